@@ -1,0 +1,38 @@
+#include "addon_script.hpp"
+
+#include <godot_cpp/classes/resource_loader.hpp>
+
+using namespace godot;
+
+AddonScript *AddonScript::first = nullptr;
+
+AddonScript::AddonScript(const char *p_path) : path(p_path), next(first) {
+	first = this;
+}
+
+Object *AddonScript::loaded() {
+	if (script.is_null() && ResourceLoader::get_singleton()->exists(path)) {
+		script = ResourceLoader::get_singleton()->load(path);
+	}
+	return script.ptr();
+}
+
+void AddonScript::release_all() {
+	for (AddonScript *entry = first; entry; entry = entry->next) {
+		entry->script.unref();
+	}
+}
+
+static AddonScript warnings("res://addons/tarnwick/runtime/tarnwick_warnings.gd");
+
+void godot::warn_once_for(Object *p_machine, const String &p_key, const String &p_text) {
+	warnings.call("once_for", p_machine, p_key, p_text);
+}
+
+void godot::warn_once(Object *p_machine, int64_t p_slot, const String &p_text) {
+	warnings.call("once", p_machine, p_slot, p_text);
+}
+
+void godot::warn(const String &p_text) {
+	warnings.call("say", p_text);
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <godot_cpp/classes/ref.hpp>
+#include <godot_cpp/classes/resource.hpp>
+
+namespace godot {
+
+// One of the add-on's own scripts, whose static functions are called by name. It is loaded when it is
+// first needed; a call to a script that isn't there answers nil without a word.
+class AddonScript {
+public:
+	explicit AddonScript(const char *p_path);
+
+	Object *loaded();
+
+	template <typename... Args>
+	Variant call(const StringName &p_function, const Args &...p_args) {
+		Object *script_object = loaded();
+		return script_object ? script_object->call(p_function, p_args...) : Variant();
+	}
+
+	// Called while the engine is still there: the objects below live until the library is unloaded.
+	static void release_all();
+
+private:
+	const char *path;
+	Ref<Resource> script;
+	AddonScript *next;
+
+	static AddonScript *first;
+};
+
+// The reporter that tells a game maker of each cause once, in the add-on's own way.
+void warn_once_for(Object *p_machine, const String &p_key, const String &p_text);
+void warn_once(Object *p_machine, int64_t p_slot, const String &p_text);
+void warn(const String &p_text);
+
+} // namespace godot

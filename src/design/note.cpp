@@ -1,0 +1,27 @@
+#include "note.hpp"
+
+using namespace godot;
+
+void TWMachineNote::_bind_methods() {
+	TW_BIND_STORED(TWMachineNote, title);
+	TW_BIND_STORED(TWMachineNote, text);
+	TW_BIND_STORED(TWMachineNote, color);
+	TW_BIND_STORED(TWMachineNote, graph_position);
+	TW_BIND_STORED(TWMachineNote, graph_size);
+	TW_BIND_STORED(TWMachineNote, fits_its_states);
+	TW_BIND_STORED(TWMachineNote, holds);
+	TW_BIND_STORED(TWMachineNote, level);
+
+	TW_ADD_STORED(Variant::STRING, title);
+	TW_ADD_STORED(Variant::STRING, text, PROPERTY_HINT_MULTILINE_TEXT);
+	TW_ADD_STORED(Variant::COLOR, color);
+	TW_ADD_STORED(Variant::VECTOR2, graph_position);
+	TW_ADD_STORED(Variant::VECTOR2, graph_size);
+	TW_ADD_STORED(Variant::BOOL, fits_its_states);
+	TW_ADD_STORED(Variant::ARRAY, holds, PROPERTY_HINT_TYPE_STRING, vformat("%d:", Variant::STRING_NAME));
+	TW_ADD_STORED(Variant::STRING_NAME, level);
+}
+
+String TWMachineNote::_to_string() const {
+	return title.is_empty() ? String("Note") : title;
+}

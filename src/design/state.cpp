@@ -1,0 +1,111 @@
+#include "state.hpp"
+
+#include "machine/machine_base.hpp"
+#include "walk.hpp"
+
+using namespace godot;
+
+TWMachineState::TWMachineState() {}
+
+TWMachineState::~TWMachineState() {
+	TWMachineBase::forget_compiled_state(get_instance_id());
+}
+
+bool TWMachineState::contains(const Ref<TWMachineState> &p_state) const {
+	SeenStates seen;
+	return p_state.is_valid() && holds_state(this, p_state.ptr(), seen);
+}
+
+TypedArray<TWMachineState> TWMachineState::inner_starts() const {
+	TypedArray<TWMachineState> starts;
+	if (parallel_states.is_empty()) {
+		const Ref<TWMachineState> first = first_sub_state();
+		if (first.is_valid()) {
+			starts.push_back(first);
+		}
+		return starts;
+	}
+	each<TWMachineParallelState>(
+			parallel_states, [&](const TWMachineParallelState *group) { starts.push_back(group->first_state()); });
+	return starts;
+}
+
+int64_t TWMachineState::inner_slot_of(const Ref<TWMachineState> &p_state) const {
+	if (p_state.is_null()) {
+		return -1;
+	}
+	if (parallel_states.is_empty()) {
+		return any_holds_state(sub_states, p_state.ptr()) ? 0 : -1;
+	}
+	int64_t region = 0;
+	int64_t found = -1;
+	each<TWMachineParallelState>(parallel_states, [&](const TWMachineParallelState *group) {
+		if (found < 0 && group->contains(p_state)) {
+			found = region;
+		}
+		region++;
+	});
+	return found;
+}
+
+Ref<TWMachineState> TWMachineState::first_sub_state() const {
+	return start_among(sub_states, start_sub_state);
+}
+
+void TWMachineState::_bind_methods() {
+	TW_BIND_STORED(TWMachineState, state_name);
+	TW_BIND_STORED(TWMachineState, actions);
+	TW_BIND_STORED(TWMachineState, transitions);
+	TW_BIND_STORED(TWMachineState, sub_states);
+	TW_BIND_STORED(TWMachineState, parallel_states);
+	TW_BIND_STORED(TWMachineState, start_sub_state);
+	TW_BIND_STORED(TWMachineState, is_end_state);
+	TW_BIND_STORED(TWMachineState, pause_here);
+	TW_BIND_STORED(TWMachineState, graph_position);
+	TW_BIND_STORED(TWMachineState, graph_color);
+	TW_BIND_STORED(TWMachineState, run_facts);
+	ClassDB::bind_method(D_METHOD("contains", "state"), &TWMachineState::contains);
+	ClassDB::bind_method(D_METHOD("inner_starts"), &TWMachineState::inner_starts);
+	ClassDB::bind_method(D_METHOD("inner_slot_of", "state"), &TWMachineState::inner_slot_of);
+	ClassDB::bind_method(D_METHOD("first_sub_state"), &TWMachineState::first_sub_state);
+
+	TW_ADD_STORED(Variant::STRING_NAME, state_name);
+	ADD_PROPERTY(list_of<TWMachineAction>("actions"), "set_actions", "get_actions");
+	ADD_PROPERTY(list_of<TWMachineTransition>("transitions"), "set_transitions", "get_transitions");
+	ADD_PROPERTY(list_of<TWMachineState>("sub_states"), "set_sub_states", "get_sub_states");
+	ADD_PROPERTY(list_of<TWMachineParallelState>("parallel_states"), "set_parallel_states", "get_parallel_states");
+	ADD_PROPERTY(one_of<TWMachineState>("start_sub_state"), "set_start_sub_state", "get_start_sub_state");
+	TW_ADD_STORED(Variant::BOOL, is_end_state);
+	TW_ADD_STORED(Variant::BOOL, pause_here);
+	TW_ADD_STORED(Variant::VECTOR2, graph_position);
+	TW_ADD_STORED(Variant::COLOR, graph_color);
+	TW_ADD_STORED(Variant::OBJECT, run_facts, PROPERTY_HINT_NONE, "", PROPERTY_USAGE_NONE, "RefCounted");
+}
+
+String TWMachineState::_to_string() const {
+	return state_name;
+}
+
+Ref<TWMachineState> TWMachineParallelState::first_state() const {
+	return start_among(states, start_state);
+}
+
+bool TWMachineParallelState::contains(const Ref<TWMachineState> &p_state) const {
+	return p_state.is_valid() && any_holds_state(states, p_state.ptr());
+}
+
+void TWMachineParallelState::_bind_methods() {
+	TW_BIND_STORED(TWMachineParallelState, parallel_name);
+	TW_BIND_STORED(TWMachineParallelState, states);
+	TW_BIND_STORED(TWMachineParallelState, start_state);
+	ClassDB::bind_method(D_METHOD("first_state"), &TWMachineParallelState::first_state);
+	ClassDB::bind_method(D_METHOD("contains", "state"), &TWMachineParallelState::contains);
+
+	TW_ADD_STORED(Variant::STRING_NAME, parallel_name);
+	ADD_PROPERTY(list_of<TWMachineState>("states"), "set_states", "get_states");
+	ADD_PROPERTY(one_of<TWMachineState>("start_state"), "set_start_state", "get_start_state");
+}
+
+String TWMachineParallelState::_to_string() const {
+	return parallel_name;
+}

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "action.hpp"
+#include "transition.hpp"
+
+#include <godot_cpp/classes/ref_counted.hpp>
+
+namespace godot {
+
+class TWMachineParallelState;
+
+// A state: what it does, where it leads, and the states inside it.
+//
+// The states inside form regions, each of which is in one state at a time. Groups of parallel states
+// are a region each; without groups the sub-states are the only region.
+class TWMachineState : public Resource {
+	GDCLASS(TWMachineState, Resource)
+
+	TW_STORED(StringName, state_name, "State")
+	TW_STORED(TypedArray<TWMachineAction>, actions)
+	TW_STORED(TypedArray<TWMachineTransition>, transitions)
+	TW_STORED(TypedArray<TWMachineState>, sub_states)
+	TW_STORED(TypedArray<TWMachineParallelState>, parallel_states)
+	TW_STORED(Ref<TWMachineState>, start_sub_state)
+	TW_STORED(bool, is_end_state, false)
+	TW_STORED(bool, pause_here, false)
+	TW_STORED(Vector2, graph_position)
+	TW_STORED(Color, graph_color, 0, 0, 0, 0)
+	// Scripts hang what they know of a running state here; it is never saved.
+	TW_STORED(Ref<RefCounted>, run_facts)
+
+public:
+
+	bool contains(const Ref<TWMachineState> &p_state) const;
+	// The state that each region starts in, null where a group has none.
+	TypedArray<TWMachineState> inner_starts() const;
+	// The region that holds the state, however deep; -1 when none does.
+	int64_t inner_slot_of(const Ref<TWMachineState> &p_state) const;
+	Ref<TWMachineState> first_sub_state() const;
+
+protected:
+	static void _bind_methods();
+	String _to_string() const;
+};
+
+// A named group of states that runs beside the other groups of the same state.
+class TWMachineParallelState : public Resource {
+	GDCLASS(TWMachineParallelState, Resource)
+
+	TW_STORED(StringName, parallel_name, "Parallel")
+	TW_STORED(TypedArray<TWMachineState>, states)
+	TW_STORED(Ref<TWMachineState>, start_state)
+
+public:
+	Ref<TWMachineState> first_state() const;
+	bool contains(const Ref<TWMachineState> &p_state) const;
+
+protected:
+	static void _bind_methods();
+	String _to_string() const;
+};
+
+} // namespace godot

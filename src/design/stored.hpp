@@ -1,0 +1,41 @@
+#pragma once
+
+#include <godot_cpp/core/class_db.hpp>
+#include <godot_cpp/core/property_info.hpp>
+#include <godot_cpp/variant/typed_array.hpp>
+
+namespace godot {
+
+// A field that is saved as it stands, with the accessors the engine asks for.
+#define TW_STORED(m_type, m_name, ...)                                                                                 \
+private:                                                                                                               \
+	m_type m_name{ __VA_ARGS__ };                                                                                      \
+                                                                                                                       \
+public:                                                                                                                \
+	void set_##m_name(const m_type &p_value) {                                                                         \
+		m_name = p_value;                                                                                              \
+	}                                                                                                                  \
+	m_type get_##m_name() const {                                                                                      \
+		return m_name;                                                                                                 \
+	}
+
+#define TW_BIND_STORED(m_class, m_name)                                                                                \
+	ClassDB::bind_method(D_METHOD("set_" #m_name, #m_name), &m_class::set_##m_name);                                   \
+	ClassDB::bind_method(D_METHOD("get_" #m_name), &m_class::get_##m_name)
+
+#define TW_ADD_STORED(m_type, m_name, ...)                                                                             \
+	ADD_PROPERTY(PropertyInfo(m_type, #m_name, ##__VA_ARGS__), "set_" #m_name, "get_" #m_name)
+
+// The inspector offers exactly this class for the items of the list.
+template <typename T>
+PropertyInfo list_of(const char *p_name) {
+	return PropertyInfo(Variant::ARRAY, p_name, PROPERTY_HINT_TYPE_STRING,
+			vformat("%d/%d:%s", Variant::OBJECT, PROPERTY_HINT_RESOURCE_TYPE, T::get_class_static()));
+}
+
+template <typename T>
+PropertyInfo one_of(const char *p_name) {
+	return PropertyInfo(Variant::OBJECT, p_name, PROPERTY_HINT_RESOURCE_TYPE, T::get_class_static());
+}
+
+} // namespace godot

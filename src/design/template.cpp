@@ -1,0 +1,130 @@
+#include "template.hpp"
+
+#include "walk.hpp"
+
+using namespace godot;
+
+TypedArray<StringName> TWMachineTemplate::global_event_names() const {
+	TypedArray<StringName> names;
+	each<TWMachineEvent>(events, [&](const TWMachineEvent *event) {
+		const StringName name = event->get_event_name();
+		if (event->get_is_global() && !name.is_empty() && !names.has(name)) {
+			names.push_back(name);
+		}
+	});
+	return names;
+}
+
+Ref<TWMachineEvent> TWMachineTemplate::event_named(const StringName &p_wanted) const {
+	Ref<TWMachineEvent> found;
+	each<TWMachineEvent>(events, [&](TWMachineEvent *event) {
+		if (found.is_null() && event->get_event_name() == p_wanted) {
+			found = Ref<TWMachineEvent>(event);
+		}
+	});
+	return found;
+}
+
+TypedArray<TWMachineState> TWMachineTemplate::all_states() const {
+	TypedArray<TWMachineState> found;
+	Dictionary seen;
+	each<TWMachineState>(
+			states, [&](TWMachineState *state) { _collect_once(Ref<TWMachineState>(state), found, seen); });
+	return found;
+}
+
+void TWMachineTemplate::_collect_once(const Ref<TWMachineState> &p_state, Array p_into, Dictionary p_seen) {
+	if (p_state.is_null() || p_seen.has(p_state)) {
+		return;
+	}
+	p_seen[p_state] = true;
+	p_into.push_back(p_state);
+	each_inner_state(p_state.ptr(),
+			[&](TWMachineState *inner) { _collect_once(Ref<TWMachineState>(inner), p_into, p_seen); });
+}
+
+void TWMachineTemplate::_collect(const Ref<TWMachineState> &p_state, Array p_into) {
+	if (p_state.is_null() || p_into.has(p_state)) {
+		return;
+	}
+	p_into.push_back(p_state);
+	each_inner_state(
+			p_state.ptr(), [&](TWMachineState *inner) { _collect(Ref<TWMachineState>(inner), p_into); });
+}
+
+Ref<TWMachineState> TWMachineTemplate::parent_of(const Ref<TWMachineState> &p_state) const {
+	Ref<TWMachineState> parent;
+	each<TWMachineState>(all_states(), [&](TWMachineState *state) {
+		each_inner_state(state, [&](const TWMachineState *inner) {
+			if (parent.is_null() && inner == p_state.ptr()) {
+				parent = Ref<TWMachineState>(state);
+			}
+		});
+	});
+	return parent;
+}
+
+Ref<TWMachineParallelState> TWMachineTemplate::parallel_state_of(const Ref<TWMachineState> &p_state) const {
+	Ref<TWMachineParallelState> found;
+	each<TWMachineState>(all_states(), [&](const TWMachineState *state) {
+		each<TWMachineParallelState>(state->get_parallel_states(), [&](TWMachineParallelState *group) {
+			if (found.is_null() && p_state.is_valid() && group->get_states().has(p_state)) {
+				found = Ref<TWMachineParallelState>(group);
+			}
+		});
+	});
+	return found;
+}
+
+PackedStringArray TWMachineTemplate::missing_state_names() const {
+	const TypedArray<TWMachineState> all = all_states();
+	HashSet<StringName> known;
+	each<TWMachineState>(all, [&](const TWMachineState *state) { known.insert(state->get_state_name()); });
+
+	PackedStringArray missing;
+	each<TWMachineState>(all, [&](const TWMachineState *state) {
+		each<TWMachineTransition>(state->get_transitions(), [&](const TWMachineTransition *transition) {
+			const StringName target = transition->get_to_state();
+			if (!target.is_empty() && !known.has(target)) {
+				known.insert(target);
+				missing.push_back(target);
+			}
+		});
+	});
+	return missing;
+}
+
+void TWMachineTemplate::_bind_methods() {
+	TW_BIND_STORED(TWMachineTemplate, display_name);
+	TW_BIND_STORED(TWMachineTemplate, description);
+	TW_BIND_STORED(TWMachineTemplate, initial_state);
+	TW_BIND_STORED(TWMachineTemplate, states);
+	TW_BIND_STORED(TWMachineTemplate, variables);
+	TW_BIND_STORED(TWMachineTemplate, events);
+	TW_BIND_STORED(TWMachineTemplate, loop_increment_limit);
+	TW_BIND_STORED(TWMachineTemplate, notes);
+	TW_BIND_STORED(TWMachineTemplate, carries_over);
+	ClassDB::bind_method(D_METHOD("global_event_names"), &TWMachineTemplate::global_event_names);
+	ClassDB::bind_method(D_METHOD("event_named", "wanted"), &TWMachineTemplate::event_named);
+	ClassDB::bind_method(D_METHOD("all_states"), &TWMachineTemplate::all_states);
+	ClassDB::bind_static_method("TWMachineTemplate", D_METHOD("_collect_once", "state", "into", "seen"),
+			&TWMachineTemplate::_collect_once);
+	ClassDB::bind_static_method("TWMachineTemplate", D_METHOD("_collect", "state", "into"), &TWMachineTemplate::_collect);
+	ClassDB::bind_method(D_METHOD("parent_of", "state"), &TWMachineTemplate::parent_of);
+	ClassDB::bind_method(D_METHOD("parallel_state_of", "state"), &TWMachineTemplate::parallel_state_of);
+	ClassDB::bind_method(D_METHOD("missing_state_names"), &TWMachineTemplate::missing_state_names);
+
+	TW_ADD_STORED(Variant::STRING, display_name);
+	TW_ADD_STORED(Variant::STRING, description, PROPERTY_HINT_MULTILINE_TEXT);
+	ADD_PROPERTY(one_of<TWMachineState>("initial_state"), "set_initial_state", "get_initial_state");
+	ADD_PROPERTY(list_of<TWMachineState>("states"), "set_states", "get_states");
+	ADD_PROPERTY(list_of<TWMachineVariable>("variables"), "set_variables", "get_variables");
+	ADD_PROPERTY(list_of<TWMachineEvent>("events"), "set_events", "get_events");
+	TW_ADD_STORED(Variant::INT, loop_increment_limit, PROPERTY_HINT_RANGE, "1,1000,1,or_greater");
+	ADD_PROPERTY(list_of<TWMachineNote>("notes"), "set_notes", "get_notes");
+	TW_ADD_STORED(Variant::BOOL, carries_over);
+}
+
+String TWMachineTemplate::_to_string() const {
+	return display_name.is_empty() ? String("MachineTemplate") : display_name;
+}

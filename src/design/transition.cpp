@@ -1,0 +1,34 @@
+#include "transition.hpp"
+
+#include "inspector.hpp"
+
+using namespace godot;
+
+StringName TWMachineTransition::finished_event() {
+	return "FINISHED";
+}
+
+void TWMachineTransition::_bind_methods() {
+	TW_BIND_STORED(TWMachineTransition, event);
+	TW_BIND_STORED(TWMachineTransition, to_state);
+	TW_BIND_STORED(TWMachineTransition, store_data_in);
+	TW_BIND_STORED(TWMachineTransition, graph_position);
+	ClassDB::bind_static_method(
+			"TWMachineTransition", D_METHOD("finished_event"), &TWMachineTransition::finished_event);
+
+	TW_ADD_STORED(Variant::STRING_NAME, event);
+	TW_ADD_STORED(Variant::STRING_NAME, to_state);
+	TW_ADD_STORED(Variant::STRING_NAME, store_data_in);
+	TW_ADD_STORED(Variant::VECTOR2, graph_position);
+}
+
+void TWMachineTransition::_validate_property(PropertyInfo &p_property) const {
+	if (is_plumbing(p_property.name) || p_property.name == StringName("graph_position")) {
+		hide_from_inspector(p_property);
+	}
+}
+
+String TWMachineTransition::_to_string() const {
+	return vformat("%s -> %s", event.is_empty() ? String("(nothing)") : vformat("on %s", event),
+			to_state.is_empty() ? String("(nowhere)") : String(to_state));
+}

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "state.hpp"
+
+#include <godot_cpp/templates/hash_set.hpp>
+
+namespace godot {
+
+// Designs are edited by hand and by scripts, so any entry of a list can be null or of another class.
+// These walks pass over such entries; nothing else in the library needs to.
+template <typename T, typename F>
+void each(const Array &p_list, F p_visit) {
+	for (int64_t i = 0; i < p_list.size(); i++) {
+		if (T *entry = Object::cast_to<T>(p_list[i])) {
+			p_visit(entry);
+		}
+	}
+}
+
+// The states directly inside a state: its sub-states, then those of its groups.
+template <typename F>
+void each_inner_state(const TWMachineState *p_state, F p_visit) {
+	each<TWMachineState>(p_state->get_sub_states(), p_visit);
+	each<TWMachineParallelState>(p_state->get_parallel_states(),
+			[&](const TWMachineParallelState *group) { each<TWMachineState>(group->get_states(), p_visit); });
+}
+
+using SeenStates = HashSet<const TWMachineState *>;
+
+// Whether the wanted state is this one or lies inside it. A state that holds itself is entered once.
+inline bool holds_state(const TWMachineState *p_state, const TWMachineState *p_wanted, SeenStates &r_seen) {
+	if (p_state == p_wanted) {
+		return true;
+	}
+	if (r_seen.has(p_state)) {
+		return false;
+	}
+	r_seen.insert(p_state);
+	bool found = false;
+	each_inner_state(p_state, [&](const TWMachineState *inner) { found = found || holds_state(inner, p_wanted, r_seen); });
+	return found;
+}
+
+inline bool any_holds_state(const Array &p_states, const TWMachineState *p_wanted) {
+	SeenStates seen;
+	bool found = false;
+	each<TWMachineState>(
+			p_states, [&](const TWMachineState *state) { found = found || holds_state(state, p_wanted, seen); });
+	return found;
+}
+
+// Where a region starts: in the chosen state if it is one of them, else in the first.
+inline Ref<TWMachineState> start_among(const Array &p_states, const Ref<TWMachineState> &p_chosen) {
+	TWMachineState *start = nullptr;
+	each<TWMachineState>(p_states, [&](TWMachineState *state) {
+		if (!start || state == p_chosen.ptr()) {
+			start = state;
+		}
+	});
+	return Ref<TWMachineState>(start);
+}
+
+} // namespace godot

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <godot_cpp/variant/variant.hpp>
+
+// A test is a function with a sentence for a name. Each runs in a process of its own, in an engine that
+// has just been started with the extension loaded.
+namespace test {
+
+struct Case {
+	const char *name;
+	const char *file;
+	void (*body)();
+	Case *next;
+
+	Case(const char *p_name, const char *p_file, void (*p_body)());
+};
+
+void fail(const char *p_file, int p_line, const godot::String &p_what);
+
+template <typename A, typename B>
+void check_equal(const A &p_is, const B &p_wanted, const char *p_text, const char *p_file, int p_line) {
+	if (!(p_is == p_wanted)) {
+		fail(p_file, p_line,
+				godot::vformat("%s is %s, not %s", p_text, godot::Variant(p_is).stringify(),
+						godot::Variant(p_wanted).stringify()));
+	}
+}
+
+} // namespace test
+
+#define TEST_JOIN2(m_a, m_b) m_a##m_b
+#define TEST_JOIN(m_a, m_b) TEST_JOIN2(m_a, m_b)
+
+#define TEST(m_name)                                                                                                   \
+	static void TEST_JOIN(test_body_, __LINE__)();                                                                     \
+	static test::Case TEST_JOIN(test_case_, __LINE__)(m_name, __FILE__, &TEST_JOIN(test_body_, __LINE__));             \
+	static void TEST_JOIN(test_body_, __LINE__)()
+
+// A failed check is told and the test goes on; REQUIRE leaves the function.
+#define CHECK(m_condition)                                                                                             \
+	do {                                                                                                               \
+		if (!(m_condition)) {                                                                                          \
+			test::fail(__FILE__, __LINE__, "not so: " #m_condition);                                                   \
+		}                                                                                                              \
+	} while (false)
+#define CHECK_EQ(m_is, m_wanted) test::check_equal((m_is), (m_wanted), #m_is, __FILE__, __LINE__)
+#define REQUIRE(m_condition)                                                                                           \
+	do {                                                                                                               \
+		if (!(m_condition)) {                                                                                          \
+			test::fail(__FILE__, __LINE__, "not so: " #m_condition);                                                   \
+			return;                                                                                                    \
+		}                                                                                                              \
+	} while (false)

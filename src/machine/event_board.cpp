@@ -1,0 +1,110 @@
+#include "event_board.hpp"
+
+#include <godot_cpp/core/memory.hpp>
+
+using namespace godot;
+
+HashMap<StringName, EventBoard::Listeners *> *EventBoard::board = nullptr;
+
+const StringName &EventSubscription::event(uint32_t p_index) const {
+	return places[p_index].listeners->event;
+}
+
+void EventSubscription::listen(const LocalVector<StringName> &p_listened, const LocalVector<StringName> &p_declared_global) {
+	for (const StringName &name : p_declared_global) {
+		EventBoard::find_or_make(name)->global_count++;
+	}
+	for (const StringName &name : global) {
+		EventBoard::find(name)->global_count--;
+	}
+	global = p_declared_global;
+
+	bool is_same = p_listened.size() == place_count;
+	for (uint32_t i = 0; is_same && i < place_count; i++) {
+		is_same = event(i) == p_listened[i];
+	}
+	if (is_same) {
+		return;
+	}
+
+	stop_listening();
+	place_count = p_listened.size();
+	places = std::make_unique<Place[]>(place_count);
+	for (uint32_t i = 0; i < place_count; i++) {
+		EventBoard::Listeners *listeners = EventBoard::find_or_make(p_listened[i]);
+		places[i] = { listeners, listeners->entries.size() };
+		listeners->entries.push_back({ machine, &places[i] });
+	}
+}
+
+void EventSubscription::stop_listening() {
+	for (uint32_t i = 0; i < place_count; i++) {
+		EventBoard::Listeners *listeners = places[i].listeners;
+		listeners->entries[places[i].index] = { nullptr, nullptr };
+		listeners->gaps++;
+		listeners->close_gaps();
+	}
+	places.reset();
+	place_count = 0;
+}
+
+void EventSubscription::forget() {
+	for (const StringName &name : global) {
+		EventBoard::find(name)->global_count--;
+	}
+	global.clear();
+	stop_listening();
+}
+
+bool EventBoard::is_global(const StringName &p_event) {
+	const Listeners *listeners = find(p_event);
+	return listeners && listeners->global_count > 0;
+}
+
+// Gaps are worth closing only when they are half of the list: so ten thousand machines that leave one by one
+// don't move the rest ten thousand times.
+void EventBoard::Listeners::close_gaps() {
+	if (tellings > 0 || gaps * 2 <= entries.size()) {
+		return;
+	}
+	uint32_t kept = 0;
+	for (const Entry &entry : entries) {
+		if (entry.machine) {
+			entry.place->index = kept;
+			entries[kept++] = entry;
+		}
+	}
+	entries.resize(kept);
+	gaps = 0;
+}
+
+EventBoard::Listeners *EventBoard::find(const StringName &p_event) {
+	if (!board) {
+		return nullptr;
+	}
+	Listeners **found = board->getptr(p_event);
+	return found ? *found : nullptr;
+}
+
+EventBoard::Listeners *EventBoard::find_or_make(const StringName &p_event) {
+	if (!board) {
+		board = memnew((HashMap<StringName, Listeners *>));
+	}
+	Listeners *&listeners = (*board)[p_event];
+	if (!listeners) {
+		listeners = memnew(Listeners);
+		listeners->event = p_event;
+	}
+	return listeners;
+}
+
+void EventBoard::release() {
+	if (!board) {
+		return;
+	}
+	for (const KeyValue<StringName, Listeners *> &entry : *board) {
+		memdelete(entry.value);
+	}
+	memdelete(board);
+	board = nullptr;
+}

@@ -1,0 +1,100 @@
+#pragma once
+
+#include <godot_cpp/templates/hash_map.hpp>
+#include <godot_cpp/templates/local_vector.hpp>
+#include <godot_cpp/variant/string_name.hpp>
+
+#include <memory>
+
+namespace godot {
+
+class TWMachineBase;
+
+// What one machine waits for and which events it declares global. Ends with the machine.
+class EventSubscription {
+public:
+	explicit EventSubscription(TWMachineBase *p_machine) : machine(p_machine) {}
+	~EventSubscription() { forget(); }
+	EventSubscription(const EventSubscription &) = delete;
+	EventSubscription &operator=(const EventSubscription &) = delete;
+
+	// Replaces what was there; no name may come twice. A machine that asks for the same again keeps its place, so
+	// one that restarts while an event is being told still hears it.
+	void listen(const LocalVector<StringName> &p_listened, const LocalVector<StringName> &p_declared_global);
+	void forget();
+
+	uint32_t size() const { return place_count; }
+	const StringName &event(uint32_t p_index) const;
+
+private:
+	friend class EventBoard;
+	struct Place;
+
+	TWMachineBase *machine;
+	std::unique_ptr<Place[]> places;
+	uint32_t place_count = 0;
+	LocalVector<StringName> global;
+
+	void stop_listening();
+};
+
+// The machines of the process by the events they wait for.
+class EventBoard {
+public:
+	// Some machine declares the event global.
+	static bool is_global(const StringName &p_event);
+
+	// Calls p_tell(TWMachineBase *) for every machine that listens as the call begins, in the order in which they
+	// began to. Any of them may be freed, stopped or joined by others meanwhile.
+	template <typename F>
+	static void broadcast(const StringName &p_event, F p_tell) {
+		Listeners *listeners = find(p_event);
+		if (!listeners) {
+			return;
+		}
+		listeners->tellings++;
+		const uint32_t count = listeners->entries.size();
+		for (uint32_t i = 0; i < count; i++) {
+			if (TWMachineBase *machine = listeners->entries[i].machine) {
+				p_tell(machine);
+			}
+		}
+		listeners->tellings--;
+		listeners->close_gaps();
+	}
+
+	// The extension's terminator calls this when no machine is left.
+	static void release();
+
+private:
+	friend class EventSubscription;
+
+	struct Entry {
+		// Null once the machine stopped listening.
+		TWMachineBase *machine;
+		EventSubscription::Place *place;
+	};
+
+	struct Listeners {
+		StringName event;
+		LocalVector<Entry> entries;
+		uint32_t gaps = 0;
+		uint32_t tellings = 0;
+		uint32_t global_count = 0;
+
+		void close_gaps();
+	};
+
+	// Lists stay where they are until release(): subscriptions point at them.
+	static HashMap<StringName, Listeners *> *board;
+
+	static Listeners *find(const StringName &p_event);
+	static Listeners *find_or_make(const StringName &p_event);
+};
+
+struct EventSubscription::Place {
+	EventBoard::Listeners *listeners;
+	uint32_t index;
+};
+
+} // namespace godot

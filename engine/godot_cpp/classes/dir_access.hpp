@@ -1,0 +1,40 @@
+#pragma once
+
+#include <godot_cpp/classes/ref.hpp>
+#include <godot_cpp/classes/ref_counted.hpp>
+#include <godot_cpp/core/class_db.hpp>
+#include <godot_cpp/variant/packed_string_array.hpp>
+#include <godot_cpp/variant/string.hpp>
+
+namespace godot {
+
+class DirAccess : public RefCounted {
+	GDCLASS(DirAccess, RefCounted)
+
+	String folder;
+	bool include_hidden = false;
+
+	PackedStringArray names(bool p_folders) const;
+
+protected:
+	static void _bind_methods();
+
+public:
+	static Ref<DirAccess> open(const String &p_path);
+	static Error get_open_error();
+
+	void set_include_hidden(bool p_include_hidden) { include_hidden = p_include_hidden; }
+	bool get_include_hidden() const { return include_hidden; }
+	// Sorted by name, without "." and "..".
+	PackedStringArray get_files() const { return names(false); }
+	PackedStringArray get_directories() const { return names(true); }
+	Error copy(const String &p_from, const String &p_to, int32_t p_chmod_flags = -1);
+
+	static PackedStringArray get_files_at(const String &p_path);
+	static PackedStringArray get_directories_at(const String &p_path);
+	static bool dir_exists_absolute(const String &p_path);
+	static Error make_dir_recursive_absolute(const String &p_path);
+	static Error remove_absolute(const String &p_path);
+};
+
+} // namespace godot

@@ -4,7 +4,7 @@
 
 using namespace godot;
 
-HashMap<StringName, EventBoard::Listeners *> *EventBoard::board = nullptr;
+EventBoard godot::machine_events;
 
 const StringName &EventSubscription::event(uint32_t p_index) const {
 	return places[p_index].listeners->event;
@@ -12,10 +12,10 @@ const StringName &EventSubscription::event(uint32_t p_index) const {
 
 void EventSubscription::listen(const LocalVector<StringName> &p_listened, const LocalVector<StringName> &p_declared_global) {
 	for (const StringName &name : p_declared_global) {
-		EventBoard::find_or_make(name)->global_count++;
+		board.find_or_make(name)->global_count++;
 	}
 	for (const StringName &name : global) {
-		EventBoard::find(name)->global_count--;
+		board.find(name)->global_count--;
 	}
 	global = p_declared_global;
 
@@ -31,7 +31,7 @@ void EventSubscription::listen(const LocalVector<StringName> &p_listened, const 
 	place_count = p_listened.size();
 	places = std::make_unique<Place[]>(place_count);
 	for (uint32_t i = 0; i < place_count; i++) {
-		EventBoard::Listeners *listeners = EventBoard::find_or_make(p_listened[i]);
+		EventBoard::Listeners *listeners = board.find_or_make(p_listened[i]);
 		places[i] = { listeners, listeners->entries.size() };
 		listeners->entries.push_back({ machine, &places[i] });
 	}
@@ -50,21 +50,21 @@ void EventSubscription::stop_listening() {
 
 void EventSubscription::forget() {
 	for (const StringName &name : global) {
-		EventBoard::find(name)->global_count--;
+		board.find(name)->global_count--;
 	}
 	global.clear();
 	stop_listening();
 }
 
-bool EventBoard::is_global(const StringName &p_event) {
+bool EventBoard::is_global(const StringName &p_event) const {
 	const Listeners *listeners = find(p_event);
 	return listeners && listeners->global_count > 0;
 }
 
-// Gaps are worth closing only when they are half of the list: so ten thousand machines that leave one by one
-// don't move the rest ten thousand times.
+// Gaps are closed once they are half of the list, so that ten thousand machines leaving one by one don't move the
+// rest ten thousand times.
 void EventBoard::Listeners::close_gaps() {
-	if (tellings > 0 || gaps * 2 <= entries.size()) {
+	if (tellings > 0 || gaps == 0 || gaps * 2 < entries.size()) {
 		return;
 	}
 	uint32_t kept = 0;
@@ -78,19 +78,16 @@ void EventBoard::Listeners::close_gaps() {
 	gaps = 0;
 }
 
-EventBoard::Listeners *EventBoard::find(const StringName &p_event) {
-	if (!board) {
-		return nullptr;
-	}
-	Listeners **found = board->getptr(p_event);
+EventBoard::Listeners *EventBoard::find(const StringName &p_event) const {
+	Listeners *const *found = lists ? lists->getptr(p_event) : nullptr;
 	return found ? *found : nullptr;
 }
 
 EventBoard::Listeners *EventBoard::find_or_make(const StringName &p_event) {
-	if (!board) {
-		board = memnew((HashMap<StringName, Listeners *>));
+	if (!lists) {
+		lists = memnew((HashMap<StringName, Listeners *>));
 	}
-	Listeners *&listeners = (*board)[p_event];
+	Listeners *&listeners = (*lists)[p_event];
 	if (!listeners) {
 		listeners = memnew(Listeners);
 		listeners->event = p_event;
@@ -99,12 +96,12 @@ EventBoard::Listeners *EventBoard::find_or_make(const StringName &p_event) {
 }
 
 void EventBoard::release() {
-	if (!board) {
+	if (!lists) {
 		return;
 	}
-	for (const KeyValue<StringName, Listeners *> &entry : *board) {
+	for (const KeyValue<StringName, Listeners *> &entry : *lists) {
 		memdelete(entry.value);
 	}
-	memdelete(board);
-	board = nullptr;
+	memdelete(lists);
+	lists = nullptr;
 }

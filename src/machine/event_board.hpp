@@ -8,19 +8,20 @@
 
 namespace godot {
 
-class TWMachineBase;
+class Node;
+class EventBoard;
 
 // What one machine waits for and which events it declares global. Ends with the machine.
 class EventSubscription {
 public:
-	explicit EventSubscription(TWMachineBase *p_machine) : machine(p_machine) {}
+	EventSubscription(EventBoard &p_board, Node *p_machine) : board(p_board), machine(p_machine) {}
 	~EventSubscription() { forget(); }
 	EventSubscription(const EventSubscription &) = delete;
 	EventSubscription &operator=(const EventSubscription &) = delete;
 
 	// Replaces what was there; no name may come twice. A machine that asks for the same again keeps its place, so
 	// one that restarts while an event is being told still hears it.
-	void listen(const LocalVector<StringName> &p_listened, const LocalVector<StringName> &p_declared_global);
+	void listen(const LocalVector<StringName> &p_listened, const LocalVector<StringName> &p_declared_global = {});
 	void forget();
 
 	uint32_t size() const { return place_count; }
@@ -30,7 +31,8 @@ private:
 	friend class EventBoard;
 	struct Place;
 
-	TWMachineBase *machine;
+	EventBoard &board;
+	Node *machine;
 	std::unique_ptr<Place[]> places;
 	uint32_t place_count = 0;
 	LocalVector<StringName> global;
@@ -38,16 +40,18 @@ private:
 	void stop_listening();
 };
 
-// The machines of the process by the events they wait for.
+// Machines by the events they wait for.
 class EventBoard {
 public:
-	// Some machine declares the event global.
-	static bool is_global(const StringName &p_event);
+	constexpr EventBoard() = default;
 
-	// Calls p_tell(TWMachineBase *) for every machine that listens as the call begins, in the order in which they
-	// began to. Any of them may be freed, stopped or joined by others meanwhile.
-	template <typename F>
-	static void broadcast(const StringName &p_event, F p_tell) {
+	// Some machine declares the event global.
+	bool is_global(const StringName &p_event) const;
+
+	// Calls p_tell(T *) for every machine that listens as the call begins, in the order in which they began to.
+	// Any of them may be freed, stopped or joined by others meanwhile.
+	template <typename T, typename F>
+	void broadcast(const StringName &p_event, F p_tell) {
 		Listeners *listeners = find(p_event);
 		if (!listeners) {
 			return;
@@ -55,23 +59,23 @@ public:
 		listeners->tellings++;
 		const uint32_t count = listeners->entries.size();
 		for (uint32_t i = 0; i < count; i++) {
-			if (TWMachineBase *machine = listeners->entries[i].machine) {
-				p_tell(machine);
+			if (Node *machine = listeners->entries[i].machine) {
+				p_tell(static_cast<T *>(machine));
 			}
 		}
 		listeners->tellings--;
 		listeners->close_gaps();
 	}
 
-	// The extension's terminator calls this when no machine is left.
-	static void release();
+	// For the extension's terminator, when no machine is left.
+	void release();
 
 private:
 	friend class EventSubscription;
 
 	struct Entry {
 		// Null once the machine stopped listening.
-		TWMachineBase *machine;
+		Node *machine;
 		EventSubscription::Place *place;
 	};
 
@@ -85,16 +89,19 @@ private:
 		void close_gaps();
 	};
 
-	// Lists stay where they are until release(): subscriptions point at them.
-	static HashMap<StringName, Listeners *> *board;
+	// The lists stay where they are until release(): subscriptions point at them.
+	HashMap<StringName, Listeners *> *lists = nullptr;
 
-	static Listeners *find(const StringName &p_event);
-	static Listeners *find_or_make(const StringName &p_event);
+	Listeners *find(const StringName &p_event) const;
+	Listeners *find_or_make(const StringName &p_event);
 };
 
 struct EventSubscription::Place {
 	EventBoard::Listeners *listeners;
 	uint32_t index;
 };
+
+// Where the machines that run a whole design listen.
+extern EventBoard machine_events;
 
 } // namespace godot

@@ -1,0 +1,142 @@
+#include "table_machine.hpp"
+
+#include "design/name.hpp"
+
+#include <godot_cpp/classes/time.hpp>
+#include <godot_cpp/core/class_db.hpp>
+
+using namespace godot;
+
+namespace {
+
+EventBoard table_events;
+
+template <typename F>
+double nanoseconds_each(int64_t p_times, F p_work) {
+	ERR_FAIL_COND_V(p_times < 1, 0.0);
+	const uint64_t start = Time::get_singleton()->get_ticks_usec();
+	for (int64_t i = 0; i < p_times; i++) {
+		p_work();
+	}
+	return double(Time::get_singleton()->get_ticks_usec() - start) * 1000.0 / double(p_times);
+}
+
+} // namespace
+
+TWMachineCore::TWMachineCore() : subscription(table_events, this) {}
+
+void TWMachineCore::set_design(const Ref<Resource> &p_design) {
+	design = p_design;
+	compile();
+	if (is_inside_tree()) {
+		subscription.listen(listened);
+	}
+}
+
+void TWMachineCore::compile() {
+	states.clear();
+	listened.clear();
+	current = NONE;
+	initial = NONE;
+	if (design.is_null()) {
+		return;
+	}
+
+	const Array entries = design->get(TW_NAME("states"));
+	HashMap<StringName, int32_t> by_name;
+	states.resize(entries.size());
+	for (int64_t i = 0; i < entries.size(); i++) {
+		if (Object *entry = entries[i]) {
+			states[i].name = entry->get(TW_NAME("state_name"));
+		}
+		by_name[states[i].name] = int32_t(i);
+	}
+
+	for (int64_t i = 0; i < entries.size(); i++) {
+		Object *entry = entries[i];
+		const Array transitions = entry ? Array(entry->get(TW_NAME("transitions"))) : Array();
+		for (int64_t j = 0; j < transitions.size(); j++) {
+			Object *transition = transitions[j];
+			if (!transition) {
+				continue;
+			}
+			const StringName event = transition->get(TW_NAME("event"));
+			const int32_t *target = by_name.getptr(transition->get(TW_NAME("to_state")));
+			if (!target || states[i].moves.has(event)) {
+				continue;
+			}
+			states[i].moves[event] = *target;
+			if (listened.find(event) < 0) {
+				listened.push_back(event);
+			}
+		}
+	}
+
+	if (!states.is_empty()) {
+		Object *start = design->get(TW_NAME("initial_state"));
+		const int32_t *found = start ? by_name.getptr(start->get(TW_NAME("state_name"))) : nullptr;
+		initial = found ? *found : 0;
+	}
+}
+
+void TWMachineCore::_notification(int p_what) {
+	if (p_what == NOTIFICATION_ENTER_TREE) {
+		current = initial;
+		subscription.listen(listened);
+	} else if (p_what == NOTIFICATION_EXIT_TREE) {
+		subscription.forget();
+	}
+}
+
+void TWMachineCore::send_event(const StringName &p_event) {
+	const int32_t *target = current == NONE ? nullptr : states[current].moves.getptr(p_event);
+	if (!target) {
+		return;
+	}
+	const StringName previous = states[current].name;
+	current = *target;
+	changes++;
+	if (has_connections(TW_NAME("state_changed"))) {
+		emit_signal(TW_NAME("state_changed"), previous, states[current].name);
+	}
+}
+
+void TWMachineCore::broadcast_everywhere(const StringName &p_event) {
+	// The caller's name may belong to a machine that a listener frees.
+	const StringName event = p_event;
+	table_events.broadcast<TWMachineCore>(event, [&](TWMachineCore *machine) { machine->send_event(event); });
+}
+
+StringName TWMachineCore::get_current_state() const {
+	return current == NONE ? StringName() : states[current].name;
+}
+
+double TWMachineCore::time_gets(Object *p_object, const StringName &p_property, int64_t p_times) {
+	ERR_FAIL_NULL_V(p_object, 0.0);
+	Variant last;
+	return nanoseconds_each(p_times, [&]() { last = p_object->get(p_property); });
+}
+
+double TWMachineCore::time_calls(Object *p_object, const StringName &p_method, int64_t p_times) {
+	ERR_FAIL_NULL_V(p_object, 0.0);
+	Variant last;
+	return nanoseconds_each(p_times, [&]() { last = p_object->call(p_method); });
+}
+
+void TWMachineCore::release_table_statics() {
+	table_events.release();
+}
+
+void TWMachineCore::_bind_methods() {
+	ClassDB::bind_method(D_METHOD("set_design", "design"), &TWMachineCore::set_design);
+	ClassDB::bind_method(D_METHOD("get_design"), &TWMachineCore::get_design);
+	ClassDB::bind_method(D_METHOD("send_event", "event"), &TWMachineCore::send_event);
+	ClassDB::bind_method(D_METHOD("broadcast_everywhere", "event"), &TWMachineCore::broadcast_everywhere);
+	ClassDB::bind_method(D_METHOD("get_current_state"), &TWMachineCore::get_current_state);
+	ClassDB::bind_method(D_METHOD("get_changes"), &TWMachineCore::get_changes);
+	ClassDB::bind_static_method("TWMachineCore", D_METHOD("time_gets", "object", "property", "times"), &TWMachineCore::time_gets);
+	ClassDB::bind_static_method("TWMachineCore", D_METHOD("time_calls", "object", "method", "times"), &TWMachineCore::time_calls);
+
+	ADD_PROPERTY(PropertyInfo(Variant::OBJECT, "design", PROPERTY_HINT_RESOURCE_TYPE, "Resource"), "set_design", "get_design");
+	ADD_SIGNAL(MethodInfo("state_changed", PropertyInfo(Variant::STRING_NAME, "from"), PropertyInfo(Variant::STRING_NAME, "to")));
+}

@@ -40,7 +40,7 @@ private:
 	void stop_listening();
 };
 
-// Machines by the events they wait for.
+// Machines by the names they listen for: events, or the variables that they share.
 class EventBoard {
 public:
 	constexpr EventBoard() = default;

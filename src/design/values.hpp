@@ -1,0 +1,37 @@
+#pragma once
+
+#include <godot_cpp/variant/variant.hpp>
+
+namespace godot {
+
+// What a value counts as, whatever kind it is of. Settings, variables and properties all come as any kind.
+
+// Nil, or an object that is gone.
+bool holds_nothing(const Variant &value);
+Object *object_in(const Variant &value);
+
+// Text is read as a number, a vector counts by its length, anything else is 0.
+double as_number(const Variant &value);
+bool as_truth(const Variant &value);
+// Numbers of any kind compare as numbers, text of either kind as text.
+bool same_value(const Variant &a, const Variant &b);
+
+inline bool is_number(const Variant &value) {
+	return value.get_type() == Variant::BOOL || value.get_type() == Variant::INT || value.get_type() == Variant::FLOAT;
+}
+inline bool is_text(const Variant &value) {
+	return value.get_type() == Variant::STRING || value.get_type() == Variant::STRING_NAME;
+}
+// An Array or any of the packed ones.
+inline bool is_list(const Variant &value) {
+	return value.get_type() >= Variant::ARRAY;
+}
+
+// The nearest whole number, halves away from zero. Nothing is undefined: NaN is 0, and what is too big for an int
+// is the biggest there is.
+int64_t to_whole(double number);
+
+// With as few decimals as it needs: 2.5, 3, 0.005.
+String number_as_text(double number);
+
+} // namespace godot

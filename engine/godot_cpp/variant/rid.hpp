@@ -1,0 +1,30 @@
+#pragma once
+
+#include <cstdint>
+
+namespace godot {
+
+class RID {
+	uint64_t id = 0;
+
+public:
+	RID() = default;
+	static RID from_uint64(uint64_t p_id) {
+		RID rid;
+		rid.id = p_id;
+		return rid;
+	}
+
+	bool is_valid() const { return id != 0; }
+	bool is_null() const { return id == 0; }
+	int64_t get_id() const { return int64_t(id); }
+
+	bool operator==(const RID &p_rid) const { return id == p_rid.id; }
+	bool operator!=(const RID &p_rid) const { return id != p_rid.id; }
+	bool operator<(const RID &p_rid) const { return id < p_rid.id; }
+	bool operator>(const RID &p_rid) const { return id > p_rid.id; }
+	bool operator<=(const RID &p_rid) const { return id <= p_rid.id; }
+	bool operator>=(const RID &p_rid) const { return id >= p_rid.id; }
+};
+
+} // namespace godot

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <godot_cpp/classes/ref_counted.hpp>
+#include <godot_cpp/classes/tween.hpp>
+#include <godot_cpp/core/class_db.hpp>
+
+namespace godot {
+
+class Tweener : public RefCounted {
+	GDCLASS(Tweener, RefCounted)
+
+	friend class Tween;
+
+protected:
+	double elapsed = 0.0;
+	bool done = false;
+
+	static void _bind_methods();
+	void finish();
+
+	// Every round of a loop starts its tweeners anew.
+	virtual void start() {
+		elapsed = 0.0;
+		done = false;
+	}
+	// Takes what it needs of the time and leaves the rest to the next step. False when it's over.
+	virtual bool step(double &r_delta) { return false; }
+};
+
+} // namespace godot

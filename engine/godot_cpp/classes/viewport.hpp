@@ -1,0 +1,91 @@
+#pragma once
+
+#include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/variant/rect2.hpp>
+#include <godot_cpp/variant/transform2d.hpp>
+#include <godot_cpp/variant/vector2.hpp>
+
+#include <memory>
+
+namespace godot {
+
+class Camera2D;
+class Camera3D;
+class Control;
+class InputEventMouse;
+class ViewportGui;
+class ViewportPicking;
+class ViewportTexture;
+class World2D;
+class World3D;
+
+class Viewport : public Node {
+	GDCLASS(Viewport, Node)
+
+	friend class Control;
+
+	Ref<World2D> world_2d;
+	Ref<World3D> world_3d;
+	bool own_world_3d = false;
+	ObjectID camera_2d;
+	ObjectID camera_3d;
+	Transform2D canvas_transform;
+	Vector2 mouse_position;
+	double scaling_3d_scale = 1.0;
+	bool physics_object_picking = false;
+	bool input_handled = false;
+	bool handle_input_locally = true;
+	Ref<ViewportTexture> texture;
+	// Focus, hover and presses of the controls inside.
+	std::unique_ptr<ViewportGui> gui;
+	std::unique_ptr<ViewportPicking> picking;
+
+	void deliver(const StringName &p_group, const Ref<InputEvent> &p_event);
+
+protected:
+	static void _bind_methods();
+	void _notification(int p_what);
+
+	Vector2 size;
+	void size_changed();
+
+public:
+	virtual Rect2 get_visible_rect() const { return Rect2(Vector2(), size); }
+	virtual Transform2D get_final_transform() const { return Transform2D(); }
+
+	Ref<World2D> get_world_2d() const { return world_2d; }
+	void set_world_2d(const Ref<World2D> &p_world);
+	Ref<World2D> find_world_2d() const;
+	Ref<World3D> get_world_3d() const { return world_3d; }
+	void set_world_3d(const Ref<World3D> &p_world);
+	Ref<World3D> find_world_3d() const;
+
+	Camera2D *get_camera_2d() const;
+	Camera3D *get_camera_3d() const;
+	// Cameras step forward and back with these.
+	void set_camera_2d(Camera2D *p_camera);
+	void set_camera_3d(Camera3D *p_camera);
+	void set_canvas_transform(const Transform2D &p_xform);
+	Transform2D get_canvas_transform() const { return canvas_transform; }
+	void set_scaling_3d_scale(double p_scale);
+	double get_scaling_3d_scale() const { return scaling_3d_scale; }
+	Ref<ViewportTexture> get_texture() const;
+
+	void push_input(const Ref<InputEvent> &p_event, bool p_in_local_coords = false);
+	void set_input_as_handled();
+	bool is_input_handled() const;
+	Vector2 get_mouse_position() const;
+	void warp_mouse(const Vector2 &p_position);
+	void set_physics_object_picking(bool p_enable) { physics_object_picking = p_enable; }
+	bool get_physics_object_picking() const { return physics_object_picking; }
+
+	Control *gui_get_focus_owner() const;
+	void gui_release_focus();
+	Control *gui_get_hovered_control() const;
+	ViewportGui &get_gui() const { return *gui; }
+
+	Viewport();
+	~Viewport() override;
+};
+
+} // namespace godot

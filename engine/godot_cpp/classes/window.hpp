@@ -1,0 +1,112 @@
+#pragma once
+
+#include <godot_cpp/classes/viewport.hpp>
+#include <godot_cpp/variant/vector2i.hpp>
+
+namespace godot {
+
+class Window : public Viewport {
+	GDCLASS(Window, Viewport)
+
+	friend class DisplayServer;
+
+public:
+	enum {
+		NOTIFICATION_VISIBILITY_CHANGED = 30,
+	};
+
+	enum Flags {
+		FLAG_RESIZE_DISABLED = 0,
+		FLAG_BORDERLESS = 1,
+		FLAG_ALWAYS_ON_TOP = 2,
+		FLAG_MAX = 3,
+	};
+
+	enum Mode {
+		MODE_WINDOWED = 0,
+		MODE_MINIMIZED = 1,
+		MODE_MAXIMIZED = 2,
+		MODE_FULLSCREEN = 3,
+		MODE_EXCLUSIVE_FULLSCREEN = 4,
+	};
+
+	enum ContentScaleMode {
+		CONTENT_SCALE_MODE_DISABLED = 0,
+		CONTENT_SCALE_MODE_CANVAS_ITEMS = 1,
+		CONTENT_SCALE_MODE_VIEWPORT = 2,
+	};
+
+	enum ContentScaleAspect {
+		CONTENT_SCALE_ASPECT_IGNORE = 0,
+		CONTENT_SCALE_ASPECT_KEEP = 1,
+		CONTENT_SCALE_ASPECT_KEEP_WIDTH = 2,
+		CONTENT_SCALE_ASPECT_KEEP_HEIGHT = 3,
+		CONTENT_SCALE_ASPECT_EXPAND = 4,
+	};
+
+private:
+	String title;
+	Vector2i window_size = Vector2i(100, 100);
+	Vector2i position;
+	Mode mode = MODE_WINDOWED;
+	bool visible = true;
+	bool focused = false;
+	bool flags[FLAG_MAX] = {};
+	Vector2i content_scale_size;
+	ContentScaleMode content_scale_mode = CONTENT_SCALE_MODE_DISABLED;
+	ContentScaleAspect content_scale_aspect = CONTENT_SCALE_ASPECT_IGNORE;
+	double content_scale_factor = 1.0;
+	Transform2D window_transform;
+
+	void update_viewport();
+
+protected:
+	static void _bind_methods();
+	void _notification(int p_what);
+
+public:
+	void set_title(const String &p_title) { title = p_title; }
+	String get_title() const { return title; }
+	void set_size(const Vector2i &p_size);
+	Vector2i get_size() const { return window_size; }
+	void set_position(const Vector2i &p_position);
+	Vector2i get_position() const { return position; }
+	void move_to_center();
+	void set_mode(Mode p_mode);
+	Mode get_mode() const { return mode; }
+	void set_flag(Flags p_flag, bool p_enabled);
+	bool get_flag(Flags p_flag) const;
+
+	void set_visible(bool p_visible);
+	bool is_visible() const { return visible; }
+	void show() { set_visible(true); }
+	void hide() { set_visible(false); }
+	void popup_centered(const Vector2i &p_minsize = Vector2i(0, 0));
+	void popup_centered_ratio(double p_ratio = 0.8);
+	bool has_focus() const { return focused; }
+	void grab_focus();
+
+	void set_content_scale_size(const Vector2i &p_size);
+	Vector2i get_content_scale_size() const { return content_scale_size; }
+	void set_content_scale_mode(ContentScaleMode p_mode);
+	ContentScaleMode get_content_scale_mode() const { return content_scale_mode; }
+	void set_content_scale_aspect(ContentScaleAspect p_aspect);
+	ContentScaleAspect get_content_scale_aspect() const { return content_scale_aspect; }
+	void set_content_scale_factor(double p_factor);
+	double get_content_scale_factor() const { return content_scale_factor; }
+
+	Transform2D get_final_transform() const override;
+
+	// What the desktop does to a window.
+	void receive_focus(bool p_focused);
+	void receive_close_request();
+
+	Window() = default;
+};
+
+} // namespace godot
+
+VARIANT_ENUM_CAST(Window::Flags);
+VARIANT_ENUM_CAST(Window::Mode);
+VARIANT_ENUM_CAST(Window::ContentScaleMode);
+VARIANT_ENUM_CAST(Window::ContentScaleAspect);

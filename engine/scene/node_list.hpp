@@ -1,0 +1,62 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <vector>
+
+namespace godot {
+
+class Node;
+
+// Nodes of one tree in a fixed order: a group's members, or those that want a frame. It may change while it
+// is walked: who leaves is skipped at once, who joins has to wait for the next walk.
+class NodeList {
+public:
+	using Before = bool (*)(const Node *p_a, const Node *p_b);
+	static constexpr uint32_t NOWHERE = UINT32_MAX;
+
+	explicit NodeList(Before p_before) :
+			before(p_before) {}
+
+	// The list writes down in `r_place` where the node stands, for as long as it is a member.
+	void add(Node *p_node, uint32_t &r_place);
+	void remove(uint32_t &r_place);
+	// The order of nodes that are members already has changed.
+	void reorder() { ordered = 0; }
+
+	size_t size() const { return entries.size() - holes; }
+
+	template <typename Visit>
+	void walk(Visit p_visit) {
+		settle();
+		const size_t count = entries.size();
+		walkers++;
+		for (size_t i = 0; i < count; i++) {
+			if (Node *node = entries[i].node) {
+				p_visit(node);
+			}
+		}
+		walkers--;
+	}
+
+	// In order, as they are now.
+	std::vector<Node *> snapshot();
+
+private:
+	struct Entry {
+		Node *node;
+		uint32_t *place;
+	};
+
+	Before before;
+	std::vector<Entry> entries;
+	size_t holes = 0;
+	// So many entries from the front are in order among themselves.
+	size_t ordered = 0;
+	int walkers = 0;
+
+	void settle();
+	void put_in_order(std::vector<Entry> &r_entries) const;
+};
+
+} // namespace godot

@@ -1,0 +1,257 @@
+#pragma once
+
+#include "event_board.hpp"
+
+#include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/classes/resource.hpp>
+#include <godot_cpp/classes/tween.hpp>
+#include <godot_cpp/variant/typed_array.hpp>
+#include <godot_cpp/variant/typed_dictionary.hpp>
+
+#include <memory>
+
+namespace godot {
+
+class Interpreter;
+class TWMachine;
+class TWMachineState;
+
+// A running machine, as actions, conditions and scripts see it.
+//
+// Every active state has its own run, and every action of a run its own slot, told by the action's place in the
+// state's list. "The current run" is the one whose actions or transitions are being worked on; between frames it is
+// the innermost. Nothing here needs to be asked whether the state is still there: a late call about a state that was
+// left does nothing.
+//
+// Whatever an action calls may move the machine on, or free it. After an event sent from an action, go on with
+// `if (!machine->send_and_stay(event)) return;`.
+class TWMachineBase : public Node {
+	GDCLASS(TWMachineBase, Node)
+
+public:
+	enum WhenLeft { NOTHING, STOP, START };
+
+	// An action's slot.
+
+	// What the action remembers until its state is left. Writes to the Dictionary stay.
+	Dictionary slot(int32_t index);
+	// From the action's own enter, update or exit, the machine sees to what follows once that returns. From anywhere
+	// else use a finisher: by then the number may belong to another state's action.
+	void finish(int32_t index);
+	// Finishes the slot whenever it is called, with any arguments, and does nothing once the state was left.
+	Callable finisher(int32_t index);
+	// Calls `then` first. A second wait of the same slot takes the place of the first.
+	void finish_after(int32_t index, double seconds, const Callable &then = Callable(), bool real_time = false);
+	void finish_with_tween(int32_t index, const Ref<Tween> &tween);
+	// The tween is paused with the machine and ends with the state.
+	void keep_tween(int32_t index, const Ref<Tween> &tween);
+	// Ends at once, without their `then`, the waits of all actions that `which` says yes to. Tells how many.
+	int64_t cancel_timeouts(const Callable &which);
+	bool is_finished(int32_t index) const;
+	bool actions_done() const;
+	bool actions_done_except(int32_t index) const;
+	// No updates until one of the wakers, each [object, signal], is emitted.
+	void rest_until(int32_t index, const Array &wakers);
+	// No updates while the lane's job works for the slot; leaving the state removes the job.
+	void rest_in_lane(int32_t index, Object *lane, int32_t job);
+	bool is_resting(int32_t index) const;
+
+	// The state around it.
+
+	// False once what the action called has moved the machine on.
+	bool still_here() const;
+	// Seconds since the state was entered.
+	double state_time() const;
+	bool sub_state_finished() const;
+	Ref<Resource> running_state() const;
+	Ref<Resource> previous_state() const;
+	// The event that led here.
+	StringName last_event() const;
+
+	// Conditions. Both put `invert` and memory right for each other: ask() is for whoever holds a condition,
+	// ask_compiled() for the condition itself.
+	bool ask(Object *condition, int32_t action_index, const Variant &record = Variant());
+	bool ask_compiled(Object *condition, int32_t index);
+	Dictionary condition_slot(int32_t index = 0);
+	// True the first time for each cause, or the first time of all for a condition that is being asked.
+	bool should_warn(Object *object, int32_t which);
+
+	// Variables.
+
+	Variant get_value(const StringName &variable_name, const Variant &fallback = Variant()) const;
+	bool has_value(const StringName &variable_name) const;
+	void set_value(const StringName &variable_name, const Variant &value);
+	// [lowest, highest], nil where there is no limit.
+	Array limits_of(const StringName &variable_name) const;
+
+	// Events.
+
+	void send_event(const StringName &event_name, const Variant &data = Variant());
+	// Sends the event and tells whether the caller is still where it was. Only then may it touch the machine again.
+	bool send_and_stay(const StringName &event_name, const Variant &data = Variant());
+	// For whoever hears a signal: the event then belongs to no run, and waits for the end of a physics frame.
+	void send_event_from_signal(const StringName &event_name, const Variant &data = Variant());
+	void broadcast_everywhere(const StringName &event_name, const Variant &data = Variant());
+	static bool core_is_global_event(const StringName &event_name);
+	static void set_quest_events(const Array &events);
+	// Who sent an event is told before it is sent, and read when it changes a state.
+	static void note_sender(const StringName &sent, Object *from);
+	static Object *sender_of(const StringName &sent);
+
+	// Of the last event that changed a state.
+	StringName _core_last_event_name() const;
+	Variant last_event_data() const;
+	Variant event_data(const StringName &event_name) const;
+	Node *last_event_sender() const;
+
+	// Forwarders hear every event before the states do, and keep it from them by answering true.
+	void add_forwarder(const Callable &forwarder);
+	void remove_forwarder(const Callable &forwarder);
+
+	// A press is used by one state only, though it may change states several times in its frame.
+	bool press_already_used(const StringName &named) const;
+	void use_press(const StringName &named);
+
+	// States.
+
+	Ref<Resource> get_current_state() const;
+	void set_current_state(const Ref<Resource> &state);
+	Ref<Resource> find_state(const StringName &state_name);
+	TypedArray<TWMachineState> active_chain() const;
+	TypedArray<TWMachineState> active_states() const;
+	bool is_in_state(const Ref<Resource> &state) const;
+	void go_to_state(const Ref<Resource> &state);
+	void restart_state(const Ref<Resource> &state);
+	// False only when no state has the name.
+	bool go_to(const StringName &state_name);
+	// A loop that goes round on purpose says so, up to `most` times a frame, lest it be taken for a runaway.
+	void progress_made(Object *walker, int32_t most);
+
+	// Life.
+
+	virtual void start() {}
+	void stop();
+	bool is_running() const;
+	void set_paused(bool on);
+	bool is_paused() const;
+	// One frame's work for a paused machine.
+	void step_once();
+	// The machine sees by itself when it is disabled or enabled, but not when it learns to ignore the game's pause.
+	void process_mode_changed();
+	bool ticks_in_physics() const;
+
+	void _process(double delta) override;
+	void _physics_process(double delta) override;
+
+	// Between the machine and its node.
+
+	// The machine runs from here on, though it is in no state yet. `values` stays the node's until the next begin.
+	void _core_begin(const Array &design, bool physics_tick, bool debug_log, int32_t loop_limit, const Dictionary &values);
+	// "physics_tick", "debug_log" or "values" of a machine that may be running.
+	void _core_setting(const StringName &name, const Variant &value);
+	void _core_want_start();
+	bool _core_leaving() const;
+	// Stops, and keeps the innermost states to resume in.
+	Array _core_let_go();
+	void _core_resume(const Array &leaves);
+	bool _core_has_resume_states() const;
+	void _core_clear_resume_states();
+	void _core_resume_now();
+	void _core_set_resume_when_left(bool on);
+	void _core_register_globals(const Array &design, const Array &global_names);
+	void _core_forget_globals();
+	Array _core_listening_for() const;
+	void _core_system_event(const StringName &event_name, const Variant &data);
+	void _core_take_event_deferred(const StringName &event_name, const Variant &data);
+	Array live_rows();
+	int64_t _core_live_runs() const;
+	Dictionary _core_root_slot(int32_t index) const;
+	void _core_restart_timeouts();
+	void _core_count_game_time();
+
+	// Late calls, by the run's serial.
+	void _core_finish_serial(int64_t serial, int32_t index);
+	void _core_wake_resting(int64_t serial, int32_t index);
+	void _core_tween_done(int64_t serial, int32_t index);
+	void _core_time_up(int64_t serial, int32_t index, const Callable &then);
+
+	// Before a machine begins its variables are in this Dictionary, afterwards in a table of its own.
+	void _core_reset_values(const Dictionary &values);
+	bool _core_has_value_table() const;
+	Dictionary _core_values_snapshot() const;
+	// Only stores: no limits, no sharing. What the variable limits is limited again.
+	void _core_store_value(const StringName &variable_name, const Variant &value);
+	void _write(const StringName &variable_name, const Variant &value, bool limited = false);
+	void _share(const StringName &variable_name, const Variant &value);
+	Variant _within_limits(const StringName &variable_name, const Variant &value) const;
+	Variant _limit_value(const Variant &bound) const;
+	void _send_changed_values();
+	void _core_mark_values_changed();
+
+	// Actions that watch a variable are updated when it changes.
+	bool _core_is_watching() const;
+	bool _core_watches(const StringName &variable) const;
+	bool _core_holding_writes() const;
+	void _core_hold_write(const StringName &variable);
+	void _tell_watchers(const StringName &variable);
+	void _tell_every_watcher();
+	void _tell_pending_watchers();
+
+	// Scripts run a compiled action's slot: `what` is 0 to enter, 1 to update, 2 to exit, else the kind's own.
+	static void native_action(const StringName &name, int32_t what, Object *action, Object *machine, int32_t index, double delta = 0.0);
+
+	// Time spent in machines, while somebody measures it.
+	static void set_measuring(bool on);
+	static bool get_measuring();
+	static int64_t get_measured_usec();
+	static void set_measured_usec(int64_t usec);
+	static int64_t get_measured_physics_usec();
+	static void set_measured_physics_usec(int64_t usec);
+
+	// A state that ends takes what was compiled from it along. Safe at any time.
+	static void forget_compiled_state(uint64_t state_id);
+	// For the extension's terminator, when no machine is left.
+	static void release_statics();
+
+	// Only the motion step uses these: a machine moves a body once in a physics frame.
+	int64_t moved_frame = -1;
+	LocalVector<uint64_t> moved_bodies;
+
+	TWMachineBase();
+	~TWMachineBase() override;
+
+	// What the node adds. Scripts reach these by the same names, which the node binds.
+
+	virtual TWMachine *as_machine_node() { return nullptr; }
+	virtual Array all_states() { return Array(); }
+	virtual void _connect_system_events() {}
+	virtual void _report_values() {}
+	virtual void _core_on_stopped() {}
+	virtual void _core_after_step(double step) {}
+	virtual void _core_quest_heard(const StringName &event_name) {}
+	// Fits the data to what the variable holds and stores it; tells whether the value changed.
+	virtual bool _core_store_event_data(const StringName &stored, const Variant &data) { return false; }
+
+protected:
+	static void _bind_methods();
+	void _notification(int what);
+
+	// The node learns these from the design's variables and changes them in place.
+	// Name to [lower, upper]: nil for no bound, a number, or the name of the variable that is the bound.
+	TypedDictionary<StringName, Array> limits;
+	// Name to the variables that have it as a bound.
+	TypedDictionary<StringName, Array> limited_by;
+	// The names of the machine's global variables.
+	TypedDictionary<StringName, bool> shares;
+
+private:
+	friend class Interpreter;
+
+	// Outlives the node while there is still a call of its own to return to.
+	Interpreter *interpreter;
+	EventSubscription events;
+};
+
+} // namespace godot
+
+VARIANT_ENUM_CAST(TWMachineBase::WhenLeft);

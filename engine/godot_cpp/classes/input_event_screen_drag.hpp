@@ -1,0 +1,36 @@
+#pragma once
+
+#include <godot_cpp/classes/input_event_from_window.hpp>
+
+namespace godot {
+
+class InputEventScreenDrag : public InputEventFromWindow {
+	GDCLASS(InputEventScreenDrag, InputEventFromWindow)
+
+	int32_t index = 0;
+	Vector2 position;
+	Vector2 relative;
+	Vector2 screen_relative;
+	Vector2 velocity;
+
+protected:
+	static void _bind_methods();
+
+public:
+	void set_index(int32_t p_index) { index = p_index; }
+	int32_t get_index() const { return index; }
+	void set_position(const Vector2 &p_position) { position = p_position; }
+	Vector2 get_position() const { return position; }
+	void set_relative(const Vector2 &p_relative) { relative = p_relative; }
+	Vector2 get_relative() const { return relative; }
+	void set_screen_relative(const Vector2 &p_relative) { screen_relative = p_relative; }
+	Vector2 get_screen_relative() const { return screen_relative; }
+	void set_velocity(const Vector2 &p_velocity) { velocity = p_velocity; }
+	Vector2 get_velocity() const { return velocity; }
+
+	String as_text() const override;
+	bool accumulate(const Ref<InputEvent> &p_with_event) override;
+	Ref<InputEvent> xformed_by(const Transform2D &p_xform, const Vector2 &p_local_ofs = Vector2()) const override;
+};
+
+} // namespace godot

@@ -1,0 +1,74 @@
+#pragma once
+
+#include <godot_cpp/classes/global_constants.hpp>
+#include <godot_cpp/classes/object.hpp>
+#include <godot_cpp/core/class_db.hpp>
+#include <godot_cpp/variant/array.hpp>
+#include <godot_cpp/variant/packed_string_array.hpp>
+
+#include <vector>
+
+namespace godot {
+
+class OS : public Object {
+	GDCLASS(OS, Object)
+
+	static OS *singleton;
+
+	PackedStringArray cmdline_args;
+	PackedStringArray cmdline_user_args;
+	std::vector<String> extra_features;
+	std::vector<int32_t> children;
+
+	void reap_children();
+
+protected:
+	static void _bind_methods();
+
+public:
+	enum SystemDir {
+		SYSTEM_DIR_DESKTOP = 0,
+		SYSTEM_DIR_DCIM = 1,
+		SYSTEM_DIR_DOCUMENTS = 2,
+		SYSTEM_DIR_DOWNLOADS = 3,
+		SYSTEM_DIR_MOVIES = 4,
+		SYSTEM_DIR_MUSIC = 5,
+		SYSTEM_DIR_PICTURES = 6,
+		SYSTEM_DIR_RINGTONES = 7,
+	};
+
+	static OS *get_singleton() { return singleton; }
+
+	String get_name() const;
+	bool has_feature(const String &p_tag_name) const;
+	bool is_debug_build() const;
+	String get_executable_path() const;
+	PackedStringArray get_cmdline_args() const { return cmdline_args; }
+	PackedStringArray get_cmdline_user_args() const { return cmdline_user_args; }
+	bool has_environment(const String &p_variable) const;
+	String get_environment(const String &p_variable) const;
+	void set_environment(const String &p_variable, const String &p_value) const;
+
+	String get_user_data_dir() const;
+	String get_system_dir(SystemDir p_dir, bool p_shared_storage = true) const;
+	Error move_to_trash(const String &p_path) const;
+	Error shell_open(const String &p_uri);
+	int32_t execute(const String &p_path, const PackedStringArray &p_arguments, const Array &p_output = Array(),
+			bool p_read_stderr = false, bool p_open_console = false);
+	int32_t create_process(const String &p_path, const PackedStringArray &p_arguments, bool p_open_console = false);
+	bool is_process_running(int32_t p_pid) const;
+	Error kill(int32_t p_pid);
+	int32_t get_process_id() const;
+	void delay_msec(int32_t p_msec) const;
+
+	// For the player: what stood on the command line, and feature tags a test wants to try.
+	void set_cmdline(const PackedStringArray &p_args, const PackedStringArray &p_user_args);
+	void add_feature(const String &p_tag_name);
+
+	OS();
+	~OS() override;
+};
+
+} // namespace godot
+
+VARIANT_ENUM_CAST(OS::SystemDir);

@@ -14,7 +14,6 @@ class FileAccess : public RefCounted {
 	GDCLASS(FileAccess, RefCounted)
 
 	std::FILE *file = nullptr;
-	// What is written lands beside the file and takes its place when it is closed.
 	String path;
 	String path_absolute;
 
@@ -47,7 +46,7 @@ public:
 	bool store_buffer(const PackedByteArray &p_buffer);
 	void close();
 
-	~FileAccess();
+	~FileAccess() override;
 };
 
 } // namespace godot

@@ -11,27 +11,14 @@ namespace godot {
 class ProjectSettings : public Object {
 	GDCLASS(ProjectSettings, Object)
 
-	friend class ResourceRoom;
-
 	static ProjectSettings *singleton;
 
-	struct Setting {
-		Variant value;
-		Variant initial;
-		int order = 0;
-		bool has_initial = false;
-	};
-
-	HashMap<StringName, Setting> settings;
-	int last_order = 0;
-	bool change_told = false;
-	// The folders behind res:// and user://, without a slash at the end.
-	String project_folder;
-	String user_folder;
+	HashMap<StringName, Variant> settings;
+	bool change_untold = false;
 
 	void define_defaults();
-	void changed();
-	void tell_change();
+	void queue_changed();
+	void tell_changed();
 
 protected:
 	static void _bind_methods();
@@ -45,10 +32,17 @@ public:
 	bool has_setting(const String &p_name) const;
 	void set_setting(const String &p_name, const Variant &p_value);
 	Variant get_setting(const String &p_name, const Variant &p_default_value = Variant()) const;
-	void set_initial_value(const String &p_name, const Variant &p_value);
 	TypedArray<Dictionary> get_global_class_list();
 	String localize_path(const String &p_path) const;
-	String globalize_path(const String &p_path) const;
+	String globalize_path(const String &p_path) const { return globalize(p_path); }
+
+	// Reads the folder's `project.godot`. Without a user folder the one of the player's account is taken.
+	Error setup(const String &p_project_folder, const String &p_user_folder = "");
+	// For any thread, also without an engine: the system's path of res:// and user://.
+	static String globalize(const String &p_path);
+
+	ProjectSettings();
+	~ProjectSettings() override;
 };
 
 } // namespace godot

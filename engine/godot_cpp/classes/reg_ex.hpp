@@ -29,7 +29,7 @@ public:
 	String sub(const String &p_subject, const String &p_replacement, bool p_all = false, int32_t p_offset = 0,
 			int32_t p_end = -1) const;
 
-	~RegEx();
+	~RegEx() override;
 };
 
 } // namespace godot

@@ -53,7 +53,7 @@ public:
 	Ref<Resource> duplicate(bool p_deep = false) const;
 
 	Resource() = default;
-	~Resource();
+	~Resource() override;
 };
 
 } // namespace godot

@@ -9,8 +9,6 @@ namespace godot {
 class ResourceLoader : public Object {
 	GDCLASS(ResourceLoader, Object)
 
-	friend class ResourceRoom;
-
 	static ResourceLoader *singleton;
 
 protected:
@@ -32,6 +30,9 @@ public:
 	bool exists(const String &p_path, const String &p_type_hint = "");
 	bool has_cached(const String &p_path);
 	PackedStringArray get_recognized_extensions_for_type(const String &p_type);
+
+	ResourceLoader();
+	~ResourceLoader() override;
 };
 
 } // namespace godot

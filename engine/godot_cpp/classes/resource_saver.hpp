@@ -8,8 +8,6 @@ namespace godot {
 class ResourceSaver : public Object {
 	GDCLASS(ResourceSaver, Object)
 
-	friend class ResourceRoom;
-
 	static ResourceSaver *singleton;
 
 protected:
@@ -25,6 +23,9 @@ public:
 
 	// Without a path the resource goes back to the file it came from.
 	Error save(const Ref<Resource> &p_resource, const String &p_path = "", BitField<SaverFlags> p_flags = FLAG_NONE);
+
+	ResourceSaver();
+	~ResourceSaver() override;
 };
 
 } // namespace godot

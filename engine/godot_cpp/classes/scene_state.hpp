@@ -39,7 +39,7 @@ public:
 	int32_t get_connection_count() const;
 
 	SceneState();
-	~SceneState();
+	~SceneState() override;
 };
 
 } // namespace godot

@@ -1,0 +1,148 @@
+#pragma once
+
+#include "stored.hpp"
+
+#include <godot_cpp/classes/resource.hpp>
+#include <godot_cpp/core/gdvirtual.gen.inc>
+#include <godot_cpp/variant/typed_dictionary.hpp>
+
+namespace godot {
+
+class TWMachine;
+class TWNativeAction;
+struct KindRecord;
+
+// A setting's name, and the machine variable it is read from.
+using VariablesBySetting = TypedDictionary<StringName, StringName>;
+
+// One thing that a state does. Every kind of action derives from this class, as do the scripts of game makers.
+//
+// The machine and the editor ask through the public operations. Each gives the action's script its say, by the
+// method of the same name with an underscore before it, and otherwise answers with the kind's own `..._default`.
+//
+// One action serves every machine that runs its design: what a run needs to remember lives in the machine.
+class TWMachineAction : public Resource {
+	GDCLASS(TWMachineAction, Resource)
+
+public:
+	enum RunMode { ONCE, EVERY_FRAME };
+
+	TW_STORED(RunMode, run_mode, ONCE)
+	// Seconds gathered before the next update. 0 updates every frame.
+	TW_STORED(double, update_interval, 0.0)
+	TW_STORED(bool, wait_for_previous, false)
+	TW_STORED(bool, disabled, false)
+	TW_STORED(String, display_name)
+	TW_STORED(VariablesBySetting, from_variables)
+
+public:
+	void enter(TWMachine *p_machine, int32_t p_index);
+	void update(TWMachine *p_machine, int32_t p_index, double p_delta);
+	void exit(TWMachine *p_machine, int32_t p_index);
+	bool has_enter() const;
+	bool has_update() const;
+	bool has_exit() const;
+
+	// Asked when the machine compiles a state.
+	bool wants_physics() const;
+	bool works_after_finishing() const;
+	bool needs_every_tick() const;
+	PackedStringArray variables_to_watch() const;
+
+	// Whether the run mode means anything to this kind, and whether it goes on after it was entered.
+	bool uses_run_mode() const;
+	bool repeats() const;
+
+	// Asked by the editor.
+	String summary() const;
+	bool finishes_as_it_starts() const;
+	String holds_its_state() const;
+	PackedStringArray variables_read() const;
+	PackedStringArray variables_written() const;
+	PackedStringArray events_sent() const;
+	TypedArray<StringName> optional_names() const;
+	void suit_2d();
+	String live_words(TWMachine *p_machine) const;
+	String shown_summary() const;
+
+	// Copies the machine's variables into the settings that are read from them.
+	void read_variables(TWMachine *p_machine);
+	// The settings hold another machine's values, or were never read for this one.
+	bool must_read_for(const Object *p_machine) const;
+	// The value typed in beside the setting counts, not a variable's.
+	bool is_typed_in(const StringName &p_setting) const { return !from_variables.has(p_setting); }
+	// What was typed in beside the settings that a variable has replaced since. Shared, not copied.
+	Dictionary get_typed_in() const { return typed_in; }
+	// Made once: what changes later in the settings doesn't change it.
+	TypedArray<StringName> variables_used();
+
+	virtual void enter_default(TWMachine *p_machine, int32_t p_index);
+	virtual void update_default(TWMachine *p_machine, int32_t p_index, double p_delta);
+	virtual void exit_default(TWMachine *p_machine, int32_t p_index);
+	virtual String summary_default() const;
+	virtual bool wants_physics_default() const { return false; }
+	virtual bool uses_run_mode_default() const { return true; }
+	virtual bool finishes_as_it_starts_default() const { return false; }
+	virtual bool works_after_finishing_default() const;
+	virtual bool needs_every_tick_default() const { return true; }
+	virtual String holds_its_state_default() const { return String(); }
+	virtual bool repeats_default() const;
+	virtual PackedStringArray variables_to_watch_default() const { return PackedStringArray(); }
+	virtual PackedStringArray variables_read_default() const;
+	virtual PackedStringArray variables_written_default() const;
+	virtual PackedStringArray events_sent_default() const;
+	virtual TypedArray<StringName> optional_names_default() const { return TypedArray<StringName>(); }
+	virtual void suit_2d_default();
+	virtual void read_variables_default(TWMachine *p_machine);
+	virtual String live_words_default(TWMachine *p_machine) const;
+	virtual bool has_enter_default() const;
+	virtual bool has_update_default() const;
+	virtual bool has_exit_default() const;
+
+	// What the kind's file declares. Null for a plain action, which only a script gives something to do.
+	virtual const KindRecord *kind_record() const { return nullptr; }
+
+	GDVIRTUAL2(_enter, TWMachine *, int32_t)
+	GDVIRTUAL3(_update, TWMachine *, int32_t, double)
+	GDVIRTUAL2(_exit, TWMachine *, int32_t)
+	GDVIRTUAL0RC(String, _summary)
+	GDVIRTUAL0RC(bool, _wants_physics)
+	GDVIRTUAL0RC(bool, _uses_run_mode)
+	GDVIRTUAL0RC(bool, _finishes_as_it_starts)
+	GDVIRTUAL0RC(bool, _works_after_finishing)
+	GDVIRTUAL0RC(bool, _needs_every_tick)
+	GDVIRTUAL0RC(String, _holds_its_state)
+	GDVIRTUAL0RC(bool, _repeats)
+	GDVIRTUAL0RC(PackedStringArray, _variables_to_watch)
+	GDVIRTUAL0RC(PackedStringArray, _variables_read)
+	GDVIRTUAL0RC(PackedStringArray, _variables_written)
+	GDVIRTUAL0RC(PackedStringArray, _events_sent)
+	GDVIRTUAL0RC(TypedArray<StringName>, _optional_names)
+	GDVIRTUAL0(_suit_2d)
+	GDVIRTUAL1(_read_variables, TWMachine *)
+	GDVIRTUAL1RC(String, _live_words, TWMachine *)
+
+protected:
+	static void _bind_methods();
+	void _get_property_list(List<PropertyInfo> *p_list) const;
+	bool _get(const StringName &p_name, Variant &r_value) const;
+	bool _set(const StringName &p_name, const Variant &p_value);
+	void _validate_property(PropertyInfo &p_property) const;
+	String _to_string() const;
+
+private:
+	Dictionary typed_in;
+	TypedArray<StringName> used;
+	bool used_is_known = false;
+	// The machine whose variables the settings hold.
+	uint64_t read_for = 0;
+	// A loaded run mode that waits for the script, whose own start value would replace it.
+	int32_t parked_run_mode = -1;
+
+	TWNativeAction *native() const;
+	void restore_run_mode();
+};
+
+} // namespace godot
+
+VARIANT_ENUM_CAST(TWMachineAction::RunMode);

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "action.hpp"
+
+namespace godot {
+
+// A yes-or-no question about the game, which an action asks for its slot in a running state. Every kind of condition
+// derives from this class, as do the scripts of game makers. Hooks and defaults work as they do for actions.
+class TWMachineCondition : public Resource {
+	GDCLASS(TWMachineCondition, Resource)
+
+public:
+	TW_STORED(bool, invert, false)
+	TW_STORED(bool, wait_for_actions, false)
+	TW_STORED(String, display_name)
+	TW_STORED(VariablesBySetting, from_variables)
+	// Whether rest_signals() can name signals after which the answer may change. Each kind says so itself.
+	TW_STORED(bool, can_rest, false)
+
+public:
+	// The plain answer. Whoever asks applies invert.
+	bool check(TWMachine *p_machine, int32_t p_slot);
+	// With the variables read first and invert applied.
+	bool evaluate(TWMachine *p_machine, int32_t p_slot);
+	// A list of [object, signal name], after any of which it is worth asking again.
+	Array rest_signals(TWMachine *p_machine, int32_t p_slot);
+	bool wants_physics() const;
+	// The answer changes only when one of variables_read() does.
+	bool depends_only_on_variables() const;
+
+	String summary() const;
+	String shown_summary() const;
+	PackedStringArray variables_read() const;
+	PackedStringArray variables_written() const;
+
+	void read_variables(TWMachine *p_machine);
+	bool must_read_for(const Object *p_machine) const;
+
+	virtual bool check_default(TWMachine *p_machine, int32_t p_slot);
+	virtual String summary_default() const;
+	virtual bool wants_physics_default() const { return false; }
+	virtual Array rest_signals_default(TWMachine *p_machine, int32_t p_slot) { return Array(); }
+	virtual bool depends_only_on_variables_default() const { return false; }
+	virtual PackedStringArray variables_read_default() const;
+	virtual PackedStringArray variables_written_default() const;
+
+	virtual const KindRecord *kind_record() const { return nullptr; }
+
+	GDVIRTUAL2R(bool, _check, TWMachine *, int32_t)
+	GDVIRTUAL0RC(String, _summary)
+	GDVIRTUAL0RC(bool, _wants_physics)
+	GDVIRTUAL2R(Array, _rest_signals, TWMachine *, int32_t)
+	GDVIRTUAL0RC(bool, _depends_only_on_variables)
+	GDVIRTUAL0RC(PackedStringArray, _variables_read)
+	GDVIRTUAL0RC(PackedStringArray, _variables_written)
+
+protected:
+	static void _bind_methods();
+	void _get_property_list(List<PropertyInfo> *p_list) const;
+	bool _get(const StringName &p_name, Variant &r_value) const;
+	bool _set(const StringName &p_name, const Variant &p_value);
+	void _validate_property(PropertyInfo &p_property) const;
+	String _to_string() const;
+
+private:
+	Dictionary typed_in;
+	uint64_t read_for = 0;
+};
+
+} // namespace godot

@@ -1,0 +1,314 @@
+#pragma once
+
+#include "work.hpp"
+
+#include "machine/native_action.hpp"
+
+#include <godot_cpp/core/class_db.hpp>
+#include <godot_cpp/templates/local_vector.hpp>
+
+#include <functional>
+
+// Everything about a kind of action or condition stands in one file: its class with the settings, their declaration,
+// the caption, the warnings and what it does. From the declaration follow the properties, the inspector's rules, the
+// help, the 2D values and the registries' entries.
+//
+//     class TWWaitAction : public TWMachineAction {
+//         TW_KIND(TWWaitAction, TWMachineAction)
+//
+//     public:
+//         double seconds = 1.0;
+//
+//         String summary_default() const override;
+//     };
+//
+//     static void start(Work<TWWaitAction> &wait) {
+//         wait.machine->finish_after(wait.index, wait->seconds);
+//     }
+//
+//     TW_DESCRIBE(TWWaitAction) {
+//         kind.category("flow");
+//         kind.help("Wait a number of seconds, then finish.");
+//         kind.enter<start>();
+//         kind.setting<&TWWaitAction::seconds>("seconds").seconds().help("How long to wait.");
+//     }
+
+// Goes where GDCLASS goes.
+#define TW_KIND(m_class, m_parent)                                                                                     \
+	GDCLASS(m_class, m_parent)                                                                                         \
+                                                                                                                       \
+	friend class Kind<m_class>;                                                                                        \
+	static inline const KindRecord *own_record = nullptr;                                                              \
+	/* The engine files a method under the class that its pointer names, so these can't stand in the base. */          \
+	template <auto Field>                                                                                              \
+	BoundField<Field> read_field() const {                                                                             \
+		return BoundField<Field>(this->*Field);                                                                        \
+	}                                                                                                                  \
+	template <auto Field, auto... Then>                                                                                \
+	void write_field(BoundField<Field> p_value) {                                                                      \
+		this->*Field = FieldType<Field>(p_value);                                                                      \
+		(..., (this->*Then)());                                                                                        \
+	}                                                                                                                  \
+	static void describe(Kind<m_class> &kind);                                                                         \
+                                                                                                                       \
+public:                                                                                                                \
+	const KindRecord *kind_record() const override {                                                                   \
+		return own_record;                                                                                             \
+	}                                                                                                                  \
+                                                                                                                       \
+protected:                                                                                                             \
+	static void _bind_methods() {                                                                                      \
+		Kind<m_class>::declare(m_class::own_record);                                                                   \
+	}                                                                                                                  \
+                                                                                                                       \
+private:
+
+// Opens the function that declares the kind. It speaks to `kind`.
+#define TW_DESCRIBE(m_class)                                                                                           \
+	void register_kind(const m_class *) {                                                                              \
+		GDREGISTER_CLASS(m_class);                                                                                     \
+	}                                                                                                                  \
+	void m_class::describe(Kind<m_class> &kind)
+
+// For the list of classes, which needs no more of a kind than its name.
+#define TW_DECLARE_KIND(m_class)                                                                                       \
+	class m_class;                                                                                                     \
+	void register_kind(const m_class *);
+#define TW_REGISTER_KIND(m_class) register_kind(static_cast<const m_class *>(nullptr));
+
+// A choice that a setting offers. The constants are bound and named in the inspector from this one list.
+//     TW_ENUM(Operation, SET, ADD, MULTIPLY)
+#define TW_ENUM(m_name, ...)                                                                                           \
+	enum m_name : int64_t { __VA_ARGS__ };                                                                             \
+	static EnumText text_of_enum(m_name) {                                                                             \
+		return { #m_name, #__VA_ARGS__ };                                                                              \
+	}
+
+namespace godot {
+
+struct EnumText {
+	const char *name;
+	const char *constants;
+};
+
+template <auto Field>
+struct FieldOf;
+template <typename T, typename V, V T::*Field>
+struct FieldOf<Field> {
+	using Type = V;
+	// Choices are numbers to the engine, so that an enum needs no word of its own outside its class.
+	using Bound = std::conditional_t<std::is_enum_v<V>, int64_t, V>;
+};
+template <auto Field>
+using FieldType = typename FieldOf<Field>::Type;
+template <auto Field>
+using BoundField = typename FieldOf<Field>::Bound;
+
+enum class Side { EITHER, ONLY_2D, ONLY_3D };
+
+struct SettingRecord {
+	PropertyInfo property;
+	const char *help = "";
+	// Nil leaves the setting as it is, "px" turns metres into pixels, anything else is its value in 2D.
+	Variant in_2d;
+	Side side = Side::EITHER;
+	bool takes_any_type = false;
+	// Null when it is always shown.
+	std::function<bool(const Object *)> is_shown;
+};
+
+struct KindRecord {
+	StringName class_name;
+	const char *help = "";
+	// "res://addons/tarnwick/actions/flow/action_wait.gd": the script that stands for the kind in the editor.
+	String front_script;
+	StringName key;
+	LocalVector<SettingRecord> settings;
+
+	void (*enter)(TWMachineBase *, Object *, int32_t) = nullptr;
+	void (*update)(TWMachineBase *, Object *, int32_t, double) = nullptr;
+	void (*exit)(TWMachineBase *, Object *, int32_t) = nullptr;
+	void (*other)(TWMachineBase *, Object *, int32_t, int32_t) = nullptr;
+	CompiledCheck check = nullptr;
+
+	const SettingRecord *setting(const StringName &p_name) const;
+};
+
+const KindRecord *kind_of_class(const StringName &p_class_name);
+
+// The hint of the properties that hold a value of the type, where the engine has one to give.
+template <typename V>
+struct SettingHint {
+	static void give(PropertyInfo &r_property) {}
+};
+template <typename R>
+struct SettingHint<Ref<R>> {
+	static void give(PropertyInfo &r_property) {
+		r_property.hint = PROPERTY_HINT_RESOURCE_TYPE;
+		r_property.hint_string = r_property.class_name = R::get_class_static();
+	}
+};
+template <typename E>
+struct SettingHint<TypedArray<E>> {
+	static void give(PropertyInfo &r_property) {
+		r_property.hint = PROPERTY_HINT_TYPE_STRING;
+		if constexpr (std::is_base_of_v<Object, E>) {
+			r_property.hint_string =
+					vformat("%d/%d:%s", Variant::OBJECT, PROPERTY_HINT_RESOURCE_TYPE, E::get_class_static());
+		} else {
+			r_property.hint_string = vformat("%d:", GetTypeInfo<E>::VARIANT_TYPE);
+		}
+	}
+};
+
+// What there is to say of one setting, after kind.setting<...>("name").
+template <typename T>
+class Setting {
+public:
+	explicit Setting(SettingRecord &p_record) : record(p_record) {}
+
+	// For a game maker: what it is, when to use it.
+	Setting &help(const char *p_text) {
+		record.help = p_text;
+		return *this;
+	}
+
+	// "0,100,0.01,or_greater,hide_slider"
+	Setting &range(const char *p_range) { return hint(PROPERTY_HINT_RANGE, p_range); }
+	Setting &seconds() { return range("0,10,0.001,or_greater,suffix:s,hide_slider"); }
+	Setting &hint(PropertyHint p_hint, const String &p_text = String()) {
+		record.property.hint = p_hint;
+		record.property.hint_string = p_text;
+		return *this;
+	}
+	// A resource whose class is one of the add-on's scripts.
+	Setting &resource(const char *p_class) {
+		record.property.class_name = p_class;
+		return hint(PROPERTY_HINT_RESOURCE_TYPE, p_class);
+	}
+	// A setting that takes any type is declared with the type of its first value.
+	Setting &declared(Variant::Type p_type) {
+		record.property.type = p_type;
+		return *this;
+	}
+
+	// A length or a speed: in 2D it is as many pixels as there are in its metres.
+	Setting &metres() { return in_2d("px"); }
+	Setting &in_2d(const Variant &p_value) {
+		record.in_2d = p_value;
+		return *this;
+	}
+	Setting &only_in(Side p_side) {
+		record.side = p_side;
+		return *this;
+	}
+	// The setting is saved all the same.
+	Setting &shown_when(bool (*p_rule)(const T &)) {
+		record.is_shown = [p_rule](const Object *p_holder) { return p_rule(*static_cast<const T *>(p_holder)); };
+		return *this;
+	}
+
+private:
+	SettingRecord &record;
+};
+
+class KindDeclaration {
+public:
+	void help(const char *p_text) { record->help = p_text; }
+	// Of an action: the folder that its front script lies in.
+	void category(const char *p_folder) { folder = p_folder; }
+	// Only where they differ from the class's own name in snake case. The key is the script's name unless it has one.
+	void script(const char *p_name) { script_name = p_name; }
+	void key(const char *p_key) { record->key = p_key; }
+
+protected:
+	KindDeclaration(const StringName &p_class_name);
+
+	KindRecord *record;
+	const char *folder = nullptr;
+	String script_name;
+
+	SettingRecord &add_setting(const char *p_name, Variant::Type p_type);
+	void add_choice(SettingRecord &r_setting, const EnumText &p_enum);
+	// Binds the properties, now that everything is said of them.
+	void finish();
+};
+
+template <typename T>
+class Kind : public KindDeclaration {
+public:
+	static void declare(const KindRecord *&r_record) {
+		Kind<T> kind;
+		r_record = kind.record;
+		T::describe(kind);
+		kind.finish();
+	}
+
+	// The setter calls the functions named after the field: setting<&T::from, &T::notify_property_list_changed>("from")
+	template <auto Field, auto... Then>
+	Setting<T> setting(const char *p_name) {
+		using V = FieldType<Field>;
+		ClassDB::bind_method(D_METHOD(String("set_") + p_name, "value"), &T::template write_field<Field, Then...>);
+		ClassDB::bind_method(D_METHOD(String("get_") + p_name), &T::template read_field<Field>);
+		SettingRecord &added = add_setting(p_name, Variant::Type(GetTypeInfo<BoundField<Field>>::VARIANT_TYPE));
+		if constexpr (std::is_enum_v<V>) {
+			add_choice(added, T::text_of_enum(V()));
+		} else {
+			SettingHint<V>::give(added.property);
+		}
+		added.takes_any_type = std::is_same_v<V, Variant>;
+		return Setting<T>(added);
+	}
+
+	// What an action does. One that has no update isn't asked every frame.
+	template <void (*F)(Work<T> &)>
+	void enter() {
+		record->enter = [](TWMachineBase *p_machine, Object *p_action, int32_t p_index) {
+			Work<T> work(p_machine, p_action, p_index);
+			F(work);
+		};
+	}
+	template <void (*F)(Work<T> &, double)>
+	void update() {
+		record->update = [](TWMachineBase *p_machine, Object *p_action, int32_t p_index, double p_delta) {
+			Work<T> work(p_machine, p_action, p_index);
+			F(work, p_delta);
+		};
+	}
+	template <void (*F)(Work<T> &)>
+	void exit() {
+		record->exit = [](TWMachineBase *p_machine, Object *p_action, int32_t p_index) {
+			Work<T> work(p_machine, p_action, p_index);
+			F(work);
+		};
+	}
+	// What scripts ask of the kind by a number that only it gives a meaning to.
+	template <void (*F)(Work<T> &, int32_t)>
+	void other() {
+		record->other = [](TWMachineBase *p_machine, Object *p_action, int32_t p_index, int32_t p_what) {
+			Work<T> work(p_machine, p_action, p_index);
+			F(work, p_what);
+		};
+	}
+
+	// How a condition finds its plain answer.
+	template <bool (*F)(Question<T> &)>
+	void check() {
+		record->check = [](TWMachineBase *p_machine, Object *p_condition) {
+			Question<T> question(p_machine, p_condition);
+			return F(question);
+		};
+	}
+
+private:
+	Kind() : KindDeclaration(T::get_class_static()) {}
+};
+
+// Called in this order once every class is registered. Each goes through the kinds in the order of their classes.
+void register_action_scripts();
+void register_any_type_properties();
+void register_all_natives();
+// For the extension's terminator.
+void release_kinds();
+
+} // namespace godot

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <godot_cpp/classes/static_body2d.hpp>
+
+namespace godot {
+
+class AnimatableBody2D : public StaticBody2D {
+	GDCLASS(AnimatableBody2D, StaticBody2D)
+
+protected:
+	static void _bind_methods();
+
+public:
+	AnimatableBody2D();
+};
+
+} // namespace godot

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <physics/kinematic_collision.hpp>
+
+namespace godot {
+
+class KinematicCollision2D : public physics::KinematicCollision<physics::In2D> {
+	GDCLASS(KinematicCollision2D, RefCounted)
+
+protected:
+	static void _bind_methods();
+
+public:
+	Vector2 get_position() const;
+	Vector2 get_normal() const;
+	Object *get_collider() const;
+	Vector2 get_collider_velocity() const;
+};
+
+} // namespace godot

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <godot_cpp/classes/shape3d.hpp>
+
+namespace godot {
+
+class SphereShape3D : public Shape3D {
+	GDCLASS(SphereShape3D, Shape3D)
+
+	float radius = 0.5f;
+
+protected:
+	static void _bind_methods();
+
+public:
+	physics::Form get_form() const override;
+
+	void set_radius(float p_radius);
+	float get_radius() const { return radius; }
+};
+
+} // namespace godot

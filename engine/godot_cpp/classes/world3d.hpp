@@ -1,0 +1,32 @@
+#pragma once
+
+#include <godot_cpp/classes/physics_direct_space_state3d.hpp>
+#include <godot_cpp/classes/resource.hpp>
+
+#include <memory>
+
+namespace godot {
+
+namespace physics {
+class Space;
+}
+
+class World3D : public Resource {
+	GDCLASS(World3D, Resource)
+
+	std::unique_ptr<physics::Space> space;
+
+protected:
+	static void _bind_methods();
+
+public:
+	PhysicsDirectSpaceState3D *get_direct_space_state();
+
+	// For the engine's own classes.
+	physics::Space &get_physics_space() const { return *space; }
+
+	World3D();
+	~World3D() override;
+};
+
+} // namespace godot

@@ -1,0 +1,113 @@
+#pragma once
+
+#include <physics/dimension.hpp>
+
+#include <godot_cpp/classes/physics_material.hpp>
+#include <godot_cpp/classes/ref.hpp>
+#include <godot_cpp/core/object_id.hpp>
+#include <godot_cpp/variant/typed_array.hpp>
+
+#include <vector>
+
+namespace godot::physics {
+
+// A body that the simulation moves.
+template <class D> class RigidBody : public D::PhysicsBody {
+	using Vector = typename D::Vector;
+	using Turn = typename D::Turn;
+	using TurnArgument = typename D::TurnArgument;
+
+public:
+	enum FreezeMode {
+		FREEZE_MODE_STATIC = 0,
+		FREEZE_MODE_KINEMATIC = 1,
+	};
+
+	enum DampMode {
+		DAMP_MODE_COMBINE = 0,
+		DAMP_MODE_REPLACE = 1,
+	};
+
+private:
+	struct Touch {
+		ObjectID body;
+		int32_t other_shape;
+		int32_t own_shape;
+		bool operator==(const Touch &p_touch) const {
+			return body == p_touch.body && other_shape == p_touch.other_shape && own_shape == p_touch.own_shape;
+		}
+	};
+
+	Ref<PhysicsMaterial> material;
+	FreezeMode freeze_mode = FREEZE_MODE_STATIC;
+	bool freeze = false;
+	bool lock_rotation = false;
+	bool contact_monitor = false;
+	bool sleeping = false;
+	std::vector<Touch> touches;
+
+	void apply_mode();
+	void material_changed();
+	void tell_touches(const std::vector<Touch> &p_now);
+
+protected:
+	void notified(int p_what);
+	template <class T> static void bind();
+
+	RigidBody();
+	~RigidBody() override;
+
+public:
+	// Called by the space once the simulation has moved this body.
+	void take_state();
+	virtual void _integrate_forces(typename D::BodyState *p_state) {}
+
+	void set_mass(float p_mass);
+	float get_mass() const;
+	void set_inertia(TurnArgument p_inertia);
+	Turn get_inertia() const;
+	void set_physics_material_override(const Ref<PhysicsMaterial> &p_material);
+	Ref<PhysicsMaterial> get_physics_material_override() const { return material; }
+
+	void set_linear_velocity(const Vector &p_velocity);
+	Vector get_linear_velocity() const;
+	void set_angular_velocity(TurnArgument p_velocity);
+	Turn get_angular_velocity() const;
+	void set_gravity_scale(float p_scale);
+	float get_gravity_scale() const;
+	void set_linear_damp_mode(DampMode p_mode);
+	DampMode get_linear_damp_mode() const;
+	void set_angular_damp_mode(DampMode p_mode);
+	DampMode get_angular_damp_mode() const;
+	void set_linear_damp(float p_damp);
+	float get_linear_damp() const;
+	void set_angular_damp(float p_damp);
+	float get_angular_damp() const;
+
+	void apply_central_impulse(const Vector &p_impulse);
+	void apply_impulse(const Vector &p_impulse, const Vector &p_position = Vector());
+	void apply_torque_impulse(TurnArgument p_torque);
+	void apply_central_force(const Vector &p_force);
+	void apply_force(const Vector &p_force, const Vector &p_position = Vector());
+	void apply_torque(TurnArgument p_torque);
+
+	void set_sleeping(bool p_sleeping);
+	bool is_sleeping() const { return sleeping; }
+	void set_can_sleep(bool p_able_to_sleep);
+	bool is_able_to_sleep() const;
+	void set_lock_rotation_enabled(bool p_lock_rotation);
+	bool is_lock_rotation_enabled() const { return lock_rotation; }
+	void set_freeze_enabled(bool p_freeze_mode);
+	bool is_freeze_enabled() const { return freeze; }
+	void set_freeze_mode(FreezeMode p_freeze_mode);
+	FreezeMode get_freeze_mode() const { return freeze_mode; }
+
+	void set_contact_monitor(bool p_enabled);
+	bool is_contact_monitor_enabled() const { return contact_monitor; }
+	void set_max_contacts_reported(int32_t p_amount);
+	int32_t get_max_contacts_reported() const;
+	int32_t get_contact_count() const;
+	TypedArray<typename D::Node> get_colliding_bodies() const;
+};
+
+} // namespace godot::physics

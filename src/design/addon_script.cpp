@@ -1,6 +1,7 @@
 #include "addon_script.hpp"
 
 #include <godot_cpp/classes/resource_loader.hpp>
+#include <godot_cpp/classes/script.hpp>
 
 using namespace godot;
 
@@ -15,6 +16,11 @@ Object *AddonScript::loaded() {
 		script = ResourceLoader::get_singleton()->load(path);
 	}
 	return script.ptr();
+}
+
+Variant AddonScript::constant(const StringName &p_name) {
+	Script *loaded_script = Object::cast_to<Script>(loaded());
+	return loaded_script ? loaded_script->get_script_constant_map().get(p_name, Variant()) : Variant();
 }
 
 void AddonScript::release_all() {

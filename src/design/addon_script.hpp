@@ -19,6 +19,9 @@ public:
 		return script_object ? script_object->call(p_function, p_args...) : Variant();
 	}
 
+	// Nil when there is none.
+	Variant constant(const StringName &p_name);
+
 	// Called while the engine is still there: the objects below live until the library is unloaded.
 	static void release_all();
 

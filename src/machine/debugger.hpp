@@ -5,11 +5,13 @@
 
 namespace godot {
 
-// What a machine tells the editor that runs the game, and what it prints when its debug log is on.
+class TWMachine;
+
+// What machines tell the editor that runs the game, what it may ask of them, and the lines of their debug log.
 // The editor's plugin relies on the names of the messages and on the order of what they carry.
 class DebuggerLink {
 public:
-	// As of the last process frame: asking the engine costs more than most frames of a machine.
+	// As of the last process frame: asking the engine would cost more than most frames of a machine.
 	static bool is_active() { return active; }
 	static void refresh();
 
@@ -17,9 +19,23 @@ public:
 	static void tell_state(const Node *machine, const Ref<Resource> &current, const Ref<Resource> &previous);
 	static void tell_paused(const Node *machine, const Ref<Resource> &entered);
 	static void tell_event(const Node *machine, const StringName &event, const Variant &data, bool global);
+	static void tell_actions(const Node *machine, const Array &rows);
+	static void tell_values(const Node *machine, const Dictionary &values);
 
 	static void log_state(const Node *machine, const Ref<Resource> &entered, const Ref<Resource> &previous);
 	static void log_event(const Node *machine, const StringName &event, bool global);
+
+	// The editor's part: it may watch one machine, pause machines and step them.
+	static void listen();
+	static bool on_editor_message(const String &message, const Array &data);
+	static void start_reporting();
+	static void report_watched();
+	// Says whether the machine stands where the editor is looking.
+	static void machine_ready(const TWMachine *machine);
+	// While the editor watches one machine, only that one tells its values.
+	static bool wants_values_of(const Node *machine);
+
+	static void release();
 
 private:
 	static bool active;

@@ -1,5 +1,11 @@
 #include "scene_registry.hpp"
 
+#include "design/name.hpp"
+#include "design/walk.hpp"
+#include "machine.hpp"
+
+#include <godot_cpp/classes/scene_tree.hpp>
+
 using namespace godot;
 
 EventBoard godot::global_variables;
@@ -17,4 +23,97 @@ void SceneRegistry::release() {
 	registry.reset();
 	global_variables.release();
 	machine_events.release();
+}
+
+void TWMachine::_join_the_scene() {
+	SceneRegistry::get().machines.insert(get_instance_id(), this);
+	_register_globals();
+}
+
+void TWMachine::_leave_the_scene() {
+	SceneRegistry::get().machines.erase(get_instance_id());
+	_forget_globals();
+}
+
+TypedArray<TWMachine> TWMachine::machines_in_the_scene() {
+	TypedArray<TWMachine> machines;
+	for (const KeyValue<uint64_t, TWMachine *> &entry : SceneRegistry::get().machines) {
+		machines.push_back(entry.value);
+	}
+	return machines;
+}
+
+int64_t TWMachine::machines_running() {
+	return SceneRegistry::get().machines.size();
+}
+
+// What was registered before is replaced rather than forgotten first: a machine that restarts keeps its place among
+// those that are being told of an event.
+void TWMachine::_register_globals(const Array &p_states) {
+	Array every_state = p_states;
+	if (every_state.is_empty()) {
+		every_state = design.is_valid() ? Array(design->all_states()) : all_states();
+	}
+	_core_register_globals(every_state, design.is_valid() ? Array(design->global_event_names()) : Array());
+
+	LocalVector<StringName> names;
+	shares.clear();
+	if (design.is_valid()) {
+		each<TWMachineVariable>(design->get_variables(), [&](const TWMachineVariable *variable) {
+			const StringName name = variable->get_variable_name();
+			if (variable->get_is_global() && !shares.has(name)) {
+				shares[name] = true;
+				names.push_back(name);
+			}
+		});
+	}
+	shared_variables.listen(names);
+}
+
+void TWMachine::_forget_globals() {
+	_core_forget_globals();
+	shared_variables.forget();
+	shares.clear();
+}
+
+Variant TWMachine::global_value(const StringName &p_name, const Variant &p_fallback) {
+	return SceneRegistry::get().global_values.get(p_name, p_fallback);
+}
+
+void TWMachine::set_global_value(const StringName &p_name, const Variant &p_value) {
+	SceneRegistry::get().global_values[p_name] = p_value;
+	global_variables.broadcast<TWMachine>(p_name, [&](TWMachine *machine) { machine->_write(p_name, p_value); });
+}
+
+TypedArray<StringName> TWMachine::global_names() {
+	return SceneRegistry::get().global_values.keys();
+}
+
+Dictionary TWMachine::_core_global_values() {
+	return SceneRegistry::get().global_values;
+}
+
+void TWMachine::_note_scene_start() {
+	const Node *scene = is_inside_tree() ? get_tree()->get_current_scene() : nullptr;
+	SceneRegistry &shared = SceneRegistry::get();
+	if (scene && scene->get_instance_id() != shared.scene_id) {
+		shared.scene_id = scene->get_instance_id();
+		shared.scene_start_values = shared.global_values.duplicate(true);
+	}
+}
+
+void TWMachine::put_globals_back(const TypedArray<StringName> &p_keep) {
+	SceneRegistry &shared = SceneRegistry::get();
+	const Dictionary before = shared.scene_start_values.duplicate(true);
+	const TypedArray<StringName> names = global_names();
+	for (int64_t i = 0; i < names.size(); i++) {
+		if (p_keep.has(names[i])) {
+			continue;
+		}
+		if (before.has(names[i])) {
+			shared.global_values[names[i]] = before[names[i]];
+		} else {
+			shared.global_values.erase(names[i]);
+		}
+	}
 }

@@ -2,7 +2,8 @@
 
 #include "event_board.hpp"
 
-#include <godot_cpp/variant/dictionary.hpp>
+#include <godot_cpp/templates/hash_set.hpp>
+#include <godot_cpp/variant/typed_dictionary.hpp>
 
 namespace godot {
 
@@ -15,13 +16,16 @@ public:
 	static void release();
 
 	// The value of every global variable by its name. Scripts that save a game hold the same Dictionary.
-	Dictionary global_values;
+	TypedDictionary<StringName, Variant> global_values;
 	// The global values as they were when the first machine started in the scene.
-	Dictionary scene_start_values;
+	TypedDictionary<StringName, Variant> scene_start_values;
 	uint64_t scene_id = 0;
 
 	// In the order in which they came.
 	HashMap<uint64_t, TWMachine *> machines;
+
+	HashSet<uint64_t> warmed_designs;
+	uint64_t tree_with_devices = 0;
 };
 
 // Where machines listen for changes of the global variables that they hold, by the variable's name.

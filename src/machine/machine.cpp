@@ -1,0 +1,480 @@
+#include "machine.hpp"
+
+#include "debugger.hpp"
+#include "design/addon_script.hpp"
+#include "design/name.hpp"
+#include "design/values.hpp"
+#include "late_call.hpp"
+#include "scene_registry.hpp"
+
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/window.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
+
+using namespace godot;
+
+namespace {
+
+AddonScript warm_up("res://addons/tarnwick/runtime/warm_up.gd");
+AddonScript devices("res://addons/tarnwick/runtime/tarnwick_devices.gd");
+AddonScript movers("res://addons/tarnwick/runtime/tarnwick_movers.gd");
+AddonScript quests("res://addons/tarnwick/runtime/quests.gd");
+AddonScript carry_over("res://addons/tarnwick/runtime/tarnwick_carry_over.gd");
+
+// Each design is shown once what it will need, before its first machine starts.
+void warm_up_for(TWMachine *p_machine, const Ref<TWMachineTemplate> &p_design) {
+	HashSet<uint64_t> &warmed = SceneRegistry::get().warmed_designs;
+	if (p_design.is_valid() && !warmed.has(p_design->get_instance_id())) {
+		warmed.insert(p_design->get_instance_id());
+		warm_up.call(TW_NAME("warm_up"), p_machine, p_design);
+	}
+}
+
+// Actions ask which device the player uses, so somebody has to watch from the start. The watcher joins the root a
+// little later, and until it stands there every new machine asks again.
+void watch_devices(SceneTree *p_tree) {
+	uint64_t &watched_tree = SceneRegistry::get().tree_with_devices;
+	if (!p_tree || watched_tree == p_tree->get_instance_id() || Engine::get_singleton()->is_editor_hint()) {
+		return;
+	}
+	devices.call(TW_NAME("last_used"), p_tree);
+	const String name = devices.constant(TW_NAME("NAME"));
+	if (!name.is_empty() && p_tree->get_root()->has_node(name)) {
+		watched_tree = p_tree->get_instance_id();
+	}
+}
+
+} // namespace
+
+TWMachine::TWMachine() : shared_variables(global_variables, this) {}
+
+void TWMachine::_ready() {
+	if (is_part_of_edited_scene()) {
+		rest();
+		return;
+	}
+	find_target();
+	warm_up_for(this, design);
+	if (get_physics_process_priority() == 0) {
+		set_physics_process_priority(get_process_priority());
+	}
+
+	const bool resumes = _core_has_resume_states();
+	const bool wants_start = !resumes && !is_running() &&
+			(starts_in_tree || starts_when_enabled || (autostart && !was_in_tree));
+	const bool starts_now = wants_start && !_switched_off();
+	was_in_tree = false;
+
+	SceneRegistry::get().machines.insert(get_instance_id(), this);
+	if (!starts_now) {
+		_register_globals();
+	}
+	DebuggerLink::listen();
+	DebuggerLink::machine_ready(this);
+	_core_count_game_time();
+	watch_devices(get_tree());
+
+	if (resumes && _core_leaving()) {
+		_core_set_resume_when_left(true);
+	} else if (resumes) {
+		_core_resume_now();
+	} else if (is_running()) {
+		_connect_system_events();
+		// The engine has just switched on every kind of frame.
+		_core_setting(TW_NAME("physics_tick"), physics_tick);
+	} else if (starts_now) {
+		start();
+	} else {
+		starts_when_enabled = wants_start;
+		rest();
+	}
+}
+
+void TWMachine::_exit_tree() {
+	if (!is_being_moved) {
+		_leave_the_scene();
+		_let_go();
+	}
+}
+
+void TWMachine::_notification(int p_what) {
+	if (p_what == NOTIFICATION_ENABLED && starts_when_enabled && is_inside_tree() && !_switched_off()) {
+		start();
+	}
+}
+
+void TWMachine::rest() {
+	set_process(false);
+	set_physics_process(false);
+}
+
+void TWMachine::_let_go() {
+	was_in_tree = true;
+	request_ready();
+	if (is_running()) {
+		_core_let_go();
+	}
+}
+
+void TWMachine::_resume() {
+	_core_resume_now();
+}
+
+bool TWMachine::_switched_off() const {
+	if (Engine::get_singleton()->is_editor_hint()) {
+		return false;
+	}
+	const Node *node = this;
+	while (node && node->get_process_mode() == PROCESS_MODE_INHERIT) {
+		node = node->get_parent();
+	}
+	return node && node->get_process_mode() == PROCESS_MODE_DISABLED;
+}
+
+void TWMachine::start() {
+	if (_core_leaving()) {
+		_core_want_start();
+		return;
+	}
+	if (is_running()) {
+		stop();
+		if (is_running()) {
+			return;
+		}
+	}
+	_core_clear_resume_states();
+	if (!get_target()) {
+		if (!is_inside_tree() && target_path.is_absolute()) {
+			starts_in_tree = true;
+			return;
+		}
+		find_target();
+	}
+	starts_in_tree = false;
+	starts_when_enabled = false;
+
+	_note_scene_start();
+	int64_t loop_limit = LOOP_INCREMENT_LIMIT;
+	if (design.is_valid()) {
+		loop_limit = design->get_loop_increment_limit();
+		initial_state = design->get_initial_state();
+		states = design->get_states().duplicate();
+		variables = design->get_variables().duplicate();
+	}
+	const Array every_state = all_states();
+	_register_globals(every_state);
+	fill_values();
+
+	Dictionary carried;
+	if (carry_over.call(TW_NAME("is_waiting")).booleanize()) {
+		carried = carry_over.call(TW_NAME("claim"), this);
+	}
+	if (!carried.is_empty()) {
+		carry_over.call(TW_NAME("take_in"), this, carried);
+		set_meta(carry_over.constant(TW_NAME("ARRIVED_RECORD")), carried);
+	}
+	_learn_limits();
+	if (carried.is_empty()) {
+		_start_attributes();
+	}
+
+	if (initial_state.is_null()) {
+		UtilityFunctions::push_warning(vformat("Machine on %s has no state to start in.", get_name()));
+		return;
+	}
+	_core_begin(every_state, physics_tick, debug_log, loop_limit, values);
+	_report_values();
+	_connect_system_events();
+	if (!carried.is_empty()) {
+		carry_over.call(TW_NAME("start_timers"), this, carried);
+	}
+	go_to_state(initial_state);
+}
+
+void TWMachine::_core_on_stopped() {
+	starts_in_tree = false;
+	starts_when_enabled = false;
+	_disconnect_system_events();
+}
+
+void TWMachine::_core_after_step(double p_step) {
+	movers.call(TW_NAME("step_machine"), this, p_step);
+}
+
+void TWMachine::_core_quest_heard(const StringName &p_event) {
+	quests.call(TW_NAME("heard"), p_event, get_tree());
+}
+
+Array TWMachine::all_states() {
+	TypedArray<TWMachineState> found;
+	Dictionary seen;
+	for (int64_t i = 0; i < states.size(); i++) {
+		TWMachineTemplate::_collect_once(states[i], found, seen);
+	}
+	TWMachineTemplate::_collect_once(initial_state, found, seen);
+	return found;
+}
+
+void TWMachine::set_physics_tick(bool p_on) {
+	physics_tick = p_on;
+	_core_setting(TW_NAME("physics_tick"), p_on);
+}
+
+void TWMachine::set_debug_log(bool p_on) {
+	debug_log = p_on;
+	_core_setting(TW_NAME("debug_log"), p_on);
+}
+
+void TWMachine::set_values(const ValuesByName &p_table) {
+	values = p_table;
+	_core_setting(TW_NAME("values"), values);
+}
+
+Dictionary TWMachine::get_values() const {
+	return _core_has_value_table() ? _core_values_snapshot() : Dictionary(values);
+}
+
+void TWMachine::set_target(Node *p_target) {
+	target_id = p_target ? p_target->get_instance_id() : 0;
+}
+
+Node *TWMachine::get_target() const {
+	return Object::cast_to<Node>(ObjectDB::get_instance(target_id));
+}
+
+void TWMachine::find_target() {
+	set_target(target_path.is_empty() ? get_parent() : get_node_or_null(target_path));
+}
+
+Node *TWMachine::node_at(const NodePath &p_path) const {
+	return get_node_or_null(p_path);
+}
+
+TWMachine *TWMachine::machine_of(Node *p_node) {
+	if (TWMachine *machine = Object::cast_to<TWMachine>(p_node)) {
+		return machine;
+	}
+	TWMachine *first = nullptr;
+	const int32_t count = p_node ? p_node->get_child_count() : 0;
+	for (int32_t i = 0; i < count; i++) {
+		TWMachine *machine = Object::cast_to<TWMachine>(p_node->get_child(i));
+		if (machine && machine->get_name() == TW_NAME("Machine")) {
+			return machine;
+		}
+		if (!first) {
+			first = machine;
+		}
+	}
+	return first;
+}
+
+TWMachine *TWMachine::machine_of_or_above(Node *p_node) {
+	for (Node *node = p_node; node; node = node->get_parent()) {
+		if (node != p_node && Object::cast_to<Window>(node)) {
+			break;
+		}
+		if (TWMachine *machine = machine_of(node)) {
+			return machine;
+		}
+	}
+	return nullptr;
+}
+
+void TWMachine::move_node(Node *p_node, Node *p_parent, bool p_keep_global_transform) {
+	ERR_FAIL_NULL(p_node);
+	ERR_FAIL_NULL(p_parent);
+	Array inside = p_node->find_children("*", "TWMachine", true, false);
+	inside.push_front(p_node);
+
+	LocalVector<uint64_t> moved;
+	for (int64_t i = 0; i < inside.size(); i++) {
+		TWMachine *machine = Object::cast_to<TWMachine>(inside[i]);
+		const Node *target = machine && machine->is_running() ? machine->get_target() : nullptr;
+		if (target && (target == p_node || p_node->is_ancestor_of(target))) {
+			machine->is_being_moved = true;
+			moved.push_back(machine->get_instance_id());
+		}
+	}
+	p_node->reparent(p_parent, p_keep_global_transform);
+	for (uint64_t id : moved) {
+		if (TWMachine *machine = Object::cast_to<TWMachine>(ObjectDB::get_instance(id))) {
+			machine->is_being_moved = false;
+		}
+	}
+}
+
+void TWMachine::broadcast_event(const StringName &p_group, const StringName &p_event, const Variant &p_data) {
+	if (p_event.is_empty()) {
+		return;
+	}
+	if (core_is_global_event(p_event)) {
+		broadcast_everywhere(p_event, p_data);
+		return;
+	}
+	if (!is_inside_tree()) {
+		return;
+	}
+	const Array nodes = get_tree()->get_nodes_in_group(p_group);
+	for (int64_t i = 0; i < nodes.size(); i++) {
+		// Those who heard it before may have freed this one.
+		if (TWMachine *machine = machine_of(Object::cast_to<Node>(object_in(nodes[i])))) {
+			machine->send_event(p_event, p_data);
+		}
+	}
+}
+
+void TWMachine::_ask_the_agent(Node *p_agent, Node *p_body) {
+	ERR_FAIL_NULL(p_agent);
+	ERR_FAIL_NULL(p_body);
+	const uint64_t agent_id = p_agent->get_instance_id();
+	const uint64_t body_id = p_body->get_instance_id();
+	if (!asked_velocities.has(agent_id)) {
+		const auto answer = [=](TWMachine *machine, const LateArguments &arguments) {
+			machine->_on_velocity_computed(arguments[0], Object::cast_to<Node>(ObjectDB::get_instance(body_id)),
+					Object::cast_to<Node>(ObjectDB::get_instance(agent_id)));
+		};
+		p_agent->connect(TW_NAME("velocity_computed"), late_call(this, "TWMachine: safe velocity", answer));
+	}
+	const Variant velocity = p_body->get(TW_NAME("velocity"));
+	asked_velocities[agent_id] = velocity;
+	p_agent->set(TW_NAME("velocity"), velocity);
+}
+
+void TWMachine::_on_velocity_computed(const Variant &p_safe, Node *p_body, Node *p_agent) {
+	if (!p_body) {
+		return;
+	}
+	const Variant *found = p_agent ? asked_velocities.getptr(p_agent->get_instance_id()) : nullptr;
+	const Variant asked = found ? *found : Variant();
+
+	// An agent that sees no way out answers with next to nothing, and the body would stand there for good.
+	const auto unless_stuck = [](const Vector2 &safe, const Vector2 &wanted) {
+		constexpr real_t nothing = 0.01;
+		return safe.length() < nothing && wanted.length() > nothing ? wanted : safe;
+	};
+	if (p_safe.get_type() == Variant::VECTOR3) {
+		// Agents keep to the ground: falling and jumping stay the body's own.
+		const Vector3 safe = p_safe;
+		const Vector3 wanted = asked.get_type() == Variant::VECTOR3 ? Vector3(asked) : Vector3();
+		const Vector2 across = unless_stuck(Vector2(safe.x, safe.z), Vector2(wanted.x, wanted.z));
+		p_body->set(TW_NAME("velocity"), Vector3(across.x, wanted.y, across.y));
+	} else {
+		const Vector2 wanted = asked.get_type() == Variant::VECTOR2 ? Vector2(asked) : Vector2();
+		p_body->set(TW_NAME("velocity"), unless_stuck(p_safe, wanted));
+	}
+	p_body->call(TW_NAME("move_and_slide"));
+}
+
+void TWMachine::_bind_methods() {
+	ClassDB::bind_method(D_METHOD("set_template", "template"), &TWMachine::set_template);
+	ClassDB::bind_method(D_METHOD("get_template"), &TWMachine::get_template);
+	TW_BIND_STORED(TWMachine, target_path);
+	TW_BIND_STORED(TWMachine, autostart);
+	ClassDB::bind_method(D_METHOD("set_physics_tick", "on"), &TWMachine::set_physics_tick);
+	ClassDB::bind_method(D_METHOD("get_physics_tick"), &TWMachine::get_physics_tick);
+	ClassDB::bind_method(D_METHOD("set_debug_log", "on"), &TWMachine::set_debug_log);
+	ClassDB::bind_method(D_METHOD("get_debug_log"), &TWMachine::get_debug_log);
+	TW_BIND_STORED(TWMachine, states);
+	ClassDB::bind_method(D_METHOD("set_initial_state", "state"), &TWMachine::set_initial_state);
+	ClassDB::bind_method(D_METHOD("get_initial_state"), &TWMachine::get_initial_state);
+	TW_BIND_STORED(TWMachine, variables);
+	ClassDB::bind_method(D_METHOD("set_handed_values", "values"), &TWMachine::set_handed_values);
+	ClassDB::bind_method(D_METHOD("get_handed_values"), &TWMachine::get_handed_values);
+	ClassDB::bind_method(D_METHOD("set_starting_values", "values"), &TWMachine::set_starting_values);
+	ClassDB::bind_method(D_METHOD("get_starting_values"), &TWMachine::get_starting_values);
+	ClassDB::bind_method(D_METHOD("set_target", "target"), &TWMachine::set_target);
+	ClassDB::bind_method(D_METHOD("get_target"), &TWMachine::get_target);
+	ClassDB::bind_method(D_METHOD("set_values", "table"), &TWMachine::set_values);
+	ClassDB::bind_method(D_METHOD("get_values"), &TWMachine::get_values);
+	ClassDB::bind_method(D_METHOD("_get_system_connections"), &TWMachine::get_system_connections);
+	ClassDB::bind_method(D_METHOD("_get_limits"), &TWMachine::get_limits);
+	ClassDB::bind_method(D_METHOD("_get_limited_by"), &TWMachine::get_limited_by);
+	ClassDB::bind_method(D_METHOD("_get_shares"), &TWMachine::get_shares);
+	ClassDB::bind_method(D_METHOD("_switched_off"), &TWMachine::_switched_off);
+	ClassDB::bind_static_method("TWMachine", D_METHOD("move_node", "node", "parent", "keep_global_transform"), &TWMachine::move_node, DEFVAL(true));
+	ClassDB::bind_method(D_METHOD("_let_go"), &TWMachine::_let_go);
+	ClassDB::bind_method(D_METHOD("_resume"), &TWMachine::_resume);
+	ClassDB::bind_method(D_METHOD("node_at", "path"), &TWMachine::node_at);
+	ClassDB::bind_method(D_METHOD("_join_the_scene"), &TWMachine::_join_the_scene);
+	ClassDB::bind_method(D_METHOD("_leave_the_scene"), &TWMachine::_leave_the_scene);
+	ClassDB::bind_method(D_METHOD("_register_globals", "design"), &TWMachine::_register_globals, DEFVAL(Array()));
+	ClassDB::bind_method(D_METHOD("_forget_globals"), &TWMachine::_forget_globals);
+	ClassDB::bind_static_method("TWMachine", D_METHOD("is_global_event", "event_name"), &TWMachineBase::core_is_global_event);
+	ClassDB::bind_static_method("TWMachine", D_METHOD("machines_in_the_scene"), &TWMachine::machines_in_the_scene);
+	ClassDB::bind_static_method("TWMachine", D_METHOD("machines_running"), &TWMachine::machines_running);
+	ClassDB::bind_static_method("TWMachine", D_METHOD("machine_of", "node"), &TWMachine::machine_of);
+	ClassDB::bind_static_method("TWMachine", D_METHOD("machine_of_or_above", "node"), &TWMachine::machine_of_or_above);
+	ClassDB::bind_static_method("TWMachine", D_METHOD("_listen_for_the_editor"), &DebuggerLink::listen);
+	ClassDB::bind_static_method("TWMachine", D_METHOD("_on_editor_message", "message", "data"), &DebuggerLink::on_editor_message);
+	ClassDB::bind_static_method("TWMachine", D_METHOD("_start_reporting"), &DebuggerLink::start_reporting);
+	ClassDB::bind_static_method("TWMachine", D_METHOD("_report_watched"), &DebuggerLink::report_watched);
+	ClassDB::bind_method(D_METHOD("_report_actions"), &TWMachine::_report_actions);
+	ClassDB::bind_method(D_METHOD("_report_values"), &TWMachine::_report_values);
+	ClassDB::bind_method(D_METHOD("start"), &TWMachine::start);
+	ClassDB::bind_method(D_METHOD("all_states"), &TWMachine::all_states);
+	ClassDB::bind_static_method("TWMachine", D_METHOD("_fit_to", "now", "data"), &TWMachine::_fit_to);
+	ClassDB::bind_method(D_METHOD("_ask_the_agent", "agent", "body"), &TWMachine::_ask_the_agent);
+	ClassDB::bind_method(D_METHOD("_on_velocity_computed", "safe", "body", "agent"), &TWMachine::_on_velocity_computed);
+	ClassDB::bind_method(D_METHOD("_connect_system_events"), &TWMachine::_connect_system_events);
+	ClassDB::bind_method(D_METHOD("_disconnect_system_events"), &TWMachine::_disconnect_system_events);
+	ClassDB::bind_method(D_METHOD("_hear", "source", "signal_name", "handler"), &TWMachine::_hear);
+	ClassDB::bind_method(D_METHOD("_listen_to_system_event", "wanted"), &TWMachine::_listen_to_system_event);
+	ClassDB::bind_method(D_METHOD("_pickable", "node"), &TWMachine::_pickable);
+	ClassDB::bind_method(D_METHOD("_on_visibility_changed", "wanted"), &TWMachine::_on_visibility_changed);
+	ClassDB::bind_method(D_METHOD("_on_mouse_button", "event", "wanted"), &TWMachine::_on_mouse_button);
+	ClassDB::bind_method(D_METHOD("_system_event", "event_name", "data"), &TWMachine::_system_event);
+	ClassDB::bind_method(D_METHOD("broadcast_event", "group", "event_name", "data"), &TWMachine::broadcast_event, DEFVAL(Variant()));
+	ClassDB::bind_method(D_METHOD("holds_whole", "variable_name"), &TWMachine::holds_whole);
+	ClassDB::bind_static_method("TWMachine", D_METHOD("same_kind", "value", "was"), &TWMachine::same_kind);
+	ClassDB::bind_static_method("TWMachine", D_METHOD("_holds_node_in", "in_variables", "named"), &TWMachine::_holds_node_in);
+	ClassDB::bind_static_method("TWMachine", D_METHOD("_is_global_in", "list", "variable_name"), &TWMachine::_is_global_in);
+	ClassDB::bind_method(D_METHOD("is_global_value", "variable_name"), &TWMachine::is_global_value);
+	ClassDB::bind_static_method("TWMachine", D_METHOD("global_value", "variable_name", "fallback"), &TWMachine::global_value, DEFVAL(Variant()));
+	ClassDB::bind_method(D_METHOD("_note_scene_start"), &TWMachine::_note_scene_start);
+	ClassDB::bind_static_method("TWMachine", D_METHOD("put_globals_back", "keep"), &TWMachine::put_globals_back, DEFVAL(TypedArray<StringName>()));
+	ClassDB::bind_static_method("TWMachine", D_METHOD("global_names"), &TWMachine::global_names);
+	ClassDB::bind_static_method("TWMachine", D_METHOD("set_global_value", "variable_name", "value"), &TWMachine::set_global_value);
+	ClassDB::bind_static_method("TWMachine", D_METHOD("_core_global_values"), &TWMachine::_core_global_values);
+	ClassDB::bind_method(D_METHOD("_learn_limits"), &TWMachine::_learn_limits);
+	ClassDB::bind_method(D_METHOD("_start_attributes"), &TWMachine::_start_attributes);
+	ClassDB::bind_static_method("TWMachine", D_METHOD("_bound_of", "typed"), &TWMachine::_bound_of);
+	ClassDB::bind_method(D_METHOD("_core_store_event_data", "stored", "data"), &TWMachine::_core_store_event_data);
+	ClassDB::bind_method(D_METHOD("_core_after_step", "step"), &TWMachine::_core_after_step);
+	ClassDB::bind_method(D_METHOD("_core_quest_heard", "event_name"), &TWMachine::_core_quest_heard);
+	ClassDB::bind_method(D_METHOD("_core_on_stopped"), &TWMachine::_core_on_stopped);
+
+	BIND_CONSTANT(LOOP_INCREMENT_LIMIT);
+
+	constexpr uint32_t unseen = PROPERTY_USAGE_NONE;
+	ADD_PROPERTY(one_of<TWMachineTemplate>("template"), "set_template", "get_template");
+	TW_ADD_STORED(Variant::NODE_PATH, target_path);
+	TW_ADD_STORED(Variant::BOOL, autostart);
+	TW_ADD_STORED(Variant::BOOL, physics_tick);
+	TW_ADD_STORED(Variant::BOOL, debug_log);
+	ADD_PROPERTY(list_of<TWMachineState>("states"), "set_states", "get_states");
+	ADD_PROPERTY(one_of<TWMachineState>("initial_state"), "set_initial_state", "get_initial_state");
+	ADD_PROPERTY(list_of<TWMachineVariable>("variables"), "set_variables", "get_variables");
+	TW_ADD_STORED(Variant::DICTIONARY, handed_values, PROPERTY_HINT_DICTIONARY_TYPE, "StringName;Variant", unseen);
+	TW_ADD_STORED(Variant::DICTIONARY, starting_values, PROPERTY_HINT_DICTIONARY_TYPE, "StringName;Variant",
+			PROPERTY_USAGE_STORAGE);
+	TW_ADD_STORED(Variant::OBJECT, target, PROPERTY_HINT_NONE, "", unseen, "Node");
+	TW_ADD_STORED(Variant::DICTIONARY, values, PROPERTY_HINT_DICTIONARY_TYPE, "StringName;Variant", unseen);
+	ADD_PROPERTY(PropertyInfo(Variant::ARRAY, "_system_connections", PROPERTY_HINT_ARRAY_TYPE, "Array", unseen), "",
+			"_get_system_connections");
+	ADD_PROPERTY(PropertyInfo(Variant::DICTIONARY, "_limits", PROPERTY_HINT_DICTIONARY_TYPE, "StringName;Array", unseen),
+			"", "_get_limits");
+	ADD_PROPERTY(PropertyInfo(Variant::DICTIONARY, "_limited_by", PROPERTY_HINT_DICTIONARY_TYPE, "StringName;Array", unseen),
+			"", "_get_limited_by");
+	ADD_PROPERTY(PropertyInfo(Variant::DICTIONARY, "_shares", PROPERTY_HINT_DICTIONARY_TYPE, "StringName;bool", unseen), "",
+			"_get_shares");
+
+	const auto state = [](const char *name) {
+		return PropertyInfo(Variant::OBJECT, name, PROPERTY_HINT_RESOURCE_TYPE, "TWMachineState", PROPERTY_USAGE_DEFAULT,
+				"TWMachineState");
+	};
+	ADD_SIGNAL(MethodInfo("state_changed", state("previous"), state("current")));
+	ADD_SIGNAL(MethodInfo("event_sent", PropertyInfo(Variant::STRING_NAME, "event_name"),
+			PropertyInfo(Variant::NIL, "data", PROPERTY_HINT_NONE, "", PROPERTY_USAGE_DEFAULT | PROPERTY_USAGE_NIL_IS_VARIANT)));
+	ADD_SIGNAL(MethodInfo("state_finished", state("state")));
+}

@@ -1,0 +1,152 @@
+#pragma once
+
+#include "design/template.hpp"
+#include "machine_base.hpp"
+
+namespace godot {
+
+class InputEvent;
+
+using ValuesByName = TypedDictionary<StringName, Variant>;
+
+// The node that game makers add: it ties a running design to the scene it stands in.
+class TWMachine : public TWMachineBase {
+	GDCLASS(TWMachine, TWMachineBase)
+
+	// Where the node that the machine drives is; empty for the parent.
+	TW_STORED(NodePath, target_path)
+	TW_STORED(bool, autostart, true)
+	// Taken from the design at every start. A machine without a design runs on what is set here.
+	TW_STORED(TypedArray<TWMachineState>, states)
+	TW_STORED(Ref<TWMachineState>, initial_state)
+	TW_STORED(TypedArray<TWMachineVariable>, variables)
+	// What this node starts with in place of the design's values: typed in by the game maker, or given by code.
+	TW_STORED(ValuesByName, starting_values)
+	TW_STORED(ValuesByName, handed_values)
+
+public:
+	enum { LOOP_INCREMENT_LIMIT = 50 };
+
+	void set_template(const Ref<TWMachineTemplate> &p_template) { design = p_template; }
+	Ref<TWMachineTemplate> get_template() const { return design; }
+	void set_physics_tick(bool p_on);
+	bool get_physics_tick() const { return physics_tick; }
+	void set_debug_log(bool p_on);
+	bool get_debug_log() const { return debug_log; }
+	void set_values(const ValuesByName &p_table);
+	// Read-only while the machine runs.
+	Dictionary get_values() const;
+	void set_target(Node *p_target);
+	Node *get_target() const;
+
+	void start() override;
+	Array all_states() override;
+	Node *node_at(const NodePath &p_path) const;
+	// To the machines of every node in a group; a global event goes to all that listen.
+	void broadcast_event(const StringName &p_group, const StringName &p_event, const Variant &p_data = Variant());
+
+	// The machine of the node itself, then of the nodes above it as far as the window.
+	static TWMachine *machine_of(Node *p_node);
+	static TWMachine *machine_of_or_above(Node *p_node);
+	// Gives the node another parent while the machines that drive it, or a node inside it, run on.
+	static void move_node(Node *p_node, Node *p_parent, bool p_keep_global_transform = true);
+
+	static TypedArray<TWMachine> machines_in_the_scene();
+	static int64_t machines_running();
+
+	// Values that machines share under one name, and that outlive the scene.
+	static Variant global_value(const StringName &p_name, const Variant &p_fallback = Variant());
+	static void set_global_value(const StringName &p_name, const Variant &p_value);
+	static TypedArray<StringName> global_names();
+	// To what they were when the scene began, for machines that start from now on.
+	static void put_globals_back(const TypedArray<StringName> &p_keep = TypedArray<StringName>());
+	static Dictionary _core_global_values();
+	bool is_global_value(const StringName &p_name) const { return shares.has(p_name); }
+
+	// The variable's kind of value.
+	bool holds_whole(const StringName &p_name) const;
+	static bool same_kind(const Variant &p_value, const Variant &p_was);
+	static Variant _fit_to(const Variant &p_now, const Variant &p_data);
+	static Variant _bound_of(const String &p_typed);
+	static bool _holds_node_in(const Array &p_variables, const StringName &p_name);
+	static bool _is_global_in(const Array &p_variables, const StringName &p_name);
+
+	// A body that avoids others moves by what its navigation agent makes of the velocity it wants.
+	void _ask_the_agent(Node *p_agent, Node *p_body);
+	void _on_velocity_computed(const Variant &p_safe, Node *p_body, Node *p_agent);
+
+	// Parts of starting and of joining the scene, which the add-on's scripts also call.
+	bool _switched_off() const;
+	void _let_go();
+	void _resume();
+	void _join_the_scene();
+	void _leave_the_scene();
+	void _register_globals(const Array &p_design = Array());
+	void _forget_globals();
+	void _note_scene_start();
+	void _learn_limits();
+	void _start_attributes();
+
+	void _connect_system_events() override;
+	void _disconnect_system_events();
+	bool _hear(Object *p_source, const StringName &p_signal, const Callable &p_handler);
+	bool _listen_to_system_event(const StringName &p_wanted);
+	static bool _pickable(Node *p_node);
+	void _on_visibility_changed(const StringName &p_wanted);
+	void _on_mouse_button(const Ref<InputEvent> &p_event, const StringName &p_wanted);
+	void _system_event(const StringName &p_event, const Variant &p_data) { _core_system_event(p_event, p_data); }
+
+	void _report_actions();
+	void _report_values() override;
+
+	TWMachine *as_machine_node() override { return this; }
+	void _core_on_stopped() override;
+	void _core_after_step(double p_step) override;
+	void _core_quest_heard(const StringName &p_event) override;
+	bool _core_store_event_data(const StringName &p_stored, const Variant &p_data) override;
+
+	void _ready() override;
+	void _exit_tree() override;
+
+	TWMachine();
+
+protected:
+	static void _bind_methods();
+	void _notification(int p_what);
+
+private:
+	struct SystemConnection {
+		uint64_t source_id;
+		StringName signal;
+		Callable handler;
+	};
+
+	Ref<TWMachineTemplate> design;
+	ValuesByName values;
+	uint64_t target_id = 0;
+	EventSubscription shared_variables;
+	LocalVector<SystemConnection> system_connections;
+	// By the id of the agent.
+	HashMap<uint64_t, Variant> asked_velocities;
+	// A bit for each mouse button that was pressed on the target.
+	uint32_t buttons_down = 0;
+	bool physics_tick = false;
+	bool debug_log = false;
+	bool was_in_tree = false;
+	bool is_being_moved = false;
+	// Asked to start where its target can't be found yet.
+	bool starts_in_tree = false;
+	// Stands in a disabled branch.
+	bool starts_when_enabled = false;
+
+	void find_target();
+	void take_design();
+	void fill_values();
+	void rest();
+	TypedArray<Array> get_system_connections() const;
+	Dictionary get_limits() const { return limits; }
+	Dictionary get_limited_by() const { return limited_by; }
+	Dictionary get_shares() const { return shares; }
+};
+
+} // namespace godot

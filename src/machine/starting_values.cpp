@@ -1,0 +1,186 @@
+// What a machine's variables hold when it starts, the limits they keep to, and what an event may put in them.
+
+#include "design/values.hpp"
+#include "design/walk.hpp"
+#include "machine.hpp"
+#include "scene_registry.hpp"
+
+using namespace godot;
+
+namespace {
+
+Variant copy_of(const Variant &p_value) {
+	if (p_value.get_type() == Variant::ARRAY || p_value.get_type() == Variant::DICTIONARY) {
+		return p_value.duplicate(true);
+	}
+	return p_value;
+}
+
+const TWMachineVariable *variable_named(const Array &p_variables, const StringName &p_name) {
+	const TWMachineVariable *found = nullptr;
+	each<TWMachineVariable>(p_variables, [&](const TWMachineVariable *variable) {
+		if (!found && variable->get_variable_name() == p_name) {
+			found = variable;
+		}
+	});
+	return found;
+}
+
+} // namespace
+
+void TWMachine::fill_values() {
+	values.clear();
+	_core_reset_values(values);
+
+	Dictionary globals = SceneRegistry::get().global_values;
+	each<TWMachineVariable>(variables, [&](const TWMachineVariable *variable) {
+		const StringName name = variable->get_variable_name();
+		if (!variable->get_is_global()) {
+			values[name] = variable->starting_value_for(this);
+			return;
+		}
+		if (!globals.has(name)) {
+			globals[name] = variable->starting_value_for(this);
+		}
+		values[name] = globals[name];
+	});
+
+	const Array started = starting_values.keys();
+	for (int64_t i = 0; i < started.size(); i++) {
+		const StringName name = started[i];
+		const Variant start = starting_values[name];
+		if (!values.has(name) || _is_global_in(variables, name)) {
+			continue;
+		}
+		const Variant::Type was = values[name].get_type();
+		if (start.get_type() == Variant::NODE_PATH && _holds_node_in(variables, name)) {
+			values[name] = get_node_or_null(start);
+		} else if (start.get_type() == Variant::INT && was == Variant::FLOAT) {
+			// Else the variable would drop the fractions of all that it is given.
+			values[name] = double(start);
+		} else if (same_kind(start, values[name]) && !(start.get_type() == Variant::FLOAT && was == Variant::INT)) {
+			values[name] = copy_of(start);
+		}
+	}
+
+	const Array handed = handed_values.keys();
+	for (int64_t i = 0; i < handed.size(); i++) {
+		values[handed[i]] = handed_values[handed[i]];
+	}
+}
+
+void TWMachine::_learn_limits() {
+	limits.clear();
+	limited_by.clear();
+	each<TWMachineVariable>(variables, [&](const TWMachineVariable *variable) {
+		if (!variable->is_number()) {
+			return;
+		}
+		const StringName name = variable->get_variable_name();
+		const Array bounds = Array::make(
+				_bound_of(variable->get_never_below().strip_edges()), _bound_of(variable->get_never_above().strip_edges()));
+		if (bounds[0].get_type() == Variant::NIL && bounds[1].get_type() == Variant::NIL) {
+			return;
+		}
+		limits[name] = bounds;
+		for (int i = 0; i < 2; i++) {
+			if (bounds[i].get_type() == Variant::STRING_NAME) {
+				Array limited = limited_by.get(bounds[i], Array());
+				limited.push_back(name);
+				limited_by[bounds[i]] = limited;
+			}
+		}
+	});
+
+	// A variable may be the limit of another and have one itself, so this goes round until nothing gives way.
+	constexpr int most_rounds = 8;
+	const Array names = limits.keys();
+	bool has_changed = true;
+	for (int round = 0; has_changed && round < most_rounds; round++) {
+		has_changed = false;
+		for (int64_t i = 0; i < names.size(); i++) {
+			if (!values.has(names[i])) {
+				continue;
+			}
+			const Variant limited = _within_limits(names[i], values[names[i]]);
+			has_changed = has_changed || limited != values[names[i]];
+			values[names[i]] = limited;
+		}
+	}
+}
+
+Variant TWMachine::_bound_of(const String &p_typed) {
+	if (p_typed.is_empty()) {
+		return Variant();
+	}
+	return p_typed.is_valid_float() ? Variant(p_typed.to_float()) : Variant(StringName(p_typed));
+}
+
+void TWMachine::_start_attributes() {
+	each<TWMachineVariable>(variables, [&](const TWMachineVariable *variable) {
+		const StringName name = variable->get_variable_name();
+		const TWMachineVariable::Starts starts = variable->get_starts();
+		if (starts == TWMachineVariable::AT_ITS_STARTING_VALUE || !variable->is_number() || variable->get_is_global() ||
+				handed_values.has(name) || !limits.has(name)) {
+			return;
+		}
+		const Array bounds = limits_of(name);
+		if (bounds[1].get_type() == Variant::NIL) {
+			return;
+		}
+		const double low = as_number(bounds[0]);
+		const double share = starts == TWMachineVariable::FULL ? 1.0 : CLAMP(variable->get_share() / 100.0, 0.0, 1.0);
+		const double start = low + (double(bounds[1]) - low) * share;
+		values[name] = values[name].get_type() == Variant::INT ? Variant(to_whole(start)) : Variant(start);
+	});
+}
+
+bool TWMachine::_core_store_event_data(const StringName &p_stored, const Variant &p_data) {
+	const Variant was = get_value(p_stored);
+	const Variant fitted = _within_limits(p_stored, _fit_to(was, p_data));
+	if (holds_nothing(fitted)) {
+		return false;
+	}
+	const bool has_changed = !has_value(p_stored) || was.get_type() != fitted.get_type() || was != fitted;
+	_core_store_value(p_stored, fitted);
+	_core_mark_values_changed();
+	if (shares.has(p_stored)) {
+		_share(p_stored, fitted);
+	}
+	return has_changed;
+}
+
+Variant TWMachine::_fit_to(const Variant &p_now, const Variant &p_data) {
+	const Variant::Type wanted = p_now.get_type();
+	if (holds_nothing(p_now) || p_data.get_type() == wanted) {
+		return p_data;
+	}
+	const bool fits = (wanted == Variant::INT && p_data.get_type() == Variant::FLOAT) ||
+			(wanted == Variant::FLOAT && is_number(p_data)) || (is_text(p_now) && is_text(p_data));
+	return fits ? UtilityFunctions::type_convert(p_data, wanted) : Variant();
+}
+
+bool TWMachine::same_kind(const Variant &p_value, const Variant &p_was) {
+	if (holds_nothing(p_was)) {
+		return holds_nothing(p_value) || p_value.get_type() == Variant::OBJECT;
+	}
+	const auto is_plain_number = [](const Variant &value) {
+		return value.get_type() == Variant::INT || value.get_type() == Variant::FLOAT;
+	};
+	return p_value.get_type() == p_was.get_type() || (is_plain_number(p_value) && is_plain_number(p_was));
+}
+
+bool TWMachine::holds_whole(const StringName &p_name) const {
+	const TWMachineVariable *variable = variable_named(variables, p_name);
+	return variable && variable->get_default_value().get_type() == Variant::INT;
+}
+
+bool TWMachine::_holds_node_in(const Array &p_variables, const StringName &p_name) {
+	const TWMachineVariable *variable = variable_named(p_variables, p_name);
+	return variable && variable->holds_node();
+}
+
+bool TWMachine::_is_global_in(const Array &p_variables, const StringName &p_name) {
+	const TWMachineVariable *variable = variable_named(p_variables, p_name);
+	return variable && variable->get_is_global();
+}

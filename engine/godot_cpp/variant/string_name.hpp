@@ -1,0 +1,96 @@
+#pragma once
+
+#include <godot_cpp/variant/string.hpp>
+
+namespace godot {
+
+// A name kept once for the whole process: copies only count, and two names are equal when their pointers are. Names
+// outlive the engine's end, so those kept in statics stay good for its next start.
+class StringName {
+	struct Data;
+	friend class NameTable;
+	Data *data = nullptr;
+
+	static Data *find_or_add(const String &p_name);
+	static Data *find_or_add(const char *p_latin1);
+	static void hold(Data *p_data);
+	static void release(Data *p_data);
+
+public:
+	StringName() = default;
+	StringName(const StringName &p_other) : data(p_other.data) {
+		if (data) {
+			hold(data);
+		}
+	}
+	StringName(StringName &&p_other) noexcept : data(p_other.data) { p_other.data = nullptr; }
+	StringName(const String &p_name) : data(find_or_add(p_name)) {}
+	StringName(const char *p_name, bool p_static = false) : data(find_or_add(p_name)) {}
+	~StringName() {
+		if (data) {
+			release(data);
+		}
+	}
+
+	StringName &operator=(const StringName &p_other) {
+		StringName copy(p_other);
+		std::swap(data, copy.data);
+		return *this;
+	}
+	StringName &operator=(StringName &&p_other) noexcept {
+		std::swap(data, p_other.data);
+		return *this;
+	}
+
+	operator String() const;
+	bool is_empty() const { return data == nullptr; }
+	// Of the text: the same as the equal String's.
+	uint32_t hash() const;
+	const void *data_unique_pointer() const { return data; }
+
+	bool operator==(const StringName &p_name) const { return data == p_name.data; }
+	bool operator!=(const StringName &p_name) const { return data != p_name.data; }
+	bool operator==(const String &p_name) const;
+	bool operator!=(const String &p_name) const { return !(*this == p_name); }
+	bool operator==(const char *p_name) const;
+	bool operator!=(const char *p_name) const { return !(*this == p_name); }
+	// A steady order, but not the alphabet's.
+	bool operator<(const StringName &p_name) const { return data < p_name.data; }
+	bool operator<=(const StringName &p_name) const { return data <= p_name.data; }
+	bool operator>(const StringName &p_name) const { return data > p_name.data; }
+	bool operator>=(const StringName &p_name) const { return data >= p_name.data; }
+	String operator+(const String &p_str) const { return String(*this) + p_str; }
+	String operator+(const char *p_str) const { return String(*this) + p_str; }
+	String operator%(const Variant &p_values) const;
+
+	int64_t length() const;
+	bool begins_with(const String &p_text) const { return String(*this).begins_with(p_text); }
+	bool ends_with(const String &p_text) const { return String(*this).ends_with(p_text); }
+	bool contains(const String &p_what) const { return String(*this).contains(p_what); }
+	int64_t find(const String &p_what, int64_t p_from = 0) const { return String(*this).find(p_what, p_from); }
+	String substr(int64_t p_from, int64_t p_len = -1) const { return String(*this).substr(p_from, p_len); }
+	String trim_prefix(const String &p_prefix) const { return String(*this).trim_prefix(p_prefix); }
+	String trim_suffix(const String &p_suffix) const { return String(*this).trim_suffix(p_suffix); }
+	String replace(const String &p_what, const String &p_forwhat) const {
+		return String(*this).replace(p_what, p_forwhat);
+	}
+	String capitalize() const { return String(*this).capitalize(); }
+	String to_lower() const { return String(*this).to_lower(); }
+	CharString utf8() const { return String(*this).utf8(); }
+};
+
+inline bool operator==(const char *p_name, const StringName &p_string_name) {
+	return p_string_name == p_name;
+}
+inline bool operator!=(const char *p_name, const StringName &p_string_name) {
+	return p_string_name != p_name;
+}
+
+} // namespace godot
+
+// A literal as a name that is looked up once.
+#define SNAME(m_arg)                                                                                                   \
+	([]() -> const ::godot::StringName & {                                                                             \
+		static const ::godot::StringName name(m_arg, true);                                                            \
+		return name;                                                                                                   \
+	})()

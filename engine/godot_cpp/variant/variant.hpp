@@ -1,0 +1,387 @@
+#pragma once
+
+#include <gdextension_interface.h>
+
+#include <godot_cpp/core/defs.hpp>
+#include <godot_cpp/core/object_id.hpp>
+#include <godot_cpp/variant/builtin_types.hpp>
+
+#include <array>
+
+namespace godot {
+
+class Object;
+struct PackedBox;
+
+// Any value. Numbers, vectors, names and objects lie inside; what is larger is held by reference.
+class Variant {
+public:
+	enum Type {
+		NIL,
+		BOOL,
+		INT,
+		FLOAT,
+		STRING,
+		VECTOR2,
+		VECTOR2I,
+		RECT2,
+		RECT2I,
+		VECTOR3,
+		VECTOR3I,
+		TRANSFORM2D,
+		VECTOR4,
+		VECTOR4I,
+		PLANE,
+		QUATERNION,
+		AABB,
+		BASIS,
+		TRANSFORM3D,
+		PROJECTION,
+		COLOR,
+		STRING_NAME,
+		NODE_PATH,
+		RID,
+		OBJECT,
+		CALLABLE,
+		SIGNAL,
+		DICTIONARY,
+		ARRAY,
+		PACKED_BYTE_ARRAY,
+		PACKED_INT32_ARRAY,
+		PACKED_INT64_ARRAY,
+		PACKED_FLOAT32_ARRAY,
+		PACKED_FLOAT64_ARRAY,
+		PACKED_STRING_ARRAY,
+		PACKED_VECTOR2_ARRAY,
+		PACKED_VECTOR3_ARRAY,
+		PACKED_COLOR_ARRAY,
+		PACKED_VECTOR4_ARRAY,
+		VARIANT_MAX
+	};
+
+	enum Operator {
+		OP_EQUAL,
+		OP_NOT_EQUAL,
+		OP_LESS,
+		OP_LESS_EQUAL,
+		OP_GREATER,
+		OP_GREATER_EQUAL,
+		OP_ADD,
+		OP_SUBTRACT,
+		OP_MULTIPLY,
+		OP_DIVIDE,
+		OP_NEGATE,
+		OP_POSITIVE,
+		OP_MODULE,
+		OP_POWER,
+		OP_SHIFT_LEFT,
+		OP_SHIFT_RIGHT,
+		OP_BIT_AND,
+		OP_BIT_OR,
+		OP_BIT_XOR,
+		OP_BIT_NEGATE,
+		OP_AND,
+		OP_OR,
+		OP_XOR,
+		OP_NOT,
+		OP_IN,
+		OP_MAX
+	};
+
+private:
+	struct ObjectHeld {
+		uint64_t id;
+		Object *object; // Counted where it can be; else it may be gone.
+	};
+
+	Type type = NIL;
+	union alignas(8) {
+		bool as_bool;
+		int64_t as_int;
+		double as_float;
+		void *as_pointer;
+		ObjectHeld as_object;
+		unsigned char memory[16];
+	};
+
+	template <typename T> static constexpr bool is_inline = sizeof(T) <= 16;
+	template <typename T> T &in_place() { return *reinterpret_cast<T *>(memory); }
+	template <typename T> const T &in_place() const { return *reinterpret_cast<const T *>(memory); }
+
+	template <typename T> void make(Type p_type, const T &p_value);
+	void make_object(const Object *p_object);
+	void copy(const Variant &p_other);
+	void destroy();
+	// Neither needs more than its bytes copied, nor anything when it goes.
+	static constexpr bool is_plain(Type p_type) {
+		return ((uint64_t(1) << p_type) &
+					   ((uint64_t(1) << NIL) | (uint64_t(1) << BOOL) | (uint64_t(1) << INT) | (uint64_t(1) << FLOAT) |
+							   (uint64_t(1) << VECTOR2) | (uint64_t(1) << VECTOR2I) | (uint64_t(1) << RECT2) |
+							   (uint64_t(1) << RECT2I) | (uint64_t(1) << VECTOR3) | (uint64_t(1) << VECTOR3I) |
+							   (uint64_t(1) << VECTOR4) | (uint64_t(1) << VECTOR4I) | (uint64_t(1) << PLANE) |
+							   (uint64_t(1) << QUATERNION) | (uint64_t(1) << COLOR) | (uint64_t(1) << RID))) != 0;
+	}
+
+public:
+	Variant() : memory{} {}
+	Variant(std::nullptr_t) : Variant() {}
+	Variant(const Variant &p_other) : type(p_other.type) {
+		if (is_plain(type)) {
+			memcpy(memory, p_other.memory, sizeof(memory));
+		} else {
+			copy(p_other);
+		}
+	}
+	Variant(Variant &&p_other) noexcept : type(p_other.type) {
+		memcpy(memory, p_other.memory, sizeof(memory));
+		p_other.type = NIL;
+	}
+	Variant(bool p_value) : type(BOOL), memory{} { as_bool = p_value; }
+	Variant(long long p_value) : type(INT), memory{} { as_int = p_value; }
+	Variant(long p_value) : Variant((long long)(p_value)) {}
+	Variant(int p_value) : Variant((long long)(p_value)) {}
+	Variant(unsigned long long p_value) : Variant((long long)(p_value)) {}
+	Variant(unsigned long p_value) : Variant((long long)(p_value)) {}
+	Variant(unsigned int p_value) : Variant((long long)(p_value)) {}
+	Variant(double p_value) : type(FLOAT), memory{} { as_float = p_value; }
+	Variant(float p_value) : Variant(double(p_value)) {}
+	Variant(const ObjectID &p_id) : Variant(int64_t(uint64_t(p_id))) {}
+	Variant(const char *p_value);
+	Variant(const char32_t *p_value);
+	Variant(const String &p_value);
+	Variant(const StringName &p_value);
+	Variant(const NodePath &p_value);
+	Variant(const Vector2 &p_value);
+	Variant(const Vector2i &p_value);
+	Variant(const Rect2 &p_value);
+	Variant(const Rect2i &p_value);
+	Variant(const Vector3 &p_value);
+	Variant(const Vector3i &p_value);
+	Variant(const Transform2D &p_value);
+	Variant(const Vector4 &p_value);
+	Variant(const Vector4i &p_value);
+	Variant(const Plane &p_value);
+	Variant(const Quaternion &p_value);
+	Variant(const ::godot::AABB &p_value);
+	Variant(const Basis &p_value);
+	Variant(const Transform3D &p_value);
+	Variant(const Projection &p_value);
+	Variant(const Color &p_value);
+	Variant(const ::godot::RID &p_value);
+	Variant(const Object *p_value);
+	// A pointer to anything else, or to a class that is only declared, would become a bool.
+	template <typename T,
+			std::enable_if_t<!std::is_convertible_v<T *, const Object *> && !std::is_convertible_v<T *, const char *>,
+					int> = 0>
+	Variant(T *p_value) = delete;
+	Variant(const Callable &p_value);
+	Variant(const Signal &p_value);
+	Variant(const Dictionary &p_value);
+	Variant(const Array &p_value);
+	Variant(const PackedByteArray &p_value);
+	Variant(const PackedInt32Array &p_value);
+	Variant(const PackedInt64Array &p_value);
+	Variant(const PackedFloat32Array &p_value);
+	Variant(const PackedFloat64Array &p_value);
+	Variant(const PackedStringArray &p_value);
+	Variant(const PackedVector2Array &p_value);
+	Variant(const PackedVector3Array &p_value);
+	Variant(const PackedColorArray &p_value);
+	Variant(const PackedVector4Array &p_value);
+	~Variant() {
+		if (!is_plain(type)) {
+			destroy();
+		}
+	}
+
+	Variant &operator=(const Variant &p_other) {
+		if (is_plain(type) && is_plain(p_other.type)) {
+			type = p_other.type;
+			memmove(memory, p_other.memory, sizeof(memory));
+			return *this;
+		}
+		return *this = Variant(p_other);
+	}
+	// The old value goes last: what it frees may look at this one.
+	Variant &operator=(Variant &&p_other) noexcept {
+		Variant old(std::move(*this));
+		type = p_other.type;
+		memcpy(memory, p_other.memory, sizeof(memory));
+		p_other.type = NIL;
+		return *this;
+	}
+
+	operator bool() const { return booleanize(); }
+	operator int64_t() const;
+	operator int32_t() const { return int32_t(int64_t(*this)); }
+	operator int16_t() const { return int16_t(int64_t(*this)); }
+	operator int8_t() const { return int8_t(int64_t(*this)); }
+	operator uint64_t() const { return uint64_t(int64_t(*this)); }
+	operator uint32_t() const { return uint32_t(int64_t(*this)); }
+	operator uint16_t() const { return uint16_t(int64_t(*this)); }
+	operator uint8_t() const { return uint8_t(int64_t(*this)); }
+	operator double() const;
+	operator float() const { return float(double(*this)); }
+	operator String() const;
+	operator StringName() const;
+	operator NodePath() const;
+	operator Vector2() const;
+	operator Vector2i() const;
+	operator Rect2() const;
+	operator Rect2i() const;
+	operator Vector3() const;
+	operator Vector3i() const;
+	operator Transform2D() const;
+	operator Vector4() const;
+	operator Vector4i() const;
+	operator Plane() const;
+	operator Quaternion() const;
+	operator ::godot::AABB() const;
+	operator Basis() const;
+	operator Transform3D() const;
+	operator Projection() const;
+	operator Color() const;
+	operator ::godot::RID() const;
+	// Null once the object is freed.
+	operator Object *() const { return get_validated_object(); }
+	// Stays readable after that.
+	operator ObjectID() const;
+	operator Callable() const;
+	operator Signal() const;
+	operator Dictionary() const;
+	operator Array() const;
+	operator PackedByteArray() const;
+	operator PackedInt32Array() const;
+	operator PackedInt64Array() const;
+	operator PackedFloat32Array() const;
+	operator PackedFloat64Array() const;
+	operator PackedStringArray() const;
+	operator PackedVector2Array() const;
+	operator PackedVector3Array() const;
+	operator PackedColorArray() const;
+	operator PackedVector4Array() const;
+
+	Type get_type() const { return type; }
+	Object *get_validated_object() const;
+	Object *get_validated_object_with_check(bool &r_previously_freed) const;
+	bool is_null() const;
+	bool is_num() const { return type == INT || type == FLOAT; }
+	bool is_string() const { return type == STRING || type == STRING_NAME; }
+	bool is_array() const { return type >= ARRAY; }
+	bool is_ref_counted() const;
+	void clear() { *this = Variant(); }
+
+	void callp(const StringName &p_method, const Variant **p_args, int p_argcount, Variant &r_ret,
+			GDExtensionCallError &r_error);
+	template <typename... Args> Variant call(const StringName &p_method, const Args &...p_args) {
+		const std::array<Variant, sizeof...(Args) + 1> values{ Variant(p_args)..., Variant() };
+		std::array<const Variant *, sizeof...(Args) + 1> pointers;
+		for (size_t i = 0; i < values.size(); i++) {
+			pointers[i] = &values[i];
+		}
+		return call_told(p_method, pointers.data(), int(sizeof...(Args)));
+	}
+	static void callp_static(Type p_type, const StringName &p_method, const Variant **p_args, int p_argcount,
+			Variant &r_ret, GDExtensionCallError &r_error);
+	static void construct(
+			Type p_type, Variant &r_value, const Variant **p_args, int p_argcount, GDExtensionCallError &r_error);
+
+	static void evaluate(const Operator &p_op, const Variant &p_a, const Variant &p_b, Variant &r_ret, bool &r_valid);
+
+	void set(const Variant &p_key, const Variant &p_value, bool *r_valid = nullptr);
+	void set_named(const StringName &p_name, const Variant &p_value, bool &r_valid);
+	void set_indexed(int64_t p_index, const Variant &p_value, bool &r_valid, bool &r_oob);
+	void set_keyed(const Variant &p_key, const Variant &p_value, bool &r_valid);
+	Variant get(const Variant &p_key, bool *r_valid = nullptr) const;
+	Variant get_named(const StringName &p_name, bool &r_valid) const;
+	Variant get_indexed(int64_t p_index, bool &r_valid, bool &r_oob) const;
+	Variant get_keyed(const Variant &p_key, bool &r_valid) const;
+	bool in(const Variant &p_index, bool *r_valid = nullptr) const;
+
+	bool iter_init(Variant &r_iter, bool &r_valid) const;
+	bool iter_next(Variant &r_iter, bool &r_valid) const;
+	Variant iter_get(const Variant &p_iter, bool &r_valid) const;
+
+	bool operator==(const Variant &p_other) const;
+	bool operator!=(const Variant &p_other) const { return !(*this == p_other); }
+	// By type first, then by value: for sorting.
+	bool operator<(const Variant &p_other) const;
+	// Equal texts are one key, whichever of the two kinds they are; "not a number" equals itself.
+	bool hash_compare(const Variant &p_variant, int p_recursion = 0, bool p_semantic = true) const;
+	bool identity_compare(const Variant &p_variant) const;
+	int64_t hash() const { return recursive_hash(0); }
+	int64_t recursive_hash(int p_recursion) const;
+	bool booleanize() const;
+	String stringify() const;
+	String stringify(int p_recursion) const;
+	String to_json_string() const;
+	Variant duplicate(bool p_deep = false) const;
+	Variant recursive_duplicate(bool p_deep, int p_recursion) const;
+
+	static String get_type_name(Type p_type);
+	static Type get_type_by_name(const String &p_name);
+	static bool can_convert(Type p_from, Type p_to);
+	static bool can_convert_strict(Type p_from, Type p_to);
+
+	bool has_method(const StringName &p_method) const;
+	static bool has_builtin_method(Type p_type, const StringName &p_method);
+	static bool has_member(Type p_type, const StringName &p_member);
+	static bool has_constant(Type p_type, const StringName &p_constant);
+	static Variant get_constant_value(Type p_type, const StringName &p_constant, bool *r_valid = nullptr);
+
+	// The counterpart of call(): an error is reported.
+	Variant call_told(const StringName &p_method, const Variant **p_args, int p_argcount);
+
+	// For the engine's own rooms: the value itself, whose type the caller has checked.
+	template <typename T> T &raw();
+	template <typename T> const T &raw() const { return const_cast<Variant *>(this)->raw<T>(); }
+};
+
+static_assert(sizeof(Variant) == 24);
+
+struct VariantHasher {
+	static uint32_t hash(const Variant &p_variant) { return uint32_t(p_variant.hash()); }
+};
+struct VariantComparator {
+	static bool compare(const Variant &p_lhs, const Variant &p_rhs) { return p_lhs.hash_compare(p_rhs); }
+};
+
+// The arguments of a call by name: values, and pointers to them.
+template <typename... Args> struct VariantArguments {
+	std::array<Variant, sizeof...(Args) + 1> values;
+	std::array<const Variant *, sizeof...(Args) + 1> pointers;
+
+	explicit VariantArguments(const Args &...p_args) : values{ Variant(p_args)..., Variant() } {
+		for (size_t i = 0; i < values.size(); i++) {
+			pointers[i] = &values[i];
+		}
+	}
+	const Variant **ptr() { return pointers.data(); }
+	static constexpr int count() { return int(sizeof...(Args)); }
+};
+
+template <typename... Args> Variant Callable::call(const Args &...p_args) const {
+	VariantArguments<Args...> args(p_args...);
+	return call_told(args.ptr(), args.count());
+}
+template <typename... Args> void Callable::call_deferred(const Args &...p_args) const {
+	VariantArguments<Args...> args(p_args...);
+	call_deferredp(args.ptr(), args.count());
+}
+template <typename... Args> Callable Callable::bind(const Args &...p_args) const {
+	VariantArguments<Args...> args(p_args...);
+	return bindp(args.ptr(), args.count());
+}
+template <typename... Args> void Signal::emit(const Args &...p_args) const {
+	VariantArguments<Args...> args(p_args...);
+	emitp(args.ptr(), args.count());
+}
+
+String vformatp(const String &p_text, const Variant **p_args, int p_argcount);
+
+template <typename... VarArgs> String vformat(const String &p_text, const VarArgs... p_args) {
+	VariantArguments<VarArgs...> args(p_args...);
+	return vformatp(p_text, args.ptr(), args.count());
+}
+
+} // namespace godot

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <godot_cpp/classes/resource.hpp>
+#include <godot_cpp/variant/dictionary.hpp>
+#include <godot_cpp/variant/typed_array.hpp>
+
+namespace godot {
+
+class ScriptInstance;
+
+class Script : public Resource {
+	GDCLASS(Script, Resource)
+
+protected:
+	static void _bind_methods();
+
+public:
+	virtual bool can_instantiate() const = 0;
+	virtual Ref<Script> get_base_script() const = 0;
+	virtual StringName get_global_name() const = 0;
+	virtual StringName get_instance_base_type() const = 0;
+	virtual String get_source_code() const = 0;
+	bool has_source_code() const;
+	bool instance_has(Object *p_base_object) const;
+	bool is_tool() const { return true; }
+	bool is_abstract() const { return !can_instantiate(); }
+
+	// Its own first, then those of the scripts it extends.
+	virtual TypedArray<Dictionary> get_script_method_list() const = 0;
+	virtual TypedArray<Dictionary> get_script_signal_list() const = 0;
+	// What it extends comes first.
+	virtual TypedArray<Dictionary> get_script_property_list() const = 0;
+	virtual Dictionary get_script_constant_map() const = 0;
+	virtual Variant get_property_default_value(const StringName &p_property) const = 0;
+
+	// For the engine: an object's share of the script. Null when the script doesn't suit the object.
+	virtual ScriptInstance *make_instance(Object *p_object) = 0;
+	virtual bool has_static_method(const StringName &p_method) const = 0;
+	virtual Variant call_static(
+			const StringName &p_method, const Variant **p_args, int p_argcount, GDExtensionCallError &r_error) = 0;
+};
+
+} // namespace godot

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <godot_cpp/core/type_info.hpp>
+
+namespace godot {
+
+// A Variant as the type a C++ function takes.
+template <typename T> struct VariantCaster {
+	using Plain = PlainType<T>;
+
+	static decltype(auto) cast(const Variant &p_variant) {
+		if constexpr (std::is_same_v<Plain, Variant>) {
+			return (p_variant);
+		} else if constexpr (std::is_enum_v<Plain>) {
+			return Plain(p_variant.operator int64_t());
+		} else if constexpr (std::is_pointer_v<Plain>) {
+			using Class = std::remove_cv_t<std::remove_pointer_t<Plain>>;
+			return Object::cast_to<Class>(p_variant.get_validated_object());
+		} else if constexpr (std::is_same_v<Plain, ObjectID>) {
+			return ObjectID(p_variant.operator uint64_t());
+		} else {
+			return Plain(p_variant);
+		}
+	}
+};
+
+template <typename T> struct VariantCaster<BitField<T>> {
+	static BitField<T> cast(const Variant &p_variant) { return BitField<T>(p_variant.operator int64_t()); }
+};
+
+template <typename T> Variant as_variant(const T &p_value) {
+	if constexpr (std::is_enum_v<T>) {
+		return Variant(int64_t(p_value));
+	} else if constexpr (std::is_pointer_v<T>) {
+		return Variant(static_cast<const Object *>(p_value));
+	} else {
+		return Variant(p_value);
+	}
+}
+
+} // namespace godot

@@ -1,0 +1,103 @@
+#pragma once
+
+#include <godot_cpp/templates/hash_map.hpp>
+#include <godot_cpp/variant/variant.hpp>
+
+#include <functional>
+#include <vector>
+
+namespace godot {
+
+// The engine's text form of values, as scenes, resources and settings files hold it.
+
+// What a text may name that only its reader knows. Each gives OK and the value, or an error and why.
+struct VariantTextReferences {
+	typedef std::function<Error(const String &p_id, Variant &r_value, String &r_error)> Find;
+	Find ext_resource; // ExtResource("id")
+	Find sub_resource; // SubResource("id")
+};
+
+class VariantTextReader {
+public:
+	// [name field=value ...]
+	struct Tag {
+		String name;
+		HashMap<String, Variant> fields;
+	};
+
+	// The references must outlive the reader.
+	explicit VariantTextReader(const String &p_text, const VariantTextReferences *p_references = nullptr);
+
+	// One value, wherever the reader stands.
+	Error read_value(Variant &r_value);
+	// Whatever comes next: a tag, r_assign left empty, or an assignment `r_assign = r_value`, the tag left as it was.
+	// ERR_FILE_EOF after the last. A simple tag is a name alone, taken as it stands: [any text].
+	Error read_next(Tag &r_tag, String &r_assign, Variant &r_value, bool p_simple_tag = false);
+	// Whether only blanks and comments are left.
+	bool at_end();
+
+	// The line that was read last, from 1, and what was wrong with it.
+	int get_line() const { return line; }
+	const String &get_error() const { return error; }
+
+private:
+	enum TokenType {
+		TK_END,
+		TK_WORD,
+		TK_TEXT,
+		TK_NAME_TEXT,
+		TK_NUMBER,
+		TK_COLOR,
+		TK_SIGN,
+		TK_WRONG,
+	};
+	struct Token {
+		TokenType type = TK_END;
+		char32_t sign = 0;
+		Variant value;
+		bool is(char32_t p_sign) const { return type == TK_SIGN && sign == p_sign; }
+	};
+
+	String text;
+	int64_t at = 0;
+	int line = 1;
+	String error;
+	const VariantTextReferences *references;
+	bool peeked = false;
+	Token ahead;
+	int depth = 0;
+
+	char32_t look(int64_t p_further = 0) const;
+	char32_t take();
+	void skip_blanks(bool p_lines = true);
+	Token next();
+	void put_back(const Token &p_token);
+	Token read_token();
+	Token read_text(bool p_name);
+	Token read_number();
+	Error fail(const String &p_error);
+	Error expect(char32_t p_sign);
+	Error read_value(const Token &p_token, Variant &r_value);
+	Error read_word(const String &p_word, Variant &r_value);
+	Error read_numbers(std::vector<double> &r_numbers);
+	Error read_arguments(Array &r_arguments);
+	Error read_dictionary(Dictionary &r_dictionary);
+	Error read_array(Array &r_array);
+	Error read_object(Variant &r_value);
+	Error read_element_type(uint32_t &r_type, StringName &r_class, Variant &r_script);
+	Error read_typed_array(Variant &r_value);
+	Error read_typed_dictionary(Variant &r_value);
+	Error read_tag(Tag &r_tag, bool p_simple_tag);
+};
+
+// The text that stands for an object, such as ExtResource("1_ab3"). Empty when there is none: the object is then
+// written by its path, or with all its properties.
+typedef std::function<String(Object *p_object)> VariantTextObjectWriter;
+
+String variant_to_text(const Variant &p_value, const VariantTextObjectWriter &p_object_writer = nullptr);
+// The shortest text that reads back as the same number; always with a point or an exponent.
+String real_to_text(double p_value);
+// The same for a number that was kept in single precision.
+String float_to_text(float p_value);
+
+} // namespace godot

@@ -3,6 +3,7 @@
 #include <godot_cpp/classes/ref.hpp>
 #include <godot_cpp/classes/ref_counted.hpp>
 #include <godot_cpp/core/class_db.hpp>
+#include <godot_cpp/templates/hash_map.hpp>
 #include <godot_cpp/variant/rid.hpp>
 #include <godot_cpp/variant/string.hpp>
 #include <godot_cpp/variant/variant.hpp>
@@ -19,8 +20,10 @@ class Resource : public RefCounted {
 	String name;
 	String path_cache;
 	String scene_unique_id;
+	// By which name each file that refers to it did so, so that it keeps that name when the file is saved again.
+	HashMap<String, String> ids_in_files;
+	ObjectID local_scene;
 	bool local_to_scene = false;
-	Node *local_scene = nullptr;
 
 protected:
 	static void _bind_methods();
@@ -44,6 +47,8 @@ public:
 	virtual void _setup_local_to_scene() {}
 	void setup_local_to_scene();
 
+	void set_id_for_path(const String &p_path, const String &p_id) { ids_in_files[p_path] = p_id; }
+	String get_id_for_path(const String &p_path) const;
 	static String generate_scene_unique_id();
 	void set_scene_unique_id(const String &p_id);
 	String get_scene_unique_id() const { return scene_unique_id; }

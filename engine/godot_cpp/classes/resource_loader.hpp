@@ -2,6 +2,8 @@
 
 #include <godot_cpp/classes/object.hpp>
 #include <godot_cpp/classes/resource.hpp>
+#include <godot_cpp/templates/hash_map.hpp>
+#include <godot_cpp/templates/hash_set.hpp>
 #include <godot_cpp/variant/packed_string_array.hpp>
 
 namespace godot {
@@ -11,6 +13,16 @@ class ResourceLoader : public Object {
 
 	static ResourceLoader *singleton;
 
+	// Who answers for which path. None is held: a resource that nobody uses is gone.
+	HashMap<String, Resource *> loaded;
+	// The files being read right now, each for the sake of the one before it.
+	HashSet<String> loading;
+	// What the files read so far said of themselves and of others.
+	HashMap<String, String> path_by_uid;
+	HashMap<String, String> uid_by_path;
+
+	Ref<Resource> load_file(const String &p_path, const String &p_type_hint, bool p_keep);
+
 protected:
 	static void _bind_methods();
 
@@ -18,9 +30,6 @@ public:
 	enum CacheMode {
 		CACHE_MODE_IGNORE = 0,
 		CACHE_MODE_REUSE = 1,
-		CACHE_MODE_REPLACE = 2,
-		CACHE_MODE_IGNORE_DEEP = 3,
-		CACHE_MODE_REPLACE_DEEP = 4,
 	};
 
 	static ResourceLoader *get_singleton() { return singleton; }
@@ -30,6 +39,17 @@ public:
 	bool exists(const String &p_path, const String &p_type_hint = "");
 	bool has_cached(const String &p_path);
 	PackedStringArray get_recognized_extensions_for_type(const String &p_type);
+
+	// For resources, and for those who read and write them.
+	Resource *find_loaded(const String &p_path) const;
+	void remember(Resource *p_resource);
+	// Only when it is the one that answers for its path: others may carry the same.
+	void forget(Resource *p_resource);
+	void remember_uid(const String &p_uid, const String &p_path);
+	// Empty when no file said so.
+	String get_uid(const String &p_path);
+	// The full path under which a resource is known, whichever way it is named.
+	String get_known_path(const String &p_path) const;
 
 	ResourceLoader();
 	~ResourceLoader() override;

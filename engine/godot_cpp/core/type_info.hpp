@@ -118,3 +118,5 @@ template <typename T> StringName _gde_constant_get_bitfield_name(T p_constant, c
 }
 
 } // namespace godot
+
+VARIANT_ENUM_CAST(Error);

@@ -44,7 +44,6 @@ public:
 	NodePath get_as_property_path() const;
 	int64_t hash() const;
 
-	operator String() const;
 	bool operator==(const NodePath &p_path) const;
 	bool operator!=(const NodePath &p_path) const { return !(*this == p_path); }
 

@@ -42,7 +42,6 @@ public:
 		return *this;
 	}
 
-	operator String() const;
 	bool is_empty() const { return data == nullptr; }
 	// Of the text: the same as the equal String's.
 	uint32_t hash() const;

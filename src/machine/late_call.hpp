@@ -65,7 +65,8 @@ private:
 //     timer->connect(TW_NAME("timeout"), late_call(machine, "Wait: time up", [=](TWMachineBase *machine, const LateArguments &) { ... }));
 template <typename T, typename F>
 Callable late_call(const T *p_owner, const char *p_text, F p_function) {
-	return Callable(memnew((LateCall<T, F>(p_owner, p_text, std::move(p_function)))));
+	using Call = LateCall<T, F>;
+	return Callable(memnew(Call(p_owner, p_text, std::move(p_function))));
 }
 
 } // namespace godot

@@ -1,7 +1,7 @@
 #include "native_action.hpp"
 
 #include <godot_cpp/classes/script.hpp>
-#include <godot_cpp/core/class_db.hpp>
+#include <godot_cpp/classes/class_db_singleton.hpp>
 #include <godot_cpp/core/error_macros.hpp>
 #include <godot_cpp/templates/hash_map.hpp>
 #include <godot_cpp/templates/local_vector.hpp>
@@ -136,7 +136,7 @@ CompiledCheck own_compiled_check_for(Object *p_condition) {
 
 CompiledCheck compiled_check_of_class(StringName p_class_name) {
 	const NativeRegistry &registry = NativeRegistry::get();
-	for (; !p_class_name.is_empty(); p_class_name = ClassDB::get_parent_class(p_class_name)) {
+	for (; !p_class_name.is_empty(); p_class_name = ClassDBSingleton::get_singleton()->get_parent_class(p_class_name)) {
 		if (CompiledCheck check = find(registry.checks, find(registry.script_of_class, p_class_name))) {
 			return check;
 		}

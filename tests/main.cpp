@@ -26,6 +26,7 @@ namespace fs = std::filesystem;
 
 static test::Case *first_case = nullptr;
 static int failures = 0;
+static godot::Session *session = nullptr;
 
 test::Case::Case(const char *p_name, const char *p_file, void (*p_body)()) :
 		name(p_name), file(p_file), body(p_body), next(first_case) {
@@ -35,6 +36,12 @@ test::Case::Case(const char *p_name, const char *p_file, void (*p_body)()) :
 void test::fail(const char *p_file, int p_line, const godot::String &p_what) {
 	failures++;
 	fprintf(stderr, "%s:%d: %s\n", p_file, p_line, p_what.utf8().get_data());
+}
+
+void test::play(int p_frames) {
+	for (int i = 0; i < p_frames; i++) {
+		session->step(1.0 / 60.0);
+	}
 }
 
 namespace {
@@ -58,13 +65,14 @@ std::string status_text(int p_status) {
 
 int run_case(const test::Case *p_case, const fs::path &p_extension) {
 	{
-		godot::Session session;
+		godot::Session started;
+		session = &started;
 		godot::Session::Options options;
-		if (!session.start(options) || !session.load_extension(p_extension.c_str())) {
+		if (!started.start(options) || !started.load_extension(p_extension.c_str())) {
 			return 1;
 		}
 		p_case->body();
-		session.end();
+		started.end();
 	}
 	return failures ? 1 : 0;
 }

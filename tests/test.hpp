@@ -17,6 +17,9 @@ struct Case {
 
 void fail(const char *p_file, int p_line, const godot::String &p_what);
 
+// Lets the game go on for so many frames of a sixtieth of a second.
+void play(int p_frames = 1);
+
 template <typename A, typename B>
 void check_equal(const A &p_is, const B &p_wanted, const char *p_text, const char *p_file, int p_line) {
 	if (!(p_is == p_wanted)) {

@@ -1,0 +1,165 @@
+// The editor's plugin draws a running design from five messages, and asks for three things. Their names, the order of
+// what they carry and its types are what it relies on.
+
+#include "designs.hpp"
+#include "test.hpp"
+
+#include <godot_cpp/classes/engine_debugger.hpp>
+
+#include <vector>
+
+using namespace godot;
+
+namespace {
+
+struct Message {
+	String name;
+	Array data;
+};
+
+// Plays the editor.
+class Editor {
+public:
+	Editor() {
+		EngineDebugger::get_singleton()->attach_editor(
+				[this](const String &name, const Array &data) { messages.push_back({ name, data.duplicate(true) }); });
+	}
+	~Editor() { EngineDebugger::get_singleton()->attach_editor({}); }
+
+	bool ask(const char *p_what, const Array &p_data) {
+		return EngineDebugger::get_singleton()->receive(String("tarnwick_control:") + p_what, p_data);
+	}
+
+	// What came since the last time, of one kind.
+	std::vector<Array> take(const char *p_name) {
+		std::vector<Array> taken;
+		for (const Message &message : messages) {
+			if (message.name == String("tarnwick:") + p_name) {
+				taken.push_back(message.data);
+			}
+		}
+		return taken;
+	}
+	void forget() { messages.clear(); }
+
+	std::vector<Message> messages;
+};
+
+Ref<Resource> door() {
+	const Ref<Resource> closed = test::state("Closed", { { "open", "Open", "opener" } });
+	const Ref<Resource> open = test::state("Open", { { "close", "Closed" } });
+	return test::design(Array::make(closed, open),
+			{ { "variables", Array::make(test::variable("opener", "nobody"), test::variable("strength", 2.5)) } });
+}
+
+} // namespace
+
+TEST("The editor hears of states, events and values, field by field") {
+	Editor editor;
+	Node *machine = test::in_tree(test::machine(door(), "Door"));
+	const String path = machine->get_path();
+	REQUIRE(path == "/root/Door");
+
+	std::vector<Array> states = editor.take("state");
+	REQUIRE(states.size() == 1);
+	CHECK_EQ(states[0], Array::make(path, "Closed", ""));
+
+	editor.forget();
+	machine->call("send_event", "open", "Ada");
+	states = editor.take("state");
+	REQUIRE(states.size() == 1);
+	CHECK_EQ(states[0], Array::make(path, "Open", "Closed"));
+
+	const std::vector<Array> events = editor.take("events");
+	REQUIRE(events.size() == 1);
+	CHECK_EQ(events[0], Array::make(path, "open", "Ada", false));
+
+	const std::vector<Array> values = editor.take("values");
+	REQUIRE(!values.empty());
+	CHECK_EQ(values.back(), Array::make(path, Dictionary({ { "opener", "Ada" }, { "strength", "2.5" } })));
+
+	editor.forget();
+	machine->call("broadcast_everywhere", "close");
+	REQUIRE(editor.take("events").size() == 1);
+	CHECK_EQ(editor.take("events")[0], Array::make(path, "close", "", true));
+}
+
+TEST("A watched machine tells of its actions five times a second, and alone of its values") {
+	const Ref<Resource> off = test::resource("TWMachineAction", { { "disabled", true } });
+	const Ref<Resource> plain = test::resource("TWMachineAction");
+	const Ref<Resource> state = test::state("Busy", {}, { { "actions", Array::make(off, Variant(), plain) } });
+	const Ref<Resource> busy = test::design(Array::make(state), { { "variables", Array::make(test::variable("n", 1)) } });
+
+	Editor editor;
+	Node *watched = test::in_tree(test::machine(busy, "Watched"));
+	Node *other = test::in_tree(test::machine(busy, "Other"));
+	test::play(30);
+	CHECK(editor.take("actions").empty());
+
+	editor.forget();
+	CHECK(editor.ask("watch", Array::make(watched->get_path())));
+	REQUIRE(editor.take("values").size() == 1);
+	CHECK_EQ(editor.take("values")[0], Array::make(String(watched->get_path()), Dictionary({ { "n", "1" } })));
+
+	editor.forget();
+	test::play(61);
+	const std::vector<Array> reports = editor.take("actions");
+	CHECK(reports.size() >= 4 && reports.size() <= 6);
+	REQUIRE(!reports.empty());
+	CHECK_EQ(reports[0][0], Variant(String(watched->get_path())));
+	const Array rows = reports[0][1];
+	REQUIRE(rows.size() == 2);
+	CHECK_EQ(Array(rows[0]).slice(0, 3), Array::make("Busy", 0, "off"));
+	CHECK_EQ(Array(rows[1]).slice(0, 3), Array::make("Busy", 2, "running"));
+
+	editor.forget();
+	other->call("set_value", "n", 2);
+	test::play(2);
+	CHECK(editor.take("values").empty());
+	watched->call("set_value", "n", 3);
+	test::play(2);
+	REQUIRE(editor.take("values").size() == 1);
+	CHECK_EQ(editor.take("values")[0][1], Variant(Dictionary({ { "n", "3" } })));
+
+	// Nobody is watched any more, so everybody tells.
+	CHECK(editor.ask("watch", Array::make("")));
+	editor.forget();
+	other->call("set_value", "n", 4);
+	test::play(30);
+	CHECK(editor.take("values").size() == 1);
+	CHECK(editor.take("actions").empty());
+}
+
+TEST("The editor pauses a machine, steps it and lets it go on") {
+	Editor editor;
+	const Ref<Resource> a = test::state("A", { { "go", "B" } });
+	const Ref<Resource> b = test::state("B", { { "go", "C" } }, { { "pause_here", true } });
+	const Ref<Resource> c = test::state("C");
+	Node *machine = test::in_tree(test::machine(test::design(Array::make(a, b, c))));
+	const Array path = Array::make(machine->get_path());
+
+	CHECK(editor.ask("pause", path));
+	machine->call("send_event", "go");
+	CHECK_EQ(test::state_of(machine), "A");
+	editor.forget();
+	CHECK(editor.ask("step", path));
+	CHECK_EQ(test::state_of(machine), "B");
+	CHECK(bool(machine->call("is_paused")));
+
+	// A state may ask for the pause itself.
+	CHECK(editor.ask("pause", Array::make(machine->get_path(), false)));
+	machine->call("go_to", "A");
+	editor.forget();
+	machine->call("send_event", "go");
+	CHECK(bool(machine->call("is_paused")));
+	REQUIRE(editor.take("paused").size() == 1);
+	CHECK_EQ(editor.take("paused")[0], Array::make(String(machine->get_path()), "B"));
+
+	CHECK(!editor.ask("pause", Array::make("/root/Nobody")));
+	CHECK(!editor.ask("pause", Array()));
+}
+
+TEST("Without an editor nothing is sent and nobody listens") {
+	test::in_tree(test::machine(door()));
+	CHECK(!EngineDebugger::get_singleton()->has_capture("tarnwick_control"));
+}

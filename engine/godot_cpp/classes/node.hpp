@@ -142,6 +142,9 @@ public:
 	bool is_unique_name_in_owner() const { return unique_name_in_owner; }
 	void set_scene_file_path(const String &p_path) { scene_file_path = p_path; }
 	String get_scene_file_path() const { return scene_file_path; }
+	// Whether the nodes that an instanced scene brings are kept with this one where they were changed.
+	void set_editable_instance(Node *p_node, bool p_is_editable) { p_node->editable_instance = p_is_editable; }
+	bool is_editable_instance(const Node *p_node) const { return p_node->editable_instance; }
 	Node *duplicate(int32_t p_flags = 15) const;
 	bool is_part_of_edited_scene() const { return false; }
 
@@ -257,6 +260,7 @@ private:
 	HashMap<StringName, Node *> unique_names;
 	std::list<Membership> groups;
 	String scene_file_path;
+	bool editable_instance = false;
 
 	// The nearest node upwards, itself included, whose mode isn't "inherit".
 	Node *process_owner = nullptr;

@@ -25,8 +25,6 @@ protected:
 public:
 	SceneRecord &get_record() const { return *record; }
 
-	String get_path() const;
-	Ref<SceneState> get_base_scene_state() const;
 	int32_t get_node_count() const;
 	StringName get_node_type(int32_t p_idx) const;
 	StringName get_node_name(int32_t p_idx) const;

@@ -1,0 +1,246 @@
+// A machine's life in the tree, what its variables start with, and the signals that it turns into events.
+
+#include "callables.hpp"
+#include "designs.hpp"
+#include "test.hpp"
+
+#include <godot_cpp/classes/area2d.hpp>
+#include <godot_cpp/classes/input_event_mouse_button.hpp>
+
+using namespace godot;
+
+namespace {
+
+Ref<Resource> two_states() {
+	return test::design(Array::make(test::state("A", { { "go", "B" } }), test::state("B", { { "back", "A" } })));
+}
+
+void leave(Node *p_node) {
+	p_node->get_parent()->remove_child(p_node);
+}
+
+Ref<InputEvent> click(bool p_pressed, const Vector2 &p_position = Vector2(1, 1), MouseButton p_button = MOUSE_BUTTON_LEFT) {
+	Ref<InputEventMouseButton> event;
+	event.instantiate();
+	event->set_button_index(p_button);
+	event->set_pressed(p_pressed);
+	event->set_position(p_position);
+	return event;
+}
+
+} // namespace
+
+TEST("A machine that leaves the tree goes on where it was when it comes back") {
+	Node *door = test::in_tree(test::node("Node", "Door"));
+	Node *machine = test::in_tree(test::machine(two_states()), door);
+	machine->call("send_event", "go");
+	leave(door);
+	CHECK(!bool(machine->call("is_running")));
+	test::in_tree(door);
+	CHECK_EQ(test::state_of(machine), "B");
+	machine->call("send_event", "back");
+	CHECK_EQ(test::state_of(machine), "A");
+
+	// One that was stopped stays stopped.
+	machine->call("stop");
+	leave(door);
+	test::in_tree(door);
+	CHECK(!bool(machine->call("is_running")));
+}
+
+TEST("A start asked outside the tree isn't forgotten") {
+	Node *target = test::in_tree(test::node("Node", "Target"));
+	for (bool was_inside : { false, true }) {
+		Node *machine = test::machine(two_states());
+		machine->set("autostart", false);
+		machine->set("target_path", NodePath("/root/Target"));
+		if (was_inside) {
+			test::in_tree(machine);
+			leave(machine);
+			machine->set("target", Variant());
+		}
+		machine->call("start");
+		CHECK(!bool(machine->call("is_running")));
+		test::in_tree(machine);
+		CHECK_EQ(test::state_of(machine), "A");
+		CHECK_EQ(machine->get("target"), Variant(target));
+		memdelete(machine);
+	}
+}
+
+TEST("Moving a node doesn't disturb the machine that drives it") {
+	Node *left = test::in_tree(test::node("Node", "Left"));
+	Node *right = test::in_tree(test::node("Node", "Right"));
+	Node *cart = test::in_tree(test::node("Node2D", "Cart"), left);
+	Node *machine = test::in_tree(test::machine(two_states()), cart);
+	Node *wheel = test::in_tree(test::node("Node", "Wheel"), cart);
+	machine->call("send_event", "go");
+	int changes = 0;
+	machine->connect("state_changed", test::callable([&](const Array &) { return Variant(++changes); }));
+
+	ClassDBSingleton::get_singleton()->class_call_static("TWMachine", "move_node", cart, right);
+	CHECK_EQ(cart->get_parent(), right);
+	CHECK_EQ(test::state_of(machine), "B");
+	CHECK_EQ(changes, 0);
+	CHECK_EQ(machine->call("node_at", NodePath("../Wheel")), Variant(wheel));
+	machine->call("send_event", "back");
+	CHECK_EQ(test::state_of(machine), "A");
+}
+
+TEST("A path leads to the node that stands there now") {
+	Node *machine = test::in_tree(test::machine(two_states()));
+	Node *old_room = test::in_tree(test::node("Node", "Room"));
+	Node *old_lamp = test::in_tree(test::node("Node", "Lamp"), old_room);
+	const NodePath path("../Room/Lamp");
+	CHECK_EQ(machine->call("node_at", path), Variant(old_lamp));
+	old_room->set_name("Attic");
+	CHECK_EQ(machine->call("node_at", path), Variant());
+	Node *lamp = test::in_tree(test::node("Node", "Lamp"), test::in_tree(test::node("Node", "Room")));
+	CHECK_EQ(machine->call("node_at", path), Variant(lamp));
+}
+
+TEST("The machine of a node is its own, else the nearest above") {
+	const auto find = [](const char *function, Node *node) {
+		return ClassDBSingleton::get_singleton()->class_call_static("TWMachine", function, node);
+	};
+	Node *body = test::in_tree(test::node("Node", "Body"));
+	Node *hand = test::in_tree(test::node("Node", "Hand"), body);
+	CHECK_EQ(find("machine_of_or_above", hand), Variant());
+	Node *extra = test::in_tree(test::machine(two_states(), "Extra"), body);
+	CHECK_EQ(find("machine_of", body), Variant(extra));
+	Node *machine = test::in_tree(test::machine(two_states(), "Machine"), body);
+	CHECK_EQ(find("machine_of", body), Variant(machine));
+	CHECK_EQ(find("machine_of", hand), Variant());
+	CHECK_EQ(find("machine_of_or_above", hand), Variant(machine));
+}
+
+TEST("Variables start with what the design, the node and code say, within their limits") {
+	const Ref<Resource> design = two_states();
+	design->set("variables",
+			Array::make(test::variable("whole", 4), test::variable("number", 1.5), test::variable("text", "a"),
+					test::variable("list", Array::make(1)), test::variable("low", 2.0),
+					test::variable("bounded", 50, { { "never_below", " low " }, { "never_above", "cap" } }),
+					test::variable("cap", 30.0, { { "never_above", "20" } }),
+					test::variable("full", 0, { { "never_below", "10" }, { "never_above", "20" }, { "starts", 1 } }),
+					test::variable("share", 0, { { "never_below", "10" }, { "never_above", "20" }, { "starts", 2 }, { "share", 25.0 } })));
+	const auto start = [&](const Dictionary &starting, const Dictionary &handed) {
+		Node *machine = test::machine(design);
+		machine->set("starting_values", starting);
+		machine->set("handed_values", handed);
+		return test::in_tree(machine);
+	};
+
+	const struct {
+		const char *variable;
+		Variant start;
+		Variant wanted;
+	} cases[] = {
+		{ "whole", 7, 7 },
+		{ "whole", 2.5, 4 },
+		{ "whole", "7", 4 },
+		{ "number", 7, 7.0 },
+		{ "text", StringName("b"), "a" },
+		{ "text", "b", "b" },
+		{ "list", Array::make(2, 3), Array::make(2, 3) },
+		{ "unknown", 1, Variant() },
+		{ "bounded", 90, 20 },
+		{ "bounded", -1, 2 },
+		{ "cap", 90.0, 20.0 },
+		{ "full", 3, 20 },
+		{ "share", 3, 13 },
+	};
+	for (const auto &[name, given, wanted] : cases) {
+		Node *machine = start({ { StringName(name), given } }, {});
+		const Variant value = machine->call("get_value", name);
+		CHECK_EQ(value, wanted);
+		CHECK_EQ(value.get_type(), wanted.get_type());
+		memdelete(machine);
+	}
+	Node *machine = start({}, { { StringName("unknown"), 1 }, { StringName("share"), 12 } });
+	CHECK_EQ(machine->call("get_value", "unknown"), Variant(1));
+	CHECK_EQ(machine->call("get_value", "share"), Variant(12));
+}
+
+TEST("What an event brings is stored where it fits") {
+	const Ref<Resource> state = test::state("A", { { "whole", "A", "whole" }, { "number", "A", "number" }, { "text", "A", "text" }, { "any", "A", "any" } });
+	const Ref<Resource> design = test::design(Array::make(state),
+			{ { "variables",
+					Array::make(test::variable("whole", 4, { { "never_above", "9" } }), test::variable("number", 1.5),
+							test::variable("text", "a"), test::variable("any", Variant()),
+							test::variable("below", 9.0, { { "never_above", "number" } })) } });
+	Node *machine = test::in_tree(test::machine(design));
+	const struct {
+		const char *variable;
+		Variant data;
+		Variant wanted;
+	} cases[] = { { "whole", 2.7, 2 }, { "whole", "7", 2 }, { "whole", 70, 9 }, { "number", 3, 3.0 }, { "number", true, 1.0 },
+		{ "text", StringName("b"), "b" }, { "text", 5, "b" }, { "any", 5, 5 } };
+	for (const auto &[name, data, wanted] : cases) {
+		machine->call("send_event", name, data);
+		CHECK_EQ(machine->call("get_value", name), wanted);
+	}
+	// A variable that follows another's value keeps to it.
+	CHECK_EQ(machine->call("get_value", "below"), Variant(1.0));
+}
+
+TEST("Clicks count when they begin and end on the target") {
+	const Ref<Resource> design = test::design(Array::make(test::state("A", { { "pressed", "A" }, { "right_pressed", "A" }, { "button_up", "A" } })));
+	Array heard;
+	const auto listen = [&](Node *machine) {
+		machine->connect("event_sent", test::callable([&](const Array &event) {
+			heard.push_back(String(event[0]));
+			return Variant();
+		}));
+	};
+
+	Node *panel = test::in_tree(test::node("Control", "Panel", { { "size", Vector2(10, 10) }, { "mouse_filter", 2 } }));
+	listen(test::in_tree(test::machine(design), panel));
+	CHECK_EQ(panel->get("mouse_filter"), Variant(1));
+	panel->emit_signal("gui_input", click(false));
+	panel->emit_signal("gui_input", click(true));
+	panel->emit_signal("gui_input", click(false, Vector2(50, 5)));
+	panel->emit_signal("gui_input", click(true));
+	panel->emit_signal("gui_input", click(false));
+	panel->emit_signal("gui_input", click(true, Vector2(), MOUSE_BUTTON_RIGHT));
+	panel->emit_signal("gui_input", click(false, Vector2(), MOUSE_BUTTON_RIGHT));
+	CHECK_EQ(heard, Array::make("button_up", "pressed", "button_up", "right_pressed"));
+
+	heard.clear();
+	Node *area = test::in_tree(test::node("Area2D", "Area", { { "input_pickable", false } }));
+	Node *machine = test::in_tree(test::machine(design), area);
+	listen(machine);
+	CHECK(bool(area->get("input_pickable")));
+	const auto send = [&](const Ref<InputEvent> &event) { area->emit_signal("input_event", area->get_viewport(), event, 0); };
+	// Pressed on the area and let go beside it; pressed beside it and let go on it.
+	send(click(true));
+	area->emit_signal("mouse_exited");
+	send(click(false));
+	send(click(true));
+	send(click(false));
+	CHECK_EQ(heard, Array::make("button_up", "pressed", "button_up"));
+
+	machine->call("stop");
+	CHECK_EQ(machine->get("_system_connections"), Variant(Array()));
+	CHECK(!area->has_connections("input_event"));
+}
+
+TEST("A body that avoids others keeps its own fall, and goes on when its agent sees no way") {
+	Node *machine = test::in_tree(test::machine(two_states()));
+	Node *body = test::in_tree(test::node("CharacterBody3D", "Body"));
+	Node *agent = test::in_tree(test::node("NavigationAgent3D", "Agent"), body);
+	const struct {
+		Vector3 wanted;
+		Vector3 safe;
+		Vector3 result;
+	} cases[] = {
+		{ Vector3(3, -5, 0), Vector3(0, 0, 3), Vector3(0, -5, 3) },
+		{ Vector3(3, -5, 0), Vector3(0.001f, 2, 0), Vector3(3, -5, 0) },
+	};
+	for (const auto &[wanted, safe, result] : cases) {
+		body->set("velocity", wanted);
+		machine->call("_ask_the_agent", agent, body);
+		agent->emit_signal("velocity_computed", safe);
+		CHECK_EQ(body->get("velocity"), Variant(result));
+	}
+	memdelete(body);
+}

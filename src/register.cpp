@@ -1,0 +1,67 @@
+// The way in: the engine enters here, and everything it learns of us it learns from this file.
+
+#include "design/addon_script.hpp"
+#include "design/kind.hpp"
+#include "design/name.hpp"
+#include "design/template.hpp"
+#include "machine/machine.hpp"
+#include "machine/table_machine.hpp"
+
+#include <godot_cpp/godot.hpp>
+
+using namespace godot;
+
+// Every kind of action and condition, in the order the engine learns of them. A kind's parent comes before it.
+#define TW_KINDS(X)                                                                                                    \
+	X(TWWaitAction)
+
+namespace godot {
+TW_KINDS(TW_DECLARE_KIND)
+} // namespace godot
+
+static void register_action_classes() {
+	TW_KINDS(TW_REGISTER_KIND)
+}
+
+static void initialize_module(ModuleInitializationLevel p_level) {
+	if (p_level != MODULE_INITIALIZATION_LEVEL_SCENE) {
+		return;
+	}
+	GDREGISTER_VIRTUAL_CLASS(TWMachineCore);
+	GDREGISTER_VIRTUAL_CLASS(TWMachineBase);
+	GDREGISTER_CLASS(TWMachine);
+	GDREGISTER_CLASS(TWMachineAction);
+	GDREGISTER_CLASS(TWMachineCondition);
+	GDREGISTER_CLASS(TWMachineTransition);
+	GDREGISTER_CLASS(TWMachineVariable);
+	GDREGISTER_CLASS(TWMachineEvent);
+	GDREGISTER_CLASS(TWMachineNote);
+	GDREGISTER_CLASS(TWMachineState);
+	GDREGISTER_CLASS(TWMachineParallelState);
+	GDREGISTER_CLASS(TWMachineTemplate);
+
+	register_action_classes();
+	register_action_scripts();
+	register_any_type_properties();
+}
+
+// The engine is still there now, and gone when the library's own statics end.
+static void uninitialize_module(ModuleInitializationLevel p_level) {
+	if (p_level != MODULE_INITIALIZATION_LEVEL_SCENE) {
+		return;
+	}
+	TWMachineBase::release_statics();
+	TWMachineCore::release_table_statics();
+	release_kinds();
+	AddonScript::release_all();
+	KeptName::release_all();
+}
+
+extern "C" GDExtensionBool GDE_EXPORT tarnwick_core_init(GDExtensionInterfaceGetProcAddress p_get_proc_address,
+		GDExtensionClassLibraryPtr p_library, GDExtensionInitialization *r_initialization) {
+	GDExtensionBinding::InitObject init(p_get_proc_address, p_library, r_initialization);
+	init.register_initializer(initialize_module);
+	init.register_terminator(uninitialize_module);
+	init.set_minimum_library_initialization_level(MODULE_INITIALIZATION_LEVEL_SCENE);
+	return init.init();
+}

@@ -25,6 +25,8 @@ public:
 	void reorder() { ordered = 0; }
 
 	size_t size() const { return entries.size() - holes; }
+	// Null after the node has left; for the length of a walk the others keep their numbers.
+	Node *at(size_t p_index) const { return entries[p_index].node; }
 
 	template <typename Visit>
 	void walk(Visit p_visit) {
@@ -33,7 +35,7 @@ public:
 		walkers++;
 		for (size_t i = 0; i < count; i++) {
 			if (Node *node = entries[i].node) {
-				p_visit(node);
+				p_visit(node, i);
 			}
 		}
 		walkers--;
@@ -41,6 +43,7 @@ public:
 
 	// In order, as they are now.
 	std::vector<Node *> snapshot();
+	Node *first();
 
 private:
 	struct Entry {

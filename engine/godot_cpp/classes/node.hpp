@@ -7,7 +7,6 @@
 #include <godot_cpp/core/class_db.hpp>
 #include <godot_cpp/templates/hash_map.hpp>
 #include <godot_cpp/variant/node_path.hpp>
-#include <godot_cpp/variant/packed_string_array.hpp>
 #include <godot_cpp/variant/string.hpp>
 #include <godot_cpp/variant/string_name.hpp>
 #include <godot_cpp/variant/typed_array.hpp>
@@ -94,9 +93,8 @@ public:
 	void set_name(const StringName &p_name);
 	StringName get_name() const { return name; }
 	void add_child(Node *p_node, bool p_force_readable_name = false, InternalMode p_internal = INTERNAL_MODE_DISABLED);
-	void add_sibling(Node *p_sibling, bool p_force_readable_name = false);
 	void remove_child(Node *p_node);
-	void reparent(Node *p_new_parent, bool p_keep_global_transform = true);
+	virtual void reparent(Node *p_new_parent, bool p_keep_global_transform = true);
 	void replace_by(Node *p_node, bool p_keep_groups = false);
 	void move_child(Node *p_child_node, int32_t p_to_index);
 	Node *get_parent() const { return parent; }
@@ -113,19 +111,13 @@ public:
 	}
 	Node *get_node_internal(const NodePath &p_path) const;
 	Node *get_node_or_null(const NodePath &p_path) const;
-	Array get_node_and_resource(const NodePath &p_path);
 	Node *find_child(const String &p_pattern, bool p_recursive = true, bool p_owned = true) const;
 	TypedArray<Node> find_children(
 			const String &p_pattern, const String &p_type = "", bool p_recursive = true, bool p_owned = true) const;
-	Node *find_parent(const String &p_pattern) const;
 	bool is_ancestor_of(const Node *p_node) const;
 	bool is_greater_than(const Node *p_node) const;
 	NodePath get_path() const;
 	NodePath get_path_to(const Node *p_node, bool p_use_unique_path = false) const;
-	void print_tree();
-	void print_tree_pretty();
-	String get_tree_string();
-	String get_tree_string_pretty();
 
 	// Groups.
 	void add_to_group(const StringName &p_group, bool p_persistent = false);
@@ -150,7 +142,7 @@ public:
 
 	// The tree it is in.
 	bool is_inside_tree() const { return tree != nullptr; }
-	SceneTree *get_tree() const { return tree; }
+	SceneTree *get_tree() const;
 	Viewport *get_viewport() const { return viewport; }
 	Window *get_window() const;
 	bool is_node_ready() const { return !ready_first; }
@@ -204,10 +196,19 @@ public:
 	virtual void _shortcut_input(const Ref<InputEvent> &p_event);
 	virtual void _unhandled_input(const Ref<InputEvent> &p_event);
 	virtual void _unhandled_key_input(const Ref<InputEvent> &p_event);
-	virtual PackedStringArray _get_configuration_warnings() const;
 
-	Node();
-	~Node() override;
+	template <typename T, typename B> static void register_virtuals() {
+		Object::register_virtuals<T, B>();
+		BIND_VIRTUAL_METHOD(T, B, _process);
+		BIND_VIRTUAL_METHOD(T, B, _physics_process);
+		BIND_VIRTUAL_METHOD(T, B, _enter_tree);
+		BIND_VIRTUAL_METHOD(T, B, _exit_tree);
+		BIND_VIRTUAL_METHOD(T, B, _ready);
+		BIND_VIRTUAL_METHOD(T, B, _input);
+		BIND_VIRTUAL_METHOD(T, B, _shortcut_input);
+		BIND_VIRTUAL_METHOD(T, B, _unhandled_input);
+		BIND_VIRTUAL_METHOD(T, B, _unhandled_key_input);
+	}
 
 protected:
 	static void _bind_methods();
@@ -228,8 +229,17 @@ private:
 		WANTS_SHORTCUT_INPUT = 32,
 		WANTS_UNHANDLED_INPUT = 64,
 		WANTS_UNHANDLED_KEY_INPUT = 128,
-		WANTS_ANY_PROCESS = WANTS_PROCESS | WANTS_INTERNAL_PROCESS,
-		WANTS_ANY_PHYSICS_PROCESS = WANTS_PHYSICS_PROCESS | WANTS_INTERNAL_PHYSICS_PROCESS,
+	};
+
+	// The rounds that the tree makes among those who want to take part.
+	enum Turn {
+		TURN_PROCESS,
+		TURN_PHYSICS_PROCESS,
+		TURN_INPUT,
+		TURN_SHORTCUT_INPUT,
+		TURN_UNHANDLED_KEY_INPUT,
+		TURN_UNHANDLED_INPUT,
+		TURN_MAX,
 	};
 
 	struct Membership {
@@ -267,8 +277,8 @@ private:
 	ProcessMode process_mode = PROCESS_MODE_INHERIT;
 	int32_t process_priority = 0;
 	int32_t physics_process_priority = 0;
-	uint32_t process_place = NodeList::NOWHERE;
-	uint32_t physics_process_place = NodeList::NOWHERE;
+	uint32_t places[TURN_MAX] = { NodeList::NOWHERE, NodeList::NOWHERE, NodeList::NOWHERE, NodeList::NOWHERE,
+		NodeList::NOWHERE, NodeList::NOWHERE };
 	uint16_t wants = 0;
 	PhysicsInterpolationMode physics_interpolation_mode = PHYSICS_INTERPOLATION_MODE_INHERIT;
 
@@ -277,6 +287,7 @@ private:
 	bool ready_first = true;
 	bool ready_notified = false;
 	bool unique_name_in_owner = false;
+	bool move_untold = false;
 
 	static bool before_in_process(const Node *p_a, const Node *p_b);
 	static bool before_in_physics_process(const Node *p_a, const Node *p_b);
@@ -284,10 +295,29 @@ private:
 
 	void close_gaps() const;
 	void renumber_children(uint32_t p_from) const;
+	// None may come or go meanwhile, save one that is freed on the spot.
 	template <typename Visit>
-	void each_child(Visit p_visit);
+	void each_child(Visit p_visit) {
+		close_gaps();
+		busy++;
+		for (size_t i = 0; i < children.size(); i++) {
+			if (children[i]) {
+				p_visit(children[i]);
+			}
+		}
+		busy--;
+	}
 	template <typename Visit>
-	void each_child_backwards(Visit p_visit);
+	void each_child_backwards(Visit p_visit) {
+		close_gaps();
+		busy++;
+		for (size_t i = children.size(); i-- > 0;) {
+			if (children[i]) {
+				p_visit(children[i]);
+			}
+		}
+		busy--;
+	}
 
 	void make_name_unique(Node *p_child, bool p_readable);
 	StringName readable_name_for(const Node *p_child) const;
@@ -304,21 +334,29 @@ private:
 
 	const Membership *find_group(const StringName &p_group) const;
 	void set_wants(Wants p_what, bool p_enable);
-	void join_lists();
-	void leave_lists();
-	ProcessMode effective_mode() const;
+	void want_what_is_overridden();
+	void update_turns();
+	void leave_turns();
 	bool can_process_when(bool p_paused) const;
+	bool is_enabled() const;
 	void propagate_process_owner(Node *p_owner, int p_pause_notice, int p_enabled_notice);
 	void propagate_pause(bool p_paused);
 
 	void forget_owner();
+	// Itself and all below it that belong to this owner.
+	void collect_owned_by(const Node *p_owner, std::vector<Node *> &r_found);
 	void claim_unique_name();
 	void release_unique_name();
 
-	void collect_matching(const String &p_pattern, const String &p_type, bool p_recursive, bool p_owned, bool p_first,
-			std::vector<Node *> &r_found) const;
-	void write_tree(const Node *p_from, String &r_text) const;
-	void write_tree_pretty(const String &p_prefix, bool p_last, String &r_text) const;
+	const Node *top() const;
+	const Node *child_named(const StringName &p_name) const;
+	Node *child_at(int32_t p_idx, bool p_include_internal) const;
+	void collect_children(
+			const String &p_pattern, const String &p_type, bool p_recursive, bool p_owned, TypedArray<Node> &r_found) const;
+
+	Node *copy_branch(int32_t p_flags) const;
+	void copy_properties_to(const Node *p_root, Node *p_copied_root, Node *p_copy, int32_t p_flags) const;
+	void copy_connections_to(const Node *p_root, Node *p_copied_root) const;
 };
 
 } // namespace godot

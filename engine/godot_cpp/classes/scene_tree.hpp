@@ -7,11 +7,9 @@
 #include <godot_cpp/classes/ref.hpp>
 #include <godot_cpp/classes/scene_tree_timer.hpp>
 #include <godot_cpp/core/class_db.hpp>
-#include <godot_cpp/templates/hash_map.hpp>
 #include <godot_cpp/variant/typed_array.hpp>
 
-#include <array>
-#include <memory>
+#include <map>
 #include <vector>
 
 namespace godot {
@@ -30,17 +28,20 @@ class SceneTree : public MainLoop {
 	bool paused = false;
 	bool physics_interpolation = false;
 	bool quitting = false;
+	bool quits_on_close = true;
+	int32_t node_count = 0;
 	int32_t exit_code = 0;
 	double process_time = 0.0;
 	double physics_process_time = 0.0;
 
-	NodeList process_list;
-	NodeList physics_process_list;
-	HashMap<StringName, std::unique_ptr<NodeList>> groups;
+	NodeList turns[Node::TURN_MAX] = { NodeList(&Node::before_in_process), NodeList(&Node::before_in_physics_process),
+		NodeList(&Node::before_in_tree), NodeList(&Node::before_in_tree), NodeList(&Node::before_in_tree),
+		NodeList(&Node::before_in_tree) };
+	std::map<StringName, NodeList> groups;
 	std::vector<Ref<SceneTreeTimer>> timers;
 	std::vector<Ref<Tween>> tweens;
 	std::vector<ObjectID> delete_queue;
-	// Nodes that asked to hear of their new place; told together, and each once.
+	// Nodes that asked to hear of their new place: told together, and each once.
 	std::vector<ObjectID> moved;
 
 	// The scene that replaces the current one when the frame is over.
@@ -52,6 +53,7 @@ class SceneTree : public MainLoop {
 	void tell_moved_nodes();
 	void delete_queued();
 	void change_to_next_scene();
+	void main_window_closed();
 
 	NodeList &group_list(const StringName &p_group);
 	void node_entered(Node *p_node);
@@ -61,7 +63,7 @@ class SceneTree : public MainLoop {
 
 	template <typename Do>
 	void each_in_group(const StringName &p_group, bool p_backwards, Do p_do);
-	Error call_group_bound(const Variant **p_args, GDExtensionInt p_arg_count, GDExtensionCallError &r_error);
+	Variant call_group_bound(const Variant **p_args, GDExtensionInt p_arg_count, GDExtensionCallError &r_error);
 	void call_group_internal(uint32_t p_flags, const StringName &p_group, const StringName &p_method,
 			const Variant **p_args, int p_arg_count);
 
@@ -74,7 +76,6 @@ public:
 		GROUP_CALL_DEFAULT = 0,
 		GROUP_CALL_REVERSE = 1,
 		GROUP_CALL_DEFERRED = 2,
-		GROUP_CALL_UNIQUE = 4,
 	};
 
 	Window *get_root() const { return root; }
@@ -82,7 +83,6 @@ public:
 	Node *get_current_scene() const;
 	Error change_scene_to_file(const String &p_path);
 	Error change_scene_to_packed(const Ref<PackedScene> &p_packed_scene);
-	Error change_scene_to_node(Node *p_node);
 	Error reload_current_scene();
 	void unload_current_scene();
 
@@ -96,8 +96,7 @@ public:
 	Ref<Tween> create_tween();
 	TypedArray<Tween> get_processed_tweens();
 
-	int32_t get_node_count() const;
-	int64_t get_frame() const;
+	int32_t get_node_count() const { return node_count; }
 	void quit(int32_t p_exit_code = 0);
 	void queue_delete(Object *p_obj);
 
@@ -111,15 +110,10 @@ public:
 	}
 	template <typename... Args>
 	void call_group_flags(int64_t p_flags, const StringName &p_group, const StringName &p_method, const Args &...p_args) {
-		const std::array<Variant, sizeof...(Args) + 1> values = { Variant(p_args)..., Variant() };
-		std::array<const Variant *, sizeof...(Args) + 1> pointers;
-		for (size_t i = 0; i < pointers.size(); i++) {
-			pointers[i] = &values[i];
-		}
-		call_group_internal(uint32_t(p_flags), p_group, p_method, pointers.data(), sizeof...(Args));
+		VariantArguments<Args...> args(p_args...);
+		call_group_internal(uint32_t(p_flags), p_group, p_method, args.ptr(), args.count());
 	}
 	void notify_group(const StringName &p_group, int32_t p_notification);
-	void notify_group_flags(uint32_t p_call_flags, const StringName &p_group, int32_t p_notification);
 	void set_group(const StringName &p_group, const String &p_property, const Variant &p_value);
 
 	void _initialize() override;
@@ -132,6 +126,8 @@ public:
 	double get_process_time() const { return process_time; }
 	double get_physics_process_time() const { return physics_process_time; }
 	void tell_when_moved(Node *p_node);
+	void tell_if_moved(Node *p_node);
+	static SceneTree *get_singleton();
 
 	SceneTree();
 	~SceneTree() override;

@@ -62,7 +62,6 @@ public:
 private:
 	// Each step holds the tweeners that run together.
 	std::vector<std::vector<Ref<Tweener>>> steps;
-	SceneTree *tree = nullptr;
 	ObjectID bound_node;
 	bool is_bound = false;
 	TweenProcessMode process_mode = TWEEN_PROCESS_IDLE;
@@ -129,9 +128,9 @@ public:
 	static Variant interpolate_value(const Variant &p_initial_value, const Variant &p_delta_value, double p_elapsed_time,
 			double p_duration, TransitionType p_trans_type, EaseType p_ease_type);
 
-	Tween() = default;
-	explicit Tween(SceneTree *p_tree) :
-			tree(p_tree), valid(true) {}
+	Tween();
+	// Made by a tree, which also runs it.
+	explicit Tween(SceneTree *p_tree);
 	~Tween() override;
 };
 

@@ -53,10 +53,10 @@ public:
 	virtual Rect2 get_visible_rect() const { return Rect2(Vector2(), size); }
 	virtual Transform2D get_final_transform() const { return Transform2D(); }
 
-	Ref<World2D> get_world_2d() const { return world_2d; }
+	Ref<World2D> get_world_2d() const;
 	void set_world_2d(const Ref<World2D> &p_world);
 	Ref<World2D> find_world_2d() const;
-	Ref<World3D> get_world_3d() const { return world_3d; }
+	Ref<World3D> get_world_3d() const;
 	void set_world_3d(const Ref<World3D> &p_world);
 	Ref<World3D> find_world_3d() const;
 

@@ -101,7 +101,8 @@ public:
 	void receive_focus(bool p_focused);
 	void receive_close_request();
 
-	Window() = default;
+	// Size, stretching and looks as the project says.
+	void set_up_as_main_window();
 };
 
 } // namespace godot

@@ -12,9 +12,12 @@
 
 namespace godot {
 
-class Interpreter;
 class TWMachine;
 class TWMachineState;
+
+namespace running {
+struct Interpreter;
+}
 
 // A running machine, as actions, conditions and scripts see it.
 //
@@ -245,10 +248,10 @@ protected:
 	TypedDictionary<StringName, bool> shares;
 
 private:
-	friend class Interpreter;
+	friend running::Interpreter;
 
 	// Outlives the node while there is still a call of its own to return to.
-	Interpreter *interpreter;
+	running::Interpreter *interpreter;
 	EventSubscription events;
 };
 

@@ -1,0 +1,172 @@
+#include "compiled_state.hpp"
+
+#include "design/name.hpp"
+#include "design/walk.hpp"
+#include "native_action.hpp"
+
+using namespace godot;
+using namespace godot::running;
+
+namespace {
+
+HashMap<uint64_t, std::unique_ptr<CompiledState>> *states = nullptr;
+
+} // namespace
+
+CompiledState &CompiledState::of(const Ref<Resource> &p_state) {
+	if (!states) {
+		states = memnew((HashMap<uint64_t, std::unique_ptr<CompiledState>>));
+	}
+	std::unique_ptr<CompiledState> &compiled = (*states)[p_state->get_instance_id()];
+	if (!compiled) {
+		compiled = std::make_unique<CompiledState>(p_state.ptr());
+	}
+	return *compiled;
+}
+
+void CompiledState::forget(uint64_t p_state_id) {
+	if (states) {
+		states->erase(p_state_id);
+	}
+}
+
+void CompiledState::release() {
+	memdelete(states);
+	states = nullptr;
+}
+
+CompiledState::CompiledState(Resource *p_state) : state(p_state), ours(Object::cast_to<TWMachineState>(p_state)) {}
+
+const std::shared_ptr<const CompiledActions> &CompiledState::actions() {
+	const Array now = ours ? Array(ours->get_actions()) : Array(state->get(TW_NAME("actions")));
+	if (!compiled_actions || !(compiled_actions->version == ListVersion(now))) {
+		compiled_actions = std::make_shared<CompiledActions>(now);
+	}
+	return compiled_actions;
+}
+
+const CompiledTransitions &CompiledState::transitions() {
+	const Array now = ours ? Array(ours->get_transitions()) : Array(state->get(TW_NAME("transitions")));
+	if (!compiled_transitions || !(compiled_transitions->version == ListVersion(now))) {
+		compiled_transitions = std::make_unique<CompiledTransitions>(now);
+	}
+	return *compiled_transitions;
+}
+
+StringName CompiledState::name() const {
+	return ours ? ours->get_state_name() : StringName(state->get(TW_NAME("state_name")));
+}
+
+bool CompiledState::is_end_state() const {
+	return ours ? ours->get_is_end_state() : bool(state->get(TW_NAME("is_end_state")));
+}
+
+bool CompiledState::pauses_here() const {
+	return ours ? ours->get_pause_here() : bool(state->get(TW_NAME("pause_here")));
+}
+
+uint32_t CompiledState::region_count() const {
+	if (!ours) {
+		return Array(state->call(TW_NAME("inner_starts"))).size();
+	}
+	uint32_t groups = 0;
+	each<TWMachineParallelState>(ours->get_parallel_states(), [&](const TWMachineParallelState *) { groups++; });
+	return groups > 0 ? groups : !ours->get_sub_states().is_empty();
+}
+
+Ref<Resource> CompiledState::start_of_region(uint32_t p_region) const {
+	if (!ours) {
+		return Array(state->call(TW_NAME("inner_starts")))[p_region];
+	}
+	if (ours->get_parallel_states().is_empty()) {
+		return ours->first_sub_state();
+	}
+	Ref<Resource> start;
+	uint32_t region = 0;
+	each<TWMachineParallelState>(ours->get_parallel_states(), [&](const TWMachineParallelState *group) {
+		if (region++ == p_region) {
+			start = group->first_state();
+		}
+	});
+	return start;
+}
+
+LocalVector<CompiledState::Inner> CompiledState::inner_states() const {
+	LocalVector<Inner> inner;
+	const Array groups = state->get(TW_NAME("parallel_states"));
+	each<Resource>(state->get(TW_NAME("sub_states")), [&](Resource *sub_state) {
+		inner.push_back({ sub_state, groups.is_empty() ? 0 : -1 });
+	});
+	int32_t region = 0;
+	each<Resource>(groups, [&](Resource *group) {
+		each<Resource>(group->get(TW_NAME("states")), [&](Resource *parallel) {
+			inner.push_back({ parallel, region });
+		});
+		region++;
+	});
+	return inner;
+}
+
+CompiledActions::CompiledActions(const Array &p_actions) : version(p_actions), kept(p_actions.duplicate()) {
+	for (uint32_t i = 0; i < kept.size(); i++) {
+		Object *action = kept[i];
+		slots.push_back(CompiledAction(action));
+		if (action) {
+			const TWMachineAction *ours = slots[i].ours;
+			const PackedStringArray watched = ours ? ours->variables_to_watch()
+					: action->has_method(TW_NAME("variables_to_watch"))
+					? PackedStringArray(action->call(TW_NAME("variables_to_watch")))
+					: PackedStringArray();
+			for (const String &variable : watched) {
+				watchers[variable].push_back(i);
+			}
+		}
+	}
+}
+
+CompiledAction::CompiledAction(Object *p_action) : action(p_action), ours(Object::cast_to<TWMachineAction>(p_action)) {
+	if (!action) {
+		return;
+	}
+	native = native_for(action);
+	if (ours) {
+		wants_physics = ours->wants_physics();
+		wants_updates = ours->has_update() && ours->needs_every_tick();
+		works_after_finishing = ours->works_after_finishing();
+		has_exit = ours->has_exit();
+		return;
+	}
+	const auto says = [&](const StringName &question) {
+		return action->has_method(question) && bool(action->call(question));
+	};
+	wants_physics = says(TW_NAME("wants_physics"));
+	wants_updates = action->has_method(TW_NAME("update")) && says(TW_NAME("needs_every_tick"));
+	works_after_finishing = says(TW_NAME("works_after_finishing"));
+	has_exit = action->has_method(TW_NAME("exit"));
+}
+
+bool CompiledAction::is_disabled() const {
+	return ours ? ours->get_disabled() : bool(action->get(TW_NAME("disabled")));
+}
+
+bool CompiledAction::waits_for_previous() const {
+	return ours ? ours->get_wait_for_previous() : bool(action->get(TW_NAME("wait_for_previous")));
+}
+
+double CompiledAction::update_interval() const {
+	return ours ? ours->get_update_interval() : double(action->get(TW_NAME("update_interval")));
+}
+
+bool CompiledAction::reads_variables() const {
+	return ours && !ours->get_from_variables().is_empty();
+}
+
+CompiledTransitions::CompiledTransitions(const Array &p_transitions) : version(p_transitions) {
+	each<Resource>(p_transitions, [&](const Resource *transition) {
+		const CompiledTransition entry = { transition->get(TW_NAME("event")), transition->get(TW_NAME("to_state")),
+			transition->get(TW_NAME("store_data_in")) };
+		if (!entry.event.is_empty()) {
+			entries.push_back(entry);
+		}
+	});
+}

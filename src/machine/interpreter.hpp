@@ -1,0 +1,294 @@
+#pragma once
+
+#include "game_clock.hpp"
+#include "machine_base.hpp"
+#include "run.hpp"
+#include "state_map.hpp"
+
+#include <godot_cpp/templates/hash_set.hpp>
+#include <godot_cpp/templates/list.hpp>
+
+namespace godot {
+
+namespace running {
+
+enum Frame { PROCESS_FRAME, PHYSICS_FRAME };
+
+// Process and physics frames never share a number.
+uint64_t frame_number();
+Frame frame_now();
+
+struct Event {
+	StringName name;
+	Variant data;
+	// Who was noted as its sender when it was sent.
+	uint64_t sender = 0;
+};
+
+// Designs whose states lead straight back to one another would run for ever within one frame.
+struct LoopGuard {
+	int32_t limit = 50;
+	// Changes of state since the last event from outside, and since the frame began.
+	int32_t chain = 0;
+	int32_t in_frame = 0;
+	uint64_t frame = UINT64_MAX;
+	HashMap<uint64_t, int32_t> progress;
+
+	bool allows_another();
+	// The count that went over its limit.
+	int32_t reached() const { return chain > limit ? chain - 1 : in_frame - 1; }
+	void forgive(const Object *p_walker, int32_t p_most);
+
+private:
+	void note_frame();
+};
+
+// What runs a design: the heart of the machine.
+//
+// An action may do anything to the machine that calls it: send events, change its state, stop it, free it. Three rules
+// make that safe, so that no caller has to think of it:
+//
+// - The interpreter lives on while any of its functions is at work, even if the machine is freed meanwhile. Then all
+//   runs are dead, `running` is false and `machine` is null. So whatever may call out of the machine is a function of
+//   the interpreter; what only looks or takes a note is answered by TWMachineBase itself.
+// - A run that is left stays whole, only no longer live, until the outermost work is done (AtWork).
+// - What has to follow a change is done once, when the outermost work is done: see settle().
+struct Interpreter {
+	// Null once the machine was freed.
+	TWMachineBase *machine;
+
+	// The design, and how it is run.
+	std::shared_ptr<const StateMap> states;
+	bool running = false;
+	bool physics_tick = false;
+	bool debug_log = false;
+	LoopGuard guard;
+	MachineClock clock;
+
+	// Active states.
+	Run *root = nullptr;
+	// The run being worked on, and null between works.
+	Run *current = nullptr;
+	Ref<Resource> current_state;
+	int64_t last_serial = 0;
+
+	// Events.
+	Event last_event;
+	LocalVector<Callable> forwarders;
+	// Above 0 while an event or a change of state is being worked on: what it causes belongs to the same chain.
+	uint32_t chain_depth = 0;
+	struct Queued {
+		Event event;
+		int64_t sent_by_run;
+	};
+	// Events that came while the machine was paused.
+	List<Queued> queue;
+	bool paused = false;
+	bool stepping = false;
+
+	// While states are left nothing else may change them, and what is asked for has to wait.
+	uint32_t leaving = 0;
+	TWMachineBase::WhenLeft when_left = TWMachineBase::NOTHING;
+	bool resume_when_left = false;
+	Array resume_states;
+
+	// Variables.
+	Dictionary values_before_begin;
+	HashMap<StringName, Variant> values;
+	bool has_value_table = false;
+	bool values_changed = false;
+	uint32_t limit_depth = 0;
+	// Live runs with actions that watch variables.
+	uint32_t watching_runs = 0;
+	LocalVector<StringName> held_writes;
+	uint32_t tell_depth = 0;
+
+	// Conditions. Nil and -1 while none is asked.
+	Variant condition_memory;
+	int32_t asking_index = -1;
+	HashSet<uint64_t> warned;
+
+	struct Press {
+		uint64_t frame;
+		int64_t serial;
+	};
+	HashMap<StringName, Press> presses;
+
+	// The slots that want the next frame, in the order of the runs.
+	struct Visit {
+		Run *run;
+		uint32_t slot;
+		bool entered;
+	};
+	LocalVector<Visit> visits[2];
+
+	// What settle() has to see to.
+	uint32_t work_depth = 0;
+	bool visits_are_stale = false;
+	bool finished_unchecked = false;
+	Run *left_runs = nullptr;
+
+	explicit Interpreter(TWMachineBase *p_machine) : machine(p_machine) {}
+	~Interpreter();
+
+	// lifecycle.cpp
+	void begin(const Array &p_design, const Dictionary &p_values);
+	void stop();
+	Array let_go();
+	void resume(const Array &p_leaves);
+	void set_paused(bool p_on);
+	void step_once();
+	void settle();
+	void machine_is_gone();
+
+	// state_change.cpp
+	void go_to_state(const Ref<Resource> &p_state);
+	void restart_state(const Ref<Resource> &p_state);
+	bool may_change_to(const Ref<Resource> &p_state);
+	void change_to(const Ref<Resource> &p_state);
+	void restart(Run &p_run);
+	// States that have to be reached, and not only the one where their region starts.
+	struct Leaves {
+		const Ref<Resource> *states;
+		uint32_t count;
+	};
+	void replace(
+			Run *p_old, Run *p_outer, uint32_t p_region, const Ref<Resource> &p_state, const Ref<Resource> &p_target);
+	void leave(Run &p_run);
+	bool carry_out_request();
+	void make_run(
+			const Ref<Resource> &p_state, Run *p_outer, uint32_t p_region, const Leaves &p_leaves, RunWalk &r_made);
+	Ref<Resource> start_toward(const Run &p_run, uint32_t p_region, const Leaves &p_leaves) const;
+	void carry_answers_over(const Run &p_old, Run &p_new);
+	void enter(const RunWalk &p_made, const Ref<Resource> &p_previous);
+	void enter_actions(Run &p_run);
+	void tell_state_changed(
+			const Ref<Resource> &p_previous, const Ref<Resource> &p_entered, const Ref<Resource> &p_current_before);
+
+	// tick.cpp
+	void tick(Frame p_frame, double p_delta);
+	void step(Frame p_frame, double p_delta);
+	void visit(const Visit &p_visit, Frame p_frame, double p_delta);
+	void enter_slot(Run &p_run, uint32_t p_slot);
+	void update_slot(Run &p_run, uint32_t p_slot, double p_delta);
+	void exit_slot(Run &p_run, uint32_t p_slot);
+	bool read_variables(const CompiledAction &p_action);
+	bool is_ready(const Run &p_run, uint32_t p_slot) const;
+	void enter_if_ready(Run &p_run, uint32_t p_slot);
+	void after_finish(Run &p_run, uint32_t p_slot, Frame p_frame);
+	void check_finished(Run *p_run);
+	void list_visits();
+	Frame own_frame() const { return physics_tick ? PHYSICS_FRAME : PROCESS_FRAME; }
+	Frame frame_of(const CompiledAction &p_action) const {
+		return p_action.wants_physics ? PHYSICS_FRAME : own_frame();
+	}
+
+	// events.cpp
+	void send_event(const StringName &p_name, const Variant &p_data);
+	void take_event(const Event &p_event, bool p_global);
+	void deliver_queue();
+	void deliver(const Event &p_event);
+	void offer_finished(const Event &p_event);
+	bool offer_forwarders(const Event &p_event);
+	bool offer_inward(Run &p_run, const Event &p_event, int64_t p_newest);
+	bool offer(Run &p_run, const Event &p_event);
+	void take_transition(Run &p_run, const Ref<Resource> &p_target, const StringName &p_store_in, const Event &p_event);
+	static void release_event_names();
+
+	// slots.cpp
+	// The run that a question is about.
+	Run *asked_run() const;
+	Run *find_run(int64_t p_serial) const;
+	Run *run_in(const Ref<Resource> &p_state) const;
+	void finish_late(int64_t p_serial, int32_t p_slot);
+	void wait(Run &p_run, const Timeout &p_timeout);
+	void start_timer(Run &p_run, Timeout &r_timeout);
+	KeptTween *keep_tween(int32_t p_slot, const Ref<Tween> &p_tween);
+	void tie_to_machine(const Ref<Tween> &p_tween) const;
+
+	// conditions.cpp
+	class Question;
+	bool ask(Object *p_condition, int32_t p_slot, const Variant &p_record);
+	bool ask_compiled(Object *p_condition, int32_t p_slot);
+
+	// variables.cpp
+	void fill_values(const Dictionary &p_values);
+	bool store(const StringName &p_name, const Variant &p_value);
+	void write(const StringName &p_name, const Variant &p_value);
+	void limit_dependents(const StringName &p_name);
+	void share(const StringName &p_name, const Variant &p_value);
+	void note_values_changed();
+	void report_changed_values();
+	// Runs with a greater serial are not told.
+	void tell_watchers(const StringName &p_name, int64_t p_newest = INT64_MAX);
+	void tell_every_watcher();
+	void hold_write(const StringName &p_name);
+	void tell_held_writes();
+
+	// Events and finished states have to wait while the machine is paused.
+	bool is_on_hold() const { return paused && !stepping; }
+	bool can_move_on() const { return leaving == 0 && !is_on_hold(); }
+};
+
+// One piece of work of a machine, opened by every call from outside that may change it or call out of it:
+//     AtWork(*interpreter)->stop();
+// The outermost one settles what the others left behind.
+class AtWork {
+public:
+	explicit AtWork(Interpreter &p_interpreter) : interpreter(p_interpreter) { interpreter.work_depth++; }
+	~AtWork() {
+		if (interpreter.work_depth == 1) {
+			interpreter.settle();
+		}
+		if (--interpreter.work_depth == 0 && !interpreter.machine) {
+			memdelete(&interpreter);
+		}
+	}
+	Interpreter *operator->() const { return &interpreter; }
+
+private:
+	Interpreter &interpreter;
+};
+
+// For as long as a run is worked on, or, with none, while others hear of the machine.
+class CurrentRun {
+public:
+	CurrentRun(Interpreter &p_interpreter, Run *p_run) : interpreter(p_interpreter), before(p_interpreter.current) {
+		interpreter.current = p_run;
+	}
+	~CurrentRun() { interpreter.current = before; }
+
+private:
+	Interpreter &interpreter;
+	Run *before;
+};
+
+// What happens meanwhile is a consequence, and counts towards the loop guard's limit.
+class ChainLink {
+public:
+	explicit ChainLink(Interpreter &p_interpreter) : interpreter(p_interpreter) { interpreter.chain_depth++; }
+	~ChainLink() { interpreter.chain_depth--; }
+
+private:
+	Interpreter &interpreter;
+};
+
+// Adds up the time that machines take, counting work within work once.
+class Measure {
+public:
+	explicit Measure(Frame p_frame = PROCESS_FRAME);
+	~Measure();
+
+	static bool on;
+	static int64_t usec;
+	static int64_t physics_usec;
+
+private:
+	Frame frame;
+	uint64_t started;
+	static bool running;
+};
+
+} // namespace running
+
+} // namespace godot

@@ -1,0 +1,181 @@
+#include "debugger.hpp"
+#include "interpreter.hpp"
+
+#include <godot_cpp/classes/engine.hpp>
+
+using namespace godot;
+using namespace godot::running;
+
+namespace {
+
+// Also of a state that is just being left: a machine that goes in the middle of that comes back where it was.
+void collect_leaves(const Run *p_run, Array &r_leaves) {
+	bool is_leaf = true;
+	for (const Run *inner : p_run->inner) {
+		if (inner) {
+			is_leaf = false;
+			collect_leaves(inner, r_leaves);
+		}
+	}
+	if (is_leaf) {
+		r_leaves.push_back(p_run->state);
+	}
+}
+
+void give_back_tree(Run *p_run) {
+	if (p_run) {
+		for (Run *inner : p_run->inner) {
+			give_back_tree(inner);
+		}
+		Run::give_back(p_run);
+	}
+}
+
+} // namespace
+
+void Interpreter::begin(const Array &p_design, const Dictionary &p_values) {
+	paused = false;
+	last_event = Event();
+	states = StateMap::of(p_design);
+	fill_values(p_values);
+	machine->_core_count_game_time();
+	DebuggerLink::refresh();
+	running = true;
+}
+
+void Interpreter::stop() {
+	if (leaving > 0) {
+		when_left = TWMachineBase::STOP;
+		return;
+	}
+	machine->_core_on_stopped();
+	queue.clear();
+	held_writes.clear();
+	if (root) {
+		leave(*root);
+	}
+	resume_states = Array();
+	resume_when_left = false;
+	const bool starts_again = when_left == TWMachineBase::START;
+	when_left = TWMachineBase::NOTHING;
+	current_state.unref();
+	running = false;
+	visits_are_stale = true;
+	if (starts_again && machine) {
+		machine->start();
+	}
+}
+
+Array Interpreter::let_go() {
+	Array leaves;
+	if (running && root) {
+		collect_leaves(root, leaves);
+		stop();
+		resume_states = leaves;
+	}
+	return leaves;
+}
+
+void Interpreter::resume(const Array &p_leaves) {
+	resume_states = Array();
+	running = true;
+	visits_are_stale = true;
+	machine->_connect_system_events();
+
+	LocalVector<Ref<Resource>> leaves;
+	for (int64_t i = 0; i < p_leaves.size(); i++) {
+		const Ref<Resource> leaf = p_leaves[i];
+		if (leaf.is_valid()) {
+			leaves.push_back(leaf);
+		}
+	}
+	if (leaves.is_empty() || !may_change_to(leaves[0])) {
+		return;
+	}
+	ChainLink link(*this);
+	RunWalk made;
+	make_run(states->outermost_around(leaves[0]), nullptr, 0, { leaves.ptr(), leaves.size() }, made);
+	enter(made, current_state);
+}
+
+void Interpreter::set_paused(bool p_on) {
+	if (paused == p_on) {
+		return;
+	}
+	paused = p_on;
+	visits_are_stale = true;
+	each_run(root, [&](Run &run) { run.each_tween([&](Tween *tween) { p_on ? tween->pause() : tween->play(); }); });
+	if (!p_on) {
+		deliver_queue();
+		held_writes.clear();
+		tell_every_watcher();
+	}
+}
+
+void Interpreter::step_once() {
+	if (!running) {
+		return;
+	}
+	stepping = true;
+	visits_are_stale = true;
+	LocalVector<Ref<Tween>> tweens;
+	each_run(root, [&](Run &run) { run.each_tween([&](Tween *tween) { tweens.push_back(tween); }); });
+
+	deliver_queue();
+	tell_held_writes();
+	const double delta = 1.0 / MAX(1, Engine::get_singleton()->get_physics_ticks_per_second());
+	for (const Ref<Tween> &tween : tweens) {
+		if (tween->is_valid()) {
+			tween->custom_step(delta);
+		}
+	}
+	if (running) {
+		clock.advance(delta);
+		list_visits();
+		step(own_frame(), delta);
+		if (!physics_tick) {
+			step(PHYSICS_FRAME, delta);
+		}
+	}
+	if (machine) {
+		machine->_core_after_step(delta);
+	}
+	stepping = false;
+}
+
+void Interpreter::settle() {
+	do {
+		if (finished_unchecked && can_move_on()) {
+			finished_unchecked = false;
+			const RunWalk runs(root);
+			for (uint32_t i = runs.size(); i-- > 0;) {
+				check_finished(&runs[i]);
+			}
+		}
+		// What a run held may have something to say as it goes.
+		while (Run *run = left_runs) {
+			left_runs = run->next;
+			Run::give_back(run);
+		}
+		if (visits_are_stale) {
+			list_visits();
+		}
+	} while (left_runs || visits_are_stale || (finished_unchecked && can_move_on()));
+}
+
+void Interpreter::machine_is_gone() {
+	each_run(root, [&](Run &run) {
+		run.release_held();
+		run.live = false;
+	});
+	running = false;
+	current_state.unref();
+	machine = nullptr;
+	if (work_depth == 0) {
+		memdelete(this);
+	}
+}
+
+Interpreter::~Interpreter() {
+	give_back_tree(root);
+}

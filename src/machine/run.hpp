@@ -1,0 +1,161 @@
+#pragma once
+
+#include "compiled_state.hpp"
+
+#include <godot_cpp/classes/tween.hpp>
+
+namespace godot {
+
+namespace running {
+
+// What a running action owns: one for each action of an active state.
+struct ActionSlot {
+	// Nil until the action asks for a Dictionary.
+	Variant memory;
+	double since_update = 0.0;
+	bool entered = false;
+	bool finished = false;
+};
+
+// A wait that ends its slot.
+struct Timeout {
+	uint32_t slot;
+	double seconds;
+	bool real_time;
+	Callable then;
+	// Null while the machine is outside the tree.
+	Ref<Tween> timer;
+};
+
+struct KeptTween {
+	uint32_t slot;
+	Ref<Tween> tween;
+	// Finishes the slot. Null when the tween only goes along with it.
+	Callable on_finished;
+};
+
+// What ends a slot's rest: a signal, or, with no name, a job of a fast lane that works until the state is left.
+struct Waker {
+	uint32_t slot;
+	uint64_t source;
+	StringName signal;
+	Callable callable;
+	int32_t job;
+};
+
+// One active state. Runs form a tree that mirrors the active part of the design: a run holds one inner run for each
+// region of its state.
+struct Run {
+	Ref<Resource> state;
+	CompiledState *compiled = nullptr;
+	// As they were when the state was entered, however the state is edited since.
+	std::shared_ptr<const CompiledActions> actions;
+	LocalVector<ActionSlot> slots;
+
+	Run *outer = nullptr;
+	uint32_t region = 0;
+	// Null in a region that has no state.
+	LocalVector<Run *> inner;
+
+	// What happens later knows the run by this number, which no other run of the machine ever gets.
+	int64_t serial = 0;
+	// Until the state is left.
+	bool live = false;
+	// A run finishes once in its life.
+	bool told_finished = false;
+	double entered_at = 0.0;
+
+	Ref<Resource> previous_state;
+	StringName entered_by;
+
+	LocalVector<Timeout> timeouts;
+	LocalVector<KeptTween> tweens;
+	LocalVector<Waker> wakers;
+
+	// In a list of runs that were left.
+	Run *next = nullptr;
+
+	ActionSlot *slot(int32_t p_index) {
+		return p_index >= 0 && uint32_t(p_index) < slots.size() ? &slots[p_index] : nullptr;
+	}
+	bool actions_done(int32_t p_except = -1) const;
+	// Every region stands in a state that may be its last and has nothing left to do.
+	bool all_inner_at_end() const;
+	bool has_live_inner() const;
+	// The innermost state that is reached through the first regions.
+	const Run *leaf() const;
+	// Whether the run or one around it stands in a region other than the first.
+	bool is_in_side_region() const;
+	// The run or one around it stands in the state.
+	bool stands_in(const Ref<Resource> &p_state) const;
+
+	void drop_timeout(uint32_t p_slot);
+	KeptTween &keep(uint32_t p_slot, const Ref<Tween> &p_tween);
+	void forget_finishing_tween(uint32_t p_slot);
+	bool is_resting(uint32_t p_slot) const;
+	void end_rest(uint32_t p_slot);
+	// Everything that would go on without the run.
+	void release_held();
+
+	template <typename F> void each_tween(F p_visit) {
+		for (const Timeout &timeout : timeouts) {
+			if (timeout.timer.is_valid() && timeout.timer->is_valid()) {
+				p_visit(timeout.timer.ptr());
+			}
+		}
+		for (const KeptTween &kept : tweens) {
+			if (kept.tween->is_valid()) {
+				p_visit(kept.tween.ptr());
+			}
+		}
+	}
+
+	// Runs and the memory they grew are used again, by whichever machine comes next.
+	static Run *take();
+	static void give_back(Run *p_run);
+	static void release_spare();
+};
+
+// The run and the live ones inside it, outer before inner. p_visit must not change the machine.
+template <typename F> void each_run(Run *p_run, F &&p_visit) {
+	if (p_run && p_run->live) {
+		p_visit(*p_run);
+		for (Run *inner : p_run->inner) {
+			each_run(inner, p_visit);
+		}
+	}
+}
+
+// The runs of the moment, for a walk during which they may be left or others come. No run ends while a machine is at
+// work, but who walks has to ask each whether it is still live.
+//
+// All walks share one stack of memory, so one may only grow while no other began after it.
+class RunWalk {
+public:
+	RunWalk() : first(memory.size()) {}
+	explicit RunWalk(Run *p_root) : RunWalk() {
+		each_run(p_root, [&](Run &run) { push_back(&run); });
+	}
+	~RunWalk() { memory.resize(first); }
+	RunWalk(const RunWalk &) = delete;
+	RunWalk &operator=(const RunWalk &) = delete;
+
+	void push_back(Run *p_run) {
+		memory.push_back(p_run);
+		count++;
+	}
+	uint32_t size() const { return count; }
+	Run &operator[](uint32_t p_index) const { return *memory[first + p_index]; }
+
+	static void release_memory() { memory.reset(); }
+
+private:
+	uint32_t first;
+	uint32_t count = 0;
+
+	static LocalVector<Run *> memory;
+};
+
+} // namespace running
+
+} // namespace godot

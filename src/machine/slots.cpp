@@ -1,0 +1,365 @@
+#include "design/name.hpp"
+#include "interpreter.hpp"
+#include "late_call.hpp"
+#include "native_action.hpp"
+
+#include <godot_cpp/classes/interval_tweener.hpp>
+#include <godot_cpp/variant/callable_method_pointer.hpp>
+
+using namespace godot;
+using namespace godot::running;
+
+// What actions ask about their own slot, and how a slot ends: at once, by a finisher, after a time, with a tween.
+
+Run *Interpreter::asked_run() const {
+	Run *run = current;
+	if (!run) {
+		each_run(root, [&](Run &innermost) { run = &innermost; });
+	}
+	return run;
+}
+
+Run *Interpreter::find_run(int64_t p_serial) const {
+	Run *found = nullptr;
+	each_run(root, [&](Run &run) { found = run.serial == p_serial ? &run : found; });
+	return found;
+}
+
+Dictionary TWMachineBase::slot(int32_t index) {
+	Run *run = interpreter->asked_run();
+	ActionSlot *slot = run ? run->slot(index) : nullptr;
+	if (!slot) {
+		return Dictionary();
+	}
+	if (slot->memory.get_type() != Variant::DICTIONARY) {
+		slot->memory = Dictionary();
+	}
+	return slot->memory;
+}
+
+Dictionary TWMachineBase::_core_root_slot(int32_t index) const {
+	Run *root = interpreter->root;
+	const ActionSlot *slot = root ? root->slot(index) : nullptr;
+	return slot && slot->memory.get_type() == Variant::DICTIONARY ? Dictionary(slot->memory) : Dictionary();
+}
+
+Run *Interpreter::run_in(const Ref<Resource> &p_state) const {
+	Run *found = nullptr;
+	each_run(root, [&](Run &run) { found = !found && run.state == p_state ? &run : found; });
+	return found;
+}
+
+// Finishing.
+
+void TWMachineBase::finish(int32_t index) {
+	if (interpreter->current) {
+		// Whoever called the action sees to what follows.
+		if (ActionSlot *slot = interpreter->current->slot(index)) {
+			slot->finished = true;
+		}
+		return;
+	}
+	Run *waiting = nullptr;
+	each_run(interpreter->root, [&](Run &run) {
+		const ActionSlot *slot = run.slot(index);
+		if (!waiting && slot && slot->entered && !slot->finished) {
+			waiting = &run;
+		}
+	});
+	if (waiting) {
+		AtWork(*interpreter)->finish_late(waiting->serial, index);
+	}
+}
+
+void Interpreter::finish_late(int64_t p_serial, int32_t p_slot) {
+	Run *run = find_run(p_serial);
+	ActionSlot *slot = run ? run->slot(p_slot) : nullptr;
+	if (!slot || slot->finished) {
+		return;
+	}
+	Measure measure;
+	CurrentRun now(*this, run);
+	slot->finished = true;
+	after_finish(*run, p_slot, frame_now());
+}
+
+Callable TWMachineBase::finisher(int32_t index) {
+	const Run *run = interpreter->asked_run();
+	const int64_t serial = run ? run->serial : -1;
+	return late_call(this, "TWMachine run call",
+			[=](TWMachineBase *machine, const LateArguments &) { machine->_core_finish_serial(serial, index); });
+}
+
+void TWMachineBase::_core_finish_serial(int64_t serial, int32_t index) {
+	AtWork(*interpreter)->finish_late(serial, index);
+}
+
+// Waits.
+
+void TWMachineBase::finish_after(int32_t index, double seconds, const Callable &then, bool real_time) {
+	Run *run = interpreter->asked_run();
+	if (!run || !run->slot(index)) {
+		return;
+	}
+	AtWork work(*interpreter);
+	if (seconds > 0.0) {
+		work->wait(*run, { uint32_t(index), seconds, real_time, then, Ref<Tween>() });
+		return;
+	}
+	if (then.is_valid()) {
+		then.call();
+	}
+	if (work->machine) {
+		finish(index);
+	}
+}
+
+void Interpreter::wait(Run &p_run, const Timeout &p_timeout) {
+	if (!p_run.live) {
+		return;
+	}
+	p_run.drop_timeout(p_timeout.slot);
+	p_run.timeouts.push_back(p_timeout);
+	start_timer(p_run, p_run.timeouts[p_run.timeouts.size() - 1]);
+}
+
+// Outside the tree there is nothing to count the time. The wait begins when the machine is back.
+void Interpreter::start_timer(Run &p_run, Timeout &r_timeout) {
+	if (!machine->is_inside_tree()) {
+		const Callable when_back = callable_mp(machine, &TWMachineBase::_core_restart_timeouts);
+		if (!machine->is_connected(TW_NAME("tree_entered"), when_back)) {
+			machine->connect(TW_NAME("tree_entered"), when_back, Object::CONNECT_ONE_SHOT);
+		}
+		return;
+	}
+	const int64_t serial = p_run.serial;
+	const uint32_t slot = r_timeout.slot;
+	r_timeout.timer = machine->create_tween();
+	r_timeout.timer->tween_interval(r_timeout.seconds);
+	r_timeout.timer->set_ignore_time_scale(r_timeout.real_time);
+	r_timeout.timer->connect(TW_NAME("finished"),
+			late_call(machine, "TWMachine run call",
+					[=, then = r_timeout.then](TWMachineBase *machine, const LateArguments &) {
+						machine->_core_time_up(serial, slot, then);
+					}));
+	tie_to_machine(r_timeout.timer);
+}
+
+void TWMachineBase::_core_restart_timeouts() {
+	if (!is_inside_tree()) {
+		return;
+	}
+	each_run(interpreter->root, [&](Run &run) {
+		for (Timeout &timeout : run.timeouts) {
+			if (timeout.timer.is_null()) {
+				interpreter->start_timer(run, timeout);
+			}
+		}
+	});
+}
+
+void TWMachineBase::_core_time_up(int64_t serial, int32_t index, const Callable &then) {
+	AtWork work(*interpreter);
+	Run *run = work->find_run(serial);
+	if (!run) {
+		return;
+	}
+	run->drop_timeout(index);
+	if (then.is_valid()) {
+		CurrentRun now(*interpreter, run);
+		then.call();
+	}
+	work->finish_late(serial, index);
+}
+
+int64_t TWMachineBase::cancel_timeouts(const Callable &which) {
+	struct Match {
+		int64_t serial;
+		uint32_t slot;
+	};
+	LocalVector<Match> matches;
+	AtWork work(*interpreter);
+	const RunWalk runs(work->root);
+	for (uint32_t i = 0; i < runs.size(); i++) {
+		for (const Timeout &timeout : LocalVector<Timeout>(runs[i].timeouts)) {
+			if (runs[i].live && which.call(runs[i].actions->slots[timeout.slot].action).booleanize()) {
+				matches.push_back({ runs[i].serial, timeout.slot });
+			}
+		}
+	}
+	for (const Match &match : matches) {
+		if (Run *run = work->find_run(match.serial)) {
+			run->drop_timeout(match.slot);
+			work->finish_late(match.serial, match.slot);
+		}
+	}
+	return matches.size();
+}
+
+// Tweens.
+
+void Interpreter::tie_to_machine(const Ref<Tween> &p_tween) const {
+	if (physics_tick) {
+		p_tween->set_process_mode(Tween::TWEEN_PROCESS_PHYSICS);
+	}
+	if (paused) {
+		p_tween->pause();
+	}
+}
+
+// A tween that belongs to no slot would go on when nobody wants it any more, so it ends at once.
+KeptTween *Interpreter::keep_tween(int32_t p_slot, const Ref<Tween> &p_tween) {
+	if (p_tween.is_null()) {
+		return nullptr;
+	}
+	Run *run = asked_run();
+	if (!run || !run->live || !run->slot(p_slot)) {
+		p_tween->kill();
+		return nullptr;
+	}
+	tie_to_machine(p_tween);
+	return &run->keep(p_slot, p_tween);
+}
+
+void TWMachineBase::keep_tween(int32_t index, const Ref<Tween> &tween) {
+	interpreter->keep_tween(index, tween);
+}
+
+void TWMachineBase::finish_with_tween(int32_t index, const Ref<Tween> &tween) {
+	KeptTween *kept = interpreter->keep_tween(index, tween);
+	if (kept) {
+		// A slot has one tween that finishes it: the last it was given.
+		interpreter->asked_run()->forget_finishing_tween(index);
+		kept->on_finished = finisher(index);
+		tween->connect(TW_NAME("finished"), kept->on_finished);
+	}
+}
+
+void TWMachineBase::_core_tween_done(int64_t serial, int32_t index) {
+	_core_finish_serial(serial, index);
+}
+
+// Rests.
+
+void TWMachineBase::rest_until(int32_t index, const Array &wakers) {
+	Run *run = interpreter->current;
+	if (!run || !run->live || !run->slot(index) || run->is_resting(index)) {
+		return;
+	}
+	const int64_t serial = run->serial;
+	for (int64_t i = 0; i < wakers.size(); i++) {
+		const Array waker = wakers[i];
+		Object *source = waker.size() < 2 ? nullptr : Object::cast_to<Object>(waker[0]);
+		if (!source) {
+			continue;
+		}
+		const Callable wake = late_call(this, "TWMachine run call",
+				[=](TWMachineBase *machine, const LateArguments &) { machine->_core_wake_resting(serial, index); });
+		source->connect(waker[1], wake);
+		run->wakers.push_back({ uint32_t(index), source->get_instance_id(), waker[1], wake, 0 });
+	}
+	interpreter->visits_are_stale = true;
+}
+
+void TWMachineBase::rest_in_lane(int32_t index, Object *lane, int32_t job) {
+	Run *run = interpreter->current;
+	if (!lane || job < 0 || !run || !run->live || !run->slot(index) || run->is_resting(index)) {
+		return;
+	}
+	run->wakers.push_back({ uint32_t(index), lane->get_instance_id(), StringName(), Callable(), job });
+	interpreter->visits_are_stale = true;
+}
+
+bool TWMachineBase::is_resting(int32_t index) const {
+	const Run *run = interpreter->asked_run();
+	return run && run->is_resting(index);
+}
+
+void TWMachineBase::_core_wake_resting(int64_t serial, int32_t index) {
+	AtWork work(*interpreter);
+	if (Run *run = work->find_run(serial)) {
+		run->end_rest(index);
+		work->visits_are_stale = true;
+	}
+}
+
+// The state around a slot.
+
+bool TWMachineBase::is_finished(int32_t index) const {
+	Run *run = interpreter->asked_run();
+	const ActionSlot *slot = run ? run->slot(index) : nullptr;
+	return slot && slot->finished;
+}
+
+bool TWMachineBase::actions_done() const {
+	const Run *run = interpreter->asked_run();
+	return run && run->actions_done();
+}
+
+bool TWMachineBase::actions_done_except(int32_t index) const {
+	const Run *run = interpreter->asked_run();
+	return run && run->actions_done(index);
+}
+
+bool TWMachineBase::still_here() const {
+	return interpreter->current && interpreter->current->live && interpreter->running;
+}
+
+double TWMachineBase::state_time() const {
+	const Run *run = interpreter->asked_run();
+	return run ? interpreter->clock.now() - run->entered_at : 0.0;
+}
+
+bool TWMachineBase::sub_state_finished() const {
+	const Run *run = interpreter->asked_run();
+	return run && !run->inner.is_empty() && run->all_inner_at_end();
+}
+
+Ref<Resource> TWMachineBase::running_state() const {
+	const Run *run = interpreter->asked_run();
+	return run ? run->state : Ref<Resource>();
+}
+
+Ref<Resource> TWMachineBase::previous_state() const {
+	const Run *run = interpreter->asked_run();
+	return run ? run->previous_state : Ref<Resource>();
+}
+
+StringName TWMachineBase::last_event() const {
+	const Run *run = interpreter->asked_run();
+	return run ? run->entered_by : StringName();
+}
+
+// Presses. A state that a press led to must not take the same press for its own.
+
+void TWMachineBase::use_press(const StringName &named) {
+	interpreter->presses[named] = { frame_number(), interpreter->last_serial };
+}
+
+bool TWMachineBase::press_already_used(const StringName &named) const {
+	const Interpreter::Press *press = interpreter->presses.getptr(named);
+	const Run *run = interpreter->asked_run();
+	return press && run && press->frame == frame_number() && run->serial > press->serial;
+}
+
+void TWMachineBase::native_action(
+		const StringName &name, int32_t what, Object *action, Object *machine, int32_t index, double delta) {
+	TWMachineBase *base = Object::cast_to<TWMachineBase>(machine);
+	TWNativeAction *native = base && action ? native_named(name) : nullptr;
+	if (!native) {
+		return;
+	}
+	switch (what) {
+		case 0:
+			native->enter(base, action, index);
+			break;
+		case 1:
+			native->update(base, action, index, delta);
+			break;
+		case 2:
+			native->exit(base, action, index);
+			break;
+		default:
+			native->other(base, action, index, what);
+	}
+}

@@ -1,0 +1,262 @@
+#include "debugger.hpp"
+#include "design/name.hpp"
+#include "interpreter.hpp"
+
+#include <godot_cpp/variant/utility_functions.hpp>
+
+using namespace godot;
+using namespace godot::running;
+
+// A change of state, from its cause to its end: go_to_state(), restart_state() or a transition ask whether it may be,
+// replace() leaves the old runs, makes the new ones and enters them.
+
+void Interpreter::go_to_state(const Ref<Resource> &p_state) {
+	if (p_state.is_null() || p_state == current_state || !may_change_to(p_state)) {
+		return;
+	}
+	last_event = Event();
+	change_to(p_state);
+}
+
+void Interpreter::restart_state(const Ref<Resource> &p_state) {
+	Run *run = p_state.is_valid() ? run_in(p_state) : nullptr;
+	if (!run) {
+		go_to_state(p_state);
+	} else if (may_change_to(p_state)) {
+		last_event = Event();
+		restart(*run);
+	}
+}
+
+bool Interpreter::may_change_to(const Ref<Resource> &p_state) {
+	if (!running || leaving > 0) {
+		return false;
+	}
+	if (guard.allows_another()) {
+		return true;
+	}
+	UtilityFunctions::push_error(vformat("Machine on %s entered %d states in one frame, which means its states lead "
+										 "straight back to one another, so it has stopped. The last was %s. Look for "
+										 "states whose FINISHED or events lead back round with nothing to wait for. A "
+										 "Wait or a Next Frame Event in one of them breaks the circle. A template that "
+										 "really does pass through that many states in one frame can raise Loop "
+										 "Increment Limit on its template.",
+			machine->get_name(), guard.reached(), CompiledState::of(p_state).name()));
+	stop();
+	return false;
+}
+
+// From the outermost state down, to where the way to the new state parts from the active ones.
+void Interpreter::change_to(const Ref<Resource> &p_state) {
+	const Ref<Resource> outermost = states->outermost_around(p_state);
+	if (!root || root->state != outermost) {
+		replace(root, nullptr, 0, outermost, p_state);
+		return;
+	}
+	Run *run = root;
+	while (run->state != p_state) {
+		const StateMap::Step step = states->step_toward(run->state, p_state);
+		if (step.region < 0 || uint32_t(step.region) >= run->inner.size()) {
+			return;
+		}
+		Run *inner = run->inner[step.region];
+		if (!inner || inner->state != step.state) {
+			replace(inner, run, step.region, step.state, p_state);
+			return;
+		}
+		run = inner;
+	}
+}
+
+void Interpreter::restart(Run &p_run) {
+	replace(&p_run, p_run.outer, p_run.region, p_run.state, p_run.state);
+}
+
+// p_target lies in p_state or is the same.
+void Interpreter::replace(
+		Run *p_old, Run *p_outer, uint32_t p_region, const Ref<Resource> &p_state, const Ref<Resource> &p_target) {
+	ChainLink link(*this);
+	const Ref<Resource> previous = p_old && p_old->is_in_side_region() ? p_old->leaf()->state : current_state;
+	if (p_old) {
+		leave(*p_old);
+		if (carry_out_request()) {
+			return;
+		}
+	}
+	RunWalk made;
+	make_run(p_state, p_outer, p_region, { &p_target, 1 }, made);
+	if (p_old && p_old->state == p_state) {
+		carry_answers_over(*p_old, made[0]);
+	}
+	enter(made, previous);
+}
+
+// Inner states before outer ones.
+void Interpreter::leave(Run &p_run) {
+	leaving++;
+	for (Run *inner : p_run.inner) {
+		if (inner) {
+			leave(*inner);
+		}
+	}
+	p_run.live = false;
+	visits_are_stale = true;
+	watching_runs -= !p_run.actions->watchers.is_empty();
+	p_run.release_held();
+
+	CurrentRun now(*this, &p_run);
+	for (uint32_t i = 0; i < p_run.slots.size() && machine; i++) {
+		// What was entered is left, even if it was disabled since: it may hold something.
+		if (p_run.actions->slots[i].has_exit && p_run.slots[i].entered) {
+			exit_slot(p_run, i);
+		}
+	}
+	(p_run.outer ? p_run.outer->inner[p_run.region] : root) = nullptr;
+	p_run.next = left_runs;
+	left_runs = &p_run;
+	leaving--;
+}
+
+// A stop or start that an exit action asked for waited until its state was left. Now it takes the place of the change
+// that left the state.
+bool Interpreter::carry_out_request() {
+	if (!machine) {
+		return true;
+	}
+	if (when_left == TWMachineBase::NOTHING && !resume_when_left) {
+		return false;
+	}
+	const bool starts = when_left == TWMachineBase::START;
+	const bool resumes = resume_when_left;
+	const Array leaves = resume_states;
+	when_left = TWMachineBase::NOTHING;
+	stop();
+	resume_states = leaves;
+	if (machine && starts) {
+		machine->start();
+	} else if (machine && resumes && machine->is_inside_tree() && !leaves.is_empty()) {
+		resume(leaves);
+	}
+	return true;
+}
+
+// The state's run and those of the states it starts with, outer before inner.
+void Interpreter::make_run(
+		const Ref<Resource> &p_state, Run *p_outer, uint32_t p_region, const Leaves &p_leaves, RunWalk &r_made) {
+	Run *run = Run::take();
+	run->state = p_state;
+	run->compiled = &CompiledState::of(p_state);
+	run->actions = run->compiled->actions();
+	run->slots.resize(run->actions->slots.size());
+	run->serial = ++last_serial;
+	run->entered_at = clock.now();
+	run->live = true;
+	run->outer = p_outer;
+	run->region = p_region;
+	(p_outer ? p_outer->inner[p_region] : root) = run;
+	visits_are_stale = true;
+	watching_runs += !run->actions->watchers.is_empty();
+	r_made.push_back(run);
+
+	for (uint32_t i = 0, regions = run->compiled->region_count(); i < regions; i++) {
+		run->inner.push_back(nullptr);
+	}
+	for (uint32_t region = 0; region < run->inner.size(); region++) {
+		const Ref<Resource> start = start_toward(*run, region, p_leaves);
+		// A state that lies inside itself would never end.
+		if (start.is_valid() && !run->stands_in(start)) {
+			make_run(start, run, region, p_leaves, r_made);
+		}
+	}
+}
+
+// Where a region starts: on the way to a state that must be reached, else where the design says.
+Ref<Resource> Interpreter::start_toward(const Run &p_run, uint32_t p_region, const Leaves &p_leaves) const {
+	for (uint32_t i = 0; i < p_leaves.count; i++) {
+		const StateMap::Step step = states->step_toward(p_run.state, p_leaves.states[i]);
+		if (step.region == int32_t(p_region)) {
+			return step.state;
+		}
+	}
+	return p_run.compiled->start_of_region(p_region);
+}
+
+void Interpreter::enter(const RunWalk &p_made, const Ref<Resource> &p_previous) {
+	const Ref<Resource> current_before = current_state;
+	current_state = root->leaf()->state;
+	const Ref<Resource> entered = p_made[0].is_in_side_region() ? p_made[0].leaf()->state : current_state;
+	for (uint32_t i = 0; i < p_made.size(); i++) {
+		p_made[i].previous_state = p_previous;
+		p_made[i].entered_by = last_event.name;
+	}
+	tell_state_changed(p_previous, entered, current_before);
+	for (uint32_t i = 0; i < p_made.size(); i++) {
+		enter_actions(p_made[i]);
+	}
+	for (uint32_t i = p_made.size(); i-- > 0;) {
+		check_finished(&p_made[i]);
+	}
+}
+
+void Interpreter::tell_state_changed(
+		const Ref<Resource> &p_previous, const Ref<Resource> &p_entered, const Ref<Resource> &p_current_before) {
+	if (machine->has_connections(TW_NAME("state_changed"))) {
+		CurrentRun nobody(*this, nullptr);
+		machine->emit_signal(TW_NAME("state_changed"), p_previous, p_entered);
+	}
+	if (machine && DebuggerLink::is_active()) {
+		DebuggerLink::tell_state(machine, current_state, p_current_before);
+		if (!paused && CompiledState::of(p_entered).pauses_here()) {
+			set_paused(true);
+			DebuggerLink::tell_paused(machine, p_entered);
+		}
+		machine->_report_values();
+	}
+	if (machine && debug_log) {
+		DebuggerLink::log_state(machine, p_entered, p_previous);
+	}
+}
+
+void Interpreter::enter_actions(Run &p_run) {
+	CurrentRun now(*this, &p_run);
+	for (uint32_t i = 0; i < p_run.slots.size() && p_run.live; i++) {
+		enter_if_ready(p_run, i);
+	}
+}
+
+// A check that asked before its state was entered anew tells its events only when the answer has changed since.
+void Interpreter::carry_answers_over(const Run &p_old, Run &p_new) {
+	for (uint32_t i = 0; i < MIN(p_old.slots.size(), p_new.slots.size()); i++) {
+		const Variant &memory = p_old.slots[i].memory;
+		if (memory.get_type() == Variant::DICTIONARY && Dictionary(memory).has(TW_NAME("check_last"))) {
+			Dictionary carried;
+			carried[TW_NAME("check_last")] = Dictionary(memory)[TW_NAME("check_last")];
+			p_new.slots[i].memory = carried;
+		}
+	}
+}
+
+void LoopGuard::note_frame() {
+	if (frame != frame_number()) {
+		frame = frame_number();
+		chain = 0;
+		in_frame = 0;
+		progress.clear();
+	}
+}
+
+bool LoopGuard::allows_another() {
+	note_frame();
+	const bool allowed = chain < limit && in_frame < 100 * int64_t(limit);
+	chain++;
+	in_frame++;
+	return allowed;
+}
+
+void LoopGuard::forgive(const Object *p_walker, int32_t p_most) {
+	note_frame();
+	if (++progress[p_walker->get_instance_id()] <= p_most) {
+		in_frame = MAX(in_frame - chain, 0);
+		chain = 0;
+	}
+}

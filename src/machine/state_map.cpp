@@ -1,0 +1,114 @@
+#include "state_map.hpp"
+
+#include "compiled_state.hpp"
+#include "design/walk.hpp"
+
+#include <godot_cpp/variant/utility_functions.hpp>
+
+using namespace godot;
+using namespace godot::running;
+
+namespace {
+
+// By what the map was made from.
+HashMap<uint64_t, std::weak_ptr<const StateMap>> *shared_maps = nullptr;
+
+void mix(uint64_t &r_hash, uint64_t p_value) {
+	r_hash = (r_hash ^ p_value) * 0x9e3779b97f4a7c15u;
+	r_hash ^= r_hash >> 32;
+}
+
+uint64_t fingerprint_of(const Array &p_states) {
+	uint64_t hash = 0;
+	each<Resource>(p_states, [&](Resource *state) {
+		const CompiledState &compiled = CompiledState::of(state);
+		mix(hash, state->get_instance_id());
+		mix(hash, compiled.name().hash());
+		for (const CompiledState::Inner &inner : compiled.inner_states()) {
+			mix(hash, inner.state->get_instance_id());
+			mix(hash, inner.region);
+		}
+	});
+	return hash;
+}
+
+} // namespace
+
+std::shared_ptr<const StateMap> StateMap::of(const Array &p_states) {
+	if (!shared_maps) {
+		shared_maps = memnew((HashMap<uint64_t, std::weak_ptr<const StateMap>>));
+	}
+	const uint64_t fingerprint = fingerprint_of(p_states);
+	std::weak_ptr<const StateMap> &known = (*shared_maps)[fingerprint];
+	if (std::shared_ptr<const StateMap> map = known.lock()) {
+		return map;
+	}
+
+	const std::shared_ptr<StateMap> map = std::make_shared<StateMap>();
+	map->fingerprint = fingerprint;
+	each<Resource>(p_states, [&](Resource *state) {
+		const CompiledState &compiled = CompiledState::of(state);
+		if (!map->names.has(compiled.name())) {
+			map->names[compiled.name()] = Ref<Resource>(state);
+		}
+		for (const CompiledState::Inner &inner : compiled.inner_states()) {
+			map->put(inner.state, state, inner.region);
+		}
+	});
+	known = map;
+	return map;
+}
+
+void StateMap::release() {
+	memdelete(shared_maps);
+	shared_maps = nullptr;
+}
+
+StateMap::~StateMap() {
+	if (shared_maps) {
+		shared_maps->erase(fingerprint);
+	}
+}
+
+void StateMap::put(const Ref<Resource> &p_state, const Ref<Resource> &p_parent, int32_t p_region) {
+	for (Ref<Resource> around = p_parent; around.is_valid();) {
+		if (around == p_state) {
+			UtilityFunctions::push_error(
+					vformat("The state %s lies inside itself, so the machine leaves it out there.", p_state));
+			return;
+		}
+		const Place *place = place_of(around);
+		around = place ? place->parent : Ref<Resource>();
+	}
+	Place &place = places[p_state->get_instance_id()];
+	// Listed in two regions of the same state, it belongs to the first.
+	if (place.parent != p_parent) {
+		place = { p_state, p_parent, p_region };
+	}
+}
+
+const StateMap::Place *StateMap::place_of(const Ref<Resource> &p_state) const {
+	return places.getptr(p_state->get_instance_id());
+}
+
+Ref<Resource> StateMap::named(const StringName &p_name) const {
+	const Ref<Resource> *state = names.getptr(p_name);
+	return state ? *state : Ref<Resource>();
+}
+
+Ref<Resource> StateMap::outermost_around(const Ref<Resource> &p_state) const {
+	Ref<Resource> state = p_state;
+	while (const Place *place = place_of(state)) {
+		state = place->parent;
+	}
+	return state;
+}
+
+StateMap::Step StateMap::step_toward(const Ref<Resource> &p_state, const Ref<Resource> &p_deeper) const {
+	for (const Place *place = place_of(p_deeper); place; place = place_of(place->parent)) {
+		if (place->parent == p_state) {
+			return { place->state, place->region };
+		}
+	}
+	return {};
+}

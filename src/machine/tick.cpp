@@ -1,0 +1,223 @@
+#include "design/action.hpp"
+#include "design/name.hpp"
+#include "interpreter.hpp"
+#include "native_action.hpp"
+
+using namespace godot;
+using namespace godot::running;
+
+// A frame: every slot that wants it is visited once, in the order of the states and, within a state, of its actions.
+// Slots that want nothing are not in the lists, and a machine without any gets no frames.
+
+void Interpreter::tick(Frame p_frame, double p_delta) {
+	if (!running || paused) {
+		return;
+	}
+	Measure measure(p_frame);
+	const bool is_own_frame = p_frame == own_frame();
+	if (is_own_frame) {
+		clock.advance(p_delta);
+	}
+	step(p_frame, p_delta);
+	if (is_own_frame) {
+		report_changed_values();
+	}
+}
+
+void Interpreter::step(Frame p_frame, double p_delta) {
+	// The list stays as it is until the machine's work is done, whatever the actions do.
+	const LocalVector<Visit> &list = visits[p_frame];
+	for (uint32_t i = 0; i < list.size(); i++) {
+		const Visit next = list[i];
+		if (next.run->live) {
+			visit(next, p_frame, p_delta);
+		}
+	}
+}
+
+void Interpreter::visit(const Visit &p_visit, Frame p_frame, double p_delta) {
+	Run &run = *p_visit.run;
+	const CompiledAction &action = run.actions->slots[p_visit.slot];
+	ActionSlot &slot = run.slots[p_visit.slot];
+	const bool was_finished = slot.finished;
+
+	CurrentRun now(*this, &run);
+	if (!p_visit.entered) {
+		// Another visit may have come to it first: then its updates begin with the next frame.
+		if (!slot.entered) {
+			enter_if_ready(run, p_visit.slot);
+		}
+	} else {
+		if ((slot.finished && !action.works_after_finishing) || action.is_disabled() || run.is_resting(p_visit.slot)) {
+			return;
+		}
+		double delta = p_delta;
+		const double interval = action.update_interval();
+		if (interval > 0.0) {
+			slot.since_update += p_delta;
+			if (slot.since_update < interval) {
+				return;
+			}
+			delta = slot.since_update;
+			slot.since_update = 0.0;
+		}
+		update_slot(run, p_visit.slot, delta);
+	}
+	if (slot.finished && !was_finished) {
+		after_finish(run, p_visit.slot, p_frame);
+	}
+}
+
+// The three ways into an action: its compiled implementation, its class with the script's hooks, or whatever else
+// answers the same names.
+
+void Interpreter::enter_slot(Run &p_run, uint32_t p_slot) {
+	const CompiledAction &action = p_run.actions->slots[p_slot];
+	p_run.slots[p_slot].entered = true;
+	visits_are_stale = true;
+	if (!read_variables(action)) {
+		return;
+	}
+	if (action.native) {
+		action.native->enter(machine, action.action, p_slot);
+	} else if (action.ours) {
+		action.ours->enter(machine->as_machine_node(), p_slot);
+	} else {
+		action.action->call(TW_NAME("enter"), machine, p_slot);
+	}
+}
+
+void Interpreter::update_slot(Run &p_run, uint32_t p_slot, double p_delta) {
+	const CompiledAction &action = p_run.actions->slots[p_slot];
+	if (!read_variables(action)) {
+		return;
+	}
+	if (action.native) {
+		action.native->update(machine, action.action, p_slot, p_delta);
+	} else if (action.ours) {
+		action.ours->update(machine->as_machine_node(), p_slot, p_delta);
+	} else {
+		action.action->call(TW_NAME("update"), machine, p_slot, p_delta);
+	}
+}
+
+void Interpreter::exit_slot(Run &p_run, uint32_t p_slot) {
+	const CompiledAction &action = p_run.actions->slots[p_slot];
+	if (!read_variables(action)) {
+		return;
+	}
+	if (action.native) {
+		action.native->exit(machine, action.action, p_slot);
+	} else if (action.ours) {
+		action.ours->exit(machine->as_machine_node(), p_slot);
+	} else {
+		action.action->call(TW_NAME("exit"), machine, p_slot);
+	}
+}
+
+// The action is shared with other machines, so its settings are filled from this one's variables before each use.
+// False when a script that has its say in this ended the machine.
+bool Interpreter::read_variables(const CompiledAction &p_action) {
+	if (p_action.reads_variables()) {
+		p_action.ours->read_variables(machine->as_machine_node());
+	}
+	return machine;
+}
+
+// An action that waits for the previous one starts when that has finished. Disabled ones are passed over.
+bool Interpreter::is_ready(const Run &p_run, uint32_t p_slot) const {
+	if (p_run.slots[p_slot].entered || p_run.slots[p_slot].finished) {
+		return false;
+	}
+	if (!p_run.actions->slots[p_slot].waits_for_previous()) {
+		return true;
+	}
+	for (uint32_t before = p_slot; before-- > 0;) {
+		const CompiledAction &action = p_run.actions->slots[before];
+		if (action.action && !action.is_disabled()) {
+			return p_run.slots[before].finished;
+		}
+	}
+	return true;
+}
+
+void Interpreter::enter_if_ready(Run &p_run, uint32_t p_slot) {
+	const CompiledAction &action = p_run.actions->slots[p_slot];
+	if (!action.action || action.is_disabled()) {
+		p_run.slots[p_slot].finished = true;
+	} else if (is_ready(p_run, p_slot)) {
+		enter_slot(p_run, p_slot);
+	}
+}
+
+// Whoever waited for the slot starts, as far as each finishes at once, and then the state itself may be done. One that
+// belongs to the other kind of frame is left for that.
+void Interpreter::after_finish(Run &p_run, uint32_t p_slot, Frame p_frame) {
+	visits_are_stale = true;
+	for (uint32_t next = p_slot + 1; next < p_run.slots.size() && p_run.live; next++) {
+		const CompiledAction &action = p_run.actions->slots[next];
+		const bool counts = action.action && !action.is_disabled();
+		if (counts && (!action.waits_for_previous() || !is_ready(p_run, next) || frame_of(action) != p_frame)) {
+			break;
+		}
+		enter_if_ready(p_run, next);
+	}
+	check_finished(&p_run);
+}
+
+// From the run outwards, every state that has just finished says so, until one of them moves the machine on.
+void Interpreter::check_finished(Run *p_run) {
+	if (!can_move_on()) {
+		finished_unchecked = true;
+		return;
+	}
+	for (Run *run = p_run; run && run->live; run = run->outer) {
+		if (run->told_finished || !run->actions_done() || !run->all_inner_at_end()) {
+			continue;
+		}
+		run->told_finished = true;
+		if (machine->has_connections(TW_NAME("state_finished"))) {
+			CurrentRun nobody(*this, nullptr);
+			machine->emit_signal(TW_NAME("state_finished"), run->state);
+		}
+		if (!run->live || offer(*run, { TW_NAME("FINISHED") })) {
+			return;
+		}
+	}
+}
+
+void Interpreter::list_visits() {
+	visits_are_stale = false;
+	visits[PROCESS_FRAME].clear();
+	visits[PHYSICS_FRAME].clear();
+	if (!machine) {
+		return;
+	}
+	each_run(root, [&](Run &run) {
+		for (uint32_t i = 0; i < run.slots.size(); i++) {
+			const CompiledAction &action = run.actions->slots[i];
+			const ActionSlot &slot = run.slots[i];
+			const bool wants_frames = slot.entered
+					? action.wants_updates && (!slot.finished || action.works_after_finishing) && !run.is_resting(i)
+					: is_ready(run, i);
+			if (wants_frames) {
+				visits[frame_of(action)].push_back({ &run, i, slot.entered });
+			}
+		}
+	});
+
+	const bool wants_process = !paused && !visits[PROCESS_FRAME].is_empty();
+	const bool wants_physics = !paused && !visits[PHYSICS_FRAME].is_empty();
+	if (machine->is_processing() != wants_process) {
+		machine->set_process(wants_process);
+	}
+	if (machine->is_physics_processing() != wants_physics) {
+		machine->set_physics_process(wants_physics);
+	}
+	const bool sleeps = running && !paused && !(physics_tick ? wants_physics : wants_process);
+	if (!sleeps) {
+		clock.lend(nullptr);
+	} else if (!clock.is_lent()) {
+		clock.lend(GameClock::for_node(machine, physics_tick));
+	}
+}

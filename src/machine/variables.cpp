@@ -1,0 +1,324 @@
+#include "debugger.hpp"
+#include "design/name.hpp"
+#include "design/values.hpp"
+#include "interpreter.hpp"
+#include "scene_registry.hpp"
+
+#include <cmath>
+
+using namespace godot;
+using namespace godot::running;
+
+// A write, in order: the value is brought within its limits, stored, told to the actions that watch the variable, and
+// what it limits in turn is limited again. set_value() also gives it to the other machines that share the variable.
+
+namespace {
+
+// Two variables may be each other's limits, and an action may write what it watches.
+const uint32_t most_limits_in_a_row = 8;
+const uint32_t most_tellings_in_a_row = 50;
+
+bool can_be_limited(const Variant &p_value) {
+	return p_value.get_type() == Variant::INT || p_value.get_type() == Variant::FLOAT;
+}
+
+// 1 and 1.0 are not.
+bool is_exactly(const Variant &p_a, const Variant &p_b) {
+	return p_a.get_type() == p_b.get_type() && p_a == p_b;
+}
+
+} // namespace
+
+// Reading.
+
+Variant TWMachineBase::get_value(const StringName &variable_name, const Variant &fallback) const {
+	if (!interpreter->has_value_table) {
+		return interpreter->values_before_begin.get(variable_name, fallback);
+	}
+	const Variant *value = interpreter->values.getptr(variable_name);
+	return value ? *value : fallback;
+}
+
+bool TWMachineBase::has_value(const StringName &variable_name) const {
+	return interpreter->has_value_table ? interpreter->values.has(variable_name)
+										: interpreter->values_before_begin.has(variable_name);
+}
+
+// Limits.
+
+Variant TWMachineBase::_limit_value(const Variant &bound) const {
+	if (bound.get_type() == Variant::NIL) {
+		return bound;
+	}
+	const Variant limit = can_be_limited(bound) ? bound : get_value(bound);
+	return can_be_limited(limit) ? Variant(double(limit)) : Variant();
+}
+
+Array TWMachineBase::limits_of(const StringName &variable_name) const {
+	const Array bounds = limits.get(variable_name, Array::make(Variant(), Variant()));
+	return Array::make(_limit_value(bounds[0]), _limit_value(bounds[1]));
+}
+
+Variant TWMachineBase::_within_limits(const StringName &variable_name, const Variant &value) const {
+	if (limits.is_empty() || !can_be_limited(value) || !limits.has(variable_name)) {
+		return value;
+	}
+	const Array bounds = limits_of(variable_name);
+	const bool is_whole = value.get_type() == Variant::INT;
+	double number = value;
+	// A whole number stays one, on the right side of its limit. Where the limits cross, the upper one counts.
+	if (bounds[0].get_type() != Variant::NIL) {
+		const double lowest = bounds[0];
+		number = MAX(number, is_whole ? std::ceil(lowest) : lowest);
+	}
+	if (bounds[1].get_type() != Variant::NIL) {
+		const double highest = bounds[1];
+		number = MIN(number, is_whole ? std::floor(highest) : highest);
+	}
+	if (is_whole) {
+		return number == double(value) ? value : Variant(to_whole(number));
+	}
+	return Math::is_equal_approx(number, double(value)) ? value : Variant(number);
+}
+
+void Interpreter::limit_dependents(const StringName &p_name) {
+	if (!machine || machine->limited_by.is_empty() || !machine->limited_by.has(p_name) ||
+			limit_depth == most_limits_in_a_row) {
+		return;
+	}
+	limit_depth++;
+	const Array dependents = machine->limited_by[p_name];
+	for (int64_t i = 0; i < dependents.size() && machine; i++) {
+		const StringName dependent = dependents[i];
+		if (!machine->has_value(dependent)) {
+			continue;
+		}
+		const Variant value = machine->get_value(dependent);
+		const Variant limited = machine->_within_limits(dependent, value);
+		if (!is_exactly(limited, value)) {
+			write(dependent, limited);
+			share(dependent, limited);
+		}
+	}
+	limit_depth--;
+}
+
+// Writing.
+
+void TWMachineBase::set_value(const StringName &variable_name, const Variant &value) {
+	const Variant limited = _within_limits(variable_name, value);
+	AtWork work(*interpreter);
+	work->write(variable_name, limited);
+	work->share(variable_name, limited);
+}
+
+void TWMachineBase::_write(const StringName &variable_name, const Variant &value, bool limited) {
+	AtWork(*interpreter)->write(variable_name, limited ? value : _within_limits(variable_name, value));
+}
+
+void TWMachineBase::_share(const StringName &variable_name, const Variant &value) {
+	AtWork(*interpreter)->share(variable_name, value);
+}
+
+// The value is within its limits.
+void Interpreter::write(const StringName &p_name, const Variant &p_value) {
+	const bool changed = store(p_name, p_value);
+	note_values_changed();
+	if (changed && machine->_core_watches(p_name)) {
+		if (is_on_hold()) {
+			hold_write(p_name);
+		} else {
+			tell_watchers(p_name);
+		}
+	}
+	limit_dependents(p_name);
+}
+
+// Tells whether the variable is new or holds something else now.
+bool Interpreter::store(const StringName &p_name, const Variant &p_value) {
+	if (!has_value_table) {
+		const bool same = values_before_begin.has(p_name) && is_exactly(values_before_begin[p_name], p_value);
+		values_before_begin[p_name] = p_value;
+		return !same;
+	}
+	Variant *value = values.getptr(p_name);
+	if (!value) {
+		values.insert(p_name, p_value);
+		return true;
+	}
+	// Only watchers ask, and comparing lists takes time.
+	const bool changed = watching_runs > 0 && !is_exactly(*value, p_value);
+	*value = p_value;
+	return changed;
+}
+
+// The other machines apply their own limits and tell their own watchers.
+void Interpreter::share(const StringName &p_name, const Variant &p_value) {
+	if (!machine || machine->shares.is_empty() || !machine->shares.has(p_name)) {
+		return;
+	}
+	SceneRegistry::get().global_values[p_name] = p_value;
+	global_variables.broadcast<TWMachineBase>(p_name, [&](TWMachineBase *other) {
+		if (other != machine) {
+			other->_write(p_name, p_value);
+		}
+	});
+}
+
+void TWMachineBase::_core_store_value(const StringName &variable_name, const Variant &value) {
+	AtWork work(*interpreter);
+	work->store(variable_name, value);
+	work->limit_dependents(variable_name);
+}
+
+void TWMachineBase::_core_reset_values(const Dictionary &values) {
+	interpreter->has_value_table = false;
+	interpreter->values.clear();
+	interpreter->values_before_begin = values;
+}
+
+void Interpreter::fill_values(const Dictionary &p_values) {
+	values.clear();
+	const Array names = p_values.keys();
+	for (int64_t i = 0; i < names.size(); i++) {
+		values.insert(names[i], p_values[names[i]]);
+	}
+	has_value_table = true;
+}
+
+bool TWMachineBase::_core_has_value_table() const {
+	return interpreter->has_value_table;
+}
+
+Dictionary TWMachineBase::_core_values_snapshot() const {
+	TypedDictionary<StringName, Variant> snapshot;
+	for (const KeyValue<StringName, Variant> &variable : interpreter->values) {
+		snapshot[variable.key] = variable.value;
+	}
+	snapshot.make_read_only();
+	return snapshot;
+}
+
+// The editor's report.
+
+// A machine that gets frames reports at the end of one, whatever was written in it.
+void Interpreter::note_values_changed() {
+	if (values_changed) {
+		return;
+	}
+	values_changed = true;
+	if (DebuggerLink::is_active() && !machine->is_processing() && !machine->is_physics_processing()) {
+		machine->call_deferred(TW_NAME("_send_changed_values"));
+	}
+}
+
+void TWMachineBase::_core_mark_values_changed() {
+	interpreter->values_changed = true;
+}
+
+void TWMachineBase::_send_changed_values() {
+	AtWork(*interpreter)->report_changed_values();
+}
+
+void Interpreter::report_changed_values() {
+	const bool reports = values_changed && machine && DebuggerLink::is_active();
+	values_changed = false;
+	if (reports) {
+		machine->_report_values();
+	}
+}
+
+// Watchers: actions that want to be updated when a variable changes, instead of every frame.
+
+void Interpreter::tell_watchers(const StringName &p_name, int64_t p_newest) {
+	if (watching_runs == 0 || tell_depth == most_tellings_in_a_row) {
+		return;
+	}
+	tell_depth++;
+	const RunWalk runs(root);
+	for (uint32_t i = 0; i < runs.size(); i++) {
+		Run &run = runs[i];
+		const LocalVector<uint32_t> *watchers = run.actions->watchers.getptr(p_name);
+		if (!watchers || run.serial > p_newest) {
+			continue;
+		}
+		CurrentRun now(*this, &run);
+		for (const uint32_t index : *watchers) {
+			const CompiledAction &action = run.actions->slots[index];
+			ActionSlot &slot = run.slots[index];
+			const bool was_finished = slot.finished;
+			if (!run.live || !slot.entered || (was_finished && !action.works_after_finishing) || action.is_disabled()) {
+				continue;
+			}
+			update_slot(run, index, 0.0);
+			if (slot.finished && !was_finished) {
+				after_finish(run, index, frame_now());
+			}
+		}
+	}
+	tell_depth--;
+}
+
+void Interpreter::tell_every_watcher() {
+	LocalVector<StringName> names;
+	each_run(root, [&](Run &run) {
+		for (const KeyValue<StringName, LocalVector<uint32_t>> &watched : run.actions->watchers) {
+			if (!names.has(watched.key)) {
+				names.push_back(watched.key);
+			}
+		}
+	});
+	for (const StringName &name : names) {
+		if (running && !is_on_hold()) {
+			tell_watchers(name);
+		}
+	}
+}
+
+void Interpreter::hold_write(const StringName &p_name) {
+	if (!held_writes.has(p_name)) {
+		held_writes.push_back(p_name);
+	}
+}
+
+void Interpreter::tell_held_writes() {
+	const LocalVector<StringName> names = held_writes;
+	held_writes.clear();
+	for (const StringName &name : names) {
+		if (running && !is_on_hold()) {
+			tell_watchers(name);
+		}
+	}
+}
+
+bool TWMachineBase::_core_is_watching() const {
+	return interpreter->watching_runs > 0;
+}
+
+bool TWMachineBase::_core_watches(const StringName &variable) const {
+	bool watches = false;
+	if (interpreter->watching_runs > 0) {
+		each_run(interpreter->root, [&](Run &run) { watches = watches || run.actions->watchers.has(variable); });
+	}
+	return watches;
+}
+
+bool TWMachineBase::_core_holding_writes() const {
+	return interpreter->is_on_hold();
+}
+
+void TWMachineBase::_core_hold_write(const StringName &variable) {
+	interpreter->hold_write(variable);
+}
+
+void TWMachineBase::_tell_watchers(const StringName &variable) {
+	AtWork(*interpreter)->tell_watchers(variable);
+}
+
+void TWMachineBase::_tell_every_watcher() {
+	AtWork(*interpreter)->tell_every_watcher();
+}
+
+void TWMachineBase::_tell_pending_watchers() {
+	AtWork(*interpreter)->tell_held_writes();
+}

@@ -139,15 +139,20 @@ MethodBind *make_method_bind(const StringName &p_class, Method p_method, uint32_
 	return bind;
 }
 
+// A base that isn't a class of the database lends its methods to the class that binds them.
+template <typename T> constexpr const char *class_of_method() {
+	return std::is_same_v<typename T::self_type, T> ? T::class_text : "";
+}
+
 template <typename T, typename R, typename... P> MethodBind *create_method_bind(R (T::*p_method)(P...)) {
 	using Method = R (Object::*)(P...);
-	return make_method_bind<Method, R, P...>(T::class_text, static_cast<Method>(p_method), METHOD_FLAG_NORMAL);
+	return make_method_bind<Method, R, P...>(class_of_method<T>(), static_cast<Method>(p_method), METHOD_FLAG_NORMAL);
 }
 
 template <typename T, typename R, typename... P> MethodBind *create_method_bind(R (T::*p_method)(P...) const) {
 	using Method = R (Object::*)(P...) const;
 	return make_method_bind<Method, R, P...>(
-			T::class_text, static_cast<Method>(p_method), METHOD_FLAG_NORMAL | METHOD_FLAG_CONST);
+			class_of_method<T>(), static_cast<Method>(p_method), METHOD_FLAG_NORMAL | METHOD_FLAG_CONST);
 }
 
 template <typename R, typename... P>
@@ -165,7 +170,7 @@ MethodBind *create_static_method_bind(const StringName &p_class, R (*p_function)
 template <typename T, typename R>
 MethodBind *create_vararg_method_bind(R (T::*p_method)(const Variant **, GDExtensionInt, GDExtensionCallError &)) {
 	using Method = R (Object::*)(const Variant **, GDExtensionInt, GDExtensionCallError &);
-	MethodBind *bind = new MethodBind(T::class_text, &SignatureOf<R>::signature,
+	MethodBind *bind = new MethodBind(class_of_method<T>(), &SignatureOf<R>::signature,
 			[](const MethodBind &bind, Object *object, const Variant **args, GDExtensionInt argcount,
 					GDExtensionCallError &error, Variant &result) {
 				const Method method = bind.held<Method>();

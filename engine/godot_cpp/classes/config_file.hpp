@@ -5,6 +5,7 @@
 #include <godot_cpp/variant/packed_string_array.hpp>
 #include <godot_cpp/variant/variant.hpp>
 
+#include <utility>
 #include <vector>
 
 namespace godot {
@@ -20,7 +21,7 @@ class ConfigFile : public RefCounted {
 	std::vector<Section> sections;
 
 	const Section *find(const String &p_section) const;
-	Error parse_file(const String &p_path, const String &p_text);
+	const Variant *find(const String &p_section, const String &p_key) const;
 
 protected:
 	static void _bind_methods();
@@ -29,13 +30,16 @@ public:
 	void set_value(const String &p_section, const String &p_key, const Variant &p_value);
 	Variant get_value(const String &p_section, const String &p_key, const Variant &p_default = Variant()) const;
 	bool has_section(const String &p_section) const { return find(p_section) != nullptr; }
-	bool has_section_key(const String &p_section, const String &p_key) const;
+	bool has_section_key(const String &p_section, const String &p_key) const { return find(p_section, p_key); }
 	PackedStringArray get_sections() const;
 	PackedStringArray get_section_keys(const String &p_section) const;
 	Error load(const String &p_path);
-	Error parse(const String &p_data);
+	Error parse(const String &p_data) { return parse_text("<string>", p_data); }
 	Error save(const String &p_path);
 	String encode_to_text() const;
+
+	// For the engine: the path is only for the error report.
+	Error parse_text(const String &p_path, const String &p_text);
 };
 
 } // namespace godot

@@ -17,7 +17,7 @@ class ProjectSettings : public Object {
 	bool change_untold = false;
 
 	void define_defaults();
-	void queue_changed();
+	Error load_project(const String &p_file);
 	void tell_changed();
 
 protected:
@@ -36,8 +36,8 @@ public:
 	String localize_path(const String &p_path) const;
 	String globalize_path(const String &p_path) const { return globalize(p_path); }
 
-	// Reads the folder's `project.godot`. Without a user folder the one of the player's account is taken.
-	Error setup(const String &p_project_folder, const String &p_user_folder = "");
+	// Makes the folder res://, and reads its `project.godot` when there is one.
+	Error setup(const String &p_project_folder);
 	// For any thread, also without an engine: the system's path of res:// and user://.
 	static String globalize(const String &p_path);
 

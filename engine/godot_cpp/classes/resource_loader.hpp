@@ -20,8 +20,10 @@ class ResourceLoader : public Object {
 	// What the files read so far said of themselves and of others.
 	HashMap<String, String> path_by_uid;
 	HashMap<String, String> uid_by_path;
+	bool uids_read = false;
 
 	Ref<Resource> load_file(const String &p_path, const String &p_type_hint, bool p_keep);
+	void read_uids(const String &p_folder);
 
 protected:
 	static void _bind_methods();
@@ -34,8 +36,7 @@ public:
 
 	static ResourceLoader *get_singleton() { return singleton; }
 
-	Ref<Resource> load(
-			const String &p_path, const String &p_type_hint = "", CacheMode p_cache_mode = CACHE_MODE_REUSE);
+	Ref<Resource> load(const String &p_path, const String &p_type_hint = "", CacheMode p_cache_mode = CACHE_MODE_REUSE);
 	bool exists(const String &p_path, const String &p_type_hint = "");
 	bool has_cached(const String &p_path);
 	PackedStringArray get_recognized_extensions_for_type(const String &p_type);
@@ -48,8 +49,8 @@ public:
 	void remember_uid(const String &p_uid, const String &p_path);
 	// Empty when no file said so.
 	String get_uid(const String &p_path);
-	// The full path under which a resource is known, whichever way it is named.
-	String get_known_path(const String &p_path) const;
+	// The full path under which a resource is known, whichever way it is named. Empty for a uid:// that no file has.
+	String get_known_path(const String &p_path);
 
 	ResourceLoader();
 	~ResourceLoader() override;

@@ -95,9 +95,5 @@ private:
 typedef std::function<String(Object *p_object)> VariantTextObjectWriter;
 
 String variant_to_text(const Variant &p_value, const VariantTextObjectWriter &p_object_writer = nullptr);
-// The shortest text that reads back as the same number; always with a point or an exponent.
-String real_to_text(double p_value);
-// The same for a number that was kept in single precision.
-String float_to_text(float p_value);
 
 } // namespace godot

@@ -112,6 +112,7 @@ public:
 	String &operator+=(const char *p_str);
 	String &operator+=(const char32_t *p_str);
 	String &operator+=(char32_t p_char);
+	// Fills %s, %d and their like with one value or a list of them.
 	String operator%(const Variant &p_values) const;
 
 	int64_t casecmp_to(const String &p_to) const;
@@ -179,7 +180,6 @@ public:
 	String pad_decimals(int64_t p_digits) const;
 	String pad_zeros(int64_t p_digits) const;
 	String indent(const String &p_prefix) const;
-	String dedent() const;
 
 	String get_extension() const;
 	String get_basename() const;
@@ -197,10 +197,6 @@ public:
 	String c_escape_multiline() const;
 	String c_unescape() const;
 	String json_escape() const;
-	String xml_escape(bool p_escape_quotes = false) const;
-	String xml_unescape() const;
-	String uri_encode() const;
-	String uri_decode() const;
 
 	bool is_valid_ascii_identifier() const;
 	bool is_valid_unicode_identifier() const;

@@ -7,14 +7,38 @@ namespace godot {
 // A name kept once for the whole process: copies only count, and two names are equal when their pointers are. Names
 // outlive the engine's end, so those kept in statics stay good for its next start.
 class StringName {
-	struct Data;
+	struct Data {
+		std::atomic<uint32_t> holders;
+		uint32_t hash;
+		Data *next;
+		String text;
+	};
 	friend class NameTable;
+	friend class String;
 	Data *data = nullptr;
 
 	static Data *find_or_add(const String &p_name);
 	static Data *find_or_add(const char *p_latin1);
-	static void hold(Data *p_data);
-	static void release(Data *p_data);
+	static void forget(Data *p_data);
+
+	void hold() {
+		if (data) {
+			data->holders.fetch_add(1, std::memory_order_relaxed);
+		}
+	}
+	void release() {
+		if (!data) {
+			return;
+		}
+		// The last holder takes the name out of the table, so it must ask there.
+		uint32_t holders = data->holders.load(std::memory_order_relaxed);
+		while (holders > 1) {
+			if (data->holders.compare_exchange_weak(holders, holders - 1, std::memory_order_release)) {
+				return;
+			}
+		}
+		forget(data);
+	}
 
 public:
 	StringName() = default;
@@ -26,11 +50,7 @@ public:
 	StringName(StringName &&p_other) noexcept : data(p_other.data) { p_other.data = nullptr; }
 	StringName(const String &p_name) : data(find_or_add(p_name)) {}
 	StringName(const char *p_name, bool p_static = false) : data(find_or_add(p_name)) {}
-	~StringName() {
-		if (data) {
-			release(data);
-		}
-	}
+	~StringName() { release(); }
 
 	StringName &operator=(const StringName &p_other) {
 		StringName copy(p_other);
@@ -44,7 +64,7 @@ public:
 
 	bool is_empty() const { return data == nullptr; }
 	// Of the text: the same as the equal String's.
-	uint32_t hash() const;
+	uint32_t hash() const { return data ? data->hash : 5381; }
 	const void *data_unique_pointer() const { return data; }
 
 	bool operator==(const StringName &p_name) const { return data == p_name.data; }
@@ -62,7 +82,7 @@ public:
 	String operator+(const char *p_str) const { return String(*this) + p_str; }
 	String operator%(const Variant &p_values) const;
 
-	int64_t length() const;
+	int64_t length() const { return data ? data->text.length() : 0; }
 	bool begins_with(const String &p_text) const { return String(*this).begins_with(p_text); }
 	bool ends_with(const String &p_text) const { return String(*this).ends_with(p_text); }
 	bool contains(const String &p_what) const { return String(*this).contains(p_what); }

@@ -1,0 +1,61 @@
+#include <core/shortest_text.hpp>
+
+#include <charconv>
+#include <cmath>
+#include <limits>
+#include <string>
+
+namespace godot {
+
+template <typename T> static String shortest(T p_number) {
+	if (std::isnan(p_number)) {
+		return "nan";
+	}
+	if (std::isinf(p_number)) {
+		return p_number < 0 ? "-inf" : "inf";
+	}
+	if (p_number == 0) {
+		return std::signbit(p_number) ? "-0" : "0";
+	}
+	char buffer[64];
+	const std::to_chars_result end =
+			std::to_chars(buffer, buffer + sizeof(buffer), p_number, std::chars_format::scientific);
+	const std::string_view written(buffer, size_t(end.ptr - buffer));
+	const size_t exponent_at = written.find('e');
+	std::string text = p_number < 0 ? "-" : "";
+	std::string digits;
+	for (const char c : written.substr(0, exponent_at)) {
+		if (c >= '0' && c <= '9') {
+			digits += c;
+		}
+	}
+	// Where the point stands, counted from the first digit.
+	const int point = atoi(written.data() + exponent_at + 1) + 1;
+	const int count = int(digits.size());
+	if (point > std::numeric_limits<T>::digits10 || point <= -4) {
+		text += digits.substr(0, 1);
+		if (count > 1) {
+			text += "." + digits.substr(1);
+		}
+		const int exponent = std::abs(point - 1);
+		text += point < 1 ? "e-" : "e+";
+		text += exponent < 10 ? "0" : "";
+		text += std::to_string(exponent);
+	} else if (point <= 0) {
+		text += "0." + std::string(size_t(-point), '0') + digits;
+	} else if (count <= point) {
+		text += digits + std::string(size_t(point - count), '0');
+	} else {
+		text += digits.substr(0, size_t(point)) + "." + digits.substr(size_t(point));
+	}
+	return text.c_str();
+}
+
+String shortest_text(double p_number) {
+	return shortest(p_number);
+}
+String shortest_text(float p_number) {
+	return shortest(p_number);
+}
+
+} // namespace godot

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <godot_cpp/variant/string.hpp>
+
+namespace godot {
+
+// The shortest text that reads back as the same number: 0.1, 3, 1e-05. A number kept in single precision needs fewer
+// digits.
+String shortest_text(double p_number);
+String shortest_text(float p_number);
+
+} // namespace godot

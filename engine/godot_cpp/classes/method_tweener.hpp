@@ -12,11 +12,8 @@ class MethodTweener : public Tweener {
 	Callable callback;
 	Variant initial_value;
 	Variant final_value;
-	Variant delta_value;
 	double duration = 0.0;
 	double delay = 0.0;
-	int32_t transition = -1;
-	int32_t ease = -1;
 
 protected:
 	static void _bind_methods();

@@ -219,6 +219,31 @@ protected:
 	virtual void child_moved(Node *p_child) {}
 	virtual void child_removed(Node *p_child) {}
 
+	void close_gaps() const;
+	// None may come or go meanwhile, save one that is freed on the spot.
+	template <typename Visit>
+	void each_child(Visit p_visit) {
+		close_gaps();
+		busy++;
+		for (size_t i = 0; i < children.size(); i++) {
+			if (children[i]) {
+				p_visit(children[i]);
+			}
+		}
+		busy--;
+	}
+	template <typename Visit>
+	void each_child_backwards(Visit p_visit) {
+		close_gaps();
+		busy++;
+		for (size_t i = children.size(); i-- > 0;) {
+			if (children[i]) {
+				p_visit(children[i]);
+			}
+		}
+		busy--;
+	}
+
 private:
 	enum Wants : uint16_t {
 		WANTS_PROCESS = 1,
@@ -293,32 +318,7 @@ private:
 	static bool before_in_physics_process(const Node *p_a, const Node *p_b);
 	static bool before_in_tree(const Node *p_a, const Node *p_b) { return p_b->is_greater_than(p_a); }
 
-	void close_gaps() const;
 	void renumber_children(uint32_t p_from) const;
-	// None may come or go meanwhile, save one that is freed on the spot.
-	template <typename Visit>
-	void each_child(Visit p_visit) {
-		close_gaps();
-		busy++;
-		for (size_t i = 0; i < children.size(); i++) {
-			if (children[i]) {
-				p_visit(children[i]);
-			}
-		}
-		busy--;
-	}
-	template <typename Visit>
-	void each_child_backwards(Visit p_visit) {
-		close_gaps();
-		busy++;
-		for (size_t i = children.size(); i-- > 0;) {
-			if (children[i]) {
-				p_visit(children[i]);
-			}
-		}
-		busy--;
-	}
-
 	void make_name_unique(Node *p_child, bool p_readable);
 	StringName readable_name_for(const Node *p_child) const;
 	void insert_child(Node *p_child, InternalMode p_internal);

@@ -31,7 +31,6 @@ private:
 	mutable bool angles_stale = false;
 	mutable Transform3D global_transform;
 	mutable bool global_stale = true;
-	Node3D *parent_3d = nullptr;
 	bool top_level = false;
 	bool visible = true;
 	bool notify_transform = false;
@@ -41,7 +40,7 @@ private:
 	void update_angles() const;
 	void transform_changed();
 	void global_transform_changed();
-	void visibility_changed();
+	void tell_visibility();
 
 protected:
 	static void _bind_methods();
@@ -91,7 +90,8 @@ public:
 
 	void set_as_top_level(bool p_enable);
 	bool is_set_as_top_level() const { return top_level; }
-	Node3D *get_parent_node_3d() const { return top_level ? nullptr : parent_3d; }
+	// The parent whose transform this one follows.
+	Node3D *get_parent_node_3d() const { return top_level ? nullptr : Object::cast_to<Node3D>(get_parent()); }
 	Ref<World3D> get_world_3d() const;
 
 	void set_visible(bool p_visible);
@@ -101,8 +101,9 @@ public:
 	void hide() { set_visible(false); }
 
 	void set_notify_local_transform(bool p_enable) { notify_local_transform = p_enable; }
-	void set_notify_transform(bool p_enable) { notify_transform = p_enable; }
+	void set_notify_transform(bool p_enable);
 	void force_update_transform();
+	void reparent(Node *p_new_parent, bool p_keep_global_transform = true) override;
 };
 
 } // namespace godot

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <godot_cpp/classes/tweener.hpp>
-#include <godot_cpp/templates/vector.hpp>
 
 namespace godot {
 
@@ -11,18 +10,21 @@ class PropertyTweener : public Tweener {
 	friend class Tween;
 
 	ObjectID target;
+	Ref<RefCounted> kept_target;
 	NodePath property;
 	Variant initial_value;
-	Variant base_final_value;
+	// What was asked for; with `relative` it is added to the start of each round.
+	Variant goal;
 	Variant final_value;
-	Variant delta_value;
 	Callable custom_interpolator;
 	double duration = 0.0;
 	double delay = 0.0;
-	int32_t transition = -1;
-	int32_t ease = -1;
-	bool from_current = true;
+	// Else it was told.
+	bool reads_start = true;
 	bool relative = false;
+	bool start_known = false;
+
+	void read_start(const Object *p_target);
 
 protected:
 	static void _bind_methods();
@@ -31,7 +33,7 @@ protected:
 
 public:
 	Ref<PropertyTweener> from(const Variant &p_value);
-	Ref<PropertyTweener> from_current_value();
+	Ref<PropertyTweener> from_current();
 	Ref<PropertyTweener> as_relative();
 	Ref<PropertyTweener> set_trans(Tween::TransitionType p_trans);
 	Ref<PropertyTweener> set_ease(Tween::EaseType p_ease);

@@ -22,7 +22,6 @@ class Tweener;
 class Tween : public RefCounted {
 	GDCLASS(Tween, RefCounted)
 
-	friend class PropertyTweener;
 	friend class SceneTree;
 
 public:
@@ -82,6 +81,7 @@ private:
 	bool default_parallel = false;
 	bool parallel_enabled = false;
 
+	bool may_append() const;
 	void append(const Ref<Tweener> &p_tweener);
 	void start_tweeners();
 	bool may_run(bool p_paused) const;
@@ -109,8 +109,9 @@ public:
 	void play();
 	void kill();
 	double get_total_elapsed_time() const { return total_time; }
-	bool is_running() { return running && !dead; }
-	bool is_valid() { return valid && !dead; }
+	bool is_running() { return running; }
+	// A finished one stays valid until the tree has let go of it in the next frame.
+	bool is_valid() { return valid; }
 
 	Ref<Tween> bind_node(const Node *p_node);
 	Ref<Tween> set_process_mode(TweenProcessMode p_mode);
@@ -125,6 +126,11 @@ public:
 	Ref<Tween> parallel();
 	Ref<Tween> chain();
 
+	// Between two values, by a share that has been eased already.
+	static Variant mix(const Variant &p_from, const Variant &p_to, float p_weight);
+	// 0 to 1, and past them where the curve swings.
+	static float weight_at(double p_time, double p_duration, TransitionType p_trans, EaseType p_ease);
+	static Variant add(const Variant &p_value, const Variant &p_more);
 	static Variant interpolate_value(const Variant &p_initial_value, const Variant &p_delta_value, double p_elapsed_time,
 			double p_duration, TransitionType p_trans_type, EaseType p_ease_type);
 

@@ -14,6 +14,8 @@ class Tweener : public RefCounted {
 protected:
 	double elapsed = 0.0;
 	bool done = false;
+	Tween::TransitionType transition = Tween::TRANS_LINEAR;
+	Tween::EaseType ease = Tween::EASE_IN_OUT;
 
 	static void _bind_methods();
 	void finish();

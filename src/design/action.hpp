@@ -2,6 +2,7 @@
 
 #include "stored.hpp"
 
+#include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/classes/resource.hpp>
 #include <godot_cpp/core/gdvirtual.gen.inc>
 #include <godot_cpp/variant/typed_dictionary.hpp>
@@ -9,8 +10,15 @@
 namespace godot {
 
 class TWMachine;
+class TWMachineBase;
 class TWNativeAction;
 struct KindRecord;
+
+// Scripts declare the machine as what it is, so the hook must too.
+#define TW_BIND_HOOK(m_name, ...)                                                                                      \
+	ClassDB::add_virtual_method(                                                                                       \
+			get_class_static(), with_machine(_gdvirtual_##m_name##_get_method_info()), { __VA_ARGS__ })
+MethodInfo with_machine(MethodInfo p_hook);
 
 // A setting's name, and the machine variable it is read from.
 using VariablesBySetting = TypedDictionary<StringName, StringName>;
@@ -74,7 +82,7 @@ public:
 	// What was typed in beside the settings that a variable has replaced since. Shared, not copied.
 	Dictionary get_typed_in() const { return typed_in; }
 	// Made once: what changes later in the settings doesn't change it.
-	TypedArray<StringName> variables_used();
+	TypedArray<StringName> variables_used() const;
 
 	virtual void enter_default(TWMachine *p_machine, int32_t p_index);
 	virtual void update_default(TWMachine *p_machine, int32_t p_index, double p_delta);
@@ -101,10 +109,14 @@ public:
 
 	// What the kind's file declares. Null for a plain action, which only a script gives something to do.
 	virtual const KindRecord *kind_record() const { return nullptr; }
+	// What the inspector makes of a property of any action. The kind's own rules come after.
+	void apply_inspector_rules(PropertyInfo &r_property) const;
+	void validate_setting(const Dictionary &p_property) const;
 
-	GDVIRTUAL2(_enter, TWMachine *, int32_t)
-	GDVIRTUAL3(_update, TWMachine *, int32_t, double)
-	GDVIRTUAL2(_exit, TWMachine *, int32_t)
+	// The node is the machine.
+	GDVIRTUAL2(_enter, Node *, int32_t)
+	GDVIRTUAL3(_update, Node *, int32_t, double)
+	GDVIRTUAL2(_exit, Node *, int32_t)
 	GDVIRTUAL0RC(String, _summary)
 	GDVIRTUAL0RC(bool, _wants_physics)
 	GDVIRTUAL0RC(bool, _uses_run_mode)
@@ -119,8 +131,8 @@ public:
 	GDVIRTUAL0RC(PackedStringArray, _events_sent)
 	GDVIRTUAL0RC(TypedArray<StringName>, _optional_names)
 	GDVIRTUAL0(_suit_2d)
-	GDVIRTUAL1(_read_variables, TWMachine *)
-	GDVIRTUAL1RC(String, _live_words, TWMachine *)
+	GDVIRTUAL1(_read_variables, Node *)
+	GDVIRTUAL1RC(String, _live_words, Node *)
 
 protected:
 	static void _bind_methods();
@@ -132,8 +144,8 @@ protected:
 
 private:
 	Dictionary typed_in;
-	TypedArray<StringName> used;
-	bool used_is_known = false;
+	mutable TypedArray<StringName> used;
+	mutable bool used_is_known = false;
 	// The machine whose variables the settings hold.
 	uint64_t read_for = 0;
 	// A loaded run mode that waits for the script, whose own start value would replace it.

@@ -45,11 +45,19 @@ public:
 	virtual PackedStringArray variables_written_default() const;
 
 	virtual const KindRecord *kind_record() const { return nullptr; }
+	void apply_inspector_rules(PropertyInfo &r_property) const;
+	void validate_setting(const Dictionary &p_property) const;
 
-	GDVIRTUAL2R(bool, _check, TWMachine *, int32_t)
+	// For scripts and captions of conditions. They tell nothing when a variable or the machine isn't there.
+	static Variant value_of(TWMachineBase *p_machine, const Variant &p_literal, const StringName &p_variable);
+	static Node *node_of(TWMachineBase *p_machine, const NodePath &p_path);
+	// With at most two decimals.
+	static String number(double p_value);
+
+	GDVIRTUAL2R(bool, _check, Node *, int32_t)
 	GDVIRTUAL0RC(String, _summary)
 	GDVIRTUAL0RC(bool, _wants_physics)
-	GDVIRTUAL2R(Array, _rest_signals, TWMachine *, int32_t)
+	GDVIRTUAL2R(Array, _rest_signals, Node *, int32_t)
 	GDVIRTUAL0RC(bool, _depends_only_on_variables)
 	GDVIRTUAL0RC(PackedStringArray, _variables_read)
 	GDVIRTUAL0RC(PackedStringArray, _variables_written)

@@ -40,12 +40,10 @@
 	friend class Kind<m_class>;                                                                                        \
 	static inline const KindRecord *own_record = nullptr;                                                              \
 	/* The engine files a method under the class that its pointer names, so these can't stand in the base. */          \
-	template <auto Field>                                                                                              \
-	BoundField<Field> read_field() const {                                                                             \
+	template <auto Field> BoundField<Field> read_field() const {                                                       \
 		return BoundField<Field>(this->*Field);                                                                        \
 	}                                                                                                                  \
-	template <auto Field, auto... Then>                                                                                \
-	void write_field(BoundField<Field> p_value) {                                                                      \
+	template <auto Field, auto... Then> void write_field(BoundField<Field> p_value) {                                  \
 		this->*Field = FieldType<Field>(p_value);                                                                      \
 		(..., (this->*Then)());                                                                                        \
 	}                                                                                                                  \
@@ -91,27 +89,23 @@ struct EnumText {
 	const char *constants;
 };
 
-template <auto Field>
-struct FieldOf;
-template <typename T, typename V, V T::*Field>
-struct FieldOf<Field> {
+template <auto Field> struct FieldOf;
+template <typename T, typename V, V T::*Field> struct FieldOf<Field> {
 	using Type = V;
 	// Choices are numbers to the engine, so that an enum needs no word of its own outside its class.
 	using Bound = std::conditional_t<std::is_enum_v<V>, int64_t, V>;
 };
-template <auto Field>
-using FieldType = typename FieldOf<Field>::Type;
-template <auto Field>
-using BoundField = typename FieldOf<Field>::Bound;
-
-enum class Side { EITHER, ONLY_2D, ONLY_3D };
+template <auto Field> using FieldType = typename FieldOf<Field>::Type;
+template <auto Field> using BoundField = typename FieldOf<Field>::Bound;
 
 struct SettingRecord {
 	PropertyInfo property;
 	const char *help = "";
 	// Nil leaves the setting as it is, "px" turns metres into pixels, anything else is its value in 2D.
 	Variant in_2d;
-	Side side = Side::EITHER;
+	// Hidden while the edited design is known to be for the other one.
+	bool only_in_2d = false;
+	bool only_in_3d = false;
 	bool takes_any_type = false;
 	// Null when it is always shown.
 	std::function<bool(const Object *)> is_shown;
@@ -119,10 +113,13 @@ struct SettingRecord {
 
 struct KindRecord {
 	StringName class_name;
+	// Null when the class above is a base.
+	const KindRecord *parent = nullptr;
 	const char *help = "";
 	// "res://addons/tarnwick/actions/flow/action_wait.gd": the script that stands for the kind in the editor.
 	String front_script;
-	StringName key;
+	// What scripts call an action's implementation by. Conditions have none.
+	String key;
 	LocalVector<SettingRecord> settings;
 
 	void (*enter)(TWMachineBase *, Object *, int32_t) = nullptr;
@@ -131,25 +128,26 @@ struct KindRecord {
 	void (*other)(TWMachineBase *, Object *, int32_t, int32_t) = nullptr;
 	CompiledCheck check = nullptr;
 
+	// Also of the kinds above it.
 	const SettingRecord *setting(const StringName &p_name) const;
+	// Takes a setting that means nothing now out of the inspector.
+	void hide_unused(const Object *p_holder, PropertyInfo &r_property) const;
 };
 
+// Null for a class that is no kind.
 const KindRecord *kind_of_class(const StringName &p_class_name);
 
 // The hint of the properties that hold a value of the type, where the engine has one to give.
-template <typename V>
-struct SettingHint {
+template <typename V> struct SettingHint {
 	static void give(PropertyInfo &r_property) {}
 };
-template <typename R>
-struct SettingHint<Ref<R>> {
+template <typename R> struct SettingHint<Ref<R>> {
 	static void give(PropertyInfo &r_property) {
 		r_property.hint = PROPERTY_HINT_RESOURCE_TYPE;
 		r_property.hint_string = r_property.class_name = R::get_class_static();
 	}
 };
-template <typename E>
-struct SettingHint<TypedArray<E>> {
+template <typename E> struct SettingHint<TypedArray<E>> {
 	static void give(PropertyInfo &r_property) {
 		r_property.hint = PROPERTY_HINT_TYPE_STRING;
 		if constexpr (std::is_base_of_v<Object, E>) {
@@ -162,8 +160,7 @@ struct SettingHint<TypedArray<E>> {
 };
 
 // What there is to say of one setting, after kind.setting<...>("name").
-template <typename T>
-class Setting {
+template <typename T> class Setting {
 public:
 	explicit Setting(SettingRecord &p_record) : record(p_record) {}
 
@@ -198,8 +195,12 @@ public:
 		record.in_2d = p_value;
 		return *this;
 	}
-	Setting &only_in(Side p_side) {
-		record.side = p_side;
+	Setting &only_in_2d() {
+		record.only_in_2d = true;
+		return *this;
+	}
+	Setting &only_in_3d() {
+		record.only_in_3d = true;
 		return *this;
 	}
 	// The setting is saved all the same.
@@ -217,12 +218,13 @@ public:
 	void help(const char *p_text) { record->help = p_text; }
 	// Of an action: the folder that its front script lies in.
 	void category(const char *p_folder) { folder = p_folder; }
-	// Only where they differ from the class's own name in snake case. The key is the script's name unless it has one.
+	// Where its name isn't the class's own in snake case. The key is the script's name too, unless it is told.
 	void script(const char *p_name) { script_name = p_name; }
 	void key(const char *p_key) { record->key = p_key; }
 
 protected:
-	KindDeclaration(const StringName &p_class_name);
+	// The record's place is where the class keeps it.
+	KindDeclaration(const StringName &p_class_name, const StringName &p_parent, const KindRecord **p_place);
 
 	KindRecord *record;
 	const char *folder = nullptr;
@@ -234,19 +236,16 @@ protected:
 	void finish();
 };
 
-template <typename T>
-class Kind : public KindDeclaration {
+template <typename T> class Kind : public KindDeclaration {
 public:
 	static void declare(const KindRecord *&r_record) {
-		Kind<T> kind;
-		r_record = kind.record;
+		Kind<T> kind(r_record);
 		T::describe(kind);
 		kind.finish();
 	}
 
 	// The setter calls the functions named after the field: setting<&T::from, &T::notify_property_list_changed>("from")
-	template <auto Field, auto... Then>
-	Setting<T> setting(const char *p_name) {
+	template <auto Field, auto... Then> Setting<T> setting(const char *p_name) {
 		using V = FieldType<Field>;
 		ClassDB::bind_method(D_METHOD(String("set_") + p_name, "value"), &T::template write_field<Field, Then...>);
 		ClassDB::bind_method(D_METHOD(String("get_") + p_name), &T::template read_field<Field>);
@@ -261,30 +260,26 @@ public:
 	}
 
 	// What an action does. One that has no update isn't asked every frame.
-	template <void (*F)(Work<T> &)>
-	void enter() {
+	template <void (*F)(Work<T> &)> void enter() {
 		record->enter = [](TWMachineBase *p_machine, Object *p_action, int32_t p_index) {
 			Work<T> work(p_machine, p_action, p_index);
 			F(work);
 		};
 	}
-	template <void (*F)(Work<T> &, double)>
-	void update() {
+	template <void (*F)(Work<T> &, double)> void update() {
 		record->update = [](TWMachineBase *p_machine, Object *p_action, int32_t p_index, double p_delta) {
 			Work<T> work(p_machine, p_action, p_index);
 			F(work, p_delta);
 		};
 	}
-	template <void (*F)(Work<T> &)>
-	void exit() {
+	template <void (*F)(Work<T> &)> void exit() {
 		record->exit = [](TWMachineBase *p_machine, Object *p_action, int32_t p_index) {
 			Work<T> work(p_machine, p_action, p_index);
 			F(work);
 		};
 	}
 	// What scripts ask of the kind by a number that only it gives a meaning to.
-	template <void (*F)(Work<T> &, int32_t)>
-	void other() {
+	template <void (*F)(Work<T> &, int32_t)> void other() {
 		record->other = [](TWMachineBase *p_machine, Object *p_action, int32_t p_index, int32_t p_what) {
 			Work<T> work(p_machine, p_action, p_index);
 			F(work, p_what);
@@ -292,8 +287,7 @@ public:
 	}
 
 	// How a condition finds its plain answer.
-	template <bool (*F)(Question<T> &)>
-	void check() {
+	template <bool (*F)(Question<T> &)> void check() {
 		record->check = [](TWMachineBase *p_machine, Object *p_condition) {
 			Question<T> question(p_machine, p_condition);
 			return F(question);
@@ -301,7 +295,8 @@ public:
 	}
 
 private:
-	Kind() : KindDeclaration(T::get_class_static()) {}
+	explicit Kind(const KindRecord *&r_record) :
+			KindDeclaration(T::get_class_static(), T::get_parent_class_static(), &r_record) {}
 };
 
 // Called in this order once every class is registered. Each goes through the kinds in the order of their classes.

@@ -6,24 +6,23 @@
 #include "machine/late_call.hpp"
 #include "machine/machine_base.hpp"
 
-#include <typeinfo>
-
 namespace godot {
+
+// Copies the machine's variables into the settings of any action or condition that are read from them.
+void read_settings_for(TWMachineBase *p_machine, Object *p_holder);
+// Every setting that the kind of the second declares, by its name.
+void copy_settings(const Object *p_from, Object *r_to);
 
 // Reads the settings of an action or a condition for one machine, through the arrow: chase->speed.
 //
 // Machines that run the same design share its actions, so a setting that is read from a variable holds the value of
 // whichever machine read it last. The arrow reads it again when that was another one. What it gives may therefore
 // change with every call that leaves our code, as sending an event does: copy what you need afterwards.
-template <typename T>
-class SettingsFor {
+template <typename T> class SettingsFor {
 public:
-	SettingsFor(TWMachineBase *p_machine, Object *p_holder) : machine(p_machine), holder(p_holder) {
-		if (typeid(*p_holder) == typeid(T)) {
-			settings = static_cast<T *>(p_holder);
-		} else if (T *derived = Object::cast_to<T>(p_holder)) {
-			settings = derived;
-		} else {
+	SettingsFor(TWMachineBase *p_machine, Object *p_holder) :
+			machine(p_machine), holder(p_holder), settings(Object::cast_to<T>(p_holder)) {
+		if (!settings) {
 			// A script that isn't based on the class stands for it by having the same settings.
 			stand_in.instantiate();
 			copy_settings(p_holder, stand_in.ptr());
@@ -53,8 +52,7 @@ private:
 
 // An action at work in one slot of one machine. It is made for each call and must not be kept: later() gives whatever
 // happens afterwards one of its own.
-template <typename T>
-class Work : public SettingsFor<T> {
+template <typename T> class Work : public SettingsFor<T> {
 public:
 	Work(TWMachineBase *p_machine, Object *p_action, int32_t p_index) :
 			SettingsFor<T>(p_machine, p_action), index(p_index) {}
@@ -76,17 +74,17 @@ public:
 	// A callable for a signal, a timer or the end of a tween. It calls `then` with this slot's work and the arguments
 	// that came, its settings read afresh, and does nothing once the machine is gone. The state may have been left:
 	// finishing does nothing then, and nobody reads the memory any more.
-	//     timer->connect("timeout", shake.later("Camera Shake: settle", [](Work<TWCameraShakeAction> &shake, const LateArguments &) { ... }));
-	template <typename F>
-	Callable later(const char *p_text, F p_then) const {
+	//     timer->connect("timeout", shake.later("Camera Shake: settle", [](Work<TWCameraShakeAction> &shake, const
+	//     LateArguments &) { ... }));
+	template <typename F> Callable later(const char *p_text, F p_then) const {
 		return late_call(this->machine, p_text,
-				[then = std::move(p_then), action = Ref<Resource>(Object::cast_to<Resource>(this->holder)), slot = index,
-						ends = is_late() ? finisher : this->machine->finisher(index),
+				[then = std::move(p_then), action = Ref<Resource>(Object::cast_to<Resource>(this->holder)),
+						slot = index, ends = is_late() ? finisher : this->machine->finisher(index),
 						remembered = memory()](TWMachineBase *p_machine, const LateArguments &p_arguments) {
+					read_settings_for(p_machine, action.ptr());
 					Work<T> work(p_machine, action.ptr(), slot);
 					work.finisher = ends;
 					work.kept_memory = remembered;
-					forget_reading(action.ptr());
 					then(work, p_arguments);
 				});
 	}
@@ -100,8 +98,7 @@ private:
 };
 
 // A condition while a machine asks it. The answer is the plain one: whoever asked applies `invert`.
-template <typename T>
-class Question : public SettingsFor<T> {
+template <typename T> class Question : public SettingsFor<T> {
 public:
 	using SettingsFor<T>::SettingsFor;
 

@@ -1,0 +1,54 @@
+#include "design/kind.hpp"
+#include "design/wording.hpp"
+
+#include <godot_cpp/variant/utility_functions.hpp>
+
+namespace godot {
+
+class TWWaitAction : public TWMachineAction {
+	TW_KIND(TWWaitAction, TWMachineAction)
+
+public:
+	double seconds = 1.0;
+	double random_extra = 0.0;
+	bool real_time = false;
+
+	String summary_default() const override;
+	bool uses_run_mode_default() const override { return false; }
+	bool finishes_as_it_starts_default() const override;
+};
+
+String TWWaitAction::summary_default() const {
+	const String kind_of_time = real_time ? " of real time" : "";
+	return random_extra > 0
+			? vformat("Wait %s to %s s%s", number(seconds), number(seconds + random_extra), kind_of_time)
+			: vformat("Wait %s s%s", number(seconds), kind_of_time);
+}
+
+bool TWWaitAction::finishes_as_it_starts_default() const {
+	return seconds <= 0 && random_extra <= 0 && is_typed_in("seconds") && is_typed_in("random_extra");
+}
+
+static void start(Work<TWWaitAction> &wait) {
+	const double seconds = wait->seconds + UtilityFunctions::randf() * wait->random_extra;
+	wait.machine->finish_after(wait.index, seconds, Callable(), wait->real_time);
+}
+
+TW_DESCRIBE(TWWaitAction) {
+	kind.category("flow");
+	kind.help(
+			"Wait a number of seconds, then finish. With no other action in the state, a transition on FINISHED makes "
+			"a simple delay.");
+	kind.enter<start>();
+
+	kind.setting<&TWWaitAction::seconds>("seconds").seconds().help("How long to wait before finishing, in seconds.");
+	kind.setting<&TWWaitAction::random_extra>("random_extra")
+			.seconds()
+			.help("Up to this many extra seconds, picked at random each time.");
+	kind.setting<&TWWaitAction::real_time>("real_time")
+			.help("Count real seconds, whatever speed the game runs at. Tick it for a hit stop. With Set Time Scale at "
+				  "0 "
+				  "the game is frozen, and a wait counting the game's own time would never end.");
+}
+
+} // namespace godot

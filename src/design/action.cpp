@@ -1,0 +1,308 @@
+#include "action.hpp"
+
+#include "caption.hpp"
+#include "editor.hpp"
+#include "inspector.hpp"
+#include "kind.hpp"
+#include "name.hpp"
+#include "names_used.hpp"
+#include "readers.hpp"
+#include "twins.hpp"
+#include "values.hpp"
+#include "wording.hpp"
+
+#include "machine/machine.hpp"
+
+#include <godot_cpp/classes/script.hpp>
+
+using namespace godot;
+
+// The answer of the script's method when it has one, else the kind's own.
+#define ASK(m_type, m_name, ...)                                                                                       \
+	m_type answer{};                                                                                                   \
+	return GDVIRTUAL_CALL(_##m_name, ##__VA_ARGS__, answer) ? answer : m_name##_default(__VA_ARGS__)
+
+MethodInfo godot::with_machine(MethodInfo p_hook) {
+	for (PropertyInfo &argument : p_hook.arguments) {
+		if (argument.type == Variant::OBJECT) {
+			argument.class_name = TWMachine::get_class_static();
+		}
+	}
+	return p_hook;
+}
+
+void TWMachineAction::enter(TWMachine *p_machine, int32_t p_index) {
+	if (!GDVIRTUAL_CALL(_enter, p_machine, p_index)) {
+		enter_default(p_machine, p_index);
+	}
+}
+
+void TWMachineAction::update(TWMachine *p_machine, int32_t p_index, double p_delta) {
+	if (!GDVIRTUAL_CALL(_update, p_machine, p_index, p_delta)) {
+		update_default(p_machine, p_index, p_delta);
+	}
+}
+
+void TWMachineAction::exit(TWMachine *p_machine, int32_t p_index) {
+	if (!GDVIRTUAL_CALL(_exit, p_machine, p_index)) {
+		exit_default(p_machine, p_index);
+	}
+}
+
+bool TWMachineAction::has_enter() const {
+	return GDVIRTUAL_IS_OVERRIDDEN(_enter) || has_enter_default();
+}
+
+bool TWMachineAction::has_update() const {
+	return GDVIRTUAL_IS_OVERRIDDEN(_update) || has_update_default();
+}
+
+bool TWMachineAction::has_exit() const {
+	return GDVIRTUAL_IS_OVERRIDDEN(_exit) || has_exit_default();
+}
+
+bool TWMachineAction::wants_physics() const {
+	ASK(bool, wants_physics);
+}
+
+bool TWMachineAction::works_after_finishing() const {
+	ASK(bool, works_after_finishing);
+}
+
+bool TWMachineAction::needs_every_tick() const {
+	ASK(bool, needs_every_tick);
+}
+
+PackedStringArray TWMachineAction::variables_to_watch() const {
+	ASK(PackedStringArray, variables_to_watch);
+}
+
+bool TWMachineAction::uses_run_mode() const {
+	ASK(bool, uses_run_mode);
+}
+
+bool TWMachineAction::repeats() const {
+	ASK(bool, repeats);
+}
+
+String TWMachineAction::summary() const {
+	ASK(String, summary);
+}
+
+bool TWMachineAction::finishes_as_it_starts() const {
+	ASK(bool, finishes_as_it_starts);
+}
+
+String TWMachineAction::holds_its_state() const {
+	ASK(String, holds_its_state);
+}
+
+PackedStringArray TWMachineAction::variables_read() const {
+	ASK(PackedStringArray, variables_read);
+}
+
+PackedStringArray TWMachineAction::variables_written() const {
+	ASK(PackedStringArray, variables_written);
+}
+
+PackedStringArray TWMachineAction::events_sent() const {
+	ASK(PackedStringArray, events_sent);
+}
+
+TypedArray<StringName> TWMachineAction::optional_names() const {
+	ASK(TypedArray<StringName>, optional_names);
+}
+
+String TWMachineAction::live_words(TWMachine *p_machine) const {
+	ASK(String, live_words, p_machine);
+}
+
+void TWMachineAction::suit_2d() {
+	if (!GDVIRTUAL_CALL(_suit_2d)) {
+		suit_2d_default();
+	}
+}
+
+void TWMachineAction::read_variables(TWMachine *p_machine) {
+	if (!GDVIRTUAL_CALL(_read_variables, p_machine)) {
+		read_variables_default(p_machine);
+	}
+	read_for = p_machine ? p_machine->get_instance_id() : 0;
+}
+
+bool TWMachineAction::must_read_for(const Object *p_machine) const {
+	return !from_variables.is_empty() && read_for != p_machine->get_instance_id();
+}
+
+String TWMachineAction::shown_summary() const {
+	return shown_line(const_cast<TWMachineAction *>(this));
+}
+
+TypedArray<StringName> TWMachineAction::variables_used() const {
+	if (!used_is_known) {
+		used_is_known = true;
+		used = variables_used_by(this, from_variables);
+	}
+	return used.duplicate();
+}
+
+// What the kind does. The machine calls it directly; this is the way for scripts that extend the kind.
+
+TWNativeAction *TWMachineAction::native() const {
+	const KindRecord *kind = kind_record();
+	return kind ? native_named(kind->key) : nullptr;
+}
+
+void TWMachineAction::enter_default(TWMachine *p_machine, int32_t p_index) {
+	if (TWNativeAction *work = native()) {
+		work->enter(p_machine, this, p_index);
+	}
+}
+
+void TWMachineAction::update_default(TWMachine *p_machine, int32_t p_index, double p_delta) {
+	if (TWNativeAction *work = native()) {
+		work->update(p_machine, this, p_index, p_delta);
+	}
+}
+
+void TWMachineAction::exit_default(TWMachine *p_machine, int32_t p_index) {
+	if (TWNativeAction *work = native()) {
+		work->exit(p_machine, this, p_index);
+	}
+}
+
+bool TWMachineAction::has_enter_default() const {
+	return kind_record() && kind_record()->enter;
+}
+
+bool TWMachineAction::has_update_default() const {
+	return kind_record() && kind_record()->update;
+}
+
+bool TWMachineAction::has_exit_default() const {
+	return kind_record() && kind_record()->exit;
+}
+
+String TWMachineAction::summary_default() const {
+	return const_cast<TWMachineAction *>(this)->to_string();
+}
+
+bool TWMachineAction::works_after_finishing_default() const {
+	return !uses_run_mode() || repeats();
+}
+
+bool TWMachineAction::repeats_default() const {
+	return run_mode == EVERY_FRAME && uses_run_mode();
+}
+
+PackedStringArray TWMachineAction::variables_read_default() const {
+	return variables_read_by(this);
+}
+
+PackedStringArray TWMachineAction::variables_written_default() const {
+	return variables_written_by(this);
+}
+
+PackedStringArray TWMachineAction::events_sent_default() const {
+	return events_sent_by(this);
+}
+
+void TWMachineAction::suit_2d_default() {
+	suit_settings_2d(this);
+}
+
+void TWMachineAction::read_variables_default(TWMachine *p_machine) {
+	read_variables_into(this, from_variables, typed_in, p_machine);
+}
+
+String TWMachineAction::live_words_default(TWMachine *p_machine) const {
+	constexpr int64_t most = 3;
+	PackedStringArray words;
+	const TypedArray<StringName> names = variables_used();
+	for (int64_t i = 0; p_machine && i < names.size() && words.size() < most; i++) {
+		if (p_machine->has_value(names[i])) {
+			words.push_back(vformat("%s = %s", names[i], said(p_machine->get_value(names[i]))));
+		}
+	}
+	return String(", ").join(words);
+}
+
+// A script sets its own start value of the run mode as it is attached, which is after the saved one was loaded. For
+// scripts that start with Every Frame the mode is therefore saved a second time, and put back once the script is there.
+
+void TWMachineAction::_get_property_list(List<PropertyInfo> *p_list) const {
+	const Variant kind = kind_of(this);
+	for (const PropertyInfo &twin : records_of(twin_settings(kind))) {
+		p_list->push_back(twin);
+	}
+	if (kind.get_type() == Variant::OBJECT && starting_run_mode(kind) != ONCE) {
+		p_list->push_back(PropertyInfo(Variant::INT, "run_mode_saved", PROPERTY_HINT_NONE, "", PROPERTY_USAGE_STORAGE));
+	}
+}
+
+bool TWMachineAction::_get(const StringName &p_name, Variant &r_value) const {
+	if (p_name == TW_NAME("run_mode_saved")) {
+		r_value = run_mode;
+		return true;
+	}
+	return get_twin(this, from_variables, p_name, r_value);
+}
+
+bool TWMachineAction::_set(const StringName &p_name, const Variant &p_value) {
+	if (p_name != TW_NAME("run_mode_saved")) {
+		return set_twin(this, from_variables, p_name, p_value);
+	}
+	run_mode = int64_t(p_value) > 0 ? EVERY_FRAME : ONCE;
+	if (get_script().get_type() == Variant::NIL && get_class() == "TWMachineAction") {
+		parked_run_mode = run_mode;
+		const Callable restore(this, "_restore_saved_run_mode");
+		if (!is_connected("script_changed", restore)) {
+			connect("script_changed", restore, CONNECT_ONE_SHOT);
+		}
+	}
+	return true;
+}
+
+void TWMachineAction::restore_run_mode() {
+	if (parked_run_mode >= 0) {
+		run_mode = RunMode(parked_run_mode);
+		parked_run_mode = -1;
+	}
+}
+
+void TWMachineAction::apply_inspector_rules(PropertyInfo &r_property) const {
+	const KindRecord *kind = kind_of_class(kind_name(this));
+	const SettingRecord *setting = kind ? kind->setting(r_property.name) : nullptr;
+	if (setting && shown_on_2d_known() && (shown_on_2d(this) ? setting->only_in_3d : setting->only_in_2d)) {
+		hide_from_inspector(r_property);
+	} else if (is_plumbing(r_property.name) || r_property.name == TW_NAME("from_variables")) {
+		hide_from_inspector(r_property);
+	} else if (r_property.name == TW_NAME("run_mode") && !uses_run_mode()) {
+		r_property.usage = PROPERTY_USAGE_STORAGE;
+	} else if (is_any_type_setting(this, r_property.name)) {
+		r_property.type = Variant::NIL;
+		r_property.usage |= PROPERTY_USAGE_NIL_IS_VARIANT;
+	} else if (r_property.hint == PROPERTY_HINT_LAYERS_3D_PHYSICS && shown_on_2d(this)) {
+		r_property.hint = PROPERTY_HINT_LAYERS_2D_PHYSICS;
+	}
+}
+
+void TWMachineAction::validate_setting(const Dictionary &p_property) const {
+	validate_dictionary(p_property, [this](PropertyInfo &property) { apply_inspector_rules(property); });
+}
+
+void TWMachineAction::_validate_property(PropertyInfo &p_property) const {
+	apply_inspector_rules(p_property);
+	if (const KindRecord *kind = kind_record()) {
+		kind->hide_unused(this, p_property);
+	}
+}
+
+String TWMachineAction::_to_string() const {
+	if (!display_name.is_empty()) {
+		return display_name;
+	}
+	const Ref<Script> script = get_script();
+	const String name = script.is_valid() ? script->get_path().get_file().get_basename() : String("action");
+	return name.trim_prefix("action_").capitalize();
+}

@@ -1,0 +1,214 @@
+#include "action.hpp"
+
+#include "caption.hpp"
+#include "editor.hpp"
+#include "inspector.hpp"
+#include "names_used.hpp"
+#include "places.hpp"
+#include "readers.hpp"
+#include "twins.hpp"
+#include "values.hpp"
+#include "wording.hpp"
+
+#include "machine/machine.hpp"
+
+#include <godot_cpp/classes/script.hpp>
+
+using namespace godot;
+
+// Everything that scripts can ask of an action, and of the class itself: the add-on's scripts and those of game makers
+// rely on these names.
+
+static void bind_wording();
+static void bind_readers();
+static void bind_kind_questions();
+
+template <typename F, typename... Args>
+static void bind_static(const char *name, F function, const Args &...arguments) {
+	ClassDB::bind_static_method("TWMachineAction", D_METHOD(name, arguments...), function);
+}
+
+void TWMachineAction::_bind_methods() {
+	bind_static("doc_of", &doc_of, "class_name", "setting");
+	ClassDB::bind_method(D_METHOD("validate_setting", "property"), &TWMachineAction::validate_setting);
+
+	BIND_ENUM_CONSTANT(ONCE);
+	BIND_ENUM_CONSTANT(EVERY_FRAME);
+
+	ClassDB::bind_method(D_METHOD("set_run_mode", "mode"), &TWMachineAction::set_run_mode);
+	ClassDB::bind_method(D_METHOD("get_run_mode"), &TWMachineAction::get_run_mode);
+	TW_ADD_STORED(Variant::INT, run_mode, PROPERTY_HINT_ENUM, "Once,Every Frame");
+	ClassDB::bind_method(D_METHOD("set_update_interval", "seconds"), &TWMachineAction::set_update_interval);
+	ClassDB::bind_method(D_METHOD("get_update_interval"), &TWMachineAction::get_update_interval);
+	TW_ADD_STORED(Variant::FLOAT, update_interval, PROPERTY_HINT_RANGE, "0,10,0.001,or_greater,suffix:s,hide_slider");
+	ClassDB::bind_method(D_METHOD("set_wait_for_previous", "wait"), &TWMachineAction::set_wait_for_previous);
+	ClassDB::bind_method(D_METHOD("get_wait_for_previous"), &TWMachineAction::get_wait_for_previous);
+	TW_ADD_STORED(Variant::BOOL, wait_for_previous);
+	TW_BIND_STORED(TWMachineAction, disabled);
+	TW_ADD_STORED(Variant::BOOL, disabled);
+	ClassDB::bind_method(D_METHOD("set_display_name", "name"), &TWMachineAction::set_display_name);
+	ClassDB::bind_method(D_METHOD("get_display_name"), &TWMachineAction::get_display_name);
+	TW_ADD_STORED(Variant::STRING, display_name);
+	ClassDB::bind_method(D_METHOD("set_from_variables", "named"), &TWMachineAction::set_from_variables);
+	ClassDB::bind_method(D_METHOD("get_from_variables"), &TWMachineAction::get_from_variables);
+	TW_ADD_STORED(Variant::DICTIONARY, from_variables, PROPERTY_HINT_DICTIONARY_TYPE, "StringName;StringName");
+	ClassDB::bind_method(D_METHOD("get_typed_in"), &TWMachineAction::get_typed_in);
+	ADD_PROPERTY(PropertyInfo(Variant::DICTIONARY, "_typed_in", PROPERTY_HINT_DICTIONARY_TYPE, "StringName;Variant",
+						 PROPERTY_USAGE_NONE),
+			"", "get_typed_in");
+	ClassDB::bind_method(D_METHOD("_restore_saved_run_mode"), &TWMachineAction::restore_run_mode);
+
+	TW_BIND_HOOK(_enter, "m", "index");
+	TW_BIND_HOOK(_update, "m", "index", "delta");
+	TW_BIND_HOOK(_exit, "m", "index");
+	TW_BIND_HOOK(_summary);
+	TW_BIND_HOOK(_wants_physics);
+	TW_BIND_HOOK(_uses_run_mode);
+	TW_BIND_HOOK(_finishes_as_it_starts);
+	TW_BIND_HOOK(_works_after_finishing);
+	TW_BIND_HOOK(_needs_every_tick);
+	TW_BIND_HOOK(_holds_its_state);
+	TW_BIND_HOOK(_repeats);
+	TW_BIND_HOOK(_variables_to_watch);
+	TW_BIND_HOOK(_variables_read);
+	TW_BIND_HOOK(_variables_written);
+	TW_BIND_HOOK(_events_sent);
+	TW_BIND_HOOK(_optional_names);
+	TW_BIND_HOOK(_suit_2d);
+	TW_BIND_HOOK(_read_variables, "m");
+	TW_BIND_HOOK(_live_words, "m");
+
+	// A script's hook can call the default and add to what the kind does.
+#define BIND(m_name, ...)                                                                                              \
+	ClassDB::bind_method(D_METHOD(#m_name, ##__VA_ARGS__), &TWMachineAction::m_name);                                  \
+	ClassDB::bind_method(D_METHOD(#m_name "_default", ##__VA_ARGS__), &TWMachineAction::m_name##_default)
+	BIND(enter, "m", "index");
+	BIND(update, "m", "index", "delta");
+	BIND(exit, "m", "index");
+	BIND(summary);
+	BIND(wants_physics);
+	BIND(uses_run_mode);
+	BIND(finishes_as_it_starts);
+	BIND(works_after_finishing);
+	BIND(needs_every_tick);
+	BIND(holds_its_state);
+	BIND(repeats);
+	BIND(variables_to_watch);
+	BIND(variables_read);
+	BIND(variables_written);
+	BIND(events_sent);
+	BIND(optional_names);
+	BIND(suit_2d);
+	BIND(read_variables, "m");
+	BIND(live_words, "m");
+#undef BIND
+	ClassDB::bind_method(D_METHOD("has_enter"), &TWMachineAction::has_enter);
+	ClassDB::bind_method(D_METHOD("has_update"), &TWMachineAction::has_update);
+	ClassDB::bind_method(D_METHOD("has_exit"), &TWMachineAction::has_exit);
+	ClassDB::bind_method(D_METHOD("is_typed_in", "setting"), &TWMachineAction::is_typed_in);
+	ClassDB::bind_method(D_METHOD("shown_summary"), &TWMachineAction::shown_summary);
+	ClassDB::bind_method(D_METHOD("variables_used"), &TWMachineAction::variables_used);
+
+	bind_kind_questions();
+	bind_readers();
+	bind_wording();
+}
+
+void bind_kind_questions() {
+	using Kind = const Ref<Script> &;
+	bind_static("kind_of", &kind_of, "object");
+	bind_static("kind_name", &kind_name, "object");
+	bind_static("_is_a_base", &is_base_script, "script");
+	bind_static("is_plumbing", &is_plumbing, "property");
+	bind_static("the_machines_own", &the_machines_own);
+	bind_static("_starting_run_mode", &starting_run_mode, "script");
+
+	bind_static(
+			"can_be_read_from_a_variable", +[](Kind script) { return readable_settings(script); }, "script");
+	bind_static(
+			"can_be_read_from_a_variable_of", +[](const Object *object) { return readable_settings(kind_of(object)); },
+			"object");
+	bind_static(
+			"twin_settings", +[](Kind script) { return twin_settings(script); }, "script");
+	bind_static(
+			"twin_settings_of", +[](const Object *object) { return twin_settings(kind_of(object)); }, "object");
+	bind_static(
+			"setting_behind", +[](Kind script, const StringName &property) { return setting_behind(script, property); },
+			"script", "property");
+	bind_static(
+			"setting_behind_of",
+			+[](const Object *object, const StringName &property) { return setting_behind(kind_of(object), property); },
+			"object", "property");
+
+	bind_static("naming_settings", &naming_settings, "object");
+	bind_static("shown_settings", &shown_settings, "object", "settings");
+	bind_static("names_held_in", &names_held_in, "object", "settings");
+
+	bind_static(
+			"pixels_per_metre", +[] { return pixels_per_metre; });
+	bind_static("starts_in_2d", &starts_in_2d);
+	bind_static("suit_settings_2d", &suit_settings_2d, "object");
+	bind_static("set_shown_on_2d", &set_shown_on_2d, "state");
+	bind_static("get_shown_on_2d", &get_shown_on_2d);
+	bind_static("shown_on_2d", &shown_on_2d, "object");
+	bind_static("shown_on_2d_known", &shown_on_2d_known);
+	bind_static("hide_from_panels", &hide_from_panels, "property");
+	bind_static("holds_any_type", &holds_any_type, "script", "setting");
+	bind_static("show_as_any_type", &show_as_any_type, "property");
+}
+
+void bind_readers() {
+	bind_static("value_of", &value_of, "m", "literal", "variable");
+	bind_static("number_of", &number_of, "m", "literal", "variable");
+	bind_static("_no_such_variable", &say_no_such_variable, "m", "variable");
+	bind_static("keep_whole", &keep_whole, "m", "variable", "answer");
+	bind_static("node_of", &node_of, "m", "path");
+	bind_static("item_in", &item_in, "m", "variable");
+	bind_static("path_to", &path_to, "m", "held");
+	bind_static("read_variables_into", &read_variables_into, "object", "named", "typed_in", "m");
+	bind_static("can_fit", &can_fit, "typed_in", "held");
+	bind_static("fitted_to", &fitted_to, "typed_in", "held");
+	bind_static("_say_it_cannot_fit", &say_it_cannot_fit, "object", "setting", "variable", "held", "typed_in", "m");
+
+	bind_static("is_list", &is_list, "value");
+	bind_static("as_number", &as_number, "value");
+	bind_static("as_truth", &as_truth, "value");
+	bind_static("same_value", &same_value, "a", "b");
+	bind_static("position_of", &position_of, "node");
+	bind_static("has_a_place", &has_a_place, "node");
+	bind_static("set_position_of", &set_position_of, "node", "place");
+	bind_static("is_2d", &is_2d, "node");
+	bind_static("as_vector3", &as_vector3, "value");
+	bind_static("as_vector2", &as_vector2, "value");
+	bind_static("distance_between", &distance_between, "a", "b");
+}
+
+void bind_wording() {
+	bind_static("said", &said, "value");
+	bind_static("number", &number, "value");
+	bind_static("text_of", &text_of, "value");
+	bind_static("shown_as", &shown_as, "value", "how");
+	ClassDB::bind_static_method(
+			"TWMachineAction", D_METHOD("fill_in", "line", "m", "target", "also"), &fill_in, Dictionary());
+	bind_static("names_in", &names_in, "words");
+	bind_static("not_picked", &not_picked);
+	bind_static("no_node", &no_node);
+	bind_static("no_place_words", &no_place_words, "node", "setting");
+	ClassDB::bind_static_method(
+			"TWMachineAction", D_METHOD("name_in_line", "path", "otherwise"), &name_in_line, "Self");
+	bind_static("property_in_line", &property_in_line, "property");
+	bind_static("kind_in_words", &kind_in_words, "value");
+
+	bind_static("shown_line", &shown_line, "object");
+	bind_static("summary_with_variables", &summary_with_variables, "object", "said");
+	bind_static("has_a_hole", &has_a_hole, "line");
+	bind_static("variables_behind", &variables_behind, "object");
+	bind_static("_line_marked", &line_marked, "object", "setting", "number");
+	bind_static("_yes_or_no_that_changed", &yes_or_no_that_changed, "said", "marked", "name");
+	bind_static("_part_that_changed", &part_that_changed, "said", "marked", "name");
+	bind_static("_swap_the_part_that_changed", &swap_the_part_that_changed, "said", "marked", "name");
+	bind_static("_choices_of", &choices_of, "object", "setting");
+	bind_static("_marker_for", &marker_for, "like", "number");
+	bind_static("_marker_named", &marker_named, "line", "number", "name");
+	bind_static("_has_setting", &has_setting, "object", "setting");
+}

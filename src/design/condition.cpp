@@ -1,0 +1,196 @@
+#include "condition.hpp"
+
+#include "caption.hpp"
+#include "editor.hpp"
+#include "inspector.hpp"
+#include "kind.hpp"
+#include "name.hpp"
+#include "names_used.hpp"
+#include "places.hpp"
+#include "readers.hpp"
+#include "twins.hpp"
+#include "values.hpp"
+
+#include "machine/machine.hpp"
+
+#include <godot_cpp/classes/script.hpp>
+
+using namespace godot;
+
+// The answer of the script's method when it has one, else the kind's own.
+#define ASK(m_type, m_name, ...)                                                                                       \
+	m_type answer{};                                                                                                   \
+	return GDVIRTUAL_CALL(_##m_name, ##__VA_ARGS__, answer) ? answer : m_name##_default(__VA_ARGS__)
+
+bool TWMachineCondition::check(TWMachine *p_machine, int32_t p_slot) {
+	ASK(bool, check, p_machine, p_slot);
+}
+
+Array TWMachineCondition::rest_signals(TWMachine *p_machine, int32_t p_slot) {
+	ASK(Array, rest_signals, p_machine, p_slot);
+}
+
+bool TWMachineCondition::wants_physics() const {
+	ASK(bool, wants_physics);
+}
+
+bool TWMachineCondition::depends_only_on_variables() const {
+	ASK(bool, depends_only_on_variables);
+}
+
+String TWMachineCondition::summary() const {
+	ASK(String, summary);
+}
+
+PackedStringArray TWMachineCondition::variables_read() const {
+	ASK(PackedStringArray, variables_read);
+}
+
+PackedStringArray TWMachineCondition::variables_written() const {
+	ASK(PackedStringArray, variables_written);
+}
+
+bool TWMachineCondition::evaluate(TWMachine *p_machine, int32_t p_slot) {
+	read_variables(p_machine);
+	return check(p_machine, p_slot) != invert;
+}
+
+void TWMachineCondition::read_variables(TWMachine *p_machine) {
+	read_variables_into(this, from_variables, typed_in, p_machine);
+	read_for = p_machine ? p_machine->get_instance_id() : 0;
+}
+
+bool TWMachineCondition::must_read_for(const Object *p_machine) const {
+	return !from_variables.is_empty() && read_for != p_machine->get_instance_id();
+}
+
+String TWMachineCondition::shown_summary() const {
+	const String line = shown_line(const_cast<TWMachineCondition *>(this));
+	return invert ? vformat("Not: %s", line) : line;
+}
+
+// The machine finds the kind's check and lends it the slot's memory.
+bool TWMachineCondition::check_default(TWMachine *p_machine, int32_t p_slot) {
+	return kind_record() && p_machine && p_machine->ask_compiled(this, p_slot);
+}
+
+String TWMachineCondition::summary_default() const {
+	return const_cast<TWMachineCondition *>(this)->to_string();
+}
+
+PackedStringArray TWMachineCondition::variables_read_default() const {
+	return variables_read_by(this);
+}
+
+PackedStringArray TWMachineCondition::variables_written_default() const {
+	return variables_written_by(this);
+}
+
+Variant TWMachineCondition::value_of(TWMachineBase *p_machine, const Variant &p_literal, const StringName &p_variable) {
+	return p_machine && !p_variable.is_empty() ? p_machine->get_value(p_variable, p_literal) : p_literal;
+}
+
+Node *TWMachineCondition::node_of(TWMachineBase *p_machine, const NodePath &p_path) {
+	return p_machine ? godot::node_of(p_machine, p_path) : nullptr;
+}
+
+String TWMachineCondition::number(double p_value) {
+	const String text = String::num(p_value, 2);
+	return text.contains(".") ? text.rstrip("0").trim_suffix(".") : text;
+}
+
+void TWMachineCondition::_get_property_list(List<PropertyInfo> *p_list) const {
+	for (const PropertyInfo &twin : records_of(twin_settings(kind_of(this)))) {
+		p_list->push_back(twin);
+	}
+}
+
+bool TWMachineCondition::_get(const StringName &p_name, Variant &r_value) const {
+	return get_twin(this, from_variables, p_name, r_value);
+}
+
+bool TWMachineCondition::_set(const StringName &p_name, const Variant &p_value) {
+	return set_twin(this, from_variables, p_name, p_value);
+}
+
+void TWMachineCondition::apply_inspector_rules(PropertyInfo &r_property) const {
+	if (is_plumbing(r_property.name) || r_property.name == TW_NAME("display_name") ||
+			r_property.name == TW_NAME("from_variables")) {
+		hide_from_inspector(r_property);
+	} else if (is_any_type_setting(this, r_property.name)) {
+		r_property.type = Variant::NIL;
+		r_property.usage |= PROPERTY_USAGE_NIL_IS_VARIANT;
+	}
+}
+
+void TWMachineCondition::validate_setting(const Dictionary &p_property) const {
+	validate_dictionary(p_property, [this](PropertyInfo &property) { apply_inspector_rules(property); });
+}
+
+void TWMachineCondition::_validate_property(PropertyInfo &p_property) const {
+	apply_inspector_rules(p_property);
+	if (const KindRecord *kind = kind_record()) {
+		kind->hide_unused(this, p_property);
+	}
+}
+
+String TWMachineCondition::_to_string() const {
+	if (!display_name.is_empty()) {
+		return display_name;
+	}
+	const Ref<Script> script = get_script();
+	const String name = script.is_null() && is_base_class(get_class()) ? String() : kind_name(this);
+	if (name.begins_with("TW") && name.ends_with("Condition")) {
+		return name.trim_prefix("TW").trim_suffix("Condition").capitalize().replace(" Ui", " UI");
+	}
+	const String file = script.is_valid() ? script->get_path().get_file().get_basename() : String("condition");
+	return file.trim_prefix("condition_").capitalize();
+}
+
+void TWMachineCondition::_bind_methods() {
+	ClassDB::bind_method(D_METHOD("validate_setting", "property"), &TWMachineCondition::validate_setting);
+	TW_BIND_STORED(TWMachineCondition, invert);
+	TW_BIND_STORED(TWMachineCondition, wait_for_actions);
+	TW_BIND_STORED(TWMachineCondition, display_name);
+	TW_BIND_STORED(TWMachineCondition, from_variables);
+	TW_BIND_STORED(TWMachineCondition, can_rest);
+	TW_ADD_STORED(Variant::BOOL, invert);
+	TW_ADD_STORED(Variant::BOOL, wait_for_actions);
+	TW_ADD_STORED(Variant::STRING, display_name);
+	TW_ADD_STORED(Variant::DICTIONARY, from_variables, PROPERTY_HINT_DICTIONARY_TYPE, "StringName;StringName");
+	TW_ADD_STORED(Variant::BOOL, can_rest, PROPERTY_HINT_NONE, "", PROPERTY_USAGE_NONE);
+
+	ClassDB::bind_method(D_METHOD("check", "m", "slot"), &TWMachineCondition::check);
+	ClassDB::bind_method(D_METHOD("summary"), &TWMachineCondition::summary);
+	ClassDB::bind_method(D_METHOD("wants_physics"), &TWMachineCondition::wants_physics);
+	ClassDB::bind_method(D_METHOD("rest_signals", "m", "slot"), &TWMachineCondition::rest_signals);
+	ClassDB::bind_method(D_METHOD("depends_only_on_variables"), &TWMachineCondition::depends_only_on_variables);
+	ClassDB::bind_method(D_METHOD("variables_read"), &TWMachineCondition::variables_read);
+	ClassDB::bind_method(D_METHOD("variables_written"), &TWMachineCondition::variables_written);
+	ClassDB::bind_method(D_METHOD("shown_summary"), &TWMachineCondition::shown_summary);
+	ClassDB::bind_method(D_METHOD("read_variables", "m"), &TWMachineCondition::read_variables);
+	ClassDB::bind_method(D_METHOD("evaluate", "m", "slot"), &TWMachineCondition::evaluate);
+
+	TW_BIND_HOOK(_check, "m", "index");
+	TW_BIND_HOOK(_summary);
+	TW_BIND_HOOK(_wants_physics);
+	TW_BIND_HOOK(_rest_signals, "m", "index");
+	TW_BIND_HOOK(_depends_only_on_variables);
+	TW_BIND_HOOK(_variables_read);
+	TW_BIND_HOOK(_variables_written);
+
+	// Condition scripts reach these through their own class.
+	const StringName own = get_class_static();
+	ClassDB::bind_static_method(own, D_METHOD("position_of", "node"), &position_of);
+	ClassDB::bind_static_method(own, D_METHOD("is_2d", "node"), &is_2d);
+	ClassDB::bind_static_method(own, D_METHOD("distance_between", "a", "b"), &distance_between);
+	ClassDB::bind_static_method(own, D_METHOD("as_vector3", "value"), &as_vector3);
+	ClassDB::bind_static_method(own, D_METHOD("as_vector2", "value"), &as_vector2);
+	ClassDB::bind_static_method(own, D_METHOD("number_of", "m", "literal", "variable"), &number_of);
+	ClassDB::bind_static_method(own, D_METHOD("value_of", "m", "literal", "variable"), &TWMachineCondition::value_of);
+	ClassDB::bind_static_method(own, D_METHOD("node_of", "m", "path"), &TWMachineCondition::node_of);
+	ClassDB::bind_static_method(own, D_METHOD("as_number", "value"), &as_number);
+	ClassDB::bind_static_method(own, D_METHOD("as_truth", "value"), &as_truth);
+	ClassDB::bind_static_method(own, D_METHOD("same_value", "a", "b"), &same_value);
+	ClassDB::bind_static_method(own, D_METHOD("number", "value"), &TWMachineCondition::number);
+}

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <godot_cpp/templates/hash_map.hpp>
+#include <godot_cpp/variant/variant.hpp>
+
+#include <mutex>
+
+namespace godot {
+
+class PerKindTable {
+public:
+	// Called while the engine is still there. What is asked afterwards is worked out again.
+	static void release_all();
+
+protected:
+	PerKindTable();
+	virtual void release() = 0;
+
+	// Designs are also loaded on worker threads. Making an answer may need another one.
+	static std::recursive_mutex mutex;
+
+private:
+	PerKindTable *next;
+
+	static PerKindTable *first;
+};
+
+// An answer that is the same for all objects of a kind, worked out when it is first asked for. A kind is a script or
+// the name of a class. A script that is edited keeps its first answer.
+template <typename T> class PerKind : public PerKindTable {
+public:
+	// The answer stays where it is.
+	template <typename F> const T &get(const Variant &kind, F make) {
+		std::lock_guard<std::recursive_mutex> lock(mutex);
+		return kind.get_type() == Variant::OBJECT ? find_or_make(of_scripts, uint64_t(ObjectID(kind)), make)
+												  : find_or_make(of_classes, StringName(kind), make);
+	}
+
+private:
+	HashMap<uint64_t, T> of_scripts;
+	HashMap<StringName, T> of_classes;
+
+	template <typename Key, typename F> static const T &find_or_make(HashMap<Key, T> &answers, const Key &key, F make) {
+		if (const T *known = answers.getptr(key)) {
+			return *known;
+		}
+		const T made = make();
+		return answers[key] = made;
+	}
+
+	void release() override {
+		of_scripts.clear();
+		of_classes.clear();
+	}
+};
+
+} // namespace godot

@@ -1,0 +1,85 @@
+#include "places.hpp"
+
+#include "values.hpp"
+
+#include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/classes/node2d.hpp>
+#include <godot_cpp/classes/node3d.hpp>
+
+using namespace godot;
+
+bool godot::is_2d(const Object *node) {
+	return Object::cast_to<Node2D>(node) || Object::cast_to<Control>(node);
+}
+
+bool godot::has_a_place(const Object *node) {
+	return is_2d(node) || Object::cast_to<Node3D>(node);
+}
+
+Variant godot::position_of(const Object *node) {
+	if (const Node3D *in_3d = Object::cast_to<Node3D>(node)) {
+		return in_3d->get_global_position();
+	}
+	if (const Node2D *in_2d = Object::cast_to<Node2D>(node)) {
+		return in_2d->get_global_position();
+	}
+	if (const Control *control = Object::cast_to<Control>(node)) {
+		return control->get_global_position();
+	}
+	return Vector3();
+}
+
+void godot::set_position_of(Object *node, const Variant &place) {
+	if (Node3D *in_3d = Object::cast_to<Node3D>(node)) {
+		in_3d->set_global_position(as_vector3(place));
+	} else if (Node2D *in_2d = Object::cast_to<Node2D>(node)) {
+		in_2d->set_global_position(as_vector2(place));
+	} else if (Control *control = Object::cast_to<Control>(node)) {
+		control->set_global_position(as_vector2(place));
+	}
+}
+
+double godot::distance_between(const Object *a, const Object *b) {
+	if (is_2d(a) || is_2d(b)) {
+		return as_vector2(position_of(a)).distance_to(as_vector2(position_of(b)));
+	}
+	return as_vector3(position_of(a)).distance_to(as_vector3(position_of(b)));
+}
+
+Vector2 godot::as_vector2(const Variant &value) {
+	switch (value.get_type()) {
+		case Variant::VECTOR2:
+		case Variant::VECTOR2I:
+			return value;
+		case Variant::VECTOR3:
+		case Variant::VECTOR3I: {
+			const Vector3 in_3d = value;
+			return Vector2(in_3d.x, in_3d.y);
+		}
+		case Variant::OBJECT: {
+			const Node *node = Object::cast_to<Node>(object_in(value));
+			return node ? as_vector2(position_of(node)) : Vector2();
+		}
+		default:
+			return Vector2();
+	}
+}
+
+Vector3 godot::as_vector3(const Variant &value) {
+	switch (value.get_type()) {
+		case Variant::VECTOR3:
+		case Variant::VECTOR3I:
+			return value;
+		case Variant::VECTOR2:
+		case Variant::VECTOR2I: {
+			const Vector2 in_2d = value;
+			return Vector3(in_2d.x, in_2d.y, 0);
+		}
+		case Variant::OBJECT: {
+			const Node *node = Object::cast_to<Node>(object_in(value));
+			return node ? as_vector3(position_of(node)) : Vector3();
+		}
+		default:
+			return Vector3();
+	}
+}

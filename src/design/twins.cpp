@@ -1,0 +1,346 @@
+#include "twins.hpp"
+
+#include "addon_script.hpp"
+#include "inspector.hpp"
+#include "per_kind.hpp"
+#include "places.hpp"
+#include "readers.hpp"
+#include "values.hpp"
+#include "wording.hpp"
+
+#include "machine/machine_base.hpp"
+
+#include <godot_cpp/classes/script.hpp>
+#include <godot_cpp/templates/hash_set.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
+
+using namespace godot;
+
+Variant godot::kind_of(const Object *object) {
+	if (!object) {
+		return Variant();
+	}
+	const Variant script = object->get_script();
+	return object_in(script) ? script : Variant(StringName(object->get_class()));
+}
+
+String godot::kind_name(const Object *object) {
+	if (!object) {
+		return String();
+	}
+	const Ref<Script> script = object->get_script();
+	return script.is_valid() ? String(script->get_global_name()) : object->get_class();
+}
+
+bool godot::is_base_class(const StringName &class_name) {
+	return class_name == StringName("TWMachineAction") || class_name == StringName("TWMachineCondition");
+}
+
+bool godot::is_base_script(const Ref<Script> &p_script) {
+	ERR_FAIL_COND_V(p_script.is_null(), false);
+	return is_base_class(p_script->get_global_name());
+}
+
+PackedStringArray godot::the_machines_own() {
+	return { "run_mode", "run_mode_saved", "update_interval", "wait_for_previous", "disabled", "display_name",
+		"from_variables", "invert", "wait_for_actions" };
+}
+
+bool godot::is_twin_name(const StringName &property) {
+	// Asked for every property that is read or written by name.
+	constexpr char32_t ending[] = U"_variable";
+	constexpr int64_t length = sizeof(ending) / sizeof(char32_t) - 1;
+	const String name = property;
+	return name.length() >= length && std::equal(ending, ending + length, name.ptr() + name.length() - length);
+}
+
+namespace {
+
+struct TwinTable {
+	TypedArray<StringName> settings;
+	HashMap<StringName, StringName> behind;
+};
+
+PerKind<TwinTable> twins;
+PerKind<int32_t> starting_run_modes;
+
+bool derives_from_a_base(const StringName &class_name) {
+	return ClassDB::is_parent_class(class_name, "TWMachineAction") ||
+			ClassDB::is_parent_class(class_name, "TWMachineCondition");
+}
+
+// What the kind adds to the base that all share, the most derived first.
+TypedArray<Dictionary> own_properties(const Variant &kind) {
+	TypedArray<Dictionary> properties;
+	StringName class_name;
+	if (Ref<Script> script = kind; script.is_valid()) {
+		for (; script.is_valid(); script = script->get_base_script()) {
+			if (is_base_script(script)) {
+				return properties;
+			}
+			properties.append_array(script->get_script_property_list());
+			class_name = script->get_instance_base_type();
+		}
+	} else {
+		class_name = kind;
+	}
+	if (derives_from_a_base(class_name)) {
+		for (; !is_base_class(class_name); class_name = ClassDB::get_parent_class(class_name)) {
+			properties.append_array(ClassDB::class_get_property_list(class_name, true));
+		}
+	}
+	return properties;
+}
+
+bool is_picked_from_a_list(const PropertyInfo &property) {
+	switch (property.hint) {
+		case PROPERTY_HINT_ENUM:
+		case PROPERTY_HINT_FLAGS:
+		case PROPERTY_HINT_LAYERS_2D_RENDER:
+		case PROPERTY_HINT_LAYERS_2D_PHYSICS:
+		case PROPERTY_HINT_LAYERS_3D_RENDER:
+		case PROPERTY_HINT_LAYERS_3D_PHYSICS:
+		case PROPERTY_HINT_LAYERS_AVOIDANCE:
+			return true;
+		default:
+			return false;
+	}
+}
+
+bool type_can_be_read(const PropertyInfo &property, const HashSet<StringName> &names) {
+	switch (property.type) {
+		case Variant::NIL:
+			return property.usage & PROPERTY_USAGE_NIL_IS_VARIANT;
+		case Variant::BOOL:
+		case Variant::FLOAT:
+		case Variant::STRING:
+		case Variant::VECTOR2:
+		case Variant::VECTOR3:
+		case Variant::COLOR:
+			return true;
+		case Variant::INT:
+			return !is_picked_from_a_list(property);
+		case Variant::STRING_NAME:
+			return property.name == StringName("input_action");
+		case Variant::NODE_PATH:
+			return !names.has(property.name.trim_suffix("_path") + "_variable");
+		default:
+			return false;
+	}
+}
+
+TwinTable make_twins(const Variant &kind) {
+	const LocalVector<PropertyInfo> properties = records_of(own_properties(kind));
+	HashSet<StringName> names;
+	for (const PropertyInfo &property : properties) {
+		names.insert(property.name);
+	}
+
+	TwinTable table;
+	const PackedStringArray never = the_machines_own();
+	for (const PropertyInfo &property : properties) {
+		const StringName twin = property.name + "_variable";
+		// A class that declares the twin itself reads it itself.
+		if ((property.usage & PROPERTY_USAGE_EDITOR) && !is_twin_name(property.name) && !never.has(property.name) &&
+				!names.has(twin) && !table.behind.has(twin) && type_can_be_read(property, names)) {
+			table.settings.push_back(property.name);
+			table.behind[twin] = property.name;
+		}
+	}
+	return table;
+}
+
+const TwinTable &twins_of(const Variant &kind) {
+	return twins.get(kind, [&] { return make_twins(kind); });
+}
+
+} // namespace
+
+TypedArray<StringName> godot::readable_settings(const Variant &kind) {
+	// A copy, so that nobody changes what is kept.
+	return holds_nothing(kind) ? TypedArray<StringName>() : TypedArray<StringName>(twins_of(kind).settings.duplicate());
+}
+
+StringName godot::setting_behind(const Variant &kind, const StringName &property) {
+	if (holds_nothing(kind)) {
+		return StringName();
+	}
+	const StringName *setting = twins_of(kind).behind.getptr(property);
+	return setting ? *setting : StringName();
+}
+
+TypedArray<Dictionary> godot::twin_settings(const Variant &kind) {
+	TypedArray<Dictionary> properties;
+	const TypedArray<StringName> settings = readable_settings(kind);
+	for (int64_t i = 0; i < settings.size(); i++) {
+		Dictionary property;
+		property["name"] = StringName(vformat("%s_variable", settings[i]));
+		property["type"] = Variant::STRING_NAME;
+		property["usage"] = PROPERTY_USAGE_EDITOR;
+		properties.push_back(property);
+	}
+	return properties;
+}
+
+int32_t godot::starting_run_mode(const Variant &kind) {
+	if (holds_nothing(kind)) {
+		return 0;
+	}
+	return starting_run_modes.get(kind, [&]() -> int32_t {
+		Variant made;
+		if (Object *script = object_in(kind)) {
+			made = script->is_class("GDScript") ? script->call("new") : Variant();
+		} else if (ClassDB::can_instantiate(kind)) {
+			made = ClassDB::instantiate(kind);
+		}
+		const Object *object = object_in(made);
+		return object ? int64_t(object->get("run_mode")) : 0;
+	});
+}
+
+bool godot::get_twin(
+		const Object *object, const VariablesBySetting &named, const StringName &property, Variant &r_value) {
+	if (!is_twin_name(property)) {
+		return false;
+	}
+	const StringName setting = setting_behind(kind_of(object), property);
+	if (setting.is_empty()) {
+		return false;
+	}
+	r_value = named.get(setting, StringName());
+	return true;
+}
+
+bool godot::set_twin(Resource *object, VariablesBySetting &named, const StringName &property, const Variant &value) {
+	if (!is_twin_name(property)) {
+		return false;
+	}
+	const StringName setting = setting_behind(kind_of(object), property);
+	if (setting.is_empty()) {
+		return false;
+	}
+	const StringName variable = holds_nothing(value) ? StringName() : StringName(value.stringify());
+	if (variable.is_empty()) {
+		named.erase(setting);
+	} else {
+		named[setting] = variable;
+	}
+	object->emit_changed();
+	return true;
+}
+
+void godot::read_variables_into(
+		Object *p_object, const VariablesBySetting &named, Dictionary typed_in, TWMachineBase *p_machine) {
+	if (named.is_empty()) {
+		return;
+	}
+	ERR_FAIL_NULL(p_object);
+	ERR_FAIL_NULL(p_machine);
+	const Array settings = named.keys();
+	for (int64_t i = 0; i < settings.size(); i++) {
+		const StringName setting = settings[i];
+		const StringName variable = named[setting];
+		if (!typed_in.has(setting)) {
+			typed_in[setting] = p_object->get(setting);
+		}
+		const Variant typed = typed_in[setting];
+		const Variant held = variable.is_empty() ? Variant() : p_machine->get_value(variable);
+
+		Variant value = typed;
+		if (typed.get_type() == Variant::NODE_PATH && !variable.is_empty()) {
+			value = path_to(p_machine, held);
+		} else if (!holds_nothing(held) || p_machine->has_value(variable)) {
+			if (!can_fit(typed, held)) {
+				say_it_cannot_fit(p_object, setting, variable, held, typed, p_machine);
+			}
+			value = fitted_to(typed, held);
+		}
+		p_object->set(setting, value);
+	}
+}
+
+static bool has_or_is_a_place(const Variant &value) {
+	switch (value.get_type()) {
+		case Variant::VECTOR2:
+		case Variant::VECTOR2I:
+		case Variant::VECTOR3:
+		case Variant::VECTOR3I:
+			return true;
+		default:
+			return Object::cast_to<Node>(object_in(value)) != nullptr;
+	}
+}
+
+bool godot::can_fit(const Variant &typed_in, const Variant &held) {
+	if (holds_nothing(typed_in) || holds_nothing(held) || typed_in.get_type() == held.get_type()) {
+		return true;
+	}
+	switch (typed_in.get_type()) {
+		case Variant::BOOL:
+		case Variant::INT:
+		case Variant::FLOAT:
+			return is_number(held);
+		case Variant::STRING:
+		case Variant::STRING_NAME:
+			return true;
+		case Variant::VECTOR2:
+		case Variant::VECTOR3:
+			return has_or_is_a_place(held);
+		default:
+			return is_list(typed_in) && is_list(held);
+	}
+}
+
+Variant godot::fitted_to(const Variant &typed_in, const Variant &held) {
+	if (holds_nothing(typed_in) || typed_in.get_type() == held.get_type()) {
+		return held;
+	}
+	switch (typed_in.get_type()) {
+		case Variant::BOOL:
+			return is_number(held) ? Variant(held.booleanize()) : typed_in;
+		case Variant::INT:
+			return is_number(held) ? Variant(to_whole(as_number(held))) : typed_in;
+		case Variant::FLOAT:
+			return is_number(held) ? Variant(as_number(held)) : typed_in;
+		case Variant::STRING:
+			return text_of(held);
+		case Variant::STRING_NAME:
+			return StringName(text_of(held));
+		case Variant::VECTOR2:
+			return has_or_is_a_place(held) ? Variant(as_vector2(held)) : typed_in;
+		case Variant::VECTOR3:
+			return has_or_is_a_place(held) ? Variant(as_vector3(held)) : typed_in;
+		default:
+			return is_list(typed_in) && is_list(held) ? UtilityFunctions::type_convert(held, typed_in.get_type())
+													  : typed_in;
+	}
+}
+
+static HashSet<String> *told = nullptr;
+
+void godot::say_it_cannot_fit(Object *p_object, const StringName &setting, const StringName &variable,
+		const Variant &held, const Variant &typed_in, TWMachineBase *p_machine) {
+	ERR_FAIL_NULL(p_object);
+	ERR_FAIL_NULL(p_machine);
+	const String cause = vformat("%d:%s:%d", p_object->get_instance_id(), setting, p_machine->get_instance_id());
+	if (!told) {
+		told = memnew(HashSet<String>);
+	}
+	if (told->has(cause)) {
+		return;
+	}
+	told->insert(cause);
+	const String title = title_of(p_object);
+	const String shown_setting = setting.capitalize();
+	warn(vformat("%s on %s cannot use %s for %s, because %s holds %s, and %s needs %s. It used the value typed in "
+				 "instead. Pick a variable of the right kind in its Var list, or change what %s holds.",
+			title.is_empty() ? String("An action") : title, p_machine->get_name(), variable, shown_setting, variable,
+			kind_in_words(held), shown_setting, kind_in_words(typed_in), variable));
+}
+
+void godot::release_twins() {
+	if (told) {
+		memdelete(told);
+		told = nullptr;
+	}
+}

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "action.hpp"
+
+namespace godot {
+
+class Script;
+
+// A setting can be read from a machine variable instead of the value typed in beside it. The inspector offers the
+// variable as the setting's twin: "speed_variable" for "speed". What it picks is saved in `from_variables`.
+
+// What the settings of an object depend on: its script, or its class when it has none. Nil for no object.
+Variant kind_of(const Object *object);
+// The class a game maker knows it by. Empty for a script without a global name.
+String kind_name(const Object *object);
+// TWMachineAction or TWMachineCondition itself.
+bool is_base_class(const StringName &class_name);
+// The same for a script that carries one of those names.
+bool is_base_script(const Ref<Script> &script);
+
+// What every action or condition has, which never comes from a variable.
+PackedStringArray the_machines_own();
+
+bool is_twin_name(const StringName &property);
+// The settings of a kind that have a twin, in the inspector's order.
+TypedArray<StringName> readable_settings(const Variant &kind);
+// Empty when the property is no twin of the kind.
+StringName setting_behind(const Variant &kind, const StringName &property);
+// As the engine's property lists have them.
+TypedArray<Dictionary> twin_settings(const Variant &kind);
+
+// The run mode that a kind starts with: a script's own start value would replace the one that was saved.
+int32_t starting_run_mode(const Variant &kind);
+
+// What the bases answer to the engine for their twins. False when the name is none.
+bool get_twin(const Object *object, const VariablesBySetting &named, const StringName &property, Variant &r_value);
+bool set_twin(Resource *object, VariablesBySetting &named, const StringName &property, const Variant &value);
+
+// Copies the named variables into the object's settings. What was typed in there is kept in `typed_in` the first time,
+// and comes back when the machine doesn't have the variable.
+void read_variables_into(Object *object, const VariablesBySetting &named, Dictionary typed_in, TWMachineBase *machine);
+
+// Whether a variable's value can stand in for what was typed in, and what it is then.
+bool can_fit(const Variant &typed_in, const Variant &held);
+Variant fitted_to(const Variant &typed_in, const Variant &held);
+// Told once for each object, setting and machine.
+void say_it_cannot_fit(Object *object, const StringName &setting, const StringName &variable, const Variant &held,
+		const Variant &typed_in, TWMachineBase *machine);
+
+// Called while the engine is still there.
+void release_twins();
+
+} // namespace godot

@@ -1,0 +1,88 @@
+#include "values.hpp"
+
+#include <godot_cpp/core/math.hpp>
+#include <godot_cpp/core/object.hpp>
+
+#include <cmath>
+#include <limits>
+
+using namespace godot;
+
+Object *godot::object_in(const Variant &value) {
+	return value.get_type() == Variant::OBJECT ? value.get_validated_object() : nullptr;
+}
+
+bool godot::holds_nothing(const Variant &value) {
+	return value.get_type() == Variant::NIL || (value.get_type() == Variant::OBJECT && !object_in(value));
+}
+
+double godot::as_number(const Variant &value) {
+	switch (value.get_type()) {
+		case Variant::BOOL:
+		case Variant::INT:
+		case Variant::FLOAT:
+			return value;
+		case Variant::STRING:
+		case Variant::STRING_NAME:
+			return String(value).to_float();
+		case Variant::VECTOR2:
+		case Variant::VECTOR2I:
+			return Vector2(value).length();
+		case Variant::VECTOR3:
+		case Variant::VECTOR3I:
+			return Vector3(value).length();
+		default:
+			return 0.0;
+	}
+}
+
+bool godot::as_truth(const Variant &value) {
+	return value.get_type() == Variant::OBJECT ? object_in(value) != nullptr : value.booleanize();
+}
+
+static bool same_number(const Variant &a, const Variant &b) {
+	if (a.get_type() != Variant::FLOAT && b.get_type() != Variant::FLOAT) {
+		return int64_t(a) == int64_t(b);
+	}
+	const double x = a;
+	const double y = b;
+	const bool whole = x == std::floor(x) && y == std::floor(y);
+	return x == y || (!whole && std::abs(x - y) <= 0.000001);
+}
+
+bool godot::same_value(const Variant &a, const Variant &b) {
+	if (is_number(a) && is_number(b)) {
+		return same_number(a, b);
+	}
+	if (is_text(a) && is_text(b)) {
+		return String(a) == String(b);
+	}
+	if (holds_nothing(a) || holds_nothing(b)) {
+		return holds_nothing(a) && holds_nothing(b);
+	}
+	return a.get_type() == b.get_type() && a == b;
+}
+
+int64_t godot::to_whole(double number) {
+	const double rounded = std::round(number);
+	if (std::isnan(rounded)) {
+		return 0;
+	}
+	// The biggest int has no double of its own: the next one up is the first that doesn't fit.
+	if (rounded >= 9223372036854775808.0) {
+		return std::numeric_limits<int64_t>::max();
+	}
+	if (rounded < -9223372036854775808.0) {
+		return std::numeric_limits<int64_t>::min();
+	}
+	return int64_t(rounded);
+}
+
+String godot::number_as_text(double number) {
+	const double size = std::abs(number);
+	// Smaller than this reads as 0.
+	const bool is_tiny = size < 0.00001;
+	const int decimals = is_tiny || size >= 0.01 ? 2 : size >= 0.001 ? 3 : size >= 0.0001 ? 4 : 5;
+	const String text = String::num(number, decimals);
+	return text.contains(".") ? text.rstrip("0").trim_suffix(".") : text;
+}

@@ -95,9 +95,11 @@ StringName NodePath::get_concatenated_names() const {
 StringName NodePath::get_concatenated_subnames() const {
 	return joined(subnames(), ":");
 }
-NodePath::operator String() const {
-	String text = (is_absolute() ? "/" : "") + joined(names(), "/");
-	return subnames().empty() ? text : text + ":" + joined(subnames(), ":");
+String::String(const NodePath &p_from) {
+	*this = (p_from.is_absolute() ? "/" : "") + joined(p_from.names(), "/");
+	if (!p_from.subnames().empty()) {
+		*this += ":" + joined(p_from.subnames(), ":");
+	}
 }
 
 NodePath NodePath::slice(int64_t p_begin, int64_t p_end) const {
@@ -140,7 +142,5 @@ bool NodePath::operator==(const NodePath &p_path) const {
 	return data == p_path.data ||
 			(is_absolute() == p_path.is_absolute() && names() == p_path.names() && subnames() == p_path.subnames());
 }
-
-String::String(const NodePath &p_from) : String(p_from.operator String()) {}
 
 } // namespace godot

@@ -43,9 +43,7 @@ class StringName {
 public:
 	StringName() = default;
 	StringName(const StringName &p_other) : data(p_other.data) {
-		if (data) {
-			hold(data);
-		}
+		hold();
 	}
 	StringName(StringName &&p_other) noexcept : data(p_other.data) { p_other.data = nullptr; }
 	StringName(const String &p_name) : data(find_or_add(p_name)) {}

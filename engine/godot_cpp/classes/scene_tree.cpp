@@ -283,12 +283,16 @@ Error SceneTree::change_scene_to_packed(const Ref<PackedScene> &p_packed_scene) 
 	return OK;
 }
 
+void SceneTree::add_current_scene(Node *p_scene) {
+	current_scene = ObjectID(p_scene->get_instance_id());
+	root->add_child(p_scene);
+}
+
 void SceneTree::change_to_next_scene() {
 	Node *scene = static_cast<Node *>(ObjectDB::get_instance(next_scene));
 	next_scene = ObjectID();
 	if (scene) {
-		current_scene = ObjectID(scene->get_instance_id());
-		root->add_child(scene);
+		add_current_scene(scene);
 		emit_signal(SNAME("scene_changed"));
 	}
 }

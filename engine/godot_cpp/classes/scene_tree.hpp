@@ -122,6 +122,8 @@ public:
 	void _finalize() override;
 
 	// For the engine's own nodes and the player.
+	// The scene is the current one already while its nodes get ready.
+	void add_current_scene(Node *p_scene);
 	int32_t get_exit_code() const { return exit_code; }
 	double get_process_time() const { return process_time; }
 	double get_physics_process_time() const { return physics_process_time; }

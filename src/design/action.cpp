@@ -130,8 +130,8 @@ void TWMachineAction::read_variables(TWMachine *p_machine) {
 	read_for = p_machine ? p_machine->get_instance_id() : 0;
 }
 
-bool TWMachineAction::must_read_for(const Object *p_machine) const {
-	return !from_variables.is_empty() && read_for != p_machine->get_instance_id();
+bool TWMachineAction::must_read_for(uint64_t p_machine_id) const {
+	return !from_variables.is_empty() && read_for != p_machine_id;
 }
 
 String TWMachineAction::shown_summary() const {

@@ -76,7 +76,7 @@ public:
 	// Copies the machine's variables into the settings that are read from them.
 	void read_variables(TWMachine *p_machine);
 	// The settings hold another machine's values, or were never read for this one.
-	bool must_read_for(const Object *p_machine) const;
+	bool must_read_for(uint64_t p_machine_id) const;
 	// The value typed in beside the setting counts, not a variable's.
 	bool is_typed_in(const StringName &p_setting) const { return !from_variables.has(p_setting); }
 	// What was typed in beside the settings that a variable has replaced since. Shared, not copied.

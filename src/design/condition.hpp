@@ -34,7 +34,7 @@ public:
 	PackedStringArray variables_written() const;
 
 	void read_variables(TWMachine *p_machine);
-	bool must_read_for(const Object *p_machine) const;
+	bool must_read_for(uint64_t p_machine_id) const;
 
 	virtual bool check_default(TWMachine *p_machine, int32_t p_slot);
 	virtual String summary_default() const;

@@ -278,6 +278,11 @@ public:
 			F(work);
 		};
 	}
+	// Does it on entering and finishes, or goes on doing it every frame, as the run mode says.
+	template <void (*F)(Work<T> &)> void does() {
+		enter<do_once<F>>();
+		update<do_again<F>>();
+	}
 	// What scripts ask of the kind by a number that only it gives a meaning to.
 	template <void (*F)(Work<T> &, int32_t)> void other() {
 		record->other = [](TWMachineBase *p_machine, Object *p_action, int32_t p_index, int32_t p_what) {
@@ -295,6 +300,19 @@ public:
 	}
 
 private:
+	template <void (*F)(Work<T> &)> static void do_once(Work<T> &work) {
+		const bool goes_on = work.every_frame();
+		F(work);
+		if (!goes_on) {
+			work.finish();
+		}
+	}
+	template <void (*F)(Work<T> &)> static void do_again(Work<T> &work, double) {
+		if (work.every_frame()) {
+			F(work);
+		}
+	}
+
 	explicit Kind(const KindRecord *&r_record) :
 			KindDeclaration(T::get_class_static(), T::get_parent_class_static(), &r_record) {}
 };

@@ -21,7 +21,10 @@ void copy_settings(const Object *p_from, Object *r_to);
 template <typename T> class SettingsFor {
 public:
 	SettingsFor(TWMachineBase *p_machine, Object *p_holder) :
-			machine(p_machine), holder(p_holder), settings(Object::cast_to<T>(p_holder)) {
+			machine(p_machine),
+			holder(p_holder),
+			machine_id(p_machine->get_instance_id()),
+			settings(Object::cast_to<T>(p_holder)) {
 		if (!settings) {
 			// A script that isn't based on the class stands for it by having the same settings.
 			stand_in.instantiate();
@@ -33,19 +36,23 @@ public:
 	SettingsFor &operator=(const SettingsFor &) = delete;
 
 	const T &operator*() const {
-		if (settings->must_read_for(machine)) {
+		if (settings->must_read_for(machine_id) && machine_exists()) {
 			settings->read_variables(machine->as_machine_node());
 		}
 		return *settings;
 	}
 	const T *operator->() const { return &**this; }
 
-	// Valid until something is called that can free it: see TWMachineBase.
+	// Whatever is called can free the machine: ask still_here() before using it again.
 	TWMachineBase *const machine;
 	// The action or the condition itself, for what goes by its identity.
 	Object *const holder;
 
+protected:
+	bool machine_exists() const { return ObjectDB::get_instance(machine_id) != nullptr; }
+
 private:
+	const uint64_t machine_id;
 	T *settings;
 	Ref<T> stand_in;
 };
@@ -63,19 +70,22 @@ public:
 	Dictionary memory() const { return is_late() ? kept_memory : this->machine->slot(index); }
 	bool every_frame() const { return (*this)->get_run_mode() == TWMachineAction::EVERY_FRAME; }
 
+	// Does nothing once the state was left or the machine is gone.
 	void finish() const {
 		if (is_late()) {
 			finisher.call();
-		} else {
+		} else if (this->machine_exists()) {
 			this->machine->finish(index);
 		}
 	}
+	// In enter, update and exit: false once what the action called has moved the machine on.
+	bool still_here() const { return this->machine_exists() && this->machine->still_here(); }
 
 	// A callable for a signal, a timer or the end of a tween. It calls `then` with this slot's work and the arguments
 	// that came, its settings read afresh, and does nothing once the machine is gone. The state may have been left:
 	// finishing does nothing then, and nobody reads the memory any more.
-	//     timer->connect("timeout", shake.later("Camera Shake: settle", [](Work<TWCameraShakeAction> &shake, const
-	//     LateArguments &) { ... }));
+	//     timer->connect("timeout", shake.later("Camera Shake: settle",
+	//             [](Work<TWCameraShakeAction> &shake, const LateArguments &) { ... }));
 	template <typename F> Callable later(const char *p_text, F p_then) const {
 		return late_call(this->machine, p_text,
 				[then = std::move(p_then), action = Ref<Resource>(Object::cast_to<Resource>(this->holder)),

@@ -285,7 +285,8 @@ public:
 
 private:
 	Frame frame;
-	uint64_t started;
+	// 0 when nothing is measured.
+	uint64_t started = 0;
 	static bool running;
 };
 

@@ -149,7 +149,8 @@ public:
 	// Between the machine and its node.
 
 	// The machine runs from here on, though it is in no state yet. `values` stays the node's until the next begin.
-	void _core_begin(const Array &design, bool physics_tick, bool debug_log, int32_t loop_limit, const Dictionary &values);
+	void _core_begin(
+			const Array &design, bool physics_tick, bool debug_log, int32_t loop_limit, const Dictionary &values);
 	// "physics_tick", "debug_log" or "values" of a machine that may be running.
 	void _core_setting(const StringName &name, const Variant &value);
 	void _core_want_start();
@@ -201,7 +202,8 @@ public:
 	void _tell_pending_watchers();
 
 	// Scripts run a compiled action's slot: `what` is 0 to enter, 1 to update, 2 to exit, else the kind's own.
-	static void native_action(const StringName &name, int32_t what, Object *action, Object *machine, int32_t index, double delta = 0.0);
+	static void native_action(
+			const StringName &name, int32_t what, Object *action, Object *machine, int32_t index, double delta = 0.0);
 
 	// Time spent in machines, while somebody measures it.
 	static void set_measuring(bool on);

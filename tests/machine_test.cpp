@@ -1,0 +1,481 @@
+// How a machine runs its design: the order of what it does, told by actions that write down what happens to them.
+
+#include "callables.hpp"
+#include "designs.hpp"
+#include "test.hpp"
+
+#include <godot_cpp/classes/resource_loader.hpp>
+#include <godot_cpp/classes/tween.hpp>
+#include <scene/frame_loop.hpp>
+#include <script/cpp_script.hpp>
+
+using namespace godot;
+
+namespace {
+
+// "+fire" as it is entered, "fire" as it is updated, "-fire" as it is exited.
+String told;
+
+String take_told() {
+	const String taken = told.strip_edges();
+	told = "";
+	return taken;
+}
+
+void tell(Object *p_action, const char *p_what) {
+	told += p_what + String(p_action->get("display_name")) + " ";
+}
+
+// What an action does as it is entered, updated or exited: finishes at once unless told otherwise.
+Callable on_enter;
+Callable on_update;
+Callable on_exit;
+
+const ScriptFile diary("res://test/diary.gd", "", [](ScriptBuilder &script) {
+	script.extends("TWMachineAction")
+			.exported(PropertyInfo(Variant::BOOL, "stays"), false)
+			.exported(PropertyInfo(Variant::BOOL, "in_physics"), false)
+			.exported(PropertyInfo(Variant::STRING, "watches"), String())
+			.method(D_METHOD("_enter", "m", "index"),
+					[](Object *self, Object *m, int64_t index) {
+						tell(self, "+");
+						if (!bool(self->get("stays"))) {
+							m->call("finish", index);
+						}
+						if (on_enter.is_valid()) {
+							on_enter.call(self->get("display_name"), m, index);
+						}
+					})
+			.method(D_METHOD("_update", "m", "index", "delta"),
+					[](Object *self, Object *m, int64_t index, double delta) {
+						tell(self, "");
+						if (on_update.is_valid()) {
+							on_update.call(self->get("display_name"), m, index, delta);
+						}
+					})
+			.method(D_METHOD("_exit", "m", "index"),
+					[](Object *self, Object *m, int64_t index) {
+						tell(self, "-");
+						if (on_exit.is_valid()) {
+							on_exit.call(self->get("display_name"), m, index);
+						}
+					})
+			.method(D_METHOD("_wants_physics"), [](Object *self) { return bool(self->get("in_physics")); })
+			.method(D_METHOD("_needs_every_tick"), [](Object *self) { return String(self->get("watches")).is_empty(); })
+			.method(D_METHOD("_works_after_finishing"), [](Object *) { return false; })
+			.method(D_METHOD("_variables_to_watch"), [](Object *self) {
+				const String watches = self->get("watches");
+				return watches.is_empty() ? PackedStringArray() : PackedStringArray({ watches });
+			});
+});
+
+Ref<Resource> action(const char *p_name, const test::Properties &p_properties = {}) {
+	const Ref<Resource> made = test::resource("TWMachineAction");
+	made->set_script(ResourceLoader::get_singleton()->load("res://test/diary.gd"));
+	made->set("display_name", p_name);
+	test::with(made.ptr(), p_properties);
+	return made;
+}
+
+const test::Properties stays = { { "stays", true } };
+
+// A state that tells when it is entered and left: its one action has its name.
+Ref<Resource> room(
+		const char *p_name, std::initializer_list<test::Way> p_ways = {}, const test::Properties &p_properties = {}) {
+	const Ref<Resource> made = test::state(p_name, p_ways, p_properties);
+	if (Array(made->get("actions")).is_empty()) {
+		made->set("actions", Array::make(action(p_name, stays)));
+	}
+	return made;
+}
+
+Ref<Resource> group(const Array &p_states) {
+	return test::resource("TWMachineParallelState", { { "states", p_states } });
+}
+
+Node *play(const Ref<Resource> &p_design) {
+	Node *machine = test::in_tree(test::machine(p_design));
+	return machine;
+}
+
+void play_frames(int p_count, double p_delta = 0.1) {
+	for (int i = 0; i < p_count; i++) {
+		FrameLoop::get_singleton()->advance(p_delta);
+	}
+}
+
+String active(Node *p_machine) {
+	PackedStringArray names;
+	const Array states = p_machine->call("active_states");
+	for (int64_t i = 0; i < states.size(); i++) {
+		names.push_back(Ref<Resource>(states[i])->get("state_name"));
+	}
+	return String(" ").join(names);
+}
+
+} // namespace
+
+TEST("Outer states are entered first and left last, and each region on its own") {
+	const Ref<Resource> design = test::design(Array::make(
+			room("Out", { { "leave", "Away" }, { "hit", "Away" } },
+					{ { "parallel_states",
+							Array::make(group(Array::make(room("Legs", { { "hit", "Fall" } }), room("Fall"))),
+									group(Array::make(room("Arms", { { "hit", "Drop" } }), room("Drop")))) } }),
+			room("Away", { { "deep", "Fall" } })));
+	Node *machine = play(design);
+	CHECK_EQ(take_told(), "+Out +Legs +Arms");
+	CHECK_EQ(active(machine), "Out Legs Arms");
+
+	// Both parts take the event, so the state around them doesn't.
+	machine->call("send_event", "hit");
+	CHECK_EQ(take_told(), "-Legs +Fall -Arms +Drop");
+	machine->call("send_event", "leave");
+	CHECK_EQ(take_told(), "-Fall -Drop -Out +Away");
+
+	// A state inside another is entered on the way to it, the other parts where they start.
+	machine->call("send_event", "deep");
+	CHECK_EQ(take_told(), "-Away +Out +Fall +Arms");
+	CHECK_EQ(test::state_of(machine), "Fall");
+	machine->call("go_to", "Out");
+	machine->call("go_to", "Fall");
+	CHECK_EQ(take_told(), "");
+}
+
+TEST("Actions that wait start one after another, each in its own kind of frame") {
+	const Ref<Resource> state = test::state("A");
+	state->set("actions",
+			Array::make(action("one", stays), action("two", { { "wait_for_previous", true } }),
+					action("off", { { "wait_for_previous", true }, { "disabled", true } }),
+					action("three", { { "wait_for_previous", true } }),
+					action("fast", { { "wait_for_previous", true }, { "in_physics", true }, { "stays", true } }),
+					action("free", stays)));
+	Node *machine = play(test::design(Array::make(state)));
+	CHECK_EQ(take_told(), "+one +free");
+	on_update = test::callable([&](const Array &arguments) {
+		if (arguments[0] == Variant("one")) {
+			arguments[1].call("finish", arguments[2]);
+		}
+		return Variant();
+	});
+	SceneTree *tree = test::tree();
+	tree->_process(0.1);
+	CHECK_EQ(take_told(), "one +two +three free");
+	tree->_process(0.1);
+	CHECK_EQ(take_told(), "free");
+	tree->_physics_process(0.1);
+	CHECK_EQ(take_told(), "+fast");
+	tree->_physics_process(0.1);
+	CHECK_EQ(take_told(), "fast");
+	CHECK(machine->is_processing() && machine->is_physics_processing());
+	on_update = Callable();
+}
+
+TEST("Time is gathered until an update is due, and a sleeping machine's clock runs on") {
+	const Ref<Resource> state = test::state("A");
+	state->set("actions", Array::make(action("tick", { { "stays", true }, { "update_interval", 0.25 } })));
+	Node *machine = play(test::design(Array::make(state, test::state("B"))));
+	take_told();
+	PackedFloat64Array deltas;
+	on_update = test::callable([&](const Array &arguments) {
+		deltas.push_back(arguments[3]);
+		return Variant();
+	});
+	for (int i = 0; i < 6; i++) {
+		test::tree()->_process(0.1);
+	}
+	REQUIRE(deltas.size() == 2);
+	CHECK(Math::is_equal_approx(deltas[0], 0.3) && Math::is_equal_approx(deltas[1], 0.3));
+	on_update = Callable();
+
+	machine->call("go_to", "B");
+	CHECK(!machine->is_processing() && !machine->is_physics_processing());
+	const auto time_of = [&](int frames) {
+		const double before = machine->call("state_time");
+		play_frames(frames);
+		return double(machine->call("state_time")) - before;
+	};
+	CHECK(Math::is_equal_approx(time_of(3), 0.3));
+	test::tree()->set_pause(true);
+	CHECK_EQ(time_of(2), 0.0);
+	machine->set_process_mode(Node::PROCESS_MODE_ALWAYS);
+	machine->call("process_mode_changed");
+	CHECK(Math::is_equal_approx(time_of(2), 0.2));
+	test::tree()->set_pause(false);
+	machine->set_process_mode(Node::PROCESS_MODE_DISABLED);
+	CHECK_EQ(time_of(2), 0.0);
+	machine->set_process_mode(Node::PROCESS_MODE_INHERIT);
+	CHECK(Math::is_equal_approx(time_of(2), 0.2));
+	machine->call("set_paused", true);
+	CHECK_EQ(time_of(2), 0.0);
+}
+
+TEST("FINISHED goes up until a state has a use for it") {
+	const test::Properties ends = { { "is_end_state", true } };
+	const Ref<Resource> inner = test::state("Inner", { { "FINISHED", "Last" } });
+	inner->set("actions", Array::make(action("work")));
+	const Ref<Resource> last = test::state("Last", {}, ends);
+	last->set("actions", Array::make(action("end", stays)));
+	const Ref<Resource> outer = test::state("Outer", { { "FINISHED", "Next" } },
+			{ { "parallel_states",
+					Array::make(group(Array::make(inner, last)), group(Array::make(test::state("Idle", {}, ends))),
+							group(Array())) } });
+	Node *machine = play(test::design(Array::make(outer, test::state("Next"))));
+	CHECK_EQ(active(machine), "Outer Last Idle");
+	PackedStringArray finished;
+	machine->connect("state_finished", test::callable([&](const Array &arguments) {
+		finished.push_back(Ref<Resource>(arguments[0])->get("state_name"));
+		return Variant();
+	}));
+	machine->call("finish", 0);
+	CHECK_EQ(test::state_of(machine), "Next");
+	CHECK_EQ(String(" ").join(finished), "Last Outer Next");
+	take_told();
+}
+
+TEST("A state left in the middle of its own entry enters nothing more") {
+	const Ref<Resource> both = test::state("A", { { "out", "B" } }, { { "sub_states", Array::make(room("Sub")) } });
+	both->set("actions", Array::make(action("first"), action("jump"), action("never")));
+	on_enter = test::callable([](const Array &arguments) {
+		if (arguments[0] == Variant("jump")) {
+			arguments[1].call("send_event", "out");
+		}
+		return Variant();
+	});
+	Node *machine = play(test::design(Array::make(both, room("B"))));
+	CHECK_EQ(take_told(), "+first +jump -first -jump +B");
+	CHECK_EQ(test::state_of(machine), "B");
+	on_enter = Callable();
+}
+
+TEST("What an exit action asks for waits until the state is left, and takes the place of the change") {
+	struct {
+		const char *method;
+		Variant argument;
+		const char *then;
+		const char *state;
+	} const cases[] = {
+		{ "stop", Variant(), "-A", "" },
+		{ "start", Variant(), "-A +A", "A" },
+		{ "go_to", "C", "-A +B", "B" },
+		{ "send_event", "other", "-A +B", "B" },
+	};
+	for (const auto &wanted : cases) {
+		Node *machine = play(
+				test::design(Array::make(room("A", { { "go", "B" } }), room("B", { { "other", "C" } }), room("C"))));
+		take_told();
+		on_exit = test::callable([&](const Array &arguments) {
+			on_exit = Callable();
+			return wanted.argument.get_type() == Variant::NIL ? arguments[1].call(wanted.method)
+															  : arguments[1].call(wanted.method, wanted.argument);
+		});
+		machine->call("send_event", "go");
+		CHECK_EQ(take_told(), wanted.then);
+		CHECK_EQ(test::state_of(machine), wanted.state);
+	}
+}
+
+TEST("A paused machine keeps its events, each for itself, and one step works off what waits") {
+	const Ref<Resource> design =
+			test::design(Array::make(room("A", { { "flip", "B" } }), room("B", { { "flip", "A" } })));
+	design->set("loop_increment_limit", 5);
+	Node *machine = play(design);
+	machine->call("set_paused", true);
+	CHECK(!machine->is_processing());
+	for (int i = 0; i < 9; i++) {
+		machine->call("send_event", "flip", i);
+	}
+	play_frames(2);
+	CHECK_EQ(take_told(), "+A");
+	machine->call("step_once");
+	CHECK_EQ(test::state_of(machine), "B");
+	CHECK(bool(machine->call("is_paused")));
+	machine->call("send_event", "flip", 10);
+	CHECK_EQ(machine->call("last_event_data"), Variant(8));
+	machine->call("set_paused", false);
+	CHECK_EQ(machine->call("last_event_data"), Variant(10));
+	CHECK_EQ(test::state_of(machine), "A");
+	take_told();
+}
+
+TEST("States that lead straight back to one another stop the machine") {
+	Node *machine = play(test::design(
+			Array::make(test::state("A", { { "FINISHED", "B" } }), test::state("B", { { "FINISHED", "A" } }))));
+	CHECK(!bool(machine->call("is_running")));
+
+	// One that goes round on purpose says so.
+	const Ref<Resource> state = test::state("A", { { "again", "A" } });
+	state->set("actions", Array::make(action("loop")));
+	int rounds = 0;
+	on_enter = test::callable([&](const Array &arguments) {
+		arguments[1].call("progress_made", test::tree(), 200);
+		if (++rounds < 200) {
+			arguments[1].call("send_event", "again");
+		}
+		return Variant();
+	});
+	machine = play(test::design(Array::make(state)));
+	CHECK_EQ(rounds, 200);
+	CHECK(bool(machine->call("is_running")));
+	on_enter = Callable();
+	take_told();
+}
+
+TEST("Forwarders hear every event first and may keep it") {
+	Node *machine = play(test::design(Array::make(room("A", { { "go", "B" } }), room("B"))));
+	String heard;
+	const auto forwarder = [&](const char *name, bool keeps) {
+		return test::callable([&heard, name, keeps](const Array &arguments) {
+			heard += name + String(arguments[0]) + " ";
+			return Variant(keeps);
+		});
+	};
+	const Callable keeper = forwarder("1", true);
+	machine->call("add_forwarder", keeper);
+	machine->call("add_forwarder", forwarder("2", false));
+	machine->call("send_event", "go");
+	CHECK_EQ(heard, "1go 2go ");
+	CHECK_EQ(test::state_of(machine), "A");
+	machine->call("remove_forwarder", keeper);
+	machine->call("send_event", "go");
+	CHECK_EQ(test::state_of(machine), "B");
+	take_told();
+}
+
+TEST("A broken design is told of or passed over") {
+	const Ref<Resource> loop = room("Loop");
+	loop->set("sub_states", Array::make(loop));
+	Node *machine = play(test::design(Array::make(loop)));
+	CHECK_EQ(take_told(), "+Loop");
+	machine->call("send_event", "nothing");
+	// It would never be freed.
+	loop->set("sub_states", Array());
+
+	const Ref<Resource> odd = test::state("Odd", { { "go", "Nowhere" }, { "go", "Odd" } });
+	odd->set("actions", Array::make(Variant(), action("one", stays)));
+	odd->set("transitions", Array(odd->get("transitions")) + Array::make(Variant()));
+	machine = play(test::design(Array::make(odd, Variant())));
+	machine->call("send_event", "go");
+	CHECK_EQ(take_told(), "+one -one +one");
+
+	// The design goes while its machine runs on.
+	machine = play(test::design(Array::make(room("A", { { "go", "B" } }), room("B"))));
+	machine->set("template", Variant());
+	machine->set("states", Array());
+	machine->set("initial_state", Variant());
+	machine->call("send_event", "go");
+	CHECK_EQ(take_told(), "+A -A +B");
+}
+
+TEST("A slot is finished by what it was given last, and by nothing once its state was left") {
+	const Ref<Resource> state = test::state("A", { { "FINISHED", "B" } });
+	state->set("actions", Array::make(action("one", stays), action("two", stays)));
+	const Ref<Resource> design = test::design(Array::make(state, room("B", { { "back", "A" } })));
+	String called;
+	const auto note = [&](const char *name) {
+		return test::callable([&called, name](const Array &) {
+			called += name;
+			return Variant();
+		});
+	};
+	Callable late;
+	on_enter = test::callable([&](const Array &arguments) {
+		const Variant machine = arguments[1];
+		if (arguments[0] == Variant("one")) {
+			machine.call("finish_after", 0, 0.15, note("first "));
+			machine.call("finish_after", 0, 0.35, note("second "));
+		} else if (arguments[0] == Variant("two")) {
+			late = machine.call("finisher", 1);
+		}
+		return Variant();
+	});
+	Node *machine = play(design);
+	late.call("any", "arguments");
+	play_frames(3);
+	CHECK_EQ(test::state_of(machine), "A");
+	play_frames(2);
+	CHECK_EQ(test::state_of(machine), "B");
+	CHECK_EQ(called, "second ");
+
+	machine->call("send_event", "back");
+	const Callable of_last_time = late;
+	machine->call("go_to", "B");
+	machine->call("send_event", "back");
+	of_last_time.call();
+	CHECK(!bool(machine->call("is_finished", 1)));
+	CHECK_EQ(machine->call("cancel_timeouts", test::callable([](const Array &) { return Variant(true); })), Variant(1));
+	CHECK(bool(machine->call("is_finished", 0)));
+	on_enter = Callable();
+	take_told();
+}
+
+TEST("Variables stay within their limits, whole numbers whole, and so do those they limit") {
+	Node *machine = play(test::design(Array::make(room("A", { { "set", "A", "most" } })),
+			{ { "variables",
+					Array::make(test::variable("whole", 4, { { "never_below", "1.5" }, { "never_above", "7.5" } }),
+							test::variable("number", 4.0, { { "never_below", "0" }, { "never_above", "10" } }),
+							test::variable("most", 10.0), test::variable("level", 8.0, { { "never_above", "most" } }),
+							test::variable("crossed", 6.0, { { "never_below", "8" }, { "never_above", "5" } }),
+							test::variable("rich", 0, { { "never_above", "1000000" } })) } }));
+	struct {
+		const char *name;
+		Variant value;
+		Variant becomes;
+	} const cases[] = {
+		{ "whole", 9, 7 },
+		{ "whole", -3, 2 },
+		{ "whole", 9.0, 7.5 },
+		{ "number", 10.4, 10.0 },
+		{ "number", 5.5, 5.5 },
+		{ "number", "text", "text" },
+		{ "crossed", 7, 5 },
+		{ "rich", 1000005, 1000000 },
+		{ "new", 3, 3 },
+	};
+	for (const auto &wanted : cases) {
+		machine->call("set_value", wanted.name, wanted.value);
+		const Variant value = machine->call("get_value", wanted.name);
+		CHECK_EQ(value, wanted.becomes);
+		CHECK_EQ(value.get_type(), wanted.becomes.get_type());
+	}
+	machine->call("set_value", "most", 5.0);
+	CHECK_EQ(machine->call("get_value", "level"), Variant(5.0));
+	machine->call("send_event", "set", 3.0);
+	CHECK_EQ(machine->call("get_value", "level"), Variant(3.0));
+	CHECK_EQ(machine->call("limits_of", "level"), Variant(Array::make(Variant(), 3.0)));
+	take_told();
+}
+
+TEST("Actions that watch a variable are updated when it changes, and at no other time") {
+	const Ref<Resource> state = test::state("A", { { "FINISHED", "B" } });
+	state->set("actions", Array::make(action("watcher", { { "stays", true }, { "watches", "x" } })));
+	Node *machine =
+			play(test::design(Array::make(state, room("B")), { { "variables", Array::make(test::variable("x", 1)) } }));
+	CHECK(!machine->is_processing());
+	take_told();
+	machine->call("set_value", "x", 1);
+	machine->call("set_value", "y", 2);
+	CHECK_EQ(take_told(), "");
+	machine->call("set_value", "x", 2);
+	machine->call("set_value", "x", 2.0);
+	CHECK_EQ(take_told(), "watcher watcher");
+
+	machine->call("set_paused", true);
+	machine->call("set_value", "x", 3);
+	machine->call("set_value", "x", 4);
+	CHECK_EQ(take_told(), "");
+	machine->call("step_once");
+	CHECK_EQ(take_told(), "watcher");
+	machine->call("set_paused", false);
+	CHECK_EQ(take_told(), "watcher");
+
+	on_update = test::callable([](const Array &arguments) {
+		// It watches what it writes, which must end.
+		arguments[1].call("set_value", "x", int64_t(arguments[1].call("get_value", "x")) + 1);
+		arguments[1].call("finish", arguments[2]);
+		return Variant();
+	});
+	machine->call("set_value", "x", 5);
+	CHECK_EQ(test::state_of(machine), "B");
+	on_update = Callable();
+	take_told();
+}

@@ -9,30 +9,41 @@ using namespace godot::running;
 
 namespace {
 
-HashMap<uint64_t, std::unique_ptr<CompiledState>> *states = nullptr;
+HashMap<uint64_t, CompiledState *> *states = nullptr;
 
 } // namespace
 
 CompiledState &CompiledState::of(const Ref<Resource> &p_state) {
 	if (!states) {
-		states = memnew((HashMap<uint64_t, std::unique_ptr<CompiledState>>));
+		states = memnew((HashMap<uint64_t, CompiledState *>));
 	}
-	std::unique_ptr<CompiledState> &compiled = (*states)[p_state->get_instance_id()];
+	CompiledState *&compiled = (*states)[p_state->get_instance_id()];
 	if (!compiled) {
-		compiled = std::make_unique<CompiledState>(p_state.ptr());
+		compiled = memnew(CompiledState(p_state.ptr()));
 	}
 	return *compiled;
 }
 
+// What is deleted here may hold the last reference to other states, which then come here in turn.
+
 void CompiledState::forget(uint64_t p_state_id) {
-	if (states) {
+	CompiledState **found = states ? states->getptr(p_state_id) : nullptr;
+	if (found) {
+		CompiledState *compiled = *found;
 		states->erase(p_state_id);
+		memdelete(compiled);
 	}
 }
 
 void CompiledState::release() {
-	memdelete(states);
+	HashMap<uint64_t, CompiledState *> *released = states;
 	states = nullptr;
+	if (released) {
+		for (const KeyValue<uint64_t, CompiledState *> &entry : *released) {
+			memdelete(entry.value);
+		}
+		memdelete(released);
+	}
 }
 
 CompiledState::CompiledState(Resource *p_state) : state(p_state), ours(Object::cast_to<TWMachineState>(p_state)) {}

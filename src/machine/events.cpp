@@ -34,7 +34,7 @@ void Interpreter::send_event(const StringName &p_name, const Variant &p_data) {
 	if (machine && machine_events.is_global(p_name)) {
 		machine->broadcast_everywhere(p_name, p_data);
 	} else if (machine) {
-		take_event({ p_name, p_data, sender_id(p_name) }, false);
+		take_event(Event(p_name, p_data, sender_id(p_name)), false);
 	}
 }
 
@@ -193,15 +193,15 @@ void TWMachineBase::_core_system_event(const StringName &event_name, const Varia
 	}
 	AtWork work(*interpreter);
 	CurrentRun nobody(*interpreter, nullptr);
-	work->take_event({ event_name, data, sender_id(event_name) }, false);
+	work->take_event(Event(event_name, data, sender_id(event_name)), false);
 }
 
 void TWMachineBase::_core_take_event_deferred(const StringName &event_name, const Variant &data) {
-	AtWork(*interpreter)->take_event({ event_name, data, sender_id(event_name) }, false);
+	AtWork(*interpreter)->take_event(Event(event_name, data, sender_id(event_name)), false);
 }
 
 void TWMachineBase::broadcast_everywhere(const StringName &event_name, const Variant &data) {
-	const Event event = { event_name, data, sender_id(event_name) };
+	const Event event(event_name, data, sender_id(event_name));
 	machine_events.broadcast<TWMachineBase>(
 			event_name, [&](TWMachineBase *machine) { AtWork(*machine->interpreter)->take_event(event, true); });
 }

@@ -23,6 +23,9 @@ struct Event {
 	Variant data;
 	// Who was noted as its sender when it was sent.
 	uint64_t sender = 0;
+
+	explicit Event(const StringName &p_name = StringName(), const Variant &p_data = Variant(), uint64_t p_sender = 0) :
+			name(p_name), data(p_data), sender(p_sender) {}
 };
 
 // Designs whose states lead straight back to one another would run for ever within one frame.

@@ -180,7 +180,7 @@ void Interpreter::check_finished(Run *p_run) {
 			CurrentRun nobody(*this, nullptr);
 			machine->emit_signal(TW_NAME("state_finished"), run->state);
 		}
-		if (!run->live || offer(*run, { TW_NAME("FINISHED") })) {
+		if (!run->live || offer(*run, Event(TW_NAME("FINISHED")))) {
 			return;
 		}
 	}

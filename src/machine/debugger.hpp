@@ -35,6 +35,7 @@ public:
 	// While the editor watches one machine, only that one tells its values.
 	static bool wants_values_of(const Node *machine);
 
+	// For the extension's terminator.
 	static void release();
 
 private:

@@ -91,7 +91,7 @@ public:
 	void _disconnect_system_events();
 	bool _hear(Object *p_source, const StringName &p_signal, const Callable &p_handler);
 	bool _listen_to_system_event(const StringName &p_wanted);
-	static bool _pickable(Node *p_node);
+	bool _pickable(Node *p_node);
 	void _on_visibility_changed(const StringName &p_wanted);
 	void _on_mouse_button(const Ref<InputEvent> &p_event, const StringName &p_wanted);
 	void _system_event(const StringName &p_event, const Variant &p_data) { _core_system_event(p_event, p_data); }

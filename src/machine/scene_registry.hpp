@@ -13,6 +13,7 @@ class TWMachine;
 class SceneRegistry {
 public:
 	static SceneRegistry &get();
+	// For the extension's terminator, when no machine is left. It also ends the boards on which machines listen.
 	static void release();
 
 	// The value of every global variable by its name. Scripts that save a game hold the same Dictionary.

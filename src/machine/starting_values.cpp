@@ -5,6 +5,8 @@
 #include "machine.hpp"
 #include "scene_registry.hpp"
 
+#include <godot_cpp/variant/utility_functions.hpp>
+
 using namespace godot;
 
 namespace {

@@ -42,8 +42,26 @@ bool is_one_of(Node *p_target) {
 	return (Object::cast_to<T>(p_target) || ...);
 }
 
-bool is_pickable_control(Node *p_target) {
-	return is_one_of<Control>(p_target) && TWMachine::_pickable(p_target);
+bool make_pickable(Node *p_node) {
+	if (Control *control = Object::cast_to<Control>(p_node)) {
+		if (control->get_mouse_filter() == Control::MOUSE_FILTER_IGNORE) {
+			control->set_mouse_filter(Control::MOUSE_FILTER_PASS);
+		}
+		return true;
+	}
+	if (CollisionObject2D *body = Object::cast_to<CollisionObject2D>(p_node)) {
+		body->set_pickable(true);
+		return true;
+	}
+	if (CollisionObject3D *body = Object::cast_to<CollisionObject3D>(p_node)) {
+		body->set_ray_pickable(true);
+		return true;
+	}
+	return false;
+}
+
+bool make_control_pickable(Node *p_target) {
+	return is_one_of<Control>(p_target) && make_pickable(p_target);
 }
 
 template <typename Body>
@@ -68,11 +86,11 @@ const SystemEvent system_events[] = {
 	{ { "close_requested" }, nullptr, nullptr, Sends::ALONE },
 	{ { "shown", "hidden" }, "visibility_changed", is_one_of<CanvasItem, Node3D>, Sends::ON_VISIBILITY },
 	{ { "child_order_changed" }, nullptr, is_there, Sends::ALONE },
-	{ { "mouse_entered", "mouse_exited" }, nullptr, TWMachine::_pickable, Sends::ALONE },
+	{ { "mouse_entered", "mouse_exited" }, nullptr, make_pickable, Sends::ALONE },
 	{ { "pressed" }, nullptr, is_one_of<BaseButton>, Sends::ALONE },
-	{ { "pressed", "right_pressed", "middle_pressed", "button_down", "button_up" }, "gui_input", is_pickable_control,
+	{ { "pressed", "right_pressed", "middle_pressed", "button_down", "button_up" }, "gui_input", make_control_pickable,
 			Sends::ON_MOUSE_BUTTON },
-	{ { "pressed", "right_pressed", "middle_pressed", "button_down", "button_up" }, "input_event", TWMachine::_pickable,
+	{ { "pressed", "right_pressed", "middle_pressed", "button_down", "button_up" }, "input_event", make_pickable,
 			Sends::ON_MOUSE_BUTTON },
 	{ { "body_entered", "body_exited" }, nullptr, meets_bodies, Sends::WITH_DATA },
 	{ { "area_entered", "area_exited" }, nullptr, is_one_of<Area2D, Area3D>, Sends::WITH_DATA },
@@ -183,21 +201,7 @@ bool TWMachine::_listen_to_system_event(const StringName &p_wanted) {
 }
 
 bool TWMachine::_pickable(Node *p_node) {
-	if (Control *control = Object::cast_to<Control>(p_node)) {
-		if (control->get_mouse_filter() == Control::MOUSE_FILTER_IGNORE) {
-			control->set_mouse_filter(Control::MOUSE_FILTER_PASS);
-		}
-		return true;
-	}
-	if (CollisionObject2D *body = Object::cast_to<CollisionObject2D>(p_node)) {
-		body->set_pickable(true);
-		return true;
-	}
-	if (CollisionObject3D *body = Object::cast_to<CollisionObject3D>(p_node)) {
-		body->set_ray_pickable(true);
-		return true;
-	}
-	return false;
+	return make_pickable(p_node);
 }
 
 void TWMachine::_on_visibility_changed(const StringName &p_wanted) {

@@ -1,0 +1,196 @@
+#include "design/kind.hpp"
+#include "design/places.hpp"
+#include "design/readers.hpp"
+#include "design/values.hpp"
+#include "design/warning.hpp"
+#include "design/wording.hpp"
+
+namespace godot {
+
+class TWSetVariableAction : public TWMachineAction {
+	TW_KIND(TWSetVariableAction, TWMachineAction)
+
+public:
+	TW_ENUM(Operation, SET, ADD, MULTIPLY, TOGGLE, SUBTRACT)
+
+	StringName variable_name;
+	Operation operation = SET;
+	Variant value = 1.0;
+	bool per_second = false;
+
+	String summary_default() const override;
+	bool finishes_as_it_starts_default() const override { return !repeats(); }
+	PackedStringArray variables_read_default() const override { return PackedStringArray(); }
+	PackedStringArray variables_written_default() const override;
+
+	bool adds() const { return operation == ADD || operation == SUBTRACT; }
+	void _warn_nothing_picked(Node *m, int32_t index) const;
+};
+
+String TWSetVariableAction::summary_default() const {
+	const char *each_second = per_second && repeats() ? " per second" : "";
+	switch (operation) {
+		case ADD:
+			if (is_number(value) && value.get_type() != Variant::BOOL && as_number(value) < 0 && is_typed_in("value")) {
+				const Variant taken =
+						value.get_type() == Variant::INT ? Variant(-int64_t(value)) : Variant(-double(value));
+				return vformat("%s -= %s%s", variable_name, said(taken), each_second);
+			}
+			return vformat("%s += %s%s", variable_name, said(value), each_second);
+		case SUBTRACT:
+			return vformat("%s -= %s%s", variable_name, said(value), each_second);
+		case MULTIPLY:
+			return vformat("%s *= %s", variable_name, said(value));
+		case TOGGLE:
+			return vformat("Toggle %s", variable_name);
+		default:
+			return vformat("%s = %s", variable_name, said(value));
+	}
+}
+
+PackedStringArray TWSetVariableAction::variables_written_default() const {
+	PackedStringArray written;
+	if (!variable_name.is_empty()) {
+		written.push_back(variable_name);
+	}
+	return written;
+}
+
+void TWSetVariableAction::_warn_nothing_picked(Node *m, int32_t index) const {
+	static constexpr Warning nothing_picked = {
+		"Set Variable on {machine} has no variable picked to change, so nothing changed. Pick one beside Variable Name."
+	};
+	tell(nothing_picked, m, index);
+}
+
+// A number stands for itself on every side.
+static Vector3 sides_of(const Variant &value) {
+	const double number = as_number(value);
+	return value.get_type() >= Variant::VECTOR2 && value.get_type() <= Variant::VECTOR3I
+			? as_vector3(value)
+			: Vector3(number, number, number);
+}
+
+static Color parts_of(const Variant &value, double alpha) {
+	const double number = as_number(value);
+	return value.get_type() == Variant::COLOR ? Color(value) : Color(number, number, number, alpha);
+}
+
+// Adds so many times the value; SUBTRACT adds it less than no times.
+static Variant added(const Variant &held, const Variant &value, double times) {
+	switch (held.get_type()) {
+		case Variant::VECTOR2:
+		case Variant::VECTOR2I:
+			return as_vector2(held) + as_vector2(sides_of(value)) * times;
+		case Variant::VECTOR3:
+		case Variant::VECTOR3I:
+			return as_vector3(held) + sides_of(value) * times;
+		case Variant::COLOR:
+			return Color(held) + parts_of(value, 0) * times;
+		default:
+			return as_number(held) + as_number(value) * times;
+	}
+}
+
+static Variant multiplied(const Variant &held, const Variant &value) {
+	switch (held.get_type()) {
+		case Variant::VECTOR2:
+		case Variant::VECTOR2I:
+			return as_vector2(held) * as_vector2(sides_of(value));
+		case Variant::VECTOR3:
+		case Variant::VECTOR3I:
+			return as_vector3(held) * sides_of(value);
+		case Variant::COLOR:
+			return Color(held) * parts_of(value, 1);
+		default:
+			return as_number(held) * as_number(value);
+	}
+}
+
+static Variant copy_of(const Variant &value) {
+	switch (value.get_type()) {
+		case Variant::ARRAY:
+			return Array(value).duplicate(true);
+		case Variant::DICTIONARY:
+			return Dictionary(value).duplicate(true);
+		default:
+			return value;
+	}
+}
+
+static void change(Work<TWSetVariableAction> &set, double share) {
+	const StringName variable = set->variable_name;
+	const Variant held = set.machine->get_value(variable);
+	Variant result;
+	switch (set->operation) {
+		case TWSetVariableAction::SET:
+			result = copy_of(set->value);
+			break;
+		case TWSetVariableAction::ADD:
+			result = added(held, set->value, share);
+			break;
+		case TWSetVariableAction::SUBTRACT:
+			result = added(held, set->value, -share);
+			break;
+		case TWSetVariableAction::MULTIPLY:
+			result = multiplied(held, set->value);
+			break;
+		case TWSetVariableAction::TOGGLE:
+			result = !as_truth(held);
+			break;
+		default:
+			return;
+	}
+	const bool is_sum = set->operation != TWSetVariableAction::SET && result.get_type() == Variant::FLOAT;
+	set.machine->set_value(variable, is_sum ? keep_whole(set.machine, variable, result) : result);
+}
+
+static bool works_by_time(const Work<TWSetVariableAction> &set) {
+	return set->per_second && set->adds() && set.every_frame();
+}
+
+static void start(Work<TWSetVariableAction> &set) {
+	const bool goes_on = set.every_frame();
+	if (set->variable_name.is_empty()) {
+		set->_warn_nothing_picked(set.machine, set.index);
+	} else if (!works_by_time(set)) {
+		change(set, 1);
+	}
+	if (!goes_on) {
+		set.finish();
+	}
+}
+
+static void go_on(Work<TWSetVariableAction> &set, double delta) {
+	if (set.every_frame() && !set->variable_name.is_empty()) {
+		change(set, works_by_time(set) ? delta : 1);
+	}
+}
+
+TW_DESCRIBE(TWSetVariableAction) {
+	kind.category("flow");
+	kind.help("Set, add to, take away from, multiply or toggle one of the machine's variables. Subtract with its value "
+			  "read "
+			  "from a damage variable takes that much health away. Min and Max on the variable still hold.");
+	kind.enter<start>();
+	kind.update<go_on>();
+
+	kind.setting<&TWSetVariableAction::variable_name>("variable_name").help("The variable to change.");
+	kind.setting<&TWSetVariableAction::operation>("operation")
+			.help("What to do to it. Add, Subtract and Multiply work on numbers, places and colours. Toggle flips true "
+				  "and "
+				  "false.");
+	kind.setting<&TWSetVariableAction::value>("value")
+			.declared(Variant::FLOAT)
+			.shown_when([](const TWSetVariableAction &set) { return set.operation != TWSetVariableAction::TOGGLE; })
+			.help("The value used by Set, Add, Subtract and Multiply.");
+	kind.setting<&TWSetVariableAction::per_second>("per_second")
+			.shown_when([](const TWSetVariableAction &set) { return set.adds() && set.repeats(); })
+			.help("On Every Frame, add or take away this much each second. 90 adds ninety a second on any computer, "
+				  "however "
+				  "fast it draws. Add and Subtract only.");
+
+	ClassDB::bind_method(D_METHOD("_warn_nothing_picked", "m", "index"), &TWSetVariableAction::_warn_nothing_picked);
+}
+
+} // namespace godot

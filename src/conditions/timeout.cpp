@@ -1,0 +1,41 @@
+#include "design/kind.hpp"
+
+#include <godot_cpp/variant/utility_functions.hpp>
+
+namespace godot {
+
+class TWTimeoutCondition : public TWMachineCondition {
+	TW_KIND(TWTimeoutCondition, TWMachineCondition)
+
+public:
+	double seconds = 1.0;
+	double random_extra = 0.0;
+
+	String summary_default() const override;
+};
+
+String TWTimeoutCondition::summary_default() const {
+	return random_extra > 0 ? vformat("After %s to %s s", number(seconds), number(seconds + random_extra))
+							: vformat("After %s s", number(seconds));
+}
+
+static bool is_over(Question<TWTimeoutCondition> &timeout) {
+	// Drawn once for each visit to the state.
+	Dictionary memory = timeout.memory();
+	if (!memory.has("extra")) {
+		memory["extra"] = UtilityFunctions::randf() * timeout->random_extra;
+	}
+	return timeout.machine->state_time() >= timeout->seconds + double(memory["extra"]);
+}
+
+TW_DESCRIBE(TWTimeoutCondition) {
+	kind.help("True once the state has been running for this long.");
+	kind.check<is_over>();
+
+	kind.setting<&TWTimeoutCondition::seconds>("seconds").seconds().help("Seconds in the state before it says yes.");
+	kind.setting<&TWTimeoutCondition::random_extra>("random_extra")
+			.seconds()
+			.help("Up to this many extra seconds, picked at random each time the state is entered.");
+}
+
+} // namespace godot

@@ -13,7 +13,10 @@ using namespace godot;
 
 // Every kind of action and condition, in the order the engine learns of them. A kind's parent comes before it.
 #define TW_KINDS(X)                                                                                                    \
-	X(TWWaitAction)
+	X(TWWaitAction)                                                                                                    \
+	X(TWSetVariableAction)                                                                                             \
+	X(TWSetVelocityAction)                                                                                             \
+	X(TWTimeoutCondition)
 
 namespace godot {
 TW_KINDS(TW_DECLARE_KIND)
@@ -43,6 +46,7 @@ static void initialize_module(ModuleInitializationLevel p_level) {
 	register_action_classes();
 	register_action_scripts();
 	register_any_type_properties();
+	register_all_natives();
 }
 
 // The engine is still there now, and gone when the library's own statics end.

@@ -3,6 +3,7 @@
 #include <godot_cpp/classes/packed_scene.hpp>
 #include <godot_cpp/classes/ref.hpp>
 #include <godot_cpp/variant/array.hpp>
+#include <godot_cpp/variant/dictionary.hpp>
 #include <godot_cpp/variant/node_path.hpp>
 #include <godot_cpp/variant/packed_int32_array.hpp>
 
@@ -71,6 +72,10 @@ struct SceneRecord {
 
 	Node *instantiate(const String &p_path) const;
 	Error pack(Node *p_root);
+
+	// The whole as one value, in the engine's own form.
+	Dictionary get_bundle() const;
+	void set_bundle(const Dictionary &p_bundle);
 };
 
 } // namespace godot

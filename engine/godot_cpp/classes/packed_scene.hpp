@@ -12,6 +12,9 @@ class PackedScene : public Resource {
 
 	Ref<SceneState> state;
 
+	void set_bundled_scene(const Dictionary &p_scene);
+	Dictionary get_bundled_scene() const;
+
 protected:
 	static void _bind_methods();
 

@@ -42,13 +42,17 @@ struct ClassRecord {
 	MemberTable<MethodBind> methods;
 	MemberTable<ClassProperty> properties;
 	MemberTable<MethodInfo> signals;
+	MemberTable<ClassConstant> constants;
 	HashSet<StringName> overrides;
 
 	std::vector<std::unique_ptr<MethodBind>> own_methods;
 	std::vector<std::unique_ptr<ClassProperty>> own_properties; // Groups as well.
 	std::vector<std::unique_ptr<MethodInfo>> own_signals;
 	std::vector<MethodInfo> own_virtuals;
-	std::vector<ClassConstant> own_constants;
+	std::vector<std::unique_ptr<ClassConstant>> own_constants;
+
+	// Until then its children can't have taken over all it has.
+	bool complete = false;
 
 	// The hooks of the class and its ancestors, the root's first. An extension's are asked before its bound
 	// properties, the engine's after them.

@@ -22,6 +22,8 @@ class MessageQueue {
 		int notification = 0;
 	};
 
+	static MessageQueue *singleton;
+
 	std::mutex mutex;
 	std::vector<Message> messages;
 	std::vector<Message> taken;
@@ -31,7 +33,7 @@ class MessageQueue {
 	static void deliver(const Message &p_message);
 
 public:
-	static MessageQueue *get_singleton();
+	static MessageQueue *get_singleton() { return singleton; }
 
 	void push_callp(ObjectID p_object, const StringName &p_method, const Variant **p_args, int p_argcount);
 	void push_callablep(const Callable &p_callable, const Variant **p_args, int p_argcount);
@@ -41,6 +43,9 @@ public:
 	// Also delivers what is put in meanwhile. A flush inside a flush does nothing.
 	void flush();
 	bool is_flushing() const { return flushing; }
+
+	MessageQueue();
+	~MessageQueue();
 };
 
 } // namespace godot

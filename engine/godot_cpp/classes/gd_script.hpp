@@ -39,7 +39,7 @@ public:
 	Dictionary get_script_constant_map() const override;
 	Variant get_property_default_value(const StringName &p_property) const override;
 
-	ScriptInstance *make_instance(Object *p_object) override;
+	bool attach(Object *p_object, const Variant **p_args, int p_argcount, GDExtensionCallError &r_error) override;
 	bool has_static_method(const StringName &p_method) const override;
 	Variant call_static(
 			const StringName &p_method, const Variant **p_args, int p_argcount, GDExtensionCallError &r_error) override;

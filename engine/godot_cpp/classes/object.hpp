@@ -74,8 +74,10 @@ public:
 	bool has_method(const StringName &p_method) const;
 	TypedArray<Dictionary> get_method_list() const;
 	template <typename... Args> Variant call(const StringName &p_method, const Args &...p_args) {
+		// Scripts are told of a call that fails; here it just gives nil.
 		VariantArguments<Args...> args(p_args...);
-		return call_told(p_method, args.ptr(), args.count());
+		GDExtensionCallError ignored = {};
+		return callp(p_method, args.ptr(), args.count(), ignored);
 	}
 	template <typename... Args> Variant call_deferred(const StringName &p_method, const Args &...p_args) {
 		VariantArguments<Args...> args(p_args...);
@@ -83,7 +85,6 @@ public:
 		return Variant();
 	}
 	Variant callv(const StringName &p_method, const Array &p_arg_array);
-	// Tells nothing: r_error says what went wrong.
 	Variant callp(const StringName &p_method, const Variant **p_args, int p_argcount, GDExtensionCallError &r_error);
 	void call_deferredp(const StringName &p_method, const Variant **p_args, int p_argcount);
 	void set_deferred(const StringName &p_property, const Variant &p_value);
@@ -176,7 +177,6 @@ private:
 		return p_object && p_object->get_class_tag()->line[ClassHooks::depth_of<T>()] == ClassHooks::id_of<T>();
 	}
 
-	Variant call_told(const StringName &p_method, const Variant **p_args, int p_argcount);
 	bool call_scriptp(const StringName &p_method, const Variant **p_args, int p_argcount, Variant &r_return);
 	SignalBook &signal_book();
 

@@ -22,6 +22,8 @@ public:
 	bool reference();
 	// True when that was the last one and the caller has to delete the object.
 	bool unreference();
+	// Whether anybody has taken a reference since it was made.
+	bool is_claimed() const { return !unclaimed.load(std::memory_order_relaxed); }
 	int32_t get_reference_count() const { return count.load(std::memory_order_relaxed); }
 
 	RefCounted() : Object(true) {}

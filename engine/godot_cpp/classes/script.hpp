@@ -33,8 +33,9 @@ public:
 	virtual Dictionary get_script_constant_map() const = 0;
 	virtual Variant get_property_default_value(const StringName &p_property) const = 0;
 
-	// For the engine: an object's share of the script. Null when the script doesn't suit the object.
-	virtual ScriptInstance *make_instance(Object *p_object) = 0;
+	// For the engine: gives the object its share of the script and runs the constructor. Reports an object of a class
+	// that the script doesn't suit.
+	virtual bool attach(Object *p_object, const Variant **p_args, int p_argcount, GDExtensionCallError &r_error) = 0;
 	virtual bool has_static_method(const StringName &p_method) const = 0;
 	virtual Variant call_static(
 			const StringName &p_method, const Variant **p_args, int p_argcount, GDExtensionCallError &r_error) = 0;

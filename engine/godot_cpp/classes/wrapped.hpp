@@ -52,12 +52,19 @@ struct ClassHooks {
 
 	template <typename T> static constexpr uint64_t id_of() { return id_of(T::class_text); }
 
-	// A pointer to an inherited member names the class that declares it.
+	// A pointer to a member names the class that declares it: the parent or one above it, when it is inherited.
+	template <typename T, typename C> static constexpr bool declares() {
+		if constexpr (std::is_void_v<typename T::parent_type>) {
+			return true;
+		} else {
+			return !std::is_base_of_v<C, typename T::parent_type>;
+		}
+	}
 	template <typename T, typename R, typename C, typename... P> static constexpr bool is_own(R (C::*)(P...)) {
-		return std::is_same_v<T, C>;
+		return declares<T, C>();
 	}
 	template <typename T, typename R, typename C, typename... P> static constexpr bool is_own(R (C::*)(P...) const) {
-		return std::is_same_v<T, C>;
+		return declares<T, C>();
 	}
 
 	template <typename T> static constexpr void fill_line(uint64_t *r_line) {

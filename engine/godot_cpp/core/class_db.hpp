@@ -78,17 +78,26 @@ public:
 	// The class that binds it may be an ancestor.
 	static MethodBind *get_method(const StringName &p_class, const StringName &p_method);
 
-	// For the engine: null for a name it doesn't know.
+	// For the engine. Null for a name it doesn't know.
 	static const ClassRecord *find(const StringName &p_class);
+	// The nearest class that is registered.
+	static const ClassRecord *find(const ClassTag &p_class);
+	static const ClassRecord *find_told(const StringName &p_class);
 	static Object *instantiate(const StringName &p_class);
 	static bool is_parent_class(const StringName &p_class, const StringName &p_inherits);
 	// In the order of registration.
-	static std::vector<StringName> get_class_list();
-	// What the property holds in an object just made; r_valid is false for a class that can't be made.
+	static std::vector<const ClassRecord *> get_classes();
+	// What the property holds in an object just made; r_valid is false where there is no telling.
 	static Variant get_property_default_value(
 			const StringName &p_class, const StringName &p_property, bool *r_valid = nullptr);
-	// An override of an engine virtual such as Node::_process.
+	// Notes a class that overrides a virtual of the engine's, such as Node::_process.
 	static void mark_override(const ClassTag &p_class, const char *p_virtual);
+
+	static void start();
+	static void end();
+	// What is registered from now on belongs to an extension; unregister_extension takes it back.
+	static void set_api(APIType p_api);
+	static void unregister_extension();
 
 private:
 	struct Definition {
@@ -116,6 +125,8 @@ private:
 		add_class(definition);
 	}
 	static void add_class(const Definition &p_definition);
+	static ClassRecord *find_own(const StringName &p_class);
+	static ClassRecord *binding_class(const StringName &p_class);
 	static MethodBind *add_method(
 			const MethodDefinition &p_definition, MethodBind *p_bind, const Variant *p_defaults, int p_default_count);
 	static MethodBind *add_vararg_method(uint32_t p_flags, const StringName &p_name, MethodBind *p_bind,

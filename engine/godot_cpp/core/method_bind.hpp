@@ -53,6 +53,12 @@ public:
 	bool is_vararg() const { return invoke_vararg != nullptr; }
 	MethodInfo get_info() const;
 
+	// Whether the arguments suit; r_args are they and the defaults of those that are missing.
+	static bool check(const Signature &p_signature, const std::vector<Variant> &p_defaults, const Variant **p_args,
+			int p_argcount, const Variant **r_args, GDExtensionCallError &r_error);
+	static MethodInfo describe(const Signature &p_signature, const std::vector<StringName> &p_names,
+			const std::vector<Variant> &p_defaults);
+
 	Variant call(GDExtensionClassInstancePtr p_instance, const GDExtensionConstVariantPtr *p_args,
 			GDExtensionInt p_argument_count, GDExtensionCallError &r_error) const;
 	Variant callp(
@@ -74,7 +80,7 @@ private:
 	// What a vararg method tells of itself; it has no signature to read it from.
 	MethodInfo told;
 
-	bool fits(const Type &p_type, const Variant &p_value) const;
+	static bool fits(const Type &p_type, const Variant &p_value);
 };
 
 template <typename T> constexpr MethodBind::Type type_of_argument() {

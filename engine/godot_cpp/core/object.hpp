@@ -47,7 +47,8 @@ public:
 	// Null for one that is gone.
 	static Object *get_instance(uint64_t p_id);
 	static uint32_t get_object_count();
-	// For those who look after leaks.
+	// For the engine's end: its own memory, once every object is gone. False when some are left.
+	static bool release();
 	static void each(void (*p_visit)(Object *p_object));
 };
 

@@ -92,7 +92,7 @@ class HashMap {
 		delete[] old;
 	}
 
-	Entry *add(const K &p_key, const V &p_value) {
+	Entry *add(const K &p_key, V p_value) {
 		if (!slots || (count + 1) * 4 > (mask + 1) * 3) {
 			grow(slots ? (mask + 1) * 2 : 8);
 		}
@@ -102,7 +102,7 @@ class HashMap {
 		} else {
 			memory = ::operator new(sizeof(Entry));
 		}
-		Entry *entry = new (memory) Entry{ nullptr, last, KeyValue<K, V>(p_key, p_value) };
+		Entry *entry = new (memory) Entry{ nullptr, last, KeyValue<K, V>(p_key, std::move(p_value)) };
 		(last ? last->next : first) = entry;
 		last = entry;
 		count++;

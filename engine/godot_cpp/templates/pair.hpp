@@ -1,5 +1,7 @@
 #pragma once
 
+#include <utility>
+
 namespace godot {
 
 template <typename F, typename S> struct Pair {
@@ -17,7 +19,7 @@ template <typename K, typename V> struct KeyValue {
 	const K key{};
 	V value{};
 
-	KeyValue(const K &p_key, const V &p_value) : key(p_key), value(p_value) {}
+	KeyValue(const K &p_key, V p_value) : key(p_key), value(std::move(p_value)) {}
 };
 
 } // namespace godot

@@ -1,0 +1,75 @@
+#include <godot_cpp/core/object.hpp>
+#include <godot_cpp/core/type_info.hpp>
+
+namespace godot {
+
+PropertyInfo::operator Dictionary() const {
+	Dictionary record;
+	record["name"] = String(name);
+	record["class_name"] = class_name;
+	record["type"] = type;
+	record["hint"] = hint;
+	record["hint_string"] = hint_string;
+	record["usage"] = usage;
+	return record;
+}
+
+PropertyInfo PropertyInfo::from_dict(const Dictionary &p_dict) {
+	PropertyInfo info;
+	info.type = Variant::Type(int64_t(p_dict.get("type", Variant::NIL)));
+	info.name = p_dict.get("name", StringName());
+	info.class_name = p_dict.get("class_name", StringName());
+	info.hint = p_dict.get("hint", PROPERTY_HINT_NONE);
+	info.hint_string = p_dict.get("hint_string", String());
+	info.usage = p_dict.get("usage", PROPERTY_USAGE_DEFAULT);
+	return info;
+}
+
+MethodInfo::operator Dictionary() const {
+	Array args;
+	for (const PropertyInfo &argument : arguments) {
+		args.push_back(Dictionary(argument));
+	}
+	Array defaults;
+	for (const Variant &value : default_arguments) {
+		defaults.push_back(value);
+	}
+	Dictionary record;
+	record["name"] = String(name);
+	record["args"] = args;
+	record["default_args"] = defaults;
+	record["flags"] = flags;
+	record["id"] = id;
+	record["return"] = Dictionary(return_val);
+	return record;
+}
+
+MethodInfo MethodInfo::from_dict(const Dictionary &p_dict) {
+	MethodInfo info;
+	info.name = p_dict.get("name", StringName());
+	for (const Variant &argument : Array(p_dict.get("args", Array()))) {
+		info.arguments.push_back(PropertyInfo::from_dict(argument));
+	}
+	for (const Variant &value : Array(p_dict.get("default_args", Array()))) {
+		info.default_arguments.push_back(value);
+	}
+	info.return_val = PropertyInfo::from_dict(p_dict.get("return", Dictionary()));
+	info.flags = p_dict.get("flags", METHOD_FLAGS_DEFAULT);
+	info.id = p_dict.get("id", 0);
+	return info;
+}
+
+PropertyInfo enum_type_info(const char *p_qualified_name, bool p_is_bitfield) {
+	String name = p_qualified_name;
+	name = name.trim_prefix("godot::").replace("::", ".");
+	return PropertyInfo(Variant::INT, StringName(), PROPERTY_HINT_NONE, String(),
+			PROPERTY_USAGE_DEFAULT | (p_is_bitfield ? PROPERTY_USAGE_CLASS_IS_BITFIELD : PROPERTY_USAGE_CLASS_IS_ENUM),
+			name);
+}
+
+StringName enum_name_of(const StringName &p_class_name) {
+	const String name = p_class_name;
+	return name.substr(name.rfind(".") + 1);
+}
+
+} // namespace godot

@@ -8,6 +8,7 @@
 
 #include "machine/machine.hpp"
 
+#include <godot_cpp/classes/class_db_singleton.hpp>
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/script.hpp>
 
@@ -82,7 +83,8 @@ bool godot::is_any_type_setting(const Object *object, const StringName &setting)
 	if (holds_any_type(object->get_script(), setting)) {
 		return true;
 	}
-	for (StringName name = object->get_class(); !name.is_empty(); name = ClassDB::get_parent_class(name)) {
+	for (StringName name = object->get_class(); !name.is_empty();
+			name = ClassDBSingleton::get_singleton()->get_parent_class(name)) {
 		const PackedStringArray *settings = any_type_settings.getptr(name);
 		if (settings && settings->has(setting)) {
 			return true;

@@ -2,6 +2,8 @@
 
 #include "kind.hpp"
 
+#include <godot_cpp/classes/class_db_singleton.hpp>
+
 using namespace godot;
 
 namespace {
@@ -223,7 +225,8 @@ String godot::doc_of(StringName class_name, const StringName &setting) {
 			return String::utf8(text);
 		}
 		// A class that says nothing of itself isn't what its parent is.
-		class_name = setting.is_empty() ? StringName() : ClassDB::get_parent_class(class_name);
+		class_name =
+				setting.is_empty() ? StringName() : ClassDBSingleton::get_singleton()->get_parent_class(class_name);
 	}
 	return String();
 }

@@ -30,6 +30,8 @@ class TWMachineState : public Resource {
 	TW_STORED(Ref<RefCounted>, run_facts)
 
 public:
+	TWMachineState();
+	~TWMachineState() override;
 
 	bool contains(const Ref<TWMachineState> &p_state) const;
 	// The state that each region starts in, null where a group has none.

@@ -10,6 +10,7 @@
 
 #include "machine/machine_base.hpp"
 
+#include <godot_cpp/classes/class_db_singleton.hpp>
 #include <godot_cpp/classes/script.hpp>
 #include <godot_cpp/templates/hash_set.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
@@ -85,8 +86,9 @@ TypedArray<Dictionary> own_properties(const Variant &kind) {
 		class_name = kind;
 	}
 	if (derives_from_a_base(class_name)) {
-		for (; !is_base_class(class_name); class_name = ClassDB::get_parent_class(class_name)) {
-			properties.append_array(ClassDB::class_get_property_list(class_name, true));
+		for (; !is_base_class(class_name);
+				class_name = ClassDBSingleton::get_singleton()->get_parent_class(class_name)) {
+			properties.append_array(ClassDBSingleton::get_singleton()->class_get_property_list(class_name, true));
 		}
 	}
 	return properties;
@@ -190,8 +192,8 @@ int32_t godot::starting_run_mode(const Variant &kind) {
 		Variant made;
 		if (Object *script = object_in(kind)) {
 			made = script->is_class("GDScript") ? script->call("new") : Variant();
-		} else if (ClassDB::can_instantiate(kind)) {
-			made = ClassDB::instantiate(kind);
+		} else if (ClassDBSingleton::get_singleton()->can_instantiate(kind)) {
+			made = ClassDBSingleton::get_singleton()->instantiate(kind);
 		}
 		const Object *object = object_in(made);
 		return object ? int64_t(object->get("run_mode")) : 0;

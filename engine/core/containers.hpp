@@ -20,8 +20,14 @@ struct ContainerType {
 	}
 	// "int", "Node", a script's name: as error reports say it.
 	String get_name() const;
-	// Converts what may be converted without a loss of sense. False, after an error report, when the value doesn't fit.
+	// What a single value put in must be: a text may be of either kind, and a whole number does for a float. False,
+	// after an error report, when it doesn't fit.
 	bool accept(Variant &r_value, const char *p_container, const char *p_operation) const;
+	// What happens to all values of a list that is assigned: whatever can be converted is. Tells nothing.
+	bool convert(Variant &r_value) const;
+
+private:
+	bool takes_object(const Variant &p_value) const;
 };
 
 } // namespace godot

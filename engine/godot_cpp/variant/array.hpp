@@ -104,7 +104,6 @@ public:
 	void reverse();
 
 	Array duplicate(bool p_deep = false) const;
-	Array duplicate_deep(int64_t p_deep_subresources_mode = 1) const;
 	Array slice(int64_t p_begin, int64_t p_end = 2147483647, int64_t p_step = 1, bool p_deep = false) const;
 	Array filter(const Callable &p_method) const;
 	Array map(const Callable &p_method) const;

@@ -39,8 +39,6 @@ public:
 		std::swap(object, p_other.object);
 		return *this;
 	}
-	// The method of a value that is no object, such as an Array's.
-	static Callable create(const Variant &p_variant, const StringName &p_method);
 
 	bool is_null() const { return method.is_empty() && object == 0; }
 	bool is_custom() const { return method.is_empty() && object != 0; }

@@ -42,9 +42,7 @@ class StringName {
 
 public:
 	StringName() = default;
-	StringName(const StringName &p_other) : data(p_other.data) {
-		hold();
-	}
+	StringName(const StringName &p_other) : data(p_other.data) { hold(); }
 	StringName(StringName &&p_other) noexcept : data(p_other.data) { p_other.data = nullptr; }
 	StringName(const String &p_name) : data(find_or_add(p_name)) {}
 	StringName(const char *p_name, bool p_static = false) : data(find_or_add(p_name)) {}

@@ -70,7 +70,6 @@ public:
 	static String chr(int64_t p_char);
 	static String num(double p_number, int64_t p_decimals = -1);
 	static String num_scientific(double p_number);
-	static String num_real(double p_number, bool p_trailing = true);
 	static String num_int64(int64_t p_number, int64_t p_base = 10, bool p_capitalize_hex = false);
 	static String num_uint64(uint64_t p_number, int64_t p_base = 10, bool p_capitalize_hex = false);
 	static String humanize_size(int64_t p_size);

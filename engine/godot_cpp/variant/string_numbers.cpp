@@ -3,7 +3,7 @@
 #include <godot_cpp/variant/string.hpp>
 
 #include <core/letters.hpp>
-#include <core/shortest_text.hpp>
+#include <core/number_text.hpp>
 
 #include <charconv>
 #include <string>
@@ -52,13 +52,6 @@ String String::num(double p_number, int64_t p_decimals) {
 		}
 	}
 	return text.c_str();
-}
-
-String String::num_real(double p_number, bool p_trailing) {
-	if (p_number == std::floor(p_number) && std::fabs(p_number) < 9.2e18) {
-		return num_int64(int64_t(p_number)) + (p_trailing ? ".0" : "");
-	}
-	return num(p_number, MAX(shown_decimals(p_number, 14), 0));
 }
 
 String String::num_scientific(double p_number) {

@@ -11,7 +11,6 @@
 namespace godot {
 
 class Object;
-struct PackedBox;
 
 // Any value. Numbers, vectors, names and objects lie inside; what is larger is held by reference.
 class Variant {
@@ -112,6 +111,7 @@ private:
 	void make_object(const Object *p_object);
 	void copy(const Variant &p_other);
 	void destroy();
+	static void release_object(Object *p_object);
 	// Neither needs more than its bytes copied, nor anything when it goes.
 	static constexpr bool is_plain(Type p_type) {
 		return ((uint64_t(1) << p_type) &
@@ -281,8 +281,6 @@ public:
 		}
 		return call_told(p_method, pointers.data(), int(sizeof...(Args)));
 	}
-	static void callp_static(Type p_type, const StringName &p_method, const Variant **p_args, int p_argcount,
-			Variant &r_ret, GDExtensionCallError &r_error);
 	static void construct(
 			Type p_type, Variant &r_value, const Variant **p_args, int p_argcount, GDExtensionCallError &r_error);
 
@@ -306,7 +304,7 @@ public:
 	bool operator!=(const Variant &p_other) const { return !(*this == p_other); }
 	// By type first, then by value: for sorting.
 	bool operator<(const Variant &p_other) const;
-	// Equal texts are one key, whichever of the two kinds they are; "not a number" equals itself.
+	// As keys and entries are compared. "Not a number" equals itself unless the comparison is to be semantic only.
 	bool hash_compare(const Variant &p_variant, int p_recursion = 0, bool p_semantic = true) const;
 	bool identity_compare(const Variant &p_variant) const;
 	int64_t hash() const { return recursive_hash(0); }
@@ -314,7 +312,6 @@ public:
 	bool booleanize() const;
 	String stringify() const;
 	String stringify(int p_recursion) const;
-	String to_json_string() const;
 	Variant duplicate(bool p_deep = false) const;
 	Variant recursive_duplicate(bool p_deep, int p_recursion) const;
 
@@ -326,15 +323,13 @@ public:
 	bool has_method(const StringName &p_method) const;
 	static bool has_builtin_method(Type p_type, const StringName &p_method);
 	static bool has_member(Type p_type, const StringName &p_member);
-	static bool has_constant(Type p_type, const StringName &p_constant);
-	static Variant get_constant_value(Type p_type, const StringName &p_constant, bool *r_valid = nullptr);
 
 	// The counterpart of call(): an error is reported.
 	Variant call_told(const StringName &p_method, const Variant **p_args, int p_argcount);
 
-	// For the engine's own rooms: the value itself, whose type the caller has checked.
+	// For the engine's own rooms (core/variant_internal.hpp): the value itself, whose type the caller has checked.
 	template <typename T> T &raw();
-	template <typename T> const T &raw() const { return const_cast<Variant *>(this)->raw<T>(); }
+	template <typename T> const T &raw() const;
 };
 
 static_assert(sizeof(Variant) == 24);
@@ -342,8 +337,9 @@ static_assert(sizeof(Variant) == 24);
 struct VariantHasher {
 	static uint32_t hash(const Variant &p_variant) { return uint32_t(p_variant.hash()); }
 };
+// Equal texts are one key, whichever of the two kinds they are.
 struct VariantComparator {
-	static bool compare(const Variant &p_lhs, const Variant &p_rhs) { return p_lhs.hash_compare(p_rhs); }
+	static bool compare(const Variant &p_lhs, const Variant &p_rhs);
 };
 
 // The arguments of a call by name: values, and pointers to them.

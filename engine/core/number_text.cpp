@@ -1,4 +1,4 @@
-#include <core/shortest_text.hpp>
+#include <core/number_text.hpp>
 
 #include <charconv>
 #include <cmath>
@@ -56,6 +56,22 @@ String shortest_text(double p_number) {
 }
 String shortest_text(float p_number) {
 	return shortest(p_number);
+}
+
+template <typename T> static String shown(T p_number, int p_digits) {
+	if (p_number == std::floor(p_number) && std::fabs(p_number) < T(9.2e18)) {
+		return String::num_int64(int64_t(p_number)) + ".0";
+	}
+	const T size = std::fabs(p_number);
+	const bool shifts = size > 10 && std::isfinite(size);
+	return String::num(double(p_number), shifts ? std::max(p_digits - int(std::floor(std::log10(size))), 0) : p_digits);
+}
+
+String shown_text(double p_number) {
+	return shown(p_number, 14);
+}
+String shown_text(float p_number) {
+	return shown(p_number, 6);
 }
 
 } // namespace godot

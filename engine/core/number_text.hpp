@@ -9,4 +9,8 @@ namespace godot {
 String shortest_text(double p_number);
 String shortest_text(float p_number);
 
+// As people are shown it: always with a point, and without the last digits, which are seldom meant. 3.0, 0.1.
+String shown_text(double p_number);
+String shown_text(float p_number);
+
 } // namespace godot

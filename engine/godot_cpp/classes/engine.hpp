@@ -37,7 +37,7 @@ public:
 
 	MainLoop *get_main_loop() const { return main_loop; }
 	void set_main_loop(MainLoop *p_main_loop) { main_loop = p_main_loop; }
-	bool is_editor_hint() const { return false; }
+	bool is_editor_hint() const;
 	bool is_embedded_in_editor() const { return false; }
 	Dictionary get_version_info() const;
 

@@ -18,6 +18,7 @@ class CanvasItem : public Node {
 	GDCLASS(CanvasItem, Node)
 
 	friend class CanvasLayer;
+	friend class Window;
 
 public:
 	enum {

@@ -5,14 +5,16 @@
 #include <godot_cpp/variant/packed_string_array.hpp>
 #include <godot_cpp/variant/vector2i.hpp>
 
+#include <map>
 #include <set>
-#include <string>
 #include <vector>
 
 namespace godot {
 
-// Without a screen the engine calls itself "headless" and can do next to nothing. Given another name, it
-// has one imagined screen with one window on it, whose state can be read back.
+class Window;
+
+// Without a screen the engine calls itself "headless" and its window can't be changed. Under any other name it has one
+// imagined screen with the game's window on it, whose state can be read back.
 class DisplayServer : public Object {
 	GDCLASS(DisplayServer, Object)
 
@@ -51,14 +53,13 @@ public:
 	};
 
 	enum {
-		INVALID_SCREEN = -1,
 		MAIN_WINDOW_ID = 0,
 	};
 
-	struct Spoken {
+	struct Utterance {
 		String text;
 		String voice;
-		int64_t utterance_id;
+		int64_t id;
 		double seconds_left;
 	};
 
@@ -71,7 +72,10 @@ private:
 	ScreenOrientation orientation = SCREEN_LANDSCAPE;
 	VSyncMode vsync_mode = VSYNC_ENABLED;
 	String clipboard;
-	std::vector<Spoken> speech;
+	std::map<String, PackedStringArray> voices;
+	std::vector<Utterance> speech;
+
+	Window *main_window() const;
 
 protected:
 	static void _bind_methods();
@@ -80,10 +84,11 @@ public:
 	static DisplayServer *get_singleton() { return singleton; }
 
 	String get_name() const { return name; }
+	bool is_headless() const { return name == "headless"; }
 	bool has_feature(Feature p_feature) const { return features.count(p_feature) != 0; }
 	bool is_touchscreen_available() const { return has_feature(FEATURE_TOUCHSCREEN); }
 	void clipboard_set(const String &p_clipboard);
-	String clipboard_get() const { return clipboard; }
+	String clipboard_get() const;
 
 	Vector2i screen_get_size(int32_t p_screen = -1) const;
 	void screen_set_orientation(ScreenOrientation p_orientation, int32_t p_screen = -1);
@@ -92,7 +97,6 @@ public:
 	void window_set_mode(WindowMode p_mode, int32_t p_window_id = 0);
 	WindowMode window_get_mode(int32_t p_window_id = 0) const;
 	void window_set_size(const Vector2i &p_size, int32_t p_window_id = 0);
-	Vector2i window_get_size(int32_t p_window_id = 0) const;
 	void window_set_position(const Vector2i &p_position, int32_t p_window_id = 0);
 	Vector2i window_get_position(int32_t p_window_id = 0) const;
 	void window_set_vsync_mode(VSyncMode p_vsync_mode, int32_t p_window_id = 0);
@@ -101,13 +105,14 @@ public:
 	PackedStringArray tts_get_voices_for_language(const String &p_language) const;
 	void tts_speak(const String &p_text, const String &p_voice, int32_t p_volume = 50, double p_pitch = 1.0,
 			double p_rate = 1.0, int64_t p_utterance_id = 0, bool p_interrupt = false);
-	bool tts_is_speaking() const { return !speech.empty(); }
-	void tts_stop() { speech.clear(); }
+	bool tts_is_speaking() const;
+	void tts_stop();
 
-	// For the player and for tests: the screen to imagine.
+	// For the player and for tests: the screen to imagine, and what it can do.
 	void set_up(const String &p_name);
 	void set_feature(Feature p_feature, bool p_has);
-	const std::vector<Spoken> &get_speech() const { return speech; }
+	void set_voices(const String &p_language, const PackedStringArray &p_voices) { voices[p_language] = p_voices; }
+	const std::vector<Utterance> &get_speech() const { return speech; }
 	void advance(double p_delta);
 
 	DisplayServer();

@@ -6,6 +6,7 @@
 #include <godot_cpp/variant/array.hpp>
 #include <godot_cpp/variant/packed_string_array.hpp>
 
+#include <set>
 #include <vector>
 
 namespace godot {
@@ -15,12 +16,11 @@ class OS : public Object {
 
 	static OS *singleton;
 
-	PackedStringArray cmdline_args;
-	PackedStringArray cmdline_user_args;
-	std::vector<String> extra_features;
-	std::vector<int32_t> children;
+	std::set<StringName> features;
+	// Programs that were started and not waited for.
+	std::vector<int32_t> started;
 
-	void reap_children();
+	void collect_ended();
 
 protected:
 	static void _bind_methods();
@@ -40,14 +40,12 @@ public:
 	static OS *get_singleton() { return singleton; }
 
 	String get_name() const;
-	bool has_feature(const String &p_tag_name) const;
-	bool is_debug_build() const;
+	bool has_feature(const String &p_tag_name) const { return features.count(p_tag_name) != 0; }
+	bool is_debug_build() const { return has_feature("debug"); }
 	String get_executable_path() const;
-	PackedStringArray get_cmdline_args() const { return cmdline_args; }
-	PackedStringArray get_cmdline_user_args() const { return cmdline_user_args; }
+	PackedStringArray get_cmdline_args() const;
 	bool has_environment(const String &p_variable) const;
 	String get_environment(const String &p_variable) const;
-	void set_environment(const String &p_variable, const String &p_value) const;
 
 	String get_user_data_dir() const;
 	String get_system_dir(SystemDir p_dir, bool p_shared_storage = true) const;
@@ -56,14 +54,9 @@ public:
 	int32_t execute(const String &p_path, const PackedStringArray &p_arguments, const Array &p_output = Array(),
 			bool p_read_stderr = false, bool p_open_console = false);
 	int32_t create_process(const String &p_path, const PackedStringArray &p_arguments, bool p_open_console = false);
-	bool is_process_running(int32_t p_pid) const;
-	Error kill(int32_t p_pid);
-	int32_t get_process_id() const;
-	void delay_msec(int32_t p_msec) const;
 
-	// For the player: what stood on the command line, and feature tags a test wants to try.
-	void set_cmdline(const PackedStringArray &p_args, const PackedStringArray &p_user_args);
-	void add_feature(const String &p_tag_name);
+	// For tests: to be a phone, a release build, an editor.
+	void set_feature(const StringName &p_tag_name, bool p_has);
 
 	OS();
 	~OS() override;

@@ -12,7 +12,6 @@ namespace godot {
 class Camera2D;
 class Camera3D;
 class Control;
-class InputEventMouse;
 class ViewportGui;
 class ViewportPicking;
 class ViewportTexture;
@@ -22,58 +21,51 @@ class World3D;
 class Viewport : public Node {
 	GDCLASS(Viewport, Node)
 
-	friend class Control;
-
 	Ref<World2D> world_2d;
 	Ref<World3D> world_3d;
-	bool own_world_3d = false;
 	ObjectID camera_2d;
 	ObjectID camera_3d;
 	Transform2D canvas_transform;
-	Vector2 mouse_position;
 	double scaling_3d_scale = 1.0;
 	bool physics_object_picking = false;
 	bool input_handled = false;
-	bool handle_input_locally = true;
-	Ref<ViewportTexture> texture;
-	// Focus, hover and presses of the controls inside.
+	mutable Ref<ViewportTexture> texture;
 	std::unique_ptr<ViewportGui> gui;
 	std::unique_ptr<ViewportPicking> picking;
 
-	void deliver(const StringName &p_group, const Ref<InputEvent> &p_event);
+	void offer(Turn p_turn, const Ref<InputEvent> &p_event);
 
 protected:
 	static void _bind_methods();
-	void _notification(int p_what);
-
-	Vector2 size;
-	void size_changed();
 
 public:
-	virtual Rect2 get_visible_rect() const { return Rect2(Vector2(), size); }
+	// In the game's own pixels, whatever the window does to them.
+	virtual Rect2 get_visible_rect() const { return Rect2(); }
+	// From there to the window's pixels.
 	virtual Transform2D get_final_transform() const { return Transform2D(); }
 
-	Ref<World2D> get_world_2d() const;
+	Ref<World2D> get_world_2d() const { return world_2d; }
 	void set_world_2d(const Ref<World2D> &p_world);
+	// Its own or the nearest viewport's above it.
 	Ref<World2D> find_world_2d() const;
-	Ref<World3D> get_world_3d() const;
+	Ref<World3D> get_world_3d() const { return world_3d; }
 	void set_world_3d(const Ref<World3D> &p_world);
 	Ref<World3D> find_world_3d() const;
 
 	Camera2D *get_camera_2d() const;
 	Camera3D *get_camera_3d() const;
-	// Cameras step forward and back with these.
+	// For the cameras, which step forward and back by themselves.
 	void set_camera_2d(Camera2D *p_camera);
 	void set_camera_3d(Camera3D *p_camera);
-	void set_canvas_transform(const Transform2D &p_xform);
+	void set_canvas_transform(const Transform2D &p_xform) { canvas_transform = p_xform; }
 	Transform2D get_canvas_transform() const { return canvas_transform; }
 	void set_scaling_3d_scale(double p_scale);
 	double get_scaling_3d_scale() const { return scaling_3d_scale; }
 	Ref<ViewportTexture> get_texture() const;
 
 	void push_input(const Ref<InputEvent> &p_event, bool p_in_local_coords = false);
-	void set_input_as_handled();
-	bool is_input_handled() const;
+	void set_input_as_handled() { input_handled = true; }
+	bool is_input_handled() const { return input_handled; }
 	Vector2 get_mouse_position() const;
 	void warp_mouse(const Vector2 &p_position);
 	void set_physics_object_picking(bool p_enable) { physics_object_picking = p_enable; }
@@ -82,7 +74,10 @@ public:
 	Control *gui_get_focus_owner() const;
 	void gui_release_focus();
 	Control *gui_get_hovered_control() const;
+
+	// For the engine's own nodes.
 	ViewportGui &get_gui() const { return *gui; }
+	void pick();
 
 	Viewport();
 	~Viewport() override;

@@ -8,13 +8,7 @@ namespace godot {
 class Window : public Viewport {
 	GDCLASS(Window, Viewport)
 
-	friend class DisplayServer;
-
 public:
-	enum {
-		NOTIFICATION_VISIBILITY_CHANGED = 30,
-	};
-
 	enum Flags {
 		FLAG_RESIZE_DISABLED = 0,
 		FLAG_BORDERLESS = 1,
@@ -46,30 +40,36 @@ public:
 
 private:
 	String title;
-	Vector2i window_size = Vector2i(100, 100);
+	Vector2i size = Vector2i(100, 100);
 	Vector2i position;
+	// Where it goes back to from the whole screen.
+	Vector2i windowed_size;
+	Vector2i windowed_position;
 	Mode mode = MODE_WINDOWED;
 	bool visible = true;
 	bool focused = false;
 	bool flags[FLAG_MAX] = {};
+
 	Vector2i content_scale_size;
 	ContentScaleMode content_scale_mode = CONTENT_SCALE_MODE_DISABLED;
 	ContentScaleAspect content_scale_aspect = CONTENT_SCALE_ASPECT_IGNORE;
-	double content_scale_factor = 1.0;
-	Transform2D window_transform;
+	float content_scale_factor = 1.0;
+	// What follows from them.
+	Vector2 visible_size = Vector2(100, 100);
+	Transform2D stretch;
 
-	void update_viewport();
+	void update_stretch();
+	bool is_main_window() const { return !get_parent(); }
 
 protected:
 	static void _bind_methods();
-	void _notification(int p_what);
 
 public:
 	void set_title(const String &p_title) { title = p_title; }
 	String get_title() const { return title; }
 	void set_size(const Vector2i &p_size);
-	Vector2i get_size() const { return window_size; }
-	void set_position(const Vector2i &p_position);
+	Vector2i get_size() const { return size; }
+	void set_position(const Vector2i &p_position) { position = p_position; }
 	Vector2i get_position() const { return position; }
 	void move_to_center();
 	void set_mode(Mode p_mode);
@@ -81,10 +81,8 @@ public:
 	bool is_visible() const { return visible; }
 	void show() { set_visible(true); }
 	void hide() { set_visible(false); }
-	void popup_centered(const Vector2i &p_minsize = Vector2i(0, 0));
 	void popup_centered_ratio(double p_ratio = 0.8);
 	bool has_focus() const { return focused; }
-	void grab_focus();
 
 	void set_content_scale_size(const Vector2i &p_size);
 	Vector2i get_content_scale_size() const { return content_scale_size; }
@@ -93,16 +91,15 @@ public:
 	void set_content_scale_aspect(ContentScaleAspect p_aspect);
 	ContentScaleAspect get_content_scale_aspect() const { return content_scale_aspect; }
 	void set_content_scale_factor(double p_factor);
-	double get_content_scale_factor() const { return content_scale_factor; }
+	float get_content_scale_factor() const { return content_scale_factor; }
+	Rect2 get_visible_rect() const override { return Rect2(Vector2(), visible_size); }
+	Transform2D get_final_transform() const override { return stretch; }
 
-	Transform2D get_final_transform() const override;
-
+	// Size, stretching and worlds as the project says.
+	void set_up_as_main_window();
 	// What the desktop does to a window.
 	void receive_focus(bool p_focused);
-	void receive_close_request();
-
-	// Size, stretching and looks as the project says.
-	void set_up_as_main_window();
+	virtual void receive_close_request();
 };
 
 } // namespace godot

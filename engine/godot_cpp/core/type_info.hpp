@@ -120,3 +120,12 @@ template <typename T> StringName _gde_constant_get_bitfield_name(T p_constant, c
 } // namespace godot
 
 VARIANT_ENUM_CAST(Error);
+VARIANT_ENUM_CAST(Side);
+VARIANT_ENUM_CAST(HorizontalAlignment);
+VARIANT_ENUM_CAST(VerticalAlignment);
+VARIANT_ENUM_CAST(Key);
+VARIANT_ENUM_CAST(MouseButton);
+VARIANT_ENUM_CAST(JoyButton);
+VARIANT_ENUM_CAST(JoyAxis);
+VARIANT_BITFIELD_CAST(KeyModifierMask);
+VARIANT_BITFIELD_CAST(MouseButtonMask);

@@ -32,7 +32,6 @@ struct ScriptMethod {
 	std::vector<StringName> argument_names;
 	std::vector<Variant> defaults;
 	bool is_static = false;
-	int first_argument = 0; // 1 when the function takes the object as its own first argument.
 };
 
 struct ScriptVariable {
@@ -48,7 +47,7 @@ class ScriptBuilder {
 	GDScript *script;
 	ScriptParts *parts;
 
-	explicit ScriptBuilder(GDScript *p_script);
+	ScriptBuilder(GDScript *p_script, ScriptParts *p_parts);
 	ScriptBuilder &add_method(const MethodDefinition &p_definition, ScriptMethod p_method);
 
 	template <typename F, typename R, typename... P, size_t... I>
@@ -131,9 +130,13 @@ public:
 	ScriptFile(const ScriptFile &) = delete;
 	void operator=(const ScriptFile &) = delete;
 	~ScriptFile();
+
+	ScriptFile *get_next() const { return next; }
 };
 
 class Scripts {
+	static Ref<GDScript> build(const ScriptFile &p_file);
+
 public:
 	static bool exists(const String &p_path);
 	// The same object each time, and null for a path without a script.

@@ -20,6 +20,7 @@ class GDScript : public Script {
 
 	const ScriptMethod *find_method(const StringName &p_method) const;
 	const GDScript *base() const;
+	void list_own_properties(List<PropertyInfo> *r_list) const;
 	Variant new_bound(const Variant **p_args, GDExtensionInt p_argcount, GDExtensionCallError &r_error);
 
 protected:

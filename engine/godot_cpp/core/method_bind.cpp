@@ -4,8 +4,6 @@
 
 namespace godot {
 
-static constexpr int MOST_ARGUMENTS = 16;
-
 MethodBind::MethodBind(const StringName &p_class, const Signature *p_signature, Invoke p_invoke, uint32_t p_flags) :
 		instance_class(p_class), signature(p_signature), invoke(p_invoke), flags(p_flags) {
 	CRASH_COND(p_signature->argument_count > MOST_ARGUMENTS);

@@ -16,6 +16,8 @@ class MethodBind {
 	friend class ClassDB;
 
 public:
+	static constexpr int MOST_ARGUMENTS = 16;
+
 	struct Type {
 		Variant::Type type;
 		// For objects: the class that is wanted, as ClassTag counts them.

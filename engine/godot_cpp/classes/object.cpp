@@ -10,6 +10,8 @@
 
 #include <utility>
 
+VARIANT_ENUM_CAST(Object::ConnectFlags);
+
 namespace godot {
 
 Object::Object() : Object(false) {}
@@ -283,7 +285,8 @@ void Object::get_property_list(List<PropertyInfo> *r_list) const {
 	}
 }
 
-template <typename T> static TypedArray<Dictionary> as_records(const List<T> &p_list) {
+template <typename T>
+static TypedArray<Dictionary> as_records(const List<T> &p_list) {
 	TypedArray<Dictionary> records;
 	for (const T &item : p_list) {
 		records.push_back(Dictionary(item));
@@ -598,6 +601,96 @@ bool Object::call_scriptp(const StringName &p_method, const Variant **p_args, in
 	}
 	r_return = std::move(result);
 	return true;
+}
+
+// By name.
+
+static StringName first_name(const Variant **p_args, GDExtensionInt p_argcount, GDExtensionCallError &r_error) {
+	if (p_argcount < 1) {
+		r_error = { GDEXTENSION_CALL_ERROR_TOO_FEW_ARGUMENTS, 0, 1 };
+		return StringName();
+	}
+	if (!p_args[0]->is_string()) {
+		r_error = { GDEXTENSION_CALL_ERROR_INVALID_ARGUMENT, 0, Variant::STRING_NAME };
+		return StringName();
+	}
+	return *p_args[0];
+}
+
+Variant Object::call_bound(const Variant **p_args, GDExtensionInt p_argcount, GDExtensionCallError &r_error) {
+	const StringName method = first_name(p_args, p_argcount, r_error);
+	return method.is_empty() ? Variant() : callp(method, p_args + 1, int(p_argcount) - 1, r_error);
+}
+
+Variant Object::call_deferred_bound(const Variant **p_args, GDExtensionInt p_argcount, GDExtensionCallError &r_error) {
+	const StringName method = first_name(p_args, p_argcount, r_error);
+	if (!method.is_empty()) {
+		call_deferredp(method, p_args + 1, int(p_argcount) - 1);
+	}
+	return Variant();
+}
+
+Error Object::emit_signal_bound(const Variant **p_args, GDExtensionInt p_argcount, GDExtensionCallError &r_error) {
+	const StringName signal = first_name(p_args, p_argcount, r_error);
+	return signal.is_empty() ? ERR_INVALID_PARAMETER : emit_signalp(signal, p_args + 1, int(p_argcount) - 1);
+}
+
+void Object::_bind_methods() {
+	ClassDB::bind_method(D_METHOD("get_class"), &Object::get_class);
+	ClassDB::bind_method(D_METHOD("is_class", "class"), &Object::is_class);
+	ClassDB::bind_method(D_METHOD("set", "property", "value"), &Object::set_bound);
+	ClassDB::bind_method(D_METHOD("get", "property"), &Object::get_bound);
+	ClassDB::bind_method(D_METHOD("set_indexed", "property_path", "value"), &Object::set_indexed);
+	ClassDB::bind_method(D_METHOD("get_indexed", "property_path"), &Object::get_indexed);
+	ClassDB::bind_method(D_METHOD("get_property_list"),
+			static_cast<TypedArray<Dictionary> (Object::*)() const>(&Object::get_property_list));
+	ClassDB::bind_method(D_METHOD("get_method_list"),
+			static_cast<TypedArray<Dictionary> (Object::*)() const>(&Object::get_method_list));
+	ClassDB::bind_method(D_METHOD("notification", "what", "reversed"), &Object::notification, DEFVAL(false));
+	ClassDB::bind_method(D_METHOD("to_string"), &Object::to_string);
+	ClassDB::bind_method(D_METHOD("get_instance_id"), &Object::get_instance_id);
+	ClassDB::bind_method(D_METHOD("set_script", "script"), &Object::set_script);
+	ClassDB::bind_method(D_METHOD("get_script"), &Object::get_script);
+	ClassDB::bind_method(D_METHOD("set_meta", "name", "value"), &Object::set_meta);
+	ClassDB::bind_method(D_METHOD("remove_meta", "name"), &Object::remove_meta);
+	ClassDB::bind_method(D_METHOD("get_meta", "name", "default"), &Object::get_meta, DEFVAL(Variant()));
+	ClassDB::bind_method(D_METHOD("has_meta", "name"), &Object::has_meta);
+	ClassDB::bind_method(D_METHOD("get_meta_list"), &Object::get_meta_list);
+	ClassDB::bind_method(D_METHOD("add_user_signal", "signal", "arguments"), &Object::add_user_signal, DEFVAL(Array()));
+	ClassDB::bind_method(D_METHOD("has_user_signal", "signal"), &Object::has_user_signal);
+	ClassDB::bind_vararg_method(METHOD_FLAGS_DEFAULT, "emit_signal", &Object::emit_signal_bound,
+			MethodInfo("emit_signal", PropertyInfo(Variant::STRING_NAME, "signal")));
+	ClassDB::bind_vararg_method(METHOD_FLAGS_DEFAULT, "call", &Object::call_bound,
+			MethodInfo("call", PropertyInfo(Variant::STRING_NAME, "method")));
+	ClassDB::bind_vararg_method(METHOD_FLAGS_DEFAULT, "call_deferred", &Object::call_deferred_bound,
+			MethodInfo("call_deferred", PropertyInfo(Variant::STRING_NAME, "method")));
+	ClassDB::bind_method(D_METHOD("set_deferred", "property", "value"), &Object::set_deferred);
+	ClassDB::bind_method(D_METHOD("callv", "method", "arg_array"), &Object::callv);
+	ClassDB::bind_method(D_METHOD("has_method", "method"), &Object::has_method);
+	ClassDB::bind_method(D_METHOD("has_signal", "signal"), &Object::has_signal);
+	ClassDB::bind_method(D_METHOD("get_signal_list"),
+			static_cast<TypedArray<Dictionary> (Object::*)() const>(&Object::get_signal_list));
+	ClassDB::bind_method(D_METHOD("get_signal_connection_list", "signal"), &Object::get_signal_connection_list);
+	ClassDB::bind_method(D_METHOD("get_incoming_connections"), &Object::get_incoming_connections);
+	ClassDB::bind_method(D_METHOD("connect", "signal", "callable", "flags"), &Object::connect, DEFVAL(0));
+	ClassDB::bind_method(D_METHOD("disconnect", "signal", "callable"), &Object::disconnect);
+	ClassDB::bind_method(D_METHOD("is_connected", "signal", "callable"), &Object::is_connected);
+	ClassDB::bind_method(D_METHOD("has_connections", "signal"), &Object::has_connections);
+	ClassDB::bind_method(D_METHOD("set_block_signals", "enable"), &Object::set_block_signals);
+	ClassDB::bind_method(D_METHOD("is_blocking_signals"), &Object::is_blocking_signals);
+	ClassDB::bind_method(D_METHOD("notify_property_list_changed"), &Object::notify_property_list_changed);
+	ClassDB::bind_method(D_METHOD("is_queued_for_deletion"), &Object::is_queued_for_deletion);
+
+	ADD_SIGNAL(MethodInfo("script_changed"));
+	ADD_SIGNAL(MethodInfo("property_list_changed"));
+
+	BIND_CONSTANT(NOTIFICATION_POSTINITIALIZE);
+	BIND_CONSTANT(NOTIFICATION_PREDELETE);
+	BIND_ENUM_CONSTANT(CONNECT_DEFERRED);
+	BIND_ENUM_CONSTANT(CONNECT_PERSIST);
+	BIND_ENUM_CONSTANT(CONNECT_ONE_SHOT);
+	BIND_ENUM_CONSTANT(CONNECT_REFERENCE_COUNTED);
+	BIND_ENUM_CONSTANT(CONNECT_APPEND_SOURCE_OBJECT);
 }
 
 } // namespace godot

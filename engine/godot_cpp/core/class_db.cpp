@@ -35,13 +35,8 @@ void ClassDB::set_api(APIType p_api) {
 	book->api = p_api;
 }
 
-void ClassDB::unregister_extension() {
+void ClassDB::forget_default_values() {
 	book->defaults.clear();
-	while (!book->classes.is_empty() && book->classes.last_item()->value->api == API_EXTENSION) {
-		const auto last = book->classes.last_item();
-		book->by_id.erase(last->value->tag->line[last->value->tag->depth]);
-		book->classes.remove(last);
-	}
 }
 
 // Looking up.

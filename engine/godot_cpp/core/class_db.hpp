@@ -19,7 +19,8 @@ struct MethodDefinition {
 	MethodDefinition(const char *p_name) : name(p_name) {}
 };
 
-template <typename... Args> MethodDefinition D_METHOD(const StringName &p_name, const Args &...p_args) {
+template <typename... Args>
+MethodDefinition D_METHOD(const StringName &p_name, const Args &...p_args) {
 	MethodDefinition definition(p_name);
 	definition.args = { StringName(p_args)... };
 	return definition;
@@ -44,9 +45,18 @@ public:
 		static_assert(!std::is_abstract_v<T>, "This one can only be registered as abstract.");
 		add_class<T>([]() -> Object * { return memnew(T); }, p_virtual, p_exposed, p_runtime);
 	}
-	template <typename T> static void register_abstract_class() { add_class<T>(nullptr, false, true, false); }
-	template <typename T> static void register_internal_class() { register_class<T>(false, false); }
-	template <typename T> static void register_runtime_class() { register_class<T>(false, true, true); }
+	template <typename T>
+	static void register_abstract_class() {
+		add_class<T>(nullptr, false, true, false);
+	}
+	template <typename T>
+	static void register_internal_class() {
+		register_class<T>(false, false);
+	}
+	template <typename T>
+	static void register_runtime_class() {
+		register_class<T>(false, true, true);
+	}
 
 	template <typename N, typename M, typename... VarArgs>
 	static MethodBind *bind_method(N p_method_name, M p_method, VarArgs... p_args) {
@@ -95,9 +105,9 @@ public:
 
 	static void start();
 	static void end();
-	// What is registered from now on belongs to an extension; unregister_extension takes it back.
+	static void forget_default_values();
+	// Who tells of classes from now on.
 	static void set_api(APIType p_api);
-	static void unregister_extension();
 
 private:
 	struct Definition {
@@ -111,7 +121,8 @@ private:
 		bool runtime;
 	};
 
-	template <typename T> static void add_class(Object *(*p_create)(), bool p_virtual, bool p_exposed, bool p_runtime) {
+	template <typename T>
+	static void add_class(Object *(*p_create)(), bool p_virtual, bool p_exposed, bool p_runtime) {
 		Definition definition = { &class_tag<T>, nullptr, p_create, ClassHooks::bind_methods_of<T>(), nullptr,
 			p_virtual, p_exposed, p_runtime };
 		if constexpr (!std::is_void_v<typename T::parent_type>) {

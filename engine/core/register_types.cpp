@@ -1,0 +1,27 @@
+#include "register_types.hpp"
+
+#include <godot_cpp/classes/class_db_singleton.hpp>
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/gd_script.hpp>
+#include <godot_cpp/classes/ref_counted.hpp>
+#include <godot_cpp/classes/script.hpp>
+
+namespace godot {
+
+void register_object_types() {
+	GDREGISTER_CLASS(Object);
+	GDREGISTER_CLASS(RefCounted);
+	GDREGISTER_CLASS(ClassDBSingleton);
+	memnew(ClassDBSingleton);
+}
+
+void unregister_object_types() {
+	memdelete(ClassDBSingleton::get_singleton());
+}
+
+void register_script_types() {
+	GDREGISTER_ABSTRACT_CLASS(Script);
+	GDREGISTER_CLASS(GDScript);
+}
+
+} // namespace godot

@@ -1,0 +1,48 @@
+#pragma once
+
+#include <gdextension_interface.h>
+
+namespace godot {
+
+// The engine's functions that an extension calls for itself, good once InitObject::init has said yes.
+namespace gdextension_interface {
+extern GDExtensionInterfaceGetGodotVersion get_godot_version;
+extern GDExtensionInterfaceObjectHasScriptMethod object_has_script_method;
+extern GDExtensionInterfaceObjectCallScriptMethod object_call_script_method;
+} // namespace gdextension_interface
+
+enum ModuleInitializationLevel {
+	MODULE_INITIALIZATION_LEVEL_CORE = GDEXTENSION_INITIALIZATION_CORE,
+	MODULE_INITIALIZATION_LEVEL_SERVERS = GDEXTENSION_INITIALIZATION_SERVERS,
+	MODULE_INITIALIZATION_LEVEL_SCENE = GDEXTENSION_INITIALIZATION_SCENE,
+	MODULE_INITIALIZATION_LEVEL_EDITOR = GDEXTENSION_INITIALIZATION_EDITOR,
+};
+
+class GDExtensionBinding {
+public:
+	using Callback = void (*)(ModuleInitializationLevel p_level);
+
+	// What an extension's entry function makes of its three arguments.
+	class InitObject {
+		GDExtensionInterfaceGetProcAddress get_proc_address;
+		GDExtensionInitialization *initialization;
+		mutable Callback initializer = nullptr;
+		mutable Callback terminator = nullptr;
+		mutable GDExtensionInitializationLevel minimum_level = GDEXTENSION_INITIALIZATION_CORE;
+
+	public:
+		void register_initializer(Callback p_init) const { initializer = p_init; }
+		void register_terminator(Callback p_terminate) const { terminator = p_terminate; }
+		void set_minimum_library_initialization_level(ModuleInitializationLevel p_level) const {
+			minimum_level = GDExtensionInitializationLevel(p_level);
+		}
+		// False, and an error, for an engine that is too old.
+		GDExtensionBool init() const;
+
+		InitObject(GDExtensionInterfaceGetProcAddress p_get_proc_address, GDExtensionClassLibraryPtr p_library,
+				GDExtensionInitialization *r_initialization) :
+				get_proc_address(p_get_proc_address), initialization(r_initialization) {}
+	};
+};
+
+} // namespace godot

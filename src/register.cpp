@@ -14,6 +14,7 @@ using namespace godot;
 // Every kind of action and condition, in the order the engine learns of them. A kind's parent comes before it.
 #define TW_KINDS(X)                                                                                                    \
 	X(TWWaitAction)                                                                                                    \
+	X(TWEventOnSignalAction)                                                                                            \
 	X(TWSetVariableAction)                                                                                             \
 	X(TWSetVelocityAction)                                                                                             \
 	X(TWTimeoutCondition)

@@ -18,7 +18,8 @@ void copy_settings(const Object *p_from, Object *r_to);
 // Machines that run the same design share its actions, so a setting that is read from a variable holds the value of
 // whichever machine read it last. The arrow reads it again when that was another one. What it gives may therefore
 // change with every call that leaves our code, as sending an event does: copy what you need afterwards.
-template <typename T> class SettingsFor {
+template <typename T>
+class SettingsFor {
 public:
 	SettingsFor(TWMachineBase *p_machine, Object *p_holder) :
 			machine(p_machine),
@@ -43,12 +44,12 @@ public:
 	}
 	const T *operator->() const { return &**this; }
 
-	// Whatever is called can free the machine: ask still_here() before using it again.
+	// Whatever is called can free the machine. After an event, a signal, a script or a variable that was written, ask
+	// before using it again.
 	TWMachineBase *const machine;
 	// The action or the condition itself, for what goes by its identity.
 	Object *const holder;
 
-protected:
 	bool machine_exists() const { return ObjectDB::get_instance(machine_id) != nullptr; }
 
 private:
@@ -59,7 +60,8 @@ private:
 
 // An action at work in one slot of one machine. It is made for each call and must not be kept: later() gives whatever
 // happens afterwards one of its own.
-template <typename T> class Work : public SettingsFor<T> {
+template <typename T>
+class Work : public SettingsFor<T> {
 public:
 	Work(TWMachineBase *p_machine, Object *p_action, int32_t p_index) :
 			SettingsFor<T>(p_machine, p_action), index(p_index) {}
@@ -67,48 +69,52 @@ public:
 	const int32_t index;
 
 	// What the action remembers until its state is left. Writes to it stay.
-	Dictionary memory() const { return is_late() ? kept_memory : this->machine->slot(index); }
+	Dictionary memory() const { return late ? this->machine->_core_slot(serial, index) : this->machine->slot(index); }
 	bool every_frame() const { return (*this)->get_run_mode() == TWMachineAction::EVERY_FRAME; }
 
 	// Does nothing once the state was left or the machine is gone.
 	void finish() const {
-		if (is_late()) {
-			finisher.call();
-		} else if (this->machine_exists()) {
+		if (!this->machine_exists()) {
+			return;
+		}
+		if (late) {
+			this->machine->_core_finish_serial(serial, index);
+		} else {
 			this->machine->finish(index);
 		}
 	}
-	// In enter, update and exit: false once what the action called has moved the machine on.
-	bool still_here() const { return this->machine_exists() && this->machine->still_here(); }
+	// False once the state was left or the machine is gone.
+	bool still_here() const {
+		return this->machine_exists() && (late ? this->machine->_core_is_live(serial) : this->machine->still_here());
+	}
 
 	// A callable for a signal, a timer or the end of a tween. It calls `then` with this slot's work and the arguments
-	// that came, its settings read afresh, and does nothing once the machine is gone. The state may have been left:
-	// finishing does nothing then, and nobody reads the memory any more.
-	//     timer->connect("timeout", shake.later("Camera Shake: settle",
-	//             [](Work<TWCameraShakeAction> &shake, const LateArguments &) { ... }));
-	template <typename F> Callable later(const char *p_text, F p_then) const {
+	// that came, its settings read afresh, also when the state was left meanwhile; it does nothing once the machine is
+	// gone.
+	//     timer->connect("timeout", shake.later("Camera Shake: settle", settle));
+	template <typename F>
+	Callable later(const char *p_text, F p_then) const {
 		return late_call(this->machine, p_text,
 				[then = std::move(p_then), action = Ref<Resource>(Object::cast_to<Resource>(this->holder)),
-						slot = index, ends = is_late() ? finisher : this->machine->finisher(index),
-						remembered = memory()](TWMachineBase *p_machine, const LateArguments &p_arguments) {
+						slot = index, run = late ? serial : this->machine->_core_serial()](
+						TWMachineBase *p_machine, const LateArguments &p_arguments) {
 					read_settings_for(p_machine, action.ptr());
 					Work<T> work(p_machine, action.ptr(), slot);
-					work.finisher = ends;
-					work.kept_memory = remembered;
+					work.late = true;
+					work.serial = run;
 					then(work, p_arguments);
 				});
 	}
 
 private:
-	// Only when called late: by then the number of the slot may belong to another state's action.
-	Callable finisher;
-	Dictionary kept_memory;
-
-	bool is_late() const { return finisher.is_valid(); }
+	// When called late, the number of the slot may belong to another state's action: this one's run has a serial.
+	bool late = false;
+	int64_t serial = 0;
 };
 
 // A condition while a machine asks it. The answer is the plain one: whoever asked applies `invert`.
-template <typename T> class Question : public SettingsFor<T> {
+template <typename T>
+class Question : public SettingsFor<T> {
 public:
 	using SettingsFor<T>::SettingsFor;
 

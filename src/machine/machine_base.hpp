@@ -173,7 +173,10 @@ public:
 	void _core_restart_timeouts();
 	void _core_count_game_time();
 
-	// Late calls, by the run's serial.
+	// Late calls, by the run's serial: what is asked about a state that was left has no effect.
+	int64_t _core_serial() const;
+	bool _core_is_live(int64_t serial) const;
+	Dictionary _core_slot(int64_t serial, int32_t index);
 	void _core_finish_serial(int64_t serial, int32_t index);
 	void _core_wake_resting(int64_t serial, int32_t index);
 	void _core_tween_done(int64_t serial, int32_t index);

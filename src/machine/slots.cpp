@@ -25,9 +25,8 @@ Run *Interpreter::find_run(int64_t p_serial) const {
 	return found;
 }
 
-Dictionary TWMachineBase::slot(int32_t index) {
-	Run *run = interpreter->asked_run();
-	ActionSlot *slot = run ? run->slot(index) : nullptr;
+static Dictionary memory_in(Run *p_run, int32_t p_slot) {
+	ActionSlot *slot = p_run ? p_run->slot(p_slot) : nullptr;
 	if (!slot) {
 		return Dictionary();
 	}
@@ -35,6 +34,23 @@ Dictionary TWMachineBase::slot(int32_t index) {
 		slot->memory = Dictionary();
 	}
 	return slot->memory;
+}
+
+Dictionary TWMachineBase::slot(int32_t index) {
+	return memory_in(interpreter->asked_run(), index);
+}
+
+int64_t TWMachineBase::_core_serial() const {
+	const Run *run = interpreter->asked_run();
+	return run ? run->serial : -1;
+}
+
+bool TWMachineBase::_core_is_live(int64_t serial) const {
+	return interpreter->find_run(serial) != nullptr;
+}
+
+Dictionary TWMachineBase::_core_slot(int64_t serial, int32_t index) {
+	return memory_in(interpreter->find_run(serial), index);
 }
 
 Dictionary TWMachineBase::_core_root_slot(int32_t index) const {
@@ -84,8 +100,7 @@ void Interpreter::finish_late(int64_t p_serial, int32_t p_slot) {
 }
 
 Callable TWMachineBase::finisher(int32_t index) {
-	const Run *run = interpreter->asked_run();
-	const int64_t serial = run ? run->serial : -1;
+	const int64_t serial = _core_serial();
 	return late_call(this, "TWMachine run call",
 			[=](TWMachineBase *machine, const LateArguments &) { machine->_core_finish_serial(serial, index); });
 }

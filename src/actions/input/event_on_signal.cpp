@@ -1,0 +1,113 @@
+#include "design/kind.hpp"
+#include "design/readers.hpp"
+#include "design/values.hpp"
+#include "design/warning.hpp"
+#include "design/wording.hpp"
+
+namespace godot {
+
+class TWEventOnSignalAction : public TWMachineAction {
+	TW_KIND(TWEventOnSignalAction, TWMachineAction)
+
+public:
+	NodePath node_path;
+	StringName signal_name;
+	StringName event_name;
+	StringName store_argument_in;
+	int64_t argument = 1;
+
+	String summary_default() const override;
+	bool uses_run_mode_default() const override { return false; }
+	bool finishes_as_it_starts_default() const override { return true; }
+
+	void _warn_signal(Node *m, int32_t index, int32_t which, Node *node) const;
+};
+
+String TWEventOnSignalAction::summary_default() const {
+	if (signal_name.is_empty()) {
+		return "Pick a signal to listen for";
+	}
+	const String place = name_in_line(node_path, "");
+	const String heard =
+			place.is_empty() || place == "." ? String(signal_name) : vformat("%s's %s", place, signal_name);
+	if (event_name.is_empty() && !store_argument_in.is_empty()) {
+		return vformat("%s goes into %s", heard, store_argument_in);
+	}
+	return vformat("%s sends %s", heard, event_name.is_empty() ? not_picked() : String(event_name));
+}
+
+void TWEventOnSignalAction::_warn_signal(Node *m, int32_t index, int32_t which, Node *node) const {
+	static constexpr Warning no_node = {
+		"Event On Signal on {machine}: {path} points at nothing, so there is nothing to listen to. Pick the node under Node."
+	};
+	static constexpr Warning no_signal = {
+		"Event On Signal on {machine}: {node} has no signal called \"{signal}\", so nothing is heard. Pick one from the list "
+		"beside Signal Name."
+	};
+	if (which == 0) {
+		tell(no_node, m, index, { { "path", name_in_line(node_path) } });
+	} else if (node) {
+		tell(no_signal, m, index, { { "node", node }, { "signal", signal_name } });
+	}
+}
+
+static void hear(Work<TWEventOnSignalAction> &listener, const LateArguments &arguments) {
+	const int64_t wanted = CLAMP(listener->argument, 1, 8);
+	const Variant value = arguments[int(wanted - 1)];
+	if (!listener->store_argument_in.is_empty()) {
+		listener.machine->set_value(listener->store_argument_in, value);
+	}
+	if (!listener->event_name.is_empty() && listener.machine_exists()) {
+		listener.machine->send_event_from_signal(listener->event_name, value);
+	}
+}
+
+static void start(Work<TWEventOnSignalAction> &listener) {
+	Node *node = node_of(listener.machine, listener->node_path);
+	const StringName signal = listener->signal_name;
+	if (!node || !node->has_signal(signal)) {
+		listener->_warn_signal(listener.machine, listener.index, node ? 1 : 0, node);
+	} else {
+		const Callable handler = listener.later("Event On Signal", hear);
+		node->connect(signal, handler);
+		listener.memory()["heard"] = Signal(node, signal);
+		listener.memory()["handler"] = handler;
+	}
+	listener.finish();
+}
+
+static void stop(Work<TWEventOnSignalAction> &listener) {
+	const Dictionary memory = listener.memory();
+	Signal heard = memory.get("heard", Signal());
+	const Callable handler = memory.get("handler", Callable());
+	if (heard.get_object() && heard.is_connected(handler)) {
+		heard.disconnect(handler);
+	}
+}
+
+TW_DESCRIBE(TWEventOnSignalAction) {
+	kind.category("input");
+	kind.help(
+			"Listen to any node's signal while this state runs and send an event when it fires, such as a button pressed, a "
+			"body entering an area or a timer finishing.");
+	kind.enter<start>();
+	kind.exit<stop>();
+
+	kind.setting<&TWEventOnSignalAction::node_path>("node_path")
+			.help("Node whose signal to listen to. Leave empty for Self, the node this Machine works on.");
+	kind.setting<&TWEventOnSignalAction::signal_name>("signal_name")
+			.help("The signal's name, for example \"body_entered\" or \"pressed\".");
+	kind.setting<&TWEventOnSignalAction::event_name>("event_name")
+			.help("The event sent when it fires. Empty sends none, for a signal only kept in a variable below, such as a "
+				  "slider's value.");
+	kind.setting<&TWEventOnSignalAction::store_argument_in>("store_argument_in")
+			.help("Store what the signal hands over in this variable. Empty stores nothing.");
+	kind.setting<&TWEventOnSignalAction::argument>("argument")
+			.range("1,10,1,or_greater,hide_slider")
+			.help("Which of the things the signal hands over is stored and sent with the event, where 1 is the first. A 3D "
+				  "body's input event hands over the camera first and the click second.");
+
+	ClassDB::bind_method(D_METHOD("_warn_signal", "m", "index", "which", "node"), &TWEventOnSignalAction::_warn_signal);
+}
+
+} // namespace godot

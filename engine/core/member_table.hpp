@@ -9,7 +9,8 @@ namespace godot {
 
 // Names to things that live elsewhere. Copying one is copying memory, which is how a class takes over what it
 // inherits. Whoever owns the thing holds its name as well.
-template <typename T> class MemberTable {
+template <typename T>
+class MemberTable {
 	struct Slot {
 		const void *name;
 		T *item;

@@ -7,7 +7,8 @@
 namespace godot {
 
 // Equal values keep their order. It stays inside the list whatever the comparison answers, which may be a script's.
-template <typename T, typename Less> void merge_sort(std::vector<T> &r_items, const Less &p_less) {
+template <typename T, typename Less>
+void merge_sort(std::vector<T> &r_items, const Less &p_less) {
 	std::vector<T> other(r_items.size());
 	for (size_t width = 1; width < r_items.size(); width *= 2) {
 		for (size_t begin = 0; begin < r_items.size(); begin += 2 * width) {

@@ -7,7 +7,8 @@
 
 namespace godot {
 
-template <typename T> static String shortest(T p_number) {
+template <typename T>
+static String shortest(T p_number) {
 	if (std::isnan(p_number)) {
 		return "nan";
 	}
@@ -58,7 +59,8 @@ String shortest_text(float p_number) {
 	return shortest(p_number);
 }
 
-template <typename T> static String shown(T p_number, int p_digits) {
+template <typename T>
+static String shown(T p_number, int p_digits) {
 	if (p_number == std::floor(p_number) && std::fabs(p_number) < T(9.2e18)) {
 		return String::num_int64(int64_t(p_number)) + ".0";
 	}

@@ -53,21 +53,27 @@ namespace godot {
 // clang-format on
 
 // What is too large to lie inside. Copies of the Variant share it.
-template <typename T> struct VariantBox {
+template <typename T>
+struct VariantBox {
 	std::atomic<uint32_t> holders{ 1 };
 	T value;
 	explicit VariantBox(const T &p_value) : value(p_value) {}
 };
 
-template <typename T> constexpr bool is_packed_array = false;
-#define IS_PACKED(m_type, m_class) template <> inline constexpr bool is_packed_array<m_class> = true;
+template <typename T>
+constexpr bool is_packed_array = false;
+#define IS_PACKED(m_type, m_class)                                                                                     \
+	template <>                                                                                                        \
+	inline constexpr bool is_packed_array<m_class> = true;
 EACH_PACKED_TYPE(IS_PACKED)
 #undef IS_PACKED
 
 // Packed arrays are boxed too, so that whoever got one from a list or a dictionary writes to the one that is there.
-template <typename T> constexpr bool is_boxed = sizeof(T) > 16 || is_packed_array<T>;
+template <typename T>
+constexpr bool is_boxed = sizeof(T) > 16 || is_packed_array<T>;
 
-template <typename T> T &Variant::raw() {
+template <typename T>
+T &Variant::raw() {
 	if constexpr (is_boxed<T>) {
 		VariantBox<T> *box = static_cast<VariantBox<T> *>(as_pointer);
 		if (!is_packed_array<T> && box->holders.load(std::memory_order_acquire) != 1) {
@@ -83,7 +89,8 @@ template <typename T> T &Variant::raw() {
 	}
 }
 
-template <typename T> const T &Variant::raw() const {
+template <typename T>
+const T &Variant::raw() const {
 	if constexpr (is_boxed<T>) {
 		return static_cast<const VariantBox<T> *>(as_pointer)->value;
 	} else {
@@ -92,7 +99,8 @@ template <typename T> const T &Variant::raw() const {
 }
 
 // Calls p_function with the value itself; for nil and objects, which have none, with nothing.
-template <typename F> decltype(auto) visit_variant(const Variant &p_value, F p_function) {
+template <typename F>
+decltype(auto) visit_variant(const Variant &p_value, F p_function) {
 	switch (p_value.get_type()) {
 #define VISIT(m_type, m_class)                                                                                         \
 	case Variant::m_type:                                                                                              \

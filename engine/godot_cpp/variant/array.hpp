@@ -52,7 +52,8 @@ public:
 	Array &operator=(const Array &p_other);
 	Array &operator=(Array &&p_other) noexcept;
 
-	template <typename... Args> static Array make(const Args &...p_args) {
+	template <typename... Args>
+	static Array make(const Args &...p_args) {
 		Array made;
 		made.reserve(sizeof...(p_args));
 		(made.push_back(p_args), ...);

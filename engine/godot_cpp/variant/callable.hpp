@@ -61,9 +61,12 @@ public:
 	Variant call_told(const Variant **p_arguments, int p_argcount) const;
 	void call_deferredp(const Variant **p_arguments, int p_argcount) const;
 	Callable bindp(const Variant **p_arguments, int p_argcount) const;
-	template <typename... Args> Variant call(const Args &...p_args) const;
-	template <typename... Args> void call_deferred(const Args &...p_args) const;
-	template <typename... Args> Callable bind(const Args &...p_args) const;
+	template <typename... Args>
+	Variant call(const Args &...p_args) const;
+	template <typename... Args>
+	void call_deferred(const Args &...p_args) const;
+	template <typename... Args>
+	Callable bind(const Args &...p_args) const;
 	Variant callv(const Array &p_arguments) const;
 	Callable bindv(const Array &p_arguments) const;
 	Callable unbind(int64_t p_argcount) const;

@@ -90,7 +90,8 @@ Callable create_custom_callable_function_pointer(I *p_instance, const char *p_te
 	return Callable(new CallableCustomMethodPointer<T, R (T::*)(P...) const, R, P...>(p_instance, p_text, p_method));
 }
 
-template <typename R, typename... P> class CallableCustomStaticMethodPointer : public CallableCustomMethodPointerBase {
+template <typename R, typename... P>
+class CallableCustomStaticMethodPointer : public CallableCustomMethodPointerBase {
 	R (*function)(P...);
 
 public:

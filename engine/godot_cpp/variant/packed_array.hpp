@@ -15,7 +15,8 @@ namespace godot {
 class Array;
 
 // Numbers, vectors or texts side by side. Copies share them until one of them is written.
-template <typename Self, typename T> class PackedArray {
+template <typename Self, typename T>
+class PackedArray {
 	struct Data {
 		std::atomic<uint32_t> holders;
 		int64_t size;

@@ -30,7 +30,8 @@ public:
 	Array get_connections() const;
 	bool has_connections() const;
 	Error emitp(const Variant **p_arguments, int p_argcount) const;
-	template <typename... Args> void emit(const Args &...p_args) const;
+	template <typename... Args>
+	void emit(const Args &...p_args) const;
 
 	bool operator==(const Signal &p_other) const { return object == p_other.object && name == p_other.name; }
 	bool operator!=(const Signal &p_other) const { return !(*this == p_other); }

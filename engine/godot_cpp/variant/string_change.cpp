@@ -265,7 +265,8 @@ String String::to_kebab_case() const {
 	return words_of(*this).replace(" ", "-");
 }
 
-template <typename F> static String stripped(const String &p_text, bool p_left, bool p_right, F p_goes) {
+template <typename F>
+static String stripped(const String &p_text, bool p_left, bool p_right, F p_goes) {
 	int64_t begin = 0;
 	int64_t end = p_text.length();
 	while (p_left && begin < end && p_goes(p_text[begin])) {
@@ -392,7 +393,8 @@ static const Escape MULTILINE_ESCAPES[] = { { '\\', '\\' }, { '"', '"' } };
 static const Escape JSON_ESCAPES[] = { { '\\', '\\' }, { '\b', 'b' }, { '\f', 'f' }, { '\n', 'n' }, { '\r', 'r' },
 	{ '\t', 't' }, { '\v', 'v' }, { '"', '"' } };
 
-template <size_t N> static String escaped(const String &p_text, const Escape (&p_escapes)[N]) {
+template <size_t N>
+static String escaped(const String &p_text, const Escape (&p_escapes)[N]) {
 	String result;
 	for (int64_t i = 0; i < p_text.length(); i++) {
 		const char32_t c = p_text[i];

@@ -18,7 +18,8 @@ public:
 		return *table;
 	}
 
-	template <typename Text> StringName::Data *find_or_add(const Text &p_text, uint32_t p_hash) {
+	template <typename Text>
+	StringName::Data *find_or_add(const Text &p_text, uint32_t p_hash) {
 		const std::lock_guard<std::mutex> lock(locks[p_hash % LOCKS]);
 		StringName::Data *&first = buckets[p_hash % BUCKETS];
 		for (StringName::Data *name = first; name; name = name->next) {

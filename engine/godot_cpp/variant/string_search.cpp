@@ -18,7 +18,8 @@ struct AnyCase {
 	static char32_t of(char32_t p_char) { return to_lower_char(p_char); }
 };
 
-template <typename Case> bool stands_at(const String &p_text, const String &p_what, int64_t p_at) {
+template <typename Case>
+bool stands_at(const String &p_text, const String &p_what, int64_t p_at) {
 	const char32_t *text = p_text.ptr() + p_at;
 	const char32_t *what = p_what.ptr();
 	for (int64_t i = 0; i < p_what.length(); i++) {
@@ -30,7 +31,8 @@ template <typename Case> bool stands_at(const String &p_text, const String &p_wh
 }
 
 // Nothing is found in nothing, nor is nothing found.
-template <typename Case> int64_t first_place(const String &p_text, const String &p_what, int64_t p_from) {
+template <typename Case>
+int64_t first_place(const String &p_text, const String &p_what, int64_t p_from) {
 	if (p_from < 0 || p_what.is_empty()) {
 		return -1;
 	}
@@ -42,7 +44,8 @@ template <typename Case> int64_t first_place(const String &p_text, const String 
 	return -1;
 }
 
-template <typename Case> int64_t last_place(const String &p_text, const String &p_what, int64_t p_from) {
+template <typename Case>
+int64_t last_place(const String &p_text, const String &p_what, int64_t p_from) {
 	const int64_t last = p_text.length() - p_what.length();
 	if (p_what.is_empty()) {
 		return -1;
@@ -72,7 +75,8 @@ int64_t count_places(const String &p_text, const String &p_what, int64_t p_from,
 
 // A star stands for any text, a question mark for any one character but a dot. An empty pattern or text matches
 // nothing.
-template <typename Case> bool matches(const char32_t *p_pattern, const char32_t *p_text) {
+template <typename Case>
+bool matches(const char32_t *p_pattern, const char32_t *p_text) {
 	const char32_t *star = nullptr;
 	const char32_t *retry = nullptr;
 	while (*p_text) {
@@ -95,7 +99,8 @@ template <typename Case> bool matches(const char32_t *p_pattern, const char32_t 
 	return *p_pattern == 0;
 }
 
-template <typename Case> bool is_subsequence(const String &p_part, const String &p_text) {
+template <typename Case>
+bool is_subsequence(const String &p_part, const String &p_text) {
 	int64_t found = 0;
 	for (int64_t i = 0; i < p_text.length() && found < p_part.length(); i++) {
 		found += Case::of(p_text[i]) == Case::of(p_part[found]);
@@ -103,7 +108,8 @@ template <typename Case> bool is_subsequence(const String &p_part, const String 
 	return found == p_part.length();
 }
 
-template <typename Case> int compare(const String &p_a, const String &p_b) {
+template <typename Case>
+int compare(const String &p_a, const String &p_b) {
 	const char32_t *a = p_a.ptr();
 	const char32_t *b = p_b.ptr();
 	for (; *a || *b; a++, b++) {
@@ -117,7 +123,8 @@ template <typename Case> int compare(const String &p_a, const String &p_b) {
 }
 
 // Runs of digits count as numbers, and what starts with a dot goes first.
-template <typename Case> int compare_naturally(const char32_t *p_a, const char32_t *p_b) {
+template <typename Case>
+int compare_naturally(const char32_t *p_a, const char32_t *p_b) {
 	while (*p_a == '.' || *p_b == '.') {
 		if (*p_a != '.') {
 			return 1;
@@ -172,7 +179,8 @@ template <typename Case> int compare_naturally(const char32_t *p_a, const char32
 	return (*p_a != 0) - (*p_b != 0);
 }
 
-template <typename Case> int compare_files(const String &p_a, const String &p_b) {
+template <typename Case>
+int compare_files(const String &p_a, const String &p_b) {
 	// An underscore goes before everything else, as file managers show it.
 	const char32_t *a = p_a.ptr();
 	const char32_t *b = p_b.ptr();

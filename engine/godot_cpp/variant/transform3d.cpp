@@ -36,7 +36,8 @@ Transform3D Transform3D::scaled_local(const Vector3 &p_scale) const {
 	return Transform3D(basis.scaled_local(p_scale), origin);
 }
 
-template <typename F> static AABB box_around(const AABB &p_aabb, F p_turn) {
+template <typename F>
+static AABB box_around(const AABB &p_aabb, F p_turn) {
 	AABB box(p_turn(p_aabb.get_endpoint(0)), Vector3());
 	for (int i = 1; i < 8; i++) {
 		box.expand_to(p_turn(p_aabb.get_endpoint(i)));

@@ -5,7 +5,8 @@
 
 namespace godot {
 
-template <typename T> class TypedArray : public Array {
+template <typename T>
+class TypedArray : public Array {
 public:
 	TypedArray() { set_typed(variant_type_of<T>(), class_name_of<T>(), Variant()); }
 	// One typed alike is shared, another is copied, each value converted.

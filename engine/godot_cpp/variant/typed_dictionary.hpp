@@ -5,7 +5,8 @@
 
 namespace godot {
 
-template <typename K, typename V> class TypedDictionary : public Dictionary {
+template <typename K, typename V>
+class TypedDictionary : public Dictionary {
 public:
 	TypedDictionary() {
 		set_typed(variant_type_of<K>(), class_name_of<K>(), Variant(), variant_type_of<V>(), class_name_of<V>(),

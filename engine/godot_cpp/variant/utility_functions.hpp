@@ -17,7 +17,8 @@ class UtilityFunctions {
 	static String text_of(const Variant **p_args, int p_argcount);
 
 #define UTILITY_WITH_ANY_COUNT(m_return, m_name, m_function)                                                           \
-	template <typename... Args> static m_return m_name(const Variant &p_arg1, const Args &...p_args) {                 \
+	template <typename... Args>                                                                                        \
+	static m_return m_name(const Variant &p_arg1, const Args &...p_args) {                                             \
 		VariantArguments<Variant, Args...> args(p_arg1, p_args...);                                                    \
 		return m_function(args.ptr(), args.count());                                                                   \
 	}

@@ -12,7 +12,8 @@
 
 namespace godot {
 
-template <typename T> void Variant::make(Type p_type, const T &p_value) {
+template <typename T>
+void Variant::make(Type p_type, const T &p_value) {
 	type = p_type;
 	if constexpr (is_boxed<T>) {
 		as_pointer = new VariantBox<T>(p_value);
@@ -169,7 +170,8 @@ bool Variant::operator==(const Variant &p_other) const {
 		return false;
 	}
 	if (type == OBJECT) {
-		return as_object.id == p_other.as_object.id;
+		// All that are gone are alike, as nothing.
+		return get_validated_object() == p_other.get_validated_object();
 	}
 	return visit_variant(*this, [&](const auto &...p_value) {
 		if constexpr (sizeof...(p_value) == 0) {
@@ -215,7 +217,8 @@ static const real_t *numbers_in(const Variant &p_value, int &r_count) {
 	}
 }
 
-template <typename T> static bool same_number(T p_a, T p_b) {
+template <typename T>
+static bool same_number(T p_a, T p_b) {
 	return p_a == p_b || (p_a != p_a && p_b != p_b);
 }
 
@@ -228,6 +231,9 @@ bool Variant::hash_compare(const Variant &p_variant, int p_recursion, bool p_sem
 	}
 	if (type == DICTIONARY) {
 		return raw<Dictionary>().recursive_equal(p_variant.raw<Dictionary>(), p_recursion);
+	}
+	if (type == OBJECT) {
+		return as_object.id == p_variant.as_object.id;
 	}
 	if (*this == p_variant) {
 		return true;
@@ -275,7 +281,8 @@ static uint32_t hash_of(const String &p_text) {
 static uint32_t hash_of(const Color &p_color) {
 	return p_color.to_rgba32();
 }
-template <typename T> static uint32_t hash_of(const T &p_number) {
+template <typename T>
+static uint32_t hash_of(const T &p_number) {
 	if constexpr (std::is_floating_point_v<T>) {
 		return hash_murmur3_one_double(p_number);
 	} else if constexpr (std::is_integral_v<T>) {

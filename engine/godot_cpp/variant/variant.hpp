@@ -103,11 +103,19 @@ private:
 		unsigned char memory[16];
 	};
 
-	template <typename T> static constexpr bool is_inline = sizeof(T) <= 16;
-	template <typename T> T &in_place() { return *reinterpret_cast<T *>(memory); }
-	template <typename T> const T &in_place() const { return *reinterpret_cast<const T *>(memory); }
+	template <typename T>
+	static constexpr bool is_inline = sizeof(T) <= 16;
+	template <typename T>
+	T &in_place() {
+		return *reinterpret_cast<T *>(memory);
+	}
+	template <typename T>
+	const T &in_place() const {
+		return *reinterpret_cast<const T *>(memory);
+	}
 
-	template <typename T> void make(Type p_type, const T &p_value);
+	template <typename T>
+	void make(Type p_type, const T &p_value);
 	void make_object(const Object *p_object);
 	void copy(const Variant &p_other);
 	void destroy();
@@ -273,7 +281,8 @@ public:
 
 	void callp(const StringName &p_method, const Variant **p_args, int p_argcount, Variant &r_ret,
 			GDExtensionCallError &r_error);
-	template <typename... Args> Variant call(const StringName &p_method, const Args &...p_args) {
+	template <typename... Args>
+	Variant call(const StringName &p_method, const Args &...p_args) {
 		const std::array<Variant, sizeof...(Args) + 1> values{ Variant(p_args)..., Variant() };
 		std::array<const Variant *, sizeof...(Args) + 1> pointers;
 		for (size_t i = 0; i < values.size(); i++) {
@@ -295,10 +304,6 @@ public:
 	Variant get_indexed(int64_t p_index, bool &r_valid, bool &r_oob) const;
 	Variant get_keyed(const Variant &p_key, bool &r_valid) const;
 	bool in(const Variant &p_index, bool *r_valid = nullptr) const;
-
-	bool iter_init(Variant &r_iter, bool &r_valid) const;
-	bool iter_next(Variant &r_iter, bool &r_valid) const;
-	Variant iter_get(const Variant &p_iter, bool &r_valid) const;
 
 	bool operator==(const Variant &p_other) const;
 	bool operator!=(const Variant &p_other) const { return !(*this == p_other); }
@@ -328,8 +333,10 @@ public:
 	Variant call_told(const StringName &p_method, const Variant **p_args, int p_argcount);
 
 	// For the engine's own rooms (core/variant_internal.hpp): the value itself, whose type the caller has checked.
-	template <typename T> T &raw();
-	template <typename T> const T &raw() const;
+	template <typename T>
+	T &raw();
+	template <typename T>
+	const T &raw() const;
 };
 
 static_assert(sizeof(Variant) == 24);
@@ -343,7 +350,8 @@ struct VariantComparator {
 };
 
 // The arguments of a call by name: values, and pointers to them.
-template <typename... Args> struct VariantArguments {
+template <typename... Args>
+struct VariantArguments {
 	std::array<Variant, sizeof...(Args) + 1> values;
 	std::array<const Variant *, sizeof...(Args) + 1> pointers;
 
@@ -356,26 +364,31 @@ template <typename... Args> struct VariantArguments {
 	static constexpr int count() { return int(sizeof...(Args)); }
 };
 
-template <typename... Args> Variant Callable::call(const Args &...p_args) const {
+template <typename... Args>
+Variant Callable::call(const Args &...p_args) const {
 	VariantArguments<Args...> args(p_args...);
 	return call_told(args.ptr(), args.count());
 }
-template <typename... Args> void Callable::call_deferred(const Args &...p_args) const {
+template <typename... Args>
+void Callable::call_deferred(const Args &...p_args) const {
 	VariantArguments<Args...> args(p_args...);
 	call_deferredp(args.ptr(), args.count());
 }
-template <typename... Args> Callable Callable::bind(const Args &...p_args) const {
+template <typename... Args>
+Callable Callable::bind(const Args &...p_args) const {
 	VariantArguments<Args...> args(p_args...);
 	return bindp(args.ptr(), args.count());
 }
-template <typename... Args> void Signal::emit(const Args &...p_args) const {
+template <typename... Args>
+void Signal::emit(const Args &...p_args) const {
 	VariantArguments<Args...> args(p_args...);
 	emitp(args.ptr(), args.count());
 }
 
 String vformatp(const String &p_text, const Variant **p_args, int p_argcount);
 
-template <typename... VarArgs> String vformat(const String &p_text, const VarArgs... p_args) {
+template <typename... VarArgs>
+String vformat(const String &p_text, const VarArgs... p_args) {
 	VariantArguments<VarArgs...> args(p_args...);
 	return vformatp(p_text, args.ptr(), args.count());
 }

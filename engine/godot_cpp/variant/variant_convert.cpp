@@ -234,7 +234,8 @@ Variant::operator Dictionary() const {
 	return type == DICTIONARY ? raw<Dictionary>() : Dictionary();
 }
 
-template <typename T> static T converted_array(const Variant &p_value) {
+template <typename T>
+static T converted_array(const Variant &p_value) {
 	return visit_variant(p_value, [](const auto &...p_held) -> T {
 		if constexpr (sizeof...(p_held) == 1) {
 			using Held = std::decay_t<decltype((p_held, ...))>;

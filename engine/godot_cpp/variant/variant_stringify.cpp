@@ -17,7 +17,8 @@ static String text_of(float p_number) {
 	return shown_text(p_number);
 }
 
-template <typename V> static String listed(const V &p_vector) {
+template <typename V>
+static String listed(const V &p_vector) {
 	String text = "(";
 	for (int i = 0; i < V::AXIS_COUNT; i++) {
 		text += i > 0 ? ", " : "";

@@ -7,7 +7,8 @@
 namespace godot {
 
 // The engine's type for a C++ type. Objects are whatever is left.
-template <typename T> constexpr Variant::Type variant_type_of() {
+template <typename T>
+constexpr Variant::Type variant_type_of() {
 	using P = std::remove_cv_t<std::remove_reference_t<T>>;
 	if constexpr (std::is_same_v<P, Variant> || std::is_void_v<P>) {
 		return Variant::NIL;
@@ -67,7 +68,8 @@ template <typename T> constexpr Variant::Type variant_type_of() {
 }
 
 // The class that a list of objects is limited to; empty for other types.
-template <typename T> StringName class_name_of() {
+template <typename T>
+StringName class_name_of() {
 	if constexpr (variant_type_of<T>() == Variant::OBJECT) {
 		return std::remove_pointer_t<T>::get_class_static();
 	} else {

@@ -14,23 +14,27 @@ namespace godot {
 // What is the same in two, three and four dimensions.
 namespace {
 
-template <typename V> V normalized_vector(const V &p_v) {
+template <typename V>
+V normalized_vector(const V &p_v) {
 	const real_t squared = p_v.length_squared();
 	return squared == 0 ? V() : p_v / Math::sqrt(squared);
 }
 
-template <typename V> V limited(const V &p_v, real_t p_length) {
+template <typename V>
+V limited(const V &p_v, real_t p_length) {
 	const real_t length = p_v.length();
 	return length > 0 && p_length < length ? p_v / length * p_length : p_v;
 }
 
-template <typename V> V moved_toward(const V &p_from, const V &p_to, real_t p_delta) {
+template <typename V>
+V moved_toward(const V &p_from, const V &p_to, real_t p_delta) {
 	const V way = p_to - p_from;
 	const real_t length = way.length();
 	return length <= p_delta || length < real_t(CMP_EPSILON) ? p_to : p_from + way / length * p_delta;
 }
 
-template <typename V, typename F> V by_axis(F p_function) {
+template <typename V, typename F>
+V by_axis(F p_function) {
 	V result;
 	for (int i = 0; i < V::AXIS_COUNT; i++) {
 		result[i] = p_function(i);
@@ -38,7 +42,8 @@ template <typename V, typename F> V by_axis(F p_function) {
 	return result;
 }
 
-template <typename V> V cubic(const V &p_a, const V &p_b, const V &p_pre, const V &p_post, real_t p_weight) {
+template <typename V>
+V cubic(const V &p_a, const V &p_b, const V &p_pre, const V &p_post, real_t p_weight) {
 	return by_axis<V>([&](int i) { return Math::cubic_interpolate(p_a[i], p_b[i], p_pre[i], p_post[i], p_weight); });
 }
 
@@ -50,15 +55,18 @@ V cubic_in_time(const V &p_a, const V &p_b, const V &p_pre, const V &p_post, rea
 	});
 }
 
-template <typename V> V bezier(const V &p_start, const V &p_1, const V &p_2, const V &p_end, real_t p_t) {
+template <typename V>
+V bezier(const V &p_start, const V &p_1, const V &p_2, const V &p_end, real_t p_t) {
 	return by_axis<V>([&](int i) { return Math::bezier_interpolate(p_start[i], p_1[i], p_2[i], p_end[i], p_t); });
 }
 
-template <typename V> V bezier_slope(const V &p_start, const V &p_1, const V &p_2, const V &p_end, real_t p_t) {
+template <typename V>
+V bezier_slope(const V &p_start, const V &p_1, const V &p_2, const V &p_end, real_t p_t) {
 	return by_axis<V>([&](int i) { return Math::bezier_derivative(p_start[i], p_1[i], p_2[i], p_end[i], p_t); });
 }
 
-template <typename V> bool is_less(const V &p_a, const V &p_b) {
+template <typename V>
+bool is_less(const V &p_a, const V &p_b) {
 	for (int i = 0; i < V::AXIS_COUNT; i++) {
 		if (p_a[i] != p_b[i]) {
 			return p_a[i] < p_b[i];
@@ -67,7 +75,8 @@ template <typename V> bool is_less(const V &p_a, const V &p_b) {
 	return false;
 }
 
-template <typename I, typename V> I whole_vector(const V &p_v) {
+template <typename I, typename V>
+I whole_vector(const V &p_v) {
 	return by_axis<I>(
 			[&](int i) { return int32_t(CLAMP(whole_number(p_v[i]), int64_t(INT32_MIN), int64_t(INT32_MAX))); });
 }

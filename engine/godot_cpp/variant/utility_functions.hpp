@@ -6,12 +6,12 @@ namespace godot {
 
 // The functions that scripts call without an object.
 class UtilityFunctions {
+	friend struct UtilityTable;
+
 	static Variant lowest(const Variant **p_args, int p_argcount);
 	static Variant highest(const Variant **p_args, int p_argcount);
 	static void print_line(const Variant **p_args, int p_argcount);
-	static void print_line_rich(const Variant **p_args, int p_argcount);
 	static void print_error_line(const Variant **p_args, int p_argcount);
-	static void print_raw(const Variant **p_args, int p_argcount);
 	static void tell_error(const Variant **p_args, int p_argcount);
 	static void tell_warning(const Variant **p_args, int p_argcount);
 	static String text_of(const Variant **p_args, int p_argcount);
@@ -122,16 +122,13 @@ public:
 	static void seed(int64_t p_base);
 	static PackedInt64Array rand_from_seed(int64_t p_seed);
 
-	static Variant weakref(const Variant &p_obj);
 	static int64_t type_of(const Variant &p_variable);
 	static Variant type_convert(const Variant &p_variant, int64_t p_type);
 	UTILITY_WITH_ANY_COUNT(String, str, text_of)
 	static String error_string(int64_t p_error);
 	static String type_string(int64_t p_type);
 	UTILITY_WITH_ANY_COUNT(void, print, print_line)
-	UTILITY_WITH_ANY_COUNT(void, print_rich, print_line_rich)
 	UTILITY_WITH_ANY_COUNT(void, printerr, print_error_line)
-	UTILITY_WITH_ANY_COUNT(void, printraw, print_raw)
 	UTILITY_WITH_ANY_COUNT(void, push_error, tell_error)
 	UTILITY_WITH_ANY_COUNT(void, push_warning, tell_warning)
 	static String var_to_str(const Variant &p_variable);

@@ -8,6 +8,8 @@
 
 namespace godot {
 
+struct ContainerType;
+
 // The engine's text form of values, as scenes, resources and settings files hold it.
 
 // What a text may name that only its reader knows. Each gives OK and the value, or an error and why.
@@ -44,8 +46,8 @@ private:
 	enum TokenType {
 		TK_END,
 		TK_WORD,
-		TK_TEXT,
-		TK_NAME_TEXT,
+		TK_STRING,
+		TK_STRING_NAME,
 		TK_NUMBER,
 		TK_COLOR,
 		TK_SIGN,
@@ -58,35 +60,34 @@ private:
 		bool is(char32_t p_sign) const { return type == TK_SIGN && sign == p_sign; }
 	};
 
-	String text;
+	const String text;
 	int64_t at = 0;
 	int line = 1;
 	String error;
 	const VariantTextReferences *references;
-	bool peeked = false;
-	Token ahead;
 	int depth = 0;
 
-	char32_t look(int64_t p_further = 0) const;
-	char32_t take();
-	void skip_blanks(bool p_lines = true);
+	char32_t look(int64_t p_further = 0) const { return at + p_further < text.length() ? text[at + p_further] : 0; }
+	void skip_blanks();
 	Token next();
-	void put_back(const Token &p_token);
-	Token read_token();
-	Token read_text(bool p_name);
-	Token read_number();
+	Token next_string(TokenType p_type);
+	Token next_number();
 	Error fail(const String &p_error);
 	Error expect(char32_t p_sign);
 	Error read_value(const Token &p_token, Variant &r_value);
 	Error read_word(const String &p_word, Variant &r_value);
-	Error read_numbers(std::vector<double> &r_numbers);
-	Error read_arguments(Array &r_arguments);
-	Error read_dictionary(Dictionary &r_dictionary);
+	template <typename F>
+	Error read_list(F p_read_item);
+	Error read_numbers(std::vector<double> &r_numbers, int p_count);
 	Error read_array(Array &r_array);
-	Error read_object(Variant &r_value);
-	Error read_element_type(uint32_t &r_type, StringName &r_class, Variant &r_script);
+	Error read_dictionary(Dictionary &r_dictionary);
+	Error read_element_type(ContainerType &r_type);
 	Error read_typed_array(Variant &r_value);
 	Error read_typed_dictionary(Variant &r_value);
+	Error read_packed_bytes(Variant &r_value);
+	Error read_reference(const String &p_word, Variant &r_value);
+	Error read_resource_path(Variant &r_value);
+	Error read_object(Variant &r_value);
 	Error read_tag(Tag &r_tag, bool p_simple_tag);
 };
 

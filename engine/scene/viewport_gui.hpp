@@ -39,7 +39,6 @@ public:
 	explicit ViewportGui(Viewport &p_viewport);
 
 	void add_root(Control *p_control);
-	void remove_root(Control *p_control);
 	void control_left(Control *p_control);
 
 	Control *get_focus_owner() const;

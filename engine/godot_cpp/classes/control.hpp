@@ -8,6 +8,7 @@ namespace godot {
 class Control : public CanvasItem {
 	GDCLASS(Control, CanvasItem)
 
+	friend class Container;
 	friend class ViewportGui;
 
 public:
@@ -106,14 +107,20 @@ private:
 	HashMap<StringName, Variant> theme_overrides;
 	uint32_t place_among_roots = UINT32_MAX;
 
-	Rect2 get_parent_rect() const;
+	Vector2 get_parent_size() const;
 	void set_rect(const Vector2 &p_position, const Vector2 &p_size, bool p_keep_offsets);
 	void parent_resized();
+	// An event meant for this control: everybody who listens, then the class itself.
+	void receive(const Ref<InputEvent> &p_event);
 	Transform2D get_own_turn() const;
-	bool is_root_control() const;
-	void override_theme(const char *p_kind, const StringName &p_name, const Variant &p_value);
+	bool stands_in_control() const;
 	void set_anchors_preset_bound(int32_t p_preset) { set_anchors_preset(LayoutPreset(p_preset)); }
 	int32_t get_anchors_preset_bound() const;
+	// Only the editor looks at this one.
+	void set_layout_mode(int32_t p_mode) { layout_mode = p_mode; }
+	int32_t get_layout_mode() const { return layout_mode; }
+	// As a scene file sets it: the offsets stand beside it.
+	void set_anchor_bound(Side p_side, double p_anchor) { set_anchor(p_side, p_anchor, true, false); }
 
 protected:
 	static void _bind_methods();
@@ -196,8 +203,7 @@ public:
 	void add_theme_color_override(const StringName &p_name, const Color &p_color);
 	void add_theme_constant_override(const StringName &p_name, int32_t p_constant);
 	void add_theme_font_size_override(const StringName &p_name, int32_t p_font_size);
-	// The override or, without one, what the engine's own theme says.
-	Variant get_theme_item(const char *p_kind, const StringName &p_name) const;
+	int32_t get_font_size() const;
 
 	virtual void _gui_input(const Ref<InputEvent> &p_event);
 	template <typename T, typename B> static void register_virtuals() {

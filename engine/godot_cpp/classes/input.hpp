@@ -37,7 +37,6 @@ public:
 		double weak = 0.0;
 		double strong = 0.0;
 		double seconds_left = 0.0;
-		bool endless = false;
 	};
 
 private:
@@ -50,35 +49,27 @@ private:
 		Vibration vibration;
 	};
 
-	// What one device does to an action, by the place of the listed event that it drives.
-	struct Drive {
-		bool pressed = false;
-		double strength = 0.0;
-		double raw_strength = 0.0;
+	struct Frames {
+		uint64_t physics = UINT64_MAX;
+		uint64_t process = UINT64_MAX;
+		bool is_now() const;
 	};
 
 	struct ActionState {
-		uint64_t pressed_physics_frame = UINT64_MAX;
-		uint64_t pressed_process_frame = UINT64_MAX;
-		uint64_t released_physics_frame = UINT64_MAX;
-		uint64_t released_process_frame = UINT64_MAX;
+		InputEvent::Match now;
+		Frames pressed;
+		Frames released;
 		bool exact = true;
-		bool pressed = false;
-		double strength = 0.0;
-		double raw_strength = 0.0;
-		// Pressed by code rather than by a device.
-		bool api_pressed = false;
-		double api_strength = 0.0;
-		std::map<std::pair<int32_t, int>, Drive> drives;
+		InputEvent::Match pressed_by_code;
+		// By device and the place of the listed event.
+		std::map<std::pair<int32_t, int>, InputEvent::Match> drives;
 	};
 
 	std::set<Key> keys_pressed;
 	std::set<Key> physical_keys_pressed;
-	BitField<MouseButtonMask> mouse_button_mask = 0;
+	BitField<MouseButtonMask> mouse_button_mask;
 	Vector2 mouse_position;
-	Vector2 last_mouse_velocity;
 	MouseMode mouse_mode = MOUSE_MODE_VISIBLE;
-	CursorShape cursor_shape = CURSOR_ARROW;
 	Ref<Resource> custom_cursors[CURSOR_MAX];
 	std::map<int32_t, Joypad> joypads;
 	HashMap<StringName, ActionState> action_states;
@@ -91,13 +82,13 @@ private:
 	bool use_accumulated_input = true;
 	bool emulate_touch_from_mouse = false;
 	bool emulate_mouse_from_touch = true;
-	int32_t mouse_from_touch_index = -1;
+	int32_t finger_as_mouse = -1;
 
-	void take_in(const Ref<InputEvent> &p_event, bool p_emulated = false);
-	void emulate_mouse(const Ref<InputEvent> &p_event);
-	void emulate_touch(const Ref<InputEvent> &p_event);
-	void update_actions(const Ref<InputEvent> &p_event);
-	void apply(ActionState &r_state);
+	void take_in(const Ref<InputEvent> &p_event);
+	void emulate_mouse(const InputEvent *p_event);
+	void emulate_touch(const InputEvent *p_event);
+	void update_actions(const InputEvent *p_event);
+	static void sum_up(ActionState &r_state);
 	const ActionState *state_of(const StringName &p_action, bool p_exact_match) const;
 
 protected:
@@ -118,7 +109,6 @@ public:
 	void start_joy_vibration(int32_t p_device, double p_weak_magnitude, double p_strong_magnitude, double p_duration = 0);
 	void stop_joy_vibration(int32_t p_device);
 	Vector2 get_joy_vibration_strength(int32_t p_device);
-	double get_joy_vibration_duration(int32_t p_device);
 	void vibrate_handheld(int32_t p_duration_ms = 500, double p_amplitude = -1.0);
 
 	bool is_action_pressed(const StringName &p_action, bool p_exact_match = false) const;
@@ -144,9 +134,6 @@ public:
 	void set_mouse_mode(MouseMode p_mode);
 	MouseMode get_mouse_mode() const { return mouse_mode; }
 	void warp_mouse(const Vector2 &p_position);
-	Vector2 get_last_mouse_velocity() { return last_mouse_velocity; }
-	void set_default_cursor_shape(CursorShape p_shape = CURSOR_ARROW);
-	CursorShape get_current_cursor_shape() const { return cursor_shape; }
 	void set_custom_mouse_cursor(
 			const Ref<Resource> &p_image, CursorShape p_shape = CURSOR_ARROW, const Vector2 &p_hotspot = Vector2(0, 0));
 
@@ -154,10 +141,6 @@ public:
 	void flush_buffered_events();
 	void set_use_accumulated_input(bool p_enable) { use_accumulated_input = p_enable; }
 	bool is_using_accumulated_input() { return use_accumulated_input; }
-	void set_emulate_mouse_from_touch(bool p_enable) { emulate_mouse_from_touch = p_enable; }
-	bool is_emulating_mouse_from_touch() const { return emulate_mouse_from_touch; }
-	void set_emulate_touch_from_mouse(bool p_enable) { emulate_touch_from_mouse = p_enable; }
-	bool is_emulating_touch_from_mouse() const { return emulate_touch_from_mouse; }
 
 	// For tests and for whatever has real devices: plug pads in and out, and look at what was set.
 	void joy_connection_changed(int32_t p_device, bool p_connected, const String &p_name = String());

@@ -46,7 +46,7 @@ public:
 	virtual Ref<InputEvent> xformed_by(const Transform2D &p_xform, const Vector2 &p_local_ofs = Vector2()) const;
 
 	// This one is listed by an action; does the other event drive it, and how far?
-	virtual bool drives(const Ref<InputEvent> &p_event, bool p_exact_match, double p_deadzone, Match &r_match) const {
+	virtual bool drives(const InputEvent *p_event, bool p_exact_match, double p_deadzone, Match &r_match) const {
 		return false;
 	}
 };

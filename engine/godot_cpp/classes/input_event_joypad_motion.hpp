@@ -22,8 +22,7 @@ public:
 	String as_text() const override;
 	bool is_action_type() const override { return true; }
 	bool is_match(const Ref<InputEvent> &p_event, bool p_exact_match = true) const override;
-	bool drives(
-			const Ref<InputEvent> &p_event, bool p_exact_match, double p_deadzone, Match &r_match) const override;
+	bool drives(const InputEvent *p_event, bool p_exact_match, double p_deadzone, Match &r_match) const override;
 };
 
 } // namespace godot

@@ -13,6 +13,8 @@ class InputEventKey : public InputEventWithModifiers {
 	int64_t unicode = 0;
 	bool echo = false;
 
+	bool is_same_key(const InputEventKey *p_key) const;
+
 protected:
 	static void _bind_methods();
 
@@ -28,17 +30,12 @@ public:
 	int64_t get_unicode() const { return unicode; }
 	void set_echo(bool p_echo) { echo = p_echo; }
 	bool is_echo() const override { return echo; }
-	Key get_keycode_with_modifiers() const;
-	Key get_physical_keycode_with_modifiers() const;
 
-	String as_text_keycode() const;
-	String as_text_physical_keycode() const;
 	String as_text() const override;
 
 	bool is_action_type() const override { return true; }
 	bool is_match(const Ref<InputEvent> &p_event, bool p_exact_match = true) const override;
-	bool drives(
-			const Ref<InputEvent> &p_event, bool p_exact_match, double p_deadzone, Match &r_match) const override;
+	bool drives(const InputEvent *p_event, bool p_exact_match, double p_deadzone, Match &r_match) const override;
 };
 
 } // namespace godot

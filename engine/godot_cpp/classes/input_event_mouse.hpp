@@ -13,7 +13,7 @@ class InputEventMouse : public InputEventWithModifiers {
 
 protected:
 	static void _bind_methods();
-	void copy_place(const InputEventMouse *p_event, const Transform2D &p_xform, const Vector2 &p_local_ofs);
+	void copy_from(const InputEventMouse *p_event, const Transform2D &p_xform, const Vector2 &p_local_ofs);
 
 public:
 	void set_button_mask(BitField<MouseButtonMask> p_button_mask) { button_mask = p_button_mask; }

@@ -28,7 +28,6 @@ public:
 	void set_velocity(const Vector2 &p_velocity) { velocity = p_velocity; }
 	Vector2 get_velocity() const { return velocity; }
 
-	String as_text() const override;
 	bool accumulate(const Ref<InputEvent> &p_with_event) override;
 	Ref<InputEvent> xformed_by(const Transform2D &p_xform, const Vector2 &p_local_ofs = Vector2()) const override;
 };

@@ -24,7 +24,6 @@ public:
 	void set_double_tap(bool p_double_tap) { double_tap = p_double_tap; }
 	bool is_double_tap() const { return double_tap; }
 
-	String as_text() const override;
 	Ref<InputEvent> xformed_by(const Transform2D &p_xform, const Vector2 &p_local_ofs = Vector2()) const override;
 };
 

@@ -15,13 +15,12 @@ class InputEventWithModifiers : public InputEventFromWindow {
 
 protected:
 	static void _bind_methods();
+	bool modifiers_match(const InputEventWithModifiers *p_event, bool p_exact_match) const;
 	String modifiers_text() const;
-	void copy_modifiers(const InputEventWithModifiers *p_event);
 
 public:
 	void set_command_or_control_autoremap(bool p_enable) { command_or_control_autoremap = p_enable; }
 	bool is_command_or_control_autoremap() const { return command_or_control_autoremap; }
-	bool is_command_or_control_pressed() const { return ctrl; }
 	void set_alt_pressed(bool p_pressed) { alt = p_pressed; }
 	bool is_alt_pressed() const { return alt; }
 	void set_shift_pressed(bool p_pressed) { shift = p_pressed; }

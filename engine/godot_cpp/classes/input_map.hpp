@@ -6,6 +6,7 @@
 #include <godot_cpp/templates/hash_map.hpp>
 #include <godot_cpp/variant/typed_array.hpp>
 
+#include <utility>
 #include <vector>
 
 namespace godot {
@@ -27,8 +28,9 @@ public:
 private:
 	HashMap<StringName, Action> actions;
 
-	Action *find(const StringName &p_action, const char *p_asked_by);
-	void add_built_in_actions();
+	const Action *find(const StringName &p_action) const;
+	Action *find(const StringName &p_action) { return const_cast<Action *>(std::as_const(*this).find(p_action)); }
+	void define_built_in_actions();
 
 protected:
 	static void _bind_methods();
@@ -52,8 +54,8 @@ public:
 
 	const HashMap<StringName, Action> &get_action_map() const { return actions; }
 	// Does the event drive the action, and how far? `r_index` is the place of the listed event that it drives.
-	bool match(const Ref<InputEvent> &p_event, const Action &p_action, bool p_exact_match, InputEvent::Match &r_match,
-			int &r_index) const;
+	bool match(const InputEvent *p_event, const StringName &p_action, bool p_exact_match, InputEvent::Match &r_match,
+			int *r_index = nullptr) const;
 
 	InputMap();
 	~InputMap() override;

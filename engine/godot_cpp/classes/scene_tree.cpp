@@ -63,6 +63,7 @@ bool SceneTree::_physics_process(double p_delta) {
 	physics_process_time = p_delta;
 	tell_moved_nodes();
 	emit_signal(SNAME("physics_frame"));
+	root->pick();
 	process_nodes(true);
 	MessageQueue::get_singleton()->flush();
 	process_timers(p_delta, true);
@@ -222,6 +223,46 @@ TypedArray<Tween> SceneTree::get_processed_tweens() {
 	return found;
 }
 
+// The members as they are now; one that leaves the tree meanwhile is passed over.
+template <typename Do> static void each_of(NodeList &p_list, bool p_backwards, Do p_do) {
+	std::vector<ObjectID> ids;
+	for (const Node *node : p_list.snapshot()) {
+		ids.push_back(ObjectID(node->get_instance_id()));
+	}
+	if (p_backwards) {
+		std::reverse(ids.begin(), ids.end());
+	}
+	for (const ObjectID &id : ids) {
+		Node *node = static_cast<Node *>(ObjectDB::get_instance(id));
+		if (node && node->is_inside_tree()) {
+			p_do(node);
+		}
+	}
+}
+
+// The last node in the tree is asked first.
+void SceneTree::offer_input(Node::Turn p_turn, const Ref<InputEvent> &p_event, const Viewport *p_viewport) {
+	static const struct {
+		StringName script_method;
+		void (Node::*method)(const Ref<InputEvent> &);
+	} hooks[] = {
+		{ "_input", &Node::_input },
+		{ "_shortcut_input", &Node::_shortcut_input },
+		{ "_unhandled_key_input", &Node::_unhandled_key_input },
+		{ "_unhandled_input", &Node::_unhandled_input },
+	};
+	const auto &hook = hooks[p_turn - Node::TURN_INPUT];
+	each_of(turns[p_turn], true, [&](Node *node) {
+		if (p_viewport->is_input_handled() || node->viewport != p_viewport || !node->can_process_when(paused)) {
+			return;
+		}
+		Variant ignored;
+		if (!node->call_script(hook.script_method, ignored, p_event)) {
+			(node->*hook.method)(p_event);
+		}
+	});
+}
+
 // The pause.
 
 void SceneTree::set_pause(bool p_enable) {
@@ -367,26 +408,11 @@ Node *SceneTree::get_first_node_in_group(const StringName &p_group) {
 	return has_group(p_group) ? group_list(p_group).first() : nullptr;
 }
 
-// The members as they are now; one that leaves the tree meanwhile is passed over.
 template <typename Do> void SceneTree::each_in_group(const StringName &p_group, bool p_backwards, Do p_do) {
-	if (!has_group(p_group)) {
-		return;
-	}
-	std::vector<ObjectID> ids;
-	for (const Node *node : group_list(p_group).snapshot()) {
-		ids.push_back(ObjectID(node->get_instance_id()));
-	}
-	if (p_backwards) {
-		std::reverse(ids.begin(), ids.end());
-	}
-	for (const ObjectID &id : ids) {
-		Node *node = static_cast<Node *>(ObjectDB::get_instance(id));
-		if (node && node->is_inside_tree()) {
-			p_do(node);
-		}
+	if (has_group(p_group)) {
+		each_of(group_list(p_group), p_backwards, p_do);
 	}
 }
-
 void SceneTree::call_group_internal(uint32_t p_flags, const StringName &p_group, const StringName &p_method,
 		const Variant **p_args, int p_arg_count) {
 	each_in_group(p_group, p_flags & GROUP_CALL_REVERSE, [&](Node *node) {

@@ -127,6 +127,7 @@ public:
 	int32_t get_exit_code() const { return exit_code; }
 	double get_process_time() const { return process_time; }
 	double get_physics_process_time() const { return physics_process_time; }
+	void offer_input(Node::Turn p_turn, const Ref<InputEvent> &p_event, const Viewport *p_viewport);
 	void tell_when_moved(Node *p_node);
 	void tell_if_moved(Node *p_node);
 	static SceneTree *get_singleton();

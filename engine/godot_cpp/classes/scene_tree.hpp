@@ -122,8 +122,6 @@ public:
 	void _finalize() override;
 
 	// For the engine's own nodes and the player.
-	// It is the current scene already while its nodes become ready.
-	void add_current_scene(Node *p_scene);
 	// The scene is the current one already while its nodes get ready.
 	void add_current_scene(Node *p_scene);
 	int32_t get_exit_code() const { return exit_code; }

@@ -59,7 +59,8 @@ const ScriptFile keeper("res://test/action_keeper.gd", "", [](ScriptBuilder &scr
 	script.extends("TWMachineAction").method(D_METHOD("_init"), [](Object *self) { self->set("run_mode", 1); });
 });
 
-template <typename... Args> Variant ask(const char *function, const Args &...arguments) {
+template <typename... Args>
+Variant ask(const char *function, const Args &...arguments) {
 	return ClassDBSingleton::get_singleton()->class_call_static("TWMachineAction", function, arguments...);
 }
 
@@ -255,6 +256,36 @@ TEST("Machines that share a design read their own variables") {
 	CHECK_EQ(test::state_of(machines[0]) + test::state_of(machines[1]), "WaitingOver");
 	test::play(6);
 	CHECK_EQ(test::state_of(machines[0]), "Over");
+}
+
+TEST("What happens later reads the settings of its own machine, and its own memory") {
+	const Ref<Resource> listen = test::resource("TWEventOnSignalAction",
+			{ { "node_path", NodePath("/root/Bell") }, { "signal_name", "rang" }, { "store_argument_in", "heard" },
+					{ "event_name", "go" }, { "argument_variable", "which" } });
+	const Ref<Resource> listening =
+			test::state("Listening", { { "go", "Listening" } }, { { "actions", Array::make(listen) } });
+	const Ref<Resource> design = test::design(Array::make(listening),
+			{ { "variables", Array::make(test::variable("which", 1), test::variable("heard", 0)) } });
+	Node *bell = test::in_tree(test::node("Node", "Bell"));
+	bell->add_user_signal("rang");
+	Node *machines[2];
+	for (int i = 0; i < 2; i++) {
+		machines[i] = test::machine(design);
+		Dictionary values;
+		values["which"] = i + 1;
+		machines[i]->set("starting_values", values);
+		test::in_tree(machines[i]);
+	}
+	// The state is left and entered again each time: the old connection has to go.
+	for (int round = 1; round <= 3; round++) {
+		bell->emit_signal("rang", round, round * 10);
+		CHECK_EQ(machines[0]->call("get_value", "heard"), Variant(round));
+		CHECK_EQ(machines[1]->call("get_value", "heard"), Variant(round * 10));
+		CHECK_EQ(bell->get_signal_connection_list("rang").size(), 2);
+	}
+	memdelete(machines[0]);
+	bell->emit_signal("rang", 7, 70);
+	CHECK_EQ(machines[1]->call("get_value", "heard"), Variant(70));
 }
 
 TEST("The graph shows where a value comes from, and what is still to be picked") {

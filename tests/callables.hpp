@@ -1,8 +1,10 @@
 #pragma once
 
+#include <godot_cpp/core/memory.hpp>
 #include <godot_cpp/variant/array.hpp>
 #include <godot_cpp/variant/callable.hpp>
 #include <godot_cpp/variant/callable_custom.hpp>
+#include <godot_cpp/variant/variant.hpp>
 
 #include <functional>
 

@@ -5,7 +5,6 @@
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/image.hpp>
-#include <godot_cpp/classes/instance_placeholder.hpp>
 #include <godot_cpp/classes/packed_scene.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/reg_ex.hpp>
@@ -28,7 +27,6 @@ void register_resource_types() {
 	GDREGISTER_CLASS(Resource);
 	GDREGISTER_CLASS(SceneState);
 	GDREGISTER_CLASS(PackedScene);
-	GDREGISTER_CLASS(InstancePlaceholder);
 	GDREGISTER_CLASS(Image);
 	GDREGISTER_CLASS(FileAccess);
 	GDREGISTER_CLASS(DirAccess);

@@ -13,6 +13,7 @@
 #include <script/cpp_script.hpp>
 
 #include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/core/class_db.hpp>
 
 #include <map>
@@ -57,9 +58,14 @@ bool Session::start(const Options &p_options) {
 #if __has_include(<physics/register_types.hpp>)
 	register_physics_types();
 #endif
+	// Its inputs are objects, so this comes once the classes are known.
+	const Error project = ProjectSettings::get_singleton()->setup(String::utf8(p_options.project.c_str()));
 	start_scene();
 	start_main_loop();
-	return true;
+	if (project != OK) {
+		end();
+	}
+	return project == OK;
 }
 
 bool Session::load_extension(const std::string &p_path) {

@@ -21,12 +21,14 @@
 #include <godot_cpp/classes/input_event_screen_drag.hpp>
 #include <godot_cpp/classes/input_event_screen_touch.hpp>
 #include <godot_cpp/classes/input_map.hpp>
+#include <godot_cpp/classes/instance_placeholder.hpp>
 #include <godot_cpp/classes/interval_tweener.hpp>
 #include <godot_cpp/classes/material.hpp>
 #include <godot_cpp/classes/method_tweener.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/os.hpp>
+#include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/property_tweener.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/time.hpp>
@@ -67,6 +69,7 @@ void register_scene_types() {
 	GDREGISTER_CLASS(ViewportTexture);
 
 	GDREGISTER_CLASS(Node);
+	GDREGISTER_CLASS(InstancePlaceholder);
 	GDREGISTER_CLASS(Timer);
 	GDREGISTER_ABSTRACT_CLASS(Viewport);
 	GDREGISTER_CLASS(Window);
@@ -111,6 +114,12 @@ void start_scene() {
 	make_singleton<InputMap>();
 	make_singleton<Input>();
 	new FrameLoop;
+
+	const ProjectSettings *settings = ProjectSettings::get_singleton();
+	Engine *engine = Engine::get_singleton();
+	engine->set_physics_ticks_per_second(settings->get_setting("physics/common/physics_ticks_per_second"));
+	engine->set_max_physics_steps_per_frame(settings->get_setting("physics/common/max_physics_steps_per_frame"));
+	engine->set_max_fps(settings->get_setting("application/run/max_fps"));
 }
 
 void end_scene() {

@@ -5,9 +5,7 @@
 #include <core/message_queue.hpp>
 #include <core/register_types.hpp>
 #include <io/register_types.hpp>
-#if __has_include(<physics/register_types.hpp>)
-#	include <physics/register_types.hpp>
-#endif
+#include <physics/register_types.hpp>
 #include <scene/frame_loop.hpp>
 #include <scene/register_types.hpp>
 #include <script/cpp_script.hpp>
@@ -55,12 +53,11 @@ bool Session::start(const Options &p_options) {
 	register_resource_types();
 	register_script_types();
 	register_scene_types();
-#if __has_include(<physics/register_types.hpp>)
 	register_physics_types();
-#endif
 	// Its inputs are objects, so this comes once the classes are known.
 	const Error project = ProjectSettings::get_singleton()->setup(String::utf8(p_options.project.c_str()));
 	start_scene();
+	start_physics();
 	start_main_loop();
 	if (project != OK) {
 		end();
@@ -119,6 +116,7 @@ void Session::end() {
 	}
 	Scripts::forget_all();
 
+	end_physics();
 	end_scene();
 	unregister_resource_types();
 	end_engine();

@@ -1,16 +1,15 @@
 #pragma once
 
 #include <physics/dimension.hpp>
+#include <physics/guests.hpp>
 
-#include <godot_cpp/core/object_id.hpp>
 #include <godot_cpp/variant/typed_array.hpp>
-
-#include <vector>
 
 namespace godot::physics {
 
 // A place that notices bodies and other areas, and may pull on the rigid ones.
-template <class D> class Area : public D::CollisionObject {
+template <class D>
+class Area : public D::CollisionObject {
 	using Vector = typename D::Vector;
 
 public:
@@ -23,17 +22,23 @@ public:
 	};
 
 private:
-	bool monitoring = false;
-	Vector gravity_direction = -D::up();
-	float gravity = 9.8f / float(D::METRES);
+	Guests guests;
+	bool monitoring = true;
+	float gravity = float(9.8 / D::METRES);
+	Vector gravity_direction = D::up() * -1;
+
+	void apply_gravity();
 
 protected:
-	void notified(int p_what);
-	template <class T> static void bind();
-
 	Area();
 
+	template <class T>
+	static void bind();
+	void notified(int p_what);
+
 public:
+	void tell_touches() override;
+
 	void set_monitoring(bool p_enable);
 	bool is_monitoring() const { return monitoring; }
 	void set_monitorable(bool p_enable);

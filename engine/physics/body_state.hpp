@@ -7,18 +7,26 @@
 namespace godot::physics {
 
 class Collider;
+struct Contact;
 
 // A body as the simulation has it, with what it touched in the last step. It belongs to the body.
-template <class D> class BodyState : public Object {
+template <class D>
+class BodyState : public Object {
 	using Vector = typename D::Vector;
 
 	Collider &collider;
 
+	const Contact &get_contact(int32_t p_contact_idx) const;
+
 protected:
-	template <class T> static void bind();
+	template <class T>
+	static void bind();
 
 public:
 	explicit BodyState(Collider &p_collider) : collider(p_collider) {}
+
+	// The one that belongs to the body.
+	static typename D::BodyState *of(Collider &p_body);
 
 	void set_transform(const typename D::Transform &p_transform);
 	typename D::Transform get_transform() const;

@@ -3,15 +3,14 @@
 #include <physics/motion.hpp>
 
 #include <godot_cpp/classes/ref.hpp>
-#include <godot_cpp/core/object_id.hpp>
-#include <godot_cpp/variant/rid.hpp>
 
 #include <vector>
 
 namespace godot::physics {
 
 // A body that goes where it is told to, and slides along what it meets.
-template <class D> class CharacterBody : public D::PhysicsBody {
+template <class D>
+class CharacterBody : public D::PhysicsBody {
 	using Vector = typename D::Vector;
 	using KinematicCollision = typename D::KinematicCollision;
 
@@ -21,22 +20,12 @@ public:
 		MOTION_MODE_FLOATING = 1,
 	};
 
-	enum PlatformOnLeave {
-		PLATFORM_ON_LEAVE_ADD_VELOCITY = 0,
-		PLATFORM_ON_LEAVE_ADD_UPWARD_VELOCITY = 1,
-		PLATFORM_ON_LEAVE_DO_NOTHING = 2,
-	};
-
 private:
 	MotionMode motion_mode = MOTION_MODE_GROUNDED;
-	PlatformOnLeave platform_on_leave = PLATFORM_ON_LEAVE_ADD_VELOCITY;
-	bool floor_constant_speed = false;
 	bool floor_stop_on_slope = true;
 	bool floor_block_on_wall = true;
 	bool slide_on_ceiling = true;
 	int32_t max_slides = D::DIMENSIONS == 2 ? 4 : 6;
-	uint32_t platform_floor_layers = UINT32_MAX;
-	uint32_t platform_wall_layers = 0;
 	float safe_margin = D::SAFE_MARGIN;
 	float floor_max_angle = 0.785398163f;
 	float floor_snap_length = D::DIMENSIONS == 2 ? 1.0f : 0.1f;
@@ -50,20 +39,33 @@ private:
 	bool on_ceiling = false;
 	Vector floor_normal;
 	Vector wall_normal;
-	Vector last_motion;
-	Vector position_delta;
 	Vector real_velocity;
 	Vector platform_velocity;
 	RID platform;
-	uint32_t platform_layer = 0;
 	std::vector<Motion<D>> collisions;
-	std::vector<Ref<KinematicCollision>> handed_out;
+	std::vector<Ref<KinematicCollision>> told_collisions;
+
+	struct Surfaces {
+		bool floor = false;
+		bool wall = false;
+		bool ceiling = false;
+	};
+
+	Motion<D> go(const Vector &p_motion, bool p_keeps_course, const RID &p_ignored = RID());
+	void take_back(const Vector &p_travel);
+	Surfaces look_at_hits(const Motion<D> &p_motion);
+	void land_on(const Hit<D> &p_hit);
+	Vector get_carrying_velocity() const;
+	void slide_on_ground(double p_delta, bool p_was_on_floor);
+	void slide_freely(double p_delta);
+	void snap_to_floor();
 
 protected:
-	template <class T> static void bind();
-
 	CharacterBody();
 	~CharacterBody() override;
+
+	template <class T>
+	static void bind();
 
 public:
 	bool move_and_slide();
@@ -85,8 +87,6 @@ public:
 
 	void set_floor_stop_on_slope_enabled(bool p_enabled) { floor_stop_on_slope = p_enabled; }
 	bool is_floor_stop_on_slope_enabled() const { return floor_stop_on_slope; }
-	void set_floor_constant_speed_enabled(bool p_enabled) { floor_constant_speed = p_enabled; }
-	bool is_floor_constant_speed_enabled() const { return floor_constant_speed; }
 	void set_floor_block_on_wall_enabled(bool p_enabled) { floor_block_on_wall = p_enabled; }
 	bool is_floor_block_on_wall_enabled() const { return floor_block_on_wall; }
 	void set_floor_max_angle(float p_radians) { floor_max_angle = p_radians; }
@@ -94,27 +94,15 @@ public:
 	void set_floor_snap_length(float p_floor_snap_length);
 	float get_floor_snap_length() const { return floor_snap_length; }
 
-	void set_platform_on_leave(PlatformOnLeave p_on_leave) { platform_on_leave = p_on_leave; }
-	PlatformOnLeave get_platform_on_leave() const { return platform_on_leave; }
-	void set_platform_floor_layers(uint32_t p_layers) { platform_floor_layers = p_layers; }
-	uint32_t get_platform_floor_layers() const { return platform_floor_layers; }
-	void set_platform_wall_layers(uint32_t p_layers) { platform_wall_layers = p_layers; }
-	uint32_t get_platform_wall_layers() const { return platform_wall_layers; }
-
 	bool is_on_floor() const { return on_floor; }
-	bool is_on_floor_only() const { return on_floor && !on_wall && !on_ceiling; }
 	bool is_on_wall() const { return on_wall; }
-	bool is_on_wall_only() const { return on_wall && !on_floor && !on_ceiling; }
 	bool is_on_ceiling() const { return on_ceiling; }
-	bool is_on_ceiling_only() const { return on_ceiling && !on_floor && !on_wall; }
 	const Vector &get_floor_normal() const { return floor_normal; }
 	const Vector &get_wall_normal() const { return wall_normal; }
-	const Vector &get_last_motion() const { return last_motion; }
-	const Vector &get_position_delta() const { return position_delta; }
 	const Vector &get_real_velocity() const { return real_velocity; }
 	const Vector &get_platform_velocity() const { return platform_velocity; }
 
-	int32_t get_slide_collision_count() const;
+	int32_t get_slide_collision_count() const { return int32_t(collisions.size()); }
 	Ref<KinematicCollision> get_slide_collision(int32_t p_slide_idx);
 	Ref<KinematicCollision> get_last_slide_collision();
 };

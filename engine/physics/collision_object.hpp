@@ -3,17 +3,20 @@
 #include <physics/dimension.hpp>
 
 #include <godot_cpp/classes/ref.hpp>
+#include <godot_cpp/core/object_id.hpp>
 #include <godot_cpp/variant/packed_int32_array.hpp>
 #include <godot_cpp/variant/rid.hpp>
 
 #include <memory>
+#include <vector>
 
 namespace godot::physics {
 
 class Collider;
 
 // What every body and area is: shapes at a place, on layers, in a space.
-template <class D> class CollisionObject : public D::Node {
+template <class D>
+class CollisionObject : public D::Node {
 	using Shape = typename D::Shape;
 	using Transform = typename D::Transform;
 
@@ -25,22 +28,48 @@ public:
 	};
 
 private:
-	std::unique_ptr<Collider> collider;
-	DisableMode disable_mode = DISABLE_MODE_REMOVE;
-	bool pickable = false;
+	struct Owner {
+		uint32_t id;
+		ObjectID node;
+		Transform transform;
+		bool disabled = false;
+		bool one_way = false;
+		std::vector<Ref<Shape>> shapes;
+	};
 
-	void enter_space();
-	void apply_disabled();
-	void shape_changed();
+	std::unique_ptr<Collider> collider;
+	std::vector<Owner> owners;
+	uint32_t last_owner_id = 0;
+	int mode = 0;
+	// Where the simulation last put the node; hearing of that is no news for it.
+	Transform simulated_transform;
+	DisableMode disable_mode = DISABLE_MODE_REMOVE;
+	bool pickable;
+
+	bool is_enabled() const;
+	void join_or_leave();
+	void place_collider();
+	void shapes_changed();
+	Owner *find_owner(uint32_t p_owner_id) const;
 
 protected:
-	void notified(int p_what);
 	explicit CollisionObject(bool p_area);
 	~CollisionObject() override;
 
-	template <class T> static void bind();
+	template <class T>
+	static void bind();
+	void notified(int p_what);
+
+	// One of Collider's modes. The body is static instead while it is disabled and made so.
+	void set_body_mode(int p_mode);
+	void follow_simulation();
 
 public:
+	// Called at the start of a frame when the last step changed something for this node.
+	virtual void after_step() { tell_touches(); }
+	// Sends the signals for whom it touches and whom it doesn't any more.
+	virtual void tell_touches() {}
+
 	// For the engine's own classes.
 	Collider &get_collider() const { return *collider; }
 
@@ -59,9 +88,9 @@ public:
 	uint32_t create_shape_owner(Object *p_owner);
 	void remove_shape_owner(uint32_t p_owner_id);
 	PackedInt32Array get_shape_owners();
-	Object *shape_owner_get_owner(uint32_t p_owner_id) const;
 	void shape_owner_set_transform(uint32_t p_owner_id, const Transform &p_transform);
 	Transform shape_owner_get_transform(uint32_t p_owner_id) const;
+	Object *shape_owner_get_owner(uint32_t p_owner_id) const;
 	void shape_owner_set_disabled(uint32_t p_owner_id, bool p_disabled);
 	bool is_shape_owner_disabled(uint32_t p_owner_id) const;
 	void shape_owner_set_one_way_collision(uint32_t p_owner_id, bool p_enable);

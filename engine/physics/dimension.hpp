@@ -12,6 +12,7 @@ class CollisionObject2D;
 class CollisionObject3D;
 class KinematicCollision2D;
 class KinematicCollision3D;
+class Node;
 class Node2D;
 class Node3D;
 class PhysicsBody2D;

@@ -8,7 +8,8 @@
 namespace godot::physics {
 
 // A place where a moving body met another.
-template <class D> struct Hit {
+template <class D>
+struct Hit {
 	typename D::Vector position;
 	// Out of what was hit.
 	typename D::Vector normal;
@@ -21,7 +22,8 @@ template <class D> struct Hit {
 };
 
 // How far a body came, and what stopped it. The first hit is the one that barred the way.
-template <class D> struct Motion {
+template <class D>
+struct Motion {
 	static constexpr int MOST_HITS = D::DIMENSIONS == 2 ? 1 : 6;
 
 	typename D::Vector travel;

@@ -21,7 +21,8 @@ class QueryParameters : public RefCounted {
 	bool collide_with_areas = false;
 
 protected:
-	template <class T> static void bind();
+	template <class T>
+	static void bind();
 
 public:
 	void set_collision_mask(uint32_t p_mask) { collision_mask = p_mask; }
@@ -34,7 +35,8 @@ public:
 	bool is_collide_with_areas_enabled() const { return collide_with_areas; }
 };
 
-template <class D> class RayQuery : public QueryParameters {
+template <class D>
+class RayQuery : public QueryParameters {
 	using Vector = typename D::Vector;
 
 	Vector from;
@@ -42,7 +44,8 @@ template <class D> class RayQuery : public QueryParameters {
 	bool hit_from_inside = false;
 
 protected:
-	template <class T> static void bind();
+	template <class T>
+	static void bind();
 
 public:
 	static Ref<typename D::RayQuery> create(const Vector &p_from, const Vector &p_to,
@@ -56,20 +59,23 @@ public:
 	bool is_hit_from_inside_enabled() const { return hit_from_inside; }
 };
 
-template <class D> class PointQuery : public QueryParameters {
+template <class D>
+class PointQuery : public QueryParameters {
 	using Vector = typename D::Vector;
 
 	Vector position;
 
 protected:
-	template <class T> static void bind();
+	template <class T>
+	static void bind();
 
 public:
 	void set_position(const Vector &p_position) { position = p_position; }
 	Vector get_position() const { return position; }
 };
 
-template <class D> class ShapeQuery : public QueryParameters {
+template <class D>
+class ShapeQuery : public QueryParameters {
 	using Vector = typename D::Vector;
 	using Transform = typename D::Transform;
 
@@ -79,7 +85,8 @@ template <class D> class ShapeQuery : public QueryParameters {
 	float margin = 0;
 
 protected:
-	template <class T> static void bind();
+	template <class T>
+	static void bind();
 
 public:
 	void set_shape(const Ref<Resource> &p_shape) { shape = p_shape; }
@@ -93,11 +100,13 @@ public:
 };
 
 // Answers questions about a space. It belongs to the space and goes with it.
-template <class D> class SpaceState : public Object {
+template <class D>
+class SpaceState : public Object {
 	Space &space;
 
 protected:
-	template <class T> static void bind();
+	template <class T>
+	static void bind();
 
 public:
 	explicit SpaceState(Space &p_space) : space(p_space) {}

@@ -1,18 +1,16 @@
 #pragma once
 
-#include <physics/dimension.hpp>
+#include <physics/guests.hpp>
+#include <physics/material.hpp>
+#include <physics/physics_body.hpp>
 
-#include <godot_cpp/classes/physics_material.hpp>
-#include <godot_cpp/classes/ref.hpp>
-#include <godot_cpp/core/object_id.hpp>
 #include <godot_cpp/variant/typed_array.hpp>
-
-#include <vector>
 
 namespace godot::physics {
 
 // A body that the simulation moves.
-template <class D> class RigidBody : public D::PhysicsBody {
+template <class D>
+class RigidBody : public D::PhysicsBody {
 	using Vector = typename D::Vector;
 	using Turn = typename D::Turn;
 	using TurnArgument = typename D::TurnArgument;
@@ -29,37 +27,27 @@ public:
 	};
 
 private:
-	struct Touch {
-		ObjectID body;
-		int32_t other_shape;
-		int32_t own_shape;
-		bool operator==(const Touch &p_touch) const {
-			return body == p_touch.body && other_shape == p_touch.other_shape && own_shape == p_touch.own_shape;
-		}
-	};
-
-	Ref<PhysicsMaterial> material;
+	MaterialOfBody material;
+	Guests touched;
 	FreezeMode freeze_mode = FREEZE_MODE_STATIC;
 	bool freeze = false;
 	bool lock_rotation = false;
 	bool contact_monitor = false;
-	bool sleeping = false;
-	std::vector<Touch> touches;
+	bool was_sleeping = false;
 
 	void apply_mode();
-	void material_changed();
-	void tell_touches(const std::vector<Touch> &p_now);
 
 protected:
-	void notified(int p_what);
-	template <class T> static void bind();
-
 	RigidBody();
-	~RigidBody() override;
+
+	template <class T>
+	static void bind();
+	void notified(int p_what);
 
 public:
-	// Called by the space once the simulation has moved this body.
-	void take_state();
+	void after_step() override;
+	void tell_touches() override;
+
 	virtual void _integrate_forces(typename D::BodyState *p_state) {}
 
 	void set_mass(float p_mass);
@@ -67,7 +55,7 @@ public:
 	void set_inertia(TurnArgument p_inertia);
 	Turn get_inertia() const;
 	void set_physics_material_override(const Ref<PhysicsMaterial> &p_material);
-	Ref<PhysicsMaterial> get_physics_material_override() const { return material; }
+	Ref<PhysicsMaterial> get_physics_material_override() const { return material.get(); }
 
 	void set_linear_velocity(const Vector &p_velocity);
 	Vector get_linear_velocity() const;
@@ -77,10 +65,10 @@ public:
 	float get_gravity_scale() const;
 	void set_linear_damp_mode(DampMode p_mode);
 	DampMode get_linear_damp_mode() const;
-	void set_angular_damp_mode(DampMode p_mode);
-	DampMode get_angular_damp_mode() const;
 	void set_linear_damp(float p_damp);
 	float get_linear_damp() const;
+	void set_angular_damp_mode(DampMode p_mode);
+	DampMode get_angular_damp_mode() const;
 	void set_angular_damp(float p_damp);
 	float get_angular_damp() const;
 
@@ -92,7 +80,7 @@ public:
 	void apply_torque(TurnArgument p_torque);
 
 	void set_sleeping(bool p_sleeping);
-	bool is_sleeping() const { return sleeping; }
+	bool is_sleeping() const;
 	void set_can_sleep(bool p_able_to_sleep);
 	bool is_able_to_sleep() const;
 	void set_lock_rotation_enabled(bool p_lock_rotation);

@@ -9,7 +9,8 @@
 namespace godot::physics {
 
 // Bodies by their RID.
-template <class D> class Server : public Object {
+template <class D>
+class Server : public Object {
 public:
 	enum BodyMode {
 		BODY_MODE_STATIC = 0,
@@ -19,21 +20,16 @@ public:
 	};
 
 	enum BodyParameter {
-		BODY_PARAM_BOUNCE = 0,
-		BODY_PARAM_FRICTION = 1,
-		BODY_PARAM_MASS = 2,
 		BODY_PARAM_INERTIA = 3,
 	};
 
 	enum BodyState {
 		BODY_STATE_TRANSFORM = 0,
-		BODY_STATE_LINEAR_VELOCITY = 1,
-		BODY_STATE_ANGULAR_VELOCITY = 2,
-		BODY_STATE_SLEEPING = 3,
 	};
 
 protected:
-	template <class T> static void bind();
+	template <class T>
+	static void bind();
 
 public:
 	void body_set_mode(const RID &p_body, BodyMode p_mode);

@@ -45,4 +45,22 @@ public:
 	void remove_user(Collider *p_user);
 };
 
+// A capsule along y. Its height takes in both caps, so neither measure can pass the other.
+template <class Base>
+class Capsule : public Base {
+	float radius;
+	float height;
+
+protected:
+	Capsule(float p_radius, float p_height) : radius(p_radius), height(p_height) {}
+
+public:
+	Form get_form() const override;
+
+	void set_radius(float p_radius);
+	float get_radius() const { return radius; }
+	void set_height(float p_height);
+	float get_height() const { return height; }
+};
+
 } // namespace godot::physics

@@ -1,28 +1,24 @@
 #pragma once
 
 #include <physics/dimension.hpp>
-
-#include <godot_cpp/classes/physics_material.hpp>
-#include <godot_cpp/classes/ref.hpp>
+#include <physics/material.hpp>
 
 namespace godot::physics {
 
 // A body that stays where it is. The velocities make it a conveyor belt.
-template <class D> class StaticBody : public D::PhysicsBody {
+template <class D>
+class StaticBody : public D::PhysicsBody {
 	using Vector = typename D::Vector;
 
-	Ref<PhysicsMaterial> material;
-
-	void material_changed();
+	MaterialOfBody material;
 
 protected:
-	template <class T> static void bind();
-
-	~StaticBody() override;
+	template <class T>
+	static void bind();
 
 public:
 	void set_physics_material_override(const Ref<PhysicsMaterial> &p_material);
-	Ref<PhysicsMaterial> get_physics_material_override() const { return material; }
+	Ref<PhysicsMaterial> get_physics_material_override() const { return material.get(); }
 	void set_constant_linear_velocity(const Vector &p_velocity);
 	Vector get_constant_linear_velocity() const;
 	void set_constant_angular_velocity(typename D::TurnArgument p_velocity);

@@ -7,9 +7,6 @@ namespace godot {
 class AnimatableBody2D : public StaticBody2D {
 	GDCLASS(AnimatableBody2D, StaticBody2D)
 
-protected:
-	static void _bind_methods();
-
 public:
 	AnimatableBody2D();
 };

@@ -7,9 +7,6 @@ namespace godot {
 class AnimatableBody3D : public StaticBody3D {
 	GDCLASS(AnimatableBody3D, StaticBody3D)
 
-protected:
-	static void _bind_methods();
-
 public:
 	AnimatableBody3D();
 };

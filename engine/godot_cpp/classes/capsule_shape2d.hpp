@@ -4,22 +4,14 @@
 
 namespace godot {
 
-class CapsuleShape2D : public Shape2D {
+class CapsuleShape2D : public physics::Capsule<Shape2D> {
 	GDCLASS(CapsuleShape2D, Shape2D)
-
-	float radius = 10;
-	float height = 30;
 
 protected:
 	static void _bind_methods();
 
 public:
-	physics::Form get_form() const override;
-
-	void set_radius(float p_radius);
-	float get_radius() const { return radius; }
-	void set_height(float p_height);
-	float get_height() const { return height; }
+	CapsuleShape2D() : Capsule(10, 30) {}
 };
 
 } // namespace godot

@@ -4,22 +4,14 @@
 
 namespace godot {
 
-class CapsuleShape3D : public Shape3D {
+class CapsuleShape3D : public physics::Capsule<Shape3D> {
 	GDCLASS(CapsuleShape3D, Shape3D)
-
-	float radius = 0.5f;
-	float height = 2;
 
 protected:
 	static void _bind_methods();
 
 public:
-	physics::Form get_form() const override;
-
-	void set_radius(float p_radius);
-	float get_radius() const { return radius; }
-	void set_height(float p_height);
-	float get_height() const { return height; }
+	CapsuleShape3D() : Capsule(0.5f, 2) {}
 };
 
 } // namespace godot

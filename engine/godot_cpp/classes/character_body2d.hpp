@@ -16,4 +16,3 @@ protected:
 } // namespace godot
 
 VARIANT_ENUM_CAST(CharacterBody2D::MotionMode);
-VARIANT_ENUM_CAST(CharacterBody2D::PlatformOnLeave);

@@ -12,6 +12,17 @@ class PhysicsBody2D : public physics::PhysicsBody<physics::In2D> {
 
 protected:
 	static void _bind_methods();
+
+public:
+	Ref<KinematicCollision2D> move_and_collide(const Vector2 &p_motion, bool p_test_only = false,
+			float p_safe_margin = 0.08f, bool p_recovery_as_collision = false) {
+		return move_until_hit(p_motion, p_test_only, { p_safe_margin, p_recovery_as_collision, true });
+	}
+	bool test_move(const Transform2D &p_from, const Vector2 &p_motion,
+			const Ref<KinematicCollision2D> &p_collision = nullptr, float p_safe_margin = 0.08f,
+			bool p_recovery_as_collision = false) {
+		return would_hit(p_from, p_motion, p_collision, { p_safe_margin, p_recovery_as_collision, true });
+	}
 };
 
 } // namespace godot

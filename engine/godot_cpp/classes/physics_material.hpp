@@ -2,7 +2,13 @@
 
 #include <godot_cpp/classes/resource.hpp>
 
+#include <vector>
+
 namespace godot {
+
+namespace physics {
+class MaterialOfBody;
+}
 
 class PhysicsMaterial : public Resource {
 	GDCLASS(PhysicsMaterial, Resource)
@@ -11,11 +17,18 @@ class PhysicsMaterial : public Resource {
 	float bounce = 0;
 	bool rough = false;
 	bool absorbent = false;
+	std::vector<const physics::MaterialOfBody *> users;
+
+	void material_changed();
 
 protected:
 	static void _bind_methods();
 
 public:
+	// For the engine's own bodies.
+	void add_user(const physics::MaterialOfBody *p_user) { users.push_back(p_user); }
+	void remove_user(const physics::MaterialOfBody *p_user);
+
 	void set_friction(float p_friction);
 	float get_friction() const { return friction; }
 	// The rougher of two surfaces decides, unless only one of them is rough.

@@ -9,11 +9,16 @@ namespace godot {
 class PhysicsServer2D : public physics::Server<physics::In2D> {
 	GDCLASS(PhysicsServer2D, Object)
 
+	static PhysicsServer2D *singleton;
+
 protected:
 	static void _bind_methods();
 
 public:
-	static PhysicsServer2D *get_singleton();
+	static PhysicsServer2D *get_singleton() { return singleton; }
+
+	PhysicsServer2D();
+	~PhysicsServer2D() override;
 };
 
 } // namespace godot

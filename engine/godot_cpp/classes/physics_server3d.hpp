@@ -9,11 +9,16 @@ namespace godot {
 class PhysicsServer3D : public physics::Server<physics::In3D> {
 	GDCLASS(PhysicsServer3D, Object)
 
+	static PhysicsServer3D *singleton;
+
 protected:
 	static void _bind_methods();
 
 public:
-	static PhysicsServer3D *get_singleton();
+	static PhysicsServer3D *get_singleton() { return singleton; }
+
+	PhysicsServer3D();
+	~PhysicsServer3D() override;
 };
 
 } // namespace godot

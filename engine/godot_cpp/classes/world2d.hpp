@@ -15,12 +15,13 @@ class World2D : public Resource {
 	GDCLASS(World2D, Resource)
 
 	std::unique_ptr<physics::Space> space;
+	PhysicsDirectSpaceState2D *direct_space_state;
 
 protected:
 	static void _bind_methods();
 
 public:
-	PhysicsDirectSpaceState2D *get_direct_space_state();
+	PhysicsDirectSpaceState2D *get_direct_space_state() { return direct_space_state; }
 
 	// For the engine's own classes.
 	physics::Space &get_physics_space() const { return *space; }

@@ -15,12 +15,13 @@ class World3D : public Resource {
 	GDCLASS(World3D, Resource)
 
 	std::unique_ptr<physics::Space> space;
+	PhysicsDirectSpaceState3D *direct_space_state;
 
 protected:
 	static void _bind_methods();
 
 public:
-	PhysicsDirectSpaceState3D *get_direct_space_state();
+	PhysicsDirectSpaceState3D *get_direct_space_state() { return direct_space_state; }
 
 	// For the engine's own classes.
 	physics::Space &get_physics_space() const { return *space; }

@@ -1,0 +1,112 @@
+#include <physics/kernel/space.hpp>
+
+#include <algorithm>
+
+namespace godot::physics {
+
+// Only who moved or changed can begin or end an overlap. All others keep theirs without being looked at.
+void Space::update_overlaps() {
+	std::vector<Collider *> others;
+	// The list may grow: nothing here is told to anybody outside.
+	for (Collider *collider : changed) {
+		if (!collider) {
+			continue;
+		}
+		collider->is_changed = false;
+		if (area_count == 0) {
+			continue;
+		}
+		collider->refresh();
+		others = collider->noticed_by;
+		for (std::unique_ptr<Shelf> &shelf : shelves) {
+			if (shelf->areas) {
+				shelf->each_in(
+						collider->bounds_from, collider->bounds_to, [&](Collider &area) { others.push_back(&area); });
+			}
+		}
+		const auto in_order = [](const Collider *a, const Collider *b) { return a->serial < b->serial; };
+		const auto each_once = [&](auto look) {
+			std::sort(others.begin(), others.end(), in_order);
+			others.erase(std::unique(others.begin(), others.end()), others.end());
+			for (Collider *other : others) {
+				if (other != collider) {
+					look(*other);
+				}
+			}
+		};
+		each_once([&](Collider &area) { look_again(area, *collider); });
+
+		if (!collider->is_area()) {
+			continue;
+		}
+		others.clear();
+		for (const Overlap &overlap : collider->senses->overlaps) {
+			others.push_back(overlap.other);
+		}
+		if (collider->senses->monitoring || collider->senses->is_pulling()) {
+			for (std::unique_ptr<Shelf> &shelf : shelves) {
+				if (shelf->layer & collider->mask) {
+					shelf->each_in(collider->bounds_from, collider->bounds_to,
+							[&](Collider &other) { others.push_back(&other); });
+				}
+			}
+		}
+		each_once([&](Collider &other) { look_again(*collider, other); });
+	}
+	changed.clear();
+}
+
+void Space::look_again(Collider &p_area, Collider &p_other) {
+	const Collider::Senses &senses = *p_area.senses;
+	p_area.refresh();
+	p_other.refresh();
+	std::vector<ShapePair> shapes;
+	const bool notices = (senses.monitoring || senses.is_pulling()) && (p_area.mask & p_other.layer) &&
+			(!p_other.is_area() || p_other.senses->monitorable);
+	if (notices && TestAabbAgainstAabb2(p_area.bounds_from, p_area.bounds_to, p_other.bounds_from, p_other.bounds_to)) {
+		for (const Collider::Piece &own_piece : p_area.pieces) {
+			for (const Collider::Piece &piece : p_other.pieces) {
+				const ShapePair pair = { piece.shape, own_piece.shape };
+				if (gap_between(own_piece.placed, piece.placed).distance <= 0 &&
+						std::find(shapes.begin(), shapes.end(), pair) == shapes.end()) {
+					shapes.push_back(pair);
+				}
+			}
+		}
+	}
+	set_overlap(p_area, p_other, std::move(shapes));
+}
+
+void Space::set_overlap(Collider &p_area, Collider &p_other, std::vector<ShapePair> &&p_shapes) {
+	std::vector<Overlap> &overlaps = p_area.senses->overlaps;
+	const auto known = std::find_if(
+			overlaps.begin(), overlaps.end(), [&](const Overlap &overlap) { return overlap.other == &p_other; });
+	if (known == overlaps.end() ? p_shapes.empty() : known->shapes == p_shapes) {
+		return;
+	}
+	if (known == overlaps.end()) {
+		overlaps.push_back({ &p_other, std::move(p_shapes) });
+		p_other.noticed_by.push_back(&p_area);
+	} else if (p_shapes.empty()) {
+		overlaps.erase(known);
+		std::vector<Collider *> &noticed_by = p_other.noticed_by;
+		noticed_by.erase(std::find(noticed_by.begin(), noticed_by.end(), &p_area));
+	} else {
+		known->shapes = std::move(p_shapes);
+	}
+	if (!p_area.senses->overlaps_changed) {
+		p_area.senses->overlaps_changed = true;
+		news.push_back(p_area.get_node_id());
+	}
+}
+
+void Space::forget_overlaps(Collider &p_collider) {
+	while (!p_collider.noticed_by.empty()) {
+		set_overlap(*p_collider.noticed_by.back(), p_collider, {});
+	}
+	while (p_collider.senses && !p_collider.senses->overlaps.empty()) {
+		set_overlap(p_collider, *p_collider.senses->overlaps.back().other, {});
+	}
+}
+
+} // namespace godot::physics

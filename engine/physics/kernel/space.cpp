@@ -1,0 +1,313 @@
+#include <physics/kernel/space.hpp>
+
+#include <physics/kernel/simulation.hpp>
+
+#include <algorithm>
+
+namespace godot::physics {
+
+static std::vector<Space *> &all_spaces() {
+	static std::vector<Space *> spaces;
+	return spaces;
+}
+
+static Convex make_dot(bool p_flat) {
+	Form form;
+	form.kind = Form::ROUND;
+	btTransform place;
+	return Convex(form, btTransform::getIdentity(), p_flat, place);
+}
+
+const std::vector<Space *> &Space::get_all() {
+	return all_spaces();
+}
+
+Space::Space(bool p_flat) : flat(p_flat), dot(make_dot(p_flat)) {
+	all_spaces().push_back(this);
+}
+
+Space::~Space() {
+	std::vector<Space *> &spaces = all_spaces();
+	spaces.erase(std::find(spaces.begin(), spaces.end(), this));
+}
+
+// Who is in.
+
+Shelf &Space::shelf_for(const Collider &p_collider) {
+	for (std::unique_ptr<Shelf> &shelf : shelves) {
+		if (shelf->layer == p_collider.layer && shelf->areas == p_collider.is_area()) {
+			return *shelf;
+		}
+	}
+	shelves.push_back(std::make_unique<Shelf>(p_collider.layer, p_collider.is_area()));
+	return *shelves.back();
+}
+
+void Space::put_on_shelf(Collider &p_collider) {
+	Shelf &shelf = shelf_for(p_collider);
+	if (p_collider.shelf == &shelf) {
+		return;
+	}
+	if (p_collider.shelf) {
+		p_collider.shelf->remove(p_collider);
+	}
+	shelf.add(p_collider);
+}
+
+void Space::add(Collider &p_collider) {
+	p_collider.space = this;
+	p_collider.serial = ++last_serial;
+	p_collider.first_place = true;
+	area_count += p_collider.is_area();
+	put_on_shelf(p_collider);
+	p_collider.changed();
+	begin_simulating(p_collider);
+}
+
+void Space::begin_simulating(Collider &p_collider) {
+	if (simulation) {
+		simulation->add(p_collider);
+	} else if (p_collider.is_rigid()) {
+		// The first of its kind: from now on the simulation has to know what it could fall on.
+		simulation = std::make_unique<Simulation>(*this);
+		for (std::unique_ptr<Shelf> &shelf : shelves) {
+			shelf->each([&](Collider &collider) { simulation->add(collider); });
+		}
+	}
+}
+
+void Space::end_simulating(Collider &p_collider) {
+	if (p_collider.copy) {
+		simulation->remove(p_collider);
+	}
+}
+
+void Space::remove(Collider &p_collider) {
+	forget_overlaps(p_collider);
+	if (p_collider.copy) {
+		simulation->wake_around(p_collider);
+		simulation->remove(p_collider);
+	}
+	for (std::vector<Collider *> *list : { &moving, &coasting, &changed }) {
+		const auto found = std::find(list->begin(), list->end(), &p_collider);
+		if (found != list->end()) {
+			*found = nullptr;
+		}
+	}
+	p_collider.is_moving = false;
+	p_collider.is_changed = false;
+	p_collider.shelf->remove(p_collider);
+	area_count -= p_collider.is_area();
+	p_collider.space = nullptr;
+}
+
+void Space::set_defaults(const btVector3 &p_gravity, double p_linear_damp, double p_angular_damp) {
+	gravity = p_gravity;
+	linear_damp = p_linear_damp;
+	angular_damp = p_angular_damp;
+}
+
+// Time.
+
+void Space::carry_out_moves(double p_delta) {
+	std::vector<Collider *> stopping = std::exchange(coasting, {});
+	for (Collider *collider : stopping) {
+		if (collider && collider->mode == Collider::KINEMATIC) {
+			collider->linear_velocity.setZero();
+			collider->angular_velocity.setZero();
+			if (collider->copy && !collider->is_moving) {
+				simulation->place(*collider);
+			}
+		}
+	}
+	stopping.clear();
+	coasting.swap(stopping);
+	for (Collider *collider : moving) {
+		if (!collider) {
+			continue;
+		}
+		collider->is_moving = false;
+		if (collider->mode != Collider::KINEMATIC) {
+			continue;
+		}
+		const btTransform &from = collider->place;
+		const btTransform &to = collider->next_place;
+		if (p_delta > 0) {
+			collider->linear_velocity = (to.getOrigin() - from.getOrigin()) / p_delta;
+			if (!(from.getBasis() == to.getBasis())) {
+				btVector3 axis;
+				double angle = 0;
+				btTransformUtil::calculateDiffAxisAngle(from, to, axis, angle);
+				collider->angular_velocity = axis * (angle / p_delta);
+			}
+		}
+		collider->place = to;
+		collider->changed();
+		coasting.push_back(collider);
+		if (collider->copy) {
+			simulation->place(*collider);
+		}
+	}
+	moving.clear();
+}
+
+void Space::step(double p_delta) {
+	step_time = p_delta;
+	carry_out_moves(p_delta);
+	if (simulation) {
+		simulation->step(p_delta);
+	}
+	update_overlaps();
+}
+
+std::vector<ObjectID> Space::take_news() {
+	return std::exchange(news, {});
+}
+
+// Questions.
+
+bool Filter::lets_through(const Collider &p_collider) const {
+	if (!(p_collider.get_layer() & mask) || !(p_collider.is_area() ? areas : bodies)) {
+		return false;
+	}
+	if (asker && (asker == &p_collider || asker->ignores(p_collider))) {
+		return false;
+	}
+	return exclude.empty() || std::find(exclude.begin(), exclude.end(), p_collider.get_rid()) == exclude.end();
+}
+
+template <class Visit>
+void Space::each_shelf(const Filter &p_filter, Visit p_visit) {
+	for (std::unique_ptr<Shelf> &shelf : shelves) {
+		if ((shelf->layer & p_filter.mask) && (shelf->areas ? p_filter.areas : p_filter.bodies)) {
+			p_visit(*shelf);
+		}
+	}
+}
+
+void Space::find_near(const btVector3 &p_from, const btVector3 &p_to, const Filter &p_filter) {
+	near.clear();
+	each_shelf(p_filter, [&](Shelf &shelf) {
+		shelf.each_in(p_from, p_to, [&](Collider &collider) {
+			if (!TestAabbAgainstAabb2(p_from, p_to, collider.bounds_from, collider.bounds_to) ||
+					!p_filter.lets_through(collider)) {
+				return;
+			}
+			for (const Collider::Piece &piece : collider.pieces) {
+				near.push_back({ &collider, &piece });
+			}
+		});
+	});
+	if (near.size() > 1) {
+		std::sort(near.begin(), near.end(), [](const Near &a, const Near &b) {
+			return a.collider == b.collider ? a.piece < b.piece : a.collider->serial < b.collider->serial;
+		});
+	}
+}
+
+Found Space::cast_ray(const btVector3 &p_from, const btVector3 &p_to, const Filter &p_filter, bool p_from_inside) {
+	const btVector3 way = p_to - p_from;
+	const Placed start(dot, btTransform(btMatrix3x3::getIdentity(), p_from));
+	Found nearest;
+	const auto try_piece = [&](Collider &collider, const Collider::Piece &piece) {
+		Found found;
+		found.collider = &collider;
+		found.shape = piece.shape;
+		found.gap = gap_between(start, piece.placed);
+		if (found.gap.distance <= 0) {
+			if (!p_from_inside) {
+				return;
+			}
+			found.gap.normal.setZero();
+			found.time = 0;
+		} else {
+			found.time = time_of_touch(start, way, piece.placed, found.gap, found.gap);
+		}
+		if (found.time > 1) {
+			return;
+		}
+		// Of two at the same place the one that came first answers.
+		if (found.time < nearest.time || (found.time == nearest.time && collider.serial < nearest.collider->serial)) {
+			found.gap.point = p_from + way * found.time;
+			nearest = found;
+		}
+	};
+	if (way.fuzzyZero()) {
+		return nearest;
+	}
+	each_shelf(p_filter, [&](Shelf &shelf) {
+		shelf.each_along(p_from, p_to, [&](Collider &collider) {
+			if (p_filter.lets_through(collider)) {
+				for (const Collider::Piece &piece : collider.pieces) {
+					try_piece(collider, piece);
+				}
+			}
+		});
+	});
+	return nearest;
+}
+
+std::vector<Found> Space::find_at(const btVector3 &p_point, const Filter &p_filter) {
+	return find_touching({ Placed(dot, btTransform(btMatrix3x3::getIdentity(), p_point)) }, 0, p_filter);
+}
+
+static void bounds_of(const std::vector<Placed> &p_pieces, btVector3 &r_from, btVector3 &r_to) {
+	r_from.setValue(SIMD_INFINITY, SIMD_INFINITY, SIMD_INFINITY);
+	r_to = -r_from;
+	for (const Placed &piece : p_pieces) {
+		btVector3 from, to;
+		piece.get_bounds(from, to);
+		r_from.setMin(from);
+		r_to.setMax(to);
+	}
+}
+
+std::vector<Found> Space::find_touching(const std::vector<Placed> &p_pieces, double p_margin, const Filter &p_filter) {
+	btVector3 from, to;
+	bounds_of(p_pieces, from, to);
+	const btVector3 margin(p_margin, p_margin, p_margin);
+	find_near(from - margin, to + margin, p_filter);
+	std::vector<Found> found;
+	for (const Near &other : near) {
+		for (const Placed &piece : p_pieces) {
+			const Gap gap = gap_between(piece, other.piece->placed);
+			if (gap.distance <= p_margin) {
+				found.push_back({ other.collider, other.piece->shape, gap });
+				break;
+			}
+		}
+	}
+	return found;
+}
+
+std::pair<double, double> Space::cast(
+		const std::vector<Placed> &p_pieces, const btVector3 &p_motion, double p_margin, const Filter &p_filter) {
+	// Deep enough that a look at the unsafe place finds what was met, though places are in single precision.
+	constexpr double DEPTH = 1e-4;
+	btVector3 from, to;
+	bounds_of(p_pieces, from, to);
+	const btVector3 margin(p_margin, p_margin, p_margin);
+	btVector3 way_from = from + p_motion;
+	btVector3 way_to = to + p_motion;
+	way_from.setMin(from);
+	way_to.setMax(to);
+	find_near(way_from - margin, way_to + margin, p_filter);
+	std::pair<double, double> shares(1, 1);
+	for (const Near &other : near) {
+		for (const Placed &piece : p_pieces) {
+			Gap gap = gap_between(piece, other.piece->placed);
+			gap.distance -= p_margin;
+			if (gap.distance < 0) {
+				continue;
+			}
+			const double time = time_of_touch(piece, p_motion, other.piece->placed, gap, gap, p_margin);
+			if (time <= shares.first) {
+				const double slack = DEPTH / -p_motion.dot(gap.normal);
+				shares = { std::max(0.0, time - slack / 10), std::min(1.0, time + slack) };
+			}
+		}
+	}
+	return shares;
+}
+
+} // namespace godot::physics

@@ -1,0 +1,47 @@
+#include <physics/convert.hpp>
+#include <physics/kernel/space.hpp>
+
+#include <godot_cpp/classes/project_settings.hpp>
+#include <godot_cpp/classes/world2d.hpp>
+#include <godot_cpp/classes/world3d.hpp>
+
+namespace godot {
+
+// Gravity and damping as the project has them.
+template <class D>
+static std::unique_ptr<physics::Space> make_space() {
+	const String start = vformat("physics/%dd/default_", D::DIMENSIONS);
+	const auto setting = [&](const char *name, const Variant &fallback) {
+		return ProjectSettings::get_singleton()->get_setting(start + name, fallback);
+	};
+	const double gravity = setting("gravity", 9.8 / D::METRES);
+	const typename D::Vector direction = setting("gravity_vector", D::up() * -1);
+	std::unique_ptr<physics::Space> space = std::make_unique<physics::Space>(D::DIMENSIONS == 2);
+	space->set_defaults(physics::to_metres(direction) * gravity, setting("linear_damp", 0.1),
+			setting("angular_damp", D::DIMENSIONS == 2 ? 1.0 : 0.1));
+	return space;
+}
+
+World2D::World2D() :
+		space(make_space<physics::In2D>()), direct_space_state(memnew(PhysicsDirectSpaceState2D(*space))) {}
+
+World2D::~World2D() {
+	memdelete(direct_space_state);
+}
+
+void World2D::_bind_methods() {
+	ClassDB::bind_method(D_METHOD("get_direct_space_state"), &World2D::get_direct_space_state);
+}
+
+World3D::World3D() :
+		space(make_space<physics::In3D>()), direct_space_state(memnew(PhysicsDirectSpaceState3D(*space))) {}
+
+World3D::~World3D() {
+	memdelete(direct_space_state);
+}
+
+void World3D::_bind_methods() {
+	ClassDB::bind_method(D_METHOD("get_direct_space_state"), &World3D::get_direct_space_state);
+}
+
+} // namespace godot

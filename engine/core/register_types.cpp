@@ -20,6 +20,7 @@ void unregister_object_types() {
 }
 
 void register_script_types() {
+	Engine::get_singleton()->register_singleton("ClassDB", ClassDBSingleton::get_singleton());
 	GDREGISTER_ABSTRACT_CLASS(Script);
 	GDREGISTER_CLASS(GDScript);
 }

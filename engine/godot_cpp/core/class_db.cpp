@@ -262,7 +262,8 @@ static MethodBind *accessor(
 	ERR_FAIL_NULL_V_MSG(bind, nullptr,
 			vformat("Method '%s::%s()' not found for property '%s::%s'.", p_class.name, p_method, p_class.name,
 					p_property));
-	ERR_FAIL_COND_V_MSG(bind->get_argument_count() != p_arguments, nullptr,
+	const int most = bind->get_argument_count();
+	ERR_FAIL_COND_V_MSG(p_arguments > most || p_arguments < most - bind->get_default_argument_count(), nullptr,
 			vformat("Method '%s::%s()' must take %d argument(s) to serve property '%s::%s'.", p_class.name, p_method,
 					p_arguments, p_class.name, p_property));
 	return bind;

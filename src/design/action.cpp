@@ -2,6 +2,7 @@
 
 #include "caption.hpp"
 #include "editor.hpp"
+#include "hooks.hpp"
 #include "inspector.hpp"
 #include "kind.hpp"
 #include "name.hpp"
@@ -11,25 +12,9 @@
 #include "values.hpp"
 #include "wording.hpp"
 
-#include "machine/machine.hpp"
-
 #include <godot_cpp/classes/script.hpp>
 
 using namespace godot;
-
-// The answer of the script's method when it has one, else the kind's own.
-#define ASK(m_type, m_name, ...)                                                                                       \
-	m_type answer{};                                                                                                   \
-	return GDVIRTUAL_CALL(_##m_name, ##__VA_ARGS__, answer) ? answer : m_name##_default(__VA_ARGS__)
-
-MethodInfo godot::with_machine(MethodInfo p_hook) {
-	for (PropertyInfo &argument : p_hook.arguments) {
-		if (argument.type == Variant::OBJECT) {
-			argument.class_name = TWMachine::get_class_static();
-		}
-	}
-	return p_hook;
-}
 
 void TWMachineAction::enter(TWMachine *p_machine, int32_t p_index) {
 	if (!GDVIRTUAL_CALL(_enter, p_machine, p_index)) {
@@ -62,59 +47,59 @@ bool TWMachineAction::has_exit() const {
 }
 
 bool TWMachineAction::wants_physics() const {
-	ASK(bool, wants_physics);
+	TW_ASK_SCRIPT(bool, wants_physics);
 }
 
 bool TWMachineAction::works_after_finishing() const {
-	ASK(bool, works_after_finishing);
+	TW_ASK_SCRIPT(bool, works_after_finishing);
 }
 
 bool TWMachineAction::needs_every_tick() const {
-	ASK(bool, needs_every_tick);
+	TW_ASK_SCRIPT(bool, needs_every_tick);
 }
 
 PackedStringArray TWMachineAction::variables_to_watch() const {
-	ASK(PackedStringArray, variables_to_watch);
+	TW_ASK_SCRIPT(PackedStringArray, variables_to_watch);
 }
 
 bool TWMachineAction::uses_run_mode() const {
-	ASK(bool, uses_run_mode);
+	TW_ASK_SCRIPT(bool, uses_run_mode);
 }
 
 bool TWMachineAction::repeats() const {
-	ASK(bool, repeats);
+	TW_ASK_SCRIPT(bool, repeats);
 }
 
 String TWMachineAction::summary() const {
-	ASK(String, summary);
+	TW_ASK_SCRIPT(String, summary);
 }
 
 bool TWMachineAction::finishes_as_it_starts() const {
-	ASK(bool, finishes_as_it_starts);
+	TW_ASK_SCRIPT(bool, finishes_as_it_starts);
 }
 
 String TWMachineAction::holds_its_state() const {
-	ASK(String, holds_its_state);
+	TW_ASK_SCRIPT(String, holds_its_state);
 }
 
 PackedStringArray TWMachineAction::variables_read() const {
-	ASK(PackedStringArray, variables_read);
+	TW_ASK_SCRIPT(PackedStringArray, variables_read);
 }
 
 PackedStringArray TWMachineAction::variables_written() const {
-	ASK(PackedStringArray, variables_written);
+	TW_ASK_SCRIPT(PackedStringArray, variables_written);
 }
 
 PackedStringArray TWMachineAction::events_sent() const {
-	ASK(PackedStringArray, events_sent);
+	TW_ASK_SCRIPT(PackedStringArray, events_sent);
 }
 
 TypedArray<StringName> TWMachineAction::optional_names() const {
-	ASK(TypedArray<StringName>, optional_names);
+	TW_ASK_SCRIPT(TypedArray<StringName>, optional_names);
 }
 
 String TWMachineAction::live_words(TWMachine *p_machine) const {
-	ASK(String, live_words, p_machine);
+	TW_ASK_SCRIPT(String, live_words, p_machine);
 }
 
 void TWMachineAction::suit_2d() {
@@ -148,25 +133,25 @@ TypedArray<StringName> TWMachineAction::variables_used() const {
 
 // What the kind does. The machine calls it directly; this is the way for scripts that extend the kind.
 
-TWNativeAction *TWMachineAction::native() const {
+TWNativeAction *TWMachineAction::native(const TWMachine *p_machine) const {
 	const KindRecord *kind = kind_record();
-	return kind ? native_named(kind->key) : nullptr;
+	return kind && p_machine ? native_named(kind->key) : nullptr;
 }
 
 void TWMachineAction::enter_default(TWMachine *p_machine, int32_t p_index) {
-	if (TWNativeAction *work = native()) {
+	if (TWNativeAction *work = native(p_machine)) {
 		work->enter(p_machine, this, p_index);
 	}
 }
 
 void TWMachineAction::update_default(TWMachine *p_machine, int32_t p_index, double p_delta) {
-	if (TWNativeAction *work = native()) {
+	if (TWNativeAction *work = native(p_machine)) {
 		work->update(p_machine, this, p_index, p_delta);
 	}
 }
 
 void TWMachineAction::exit_default(TWMachine *p_machine, int32_t p_index) {
-	if (TWNativeAction *work = native()) {
+	if (TWNativeAction *work = native(p_machine)) {
 		work->exit(p_machine, this, p_index);
 	}
 }
@@ -253,7 +238,7 @@ bool TWMachineAction::_set(const StringName &p_name, const Variant &p_value) {
 		return set_twin(this, from_variables, p_name, p_value);
 	}
 	run_mode = int64_t(p_value) > 0 ? EVERY_FRAME : ONCE;
-	if (get_script().get_type() == Variant::NIL && get_class() == "TWMachineAction") {
+	if (holds_nothing(get_script()) && get_class() == "TWMachineAction") {
 		parked_run_mode = run_mode;
 		const Callable restore(this, "_restore_saved_run_mode");
 		if (!is_connected("script_changed", restore)) {

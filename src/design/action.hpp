@@ -14,12 +14,6 @@ class TWMachineBase;
 class TWNativeAction;
 struct KindRecord;
 
-// Scripts declare the machine as what it is, so the hook must too.
-#define TW_BIND_HOOK(m_name, ...)                                                                                      \
-	ClassDB::add_virtual_method(                                                                                       \
-			get_class_static(), with_machine(_gdvirtual_##m_name##_get_method_info()), { __VA_ARGS__ })
-MethodInfo with_machine(MethodInfo p_hook);
-
 // A setting's name, and the machine variable it is read from.
 using VariablesBySetting = TypedDictionary<StringName, StringName>;
 
@@ -151,7 +145,7 @@ private:
 	// A loaded run mode that waits for the script, whose own start value would replace it.
 	int32_t parked_run_mode = -1;
 
-	TWNativeAction *native() const;
+	TWNativeAction *native(const TWMachine *p_machine) const;
 	void restore_run_mode();
 };
 

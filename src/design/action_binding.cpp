@@ -2,6 +2,7 @@
 
 #include "caption.hpp"
 #include "editor.hpp"
+#include "hooks.hpp"
 #include "inspector.hpp"
 #include "names_used.hpp"
 #include "places.hpp"
@@ -9,8 +10,6 @@
 #include "twins.hpp"
 #include "values.hpp"
 #include "wording.hpp"
-
-#include "machine/machine.hpp"
 
 #include <godot_cpp/classes/script.hpp>
 

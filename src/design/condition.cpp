@@ -2,6 +2,7 @@
 
 #include "caption.hpp"
 #include "editor.hpp"
+#include "hooks.hpp"
 #include "inspector.hpp"
 #include "kind.hpp"
 #include "name.hpp"
@@ -11,43 +12,36 @@
 #include "twins.hpp"
 #include "values.hpp"
 
-#include "machine/machine.hpp"
-
 #include <godot_cpp/classes/script.hpp>
 
 using namespace godot;
 
-// The answer of the script's method when it has one, else the kind's own.
-#define ASK(m_type, m_name, ...)                                                                                       \
-	m_type answer{};                                                                                                   \
-	return GDVIRTUAL_CALL(_##m_name, ##__VA_ARGS__, answer) ? answer : m_name##_default(__VA_ARGS__)
-
 bool TWMachineCondition::check(TWMachine *p_machine, int32_t p_slot) {
-	ASK(bool, check, p_machine, p_slot);
+	TW_ASK_SCRIPT(bool, check, p_machine, p_slot);
 }
 
 Array TWMachineCondition::rest_signals(TWMachine *p_machine, int32_t p_slot) {
-	ASK(Array, rest_signals, p_machine, p_slot);
+	TW_ASK_SCRIPT(Array, rest_signals, p_machine, p_slot);
 }
 
 bool TWMachineCondition::wants_physics() const {
-	ASK(bool, wants_physics);
+	TW_ASK_SCRIPT(bool, wants_physics);
 }
 
 bool TWMachineCondition::depends_only_on_variables() const {
-	ASK(bool, depends_only_on_variables);
+	TW_ASK_SCRIPT(bool, depends_only_on_variables);
 }
 
 String TWMachineCondition::summary() const {
-	ASK(String, summary);
+	TW_ASK_SCRIPT(String, summary);
 }
 
 PackedStringArray TWMachineCondition::variables_read() const {
-	ASK(PackedStringArray, variables_read);
+	TW_ASK_SCRIPT(PackedStringArray, variables_read);
 }
 
 PackedStringArray TWMachineCondition::variables_written() const {
-	ASK(PackedStringArray, variables_written);
+	TW_ASK_SCRIPT(PackedStringArray, variables_written);
 }
 
 bool TWMachineCondition::evaluate(TWMachine *p_machine, int32_t p_slot) {

@@ -40,10 +40,12 @@
 	friend class Kind<m_class>;                                                                                        \
 	static inline const KindRecord *own_record = nullptr;                                                              \
 	/* The engine files a method under the class that its pointer names, so these can't stand in the base. */          \
-	template <auto Field> BoundField<Field> read_field() const {                                                       \
+	template <auto Field>                                                                                              \
+	BoundField<Field> read_field() const {                                                                             \
 		return BoundField<Field>(this->*Field);                                                                        \
 	}                                                                                                                  \
-	template <auto Field, auto... Then> void write_field(BoundField<Field> p_value) {                                  \
+	template <auto Field, auto... Then>                                                                                \
+	void write_field(BoundField<Field> p_value) {                                                                      \
 		this->*Field = FieldType<Field>(p_value);                                                                      \
 		(..., (this->*Then)());                                                                                        \
 	}                                                                                                                  \
@@ -89,14 +91,18 @@ struct EnumText {
 	const char *constants;
 };
 
-template <auto Field> struct FieldOf;
-template <typename T, typename V, V T::*Field> struct FieldOf<Field> {
+template <auto Field>
+struct FieldOf;
+template <typename T, typename V, V T::*Field>
+struct FieldOf<Field> {
 	using Type = V;
 	// Choices are numbers to the engine, so that an enum needs no word of its own outside its class.
 	using Bound = std::conditional_t<std::is_enum_v<V>, int64_t, V>;
 };
-template <auto Field> using FieldType = typename FieldOf<Field>::Type;
-template <auto Field> using BoundField = typename FieldOf<Field>::Bound;
+template <auto Field>
+using FieldType = typename FieldOf<Field>::Type;
+template <auto Field>
+using BoundField = typename FieldOf<Field>::Bound;
 
 struct SettingRecord {
 	PropertyInfo property;
@@ -138,16 +144,19 @@ struct KindRecord {
 const KindRecord *kind_of_class(const StringName &p_class_name);
 
 // The hint of the properties that hold a value of the type, where the engine has one to give.
-template <typename V> struct SettingHint {
+template <typename V>
+struct SettingHint {
 	static void give(PropertyInfo &r_property) {}
 };
-template <typename R> struct SettingHint<Ref<R>> {
+template <typename R>
+struct SettingHint<Ref<R>> {
 	static void give(PropertyInfo &r_property) {
 		r_property.hint = PROPERTY_HINT_RESOURCE_TYPE;
 		r_property.hint_string = r_property.class_name = R::get_class_static();
 	}
 };
-template <typename E> struct SettingHint<TypedArray<E>> {
+template <typename E>
+struct SettingHint<TypedArray<E>> {
 	static void give(PropertyInfo &r_property) {
 		r_property.hint = PROPERTY_HINT_TYPE_STRING;
 		if constexpr (std::is_base_of_v<Object, E>) {
@@ -160,7 +169,8 @@ template <typename E> struct SettingHint<TypedArray<E>> {
 };
 
 // What there is to say of one setting, after kind.setting<...>("name").
-template <typename T> class Setting {
+template <typename T>
+class Setting {
 public:
 	explicit Setting(SettingRecord &p_record) : record(p_record) {}
 
@@ -236,7 +246,8 @@ protected:
 	void finish();
 };
 
-template <typename T> class Kind : public KindDeclaration {
+template <typename T>
+class Kind : public KindDeclaration {
 public:
 	static void declare(const KindRecord *&r_record) {
 		Kind<T> kind(r_record);
@@ -245,7 +256,8 @@ public:
 	}
 
 	// The setter calls the functions named after the field: setting<&T::from, &T::notify_property_list_changed>("from")
-	template <auto Field, auto... Then> Setting<T> setting(const char *p_name) {
+	template <auto Field, auto... Then>
+	Setting<T> setting(const char *p_name) {
 		using V = FieldType<Field>;
 		ClassDB::bind_method(D_METHOD(String("set_") + p_name, "value"), &T::template write_field<Field, Then...>);
 		ClassDB::bind_method(D_METHOD(String("get_") + p_name), &T::template read_field<Field>);
@@ -260,31 +272,36 @@ public:
 	}
 
 	// What an action does. One that has no update isn't asked every frame.
-	template <void (*F)(Work<T> &)> void enter() {
+	template <void (*F)(Work<T> &)>
+	void enter() {
 		record->enter = [](TWMachineBase *p_machine, Object *p_action, int32_t p_index) {
 			Work<T> work(p_machine, p_action, p_index);
 			F(work);
 		};
 	}
-	template <void (*F)(Work<T> &, double)> void update() {
+	template <void (*F)(Work<T> &, double)>
+	void update() {
 		record->update = [](TWMachineBase *p_machine, Object *p_action, int32_t p_index, double p_delta) {
 			Work<T> work(p_machine, p_action, p_index);
 			F(work, p_delta);
 		};
 	}
-	template <void (*F)(Work<T> &)> void exit() {
+	template <void (*F)(Work<T> &)>
+	void exit() {
 		record->exit = [](TWMachineBase *p_machine, Object *p_action, int32_t p_index) {
 			Work<T> work(p_machine, p_action, p_index);
 			F(work);
 		};
 	}
 	// Does it on entering and finishes, or goes on doing it every frame, as the run mode says.
-	template <void (*F)(Work<T> &)> void does() {
+	template <void (*F)(Work<T> &)>
+	void does() {
 		enter<do_once<F>>();
 		update<do_again<F>>();
 	}
 	// What scripts ask of the kind by a number that only it gives a meaning to.
-	template <void (*F)(Work<T> &, int32_t)> void other() {
+	template <void (*F)(Work<T> &, int32_t)>
+	void other() {
 		record->other = [](TWMachineBase *p_machine, Object *p_action, int32_t p_index, int32_t p_what) {
 			Work<T> work(p_machine, p_action, p_index);
 			F(work, p_what);
@@ -292,7 +309,8 @@ public:
 	}
 
 	// How a condition finds its plain answer.
-	template <bool (*F)(Question<T> &)> void check() {
+	template <bool (*F)(Question<T> &)>
+	void check() {
 		record->check = [](TWMachineBase *p_machine, Object *p_condition) {
 			Question<T> question(p_machine, p_condition);
 			return F(question);
@@ -300,14 +318,16 @@ public:
 	}
 
 private:
-	template <void (*F)(Work<T> &)> static void do_once(Work<T> &work) {
+	template <void (*F)(Work<T> &)>
+	static void do_once(Work<T> &work) {
 		const bool goes_on = work.every_frame();
 		F(work);
 		if (!goes_on) {
 			work.finish();
 		}
 	}
-	template <void (*F)(Work<T> &)> static void do_again(Work<T> &work, double) {
+	template <void (*F)(Work<T> &)>
+	static void do_again(Work<T> &work, double) {
 		if (work.every_frame()) {
 			F(work);
 		}

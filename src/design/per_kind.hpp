@@ -27,10 +27,12 @@ private:
 
 // An answer that is the same for all objects of a kind, worked out when it is first asked for. A kind is a script or
 // the name of a class. A script that is edited keeps its first answer.
-template <typename T> class PerKind : public PerKindTable {
+template <typename T>
+class PerKind : public PerKindTable {
 public:
 	// The answer stays where it is.
-	template <typename F> const T &get(const Variant &kind, F make) {
+	template <typename F>
+	const T &get(const Variant &kind, F make) {
 		std::lock_guard<std::recursive_mutex> lock(mutex);
 		return kind.get_type() == Variant::OBJECT ? find_or_make(of_scripts, uint64_t(ObjectID(kind)), make)
 												  : find_or_make(of_classes, StringName(kind), make);
@@ -40,7 +42,8 @@ private:
 	HashMap<uint64_t, T> of_scripts;
 	HashMap<StringName, T> of_classes;
 
-	template <typename Key, typename F> static const T &find_or_make(HashMap<Key, T> &answers, const Key &key, F make) {
+	template <typename Key, typename F>
+	static const T &find_or_make(HashMap<Key, T> &answers, const Key &key, F make) {
 		if (const T *known = answers.getptr(key)) {
 			return *known;
 		}

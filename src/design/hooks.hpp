@@ -1,0 +1,29 @@
+#pragma once
+
+#include "machine/machine.hpp"
+
+#include <godot_cpp/core/gdvirtual.gen.inc>
+
+namespace godot {
+
+// The body of a question that a script may answer instead of the kind: the answer of the script's method when it has
+// one that can be called, else that of `..._default`.
+#define TW_ASK_SCRIPT(m_type, m_name, ...)                                                                             \
+	m_type answer{};                                                                                                   \
+	return GDVIRTUAL_CALL(_##m_name, ##__VA_ARGS__, answer) ? answer : m_name##_default(__VA_ARGS__)
+
+#define TW_BIND_HOOK(m_name, ...)                                                                                      \
+	ClassDB::add_virtual_method(                                                                                       \
+			get_class_static(), with_machine(_gdvirtual_##m_name##_get_method_info()), { __VA_ARGS__ })
+
+// Scripts declare the machine as what it is, and a method that overrides another has to agree with it.
+inline MethodInfo with_machine(MethodInfo p_hook) {
+	for (PropertyInfo &argument : p_hook.arguments) {
+		if (argument.type == Variant::OBJECT) {
+			argument.class_name = TWMachine::get_class_static();
+		}
+	}
+	return p_hook;
+}
+
+} // namespace godot

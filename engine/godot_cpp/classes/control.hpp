@@ -119,6 +119,9 @@ private:
 	// Only the editor looks at this one.
 	void set_layout_mode(int32_t p_mode) { layout_mode = p_mode; }
 	int32_t get_layout_mode() const { return layout_mode; }
+	void set_position_bound(const Vector2 &p_position) { set_position(p_position); }
+	void set_global_position_bound(const Vector2 &p_position) { set_global_position(p_position); }
+	void set_size_bound(const Vector2 &p_size) { set_size(p_size); }
 	// As a scene file sets it: the offsets stand beside it.
 	void set_anchor_bound(Side p_side, double p_anchor) { set_anchor(p_side, p_anchor, true, false); }
 

@@ -3,6 +3,8 @@
 #include <godot_cpp/classes/class_db_singleton.hpp>
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/gd_script.hpp>
+#include <godot_cpp/classes/json.hpp>
+#include <godot_cpp/classes/random_number_generator.hpp>
 #include <godot_cpp/classes/ref_counted.hpp>
 #include <godot_cpp/classes/script.hpp>
 
@@ -23,6 +25,11 @@ void register_script_types() {
 	Engine::get_singleton()->register_singleton("ClassDB", ClassDBSingleton::get_singleton());
 	GDREGISTER_ABSTRACT_CLASS(Script);
 	GDREGISTER_CLASS(GDScript);
+}
+
+void register_value_types() {
+	GDREGISTER_CLASS(JSON);
+	GDREGISTER_CLASS(RandomNumberGenerator);
 }
 
 } // namespace godot

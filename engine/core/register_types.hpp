@@ -7,5 +7,6 @@ void register_object_types();
 void unregister_object_types();
 // Scripts are resources: they come after those.
 void register_script_types();
+void register_value_types();
 
 } // namespace godot

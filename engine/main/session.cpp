@@ -51,6 +51,7 @@ bool Session::start(const Options &p_options) {
 	register_object_types();
 	start_engine();
 	register_resource_types();
+	register_value_types();
 	register_script_types();
 	register_scene_types();
 	register_physics_types();

@@ -8,28 +8,19 @@ namespace godot {
 class JSON : public Resource {
 	GDCLASS(JSON, Resource)
 
-	Variant data;
-	String text;
-	String error;
-	int error_line = 0;
-
 protected:
 	static void _bind_methods();
 
 public:
 	static String stringify(
 			const Variant &p_data, const String &p_indent = "", bool p_sort_keys = true, bool p_full_precision = false);
+	// Every number comes back as a float. Nil, and an error report, for a text that is no JSON.
 	static Variant parse_string(const String &p_json_string);
-	Error parse(const String &p_json_text, bool p_keep_text = false);
-	Variant get_data() const { return data; }
-	void set_data(const Variant &p_data);
-	String get_parsed_text() const { return text; }
-	int32_t get_error_line() const { return error_line; }
-	String get_error_message() const { return error; }
 
-	// Values with their types kept: {"type": ..., "args": [...]} for whatever plain JSON hasn't.
-	static Variant from_native(const Variant &p_variant, bool p_full_objects = false);
-	static Variant to_native(const Variant &p_json, bool p_allow_objects = false);
+	// Values that plain JSON hasn't, and whole numbers, with their types kept: "i:3", {"type": "Vector2", "args": [1,
+	// 2]}. Objects become nil.
+	static Variant from_native(const Variant &p_variant);
+	static Variant to_native(const Variant &p_json);
 };
 
 } // namespace godot

@@ -25,7 +25,6 @@ public:
 	double randf_range(double p_from, double p_to) { return generator.random(float(p_from), float(p_to)); }
 	double randfn(double p_mean = 0.0, double p_deviation = 1.0) { return generator.randfn(p_mean, p_deviation); }
 	int32_t randi_range(int32_t p_from, int32_t p_to) { return int32_t(generator.random(p_from, p_to)); }
-	int64_t rand_weighted(const PackedFloat32Array &p_weights);
 	void randomize() { generator.randomize(); }
 
 	RandomNumberGenerator() { randomize(); }

@@ -13,12 +13,14 @@
 
 namespace godot {
 
-template <typename T> static void make_singleton() {
+template <typename T>
+static void make_singleton() {
 	GDREGISTER_CLASS(T);
 	Engine::get_singleton()->register_singleton(T::get_class_static(), memnew(T));
 }
 
-template <typename T> static void free_singleton() {
+template <typename T>
+static void free_singleton() {
 	Engine::get_singleton()->unregister_singleton(T::get_class_static());
 	memdelete(T::get_singleton());
 }

@@ -25,7 +25,8 @@ class Bundler {
 	HashMap<Variant, int32_t, VariantHasher, VariantComparator> values;
 	HashMap<String, int32_t> paths;
 
-	template <typename Table, typename Item> static int32_t place_in(Table &r_table, const Item &p_item) {
+	template <typename Table, typename Item>
+	static int32_t place_in(Table &r_table, const Item &p_item) {
 		const int32_t *known = r_table.getptr(p_item);
 		return known ? *known : (r_table[p_item] = int32_t(r_table.size()));
 	}
@@ -69,7 +70,8 @@ class Bundler {
 		r_numbers.push_back(p_connection.unbinds);
 	}
 
-	template <typename Item, typename Table> static Array list_of(const Table &p_table) {
+	template <typename Item, typename Table>
+	static Array list_of(const Table &p_table) {
 		Array list;
 		for (const auto &entry : p_table) {
 			list.push_back(Item(entry.key));

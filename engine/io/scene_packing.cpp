@@ -159,7 +159,8 @@ class ScenePacker {
 		}
 	}
 
-	template <typename Do> Error each_node(Node *p_from, Do p_do) {
+	template <typename Do>
+	Error each_node(Node *p_from, Do p_do) {
 		if (!belongs(p_from) && !is_shown_for_changes(p_from)) {
 			return OK;
 		}

@@ -52,7 +52,8 @@ class TextResourceReader {
 	}
 
 	// The assignments up to the next tag, which becomes the current one, or to the end.
-	template <typename Take> bool read_assignments(Take p_take) {
+	template <typename Take>
+	bool read_assignments(Take p_take) {
 		while (true) {
 			String name;
 			Variant value;
@@ -116,10 +117,10 @@ class TextResourceReader {
 		if (!where.contains("://") && where.is_relative_path()) {
 			where = path.get_base_dir().path_join(where).simplify_path();
 		}
-		// A file that was moved is found by its own name.
-		const String moved_to = loader->get_known_path(uid);
-		if (!moved_to.is_empty() && moved_to != where && !loader->exists(where)) {
-			where = moved_to;
+		if (!loader->exists(where) && !uid.is_empty()) {
+			// A file that was moved is found by its own name.
+			const String moved_to = loader->get_known_path(uid);
+			where = moved_to.is_empty() ? where : moved_to;
 		}
 		loader->remember_uid(uid, where);
 		externals[field("id")] = { where, field("type") };

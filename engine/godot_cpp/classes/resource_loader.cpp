@@ -104,9 +104,13 @@ void ResourceLoader::forget(Resource *p_resource) {
 }
 
 void ResourceLoader::remember_uid(const String &p_uid, const String &p_path) {
-	if (p_uid.begins_with("uid://") && p_uid != "uid://<invalid>") {
+	if (!p_uid.begins_with("uid://") || p_uid == "uid://<invalid>") {
+		return;
+	}
+	uid_by_path[p_path] = p_uid;
+	// A copy of a file has the same one: the first that was seen keeps it.
+	if (!path_by_uid.has(p_uid)) {
 		path_by_uid[p_uid] = p_path;
-		uid_by_path[p_path] = p_uid;
 	}
 }
 

@@ -1,0 +1,97 @@
+// The player as a program: what it plays, what it prints, and the status it ends with.
+
+#include "test.hpp"
+
+#include <godot_cpp/classes/dir_access.hpp>
+#include <godot_cpp/classes/file_access.hpp>
+#include <godot_cpp/classes/project_settings.hpp>
+
+#include <cstdio>
+#include <filesystem>
+#include <string>
+
+#include <sys/wait.h>
+
+using namespace godot;
+
+namespace {
+
+std::filesystem::path build_folder() {
+	return std::filesystem::canonical("/proc/self/exe").parent_path();
+}
+
+void write(const String &p_name, const String &p_text) {
+	const String path = "user://game/" + p_name;
+	DirAccess::make_dir_recursive_absolute(path.get_base_dir());
+	FileAccess::open(path, FileAccess::WRITE)->store_string(p_text);
+}
+
+// All that it prints, and the status on the last line.
+String play(const std::string &p_arguments) {
+	const String game = ProjectSettings::get_singleton()->globalize_path("user://game");
+	const std::string command = "cd " + std::string(game.utf8().get_data()) + " && " +
+			(build_folder() / "player").string() + " " + p_arguments + " 2>&1";
+	std::string output;
+	FILE *player = popen(command.c_str(), "r");
+	for (int letter = fgetc(player); letter != EOF; letter = fgetc(player)) {
+		output += char(letter);
+	}
+	const int status = pclose(player);
+	return String::utf8(output.c_str()) + "status " + itos(WEXITSTATUS(status));
+}
+
+const char *main_scene = R"([gd_scene format=3]
+[node name="Main" type="Node"]
+[node name="Inner" type="Node" parent="."]
+[connection signal="ready" from="." to="." method="print_tree"]
+)";
+
+} // namespace
+
+TEST("A project is played: extensions, autoloads, then the main scene or the one asked for") {
+	write("project.godot", R"(config_version=5
+[application]
+config/name="Player test"
+run/main_scene="res://main.tscn"
+[autoload]
+First="*res://first.tscn"
+)");
+	write("main.tscn", main_scene);
+	write("first.tscn",
+			"[gd_scene format=3]\n[node name=\"Any\" type=\"Node\"]\n"
+			"[connection signal=\"ready\" from=\".\" to=\".\" method=\"print_tree\"]\n");
+	write("other.tscn",
+			"[gd_scene format=3]\n[node name=\"Other\" type=\"TWMachine\"]\n"
+			"[connection signal=\"ready\" from=\".\" to=\".\" method=\"print_tree\"]\n");
+	const std::string library = (build_folder() / "libtarnwick_core.so").string();
+	write("addons/any/any.gdextension",
+			vformat("[configuration]\nentry_symbol = \"tarnwick_core_init\"\ncompatibility_minimum = \"4.4\"\n"
+					"[libraries]\nlinux.debug.x86_64 = \"%s\"\nlinux.release.x86_64 = \"%s\"\n",
+					library.c_str(), library.c_str()));
+
+	CHECK_EQ(play("--fixed-fps 60 --quit-after 2"), ".\n.\n┖╴Inner\nstatus 0");
+	CHECK_EQ(play("res://other.tscn --fixed-fps 60 --quit-after 2"), ".\n.\nstatus 0");
+}
+
+TEST("What can't be played is told, and the status isn't 0") {
+	write("project.godot", "config_version=5\n");
+	write("broken/project.godot", "config_version=5\n[a]\nb=(\n");
+	const struct {
+		const char *arguments;
+		const char *complaint;
+	} cases[] = {
+		{ "--path nowhere", "ERROR: Couldn't load project data at path \"nowhere\"" },
+		{ "--path broken", "ERROR: Error parsing 'res://project.godot' at line 3" },
+		{ "", "ERROR: Can't run project: no main scene defined in the project." },
+		{ "res://none.tscn", "ERROR: Failed loading scene: res://none.tscn." },
+		{ "--extension none.so res://none.tscn", "none.so" },
+		{ "--fixed-fps zero", "ERROR: Option --fixed-fps wants a whole number above 0, not 'zero'." },
+		{ "--windowed 1", "ERROR: Option --windowed is unknown." },
+	};
+	for (const auto &[arguments, complaint] : cases) {
+		const String output = play(arguments);
+		if (!output.contains(complaint) || !output.ends_with("status 1")) {
+			test::fail(__FILE__, __LINE__, vformat("player %s\ngives %s", arguments, output));
+		}
+	}
+}

@@ -1,5 +1,7 @@
 #include <physics/kernel/convex.hpp>
 
+#include <physics/dimension.hpp>
+
 #include <algorithm>
 #include <cmath>
 
@@ -104,7 +106,10 @@ Convex::Convex(const Form &p_form, const btTransform &p_map, bool p_flat, btTran
 	}
 	btMatrix3x3 rotation;
 	btVector3 scale;
-	const bool straight = split(p_map.getBasis(), rotation, scale);
+	// Shapes are measured as the engine does it.
+	const double metres = p_flat ? In2D::METRES : In3D::METRES;
+	const btMatrix3x3 map = p_map.getBasis().scaled(btVector3(metres, metres, metres));
+	const bool straight = split(map, rotation, scale);
 	const bool round = std::abs(scale.x() - scale.y()) <= 1e-4 * scale.x() &&
 			(p_flat || std::abs(scale.x() - scale.z()) <= 1e-4 * scale.x());
 	const double r = p_form.radius * scale.x();
@@ -145,7 +150,7 @@ Convex::Convex(const Form &p_form, const btTransform &p_map, bool p_flat, btTran
 			return;
 		}
 		for (btVector3 &point : points) {
-			point = p_map.getBasis() * point;
+			point = map * point;
 		}
 		if (p_flat) {
 			const size_t count = points.size();

@@ -10,7 +10,7 @@ using namespace godot;
 
 namespace {
 
-enum Status { NOT_STARTED, ACTIVE, DONE, FAILED, ABANDONED };
+enum class Status : int64_t { NOT_STARTED, ACTIVE, DONE, FAILED, ABANDONED };
 
 template <typename... Args>
 Variant ask_machines(const char *p_class, const char *p_function, const Args &...p_args) {
@@ -30,30 +30,30 @@ class Log {
 public:
 	Status status_of(const Ref<Resource> &p_quest) const {
 		const Entry *entry = find(p_quest);
-		return entry ? entry->status : NOT_STARTED;
+		return entry ? entry->status : Status::NOT_STARTED;
 	}
 
 	bool is_done(const Ref<Resource> &p_quest, int64_t p_step) const {
 		const Entry *entry = find(p_quest);
-		return entry && (entry->status == DONE || p_step < entry->steps_done);
+		return entry && (entry->status == Status::DONE || p_step < entry->steps_done);
 	}
 
 	bool counts_now(const Ref<Resource> &p_quest, int64_t p_step) const {
 		const Entry *entry = find(p_quest);
-		return entry && entry->status == ACTIVE && p_step == entry->steps_done;
+		return entry && entry->status == Status::ACTIVE && p_step == entry->steps_done;
 	}
 
 	void start(const Ref<Resource> &p_quest) {
 		const Status status = status_of(p_quest);
-		if (p_quest.is_valid() && status != ACTIVE && status != DONE) {
-			entries[p_quest->get_instance_id()] = { p_quest, ACTIVE, 0, 0, true };
+		if (p_quest.is_valid() && status != Status::ACTIVE && status != Status::DONE) {
+			entries[p_quest->get_instance_id()] = { p_quest, Status::ACTIVE, 0, 0, true };
 			listen();
 		}
 	}
 
 	void end(const Ref<Resource> &p_quest, Status p_status, const char *p_event) {
 		Entry *entry = find(p_quest);
-		if (entry && entry->status == ACTIVE) {
+		if (entry && entry->status == Status::ACTIVE) {
 			entry->status = p_status;
 			listen();
 			send(p_quest, p_event);
@@ -62,7 +62,7 @@ public:
 
 	void complete(const Ref<Resource> &p_quest) {
 		start(p_quest);
-		if (status_of(p_quest) != ACTIVE) {
+		if (status_of(p_quest) != Status::ACTIVE) {
 			return;
 		}
 		const Dictionary reward = p_quest->get("reward");
@@ -76,7 +76,7 @@ public:
 				ask_machines("TWMachine", "set_global_value", names[i], sum);
 			}
 		}
-		end(p_quest, DONE, "done_event");
+		end(p_quest, Status::DONE, "done_event");
 	}
 
 	void track(const Ref<Resource> &p_quest, bool p_is_tracked) {
@@ -119,7 +119,7 @@ private:
 
 		Object *step_to_do() const {
 			const Array steps = quest->get("steps");
-			return status == ACTIVE && steps_done < steps.size() ? Object::cast_to<Object>(steps[steps_done]) : nullptr;
+			return status == Status::ACTIVE && steps_done < steps.size() ? Object::cast_to<Object>(steps[steps_done]) : nullptr;
 		}
 	};
 
@@ -152,8 +152,7 @@ static const ScriptFile file("res://addons/tarnwick/runtime/quests.gd", "TWQuest
 	const auto log = std::make_shared<Log>();
 
 	script.constant("Status",
-			Dictionary({ { "NOT_STARTED", NOT_STARTED }, { "ACTIVE", ACTIVE }, { "DONE", DONE }, { "FAILED", FAILED },
-					{ "ABANDONED", ABANDONED } }));
+			Dictionary({ { "NOT_STARTED", 0 }, { "ACTIVE", 1 }, { "DONE", 2 }, { "FAILED", 3 }, { "ABANDONED", 4 } }));
 	script.static_method(D_METHOD("status_of", "quest"), [log](const Quest &quest) { return int64_t(log->status_of(quest)); });
 	script.static_method(D_METHOD("step_done", "quest", "step"),
 			[log](const Quest &quest, int64_t step) { return log->is_done(quest, step); });
@@ -161,8 +160,8 @@ static const ScriptFile file("res://addons/tarnwick/runtime/quests.gd", "TWQuest
 			[log](const Quest &quest, int64_t step) { return log->counts_now(quest, step); });
 	script.static_method(D_METHOD("start", "quest", "tree"), [log](const Quest &quest, SceneTree *) { log->start(quest); });
 	script.static_method(D_METHOD("complete", "quest", "tree"), [log](const Quest &quest, SceneTree *) { log->complete(quest); });
-	script.static_method(D_METHOD("fail", "quest"), [log](const Quest &quest) { log->end(quest, FAILED, "failed_event"); });
-	script.static_method(D_METHOD("abandon", "quest"), [log](const Quest &quest) { log->end(quest, ABANDONED, "abandoned_event"); });
+	script.static_method(D_METHOD("fail", "quest"), [log](const Quest &quest) { log->end(quest, Status::FAILED, "failed_event"); });
+	script.static_method(D_METHOD("abandon", "quest"), [log](const Quest &quest) { log->end(quest, Status::ABANDONED, "abandoned_event"); });
 	script.static_method(D_METHOD("track", "quest", "tracked"), [log](const Quest &quest, bool tracked) { log->track(quest, tracked); });
 	script.static_method(D_METHOD("heard", "event_name", "tree"),
 			[log](const StringName &event, SceneTree *) { log->heard("event", event); });

@@ -7,9 +7,8 @@
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>
-#include <godot_cpp/classes/base_button.hpp>
+#include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/input_event_mouse_button.hpp>
-#include <godot_cpp/classes/line_edit.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -64,6 +63,14 @@ bool make_control_pickable(Node *p_target) {
 	return is_one_of<Control>(p_target) && make_pickable(p_target);
 }
 
+bool is_button(Node *p_target) {
+	return p_target && p_target->is_class("BaseButton");
+}
+
+bool takes_text(Node *p_target) {
+	return p_target && p_target->is_class("LineEdit");
+}
+
 template <typename Body>
 bool reports_contacts(Node *p_target) {
 	Body *body = Object::cast_to<Body>(p_target);
@@ -87,7 +94,7 @@ const SystemEvent system_events[] = {
 	{ { "shown", "hidden" }, "visibility_changed", is_one_of<CanvasItem, Node3D>, Sends::ON_VISIBILITY },
 	{ { "child_order_changed" }, nullptr, is_there, Sends::ALONE },
 	{ { "mouse_entered", "mouse_exited" }, nullptr, make_pickable, Sends::ALONE },
-	{ { "pressed" }, nullptr, is_one_of<BaseButton>, Sends::ALONE },
+	{ { "pressed" }, nullptr, is_button, Sends::ALONE },
 	{ { "pressed", "right_pressed", "middle_pressed", "button_down", "button_up" }, "gui_input", make_control_pickable,
 			Sends::ON_MOUSE_BUTTON },
 	{ { "pressed", "right_pressed", "middle_pressed", "button_down", "button_up" }, "input_event", make_pickable,
@@ -95,7 +102,7 @@ const SystemEvent system_events[] = {
 	{ { "body_entered", "body_exited" }, nullptr, meets_bodies, Sends::WITH_DATA },
 	{ { "area_entered", "area_exited" }, nullptr, is_one_of<Area2D, Area3D>, Sends::WITH_DATA },
 	{ { "focus_entered", "focus_exited" }, nullptr, is_one_of<Control>, Sends::ALONE },
-	{ { "text_submitted" }, nullptr, is_one_of<LineEdit>, Sends::WITH_DATA },
+	{ { "text_submitted" }, nullptr, takes_text, Sends::WITH_DATA },
 };
 
 bool is_about(const SystemEvent &p_line, const StringName &p_event) {

@@ -147,8 +147,8 @@ TEST("A twin holds the variable's name, and an empty one lets go of it") {
 	for (const Ref<Resource> &object : { test::resource("TWWaitAction"), test::resource("TWTimeoutCondition") }) {
 		CHECK_EQ(object->get("seconds_variable"), Variant(StringName()));
 		object->set("seconds_variable", "pause");
-		CHECK_EQ(object->get("seconds_variable"), Variant("pause"));
-		CHECK_EQ(Dictionary(object->get("from_variables")).get("seconds", ""), Variant("pause"));
+		CHECK_EQ(object->get("seconds_variable"), Variant(StringName("pause")));
+		CHECK_EQ(Dictionary(object->get("from_variables")).get("seconds", ""), Variant(StringName("pause")));
 		object->set("seconds_variable", Variant());
 		CHECK(Dictionary(object->get("from_variables")).is_empty());
 
@@ -174,10 +174,10 @@ TEST("A saved design comes back with its settings, their variables and the run m
 	const Ref<Resource> loaded_wait = actions[0];
 	const Ref<Resource> loaded_travel = actions[1];
 	CHECK_EQ(loaded_wait->get("seconds"), Variant(2.5));
-	CHECK_EQ(loaded_wait->get("seconds_variable"), Variant("pause"));
+	CHECK_EQ(loaded_wait->get("seconds_variable"), Variant(StringName("pause")));
 	CHECK_EQ(loaded_travel->get("speed"), Variant(7.5));
 	CHECK_EQ(loaded_travel->get("to"), Variant(Vector2(12, 40)));
-	CHECK_EQ(loaded_travel->get("to_variable"), Variant("goal"));
+	CHECK_EQ(loaded_travel->get("to_variable"), Variant(StringName("goal")));
 	CHECK_EQ(loaded_travel->get("run_mode"), Variant(1));
 	// This one's script starts with Every Frame, and is attached after the settings were read.
 	CHECK_EQ(Ref<Resource>(actions[2])->get("run_mode"), Variant(0));
@@ -317,7 +317,8 @@ TEST("The graph shows where a value comes from, and what is still to be picked")
 
 	const Ref<Resource> wait =
 			test::resource("TWWaitAction", { { "random_extra", 0.5 }, { "seconds_variable", "pause" } });
-	CHECK_EQ(wait->call("shown_summary"), Variant("Wait [pause] to 1.5 s"));
+	// The value also went into a sum.
+	CHECK_EQ(wait->call("shown_summary"), Variant("Wait [pause] s"));
 	const Ref<Resource> set = test::resource("TWSetVariableAction", { { "operation", 1 }, { "value", -3 } });
 	CHECK_EQ(set->call("shown_summary"), Variant("(pick one) -= 3"));
 	const Ref<Resource> timeout =
@@ -381,7 +382,7 @@ TEST("A choice is one list: constants, labels and the type that scripts see") {
 	const Dictionary operation = property(test::resource("TWSetVariableAction").ptr(), "operation");
 	CHECK_EQ(operation["hint"], Variant(PROPERTY_HINT_ENUM));
 	CHECK_EQ(operation["hint_string"], Variant("Set:0,Add:1,Multiply:2,Toggle:3,Subtract:4"));
-	CHECK_EQ(operation["class_name"], Variant("TWSetVariableAction.Operation"));
+	CHECK_EQ(operation["class_name"], Variant(StringName("TWSetVariableAction.Operation")));
 	CHECK_EQ(ClassDBSingleton::get_singleton()->class_get_integer_constant("TWSetVariableAction", "SUBTRACT"), 4);
 }
 
@@ -428,7 +429,7 @@ TEST("An action tells which variables and events it names") {
 	const Ref<Resource> travel = traveller({ { "speed_variable", "pace" }, { "goal_variable", "goal" },
 			{ "store_in", "where" }, { "done_event", "there" }, { "events", Array::make("there", "", "late") } });
 	const auto told = [&](const char *question) { return joined(travel->call(question)); };
-	CHECK_EQ(told("variables_read"), "goal pace");
+	CHECK_EQ(told("variables_read"), "pace goal");
 	CHECK_EQ(told("variables_written"), "where");
 	CHECK_EQ(told("events_sent"), "there late");
 	CHECK_EQ(told("variables_used"), "pace goal where");

@@ -183,7 +183,9 @@ Showing find_showing(Object *object, const StringName &setting, int64_t number) 
 	showing.line = plain;
 	for (int64_t i = 0; i < others.size(); i++) {
 		const String line = summary_with(object, setting, others[i]);
-		if (has_marker && marker_named(line, number, "") != line) {
+		// One that also went into another number, as into a sum, would be left there.
+		const String without = has_marker ? marker_named(line, number, "") : line;
+		if (without != line && !without.contains(marked_digits(number))) {
 			return { line, others[i], false, true };
 		}
 		if (showing.line == plain) {

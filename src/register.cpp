@@ -4,7 +4,9 @@
 #include "design/kind.hpp"
 #include "design/name.hpp"
 #include "design/template.hpp"
+#include "machine/debugger.hpp"
 #include "machine/machine.hpp"
+#include "machine/scene_registry.hpp"
 #include "machine/table_machine.hpp"
 
 #include <godot_cpp/godot.hpp>
@@ -57,6 +59,9 @@ static void uninitialize_module(ModuleInitializationLevel p_level) {
 	}
 	TWMachineBase::release_statics();
 	TWMachineCore::release_table_statics();
+	DebuggerLink::release();
+	SceneRegistry::release();
+	forget_native_registry();
 	release_kinds();
 	AddonScript::release_all();
 	KeptName::release_all();

@@ -40,11 +40,19 @@ String play(const std::string &p_arguments) {
 	return String::utf8(output.c_str()) + "status " + itos(WEXITSTATUS(status));
 }
 
-const char *main_scene = R"([gd_scene format=3]
-[node name="Main" type="Node"]
-[node name="Inner" type="Node" parent="."]
-[connection signal="ready" from="." to="." method="print_tree"]
-)";
+// Its machine says the node's name when it starts.
+String scene(const char *p_name) {
+	return vformat(R"([gd_scene format=3]
+[sub_resource type="TWMachineState" id="on"]
+state_name = &"On"
+[node name="%s" type="Node"]
+[node name="Machine" type="TWMachine" parent="."]
+states = Array[TWMachineState]([SubResource("on")])
+initial_state = SubResource("on")
+debug_log = true
+)",
+			p_name);
+}
 
 } // namespace
 
@@ -56,21 +64,18 @@ run/main_scene="res://main.tscn"
 [autoload]
 First="*res://first.tscn"
 )");
-	write("main.tscn", main_scene);
-	write("first.tscn",
-			"[gd_scene format=3]\n[node name=\"Any\" type=\"Node\"]\n"
-			"[connection signal=\"ready\" from=\".\" to=\".\" method=\"print_tree\"]\n");
-	write("other.tscn",
-			"[gd_scene format=3]\n[node name=\"Other\" type=\"TWMachine\"]\n"
-			"[connection signal=\"ready\" from=\".\" to=\".\" method=\"print_tree\"]\n");
+	write("main.tscn", scene("Main"));
+	write("first.tscn", scene("Any"));
+	write("other.tscn", scene("Other"));
 	const std::string library = (build_folder() / "libtarnwick_core.so").string();
 	write("addons/any/any.gdextension",
 			vformat("[configuration]\nentry_symbol = \"tarnwick_core_init\"\ncompatibility_minimum = \"4.4\"\n"
 					"[libraries]\nlinux.debug.x86_64 = \"%s\"\nlinux.release.x86_64 = \"%s\"\n",
 					library.c_str(), library.c_str()));
 
-	CHECK_EQ(play("--fixed-fps 60 --quit-after 2"), ".\n.\n┖╴Inner\nstatus 0");
-	CHECK_EQ(play("res://other.tscn --fixed-fps 60 --quit-after 2"), ".\n.\nstatus 0");
+	const char *wanted = "[Machine] First: starts in On\n[Machine] %s: starts in On\nstatus 0";
+	CHECK_EQ(play("--fixed-fps 60 --quit-after 2"), vformat(wanted, "Main"));
+	CHECK_EQ(play("res://other.tscn --quit-after 2"), vformat(wanted, "Other"));
 }
 
 TEST("What can't be played is told, and the status isn't 0") {

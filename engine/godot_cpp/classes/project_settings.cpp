@@ -223,7 +223,7 @@ Error ProjectSettings::load_project(const String &p_file) {
 			return OK;
 		}
 		if (wrong != OK) {
-			ERR_PRINT(vformat("Error parsing '%s' at line %d: %s File might be corrupted.", p_file, reader.get_line(),
+			ERR_PRINT(vformat("Error parsing '%s' at line %d: %s. File might be corrupted.", p_file, reader.get_line(),
 					reader.get_error()));
 			return wrong;
 		}

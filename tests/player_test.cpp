@@ -29,7 +29,7 @@ void write(const String &p_name, const String &p_text) {
 // All that it prints, and the status on the last line.
 String play(const std::string &p_arguments) {
 	const String game = ProjectSettings::get_singleton()->globalize_path("user://game");
-	const std::string command = "cd " + std::string(game.utf8().get_data()) + " && " +
+	const std::string command = "cd '" + std::string(game.utf8().get_data()) + "' && " +
 			(build_folder() / "player").string() + " " + p_arguments + " 2>&1";
 	std::string output;
 	FILE *player = popen(command.c_str(), "r");

@@ -4,12 +4,14 @@
 #include "designs.hpp"
 #include "test.hpp"
 
-#include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/input_event_mouse_button.hpp>
+#include <script/cpp_script.hpp>
 
 using namespace godot;
 
 namespace {
+
+const Variant nobody = static_cast<Object *>(nullptr);
 
 Ref<Resource> two_states() {
 	return test::design(Array::make(test::state("A", { { "go", "B" } }), test::state("B", { { "back", "A" } })));
@@ -94,7 +96,7 @@ TEST("A path leads to the node that stands there now") {
 	const NodePath path("../Room/Lamp");
 	CHECK_EQ(machine->call("node_at", path), Variant(old_lamp));
 	old_room->set_name("Attic");
-	CHECK_EQ(machine->call("node_at", path), Variant());
+	CHECK_EQ(machine->call("node_at", path), nobody);
 	Node *lamp = test::in_tree(test::node("Node", "Lamp"), test::in_tree(test::node("Node", "Room")));
 	CHECK_EQ(machine->call("node_at", path), Variant(lamp));
 }
@@ -105,12 +107,12 @@ TEST("The machine of a node is its own, else the nearest above") {
 	};
 	Node *body = test::in_tree(test::node("Node", "Body"));
 	Node *hand = test::in_tree(test::node("Node", "Hand"), body);
-	CHECK_EQ(find("machine_of_or_above", hand), Variant());
+	CHECK_EQ(find("machine_of_or_above", hand), nobody);
 	Node *extra = test::in_tree(test::machine(two_states(), "Extra"), body);
 	CHECK_EQ(find("machine_of", body), Variant(extra));
 	Node *machine = test::in_tree(test::machine(two_states(), "Machine"), body);
 	CHECK_EQ(find("machine_of", body), Variant(machine));
-	CHECK_EQ(find("machine_of", hand), Variant());
+	CHECK_EQ(find("machine_of", hand), nobody);
 	CHECK_EQ(find("machine_of_or_above", hand), Variant(machine));
 }
 
@@ -224,10 +226,16 @@ TEST("Clicks count when they begin and end on the target") {
 	CHECK(!area->has_connections("input_event"));
 }
 
+// What a machine asks of a navigation agent.
+static const ScriptFile agent_script("res://agent.gd", "", [](ScriptBuilder &script) {
+	script.extends("Node").variable("velocity").signal(MethodInfo("velocity_computed", PropertyInfo(Variant::VECTOR3, "safe_velocity")));
+});
+
 TEST("A body that avoids others keeps its own fall, and goes on when its agent sees no way") {
 	Node *machine = test::in_tree(test::machine(two_states()));
 	Node *body = test::in_tree(test::node("CharacterBody3D", "Body"));
-	Node *agent = test::in_tree(test::node("NavigationAgent3D", "Agent"), body);
+	Node *agent = test::in_tree(test::node("Node", "Agent"), body);
+	agent->set_script(Scripts::load("res://agent.gd"));
 	const struct {
 		Vector3 wanted;
 		Vector3 safe;

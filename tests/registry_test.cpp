@@ -35,7 +35,7 @@ TEST("A table machine moves by the first transition that leads somewhere") {
 	Node *machine = test::node("TWMachineCore", "Table", { { "design", test::design(Array::make(a, b, test::state("C"))) } });
 	Array changes;
 	machine->connect("state_changed", test::callable([&](const Array &from_to) {
-		changes.push_back(from_to);
+		changes.push_back(vformat("%s to %s", from_to[0], from_to[1]));
 		return Variant();
 	}));
 
@@ -45,7 +45,7 @@ TEST("A table machine moves by the first transition that leads somewhere") {
 	for (const char *event : { "go", "unheard", "stay", "go" }) {
 		machine->call("send_event", event);
 	}
-	CHECK_EQ(changes, Array::make(Array::make("A", "B"), Array::make("B", "B"), Array::make("B", "A")));
+	CHECK_EQ(changes, Array::make("A to B", "B to B", "B to A"));
 	CHECK_EQ(machine->call("get_changes"), Variant(3));
 
 	// Without a start the first state is one; without states there is none.

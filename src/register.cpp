@@ -13,20 +13,16 @@
 
 using namespace godot;
 
-// Every kind of action and condition, in the order the engine learns of them. A kind's parent comes before it.
-#define TW_KINDS(X)                                                                                                    \
-	X(TWWaitAction)                                                                                                    \
-	X(TWEventOnSignalAction)                                                                                            \
-	X(TWSetVariableAction)                                                                                             \
-	X(TWSetVelocityAction)                                                                                             \
-	X(TWTimeoutCondition)
-
 namespace godot {
-TW_KINDS(TW_DECLARE_KIND)
+#define KIND(m_class) TW_DECLARE_KIND(m_class)
+#include "kinds.inc"
+#undef KIND
 } // namespace godot
 
 static void register_action_classes() {
-	TW_KINDS(TW_REGISTER_KIND)
+#define KIND(m_class) TW_REGISTER_KIND(m_class)
+#include "kinds.inc"
+#undef KIND
 }
 
 static void initialize_module(ModuleInitializationLevel p_level) {

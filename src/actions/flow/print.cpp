@@ -1,0 +1,65 @@
+#include "design/kind.hpp"
+#include "design/name.hpp"
+#include "design/readers.hpp"
+#include "design/wording.hpp"
+
+#include <godot_cpp/variant/utility_functions.hpp>
+
+namespace godot {
+
+class TWPrintAction : public TWMachineAction {
+	TW_KIND(TWPrintAction, TWMachineAction)
+
+public:
+	TW_ENUM(Level, MESSAGE, WARNING, ERROR)
+
+	String text = "Hello";
+	Level level = MESSAGE;
+
+	String summary_default() const override;
+	bool finishes_as_it_starts_default() const override { return !repeats(); }
+};
+
+String TWPrintAction::summary_default() const {
+	switch (level) {
+		case MESSAGE:
+			return vformat("Print \"%s\"", text);
+		case WARNING:
+			return vformat("Warning: \"%s\"", text);
+		case ERROR:
+			return vformat("Error: \"%s\"", text);
+		default:
+			return "";
+	}
+}
+
+static void print_line(Work<TWPrintAction> &print) {
+	const Ref<Resource> state = print.machine->running_state();
+	Dictionary also;
+	also["state"] = state.is_valid() ? String(state->get(TW_NAME("state_name"))) : String("?");
+
+	const String line = fill_in(print->text, print.machine, node_of(print.machine, NodePath()), also);
+	switch (print->level) {
+		case TWPrintAction::ERROR:
+			UtilityFunctions::push_error(line);
+			break;
+		case TWPrintAction::WARNING:
+			UtilityFunctions::push_warning(line);
+			break;
+		default:
+			UtilityFunctions::print(line);
+	}
+}
+
+TW_DESCRIBE(TWPrintAction) {
+	kind.category("flow");
+	kind.help("Print a line to the Output panel. The quickest way to see a state was reached, and the place to shout when something is wrong.");
+	kind.does<print_line>();
+
+	kind.setting<&TWPrintAction::text>("text").help(
+			"The text. {target} becomes the node's name, {state} the state's name, and {variable} the value of a variable of that name.");
+	kind.setting<&TWPrintAction::level>("level").help(
+			"A plain message, or a warning or error that also shows in the Debugger.");
+}
+
+} // namespace godot

@@ -7,6 +7,7 @@
 #include <core/error_handler.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/resource_saver.hpp>
+#include <main/session.hpp>
 #include <script/cpp_script.hpp>
 
 #include <vector>
@@ -384,6 +385,28 @@ TEST("A choice is one list: constants, labels and the type that scripts see") {
 	CHECK_EQ(operation["hint_string"], Variant("Set:0,Add:1,Multiply:2,Toggle:3,Subtract:4"));
 	CHECK_EQ(operation["class_name"], Variant(StringName("TWSetVariableAction.Operation")));
 	CHECK_EQ(ClassDBSingleton::get_singleton()->class_get_integer_constant("TWSetVariableAction", "SUBTRACT"), 4);
+}
+
+TEST("In the editor, a setting that takes any type is offered as one") {
+	const Ref<Resource> set = test::resource("TWSetVariableAction");
+	const Ref<Resource> travel = traveller();
+	const auto takes_any = [](const Ref<Resource> &object, const char *name) {
+		const Dictionary setting = property(object.ptr(), name);
+		return setting["type"] == Variant(Variant::NIL) && (int64_t(setting["usage"]) & PROPERTY_USAGE_NIL_IS_VARIANT);
+	};
+	CHECK(!takes_any(set, "value"));
+	CHECK(!ask("holds_any_type", travel->get_script(), "anything"));
+
+	const_cast<Session::Options &>(Session::get_options()).editor_hint = true;
+	CHECK(takes_any(set, "value"));
+	CHECK(!takes_any(set, "per_second"));
+	CHECK(ask("holds_any_type", travel->get_script(), "anything"));
+	CHECK(!ask("holds_any_type", travel->get_script(), "speed"));
+
+	Dictionary record;
+	record["name"] = "value";
+	set->call("validate_setting", record);
+	CHECK_EQ(record["usage"], Variant(PROPERTY_USAGE_DEFAULT | PROPERTY_USAGE_NIL_IS_VARIANT));
 }
 
 TEST("Suited to 2D, settings take the values they have there") {

@@ -144,21 +144,33 @@ TEST("A file that is read and saved again is the same, letter by letter") {
 	write_all();
 	write("user://door.tres", R"([gd_resource type="TWMachineTemplate" format=3]
 
+[sub_resource type="TWWaitAction" id="TWWaitAction_knock"]
+seconds = 0.5
+from_variables = Dictionary[StringName, StringName]({
+&"seconds": &"patience"
+})
+
 [sub_resource type="TWMachineTransition" id="TWMachineTransition_open"]
 event = &"opened"
 to_state = &"Open"
 
 [sub_resource type="TWMachineState" id="TWMachineState_closed"]
 state_name = &"Closed"
+actions = Array[TWMachineAction]([SubResource("TWWaitAction_knock")])
 transitions = Array[TWMachineTransition]([SubResource("TWMachineTransition_open")])
 
 [sub_resource type="TWMachineState" id="TWMachineState_open"]
 state_name = &"Open"
 
+[sub_resource type="TWMachineVariable" id="TWMachineVariable_any"]
+name = &"anything"
+default_value = null
+
 [resource]
 display_name = "Door"
 initial_state = SubResource("TWMachineState_closed")
 states = Array[TWMachineState]([SubResource("TWMachineState_closed"), SubResource("TWMachineState_open")])
+variables = Array[TWMachineVariable]([SubResource("TWMachineVariable_any")])
 )");
 	for (const char *path :
 			{ "user://colours.tres", "user://lamp.tscn", "user://room.tscn", "user://hall.tscn", "user://door.tres" }) {

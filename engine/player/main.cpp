@@ -210,8 +210,8 @@ int main(int p_count, char **p_values) {
 	if (!read_arguments({ p_values + 1, p_values + p_count }, arguments)) {
 		return EXIT_FAILURE;
 	}
-	arguments.options.executable = p_values[0];
 	std::error_code ignored;
+	arguments.options.executable = std::filesystem::canonical("/proc/self/exe", ignored).string();
 	if (!std::filesystem::exists(arguments.options.project + "/project.godot", ignored)) {
 		refuse("Couldn't load project data at path \"" + arguments.options.project + "\": there is no project.godot.");
 		return EXIT_FAILURE;

@@ -18,7 +18,7 @@ static String shortest(T p_number) {
 	if (p_number == 0) {
 		return std::signbit(p_number) ? "-0" : "0";
 	}
-	char buffer[64];
+	char buffer[64] = {};
 	const std::to_chars_result end =
 			std::to_chars(buffer, buffer + sizeof(buffer), p_number, std::chars_format::scientific);
 	const std::string_view written(buffer, size_t(end.ptr - buffer));

@@ -140,8 +140,7 @@ TEST("A frame goes from physics to timers to deletions in the engine's order") {
 	Node *doomed = witness("doomed");
 	doomed->queue_free();
 	test::play();
-	CHECK_EQ(take_heard(),
-			String("[physics a:physics physics-timer doomed:gone [process b:process timer tween"));
+	CHECK_EQ(take_heard(), String("[physics a:physics physics-timer doomed:gone [process b:process timer tween"));
 }
 
 TEST("Nodes enter from the top, get ready from the bottom and leave from the bottom") {

@@ -15,8 +15,7 @@ public:
 	using Before = bool (*)(const Node *p_a, const Node *p_b);
 	static constexpr uint32_t NOWHERE = UINT32_MAX;
 
-	explicit NodeList(Before p_before) :
-			before(p_before) {}
+	explicit NodeList(Before p_before) : before(p_before) {}
 
 	// The list writes down in `r_place` where the node stands, for as long as it is a member.
 	void add(Node *p_node, uint32_t &r_place);

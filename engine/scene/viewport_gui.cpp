@@ -118,7 +118,8 @@ void ViewportGui::hover(Control *p_control) {
 		}
 	}
 	for (size_t i = now.size(); i-- > 0;) {
-		Control *control = std::find(before.begin(), before.end(), now[i]) == before.end() ? control_of(now[i]) : nullptr;
+		Control *control =
+				std::find(before.begin(), before.end(), now[i]) == before.end() ? control_of(now[i]) : nullptr;
 		if (control) {
 			control->notification(Control::NOTIFICATION_MOUSE_ENTER);
 		}

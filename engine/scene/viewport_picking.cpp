@@ -111,8 +111,7 @@ void ViewportPicking::pick_3d(const Ref<InputEvent> &p_event, const Vector2 &p_p
 	}
 	const ObjectID found(collider && collider->can_process() ? collider->get_instance_id() : 0);
 	if (found.is_valid()) {
-		collider->emit_signal(
-				SNAME("input_event"), camera, p_event, hit["position"], hit["normal"], hit["shape"]);
+		collider->emit_signal(SNAME("input_event"), camera, p_event, hit["position"], hit["normal"], hit["shape"]);
 	}
 	if (p_is_mouse && found != under_mouse_3d) {
 		const ObjectID before = under_mouse_3d;

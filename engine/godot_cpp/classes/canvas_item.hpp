@@ -105,8 +105,8 @@ public:
 	void force_update_transform();
 
 	void queue_redraw();
-	void draw_multiline(
-			const PackedVector2Array &p_points, const Color &p_color, double p_width = -1.0, bool p_antialiased = false);
+	void draw_multiline(const PackedVector2Array &p_points, const Color &p_color, double p_width = -1.0,
+			bool p_antialiased = false);
 	const std::vector<DrawnLines> &get_drawn_lines() const { return drawn_lines; }
 
 	virtual void _draw();

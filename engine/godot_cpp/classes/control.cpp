@@ -457,7 +457,8 @@ int32_t Control::get_font_size() const {
 }
 
 void Control::_bind_methods() {
-	ClassDB::bind_method(D_METHOD("set_anchors_preset", "preset", "keep_offsets"), &Control::set_anchors_preset, DEFVAL(false));
+	ClassDB::bind_method(
+			D_METHOD("set_anchors_preset", "preset", "keep_offsets"), &Control::set_anchors_preset, DEFVAL(false));
 	ClassDB::bind_method(D_METHOD("_set_anchors_layout_preset", "preset"), &Control::set_anchors_preset_bound);
 	ClassDB::bind_method(D_METHOD("_get_anchors_layout_preset"), &Control::get_anchors_preset_bound);
 	ClassDB::bind_method(D_METHOD("_set_layout_mode", "mode"), &Control::set_layout_mode);
@@ -525,7 +526,8 @@ void Control::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("accept_event"), &Control::accept_event);
 
 	ClassDB::bind_method(D_METHOD("add_theme_color_override", "name", "color"), &Control::add_theme_color_override);
-	ClassDB::bind_method(D_METHOD("add_theme_constant_override", "name", "constant"), &Control::add_theme_constant_override);
+	ClassDB::bind_method(
+			D_METHOD("add_theme_constant_override", "name", "constant"), &Control::add_theme_constant_override);
 	ClassDB::bind_method(
 			D_METHOD("add_theme_font_size_override", "name", "font_size"), &Control::add_theme_font_size_override);
 
@@ -534,8 +536,8 @@ void Control::_bind_methods() {
 	ADD_PROPERTY(PropertyInfo(Variant::VECTOR2, "custom_minimum_size"), "set_custom_minimum_size",
 			"get_custom_minimum_size");
 	ADD_PROPERTY(PropertyInfo(Variant::INT, "layout_mode"), "_set_layout_mode", "_get_layout_mode");
-	ADD_PROPERTY(PropertyInfo(Variant::INT, "anchors_preset"), "_set_anchors_layout_preset",
-			"_get_anchors_layout_preset");
+	ADD_PROPERTY(
+			PropertyInfo(Variant::INT, "anchors_preset"), "_set_anchors_layout_preset", "_get_anchors_layout_preset");
 	static const char *const sides[] = { "left", "top", "right", "bottom" };
 	for (int side = 0; side < 4; side++) {
 		ADD_PROPERTYI(PropertyInfo(Variant::FLOAT, String("anchor_") + sides[side], PROPERTY_HINT_RANGE,
@@ -564,7 +566,8 @@ void Control::_bind_methods() {
 			"set_rotation_degrees", "get_rotation_degrees");
 	ADD_PROPERTY(PropertyInfo(Variant::VECTOR2, "scale"), "set_scale", "get_scale");
 	ADD_PROPERTY(PropertyInfo(Variant::VECTOR2, "pivot_offset"), "set_pivot_offset", "get_pivot_offset");
-	ADD_PROPERTY(PropertyInfo(Variant::VECTOR2, "pivot_offset_ratio"), "set_pivot_offset_ratio", "get_pivot_offset_ratio");
+	ADD_PROPERTY(
+			PropertyInfo(Variant::VECTOR2, "pivot_offset_ratio"), "set_pivot_offset_ratio", "get_pivot_offset_ratio");
 	ADD_PROPERTY(PropertyInfo(Variant::INT, "size_flags_horizontal", PROPERTY_HINT_FLAGS,
 						 "Fill:1,Expand:2,Shrink Center:4,Shrink End:8"),
 			"set_h_size_flags", "get_h_size_flags");
@@ -575,17 +578,19 @@ void Control::_bind_methods() {
 	ADD_GROUP("Focus", "focus_");
 	ADD_PROPERTY(PropertyInfo(Variant::INT, "focus_mode", PROPERTY_HINT_ENUM, "None,Click,All"), "set_focus_mode",
 			"get_focus_mode");
-	ADD_PROPERTY(PropertyInfo(Variant::INT, "focus_behavior_recursive", PROPERTY_HINT_ENUM, "Inherited,Disabled,Enabled"),
+	ADD_PROPERTY(
+			PropertyInfo(Variant::INT, "focus_behavior_recursive", PROPERTY_HINT_ENUM, "Inherited,Disabled,Enabled"),
 			"set_focus_behavior_recursive", "get_focus_behavior_recursive");
 	ADD_GROUP("Mouse", "mouse_");
 	ADD_PROPERTY(PropertyInfo(Variant::INT, "mouse_filter", PROPERTY_HINT_ENUM, "Stop,Pass (Propagate Up),Ignore"),
 			"set_mouse_filter", "get_mouse_filter");
-	ADD_PROPERTY(PropertyInfo(Variant::INT, "mouse_behavior_recursive", PROPERTY_HINT_ENUM, "Inherited,Disabled,Enabled"),
+	ADD_PROPERTY(
+			PropertyInfo(Variant::INT, "mouse_behavior_recursive", PROPERTY_HINT_ENUM, "Inherited,Disabled,Enabled"),
 			"set_mouse_behavior_recursive", "get_mouse_behavior_recursive");
 
 	ADD_SIGNAL(MethodInfo("resized"));
-	ADD_SIGNAL(MethodInfo(
-			"gui_input", PropertyInfo(Variant::OBJECT, "event", PROPERTY_HINT_RESOURCE_TYPE, "InputEvent")));
+	ADD_SIGNAL(
+			MethodInfo("gui_input", PropertyInfo(Variant::OBJECT, "event", PROPERTY_HINT_RESOURCE_TYPE, "InputEvent")));
 	ADD_SIGNAL(MethodInfo("mouse_entered"));
 	ADD_SIGNAL(MethodInfo("mouse_exited"));
 	ADD_SIGNAL(MethodInfo("focus_entered"));

@@ -209,7 +209,8 @@ public:
 	int32_t get_font_size() const;
 
 	virtual void _gui_input(const Ref<InputEvent> &p_event);
-	template <typename T, typename B> static void register_virtuals() {
+	template <typename T, typename B>
+	static void register_virtuals() {
 		CanvasItem::register_virtuals<T, B>();
 		BIND_VIRTUAL_METHOD(T, B, _gui_input);
 	}

@@ -143,11 +143,12 @@ void DisplayServer::_bind_methods() {
 	ClassDB::bind_method(
 			D_METHOD("window_set_position", "position", "window_id"), &DisplayServer::window_set_position, DEFVAL(0));
 	ClassDB::bind_method(D_METHOD("window_get_position", "window_id"), &DisplayServer::window_get_position, DEFVAL(0));
-	ClassDB::bind_method(
-			D_METHOD("window_set_vsync_mode", "vsync_mode", "window_id"), &DisplayServer::window_set_vsync_mode, DEFVAL(0));
+	ClassDB::bind_method(D_METHOD("window_set_vsync_mode", "vsync_mode", "window_id"),
+			&DisplayServer::window_set_vsync_mode, DEFVAL(0));
 	ClassDB::bind_method(
 			D_METHOD("window_get_vsync_mode", "window_id"), &DisplayServer::window_get_vsync_mode, DEFVAL(0));
-	ClassDB::bind_method(D_METHOD("tts_get_voices_for_language", "language"), &DisplayServer::tts_get_voices_for_language);
+	ClassDB::bind_method(
+			D_METHOD("tts_get_voices_for_language", "language"), &DisplayServer::tts_get_voices_for_language);
 	ClassDB::bind_method(D_METHOD("tts_speak", "text", "voice", "volume", "pitch", "rate", "utterance_id", "interrupt"),
 			&DisplayServer::tts_speak, DEFVAL(50), DEFVAL(1.0), DEFVAL(1.0), DEFVAL(0), DEFVAL(false));
 	ClassDB::bind_method(D_METHOD("tts_is_speaking"), &DisplayServer::tts_is_speaking);

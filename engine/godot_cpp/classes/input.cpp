@@ -68,7 +68,8 @@ void Input::take_in(const Ref<InputEvent> &p_event) {
 		note(physical_keys_pressed, key->get_physical_keycode());
 	} else if (const InputEventMouseButton *button = Object::cast_to<InputEventMouseButton>(event)) {
 		const int64_t mask = mask_of(button->get_button_index());
-		mouse_button_mask = event->is_pressed() ? int64_t(mouse_button_mask) | mask : int64_t(mouse_button_mask) & ~mask;
+		mouse_button_mask =
+				event->is_pressed() ? int64_t(mouse_button_mask) | mask : int64_t(mouse_button_mask) & ~mask;
 		mouse_position = button->get_global_position();
 	} else if (const InputEventMouseMotion *motion = Object::cast_to<InputEventMouseMotion>(event)) {
 		// A captured pointer stays where it is.
@@ -440,17 +441,18 @@ void Input::_bind_methods() {
 			&Input::start_joy_vibration, DEFVAL(0));
 	ClassDB::bind_method(D_METHOD("stop_joy_vibration", "device"), &Input::stop_joy_vibration);
 	ClassDB::bind_method(D_METHOD("get_joy_vibration_strength", "device"), &Input::get_joy_vibration_strength);
+	ClassDB::bind_method(D_METHOD("vibrate_handheld", "duration_ms", "amplitude"), &Input::vibrate_handheld,
+			DEFVAL(500), DEFVAL(-1.0));
 	ClassDB::bind_method(
-			D_METHOD("vibrate_handheld", "duration_ms", "amplitude"), &Input::vibrate_handheld, DEFVAL(500), DEFVAL(-1.0));
-	ClassDB::bind_method(D_METHOD("is_action_pressed", "action", "exact_match"), &Input::is_action_pressed, DEFVAL(false));
+			D_METHOD("is_action_pressed", "action", "exact_match"), &Input::is_action_pressed, DEFVAL(false));
 	ClassDB::bind_method(
 			D_METHOD("is_action_just_pressed", "action", "exact_match"), &Input::is_action_just_pressed, DEFVAL(false));
-	ClassDB::bind_method(
-			D_METHOD("is_action_just_released", "action", "exact_match"), &Input::is_action_just_released, DEFVAL(false));
+	ClassDB::bind_method(D_METHOD("is_action_just_released", "action", "exact_match"), &Input::is_action_just_released,
+			DEFVAL(false));
 	ClassDB::bind_method(
 			D_METHOD("get_action_strength", "action", "exact_match"), &Input::get_action_strength, DEFVAL(false));
-	ClassDB::bind_method(
-			D_METHOD("get_action_raw_strength", "action", "exact_match"), &Input::get_action_raw_strength, DEFVAL(false));
+	ClassDB::bind_method(D_METHOD("get_action_raw_strength", "action", "exact_match"), &Input::get_action_raw_strength,
+			DEFVAL(false));
 	ClassDB::bind_method(D_METHOD("get_axis", "negative_action", "positive_action"), &Input::get_axis);
 	ClassDB::bind_method(D_METHOD("get_vector", "negative_x", "positive_x", "negative_y", "positive_y", "deadzone"),
 			&Input::get_vector, DEFVAL(-1.0));
@@ -471,11 +473,11 @@ void Input::_bind_methods() {
 			&Input::set_custom_mouse_cursor, DEFVAL(CURSOR_ARROW), DEFVAL(Vector2()));
 
 	ADD_PROPERTY(PropertyInfo(Variant::INT, "mouse_mode"), "set_mouse_mode", "get_mouse_mode");
-	ADD_PROPERTY(
-			PropertyInfo(Variant::BOOL, "use_accumulated_input"), "set_use_accumulated_input", "is_using_accumulated_input");
+	ADD_PROPERTY(PropertyInfo(Variant::BOOL, "use_accumulated_input"), "set_use_accumulated_input",
+			"is_using_accumulated_input");
 
-	ADD_SIGNAL(MethodInfo("joy_connection_changed", PropertyInfo(Variant::INT, "device"),
-			PropertyInfo(Variant::BOOL, "connected")));
+	ADD_SIGNAL(MethodInfo(
+			"joy_connection_changed", PropertyInfo(Variant::INT, "device"), PropertyInfo(Variant::BOOL, "connected")));
 
 	BIND_ENUM_CONSTANT(MOUSE_MODE_VISIBLE);
 	BIND_ENUM_CONSTANT(MOUSE_MODE_HIDDEN);

@@ -106,7 +106,8 @@ public:
 	double get_joy_axis(int32_t p_device, JoyAxis p_axis) const;
 	String get_joy_name(int32_t p_device);
 	TypedArray<int> get_connected_joypads();
-	void start_joy_vibration(int32_t p_device, double p_weak_magnitude, double p_strong_magnitude, double p_duration = 0);
+	void start_joy_vibration(
+			int32_t p_device, double p_weak_magnitude, double p_strong_magnitude, double p_duration = 0);
 	void stop_joy_vibration(int32_t p_device);
 	Vector2 get_joy_vibration_strength(int32_t p_device);
 	void vibrate_handheld(int32_t p_duration_ms = 500, double p_amplitude = -1.0);

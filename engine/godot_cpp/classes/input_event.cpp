@@ -95,8 +95,7 @@ bool InputEventKey::is_same_key(const InputEventKey *p_key) const {
 	return key_label != KEY_NONE && key_label == p_key->key_label;
 }
 
-bool InputEventKey::drives(
-		const InputEvent *p_event, bool p_exact_match, double p_deadzone, Match &r_match) const {
+bool InputEventKey::drives(const InputEvent *p_event, bool p_exact_match, double p_deadzone, Match &r_match) const {
 	const InputEventKey *key = Object::cast_to<InputEventKey>(p_event);
 	if (!key || !is_same_key(key) || !modifiers_match(key, p_exact_match)) {
 		return false;
@@ -123,7 +122,8 @@ String InputEventKey::as_text() const {
 
 // The mouse.
 
-void InputEventMouse::copy_from(const InputEventMouse *p_event, const Transform2D &p_xform, const Vector2 &p_local_ofs) {
+void InputEventMouse::copy_from(
+		const InputEventMouse *p_event, const Transform2D &p_xform, const Vector2 &p_local_ofs) {
 	set_device(p_event->get_device());
 	set_window_id(p_event->get_window_id());
 	set_ctrl_pressed(p_event->is_ctrl_pressed());
@@ -311,14 +311,13 @@ String InputEventAction::as_text() const {
 void InputEvent::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("set_device", "device"), &InputEvent::set_device);
 	ClassDB::bind_method(D_METHOD("get_device"), &InputEvent::get_device);
-	ClassDB::bind_method(
-			D_METHOD("is_action", "action", "exact_match"), &InputEvent::is_action, DEFVAL(false));
+	ClassDB::bind_method(D_METHOD("is_action", "action", "exact_match"), &InputEvent::is_action, DEFVAL(false));
 	ClassDB::bind_method(D_METHOD("is_action_pressed", "action", "allow_echo", "exact_match"),
 			&InputEvent::is_action_pressed, DEFVAL(false), DEFVAL(false));
-	ClassDB::bind_method(D_METHOD("is_action_released", "action", "exact_match"), &InputEvent::is_action_released,
-			DEFVAL(false));
-	ClassDB::bind_method(D_METHOD("get_action_strength", "action", "exact_match"), &InputEvent::get_action_strength,
-			DEFVAL(false));
+	ClassDB::bind_method(
+			D_METHOD("is_action_released", "action", "exact_match"), &InputEvent::is_action_released, DEFVAL(false));
+	ClassDB::bind_method(
+			D_METHOD("get_action_strength", "action", "exact_match"), &InputEvent::get_action_strength, DEFVAL(false));
 	ClassDB::bind_method(D_METHOD("is_canceled"), &InputEvent::is_canceled);
 	ClassDB::bind_method(D_METHOD("is_pressed"), &InputEvent::is_pressed);
 	ClassDB::bind_method(D_METHOD("is_released"), &InputEvent::is_released);

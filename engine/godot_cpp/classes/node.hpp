@@ -197,7 +197,8 @@ public:
 	virtual void _unhandled_input(const Ref<InputEvent> &p_event);
 	virtual void _unhandled_key_input(const Ref<InputEvent> &p_event);
 
-	template <typename T, typename B> static void register_virtuals() {
+	template <typename T, typename B>
+	static void register_virtuals() {
 		Object::register_virtuals<T, B>();
 		BIND_VIRTUAL_METHOD(T, B, _process);
 		BIND_VIRTUAL_METHOD(T, B, _physics_process);
@@ -351,8 +352,8 @@ private:
 	const Node *top() const;
 	const Node *child_named(const StringName &p_name) const;
 	Node *child_at(int32_t p_idx, bool p_include_internal) const;
-	void collect_children(
-			const String &p_pattern, const String &p_type, bool p_recursive, bool p_owned, TypedArray<Node> &r_found) const;
+	void collect_children(const String &p_pattern, const String &p_type, bool p_recursive, bool p_owned,
+			TypedArray<Node> &r_found) const;
 
 	Node *copy_branch(int32_t p_flags) const;
 	void copy_properties_to(const Node *p_root, Node *p_copied_root, Node *p_copy, int32_t p_flags) const;

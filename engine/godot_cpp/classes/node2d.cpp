@@ -89,7 +89,8 @@ Vector2 Node2D::get_global_position() const {
 }
 
 // What the node's own part has to become, for its whole transform to have that part.
-template <typename Change> static Transform2D changed_globally(const CanvasItem *p_item, Change p_change) {
+template <typename Change>
+static Transform2D changed_globally(const CanvasItem *p_item, Change p_change) {
 	const CanvasItem *above = p_item->get_parent_item();
 	const Transform2D around = above ? above->get_global_transform() : Transform2D();
 	Transform2D whole = around * p_item->get_transform();

@@ -262,8 +262,8 @@ void Node3D::look_at(const Vector3 &p_target, const Vector3 &p_up, bool p_use_mo
 
 void Node3D::look_at_from_position(
 		const Vector3 &p_position, const Vector3 &p_target, const Vector3 &p_up, bool p_use_model_front) {
-	ERR_FAIL_COND_MSG(p_position.is_equal_approx(p_target),
-			"Node origin and target are in the same position, look_at() failed.");
+	ERR_FAIL_COND_MSG(
+			p_position.is_equal_approx(p_target), "Node origin and target are in the same position, look_at() failed.");
 	ERR_FAIL_COND_MSG(p_up.is_zero_approx(), "The up vector can't be zero, look_at() failed.");
 	const Vector3 scale_was = get_scale();
 	set_global_transform(Transform3D(Basis::looking_at(p_target - p_position, p_up, p_use_model_front), p_position));
@@ -329,7 +329,8 @@ void Node3D::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("get_global_position"), &Node3D::get_global_position);
 	ClassDB::bind_method(D_METHOD("set_global_rotation", "euler_radians"), &Node3D::set_global_rotation);
 	ClassDB::bind_method(D_METHOD("get_global_rotation"), &Node3D::get_global_rotation);
-	ClassDB::bind_method(D_METHOD("set_global_rotation_degrees", "euler_degrees"), &Node3D::set_global_rotation_degrees);
+	ClassDB::bind_method(
+			D_METHOD("set_global_rotation_degrees", "euler_degrees"), &Node3D::set_global_rotation_degrees);
 	ClassDB::bind_method(D_METHOD("get_global_rotation_degrees"), &Node3D::get_global_rotation_degrees);
 	ClassDB::bind_method(D_METHOD("set_global_basis", "basis"), &Node3D::set_global_basis);
 	ClassDB::bind_method(D_METHOD("get_global_basis"), &Node3D::get_global_basis);

@@ -224,7 +224,8 @@ TypedArray<Tween> SceneTree::get_processed_tweens() {
 }
 
 // The members as they are now; one that leaves the tree meanwhile is passed over.
-template <typename Do> static void each_of(NodeList &p_list, bool p_backwards, Do p_do) {
+template <typename Do>
+static void each_of(NodeList &p_list, bool p_backwards, Do p_do) {
 	std::vector<ObjectID> ids;
 	for (const Node *node : p_list.snapshot()) {
 		ids.push_back(ObjectID(node->get_instance_id()));
@@ -408,7 +409,8 @@ Node *SceneTree::get_first_node_in_group(const StringName &p_group) {
 	return has_group(p_group) ? group_list(p_group).first() : nullptr;
 }
 
-template <typename Do> void SceneTree::each_in_group(const StringName &p_group, bool p_backwards, Do p_do) {
+template <typename Do>
+void SceneTree::each_in_group(const StringName &p_group, bool p_backwards, Do p_do) {
 	if (has_group(p_group)) {
 		each_of(group_list(p_group), p_backwards, p_do);
 	}
@@ -467,8 +469,8 @@ void SceneTree::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("get_nodes_in_group", "group"), &SceneTree::get_nodes_in_group);
 	ClassDB::bind_method(D_METHOD("get_first_node_in_group", "group"), &SceneTree::get_first_node_in_group);
 	ClassDB::bind_method(D_METHOD("get_node_count_in_group", "group"), &SceneTree::get_node_count_in_group);
-	MethodInfo call_group("call_group", PropertyInfo(Variant::STRING_NAME, "group"),
-			PropertyInfo(Variant::STRING_NAME, "method"));
+	MethodInfo call_group(
+			"call_group", PropertyInfo(Variant::STRING_NAME, "group"), PropertyInfo(Variant::STRING_NAME, "method"));
 	ClassDB::bind_vararg_method(METHOD_FLAGS_DEFAULT, "call_group", &SceneTree::call_group_bound, call_group);
 	ClassDB::bind_method(D_METHOD("notify_group", "group", "notification"), &SceneTree::notify_group);
 	ClassDB::bind_method(D_METHOD("set_group", "group", "property", "value"), &SceneTree::set_group);
@@ -476,8 +478,8 @@ void SceneTree::_bind_methods() {
 	ADD_PROPERTY(PropertyInfo(Variant::BOOL, "paused"), "set_pause", "is_paused");
 	ADD_PROPERTY(PropertyInfo(Variant::BOOL, "physics_interpolation"), "set_physics_interpolation_enabled",
 			"is_physics_interpolation_enabled");
-	ADD_PROPERTY(PropertyInfo(Variant::OBJECT, "current_scene", PROPERTY_HINT_RESOURCE_TYPE, "Node",
-						 PROPERTY_USAGE_NONE),
+	ADD_PROPERTY(
+			PropertyInfo(Variant::OBJECT, "current_scene", PROPERTY_HINT_RESOURCE_TYPE, "Node", PROPERTY_USAGE_NONE),
 			"set_current_scene", "get_current_scene");
 	ADD_PROPERTY(PropertyInfo(Variant::OBJECT, "root", PROPERTY_HINT_RESOURCE_TYPE, "Node", PROPERTY_USAGE_NONE), "",
 			"get_root");

@@ -109,7 +109,8 @@ public:
 		call_group_flags(GROUP_CALL_DEFAULT, p_group, p_method, p_args...);
 	}
 	template <typename... Args>
-	void call_group_flags(int64_t p_flags, const StringName &p_group, const StringName &p_method, const Args &...p_args) {
+	void call_group_flags(
+			int64_t p_flags, const StringName &p_group, const StringName &p_method, const Args &...p_args) {
 		VariantArguments<Args...> args(p_args...);
 		call_group_internal(uint32_t(p_flags), p_group, p_method, args.ptr(), args.count());
 	}

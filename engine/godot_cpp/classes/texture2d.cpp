@@ -29,7 +29,8 @@ Ref<Image> ViewportTexture::get_image() const {
 	}
 	const Color background = ProjectSettings::get_singleton()->get_setting(
 			"rendering/environment/defaults/default_clear_color", Color(0.3, 0.3, 0.3));
-	const uint8_t pixel[4] = { uint8_t(background.r * 255), uint8_t(background.g * 255), uint8_t(background.b * 255), 255 };
+	const uint8_t pixel[4] = { uint8_t(background.r * 255), uint8_t(background.g * 255), uint8_t(background.b * 255),
+		255 };
 	PackedByteArray pixels;
 	pixels.resize(int64_t(get_width()) * get_height() * 4);
 	uint8_t *at = pixels.ptrw();

@@ -39,8 +39,8 @@ static bool suits(const Variant &p_from, Variant &r_to) {
 		return true;
 	}
 	ERR_FAIL_COND_V_MSG(!p_from.is_num() || !r_to.is_num(), false,
-			vformat("Type mismatch between initial and final value: %s and %s", Variant::get_type_name(p_from.get_type()),
-					Variant::get_type_name(r_to.get_type())));
+			vformat("Type mismatch between initial and final value: %s and %s",
+					Variant::get_type_name(p_from.get_type()), Variant::get_type_name(r_to.get_type())));
 	r_to = p_from.get_type() == Variant::FLOAT ? Variant(double(r_to)) : Variant(int64_t(r_to));
 	return true;
 }
@@ -316,7 +316,8 @@ String Tween::_to_string() const {
 }
 
 void Tween::_bind_methods() {
-	ClassDB::bind_method(D_METHOD("tween_property", "object", "property", "final_val", "duration"), &Tween::tween_property);
+	ClassDB::bind_method(
+			D_METHOD("tween_property", "object", "property", "final_val", "duration"), &Tween::tween_property);
 	ClassDB::bind_method(D_METHOD("tween_interval", "time"), &Tween::tween_interval);
 	ClassDB::bind_method(D_METHOD("tween_callback", "callback"), &Tween::tween_callback);
 	ClassDB::bind_method(D_METHOD("tween_method", "method", "from", "to", "duration"), &Tween::tween_method);

@@ -131,8 +131,8 @@ public:
 	// 0 to 1, and past them where the curve swings.
 	static float weight_at(double p_time, double p_duration, TransitionType p_trans, EaseType p_ease);
 	static Variant add(const Variant &p_value, const Variant &p_more);
-	static Variant interpolate_value(const Variant &p_initial_value, const Variant &p_delta_value, double p_elapsed_time,
-			double p_duration, TransitionType p_trans_type, EaseType p_ease_type);
+	static Variant interpolate_value(const Variant &p_initial_value, const Variant &p_delta_value,
+			double p_elapsed_time, double p_duration, TransitionType p_trans_type, EaseType p_ease_type);
 
 	Tween();
 	// Made by a tree, which also runs it.

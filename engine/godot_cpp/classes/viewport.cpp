@@ -19,8 +19,7 @@
 
 namespace godot {
 
-Viewport::Viewport() :
-		gui(std::make_unique<ViewportGui>(*this)), picking(std::make_unique<ViewportPicking>(*this)) {}
+Viewport::Viewport() : gui(std::make_unique<ViewportGui>(*this)), picking(std::make_unique<ViewportPicking>(*this)) {}
 
 Viewport::~Viewport() = default;
 
@@ -166,12 +165,12 @@ void Viewport::_bind_methods() {
 			"set_canvas_transform", "get_canvas_transform");
 	ADD_PROPERTY(PropertyInfo(Variant::FLOAT, "scaling_3d_scale", PROPERTY_HINT_RANGE, "0.25,2.0,0.01"),
 			"set_scaling_3d_scale", "get_scaling_3d_scale");
-	ADD_PROPERTY(
-			PropertyInfo(Variant::BOOL, "physics_object_picking"), "set_physics_object_picking", "get_physics_object_picking");
+	ADD_PROPERTY(PropertyInfo(Variant::BOOL, "physics_object_picking"), "set_physics_object_picking",
+			"get_physics_object_picking");
 
 	ADD_SIGNAL(MethodInfo("size_changed"));
-	ADD_SIGNAL(MethodInfo("gui_focus_changed",
-			PropertyInfo(Variant::OBJECT, "node", PROPERTY_HINT_RESOURCE_TYPE, "Control")));
+	ADD_SIGNAL(MethodInfo(
+			"gui_focus_changed", PropertyInfo(Variant::OBJECT, "node", PROPERTY_HINT_RESOURCE_TYPE, "Control")));
 }
 
 } // namespace godot

@@ -39,8 +39,8 @@ void Window::set_up_as_main_window() {
 	content_scale_size = base;
 	content_scale_mode = ContentScaleMode(
 			choice("display/window/stretch/mode", { "disabled", "canvas_items", "viewport" }, "disabled"));
-	content_scale_aspect = ContentScaleAspect(
-			choice("display/window/stretch/aspect", { "ignore", "keep", "keep_width", "keep_height", "expand" }, "keep"));
+	content_scale_aspect = ContentScaleAspect(choice(
+			"display/window/stretch/aspect", { "ignore", "keep", "keep_width", "keep_height", "expand" }, "keep"));
 	content_scale_factor = float(double(settings->get_setting("display/window/stretch/scale", 1.0)));
 	focused = true;
 	set_world_2d(memnew(World2D));
@@ -232,8 +232,8 @@ void Window::_bind_methods() {
 	ADD_PROPERTY(PropertyInfo(Variant::VECTOR2I, "position"), "set_position", "get_position");
 	ADD_PROPERTY(PropertyInfo(Variant::VECTOR2I, "size"), "set_size", "get_size");
 	ADD_PROPERTY(PropertyInfo(Variant::BOOL, "visible"), "set_visible", "is_visible");
-	ADD_PROPERTY(PropertyInfo(Variant::VECTOR2I, "content_scale_size"), "set_content_scale_size",
-			"get_content_scale_size");
+	ADD_PROPERTY(
+			PropertyInfo(Variant::VECTOR2I, "content_scale_size"), "set_content_scale_size", "get_content_scale_size");
 	ADD_PROPERTY(PropertyInfo(Variant::INT, "content_scale_mode", PROPERTY_HINT_ENUM, "Disabled,Canvas Items,Viewport"),
 			"set_content_scale_mode", "get_content_scale_mode");
 	ADD_PROPERTY(PropertyInfo(Variant::INT, "content_scale_aspect", PROPERTY_HINT_ENUM,

@@ -63,6 +63,12 @@ config/name="Player test"
 run/main_scene="res://main.tscn"
 [autoload]
 First="*res://first.tscn"
+[input]
+jump={
+"deadzone": 0.2,
+"events": [Object(InputEventKey,"resource_local_to_scene":false,"resource_name":"","device":-1,"window_id":0,"alt_pressed":false,"shift_pressed":false,"ctrl_pressed":false,"meta_pressed":false,"pressed":false,"keycode":0,"physical_keycode":32,"key_label":0,"unicode":32,"location":0,"echo":false,"script":null)
+]
+}
 )");
 	write("main.tscn", scene("Main"));
 	write("first.tscn", scene("Any"));

@@ -350,6 +350,8 @@ TEST("A resource is shared by its path, found by its uid, and may give its path 
 	CHECK(loader->load("user://colours.tres", "", ResourceLoader::CACHE_MODE_IGNORE) != resource);
 	CHECK(load("res://lamp.gd") == load("res://lamp.gd"));
 	CHECK(loader->exists("res://lamp.gd") && loader->exists("user://colours.tres"));
+	write("user://sky.png.import", "[remap]\n");
+	CHECK(loader->exists("user://sky.png") && !loader->exists("user://sea.png"));
 	CHECK(!loader->exists("res://nothing.gd") && !loader->exists("user://room.tscn", "Script"));
 
 	const Ref<Resource> heir = resource->duplicate();

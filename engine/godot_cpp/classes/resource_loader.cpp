@@ -64,7 +64,10 @@ bool ResourceLoader::exists(const String &p_path, const String &p_type_hint) {
 		return false;
 	}
 	const bool is_known_kind = get_recognized_extensions_for_type(p_type_hint).has(path.get_extension().to_lower());
-	return find_loaded(path) || (is_known_kind && (Scripts::exists(path) || FileAccess::file_exists(path)));
+	// A picture or a sound leaves this beside it, and in an exported game nothing else under its own name.
+	const bool is_imported = p_type_hint.is_empty() && FileAccess::file_exists(path + ".import");
+	return find_loaded(path) || is_imported ||
+			(is_known_kind && (Scripts::exists(path) || FileAccess::file_exists(path)));
 }
 
 bool ResourceLoader::has_cached(const String &p_path) {

@@ -177,7 +177,8 @@ uint64_t pack16(float p_1, float p_2, float p_3, float p_4) {
 
 const NamedColor *find_named(const String &p_name) {
 	std::string plain;
-	for (const char c : std::string_view(p_name.utf8().get_data())) {
+	const CharString name = p_name.utf8();
+	for (const char c : std::string_view(name.get_data())) {
 		if (c != ' ' && c != '-' && c != '_' && c != '\'' && c != '.') {
 			plain += char(c >= 'A' && c <= 'Z' ? c + 32 : c);
 		}

@@ -1,0 +1,91 @@
+#include "design/kind.hpp"
+#include "design/values.hpp"
+
+namespace godot {
+
+class TWGetEventDataAction : public TWMachineAction {
+	TW_KIND(TWGetEventDataAction, TWMachineAction)
+
+public:
+	StringName event_name;
+	StringName store_in;
+	StringName store_sender_in;
+	Variant if_it_carried_nothing;
+	StringName nothing_event;
+
+	String summary_default() const override;
+	bool uses_run_mode_default() const override { return false; }
+	bool finishes_as_it_starts_default() const override { return true; }
+	PackedStringArray variables_written_default() const override;
+	PackedStringArray events_sent_default() const override;
+};
+
+static PackedStringArray those_set(std::initializer_list<StringName> names) {
+	PackedStringArray set;
+	for (const StringName &name : names) {
+		if (!name.is_empty()) {
+			set.push_back(name);
+		}
+	}
+	return set;
+}
+
+String TWGetEventDataAction::summary_default() const {
+	const String event = event_name.is_empty() ? String("the event") : String(event_name);
+	if (store_in.is_empty() && !store_sender_in.is_empty()) {
+		return vformat("%s = who sent %s", store_sender_in, event);
+	}
+	const String carried = vformat("%s = what %s carried", store_in, event);
+	return store_sender_in.is_empty() ? carried : vformat("%s, %s = who sent it", carried, store_sender_in);
+}
+
+PackedStringArray TWGetEventDataAction::variables_written_default() const {
+	return those_set({ store_in, store_sender_in });
+}
+
+PackedStringArray TWGetEventDataAction::events_sent_default() const {
+	return those_set({ nothing_event });
+}
+
+static Variant sender(const TWMachineBase *machine, const StringName &event) {
+	const StringName last = machine->_core_last_event_name();
+	if (event.is_empty() || event == last) {
+		return machine->last_event_sender();
+	}
+	return Object::cast_to<Node>(TWMachineBase::sender_of(event));
+}
+
+static void read(Work<TWGetEventDataAction> &event) {
+	const StringName wanted = event->event_name;
+	const Variant carried = wanted.is_empty() ? event.machine->last_event_data() : event.machine->event_data(wanted);
+	if (!event->store_sender_in.is_empty()) {
+		event.machine->set_value(event->store_sender_in, sender(event.machine, wanted));
+	}
+	const bool is_nothing = holds_nothing(carried);
+	if (!event->store_in.is_empty() && event.still_here()) {
+		event.machine->set_value(event->store_in, is_nothing ? event->if_it_carried_nothing : carried);
+	}
+	if (is_nothing && event.still_here()) {
+		event.machine->send_event(event->nothing_event);
+	}
+	event.finish();
+}
+
+TW_DESCRIBE(TWGetEventDataAction) {
+	kind.category("flow");
+	kind.help(
+			"Read the value an event arrived with. Send Event can carry anything (who touched the door, how much damage was dealt, which button was pressed), and the state that catches the event reads it with this. Put it in the state the transition leads to. The value is there for the frame the event arrives, so read it in the first action of that state.");
+	kind.enter<read>();
+
+	kind.setting<&TWGetEventDataAction::event_name>("event_name")
+			.help("The event to read. Leave it empty to read whichever event brought the machine here.");
+	kind.setting<&TWGetEventDataAction::store_in>("store_in").help("The variable the value goes into.");
+	kind.setting<&TWGetEventDataAction::store_sender_in>("store_sender_in")
+			.help("Also keep who sent it, meaning the node whose machine sent the event with Send Event, such as the soldier whose shot hit. Empty keeps nothing.");
+	kind.setting<&TWGetEventDataAction::if_it_carried_nothing>("if_it_carried_nothing")
+			.help("Used when the event carried nothing, so the variable is never left holding the last event's value.");
+	kind.setting<&TWGetEventDataAction::nothing_event>("nothing_event")
+			.help("Event sent when there was nothing to read, because the event carried no value or it was not waiting this frame.");
+}
+
+} // namespace godot

@@ -1,0 +1,59 @@
+#include "design/addon_script.hpp"
+#include "design/kind.hpp"
+#include "design/warning.hpp"
+
+namespace godot {
+
+class TWGoToStateAction : public TWMachineAction {
+	TW_KIND(TWGoToStateAction, TWMachineAction)
+
+public:
+	StringName state_name;
+
+	String summary_default() const override { return vformat("Go to %s", state_name); }
+	bool uses_run_mode_default() const override { return false; }
+	bool finishes_as_it_starts_default() const override { return true; }
+
+	void _warn_go_to(Node *m, int32_t which) const;
+};
+
+// Told once for each action, wherever it stands.
+void TWGoToStateAction::_warn_go_to(Node *m, int32_t which) const {
+	static constexpr Warning already_there = {
+		"Go To State on {machine}: the machine is already in {state}, so it stays as it is. To start {state} again from the top, use a transition from it back to itself."
+	};
+	static constexpr Warning no_such_state = {
+		"Go To State on {machine}: there is no state called {state}, so the machine stays where it is. Pick the state from the list."
+	};
+	if (which == 0) {
+		warn_once_for(m, vformat("goto-here:%d", get_instance_id()), filled(already_there, m, { { "state", state_name } }));
+	} else {
+		const String wanted = state_name.is_empty() ? String("(none picked)") : String(state_name);
+		warn_once_for(m, vformat("goto:%d", get_instance_id()), filled(no_such_state, m, { { "state", wanted } }));
+	}
+}
+
+static void go(Work<TWGoToStateAction> &jump) {
+	const StringName wanted = jump->state_name;
+	jump.finish();
+	const Ref<Resource> state = jump.machine->find_state(wanted);
+	if (state.is_valid() && state == jump.machine->get_current_state()) {
+		jump->_warn_go_to(jump.machine, 0);
+	} else if (state.is_null()) {
+		jump->_warn_go_to(jump.machine, 1);
+	} else {
+		jump.machine->go_to(wanted);
+	}
+}
+
+TW_DESCRIBE(TWGoToStateAction) {
+	kind.category("flow");
+	kind.help("Jump straight to another state, without waiting for a transition. Useful at the end of a sequence, or from a state that has worked out where to go next.");
+	kind.enter<go>();
+
+	kind.setting<&TWGoToStateAction::state_name>("state_name").help("The state to go to.");
+
+	ClassDB::bind_method(D_METHOD("_warn_go_to", "m", "which"), &TWGoToStateAction::_warn_go_to);
+}
+
+} // namespace godot

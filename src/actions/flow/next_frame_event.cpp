@@ -1,0 +1,63 @@
+#include "design/kind.hpp"
+#include "design/warning.hpp"
+
+#include <godot_cpp/classes/engine.hpp>
+
+namespace godot {
+
+class TWNextFrameEventAction : public TWMachineAction {
+	TW_KIND(TWNextFrameEventAction, TWMachineAction)
+
+public:
+	StringName event_name = "FINISHED";
+
+	String summary_default() const override { return vformat("Next frame, send %s", event_name); }
+	bool uses_run_mode_default() const override { return false; }
+	bool works_after_finishing_default() const override { return false; }
+
+	void _warn_next_frame(Node *m, int32_t index) const;
+};
+
+void TWNextFrameEventAction::_warn_next_frame(Node *m, int32_t index) const {
+	static constexpr Warning no_event = {
+		"Next Frame on {machine} has no Event Name, so nothing is sent. Type or pick the event to send."
+	};
+	tell(no_event, m, index);
+}
+
+static void note_frame(Work<TWNextFrameEventAction> &sender) {
+	Dictionary memory = sender.memory();
+	memory["frame"] = Engine::get_singleton()->get_process_frames();
+	memory["physics_frame"] = Engine::get_singleton()->get_physics_frames();
+}
+
+static void send_in_a_later_frame(Work<TWNextFrameEventAction> &sender, double) {
+	const Engine *engine = Engine::get_singleton();
+	const Dictionary memory = sender.memory();
+	const bool is_later = engine->is_in_physics_frame()
+			? engine->get_physics_frames() > uint64_t(memory["physics_frame"])
+			: engine->get_process_frames() > uint64_t(memory["frame"]);
+	if (!is_later) {
+		return;
+	}
+	if (sender->event_name.is_empty()) {
+		sender->_warn_next_frame(sender.machine, sender.index);
+	} else {
+		sender.machine->send_event(sender->event_name);
+	}
+	sender.finish();
+}
+
+TW_DESCRIBE(TWNextFrameEventAction) {
+	kind.category("flow");
+	kind.script("next_frame");
+	kind.help("Send an event on the next frame. Useful to let everything else settle before moving on, or to make a state that passes straight through.");
+	kind.enter<note_frame>();
+	kind.update<send_in_a_later_frame>();
+
+	kind.setting<&TWNextFrameEventAction::event_name>("event_name").help("The event sent next frame.");
+
+	ClassDB::bind_method(D_METHOD("_warn_next_frame", "m", "index"), &TWNextFrameEventAction::_warn_next_frame);
+}
+
+} // namespace godot

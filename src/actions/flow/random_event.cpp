@@ -1,0 +1,104 @@
+#include "design/kind.hpp"
+#include "design/values.hpp"
+#include "design/warning.hpp"
+#include "design/wording.hpp"
+
+#include <godot_cpp/variant/utility_functions.hpp>
+
+namespace godot {
+
+class TWRandomEventAction : public TWMachineAction {
+	TW_KIND(TWRandomEventAction, TWMachineAction)
+
+public:
+	TypedArray<StringName> events;
+	TypedArray<double> weights;
+
+	String summary_default() const override;
+	bool uses_run_mode_default() const override { return false; }
+	bool finishes_as_it_starts_default() const override { return true; }
+
+	// A short list of weights is filled out with ones.
+	double weight(int64_t place) const { return place < weights.size() ? MAX(as_number(weights[place]), 0.0) : 1.0; }
+	// 0 when every event is as likely as the others.
+	double total_weight() const;
+	int64_t pick() const;
+	void _warn_random(Node *m, int32_t index, int32_t which) const;
+};
+
+double TWRandomEventAction::total_weight() const {
+	double total = 0;
+	for (int64_t i = 0; i < events.size() && !weights.is_empty(); i++) {
+		total += weight(i);
+	}
+	return total;
+}
+
+int64_t TWRandomEventAction::pick() const {
+	const double total = total_weight();
+	if (total <= 0) {
+		return UtilityFunctions::randi() % events.size();
+	}
+	double left = UtilityFunctions::randf() * total;
+	for (int64_t i = 0; i < events.size(); i++) {
+		left -= weight(i);
+		if (left <= 0) {
+			return i;
+		}
+	}
+	return 0;
+}
+
+String TWRandomEventAction::summary_default() const {
+	if (events.is_empty()) {
+		return "Pick the events to send at random";
+	}
+	const double total = total_weight();
+	PackedStringArray parts;
+	for (int64_t i = 0; i < events.size(); i++) {
+		const String event = events[i];
+		const String name = event.is_empty() ? not_picked() : event;
+		parts.push_back(total > 0 ? vformat("%s (%d%%)", name, to_whole(weight(i) / total * 100)) : name);
+	}
+	const String last = parts[parts.size() - 1];
+	parts.remove_at(parts.size() - 1);
+	return parts.is_empty() ? vformat("Send %s", last) : vformat("Send %s or %s at random", String(", ").join(parts), last);
+}
+
+void TWRandomEventAction::_warn_random(Node *m, int32_t index, int32_t which) const {
+	static constexpr Warning no_events = {
+		"Random Event on {machine} has no events listed, so nothing is sent. Add the events to choose between under Events."
+	};
+	static constexpr Warning no_name = {
+		"Random Event on {machine} picked a row of Events with no name, so nothing was sent. Give every row an event, or remove the empty one."
+	};
+	tell(which == 0 ? no_events : no_name, m, index);
+}
+
+static void send_one(Work<TWRandomEventAction> &choice) {
+	choice.finish();
+	if (choice->events.is_empty()) {
+		choice->_warn_random(choice.machine, choice.index, 0);
+		return;
+	}
+	const StringName event = choice->events[choice->pick()];
+	if (event.is_empty()) {
+		choice->_warn_random(choice.machine, choice.index, 1);
+	} else {
+		choice.machine->send_event(event);
+	}
+}
+
+TW_DESCRIBE(TWRandomEventAction) {
+	kind.category("flow");
+	kind.help("Send one of several events at random, so a state can branch differently each time, such as an enemy that sometimes dodges or a machine that picks a room.");
+	kind.enter<send_one>();
+
+	kind.setting<&TWRandomEventAction::events>("events").help("The events to choose between.");
+	kind.setting<&TWRandomEventAction::weights>("weights").help(
+			"How likely each one is, in the same order. Leave it empty for an even chance. A short list is filled out with 1s and a long one is cut, so a weight always lines up with its event.");
+
+	ClassDB::bind_method(D_METHOD("_warn_random", "m", "index", "which"), &TWRandomEventAction::_warn_random);
+}
+
+} // namespace godot

@@ -1,0 +1,53 @@
+#include "design/kind.hpp"
+#include "design/warning.hpp"
+#include "design/wording.hpp"
+#include "toolbox/results.hpp"
+#include "design/name.hpp"
+
+namespace godot {
+
+class TWGetPreviousStateAction : public TWMachineAction {
+	TW_KIND(TWGetPreviousStateAction, TWMachineAction)
+
+public:
+	StringName store_in = "previous";
+
+	String summary_default() const override { return vformat("%s = the state the machine came from", store_in); }
+	bool uses_run_mode_default() const override { return false; }
+	bool finishes_as_it_starts_default() const override { return true; }
+	bool works_after_finishing_default() const override { return false; }
+
+	void _warn_get(Node *m, int32_t index, int32_t which, const Variant &now) const;
+};
+
+void TWGetPreviousStateAction::_warn_get(Node *m, int32_t index, int32_t which, const Variant &now) const {
+	static constexpr Warning warnings[] = {
+		{ "Get Previous State on {machine} has no variable to put the state's name in. Pick one under Store In." },
+		{ "Get Previous State on {machine}: {variable} holds {kind}, and a state's name is a String, so it was not changed. Store it in a String variable." },
+	};
+	tell(warnings, which, m, index, { { "variable", store_in }, { "kind", kind_in_words(now) } });
+}
+
+static void store_name(Work<TWGetPreviousStateAction> &query) {
+	const StringName variable = query->store_in;
+	const Ref<Resource> state = query.machine->previous_state();
+	const String name = state.is_valid() ? String(state->get(TW_NAME("state_name"))) : String();
+	if (variable.is_empty()) {
+		query->_warn_get(query.machine, query.index, 0, Variant());
+	} else if (!store_text(query.machine, variable, name)) {
+		query->_warn_get(query.machine, query.index, 1, query.machine->get_value(variable));
+	}
+	query.finish();
+}
+
+TW_DESCRIBE(TWGetPreviousStateAction) {
+	kind.category("machine");
+	kind.help("Put the name of the state the machine came from into a String variable. It is the state the machine was in just before it moved into this one. For a state inside another, it is the innermost state that was running. The first state the machine starts in came from nowhere, and gives an empty name.");
+	kind.enter<store_name>();
+
+	kind.setting<&TWGetPreviousStateAction::store_in>("store_in").help("The String variable the state's name goes into.");
+
+	ClassDB::bind_method(D_METHOD("_warn_get", "m", "index", "which", "now"), &TWGetPreviousStateAction::_warn_get);
+}
+
+} // namespace godot

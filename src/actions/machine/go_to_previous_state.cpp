@@ -1,0 +1,52 @@
+#include "design/kind.hpp"
+#include "design/name.hpp"
+#include "design/warning.hpp"
+
+namespace godot {
+
+class TWGoToPreviousStateAction : public TWMachineAction {
+	TW_KIND(TWGoToPreviousStateAction, TWMachineAction)
+
+public:
+	String summary_default() const override { return "Go back to the state the machine came from"; }
+	bool uses_run_mode_default() const override { return false; }
+	bool finishes_as_it_starts_default() const override { return true; }
+	bool works_after_finishing_default() const override { return false; }
+
+	void _warn_go_back(Node *m, int32_t index, int32_t which, const Ref<Resource> &state) const;
+};
+
+void TWGoToPreviousStateAction::_warn_go_back(Node *m, int32_t index, int32_t which, const Ref<Resource> &state) const {
+	static constexpr Warning came_from_nowhere = {
+		"Go To Previous State on {machine}: {state} is the state the machine started in, so there is no state to go back to, and it stays where it is."
+	};
+	static constexpr Warning came_from_itself = {
+		"Go To Previous State on {machine}: {state} came from itself, so going back leaves it where it is."
+	};
+	const String name = state.is_valid() ? String(state->get(TW_NAME("state_name"))) : which == 0 ? "this" : "";
+	tell(which == 0 ? came_from_nowhere : came_from_itself, m, index, { { "state", name } });
+}
+
+static void go_back(Work<TWGoToPreviousStateAction> &jump) {
+	const Ref<Resource> previous = jump.machine->previous_state();
+	const Ref<Resource> here = jump.machine->running_state();
+	jump.finish();
+	if (previous.is_null() || previous == here) {
+		jump->_warn_go_back(jump.machine, jump.index, previous.is_null() ? 0 : 1, here);
+	} else {
+		jump.machine->go_to_state(previous);
+	}
+}
+
+TW_DESCRIBE(TWGoToPreviousStateAction) {
+	kind.category("machine");
+	kind.help(
+			"Go back to the state the machine came from, without a transition naming it. This is for a Pause menu that goes back to whatever was running when the game was paused, a Back button on an options screen that can be reached from several places, or a guard that returns to Patrolling or Guarding, whichever it was doing, once a Stunned state is over.\n"
+			"For a state inside another, it goes back to the innermost state that was running, and enters whatever holds it on the way. The first state the machine starts in came from nowhere, so there it stays put and prints a warning.");
+	kind.enter<go_back>();
+
+	ClassDB::bind_method(
+			D_METHOD("_warn_go_back", "m", "index", "which", "state"), &TWGoToPreviousStateAction::_warn_go_back);
+}
+
+} // namespace godot

@@ -6,6 +6,7 @@
 
 #include <core/variant_internal.hpp>
 
+#include <functional>
 #include <utility>
 #include <vector>
 
@@ -54,11 +55,7 @@ template <typename Class, auto F, typename R, typename... P, size_t... I>
 void call_function(Variant &r_self, const Variant **p_args, Variant &r_ret, std::index_sequence<I...>) {
 	Class &self = r_self.raw<Class>();
 	const auto invoke = [&]() -> R {
-		if constexpr (std::is_member_function_pointer_v<decltype(F)>) {
-			return (self.*F)(argument<P>(*p_args[I])...);
-		} else {
-			return F(self, argument<P>(*p_args[I])...);
-		}
+		return std::invoke(F, self, argument<P>(*p_args[I])...);
 	};
 	if constexpr (std::is_void_v<R>) {
 		invoke();

@@ -1,5 +1,6 @@
 // Scenes and resources in the engine's text format: what an editor writes is read, lived with and written back.
 
+#include "designs.hpp"
 #include "test.hpp"
 
 #include "engine/core/error_handler.hpp"
@@ -7,6 +8,7 @@
 
 #include <godot_cpp/classes/config_file.hpp>
 #include <godot_cpp/classes/file_access.hpp>
+#include <godot_cpp/classes/instance_placeholder.hpp>
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/classes/packed_scene.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
@@ -227,12 +229,25 @@ TEST("Scenes in scenes: changes on them, nodes put into them, inherited ones, an
 	}
 	CHECK_EQ(hall->get_node_or_null(NodePath("Left/Switch/Shade"))->get_index(), 0);
 	CHECK_EQ(hall->get_node_or_null(NodePath("Door"))->get_index(), 3);
-	CHECK_EQ(hall->get_node_or_null(NodePath("Later"))->get_class(), "InstancePlaceholder");
+	auto *later = Object::cast_to<InstancePlaceholder>(hall->get_node_or_null(NodePath("Later")));
+	REQUIRE(later);
 
 	// What was built and changed in the game can be kept as a scene.
 	Ref<PackedScene> packed;
 	packed.instantiate();
+	CHECK(!packed->can_instantiate());
 	CHECK_EQ(packed->pack(hall), OK);
+	const Ref<SceneState> state = packed->get_state();
+	CHECK_EQ(state->get_node_name(0), StringName("Hall"));
+	CHECK_EQ(state->get_node_property_count(0), 1);
+	CHECK_EQ(state->get_node_property_name(0, 0), StringName("process_priority"));
+	CHECK_EQ(state->get_node_property_value(0, 0), Variant(1));
+	CHECK_EQ(state->get_node_type(state->get_node_count() - 1), StringName("Node"));
+
+	test::in_tree(hall);
+	const Node *come = later->create_instance(true);
+	CHECK(come && come == hall->get_node_or_null(NodePath("Later")) && come->get_index() == 2);
+	CHECK_EQ(come->get("brightness"), Variant(0.125));
 	memdelete(hall);
 	CHECK_EQ(ResourceSaver::get_singleton()->save(packed, "user://again.tscn"), OK);
 	Node *again = play("user://again.tscn");

@@ -14,12 +14,10 @@ void ConfigFile::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("get_value", "section", "key", "default"), &ConfigFile::get_value, DEFVAL(Variant()));
 	ClassDB::bind_method(D_METHOD("has_section", "section"), &ConfigFile::has_section);
 	ClassDB::bind_method(D_METHOD("has_section_key", "section", "key"), &ConfigFile::has_section_key);
-	ClassDB::bind_method(D_METHOD("get_sections"), &ConfigFile::get_sections);
 	ClassDB::bind_method(D_METHOD("get_section_keys", "section"), &ConfigFile::get_section_keys);
 	ClassDB::bind_method(D_METHOD("load", "path"), &ConfigFile::load);
 	ClassDB::bind_method(D_METHOD("parse", "data"), &ConfigFile::parse);
 	ClassDB::bind_method(D_METHOD("save", "path"), &ConfigFile::save);
-	ClassDB::bind_method(D_METHOD("encode_to_text"), &ConfigFile::encode_to_text);
 }
 
 const ConfigFile::Section *ConfigFile::find(const String &p_section) const {
@@ -72,14 +70,6 @@ Variant ConfigFile::get_value(const String &p_section, const String &p_key, cons
 			vformat("Couldn't find the given section \"%s\" and key \"%s\", and no default was given.", p_section,
 					p_key));
 	return value ? *value : p_default;
-}
-
-PackedStringArray ConfigFile::get_sections() const {
-	PackedStringArray names;
-	for (const Section &section : sections) {
-		names.push_back(section.name);
-	}
-	return names;
 }
 
 PackedStringArray ConfigFile::get_section_keys(const String &p_section) const {

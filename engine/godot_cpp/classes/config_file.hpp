@@ -22,6 +22,7 @@ class ConfigFile : public RefCounted {
 
 	const Section *find(const String &p_section) const;
 	const Variant *find(const String &p_section, const String &p_key) const;
+	String encode_to_text() const;
 
 protected:
 	static void _bind_methods();
@@ -31,13 +32,10 @@ public:
 	Variant get_value(const String &p_section, const String &p_key, const Variant &p_default = Variant()) const;
 	bool has_section(const String &p_section) const { return find(p_section) != nullptr; }
 	bool has_section_key(const String &p_section, const String &p_key) const { return find(p_section, p_key); }
-	PackedStringArray get_sections() const;
 	PackedStringArray get_section_keys(const String &p_section) const;
 	Error load(const String &p_path);
 	Error parse(const String &p_data) { return parse_text("<string>", p_data); }
 	Error save(const String &p_path);
-	String encode_to_text() const;
-
 	// For the engine: the path is only for the error report.
 	Error parse_text(const String &p_path, const String &p_text);
 };

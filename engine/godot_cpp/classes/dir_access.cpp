@@ -12,15 +12,12 @@ namespace fs = std::filesystem;
 
 namespace godot {
 
-static thread_local Error last_open_error = OK;
-
 static fs::path system_path(const String &p_path) {
 	return fs::path(ProjectSettings::globalize(p_path).utf8().get_data());
 }
 
 void DirAccess::_bind_methods() {
 	ClassDB::bind_static_method("DirAccess", D_METHOD("open", "path"), &DirAccess::open);
-	ClassDB::bind_static_method("DirAccess", D_METHOD("get_open_error"), &DirAccess::get_open_error);
 	ClassDB::bind_static_method("DirAccess", D_METHOD("get_files_at", "path"), &DirAccess::get_files_at);
 	ClassDB::bind_static_method("DirAccess", D_METHOD("get_directories_at", "path"), &DirAccess::get_directories_at);
 	ClassDB::bind_static_method("DirAccess", D_METHOD("dir_exists_absolute", "path"), &DirAccess::dir_exists_absolute);
@@ -31,16 +28,12 @@ void DirAccess::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("get_directories"), &DirAccess::get_directories);
 	ClassDB::bind_method(D_METHOD("copy", "from", "to", "chmod_flags"), &DirAccess::copy, DEFVAL(-1));
 	ClassDB::bind_method(D_METHOD("set_include_hidden", "include_hidden"), &DirAccess::set_include_hidden);
-	ClassDB::bind_method(D_METHOD("get_include_hidden"), &DirAccess::get_include_hidden);
-
-	ADD_PROPERTY(PropertyInfo(Variant::BOOL, "include_hidden"), "set_include_hidden", "get_include_hidden");
 }
 
 Ref<DirAccess> DirAccess::open(const String &p_path) {
 	std::error_code wrong;
 	const fs::path path = system_path(p_path);
 	const fs::directory_iterator readable(path, wrong);
-	last_open_error = wrong ? ERR_INVALID_PARAMETER : OK;
 	if (wrong) {
 		return Ref<DirAccess>();
 	}
@@ -48,10 +41,6 @@ Ref<DirAccess> DirAccess::open(const String &p_path) {
 	access.instantiate();
 	access->folder = String::utf8(fs::absolute(path, wrong).c_str());
 	return access;
-}
-
-Error DirAccess::get_open_error() {
-	return last_open_error;
 }
 
 PackedStringArray DirAccess::names(bool p_folders) const {

@@ -21,10 +21,8 @@ protected:
 
 public:
 	static Ref<DirAccess> open(const String &p_path);
-	static Error get_open_error();
 
 	void set_include_hidden(bool p_include_hidden) { include_hidden = p_include_hidden; }
-	bool get_include_hidden() const { return include_hidden; }
 	// Sorted by name, without "." and "..".
 	PackedStringArray get_files() const { return names(false); }
 	PackedStringArray get_directories() const { return names(true); }

@@ -4,6 +4,7 @@
 
 #include <cerrno>
 #include <filesystem>
+#include <string>
 
 namespace fs = std::filesystem;
 
@@ -16,23 +17,14 @@ void FileAccess::_bind_methods() {
 	ClassDB::bind_static_method("FileAccess", D_METHOD("get_open_error"), &FileAccess::get_open_error);
 	ClassDB::bind_static_method("FileAccess", D_METHOD("file_exists", "path"), &FileAccess::file_exists);
 	ClassDB::bind_static_method("FileAccess", D_METHOD("get_file_as_string", "path"), &FileAccess::get_file_as_string);
-	ClassDB::bind_static_method("FileAccess", D_METHOD("get_file_as_bytes", "path"), &FileAccess::get_file_as_bytes);
-	ClassDB::bind_method(D_METHOD("is_open"), &FileAccess::is_open);
-	ClassDB::bind_method(D_METHOD("get_path"), &FileAccess::get_path);
-	ClassDB::bind_method(D_METHOD("get_path_absolute"), &FileAccess::get_path_absolute);
-	ClassDB::bind_method(D_METHOD("get_length"), &FileAccess::get_length);
-	ClassDB::bind_method(D_METHOD("seek", "position"), &FileAccess::seek);
 	ClassDB::bind_method(D_METHOD("seek_end", "position"), &FileAccess::seek_end, DEFVAL(0));
 	ClassDB::bind_method(D_METHOD("get_as_text"), &FileAccess::get_as_text);
-	ClassDB::bind_method(D_METHOD("get_buffer", "length"), &FileAccess::get_buffer);
 	ClassDB::bind_method(D_METHOD("store_string", "string"), &FileAccess::store_string);
-	ClassDB::bind_method(D_METHOD("store_buffer", "buffer"), &FileAccess::store_buffer);
 	ClassDB::bind_method(D_METHOD("close"), &FileAccess::close);
 
 	BIND_ENUM_CONSTANT(READ);
 	BIND_ENUM_CONSTANT(WRITE);
 	BIND_ENUM_CONSTANT(READ_WRITE);
-	BIND_ENUM_CONSTANT(WRITE_READ);
 }
 
 Ref<FileAccess> FileAccess::open(const String &p_path, ModeFlags p_flags) {
@@ -47,15 +39,11 @@ Ref<FileAccess> FileAccess::open(const String &p_path, ModeFlags p_flags) {
 		case READ_WRITE:
 			mode = "rb+";
 			break;
-		case WRITE_READ:
-			mode = "wb+";
-			break;
 		default:
 			last_open_error = ERR_INVALID_PARAMETER;
 			return Ref<FileAccess>();
 	}
-	const String absolute = ProjectSettings::globalize(p_path);
-	const CharString name = absolute.utf8();
+	const CharString name = ProjectSettings::globalize(p_path).utf8();
 	std::error_code ignored;
 	// A folder can be opened for reading, and then gives nothing but errors.
 	if (fs::is_directory(name.get_data(), ignored)) {
@@ -71,8 +59,6 @@ Ref<FileAccess> FileAccess::open(const String &p_path, ModeFlags p_flags) {
 	Ref<FileAccess> access;
 	access.instantiate();
 	access->file = opened;
-	access->path = p_path;
-	access->path_absolute = absolute;
 	return access;
 }
 
@@ -90,25 +76,6 @@ String FileAccess::get_file_as_string(const String &p_path) {
 	return access.is_valid() ? access->get_as_text() : String();
 }
 
-PackedByteArray FileAccess::get_file_as_bytes(const String &p_path) {
-	const Ref<FileAccess> access = open(p_path, READ);
-	return access.is_valid() ? access->get_buffer(int64_t(access->get_length())) : PackedByteArray();
-}
-
-uint64_t FileAccess::get_length() const {
-	ERR_FAIL_NULL_V_MSG(file, 0, "File must be opened before use.");
-	const long here = std::ftell(file);
-	std::fseek(file, 0, SEEK_END);
-	const long length = std::ftell(file);
-	std::fseek(file, here, SEEK_SET);
-	return uint64_t(length);
-}
-
-void FileAccess::seek(uint64_t p_position) {
-	ERR_FAIL_NULL_MSG(file, "File must be opened before use.");
-	std::fseek(file, long(p_position), SEEK_SET);
-}
-
 void FileAccess::seek_end(int64_t p_position) {
 	ERR_FAIL_NULL_MSG(file, "File must be opened before use.");
 	std::fseek(file, long(p_position), SEEK_END);
@@ -118,20 +85,13 @@ String FileAccess::get_as_text() const {
 	ERR_FAIL_NULL_V_MSG(file, String(), "File must be opened before use.");
 	const long here = std::ftell(file);
 	std::fseek(file, 0, SEEK_SET);
-	const PackedByteArray bytes = get_buffer(int64_t(get_length()));
-	std::fseek(file, here, SEEK_SET);
-	return String::utf8(reinterpret_cast<const char *>(bytes.ptr()), bytes.size());
-}
-
-PackedByteArray FileAccess::get_buffer(int64_t p_length) const {
-	PackedByteArray bytes;
-	ERR_FAIL_NULL_V_MSG(file, bytes, "File must be opened before use.");
-	ERR_FAIL_COND_V_MSG(p_length < 0, bytes, "Length of buffer cannot be smaller than 0.");
-	if (p_length > 0) {
-		bytes.resize(p_length);
-		bytes.resize(int64_t(std::fread(bytes.ptrw(), 1, size_t(p_length), file)));
+	std::string text;
+	char chunk[4096];
+	while (const size_t length = std::fread(chunk, 1, sizeof(chunk), file)) {
+		text.append(chunk, length);
 	}
-	return bytes;
+	std::fseek(file, here, SEEK_SET);
+	return String::utf8(text.data(), int64_t(text.size()));
 }
 
 bool FileAccess::store_string(const String &p_string) {
@@ -139,12 +99,6 @@ bool FileAccess::store_string(const String &p_string) {
 	const CharString text = p_string.utf8();
 	const size_t length = size_t(text.length());
 	return std::fwrite(text.get_data(), 1, length, file) == length;
-}
-
-bool FileAccess::store_buffer(const PackedByteArray &p_buffer) {
-	ERR_FAIL_NULL_V_MSG(file, false, "File must be opened before use.");
-	const size_t length = size_t(p_buffer.size());
-	return length == 0 || std::fwrite(p_buffer.ptr(), 1, length, file) == length;
 }
 
 void FileAccess::close() {

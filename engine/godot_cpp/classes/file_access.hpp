@@ -3,7 +3,6 @@
 #include <godot_cpp/classes/ref.hpp>
 #include <godot_cpp/classes/ref_counted.hpp>
 #include <godot_cpp/core/class_db.hpp>
-#include <godot_cpp/variant/packed_byte_array.hpp>
 #include <godot_cpp/variant/string.hpp>
 
 #include <cstdio>
@@ -14,8 +13,6 @@ class FileAccess : public RefCounted {
 	GDCLASS(FileAccess, RefCounted)
 
 	std::FILE *file = nullptr;
-	String path;
-	String path_absolute;
 
 protected:
 	static void _bind_methods();
@@ -25,25 +22,16 @@ public:
 		READ = 1,
 		WRITE = 2,
 		READ_WRITE = 3,
-		WRITE_READ = 7,
 	};
 
 	static Ref<FileAccess> open(const String &p_path, ModeFlags p_flags);
 	static Error get_open_error();
 	static bool file_exists(const String &p_path);
 	static String get_file_as_string(const String &p_path);
-	static PackedByteArray get_file_as_bytes(const String &p_path);
 
-	bool is_open() const { return file != nullptr; }
-	String get_path() const { return path; }
-	String get_path_absolute() const { return path_absolute; }
-	uint64_t get_length() const;
-	void seek(uint64_t p_position);
 	void seek_end(int64_t p_position = 0);
 	String get_as_text() const;
-	PackedByteArray get_buffer(int64_t p_length) const;
 	bool store_string(const String &p_string);
-	bool store_buffer(const PackedByteArray &p_buffer);
 	void close();
 
 	~FileAccess() override;

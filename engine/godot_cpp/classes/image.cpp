@@ -9,10 +9,7 @@ namespace godot {
 void Image::_bind_methods() {
 	ClassDB::bind_static_method("Image",
 			D_METHOD("create_from_data", "width", "height", "use_mipmaps", "format", "data"), &Image::create_from_data);
-	ClassDB::bind_method(D_METHOD("get_width"), &Image::get_width);
-	ClassDB::bind_method(D_METHOD("get_height"), &Image::get_height);
 	ClassDB::bind_method(D_METHOD("is_empty"), &Image::is_empty);
-	ClassDB::bind_method(D_METHOD("get_data"), &Image::get_data);
 	ClassDB::bind_method(D_METHOD("save_png", "path"), &Image::save_png);
 
 	BIND_ENUM_CONSTANT(FORMAT_RGBA8);

@@ -23,10 +23,7 @@ public:
 	static Ref<Image> create_from_data(
 			int32_t p_width, int32_t p_height, bool p_use_mipmaps, Format p_format, const PackedByteArray &p_data);
 
-	int32_t get_width() const { return width; }
-	int32_t get_height() const { return height; }
 	bool is_empty() const { return data.is_empty(); }
-	PackedByteArray get_data() const { return data; }
 	Error save_png(const String &p_path) const;
 };
 

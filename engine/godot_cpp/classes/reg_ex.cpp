@@ -12,14 +12,12 @@ static PCRE2_SPTR32 code_units(const String &p_text) {
 void RegEx::_bind_methods() {
 	ClassDB::bind_static_method(
 			"RegEx", D_METHOD("create_from_string", "pattern", "show_error"), &RegEx::create_from_string, DEFVAL(true));
-	ClassDB::bind_method(D_METHOD("clear"), &RegEx::clear);
 	ClassDB::bind_method(D_METHOD("compile", "pattern", "show_error"), &RegEx::compile, DEFVAL(true));
 	ClassDB::bind_method(D_METHOD("search", "subject", "offset", "end"), &RegEx::search, DEFVAL(0), DEFVAL(-1));
 	ClassDB::bind_method(D_METHOD("search_all", "subject", "offset", "end"), &RegEx::search_all, DEFVAL(0), DEFVAL(-1));
 	ClassDB::bind_method(D_METHOD("sub", "subject", "replacement", "all", "offset", "end"), &RegEx::sub, DEFVAL(false),
 			DEFVAL(0), DEFVAL(-1));
 	ClassDB::bind_method(D_METHOD("is_valid"), &RegEx::is_valid);
-	ClassDB::bind_method(D_METHOD("get_pattern"), &RegEx::get_pattern);
 }
 
 Ref<RegEx> RegEx::create_from_string(const String &p_pattern, bool p_show_error) {
@@ -36,7 +34,6 @@ void RegEx::clear() {
 
 Error RegEx::compile(const String &p_pattern, bool p_show_error) {
 	clear();
-	pattern = p_pattern;
 	int wrong = 0;
 	PCRE2_SIZE where = 0;
 	code = pcre2_compile_32(
@@ -102,9 +99,9 @@ TypedArray<RegExMatch> RegEx::search_all(const String &p_subject, int32_t p_offs
 	Ref<RegExMatch> match = search(p_subject, p_offset, p_end);
 	while (match.is_valid()) {
 		matches.push_back(match);
-		const int32_t end = match->get_end();
+		const RegExMatch::Span whole = match->groups[0];
 		// One that is empty would be found again for ever.
-		match = search(p_subject, end == match->get_start() ? end + 1 : end, p_end);
+		match = search(p_subject, whole.end + (whole.end == whole.start), p_end);
 	}
 	return matches;
 }

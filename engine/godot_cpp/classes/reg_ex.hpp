@@ -12,7 +12,8 @@ class RegEx : public RefCounted {
 	GDCLASS(RegEx, RefCounted)
 
 	void *code = nullptr;
-	String pattern;
+
+	void clear();
 
 protected:
 	static void _bind_methods();
@@ -20,10 +21,8 @@ protected:
 public:
 	static Ref<RegEx> create_from_string(const String &p_pattern, bool p_show_error = true);
 
-	void clear();
 	Error compile(const String &p_pattern, bool p_show_error = true);
 	bool is_valid() const { return code != nullptr; }
-	String get_pattern() const { return pattern; }
 	Ref<RegExMatch> search(const String &p_subject, int32_t p_offset = 0, int32_t p_end = -1) const;
 	TypedArray<RegExMatch> search_all(const String &p_subject, int32_t p_offset = 0, int32_t p_end = -1) const;
 	String sub(const String &p_subject, const String &p_replacement, bool p_all = false, int32_t p_offset = 0,

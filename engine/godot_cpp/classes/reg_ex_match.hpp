@@ -3,7 +3,6 @@
 #include <godot_cpp/classes/ref_counted.hpp>
 #include <godot_cpp/core/class_db.hpp>
 #include <godot_cpp/variant/dictionary.hpp>
-#include <godot_cpp/variant/packed_string_array.hpp>
 #include <godot_cpp/variant/string.hpp>
 
 #include <vector>
@@ -24,20 +23,12 @@ class RegExMatch : public RefCounted {
 	std::vector<Span> groups;
 	Dictionary names;
 
-	int find(const Variant &p_name) const;
-
 protected:
 	static void _bind_methods();
 
 public:
-	String get_subject() const { return subject; }
-	int32_t get_group_count() const;
-	Dictionary get_names() const { return names; }
-	PackedStringArray get_strings() const;
 	// A group by its number or its name; 0 is the whole match.
 	String get_string(const Variant &p_name = 0) const;
-	int32_t get_start(const Variant &p_name = 0) const;
-	int32_t get_end(const Variant &p_name = 0) const;
 };
 
 } // namespace godot

@@ -10,14 +10,10 @@ namespace godot {
 ResourceSaver *ResourceSaver::singleton = nullptr;
 
 void ResourceSaver::_bind_methods() {
-	ClassDB::bind_method(
-			D_METHOD("save", "resource", "path", "flags"), &ResourceSaver::save, DEFVAL(""), DEFVAL(FLAG_NONE));
-
-	BIND_BITFIELD_FLAG(FLAG_NONE);
-	BIND_BITFIELD_FLAG(FLAG_CHANGE_PATH);
+	ClassDB::bind_method(D_METHOD("save", "resource", "path"), &ResourceSaver::save, DEFVAL(""));
 }
 
-Error ResourceSaver::save(const Ref<Resource> &p_resource, const String &p_path, BitField<SaverFlags> p_flags) {
+Error ResourceSaver::save(const Ref<Resource> &p_resource, const String &p_path) {
 	ERR_FAIL_COND_V_MSG(
 			p_resource.is_null(), ERR_INVALID_PARAMETER, vformat("Can't save empty resource to path '%s'.", p_path));
 	const String path =
@@ -27,9 +23,6 @@ Error ResourceSaver::save(const Ref<Resource> &p_resource, const String &p_path,
 	const bool is_scene = Object::cast_to<PackedScene>(p_resource.ptr());
 	if (path.get_extension().to_lower() != (is_scene ? "tscn" : "tres")) {
 		return ERR_FILE_UNRECOGNIZED;
-	}
-	if (p_flags.has_flag(FLAG_CHANGE_PATH)) {
-		p_resource->set_path(path);
 	}
 	return TextResource::write(p_resource, path);
 }

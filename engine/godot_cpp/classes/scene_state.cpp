@@ -8,13 +8,9 @@ void SceneState::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("get_node_count"), &SceneState::get_node_count);
 	ClassDB::bind_method(D_METHOD("get_node_type", "idx"), &SceneState::get_node_type);
 	ClassDB::bind_method(D_METHOD("get_node_name", "idx"), &SceneState::get_node_name);
-	ClassDB::bind_method(D_METHOD("get_node_path", "idx", "for_parent"), &SceneState::get_node_path, DEFVAL(false));
-	ClassDB::bind_method(D_METHOD("get_node_instance", "idx"), &SceneState::get_node_instance);
-	ClassDB::bind_method(D_METHOD("get_node_groups", "idx"), &SceneState::get_node_groups);
 	ClassDB::bind_method(D_METHOD("get_node_property_count", "idx"), &SceneState::get_node_property_count);
 	ClassDB::bind_method(D_METHOD("get_node_property_name", "idx", "prop_idx"), &SceneState::get_node_property_name);
 	ClassDB::bind_method(D_METHOD("get_node_property_value", "idx", "prop_idx"), &SceneState::get_node_property_value);
-	ClassDB::bind_method(D_METHOD("get_connection_count"), &SceneState::get_connection_count);
 }
 
 int32_t SceneState::get_node_count() const {
@@ -31,25 +27,6 @@ StringName SceneState::get_node_name(int32_t p_idx) const {
 	return record->entries[p_idx].name;
 }
 
-NodePath SceneState::get_node_path(int32_t p_idx, bool p_for_parent) const {
-	ERR_FAIL_INDEX_V(p_idx, get_node_count(), NodePath());
-	return p_for_parent ? record->entries[p_idx].parent.path : record->path_of(p_idx);
-}
-
-Ref<PackedScene> SceneState::get_node_instance(int32_t p_idx) const {
-	ERR_FAIL_INDEX_V(p_idx, get_node_count(), Ref<PackedScene>());
-	return record->entries[p_idx].instance;
-}
-
-PackedStringArray SceneState::get_node_groups(int32_t p_idx) const {
-	PackedStringArray groups;
-	ERR_FAIL_INDEX_V(p_idx, get_node_count(), groups);
-	for (const StringName &group : record->entries[p_idx].groups) {
-		groups.push_back(group);
-	}
-	return groups;
-}
-
 int32_t SceneState::get_node_property_count(int32_t p_idx) const {
 	ERR_FAIL_INDEX_V(p_idx, get_node_count(), 0);
 	return int32_t(record->entries[p_idx].properties.size());
@@ -63,10 +40,6 @@ StringName SceneState::get_node_property_name(int32_t p_idx, int32_t p_prop_idx)
 Variant SceneState::get_node_property_value(int32_t p_idx, int32_t p_prop_idx) const {
 	ERR_FAIL_INDEX_V(p_prop_idx, get_node_property_count(p_idx), Variant());
 	return record->entries[p_idx].properties[p_prop_idx].value;
-}
-
-int32_t SceneState::get_connection_count() const {
-	return int32_t(record->connections.size());
 }
 
 SceneState::SceneState() : record(std::make_unique<SceneRecord>()) {}

@@ -28,13 +28,9 @@ public:
 	int32_t get_node_count() const;
 	StringName get_node_type(int32_t p_idx) const;
 	StringName get_node_name(int32_t p_idx) const;
-	NodePath get_node_path(int32_t p_idx, bool p_for_parent = false) const;
-	Ref<PackedScene> get_node_instance(int32_t p_idx) const;
-	PackedStringArray get_node_groups(int32_t p_idx) const;
 	int32_t get_node_property_count(int32_t p_idx) const;
 	StringName get_node_property_name(int32_t p_idx, int32_t p_prop_idx) const;
 	Variant get_node_property_value(int32_t p_idx, int32_t p_prop_idx) const;
-	int32_t get_connection_count() const;
 
 	SceneState();
 	~SceneState() override;

@@ -1,0 +1,181 @@
+#include "design/kind.hpp"
+#include "design/name.hpp"
+#include "design/readers.hpp"
+#include "design/values.hpp"
+#include "design/warning.hpp"
+#include "design/wording.hpp"
+#include "machine/machine.hpp"
+
+namespace godot {
+
+class TWSendEventAction : public TWMachineAction {
+	TW_KIND(TWSendEventAction, TWMachineAction)
+
+public:
+	TW_ENUM(Reach, THIS_MACHINE, A_GROUP, EVERY_MACHINE, A_NODE)
+
+	StringName event_name;
+	Reach reach = THIS_MACHINE;
+	StringName to_group;
+	NodePath to_node_path;
+	Variant data;
+	StringName data_variable;
+	double delay = 0.0;
+	StringName delay_variable;
+
+	String summary_default() const override;
+	bool finishes_as_it_starts_default() const override;
+	bool needs_every_tick_default() const override { return repeats(); }
+	PackedStringArray events_sent_default() const override;
+
+	static void note_sender(const StringName &sent, Object *from) { TWMachineBase::note_sender(sent, from); }
+	static Node *sender_of(const StringName &sent) { return Object::cast_to<Node>(TWMachineBase::sender_of(sent)); }
+	void _send_later(Node *m, int32_t index);
+	void _warn_send(Node *m, int32_t index, int32_t which, Node *node) const;
+};
+
+String TWSendEventAction::summary_default() const {
+	String words = vformat("Send %s", event_name);
+	if (reach == A_GROUP) {
+		words += vformat(" to %s", to_group);
+	} else if (reach == A_NODE) {
+		words += vformat(" to %s", name_in_line(to_node_path));
+	} else if (reach == EVERY_MACHINE) {
+		words += " to every machine";
+	}
+	if (!data_variable.is_empty() || !holds_nothing(data)) {
+		words += vformat(" carrying %s", data_variable.is_empty() ? said(data) : String(data_variable));
+	}
+	if (!delay_variable.is_empty() || delay > 0) {
+		words += vformat(" after %s s", delay_variable.is_empty() ? number(delay) : String(delay_variable));
+	}
+	return words;
+}
+
+bool TWSendEventAction::finishes_as_it_starts_default() const {
+	return !repeats() && delay <= 0 && delay_variable.is_empty() && is_typed_in("delay");
+}
+
+PackedStringArray TWSendEventAction::events_sent_default() const {
+	PackedStringArray sent;
+	if (!event_name.is_empty()) {
+		sent.push_back(event_name);
+	}
+	return sent;
+}
+
+void TWSendEventAction::_send_later(Node *m, int32_t index) {
+	TWMachineBase::native_action("send_event", 3, this, m, index);
+}
+
+void TWSendEventAction::_warn_send(Node *m, int32_t index, int32_t which, Node *node) const {
+	static constexpr Warning warnings[] = {
+		{ "Send Event on {machine} has no Event Name, so nothing is sent. Type or pick the event to send." },
+		{ "Send Event on {machine}: Reach is A Group, but no group is picked, so nobody hears {event}. Pick the group under To Group." },
+		{ "Send Event on {machine}: To Node points at no node, so nobody hears {event}. Pick the node whose machine should hear it." },
+		{ "Send Event on {machine}: {node} has no machine, on it or on anything it sits in, so nobody hears {event}. Pick a node with a Machine." },
+	};
+	if (which != 3 || node) {
+		tell(warnings, which, m, index, { { "event", event_name }, { "node", node } });
+	}
+}
+
+static void send_to_node(Work<TWSendEventAction> &send, const StringName &event, const Variant &data) {
+	Node *node = node_of(send.machine, send->to_node_path);
+	TWMachine *other = TWMachine::machine_of_or_above(node);
+	if (other) {
+		other->send_event(event, data);
+	} else {
+		send->_warn_send(send.machine, send.index, node ? 3 : 2, node);
+	}
+}
+
+static void send_now(Work<TWSendEventAction> &send) {
+	const StringName event = send->event_name;
+	const StringName group = send->to_group;
+	const TWSendEventAction::Reach reach = send->reach;
+	if (event.is_empty()) {
+		send->_warn_send(send.machine, send.index, 0, nullptr);
+		return;
+	}
+	if (reach == TWSendEventAction::A_GROUP && group.is_empty() && !TWMachineBase::core_is_global_event(event)) {
+		send->_warn_send(send.machine, send.index, 1, nullptr);
+		return;
+	}
+	const Variant data = value_of(send.machine, send->data, send->data_variable);
+	if (Node *target = node_of(send.machine, NodePath())) {
+		TWMachineBase::note_sender(event, target);
+	}
+	TWMachine *node = send.machine->as_machine_node();
+	if (reach == TWSendEventAction::A_GROUP && node) {
+		node->broadcast_event(group, event, data);
+	} else if (reach == TWSendEventAction::EVERY_MACHINE) {
+		send.machine->broadcast_everywhere(event, data);
+	} else if (reach == TWSendEventAction::A_NODE) {
+		send_to_node(send, event, data);
+	} else {
+		send.machine->send_event(event, data);
+	}
+}
+
+static void start(Work<TWSendEventAction> &send) {
+	const double delay = number_of(send.machine, send->delay, send->delay_variable);
+	if (send.every_frame()) {
+		send.memory()["from"] = send.machine->state_time() + delay;
+	} else if (delay > 0) {
+		send.machine->finish_after(send.index, delay,
+				send.later("Send Event: send", [](Work<TWSendEventAction> &late, const LateArguments &) { send_now(late); }));
+		return;
+	}
+	if (delay <= 0) {
+		send_now(send);
+	}
+	if (!send.every_frame()) {
+		send.finish();
+	}
+}
+
+static void go_on(Work<TWSendEventAction> &send, double) {
+	if (send.every_frame() && send.machine->state_time() >= double(send.memory().get("from", 0.0))) {
+		send_now(send);
+	}
+}
+
+// Scripts send at once, whatever the delay.
+static void send_for_script(Work<TWSendEventAction> &send, int32_t) {
+	send_now(send);
+}
+
+TW_DESCRIBE(TWSendEventAction) {
+	kind.category("flow");
+	kind.help("Send a named event to this machine, to every machine in a group, or to every machine in the game. A transition with the same name in its Event field takes it.");
+	kind.enter<start>();
+	kind.update<go_on>();
+	kind.other<send_for_script>();
+
+	kind.setting<&TWSendEventAction::event_name>("event_name")
+			.help("The event to send, such as Opened or PlayerSpotted.");
+	kind.setting<&TWSendEventAction::reach, &TWSendEventAction::notify_property_list_changed>("reach")
+			.help("Who hears it. An event the template declares global always goes everywhere, whatever this says.");
+	kind.setting<&TWSendEventAction::to_group>("to_group")
+			.shown_when([](const TWSendEventAction &send) { return send.reach == A_GROUP; })
+			.help("Who hears it, when the setting above says A Group. Pick them in the scene, such as every copy of the guard.");
+	kind.setting<&TWSendEventAction::to_node_path>("to_node_path")
+			.shown_when([](const TWSendEventAction &send) { return send.reach == A_NODE; })
+			.help("The node whose machine hears it, when the setting above says A Node. Leave empty for Self, the node this Machine works on. A machine on the node itself, or on one of the nodes it sits under, such as a hurtbox inside an enemy, hears it.");
+	kind.setting<&TWSendEventAction::data>("data").help(
+			"Value carried with the event. A transition waiting for an event that carries a value can put it in a variable. Get Event Data reads it too.");
+	kind.setting<&TWSendEventAction::data_variable>("data_variable")
+			.help("Read the value to carry from this variable instead.");
+	kind.setting<&TWSendEventAction::delay>("delay").seconds().help(
+			"Seconds to wait before sending, zero for at once. The action is not finished until the event has gone, so its state waits for it before sending FINISHED, and leaving the state first means it is never sent. Cancel Delayed Events can call it off while the state still runs.");
+	kind.setting<&TWSendEventAction::delay_variable>("delay_variable").help("Read the delay from this variable instead.");
+
+	ClassDB::bind_static_method(
+			"TWSendEventAction", D_METHOD("note_sender", "sent", "from"), &TWSendEventAction::note_sender);
+	ClassDB::bind_static_method("TWSendEventAction", D_METHOD("sender_of", "sent"), &TWSendEventAction::sender_of);
+	ClassDB::bind_method(D_METHOD("_send_later", "m", "index"), &TWSendEventAction::_send_later);
+	ClassDB::bind_method(D_METHOD("_warn_send", "m", "index", "which", "node"), &TWSendEventAction::_warn_send);
+}
+
+} // namespace godot

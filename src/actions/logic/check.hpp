@@ -1,0 +1,37 @@
+#pragma once
+
+#include "design/kind.hpp"
+
+namespace godot {
+
+// Asks a condition while a state runs and acts on the answer.
+class TWCheckAction : public TWMachineAction {
+	TW_KIND(TWCheckAction, TWMachineAction)
+
+public:
+	Ref<TWMachineCondition> condition;
+	StringName store_in;
+	StringName true_event;
+	StringName false_event;
+	bool only_when_it_changes = true;
+
+	String summary_default() const override;
+	bool wants_physics_default() const override { return condition.is_valid() && condition->wants_physics(); }
+	bool finishes_as_it_starts_default() const override { return !repeats(); }
+	bool needs_every_tick_default() const override;
+	PackedStringArray variables_to_watch_default() const override;
+	PackedStringArray variables_read_default() const override;
+	PackedStringArray variables_written_default() const override;
+	TypedArray<StringName> optional_names_default() const override;
+	void suit_2d_default() override;
+
+	// What the question reads as in captions.
+	String question() const;
+	void _warn_no_question(Node *m, int32_t index) const;
+
+private:
+	// The answer can only change when a variable does.
+	bool follows_variables() const;
+};
+
+} // namespace godot

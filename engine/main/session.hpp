@@ -19,7 +19,6 @@ public:
 		// The version that extensions meet.
 		uint32_t version[3] = { 4, 7, 2 };
 		bool editor_hint = false;
-		uint64_t random_seed = 0;
 	};
 
 	// False when another session runs.

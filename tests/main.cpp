@@ -27,6 +27,7 @@ namespace fs = std::filesystem;
 static test::Case *first_case = nullptr;
 static int failures = 0;
 static godot::Session *session = nullptr;
+static std::string extension;
 
 test::Case::Case(const char *p_name, const char *p_file, void (*p_body)()) :
 		name(p_name), file(p_file), body(p_body), next(first_case) {
@@ -44,6 +45,11 @@ void test::play(int p_frames) {
 	}
 }
 
+bool test::restart(const godot::Session::Options &p_options, const std::string &p_extension) {
+	session->end();
+	return session->start(p_options) && session->load_extension(p_extension.empty() ? extension : p_extension);
+}
+
 namespace {
 
 const unsigned seconds_allowed = 120;
@@ -58,7 +64,8 @@ struct Job {
 
 std::string status_text(int p_status) {
 	if (WIFSIGNALED(p_status)) {
-		return WTERMSIG(p_status) == SIGALRM ? "took too long" : std::string("ended by ") + strsignal(WTERMSIG(p_status));
+		return WTERMSIG(p_status) == SIGALRM ? "took too long"
+											 : std::string("ended by ") + strsignal(WTERMSIG(p_status));
 	}
 	return "exit status " + std::to_string(WEXITSTATUS(p_status));
 }
@@ -67,8 +74,9 @@ int run_case(const test::Case *p_case, const fs::path &p_extension) {
 	{
 		godot::Session started;
 		session = &started;
+		extension = p_extension;
 		godot::Session::Options options;
-		if (!started.start(options) || !started.load_extension(p_extension.c_str())) {
+		if (!started.start(options) || !started.load_extension(extension)) {
 			return 1;
 		}
 		p_case->body();
@@ -91,8 +99,8 @@ Job scene_job(const test::Scene &p_scene, const fs::path &p_project, const fs::p
 	Job job;
 	job.name = p_scene.name;
 	job.child = [=]() -> int {
-		std::vector<std::string> arguments = { (p_build / "player").string(), "--path", p_project.string(), "--extension",
-			(p_build / "libtarnwick_core.so").string(), "res://" + p_scene.name };
+		std::vector<std::string> arguments = { (p_build / "player").string(), "--path", p_project.string(),
+			"--extension", (p_build / "libtarnwick_core.so").string(), "res://" + p_scene.name };
 		arguments.insert(arguments.end(), p_scene.arguments.begin(), p_scene.arguments.end());
 		std::vector<char *> argv;
 		for (std::string &argument : arguments) {

@@ -1,6 +1,10 @@
 #pragma once
 
+#include "engine/main/session.hpp"
+
 #include <godot_cpp/variant/variant.hpp>
+
+#include <string>
 
 // A test is a function with a sentence for a name. Each runs in a process of its own, in an engine that
 // has just been started with the extension loaded.
@@ -19,6 +23,9 @@ void fail(const char *p_file, int p_line, const godot::String &p_what);
 
 // Lets the game go on for so many frames of a sixtieth of a second.
 void play(int p_frames = 1);
+
+// Ends the engine and starts it anew. Whether it let the extension in: the library's own, when none is named.
+bool restart(const godot::Session::Options &p_options = {}, const std::string &p_extension = "");
 
 template <typename A, typename B>
 void check_equal(const A &p_is, const B &p_wanted, const char *p_text, const char *p_file, int p_line) {

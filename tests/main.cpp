@@ -6,6 +6,8 @@
 
 #include "engine/main/session.hpp"
 
+#include <godot_cpp/core/object.hpp>
+
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
@@ -82,7 +84,8 @@ int run_case(const test::Case *p_case, const fs::path &p_extension) {
 		p_case->body();
 		started.end();
 	}
-	return failures ? 1 : 0;
+	// The engine has told which objects are left.
+	return failures || godot::ObjectDB::get_object_count() ? 1 : 0;
 }
 
 Job case_job(const test::Case *p_case, const fs::path &p_extension) {

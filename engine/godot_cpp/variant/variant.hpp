@@ -107,11 +107,13 @@ private:
 	static constexpr bool is_inline = sizeof(T) <= 16;
 	template <typename T>
 	T &in_place() {
-		return *reinterpret_cast<T *>(memory);
+		void *place = memory;
+		return *static_cast<T *>(place);
 	}
 	template <typename T>
 	const T &in_place() const {
-		return *reinterpret_cast<const T *>(memory);
+		const void *place = memory;
+		return *static_cast<const T *>(place);
 	}
 
 	template <typename T>

@@ -32,8 +32,8 @@ TW_DESCRIBE(TWTimeoutCondition) {
 	kind.help("True once the state has been running for this long.");
 	kind.check<is_over>();
 
-	kind.setting<&TWTimeoutCondition::seconds>("seconds").seconds().help("Seconds in the state before it says yes.");
-	kind.setting<&TWTimeoutCondition::random_extra>("random_extra")
+	TW_SETTING(seconds).seconds().help("Seconds in the state before it says yes.");
+	TW_SETTING(random_extra)
 			.seconds()
 			.help("Up to this many extra seconds, picked at random each time the state is entered.");
 }

@@ -30,7 +30,7 @@
 //         kind.category("flow");
 //         kind.help("Wait a number of seconds, then finish.");
 //         kind.enter<start>();
-//         kind.setting<&TWWaitAction::seconds>("seconds").seconds().help("How long to wait.");
+//         TW_SETTING(seconds).seconds().help("How long to wait.");
 //     }
 
 // Goes where GDCLASS goes.
@@ -69,6 +69,10 @@ private:
 		GDREGISTER_CLASS(m_class);                                                                                     \
 	}                                                                                                                  \
 	void m_class::describe(Kind<m_class> &kind)
+
+// Declares the setting that a field holds. What its setter should call besides goes after the name:
+//     TW_SETTING(from, &self_type::notify_property_list_changed)
+#define TW_SETTING(m_field, ...) kind.setting<&self_type::m_field, ##__VA_ARGS__>(#m_field)
 
 // For the list of classes, which needs no more of a kind than its name.
 #define TW_DECLARE_KIND(m_class)                                                                                       \
@@ -168,7 +172,7 @@ struct SettingHint<TypedArray<E>> {
 	}
 };
 
-// What there is to say of one setting, after kind.setting<...>("name").
+// What there is to say of one setting, after TW_SETTING(name).
 template <typename T>
 class Setting {
 public:
@@ -255,7 +259,7 @@ public:
 		kind.finish();
 	}
 
-	// The setter calls the functions named after the field: setting<&T::from, &T::notify_property_list_changed>("from")
+	// See TW_SETTING. The functions are called once the field is written.
 	template <auto Field, auto... Then>
 	Setting<T> setting(const char *p_name) {
 		using V = FieldType<Field>;

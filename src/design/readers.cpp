@@ -107,8 +107,8 @@ Ref<Resource> godot::item_in(TWMachineBase *p_machine, const StringName &variabl
 		return held;
 	}
 	warn_once_for(p_machine, "not an item:" + variable,
-			vformat("%s on %s holds %s, not an item, so the item actions reading it have no item to work with. Put an "
-					"item in it, with Pick Item or Set Variable.",
+			vformat("%s on %s holds %s, not an item, so the item actions reading it have no item to work with. Put "
+					"an item in it, with Pick Item or Set Variable.",
 					variable, p_machine->get_name(), kind_in_words(held)));
 	return Ref<Resource>();
 }

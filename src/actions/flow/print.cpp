@@ -53,13 +53,13 @@ static void print_line(Work<TWPrintAction> &print) {
 
 TW_DESCRIBE(TWPrintAction) {
 	kind.category("flow");
-	kind.help("Print a line to the Output panel. The quickest way to see a state was reached, and the place to shout when something is wrong.");
+	kind.help(
+			"Print a line to the Output panel. The quickest way to see a state was reached, and the place to shout when something is wrong.");
 	kind.does<print_line>();
 
-	kind.setting<&TWPrintAction::text>("text").help(
+	TW_SETTING(text).help(
 			"The text. {target} becomes the node's name, {state} the state's name, and {variable} the value of a variable of that name.");
-	kind.setting<&TWPrintAction::level>("level").help(
-			"A plain message, or a warning or error that also shows in the Debugger.");
+	TW_SETTING(level).help("A plain message, or a warning or error that also shows in the Debugger.");
 }
 
 } // namespace godot

@@ -35,12 +35,11 @@ String TWSetVelocityAction::summary_default() const {
 }
 
 void TWSetVelocityAction::_warn_set_velocity(Node *m, int32_t index, Node *node) const {
-	static constexpr Warning no_node = { "Set Velocity on {machine}: Node points at nothing, so nothing is moved. Pick "
-										 "a RigidBody or a CharacterBody, 2D "
-										 "or 3D, under Node." };
-	static constexpr Warning no_body = { "Set Velocity on {machine}: {node} is not a RigidBody or a CharacterBody, so "
-										 "it has no velocity to set, so nothing "
-										 "is moved. Pick a RigidBody or a CharacterBody, 2D or 3D, under Node." };
+	static constexpr Warning no_node = { "Set Velocity on {machine}: Node points at nothing, so nothing is moved. "
+										 "Pick a RigidBody or a CharacterBody, 2D or 3D, under Node." };
+	static constexpr Warning no_body = { "Set Velocity on {machine}: {node} is not a RigidBody or a CharacterBody, "
+										 "so it has no velocity to set, so nothing is moved. Pick a RigidBody or a "
+										 "CharacterBody, 2D or 3D, under Node." };
 	tell(node ? no_body : no_node, m, index, { { "node", node } });
 }
 
@@ -76,29 +75,23 @@ static void set_velocity(Work<TWSetVelocityAction> &push) {
 
 TW_DESCRIBE(TWSetVelocityAction) {
 	kind.category("physics");
-	kind.help(
-			"Set how fast a body is moving, on a RigidBody or a CharacterBody, in 2D or 3D. Leave an axis unticked to "
-			"keep "
-			"whatever it is doing on that axis, so you can change direction without cancelling a fall. A character "
-			"walked by "
-			"Move Character has its sideways speed set by that action every frame, so there only the up-and-down speed "
-			"lasts, as for a bounce or a launch pad. To push a walking character sideways, a knockback, use Apply "
-			"Force.");
+	kind.help("Set how fast a body is moving, on a RigidBody or a CharacterBody, in 2D or 3D. Leave an axis unticked "
+			  "to keep whatever it is doing on that axis, so you can change direction without cancelling a fall. A "
+			  "character walked by Move Character has its sideways speed set by that action every frame, so there only "
+			  "the up-and-down speed lasts, as for a bounce or a launch pad. To push a walking character sideways, a "
+			  "knockback, use Apply Force.");
 	kind.does<set_velocity>();
 
-	kind.setting<&TWSetVelocityAction::node_path>("node_path")
-			.help("The body. Leave empty for Self, the node this Machine works on.");
-	kind.setting<&TWSetVelocityAction::velocity>("velocity")
+	TW_SETTING(node_path).help("The body. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(velocity)
 			.declared(Variant::VECTOR3)
 			.in_2d(Vector2())
 			.help("The speed and direction, in metres per second in 3D or pixels per second in 2D. A 2D body uses X "
 				  "and Y.");
-	kind.setting<&TWSetVelocityAction::local_space>("local_space")
-			.help("Treat it as the body's own directions, so forward means the body's forward.");
-	kind.setting<&TWSetVelocityAction::set_x>("set_x").help("Change the sideways speed.");
-	kind.setting<&TWSetVelocityAction::set_y>("set_y").help("Change the up and down speed.");
-	kind.setting<&TWSetVelocityAction::set_z>("set_z").only_in_3d().help(
-			"Change the forward speed. 3D only, because a 2D body has no third axis.");
+	TW_SETTING(local_space).help("Treat it as the body's own directions, so forward means the body's forward.");
+	TW_SETTING(set_x).help("Change the sideways speed.");
+	TW_SETTING(set_y).help("Change the up and down speed.");
+	TW_SETTING(set_z).only_in_3d().help("Change the forward speed. 3D only, because a 2D body has no third axis.");
 
 	ClassDB::bind_method(
 			D_METHOD("_warn_set_velocity", "m", "index", "node"), &TWSetVelocityAction::_warn_set_velocity);

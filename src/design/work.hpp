@@ -102,7 +102,7 @@ public:
 					Work<T> work(p_machine, action.ptr(), slot);
 					work.late = true;
 					work.serial = run;
-					then(work, p_arguments);
+					return then(work, p_arguments);
 				});
 	}
 

@@ -10,6 +10,15 @@ const StringName &EventSubscription::event(uint32_t p_index) const {
 	return places[p_index].listeners->event;
 }
 
+bool EventSubscription::has(const StringName &p_event) const {
+	for (uint32_t i = 0; i < place_count; i++) {
+		if (event(i) == p_event) {
+			return true;
+		}
+	}
+	return false;
+}
+
 void EventSubscription::listen(const LocalVector<StringName> &p_listened, const LocalVector<StringName> &p_declared_global) {
 	for (const StringName &name : p_declared_global) {
 		board.find_or_make(name)->global_count++;

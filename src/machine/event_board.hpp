@@ -26,6 +26,7 @@ public:
 
 	uint32_t size() const { return place_count; }
 	const StringName &event(uint32_t p_index) const;
+	bool has(const StringName &p_event) const;
 
 private:
 	friend class EventBoard;

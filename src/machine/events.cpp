@@ -206,6 +206,12 @@ void TWMachineBase::broadcast_everywhere(const StringName &event_name, const Var
 			event_name, [&](TWMachineBase *machine) { AtWork(*machine->interpreter)->take_event(event, true); });
 }
 
+void TWMachineBase::take_forwarded_event(const StringName &event_name, const Variant &data) {
+	if (!machine_events.is_global(event_name) || !events.has(event_name)) {
+		AtWork(*interpreter)->take_event(Event(event_name, data, sender_id(event_name)), false);
+	}
+}
+
 bool TWMachineBase::core_is_global_event(const StringName &event_name) {
 	return machine_events.is_global(event_name);
 }

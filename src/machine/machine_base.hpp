@@ -95,6 +95,8 @@ public:
 	// For whoever hears a signal: the event then belongs to no run, and waits for the end of a physics frame.
 	void send_event_from_signal(const StringName &event_name, const Variant &data = Variant());
 	void broadcast_everywhere(const StringName &event_name, const Variant &data = Variant());
+	// Gives this machine an event that another one heard. A global event that it listens for reaches it anyway.
+	void take_forwarded_event(const StringName &event_name, const Variant &data);
 	static bool core_is_global_event(const StringName &event_name);
 	static void set_quest_events(const Array &events);
 	// Who sent an event is told before it is sent, and read when it changes a state.

@@ -1,0 +1,137 @@
+#include "design/kind.hpp"
+#include "design/values.hpp"
+#include "design/warning.hpp"
+#include "design/wording.hpp"
+#include "machine/machine.hpp"
+
+#include <godot_cpp/core/math.hpp>
+
+namespace godot {
+
+class TWTimerAction : public TWMachineAction {
+	TW_KIND(TWTimerAction, TWMachineAction)
+
+public:
+	StringName variable_name = "time left";
+	double seconds = 10.0;
+	bool restart_each_time = true;
+	StringName finished_event = "TimeUp";
+	bool count_up = false;
+
+	String summary_default() const override;
+	bool uses_run_mode_default() const override { return false; }
+	bool works_after_finishing_default() const override { return false; }
+	PackedStringArray variables_read_default() const override { return PackedStringArray(); }
+	PackedStringArray variables_written_default() const override;
+
+	void _warn_no_variable(Node *m, int32_t index) const;
+};
+
+String TWTimerAction::summary_default() const {
+	if (!count_up) {
+		return vformat("Count %s down from %s s", variable_name, number(seconds));
+	}
+	return vformat("Count %s up%s", variable_name, seconds > 0 ? vformat(" to %s s", number(seconds)) : String());
+}
+
+PackedStringArray TWTimerAction::variables_written_default() const {
+	PackedStringArray written;
+	if (!variable_name.is_empty()) {
+		written.push_back(variable_name);
+	}
+	return written;
+}
+
+void TWTimerAction::_warn_no_variable(Node *m, int32_t index) const {
+	static constexpr Warning no_variable = {
+		"Timer on {machine} has no Variable Name, so the time is kept nowhere to show or check. It still counts. Type a name beside Variable Name."
+	};
+	tell(no_variable, m, index);
+}
+
+// A whole number shows 3 until 2 seconds are left, or until 4 have passed. The margin keeps a time that is whole but
+// for rounding from jumping a step.
+static Variant shown(double time, bool as_whole, bool counts_up) {
+	if (!as_whole) {
+		return time;
+	}
+	return to_whole(counts_up ? Math::floor(time + 0.0001) : Math::ceil(time - 0.0001));
+}
+
+// The exact time stays in the slot. "wrote" is what the variable holds afterwards: its limits may have changed the
+// time, and only what somebody else writes counts as a new one.
+static void write(Work<TWTimerAction> &timer, double time) {
+	Dictionary memory = timer.memory();
+	memory["time"] = time;
+	const StringName variable = timer->variable_name;
+	if (variable.is_empty()) {
+		return;
+	}
+	timer.machine->set_value(variable, shown(time, memory["whole"], timer->count_up));
+	if (timer.still_here()) {
+		memory["wrote"] = timer.machine->get_value(variable);
+	}
+}
+
+static double time_so_far(const Work<TWTimerAction> &timer) {
+	const Dictionary memory = timer.memory();
+	if (timer->variable_name.is_empty()) {
+		return memory["time"];
+	}
+	const Variant held = timer.machine->get_value(timer->variable_name);
+	const Variant wrote = memory["wrote"];
+	return held.get_type() == wrote.get_type() && held == wrote ? double(memory["time"]) : as_number(held);
+}
+
+static void start(Work<TWTimerAction> &timer) {
+	const StringName variable = timer->variable_name;
+	if (variable.is_empty()) {
+		timer->_warn_no_variable(timer.machine, timer.index);
+	}
+	const TWMachine *node = timer.machine->as_machine_node();
+	timer.memory()["whole"] = node && node->holds_whole(variable);
+
+	const bool carries_on = !variable.is_empty() && !timer->restart_each_time && timer.machine->has_value(variable);
+	const double left_over = carries_on ? as_number(timer.machine->get_value(variable)) : 0;
+	write(timer, timer->count_up || left_over > 0 ? left_over : timer->seconds);
+}
+
+static void go_on(Work<TWTimerAction> &timer, double delta) {
+	const double seconds = timer->seconds;
+	const bool counts_up = timer->count_up;
+	const double time = time_so_far(timer) + (counts_up ? delta : -delta);
+	const bool is_over = counts_up ? seconds > 0 && time >= seconds : time <= 0;
+	write(timer, is_over ? (counts_up ? seconds : 0) : time);
+	if (is_over) {
+		timer.finish();
+		if (timer.still_here()) {
+			timer.machine->send_event(timer->finished_event);
+		}
+	}
+}
+
+TW_DESCRIBE(TWTimerAction) {
+	kind.category("flow");
+	kind.script("countdown");
+	kind.key("timer");
+	kind.help(
+			"Count a variable down in game time and send an event when it reaches zero, for a round timer, a fuse, or a power-up wearing off. Or count it up from zero, as a stopwatch for how long a level took. It follows the game's speed, so a slow-motion moment slows the count too, and a paused game holds it.");
+	kind.enter<start>();
+	kind.update<go_on>();
+
+	kind.setting<&TWTimerAction::variable_name>("variable_name")
+			.help("The variable counted down. It starts at Seconds unless it still has time left from before.");
+	kind.setting<&TWTimerAction::seconds>("seconds")
+			.range("0,600,0.001,or_greater,suffix:s,hide_slider")
+			.help("What it starts at, in seconds.");
+	kind.setting<&TWTimerAction::restart_each_time>("restart_each_time")
+			.help("Start from Seconds every time the state is entered. Off carries on from the time left over from last time, and starts from Seconds when there is none.");
+	kind.setting<&TWTimerAction::finished_event>("finished_event")
+			.help("Sent when it reaches zero, or when counting up, when it reaches Seconds.");
+	kind.setting<&TWTimerAction::count_up>("count_up").help(
+			"Count up from zero, like a stopwatch, to get the time a level has taken. It stops at Seconds and sends Finished Event there. 0 counts for as long as the state runs.");
+
+	ClassDB::bind_method(D_METHOD("_warn_no_variable", "m", "index"), &TWTimerAction::_warn_no_variable);
+}
+
+} // namespace godot

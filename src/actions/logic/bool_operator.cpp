@@ -1,0 +1,103 @@
+#include "design/kind.hpp"
+#include "design/readers.hpp"
+#include "design/values.hpp"
+#include "design/warning.hpp"
+
+namespace godot {
+
+class TWBoolOperatorAction : public TWMachineAction {
+	TW_KIND(TWBoolOperatorAction, TWMachineAction)
+
+public:
+	TW_ENUM(Operation, AND, OR, NOT, XOR)
+
+	Operation operation = AND;
+	bool first = false;
+	StringName first_variable;
+	bool second = false;
+	StringName second_variable;
+	StringName store_in;
+
+	String summary_default() const override;
+	bool finishes_as_it_starts_default() const override { return !repeats(); }
+
+	void _warn_nowhere_to_store(Node *m, int32_t index) const;
+};
+
+String TWBoolOperatorAction::summary_default() const {
+	const String a = first_variable.is_empty() ? Variant(first).stringify() : String(first_variable);
+	const String b = second_variable.is_empty() ? Variant(second).stringify() : String(second_variable);
+	switch (operation) {
+		case AND:
+			return vformat("%s = %s and %s", store_in, a, b);
+		case OR:
+			return vformat("%s = %s or %s", store_in, a, b);
+		case NOT:
+			return vformat("%s = not %s", store_in, a);
+		case XOR:
+			return vformat("%s = %s xor %s", store_in, a, b);
+		default:
+			return "";
+	}
+}
+
+void TWBoolOperatorAction::_warn_nowhere_to_store(Node *m, int32_t index) const {
+	static constexpr Warning nowhere = {
+		"Bool Operator on {machine}: no variable is picked to put the answer in, so it was lost. Pick a bool variable beside Store In."
+	};
+	tell(nowhere, m, index);
+}
+
+static bool combined(const Work<TWBoolOperatorAction> &sum) {
+	const bool a = as_truth(value_of(sum.machine, sum->first, sum->first_variable));
+	const auto b = [&] { return as_truth(value_of(sum.machine, sum->second, sum->second_variable)); };
+	switch (sum->operation) {
+		case TWBoolOperatorAction::AND:
+			return b() && a;
+		case TWBoolOperatorAction::OR:
+			return b() || a;
+		case TWBoolOperatorAction::NOT:
+			return !a;
+		case TWBoolOperatorAction::XOR:
+			return b() != a;
+		default:
+			return a;
+	}
+}
+
+static void work_out(Work<TWBoolOperatorAction> &sum) {
+	const StringName variable = sum->store_in;
+	if (variable.is_empty()) {
+		sum->_warn_nowhere_to_store(sum.machine, sum.index);
+	} else {
+		sum.machine->set_value(variable, combined(sum));
+	}
+}
+
+TW_DESCRIBE(TWBoolOperatorAction) {
+	kind.category("logic");
+	kind.script("bool");
+	kind.key("bool_operator");
+	kind.help(
+			"True-or-false sums into a variable, such as \"both of these\", \"either of these\", \"not this\" or \"one of these but not both\". Work an answer out once and keep it, and each transition asks one question, not the same three everywhere. For example, \"has key AND door is unlocked\" goes into `can_open`, and every door asks `can_open`.");
+	kind.does<work_out>();
+
+	const auto has_two = [](const TWBoolOperatorAction &sum) { return sum.operation != NOT; };
+	kind.setting<&TWBoolOperatorAction::operation, &TWBoolOperatorAction::notify_property_list_changed>("operation")
+			.help("What to work out.");
+	kind.setting<&TWBoolOperatorAction::first>("first").help(
+			"The value on the left. Tick it, or name a variable below to read it while the game runs.");
+	kind.setting<&TWBoolOperatorAction::first_variable>("first_variable")
+			.help("Read the left-hand value from this variable instead.");
+	kind.setting<&TWBoolOperatorAction::second>("second").shown_when(has_two).help(
+			"The value on the right. Ignored by Not.");
+	kind.setting<&TWBoolOperatorAction::second_variable>("second_variable")
+			.shown_when(has_two)
+			.help("Read the right-hand value from this variable instead.");
+	kind.setting<&TWBoolOperatorAction::store_in>("store_in").help("The variable the answer goes into.");
+
+	ClassDB::bind_method(
+			D_METHOD("_warn_nowhere_to_store", "m", "index"), &TWBoolOperatorAction::_warn_nowhere_to_store);
+}
+
+} // namespace godot

@@ -1,0 +1,175 @@
+#include "design/kind.hpp"
+#include "design/values.hpp"
+#include "design/warning.hpp"
+#include "design/wording.hpp"
+
+#include <godot_cpp/core/math.hpp>
+
+namespace godot {
+
+class TWSwitchAction : public TWMachineAction {
+	TW_KIND(TWSwitchAction, TWMachineAction)
+
+public:
+	TW_ENUM(Test, IS_EQUAL_TO, IS_BELOW)
+
+	StringName variable_name;
+	Test test = IS_EQUAL_TO;
+	TypedArray<String> cases;
+	TypedArray<StringName> events;
+	StringName otherwise_event;
+	bool only_when_it_changes = true;
+
+	String summary_default() const override;
+	bool finishes_as_it_starts_default() const override { return !repeats(); }
+	bool needs_every_tick_default() const override { return repeats() && !only_when_it_changes; }
+	PackedStringArray variables_to_watch_default() const override;
+	PackedStringArray variables_read_default() const override;
+
+	// The place of the first case that the value matches, or -1.
+	int64_t matching(const Variant &held) const;
+	StringName event_of(int64_t matched) const;
+	StringName event_for(const Variant &held) const { return event_of(matching(held)); }
+	PackedStringArray case_problems() const;
+	void _warn_switch(Node *m, int32_t index, int32_t which, const Variant &held, int32_t matched) const;
+};
+
+String TWSwitchAction::summary_default() const {
+	PackedStringArray parts;
+	for (int64_t i = 0; i < cases.size(); i++) {
+		parts.push_back(vformat(U"%s%s → %s", test == IS_BELOW ? "below " : "", cases[i],
+				i < events.size() ? String(events[i]) : String("?")));
+	}
+	if (!otherwise_event.is_empty()) {
+		parts.push_back(vformat(U"else → %s", otherwise_event));
+	}
+	return vformat("Switch on %s: %s", variable_name.is_empty() ? not_picked() : String(variable_name),
+			parts.is_empty() ? String("no cases yet") : String(", ").join(parts));
+}
+
+PackedStringArray TWSwitchAction::variables_read_default() const {
+	PackedStringArray read;
+	if (!variable_name.is_empty()) {
+		read.push_back(variable_name);
+	}
+	return read;
+}
+
+PackedStringArray TWSwitchAction::variables_to_watch_default() const {
+	return needs_every_tick() ? PackedStringArray() : variables_read_default();
+}
+
+int64_t TWSwitchAction::matching(const Variant &held) const {
+	String words;
+	for (int64_t i = 0; i < cases.size(); i++) {
+		const String wanted = String(cases[i]).strip_edges();
+		const bool are_numbers = is_number(held) && wanted.is_valid_float();
+		bool matches = false;
+		if (test == IS_BELOW) {
+			matches = are_numbers && as_number(held) < wanted.to_float();
+		} else if (test == IS_EQUAL_TO && are_numbers) {
+			matches = Math::is_equal_approx(as_number(held), wanted.to_float());
+		} else if (test == IS_EQUAL_TO) {
+			words = words.is_empty() ? text_of(held) : words;
+			matches = words == wanted;
+		}
+		if (matches) {
+			return i;
+		}
+	}
+	return -1;
+}
+
+StringName TWSwitchAction::event_of(int64_t matched) const {
+	if (matched < 0) {
+		return otherwise_event;
+	}
+	return matched < events.size() ? StringName(events[matched]) : StringName();
+}
+
+PackedStringArray TWSwitchAction::case_problems() const {
+	PackedStringArray problems;
+	if (cases.size() != events.size()) {
+		problems.push_back(vformat("it has %d cases and %d events, so give each case its event", cases.size(), events.size()));
+	}
+	double highest = -Math_INF;
+	for (int64_t i = 0; i < cases.size() && test == IS_BELOW; i++) {
+		const String limit = String(cases[i]).strip_edges();
+		if (!limit.is_valid_float()) {
+			problems.push_back(vformat("%s is not a number, and Is Below compares numbers", cases[i]));
+		} else if (limit.to_float() < highest) {
+			problems.push_back(vformat("its cases are not from lowest to highest, so %s is never reached", cases[i]));
+		} else {
+			highest = limit.to_float();
+		}
+	}
+	return problems;
+}
+
+void TWSwitchAction::_warn_switch(Node *m, int32_t index, int32_t which, const Variant &held, int32_t matched) const {
+	static constexpr Warning no_variable = {
+		"Switch on {machine} has no variable picked to look at, so it sends nothing. Pick one beside Variable Name."
+	};
+	static constexpr Warning no_event = {
+		"Switch on {machine}: {variable} holds {held}, which matches case {case}, but that case has no event beside it, so nothing was sent. Give each case its event."
+	};
+	if (which == 0) {
+		tell(no_variable, m, index);
+	} else if (matched >= 0 && matched < cases.size()) {
+		tell(no_event, m, index, { { "variable", variable_name }, { "held", text_of(held) }, { "case", cases[matched] } });
+	}
+}
+
+static void decide(Work<TWSwitchAction> &choice) {
+	const StringName variable = choice->variable_name;
+	if (variable.is_empty()) {
+		choice->_warn_switch(choice.machine, choice.index, 0, Variant(), -1);
+		return;
+	}
+	const Variant held = choice.machine->get_value(variable);
+	const int64_t matched = choice->matching(held);
+	const StringName event = choice->event_of(matched);
+	if (matched >= choice->events.size()) {
+		choice->_warn_switch(choice.machine, choice.index, 1, held, int32_t(matched));
+	}
+	Dictionary memory = choice.memory();
+	if (choice.every_frame() && choice->only_when_it_changes && memory.get("last", Variant()) == Variant(event)) {
+		return;
+	}
+	memory["last"] = event;
+	choice.machine->send_event(event);
+}
+
+static Variant switch_event_for(const Array &arguments) {
+	ERR_FAIL_COND_V(arguments.size() != 2, StringName());
+	const Ref<TWSwitchAction> action(Object::cast_to<TWSwitchAction>(object_in(arguments[0])));
+	ERR_FAIL_COND_V(action.is_null(), StringName());
+	return action->event_for(arguments[1]);
+}
+static const NativeHelperEntry switch_event_for_entry("switch_event_for", &switch_event_for);
+
+TW_DESCRIBE(TWSwitchAction) {
+	kind.category("logic");
+	kind.help(
+			"Send one of several events, picked by what a variable holds. A weapon number can choose its firing state, a health can choose Critical, Hurt or Fine, and a word can choose where a door leads. One action in place of a Check for every case. The first case that matches sends its event. When none does, Otherwise is sent.");
+	kind.does<decide>();
+
+	kind.setting<&TWSwitchAction::variable_name>("variable_name")
+			.help("The variable to look at, which can be a Number, a Whole number or Text.");
+	kind.setting<&TWSwitchAction::test>("test").help("How a case matches.");
+	kind.setting<&TWSwitchAction::cases>("cases").help(
+			"The values to match, one per case, in order, as numbers or as words for a String variable.");
+	kind.setting<&TWSwitchAction::events>("events").help("The event each case sends, in the same order as the cases.");
+	kind.setting<&TWSwitchAction::otherwise_event>("otherwise_event")
+			.help("Sent when no case matches. Empty sends nothing.");
+	kind.setting<&TWSwitchAction::only_when_it_changes>("only_when_it_changes")
+			.shown_when([](const TWSwitchAction &choice) { return choice.repeats(); })
+			.help("While it runs every frame, send an event only when the case that matches changes, not every frame it stays the same.");
+
+	ClassDB::bind_method(D_METHOD("event_for", "held"), &TWSwitchAction::event_for);
+	ClassDB::bind_method(D_METHOD("case_problems"), &TWSwitchAction::case_problems);
+	ClassDB::bind_method(
+			D_METHOD("_warn_switch", "m", "index", "which", "held", "matched"), &TWSwitchAction::_warn_switch);
+}
+
+} // namespace godot

@@ -1,0 +1,95 @@
+#include "design/kind.hpp"
+#include "design/warning.hpp"
+#include "design/wording.hpp"
+#include "toolbox/visits.hpp"
+
+namespace godot {
+
+class TWForEachAction : public TWMachineAction {
+	TW_KIND(TWForEachAction, TWMachineAction)
+
+public:
+	StringName list_variable = "list";
+	StringName store_item_in = "item";
+	StringName store_index_in;
+	StringName next_event = "Next";
+	StringName done_event = "Done";
+	StringName progress_variable = "for each step";
+	bool start_again_when_done = true;
+
+	String summary_default() const override { return vformat("Next of %s into %s", list_variable, store_item_in); }
+	bool uses_run_mode_default() const override { return false; }
+	bool finishes_as_it_starts_default() const override { return true; }
+
+	void _warn_for_each(Node *m, int32_t index, int32_t which, const Variant &held) const;
+};
+
+void TWForEachAction::_warn_for_each(Node *m, int32_t index, int32_t which, const Variant &held) const {
+	static constexpr Warning warnings[] = {
+		{ "For Each on {machine}: this machine has no variable called {list}, so there was nothing to walk through and it sent {event}. Pick the variable holding the list beside List Variable." },
+		{ "For Each on {machine}: {list} holds {held}, which is not a list, so there was nothing to walk through and it sent {event}. Fill it with the Array action, or make it an Array in the Variables tab." },
+	};
+	tell(warnings, which, m, index, { { "list", list_variable }, { "held", text_of(held) }, { "event", done_event } });
+}
+
+static Array list_to_walk(const Work<TWForEachAction> &walk) {
+	const StringName variable = walk->list_variable;
+	const Variant held = walk.machine->get_value(variable);
+	if (held.get_type() != Variant::ARRAY) {
+		walk->_warn_for_each(walk.machine, walk.index, walk.machine->has_value(variable) ? 1 : 0, held);
+		return Array();
+	}
+	return held;
+}
+
+static void take_next(Work<TWForEachAction> &walk) {
+	walk.finish();
+	const Array list = list_to_walk(walk);
+	const StringName progress = walk->progress_variable;
+	const int64_t place = steps_taken(walk.machine, progress);
+	if (place >= list.size()) {
+		if (walk->start_again_when_done) {
+			walk.machine->set_value(progress, 0);
+		}
+		if (walk.still_here()) {
+			walk.machine->send_event(walk->done_event);
+		}
+		return;
+	}
+	const Variant item = list[place];
+	walk.machine->set_value(walk->store_item_in, item);
+	if (!walk->store_index_in.is_empty()) {
+		walk.machine->set_value(walk->store_index_in, place);
+	}
+	walk.machine->set_value(progress, place + 1);
+	if (walk.still_here()) {
+		walk.machine->progress_made(walk.holder, list.size());
+		walk.machine->send_event(walk->next_event);
+	}
+}
+
+TW_DESCRIBE(TWForEachAction) {
+	kind.category("loop");
+	kind.help(
+			"Walk through a list one item at a time, such as every enemy in the room, every spawn point or every line of dialogue. Each time this state is reached it hands out the next item and sends the Next event. When the list runs out it sends Done instead. The usual shape is two states in a ring. This one has Next leading to the state that does the work, and that state's FINISHED leads back here. Done takes you out of the ring.");
+	kind.enter<take_next>();
+
+	kind.setting<&TWForEachAction::list_variable>("list_variable")
+			.help("The variable holding the list, as filled by the Array action.");
+	kind.setting<&TWForEachAction::store_item_in>("store_item_in")
+			.help("The variable the current item is put into, for the next state to use.");
+	kind.setting<&TWForEachAction::store_index_in>("store_index_in")
+			.help("The variable the item's place in the list is put into. Empty stores nothing.");
+	kind.setting<&TWForEachAction::next_event>("next_event")
+			.help("Sent when there was another item. Point a transition at the state that does the work.");
+	kind.setting<&TWForEachAction::done_event>("done_event").help("Sent when the list has run out.");
+	kind.setting<&TWForEachAction::progress_variable>("progress_variable")
+			.help("Where the count of how far through it is kept, so the walk survives leaving and coming back. Two For Each actions in one machine need different names here.");
+	kind.setting<&TWForEachAction::start_again_when_done>("start_again_when_done")
+			.help("Start again from the first item once the list has run out. Off leaves it finished until you reset the count yourself.");
+
+	ClassDB::bind_method(
+			D_METHOD("_warn_for_each", "m", "index", "which", "held"), &TWForEachAction::_warn_for_each);
+}
+
+} // namespace godot

@@ -1,0 +1,61 @@
+#include "design/kind.hpp"
+#include "design/readers.hpp"
+#include "toolbox/visits.hpp"
+
+namespace godot {
+
+class TWRepeatAction : public TWMachineAction {
+	TW_KIND(TWRepeatAction, TWMachineAction)
+
+public:
+	int64_t times = 3;
+	StringName times_variable;
+	StringName again_event = "Again";
+	StringName done_event = "Done";
+	StringName progress_variable = "repeat step";
+	bool start_again_when_done = true;
+
+	String summary_default() const override {
+		return vformat("Repeat %s times", times_variable.is_empty() ? String::num_int64(times) : String(times_variable));
+	}
+	bool uses_run_mode_default() const override { return false; }
+	bool finishes_as_it_starts_default() const override { return true; }
+};
+
+static void go_round(Work<TWRepeatAction> &loop) {
+	loop.finish();
+	const int64_t times = Variant(number_of(loop.machine, loop->times, loop->times_variable));
+	const StringName progress = loop->progress_variable;
+	const int64_t rounds = steps_taken(loop.machine, progress);
+	if (rounds < times) {
+		loop.machine->set_value(progress, rounds + 1);
+	} else if (loop->start_again_when_done) {
+		loop.machine->set_value(progress, 0);
+	}
+	if (!loop.still_here()) {
+		return;
+	}
+	if (rounds < times) {
+		loop.machine->progress_made(loop.holder, int32_t(MIN(times, int64_t(INT32_MAX))));
+	}
+	loop.machine->send_event(rounds < times ? loop->again_event : loop->done_event);
+}
+
+TW_DESCRIBE(TWRepeatAction) {
+	kind.category("loop");
+	kind.help(
+			"Do something a set number of times, such as fire three shots, spawn five coins or flash the screen twice. Each time this state is reached it sends Again, until it has been reached the given number of times, and then sends Done. The usual shape is two states in a ring. This one has Again leading to the state that does the work, and that state's FINISHED leads back here.");
+	kind.enter<go_round>();
+
+	kind.setting<&TWRepeatAction::times>("times").range("0,100,1,or_greater,hide_slider").help("How many times to go round.");
+	kind.setting<&TWRepeatAction::times_variable>("times_variable")
+			.help("Read the number of times from this variable instead.");
+	kind.setting<&TWRepeatAction::again_event>("again_event").help("Sent while there are goes left.");
+	kind.setting<&TWRepeatAction::done_event>("done_event").help("Sent once they are used up.");
+	kind.setting<&TWRepeatAction::progress_variable>("progress_variable")
+			.help("Where the count is kept, so it survives leaving and coming back. Two Repeat actions in one machine need different names here.");
+	kind.setting<&TWRepeatAction::start_again_when_done>("start_again_when_done")
+			.help("Start the count again once it is done, so the next visit repeats afresh.");
+}
+
+} // namespace godot

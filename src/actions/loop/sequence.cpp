@@ -1,0 +1,70 @@
+#include "design/kind.hpp"
+#include "design/warning.hpp"
+#include "toolbox/visits.hpp"
+
+namespace godot {
+
+class TWSequenceAction : public TWMachineAction {
+	TW_KIND(TWSequenceAction, TWMachineAction)
+
+public:
+	TypedArray<StringName> events;
+	bool loop = true;
+	StringName done_event = "Done";
+	StringName progress_variable = "sequence step";
+
+	String summary_default() const override { return vformat("Next of %d events in turn", events.size()); }
+	bool uses_run_mode_default() const override { return false; }
+	bool finishes_as_it_starts_default() const override { return true; }
+
+	void _warn_no_events(Node *m, int32_t index) const;
+};
+
+void TWSequenceAction::_warn_no_events(Node *m, int32_t index) const {
+	static constexpr Warning no_events = {
+		"Sequence on {machine} has no events in its list, so it sent nothing. Add them beside Events, in the order they are sent."
+	};
+	tell(no_events, m, index);
+}
+
+static void send_next(Work<TWSequenceAction> &sequence) {
+	sequence.finish();
+	const TypedArray<StringName> events = sequence->events;
+	if (events.is_empty()) {
+		sequence->_warn_no_events(sequence.machine, sequence.index);
+		return;
+	}
+	const StringName progress = sequence->progress_variable;
+	int64_t place = steps_taken(sequence.machine, progress);
+	if (place >= events.size()) {
+		if (!sequence->loop) {
+			sequence.machine->send_event(sequence->done_event);
+			return;
+		}
+		place = 0;
+	}
+	const StringName event = events[place];
+	sequence.machine->set_value(progress, place + 1);
+	if (sequence.still_here()) {
+		sequence.machine->progress_made(sequence.holder, events.size());
+		sequence.machine->send_event(event);
+	}
+}
+
+TW_DESCRIBE(TWSequenceAction) {
+	kind.category("loop");
+	kind.help("Send a different event each time this state is reached, working down a list in order. Think of a boss with three attacks in turn, a tutorial with steps, or a lift that visits its floors in order.");
+	kind.enter<send_next>();
+
+	kind.setting<&TWSequenceAction::events>("events").help("The events sent, one per visit, in this order.");
+	kind.setting<&TWSequenceAction::loop>("loop").help(
+			"Go back to the first event after the last one. Off, it stops at the last.");
+	kind.setting<&TWSequenceAction::done_event>("done_event")
+			.help("Sent once the list is used up, when Loop is off.");
+	kind.setting<&TWSequenceAction::progress_variable>("progress_variable")
+			.help("Where the place in the list is kept, so it survives leaving and coming back. Two Sequence actions in one machine need different names here.");
+
+	ClassDB::bind_method(D_METHOD("_warn_no_events", "m", "index"), &TWSequenceAction::_warn_no_events);
+}
+
+} // namespace godot

@@ -1,0 +1,73 @@
+#include "design/kind.hpp"
+#include "design/name.hpp"
+#include "design/values.hpp"
+#include "design/warning.hpp"
+
+namespace godot {
+
+class TWCancelDelayedEventsAction : public TWMachineAction {
+	TW_KIND(TWCancelDelayedEventsAction, TWMachineAction)
+
+public:
+	TW_ENUM(Which, ALL, ONE_EVENT)
+
+	Which which = ALL;
+	StringName event_name;
+
+	String summary_default() const override;
+	bool uses_run_mode_default() const override { return false; }
+	bool finishes_as_it_starts_default() const override { return true; }
+	bool works_after_finishing_default() const override { return false; }
+	// It names an event only to keep it from being sent.
+	PackedStringArray events_sent_default() const override { return PackedStringArray(); }
+
+	void _warn_cancel(Node *m, int32_t index) const;
+};
+
+String TWCancelDelayedEventsAction::summary_default() const {
+	return which == ONE_EVENT ? vformat("Cancel %s if it is still waiting to be sent", event_name)
+							  : String("Cancel every event still waiting to be sent");
+}
+
+void TWCancelDelayedEventsAction::_warn_cancel(Node *m, int32_t index) const {
+	static constexpr Warning no_event = {
+		"Cancel Delayed Events on {machine} has no event to call off. Pick one under Event Name, or choose All."
+	};
+	tell(no_event, m, index);
+}
+
+static void cancel(Work<TWCancelDelayedEventsAction> &canceller) {
+	canceller.finish();
+	const bool only_one = canceller->which == TWCancelDelayedEventsAction::ONE_EVENT;
+	const StringName wanted = only_one ? canceller->event_name : StringName();
+	if (only_one && wanted.is_empty()) {
+		canceller->_warn_cancel(canceller.machine, canceller.index);
+		return;
+	}
+	// Other kinds wait too, and go on waiting.
+	canceller.machine->cancel_timeouts(late_call(canceller.machine, "Cancel Delayed Events: which",
+			[wanted](TWMachineBase *, const LateArguments &arguments) {
+				const Object *action = object_in(arguments[0]);
+				return action && action->is_class("TWSendEventAction") &&
+						(wanted.is_empty() || StringName(action->get(TW_NAME("event_name"))) == wanted);
+			}));
+}
+
+TW_DESCRIBE(TWCancelDelayedEventsAction) {
+	kind.category("machine");
+	kind.help(
+			"Call off events this machine's Send Event actions are still waiting to send after a Delay. Examples are a bomb's BOOM when the fuse is cut, a guard's GIVE_UP when the player is seen again before the search runs out, and a hint that should not pop up once the puzzle is solved.\n"
+			"Leaving the state that sent them calls them off as well. This is for calling them off while that state is still running. It reaches every state this machine is running, so a Send Event in a parent state, or in a parallel state beside this one, is called off too. A Send Event whose event is called off has nothing left to wait for, so it counts as finished and its state can still finish.");
+	kind.enter<cancel>();
+
+	kind.setting<&TWCancelDelayedEventsAction::which, &TWCancelDelayedEventsAction::notify_property_list_changed>(
+				"which")
+			.help("Call off every waiting event, or only one of them.");
+	kind.setting<&TWCancelDelayedEventsAction::event_name>("event_name")
+			.shown_when([](const TWCancelDelayedEventsAction &canceller) { return canceller.which == ONE_EVENT; })
+			.help("With One Event, the event to call off, as the Send Event names it.");
+
+	ClassDB::bind_method(D_METHOD("_warn_cancel", "m", "index"), &TWCancelDelayedEventsAction::_warn_cancel);
+}
+
+} // namespace godot

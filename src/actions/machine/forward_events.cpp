@@ -1,0 +1,142 @@
+#include "design/addon_script.hpp"
+#include "design/kind.hpp"
+#include "design/warning.hpp"
+#include "design/wording.hpp"
+#include "machine/machine.hpp"
+
+#include <memory>
+
+namespace godot {
+
+class TWForwardEventsAction : public TWMachineAction {
+	TW_KIND(TWForwardEventsAction, TWMachineAction)
+
+public:
+	TW_ENUM(Which, EVERY_EVENT, ONLY_THESE, ALL_BUT_THESE)
+
+	NodePath machine_path;
+	Which which = EVERY_EVENT;
+	TypedArray<StringName> events;
+	bool set_as_handled = false;
+
+	String summary_default() const override;
+	bool uses_run_mode_default() const override { return false; }
+	bool finishes_as_it_starts_default() const override { return true; }
+	bool works_after_finishing_default() const override { return false; }
+	// It sends nothing of its own.
+	PackedStringArray events_sent_default() const override { return PackedStringArray(); }
+
+	bool passes_on(const StringName &event) const {
+		return which == EVERY_EVENT || events.has(event) == (which == ONLY_THESE);
+	}
+	void _warn_forward(Node *m, int32_t index, int32_t which_warning, const StringName &event_name) const;
+};
+
+String TWForwardEventsAction::summary_default() const {
+	if (machine_path.is_empty()) {
+		return "Pick the machine that gets the events";
+	}
+	const String target = name_in_line(machine_path);
+	const String tail = set_as_handled ? ", not acting on them here" : "";
+	PackedStringArray names;
+	for (int64_t i = 0; i < events.size(); i++) {
+		if (!String(events[i]).is_empty()) {
+			names.push_back(events[i]);
+		}
+	}
+	if (which == EVERY_EVENT || (which == ALL_BUT_THESE && names.is_empty())) {
+		return vformat("Forward every event to %s%s", target, tail);
+	}
+	if (names.is_empty()) {
+		return vformat("Pick the events to forward to %s", target);
+	}
+	return vformat(which == ONLY_THESE ? "Forward %s to %s%s" : "Forward every event but %s to %s%s",
+			String(", ").join(names), target, tail);
+}
+
+void TWForwardEventsAction::_warn_forward(
+		Node *m, int32_t index, int32_t which_warning, const StringName &event_name) const {
+	static constexpr Warning no_machine = {
+		"Forward Events on {machine} has no machine to pass events on to, so nothing is passed on. Pick one under Machine."
+	};
+	static constexpr Warning not_a_machine = {
+		"Forward Events on {machine}: Machine points at no machine, so {event} was not passed on. Pick a Machine, or a node with one under it."
+	};
+	static constexpr Warning itself = {
+		"Forward Events on {machine}: Machine is this machine itself, so there is nowhere to pass {event} on to. Pick another machine."
+	};
+	if (which_warning == 0) {
+		tell(no_machine, m, index);
+	} else {
+		warn_once_for(m, vformat("forward:%d", get_instance_id()),
+				filled(which_warning == 1 ? not_a_machine : itself, m, { { "event", event_name } }));
+	}
+}
+
+// Answers whether the event is kept from the machine that got it.
+static bool pass_on(Work<TWForwardEventsAction> &forwarder, const StringName &event, const Variant &data) {
+	const TWMachine *here = forwarder.machine->as_machine_node();
+	TWMachine *other =
+			here && !forwarder->machine_path.is_empty() ? TWMachine::machine_of_or_above(here->node_at(forwarder->machine_path)) : nullptr;
+	if (!other || other == forwarder.machine) {
+		forwarder->_warn_forward(forwarder.machine, -1, other ? 2 : 1, event);
+		return false;
+	}
+	const bool is_handled = forwarder->set_as_handled;
+	other->take_forwarded_event(event, data);
+	return is_handled;
+}
+
+static void start(Work<TWForwardEventsAction> &forwarder) {
+	if (forwarder->machine_path.is_empty()) {
+		forwarder->_warn_forward(forwarder.machine, forwarder.index, 0, StringName());
+	} else {
+		// An event that comes back while it is passed on stays here, or two machines could hand it round for ever.
+		const std::shared_ptr<bool> is_busy = std::make_shared<bool>(false);
+		const Callable offer = forwarder.later("Forward Events: pass on",
+				[is_busy](Work<TWForwardEventsAction> &late, const LateArguments &arguments) {
+					const StringName event = arguments[0];
+					if (*is_busy || !late->passes_on(event)) {
+						return false;
+					}
+					*is_busy = true;
+					const bool is_handled = pass_on(late, event, arguments[1]);
+					*is_busy = false;
+					return is_handled;
+				});
+		forwarder.memory()["forwarder"] = offer;
+		forwarder.machine->add_forwarder(offer);
+	}
+	forwarder.finish();
+}
+
+static void stop(Work<TWForwardEventsAction> &forwarder) {
+	const Variant offer = forwarder.memory().get("forwarder", Variant());
+	if (offer.get_type() == Variant::CALLABLE) {
+		forwarder.machine->remove_forwarder(offer);
+	}
+}
+
+TW_DESCRIBE(TWForwardEventsAction) {
+	kind.category("machine");
+	kind.help(
+			"While this state runs, pass the events this machine gets on to another machine as well. A player sitting in a car hands HIT and REPAIRED to the car's machine. A turret's control desk passes FIRE to the turret it works, and a menu hands the key presses it gets to whichever panel is open. Every event can go, or only the ones listed. An event passed on carries whatever it carried.\n"
+			"FINISHED is never passed on, because it belongs to the state it is sent in. With Set As Handled on, this machine does not act on the events it passes on, so the other machine has them to itself.");
+	kind.enter<start>();
+	kind.exit<stop>();
+
+	kind.setting<&TWForwardEventsAction::machine_path>("machine_path")
+			.help("The machine that gets the events. It can be a Machine node, a node with one under it, or a node inside something with a machine, such as an enemy's hurtbox.");
+	kind.setting<&TWForwardEventsAction::which, &TWForwardEventsAction::notify_property_list_changed>("which")
+			.help("Which events go, whether every one, only the ones listed, or all but those.");
+	kind.setting<&TWForwardEventsAction::events>("events")
+			.shown_when([](const TWForwardEventsAction &forwarder) { return forwarder.which != EVERY_EVENT; })
+			.help("The events to pass on, or to keep back, as the setting above says.");
+	kind.setting<&TWForwardEventsAction::set_as_handled>("set_as_handled")
+			.help("Pass them on only. This machine does not act on the events it passes on, so its own transitions waiting for them do nothing while this state runs. Off, both machines act on them.");
+
+	ClassDB::bind_method(D_METHOD("_warn_forward", "m", "index", "which_warning", "event_name"),
+			&TWForwardEventsAction::_warn_forward);
+}
+
+} // namespace godot

@@ -1,6 +1,6 @@
 #include <physics/body_state.hpp>
 
-#include <physics/bind.hpp>
+#include <core/bind.hpp>
 #include <physics/convert.hpp>
 #include <physics/kernel/space.hpp>
 

@@ -1,6 +1,6 @@
 #include <physics/collision_object.hpp>
 
-#include <physics/bind.hpp>
+#include <core/bind.hpp>
 #include <physics/convert.hpp>
 #include <physics/kernel/space.hpp>
 

@@ -1,6 +1,6 @@
 #include <physics/collision_shape.hpp>
 
-#include <physics/bind.hpp>
+#include <core/bind.hpp>
 
 #include <godot_cpp/classes/collision_object2d.hpp>
 #include <godot_cpp/classes/collision_object3d.hpp>
@@ -149,7 +149,7 @@ std::vector<Ref<Shape2D>> CollisionPolygon2D::get_shapes() const {
 }
 
 void CollisionPolygon2D::_bind_methods() {
-	physics::Binder<CollisionPolygon2D>().property(
+	Binder<CollisionPolygon2D>().property(
 			"polygon", &CollisionPolygon2D::set_polygon, &CollisionPolygon2D::get_polygon);
 	bind<CollisionPolygon2D>();
 }
@@ -181,9 +181,9 @@ std::vector<Ref<Shape3D>> CollisionPolygon3D::get_shapes() const {
 }
 
 void CollisionPolygon3D::_bind_methods() {
-	physics::Binder<CollisionPolygon3D>().property(
+	Binder<CollisionPolygon3D>().property(
 			"depth", &CollisionPolygon3D::set_depth, &CollisionPolygon3D::get_depth);
-	physics::Binder<CollisionPolygon3D>().property(
+	Binder<CollisionPolygon3D>().property(
 			"polygon", &CollisionPolygon3D::set_polygon, &CollisionPolygon3D::get_polygon);
 	bind<CollisionPolygon3D>();
 }

@@ -1,6 +1,6 @@
 #include <physics/kinematic_collision.hpp>
 
-#include <physics/bind.hpp>
+#include <core/bind.hpp>
 
 #include <godot_cpp/classes/kinematic_collision2d.hpp>
 #include <godot_cpp/classes/kinematic_collision3d.hpp>

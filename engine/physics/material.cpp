@@ -1,6 +1,6 @@
 #include <physics/material.hpp>
 
-#include <physics/bind.hpp>
+#include <core/bind.hpp>
 #include <physics/kernel/collider.hpp>
 
 #include <algorithm>
@@ -69,7 +69,7 @@ void PhysicsMaterial::set_absorbent(bool p_absorbent) {
 }
 
 void PhysicsMaterial::_bind_methods() {
-	physics::Binder<PhysicsMaterial> bind;
+	Binder<PhysicsMaterial> bind;
 	bind.property("friction", &PhysicsMaterial::set_friction, &PhysicsMaterial::get_friction, PROPERTY_HINT_RANGE,
 			"0,1,0.01,or_greater");
 	bind.property("rough", "set_rough", &PhysicsMaterial::set_rough, "is_rough", &PhysicsMaterial::is_rough);

@@ -1,6 +1,6 @@
 #include <physics/rigid_body.hpp>
 
-#include <physics/bind.hpp>
+#include <core/bind.hpp>
 #include <physics/convert.hpp>
 #include <physics/kernel/collider.hpp>
 

@@ -1,6 +1,6 @@
 #include <physics/server.hpp>
 
-#include <physics/bind.hpp>
+#include <core/bind.hpp>
 #include <physics/body_state.hpp>
 #include <physics/convert.hpp>
 #include <physics/kernel/collider.hpp>

@@ -1,4 +1,4 @@
-#include <physics/bind.hpp>
+#include <core/bind.hpp>
 #include <physics/kernel/collider.hpp>
 
 #include <godot_cpp/classes/box_shape3d.hpp>
@@ -16,7 +16,6 @@
 
 namespace godot {
 
-using physics::Binder;
 using physics::Form;
 
 void physics::ShapeResource::remove_user(Collider *p_user) {

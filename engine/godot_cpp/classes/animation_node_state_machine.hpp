@@ -1,0 +1,53 @@
+#pragma once
+
+#include <godot_cpp/classes/animation_node_state_machine_transition.hpp>
+#include <godot_cpp/classes/animation_root_node.hpp>
+#include <godot_cpp/variant/array.hpp>
+#include <godot_cpp/variant/vector2.hpp>
+
+#include <vector>
+
+namespace godot {
+
+class AnimationNodeStateMachine : public AnimationRootNode {
+	GDCLASS(AnimationNodeStateMachine, AnimationRootNode)
+
+public:
+	struct Transition {
+		StringName from;
+		StringName to;
+		Ref<AnimationNodeStateMachineTransition> how;
+	};
+
+private:
+	// Start and End have no node.
+	struct State {
+		Ref<AnimationNode> node;
+		Vector2 position;
+	};
+
+	HashMap<StringName, State> states;
+	std::vector<Transition> transitions;
+
+	void set_transitions(const Array &p_transitions);
+	Array get_transitions_as_saved() const;
+
+protected:
+	static void _bind_methods();
+	bool _set(const StringName &p_name, const Variant &p_value);
+	bool _get(const StringName &p_name, Variant &r_value) const;
+	void _get_property_list(List<PropertyInfo> *p_list) const;
+
+public:
+	// Its own states only, not those of machines inside it.
+	bool has_node(const StringName &p_name) const { return states.has(p_name); }
+	Ref<AnimationNode> get_node(const StringName &p_name) const;
+
+	void collect_parameters(const String &p_path, std::vector<Parameter> &r_parameters) const override;
+	Vector2 get_node_position(const StringName &p_name) const;
+	const std::vector<Transition> &get_transitions() const { return transitions; }
+
+	AnimationNodeStateMachine();
+};
+
+} // namespace godot

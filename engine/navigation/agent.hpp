@@ -1,0 +1,59 @@
+#pragma once
+
+#include <navigation/dimension.hpp>
+
+#include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/variant/rid.hpp>
+
+namespace godot::navigation {
+
+// Leads the node above it along a path.
+template <class D>
+class Agent : public Node {
+	using Vector = typename D::Vector;
+
+	Vector target_position;
+	Vector velocity;
+	float path_desired_distance = D::DIMENSIONS == 2 ? 20.0f : 1.0f;
+	float target_desired_distance = D::DIMENSIONS == 2 ? 10.0f : 1.0f;
+	float path_max_distance = D::DIMENSIONS == 2 ? 100.0f : 5.0f;
+	float path_height_offset = 0.0;
+	uint32_t navigation_layers = 1;
+
+	typename D::Points path;
+	int32_t next = 0;
+	uint32_t map_iteration = 0;
+	bool has_target = false;
+	bool last_point_reached = false;
+	bool target_reached = false;
+	bool finished = true;
+
+	typename D::Node *get_body() const;
+	Vector get_path_point(int32_t p_index) const;
+	bool is_lost(const Vector &p_from) const;
+	void update_path();
+	void finish();
+	void reach_points(const Vector &p_from);
+	bool is_end_at_target() const;
+
+protected:
+	template <class T>
+	static void bind();
+	void notified(int p_what);
+
+public:
+	// Each time the path is looked for anew.
+	void set_target_position(const Vector &p_position);
+	Vector get_target_position() const { return target_position; }
+	void set_navigation_layers(uint32_t p_navigation_layers);
+	uint32_t get_navigation_layers() const { return navigation_layers; }
+	RID get_navigation_map() const;
+
+	// To be asked every physics frame: it goes on to the next point once this one is near.
+	Vector get_next_path_position();
+	// Also where a path ends short of a target that can't be reached.
+	bool is_navigation_finished();
+	bool is_target_reachable();
+};
+
+} // namespace godot::navigation

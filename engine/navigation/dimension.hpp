@@ -1,0 +1,43 @@
+#pragma once
+
+#include <godot_cpp/variant/packed_vector2_array.hpp>
+#include <godot_cpp/variant/packed_vector3_array.hpp>
+#include <godot_cpp/variant/vector2.hpp>
+#include <godot_cpp/variant/vector3.hpp>
+
+namespace godot {
+
+class NavigationMesh;
+class NavigationPolygon;
+class Node2D;
+class Node3D;
+
+} // namespace godot
+
+// What 2D and 3D share is written once, as a template over one of these two. A map's ground is always solid, with y
+// going up; a flat one lies at the height 0.
+namespace godot::navigation {
+
+struct In2D {
+	using Vector = Vector2;
+	using Points = PackedVector2Array;
+	using Node = Node2D;
+	using Mesh = NavigationPolygon;
+
+	static constexpr int DIMENSIONS = 2;
+	static Vector3 to_ground(const Vector2 &p_point) { return Vector3(p_point.x, 0, p_point.y); }
+	static Vector2 from_ground(const Vector3 &p_point) { return Vector2(p_point.x, p_point.z); }
+};
+
+struct In3D {
+	using Vector = Vector3;
+	using Points = PackedVector3Array;
+	using Node = Node3D;
+	using Mesh = NavigationMesh;
+
+	static constexpr int DIMENSIONS = 3;
+	static Vector3 to_ground(const Vector3 &p_point) { return p_point; }
+	static Vector3 from_ground(const Vector3 &p_point) { return p_point; }
+};
+
+} // namespace godot::navigation

@@ -1,0 +1,84 @@
+#pragma once
+
+#include <godot_cpp/variant/rid.hpp>
+#include <godot_cpp/variant/vector3.hpp>
+
+#include <cstdint>
+#include <vector>
+
+namespace godot::navigation {
+
+class Region;
+
+// A piece of ground with straight sides, which bulges nowhere inwards.
+struct Polygon {
+	// The way to a neighbour, through a part of one side.
+	struct Door {
+		int to;
+		Vector3 left;
+		Vector3 right;
+	};
+
+	std::vector<Vector3> corners;
+	const Region *region = nullptr;
+	std::vector<Door> doors;
+};
+
+class Region {
+public:
+	RID rid;
+	uint32_t layers = 1;
+	float enter_cost = 0.0;
+	float travel_cost = 1.0;
+
+	virtual void collect(std::vector<Polygon> &r_polygons) const = 0;
+
+	Region();
+	virtual ~Region() = default;
+};
+
+// Where one can walk in a world. Changes count from the next physics frame on.
+class Map {
+	RID rid;
+	// How far apart two points or two sides may lie and still be joined.
+	float cell;
+	float margin;
+	std::vector<Region *> regions;
+	std::vector<Polygon> polygons;
+	uint32_t iteration = 0;
+	bool stale = true;
+
+	struct Place {
+		int polygon = -1;
+		Vector3 point;
+	};
+	Place find_place(const Vector3 &p_point, uint32_t p_layers) const;
+	std::vector<Vector3> pull_tight(
+			const std::vector<int> &p_doors, int p_first, const Vector3 &p_from, const Vector3 &p_to) const;
+	void join(int p_a, int p_b);
+
+public:
+	static Map *find(const RID &p_rid);
+	static void update_all();
+
+	RID get_rid() const { return rid; }
+	// 0 until it was made for the first time.
+	uint32_t get_iteration() const { return iteration; }
+	const std::vector<Region *> &get_regions() const { return regions; }
+
+	void add(Region *p_region);
+	void remove(Region *p_region);
+	void region_changed() { stale = true; }
+	void update();
+
+	// From the ground nearest to the start to the ground nearest to the goal, or to where one comes closest to it.
+	std::vector<Vector3> get_path(const Vector3 &p_from, const Vector3 &p_to, bool p_optimize, uint32_t p_layers) const;
+	Vector3 get_closest_point(const Vector3 &p_point) const;
+
+	Map(float p_cell, float p_margin);
+	~Map();
+	Map(const Map &) = delete;
+	void operator=(const Map &) = delete;
+};
+
+} // namespace godot::navigation

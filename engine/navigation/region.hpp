@@ -1,0 +1,42 @@
+#pragma once
+
+#include <navigation/dimension.hpp>
+#include <navigation/map.hpp>
+
+#include <godot_cpp/classes/ref.hpp>
+
+namespace godot::navigation {
+
+// Brings the polygons of its mesh into the world's map.
+template <class D>
+class RegionNode : public D::Node, Region {
+	Ref<typename D::Mesh> mesh;
+	Map *map = nullptr;
+	bool enabled = true;
+
+	void collect(std::vector<Polygon> &r_polygons) const override;
+	void join_or_leave();
+	void changed();
+
+protected:
+	template <class T>
+	static void bind(const char *p_mesh_name);
+	void notified(int p_what);
+
+	~RegionNode() override;
+
+public:
+	void set_mesh(const Ref<typename D::Mesh> &p_mesh);
+	Ref<typename D::Mesh> get_mesh() const { return mesh; }
+	void set_enabled(bool p_enabled);
+	bool is_enabled() const { return enabled; }
+	void set_navigation_layers(uint32_t p_navigation_layers);
+	uint32_t get_navigation_layers() const { return layers; }
+	void set_enter_cost(float p_enter_cost);
+	float get_enter_cost() const { return enter_cost; }
+	void set_travel_cost(float p_travel_cost);
+	float get_travel_cost() const { return travel_cost; }
+	RID get_rid() const { return rid; }
+};
+
+} // namespace godot::navigation

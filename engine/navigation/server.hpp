@@ -1,0 +1,27 @@
+#pragma once
+
+#include <navigation/dimension.hpp>
+
+#include <godot_cpp/classes/object.hpp>
+#include <godot_cpp/variant/rid.hpp>
+#include <godot_cpp/variant/typed_array.hpp>
+
+namespace godot::navigation {
+
+// Maps by their RID.
+template <class D>
+class Server : public Object {
+protected:
+	template <class T>
+	static void bind();
+
+public:
+	// Empty when there is no ground; else it ends as near to the goal as one gets.
+	typename D::Points map_get_path(const RID &p_map, const typename D::Vector &p_origin,
+			const typename D::Vector &p_destination, bool p_optimize, uint32_t p_navigation_layers = 1);
+	typename D::Vector map_get_closest_point(const RID &p_map, const typename D::Vector &p_to_point) const;
+	uint32_t map_get_iteration_id(const RID &p_map) const;
+	TypedArray<RID> map_get_regions(const RID &p_map) const;
+};
+
+} // namespace godot::navigation

@@ -14,43 +14,54 @@ void NodeList::remove(uint32_t &r_place) {
 		return;
 	}
 	entries[r_place].node = nullptr;
-	r_place = NOWHERE;
+	first_hole = std::min(first_hole, size_t(r_place));
 	holes++;
+	r_place = NOWHERE;
 }
 
 void NodeList::settle() {
-	if (walkers > 0 || (holes == 0 && ordered == entries.size())) {
+	if (walkers > 0 || is_settled()) {
 		return;
 	}
+	// Places further in front stay as they are written down.
+	size_t changed = entries.size();
 	if (holes > 0) {
 		const auto is_hole = [](const Entry &entry) { return !entry.node; };
-		const size_t holes_in_front = std::count_if(entries.begin(), entries.begin() + ordered, is_hole);
-		entries.erase(std::remove_if(entries.begin(), entries.end(), is_hole), entries.end());
-		ordered -= holes_in_front;
+		const auto hole = entries.begin() + first_hole;
+		const size_t holes_in_order =
+				first_hole < ordered ? std::count_if(hole, entries.begin() + ordered, is_hole) : 0;
+		entries.erase(std::remove_if(hole, entries.end(), is_hole), entries.end());
+		changed = first_hole;
+		ordered -= holes_in_order;
 		holes = 0;
+		first_hole = SIZE_MAX;
 	}
-	put_in_order(entries);
-	ordered = entries.size();
-	for (size_t i = 0; i < entries.size(); i++) {
+	changed = std::min(changed, put_in_order());
+	for (size_t i = changed; i < entries.size(); i++) {
 		*entries[i].place = uint32_t(i);
 	}
 }
 
-// Most who join belong near the end, so only what stands behind the first of them is moved.
-void NodeList::put_in_order(std::vector<Entry> &r_entries) const {
+// Few join at a time: each looks for its place, and the others move up in one go.
+size_t NodeList::put_in_order() {
 	const auto is_before = [this](const Entry &a, const Entry &b) { return before(a.node, b.node); };
-	const auto joined = r_entries.begin() + ordered;
-	if (joined == r_entries.end()) {
-		return;
+	std::vector<Entry> joined(entries.begin() + ordered, entries.end());
+	std::sort(joined.begin(), joined.end(), is_before);
+	auto left = entries.begin() + ordered;
+	auto free = entries.end();
+	for (size_t i = joined.size(); i-- > 0;) {
+		const auto place = std::upper_bound(entries.begin(), left, joined[i], is_before);
+		free = std::move_backward(place, left, free);
+		*--free = joined[i];
+		left = place;
 	}
-	std::sort(joined, r_entries.end(), is_before);
-	const auto from = std::upper_bound(r_entries.begin(), joined, *joined, is_before);
-	std::inplace_merge(from, joined, r_entries.end(), is_before);
+	ordered = entries.size();
+	return size_t(left - entries.begin());
 }
 
 Node *NodeList::first() {
 	settle();
-	if (holes == 0 && ordered == entries.size()) {
+	if (is_settled()) {
 		return entries.empty() ? nullptr : entries.front().node;
 	}
 	const std::vector<Node *> nodes = snapshot();
@@ -61,7 +72,7 @@ std::vector<Node *> NodeList::snapshot() {
 	settle();
 	std::vector<Node *> nodes;
 	nodes.reserve(size());
-	if (holes == 0 && ordered == entries.size()) {
+	if (is_settled()) {
 		for (const Entry &entry : entries) {
 			nodes.push_back(entry.node);
 		}

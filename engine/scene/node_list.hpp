@@ -53,12 +53,15 @@ private:
 	Before before;
 	std::vector<Entry> entries;
 	size_t holes = 0;
+	size_t first_hole = SIZE_MAX;
 	// So many entries from the front are in order among themselves.
 	size_t ordered = 0;
 	int walkers = 0;
 
+	bool is_settled() const { return holes == 0 && ordered == entries.size(); }
 	void settle();
-	void put_in_order(std::vector<Entry> &r_entries) const;
+	// Tells from where on entries have moved.
+	size_t put_in_order();
 };
 
 } // namespace godot

@@ -274,8 +274,14 @@ private:
 		uint32_t place = NodeList::NOWHERE;
 	};
 
-	StringName name;
+	// What every frame asks of every node stands together.
 	SceneTree *tree = nullptr;
+	// The nearest node upwards, itself included, whose mode isn't "inherit".
+	Node *process_owner = nullptr;
+	ProcessMode process_mode = PROCESS_MODE_INHERIT;
+	uint16_t wants = 0;
+
+	StringName name;
 	Viewport *viewport = nullptr;
 	Node *parent = nullptr;
 	Node *owner = nullptr;
@@ -298,14 +304,10 @@ private:
 	String scene_file_path;
 	bool editable_instance = false;
 
-	// The nearest node upwards, itself included, whose mode isn't "inherit".
-	Node *process_owner = nullptr;
-	ProcessMode process_mode = PROCESS_MODE_INHERIT;
 	int32_t process_priority = 0;
 	int32_t physics_process_priority = 0;
 	uint32_t places[TURN_MAX] = { NodeList::NOWHERE, NodeList::NOWHERE, NodeList::NOWHERE, NodeList::NOWHERE,
 		NodeList::NOWHERE, NodeList::NOWHERE };
-	uint16_t wants = 0;
 	PhysicsInterpolationMode physics_interpolation_mode = PHYSICS_INTERPOLATION_MODE_INHERIT;
 
 	// Above 0 while the children are walked, so that none may come or go.

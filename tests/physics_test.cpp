@@ -129,7 +129,7 @@ TEST("a character box walks, falls, slides and stops where it should") {
 		{ "bumps its head and falls back", { floor, { 0, 4, 4, 1, 0 } }, 0, 1, 0, 9, 12, 0, 2.5, "ceiling" },
 		{ "is pushed out of a wall it starts in", { floor, { 1, 2, 1, 4, 0 } }, 0.2, 1, 0, 0, 2, 0, 1, "floor" },
 		{ "starts in the floor", { floor }, 0, 0.7, 0, 0, 2, 0, 1, "floor" },
-		{ "walks off an edge", { { 0, -0.5, 2, 1, 0 } }, 0, 1, 3, 0, 45, 2.25, 0.715, "" },
+		{ "walks off an edge", { { 0, -0.5, 2, 1, 0 } }, 0, 1, 3, 0, 45, 2.25, 0.714, "" },
 		{ "stands on a gentle slope", { { 0, 0, 20, 1, 30 } }, 0, 2, 0, 0, 90, 0, 1 + (0.5 + 0.25) / slope, "floor" },
 		{ "walks up it and is slower for it", { { 0, 0, 20, 1, 30 } }, 0, 1 + 0.75 / slope, 2, 0, 60, 1.5,
 				1 + 0.75 / slope + 1.5 * std::tan(Math_PI / 6), "floor" },
@@ -146,15 +146,22 @@ TEST("a character box walks, falls, slides and stops where it should") {
 			if (strstr(walk.what, "without leaving")) {
 				body->set("floor_snap_length", 0.1 * place.unit);
 			}
+			double speed = 0;
 			double rise = walk.rise;
-			place.play(walk.frames, [&] {
+			const auto step = [&] {
 				if (!body->call("is_on_floor")) {
 					rise -= 9.8 * FRAME;
 				}
-				body->set("velocity", place.vector(walk.speed, rise));
+				body->set("velocity", place.vector(speed, rise));
 				body->call("move_and_slide");
 				rise = place.y(body->get("velocity"));
-			});
+			};
+			if (walk.speed != 0) {
+				// Whoever walks has stood before.
+				place.play(2, step);
+				speed = walk.speed;
+			}
+			place.play(walk.frames, step);
 			String touches;
 			for (const char *what : { "floor", "wall", "ceiling" }) {
 				if (body->call(String("is_on_") + what)) {

@@ -20,9 +20,7 @@ typename D::BodyState *BodyState<D>::of(Collider &p_body) {
 
 template <class D>
 void BodyState<D>::set_transform(const typename D::Transform &p_transform) {
-	btMatrix3x3 stretch;
-	const btTransform place = to_place(p_transform, stretch);
-	collider.set_place(place, stretch);
+	collider.set_place(to_map(p_transform));
 }
 
 template <class D>

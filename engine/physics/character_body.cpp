@@ -16,6 +16,14 @@ namespace physics {
 // A slope exactly at the limit is still a floor.
 static constexpr float ANGLE_SLACK = 0.01f;
 
+static Vector2 &origin_of(Transform2D &p_transform) {
+	return p_transform.columns[2];
+}
+
+static Vector3 &origin_of(Transform3D &p_transform) {
+	return p_transform.origin;
+}
+
 template <class D>
 CharacterBody<D>::CharacterBody() {
 	this->set_body_mode(Collider::KINEMATIC);
@@ -28,20 +36,13 @@ CharacterBody<D>::~CharacterBody() = default;
 
 template <class D>
 Motion<D> CharacterBody<D>::go(const Vector &p_motion, bool p_keeps_course, const RID &p_ignored) {
-	const Motion<D> result = this->try_motion(this->get_global_transform(), p_motion,
-			{ safe_margin, true, p_keeps_course, Motion<D>::MOST_HITS, p_ignored });
-	if (result.travel != Vector()) {
-		this->set_global_position(this->get_global_position() + result.travel);
-	}
+	const Motion<D> result =
+			this->try_motion(here, p_motion, { safe_margin, true, p_keeps_course, Motion<D>::MOST_HITS, p_ignored });
+	origin_of(here) += result.travel;
 	if (result.hit_count > 0) {
 		collisions.push_back(result);
 	}
 	return result;
-}
-
-template <class D>
-void CharacterBody<D>::take_back(const Vector &p_travel) {
-	this->set_global_position(this->get_global_position() - p_travel);
 }
 
 template <class D>
@@ -73,27 +74,28 @@ typename CharacterBody<D>::Surfaces CharacterBody<D>::look_at_hits(const Motion<
 }
 
 template <class D>
-typename D::Vector CharacterBody<D>::get_carrying_velocity() const {
+typename D::Vector CharacterBody<D>::get_carrying_velocity() {
 	const Collider *floor = on_floor ? Collider::find(platform) : nullptr;
 	if (!floor || !floor->get_space()) {
 		return Vector();
 	}
-	return from_metres<D>(floor->get_velocity_at(to_metres(this->get_global_position())));
+	return from_metres<D>(floor->get_velocity_at(to_metres(origin_of(here))));
 }
 
 template <class D>
 void CharacterBody<D>::snap_to_floor() {
 	const float length = std::max(floor_snap_length, safe_margin);
-	const Motion<D> result = this->try_motion(
-			this->get_global_transform(), up_direction * -length, { safe_margin, true, true, Motion<D>::MOST_HITS });
+	const Motion<D> result =
+			this->try_motion(here, up_direction * -length, { safe_margin, true, true, Motion<D>::MOST_HITS });
 	for (int i = 0; i < result.hit_count; i++) {
 		if (result.hits[i].normal.dot(up_direction) < std::cos(floor_max_angle + ANGLE_SLACK)) {
 			continue;
 		}
 		land_on(result.hits[i]);
-		// Within the margin it stands already.
+		// Within the margin it stands already. Otherwise it comes to stand right there, where nothing pushes it.
 		if (result.travel.length() > safe_margin) {
-			take_back(up_direction * -result.travel.dot(up_direction));
+			const real_t lift = safe_margin / floor_normal.dot(up_direction);
+			origin_of(here) += up_direction * (result.travel.dot(up_direction) + lift);
 		}
 		return;
 	}
@@ -119,7 +121,7 @@ void CharacterBody<D>::slide_on_ground(double p_delta, bool p_was_on_floor) {
 		if (on_floor && floor_stop_on_slope && (velocity.normalized() + up).length() < 0.01f) {
 			// Nothing but its weight moves it, and the floor bears that.
 			if (result.travel.length() <= safe_margin + real_t(CMP_EPSILON)) {
-				take_back(result.travel);
+				origin_of(here) -= result.travel;
 			}
 			velocity = Vector();
 			break;
@@ -134,7 +136,7 @@ void CharacterBody<D>::slide_on_ground(double p_delta, bool p_was_on_floor) {
 			velocity = velocity.slide(into);
 			if (p_was_on_floor && !rising) {
 				// Who presses against a steep slope mustn't be pushed up on it.
-				take_back(up * std::max(real_t(0), result.travel.dot(up)));
+				origin_of(here) -= up * std::max(real_t(0), result.travel.dot(up));
 				if (!on_floor) {
 					snap_to_floor();
 				}
@@ -208,7 +210,8 @@ bool CharacterBody<D>::move_and_slide() {
 	ERR_FAIL_COND_V(!this->is_inside_tree(), false);
 	const double delta = Engine::get_singleton()->is_in_physics_frame() ? this->get_physics_process_delta_time()
 																		: this->get_process_delta_time();
-	const Vector start = this->get_global_position();
+	here = this->get_global_transform();
+	const Vector start = origin_of(here);
 	const Vector carrying = get_carrying_velocity();
 	const RID carrier = platform;
 	const bool was_on_floor = on_floor;
@@ -226,7 +229,11 @@ bool CharacterBody<D>::move_and_slide() {
 	} else {
 		slide_freely(delta);
 	}
-	real_velocity = delta > 0 ? (this->get_global_position() - start) / real_t(delta) : Vector();
+	const Vector way = origin_of(here) - start;
+	if (way != Vector()) {
+		this->set_global_position(origin_of(here));
+	}
+	real_velocity = delta > 0 ? way / real_t(delta) : Vector();
 	if (!on_floor && !on_wall) {
 		// Whoever jumps off a moving floor keeps its speed.
 		velocity += carrying;

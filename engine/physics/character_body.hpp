@@ -42,6 +42,8 @@ private:
 	Vector real_velocity;
 	Vector platform_velocity;
 	RID platform;
+	// Where the move has come to. The node follows once it is over.
+	typename D::Transform here;
 	std::vector<Motion<D>> collisions;
 	std::vector<Ref<KinematicCollision>> told_collisions;
 
@@ -52,10 +54,9 @@ private:
 	};
 
 	Motion<D> go(const Vector &p_motion, bool p_keeps_course, const RID &p_ignored = RID());
-	void take_back(const Vector &p_travel);
 	Surfaces look_at_hits(const Motion<D> &p_motion);
 	void land_on(const Hit<D> &p_hit);
-	Vector get_carrying_velocity() const;
+	Vector get_carrying_velocity();
 	void slide_on_ground(double p_delta, bool p_was_on_floor);
 	void slide_freely(double p_delta);
 	void snap_to_floor();

@@ -124,9 +124,7 @@ void CollisionObject<D>::notified(int p_what) {
 
 template <class D>
 void CollisionObject<D>::place_collider() {
-	btMatrix3x3 stretch;
-	const btTransform place = to_place(this->get_global_transform(), stretch);
-	collider->set_place(place, stretch);
+	collider->set_place(to_map(this->get_global_transform()));
 }
 
 template <class D>

@@ -15,36 +15,6 @@ btTransform to_map(const Transform3D &p_transform) {
 			to_metres(p_transform.origin));
 }
 
-// Takes the rotation out of a map. A character that looks left by a negative width hasn't turned.
-static btTransform split(const btTransform &p_map, btMatrix3x3 &r_stretch) {
-	const btMatrix3x3 &basis = p_map.getBasis();
-	btVector3 x = basis.getColumn(0);
-	btVector3 y = basis.getColumn(1);
-	btVector3 z = basis.getColumn(2);
-	if (x.fuzzyZero() || basis.determinant() == 0) {
-		// Scaled down to nothing.
-		r_stretch = basis;
-		return btTransform(btMatrix3x3::getIdentity(), p_map.getOrigin());
-	}
-	x.normalize();
-	y = (y - x * x.dot(y)).normalized();
-	if (x.cross(y).dot(z) < 0) {
-		x = -x;
-	}
-	z = x.cross(y);
-	const btMatrix3x3 rotation(x.x(), y.x(), z.x(), x.y(), y.y(), z.y(), x.z(), y.z(), z.z());
-	r_stretch = rotation.transposeTimes(basis);
-	return btTransform(rotation, p_map.getOrigin());
-}
-
-btTransform to_place(const Transform2D &p_transform, btMatrix3x3 &r_stretch) {
-	return split(to_map(p_transform), r_stretch);
-}
-
-btTransform to_place(const Transform3D &p_transform, btMatrix3x3 &r_stretch) {
-	return split(to_map(p_transform), r_stretch);
-}
-
 template <>
 Transform2D from_place<In2D>(const btTransform &p_place) {
 	const btMatrix3x3 &basis = p_place.getBasis();

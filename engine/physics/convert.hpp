@@ -46,13 +46,8 @@ typename D::Turn from_turn(const btVector3 &p_axis) {
 	}
 }
 
-// A map as it is, in metres.
 btTransform to_map(const Transform2D &p_transform);
 btTransform to_map(const Transform3D &p_transform);
-
-// A place without scale, skew or mirror image; these are left in `r_stretch`.
-btTransform to_place(const Transform2D &p_transform, btMatrix3x3 &r_stretch);
-btTransform to_place(const Transform3D &p_transform, btMatrix3x3 &r_stretch);
 
 template <class D>
 typename D::Transform from_place(const btTransform &p_place);

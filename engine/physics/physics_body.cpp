@@ -26,9 +26,7 @@ Motion<D> PhysicsBody<D>::try_motion(
 		return result;
 	}
 	Course course;
-	btMatrix3x3 stretch;
-	course.from = to_place(p_from, stretch);
-	body.set_stretch(stretch);
+	course.from = body.take_axes(to_map(p_from));
 	course.motion = to_metres(p_motion);
 	course.margin = p_options.margin * D::METRES;
 	course.most_hits = std::clamp(p_options.most_hits, 1, Motion<D>::MOST_HITS);

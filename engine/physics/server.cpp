@@ -37,9 +37,7 @@ void Server<D>::body_set_state(const RID &p_body, BodyState p_state, const Varia
 	ERR_FAIL_NULL(body);
 	switch (p_state) {
 		case BODY_STATE_TRANSFORM: {
-			btMatrix3x3 stretch;
-			const btTransform place = to_place(typename D::Transform(p_value), stretch);
-			body->set_place(place, stretch);
+			body->set_place(to_map(typename D::Transform(p_value)));
 		} break;
 	}
 }

@@ -127,6 +127,7 @@ void Collider::build_pieces() {
 	pieces_stale = false;
 	placed_stale = true;
 	pieces.clear();
+	reach = 0;
 	for (size_t i = 0; i < uses.size(); i++) {
 		const Use &use = uses[i];
 		if (use.disabled) {
@@ -140,6 +141,14 @@ void Collider::build_pieces() {
 		}
 		piece.shape = int32_t(i);
 		piece.one_way = use.one_way;
+		btVector3 from, to;
+		Placed(*piece.convex, piece.local).get_bounds(from, to);
+		btVector3 farthest = from.absolute();
+		farthest.setMax(to.absolute());
+		if (flat) {
+			farthest.setZ(0);
+		}
+		reach = std::max(reach, farthest.length());
 		piece.down = map.getBasis().getColumn(1).normalized();
 		pieces.push_back(std::move(piece));
 	}
@@ -171,20 +180,42 @@ const std::vector<Collider::Piece> &Collider::get_pieces() {
 	return pieces;
 }
 
-void Collider::set_stretch(const btMatrix3x3 &p_stretch) {
-	// Angles come and go through single precision; that alone is no reason to build everything anew.
-	for (int i = 0; i < 3; i++) {
-		if ((stretch[i] - p_stretch[i]).length2() > 1e-10) {
-			stretch = p_stretch;
-			form_changed();
-			return;
-		}
+// Takes the rotation out of a node's axes. A character that looks left by a negative width hasn't turned.
+static btMatrix3x3 rotation_of(const btMatrix3x3 &p_axes) {
+	btVector3 x = p_axes.getColumn(0);
+	btVector3 y = p_axes.getColumn(1);
+	btVector3 z = p_axes.getColumn(2);
+	if (x.fuzzyZero() || p_axes.determinant() == 0) {
+		// Scaled down to nothing.
+		return btMatrix3x3::getIdentity();
 	}
+	x.normalize();
+	y = (y - x * x.dot(y)).normalized();
+	if (x.cross(y).dot(z) < 0) {
+		x = -x;
+	}
+	z = x.cross(y);
+	return btMatrix3x3(x.x(), y.x(), z.x(), x.y(), y.y(), z.y(), x.z(), y.z(), z.z());
 }
 
-void Collider::set_place(const btTransform &p_place, const btMatrix3x3 &p_stretch) {
-	set_stretch(p_stretch);
-	next_place = p_place;
+btTransform Collider::take_axes(const btTransform &p_node) {
+	if (!(p_node.getBasis() == axes)) {
+		axes = p_node.getBasis();
+		rotation = rotation_of(axes);
+		const btMatrix3x3 rest = rotation.transposeTimes(axes);
+		// Angles come and go through single precision; that alone is no reason to build all shapes anew.
+		const btMatrix3x3 difference = rest - stretch;
+		if (difference[0].length2() + difference[1].length2() + difference[2].length2() > 1e-10) {
+			stretch = rest;
+			form_changed();
+		}
+	}
+	return btTransform(rotation, p_node.getOrigin());
+}
+
+void Collider::set_place(const btTransform &p_node) {
+	const btTransform to = take_axes(p_node);
+	next_place = to;
 	if (mode == KINEMATIC && !first_place) {
 		if (space && !is_moving) {
 			is_moving = true;
@@ -193,7 +224,7 @@ void Collider::set_place(const btTransform &p_place, const btMatrix3x3 &p_stretc
 		return;
 	}
 	first_place = false;
-	place = p_place;
+	place = to;
 	changed();
 	if (copy) {
 		space->simulation->place(*this);

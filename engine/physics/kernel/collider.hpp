@@ -136,11 +136,15 @@ private:
 
 	std::vector<Use> uses;
 	std::vector<Piece> pieces;
+	// How far the pieces reach from the origin.
+	double reach = 0;
 	bool pieces_stale = false;
 	bool placed_stale = false;
 
 	btTransform place = btTransform::getIdentity();
-	// What the node's axes have beside their rotation.
+	// The node's axes as they last came, their rotation, and what they have beside it.
+	btMatrix3x3 axes = btMatrix3x3::getIdentity();
+	btMatrix3x3 rotation = btMatrix3x3::getIdentity();
 	btMatrix3x3 stretch = btMatrix3x3::getIdentity();
 	// Who is moved by hand is seen where he was until the next step, which then knows how fast he went.
 	btTransform next_place = btTransform::getIdentity();
@@ -209,8 +213,9 @@ public:
 	// One of the shapes has become another.
 	void form_changed();
 	const std::vector<Piece> &get_pieces();
-	void set_place(const btTransform &p_place, const btMatrix3x3 &p_stretch);
-	void set_stretch(const btMatrix3x3 &p_stretch);
+	// The node may be scaled, skewed and mirrored, of which its shapes take their part; the place is what is left.
+	btTransform take_axes(const btTransform &p_node);
+	void set_place(const btTransform &p_node);
 	const btTransform &get_place() const { return place; }
 
 	void set_linear_velocity(const btVector3 &p_velocity);

@@ -213,6 +213,17 @@ void Placed::get_bounds(btVector3 &r_from, btVector3 &r_to) const {
 	}
 }
 
+void bounds_of(const std::vector<Placed> &p_pieces, btVector3 &r_from, btVector3 &r_to) {
+	r_from.setValue(SIMD_INFINITY, SIMD_INFINITY, SIMD_INFINITY);
+	r_to = -r_from;
+	for (const Placed &piece : p_pieces) {
+		btVector3 from, to;
+		piece.get_bounds(from, to);
+		r_from.setMin(from);
+		r_to.setMax(to);
+	}
+}
+
 namespace {
 
 Gap gap_between_boxes(const Placed &p_a, const Placed &p_b) {

@@ -53,6 +53,8 @@ struct Placed {
 	void move(const btVector3 &p_by) { place.setOrigin(place.getOrigin() + p_by); }
 };
 
+void bounds_of(const std::vector<Placed> &p_pieces, btVector3 &r_from, btVector3 &r_to);
+
 // What lies between two pieces. Negative distances tell how deep they overlap.
 struct Gap {
 	double distance = 0;

@@ -14,150 +14,167 @@ constexpr double ENOUGH = 0.95;
 constexpr double ONE_WAY_DEPTH = 0.01;
 constexpr int MOST_PUSHES = 8;
 
+} // namespace
+
 // A one-way shape bars only what comes from its top.
-bool is_from_top(const Collider &p_collider, const Collider::Piece &p_piece, const btVector3 &p_normal) {
-	return (p_collider.get_place().getBasis() * p_piece.down).dot(p_normal) < -SIMDSQRT12;
+bool Space::is_from_top(const Near &p_one_way, const btVector3 &p_normal) {
+	return (p_one_way.collider->place.getBasis() * p_one_way.piece->down).dot(p_normal) < -SIMDSQRT12;
 }
 
-} // namespace
+bool Space::is_on_top(const Meeting &p_meeting) {
+	return p_meeting.gap.distance > -ONE_WAY_DEPTH && is_from_top(p_meeting.other, p_meeting.gap.normal);
+}
 
 void Space::measure_meetings() {
 	for (Meeting &meeting : meetings) {
 		meeting.gap = gap_between(*meeting.own, meeting.other.piece->placed);
+		meeting.closest = std::min(meeting.closest, meeting.gap.distance);
 	}
 }
 
-void Space::find_meetings(Collider &p_body, const btVector3 &p_motion, double p_margin, const Filter &p_filter) {
-	btVector3 from(SIMD_INFINITY, SIMD_INFINITY, SIMD_INFINITY);
-	btVector3 to = -from;
-	for (const Placed &piece : own) {
-		btVector3 piece_from, piece_to;
-		piece.get_bounds(piece_from, piece_to);
-		from.setMin(piece_from);
-		to.setMax(piece_to);
-	}
-	btVector3 way_from = from + p_motion;
-	btVector3 way_to = to + p_motion;
-	way_from.setMin(from);
-	way_to.setMax(to);
+static void include_way(btVector3 &r_from, btVector3 &r_to, const btVector3 &p_motion, double p_margin) {
 	const btVector3 margin(p_margin, p_margin, p_margin);
-	find_near(way_from - margin, way_to + margin, p_filter);
-	meetings.clear();
+	btVector3 from = r_from + p_motion;
+	btVector3 to = r_to + p_motion;
+	from.setMin(r_from);
+	to.setMax(r_to);
+	r_from = from - margin;
+	r_to = to + margin;
+}
+
+// Adds whoever among `near` the pieces could meet from where they are now.
+void Space::add_meetings(const Collider &p_body, const Course &p_course) {
+	const size_t known = meetings.size();
+	btVector3 from, to;
+	bounds_of(own, from, to);
+	include_way(from, to, p_course.motion, p_course.margin);
 	for (const Near &other : near) {
+		if (!TestAabbAgainstAabb2(from, to, other.collider->bounds_from, other.collider->bounds_to) ||
+				std::any_of(meetings.begin(), meetings.begin() + known,
+						[&](const Meeting &meeting) { return meeting.other.piece == other.piece; })) {
+			continue;
+		}
 		for (size_t i = 0; i < own.size(); i++) {
-			meetings.push_back({ &own[i], p_body.pieces[i].shape, other, Gap() });
+			meetings.push_back({ &own[i], p_body.pieces[i].shape, other, Gap(), SIMD_INFINITY });
 		}
 	}
 	measure_meetings();
 }
 
-Arrival Space::move(Collider &p_body, const Course &p_course) {
-	Arrival arrival;
-	own.clear();
-	for (const Collider::Piece &piece : p_body.get_pieces()) {
-		own.emplace_back(*piece.convex, p_course.from * piece.local);
-	}
-	if (own.empty()) {
-		return arrival;
-	}
-	find_meetings(p_body, p_course.motion, p_course.margin, p_course.filter);
-	if (meetings.empty()) {
-		return arrival;
-	}
-
-	// First out of what it overlaps, the deepest first: that is what it stands on rather than what it brushes.
-	const Meeting *pusher = nullptr;
-	Meeting first_pusher;
-	for (int i = 0; i <= MOST_PUSHES; i++) {
+// Out of what the body overlaps, the deepest first: that is what it stands on rather than what it brushes.
+btVector3 Space::push_out(const Collider &p_body, const Course &p_course) {
+	btVector3 way(0, 0, 0);
+	for (int i = 0; i < MOST_PUSHES; i++) {
 		const Meeting *deepest = nullptr;
 		for (const Meeting &meeting : meetings) {
-			if (meeting.gap.distance >= p_course.margin * ENOUGH ||
-					(deepest && deepest->gap.distance <= meeting.gap.distance)) {
-				continue;
+			if (meeting.gap.distance < (deepest ? deepest->gap.distance : p_course.margin * ENOUGH) &&
+					(!meeting.other.piece->one_way || is_on_top(meeting))) {
+				deepest = &meeting;
 			}
-			if (meeting.other.piece->one_way &&
-					(meeting.gap.distance < -ONE_WAY_DEPTH ||
-							!is_from_top(*meeting.other.collider, *meeting.other.piece, meeting.gap.normal))) {
-				continue;
-			}
-			deepest = &meeting;
 		}
-		if (!deepest || i == MOST_PUSHES) {
+		if (!deepest) {
 			break;
 		}
-		if (!pusher) {
-			first_pusher = *deepest;
-			pusher = &first_pusher;
-		}
 		const btVector3 push = deepest->gap.normal * (p_course.margin - deepest->gap.distance);
-		arrival.push += push;
+		way += push;
 		for (Placed &piece : own) {
 			piece.move(push);
 		}
 		if (push.length() > 2 * p_course.margin) {
 			// It left the neighbourhood that was looked at.
-			find_meetings(p_body, p_course.motion, p_course.margin, p_course.filter);
+			btVector3 from, to;
+			bounds_of(own, from, to);
+			include_way(from, to, p_course.motion, p_course.margin);
+			find_near(from, to, p_course.filter);
+			add_meetings(p_body, p_course);
 		} else {
 			measure_meetings();
 		}
 	}
+	return way;
+}
 
-	// Then along the motion to the first that bars it.
+// The first that bars the way, with the gap where they meet and the share of the motion until then.
+const Space::Meeting *Space::find_barrier(const btVector3 &p_motion, Gap &r_gap, double &r_time) const {
 	const Meeting *barrier = nullptr;
-	Gap barrier_gap;
-	double first_time = 1;
+	r_time = 1;
 	for (const Meeting &meeting : meetings) {
-		const Gap &gap = meeting.gap;
 		const bool one_way = meeting.other.piece->one_way;
-		Gap touch = gap;
+		Gap gap = meeting.gap;
 		double time = 0;
-		if (gap.distance < 0) {
+		if (gap.distance >= 0) {
+			time = time_of_touch(*meeting.own, p_motion, meeting.other.piece->placed, gap, gap);
+		} else if (one_way || p_motion.dot(gap.normal) >= 0) {
 			// Still inside: it may leave, but not go deeper.
-			if (one_way || p_course.motion.dot(gap.normal) >= 0) {
-				continue;
-			}
-		} else {
-			time = time_of_touch(*meeting.own, p_course.motion, meeting.other.piece->placed, gap, touch);
-		}
-		if (time > first_time || (barrier && time == first_time)) {
 			continue;
 		}
-		if (one_way && !is_from_top(*meeting.other.collider, *meeting.other.piece, touch.normal)) {
+		if (time > r_time || (barrier && time == r_time) || (one_way && !is_from_top(meeting.other, gap.normal))) {
 			continue;
 		}
 		barrier = &meeting;
-		barrier_gap = touch;
-		first_time = time;
+		r_gap = gap;
+		r_time = time;
+	}
+	return barrier;
+}
+
+Arrival Space::move(Collider &p_body, const Course &p_course) {
+	Arrival arrival;
+	if (p_body.get_pieces().empty()) {
+		return arrival;
+	}
+	// Most bodies have nothing around them, so they are asked for before the body is looked at closely.
+	const btVector3 reach(p_body.reach, p_body.reach, p_body.reach);
+	btVector3 from = p_course.from.getOrigin() - reach;
+	btVector3 to = p_course.from.getOrigin() + reach;
+	include_way(from, to, p_course.motion, p_course.margin);
+	find_near(from, to, p_course.filter);
+	if (near.empty()) {
+		return arrival;
+	}
+	own.clear();
+	for (const Collider::Piece &piece : p_body.pieces) {
+		own.emplace_back(*piece.convex, p_course.from * piece.local);
+	}
+	meetings.clear();
+	add_meetings(p_body, p_course);
+	if (meetings.empty()) {
+		return arrival;
 	}
 
-	const auto tell = [&](const Meeting &meeting, const Gap &gap) {
-		Arrival::Hit hit;
-		hit.found = { meeting.other.collider, meeting.other.piece->shape, gap };
-		hit.own_shape = meeting.own_shape;
-		hit.depth = std::max(0.0, p_course.margin - gap.distance);
-		arrival.hits.push_back(hit);
-	};
-	if (barrier) {
-		arrival.share = std::max(0.0, first_time - SKIN / -p_course.motion.dot(barrier_gap.normal));
-		barrier_gap.distance = 0;
-		tell(*barrier, barrier_gap);
-	} else if (pusher && p_course.tells_pushes) {
-		tell(*pusher, pusher->gap);
+	arrival.push = push_out(p_body, p_course);
+	Gap gap;
+	double time;
+	if (const Meeting *barrier = find_barrier(p_course.motion, gap, time)) {
+		arrival.share = std::max(0.0, time - SKIN / -p_course.motion.dot(gap.normal));
+		arrival.hits.push_back(
+				{ { barrier->other.collider, barrier->other.piece->shape, gap }, barrier->own_shape, p_course.margin });
+	} else if (!p_course.tells_pushes || arrival.push.isZero()) {
+		return arrival;
 	}
-	// What else it touches where it ended.
-	if (!arrival.hits.empty() && p_course.most_hits > 1) {
-		for (Placed &piece : own) {
-			piece.move(p_course.motion * arrival.share);
+	if (arrival.hits.size() == p_course.most_hits) {
+		return arrival;
+	}
+
+	// What else it touched and hasn't left, the deepest first.
+	for (Placed &piece : own) {
+		piece.move(p_course.motion * arrival.share);
+	}
+	measure_meetings();
+	std::sort(meetings.begin(), meetings.end(),
+			[](const Meeting &a, const Meeting &b) { return a.closest < b.closest; });
+	for (const Meeting &meeting : meetings) {
+		if (meeting.closest >= p_course.margin * ENOUGH || arrival.hits.size() == p_course.most_hits) {
+			break;
 		}
-		measure_meetings();
-		for (const Meeting &meeting : meetings) {
-			const bool is_told = std::any_of(arrival.hits.begin(), arrival.hits.end(),
-					[&](const Arrival::Hit &hit) { return hit.found.gap.normal.dot(meeting.gap.normal) > 0.99; });
-			if (meeting.gap.distance <= p_course.margin && !is_told && !meeting.other.piece->one_way &&
-					arrival.hits.size() < p_course.most_hits) {
-				tell(meeting, meeting.gap);
-			}
+		const bool is_told = std::any_of(arrival.hits.begin(), arrival.hits.end(),
+				[&](const Arrival::Hit &hit) { return hit.found.gap.normal.dot(meeting.gap.normal) > 0.99; });
+		if (is_told || meeting.gap.distance > p_course.margin * (2 - ENOUGH) ||
+				(meeting.other.piece->one_way && !is_on_top(meeting))) {
+			continue;
 		}
+		arrival.hits.push_back({ { meeting.other.collider, meeting.other.piece->shape, meeting.gap },
+				meeting.own_shape, std::max(0.0, p_course.margin - meeting.gap.distance) });
 	}
 	return arrival;
 }

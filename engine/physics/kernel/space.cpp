@@ -251,17 +251,6 @@ std::vector<Found> Space::find_at(const btVector3 &p_point, const Filter &p_filt
 	return find_touching({ Placed(dot, btTransform(btMatrix3x3::getIdentity(), p_point)) }, 0, p_filter);
 }
 
-static void bounds_of(const std::vector<Placed> &p_pieces, btVector3 &r_from, btVector3 &r_to) {
-	r_from.setValue(SIMD_INFINITY, SIMD_INFINITY, SIMD_INFINITY);
-	r_to = -r_from;
-	for (const Placed &piece : p_pieces) {
-		btVector3 from, to;
-		piece.get_bounds(from, to);
-		r_from.setMin(from);
-		r_to.setMax(to);
-	}
-}
-
 std::vector<Found> Space::find_touching(const std::vector<Placed> &p_pieces, double p_margin, const Filter &p_filter) {
 	btVector3 from, to;
 	bounds_of(p_pieces, from, to);

@@ -86,6 +86,8 @@ class Space {
 		int32_t own_shape;
 		Near other;
 		Gap gap;
+		// The least distance there has been.
+		double closest;
 	};
 	// Kept between questions so that asking doesn't allocate.
 	std::vector<Near> near;
@@ -97,8 +99,15 @@ class Space {
 	template <class Visit>
 	void each_shelf(const Filter &p_filter, Visit p_visit);
 	void find_near(const btVector3 &p_from, const btVector3 &p_to, const Filter &p_filter);
-	void find_meetings(Collider &p_body, const btVector3 &p_motion, double p_margin, const Filter &p_filter);
+	// Among `near`, or among those who are near the pieces now.
+	void find_meetings(const Collider &p_body, const Course &p_course, bool p_look_again);
 	void measure_meetings();
+	void add_meetings(const Collider &p_body, const Course &p_course);
+	btVector3 push_out(const Collider &p_body, const Course &p_course);
+	const Meeting *find_barrier(const btVector3 &p_motion, Gap &r_gap, double &r_time) const;
+	static bool is_from_top(const Near &p_one_way, const btVector3 &p_normal);
+	static bool is_on_top(const Meeting &p_meeting);
+
 	void begin_simulating(Collider &p_collider);
 	void end_simulating(Collider &p_collider);
 	void carry_out_moves(double p_delta);

@@ -2,6 +2,7 @@
 
 #include <godot_cpp/classes/class_db_singleton.hpp>
 #include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/expression.hpp>
 #include <godot_cpp/classes/gd_script.hpp>
 #include <godot_cpp/classes/json.hpp>
 #include <godot_cpp/classes/random_number_generator.hpp>
@@ -28,6 +29,7 @@ void register_script_types() {
 }
 
 void register_value_types() {
+	GDREGISTER_CLASS(Expression);
 	GDREGISTER_CLASS(JSON);
 	GDREGISTER_CLASS(RandomNumberGenerator);
 }

@@ -99,19 +99,27 @@ SettingRecord &KindDeclaration::add_setting(const char *p_name, Variant::Type p_
 
 // Binds "SET, ADD, TOGGLE = 3" and offers it as "Set:0,Add:1,Toggle:3".
 void KindDeclaration::add_choice(SettingRecord &r_setting, const EnumText &p_enum) {
+	const StringName enum_class = vformat("%s.%s", record->class_name, p_enum.name);
+	// Two settings may offer the same choice.
+	bool is_bound = false;
+	for (const SettingRecord &setting : record->settings) {
+		is_bound = is_bound || setting.property.class_name == enum_class;
+	}
 	PackedStringArray labels;
 	int64_t value = 0;
 	for (const String &constant : String(p_enum.constants).split(",")) {
 		const PackedStringArray sides = constant.split("=");
 		const String name = sides[0].strip_edges();
 		value = sides.size() > 1 ? sides[1].strip_edges().to_int() : value;
-		ClassDB::bind_integer_constant(record->class_name, p_enum.name, name, value);
+		if (!is_bound) {
+			ClassDB::bind_integer_constant(record->class_name, p_enum.name, name, value);
+		}
 		labels.push_back(vformat("%s:%d", name.capitalize(), value++));
 	}
 	r_setting.property.hint = PROPERTY_HINT_ENUM;
 	r_setting.property.hint_string = String(",").join(labels);
 	r_setting.property.usage |= PROPERTY_USAGE_CLASS_IS_ENUM;
-	r_setting.property.class_name = vformat("%s.%s", record->class_name, p_enum.name);
+	r_setting.property.class_name = enum_class;
 }
 
 void KindDeclaration::finish() {

@@ -4,7 +4,13 @@
 #include "reports.hpp"
 #include "test.hpp"
 
+#include <godot_cpp/classes/area2d.hpp>
+#include <godot_cpp/classes/area3d.hpp>
+#include <godot_cpp/classes/box_shape3d.hpp>
 #include <godot_cpp/classes/button.hpp>
+#include <godot_cpp/classes/camera3d.hpp>
+#include <godot_cpp/classes/collision_shape2d.hpp>
+#include <godot_cpp/classes/collision_shape3d.hpp>
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/input_event_joypad_button.hpp>
@@ -15,6 +21,7 @@
 #include <godot_cpp/classes/input_event_screen_touch.hpp>
 #include <godot_cpp/classes/input_map.hpp>
 #include <godot_cpp/classes/line_edit.hpp>
+#include <godot_cpp/classes/rectangle_shape2d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/v_box_container.hpp>
 #include <godot_cpp/classes/window.hpp>
@@ -309,4 +316,46 @@ TEST("A finger is a mouse to those who know no touch") {
 	}
 	CHECK_EQ(take_heard(), String("pressed"));
 	CHECK_EQ(Input::get_singleton()->get_mouse_position(), Vector2(120, 120));
+}
+
+TEST("What no control takes reaches the bodies and areas under the pointer") {
+	Ref<RectangleShape2D> square;
+	square.instantiate();
+	square->set_size(Vector2(100, 100));
+	CollisionShape2D *shape = memnew(CollisionShape2D);
+	shape->set_shape(square);
+	Area2D *area = memnew(Area2D);
+	area->set_position(Vector2(300, 300));
+	area->add_child(shape);
+	root()->add_child(area);
+
+	Ref<BoxShape3D> box;
+	box.instantiate();
+	CollisionShape3D *solid_shape = memnew(CollisionShape3D);
+	solid_shape->set_shape(box);
+	Area3D *solid = memnew(Area3D);
+	solid->add_child(solid_shape);
+	solid->set_position(Vector3(0, 0, -5));
+	root()->add_child(memnew(Camera3D));
+	root()->add_child(solid);
+	test::play(2);
+
+	area->connect("mouse_entered", hearing("enter"));
+	area->connect("mouse_exited", hearing("exit"));
+	area->connect("input_event", hearing("event"));
+	solid->connect("mouse_entered", hearing("enter3d"));
+	solid->connect("input_event", hearing("event3d"));
+	point(Vector2(320, 320));
+	CHECK_EQ(take_heard(), String("enter event"));
+	button(Vector2(320, 320), true);
+	CHECK_EQ(take_heard(), String("event"));
+	point(root()->get_visible_rect().get_center());
+	CHECK_EQ(take_heard(), String("exit event3d enter3d"));
+	Control *cover = control<Control>(Rect2(0, 0, 2000, 2000));
+	point(Vector2(320, 320));
+	CHECK_EQ(take_heard(), String());
+	cover->set_mouse_filter(Control::MOUSE_FILTER_IGNORE);
+	area->set_pickable(false);
+	point(Vector2(321, 320));
+	CHECK_EQ(take_heard(), String());
 }

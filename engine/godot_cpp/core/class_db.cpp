@@ -214,8 +214,19 @@ static void add_member(
 	}
 }
 
+MethodDefinition::MethodDefinition(const StringName &p_name) : name(p_name) {}
+MethodDefinition::MethodDefinition(const char *p_name) : name(p_name) {}
+MethodDefinition::MethodDefinition(const StringName &p_name, std::initializer_list<const char *> p_args) :
+		name(p_name), args(p_args.begin(), p_args.end()) {}
+MethodDefinition::MethodDefinition(const MethodDefinition &p_other) = default;
+MethodDefinition::~MethodDefinition() = default;
+
+MethodBind *ClassDB::add_method(const MethodDefinition &p_definition, MethodBind *p_bind) {
+	return add_method(p_definition, p_bind, {});
+}
+
 MethodBind *ClassDB::add_method(
-		const MethodDefinition &p_definition, MethodBind *p_bind, const Variant *p_defaults, int p_default_count) {
+		const MethodDefinition &p_definition, MethodBind *p_bind, std::initializer_list<Variant> p_defaults) {
 	std::unique_ptr<MethodBind> bind(p_bind);
 	ClassRecord *home = binding_class(bind->instance_class);
 	if (!home) {
@@ -230,7 +241,7 @@ MethodBind *ClassDB::add_method(
 	bind->name = p_definition.name;
 	bind->instance_class = home->name;
 	bind->argument_names = p_definition.args;
-	bind->defaults.assign(p_defaults, p_defaults + p_default_count);
+	bind->defaults = p_defaults;
 	add_member(*home, &ClassRecord::methods, bind->name, bind.get());
 	home->own_methods.push_back(std::move(bind));
 	return p_bind;
@@ -250,7 +261,7 @@ MethodBind *ClassDB::add_vararg_method(uint32_t p_flags, const StringName &p_nam
 		p_bind->told.return_val.usage |= PROPERTY_USAGE_NIL_IS_VARIANT;
 	}
 	p_bind->flags |= p_flags;
-	return add_method(p_name, p_bind, nullptr, 0);
+	return add_method(p_name, p_bind);
 }
 
 static MethodBind *accessor(
@@ -286,6 +297,11 @@ void ClassDB::add_property(const StringName &p_class, const PropertyInfo &p_info
 	ERR_FAIL_NULL_MSG(property->get, vformat("Getter method must be specified for '%s::%s'.", home->name, p_info.name));
 	add_member(*home, &ClassRecord::properties, p_info.name, property.get());
 	home->own_properties.push_back(std::move(property));
+}
+
+void ClassDB::add_property(
+		const char *p_class, const PropertyInfo &p_info, const char *p_setter, const char *p_getter, int p_index) {
+	add_property(StringName(p_class), p_info, StringName(p_setter), StringName(p_getter), p_index);
 }
 
 static void add_heading(ClassRecord *p_home, const String &p_name, const String &p_prefix, uint32_t p_usage) {

@@ -5,25 +5,30 @@
 #include <godot_cpp/core/object.hpp>
 #include <godot_cpp/templates/vector.hpp>
 
+#include <initializer_list>
 #include <type_traits>
 #include <vector>
 
 namespace godot {
 
+// Thousands of lines build these: what can be is left to one place, so that each line compiles to few calls.
 struct MethodDefinition {
 	StringName name;
 	std::vector<StringName> args;
 
-	MethodDefinition() = default;
-	MethodDefinition(StringName p_name) : name(p_name) {}
-	MethodDefinition(const char *p_name) : name(p_name) {}
+	MethodDefinition(const StringName &p_name);
+	MethodDefinition(const char *p_name);
+	MethodDefinition(const StringName &p_name, std::initializer_list<const char *> p_args);
+	MethodDefinition(const MethodDefinition &p_other);
+	~MethodDefinition();
 };
 
+inline MethodDefinition D_METHOD(const char *p_name) {
+	return MethodDefinition(p_name);
+}
 template <typename... Args>
-MethodDefinition D_METHOD(const StringName &p_name, const Args &...p_args) {
-	MethodDefinition definition(p_name);
-	definition.args = { StringName(p_args)... };
-	return definition;
+MethodDefinition D_METHOD(const StringName &p_name, Args... p_args) {
+	return MethodDefinition(p_name, { p_args... });
 }
 
 #define DEFVAL(m_defval) (m_defval)
@@ -58,15 +63,18 @@ public:
 		register_class<T>(false, true, true);
 	}
 
-	template <typename N, typename M, typename... VarArgs>
-	static MethodBind *bind_method(N p_method_name, M p_method, VarArgs... p_args) {
-		const Variant defaults[sizeof...(VarArgs) + 1] = { Variant(p_args)..., Variant() };
-		return add_method(p_method_name, create_method_bind(p_method), defaults, sizeof...(VarArgs));
+	template <typename M, typename... VarArgs>
+	static MethodBind *bind_method(const MethodDefinition &p_method_name, M p_method, const VarArgs &...p_args) {
+		return add_method(p_method_name, create_method_bind(p_method), { Variant(p_args)... });
 	}
-	template <typename N, typename M, typename... VarArgs>
-	static MethodBind *bind_static_method(StringName p_class, N p_method_name, M p_method, VarArgs... p_args) {
-		const Variant defaults[sizeof...(VarArgs) + 1] = { Variant(p_args)..., Variant() };
-		return add_method(p_method_name, create_static_method_bind(p_class, p_method), defaults, sizeof...(VarArgs));
+	template <typename M>
+	static MethodBind *bind_method(const MethodDefinition &p_method_name, M p_method) {
+		return add_method(p_method_name, create_method_bind(p_method));
+	}
+	template <typename M, typename... VarArgs>
+	static MethodBind *bind_static_method(
+			const StringName &p_class, const MethodDefinition &p_method_name, M p_method, const VarArgs &...p_args) {
+		return add_method(p_method_name, create_static_method_bind(p_class, p_method), { Variant(p_args)... });
 	}
 	template <typename M>
 	static MethodBind *bind_vararg_method(uint32_t p_flags, StringName p_name, M p_method,
@@ -78,6 +86,8 @@ public:
 
 	static void add_property(const StringName &p_class, const PropertyInfo &p_info, const StringName &p_setter,
 			const StringName &p_getter, int p_index = -1);
+	static void add_property(const char *p_class, const PropertyInfo &p_info, const char *p_setter,
+			const char *p_getter, int p_index = -1);
 	static void add_property_group(const StringName &p_class, const String &p_name, const String &p_prefix);
 	static void add_property_subgroup(const StringName &p_class, const String &p_name, const String &p_prefix);
 	static void add_signal(const StringName &p_class, const MethodInfo &p_signal);
@@ -138,8 +148,9 @@ private:
 	static void add_class(const Definition &p_definition);
 	static ClassRecord *find_own(const StringName &p_class);
 	static ClassRecord *binding_class(const StringName &p_class);
+	static MethodBind *add_method(const MethodDefinition &p_definition, MethodBind *p_bind);
 	static MethodBind *add_method(
-			const MethodDefinition &p_definition, MethodBind *p_bind, const Variant *p_defaults, int p_default_count);
+			const MethodDefinition &p_definition, MethodBind *p_bind, std::initializer_list<Variant> p_defaults);
 	static MethodBind *add_vararg_method(uint32_t p_flags, const StringName &p_name, MethodBind *p_bind,
 			const MethodInfo &p_info, const std::vector<Variant> &p_defaults, bool p_return_nil_is_variant);
 };
@@ -153,9 +164,9 @@ private:
 #define GDREGISTER_RUNTIME_CLASS(m_class) ::godot::ClassDB::register_runtime_class<m_class>()
 
 #define ADD_PROPERTY(m_property, m_setter, m_getter)                                                                   \
-	::godot::ClassDB::add_property(get_class_static(), m_property, m_setter, m_getter)
+	::godot::ClassDB::add_property(class_text, m_property, m_setter, m_getter)
 #define ADD_PROPERTYI(m_property, m_setter, m_getter, m_index)                                                         \
-	::godot::ClassDB::add_property(get_class_static(), m_property, m_setter, m_getter, m_index)
+	::godot::ClassDB::add_property(class_text, m_property, m_setter, m_getter, m_index)
 #define ADD_GROUP(m_name, m_prefix) ::godot::ClassDB::add_property_group(get_class_static(), m_name, m_prefix)
 #define ADD_SUBGROUP(m_name, m_prefix) ::godot::ClassDB::add_property_subgroup(get_class_static(), m_name, m_prefix)
 #define ADD_SIGNAL(m_signal) ::godot::ClassDB::add_signal(get_class_static(), m_signal)

@@ -3,6 +3,25 @@
 
 namespace godot {
 
+PropertyInfo::PropertyInfo(Variant::Type p_type, const StringName &p_name, PropertyHint p_hint,
+		const String &p_hint_string, uint32_t p_usage, const StringName &p_class_name) :
+		type(p_type),
+		name(p_name),
+		class_name(p_hint == PROPERTY_HINT_RESOURCE_TYPE ? StringName(p_hint_string) : p_class_name),
+		hint(p_hint),
+		hint_string(p_hint_string),
+		usage(p_usage) {}
+
+PropertyInfo::PropertyInfo(Variant::Type p_type, const char *p_name, PropertyHint p_hint, const char *p_hint_string,
+		uint32_t p_usage, const char *p_class_name) :
+		PropertyInfo(
+				p_type, StringName(p_name), p_hint, String::utf8(p_hint_string), p_usage, StringName(p_class_name)) {}
+
+PropertyInfo::PropertyInfo() = default;
+PropertyInfo::PropertyInfo(const PropertyInfo &p_other) = default;
+PropertyInfo &PropertyInfo::operator=(const PropertyInfo &p_other) = default;
+PropertyInfo::~PropertyInfo() = default;
+
 PropertyInfo::operator Dictionary() const {
 	Dictionary record;
 	record["name"] = String(name);

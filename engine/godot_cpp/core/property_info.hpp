@@ -26,16 +26,15 @@ struct PropertyInfo {
 				hint == p_other.hint && hint_string == p_other.hint_string && usage == p_other.usage;
 	}
 
-	PropertyInfo() = default;
+	PropertyInfo();
 	PropertyInfo(Variant::Type p_type, const StringName &p_name, PropertyHint p_hint = PROPERTY_HINT_NONE,
 			const String &p_hint_string = String(), uint32_t p_usage = PROPERTY_USAGE_DEFAULT,
-			const StringName &p_class_name = StringName()) :
-			type(p_type),
-			name(p_name),
-			class_name(p_hint == PROPERTY_HINT_RESOURCE_TYPE ? StringName(p_hint_string) : p_class_name),
-			hint(p_hint),
-			hint_string(p_hint_string),
-			usage(p_usage) {}
+			const StringName &p_class_name = StringName());
+	PropertyInfo(Variant::Type p_type, const char *p_name, PropertyHint p_hint = PROPERTY_HINT_NONE,
+			const char *p_hint_string = "", uint32_t p_usage = PROPERTY_USAGE_DEFAULT, const char *p_class_name = "");
+	PropertyInfo(const PropertyInfo &p_other);
+	PropertyInfo &operator=(const PropertyInfo &p_other);
+	~PropertyInfo();
 };
 
 } // namespace godot

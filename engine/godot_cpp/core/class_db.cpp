@@ -101,6 +101,7 @@ Variant ClassDB::get_property_default_value(const StringName &p_class, const Str
 		HashMap<StringName, Variant> values;
 		const ClassRecord *found = find_own(p_class);
 		Object *sample = found && found->create ? found->create() : nullptr;
+		const Variant held = sample;
 		if (sample) {
 			List<PropertyInfo> list;
 			sample->get_property_list(&list);
@@ -109,6 +110,8 @@ Variant ClassDB::get_property_default_value(const StringName &p_class, const Str
 					values.insert(info.name, sample->get(info.name));
 				}
 			}
+		}
+		if (sample && !held.is_ref_counted()) {
 			memdelete(sample);
 		}
 		book->defaults.insert(p_class, values);

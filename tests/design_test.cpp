@@ -2,9 +2,9 @@
 // Told for built-in classes and for scripts that extend the bases, through the interface that the editor's scripts use.
 
 #include "designs.hpp"
+#include "reports.hpp"
 #include "test.hpp"
 
-#include <core/error_handler.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/resource_saver.hpp>
 #include <main/session.hpp>
@@ -98,20 +98,6 @@ String joined(const Array &names) {
 	return String(" ").join(texts);
 }
 
-// The warnings since the last time, each on a line.
-class Warnings {
-public:
-	String take() {
-		const String taken = String("\n").join(told);
-		told.clear();
-		return taken;
-	}
-
-private:
-	PackedStringArray told;
-	ErrorHandler handler{ [this](const ErrorReport &report) { told.push_back(report.text); }, true };
-};
-
 Node *running(const Array &actions, const Array &variables, const char *name = "Machine") {
 	const Ref<Resource> state = test::state("Only", {}, { { "actions", actions } });
 	return test::in_tree(test::machine(test::design(Array::make(state), { { "variables", variables } }), name));
@@ -185,7 +171,7 @@ TEST("A saved design comes back with its settings, their variables and the run m
 }
 
 TEST("Settings take a variable's value in their own kind, and what was typed in when there is none") {
-	Warnings warnings;
+	test::Reports warnings;
 	const Ref<Resource> travel = traveller({ { "speed_variable", "a" }, { "steps_variable", "a" },
 			{ "title_variable", "a" }, { "to_variable", "a" }, { "rider_path_variable", "a" } });
 	const Ref<Resource> stays = test::resource("TWWaitAction", { { "seconds", 100.0 } });
@@ -557,7 +543,7 @@ TEST("A text's holes are filled with variables, in the form they ask for") {
 }
 
 TEST("A missing variable is told once, and whole numbers stay whole") {
-	Warnings warnings;
+	test::Reports warnings;
 	Node *machine = running(Array(), Array::make(test::variable("whole", 1), test::variable("empty", Variant())));
 	CHECK_EQ(ask("value_of", machine, 7, ""), Variant(7));
 	CHECK_EQ(ask("number_of", machine, 7, "empty"), Variant(0.0));

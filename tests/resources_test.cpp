@@ -1,9 +1,9 @@
 // Scenes and resources in the engine's text format: what an editor writes is read, lived with and written back.
 
 #include "designs.hpp"
+#include "reports.hpp"
 #include "test.hpp"
 
-#include "engine/core/error_handler.hpp"
 #include "engine/script/cpp_script.hpp"
 
 #include <godot_cpp/classes/config_file.hpp>
@@ -33,12 +33,6 @@ Node *play(const String &p_path) {
 	const Ref<PackedScene> scene = load(p_path);
 	return scene.is_valid() ? scene->instantiate() : nullptr;
 }
-
-// What is complained of while it lives, one line each.
-struct Complaints {
-	String text;
-	ErrorHandler handler{ [this](const ErrorReport &report) { text += report.text + "\n"; }, true };
-};
 
 const ScriptFile lamp("res://lamp.gd", "Lamp", [](ScriptBuilder &script) {
 	script.extends("Node")
@@ -333,10 +327,11 @@ TEST("A broken file is refused whole, with its name, the line and the reason") {
 	};
 	for (const auto &[text, complaint] : broken) {
 		write("user://broken.tres", text);
-		Complaints complaints;
+		test::Reports reports;
 		CHECK(load("user://broken.tres").is_null());
-		if (!complaints.text.contains("user://broken.tres:") || !complaints.text.contains(complaint)) {
-			test::fail(__FILE__, __LINE__, vformat("%s\ngives %s", text, complaints.text));
+		const String told = reports.take();
+		if (!told.contains("user://broken.tres:") || !told.contains(complaint)) {
+			test::fail(__FILE__, __LINE__, vformat("%s\ngives %s", text, told));
 		}
 		CHECK(!ResourceLoader::get_singleton()->has_cached("user://broken.tres"));
 	}
@@ -350,9 +345,9 @@ TEST("Scenes that contain each other are refused") {
 )";
 	write("user://hen.tscn", vformat(text, "egg"));
 	write("user://egg.tscn", vformat(text, "hen"));
-	Complaints complaints;
+	test::Reports reports;
 	CHECK(load("user://hen.tscn").is_null());
-	CHECK(complaints.text.contains("possible cyclic resource inclusion"));
+	CHECK(reports.take().contains("possible cyclic resource inclusion"));
 }
 
 TEST("A resource is shared by its path, found by its uid, and may give its path away") {
@@ -418,9 +413,9 @@ TEST("Settings files keep types and order, and a broken one names its line") {
 	CHECK_EQ(again->get_value("sound", "gone", 7), Variant(7));
 	CHECK_EQ(again->load("user://nothing.cfg"), ERR_FILE_NOT_FOUND);
 
-	Complaints complaints;
+	test::Reports reports;
 	CHECK_EQ(again->parse("[a]\nb=1\nc=Vector2(1\n"), ERR_PARSE_ERROR);
-	CHECK(complaints.text.contains("ConfigFile parse error at <string>:"));
+	CHECK(reports.take().contains("ConfigFile parse error at <string>:"));
 }
 
 TEST("Project settings have the engine's defaults and tell of changes once") {

@@ -36,7 +36,7 @@ Motion<D> PhysicsBody<D>::try_motion(
 	if (p_options.ignored.is_valid()) {
 		course.filter.exclude.push_back(p_options.ignored);
 	}
-	const Arrival arrival = body.get_space()->move(body, course);
+	const Arrival &arrival = body.get_space()->move(body, course);
 	if (arrival.share == 1 && arrival.push.isZero()) {
 		return result;
 	}

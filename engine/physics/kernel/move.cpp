@@ -118,8 +118,10 @@ const Space::Meeting *Space::find_barrier(const btVector3 &p_motion, Gap &r_gap,
 	return barrier;
 }
 
-Arrival Space::move(Collider &p_body, const Course &p_course) {
-	Arrival arrival;
+const Arrival &Space::move(Collider &p_body, const Course &p_course) {
+	arrival.push.setZero();
+	arrival.share = 1;
+	arrival.hits.clear();
 	if (p_body.get_pieces().empty()) {
 		return arrival;
 	}

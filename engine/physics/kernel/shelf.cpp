@@ -9,6 +9,7 @@ void Shelf::settle() {
 	if (stale.empty()) {
 		return;
 	}
+	const int known = tree.m_leaves;
 	for (Collider *collider : stale) {
 		collider->place_in_stale = -1;
 		collider->refresh();
@@ -21,7 +22,12 @@ void Shelf::settle() {
 		}
 	}
 	stale.clear();
-	tree.optimizeIncremental(1 + tree.m_leaves / 100);
+	if (tree.m_leaves > 2 * known + 64) {
+		// Most are new, as when a scene has just come in.
+		tree.optimizeTopDown(4);
+	} else {
+		tree.optimizeIncremental(1 + tree.m_leaves / 100);
+	}
 }
 
 void Shelf::add(Collider &p_collider) {

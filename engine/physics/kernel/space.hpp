@@ -93,6 +93,7 @@ class Space {
 	std::vector<Near> near;
 	std::vector<Placed> own;
 	std::vector<Meeting> meetings;
+	Arrival arrival;
 
 	Shelf &shelf_for(const Collider &p_collider);
 	void put_on_shelf(Collider &p_collider);
@@ -142,7 +143,8 @@ public:
 	// The shares of the motion before and after the first touch. What overlaps at the start doesn't count.
 	std::pair<double, double> cast(
 			const std::vector<Placed> &p_pieces, const btVector3 &p_motion, double p_margin, const Filter &p_filter);
-	Arrival move(Collider &p_body, const Course &p_course);
+	// The answer is good until the next one.
+	const Arrival &move(Collider &p_body, const Course &p_course);
 };
 
 } // namespace godot::physics

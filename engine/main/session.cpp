@@ -2,13 +2,17 @@
 
 #include "extension.hpp"
 
+#include <animation/register_types.hpp>
 #include <core/message_queue.hpp>
 #include <core/register_types.hpp>
+#include <drawing/register_types.hpp>
 #include <io/register_types.hpp>
 #include <physics/register_types.hpp>
 #include <scene/frame_loop.hpp>
 #include <scene/register_types.hpp>
 #include <script/cpp_script.hpp>
+#include <sound/register_types.hpp>
+#include <tiles/register_types.hpp>
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
@@ -55,10 +59,15 @@ bool Session::start(const Options &p_options) {
 	register_script_types();
 	register_scene_types();
 	register_physics_types();
+	register_drawing_types();
+	register_tiles_types();
+	register_sound_types();
+	register_animation_types();
 	// Its inputs are objects, so this comes once the classes are known.
 	const Error project = ProjectSettings::get_singleton()->setup(String::utf8(p_options.project.c_str()));
 	start_scene();
 	start_physics();
+	start_sound();
 	start_main_loop();
 	if (project != OK) {
 		end();

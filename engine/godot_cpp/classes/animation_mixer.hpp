@@ -31,9 +31,15 @@ private:
 		ObjectID object;
 		NodePath property;
 		bool missed = false;
-		// Of all clips that speak of it at this moment.
-		Variant mixed;
-		float weight = 0.0;
+	};
+	// What is to be done with it: set its property, or call a method.
+	struct Change {
+		ObjectID object;
+		NodePath property;
+		Variant value;
+		bool is_call;
+		// Of what went into the value.
+		float weight;
 	};
 
 	HashMap<StringName, Ref<AnimationLibrary>> libraries;
@@ -47,28 +53,24 @@ private:
 	void set_libraries(const Dictionary &p_libraries);
 	Dictionary get_libraries() const;
 	void update_processing();
-	Object *find_target(const NodePath &p_path, Target &r_target);
-	void call_method(Object *p_object, const Dictionary &p_key);
+	const Target *find_target(const NodePath &p_path);
+	void call_method(Object *p_object, const Dictionary &p_key) const;
 
 protected:
 	static void _bind_methods();
 	void _notification(int p_what);
 	bool _set(const StringName &p_name, const Variant &p_value);
 
-	// A clip at one moment, and how much it counts beside others.
-	struct Moment {
-		Playhead head;
-		float weight = 1.0;
-		// Whether it was sent there from outside: then the last key before counts too.
-		bool sought = false;
-	};
-
 	// Whoever is shown something may free this node: false then.
-	bool show(const std::vector<Moment> &p_moments, bool p_values_only = false);
+	bool show(const std::vector<AnimationMoment> &p_moments, bool p_values_only = false);
 	// Whether there is something to play.
 	void set_processing(bool p_enable);
 	virtual void step(double p_delta) = 0;
-	void take_animations_of(const AnimationMixer &p_other);
+	// Its animations, and the node they speak of.
+	void follow(const AnimationMixer &p_other);
+
+private:
+	void collect(const AnimationMoment &p_moment, bool p_values_only, std::vector<Change> &r_changes);
 
 public:
 	bool has_animation_library(const StringName &p_name) const { return libraries.has(p_name); }
@@ -85,7 +87,6 @@ public:
 	NodePath get_root_node() const { return root_node; }
 	void set_callback_mode_process(AnimationCallbackModeProcess p_mode);
 	AnimationCallbackModeProcess get_callback_mode_process() const { return process_callback; }
-	void advance(double p_delta) { step(p_delta); }
 };
 
 } // namespace godot

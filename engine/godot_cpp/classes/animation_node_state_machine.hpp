@@ -14,9 +14,11 @@ class AnimationNodeStateMachine : public AnimationRootNode {
 
 public:
 	struct Transition {
+		using How = AnimationNodeStateMachineTransition;
+
 		StringName from;
 		StringName to;
-		Ref<AnimationNodeStateMachineTransition> how;
+		Ref<How> how;
 	};
 
 private:

@@ -26,6 +26,7 @@ private:
 	SwitchMode switch_mode = SWITCH_MODE_IMMEDIATE;
 	AdvanceMode advance_mode = ADVANCE_MODE_ENABLED;
 	StringName advance_condition;
+	String advance_expression;
 	float xfade_time = 0.0;
 	int32_t priority = 1;
 	bool reset = true;
@@ -35,6 +36,8 @@ protected:
 
 public:
 	StringName get_advance_condition() const { return advance_condition; }
+	void set_advance_expression(const String &p_expression);
+	String get_advance_expression() const { return advance_expression; }
 };
 
 } // namespace godot

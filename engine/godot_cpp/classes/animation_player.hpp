@@ -26,7 +26,7 @@ class AnimationPlayer : public AnimationMixer {
 	// The next step shows the place where it starts.
 	bool just_started = false;
 
-	bool show_place(bool p_sought, bool p_values_only);
+	float get_weight() const;
 	void end_clip(bool p_moved);
 	void halt();
 
@@ -39,7 +39,6 @@ public:
 	// The clip already playing goes on from where it is, at the new speed.
 	void play(const StringName &p_name = StringName(), double p_custom_blend = -1, float p_custom_speed = 1.0,
 			bool p_from_end = false);
-	void play_backwards(const StringName &p_name = StringName(), double p_custom_blend = -1);
 	void queue(const StringName &p_name);
 	void pause();
 	void stop(bool p_keep_state = false);
@@ -49,7 +48,6 @@ public:
 	bool is_playing() const { return playing; }
 	// Empty while nothing plays.
 	String get_current_animation() const { return playing ? String(assigned) : String(); }
-	void set_current_animation(const String &p_animation);
 	// The one that plays or was the last to play.
 	String get_assigned_animation() const { return assigned; }
 	double get_current_animation_position() const;

@@ -5,19 +5,18 @@
 
 namespace godot {
 
+class AnimationNodeStateMachinePlayback;
+
 class AnimationTree : public AnimationMixer {
 	GDCLASS(AnimationTree, AnimationMixer)
-
-	friend class AnimationNodeStateMachinePlayback;
 
 	Ref<AnimationRootNode> tree_root;
 	NodePath animation_player;
 	HashMap<StringName, Variant> parameters;
-	// What its nodes play at this moment.
-	std::vector<Moment> moments;
+	// Of a root that is a single clip.
 	Playhead root_head;
 
-	void update_parameters();
+	void follow_player();
 
 protected:
 	static void _bind_methods();
@@ -33,6 +32,9 @@ public:
 	// Whose animations it plays; as seen from the tree.
 	void set_animation_player(const NodePath &p_path);
 	NodePath get_animation_player() const { return animation_player; }
+
+	// For its nodes. The path is that of a state machine, with a slash at its end.
+	AnimationNodeStateMachinePlayback *find_playback(const String &p_path) const;
 };
 
 } // namespace godot

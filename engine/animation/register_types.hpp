@@ -1,0 +1,8 @@
+#pragma once
+
+namespace godot {
+
+// Clips, sprites with several pictures, and those who play them.
+void register_animation_types();
+
+} // namespace godot

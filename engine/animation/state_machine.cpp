@@ -1,0 +1,342 @@
+#include <core/bind.hpp>
+
+#include <godot_cpp/classes/animation_node_animation.hpp>
+#include <godot_cpp/classes/animation_node_state_machine_playback.hpp>
+#include <godot_cpp/classes/animation_tree.hpp>
+#include <godot_cpp/core/math.hpp>
+#include <godot_cpp/core/property_info.hpp>
+
+#include <algorithm>
+#include <cmath>
+
+namespace godot {
+
+// The drawing of it.
+
+AnimationNodeStateMachine::AnimationNodeStateMachine() {
+	states["Start"] = State();
+	states["End"] = State();
+}
+
+Ref<AnimationNode> AnimationNodeStateMachine::get_node(const StringName &p_name) const {
+	const State *state = states.getptr(p_name);
+	ERR_FAIL_NULL_V_MSG(state, Ref<AnimationNode>(), vformat("No such node: '%s'.", p_name));
+	return state->node;
+}
+
+Vector2 AnimationNodeStateMachine::get_node_position(const StringName &p_name) const {
+	const State *state = states.getptr(p_name);
+	ERR_FAIL_NULL_V(state, Vector2());
+	return state->position;
+}
+
+void AnimationNodeStateMachine::collect_parameters(const String &p_path, std::vector<Parameter> &r_parameters) const {
+	r_parameters.push_back({ p_path + "playback", memnew(AnimationNodeStateMachinePlayback) });
+	for (const Transition &transition : transitions) {
+		const StringName condition = transition.how->get_advance_condition();
+		if (!condition.is_empty()) {
+			r_parameters.push_back({ p_path + "conditions/" + condition, false });
+		}
+	}
+	for (const KeyValue<StringName, State> &state : states) {
+		if (state.value.node.is_valid()) {
+			state.value.node->collect_parameters(p_path + state.key + "/", r_parameters);
+		}
+	}
+}
+
+// "states/idle/node", "states/idle/position", and three entries for each transition.
+
+bool AnimationNodeStateMachine::_set(const StringName &p_name, const Variant &p_value) {
+	const PackedStringArray parts = String(p_name).split("/");
+	if (parts.size() != 3 || parts[0] != "states") {
+		return false;
+	}
+	State &state = states[parts[1]];
+	if (parts[2] == "node") {
+		state.node = p_value;
+	} else if (parts[2] == "position") {
+		state.position = p_value;
+	}
+	return true;
+}
+
+bool AnimationNodeStateMachine::_get(const StringName &p_name, Variant &r_value) const {
+	const PackedStringArray parts = String(p_name).split("/");
+	const State *state = parts.size() == 3 && parts[0] == "states" ? states.getptr(parts[1]) : nullptr;
+	if (!state) {
+		return false;
+	}
+	r_value = parts[2] == "node" ? Variant(state->node) : Variant(state->position);
+	return true;
+}
+
+void AnimationNodeStateMachine::_get_property_list(List<PropertyInfo> *p_list) const {
+	for (const KeyValue<StringName, State> &state : states) {
+		if (state.value.node.is_valid()) {
+			p_list->push_back(PropertyInfo(Variant::OBJECT, vformat("states/%s/node", state.key),
+					PROPERTY_HINT_RESOURCE_TYPE, "AnimationNode", PROPERTY_USAGE_NO_EDITOR));
+		}
+		p_list->push_back(PropertyInfo(Variant::VECTOR2, vformat("states/%s/position", state.key), PROPERTY_HINT_NONE,
+				"", PROPERTY_USAGE_NO_EDITOR));
+	}
+}
+
+void AnimationNodeStateMachine::set_transitions(const Array &p_transitions) {
+	ERR_FAIL_COND(p_transitions.size() % 3 != 0);
+	transitions.clear();
+	for (int64_t i = 0; i < p_transitions.size(); i += 3) {
+		const Ref<AnimationNodeStateMachineTransition> how = p_transitions[i + 2];
+		ERR_CONTINUE(how.is_null());
+		transitions.push_back({ p_transitions[i], p_transitions[i + 1], how });
+	}
+}
+
+Array AnimationNodeStateMachine::get_transitions_as_saved() const {
+	Array told;
+	for (const Transition &transition : transitions) {
+		told.append_array(Array::make(transition.from, transition.to, transition.how));
+	}
+	return told;
+}
+
+void AnimationNodeStateMachine::_bind_methods() {
+	Binder<AnimationNodeStateMachine> bind;
+	bind.method(D_METHOD("has_node", "name"), &AnimationNodeStateMachine::has_node);
+	bind.method(D_METHOD("get_node", "name"), &AnimationNodeStateMachine::get_node);
+	bind.property("transitions", "_set_transitions", &AnimationNodeStateMachine::set_transitions, "_get_transitions",
+			&AnimationNodeStateMachine::get_transitions_as_saved);
+}
+
+void AnimationNodeStateMachineTransition::set_advance_expression(const String &p_expression) {
+	advance_expression = p_expression;
+	ERR_FAIL_COND_MSG(
+			!p_expression.is_empty(), "Advance expressions aren't worked out here: the transition is never taken.");
+}
+
+void AnimationNodeStateMachineTransition::_bind_methods() {
+	using T = AnimationNodeStateMachineTransition;
+	Binder<T> bind;
+	bind.field("xfade_time", &T::xfade_time, PROPERTY_HINT_RANGE, "0,240,0.01,suffix:s");
+	bind.field("reset", "set_reset", "is_reset", &T::reset);
+	bind.field("priority", &T::priority);
+	bind.field("switch_mode", &T::switch_mode, PROPERTY_HINT_ENUM, "Immediate,Sync,At End");
+	bind.field("advance_mode", &T::advance_mode, PROPERTY_HINT_ENUM, "Disabled,Enabled,Auto");
+	bind.field("advance_condition", &T::advance_condition);
+	bind.property("advance_expression", &T::set_advance_expression, &T::get_advance_expression);
+
+	BIND_ENUM_CONSTANT(SWITCH_MODE_IMMEDIATE);
+	BIND_ENUM_CONSTANT(SWITCH_MODE_SYNC);
+	BIND_ENUM_CONSTANT(SWITCH_MODE_AT_END);
+	BIND_ENUM_CONSTANT(ADVANCE_MODE_DISABLED);
+	BIND_ENUM_CONSTANT(ADVANCE_MODE_ENABLED);
+	BIND_ENUM_CONSTANT(ADVANCE_MODE_AUTO);
+}
+
+// A tree's way through it.
+
+using Playback = AnimationNodeStateMachinePlayback;
+
+void Playback::travel(const StringName &p_to_node, bool p_reset_on_teleport) {
+	travel_asked = p_to_node;
+	resets = p_reset_on_teleport;
+}
+
+void Playback::start(const StringName &p_node, bool p_reset) {
+	travel_asked = StringName();
+	start_asked = p_node;
+	resets = p_reset;
+}
+
+// Each state keeps its place, for when it is entered without starting anew.
+void Playback::enter(const Place &p_where, const StringName &p_state, bool p_reset) {
+	current = p_state;
+	const Ref<AnimationNode> node = p_where.machine.get_node(p_state);
+	if (const AnimationNodeAnimation *leaf = Object::cast_to<AnimationNodeAnimation>(node.ptr())) {
+		Playhead &head = heads[p_state];
+		head.clip = p_where.tree.get_animation_or_null(leaf->get_animation());
+		if (head.clip.is_valid()) {
+			head.jump(p_reset ? 0 : head.place);
+		}
+	} else if (Playback *inner = p_reset ? p_where.tree.find_playback(p_where.path + p_state + "/") : nullptr) {
+		inner->running = false;
+	}
+}
+
+double Playback::advance_state(const Place &p_where, const StringName &p_state, double p_delta) {
+	const Ref<AnimationNode> node = p_where.machine.get_node(p_state);
+	if (const AnimationNodeStateMachine *machine = Object::cast_to<AnimationNodeStateMachine>(node.ptr())) {
+		const String path = p_where.path + p_state + "/";
+		Playback *inner = p_where.tree.find_playback(path);
+		return inner ? inner->advance({ p_where.tree, *machine, path }, p_delta) : 0;
+	}
+	Playhead *head = heads.getptr(p_state);
+	if (!head || head->clip.is_null()) {
+		return 0;
+	}
+	if (p_delta > 0) {
+		head->advance(p_delta);
+	}
+	return head->get_time_left();
+}
+
+double Playback::advance(const Place &p_where, double p_delta) {
+	take_requests(p_where);
+	double left = advance_state(p_where, current, p_delta);
+	if (!fading.is_empty()) {
+		advance_state(p_where, fading, p_delta);
+		fade_place += p_delta;
+		if (fade_place >= fade_time) {
+			fading = StringName();
+		}
+	}
+	// On from Start, and through states that take no time; but never round in circles.
+	for (size_t rounds = 0; rounds <= p_where.machine.get_transitions().size(); rounds++) {
+		const Transition *next = find_next(p_where, left);
+		if (!next) {
+			break;
+		}
+		if (!way.empty()) {
+			way.erase(way.begin());
+		}
+		const bool fades = next->how->xfade_time > 0 && current != SNAME("Start");
+		fading = fades ? current : StringName();
+		fade_time = next->how->xfade_time;
+		fade_place = 0;
+		const Playhead *before = heads.getptr(current);
+		const double place = before ? before->place : 0;
+		enter(p_where, next->to, next->how->reset);
+		if (Playhead *head = heads.getptr(current);
+				head && head->clip.is_valid() && next->how->switch_mode == Transition::How::SWITCH_MODE_SYNC) {
+			head->jump(place);
+		}
+		left = advance_state(p_where, current, 0);
+	}
+	return left;
+}
+
+void Playback::collect(const Place &p_where, float p_weight, std::vector<AnimationMoment> &r_moments) const {
+	const float share = fading.is_empty() ? 1.0f : float(fade_place / fade_time);
+	for (const auto &[state, weight] : { std::pair(fading, 1 - share), std::pair(current, share) }) {
+		if (state.is_empty() || weight <= 0) {
+			continue;
+		}
+		const Ref<AnimationNode> node = p_where.machine.get_node(state);
+		if (const AnimationNodeStateMachine *machine = Object::cast_to<AnimationNodeStateMachine>(node.ptr())) {
+			const String path = p_where.path + state + "/";
+			if (const Playback *inner = p_where.tree.find_playback(path)) {
+				inner->collect({ p_where.tree, *machine, path }, p_weight * weight, r_moments);
+			}
+		} else if (const Playhead *head = heads.getptr(state); head && head->clip.is_valid()) {
+			r_moments.push_back({ *head, p_weight * weight });
+		}
+	}
+}
+
+void Playback::take_requests(const Place &p_where) {
+	StringName start_at = std::exchange(start_asked, StringName());
+	const StringName travel_to = std::exchange(travel_asked, StringName());
+	if (!start_at.is_empty() && !p_where.machine.has_node(start_at)) {
+		ERR_PRINT(vformat("No such node: '%s'", start_at));
+		start_at = StringName();
+	}
+	if (!running || !start_at.is_empty()) {
+		running = true;
+		way.clear();
+		fading = StringName();
+		enter(p_where, start_at.is_empty() ? SNAME("Start") : start_at, resets);
+	}
+	if (travel_to.is_empty()) {
+		return;
+	}
+	way.clear();
+	ERR_FAIL_COND_MSG(!p_where.machine.has_node(travel_to), vformat("No such node: '%s'", travel_to));
+	if (travel_to == current) {
+		return;
+	}
+	way = find_way(p_where.machine, travel_to);
+	if (way.empty()) {
+		fading = StringName();
+		enter(p_where, travel_to, resets);
+	}
+}
+
+// The shortest one on the drawing.
+std::vector<StringName> Playback::find_way(const AnimationNodeStateMachine &p_machine, const StringName &p_to) const {
+	struct Step {
+		double length;
+		StringName from;
+		bool done;
+	};
+	HashMap<StringName, Step> steps;
+	steps[current] = { 0, StringName(), false };
+	while (true) {
+		const StringName *nearest = nullptr;
+		double least = INFINITY;
+		for (const KeyValue<StringName, Step> &step : steps) {
+			if (!step.value.done && step.value.length < least) {
+				nearest = &step.key;
+				least = step.value.length;
+			}
+		}
+		if (!nearest) {
+			return {};
+		}
+		if (*nearest == p_to) {
+			break;
+		}
+		const StringName here = *nearest;
+		steps[here].done = true;
+		for (const Transition &transition : p_machine.get_transitions()) {
+			if (transition.from != here || transition.how->advance_mode == Transition::How::ADVANCE_MODE_DISABLED) {
+				continue;
+			}
+			const double length =
+					least + p_machine.get_node_position(here).distance_to(p_machine.get_node_position(transition.to));
+			const Step *known = steps.getptr(transition.to);
+			if (!known || length < known->length) {
+				steps[transition.to] = { length, here, false };
+			}
+		}
+	}
+	std::vector<StringName> found;
+	for (StringName state = p_to; state != current; state = steps[state].from) {
+		found.insert(found.begin(), state);
+	}
+	return found;
+}
+
+const Playback::Transition *Playback::find_next(const Place &p_where, double p_time_left) const {
+	if (!fading.is_empty()) {
+		return nullptr;
+	}
+	const Transition *best = nullptr;
+	for (const Transition &transition : p_where.machine.get_transitions()) {
+		const AnimationNodeStateMachineTransition &how = *transition.how.ptr();
+		if (transition.from != current || how.advance_mode == Transition::How::ADVANCE_MODE_DISABLED ||
+				(how.switch_mode == Transition::How::SWITCH_MODE_AT_END && p_time_left > CMP_EPSILON)) {
+			continue;
+		}
+		if (!way.empty()) {
+			if (transition.to == way.front()) {
+				return &transition;
+			}
+			continue;
+		}
+		const bool may = how.advance_mode == Transition::How::ADVANCE_MODE_AUTO && how.advance_expression.is_empty() &&
+				(how.advance_condition.is_empty() ||
+						bool(p_where.tree.get(p_where.path + "conditions/" + how.advance_condition)));
+		if (may && (!best || how.priority < best->how->priority)) {
+			best = &transition;
+		}
+	}
+	return best;
+}
+
+void Playback::_bind_methods() {
+	ClassDB::bind_method(D_METHOD("travel", "to_node", "reset_on_teleport"), &Playback::travel, DEFVAL(true));
+	ClassDB::bind_method(D_METHOD("start", "node", "reset"), &Playback::start, DEFVAL(true));
+	ClassDB::bind_method(D_METHOD("get_current_node"), &Playback::get_current_node);
+}
+
+} // namespace godot

@@ -1,0 +1,20 @@
+#include <core/bind.hpp>
+
+#include <godot_cpp/classes/line2d.hpp>
+#include <godot_cpp/classes/rendering_server.hpp>
+
+namespace godot {
+
+void Line2D::_bind_methods() {
+	Binder<Line2D> bind;
+	bind.field("points", &Line2D::points);
+	bind.field("width", &Line2D::width);
+	bind.field("default_color", &Line2D::default_color);
+}
+
+void RenderingServer::_bind_methods() {
+	BIND_CONSTANT(CANVAS_ITEM_Z_MIN);
+	BIND_CONSTANT(CANVAS_ITEM_Z_MAX);
+}
+
+} // namespace godot

@@ -1,0 +1,45 @@
+#include <core/bind.hpp>
+
+#include <godot_cpp/classes/sprite2d.hpp>
+#include <godot_cpp/classes/sprite3d.hpp>
+
+namespace godot {
+
+void Sprite2D::set_texture(const Ref<Texture2D> &p_texture) {
+	if (texture != p_texture) {
+		texture = p_texture;
+		emit_signal(SNAME("texture_changed"));
+	}
+}
+
+void Sprite2D::set_frame(int32_t p_frame) {
+	ERR_FAIL_INDEX(p_frame, hframes * vframes);
+	frame = p_frame;
+	emit_signal(SNAME("frame_changed"));
+}
+
+void Sprite2D::_bind_methods() {
+	Binder<Sprite2D> bind;
+	bind.property("texture", &Sprite2D::set_texture, &Sprite2D::get_texture);
+	bind.property("flip_h", "set_flip_h", &Sprite2D::set_flip_h, "is_flipped_h", &Sprite2D::is_flipped_h);
+	bind.field("flip_v", "set_flip_v", "is_flipped_v", &Sprite2D::flip_v);
+	bind.field("hframes", &Sprite2D::hframes, PROPERTY_HINT_RANGE, "1,16384,1");
+	bind.field("vframes", &Sprite2D::vframes, PROPERTY_HINT_RANGE, "1,16384,1");
+	bind.property("frame", &Sprite2D::set_frame, &Sprite2D::get_frame);
+
+	bind.signal("texture_changed");
+	bind.signal("frame_changed");
+}
+
+void SpriteBase3D::_bind_methods() {
+	Binder<SpriteBase3D> bind;
+	bind.field("flip_h", "set_flip_h", "is_flipped_h", &SpriteBase3D::flip_h);
+	bind.field("flip_v", "set_flip_v", "is_flipped_v", &SpriteBase3D::flip_v);
+	bind.field("modulate", &SpriteBase3D::modulate);
+}
+
+void Sprite3D::_bind_methods() {
+	Binder<Sprite3D>().property("texture", &Sprite3D::set_texture, &Sprite3D::get_texture);
+}
+
+} // namespace godot

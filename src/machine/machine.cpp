@@ -40,15 +40,20 @@ void watch_devices(SceneTree *p_tree) {
 		return;
 	}
 	devices.call(TW_NAME("last_used"), p_tree);
-	const String name = devices.constant(TW_NAME("NAME"));
-	if (!name.is_empty() && p_tree->get_root()->has_node(name)) {
+	NodePath &path = SceneRegistry::get().devices_path;
+	if (path.is_empty()) {
+		path = NodePath(String(devices.constant(TW_NAME("NAME"))));
+	}
+	if (!path.is_empty() && p_tree->get_root()->has_node(path)) {
 		watched_tree = p_tree->get_instance_id();
 	}
 }
 
 } // namespace
 
-TWMachine::TWMachine() : shared_variables(global_variables, this) {}
+TWMachine::TWMachine() : shared_variables(global_variables, this) {
+	_core_reset_values(values);
+}
 
 void TWMachine::_ready() {
 	if (is_part_of_edited_scene()) {
@@ -160,8 +165,8 @@ void TWMachine::start() {
 	if (design.is_valid()) {
 		loop_limit = design->get_loop_increment_limit();
 		initial_state = design->get_initial_state();
-		states = design->get_states().duplicate();
-		variables = design->get_variables().duplicate();
+		states = design->get_states();
+		variables = design->get_variables();
 	}
 	const Array every_state = all_states();
 	_register_globals(every_state);
@@ -185,6 +190,7 @@ void TWMachine::start() {
 		return;
 	}
 	_core_begin(every_state, physics_tick, debug_log, loop_limit, values);
+	values.clear();
 	_report_values();
 	_connect_system_events();
 	if (!carried.is_empty()) {
@@ -215,6 +221,20 @@ Array TWMachine::all_states() {
 	}
 	TWMachineTemplate::_collect_once(initial_state, found, seen);
 	return found;
+}
+
+TypedArray<TWMachineState> TWMachine::get_states() {
+	if (design.is_valid() && states.is_same_instance(design->get_states())) {
+		states = states.duplicate();
+	}
+	return states;
+}
+
+TypedArray<TWMachineVariable> TWMachine::get_variables() {
+	if (design.is_valid() && variables.is_same_instance(design->get_variables())) {
+		variables = variables.duplicate();
+	}
+	return variables;
 }
 
 void TWMachine::set_physics_tick(bool p_on) {

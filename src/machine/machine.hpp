@@ -2,12 +2,29 @@
 
 #include "design/template.hpp"
 #include "machine_base.hpp"
+#include "scene_registry.hpp"
 
 namespace godot {
 
 class InputEvent;
 
 using ValuesByName = TypedDictionary<StringName, Variant>;
+
+// Made when somebody first asks for it: there can be ten thousand machines, and few have values of their own.
+class RareValues {
+public:
+	bool is_empty() const { return !values || values->is_empty(); }
+	void set(const ValuesByName &p_values) { values = std::make_unique<ValuesByName>(p_values); }
+	ValuesByName &get() {
+		if (!values) {
+			values = std::make_unique<ValuesByName>();
+		}
+		return *values;
+	}
+
+private:
+	std::unique_ptr<ValuesByName> values;
+};
 
 // The node that game makers add: it ties a running design to the scene it stands in.
 class TWMachine : public TWMachineBase {
@@ -17,18 +34,22 @@ class TWMachine : public TWMachineBase {
 	TW_STORED(NodePath, target_path)
 	TW_STORED(bool, autostart, true)
 	// Taken from the design at every start. A machine without a design runs on what is set here.
-	TW_STORED(TypedArray<TWMachineState>, states)
 	TW_STORED(Ref<TWMachineState>, initial_state)
-	TW_STORED(TypedArray<TWMachineVariable>, variables)
-	// What this node starts with in place of the design's values: typed in by the game maker, or given by code.
-	TW_STORED(ValuesByName, starting_values)
-	TW_STORED(ValuesByName, handed_values)
 
 public:
 	enum { LOOP_INCREMENT_LIMIT = 50 };
 
 	void set_template(const Ref<TWMachineTemplate> &p_template) { design = p_template; }
 	Ref<TWMachineTemplate> get_template() const { return design; }
+	void set_states(const TypedArray<TWMachineState> &p_states) { states = p_states; }
+	TypedArray<TWMachineState> get_states();
+	void set_variables(const TypedArray<TWMachineVariable> &p_variables) { variables = p_variables; }
+	TypedArray<TWMachineVariable> get_variables();
+	// What this node starts with in place of the design's values: typed in by the game maker, or given by code.
+	void set_starting_values(const ValuesByName &p_values) { starting_values.set(p_values); }
+	ValuesByName get_starting_values() { return starting_values.get(); }
+	void set_handed_values(const ValuesByName &p_values) { handed_values.set(p_values); }
+	ValuesByName get_handed_values() { return handed_values.get(); }
 	void set_physics_tick(bool p_on);
 	bool get_physics_tick() const { return physics_tick; }
 	void set_debug_log(bool p_on);
@@ -122,6 +143,12 @@ private:
 	};
 
 	Ref<TWMachineTemplate> design;
+	// The design's own lists while it runs on one. Who asks for them gets a copy.
+	TypedArray<TWMachineState> states;
+	TypedArray<TWMachineVariable> variables;
+	RareValues starting_values;
+	RareValues handed_values;
+	// Empty while the machine runs: it has a table of its own for them.
 	ValuesByName values;
 	uint64_t target_id = 0;
 	EventSubscription shared_variables;
@@ -140,8 +167,8 @@ private:
 	bool starts_when_enabled = false;
 
 	void find_target();
-	void take_design();
 	void fill_values();
+	SceneRegistry::VariableRules &variable_rules() const;
 	void rest();
 	TypedArray<Array> get_system_connections() const;
 	Dictionary get_limits() const { return limits; }

@@ -31,8 +31,16 @@ void TWMachine::_join_the_scene() {
 }
 
 void TWMachine::_leave_the_scene() {
-	SceneRegistry::get().machines.erase(get_instance_id());
+	SceneRegistry &shared = SceneRegistry::get();
+	shared.machines.erase(get_instance_id());
+	if (shared.machines.is_empty()) {
+		shared.variable_rules.clear();
+	}
 	_forget_globals();
+}
+
+SceneRegistry::VariableRules &TWMachine::variable_rules() const {
+	return SceneRegistry::get().variable_rules[design.is_valid() ? design->get_instance_id() : 0];
 }
 
 TypedArray<TWMachine> TWMachine::machines_in_the_scene() {
@@ -57,23 +65,24 @@ void TWMachine::_register_globals(const Array &p_states) {
 	_core_register_globals(every_state, design.is_valid() ? Array(design->global_event_names()) : Array());
 
 	LocalVector<StringName> names;
-	shares.clear();
+	TypedDictionary<StringName, bool> global;
 	if (design.is_valid()) {
 		each<TWMachineVariable>(design->get_variables(), [&](const TWMachineVariable *variable) {
 			const StringName name = variable->get_variable_name();
-			if (variable->get_is_global() && !shares.has(name)) {
-				shares[name] = true;
+			if (variable->get_is_global() && !global.has(name)) {
+				global[name] = true;
 				names.push_back(name);
 			}
 		});
 	}
+	shares = SceneRegistry::same_for_all(global, variable_rules().shares);
 	shared_variables.listen(names);
 }
 
 void TWMachine::_forget_globals() {
 	_core_forget_globals();
 	shared_variables.forget();
-	shares.clear();
+	shares = TypedDictionary<StringName, bool>();
 }
 
 Variant TWMachine::global_value(const StringName &p_name, const Variant &p_fallback) {

@@ -26,7 +26,26 @@ public:
 	HashMap<uint64_t, TWMachine *> machines;
 
 	HashSet<uint64_t> warmed_designs;
+	// Where the watcher of the player's devices stands under a tree's root, and the tree that has one.
+	NodePath devices_path;
 	uint64_t tree_with_devices = 0;
+
+	// What follows from a design's variables. Its machines hold the same Dictionaries, by the design's id.
+	struct VariableRules {
+		TypedDictionary<StringName, Array> limits;
+		TypedDictionary<StringName, Array> limited_by;
+		TypedDictionary<StringName, bool> shares;
+	};
+	HashMap<uint64_t, VariableRules> variable_rules;
+
+	template <typename D>
+	static const D &same_for_all(const D &p_mine, D &r_known) {
+		if (p_mine != r_known) {
+			r_known = p_mine;
+			r_known.make_read_only();
+		}
+		return r_known;
+	}
 };
 
 // Where machines listen for changes of the global variables that they hold, by the variable's name.

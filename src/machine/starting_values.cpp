@@ -47,10 +47,10 @@ void TWMachine::fill_values() {
 		values[name] = globals[name];
 	});
 
-	const Array started = starting_values.keys();
+	const Array started = starting_values.is_empty() ? Array() : starting_values.get().keys();
 	for (int64_t i = 0; i < started.size(); i++) {
 		const StringName name = started[i];
-		const Variant start = starting_values[name];
+		const Variant start = starting_values.get()[name];
 		if (!values.has(name) || _is_global_in(variables, name)) {
 			continue;
 		}
@@ -65,15 +65,14 @@ void TWMachine::fill_values() {
 		}
 	}
 
-	const Array handed = handed_values.keys();
-	for (int64_t i = 0; i < handed.size(); i++) {
-		values[handed[i]] = handed_values[handed[i]];
+	if (!handed_values.is_empty()) {
+		values.merge(handed_values.get(), true);
 	}
 }
 
 void TWMachine::_learn_limits() {
-	limits.clear();
-	limited_by.clear();
+	TypedDictionary<StringName, Array> bounds_of;
+	TypedDictionary<StringName, Array> bound_by;
 	each<TWMachineVariable>(variables, [&](const TWMachineVariable *variable) {
 		if (!variable->is_number()) {
 			return;
@@ -84,15 +83,18 @@ void TWMachine::_learn_limits() {
 		if (bounds[0].get_type() == Variant::NIL && bounds[1].get_type() == Variant::NIL) {
 			return;
 		}
-		limits[name] = bounds;
+		bounds_of[name] = bounds;
 		for (int i = 0; i < 2; i++) {
 			if (bounds[i].get_type() == Variant::STRING_NAME) {
-				Array limited = limited_by.get(bounds[i], Array());
+				Array limited = bound_by.get(bounds[i], Array());
 				limited.push_back(name);
-				limited_by[bounds[i]] = limited;
+				bound_by[bounds[i]] = limited;
 			}
 		}
 	});
+
+	limits = SceneRegistry::same_for_all(bounds_of, variable_rules().limits);
+	limited_by = SceneRegistry::same_for_all(bound_by, variable_rules().limited_by);
 
 	// A variable may be the limit of another and have one itself, so this goes round until nothing gives way.
 	constexpr int most_rounds = 8;
@@ -123,7 +125,7 @@ void TWMachine::_start_attributes() {
 		const StringName name = variable->get_variable_name();
 		const TWMachineVariable::Starts starts = variable->get_starts();
 		if (starts == TWMachineVariable::AT_ITS_STARTING_VALUE || !variable->is_number() || variable->get_is_global() ||
-				handed_values.has(name) || !limits.has(name)) {
+				(!handed_values.is_empty() && handed_values.get().has(name)) || !limits.has(name)) {
 			return;
 		}
 		const Array bounds = limits_of(name);

@@ -26,7 +26,8 @@ void TWGoToStateAction::_warn_go_to(Node *m, int32_t which) const {
 		"Go To State on {machine}: there is no state called {state}, so the machine stays where it is. Pick the state from the list."
 	};
 	if (which == 0) {
-		warn_once_for(m, vformat("goto-here:%d", get_instance_id()), filled(already_there, m, { { "state", state_name } }));
+		warn_once_for(
+				m, vformat("goto-here:%d", get_instance_id()), filled(already_there, m, { { "state", state_name } }));
 	} else {
 		const String wanted = state_name.is_empty() ? String("(none picked)") : String(state_name);
 		warn_once_for(m, vformat("goto:%d", get_instance_id()), filled(no_such_state, m, { { "state", wanted } }));
@@ -48,10 +49,11 @@ static void go(Work<TWGoToStateAction> &jump) {
 
 TW_DESCRIBE(TWGoToStateAction) {
 	kind.category("flow");
-	kind.help("Jump straight to another state, without waiting for a transition. Useful at the end of a sequence, or from a state that has worked out where to go next.");
+	kind.help(
+			"Jump straight to another state, without waiting for a transition. Useful at the end of a sequence, or from a state that has worked out where to go next.");
 	kind.enter<go>();
 
-	kind.setting<&TWGoToStateAction::state_name>("state_name").help("The state to go to.");
+	TW_SETTING(state_name).help("The state to go to.");
 
 	ClassDB::bind_method(D_METHOD("_warn_go_to", "m", "which"), &TWGoToStateAction::_warn_go_to);
 }

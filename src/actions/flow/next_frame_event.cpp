@@ -51,11 +51,12 @@ static void send_in_a_later_frame(Work<TWNextFrameEventAction> &sender, double) 
 TW_DESCRIBE(TWNextFrameEventAction) {
 	kind.category("flow");
 	kind.script("next_frame");
-	kind.help("Send an event on the next frame. Useful to let everything else settle before moving on, or to make a state that passes straight through.");
+	kind.help(
+			"Send an event on the next frame. Useful to let everything else settle before moving on, or to make a state that passes straight through.");
 	kind.enter<note_frame>();
 	kind.update<send_in_a_later_frame>();
 
-	kind.setting<&TWNextFrameEventAction::event_name>("event_name").help("The event sent next frame.");
+	TW_SETTING(event_name).help("The event sent next frame.");
 
 	ClassDB::bind_method(D_METHOD("_warn_next_frame", "m", "index"), &TWNextFrameEventAction::_warn_next_frame);
 }

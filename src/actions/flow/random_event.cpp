@@ -62,7 +62,8 @@ String TWRandomEventAction::summary_default() const {
 	}
 	const String last = parts[parts.size() - 1];
 	parts.remove_at(parts.size() - 1);
-	return parts.is_empty() ? vformat("Send %s", last) : vformat("Send %s or %s at random", String(", ").join(parts), last);
+	return parts.is_empty() ? vformat("Send %s", last)
+							: vformat("Send %s or %s at random", String(", ").join(parts), last);
 }
 
 void TWRandomEventAction::_warn_random(Node *m, int32_t index, int32_t which) const {
@@ -91,11 +92,12 @@ static void send_one(Work<TWRandomEventAction> &choice) {
 
 TW_DESCRIBE(TWRandomEventAction) {
 	kind.category("flow");
-	kind.help("Send one of several events at random, so a state can branch differently each time, such as an enemy that sometimes dodges or a machine that picks a room.");
+	kind.help(
+			"Send one of several events at random, so a state can branch differently each time, such as an enemy that sometimes dodges or a machine that picks a room.");
 	kind.enter<send_one>();
 
-	kind.setting<&TWRandomEventAction::events>("events").help("The events to choose between.");
-	kind.setting<&TWRandomEventAction::weights>("weights").help(
+	TW_SETTING(events).help("The events to choose between.");
+	TW_SETTING(weights).help(
 			"How likely each one is, in the same order. Leave it empty for an even chance. A short list is filled out with 1s and a long one is cut, so a weight always lines up with its event.");
 
 	ClassDB::bind_method(D_METHOD("_warn_random", "m", "index", "which"), &TWRandomEventAction::_warn_random);

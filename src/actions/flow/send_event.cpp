@@ -124,7 +124,8 @@ static void start(Work<TWSendEventAction> &send) {
 		send.memory()["from"] = send.machine->state_time() + delay;
 	} else if (delay > 0) {
 		send.machine->finish_after(send.index, delay,
-				send.later("Send Event: send", [](Work<TWSendEventAction> &late, const LateArguments &) { send_now(late); }));
+				send.later("Send Event: send",
+						[](Work<TWSendEventAction> &late, const LateArguments &) { send_now(late); }));
 		return;
 	}
 	if (delay <= 0) {
@@ -148,28 +149,27 @@ static void send_for_script(Work<TWSendEventAction> &send, int32_t) {
 
 TW_DESCRIBE(TWSendEventAction) {
 	kind.category("flow");
-	kind.help("Send a named event to this machine, to every machine in a group, or to every machine in the game. A transition with the same name in its Event field takes it.");
+	kind.help(
+			"Send a named event to this machine, to every machine in a group, or to every machine in the game. A transition with the same name in its Event field takes it.");
 	kind.enter<start>();
 	kind.update<go_on>();
 	kind.other<send_for_script>();
 
-	kind.setting<&TWSendEventAction::event_name>("event_name")
-			.help("The event to send, such as Opened or PlayerSpotted.");
-	kind.setting<&TWSendEventAction::reach, &TWSendEventAction::notify_property_list_changed>("reach")
+	TW_SETTING(event_name).help("The event to send, such as Opened or PlayerSpotted.");
+	TW_SETTING(reach, &self_type::notify_property_list_changed)
 			.help("Who hears it. An event the template declares global always goes everywhere, whatever this says.");
-	kind.setting<&TWSendEventAction::to_group>("to_group")
+	TW_SETTING(to_group)
 			.shown_when([](const TWSendEventAction &send) { return send.reach == A_GROUP; })
 			.help("Who hears it, when the setting above says A Group. Pick them in the scene, such as every copy of the guard.");
-	kind.setting<&TWSendEventAction::to_node_path>("to_node_path")
+	TW_SETTING(to_node_path)
 			.shown_when([](const TWSendEventAction &send) { return send.reach == A_NODE; })
 			.help("The node whose machine hears it, when the setting above says A Node. Leave empty for Self, the node this Machine works on. A machine on the node itself, or on one of the nodes it sits under, such as a hurtbox inside an enemy, hears it.");
-	kind.setting<&TWSendEventAction::data>("data").help(
+	TW_SETTING(data).help(
 			"Value carried with the event. A transition waiting for an event that carries a value can put it in a variable. Get Event Data reads it too.");
-	kind.setting<&TWSendEventAction::data_variable>("data_variable")
-			.help("Read the value to carry from this variable instead.");
-	kind.setting<&TWSendEventAction::delay>("delay").seconds().help(
+	TW_SETTING(data_variable).help("Read the value to carry from this variable instead.");
+	TW_SETTING(delay).seconds().help(
 			"Seconds to wait before sending, zero for at once. The action is not finished until the event has gone, so its state waits for it before sending FINISHED, and leaving the state first means it is never sent. Cancel Delayed Events can call it off while the state still runs.");
-	kind.setting<&TWSendEventAction::delay_variable>("delay_variable").help("Read the delay from this variable instead.");
+	TW_SETTING(delay_variable).help("Read the delay from this variable instead.");
 
 	ClassDB::bind_static_method(
 			"TWSendEventAction", D_METHOD("note_sender", "sent", "from"), &TWSendEventAction::note_sender);

@@ -119,16 +119,13 @@ TW_DESCRIBE(TWTimerAction) {
 	kind.enter<start>();
 	kind.update<go_on>();
 
-	kind.setting<&TWTimerAction::variable_name>("variable_name")
+	TW_SETTING(variable_name)
 			.help("The variable counted down. It starts at Seconds unless it still has time left from before.");
-	kind.setting<&TWTimerAction::seconds>("seconds")
-			.range("0,600,0.001,or_greater,suffix:s,hide_slider")
-			.help("What it starts at, in seconds.");
-	kind.setting<&TWTimerAction::restart_each_time>("restart_each_time")
+	TW_SETTING(seconds).range("0,600,0.001,or_greater,suffix:s,hide_slider").help("What it starts at, in seconds.");
+	TW_SETTING(restart_each_time)
 			.help("Start from Seconds every time the state is entered. Off carries on from the time left over from last time, and starts from Seconds when there is none.");
-	kind.setting<&TWTimerAction::finished_event>("finished_event")
-			.help("Sent when it reaches zero, or when counting up, when it reaches Seconds.");
-	kind.setting<&TWTimerAction::count_up>("count_up").help(
+	TW_SETTING(finished_event).help("Sent when it reaches zero, or when counting up, when it reaches Seconds.");
+	TW_SETTING(count_up).help(
 			"Count up from zero, like a stopwatch, to get the time a level has taken. It stops at Seconds and sends Finished Event there. 0 counts for as long as the state runs.");
 
 	ClassDB::bind_method(D_METHOD("_warn_no_variable", "m", "index"), &TWTimerAction::_warn_no_variable);

@@ -83,18 +83,12 @@ TW_DESCRIBE(TWBoolOperatorAction) {
 	kind.does<work_out>();
 
 	const auto has_two = [](const TWBoolOperatorAction &sum) { return sum.operation != NOT; };
-	kind.setting<&TWBoolOperatorAction::operation, &TWBoolOperatorAction::notify_property_list_changed>("operation")
-			.help("What to work out.");
-	kind.setting<&TWBoolOperatorAction::first>("first").help(
-			"The value on the left. Tick it, or name a variable below to read it while the game runs.");
-	kind.setting<&TWBoolOperatorAction::first_variable>("first_variable")
-			.help("Read the left-hand value from this variable instead.");
-	kind.setting<&TWBoolOperatorAction::second>("second").shown_when(has_two).help(
-			"The value on the right. Ignored by Not.");
-	kind.setting<&TWBoolOperatorAction::second_variable>("second_variable")
-			.shown_when(has_two)
-			.help("Read the right-hand value from this variable instead.");
-	kind.setting<&TWBoolOperatorAction::store_in>("store_in").help("The variable the answer goes into.");
+	TW_SETTING(operation, &self_type::notify_property_list_changed).help("What to work out.");
+	TW_SETTING(first).help("The value on the left. Tick it, or name a variable below to read it while the game runs.");
+	TW_SETTING(first_variable).help("Read the left-hand value from this variable instead.");
+	TW_SETTING(second).shown_when(has_two).help("The value on the right. Ignored by Not.");
+	TW_SETTING(second_variable).shown_when(has_two).help("Read the right-hand value from this variable instead.");
+	TW_SETTING(store_in).help("The variable the answer goes into.");
 
 	ClassDB::bind_method(
 			D_METHOD("_warn_nowhere_to_store", "m", "index"), &TWBoolOperatorAction::_warn_nowhere_to_store);

@@ -73,7 +73,8 @@ void TWCheckAction::_warn_no_question(Node *m, int32_t index) const {
 
 static bool must_wait(const Work<TWCheckAction> &check) {
 	const Ref<TWMachineCondition> condition = check->condition;
-	return condition.is_valid() && condition->get_wait_for_actions() && !check.machine->actions_done_except(check.index);
+	return condition.is_valid() && condition->get_wait_for_actions() &&
+			!check.machine->actions_done_except(check.index);
 }
 
 static void ask(Work<TWCheckAction> &check) {
@@ -146,16 +147,13 @@ TW_DESCRIBE(TWCheckAction) {
 	kind.update<go_on>();
 
 	// The editor shows the question's own settings in its place.
-	kind.setting<&TWCheckAction::condition>("condition")
+	TW_SETTING(condition)
 			.shown_when([](const TWCheckAction &) { return false; })
 			.help("The question to ask. Pick any condition and its own settings appear underneath it.");
-	kind.setting<&TWCheckAction::store_in>("store_in").help(
-			"The variable the answer goes into, as true or false. Empty stores nothing.");
-	kind.setting<&TWCheckAction::true_event>("true_event")
-			.help("Event sent when the answer is true. Empty sends nothing.");
-	kind.setting<&TWCheckAction::false_event>("false_event")
-			.help("Event sent when the answer is false. Empty sends nothing.");
-	kind.setting<&TWCheckAction::only_when_it_changes>("only_when_it_changes")
+	TW_SETTING(store_in).help("The variable the answer goes into, as true or false. Empty stores nothing.");
+	TW_SETTING(true_event).help("Event sent when the answer is true. Empty sends nothing.");
+	TW_SETTING(false_event).help("Event sent when the answer is false. Empty sends nothing.");
+	TW_SETTING(only_when_it_changes)
 			.shown_when([](const TWCheckAction &check) { return check.repeats(); })
 			.help("While this is asked every frame, send an event only when the answer changes.");
 

@@ -90,7 +90,8 @@ StringName TWSwitchAction::event_of(int64_t matched) const {
 PackedStringArray TWSwitchAction::case_problems() const {
 	PackedStringArray problems;
 	if (cases.size() != events.size()) {
-		problems.push_back(vformat("it has %d cases and %d events, so give each case its event", cases.size(), events.size()));
+		problems.push_back(
+				vformat("it has %d cases and %d events, so give each case its event", cases.size(), events.size()));
 	}
 	double highest = -Math_INF;
 	for (int64_t i = 0; i < cases.size() && test == IS_BELOW; i++) {
@@ -116,7 +117,8 @@ void TWSwitchAction::_warn_switch(Node *m, int32_t index, int32_t which, const V
 	if (which == 0) {
 		tell(no_variable, m, index);
 	} else if (matched >= 0 && matched < cases.size()) {
-		tell(no_event, m, index, { { "variable", variable_name }, { "held", text_of(held) }, { "case", cases[matched] } });
+		tell(no_event, m, index,
+				{ { "variable", variable_name }, { "held", text_of(held) }, { "case", cases[matched] } });
 	}
 }
 
@@ -154,15 +156,13 @@ TW_DESCRIBE(TWSwitchAction) {
 			"Send one of several events, picked by what a variable holds. A weapon number can choose its firing state, a health can choose Critical, Hurt or Fine, and a word can choose where a door leads. One action in place of a Check for every case. The first case that matches sends its event. When none does, Otherwise is sent.");
 	kind.does<decide>();
 
-	kind.setting<&TWSwitchAction::variable_name>("variable_name")
-			.help("The variable to look at, which can be a Number, a Whole number or Text.");
-	kind.setting<&TWSwitchAction::test>("test").help("How a case matches.");
-	kind.setting<&TWSwitchAction::cases>("cases").help(
+	TW_SETTING(variable_name).help("The variable to look at, which can be a Number, a Whole number or Text.");
+	TW_SETTING(test).help("How a case matches.");
+	TW_SETTING(cases).help(
 			"The values to match, one per case, in order, as numbers or as words for a String variable.");
-	kind.setting<&TWSwitchAction::events>("events").help("The event each case sends, in the same order as the cases.");
-	kind.setting<&TWSwitchAction::otherwise_event>("otherwise_event")
-			.help("Sent when no case matches. Empty sends nothing.");
-	kind.setting<&TWSwitchAction::only_when_it_changes>("only_when_it_changes")
+	TW_SETTING(events).help("The event each case sends, in the same order as the cases.");
+	TW_SETTING(otherwise_event).help("Sent when no case matches. Empty sends nothing.");
+	TW_SETTING(only_when_it_changes)
 			.shown_when([](const TWSwitchAction &choice) { return choice.repeats(); })
 			.help("While it runs every frame, send an event only when the case that matches changes, not every frame it stays the same.");
 

@@ -74,22 +74,18 @@ TW_DESCRIBE(TWForEachAction) {
 			"Walk through a list one item at a time, such as every enemy in the room, every spawn point or every line of dialogue. Each time this state is reached it hands out the next item and sends the Next event. When the list runs out it sends Done instead. The usual shape is two states in a ring. This one has Next leading to the state that does the work, and that state's FINISHED leads back here. Done takes you out of the ring.");
 	kind.enter<take_next>();
 
-	kind.setting<&TWForEachAction::list_variable>("list_variable")
-			.help("The variable holding the list, as filled by the Array action.");
-	kind.setting<&TWForEachAction::store_item_in>("store_item_in")
-			.help("The variable the current item is put into, for the next state to use.");
-	kind.setting<&TWForEachAction::store_index_in>("store_index_in")
-			.help("The variable the item's place in the list is put into. Empty stores nothing.");
-	kind.setting<&TWForEachAction::next_event>("next_event")
+	TW_SETTING(list_variable).help("The variable holding the list, as filled by the Array action.");
+	TW_SETTING(store_item_in).help("The variable the current item is put into, for the next state to use.");
+	TW_SETTING(store_index_in).help("The variable the item's place in the list is put into. Empty stores nothing.");
+	TW_SETTING(next_event)
 			.help("Sent when there was another item. Point a transition at the state that does the work.");
-	kind.setting<&TWForEachAction::done_event>("done_event").help("Sent when the list has run out.");
-	kind.setting<&TWForEachAction::progress_variable>("progress_variable")
+	TW_SETTING(done_event).help("Sent when the list has run out.");
+	TW_SETTING(progress_variable)
 			.help("Where the count of how far through it is kept, so the walk survives leaving and coming back. Two For Each actions in one machine need different names here.");
-	kind.setting<&TWForEachAction::start_again_when_done>("start_again_when_done")
+	TW_SETTING(start_again_when_done)
 			.help("Start again from the first item once the list has run out. Off leaves it finished until you reset the count yourself.");
 
-	ClassDB::bind_method(
-			D_METHOD("_warn_for_each", "m", "index", "which", "held"), &TWForEachAction::_warn_for_each);
+	ClassDB::bind_method(D_METHOD("_warn_for_each", "m", "index", "which", "held"), &TWForEachAction::_warn_for_each);
 }
 
 } // namespace godot

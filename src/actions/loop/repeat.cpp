@@ -16,7 +16,8 @@ public:
 	bool start_again_when_done = true;
 
 	String summary_default() const override {
-		return vformat("Repeat %s times", times_variable.is_empty() ? String::num_int64(times) : String(times_variable));
+		return vformat(
+				"Repeat %s times", times_variable.is_empty() ? String::num_int64(times) : String(times_variable));
 	}
 	bool uses_run_mode_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return true; }
@@ -47,15 +48,13 @@ TW_DESCRIBE(TWRepeatAction) {
 			"Do something a set number of times, such as fire three shots, spawn five coins or flash the screen twice. Each time this state is reached it sends Again, until it has been reached the given number of times, and then sends Done. The usual shape is two states in a ring. This one has Again leading to the state that does the work, and that state's FINISHED leads back here.");
 	kind.enter<go_round>();
 
-	kind.setting<&TWRepeatAction::times>("times").range("0,100,1,or_greater,hide_slider").help("How many times to go round.");
-	kind.setting<&TWRepeatAction::times_variable>("times_variable")
-			.help("Read the number of times from this variable instead.");
-	kind.setting<&TWRepeatAction::again_event>("again_event").help("Sent while there are goes left.");
-	kind.setting<&TWRepeatAction::done_event>("done_event").help("Sent once they are used up.");
-	kind.setting<&TWRepeatAction::progress_variable>("progress_variable")
+	TW_SETTING(times).range("0,100,1,or_greater,hide_slider").help("How many times to go round.");
+	TW_SETTING(times_variable).help("Read the number of times from this variable instead.");
+	TW_SETTING(again_event).help("Sent while there are goes left.");
+	TW_SETTING(done_event).help("Sent once they are used up.");
+	TW_SETTING(progress_variable)
 			.help("Where the count is kept, so it survives leaving and coming back. Two Repeat actions in one machine need different names here.");
-	kind.setting<&TWRepeatAction::start_again_when_done>("start_again_when_done")
-			.help("Start the count again once it is done, so the next visit repeats afresh.");
+	TW_SETTING(start_again_when_done).help("Start the count again once it is done, so the next visit repeats afresh.");
 }
 
 } // namespace godot

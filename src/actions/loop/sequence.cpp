@@ -53,15 +53,14 @@ static void send_next(Work<TWSequenceAction> &sequence) {
 
 TW_DESCRIBE(TWSequenceAction) {
 	kind.category("loop");
-	kind.help("Send a different event each time this state is reached, working down a list in order. Think of a boss with three attacks in turn, a tutorial with steps, or a lift that visits its floors in order.");
+	kind.help(
+			"Send a different event each time this state is reached, working down a list in order. Think of a boss with three attacks in turn, a tutorial with steps, or a lift that visits its floors in order.");
 	kind.enter<send_next>();
 
-	kind.setting<&TWSequenceAction::events>("events").help("The events sent, one per visit, in this order.");
-	kind.setting<&TWSequenceAction::loop>("loop").help(
-			"Go back to the first event after the last one. Off, it stops at the last.");
-	kind.setting<&TWSequenceAction::done_event>("done_event")
-			.help("Sent once the list is used up, when Loop is off.");
-	kind.setting<&TWSequenceAction::progress_variable>("progress_variable")
+	TW_SETTING(events).help("The events sent, one per visit, in this order.");
+	TW_SETTING(loop).help("Go back to the first event after the last one. Off, it stops at the last.");
+	TW_SETTING(done_event).help("Sent once the list is used up, when Loop is off.");
+	TW_SETTING(progress_variable)
 			.help("Where the place in the list is kept, so it survives leaving and coming back. Two Sequence actions in one machine need different names here.");
 
 	ClassDB::bind_method(D_METHOD("_warn_no_events", "m", "index"), &TWSequenceAction::_warn_no_events);

@@ -60,10 +60,9 @@ TW_DESCRIBE(TWCancelDelayedEventsAction) {
 			"Leaving the state that sent them calls them off as well. This is for calling them off while that state is still running. It reaches every state this machine is running, so a Send Event in a parent state, or in a parallel state beside this one, is called off too. A Send Event whose event is called off has nothing left to wait for, so it counts as finished and its state can still finish.");
 	kind.enter<cancel>();
 
-	kind.setting<&TWCancelDelayedEventsAction::which, &TWCancelDelayedEventsAction::notify_property_list_changed>(
-				"which")
+	TW_SETTING(which, &self_type::notify_property_list_changed)
 			.help("Call off every waiting event, or only one of them.");
-	kind.setting<&TWCancelDelayedEventsAction::event_name>("event_name")
+	TW_SETTING(event_name)
 			.shown_when([](const TWCancelDelayedEventsAction &canceller) { return canceller.which == ONE_EVENT; })
 			.help("With One Event, the event to call off, as the Send Event names it.");
 

@@ -76,8 +76,9 @@ void TWForwardEventsAction::_warn_forward(
 // Answers whether the event is kept from the machine that got it.
 static bool pass_on(Work<TWForwardEventsAction> &forwarder, const StringName &event, const Variant &data) {
 	const TWMachine *here = forwarder.machine->as_machine_node();
-	TWMachine *other =
-			here && !forwarder->machine_path.is_empty() ? TWMachine::machine_of_or_above(here->node_at(forwarder->machine_path)) : nullptr;
+	TWMachine *other = here && !forwarder->machine_path.is_empty()
+			? TWMachine::machine_of_or_above(here->node_at(forwarder->machine_path))
+			: nullptr;
 	if (!other || other == forwarder.machine) {
 		forwarder->_warn_forward(forwarder.machine, -1, other ? 2 : 1, event);
 		return false;
@@ -125,14 +126,14 @@ TW_DESCRIBE(TWForwardEventsAction) {
 	kind.enter<start>();
 	kind.exit<stop>();
 
-	kind.setting<&TWForwardEventsAction::machine_path>("machine_path")
+	TW_SETTING(machine_path)
 			.help("The machine that gets the events. It can be a Machine node, a node with one under it, or a node inside something with a machine, such as an enemy's hurtbox.");
-	kind.setting<&TWForwardEventsAction::which, &TWForwardEventsAction::notify_property_list_changed>("which")
+	TW_SETTING(which, &self_type::notify_property_list_changed)
 			.help("Which events go, whether every one, only the ones listed, or all but those.");
-	kind.setting<&TWForwardEventsAction::events>("events")
+	TW_SETTING(events)
 			.shown_when([](const TWForwardEventsAction &forwarder) { return forwarder.which != EVERY_EVENT; })
 			.help("The events to pass on, or to keep back, as the setting above says.");
-	kind.setting<&TWForwardEventsAction::set_as_handled>("set_as_handled")
+	TW_SETTING(set_as_handled)
 			.help("Pass them on only. This machine does not act on the events it passes on, so its own transitions waiting for them do nothing while this state runs. Off, both machines act on them.");
 
 	ClassDB::bind_method(D_METHOD("_warn_forward", "m", "index", "which_warning", "event_name"),

@@ -40,10 +40,11 @@ static void store_name(Work<TWGetLastEventAction> &query) {
 
 TW_DESCRIBE(TWGetLastEventAction) {
 	kind.category("machine");
-	kind.help("Put the name of the event that brought the machine into this state into a String variable. The name is the event on the transition that led here, FINISHED when the state before finished its work. A state no event led to (the first state the machine starts in, or one reached by Go To State) gives an empty name.");
+	kind.help(
+			"Put the name of the event that brought the machine into this state into a String variable. The name is the event on the transition that led here, FINISHED when the state before finished its work. A state no event led to (the first state the machine starts in, or one reached by Go To State) gives an empty name.");
 	kind.enter<store_name>();
 
-	kind.setting<&TWGetLastEventAction::store_in>("store_in").help("The String variable the event's name goes into.");
+	TW_SETTING(store_in).help("The String variable the event's name goes into.");
 
 	ClassDB::bind_method(D_METHOD("_warn_get", "m", "index", "which", "now"), &TWGetLastEventAction::_warn_get);
 }

@@ -1,8 +1,8 @@
 #include "design/kind.hpp"
+#include "design/name.hpp"
 #include "design/warning.hpp"
 #include "design/wording.hpp"
 #include "toolbox/results.hpp"
-#include "design/name.hpp"
 
 namespace godot {
 
@@ -42,10 +42,11 @@ static void store_name(Work<TWGetPreviousStateAction> &query) {
 
 TW_DESCRIBE(TWGetPreviousStateAction) {
 	kind.category("machine");
-	kind.help("Put the name of the state the machine came from into a String variable. It is the state the machine was in just before it moved into this one. For a state inside another, it is the innermost state that was running. The first state the machine starts in came from nowhere, and gives an empty name.");
+	kind.help(
+			"Put the name of the state the machine came from into a String variable. It is the state the machine was in just before it moved into this one. For a state inside another, it is the innermost state that was running. The first state the machine starts in came from nowhere, and gives an empty name.");
 	kind.enter<store_name>();
 
-	kind.setting<&TWGetPreviousStateAction::store_in>("store_in").help("The String variable the state's name goes into.");
+	TW_SETTING(store_in).help("The String variable the state's name goes into.");
 
 	ClassDB::bind_method(D_METHOD("_warn_get", "m", "index", "which", "now"), &TWGetPreviousStateAction::_warn_get);
 }

@@ -64,9 +64,9 @@ TW_DESCRIBE(TWGetStateAction) {
 			"Leave Machine empty to ask about this machine. The name is the deepest state running, the one inside the others. A machine in Combat, and inside that in Attacking, says Attacking. A machine that is not running is in no state, and gives an empty name. The In State check asks yes or no about one state instead.");
 	kind.does<ask>();
 
-	kind.setting<&TWGetStateAction::machine_path>("machine_path")
+	TW_SETTING(machine_path)
 			.help("The machine to ask. It can be a Machine node, a node with one under it, or a node inside something with a machine, such as an enemy's hurtbox. Leave empty for this machine.");
-	kind.setting<&TWGetStateAction::store_in>("store_in").help("The String variable the state's name goes into.");
+	TW_SETTING(store_in).help("The String variable the state's name goes into.");
 
 	ClassDB::bind_method(D_METHOD("_warn_get", "m", "index", "which", "now"), &TWGetStateAction::_warn_get);
 }

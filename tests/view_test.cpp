@@ -9,6 +9,8 @@
 #include <godot_cpp/classes/display_server.hpp>
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/packed_scene.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
+#include <godot_cpp/classes/resource_saver.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/time.hpp>
 #include <godot_cpp/classes/window.hpp>
@@ -139,6 +141,41 @@ TEST("One scene makes way for the next between two frames") {
 	CHECK_EQ(tree()->get_current_scene()->get_name(), StringName("Level"));
 	tree()->unload_current_scene();
 	CHECK(!tree()->get_current_scene());
+}
+
+TEST("A copy of an instanced scene is instanced again, with what was added to it") {
+	Node *lamp = memnew(Node);
+	lamp->set_name("Lamp");
+	Node *bulb = memnew(Node);
+	bulb->set_name("Bulb");
+	lamp->add_child(bulb);
+	bulb->set_owner(lamp);
+	Ref<PackedScene> scene;
+	scene.instantiate();
+	REQUIRE(scene->pack(lamp) == OK);
+	REQUIRE(ResourceSaver::get_singleton()->save(scene, "user://lamp.tscn") == OK);
+	memdelete(lamp);
+
+	const Ref<PackedScene> loaded = ResourceLoader::get_singleton()->load("user://lamp.tscn");
+	REQUIRE(loaded.is_valid());
+	Node *room = in_tree<Node>();
+	Node *placed = loaded->instantiate();
+	room->add_child(placed);
+	placed->set_owner(room);
+	Node *fly = memnew(Node);
+	fly->set_name("Fly");
+	placed->get_node<Node>("Bulb")->add_child(fly);
+	fly->set_owner(room);
+	placed->get_node<Node>("Bulb")->set_process_priority(4);
+
+	for (const int flags : { 15, 7 }) {
+		Node *copy = placed->duplicate(flags);
+		CHECK_EQ(copy->get_scene_file_path(), String("user://lamp.tscn"));
+		CHECK_EQ(copy->get_child_count(), 1);
+		CHECK(copy->get_node_or_null("Bulb/Fly"));
+		CHECK_EQ(copy->get_node<Node>("Bulb")->get_process_priority(), 4);
+		memdelete(copy);
+	}
 }
 
 TEST("The clock can follow the frames, and the date be chosen") {

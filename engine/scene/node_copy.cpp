@@ -110,22 +110,46 @@ Node *Node::copy_branch(int32_t p_flags) const {
 			copy->add_to_group(membership.group, membership.persistent);
 		}
 	}
+	if (!copy_children_to(copy, from_scene ? this : nullptr, p_flags)) {
+		memdelete(copy);
+		return nullptr;
+	}
+	return copy;
+}
+
+bool Node::comes_with(const Node *p_instance) const {
+	const Node *of = owner;
+	while (of && of != p_instance && p_instance->is_ancestor_of(of)) {
+		of = of->owner;
+	}
+	return of == p_instance;
+}
+
+// An instanced scene has brought its own nodes to the copy already; what was added to it is copied. Only what scripts
+// have put deep inside it is left out, as it would be in a saved scene.
+bool Node::copy_children_to(Node *p_copy, const Node *p_instance, int32_t p_flags) const {
 	for (int32_t i = 0; i < get_child_count(); i++) {
 		const Node *child = get_child(i);
-		if (from_scene && child->owner == this) {
+		if (p_instance && child->comes_with(p_instance)) {
+			Node *const *counterpart = p_copy->child_names.getptr(child->name);
+			if (counterpart && !child->copy_children_to(*counterpart, p_instance, p_flags)) {
+				return false;
+			}
+			continue;
+		}
+		if (p_instance && p_instance != this && !child->owner) {
 			continue;
 		}
 		Node *child_copy = child->copy_branch(p_flags);
 		if (!child_copy) {
-			memdelete(copy);
-			return nullptr;
+			return false;
 		}
-		copy->add_child(child_copy);
-		if (i < copy->get_child_count() - 1) {
-			copy->move_child(child_copy, i);
+		p_copy->add_child(child_copy);
+		if (i < p_copy->get_child_count() - 1) {
+			p_copy->move_child(child_copy, i);
 		}
 	}
-	return copy;
+	return true;
 }
 
 // Resources are shared, lists and dictionaries are not. A node inside the branch becomes its copy.
@@ -146,9 +170,11 @@ void Node::copy_properties_to(const Node *p_root, Node *p_copied_root, Node *p_c
 		}
 		p_copy->set(property.name, value);
 	}
-	const int32_t count = MIN(get_child_count(), p_copy->get_child_count());
-	for (int32_t i = 0; i < count; i++) {
-		get_child(i)->copy_properties_to(p_root, p_copied_root, p_copy->get_child(i), p_flags);
+	for (int32_t i = 0; i < get_child_count(); i++) {
+		const Node *child = get_child(i);
+		if (Node *const *counterpart = p_copy->child_names.getptr(child->name)) {
+			child->copy_properties_to(p_root, p_copied_root, *counterpart, p_flags);
+		}
 	}
 }
 

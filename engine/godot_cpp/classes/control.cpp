@@ -433,9 +433,33 @@ bool Control::_get(const StringName &p_name, Variant &r_value) const {
 	return value || p_name.begins_with("theme_override_");
 }
 
+// What a theme can say of a class. Only what was set is saved.
 void Control::_get_property_list(List<PropertyInfo> *p_list) const {
-	for (const KeyValue<StringName, Variant> &entry : theme_overrides) {
-		p_list->push_back(PropertyInfo(entry.value.get_type(), entry.key));
+	static const struct {
+		const char *class_name;
+		const char *item;
+		Variant::Type type;
+	} items[] = {
+		{ "Label", "theme_override_colors/font_color", Variant::COLOR },
+		{ "Label", "theme_override_colors/font_outline_color", Variant::COLOR },
+		{ "Label", "theme_override_constants/outline_size", Variant::INT },
+		{ "Label", "theme_override_font_sizes/font_size", Variant::INT },
+		{ "Button", "theme_override_colors/font_color", Variant::COLOR },
+		{ "Button", "theme_override_constants/outline_size", Variant::INT },
+		{ "Button", "theme_override_font_sizes/font_size", Variant::INT },
+		{ "LineEdit", "theme_override_colors/font_color", Variant::COLOR },
+		{ "LineEdit", "theme_override_font_sizes/font_size", Variant::INT },
+		{ "RichTextLabel", "theme_override_colors/default_color", Variant::COLOR },
+		{ "RichTextLabel", "theme_override_font_sizes/normal_font_size", Variant::INT },
+		{ "BoxContainer", "theme_override_constants/separation", Variant::INT },
+	};
+	for (const auto &item : items) {
+		if (is_class(item.class_name)) {
+			const bool is_set = theme_overrides.has(item.item);
+			p_list->push_back(PropertyInfo(item.type, item.item, PROPERTY_HINT_NONE, "",
+					PROPERTY_USAGE_EDITOR | PROPERTY_USAGE_CHECKABLE |
+							(is_set ? PROPERTY_USAGE_STORAGE | PROPERTY_USAGE_CHECKED : 0)));
+		}
 	}
 }
 

@@ -358,6 +358,8 @@ private:
 			TypedArray<Node> &r_found) const;
 
 	Node *copy_branch(int32_t p_flags) const;
+	bool comes_with(const Node *p_instance) const;
+	bool copy_children_to(Node *p_copy, const Node *p_instance, int32_t p_flags) const;
 	void copy_properties_to(const Node *p_root, Node *p_copied_root, Node *p_copy, int32_t p_flags) const;
 	void copy_connections_to(const Node *p_root, Node *p_copied_root) const;
 };

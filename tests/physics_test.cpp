@@ -101,6 +101,13 @@ bool near(double p_a, double p_b, double p_by = 0.003) {
 	return std::abs(p_a - p_b) < p_by;
 }
 
+void check_near(double p_is, double p_wanted, double p_by, const char *p_text, int p_line) {
+	if (!near(p_is, p_wanted, p_by)) {
+		test::fail(__FILE__, p_line, vformat("%s is %f, not %f", p_text, p_is, p_wanted));
+	}
+}
+#define CHECK_NEAR(m_is, m_wanted, m_by) check_near(m_is, m_wanted, m_by, #m_is, __LINE__)
+
 struct Block {
 	double x, y, width, height, degrees;
 };
@@ -176,4 +183,330 @@ TEST("a character box walks, falls, slides and stops where it should") {
 			}
 		}
 	});
+}
+
+TEST("a character is carried by what it stands on, and lets one-way floors pass from below") {
+	in_both([](Stage &stage) {
+		stage.add("StaticBody", 8, -0.5, stage.box(4, 1));
+		Node *lift = stage.add("AnimatableBody", 0, -0.5, stage.box(4, 1));
+		Node *rider = stage.add("CharacterBody", 0.5, 1, stage.box(1, 2));
+		double x = 0;
+		const auto ride = [&](double speed) {
+			return [&, speed] {
+				x += speed * FRAME;
+				lift->set("position", stage.vector(x, -0.5));
+				rider->set("velocity", stage.vector(0, rider->call("is_on_floor") ? 0 : -1));
+				rider->call("move_and_slide");
+			};
+		};
+		stage.play(3, ride(0));
+		stage.play(60, ride(2));
+		// One frame behind, as the lift's speed is known once it has moved.
+		CHECK_NEAR(stage.x(rider->get("position")), 0.5 + 2 - 2 * FRAME, 0.003);
+		CHECK_NEAR(stage.x(rider->call("get_platform_velocity")), 2, 0.003);
+		CHECK(bool(rider->call("is_on_floor")));
+
+		// Off it goes, with the speed it had.
+		rider->set("velocity", stage.vector(0, 5));
+		rider->call("move_and_slide");
+		CHECK_NEAR(stage.x(rider->get("velocity")), 2, 0.01);
+	});
+
+	Stage stage(2);
+	Node *ledge = stage.add("StaticBody", 0, 0, stage.box(4, 0.2));
+	ledge->get_child(0)->set("one_way_collision", true);
+	Node *body = stage.add("CharacterBody", 0, -2, stage.box(1, 1));
+	double rise = 9;
+	stage.play(120, [&] {
+		rise -= 9.8 * FRAME;
+		body->set("velocity", stage.vector(0, rise));
+		body->call("move_and_slide");
+		rise = stage.y(body->get("velocity"));
+	});
+	CHECK_NEAR(stage.y(body->get("position")), 0.6, 0.003);
+	CHECK(bool(body->call("is_on_floor")));
+}
+
+TEST("a floating character slides along everything and has no floor") {
+	in_both([](Stage &stage) {
+		stage.add("StaticBody", 0, -0.5, stage.box(40, 1));
+		Node *body = stage.add("CharacterBody", 0, 0.5, stage.box(1, 1));
+		body->set("motion_mode", 1);
+		stage.play(60, [&] {
+			body->set("velocity", stage.vector(3, -3));
+			body->call("move_and_slide");
+		});
+		// Sliding costs it no speed.
+		CHECK_NEAR(stage.x(body->get("position")), 3 * std::sqrt(2), 0.03);
+		CHECK_NEAR(stage.y(body->get("position")), 0.5, 0.003);
+		CHECK(!body->call("is_on_floor"));
+		CHECK(bool(body->call("is_on_wall")));
+		CHECK_NEAR(stage.y(body->get("velocity")), -3, 0.003);
+		CHECK_NEAR(stage.y(body->call("get_wall_normal")) * stage.unit, 1, 0.003);
+	});
+}
+
+TEST("a motion is tried without moving anything") {
+	in_both([](Stage &stage) {
+		Node *wall = stage.add("StaticBody", 3, 0, stage.box(1, 4));
+		Node *body = stage.add("CharacterBody", 0, 0, stage.ball(0.5));
+		const Variant here = body->get("global_transform");
+		CHECK(!body->call("test_move", here, stage.vector(1.9, 0)));
+		CHECK(bool(body->call("test_move", here, stage.vector(2.1, 0))));
+
+		const Ref<RefCounted> hit = body->call("move_and_collide", stage.vector(4, 0), true);
+		REQUIRE(hit.is_valid());
+		CHECK_NEAR(stage.x(hit->call("get_travel")), 2, 0.003);
+		CHECK_NEAR(stage.x(hit->call("get_remainder")), 2, 0.003);
+		CHECK_NEAR(stage.x(hit->call("get_position")), 2.5, 0.003);
+		CHECK_NEAR(stage.x(hit->call("get_normal")) * stage.unit, -1, 0.003);
+		CHECK_EQ(hit->call("get_collider"), Variant(wall));
+		CHECK_EQ(body->get("position"), stage.vector(0, 0));
+
+		// Whom it doesn't mind: on other layers, excepted, switched off or gone.
+		const auto is_free = [&] { return !body->call("test_move", here, stage.vector(4, 0)); };
+		body->set("collision_mask", 2);
+		CHECK(is_free());
+		wall->set("collision_layer", 2);
+		CHECK(!is_free());
+		wall->call("add_collision_exception_with", body);
+		CHECK(is_free());
+		wall->call("remove_collision_exception_with", body);
+		CHECK(!is_free());
+		wall->get_child(0)->set("disabled", true);
+		CHECK(is_free());
+		wall->get_child(0)->set("disabled", false);
+		wall->get_child(0)->set("position", stage.vector(0, 3));
+		CHECK(is_free());
+		wall->get_child(0)->set("position", stage.vector(0, 0));
+		wall->set_process_mode(Node::PROCESS_MODE_DISABLED);
+		CHECK(is_free());
+		wall->set_process_mode(Node::PROCESS_MODE_INHERIT);
+		CHECK(!is_free());
+		memdelete(wall);
+		CHECK(is_free());
+	});
+}
+
+TEST("rigid bodies fall, bounce, rest, sleep and do what forces tell them") {
+	in_both([](Stage &stage) {
+		Node *ball = stage.add("RigidBody", 0, 20, stage.ball(0.5));
+		// After a second, with a tenth of the speed lost to the air in each.
+		stage.play(60);
+		double speed = 0;
+		double fallen = 0;
+		for (int i = 0; i < 60; i++) {
+			speed = speed * (1 - 0.1 * FRAME) + 9.8 * FRAME;
+			fallen += speed * FRAME;
+		}
+		// The node hears of the last step in the next frame.
+		stage.play(1);
+		CHECK_NEAR(stage.y(ball->get("linear_velocity")), -(speed * (1 - 0.1 * FRAME) + 9.8 * FRAME), 0.01);
+		CHECK_NEAR(stage.y(ball->get("position")), 20 - fallen, 0.003);
+
+		stage.add("StaticBody", 0, -0.5, stage.box(40, 1));
+		Node *crate = stage.add("RigidBody", 10, 0.6, stage.box(1, 1));
+		stage.play(180);
+		CHECK_NEAR(stage.y(crate->get("position")), 0.5, 0.02);
+		CHECK(bool(crate->get("sleeping")));
+		crate->call("apply_central_impulse", stage.vector(-3, 0));
+		CHECK_NEAR(stage.x(crate->get("linear_velocity")), -3, 0.003);
+		CHECK(!crate->get("sleeping"));
+		crate->set("freeze", true);
+		const Variant frozen = crate->get("position");
+		stage.play(10);
+		CHECK_EQ(crate->get("position"), frozen);
+	});
+}
+
+TEST("areas and rigid bodies tell who comes and who goes") {
+	in_both([](Stage &stage) {
+		PackedStringArray heard;
+		const auto hear = [&](Node *by, const char *signal) {
+			by->connect(signal, test::callable([&heard, signal](const Array &arguments) {
+				heard.push_back(String(signal) + " " + Object::cast_to<Node>(arguments[0])->get_name());
+				return Variant();
+			}));
+		};
+		const auto take = [&] {
+			const String taken = String(", ").join(heard);
+			heard.clear();
+			return taken;
+		};
+		Node *area = stage.add("Area", 0, 0, stage.box(2, 2));
+		Node *other = stage.add("Area", 5, 0, stage.box(2, 2));
+		Node *body = stage.add("CharacterBody", -5, 0, stage.box(1, 1));
+		other->set_name("other");
+		body->set_name("body");
+		for (const char *signal : { "body_entered", "body_exited", "area_entered", "area_exited" }) {
+			hear(area, signal);
+		}
+		stage.play(2);
+		CHECK_EQ(take(), String());
+
+		body->set("position", stage.vector(0, 0));
+		other->set("position", stage.vector(1, 0));
+		stage.play(1);
+		CHECK(!area->call("overlaps_body", body));
+		stage.play(1);
+		CHECK_EQ(take(), String("area_entered other, body_entered body"));
+		CHECK_EQ(area->call("get_overlapping_bodies"), Variant(Array::make(body)));
+		CHECK_EQ(area->call("get_overlapping_areas"), Variant(Array::make(other)));
+		stage.play(5);
+		CHECK_EQ(take(), String());
+
+		other->set("monitorable", false);
+		stage.play(2);
+		CHECK_EQ(take(), String("area_exited other"));
+		// Told while it still is what it was.
+		memdelete(body);
+		CHECK_EQ(take(), String("body_exited body"));
+		CHECK(!area->call("has_overlapping_bodies"));
+
+		Node *floor = stage.add("StaticBody", 20, -0.5, stage.box(4, 1));
+		floor->set_name("floor");
+		Node *crate = stage.add("RigidBody", 20, 0.7, stage.box(1, 1));
+		hear(crate, "body_entered");
+		hear(crate, "body_exited");
+		stage.play(60);
+		CHECK_EQ(take(), String());
+		crate->set("contact_monitor", true);
+		crate->set("max_contacts_reported", 4);
+		crate->set("sleeping", false);
+		stage.play(2);
+		CHECK_EQ(take(), String("body_entered floor"));
+		CHECK_EQ(crate->call("get_colliding_bodies"), Variant(Array::make(floor)));
+		crate->set("linear_velocity", stage.vector(0, 4));
+		stage.play(10);
+		CHECK_EQ(take(), String("body_exited floor"));
+	});
+}
+
+TEST("questions to a space find the nearest, the touching and the way that is free") {
+	in_both([](Stage &stage) {
+		Node *wall = stage.add("StaticBody", 3, 0, stage.box(1, 4), 0);
+		Node *gate = stage.add("Area", 1, 0, stage.box(1, 4));
+		stage.add("StaticBody", 6, 0, stage.ball(1));
+		Object *space = Object::cast_to<Object>(wall->call(stage.dimensions == 2 ? "get_world_2d" : "get_world_3d")
+														.call("get_direct_space_state"));
+		const auto ask = [&](const char *what, std::initializer_list<std::pair<const char *, Variant>> settings) {
+			const Ref<RefCounted> query(Object::cast_to<RefCounted>(
+					ClassDB::instantiate(vformat("Physics%sQueryParameters%dD", what, stage.dimensions))));
+			for (const auto &[name, value] : settings) {
+				query->set(name, value);
+			}
+			return query;
+		};
+
+		const Ref<RefCounted> ray = ask("Ray", { { "from", stage.vector(0, 0) }, { "to", stage.vector(9, 0) } });
+		Dictionary hit = space->call("intersect_ray", ray);
+		CHECK_EQ(hit["collider"], Variant(wall));
+		CHECK_EQ(hit["rid"], wall->call("get_rid"));
+		CHECK_EQ(hit["position"], stage.vector(2.5, 0));
+		CHECK_EQ(hit["normal"], Variant(stage.dimensions == 2 ? Variant(Vector2(-1, 0)) : Variant(Vector3(-1, 0, 0))));
+		ray->set("exclude", Array::make(wall->call("get_rid")));
+		hit = space->call("intersect_ray", ray);
+		CHECK_NEAR(stage.x(hit["position"]), 5, 1e-5);
+		ray->set("collide_with_areas", true);
+		hit = space->call("intersect_ray", ray);
+		CHECK_EQ(hit["collider"], Variant(gate));
+		ray->set("from", stage.vector(1, 0));
+		hit = space->call("intersect_ray", ray);
+		CHECK_NEAR(stage.x(hit["position"]), 5, 1e-5);
+		ray->set("collision_mask", 2);
+		CHECK_EQ(space->call("intersect_ray", ray), Variant(Dictionary()));
+
+		const auto place = [&](double x) {
+			return stage.dimensions == 2 ? Variant(Transform2D(0, stage.vector(x, 0)))
+										 : Variant(Transform3D(Basis(), stage.vector(x, 0)));
+		};
+		const Ref<RefCounted> shape = ask("Shape",
+				{ { "shape", stage.box(1, 1) }, { "transform", place(0) }, { "motion", stage.vector(8, 0) } });
+		const PackedFloat32Array shares = space->call("cast_motion", shape);
+		CHECK_NEAR(shares[0], 0.25, 1e-4);
+		CHECK(shares[1] > shares[0]);
+		CHECK_EQ(space->call("get_rest_info", shape), Variant(Dictionary()));
+		shape->set("transform", place(8 * shares[1]));
+		hit = space->call("get_rest_info", shape);
+		CHECK_EQ(hit["collider_id"], Variant(int64_t(wall->get_instance_id())));
+		CHECK_NEAR(stage.x(hit["point"]), 2.5, 0.003);
+
+		// Side by side isn't touching, but for a margin it is.
+		shape->set("transform", place(1.995));
+		CHECK_EQ(Array(space->call("intersect_shape", shape)).size(), 0);
+		shape->set("margin", 0.01 * stage.unit);
+		CHECK_EQ(Array(space->call("intersect_shape", shape)).size(), 1);
+
+		const Ref<RefCounted> point = ask("Point", { { "position", stage.vector(5.1, 0) } });
+		CHECK_EQ(Array(space->call("intersect_point", point)).size(), 1);
+		point->set("position", stage.vector(5.1, 0.9));
+		CHECK_EQ(Array(space->call("intersect_point", point)).size(), 0);
+	});
+}
+
+TEST("areas, materials and shapes decide how a rigid body moves") {
+	in_both([](Stage &stage) {
+		const char *overrides[] = { "Disabled", "Combine", "Combine-Replace", "Replace" };
+		const double pulls[] = { -9.8, -9.8 + 2, 2, 2 };
+		for (int mode = 0; mode < 4; mode++) {
+			Node *area = stage.add("Area", 20 * mode, 0, stage.box(6, 6));
+			area->set("gravity_space_override", mode);
+			area->set("gravity", 2 * stage.unit);
+			area->set("gravity_direction", stage.vector(0, 1 / stage.unit));
+			area->set("linear_damp_space_override", 3);
+			area->set("linear_damp", 0);
+			Node *ball = stage.add("RigidBody", 20 * mode, 0, stage.ball(0.5));
+			// The first step finds out that the ball is inside.
+			stage.play(1);
+			ball->set("linear_velocity", stage.vector(0, 0));
+			stage.play(15);
+			if (!near(stage.y(ball->get("linear_velocity")), pulls[mode] * 15 * FRAME, 0.01)) {
+				test::fail(__FILE__, __LINE__,
+						vformat("%dD, %s: %f", stage.dimensions, overrides[mode], stage.y(ball->get("linear_velocity"))));
+			}
+			memdelete(area);
+			memdelete(ball);
+		}
+
+		// A rubber ball comes back with the speed it had.
+		const Ref<Resource> rubber = stage.make("PhysicsMaterial");
+		rubber->set("bounce", 1);
+		Node *floor = stage.add("StaticBody", 0, -0.5, stage.box(4, 1));
+		floor->set("physics_material_override", rubber);
+		Node *ball = stage.add("RigidBody", 0, 2, stage.ball(0.5));
+		ball->set("gravity_scale", 0);
+		ball->set("linear_damp_mode", 1);
+		ball->set("linear_velocity", stage.vector(0, -3));
+		stage.play(60);
+		CHECK_NEAR(stage.y(ball->get("linear_velocity")), 3, 0.05);
+
+		// The turn that an impulse gives is known once the body has been weighed.
+		Node *wheel = stage.add("RigidBody", 0, 9, stage.ball(0.5));
+		wheel->set("gravity_scale", 0);
+		wheel->set("angular_damp_mode", 1);
+		const double square = stage.unit * stage.unit;
+		const Variant push = stage.dimensions == 2 ? Variant(square) : Variant(Vector3(0, 0, 1));
+		wheel->call("apply_torque_impulse", push);
+		CHECK_EQ(wheel->get("angular_velocity"), stage.dimensions == 2 ? Variant(0.0) : Variant(Vector3()));
+		stage.play(1);
+		wheel->call("apply_torque_impulse", push);
+		const Variant spin = wheel->get("angular_velocity");
+		CHECK_NEAR(stage.dimensions == 2 ? double(spin) : Vector3(spin).z,
+				stage.dimensions == 2 ? 1 / (0.5 * 0.25) : 1 / (0.4 * 0.25), 0.01);
+	});
+
+	// A valley: what falls into it lies at the bottom, which a hull around it all would have filled.
+	Stage stage(2);
+	Node *valley = stage.add("StaticBody", 0, 0, Ref<Resource>());
+	Node *polygon = Object::cast_to<Node>(ClassDB::instantiate("CollisionPolygon2D"));
+	PackedVector2Array points;
+	for (const Vector2 &point : { Vector2(-3, 2), Vector2(-2, 2), Vector2(-1, 0), Vector2(1, 0), Vector2(2, 2),
+				 Vector2(3, 2), Vector2(3, -1), Vector2(-3, -1) }) {
+		points.push_back(stage.vector(point.x, point.y));
+	}
+	polygon->set("polygon", points);
+	valley->add_child(polygon);
+	Node *ball = stage.add("RigidBody", 0.5, 3, stage.ball(0.25));
+	stage.play(240);
+	CHECK_NEAR(stage.y(ball->get("position")), 0.25, 0.02);
 }

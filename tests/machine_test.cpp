@@ -9,6 +9,8 @@
 #include <scene/frame_loop.hpp>
 #include <script/cpp_script.hpp>
 
+#include <functional>
+
 using namespace godot;
 
 namespace {
@@ -26,10 +28,20 @@ void tell(Object *p_action, const char *p_what) {
 	told += p_what + String(p_action->get("display_name")) + " ";
 }
 
-// What an action does as it is entered, updated or exited: finishes at once unless told otherwise.
-Callable on_enter;
-Callable on_update;
-Callable on_exit;
+// What the actions do besides, by their name. Each finishes as it is entered, unless it stays.
+using Doing = std::function<void(const String &name, Object *machine, int64_t index)>;
+Doing when_entered;
+Doing when_updated;
+Doing when_exited;
+double last_delta = 0.0;
+
+void act(const Doing &p_doing, Object *p_action, Object *p_machine, int64_t p_index) {
+	if (p_doing) {
+		// It may put another in its place.
+		const Doing doing = p_doing;
+		doing(p_action->get("display_name"), p_machine, p_index);
+	}
+}
 
 const ScriptFile diary("res://test/diary.gd", "", [](ScriptBuilder &script) {
 	script.extends("TWMachineAction")
@@ -42,23 +54,18 @@ const ScriptFile diary("res://test/diary.gd", "", [](ScriptBuilder &script) {
 						if (!bool(self->get("stays"))) {
 							m->call("finish", index);
 						}
-						if (on_enter.is_valid()) {
-							on_enter.call(self->get("display_name"), m, index);
-						}
+						act(when_entered, self, m, index);
 					})
 			.method(D_METHOD("_update", "m", "index", "delta"),
 					[](Object *self, Object *m, int64_t index, double delta) {
 						tell(self, "");
-						if (on_update.is_valid()) {
-							on_update.call(self->get("display_name"), m, index, delta);
-						}
+						last_delta = delta;
+						act(when_updated, self, m, index);
 					})
 			.method(D_METHOD("_exit", "m", "index"),
 					[](Object *self, Object *m, int64_t index) {
 						tell(self, "-");
-						if (on_exit.is_valid()) {
-							on_exit.call(self->get("display_name"), m, index);
-						}
+						act(when_exited, self, m, index);
 					})
 			.method(D_METHOD("_wants_physics"), [](Object *self) { return bool(self->get("in_physics")); })
 			.method(D_METHOD("_needs_every_tick"), [](Object *self) { return String(self->get("watches")).is_empty(); })
@@ -151,12 +158,11 @@ TEST("Actions that wait start one after another, each in its own kind of frame")
 					action("free", stays)));
 	Node *machine = play(test::design(Array::make(state)));
 	CHECK_EQ(take_told(), "+one +free");
-	on_update = test::callable([&](const Array &arguments) {
-		if (arguments[0] == Variant("one")) {
-			arguments[1].call("finish", arguments[2]);
+	when_updated = [](const String &name, Object *machine, int64_t index) {
+		if (name == "one") {
+			machine->call("finish", index);
 		}
-		return Variant();
-	});
+	};
 	SceneTree *tree = test::tree();
 	tree->_process(0.1);
 	CHECK_EQ(take_told(), "one +two +three free");
@@ -167,7 +173,7 @@ TEST("Actions that wait start one after another, each in its own kind of frame")
 	tree->_physics_process(0.1);
 	CHECK_EQ(take_told(), "fast");
 	CHECK(machine->is_processing() && machine->is_physics_processing());
-	on_update = Callable();
+	when_updated = nullptr;
 }
 
 TEST("Time is gathered until an update is due, and a sleeping machine's clock runs on") {
@@ -176,16 +182,13 @@ TEST("Time is gathered until an update is due, and a sleeping machine's clock ru
 	Node *machine = play(test::design(Array::make(state, test::state("B"))));
 	take_told();
 	PackedFloat64Array deltas;
-	on_update = test::callable([&](const Array &arguments) {
-		deltas.push_back(arguments[3]);
-		return Variant();
-	});
+	when_updated = [&](const String &, Object *, int64_t) { deltas.push_back(last_delta); };
 	for (int i = 0; i < 6; i++) {
 		test::tree()->_process(0.1);
 	}
 	REQUIRE(deltas.size() == 2);
 	CHECK(Math::is_equal_approx(deltas[0], 0.3) && Math::is_equal_approx(deltas[1], 0.3));
-	on_update = Callable();
+	when_updated = nullptr;
 
 	machine->call("go_to", "B");
 	CHECK(!machine->is_processing() && !machine->is_physics_processing());
@@ -235,39 +238,37 @@ TEST("FINISHED goes up until a state has a use for it") {
 TEST("A state left in the middle of its own entry enters nothing more") {
 	const Ref<Resource> both = test::state("A", { { "out", "B" } }, { { "sub_states", Array::make(room("Sub")) } });
 	both->set("actions", Array::make(action("first"), action("jump"), action("never")));
-	on_enter = test::callable([](const Array &arguments) {
-		if (arguments[0] == Variant("jump")) {
-			arguments[1].call("send_event", "out");
+	when_entered = [](const String &name, Object *machine, int64_t) {
+		if (name == "jump") {
+			machine->call("send_event", "out");
 		}
-		return Variant();
-	});
+	};
 	Node *machine = play(test::design(Array::make(both, room("B"))));
 	CHECK_EQ(take_told(), "+first +jump -first -jump +B");
 	CHECK_EQ(test::state_of(machine), "B");
-	on_enter = Callable();
+	when_entered = nullptr;
 }
 
 TEST("What an exit action asks for waits until the state is left, and takes the place of the change") {
 	struct {
 		const char *method;
-		Variant argument;
+		Array arguments;
 		const char *then;
 		const char *state;
 	} const cases[] = {
-		{ "stop", Variant(), "-A", "" },
-		{ "start", Variant(), "-A +A", "A" },
-		{ "go_to", "C", "-A +B", "B" },
-		{ "send_event", "other", "-A +B", "B" },
+		{ "stop", Array(), "-A", "" },
+		{ "start", Array(), "-A +A", "A" },
+		{ "go_to", Array::make("C"), "-A +B", "B" },
+		{ "send_event", Array::make("other"), "-A +B", "B" },
 	};
 	for (const auto &wanted : cases) {
 		Node *machine = play(
 				test::design(Array::make(room("A", { { "go", "B" } }), room("B", { { "other", "C" } }), room("C"))));
 		take_told();
-		on_exit = test::callable([&](const Array &arguments) {
-			on_exit = Callable();
-			return wanted.argument.get_type() == Variant::NIL ? arguments[1].call(wanted.method)
-															  : arguments[1].call(wanted.method, wanted.argument);
-		});
+		when_exited = [&](const String &, Object *asked, int64_t) {
+			when_exited = nullptr;
+			asked->callv(wanted.method, wanted.arguments);
+		};
 		machine->call("send_event", "go");
 		CHECK_EQ(take_told(), wanted.then);
 		CHECK_EQ(test::state_of(machine), wanted.state);
@@ -306,17 +307,16 @@ TEST("States that lead straight back to one another stop the machine") {
 	const Ref<Resource> state = test::state("A", { { "again", "A" } });
 	state->set("actions", Array::make(action("loop")));
 	int rounds = 0;
-	on_enter = test::callable([&](const Array &arguments) {
-		arguments[1].call("progress_made", test::tree(), 200);
+	when_entered = [&](const String &, Object *looping, int64_t) {
+		looping->call("progress_made", test::tree(), 200);
 		if (++rounds < 200) {
-			arguments[1].call("send_event", "again");
+			looping->call("send_event", "again");
 		}
-		return Variant();
-	});
+	};
 	machine = play(test::design(Array::make(state)));
 	CHECK_EQ(rounds, 200);
 	CHECK(bool(machine->call("is_running")));
-	on_enter = Callable();
+	when_entered = nullptr;
 	take_told();
 }
 
@@ -378,16 +378,14 @@ TEST("A slot is finished by what it was given last, and by nothing once its stat
 		});
 	};
 	Callable late;
-	on_enter = test::callable([&](const Array &arguments) {
-		const Variant machine = arguments[1];
-		if (arguments[0] == Variant("one")) {
-			machine.call("finish_after", 0, 0.15, note("first "));
-			machine.call("finish_after", 0, 0.35, note("second "));
-		} else if (arguments[0] == Variant("two")) {
-			late = machine.call("finisher", 1);
+	when_entered = [&](const String &name, Object *entered, int64_t) {
+		if (name == "one") {
+			entered->call("finish_after", 0, 0.15, note("first "));
+			entered->call("finish_after", 0, 0.35, note("second "));
+		} else if (name == "two") {
+			late = entered->call("finisher", 1);
 		}
-		return Variant();
-	});
+	};
 	Node *machine = play(design);
 	late.call("any", "arguments");
 	play_frames(3);
@@ -404,7 +402,7 @@ TEST("A slot is finished by what it was given last, and by nothing once its stat
 	CHECK(!bool(machine->call("is_finished", 1)));
 	CHECK_EQ(machine->call("cancel_timeouts", test::callable([](const Array &) { return Variant(true); })), Variant(1));
 	CHECK(bool(machine->call("is_finished", 0)));
-	on_enter = Callable();
+	when_entered = nullptr;
 	take_told();
 }
 
@@ -468,14 +466,13 @@ TEST("Actions that watch a variable are updated when it changes, and at no other
 	machine->call("set_paused", false);
 	CHECK_EQ(take_told(), "watcher");
 
-	on_update = test::callable([](const Array &arguments) {
-		// It watches what it writes, which must end.
-		arguments[1].call("set_value", "x", int64_t(arguments[1].call("get_value", "x")) + 1);
-		arguments[1].call("finish", arguments[2]);
-		return Variant();
-	});
+	// It watches what it writes, which must end.
+	when_updated = [](const String &, Object *watching, int64_t index) {
+		watching->call("set_value", "x", int64_t(watching->call("get_value", "x")) + 1);
+		watching->call("finish", index);
+	};
 	machine->call("set_value", "x", 5);
 	CHECK_EQ(test::state_of(machine), "B");
-	on_update = Callable();
+	when_updated = nullptr;
 	take_told();
 }

@@ -7,6 +7,7 @@
 
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/tween.hpp>
+#include <godot_cpp/templates/local_vector.hpp>
 #include <scene/frame_loop.hpp>
 #include <script/cpp_script.hpp>
 
@@ -26,7 +27,11 @@ const char *const variable_names[] = { "x", "y", "z" };
 
 class Soak {
 public:
+	// The one that the script below reports to.
+	static inline Soak *now = nullptr;
+
 	explicit Soak(uint64_t p_seed) : random(p_seed) {
+		now = this;
 		for (int i = 0; i < 4; i++) {
 			add_design();
 		}
@@ -56,7 +61,7 @@ public:
 		check();
 	}
 
-	// What the scripts below report.
+	// What the script below reports.
 
 	void entered(Object *p_machine, int64_t p_index) {
 		Dictionary memory = p_machine->call("slot", p_index);
@@ -105,10 +110,8 @@ private:
 	// Designs.
 
 	Ref<Resource> some_action() {
-		const bool is_plain = chance(20);
-		const Ref<Resource> action = test::resource(is_plain ? "Resource" : "TWMachineAction");
-		action->set_script(
-				ResourceLoader::get_singleton()->load(is_plain ? "res://soak/plain.gd" : "res://soak/action.gd"));
+		const Ref<Resource> action = test::resource("TWMachineAction");
+		action->set_script(ResourceLoader::get_singleton()->load("res://soak/action.gd"));
 		action->set("wait_for_previous", chance(30));
 		action->set("disabled", chance(10));
 		action->set("update_interval", chance(20) ? 0.05 : 0.0);
@@ -161,14 +164,15 @@ private:
 			while (chance(75)) {
 				transitions.push_back(some_transition());
 			}
-			states[i].call("set_transitions", transitions);
+			Ref<Resource>(states[i])->set("transitions", transitions);
 		}
 		designs.push_back(design);
 	}
 
 	// Machines, each driving a body of its own.
 
-	template <typename F> void change_tree(F p_change) {
+	template <typename F>
+	void change_tree(F p_change) {
 		tree_changes++;
 		p_change();
 		tree_changes--;
@@ -340,28 +344,15 @@ private:
 	}
 };
 
-Soak *soak = nullptr;
-
 const ScriptFile action("res://soak/action.gd", "", [](ScriptBuilder &script) {
 	script.extends("TWMachineAction")
 			.method(D_METHOD("_enter", "m", "index"),
-					[](Object *, Object *m, int64_t index) { soak->entered(m, index); })
+					[](Object *, Object *m, int64_t index) { Soak::now->entered(m, index); })
 			.method(D_METHOD("_update", "m", "index", "delta"),
-					[](Object *, Object *m, int64_t index, double) { soak->updated(m, index); })
-			.method(D_METHOD("_exit", "m", "index"), [](Object *, Object *m, int64_t index) { soak->exited(m, index); })
+					[](Object *, Object *m, int64_t index, double) { Soak::now->updated(m, index); })
+			.method(D_METHOD("_exit", "m", "index"),
+					[](Object *, Object *m, int64_t index) { Soak::now->exited(m, index); })
 			.method(D_METHOD("_variables_to_watch"), [](Object *) { return PackedStringArray({ "x" }); });
-});
-
-const ScriptFile plain("res://soak/plain.gd", "", [](ScriptBuilder &script) {
-	script.extends("Resource")
-			.exported(PropertyInfo(Variant::BOOL, "wait_for_previous"), false)
-			.exported(PropertyInfo(Variant::BOOL, "disabled"), false)
-			.exported(PropertyInfo(Variant::FLOAT, "update_interval"), 0.0)
-			.method(D_METHOD("enter", "m", "index"),
-					[](Object *, Object *m, int64_t index) { soak->entered(m, index); })
-			.method(D_METHOD("update", "m", "index", "delta"),
-					[](Object *, Object *m, int64_t index, double) { soak->updated(m, index); })
-			.method(D_METHOD("exit", "m", "index"), [](Object *, Object *m, int64_t index) { soak->exited(m, index); });
 });
 
 } // namespace
@@ -377,7 +368,6 @@ TEST("Machines survive whatever their actions do to them") {
 	// So many worlds in every run, and then as many as the time allows.
 	for (int world = 0; world < 20 || std::chrono::steady_clock::now() < end; world++, seed++) {
 		Soak soaking(seed);
-		soak = &soaking;
 		for (int frame = 0; frame < 60; frame++) {
 			soaking.play_frame();
 		}

@@ -161,6 +161,9 @@ int run(std::vector<Job> &p_jobs) {
 			failed++;
 			printf("FAILED %s\n%s\n", job.name.c_str(), wrong.c_str());
 			fflush(stdout);
+		} else if (p_jobs.size() == 1) {
+			// Somebody is looking at this one.
+			printf("%s", test::text_of(job.folder / "out").c_str());
 		}
 		running.erase(found);
 	}

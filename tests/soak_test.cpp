@@ -18,6 +18,8 @@
 #include <random>
 #include <set>
 
+#include <unistd.h>
+
 using namespace godot;
 
 namespace {
@@ -361,7 +363,11 @@ TEST("Machines survive whatever their actions do to them") {
 	const char *seed_text = getenv("TARNWICK_SOAK_SEED");
 	const char *seconds_text = getenv("TARNWICK_SOAK_SECONDS");
 	uint64_t seed = seed_text ? strtoull(seed_text, nullptr, 10) : 1;
-	const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(seconds_text ? atoi(seconds_text) : 0);
+	const unsigned seconds = seconds_text ? atoi(seconds_text) : 0;
+	const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(seconds);
+	if (seconds > 0) {
+		alarm(seconds + 60);
+	}
 	int64_t events = 0;
 	int64_t pranks = 0;
 	int64_t machines = 0;

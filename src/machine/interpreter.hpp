@@ -150,13 +150,12 @@ struct Interpreter {
 	bool may_change_to(const Ref<Resource> &p_state);
 	void change_to(const Ref<Resource> &p_state);
 	void restart(Run &p_run);
-	// States that have to be reached, and not only the one where their region starts.
+	// Deeper states that have to be reached, where their regions would start in others.
 	struct Leaves {
-		const Ref<Resource> *states;
-		uint32_t count;
+		const Ref<Resource> *states = nullptr;
+		uint32_t count = 0;
 	};
-	void replace(
-			Run *p_old, Run *p_outer, uint32_t p_region, const Ref<Resource> &p_state, const Ref<Resource> &p_target);
+	void replace(Run *p_old, Run *p_outer, uint32_t p_region, const Ref<Resource> &p_state, const Leaves &p_leaves);
 	void leave(Run &p_run);
 	bool carry_out_request();
 	void make_run(

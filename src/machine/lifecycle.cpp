@@ -71,7 +71,8 @@ Array Interpreter::let_go() {
 	if (running && root) {
 		collect_leaves(root, leaves);
 		stop();
-		resume_states = leaves;
+		// An exit action may have started the machine again.
+		resume_states = running && leaving == 0 ? Array() : leaves;
 	}
 	return leaves;
 }
@@ -92,10 +93,7 @@ void Interpreter::resume(const Array &p_leaves) {
 	if (leaves.is_empty() || !may_change_to(leaves[0])) {
 		return;
 	}
-	ChainLink link(*this);
-	RunWalk made;
-	make_run(states->outermost_around(leaves[0]), nullptr, 0, { leaves.ptr(), leaves.size() }, made);
-	enter(made, current_state);
+	replace(root, nullptr, 0, states->outermost_around(leaves[0]), { leaves.ptr(), leaves.size() });
 }
 
 void Interpreter::set_paused(bool p_on) {

@@ -50,7 +50,7 @@ bool Interpreter::may_change_to(const Ref<Resource> &p_state) {
 void Interpreter::change_to(const Ref<Resource> &p_state) {
 	const Ref<Resource> outermost = states->outermost_around(p_state);
 	if (!root || root->state != outermost) {
-		replace(root, nullptr, 0, outermost, p_state);
+		replace(root, nullptr, 0, outermost, { &p_state, 1 });
 		return;
 	}
 	Run *run = root;
@@ -61,7 +61,7 @@ void Interpreter::change_to(const Ref<Resource> &p_state) {
 		}
 		Run *inner = run->inner[step.region];
 		if (!inner || inner->state != step.state) {
-			replace(inner, run, step.region, step.state, p_state);
+			replace(inner, run, step.region, step.state, { &p_state, 1 });
 			return;
 		}
 		run = inner;
@@ -69,12 +69,11 @@ void Interpreter::change_to(const Ref<Resource> &p_state) {
 }
 
 void Interpreter::restart(Run &p_run) {
-	replace(&p_run, p_run.outer, p_run.region, p_run.state, p_run.state);
+	replace(&p_run, p_run.outer, p_run.region, p_run.state, {});
 }
 
-// p_target lies in p_state or is the same.
 void Interpreter::replace(
-		Run *p_old, Run *p_outer, uint32_t p_region, const Ref<Resource> &p_state, const Ref<Resource> &p_target) {
+		Run *p_old, Run *p_outer, uint32_t p_region, const Ref<Resource> &p_state, const Leaves &p_leaves) {
 	ChainLink link(*this);
 	const Ref<Resource> previous = p_old && p_old->is_in_side_region() ? p_old->leaf()->state : current_state;
 	if (p_old) {
@@ -84,7 +83,7 @@ void Interpreter::replace(
 		}
 	}
 	RunWalk made;
-	make_run(p_state, p_outer, p_region, { &p_target, 1 }, made);
+	make_run(p_state, p_outer, p_region, p_leaves, made);
 	if (p_old && p_old->state == p_state) {
 		carry_answers_over(*p_old, made[0]);
 	}

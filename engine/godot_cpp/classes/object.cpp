@@ -75,8 +75,13 @@ String Object::_to_string() const {
 void Object::notification(int p_what, bool p_reversed) {
 	const auto &hooks = get_class_record()->hooks.notification;
 	if (!p_reversed) {
+		// A node may free itself in its own frame.
+		const uint64_t self = id;
 		for (const auto hook : hooks) {
 			hook(this, p_what);
+			if (!ObjectDB::get_instance(self)) {
+				return;
+			}
 		}
 	}
 	if (script_instance) {

@@ -56,6 +56,11 @@ public:
 				send(machine);
 			}
 		}
+		for (const uint64_t id : std::exchange(doomed, {})) {
+			if (Node *machine = node(id)) {
+				change_tree([&]() { memdelete(machine); });
+			}
+		}
 		while (machines.size() < 12) {
 			add_body();
 		}
@@ -91,10 +96,12 @@ private:
 	LocalVector<String> state_names;
 	std::vector<uint64_t> bodies;
 	std::set<uint64_t> machines;
+	// Machines that end between two frames.
+	std::vector<uint64_t> doomed;
 	// Every action that was entered and not left, by the machine it runs in.
 	std::map<int64_t, uint64_t> open;
 	int64_t last_ticket = 0;
-	// Nodes that come or go can't be taken away by others.
+	// No node may be taken out of the tree while others come or go.
 	int tree_changes = 0;
 	bool is_over = false;
 
@@ -285,7 +292,7 @@ private:
 			return;
 		}
 		if (tree_changes > 0 || chance(30)) {
-			return p_machine->queue_free();
+			return doomed.push_back(p_machine->get_instance_id());
 		}
 		Node *ended = chance(50) ? p_machine : p_machine->get_parent();
 		change_tree([&]() { memdelete(ended ? ended : p_machine); });

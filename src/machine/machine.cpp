@@ -143,11 +143,8 @@ void TWMachine::start() {
 		_core_want_start();
 		return;
 	}
-	if (is_running()) {
-		stop();
-		if (is_running()) {
-			return;
-		}
+	if (is_running() && !stop_and_stay()) {
+		return;
 	}
 	_core_clear_resume_states();
 	if (!get_target()) {

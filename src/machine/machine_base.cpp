@@ -67,6 +67,12 @@ void TWMachineBase::stop() {
 	AtWork(*interpreter)->stop();
 }
 
+bool TWMachineBase::stop_and_stay() {
+	AtWork work(*interpreter);
+	work->stop();
+	return work->machine && !work->running;
+}
+
 bool TWMachineBase::is_running() const {
 	return interpreter->running;
 }

@@ -136,6 +136,8 @@ public:
 
 	virtual void start() {}
 	void stop();
+	// Stops the machine and tells whether it is there to be started again: an exit action may have ended it.
+	bool stop_and_stay();
 	bool is_running() const;
 	void set_paused(bool on);
 	bool is_paused() const;
@@ -188,8 +190,9 @@ public:
 	void _core_reset_values(const Dictionary &values);
 	bool _core_has_value_table() const;
 	Dictionary _core_values_snapshot() const;
-	// Only stores: no limits, no sharing. What the variable limits is limited again.
-	void _core_store_value(const StringName &variable_name, const Variant &value);
+	// As set_value() with a value that is within its limits, only that the watchers of the variable aren't told. Says
+	// whether they should be.
+	bool _core_store_value(const StringName &variable_name, const Variant &value);
 	void _write(const StringName &variable_name, const Variant &value, bool limited = false);
 	void _share(const StringName &variable_name, const Variant &value);
 	Variant _within_limits(const StringName &variable_name, const Variant &value) const;

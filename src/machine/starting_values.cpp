@@ -140,18 +140,8 @@ void TWMachine::_start_attributes() {
 }
 
 bool TWMachine::_core_store_event_data(const StringName &p_stored, const Variant &p_data) {
-	const Variant was = get_value(p_stored);
-	const Variant fitted = _within_limits(p_stored, _fit_to(was, p_data));
-	if (holds_nothing(fitted)) {
-		return false;
-	}
-	const bool has_changed = !has_value(p_stored) || was.get_type() != fitted.get_type() || was != fitted;
-	_core_store_value(p_stored, fitted);
-	_core_mark_values_changed();
-	if (shares.has(p_stored)) {
-		_share(p_stored, fitted);
-	}
-	return has_changed;
+	const Variant fitted = _within_limits(p_stored, _fit_to(get_value(p_stored), p_data));
+	return !holds_nothing(fitted) && _core_store_value(p_stored, fitted);
 }
 
 Variant TWMachine::_fit_to(const Variant &p_now, const Variant &p_data) {

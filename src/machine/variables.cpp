@@ -165,10 +165,13 @@ void Interpreter::share(const StringName &p_name, const Variant &p_value) {
 	});
 }
 
-void TWMachineBase::_core_store_value(const StringName &variable_name, const Variant &value) {
+bool TWMachineBase::_core_store_value(const StringName &variable_name, const Variant &value) {
 	AtWork work(*interpreter);
-	work->store(variable_name, value);
+	const bool changed = work->store(variable_name, value);
+	work->note_values_changed();
 	work->limit_dependents(variable_name);
+	work->share(variable_name, value);
+	return changed;
 }
 
 void TWMachineBase::_core_reset_values(const Dictionary &values) {

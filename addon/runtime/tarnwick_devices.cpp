@@ -32,7 +32,9 @@ struct Devices {
 			watcher_id = node->get_instance_id();
 			node->set_name("TarnwickDevices");
 			node->set_process_mode(Node::PROCESS_MODE_ALWAYS);
-			node->set_script(Scripts::load(path));
+			const Ref<Script> self = Scripts::load(path);
+			node->set_script(self);
+			self->set("_known", node);
 			p_tree->get_root()->call_deferred("add_child", node);
 		}
 		return node->is_inside_tree() ? node : nullptr;
@@ -98,7 +100,10 @@ String make_of(const String &p_name) {
 static const ScriptFile file(path, "", [](ScriptBuilder &script) {
 	const auto devices = std::make_shared<Devices>();
 
-	script.extends("Node").constant("NAME", "TarnwickDevices").constant("GAMEPAD", "gamepad");
+	script.extends("Node")
+			.constant("NAME", "TarnwickDevices")
+			.constant("GAMEPAD", "gamepad")
+			.static_variable("_known", static_cast<Object *>(nullptr));
 
 	script.static_method(D_METHOD("last_used", "tree"), [devices](SceneTree *tree) {
 		devices->watcher(tree);

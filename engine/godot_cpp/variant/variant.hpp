@@ -104,8 +104,6 @@ private:
 	};
 
 	template <typename T>
-	static constexpr bool is_inline = sizeof(T) <= 16;
-	template <typename T>
 	T &in_place() {
 		void *place = memory;
 		return *static_cast<T *>(place);

@@ -1,9 +1,8 @@
 // Actions that change a value: a variable of the machine, the velocity of a body.
 
 #include "designs.hpp"
+#include "reports.hpp"
 #include "test.hpp"
-
-#include <core/error_handler.hpp>
 
 using namespace godot;
 
@@ -24,18 +23,17 @@ enum Operation { SET, ADD, MULTIPLY, TOGGLE, SUBTRACT };
 } // namespace
 
 TEST("Set Variable works by the kind of what the variable holds") {
-	int warnings = 0;
-	const ErrorHandler handler([&](const ErrorReport &) { warnings++; }, true);
+	test::Reports reports;
 	const struct {
 		Variant held;
 		Operation operation;
 		Variant value;
 		Variant wanted;
-		int warnings = 0;
+		const char *warning = "";
 	} cases[] = {
 		{ 3, SET, "a", "a" },
 		{ 3, ADD, 1, 4 },
-		{ 3, ADD, 0.5, 4, 1 },
+		{ 3, ADD, 0.5, 4, "it on Machine is an int, so 3.5 was rounded to 4." },
 		{ 3, SUBTRACT, 5.0, -2 },
 		{ 1.5, MULTIPLY, 3, 4.5 },
 		{ "12", ADD, 1, 13.0 },
@@ -49,17 +47,16 @@ TEST("Set Variable works by the kind of what the variable holds") {
 		{ Variant(), TOGGLE, Variant(), true },
 	};
 	for (const auto &row : cases) {
-		warnings = 0;
 		Node *machine = running({ { "variable_name", "it" }, { "operation", row.operation }, { "value", row.value } },
 				"TWSetVariableAction", Array::make(test::variable("it", row.held)));
 		CHECK_EQ(machine->call("get_value", "it"), row.wanted);
-		CHECK_EQ(warnings, row.warnings);
+		const String told = reports.take();
+		CHECK(told.begins_with(row.warning) && told.is_empty() == String(row.warning).is_empty());
 		memdelete(machine);
 	}
 
-	warnings = 0;
 	memdelete(running({ { "run_mode", 1 } }, "TWSetVariableAction"));
-	CHECK_EQ(warnings, 1);
+	CHECK(reports.take().begins_with("Set Variable on Machine has no variable picked to change"));
 }
 
 TEST("A variable doesn't share a list with the action that set it") {
@@ -79,8 +76,7 @@ TEST("Per second, Set Variable goes by the time that passes") {
 }
 
 TEST("Set Velocity changes only the ticked sides, in the body's own directions if asked") {
-	int warnings = 0;
-	const ErrorHandler handler([&](const ErrorReport &) { warnings++; }, true);
+	test::Reports reports;
 	const struct {
 		const char *body;
 		const char *property;
@@ -108,8 +104,10 @@ TEST("Set Velocity changes only the ticked sides, in the body's own directions i
 		CHECK(distance(body->get(row.property), row.wanted) < 0.05);
 		memdelete(body);
 	}
-	CHECK_EQ(warnings, 0);
+	CHECK_EQ(reports.take(), "");
 	running({ { "run_mode", 1 } }, "TWSetVelocityAction");
 	test::play(3);
-	CHECK_EQ(warnings, 1);
+	CHECK_EQ(reports.take(),
+			"Set Velocity on Machine: root is not a RigidBody or a CharacterBody, so it has no velocity to set, so nothing "
+			"is moved. Pick a RigidBody or a CharacterBody, 2D or 3D, under Node.");
 }

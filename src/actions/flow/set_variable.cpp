@@ -107,24 +107,13 @@ static Variant multiplied(const Variant &held, const Variant &value) {
 	}
 }
 
-static Variant copy_of(const Variant &value) {
-	switch (value.get_type()) {
-		case Variant::ARRAY:
-			return Array(value).duplicate(true);
-		case Variant::DICTIONARY:
-			return Dictionary(value).duplicate(true);
-		default:
-			return value;
-	}
-}
-
 static void change(Work<TWSetVariableAction> &set, double share) {
 	const StringName variable = set->variable_name;
 	const Variant held = set.machine->get_value(variable);
 	Variant result;
 	switch (set->operation) {
 		case TWSetVariableAction::SET:
-			result = copy_of(set->value);
+			result = set->value.duplicate(true);
 			break;
 		case TWSetVariableAction::ADD:
 			result = added(held, set->value, share);

@@ -1,0 +1,164 @@
+#include "actions/logic/check.hpp"
+#include "design/inspector.hpp"
+#include "design/name.hpp"
+#include "design/warning.hpp"
+
+#include <godot_cpp/classes/class_db_singleton.hpp>
+#include <godot_cpp/classes/os.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
+
+namespace godot {
+
+// A check that stops the game when its question turns out false.
+class TWAssertAction : public TWCheckAction {
+	TW_KIND(TWAssertAction, TWCheckAction)
+
+public:
+	TW_ENUM(WhenFalse, PAUSE, QUIT, CARRY_ON)
+
+	String message;
+	WhenFalse when_false = PAUSE;
+	bool debug_only = true;
+
+	TWAssertAction();
+
+	String summary_default() const override;
+	// On Every Frame too, it never holds its state up.
+	bool finishes_as_it_starts_default() const override {
+		return condition.is_null() || !condition->get_wait_for_actions();
+	}
+	bool works_after_finishing_default() const override { return repeats(); }
+
+	void _warn_nothing_to_ask(Node *m, int32_t index) const;
+	void _say_failed(Node *m) const;
+
+protected:
+	void _validate_property(PropertyInfo &p_property) const;
+};
+
+TWAssertAction::TWAssertAction() {
+	set_run_mode(EVERY_FRAME);
+	condition = Ref<TWMachineCondition>(
+			Object::cast_to<TWMachineCondition>(ClassDBSingleton::get_singleton()->instantiate("TWVariableCondition")));
+}
+
+String TWAssertAction::summary_default() const {
+	switch (when_false) {
+		case QUIT:
+			return vformat("Make sure %s, or close the game", question());
+		case CARRY_ON:
+			return vformat("Make sure %s, or say so", question());
+		default:
+			return vformat("Make sure %s, or pause the game", question());
+	}
+}
+
+void TWAssertAction::_validate_property(PropertyInfo &p_property) const {
+	static const char *const of_checks_only[] = { "store_in", "true_event", "false_event", "only_when_it_changes" };
+	for (const char *name : of_checks_only) {
+		if (p_property.name == StringName(name)) {
+			hide_from_inspector(p_property);
+		}
+	}
+}
+
+void TWAssertAction::_warn_nothing_to_ask(Node *m, int32_t index) const {
+	static constexpr Warning nothing_to_ask = {
+		"Assert on {machine} has no question to ask, so it makes sure of nothing. Add it again from Add Action."
+	};
+	tell(nothing_to_ask, m, index);
+}
+
+void TWAssertAction::_say_failed(Node *m) const {
+	if (message.is_empty() && condition.is_null()) {
+		return;
+	}
+	const TWMachineBase *machine = Object::cast_to<TWMachineBase>(m);
+	const Ref<Resource> state = machine ? machine->running_state() : Ref<Resource>();
+	const String place = state.is_valid() ? String(state->get(TW_NAME("state_name"))) : String("no state");
+	const String text = message.is_empty() ? vformat("%s is not true", question()) : message.trim_suffix(".");
+	String line = vformat("Assert failed on %s, in %s: %s.", m ? String(m->get_name()) : String(), place, text);
+	if (when_false == QUIT) {
+		line += " The game was closed.";
+	} else if (when_false == PAUSE) {
+		line += " The game is paused where it went wrong. Look round it, then stop it from the editor.";
+	}
+	UtilityFunctions::push_error(line);
+}
+
+static bool is_held_back(const Work<TWAssertAction> &check) {
+	const Ref<TWMachineCondition> condition = check->condition;
+	return condition.is_valid() && condition->get_wait_for_actions() &&
+			!check.machine->actions_done_except(check.index);
+}
+
+static void make_sure(Work<TWAssertAction> &check) {
+	if (check->debug_only && !OS::get_singleton()->is_debug_build()) {
+		return;
+	}
+	const Ref<TWMachineCondition> condition = check->condition;
+	if (condition.is_null()) {
+		check->_warn_nothing_to_ask(check.machine, check.index);
+		return;
+	}
+	if (is_held_back(check)) {
+		return;
+	}
+	Dictionary memory = check.memory();
+	const bool is_true = check.machine->ask(condition.ptr(), check.index, memory);
+	const bool was_wrong = memory.get("assert_wrong", false);
+	memory["assert_wrong"] = !is_true;
+	if (is_true || was_wrong || !check.still_here()) {
+		return;
+	}
+	check->_say_failed(check.machine);
+	SceneTree *tree = check.machine->get_tree();
+	if (check->when_false == TWAssertAction::QUIT) {
+		tree->quit(1);
+	} else if (check->when_false == TWAssertAction::PAUSE) {
+		tree->set_pause(true);
+	}
+}
+
+static void make_sure_once(Work<TWAssertAction> &check) {
+	if (!is_held_back(check)) {
+		make_sure(check);
+		check.finish();
+	}
+}
+
+static void start(Work<TWAssertAction> &check) {
+	if (!check.every_frame()) {
+		make_sure_once(check);
+		return;
+	}
+	check.finish();
+	make_sure(check);
+}
+
+static void go_on(Work<TWAssertAction> &check, double) {
+	if (check.every_frame()) {
+		make_sure(check);
+	} else if (!check.machine->is_finished(check.index)) {
+		make_sure_once(check);
+	}
+}
+
+TW_DESCRIBE(TWAssertAction) {
+	kind.category("flow");
+	kind.help(
+			"Make sure something that must always be true is true, and stop the game as soon as it is not, with a message in the Output panel saying what went wrong and where. Check such things as health never below 0, a door that is never open while its alarm is on, or a key that is always there when the vault state starts. A mistake in a template then shows up where it happens, not as something odd much later.\nIt asks the same kind of question a Check does. On Every Frame it keeps asking for as long as the state runs, and never holds the state up. Stopping pauses the game where it is, and you can look round it in the editor while it is frozen. It can also close the game, or only print the message and carry on.");
+	kind.enter<start>();
+	kind.update<go_on>();
+
+	TW_SETTING(message).help(
+			"What must be true, in your own words, such as \"The player always has a key here\". This is printed in the Output panel when it is not. Empty prints the question itself.");
+	TW_SETTING(when_false).help("What happens when it is not true.");
+	TW_SETTING(debug_only).help("Only while you test the game from the editor. A game exported for players skips it.");
+
+	ClassDB::bind_method(D_METHOD("_warn_nothing_to_ask", "m", "index"), &TWAssertAction::_warn_nothing_to_ask);
+	ClassDB::bind_method(D_METHOD("_say_failed", "m"), &TWAssertAction::_say_failed);
+}
+
+} // namespace godot

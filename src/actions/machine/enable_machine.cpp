@@ -1,0 +1,85 @@
+#include "design/kind.hpp"
+#include "design/warning.hpp"
+#include "design/wording.hpp"
+#include "machine/machine.hpp"
+
+namespace godot {
+
+class TWEnableMachineAction : public TWMachineAction {
+	TW_KIND(TWEnableMachineAction, TWMachineAction)
+
+public:
+	TW_ENUM(What, START, STOP, RESTART, PAUSE, RESUME)
+
+	NodePath machine_path;
+	What what = START;
+
+	String summary_default() const override {
+		return vformat("%s %s", what_in_words().capitalize(), name_in_line(machine_path, ""));
+	}
+	bool uses_run_mode_default() const override { return false; }
+	bool finishes_as_it_starts_default() const override { return true; }
+
+	String what_in_words() const;
+	void _warn_no_machine(Node *m, int32_t index) const;
+};
+
+String TWEnableMachineAction::what_in_words() const {
+	static const char *const words[] = { "start", "stop", "restart", "pause", "resume" };
+	return what >= START && what <= RESUME ? words[what] : "";
+}
+
+void TWEnableMachineAction::_warn_no_machine(Node *m, int32_t index) const {
+	static constexpr Warning no_machine = {
+		"Enable Machine on {machine}: Machine points at no machine, so there is nothing to {do}. Pick a Machine, or a node with one under it."
+	};
+	tell(no_machine, m, index, { { "do", what_in_words() } });
+}
+
+static void act(Work<TWEnableMachineAction> &change) {
+	const TWMachine *here = change.machine->as_machine_node();
+	TWMachine *other = here ? TWMachine::machine_of(here->node_at(change->machine_path)) : nullptr;
+	if (!other) {
+		change->_warn_no_machine(change.machine, change.index);
+		change.finish();
+		return;
+	}
+	switch (change->what) {
+		case TWEnableMachineAction::START:
+			if (!other->is_running()) {
+				other->start();
+			}
+			break;
+		case TWEnableMachineAction::STOP:
+			other->stop();
+			break;
+		case TWEnableMachineAction::RESTART: {
+			// Leaving its state may free it.
+			const uint64_t id = other->get_instance_id();
+			other->stop();
+			if (ObjectDB::get_instance(id)) {
+				other->start();
+			}
+			break;
+		}
+		case TWEnableMachineAction::PAUSE:
+		case TWEnableMachineAction::RESUME:
+			other->set_paused(change->what == TWEnableMachineAction::PAUSE);
+			break;
+	}
+	change.finish();
+}
+
+TW_DESCRIBE(TWEnableMachineAction) {
+	kind.category("machine");
+	kind.help(
+			"Switch another machine on or off, to stop a patrol while a cutscene plays or wake a trap when a lever is pulled.");
+	kind.enter<act>();
+
+	TW_SETTING(machine_path).help("The machine to act on. It can be a Machine node or a node with one under it.");
+	TW_SETTING(what).help("What to do to it.");
+
+	ClassDB::bind_method(D_METHOD("_warn_no_machine", "m", "index"), &TWEnableMachineAction::_warn_no_machine);
+}
+
+} // namespace godot

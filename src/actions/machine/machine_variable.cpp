@@ -1,0 +1,154 @@
+#include "design/kind.hpp"
+#include "design/readers.hpp"
+#include "design/values.hpp"
+#include "design/warning.hpp"
+#include "design/wording.hpp"
+#include "machine/machine.hpp"
+
+namespace godot {
+
+class TWMachineVariableAction : public TWMachineAction {
+	TW_KIND(TWMachineVariableAction, TWMachineAction)
+
+public:
+	TW_ENUM(Direction, GET, SET, ADD)
+
+	NodePath machine_path;
+	Direction direction = GET;
+	StringName their_variable;
+	StringName my_variable;
+	double amount = -1.0;
+
+	String summary_default() const override;
+	bool finishes_as_it_starts_default() const override { return !repeats(); }
+	PackedStringArray variables_read_default() const override { return mine_if(SET); }
+	PackedStringArray variables_written_default() const override { return mine_if(GET); }
+
+	// Lists and dictionaries as copies of their own, all through.
+	static Variant _copy(const Variant &held) { return held.duplicate(true); }
+	void _warn_machine_variable(
+			Node *m, int32_t index, int32_t which, const Variant &other, const Variant &theirs) const;
+
+private:
+	PackedStringArray mine_if(Direction wanted) const;
+};
+
+PackedStringArray TWMachineVariableAction::mine_if(Direction wanted) const {
+	PackedStringArray names;
+	if (direction == wanted && !my_variable.is_empty()) {
+		names.push_back(my_variable);
+	}
+	return names;
+}
+
+String TWMachineVariableAction::summary_default() const {
+	const String theirs = their_variable.is_empty() ? not_picked() : String(their_variable);
+	const String mine = my_variable.is_empty() ? not_picked() : String(my_variable);
+	switch (direction) {
+		case SET:
+			return vformat("their %s = %s", theirs, mine);
+		case ADD:
+			return vformat("Add %s to their %s", number(amount), theirs);
+		default:
+			return vformat("%s = their %s", mine, theirs);
+	}
+}
+
+void TWMachineVariableAction::_warn_machine_variable(
+		Node *m, int32_t index, int32_t which, const Variant &other, const Variant &theirs) const {
+	static constexpr Warning warnings[] = {
+		{ "Machine Variable on {machine}: Machine points at no machine, so nothing is read or written. Pick a Machine, or a node with one under it." },
+		{ "Machine Variable on {machine} has no Their Variable picked, so nothing is read or written. Pick the variable on {other}." },
+		{ "Machine Variable on {machine}: {other} has no variable called {theirs}, so there is nothing to add to. Pick one of its number variables under Their Variable." },
+		{ "Machine Variable on {machine}: {other}'s {theirs} holds {kind}, not a number, so nothing was added and it was left as it is. Pick one of its number variables." },
+		{ "Machine Variable on {machine} has no My Variable picked, so {nothing}. Pick one of this machine's variables." },
+		{ "Machine Variable on {machine}: {other} has no variable called {theirs}, so nothing was {done}. Pick one of its variables under Their Variable." },
+		{ "Machine Variable on {machine} has no variable called {mine}, so {other}'s {theirs} was left as it is. Pick one of this machine's variables under My Variable." },
+	};
+	const TWMachine *machine = Object::cast_to<TWMachine>(object_in(other));
+	const Node *named =
+			machine && machine->get_target() ? machine->get_target() : Object::cast_to<Node>(object_in(other));
+	const String nothing = direction == SET ? vformat("there is nothing to put in their %s", their_variable)
+											: vformat("their %s has nowhere to go", their_variable);
+	tell(warnings, which, m, index,
+			{ { "other", named ? String(named->get_name()) : String() }, { "theirs", their_variable },
+					{ "mine", my_variable }, { "kind", kind_in_words(theirs) }, { "nothing", nothing },
+					{ "done", direction == SET ? "written" : "read" } });
+}
+
+enum Cause { NO_MACHINE, NO_THEIRS, NOTHING_TO_ADD_TO, NO_NUMBER, NO_MINE, THEY_LACK_IT, WE_LACK_IT, NONE = -1 };
+
+static Cause copy_across(const Work<TWMachineVariableAction> &link, TWMachine *other) {
+	const StringName theirs = link->their_variable;
+	const StringName mine = link->my_variable;
+	const bool gets = link->direction == TWMachineVariableAction::GET;
+	if (mine.is_empty()) {
+		return NO_MINE;
+	}
+	if (!other->has_value(theirs)) {
+		return THEY_LACK_IT;
+	}
+	if (gets) {
+		link.machine->set_value(mine, other->get_value(theirs).duplicate(true));
+	} else if (link.machine->has_value(mine)) {
+		other->set_value(theirs, link.machine->get_value(mine).duplicate(true));
+	} else {
+		return WE_LACK_IT;
+	}
+	return NONE;
+}
+
+static Cause add_to(const Work<TWMachineVariableAction> &link, TWMachine *other) {
+	const StringName theirs = link->their_variable;
+	const Variant held = other->get_value(theirs);
+	if (holds_nothing(held)) {
+		if (!other->has_value(theirs)) {
+			return NOTHING_TO_ADD_TO;
+		}
+	} else if (held.get_type() != Variant::INT && held.get_type() != Variant::FLOAT) {
+		return NO_NUMBER;
+	}
+	other->set_value(theirs, keep_whole(other, theirs, as_number(held) + link->amount));
+	return NONE;
+}
+
+static void exchange(Work<TWMachineVariableAction> &link) {
+	const TWMachine *here = link.machine->as_machine_node();
+	TWMachine *other = here ? TWMachine::machine_of_or_above(here->node_at(link->machine_path)) : nullptr;
+	Cause cause = NONE;
+	if (!other) {
+		cause = NO_MACHINE;
+	} else if (link->their_variable.is_empty()) {
+		cause = NO_THEIRS;
+	} else {
+		cause = link->direction == TWMachineVariableAction::ADD ? add_to(link, other) : copy_across(link, other);
+	}
+	if (cause != NONE) {
+		const Variant theirs = other ? other->get_value(link->their_variable) : Variant();
+		link->_warn_machine_variable(link.machine, link.index, cause, other, theirs);
+	}
+}
+
+TW_DESCRIBE(TWMachineVariableAction) {
+	kind.category("machine");
+	kind.help(
+			"Read or write a variable on another machine. A door can ask the key holder, a scoreboard can read the player, a boss can tell its minions, and a bullet can take health off the enemy it hit.");
+	kind.does<exchange>();
+
+	TW_SETTING(machine_path)
+			.help("The other machine. It can be a Machine node or a node with one under it, or a node inside something with a machine, such as an enemy's hurtbox.");
+	TW_SETTING(direction, &self_type::notify_property_list_changed).help("Which way the value goes.");
+	TW_SETTING(their_variable).help("The variable on the other machine.");
+	TW_SETTING(my_variable)
+			.shown_when([](const TWMachineVariableAction &link) { return link.direction != ADD; })
+			.help("The variable on this machine.");
+	TW_SETTING(amount)
+			.shown_when([](const TWMachineVariableAction &link) { return link.direction == ADD; })
+			.help("What to add to theirs, for Add. Take some away with a negative number. Press Var to read it from one of this machine's variables.");
+
+	ClassDB::bind_static_method("TWMachineVariableAction", D_METHOD("_copy", "held"), &TWMachineVariableAction::_copy);
+	ClassDB::bind_method(D_METHOD("_warn_machine_variable", "m", "index", "which", "other", "theirs"),
+			&TWMachineVariableAction::_warn_machine_variable);
+}
+
+} // namespace godot

@@ -1,0 +1,143 @@
+#include "design/kind.hpp"
+#include "design/readers.hpp"
+#include "design/warning.hpp"
+#include "machine/machine.hpp"
+#include "toolbox/joining.hpp"
+
+namespace godot {
+
+class TWRunTemplateAction : public TWMachineAction {
+	TW_KIND(TWRunTemplateAction, TWMachineAction)
+
+public:
+	Ref<TWMachineTemplate> design;
+	TypedArray<StringName> shared_variables;
+	StringName done_event = "Done";
+
+	String summary_default() const override;
+	bool uses_run_mode_default() const override { return false; }
+
+	void _warn_run_template(Node *m, int32_t index, int32_t which) const;
+};
+
+static String name_of(const Ref<TWMachineTemplate> &design) {
+	return design->get_path().get_file().get_basename();
+}
+
+String TWRunTemplateAction::summary_default() const {
+	if (design.is_null()) {
+		return "Pick a template to run";
+	}
+	const String shown = design->get_display_name();
+	return vformat("Run %s", shown.is_empty() ? name_of(design) : shown);
+}
+
+void TWRunTemplateAction::_warn_run_template(Node *m, int32_t index, int32_t which) const {
+	static constexpr Warning warnings[] = {
+		{ "Run Template on {machine} has no Template picked, so nothing runs and the state carries on at once. Pick the template to run." },
+		{ "Run Template on {machine}: this Machine has no node to work on, so {template} has nothing to run on and the state carries on at once." },
+	};
+	const String shown = design.is_valid() ? design->get_display_name() : String();
+	tell(warnings, which, m, index, { { "template", shown.is_empty() ? String("the template") : shown } });
+}
+
+static void hand_over(const Work<TWRunTemplateAction> &run, TWMachine *inner) {
+	Dictionary handed = inner->get_handed_values();
+	const TypedArray<StringName> names = run->shared_variables;
+	for (int64_t i = 0; i < names.size(); i++) {
+		if (run.machine->has_value(names[i])) {
+			handed[names[i]] = run.machine->get_value(names[i]).duplicate(true);
+		}
+	}
+}
+
+// The variables come back once, when the template is done or when its state is left, whichever is first. True then.
+static bool take_back(Work<TWRunTemplateAction> &run) {
+	Dictionary memory = run.memory();
+	const TWMachine *inner = Object::cast_to<TWMachine>(memory.get("inner", Variant()).get_validated_object());
+	if (!inner || memory.has("done")) {
+		return false;
+	}
+	memory["done"] = true;
+	const TypedArray<StringName> names = run->shared_variables;
+	for (int64_t i = 0; i < names.size() && run.machine_exists(); i++) {
+		if (inner->has_value(names[i])) {
+			run.machine->set_value(names[i], inner->get_value(names[i]).duplicate(true));
+		}
+	}
+	return true;
+}
+
+// Both signals come from within the inner machine, so what follows waits until it is at rest.
+static void listen(const Work<TWRunTemplateAction> &run, TWMachine *inner) {
+	const Callable done = run.later("Run Template: done", [](Work<TWRunTemplateAction> &late, const LateArguments &) {
+		if (take_back(late)) {
+			late.finish();
+		}
+	});
+	inner->connect("state_changed",
+			run.later(
+					"Run Template: state changed", [done](Work<TWRunTemplateAction> &, const LateArguments &arguments) {
+						const TWMachineState *now =
+								Object::cast_to<TWMachineState>(arguments[1].get_validated_object());
+						if (now && now->get_is_end_state()) {
+							done.call_deferred();
+						}
+					}));
+	inner->connect("event_sent",
+			run.later("Run Template: event sent",
+					[done](Work<TWRunTemplateAction> &late, const LateArguments &arguments) {
+						if (!late->done_event.is_empty() && late->done_event == StringName(arguments[0])) {
+							done.call_deferred();
+						}
+					}));
+}
+
+static void start(Work<TWRunTemplateAction> &run) {
+	const Ref<TWMachineTemplate> design = run->design;
+	const Node *target = node_of(run.machine, NodePath());
+	Node *holder = run.machine->get_parent();
+	if (design.is_null() || !target || !holder) {
+		run->_warn_run_template(run.machine, run.index, design.is_valid() ? 1 : 0);
+		run.finish();
+		return;
+	}
+	const String name = name_of(design);
+	TWMachine *inner = memnew(TWMachine);
+	inner->set_name("Running" + (name.is_empty() ? String("Template") : name.to_pascal_case()));
+	inner->set_template(design);
+	inner->set_autostart(false);
+	inner->set_target_path(NodePath("../" + String(holder->get_path_to(target))));
+	hand_over(run, inner);
+	listen(run, inner);
+	run.memory()["inner"] = inner;
+	join(holder, inner, [](TWMachine *joined) { joined->start(); });
+}
+
+static void stop(Work<TWRunTemplateAction> &run) {
+	take_back(run);
+	TWMachine *inner = Object::cast_to<TWMachine>(run.memory().get("inner", Variant()).get_validated_object());
+	if (inner) {
+		inner->stop();
+		inner->queue_free();
+	}
+}
+
+TW_DESCRIBE(TWRunTemplateAction) {
+	kind.category("machine");
+	kind.help(
+			"Run another template inside this state, on the same node, for as long as the state runs. Build a behaviour once, such as \"open a door\" or \"take a hit\", and use it from many templates. The state carries on once the other template reaches a state marked as an end state, or when it sends the Done event, and leaving the state stops it. Variables named below are handed to it as it starts and taken back when it ends.");
+	kind.enter<start>();
+	kind.exit<stop>();
+
+	kind.setting<&self_type::design>("template").help("The template to run.");
+	TW_SETTING(shared_variables)
+			.help("Variables this machine hands to the other template as it starts, and takes back from it when it ends, by the same names in both.");
+	TW_SETTING(done_event)
+			.help("An event the other template sends to say it is done, as well as reaching an end state. Empty waits for an end state only.");
+
+	ClassDB::bind_method(
+			D_METHOD("_warn_run_template", "m", "index", "which"), &TWRunTemplateAction::_warn_run_template);
+}
+
+} // namespace godot

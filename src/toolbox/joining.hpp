@@ -1,0 +1,38 @@
+#pragma once
+
+#include "machine/late_call.hpp"
+
+#include <godot_cpp/classes/node.hpp>
+
+namespace godot {
+
+// Adds a node to a parent that may still be setting up its children, as it is when a machine starts with the scene: it
+// then joins at the end of the frame, unless it was freed meanwhile. `then` is called with the node once it has joined.
+template <typename T, typename F>
+void join(Node *parent, T *node, F then) {
+	if (parent->is_node_ready()) {
+		parent->add_child(node);
+		then(node);
+		return;
+	}
+	late_call(node, "Add to the scene later",
+			[parent_id = parent->get_instance_id(), then](T *joining, const LateArguments &) {
+				Node *later_parent = Object::cast_to<Node>(ObjectDB::get_instance(parent_id));
+				if (joining->is_queued_for_deletion() || joining->get_parent()) {
+					return;
+				}
+				if (!later_parent) {
+					joining->queue_free();
+					return;
+				}
+				later_parent->add_child(joining);
+				then(joining);
+			})
+			.call_deferred();
+}
+
+inline void join(Node *parent, Node *node) {
+	join(parent, node, [](Node *) {});
+}
+
+} // namespace godot

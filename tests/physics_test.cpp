@@ -510,3 +510,31 @@ TEST("areas, materials and shapes decide how a rigid body moves") {
 	stage.play(240);
 	CHECK_NEAR(stage.y(ball->get("position")), 0.25, 0.02);
 }
+
+TEST("the same scene gives the same numbers, to the last digit") {
+	for (int dimensions : { 2, 3 }) {
+		String first;
+		for (int run = 0; run < 2; run++) {
+			Stage stage(dimensions);
+			stage.add("StaticBody", 0, -0.5, stage.box(40, 1), 3);
+			std::vector<Node *> bodies;
+			for (int i = 0; i < 12; i++) {
+				bodies.push_back(stage.add(
+						"RigidBody", 0.3 * (i % 3), 1 + i, i % 2 ? stage.ball(0.5) : stage.box(1, 1), 10 * i));
+			}
+			bodies.push_back(stage.add("CharacterBody", -4, 2, stage.ball(0.5)));
+			stage.play(120, [&] {
+				bodies.back()->set("velocity", stage.vector(3, -4));
+				bodies.back()->call("move_and_slide");
+			});
+			String numbers;
+			for (Node *body : bodies) {
+				numbers += vformat("%s ", body->get("global_transform"));
+			}
+			if (run == 0) {
+				first = numbers;
+			}
+			CHECK_EQ(numbers, first);
+		}
+	}
+}

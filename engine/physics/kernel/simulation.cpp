@@ -76,6 +76,7 @@ public:
 					&p_simulation.configuration),
 			simulation(p_simulation) {
 		setForceUpdateAllAabbs(false);
+		getDispatchInfo().m_deterministicOverlappingPairs = true;
 		// Gravity is a matter of areas, so each body brings its own.
 		setGravity(btVector3(0, 0, 0));
 	}

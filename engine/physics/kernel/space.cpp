@@ -70,8 +70,14 @@ void Space::begin_simulating(Collider &p_collider) {
 	} else if (p_collider.is_rigid()) {
 		// The first of its kind: from now on the simulation has to know what it could fall on.
 		simulation = std::make_unique<Simulation>(*this);
+		std::vector<Collider *> bodies;
 		for (std::unique_ptr<Shelf> &shelf : shelves) {
-			shelf->each([&](Collider &collider) { simulation->add(collider); });
+			shelf->each([&](Collider &collider) { bodies.push_back(&collider); });
+		}
+		std::sort(bodies.begin(), bodies.end(),
+				[](const Collider *a, const Collider *b) { return a->serial < b->serial; });
+		for (Collider *body : bodies) {
+			simulation->add(*body);
 		}
 	}
 }

@@ -12,16 +12,8 @@ extern "C" {
 
 typedef uint8_t GDExtensionBool;
 typedef int64_t GDExtensionInt;
-typedef uint64_t GDObjectInstanceID;
 
-typedef void *GDExtensionVariantPtr;
 typedef const void *GDExtensionConstVariantPtr;
-typedef void *GDExtensionUninitializedVariantPtr;
-typedef const void *GDExtensionConstStringNamePtr;
-typedef void *GDExtensionTypePtr;
-typedef const void *GDExtensionConstTypePtr;
-typedef void *GDExtensionObjectPtr;
-typedef const void *GDExtensionConstObjectPtr;
 typedef void *GDExtensionClassInstancePtr;
 typedef void *GDExtensionClassLibraryPtr;
 
@@ -75,15 +67,6 @@ typedef struct {
 
 // get_godot_version
 typedef void (*GDExtensionInterfaceGetGodotVersion)(GDExtensionGodotVersion *r_godot_version);
-
-// object_has_script_method: whether the object's script defines the method, itself or through what it extends.
-typedef GDExtensionBool (*GDExtensionInterfaceObjectHasScriptMethod)(
-		GDExtensionConstObjectPtr p_object, GDExtensionConstStringNamePtr p_method);
-
-// object_call_script_method: calls only what the object's script defines. r_return is made, not assigned to.
-typedef void (*GDExtensionInterfaceObjectCallScriptMethod)(GDExtensionObjectPtr p_object,
-		GDExtensionConstStringNamePtr p_method, const GDExtensionConstVariantPtr *p_args,
-		GDExtensionInt p_argument_count, GDExtensionUninitializedVariantPtr r_return, GDExtensionCallError *r_error);
 
 #ifdef __cplusplus
 }

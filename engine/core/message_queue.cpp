@@ -19,77 +19,47 @@ MessageQueue::~MessageQueue() {
 	singleton = nullptr;
 }
 
-static std::vector<Variant> copies_of(const Variant **p_args, int p_argcount) {
-	std::vector<Variant> args;
-	args.reserve(size_t(p_argcount));
-	for (int i = 0; i < p_argcount; i++) {
-		args.push_back(*p_args[i]);
-	}
-	return args;
-}
-
 void MessageQueue::push(Message &&p_message) {
 	std::lock_guard lock(mutex);
 	messages.push_back(std::move(p_message));
 }
 
-void MessageQueue::push_callp(ObjectID p_object, const StringName &p_method, const Variant **p_args, int p_argcount) {
-	push({ Message::CALL, p_object, p_method, Variant(), copies_of(p_args, p_argcount), 0 });
-}
-
 void MessageQueue::push_callablep(const Callable &p_callable, const Variant **p_args, int p_argcount) {
-	push({ Message::CALL_CALLABLE, ObjectID(), StringName(), p_callable, copies_of(p_args, p_argcount), 0 });
+	Message message;
+	message.callable = p_callable;
+	message.args.reserve(size_t(p_argcount));
+	for (int i = 0; i < p_argcount; i++) {
+		message.args.push_back(*p_args[i]);
+	}
+	push(std::move(message));
 }
 
 void MessageQueue::push_set(ObjectID p_object, const StringName &p_property, const Variant &p_value) {
-	push({ Message::SET, p_object, p_property, Variant(), { p_value }, 0 });
-}
-
-void MessageQueue::push_notification(ObjectID p_object, int p_notification) {
-	push({ Message::NOTIFICATION, p_object, StringName(), Variant(), {}, p_notification });
+	push({ Callable(), { p_value }, p_object, p_property });
 }
 
 void MessageQueue::deliver(const Message &p_message) {
+	const Callable &callable = p_message.callable;
+	if (callable.is_null()) {
+		if (Object *object = ObjectDB::get_instance(p_message.object)) {
+			object->set(p_message.property, p_message.args[0]);
+		}
+		return;
+	}
+	// A method that isn't there is an error; an object that is gone is not.
+	if (callable.is_standard() ? !callable.get_object() : !callable.is_valid()) {
+		return;
+	}
 	std::vector<const Variant *> args;
 	for (const Variant &value : p_message.args) {
 		args.push_back(&value);
 	}
-	const int argcount = int(args.size());
+	Variant ignored;
 	GDExtensionCallError error = {};
-	if (p_message.kind == Message::CALL_CALLABLE) {
-		const Callable callable = p_message.callable;
-		if (!callable.is_valid()) {
-			return;
-		}
-		Variant ignored;
-		callable.callp(args.data(), argcount, ignored, error);
-		if (error.error != GDEXTENSION_CALL_OK) {
-			ERR_PRINT(vformat(
-					"Error calling deferred method: %s.", call_error_text(callable, args.data(), argcount, error)));
-		}
-		return;
-	}
-	Object *object = ObjectDB::get_instance(p_message.object);
-	if (!object) {
-		return;
-	}
-	switch (p_message.kind) {
-		case Message::CALL:
-			object->callp(p_message.name, args.data(), argcount, error);
-			if (error.error != GDEXTENSION_CALL_OK) {
-				ERR_PRINT(vformat("Error calling deferred method: %s.",
-						call_error_text(ObjectDB::get_instance(p_message.object), p_message.name, args.data(), argcount,
-								error)));
-			}
-			break;
-		case Message::SET:
-			object->set(p_message.name, p_message.args[0]);
-			break;
-		case Message::NOTIFICATION:
-			object->notification(p_message.notification);
-			break;
-		case Message::CALL_CALLABLE:
-			break;
+	callable.callp(args.data(), int(args.size()), ignored, error);
+	if (error.error != GDEXTENSION_CALL_OK) {
+		ERR_PRINT(vformat(
+				"Error calling deferred method: %s.", call_error_text(callable, args.data(), int(args.size()), error)));
 	}
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <godot_cpp/core/object_id.hpp>
-#include <godot_cpp/variant/string_name.hpp>
+#include <godot_cpp/variant/callable.hpp>
 #include <godot_cpp/variant/variant.hpp>
 
 #include <mutex>
@@ -9,17 +9,14 @@
 
 namespace godot {
 
-class Callable;
-
 // What was put off until the end of the frame's work. Any thread may put something in; only the frame takes it out.
 class MessageQueue {
+	// A call, or a property to set.
 	struct Message {
-		enum Kind { CALL, CALL_CALLABLE, SET, NOTIFICATION } kind;
-		ObjectID object;
-		StringName name;
-		Variant callable;
+		Callable callable;
 		std::vector<Variant> args;
-		int notification = 0;
+		ObjectID object;
+		StringName property;
 	};
 
 	static MessageQueue *singleton;
@@ -35,14 +32,11 @@ class MessageQueue {
 public:
 	static MessageQueue *get_singleton() { return singleton; }
 
-	void push_callp(ObjectID p_object, const StringName &p_method, const Variant **p_args, int p_argcount);
 	void push_callablep(const Callable &p_callable, const Variant **p_args, int p_argcount);
 	void push_set(ObjectID p_object, const StringName &p_property, const Variant &p_value);
-	void push_notification(ObjectID p_object, int p_notification);
 
 	// Also delivers what is put in meanwhile. A flush inside a flush does nothing.
 	void flush();
-	bool is_flushing() const { return flushing; }
 
 	MessageQueue();
 	~MessageQueue();

@@ -7,12 +7,6 @@
 
 namespace godot {
 
-namespace gdextension_interface {
-GDExtensionInterfaceGetGodotVersion get_godot_version = nullptr;
-GDExtensionInterfaceObjectHasScriptMethod object_has_script_method = nullptr;
-GDExtensionInterfaceObjectCallScriptMethod object_call_script_method = nullptr;
-} // namespace gdextension_interface
-
 namespace {
 
 // The oldest engine that this binding layer serves.
@@ -41,16 +35,11 @@ void deinitialize(void *p_callbacks, GDExtensionInitializationLevel p_level) {
 	}
 }
 
-template <typename T>
-void find(GDExtensionInterfaceGetProcAddress p_get_proc_address, const char *p_name, T &r_function) {
-	r_function = reinterpret_cast<T>(p_get_proc_address(p_name));
-}
-
 } // namespace
 
 GDExtensionBool GDExtensionBinding::InitObject::init() const {
-	using namespace gdextension_interface;
-	find(get_proc_address, "get_godot_version", get_godot_version);
+	const auto get_godot_version =
+			reinterpret_cast<GDExtensionInterfaceGetGodotVersion>(get_proc_address("get_godot_version"));
 	GDExtensionGodotVersion engine = {};
 	get_godot_version(&engine);
 	if (std::tie(engine.major, engine.minor, engine.patch) <
@@ -60,8 +49,6 @@ GDExtensionBool GDExtensionBinding::InitObject::init() const {
 				built_for.major, built_for.minor, built_for.patch, engine.major, engine.minor, engine.patch));
 		return false;
 	}
-	find(get_proc_address, "object_has_script_method", object_has_script_method);
-	find(get_proc_address, "object_call_script_method", object_call_script_method);
 
 	initialization->minimum_initialization_level = minimum_level;
 	initialization->userdata = new Callbacks{ initializer, terminator, minimum_level };

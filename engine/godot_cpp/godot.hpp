@@ -4,13 +4,6 @@
 
 namespace godot {
 
-// The engine's functions that an extension calls for itself, good once InitObject::init has said yes.
-namespace gdextension_interface {
-extern GDExtensionInterfaceGetGodotVersion get_godot_version;
-extern GDExtensionInterfaceObjectHasScriptMethod object_has_script_method;
-extern GDExtensionInterfaceObjectCallScriptMethod object_call_script_method;
-} // namespace gdextension_interface
-
 enum ModuleInitializationLevel {
 	MODULE_INITIALIZATION_LEVEL_CORE = GDEXTENSION_INITIALIZATION_CORE,
 	MODULE_INITIALIZATION_LEVEL_SERVERS = GDEXTENSION_INITIALIZATION_SERVERS,

@@ -2,15 +2,12 @@
 
 #include "session.hpp"
 
-#include <script/script_instance.hpp>
-
 #include <godot_cpp/classes/config_file.hpp>
 #include <godot_cpp/classes/os.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/core/class_db.hpp>
 
 #include <cstring>
-#include <new>
 #include <tuple>
 
 #include <dlfcn.h>
@@ -24,42 +21,10 @@ static void get_godot_version(GDExtensionGodotVersion *r_version) {
 	*r_version = { version[0], version[1], version[2], "stable" };
 }
 
-static const ScriptInstance *script_of(GDExtensionConstObjectPtr p_object) {
-	return p_object ? static_cast<const Object *>(p_object)->get_script_instance() : nullptr;
-}
-
-static GDExtensionBool object_has_script_method(
-		GDExtensionConstObjectPtr p_object, GDExtensionConstStringNamePtr p_method) {
-	const ScriptInstance *script = script_of(p_object);
-	return script && script->has_method(*static_cast<const StringName *>(p_method));
-}
-
-static void object_call_script_method(GDExtensionObjectPtr p_object, GDExtensionConstStringNamePtr p_method,
-		const GDExtensionConstVariantPtr *p_args, GDExtensionInt p_argument_count,
-		GDExtensionUninitializedVariantPtr r_return, GDExtensionCallError *r_error) {
-	ScriptInstance *script = const_cast<ScriptInstance *>(script_of(p_object));
-	*r_error = { GDEXTENSION_CALL_ERROR_INSTANCE_IS_NULL, 0, 0 };
-	const Variant **args = reinterpret_cast<const Variant **>(const_cast<GDExtensionConstVariantPtr *>(p_args));
-	new (r_return) Variant(script
-					? script->callp(*static_cast<const StringName *>(p_method), args, int(p_argument_count), *r_error)
-					: Variant());
-}
-
 static GDExtensionInterfaceFunctionPtr get_proc_address(const char *p_name) {
-	static const struct {
-		const char *name;
-		GDExtensionInterfaceFunctionPtr function;
-	} functions[] = {
-		{ "get_godot_version", reinterpret_cast<GDExtensionInterfaceFunctionPtr>(get_godot_version) },
-		{ "object_has_script_method", reinterpret_cast<GDExtensionInterfaceFunctionPtr>(object_has_script_method) },
-		{ "object_call_script_method", reinterpret_cast<GDExtensionInterfaceFunctionPtr>(object_call_script_method) },
-	};
-	for (const auto &entry : functions) {
-		if (strcmp(entry.name, p_name) == 0) {
-			return entry.function;
-		}
-	}
-	return nullptr;
+	return strcmp(p_name, "get_godot_version") == 0
+			? reinterpret_cast<GDExtensionInterfaceFunctionPtr>(get_godot_version)
+			: nullptr;
 }
 
 // Loading.

@@ -189,18 +189,8 @@ void GDScript::_bind_methods() {
 	ClassDB::bind_vararg_method(METHOD_FLAGS_DEFAULT, "new", &GDScript::new_bound, MethodInfo("new"));
 }
 
-bool Script::has_source_code() const {
-	return !get_source_code().is_empty();
-}
-
-bool Script::instance_has(Object *p_base_object) const {
-	return p_base_object && p_base_object->get_script() == Variant(this);
-}
-
 void Script::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("can_instantiate"), &Script::can_instantiate);
-	ClassDB::bind_method(D_METHOD("instance_has", "base_object"), &Script::instance_has);
-	ClassDB::bind_method(D_METHOD("has_source_code"), &Script::has_source_code);
 	ClassDB::bind_method(D_METHOD("get_source_code"), &Script::get_source_code);
 	ClassDB::bind_method(D_METHOD("get_base_script"), &Script::get_base_script);
 	ClassDB::bind_method(D_METHOD("get_instance_base_type"), &Script::get_instance_base_type);

@@ -388,7 +388,7 @@ Variant Object::callv(const StringName &p_method, const Array &p_arg_array) {
 }
 
 void Object::call_deferredp(const StringName &p_method, const Variant **p_args, int p_argcount) {
-	MessageQueue::get_singleton()->push_callp(ObjectID(id), p_method, p_args, p_argcount);
+	MessageQueue::get_singleton()->push_callablep(Callable(this, p_method), p_args, p_argcount);
 }
 
 void Object::set_deferred(const StringName &p_property, const Variant &p_value) {

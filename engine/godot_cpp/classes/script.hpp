@@ -20,8 +20,6 @@ public:
 	virtual StringName get_global_name() const = 0;
 	virtual StringName get_instance_base_type() const = 0;
 	virtual String get_source_code() const = 0;
-	bool has_source_code() const;
-	bool instance_has(Object *p_base_object) const;
 	bool is_tool() const { return true; }
 	bool is_abstract() const { return !can_instantiate(); }
 

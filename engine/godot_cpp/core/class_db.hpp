@@ -58,10 +58,6 @@ public:
 	static void register_internal_class() {
 		register_class<T>(false, false);
 	}
-	template <typename T>
-	static void register_runtime_class() {
-		register_class<T>(false, true, true);
-	}
 
 	template <typename M, typename... VarArgs>
 	static MethodBind *bind_method(const MethodDefinition &p_method_name, M p_method, const VarArgs &...p_args) {
@@ -161,7 +157,6 @@ private:
 #define GDREGISTER_VIRTUAL_CLASS(m_class) ::godot::ClassDB::register_class<m_class>(true)
 #define GDREGISTER_ABSTRACT_CLASS(m_class) ::godot::ClassDB::register_abstract_class<m_class>()
 #define GDREGISTER_INTERNAL_CLASS(m_class) ::godot::ClassDB::register_internal_class<m_class>()
-#define GDREGISTER_RUNTIME_CLASS(m_class) ::godot::ClassDB::register_runtime_class<m_class>()
 
 #define ADD_PROPERTY(m_property, m_setter, m_getter)                                                                   \
 	::godot::ClassDB::add_property(class_text, m_property, m_setter, m_getter)

@@ -1,8 +1,5 @@
 #pragma once
 
-#include <cstddef>
-#include <cstdlib>
-#include <new>
 #include <type_traits>
 
 namespace godot {
@@ -37,9 +34,3 @@ template <typename T> void memdelete_arr(T *p_gone) {
 } // namespace godot
 
 #define memnew(m_class) (::godot::_post_initialize(new m_class))
-#define memnew_arr(m_class, m_count) (new m_class[m_count])
-#define memnew_placement(m_placement, m_class) (::godot::_post_initialize(new (m_placement) m_class))
-
-#define memalloc(m_size) (::std::malloc(m_size))
-#define memrealloc(m_memory, m_size) (::std::realloc(m_memory, m_size))
-#define memfree(m_memory) (::std::free(m_memory))

@@ -49,9 +49,7 @@ public:
 	StringName get_instance_class() const { return instance_class; }
 	int get_argument_count() const { return signature->argument_count; }
 	int get_default_argument_count() const { return int(defaults.size()); }
-	bool has_return() const { return signature->returns != nullptr; }
 	bool is_static() const { return flags & METHOD_FLAG_STATIC; }
-	bool is_const() const { return flags & METHOD_FLAG_CONST; }
 	bool is_vararg() const { return invoke_vararg != nullptr; }
 	MethodInfo get_info() const;
 

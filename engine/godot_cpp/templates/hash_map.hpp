@@ -212,7 +212,6 @@ public:
 
 	Iterator begin() { return Iterator(first); }
 	Iterator end() { return Iterator(nullptr); }
-	Iterator last_item() { return Iterator(last); }
 	ConstIterator begin() const { return ConstIterator(first); }
 	ConstIterator end() const { return ConstIterator(nullptr); }
 

@@ -68,12 +68,6 @@ public:
 
 	Element *push_back(T p_value) { return hold(items.emplace(items.end(), this, std::move(p_value))); }
 	Element *push_front(T p_value) { return hold(items.emplace(items.begin(), this, std::move(p_value))); }
-	Element *insert_after(Element *p_element, T p_value) {
-		return hold(items.emplace(p_element ? std::next(p_element->at) : items.end(), this, std::move(p_value)));
-	}
-	Element *insert_before(Element *p_element, T p_value) {
-		return hold(items.emplace(p_element ? p_element->at : items.end(), this, std::move(p_value)));
-	}
 
 	Element *find(const T &p_value) {
 		for (Element &element : items) {

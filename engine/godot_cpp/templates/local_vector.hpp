@@ -68,7 +68,6 @@ public:
 	void reset() { std::vector<T>().swap(items); }
 	void reserve(U p_count) { items.reserve(p_count); }
 	void resize(U p_count) { items.resize(p_count); }
-	U get_capacity() const { return U(items.capacity()); }
 
 	void sort() { std::stable_sort(items.begin(), items.end()); }
 	template <typename C> void sort_custom(const C &p_less = C()) {

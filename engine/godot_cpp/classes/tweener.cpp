@@ -13,18 +13,22 @@ void Tweener::finish() {
 	emit_signal(SNAME("finished"));
 }
 
+double Tweener::advance(double &r_delta, double p_delay, double p_duration) {
+	elapsed += r_delta;
+	const double time = elapsed - p_delay;
+	r_delta = MAX(time - p_duration, 0.0);
+	return time;
+}
+
 // Interval.
 
 bool IntervalTweener::step(double &r_delta) {
 	if (done) {
 		return false;
 	}
-	elapsed += r_delta;
-	if (elapsed < duration) {
-		r_delta = 0;
+	if (advance(r_delta, 0, duration) < duration) {
 		return true;
 	}
-	r_delta = elapsed - duration;
 	finish();
 	return false;
 }
@@ -39,12 +43,9 @@ bool CallbackTweener::step(double &r_delta) {
 		finish();
 		return false;
 	}
-	elapsed += r_delta;
-	if (elapsed < delay) {
-		r_delta = 0;
+	if (advance(r_delta, delay, 0) < 0) {
 		return true;
 	}
-	r_delta = elapsed - delay;
 	callback.call();
 	finish();
 	return false;
@@ -65,18 +66,14 @@ bool MethodTweener::step(double &r_delta) {
 		finish();
 		return false;
 	}
-	elapsed += r_delta;
-	if (elapsed < delay) {
-		r_delta = 0;
+	const double time = advance(r_delta, delay, duration);
+	if (time < 0) {
 		return true;
 	}
-	const double time = elapsed - delay;
 	if (time < duration) {
-		r_delta = 0;
 		callback.call(Tween::mix(initial_value, final_value, Tween::weight_at(time, duration, transition, ease)));
 		return true;
 	}
-	r_delta = time - duration;
 	callback.call(final_value);
 	finish();
 	return false;
@@ -129,17 +126,14 @@ bool PropertyTweener::step(double &r_delta) {
 		finish();
 		return false;
 	}
-	elapsed += r_delta;
-	if (elapsed < delay) {
-		r_delta = 0;
+	const double time = advance(r_delta, delay, duration);
+	if (time < 0) {
 		return true;
 	}
 	if (!start_known) {
 		read_start(object);
 	}
-	const double time = elapsed - delay;
 	if (time < duration) {
-		r_delta = 0;
 		float weight = Tween::weight_at(time, duration, transition, ease);
 		if (custom_interpolator.is_valid()) {
 			const Variant answer = custom_interpolator.call(weight);
@@ -151,7 +145,6 @@ bool PropertyTweener::step(double &r_delta) {
 		object->set_indexed(property, Tween::mix(initial_value, final_value, weight));
 		return true;
 	}
-	r_delta = time - duration;
 	object->set_indexed(property, final_value);
 	finish();
 	return false;

@@ -19,6 +19,8 @@ protected:
 
 	static void _bind_methods();
 	void finish();
+	// Tells how long it has run, below 0 for as long as its delay lasts. Only what is over stays in `r_delta`.
+	double advance(double &r_delta, double p_delay, double p_duration);
 
 	// Every round of a loop starts its tweeners anew.
 	virtual void start() {

@@ -7,6 +7,7 @@
 #include <core/register_types.hpp>
 #include <drawing/register_types.hpp>
 #include <io/register_types.hpp>
+#include <navigation/register_types.hpp>
 #include <physics/register_types.hpp>
 #include <scene/frame_loop.hpp>
 #include <scene/register_types.hpp>
@@ -59,6 +60,7 @@ bool Session::start(const Options &p_options) {
 	register_script_types();
 	register_scene_types();
 	register_physics_types();
+	register_navigation_types();
 	register_drawing_types();
 	register_tiles_types();
 	register_sound_types();
@@ -66,6 +68,7 @@ bool Session::start(const Options &p_options) {
 	// Its inputs are objects, so this comes once the classes are known.
 	const Error project = ProjectSettings::get_singleton()->setup(String::utf8(p_options.project.c_str()));
 	start_scene();
+	start_navigation();
 	start_physics();
 	start_sound();
 	start_main_loop();
@@ -127,6 +130,7 @@ void Session::end() {
 	Scripts::forget_all();
 
 	end_physics();
+	end_navigation();
 	end_scene();
 	unregister_resource_types();
 	end_engine();

@@ -13,11 +13,9 @@ class Agent : public Node {
 	using Vector = typename D::Vector;
 
 	Vector target_position;
-	Vector velocity;
 	float path_desired_distance = D::DIMENSIONS == 2 ? 20.0f : 1.0f;
 	float target_desired_distance = D::DIMENSIONS == 2 ? 10.0f : 1.0f;
 	float path_max_distance = D::DIMENSIONS == 2 ? 100.0f : 5.0f;
-	float path_height_offset = 0.0;
 	uint32_t navigation_layers = 1;
 
 	typename D::Points path;
@@ -25,21 +23,21 @@ class Agent : public Node {
 	uint32_t map_iteration = 0;
 	bool has_target = false;
 	bool last_point_reached = false;
-	bool target_reached = false;
 	bool finished = true;
 
 	typename D::Node *get_body() const;
 	Vector get_path_point(int32_t p_index) const;
 	bool is_lost(const Vector &p_from) const;
 	void update_path();
-	void finish();
-	void reach_points(const Vector &p_from);
-	bool is_end_at_target() const;
+	void look_again();
+	bool ends_at_target() const;
 
 protected:
+	// Of the path above the ground.
+	float path_height_offset = 0.0;
+
 	template <class T>
 	static void bind();
-	void notified(int p_what);
 
 public:
 	// Each time the path is looked for anew.

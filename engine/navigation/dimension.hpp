@@ -9,6 +9,8 @@ namespace godot {
 
 class NavigationMesh;
 class NavigationPolygon;
+class NavigationServer2D;
+class NavigationServer3D;
 class Node2D;
 class Node3D;
 
@@ -23,6 +25,7 @@ struct In2D {
 	using Points = PackedVector2Array;
 	using Node = Node2D;
 	using Mesh = NavigationPolygon;
+	using Server = NavigationServer2D;
 
 	static constexpr int DIMENSIONS = 2;
 	static Vector3 to_ground(const Vector2 &p_point) { return Vector3(p_point.x, 0, p_point.y); }
@@ -34,6 +37,7 @@ struct In3D {
 	using Points = PackedVector3Array;
 	using Node = Node3D;
 	using Mesh = NavigationMesh;
+	using Server = NavigationServer3D;
 
 	static constexpr int DIMENSIONS = 3;
 	static Vector3 to_ground(const Vector3 &p_point) { return p_point; }

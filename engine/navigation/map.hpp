@@ -53,9 +53,9 @@ class Map {
 		Vector3 point;
 	};
 	Place find_place(const Vector3 &p_point, uint32_t p_layers) const;
-	std::vector<Vector3> pull_tight(
-			const std::vector<int> &p_doors, int p_first, const Vector3 &p_from, const Vector3 &p_to) const;
-	void join(int p_a, int p_b);
+	void join(int p_from, int p_to, Vector3 p_a, Vector3 p_b);
+	static std::vector<Vector3> pull_tight(
+			const std::vector<const Polygon::Door *> &p_doors, const Vector3 &p_from, const Vector3 &p_to);
 
 public:
 	static Map *find(const RID &p_rid);

@@ -7,6 +7,10 @@
 
 namespace godot::navigation {
 
+// Of the world that the node is in.
+Map *map_of(const Node2D *p_node);
+Map *map_of(const Node3D *p_node);
+
 // Brings the polygons of its mesh into the world's map.
 template <class D>
 class RegionNode : public D::Node, Region {
@@ -17,6 +21,11 @@ class RegionNode : public D::Node, Region {
 	void collect(std::vector<Polygon> &r_polygons) const override;
 	void join_or_leave();
 	void changed();
+	template <class V>
+	void change(V &r_setting, V p_value) {
+		r_setting = p_value;
+		changed();
+	}
 
 protected:
 	template <class T>
@@ -30,11 +39,11 @@ public:
 	Ref<typename D::Mesh> get_mesh() const { return mesh; }
 	void set_enabled(bool p_enabled);
 	bool is_enabled() const { return enabled; }
-	void set_navigation_layers(uint32_t p_navigation_layers);
+	void set_navigation_layers(uint32_t p_navigation_layers) { change(layers, p_navigation_layers); }
 	uint32_t get_navigation_layers() const { return layers; }
-	void set_enter_cost(float p_enter_cost);
+	void set_enter_cost(float p_enter_cost) { change(enter_cost, p_enter_cost); }
 	float get_enter_cost() const { return enter_cost; }
-	void set_travel_cost(float p_travel_cost);
+	void set_travel_cost(float p_travel_cost) { change(travel_cost, p_travel_cost); }
 	float get_travel_cost() const { return travel_cost; }
 	RID get_rid() const { return rid; }
 };

@@ -1,6 +1,7 @@
 #include <core/bind.hpp>
 #include <physics/kernel/collider.hpp>
 
+#include <godot_cpp/classes/array_mesh.hpp>
 #include <godot_cpp/classes/box_shape3d.hpp>
 #include <godot_cpp/classes/capsule_shape2d.hpp>
 #include <godot_cpp/classes/capsule_shape3d.hpp>
@@ -135,7 +136,9 @@ void ConvexPolygonShape2D::_bind_methods() {
 
 // Solid ones.
 
-void Shape3D::_bind_methods() {}
+void Shape3D::_bind_methods() {
+	ClassDB::bind_method(D_METHOD("get_debug_mesh"), &Shape3D::get_debug_mesh);
+}
 
 void BoxShape3D::set_size(const Vector3 &p_size) {
 	ERR_FAIL_COND_MSG(p_size.x < 0 || p_size.y < 0 || p_size.z < 0, "BoxShape3D size cannot be negative.");

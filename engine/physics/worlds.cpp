@@ -1,3 +1,4 @@
+#include <navigation/map.hpp>
 #include <physics/convert.hpp>
 #include <physics/kernel/space.hpp>
 
@@ -22,26 +23,47 @@ static std::unique_ptr<physics::Space> make_space() {
 	return space;
 }
 
+static std::unique_ptr<navigation::Map> make_ground(const char *p_dimension) {
+	const String start = vformat("navigation/%s/default_", p_dimension);
+	const ProjectSettings *settings = ProjectSettings::get_singleton();
+	return std::make_unique<navigation::Map>(
+			settings->get_setting(start + "cell_size"), settings->get_setting(start + "edge_connection_margin"));
+}
+
 World2D::World2D() :
-		space(make_space<physics::In2D>()), direct_space_state(memnew(PhysicsDirectSpaceState2D(*space))) {}
+		space(make_space<physics::In2D>()),
+		navigation_map(make_ground("2d")),
+		direct_space_state(memnew(PhysicsDirectSpaceState2D(*space))) {}
 
 World2D::~World2D() {
 	memdelete(direct_space_state);
 }
 
+RID World2D::get_navigation_map() const {
+	return navigation_map->get_rid();
+}
+
 void World2D::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("get_direct_space_state"), &World2D::get_direct_space_state);
+	ClassDB::bind_method(D_METHOD("get_navigation_map"), &World2D::get_navigation_map);
 }
 
 World3D::World3D() :
-		space(make_space<physics::In3D>()), direct_space_state(memnew(PhysicsDirectSpaceState3D(*space))) {}
+		space(make_space<physics::In3D>()),
+		navigation_map(make_ground("3d")),
+		direct_space_state(memnew(PhysicsDirectSpaceState3D(*space))) {}
 
 World3D::~World3D() {
 	memdelete(direct_space_state);
 }
 
+RID World3D::get_navigation_map() const {
+	return navigation_map->get_rid();
+}
+
 void World3D::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("get_direct_space_state"), &World3D::get_direct_space_state);
+	ClassDB::bind_method(D_METHOD("get_navigation_map"), &World3D::get_navigation_map);
 }
 
 } // namespace godot

@@ -38,6 +38,9 @@ void SoundPlayer<Base>::notified(int p_what) {
 			if (begun && is_over()) {
 				stop();
 				this->emit_signal(SNAME("finished"));
+			} else {
+				// So that a loop which ends, or begins, counts from here.
+				note_place();
 			}
 			break;
 	}

@@ -7,6 +7,9 @@
 
 namespace godot {
 
+namespace navigation {
+class Map;
+}
 namespace physics {
 class Space;
 }
@@ -15,6 +18,7 @@ class World3D : public Resource {
 	GDCLASS(World3D, Resource)
 
 	std::unique_ptr<physics::Space> space;
+	std::unique_ptr<navigation::Map> navigation_map;
 	PhysicsDirectSpaceState3D *direct_space_state;
 
 protected:
@@ -23,7 +27,10 @@ protected:
 public:
 	PhysicsDirectSpaceState3D *get_direct_space_state() { return direct_space_state; }
 
+	RID get_navigation_map() const;
+
 	// For the engine's own classes.
+	navigation::Map &get_ground() const { return *navigation_map; }
 	physics::Space &get_physics_space() const { return *space; }
 
 	World3D();

@@ -107,6 +107,9 @@ void TWMachine::_exit_tree() {
 void TWMachine::_notification(int p_what) {
 	if (p_what == NOTIFICATION_ENABLED && starts_when_enabled && is_inside_tree() && !_switched_off()) {
 		start();
+	} else if (p_what == NOTIFICATION_PREDELETE && is_being_moved) {
+		// Freed on its way to its new place, where it would have stayed in the scene.
+		_leave_the_scene();
 	}
 }
 

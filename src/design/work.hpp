@@ -118,6 +118,8 @@ class Question : public SettingsFor<T> {
 public:
 	using SettingsFor<T>::SettingsFor;
 
+	// True the first time for each cause: what is wrong is told once, not at every asking.
+	bool may_warn(int32_t which) const { return this->machine->should_warn(this->holder, which); }
 	// What the condition remembers for the slot that asks.
 	Dictionary memory() const { return this->machine->condition_slot(); }
 };

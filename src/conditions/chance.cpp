@@ -1,0 +1,42 @@
+#include "design/kind.hpp"
+#include "design/values.hpp"
+
+#include <godot_cpp/variant/utility_functions.hpp>
+
+namespace godot {
+
+class TWChanceCondition : public TWMachineCondition {
+	TW_KIND(TWChanceCondition, TWMachineCondition)
+
+public:
+	double chance = 0.5;
+	bool once_per_visit = false;
+
+	String summary_default() const override { return vformat("%d%% chance", to_whole(chance * 100)); }
+};
+
+static bool roll(Question<TWChanceCondition> &question) {
+	return question->chance > UtilityFunctions::randf();
+}
+
+static bool is_lucky(Question<TWChanceCondition> &question) {
+	if (!question->once_per_visit) {
+		return roll(question);
+	}
+	Dictionary memory = question.memory();
+	if (!memory.has("rolled")) {
+		memory["rolled"] = roll(question);
+	}
+	return memory["rolled"];
+}
+
+TW_DESCRIBE(TWChanceCondition) {
+	kind.help(
+			"A roll of the dice that is true on a percentage of the times it is asked. Give it an interval so it is asked at a sensible pace, or it rolls every frame.");
+	kind.check<is_lucky>();
+
+	TW_SETTING(chance).range("0.0,1.0,0.01").help("How likely it is, from 0 for never to 1 for always.");
+	TW_SETTING(once_per_visit).help("Only roll once per visit to the state. After that the answer stays the same.");
+}
+
+} // namespace godot

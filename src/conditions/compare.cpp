@@ -1,0 +1,62 @@
+#include "design/kind.hpp"
+#include "design/readers.hpp"
+
+#include <godot_cpp/core/math.hpp>
+
+namespace godot {
+
+class TWCompareCondition : public TWMachineCondition {
+	TW_KIND(TWCompareCondition, TWMachineCondition)
+
+public:
+	TW_ENUM(Test, EQUALS, NOT_EQUALS, GREATER, GREATER_OR_EQUAL, LESS, LESS_OR_EQUAL)
+
+	double first = 0.0;
+	StringName first_variable;
+	Test test = GREATER;
+	double second = 0.0;
+	StringName second_variable;
+
+	String summary_default() const override;
+	bool depends_only_on_variables_default() const override { return true; }
+};
+
+String TWCompareCondition::summary_default() const {
+	static const char *const operators[] = { "==", "!=", ">", ">=", "<", "<=" };
+	return vformat("%s %s %s", first_variable.is_empty() ? number(first) : String(first_variable),
+			test >= EQUALS && test <= LESS_OR_EQUAL ? operators[test] : "",
+			second_variable.is_empty() ? number(second) : String(second_variable));
+}
+
+static bool holds(Question<TWCompareCondition> &question) {
+	const double a = number_of(question.machine, question->first, question->first_variable);
+	const double b = number_of(question.machine, question->second, question->second_variable);
+	switch (question->test) {
+		case TWCompareCondition::EQUALS:
+			return Math::is_equal_approx(a, b);
+		case TWCompareCondition::NOT_EQUALS:
+			return !Math::is_equal_approx(a, b);
+		case TWCompareCondition::GREATER:
+			return a > b;
+		case TWCompareCondition::GREATER_OR_EQUAL:
+			return a >= b;
+		case TWCompareCondition::LESS:
+			return a < b;
+		default:
+			return a <= b;
+	}
+}
+
+TW_DESCRIBE(TWCompareCondition) {
+	kind.help(
+			"Compare two numbers, either of them a variable. Try health below 30, score at least 10, or the distance stored by a raycast under 2.");
+	kind.check<holds>();
+
+	TW_SETTING(first).help("The number on the left of the comparison. Type one in, or name a variable below.");
+	TW_SETTING(first_variable).help("Read the first number from this variable instead.");
+	TW_SETTING(test).help("How to compare them.");
+	TW_SETTING(second).help("The number compared against. Type one in, or name a variable below.");
+	TW_SETTING(second_variable).help("Read the second number from this variable instead.");
+}
+
+} // namespace godot

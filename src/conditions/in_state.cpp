@@ -1,0 +1,92 @@
+#include "design/kind.hpp"
+#include "design/name.hpp"
+#include "design/values.hpp"
+#include "design/warning.hpp"
+#include "design/wording.hpp"
+#include "machine/machine.hpp"
+
+namespace godot {
+
+class TWInStateCondition : public TWMachineCondition {
+	TW_KIND(TWInStateCondition, TWMachineCondition)
+
+public:
+	NodePath machine_path;
+	StringName state_name;
+
+	String summary_default() const override {
+		return vformat("%s is in %s", name_in_line(machine_path, "This machine"), state_name);
+	}
+
+	void _warn_in_state(Node *m, int32_t which, Object *other) const;
+};
+
+void TWInStateCondition::_warn_in_state(Node *m, int32_t which, Object *other) const {
+	static constexpr Warning no_machine = {
+		"In State on {machine}: Machine points at no machine, so the answer is no. Pick a Machine, or a node with one under it.",
+		Told::EVERY_TIME
+	};
+	static constexpr Warning no_state = {
+		"In State on {machine}: {other} has no state called {state}, so the answer is always no. Pick the state from the list beside State Name.",
+		Told::EVERY_TIME
+	};
+	if (which == 0) {
+		tell(no_machine, m, which);
+		return;
+	}
+	const TWMachine *asked = Object::cast_to<TWMachine>(other);
+	const Node *named = asked && asked->get_target() ? asked->get_target() : Object::cast_to<Node>(other);
+	const Variant who =
+			asked && asked == m ? Variant("this machine") : Variant(named ? String(named->get_name()) : String());
+	tell(no_state, m, which,
+			{ { "other", who }, { "state", state_name.is_empty() ? String("(none picked)") : String(state_name) } });
+}
+
+static Ref<Resource> state_of(TWMachine *machine, const StringName &name) {
+	if (name.is_empty()) {
+		return Ref<Resource>();
+	}
+	if (machine->is_running()) {
+		return machine->find_state(name);
+	}
+	const Array states =
+			machine->get_template().is_valid() ? Array(machine->get_template()->all_states()) : machine->all_states();
+	for (int64_t i = 0; i < states.size(); i++) {
+		const Ref<Resource> state = states[i];
+		if (state.is_valid() && StringName(state->get(TW_NAME("state_name"))) == name) {
+			return state;
+		}
+	}
+	return Ref<Resource>();
+}
+
+static bool is_in_state(Question<TWInStateCondition> &question) {
+	TWMachine *here = question.machine->as_machine_node();
+	TWMachine *asked = here && !question->machine_path.is_empty()
+			? TWMachine::machine_of_or_above(here->node_at(question->machine_path))
+			: here;
+	const Ref<Resource> state = asked ? state_of(asked, question->state_name) : Ref<Resource>();
+	if (state.is_valid()) {
+		// A machine that isn't running is in no state.
+		return asked->is_running() && asked->is_in_state(state);
+	}
+	const int32_t cause = asked ? 1 : 0;
+	if (question.may_warn(cause)) {
+		question->_warn_in_state(question.machine, cause, asked);
+	}
+	return false;
+}
+
+TW_DESCRIBE(TWInStateCondition) {
+	kind.help(
+			"Is a machine in a state? A door that opens only while the switch's machine is in On, an enemy that only attacks while the player's machine is in Vulnerable, a light that stays lit while this machine is in Alarm. Leave Machine empty to ask about this machine.\nA state counts while anything inside it is running too. A machine in Combat, and inside that in Attacking, is in Combat and in Attacking. A parallel state running beside the others counts as well. A machine that is not running is in no state. Get State puts the name of the state it is in into a variable instead.");
+	kind.check<is_in_state>();
+
+	TW_SETTING(machine_path)
+			.help("The machine to ask about. It can be a Machine node, a node with one under it, or a node inside something with a machine, such as an enemy's hurtbox. Leave empty for this machine.");
+	TW_SETTING(state_name).help("The state asked about, picked from the states of that machine's template.");
+
+	ClassDB::bind_method(D_METHOD("_warn_in_state", "m", "which", "other"), &TWInStateCondition::_warn_in_state);
+}
+
+} // namespace godot

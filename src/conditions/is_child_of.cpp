@@ -1,0 +1,65 @@
+#include "design/kind.hpp"
+#include "design/readers.hpp"
+#include "design/warning.hpp"
+#include "design/wording.hpp"
+
+namespace godot {
+
+class TWIsChildOfCondition : public TWMachineCondition {
+	TW_KIND(TWIsChildOfCondition, TWMachineCondition)
+
+public:
+	NodePath node_path;
+	NodePath parent_path;
+	bool recursive = true;
+
+	String summary_default() const override {
+		return vformat("%s is %s %s", name_in_line(node_path), recursive ? "under" : "straight under",
+				name_in_line(parent_path, not_picked()));
+	}
+
+	void _warn_is_child_of(Node *m, int32_t which) const;
+};
+
+void TWIsChildOfCondition::_warn_is_child_of(Node *m, int32_t which) const {
+	static constexpr Warning warnings[] = {
+		{ "Is Child Of on {machine} has no Parent picked, so the answer is no. Pick the node it may be under.",
+				Told::EVERY_TIME },
+		{ "Is Child Of on {machine}: Node points at nothing, so the answer is no. Pick a node there.",
+				Told::EVERY_TIME },
+		{ "Is Child Of on {machine}: Parent points at nothing, so the answer is no. Pick a node there.",
+				Told::EVERY_TIME },
+	};
+	tell(warnings, which, m, -1);
+}
+
+static bool is_under(Question<TWIsChildOfCondition> &question) {
+	const bool has_parent_picked = !question->parent_path.is_empty();
+	const Node *node = node_of(question.machine, question->node_path);
+	const Node *parent = has_parent_picked ? node_of(question.machine, question->parent_path) : nullptr;
+	if (node && parent) {
+		return question->recursive ? parent->is_ancestor_of(node) : node->get_parent() == parent;
+	}
+	const int32_t cause = !has_parent_picked ? 0 : !node ? 1 : 2;
+	if (question.may_warn(cause)) {
+		question->_warn_is_child_of(question.machine, cause);
+	}
+	return false;
+}
+
+TW_DESCRIBE(TWIsChildOfCondition) {
+	kind.help(
+			"True when a node is somewhere under another node, as with a crate riding on the lift, a sword held in the hand, a card in the hand and not in the deck, or the body a bullet hit being part of the player. Anywhere under counts, however many steps down, as Godot's is_ancestor_of asks. Untick Recursive and only a node straight under it counts. A node is never under itself. Reparent moves a node under another.");
+	kind.check<is_under>();
+
+	TW_SETTING(node_path).help(
+			"The node asked about. Leave empty for Self, the node this Machine works on. Press Var to ask about the node in a variable, such as what was hit.");
+	TW_SETTING(parent_path)
+			.help("The node it may be under, such as the lift, the hand or the player. Pick Self for \"is it part of me?\".");
+	TW_SETTING(recursive).help(
+			"Count it however many steps down it is. Off, only a node straight under Parent counts, its child.");
+
+	ClassDB::bind_method(D_METHOD("_warn_is_child_of", "m", "which"), &TWIsChildOfCondition::_warn_is_child_of);
+}
+
+} // namespace godot

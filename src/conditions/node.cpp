@@ -1,0 +1,75 @@
+#include "design/kind.hpp"
+#include "design/readers.hpp"
+#include "design/values.hpp"
+#include "design/wording.hpp"
+
+#include <godot_cpp/classes/canvas_item.hpp>
+#include <godot_cpp/classes/node3d.hpp>
+
+namespace godot {
+
+class TWNodeCondition : public TWMachineCondition {
+	TW_KIND(TWNodeCondition, TWMachineCondition)
+
+public:
+	TW_ENUM(Test, EXISTS, IN_GROUP, IS_VISIBLE)
+
+	NodePath node_path;
+	StringName node_variable;
+	Test test = EXISTS;
+	StringName group;
+
+	String summary_default() const override;
+};
+
+String TWNodeCondition::summary_default() const {
+	const String subject = node_variable.is_empty() ? name_in_line(node_path) : String(node_variable);
+	switch (test) {
+		case IS_VISIBLE:
+			return vformat("%s is visible", subject);
+		case IN_GROUP:
+			return vformat("%s is in %s", subject, group);
+		default:
+			return vformat("%s still exists", subject);
+	}
+}
+
+static bool is_seen(const Node *node) {
+	if (const Node3D *in_3d = Object::cast_to<Node3D>(node)) {
+		return in_3d->is_visible_in_tree();
+	}
+	const CanvasItem *item = Object::cast_to<CanvasItem>(node);
+	return !item || item->is_visible_in_tree();
+}
+
+static bool holds(Question<TWNodeCondition> &question) {
+	const StringName variable = question->node_variable;
+	const Node *node = variable.is_empty() ? node_of(question.machine, question->node_path)
+										   : Object::cast_to<Node>(object_in(question.machine->get_value(variable)));
+	if (!node) {
+		return false;
+	}
+	switch (question->test) {
+		case TWNodeCondition::IS_VISIBLE:
+			return is_seen(node);
+		case TWNodeCondition::IN_GROUP:
+			return node->is_in_group(question->group);
+		default:
+			return true;
+	}
+}
+
+TW_DESCRIBE(TWNodeCondition) {
+	kind.help(
+			"Ask about a node. Is it still there, is it in a group, is it the one a variable is holding? Use it to notice a target dying or a pickup vanishing.");
+	kind.check<holds>();
+
+	TW_SETTING(node_path).help("Node to ask about. Leave empty for the node held in the variable below, else Self.");
+	TW_SETTING(node_variable).help("Read the node from this variable instead of the path.");
+	TW_SETTING(test, &self_type::notify_property_list_changed).help("What to ask.");
+	TW_SETTING(group)
+			.shown_when([](const TWNodeCondition &question) { return question.test == IN_GROUP; })
+			.help("Is the node one of these? Pick them in the scene. Used by In Group.");
+}
+
+} // namespace godot

@@ -1,0 +1,82 @@
+#include "design/kind.hpp"
+#include "design/values.hpp"
+#include "design/warning.hpp"
+
+namespace godot {
+
+class TWStringCompareCondition : public TWMachineCondition {
+	TW_KIND(TWStringCompareCondition, TWMachineCondition)
+
+public:
+	TW_ENUM(Test, EQUALS, NOT_EQUALS, CONTAINS, STARTS_WITH, ENDS_WITH, IS_EMPTY)
+
+	StringName variable_name;
+	Test test = EQUALS;
+	String text;
+	bool ignore_case = true;
+
+	String summary_default() const override;
+	bool depends_only_on_variables_default() const override { return true; }
+
+	void _warn_text(Node *m, int32_t which, Node *node) const;
+};
+
+String TWStringCompareCondition::summary_default() const {
+	static const char *const words[] = { "equals", "not equals", "contains", "starts with", "ends with" };
+	if (test == IS_EMPTY) {
+		return vformat("%s is empty", variable_name);
+	}
+	return vformat("%s %s \"%s\"", variable_name, test >= EQUALS && test < IS_EMPTY ? words[test] : "", text);
+}
+
+void TWStringCompareCondition::_warn_text(Node *m, int32_t which, Node *node) const {
+	static constexpr Warning no_variable = {
+		"String Compare on {machine} has no variable picked, so it compares empty text. Pick the variable holding the text under Variable Name.",
+		Told::EVERY_TIME
+	};
+	tell(no_variable, m, which);
+}
+
+static bool holds(Question<TWStringCompareCondition> &question) {
+	const StringName variable = question->variable_name;
+	if (variable.is_empty() && question.may_warn(0)) {
+		question->_warn_text(question.machine, 0, nullptr);
+	}
+	const Variant held = question.machine->get_value(variable);
+	String current = holds_nothing(held) ? String() : held.stringify();
+	String wanted = question->text;
+	if (question->ignore_case) {
+		current = current.to_lower();
+		wanted = wanted.to_lower();
+	}
+	switch (question->test) {
+		case TWStringCompareCondition::EQUALS:
+			return current == wanted;
+		case TWStringCompareCondition::NOT_EQUALS:
+			return current != wanted;
+		case TWStringCompareCondition::CONTAINS:
+			return current.contains(wanted);
+		case TWStringCompareCondition::STARTS_WITH:
+			return current.begins_with(wanted);
+		case TWStringCompareCondition::ENDS_WITH:
+			return current.ends_with(wanted);
+		default:
+			return current.is_empty();
+	}
+}
+
+TW_DESCRIBE(TWStringCompareCondition) {
+	kind.script("text");
+	kind.help(
+			"Compare a variable's text with something, such as a name, a password or a state reported by another system.");
+	kind.check<holds>();
+
+	TW_SETTING(variable_name).help("The variable holding the text.");
+	TW_SETTING(test).help("How to compare it.");
+	TW_SETTING(text).help("The text compared with. Ignored by Is Empty.");
+	TW_SETTING(ignore_case).help("Ignore capital letters.");
+
+	ClassDB::bind_method(D_METHOD("_warn_text", "m", "_which", "_node"), &TWStringCompareCondition::_warn_text);
+}
+
+} // namespace godot

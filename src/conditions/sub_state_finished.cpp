@@ -1,0 +1,45 @@
+#include "design/kind.hpp"
+#include "design/name.hpp"
+
+#include <godot_cpp/variant/utility_functions.hpp>
+
+namespace godot {
+
+class TWSubStateFinishedCondition : public TWMachineCondition {
+	TW_KIND(TWSubStateFinishedCondition, TWMachineCondition)
+
+public:
+	bool require_own_actions = false;
+
+	String summary_default() const override { return "Sub states completed"; }
+};
+
+// The action that asks can't have finished yet, so it doesn't count. It is known by its memory; -1 when somebody else
+// asks.
+static int32_t asking_slot(const Question<TWSubStateFinishedCondition> &question) {
+	const Ref<Resource> state = question.machine->running_state();
+	const int64_t count = state.is_valid() ? Array(state->get(TW_NAME("actions"))).size() : 0;
+	const Dictionary memory = question.memory();
+	for (int32_t i = 0; i < count; i++) {
+		if (UtilityFunctions::is_same(question.machine->slot(i), memory)) {
+			return i;
+		}
+	}
+	return -1;
+}
+
+static bool is_finished(Question<TWSubStateFinishedCondition> &question) {
+	return question.machine->sub_state_finished() &&
+			(!question->require_own_actions || question.machine->actions_done_except(asking_slot(question)));
+}
+
+TW_DESCRIBE(TWSubStateFinishedCondition) {
+	kind.script("sub_state_completed");
+	kind.help(
+			"True once the work inside this state is done. That means the sub state marked as an end state has been reached and completed, or, when the state holds parallel states, every one of them has reached an end state. Put it on a parent state to move on when everything inside it has completed.");
+	kind.check<is_finished>();
+
+	TW_SETTING(require_own_actions).help("Also wait for the parent's own actions, like the FINISHED event does.");
+}
+
+} // namespace godot

@@ -1,0 +1,32 @@
+#include "design/kind.hpp"
+#include "design/values.hpp"
+
+namespace godot {
+
+class TWVariableChangedCondition : public TWMachineCondition {
+	TW_KIND(TWVariableChangedCondition, TWMachineCondition)
+
+public:
+	StringName variable_name;
+
+	String summary_default() const override { return vformat("%s changed in this state", variable_name); }
+};
+
+static bool has_changed(Question<TWVariableChangedCondition> &question) {
+	Dictionary memory = question.memory();
+	const Variant now = question.machine->get_value(question->variable_name);
+	const bool differs = memory.has("last") && !same_value(memory["last"], now);
+	// A copy, so that what is added to a list is noticed too.
+	memory["last"] = now.duplicate(true);
+	return differs;
+}
+
+TW_DESCRIBE(TWVariableChangedCondition) {
+	kind.help(
+			"True on the first check after a variable's value changes, such as a score going up, a target being replaced, or a flag being set by another machine. It watches only while its state is running. Coming into the state it takes the value as it is then, so a change made while the machine was in another state is not seen. To catch every change, ask it in a state that stays running, such as a parent state holding the others. Ask it every frame, with its Check on Every Frame. Asked once, it has nothing to compare with yet, and the answer is always no.");
+	kind.check<has_changed>();
+
+	TW_SETTING(variable_name).help("The variable to watch.");
+}
+
+} // namespace godot

@@ -4,6 +4,8 @@
 #include "reports.hpp"
 #include "test.hpp"
 
+#include "engine/scene/frame_loop.hpp"
+
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
@@ -225,10 +227,13 @@ TEST("The pause and process modes say who takes part") {
 	take_heard();
 	test::play();
 	CHECK_EQ(take_heard(), String("plain:process always:process"));
+	int physics_steps = 0;
+	FrameLoop::get_singleton()->physics_step.push_back([&](double) { physics_steps++; });
 	tree()->set_pause(true);
 	CHECK_EQ(take_heard(), String("plain:paused menu:unpaused"));
 	test::play();
 	CHECK_EQ(take_heard(), String("always:process menu:process"));
+	CHECK_EQ(physics_steps, 0);
 	tree()->set_pause(false);
 	take_heard();
 	off->set_process_mode(Node::PROCESS_MODE_INHERIT);

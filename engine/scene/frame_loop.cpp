@@ -33,10 +33,12 @@ bool FrameLoop::physics_frame(double p_delta) {
 	Engine *engine = Engine::get_singleton();
 	engine->in_physics_frame = true;
 	engine->physics_frames++;
-	run(before_physics, p_delta);
+	if (physics_active) {
+		run(before_physics, p_delta);
+	}
 	const bool ends = engine->main_loop->_physics_process(p_delta);
 	MessageQueue::get_singleton()->flush();
-	if (!ends) {
+	if (!ends && physics_active) {
 		run(physics_step, p_delta);
 		MessageQueue::get_singleton()->flush();
 	}

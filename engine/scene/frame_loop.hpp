@@ -19,6 +19,8 @@ public:
 
 	static FrameLoop *get_singleton() { return singleton; }
 
+	// Off while the game is paused: then neither of the next two happens.
+	bool physics_active = true;
 	// At the start of a physics frame: what the last step found is told to the nodes.
 	std::vector<Hook> before_physics;
 	// At its end: the step itself.

@@ -1,6 +1,7 @@
 #include "scene_tree.hpp"
 
 #include <core/message_queue.hpp>
+#include <scene/frame_loop.hpp>
 
 #include <godot_cpp/classes/canvas_item.hpp>
 #include <godot_cpp/classes/engine.hpp>
@@ -271,6 +272,7 @@ void SceneTree::set_pause(bool p_enable) {
 		return;
 	}
 	paused = p_enable;
+	FrameLoop::get_singleton()->physics_active = !p_enable;
 	root->propagate_pause(p_enable);
 }
 

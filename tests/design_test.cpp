@@ -245,6 +245,31 @@ TEST("Machines that share a design read their own variables") {
 	CHECK_EQ(test::state_of(machines[0]), "Over");
 }
 
+TEST("Scripts run a kind by extending it, or by standing where its front script stands") {
+	// The second isn't based on the kind's class: it only has the same settings.
+	const ScriptFile slower("res://test/slower.gd", "", [](ScriptBuilder &script) {
+		script.extends("TWWaitAction")
+				.method(D_METHOD("_enter", "m", "index"), [](Object *self, Object *m, int64_t index) {
+					self->set("seconds", double(self->get("seconds")) * 3);
+					self->call("enter_default", m, index);
+				});
+	});
+	const ScriptFile front("res://addons/tarnwick/actions/flow/action_wait.gd", "", [](ScriptBuilder &script) {
+		script.extends("TWMachineAction").exported(PropertyInfo(Variant::FLOAT, "seconds"), 0.3);
+	});
+	const Ref<Resource> extended = test::resource("TWWaitAction", { { "seconds", 0.1 } });
+	extended->set_script(ResourceLoader::get_singleton()->load("res://test/slower.gd"));
+	for (const Ref<Resource> &wait : { extended, scripted("res://addons/tarnwick/actions/flow/action_wait.gd") }) {
+		const Ref<Resource> waiting =
+				test::state("Waiting", { { "FINISHED", "Over" } }, { { "actions", Array::make(wait) } });
+		Node *machine = test::in_tree(test::machine(test::design(Array::make(waiting, test::state("Over")))));
+		test::play(15);
+		CHECK_EQ(test::state_of(machine), "Waiting");
+		test::play(5);
+		CHECK_EQ(test::state_of(machine), "Over");
+	}
+}
+
 TEST("What happens later reads the settings of its own machine, and its own memory") {
 	const Ref<Resource> listen = test::resource("TWEventOnSignalAction",
 			{ { "node_path", NodePath("/root/Bell") }, { "signal_name", "rang" }, { "store_argument_in", "heard" },

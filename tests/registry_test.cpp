@@ -146,6 +146,25 @@ TEST("Global values are shared, kept within each machine's limits, and put back"
 	CHECK_EQ(ask("TWMachine", "global_names"), Variant(Array::make(StringName("extra"))));
 }
 
+static void play_once(int p_score) {
+	CHECK_EQ(ask("TWMachine", "global_names"), Variant(Array()));
+	const Ref<Resource> wait = test::resource("TWWaitAction", { { "seconds", 0.1 } });
+	const Ref<Resource> waiting = test::state("Waiting", { { "FINISHED", "Done" } }, { { "actions", Array::make(wait) } });
+	const Ref<Resource> design = test::design(Array::make(waiting, test::state("Done")),
+			{ { "variables", Array::make(test::variable("score", p_score, { { "is_global", true } })) } });
+	Node *machine = test::in_tree(test::machine(design));
+	CHECK_EQ(machine->call("get_value", "score"), Variant(p_score));
+	test::play(10);
+	CHECK_EQ(test::state_of(machine), "Done");
+	CHECK_EQ(ask("TWMachineBase", "native_helper", "number", Array::make(2.5)), Variant("2.5"));
+}
+
+TEST("A new start of the engine finds every implementation again, and nothing of the game before") {
+	play_once(1);
+	REQUIRE(test::restart());
+	play_once(2);
+}
+
 TEST("An unknown helper is told of, and an unknown action does nothing") {
 	CHECK_EQ(ask("TWMachineBase", "native_helper", "no_such_helper", Array()), Variant());
 	Node *machine = test::in_tree(test::machine(test::design(Array::make(test::state("A")))));

@@ -266,6 +266,7 @@ advance_mode = 2
 xfade_time = 0.2
 advance_mode = 2
 advance_condition = &"wet"
+advance_expression = "z_index > 0"
 
 [sub_resource type="AnimationNodeStateMachine" id="Swim"]
 states/crawl/node = SubResource("a_idle")
@@ -289,6 +290,7 @@ transitions = ["Start", "idle", SubResource("at_once"), "idle", "wave", SubResou
 tree_root = SubResource("root")
 anim_player = NodePath("../AnimationPlayer")
 parameters/playback = SubResource("playback")
+advance_expression_base_node = NodePath("..")
 parameters/conditions/wet = false
 
 [node name="AnimationPlayer" type="AnimationPlayer" parent="."]
@@ -298,7 +300,8 @@ libraries/ = SubResource("lib")
 } // namespace
 
 TEST("A state machine starts, travels, comes back by itself and heeds its conditions") {
-	Object *tree = test::play_text(walker_text)->get_node_or_null("AnimationTree");
+	Node *walker = test::play_text(walker_text);
+	Object *tree = walker->get_node_or_null("AnimationTree");
 	Variant playback = tree->get("parameters/playback");
 	const auto state = [&playback] { return String(playback.call("get_current_node")); };
 	CHECK_EQ(state(), String());
@@ -317,6 +320,9 @@ TEST("A state machine starts, travels, comes back by itself and heeds its condit
 	Variant inner = tree->get("parameters/Swim/playback");
 	CHECK_EQ(String(inner.call("get_current_node")), String());
 	tree->set("parameters/conditions/wet", true);
+	test::play(2);
+	CHECK_EQ(state(), String("idle"));
+	walker->set("z_index", 1);
 	test::play(2);
 	CHECK_EQ(state(), String("Swim"));
 	CHECK_EQ(String(inner.call("get_current_node")), String("crawl"));

@@ -180,3 +180,47 @@ TEST("In 3D a way follows the ground up a ramp") {
 	const Vector3 next = agent->get_next_path_position();
 	CHECK_EQ(Vector2(next.x, next.y), Vector2(10, 0.5));
 }
+
+namespace {
+
+// A body that goes as fast as its agent says is safe.
+struct Passer {
+	Node2D *body = memnew(Node2D);
+	NavigationAgent2D *agent = memnew(NavigationAgent2D);
+
+	Passer(const Vector2 &p_from, const Vector2 &p_velocity) {
+		body->set_position(p_from);
+		body->add_child(agent);
+		agent->set_avoidance_enabled(true);
+		agent->set_velocity(p_velocity);
+		agent->connect("velocity_computed", test::callable([this](const Array &arguments) {
+			body->set_position(body->get_position() + Vector2(arguments[0]) / 60);
+			return Variant();
+		}));
+		test::running_tree()->get_root()->add_child(body);
+	}
+};
+
+} // namespace
+
+TEST("Agents that avoid each other pass without touching") {
+	Passer alone(Vector2(0, 1000), Vector2(60, 0));
+	Passer right(Vector2(0, 0), Vector2(60, 0));
+	Passer left(Vector2(200, 1), Vector2(-60, 0));
+	Passer crossing(Vector2(100, -100), Vector2(0, 500));
+	real_t least = INFINITY;
+	for (int i = 0; i < 240; i++) {
+		test::play();
+		const Vector2 places[] = { right.body->get_position(), left.body->get_position(),
+			crossing.body->get_position() };
+		for (int k = 0; k < 3; k++) {
+			least = MIN(least, places[k].distance_to(places[(k + 1) % 3]));
+		}
+	}
+	CHECK(least > 19);
+	CHECK(alone.body->get_position().is_equal_approx(Vector2(240, 1000)));
+	CHECK(right.body->get_position().x > 200);
+	CHECK(left.body->get_position().x < 0);
+	// No faster than it can.
+	CHECK(crossing.body->get_position().y > 200 && crossing.body->get_position().y <= 300);
+}

@@ -110,8 +110,19 @@ void AnimationNodeStateMachine::_bind_methods() {
 
 void AnimationNodeStateMachineTransition::set_advance_expression(const String &p_expression) {
 	advance_expression = p_expression;
-	ERR_FAIL_COND_MSG(
-			!p_expression.is_empty(), "Advance expressions aren't worked out here: the transition is never taken.");
+	parsed_expression.unref();
+	if (!p_expression.is_empty()) {
+		parsed_expression.instantiate();
+		parsed_expression->parse(p_expression);
+	}
+}
+
+bool AnimationNodeStateMachineTransition::is_expression_true(Node *p_base) const {
+	if (parsed_expression.is_null()) {
+		return true;
+	}
+	const Variant answer = parsed_expression->execute(Array(), p_base, false);
+	return !parsed_expression->has_execute_failed() && answer.booleanize();
 }
 
 void AnimationNodeStateMachineTransition::_bind_methods() {
@@ -323,9 +334,10 @@ const Playback::Transition *Playback::find_next(const Place &p_where, double p_t
 			}
 			continue;
 		}
-		const bool may = how.advance_mode == Transition::How::ADVANCE_MODE_AUTO && how.advance_expression.is_empty() &&
+		const bool may = how.advance_mode == Transition::How::ADVANCE_MODE_AUTO &&
 				(how.advance_condition.is_empty() ||
-						bool(p_where.tree.get(p_where.path + "conditions/" + how.advance_condition)));
+						bool(p_where.tree.get(p_where.path + "conditions/" + how.advance_condition))) &&
+				how.is_expression_true(p_where.tree.get_expression_base());
 		if (may && (!best || how.priority < best->how->priority)) {
 			best = &transition;
 		}

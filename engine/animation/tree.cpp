@@ -109,6 +109,7 @@ void AnimationTree::_bind_methods() {
 	bind.property("tree_root", &AnimationTree::set_tree_root, &AnimationTree::get_tree_root);
 	bind.property("anim_player", "set_animation_player", &AnimationTree::set_animation_player, "get_animation_player",
 			&AnimationTree::get_animation_player, PROPERTY_HINT_NODE_PATH_VALID_TYPES, "AnimationPlayer");
+	bind.field("advance_expression_base_node", &AnimationTree::expression_base);
 }
 
 } // namespace godot

@@ -73,7 +73,6 @@ void ArrayMesh::add_surface_from_arrays(PrimitiveType p_primitive, const Array &
 void ArrayMesh::_bind_methods() {
 	ClassDB::bind_method(
 			D_METHOD("add_surface_from_arrays", "primitive", "arrays"), &ArrayMesh::add_surface_from_arrays);
-	ClassDB::bind_method(D_METHOD("surface_get_primitive_type", "surf_idx"), &ArrayMesh::surface_get_primitive_type);
 }
 
 // Vertex by vertex.

@@ -131,6 +131,73 @@ bool Agent<D>::is_target_reachable() {
 	return ends_at_target();
 }
 
+// Past others.
+
+template <class D>
+Agent<D>::Agent() {
+	const bool flat = D::DIMENSIONS == 2;
+	radius = flat ? 10.0f : 0.5f;
+	neighbor_distance = flat ? 500.0f : 50.0f;
+	max_speed = flat ? 100.0f : 10.0f;
+}
+
+template <class D>
+void Agent<D>::notified(int p_what) {
+	if (p_what == NOTIFICATION_ENTER_TREE) {
+		join_or_leave();
+	} else if (p_what == NOTIFICATION_EXIT_TREE && avoidance_map) {
+		avoidance_map->remove(this);
+		avoidance_map = nullptr;
+	}
+}
+
+template <class D>
+void Agent<D>::join_or_leave() {
+	const typename D::Node *body = get_body();
+	Map *wanted = body && is_inside_tree() && avoidance_enabled ? map_of(body) : nullptr;
+	if (avoidance_map == wanted) {
+		return;
+	}
+	if (avoidance_map) {
+		avoidance_map->remove(this);
+	}
+	avoidance_map = wanted;
+	if (avoidance_map) {
+		avoidance_map->add(this);
+	}
+}
+
+template <class D>
+void Agent<D>::set_avoidance_enabled(bool p_enabled) {
+	avoidance_enabled = p_enabled;
+	join_or_leave();
+}
+
+template <class D>
+void Agent<D>::set_velocity(const Vector &p_velocity) {
+	wished_velocity = p_velocity;
+	const Vector3 on_ground = D::to_ground(p_velocity);
+	wish = Vector2(on_ground.x, on_ground.z);
+}
+
+template <class D>
+bool Agent<D>::note_place() {
+	const typename D::Node *body = get_body();
+	if (!body || !can_process()) {
+		return false;
+	}
+	const Vector3 on_ground = D::to_ground(body->get_global_position());
+	place = Vector2(on_ground.x, on_ground.z);
+	floor = on_ground.y;
+	return true;
+}
+
+template <class D>
+void Agent<D>::tell_velocity() {
+	// Up and down is the body's own affair.
+	emit_signal(SNAME("velocity_computed"), D::from_ground(Vector3(velocity.x, 0, velocity.y)));
+}
+
 template <class D>
 template <class T>
 void Agent<D>::bind() {
@@ -146,6 +213,15 @@ void Agent<D>::bind() {
 	bind.method(D_METHOD("is_navigation_finished"), &T::is_navigation_finished);
 	bind.method(D_METHOD("is_target_reachable"), &T::is_target_reachable);
 
+	bind.property("avoidance_enabled", &T::set_avoidance_enabled, &T::get_avoidance_enabled);
+	bind.property("velocity", &T::set_velocity, &T::get_velocity);
+	bind.field("radius", &T::radius);
+	bind.field("neighbor_distance", &T::neighbor_distance);
+	bind.field("max_neighbors", &T::max_neighbors);
+	bind.field("time_horizon_agents", &T::time_horizon);
+	bind.field("max_speed", &T::max_speed);
+
+	bind.signal("velocity_computed", PropertyInfo(variant_type_of<Vector>(), "safe_velocity"));
 	bind.signal("path_changed");
 	bind.signal("target_reached");
 	bind.signal("navigation_finished");

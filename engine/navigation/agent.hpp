@@ -1,5 +1,6 @@
 #pragma once
 
+#include <navigation/avoidance.hpp>
 #include <navigation/dimension.hpp>
 
 #include <godot_cpp/classes/node.hpp>
@@ -7,9 +8,11 @@
 
 namespace godot::navigation {
 
-// Leads the node above it along a path.
+class Map;
+
+// Leads the node above it along a path, and past others who are on their way.
 template <class D>
-class Agent : public Node {
+class Agent : public Node, public Mover {
 	using Vector = typename D::Vector;
 
 	Vector target_position;
@@ -17,6 +20,10 @@ class Agent : public Node {
 	float target_desired_distance = D::DIMENSIONS == 2 ? 10.0f : 1.0f;
 	float path_max_distance = D::DIMENSIONS == 2 ? 100.0f : 5.0f;
 	uint32_t navigation_layers = 1;
+
+	Vector wished_velocity;
+	Map *avoidance_map = nullptr;
+	bool avoidance_enabled = false;
 
 	typename D::Points path;
 	int32_t next = 0;
@@ -30,6 +37,10 @@ class Agent : public Node {
 	bool is_lost(const Vector &p_from) const;
 	void update_path();
 	void look_again();
+	void join_or_leave();
+	bool note_place() override;
+	void tell_velocity() override;
+	ObjectID get_id() const override { return ObjectID(get_instance_id()); }
 	bool ends_at_target() const;
 
 protected:
@@ -38,6 +49,9 @@ protected:
 
 	template <class T>
 	static void bind();
+	void notified(int p_what);
+
+	Agent();
 
 public:
 	// Each time the path is looked for anew.
@@ -52,6 +66,12 @@ public:
 	// Also where a path ends short of a target that can't be reached.
 	bool is_navigation_finished();
 	bool is_target_reachable();
+
+	void set_avoidance_enabled(bool p_enabled);
+	bool get_avoidance_enabled() const { return avoidance_enabled; }
+	// The one it would like; `velocity_computed` answers every physics frame with one that is safe.
+	void set_velocity(const Vector &p_velocity);
+	Vector get_velocity() const { return wished_velocity; }
 };
 
 } // namespace godot::navigation

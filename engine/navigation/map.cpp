@@ -1,5 +1,7 @@
 #include "map.hpp"
 
+#include "avoidance.hpp"
+
 #include <godot_cpp/core/error_macros.hpp>
 #include <godot_cpp/core/math.hpp>
 
@@ -39,9 +41,18 @@ Map *Map::find(const RID &p_rid) {
 	return found == all_maps().end() ? nullptr : found->second;
 }
 
-void Map::update_all() {
+void Map::step_all(float p_delta) {
+	std::vector<RID> maps;
 	for (const auto &[id, map] : all_maps()) {
 		map->update();
+		maps.push_back(map->rid);
+	}
+	// Whoever hears of a velocity may end a world.
+	std::sort(maps.begin(), maps.end());
+	for (const RID &id : maps) {
+		if (Map *map = find(id)) {
+			avoid_each_other(map->movers, p_delta);
+		}
 	}
 }
 
@@ -53,6 +64,10 @@ void Map::add(Region *p_region) {
 void Map::remove(Region *p_region) {
 	regions.erase(std::find(regions.begin(), regions.end(), p_region));
 	stale = true;
+}
+
+void Map::remove(Mover *p_mover) {
+	movers.erase(std::find(movers.begin(), movers.end(), p_mover));
 }
 
 // Making it: polygons that share a side are joined, and so are sides of two regions that lie close together.

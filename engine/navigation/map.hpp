@@ -8,6 +8,7 @@
 
 namespace godot::navigation {
 
+class Mover;
 class Region;
 
 // A piece of ground with straight sides, which bulges nowhere inwards.
@@ -44,6 +45,7 @@ class Map {
 	float cell;
 	float margin;
 	std::vector<Region *> regions;
+	std::vector<Mover *> movers;
 	std::vector<Polygon> polygons;
 	uint32_t iteration = 0;
 	bool stale = true;
@@ -59,7 +61,8 @@ class Map {
 
 public:
 	static Map *find(const RID &p_rid);
-	static void update_all();
+	// What a physics frame does: the ground as it is now, and velocities that lead nobody into another.
+	static void step_all(float p_delta);
 
 	RID get_rid() const { return rid; }
 	// 0 until it was made for the first time.
@@ -69,6 +72,8 @@ public:
 	void add(Region *p_region);
 	void remove(Region *p_region);
 	void region_changed() { stale = true; }
+	void add(Mover *p_mover) { movers.push_back(p_mover); }
+	void remove(Mover *p_mover);
 	void update();
 
 	// From the ground nearest to the start to the ground nearest to the goal, or to where one comes closest to it.

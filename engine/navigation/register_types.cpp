@@ -28,7 +28,7 @@ void start_navigation() {
 	Engine *engine = Engine::get_singleton();
 	engine->register_singleton("NavigationServer2D", memnew(NavigationServer2D));
 	engine->register_singleton("NavigationServer3D", memnew(NavigationServer3D));
-	FrameLoop::get_singleton()->physics_step.push_back([](double) { navigation::Map::update_all(); });
+	FrameLoop::get_singleton()->physics_step.push_back([](double delta) { navigation::Map::step_all(float(delta)); });
 }
 
 void end_navigation() {

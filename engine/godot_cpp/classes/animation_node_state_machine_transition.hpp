@@ -1,5 +1,6 @@
 #pragma once
 
+#include <godot_cpp/classes/expression.hpp>
 #include <godot_cpp/classes/resource.hpp>
 
 namespace godot {
@@ -27,6 +28,7 @@ private:
 	AdvanceMode advance_mode = ADVANCE_MODE_ENABLED;
 	StringName advance_condition;
 	String advance_expression;
+	Ref<Expression> parsed_expression;
 	float xfade_time = 0.0;
 	int32_t priority = 1;
 	bool reset = true;
@@ -38,6 +40,9 @@ public:
 	StringName get_advance_condition() const { return advance_condition; }
 	void set_advance_expression(const String &p_expression);
 	String get_advance_expression() const { return advance_expression; }
+
+	// Whether what it waits for is so. The formula may use what the node has.
+	bool is_expression_true(Node *p_base) const;
 };
 
 } // namespace godot

@@ -12,6 +12,7 @@ class AnimationTree : public AnimationMixer {
 
 	Ref<AnimationRootNode> tree_root;
 	NodePath animation_player;
+	NodePath expression_base = NodePath(".");
 	HashMap<StringName, Variant> parameters;
 	// Of a root that is a single clip.
 	Playhead root_head;
@@ -33,6 +34,7 @@ public:
 	void set_animation_player(const NodePath &p_path);
 	NodePath get_animation_player() const { return animation_player; }
 
+	Node *get_expression_base() const { return get_node_or_null(expression_base); }
 	// For its nodes. The path is that of a state machine, with a slash at its end.
 	AnimationNodeStateMachinePlayback *find_playback(const String &p_path) const;
 };

@@ -9,6 +9,7 @@ class NavigationAgent2D : public navigation::Agent<navigation::In2D> {
 
 protected:
 	static void _bind_methods();
+	void _notification(int p_what) { notified(p_what); }
 };
 
 } // namespace godot

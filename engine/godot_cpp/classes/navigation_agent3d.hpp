@@ -9,6 +9,7 @@ class NavigationAgent3D : public navigation::Agent<navigation::In3D> {
 
 protected:
 	static void _bind_methods();
+	void _notification(int p_what) { notified(p_what); }
 };
 
 } // namespace godot

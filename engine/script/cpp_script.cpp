@@ -114,7 +114,8 @@ ScriptFile::~ScriptFile() {
 	}
 }
 
-template <typename Fits> static ScriptFile *find_file(const Fits &p_fits) {
+template <typename Fits>
+static ScriptFile *find_file(const Fits &p_fits) {
 	ScriptFile *file = first_file;
 	while (file && !p_fits(*file)) {
 		file = file->get_next();
@@ -140,15 +141,30 @@ Ref<GDScript> Scripts::build(const ScriptFile &p_file) {
 	p_file.build(builder);
 
 	if (const GDScript *base = script->base()) {
-		parts.all_methods = base->parts->all_methods;
+		parts.members = base->parts->members;
 		parts.all_variables = base->parts->all_variables;
-		parts.places = base->parts->places;
 	}
+	const auto add = [&parts](const StringName &name) -> ScriptMember & {
+		ScriptMember &member = parts.own_members.emplace_back();
+		parts.members.insert(name, &member);
+		return member;
+	};
 	for (const KeyValue<StringName, ScriptMethod> &pair : parts.methods) {
-		parts.all_methods.insert(pair.key, &pair.value);
+		add(pair.key).method = &pair.value;
+	}
+	for (const KeyValue<StringName, MethodInfo> &pair : parts.signals) {
+		add(pair.key).is_signal = true;
+	}
+	for (const KeyValue<StringName, Variant> &pair : parts.constants) {
+		add(pair.key).constant = &pair.value;
+	}
+	for (KeyValue<StringName, Variant> &pair : parts.static_variables) {
+		add(pair.key).shared = &pair.value;
 	}
 	for (const KeyValue<StringName, ScriptVariable> &pair : parts.variables) {
-		parts.places.insert(pair.key, uint32_t(parts.all_variables.size()));
+		ScriptMember &member = add(pair.key);
+		member.variable = &pair.value;
+		member.place = uint32_t(parts.all_variables.size());
 		parts.all_variables.push_back(&pair.value);
 	}
 	return script;
@@ -191,7 +207,7 @@ TypedArray<Dictionary> Scripts::get_global_class_list() {
 		record["language"] = StringName("GDScript");
 		record["path"] = path;
 		record["base"] = base.is_valid() && !base->get_global_name().is_empty() ? base->get_global_name()
-																				  : script->get_instance_base_type();
+																				: script->get_instance_base_type();
 		record["icon"] = String();
 		record["is_abstract"] = script->is_abstract();
 		record["is_tool"] = script->is_tool();
@@ -205,8 +221,12 @@ void Scripts::forget_all() {
 	if (gone) {
 		// Objects kept in static variables hold their scripts, and these hold them.
 		for (const KeyValue<String, Ref<GDScript>> &pair : *gone) {
-			pair.value->parts->static_variables.clear();
-			pair.value->parts->constants.clear();
+			for (KeyValue<StringName, Variant> &held : pair.value->parts->static_variables) {
+				held.value = Variant();
+			}
+			for (KeyValue<StringName, Variant> &held : pair.value->parts->constants) {
+				held.value = Variant();
+			}
 		}
 		delete gone;
 	}

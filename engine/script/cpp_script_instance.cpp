@@ -36,8 +36,9 @@ static bool suit(const PropertyInfo &p_info, Variant &r_value) {
 }
 
 bool CppScriptInstance::set(const StringName &p_name, const Variant &p_value) {
-	if (const uint32_t *place = script->parts->places.getptr(p_name)) {
-		const ScriptVariable &variable = *script->parts->all_variables[*place];
+	const ScriptMember *member = script->parts->members.find(p_name);
+	if (member && member->variable) {
+		const ScriptVariable &variable = *member->variable;
 		Variant value = p_value;
 		if (!suit(variable.info, value)) {
 			return false;
@@ -45,15 +46,13 @@ bool CppScriptInstance::set(const StringName &p_name, const Variant &p_value) {
 		if (variable.setter) {
 			variable.setter(owner, value);
 		} else {
-			values[*place] = value;
+			values[member->place] = value;
 		}
 		return true;
 	}
-	for (const GDScript *at = script.ptr(); at; at = at->base()) {
-		if (Variant *held = at->parts->static_variables.getptr(p_name)) {
-			*held = p_value;
-			return true;
-		}
+	if (member && member->shared) {
+		*member->shared = p_value;
+		return true;
 	}
 	const Variant name = p_name;
 	const Variant *args[] = { &name, &p_value };
@@ -62,32 +61,26 @@ bool CppScriptInstance::set(const StringName &p_name, const Variant &p_value) {
 }
 
 bool CppScriptInstance::get(const StringName &p_name, Variant &r_value) const {
-	if (const uint32_t *place = script->parts->places.getptr(p_name)) {
-		const ScriptVariable &variable = *script->parts->all_variables[*place];
-		r_value = variable.getter ? variable.getter(owner) : values[*place];
-		return true;
-	}
-	for (const GDScript *at = script.ptr(); at; at = at->base()) {
-		const ScriptParts &parts = *at->parts;
-		const Variant *held = parts.constants.getptr(p_name);
-		held = held ? held : parts.static_variables.getptr(p_name);
-		if (held) {
+	if (const ScriptMember *member = script->parts->members.find(p_name)) {
+		if (member->variable) {
+			r_value = member->variable->getter ? member->variable->getter(owner) : values[member->place];
+		} else if (const Variant *held = member->shared ? member->shared : member->constant) {
 			r_value = *held;
-			return true;
-		}
-		if (parts.signals.has(p_name)) {
+		} else if (member->is_signal) {
 			r_value = Signal(owner, p_name);
-			return true;
+		} else {
+			r_value = Callable(owner, p_name);
 		}
-	}
-	if (script->find_method(p_name)) {
-		r_value = Callable(owner, p_name);
 		return true;
+	}
+	const ScriptMethod *asked = script->find_method(SNAME("_get"));
+	if (!asked) {
+		return false;
 	}
 	const Variant name = p_name;
 	const Variant *arg = &name;
-	bool there = false;
-	Variant value = call_if_there(SNAME("_get"), &arg, 1, there);
+	GDExtensionCallError error = {};
+	const Variant value = run_script_method(*asked, owner, &arg, 1, error);
 	if (value.get_type() == Variant::NIL) {
 		return false;
 	}

@@ -14,8 +14,8 @@ const GDScript *GDScript::base() const {
 }
 
 const ScriptMethod *GDScript::find_method(const StringName &p_method) const {
-	const ScriptMethod *const *found = parts->all_methods.getptr(p_method);
-	return found ? *found : nullptr;
+	const ScriptMember *found = parts->members.find(p_method);
+	return found ? found->method : nullptr;
 }
 
 bool GDScript::can_instantiate() const {
@@ -47,7 +47,8 @@ String GDScript::get_source_code() const {
 	if (!parts->global_name.is_empty()) {
 		source += vformat("class_name %s\n", parts->global_name);
 	}
-	const String base_path = parts->base.is_valid() ? vformat("\"%s\"", parts->base->get_path()) : String(parts->native);
+	const String base_path =
+			parts->base.is_valid() ? vformat("\"%s\"", parts->base->get_path()) : String(parts->native);
 	source += vformat("extends %s\n\n", base_path);
 	for (const KeyValue<StringName, ScriptVariable> &pair : parts->variables) {
 		const bool exported = pair.value.info.usage & PROPERTY_USAGE_STORAGE;
@@ -85,8 +86,8 @@ TypedArray<Dictionary> GDScript::get_script_signal_list() const {
 }
 
 void GDScript::list_own_properties(List<PropertyInfo> *r_list) const {
-	r_list->push_back(PropertyInfo(
-			Variant::NIL, get_path().get_file(), PROPERTY_HINT_NONE, get_path(), PROPERTY_USAGE_CATEGORY));
+	r_list->push_back(
+			PropertyInfo(Variant::NIL, get_path().get_file(), PROPERTY_HINT_NONE, get_path(), PROPERTY_USAGE_CATEGORY));
 	for (const KeyValue<StringName, ScriptVariable> &pair : parts->variables) {
 		r_list->push_back(pair.value.info);
 	}
@@ -113,8 +114,8 @@ Dictionary GDScript::get_script_constant_map() const {
 }
 
 Variant GDScript::get_property_default_value(const StringName &p_property) const {
-	const uint32_t *place = parts->places.getptr(p_property);
-	return place ? parts->all_variables[*place]->value : Variant();
+	const ScriptMember *found = parts->members.find(p_property);
+	return found && found->variable ? found->variable->value : Variant();
 }
 
 bool GDScript::has_static_method(const StringName &p_method) const {
@@ -128,15 +129,15 @@ Variant GDScript::call_static(
 }
 
 bool GDScript::_get(const StringName &p_name, Variant &r_value) const {
-	for (const GDScript *at = this; at; at = at->base()) {
-		const Variant *held = at->parts->constants.getptr(p_name);
-		held = held ? held : at->parts->static_variables.getptr(p_name);
-		if (held) {
-			r_value = *held;
-			return true;
-		}
+	const ScriptMember *found = parts->members.find(p_name);
+	if (!found) {
+		return false;
 	}
-	if (has_static_method(p_name)) {
+	if (const Variant *held = found->shared ? found->shared : found->constant) {
+		r_value = *held;
+		return true;
+	}
+	if (found->method && found->method->is_static) {
 		r_value = Callable(const_cast<GDScript *>(this), p_name);
 		return true;
 	}
@@ -144,13 +145,12 @@ bool GDScript::_get(const StringName &p_name, Variant &r_value) const {
 }
 
 bool GDScript::_set(const StringName &p_name, const Variant &p_value) {
-	for (const GDScript *at = this; at; at = at->base()) {
-		if (Variant *held = at->parts->static_variables.getptr(p_name)) {
-			*held = p_value;
-			return true;
-		}
+	const ScriptMember *found = parts->members.find(p_name);
+	if (!found || !found->shared) {
+		return false;
 	}
-	return false;
+	*found->shared = p_value;
+	return true;
 }
 
 bool GDScript::attach(Object *p_object, const Variant **p_args, int p_argcount, GDExtensionCallError &r_error) {

@@ -62,6 +62,8 @@ public:
 	// Of the text: the same as the equal String's.
 	uint32_t hash() const { return data ? data->hash : 5381; }
 	const void *data_unique_pointer() const { return data; }
+	// As the C interface takes it. What lies there is the same pointer for equal names.
+	const void *_native_ptr() const { return &data; }
 
 	bool operator==(const StringName &p_name) const { return data == p_name.data; }
 	bool operator!=(const StringName &p_name) const { return data != p_name.data; }

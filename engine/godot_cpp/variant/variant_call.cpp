@@ -54,9 +54,7 @@ Variant returned(R p_value) {
 template <typename Class, auto F, typename R, typename... P, size_t... I>
 void call_function(Variant &r_self, const Variant **p_args, Variant &r_ret, std::index_sequence<I...>) {
 	Class &self = r_self.raw<Class>();
-	const auto invoke = [&]() -> R {
-		return std::invoke(F, self, argument<P>(*p_args[I])...);
-	};
+	const auto invoke = [&]() -> R { return std::invoke(F, self, argument<P>(*p_args[I])...); };
 	if constexpr (std::is_void_v<R>) {
 		invoke();
 		r_ret = Variant();

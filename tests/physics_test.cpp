@@ -2,9 +2,17 @@
 #include "test.hpp"
 
 #include "engine/scene/frame_loop.hpp"
+#include "engine/script/cpp_script.hpp"
 
+#include <godot_cpp/classes/input_event_mouse_motion.hpp>
 #include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/physics_direct_body_state2d.hpp>
+#include <godot_cpp/classes/physics_point_query_parameters2d.hpp>
+#include <godot_cpp/classes/physics_server2d.hpp>
 #include <godot_cpp/classes/resource.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
+#include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/core/class_db.hpp>
@@ -123,6 +131,14 @@ struct Walk {
 	const char *touches;
 };
 
+// Goes round in a circle, whatever pulls on it.
+const ScriptFile circling("res://circling.gd", "", [](ScriptBuilder &script) {
+	script.extends("RigidBody2D")
+			.method(D_METHOD("_integrate_forces", "state"), [](RigidBody2D *self, PhysicsDirectBodyState2D *state) {
+				state->set_linear_velocity(Vector2(0, 100).rotated(real_t(Engine::get_singleton()->get_physics_frames() * FRAME)));
+			});
+});
+
 } // namespace
 
 TEST("a character box walks, falls, slides and stops where it should") {
@@ -137,6 +153,7 @@ TEST("a character box walks, falls, slides and stops where it should") {
 		{ "is pushed out of a wall it starts in", { floor, { 1, 2, 1, 4, 0 } }, 0.2, 1, 0, 0, 2, 0, 1, "floor" },
 		{ "starts in the floor", { floor }, 0, 0.7, 0, 0, 2, 0, 1, "floor" },
 		{ "walks off an edge", { { 0, -0.5, 2, 1, 0 } }, 0, 1, 3, 0, 45, 2.25, 0.714, "" },
+		{ "slides down a steep slope", { { 0, 0, 20, 1, 60 } }, 0, 2 + std::sqrt(0.75), 0, 0, 30, -0.548, 1.917, "wall" },
 		{ "stands on a gentle slope", { { 0, 0, 20, 1, 30 } }, 0, 2, 0, 0, 90, 0, 1 + (0.5 + 0.25) / slope, "floor" },
 		{ "walks up it and is slower for it", { { 0, 0, 20, 1, 30 } }, 0, 1 + 0.75 / slope, 2, 0, 60, 1.5,
 				1 + 0.75 / slope + 1.5 * std::tan(Math_PI / 6), "floor" },
@@ -244,6 +261,29 @@ TEST("a floating character slides along everything and has no floor") {
 		CHECK_NEAR(stage.y(body->get("velocity")), -3, 0.003);
 		CHECK_NEAR(stage.y(body->call("get_wall_normal")) * stage.unit, 1, 0.003);
 	});
+}
+
+TEST("on the ground a character keeps going along a wall it meets at an angle") {
+	Stage stage(3);
+	stage.add("StaticBody", 0, -0.5, stage.box(40, 1));
+	stage.add("StaticBody", 3, 2, stage.box(1, 4));
+	Node *body = stage.add("CharacterBody", 0, 1, stage.box(1, 2));
+	const auto walk = [&](double x, double z) {
+		return [&, x, z] {
+			const double fall = body->call("is_on_floor") ? 0 : -1;
+			body->set("velocity", Vector3(real_t(x), real_t(fall), real_t(z)));
+			body->call("move_and_slide");
+		};
+	};
+	stage.play(2, walk(0, 0));
+	stage.play(60, walk(3, 1.5));
+	CHECK_NEAR(Vector3(body->get("position")).x, 2, 0.003);
+	CHECK_NEAR(Vector3(body->get("position")).z, 1.5, 0.01);
+	CHECK_NEAR(Vector3(body->get("velocity")).x, 0, 0.001);
+	CHECK_NEAR(Vector3(body->get("velocity")).z, 1.5, 0.001);
+	// Head on it stays.
+	stage.play(30, walk(3, 0.1));
+	CHECK_NEAR(Vector3(body->get("position")).z, 1.5, 0.01);
 }
 
 TEST("a motion is tried without moving anything") {
@@ -495,8 +535,14 @@ TEST("areas, materials and shapes decide how a rigid body moves") {
 				stage.dimensions == 2 ? 1 / (0.5 * 0.25) : 1 / (0.4 * 0.25), 0.01);
 	});
 
-	// A valley: what falls into it lies at the bottom, which a hull around it all would have filled.
+	// A script may have the last word.
 	Stage stage(2);
+	Node *top = stage.add("RigidBody", 50, 0, stage.ball(0.5));
+	top->set_script(ResourceLoader::get_singleton()->load("res://circling.gd"));
+	stage.play(60);
+	CHECK_NEAR(Vector2(top->get("linear_velocity")).length(), 100, 20);
+
+	// A valley: what falls into it lies at the bottom, which a hull around it all would have filled.
 	Node *valley = stage.add("StaticBody", 0, 0, Ref<Resource>());
 	Node *polygon = Object::cast_to<Node>(ClassDB::instantiate("CollisionPolygon2D"));
 	PackedVector2Array points;
@@ -537,4 +583,104 @@ TEST("the same scene gives the same numbers, to the last digit") {
 			CHECK_EQ(numbers, first);
 		}
 	}
+}
+
+TEST("shapes know their bounds") {
+	const auto make = [](const char *shape, std::initializer_list<std::pair<const char *, Variant>> settings) {
+		const Ref<Resource> made = Stage::make(shape);
+		for (const auto &[name, value] : settings) {
+			made->set(name, value);
+		}
+		return made;
+	};
+	const struct {
+		Ref<Resource> shape;
+		Vector2 size;
+	} flat[] = {
+		{ make("RectangleShape2D", { { "size", Vector2(30, 40) } }), Vector2(30, 40) },
+		{ make("CircleShape2D", { { "radius", 5 } }), Vector2(10, 10) },
+		// The height takes in both caps, so a low one makes it narrow.
+		{ make("CapsuleShape2D", { { "radius", 20 }, { "height", 30 } }), Vector2(30, 30) },
+		{ make("SegmentShape2D", { { "a", Vector2(1, 2) }, { "b", Vector2(4, 9) } }), Vector2(3, 7) },
+	};
+	for (const auto &entry : flat) {
+		CHECK_EQ(Rect2(entry.shape->call("get_rect")).size, entry.size);
+	}
+	PackedVector3Array corners;
+	for (const Vector3 &corner : { Vector3(), Vector3(1, 0, 0), Vector3(0, 2, 0), Vector3(0, 0, 3) }) {
+		corners.push_back(corner);
+	}
+	const struct {
+		Ref<Resource> shape;
+		Vector3 size;
+	} solid[] = {
+		{ make("BoxShape3D", { { "size", Vector3(1, 2, 3) } }), Vector3(1, 2, 3) },
+		{ make("SphereShape3D", { { "radius", 2 } }), Vector3(4, 4, 4) },
+		{ make("CapsuleShape3D", { { "radius", 0.5 }, { "height", 3 } }), Vector3(1, 3, 1) },
+		{ make("CylinderShape3D", { { "radius", 2 }, { "height", 1 } }), Vector3(4, 1, 4) },
+		{ make("ConvexPolygonShape3D", { { "points", corners } }), Vector3(1, 2, 3) },
+	};
+	for (const auto &entry : solid) {
+		const AABB bounds = Ref<RefCounted>(entry.shape->call("get_debug_mesh"))->call("get_aabb");
+		CHECK(bounds.size.is_equal_approx(entry.size));
+	}
+}
+
+TEST("a moved character is seen where it was until the step, unless the server is told otherwise") {
+	Stage stage(2);
+	Node *body = stage.add("CharacterBody", 0, 0, stage.box(1, 1));
+	stage.play(2);
+	PhysicsServer2D *server = PhysicsServer2D::get_singleton();
+	const RID rid = body->call("get_rid");
+	Object *space = Object::cast_to<Object>(body->call("get_world_2d").call("get_direct_space_state"));
+	const auto seen_at = [&](double x) {
+		const Ref<PhysicsPointQueryParameters2D> query(memnew(PhysicsPointQueryParameters2D));
+		query->set_position(stage.vector(x, 0));
+		return Array(space->call("intersect_point", query)).size() > 0;
+	};
+	body->set("position", stage.vector(5, 0));
+	body->call("force_update_transform");
+	CHECK(seen_at(0));
+	CHECK(!seen_at(5));
+	server->body_set_mode(rid, PhysicsServer2D::BODY_MODE_STATIC);
+	server->body_set_mode(rid, PhysicsServer2D::BODY_MODE_KINEMATIC);
+	server->body_set_state(rid, PhysicsServer2D::BODY_STATE_TRANSFORM, body->get("global_transform"));
+	CHECK(seen_at(5));
+	CHECK_EQ(server->body_get_direct_state(rid)->get_linear_velocity(), Vector2());
+
+	body->set("position", stage.vector(9, 0));
+	stage.play(1);
+	CHECK(seen_at(9));
+	CHECK(server->body_get_direct_state(rid)->get_linear_velocity().x > 0);
+	CHECK(!server->body_get_direct_state(RID()));
+}
+
+TEST("the pointer finds bodies and areas that may be picked") {
+	Stage stage(2);
+	Node *area = stage.add("Area", 2, -2, stage.box(1, 1));
+	Node *body = stage.add("StaticBody", 2, -2, stage.box(1, 1));
+	PackedStringArray heard;
+	for (Node *node : { area, body }) {
+		for (const char *signal : { "mouse_entered", "mouse_exited", "input_event" }) {
+			node->connect(signal, test::callable([&heard, signal, node](const Array &) {
+				heard.push_back(String(node->get_class()) + " " + signal);
+				return Variant();
+			}));
+		}
+	}
+	const auto point_at = [&](double x, double y) {
+		Ref<InputEventMouseMotion> event;
+		event.instantiate();
+		event->set_position(stage.vector(x, y));
+		SceneTree::get_singleton()->get_root()->push_input(event);
+		stage.play(1);
+		const String taken = String(", ").join(heard);
+		heard.clear();
+		return taken;
+	};
+	CHECK_EQ(point_at(2, -2), String("Area2D mouse_entered, Area2D input_event"));
+	body->set("input_pickable", true);
+	area->set("input_pickable", false);
+	CHECK_EQ(point_at(2.1, -2), String("StaticBody2D mouse_entered, StaticBody2D input_event, Area2D mouse_exited"));
+	CHECK_EQ(point_at(5, -5), String("StaticBody2D mouse_exited"));
 }

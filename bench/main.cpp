@@ -37,7 +37,8 @@ static int run(const bench::Case *p_case) {
 	const std::filesystem::path build = std::filesystem::canonical("/proc/self/exe").parent_path();
 	godot::Session started;
 	session = &started;
-	if (!started.start(godot::Session::Options()) || !started.load_extension((build / "libtarnwick_core.so").string())) {
+	if (!started.start(godot::Session::Options()) ||
+			!started.load_extension((build / "libtarnwick_core.so").string())) {
 		return 1;
 	}
 	p_case->body();

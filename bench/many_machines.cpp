@@ -16,8 +16,10 @@ Ref<Resource> enemy() {
 					test::state("Hurt", { { "healed", "Calm" } }), test::state("Dead")),
 			{ { "events", Array::make(hit) },
 					{ "variables",
-							Array::make(test::variable("health", 10, { { "never_below", "0" }, { "never_above", "10" } }),
-									test::variable("speed", 3.5), test::variable("target", Variant()), test::variable("name", "Orc")) } });
+							Array::make(
+									test::variable("health", 10, { { "never_below", "0" }, { "never_above", "10" } }),
+									test::variable("speed", 3.5), test::variable("target", Variant()),
+									test::variable("name", "Orc")) } });
 }
 
 std::vector<Node *> crowd(const Ref<Resource> &p_design) {
@@ -38,7 +40,8 @@ BENCH("one event, ten thousand listeners") {
 	const double change = bench::best_seconds([&]() { machines[0]->call("send_event", "alarm"); });
 	bench::report("One event that moves 10,000 machines to another state", change * 1e3, "ms");
 
-	const Ref<Resource> deaf = test::design(Array::make(test::state("Deaf"), test::state("Hears", { { "noise", "Deaf" } })));
+	const Ref<Resource> deaf =
+			test::design(Array::make(test::state("Deaf"), test::state("Hears", { { "noise", "Deaf" } })));
 	for (Node *machine : crowd(deaf)) {
 		test::in_tree(machine);
 	}

@@ -50,7 +50,9 @@ TEST("A design that carries over goes on in the next scene with its values and i
 	const Ref<Resource> walking = test::state("Walking");
 	const Ref<Resource> design = test::design(Array::make(test::state("Standing", { { "go", "Walking" } }), walking),
 			{ { "carries_over", true },
-					{ "variables", Array::make(test::variable("coins", 0, { { "never_above", "50" } }), test::variable("friend", Variant())) } });
+					{ "variables",
+							Array::make(test::variable("coins", 0, { { "never_above", "50" } }),
+									test::variable("friend", Variant())) } });
 	const auto enter_scene = [&]() {
 		Node *player = test::in_tree(test::node("Node", "Player"));
 		return test::in_tree(test::machine(design), player);
@@ -59,7 +61,9 @@ TEST("A design that carries over goes on in the next scene with its values and i
 	machine->call("send_event", "go");
 	machine->call("set_value", "coins", 30);
 	machine->call("set_value", "friend", machine->get_parent());
-	script("tarnwick_carry_over")->call("take_along", ClassDBSingleton::get_singleton()->class_call_static("TWMachine", "machines_in_the_scene"));
+	script("tarnwick_carry_over")
+			->call("take_along",
+					ClassDBSingleton::get_singleton()->class_call_static("TWMachine", "machines_in_the_scene"));
 	memdelete(machine->get_parent());
 
 	machine = enter_scene();
@@ -75,9 +79,12 @@ TEST("A design that carries over goes on in the next scene with its values and i
 TEST("A quest ticks off its steps as machines send the events, and gives its reward") {
 	const Ref<Resource> quest = scripted("quest",
 			{ { "title", "Mushrooms" }, { "done_event", "thanked" }, { "reward", Dictionary({ { "gold", 20 } }) },
-					{ "steps", Array::make(scripted("quest_step", { { "words", "Find two" }, { "event", "found" }, { "times", 2 } }),
-									   scripted("quest_step", { { "words", "Bring them" }, { "event", "brought" } })) } });
-	Node *machine = test::in_tree(test::machine(test::design(Array::make(test::state("A", { { "thanked", "B" } }), test::state("B")))));
+					{ "steps",
+							Array::make(scripted("quest_step",
+												{ { "words", "Find two" }, { "event", "found" }, { "times", 2 } }),
+									scripted("quest_step", { { "words", "Bring them" }, { "event", "brought" } })) } });
+	Node *machine = test::in_tree(
+			test::machine(test::design(Array::make(test::state("A", { { "thanked", "B" } }), test::state("B")))));
 	const Ref<Resource> quests = script("quests");
 	const auto status = [&]() { return int(quests->call("status_of", quest)); };
 

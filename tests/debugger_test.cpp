@@ -21,8 +21,9 @@ struct Message {
 class Editor {
 public:
 	Editor() {
-		EngineDebugger::get_singleton()->attach_editor(
-				[this](const String &name, const Array &data) { messages.push_back({ name, data.duplicate(true) }); });
+		EngineDebugger::get_singleton()->attach_editor([this](const String &name, const Array &data) {
+			messages.push_back({ name, data.duplicate(true) });
+		});
 	}
 	~Editor() { EngineDebugger::get_singleton()->attach_editor({}); }
 
@@ -88,7 +89,8 @@ TEST("A watched machine tells of its actions five times a second, and alone of i
 	const Ref<Resource> off = test::resource("TWMachineAction", { { "disabled", true } });
 	const Ref<Resource> plain = test::resource("TWMachineAction");
 	const Ref<Resource> state = test::state("Busy", {}, { { "actions", Array::make(off, Variant(), plain) } });
-	const Ref<Resource> busy = test::design(Array::make(state), { { "variables", Array::make(test::variable("n", 1)) } });
+	const Ref<Resource> busy =
+			test::design(Array::make(state), { { "variables", Array::make(test::variable("n", 1)) } });
 
 	Editor editor;
 	Node *watched = test::in_tree(test::machine(busy, "Watched"));

@@ -39,8 +39,8 @@ struct Way {
 };
 
 // state("Closed", { { "opened", "Open" } })
-inline godot::Ref<godot::Resource> state(const char *p_name, std::initializer_list<Way> p_ways = {},
-		const Properties &p_properties = {}) {
+inline godot::Ref<godot::Resource> state(
+		const char *p_name, std::initializer_list<Way> p_ways = {}, const Properties &p_properties = {}) {
 	godot::Array transitions;
 	for (const Way &way : p_ways) {
 		transitions.push_back(resource("TWMachineTransition",
@@ -52,8 +52,10 @@ inline godot::Ref<godot::Resource> state(const char *p_name, std::initializer_li
 	return made;
 }
 
-inline godot::Ref<godot::Resource> variable(const char *p_name, const godot::Variant &p_value, const Properties &p_properties = {}) {
-	const godot::Ref<godot::Resource> made = resource("TWMachineVariable", { { "name", p_name }, { "default_value", p_value } });
+inline godot::Ref<godot::Resource> variable(
+		const char *p_name, const godot::Variant &p_value, const Properties &p_properties = {}) {
+	const godot::Ref<godot::Resource> made =
+			resource("TWMachineVariable", { { "name", p_name }, { "default_value", p_value } });
 	with(made.ptr(), p_properties);
 	return made;
 }

@@ -21,7 +21,8 @@ void leave(Node *p_node) {
 	p_node->get_parent()->remove_child(p_node);
 }
 
-Ref<InputEvent> click(bool p_pressed, const Vector2 &p_position = Vector2(1, 1), MouseButton p_button = MOUSE_BUTTON_LEFT) {
+Ref<InputEvent> click(
+		bool p_pressed, const Vector2 &p_position = Vector2(1, 1), MouseButton p_button = MOUSE_BUTTON_LEFT) {
 	Ref<InputEventMouseButton> event;
 	event.instantiate();
 	event->set_button_index(p_button);
@@ -124,7 +125,8 @@ TEST("Variables start with what the design, the node and code say, within their 
 					test::variable("bounded", 50, { { "never_below", " low " }, { "never_above", "cap" } }),
 					test::variable("cap", 30.0, { { "never_above", "20" } }),
 					test::variable("full", 0, { { "never_below", "10" }, { "never_above", "20" }, { "starts", 1 } }),
-					test::variable("share", 0, { { "never_below", "10" }, { "never_above", "20" }, { "starts", 2 }, { "share", 25.0 } })));
+					test::variable("share", 0,
+							{ { "never_below", "10" }, { "never_above", "20" }, { "starts", 2 }, { "share", 25.0 } })));
 	const auto start = [&](const Dictionary &starting, const Dictionary &handed) {
 		Node *machine = test::machine(design);
 		machine->set("starting_values", starting);
@@ -164,7 +166,8 @@ TEST("Variables start with what the design, the node and code say, within their 
 }
 
 TEST("What an event brings is stored where it fits") {
-	const Ref<Resource> state = test::state("A", { { "whole", "A", "whole" }, { "number", "A", "number" }, { "text", "A", "text" }, { "any", "A", "any" } });
+	const Ref<Resource> state = test::state("A",
+			{ { "whole", "A", "whole" }, { "number", "A", "number" }, { "text", "A", "text" }, { "any", "A", "any" } });
 	const Ref<Resource> design = test::design(Array::make(state),
 			{ { "variables",
 					Array::make(test::variable("whole", 4, { { "never_above", "9" } }), test::variable("number", 1.5),
@@ -175,8 +178,8 @@ TEST("What an event brings is stored where it fits") {
 		const char *variable;
 		Variant data;
 		Variant wanted;
-	} cases[] = { { "whole", 2.7, 2 }, { "whole", "7", 2 }, { "whole", 70, 9 }, { "number", 3, 3.0 }, { "number", true, 1.0 },
-		{ "text", StringName("b"), "b" }, { "text", 5, "b" }, { "any", 5, 5 } };
+	} cases[] = { { "whole", 2.7, 2 }, { "whole", "7", 2 }, { "whole", 70, 9 }, { "number", 3, 3.0 },
+		{ "number", true, 1.0 }, { "text", StringName("b"), "b" }, { "text", 5, "b" }, { "any", 5, 5 } };
 	for (const auto &[name, data, wanted] : cases) {
 		machine->call("send_event", name, data);
 		CHECK_EQ(machine->call("get_value", name), wanted);
@@ -186,7 +189,8 @@ TEST("What an event brings is stored where it fits") {
 }
 
 TEST("Clicks count when they begin and end on the target") {
-	const Ref<Resource> design = test::design(Array::make(test::state("A", { { "pressed", "A" }, { "right_pressed", "A" }, { "button_up", "A" } })));
+	const Ref<Resource> design = test::design(
+			Array::make(test::state("A", { { "pressed", "A" }, { "right_pressed", "A" }, { "button_up", "A" } })));
 	Array heard;
 	const auto listen = [&](Node *machine) {
 		machine->connect("event_sent", test::callable([&](const Array &event) {
@@ -212,7 +216,9 @@ TEST("Clicks count when they begin and end on the target") {
 	Node *machine = test::in_tree(test::machine(design), area);
 	listen(machine);
 	CHECK(bool(area->get("input_pickable")));
-	const auto send = [&](const Ref<InputEvent> &event) { area->emit_signal("input_event", area->get_viewport(), event, 0); };
+	const auto send = [&](const Ref<InputEvent> &event) {
+		area->emit_signal("input_event", area->get_viewport(), event, 0);
+	};
 	// Pressed on the area and let go beside it; pressed beside it and let go on it.
 	send(click(true));
 	area->emit_signal("mouse_exited");
@@ -228,7 +234,9 @@ TEST("Clicks count when they begin and end on the target") {
 
 // What a machine asks of a navigation agent.
 static const ScriptFile agent_script("res://agent.gd", "", [](ScriptBuilder &script) {
-	script.extends("Node").variable("velocity").signal(MethodInfo("velocity_computed", PropertyInfo(Variant::VECTOR3, "safe_velocity")));
+	script.extends("Node")
+			.variable("velocity")
+			.signal(MethodInfo("velocity_computed", PropertyInfo(Variant::VECTOR3, "safe_velocity")));
 });
 
 TEST("A body that avoids others keeps its own fall, and goes on when its agent sees no way") {

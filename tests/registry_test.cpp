@@ -32,7 +32,8 @@ Node *counter(const char *p_name, const Variant &p_start, test::Properties p_lim
 TEST("A table machine moves by the first transition that leads somewhere") {
 	const Ref<Resource> a = test::state("A", { { "go", "Nowhere" }, { "go", "B" }, { "go", "C" } });
 	const Ref<Resource> b = test::state("B", { { "go", "A" }, { "stay", "B" } });
-	Node *machine = test::node("TWMachineCore", "Table", { { "design", test::design(Array::make(a, b, test::state("C"))) } });
+	Node *machine =
+			test::node("TWMachineCore", "Table", { { "design", test::design(Array::make(a, b, test::state("C"))) } });
 	Array changes;
 	machine->connect("state_changed", test::callable([&](const Array &from_to) {
 		changes.push_back(vformat("%s to %s", from_to[0], from_to[1]));
@@ -87,8 +88,9 @@ TEST("A broadcast reaches the table machines that wait for it, though they free 
 
 TEST("Machines that hear a global event may free, stop and restart each other") {
 	const Ref<Resource> event = test::resource("TWMachineEvent", { { "event_name", "boom" }, { "is_global", true } });
-	const Ref<Resource> design = test::design(
-			Array::make(test::state("Calm", { { "boom", "Hurt" } }), test::state("Hurt")), { { "events", Array::make(event) } });
+	const Ref<Resource> design =
+			test::design(Array::make(test::state("Calm", { { "boom", "Hurt" } }), test::state("Hurt")),
+					{ { "events", Array::make(event) } });
 	std::vector<Node *> machines;
 	Array heard;
 	for (int i = 0; i < 6; i++) {
@@ -149,7 +151,8 @@ TEST("Global values are shared, kept within each machine's limits, and put back"
 static void play_once(int p_score) {
 	CHECK_EQ(ask("TWMachine", "global_names"), Variant(Array()));
 	const Ref<Resource> wait = test::resource("TWWaitAction", { { "seconds", 0.1 } });
-	const Ref<Resource> waiting = test::state("Waiting", { { "FINISHED", "Done" } }, { { "actions", Array::make(wait) } });
+	const Ref<Resource> waiting =
+			test::state("Waiting", { { "FINISHED", "Done" } }, { { "actions", Array::make(wait) } });
 	const Ref<Resource> design = test::design(Array::make(waiting, test::state("Done")),
 			{ { "variables", Array::make(test::variable("score", p_score, { { "is_global", true } })) } });
 	Node *machine = test::in_tree(test::machine(design));

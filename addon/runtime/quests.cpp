@@ -119,7 +119,8 @@ private:
 
 		Object *step_to_do() const {
 			const Array steps = quest->get("steps");
-			return status == Status::ACTIVE && steps_done < steps.size() ? Object::cast_to<Object>(steps[steps_done]) : nullptr;
+			return status == Status::ACTIVE && steps_done < steps.size() ? Object::cast_to<Object>(steps[steps_done])
+																		 : nullptr;
 		}
 	};
 
@@ -153,16 +154,22 @@ static const ScriptFile file("res://addons/tarnwick/runtime/quests.gd", "TWQuest
 
 	script.constant("Status",
 			Dictionary({ { "NOT_STARTED", 0 }, { "ACTIVE", 1 }, { "DONE", 2 }, { "FAILED", 3 }, { "ABANDONED", 4 } }));
-	script.static_method(D_METHOD("status_of", "quest"), [log](const Quest &quest) { return int64_t(log->status_of(quest)); });
+	script.static_method(
+			D_METHOD("status_of", "quest"), [log](const Quest &quest) { return int64_t(log->status_of(quest)); });
 	script.static_method(D_METHOD("step_done", "quest", "step"),
 			[log](const Quest &quest, int64_t step) { return log->is_done(quest, step); });
 	script.static_method(D_METHOD("step_counts_now", "quest", "step"),
 			[log](const Quest &quest, int64_t step) { return log->counts_now(quest, step); });
-	script.static_method(D_METHOD("start", "quest", "tree"), [log](const Quest &quest, SceneTree *) { log->start(quest); });
-	script.static_method(D_METHOD("complete", "quest", "tree"), [log](const Quest &quest, SceneTree *) { log->complete(quest); });
-	script.static_method(D_METHOD("fail", "quest"), [log](const Quest &quest) { log->end(quest, Status::FAILED, "failed_event"); });
-	script.static_method(D_METHOD("abandon", "quest"), [log](const Quest &quest) { log->end(quest, Status::ABANDONED, "abandoned_event"); });
-	script.static_method(D_METHOD("track", "quest", "tracked"), [log](const Quest &quest, bool tracked) { log->track(quest, tracked); });
+	script.static_method(
+			D_METHOD("start", "quest", "tree"), [log](const Quest &quest, SceneTree *) { log->start(quest); });
+	script.static_method(
+			D_METHOD("complete", "quest", "tree"), [log](const Quest &quest, SceneTree *) { log->complete(quest); });
+	script.static_method(
+			D_METHOD("fail", "quest"), [log](const Quest &quest) { log->end(quest, Status::FAILED, "failed_event"); });
+	script.static_method(D_METHOD("abandon", "quest"),
+			[log](const Quest &quest) { log->end(quest, Status::ABANDONED, "abandoned_event"); });
+	script.static_method(D_METHOD("track", "quest", "tracked"),
+			[log](const Quest &quest, bool tracked) { log->track(quest, tracked); });
 	script.static_method(D_METHOD("heard", "event_name", "tree"),
 			[log](const StringName &event, SceneTree *) { log->heard("event", event); });
 	script.static_method(D_METHOD("talked", "dialogue", "tree"),

@@ -45,9 +45,8 @@ static const ScriptFile file("res://addons/tarnwick/runtime/system_events.gd", "
 	for (const Entry &entry : catalogue) {
 		sent_by[entry.event] = entry.sent_by;
 	}
-	script.static_method(D_METHOD("is_system_event", "event_name"), [sent_by](const StringName &event) {
-		return sent_by.has(event);
-	});
+	script.static_method(D_METHOD("is_system_event", "event_name"),
+			[sent_by](const StringName &event) { return sent_by.has(event); });
 	script.static_method(D_METHOD("sent_by", "event_name"), [sent_by](const StringName &event) {
 		const String *found = sent_by.getptr(event);
 		return found ? *found : String();

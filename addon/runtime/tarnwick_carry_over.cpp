@@ -11,7 +11,8 @@ namespace {
 // Where a machine goes on in the next scene: one that runs the same design and drives a node of the same name.
 bool belongs_to(const Dictionary &p_record, Object *p_machine) {
 	const Node *target = Object::cast_to<Node>(p_machine->get("target"));
-	return p_record["template"] == p_machine->get("template") && target && p_record["drives"] == Variant(target->get_name());
+	return p_record["template"] == p_machine->get("template") && target &&
+			p_record["drives"] == Variant(target->get_name());
 }
 
 } // namespace
@@ -68,10 +69,11 @@ static const ScriptFile file("res://addons/tarnwick/runtime/tarnwick_carry_over.
 	});
 
 	// The state it was in starts over, and with it whatever the state was waiting for.
-	script.static_method(D_METHOD("start_timers", "machine", "carried"), [](Object *machine, const Dictionary &carried) {
-		const Ref<Resource> state = machine->call("find_state", carried["state"]);
-		if (state.is_valid()) {
-			machine->set("initial_state", state);
-		}
-	});
+	script.static_method(
+			D_METHOD("start_timers", "machine", "carried"), [](Object *machine, const Dictionary &carried) {
+				const Ref<Resource> state = machine->call("find_state", carried["state"]);
+				if (state.is_valid()) {
+					machine->set("initial_state", state);
+				}
+			});
 });

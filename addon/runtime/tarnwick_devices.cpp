@@ -74,7 +74,8 @@ struct Devices {
 			return "touch";
 		}
 		const InputEventJoypadMotion *motion = Object::cast_to<InputEventJoypadMotion>(p_event.ptr());
-		const bool is_meant = motion ? Math::abs(motion->get_axis_value()) >= least_tilt : p_event->is_class("InputEventJoypadButton");
+		const bool is_meant = motion ? Math::abs(motion->get_axis_value()) >= least_tilt
+									 : p_event->is_class("InputEventJoypadButton");
 		return is_meant ? "gamepad" : "";
 	}
 };
@@ -83,9 +84,10 @@ String make_of(const String &p_name) {
 	const struct {
 		const char *word;
 		const char *make;
-	} words[] = { { "xbox", "xbox" }, { "xinput", "xbox" }, { "playstation", "playstation" }, { "dualshock", "playstation" },
-		{ "dualsense", "playstation" }, { "ps3", "playstation" }, { "ps4", "playstation" }, { "ps5", "playstation" },
-		{ "nintendo", "nintendo" }, { "switch", "nintendo" }, { "joy-con", "nintendo" } };
+	} words[] = { { "xbox", "xbox" }, { "xinput", "xbox" }, { "playstation", "playstation" },
+		{ "dualshock", "playstation" }, { "dualsense", "playstation" }, { "ps3", "playstation" },
+		{ "ps4", "playstation" }, { "ps5", "playstation" }, { "nintendo", "nintendo" }, { "switch", "nintendo" },
+		{ "joy-con", "nintendo" } };
 	for (const auto &entry : words) {
 		if (p_name.to_lower().contains(entry.word)) {
 			return entry.make;
@@ -127,19 +129,28 @@ static const ScriptFile file(path, "", [](ScriptBuilder &script) {
 		const int64_t place = MAX(number, int64_t(1)) - 1;
 		return place < pads.size() ? int64_t(pads[place]) : -1;
 	});
-	script.static_method(D_METHOD("watch", "callable"), [devices](const Callable &callable) { devices->told.push_back(callable); });
+	script.static_method(
+			D_METHOD("watch", "callable"), [devices](const Callable &callable) { devices->told.push_back(callable); });
 	script.static_method(D_METHOD("unwatch", "callable"), [devices](const Callable &callable) {
 		std::vector<Callable> &told = devices->told;
 		told.erase(std::remove(told.begin(), told.end(), callable), told.end());
 	});
 
-	script.method(D_METHOD("_input", "event"), [devices](Node *, const Ref<InputEvent> &event) { devices->hear(event); });
+	script.method(
+			D_METHOD("_input", "event"), [devices](Node *, const Ref<InputEvent> &event) { devices->hear(event); });
 	const auto read_only = [](Object *, const Variant &) {};
-	script.exported(PropertyInfo(Variant::STRING, "_last"), [devices](Object *) { return Variant(devices->last); }, read_only);
-	script.exported(PropertyInfo(Variant::BOOL, "_pressed_now"), [devices](Object *) {
-		return Variant(devices->pressed_frame == Engine::get_singleton()->get_process_frames());
-	}, read_only);
-	script.exported(PropertyInfo(Variant::BOOL, "_pressed_step"), [devices](Object *) {
-		return Variant(devices->pressed_step == Engine::get_singleton()->get_physics_frames());
-	}, read_only);
+	script.exported(
+			PropertyInfo(Variant::STRING, "_last"), [devices](Object *) { return Variant(devices->last); }, read_only);
+	script.exported(
+			PropertyInfo(Variant::BOOL, "_pressed_now"),
+			[devices](Object *) {
+				return Variant(devices->pressed_frame == Engine::get_singleton()->get_process_frames());
+			},
+			read_only);
+	script.exported(
+			PropertyInfo(Variant::BOOL, "_pressed_step"),
+			[devices](Object *) {
+				return Variant(devices->pressed_step == Engine::get_singleton()->get_physics_frames());
+			},
+			read_only);
 });

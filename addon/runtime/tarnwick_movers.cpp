@@ -72,7 +72,8 @@ void advance(const Job &p_job, Object *p_machine, Node *p_node, double p_delta) 
 		const Vector2 direction = p_job.forward ? forward_of(node) : in_2d(p_job.direction);
 		move<RigidBody2D, CharacterBody2D>(p_machine, node, direction.normalized() * p_job.speed, p_delta);
 	} else if (Node3D *node = Object::cast_to<Node3D>(p_node)) {
-		const Vector3 direction = p_job.forward ? -node->get_global_transform().basis.get_column(2) : in_3d(p_job.direction);
+		const Vector3 direction =
+				p_job.forward ? -node->get_global_transform().basis.get_column(2) : in_3d(p_job.direction);
 		move<RigidBody3D, CharacterBody3D>(p_machine, node, direction.normalized() * p_job.speed, p_delta);
 	}
 }

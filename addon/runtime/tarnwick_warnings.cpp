@@ -37,9 +37,8 @@ private:
 static const ScriptFile file("res://addons/tarnwick/runtime/tarnwick_warnings.gd", "", [](ScriptBuilder &script) {
 	const auto told = std::make_shared<Told>();
 
-	script.static_method(D_METHOD("say", "message"), [](const String &message) {
-		UtilityFunctions::push_warning(message);
-	});
+	script.static_method(
+			D_METHOD("say", "message"), [](const String &message) { UtilityFunctions::push_warning(message); });
 	script.static_method(D_METHOD("once", "machine", "index", "message"),
 			[told](Object *machine, int64_t index, const String &message) {
 				if (told->is_new(machine, itos(index) + ":" + message)) {

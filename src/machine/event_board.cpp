@@ -19,7 +19,8 @@ bool EventSubscription::has(const StringName &p_event) const {
 	return false;
 }
 
-void EventSubscription::listen(const LocalVector<StringName> &p_listened, const LocalVector<StringName> &p_declared_global) {
+void EventSubscription::listen(
+		const LocalVector<StringName> &p_listened, const LocalVector<StringName> &p_declared_global) {
 	for (const StringName &name : p_declared_global) {
 		board.find_or_make(name)->global_count++;
 	}

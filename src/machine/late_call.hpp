@@ -43,7 +43,8 @@ public:
 	LateCall(const T *p_owner, const char *p_text, F p_function) :
 			LateCallBase(p_owner, p_text), function(std::move(p_function)) {}
 
-	void call(const Variant **p_arguments, int p_count, Variant &r_result, GDExtensionCallError &r_error) const override {
+	void call(
+			const Variant **p_arguments, int p_count, Variant &r_result, GDExtensionCallError &r_error) const override {
 		r_error.error = GDEXTENSION_CALL_OK;
 		T *target = Object::cast_to<T>(ObjectDB::get_instance(owner));
 		if (!target) {
@@ -62,7 +63,8 @@ private:
 
 // A callable for what happens later: a signal, a timer, the end of a tween, the next frame. It does nothing once its
 // owner is gone, takes any number of arguments, and is equal only to itself.
-//     timer->connect(TW_NAME("timeout"), late_call(machine, "Wait: time up", [=](TWMachineBase *machine, const LateArguments &) { ... }));
+//     timer->connect(TW_NAME("timeout"), late_call(machine, "Wait: time up", [=](TWMachineBase *machine, const
+//     LateArguments &) { ... }));
 template <typename T, typename F>
 Callable late_call(const T *p_owner, const char *p_text, F p_function) {
 	using Call = LateCall<T, F>;

@@ -67,8 +67,8 @@ void TWMachine::_ready() {
 	}
 
 	const bool resumes = _core_has_resume_states();
-	const bool wants_start = !resumes && !is_running() &&
-			(starts_in_tree || starts_when_enabled || (autostart && !was_in_tree));
+	const bool wants_start =
+			!resumes && !is_running() && (starts_in_tree || starts_when_enabled || (autostart && !was_in_tree));
 	const bool starts_now = wants_start && !_switched_off();
 	was_in_tree = false;
 
@@ -413,7 +413,8 @@ void TWMachine::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("_get_limited_by"), &TWMachine::get_limited_by);
 	ClassDB::bind_method(D_METHOD("_get_shares"), &TWMachine::get_shares);
 	ClassDB::bind_method(D_METHOD("_switched_off"), &TWMachine::_switched_off);
-	ClassDB::bind_static_method("TWMachine", D_METHOD("move_node", "node", "parent", "keep_global_transform"), &TWMachine::move_node, DEFVAL(true));
+	ClassDB::bind_static_method("TWMachine", D_METHOD("move_node", "node", "parent", "keep_global_transform"),
+			&TWMachine::move_node, DEFVAL(true));
 	ClassDB::bind_method(D_METHOD("_let_go"), &TWMachine::_let_go);
 	ClassDB::bind_method(D_METHOD("_resume"), &TWMachine::_resume);
 	ClassDB::bind_method(D_METHOD("node_at", "path"), &TWMachine::node_at);
@@ -421,13 +422,15 @@ void TWMachine::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("_leave_the_scene"), &TWMachine::_leave_the_scene);
 	ClassDB::bind_method(D_METHOD("_register_globals", "design"), &TWMachine::_register_globals, DEFVAL(Array()));
 	ClassDB::bind_method(D_METHOD("_forget_globals"), &TWMachine::_forget_globals);
-	ClassDB::bind_static_method("TWMachine", D_METHOD("is_global_event", "event_name"), &TWMachineBase::core_is_global_event);
+	ClassDB::bind_static_method(
+			"TWMachine", D_METHOD("is_global_event", "event_name"), &TWMachineBase::core_is_global_event);
 	ClassDB::bind_static_method("TWMachine", D_METHOD("machines_in_the_scene"), &TWMachine::machines_in_the_scene);
 	ClassDB::bind_static_method("TWMachine", D_METHOD("machines_running"), &TWMachine::machines_running);
 	ClassDB::bind_static_method("TWMachine", D_METHOD("machine_of", "node"), &TWMachine::machine_of);
 	ClassDB::bind_static_method("TWMachine", D_METHOD("machine_of_or_above", "node"), &TWMachine::machine_of_or_above);
 	ClassDB::bind_static_method("TWMachine", D_METHOD("_listen_for_the_editor"), &DebuggerLink::listen);
-	ClassDB::bind_static_method("TWMachine", D_METHOD("_on_editor_message", "message", "data"), &DebuggerLink::on_editor_message);
+	ClassDB::bind_static_method(
+			"TWMachine", D_METHOD("_on_editor_message", "message", "data"), &DebuggerLink::on_editor_message);
 	ClassDB::bind_static_method("TWMachine", D_METHOD("_start_reporting"), &DebuggerLink::start_reporting);
 	ClassDB::bind_static_method("TWMachine", D_METHOD("_report_watched"), &DebuggerLink::report_watched);
 	ClassDB::bind_method(D_METHOD("_report_actions"), &TWMachine::_report_actions);
@@ -445,17 +448,23 @@ void TWMachine::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("_on_visibility_changed", "wanted"), &TWMachine::_on_visibility_changed);
 	ClassDB::bind_method(D_METHOD("_on_mouse_button", "event", "wanted"), &TWMachine::_on_mouse_button);
 	ClassDB::bind_method(D_METHOD("_system_event", "event_name", "data"), &TWMachine::_system_event);
-	ClassDB::bind_method(D_METHOD("broadcast_event", "group", "event_name", "data"), &TWMachine::broadcast_event, DEFVAL(Variant()));
+	ClassDB::bind_method(
+			D_METHOD("broadcast_event", "group", "event_name", "data"), &TWMachine::broadcast_event, DEFVAL(Variant()));
 	ClassDB::bind_method(D_METHOD("holds_whole", "variable_name"), &TWMachine::holds_whole);
 	ClassDB::bind_static_method("TWMachine", D_METHOD("same_kind", "value", "was"), &TWMachine::same_kind);
-	ClassDB::bind_static_method("TWMachine", D_METHOD("_holds_node_in", "in_variables", "named"), &TWMachine::_holds_node_in);
-	ClassDB::bind_static_method("TWMachine", D_METHOD("_is_global_in", "list", "variable_name"), &TWMachine::_is_global_in);
+	ClassDB::bind_static_method(
+			"TWMachine", D_METHOD("_holds_node_in", "in_variables", "named"), &TWMachine::_holds_node_in);
+	ClassDB::bind_static_method(
+			"TWMachine", D_METHOD("_is_global_in", "list", "variable_name"), &TWMachine::_is_global_in);
 	ClassDB::bind_method(D_METHOD("is_global_value", "variable_name"), &TWMachine::is_global_value);
-	ClassDB::bind_static_method("TWMachine", D_METHOD("global_value", "variable_name", "fallback"), &TWMachine::global_value, DEFVAL(Variant()));
+	ClassDB::bind_static_method("TWMachine", D_METHOD("global_value", "variable_name", "fallback"),
+			&TWMachine::global_value, DEFVAL(Variant()));
 	ClassDB::bind_method(D_METHOD("_note_scene_start"), &TWMachine::_note_scene_start);
-	ClassDB::bind_static_method("TWMachine", D_METHOD("put_globals_back", "keep"), &TWMachine::put_globals_back, DEFVAL(TypedArray<StringName>()));
+	ClassDB::bind_static_method("TWMachine", D_METHOD("put_globals_back", "keep"), &TWMachine::put_globals_back,
+			DEFVAL(TypedArray<StringName>()));
 	ClassDB::bind_static_method("TWMachine", D_METHOD("global_names"), &TWMachine::global_names);
-	ClassDB::bind_static_method("TWMachine", D_METHOD("set_global_value", "variable_name", "value"), &TWMachine::set_global_value);
+	ClassDB::bind_static_method(
+			"TWMachine", D_METHOD("set_global_value", "variable_name", "value"), &TWMachine::set_global_value);
 	ClassDB::bind_static_method("TWMachine", D_METHOD("_core_global_values"), &TWMachine::_core_global_values);
 	ClassDB::bind_method(D_METHOD("_learn_limits"), &TWMachine::_learn_limits);
 	ClassDB::bind_method(D_METHOD("_start_attributes"), &TWMachine::_start_attributes);
@@ -483,19 +492,22 @@ void TWMachine::_bind_methods() {
 	TW_ADD_STORED(Variant::DICTIONARY, values, PROPERTY_HINT_DICTIONARY_TYPE, "StringName;Variant", unseen);
 	ADD_PROPERTY(PropertyInfo(Variant::ARRAY, "_system_connections", PROPERTY_HINT_ARRAY_TYPE, "Array", unseen), "",
 			"_get_system_connections");
-	ADD_PROPERTY(PropertyInfo(Variant::DICTIONARY, "_limits", PROPERTY_HINT_DICTIONARY_TYPE, "StringName;Array", unseen),
-			"", "_get_limits");
-	ADD_PROPERTY(PropertyInfo(Variant::DICTIONARY, "_limited_by", PROPERTY_HINT_DICTIONARY_TYPE, "StringName;Array", unseen),
+	ADD_PROPERTY(
+			PropertyInfo(Variant::DICTIONARY, "_limits", PROPERTY_HINT_DICTIONARY_TYPE, "StringName;Array", unseen), "",
+			"_get_limits");
+	ADD_PROPERTY(
+			PropertyInfo(Variant::DICTIONARY, "_limited_by", PROPERTY_HINT_DICTIONARY_TYPE, "StringName;Array", unseen),
 			"", "_get_limited_by");
-	ADD_PROPERTY(PropertyInfo(Variant::DICTIONARY, "_shares", PROPERTY_HINT_DICTIONARY_TYPE, "StringName;bool", unseen), "",
-			"_get_shares");
+	ADD_PROPERTY(PropertyInfo(Variant::DICTIONARY, "_shares", PROPERTY_HINT_DICTIONARY_TYPE, "StringName;bool", unseen),
+			"", "_get_shares");
 
 	const auto state = [](const char *name) {
-		return PropertyInfo(Variant::OBJECT, name, PROPERTY_HINT_RESOURCE_TYPE, "TWMachineState", PROPERTY_USAGE_DEFAULT,
-				"TWMachineState");
+		return PropertyInfo(Variant::OBJECT, name, PROPERTY_HINT_RESOURCE_TYPE, "TWMachineState",
+				PROPERTY_USAGE_DEFAULT, "TWMachineState");
 	};
 	ADD_SIGNAL(MethodInfo("state_changed", state("previous"), state("current")));
 	ADD_SIGNAL(MethodInfo("event_sent", PropertyInfo(Variant::STRING_NAME, "event_name"),
-			PropertyInfo(Variant::NIL, "data", PROPERTY_HINT_NONE, "", PROPERTY_USAGE_DEFAULT | PROPERTY_USAGE_NIL_IS_VARIANT)));
+			PropertyInfo(Variant::NIL, "data", PROPERTY_HINT_NONE, "",
+					PROPERTY_USAGE_DEFAULT | PROPERTY_USAGE_NIL_IS_VARIANT)));
 	ADD_SIGNAL(MethodInfo("state_finished", state("state")));
 }

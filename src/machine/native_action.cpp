@@ -1,7 +1,7 @@
 #include "native_action.hpp"
 
-#include <godot_cpp/classes/script.hpp>
 #include <godot_cpp/classes/class_db_singleton.hpp>
+#include <godot_cpp/classes/script.hpp>
 #include <godot_cpp/core/error_macros.hpp>
 #include <godot_cpp/templates/hash_map.hpp>
 #include <godot_cpp/templates/local_vector.hpp>

@@ -78,8 +78,8 @@ void TWMachine::_learn_limits() {
 			return;
 		}
 		const StringName name = variable->get_variable_name();
-		const Array bounds = Array::make(
-				_bound_of(variable->get_never_below().strip_edges()), _bound_of(variable->get_never_above().strip_edges()));
+		const Array bounds = Array::make(_bound_of(variable->get_never_below().strip_edges()),
+				_bound_of(variable->get_never_above().strip_edges()));
 		if (bounds[0].get_type() == Variant::NIL && bounds[1].get_type() == Variant::NIL) {
 			return;
 		}

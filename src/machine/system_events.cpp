@@ -133,9 +133,8 @@ Callable handler_for(TWMachine *p_machine, const StringName &p_event, Sends p_se
 				machine->_core_system_event(p_event, arguments[0]);
 			});
 		case Sends::ON_VISIBILITY:
-			return handler(p_machine, [=](TWMachine *machine, const LateArguments &) {
-				machine->_on_visibility_changed(p_event);
-			});
+			return handler(p_machine,
+					[=](TWMachine *machine, const LateArguments &) { machine->_on_visibility_changed(p_event); });
 		case Sends::ON_MOUSE_BUTTON:
 			return handler(p_machine, [=](TWMachine *machine, const LateArguments &arguments) {
 				// A body tells first through which window or camera the event came.
@@ -163,9 +162,9 @@ void TWMachine::_connect_system_events() {
 		}
 		const Node *target = get_target();
 		UtilityFunctions::push_warning(
-				vformat("Machine on %s waits for %s, but %s is %s, which never sends it. That takes %s.", get_name(), event,
-						target ? String(target->get_name()) : "its node", target ? "a " + target->get_class() : "missing",
-						catalogue.call(TW_NAME("sent_by"), event)));
+				vformat("Machine on %s waits for %s, but %s is %s, which never sends it. That takes %s.", get_name(),
+						event, target ? String(target->get_name()) : "its node",
+						target ? "a " + target->get_class() : "missing", catalogue.call(TW_NAME("sent_by"), event)));
 	}
 }
 
@@ -198,9 +197,8 @@ bool TWMachine::_listen_to_system_event(const StringName &p_wanted) {
 		if (line.sends == Sends::ON_MOUSE_BUTTON && !Object::cast_to<Control>(source)) {
 			// A body isn't told of a release beside it. So a press ends as the pointer leaves; else the release of
 			// one that began elsewhere would count as a click.
-			_hear(source, TW_NAME("mouse_exited"), handler(this, [](TWMachine *machine, const LateArguments &) {
-				machine->buttons_down = 0;
-			}));
+			_hear(source, TW_NAME("mouse_exited"),
+					handler(this, [](TWMachine *machine, const LateArguments &) { machine->buttons_down = 0; }));
 		}
 		return _hear(source, line.signal ? StringName(line.signal) : p_wanted, handler_for(this, p_wanted, line.sends));
 	}

@@ -134,9 +134,13 @@ void TWMachineCore::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("broadcast_everywhere", "event"), &TWMachineCore::broadcast_everywhere);
 	ClassDB::bind_method(D_METHOD("get_current_state"), &TWMachineCore::get_current_state);
 	ClassDB::bind_method(D_METHOD("get_changes"), &TWMachineCore::get_changes);
-	ClassDB::bind_static_method("TWMachineCore", D_METHOD("time_gets", "object", "property", "times"), &TWMachineCore::time_gets);
-	ClassDB::bind_static_method("TWMachineCore", D_METHOD("time_calls", "object", "method", "times"), &TWMachineCore::time_calls);
+	ClassDB::bind_static_method(
+			"TWMachineCore", D_METHOD("time_gets", "object", "property", "times"), &TWMachineCore::time_gets);
+	ClassDB::bind_static_method(
+			"TWMachineCore", D_METHOD("time_calls", "object", "method", "times"), &TWMachineCore::time_calls);
 
-	ADD_PROPERTY(PropertyInfo(Variant::OBJECT, "design", PROPERTY_HINT_RESOURCE_TYPE, "Resource"), "set_design", "get_design");
-	ADD_SIGNAL(MethodInfo("state_changed", PropertyInfo(Variant::STRING_NAME, "from"), PropertyInfo(Variant::STRING_NAME, "to")));
+	ADD_PROPERTY(PropertyInfo(Variant::OBJECT, "design", PROPERTY_HINT_RESOURCE_TYPE, "Resource"), "set_design",
+			"get_design");
+	ADD_SIGNAL(MethodInfo(
+			"state_changed", PropertyInfo(Variant::STRING_NAME, "from"), PropertyInfo(Variant::STRING_NAME, "to")));
 }

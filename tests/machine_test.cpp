@@ -76,6 +76,38 @@ const ScriptFile diary("res://test/diary.gd", "", [](ScriptBuilder &script) {
 			});
 });
 
+// A state and an action that are none of the library's classes, only answer the same names.
+const ScriptFile foreign_state("res://test/foreign_state.gd", "", [](ScriptBuilder &script) {
+	script.extends("Resource")
+			.variable("state_name", StringName())
+			.variable("actions", Array())
+			.variable("transitions", Array())
+			.variable("sub_states", Array())
+			.variable("parallel_states", Array())
+			.variable("is_end_state", false)
+			.variable("pause_here", false)
+			.method(D_METHOD("inner_starts"), [](Object *self) { return Array(self->get("sub_states")).slice(0, 1); });
+});
+
+const ScriptFile foreign_action("res://test/foreign_action.gd", "", [](ScriptBuilder &script) {
+	script.extends("Resource")
+			.variable("display_name", "foreign")
+			.variable("disabled", false)
+			.variable("wait_for_previous", false)
+			.variable("update_interval", 0.0)
+			.method(D_METHOD("enter", "m", "index"), [](Object *self, Object *, int64_t) { tell(self, "+"); })
+			.method(D_METHOD("update", "m", "index", "delta"),
+					[](Object *self, Object *, int64_t, double) { tell(self, ""); })
+			.method(D_METHOD("exit", "m", "index"), [](Object *self, Object *, int64_t) { tell(self, "-"); });
+});
+
+Ref<Resource> foreign(const char *p_script, const test::Properties &p_properties) {
+	const Ref<Resource> made = test::resource("Resource");
+	made->set_script(ResourceLoader::get_singleton()->load(p_script));
+	test::with(made.ptr(), p_properties);
+	return made;
+}
+
 Ref<Resource> action(const char *p_name, const test::Properties &p_properties = {}) {
 	const Ref<Resource> made = test::resource("TWMachineAction");
 	made->set_script(ResourceLoader::get_singleton()->load("res://test/diary.gd"));
@@ -475,4 +507,23 @@ TEST("Actions that watch a variable are updated when it changes, and at no other
 	CHECK_EQ(test::state_of(machine), "B");
 	when_updated = nullptr;
 	take_told();
+}
+
+TEST("Whatever answers the names of a state or an action can stand in for one") {
+	const Ref<Resource> inner = foreign("res://test/foreign_state.gd", { { "state_name", "Inner" } });
+	const Ref<Resource> state = foreign("res://test/foreign_state.gd",
+			{ { "state_name", "A" }, { "sub_states", Array::make(inner) },
+					{ "actions", Array::make(foreign("res://test/foreign_action.gd", {})) },
+					{ "transitions",
+							Array::make(test::resource(
+									"TWMachineTransition", { { "event", "go" }, { "to_state", "B" } })) } });
+	const Ref<Resource> other = foreign("res://test/foreign_state.gd", { { "state_name", "B" } });
+	Node *machine = test::in_tree(test::node("TWMachine", "Machine", { { "autostart", false } }));
+	machine->call("_core_begin", Array::make(state, inner, other), false, false, 50, Dictionary());
+	machine->call("go_to_state", state);
+	CHECK_EQ(test::state_of(machine), "Inner");
+	play_frames(1);
+	machine->call("send_event", "go");
+	CHECK_EQ(test::state_of(machine), "B");
+	CHECK_EQ(take_told(), "+foreign foreign -foreign");
 }

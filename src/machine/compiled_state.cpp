@@ -147,12 +147,12 @@ CompiledAction::CompiledAction(Object *p_action) : action(p_action), ours(Object
 		has_exit = ours->has_exit();
 		return;
 	}
-	const auto says = [&](const StringName &question) {
-		return action->has_method(question) && bool(action->call(question));
+	const auto says = [&](const StringName &question, bool otherwise) {
+		return action->has_method(question) ? bool(action->call(question)) : otherwise;
 	};
-	wants_physics = says(TW_NAME("wants_physics"));
-	wants_updates = action->has_method(TW_NAME("update")) && says(TW_NAME("needs_every_tick"));
-	works_after_finishing = says(TW_NAME("works_after_finishing"));
+	wants_physics = says(TW_NAME("wants_physics"), false);
+	wants_updates = action->has_method(TW_NAME("update")) && says(TW_NAME("needs_every_tick"), true);
+	works_after_finishing = says(TW_NAME("works_after_finishing"), false);
 	has_exit = action->has_method(TW_NAME("exit"));
 }
 

@@ -1,0 +1,44 @@
+#include "design/kind.hpp"
+#include "design/wording.hpp"
+
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/scene_tree_timer.hpp>
+
+namespace godot {
+
+class TWQuitGameAction : public TWMachineAction {
+	TW_KIND(TWQuitGameAction, TWMachineAction)
+
+public:
+	double after_seconds = 0.0;
+
+	String summary_default() const override {
+		return after_seconds > 0 ? vformat("Quit after %s s", number(after_seconds)) : String("Quit the game");
+	}
+	bool uses_run_mode_default() const override { return false; }
+	bool finishes_as_it_starts_default() const override { return true; }
+};
+
+static void quit(Work<TWQuitGameAction> &end) {
+	const double seconds = end->after_seconds;
+	SceneTree *tree = end.machine->is_inside_tree() ? end.machine->get_tree() : nullptr;
+	end.finish();
+	if (tree && seconds > 0) {
+		// In real time, also while the game is paused: a sound or a fade may still have to end.
+		tree->create_timer(seconds, true, false, true)->connect("timeout", Callable(tree, "quit"));
+	} else if (tree) {
+		tree->quit();
+	}
+}
+
+TW_DESCRIBE(TWQuitGameAction) {
+	kind.category("scene");
+	kind.help("Close the game, as a Quit button on the main menu does. Give it a few seconds when a sound or a fade should end first.");
+	kind.enter<quit>();
+
+	TW_SETTING(after_seconds)
+			.seconds()
+			.help("Real seconds to wait before the game closes. They pass while the game is paused too. 0 closes it at once.");
+}
+
+} // namespace godot

@@ -8,6 +8,8 @@
 #include "machine/machine.hpp"
 #include "machine/scene_registry.hpp"
 #include "machine/table_machine.hpp"
+#include "toolbox/input.hpp"
+#include "toolbox/script_table.hpp"
 
 #include <godot_cpp/godot.hpp>
 
@@ -31,6 +33,7 @@ static void initialize_module(ModuleInitializationLevel p_level) {
 	}
 	GDREGISTER_VIRTUAL_CLASS(TWMachineCore);
 	GDREGISTER_VIRTUAL_CLASS(TWMachineBase);
+	ClassDB::bind_static_method("TWMachineBase", D_METHOD("input_swallowed"), &look_for_held_back_input);
 	GDREGISTER_CLASS(TWMachine);
 	GDREGISTER_CLASS(TWMachineAction);
 	GDREGISTER_CLASS(TWMachineCondition);
@@ -59,6 +62,7 @@ static void uninitialize_module(ModuleInitializationLevel p_level) {
 	SceneRegistry::release();
 	forget_native_registry();
 	release_kinds();
+	ScriptTable::release_all();
 	AddonScript::release_all();
 	KeptName::release_all();
 }

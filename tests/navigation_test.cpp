@@ -97,11 +97,12 @@ TEST("A way bends round corners, stays on its layers and ends as near as one get
 	}
 	CHECK_EQ(server->map_get_closest_point(map, Vector2(200, 150)), Vector2(200, 100));
 
-	// The island comes alongside, and the corridor is shut.
+	// The island comes alongside, and the corridor goes, from the next frame on.
 	level->get_node<Node2D>("Island")->set_position(Vector2(0, 100));
 	test::play();
 	CHECK_EQ(told(server->map_get_path(map, Vector2(50, 50), Vector2(50, 150), true)), String("50,50 50,150"));
-	level->get_node<NavigationRegion2D>("Corridor")->set_enabled(false);
+	memdelete(level->get_node<Node>("Corridor"));
+	CHECK_EQ(told(server->map_get_path(map, Vector2(50, 50), Vector2(200, 50), true)), String("50,50 200,50"));
 	test::play();
 	CHECK_EQ(told(server->map_get_path(map, Vector2(50, 50), Vector2(350, 50), true)), String("50,100 100,100"));
 }

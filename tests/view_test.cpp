@@ -112,6 +112,14 @@ TEST("A 3D camera leads from the screen into the world and back") {
 	}
 	CHECK(camera->is_position_behind(Vector3(0, 0, 1)) && !camera->is_position_behind(Vector3(0, 0, -1)));
 	CHECK(camera->is_position_in_frustum(Vector3(0, 2, -5)) && !camera->is_position_in_frustum(Vector3(20, 2, -5)));
+	// Without perspective things are as large far away as they are near: here ten metres fill the height.
+	camera->set_projection(Camera3D::PROJECTION_ORTHOGONAL);
+	camera->set_size(10);
+	for (const real_t away : { -1, -100 }) {
+		CHECK_EQ(camera->unproject_position(Vector3(0, 7, away)).y, real_t(0));
+		CHECK(camera->is_position_in_frustum(Vector3(0, 6.9, away)));
+		CHECK(!camera->is_position_in_frustum(Vector3(0, 7.1, away)));
+	}
 	Camera3D *next = in_tree<Camera3D>();
 	CHECK(root()->get_camera_3d() == camera);
 	next->make_current();

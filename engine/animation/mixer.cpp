@@ -41,15 +41,7 @@ Dictionary AnimationLibrary::get_data() const {
 void AnimationLibrary::_bind_methods() {
 	Binder<AnimationLibrary> bind;
 	bind.method(D_METHOD("add_animation", "name", "animation"), &AnimationLibrary::add_animation);
-	bind.method(D_METHOD("has_animation", "name"), &AnimationLibrary::has_animation);
-	bind.method(D_METHOD("get_animation", "name"), &AnimationLibrary::get_animation);
 	bind.property("_data", "_set_data", &AnimationLibrary::set_data, "_get_data", &AnimationLibrary::get_data);
-}
-
-Ref<AnimationLibrary> AnimationMixer::get_animation_library(const StringName &p_name) const {
-	const Ref<AnimationLibrary> *found = libraries.getptr(p_name);
-	ERR_FAIL_NULL_V_MSG(found, Ref<AnimationLibrary>(), vformat("Animation library not found: '%s'.", p_name));
-	return *found;
 }
 
 Error AnimationMixer::add_animation_library(const StringName &p_name, const Ref<AnimationLibrary> &p_library) {
@@ -233,8 +225,6 @@ void AnimationMixer::_bind_methods() {
 	bind.property("libraries", "_set_libraries", &AnimationMixer::set_libraries, "_get_libraries",
 			&AnimationMixer::get_libraries);
 	bind.method(D_METHOD("add_animation_library", "name", "library"), &AnimationMixer::add_animation_library);
-	bind.method(D_METHOD("has_animation_library", "name"), &AnimationMixer::has_animation_library);
-	bind.method(D_METHOD("get_animation_library", "name"), &AnimationMixer::get_animation_library);
 	bind.method(D_METHOD("has_animation", "name"), &AnimationMixer::has_animation);
 	bind.method(D_METHOD("get_animation", "name"), &AnimationMixer::get_animation);
 

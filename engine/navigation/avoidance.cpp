@@ -1,7 +1,7 @@
 #include "avoidance.hpp"
 
-#include <godot_cpp/core/object.hpp>
 #include <godot_cpp/core/math.hpp>
+#include <godot_cpp/core/object.hpp>
 
 #include <algorithm>
 #include <cmath>

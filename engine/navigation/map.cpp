@@ -26,7 +26,9 @@ static RID next_rid() {
 	return RID::from_uint64(++last);
 }
 
-Region::Region() : rid(next_rid()) {}
+Region::Region() {
+	terms.region = next_rid();
+}
 
 Map::Map(float p_cell, float p_margin) : rid(next_rid()), cell(p_cell), margin(p_margin) {
 	all_maps()[rid.get_id()] = this;
@@ -163,7 +165,7 @@ void Map::update() {
 		for (const Side &b : open) {
 			Vector3 from;
 			Vector3 to;
-			if (polygons[size_t(a.polygon)].region != polygons[size_t(b.polygon)].region &&
+			if (polygons[size_t(a.polygon)].terms.region != polygons[size_t(b.polygon)].terms.region &&
 					find_passage(a, b, margin, from, to)) {
 				join(a.polygon, b.polygon, from, to);
 			}
@@ -211,7 +213,7 @@ Map::Place Map::find_place(const Vector3 &p_point, uint32_t p_layers) const {
 	Place nearest;
 	real_t least = INFINITY;
 	for (size_t i = 0; i < polygons.size(); i++) {
-		if (!(polygons[i].region->layers & p_layers)) {
+		if (!(polygons[i].terms.layers & p_layers)) {
 			continue;
 		}
 		const Vector3 point = closest_on_polygon(p_point, polygons[i]);
@@ -262,19 +264,19 @@ std::vector<Vector3> Map::get_path(
 		}
 		const Polygon &polygon = polygons[size_t(index)];
 		for (const Polygon::Door &door : polygon.doors) {
-			const Region *region = polygons[size_t(door.to)].region;
+			const Terms &terms = polygons[size_t(door.to)].terms;
 			Arrival &there = arrivals[size_t(door.to)];
-			if (there.done || !(region->layers & p_layers)) {
+			if (there.done || !(terms.layers & p_layers)) {
 				continue;
 			}
 			const Vector3 along = door.right - door.left;
 			const real_t share = along.dot(here.point - door.left) / MAX(along.length_squared(), real_t(CMP_EPSILON));
 			const Vector3 point = door.left + along * CLAMP(share, real_t(0), real_t(1));
-			const double cost = here.cost + double(here.point.distance_to(point)) * polygon.region->travel_cost +
-					(region == polygon.region ? 0 : region->enter_cost);
+			const double cost = here.cost + double(here.point.distance_to(point)) * polygon.terms.travel_cost +
+					(terms.region == polygon.terms.region ? 0 : terms.enter_cost);
 			if (cost < there.cost) {
 				there = { cost, point, index, &door, false };
-				next.push({ cost + double(point.distance_to(end.point)) * region->travel_cost, door.to });
+				next.push({ cost + double(point.distance_to(end.point)) * terms.travel_cost, door.to });
 			}
 		}
 	}

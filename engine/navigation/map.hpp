@@ -9,7 +9,14 @@
 namespace godot::navigation {
 
 class Mover;
-class Region;
+
+// Who may walk on a region, and what it costs.
+struct Terms {
+	RID region;
+	uint32_t layers = 1;
+	float enter_cost = 0.0;
+	float travel_cost = 1.0;
+};
 
 // A piece of ground with straight sides, which bulges nowhere inwards.
 struct Polygon {
@@ -21,16 +28,13 @@ struct Polygon {
 	};
 
 	std::vector<Vector3> corners;
-	const Region *region = nullptr;
+	Terms terms;
 	std::vector<Door> doors;
 };
 
 class Region {
 public:
-	RID rid;
-	uint32_t layers = 1;
-	float enter_cost = 0.0;
-	float travel_cost = 1.0;
+	Terms terms;
 
 	virtual void collect(std::vector<Polygon> &r_polygons) const = 0;
 

@@ -68,7 +68,7 @@ void RegionNode<D>::collect(std::vector<Polygon> &r_polygons) const {
 	const typename D::Points vertices = mesh->get_vertices();
 	for (const Variant &indices : mesh->get_polygons()) {
 		Polygon polygon;
-		polygon.region = this;
+		polygon.terms = terms;
 		for (const int32_t index : PackedInt32Array(indices)) {
 			ERR_FAIL_INDEX(index, vertices.size());
 			polygon.corners.push_back(D::to_ground(transform.xform(vertices[index])));
@@ -108,7 +108,6 @@ void RegionNode<D>::bind(const char *p_mesh_name) {
 			PROPERTY_HINT_LAYERS_3D_NAVIGATION);
 	bind.property("enter_cost", &T::set_enter_cost, &T::get_enter_cost);
 	bind.property("travel_cost", &T::set_travel_cost, &T::get_travel_cost);
-	bind.method(D_METHOD("get_rid"), &T::get_rid);
 }
 
 template class RegionNode<In2D>;

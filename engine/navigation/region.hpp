@@ -39,13 +39,12 @@ public:
 	Ref<typename D::Mesh> get_mesh() const { return mesh; }
 	void set_enabled(bool p_enabled);
 	bool is_enabled() const { return enabled; }
-	void set_navigation_layers(uint32_t p_navigation_layers) { change(layers, p_navigation_layers); }
-	uint32_t get_navigation_layers() const { return layers; }
-	void set_enter_cost(float p_enter_cost) { change(enter_cost, p_enter_cost); }
-	float get_enter_cost() const { return enter_cost; }
-	void set_travel_cost(float p_travel_cost) { change(travel_cost, p_travel_cost); }
-	float get_travel_cost() const { return travel_cost; }
-	RID get_rid() const { return rid; }
+	void set_navigation_layers(uint32_t p_navigation_layers) { change(terms.layers, p_navigation_layers); }
+	uint32_t get_navigation_layers() const { return terms.layers; }
+	void set_enter_cost(float p_enter_cost) { change(terms.enter_cost, p_enter_cost); }
+	float get_enter_cost() const { return terms.enter_cost; }
+	void set_travel_cost(float p_travel_cost) { change(terms.travel_cost, p_travel_cost); }
+	float get_travel_cost() const { return terms.travel_cost; }
 };
 
 } // namespace godot::navigation

@@ -50,7 +50,7 @@ TypedArray<RID> Server<D>::map_get_regions(const RID &p_map) const {
 	const Map *map = Map::find(p_map);
 	ERR_FAIL_NULL_V(map, regions);
 	for (const Region *region : map->get_regions()) {
-		regions.push_back(region->rid);
+		regions.push_back(region->terms.region);
 	}
 	return regions;
 }

@@ -12,12 +12,10 @@ Variant TileData::get_custom_data(const String &p_layer_name) const {
 	ERR_FAIL_NULL_V(tile_set, Variant());
 	const int32_t layer = tile_set->get_custom_data_layer_by_name(p_layer_name);
 	ERR_FAIL_COND_V_MSG(layer < 0, Variant(), vformat("TileSet has no layer with name: %s", p_layer_name));
-	return get_custom_data_by_layer_id(layer);
+	return get_layer(layer);
 }
 
-Variant TileData::get_custom_data_by_layer_id(int32_t p_layer_id) const {
-	ERR_FAIL_NULL_V(tile_set, Variant());
-	ERR_FAIL_INDEX_V(p_layer_id, tile_set->get_custom_data_layers_count(), Variant());
+Variant TileData::get_layer(int32_t p_layer_id) const {
 	const Variant::Type type = tile_set->get_custom_data_layer_type(p_layer_id);
 	const Variant *saved = settings.getptr(vformat("custom_data_%d", p_layer_id));
 	if (saved && (type == Variant::NIL || saved->get_type() == type)) {
@@ -50,7 +48,6 @@ void TileData::_get_property_list(List<PropertyInfo> *p_list) const {
 
 void TileData::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("get_custom_data", "layer_name"), &TileData::get_custom_data);
-	ClassDB::bind_method(D_METHOD("get_custom_data_by_layer_id", "layer_id"), &TileData::get_custom_data_by_layer_id);
 }
 
 // Where they come from.

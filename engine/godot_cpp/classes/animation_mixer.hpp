@@ -54,6 +54,7 @@ private:
 	Dictionary get_libraries() const;
 	void update_processing();
 	const Target *find_target(const NodePath &p_path);
+	void collect(const AnimationMoment &p_moment, bool p_values_only, std::vector<Change> &r_changes);
 	void call_method(Object *p_object, const Dictionary &p_key) const;
 
 protected:
@@ -69,12 +70,7 @@ protected:
 	// Its animations, and the node they speak of.
 	void follow(const AnimationMixer &p_other);
 
-private:
-	void collect(const AnimationMoment &p_moment, bool p_values_only, std::vector<Change> &r_changes);
-
 public:
-	bool has_animation_library(const StringName &p_name) const { return libraries.has(p_name); }
-	Ref<AnimationLibrary> get_animation_library(const StringName &p_name) const;
 	Error add_animation_library(const StringName &p_name, const Ref<AnimationLibrary> &p_library);
 	// By its name, after the library's and a slash unless that has no name.
 	bool has_animation(const StringName &p_name) const { return get_animation_or_null(p_name).is_valid(); }

@@ -17,6 +17,8 @@ class TileData : public Object {
 	// As they are saved: custom_data_0, terrain_set, physics_layer_0/polygon_0/points and so on.
 	HashMap<StringName, Variant> settings;
 
+	Variant get_layer(int32_t p_layer_id) const;
+
 protected:
 	static void _bind_methods();
 	bool _set(const StringName &p_name, const Variant &p_value);
@@ -25,7 +27,6 @@ protected:
 
 public:
 	Variant get_custom_data(const String &p_layer_name) const;
-	Variant get_custom_data_by_layer_id(int32_t p_layer_id) const;
 };
 
 } // namespace godot

@@ -329,7 +329,6 @@ private:
 	void children_changed();
 
 	void enter(SceneTree *p_tree);
-	void leave();
 	void propagate_enter();
 	void propagate_ready();
 	void propagate_exit();

@@ -2,6 +2,7 @@
 
 #include "callables.hpp"
 #include "designs.hpp"
+#include "reports.hpp"
 #include "test.hpp"
 
 #include <godot_cpp/classes/input_event_mouse_button.hpp>
@@ -186,6 +187,42 @@ TEST("What an event brings is stored where it fits") {
 	}
 	// A variable that follows another's value keeps to it.
 	CHECK_EQ(machine->call("get_value", "below"), Variant(1.0));
+}
+
+TEST("Each system event is heard from whoever sends it") {
+	test::Reports reports;
+	const struct {
+		const char *target;
+		const char *event;
+		// Empty when the target never sends it.
+		const char *signal;
+	} cases[] = {
+		{ "Node", "application_focus_out", "focus_exited" },
+		{ "Node", "close_requested", "close_requested" },
+		{ "Node", "child_order_changed", "child_order_changed" },
+		{ "Node3D", "hidden", "visibility_changed" },
+		{ "Node", "hidden", "" },
+		{ "RigidBody3D", "body_entered", "body_entered" },
+		{ "Area2D", "area_exited", "area_exited" },
+		{ "RigidBody2D", "area_exited", "" },
+		{ "Control", "focus_entered", "focus_entered" },
+		{ "Control", "text_submitted", "" },
+		{ "Control", "mouse_exited", "mouse_exited" },
+		{ "Node2D", "pressed", "" },
+	};
+	for (const auto &[type, event, signal] : cases) {
+		Node *target = test::in_tree(test::node(type, "Target"));
+		Node *machine =
+				test::in_tree(test::machine(test::design(Array::make(test::state("A", { { event, "A" } })))), target);
+		const Array connections = machine->get("_system_connections");
+		CHECK_EQ(connections.is_empty() ? String() : String(Array(connections[0])[1]), signal);
+		CHECK_EQ(reports.take().contains("which never sends it"), connections.is_empty());
+		if (type == String("RigidBody3D")) {
+			CHECK(bool(target->get("contact_monitor")));
+			CHECK_EQ(target->get("max_contacts_reported"), Variant(4));
+		}
+		memdelete(target);
+	}
 }
 
 TEST("Clicks count when they begin and end on the target") {

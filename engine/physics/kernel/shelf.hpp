@@ -36,8 +36,10 @@ public:
 	template <class Visit>
 	void each(Visit p_visit) {
 		settle();
-		Visitor<Visit> visitor(p_visit);
-		btDbvt::enumLeaves(tree.m_root, visitor);
+		if (tree.m_root) {
+			Visitor<Visit> visitor(p_visit);
+			btDbvt::enumLeaves(tree.m_root, visitor);
+		}
 	}
 
 	template <class Visit>

@@ -8,8 +8,10 @@
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/physics_direct_body_state2d.hpp>
+#include <godot_cpp/classes/physics_direct_body_state3d.hpp>
 #include <godot_cpp/classes/physics_point_query_parameters2d.hpp>
 #include <godot_cpp/classes/physics_server2d.hpp>
+#include <godot_cpp/classes/physics_server3d.hpp>
 #include <godot_cpp/classes/resource.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
@@ -242,6 +244,21 @@ TEST("a character is carried by what it stands on, and lets one-way floors pass 
 	});
 	CHECK_NEAR(stage.y(body->get("position")), 0.6, 0.003);
 	CHECK(bool(body->call("is_on_floor")));
+
+	Node *ball = stage.add("RigidBody", 1, -2, stage.ball(0.25));
+	ball->set("linear_velocity", stage.vector(0, 9));
+	stage.play(40);
+	CHECK(stage.y(ball->get("position")) > 0.5);
+	stage.play(120);
+	CHECK_NEAR(stage.y(ball->get("position")), 0.35, 0.01);
+
+	SceneTree::get_singleton()->set_pause(true);
+	ball->set("position", stage.vector(1, 3));
+	stage.play(30);
+	CHECK_EQ(ball->get("position"), stage.vector(1, 3));
+	SceneTree::get_singleton()->set_pause(false);
+	stage.play(30);
+	CHECK(stage.y(ball->get("position")) < 2.9);
 }
 
 TEST("a floating character slides along everything and has no floor") {
@@ -342,7 +359,7 @@ TEST("rigid bodies fall, bounce, rest, sleep and do what forces tell them") {
 		// The node hears of the last step in the next frame.
 		stage.play(1);
 		CHECK_NEAR(stage.y(ball->get("linear_velocity")), -(speed * (1 - 0.1 * FRAME) + 9.8 * FRAME), 0.01);
-		CHECK_NEAR(stage.y(ball->get("position")), 20 - fallen, 0.003);
+		CHECK_NEAR(stage.y(ball->get("position")), 20 - fallen, 0.0002);
 
 		stage.add("StaticBody", 0, -0.5, stage.box(40, 1));
 		Node *crate = stage.add("RigidBody", 10, 0.6, stage.box(1, 1));
@@ -416,6 +433,23 @@ TEST("areas and rigid bodies tell who comes and who goes") {
 		stage.play(2);
 		CHECK_EQ(take(), String("body_entered floor"));
 		CHECK_EQ(crate->call("get_colliding_bodies"), Variant(Array::make(floor)));
+		// Dropped from half a metre it comes with three metres a second.
+		crate->set("position", stage.vector(20, 1));
+		crate->set("linear_velocity", stage.vector(0, 0));
+		crate->set("linear_damp_mode", 1);
+		Object *state = nullptr;
+		for (int i = 0; i < 40 && !(state && int(state->call("get_contact_count")) > 0); i++) {
+			stage.play(1);
+			state = stage.dimensions == 2
+					? static_cast<Object *>(PhysicsServer2D::get_singleton()->body_get_direct_state(crate->call("get_rid")))
+					: PhysicsServer3D::get_singleton()->body_get_direct_state(crate->call("get_rid"));
+		}
+		CHECK_NEAR(stage.y(state->call("get_contact_local_normal", 0)) * stage.unit, 1, 0.001);
+		CHECK_NEAR(stage.y(state->call("get_contact_local_position", 0)), 0, 0.06);
+		CHECK_NEAR(stage.y(state->call("get_contact_local_velocity_at_position", 0)), -std::sqrt(2 * 9.8 * 0.5), 0.2);
+		CHECK_EQ(state->call("get_contact_collider_object", 0), Variant(floor));
+		stage.play(60);
+		take();
 		crate->set("linear_velocity", stage.vector(0, 4));
 		stage.play(10);
 		CHECK_EQ(take(), String("body_exited floor"));

@@ -115,22 +115,30 @@ void CollisionObject<D>::notified(int p_what) {
 			}
 		} break;
 		case D::Node::NOTIFICATION_TRANSFORM_CHANGED:
-			if (!collider->is_rigid() || this->get_global_transform() != simulated_transform) {
-				place_collider();
-			}
+			take_moved_node();
 			break;
 	}
 }
 
 template <class D>
 void CollisionObject<D>::place_collider() {
-	collider->set_place(to_map(this->get_global_transform()));
+	known_transform = this->get_global_transform();
+	collider->set_place(to_map(known_transform));
+}
+
+template <class D>
+void CollisionObject<D>::take_moved_node() {
+	// Where the simulation itself has put a node is no news.
+	if (!collider->is_rigid() || this->get_global_transform() != known_transform) {
+		place_collider();
+	}
 }
 
 template <class D>
 void CollisionObject<D>::follow_simulation() {
-	simulated_transform = from_place<D>(collider->get_place());
-	this->set_global_transform(simulated_transform);
+	this->set_global_transform(from_place<D>(collider->get_place()));
+	// Below a turned parent it comes back with other last digits.
+	known_transform = this->get_global_transform();
 }
 
 template <class D>

@@ -41,8 +41,8 @@ private:
 	std::vector<Owner> owners;
 	uint32_t last_owner_id = 0;
 	int mode = 0;
-	// Where the simulation last put the node; hearing of that is no news for it.
-	Transform simulated_transform;
+	// Where the collider thinks the node is.
+	Transform known_transform;
 	DisableMode disable_mode = DISABLE_MODE_REMOVE;
 	bool pickable;
 
@@ -62,6 +62,7 @@ protected:
 
 	// One of Collider's modes. The body is static instead while it is disabled and made so.
 	void set_body_mode(int p_mode);
+	void take_moved_node();
 	void follow_simulation();
 
 public:

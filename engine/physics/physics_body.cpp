@@ -19,9 +19,9 @@ template <class D>
 Motion<D> PhysicsBody<D>::try_motion(
 		const Transform &p_from, const Vector &p_motion, const MotionOptions &p_options) const {
 	Motion<D> result;
-	result.travel = p_motion;
 	Collider &body = this->get_collider();
-	ERR_FAIL_NULL_V(body.get_space(), result);
+	ERR_FAIL_NULL_V_MSG(body.get_space(), result, "A body that is disabled and removed can't move.");
+	result.travel = p_motion;
 	if (body.get_mask() == 0) {
 		return result;
 	}

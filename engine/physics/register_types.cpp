@@ -31,6 +31,7 @@
 #include <godot_cpp/classes/rectangle_shape2d.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/segment_shape2d.hpp>
 #include <godot_cpp/classes/sphere_shape3d.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
@@ -112,6 +113,12 @@ static void tell_news() {
 	}
 }
 
+// A paused game has neither motion nor meetings, also for nodes that go on.
+static bool is_paused() {
+	const SceneTree *tree = SceneTree::get_singleton();
+	return tree && tree->is_paused();
+}
+
 template <class T>
 static void make_server() {
 	Engine::get_singleton()->register_singleton(T::get_class_static(), memnew(T));
@@ -126,10 +133,16 @@ static void free_server() {
 void start_physics() {
 	make_server<PhysicsServer2D>();
 	make_server<PhysicsServer3D>();
-	FrameLoop::get_singleton()->before_physics.push_back([](double) { tell_news(); });
+	FrameLoop::get_singleton()->before_physics.push_back([](double) {
+		if (!is_paused()) {
+			tell_news();
+		}
+	});
 	FrameLoop::get_singleton()->physics_step.push_back([](double delta) {
-		for (physics::Space *space : physics::Space::get_all()) {
-			space->step(delta);
+		if (!is_paused()) {
+			for (physics::Space *space : physics::Space::get_all()) {
+				space->step(delta);
+			}
 		}
 	});
 }

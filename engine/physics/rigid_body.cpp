@@ -44,6 +44,8 @@ void RigidBody<D>::after_step() {
 	const ObjectID self(this->get_instance_id());
 	Collider &body = this->get_collider();
 	if (body.is_rigid()) {
+		// Somebody may have moved the node since the step. That counts.
+		this->take_moved_node();
 		this->follow_simulation();
 		typename D::BodyState *state = BodyState<D>::of(body);
 		_integrate_forces(state);

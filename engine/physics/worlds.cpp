@@ -1,7 +1,9 @@
 #include <navigation/map.hpp>
+#include <physics/bind.hpp>
 #include <physics/convert.hpp>
 #include <physics/kernel/space.hpp>
 
+#include <godot_cpp/classes/environment.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/world2d.hpp>
 #include <godot_cpp/classes/world3d.hpp>
@@ -61,7 +63,29 @@ RID World3D::get_navigation_map() const {
 	return navigation_map->get_rid();
 }
 
+void World3D::set_environment(const Ref<Environment> &p_environment) {
+	environment = p_environment;
+	emit_changed();
+}
+
+Ref<Environment> World3D::get_environment() const {
+	return environment;
+}
+
+void World3D::set_fallback_environment(const Ref<Environment> &p_environment) {
+	fallback_environment = p_environment;
+	emit_changed();
+}
+
+Ref<Environment> World3D::get_fallback_environment() const {
+	return fallback_environment;
+}
+
 void World3D::_bind_methods() {
+	physics::Binder<World3D> bind;
+	bind.property("environment", &World3D::set_environment, &World3D::get_environment);
+	bind.property(
+			"fallback_environment", &World3D::set_fallback_environment, &World3D::get_fallback_environment);
 	ClassDB::bind_method(D_METHOD("get_direct_space_state"), &World3D::get_direct_space_state);
 	ClassDB::bind_method(D_METHOD("get_navigation_map"), &World3D::get_navigation_map);
 }

@@ -7,6 +7,8 @@
 
 namespace godot {
 
+class Environment;
+
 namespace navigation {
 class Map;
 }
@@ -20,6 +22,8 @@ class World3D : public Resource {
 	std::unique_ptr<physics::Space> space;
 	std::unique_ptr<navigation::Map> navigation_map;
 	PhysicsDirectSpaceState3D *direct_space_state;
+	Ref<Environment> environment;
+	Ref<Environment> fallback_environment;
 
 protected:
 	static void _bind_methods();
@@ -28,6 +32,12 @@ public:
 	PhysicsDirectSpaceState3D *get_direct_space_state() { return direct_space_state; }
 
 	RID get_navigation_map() const;
+
+	void set_environment(const Ref<Environment> &p_environment);
+	Ref<Environment> get_environment() const;
+	// For a world without one of its own.
+	void set_fallback_environment(const Ref<Environment> &p_environment);
+	Ref<Environment> get_fallback_environment() const;
 
 	// For the engine's own classes.
 	navigation::Map &get_ground() const { return *navigation_map; }

@@ -406,6 +406,9 @@ void Simulation::take_back(Collider &p_body) {
 }
 
 void Simulation::step(double p_delta) {
+	if (p_delta <= 0) {
+		return;
+	}
 	bool anything = !space.coasting.empty();
 	for (Collider *body : rigid) {
 		if (!body->dynamics->asleep) {

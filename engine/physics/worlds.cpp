@@ -1,5 +1,5 @@
 #include <navigation/map.hpp>
-#include <physics/bind.hpp>
+#include <core/bind.hpp>
 #include <physics/convert.hpp>
 #include <physics/kernel/space.hpp>
 
@@ -82,7 +82,7 @@ Ref<Environment> World3D::get_fallback_environment() const {
 }
 
 void World3D::_bind_methods() {
-	physics::Binder<World3D> bind;
+	Binder<World3D> bind;
 	bind.property("environment", &World3D::set_environment, &World3D::get_environment);
 	bind.property(
 			"fallback_environment", &World3D::set_fallback_environment, &World3D::get_fallback_environment);

@@ -366,8 +366,15 @@ void TWMachine::_on_velocity_computed(const Variant &p_safe, Node *p_body, Node 
 	if (!p_body) {
 		return;
 	}
-	const Variant *found = p_agent ? asked_velocities.getptr(p_agent->get_instance_id()) : nullptr;
+	Variant *found = p_agent ? asked_velocities.getptr(p_agent->get_instance_id()) : nullptr;
 	const Variant asked = found ? *found : Variant();
+	if (found) {
+		// An agent goes on answering, also when nobody walks the body any more.
+		if (asked.get_type() == Variant::NIL) {
+			return;
+		}
+		*found = Variant();
+	}
 
 	// An agent that sees no way out answers with next to nothing, and the body would stand there for good.
 	const auto unless_stuck = [](const Vector2 &safe, const Vector2 &wanted) {

@@ -389,6 +389,14 @@ void TWMachineBase::_bind_methods() {
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("set_measured_physics_usec", "usec"),
 			&TWMachineBase::set_measured_physics_usec);
 	ClassDB::bind_method(D_METHOD("_core_live_runs"), &TWMachineBase::_core_live_runs);
+	ClassDB::bind_method(D_METHOD("move_character", "body", "falls", "gravity", "delta", "fastest_fall"),
+			&TWMachineBase::move_character, DEFVAL(0.0));
+	ClassDB::bind_static_method(get_class_static(), D_METHOD("core_smooth_moved_in_physics", "node"),
+			&TWMachineBase::core_smooth_moved_in_physics);
+	ClassDB::bind_static_method(get_class_static(), D_METHOD("core_smoothing_switched_on"),
+			&TWMachineBase::core_smoothing_switched_on);
+	ClassDB::bind_static_method(
+			get_class_static(), D_METHOD("core_note_step", "body", "frame"), &TWMachineBase::core_note_step);
 	ClassDB::bind_method(
 			D_METHOD("get_value", "variable_name", "fallback"), &TWMachineBase::get_value, DEFVAL(Variant()));
 	ClassDB::bind_method(D_METHOD("has_value", "variable_name"), &TWMachineBase::has_value);

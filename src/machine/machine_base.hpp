@@ -79,6 +79,18 @@ public:
 	// True the first time for each cause, or the first time of all for a condition that is being asked.
 	bool should_warn(Object *object, int32_t which);
 
+	// Character bodies.
+
+	// Ends the frame of every action that moves one, which has set the velocity by then: the body falls, is pushed and
+	// slides. Does so once in a physics frame, whichever of the machine's actions comes first, and says whether it did.
+	// Gravity 0 is the project's, a fastest fall of 0 is none.
+	bool move_character(Node *body, bool falls, double gravity, double delta, double fastest_fall = 0.0);
+	// Has a node that moves in physics frames drawn smoothly between them.
+	static void core_smooth_moved_in_physics(Node *node);
+	static bool core_smoothing_switched_on();
+	// The add-on's movement script knows from this which bodies are walked, where to, and when they stood on a floor.
+	static void core_note_step(Node *body, int64_t frame);
+
 	// Variables.
 
 	Variant get_value(const StringName &variable_name, const Variant &fallback = Variant()) const;

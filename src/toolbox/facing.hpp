@@ -1,0 +1,20 @@
+#pragma once
+
+#include <godot_cpp/classes/node2d.hpp>
+#include <godot_cpp/classes/node3d.hpp>
+
+namespace godot {
+
+// A node that is seen from the side faces left or right, and its pictures are flipped. All others turn.
+
+bool is_side_on(const Node *node);
+void mark_side_on(Node *node);
+
+// As the node says, or the nearest above it that does.
+bool faces_left(const Node *node);
+void set_faces_left(Node *node, bool left);
+
+// Part of the way round toward a direction, by a weight of 0 to 1. Up and down don't count.
+void turn_toward(Node3D *node, const Vector3 &direction, double weight);
+
+} // namespace godot

@@ -3,6 +3,7 @@
 
 #include "engine/script/cpp_script.hpp"
 
+#include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 
 #include <cmath>
@@ -288,6 +289,69 @@ TEST("A jump floats at its top only, and falls as fast as it is told") {
 		CHECK_EQ(body->get_meta("tarnwick_walk_gravity"), Variant(10.0));
 		memdelete(body);
 	}
+}
+
+TEST("Who is seen from the side flips its pictures, everybody else turns the short way") {
+	const test::Properties walks_left = { { "direction", Vector2(-1, 0) }, { "turn_to_face", true },
+		{ "turn_speed", 30.0 } };
+
+	Node *runner = test::in_tree(body_of(Vector2()));
+	Node *drawn_right = test::in_tree(test::node("Sprite2D", "Right"), runner);
+	Node *drawn_left = test::in_tree(test::node("Sprite2D", "Left"), runner);
+	drawn_left->set_meta("tarnwick_art_faces_left", true);
+	Node *shape = test::in_tree(test::node("Polygon2D", "Shape", { { "scale", Vector2(2, 1) } }), runner);
+	Node *machine = walk(runner, walks_left);
+	for (const bool left : { true, false }) {
+		test::play();
+		CHECK_EQ(runner->get_meta("tarnwick_faces_left"), Variant(left));
+		CHECK_EQ(drawn_right->get("flip_h"), Variant(left));
+		CHECK_EQ(drawn_left->get("flip_h"), Variant(!left));
+		CHECK_EQ(shape->get("scale"), Variant(Vector2(left ? -2 : 2, 1)));
+		memdelete(machine);
+		machine = walk(runner, { { "direction", Vector2(1, 0) }, { "turn_to_face", true } });
+	}
+	CHECK_EQ(runner->get("rotation"), Variant(0.0));
+
+	// Half of what is left of the turn in each frame.
+	Node *seen_from_above = test::in_tree(
+			test::node("CharacterBody2D", "Above", { { "motion_mode", 1 }, { "rotation", -Math_PI * 0.75 } }));
+	walk(seen_from_above, walks_left);
+	Node *solid = test::in_tree(test::node("CharacterBody3D", "Solid", { { "rotation", Vector3(0, Math_PI, 0) } }));
+	walk(solid, walks_left);
+	test::play();
+	CHECK(Math::is_equal_approx(double(seen_from_above->get("rotation")), -Math_PI * 0.875));
+	CHECK(Math::is_equal_approx(Vector3(solid->get("rotation")).y, real_t(Math_PI * 0.75)));
+}
+
+TEST("A jump slips round a corner, and is cut short when its button is let go") {
+	in_both([](Stage &stage) {
+		for (const double slips : { 0.0, 0.1 }) {
+			Node *ceiling = stage.add("StaticBody", 0.93, 2, 1, 1);
+			Node *body = stage.add("CharacterBody", 0, 0, 1, 1);
+			body->set("velocity", stage.vector(0, 10));
+			walk(body, { { "slips_round_corners", slips * (stage.dimensions == 2 ? 100 : 1) }, { "space", 3 } });
+			test::play(20);
+			const Variant place = body->get("position");
+			CHECK_EQ(stage.y(place) > 1.2, slips > 0);
+			CHECK(std::abs(stage.x(place)) <= slips + 0.001);
+			memdelete(body);
+			memdelete(ceiling);
+		}
+
+		Node *body = stage.add("CharacterBody", 0, 0, 1, 1);
+		walk(body, {});
+		body->set("velocity", stage.vector(0, 10));
+		body->set_meta("tarnwick_cut_short", StringName("ui_accept"));
+		body->set_meta("tarnwick_cut_from", 10.0 * (stage.dimensions == 2 ? 100 : 1));
+		Input::get_singleton()->action_press("ui_accept");
+		test::play(10);
+		CHECK(stage.y(body->get("velocity")) > 8);
+		Input::get_singleton()->action_release("ui_accept");
+		test::play();
+		CHECK(stage.y(body->get("velocity")) < 4);
+		CHECK(!body->has_meta("tarnwick_cut_short"));
+		CHECK(!body->has_meta("tarnwick_cut_from"));
+	});
 }
 
 TEST("A feel fills in the numbers for the speed of the moment") {

@@ -1,6 +1,7 @@
 #include <core/bind.hpp>
 
 #include <godot_cpp/classes/line2d.hpp>
+#include <godot_cpp/classes/polygon2d.hpp>
 #include <godot_cpp/classes/rendering_server.hpp>
 
 namespace godot {
@@ -10,6 +11,12 @@ void Line2D::_bind_methods() {
 	bind.field("points", &Line2D::points);
 	bind.field("width", &Line2D::width);
 	bind.field("default_color", &Line2D::default_color);
+}
+
+void Polygon2D::_bind_methods() {
+	Binder<Polygon2D> bind;
+	bind.field("polygon", &Polygon2D::polygon);
+	bind.field("color", &Polygon2D::color);
 }
 
 void RenderingServer::_bind_methods() {

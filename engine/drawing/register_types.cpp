@@ -7,6 +7,7 @@
 #include <godot_cpp/classes/line2d.hpp>
 #include <godot_cpp/classes/mesh.hpp>
 #include <godot_cpp/classes/mesh_instance3d.hpp>
+#include <godot_cpp/classes/polygon2d.hpp>
 #include <godot_cpp/classes/rendering_server.hpp>
 #include <godot_cpp/classes/sprite2d.hpp>
 #include <godot_cpp/classes/sprite3d.hpp>
@@ -29,6 +30,7 @@ void register_drawing_types() {
 	GDREGISTER_CLASS(Sprite3D);
 	GDREGISTER_CLASS(Sprite2D);
 	GDREGISTER_CLASS(Line2D);
+	GDREGISTER_CLASS(Polygon2D);
 	GDREGISTER_ABSTRACT_CLASS(RenderingServer);
 }
 

@@ -3,6 +3,7 @@
 #include "design/name.hpp"
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>
+#include <godot_cpp/classes/polygon2d.hpp>
 #include <godot_cpp/classes/sprite2d.hpp>
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/core/math.hpp>
@@ -36,13 +37,13 @@ bool godot::faces_left(const Node *node) {
 void godot::set_faces_left(Node *node, bool left) {
 	node->set_meta(TW_NAME("tarnwick_faces_left"), left);
 	for (int32_t i = 0; i < node->get_child_count(); i++) {
-		Node2D *picture = Object::cast_to<Node2D>(node->get_child(i));
+		Node *picture = node->get_child(i);
 		if (Object::cast_to<Sprite2D>(picture) || Object::cast_to<AnimatedSprite2D>(picture)) {
 			const bool drawn_left = picture->get_meta(TW_NAME("tarnwick_art_faces_left"), false).booleanize();
 			picture->set(TW_NAME("flip_h"), drawn_left != left);
-		} else if (picture && picture->is_class("Polygon2D")) {
-			const Vector2 scale = picture->get_scale();
-			picture->set_scale(Vector2(left ? -std::abs(scale.x) : std::abs(scale.x), scale.y));
+		} else if (Polygon2D *polygon = Object::cast_to<Polygon2D>(picture)) {
+			const Vector2 scale = polygon->get_scale();
+			polygon->set_scale(Vector2(left ? -std::abs(scale.x) : std::abs(scale.x), scale.y));
 		}
 	}
 }

@@ -341,6 +341,9 @@ static void start(Walk &walk) {
 
 static void go_on(Walk &walk, double delta) {
 	Node *node = node_of(walk.machine, walk->body_path);
+	if (node && !node->is_inside_tree()) {
+		return;
+	}
 	TWMachineBase::core_smooth_moved_in_physics(node);
 	bool arrived = false;
 	if (!with_character(node, [&](auto &body) { arrived = walk_on(walk, body, delta); })) {

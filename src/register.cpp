@@ -8,6 +8,7 @@
 #include "machine/machine.hpp"
 #include "machine/scene_registry.hpp"
 #include "machine/table_machine.hpp"
+#include "toolbox/fast_lane.hpp"
 #include "toolbox/input.hpp"
 #include "toolbox/script_table.hpp"
 
@@ -31,6 +32,7 @@ static void initialize_module(ModuleInitializationLevel p_level) {
 	if (p_level != MODULE_INITIALIZATION_LEVEL_SCENE) {
 		return;
 	}
+	GDREGISTER_VIRTUAL_CLASS(TWFastLane);
 	GDREGISTER_VIRTUAL_CLASS(TWMachineCore);
 	GDREGISTER_VIRTUAL_CLASS(TWMachineBase);
 	ClassDB::bind_static_method("TWMachineBase", D_METHOD("input_swallowed"), &look_for_held_back_input);

@@ -1,8 +1,14 @@
 #include "check.hpp"
 
+#include "conditions/distance.hpp"
 #include "design/editor.hpp"
 #include "design/name.hpp"
+#include "design/readers.hpp"
 #include "design/warning.hpp"
+#include "toolbox/fast_lane.hpp"
+
+#include <godot_cpp/classes/node2d.hpp>
+#include <godot_cpp/classes/node3d.hpp>
 
 namespace godot {
 
@@ -105,23 +111,54 @@ static void ask(Work<TWCheckAction> &check) {
 	}
 }
 
-// After a no, a question that knows what could change its answer is left alone until that happens.
+// The lane measures for thousands at once, and sends the two events by itself. It can do nothing else.
+static void rest_in_lane(Work<TWCheckAction> &check, const TWDistanceCondition &distance, bool last) {
+	const bool is_plain = Variant(distance.get_script()).get_type() == Variant::NIL &&
+			distance.get_from_variables().is_empty() && distance.store_in.is_empty() &&
+			check->get_from_variables().is_empty() && check->store_in.is_empty() && check->get_update_interval() <= 0;
+	Node *body = is_plain ? node_of(check.machine, NodePath()) : nullptr;
+	const bool in_2d = Object::cast_to<Node2D>(body);
+	if (!in_2d && !Object::cast_to<Node3D>(body)) {
+		return;
+	}
+	Node *to_node = nullptr;
+	if (!distance.to_node_path.is_empty()) {
+		to_node = node_of(check.machine, distance.to_node_path);
+		if (!to_node || in_2d != bool(Object::cast_to<Node2D>(to_node))) {
+			return;
+		}
+	}
+	if (TWFastLane *lane = TWFastLane::of(check.machine)) {
+		// The lane knows near and far. For a question that is turned round, far is a yes.
+		const bool inverted = distance.get_invert();
+		const int32_t job = lane->add_distance_check(check->wants_physics() || check.machine->ticks_in_physics(),
+				check.machine, body, distance.group, to_node, distance.distance, distance.ignore_height,
+				inverted ? check->false_event : check->true_event, inverted ? check->true_event : check->false_event,
+				last != inverted);
+		check.machine->rest_in_lane(check.index, lane, job);
+	}
+}
+
+// A question that needn't be asked every frame to notice when its answer changes is left alone until then.
 static void rest(Work<TWCheckAction> &check) {
 	if (!check.still_here()) {
 		return;
 	}
 	const Ref<TWMachineCondition> condition = check->condition;
-	if (condition.is_null() || !condition->get_can_rest() || condition->get_wait_for_actions() ||
-			!check->only_when_it_changes) {
-		return;
-	}
 	const Variant last = check.memory().get("check_last", Variant());
-	if (last.get_type() != Variant::BOOL || bool(last)) {
+	if (condition.is_null() || condition->get_wait_for_actions() || !check->only_when_it_changes ||
+			last.get_type() != Variant::BOOL) {
 		return;
 	}
-	const Array wakers = condition->rest_signals(check.machine->as_machine_node(), check.index);
-	if (!wakers.is_empty()) {
-		check.machine->rest_until(check.index, wakers);
+	if (!condition->get_can_rest()) {
+		if (const TWDistanceCondition *distance = Object::cast_to<TWDistanceCondition>(condition.ptr())) {
+			rest_in_lane(check, *distance, last);
+		}
+	} else if (!bool(last)) {
+		const Array wakers = condition->rest_signals(check.machine->as_machine_node(), check.index);
+		if (!wakers.is_empty()) {
+			check.machine->rest_until(check.index, wakers);
+		}
 	}
 }
 

@@ -1,0 +1,95 @@
+#include "distance.hpp"
+
+#include "design/places.hpp"
+#include "design/readers.hpp"
+#include "design/warning.hpp"
+#include "design/wording.hpp"
+
+#include <godot_cpp/classes/node2d.hpp>
+#include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+
+namespace godot {
+
+String TWDistanceCondition::summary_default() const {
+	return vformat("%s within %s", name_in_line(to_node_path, group), number(distance));
+}
+
+void TWDistanceCondition::_warn_distance(Node *m, int32_t which, Node *origin) const {
+	static constexpr Warning no_place = {
+		"Distance on {machine}: {origin} is a {class}, which has no place in the world, so nothing is ever near it. Put the Machine on a 2D or 3D node.",
+		Told::EVERY_TIME
+	};
+	if (origin) {
+		tell(no_place, m, -1, { { "origin", origin }, { "class", origin->get_class() } });
+	}
+}
+
+static real_t measured(const Node *from, const Node *to, bool ignore_height) {
+	const Node3D *start = Object::cast_to<Node3D>(from);
+	const Node3D *end = Object::cast_to<Node3D>(to);
+	if (start && end && ignore_height) {
+		const Vector3 way = end->get_global_position() - start->get_global_position();
+		return Vector2(way.x, way.z).length();
+	}
+	return end || Object::cast_to<Node2D>(to) ? real_t(distance_between(from, to)) : real_t(Math_INF);
+}
+
+static Node *nearest_in_group(const Question<TWDistanceCondition> &question, const Node *origin) {
+	Node *nearest = nullptr;
+	real_t nearest_yet = real_t(question->distance);
+	const Array members =
+			origin->is_inside_tree() ? Array(origin->get_tree()->get_nodes_in_group(question->group)) : Array();
+	for (int64_t i = 0; i < members.size(); i++) {
+		Node *member = Object::cast_to<Node>(members[i]);
+		const real_t distance = measured(origin, member, question->ignore_height);
+		if (member != origin && distance <= nearest_yet) {
+			nearest = member;
+			nearest_yet = distance;
+		}
+	}
+	return nearest;
+}
+
+static bool is_near(Question<TWDistanceCondition> &question) {
+	Node *origin = node_of(question.machine, NodePath());
+	if (!has_a_place(origin)) {
+		if (origin && question.may_warn(0)) {
+			question->_warn_distance(question.machine, 0, origin);
+		}
+		return false;
+	}
+	Node *found = nullptr;
+	if (question->to_node_path.is_empty()) {
+		found = nearest_in_group(question, origin);
+	} else {
+		Node *node = node_of(question.machine, question->to_node_path);
+		found = measured(origin, node, question->ignore_height) <= real_t(question->distance) ? node : nullptr;
+	}
+	if (found && !question->store_in.is_empty()) {
+		question.machine->set_value(question->store_in, found);
+	}
+	return found;
+}
+
+TW_DESCRIBE(TWDistanceCondition) {
+	kind.help(
+			"True when another node, or the nearest member of a group, is within a distance of the node the Machine works on.");
+	kind.check<is_near>();
+
+	TW_SETTING(to_node_path).help("Node to measure to. Empty uses the nearest member of the group below.");
+	TW_SETTING(group).help(
+			"What to measure to when no node is given. It measures to the nearest of what is picked here, such as the player.");
+	TW_SETTING(distance)
+			.range("0,100,0.01,or_greater,hide_slider")
+			.metres()
+			.help("How close counts, in metres in a 3D game or pixels in a 2D one.");
+	TW_SETTING(ignore_height)
+			.help("Measure along the ground in a 3D game, so a floor above does not count as far away. A 2D game ignores this.");
+	TW_SETTING(store_in).help(
+			"Store the node found in this variable. When none is found it keeps the last one, so the last one near is still known. Empty stores nothing.");
+
+	ClassDB::bind_method(D_METHOD("_warn_distance", "m", "which", "origin"), &TWDistanceCondition::_warn_distance);
+}
+
+} // namespace godot

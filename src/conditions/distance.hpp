@@ -1,0 +1,23 @@
+#pragma once
+
+#include "design/kind.hpp"
+
+namespace godot {
+
+// Whether something is near the node that the machine works on.
+class TWDistanceCondition : public TWMachineCondition {
+	TW_KIND(TWDistanceCondition, TWMachineCondition)
+
+public:
+	NodePath to_node_path;
+	StringName group = "player";
+	double distance = 5.0;
+	bool ignore_height = false;
+	StringName store_in;
+
+	String summary_default() const override;
+
+	void _warn_distance(Node *m, int32_t which, Node *origin) const;
+};
+
+} // namespace godot

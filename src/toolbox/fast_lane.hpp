@@ -1,0 +1,156 @@
+#pragma once
+
+#include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/templates/hash_map.hpp>
+#include <godot_cpp/templates/local_vector.hpp>
+
+#include <variant>
+
+namespace godot {
+
+class TWMachineBase;
+
+// The jobs that a lane can do.
+namespace fast_lane {
+
+struct DistanceCheck {
+	StringName group;
+	// Whoever takes the node's place in the tree counts in its stead.
+	uint64_t to_node = 0;
+	NodePath way_to_node;
+	real_t distance = 0;
+	bool ignores_height = false;
+	StringName near_event;
+	StringName far_event;
+	int32_t last = -1;
+};
+struct Chase {
+	StringName target_variable;
+	double speed = 0;
+	double stop_within = 0;
+	StringName reached_event;
+	bool is_there = false;
+};
+struct Wander {
+	Vector3 home;
+	double radius = 0;
+	double speed = 0;
+	double arrive_within = 0;
+	double pause_for = 0;
+	double extra_pause = 0;
+	double waited = 0;
+	double pause = 0;
+	Vector3 place;
+	bool has_place = false;
+};
+using Work = std::variant<DistanceCheck, Chase, Wander>;
+
+struct Job {
+	enum State : uint8_t {
+		FREE,
+		AT_WORK,
+		// Its body is gone. Until the machine removes it the number is kept, lest it removes another's job.
+		OVER,
+	};
+
+	State state = FREE;
+	bool in_physics = false;
+	// A job begins with the pass after the one it was added in.
+	uint64_t added_in = 0;
+	uint64_t machine = 0;
+	uint64_t body = 0;
+	Work work;
+};
+
+} // namespace fast_lane
+
+// Does simple, steady work for many bodies in one loop a frame, so that their machines needn't be updated for it. A
+// machine hands a job over, rests the action's slot in the lane, and removes the job when the state is left. A job
+// waits while its machine does.
+//
+// Every add_...() answers with the job's number, which is -1 when there is no machine or no body.
+class TWFastLane : public Node {
+	GDCLASS(TWFastLane, Node)
+
+public:
+	// Sends an event when the body has come within the distance of a node, and another when it no longer is. Without a
+	// node, whoever else is in the group counts. `last` is the answer that was sent before: 1, 0, or -1 for none.
+	int32_t add_distance_check(bool p_physics, Object *p_machine, Node *p_body, const StringName &p_group,
+			Node *p_to_node, double p_distance, bool p_ignore_height, const StringName &p_true_event,
+			const StringName &p_false_event, int32_t p_last);
+	// Moves the body straight towards the node that the machine's variable holds. The event goes out at each arrival.
+	int32_t add_chase(bool p_physics, Object *p_machine, Node *p_body, const StringName &p_target_variable,
+			double p_speed, double p_stop_within, const StringName &p_reached_event, bool p_there);
+	// Walks the body from one place around its home to another, with pauses.
+	int32_t add_wander(bool p_physics, Object *p_machine, Node *p_body, const Variant &p_home, double p_radius,
+			double p_speed, double p_arrive_within, double p_pause_for, double p_extra_pause, double p_waited,
+			double p_pause, const Variant &p_place);
+	void remove(int32_t p_job);
+	// The one that serves the machine, and null without the add-on.
+	static TWFastLane *of(TWMachineBase *p_machine);
+	int32_t job_count() const { return int32_t(frames[false].jobs + frames[true].jobs); }
+
+	void _process(double p_delta) override;
+	void _physics_process(double p_delta) override;
+
+protected:
+	static void _bind_methods();
+
+private:
+	using DistanceCheck = fast_lane::DistanceCheck;
+	using Chase = fast_lane::Chase;
+	using Wander = fast_lane::Wander;
+	using Job = fast_lane::Job;
+
+	// What is in 2D has no z.
+	struct Place {
+		bool is_2d;
+		Vector3 at;
+	};
+
+	// What a job has to do with in one frame.
+	struct Turn {
+		Object *machine;
+		Node *body;
+		Place here;
+		double delta;
+	};
+
+	struct Member {
+		uint64_t node;
+		Vector3 at;
+	};
+	// Gathered once a pass for all who ask.
+	struct Group {
+		uint64_t gathered_in = 0;
+		LocalVector<Member> in_2d;
+		LocalVector<Member> in_3d;
+	};
+
+	struct Frames {
+		uint64_t passes = 0;
+		uint32_t jobs = 0;
+	};
+
+	LocalVector<Job> jobs;
+	LocalVector<int32_t> free_numbers;
+	// Those of the game, and of physics.
+	Frames frames[2];
+	HashMap<StringName, Group> groups;
+
+	int32_t add(bool p_physics, Object *p_machine, Node *p_body, fast_lane::Work p_work);
+	void end(Job &p_job, Job::State p_state);
+	void pass(bool p_physics, double p_delta);
+	void work(Job &p_job, double p_delta);
+
+	// An event comes last in each of these: afterwards the job may be gone.
+	void go_on(DistanceCheck &p_check, const Turn &p_turn);
+	void go_on(Chase &p_chase, const Turn &p_turn);
+	void go_on(Wander &p_wander, const Turn &p_turn);
+
+	static bool find_place(Object *p_node, Place &r_place);
+	bool is_near(DistanceCheck &p_check, const Turn &p_turn);
+	const LocalVector<Member> &members_of(const StringName &p_group, bool p_in_2d);
+};
+
+} // namespace godot

@@ -1,3 +1,5 @@
+#include "forward.hpp"
+
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/control.hpp>
@@ -21,26 +23,6 @@ struct Job {
 	bool forward;
 	Variant direction;
 };
-
-bool faces_left(const Node *p_node) {
-	constexpr int most_levels = 4;
-	for (int level = 0; p_node && level < most_levels && !Object::cast_to<Window>(p_node); level++) {
-		if (p_node->has_meta("tarnwick_faces_left")) {
-			return p_node->get_meta("tarnwick_faces_left").booleanize();
-		}
-		p_node = p_node->get_parent();
-	}
-	return false;
-}
-
-// A mirrored node looks along its x axis turned round.
-Vector2 forward_of(const Node2D *p_node) {
-	Vector2 ahead = p_node->get_global_transform().columns[0];
-	if (p_node->get_transform().determinant() < 0) {
-		ahead = -ahead;
-	}
-	return faces_left(p_node) ? -ahead : ahead;
-}
 
 Vector2 in_2d(const Variant &p_direction) {
 	const Vector3 in_3d = p_direction.get_type() == Variant::VECTOR3 ? Vector3(p_direction) : Vector3();
@@ -72,8 +54,7 @@ void advance(const Job &p_job, Object *p_machine, Node *p_node, double p_delta) 
 		const Vector2 direction = p_job.forward ? forward_of(node) : in_2d(p_job.direction);
 		move<RigidBody2D, CharacterBody2D>(p_machine, node, direction.normalized() * p_job.speed, p_delta);
 	} else if (Node3D *node = Object::cast_to<Node3D>(p_node)) {
-		const Vector3 direction =
-				p_job.forward ? -node->get_global_transform().basis.get_column(2) : in_3d(p_job.direction);
+		const Vector3 direction = p_job.forward ? forward_of(node) : in_3d(p_job.direction);
 		move<RigidBody3D, CharacterBody3D>(p_machine, node, direction.normalized() * p_job.speed, p_delta);
 	}
 }

@@ -1,0 +1,82 @@
+#include "design/kind.hpp"
+#include "design/readers.hpp"
+#include "design/warning.hpp"
+#include "design/wording.hpp"
+#include "toolbox/water.hpp"
+
+namespace godot {
+
+class TWGetWaterDepthAction : public TWMachineAction {
+	TW_KIND(TWGetWaterDepthAction, TWMachineAction)
+
+public:
+	NodePath node_path;
+	NodePath water_path;
+	StringName store_in;
+
+	String summary_default() const override;
+	bool wants_physics_default() const override { return true; }
+	bool finishes_as_it_starts_default() const override { return !repeats(); }
+
+	void _warn_water_depth(Node *m, int32_t index, int32_t which, Node *node) const;
+};
+
+String TWGetWaterDepthAction::summary_default() const {
+	const String who = name_in_line(node_path);
+	return store_in.is_empty() ? vformat("Pick a variable for how deep %s is in the water", who)
+							   : vformat("%s = how deep %s is in the water", store_in, who);
+}
+
+static constexpr int32_t nowhere_to_store = 4;
+
+void TWGetWaterDepthAction::_warn_water_depth(Node *m, int32_t index, int32_t which, Node *node) const {
+	static constexpr Warning nowhere = {
+		"Get Water Depth on {machine}: Store In is empty, so the depth goes nowhere. Pick a variable under Store In."
+	};
+	static constexpr Warning trouble = { "Get Water Depth on {machine}: {trouble}" };
+	if (which == nowhere_to_store) {
+		tell(nowhere, m, index);
+	} else {
+		tell(trouble, m, index, { { "trouble", Water::words_for(which, node) } });
+	}
+}
+
+static void measure(Work<TWGetWaterDepthAction> &measuring) {
+	Node *who = node_of(measuring.machine, measuring->node_path);
+	const Water water = Water::find(measuring.machine, who, measuring->water_path);
+	const StringName variable = measuring->store_in;
+	const bool has_place = water.trouble != Water::NO_PLACE;
+	if (has_place && variable.is_empty()) {
+		measuring->_warn_water_depth(measuring.machine, measuring.index, nowhere_to_store, who);
+	} else if (water.trouble != Water::NO_TROUBLE) {
+		measuring->_warn_water_depth(measuring.machine, measuring.index, water.trouble, water.named);
+	}
+	double deepest = 0;
+	for (Node *area : water.areas) {
+		Dip dip;
+		if (find_dip(who, area, dip)) {
+			deepest = MAX(deepest, dip.feet);
+		}
+	}
+	if (has_place && !variable.is_empty()) {
+		measuring.machine->set_value(variable, deepest);
+	}
+}
+
+TW_DESCRIBE(TWGetWaterDepthAction) {
+	kind.category("physics");
+	kind.help(
+			"Read how deep someone is in the water, from the surface down to their feet, into a variable. Out of the water it is 0. Use it to slow a player down the deeper they wade, or to show how far below the surface a diver is. Works in 2D, in pixels, and in 3D, in metres. Water is an Area2D or an Area3D, as In Water finds it. A Terrain's lake or sea is already water, and so is any Area you put in the group water. Set Run Mode to Every Frame to keep the variable up to date while someone moves about.");
+	kind.does<measure>();
+
+	TW_SETTING(node_path).help("Who to measure. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(water_path)
+			.help("The water to measure in, an Area2D or an Area3D, or a Terrain with a lake or sea. Leave empty for any water in the level, which is every Area in the group water.");
+	TW_SETTING(store_in).help(
+			"The float variable the depth goes into, in metres in 3D or pixels in 2D, or 0 out of the water.");
+
+	ClassDB::bind_method(
+			D_METHOD("_warn_water_depth", "m", "index", "which", "node"), &TWGetWaterDepthAction::_warn_water_depth);
+}
+
+} // namespace godot

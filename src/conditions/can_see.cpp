@@ -1,0 +1,67 @@
+#include "design/kind.hpp"
+#include "design/name.hpp"
+#include "design/readers.hpp"
+#include "design/warning.hpp"
+#include "design/wording.hpp"
+#include "toolbox/senses.hpp"
+
+namespace godot {
+
+class TWCanSeeCondition : public TWMachineCondition {
+	TW_KIND(TWCanSeeCondition, TWMachineCondition)
+
+public:
+	NodePath body_path;
+	StringName group;
+	StringName store_seen_in;
+
+	String summary_default() const override {
+		return group.is_empty() ? String("Can see something") : vformat("Can see a %s", group);
+	}
+
+	void _warn_can_see(Node *m, int32_t which, Node *body) const;
+};
+
+void TWCanSeeCondition::_warn_can_see(Node *m, int32_t which, Node *body) const {
+	static constexpr Warning no_perception = {
+		"Can See on {machine}: {body} has no Perception node, so it can never see anything. Add one under the character, or pick one that has one under Body.",
+		Told::EVERY_TIME
+	};
+	tell(no_perception, m, -1, { { "body", body ? Variant(body) : Variant(name_in_line(body_path)) } });
+}
+
+static bool can_see(Question<TWCanSeeCondition> &question) {
+	Node *body = node_of(question.machine, question->body_path);
+	const Node *perception = perception_of(body);
+	if (!perception) {
+		if (question.may_warn(0)) {
+			question->_warn_can_see(question.machine, 0, body);
+		}
+		return false;
+	}
+	Node *seen = noticed_by(perception);
+	if (!seen || !perception->get(TW_NAME("can_see_target")).booleanize() ||
+			!(question->group.is_empty() || seen->is_in_group(question->group))) {
+		return false;
+	}
+	if (!question->store_seen_in.is_empty()) {
+		question.machine->set_value(question->store_seen_in, seen);
+	}
+	return true;
+}
+
+TW_DESCRIBE(TWCanSeeCondition) {
+	kind.help(
+			"True while the character can actually see what it is dealing with, according to its Perception node. That means in range, inside the view cone, and not behind a wall. Tick Invert for \"it has lost sight of it\", the point where a chase turns into a search. It differs from Target Lost, because this goes false the instant sight is broken, while Target Lost waits to see whether sight comes back before it says anything.");
+	kind.check<can_see>();
+
+	TW_SETTING(body_path).help("The character doing the seeing. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(group).help(
+			"True only when what it sees is what is picked here. Whatever It Noticed accepts whatever the senses found.");
+	TW_SETTING(store_seen_in)
+			.help("Store what it can see in this variable, so the state can act on it. When nothing is seen it keeps the last one, so the last one seen is still known. Empty stores nothing.");
+
+	ClassDB::bind_method(D_METHOD("_warn_can_see", "m", "which", "body"), &TWCanSeeCondition::_warn_can_see);
+}
+
+} // namespace godot

@@ -1,0 +1,65 @@
+#include "design/kind.hpp"
+#include "design/places.hpp"
+#include "design/readers.hpp"
+#include "design/values.hpp"
+#include "toolbox/senses.hpp"
+
+namespace godot {
+
+class TWInRangeCondition : public TWMachineCondition {
+	TW_KIND(TWInRangeCondition, TWMachineCondition)
+
+public:
+	NodePath body_path;
+	StringName target_variable;
+	double closer_than = 2.0;
+	StringName closer_than_variable;
+	double but_further_than = 0.0;
+	StringName store_distance_in;
+
+	String summary_default() const override {
+		return but_further_than > 0 ? vformat("Between %s and %s away", number(but_further_than), number(closer_than))
+									: vformat("Within %s", number(closer_than));
+	}
+};
+
+static bool is_in_range(Question<TWInRangeCondition> &question) {
+	const Node *body = node_of(question.machine, question->body_path);
+	const Node *target = question->target_variable.is_empty()
+			? noticed_by(perception_of(body))
+			: Object::cast_to<Node>(object_in(question.machine->get_value(question->target_variable)));
+	if (!body || !target) {
+		return false;
+	}
+	const double distance = distance_between(body, target);
+	if (!question->store_distance_in.is_empty()) {
+		question.machine->set_value(question->store_distance_in, distance);
+		if (!question.machine_exists()) {
+			return false;
+		}
+	}
+	const double closer_than = number_of(question.machine, question->closer_than, question->closer_than_variable);
+	return (closer_than <= 0 || distance <= closer_than) && distance >= question->but_further_than;
+}
+
+TW_DESCRIBE(TWInRangeCondition) {
+	kind.help(
+			"How near the character is to what it is dealing with. Start attacking when close enough, back off when too close, or give up when something gets far enough away. Unlike the Distance condition, this asks about the Perception node's target, not a node you name. The same template works whoever it is chasing.");
+	kind.check<is_in_range>();
+
+	TW_SETTING(body_path).help("The character. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(target_variable)
+			.help("Ask about whatever is in this variable instead of what the Perception node found.");
+	TW_SETTING(closer_than)
+			.range("0,100,0.01,or_greater,hide_slider")
+			.metres()
+			.help("True when it is at least this close, in metres in a 3D game or pixels in a 2D one. Zero means no near limit.");
+	TW_SETTING(closer_than_variable).help("Read the near limit from this variable instead.");
+	TW_SETTING(but_further_than)
+			.range("0,100,0.01,or_greater,hide_slider")
+			.metres()
+			.help("Also require it to be at least this far away, for a band between two distances, such as \"close, but not on top of me\". Zero means no far limit.");
+	TW_SETTING(store_distance_in).help("Store how far away it actually is.");
+}
+
+} // namespace godot

@@ -1,0 +1,89 @@
+#include "design/kind.hpp"
+#include "design/name.hpp"
+#include "design/readers.hpp"
+#include "design/values.hpp"
+#include "design/warning.hpp"
+#include "design/wording.hpp"
+#include "toolbox/senses.hpp"
+
+namespace godot {
+
+class TWTargetLostCondition : public TWMachineCondition {
+	TW_KIND(TWTargetLostCondition, TWMachineCondition)
+
+public:
+	NodePath body_path;
+	double out_of_sight_for = 0.5;
+	bool only_when_forgotten = false;
+
+	String summary_default() const override {
+		return only_when_forgotten ? String("It has given up")
+								   : vformat("Lost sight for %s s", number(out_of_sight_for));
+	}
+
+	void _warn_target_lost(Node *m, int32_t which, Node *node) const;
+};
+
+// The node is the character, and for the second cause its Perception node.
+void TWTargetLostCondition::_warn_target_lost(Node *m, int32_t which, Node *node) const {
+	static constexpr Warning no_perception = {
+		"Target Lost on {machine}: {body} has no Perception node, so it never has anything to lose. Add one under the character, or pick one that has one under Body.",
+		Told::EVERY_TIME
+	};
+	static constexpr Warning never = {
+		"Target Lost on {machine} waits {wait} s out of sight, but its Perception forgets after {memory} s (Remember For), so it can never be true. Make Out Of Sight For shorter than Remember For, or tick Only When Forgotten."
+	};
+	if (which == 0) {
+		tell(no_perception, m, -1, { { "body", node ? Variant(node) : Variant(name_in_line(body_path)) } });
+	} else if (node) {
+		warn_once_for(m, vformat("target_lost_%d", get_instance_id()),
+				filled(never, m,
+						{ { "wait", number(out_of_sight_for) },
+								{ "memory", number(as_number(node->get("remember_for"))) } }));
+	}
+}
+
+// A noise makes a character look for the place it came from, as it does for something it lost.
+static bool has_forgotten(Node *perception) {
+	const Variant lost_at = perception->get(TW_NAME("last_lost_position"));
+	return !perception->call(TW_NAME("has_a_target")).booleanize() && lost_at.get_type() != Variant::NIL &&
+			lost_at != perception->get(TW_NAME("last_heard_position"));
+}
+
+static bool is_lost(Question<TWTargetLostCondition> &question) {
+	Node *body = node_of(question.machine, question->body_path);
+	Node *perception = perception_of(body);
+	if (!perception) {
+		if (question.may_warn(0)) {
+			question->_warn_target_lost(question.machine, 0, body);
+		}
+		return false;
+	}
+	if (question->only_when_forgotten) {
+		return has_forgotten(perception);
+	}
+	const double wait = question->out_of_sight_for;
+	const double memory = as_number(perception->get(TW_NAME("remember_for")));
+	if (memory > 0 && wait >= memory) {
+		question->_warn_target_lost(question.machine, 1, perception);
+	}
+	return perception->call(TW_NAME("has_lost_it"), wait).booleanize();
+}
+
+TW_DESCRIBE(TWTargetLostCondition) {
+	kind.help(
+			"True when the character had something and cannot see it any more, and has not been able to for a moment. This is what turns a chase into a search. The wait matters. Without it, a target stepping behind a pillar for a tenth of a second would break off the chase. Give it half a second or so and only a real disappearance counts.");
+	kind.check<is_lost>();
+
+	TW_SETTING(body_path).help("The character. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(out_of_sight_for)
+			.seconds()
+			.help("How long it must have been out of sight, in seconds. A moment's worth stops a pillar breaking off a chase.");
+	TW_SETTING(only_when_forgotten)
+			.help("True only once it has given up altogether and forgotten, not while it is still remembering. The Perception node's Remember For decides when that is.");
+
+	ClassDB::bind_method(
+			D_METHOD("_warn_target_lost", "m", "which", "node"), &TWTargetLostCondition::_warn_target_lost);
+}
+
+} // namespace godot

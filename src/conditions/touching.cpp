@@ -1,0 +1,239 @@
+#include "design/kind.hpp"
+#include "design/name.hpp"
+#include "design/readers.hpp"
+#include "design/values.hpp"
+#include "design/warning.hpp"
+#include "machine/machine.hpp"
+#include "toolbox/bounds.hpp"
+#include "toolbox/either.hpp"
+#include "toolbox/facing.hpp"
+#include "toolbox/noticing.hpp"
+
+#include <godot_cpp/classes/area2d.hpp>
+#include <godot_cpp/classes/area3d.hpp>
+#include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
+#include <godot_cpp/classes/physics_direct_space_state3d.hpp>
+#include <godot_cpp/classes/physics_ray_query_parameters3d.hpp>
+#include <godot_cpp/classes/world3d.hpp>
+
+namespace godot {
+
+class TWTouchingCondition : public TWMachineCondition {
+	TW_KIND(TWTouchingCondition, TWMachineCondition)
+
+public:
+	TW_ENUM(Test, TOUCHING, ON_FLOOR, ON_WALL, ON_CEILING, AT_A_LEDGE)
+
+	NodePath node_path;
+	Test test = TOUCHING;
+	StringName only_group;
+	bool include_areas = false;
+	StringName store_touching_in;
+
+	TWTouchingCondition() { set_can_rest(true); }
+
+	String summary_default() const override;
+	bool wants_physics_default() const override { return true; }
+	Array rest_signals_default(TWMachine *m, int32_t slot) override;
+
+	void test_changed() { set_can_rest(test == TOUCHING); }
+	void _warn_touching(Node *m, int32_t which, Node *node) const;
+};
+
+String TWTouchingCondition::summary_default() const {
+	switch (test) {
+		case ON_FLOOR:
+			return "On the floor";
+		case ON_WALL:
+			return "Against a wall";
+		case ON_CEILING:
+			return "Hit the ceiling";
+		case AT_A_LEDGE:
+			return "At a ledge";
+		default:
+			return vformat("Touching %s", only_group.is_empty() ? String("something") : String(only_group));
+	}
+}
+
+void TWTouchingCondition::_warn_touching(Node *m, int32_t which, Node *node) const {
+	static constexpr Warning warnings[] = {
+		{ "Touching on {machine}: Node points at nothing, so the answer is always no. Pick an area or a body under Node.",
+				Told::EVERY_TIME },
+		{ "Touching on {machine}: {node} is not a CharacterBody2D or CharacterBody3D, so On Floor, On Wall and On Ceiling are always no. Pick the character body under Node, or ask Touching instead.",
+				Told::EVERY_TIME },
+		{ "Touching on {machine}: {node} is not an area, a RigidBody or a CharacterBody, so it can never say what touches it and the answer is always no. Pick one of those under Node.",
+				Told::EVERY_TIME },
+		{ "Touching on {machine}: {node} is not a CharacterBody2D or CharacterBody3D, so At A Ledge is always no. Pick the character body under Node.",
+				Told::EVERY_TIME },
+	};
+	tell(warnings, which, m, -1, { { "node", node } });
+}
+
+// An area that nothing is in says when something comes.
+Array TWTouchingCondition::rest_signals_default(TWMachine *m, int32_t slot) {
+	Array wakers;
+	if (test != TOUCHING || get_from_variables().has("node_path")) {
+		return wakers;
+	}
+	Node *node = node_of(m, node_path);
+	with_either<Area2D, Area3D>(node, [&](auto &area) {
+		// As long as its mask is the engine's own, whom it is to notice may still turn up.
+		if (!area.is_monitoring() || area.get_collision_mask() == 1 || area.has_overlapping_bodies() ||
+				(include_areas && area.has_overlapping_areas())) {
+			return;
+		}
+		wakers.push_back(Array::make(node, "body_entered"));
+		if (include_areas) {
+			wakers.push_back(Array::make(node, "area_entered"));
+		}
+	});
+	return wakers;
+}
+
+static Node *first_that_counts(const Array &touching, const StringName &group) {
+	for (int64_t i = 0; i < touching.size(); i++) {
+		Node *node = Object::cast_to<Node>(object_in(touching[i]));
+		if (node && (group.is_empty() || node->is_in_group(group))) {
+			return node;
+		}
+	}
+	return nullptr;
+}
+
+// What a character came up against in its last move.
+static Node *first_slid_against(Node *character, const StringName &group) {
+	Array met;
+	const int64_t count = character->call(TW_NAME("get_slide_collision_count"));
+	for (int64_t i = 0; i < count; i++) {
+		if (Object *collision = object_in(character->call(TW_NAME("get_slide_collision"), i))) {
+			met.push_back(collision->call(TW_NAME("get_collider")));
+		}
+	}
+	return first_that_counts(met, group);
+}
+
+static bool can_touch(const Node *node) {
+	return node->has_method(TW_NAME("get_colliding_bodies")) || node->has_method(TW_NAME("get_overlapping_bodies")) ||
+			node->has_method(TW_NAME("get_slide_collision_count"));
+}
+
+static Node *first_touching(Node *node, const StringName &group, bool include_areas) {
+	if (node->has_method(TW_NAME("get_colliding_bodies"))) {
+		constexpr int64_t enough_contacts = 4;
+		if (!as_truth(node->get(TW_NAME("contact_monitor")))) {
+			node->set(TW_NAME("contact_monitor"), true);
+		}
+		if (as_number(node->get(TW_NAME("max_contacts_reported"))) < enough_contacts) {
+			node->set(TW_NAME("max_contacts_reported"), enough_contacts);
+		}
+		return first_that_counts(node->call(TW_NAME("get_colliding_bodies")), group);
+	}
+	if (!node->has_method(TW_NAME("get_overlapping_bodies"))) {
+		return first_slid_against(node, group);
+	}
+	bool is_monitoring = true;
+	with_either<Area2D, Area3D>(node, [&](auto &area) { is_monitoring = area.is_monitoring(); });
+	if (!is_monitoring) {
+		return nullptr;
+	}
+	Node *body = first_that_counts(node->call(TW_NAME("get_overlapping_bodies")), group);
+	return body || !include_areas ? body : first_that_counts(node->call(TW_NAME("get_overlapping_areas")), group);
+}
+
+// Half a metre ahead there is nothing to step on.
+static bool is_at_ledge(CharacterBody2D &body) {
+	constexpr real_t metre = 32;
+	const real_t speed = body.get_velocity().x;
+	const real_t side = speed != 0 ? SIGN(speed) : faces_left(&body) ? -1 : 1;
+	const Vector2 up = body.get_up_direction();
+	const Vector2 ahead = Vector2(-up.y, up.x) * side * metre * 0.5;
+	return body.is_on_floor() && !body.test_move(body.get_global_transform().translated(ahead), up * -metre * 0.75);
+}
+
+static bool is_at_ledge(CharacterBody3D &body) {
+	const Vector3 velocity = body.get_velocity();
+	const Vector3 up = body.get_up_direction();
+	Vector3 ahead(velocity.x, 0, velocity.z);
+	if (ahead.length() < 0.001) {
+		ahead = -body.get_global_transform().basis.get_column(2);
+	}
+	ahead = ahead.slide(up).normalized();
+	if (!body.is_on_floor() || ahead == Vector3()) {
+		return false;
+	}
+	// The body's own place may be at its feet or at its middle.
+	Vector3 feet = body.get_global_position();
+	AABB bounds;
+	if (find_bounds(body, bounds)) {
+		feet += up * (bounds.get_support(-up) - feet).dot(up);
+	}
+	const Vector3 from = feet + ahead * 0.5 + up * 0.3;
+	const Ref<PhysicsRayQueryParameters3D> down = PhysicsRayQueryParameters3D::create(
+			from, from - up * 1.05, body.get_collision_mask(), Array::make(body.get_rid()));
+	return body.get_world_3d()->get_direct_space_state()->intersect_ray(down).is_empty();
+}
+
+static bool holds(Question<TWTouchingCondition> &question) {
+	const auto refuse = [&](int32_t cause, Node *node) {
+		if (question.may_warn(cause)) {
+			question->_warn_touching(question.machine, cause, node);
+		}
+		return false;
+	};
+	Node *node = node_of(question.machine, question->node_path);
+	if (!node) {
+		return refuse(0, node);
+	}
+	if (question->test == TWTouchingCondition::AT_A_LEDGE) {
+		bool answer = false;
+		return with_either<CharacterBody2D, CharacterBody3D>(node, [&](auto &body) { answer = is_at_ledge(body); })
+				? answer
+				: refuse(3, node);
+	}
+
+	Node *touched = nullptr;
+	bool answer = false;
+	if (question->test == TWTouchingCondition::TOUCHING) {
+		if (!can_touch(node)) {
+			return refuse(2, node);
+		}
+		notice_group(node, question->only_group);
+		touched = first_touching(node, question->only_group, question->include_areas);
+		answer = touched;
+	} else {
+		const StringName &asked = question->test == TWTouchingCondition::ON_FLOOR ? TW_NAME("is_on_floor")
+				: question->test == TWTouchingCondition::ON_WALL				  ? TW_NAME("is_on_wall")
+																				  : TW_NAME("is_on_ceiling");
+		if (!node->has_method(asked)) {
+			return refuse(1, node);
+		}
+		answer = as_truth(node->call(asked));
+		if (answer && node->has_method(TW_NAME("get_slide_collision_count"))) {
+			touched = first_slid_against(node, question->only_group);
+		}
+	}
+	if (!question->store_touching_in.is_empty()) {
+		question.machine->set_value(question->store_touching_in, touched ? Variant(touched) : Variant());
+	}
+	return answer;
+}
+
+TW_DESCRIBE(TWTouchingCondition) {
+	kind.help(
+			"True while something is touching, such as a player standing in a trigger, a crate resting on a plate, or a character with its feet on the ground or its shoulder against a wall. Where Event On Collision fires the moment something arrives, this asks whether it is touching right now, so a state can be left the moment the contact ends. Works in 2D and in 3D.");
+	kind.check<holds>();
+
+	TW_SETTING(node_path).help("The area or body to ask about. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(test, &self_type::test_changed).help("What to ask.");
+	TW_SETTING(only_group)
+			.help("Only count what is picked here, so a door ignores everything but the player. Anything counts anything. Used by Touching.");
+	TW_SETTING(include_areas)
+			.help("Also count other areas, not only physics bodies, so one trigger notices another. Used by Touching, and only when the node asked about is itself an Area, because a body cannot be asked what areas it is in.");
+	TW_SETTING(store_touching_in)
+			.help("Store what is being touched in this variable, so the state can act on it. On Floor, On Wall and On Ceiling store what the character last slid against. Empty stores nothing, and nothing touching stores nothing.");
+
+	ClassDB::bind_method(D_METHOD("_warn_touching", "m", "which", "node"), &TWTouchingCondition::_warn_touching);
+}
+
+} // namespace godot

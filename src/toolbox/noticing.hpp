@@ -1,0 +1,13 @@
+#pragma once
+
+#include <godot_cpp/classes/node.hpp>
+
+namespace godot {
+
+// An area or a body notices only what lies on the layers of its mask, and many a game maker never sets one. As long as
+// nobody but these two has changed it, they add the layers of whoever a question is about.
+
+void notice_body(Node *noticing, Node *body);
+void notice_group(Node *noticing, const StringName &group);
+
+} // namespace godot

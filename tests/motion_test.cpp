@@ -63,8 +63,18 @@ Node *machine_with(const Array &p_actions, Node *p_body = nullptr) {
 	return test::in_tree(test::machine(test::design(Array::make(state))), p_body);
 }
 
-Node *walk(Node *p_body, const test::Properties &p_settings) {
-	return machine_with(Array::make(test::resource("TWMoveCharacterAction", p_settings)), p_body);
+using Settings = std::vector<std::pair<const char *, Variant>>;
+
+Ref<Resource> walking(const Settings &p_settings) {
+	const Ref<Resource> action = test::resource("TWMoveCharacterAction");
+	for (const auto &[name, value] : p_settings) {
+		action->set(name, value);
+	}
+	return action;
+}
+
+Node *walk(Node *p_body, const Settings &p_settings) {
+	return machine_with(Array::make(walking(p_settings)), p_body);
 }
 
 bool step(Node *p_machine, Node *p_body, bool p_falls = true, double p_gravity = 0, double p_fastest_fall = 0) {
@@ -212,7 +222,6 @@ TEST("A body with an agent that avoids others leaves it to the agent") {
 }
 
 TEST("Walking sets the speed from direction, space and acceleration") {
-	using Settings = std::vector<std::pair<const char *, Variant>>;
 	const int a_velocity = 3, local = 1, camera = 2, side_on = 3;
 	const struct {
 		int line;
@@ -243,20 +252,20 @@ TEST("Walking sets the speed from direction, space and acceleration") {
 	};
 	// Looks straight down, with the world's left at the top of the picture.
 	test::in_tree(test::node("Camera3D", "Camera", { { "rotation", Vector3(-Math_PI / 2, Math_PI / 2, 0) } }));
-	for (const auto &walking : walks) {
-		Node *body = test::in_tree(body_of(walking.before));
-		const bool is_flat = walking.before.get_type() == Variant::VECTOR2;
+	for (const auto &[line, before, settings, after] : walks) {
+		Node *body = test::in_tree(body_of(before));
+		const bool is_flat = before.get_type() == Variant::VECTOR2;
 		// Turned a quarter to the left in 3D, to the right in 2D, and twice as large as it was made.
 		body->set("rotation", is_flat ? Variant(Math_PI / 2) : Variant(Vector3(0, Math_PI / 2, 0)));
 		body->set("scale", is_flat ? Variant(Vector2(2, 2)) : Variant(Vector3(2, 2, 2)));
-		body->set("velocity", walking.before);
-		const Ref<Resource> action = test::resource("TWMoveCharacterAction", { { "falls", false } });
-		for (const auto &[name, value] : walking.settings) {
+		body->set("velocity", before);
+		const Ref<Resource> action = walking({ { "falls", false } });
+		for (const auto &[name, value] : settings) {
 			action->set(name, value);
 		}
 		machine_with(Array::make(action), body);
 		test::play();
-		check_velocity(body, walking.after, walking.line);
+		check_velocity(body, after, line);
 		memdelete(body);
 	}
 }
@@ -292,8 +301,7 @@ TEST("A jump floats at its top only, and falls as fast as it is told") {
 }
 
 TEST("Who is seen from the side flips its pictures, everybody else turns the short way") {
-	const test::Properties walks_left = { { "direction", Vector2(-1, 0) }, { "turn_to_face", true },
-		{ "turn_speed", 30.0 } };
+	const Settings walks_left = { { "direction", Vector2(-1, 0) }, { "turn_to_face", true }, { "turn_speed", 30.0 } };
 
 	Node *runner = test::in_tree(body_of(Vector2()));
 	Node *drawn_right = test::in_tree(test::node("Sprite2D", "Right"), runner);
@@ -352,6 +360,21 @@ TEST("A jump slips round a corner, and is cut short when its button is let go") 
 		CHECK(!body->has_meta("tarnwick_cut_short"));
 		CHECK(!body->has_meta("tarnwick_cut_from"));
 	});
+}
+
+TEST("The caption says where the walk goes") {
+	const std::pair<Settings, const char *> captions[] = {
+		{ { { "direction_variable", "move" }, { "speed", 2.5 } }, "Walk move at 2.5" },
+		{ { { "direction", Vector2(1, 0) }, { "heading", 3 } }, "Walk at a velocity of (1, 0)" },
+		{ { { "heading", 1 } }, "Walk toward nothing yet" },
+		{ { { "heading", 1 }, { "toward_path", NodePath("../Flag") }, { "toward_variable", "enemy" } },
+				"Walk toward enemy" },
+		{ { { "heading", 2 }, { "toward_place_variable", "clicked" } }, "Walk to clicked" },
+	};
+	for (const auto &[settings, caption] : captions) {
+		CHECK_EQ(walking(settings)->call("summary"), Variant(caption));
+		CHECK_EQ(walking(settings)->call("shown_summary"), Variant(caption));
+	}
 }
 
 TEST("A feel fills in the numbers for the speed of the moment") {

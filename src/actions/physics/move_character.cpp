@@ -74,7 +74,8 @@ String TWMoveCharacterAction::summary_default() const {
 			return vformat("Walk toward %s", toward.is_empty() ? "nothing yet" : toward);
 		}
 		case TOWARD_A_PLACE:
-			return vformat("Walk to %s", said(toward_place));
+			return vformat("Walk to %s",
+					is_typed_in("toward_place") ? said(toward_place) : String(get_from_variables()["toward_place"]));
 		default: {
 			const String way = direction_variable.is_empty() ? said(direction) : String(direction_variable);
 			return heading == A_VELOCITY ? vformat("Walk at a velocity of %s", way)

@@ -12,6 +12,7 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/script.hpp>
 #include <godot_cpp/classes/window.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
 
 #include <chrono>
 #include <cstdio>
@@ -219,6 +220,10 @@ int main(int p_count, char **p_values) {
 	Session session;
 	if (!session.start(arguments.options)) {
 		return EXIT_FAILURE;
+	}
+	if (arguments.fixed_fps == 0) {
+		// With fixed frames the same game plays the same each time.
+		UtilityFunctions::randomize();
 	}
 	int status = EXIT_FAILURE;
 	SceneTree *tree = Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop());

@@ -65,7 +65,7 @@ static void set_velocity(Work<TWSetVelocityAction> &push) {
 		node->set(property, Vector2(push->set_x ? wanted.x : now.x, push->set_y ? wanted.y : now.y));
 	} else if (const Node3D *body = Object::cast_to<Node3D>(node)) {
 		const Vector3 typed = as_vector3(push->velocity);
-		const Vector3 wanted = push->local_space ? body->get_global_basis().xform(typed) : typed;
+		const Vector3 wanted = push->local_space ? body->get_global_basis().orthonormalized().xform(typed) : typed;
 		const Vector3 now = node->get(property);
 		node->set(property,
 				Vector3(push->set_x ? wanted.x : now.x, push->set_y ? wanted.y : now.y,

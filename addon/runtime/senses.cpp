@@ -107,7 +107,7 @@ void look(Node *p_senses) {
 } // namespace
 
 // The senses of the character that it is a child of.
-static const ScriptFile file("res://addons/tarnwick/runtime/senses.gd", "TWPerception", [](ScriptBuilder &script) {
+static const ScriptFile file("res://addons/tarnwick/runtime/senses.gd", "", [](ScriptBuilder &script) {
 	script.extends("Node")
 			.exported(PropertyInfo(Variant::STRING_NAME, "watch_group"), StringName("player"))
 			// In metres in 3D, in pixels in 2D.

@@ -103,9 +103,9 @@ static void ask(Work<TWCheckAction> &check) {
 			return;
 		}
 	}
-	const Variant last = memory.get("check_last", Variant());
+	const Variant last = memory.get(TW_NAME("check_last"), Variant());
 	const bool is_new = last.get_type() == Variant::NIL || bool(last) != answer;
-	memory["check_last"] = answer;
+	memory[TW_NAME("check_last")] = answer;
 	if (is_new || !check.every_frame() || !check->only_when_it_changes) {
 		check.machine->send_event(answer ? check->true_event : check->false_event);
 	}
@@ -145,7 +145,7 @@ static void rest(Work<TWCheckAction> &check) {
 		return;
 	}
 	const Ref<TWMachineCondition> condition = check->condition;
-	const Variant last = check.memory().get("check_last", Variant());
+	const Variant last = check.memory().get(TW_NAME("check_last"), Variant());
 	if (condition.is_null() || condition->get_wait_for_actions() || !check->only_when_it_changes ||
 			last.get_type() != Variant::BOOL) {
 		return;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "either.hpp"
+
 #include "design/addon_script.hpp"
 #include "design/work.hpp"
 
@@ -11,20 +13,11 @@ namespace godot {
 // The add-on's say in how characters move.
 extern AddonScript movement_script;
 
-// Calls `then` with a node as the character body that it is. Both kinds answer to the same names, so what is done with
-// them is written once. False for any other node, and for none.
+// Calls `then` with a node as the character body that it is. False for any other node, and for none.
 //     with_character(node, [&](auto &body) { body.set_velocity(body.get_up_direction() * speed); });
 template <typename F>
 bool with_character(Object *node, F then) {
-	if (CharacterBody2D *flat = Object::cast_to<CharacterBody2D>(node)) {
-		then(*flat);
-		return true;
-	}
-	if (CharacterBody3D *solid = Object::cast_to<CharacterBody3D>(node)) {
-		then(*solid);
-		return true;
-	}
-	return false;
+	return with_either<CharacterBody2D, CharacterBody3D>(node, then);
 }
 
 template <typename Body>

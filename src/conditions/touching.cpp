@@ -174,6 +174,17 @@ static bool is_at_ledge(CharacterBody3D &body) {
 	return body.get_world_3d()->get_direct_space_state()->intersect_ray(down).is_empty();
 }
 
+static const StringName &method_for(TWTouchingCondition::Test test) {
+	switch (test) {
+		case TWTouchingCondition::ON_FLOOR:
+			return TW_NAME("is_on_floor");
+		case TWTouchingCondition::ON_WALL:
+			return TW_NAME("is_on_wall");
+		default:
+			return TW_NAME("is_on_ceiling");
+	}
+}
+
 static bool holds(Question<TWTouchingCondition> &question) {
 	const auto refuse = [&](int32_t cause, Node *node) {
 		if (question.may_warn(cause)) {
@@ -202,9 +213,7 @@ static bool holds(Question<TWTouchingCondition> &question) {
 		touched = first_touching(node, question->only_group, question->include_areas);
 		answer = touched;
 	} else {
-		const StringName &asked = question->test == TWTouchingCondition::ON_FLOOR ? TW_NAME("is_on_floor")
-				: question->test == TWTouchingCondition::ON_WALL				  ? TW_NAME("is_on_wall")
-																				  : TW_NAME("is_on_ceiling");
+		const StringName &asked = method_for(question->test);
 		if (!node->has_method(asked)) {
 			return refuse(1, node);
 		}

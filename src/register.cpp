@@ -1,5 +1,6 @@
 // The way in: the engine enters here, and everything it learns of us it learns from this file.
 
+#include "actions/flow/debug_drawings.hpp"
 #include "design/addon_script.hpp"
 #include "design/kind.hpp"
 #include "design/name.hpp"
@@ -23,6 +24,10 @@ namespace godot {
 } // namespace godot
 
 static void register_action_classes() {
+	// Nodes that actions add to a running game, and nobody else.
+	GDREGISTER_INTERNAL_CLASS(TWDebugDrawings2D);
+	GDREGISTER_INTERNAL_CLASS(TWDebugDrawings3D);
+
 #define KIND(m_class) TW_REGISTER_KIND(m_class)
 #include "kinds.inc"
 #undef KIND

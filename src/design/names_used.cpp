@@ -85,6 +85,16 @@ PackedStringArray godot::names_held_in(const Object *p_object, const Array &sett
 	return names;
 }
 
+PackedStringArray godot::those_set(std::initializer_list<StringName> names) {
+	PackedStringArray set;
+	for (const StringName &name : names) {
+		if (!name.is_empty()) {
+			set.push_back(name);
+		}
+	}
+	return set;
+}
+
 PackedStringArray godot::variables_read_by(const Object *object) {
 	return names_held_in(object, shown_settings(object, naming_settings(object)[VARIABLES_READ]));
 }

@@ -80,9 +80,11 @@ int64_t godot::to_whole(double number) {
 
 String godot::number_as_text(double number) {
 	const double size = std::abs(number);
-	// Smaller than this reads as 0.
-	const bool is_tiny = size < 0.00001;
-	const int decimals = is_tiny || size >= 0.01 ? 2 : size >= 0.001 ? 3 : size >= 0.0001 ? 4 : 5;
+	if (size < 0.00001) {
+		// Not -0: that is what is left of a number that was counted down to nothing.
+		return "0";
+	}
+	const int decimals = size >= 0.01 ? 2 : size >= 0.001 ? 3 : size >= 0.0001 ? 4 : 5;
 	const String text = String::num(number, decimals);
 	return text.contains(".") ? text.rstrip("0").trim_suffix(".") : text;
 }

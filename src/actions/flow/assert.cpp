@@ -1,7 +1,7 @@
 #include "actions/logic/check.hpp"
 #include "design/inspector.hpp"
-#include "design/name.hpp"
 #include "design/warning.hpp"
+#include "toolbox/state_name.hpp"
 
 #include <godot_cpp/classes/class_db_singleton.hpp>
 #include <godot_cpp/classes/os.hpp>
@@ -75,8 +75,7 @@ void TWAssertAction::_say_failed(Node *m) const {
 		return;
 	}
 	const TWMachineBase *machine = Object::cast_to<TWMachineBase>(m);
-	const Ref<Resource> state = machine ? machine->running_state() : Ref<Resource>();
-	const String place = state.is_valid() ? String(state->get(TW_NAME("state_name"))) : String("no state");
+	const String place = name_of_state(machine ? machine->running_state() : Ref<Resource>(), "no state");
 	const String text = message.is_empty() ? vformat("%s is not true", question()) : message.trim_suffix(".");
 	String line = vformat("Assert failed on %s, in %s: %s.", m ? String(m->get_name()) : String(), place, text);
 	if (when_false == QUIT) {

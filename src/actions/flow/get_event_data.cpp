@@ -1,4 +1,5 @@
 #include "design/kind.hpp"
+#include "design/names_used.hpp"
 #include "design/values.hpp"
 
 namespace godot {
@@ -16,19 +17,8 @@ public:
 	String summary_default() const override;
 	bool uses_run_mode_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return true; }
-	PackedStringArray variables_written_default() const override;
-	PackedStringArray events_sent_default() const override;
+	PackedStringArray events_sent_default() const override { return those_set({ nothing_event }); }
 };
-
-static PackedStringArray those_set(std::initializer_list<StringName> names) {
-	PackedStringArray set;
-	for (const StringName &name : names) {
-		if (!name.is_empty()) {
-			set.push_back(name);
-		}
-	}
-	return set;
-}
 
 String TWGetEventDataAction::summary_default() const {
 	const String event = event_name.is_empty() ? String("the event") : String(event_name);
@@ -37,14 +27,6 @@ String TWGetEventDataAction::summary_default() const {
 	}
 	const String carried = vformat("%s = what %s carried", store_in, event);
 	return store_sender_in.is_empty() ? carried : vformat("%s, %s = who sent it", carried, store_sender_in);
-}
-
-PackedStringArray TWGetEventDataAction::variables_written_default() const {
-	return those_set({ store_in, store_sender_in });
-}
-
-PackedStringArray TWGetEventDataAction::events_sent_default() const {
-	return those_set({ nothing_event });
 }
 
 static Variant sender(const TWMachineBase *machine, const StringName &event) {

@@ -1,7 +1,7 @@
 #include "design/kind.hpp"
-#include "design/name.hpp"
 #include "design/readers.hpp"
 #include "design/wording.hpp"
+#include "toolbox/state_name.hpp"
 
 #include <godot_cpp/variant/utility_functions.hpp>
 
@@ -34,9 +34,8 @@ String TWPrintAction::summary_default() const {
 }
 
 static void print_line(Work<TWPrintAction> &print) {
-	const Ref<Resource> state = print.machine->running_state();
 	Dictionary also;
-	also["state"] = state.is_valid() ? String(state->get(TW_NAME("state_name"))) : String("?");
+	also["state"] = name_of_state(print.machine->running_state(), "?");
 
 	const String line = fill_in(print->text, print.machine, node_of(print.machine, NodePath()), also);
 	switch (print->level) {

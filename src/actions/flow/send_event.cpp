@@ -1,5 +1,5 @@
 #include "design/kind.hpp"
-#include "design/name.hpp"
+#include "design/names_used.hpp"
 #include "design/readers.hpp"
 #include "design/values.hpp"
 #include "design/warning.hpp"
@@ -26,7 +26,7 @@ public:
 	String summary_default() const override;
 	bool finishes_as_it_starts_default() const override;
 	bool needs_every_tick_default() const override { return repeats(); }
-	PackedStringArray events_sent_default() const override;
+	PackedStringArray events_sent_default() const override { return those_set({ event_name }); }
 
 	static void note_sender(const StringName &sent, Object *from) { TWMachineBase::note_sender(sent, from); }
 	static Node *sender_of(const StringName &sent) { return Object::cast_to<Node>(TWMachineBase::sender_of(sent)); }
@@ -54,14 +54,6 @@ String TWSendEventAction::summary_default() const {
 
 bool TWSendEventAction::finishes_as_it_starts_default() const {
 	return !repeats() && delay <= 0 && delay_variable.is_empty() && is_typed_in("delay");
-}
-
-PackedStringArray TWSendEventAction::events_sent_default() const {
-	PackedStringArray sent;
-	if (!event_name.is_empty()) {
-		sent.push_back(event_name);
-	}
-	return sent;
 }
 
 void TWSendEventAction::_send_later(Node *m, int32_t index) {

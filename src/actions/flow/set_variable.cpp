@@ -1,4 +1,5 @@
 #include "design/kind.hpp"
+#include "design/names_used.hpp"
 #include "design/places.hpp"
 #include "design/readers.hpp"
 #include "design/values.hpp"
@@ -21,7 +22,7 @@ public:
 	String summary_default() const override;
 	bool finishes_as_it_starts_default() const override { return !repeats(); }
 	PackedStringArray variables_read_default() const override { return PackedStringArray(); }
-	PackedStringArray variables_written_default() const override;
+	PackedStringArray variables_written_default() const override { return those_set({ variable_name }); }
 
 	bool adds() const { return operation == ADD || operation == SUBTRACT; }
 	void _warn_nothing_picked(Node *m, int32_t index) const;
@@ -46,14 +47,6 @@ String TWSetVariableAction::summary_default() const {
 		default:
 			return vformat("%s = %s", variable_name, said(value));
 	}
-}
-
-PackedStringArray TWSetVariableAction::variables_written_default() const {
-	PackedStringArray written;
-	if (!variable_name.is_empty()) {
-		written.push_back(variable_name);
-	}
-	return written;
 }
 
 void TWSetVariableAction::_warn_nothing_picked(Node *m, int32_t index) const {

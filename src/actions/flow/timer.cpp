@@ -1,4 +1,5 @@
 #include "design/kind.hpp"
+#include "design/names_used.hpp"
 #include "design/values.hpp"
 #include "design/warning.hpp"
 #include "design/wording.hpp"
@@ -22,7 +23,7 @@ public:
 	bool uses_run_mode_default() const override { return false; }
 	bool works_after_finishing_default() const override { return false; }
 	PackedStringArray variables_read_default() const override { return PackedStringArray(); }
-	PackedStringArray variables_written_default() const override;
+	PackedStringArray variables_written_default() const override { return those_set({ variable_name }); }
 
 	void _warn_no_variable(Node *m, int32_t index) const;
 };
@@ -32,14 +33,6 @@ String TWTimerAction::summary_default() const {
 		return vformat("Count %s down from %s s", variable_name, number(seconds));
 	}
 	return vformat("Count %s up%s", variable_name, seconds > 0 ? vformat(" to %s s", number(seconds)) : String());
-}
-
-PackedStringArray TWTimerAction::variables_written_default() const {
-	PackedStringArray written;
-	if (!variable_name.is_empty()) {
-		written.push_back(variable_name);
-	}
-	return written;
 }
 
 void TWTimerAction::_warn_no_variable(Node *m, int32_t index) const {

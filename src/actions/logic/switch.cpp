@@ -1,4 +1,5 @@
 #include "design/kind.hpp"
+#include "design/names_used.hpp"
 #include "design/values.hpp"
 #include "design/warning.hpp"
 #include "design/wording.hpp"
@@ -24,7 +25,7 @@ public:
 	bool finishes_as_it_starts_default() const override { return !repeats(); }
 	bool needs_every_tick_default() const override { return repeats() && !only_when_it_changes; }
 	PackedStringArray variables_to_watch_default() const override;
-	PackedStringArray variables_read_default() const override;
+	PackedStringArray variables_read_default() const override { return those_set({ variable_name }); }
 
 	// The place of the first case that the value matches, or -1.
 	int64_t matching(const Variant &held) const;
@@ -45,14 +46,6 @@ String TWSwitchAction::summary_default() const {
 	}
 	return vformat("Switch on %s: %s", variable_name.is_empty() ? not_picked() : String(variable_name),
 			parts.is_empty() ? String("no cases yet") : String(", ").join(parts));
-}
-
-PackedStringArray TWSwitchAction::variables_read_default() const {
-	PackedStringArray read;
-	if (!variable_name.is_empty()) {
-		read.push_back(variable_name);
-	}
-	return read;
 }
 
 PackedStringArray TWSwitchAction::variables_to_watch_default() const {
@@ -144,9 +137,13 @@ static void decide(Work<TWSwitchAction> &choice) {
 
 static Variant switch_event_for(const Array &arguments) {
 	ERR_FAIL_COND_V(arguments.size() != 2, StringName());
-	const Ref<TWSwitchAction> action(Object::cast_to<TWSwitchAction>(object_in(arguments[0])));
-	ERR_FAIL_COND_V(action.is_null(), StringName());
-	return action->event_for(arguments[1]);
+	const Object *action = object_in(arguments[0]);
+	ERR_FAIL_NULL_V(action, StringName());
+	// It may be a script that stands for ours.
+	Ref<TWSwitchAction> choice;
+	choice.instantiate();
+	copy_settings(action, choice.ptr());
+	return choice->event_for(arguments[1]);
 }
 static const NativeHelperEntry switch_event_for_entry("switch_event_for", &switch_event_for);
 

@@ -57,7 +57,9 @@ static void take_next(Work<TWForEachAction> &walk) {
 		return;
 	}
 	const Variant item = list[place];
-	walk.machine->set_value(walk->store_item_in, item);
+	if (!walk->store_item_in.is_empty()) {
+		walk.machine->set_value(walk->store_item_in, item);
+	}
 	if (!walk->store_index_in.is_empty()) {
 		walk.machine->set_value(walk->store_index_in, place);
 	}

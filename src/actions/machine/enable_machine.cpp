@@ -53,15 +53,10 @@ static void act(Work<TWEnableMachineAction> &change) {
 		case TWEnableMachineAction::STOP:
 			other->stop();
 			break;
-		case TWEnableMachineAction::RESTART: {
-			// Leaving its state may free it.
-			const uint64_t id = other->get_instance_id();
-			other->stop();
-			if (ObjectDB::get_instance(id)) {
-				other->start();
-			}
+		case TWEnableMachineAction::RESTART:
+			// Stops first if it has to.
+			other->start();
 			break;
-		}
 		case TWEnableMachineAction::PAUSE:
 		case TWEnableMachineAction::RESUME:
 			other->set_paused(change->what == TWEnableMachineAction::PAUSE);

@@ -1,8 +1,8 @@
 #include "design/kind.hpp"
-#include "design/name.hpp"
 #include "design/warning.hpp"
 #include "design/wording.hpp"
 #include "toolbox/results.hpp"
+#include "toolbox/state_name.hpp"
 
 namespace godot {
 
@@ -30,8 +30,7 @@ void TWGetPreviousStateAction::_warn_get(Node *m, int32_t index, int32_t which, 
 
 static void store_name(Work<TWGetPreviousStateAction> &query) {
 	const StringName variable = query->store_in;
-	const Ref<Resource> state = query.machine->previous_state();
-	const String name = state.is_valid() ? String(state->get(TW_NAME("state_name"))) : String();
+	const String name = name_of_state(query.machine->previous_state());
 	if (variable.is_empty()) {
 		query->_warn_get(query.machine, query.index, 0, Variant());
 	} else if (!store_text(query.machine, variable, name)) {

@@ -1,9 +1,9 @@
 #include "design/kind.hpp"
-#include "design/name.hpp"
 #include "design/warning.hpp"
 #include "design/wording.hpp"
 #include "machine/machine.hpp"
 #include "toolbox/results.hpp"
+#include "toolbox/state_name.hpp"
 
 namespace godot {
 
@@ -50,8 +50,7 @@ static void ask(Work<TWGetStateAction> &question) {
 		question->_warn_get(question.machine, question.index, 2, Variant());
 		return;
 	}
-	const Ref<Resource> state = other->is_running() ? other->get_current_state() : Ref<Resource>();
-	const String name = state.is_valid() ? String(state->get(TW_NAME("state_name"))) : String();
+	const String name = name_of_state(other->is_running() ? other->get_current_state() : Ref<Resource>());
 	if (!store_text(question.machine, variable, name)) {
 		question->_warn_get(question.machine, question.index, 1, question.machine->get_value(variable));
 	}

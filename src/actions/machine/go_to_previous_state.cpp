@@ -1,6 +1,6 @@
 #include "design/kind.hpp"
-#include "design/name.hpp"
 #include "design/warning.hpp"
+#include "toolbox/state_name.hpp"
 
 namespace godot {
 
@@ -23,8 +23,8 @@ void TWGoToPreviousStateAction::_warn_go_back(Node *m, int32_t index, int32_t wh
 	static constexpr Warning came_from_itself = {
 		"Go To Previous State on {machine}: {state} came from itself, so going back leaves it where it is."
 	};
-	const String name = state.is_valid() ? String(state->get(TW_NAME("state_name"))) : which == 0 ? "this" : "";
-	tell(which == 0 ? came_from_nowhere : came_from_itself, m, index, { { "state", name } });
+	tell(which == 0 ? came_from_nowhere : came_from_itself, m, index,
+			{ { "state", name_of_state(state, which == 0 ? "this" : "") } });
 }
 
 static void go_back(Work<TWGoToPreviousStateAction> &jump) {

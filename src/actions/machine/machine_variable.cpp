@@ -1,4 +1,5 @@
 #include "design/kind.hpp"
+#include "design/names_used.hpp"
 #include "design/readers.hpp"
 #include "design/values.hpp"
 #include "design/warning.hpp"
@@ -21,25 +22,18 @@ public:
 
 	String summary_default() const override;
 	bool finishes_as_it_starts_default() const override { return !repeats(); }
-	PackedStringArray variables_read_default() const override { return mine_if(SET); }
-	PackedStringArray variables_written_default() const override { return mine_if(GET); }
+	PackedStringArray variables_read_default() const override {
+		return direction == SET ? those_set({ my_variable }) : PackedStringArray();
+	}
+	PackedStringArray variables_written_default() const override {
+		return direction == GET ? those_set({ my_variable }) : PackedStringArray();
+	}
 
 	// Lists and dictionaries as copies of their own, all through.
 	static Variant _copy(const Variant &held) { return held.duplicate(true); }
 	void _warn_machine_variable(
 			Node *m, int32_t index, int32_t which, const Variant &other, const Variant &theirs) const;
-
-private:
-	PackedStringArray mine_if(Direction wanted) const;
 };
-
-PackedStringArray TWMachineVariableAction::mine_if(Direction wanted) const {
-	PackedStringArray names;
-	if (direction == wanted && !my_variable.is_empty()) {
-		names.push_back(my_variable);
-	}
-	return names;
-}
 
 String TWMachineVariableAction::summary_default() const {
 	const String theirs = their_variable.is_empty() ? not_picked() : String(their_variable);

@@ -59,10 +59,16 @@ static bool take_back(Work<TWRunTemplateAction> &run) {
 		return false;
 	}
 	memory["done"] = true;
-	const TypedArray<StringName> names = run->shared_variables;
-	for (int64_t i = 0; i < names.size() && run.machine_exists(); i++) {
-		if (inner->has_value(names[i])) {
-			run.machine->set_value(names[i], inner->get_value(names[i]).duplicate(true));
+	Dictionary taken;
+	for (const Variant &name : Array(run->shared_variables)) {
+		if (inner->has_value(name)) {
+			taken[name] = inner->get_value(name).duplicate(true);
+		}
+	}
+	// From here on the inner machine may be gone, and so may the outer one.
+	for (const Variant &name : taken.keys()) {
+		if (run.machine_exists()) {
+			run.machine->set_value(name, taken[name]);
 		}
 	}
 	return true;

@@ -71,6 +71,7 @@ public:
 	void read_variables(TWMachine *p_machine);
 	// The settings hold another machine's values, or were never read for this one.
 	bool must_read_for(uint64_t p_machine_id) const;
+	bool reads_variables() const { return !from_variables.is_empty(); }
 	// The value typed in beside the setting counts, not a variable's.
 	bool is_typed_in(const StringName &p_setting) const { return !from_variables.has(p_setting); }
 	// What was typed in beside the settings that a variable has replaced since. Shared, not copied.

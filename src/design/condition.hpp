@@ -35,6 +35,7 @@ public:
 
 	void read_variables(TWMachine *p_machine);
 	bool must_read_for(uint64_t p_machine_id) const;
+	bool reads_variables() const { return !from_variables.is_empty(); }
 
 	virtual bool check_default(TWMachine *p_machine, int32_t p_slot);
 	virtual String summary_default() const;

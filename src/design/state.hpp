@@ -9,12 +9,19 @@ namespace godot {
 
 class TWMachineParallelState;
 
+namespace running {
+class CompiledState;
+}
+
 // A state: what it does, where it leads, and the states inside it.
 //
 // The states inside form regions, each of which is in one state at a time. Groups of parallel states
 // are a region each; without groups the sub-states are the only region.
 class TWMachineState : public Resource {
 	GDCLASS(TWMachineState, Resource)
+
+	// It looks at the lists with every event, and the getters hand out copies.
+	friend running::CompiledState;
 
 	TW_STORED(StringName, state_name, "State")
 	TW_STORED(TypedArray<TWMachineAction>, actions)

@@ -48,18 +48,27 @@ void CompiledState::release() {
 
 CompiledState::CompiledState(Resource *p_state) : state(p_state), ours(Object::cast_to<TWMachineState>(p_state)) {}
 
+template <typename Compiled>
+static void compile(std::shared_ptr<const Compiled> &r_compiled, const Array &p_list) {
+	if (!r_compiled || !(r_compiled->version == ListVersion(p_list))) {
+		r_compiled = std::make_shared<Compiled>(p_list);
+	}
+}
+
 const std::shared_ptr<const CompiledActions> &CompiledState::actions() {
-	const Array now = ours ? Array(ours->get_actions()) : Array(state->get(TW_NAME("actions")));
-	if (!compiled_actions || !(compiled_actions->version == ListVersion(now))) {
-		compiled_actions = std::make_shared<CompiledActions>(now);
+	if (ours) {
+		compile(compiled_actions, ours->actions);
+	} else {
+		compile(compiled_actions, state->get(TW_NAME("actions")));
 	}
 	return compiled_actions;
 }
 
 const CompiledTransitions &CompiledState::transitions() {
-	const Array now = ours ? Array(ours->get_transitions()) : Array(state->get(TW_NAME("transitions")));
-	if (!compiled_transitions || !(compiled_transitions->version == ListVersion(now))) {
-		compiled_transitions = std::make_unique<CompiledTransitions>(now);
+	if (ours) {
+		compile(compiled_transitions, ours->transitions);
+	} else {
+		compile(compiled_transitions, state->get(TW_NAME("transitions")));
 	}
 	return *compiled_transitions;
 }
@@ -80,21 +89,24 @@ uint32_t CompiledState::region_count() const {
 	if (!ours) {
 		return Array(state->call(TW_NAME("inner_starts"))).size();
 	}
+	if (ours->parallel_states.is_empty()) {
+		return !ours->sub_states.is_empty();
+	}
 	uint32_t groups = 0;
-	each<TWMachineParallelState>(ours->get_parallel_states(), [&](const TWMachineParallelState *) { groups++; });
-	return groups > 0 ? groups : !ours->get_sub_states().is_empty();
+	each<TWMachineParallelState>(ours->parallel_states, [&](const TWMachineParallelState *) { groups++; });
+	return groups;
 }
 
 Ref<Resource> CompiledState::start_of_region(uint32_t p_region) const {
 	if (!ours) {
 		return Array(state->call(TW_NAME("inner_starts")))[p_region];
 	}
-	if (ours->get_parallel_states().is_empty()) {
+	if (ours->parallel_states.is_empty()) {
 		return ours->first_sub_state();
 	}
 	Ref<Resource> start;
 	uint32_t region = 0;
-	each<TWMachineParallelState>(ours->get_parallel_states(), [&](const TWMachineParallelState *group) {
+	each<TWMachineParallelState>(ours->parallel_states, [&](const TWMachineParallelState *group) {
 		if (region++ == p_region) {
 			start = group->first_state();
 		}
@@ -169,7 +181,7 @@ double CompiledAction::update_interval() const {
 }
 
 bool CompiledAction::reads_variables() const {
-	return ours && !ours->get_from_variables().is_empty();
+	return ours && ours->reads_variables();
 }
 
 CompiledTransitions::CompiledTransitions(const Array &p_transitions) : version(p_transitions) {

@@ -29,7 +29,7 @@ bool Interpreter::ask(Object *p_condition, int32_t p_slot, const Variant &p_reco
 	const Question question(
 			*this, p_record.get_type() == Variant::NIL ? Variant(machine->slot(p_slot)) : p_record, p_slot);
 	TWMachineCondition *ours = Object::cast_to<TWMachineCondition>(p_condition);
-	if (ours && !ours->get_from_variables().is_empty()) {
+	if (ours && ours->reads_variables()) {
 		ours->read_variables(machine->as_machine_node());
 		if (!machine) {
 			return false;

@@ -164,8 +164,7 @@ struct Interpreter {
 	void carry_answers_over(const Run &p_old, Run &p_new);
 	void enter(const RunWalk &p_made, const Ref<Resource> &p_previous);
 	void enter_actions(Run &p_run);
-	void tell_state_changed(
-			const Ref<Resource> &p_previous, const Ref<Resource> &p_entered, const Ref<Resource> &p_current_before);
+	void tell_state_changed(const Run &p_entered, const Ref<Resource> &p_previous);
 
 	// tick.cpp
 	void tick(Frame p_frame, double p_delta);

@@ -48,7 +48,7 @@ bool Interpreter::may_change_to(const Ref<Resource> &p_state) {
 
 // From the outermost state down, to where the way to the new state parts from the active ones.
 void Interpreter::change_to(const Ref<Resource> &p_state) {
-	const Ref<Resource> outermost = states->outermost_around(p_state);
+	const Ref<Resource> &outermost = states->outermost_around(p_state);
 	if (!root || root->state != outermost) {
 		replace(root, nullptr, 0, outermost, { &p_state, 1 });
 		return;
@@ -181,14 +181,14 @@ Ref<Resource> Interpreter::start_toward(const Run &p_run, uint32_t p_region, con
 }
 
 void Interpreter::enter(const RunWalk &p_made, const Ref<Resource> &p_previous) {
-	const Ref<Resource> current_before = current_state;
 	current_state = root->leaf()->state;
-	const Ref<Resource> entered = p_made[0].is_in_side_region() ? p_made[0].leaf()->state : current_state;
 	for (uint32_t i = 0; i < p_made.size(); i++) {
 		p_made[i].previous_state = p_previous;
 		p_made[i].entered_by = last_event.name;
 	}
-	tell_state_changed(p_previous, entered, current_before);
+	if (debug_log || DebuggerLink::is_active() || machine->has_connections(TW_NAME("state_changed"))) {
+		tell_state_changed(p_made[0], p_previous);
+	}
 	for (uint32_t i = 0; i < p_made.size(); i++) {
 		enter_actions(p_made[i]);
 	}
@@ -197,22 +197,24 @@ void Interpreter::enter(const RunWalk &p_made, const Ref<Resource> &p_previous) 
 	}
 }
 
-void Interpreter::tell_state_changed(
-		const Ref<Resource> &p_previous, const Ref<Resource> &p_entered, const Ref<Resource> &p_current_before) {
-	if (machine->has_connections(TW_NAME("state_changed"))) {
+void Interpreter::tell_state_changed(const Run &p_entered, const Ref<Resource> &p_previous) {
+	// The machine's current state is that of the first regions. Elsewhere a region tells of its own.
+	const bool is_elsewhere = p_entered.is_in_side_region();
+	const Ref<Resource> entered = is_elsewhere ? p_entered.leaf()->state : current_state;
+	{
 		CurrentRun nobody(*this, nullptr);
-		machine->emit_signal(TW_NAME("state_changed"), p_previous, p_entered);
+		machine->emit_signal(TW_NAME("state_changed"), p_previous, entered);
 	}
 	if (machine && DebuggerLink::is_active()) {
-		DebuggerLink::tell_state(machine, current_state, p_current_before);
-		if (!paused && CompiledState::of(p_entered).pauses_here()) {
+		DebuggerLink::tell_state(machine, current_state, is_elsewhere ? current_state : p_previous);
+		if (!paused && CompiledState::of(entered).pauses_here()) {
 			set_paused(true);
-			DebuggerLink::tell_paused(machine, p_entered);
+			DebuggerLink::tell_paused(machine, entered);
 		}
 		machine->_report_values();
 	}
 	if (machine && debug_log) {
-		DebuggerLink::log_state(machine, p_entered, p_previous);
+		DebuggerLink::log_state(machine, entered, p_previous);
 	}
 }
 

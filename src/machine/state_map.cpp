@@ -96,12 +96,12 @@ Ref<Resource> StateMap::named(const StringName &p_name) const {
 	return state ? *state : Ref<Resource>();
 }
 
-Ref<Resource> StateMap::outermost_around(const Ref<Resource> &p_state) const {
-	Ref<Resource> state = p_state;
-	while (const Place *place = place_of(state)) {
-		state = place->parent;
+const Ref<Resource> &StateMap::outermost_around(const Ref<Resource> &p_state) const {
+	const Ref<Resource> *state = &p_state;
+	while (const Place *place = place_of(*state)) {
+		state = &place->parent;
 	}
-	return state;
+	return *state;
 }
 
 StateMap::Step StateMap::step_toward(const Ref<Resource> &p_state, const Ref<Resource> &p_deeper) const {

@@ -20,7 +20,8 @@ public:
 	// The first state of that name, or null.
 	Ref<Resource> named(const StringName &p_name) const;
 
-	Ref<Resource> outermost_around(const Ref<Resource> &p_state) const;
+	// The state itself when it lies in no other.
+	const Ref<Resource> &outermost_around(const Ref<Resource> &p_state) const;
 
 	struct Step {
 		// Null when the wanted state doesn't lie inside.

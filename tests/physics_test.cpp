@@ -4,9 +4,9 @@
 #include "engine/scene/frame_loop.hpp"
 #include "engine/script/cpp_script.hpp"
 
+#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/input_event_mouse_motion.hpp>
 #include <godot_cpp/classes/node.hpp>
-#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/physics_direct_body_state2d.hpp>
 #include <godot_cpp/classes/physics_direct_body_state3d.hpp>
 #include <godot_cpp/classes/physics_point_query_parameters2d.hpp>
@@ -61,8 +61,9 @@ public:
 	}
 	Ref<Resource> box(double p_width, double p_height) const {
 		const Ref<Resource> shape = make(dimensions == 2 ? "RectangleShape2D" : "BoxShape3D");
-		shape->set("size", dimensions == 2 ? Variant(Vector2(real_t(p_width), real_t(p_height)) * real_t(unit))
-										   : Variant(Vector3(real_t(p_width), real_t(p_height), 8)));
+		shape->set("size",
+				dimensions == 2 ? Variant(Vector2(real_t(p_width), real_t(p_height)) * real_t(unit))
+								: Variant(Vector3(real_t(p_width), real_t(p_height), 8)));
 		return shape;
 	}
 	Ref<Resource> ball(double p_radius) const {
@@ -137,7 +138,8 @@ struct Walk {
 const ScriptFile circling("res://circling.gd", "", [](ScriptBuilder &script) {
 	script.extends("RigidBody2D")
 			.method(D_METHOD("_integrate_forces", "state"), [](RigidBody2D *self, PhysicsDirectBodyState2D *state) {
-				state->set_linear_velocity(Vector2(0, 100).rotated(real_t(Engine::get_singleton()->get_physics_frames() * FRAME)));
+				state->set_linear_velocity(
+						Vector2(0, 100).rotated(real_t(Engine::get_singleton()->get_physics_frames() * FRAME)));
 			});
 });
 
@@ -155,10 +157,13 @@ TEST("a character box walks, falls, slides and stops where it should") {
 		{ "is pushed out of a wall it starts in", { floor, { 1, 2, 1, 4, 0 } }, 0.2, 1, 0, 0, 2, 0, 1, "floor" },
 		{ "starts in the floor", { floor }, 0, 0.7, 0, 0, 2, 0, 1, "floor" },
 		{ "walks off an edge", { { 0, -0.5, 2, 1, 0 } }, 0, 1, 3, 0, 45, 2.25, 0.714, "" },
-		{ "slides down a steep slope", { { 0, 0, 20, 1, 60 } }, 0, 2 + std::sqrt(0.75), 0, 0, 30, -0.548, 1.917, "wall" },
+		{ "slides down a steep slope", { { 0, 0, 20, 1, 60 } }, 0, 2 + std::sqrt(0.75), 0, 0, 30, -0.548, 1.917,
+				"wall" },
 		{ "stands on a gentle slope", { { 0, 0, 20, 1, 30 } }, 0, 2, 0, 0, 90, 0, 1 + (0.5 + 0.25) / slope, "floor" },
 		{ "walks up it and is slower for it", { { 0, 0, 20, 1, 30 } }, 0, 1 + 0.75 / slope, 2, 0, 60, 1.5,
 				1 + 0.75 / slope + 1.5 * std::tan(Math_PI / 6), "floor" },
+		{ "walks up to a wall on it", { { 0, 0, 20, 1, 30 }, { 3, 4, 1, 9, 0 } }, 0, 1 + 0.75 / slope, 2, 0, 120, 2,
+				1 + 0.75 / slope + 2 * std::tan(Math_PI / 6), "floor wall" },
 		{ "goes down it without leaving the ground", { { 0, 0, 20, 1, 30 } }, 0, 1 + 0.75 / slope, -2, 0, 12, -0.4,
 				1 + 0.75 / slope - 0.4 * std::tan(Math_PI / 6), "floor" },
 	};
@@ -441,7 +446,8 @@ TEST("areas and rigid bodies tell who comes and who goes") {
 		for (int i = 0; i < 40 && !(state && int(state->call("get_contact_count")) > 0); i++) {
 			stage.play(1);
 			state = stage.dimensions == 2
-					? static_cast<Object *>(PhysicsServer2D::get_singleton()->body_get_direct_state(crate->call("get_rid")))
+					? static_cast<Object *>(
+							  PhysicsServer2D::get_singleton()->body_get_direct_state(crate->call("get_rid")))
 					: PhysicsServer3D::get_singleton()->body_get_direct_state(crate->call("get_rid"));
 		}
 		CHECK_NEAR(stage.y(state->call("get_contact_local_normal", 0)) * stage.unit, 1, 0.001);
@@ -461,8 +467,8 @@ TEST("questions to a space find the nearest, the touching and the way that is fr
 		Node *wall = stage.add("StaticBody", 3, 0, stage.box(1, 4), 0);
 		Node *gate = stage.add("Area", 1, 0, stage.box(1, 4));
 		stage.add("StaticBody", 6, 0, stage.ball(1));
-		Object *space = Object::cast_to<Object>(wall->call(stage.dimensions == 2 ? "get_world_2d" : "get_world_3d")
-														.call("get_direct_space_state"));
+		Object *space = Object::cast_to<Object>(
+				wall->call(stage.dimensions == 2 ? "get_world_2d" : "get_world_3d").call("get_direct_space_state"));
 		const auto ask = [&](const char *what, std::initializer_list<std::pair<const char *, Variant>> settings) {
 			const Ref<RefCounted> query(Object::cast_to<RefCounted>(
 					ClassDB::instantiate(vformat("Physics%sQueryParameters%dD", what, stage.dimensions))));
@@ -494,8 +500,8 @@ TEST("questions to a space find the nearest, the touching and the way that is fr
 			return stage.dimensions == 2 ? Variant(Transform2D(0, stage.vector(x, 0)))
 										 : Variant(Transform3D(Basis(), stage.vector(x, 0)));
 		};
-		const Ref<RefCounted> shape = ask("Shape",
-				{ { "shape", stage.box(1, 1) }, { "transform", place(0) }, { "motion", stage.vector(8, 0) } });
+		const Ref<RefCounted> shape = ask(
+				"Shape", { { "shape", stage.box(1, 1) }, { "transform", place(0) }, { "motion", stage.vector(8, 0) } });
 		const PackedFloat32Array shares = space->call("cast_motion", shape);
 		CHECK_NEAR(shares[0], 0.25, 1e-4);
 		CHECK(shares[1] > shares[0]);
@@ -536,7 +542,8 @@ TEST("areas, materials and shapes decide how a rigid body moves") {
 			stage.play(15);
 			if (!near(stage.y(ball->get("linear_velocity")), pulls[mode] * 15 * FRAME, 0.01)) {
 				test::fail(__FILE__, __LINE__,
-						vformat("%dD, %s: %f", stage.dimensions, overrides[mode], stage.y(ball->get("linear_velocity"))));
+						vformat("%dD, %s: %f", stage.dimensions, overrides[mode],
+								stage.y(ball->get("linear_velocity"))));
 			}
 			memdelete(area);
 			memdelete(ball);

@@ -57,7 +57,8 @@ template <class D>
 typename CharacterBody<D>::Surfaces CharacterBody<D>::look_at_hits(const Motion<D> &p_motion) {
 	Surfaces met;
 	const float steepest = std::cos(floor_max_angle + ANGLE_SLACK);
-	for (int i = 0; i < p_motion.hit_count; i++) {
+	// What barred the way comes first and has the last word.
+	for (int i = p_motion.hit_count - 1; i >= 0; i--) {
 		const Hit<D> &hit = p_motion.hits[i];
 		const float slope = hit.normal.dot(up_direction);
 		if (motion_mode == MOTION_MODE_GROUNDED && slope >= steepest) {
@@ -135,8 +136,10 @@ void CharacterBody<D>::slide_on_ground(double p_delta, bool p_was_on_floor) {
 			motion = result.remainder.slide(into);
 			velocity = velocity.slide(into);
 			if (p_was_on_floor && !rising) {
-				// Who presses against a steep slope mustn't be pushed up on it.
-				origin_of(here) -= up * std::max(real_t(0), result.travel.dot(up));
+				// Who presses against a steep slope mustn't be pushed up on it bit by bit.
+				if (result.travel.length() <= safe_margin + real_t(CMP_EPSILON)) {
+					origin_of(here) -= result.travel;
+				}
 				if (!on_floor) {
 					snap_to_floor();
 				}

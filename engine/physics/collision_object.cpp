@@ -73,22 +73,23 @@ void CollisionObject<D>::join_or_leave() {
 	const bool is_static = !enabled && disable_mode == DISABLE_MODE_MAKE_STATIC && !collider->is_area();
 	collider->set_mode(is_static ? Collider::STATIC : Collider::Mode(mode));
 
-	Space *space = nullptr;
+	Ref<typename D::World> next;
 	if (this->is_inside_tree() && (enabled || disable_mode != DISABLE_MODE_REMOVE)) {
 		if constexpr (D::DIMENSIONS == 2) {
-			space = &this->get_world_2d()->get_physics_space();
+			next = this->get_world_2d();
 		} else {
-			space = &this->get_world_3d()->get_physics_space();
+			next = this->get_world_3d();
 		}
 	}
-	if (collider->get_space() == space) {
+	if (next == world) {
 		return;
 	}
-	if (collider->get_space()) {
-		collider->get_space()->remove(*collider);
+	if (world.is_valid()) {
+		world->get_physics_space().remove(*collider);
 	}
-	if (space) {
-		space->add(*collider);
+	world = next;
+	if (world.is_valid()) {
+		world->get_physics_space().add(*collider);
 		place_collider();
 	}
 }
@@ -102,12 +103,13 @@ void CollisionObject<D>::notified(int p_what) {
 			join_or_leave();
 			break;
 		case Node::NOTIFICATION_EXIT_TREE: {
-			if (!collider->get_space()) {
+			if (world.is_null()) {
 				break;
 			}
 			// Those around tell of it while the node is still there to be told of.
 			const std::vector<ObjectID> hosts = collider->get_hosts();
-			collider->get_space()->remove(*collider);
+			world->get_physics_space().remove(*collider);
+			world.unref();
 			for (const ObjectID &id : hosts) {
 				if (Object *host = ObjectDB::get_instance(id)) {
 					static_cast<typename D::CollisionObject *>(host)->tell_touches();

@@ -37,6 +37,8 @@ private:
 		std::vector<Ref<Shape>> shapes;
 	};
 
+	// The collider is in its space, so it has to last.
+	Ref<typename D::World> world;
 	std::unique_ptr<Collider> collider;
 	std::vector<Owner> owners;
 	uint32_t last_owner_id = 0;

@@ -181,8 +181,7 @@ std::vector<Ref<Shape3D>> CollisionPolygon3D::get_shapes() const {
 }
 
 void CollisionPolygon3D::_bind_methods() {
-	Binder<CollisionPolygon3D>().property(
-			"depth", &CollisionPolygon3D::set_depth, &CollisionPolygon3D::get_depth);
+	Binder<CollisionPolygon3D>().property("depth", &CollisionPolygon3D::set_depth, &CollisionPolygon3D::get_depth);
 	Binder<CollisionPolygon3D>().property(
 			"polygon", &CollisionPolygon3D::set_polygon, &CollisionPolygon3D::get_polygon);
 	bind<CollisionPolygon3D>();

@@ -1,5 +1,5 @@
-#include <navigation/map.hpp>
 #include <core/bind.hpp>
+#include <navigation/map.hpp>
 #include <physics/convert.hpp>
 #include <physics/kernel/space.hpp>
 
@@ -84,8 +84,7 @@ Ref<Environment> World3D::get_fallback_environment() const {
 void World3D::_bind_methods() {
 	Binder<World3D> bind;
 	bind.property("environment", &World3D::set_environment, &World3D::get_environment);
-	bind.property(
-			"fallback_environment", &World3D::set_fallback_environment, &World3D::get_fallback_environment);
+	bind.property("fallback_environment", &World3D::set_fallback_environment, &World3D::get_fallback_environment);
 	ClassDB::bind_method(D_METHOD("get_direct_space_state"), &World3D::get_direct_space_state);
 	ClassDB::bind_method(D_METHOD("get_navigation_map"), &World3D::get_navigation_map);
 }

@@ -224,6 +224,16 @@ void bounds_of(const std::vector<Placed> &p_pieces, btVector3 &r_from, btVector3
 	}
 }
 
+void include_way(btVector3 &r_from, btVector3 &r_to, const btVector3 &p_motion, double p_margin) {
+	const btVector3 margin(p_margin, p_margin, p_margin);
+	btVector3 from = r_from + p_motion;
+	btVector3 to = r_to + p_motion;
+	from.setMin(r_from);
+	to.setMax(r_to);
+	r_from = from - margin;
+	r_to = to + margin;
+}
+
 namespace {
 
 Gap gap_between_boxes(const Placed &p_a, const Placed &p_b) {

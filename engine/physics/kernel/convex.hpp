@@ -54,6 +54,8 @@ struct Placed {
 };
 
 void bounds_of(const std::vector<Placed> &p_pieces, btVector3 &r_from, btVector3 &r_to);
+// Makes bounds take in a motion, and a margin around it all.
+void include_way(btVector3 &r_from, btVector3 &r_to, const btVector3 &p_motion, double p_margin);
 
 // What lies between two pieces. Negative distances tell how deep they overlap.
 struct Gap {

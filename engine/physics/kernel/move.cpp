@@ -32,16 +32,6 @@ void Space::measure_meetings() {
 	}
 }
 
-static void include_way(btVector3 &r_from, btVector3 &r_to, const btVector3 &p_motion, double p_margin) {
-	const btVector3 margin(p_margin, p_margin, p_margin);
-	btVector3 from = r_from + p_motion;
-	btVector3 to = r_to + p_motion;
-	from.setMin(r_from);
-	to.setMax(r_to);
-	r_from = from - margin;
-	r_to = to + margin;
-}
-
 // Adds whoever among `near` the pieces could meet from where they are now.
 void Space::add_meetings(const Collider &p_body, const Course &p_course) {
 	const size_t known = meetings.size();
@@ -163,8 +153,8 @@ const Arrival &Space::move(Collider &p_body, const Course &p_course) {
 		piece.move(p_course.motion * arrival.share);
 	}
 	measure_meetings();
-	std::sort(meetings.begin(), meetings.end(),
-			[](const Meeting &a, const Meeting &b) { return a.closest < b.closest; });
+	std::sort(
+			meetings.begin(), meetings.end(), [](const Meeting &a, const Meeting &b) { return a.closest < b.closest; });
 	for (const Meeting &meeting : meetings) {
 		if (meeting.closest >= p_course.margin * ENOUGH || arrival.hits.size() == p_course.most_hits) {
 			break;
@@ -175,8 +165,8 @@ const Arrival &Space::move(Collider &p_body, const Course &p_course) {
 				(meeting.other.piece->one_way && !is_on_top(meeting))) {
 			continue;
 		}
-		arrival.hits.push_back({ { meeting.other.collider, meeting.other.piece->shape, meeting.gap },
-				meeting.own_shape, std::max(0.0, p_course.margin - meeting.gap.distance) });
+		arrival.hits.push_back({ { meeting.other.collider, meeting.other.piece->shape, meeting.gap }, meeting.own_shape,
+				std::max(0.0, p_course.margin - meeting.gap.distance) });
 	}
 	return arrival;
 }

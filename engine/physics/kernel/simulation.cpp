@@ -173,7 +173,7 @@ void Simulation::remove(Collider &p_body) {
 void Simulation::place(Collider &p_body) {
 	btRigidBody &copy = *p_body.copy;
 	const btTransform place = p_body.place * p_body.centre;
-	if (!p_body.is_rigid() && !(place == copy.getWorldTransform())) {
+	if (p_body.mode == Collider::STATIC && !(place == copy.getWorldTransform())) {
 		wake_around(p_body);
 	}
 	copy.setWorldTransform(place);

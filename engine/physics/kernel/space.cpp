@@ -260,8 +260,8 @@ std::vector<Found> Space::find_at(const btVector3 &p_point, const Filter &p_filt
 std::vector<Found> Space::find_touching(const std::vector<Placed> &p_pieces, double p_margin, const Filter &p_filter) {
 	btVector3 from, to;
 	bounds_of(p_pieces, from, to);
-	const btVector3 margin(p_margin, p_margin, p_margin);
-	find_near(from - margin, to + margin, p_filter);
+	include_way(from, to, btVector3(0, 0, 0), p_margin);
+	find_near(from, to, p_filter);
 	std::vector<Found> found;
 	for (const Near &other : near) {
 		for (const Placed &piece : p_pieces) {
@@ -281,12 +281,8 @@ std::pair<double, double> Space::cast(
 	constexpr double DEPTH = 1e-4;
 	btVector3 from, to;
 	bounds_of(p_pieces, from, to);
-	const btVector3 margin(p_margin, p_margin, p_margin);
-	btVector3 way_from = from + p_motion;
-	btVector3 way_to = to + p_motion;
-	way_from.setMin(from);
-	way_to.setMax(to);
-	find_near(way_from - margin, way_to + margin, p_filter);
+	include_way(from, to, p_motion, p_margin);
+	find_near(from, to, p_filter);
 	std::pair<double, double> shares(1, 1);
 	for (const Near &other : near) {
 		for (const Placed &piece : p_pieces) {

@@ -100,8 +100,6 @@ class Space {
 	template <class Visit>
 	void each_shelf(const Filter &p_filter, Visit p_visit);
 	void find_near(const btVector3 &p_from, const btVector3 &p_to, const Filter &p_filter);
-	// Among `near`, or among those who are near the pieces now.
-	void find_meetings(const Collider &p_body, const Course &p_course, bool p_look_again);
 	void measure_meetings();
 	void add_meetings(const Collider &p_body, const Course &p_course);
 	btVector3 push_out(const Collider &p_body, const Course &p_course);

@@ -67,6 +67,7 @@ void AnimationPlayer::end_clip(bool p_moved) {
 	const StringName ended = assigned;
 	if (queued.empty()) {
 		halt();
+		finished = true;
 		if (p_moved) {
 			emit_signal(SNAME("animation_finished"), ended);
 		}
@@ -108,6 +109,7 @@ void AnimationPlayer::play(const StringName &p_name, double p_custom_blend, floa
 	current.speed = p_custom_speed;
 	just_started = true;
 	playing = true;
+	finished = false;
 	set_processing(true);
 	if (std::exchange(assigned, name) != name) {
 		emit_signal(SNAME("current_animation_changed"), String(name));
@@ -189,6 +191,7 @@ void AnimationPlayer::_bind_methods() {
 	bind.method(
 			D_METHOD("seek", "seconds", "update", "update_only"), &AnimationPlayer::seek, DEFVAL(false), DEFVAL(false));
 	bind.method(D_METHOD("is_playing"), &AnimationPlayer::is_playing);
+	bind.method(D_METHOD("is_animation_active"), &AnimationPlayer::is_animation_active);
 	bind.method(D_METHOD("get_current_animation"), &AnimationPlayer::get_current_animation);
 	bind.method(D_METHOD("get_assigned_animation"), &AnimationPlayer::get_assigned_animation);
 	bind.method(D_METHOD("get_current_animation_position"), &AnimationPlayer::get_current_animation_position);

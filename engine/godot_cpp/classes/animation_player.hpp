@@ -23,6 +23,7 @@ class AnimationPlayer : public AnimationMixer {
 	double default_blend_time = 0.0;
 	float speed_scale = 1.0;
 	bool playing = false;
+	bool finished = false;
 	// The next step shows the place where it starts.
 	bool just_started = false;
 
@@ -46,6 +47,8 @@ public:
 	void seek(double p_seconds, bool p_update = false, bool p_update_only = false);
 
 	bool is_playing() const { return playing; }
+	// Also while paused, but not once it was stopped or has come to its end.
+	bool is_animation_active() const { return current.clip.is_valid() && !finished; }
 	// Empty while nothing plays.
 	String get_current_animation() const { return playing ? String(assigned) : String(); }
 	// The one that plays or was the last to play.

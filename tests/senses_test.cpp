@@ -52,9 +52,7 @@ void follow(const test::Question &p_question, Node *p_thing, std::initializer_li
 	for (const Step &step : p_steps) {
 		p_thing->set("position", step.place);
 		test::play(2);
-		test::check_equal(p_question.answer(), String(step.answer),
-				vformat("the answer about %s at %s", p_thing->get_name(), step.place).utf8().get_data(), __FILE__,
-				__LINE__);
+		p_question.expect(step.answer, vformat("%s is at %s", p_thing->get_name(), step.place));
 	}
 }
 
@@ -178,8 +176,8 @@ TEST("Touching asks a character what it stands on and bumps into") {
 			}
 			// For the ledge it is the way it goes that counts, not what it bumped into.
 			hero->set("velocity", entry.velocity);
-			test::check_equal(questions[entry.test - 1].answer(), String(entry.answer),
-					vformat("question %d at %s", entry.test, entry.place).utf8().get_data(), __FILE__, __LINE__);
+			questions[entry.test - 1].expect(
+					entry.answer, vformat("question %d is asked at %s", entry.test, entry.place));
 		}
 	};
 	// A floor of 400 pixels with a wall at its left and a ceiling over that.

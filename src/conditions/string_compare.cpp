@@ -1,6 +1,7 @@
 #include "design/kind.hpp"
 #include "design/values.hpp"
 #include "design/warning.hpp"
+#include "toolbox/followed.hpp"
 
 namespace godot {
 
@@ -42,7 +43,7 @@ static bool holds(Question<TWStringCompareCondition> &question) {
 	if (variable.is_empty() && question.may_warn(0)) {
 		question->_warn_text(question.machine, 0, nullptr);
 	}
-	const Variant held = question.machine->get_value(variable);
+	const Variant held = followed_value(question.machine, variable);
 	String current = holds_nothing(held) ? String() : held.stringify();
 	String wanted = question->text;
 	if (question->ignore_case) {
@@ -55,7 +56,8 @@ static bool holds(Question<TWStringCompareCondition> &question) {
 		case TWStringCompareCondition::NOT_EQUALS:
 			return current != wanted;
 		case TWStringCompareCondition::CONTAINS:
-			return current.contains(wanted);
+			// The engine finds an empty text nowhere.
+			return wanted.is_empty() || current.contains(wanted);
 		case TWStringCompareCondition::STARTS_WITH:
 			return current.begins_with(wanted);
 		case TWStringCompareCondition::ENDS_WITH:

@@ -1,6 +1,7 @@
 #include "design/kind.hpp"
 #include "design/values.hpp"
 #include "design/wording.hpp"
+#include "toolbox/followed.hpp"
 
 namespace godot {
 
@@ -43,7 +44,7 @@ String TWVariableCondition::summary_default() const {
 }
 
 static bool holds(Question<TWVariableCondition> &question) {
-	const Variant current = question.machine->get_value(question->variable_name);
+	const Variant current = followed_value(question.machine, question->variable_name);
 	const Variant expected = question->value;
 	switch (question->test) {
 		case TWVariableCondition::EQUALS:

@@ -11,6 +11,7 @@
 #include "machine/table_machine.hpp"
 #include "toolbox/fast_lane.hpp"
 #include "toolbox/input.hpp"
+#include "toolbox/kept.hpp"
 #include "toolbox/script_table.hpp"
 
 #include <godot_cpp/godot.hpp>
@@ -70,6 +71,7 @@ static void uninitialize_module(ModuleInitializationLevel p_level) {
 	forget_native_registry();
 	release_kinds();
 	ScriptTable::release_all();
+	Kept::release_all();
 	AddonScript::release_all();
 	KeptName::release_all();
 }

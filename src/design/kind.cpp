@@ -131,8 +131,8 @@ void KindDeclaration::finish() {
 		record->front_script = vformat("res://addons/tarnwick/conditions/condition_%s.gd", name);
 	}
 	for (const SettingRecord &setting : record->settings) {
-		const String property = setting.property.name;
-		ClassDB::add_property(record->class_name, setting.property, "set_" + property, "get_" + property);
+		ClassDB::add_property(
+				record->class_name, setting.property, "set_" + setting.accessors, "get_" + setting.accessors);
 	}
 }
 

@@ -110,6 +110,8 @@ using BoundField = typename FieldOf<Field>::Bound;
 
 struct SettingRecord {
 	PropertyInfo property;
+	// set_speed() and get_speed() for "speed".
+	String accessors;
 	const char *help = "";
 	// Nil leaves the setting as it is, "px" turns metres into pixels, anything else is its value in 2D.
 	Variant in_2d;
@@ -197,6 +199,12 @@ public:
 		record.property.class_name = p_class;
 		return hint(PROPERTY_HINT_RESOURCE_TYPE, p_class);
 	}
+	// A number whose constants stand in one of the add-on's scripts: "TWDataReach.From", "A File:0,A Variable:1".
+	Setting &choice(const char *p_enum, const char *p_values) {
+		record.property.class_name = p_enum;
+		record.property.usage |= PROPERTY_USAGE_CLASS_IS_ENUM;
+		return hint(PROPERTY_HINT_ENUM, p_values);
+	}
 	// A setting that takes any type is declared with the type of its first value.
 	Setting &declared(Variant::Type p_type) {
 		record.property.type = p_type;
@@ -259,13 +267,16 @@ public:
 		kind.finish();
 	}
 
-	// See TW_SETTING. The functions are called once the field is written.
+	// See TW_SETTING. The functions are called once the field is written. A name that the base's accessors have taken
+	// gets its own under another.
 	template <auto Field, auto... Then>
-	Setting<T> setting(const char *p_name) {
+	Setting<T> setting(const char *p_name, const char *p_accessors = nullptr) {
 		using V = FieldType<Field>;
-		ClassDB::bind_method(D_METHOD(String("set_") + p_name, "value"), &T::template write_field<Field, Then...>);
-		ClassDB::bind_method(D_METHOD(String("get_") + p_name), &T::template read_field<Field>);
+		const String accessors = p_accessors ? p_accessors : p_name;
+		ClassDB::bind_method(D_METHOD("set_" + accessors, "value"), &T::template write_field<Field, Then...>);
+		ClassDB::bind_method(D_METHOD("get_" + accessors), &T::template read_field<Field>);
 		SettingRecord &added = add_setting(p_name, Variant::Type(GetTypeInfo<BoundField<Field>>::VARIANT_TYPE));
+		added.accessors = accessors;
 		if constexpr (std::is_enum_v<V>) {
 			add_choice(added, T::text_of_enum(V()));
 		} else {

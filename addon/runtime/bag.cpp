@@ -1,0 +1,135 @@
+#include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/classes/resource.hpp>
+#include <script/cpp_script.hpp>
+
+using namespace godot;
+
+namespace {
+
+using Item = Ref<Resource>;
+
+const char *path = "res://addons/tarnwick/runtime/bag.gd";
+
+bool is_inventory(const Node *p_node) {
+	for (Ref<Script> script = p_node->get_script(); script.is_valid(); script = script->get_base_script()) {
+		if (script->get_path() == path) {
+			return true;
+		}
+	}
+	return false;
+}
+
+// A character may carry one inventory and wear another, which is the one with names for its slots.
+enum Which : int64_t { ANY, CARRIED, WORN };
+
+bool is_wanted(const Node *p_node, int64_t p_which) {
+	return is_inventory(p_node) &&
+			(p_which == ANY || Array(p_node->get("slot_names")).is_empty() == (p_which == CARRIED));
+}
+
+bool is_same(const Item &p_a, const Item &p_b) {
+	return p_a == p_b || (p_a.is_valid() && p_b.is_valid() && p_a->call("key") == p_b->call("key"));
+}
+
+// Writes to the Array go to the inventory's own.
+Array held_by(const Node *p_bag) {
+	return p_bag->get("held");
+}
+
+int64_t count(const Node *p_bag, const Item &p_item) {
+	int64_t sum = 0;
+	for (const Variant &entry : held_by(p_bag)) {
+		const Ref<Resource> stack = entry;
+		sum += is_same(stack->get("item"), p_item) ? int64_t(stack->get("how_many")) : 0;
+	}
+	return sum;
+}
+
+bool is_full(const Node *p_bag) {
+	const int64_t slots = p_bag->get("slots");
+	return slots > 0 && held_by(p_bag).size() >= slots;
+}
+
+Ref<Resource> new_stack(const Item &p_item) {
+	Ref<Resource> stack;
+	stack.instantiate();
+	stack->set_script(Scripts::load("res://addons/tarnwick/runtime/item_stack.gd"));
+	stack->set("item", p_item);
+	stack->set("how_many", 0);
+	return stack;
+}
+
+// As many as fit; what is left stays out.
+int64_t add(const Node *p_bag, const Item &p_item, int64_t p_how_many) {
+	const int64_t most = p_item->get("stack_size");
+	int64_t left = p_how_many;
+	const auto fill = [&](const Ref<Resource> &p_stack) {
+		const int64_t there = p_stack->get("how_many");
+		const int64_t more = CLAMP(most - there, int64_t(0), left);
+		p_stack->set("how_many", there + more);
+		left -= more;
+	};
+	Array held = held_by(p_bag);
+	for (const Variant &entry : held) {
+		const Ref<Resource> stack = entry;
+		if (is_same(stack->get("item"), p_item)) {
+			fill(stack);
+		}
+	}
+	while (left > 0 && most > 0 && !is_full(p_bag)) {
+		const Ref<Resource> stack = new_stack(p_item);
+		fill(stack);
+		held.push_back(stack);
+	}
+	return p_how_many - left;
+}
+
+void take(const Node *p_bag, const Item &p_item, int64_t p_how_many) {
+	Array held = held_by(p_bag);
+	for (int64_t i = held.size() - 1; i >= 0 && p_how_many > 0; i--) {
+		const Ref<Resource> stack = held[i];
+		if (!is_same(stack->get("item"), p_item)) {
+			continue;
+		}
+		const int64_t there = stack->get("how_many");
+		const int64_t taken = MIN(there, p_how_many);
+		p_how_many -= taken;
+		stack->set("how_many", there - taken);
+		if (taken == there) {
+			held.remove_at(i);
+		}
+	}
+}
+
+} // namespace
+
+static const ScriptFile file(path, "TWInventory", [](ScriptBuilder &script) {
+	script.extends("Node")
+			// 0 for as many as there are things to carry.
+			.exported(PropertyInfo(Variant::INT, "slots", PROPERTY_HINT_RANGE, "0,100,1,or_greater"), 0)
+			.exported(PropertyInfo(Variant::ARRAY, "slot_names", PROPERTY_HINT_TYPE_STRING, "21:"), Array())
+			.exported(PropertyInfo(Variant::ARRAY, "held", PROPERTY_HINT_TYPE_STRING, "24/17:TWItemStack"), Array())
+			.static_method(
+					D_METHOD("on", "node", "which"),
+					[](Node *node, int64_t which) -> Node * {
+						if (!node || is_wanted(node, which)) {
+							return node;
+						}
+						for (int32_t i = 0; i < node->get_child_count(); i++) {
+							if (is_wanted(node->get_child(i), which)) {
+								return node->get_child(i);
+							}
+						}
+						return nullptr;
+					},
+					0)
+			.method(D_METHOD("add", "item", "how_many"),
+					[](Node *self, const Item &item, int64_t how_many) { return add(self, item, how_many); })
+			.method(D_METHOD("take", "item", "how_many"),
+					[](Node *self, const Item &item, int64_t how_many) { take(self, item, how_many); })
+			.method(
+					D_METHOD("has", "item", "how_many"),
+					[](Node *self, const Item &item, int64_t how_many) { return count(self, item) >= how_many; }, 1)
+			.method(D_METHOD("stacks"), [](Node *self) { return held_by(self).size(); })
+			.method(D_METHOD("is_full"), [](Node *self) { return is_full(self); });
+});

@@ -1,0 +1,77 @@
+#include "design/addon_script.hpp"
+#include "design/kind.hpp"
+#include "design/name.hpp"
+#include "design/values.hpp"
+
+namespace godot {
+
+class TWDialogueLineSaidCondition : public TWMachineCondition {
+	TW_KIND(TWDialogueLineSaidCondition, TWMachineCondition)
+
+public:
+	Ref<Resource> dialogue;
+	StringName line;
+
+	bool has_line() const { return !holds_nothing(line_itself()); }
+	String summary_default() const override;
+
+	void _warn_dialogue_line_said(Node *m) const;
+	void _validate_property(PropertyInfo &property) const;
+
+private:
+	Variant line_itself() const { return dialogue.is_valid() ? dialogue->call(TW_NAME("line"), line) : Variant(); }
+};
+
+static AddonScript conversation("res://addons/tarnwick/runtime/conversation.gd");
+
+String TWDialogueLineSaidCondition::summary_default() const {
+	const Variant held = line_itself();
+	const Object *said = object_in(held);
+	return vformat("\"%s\" was said", said ? String(said->get("words")).left(30) : String("(pick a line)"));
+}
+
+void TWDialogueLineSaidCondition::_warn_dialogue_line_said(Node *m) const {
+	warn_once_for(m, vformat("dialogue_line_said:%d", get_instance_id()),
+			vformat("Dialogue Line Said on %s has %s, so the answer is always no.",
+					m ? String(m->get_name()) : String("a machine"),
+					dialogue.is_valid() ? "a line the dialogue does not have, so pick one under Line"
+										: "no dialogue to ask about, so pick one under Dialogue"));
+}
+
+void TWDialogueLineSaidCondition::_validate_property(PropertyInfo &property) const {
+	if (property.name != TW_NAME("line")) {
+		return;
+	}
+	PackedStringArray ids;
+	for (const Variant &entry : dialogue.is_valid() ? Array(dialogue->get("lines")) : Array()) {
+		if (const Object *one = object_in(entry)) {
+			ids.push_back(one->get("id"));
+		}
+	}
+	property.hint = PROPERTY_HINT_ENUM_SUGGESTION;
+	property.hint_string = String(",").join(ids);
+}
+
+static bool was_said(Question<TWDialogueLineSaidCondition> &question) {
+	if (!question->has_line()) {
+		question->_warn_dialogue_line_said(question.machine);
+		return false;
+	}
+	return as_truth(conversation.call(TW_NAME("was_said"), question->dialogue, question->line));
+}
+
+TW_DESCRIBE(TWDialogueLineSaidCondition) {
+	kind.help(
+			"Has a line of a dialogue been said this game? The question a villager asks to greet the player differently the second time, or a door asks before it opens because the guard has told the player the password. Kept in a saved game.");
+	kind.check<was_said>();
+
+	TW_SETTING(dialogue, &self_type::notify_property_list_changed)
+			.resource("TWDialogue")
+			.help("The dialogue to ask about.");
+	TW_SETTING(line).help("Which of its lines, picked by what it says.");
+
+	ClassDB::bind_method(
+			D_METHOD("_warn_dialogue_line_said", "m"), &TWDialogueLineSaidCondition::_warn_dialogue_line_said);
+}
+
+} // namespace godot

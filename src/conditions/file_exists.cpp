@@ -1,0 +1,62 @@
+#include "design/kind.hpp"
+#include "design/readers.hpp"
+#include "design/wording.hpp"
+#include "toolbox/file_places.hpp"
+
+#include <godot_cpp/classes/dir_access.hpp>
+#include <godot_cpp/classes/file_access.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
+
+namespace godot {
+
+class TWFileExistsCondition : public TWMachineCondition {
+	TW_KIND(TWFileExistsCondition, TWMachineCondition)
+
+public:
+	TW_ENUM(What, A_FILE, A_FOLDER, EITHER)
+
+	String path;
+	What what = EITHER;
+
+	String summary_default() const override;
+};
+
+String TWFileExistsCondition::summary_default() const {
+	static const char *const kinds[] = { "A file", "A folder", "Something" };
+	return vformat(
+			"%s is at %s", what >= A_FILE && what <= EITHER ? kinds[what] : "", path.is_empty() ? not_picked() : path);
+}
+
+// An exported game holds what was imported in place of the files themselves.
+static bool is_file(const String &place) {
+	return FileAccess::file_exists(place) ||
+			(place.begins_with("res://") && ResourceLoader::get_singleton()->exists(place));
+}
+
+static bool is_there(Question<TWFileExistsCondition> &question) {
+	const String place = file_place(fill_in(question->path, question.machine, node_of(question.machine, NodePath())));
+	if (place.is_empty()) {
+		return false;
+	}
+	switch (question->what) {
+		case TWFileExistsCondition::A_FILE:
+			return is_file(place);
+		case TWFileExistsCondition::A_FOLDER:
+			return DirAccess::dir_exists_absolute(place);
+		default:
+			return is_file(place) || DirAccess::dir_exists_absolute(place);
+	}
+}
+
+TW_DESCRIBE(TWFileExistsCondition) {
+	kind.help(
+			"Is there a file or a folder at a place on the computer? Whether a save is there before offering Continue, whether the folder the player chose is still there, whether a program is where it should be before starting it.");
+	kind.check<is_there>();
+
+	// The engine's resources have a path of their own, and accessors for it.
+	kind.setting<&self_type::path>("path", "file_path")
+			.help("The place to look. A plain name such as notes.txt is looked for in the game's save folder, where Write File puts it. {name} drops a variable's value in.");
+	TW_SETTING(what).help("What counts.");
+}
+
+} // namespace godot

@@ -1,0 +1,111 @@
+#include "design/kind.hpp"
+#include "design/name.hpp"
+#include "design/readers.hpp"
+#include "design/values.hpp"
+#include "design/warning.hpp"
+#include "design/wording.hpp"
+#include "toolbox/items.hpp"
+
+namespace godot {
+
+class TWInventoryHasCondition : public TWMachineCondition {
+	TW_KIND(TWInventoryHasCondition, TWMachineCondition)
+
+public:
+	TW_ENUM(Test, HAS, IS_FULL, IS_EMPTY)
+
+	NodePath bag_path;
+	Test test = HAS;
+	Ref<Resource> item;
+	StringName item_variable;
+	int64_t at_least = 1;
+
+	int64_t wanted_count() const { return MAX(at_least, int64_t(1)); }
+	String summary_default() const override;
+
+	void _warn_bag_has(Node *m, int32_t which) const;
+};
+
+String TWInventoryHasCondition::summary_default() const {
+	const String bag = name_in_line(bag_path, "The inventory");
+	if (test == IS_EMPTY || test == IS_FULL) {
+		return vformat(test == IS_EMPTY ? "%s is empty" : "%s is full", bag);
+	}
+	String what = item_variable;
+	if (what.is_empty()) {
+		what = item.is_valid() ? String(item->call("shown_name")) : String("nothing");
+	}
+	return vformat("%s has %d %s", bag, wanted_count(), what);
+}
+
+void TWInventoryHasCondition::_warn_bag_has(Node *m, int32_t which) const {
+	static constexpr Warning warnings[] = {
+		{ "Inventory Has on {machine}: there is no Inventory to ask about, so the answer is no. Add an Inventory node under {node}, or point Bag at one.",
+				Told::EVERY_TIME },
+		{ "Inventory Has on {machine}: {no_item}, so the answer is no.", Told::EVERY_TIME },
+	};
+	tell(warnings, which, m, -1,
+			{ { "node", name_in_line(bag_path) },
+					{ "no_item", which == 1 ? no_item_words(item_variable) : String() } });
+}
+
+using Asked = Question<TWInventoryHasCondition>;
+
+static bool no(const Asked &question, int32_t cause) {
+	if (question.may_warn(cause)) {
+		question->_warn_bag_has(question.machine, cause);
+	}
+	return false;
+}
+
+static Object *item_asked_about(const Asked &question) {
+	const StringName variable = question->item_variable;
+	if (variable.is_empty()) {
+		return question->item.ptr();
+	}
+	Object *held = object_in(question.machine->get_value(variable));
+	return is_item(held) ? held : nullptr;
+}
+
+static bool holds(Asked &question) {
+	Node *bag = inventory_on(node_of(question.machine, question->bag_path));
+	if (!bag) {
+		return no(question, 0);
+	}
+	switch (question->test) {
+		case TWInventoryHasCondition::IS_EMPTY:
+			return int64_t(bag->call(TW_NAME("stacks"))) == 0;
+		case TWInventoryHasCondition::IS_FULL:
+			return bag->call(TW_NAME("is_full")).booleanize();
+		default:
+			break;
+	}
+	Object *item = item_asked_about(question);
+	return item ? bag->call(TW_NAME("has"), item, question->wanted_count()).booleanize() : no(question, 1);
+}
+
+static bool asks_for_an_item(const TWInventoryHasCondition &question) {
+	return question.test == TWInventoryHasCondition::HAS;
+}
+
+TW_DESCRIBE(TWInventoryHasCondition) {
+	kind.script("bag_has");
+	kind.help(
+			"What an inventory is carrying. Has it at least so many of something? Is it full? Is it empty? The question a door asks about a key, a shop asks about coins, and a \"your pack is full\" message asks before a pickup.");
+	kind.check<holds>();
+
+	TW_SETTING(bag_path).help("The inventory to ask about. Leave empty for the Inventory on this machine's own node.");
+	TW_SETTING(test, &self_type::notify_property_list_changed).help("What to ask.");
+	TW_SETTING(item).resource("TWItem").shown_when(asks_for_an_item).help("The item to look for.");
+	TW_SETTING(item_variable)
+			.shown_when(asks_for_an_item)
+			.help("A Resource variable holding the item instead, such as the one Pick Item chose.");
+	TW_SETTING(at_least)
+			.range("1,100,1,or_greater,hide_slider")
+			.shown_when(asks_for_an_item)
+			.help("How many of it there must be for the answer to be yes. Less than 1 asks for 1.");
+
+	ClassDB::bind_method(D_METHOD("_warn_bag_has", "m", "which"), &TWInventoryHasCondition::_warn_bag_has);
+}
+
+} // namespace godot

@@ -1,0 +1,142 @@
+#include "design/kind.hpp"
+#include "design/name.hpp"
+#include "design/places.hpp"
+#include "design/readers.hpp"
+#include "design/values.hpp"
+#include "design/warning.hpp"
+#include "machine/machine.hpp"
+#include "toolbox/facing.hpp"
+#include "toolbox/walking.hpp"
+
+#include <godot_cpp/classes/navigation_agent2d.hpp>
+#include <godot_cpp/classes/navigation_agent3d.hpp>
+#include <godot_cpp/classes/navigation_server2d.hpp>
+#include <godot_cpp/classes/navigation_server3d.hpp>
+
+namespace godot {
+
+class TWNavigationReachableCondition : public TWMachineCondition {
+	TW_KIND(TWNavigationReachableCondition, TWMachineCondition)
+
+public:
+	NodePath agent_path;
+	Variant to = Vector3();
+	StringName to_variable;
+	NodePath to_node_path;
+	StringName to_node_variable;
+	bool it_has_arrived = false;
+
+	String summary_default() const override { return it_has_arrived ? "It has arrived" : "There is a way there"; }
+
+	void _warn_navigation_reachable(Node *m, int32_t which) const;
+};
+
+void TWNavigationReachableCondition::_warn_navigation_reachable(Node *m, int32_t which) const {
+	static constexpr Warning warnings[] = {
+		{ "Navigation Reachable on {machine}: there is no NavigationAgent2D or NavigationAgent3D to ask, so the answer is no. Add one under {target}, or pick one under Agent.",
+				Told::EVERY_TIME },
+		{ "Navigation Reachable on {machine}: {setting} holds no node to ask about (it may have been removed), so the answer is no.",
+				Told::EVERY_TIME },
+		{ "Navigation Reachable on {machine} has nowhere to ask about. Fill in To, or point To Node at something.",
+				Told::EVERY_TIME },
+	};
+	const TWMachine *machine = Object::cast_to<TWMachine>(m);
+	Node *target = machine ? machine->get_target() : nullptr;
+	tell(warnings, which, m, -1,
+			{ { "target", target ? Variant(target) : Variant("Self") },
+					{ "setting",
+							to_node_variable.is_empty() ? String("To Node")
+														: vformat("To Node Variable %s", to_node_variable) } });
+}
+
+using Asked = Question<TWNavigationReachableCondition>;
+
+static bool asks_about_a_node(const Asked &question) {
+	return !question->to_node_variable.is_empty() || !question->to_node_path.is_empty();
+}
+
+// Nil when there is none.
+static Variant place_asked_about(const Asked &question) {
+	if (asks_about_a_node(question)) {
+		const StringName variable = question->to_node_variable;
+		const Node *node = variable.is_empty()
+				? node_of(question.machine, question->to_node_path)
+				: Object::cast_to<Node>(object_in(question.machine->get_value(variable)));
+		return node ? position_of(node) : Variant();
+	}
+	if (question.machine->has_value(question->to_variable)) {
+		return question.machine->get_value(question->to_variable);
+	}
+	return as_vector3(question->to).is_zero_approx() ? Variant() : question->to;
+}
+
+static bool has_arrived(Node *agent) {
+	if (agent->call(TW_NAME("is_navigation_finished")).booleanize()) {
+		return true;
+	}
+	const Node *body = agent->get_parent();
+	return body &&
+			distance_to_walk(body, agent->get(TW_NAME("target_position")), is_side_on(body)) <=
+			double(agent->get(TW_NAME("target_desired_distance")));
+}
+
+// A way that ends closer than `near_enough` always counts.
+template <typename Server, typename Agent, typename Vector>
+static bool is_there_a_way(const Agent *agent, const Vector &from, const Vector &to, double near_enough) {
+	Server *server = Server::get_singleton();
+	const RID map = agent->get_navigation_map();
+	if (server->map_get_iteration_id(map) == 0) {
+		// The game has just begun: the map is made at the end of its first frame.
+		return false;
+	}
+	const auto way = server->map_get_path(map, from, to, true, agent->get_navigation_layers());
+	return !way.is_empty() &&
+			way[way.size() - 1].distance_to(to) <=
+			MAX(double(agent->get(TW_NAME("target_desired_distance"))), near_enough);
+}
+
+static bool is_reachable(Asked &question) {
+	Node *agent = node_of(question.machine, question->agent_path);
+	if (question->agent_path.is_empty()) {
+		agent = navigation_agent_of(agent);
+	}
+	const NavigationAgent2D *in_2d = Object::cast_to<NavigationAgent2D>(agent);
+	const NavigationAgent3D *in_3d = Object::cast_to<NavigationAgent3D>(agent);
+	const bool has_agent = in_2d || in_3d;
+	if (has_agent && question->it_has_arrived) {
+		return has_arrived(agent);
+	}
+	const Variant place = has_agent ? place_asked_about(question) : Variant();
+	if (holds_nothing(place)) {
+		const int32_t cause = !has_agent ? 0 : asks_about_a_node(question) ? 1 : 2;
+		if (question.may_warn(cause)) {
+			question->_warn_navigation_reachable(question.machine, cause);
+		}
+		return false;
+	}
+	const Variant from = position_of(agent->get_parent());
+	return in_2d ? is_there_a_way<NavigationServer2D>(in_2d, as_vector2(from), as_vector2(place), 1.0)
+				 : is_there_a_way<NavigationServer3D>(in_3d, as_vector3(from), as_vector3(place), 0.1);
+}
+
+TW_DESCRIBE(TWNavigationReachableCondition) {
+	kind.script("navmesh_reachable");
+	kind.help(
+			"Can it actually get there? True when a path across the navigation mesh exists to the place or the node asked about. Tick Invert for \"there is no way through\". A machine can then give up and do something else, and not walk into a wall for ever.");
+	kind.check<is_reachable>();
+
+	TW_SETTING(agent_path).help("The navigation agent to ask. Leave empty to look for one under Self.");
+	TW_SETTING(to)
+			.declared(Variant::VECTOR3)
+			.help("Where to ask about. Two numbers in a 2D game, three in a 3D one. Left at (0, 0, 0) it counts as no place picked. For the very middle of the level, put a Marker there and pick it below.");
+	TW_SETTING(to_variable).help("Read the place from this variable instead.");
+	TW_SETTING(to_node_path).help("Ask about where this node is. It wins over the place above.");
+	TW_SETTING(to_node_variable).help("Ask about the node held in this variable instead.");
+	TW_SETTING(it_has_arrived)
+			.help("Answer whether it has arrived, not whether it could. Use it to leave a state when the walk is done.");
+
+	ClassDB::bind_method(D_METHOD("_warn_navigation_reachable", "m", "which"),
+			&TWNavigationReachableCondition::_warn_navigation_reachable);
+}
+
+} // namespace godot

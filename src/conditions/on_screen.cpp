@@ -1,0 +1,102 @@
+#include "design/kind.hpp"
+#include "design/readers.hpp"
+#include "design/warning.hpp"
+#include "design/wording.hpp"
+
+#include <godot_cpp/classes/camera3d.hpp>
+#include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/classes/viewport.hpp>
+#include <godot_cpp/core/math.hpp>
+
+namespace godot {
+
+class TWOnScreenCondition : public TWMachineCondition {
+	TW_KIND(TWOnScreenCondition, TWMachineCondition)
+
+public:
+	NodePath node_path;
+	double margin = 0.0;
+
+	String summary_default() const override;
+
+	void _warn_on_screen(Node *m, int32_t which, Node *node) const;
+};
+
+String TWOnScreenCondition::summary_default() const {
+	const String where = vformat("%s is on the screen", name_in_line(node_path));
+	return Math::is_zero_approx(margin) ? where : vformat("%s, give or take %s", where, number(margin));
+}
+
+void TWOnScreenCondition::_warn_on_screen(Node *m, int32_t which, Node *node) const {
+	static constexpr Warning nothing_to_see = {
+		"On Screen on {machine}: {reason}. Pick a 2D node, a 3D node or a Control under Node.", Told::EVERY_TIME
+	};
+	static constexpr Warning no_camera = {
+		"On Screen on {machine}: there is no Camera3D showing the game, so {node} is never on the screen. Add a Camera3D to the scene.",
+		Told::EVERY_TIME
+	};
+	if (which == 1) {
+		tell(no_camera, m, -1, { { "node", node } });
+	} else if (which == 0) {
+		const String reason = node
+				? vformat("%s is not a 2D node, a 3D node or a Control, so it is never anywhere on the screen",
+						  node->get_name())
+				: String("there is no node here to look for");
+		tell(nothing_to_see, m, -1, { { "reason", reason } });
+	}
+}
+
+// The left and the top edge belong to the screen, the right and the bottom one don't.
+static bool is_shown(const CanvasItem *item, real_t margin) {
+	const Control *control = Object::cast_to<Control>(item);
+	const Viewport *viewport = item->get_viewport();
+	if (!viewport || !item->is_visible_in_tree()) {
+		return false;
+	}
+	const Vector2 middle = control ? control->get_size() / 2 : Vector2();
+	return viewport->get_visible_rect().grow(margin).has_point(item->get_global_transform_with_canvas().xform(middle));
+}
+
+static bool is_in_view(const Node3D *node, const Camera3D *camera, double margin) {
+	const Vector3 place = node->get_global_position();
+	for (const Variant &side : camera->get_frustum()) {
+		if (Plane(side).distance_to(place) > margin) {
+			return false;
+		}
+	}
+	return true;
+}
+
+static bool is_on_screen(Question<TWOnScreenCondition> &question) {
+	Node *node = node_of(question.machine, question->node_path);
+	if (const CanvasItem *item = Object::cast_to<CanvasItem>(node)) {
+		return is_shown(item, question->margin);
+	}
+	const Node3D *in_3d = Object::cast_to<Node3D>(node);
+	if (in_3d && !in_3d->is_visible_in_tree()) {
+		return false;
+	}
+	const Viewport *viewport = in_3d ? in_3d->get_viewport() : nullptr;
+	if (const Camera3D *camera = viewport ? viewport->get_camera_3d() : nullptr) {
+		return is_in_view(in_3d, camera, question->margin);
+	}
+	const int32_t cause = in_3d ? 1 : 0;
+	if (question.may_warn(cause)) {
+		question->_warn_on_screen(question.machine, cause, node);
+	}
+	return false;
+}
+
+TW_DESCRIBE(TWOnScreenCondition) {
+	kind.help(
+			"True while a node is on the screen. Think of an enemy that only shoots once the player can see it, a spawner that waits until its spot is out of view, or a bullet cleared away once it has flown off the edge. Works in 2D and in 3D. It asks where the node is against what the camera shows, the same way each time it is asked, so nothing is added to the scene. In 2D that is the screen as the current Camera2D shows it. In 3D it is what the current Camera3D can see, in front of it and inside its edges. A node that is hidden is not on the screen. Something standing in the way does not count, because Can See is the check for a clear line of sight.");
+	kind.check<is_on_screen>();
+
+	TW_SETTING(node_path).help("The node to ask about. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(margin).help(
+			"How far off the edge of the screen still counts as on it, in pixels in 2D or metres in 3D. The node's middle is what is measured, so give a big thing about half its size here and it counts while any of it shows. Below 0 it has to be that far inside.");
+
+	ClassDB::bind_method(D_METHOD("_warn_on_screen", "m", "which", "node"), &TWOnScreenCondition::_warn_on_screen);
+}
+
+} // namespace godot

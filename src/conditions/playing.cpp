@@ -1,0 +1,264 @@
+#include "design/kind.hpp"
+#include "design/name.hpp"
+#include "design/readers.hpp"
+#include "design/values.hpp"
+#include "design/warning.hpp"
+#include "design/wording.hpp"
+#include "toolbox/finding.hpp"
+#include "toolbox/kept.hpp"
+
+#include <godot_cpp/classes/animated_sprite2d.hpp>
+#include <godot_cpp/classes/animated_sprite3d.hpp>
+#include <godot_cpp/classes/animation_node_state_machine_playback.hpp>
+#include <godot_cpp/classes/animation_player.hpp>
+#include <godot_cpp/classes/animation_tree.hpp>
+#include <godot_cpp/classes/audio_stream_player.hpp>
+#include <godot_cpp/classes/audio_stream_player2d.hpp>
+#include <godot_cpp/classes/audio_stream_player3d.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+
+namespace godot {
+
+class TWPlayingCondition : public TWMachineCondition {
+	TW_KIND(TWPlayingCondition, TWMachineCondition)
+
+public:
+	TW_ENUM(Test, TREE_IS_IN_STATE, PLAYER_IS_PLAYING, PLAYER_PAST_FRACTION, SPRITE_IS_PLAYING, SOUND_IS_PLAYING,
+			MUSIC_IS_PLAYING)
+
+	Test test = PLAYER_IS_PLAYING;
+	NodePath node_path;
+	StringName state_machine = "StateMachine";
+	StringName animation_name;
+	double fraction = 0.9;
+
+	String summary_default() const override;
+
+	void _warn_playing(Node *m, int32_t which, Node *node) const;
+};
+
+namespace {
+
+using Asked = Question<TWPlayingCondition>;
+
+enum Cause { NO_SOUND, NO_SPRITE, NO_TREE, NO_PLAYER, NO_STATE_MACHINE, NO_STATE_NAMED };
+
+AddonScript music("res://addons/tarnwick/runtime/tarnwick_music.gd");
+
+bool no(const Asked &question, Cause cause, Node *node = nullptr) {
+	if (question.may_warn(cause)) {
+		question->_warn_playing(question.machine, cause, node);
+	}
+	return false;
+}
+
+// The node picked, or the machine's own or the first under it.
+template <typename T>
+T *player(const Asked &question, const StringName &key) {
+	Node *node = node_of(question.machine, question->node_path);
+	if (node && question->node_path.is_empty()) {
+		node = find_once(node, T::get_class_static(), key, question.memory());
+	}
+	return Object::cast_to<T>(node);
+}
+
+AnimationNodeStateMachinePlayback *playback_at(const AnimationTree *tree, const StringName &property) {
+	return Object::cast_to<AnimationNodeStateMachinePlayback>(object_in(tree->get(property)));
+}
+
+bool is_in_state(const Asked &question) {
+	static Remembered<StringName, StringName> paths;
+	AnimationTree *tree = player<AnimationTree>(question, TW_NAME("found_AnimationTree"));
+	if (!tree) {
+		return no(question, NO_TREE);
+	}
+	const StringName name = question->state_machine;
+	const AnimationNodeStateMachinePlayback *playback =
+			name.is_empty() ? nullptr : playback_at(tree, paths.get(name, [](const StringName &machine) {
+				return StringName(vformat("parameters/%s/playback", machine));
+			}));
+	if (!playback) {
+		// The tree's root is the state machine itself.
+		playback = playback_at(tree, TW_NAME("parameters/playback"));
+	}
+	if (!playback || question->animation_name.is_empty()) {
+		return no(question, playback ? NO_STATE_NAMED : NO_STATE_MACHINE, tree);
+	}
+	return playback->get_current_node() == question->animation_name;
+}
+
+bool is_clip_playing(const Asked &question) {
+	const AnimationPlayer *clips = player<AnimationPlayer>(question, TW_NAME("found_AnimationPlayer"));
+	if (!clips) {
+		return no(question, NO_PLAYER);
+	}
+	const String name = question->animation_name;
+	return clips->is_playing() && (name.is_empty() || clips->get_current_animation() == name);
+}
+
+// Not while it is paused. An engine before 4.5 can't tell and answers nil, which counts as ended.
+bool has_ended(AnimationPlayer *clips) {
+	return !clips->is_playing() && !clips->call(TW_NAME("is_animation_active")).booleanize();
+}
+
+bool is_clip_past(const Asked &question) {
+	AnimationPlayer *clips = player<AnimationPlayer>(question, TW_NAME("found_AnimationPlayer"));
+	if (!clips) {
+		return no(question, NO_PLAYER);
+	}
+	const String assigned = clips->get_assigned_animation();
+	const String name = question->animation_name;
+	if (assigned.is_empty() || (!name.is_empty() && name != assigned)) {
+		return false;
+	}
+	if (has_ended(clips)) {
+		return true;
+	}
+	const double length = clips->get_current_animation_length();
+	return length <= 0 || clips->get_current_animation_position() / length >= question->fraction;
+}
+
+template <typename T>
+bool is_showing(const T *sprite, const StringName &name) {
+	return sprite->is_playing() && (name.is_empty() || sprite->get_animation() == name);
+}
+
+bool is_sprite_playing(const Asked &question) {
+	Node *node = node_of(question.machine, question->node_path);
+	const auto is_sprite = [](const Node *one) {
+		return Object::cast_to<AnimatedSprite2D>(one) || Object::cast_to<AnimatedSprite3D>(one);
+	};
+	if (node && question->node_path.is_empty() && !is_sprite(node)) {
+		Node *self = node;
+		for (int32_t i = 0; i < self->get_child_count() && !is_sprite(node); i++) {
+			node = self->get_child(i);
+		}
+	}
+	if (const AnimatedSprite2D *flat = Object::cast_to<AnimatedSprite2D>(node)) {
+		return is_showing(flat, question->animation_name);
+	}
+	if (const AnimatedSprite3D *in_3d = Object::cast_to<AnimatedSprite3D>(node)) {
+		return is_showing(in_3d, question->animation_name);
+	}
+	return no(question, NO_SPRITE);
+}
+
+bool is_sound_playing(const Asked &question) {
+	const auto is_sound = [](const Node *one) {
+		return Object::cast_to<AudioStreamPlayer>(one) || Object::cast_to<AudioStreamPlayer2D>(one) ||
+				Object::cast_to<AudioStreamPlayer3D>(one);
+	};
+	Node *node = node_of(question.machine, question->node_path);
+	if (node && question->node_path.is_empty()) {
+		node = first_under(node, is_sound);
+	}
+	if (!node || !is_sound(node)) {
+		return no(question, NO_SOUND);
+	}
+	return node->get(TW_NAME("playing")).booleanize();
+}
+
+bool is_music_playing(const Asked &question) {
+	SceneTree *tree = question.machine->get_tree();
+	return as_truth(music.call(TW_NAME("is_playing"), tree)) && !as_truth(music.call(TW_NAME("is_paused"), tree));
+}
+
+bool holds(Asked &question) {
+	switch (question->test) {
+		case TWPlayingCondition::TREE_IS_IN_STATE:
+			return is_in_state(question);
+		case TWPlayingCondition::PLAYER_PAST_FRACTION:
+			return is_clip_past(question);
+		case TWPlayingCondition::SPRITE_IS_PLAYING:
+			return is_sprite_playing(question);
+		case TWPlayingCondition::SOUND_IS_PLAYING:
+			return is_sound_playing(question);
+		case TWPlayingCondition::MUSIC_IS_PLAYING:
+			return is_music_playing(question);
+		default:
+			return is_clip_playing(question);
+	}
+}
+
+} // namespace
+
+String TWPlayingCondition::summary_default() const {
+	switch (test) {
+		case TREE_IS_IN_STATE:
+			return vformat("Animation is %s", animation_name);
+		case PLAYER_PAST_FRACTION:
+			return vformat("Clip is %d%% through", to_whole(fraction * 100));
+		case SPRITE_IS_PLAYING:
+			return animation_name.is_empty() ? String("The sprite is animating")
+											 : vformat("The sprite is playing %s", animation_name);
+		case SOUND_IS_PLAYING:
+			return "A sound is playing";
+		case MUSIC_IS_PLAYING:
+			return "Music is playing";
+		default:
+			return animation_name.is_empty() ? String("Animation is playing")
+											 : vformat("%s is playing", animation_name);
+	}
+}
+
+static String why_not_this_node(Node *machine, const NodePath &path) {
+	if (path.is_empty()) {
+		return "there is none at or under Self";
+	}
+	const Node *node = machine ? node_of(Object::cast_to<TWMachineBase>(machine), path) : nullptr;
+	return node ? vformat("%s is a %s", node->get_name(), node->get_class())
+				: vformat("Node points at %s, which is not there", name_in_line(path));
+}
+
+void TWPlayingCondition::_warn_playing(Node *m, int32_t which, Node *node) const {
+	static constexpr const char *const wanted[] = { "an AudioStreamPlayer, AudioStreamPlayer2D or AudioStreamPlayer3D",
+		"an AnimatedSprite2D or AnimatedSprite3D", "an AnimationTree", "an AnimationPlayer" };
+	static constexpr Warning no_node = {
+		"Playing check on {machine} wants {wanted} to ask about, but {reason}, so the answer is always no. Pick one under Node.",
+		Told::EVERY_TIME
+	};
+	static constexpr Warning no_state_machine = {
+		"Playing check on {machine}: {node} has no state machine{called} to ask about. Pick its name under State Machine.",
+		Told::EVERY_TIME
+	};
+	static constexpr Warning no_state_named = {
+		"Playing check on {machine}: no state is named to ask whether {node} is in it, so the answer is always no. Pick the state under Animation Name.",
+		Told::EVERY_TIME
+	};
+	if (which == NO_STATE_MACHINE) {
+		tell(no_state_machine, m, -1,
+				{ { "node", node },
+						{ "called", state_machine.is_empty() ? String() : vformat(" called %s", state_machine) } });
+	} else if (which == NO_STATE_NAMED) {
+		tell(no_state_named, m, -1, { { "node", node } });
+	} else if (which >= 0 && which < NO_STATE_MACHINE) {
+		tell(no_node, m, -1, { { "wanted", wanted[which] }, { "reason", why_not_this_node(m, node_path) } });
+	}
+}
+
+TW_DESCRIBE(TWPlayingCondition) {
+	kind.help(
+			"Ask what an animation or a sound is doing. It can check which state an AnimationTree is in, whether an AnimationPlayer, an animated sprite or a sound player is still playing, whether there is music on, or how far through a clip it is. It lets a state end when its animation or its sound has finished, with no guessed number of seconds.");
+	kind.check<holds>();
+
+	TW_SETTING(test, &self_type::notify_property_list_changed).help("What to ask.");
+	TW_SETTING(node_path)
+			.shown_when([](const TWPlayingCondition &question) { return question.test != MUSIC_IS_PLAYING; })
+			.help("The AnimationTree, AnimationPlayer, animated sprite or sound player. Leave empty for Self when it is one, or the first one under Self, whatever it is called.");
+	TW_SETTING(state_machine)
+			.shown_when([](const TWPlayingCondition &question) { return question.test == TREE_IS_IN_STATE; })
+			.help("The state machine inside the tree, for Tree Is In State, for a tree that holds several. When the tree's root is itself the state machine, as it usually is, it is found whatever this says.");
+	TW_SETTING(animation_name)
+			.shown_when([](const TWPlayingCondition &question) {
+				return question.test != SOUND_IS_PLAYING && question.test != MUSIC_IS_PLAYING;
+			})
+			.help("The state or clip name asked about. Empty asks about whatever is playing.");
+	TW_SETTING(fraction)
+			.range("0.0,1.0,0.01")
+			.shown_when([](const TWPlayingCondition &question) { return question.test == PLAYER_PAST_FRACTION; })
+			.help("How far through the clip counts as past, from 0 for the start to 1 for the end.");
+
+	ClassDB::bind_method(D_METHOD("_warn_playing", "m", "which", "node"), &TWPlayingCondition::_warn_playing);
+}
+
+} // namespace godot

@@ -1,0 +1,118 @@
+#include "design/kind.hpp"
+#include "design/places.hpp"
+#include "design/readers.hpp"
+#include "design/values.hpp"
+#include "design/warning.hpp"
+#include "design/wording.hpp"
+
+#include <godot_cpp/classes/tile_data.hpp>
+#include <godot_cpp/classes/tile_map_layer.hpp>
+#include <godot_cpp/classes/tile_set.hpp>
+
+namespace godot {
+
+class TWTileCondition : public TWMachineCondition {
+	TW_KIND(TWTileCondition, TWMachineCondition)
+
+public:
+	TW_ENUM(Test, THERE_IS_A_TILE, ITS_DATA_IS)
+
+	Test test = THERE_IS_A_TILE;
+	NodePath layer_path;
+	NodePath at_node_path;
+	Vector2i cell_offset = Vector2i(0, 1);
+	StringName data_name;
+	Variant value = "";
+
+	String summary_default() const override {
+		return test == ITS_DATA_IS ? vformat("Tile's %s is %s", data_name, value) : String("There is a tile there");
+	}
+
+	void _warn_tile(Node *m, int32_t which, Node *node) const;
+};
+
+static AddonScript tiles("res://addons/tarnwick/runtime/tarnwick_tiles.gd");
+
+void TWTileCondition::_warn_tile(Node *m, int32_t which, Node *node) const {
+	static constexpr Warning warnings[] = {
+		{ "Tile on {machine}: {no_layer}, so the answer is no. Pick the TileMapLayer to ask under Layer.",
+				Told::EVERY_TIME },
+		{ "Tile on {machine}: there is no node at At Node to look under, so the answer is no. Pick one, or leave it empty for Self.",
+				Told::EVERY_TIME },
+		{ "Tile on {machine}: {no_place}, so the answer is no.", Told::EVERY_TIME },
+		{ "Tile on {machine}: {layer}'s tile set has no custom data called \"{data}\", so the answer is always no. Its custom data is {all_data}.",
+				Told::EVERY_TIME },
+	};
+	tell(warnings, which, m, -1,
+			{ { "no_layer",
+					  node ? vformat("%s is not a TileMapLayer", node->get_name())
+						   : String("there is no TileMapLayer here to ask") },
+					{ "no_place", which == 2 && node ? no_place_words(node, "At Node") : String() }, { "layer", node },
+					{ "data", data_name },
+					{ "all_data",
+							which == 3 ? tiles.call("data_names", Object::cast_to<TileMapLayer>(node)) : Variant() } });
+}
+
+using Asked = Question<TWTileCondition>;
+
+static bool no(const Asked &question, int32_t cause, Node *node = nullptr) {
+	if (question.may_warn(cause)) {
+		question->_warn_tile(question.machine, cause, node);
+	}
+	return false;
+}
+
+// A number matches the same number typed as text.
+static bool is_same_data(const Variant &data, const Variant &wanted) {
+	return same_value(data, wanted) || (is_text(data) != is_text(wanted) && text_of(data) == text_of(wanted));
+}
+
+static bool is_data_as_asked(const Asked &question, TileMapLayer *layer, const Vector2i &cell) {
+	const StringName name = question->data_name;
+	const Ref<TileSet> set = layer->get_tile_set();
+	if (name.is_empty() || set.is_null() || set->get_custom_data_layer_by_name(name) < 0) {
+		return no(question, 3, layer);
+	}
+	const TileData *tile = layer->get_cell_tile_data(cell);
+	const Variant data = tile ? tile->get_custom_data(name) : Variant();
+	return !holds_nothing(data) && is_same_data(data, question->value);
+}
+
+static bool holds(Asked &question) {
+	Node *node = node_of(question.machine, question->layer_path);
+	TileMapLayer *layer = Object::cast_to<TileMapLayer>(node);
+	if (!layer) {
+		return no(question, 0, node);
+	}
+	Node *at = node_of(question.machine, question->at_node_path);
+	if (!has_a_place(at)) {
+		return no(question, at ? 2 : 1, at);
+	}
+	const Vector2i cell = layer->local_to_map(layer->to_local(as_vector2(position_of(at)))) + question->cell_offset;
+	return question->test == TWTileCondition::THERE_IS_A_TILE ? layer->get_cell_source_id(cell) != -1
+															  : is_data_as_asked(question, layer, cell);
+}
+
+TW_DESCRIBE(TWTileCondition) {
+	kind.help(
+			"Ask about the tile at a place. Is there floor under my feet? Is there a gap ahead? Am I standing on ice? Tick Invert for the opposite. An enemy uses that to turn around at the edge of a platform, with \"there is a tile ahead and below\" inverted.");
+	kind.check<holds>();
+
+	TW_SETTING(test, &self_type::notify_property_list_changed).help("What to ask.");
+	TW_SETTING(layer_path).help("The TileMapLayer to ask. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(at_node_path)
+			.help("The node whose place to look at. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(cell_offset)
+			.help("Look this many cells across and down from there. (0, 1) is the cell below, the ground you are standing on.");
+	TW_SETTING(data_name)
+			.shown_when([](const TWTileCondition &question) { return question.test == ITS_DATA_IS; })
+			.help("The name of the custom data to read off the tile, as the tile set calls it, such as \"surface\" or \"damage\".");
+	TW_SETTING(value)
+			.declared(Variant::STRING)
+			.shown_when([](const TWTileCondition &question) { return question.test == ITS_DATA_IS; })
+			.help("The value it has to be, for Its Data Is.");
+
+	ClassDB::bind_method(D_METHOD("_warn_tile", "m", "which", "node"), &TWTileCondition::_warn_tile);
+}
+
+} // namespace godot

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <godot_cpp/variant/string_name.hpp>
+
+namespace godot {
+
+// Kinds of nodes as game makers type them: "AnimationPlayer", "animation player", or "Hurt Box" for the add-on's own.
+
+// The class of the engine or of a script that a text names. Empty when there is none.
+StringName class_named(const String &typed);
+// Node itself counts.
+bool is_node_class(const StringName &class_name);
+
+} // namespace godot

@@ -102,8 +102,26 @@ TEST("A question about variables costs nothing until one is written, and misses 
 	asking.expect("yes", "it is 2");
 	asking.set_value("it", 4);
 	asking.expect("no", "it is 4");
+	test::Question text(nullptr, "TWStringCompareCondition", { { "variable_name", "it" }, { "text", "open" } }, it(""));
+	text.expect("no", "it is empty");
+	text.set_value("it", "Open");
+	text.expect("yes", "it is Open");
+	text.set_value("it", "shut");
+	text.expect("no", "it is shut");
+	test::Question number(nullptr, "TWCompareCondition", { { "first_variable", "it" }, { "second", 3 } }, it(3));
+	number.expect("no", "it is 3");
+	number.set_value("it", 3.5);
+	number.expect("yes", "it is 3.5");
+	number.set_value("it", 0);
+	number.expect("no", "it is 0");
 
 	// The other side may be a variable too.
+	const test::Asker least = every_frame("TWVariableCondition",
+			{ { "variable_name", "it" }, { "test", GREATER_OR_EQUAL }, { "value_variable", "least" } },
+			Array::make(test::variable("it", 5), test::variable("least", 6)));
+	CHECK(least.says("no") && !least.machine->is_processing());
+	least.set_value("least", 4);
+	CHECK(least.says("yes"));
 	const test::Asker less = every_frame("TWCompareCondition",
 			{ { "first_variable", "it" }, { "test", LESS }, { "second_variable", "most" } },
 			Array::make(test::variable("it", 5), test::variable("most", 3)));
@@ -166,6 +184,12 @@ TEST("A changed variable is noticed once, while its state runs") {
 	CHECK(!next());
 	test::Question(nullptr, "TWVariableChangedCondition", { { "variable_name", "it" } })
 			.expect("no", "nothing changes");
+	const test::Asker same =
+			every_frame("TWVariableChangedCondition", { { "variable_name", "it" }, { "invert", true } }, it(1));
+	CHECK(same.says("yes"));
+	same.set_value("it", 2);
+	test::play();
+	CHECK(same.says("no"));
 }
 
 TEST("Chance is as likely as it says, and may stay the same for a visit") {
@@ -188,6 +212,13 @@ TEST("Chance is as likely as it says, and may stay the same for a visit") {
 	const int all_or_none = yes_of_400(0.5, true);
 	CHECK(all_or_none == 0 || all_or_none == 400);
 
+	test::Question sure(nullptr, "TWChanceCondition", { { "chance_variable", "it" } }, it(0.0));
+	sure.expect("no", "there is none");
+	sure.set_value("it", 1.0);
+	sure.expect("yes", "nothing can go wrong");
+	sure.set_value("it", 0.0);
+	sure.expect("no", "there is none any more");
+
 	// Each visit rolls again.
 	const test::Asker luck = every_frame("TWChanceCondition", { { "once_per_visit", true } });
 	int yes = 0;
@@ -199,15 +230,40 @@ TEST("Chance is as likely as it says, and may stay the same for a visit") {
 	CHECK(yes > 5 && yes < 35);
 }
 
+namespace {
+
+// Works for a while in a state that holds others, and asks all the time, or once when it is done. The answer lies in a
+// variable.
+Node *add_worker(const char *kind, const test::Properties &settings, double seconds, bool every_frame,
+		const Array &sub_states = Array()) {
+	const Ref<Resource> condition = test::resource(kind, settings);
+	condition->set("wait_for_actions", !every_frame);
+	const Ref<Resource> check = test::resource(
+			"TWCheckAction", { { "condition", condition }, { "run_mode", every_frame }, { "store_in", "answer" } });
+	const Ref<Resource> work = test::resource("TWWaitAction", { { "seconds", seconds } });
+	return test::in_tree(test::machine(test::design(Array::make(test::state("Working", { { "again", "Working" } },
+			{ { "actions", Array::make(work, check) }, { "sub_states", sub_states } })))));
+}
+
+} // namespace
+
 TEST("A time is up once, after its seconds and a part of the extra") {
-	const test::Asker over = every_frame("TWTimeoutCondition", { { "seconds", 0.5 } });
-	test::play(29);
-	CHECK(over.says("no"));
-	test::play(2);
-	CHECK(over.says("yes"));
-	over.machine->call("send_event", "rest");
-	over.machine->call("send_event", "ask");
-	CHECK(over.says("no"));
+	for (const bool invert : { false, true }) {
+		const test::Properties settings = { { "seconds", 0.5 }, { "invert", invert } };
+		Node *worker = add_worker("TWTimeoutCondition", settings, 0.0, true);
+		const auto is_over = [&](int frames) {
+			test::play(frames);
+			return bool(worker->call("get_value", "answer")) != invert;
+		};
+		CHECK(!is_over(29));
+		CHECK(is_over(2));
+		worker->call("send_event", "again");
+		CHECK(!is_over(0));
+		for (const double seconds : { 0.4, 0.6 }) {
+			worker = add_worker("TWTimeoutCondition", settings, seconds, false);
+			CHECK_EQ(is_over(40), seconds > 0.5);
+		}
+	}
 
 	int later = 0;
 	for (int i = 0; i < 10; i++) {
@@ -268,28 +324,28 @@ TEST("A machine is in a state while anything inside it runs") {
 }
 
 TEST("What runs inside a state is finished when all of it is at an end") {
+	const Array inside = Array::make(test::state("Work", { { "done", "End" } }),
+			test::state("End", { { "back", "Work" } }, { { "is_end_state", true } }));
 	for (const bool own_too : { false, true }) {
-		const Ref<Resource> condition =
-				test::resource("TWSubStateFinishedCondition", { { "require_own_actions", own_too } });
-		const Ref<Resource> check = test::resource(
-				"TWCheckAction", { { "condition", condition }, { "run_mode", 1 }, { "store_in", "answer" } });
-		const Ref<Resource> wait = test::resource("TWWaitAction", { { "seconds", 0.5 } });
-		const Ref<Resource> end = test::state("End", { { "back", "Work" } }, { { "is_end_state", true } });
-		const Ref<Resource> outer = test::state("Outer", {},
-				{ { "actions", Array::make(wait, check) },
-						{ "sub_states", Array::make(test::state("Work", { { "done", "End" } }), end) } });
-		Node *machine = test::in_tree(test::machine(test::design(Array::make(outer))));
-		const auto answer = [&] {
-			test::play(2);
-			return bool(machine->call("get_value", "answer"));
-		};
-		CHECK(!answer());
-		machine->call("send_event", "done");
-		CHECK_EQ(answer(), !own_too);
-		test::play(30);
-		CHECK(answer());
-		machine->call("send_event", "back");
-		CHECK(!answer());
+		for (const bool invert : { false, true }) {
+			const test::Properties settings = { { "require_own_actions", own_too }, { "invert", invert } };
+			Node *worker = add_worker("TWSubStateFinishedCondition", settings, 0.5, true, inside);
+			const auto is_finished = [&](int frames) {
+				test::play(frames);
+				return bool(worker->call("get_value", "answer")) != invert;
+			};
+			CHECK(!is_finished(2));
+			worker->call("send_event", "done");
+			CHECK_EQ(is_finished(2), !own_too);
+			CHECK(is_finished(30));
+			worker->call("send_event", "back");
+			CHECK(!is_finished(2));
+			for (const char *event : { "", "done" }) {
+				worker = add_worker("TWSubStateFinishedCondition", settings, 0.1, false, inside);
+				worker->call("send_event", event);
+				CHECK_EQ(is_finished(10), !String(event).is_empty());
+			}
+		}
 	}
 	// Nothing runs inside.
 	test::Question(nullptr, "TWSubStateFinishedCondition").expect("no", "there is nothing inside");
@@ -317,7 +373,12 @@ TEST("A node has others under it by their kind, however it is typed") {
 		timer->queue_free();
 		has_timer.expect("no", "it is gone");
 	}
-	// One that only waits for its end doesn't count any more.
+	// One that is about to be freed doesn't count any more.
+	const test::Asker asker(hero, test::resource("TWHasChildOfTypeCondition", { { "type", "Timer" } }), false);
+	Node *timer = test::in_tree(test::node("Timer", "Fuse"), hand);
+	CHECK_EQ(asker.ask_anew(), "yes");
+	timer->queue_free();
+	CHECK_EQ(asker.ask_anew(), "no");
 	test::Question has_body(hero, "TWHasChildOfTypeCondition", { { "type", "physics body 2d" } });
 	test::in_tree(test::node("CharacterBody2D", "Pet"), hero);
 	has_body.expect("yes", "a body of another kind is one too");
@@ -439,4 +500,37 @@ TEST("A question reads as a sentence in the graph") {
 	}
 	CHECK_EQ(String(test::resource("TWChanceCondition", { { "invert", true } })->call("shown_summary")),
 			"Not: 50% chance");
+}
+
+TEST("Questions come from scripts too, without a machine or by the script that stands for their kind") {
+	test::Reports reports;
+	for (const String &kind : ClassDBSingleton::get_singleton()->get_inheriters_from_class("TWMachineCondition")) {
+		const Ref<Resource> question = test::resource(kind.utf8().get_data());
+		CHECK_EQ(question->call("check", Variant(), -1), Variant(false));
+		CHECK_EQ(reports.take(), "");
+		for (const Dictionary method : question->get_method_list()) {
+			const int64_t arguments = Array(method["args"]).size();
+			for (int which = -1; which < 8 && String(method["name"]).begins_with("_warn_"); which++) {
+				question->callv(method["name"], Array::make(Variant(), which, Variant()).slice(0, arguments));
+			}
+		}
+		reports.take();
+	}
+
+	// Designs keep the script's name, which isn't always the class's.
+	const std::pair<const char *, const char *> names[] = {
+		{ "text", "String Compare" },
+		{ "bag_has", "Inventory Has" },
+		{ "navmesh_reachable", "Navigation Reachable" },
+		{ "in_state", "In State" },
+	};
+	for (const auto &[name, title] : names) {
+		const String path = vformat("res://addons/tarnwick/conditions/condition_%s.gd", name);
+		const ScriptFile front(
+				path.utf8().get_data(), "", [](ScriptBuilder &script) { script.extends("TWMachineCondition"); });
+		const Ref<Resource> question = test::resource("TWMachineCondition");
+		question->set_script(ResourceLoader::get_singleton()->load(path));
+		const test::Asker asker(nullptr, question, true);
+		CHECK(reports.take().begins_with(title));
+	}
 }

@@ -124,8 +124,11 @@ TEST("A clip plays, is past a part of its length, and is not over while it is pa
 	Node *other = test::in_tree(test::node("AnimationPlayer", "AnimationPlayer"), robot);
 	playing.expect("no", "it has a new player");
 	CHECK_EQ(reports.take(), "");
+	clips->reparent(robot->get_node_or_null("Arm"));
+	clips->call("play", "open");
+	test::Question(robot, "TWPlayingCondition").expect("no", "the player with the plain name comes first");
 	memdelete(other);
-	clips->queue_free();
+	playing.expect("yes", "only the old player is left");
 }
 
 TEST("An animation tree is in a state") {
@@ -329,6 +332,41 @@ TEST("A walk is done where it ends, and height counts only in games seen from ab
 	arrived.expect("no", "the place is beside it");
 	dog->set("position", Vector2(88, 50));
 	arrived.expect("yes", "it is almost there");
+}
+
+TEST("In 3D there is a way to what is close above the ground, and a walk is done below its end") {
+	Node *level = test::play_text(R"([gd_scene format=3]
+
+[sub_resource type="NavigationMesh" id="square"]
+vertices = PackedVector3Array(0, 0, 0, 10, 0, 0, 10, 0, 10, 0, 0, 10)
+polygons = [PackedInt32Array(0, 1, 2, 3)]
+
+[node name="Level" type="Node3D"]
+
+[node name="Field" type="NavigationRegion3D" parent="."]
+navigation_mesh = SubResource("square")
+
+[node name="Cat" type="Node3D" parent="."]
+position = Vector3(5, 0, 5)
+
+[node name="Agent" type="NavigationAgent3D" parent="Cat"]
+target_desired_distance = 0.01
+)");
+	Node *cat = level->get_node_or_null("Cat");
+	const char *kind = "TWNavigationReachableCondition";
+	test::Question way(cat, kind, { { "to_variable", "it" } }, Array::make(test::variable("it", Vector3(9, 0.2, 9))));
+	way.expect("no", "the bird sits too high");
+	way.set_value("it", Vector3(9, 0.09, 9));
+	way.expect("yes", "the bird sits on the ground");
+	way.set_value("it", Vector3(11, 0, 9));
+	way.expect("no", "the bird sits beyond the field");
+
+	test::Question arrived(cat, kind, { { "it_has_arrived", true } });
+	Node *agent = level->get_node_or_null("Cat/Agent");
+	agent->set("target_position", Vector3(9, 3, 9));
+	arrived.expect("no", "the branch is far");
+	cat->set("position", Vector3(9, 0, 9));
+	arrived.expect("yes", "the branch is above");
 }
 
 namespace {

@@ -16,6 +16,8 @@ public:
 	String summary_default() const override;
 
 	void _warn_dialogue_line_said(Node *m) const;
+
+protected:
 	void _validate_property(PropertyInfo &property) const;
 
 private:

@@ -79,7 +79,7 @@ static bool is_in_state(Question<TWInStateCondition> &question) {
 
 TW_DESCRIBE(TWInStateCondition) {
 	kind.help(
-			"Is a machine in a state? A door that opens only while the switch's machine is in On, an enemy that only attacks while the player's machine is in Vulnerable, a light that stays lit while this machine is in Alarm. Leave Machine empty to ask about this machine.\nA state counts while anything inside it is running too. A machine in Combat, and inside that in Attacking, is in Combat and in Attacking. A parallel state running beside the others counts as well. A machine that is not running is in no state. Get State puts the name of the state it is in into a variable instead.");
+			"Is a machine in a state? A door that opens only while the switch's machine is in On, an enemy that only attacks while the player's machine is in Vulnerable, a light that stays lit while this machine is in Alarm. Leave Machine empty to ask about this machine. A state counts while anything inside it is running too. A machine in Combat, and inside that in Attacking, is in Combat and in Attacking. A parallel state running beside the others counts as well. A machine that is not running is in no state. Get State puts the name of the state it is in into a variable instead.");
 	kind.check<is_in_state>();
 
 	TW_SETTING(machine_path)

@@ -54,7 +54,9 @@ static bool is_shown(const CanvasItem *item, real_t margin) {
 		return false;
 	}
 	const Vector2 middle = control ? control->get_size() / 2 : Vector2();
-	return viewport->get_visible_rect().grow(margin).has_point(item->get_global_transform_with_canvas().xform(middle));
+	// With a margin far below 0 nothing is left of it.
+	const Rect2 screen = viewport->get_visible_rect().grow(margin);
+	return screen.has_area() && screen.has_point(item->get_global_transform_with_canvas().xform(middle));
 }
 
 static bool is_in_view(const Node3D *node, const Camera3D *camera, double margin) {

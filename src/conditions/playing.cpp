@@ -96,13 +96,8 @@ bool is_clip_playing(const Asked &question) {
 	return clips->is_playing() && (name.is_empty() || clips->get_current_animation() == name);
 }
 
-// Not while it is paused. An engine before 4.5 can't tell and answers nil, which counts as ended.
-bool has_ended(AnimationPlayer *clips) {
-	return !clips->is_playing() && !clips->call(TW_NAME("is_animation_active")).booleanize();
-}
-
 bool is_clip_past(const Asked &question) {
-	AnimationPlayer *clips = player<AnimationPlayer>(question, TW_NAME("found_AnimationPlayer"));
+	const AnimationPlayer *clips = player<AnimationPlayer>(question, TW_NAME("found_AnimationPlayer"));
 	if (!clips) {
 		return no(question, NO_PLAYER);
 	}
@@ -111,7 +106,8 @@ bool is_clip_past(const Asked &question) {
 	if (assigned.is_empty() || (!name.is_empty() && name != assigned)) {
 		return false;
 	}
-	if (has_ended(clips)) {
+	if (!clips->is_playing() && !clips->is_animation_active()) {
+		// It has ended or was stopped; a clip that is only paused is as far as it is.
 		return true;
 	}
 	const double length = clips->get_current_animation_length();
@@ -167,8 +163,8 @@ bool holds(Asked &question) {
 	switch (question->test) {
 		case TWPlayingCondition::TREE_IS_IN_STATE:
 			return is_in_state(question);
-		case TWPlayingCondition::PLAYER_PAST_FRACTION:
-			return is_clip_past(question);
+		case TWPlayingCondition::PLAYER_IS_PLAYING:
+			return is_clip_playing(question);
 		case TWPlayingCondition::SPRITE_IS_PLAYING:
 			return is_sprite_playing(question);
 		case TWPlayingCondition::SOUND_IS_PLAYING:
@@ -176,7 +172,7 @@ bool holds(Asked &question) {
 		case TWPlayingCondition::MUSIC_IS_PLAYING:
 			return is_music_playing(question);
 		default:
-			return is_clip_playing(question);
+			return is_clip_past(question);
 	}
 }
 

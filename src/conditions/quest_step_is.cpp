@@ -19,6 +19,8 @@ public:
 	String summary_default() const override;
 
 	void _warn_quest_step_is(Node *m) const;
+
+protected:
 	void _validate_property(PropertyInfo &property) const;
 
 private:

@@ -11,7 +11,7 @@
 
 using namespace godot;
 
-// Of the project's scripts. Null for a class that none of them has.
+// What the project knows of a script's class. Empty for a class that no script has.
 static Dictionary script_class(const StringName &class_name) {
 	for (const Variant &entry : ProjectSettings::get_singleton()->get_global_class_list()) {
 		const Dictionary script = entry;
@@ -60,7 +60,7 @@ bool godot::is_node_class(const StringName &class_name) {
 	const ClassDBSingleton *classes = ClassDBSingleton::get_singleton();
 	StringName engine_class = class_name;
 	// Scripts of an editor's project may be broken, so that they extend each other.
-	for (int step = 0; step < 32 && !engine_class.is_empty() && !classes->class_exists(engine_class); step++) {
+	for (int step = 0; step < 33 && !engine_class.is_empty() && !classes->class_exists(engine_class); step++) {
 		engine_class = script_class(engine_class).get("base", StringName());
 	}
 	return classes->class_exists(engine_class) && classes->is_parent_class(engine_class, "Node");

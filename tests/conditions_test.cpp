@@ -502,6 +502,39 @@ TEST("A question reads as a sentence in the graph") {
 			"Not: 50% chance");
 }
 
+TEST("The inspector shows what the question at hand makes use of") {
+	const struct {
+		const char *kind;
+		int test;
+		const char *shown;
+	} cases[] = {
+		{ "TWNodeCondition", 0, "node_path node_variable test" },
+		{ "TWNodeCondition", 1, "node_path node_variable test group" },
+		{ "TWPlayingCondition", 0, "test node_path state_machine animation_name" },
+		{ "TWPlayingCondition", 1, "test node_path animation_name" },
+		{ "TWPlayingCondition", 2, "test node_path animation_name fraction" },
+		{ "TWPlayingCondition", 4, "test node_path" },
+		{ "TWPlayingCondition", 5, "test" },
+		{ "TWTileCondition", 0, "test layer_path at_node_path cell_offset" },
+		{ "TWTileCondition", 1, "test layer_path at_node_path cell_offset data_name value" },
+		{ "TWInventoryHasCondition", 0, "bag_path test item item_variable at_least" },
+		{ "TWInventoryHasCondition", 1, "bag_path test" },
+	};
+	for (const auto &one : cases) {
+		PackedStringArray shown;
+		for (const Dictionary property : test::resource(one.kind, { { "test", one.test } })->get_property_list()) {
+			if (property["name"] == Variant("invert")) {
+				// The settings that every question has come after its own.
+				break;
+			}
+			if (int64_t(property["usage"]) & PROPERTY_USAGE_EDITOR) {
+				shown.push_back(property["name"]);
+			}
+		}
+		CHECK_EQ(String(" ").join(shown), String(one.shown));
+	}
+}
+
 TEST("Questions come from scripts too, without a machine or by the script that stands for their kind") {
 	test::Reports reports;
 	for (const String &kind : ClassDBSingleton::get_singleton()->get_inheriters_from_class("TWMachineCondition")) {

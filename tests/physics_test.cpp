@@ -154,8 +154,8 @@ TEST("a character box walks, falls, slides and stops where it should") {
 		{ "stops at a wall", { floor, { 3, 2, 1, 4, 0 } }, 0, 1, 3, 0, 90, 2, 1, "floor wall" },
 		{ "doesn't climb a step", { floor, { 3, 0, 1, 0.6, 0 } }, 0, 1, 3, 0, 90, 2, 1, "floor wall" },
 		{ "bumps its head and falls back", { floor, { 0, 4, 4, 1, 0 } }, 0, 1, 0, 9, 12, 0, 2.5, "ceiling" },
-		{ "is pushed out of a wall it starts in", { floor, { 1, 2, 1, 4, 0 } }, 0.2, 1, 0, 0, 2, 0, 1, "floor" },
-		{ "starts in the floor", { floor }, 0, 0.7, 0, 0, 2, 0, 1, "floor" },
+		{ "is pushed out of a corner it starts in", { floor, { 1, 2, 1, 4, 0 } }, 0.2, 0.8, 0, 0, 2, 0, 1, "floor" },
+		{ "starts deep in the floor", { floor }, 0, 0.7, 0, 0, 2, 0, 1, "floor" },
 		{ "walks off an edge", { { 0, -0.5, 2, 1, 0 } }, 0, 1, 3, 0, 45, 2.25, 0.714, "" },
 		{ "slides down a steep slope", { { 0, 0, 20, 1, 60 } }, 0, 2 + std::sqrt(0.75), 0, 0, 30, -0.548, 1.917,
 				"wall" },
@@ -234,6 +234,33 @@ TEST("a character is carried by what it stands on, and lets one-way floors pass 
 		rider->set("velocity", stage.vector(0, 5));
 		rider->call("move_and_slide");
 		CHECK_NEAR(stage.x(rider->get("velocity")), 2, 0.01);
+	});
+
+	// Up and down, on a lift that is gone in the end.
+	in_both([](Stage &stage) {
+		Node *lift = stage.add("AnimatableBody", 0, -0.5, stage.box(4, 1));
+		Node *rider = stage.add("CharacterBody", 1, 1, stage.box(1, 2));
+		Node *crate = stage.add("RigidBody", -1, 0.5, stage.box(1, 1));
+		double y = 0;
+		int frames_in_air = 0;
+		for (const double speed : { 0, 2, -2, 0 }) {
+			stage.play(60, [&] {
+				y += speed * FRAME;
+				lift->set("position", stage.vector(0, y - 0.5));
+				const bool in_air = !rider->call("is_on_floor");
+				frames_in_air += in_air;
+				rider->set("velocity", stage.vector(0, in_air ? -1 : 0));
+				rider->call("move_and_slide");
+			});
+			CHECK_NEAR(stage.y(rider->get("position")), 1 + y - speed * FRAME, 0.003);
+			CHECK_NEAR(stage.y(crate->get("position")), 0.5 + y, 0.01);
+		}
+		CHECK(frames_in_air <= 1);
+		stage.play(60);
+		CHECK(bool(crate->get("sleeping")));
+		lift->set("position", stage.vector(50, 0));
+		stage.play(30);
+		CHECK(stage.y(crate->get("position")) < 0);
 	});
 
 	Stage stage(2);

@@ -255,15 +255,33 @@ void Simulation::wake_around(const Collider &p_body) {
 
 // A step.
 
+static bool is_touching(const btBroadphasePair &p_pair) {
+	btManifoldArray manifolds;
+	if (p_pair.m_algorithm) {
+		p_pair.m_algorithm->getAllContactManifolds(manifolds);
+	}
+	for (int i = 0; i < manifolds.size(); i++) {
+		if (manifolds[i]->getNumContacts() > 0) {
+			return true;
+		}
+	}
+	return false;
+}
+
 void Simulation::find_pairs() {
 	btOverlappingPairCache &cache = *pairs->getOverlappingPairCache();
 	btBroadphasePairArray &known = cache.getOverlappingPairArray();
 	for (int i = known.size() - 1; i >= 0; i--) {
 		btBroadphaseProxy *a = known[i].m_pProxy0;
 		btBroadphaseProxy *b = known[i].m_pProxy1;
-		if (!TestAabbAgainstAabb2(a->m_aabbMin, a->m_aabbMax, b->m_aabbMin, b->m_aabbMax) ||
-				!can_touch(collider_of(static_cast<btCollisionObject *>(a->m_clientObject)),
-						collider_of(static_cast<btCollisionObject *>(b->m_clientObject)))) {
+		Collider &one = collider_of(static_cast<btCollisionObject *>(a->m_clientObject));
+		Collider &other = collider_of(static_cast<btCollisionObject *>(b->m_clientObject));
+		if (!TestAabbAgainstAabb2(a->m_aabbMin, a->m_aabbMax, b->m_aabbMin, b->m_aabbMax) || !can_touch(one, other)) {
+			if (is_touching(known[i])) {
+				// One of them may have lain on the other.
+				one.set_asleep(false);
+				other.set_asleep(false);
+			}
 			cache.removeOverlappingPair(a, b, &dispatcher);
 		}
 	}

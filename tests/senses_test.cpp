@@ -260,6 +260,63 @@ TEST("A character sees what is near, before it and not behind a wall, and rememb
 	}
 }
 
+TEST("A character says whom it spots and loses, is told of them by others, and hears noises") {
+	Node *guard = put("Node2D", "Guard", Vector2());
+	Node *senses = perception(guard, { { "sight_range", 100.0 }, { "remember_for", 0.5 } });
+	CHECK(senses->is_in_group("tarnwick_hearing"));
+	PackedStringArray told;
+	for (const char *news : { "spotted", "seen_again", "lost" }) {
+		senses->connect(news, test::callable([&told, news](const Array &arguments) {
+			told.push_back(arguments.is_empty()
+							? String(news)
+							: vformat("%s %s", news, Object::cast_to<Node>(arguments[0])->get_name()));
+			return Variant();
+		}));
+	}
+	const auto take = [&] {
+		const String taken = String(", ").join(told);
+		told.clear();
+		return taken;
+	};
+	const auto knows = [&] {
+		return vformat("%s %s %s", senses->get("last_known_position"), senses->get("last_lost_position"),
+				senses->get("last_heard_position"));
+	};
+	Node *thief = in_group("player", put("Node2D", "Thief", Vector2(50, 0)));
+	senses->call("look_now");
+	CHECK_EQ(take(), "spotted Thief");
+	test::play(2);
+	thief->set("position", Vector2(500, 0));
+	test::play(2);
+	CHECK_EQ(knows(), "(50.0, 0.0) <null> <null>");
+	thief->set("position", Vector2(60, 0));
+	test::play(2);
+	CHECK_EQ(take(), "seen_again Thief");
+	thief->set("position", Vector2(500, 0));
+	test::play(40);
+	CHECK_EQ(take(), "lost");
+	CHECK_EQ(knows(), "<null> (60.0, 0.0) <null>");
+
+	senses->call("hear", Vector2(7, 0));
+	CHECK_EQ(knows(), "<null> (7.0, 0.0) (7.0, 0.0)");
+	senses->call("notice", thief);
+	senses->call("notice", thief);
+	CHECK_EQ(take(), "spotted Thief");
+	CHECK(!senses->get("can_see_target"));
+	senses->call("hear", Vector2(8, 0));
+	CHECK_EQ(knows(), "(500.0, 0.0) <null> (8.0, 0.0)");
+
+	Node *wall = box("StaticBody2D", "Wall", Vector2(30, 0), Vector2(10, 100), { { "collision_layer", 4 } });
+	const auto is_clear = [&](Node *danger, int64_t mask, const Array &exclude) {
+		return bool(
+				senses->get_script().call("line_is_clear", guard, Vector2(), Vector2(60, 0), danger, mask, exclude));
+	};
+	CHECK(!is_clear(thief, 4, Array()));
+	CHECK(is_clear(wall, 4, Array()));
+	CHECK(is_clear(thief, 1, Array()));
+	CHECK(is_clear(nullptr, 4, Array::make(wall->call("get_rid"))));
+}
+
 TEST("Water is measured from its top to the feet, the waist and the head of who is in it") {
 	enum { FEET, WAIST, HEAD };
 	for (const bool flat : { true, false }) {

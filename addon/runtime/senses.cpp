@@ -23,13 +23,18 @@ Vector2 eyes_of(const Node2D *p_node) {
 	return p_node->get_global_position();
 }
 
-Dictionary first_between(const Node2D *p_from, const Node2D *p_to, uint32_t p_walls, const TypedArray<RID> &p_through) {
-	return p_from->get_world_2d()->get_direct_space_state()->intersect_ray(
-			PhysicsRayQueryParameters2D::create(eyes_of(p_from), eyes_of(p_to), p_walls, p_through));
-}
-Dictionary first_between(const Node3D *p_from, const Node3D *p_to, uint32_t p_walls, const TypedArray<RID> &p_through) {
-	return p_from->get_world_3d()->get_direct_space_state()->intersect_ray(
-			PhysicsRayQueryParameters3D::create(eyes_of(p_from), eyes_of(p_to), p_walls, p_through));
+// Of both ends only the far one may have a body there: what is looked at.
+bool line_is_clear(const Node *p_spot, const Variant &p_from, const Variant &p_to, const Object *p_thing,
+		uint32_t p_walls, const TypedArray<RID> &p_through) {
+	Dictionary hit;
+	if (const Node2D *flat = Object::cast_to<Node2D>(p_spot)) {
+		hit = flat->get_world_2d()->get_direct_space_state()->intersect_ray(
+				PhysicsRayQueryParameters2D::create(p_from, p_to, p_walls, p_through));
+	} else if (const Node3D *solid = Object::cast_to<Node3D>(p_spot)) {
+		hit = solid->get_world_3d()->get_direct_space_state()->intersect_ray(
+				PhysicsRayQueryParameters3D::create(p_from, p_to, p_walls, p_through));
+	}
+	return hit.is_empty() || hit["collider"] == Variant(p_thing);
 }
 
 // How far away it is, and infinitely far when it can't be seen.
@@ -46,8 +51,8 @@ double sight_of(Object *p_senses, const Place *p_body, const Place *p_thing) {
 	if (const Collider *own = Object::cast_to<Collider>(p_body)) {
 		through.push_back(own->get_rid());
 	}
-	const Dictionary hit = first_between(p_body, p_thing, uint32_t(int64_t(p_senses->get("walls"))), through);
-	return hit.is_empty() || hit["collider"] == Variant(p_thing) ? distance : Math_INF;
+	const uint32_t walls = uint32_t(int64_t(p_senses->get("walls")));
+	return line_is_clear(p_body, eyes_of(p_body), eyes_of(p_thing), p_thing, walls, through) ? distance : Math_INF;
 }
 
 double sight_of(Node *p_senses, Node *p_thing) {
@@ -86,13 +91,23 @@ Node *nearest_in_sight(Node *p_senses) {
 	return nearest;
 }
 
+// It sees the thing, or somebody told it.
+void deal_with(Node *p_senses, Node *p_thing, bool p_sees) {
+	const bool is_new = target_of(p_senses) != p_thing;
+	const bool is_back = p_sees && !p_senses->get("can_see_target").booleanize();
+	p_senses->set("target", p_thing);
+	p_senses->set("can_see_target", p_sees);
+	p_senses->set("unseen_for", 0.0);
+	p_senses->set("last_known_position", p_thing->get("global_position"));
+	p_senses->set("last_lost_position", Variant());
+	if (is_new || is_back) {
+		p_senses->emit_signal(is_new ? "spotted" : "seen_again", p_thing);
+	}
+}
+
 void look(Node *p_senses) {
 	if (Node *seen = nearest_in_sight(p_senses)) {
-		p_senses->set("target", seen);
-		p_senses->set("can_see_target", true);
-		p_senses->set("unseen_for", 0.0);
-		p_senses->set("last_seen_at", seen->get("global_position"));
-		p_senses->set("last_lost_position", Variant());
+		deal_with(p_senses, seen, true);
 		return;
 	}
 	p_senses->set("can_see_target", false);
@@ -100,7 +115,9 @@ void look(Node *p_senses) {
 	const bool forgets = remember_for > 0 && double(p_senses->get("unseen_for")) >= remember_for;
 	if (p_senses->get("target").get_type() != Variant::NIL && (forgets || !target_of(p_senses))) {
 		p_senses->set("target", Variant());
-		p_senses->set("last_lost_position", p_senses->get("last_seen_at"));
+		p_senses->set("last_lost_position", p_senses->get("last_known_position"));
+		p_senses->set("last_known_position", Variant());
+		p_senses->emit_signal("lost");
 	}
 }
 
@@ -116,19 +133,44 @@ static const ScriptFile file("res://addons/tarnwick/runtime/senses.gd", "", [](S
 			// What it can't see through.
 			.exported(PropertyInfo(Variant::INT, "walls", PROPERTY_HINT_LAYERS_3D_PHYSICS), 1)
 			// Seconds. 0 never forgets.
-			.exported(PropertyInfo(Variant::FLOAT, "remember_for"), 3.0);
+			.exported(PropertyInfo(Variant::FLOAT, "remember_for"), 3.0)
+			// 0 is deaf.
+			.exported(PropertyInfo(Variant::FLOAT, "hearing_range"), 15.0);
 	script.variable("target")
 			.variable("can_see_target", false)
 			.variable("unseen_for", 0.0)
-			.variable("last_seen_at")
+			// Nil once it has given up.
+			.variable("last_known_position")
 			.variable("last_lost_position")
 			.variable("last_heard_position");
+	script.signal(MethodInfo("spotted", PropertyInfo(Variant::OBJECT, "seen")))
+			.signal(MethodInfo("seen_again", PropertyInfo(Variant::OBJECT, "seen")))
+			.signal(MethodInfo("lost"));
 
 	script.method(D_METHOD("has_a_target"), [](Object *self) { return target_of(self) != nullptr; });
 	script.method(D_METHOD("has_lost_it", "seconds"), [](Object *self, double seconds) {
 		return target_of(self) && !self->get("can_see_target").booleanize() &&
 				double(self->get("unseen_for")) >= seconds;
 	});
+	script.method(D_METHOD("look_now"), [](Node *self) { look(self); });
+	script.method(D_METHOD("notice", "target"), [](Node *self, Node *target) {
+		if (target && target != target_of(self)) {
+			deal_with(self, target, false);
+		}
+	});
+	// Who has nobody to deal with goes to look, as if it had lost somebody there.
+	script.method(D_METHOD("hear", "position"), [](Node *self, const Variant &position) {
+		self->set("last_heard_position", position);
+		if (!target_of(self)) {
+			self->set("last_lost_position", position);
+		}
+	});
+	script.static_method(D_METHOD("line_is_clear", "spot", "from", "to", "danger", "mask", "exclude"),
+			[](Node *spot, const Variant &from, const Variant &to, Object *danger, int64_t mask, const Array &exclude) {
+				return line_is_clear(spot, from, to, danger, uint32_t(mask), TypedArray<RID>(exclude));
+			});
+
+	script.method(D_METHOD("_ready"), [](Node *self) { self->add_to_group("tarnwick_hearing"); });
 	script.method(D_METHOD("_physics_process", "delta"), [](Node *self, double delta) {
 		self->set("unseen_for", double(self->get("unseen_for")) + delta);
 		look(self);

@@ -83,9 +83,10 @@ Array TWTouchingCondition::rest_signals_default(TWMachine *m, int32_t slot) {
 				(include_areas && area.has_overlapping_areas())) {
 			return;
 		}
-		wakers.push_back(Array::make(node, "body_entered"));
+		// With the number of arguments, for callers who connect a function of their own.
+		wakers.push_back(Array::make(node, "body_entered", 1));
 		if (include_areas) {
-			wakers.push_back(Array::make(node, "area_entered"));
+			wakers.push_back(Array::make(node, "area_entered", 1));
 		}
 	});
 	return wakers;

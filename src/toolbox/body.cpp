@@ -65,7 +65,7 @@ bool godot::can_fall(TWMachineBase *machine, Object *action, const Node *body) {
 		return true;
 	}
 	// Asked every frame, so the words are only put together for the first.
-	if (machine->should_warn(action, 0)) {
+	if (machine->should_warn(action, int32_t(body->get_instance_id()))) {
 		const String title = title_of(action);
 		warn_once_for(machine, vformat("falls_floating:%s:%s", title, body->get_instance_id()),
 				vformat("%s on %s has Falls ticked, but %s has its Motion Mode set to Floating, which is for games "

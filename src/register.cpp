@@ -10,7 +10,6 @@
 #include "machine/scene_registry.hpp"
 #include "machine/table_machine.hpp"
 #include "toolbox/fast_lane.hpp"
-#include "toolbox/input.hpp"
 #include "toolbox/kept.hpp"
 #include "toolbox/script_table.hpp"
 
@@ -41,7 +40,6 @@ static void initialize_module(ModuleInitializationLevel p_level) {
 	GDREGISTER_VIRTUAL_CLASS(TWFastLane);
 	GDREGISTER_VIRTUAL_CLASS(TWMachineCore);
 	GDREGISTER_VIRTUAL_CLASS(TWMachineBase);
-	ClassDB::bind_static_method("TWMachineBase", D_METHOD("input_swallowed"), &look_for_held_back_input);
 	GDREGISTER_CLASS(TWMachine);
 	GDREGISTER_CLASS(TWMachineAction);
 	GDREGISTER_CLASS(TWMachineCondition);

@@ -146,6 +146,13 @@ TEST("Global values are shared, kept within each machine's limits, and put back"
 	ask("TWMachine", "set_global_value", "extra", Array::make(1));
 	ask("TWMachine", "put_globals_back", Array::make(StringName("extra")));
 	CHECK_EQ(ask("TWMachine", "global_names"), Variant(Array::make(StringName("extra"))));
+
+	Dictionary table = Dictionary(ask("TWMachine", "_core_global_values")).duplicate();
+	table["score"] = 7;
+	ask("TWMachineBase", "_core_bind_globals", table, Dictionary());
+	first->call("start");
+	first->call("set_value", "score", 8);
+	CHECK_EQ(table["score"], Variant(8));
 }
 
 static void play_once(int p_score) {

@@ -215,7 +215,10 @@ class TextResourceWriter {
 			const Variant initial = property.name == SNAME("script")
 					? Variant()
 					: StoredValue::get_default(p_resource.ptr(), property.name, known);
-			const bool is_initial = initial.get_type() != Variant::NIL && value == initial;
+			// As the engine's operator compares: 0 isn't written where 0.0 is the initial value.
+			Variant is_same;
+			Variant::evaluate(Variant::OP_EQUAL, value, initial, is_same, known);
+			const bool is_initial = initial.get_type() != Variant::NIL && is_same.booleanize();
 			const bool is_nothing = property.type == Variant::OBJECT && value.is_null() &&
 					!(property.usage & PROPERTY_USAGE_STORE_IF_NULL);
 			if (!is_initial && !is_nothing) {

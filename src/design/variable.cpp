@@ -136,8 +136,8 @@ void TWMachineVariable::_bind_methods() {
 	TW_ADD_STORED(Variant::BOOL, holds_resource, PROPERTY_HINT_NONE, "", PROPERTY_USAGE_NONE);
 }
 
-// Text files write 3.0 and 3 alike in some editors, so an int default says that it is one. Both notes
-// come after the declared properties and are only written while they say something.
+// A saved file leaves out a 0, since it equals the initial 0.0, so an int default says that it is one. Both notes come
+// after the declared properties and are only written while they say something.
 void TWMachineVariable::_get_property_list(List<PropertyInfo> *p_list) const {
 	if (default_value.get_type() == Variant::INT) {
 		p_list->push_back(

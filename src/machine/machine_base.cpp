@@ -4,6 +4,7 @@
 #include "design/state.hpp"
 #include "interpreter.hpp"
 #include "native_action.hpp"
+#include "scene_registry.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -11,6 +12,11 @@
 
 using namespace godot;
 using namespace godot::running;
+
+namespace godot {
+// Stands in the toolbox, as the motion step does.
+void look_for_held_back_input();
+} // namespace godot
 
 TWMachineBase::TWMachineBase() : interpreter(memnew(Interpreter(this))), events(machine_events, this) {}
 
@@ -290,6 +296,11 @@ Frame running::frame_now() {
 	return Engine::get_singleton()->is_in_physics_frame() ? PHYSICS_FRAME : PROCESS_FRAME;
 }
 
+// The caller's table holds the global values from now on. Who shares them is known without the second one.
+static void bind_globals(const Dictionary &global_values, const Dictionary &sharing) {
+	SceneRegistry::get().global_values = global_values;
+}
+
 // The names that scripts call, in the order in which the editor lists them.
 void TWMachineBase::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("_core_begin", "design", "physics_tick", "debug_log", "loop_limit", "values"),
@@ -393,8 +404,8 @@ void TWMachineBase::_bind_methods() {
 			&TWMachineBase::move_character, DEFVAL(0.0));
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("core_smooth_moved_in_physics", "node"),
 			&TWMachineBase::core_smooth_moved_in_physics);
-	ClassDB::bind_static_method(get_class_static(), D_METHOD("core_smoothing_switched_on"),
-			&TWMachineBase::core_smoothing_switched_on);
+	ClassDB::bind_static_method(
+			get_class_static(), D_METHOD("core_smoothing_switched_on"), &TWMachineBase::core_smoothing_switched_on);
 	ClassDB::bind_static_method(
 			get_class_static(), D_METHOD("core_note_step", "body", "frame"), &TWMachineBase::core_note_step);
 	ClassDB::bind_method(
@@ -409,12 +420,15 @@ void TWMachineBase::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("_limit_value", "bound"), &TWMachineBase::_limit_value);
 	ClassDB::bind_method(D_METHOD("_send_changed_values"), &TWMachineBase::_send_changed_values);
 	ClassDB::bind_method(D_METHOD("_core_mark_values_changed"), &TWMachineBase::_core_mark_values_changed);
+	ClassDB::bind_static_method(
+			get_class_static(), D_METHOD("_core_bind_globals", "global_values", "sharing"), &bind_globals);
 	ClassDB::bind_method(D_METHOD("_core_count_game_time"), &TWMachineBase::_core_count_game_time);
 	ClassDB::bind_method(D_METHOD("_core_root_slot", "index"), &TWMachineBase::_core_root_slot);
 	ClassDB::bind_method(D_METHOD("_is_running_now"), &TWMachineBase::is_running);
 	ClassDB::bind_method(D_METHOD("_core_is_watching"), &TWMachineBase::_core_is_watching);
 	ClassDB::bind_static_method(
 			get_class_static(), D_METHOD("note_sender", "sent", "from"), &TWMachineBase::note_sender);
+	ClassDB::bind_static_method(get_class_static(), D_METHOD("input_swallowed"), &look_for_held_back_input);
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("native_helper", "name", "arguments"), &tw_native_helper);
 	ClassDB::bind_static_method(get_class_static(),
 			D_METHOD("native_action", "name", "what", "action", "machine", "index", "delta"),

@@ -57,7 +57,8 @@ bool read_option(const std::string &p_option, const std::string &p_value, Argume
 	} else if (p_option == "--quit-after") {
 		return read_number(p_option, p_value, r_arguments.quit_after);
 	} else {
-		return refuse("Option " + p_option + " is unknown.");
+		return refuse(
+				"Option " + p_option + " is unknown. There are --path, --extension, --fixed-fps and --quit-after.");
 	}
 	return true;
 }
@@ -72,9 +73,7 @@ bool read_arguments(const std::vector<std::string> &p_given, Arguments &r_argume
 		}
 		if (p_given[i].compare(0, 2, "--") != 0) {
 			r_arguments.scene = p_given[i];
-		} else if (i + 1 == p_given.size()) {
-			return refuse("Option " + p_given[i] + " lacks its value.");
-		} else if (!read_option(p_given[i], p_given[i + 1], r_arguments)) {
+		} else if (!read_option(p_given[i], i + 1 < p_given.size() ? p_given[i + 1] : "", r_arguments)) {
 			return false;
 		} else {
 			i++;

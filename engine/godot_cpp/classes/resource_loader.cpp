@@ -52,7 +52,9 @@ Ref<Resource> ResourceLoader::load_file(const String &p_path, const String &p_ty
 			vformat("Resource file not found: %s (expected type: %s)", p_path, expected));
 	const String extension = p_path.get_extension().to_lower();
 	ERR_FAIL_COND_V_MSG(extension != "tscn" && extension != "tres", Ref<Resource>(),
-			vformat("No loader found for resource: %s (expected type: %s)", p_path, expected));
+			vformat("No loader found for resource: %s (expected type: %s). Without the engine itself, only .tscn and .tres "
+					"files are read.",
+					p_path, expected));
 	const Ref<Resource> resource = TextResource::read(p_path, p_keep);
 	ERR_FAIL_COND_V_MSG(resource.is_null(), resource, vformat("Failed loading resource: %s.", p_path));
 	return resource;

@@ -26,6 +26,13 @@
 
 namespace fs = std::filesystem;
 
+// The leak checker would guess where a library that is loaded late keeps the variables of its threads, and a wrong guess
+// ends the test.
+static constexpr const char *sanitizer_options = "intercept_tls_get_addr=0";
+extern "C" const char *__asan_default_options() {
+	return sanitizer_options;
+}
+
 static test::Case *first_case = nullptr;
 static int failures = 0;
 static godot::Session *session = nullptr;
@@ -110,6 +117,7 @@ Job scene_job(const test::Scene &p_scene, const fs::path &p_project, const fs::p
 			argv.push_back(argument.data());
 		}
 		argv.push_back(nullptr);
+		setenv("ASAN_OPTIONS", sanitizer_options, 0);
 		execv(argv[0], argv.data());
 		perror("player");
 		return 127;

@@ -242,9 +242,15 @@ TEST("A check for a distance rests in the lane, but only when the lane can do al
 	}
 	CHECK_EQ(fast->call("job_count"), Variant(1));
 
-	// The lane moves the machine on, which takes the job back.
-	placed<Node2D>("Player", Vector2(0, 10), "player");
+	// Whom the machine works on is what counts, though it becomes another.
+	placed<Node2D>("Player", Vector2(0, 50), "player");
+	Node2D *gate = placed<Node2D>("Gate", Vector2(0, 200));
+	resting->set("target", gate);
 	test::play(2);
+	CHECK_EQ(test::state_of(resting), "A");
+	gate->set_position(Vector2(0, 60));
+	test::play(2);
+	// The lane has moved the machine on, which took the job back.
 	CHECK_EQ(test::state_of(resting), "B");
 	CHECK_EQ(fast->call("job_count"), Variant(0));
 }

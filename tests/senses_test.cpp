@@ -153,6 +153,14 @@ TEST("A check of a quiet area sleeps until somebody comes") {
 	CHECK(!question.machine_at_work()->is_physics_processing());
 	follow(question, hero, { { Vector2(), "yes" }, { Vector2(500, 0), "no" } });
 	CHECK(!question.machine_at_work()->is_physics_processing());
+
+	// Another area takes the place of the one that it sleeps by.
+	const test::Question from_outside(
+			put("Node2D", "Door", Vector2()), "TWTouchingCondition", { { "node_path", NodePath("../../Plate") } });
+	CHECK_EQ(from_outside.answer(), "no");
+	memdelete(plate);
+	box("Area2D", "Plate", Vector2(), Vector2(32, 32), { { "collision_mask", 3 } });
+	follow(from_outside, hero, { { Vector2(), "yes" } });
 }
 
 TEST("Touching asks a character what it stands on and bumps into") {

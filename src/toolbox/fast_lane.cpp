@@ -4,7 +4,7 @@
 #include "design/name.hpp"
 #include "design/places.hpp"
 #include "design/values.hpp"
-#include "machine/machine_base.hpp"
+#include "machine/machine.hpp"
 
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
@@ -56,6 +56,11 @@ int32_t TWFastLane::add_wander(bool p_physics, Object *p_machine, Node *p_body, 
 					p_pause, as_vector3(p_place), p_place.get_type() != Variant::NIL });
 }
 
+static Node *target_of(Object *p_machine) {
+	const TWMachine *machine = Object::cast_to<TWMachine>(p_machine);
+	return machine ? machine->get_target() : nullptr;
+}
+
 int32_t TWFastLane::add(bool p_physics, Object *p_machine, Node *p_body, fast_lane::Work p_work) {
 	ERR_FAIL_NULL_V(p_machine, -1);
 	ERR_FAIL_NULL_V(p_body, -1);
@@ -67,7 +72,7 @@ int32_t TWFastLane::add(bool p_physics, Object *p_machine, Node *p_body, fast_la
 		free_numbers.resize(free_numbers.size() - 1);
 	}
 	jobs[number] = { Job::AT_WORK, p_physics, frames[p_physics].passes, p_machine->get_instance_id(),
-		p_body->get_instance_id(), std::move(p_work) };
+		p_body == target_of(p_machine) ? 0 : uint64_t(p_body->get_instance_id()), std::move(p_work) };
 	frames[p_physics].jobs++;
 	p_physics ? set_physics_process(true) : set_process(true);
 	return number;
@@ -124,8 +129,8 @@ static bool must_wait(const Object *p_machine) {
 
 void TWFastLane::work(Job &p_job, double p_delta) {
 	Object *machine = ObjectDB::get_instance(p_job.machine);
-	Node *body = Object::cast_to<Node>(ObjectDB::get_instance(p_job.body));
-	if (!machine || !body) {
+	Node *body = p_job.body ? Object::cast_to<Node>(ObjectDB::get_instance(p_job.body)) : target_of(machine);
+	if (!machine || (p_job.body && !body)) {
 		end(p_job, machine ? Job::OVER : Job::FREE);
 		return;
 	}

@@ -58,6 +58,7 @@ struct Job {
 	// A job begins with the pass after the one it was added in.
 	uint64_t added_in = 0;
 	uint64_t machine = 0;
+	// 0 for the node that the machine works on, which may become another.
 	uint64_t body = 0;
 	Work work;
 };

@@ -4,6 +4,7 @@
 #include "design/editor.hpp"
 #include "design/name.hpp"
 #include "design/readers.hpp"
+#include "design/values.hpp"
 #include "design/warning.hpp"
 #include "toolbox/fast_lane.hpp"
 
@@ -139,6 +140,18 @@ static void rest_in_lane(Work<TWCheckAction> &check, const TWDistanceCondition &
 	}
 }
 
+// Whoever would say that it is time to ask may go, and another take its place.
+static Array with_departures(const Array &wakers) {
+	Array all = wakers.duplicate();
+	for (int64_t i = 0; i < wakers.size(); i++) {
+		const Array waker = wakers[i];
+		if (Node *source = waker.is_empty() ? nullptr : Object::cast_to<Node>(object_in(waker[0]))) {
+			all.push_back(Array::make(source, "tree_exited"));
+		}
+	}
+	return all;
+}
+
 // A question that needn't be asked every frame to notice when its answer changes is left alone until then.
 static void rest(Work<TWCheckAction> &check) {
 	if (!check.still_here()) {
@@ -157,7 +170,7 @@ static void rest(Work<TWCheckAction> &check) {
 	} else if (!bool(last)) {
 		const Array wakers = condition->rest_signals(check.machine->as_machine_node(), check.index);
 		if (!wakers.is_empty()) {
-			check.machine->rest_until(check.index, wakers);
+			check.machine->rest_until(check.index, with_departures(wakers));
 		}
 	}
 }

@@ -20,6 +20,10 @@ void Node::_shortcut_input(const Ref<InputEvent> &p_event) {}
 void Node::_unhandled_input(const Ref<InputEvent> &p_event) {}
 void Node::_unhandled_key_input(const Ref<InputEvent> &p_event) {}
 
+String Node::_to_string() const {
+	return (name.is_empty() ? String() : name + String(":")) + Object::_to_string();
+}
+
 void Node::_notification(int p_what) {
 	Variant ignored;
 	switch (p_what) {

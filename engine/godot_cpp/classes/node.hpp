@@ -214,6 +214,7 @@ public:
 protected:
 	static void _bind_methods();
 	void _notification(int p_what);
+	String _to_string() const;
 
 	// Told as children come and go; for engine classes that lay out or index theirs.
 	virtual void child_added(Node *p_child) {}

@@ -1,5 +1,6 @@
 #include "addon_script.hpp"
 
+#include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/script.hpp>
 
@@ -16,6 +17,29 @@ Object *AddonScript::loaded() {
 		script = ResourceLoader::get_singleton()->load(path);
 	}
 	return script.ptr();
+}
+
+bool AddonScript::runs_on(const Object *p_object) {
+	const Object *own = p_object ? loaded() : nullptr;
+	if (!own) {
+		return false;
+	}
+	for (Ref<Script> at = p_object->get_script(); at.is_valid(); at = at->get_base_script()) {
+		if (at.ptr() == own) {
+			return true;
+		}
+	}
+	return false;
+}
+
+Node *AddonScript::child_of(const Node *p_node) {
+	const int32_t count = p_node ? p_node->get_child_count() : 0;
+	for (int32_t i = 0; i < count; i++) {
+		if (runs_on(p_node->get_child(i))) {
+			return p_node->get_child(i);
+		}
+	}
+	return nullptr;
 }
 
 Variant AddonScript::constant(const StringName &p_name) {

@@ -5,6 +5,8 @@
 
 namespace godot {
 
+class Node;
+
 // One of the add-on's own scripts, whose static functions are called by name. It is loaded when it is
 // first needed; a call to a script that isn't there answers nil without a word.
 class AddonScript {
@@ -18,6 +20,11 @@ public:
 		Object *script_object = loaded();
 		return script_object ? script_object->call(p_function, p_args...) : Variant();
 	}
+
+	// The object runs this script, or one that extends it.
+	bool runs_on(const Object *p_object);
+	// The first of the node's children that it runs on. Null for no node as well.
+	Node *child_of(const Node *p_node);
 
 	// Nil when there is none.
 	Variant constant(const StringName &p_name);

@@ -7,7 +7,6 @@
 #include "machine/machine.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
-#include <godot_cpp/classes/script.hpp>
 #include <godot_cpp/core/math.hpp>
 
 using namespace godot;
@@ -85,16 +84,7 @@ NodePath godot::path_to(TWMachineBase *machine, const Variant &held) {
 }
 
 bool godot::is_item(const Object *object) {
-	const Object *item = item_script.loaded();
-	if (!object || !item) {
-		return false;
-	}
-	for (Ref<Script> script = object->get_script(); script.is_valid(); script = script->get_base_script()) {
-		if (script.ptr() == item) {
-			return true;
-		}
-	}
-	return false;
+	return item_script.runs_on(object);
 }
 
 Ref<Resource> godot::item_in(TWMachineBase *p_machine, const StringName &variable) {

@@ -17,7 +17,7 @@ static bool has_changed(Question<TWVariableChangedCondition> &question) {
 	const Variant now = question.machine->get_value(question->variable_name);
 	const bool differs = memory.has("last") && !same_value(memory["last"], now);
 	// A copy, so that what is added to a list is noticed too.
-	memory["last"] = now.duplicate(true);
+	memory["last"] = own_copy(now);
 	return differs;
 }
 

@@ -24,13 +24,14 @@ static Variant held_in(TWMachineBase *machine, const StringName &variable, bool 
 }
 
 Variant godot::value_of(TWMachineBase *p_machine, const Variant &literal, const StringName &variable) {
+	// Whoever gets a list of the design's may change it.
 	if (variable.is_empty()) {
-		return literal;
+		return own_copy(literal);
 	}
 	ERR_FAIL_NULL_V(p_machine, literal);
 	bool found = false;
 	const Variant held = held_in(p_machine, variable, found);
-	return found ? held : literal;
+	return found ? held : own_copy(literal);
 }
 
 double godot::number_of(TWMachineBase *p_machine, double literal, const StringName &variable) {

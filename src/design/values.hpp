@@ -27,6 +27,12 @@ inline bool is_list(const Variant &value) {
 	return value.get_type() >= Variant::ARRAY;
 }
 
+// A list or a dictionary of its own, with the same objects in it. An object is itself: duplicate() would copy a
+// resource.
+inline Variant own_copy(const Variant &value) {
+	return value.get_type() >= Variant::DICTIONARY ? value.duplicate(true) : value;
+}
+
 // The nearest whole number, halves away from zero. Nothing is undefined: NaN is 0, and what is too big for an int
 // is the biggest there is.
 int64_t to_whole(double number);

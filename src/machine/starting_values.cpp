@@ -11,13 +11,6 @@ using namespace godot;
 
 namespace {
 
-Variant copy_of(const Variant &p_value) {
-	if (p_value.get_type() == Variant::ARRAY || p_value.get_type() == Variant::DICTIONARY) {
-		return p_value.duplicate(true);
-	}
-	return p_value;
-}
-
 const TWMachineVariable *variable_named(const Array &p_variables, const StringName &p_name) {
 	const TWMachineVariable *found = nullptr;
 	each<TWMachineVariable>(p_variables, [&](const TWMachineVariable *variable) {
@@ -61,7 +54,7 @@ void TWMachine::fill_values() {
 			// Else the variable would drop the fractions of all that it is given.
 			values[name] = double(start);
 		} else if (same_kind(start, values[name]) && !(start.get_type() == Variant::FLOAT && was == Variant::INT)) {
-			values[name] = copy_of(start);
+			values[name] = own_copy(start);
 		}
 	}
 

@@ -100,13 +100,26 @@ static Variant multiplied(const Variant &held, const Variant &value) {
 	}
 }
 
+// A list or a node would be lost to a sum that means nothing.
+static bool can_count(const Variant &held) {
+	return holds_nothing(held) || held.get_type() < Variant::OBJECT;
+}
+
 static void change(Work<TWSetVariableAction> &set, double share) {
+	static constexpr Warning no_sum = {
+		"Set Variable on {machine}: {variable} holds {kind}, which can't be counted with, so it was left as it is. Pick a "
+		"variable with a number, a place or a colour beside Variable Name, or pick Set under Operation."
+	};
 	const StringName variable = set->variable_name;
 	const Variant held = set.machine->get_value(variable);
+	if ((set->adds() || set->operation == TWSetVariableAction::MULTIPLY) && !can_count(held)) {
+		tell(no_sum, set.machine, set.index, { { "variable", variable }, { "kind", kind_in_words(held) } });
+		return;
+	}
 	Variant result;
 	switch (set->operation) {
 		case TWSetVariableAction::SET:
-			result = set->value.duplicate(true);
+			result = own_copy(set->value);
 			break;
 		case TWSetVariableAction::ADD:
 			result = added(held, set->value, share);

@@ -30,7 +30,7 @@ public:
 	}
 
 	// Lists and dictionaries as copies of their own, all through.
-	static Variant _copy(const Variant &held) { return held.duplicate(true); }
+	static Variant _copy(const Variant &held) { return own_copy(held); }
 	void _warn_machine_variable(
 			Node *m, int32_t index, int32_t which, const Variant &other, const Variant &theirs) const;
 };
@@ -83,9 +83,9 @@ static Cause copy_across(const Work<TWMachineVariableAction> &link, TWMachine *o
 		return THEY_LACK_IT;
 	}
 	if (gets) {
-		link.machine->set_value(mine, other->get_value(theirs).duplicate(true));
+		link.machine->set_value(mine, own_copy(other->get_value(theirs)));
 	} else if (link.machine->has_value(mine)) {
-		other->set_value(theirs, link.machine->get_value(mine).duplicate(true));
+		other->set_value(theirs, own_copy(link.machine->get_value(mine)));
 	} else {
 		return WE_LACK_IT;
 	}

@@ -1,5 +1,6 @@
 #include "design/kind.hpp"
 #include "design/readers.hpp"
+#include "design/values.hpp"
 #include "design/warning.hpp"
 #include "machine/machine.hpp"
 #include "toolbox/joining.hpp"
@@ -46,7 +47,7 @@ static void hand_over(const Work<TWRunTemplateAction> &run, TWMachine *inner) {
 	const TypedArray<StringName> names = run->shared_variables;
 	for (int64_t i = 0; i < names.size(); i++) {
 		if (run.machine->has_value(names[i])) {
-			handed[names[i]] = run.machine->get_value(names[i]).duplicate(true);
+			handed[names[i]] = own_copy(run.machine->get_value(names[i]));
 		}
 	}
 }
@@ -62,7 +63,7 @@ static bool take_back(Work<TWRunTemplateAction> &run) {
 	Dictionary taken;
 	for (const Variant &name : Array(run->shared_variables)) {
 		if (inner->has_value(name)) {
-			taken[name] = inner->get_value(name).duplicate(true);
+			taken[name] = own_copy(inner->get_value(name));
 		}
 	}
 	// From here on the inner machine may be gone, and so may the outer one.

@@ -11,7 +11,6 @@
 #include "machine/table_machine.hpp"
 #include "toolbox/fast_lane.hpp"
 #include "toolbox/kept.hpp"
-#include "toolbox/script_table.hpp"
 
 #include <godot_cpp/godot.hpp>
 
@@ -68,7 +67,6 @@ static void uninitialize_module(ModuleInitializationLevel p_level) {
 	SceneRegistry::release();
 	forget_native_registry();
 	release_kinds();
-	ScriptTable::release_all();
 	Kept::release_all();
 	AddonScript::release_all();
 	KeptName::release_all();

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "kept.hpp"
+
 #include "design/addon_script.hpp"
 
 #include <godot_cpp/variant/dictionary.hpp>
@@ -9,24 +11,20 @@ namespace godot {
 // A static Dictionary of one of the add-on's scripts, which keeps the same one for its whole life. It is shared with
 // the script: what either side writes the other one sees, without a call.
 //     static ScriptTable driven(move_script, "_driven");
-class ScriptTable {
+class ScriptTable : Kept {
 public:
-	ScriptTable(AddonScript &p_script, const char *p_name);
+	ScriptTable(AddonScript &p_script, const char *p_name) : script(p_script), name(p_name) {}
 
 	// While the script isn't there it is a table of our own.
 	Dictionary &get();
-
-	// Called while the engine is still there. The next use asks the script again.
-	static void release_all();
 
 private:
 	AddonScript &script;
 	const char *name;
 	Dictionary *table = nullptr;
 	bool is_shared = false;
-	ScriptTable *next;
 
-	static ScriptTable *first;
+	void release() override;
 };
 
 } // namespace godot

@@ -83,6 +83,22 @@ inline godot::Node *machine(const godot::Ref<godot::Resource> &p_design, const c
 	return node("TWMachine", p_name, { { "template", p_design } });
 }
 
+// A running machine whose only state does this one thing. Its variables start with what is given.
+inline godot::Node *doing(const char *p_action, const Properties &p_settings, const Properties &p_variables = {},
+		godot::Node *p_parent = nullptr) {
+	godot::Array variables;
+	for (const auto &[name, value] : p_variables) {
+		variables.push_back(variable(name, value));
+	}
+	const godot::Array actions = godot::Array::make(resource(p_action, p_settings));
+	const godot::Array states = godot::Array::make(state("Only", {}, { { "actions", actions } }));
+	return in_tree(machine(design(states, { { "variables", variables } })), p_parent);
+}
+
+inline godot::Variant value_in(godot::Object *p_machine, const char *p_variable) {
+	return p_machine->call("get_value", p_variable);
+}
+
 inline godot::String state_of(godot::Object *p_machine) {
 	const godot::Ref<godot::Resource> state = p_machine->get("current_state");
 	return state.is_valid() ? godot::String(state->get("state_name")) : godot::String();

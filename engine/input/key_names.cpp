@@ -2,6 +2,8 @@
 
 #include <godot_cpp/variant/variant.hpp>
 
+#include <utility>
+
 namespace godot {
 
 static const struct {
@@ -66,6 +68,23 @@ String key_name(Key p_key) {
 		return vformat("Kp %d", p_key - KEY_KP_0);
 	}
 	return p_key > KEY_SPACE && p_key < KEY_SPECIAL ? String::chr(p_key) : String();
+}
+
+Key key_named(const String &p_name) {
+	for (const auto &known : names) {
+		if (p_name == known.name) {
+			return known.key;
+		}
+	}
+	static const std::pair<int, int> numbered[] = { { KEY_F1, KEY_F35 }, { KEY_KP_0, KEY_KP_9 } };
+	for (const std::pair<int, int> &keys : numbered) {
+		for (int key = keys.first; key <= keys.second; key++) {
+			if (p_name == key_name(Key(key))) {
+				return Key(key);
+			}
+		}
+	}
+	return p_name.length() == 1 && p_name[0] > KEY_SPACE ? Key(p_name.to_upper()[0]) : KEY_NONE;
 }
 
 } // namespace godot

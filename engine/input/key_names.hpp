@@ -7,5 +7,7 @@ namespace godot {
 
 // "A", "Space", "Page Up"; a modifier's name where the key is one.
 String key_name(Key p_key);
+// KEY_NONE when no key has the name.
+Key key_named(const String &p_name);
 
 } // namespace godot

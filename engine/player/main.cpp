@@ -1,11 +1,14 @@
 // Plays a game without a window:
-//   player [--path FOLDER] [res://scene.tscn] [--fixed-fps N] [--quit-after N] [--extension LIBRARY] [-- ...]
+//   player [--path FOLDER] [res://scene.tscn] [--fixed-fps N] [--quit-after N] [--extension LIBRARY]
+//          [--press ACTION:FRAME-FRAME]... [-- ...]
 
 #include <main/session.hpp>
 
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/file_access.hpp>
+#include <godot_cpp/classes/input.hpp>
+#include <godot_cpp/classes/input_event_action.hpp>
 #include <godot_cpp/classes/packed_scene.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
@@ -26,6 +29,13 @@ using namespace godot;
 
 namespace {
 
+// There is no window to press anything in, so an action of the input map is held down from one frame up to another.
+struct Press {
+	std::string action;
+	long from = 0;
+	long to = 0;
+};
+
 struct Arguments {
 	Session::Options options;
 	std::string scene;
@@ -33,6 +43,7 @@ struct Arguments {
 	// Frames; 0 for none given.
 	int64_t fixed_fps = 0;
 	int64_t quit_after = 0;
+	std::vector<Press> presses;
 };
 
 bool refuse(const std::string &p_why) {
@@ -47,18 +58,31 @@ bool read_number(const std::string &p_option, const std::string &p_text, int64_t
 			refuse("Option " + p_option + " wants a whole number above 0, not '" + p_text + "'.");
 }
 
+bool read_press(const std::string &p_text, std::vector<Press> &r_presses) {
+	const size_t colon = p_text.rfind(':');
+	Press press;
+	press.action = p_text.substr(0, colon);
+	if (colon == std::string::npos || sscanf(p_text.c_str() + colon, ":%ld-%ld", &press.from, &press.to) != 2) {
+		return refuse("Option --press wants an action and two frames, as in ui_accept:20-30, not '" + p_text + "'.");
+	}
+	r_presses.push_back(press);
+	return true;
+}
+
 bool read_option(const std::string &p_option, const std::string &p_value, Arguments &r_arguments) {
 	if (p_option == "--path") {
 		r_arguments.options.project = p_value;
 	} else if (p_option == "--extension") {
 		r_arguments.extension = p_value;
+	} else if (p_option == "--press") {
+		return read_press(p_value, r_arguments.presses);
 	} else if (p_option == "--fixed-fps") {
 		return read_number(p_option, p_value, r_arguments.fixed_fps);
 	} else if (p_option == "--quit-after") {
 		return read_number(p_option, p_value, r_arguments.quit_after);
 	} else {
-		return refuse(
-				"Option " + p_option + " is unknown. There are --path, --extension, --fixed-fps and --quit-after.");
+		return refuse("Option " + p_option +
+				" is unknown. There are --path, --extension, --press, --fixed-fps and --quit-after.");
 	}
 	return true;
 }
@@ -178,6 +202,18 @@ bool start_game(SceneTree *p_tree, const std::string &p_scene) {
 	return true;
 }
 
+void press_and_let_go(const std::vector<Press> &p_presses, int64_t p_frame) {
+	for (const Press &press : p_presses) {
+		if (p_frame == press.from || p_frame == press.to) {
+			Ref<InputEventAction> event;
+			event.instantiate();
+			event->set_action(String::utf8(press.action.c_str()));
+			event->set_pressed(p_frame == press.from);
+			Input::get_singleton()->parse_input_event(event);
+		}
+	}
+}
+
 void run_game(Session &r_session, const Arguments &p_arguments) {
 	using Clock = std::chrono::steady_clock;
 	using Seconds = std::chrono::duration<double>;
@@ -197,6 +233,7 @@ void run_game(Session &r_session, const Arguments &p_arguments) {
 			delta = Seconds(now - last).count();
 			last = now;
 		}
+		press_and_let_go(p_arguments.presses, frame);
 		if (!r_session.step(delta)) {
 			return;
 		}

@@ -4,6 +4,7 @@
 
 #include "design/name.hpp"
 #include "design/values.hpp"
+#include "machine/machine_base.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/input.hpp>
@@ -112,6 +113,38 @@ bool godot::input_just_released(const Node *asker, const StringName &input) {
 	const StringName action = engine_action(input);
 	return action.is_empty() ? as_truth(input_script.call(TW_NAME("just_released"), asker->get_tree(), input))
 							 : Input::get_singleton()->is_action_just_released(action);
+}
+
+static bool use_once(TWMachineBase *machine, const StringName &name) {
+	if (machine->press_already_used(name)) {
+		return false;
+	}
+	machine->use_press(name);
+	return true;
+}
+
+bool godot::use_press_once(TWMachineBase *machine, const StringName &input) {
+	return use_once(machine, input);
+}
+
+bool godot::use_release_once(TWMachineBase *machine, const StringName &input) {
+	return use_once(machine, "released " + input);
+}
+
+bool godot::stick_pushes(const StringName &input) {
+	return as_truth(input_script.call(TW_NAME("has_stick_push"), input));
+}
+
+void godot::remember_presses_of(const StringName &input) {
+	input_script.call(TW_NAME("remember_presses_of"), input);
+}
+
+bool godot::pressed_lately(const StringName &input, double seconds) {
+	return as_truth(input_script.call(TW_NAME("pressed_lately"), input, seconds));
+}
+
+void godot::take_press(const StringName &input) {
+	input_script.call(TW_NAME("take_press"), input);
 }
 
 static double push_along(const StringName &back, const StringName &forward) {

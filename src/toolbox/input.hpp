@@ -5,6 +5,8 @@
 
 namespace godot {
 
+class TWMachineBase;
+
 // What the player does. An input is an action of the input map, or has one of the add-on's names: "Key: W", "Pad: Right
 // Trigger", "Key: E or Pad: Top Button (Y / Triangle)", "Any Key or Button".
 //
@@ -17,9 +19,21 @@ double input_strength(const StringName &input);
 // In this frame. `asker` is any node of the running scene.
 bool input_just_pressed(const Node *asker, const StringName &input);
 bool input_just_released(const Node *asker, const StringName &input);
+// A press or a release that takes the machine to another state must not take it on from there in the same frame.
+// Whether it still counts for the state that asks; it is used up then.
+bool use_press_once(TWMachineBase *machine, const StringName &input);
+bool use_release_once(TWMachineBase *machine, const StringName &input);
 // The way that four inputs point, as a stick gives it: nothing up to its dead zone, then up to 1 long. A pair of which
 // either isn't known counts for nothing.
 Vector2 input_direction(const StringName &left, const StringName &right, const StringName &up, const StringName &down);
+
+// A stick pushes it now. One that trembles half way out is pressed again and again without having been let go.
+bool stick_pushes(const StringName &input);
+
+// A press that comes a moment too early may still count, once. Only inputs asked for beforehand are remembered.
+void remember_presses_of(const StringName &input);
+bool pressed_lately(const StringName &input, double seconds);
+void take_press(const StringName &input);
 
 // The action of the input map that an input stands for, empty for one that nobody knows.
 StringName input_action_for(const StringName &input);

@@ -1,0 +1,210 @@
+#include "design/kind.hpp"
+#include "design/name.hpp"
+#include "design/readers.hpp"
+#include "design/values.hpp"
+#include "design/warning.hpp"
+#include "design/wording.hpp"
+#include "toolbox/input.hpp"
+
+namespace godot {
+
+static AddonScript layers_script("res://addons/tarnwick/runtime/tarnwick_layers.gd");
+
+class TWEventOnInputAction : public TWMachineAction {
+	TW_KIND(TWEventOnInputAction, TWMachineAction)
+
+public:
+	TW_ENUM(When, JUST_PRESSED, JUST_RELEASED, PRESSED, DOUBLE_TAPPED, HELD_FOR)
+
+	StringName input_action = "ui_accept";
+	When when = JUST_PRESSED;
+	double seconds = 0.3;
+	NodePath only_while_inside;
+	StringName event_name;
+	Variant data;
+	StringName data_variable;
+	StringName store_held_seconds_in;
+
+	TWEventOnInputAction() { set_run_mode(EVERY_FRAME); }
+
+	String summary_default() const override;
+	// Run once, it doesn't hold its state back, but goes on watching while the state runs.
+	bool works_after_finishing_default() const override { return true; }
+
+	void _notice_area(Node *m) const;
+	bool _inside_check(Node *m, int32_t index) const;
+};
+
+String TWEventOnInputAction::summary_default() const {
+	static const char *const words[] = { "just pressed", "just released", "pressed", "double tapped" };
+	if (input_action.is_empty()) {
+		return "Pick a key or button to watch";
+	}
+	const String word = when == HELD_FOR			  ? vformat("held for %s s", number(seconds))
+			: when >= JUST_PRESSED && when < HELD_FOR ? String(words[when])
+													  : String();
+	const String line =
+			vformat("%s %s%s sends %s", input_action, word, only_while_inside.is_empty() ? "" : " beside it",
+					event_name.is_empty() ? not_picked() : String(event_name));
+	if (!data_variable.is_empty()) {
+		return vformat("%s carrying %s", line, data_variable);
+	}
+	return holds_nothing(data) ? line : vformat("%s carrying %s", line, said(data));
+}
+
+static Node *area_of(Node *m, const NodePath &path) {
+	TWMachineBase *machine = Object::cast_to<TWMachineBase>(m);
+	return machine ? node_of(machine, path) : nullptr;
+}
+
+void TWEventOnInputAction::_notice_area(Node *m) const {
+	if (Node *area = area_of(m, only_while_inside)) {
+		layers_script.call("notice", area, "player");
+	}
+}
+
+bool TWEventOnInputAction::_inside_check(Node *m, int32_t index) const {
+	static constexpr Warning no_node = { "Event On Input on {machine}: Only While Inside names {path}, and there is no "
+										 "node there, so the press never counts. Pick the area again." };
+	static constexpr Warning no_area = {
+		"Event On Input on {machine}: Only While Inside names {node}, a {class}, which "
+		"nobody can stand inside, so the press never counts. Pick an Area2D or Area3D."
+	};
+	Node *area = area_of(m, only_while_inside);
+	if (!area || !area->has_method("get_overlapping_bodies")) {
+		tell(area ? no_area : no_node, m, index,
+				{ { "path", only_while_inside }, { "node", area }, { "class", area ? area->get_class() : String() } });
+		return false;
+	}
+	const Array inside = area->call("get_overlapping_bodies");
+	for (int64_t i = 0; i < inside.size(); i++) {
+		const Node *body = Object::cast_to<Node>(object_in(inside[i]));
+		if (body && body->is_in_group("player")) {
+			return true;
+		}
+	}
+	return false;
+}
+
+static void start(Work<TWEventOnInputAction> &watch) {
+	Dictionary memory = watch.memory();
+	memory["clock"] = 0.0;
+	memory["held"] = 0.0;
+	memory["sent_hold"] = false;
+	memory["last_tap"] = -1.0;
+	memory["let_go"] = input_strength(watch->input_action) <= 0;
+	if (!watch->only_while_inside.is_empty()) {
+		watch->_notice_area(watch.machine);
+	}
+}
+
+static bool is_second_tap(Dictionary memory, const StringName &input, bool is_pressed, double within) {
+	if (!stick_pushes(input)) {
+		memory[TW_NAME("let_go")] = true;
+	}
+	bool is_second = false;
+	if (is_pressed && as_truth(memory[TW_NAME("let_go")])) {
+		const double now = memory[TW_NAME("clock")];
+		const double last = memory[TW_NAME("last_tap")];
+		is_second = last >= 0 && now - last <= within;
+		memory[TW_NAME("last_tap")] = is_second ? -1.0 : now;
+		memory[TW_NAME("let_go")] = false;
+	}
+	if (input_strength(input) <= 0) {
+		memory[TW_NAME("let_go")] = true;
+	}
+	return is_second;
+}
+
+// Once for each press.
+static bool is_held_long_enough(Dictionary memory, double needed) {
+	if (double(memory[TW_NAME("held")]) < needed || as_truth(memory[TW_NAME("sent_hold")])) {
+		return false;
+	}
+	memory[TW_NAME("sent_hold")] = true;
+	return true;
+}
+
+static bool is_due(Work<TWEventOnInputAction> &watch, const StringName &input, bool is_held, bool is_pressed) {
+	switch (watch->when) {
+		case TWEventOnInputAction::JUST_PRESSED:
+			return is_pressed && use_press_once(watch.machine, input);
+		case TWEventOnInputAction::JUST_RELEASED:
+			return input_just_released(watch.machine, input) && use_release_once(watch.machine, input);
+		case TWEventOnInputAction::PRESSED:
+			return is_held;
+		case TWEventOnInputAction::DOUBLE_TAPPED:
+			return is_second_tap(watch.memory(), input, is_pressed, watch->seconds);
+		case TWEventOnInputAction::HELD_FOR:
+			return is_held && !is_pressed && is_held_long_enough(watch.memory(), watch->seconds);
+		default:
+			return false;
+	}
+}
+
+static void go_on(Work<TWEventOnInputAction> &watch, double delta) {
+	if (!watch.every_frame()) {
+		watch.finish();
+	}
+	const StringName input = watch->input_action;
+	const bool is_held = input_held(input);
+	const bool is_pressed = input_just_pressed(watch.machine, input);
+
+	Dictionary memory = watch.memory();
+	memory[TW_NAME("clock")] = double(memory[TW_NAME("clock")]) + delta;
+	if (is_pressed) {
+		memory[TW_NAME("sent_hold")] = false;
+		memory[TW_NAME("held")] = 0.0;
+	} else if (is_held) {
+		memory[TW_NAME("held")] = double(memory[TW_NAME("held")]) + delta;
+	}
+	if (!watch->store_held_seconds_in.is_empty() && (is_held || is_pressed)) {
+		watch.machine->set_value(watch->store_held_seconds_in, memory[TW_NAME("held")]);
+		if (!watch.still_here()) {
+			return;
+		}
+	}
+
+	if (is_due(watch, input, is_held, is_pressed) &&
+			(watch->only_while_inside.is_empty() || watch->_inside_check(watch.machine, watch.index))) {
+		watch.machine->send_event(watch->event_name, value_of(watch.machine, watch->data, watch->data_variable));
+	}
+}
+
+TW_DESCRIBE(TWEventOnInputAction) {
+	kind.category("input");
+	kind.help("Send an event when a key, a mouse button or a gamepad input is pressed, released, held, tapped twice "
+			  "quickly, or held for a time. It can also keep how long it has been held in a variable, for a shot that "
+			  "charges up while the button is down and fires when it is let go. An input action from Project Settings "
+			  "> Input Map works as well, and so does Any Key or Button.");
+	kind.enter<start>();
+	kind.update<go_on>();
+
+	TW_SETTING(input_action)
+			.help("What to watch, whether a key, a mouse button, a gamepad input or an input action from Project "
+				  "Settings.");
+	TW_SETTING(when).help("When to send the event.");
+	TW_SETTING(seconds)
+			.seconds()
+			.shown_when([](const TWEventOnInputAction &watch) {
+				return watch.when == DOUBLE_TAPPED || watch.when == HELD_FOR;
+			})
+			.help("For Double Tapped, the most time between the two presses. For Held For, how long it must be held.");
+	TW_SETTING(only_while_inside)
+			.help("Only while the player stands inside this area, as a door opened with E only when you are beside it. "
+				  "Empty counts the press anywhere.");
+	TW_SETTING(event_name).help("The event sent.");
+	TW_SETTING(data).help("A value carried with the event, such as which key was pressed. A transition waiting for an "
+						  "event that carries a value can put it in a variable, and Get Event Data reads it too. Empty "
+						  "carries nothing.");
+	TW_SETTING(data_variable).help("Read the value to carry from this variable instead.");
+	TW_SETTING(store_held_seconds_in)
+			.help("Keep how long it has been held, in seconds, in this variable. It counts up while it is down and is "
+				  "kept when it is let go, so the event sent on release can read how charged the shot is. Empty keeps "
+				  "nothing.");
+
+	ClassDB::bind_method(D_METHOD("_notice_area", "m"), &TWEventOnInputAction::_notice_area);
+	ClassDB::bind_method(D_METHOD("_inside_check", "m", "index"), &TWEventOnInputAction::_inside_check);
+}
+
+} // namespace godot

@@ -1,0 +1,81 @@
+#include "toolbox/input.hpp"
+
+#include "design/kind.hpp"
+#include "design/wording.hpp"
+
+#include <godot_cpp/classes/engine.hpp>
+
+namespace godot {
+
+class TWInputCondition : public TWMachineCondition {
+	TW_KIND(TWInputCondition, TWMachineCondition)
+
+public:
+	TW_ENUM(When, PRESSED, JUST_PRESSED, JUST_RELEASED)
+
+	StringName input_action = "ui_accept";
+	When when = JUST_PRESSED;
+	double remembered_for = 0;
+
+	String summary_default() const override;
+
+	bool remembers() const { return when == JUST_PRESSED && remembered_for > 0; }
+	// Presses are only remembered from when they are asked for.
+	void remember_presses() {
+		if (remembers() && !Engine::get_singleton()->is_editor_hint()) {
+			remember_presses_of(input_action);
+		}
+	}
+};
+
+String TWInputCondition::summary_default() const {
+	static const char *const words[] = { "pressed", "just pressed", "just released" };
+	if (input_action.is_empty()) {
+		return "Pick a key or button to watch";
+	}
+	const String line = vformat("%s %s", input_action, when >= PRESSED && when <= JUST_RELEASED ? words[when] : "");
+	return remembers() ? vformat("%s, or in the last %s s", line, number(remembered_for)) : line;
+}
+
+static bool holds(Question<TWInputCondition> &question) {
+	const StringName input = question->input_action;
+	TWMachineBase *machine = question.machine;
+	if (question->when == TWInputCondition::PRESSED) {
+		return input_held(input);
+	}
+	if (question->when == TWInputCondition::JUST_RELEASED) {
+		return input_just_released(machine, input) && use_release_once(machine, input);
+	}
+	const bool is_pressed = input_just_pressed(machine, input);
+	if (question->remembers() && (is_pressed || pressed_lately(input, question->remembered_for))) {
+		take_press(input);
+		if (!is_pressed) {
+			machine->use_press(input);
+			return true;
+		}
+	}
+	return is_pressed && use_press_once(machine, input);
+}
+
+TW_DESCRIBE(TWInputCondition) {
+	kind.help(
+			"True while a key, a mouse button or a gamepad input is held, or on the frame it is pressed or released. An "
+			"input action from Project Settings > Input Map works the same way.");
+	kind.check<holds>();
+
+	TW_SETTING(input_action, &self_type::remember_presses)
+			.help("What to watch. It can be a key, a mouse button, a gamepad input or an input action from Project "
+				  "Settings.");
+	TW_SETTING(when, &self_type::remember_presses)
+			.help("Pressed while it is held down, or Just Pressed and Just Released only on the frame it changes. A "
+				  "stick direction counts as pressed from half way. An input action you made in the Input Map, used "
+				  "alone, keeps the Deadzone set there (0.5 suits a stick).");
+	TW_SETTING(remembered_for, &self_type::remember_presses)
+			.range("0.0,1.0,0.01,or_greater,suffix:s")
+			.shown_when([](const TWInputCondition &question) { return question.when == JUST_PRESSED; })
+			.help("Just Pressed only. A press this many seconds ago still counts, once, if no check has taken it yet. "
+				  "Press dash a moment before the dash before it ends, or jump a moment before landing, and it still "
+				  "happens. 0 counts only this frame's press.");
+}
+
+} // namespace godot

@@ -1,0 +1,71 @@
+#include "design/kind.hpp"
+#include "design/readers.hpp"
+#include "design/warning.hpp"
+#include "design/wording.hpp"
+#include "toolbox/properties.hpp"
+
+namespace godot {
+
+class TWGetPropertyAction : public TWMachineAction {
+	TW_KIND(TWGetPropertyAction, TWMachineAction)
+
+public:
+	NodePath node_path;
+	StringName property;
+	StringName store_in;
+
+	String summary_default() const override { return vformat("%s = %s", store_in, property); }
+	bool finishes_as_it_starts_default() const override { return !repeats(); }
+
+	void _warn_get(Node *m, int32_t index, int32_t which, Node *node) const;
+};
+
+void TWGetPropertyAction::_warn_get(Node *m, int32_t index, int32_t which, Node *node) const {
+	static constexpr Warning warnings[] = {
+		{ "Get Property on {machine} has no variable to put the value in. Pick one under Store In." },
+		{ "Get Property on {machine}: {path} points at nothing, so {variable} is left as it was. Pick the node under Node." },
+	};
+	static constexpr Warning no_property = {
+		"Get Property on {machine}: {node} has no property called {property}, so {variable} is left as it was. Pick one "
+		"from the list beside the box."
+	};
+	if (which == 2 && node) {
+		warn_once_for(m, vformat("get:%s:%s", int64_t(node->get_instance_id()), property),
+				filled(no_property, m, { { "node", node }, { "property", property }, { "variable", store_in } }));
+		return;
+	}
+	tell(warnings, which, m, index, { { "path", name_in_line(node_path) }, { "variable", store_in } });
+}
+
+static void get_property(Work<TWGetPropertyAction> &get) {
+	Node *node = node_of(get.machine, get->node_path);
+	const StringName variable = get->store_in;
+	if (variable.is_empty() || !node) {
+		get->_warn_get(get.machine, get.index, variable.is_empty() ? 0 : 1, nullptr);
+		return;
+	}
+	const PropertyName property = property_named(get->property);
+	const Variant value = node->get_indexed(property.path);
+	if (value.get_type() == Variant::NIL && !has_property(node, property.whole)) {
+		get->_warn_get(get.machine, get.index, 2, node);
+	} else {
+		get.machine->set_value(variable, value);
+	}
+}
+
+TW_DESCRIBE(TWGetPropertyAction) {
+	kind.category("data");
+	kind.help(
+			"Read any property of any node into one of the machine's variables, such as a position, whether something is "
+			"visible, or a setting of another plugin's node.");
+	kind.does<get_property>();
+
+	TW_SETTING(node_path).help("Node to read. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(property).help("The property to read, picked from the list of what the node has. A colon reaches inside "
+							  "one, as in \"position:y\".");
+	TW_SETTING(store_in).help("The variable the value goes into.");
+
+	ClassDB::bind_method(D_METHOD("_warn_get", "m", "index", "which", "node"), &TWGetPropertyAction::_warn_get);
+}
+
+} // namespace godot

@@ -1,0 +1,235 @@
+#include "design/kind.hpp"
+#include "design/readers.hpp"
+#include "design/values.hpp"
+#include "design/warning.hpp"
+#include "design/wording.hpp"
+
+#include <godot_cpp/core/math.hpp>
+
+#include <cmath>
+
+namespace godot {
+
+class TWMathAction : public TWMachineAction {
+	TW_KIND(TWMathAction, TWMachineAction)
+
+public:
+	TW_ENUM(Operation, ADD, SUBTRACT, MULTIPLY, DIVIDE, MIN, MAX, POW, ABS, ROUND, FLOOR, CEIL, MODULO, SQRT, SIGN,
+			LERP, MOVE_TOWARD, WRAP, ANGLE_DIFFERENCE, SINE, COSINE, TANGENT, ANGLE_OF_DIRECTION)
+
+	Operation operation = ADD;
+	double first = 0;
+	StringName first_variable;
+	double second = 1;
+	StringName second_variable;
+	double amount = 0.5;
+	StringName store_in;
+	bool per_second = false;
+
+	String summary_default() const override;
+	bool finishes_as_it_starts_default() const override { return !repeats(); }
+
+	static TypedArray<int> one_number() {
+		return Array::make(ABS, ROUND, FLOOR, CEIL, SQRT, SIGN, SINE, COSINE, TANGENT);
+	}
+	static TypedArray<int> per_second_operations() { return Array::make(ADD, SUBTRACT, LERP, MOVE_TOWARD); }
+
+	bool takes_one_number() const { return one_number().has(operation); }
+	bool uses_amount() const { return operation == LERP || operation == MOVE_TOWARD; }
+	bool can_go_by_time() const { return repeats() && (operation == ADD || operation == SUBTRACT || uses_amount()); }
+	bool goes_by_time() const { return per_second && can_go_by_time(); }
+
+	double _by_zero(Node *m, double a) const;
+	void _warn_nowhere_to_store(Node *m, int32_t index) const;
+};
+
+String TWMathAction::summary_default() const {
+	static const char *const sums[] = { "%s + %s", "%s - %s", "%s x %s", "%s / %s", "the smaller of %s and %s",
+		"the larger of %s and %s", "%s to the power of %s", "%s without its minus sign", "%s rounded",
+		"%s rounded down", "%s rounded up", "what is left of %s / %s", "the square root of %s", "the sign of %s",
+		"%s of the way from %s to %s", "%s moved %s toward %s", "%s wrapped into 0 to %s", "the turn from %s to %s",
+		"sine of %s", "cosine of %s", "tangent of %s", "the angle of (%s, %s)" };
+	if (operation < ADD || operation > ANGLE_OF_DIRECTION) {
+		return String();
+	}
+	Array words = Array::make(first_variable.is_empty() ? number(first) : String(first_variable));
+	if (!takes_one_number()) {
+		words.push_back(second_variable.is_empty() ? number(second) : String(second_variable));
+	}
+	if (uses_amount()) {
+		words.insert(operation == LERP ? 0 : 1, number(amount));
+	}
+	return vformat("%s = %s%s", store_in, String(sums[operation]) % words, goes_by_time() ? " per second" : "");
+}
+
+double TWMathAction::_by_zero(Node *m, double a) const {
+	static constexpr Warning by_zero = {
+		"Math on {machine} divided {number} by {divisor}, which is zero, so {variable} was set to 0. {advice}"
+	};
+	const bool is_typed = second_variable.is_empty();
+	const String advice = is_typed ? String("Type a number other than 0 beside Second.")
+								   : vformat("Check what %s holds before dividing.", second_variable);
+	warn_once_for(m, vformat("zero:%d", int64_t(get_instance_id())),
+			filled(by_zero, m,
+					{ { "number", number(a) }, { "divisor", is_typed ? String("Second") : String(second_variable) },
+							{ "variable", store_in }, { "advice", advice } }));
+	return 0;
+}
+
+void TWMathAction::_warn_nowhere_to_store(Node *m, int32_t index) const {
+	static constexpr Warning nowhere = {
+		"Math on {machine}: no variable is picked to put the answer in, so it was lost. "
+		"Pick a float or int variable beside Store In."
+	};
+	tell(nowhere, m, index);
+}
+
+// What is left of the gap shrinks by the same share each second, whatever the frames are.
+static double share_after(double amount, double seconds) {
+	return Math::is_equal_approx(seconds, 1.0) ? amount : amount < 0 ? 0 : 1 - std::pow(1 - MIN(amount, 1.0), seconds);
+}
+
+// Degrees, from -180 up to 180.
+static double turn_between(double from, double to) {
+	const double turn = to - from - 360 * std::floor((to - from + 180) / 360);
+	return Math::is_equal_approx(turn, 180.0) ? -180 : turn;
+}
+
+// `times` is 1, or the seconds that passed where the operation goes by time.
+static double work_out(Work<TWMathAction> &math, double a, double b, double times) {
+	switch (math->operation) {
+		case TWMathAction::ADD:
+			return a + b * times;
+		case TWMathAction::SUBTRACT:
+			return a - b * times;
+		case TWMathAction::MULTIPLY:
+			return a * b;
+		case TWMathAction::DIVIDE:
+			return Math::is_zero_approx(b) ? math->_by_zero(math.machine, a) : a / b;
+		case TWMathAction::MIN:
+			return MIN(a, b);
+		case TWMathAction::MAX:
+			return MAX(a, b);
+		case TWMathAction::POW:
+			return std::pow(a, b);
+		case TWMathAction::ABS:
+			return std::abs(a);
+		case TWMathAction::ROUND:
+			return std::round(a);
+		case TWMathAction::FLOOR:
+			return std::floor(a);
+		case TWMathAction::CEIL:
+			return std::ceil(a);
+		case TWMathAction::MODULO:
+		case TWMathAction::WRAP:
+			return Math::is_zero_approx(b) ? math->_by_zero(math.machine, a) : Math::fposmod(a, b);
+		case TWMathAction::SQRT:
+			return a > 0 ? std::sqrt(a) : 0;
+		case TWMathAction::SIGN:
+			return SIGN(a);
+		case TWMathAction::LERP:
+			return a + (b - a) * share_after(math->amount, times);
+		case TWMathAction::MOVE_TOWARD:
+			return Math::move_toward(a, b, std::abs(math->amount) * times);
+		case TWMathAction::ANGLE_DIFFERENCE:
+			return turn_between(a, b);
+		case TWMathAction::SINE:
+			return std::sin(Math::deg_to_rad(a));
+		case TWMathAction::COSINE:
+			return std::cos(Math::deg_to_rad(a));
+		case TWMathAction::TANGENT:
+			return std::tan(Math::deg_to_rad(a));
+		case TWMathAction::ANGLE_OF_DIRECTION:
+			return Math::rad_to_deg(std::atan2(b, a));
+		default:
+			return a;
+	}
+}
+
+static bool keeps_whole_numbers(TWMathAction::Operation operation) {
+	switch (operation) {
+		case TWMathAction::DIVIDE:
+		case TWMathAction::SQRT:
+		case TWMathAction::LERP:
+		case TWMathAction::SINE:
+		case TWMathAction::COSINE:
+		case TWMathAction::TANGENT:
+		case TWMathAction::ANGLE_OF_DIRECTION:
+			return false;
+		default:
+			return true;
+	}
+}
+
+static bool holds_int(const TWMachineBase *machine, const StringName &variable) {
+	return !variable.is_empty() && machine->get_value(variable).get_type() == Variant::INT;
+}
+
+static void store(Work<TWMathAction> &math, double times) {
+	TWMachineBase *machine = math.machine;
+	const StringName variable = math->store_in;
+	if (variable.is_empty()) {
+		return;
+	}
+	const double a = number_of(machine, math->first, math->first_variable);
+	const double b = number_of(machine, math->second, math->second_variable);
+	const double answer = work_out(math, a, b, times);
+
+	// A variable that isn't there yet becomes what it was made from.
+	const int64_t whole = to_whole(answer);
+	const bool starts_whole = holds_int(machine, math->first_variable) && holds_int(machine, math->second_variable) &&
+			keeps_whole_numbers(math->operation) && !machine->has_value(variable) &&
+			Math::is_equal_approx(answer, double(whole));
+	machine->set_value(variable, starts_whole ? Variant(whole) : keep_whole(machine, variable, answer));
+}
+
+static void start(Work<TWMathAction> &math) {
+	const bool goes_on = math.every_frame();
+	if (math->store_in.is_empty()) {
+		math->_warn_nowhere_to_store(math.machine, math.index);
+	}
+	if (!math->goes_by_time()) {
+		store(math, 1);
+	}
+	if (!goes_on) {
+		math.finish();
+	}
+}
+
+static void go_on(Work<TWMathAction> &math, double delta) {
+	if (math.every_frame()) {
+		store(math, math->goes_by_time() ? delta : 1);
+	}
+}
+
+TW_DESCRIBE(TWMathAction) {
+	kind.category("data");
+	kind.help("Work out a number from one or two others, typed in or held in variables, and put the answer into a "
+			  "variable. It adds up scores, counts down, rounds, eases one number towards another and turns directions "
+			  "into angles.");
+	kind.enter<start>();
+	kind.update<go_on>();
+
+	const auto takes_two = [](const TWMathAction &math) { return !math.takes_one_number(); };
+	TW_SETTING(operation).help("What to do with the numbers. Angles are in degrees.");
+	TW_SETTING(first).help("The number on the left of the sum.");
+	TW_SETTING(first_variable).help("Read the first number from this variable instead.");
+	TW_SETTING(second).shown_when(takes_two).help("The number on the right of the sum.");
+	TW_SETTING(second_variable).shown_when(takes_two).help("Read the second number from this variable instead.");
+	TW_SETTING(amount)
+			.shown_when([](const TWMathAction &math) { return math.uses_amount(); })
+			.help("For Lerp, how much of the way to go, where 0 stays and 1 arrives. For Move Toward, how far to go.");
+	TW_SETTING(store_in).help("The variable the answer goes into.");
+	TW_SETTING(per_second)
+			.shown_when([](const TWMathAction &math) { return math.can_go_by_time(); })
+			.help("On Every Frame, do this much each second instead of each frame, so it goes equally fast on any "
+				  "computer. Add, Subtract, Lerp and Move Toward only.");
+
+	ClassDB::bind_static_method("TWMathAction", D_METHOD("one_number"), &TWMathAction::one_number);
+	ClassDB::bind_static_method(
+			"TWMathAction", D_METHOD("per_second_operations"), &TWMathAction::per_second_operations);
+	ClassDB::bind_method(D_METHOD("_by_zero", "m", "a"), &TWMathAction::_by_zero);
+	ClassDB::bind_method(D_METHOD("_warn_nowhere_to_store", "m", "index"), &TWMathAction::_warn_nowhere_to_store);
+}
+
+} // namespace godot

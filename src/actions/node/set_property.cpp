@@ -1,0 +1,219 @@
+#include "design/kind.hpp"
+#include "design/name.hpp"
+#include "design/readers.hpp"
+#include "design/twins.hpp"
+#include "design/values.hpp"
+#include "design/warning.hpp"
+#include "design/wording.hpp"
+#include "machine/machine.hpp"
+#include "toolbox/properties.hpp"
+
+#include <godot_cpp/variant/utility_functions.hpp>
+
+namespace godot {
+
+class TWSetPropertyAction : public TWMachineAction {
+	TW_KIND(TWSetPropertyAction, TWMachineAction)
+
+public:
+	NodePath node_path;
+	StringName property;
+	Variant value = true;
+
+	String summary_default() const override {
+		return vformat("Set %s's %s to %s", name_in_line(node_path), property_in_line(property), said(value));
+	}
+	bool finishes_as_it_starts_default() const override { return !repeats(); }
+	void read_variables_default(TWMachine *machine) override;
+
+	void _warn_set(Node *m, int32_t index, int32_t which, Node *node, const Variant &now, const Variant &wanted) const;
+	// The kinds of value that have parts.
+	static TypedArray<int> parts();
+};
+
+TypedArray<int> TWSetPropertyAction::parts() {
+	return Array::make(Variant::VECTOR2, Variant::VECTOR3, Variant::VECTOR2I, Variant::VECTOR3I);
+}
+
+// A number stands for each part of a value that has parts.
+static Variant spread(const Variant &value, Variant::Type kind) {
+	if (value.get_type() != Variant::INT && value.get_type() != Variant::FLOAT) {
+		return value;
+	}
+	const double number = value;
+	const int32_t whole = int32_t(CLAMP(to_whole(number), int64_t(INT32_MIN), int64_t(INT32_MAX)));
+	switch (kind) {
+		case Variant::VECTOR2:
+			return Vector2(number, number);
+		case Variant::VECTOR3:
+			return Vector3(number, number, number);
+		case Variant::VECTOR2I:
+			return Vector2i(whole, whole);
+		case Variant::VECTOR3I:
+			return Vector3i(whole, whole, whole);
+		default:
+			return value;
+	}
+}
+
+void TWSetPropertyAction::read_variables_default(TWMachine *machine) {
+	const StringName variable = get_from_variables().get("value", StringName());
+	Dictionary typed = get_typed_in();
+	const Variant typed_value = typed.get("value", value);
+	const Variant held = variable.is_empty() ? Variant() : machine->get_value(variable);
+	const Variant spread_out = spread(held, typed_value.get_type());
+	if (spread_out.get_type() == held.get_type()) {
+		TWMachineAction::read_variables_default(machine);
+		return;
+	}
+	typed["value"] = typed_value;
+	VariablesBySetting others = get_from_variables().duplicate();
+	others.erase("value");
+	read_variables_into(this, others, typed, machine);
+	value = spread_out;
+}
+
+void TWSetPropertyAction::_warn_set(
+		Node *m, int32_t index, int32_t which, Node *node, const Variant &now, const Variant &wanted) const {
+	static constexpr Warning no_node = {
+		"Set Property on {machine}: {path} points at nothing, so nothing is set. Pick the node under Node."
+	};
+	static constexpr Warning no_property = {
+		"Set Property on {machine} has no property picked, so nothing is set. Pick one from the list beside Property."
+	};
+	static constexpr Warning a_colour = {
+		"Set Property on {machine} left {property} as it was. It is a colour, so give "
+		"it a colour, not a number."
+	};
+	static constexpr Warning not_taken = { "Set Property could not set {property} on {node} to {wanted}: {reason}.",
+		Told::EVERY_TIME };
+	if (which == 0) {
+		tell(no_node, m, index, { { "path", name_in_line(node_path) } });
+	} else if (which == 1) {
+		tell(no_property, m, index);
+	} else if (which == 2 && node) {
+		warn_once_for(m, vformat("colour:%d:%s", int64_t(node->get_instance_id()), property),
+				filled(a_colour, m, { { "property", property_in_line(property) } }));
+	} else if (which == 3 && node) {
+		const String reason = holds_nothing(now)
+				? String("it has no such property")
+				: vformat("it holds %s, not %s", UtilityFunctions::type_string(now.get_type()),
+						  UtilityFunctions::type_string(wanted.get_type()));
+		tell(not_taken, m, index,
+				{ { "property", property }, { "node", node }, { "wanted", UtilityFunctions::str(wanted) },
+						{ "reason", reason } });
+	}
+}
+
+// Slashes may stand for the colons, where they aren't part of the property's own name.
+static NodePath path_on(const Node *node, const StringName &property) {
+	const String text = property;
+	if (!text.contains("/") || text.contains(":")) {
+		return property_named(property).path;
+	}
+	const PackedStringArray parts = text.split("/");
+	for (int64_t known = parts.size(); known > 0; known--) {
+		const String whole = String("/").join(parts.slice(0, known));
+		if (has_property(node, whole)) {
+			return property_named(String(":").join(PackedStringArray(Array::make(whole)) + parts.slice(known))).path;
+		}
+	}
+	return property_named(property).path;
+}
+
+static bool moves(const NodePath &path) {
+	const StringName whole = path.get_subname(0);
+	return whole == TW_NAME("position") || whole == TW_NAME("global_position") || whole == TW_NAME("transform") ||
+			whole == TW_NAME("global_transform");
+}
+
+static bool was_taken(const Variant &now, const Variant &given) {
+	const bool given_object = given.get_type() == Variant::OBJECT;
+	if (now.get_type() == Variant::NIL) {
+		return given.get_type() == Variant::NIL;
+	}
+	if (now.get_type() == Variant::OBJECT) {
+		return given_object || given.get_type() == Variant::NIL;
+	}
+	return now.get_type() == given.get_type() || (is_number(now) && is_number(given)) ||
+			(is_text(now) && is_text(given)) || (!given_object && same_value(now, given));
+}
+
+// What the slot knows of the property it sets, as long as that is the same.
+static Dictionary known_of(const Work<TWSetPropertyAction> &set, const Node *node, const StringName &property) {
+	Dictionary memory = set.memory();
+	const int64_t id = node->get_instance_id();
+	if (int64_t(memory.get(TW_NAME("node"), 0)) != id || StringName(memory[TW_NAME("property")]) != property) {
+		const NodePath path = path_on(node, property);
+		memory[TW_NAME("node")] = id;
+		memory[TW_NAME("property")] = property;
+		memory[TW_NAME("path")] = path;
+		memory[TW_NAME("kind")] = node->get_indexed(path).get_type();
+		memory[TW_NAME("took")] = -1;
+	}
+	return memory;
+}
+
+static void set_property(Work<TWSetPropertyAction> &set) {
+	Node *node = node_of(set.machine, set->node_path);
+	const StringName property = set->property;
+	if (!node || property.is_empty()) {
+		set->_warn_set(set.machine, set.index, node ? 1 : 0, node, Variant(), Variant());
+		return;
+	}
+	Dictionary known = known_of(set, node, property);
+	const Variant::Type kind = Variant::Type(int64_t(known[TW_NAME("kind")]));
+	const Variant wanted = set->value;
+	if (kind == Variant::COLOR && (wanted.get_type() == Variant::INT || wanted.get_type() == Variant::FLOAT)) {
+		set->_warn_set(set.machine, set.index, 2, node, Variant(), Variant());
+		return;
+	}
+	const NodePath path = known[TW_NAME("path")];
+	// The node must not share a list with the design.
+	const Variant given = spread(own_copy(wanted), kind);
+	node->set_indexed(path, given);
+	if (!set.still_here() || !ObjectDB::get_instance(uint64_t(int64_t(known[TW_NAME("node")])))) {
+		return;
+	}
+	if (moves(path) && node->is_inside_tree() && node->is_physics_interpolated_and_enabled()) {
+		// Or it would glide there.
+		node->reset_physics_interpolation();
+	}
+	if (known.has(TW_NAME("warned")) || int64_t(known[TW_NAME("took")]) == given.get_type()) {
+		return;
+	}
+	const Variant now = node->get_indexed(path);
+	if (was_taken(now, given)) {
+		known[TW_NAME("took")] = given.get_type();
+	} else {
+		known[TW_NAME("warned")] = true;
+		set->_warn_set(set.machine, set.index, 3, node, now, wanted);
+	}
+}
+
+TW_DESCRIBE(TWSetPropertyAction) {
+	kind.category("node");
+	kind.help(
+			"Set any property on any node, such as visible, modulate, text, speed, or whatever the node has. The "
+			"property name can reach inside another value with a colon, for example \"position:y\" or "
+			"\"material:albedo_color\". A material is usually shared by everything made from the same scene, so "
+			"changing one inside it this way changes all of them. To tint one enemy alone, use Set Material Color. It "
+			"sets the property once, when the state is entered. Set Run Mode to Every Frame only when the value has to "
+			"be held against something else changing it, because on Every Frame nothing else can change that property "
+			"while the state runs.");
+	kind.does<set_property>();
+
+	TW_SETTING(node_path).help("Node to change. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(property).help("The property to set, picked from the list of what the node has. A colon reaches inside "
+							  "one, as in \"position:y\" or \"material:albedo_color\".");
+	TW_SETTING(value)
+			.declared(Variant::BOOL)
+			.help("What to set it to. A single number for a property with parts, such as scale, sets every part to it, "
+				  "so 1.5 makes it 1.5 each way.");
+
+	ClassDB::bind_static_method("TWSetPropertyAction", D_METHOD("parts"), &TWSetPropertyAction::parts);
+	ClassDB::bind_method(
+			D_METHOD("_warn_set", "m", "index", "which", "node", "now", "wanted"), &TWSetPropertyAction::_warn_set);
+}
+
+} // namespace godot

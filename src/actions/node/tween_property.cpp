@@ -1,0 +1,144 @@
+#include "design/kind.hpp"
+#include "design/places.hpp"
+#include "design/readers.hpp"
+#include "design/values.hpp"
+#include "design/warning.hpp"
+#include "design/wording.hpp"
+#include "toolbox/changes.hpp"
+#include "toolbox/properties.hpp"
+
+#include <godot_cpp/variant/utility_functions.hpp>
+
+namespace godot {
+
+class TWTweenPropertyAction : public TWMachineAction {
+	TW_KIND(TWTweenPropertyAction, TWMachineAction)
+
+public:
+	NodePath node_path;
+	StringName property = "position";
+	Variant to = Vector3();
+	bool relative = false;
+	double duration = 1;
+	int64_t curve = 1;
+	int64_t easing = 0;
+	bool wait_for_end = true;
+
+	String summary_default() const override;
+	bool uses_run_mode_default() const override { return false; }
+	bool works_after_finishing_default() const override { return false; }
+	bool finishes_as_it_starts_default() const override { return duration <= 0 && is_typed_in("duration"); }
+	bool needs_every_tick_default() const override { return false; }
+
+	void _warn_tween(Node *m, int32_t index, int32_t which, Node *node, const Variant &now) const;
+};
+
+String TWTweenPropertyAction::summary_default() const {
+	if (property.is_empty()) {
+		return "Pick a property to ease";
+	}
+	const String whose = node_path.is_empty() ? String() : name_in_line(node_path) + "'s ";
+	return vformat("Ease %s%s %s %s%s", whose, property_in_line(property), relative ? "by" : "to", said(to),
+			duration > 0 ? vformat(" over %s s", number(duration)) : String());
+}
+
+void TWTweenPropertyAction::_warn_tween(Node *m, int32_t index, int32_t which, Node *node, const Variant &now) const {
+	static constexpr Warning no_node = {
+		"Tween Property on {machine}: there is no node at Node to ease. Pick one, or leave it empty for Self."
+	};
+	static constexpr Warning no_goal = { "Tween Property cannot ease {property} on {node} to {goal}: {reason}.",
+		Told::EVERY_TIME };
+	static constexpr Warning no_way = { "Tween Property cannot ease {property} on {node}.", Told::EVERY_TIME };
+	if (which == 0) {
+		tell(no_node, m, index);
+	} else if (node) {
+		const String reason = holds_nothing(now) ? String("it has no such property")
+												 : "it holds " + UtilityFunctions::type_string(now.get_type());
+		tell(which == 1 ? no_goal : no_way, m, index,
+				{ { "property", property }, { "node", node }, { "goal", UtilityFunctions::str(to) },
+						{ "reason", reason } });
+	}
+}
+
+// Nil where the value can't become what the property is.
+static Variant goal_for(const Variant &now, const Variant &to, bool is_change) {
+	const bool is_place = to.get_type() >= Variant::VECTOR2 && to.get_type() <= Variant::VECTOR3I;
+	if (holds_nothing(now) || now.get_type() == to.get_type()) {
+		return holds_nothing(now) || holds_nothing(to) ? Variant() : to;
+	}
+	switch (now.get_type()) {
+		case Variant::INT:
+			return is_number(to) ? Variant(to_whole(to)) : Variant();
+		case Variant::FLOAT:
+			return is_number(to) ? Variant(double(to)) : Variant();
+		case Variant::VECTOR2:
+			return is_place ? Variant(as_vector2(to)) : Variant();
+		case Variant::VECTOR3:
+			return is_place ? Variant(as_vector3(to)) : Variant();
+		case Variant::COLOR: {
+			const Vector3 parts = as_vector3(to);
+			return to.get_type() == Variant::VECTOR3
+					? Variant(Color(parts.x, parts.y, parts.z, is_change ? 0 : Color(now).a))
+					: Variant();
+		}
+		default:
+			return Variant();
+	}
+}
+
+// What can be neither added nor turned is set instead.
+static Variant changed_by(const Variant &now, const Variant &change) {
+	const bool turns = now.get_type() == Variant::TRANSFORM2D || now.get_type() == Variant::QUATERNION ||
+			now.get_type() == Variant::BASIS || now.get_type() == Variant::TRANSFORM3D;
+	const bool adds = !is_text(now) && now.get_type() < Variant::ARRAY;
+	Variant result;
+	bool could = false;
+	if (turns || adds) {
+		Variant::evaluate(turns ? Variant::OP_MULTIPLY : Variant::OP_ADD, now, change, result, could);
+	}
+	return could ? result : change;
+}
+
+static void ease(Work<TWTweenPropertyAction> &tween) {
+	Node *node = node_of(tween.machine, tween->node_path);
+	const NodePath path = property_named(tween->property).path;
+	const Variant now = node ? node->get_indexed(path) : Variant();
+	const Variant goal = goal_for(now, tween->to, tween->relative);
+	const Pace pace = { tween->duration, tween->wait_for_end, tween->curve, tween->easing };
+	const bool can_ease = goal.get_type() != Variant::NIL;
+	if (!can_ease || !change_property(tween, node, path, tween->relative ? changed_by(now, goal) : goal, pace)) {
+		tween->_warn_tween(tween.machine, tween.index, !node ? 0 : can_ease ? 2 : 1, node, now);
+		tween.finish();
+	}
+}
+
+TW_DESCRIBE(TWTweenPropertyAction) {
+	kind.category("node");
+	kind.help(
+			"Ease any property to a value over time. Slide a panel in, fade a colour, grow a pickup, or drop a door. One "
+			"action covers move, rotate, scale and fade, because they are all just properties.");
+	kind.enter<ease>();
+
+	TW_SETTING(node_path).help("Node to change. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(property).help(
+			"The property to ease, picked from the list of the ones this node has that can be eased.");
+	TW_SETTING(to).declared(Variant::VECTOR3).help("What it should end at.");
+	TW_SETTING(relative).help("Treat the value above as a change from where it is now, not a destination.");
+	TW_SETTING(duration).seconds().help("Seconds the change takes.");
+	TW_SETTING(curve)
+			.hint(PROPERTY_HINT_ENUM, curve_names)
+			.help("The shape of the movement (Godot's Tween transition). Linear keeps one speed all the way. Sine, Quad, "
+				  "Cubic and Expo speed up or slow down more and more. Elastic wobbles past the end and back, Back goes a "
+				  "little past and comes back, and Bounce bounces at the end.");
+	TW_SETTING(easing)
+			.hint(PROPERTY_HINT_ENUM, easing_names)
+			.help("Where the movement is slow (Godot's Tween ease). Ease Out is slow at the end, as a thing coming to "
+				  "rest, and Ease In at the start, as a thing setting off. Ease In Out is slow at both ends, and Ease Out "
+				  "In in the middle.");
+	TW_SETTING(wait_for_end).help("Finish only when the movement ends. Off finishes at once and lets it play on.");
+
+	ClassDB::bind_method(
+			D_METHOD("_warn_tween", "m", "index", "which", "node", "now"), &TWTweenPropertyAction::_warn_tween);
+}
+
+} // namespace godot

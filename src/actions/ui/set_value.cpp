@@ -1,0 +1,129 @@
+#include "design/kind.hpp"
+#include "design/readers.hpp"
+#include "design/warning.hpp"
+#include "design/wording.hpp"
+
+#include <godot_cpp/classes/range.hpp>
+#include <godot_cpp/core/math.hpp>
+
+namespace godot {
+
+class TWSetValueAction : public TWMachineAction {
+	TW_KIND(TWSetValueAction, TWMachineAction)
+
+public:
+	NodePath node_path;
+	double value = 1;
+	StringName value_variable;
+	bool as_fraction = false;
+	double smoothing = 0;
+
+	TWSetValueAction() { set_run_mode(EVERY_FRAME); }
+
+	String summary_default() const override {
+		return vformat("Set %s to %s", name_in_line(node_path),
+				value_variable.is_empty() ? number(value) : String(value_variable));
+	}
+	bool finishes_as_it_starts_default() const override { return !repeats(); }
+	bool needs_every_tick_default() const override { return smoothing > 0 || value_variable.is_empty(); }
+	PackedStringArray variables_to_watch_default() const override;
+
+	void _warn_set_value(Node *m, int32_t index, Node *node) const;
+};
+
+PackedStringArray TWSetValueAction::variables_to_watch_default() const {
+	PackedStringArray watched;
+	if (repeats() && !needs_every_tick_default()) {
+		watched.push_back(value_variable);
+	}
+	return watched;
+}
+
+void TWSetValueAction::_warn_set_value(Node *m, int32_t index, Node *node) const {
+	static constexpr Warning no_node = {
+		"Set Value on {machine}: there is no node at {path} to set. Pick a ProgressBar, a "
+		"Slider or a SpinBox under Node."
+	};
+	static constexpr Warning no_range = {
+		"Set Value on {machine}: {node} has no value to set. It wants a ProgressBar, a "
+		"Slider, a SpinBox or another Range."
+	};
+	tell(node ? no_range : no_node, m, index, { { "path", name_in_line(node_path) }, { "node", node } });
+}
+
+// A bar that shows a variable goes as far as the variable does. Whoever listens to the bar may end it or the state.
+static bool follow_limits(Work<TWSetValueAction> &set, Range *range, const Array &limits) {
+	const uint64_t id = range->get_instance_id();
+	if (limits[0].get_type() != Variant::NIL && !Math::is_equal_approx(range->get_min(), double(limits[0]))) {
+		range->set_min(limits[0]);
+	}
+	if (ObjectDB::get_instance(id) && limits[1].get_type() != Variant::NIL &&
+			!Math::is_equal_approx(range->get_max(), double(limits[1]))) {
+		range->set_max(limits[1]);
+	}
+	return ObjectDB::get_instance(id) && set.still_here();
+}
+
+static void set_value(Work<TWSetValueAction> &set, double delta) {
+	Node *node = node_of(set.machine, set->node_path);
+	Range *range = Object::cast_to<Range>(node);
+	if (!range) {
+		set->_warn_set_value(set.machine, set.index, node);
+		return;
+	}
+	const StringName variable = set->value_variable;
+	double goal = number_of(set.machine, set->value, variable);
+	if (set->as_fraction) {
+		goal = Math::lerp(range->get_min(), range->get_max(), CLAMP(goal, 0.0, 1.0));
+	} else if (!variable.is_empty() && !follow_limits(set, range, set.machine->limits_of(variable))) {
+		return;
+	}
+	if (set->smoothing > 0 && delta > 0) {
+		// Not from where the range is: it may have rounded the last small step away.
+		Dictionary memory = set.memory();
+		goal = Math::move_toward(double(memory.get("at", range->get_value())), goal, set->smoothing * delta);
+		memory["at"] = goal;
+	}
+	range->set_value(goal);
+}
+
+static void start(Work<TWSetValueAction> &set) {
+	const bool goes_on = set.every_frame();
+	if (!goes_on || set->smoothing <= 0) {
+		set_value(set, 0);
+	}
+	if (!goes_on) {
+		set.finish();
+	}
+}
+
+static void go_on(Work<TWSetValueAction> &set, double delta) {
+	if (set.every_frame()) {
+		set_value(set, delta);
+	}
+}
+
+TW_DESCRIBE(TWSetValueAction) {
+	kind.category("ui");
+	kind.help(
+			"Set the value of a ProgressBar, a slider, a SpinBox or another Range, such as a health bar that follows the "
+			"health variable. It keeps it there while the state runs, unless Run Mode says Once.");
+	kind.enter<start>();
+	kind.update<go_on>();
+
+	TW_SETTING(node_path)
+			.hint(PROPERTY_HINT_NODE_PATH_VALID_TYPES, "Range")
+			.help("The bar, slider or box to set. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(value).help("The value to set.");
+	TW_SETTING(value_variable)
+			.help("Read the value from this variable instead. The bar then goes as far as the variable's Min and Max.");
+	TW_SETTING(as_fraction)
+			.help("Take the value as a share of the bar, from 0 for empty to 1 for full, whatever the bar's own limits are.");
+	TW_SETTING(smoothing)
+			.range("0,30,0.01,or_greater,hide_slider")
+			.help("On Every Frame, glide to the value by this much a second. 0 jumps there.");
+
+	ClassDB::bind_method(D_METHOD("_warn_set_value", "m", "index", "node"), &TWSetValueAction::_warn_set_value);
+}
+
+} // namespace godot

@@ -1,0 +1,255 @@
+#include "hidden_control.hpp"
+
+#include "design/kind.hpp"
+#include "design/name.hpp"
+#include "design/readers.hpp"
+#include "design/values.hpp"
+#include "design/warning.hpp"
+#include "design/wording.hpp"
+#include "toolbox/changes.hpp"
+
+#include <godot_cpp/classes/callback_tweener.hpp>
+#include <godot_cpp/classes/property_tweener.hpp>
+
+#include <cmath>
+
+namespace godot {
+
+class TWSetVisibleAction : public TWMachineAction {
+	TW_KIND(TWSetVisibleAction, TWMachineAction)
+
+public:
+	TW_ENUM(What, SHOW, HIDE, TOGGLE)
+
+	NodePath node_path;
+	What what = SHOW;
+	double fade_seconds = 0;
+	bool block_input_when_hidden = true;
+	double blink_every = 0;
+
+	String summary_default() const override;
+	bool uses_run_mode_default() const override { return false; }
+	bool works_after_finishing_default() const override { return false; }
+	bool finishes_as_it_starts_default() const override;
+
+	void _say_cannot(Node *m, int32_t index) const;
+	bool wanted(bool is_shown) const { return what == TOGGLE ? !is_shown : what == SHOW; }
+};
+
+String TWSetVisibleAction::summary_default() const {
+	static const char *const lines[] = { "Show %s", "Hide %s", "Show or hide %s" };
+	if (what < SHOW || what > TOGGLE) {
+		return String();
+	}
+	const String who = name_in_line(node_path);
+	if (blink_every > 0) {
+		return vformat("Blink %s every %s s", who, number(blink_every));
+	}
+	const String line = vformat(lines[what], who);
+	return fade_seconds > 0 ? vformat("%s over %s s", line, number(fade_seconds)) : line;
+}
+
+bool TWSetVisibleAction::finishes_as_it_starts_default() const {
+	return fade_seconds <= 0 && blink_every <= 0 && is_typed_in("fade_seconds") && is_typed_in("blink_every");
+}
+
+void TWSetVisibleAction::_say_cannot(Node *m, int32_t index) const {
+	static constexpr Warning no_node = { "Set Visible on {machine}: there is no node at {path} to show or hide. Pick a "
+										 "Control, a Node2D, a Node3D or a CanvasLayer under Node." };
+	static constexpr Warning never_drawn = {
+		"Set Visible on {machine}: {node} is never drawn, so there is nothing to show or hide. Pick a Control, a "
+		"Node2D, a Node3D or a CanvasLayer under Node."
+	};
+	TWMachineBase *machine = Object::cast_to<TWMachineBase>(m);
+	const Node *node = machine ? node_of(machine, node_path) : nullptr;
+	tell(node ? never_drawn : no_node, m, index, { { "path", name_in_line(node_path) }, { "node", node } });
+}
+
+static bool can_be_shown(const Node *node) {
+	return node && node->get(TW_NAME("visible")).get_type() == Variant::BOOL;
+}
+
+static void settle_input(const TWSetVisibleAction &action, Node *node, bool visible) {
+	Control *control = Object::cast_to<Control>(node);
+	if (control && visible) {
+		give_input_back(control);
+	} else if (control && action.block_input_when_hidden) {
+		take_input_from(control);
+	}
+}
+
+// Listeners may free the node or end the state.
+static void show_or_hide(const TWSetVisibleAction &action, Node *node, bool visible) {
+	settle_input(action, node, visible);
+	node->set(TW_NAME("visible"), visible);
+}
+
+// Fades. An item that fades remembers how opaque it is when it is wholly there.
+
+static double full_alpha(const CanvasItem *item) {
+	const double now = item->get_modulate().a;
+	return item->get_meta(TW_NAME("tarnwick_alpha"), now > 0 ? now : 1.0);
+}
+
+static void set_alpha(CanvasItem *item, double alpha) {
+	Color colour = item->get_modulate();
+	colour.a = alpha;
+	item->set_modulate(colour);
+}
+
+static Ref<Tween> begin_fade(TWMachineBase *machine, CanvasItem *item, bool shows, double seconds) {
+	const double alpha = full_alpha(item);
+	if (!item->is_visible()) {
+		set_alpha(item, 0);
+	}
+	Pace pace = { seconds, false };
+	pace.while_paused = true;
+	const Ref<Tween> fade = tween_for(machine, item, pace);
+	fade->tween_property(item, NodePath("modulate:a"), shows ? alpha : 0.0, seconds);
+	fade->tween_callback(
+			late_call(item, "Set Visible: fade done", [shows, alpha](CanvasItem *item, const LateArguments &) {
+				item->remove_meta(TW_NAME("tarnwick_fade"));
+				item->remove_meta(TW_NAME("tarnwick_fading_in"));
+				item->remove_meta(TW_NAME("tarnwick_alpha"));
+				if (!shows) {
+					set_alpha(item, alpha);
+					item->set_visible(false);
+				}
+			}));
+	keep_change(item, TW_NAME("tarnwick_fade"), fade);
+	item->set_meta(TW_NAME("tarnwick_fading_in"), shows);
+	item->set_meta(TW_NAME("tarnwick_alpha"), alpha);
+	return fade;
+}
+
+static void change_item(Work<TWSetVisibleAction> &action, CanvasItem *item) {
+	const EndedChange earlier(item, TW_NAME("tarnwick_fade"));
+	const bool is_shown = earlier.was_running() ? as_truth(item->get_meta(TW_NAME("tarnwick_fading_in")))
+												: item->is_visible() && item->get_modulate().a > 0;
+	item->remove_meta(TW_NAME("tarnwick_fading_in"));
+	const bool shows = action->wanted(is_shown);
+	const bool fades = action->fade_seconds > 0 && item->is_inside_tree();
+	settle_input(*action, item, shows);
+	if (fades && (earlier.was_running() || shows != is_shown)) {
+		action.memory()["tween"] = begin_fade(action.machine, item, shows, action->fade_seconds);
+		item->set_visible(true);
+		return;
+	}
+	if (!fades) {
+		if (shows || earlier.was_running()) {
+			set_alpha(item, full_alpha(item));
+		}
+		item->remove_meta(TW_NAME("tarnwick_alpha"));
+	}
+	item->set_visible(shows);
+	action.finish();
+}
+
+// Blinking goes on until the state is left, which puts back what was there before.
+
+static void start_blinking(Work<TWSetVisibleAction> &action, Node *node) {
+	const EndedChange fade(node, TW_NAME("tarnwick_fade"));
+	if (CanvasItem *item = fade.was_running() ? Object::cast_to<CanvasItem>(node) : nullptr) {
+		set_alpha(item, full_alpha(item));
+		item->remove_meta(TW_NAME("tarnwick_fading_in"));
+		item->remove_meta(TW_NAME("tarnwick_alpha"));
+	}
+	const bool was_visible = node->get(TW_NAME("visible"));
+	Dictionary memory = action.memory();
+	memory["blink_node"] = node;
+	memory["was_visible"] = was_visible;
+	memory["blink_time"] = 0.0;
+	show_or_hide(*action, node, action->wanted(was_visible));
+}
+
+static void blink(Work<TWSetVisibleAction> &action, double delta) {
+	Dictionary memory = action.memory();
+	Node *node = Object::cast_to<Node>(object_in(memory["blink_node"]));
+	const double every = action->blink_every;
+	if (!node || every <= 0) {
+		return;
+	}
+	const double time = double(memory["blink_time"]) + delta;
+	const double flips = std::floor(time / every);
+	memory["blink_time"] = time - flips * every;
+	if (std::fmod(flips, 2) == 1) {
+		show_or_hide(*action, node, !as_truth(node->get(TW_NAME("visible"))));
+	}
+}
+
+static void start(Work<TWSetVisibleAction> &action) {
+	Node *node = node_of(action.machine, action->node_path);
+	CanvasItem *item = Object::cast_to<CanvasItem>(node);
+	if (!can_be_shown(node)) {
+		action->_say_cannot(action.machine, action.index);
+		action.finish();
+	} else if (action->blink_every > 0) {
+		start_blinking(action, node);
+	} else if (item) {
+		change_item(action, item);
+	} else {
+		node->set(TW_NAME("visible"), action->wanted(node->get(TW_NAME("visible"))));
+		action.finish();
+	}
+}
+
+static void go_on(Work<TWSetVisibleAction> &action, double delta) {
+	const Dictionary memory = action.memory();
+	if (memory.has("blink_node")) {
+		blink(action, delta);
+		return;
+	}
+	// It also ends when its node goes, without a signal.
+	const Ref<Tween> fade = memory.get("tween", Variant());
+	if (fade.is_null() || !fade->is_valid() || !fade->is_running()) {
+		action.finish();
+	}
+}
+
+static void stop(Work<TWSetVisibleAction> &action) {
+	Dictionary memory = action.memory();
+	Node *node = Object::cast_to<Node>(object_in(memory.get("blink_node", Variant())));
+	if (node) {
+		memory.erase("blink_node");
+		show_or_hide(*action, node, memory["was_visible"]);
+	}
+}
+
+TW_DESCRIBE(TWSetVisibleAction) {
+	kind.category("ui");
+	kind.help("Show or hide a node, such as a menu, a hint over a door, a whole HUD or a 3D model. 2D things and "
+			  "controls can fade in and out, and anything can blink for as long as the state runs, as a hero does "
+			  "who was just hit.");
+	kind.enter<start>();
+	kind.update<go_on>();
+	kind.exit<stop>();
+
+	TW_SETTING(node_path).help("Node to show or hide. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(what).help("Show it, hide it, or turn it to the opposite of what it is now.");
+	TW_SETTING(fade_seconds)
+			.seconds()
+			.shown_when([](const TWSetVisibleAction &action) { return action.blink_every <= 0; })
+			.help("Seconds to fade in or out. 0 changes it at once. Only 2D nodes and controls fade.");
+	TW_SETTING(block_input_when_hidden)
+			.help("A control takes no clicks and no focus from the moment it is hidden, also while it still fades "
+				  "out. It takes them again once it is shown, whoever shows it.");
+	TW_SETTING(blink_every)
+			.seconds()
+			.help("Blink, changing between shown and hidden every so many seconds while the state runs. Afterwards it "
+				  "is as it was before. 0 does not blink.");
+
+	ClassDB::bind_method(D_METHOD("_say_cannot", "m", "index"), &TWSetVisibleAction::_say_cannot);
+	static constexpr std::pair<const char *, StringName (*)()> records[] = {
+		{ "fade", [] { return StringName("tarnwick_fade"); } },
+		{ "fading_in", [] { return StringName("tarnwick_fading_in"); } },
+		{ "alpha", [] { return StringName("tarnwick_alpha"); } },
+		{ "mouse", [] { return StringName("tarnwick_mouse_filter"); } },
+		{ "input_inside", [] { return StringName("tarnwick_input_inside"); } },
+		{ "watching", [] { return StringName("tarnwick_input_watch"); } },
+	};
+	for (const auto &record : records) {
+		ClassDB::bind_static_method("TWSetVisibleAction", D_METHOD(record.first), record.second);
+	}
+}
+
+} // namespace godot

@@ -24,7 +24,7 @@ public:
 	TWAssertAction();
 
 	String summary_default() const override;
-	// On Every Frame too, it never holds its state up.
+	// The question alone tells, whatever the run mode is.
 	bool finishes_as_it_starts_default() const override {
 		return condition.is_null() || !condition->get_wait_for_actions();
 	}
@@ -86,12 +86,6 @@ void TWAssertAction::_say_failed(Node *m) const {
 	UtilityFunctions::push_error(line);
 }
 
-static bool is_held_back(const Work<TWAssertAction> &check) {
-	const Ref<TWMachineCondition> condition = check->condition;
-	return condition.is_valid() && condition->get_wait_for_actions() &&
-			!check.machine->actions_done_except(check.index);
-}
-
 static void make_sure(Work<TWAssertAction> &check) {
 	if (check->debug_only && !OS::get_singleton()->is_debug_build()) {
 		return;
@@ -101,7 +95,7 @@ static void make_sure(Work<TWAssertAction> &check) {
 		check->_warn_nothing_to_ask(check.machine, check.index);
 		return;
 	}
-	if (is_held_back(check)) {
+	if (check->must_wait(check.machine, check.index)) {
 		return;
 	}
 	Dictionary memory = check.memory();
@@ -121,7 +115,7 @@ static void make_sure(Work<TWAssertAction> &check) {
 }
 
 static void make_sure_once(Work<TWAssertAction> &check) {
-	if (!is_held_back(check)) {
+	if (!check->must_wait(check.machine, check.index)) {
 		make_sure(check);
 		check.finish();
 	}

@@ -78,19 +78,13 @@ void TWCheckAction::_warn_no_question(Node *m, int32_t index) const {
 	tell(no_question, m, index);
 }
 
-static bool must_wait(const Work<TWCheckAction> &check) {
-	const Ref<TWMachineCondition> condition = check->condition;
-	return condition.is_valid() && condition->get_wait_for_actions() &&
-			!check.machine->actions_done_except(check.index);
-}
-
 static void ask(Work<TWCheckAction> &check) {
 	const Ref<TWMachineCondition> condition = check->condition;
 	if (condition.is_null()) {
 		check->_warn_no_question(check.machine, check.index);
 		return;
 	}
-	if (must_wait(check)) {
+	if (check->must_wait(check.machine, check.index)) {
 		return;
 	}
 	Dictionary memory = check.memory();
@@ -179,7 +173,7 @@ static void go_on(Work<TWCheckAction> &check, double) {
 	if (check.every_frame()) {
 		ask(check);
 		rest(check);
-	} else if (!check.machine->is_finished(check.index) && !must_wait(check)) {
+	} else if (!check.machine->is_finished(check.index) && !check->must_wait(check.machine, check.index)) {
 		ask(check);
 		check.finish();
 	}

@@ -27,6 +27,10 @@ public:
 
 	// What the question reads as in captions.
 	String question() const;
+	// The question waits for the state's other actions, and they aren't done.
+	bool must_wait(const TWMachineBase *machine, int32_t index) const {
+		return condition.is_valid() && condition->get_wait_for_actions() && !machine->actions_done_except(index);
+	}
 	void _warn_no_question(Node *m, int32_t index) const;
 
 private:

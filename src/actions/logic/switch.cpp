@@ -135,15 +135,15 @@ static void decide(Work<TWSwitchAction> &choice) {
 	choice.machine->send_event(event);
 }
 
-static Variant switch_event_for(const Array &arguments) {
-	ERR_FAIL_COND_V(arguments.size() != 2, StringName());
-	const Object *action = object_in(arguments[0]);
+static Variant switch_event_for(const Array &p_arguments) {
+	ERR_FAIL_COND_V(p_arguments.size() != 2, StringName());
+	const Object *action = object_in(p_arguments[0]);
 	ERR_FAIL_NULL_V(action, StringName());
 	// It may be a script that stands for ours.
 	Ref<TWSwitchAction> choice;
 	choice.instantiate();
 	copy_settings(action, choice.ptr());
-	return choice->event_for(arguments[1]);
+	return choice->event_for(p_arguments[1]);
 }
 static const NativeHelperEntry switch_event_for_entry("switch_event_for", &switch_event_for);
 

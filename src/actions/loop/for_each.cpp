@@ -42,6 +42,12 @@ static Array list_to_walk(const Work<TWForEachAction> &walk) {
 	return held;
 }
 
+static void store(const Work<TWForEachAction> &walk, const StringName &variable, const Variant &value) {
+	if (!variable.is_empty() && walk.machine_exists()) {
+		walk.machine->set_value(variable, value);
+	}
+}
+
 static void take_next(Work<TWForEachAction> &walk) {
 	walk.finish();
 	const Array list = list_to_walk(walk);
@@ -56,12 +62,10 @@ static void take_next(Work<TWForEachAction> &walk) {
 		}
 		return;
 	}
-	const Variant item = list[place];
-	if (!walk->store_item_in.is_empty()) {
-		walk.machine->set_value(walk->store_item_in, item);
-	}
-	if (!walk->store_index_in.is_empty()) {
-		walk.machine->set_value(walk->store_index_in, place);
+	store(walk, walk->store_item_in, list[place]);
+	store(walk, walk->store_index_in, place);
+	if (!walk.machine_exists()) {
+		return;
 	}
 	walk.machine->set_value(progress, place + 1);
 	if (walk.still_here()) {

@@ -122,11 +122,12 @@ static void start(Work<TWRunTemplateAction> &run) {
 }
 
 static void stop(Work<TWRunTemplateAction> &run) {
+	const Variant held = run.memory().get("inner", Variant());
 	take_back(run);
-	TWMachine *inner = Object::cast_to<TWMachine>(run.memory().get("inner", Variant()).get_validated_object());
-	if (inner) {
-		inner->stop();
+	if (TWMachine *inner = Object::cast_to<TWMachine>(held.get_validated_object())) {
+		// In this order: what it does as it stops may free it.
 		inner->queue_free();
+		inner->stop();
 	}
 }
 

@@ -183,13 +183,14 @@ static void draw(Work<TWDrawDebugAction> &look) {
 		}
 		to_point = position_of(to);
 	}
+	const double seconds = MAX(look->duration, 0.0);
 	if (const CanvasItem *item = Object::cast_to<CanvasItem>(node)) {
 		if (TWDebugDrawings2D *drawings = TWDebugDrawings2D::around(node)) {
-			drawings->add(lines_in_2d(*look, item->get_global_transform(), to_point), look->color, look->duration);
+			drawings->add(lines_in_2d(*look, item->get_global_transform(), to_point), look->color, seconds);
 		}
 	} else if (const Node3D *body = Object::cast_to<Node3D>(node)) {
 		if (TWDebugDrawings3D *drawings = TWDebugDrawings3D::around(node)) {
-			drawings->add(lines_in_3d(*look, body->get_global_transform(), to_point), look->color, look->duration);
+			drawings->add(lines_in_3d(*look, body->get_global_transform(), to_point), look->color, seconds);
 		}
 	}
 }

@@ -5,6 +5,8 @@
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
+#include <godot_cpp/classes/resource_saver.hpp>
 
 #include <cstdio>
 #include <filesystem>
@@ -28,6 +30,7 @@ void write(const String &p_name, const String &p_text) {
 
 // All that it prints, and the status on the last line.
 String play(const std::string &p_arguments) {
+	DirAccess::make_dir_recursive_absolute("user://game");
 	const String game = ProjectSettings::get_singleton()->globalize_path("user://game");
 	const std::string command = "cd '" + std::string(game.utf8().get_data()) + "' && " +
 			(build_folder() / "player").string() + " " + p_arguments + " 2>&1";
@@ -104,5 +107,19 @@ TEST("What can't be played is told, and the status isn't 0") {
 		if (!output.contains(complaint) || !output.ends_with("status 1")) {
 			test::fail(__FILE__, __LINE__, vformat("player %s\ngives %s", arguments, output));
 		}
+	}
+}
+
+TEST("The example plays to its end, and its designs are saved as they were written") {
+	const std::string example = TARNWICK_SOURCE "/examples/night_watch";
+	const std::string library = build_folder() / "libtarnwick_core.so";
+	const String output = play("--path '" + example + "' --extension '" + library + "' --fixed-fps 60");
+	CHECK(output.ends_with("Gate: the gate creaks shut.\nGuard: good night.\nstatus 0"));
+
+	for (const char *name : { "guard.tres", "gate.tres" }) {
+		const String written = String(example.c_str()).path_join(name);
+		const String saved = String("user://") + name;
+		CHECK_EQ(ResourceSaver::get_singleton()->save(ResourceLoader::get_singleton()->load(written), saved), OK);
+		CHECK_EQ(FileAccess::get_file_as_string(saved), FileAccess::get_file_as_string(written));
 	}
 }

@@ -492,6 +492,17 @@ TEST("A question reads as a sentence in the graph") {
 		{ "TWQuestIsCondition", {}, "Quest Is" },
 		{ "TWQuestStepIsCondition", { { "status", 2 } }, "\"(pick a step)\" is to do now" },
 		{ "TWDialogueLineSaidCondition", {}, "\"(pick a line)\" was said" },
+		{ "TWInputCondition", {}, "ui_accept just pressed" },
+		{ "TWInputCondition", { { "input_action", "" } }, "Pick a key or button to watch" },
+		{ "TWInputCondition", { { "input_action", "Key: X" }, { "remembered_for", 0.25 } },
+				"Key: X just pressed, or in the last 0.25 s" },
+		{ "TWInputCondition", { { "when", 2 }, { "remembered_for", 0.25 } }, "ui_accept just released" },
+		{ "TWPointerOverUiCondition", {}, "The pointer is over UI" },
+		{ "TWPropertyCondition", { { "property", "visible" } }, "visible is true" },
+		{ "TWPropertyCondition", { { "property", "hframes" }, { "test", 1 }, { "value", 2 } }, "hframes not equals 2" },
+		{ "TWDataCondition", {}, "? == 0" },
+		{ "TWDataCondition", { { "field", "Health" }, { "test", LESS }, { "value", 1 } }, "Health < 1" },
+		{ "TWDataCondition", { { "field", "Unlocked" }, { "test", IS_FALSE } }, "Unlocked is off" },
 		{ "TWFileExistsCondition", {}, "Something is at (pick one)" },
 		{ "TWFileExistsCondition", { { "path", "{slot}.json" }, { "what", 0 } }, "A file is at {slot}.json" },
 	};
@@ -519,6 +530,8 @@ TEST("The inspector shows what the question at hand makes use of") {
 		{ "TWTileCondition", 1, "test layer_path at_node_path cell_offset data_name value" },
 		{ "TWInventoryHasCondition", 0, "bag_path test item item_variable at_least" },
 		{ "TWInventoryHasCondition", 1, "bag_path test" },
+		{ "TWDataCondition", EQUALS, "from node_path field test value" },
+		{ "TWDataCondition", IS_TRUE, "from node_path field test" },
 	};
 	for (const auto &one : cases) {
 		PackedStringArray shown;

@@ -1,9 +1,6 @@
 // What the player does, as actions and conditions hear of it.
 
-#include "callables.hpp"
-#include "designs.hpp"
-#include "reports.hpp"
-#include "test.hpp"
+#include "asking.hpp"
 
 #include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/input_event_joypad_motion.hpp>
@@ -191,7 +188,6 @@ TEST("A press that comes a moment too early counts once") {
 	const Ref<Resource> early =
 			test::resource("TWInputCondition", { { "input_action", "Key: X" }, { "remembered_for", 0.15 } });
 	const Ref<Resource> now = test::resource("TWInputCondition", { { "input_action", "Key: X" } });
-	CHECK_EQ(early->call("summary"), "Key: X just pressed, or in the last 0.15 s");
 	Node *machine = test::doing("TWWaitAction", { { "seconds", 100 } });
 	const auto holds = [&](const Ref<Resource> &condition) { return bool(condition->call("evaluate", machine, 0)); };
 	test::play(2);
@@ -219,8 +215,7 @@ TEST("The pointer is over UI where a click would stop") {
 		{ "Control", PASS, STOP, true },
 		{ "Label", PASS, IGNORE, true },
 	};
-	Node *machine = test::doing("TWWaitAction", { { "seconds", 100 } });
-	const Ref<Resource> over = test::resource("TWPointerOverUiCondition");
+	const test::Question over(nullptr, "TWPointerOverUiCondition");
 	for (const auto &row : cases) {
 		Node *parent = test::in_tree(test::node(
 				"Control", "Parent", { { "size", Vector2(100, 100) }, { "mouse_filter", row.parent_filter } }));
@@ -231,12 +226,22 @@ TEST("The pointer is over UI where a click would stop") {
 		motion->set_position(Vector2(50, 50));
 		motion->set_global_position(Vector2(50, 50));
 		Input::get_singleton()->parse_input_event(motion);
-		test::play();
-		CHECK_EQ(bool(over->call("evaluate", machine, -1)), row.is_over);
+		over.expect(row.is_over ? "yes" : "no", vformat("it is over a %s", row.kind));
+		Node *machine = over.machine_at_work();
 		CHECK_EQ(bool(machine->call("native_helper", "pointer_over_ui", Array::make(machine->get_viewport()))),
 				row.is_over);
 		memdelete(parent);
 	}
+	over.expect("no", "nothing is there any more");
+}
+
+TEST("A key is held for as long as it is down") {
+	const test::Question held(nullptr, "TWInputCondition", { { "input_action", "Key: W" }, { "when", 0 } });
+	held.expect("no", "nobody has touched it");
+	key(KEY_W, true);
+	held.expect("yes", "it is down");
+	key(KEY_W, false);
+	held.expect("no", "it is up");
 }
 
 TEST("Only While Inside counts a press beside the area's player alone") {

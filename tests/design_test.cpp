@@ -114,6 +114,8 @@ TEST("Settings that can be read from a variable have a twin in the inspector") {
 		{ test::resource("TWWaitAction"), "seconds random_extra real_time" },
 		{ test::resource("TWSetVariableAction"), "value per_second" },
 		{ test::resource("TWSetVelocityAction"), "node_path velocity local_space set_x set_y set_z" },
+		{ test::resource("TWSetValueAction"), "node_path as_fraction smoothing" },
+		{ test::resource("TWSetVisibleAction"), "node_path fade_seconds block_input_when_hidden blink_every" },
 		{ test::resource("TWTimeoutCondition"), "seconds random_extra" },
 		{ traveller(), "speed steps looping to tint title rider_path input_action anything" },
 	};

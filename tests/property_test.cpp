@@ -1,8 +1,6 @@
 // Values that move between variables, properties and sums.
 
-#include "designs.hpp"
-#include "reports.hpp"
-#include "test.hpp"
+#include "asking.hpp"
 
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/core/math.hpp>
@@ -257,47 +255,54 @@ TEST("Math keeps whole numbers whole, goes by time, and tells what it can't do")
 
 TEST("A property is compared with a value, or asked whether it is true") {
 	enum { EQUALS, NOT_EQUALS, GREATER, LESS, IS_TRUE, IS_FALSE };
-	test::Reports reports;
-	Node *node = test::in_tree(test::node("Sprite2D", "It", { { "position", Vector2(3, 7) }, { "visible", false } }));
-	Node *machine = test::doing("TWWaitAction", { { "seconds", 100 } }, {}, node);
+	Node *node = test::in_tree(test::node("Sprite2D", "It"));
 	const struct {
 		const char *property;
 		int test;
 		Variant value;
-		bool answer;
-		const char *warning = "";
+		Variant no;
+		Variant yes;
 	} cases[] = {
-		{ "visible", IS_TRUE, Variant(), false },
-		{ "visible", IS_FALSE, Variant(), true },
-		{ "position:y", GREATER, 5, true },
-		{ "position:y", LESS, 7, false },
-		{ "position", EQUALS, Vector2(3, 7), true },
-		{ "position", NOT_EQUALS, Vector2(3, 7), false },
-		{ "texture", IS_FALSE, Variant(), true },
-		{ "is_visible", IS_TRUE, Variant(), false,
-				"Property check on Machine asks about \"is_visible\", which is something It does rather than something it has, so "
-				"there is nothing to look at. Pick from the list beside the box. If the thing you want is only ever done, "
-				"another check asks it. On The Floor is Touching's, for one." },
-		{ "speed", IS_FALSE, Variant(), false,
-				"Property check on Machine asks about \"speed\", but It has no property called that. Pick from the list beside "
-				"the box, which shows what it really has." },
-		{ "", IS_FALSE, Variant(), false,
-				"Property check on Machine asks about \"\", but It has no property called that. Pick from the list beside the "
-				"box, which shows what it really has." },
+		{ "visible", IS_TRUE, Variant(), false, true },
+		{ "visible", IS_FALSE, Variant(), true, false },
+		{ "position:y", GREATER, 5, Vector2(7, 5), Vector2(5, 7) },
+		{ "position:y", LESS, 5, Vector2(3, 5), Vector2(5, 3) },
+		{ "position", EQUALS, Vector2(3, 7), Vector2(), Vector2(3, 7) },
+		{ "hframes", NOT_EQUALS, 1.0, 1, 2 },
+		{ "texture", IS_TRUE, Variant(), Variant(), test::resource("ViewportTexture") },
 	};
 	for (const auto &row : cases) {
-		const Ref<Resource> condition = test::resource(
-				"TWPropertyCondition", { { "property", row.property }, { "test", row.test }, { "value", row.value } });
-		CHECK_EQ(bool(condition->call("evaluate", machine, -1)), row.answer);
-		CHECK_EQ(bool(condition->call("evaluate", machine, -1)), row.answer);
-		CHECK_EQ(reports.take(), row.warning);
+		const test::Question question(node, "TWPropertyCondition",
+				{ { "property", row.property }, { "test", row.test }, { "value", row.value } });
+		const String whole = String(row.property).get_slice(":", 0);
+		for (const bool is_so : { false, true, false }) {
+			node->set(whole, is_so ? row.yes : row.no);
+			question.expect(is_so ? "yes" : "no", vformat("%s is %s", whole, node->get(whole)));
+		}
 	}
+
+	const std::pair<const char *, const char *> mistakes[] = {
+		{ "is_visible",
+				"Property check on Machine asks about \"is_visible\", which is something It does rather than something it "
+				"has, so there is nothing to look at. Pick from the list beside the box. If the thing you want is only "
+				"ever done, another check asks it. On The Floor is Touching's, for one." },
+		{ "speed",
+				"Property check on Machine asks about \"speed\", but It has no property called that. Pick from the list "
+				"beside the box, which shows what it really has." },
+		{ "",
+				"Property check on Machine asks about \"\", but It has no property called that. Pick from the list beside "
+				"the box, which shows what it really has." },
+	};
+	for (const auto &[property, warning] : mistakes) {
+		test::expect_warning(node, "TWPropertyCondition", { { "property", property }, { "test", IS_FALSE } }, warning);
+	}
+	test::expect_warning(node, "TWPropertyCondition", { { "node_path", NodePath("../Lamp") } },
+			"Property check on Machine: Lamp points at nothing, so the answer is no. Pick the node under Node.");
 }
 
 TEST("A field of a record is asked about, wherever the record is") {
 	enum { A_FILE, A_VARIABLE, ON_A_NODE };
 	enum { EQUALS, LESS = 4, IS_TRUE = 6 };
-	test::Reports reports;
 	const auto scripted = [](Object *object, const char *script, const test::Properties &properties) {
 		object->set("script",
 				ResourceLoader::get_singleton()->load(vformat("res://addons/tarnwick/runtime/%s.gd", script)));
@@ -311,41 +316,51 @@ TEST("A field of a record is asked about, wherever the record is") {
 	const Ref<Resource> file = test::resource("Resource");
 	scripted(file.ptr(), "data", { { "definition", enemy } });
 	Node *node = test::in_tree(test::node("Node", "Goblin"));
-	Node *machine = test::doing("TWWaitAction", { { "seconds", 100 } }, { { "row", file }, { "number", 3 } }, node);
 	Node *own = test::in_tree(test::node("Node", "Data"), node);
-	scripted(own, "data_node", { { "definition", enemy }, { "values", Dictionary{ { "Health", 0 } } } });
+	scripted(own, "data_node", { { "definition", enemy } });
+	const Array variables = Array::make(test::variable("row", file), test::variable("number", 3));
 
 	const struct {
 		test::Properties settings;
-		bool answer;
-		const char *warning = "";
+		Object *record;
 	} cases[] = {
-		{ { { "field", "Health" }, { "test", LESS }, { "value", 1 } }, true },
-		{ { { "from", A_VARIABLE }, { "data_variable", "row" }, { "field", "Health" }, { "value", 10 } }, true },
-		{ { { "from", A_FILE }, { "data", file }, { "field", "Boss" }, { "test", IS_TRUE } }, false },
-		{ { { "from", A_FILE } }, false,
-				"Data check on Machine has no Data picked, so there is nothing to read or change. Pick a Data file beside Data, or "
-				"make one with Create New > Tarnwick Data." },
-		{ { { "from", A_VARIABLE }, { "data_variable", "number" } }, false,
-				"Data check on Machine: the variable number holds 3, not a Data record, so there is nothing to read or change. "
-				"Find Row keeps a row in a variable, and so can a Data variable picked in the Variables tab." },
-		{ { { "node_path", NodePath("../..") }, { "field", "Health" } }, false,
-				"Data check on Machine: root has no Data node under it, so there is nothing to read or change. Right-click it in "
-				"the Scene dock and pick Tarnwick > Give It > Data Node." },
-		{ {}, false,
-				"Data check on Machine has no field picked. Pick one beside Field, where the list shows the fields its Data has." },
-		{ { { "field", "Speed" } }, false, "Data check on Machine: Data:<Node" },
+		{ { { "field", "Health" }, { "test", LESS }, { "value", 1 } }, own },
+		{ { { "node_path", NodePath("../Data") }, { "field", "Health" }, { "value", 0 } }, own },
+		{ { { "from", A_VARIABLE }, { "data_variable", "row" }, { "field", "Health" }, { "value", 0 } }, file.ptr() },
+		{ { { "from", A_FILE }, { "data", file }, { "field", "Boss" }, { "test", IS_TRUE } }, file.ptr() },
 	};
 	for (const auto &row : cases) {
-		const Ref<Resource> condition = test::resource("TWDataCondition", row.settings);
-		CHECK_EQ(bool(condition->call("evaluate", machine, -1)), row.answer);
-		const String told = reports.take();
-		CHECK(told.begins_with(row.warning) && told.is_empty() == String(row.warning).is_empty());
-		if (told.contains("Speed")) {
-			CHECK(told.ends_with("has no field called Speed, but it has Health, Boss."));
-		}
+		const test::Question question(node, "TWDataCondition", row.settings, variables);
+		question.expect("no", "it has what its kind starts with");
+		row.record->set("values", Dictionary{ { "Health", 0 }, { "Boss", true } });
+		question.expect("yes", "its values changed");
+		row.record->set("values", Dictionary());
+		question.expect("no", "they changed back");
 	}
-	CHECK_EQ(test::resource("TWDataCondition")->call("summary"), "? == 0");
+
+	const struct {
+		test::Properties settings;
+		const char *warning;
+	} mistakes[] = {
+		{ { { "from", A_FILE } },
+				" has no Data picked, so there is nothing to read or change. Pick a Data file beside Data, or make one with "
+				"Create New > Tarnwick Data." },
+		{ { { "from", A_VARIABLE } },
+				" reads its Data from a variable, and none is picked. Pick the variable, such as the one Find Row keeps its "
+				"row in." },
+		{ { { "from", A_VARIABLE }, { "data_variable", "number" } },
+				": the variable number holds 3, not a Data record, so there is nothing to read or change. Find Row keeps a "
+				"row in a variable, and so can a Data variable picked in the Variables tab." },
+		{ { { "node_path", NodePath("../..") }, { "field", "Health" } },
+				": root has no Data node under it, so there is nothing to read or change. Right-click it in the Scene dock "
+				"and pick Tarnwick > Give It > Data Node." },
+		{ {}, " has no field picked. Pick one beside Field, where the list shows the fields its Data has." },
+	};
+	for (const auto &[settings, warning] : mistakes) {
+		test::expect_warning(node, "TWDataCondition", settings, String("Data check on Machine") + warning, variables);
+	}
+	test::expect_warning(node, "TWDataCondition", { { "field", "Speed" } },
+			vformat("Data check on Machine: %s has no field called Speed, but it has Health, Boss.", own));
 }
 
 TEST("Tween Property eases to what the property can hold, by a change or to an end") {

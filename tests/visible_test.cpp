@@ -140,11 +140,31 @@ TEST("A copy of a fading node doesn't end the fade of the first") {
 		memdelete(copy->get_child(0));
 	}
 	test::in_tree(copy);
-	set_visible(copy, { { "what", SHOW } });
-	CHECK(Math::is_equal_approx(alpha_of(copy), 1.0));
+	set_visible(copy, { { "what", SHOW }, { "fade_seconds", 0.1 } });
 	test::play(10);
+	CHECK(Math::is_equal_approx(alpha_of(copy), 1.0));
 	CHECK_EQ(bool(label->get("visible")), false);
 	CHECK_EQ(bool(copy->get("visible")), true);
+}
+
+TEST("A menu fades while the game is paused, and what its machine eases goes on") {
+	Node *menu = test::in_tree(test::node("Label", "Menu"));
+	Node *panel = test::in_tree(test::node("Node2D", "Panel"));
+	Node *fading = test::doing("TWSetVisibleAction", { { "what", HIDE }, { "fade_seconds", 0.1 } }, {}, menu);
+	const test::Properties slide = { { "to", Vector2(100, 0) }, { "duration", 0.1 }, { "wait_for_end", false } };
+	const Ref<Resource> state =
+			test::state("Only", {}, { { "actions", Array::make(test::resource("TWTweenPropertyAction", slide)) } });
+	test::tree()->set_pause(true);
+	Node *sliding = test::machine(test::design(Array::make(state)));
+	sliding->set_process_mode(Node::PROCESS_MODE_ALWAYS);
+	test::in_tree(sliding, panel);
+	test::play(10);
+	CHECK_EQ(bool(menu->get("visible")), false);
+	CHECK_EQ(panel->get("position"), Variant(Vector2(100, 0)));
+	CHECK(!is_finished(fading));
+	test::tree()->set_pause(false);
+	test::play();
+	CHECK(is_finished(fading));
 }
 
 TEST("Set Visible says what it does") {

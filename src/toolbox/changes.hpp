@@ -42,8 +42,6 @@ public:
 	EndedChange(const EndedChange &) = delete;
 	EndedChange &operator=(const EndedChange &) = delete;
 
-	bool was_running() const { return tween.is_valid(); }
-
 private:
 	Ref<Tween> tween;
 };

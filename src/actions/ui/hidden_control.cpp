@@ -39,9 +39,8 @@ static void adopt(Control *control) {
 }
 
 static void look_for_copies(SceneTree *tree) {
-	static uint64_t searched = 0;
-	if (tree && searched != tree->get_instance_id()) {
-		searched = tree->get_instance_id();
+	if (tree && !tree->has_meta(TW_NAME("tarnwick_adopts_copies"))) {
+		tree->set_meta(TW_NAME("tarnwick_adopts_copies"), true);
 		tree->connect(TW_NAME("node_added"),
 				late_call(tree, "Set Visible: copied", [](SceneTree *, const LateArguments &node) {
 					adopt(Object::cast_to<Control>(object_in(node[0])));

@@ -84,7 +84,8 @@ static void show_or_hide(const TWSetVisibleAction &action, Node *node, bool visi
 	node->set(TW_NAME("visible"), visible);
 }
 
-// Fades. An item that fades remembers how opaque it is when it is wholly there.
+// Fades. An item that fades remembers how opaque it is when it is wholly there, and so does its copy, which nobody
+// fades any further.
 
 static double full_alpha(const CanvasItem *item) {
 	const double now = item->get_modulate().a;
@@ -124,19 +125,20 @@ static Ref<Tween> begin_fade(TWMachineBase *machine, CanvasItem *item, bool show
 
 static void change_item(Work<TWSetVisibleAction> &action, CanvasItem *item) {
 	const EndedChange earlier(item, TW_NAME("tarnwick_fade"));
-	const bool is_shown = earlier.was_running() ? as_truth(item->get_meta(TW_NAME("tarnwick_fading_in")))
-												: item->is_visible() && item->get_modulate().a > 0;
+	const bool was_fading = item->has_meta(TW_NAME("tarnwick_fading_in"));
+	const bool is_shown = was_fading ? as_truth(item->get_meta(TW_NAME("tarnwick_fading_in")))
+									 : item->is_visible() && item->get_modulate().a > 0;
 	item->remove_meta(TW_NAME("tarnwick_fading_in"));
 	const bool shows = action->wanted(is_shown);
 	const bool fades = action->fade_seconds > 0 && item->is_inside_tree();
 	settle_input(*action, item, shows);
-	if (fades && (earlier.was_running() || shows != is_shown)) {
+	if (fades && (was_fading || shows != is_shown)) {
 		action.memory()["tween"] = begin_fade(action.machine, item, shows, action->fade_seconds);
 		item->set_visible(true);
 		return;
 	}
 	if (!fades) {
-		if (shows || earlier.was_running()) {
+		if (shows || was_fading) {
 			set_alpha(item, full_alpha(item));
 		}
 		item->remove_meta(TW_NAME("tarnwick_alpha"));
@@ -149,7 +151,8 @@ static void change_item(Work<TWSetVisibleAction> &action, CanvasItem *item) {
 
 static void start_blinking(Work<TWSetVisibleAction> &action, Node *node) {
 	const EndedChange fade(node, TW_NAME("tarnwick_fade"));
-	if (CanvasItem *item = fade.was_running() ? Object::cast_to<CanvasItem>(node) : nullptr) {
+	CanvasItem *item = Object::cast_to<CanvasItem>(node);
+	if (item && item->has_meta(TW_NAME("tarnwick_fading_in"))) {
 		set_alpha(item, full_alpha(item));
 		item->remove_meta(TW_NAME("tarnwick_fading_in"));
 		item->remove_meta(TW_NAME("tarnwick_alpha"));

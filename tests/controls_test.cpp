@@ -244,6 +244,31 @@ TEST("A key is held for as long as it is down") {
 	held.expect("no", "it is up");
 }
 
+TEST("A key was pressed or let go for the length of a frame") {
+	enum { JUST_PRESSED = 1, JUST_RELEASED };
+	for (const bool invert : { false, true }) {
+		const auto asker = [&](int when) {
+			return test::Asker(nullptr,
+					test::resource("TWInputCondition",
+							{ { "input_action", "Key: H" }, { "when", when }, { "invert", invert } }),
+					true);
+		};
+		const test::Asker pressed = asker(JUST_PRESSED);
+		const test::Asker released = asker(JUST_RELEASED);
+		const auto next = [&] {
+			test::play();
+			return vformat("%s %s", pressed.says("yes") != invert, released.says("yes") != invert);
+		};
+		CHECK_EQ(next(), "false false");
+		key(KEY_H, true);
+		CHECK_EQ(next(), "true false");
+		CHECK_EQ(next(), "false false");
+		key(KEY_H, false);
+		CHECK_EQ(next(), "false true");
+		CHECK_EQ(next(), "false false");
+	}
+}
+
 TEST("Only While Inside counts a press beside the area's player alone") {
 	test::Reports reports;
 	Node *room = test::in_tree(test::node("Node2D", "Room"));

@@ -8,12 +8,15 @@ namespace godot {
 
 // Adds a node to a parent that may still be setting up its children, as it is when a machine starts with the scene: it
 // then joins at the end of the frame, unless it was freed meanwhile. `then` is called with the node once it has joined.
+// A parent that is telling its children something takes none either, which only shows when it is asked.
 template <typename T, typename F>
 void join(Node *parent, T *node, F then) {
 	if (parent->is_node_ready()) {
 		parent->add_child(node);
-		then(node);
-		return;
+		if (node->get_parent()) {
+			then(node);
+			return;
+		}
 	}
 	late_call(node, "Add to the scene later",
 			[parent_id = parent->get_instance_id(), then](T *joining, const LateArguments &) {

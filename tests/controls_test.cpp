@@ -170,6 +170,17 @@ TEST("Get Input Vector leaves out the middle of a stick") {
 			"or Up and Down, or all four.");
 }
 
+TEST("Get Input Vector ends when it is set back to once") {
+	const Ref<Resource> read = test::resource("TWGetInputVectorAction", { { "run_mode", 1 } });
+	Node *machine = test::in_tree(test::machine(test::design(Array::make(
+			test::state("Reads", { { "FINISHED", "Done" } }, { { "actions", Array::make(read) } }), test::state("Done")))));
+	test::play(3);
+	CHECK_EQ(test::state_of(machine), "Reads");
+	read->set("run_mode", 0);
+	test::play(2);
+	CHECK_EQ(test::state_of(machine), "Done");
+}
+
 TEST("A key that was down before anybody asked for it isn't pressed now") {
 	key(KEY_J, true);
 	test::play();

@@ -9,6 +9,7 @@
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/resource.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/timer.hpp>
 #include <godot_cpp/classes/tween.hpp>
@@ -117,32 +118,29 @@ TEST("A frame goes from physics to timers to deletions in the engine's order") {
 	root()->add_child(first);
 	take_heard();
 
+	const auto says = [](const char *what) {
+		return test::callable([what](const Array &) {
+			hear(what);
+			return Variant();
+		});
+	};
 	SceneTree *t = tree();
-	t->connect("physics_frame", test::callable([](const Array &) {
-		hear("[physics");
-		return Variant();
-	}));
-	t->connect("process_frame", test::callable([first](const Array &) {
-		hear("[process");
-		first->call_deferred("set_name", "b");
-		return Variant();
-	}));
-	t->create_timer(0.001)->connect("timeout", test::callable([](const Array &) {
-		hear("timer");
-		return Variant();
-	}));
-	t->create_timer(0.001, true, true)->connect("timeout", test::callable([](const Array &) {
-		hear("physics-timer");
-		return Variant();
-	}));
-	t->create_tween()->tween_callback(test::callable([](const Array &) {
-		hear("tween");
-		return Variant();
-	}));
-	Node *doomed = witness("doomed");
-	doomed->queue_free();
+	t->connect("physics_frame", says("[physics"));
+	t->connect("physics_frame", says("deferred"), Object::CONNECT_DEFERRED);
+	t->connect("process_frame", says("[process"));
+	t->connect("process_frame", says("deferred"), Object::CONNECT_DEFERRED);
+	first->on_process = [&] { says("later").call_deferred(); };
+	t->create_timer(0.001)->connect("timeout", says("timer"));
+	t->create_timer(0.001, true, true)->connect("timeout", says("physics-timer"));
+	t->create_tween()->set_process_mode(Tween::TWEEN_PROCESS_PHYSICS)->tween_callback(says("physics-tween"));
+	Node *done = witness("done");
+	t->create_tween()->tween_callback(Callable(done, "queue_free"));
+	t->create_tween()->tween_callback(says("tween"));
+	witness("doomed")->queue_free();
 	test::play();
-	CHECK_EQ(take_heard(), String("[physics a:physics physics-timer doomed:gone [process b:process timer tween"));
+	CHECK_EQ(take_heard(),
+			String("[physics a:physics deferred physics-timer physics-tween doomed:gone "
+				   "[process deferred a:process later timer tween done:gone"));
 }
 
 TEST("Nodes enter from the top, get ready from the bottom and leave from the bottom") {
@@ -168,18 +166,24 @@ TEST("Nodes enter from the top, get ready from the bottom and leave from the bot
 
 TEST("A parent that readies its children takes no other, except later") {
 	Witness *child = witness("child");
-	Witness *parent = witness("parent", { child });
+	Node *other = node("other");
+	Witness *parent = witness("parent", { child, other });
 	Node *late = node("late");
 	test::Reports reports;
 	child->on_ready = [=] {
 		parent->add_child(late);
+		parent->remove_child(other);
 		parent->call_deferred("add_child", late);
+		parent->call_deferred("remove_child", other);
 	};
 	root()->add_child(parent);
-	CHECK(reports.take().begins_with("Parent node is busy setting up children, `add_child()` failed."));
-	CHECK(!late->get_parent());
+	const String told = reports.take();
+	CHECK(told.contains("Parent node is busy setting up children, `add_child()` failed."));
+	CHECK(told.contains("Parent node is busy adding/removing children, `remove_child()` can't be called"));
+	CHECK(!late->get_parent() && other->get_parent() == parent);
 	test::play();
-	CHECK(late->get_parent() == parent);
+	CHECK(late->get_parent() == parent && !other->get_parent());
+	memdelete(other);
 	CHECK(late->is_node_ready());
 }
 
@@ -359,6 +363,7 @@ TEST("A copy has the groups, the marks and the connections of the original") {
 	root()->add_child(scene);
 	lamp->add_to_group("lamps", true);
 	lamp->set_meta("colour", Array::make("red"));
+	lamp->set_meta("bulb", Ref<Resource>(memnew(Resource)));
 	lamp->set_process_priority(3);
 	lamp->connect("renamed", Callable(scene, "queue_free"), Object::CONNECT_PERSIST);
 	lamp->connect("renamed", Callable(lamp, "request_ready"), Object::CONNECT_PERSIST);
@@ -369,6 +374,7 @@ TEST("A copy has the groups, the marks and the connections of the original") {
 	CHECK_EQ(lamp_copy->get_process_priority(), 3);
 	CHECK_EQ(Array(lamp_copy->get_meta("colour")), Array::make("red"));
 	CHECK(!Array(lamp_copy->get_meta("colour")).is_same_instance(lamp->get_meta("colour")));
+	CHECK(lamp_copy->get_meta("bulb") == lamp->get_meta("bulb"));
 	CHECK(lamp_copy->is_connected("renamed", Callable(copy, "queue_free")));
 	CHECK(lamp_copy->is_connected("renamed", Callable(lamp_copy, "request_ready")));
 	memdelete(copy);

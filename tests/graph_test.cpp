@@ -1,5 +1,6 @@
 // A design's own records: the graph of states and what it answers, variables, events and notes.
 
+#include "callables.hpp"
 #include "designs.hpp"
 #include "reports.hpp"
 #include "test.hpp"
@@ -267,6 +268,35 @@ TEST("The inspector shows of a variable and an event what means something now") 
 	event->set("data_name", " speed ");
 	CHECK_EQ(event->call("value_label"), Variant("speed"));
 	CHECK_EQ(shown(test::resource("TWMachineTransition")), "event to_state store_data_in");
+}
+
+TEST("The inspector asks anew when a change shows or hides something") {
+	int asked = 0;
+	const Callable count = test::callable([&](const Array &) { return Variant(++asked); });
+	const Ref<Resource> variable = test::variable("any", 1);
+	const Ref<Resource> event = test::resource("TWMachineEvent");
+	variable->connect("property_list_changed", count);
+	event->connect("property_list_changed", count);
+	const struct {
+		Ref<Resource> changed;
+		const char *property;
+		Variant value;
+		int asks;
+	} cases[] = {
+		{ variable, "items_are", 1, 1 },
+		{ variable, "items_are", 1, 0 },
+		{ variable, "never_above", "10", 1 },
+		{ variable, "never_above", "20", 0 },
+		{ variable, "never_above", " ", 1 },
+		{ variable, "starts", 2, 1 },
+		{ event, "carries", 3, 1 },
+		{ event, "data_name", "speed", 0 },
+	};
+	for (const auto &row : cases) {
+		asked = 0;
+		row.changed->set(row.property, row.value);
+		CHECK_EQ(vformat("%s: %d", row.property, asked), vformat("%s: %d", row.property, row.asks));
+	}
 }
 
 TEST("A whole number stays one, whatever the text made of it") {

@@ -395,19 +395,20 @@ TEST("Timers keep time, also slowed, paused or in physics frames") {
 	Engine::get_singleton()->set_time_scale(0.5);
 	test::play(60);
 	CHECK_EQ(rings, 15);
+	int once = 0;
+	const Callable count_once = test::callable([&](const Array &) { return Variant(++once); });
 	tree()->set_pause(true);
+	tree()->create_timer(0.1, false)->connect("timeout", count_once);
 	test::play(60);
-	CHECK_EQ(rings, 15);
+	CHECK(rings == 15 && once == 0);
 	tree()->set_pause(false);
 	timer->start(0.05);
 	timer->set_one_shot(true);
 	test::play(30);
 	CHECK(rings == 16 && timer->is_stopped());
+	CHECK_EQ(std::exchange(once, 0), 1);
 
-	int once = 0;
-	tree()->create_timer(0.25, true, false, true)->connect("timeout", test::callable([&](const Array &) {
-		return Variant(++once);
-	}));
+	tree()->create_timer(0.25, true, false, true)->connect("timeout", count_once);
 	test::play(14);
 	CHECK_EQ(once, 0);
 	test::play(2);

@@ -197,6 +197,35 @@ TEST("A design answers where a state is, where its regions start and which names
 	deep->set("sub_states", Array());
 }
 
+TEST("A design knows its events, and each record says what it is") {
+	const auto event = [](const char *name, bool is_global) {
+		return test::resource("TWMachineEvent", { { "event_name", name }, { "is_global", is_global } });
+	};
+	const Ref<Resource> bell = event("Bell", true);
+	const Ref<Resource> design = test::design(Array::make(test::state("Only")),
+			{ { "events",
+					Array::make(event("", true), event("Knock", false), Variant(), bell, event("Bell", true)) } });
+	CHECK_EQ(design->call("global_event_names"), Variant(Array::make(StringName("Bell"))));
+	CHECK_EQ(design->call("event_named", "Bell"), Variant(bell));
+	CHECK(design->call("event_named", "Gong").is_null());
+
+	const struct {
+		Ref<Resource> record;
+		const char *text;
+	} cases[] = {
+		{ design, "MachineTemplate" },
+		{ bell, "Bell" },
+		{ test::resource("TWMachineEvent"), "Event" },
+		{ test::resource("TWMachineVariable"), "variable = 0.0" },
+		{ test::resource("TWMachineNote", { { "title", "" } }), "Note" },
+		{ test::resource("TWMachineTransition"), "(nothing) -> (nowhere)" },
+		{ test::resource("TWMachineTransition", { { "event", "Bell" }, { "to_state", "Open" } }), "on Bell -> Open" },
+	};
+	for (const auto &[record, text] : cases) {
+		CHECK_EQ(record->to_string(), text);
+	}
+}
+
 TEST("A variable starts a machine with a value of the machine's own") {
 	test::Reports warnings;
 	Node *machine = test::in_tree(test::node("TWMachine", "Machine", { { "autostart", false } }));
@@ -224,6 +253,10 @@ TEST("A variable starts a machine with a value of the machine's own") {
 	CHECK(started.size() == 3 && started[0] == Variant(door) && started[1] == Variant(3) && started[2].is_null());
 	CHECK(warnings.take().contains("Item 3 of list doors on Machine holds no node, as nothing is at"));
 	CHECK_EQ(doors->get("default_value"), Variant(Array::make(NodePath("Door"), 3, NodePath())));
+	doors->set("default_value", TypedArray<NodePath>(Array::make(NodePath("Door"))));
+	Array opened = start(doors);
+	opened.push_back(machine);
+	CHECK_EQ(opened, Array::make(door, machine));
 
 	Dictionary inner;
 	inner["gold"] = Array::make(1);

@@ -61,8 +61,8 @@ Variant TWMachineVariable::starting_value_for(Node *p_machine) const {
 		Node *node = node_at(p_machine, starting_node);
 		if (!node) {
 			warn_once_for(p_machine, vformat("starting node %s", variable_name),
-					vformat("Variable %s on %s starts with no node, as nothing is at %s from the machine.", variable_name,
-							p_machine->get_name(), starting_node));
+					vformat("Variable %s on %s starts with no node, as nothing is at %s from the machine.",
+							variable_name, p_machine->get_name(), starting_node));
 		}
 		return node;
 	}
@@ -73,24 +73,27 @@ Variant TWMachineVariable::starting_value_for(Node *p_machine) const {
 		return default_value;
 	}
 
-	Array items = Array(default_value).duplicate(true);
+	const Array items = Array(default_value).duplicate(true);
 	if (!p_machine || items_are != NODES) {
 		return items;
 	}
+	// Not the list itself: one that is made for paths holds no nodes.
+	Array started;
 	for (int64_t i = 0; i < items.size(); i++) {
 		if (items[i].get_type() != Variant::NODE_PATH) {
+			started.push_back(items[i]);
 			continue;
 		}
 		const NodePath path = items[i];
 		Node *node = node_at(p_machine, path);
-		items[i] = node;
+		started.push_back(node);
 		if (!node) {
 			warn_once_for(p_machine, vformat("list node %s %d", variable_name, i),
 					vformat("Item %d of list %s on %s holds no node, as nothing is at %s from the machine.", i + 1,
 							variable_name, p_machine->get_name(), path));
 		}
 	}
-	return items;
+	return started;
 }
 
 void TWMachineVariable::_bind_methods() {
@@ -140,8 +143,7 @@ void TWMachineVariable::_bind_methods() {
 // after the declared properties and are only written while they say something.
 void TWMachineVariable::_get_property_list(List<PropertyInfo> *p_list) const {
 	if (default_value.get_type() == Variant::INT) {
-		p_list->push_back(
-				PropertyInfo(Variant::BOOL, "whole_number", PROPERTY_HINT_NONE, "", PROPERTY_USAGE_STORAGE));
+		p_list->push_back(PropertyInfo(Variant::BOOL, "whole_number", PROPERTY_HINT_NONE, "", PROPERTY_USAGE_STORAGE));
 	}
 	if (holds_resource) {
 		p_list->push_back(

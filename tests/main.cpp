@@ -204,6 +204,9 @@ int main(int p_count, char **p_arguments) {
 	const int failed = run(jobs);
 	fs::remove_all(scratch);
 
+	if (jobs.empty()) {
+		fprintf(stderr, "No test has \"%s\" in its name.\n", filter.c_str());
+	}
 	printf("%d passed, %d failed\n", int(jobs.size()) - failed, failed);
 	return failed || jobs.empty() ? 1 : 0;
 }

@@ -126,6 +126,7 @@ TEST("Variables start with what the design, the node and code say, within their 
 					test::variable("bounded", 50, { { "never_below", " low " }, { "never_above", "cap" } }),
 					test::variable("cap", 30.0, { { "never_above", "20" } }),
 					test::variable("full", 0, { { "never_below", "10" }, { "never_above", "20" }, { "starts", 1 } }),
+					test::variable("odd", 0, { { "never_above", "7.5" }, { "starts", 1 } }),
 					test::variable("share", 0,
 							{ { "never_below", "10" }, { "never_above", "20" }, { "starts", 2 }, { "share", 25.0 } })));
 	const auto start = [&](const Dictionary &starting, const Dictionary &handed) {
@@ -151,6 +152,7 @@ TEST("Variables start with what the design, the node and code say, within their 
 		{ "bounded", 90, 20 },
 		{ "bounded", -1, 2 },
 		{ "cap", 90.0, 20.0 },
+		{ "odd", 3, 7 },
 		{ "full", 3, 20 },
 		{ "share", 3, 13 },
 	};
@@ -185,6 +187,9 @@ TEST("What an event brings is stored where it fits") {
 		machine->call("send_event", name, data);
 		CHECK_EQ(machine->call("get_value", name), wanted);
 	}
+	CHECK_EQ(machine->call("_core_store_event_data", "whole", 5), Variant(true));
+	CHECK_EQ(machine->call("_core_store_event_data", "whole", 5.5), Variant(false));
+	CHECK_EQ(machine->call("_core_store_event_data", "whole", "text"), Variant(false));
 	// A variable that follows another's value keeps to it.
 	CHECK_EQ(machine->call("get_value", "below"), Variant(1.0));
 }

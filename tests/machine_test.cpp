@@ -1,5 +1,6 @@
 // How a machine runs its design: the order of what it does, told by actions that write down what happens to them.
 
+#include "allocations.hpp"
 #include "callables.hpp"
 #include "designs.hpp"
 #include "test.hpp"
@@ -330,6 +331,55 @@ TEST("A paused machine keeps its events, each for itself, and one step works off
 	take_told();
 }
 
+TEST("A state that finished while its machine was paused moves on with the next step") {
+	when_entered = [](const String &name, Object *machine, int64_t) {
+		if (name == "pause") {
+			machine->call("set_paused", true);
+		}
+	};
+	const Ref<Resource> state = test::state("A", { { "FINISHED", "B" }, { "go", "C" } });
+	state->set("actions", Array::make(action("pause")));
+	const Ref<Resource> design = test::design(Array::make(state, room("B", { { "go", "D" } }), room("C"), room("D")));
+	Node *machine = play(design);
+	play_frames(1);
+	CHECK_EQ(test::state_of(machine), "A");
+	machine->call("step_once");
+	CHECK_EQ(test::state_of(machine), "B");
+
+	// It had finished before the event came.
+	machine = play(design);
+	machine->call("send_event", "go");
+	machine->call("set_paused", false);
+	CHECK_EQ(test::state_of(machine), "D");
+	when_entered = nullptr;
+	take_told();
+}
+
+TEST("An action may step its machine in the middle of anything") {
+	const Ref<Resource> inner = test::state("Inner");
+	inner->set("actions", Array::make(Variant(), action("in", stays)));
+	const Ref<Resource> state = test::state("A", {}, { { "sub_states", Array::make(inner) } });
+	state->set("actions", Array::make(action("one", stays), Variant(), action("two", stays), action("three", stays)));
+	const auto step_once = [](const String &name, Object *stepped, int64_t index) {
+		if (name == "one") {
+			when_entered = nullptr;
+			when_updated = nullptr;
+			stepped->call("finish", index);
+			stepped->call("step_once");
+		}
+	};
+	when_entered = step_once;
+	Node *machine = play(test::design(Array::make(state)));
+	CHECK_EQ(take_told(), "+one +two +three +in");
+	memdelete(machine);
+
+	machine = play(test::design(Array::make(state)));
+	take_told();
+	when_updated = step_once;
+	test::tree()->_process(0.1);
+	CHECK_EQ(take_told(), "one two three in two three in");
+}
+
 TEST("States that lead straight back to one another stop the machine") {
 	Node *machine = play(test::design(
 			Array::make(test::state("A", { { "FINISHED", "B" } }), test::state("B", { { "FINISHED", "A" } }))));
@@ -389,6 +439,12 @@ TEST("A broken design is told of or passed over") {
 	machine->call("send_event", "go");
 	CHECK_EQ(take_told(), "+one -one +one");
 
+	// Never begun, but told to go on.
+	machine = test::in_tree(test::node("TWMachine", "Machine", { { "autostart", false } }));
+	machine->call("progress_made", Variant(), 3);
+	machine->call("_core_resume", Array::make(room("A")));
+	CHECK_EQ(take_told(), "+A");
+
 	// The design goes while its machine runs on.
 	machine = play(test::design(Array::make(room("A", { { "go", "B" } }), room("B"))));
 	machine->set("template", Variant());
@@ -435,6 +491,49 @@ TEST("A slot is finished by what it was given last, and by nothing once its stat
 	CHECK_EQ(machine->call("cancel_timeouts", test::callable([](const Array &) { return Variant(true); })), Variant(1));
 	CHECK(bool(machine->call("is_finished", 0)));
 	when_entered = nullptr;
+	take_told();
+}
+
+TEST("Whoever finishes a slot, its state goes on") {
+	const auto state = [](const char *name) {
+		const Ref<Resource> made = test::state(name, { { "FINISHED", "B" } });
+		made->set("actions", Array::make(action("one", stays), action("two", { { "wait_for_previous", true } })));
+		return made;
+	};
+	const Ref<Resource> by_another = state("A");
+	by_another->set("actions", Array(by_another->get("actions")) + Array::make(action("other")));
+	when_entered = [](const String &name, Object *machine, int64_t) {
+		if (name == "other") {
+			machine->call("finish", 0);
+		}
+	};
+	Node *machine = play(test::design(Array::make(by_another, room("B"))));
+	play_frames(1);
+	CHECK_EQ(take_told(), "+one +other +two -one -two -other +B");
+
+	// By what it is told as its time is up.
+	when_entered = [](const String &name, Object *waiting, int64_t index) {
+		if (name == "one") {
+			const uint64_t id = waiting->get_instance_id();
+			waiting->call("finish_after", index, 0.05, test::callable([id](const Array &) {
+				ObjectDB::get_instance(id)->call("finish", 0);
+				return Variant();
+			}));
+		}
+	};
+	machine = play(test::design(Array::make(state("A"), room("B"))));
+	play_frames(3);
+	CHECK_EQ(test::state_of(machine), "B");
+	take_told();
+	when_entered = nullptr;
+
+	// A wait of no time belongs to the state that it was asked in.
+	machine = play(test::design(Array::make(room("A", { { "go", "B" } }), room("B", { { "FINISHED", "A" } }))));
+	machine->call("finish_after", 0, 0.0, test::callable([&](const Array &) {
+		machine->call("send_event", "go");
+		return Variant();
+	}));
+	CHECK_EQ(test::state_of(machine), "B");
 	take_told();
 }
 
@@ -507,6 +606,38 @@ TEST("Actions that watch a variable are updated when it changes, and at no other
 	CHECK_EQ(test::state_of(machine), "B");
 	when_updated = nullptr;
 	take_told();
+}
+
+TEST("A machine that has warmed up needs no more memory to change states and to play frames") {
+	const auto setting = [](const char *name, double value, int run_mode) {
+		return test::resource(
+				"TWSetVariableAction", { { "variable_name", name }, { "value", value }, { "run_mode", run_mode } });
+	};
+	const auto busy = [&](const char *name, double value, std::initializer_list<test::Way> ways) {
+		const Ref<Resource> state = test::state(name, ways);
+		state->set("actions", Array::make(setting("once", value, 0), setting("always", value, 1)));
+		return state;
+	};
+	const Ref<Resource> deep = busy("Deep", 2.0, { { "go", "Flat" } });
+	deep->set("parallel_states",
+			Array::make(group(Array::make(busy("In", 3.0, { { "turn", "Out" } }), test::state("Out"))),
+					group(Array::make(test::state("Side", { { "turn", "Side" } })))));
+	Node *machine = play(test::design(Array::make(busy("Flat", 1.0, { { "go", "Deep" } }), deep),
+			{ { "variables", Array::make(test::variable("once", 0.0), test::variable("always", 0.0)) } }));
+	const StringName send_event = "send_event";
+	const StringName go = "go";
+	const StringName turn = "turn";
+	SceneTree *tree = test::tree();
+	const auto work = [&]() {
+		for (int i = 0; i < 51; i++) {
+			machine->call(send_event, go);
+			tree->_process(0.1);
+			machine->call(send_event, turn);
+		}
+	};
+	work();
+	CHECK_EQ(test::allocations_in(work), 0);
+	CHECK_EQ(machine->call("get_value", "always"), Variant(1.0));
 }
 
 TEST("Whatever answers the names of a state or an action can stand in for one") {

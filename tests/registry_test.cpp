@@ -155,6 +155,21 @@ TEST("Global values are shared, kept within each machine's limits, and put back"
 	CHECK_EQ(table["score"], Variant(8));
 }
 
+TEST("What a shared variable limits is shared as well") {
+	const test::Properties is_global = { { "is_global", true } };
+	const auto play = [](const Array &variables) {
+		return test::in_tree(
+				test::machine(test::design(Array::make(test::state("A")), { { "variables", variables } })));
+	};
+	Node *first = play(Array::make(test::variable("most", 50, is_global),
+			test::variable("score", 40, { { "is_global", true }, { "never_above", "most" } })));
+	Node *second = play(Array::make(test::variable("score", 0, is_global)));
+
+	first->call("set_value", "most", 20);
+	CHECK_EQ(second->call("get_value", "score"), Variant(20));
+	CHECK_EQ(ask("TWMachine", "global_value", "score"), Variant(20));
+}
+
 static void play_once(int p_score) {
 	CHECK_EQ(ask("TWMachine", "global_names"), Variant(Array()));
 	const Ref<Resource> wait = test::resource("TWWaitAction", { { "seconds", 0.1 } });

@@ -76,7 +76,7 @@ void Interpreter::deliver(const Event &p_event) {
 		ChainLink link(*this);
 		if (p_event.name == TW_NAME("FINISHED")) {
 			offer_finished(p_event);
-		} else if (!offer_forwarders(p_event) && root) {
+		} else if (root && !offer_forwarders(p_event) && root) {
 			offer_inward(*root, p_event, last_serial);
 		}
 	}

@@ -140,6 +140,7 @@ struct Interpreter {
 	Array let_go();
 	void resume(const Array &p_leaves);
 	void set_paused(bool p_on);
+	void catch_up();
 	void step_once();
 	void settle();
 	void machine_is_gone();
@@ -178,6 +179,7 @@ struct Interpreter {
 	void enter_if_ready(Run &p_run, uint32_t p_slot);
 	void after_finish(Run &p_run, uint32_t p_slot, Frame p_frame);
 	void check_finished(Run *p_run);
+	void check_unchecked();
 	void list_visits();
 	Frame own_frame() const { return physics_tick ? PHYSICS_FRAME : PROCESS_FRAME; }
 	Frame frame_of(const CompiledAction &p_action) const {
@@ -201,6 +203,7 @@ struct Interpreter {
 	Run *asked_run() const;
 	Run *find_run(int64_t p_serial) const;
 	Run *run_in(const Ref<Resource> &p_state) const;
+	void mark_finished(Run &p_run, int32_t p_slot);
 	void finish_late(int64_t p_serial, int32_t p_slot);
 	void wait(Run &p_run, const Timeout &p_timeout);
 	void start_timer(Run &p_run, Timeout &r_timeout);
@@ -214,7 +217,8 @@ struct Interpreter {
 
 	// variables.cpp
 	void fill_values(const Dictionary &p_values);
-	bool store(const StringName &p_name, const Variant &p_value);
+	void store(const StringName &p_name, const Variant &p_value);
+	bool holds(const StringName &p_name, const Variant &p_value) const;
 	void write(const StringName &p_name, const Variant &p_value);
 	void limit_dependents(const StringName &p_name);
 	void share(const StringName &p_name, const Variant &p_value);

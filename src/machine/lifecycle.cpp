@@ -79,6 +79,10 @@ Array Interpreter::let_go() {
 
 void Interpreter::resume(const Array &p_leaves) {
 	resume_states = Array();
+	if (!states) {
+		// A script has it go on in a state before it ever began.
+		states = StateMap::of(machine->all_states());
+	}
 	running = true;
 	visits_are_stale = true;
 	machine->_connect_system_events();
@@ -104,22 +108,29 @@ void Interpreter::set_paused(bool p_on) {
 	visits_are_stale = true;
 	each_run(root, [&](Run &run) { run.each_tween([&](Tween *tween) { p_on ? tween->pause() : tween->play(); }); });
 	if (!p_on) {
-		deliver_queue();
+		catch_up();
 		held_writes.clear();
 		tell_every_watcher();
 	}
+}
+
+// What had to wait: states that finished, then events.
+void Interpreter::catch_up() {
+	check_unchecked();
+	deliver_queue();
 }
 
 void Interpreter::step_once() {
 	if (!running) {
 		return;
 	}
+	// An action may call for this in the middle of a frame, which then goes on with its own lists.
+	const LocalVector<Visit> lists[] = { visits[PROCESS_FRAME], visits[PHYSICS_FRAME] };
 	stepping = true;
-	visits_are_stale = true;
 	LocalVector<Ref<Tween>> tweens;
 	each_run(root, [&](Run &run) { run.each_tween([&](Tween *tween) { tweens.push_back(tween); }); });
 
-	deliver_queue();
+	catch_up();
 	tell_held_writes();
 	const double delta = 1.0 / MAX(1, Engine::get_singleton()->get_physics_ticks_per_second());
 	for (const Ref<Tween> &tween : tweens) {
@@ -134,22 +145,19 @@ void Interpreter::step_once() {
 		if (!physics_tick) {
 			step(PHYSICS_FRAME, delta);
 		}
-	}
-	if (machine) {
-		machine->_core_after_step(delta);
+		if (running) {
+			machine->_core_after_step(delta);
+		}
 	}
 	stepping = false;
+	visits[PROCESS_FRAME] = lists[PROCESS_FRAME];
+	visits[PHYSICS_FRAME] = lists[PHYSICS_FRAME];
+	visits_are_stale = true;
 }
 
 void Interpreter::settle() {
 	do {
-		if (finished_unchecked && can_move_on()) {
-			finished_unchecked = false;
-			const RunWalk runs(root);
-			for (uint32_t i = runs.size(); i-- > 0;) {
-				check_finished(&runs[i]);
-			}
-		}
+		check_unchecked();
 		// What a run held may have something to say as it goes.
 		while (Run *run = left_runs) {
 			left_runs = run->next;

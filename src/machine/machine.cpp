@@ -56,8 +56,10 @@ TWMachine::TWMachine() : shared_variables(global_variables, this) {
 }
 
 void TWMachine::_ready() {
+	// The engine has just switched on every kind of frame. A machine that runs asks for what it needs.
+	set_process(false);
+	set_physics_process(false);
 	if (is_part_of_edited_scene()) {
-		rest();
 		return;
 	}
 	find_target();
@@ -87,13 +89,11 @@ void TWMachine::_ready() {
 		_core_resume_now();
 	} else if (is_running()) {
 		_connect_system_events();
-		// The engine has just switched on every kind of frame.
-		_core_setting(TW_NAME("physics_tick"), physics_tick);
+		process_mode_changed();
 	} else if (starts_now) {
 		start();
 	} else {
 		starts_when_enabled = wants_start;
-		rest();
 	}
 }
 
@@ -111,11 +111,6 @@ void TWMachine::_notification(int p_what) {
 		// Freed on its way to its new place, where it would have stayed in the scene.
 		_leave_the_scene();
 	}
-}
-
-void TWMachine::rest() {
-	set_process(false);
-	set_physics_process(false);
 }
 
 void TWMachine::_let_go() {
@@ -349,16 +344,16 @@ void TWMachine::_ask_the_agent(Node *p_agent, Node *p_body) {
 	ERR_FAIL_NULL(p_agent);
 	ERR_FAIL_NULL(p_body);
 	const uint64_t agent_id = p_agent->get_instance_id();
-	const uint64_t body_id = p_body->get_instance_id();
 	if (!asked_velocities.has(agent_id)) {
 		const auto answer = [=](TWMachine *machine, const LateArguments &arguments) {
+			const uint64_t body_id = machine->asked_velocities[agent_id].body_id;
 			machine->_on_velocity_computed(arguments[0], Object::cast_to<Node>(ObjectDB::get_instance(body_id)),
 					Object::cast_to<Node>(ObjectDB::get_instance(agent_id)));
 		};
 		p_agent->connect(TW_NAME("velocity_computed"), late_call(this, "TWMachine: safe velocity", answer));
 	}
 	const Variant velocity = p_body->get(TW_NAME("velocity"));
-	asked_velocities[agent_id] = velocity;
+	asked_velocities[agent_id] = { p_body->get_instance_id(), velocity };
 	p_agent->set(TW_NAME("velocity"), velocity);
 }
 
@@ -366,14 +361,14 @@ void TWMachine::_on_velocity_computed(const Variant &p_safe, Node *p_body, Node 
 	if (!p_body) {
 		return;
 	}
-	Variant *found = p_agent ? asked_velocities.getptr(p_agent->get_instance_id()) : nullptr;
-	const Variant asked = found ? *found : Variant();
+	AskedVelocity *found = p_agent ? asked_velocities.getptr(p_agent->get_instance_id()) : nullptr;
+	const Variant asked = found ? found->velocity : Variant();
 	if (found) {
 		// An agent goes on answering, also when nobody walks the body any more.
 		if (asked.get_type() == Variant::NIL) {
 			return;
 		}
-		*found = Variant();
+		found->velocity = Variant();
 	}
 
 	// An agent that sees no way out answers with next to nothing, and the body would stand there for good.

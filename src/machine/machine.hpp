@@ -136,6 +136,11 @@ protected:
 	void _notification(int p_what);
 
 private:
+	struct AskedVelocity {
+		uint64_t body_id;
+		// Nil once the agent has answered.
+		Variant velocity;
+	};
 	struct SystemConnection {
 		uint64_t source_id;
 		StringName signal;
@@ -154,7 +159,7 @@ private:
 	EventSubscription shared_variables;
 	LocalVector<SystemConnection> system_connections;
 	// By the id of the agent.
-	HashMap<uint64_t, Variant> asked_velocities;
+	HashMap<uint64_t, AskedVelocity> asked_velocities;
 	// A bit for each mouse button that was pressed on the target.
 	uint32_t buttons_down = 0;
 	bool physics_tick = false;
@@ -169,7 +174,6 @@ private:
 	void find_target();
 	void fill_values();
 	SceneRegistry::VariableRules &variable_rules() const;
-	void rest();
 	TypedArray<Array> get_system_connections() const;
 	Dictionary get_limits() const { return limits; }
 	Dictionary get_limited_by() const { return limited_by; }

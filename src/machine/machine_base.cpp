@@ -56,9 +56,8 @@ void TWMachineBase::_core_begin(
 
 void TWMachineBase::_core_setting(const StringName &name, const Variant &value) {
 	if (name == TW_NAME("physics_tick")) {
-		AtWork work(*interpreter);
-		work->physics_tick = value;
-		work->visits_are_stale = true;
+		interpreter->physics_tick = value;
+		process_mode_changed();
 	} else if (name == TW_NAME("debug_log")) {
 		interpreter->debug_log = value;
 	} else if (name == TW_NAME("values")) {
@@ -202,7 +201,9 @@ bool TWMachineBase::go_to(const StringName &state_name) {
 }
 
 void TWMachineBase::progress_made(Object *walker, int32_t most) {
-	interpreter->guard.forgive(walker, most);
+	if (walker) {
+		interpreter->guard.forgive(walker, most);
+	}
 }
 
 Array TWMachineBase::live_rows() {

@@ -25,6 +25,15 @@ void SceneRegistry::release() {
 	machine_events.release();
 }
 
+void SceneRegistry::share(const StringName &p_name, const Variant &p_value, const TWMachineBase *p_writer) {
+	global_values[p_name] = p_value;
+	global_variables.broadcast<TWMachineBase>(p_name, [&](TWMachineBase *machine) {
+		if (machine != p_writer) {
+			machine->_write(p_name, p_value);
+		}
+	});
+}
+
 void TWMachine::_join_the_scene() {
 	SceneRegistry::get().machines.insert(get_instance_id(), this);
 	_register_globals();
@@ -90,8 +99,7 @@ Variant TWMachine::global_value(const StringName &p_name, const Variant &p_fallb
 }
 
 void TWMachine::set_global_value(const StringName &p_name, const Variant &p_value) {
-	SceneRegistry::get().global_values[p_name] = p_value;
-	global_variables.broadcast<TWMachine>(p_name, [&](TWMachine *machine) { machine->_write(p_name, p_value); });
+	SceneRegistry::get().share(p_name, p_value);
 }
 
 TypedArray<StringName> TWMachine::global_names() {

@@ -8,6 +8,7 @@
 namespace godot {
 
 class TWMachine;
+class TWMachineBase;
 
 // What the machines of a game know of each other. It outlives every scene and ends with the extension.
 class SceneRegistry {
@@ -17,9 +18,11 @@ public:
 	static void release();
 
 	// The value of every global variable by its name. Scripts that save a game hold the same Dictionary.
-	TypedDictionary<StringName, Variant> global_values;
+	Dictionary global_values = TypedDictionary<StringName, Variant>();
+	// Stores the value and gives it to every machine that holds the variable, except to the one that wrote it.
+	void share(const StringName &p_name, const Variant &p_value, const TWMachineBase *p_writer = nullptr);
 	// The global values as they were when the first machine started in the scene.
-	TypedDictionary<StringName, Variant> scene_start_values;
+	Dictionary scene_start_values;
 	uint64_t scene_id = 0;
 
 	// In the order in which they came.

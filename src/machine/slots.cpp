@@ -69,10 +69,7 @@ Run *Interpreter::run_in(const Ref<Resource> &p_state) const {
 
 void TWMachineBase::finish(int32_t index) {
 	if (interpreter->current) {
-		// Whoever called the action sees to what follows.
-		if (ActionSlot *slot = interpreter->current->slot(index)) {
-			slot->finished = true;
-		}
+		interpreter->mark_finished(*interpreter->current, index);
 		return;
 	}
 	Run *waiting = nullptr;
@@ -84,6 +81,15 @@ void TWMachineBase::finish(int32_t index) {
 	});
 	if (waiting) {
 		AtWork(*interpreter)->finish_late(waiting->serial, index);
+	}
+}
+
+// In the middle of an action, whoever called it sees to what follows, unless the slot is another's.
+void Interpreter::mark_finished(Run &p_run, int32_t p_slot) {
+	if (ActionSlot *slot = p_run.slot(p_slot)) {
+		slot->finished = true;
+		finished_unchecked = true;
+		visits_are_stale = true;
 	}
 }
 
@@ -117,15 +123,19 @@ void TWMachineBase::finish_after(int32_t index, double seconds, const Callable &
 		return;
 	}
 	AtWork work(*interpreter);
+	run->drop_timeout(index);
 	if (seconds > 0.0) {
 		work->wait(*run, { uint32_t(index), seconds, real_time, then, Ref<Tween>() });
 		return;
 	}
+	const int64_t serial = run->serial;
 	if (then.is_valid()) {
 		then.call();
 	}
-	if (work->machine) {
-		finish(index);
+	if (work->current) {
+		work->mark_finished(*run, index);
+	} else {
+		work->finish_late(serial, index);
 	}
 }
 
@@ -133,7 +143,6 @@ void Interpreter::wait(Run &p_run, const Timeout &p_timeout) {
 	if (!p_run.live) {
 		return;
 	}
-	p_run.drop_timeout(p_timeout.slot);
 	p_run.timeouts.push_back(p_timeout);
 	start_timer(p_run, p_run.timeouts[p_run.timeouts.size() - 1]);
 }
@@ -270,8 +279,9 @@ void TWMachineBase::rest_until(int32_t index, const Array &wakers) {
 		}
 		const Callable wake = late_call(this, "TWMachine run call",
 				[=](TWMachineBase *machine, const LateArguments &) { machine->_core_wake_resting(serial, index); });
-		source->connect(waker[1], wake);
-		run->wakers.push_back({ uint32_t(index), source->get_instance_id(), waker[1], wake, 0 });
+		if (source->connect(waker[1], wake) == OK) {
+			run->wakers.push_back({ uint32_t(index), source->get_instance_id(), waker[1], wake, 0 });
+		}
 	}
 	interpreter->visits_are_stale = true;
 }

@@ -128,7 +128,8 @@ void TWMachine::_start_attributes() {
 		const double low = as_number(bounds[0]);
 		const double share = starts == TWMachineVariable::FULL ? 1.0 : CLAMP(variable->get_share() / 100.0, 0.0, 1.0);
 		const double start = low + (double(bounds[1]) - low) * share;
-		values[name] = values[name].get_type() == Variant::INT ? Variant(to_whole(start)) : Variant(start);
+		const bool is_whole = values[name].get_type() == Variant::INT;
+		values[name] = _within_limits(name, is_whole ? Variant(to_whole(start)) : Variant(start));
 	});
 }
 

@@ -126,10 +126,11 @@ bool Interpreter::read_variables(const CompiledAction &p_action) {
 
 // An action that waits for the previous one starts when that has finished. Disabled ones are passed over.
 bool Interpreter::is_ready(const Run &p_run, uint32_t p_slot) const {
-	if (p_run.slots[p_slot].entered || p_run.slots[p_slot].finished) {
+	const CompiledAction &wanted = p_run.actions->slots[p_slot];
+	if (!wanted.action || p_run.slots[p_slot].entered || p_run.slots[p_slot].finished) {
 		return false;
 	}
-	if (!p_run.actions->slots[p_slot].waits_for_previous()) {
+	if (!wanted.waits_for_previous()) {
 		return true;
 	}
 	for (uint32_t before = p_slot; before-- > 0;) {
@@ -183,6 +184,18 @@ void Interpreter::check_finished(Run *p_run) {
 		if (!run->live || offer(*run, Event(TW_NAME("FINISHED")))) {
 			return;
 		}
+	}
+}
+
+// What finished while the machine was on hold, or by the hand of another slot's action.
+void Interpreter::check_unchecked() {
+	if (!finished_unchecked || !can_move_on()) {
+		return;
+	}
+	finished_unchecked = false;
+	const RunWalk runs(root);
+	for (uint32_t i = runs.size(); i-- > 0;) {
+		check_finished(&runs[i]);
 	}
 }
 

@@ -22,11 +22,6 @@ bool can_be_limited(const Variant &p_value) {
 	return p_value.get_type() == Variant::INT || p_value.get_type() == Variant::FLOAT;
 }
 
-// 1 and 1.0 are not.
-bool is_exactly(const Variant &p_a, const Variant &p_b) {
-	return p_a.get_type() == p_b.get_type() && p_a == p_b;
-}
-
 } // namespace
 
 // Reading.
@@ -93,9 +88,8 @@ void Interpreter::limit_dependents(const StringName &p_name) {
 		if (!machine->has_value(dependent)) {
 			continue;
 		}
-		const Variant value = machine->get_value(dependent);
-		const Variant limited = machine->_within_limits(dependent, value);
-		if (!is_exactly(limited, value)) {
+		const Variant limited = machine->_within_limits(dependent, machine->get_value(dependent));
+		if (!holds(dependent, limited)) {
 			write(dependent, limited);
 			share(dependent, limited);
 		}
@@ -117,14 +111,15 @@ void TWMachineBase::_write(const StringName &variable_name, const Variant &value
 }
 
 void TWMachineBase::_share(const StringName &variable_name, const Variant &value) {
-	AtWork(*interpreter)->share(variable_name, value);
+	SceneRegistry::get().share(variable_name, value, this);
 }
 
 // The value is within its limits.
 void Interpreter::write(const StringName &p_name, const Variant &p_value) {
-	const bool changed = store(p_name, p_value);
+	const bool tells = machine->_core_watches(p_name) && !holds(p_name, p_value);
+	store(p_name, p_value);
 	note_values_changed();
-	if (changed && machine->_core_watches(p_name)) {
+	if (tells) {
 		if (is_on_hold()) {
 			hold_write(p_name);
 		} else {
@@ -134,40 +129,31 @@ void Interpreter::write(const StringName &p_name, const Variant &p_value) {
 	limit_dependents(p_name);
 }
 
-// Tells whether the variable is new or holds something else now.
-bool Interpreter::store(const StringName &p_name, const Variant &p_value) {
-	if (!has_value_table) {
-		const bool same = values_before_begin.has(p_name) && is_exactly(values_before_begin[p_name], p_value);
+void Interpreter::store(const StringName &p_name, const Variant &p_value) {
+	if (has_value_table) {
+		values[p_name] = p_value;
+	} else {
 		values_before_begin[p_name] = p_value;
-		return !same;
 	}
-	Variant *value = values.getptr(p_name);
-	if (!value) {
-		values.insert(p_name, p_value);
-		return true;
-	}
-	// Only watchers ask, and comparing lists takes time.
-	const bool changed = watching_runs > 0 && !is_exactly(*value, p_value);
-	*value = p_value;
-	return changed;
+}
+
+// 1 and 1.0 are not the same.
+bool Interpreter::holds(const StringName &p_name, const Variant &p_value) const {
+	const Variant value = machine->get_value(p_name);
+	return machine->has_value(p_name) && value.get_type() == p_value.get_type() && value == p_value;
 }
 
 // The other machines apply their own limits and tell their own watchers.
 void Interpreter::share(const StringName &p_name, const Variant &p_value) {
-	if (!machine || machine->shares.is_empty() || !machine->shares.has(p_name)) {
-		return;
+	if (machine && !machine->shares.is_empty() && machine->shares.has(p_name)) {
+		SceneRegistry::get().share(p_name, p_value, machine);
 	}
-	SceneRegistry::get().global_values[p_name] = p_value;
-	global_variables.broadcast<TWMachineBase>(p_name, [&](TWMachineBase *other) {
-		if (other != machine) {
-			other->_write(p_name, p_value);
-		}
-	});
 }
 
 bool TWMachineBase::_core_store_value(const StringName &variable_name, const Variant &value) {
 	AtWork work(*interpreter);
-	const bool changed = work->store(variable_name, value);
+	const bool changed = !work->holds(variable_name, value);
+	work->store(variable_name, value);
 	work->note_values_changed();
 	work->limit_dependents(variable_name);
 	work->share(variable_name, value);

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <cstddef>
+
+// The address sanitizer's. Without it nothing is counted.
+extern "C" [[gnu::weak]] int __sanitizer_install_malloc_and_free_hooks(
+		void (*malloc_hook)(const volatile void *, size_t), void (*free_hook)(const volatile void *));
+
+namespace test {
+
+// How often the work asks for memory. What it needs the first time it may keep, so let it warm up before.
+template <typename F>
+int allocations_in(F p_work) {
+	static int count;
+	static const bool is_counting = __sanitizer_install_malloc_and_free_hooks &&
+			__sanitizer_install_malloc_and_free_hooks(
+					[](const volatile void *, size_t) { count++; }, [](const volatile void *) {});
+	count = 0;
+	p_work();
+	return is_counting ? count : 0;
+}
+
+} // namespace test

@@ -2,6 +2,7 @@
 // for longer or with another beginning:
 //     TARNWICK_SOAK_SEED=7 TARNWICK_SOAK_SECONDS=600 build/dev/tests soak
 
+#include "callables.hpp"
 #include "designs.hpp"
 #include "test.hpp"
 
@@ -75,6 +76,7 @@ public:
 		CHECK(memory.is_empty());
 		memory["ticket"] = ++last_ticket;
 		open[last_ticket] = p_machine->get_instance_id();
+		finished[p_machine->get_instance_id()].erase(p_machine->call("running_state"));
 		play_a_prank(p_machine, p_index);
 	}
 	void updated(Object *p_machine, int64_t p_index) {
@@ -101,6 +103,8 @@ private:
 	// Every action that was entered and not left, by the machine it runs in.
 	std::map<int64_t, uint64_t> open;
 	int64_t last_ticket = 0;
+	// The states that a machine said had finished, since they were last entered.
+	std::map<uint64_t, std::set<Variant>> finished;
 	// No node may be taken out of the tree while others come or go.
 	int tree_changes = 0;
 	bool is_over = false;
@@ -119,6 +123,9 @@ private:
 	// Designs.
 
 	Ref<Resource> some_action() {
+		if (chance(5)) {
+			return Ref<Resource>();
+		}
 		const Ref<Resource> action = test::resource("TWMachineAction");
 		action->set_script(ResourceLoader::get_singleton()->load("res://soak/action.gd"));
 		action->set("wait_for_previous", chance(30));
@@ -194,6 +201,7 @@ private:
 		bodies.push_back(body->get_instance_id());
 		machines.insert(machine->get_instance_id());
 		machines_made++;
+		listen(machine);
 		change_tree([&]() { test::tree()->get_root()->add_child(body); });
 	}
 	Node *some_machine() {
@@ -202,29 +210,56 @@ private:
 		}
 		return node(*std::next(machines.begin(), below(machines.size())));
 	}
+	void listen(Node *p_machine) {
+		const uint64_t id = p_machine->get_instance_id();
+		const Callable prank = some_prank(id);
+		for (const char *signal : { "state_changed", "event_sent" }) {
+			if (chance(30)) {
+				p_machine->connect(signal, prank);
+			}
+		}
+		if (chance(20)) {
+			p_machine->call("add_forwarder", prank);
+		}
+		p_machine->connect("state_finished", test::callable([=](const Array &arguments) {
+			if (count_slots(node(id), arguments[0], "done") > 0) {
+				CHECK(finished[id].insert(arguments[0]).second);
+			}
+			return prank.callv(Array());
+		}));
+	}
 	void send(Object *p_machine) {
 		events++;
 		p_machine->call(chance(10) ? "broadcast_everywhere" : "send_event", some_event(),
 				chance(50) ? Variant(below(20)) : Variant());
 	}
 
+	// Wherever a machine calls out of itself.
+	Callable some_prank(uint64_t p_id) {
+		return test::callable([=](const Array &) {
+			if (Node *machine = node(p_id)) {
+				play_a_prank(machine, below(3));
+			}
+			return Variant(chance(20));
+		});
+	}
 	void play_a_prank(Object *p_machine, int64_t p_index) {
 		if (is_over) {
 			return;
 		}
+		const uint64_t id = p_machine->get_instance_id();
 		if (chance(50)) {
-			p_machine->call("finish", p_index);
+			p_machine->call("finish", chance(90) ? p_index : below(4));
 		}
-		if (chance(70)) {
+		if (chance(70) || !node(id)) {
 			return;
 		}
 		pranks++;
-		const uint64_t id = p_machine->get_instance_id();
 		Node *victim = chance(70) ? node(id) : some_machine();
 		if (!victim) {
 			return;
 		}
-		switch (below(20)) {
+		switch (below(23)) {
 			case 0:
 				return void(victim->call("go_to", some_state()));
 			case 1:
@@ -240,7 +275,7 @@ private:
 			case 6:
 				return void(victim->call("set_value", some_variable(), below(10)));
 			case 7:
-				return void(p_machine->call("finish_after", p_index, 0.01 * below(5)));
+				return void(p_machine->call("finish_after", p_index, 0.01 * below(5), some_prank(id)));
 			case 8:
 				return void(p_machine->call(
 						"rest_until", p_index, Array::make(Array::make(test::tree(), "process_frame"))));
@@ -271,6 +306,18 @@ private:
 				return move(victim);
 			case 14:
 				return end(victim);
+			case 15:
+				return void(victim->call("cancel_timeouts", some_prank(victim->get_instance_id())));
+			case 16:
+				return victim->set_process_mode(chance(50) ? Node::PROCESS_MODE_INHERIT : Node::PROCESS_MODE_DISABLED);
+			case 17: {
+				const uint64_t victim_id = victim->get_instance_id();
+				victim->call("_core_let_go");
+				if (Node *resumed = node(victim_id)) {
+					resumed->call("_core_resume_now");
+				}
+				return;
+			}
 			default:
 				return send(victim);
 		}
@@ -335,7 +382,25 @@ private:
 		}
 		if (bool(p_machine->call("is_paused"))) {
 			CHECK(!p_machine->is_processing() && !p_machine->is_physics_processing());
+			return;
 		}
+		// A state that has nothing left to do has said so.
+		for (int64_t i = 0; i < states.size(); i++) {
+			const bool is_done = count_slots(p_machine, states[i], "done") > 0 &&
+					count_slots(p_machine, states[i], "running") + count_slots(p_machine, states[i], "waiting") == 0;
+			if (is_done && Array(Ref<Resource>(states[i])->call("inner_starts")).is_empty()) {
+				CHECK(finished[p_machine->get_instance_id()].count(states[i]) == 1);
+			}
+		}
+	}
+	static int64_t count_slots(Object *p_machine, const Ref<Resource> &p_state, const char *p_status) {
+		const Array rows = p_machine->call("live_rows");
+		int64_t count = 0;
+		for (int64_t i = 0; i < rows.size(); i++) {
+			const Array row = rows[i];
+			count += row[0] == p_state->get("state_name") && row[2] == Variant(p_status);
+		}
+		return count;
 	}
 	// One state of each region, outer before inner.
 	void check_states(const Array &p_states, int64_t &r_next) {

@@ -10,6 +10,8 @@
 #include <main/session.hpp>
 #include <script/cpp_script.hpp>
 
+#include <atomic>
+#include <thread>
 #include <vector>
 
 using namespace godot;
@@ -30,6 +32,8 @@ const ScriptFile travel("res://test/action_travel.gd", "TWTravelAction", [](Scri
 			.exported(PropertyInfo(Variant::NODE_PATH, "rider_path"), NodePath("../Rider"))
 			.exported(PropertyInfo(Variant::NODE_PATH, "goal_path"), NodePath())
 			.exported(PropertyInfo(Variant::STRING_NAME, "goal_variable"), StringName())
+			.exported(PropertyInfo(Variant::STRING_NAME, "mode_variable"), StringName())
+			.exported(PropertyInfo(Variant::STRING_NAME, "area_variable"), StringName())
 			.exported(PropertyInfo(Variant::STRING_NAME, "input_action"), StringName("ui_accept"))
 			.exported(PropertyInfo(Variant::STRING_NAME, "animation"), StringName("walk"))
 			.exported(PropertyInfo(Variant::STRING_NAME, "store_in"), StringName())
@@ -47,6 +51,9 @@ const ScriptFile travel("res://test/action_travel.gd", "TWTravelAction", [](Scri
 							ClassDBSingleton::get_singleton()->class_call_static(
 									"TWMachineAction", "said", self->get(setting)));
 				}
+				line = line.replace("{clock}",
+						ClassDBSingleton::get_singleton()->class_call_static(
+								"TWMachineAction", "shown_as", self->get("speed"), "mm:ss"));
 				line = line.replace("{looping}", self->get("looping") ? "yes" : "no");
 				line = line.replace("{rider_path}",
 						ClassDBSingleton::get_singleton()->class_call_static(
@@ -145,6 +152,32 @@ TEST("A twin holds the variable's name, and an empty one lets go of it") {
 		object->set("invert_variable", "pause");
 		object->set("run_mode_variable", "pause");
 		CHECK(Dictionary(object->get("from_variables")).is_empty());
+	}
+}
+
+TEST("Actions are made and filled on many threads at once, as a game does that loads in the background") {
+	for (int round = 0; round < 8; round++) {
+		std::atomic<int> ready{ 0 };
+		std::atomic<int> kept{ 0 };
+		std::vector<std::thread> threads;
+		for (int i = 0; i < 8; i++) {
+			threads.emplace_back([&] {
+				const Ref<Resource> wait = test::resource("TWWaitAction");
+				ready++;
+				while (ready < 8) {
+				}
+				wait->set("run_mode_saved", 1);
+				wait->set("seconds_variable", "pause");
+				kept += wait->get("run_mode") == Variant(1) &&
+						wait->get("seconds_variable") == Variant(StringName("pause"));
+			});
+		}
+		for (std::thread &thread : threads) {
+			thread.join();
+		}
+		CHECK_EQ(kept.load(), 8);
+		// A new start finds nothing of what the threads had looked up.
+		REQUIRE(test::restart());
 	}
 }
 
@@ -315,6 +348,10 @@ TEST("The graph shows where a value comes from, and what is still to be picked")
 		{ "{steps} steps at {speed}", { { "steps_variable", "a" }, { "speed_variable", "$1" } }, "[a] steps at [$1]" },
 		{ "Carry {rider_path}", { { "rider_path_variable", "enemy" } }, "Carry [enemy]" },
 		{ "Paint it {tint}", { { "tint_variable", "hue" } }, "Paint it [hue]" },
+		// No number put there shows in the line, but where the line changes does.
+		{ "Go on for {clock}", { { "speed_variable", "pause" } }, "Go on for [pause]" },
+		{ "Fill {area}", { { "area_variable", "room" } }, "Fill [room]" },
+		{ "Fade out", { { "mode_variable", "how" } }, "Fade out (Mode: [how])" },
 		// It isn't in the line, so nothing is said of it.
 		{ "Go home", { { "speed_variable", "run_speed" } }, "Go home" },
 		{ "Play {animation} on Sprite", { { "animation", "" } }, "Play (pick one) on Sprite" },
@@ -426,6 +463,12 @@ TEST("Suited to 2D, settings take the values they have there") {
 	const Ref<Resource> velocity = test::resource("TWSetVelocityAction", { { "velocity", Vector3(1, 2, 3) } });
 	velocity->call("suit_2d");
 	CHECK_EQ(velocity->get("velocity"), Variant(Vector2()));
+	const Ref<Resource> walk = test::resource("TWMoveCharacterAction", { { "speed", 1.5 } });
+	walk->call("suit_2d");
+	CHECK_EQ(walk->get("speed"), Variant(48.0));
+	const Ref<Resource> near = test::resource("TWDistanceCondition", { { "distance", 5.0 } });
+	ask("suit_settings_2d", near);
+	CHECK_EQ(near->get("distance"), Variant(160.0));
 	const Dictionary values = ask("starts_in_2d");
 	CHECK_EQ(values["TWSetVelocityAction:velocity"], Variant(Vector2()));
 	CHECK(values.is_read_only());

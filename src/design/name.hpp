@@ -2,6 +2,8 @@
 
 #include <godot_cpp/variant/string_name.hpp>
 
+#include <atomic>
+
 // A name that is looked up by its text only once: machine->call(TW_NAME("start")).
 #define TW_NAME(m_text)                                                                                                \
 	([]() -> const godot::StringName & {                                                                               \
@@ -11,15 +13,14 @@
 
 namespace godot {
 
+// Any thread may ask: designs are also loaded on worker threads.
 class KeptName {
 public:
 	constexpr explicit KeptName(const char *p_text) : text(p_text) {}
 
 	const StringName &get() {
-		if (!name) {
-			look_up();
-		}
-		return *name;
+		const StringName *known = name.load(std::memory_order_acquire);
+		return known ? *known : look_up();
 	}
 
 	// Called while the engine is still there. The next use looks the name up again.
@@ -27,12 +28,12 @@ public:
 
 private:
 	const char *text;
-	StringName *name = nullptr;
+	std::atomic<StringName *> name = nullptr;
 	KeptName *next = nullptr;
 
 	static KeptName *first;
 
-	void look_up();
+	const StringName &look_up();
 };
 
 } // namespace godot

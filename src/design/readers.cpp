@@ -47,8 +47,7 @@ double godot::number_of(TWMachineBase *p_machine, double literal, const StringNa
 void godot::say_no_such_variable(TWMachineBase *p_machine, const StringName &variable) {
 	ERR_FAIL_NULL(p_machine);
 	warn_once_for(p_machine, "no_variable:" + variable,
-			vformat("%s reads the variable %s, which it does not have, so the value typed in beside that setting is "
-					"used instead. Add %s in its Variables tab, or pick a variable it has.",
+			vformat("%s reads the variable %s, which it does not have, so the value typed in beside that setting is used instead. Add %s in its Variables tab, or pick a variable it has.",
 					p_machine->get_name(), variable, variable));
 }
 
@@ -60,8 +59,7 @@ Variant godot::keep_whole(TWMachineBase *p_machine, const StringName &variable, 
 	const int64_t whole = to_whole(answer);
 	if (!Math::is_equal_approx(answer, double(whole))) {
 		warn_once_for(p_machine, vformat("whole:%s", variable),
-				vformat("%s on %s is an int, so %s was rounded to %d. Make it a float in the Variables tab to keep "
-						"fractions.",
+				vformat("%s on %s is an int, so %s was rounded to %d. Make it a float in the Variables tab to keep fractions.",
 						variable, p_machine->get_name(), number(answer), whole));
 	}
 	return whole;
@@ -98,8 +96,7 @@ Ref<Resource> godot::item_in(TWMachineBase *p_machine, const StringName &variabl
 		return held;
 	}
 	warn_once_for(p_machine, "not an item:" + variable,
-			vformat("%s on %s holds %s, not an item, so the item actions reading it have no item to work with. Put "
-					"an item in it, with Pick Item or Set Variable.",
+			vformat("%s on %s holds %s, not an item, so the item actions reading it have no item to work with. Put an item in it, with Pick Item or Set Variable.",
 					variable, p_machine->get_name(), kind_in_words(held)));
 	return Ref<Resource>();
 }

@@ -8,7 +8,9 @@ using namespace godot;
 TWMachineState::TWMachineState() {}
 
 TWMachineState::~TWMachineState() {
-	TWMachineBase::forget_compiled_state(get_instance_id());
+	if (was_run) {
+		TWMachineBase::forget_compiled_state(get_instance_id());
+	}
 }
 
 bool TWMachineState::contains(const Ref<TWMachineState> &p_state) const {

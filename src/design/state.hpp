@@ -50,6 +50,11 @@ public:
 protected:
 	static void _bind_methods();
 	String _to_string() const;
+
+private:
+	// Some machine has been in it. A state that was only loaded may be let go of by the thread that loaded it, and
+	// leaves the machines' tables alone.
+	bool was_run = false;
 };
 
 // A named group of states that runs beside the other groups of the same state.

@@ -334,8 +334,8 @@ void godot::say_it_cannot_fit(Object *p_object, const StringName &setting, const
 	told->insert(cause);
 	const String title = title_of(p_object);
 	const String shown_setting = setting.capitalize();
-	warn(vformat("%s on %s cannot use %s for %s, because %s holds %s, and %s needs %s. It used the value typed in "
-				 "instead. Pick a variable of the right kind in its Var list, or change what %s holds.",
+	warn(vformat(
+			"%s on %s cannot use %s for %s, because %s holds %s, and %s needs %s. It used the value typed in instead. Pick a variable of the right kind in its Var list, or change what %s holds.",
 			title.is_empty() ? String("An action") : title, p_machine->get_name(), variable, shown_setting, variable,
 			kind_in_words(held), shown_setting, kind_in_words(typed_in), variable));
 }

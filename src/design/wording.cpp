@@ -276,8 +276,8 @@ String godot::kind_in_words(const Variant &value) {
 
 String godot::no_place_words(const Node *p_node, const String &setting) {
 	ERR_FAIL_NULL_V(p_node, String());
-	return vformat("%s is a %s, which has no place in the world, so it cannot stand for one. Pick a 2D or 3D node "
-				   "under %s",
+	return vformat(
+			"%s is a %s, which has no place in the world, so it cannot stand for one. Pick a 2D or 3D node under %s",
 			p_node->get_name(), p_node->get_class(), setting);
 }
 

@@ -46,7 +46,11 @@ void CompiledState::release() {
 	}
 }
 
-CompiledState::CompiledState(Resource *p_state) : state(p_state), ours(Object::cast_to<TWMachineState>(p_state)) {}
+CompiledState::CompiledState(Resource *p_state) : state(p_state), ours(Object::cast_to<TWMachineState>(p_state)) {
+	if (ours) {
+		ours->was_run = true;
+	}
+}
 
 template <typename Compiled>
 static void compile(std::shared_ptr<const Compiled> &r_compiled, const Array &p_list) {

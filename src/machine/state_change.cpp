@@ -35,12 +35,8 @@ bool Interpreter::may_change_to(const Ref<Resource> &p_state) {
 	if (guard.allows_another()) {
 		return true;
 	}
-	UtilityFunctions::push_error(vformat("Machine on %s entered %d states in one frame, which means its states lead "
-										 "straight back to one another, so it has stopped. The last was %s. Look for "
-										 "states whose FINISHED or events lead back round with nothing to wait for. A "
-										 "Wait or a Next Frame Event in one of them breaks the circle. A template that "
-										 "really does pass through that many states in one frame can raise Loop "
-										 "Increment Limit on its template.",
+	UtilityFunctions::push_error(vformat(
+			"Machine on %s entered %d states in one frame, which means its states lead straight back to one another, so it has stopped. The last was %s. Look for states whose FINISHED or events lead back round with nothing to wait for. A Wait or a Next Frame Event in one of them breaks the circle. A template that really does pass through that many states in one frame can raise Loop Increment Limit on its template.",
 			machine->get_name(), guard.reached(), CompiledState::of(p_state).name()));
 	stop();
 	return false;

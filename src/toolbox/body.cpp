@@ -68,9 +68,7 @@ bool godot::can_fall(TWMachineBase *machine, Object *action, const Node *body) {
 	if (machine->should_warn(action, int32_t(body->get_instance_id()))) {
 		const String title = title_of(action);
 		warn_once_for(machine, vformat("falls_floating:%s:%s", title, body->get_instance_id()),
-				vformat("%s on %s has Falls ticked, but %s has its Motion Mode set to Floating, which is for games "
-						"seen from above, so it does not fall. Untick Falls on the action, or for a side-on game, set "
-						"the body's Motion Mode to Grounded.",
+				vformat("%s on %s has Falls ticked, but %s has its Motion Mode set to Floating, which is for games seen from above, so it does not fall. Untick Falls on the action, or for a side-on game, set the body's Motion Mode to Grounded.",
 						title, machine->get_name(), body->get_name()));
 	}
 	return false;

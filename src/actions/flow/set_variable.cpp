@@ -164,23 +164,21 @@ static void go_on(Work<TWSetVariableAction> &set, double delta) {
 
 TW_DESCRIBE(TWSetVariableAction) {
 	kind.category("flow");
-	kind.help("Set, add to, take away from, multiply or toggle one of the machine's variables. Subtract with its "
-			  "value read from a damage variable takes that much health away. Min and Max on the variable still hold.");
+	kind.help(
+			"Set, add to, take away from, multiply or toggle one of the machine's variables. Subtract with its value read from a damage variable takes that much health away. Min and Max on the variable still hold.");
 	kind.enter<start>();
 	kind.update<go_on>();
 
 	TW_SETTING(variable_name).help("The variable to change.");
 	TW_SETTING(operation).help(
-			"What to do to it. Add, Subtract and Multiply work on numbers, places and colours. Toggle flips true and "
-			"false.");
+			"What to do to it. Add, Subtract and Multiply work on numbers, places and colours. Toggle flips true and false.");
 	TW_SETTING(value)
 			.declared(Variant::FLOAT)
 			.shown_when([](const TWSetVariableAction &set) { return set.operation != TWSetVariableAction::TOGGLE; })
 			.help("The value used by Set, Add, Subtract and Multiply.");
 	TW_SETTING(per_second)
 			.shown_when([](const TWSetVariableAction &set) { return set.adds() && set.repeats(); })
-			.help("On Every Frame, add or take away this much each second. 90 adds ninety a second on any computer, "
-				  "however fast it draws. Add and Subtract only.");
+			.help("On Every Frame, add or take away this much each second. 90 adds ninety a second on any computer, however fast it draws. Add and Subtract only.");
 
 	ClassDB::bind_method(D_METHOD("_warn_nothing_picked", "m", "index"), &TWSetVariableAction::_warn_nothing_picked);
 }

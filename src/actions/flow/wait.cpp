@@ -36,15 +36,14 @@ static void start(Work<TWWaitAction> &wait) {
 
 TW_DESCRIBE(TWWaitAction) {
 	kind.category("flow");
-	kind.help("Wait a number of seconds, then finish. With no other action in the state, a transition on FINISHED "
-			  "makes a simple delay.");
+	kind.help(
+			"Wait a number of seconds, then finish. With no other action in the state, a transition on FINISHED makes a simple delay.");
 	kind.enter<start>();
 
 	TW_SETTING(seconds).seconds().help("How long to wait before finishing, in seconds.");
 	TW_SETTING(random_extra).seconds().help("Up to this many extra seconds, picked at random each time.");
 	TW_SETTING(real_time).help(
-			"Count real seconds, whatever speed the game runs at. Tick it for a hit stop. With Set Time Scale at 0 "
-			"the game is frozen, and a wait counting the game's own time would never end.");
+			"Count real seconds, whatever speed the game runs at. Tick it for a hit stop. With Set Time Scale at 0 the game is frozen, and a wait counting the game's own time would never end.");
 }
 
 } // namespace godot

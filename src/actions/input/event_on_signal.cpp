@@ -41,8 +41,7 @@ void TWEventOnSignalAction::_warn_signal(Node *m, int32_t index, int32_t which, 
 		"Event On Signal on {machine}: {path} points at nothing, so there is nothing to listen to. Pick the node under Node."
 	};
 	static constexpr Warning no_signal = {
-		"Event On Signal on {machine}: {node} has no signal called \"{signal}\", so nothing is heard. Pick one from "
-		"the list beside Signal Name."
+		"Event On Signal on {machine}: {node} has no signal called \"{signal}\", so nothing is heard. Pick one from the list beside Signal Name."
 	};
 	if (which == 0) {
 		tell(no_node, m, index, { { "path", name_in_line(node_path) } });
@@ -87,21 +86,19 @@ static void stop(Work<TWEventOnSignalAction> &listener) {
 
 TW_DESCRIBE(TWEventOnSignalAction) {
 	kind.category("input");
-	kind.help("Listen to any node's signal while this state runs and send an event when it fires, such as a button "
-			  "pressed, a body entering an area or a timer finishing.");
+	kind.help(
+			"Listen to any node's signal while this state runs and send an event when it fires, such as a button pressed, a body entering an area or a timer finishing.");
 	kind.enter<start>();
 	kind.exit<stop>();
 
 	TW_SETTING(node_path).help("Node whose signal to listen to. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(signal_name).help("The signal's name, for example \"body_entered\" or \"pressed\".");
 	TW_SETTING(event_name)
-			.help("The event sent when it fires. Empty sends none, for a signal only kept in a variable below, such "
-				  "as a slider's value.");
+			.help("The event sent when it fires. Empty sends none, for a signal only kept in a variable below, such as a slider's value.");
 	TW_SETTING(store_argument_in).help("Store what the signal hands over in this variable. Empty stores nothing.");
 	TW_SETTING(argument)
 			.range("1,10,1,or_greater,hide_slider")
-			.help("Which of the things the signal hands over is stored and sent with the event, where 1 is the "
-				  "first. A 3D body's input event hands over the camera first and the click second.");
+			.help("Which of the things the signal hands over is stored and sent with the event, where 1 is the first. A 3D body's input event hands over the camera first and the click second.");
 
 	ClassDB::bind_method(D_METHOD("_warn_signal", "m", "index", "which", "node"), &TWEventOnSignalAction::_warn_signal);
 }

@@ -86,14 +86,10 @@ String TWMoveCharacterAction::summary_default() const {
 
 void TWMoveCharacterAction::_warn_move(Node *m, int32_t index, int32_t which, Node *body) const {
 	static constexpr Warning warnings[] = {
-		{ "Move Character on {machine}: {body} is not a character body (CharacterBody2D or CharacterBody3D), so it "
-		  "cannot walk. Use a ready-made player, or Translate or Move To for anything else." },
-		{ "Move Character on {machine}: there is no node at {path}, so nothing walks. Pick the character body under "
-		  "Body." },
-		{ "Move Character on {machine}: it is set to head Toward A Node, but no node is picked, so it stands still. "
-		  "Pick the node under Toward, or read it from a variable." },
-		{ "Move Character on {machine}: it is set to head toward {toward}, but there is no node there, so it stands "
-		  "still." },
+		{ "Move Character on {machine}: {body} is not a character body (CharacterBody2D or CharacterBody3D), so it cannot walk. Use a ready-made player, or Translate or Move To for anything else." },
+		{ "Move Character on {machine}: there is no node at {path}, so nothing walks. Pick the character body under Body." },
+		{ "Move Character on {machine}: it is set to head Toward A Node, but no node is picked, so it stands still. Pick the node under Toward, or read it from a variable." },
+		{ "Move Character on {machine}: it is set to head toward {toward}, but there is no node there, so it stands still." },
 	};
 	if (which != 0 || body) {
 		tell(warnings, which, m, index,
@@ -364,12 +360,8 @@ TW_DESCRIBE(TWMoveCharacterAction) {
 	const auto does_fall = [](const TWMoveCharacterAction &walk) { return walk.falls; };
 
 	kind.category("physics");
-	kind.help("Walk a character about, such as a player driven by the keys, an enemy closing in or an NPC on its "
-			  "rounds. Put it on a CharacterBody2D or a CharacterBody3D and it does the whole job every physics step. "
-			  "It pushes it along, keeps it on the ground, slides it around walls and, if you ask, turns it to face "
-			  "where it is going. It is the action that actually moves the body, so anything else that sets a speed "
-			  "(Jump, Set Velocity) needs this in the same state to be seen. It never holds a state up. Put it beside "
-			  "whatever else the state does, or on a parent state so everything nested inside it keeps walking.");
+	kind.help(
+			"Walk a character about, such as a player driven by the keys, an enemy closing in or an NPC on its rounds. Put it on a CharacterBody2D or a CharacterBody3D and it does the whole job every physics step. It pushes it along, keeps it on the ground, slides it around walls and, if you ask, turns it to face where it is going. It is the action that actually moves the body, so anything else that sets a speed (Jump, Set Velocity) needs this in the same state to be seen. It never holds a state up. Put it beside whatever else the state does, or on a parent state so everything nested inside it keeps walking.");
 	kind.enter<start>();
 	kind.update<go_on>();
 
@@ -378,17 +370,14 @@ TW_DESCRIBE(TWMoveCharacterAction) {
 	TW_SETTING(direction)
 			.declared(Variant::VECTOR2)
 			.shown_when(follows_direction)
-			.help("The direction to go. A flat direction, such as the one Get Input Vector stores, fits straight in. "
-				  "From three numbers the sideways two are used, because up and down are left to gravity and Jump.");
+			.help("The direction to go. A flat direction, such as the one Get Input Vector stores, fits straight in. From three numbers the sideways two are used, because up and down are left to gravity and Jump.");
 	TW_SETTING(direction_variable)
 			.shown_when(follows_direction)
-			.help("Read the direction from this variable instead. This is normally the variable the Get Input Vector "
-				  "action fills in.");
+			.help("Read the direction from this variable instead. This is normally the variable the Get Input Vector action fills in.");
 	TW_SETTING(space).shown_when(follows_direction).help("Whose directions the one above means.");
 	TW_SETTING(camera_path)
 			.shown_when(follows_direction)
-			.help("The camera to read directions from, when the setting above says Camera. Empty uses the current "
-				  "one.");
+			.help("The camera to read directions from, when the setting above says Camera. Empty uses the current one.");
 	TW_SETTING(toward_path)
 			.shown_when(heads_for_node)
 			.help("The node to head for, when the setting above says Toward A Node.");
@@ -399,14 +388,12 @@ TW_DESCRIBE(TWMoveCharacterAction) {
 			.declared(Variant::VECTOR3)
 			.in_2d(Vector2())
 			.shown_when([](const TWMoveCharacterAction &walk) { return walk.heading == TOWARD_A_PLACE; })
-			.help("The place to walk to, when the setting above says Toward A Place. It takes two numbers in a 2D game "
-				  "and three in a 3D one. Press Var to read it from a variable, such as where the mouse was clicked.");
+			.help("The place to walk to, when the setting above says Toward A Place. It takes two numbers in a 2D game and three in a 3D one. Press Var to read it from a variable, such as where the mouse was clicked.");
 	TW_SETTING(stop_within)
 			.range(any_amount)
 			.metres()
 			.shown_when(heads_for_something)
-			.help("Stop this far short of what it is heading for, so it does not push into it. In metres in 3D, pixels "
-				  "in 2D.");
+			.help("Stop this far short of what it is heading for, so it does not push into it. In metres in 3D, pixels in 2D.");
 	TW_SETTING(arrived_event)
 			.shown_when(heads_for_something)
 			.help("Event sent the first time it gets that close. Empty sends nothing.");
@@ -419,22 +406,16 @@ TW_DESCRIBE(TWMoveCharacterAction) {
 			.shown_when(has_speed)
 			.help("Read the speed from this variable instead, so a machine can walk, run or limp with one action.");
 	TW_SETTING(feel, &self_type::take_feel)
-			.help("Fill in the five numbers below for you. They set how quickly it gets going, how much it can steer "
-				  "in the air, and the shape of its fall. It works from the Speed above, so set that first. It goes "
-				  "back to Custom the moment it has, because from then on the numbers are yours. Picking another one "
-				  "writes over them again.");
+			.help("Fill in the five numbers below for you. They set how quickly it gets going, how much it can steer in the air, and the shape of its fall. It works from the Speed above, so set that first. It goes back to Custom the moment it has, because from then on the numbers are yours. Picking another one writes over them again.");
 	TW_SETTING(acceleration)
 			.range(any_amount)
-			.help("How quickly it gets up to speed and back down again, in speed gained per second. Zero starts and "
-				  "stops on the spot, which suits an arcade feel.");
+			.help("How quickly it gets up to speed and back down again, in speed gained per second. Zero starts and stops on the spot, which suits an arcade feel.");
 	TW_SETTING(turn_to_face).help("Turn the body to face the way it is going.");
 	TW_SETTING(turn_speed)
 			.range("0,30,0.1,or_greater,hide_slider")
-			.help("How quickly it turns to face the way it goes. Higher is quicker. 10 has it round in about a fifth "
-				  "of a second, and 2 is a slow, heavy turn of about a second.");
-	TW_SETTING(falls).help("Pulled down by gravity while it is off the ground. Turn this off for a top-down game where "
-						   "nothing falls. A 2D body whose Motion Mode is Floating is seen from above and never falls, "
-						   "even with this ticked.");
+			.help("How quickly it turns to face the way it goes. Higher is quicker. 10 has it round in about a fifth of a second, and 2 is a slow, heavy turn of about a second.");
+	TW_SETTING(falls).help(
+			"Pulled down by gravity while it is off the ground. Turn this off for a top-down game where nothing falls. A 2D body whose Motion Mode is Floating is seen from above and never falls, even with this ticked.");
 	TW_SETTING(gravity)
 			.range(any_amount)
 			.shown_when(does_fall)
@@ -442,34 +423,23 @@ TW_DESCRIBE(TWMoveCharacterAction) {
 	TW_SETTING(falls_faster_than_it_rises)
 			.range("0,4,0.01,or_greater,hide_slider")
 			.shown_when(does_fall)
-			.help("How much harder gravity pulls on the way down than on the way up. Above 1 a jump rises floatily and "
-				  "drops smartly. Most platformers are tuned this way. It reads as weight without feeling slow. 1 is a "
-				  "plain arc, the same going up as coming down.");
+			.help("How much harder gravity pulls on the way down than on the way up. Above 1 a jump rises floatily and drops smartly. Most platformers are tuned this way. It reads as weight without feeling slow. 1 is a plain arc, the same going up as coming down.");
 	TW_SETTING(floats_at_the_top)
 			.range("0,2,0.01,or_greater,hide_slider")
 			.shown_when(does_fall)
-			.help("How strongly gravity pulls around the top of a jump, as a share of its usual strength. Below 1 the "
-				  "body hangs there for a moment, giving the player time to see where they will land. 1 is a plain "
-				  "arc.");
+			.help("How strongly gravity pulls around the top of a jump, as a share of its usual strength. Below 1 the body hangs there for a moment, giving the player time to see where they will land. 1 is a plain arc.");
 	TW_SETTING(fastest_fall)
 			.range(any_amount)
 			.shown_when(does_fall)
-			.help("The fastest it will ever fall, in metres per second in 3D or pixels per second in 2D. Zero lets it "
-				  "keep speeding up, which on a long drop can get fast enough to pass through a thin floor in one "
-				  "step.");
+			.help("The fastest it will ever fall, in metres per second in 3D or pixels per second in 2D. Zero lets it keep speeding up, which on a long drop can get fast enough to pass through a thin floor in one step.");
 	TW_SETTING(slips_round_corners)
 			.range(any_amount)
 			.shown_when(does_fall)
-			.help("Jumping into the corner of a ceiling it only just clips, slip this far sideways, in pixels in 2D or "
-				  "metres in 3D, and carry on up without bumping its head. This small give makes a jump past a ledge "
-				  "forgiving. Zero bumps, as a plain body does. Seen from the side only, so a 2D game or a 3D one with "
-				  "Space set to Side On.");
+			.help("Jumping into the corner of a ceiling it only just clips, slip this far sideways, in pixels in 2D or metres in 3D, and carry on up without bumping its head. This small give makes a jump past a ledge forgiving. Zero bumps, as a plain body does. Seen from the side only, so a 2D game or a 3D one with Space set to Side On.");
 	TW_SETTING(acceleration_in_the_air)
 			.range(any_amount)
 			.shown_when(does_fall)
-			.help("How quickly it gets up to speed while off the ground, in speed gained per second. Zero uses the "
-				  "same figure as Acceleration. A smaller one makes a character commit to a jump, because it cannot "
-				  "turn on the spot in mid air.");
+			.help("How quickly it gets up to speed while off the ground, in speed gained per second. Zero uses the same figure as Acceleration. A smaller one makes a character commit to a jump, because it cannot turn on the spot in mid air.");
 
 	ClassDB::bind_method(D_METHOD("_warn_move", "m", "index", "which", "body"), &TWMoveCharacterAction::_warn_move);
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("feels"), &TWMoveCharacterAction::feels);

@@ -35,11 +35,12 @@ String TWSetVelocityAction::summary_default() const {
 }
 
 void TWSetVelocityAction::_warn_set_velocity(Node *m, int32_t index, Node *node) const {
-	static constexpr Warning no_node = { "Set Velocity on {machine}: Node points at nothing, so nothing is moved. "
-										 "Pick a RigidBody or a CharacterBody, 2D or 3D, under Node." };
-	static constexpr Warning no_body = { "Set Velocity on {machine}: {node} is not a RigidBody or a CharacterBody, "
-										 "so it has no velocity to set, so nothing is moved. Pick a RigidBody or a "
-										 "CharacterBody, 2D or 3D, under Node." };
+	static constexpr Warning no_node = {
+		"Set Velocity on {machine}: Node points at nothing, so nothing is moved. Pick a RigidBody or a CharacterBody, 2D or 3D, under Node."
+	};
+	static constexpr Warning no_body = {
+		"Set Velocity on {machine}: {node} is not a RigidBody or a CharacterBody, so it has no velocity to set, so nothing is moved. Pick a RigidBody or a CharacterBody, 2D or 3D, under Node."
+	};
 	tell(node ? no_body : no_node, m, index, { { "node", node } });
 }
 
@@ -75,19 +76,15 @@ static void set_velocity(Work<TWSetVelocityAction> &push) {
 
 TW_DESCRIBE(TWSetVelocityAction) {
 	kind.category("physics");
-	kind.help("Set how fast a body is moving, on a RigidBody or a CharacterBody, in 2D or 3D. Leave an axis unticked "
-			  "to keep whatever it is doing on that axis, so you can change direction without cancelling a fall. A "
-			  "character walked by Move Character has its sideways speed set by that action every frame, so there only "
-			  "the up-and-down speed lasts, as for a bounce or a launch pad. To push a walking character sideways, a "
-			  "knockback, use Apply Force.");
+	kind.help(
+			"Set how fast a body is moving, on a RigidBody or a CharacterBody, in 2D or 3D. Leave an axis unticked to keep whatever it is doing on that axis, so you can change direction without cancelling a fall. A character walked by Move Character has its sideways speed set by that action every frame, so there only the up-and-down speed lasts, as for a bounce or a launch pad. To push a walking character sideways, a knockback, use Apply Force.");
 	kind.does<set_velocity>();
 
 	TW_SETTING(node_path).help("The body. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(velocity)
 			.declared(Variant::VECTOR3)
 			.in_2d(Vector2())
-			.help("The speed and direction, in metres per second in 3D or pixels per second in 2D. A 2D body uses X "
-				  "and Y.");
+			.help("The speed and direction, in metres per second in 3D or pixels per second in 2D. A 2D body uses X and Y.");
 	TW_SETTING(local_space).help("Treat it as the body's own directions, so forward means the body's forward.");
 	TW_SETTING(set_x).help("Change the sideways speed.");
 	TW_SETTING(set_y).help("Change the up and down speed.");

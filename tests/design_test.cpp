@@ -1,6 +1,7 @@
 // What every action and condition has: settings that can be read from variables, inspector rules, captions and help.
 // Told for built-in classes and for scripts that extend the bases, through the interface that the editor's scripts use.
 
+#include "callables.hpp"
 #include "designs.hpp"
 #include "reports.hpp"
 #include "test.hpp"
@@ -39,27 +40,33 @@ const ScriptFile travel("res://test/action_travel.gd", "TWTravelAction", [](Scri
 			.exported(PropertyInfo(Variant::STRING_NAME, "store_in"), StringName())
 			.exported(PropertyInfo(Variant::STRING_NAME, "done_event"), StringName())
 			.exported(PropertyInfo(Variant::ARRAY, "events"), Array())
+			.exported(
+					PropertyInfo(Variant::STRING_NAME, "old_variable", PROPERTY_HINT_NONE, "", PROPERTY_USAGE_STORAGE),
+					StringName("ghost"))
 			.exported(PropertyInfo(Variant::NIL, "anything", PROPERTY_HINT_NONE, "",
 							  PROPERTY_USAGE_DEFAULT | PROPERTY_USAGE_NIL_IS_VARIANT),
 					Variant())
 			.variable("caption", "")
 			// The caption is whatever the test asks for: "{speed}" is the setting as captions word it.
-			.method(D_METHOD("_summary"), [](Object *self) -> String {
-				String line = self->get("caption");
-				for (const char *setting : { "speed", "steps", "to", "area", "tint", "title", "animation" }) {
-					line = line.replace(vformat("{%s}", setting),
-							ClassDBSingleton::get_singleton()->class_call_static(
-									"TWMachineAction", "said", self->get(setting)));
-				}
-				line = line.replace("{clock}",
-						ClassDBSingleton::get_singleton()->class_call_static(
-								"TWMachineAction", "shown_as", self->get("speed"), "mm:ss"));
-				line = line.replace("{looping}", self->get("looping") ? "yes" : "no");
-				line = line.replace("{rider_path}",
-						ClassDBSingleton::get_singleton()->class_call_static(
-								"TWMachineAction", "name_in_line", self->get("rider_path")));
-				return self->get("mode") ? line + " wildly" : line;
-			});
+			.method(D_METHOD("_summary"),
+					[](Object *self) -> String {
+						String line = self->get("caption");
+						for (const char *setting : { "speed", "steps", "to", "area", "tint", "title", "animation" }) {
+							line = line.replace(vformat("{%s}", setting),
+									ClassDBSingleton::get_singleton()->class_call_static(
+											"TWMachineAction", "said", self->get(setting)));
+						}
+						line = line.replace("{clock}",
+								ClassDBSingleton::get_singleton()->class_call_static(
+										"TWMachineAction", "shown_as", self->get("speed"), "mm:ss"));
+						line = line.replace("{looping}", self->get("looping") ? "yes" : "no");
+						line = line.replace("{rider_path}",
+								ClassDBSingleton::get_singleton()->class_call_static(
+										"TWMachineAction", "name_in_line", self->get("rider_path")));
+						line = line.replace("{done_event}", self->get("done_event"));
+						return self->get("mode") ? line + " wildly" : line;
+					})
+			.method(D_METHOD("_optional_names"), [](Object *) { return Array::make(StringName("done_event")); });
 });
 
 // Starts with Every Frame, as a script does that sets the run mode when it is made.
@@ -124,6 +131,8 @@ TEST("Settings that can be read from a variable have a twin in the inspector") {
 		{ test::resource("TWSetValueAction"), "node_path as_fraction smoothing" },
 		{ test::resource("TWSetVisibleAction"), "node_path fade_seconds block_input_when_hidden blink_every" },
 		{ test::resource("TWTimeoutCondition"), "seconds random_extra" },
+		// It has a data_variable and a delay_variable of its own.
+		{ test::resource("TWSendEventAction"), "to_node_path" },
 		{ traveller(), "speed steps looping to tint title rider_path input_action anything" },
 	};
 	for (const auto &[object, settings] : cases) {
@@ -142,7 +151,10 @@ TEST("Settings that can be read from a variable have a twin in the inspector") {
 TEST("A twin holds the variable's name, and an empty one lets go of it") {
 	for (const Ref<Resource> &object : { test::resource("TWWaitAction"), test::resource("TWTimeoutCondition") }) {
 		CHECK_EQ(object->get("seconds_variable"), Variant(StringName()));
+		int changes = 0;
+		object->connect("changed", test::callable([&](const Array &) { return ++changes; }));
 		object->set("seconds_variable", "pause");
+		CHECK_EQ(changes, 1);
 		CHECK_EQ(object->get("seconds_variable"), Variant(StringName("pause")));
 		CHECK_EQ(Dictionary(object->get("from_variables")).get("seconds", ""), Variant(StringName("pause")));
 		object->set("seconds_variable", Variant());
@@ -331,8 +343,11 @@ TEST("What happens later reads the settings of its own machine, and its own memo
 		CHECK_EQ(bell->get_signal_connection_list("rang").size(), 2);
 	}
 	memdelete(machines[0]);
-	bell->emit_signal("rang", 7, 70);
-	CHECK_EQ(machines[1]->call("get_value", "heard"), Variant(70));
+	for (const int which : { 1, 2, 1 }) {
+		machines[1]->call("set_value", "which", which);
+		bell->emit_signal("rang", 1, 2);
+		CHECK_EQ(machines[1]->call("get_value", "heard"), Variant(which));
+	}
 }
 
 TEST("The graph shows where a value comes from, and what is still to be picked") {
@@ -355,6 +370,7 @@ TEST("The graph shows where a value comes from, and what is still to be picked")
 		// It isn't in the line, so nothing is said of it.
 		{ "Go home", { { "speed_variable", "run_speed" } }, "Go home" },
 		{ "Play {animation} on Sprite", { { "animation", "" } }, "Play (pick one) on Sprite" },
+		{ "Send {done_event} when done", {}, "Send  when done" },
 		{ "Play {animation} at {speed}", { { "animation", "" }, { "speed_variable", "pace" } },
 				"Play (pick one) at [pace]" },
 	};
@@ -417,10 +433,18 @@ TEST("The inspector shows what means something now") {
 	ask("set_shown_on_2d", 5);
 	CHECK_EQ(ask("get_shown_on_2d"), Variant(1));
 	CHECK(!is_shown(velocity, "set_z"));
+	Dictionary layers;
+	layers["name"] = "layers";
+	layers["hint"] = PROPERTY_HINT_LAYERS_3D_PHYSICS;
+	wait->call("validate_setting", layers);
+	CHECK_EQ(layers["hint"], Variant(PROPERTY_HINT_LAYERS_2D_PHYSICS));
 	ask("set_shown_on_2d", 0);
 	CHECK(is_shown(velocity, "set_z"));
 	ask("set_shown_on_2d", -3);
 	CHECK(!bool(ask("shown_on_2d_known")));
+	// A machine is where its target is, whatever the editor shows.
+	Node *sprite = test::in_tree(test::node("Node2D", "Sprite"));
+	CHECK(ask("shown_on_2d", test::in_tree(test::node("TWMachine", "Machine", { { "autostart", false } }), sprite)));
 
 	Dictionary record;
 	record["name"] = "from_variables";
@@ -556,6 +580,65 @@ TEST("A script is asked first, and a hook that can't be called counts as none") 
 	condition->set("invert", true);
 	CHECK_EQ(condition->call("evaluate", Variant(), 0), Variant(false));
 	CHECK_EQ(test::resource("TWTimeoutCondition")->to_string(), "Timeout");
+}
+
+TEST("A condition is asked with its variables read, and a script that extends a kind answers for it") {
+	const ScriptFile front("res://addons/tarnwick/conditions/condition_chance.gd", "",
+			[](ScriptBuilder &script) { script.extends("TWChanceCondition"); });
+	const ScriptFile never("res://test/condition_never.gd", "", [](ScriptBuilder &script) {
+		script.extends("res://addons/tarnwick/conditions/condition_chance.gd")
+				.method(D_METHOD("_check", "m", "index"), [](Object *, Object *, int64_t) { return false; });
+	});
+	Node *machine = running(Array(), Array::make(test::variable("luck", 1.0)));
+	const struct {
+		const char *script;
+		double luck;
+		bool answer;
+	} cases[] = {
+		{ nullptr, 1.0, true },
+		{ nullptr, 0.0, false },
+		{ "res://addons/tarnwick/conditions/condition_chance.gd", 1.0, true },
+		{ "res://test/condition_never.gd", 1.0, false },
+	};
+	for (const auto &[script, luck, answer] : cases) {
+		const Ref<Resource> condition = test::resource("TWChanceCondition", { { "chance", 1.0 - luck } });
+		if (script) {
+			condition->set_script(ResourceLoader::get_singleton()->load(script));
+		}
+		condition->set("chance_variable", "luck");
+		machine->call("set_value", "luck", luck);
+		for (const bool invert : { false, true }) {
+			condition->set("invert", invert);
+			condition->set("chance", 1.0 - luck);
+			CHECK_EQ(condition->call("evaluate", machine, 0), Variant(answer != invert));
+			condition->set("chance", 1.0 - luck);
+			CHECK_EQ(machine->call("ask", condition, 0), Variant(answer != invert));
+		}
+	}
+}
+
+TEST("A condition that names signals is left alone until one of them comes") {
+	int asked = 0;
+	const ScriptFile patient("res://test/condition_patient.gd", "", [&](ScriptBuilder &script) {
+		script.extends("TWMachineCondition")
+				.method(D_METHOD("_check", "m", "index"),
+						[&](Object *, Object *, int64_t) {
+							asked++;
+							return false;
+						})
+				.method(D_METHOD("_rest_signals", "m", "index"),
+						[](Object *self, Object *, int64_t) { return Array::make(Array::make(self, "changed")); });
+	});
+	const Ref<Resource> condition = test::resource("TWMachineCondition", { { "can_rest", true } });
+	condition->set_script(ResourceLoader::get_singleton()->load("res://test/condition_patient.gd"));
+	running(Array::make(test::resource("TWCheckAction", { { "condition", condition }, { "run_mode", 1 } })), Array());
+	test::play(10);
+	const int asked_before = asked;
+	test::play(10);
+	CHECK_EQ(asked, asked_before);
+	condition->emit_signal("changed");
+	test::play(10);
+	CHECK_EQ(asked, asked_before + 1);
 }
 
 TEST("Values read as numbers and words, whatever they are") {

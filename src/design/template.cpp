@@ -39,8 +39,8 @@ void TWMachineTemplate::_collect_once(const Ref<TWMachineState> &p_state, Array 
 	}
 	p_seen[p_state] = true;
 	p_into.push_back(p_state);
-	each_inner_state(p_state.ptr(),
-			[&](TWMachineState *inner) { _collect_once(Ref<TWMachineState>(inner), p_into, p_seen); });
+	each_inner_state(
+			p_state.ptr(), [&](TWMachineState *inner) { _collect_once(Ref<TWMachineState>(inner), p_into, p_seen); });
 }
 
 void TWMachineTemplate::_collect(const Ref<TWMachineState> &p_state, Array p_into) {
@@ -48,8 +48,7 @@ void TWMachineTemplate::_collect(const Ref<TWMachineState> &p_state, Array p_int
 		return;
 	}
 	p_into.push_back(p_state);
-	each_inner_state(
-			p_state.ptr(), [&](TWMachineState *inner) { _collect(Ref<TWMachineState>(inner), p_into); });
+	each_inner_state(p_state.ptr(), [&](TWMachineState *inner) { _collect(Ref<TWMachineState>(inner), p_into); });
 }
 
 Ref<TWMachineState> TWMachineTemplate::parent_of(const Ref<TWMachineState> &p_state) const {
@@ -107,9 +106,10 @@ void TWMachineTemplate::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("global_event_names"), &TWMachineTemplate::global_event_names);
 	ClassDB::bind_method(D_METHOD("event_named", "wanted"), &TWMachineTemplate::event_named);
 	ClassDB::bind_method(D_METHOD("all_states"), &TWMachineTemplate::all_states);
-	ClassDB::bind_static_method("TWMachineTemplate", D_METHOD("_collect_once", "state", "into", "seen"),
-			&TWMachineTemplate::_collect_once);
-	ClassDB::bind_static_method("TWMachineTemplate", D_METHOD("_collect", "state", "into"), &TWMachineTemplate::_collect);
+	ClassDB::bind_static_method(
+			"TWMachineTemplate", D_METHOD("_collect_once", "state", "into", "seen"), &TWMachineTemplate::_collect_once);
+	ClassDB::bind_static_method(
+			"TWMachineTemplate", D_METHOD("_collect", "state", "into"), &TWMachineTemplate::_collect);
 	ClassDB::bind_method(D_METHOD("parent_of", "state"), &TWMachineTemplate::parent_of);
 	ClassDB::bind_method(D_METHOD("parallel_state_of", "state"), &TWMachineTemplate::parallel_state_of);
 	ClassDB::bind_method(D_METHOD("missing_state_names"), &TWMachineTemplate::missing_state_names);

@@ -37,7 +37,8 @@ inline bool holds_state(const TWMachineState *p_state, const TWMachineState *p_w
 	}
 	r_seen.insert(p_state);
 	bool found = false;
-	each_inner_state(p_state, [&](const TWMachineState *inner) { found = found || holds_state(inner, p_wanted, r_seen); });
+	each_inner_state(
+			p_state, [&](const TWMachineState *inner) { found = found || holds_state(inner, p_wanted, r_seen); });
 	return found;
 }
 

@@ -97,7 +97,8 @@ struct Run {
 	// Everything that would go on without the run.
 	void release_held();
 
-	template <typename F> void each_tween(F p_visit) {
+	template <typename F>
+	void each_tween(F p_visit) {
 		for (const Timeout &timeout : timeouts) {
 			if (timeout.timer.is_valid() && timeout.timer->is_valid()) {
 				p_visit(timeout.timer.ptr());
@@ -117,7 +118,8 @@ struct Run {
 };
 
 // The run and the live ones inside it, outer before inner. p_visit must not change the machine.
-template <typename F> void each_run(Run *p_run, F &&p_visit) {
+template <typename F>
+void each_run(Run *p_run, F &&p_visit) {
 	if (p_run && p_run->live) {
 		p_visit(*p_run);
 		for (Run *inner : p_run->inner) {

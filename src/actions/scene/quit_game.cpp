@@ -33,7 +33,8 @@ static void quit(Work<TWQuitGameAction> &end) {
 
 TW_DESCRIBE(TWQuitGameAction) {
 	kind.category("scene");
-	kind.help("Close the game, as a Quit button on the main menu does. Give it a few seconds when a sound or a fade should end first.");
+	kind.help(
+			"Close the game, as a Quit button on the main menu does. Give it a few seconds when a sound or a fade should end first.");
 	kind.enter<quit>();
 
 	TW_SETTING(after_seconds)

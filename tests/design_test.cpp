@@ -317,6 +317,22 @@ TEST("Scripts run a kind by extending it, or by standing where its front script 
 	}
 }
 
+TEST("A script that stands for a kind lends it the settings of the kind above, too") {
+	const ScriptFile front("res://addons/tarnwick/actions/flow/action_assert.gd", "", [](ScriptBuilder &script) {
+		script.extends("TWMachineAction")
+				.exported(PropertyInfo(Variant::OBJECT, "condition"))
+				.exported(PropertyInfo(Variant::INT, "when_false"), 2)
+				.exported(PropertyInfo(Variant::STRING, "message"), "Out of luck");
+	});
+	test::Reports reports;
+	for (const double chance : { 1.0, 0.0 }) {
+		const Ref<Resource> luck = test::resource("TWChanceCondition", { { "chance", chance } });
+		running(Array::make(scripted("res://addons/tarnwick/actions/flow/action_assert.gd", { { "condition", luck } })),
+				Array(), chance ? "Lucky" : "Unlucky");
+		CHECK_EQ(reports.take(), chance ? "" : "Assert failed on Unlucky, in Only: Out of luck.");
+	}
+}
+
 TEST("What happens later reads the settings of its own machine, and its own memory") {
 	const Ref<Resource> listen = test::resource("TWEventOnSignalAction",
 			{ { "node_path", NodePath("/root/Bell") }, { "signal_name", "rang" }, { "store_argument_in", "heard" },

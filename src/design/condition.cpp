@@ -90,7 +90,8 @@ Node *TWMachineCondition::node_of(TWMachineBase *p_machine, const NodePath &p_pa
 
 String TWMachineCondition::number(double p_value) {
 	const String text = String::num(p_value, 2);
-	return text.contains(".") ? text.rstrip("0").trim_suffix(".") : text;
+	const String shortest = text.contains(".") ? text.rstrip("0").trim_suffix(".") : text;
+	return shortest == "-0" ? String("0") : shortest;
 }
 
 void TWMachineCondition::_get_property_list(List<PropertyInfo> *p_list) const {

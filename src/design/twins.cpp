@@ -251,7 +251,7 @@ void godot::read_variables_into(
 		Variant value = typed;
 		if (typed.get_type() == Variant::NODE_PATH && !variable.is_empty()) {
 			value = path_to(p_machine, held);
-		} else if (!holds_nothing(held) || p_machine->has_value(variable)) {
+		} else if (!holds_nothing(held) || (!variable.is_empty() && p_machine->has_value(variable))) {
 			if (!can_fit(typed, held)) {
 				say_it_cannot_fit(p_object, setting, variable, held, typed, p_machine);
 			}

@@ -2,8 +2,11 @@
 
 #include "addon_script.hpp"
 #include "inspector.hpp"
+#include "values.hpp"
 
 #include <godot_cpp/classes/node.hpp>
+
+#include <cmath>
 
 using namespace godot;
 
@@ -164,7 +167,7 @@ bool TWMachineVariable::_set(const StringName &p_name, const Variant &p_value) {
 		return false;
 	}
 	if (p_value.booleanize() && default_value.get_type() == Variant::FLOAT) {
-		default_value = int64_t(default_value);
+		default_value = to_whole(std::trunc(double(default_value)));
 	}
 	return true;
 }

@@ -337,6 +337,49 @@ TEST("A broken file is refused whole, with its name, the line and the reason") {
 	}
 }
 
+TEST("A parent that the file only makes later isn't there yet") {
+	write("user://later.tscn", R"([gd_scene format=3]
+[node name="A" type="Node"]
+[node name="B" type="Node" parent="C"]
+[node name="C" type="Node" parent="."]
+[node name="D" type="Node" parent="D"]
+)");
+	test::Reports reports;
+	Node *scene = play("user://later.tscn");
+	REQUIRE(scene);
+	CHECK(reports.take().contains("Parent path 'C' for node 'B' has vanished"));
+	CHECK_EQ(scene->get_child_count(), 3);
+	memdelete(scene);
+}
+
+TEST("A connection drops what the signal brings before it adds its own") {
+	write("user://bound.tscn", R"([gd_scene format=3]
+[ext_resource type="Script" path="res://lamp.gd" id="1"]
+[node name="Lamp" type="Node"]
+script = ExtResource("1")
+[connection signal="child_entered_tree" from="." to="." method="lit" unbinds=1 binds=["by", "how"]]
+)");
+	Node *lamp = play("user://bound.tscn");
+	REQUIRE(lamp);
+	test::in_tree(lamp);
+	lamp->add_child(memnew(Node));
+	CHECK_EQ(lamp->get_meta("lit", Variant()), Variant(Array::make("by", "how")));
+	memdelete(lamp);
+}
+
+TEST("A list that holds itself can be copied and saved, as deep as it goes") {
+	Array list = Array::make(1);
+	list.push_back(list);
+	Ref<Resource> holder = memnew(Resource);
+	holder->set_meta("list", list);
+	test::Reports reports;
+	CHECK(holder->duplicate(true).is_valid());
+	CHECK_EQ(ResourceSaver::get_singleton()->save(holder, "user://round.tres"), OK);
+	CHECK(reports.take().contains("Max recursion reached"));
+	CHECK(load("user://round.tres").is_valid());
+	list.clear();
+}
+
 TEST("Scenes that contain each other are refused") {
 	const char *text = R"([gd_scene format=3]
 [ext_resource type="PackedScene" path="user://%s.tscn" id="1"]

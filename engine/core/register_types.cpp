@@ -14,7 +14,7 @@ namespace godot {
 void register_object_types() {
 	GDREGISTER_CLASS(Object);
 	GDREGISTER_CLASS(RefCounted);
-	GDREGISTER_CLASS(ClassDBSingleton);
+	GDREGISTER_ABSTRACT_CLASS(ClassDBSingleton);
 	memnew(ClassDBSingleton);
 }
 

@@ -15,7 +15,7 @@ namespace godot {
 
 template <typename T>
 static void make_singleton() {
-	GDREGISTER_CLASS(T);
+	GDREGISTER_ABSTRACT_CLASS(T);
 	Engine::get_singleton()->register_singleton(T::get_class_static(), memnew(T));
 }
 

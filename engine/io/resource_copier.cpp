@@ -29,6 +29,29 @@ Ref<Resource> ResourceCopier::copy(const Ref<Resource> &p_resource) {
 	return made;
 }
 
+Variant ResourceCopier::copy_of_list(const Variant &p_value) {
+	ERR_FAIL_COND_V_MSG(depth > 100, p_value, "Max recursion reached");
+	depth++;
+	Variant result;
+	if (p_value.get_type() == Variant::ARRAY) {
+		Array copied = Array(p_value).duplicate();
+		for (int64_t i = 0; i < copied.size(); i++) {
+			copied[i] = value(copied[i]);
+		}
+		result = copied;
+	} else {
+		const Dictionary original = p_value;
+		Dictionary copied = original.duplicate();
+		copied.clear();
+		for (const KeyValue<Variant, Variant> &entry : original.entries()) {
+			copied[value(entry.key)] = value(entry.value);
+		}
+		result = copied;
+	}
+	depth--;
+	return result;
+}
+
 Variant ResourceCopier::value(const Variant &p_value, uint32_t p_usage) {
 	const bool walks = deep || scene;
 	switch (p_value.get_type()) {
@@ -40,28 +63,9 @@ Variant ResourceCopier::value(const Variant &p_value, uint32_t p_usage) {
 			const bool wanted = scene ? resource->is_local_to_scene() : deep && resource->is_built_in();
 			return wanted || (p_usage & PROPERTY_USAGE_ALWAYS_DUPLICATE) ? Variant(copy(resource)) : p_value;
 		}
-		case Variant::ARRAY: {
-			if (!walks) {
-				return p_value;
-			}
-			Array copied = Array(p_value).duplicate();
-			for (int64_t i = 0; i < copied.size(); i++) {
-				copied[i] = value(copied[i]);
-			}
-			return copied;
-		}
-		case Variant::DICTIONARY: {
-			if (!walks) {
-				return p_value;
-			}
-			const Dictionary original = p_value;
-			Dictionary copied = original.duplicate();
-			copied.clear();
-			for (const KeyValue<Variant, Variant> &entry : original.entries()) {
-				copied[value(entry.key)] = value(entry.value);
-			}
-			return copied;
-		}
+		case Variant::ARRAY:
+		case Variant::DICTIONARY:
+			return walks ? copy_of_list(p_value) : p_value;
 		default:
 			return walks ? p_value.duplicate() : p_value;
 	}

@@ -19,6 +19,11 @@ struct ResourceCopier {
 	Ref<Resource> copy(const Ref<Resource> &p_resource);
 	// A value of a property with this usage: the same, or a copy.
 	Variant value(const Variant &p_value, uint32_t p_usage = 0);
+
+private:
+	// How many lists and dictionaries the value lies in.
+	int depth = 0;
+	Variant copy_of_list(const Variant &p_value);
 };
 
 } // namespace godot

@@ -26,7 +26,10 @@ class ScenePacker {
 	}
 
 	// Nodes are kept as the paths that lead to them; tells whether there was one.
-	static bool nodes_to_paths(const Node *p_from, Variant &r_value) {
+	static bool nodes_to_paths(const Node *p_from, Variant &r_value, int p_depth = 0) {
+		if (p_depth > 100) {
+			return false; // A list that holds itself.
+		}
 		if (r_value.get_type() == Variant::OBJECT) {
 			const Node *node = Object::cast_to<Node>(r_value.get_validated_object());
 			if (node) {
@@ -38,7 +41,7 @@ class ScenePacker {
 		if (r_value.get_type() == Variant::ARRAY) {
 			Array paths;
 			for (Variant item : Array(r_value)) {
-				found = nodes_to_paths(p_from, item) || found;
+				found = nodes_to_paths(p_from, item, p_depth + 1) || found;
 				paths.push_back(item);
 			}
 			r_value = found ? Variant(paths) : r_value;
@@ -47,8 +50,8 @@ class ScenePacker {
 			for (const KeyValue<Variant, Variant> &entry : Dictionary(r_value).entries()) {
 				Variant key = entry.key;
 				Variant value = entry.value;
-				found = nodes_to_paths(p_from, key) || found;
-				found = nodes_to_paths(p_from, value) || found;
+				found = nodes_to_paths(p_from, key, p_depth + 1) || found;
+				found = nodes_to_paths(p_from, value, p_depth + 1) || found;
 				paths[key] = value;
 			}
 			r_value = found ? Variant(paths) : r_value;

@@ -57,7 +57,9 @@ class SceneMaker {
 	Node *root() const { return nodes[0]; }
 
 	Node *find(const SceneRecord::Place &p_place) const {
-		return p_place.entry >= 0 ? nodes[p_place.entry] : root()->get_node_or_null(p_place.path);
+		// A file may name a parent that it only makes later.
+		const bool is_made = p_place.entry >= 0 && p_place.entry < int(nodes.size());
+		return is_made ? nodes[p_place.entry] : root()->get_node_or_null(p_place.path);
 	}
 
 	static Node *make_stand_in(const SceneRecord::Entry &p_entry, const Node *p_parent) {
@@ -185,12 +187,10 @@ class SceneMaker {
 		if (!from || !to) {
 			return;
 		}
-		Callable callable(to, p_connection.method);
+		// What is dropped are the signal's own arguments, so that comes before the bound ones are added.
+		Callable callable = Callable(to, p_connection.method).bindv(p_connection.binds);
 		if (p_connection.unbinds > 0) {
 			callable = callable.unbind(p_connection.unbinds);
-		}
-		if (!p_connection.binds.is_empty()) {
-			callable = callable.bindv(p_connection.binds);
 		}
 		from->connect(p_connection.signal, callable, p_connection.flags | Object::CONNECT_PERSIST);
 	}

@@ -41,22 +41,26 @@ class TextResourceWriter {
 		return stored;
 	}
 
-	void find_resources(const Variant &p_value) {
+	// A list may hold itself: what lies too deep to be written isn't looked for either.
+	void find_resources(const Variant &p_value, int p_depth = 0) {
+		if (p_depth > 100) {
+			return;
+		}
 		if (p_value.get_type() == Variant::OBJECT) {
 			find_resource(p_value);
 		} else if (p_value.get_type() == Variant::ARRAY) {
 			const Array list = p_value;
 			find_resource(list.get_typed_script());
 			for (const Variant &item : list) {
-				find_resources(item);
+				find_resources(item, p_depth + 1);
 			}
 		} else if (p_value.get_type() == Variant::DICTIONARY) {
 			const Dictionary dictionary = p_value;
 			find_resource(dictionary.get_typed_key_script());
 			find_resource(dictionary.get_typed_value_script());
 			for (const KeyValue<Variant, Variant> &entry : dictionary.entries()) {
-				find_resources(entry.key);
-				find_resources(entry.value);
+				find_resources(entry.key, p_depth + 1);
+				find_resources(entry.value, p_depth + 1);
 			}
 		}
 	}

@@ -123,7 +123,7 @@ void register_scene_types() {
 
 template <typename T>
 static void make_singleton() {
-	GDREGISTER_CLASS(T);
+	GDREGISTER_ABSTRACT_CLASS(T);
 	Engine::get_singleton()->register_singleton(T::get_class_static(), memnew(T));
 }
 
@@ -134,7 +134,7 @@ static void free_singleton() {
 }
 
 void start_engine() {
-	GDREGISTER_CLASS(Engine);
+	GDREGISTER_ABSTRACT_CLASS(Engine);
 	memnew(Engine);
 	Engine::get_singleton()->register_singleton("Engine", Engine::get_singleton());
 	make_singleton<Time>();

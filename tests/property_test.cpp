@@ -39,7 +39,7 @@ TEST("Set Property reaches inside, spreads a number over the parts, and tells wh
 		{ "Sprite2D", "hframes", "many", "hframes", 1,
 				"Set Property could not set hframes on It to many: it holds int, not String." },
 		{ "Node3D", "modulate", Color(), "visible", true,
-				"Set Property could not set modulate on It to (0, 0, 0, 1): it has no such property." },
+				"Set Property could not set modulate on It to (0.0, 0.0, 0.0, 1.0): it has no such property." },
 		{ "Node", "", 1, "name", StringName("It"),
 				"Set Property on Machine has no property picked, so nothing is set. Pick one "
 				"from the list beside Property." },

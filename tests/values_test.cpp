@@ -43,6 +43,8 @@ TEST("values answer to their methods by name") {
 		{ R"("hello")", "left", "[-2]", R"("hel")" },
 		{ R"("hello")", "right", "[-2]", R"("llo")" },
 		{ R"("hello")", "substr", "[1, 3]", R"("ell")" },
+		{ R"("hello")", "substr", "[-9223372036854775807, 3]", R"("")" },
+		{ R"("hello")", "erase", "[1, 9223372036854775807]", R"("h")" },
 		{ R"("hello")", "find", R"(["l", 3])", "3" },
 		{ R"("hello")", "rfind", R"(["l"])", "3" },
 		{ R"("hello")", "find", R"([""])", "-1" },
@@ -90,6 +92,7 @@ TEST("values answer to their methods by name") {
 		{ "[3, 1, 2]", "slice", "[0, 2]", "[3, 1]" },
 		{ "[3, 1, 2]", "slice", "[2, -4, -1]", "[2, 1, 3]" },
 		{ "[3, 1, 2]", "max", "[]", "3" },
+		{ R"([3, "a", 2])", "max", "[]", "null" },
 		{ R"(["a", &"b"])", "has", R"(["b"])", "true" },
 		{ "[1, 2, 1]", "count", "[1]", "2" },
 		{ R"({"a": 1})", "get", R"([&"a"])", "1" },
@@ -149,6 +152,7 @@ TEST("operators work on every pair of types that the engine pairs") {
 		{ "\"a\"", Variant::OP_NOT_EQUAL, "null", "true" },
 		{ "\"a\"", Variant::OP_ADD, "&\"b\"", "\"ab\"" },
 		{ "\"%d %s\"", Variant::OP_MODULE, "[3, \"x\"]", "\"3 x\"" },
+		{ "\"%d\"", Variant::OP_MODULE, "\"x\"", nullptr },
 		{ "\"a\"", Variant::OP_IN, "\"cab\"", "true" },
 		{ "&\"a\"", Variant::OP_IN, "{\"a\": 1}", "true" },
 		{ "3", Variant::OP_IN, "PackedInt32Array(1, 3)", "true" },
@@ -186,6 +190,7 @@ TEST("placeholders take what they are made for, and say so when they don't get i
 		{ "%5s|%-5s|%c", "[\"ab\", \"ab\", 65]", "   ab|ab   |A" },
 		{ "%v|%.1v", "[Vector2(1, -2), Vector2i(3, 4)]", "(1.000000, -2.000000)|(3.0, 4.0)" },
 		{ "%*d", "[4, 7]", "   7" },
+		{ "%06.1f|%06f", "[-2.5, inf_neg]", "-002.5|  -inf" },
 		{ "no more", "[]", "no more" },
 		{ "%d", "[\"x\"]", "!a number is required" },
 		{ "%d", "[]", "!not enough arguments for format string" },
@@ -216,7 +221,7 @@ TEST("values are shown and converted as the engine does it") {
 		{ "Vector2i(1, 0)", "(1, 0)" },
 		{ "Vector3(0.1, 0.2, 0.3)", "(0.1, 0.2, 0.3)" },
 		{ "Rect2(1, 2, 3, 4)", "[P: (1.0, 2.0), S: (3.0, 4.0)]" },
-		{ "Color(1, 0.25, 0, 1)", "(1, 0.25, 0, 1)" },
+		{ "Color(1, 0.25, 0, 1)", "(1.0, 0.25, 0.0, 1.0)" },
 		{ "[1, \"a\", &\"b\", null]", "[1, \"a\", &\"b\", <null>]" },
 		{ "{\"a\": 1.0}", "{ \"a\": 1.0 }" },
 		{ "PackedStringArray(\"a\")", "[\"a\"]" },
@@ -258,6 +263,11 @@ TEST("values are shown and converted as the engine does it") {
 	}
 	CHECK_EQ(whole_number(-1e300), INT64_MIN);
 	CHECK_EQ(String::num(2.0 / 3.0, 2), String("0.67"));
+	CHECK_EQ(String::num(3, 2), String("3.0"));
+	CHECK_EQ(String::num(3, 0), String("3"));
+	CHECK(Color::from_hsv(-0.1f, 1, 1).is_equal_approx(Color::from_hsv(0.9f, 1, 1)));
+	test::Reports misspelt;
+	CHECK(Color("rred") == Color() && misspelt.take().contains("Invalid color name: rred."));
 	CHECK_EQ(String::num_uint64(uint64_t(1) << 63 | 10, 16), String("800000000000000a"));
 }
 

@@ -156,7 +156,7 @@ TEST("JSON is written and read as the engine does it") {
 	data["b"] = Array::make(1, 2.5, 1.0, "x\n\"", Variant(), true);
 	data["a"] = Dictionary();
 	data[3] = Vector2(1, 2);
-	CHECK_EQ(JSON::stringify(data), String("{\"3\":\"(1.0, 2.0)\",\"a\":{},\"b\":[1,2.5,1,\"x\\n\\\"\",null,true]}"));
+	CHECK_EQ(JSON::stringify(data), String("{\"3\":\"(1.0, 2.0)\",\"a\":{},\"b\":[1,2.5,1.0,\"x\\n\\\"\",null,true]}"));
 	data.erase("b");
 	data["c"] = Array::make(0.1);
 	CHECK_EQ(JSON::stringify(data, "\t", false),
@@ -181,11 +181,11 @@ TEST("JSON is written and read as the engine does it") {
 		{ "null", "null" },
 		{ "[1]", "[\"i:1\"]" },
 		{ "Vector2i(1, 2)", "{\"args\":[1,2],\"type\":\"Vector2i\"}" },
-		{ "Transform2D(1, 2, 3, 4, 5, 6)", "{\"args\":[1,2,3,4,5,6],\"type\":\"Transform2D\"}" },
-		{ "Basis(1, 2, 3, 4, 5, 6, 7, 8, 9)", "{\"args\":[1,4,7,2,5,8,3,6,9],\"type\":\"Basis\"}" },
+		{ "Transform2D(1, 2, 3, 4, 5, 6)", "{\"args\":[1.0,2.0,3.0,4.0,5.0,6.0],\"type\":\"Transform2D\"}" },
+		{ "Basis(1, 2, 3, 4, 5, 6, 7, 8, 9)", "{\"args\":[1.0,4.0,7.0,2.0,5.0,8.0,3.0,6.0,9.0],\"type\":\"Basis\"}" },
 		{ "{\n1: \"a\"\n}", "{\"args\":[\"i:1\",\"s:a\"],\"type\":\"Dictionary\"}" },
 		{ "Array[int]([1])", "{\"args\":[\"i:1\"],\"elem_type\":\"int\",\"type\":\"Array\"}" },
-		{ "PackedVector2Array(1, 2, 3, 4)", "{\"args\":[1,2,3,4],\"type\":\"PackedVector2Array\"}" },
+		{ "PackedVector2Array(1, 2, 3, 4)", "{\"args\":[1.0,2.0,3.0,4.0],\"type\":\"PackedVector2Array\"}" },
 		{ "PackedStringArray(\"a\")", "{\"args\":[\"a\"],\"type\":\"PackedStringArray\"}" },
 	};
 	for (const auto &[text, json] : NATIVE) {

@@ -98,6 +98,9 @@ const T &Variant::raw() const {
 	}
 }
 
+// Fills %s, %d and their like with one value or a list of them. False, and the reason, where they don't suit.
+bool format_text(const String &p_text, const Variant &p_values, String &r_text);
+
 // Calls p_function with the value itself; for nil and objects, which have none, with nothing.
 template <typename F>
 decltype(auto) visit_variant(const Variant &p_value, F p_function) {

@@ -109,13 +109,15 @@ const Variant &Array::operator[](int64_t p_index) const {
 	ERR_FAIL_INDEX_V(p_index, size(), nothing);
 	return data->items[size_t(p_index)];
 }
-Variant &Array::operator[](int64_t p_index) {
-	// What is written to a place that isn't there, or to a list that mustn't change, is lost.
+// What is written to a place that isn't there, or to a list that mustn't change, is lost.
+static Variant &nowhere(const Variant &p_value) {
 	static thread_local Variant lost;
-	lost = Variant();
-	ERR_FAIL_INDEX_V(p_index, size(), lost);
+	return lost = p_value;
+}
+Variant &Array::operator[](int64_t p_index) {
+	ERR_FAIL_INDEX_V(p_index, size(), nowhere(Variant()));
 	Variant &value = data->items[size_t(p_index)];
-	return data->read_only ? lost = value : value;
+	return data->read_only ? nowhere(value) : value;
 }
 Variant Array::get(int64_t p_index) const {
 	return (*this)[p_index];
@@ -390,19 +392,25 @@ bool Array::all(const Callable &p_method) const {
 	}
 	return true;
 }
-Variant Array::max() const {
-	Variant best = is_empty() ? Variant() : data->items.front();
-	for (const Variant &value : data->items) {
-		best = is_less(best, value) ? value : best;
+// The first of those that no other one beats; nothing when two can't be compared.
+static Variant best_of(const std::vector<Variant> &p_values, Variant::Operator p_beats) {
+	Variant best = p_values.empty() ? Variant() : p_values.front();
+	for (size_t i = 1; i < p_values.size(); i++) {
+		Variant beaten;
+		bool valid = false;
+		Variant::evaluate(p_beats, p_values[i], best, beaten, valid);
+		if (!valid) {
+			return Variant();
+		}
+		best = beaten.booleanize() ? p_values[i] : best;
 	}
 	return best;
 }
+Variant Array::max() const {
+	return best_of(data->items, Variant::OP_GREATER);
+}
 Variant Array::min() const {
-	Variant best = is_empty() ? Variant() : data->items.front();
-	for (const Variant &value : data->items) {
-		best = is_less(value, best) ? value : best;
-	}
-	return best;
+	return best_of(data->items, Variant::OP_LESS);
 }
 
 Array Array::duplicate(bool p_deep) const {

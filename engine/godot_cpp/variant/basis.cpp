@@ -253,14 +253,14 @@ Vector3 Basis::get_euler(EulerOrder p_order) const {
 	const auto [a, b, c, sign] = EULER_AXES[p_order];
 	// Of turns about a, b and c, the entry (a, c) holds the sine of the middle one alone.
 	const real_t sine = sign * rows[a][c];
+	const bool is_upright = sine < 1.0f - real_t(CMP_EPSILON) && sine > -(1.0f - real_t(CMP_EPSILON));
 	Vector3 euler;
 	// A turn about the middle axis alone stays one, also beyond a right angle, in the two orders that people read.
 	const bool plain_order = p_order == EULER_ORDER_XYZ || p_order == EULER_ORDER_YXZ;
-	if (plain_order && rows[b][b] == 1 && rows[a][b] == 0 && rows[b][a] == 0 && rows[b][c] == 0 && rows[c][b] == 0) {
-		euler[b] = Math::atan2(sign * rows[a][c], rows[a][a]);
-		return euler;
-	}
-	if (sine < 1.0f - real_t(CMP_EPSILON) && sine > -(1.0f - real_t(CMP_EPSILON))) {
+	if (plain_order && is_upright && rows[b][b] == 1 && rows[a][b] == 0 && rows[b][a] == 0 && rows[b][c] == 0 &&
+			rows[c][b] == 0) {
+		euler[b] = Math::atan2(sine, rows[a][a]);
+	} else if (is_upright) {
 		euler[b] = Math::asin(sine);
 		euler[a] = Math::atan2(-sign * rows[b][c], rows[c][c]);
 		euler[c] = Math::atan2(-sign * rows[a][b], rows[a][a]);

@@ -214,7 +214,8 @@ bool read_html(const String &p_text, Color &r_color) {
 } // namespace
 
 Color::Color(const String &p_code) : Color() {
-	*this = html_is_valid(p_code) ? html(p_code) : from_string(p_code, Color());
+	ERR_FAIL_COND_MSG(!html_is_valid(p_code) && !find_named(p_code), "Invalid color name: " + p_code + ".");
+	*this = from_string(p_code, Color());
 }
 
 uint32_t Color::to_rgba32() const {
@@ -268,14 +269,15 @@ void Color::set_hsv(float p_h, float p_s, float p_v, float p_alpha) {
 		return;
 	}
 	const float h = Math::fmod(p_h * 6.0f, 6.0f);
-	const int sector = int(Math::floor(h));
-	const float f = h - float(sector);
+	const float sector = Math::floor(h);
+	const float f = h - sector;
 	const float p = p_v * (1.0f - p_s);
 	const float q = p_v * (1.0f - p_s * f);
 	const float t = p_v * (1.0f - p_s * (1.0f - f));
 	const float sectors[6][3] = { { p_v, t, p }, { q, p_v, p }, { p, p_v, t }, { p, q, p_v }, { t, p, p_v },
 		{ p_v, p, q } };
-	const float *rgb = sectors[CLAMP(sector, 0, 5)];
+	// A hue below 0 counts in the last one, where it starts from the other end.
+	const float *rgb = sectors[sector >= 0 && sector < 5 ? int(sector) : 5];
 	r = rgb[0];
 	g = rgb[1];
 	b = rgb[2];

@@ -2,6 +2,7 @@
 #include <godot_cpp/variant/variant.hpp>
 
 #include <core/containers.hpp>
+#include <core/variant_internal.hpp>
 
 #include <cmath>
 
@@ -64,7 +65,7 @@ struct Placeholder {
 	String number(const String &p_digits, bool p_negative, bool p_sign, bool p_zeros) const {
 		const bool signs = p_negative || p_sign;
 		const String text = padded(p_digits, signs ? width - 1 : width, p_zeros);
-		const int64_t at = to_the_left || zeros ? 0 : text.length() - p_digits.length();
+		const int64_t at = to_the_left || p_zeros ? 0 : text.length() - p_digits.length();
 		return signs ? text.insert(at, p_negative ? "-" : "+") : text;
 	}
 
@@ -226,17 +227,22 @@ String vformatp(const String &p_text, const Variant **p_args, int p_argcount) {
 	return text;
 }
 
-String String::operator%(const Variant &p_values) const {
-	if (p_values.get_type() != Variant::ARRAY) {
-		const Variant *only = &p_values;
-		return vformatp(*this, &only, 1);
-	}
-	const Array values = p_values;
+bool format_text(const String &p_text, const Variant &p_values, String &r_text) {
+	const Array values = p_values.get_type() == Variant::ARRAY ? Array(p_values) : Array::make(p_values);
 	std::vector<const Variant *> pointers;
 	for (const Variant &value : values) {
 		pointers.push_back(&value);
 	}
-	return vformatp(*this, pointers.data(), int(pointers.size()));
+	const char *wrong = fill_placeholders(p_text, pointers.data(), int64_t(pointers.size()), r_text);
+	r_text = wrong ? String(wrong) : r_text;
+	return !wrong;
+}
+
+String String::operator%(const Variant &p_values) const {
+	String text;
+	ERR_FAIL_COND_V_MSG(!format_text(*this, p_values, text), String(),
+			"Formatting error in string \"" + *this + "\": " + text + ".");
+	return text;
 }
 
 String StringName::operator%(const Variant &p_values) const {

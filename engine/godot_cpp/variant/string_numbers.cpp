@@ -47,33 +47,13 @@ String String::num(double p_number, int64_t p_decimals) {
 	std::string text(buffer, size_t(snprintf(buffer, sizeof(buffer), "%.*f", MAX(decimals, 0), p_number)));
 	if (text.find('.') != std::string::npos) {
 		text.erase(text.find_last_not_of('0') + 1);
-		if (text.back() == '.') {
-			text.pop_back();
-		}
+		text += text.back() == '.' ? "0" : ""; // One stays, to show that it is no whole number.
 	}
 	return text.c_str();
 }
 
 String String::num_scientific(double p_number) {
 	return shortest_text(p_number);
-}
-
-String String::humanize_size(int64_t p_size) {
-	static const char *UNITS[] = { "B", "KiB", "MiB", "GiB", "TiB", "PiB", "EiB" };
-	int unit = 0;
-	double size = double(p_size);
-	while (size >= 1024 && unit < 6) {
-		size /= 1024;
-		unit++;
-	}
-	return num(size,
-				   unit == 0		   ? 0
-						   : unit == 1 ? 1
-									   : 2)
-				   .pad_decimals(unit == 0	   ? 0
-								   : unit == 1 ? 1
-											   : 2) +
-			" " + UNITS[unit];
 }
 
 bool String::is_valid_int() const {

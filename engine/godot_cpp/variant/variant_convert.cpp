@@ -119,14 +119,6 @@ Variant::operator Vector3() const {
 	return Vector3(v.x, v.y, v.z);
 }
 Variant::operator Vector4() const {
-	if (type == PLANE) {
-		const Plane &plane = raw<Plane>();
-		return Vector4(plane.normal.x, plane.normal.y, plane.normal.z, plane.d);
-	}
-	if (type == QUATERNION) {
-		const Quaternion &q = raw<Quaternion>();
-		return Vector4(q.x, q.y, q.z, q.w);
-	}
 	Vector4 v(0, 0, 0, 0);
 	as_vector4(*this, v);
 	return v;

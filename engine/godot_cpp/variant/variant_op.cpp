@@ -236,8 +236,10 @@ bool calculated(Variant::Operator p_op, const Variant &p_a, const Variant &p_b, 
 																				: real_numbers(p_op, p_a, p_b, r_ret);
 	}
 	if (p_a.is_string() && p_op == Variant::OP_MODULE) {
-		r_ret = String(p_a) % p_b;
-		return true;
+		String text;
+		const bool fits = format_text(p_a, p_b, text);
+		r_ret = text;
+		return fits;
 	}
 	if (p_a.is_string() && p_b.is_string()) {
 		return alike(p_op, String(p_a), String(p_b), r_ret);

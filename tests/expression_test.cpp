@@ -34,6 +34,7 @@ TEST("formulas are worked out as the engine does it") {
 		{ "get_class()", "\"Object\"" },
 		{ "self.get_class().length()", "6" },
 		{ "null", "null" },
+		{ "'\\u00e4\\d\\n'.length()", "3" },
 		{ "\"say \\\"hi\\\"\"", "\"say \\\"hi\\\"\"" },
 		// What can't be parsed begins with an exclamation mark, what fails later with a question mark.
 		{ "", "!Expected expression." },
@@ -46,6 +47,7 @@ TEST("formulas are worked out as the engine does it") {
 		{ "'open", "!Unterminated String" },
 		{ "1 / 0", "?Invalid operands to operator /, int and int." },
 		{ "speed + 'a'", "?Invalid operands to operator +, int and String." },
+		{ "'%d' % 'a'", "?Invalid operands to operator %, String and String." },
 		{ "names[5]", "?Invalid index of type int for base type Array" },
 		{ "unknown", "?Invalid named index 'unknown' for base type Object" },
 		{ "unknown(1)", "?On call to 'unknown': " },
@@ -77,7 +79,9 @@ TEST("formulas are worked out as the engine does it") {
 	expression->parse("sine(1)");
 	CHECK(expression->execute() == Variant());
 	CHECK(reports.take().contains("self can't be used because instance is null (not passed)"));
-	CHECK_EQ(int(expression->parse(String("(").repeat(100000))), int(ERR_INVALID_PARAMETER));
+	for (const char *endless : { "(", "-", "not ", "1+", "a.", "a[" }) {
+		CHECK_EQ(int(expression->parse(String(endless).repeat(100000) + "1")), int(ERR_INVALID_PARAMETER));
+	}
 	expression->execute();
 	CHECK(reports.take().contains("There was previously a parse error"));
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <godot_cpp/variant/string.hpp>
+
 namespace godot {
 
 // What a character is, by Unicode and whatever the computer's language.
@@ -23,5 +25,9 @@ inline int hex_digit_value(char32_t p_char) {
 inline bool is_word_char(char32_t p_char) {
 	return is_digit_char(p_char) || p_char == '_' || ((p_char | 0x20) >= 'a' && (p_char | 0x20) <= 'z');
 }
+
+// Adds what is meant by a backslash and the letter behind it, on which r_at stands; then it stands on the last letter
+// of the sequence. False when a number breaks off.
+bool add_escaped(const String &p_text, int64_t &r_at, String &r_result);
 
 } // namespace godot

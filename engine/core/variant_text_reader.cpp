@@ -103,42 +103,17 @@ VariantTextReader::Token VariantTextReader::next_string(TokenType p_type) {
 			fail("Unterminated string");
 			return token;
 		}
-		char32_t c = look();
-		line += c == '\n';
-		if (c == '\\') {
-			at++;
-			c = look();
-			if (c == 'u' || c == 'U') {
-				char32_t code = 0;
-				for (int left = c == 'u' ? 4 : 6; left > 0; left--) {
-					const int digit = hex_digit_value(look(1));
-					if (digit < 0) {
-						fail("Malformed hex constant in string");
-						return token;
-					}
-					code = code << 4 | char32_t(digit);
-					at++;
-				}
-				// Two halves make one character beyond the first 65536.
-				const char32_t before = result.is_empty() ? 0 : result[result.length() - 1];
-				if (code >= 0xDC00 && code < 0xE000 && before >= 0xD800 && before < 0xDC00) {
-					code = 0x10000 + ((before - 0xD800) << 10) + (code - 0xDC00);
-					result = result.left(-1);
-				}
-				c = code;
-			} else {
-				static const char *LETTERS = "btnfr";
-				static const char *MEANT = "\b\t\n\f\r";
-				for (int i = 0; i < 5; i++) {
-					if (c == char32_t(LETTERS[i])) {
-						c = char32_t(MEANT[i]);
-						break;
-					}
-				}
-				line += at < text.length() && look() == '\n';
-			}
+		line += look() == '\n';
+		if (look() != '\\') {
+			result += look();
+			continue;
 		}
-		result += c;
+		at++;
+		line += look() == '\n';
+		if (!add_escaped(text, at, result)) {
+			fail("Malformed hex constant in string");
+			return token;
+		}
 	}
 	at++;
 	token.type = p_type;

@@ -232,13 +232,16 @@ const Operator UNARY[] = {
 constexpr int LAST_TURN = 15;
 
 class Parser {
-	// As deep as brackets may lie in each other.
-	static constexpr int DEEPEST = 256;
+	// Steps hold each other, and each one deeper takes its part of the stack: brackets and signs while they are read,
+	// also sums and members in a row while they are worked out.
+	static constexpr int DEEPEST = 1024;
+	static constexpr int LONGEST = 4096;
 
 	const String text;
 	const PackedStringArray inputs;
 	int64_t at = 0;
 	int depth = 0;
+	int in_a_row = 0;
 
 	char32_t look(int64_t p_further = 0) const { return at + p_further < text.length() ? text[at + p_further] : 0; }
 	void skip_blanks() {
@@ -297,6 +300,10 @@ class Parser {
 
 	// Whatever is done no later than the given turn.
 	StepPtr parse_sum(int p_last_turn) {
+		if (depth >= DEEPEST) {
+			return fail("Expression is nested too deeply.");
+		}
+		depth++;
 		const Operator *sign = take_operator(UNARY, LAST_TURN);
 		StepPtr sum = sign ? operation(*sign, parse_sum(sign->turn), nullptr) : parse_operand();
 		while (sum) {
@@ -305,7 +312,9 @@ class Parser {
 				break;
 			}
 			sum = operation(*op, std::move(sum), parse_sum(op->turn - 1));
+			sum = ++in_a_row < LONGEST ? std::move(sum) : fail("Expression is too long.");
 		}
+		depth--;
 		return sum;
 	}
 
@@ -362,14 +371,19 @@ class Parser {
 	}
 
 	StepPtr parse_text(char32_t p_quote) {
-		const int64_t from = ++at;
-		for (; look() != p_quote; at++) {
+		String result;
+		for (at++; look() != p_quote; at++) {
 			if (at >= text.length()) {
 				return fail("Unterminated String");
 			}
-			at += look() == '\\';
+			if (look() != '\\') {
+				result += look();
+			} else if (!add_escaped(text, ++at, result)) {
+				return fail("Malformed hex constant in string");
+			}
 		}
-		return StepPtr(new Constant(text.substr(from, at++ - from).c_unescape()));
+		at++;
+		return StepPtr(new Constant(result));
 	}
 
 	StepPtr parse_word(const String &p_word) {
@@ -484,6 +498,7 @@ class Parser {
 				break;
 			}
 			step = error.is_empty() ? std::move(next) : nullptr;
+			step = ++in_a_row < LONGEST ? std::move(step) : fail("Expression is too long.");
 		}
 		return step;
 	}
@@ -493,15 +508,7 @@ public:
 
 	Parser(const String &p_text, const PackedStringArray &p_inputs) : text(p_text), inputs(p_inputs) {}
 
-	StepPtr parse() {
-		if (depth >= DEEPEST) {
-			return fail("Expression is nested too deeply.");
-		}
-		depth++;
-		StepPtr step = parse_sum(LAST_TURN);
-		depth--;
-		return step;
-	}
+	StepPtr parse() { return parse_sum(LAST_TURN); }
 
 	StepPtr parse_all() {
 		StepPtr step = parse();

@@ -9,9 +9,9 @@
 namespace godot {
 
 String String::substr(int64_t p_from, int64_t p_len) const {
-	const int64_t rest = length() - p_from;
+	const int64_t rest = p_from < 0 ? 0 : length() - p_from;
 	const int64_t wanted = p_len == -1 || p_len > rest ? rest : p_len;
-	if (p_from < 0 || rest <= 0 || wanted <= 0) {
+	if (rest <= 0 || wanted <= 0) {
 		return String();
 	}
 	return wanted == length() ? *this : String(ptr() + p_from, wanted);
@@ -191,7 +191,7 @@ String String::erase(int64_t p_position, int64_t p_chars) const {
 	ERR_FAIL_COND_V_MSG(p_chars < 0, String(),
 			"Invalid character count for `String.erase()`: " + num_int64(p_chars) +
 					". Character count must be positive or zero.");
-	return left(p_position) + substr(p_position + p_chars);
+	return left(p_position) + substr(MIN(p_position, length()) + MIN(p_chars, length()));
 }
 
 static String with_each_char(const String &p_text, char32_t (*p_change)(char32_t)) {
@@ -416,6 +416,34 @@ String String::c_escape_multiline() const {
 }
 String String::json_escape() const {
 	return escaped(*this, JSON_ESCAPES);
+}
+bool add_escaped(const String &p_text, int64_t &r_at, String &r_result) {
+	char32_t c = p_text[r_at];
+	if (c == 'u' || c == 'U') {
+		char32_t code = 0;
+		for (int left = c == 'u' ? 4 : 6; left > 0; left--) {
+			const int digit = r_at + 1 < p_text.length() ? hex_digit_value(p_text[r_at + 1]) : -1;
+			if (digit < 0) {
+				return false;
+			}
+			code = code << 4 | char32_t(digit);
+			r_at++;
+		}
+		// Two halves make one character beyond the first 65536.
+		const char32_t before = r_result.is_empty() ? 0 : r_result.ptr()[r_result.length() - 1];
+		if (code >= 0xDC00 && code < 0xE000 && before >= 0xD800 && before < 0xDC00) {
+			code = 0x10000 + ((before - 0xD800) << 10) + (code - 0xDC00);
+			r_result = r_result.left(-1);
+		}
+		r_result += code;
+		return true;
+	}
+	// Any other letter is meant itself.
+	for (const Escape &escape : { Escape{ '\b', 'b' }, { '\t', 't' }, { '\n', 'n' }, { '\f', 'f' }, { '\r', 'r' } }) {
+		c = c == escape.written ? escape.meant : c;
+	}
+	r_result += c;
+	return true;
 }
 String String::c_unescape() const {
 	String result;

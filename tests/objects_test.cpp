@@ -332,6 +332,17 @@ TEST("What is put off comes in order, and not to those who are gone") {
 	queue->flush();
 	CHECK_EQ(take_heard(), String("Door:1001 Gate:1001 wide 9.0 opened Door:1003 Gate:1003"));
 	memdelete(gate);
+
+	// What a call was given is gone when the next one comes.
+	Ref<RefCounted> parcel = memnew(RefCounted);
+	const uint64_t id = parcel->get_instance_id();
+	callable([](const Array &) { return Variant(); }).call_deferred(parcel);
+	callable([id](const Array &) {
+		CHECK(!ObjectDB::get_instance(id));
+		return Variant();
+	}).call_deferred();
+	parcel.unref();
+	queue->flush();
 }
 
 TEST("Metadata keeps what it is given, under names") {
@@ -397,6 +408,7 @@ TEST("The class database answers for classes by name") {
 		{ "is_parent_class", Array::make("Gate", "Gate"), true },
 		{ "is_parent_class", Array::make("Door", "Gate"), false },
 		{ "can_instantiate", Array::make("Script"), false },
+		{ "can_instantiate", Array::make("ProjectSettings"), false },
 		{ "class_get_api_type", Array::make("Gate"), ClassDB::API_CORE },
 		{ "class_get_property_getter", Array::make("Gate", "width"), StringName("get_width") },
 		{ "class_get_property_getter", Array::make("Gate", "hidden"), StringName() },

@@ -309,6 +309,9 @@ TEST("Nodes are found by pattern, class and group, in tree order") {
 	CHECK(tree()->get_first_node_in_group("orcs")->get_name() == StringName("Orc3"));
 	tree()->call_group("orcs", "set_process_priority", 7);
 	CHECK_EQ(scene->get_node<Node>("Enemies/Orc2")->get_process_priority(), 7);
+	test::Reports reports;
+	tree()->callv("call_group", Array::make("orcs"));
+	CHECK(reports.take().contains("p_arg_count < 2"));
 	memdelete(scene->get_node<Node>("Enemies"));
 	CHECK_EQ(tree()->get_node_count_in_group("orcs"), 1);
 }

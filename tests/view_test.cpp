@@ -6,6 +6,7 @@
 #include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/canvas_layer.hpp>
+#include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/display_server.hpp>
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/packed_scene.hpp>
@@ -68,6 +69,16 @@ TEST("The game sees its own size, however large the window is") {
 	CHECK_EQ(root()->get_size(), screen->screen_get_size());
 	screen->window_set_mode(DisplayServer::WINDOW_MODE_WINDOWED);
 	CHECK_EQ(root()->get_size(), Vector2i(1000, 500));
+}
+
+TEST("A control fills the window, but a mere place offers it no room") {
+	Node *const parents[] = { root(), in_tree<Node2D>() };
+	for (Node *parent : parents) {
+		Control *cover = memnew(Control);
+		cover->set_anchors_preset(Control::PRESET_FULL_RECT);
+		parent->add_child(cover);
+		CHECK_EQ(cover->get_size(), parent == root() ? root()->get_visible_rect().size : Vector2());
+	}
 }
 
 TEST("A 2D camera scrolls the canvas, but no layer") {

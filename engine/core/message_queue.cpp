@@ -76,8 +76,9 @@ void MessageQueue::flush() {
 		if (taken.empty()) {
 			break;
 		}
-		for (const Message &message : taken) {
+		for (Message &message : taken) {
 			deliver(message);
+			message = Message(); // What it held goes before the next one's turn.
 		}
 		taken.clear();
 	}

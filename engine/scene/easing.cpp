@@ -145,10 +145,24 @@ Variant Tween::mix(const Variant &p_from, const Variant &p_to, float p_weight) {
 			return Vector3i(Vector3(p_from).lerp(p_to, w));
 		case Variant::VECTOR4:
 			return Vector4(p_from).lerp(p_to, w);
+		case Variant::VECTOR4I:
+			return Vector4i(Vector4(p_from).lerp(p_to, w));
 		case Variant::RECT2: {
 			const Rect2 from = p_from;
 			const Rect2 to = p_to;
 			return Rect2(from.position.lerp(to.position, w), from.size.lerp(to.size, w));
+		}
+		case Variant::RECT2I:
+			return Rect2i(Rect2(mix(Rect2(p_from), Rect2(p_to), w)));
+		case Variant::AABB: {
+			const AABB from = p_from;
+			const AABB to = p_to;
+			return AABB(from.position.lerp(to.position, w), from.size.lerp(to.size, w));
+		}
+		case Variant::PLANE: {
+			const Plane from = p_from;
+			const Plane to = p_to;
+			return Plane(from.normal.lerp(to.normal, w), Math::lerp(from.d, to.d, w));
 		}
 		case Variant::COLOR:
 			return Color(p_from).lerp(p_to, w);

@@ -77,8 +77,10 @@ bool Control::stands_in_control() const {
 // The rectangle: anchors and offsets say where the sides lie, the smallest size has the last word.
 
 Vector2 Control::get_parent_size() const {
-	if (const Control *above = Object::cast_to<Control>(get_parent_item())) {
-		return above->size;
+	if (const CanvasItem *above = get_parent_item()) {
+		// A node that only has a place offers no room.
+		const Control *control = Object::cast_to<Control>(above);
+		return control ? control->size : Vector2();
 	}
 	return is_inside_tree() ? get_viewport()->get_visible_rect().size : Vector2();
 }

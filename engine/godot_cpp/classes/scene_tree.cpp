@@ -434,6 +434,7 @@ void SceneTree::call_group_internal(uint32_t p_flags, const StringName &p_group,
 
 Variant SceneTree::call_group_bound(const Variant **p_args, GDExtensionInt p_arg_count, GDExtensionCallError &r_error) {
 	r_error.error = GDEXTENSION_CALL_OK;
+	ERR_FAIL_COND_V(p_arg_count < 2 || !p_args[0]->is_string() || !p_args[1]->is_string(), Variant());
 	call_group_internal(GROUP_CALL_DEFAULT, *p_args[0], *p_args[1], p_args + 2, int(p_arg_count) - 2);
 	return Variant();
 }

@@ -400,6 +400,14 @@ TEST("States that lead straight back to one another stop the machine") {
 	CHECK(bool(machine->call("is_running")));
 	when_entered = nullptr;
 	take_told();
+
+	// As long a list as there is, within one frame.
+	const Ref<Resource> next = test::state("Next", { { "Next", "Work" }, { "Done", "End" } });
+	next->set(
+			"actions", Array::make(test::resource("TWRepeatAction", { { "times", 5000 }, { "again_event", "Next" } })));
+	machine =
+			play(test::design(Array::make(next, test::state("Work", { { "FINISHED", "Next" } }), test::state("End"))));
+	CHECK_EQ(test::state_of(machine), "End");
 }
 
 TEST("Forwarders hear every event first and may keep it") {

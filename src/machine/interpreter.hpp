@@ -232,7 +232,10 @@ struct Interpreter {
 
 	// Events and finished states have to wait while the machine is paused.
 	bool is_on_hold() const { return paused && !stepping; }
-	bool can_move_on() const { return leaving == 0 && !is_on_hold(); }
+	// A loop may go through thousands of states within a frame, each entered by the one before. So that this doesn't
+	// use up the stack, a state that finishes this deep moves on when the work that led to it has ended.
+	static constexpr uint32_t deepest_chain = 200;
+	bool can_move_on() const { return leaving == 0 && !is_on_hold() && chain_depth < deepest_chain; }
 };
 
 // One piece of work of a machine, opened by every call from outside that may change it or call out of it:

@@ -32,7 +32,9 @@ bool Interpreter::may_change_to(const Ref<Resource> &p_state) {
 	if (!running || leaving > 0) {
 		return false;
 	}
-	if (guard.allows_another()) {
+	// However high the limit was raised, actions whose events lead on and on would use up the stack.
+	constexpr uint32_t most_links = 8000;
+	if (guard.allows_another() && chain_depth < most_links) {
 		return true;
 	}
 	UtilityFunctions::push_error(vformat(

@@ -111,8 +111,9 @@ TEST("A watched machine tells of its actions five times a second, and alone of i
 	CHECK_EQ(reports[0][0], Variant(String(watched->get_path())));
 	const Array rows = reports[0][1];
 	REQUIRE(rows.size() == 2);
-	CHECK_EQ(Array(rows[0]).slice(0, 3), Array::make("Busy", 0, "off"));
-	CHECK_EQ(Array(rows[1]).slice(0, 3), Array::make("Busy", 2, "running"));
+	// The last is what the action has to say of itself.
+	CHECK_EQ(rows[0], Variant(Array::make("Busy", 0, "off", off->call("live_words", watched))));
+	CHECK_EQ(rows[1], Variant(Array::make("Busy", 2, "running", plain->call("live_words", watched))));
 
 	editor.forget();
 	other->call("set_value", "n", 2);
@@ -155,6 +156,9 @@ TEST("The editor pauses a machine, steps it and lets it go on") {
 	machine->call("send_event", "go");
 	CHECK(bool(machine->call("is_paused")));
 	REQUIRE(editor.take("paused").size() == 1);
+	CHECK_EQ(editor.messages[0].name, "tarnwick:events");
+	CHECK_EQ(editor.messages[1].name, "tarnwick:state");
+	CHECK_EQ(editor.messages[2].name, "tarnwick:paused");
 	CHECK_EQ(editor.take("paused")[0], Array::make(String(machine->get_path()), "B"));
 
 	CHECK(!editor.ask("pause", Array::make("/root/Nobody")));

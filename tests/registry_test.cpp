@@ -117,6 +117,11 @@ TEST("Machines that hear a global event may free, stop and restart each other") 
 	}
 	CHECK(!bool(ask("TWMachine", "is_global_event", "boom")));
 	CHECK_EQ(ask("TWMachine", "machines_running"), Variant(0));
+	Node *outside = test::machine(design);
+	outside->call("_join_the_scene");
+	CHECK_EQ(ask("TWMachine", "machines_running"), Variant(1));
+	memdelete(outside);
+	CHECK_EQ(ask("TWMachine", "machines_running"), Variant(0));
 }
 
 TEST("Global values are shared, kept within each machine's limits, and put back") {

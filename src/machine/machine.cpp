@@ -4,6 +4,7 @@
 #include "design/addon_script.hpp"
 #include "design/name.hpp"
 #include "design/values.hpp"
+#include "game_clock.hpp"
 #include "late_call.hpp"
 #include "scene_registry.hpp"
 
@@ -107,8 +108,8 @@ void TWMachine::_exit_tree() {
 void TWMachine::_notification(int p_what) {
 	if (p_what == NOTIFICATION_ENABLED && starts_when_enabled && is_inside_tree() && !_switched_off()) {
 		start();
-	} else if (p_what == NOTIFICATION_PREDELETE && is_being_moved) {
-		// Freed on its way to its new place, where it would have stayed in the scene.
+	} else if (p_what == NOTIFICATION_PREDELETE) {
+		// It may be on its way to a new place, or have joined without being in the tree.
 		_leave_the_scene();
 	}
 }
@@ -126,14 +127,8 @@ void TWMachine::_resume() {
 }
 
 bool TWMachine::_switched_off() const {
-	if (Engine::get_singleton()->is_editor_hint()) {
-		return false;
-	}
-	const Node *node = this;
-	while (node && node->get_process_mode() == PROCESS_MODE_INHERIT) {
-		node = node->get_parent();
-	}
-	return node && node->get_process_mode() == PROCESS_MODE_DISABLED;
+	// A disabled node has no clock that runs with it.
+	return !Engine::get_singleton()->is_editor_hint() && !running::GameClock::for_node(this, physics_tick);
 }
 
 void TWMachine::start() {
@@ -205,7 +200,7 @@ void TWMachine::_core_after_step(double p_step) {
 }
 
 void TWMachine::_core_quest_heard(const StringName &p_event) {
-	quests.call(TW_NAME("heard"), p_event, get_tree());
+	quests.call(TW_NAME("heard"), p_event, is_inside_tree() ? get_tree() : nullptr);
 }
 
 Array TWMachine::all_states() {

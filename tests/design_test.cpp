@@ -333,6 +333,63 @@ TEST("A script that stands for a kind lends it the settings of the kind above, t
 	}
 }
 
+TEST("A script that stands for a kind has its own words for what is wrong, and its own nothing") {
+	test::Reports reports;
+	PackedStringArray told;
+	const ScriptFile send("res://addons/tarnwick/actions/flow/action_send_event.gd", "", [&](ScriptBuilder &script) {
+		script.extends("TWMachineAction")
+				.method(D_METHOD("_warn_send", "m", "index", "which", "node"),
+						[&](Object *, Object *m, int64_t index, int64_t which, Object *) {
+							told.push_back(vformat("%s %d %d", m->get("name"), index, which));
+						});
+	});
+	// This one has no words, so the kind's are told.
+	const ScriptFile set("res://addons/tarnwick/actions/flow/action_set_variable.gd", "", [](ScriptBuilder &script) {
+		script.extends("TWMachineAction")
+				.exported(PropertyInfo(Variant::STRING_NAME, "variable_name"), StringName())
+				.exported(PropertyInfo(Variant::NIL, "value"), Variant());
+	});
+	const char *front = "res://addons/tarnwick/actions/flow/action_set_variable.gd";
+	Node *machine = running(Array::make(scripted(front, { { "variable_name", "it" } }), scripted(front),
+									scripted("res://addons/tarnwick/actions/flow/action_send_event.gd")),
+			Array::make(test::variable("it", 7)));
+	CHECK_EQ(machine->call("get_value", "it"), Variant());
+	CHECK_EQ(told, PackedStringArray({ "Machine 2 0" }));
+	CHECK(reports.take().begins_with("Set Variable on Machine has no variable picked to change"));
+}
+
+TEST("Scripts run a kind's work by its name, with the settings of the moment") {
+	const ScriptFile counting("res://test/action_counting.gd", "", [](ScriptBuilder &script) {
+		script.extends("TWMachineAction")
+				.exported(PropertyInfo(Variant::STRING_NAME, "variable_name"), StringName("it"))
+				.exported(PropertyInfo(Variant::INT, "operation"), 1)
+				.exported(PropertyInfo(Variant::INT, "value"), 2)
+				.method(D_METHOD("_enter", "m", "index"), [](Object *self, Object *m, int64_t index) {
+					ClassDBSingleton::get_singleton()->class_call_static(
+							"TWMachineBase", "native_action", "set_variable", 0, self, m, index);
+				});
+	});
+	Node *machine =
+			running(Array::make(scripted("res://test/action_counting.gd")), Array::make(test::variable("it", 5)));
+	CHECK_EQ(machine->call("get_value", "it"), Variant(7));
+
+	Node *ears[2];
+	PackedStringArray heard;
+	for (Node *&ear : ears) {
+		ear = running(Array(), Array(), &ear == ears ? "First" : "Second");
+		ear->connect("event_sent", test::callable([&heard, ear](const Array &) {
+			heard.push_back(ear->get_name());
+			return Variant();
+		}));
+	}
+	const Ref<Resource> send = test::resource(
+			"TWSendEventAction", { { "event_name", "Word" }, { "reach", 3 }, { "to_node_path_variable", "who" } });
+	Node *sender = running(Array::make(send), Array::make(test::variable("who", ears[0])), "Sender");
+	sender->call("set_value", "who", ears[1]);
+	send->call("_send_later", sender, 0);
+	CHECK_EQ(heard, PackedStringArray({ "First", "Second" }));
+}
+
 TEST("What happens later reads the settings of its own machine, and its own memory") {
 	const Ref<Resource> listen = test::resource("TWEventOnSignalAction",
 			{ { "node_path", NodePath("/root/Bell") }, { "signal_name", "rang" }, { "store_argument_in", "heard" },

@@ -35,7 +35,7 @@ static bool can_see(Question<TWCanSeeCondition> &question) {
 	const Node *perception = perception_of(body);
 	if (!perception) {
 		if (question.may_warn(0)) {
-			question->_warn_can_see(question.machine, 0, body);
+			TW_WARN(question, _warn_can_see, 0, body);
 		}
 		return false;
 	}

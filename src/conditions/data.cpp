@@ -80,7 +80,7 @@ void TWDataCondition::_warn_data(Node *m, int32_t which, const Variant &about) c
 
 static Object *refuse(const Question<TWDataCondition> &question, int32_t which, const Variant &about = Variant()) {
 	if (question.may_warn(which)) {
-		question->_warn_data(question.machine, which, about);
+		TW_WARN(question, _warn_data, which, about);
 	}
 	return nullptr;
 }

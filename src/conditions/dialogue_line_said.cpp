@@ -56,7 +56,7 @@ void TWDialogueLineSaidCondition::_validate_property(PropertyInfo &property) con
 
 static bool was_said(Question<TWDialogueLineSaidCondition> &question) {
 	if (!question->has_line()) {
-		question->_warn_dialogue_line_said(question.machine);
+		TW_WARN(question, _warn_dialogue_line_said);
 		return false;
 	}
 	return as_truth(conversation.call(TW_NAME("was_said"), question->dialogue, question->line));

@@ -55,7 +55,7 @@ static bool is_near(Question<TWDistanceCondition> &question) {
 	Node *origin = node_of(question.machine, NodePath());
 	if (!has_a_place(origin)) {
 		if (origin && question.may_warn(0)) {
-			question->_warn_distance(question.machine, 0, origin);
+			TW_WARN(question, _warn_distance, 0, origin);
 		}
 		return false;
 	}
@@ -80,10 +80,7 @@ TW_DESCRIBE(TWDistanceCondition) {
 	TW_SETTING(to_node_path).help("Node to measure to. Empty uses the nearest member of the group below.");
 	TW_SETTING(group).help(
 			"What to measure to when no node is given. It measures to the nearest of what is picked here, such as the player.");
-	TW_SETTING(distance)
-			.range("0,100,0.01,or_greater,hide_slider")
-			.metres()
-			.help("How close counts, in metres in a 3D game or pixels in a 2D one.");
+	TW_SETTING(distance).amount().metres().help("How close counts, in metres in a 3D game or pixels in a 2D one.");
 	TW_SETTING(ignore_height)
 			.help("Measure along the ground in a 3D game, so a floor above does not count as far away. A 2D game ignores this.");
 	TW_SETTING(store_in).help(

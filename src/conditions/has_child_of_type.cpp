@@ -44,7 +44,7 @@ static bool has_one(Question<TWHasChildOfTypeCondition> &question) {
 	if (!node || !is_node_class(kind)) {
 		const int32_t cause = !node ? 0 : String(question->type).strip_edges().is_empty() ? 1 : 2;
 		if (question.may_warn(cause)) {
-			question->_warn_has_child_of_type(question.machine, cause);
+			TW_WARN(question, _warn_has_child_of_type, cause);
 		}
 		return false;
 	}

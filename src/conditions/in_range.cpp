@@ -51,12 +51,12 @@ TW_DESCRIBE(TWInRangeCondition) {
 	TW_SETTING(target_variable)
 			.help("Ask about whatever is in this variable instead of what the Perception node found.");
 	TW_SETTING(closer_than)
-			.range("0,100,0.01,or_greater,hide_slider")
+			.amount()
 			.metres()
 			.help("True when it is at least this close, in metres in a 3D game or pixels in a 2D one. Zero means no near limit.");
 	TW_SETTING(closer_than_variable).help("Read the near limit from this variable instead.");
 	TW_SETTING(but_further_than)
-			.range("0,100,0.01,or_greater,hide_slider")
+			.amount()
 			.metres()
 			.help("Also require it to be at least this far away, for a band between two distances, such as \"close, but not on top of me\". Zero means no far limit.");
 	TW_SETTING(store_distance_in).help("Store how far away it actually is.");

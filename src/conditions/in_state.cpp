@@ -72,7 +72,7 @@ static bool is_in_state(Question<TWInStateCondition> &question) {
 	}
 	const int32_t cause = asked ? 1 : 0;
 	if (question.may_warn(cause)) {
-		question->_warn_in_state(question.machine, cause, asked);
+		TW_WARN(question, _warn_in_state, cause, asked);
 	}
 	return false;
 }

@@ -49,7 +49,7 @@ static bool is_that_deep(Question<TWInWaterCondition> &question) {
 	Node *who = node_of(question.machine, question->node_path);
 	const Water water = Water::find(question.machine, who, question->water_path);
 	if (water.trouble != Water::NO_TROUBLE && question.may_warn(water.trouble)) {
-		question->_warn_in_water(question.machine, water.trouble, water.named);
+		TW_WARN(question, _warn_in_water, water.trouble, water.named);
 	}
 	for (Node *area : water.areas) {
 		Dip dip;

@@ -53,7 +53,7 @@ using Asked = Question<TWInventoryHasCondition>;
 
 static bool no(const Asked &question, int32_t cause) {
 	if (question.may_warn(cause)) {
-		question->_warn_bag_has(question.machine, cause);
+		TW_WARN(question, _warn_bag_has, cause);
 	}
 	return false;
 }

@@ -42,7 +42,7 @@ static bool is_under(Question<TWIsChildOfCondition> &question) {
 	}
 	const int32_t cause = !has_parent_picked ? 0 : !node ? 1 : 2;
 	if (question.may_warn(cause)) {
-		question->_warn_is_child_of(question.machine, cause);
+		TW_WARN(question, _warn_is_child_of, cause);
 	}
 	return false;
 }

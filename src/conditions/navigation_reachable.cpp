@@ -5,6 +5,7 @@
 #include "design/values.hpp"
 #include "design/warning.hpp"
 #include "machine/machine.hpp"
+#include "toolbox/body.hpp"
 #include "toolbox/facing.hpp"
 #include "toolbox/walking.hpp"
 
@@ -98,7 +99,7 @@ static bool is_there_a_way(const Agent *agent, const Vector &from, const Vector 
 static bool is_reachable(Asked &question) {
 	Node *agent = node_of(question.machine, question->agent_path);
 	if (question->agent_path.is_empty()) {
-		agent = navigation_agent_of(agent);
+		agent = nav_agent_of(agent);
 	}
 	const NavigationAgent2D *in_2d = Object::cast_to<NavigationAgent2D>(agent);
 	const NavigationAgent3D *in_3d = Object::cast_to<NavigationAgent3D>(agent);
@@ -110,7 +111,7 @@ static bool is_reachable(Asked &question) {
 	if (holds_nothing(place)) {
 		const int32_t cause = !has_agent ? 0 : asks_about_a_node(question) ? 1 : 2;
 		if (question.may_warn(cause)) {
-			question->_warn_navigation_reachable(question.machine, cause);
+			TW_WARN(question, _warn_navigation_reachable, cause);
 		}
 		return false;
 	}

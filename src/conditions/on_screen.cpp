@@ -84,7 +84,7 @@ static bool is_on_screen(Question<TWOnScreenCondition> &question) {
 	}
 	const int32_t cause = in_3d ? 1 : 0;
 	if (question.may_warn(cause)) {
-		question->_warn_on_screen(question.machine, cause, node);
+		TW_WARN(question, _warn_on_screen, cause, node);
 	}
 	return false;
 }

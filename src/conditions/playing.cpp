@@ -47,19 +47,9 @@ AddonScript music("res://addons/tarnwick/runtime/tarnwick_music.gd");
 
 bool no(const Asked &question, Cause cause, Node *node = nullptr) {
 	if (question.may_warn(cause)) {
-		question->_warn_playing(question.machine, cause, node);
+		TW_WARN(question, _warn_playing, cause, node);
 	}
 	return false;
-}
-
-// The node picked, or the machine's own or the first under it.
-template <typename T>
-T *player(const Asked &question, const StringName &key) {
-	Node *node = node_of(question.machine, question->node_path);
-	if (node && question->node_path.is_empty()) {
-		node = find_once(node, T::get_class_static(), key, question.memory());
-	}
-	return Object::cast_to<T>(node);
 }
 
 AnimationNodeStateMachinePlayback *playback_at(const AnimationTree *tree, const StringName &property) {
@@ -68,7 +58,7 @@ AnimationNodeStateMachinePlayback *playback_at(const AnimationTree *tree, const 
 
 bool is_in_state(const Asked &question) {
 	static Remembered<StringName, StringName> paths;
-	AnimationTree *tree = player<AnimationTree>(question, TW_NAME("found_AnimationTree"));
+	AnimationTree *tree = find_picked<AnimationTree>(question, question->node_path);
 	if (!tree) {
 		return no(question, NO_TREE);
 	}
@@ -88,7 +78,7 @@ bool is_in_state(const Asked &question) {
 }
 
 bool is_clip_playing(const Asked &question) {
-	const AnimationPlayer *clips = player<AnimationPlayer>(question, TW_NAME("found_AnimationPlayer"));
+	const AnimationPlayer *clips = find_picked<AnimationPlayer>(question, question->node_path);
 	if (!clips) {
 		return no(question, NO_PLAYER);
 	}
@@ -97,7 +87,7 @@ bool is_clip_playing(const Asked &question) {
 }
 
 bool is_clip_past(const Asked &question) {
-	const AnimationPlayer *clips = player<AnimationPlayer>(question, TW_NAME("found_AnimationPlayer"));
+	const AnimationPlayer *clips = find_picked<AnimationPlayer>(question, question->node_path);
 	if (!clips) {
 		return no(question, NO_PLAYER);
 	}

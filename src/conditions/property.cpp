@@ -48,7 +48,7 @@ void TWPropertyCondition::_warn_property(Node *m, int32_t which, Node *node) con
 
 static bool refuse(const Question<TWPropertyCondition> &question, int32_t which, Node *node) {
 	if (question.may_warn(which)) {
-		question->_warn_property(question.machine, which, node);
+		TW_WARN(question, _warn_property, which, node);
 	}
 	return false;
 }

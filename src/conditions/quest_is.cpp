@@ -25,7 +25,7 @@ void TWQuestIsCondition::_warn_quest_is(Node *m) const {
 static bool holds(Question<TWQuestIsCondition> &question) {
 	const Ref<Resource> quest = question->quest;
 	if (quest.is_null()) {
-		question->_warn_quest_is(question.machine);
+		TW_WARN(question, _warn_quest_is);
 		return false;
 	}
 	const Variant status = quests.call(TW_NAME("status_of"), quest);

@@ -65,7 +65,7 @@ void TWQuestStepIsCondition::_validate_property(PropertyInfo &property) const {
 
 static bool holds(Question<TWQuestStepIsCondition> &question) {
 	if (!question->has_step()) {
-		question->_warn_quest_step_is(question.machine);
+		TW_WARN(question, _warn_quest_step_is);
 		return false;
 	}
 	const Ref<Resource> quest = question->quest;

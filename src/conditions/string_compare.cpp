@@ -41,7 +41,7 @@ void TWStringCompareCondition::_warn_text(Node *m, int32_t which, Node *node) co
 static bool holds(Question<TWStringCompareCondition> &question) {
 	const StringName variable = question->variable_name;
 	if (variable.is_empty() && question.may_warn(0)) {
-		question->_warn_text(question.machine, 0, nullptr);
+		TW_WARN(question, _warn_text, 0, nullptr);
 	}
 	const Variant held = followed_value(question.machine, variable);
 	String current = holds_nothing(held) ? String() : held.stringify();

@@ -36,10 +36,8 @@ void TWTargetLostCondition::_warn_target_lost(Node *m, int32_t which, Node *node
 	if (which == 0) {
 		tell(no_perception, m, -1, { { "body", node ? Variant(node) : Variant(name_in_line(body_path)) } });
 	} else if (node) {
-		warn_once_for(m, vformat("target_lost_%d", get_instance_id()),
-				filled(never, m,
-						{ { "wait", number(out_of_sight_for) },
-								{ "memory", number(as_number(node->get("remember_for"))) } }));
+		tell(never, m, vformat("target_lost_%d", get_instance_id()),
+				{ { "wait", number(out_of_sight_for) }, { "memory", number(as_number(node->get("remember_for"))) } });
 	}
 }
 
@@ -55,7 +53,7 @@ static bool is_lost(Question<TWTargetLostCondition> &question) {
 	Node *perception = perception_of(body);
 	if (!perception) {
 		if (question.may_warn(0)) {
-			question->_warn_target_lost(question.machine, 0, body);
+			TW_WARN(question, _warn_target_lost, 0, body);
 		}
 		return false;
 	}
@@ -65,7 +63,7 @@ static bool is_lost(Question<TWTargetLostCondition> &question) {
 	const double wait = question->out_of_sight_for;
 	const double memory = as_number(perception->get(TW_NAME("remember_for")));
 	if (memory > 0 && wait >= memory) {
-		question->_warn_target_lost(question.machine, 1, perception);
+		TW_WARN(question, _warn_target_lost, 1, perception);
 	}
 	return perception->call(TW_NAME("has_lost_it"), wait).booleanize();
 }

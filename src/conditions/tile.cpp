@@ -57,7 +57,7 @@ using Asked = Question<TWTileCondition>;
 
 static bool no(const Asked &question, int32_t cause, Node *node = nullptr) {
 	if (question.may_warn(cause)) {
-		question->_warn_tile(question.machine, cause, node);
+		TW_WARN(question, _warn_tile, cause, node);
 	}
 	return false;
 }

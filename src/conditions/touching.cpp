@@ -189,7 +189,7 @@ static const StringName &method_for(TWTouchingCondition::Test test) {
 static bool holds(Question<TWTouchingCondition> &question) {
 	const auto refuse = [&](int32_t cause, Node *node) {
 		if (question.may_warn(cause)) {
-			question->_warn_touching(question.machine, cause, node);
+			TW_WARN(question, _warn_touching, cause, node);
 		}
 		return false;
 	};

@@ -172,6 +172,15 @@ String TWMachineAction::summary_default() const {
 	return const_cast<TWMachineAction *>(this)->to_string();
 }
 
+bool TWMachineAction::uses_run_mode_default() const {
+	return !kind_record() || kind_record()->ends != KindRecord::AS_IT_STARTS;
+}
+
+bool TWMachineAction::finishes_as_it_starts_default() const {
+	const KindRecord *kind = kind_record();
+	return kind && (kind->ends == KindRecord::AS_IT_STARTS || (kind->ends == KindRecord::BY_RUN_MODE && !repeats()));
+}
+
 bool TWMachineAction::works_after_finishing_default() const {
 	return !uses_run_mode() || repeats();
 }

@@ -84,8 +84,8 @@ public:
 	virtual void exit_default(TWMachine *p_machine, int32_t p_index);
 	virtual String summary_default() const;
 	virtual bool wants_physics_default() const { return false; }
-	virtual bool uses_run_mode_default() const { return true; }
-	virtual bool finishes_as_it_starts_default() const { return false; }
+	virtual bool uses_run_mode_default() const;
+	virtual bool finishes_as_it_starts_default() const;
 	virtual bool works_after_finishing_default() const;
 	virtual bool needs_every_tick_default() const { return true; }
 	virtual String holds_its_state_default() const { return String(); }

@@ -179,16 +179,17 @@ void godot::read_settings_for(TWMachineBase *p_machine, Object *p_holder) {
 }
 
 void godot::copy_settings(const Object *p_from, Object *r_to) {
-	const auto copy = [&](const StringName &name) {
+	const auto copy = [&](const StringName &name, bool takes_nil = false) {
 		const Variant value = p_from->get(name);
-		if (value.get_type() != Variant::NIL) {
+		if (takes_nil || value.get_type() != Variant::NIL) {
 			r_to->set(name, value);
 		}
 	};
 	copy("run_mode");
+	copy("update_interval");
 	for (const KindRecord *kind = kind_of_class(r_to->get_class()); kind; kind = kind->parent) {
 		for (const SettingRecord &setting : kind->settings) {
-			copy(setting.property.name);
+			copy(setting.property.name, setting.takes_any_type);
 		}
 	}
 }

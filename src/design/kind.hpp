@@ -134,6 +134,10 @@ struct KindRecord {
 	String key;
 	LocalVector<SettingRecord> settings;
 
+	// When an action of the kind is done, unless its class says so itself.
+	enum Ends { LATER, AS_IT_STARTS, BY_RUN_MODE };
+	Ends ends = LATER;
+
 	void (*enter)(TWMachineBase *, Object *, int32_t) = nullptr;
 	void (*update)(TWMachineBase *, Object *, int32_t, double) = nullptr;
 	void (*exit)(TWMachineBase *, Object *, int32_t) = nullptr;
@@ -186,8 +190,10 @@ public:
 		return *this;
 	}
 
-	// "0,100,0.01,or_greater,hide_slider"
+	// "0,4,0.01,or_greater,hide_slider"
 	Setting &range(const char *p_range) { return hint(PROPERTY_HINT_RANGE, p_range); }
+	// Of anything that has no most.
+	Setting &amount() { return range("0,100,0.01,or_greater,hide_slider"); }
 	Setting &seconds() { return range("0,10,0.001,or_greater,suffix:s,hide_slider"); }
 	Setting &hint(PropertyHint p_hint, const String &p_text = String()) {
 		record.property.hint = p_hint;
@@ -311,13 +317,22 @@ public:
 	// Does it on entering and finishes, or goes on doing it every frame, as the run mode says.
 	template <void (*F)(Work<T> &)>
 	void does() {
-		enter<do_once<F>>();
+		enter<do_first<F>>();
 		update<do_again<F>>();
+		record->ends = KindRecord::BY_RUN_MODE;
 	}
-	// What scripts ask of the kind by a number that only it gives a meaning to.
+	// Does it on entering and finishes. Such a kind has no run mode.
+	template <void (*F)(Work<T> &)>
+	void does_once() {
+		enter<do_and_finish<F>>();
+		record->ends = KindRecord::AS_IT_STARTS;
+	}
+	// What scripts ask of the kind by a number that only it gives a meaning to. They may ask at any time, so the
+	// settings are read afresh.
 	template <void (*F)(Work<T> &, int32_t)>
 	void other() {
 		record->other = [](TWMachineBase *p_machine, Object *p_action, int32_t p_index, int32_t p_what) {
+			read_settings_for(p_machine, p_action);
 			Work<T> work(p_machine, p_action, p_index);
 			F(work, p_what);
 		};
@@ -334,7 +349,12 @@ public:
 
 private:
 	template <void (*F)(Work<T> &)>
-	static void do_once(Work<T> &work) {
+	static void do_and_finish(Work<T> &work) {
+		F(work);
+		work.finish();
+	}
+	template <void (*F)(Work<T> &)>
+	static void do_first(Work<T> &work) {
 		const bool goes_on = work.every_frame();
 		F(work);
 		if (!goes_on) {

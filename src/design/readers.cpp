@@ -6,7 +6,6 @@
 
 #include "machine/machine.hpp"
 
-#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/core/math.hpp>
 
 using namespace godot;
@@ -67,13 +66,8 @@ Variant godot::keep_whole(TWMachineBase *p_machine, const StringName &variable, 
 
 Node *godot::node_of(TWMachineBase *p_machine, const NodePath &path) {
 	ERR_FAIL_NULL_V(p_machine, nullptr);
-	if (path.is_empty()) {
-		const TWMachine *machine = p_machine->as_machine_node();
-		return machine ? machine->get_target() : nullptr;
-	}
-	// The editor's scene changes under a machine that doesn't run.
-	const TWMachine *machine = Engine::get_singleton()->is_editor_hint() ? nullptr : p_machine->as_machine_node();
-	return machine ? machine->node_at(path) : p_machine->get_node_or_null(path);
+	const TWMachine *machine = p_machine->as_machine_node();
+	return path.is_empty() && machine ? machine->get_target() : p_machine->get_node_or_null(path);
 }
 
 NodePath godot::path_to(TWMachineBase *machine, const Variant &held) {

@@ -262,15 +262,7 @@ void godot::read_variables_into(
 }
 
 static bool has_or_is_a_place(const Variant &value) {
-	switch (value.get_type()) {
-		case Variant::VECTOR2:
-		case Variant::VECTOR2I:
-		case Variant::VECTOR3:
-		case Variant::VECTOR3I:
-			return true;
-		default:
-			return Object::cast_to<Node>(object_in(value)) != nullptr;
-	}
+	return is_vector(value) || Object::cast_to<Node>(object_in(value));
 }
 
 bool godot::can_fit(const Variant &typed_in, const Variant &held) {

@@ -22,6 +22,11 @@ inline bool is_number(const Variant &value) {
 inline bool is_text(const Variant &value) {
 	return value.get_type() == Variant::STRING || value.get_type() == Variant::STRING_NAME;
 }
+// A place, a direction, a size: in 2D or 3D, of fractions or whole numbers.
+inline bool is_vector(const Variant &value) {
+	return value.get_type() == Variant::VECTOR2 || value.get_type() == Variant::VECTOR2I ||
+			value.get_type() == Variant::VECTOR3 || value.get_type() == Variant::VECTOR3I;
+}
 // An Array or any of the packed ones.
 inline bool is_list(const Variant &value) {
 	return value.get_type() >= Variant::ARRAY;

@@ -43,3 +43,7 @@ void godot::tell(const Warning &warning, Node *machine, int64_t slot, Words word
 		warn_once(machine, slot, text);
 	}
 }
+
+void godot::tell(const Warning &warning, Node *machine, const String &key, Words words) {
+	warn_once_for(machine, key, filled(warning, machine, words));
+}

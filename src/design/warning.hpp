@@ -24,6 +24,8 @@ using Words = std::initializer_list<std::pair<const char *, Variant>>;
 
 String filled(const Warning &warning, const Node *machine, Words words = {});
 void tell(const Warning &warning, Node *machine, int64_t slot, Words words = {});
+// For a cause that isn't a slot's: it is told once for its key, whichever slot comes upon it.
+void tell(const Warning &warning, Node *machine, const String &key, Words words = {});
 
 // The row that a cause's number names. Numbers come from scripts too: one without a row says nothing.
 template <size_t N>

@@ -6,6 +6,12 @@
 #include "machine/late_call.hpp"
 #include "machine/machine_base.hpp"
 
+// Has the kind say what is wrong, in its own _warn_...() or in that of a script that stands for it:
+//     TW_WARN(send, _warn_send, 1, node);
+// The machine and, for an action, the slot come first by themselves.
+#define TW_WARN(m_work, m_method, ...)                                                                                 \
+	(m_work).warn(#m_method, &std::decay_t<decltype(*(m_work))>::m_method, ##__VA_ARGS__)
+
 namespace godot {
 
 // Copies the machine's variables into the settings of any action or condition that are read from them.
@@ -52,6 +58,15 @@ public:
 
 	bool machine_exists() const { return ObjectDB::get_instance(machine_id) != nullptr; }
 
+	// Calls a bound method of the kind. A script that stands for the kind may have one of its own by that name.
+	template <typename R, typename... Params, typename... Args>
+	R call(const char *p_name, R (T::*p_method)(Params...) const, const Args &...p_arguments) const {
+		if (stand_in.is_valid() && holder->has_method(p_name)) {
+			return R(holder->call(p_name, p_arguments...));
+		}
+		return (**this.*p_method)(p_arguments...);
+	}
+
 private:
 	const uint64_t machine_id;
 	T *settings;
@@ -71,6 +86,26 @@ public:
 	// What the action remembers until its state is left. Writes to it stay.
 	Dictionary memory() const { return late ? this->machine->_core_slot(serial, index) : this->machine->slot(index); }
 	bool every_frame() const { return (*this)->get_run_mode() == TWMachineAction::EVERY_FRAME; }
+	// Keeps an answer until the state is left. True for the first one, and for one that isn't what it was.
+	bool is_news(const StringName &p_key, const Variant &p_answer) const {
+		Dictionary kept = memory();
+		const Variant last = kept.get(p_key, Variant());
+		kept[p_key] = p_answer;
+		return last.get_type() != p_answer.get_type() || last != p_answer;
+	}
+
+	// Writes the variable that a setting names, if it names one. False once that has ended the state.
+	bool store(const StringName &p_variable, const Variant &p_value) const {
+		if (!p_variable.is_empty() && this->machine_exists()) {
+			this->machine->set_value(p_variable, p_value);
+		}
+		return still_here();
+	}
+	// See TW_WARN.
+	template <typename M, typename... Args>
+	void warn(const char *p_name, M p_method, const Args &...p_arguments) const {
+		this->call(p_name, p_method, this->machine, index, p_arguments...);
+	}
 
 	// Does nothing once the state was left or the machine is gone.
 	void finish() const {
@@ -120,6 +155,11 @@ public:
 
 	// True the first time for each cause: what is wrong is told once, not at every asking.
 	bool may_warn(int32_t which) const { return this->machine->should_warn(this->holder, which); }
+	// See TW_WARN.
+	template <typename M, typename... Args>
+	void warn(const char *p_name, M p_method, const Args &...p_arguments) const {
+		this->call(p_name, p_method, this->machine, p_arguments...);
+	}
 	// What the condition remembers for the slot that asks.
 	Dictionary memory() const { return this->machine->condition_slot(); }
 };

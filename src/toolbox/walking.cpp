@@ -3,21 +3,9 @@
 #include "design/places.hpp"
 
 #include <godot_cpp/classes/character_body2d.hpp>
-#include <godot_cpp/classes/navigation_agent2d.hpp>
-#include <godot_cpp/classes/navigation_agent3d.hpp>
 #include <godot_cpp/core/math.hpp>
 
 using namespace godot;
-
-Node *godot::navigation_agent_of(const Node *body) {
-	for (int32_t i = 0; body && i < body->get_child_count(); i++) {
-		Node *child = body->get_child(i);
-		if (Object::cast_to<NavigationAgent2D>(child) || Object::cast_to<NavigationAgent3D>(child)) {
-			return child;
-		}
-	}
-	return nullptr;
-}
 
 double godot::distance_to_walk(const Node *body, const Variant &place, bool falls) {
 	if (is_2d(body)) {

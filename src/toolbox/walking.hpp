@@ -4,9 +4,6 @@
 
 namespace godot {
 
-// The first navigation agent straight under a body, 2D or 3D. Null when it has none.
-Node *navigation_agent_of(const Node *body);
-
 // How far a body has still to walk. In 3D up and down don't count; for a 2D character that falls to the ground only
 // sideways does.
 double distance_to_walk(const Node *body, const Variant &place, bool falls);

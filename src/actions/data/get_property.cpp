@@ -15,7 +15,6 @@ public:
 	StringName store_in;
 
 	String summary_default() const override { return vformat("%s = %s", store_in, property); }
-	bool finishes_as_it_starts_default() const override { return !repeats(); }
 
 	void _warn_get(Node *m, int32_t index, int32_t which, Node *node) const;
 };
@@ -30,8 +29,8 @@ void TWGetPropertyAction::_warn_get(Node *m, int32_t index, int32_t which, Node 
 		"from the list beside the box."
 	};
 	if (which == 2 && node) {
-		warn_once_for(m, vformat("get:%s:%s", int64_t(node->get_instance_id()), property),
-				filled(no_property, m, { { "node", node }, { "property", property }, { "variable", store_in } }));
+		tell(no_property, m, vformat("get:%s:%s", int64_t(node->get_instance_id()), property),
+				{ { "node", node }, { "property", property }, { "variable", store_in } });
 		return;
 	}
 	tell(warnings, which, m, index, { { "path", name_in_line(node_path) }, { "variable", store_in } });
@@ -41,13 +40,13 @@ static void get_property(Work<TWGetPropertyAction> &get) {
 	Node *node = node_of(get.machine, get->node_path);
 	const StringName variable = get->store_in;
 	if (variable.is_empty() || !node) {
-		get->_warn_get(get.machine, get.index, variable.is_empty() ? 0 : 1, nullptr);
+		TW_WARN(get, _warn_get, variable.is_empty() ? 0 : 1, nullptr);
 		return;
 	}
 	const PropertyName property = property_named(get->property);
 	const Variant value = node->get_indexed(property.path);
 	if (value.get_type() == Variant::NIL && !has_property(node, property.whole)) {
-		get->_warn_get(get.machine, get.index, 2, node);
+		TW_WARN(get, _warn_get, 2, node);
 	} else {
 		get.machine->set_value(variable, value);
 	}

@@ -69,10 +69,9 @@ double TWMathAction::_by_zero(Node *m, double a) const {
 	const bool is_typed = second_variable.is_empty();
 	const String advice = is_typed ? String("Type a number other than 0 beside Second.")
 								   : vformat("Check what %s holds before dividing.", second_variable);
-	warn_once_for(m, vformat("zero:%d", int64_t(get_instance_id())),
-			filled(by_zero, m,
-					{ { "number", number(a) }, { "divisor", is_typed ? String("Second") : String(second_variable) },
-							{ "variable", store_in }, { "advice", advice } }));
+	tell(by_zero, m, vformat("zero:%d", int64_t(get_instance_id())),
+			{ { "number", number(a) }, { "divisor", is_typed ? String("Second") : String(second_variable) },
+					{ "variable", store_in }, { "advice", advice } });
 	return 0;
 }
 
@@ -95,6 +94,10 @@ static double turn_between(double from, double to) {
 	return Math::is_equal_approx(turn, 180.0) ? -180 : turn;
 }
 
+static double by_zero(const Work<TWMathAction> &math, double a) {
+	return math.call("_by_zero", &TWMathAction::_by_zero, math.machine, a);
+}
+
 // `times` is 1, or the seconds that passed where the operation goes by time.
 static double work_out(Work<TWMathAction> &math, double a, double b, double times) {
 	switch (math->operation) {
@@ -105,7 +108,7 @@ static double work_out(Work<TWMathAction> &math, double a, double b, double time
 		case TWMathAction::MULTIPLY:
 			return a * b;
 		case TWMathAction::DIVIDE:
-			return Math::is_zero_approx(b) ? math->_by_zero(math.machine, a) : a / b;
+			return Math::is_zero_approx(b) ? by_zero(math, a) : a / b;
 		case TWMathAction::MIN:
 			return MIN(a, b);
 		case TWMathAction::MAX:
@@ -122,7 +125,7 @@ static double work_out(Work<TWMathAction> &math, double a, double b, double time
 			return std::ceil(a);
 		case TWMathAction::MODULO:
 		case TWMathAction::WRAP:
-			return Math::is_zero_approx(b) ? math->_by_zero(math.machine, a) : Math::fposmod(a, b);
+			return Math::is_zero_approx(b) ? by_zero(math, a) : Math::fposmod(a, b);
 		case TWMathAction::SQRT:
 			return a > 0 ? std::sqrt(a) : 0;
 		case TWMathAction::SIGN:
@@ -186,7 +189,7 @@ static void store(Work<TWMathAction> &math, double times) {
 static void start(Work<TWMathAction> &math) {
 	const bool goes_on = math.every_frame();
 	if (math->store_in.is_empty()) {
-		math->_warn_nowhere_to_store(math.machine, math.index);
+		TW_WARN(math, _warn_nowhere_to_store);
 	}
 	if (!math->goes_by_time()) {
 		store(math, 1);

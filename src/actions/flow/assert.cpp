@@ -92,20 +92,17 @@ static void make_sure(Work<TWAssertAction> &check) {
 	}
 	const Ref<TWMachineCondition> condition = check->condition;
 	if (condition.is_null()) {
-		check->_warn_nothing_to_ask(check.machine, check.index);
+		TW_WARN(check, _warn_nothing_to_ask);
 		return;
 	}
 	if (check->must_wait(check.machine, check.index)) {
 		return;
 	}
-	Dictionary memory = check.memory();
-	const bool is_true = check.machine->ask(condition.ptr(), check.index, memory);
-	const bool was_wrong = memory.get("assert_wrong", false);
-	memory["assert_wrong"] = !is_true;
-	if (is_true || was_wrong || !check.still_here()) {
+	const bool is_wrong = !check.machine->ask(condition.ptr(), check.index, check.memory());
+	if (!check.still_here() || !check.is_news(TW_NAME("assert_wrong"), is_wrong) || !is_wrong) {
 		return;
 	}
-	check->_say_failed(check.machine);
+	check.call("_say_failed", &TWAssertAction::_say_failed, check.machine);
 	SceneTree *tree = check.machine->get_tree();
 	if (check->when_false == TWAssertAction::QUIT) {
 		tree->quit(1);

@@ -31,7 +31,6 @@ public:
 	TWDrawDebugAction() { set_run_mode(EVERY_FRAME); }
 
 	String summary_default() const override;
-	bool finishes_as_it_starts_default() const override { return !repeats(); }
 	void suit_2d_default() override;
 
 	static Node *_drawings_2d(Node *from) { return TWDebugDrawings2D::around(from); }
@@ -171,14 +170,14 @@ static void draw(Work<TWDrawDebugAction> &look) {
 	}
 	Node *node = node_of(look.machine, look->node_path);
 	if (!has_a_place(node)) {
-		look->_warn_draw(look.machine, look.index, node ? 1 : 0, node);
+		TW_WARN(look, _warn_draw, node ? 1 : 0, node);
 		return;
 	}
 	Variant to_point = look->to_point;
 	if (look->shape == TWDrawDebugAction::LINE && !look->to_path.is_empty()) {
 		const Node *to = node_of(look.machine, look->to_path);
 		if (!to) {
-			look->_warn_draw(look.machine, look.index, 2, nullptr);
+			TW_WARN(look, _warn_draw, 2, nullptr);
 			return;
 		}
 		to_point = position_of(to);
@@ -219,7 +218,7 @@ TW_DESCRIBE(TWDrawDebugAction) {
 			.shown_when([](const TWDrawDebugAction &look) { return look.shape == RAY; })
 			.help("Where the ray ends, measured from the node and turning with it, the same as a RayCast's Target Position.");
 	TW_SETTING(radius)
-			.range("0,100,0.01,or_greater,hide_slider")
+			.amount()
 			.shown_when([](const TWDrawDebugAction &look) { return look.shape == CIRCLE; })
 			.help("How far the circle reaches from the node.");
 	TW_SETTING(size)

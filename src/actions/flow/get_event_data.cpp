@@ -15,8 +15,6 @@ public:
 	StringName nothing_event;
 
 	String summary_default() const override;
-	bool uses_run_mode_default() const override { return false; }
-	bool finishes_as_it_starts_default() const override { return true; }
 	PackedStringArray events_sent_default() const override { return those_set({ nothing_event }); }
 };
 
@@ -40,24 +38,18 @@ static Variant sender(const TWMachineBase *machine, const StringName &event) {
 static void read(Work<TWGetEventDataAction> &event) {
 	const StringName wanted = event->event_name;
 	const Variant carried = wanted.is_empty() ? event.machine->last_event_data() : event.machine->event_data(wanted);
-	if (!event->store_sender_in.is_empty()) {
-		event.machine->set_value(event->store_sender_in, sender(event.machine, wanted));
-	}
 	const bool is_nothing = holds_nothing(carried);
-	if (!event->store_in.is_empty() && event.still_here()) {
-		event.machine->set_value(event->store_in, is_nothing ? event->if_it_carried_nothing : carried);
-	}
-	if (is_nothing && event.still_here()) {
+	if (event.store(event->store_sender_in, sender(event.machine, wanted)) &&
+			event.store(event->store_in, is_nothing ? event->if_it_carried_nothing : carried) && is_nothing) {
 		event.machine->send_event(event->nothing_event);
 	}
-	event.finish();
 }
 
 TW_DESCRIBE(TWGetEventDataAction) {
 	kind.category("flow");
 	kind.help(
 			"Read the value an event arrived with. Send Event can carry anything (who touched the door, how much damage was dealt, which button was pressed), and the state that catches the event reads it with this. Put it in the state the transition leads to. The value is there for the frame the event arrives, so read it in the first action of that state.");
-	kind.enter<read>();
+	kind.does_once<read>();
 
 	TW_SETTING(event_name).help("The event to read. Leave it empty to read whichever event brought the machine here.");
 	TW_SETTING(store_in).help("The variable the value goes into.");

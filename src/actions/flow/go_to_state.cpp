@@ -26,11 +26,10 @@ void TWGoToStateAction::_warn_go_to(Node *m, int32_t which) const {
 		"Go To State on {machine}: there is no state called {state}, so the machine stays where it is. Pick the state from the list."
 	};
 	if (which == 0) {
-		warn_once_for(
-				m, vformat("goto-here:%d", get_instance_id()), filled(already_there, m, { { "state", state_name } }));
+		tell(already_there, m, vformat("goto-here:%d", get_instance_id()), { { "state", state_name } });
 	} else {
 		const String wanted = state_name.is_empty() ? String("(none picked)") : String(state_name);
-		warn_once_for(m, vformat("goto:%d", get_instance_id()), filled(no_such_state, m, { { "state", wanted } }));
+		tell(no_such_state, m, vformat("goto:%d", get_instance_id()), { { "state", wanted } });
 	}
 }
 
@@ -39,9 +38,9 @@ static void go(Work<TWGoToStateAction> &jump) {
 	jump.finish();
 	const Ref<Resource> state = jump.machine->find_state(wanted);
 	if (state.is_valid() && state == jump.machine->get_current_state()) {
-		jump->_warn_go_to(jump.machine, 0);
+		jump.call("_warn_go_to", &TWGoToStateAction::_warn_go_to, jump.machine, 0);
 	} else if (state.is_null()) {
-		jump->_warn_go_to(jump.machine, 1);
+		jump.call("_warn_go_to", &TWGoToStateAction::_warn_go_to, jump.machine, 1);
 	} else {
 		jump.machine->go_to(wanted);
 	}

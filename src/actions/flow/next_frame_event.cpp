@@ -41,7 +41,7 @@ static void send_in_a_later_frame(Work<TWNextFrameEventAction> &sender, double) 
 		return;
 	}
 	if (sender->event_name.is_empty()) {
-		sender->_warn_next_frame(sender.machine, sender.index);
+		TW_WARN(sender, _warn_next_frame);
 	} else {
 		sender.machine->send_event(sender->event_name);
 	}

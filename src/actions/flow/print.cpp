@@ -17,7 +17,6 @@ public:
 	Level level = MESSAGE;
 
 	String summary_default() const override;
-	bool finishes_as_it_starts_default() const override { return !repeats(); }
 };
 
 String TWPrintAction::summary_default() const {

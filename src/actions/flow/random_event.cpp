@@ -79,12 +79,12 @@ void TWRandomEventAction::_warn_random(Node *m, int32_t index, int32_t which) co
 static void send_one(Work<TWRandomEventAction> &choice) {
 	choice.finish();
 	if (choice->events.is_empty()) {
-		choice->_warn_random(choice.machine, choice.index, 0);
+		TW_WARN(choice, _warn_random, 0);
 		return;
 	}
 	const StringName event = choice->events[choice->pick()];
 	if (event.is_empty()) {
-		choice->_warn_random(choice.machine, choice.index, 1);
+		TW_WARN(choice, _warn_random, 1);
 	} else {
 		choice.machine->send_event(event);
 	}

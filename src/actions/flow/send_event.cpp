@@ -78,7 +78,7 @@ static void send_to_node(Work<TWSendEventAction> &send, const StringName &event,
 	if (other) {
 		other->send_event(event, data);
 	} else {
-		send->_warn_send(send.machine, send.index, node ? 3 : 2, node);
+		TW_WARN(send, _warn_send, node ? 3 : 2, node);
 	}
 }
 
@@ -87,11 +87,11 @@ static void send_now(Work<TWSendEventAction> &send) {
 	const StringName group = send->to_group;
 	const TWSendEventAction::Reach reach = send->reach;
 	if (event.is_empty()) {
-		send->_warn_send(send.machine, send.index, 0, nullptr);
+		TW_WARN(send, _warn_send, 0, nullptr);
 		return;
 	}
 	if (reach == TWSendEventAction::A_GROUP && group.is_empty() && !TWMachineBase::core_is_global_event(event)) {
-		send->_warn_send(send.machine, send.index, 1, nullptr);
+		TW_WARN(send, _warn_send, 1, nullptr);
 		return;
 	}
 	const Variant data = value_of(send.machine, send->data, send->data_variable);

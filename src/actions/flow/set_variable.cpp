@@ -59,9 +59,7 @@ void TWSetVariableAction::_warn_nothing_picked(Node *m, int32_t index) const {
 // A number stands for itself on every side.
 static Vector3 sides_of(const Variant &value) {
 	const double number = as_number(value);
-	return value.get_type() >= Variant::VECTOR2 && value.get_type() <= Variant::VECTOR3I
-			? as_vector3(value)
-			: Vector3(number, number, number);
+	return is_vector(value) ? as_vector3(value) : Vector3(number, number, number);
 }
 
 static Color parts_of(const Variant &value, double alpha) {
@@ -100,9 +98,10 @@ static Variant multiplied(const Variant &held, const Variant &value) {
 	}
 }
 
-// A list or a node would be lost to a sum that means nothing.
+// Anything else, such as a list or a node, would be lost to a sum that means nothing.
 static bool can_count(const Variant &held) {
-	return holds_nothing(held) || held.get_type() < Variant::OBJECT;
+	return holds_nothing(held) || is_number(held) || is_text(held) || is_vector(held) ||
+			held.get_type() == Variant::COLOR;
 }
 
 static void change(Work<TWSetVariableAction> &set, double share) {
@@ -147,7 +146,7 @@ static bool works_by_time(const Work<TWSetVariableAction> &set) {
 static void start(Work<TWSetVariableAction> &set) {
 	const bool goes_on = set.every_frame();
 	if (set->variable_name.is_empty()) {
-		set->_warn_nothing_picked(set.machine, set.index);
+		TW_WARN(set, _warn_nothing_picked);
 	} else if (!works_by_time(set)) {
 		change(set, 1);
 	}

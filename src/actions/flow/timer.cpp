@@ -79,7 +79,7 @@ static double time_so_far(const Work<TWTimerAction> &timer) {
 static void start(Work<TWTimerAction> &timer) {
 	const StringName variable = timer->variable_name;
 	if (variable.is_empty()) {
-		timer->_warn_no_variable(timer.machine, timer.index);
+		TW_WARN(timer, _warn_no_variable);
 	}
 	const TWMachine *node = timer.machine->as_machine_node();
 	timer.memory()["whole"] = node && node->holds_whole(variable);

@@ -94,7 +94,7 @@ static void start(Work<TWEventOnInputAction> &watch) {
 	memory["last_tap"] = -1.0;
 	memory["let_go"] = input_strength(watch->input_action) <= 0;
 	if (!watch->only_while_inside.is_empty()) {
-		watch->_notice_area(watch.machine);
+		watch.call("_notice_area", &TWEventOnInputAction::_notice_area, watch.machine);
 	}
 }
 
@@ -158,15 +158,13 @@ static void go_on(Work<TWEventOnInputAction> &watch, double delta) {
 	} else if (is_held) {
 		memory[TW_NAME("held")] = double(memory[TW_NAME("held")]) + delta;
 	}
-	if (!watch->store_held_seconds_in.is_empty() && (is_held || is_pressed)) {
-		watch.machine->set_value(watch->store_held_seconds_in, memory[TW_NAME("held")]);
-		if (!watch.still_here()) {
-			return;
-		}
+	if ((is_held || is_pressed) && !watch.store(watch->store_held_seconds_in, memory[TW_NAME("held")])) {
+		return;
 	}
 
 	if (is_due(watch, input, is_held, is_pressed) &&
-			(watch->only_while_inside.is_empty() || watch->_inside_check(watch.machine, watch.index))) {
+			(watch->only_while_inside.is_empty() ||
+					watch.call("_inside_check", &TWEventOnInputAction::_inside_check, watch.machine, watch.index))) {
 		watch.machine->send_event(watch->event_name, value_of(watch.machine, watch->data, watch->data_variable));
 	}
 }

@@ -1,8 +1,8 @@
 #include "design/kind.hpp"
 #include "design/readers.hpp"
-#include "design/values.hpp"
 #include "design/warning.hpp"
 #include "design/wording.hpp"
+#include "toolbox/listening.hpp"
 
 namespace godot {
 
@@ -17,8 +17,6 @@ public:
 	int64_t argument = 1;
 
 	String summary_default() const override;
-	bool uses_run_mode_default() const override { return false; }
-	bool finishes_as_it_starts_default() const override { return true; }
 
 	void _warn_signal(Node *m, int32_t index, int32_t which, Node *node) const;
 };
@@ -65,22 +63,9 @@ static void start(Work<TWEventOnSignalAction> &listener) {
 	Node *node = node_of(listener.machine, listener->node_path);
 	const StringName signal = listener->signal_name;
 	if (!node || !node->has_signal(signal)) {
-		listener->_warn_signal(listener.machine, listener.index, node ? 1 : 0, node);
+		TW_WARN(listener, _warn_signal, node ? 1 : 0, node);
 	} else {
-		const Callable handler = listener.later("Event On Signal", hear);
-		node->connect(signal, handler);
-		listener.memory()["heard"] = Signal(node, signal);
-		listener.memory()["handler"] = handler;
-	}
-	listener.finish();
-}
-
-static void stop(Work<TWEventOnSignalAction> &listener) {
-	const Dictionary memory = listener.memory();
-	Signal heard = memory.get("heard", Signal());
-	const Callable handler = memory.get("handler", Callable());
-	if (heard.get_object() && heard.is_connected(handler)) {
-		heard.disconnect(handler);
+		listen(listener, node, signal, "Event On Signal", hear);
 	}
 }
 
@@ -88,8 +73,8 @@ TW_DESCRIBE(TWEventOnSignalAction) {
 	kind.category("input");
 	kind.help(
 			"Listen to any node's signal while this state runs and send an event when it fires, such as a button pressed, a body entering an area or a timer finishing.");
-	kind.enter<start>();
-	kind.exit<stop>();
+	kind.does_once<start>();
+	kind.exit<stop_listening>();
 
 	TW_SETTING(node_path).help("Node whose signal to listen to. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(signal_name).help("The signal's name, for example \"body_entered\" or \"pressed\".");

@@ -21,7 +21,6 @@ public:
 	String summary_default() const override {
 		return vformat("%s = the direction held%s", store_in, keep_last_direction ? ", kept when let go" : "");
 	}
-	bool finishes_as_it_starts_default() const override { return !repeats(); }
 
 	void _warn_no_directions(Node *m, int32_t index) const;
 };
@@ -40,7 +39,7 @@ static bool are_known(const StringName &back, const StringName &forward) {
 
 static void read(Work<TWGetInputVectorAction> &held) {
 	if (!are_known(held->left_action, held->right_action) && !are_known(held->up_action, held->down_action)) {
-		held->_warn_no_directions(held.machine, held.index);
+		TW_WARN(held, _warn_no_directions);
 	}
 	const Vector2 direction =
 			input_direction(held->left_action, held->right_action, held->up_action, held->down_action);
@@ -48,11 +47,8 @@ static void read(Work<TWGetInputVectorAction> &held) {
 	// A variable that held nothing yet starts with no direction at all.
 	const bool keeps_last = held->keep_last_direction && direction.is_zero_approx() &&
 			held.machine->get_value(variable).get_type() != Variant::NIL;
-	if (!variable.is_empty() && !keeps_last) {
-		held.machine->set_value(variable, direction);
-	}
-	if (held.still_here() && !held->store_strength_in.is_empty()) {
-		held.machine->set_value(held->store_strength_in, direction.length());
+	if (keeps_last || held.store(variable, direction)) {
+		held.store(held->store_strength_in, direction.length());
 	}
 }
 

@@ -19,7 +19,6 @@ public:
 	StringName store_in;
 
 	String summary_default() const override;
-	bool finishes_as_it_starts_default() const override { return !repeats(); }
 
 	void _warn_nowhere_to_store(Node *m, int32_t index) const;
 };
@@ -68,7 +67,7 @@ static bool combined(const Work<TWBoolOperatorAction> &sum) {
 static void work_out(Work<TWBoolOperatorAction> &sum) {
 	const StringName variable = sum->store_in;
 	if (variable.is_empty()) {
-		sum->_warn_nowhere_to_store(sum.machine, sum.index);
+		TW_WARN(sum, _warn_nowhere_to_store);
 	} else {
 		sum.machine->set_value(variable, combined(sum));
 	}

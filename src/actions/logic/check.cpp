@@ -81,26 +81,17 @@ void TWCheckAction::_warn_no_question(Node *m, int32_t index) const {
 static void ask(Work<TWCheckAction> &check) {
 	const Ref<TWMachineCondition> condition = check->condition;
 	if (condition.is_null()) {
-		check->_warn_no_question(check.machine, check.index);
+		TW_WARN(check, _warn_no_question);
 		return;
 	}
 	if (check->must_wait(check.machine, check.index)) {
 		return;
 	}
-	Dictionary memory = check.memory();
-	const bool answer = check.machine->ask(condition.ptr(), check.index, memory);
-	if (!check.still_here()) {
+	const bool answer = check.machine->ask(condition.ptr(), check.index, check.memory());
+	if (!check.still_here() || !check.store(check->store_in, answer)) {
 		return;
 	}
-	if (!check->store_in.is_empty()) {
-		check.machine->set_value(check->store_in, answer);
-		if (!check.still_here()) {
-			return;
-		}
-	}
-	const Variant last = memory.get(TW_NAME("check_last"), Variant());
-	const bool is_new = last.get_type() == Variant::NIL || bool(last) != answer;
-	memory[TW_NAME("check_last")] = answer;
+	const bool is_new = check.is_news(TW_NAME("check_last"), answer);
 	if (is_new || !check.every_frame() || !check->only_when_it_changes) {
 		check.machine->send_event(answer ? check->true_event : check->false_event);
 	}

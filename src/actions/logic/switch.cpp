@@ -1,4 +1,5 @@
 #include "design/kind.hpp"
+#include "design/name.hpp"
 #include "design/names_used.hpp"
 #include "design/values.hpp"
 #include "design/warning.hpp"
@@ -22,7 +23,6 @@ public:
 	bool only_when_it_changes = true;
 
 	String summary_default() const override;
-	bool finishes_as_it_starts_default() const override { return !repeats(); }
 	bool needs_every_tick_default() const override { return repeats() && !only_when_it_changes; }
 	PackedStringArray variables_to_watch_default() const override;
 	PackedStringArray variables_read_default() const override { return those_set({ variable_name }); }
@@ -118,21 +118,19 @@ void TWSwitchAction::_warn_switch(Node *m, int32_t index, int32_t which, const V
 static void decide(Work<TWSwitchAction> &choice) {
 	const StringName variable = choice->variable_name;
 	if (variable.is_empty()) {
-		choice->_warn_switch(choice.machine, choice.index, 0, Variant(), -1);
+		TW_WARN(choice, _warn_switch, 0, Variant(), -1);
 		return;
 	}
 	const Variant held = choice.machine->get_value(variable);
 	const int64_t matched = choice->matching(held);
 	const StringName event = choice->event_of(matched);
 	if (matched >= choice->events.size()) {
-		choice->_warn_switch(choice.machine, choice.index, 1, held, int32_t(matched));
+		TW_WARN(choice, _warn_switch, 1, held, int32_t(matched));
 	}
-	Dictionary memory = choice.memory();
-	if (choice.every_frame() && choice->only_when_it_changes && memory.get("last", Variant()) == Variant(event)) {
-		return;
+	const bool is_new = choice.is_news(TW_NAME("last"), event);
+	if (is_new || !choice.every_frame() || !choice->only_when_it_changes) {
+		choice.machine->send_event(event);
 	}
-	memory["last"] = event;
-	choice.machine->send_event(event);
 }
 
 static Variant switch_event_for(const Array &p_arguments) {

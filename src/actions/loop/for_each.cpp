@@ -36,16 +36,10 @@ static Array list_to_walk(const Work<TWForEachAction> &walk) {
 	const StringName variable = walk->list_variable;
 	const Variant held = walk.machine->get_value(variable);
 	if (held.get_type() != Variant::ARRAY) {
-		walk->_warn_for_each(walk.machine, walk.index, walk.machine->has_value(variable) ? 1 : 0, held);
+		TW_WARN(walk, _warn_for_each, walk.machine->has_value(variable) ? 1 : 0, held);
 		return Array();
 	}
 	return held;
-}
-
-static void store(const Work<TWForEachAction> &walk, const StringName &variable, const Variant &value) {
-	if (!variable.is_empty() && walk.machine_exists()) {
-		walk.machine->set_value(variable, value);
-	}
 }
 
 static void take_next(Work<TWForEachAction> &walk) {
@@ -62,8 +56,8 @@ static void take_next(Work<TWForEachAction> &walk) {
 		}
 		return;
 	}
-	store(walk, walk->store_item_in, list[place]);
-	store(walk, walk->store_index_in, place);
+	walk.store(walk->store_item_in, list[place]);
+	walk.store(walk->store_index_in, place);
 	if (!walk.machine_exists()) {
 		return;
 	}

@@ -31,7 +31,7 @@ static void send_next(Work<TWSequenceAction> &sequence) {
 	sequence.finish();
 	const TypedArray<StringName> events = sequence->events;
 	if (events.is_empty()) {
-		sequence->_warn_no_events(sequence.machine, sequence.index);
+		TW_WARN(sequence, _warn_no_events);
 		return;
 	}
 	const StringName progress = sequence->progress_variable;

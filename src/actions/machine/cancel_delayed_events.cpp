@@ -41,7 +41,7 @@ static void cancel(Work<TWCancelDelayedEventsAction> &canceller) {
 	const bool only_one = canceller->which == TWCancelDelayedEventsAction::ONE_EVENT;
 	const StringName wanted = only_one ? canceller->event_name : StringName();
 	if (only_one && wanted.is_empty()) {
-		canceller->_warn_cancel(canceller.machine, canceller.index);
+		TW_WARN(canceller, _warn_cancel);
 		return;
 	}
 	// Other kinds wait too, and go on waiting.

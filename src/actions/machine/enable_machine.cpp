@@ -17,8 +17,6 @@ public:
 	String summary_default() const override {
 		return vformat("%s %s", what_in_words().capitalize(), name_in_line(machine_path, ""));
 	}
-	bool uses_run_mode_default() const override { return false; }
-	bool finishes_as_it_starts_default() const override { return true; }
 
 	String what_in_words() const;
 	void _warn_no_machine(Node *m, int32_t index) const;
@@ -37,11 +35,9 @@ void TWEnableMachineAction::_warn_no_machine(Node *m, int32_t index) const {
 }
 
 static void act(Work<TWEnableMachineAction> &change) {
-	const TWMachine *here = change.machine->as_machine_node();
-	TWMachine *other = here ? TWMachine::machine_of(here->node_at(change->machine_path)) : nullptr;
+	TWMachine *other = TWMachine::machine_of(change.machine->get_node_or_null(change->machine_path));
 	if (!other) {
-		change->_warn_no_machine(change.machine, change.index);
-		change.finish();
+		TW_WARN(change, _warn_no_machine);
 		return;
 	}
 	switch (change->what) {
@@ -62,14 +58,13 @@ static void act(Work<TWEnableMachineAction> &change) {
 			other->set_paused(change->what == TWEnableMachineAction::PAUSE);
 			break;
 	}
-	change.finish();
 }
 
 TW_DESCRIBE(TWEnableMachineAction) {
 	kind.category("machine");
 	kind.help(
 			"Switch another machine on or off, to stop a patrol while a cutscene plays or wake a trap when a lever is pulled.");
-	kind.enter<act>();
+	kind.does_once<act>();
 
 	TW_SETTING(machine_path).help("The machine to act on. It can be a Machine node or a node with one under it.");
 	TW_SETTING(what).help("What to do to it.");

@@ -20,8 +20,6 @@ public:
 	bool set_as_handled = false;
 
 	String summary_default() const override;
-	bool uses_run_mode_default() const override { return false; }
-	bool finishes_as_it_starts_default() const override { return true; }
 	bool works_after_finishing_default() const override { return false; }
 	// It sends nothing of its own.
 	PackedStringArray events_sent_default() const override { return PackedStringArray(); }
@@ -68,19 +66,17 @@ void TWForwardEventsAction::_warn_forward(
 	if (which_warning == 0) {
 		tell(no_machine, m, index);
 	} else {
-		warn_once_for(m, vformat("forward:%d", get_instance_id()),
-				filled(which_warning == 1 ? not_a_machine : itself, m, { { "event", event_name } }));
+		tell(which_warning == 1 ? not_a_machine : itself, m, vformat("forward:%d", get_instance_id()),
+				{ { "event", event_name } });
 	}
 }
 
 // Answers whether the event is kept from the machine that got it.
 static bool pass_on(Work<TWForwardEventsAction> &forwarder, const StringName &event, const Variant &data) {
-	const TWMachine *here = forwarder.machine->as_machine_node();
-	TWMachine *other = here && !forwarder->machine_path.is_empty()
-			? TWMachine::machine_of_or_above(here->node_at(forwarder->machine_path))
-			: nullptr;
+	TWMachine *other = TWMachine::machine_of_or_above(forwarder.machine->get_node_or_null(forwarder->machine_path));
 	if (!other || other == forwarder.machine) {
-		forwarder->_warn_forward(forwarder.machine, -1, other ? 2 : 1, event);
+		forwarder.call(
+				"_warn_forward", &TWForwardEventsAction::_warn_forward, forwarder.machine, -1, other ? 2 : 1, event);
 		return false;
 	}
 	const bool is_handled = forwarder->set_as_handled;
@@ -90,7 +86,7 @@ static bool pass_on(Work<TWForwardEventsAction> &forwarder, const StringName &ev
 
 static void start(Work<TWForwardEventsAction> &forwarder) {
 	if (forwarder->machine_path.is_empty()) {
-		forwarder->_warn_forward(forwarder.machine, forwarder.index, 0, StringName());
+		TW_WARN(forwarder, _warn_forward, 0, StringName());
 	} else {
 		// An event that comes back while it is passed on stays here, or two machines could hand it round for ever.
 		const std::shared_ptr<bool> is_busy = std::make_shared<bool>(false);
@@ -108,7 +104,6 @@ static void start(Work<TWForwardEventsAction> &forwarder) {
 		forwarder.memory()["forwarder"] = offer;
 		forwarder.machine->add_forwarder(offer);
 	}
-	forwarder.finish();
 }
 
 static void stop(Work<TWForwardEventsAction> &forwarder) {
@@ -123,7 +118,7 @@ TW_DESCRIBE(TWForwardEventsAction) {
 	kind.help(
 			"While this state runs, pass the events this machine gets on to another machine as well. A player sitting in a car hands HIT and REPAIRED to the car's machine. A turret's control desk passes FIRE to the turret it works, and a menu hands the key presses it gets to whichever panel is open. Every event can go, or only the ones listed. An event passed on carries whatever it carried.\n"
 			"FINISHED is never passed on, because it belongs to the state it is sent in. With Set As Handled on, this machine does not act on the events it passes on, so the other machine has them to itself.");
-	kind.enter<start>();
+	kind.does_once<start>();
 	kind.exit<stop>();
 
 	TW_SETTING(machine_path)

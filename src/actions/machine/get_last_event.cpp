@@ -12,8 +12,6 @@ public:
 	StringName store_in = "event";
 
 	String summary_default() const override { return vformat("%s = the event that led to this state", store_in); }
-	bool uses_run_mode_default() const override { return false; }
-	bool finishes_as_it_starts_default() const override { return true; }
 	bool works_after_finishing_default() const override { return false; }
 
 	void _warn_get(Node *m, int32_t index, int32_t which, const Variant &now) const;
@@ -31,18 +29,17 @@ static void store_name(Work<TWGetLastEventAction> &query) {
 	const StringName variable = query->store_in;
 	const String name = query.machine->last_event();
 	if (variable.is_empty()) {
-		query->_warn_get(query.machine, query.index, 0, Variant());
+		TW_WARN(query, _warn_get, 0, Variant());
 	} else if (!store_text(query.machine, variable, name)) {
-		query->_warn_get(query.machine, query.index, 1, query.machine->get_value(variable));
+		TW_WARN(query, _warn_get, 1, query.machine->get_value(variable));
 	}
-	query.finish();
 }
 
 TW_DESCRIBE(TWGetLastEventAction) {
 	kind.category("machine");
 	kind.help(
 			"Put the name of the event that brought the machine into this state into a String variable. The name is the event on the transition that led here, FINISHED when the state before finished its work. A state no event led to (the first state the machine starts in, or one reached by Go To State) gives an empty name.");
-	kind.enter<store_name>();
+	kind.does_once<store_name>();
 
 	TW_SETTING(store_in).help("The String variable the event's name goes into.");
 

@@ -13,8 +13,6 @@ public:
 	StringName store_in = "previous";
 
 	String summary_default() const override { return vformat("%s = the state the machine came from", store_in); }
-	bool uses_run_mode_default() const override { return false; }
-	bool finishes_as_it_starts_default() const override { return true; }
 	bool works_after_finishing_default() const override { return false; }
 
 	void _warn_get(Node *m, int32_t index, int32_t which, const Variant &now) const;
@@ -32,18 +30,17 @@ static void store_name(Work<TWGetPreviousStateAction> &query) {
 	const StringName variable = query->store_in;
 	const String name = name_of_state(query.machine->previous_state());
 	if (variable.is_empty()) {
-		query->_warn_get(query.machine, query.index, 0, Variant());
+		TW_WARN(query, _warn_get, 0, Variant());
 	} else if (!store_text(query.machine, variable, name)) {
-		query->_warn_get(query.machine, query.index, 1, query.machine->get_value(variable));
+		TW_WARN(query, _warn_get, 1, query.machine->get_value(variable));
 	}
-	query.finish();
 }
 
 TW_DESCRIBE(TWGetPreviousStateAction) {
 	kind.category("machine");
 	kind.help(
 			"Put the name of the state the machine came from into a String variable. It is the state the machine was in just before it moved into this one. For a state inside another, it is the innermost state that was running. The first state the machine starts in came from nowhere, and gives an empty name.");
-	kind.enter<store_name>();
+	kind.does_once<store_name>();
 
 	TW_SETTING(store_in).help("The String variable the state's name goes into.");
 

@@ -17,7 +17,6 @@ public:
 	String summary_default() const override {
 		return vformat("%s = %s's state", store_in, name_in_line(machine_path, "this machine"));
 	}
-	bool finishes_as_it_starts_default() const override { return !repeats(); }
 
 	void _warn_get(Node *m, int32_t index, int32_t which, const Variant &now) const;
 };
@@ -35,24 +34,23 @@ static TWMachineBase *machine_asked(const Work<TWGetStateAction> &question) {
 	if (question->machine_path.is_empty()) {
 		return question.machine;
 	}
-	const TWMachine *here = question.machine->as_machine_node();
-	return here ? TWMachine::machine_of_or_above(here->node_at(question->machine_path)) : nullptr;
+	return TWMachine::machine_of_or_above(question.machine->get_node_or_null(question->machine_path));
 }
 
 static void ask(Work<TWGetStateAction> &question) {
 	const StringName variable = question->store_in;
 	if (variable.is_empty()) {
-		question->_warn_get(question.machine, question.index, 0, Variant());
+		TW_WARN(question, _warn_get, 0, Variant());
 		return;
 	}
 	const TWMachineBase *other = machine_asked(question);
 	if (!other) {
-		question->_warn_get(question.machine, question.index, 2, Variant());
+		TW_WARN(question, _warn_get, 2, Variant());
 		return;
 	}
 	const String name = name_of_state(other->is_running() ? other->get_current_state() : Ref<Resource>());
 	if (!store_text(question.machine, variable, name)) {
-		question->_warn_get(question.machine, question.index, 1, question.machine->get_value(variable));
+		TW_WARN(question, _warn_get, 1, question.machine->get_value(variable));
 	}
 }
 

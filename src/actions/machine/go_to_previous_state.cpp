@@ -32,7 +32,7 @@ static void go_back(Work<TWGoToPreviousStateAction> &jump) {
 	const Ref<Resource> here = jump.machine->running_state();
 	jump.finish();
 	if (previous.is_null() || previous == here) {
-		jump->_warn_go_back(jump.machine, jump.index, previous.is_null() ? 0 : 1, here);
+		TW_WARN(jump, _warn_go_back, previous.is_null() ? 0 : 1, here);
 	} else {
 		jump.machine->go_to_state(previous);
 	}

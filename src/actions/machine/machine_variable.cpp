@@ -21,7 +21,6 @@ public:
 	double amount = -1.0;
 
 	String summary_default() const override;
-	bool finishes_as_it_starts_default() const override { return !repeats(); }
 	PackedStringArray variables_read_default() const override {
 		return direction == SET ? those_set({ my_variable }) : PackedStringArray();
 	}
@@ -107,8 +106,7 @@ static Cause add_to(const Work<TWMachineVariableAction> &link, TWMachine *other)
 }
 
 static void exchange(Work<TWMachineVariableAction> &link) {
-	const TWMachine *here = link.machine->as_machine_node();
-	TWMachine *other = here ? TWMachine::machine_of_or_above(here->node_at(link->machine_path)) : nullptr;
+	TWMachine *other = TWMachine::machine_of_or_above(link.machine->get_node_or_null(link->machine_path));
 	Cause cause = NONE;
 	if (!other) {
 		cause = NO_MACHINE;
@@ -119,7 +117,7 @@ static void exchange(Work<TWMachineVariableAction> &link) {
 	}
 	if (cause != NONE) {
 		const Variant theirs = other ? other->get_value(link->their_variable) : Variant();
-		link->_warn_machine_variable(link.machine, link.index, cause, other, theirs);
+		TW_WARN(link, _warn_machine_variable, cause, other, theirs);
 	}
 }
 

@@ -105,7 +105,7 @@ static void start(Work<TWRunTemplateAction> &run) {
 	const Node *target = node_of(run.machine, NodePath());
 	Node *holder = run.machine->get_parent();
 	if (design.is_null() || !target || !holder) {
-		run->_warn_run_template(run.machine, run.index, design.is_valid() ? 1 : 0);
+		TW_WARN(run, _warn_run_template, design.is_valid() ? 1 : 0);
 		run.finish();
 		return;
 	}

@@ -23,7 +23,6 @@ public:
 	String summary_default() const override {
 		return vformat("Set %s's %s to %s", name_in_line(node_path), property_in_line(property), said(value));
 	}
-	bool finishes_as_it_starts_default() const override { return !repeats(); }
 	void read_variables_default(TWMachine *machine) override;
 
 	void _warn_set(Node *m, int32_t index, int32_t which, Node *node, const Variant &now, const Variant &wanted) const;
@@ -92,8 +91,8 @@ void TWSetPropertyAction::_warn_set(
 	} else if (which == 1) {
 		tell(no_property, m, index);
 	} else if (which == 2 && node) {
-		warn_once_for(m, vformat("colour:%d:%s", int64_t(node->get_instance_id()), property),
-				filled(a_colour, m, { { "property", property_in_line(property) } }));
+		tell(a_colour, m, vformat("colour:%d:%s", int64_t(node->get_instance_id()), property),
+				{ { "property", property_in_line(property) } });
 	} else if (which == 3 && node) {
 		const String reason = holds_nothing(now)
 				? String("it has no such property")
@@ -158,14 +157,14 @@ static void set_property(Work<TWSetPropertyAction> &set) {
 	Node *node = node_of(set.machine, set->node_path);
 	const StringName property = set->property;
 	if (!node || property.is_empty()) {
-		set->_warn_set(set.machine, set.index, node ? 1 : 0, node, Variant(), Variant());
+		TW_WARN(set, _warn_set, node ? 1 : 0, node, Variant(), Variant());
 		return;
 	}
 	Dictionary known = known_of(set, node, property);
 	const Variant::Type kind = Variant::Type(int64_t(known[TW_NAME("kind")]));
 	const Variant wanted = set->value;
 	if (kind == Variant::COLOR && (wanted.get_type() == Variant::INT || wanted.get_type() == Variant::FLOAT)) {
-		set->_warn_set(set.machine, set.index, 2, node, Variant(), Variant());
+		TW_WARN(set, _warn_set, 2, node, Variant(), Variant());
 		return;
 	}
 	const NodePath path = known[TW_NAME("path")];
@@ -187,7 +186,7 @@ static void set_property(Work<TWSetPropertyAction> &set) {
 		known[TW_NAME("took")] = given.get_type();
 	} else {
 		known[TW_NAME("warned")] = true;
-		set->_warn_set(set.machine, set.index, 3, node, now, wanted);
+		TW_WARN(set, _warn_set, 3, node, now, wanted);
 	}
 }
 

@@ -62,7 +62,6 @@ void TWTweenPropertyAction::_warn_tween(Node *m, int32_t index, int32_t which, N
 
 // Nil where the value can't become what the property is.
 static Variant goal_for(const Variant &now, const Variant &to, bool is_change) {
-	const bool is_place = to.get_type() >= Variant::VECTOR2 && to.get_type() <= Variant::VECTOR3I;
 	if (holds_nothing(now) || now.get_type() == to.get_type()) {
 		return holds_nothing(now) || holds_nothing(to) ? Variant() : to;
 	}
@@ -72,9 +71,9 @@ static Variant goal_for(const Variant &now, const Variant &to, bool is_change) {
 		case Variant::FLOAT:
 			return is_number(to) ? Variant(double(to)) : Variant();
 		case Variant::VECTOR2:
-			return is_place ? Variant(as_vector2(to)) : Variant();
+			return is_vector(to) ? Variant(as_vector2(to)) : Variant();
 		case Variant::VECTOR3:
-			return is_place ? Variant(as_vector3(to)) : Variant();
+			return is_vector(to) ? Variant(as_vector3(to)) : Variant();
 		case Variant::COLOR: {
 			const Vector3 parts = as_vector3(to);
 			return to.get_type() == Variant::VECTOR3
@@ -107,7 +106,7 @@ static void ease(Work<TWTweenPropertyAction> &tween) {
 	const Pace pace = { tween->duration, tween->wait_for_end, tween->curve, tween->easing };
 	const bool can_ease = goal.get_type() != Variant::NIL;
 	if (!can_ease || !change_property(tween, node, path, tween->relative ? changed_by(now, goal) : goal, pace)) {
-		tween->_warn_tween(tween.machine, tween.index, !node ? 0 : can_ease ? 2 : 1, node, now);
+		TW_WARN(tween, _warn_tween, !node ? 0 : can_ease ? 2 : 1, node, now);
 		tween.finish();
 	}
 }

@@ -16,7 +16,6 @@ public:
 
 	String summary_default() const override;
 	bool wants_physics_default() const override { return true; }
-	bool finishes_as_it_starts_default() const override { return !repeats(); }
 
 	void _warn_water_depth(Node *m, int32_t index, int32_t which, Node *node) const;
 };
@@ -47,9 +46,9 @@ static void measure(Work<TWGetWaterDepthAction> &measuring) {
 	const StringName variable = measuring->store_in;
 	const bool has_place = water.trouble != Water::NO_PLACE;
 	if (has_place && variable.is_empty()) {
-		measuring->_warn_water_depth(measuring.machine, measuring.index, nowhere_to_store, who);
+		TW_WARN(measuring, _warn_water_depth, nowhere_to_store, who);
 	} else if (water.trouble != Water::NO_TROUBLE) {
-		measuring->_warn_water_depth(measuring.machine, measuring.index, water.trouble, water.named);
+		TW_WARN(measuring, _warn_water_depth, water.trouble, water.named);
 	}
 	double deepest = 0;
 	for (Node *area : water.areas) {

@@ -50,8 +50,6 @@ public:
 
 	String summary_default() const override;
 	bool wants_physics_default() const override { return true; }
-	bool uses_run_mode_default() const override { return false; }
-	bool finishes_as_it_starts_default() const override { return true; }
 
 	void _warn_move(Node *m, int32_t index, int32_t which, Node *body) const;
 
@@ -197,13 +195,13 @@ static Variant target_of(const Walk &walk) {
 	}
 	const bool is_held = !walk->toward_variable.is_empty();
 	if (!is_held && walk->toward_path.is_empty()) {
-		walk->_warn_move(walk.machine, walk.index, 2, nullptr);
+		TW_WARN(walk, _warn_move, 2, nullptr);
 		return Variant();
 	}
 	const Node *node = is_held ? Object::cast_to<Node>(object_in(walk.machine->get_value(walk->toward_variable)))
 							   : node_of(walk.machine, walk->toward_path);
 	if (!node && !is_held) {
-		walk->_warn_move(walk.machine, walk.index, 3, nullptr);
+		TW_WARN(walk, _warn_move, 3, nullptr);
 	}
 	const bool has_place = Object::cast_to<Node2D>(node) || Object::cast_to<Node3D>(node);
 	return has_place ? position_of(node) : Variant();
@@ -333,7 +331,6 @@ static bool walk_on(const Walk &walk, Body &body, double delta) {
 
 static void start(Walk &walk) {
 	walk.memory()["arrived"] = false;
-	walk.finish();
 }
 
 static void go_on(Walk &walk, double delta) {
@@ -344,7 +341,7 @@ static void go_on(Walk &walk, double delta) {
 	TWMachineBase::core_smooth_moved_in_physics(node);
 	bool arrived = false;
 	if (!with_character(node, [&](auto &body) { arrived = walk_on(walk, body, delta); })) {
-		walk->_warn_move(walk.machine, walk.index, node ? 0 : 1, node);
+		TW_WARN(walk, _warn_move, node ? 0 : 1, node);
 	} else if (arrived && !walk.memory().get("arrived", false).booleanize()) {
 		walk.memory()["arrived"] = true;
 		walk.machine->send_event(walk->arrived_event);
@@ -352,7 +349,6 @@ static void go_on(Walk &walk, double delta) {
 }
 
 TW_DESCRIBE(TWMoveCharacterAction) {
-	constexpr const char *any_amount = "0,100,0.01,or_greater,hide_slider";
 	const auto follows_direction = [](const TWMoveCharacterAction &walk) { return !walk.heads_for_something(); };
 	const auto heads_for_something = [](const TWMoveCharacterAction &walk) { return walk.heads_for_something(); };
 	const auto heads_for_node = [](const TWMoveCharacterAction &walk) { return walk.heading == TOWARD_A_NODE; };
@@ -362,7 +358,7 @@ TW_DESCRIBE(TWMoveCharacterAction) {
 	kind.category("physics");
 	kind.help(
 			"Walk a character about, such as a player driven by the keys, an enemy closing in or an NPC on its rounds. Put it on a CharacterBody2D or a CharacterBody3D and it does the whole job every physics step. It pushes it along, keeps it on the ground, slides it around walls and, if you ask, turns it to face where it is going. It is the action that actually moves the body, so anything else that sets a speed (Jump, Set Velocity) needs this in the same state to be seen. It never holds a state up. Put it beside whatever else the state does, or on a parent state so everything nested inside it keeps walking.");
-	kind.enter<start>();
+	kind.does_once<start>();
 	kind.update<go_on>();
 
 	TW_SETTING(body_path).help("The character body to move. Leave empty for Self, the node this Machine works on.");
@@ -390,25 +386,22 @@ TW_DESCRIBE(TWMoveCharacterAction) {
 			.shown_when([](const TWMoveCharacterAction &walk) { return walk.heading == TOWARD_A_PLACE; })
 			.help("The place to walk to, when the setting above says Toward A Place. It takes two numbers in a 2D game and three in a 3D one. Press Var to read it from a variable, such as where the mouse was clicked.");
 	TW_SETTING(stop_within)
-			.range(any_amount)
+			.amount()
 			.metres()
 			.shown_when(heads_for_something)
 			.help("Stop this far short of what it is heading for, so it does not push into it. In metres in 3D, pixels in 2D.");
 	TW_SETTING(arrived_event)
 			.shown_when(heads_for_something)
 			.help("Event sent the first time it gets that close. Empty sends nothing.");
-	TW_SETTING(speed)
-			.range(any_amount)
-			.metres()
-			.shown_when(has_speed)
-			.help("How fast it goes at full tilt, in metres per second in 3D or pixels per second in 2D.");
+	TW_SETTING(speed).amount().metres().shown_when(has_speed).help(
+			"How fast it goes at full tilt, in metres per second in 3D or pixels per second in 2D.");
 	TW_SETTING(speed_variable)
 			.shown_when(has_speed)
 			.help("Read the speed from this variable instead, so a machine can walk, run or limp with one action.");
 	TW_SETTING(feel, &self_type::take_feel)
 			.help("Fill in the five numbers below for you. They set how quickly it gets going, how much it can steer in the air, and the shape of its fall. It works from the Speed above, so set that first. It goes back to Custom the moment it has, because from then on the numbers are yours. Picking another one writes over them again.");
 	TW_SETTING(acceleration)
-			.range(any_amount)
+			.amount()
 			.help("How quickly it gets up to speed and back down again, in speed gained per second. Zero starts and stops on the spot, which suits an arcade feel.");
 	TW_SETTING(turn_to_face).help("Turn the body to face the way it is going.");
 	TW_SETTING(turn_speed)
@@ -416,10 +409,8 @@ TW_DESCRIBE(TWMoveCharacterAction) {
 			.help("How quickly it turns to face the way it goes. Higher is quicker. 10 has it round in about a fifth of a second, and 2 is a slow, heavy turn of about a second.");
 	TW_SETTING(falls).help(
 			"Pulled down by gravity while it is off the ground. Turn this off for a top-down game where nothing falls. A 2D body whose Motion Mode is Floating is seen from above and never falls, even with this ticked.");
-	TW_SETTING(gravity)
-			.range(any_amount)
-			.shown_when(does_fall)
-			.help("How strongly it is pulled down. Zero, the usual choice, uses the project's gravity setting.");
+	TW_SETTING(gravity).amount().shown_when(does_fall).help(
+			"How strongly it is pulled down. Zero, the usual choice, uses the project's gravity setting.");
 	TW_SETTING(falls_faster_than_it_rises)
 			.range("0,4,0.01,or_greater,hide_slider")
 			.shown_when(does_fall)
@@ -429,15 +420,15 @@ TW_DESCRIBE(TWMoveCharacterAction) {
 			.shown_when(does_fall)
 			.help("How strongly gravity pulls around the top of a jump, as a share of its usual strength. Below 1 the body hangs there for a moment, giving the player time to see where they will land. 1 is a plain arc.");
 	TW_SETTING(fastest_fall)
-			.range(any_amount)
+			.amount()
 			.shown_when(does_fall)
 			.help("The fastest it will ever fall, in metres per second in 3D or pixels per second in 2D. Zero lets it keep speeding up, which on a long drop can get fast enough to pass through a thin floor in one step.");
 	TW_SETTING(slips_round_corners)
-			.range(any_amount)
+			.amount()
 			.shown_when(does_fall)
 			.help("Jumping into the corner of a ceiling it only just clips, slip this far sideways, in pixels in 2D or metres in 3D, and carry on up without bumping its head. This small give makes a jump past a ledge forgiving. Zero bumps, as a plain body does. Seen from the side only, so a 2D game or a 3D one with Space set to Side On.");
 	TW_SETTING(acceleration_in_the_air)
-			.range(any_amount)
+			.amount()
 			.shown_when(does_fall)
 			.help("How quickly it gets up to speed while off the ground, in speed gained per second. Zero uses the same figure as Acceleration. A smaller one makes a character commit to a jump, because it cannot turn on the spot in mid air.");
 

@@ -24,7 +24,6 @@ public:
 
 	String summary_default() const override;
 	bool wants_physics_default() const override { return true; }
-	bool finishes_as_it_starts_default() const override { return !repeats(); }
 
 	void _warn_set_velocity(Node *m, int32_t index, Node *node) const;
 };
@@ -56,7 +55,7 @@ static void set_velocity(Work<TWSetVelocityAction> &push) {
 	Node *node = node_of(push.machine, push->node_path);
 	const char *const property = property_that_moves(node);
 	if (!property) {
-		push->_warn_set_velocity(push.machine, push.index, node);
+		TW_WARN(push, _warn_set_velocity, node);
 		return;
 	}
 	if (const Node2D *body = Object::cast_to<Node2D>(node)) {

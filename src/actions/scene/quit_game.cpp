@@ -15,14 +15,11 @@ public:
 	String summary_default() const override {
 		return after_seconds > 0 ? vformat("Quit after %s s", number(after_seconds)) : String("Quit the game");
 	}
-	bool uses_run_mode_default() const override { return false; }
-	bool finishes_as_it_starts_default() const override { return true; }
 };
 
 static void quit(Work<TWQuitGameAction> &end) {
 	const double seconds = end->after_seconds;
 	SceneTree *tree = end.machine->is_inside_tree() ? end.machine->get_tree() : nullptr;
-	end.finish();
 	if (tree && seconds > 0) {
 		// In real time, also while the game is paused: a sound or a fade may still have to end.
 		tree->create_timer(seconds, true, false, true)->connect("timeout", Callable(tree, "quit"));
@@ -35,7 +32,7 @@ TW_DESCRIBE(TWQuitGameAction) {
 	kind.category("scene");
 	kind.help(
 			"Close the game, as a Quit button on the main menu does. Give it a few seconds when a sound or a fade should end first.");
-	kind.enter<quit>();
+	kind.does_once<quit>();
 
 	TW_SETTING(after_seconds)
 			.seconds()

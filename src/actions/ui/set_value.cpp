@@ -68,7 +68,7 @@ static void set_value(Work<TWSetValueAction> &set, double delta) {
 	Node *node = node_of(set.machine, set->node_path);
 	Range *range = Object::cast_to<Range>(node);
 	if (!range) {
-		set->_warn_set_value(set.machine, set.index, node);
+		TW_WARN(set, _warn_set_value, node);
 		return;
 	}
 	const StringName variable = set->value_variable;

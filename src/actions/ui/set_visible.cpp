@@ -184,7 +184,7 @@ static void start(Work<TWSetVisibleAction> &action) {
 	Node *node = node_of(action.machine, action->node_path);
 	CanvasItem *item = Object::cast_to<CanvasItem>(node);
 	if (!can_be_shown(node)) {
-		action->_say_cannot(action.machine, action.index);
+		TW_WARN(action, _say_cannot);
 		action.finish();
 	} else if (action->blink_every > 0) {
 		start_blinking(action, node);

@@ -2,11 +2,16 @@
 
 #include "design/name.hpp"
 #include "design/values.hpp"
+#include "design/wording.hpp"
 
 #include <godot_cpp/classes/collision_object2d.hpp>
 #include <godot_cpp/classes/collision_object3d.hpp>
 
 using namespace godot;
+
+String godot::over_seconds(double seconds) {
+	return seconds > 0 ? vformat(" over %s s", number(seconds)) : String();
+}
 
 StringName godot::change_of(const NodePath &property) {
 	// Metadata takes plain letters only.

@@ -28,6 +28,9 @@ struct Pace {
 	bool while_paused = false;
 };
 
+// For the end of a caption: " over 2 s", and nothing for a change at once.
+String over_seconds(double seconds);
+
 // The name of the metadata under which an object keeps a property's change.
 StringName change_of(const NodePath &property);
 // A copy of the object carries the record along, but not the change.

@@ -102,11 +102,11 @@ static void make_sure(Work<TWAssertAction> &check) {
 	if (!check.still_here() || !check.is_news(TW_NAME("assert_wrong"), is_wrong) || !is_wrong) {
 		return;
 	}
+	SceneTree *tree = check.machine->is_inside_tree() ? check.machine->get_tree() : nullptr;
 	check.call("_say_failed", &TWAssertAction::_say_failed, check.machine);
-	SceneTree *tree = check.machine->get_tree();
-	if (check->when_false == TWAssertAction::QUIT) {
+	if (tree && check->when_false == TWAssertAction::QUIT) {
 		tree->quit(1);
-	} else if (check->when_false == TWAssertAction::PAUSE) {
+	} else if (tree && check->when_false == TWAssertAction::PAUSE) {
 		tree->set_pause(true);
 	}
 }

@@ -39,7 +39,7 @@ String TWTweenPropertyAction::summary_default() const {
 	}
 	const String whose = node_path.is_empty() ? String() : name_in_line(node_path) + "'s ";
 	return vformat("Ease %s%s %s %s%s", whose, property_in_line(property), relative ? "by" : "to", said(to),
-			duration > 0 ? vformat(" over %s s", number(duration)) : String());
+			over_seconds(duration));
 }
 
 void TWTweenPropertyAction::_warn_tween(Node *m, int32_t index, int32_t which, Node *node, const Variant &now) const {

@@ -45,8 +45,7 @@ String TWSetVisibleAction::summary_default() const {
 	if (blink_every > 0) {
 		return vformat("Blink %s every %s s", who, number(blink_every));
 	}
-	const String line = vformat(lines[what], who);
-	return fade_seconds > 0 ? vformat("%s over %s s", line, number(fade_seconds)) : line;
+	return vformat(lines[what], who) + over_seconds(fade_seconds);
 }
 
 bool TWSetVisibleAction::finishes_as_it_starts_default() const {

@@ -20,12 +20,6 @@ bool with_character(Object *node, F then) {
 	return with_either<CharacterBody2D, CharacterBody3D>(node, then);
 }
 
-// Of a node's class, whatever kind of body it is.
-template <typename Body>
-constexpr bool is_flat = std::is_base_of_v<Node2D, Body>;
-template <typename Body>
-using VectorOf = std::conditional_t<is_flat<Body>, Vector2, Vector3>;
-
 // Against gravity: below 0 for a body that falls.
 template <typename Body>
 real_t rising_speed(const Body &body) {

@@ -1,6 +1,8 @@
 #pragma once
 
-#include <godot_cpp/core/object.hpp>
+#include "design/places.hpp"
+
+#include <godot_cpp/classes/node2d.hpp>
 
 namespace godot {
 
@@ -18,6 +20,22 @@ bool with_either(Object *object, F then) {
 		return true;
 	}
 	return false;
+}
+
+// What a node of the class is placed and moved with.
+template <typename N>
+constexpr bool is_flat = std::is_base_of_v<Node2D, N>;
+template <typename N>
+using VectorOf = std::conditional_t<is_flat<N>, Vector2, Vector3>;
+
+// A place or a direction that may have been given for the other world.
+template <typename N>
+VectorOf<N> as_vector_of(const N &, const Variant &value) {
+	if constexpr (is_flat<N>) {
+		return as_vector2(value);
+	} else {
+		return as_vector3(value);
+	}
 }
 
 } // namespace godot

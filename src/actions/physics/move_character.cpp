@@ -207,14 +207,6 @@ static Variant target_of(const Walk &walk) {
 	return has_place ? position_of(node) : Variant();
 }
 
-static Vector2 as_vector_of(const CharacterBody2D &, const Variant &place) {
-	return as_vector2(place);
-}
-
-static Vector3 as_vector_of(const CharacterBody3D &, const Variant &place) {
-	return as_vector3(place);
-}
-
 template <class Body>
 static VectorOf<Body> way_to_go(const Walk &walk, const Body &body, bool falls, bool &r_arrived) {
 	if (walk->heads_for_something()) {

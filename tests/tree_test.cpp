@@ -164,6 +164,40 @@ TEST("Nodes enter from the top, get ready from the bottom and leave from the bot
 	CHECK_EQ(take_heard(), String("a:enter b:enter c:enter d:enter a:ready !"));
 }
 
+TEST("Whoever hears of a node that comes or goes may take it or its children elsewhere") {
+	Witness *child = witness("b", { witness("c") });
+	Witness *branch = witness("a", { child });
+	Node *house = node("house");
+	root()->add_child(house);
+	const auto once = [](Node *of, const char *when, std::function<void()> what) {
+		of->connect(when, test::callable([=](const Array &) {
+			what();
+			return Variant();
+		}),
+				Object::CONNECT_ONE_SHOT);
+	};
+	const int32_t before = tree()->get_node_count();
+	take_heard();
+
+	once(branch, "tree_entered", [=] { branch->reparent(house); });
+	root()->add_child(branch);
+	CHECK_EQ(take_heard(), String("a:enter a:exit a:enter b:enter c:enter c:ready b:ready a:ready"));
+	CHECK_EQ(tree()->get_node_count(), before + 3);
+
+	// Its children have left before it.
+	once(branch, "tree_exiting", [=] { branch->remove_child(child); });
+	house->remove_child(branch);
+	CHECK_EQ(take_heard(), String("c:exit b:exit a:exit"));
+	CHECK_EQ(tree()->get_node_count(), before);
+
+	// One that is added to a node on its way out goes with it.
+	once(branch, "tree_exiting", [=] { branch->add_child(child); });
+	house->add_child(branch);
+	house->remove_child(branch);
+	CHECK(!child->is_inside_tree() && tree()->get_node_count() == before);
+	memdelete(branch);
+}
+
 TEST("A parent that readies its children takes no other, except later") {
 	Witness *child = witness("child");
 	Node *other = node("other");

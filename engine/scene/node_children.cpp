@@ -8,6 +8,41 @@
 
 namespace godot {
 
+namespace {
+
+// On the way into the tree and out of it scripts and signals are called, and any of them may take the node out, put it
+// elsewhere or free it. Whoever was at it then has nothing left to do.
+class Passage {
+	static Passage *innermost;
+
+	Passage *const outer = innermost;
+	const Node *const node;
+	bool over = false;
+
+public:
+	// Ends those that others have begun.
+	static void end(const Node *p_node) {
+		for (Passage *passage = innermost; passage; passage = passage->outer) {
+			passage->over = passage->over || passage->node == p_node;
+		}
+	}
+	bool is_over() const { return over; }
+	// One step after another, until it is over. Tells whether it went through.
+	template <typename... Steps>
+	bool go(const Steps &...p_steps) const {
+		return (... && (!over && (p_steps(), !over)));
+	}
+
+	explicit Passage(const Node *p_node) : node(p_node) { innermost = this; }
+	Passage(const Passage &) = delete;
+	void operator=(const Passage &) = delete;
+	~Passage() { innermost = outer; }
+};
+
+Passage *Passage::innermost = nullptr;
+
+} // namespace
+
 // Names.
 
 void Node::set_name(const StringName &p_name) {
@@ -31,10 +66,10 @@ void Node::set_name(const StringName &p_name) {
 		claim_unique_name();
 	}
 	propagate_notification(NOTIFICATION_PATH_RENAMED);
-	if (tree) {
+	if (SceneTree *renamed_in = tree) {
 		emit_signal(SNAME("renamed"));
-		tree->emit_signal(SNAME("node_renamed"), this);
-		tree->tree_changed();
+		renamed_in->emit_signal(SNAME("node_renamed"), this);
+		renamed_in->tree_changed();
 	}
 }
 
@@ -175,11 +210,14 @@ void Node::insert_child(Node *p_child, InternalMode p_internal) {
 	p_child->internal_mode = p_internal;
 	p_child->parent = this;
 
+	const ObjectID id(p_child->get_instance_id());
 	p_child->notification(NOTIFICATION_PARENTED);
 	if (tree) {
 		p_child->enter(tree);
 	}
-	child_added(p_child);
+	if (ObjectDB::get_instance(id) && p_child->parent == this) {
+		child_added(p_child);
+	}
 	children_changed();
 }
 
@@ -194,10 +232,11 @@ void Node::remove_child(Node *p_node) {
 
 // Also for a child that is freed while the children are walked: then it leaves a gap.
 void Node::detach_child(Node *p_child) {
-	const bool was_inside = tree != nullptr;
+	// While this node leaves, its children have left before it.
+	const bool was_inside = p_child->tree != nullptr;
 	busy++;
-	if (was_inside) {
-		p_child->propagate_exit();
+	while (p_child->tree) {
+		p_child->propagate_exit(); // Again, if this node itself went and came back meanwhile.
 	}
 	child_removed(p_child);
 	p_child->notification(NOTIFICATION_UNPARENTED);
@@ -324,15 +363,16 @@ void Node::replace_by(Node *p_node, bool p_keep_groups) {
 // Into the tree and out of it.
 
 void Node::enter(SceneTree *p_tree) {
+	const Passage passage(this);
 	tree = p_tree;
-	propagate_enter();
-	// Below a parent that is still waiting for its own turn, that turn brings this node's.
-	if (tree && (!parent || parent->ready_notified)) {
-		propagate_ready();
-	}
-	if (tree) {
-		tree->tree_changed();
-	}
+	passage.go([this] { propagate_enter(); },
+			[this] {
+				// Below a parent that is still waiting for its own turn, that turn brings this node's.
+				if (!parent || parent->ready_notified) {
+					propagate_ready();
+				}
+			},
+			[this] { tree->tree_changed(); });
 }
 
 void Node::propagate_enter() {
@@ -351,57 +391,78 @@ void Node::propagate_enter() {
 	}
 	process_owner = process_mode == PROCESS_MODE_INHERIT && parent ? parent->process_owner : this;
 	update_turns();
+	tree->node_count++;
 
-	notification(NOTIFICATION_ENTER_TREE);
-	Variant ignored;
-	if (!call_script(SNAME("_enter_tree"), ignored)) {
-		_enter_tree();
-	}
-	emit_signal(SNAME("tree_entered"));
-	if (!tree) {
-		// Somebody took it out again at once.
-		return;
-	}
-	tree->node_entered(this);
-	if (parent) {
-		parent->emit_signal(SNAME("child_entered_tree"), this);
-	}
-	each_child([](Node *child) {
-		// One that was added just now, from within, is inside already.
-		if (!child->tree) {
-			child->propagate_enter();
-		}
-	});
+	const Passage passage(this);
+	passage.go([this] { notification(NOTIFICATION_ENTER_TREE); },
+			[this] {
+				Variant ignored;
+				if (!call_script(SNAME("_enter_tree"), ignored)) {
+					_enter_tree();
+				}
+			},
+			[this] { emit_signal(SNAME("tree_entered")); }, [this] { tree->node_entered(this); },
+			[this] {
+				if (parent) {
+					parent->emit_signal(SNAME("child_entered_tree"), this);
+				}
+			},
+			[this, &passage] {
+				each_child([&passage](Node *child) {
+					// One that was added just now, from within, is inside already.
+					if (!passage.is_over() && !child->tree) {
+						child->propagate_enter();
+					}
+				});
+			});
 }
 
 void Node::propagate_ready() {
+	const Passage passage(this);
 	ready_notified = true;
-	each_child([](Node *child) { child->propagate_ready(); });
-	notification(NOTIFICATION_POST_ENTER_TREE);
-	if (ready_first) {
+	each_child([&passage](Node *child) { passage.go([child] { child->propagate_ready(); }); });
+	if (passage.go([this] { notification(NOTIFICATION_POST_ENTER_TREE); }) && ready_first) {
 		ready_first = false;
-		notification(NOTIFICATION_READY);
-		emit_signal(SNAME("ready"));
+		passage.go([this] { notification(NOTIFICATION_READY); }, [this] { emit_signal(SNAME("ready")); });
 	}
 }
 
 void Node::propagate_exit() {
-	each_child_backwards([](Node *child) { child->propagate_exit(); });
-
-	Variant ignored;
-	if (!call_script(SNAME("_exit_tree"), ignored)) {
-		_exit_tree();
-	}
-	emit_signal(SNAME("tree_exiting"));
-	notification(NOTIFICATION_EXIT_TREE, true);
-	tree->node_left(this);
-	if (parent) {
-		parent->emit_signal(SNAME("child_exiting_tree"), this);
+	Passage::end(this);
+	const Passage passage(this);
+	const auto children_leave = [this] {
+		each_child_backwards([](Node *child) {
+			// It may not have come in yet.
+			if (child->tree) {
+				child->propagate_exit();
+			}
+		});
+	};
+	const bool leaves = passage.go(
+			children_leave,
+			[this] {
+				Variant ignored;
+				if (!call_script(SNAME("_exit_tree"), ignored)) {
+					_exit_tree();
+				}
+			},
+			[this] { emit_signal(SNAME("tree_exiting")); }, [this] { notification(NOTIFICATION_EXIT_TREE, true); },
+			[this] { tree->node_left(this); },
+			[this] {
+				if (parent) {
+					parent->emit_signal(SNAME("child_exiting_tree"), this);
+				}
+			},
+			// Those that were added just now.
+			children_leave);
+	if (!leaves) {
+		return;
 	}
 	for (Membership &membership : groups) {
 		tree->group_list(membership.group).remove(membership.place);
 	}
 	leave_turns();
+	tree->node_count--;
 	SceneTree *left = tree;
 	viewport = nullptr;
 	process_owner = nullptr;

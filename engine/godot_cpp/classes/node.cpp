@@ -6,6 +6,8 @@
 #include <godot_cpp/classes/viewport.hpp>
 #include <godot_cpp/classes/window.hpp>
 
+#include <algorithm>
+
 // What a node is and what its class shows. Its children, paths, frames and copies are in `engine/scene/`.
 
 namespace godot {
@@ -59,9 +61,11 @@ void Node::_notification(int p_what) {
 				node->owner = nullptr;
 			}
 			owned.clear();
-			// From the back, so that nobody has to move up.
-			for (close_gaps(); !children.empty(); close_gaps()) {
-				memdelete(children.back());
+			// From the back, so that nobody has to move up. Gaps stay if this node is freed while its children are
+			// walked.
+			while (get_child_count(true) > 0) {
+				close_gaps();
+				memdelete(*std::find_if(children.rbegin(), children.rend(), [](Node *child) { return child; }));
 			}
 		} break;
 	}

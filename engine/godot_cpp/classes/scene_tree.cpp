@@ -354,12 +354,10 @@ void SceneTree::unload_current_scene() {
 }
 
 void SceneTree::node_entered(Node *p_node) {
-	node_count++;
 	emit_signal(SNAME("node_added"), p_node);
 }
 
 void SceneTree::node_left(Node *p_node) {
-	node_count--;
 	if (current_scene == ObjectID(p_node->get_instance_id())) {
 		current_scene = ObjectID();
 	}

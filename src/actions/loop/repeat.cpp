@@ -1,6 +1,9 @@
 #include "design/kind.hpp"
 #include "design/readers.hpp"
+#include "design/values.hpp"
 #include "toolbox/visits.hpp"
+
+#include <cmath>
 
 namespace godot {
 
@@ -25,7 +28,7 @@ public:
 
 static void go_round(Work<TWRepeatAction> &loop) {
 	loop.finish();
-	const int64_t times = Variant(number_of(loop.machine, loop->times, loop->times_variable));
+	const int64_t times = to_whole(std::trunc(number_of(loop.machine, loop->times, loop->times_variable)));
 	const StringName progress = loop->progress_variable;
 	const int64_t rounds = steps_taken(loop.machine, progress);
 	if (rounds < times) {

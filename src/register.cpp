@@ -11,6 +11,7 @@
 #include "machine/table_machine.hpp"
 #include "toolbox/fast_lane.hpp"
 #include "toolbox/kept.hpp"
+#include "toolbox/terrain_work.hpp"
 
 #include <godot_cpp/godot.hpp>
 
@@ -39,6 +40,7 @@ static void initialize_module(ModuleInitializationLevel p_level) {
 	GDREGISTER_VIRTUAL_CLASS(TWFastLane);
 	GDREGISTER_VIRTUAL_CLASS(TWMachineCore);
 	GDREGISTER_VIRTUAL_CLASS(TWMachineBase);
+	GDREGISTER_VIRTUAL_CLASS(TWTerrainWork);
 	GDREGISTER_CLASS(TWMachine);
 	GDREGISTER_CLASS(TWMachineAction);
 	GDREGISTER_CLASS(TWMachineCondition);

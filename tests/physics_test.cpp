@@ -72,6 +72,13 @@ public:
 		return shape;
 	}
 
+	Ref<Resource> capsule(double p_radius, double p_height) const {
+		const Ref<Resource> shape = make(dimensions == 2 ? "CapsuleShape2D" : "CapsuleShape3D");
+		shape->set("height", p_height * unit);
+		shape->set("radius", p_radius * unit);
+		return shape;
+	}
+
 	// A collision object with one shape. Degrees count against the clock.
 	Node *add(const char *p_class, double p_x, double p_y, const Ref<Resource> &p_shape, double p_degrees = 0) {
 		Node *node = Object::cast_to<Node>(ClassDB::instantiate(named(p_class)));
@@ -207,6 +214,73 @@ TEST("a character box walks, falls, slides and stops where it should") {
 			}
 		}
 	});
+}
+
+TEST("a rounded character gets over seams and low steps, and never loses the floor to what stops it") {
+	const Block floor = { 0, -0.5, 40, 1, 0 };
+	std::vector<Block> tiles;
+	for (int i = -2; i < 15; i++) {
+		tiles.push_back({ 0.5 * i, -0.25, 0.5, 0.5, 0 });
+	}
+	const double steep = 50 * Math_PI / 180;
+	const struct {
+		const char *what;
+		std::vector<Block> blocks;
+		double end_x, end_y;
+	} walks[] = {
+		{ "over tiles", tiles, 6, 1 },
+		{ "up a step that its foot meets from above", { floor, { 12, 0, 20, 0.2, 0 } }, 5.95, 1.1 },
+		{ "against a higher one", { floor, { 12, 0, 20, 0.6, 0 } }, 2 - std::sqrt(0.25 - 0.04), 1 },
+		{ "against a steep slope", { floor, { 2, -0.5 / std::cos(steep), 30, 1, 50 } }, 2 - 0.5 * std::tan(steep / 2),
+				1 },
+	};
+	for (const auto &walk : walks) {
+		in_both([&](Stage &stage) {
+			for (const Block &block : walk.blocks) {
+				stage.add("StaticBody", block.x, block.y, stage.box(block.width, block.height), block.degrees);
+			}
+			Node *body = stage.add("CharacterBody", 0, 1, stage.capsule(0.5, 2));
+			body->set("floor_snap_length", 0.1 * stage.unit);
+			int frames_in_air = 0;
+			stage.play(120, [&] {
+				body->set("velocity", stage.vector(3, body->call("is_on_floor") ? 0 : -0.1));
+				body->call("move_and_slide");
+				frames_in_air += !body->call("is_on_floor");
+			});
+			const Variant end = body->get("position");
+			if (!near(stage.x(end), walk.end_x, 0.01) || !near(stage.y(end), walk.end_y) || frames_in_air > 0) {
+				test::fail(__FILE__, __LINE__,
+						vformat("%s it comes to %s, %d frames in the air", walk.what, end, frames_in_air));
+			}
+		});
+	}
+}
+
+TEST("a character that walks into a corner comes to rest there") {
+	for (const double degrees : { 30, 90, 120 }) {
+		Stage stage(3);
+		stage.add("StaticBody", 0, -0.5, stage.box(40, 1));
+		// Two walls whose faces meet at x = 4.
+		const real_t half = real_t(degrees * Math_PI / 360);
+		for (const real_t side : { -1, 1 }) {
+			const Ref<Resource> slab = stage.make("BoxShape3D");
+			slab->set("size", Vector3(20, 6, 1));
+			Node *wall = stage.add("StaticBody", 0, 0, slab);
+			wall->set("rotation", Vector3(0, side * half, 0));
+			wall->set("position", Vector3(4, 2, 0) + Vector3(std::sin(half), 0, side * std::cos(half)) * 0.5);
+		}
+		Node *body = stage.add("CharacterBody", 0, 1, stage.capsule(0.5, 2));
+		const auto walk = [&] {
+			body->set("velocity", Vector3(3, body->call("is_on_floor") ? 0 : -1, 0.7f));
+			body->call("move_and_slide");
+		};
+		stage.play(120, walk);
+		for (int i = 0; i < 4; i++) {
+			stage.play(1, walk);
+			CHECK_NEAR(Vector3(body->get("position")).distance_to(Vector3(4 - 0.5f / std::sin(half), 1, 0)), 0, 0.003);
+			CHECK(body->call("is_on_floor") && body->call("is_on_wall"));
+		}
+	}
 }
 
 TEST("a character is carried by what it stands on, and lets one-way floors pass from below") {
@@ -351,6 +425,15 @@ TEST("a motion is tried without moving anything") {
 		CHECK_NEAR(stage.x(hit->call("get_normal")) * stage.unit, -1, 0.003);
 		CHECK_EQ(hit->call("get_collider"), Variant(wall));
 		CHECK_EQ(body->get("position"), stage.vector(0, 0));
+
+		// What it starts in bars no way out or along. It counts only for who asks about being pushed out.
+		const Variant inside = stage.dimensions == 2 ? Variant(Transform2D(0, stage.vector(2.2, 0)))
+													 : Variant(Transform3D(Basis(), stage.vector(2.2, 0)));
+		CHECK(bool(body->call("test_move", inside, stage.vector(1, 0))));
+		CHECK(bool(body->call("test_move", inside, stage.vector(0, 0), Variant(), 0.001 * stage.unit, true)));
+		CHECK(!body->call("test_move", inside, stage.vector(0, 1)));
+		CHECK(!body->call("test_move", inside, stage.vector(-1, 0), hit));
+		CHECK_NEAR(stage.x(hit->call("get_travel")), -1.2, 0.003);
 
 		// Whom it doesn't mind: on other layers, excepted, switched off or gone.
 		const auto is_free = [&] { return !body->call("test_move", here, stage.vector(4, 0)); };

@@ -135,6 +135,8 @@ void CharacterBody<D>::slide_on_ground(double p_delta, bool p_was_on_floor) {
 			const Vector into = wall_normal.slide(up).normalized();
 			motion = result.remainder.slide(into);
 			velocity = velocity.slide(into);
+			// In a corner the second wall would lead it back out, and the first one in again in the next frame.
+			bool is_stopped = motion.slide(up).dot(along) < 0;
 			if (p_was_on_floor && !rising) {
 				// Who presses against a steep slope mustn't be pushed up on it bit by bit.
 				if (result.travel.length() <= safe_margin + real_t(CMP_EPSILON)) {
@@ -143,10 +145,11 @@ void CharacterBody<D>::slide_on_ground(double p_delta, bool p_was_on_floor) {
 				if (!on_floor) {
 					snap_to_floor();
 				}
-				if (along.normalized().dot(-into) > std::cos(wall_min_slide_angle)) {
-					motion = up * motion.dot(up);
-					velocity = up * velocity.dot(up);
-				}
+				is_stopped |= along.normalized().dot(-into) > std::cos(wall_min_slide_angle);
+			}
+			if (is_stopped) {
+				motion = up * motion.dot(up);
+				velocity = up * velocity.dot(up);
 			}
 			if (on_floor) {
 				motion = motion.slide(up);

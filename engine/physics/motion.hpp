@@ -24,7 +24,8 @@ struct Hit {
 // How far a body came, and what stopped it. The first hit is the one that barred the way.
 template <class D>
 struct Motion {
-	static constexpr int MOST_HITS = D::DIMENSIONS == 2 ? 1 : 6;
+	// Scripts hear of one in 2D, but a character at the foot of a steep slope has to know of the floor as well.
+	static constexpr int MOST_HITS = D::DIMENSIONS == 2 ? 2 : 6;
 
 	typename D::Vector travel;
 	typename D::Vector remainder;

@@ -89,7 +89,7 @@ bool PhysicsBody<D>::would_hit(const Transform &p_from, const Vector &p_motion,
 		const Ref<KinematicCollision> &p_collision, const MotionOptions &p_options) const {
 	ERR_FAIL_COND_V(!this->is_inside_tree(), false);
 	const Motion<D> motion = try_motion(p_from, p_motion, p_options);
-	if (motion.hit_count > 0 && p_collision.is_valid()) {
+	if (p_collision.is_valid()) {
 		p_collision->set_motion(motion);
 	}
 	return motion.hit_count > 0;

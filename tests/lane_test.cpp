@@ -6,6 +6,8 @@
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 
+#include <utility>
+
 using namespace godot;
 
 namespace {
@@ -79,7 +81,7 @@ TEST("A lane says when a body comes near and when it no longer is") {
 	CHECK_EQ(listener.take(), "");
 	fast->call("remove", flat);
 
-	// Whoever takes the place of a named node counts for it.
+	// A node that is given counts in place of the group, for as long as there is one.
 	fast->call("remove", 0);
 	add(false, 0, player);
 	player->set_global_position(Vector3(3, 0, 0));
@@ -88,9 +90,101 @@ TEST("A lane says when a body comes near and when it no longer is") {
 	memdelete(player);
 	test::play(1);
 	CHECK_EQ(listener.take(), "far");
-	placed<Node3D>("Player", Vector3(0, 0, 3));
-	test::play(1);
-	CHECK_EQ(listener.take(), "near");
+}
+
+TEST("A check that rests in the lane says what one that is asked every frame says") {
+	for (const bool inverted : { false, true }) {
+		Node2D *level = placed<Node2D>("Level", Vector2());
+		const auto player_at = [&](real_t x) {
+			return test::in_tree(test::node("Node2D", "Player", { { "position", Vector2(x, 0) } }), level);
+		};
+		Node *player = player_at(50);
+		// The first is kept out of the lane by its interval.
+		Node *machines[2];
+		String heard[2];
+		for (const int i : { 0, 1 }) {
+			const Ref<Resource> near = test::resource("TWDistanceCondition",
+					{ { "to_node_path", NodePath("../Player") }, { "distance", 10.0 }, { "invert", inverted } });
+			machines[i] = test::doing("TWCheckAction",
+					{ { "condition", near }, { "true_event", "yes" }, { "false_event", "no" }, { "run_mode", 1 },
+							{ "update_interval", i == 0 ? 1e-6 : 0.0 } },
+					{}, level);
+			machines[i]->connect("event_sent", test::callable([&heard, i](const Array &event) {
+				heard[i] += String(event[0]);
+				return Variant();
+			}));
+		}
+		const auto take = [&]() -> String {
+			test::play(3);
+			CHECK_EQ(heard[1], heard[0]);
+			heard[0] = "";
+			return std::exchange(heard[1], "");
+		};
+		const String near = inverted ? "no" : "yes";
+		const String far = inverted ? "yes" : "no";
+		CHECK_EQ(take(), "");
+		CHECK(machines[0]->is_processing() && !machines[1]->is_processing());
+		player->set("position", Vector2(10, 0));
+		CHECK_EQ(take(), near);
+
+		// Whoever has the name counts, whether the one before is gone or only called something else.
+		player->set_name("Corpse");
+		CHECK_EQ(take(), far);
+		player = player_at(5);
+		CHECK_EQ(take(), near);
+		memdelete(player);
+		CHECK_EQ(take(), far);
+		player = player_at(5);
+		CHECK_EQ(take(), near);
+
+		test::tree()->set_pause(true);
+		player->set("position", Vector2(50, 0));
+		CHECK_EQ(take(), "");
+		test::tree()->set_pause(false);
+		CHECK_EQ(take(), far);
+
+		// However its state ends and begins again, a machine has one job, and none while it is away.
+		Node *fast = test::tree()->get_root()->get_node_or_null("TarnwickFastLane");
+		machines[1]->call("stop");
+		CHECK_EQ(fast->call("job_count"), Variant(0));
+		machines[1]->call("start");
+		level->remove_child(machines[1]);
+		CHECK_EQ(fast->call("job_count"), Variant(0));
+		level->add_child(machines[1]);
+		test::play(2);
+		CHECK_EQ(fast->call("job_count"), Variant(1));
+		memdelete(level);
+		CHECK_EQ(fast->call("job_count"), Variant(0));
+	}
+}
+
+TEST("Whoever hears from a lane may add jobs, end them, and free their bodies") {
+	Node *fast = lane();
+	Listener first, second;
+	placed<Node2D>("Player", Vector2(), "player");
+	Node2D *body = placed<Node2D>("Body", Vector2());
+	Node2D *mortal = placed<Node2D>("Mortal", Vector2(), "player");
+	const auto add = [&](Node *machine, Node *who, const char *event) {
+		return fast->call("add_distance_check", false, machine, who, "player", Variant(), 1.0, false, event, "", -1);
+	};
+	const Variant own = add(first.machine, body, "first");
+	const Variant next = add(second.machine, body, "removed");
+	add(second.machine, mortal, "freed");
+	first.machine->connect("event_sent", test::callable([&](const Array &) {
+		fast->call("remove", own);
+		fast->call("remove", next);
+		memdelete(mortal);
+		for (int i = 0; i < 100; i++) {
+			add(second.machine, body, i == 0 ? "added" : "");
+		}
+		return Variant();
+	}));
+	test::play(2);
+	CHECK_EQ(first.take(), "first");
+	CHECK_EQ(second.take(), "");
+	test::play();
+	CHECK_EQ(second.take(), "added");
+	CHECK_EQ(fast->call("job_count"), Variant(100));
 }
 
 TEST("A lane's jobs wait while their machine is paused or disabled") {

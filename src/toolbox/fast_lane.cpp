@@ -25,21 +25,10 @@ TWFastLane *TWFastLane::of(TWMachineBase *p_machine) {
 int32_t TWFastLane::add_distance_check(bool p_physics, Object *p_machine, Node *p_body, const StringName &p_group,
 		Node *p_to_node, double p_distance, bool p_ignore_height, const StringName &p_true_event,
 		const StringName &p_false_event, int32_t p_last) {
-	DistanceCheck check;
-	check.group = p_group;
-	check.distance = real_t(p_distance);
-	check.ignores_height = p_ignore_height;
-	check.near_event = p_true_event;
-	check.far_event = p_false_event;
-	check.last = p_last;
-	if (p_to_node) {
-		const Node *machine = Object::cast_to<Node>(p_machine);
-		check.to_node = p_to_node->get_instance_id();
-		if (machine && machine->is_inside_tree() && p_to_node->is_inside_tree()) {
-			check.way_to_node = machine->get_path_to(p_to_node);
-		}
-	}
-	return add(p_physics, p_machine, p_body, check);
+	const uint64_t to_node = p_to_node ? uint64_t(p_to_node->get_instance_id()) : 0;
+	return add(p_physics, p_machine, p_body,
+			DistanceCheck{ NodePath(), to_node, p_group, real_t(p_distance), p_ignore_height, p_true_event,
+					p_false_event, p_last });
 }
 
 int32_t TWFastLane::add_chase(bool p_physics, Object *p_machine, Node *p_body, const StringName &p_target_variable,
@@ -169,7 +158,7 @@ void TWFastLane::go_on(DistanceCheck &p_check, const Turn &p_turn) {
 	}
 }
 
-bool TWFastLane::is_near(DistanceCheck &p_check, const Turn &p_turn) {
+bool TWFastLane::is_near(const DistanceCheck &p_check, const Turn &p_turn) {
 	const Place &here = p_turn.here;
 	const auto reaches = [&](const Vector3 &at) {
 		Vector3 way = at - here.at;
@@ -178,7 +167,8 @@ bool TWFastLane::is_near(DistanceCheck &p_check, const Turn &p_turn) {
 		}
 		return way.length() <= p_check.distance;
 	};
-	if (p_check.to_node == 0) {
+	const bool has_path = !p_check.to_path.is_empty();
+	if (!has_path && p_check.to_node == 0) {
 		const uint64_t own_id = p_turn.body->get_instance_id();
 		for (const Member &member : members_of(p_check.group, here.is_2d)) {
 			if (reaches(member.at) && member.node != own_id) {
@@ -187,17 +177,11 @@ bool TWFastLane::is_near(DistanceCheck &p_check, const Turn &p_turn) {
 		}
 		return false;
 	}
+	const Node *machine = Object::cast_to<Node>(p_turn.machine);
+	Object *other =
+			has_path && machine ? machine->get_node_or_null(p_check.to_path) : ObjectDB::get_instance(p_check.to_node);
 	Place there;
-	Object *node = ObjectDB::get_instance(p_check.to_node);
-	if (!find_place(node, there)) {
-		const Node *machine = Object::cast_to<Node>(p_turn.machine);
-		node = machine && !p_check.way_to_node.is_empty() ? machine->get_node_or_null(p_check.way_to_node) : nullptr;
-		if (!find_place(node, there)) {
-			return false;
-		}
-		p_check.to_node = node->get_instance_id();
-	}
-	return there.is_2d == here.is_2d && reaches(there.at);
+	return find_place(other, there) && there.is_2d == here.is_2d && reaches(there.at);
 }
 
 const LocalVector<TWFastLane::Member> &TWFastLane::members_of(const StringName &p_group, bool p_in_2d) {

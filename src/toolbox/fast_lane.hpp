@@ -14,10 +14,10 @@ class TWMachineBase;
 namespace fast_lane {
 
 struct DistanceCheck {
-	StringName group;
-	// Whoever takes the node's place in the tree counts in its stead.
+	// Who counts: whoever stands at the path from the machine just then, or else the node, or else the group.
+	NodePath to_path;
 	uint64_t to_node = 0;
-	NodePath way_to_node;
+	StringName group;
 	real_t distance = 0;
 	bool ignores_height = false;
 	StringName near_event;
@@ -86,6 +86,8 @@ public:
 	int32_t add_wander(bool p_physics, Object *p_machine, Node *p_body, const Variant &p_home, double p_radius,
 			double p_speed, double p_arrive_within, double p_pause_for, double p_extra_pause, double p_waited,
 			double p_pause, const Variant &p_place);
+	// For actions, which can say more than scripts do.
+	int32_t add(bool p_physics, Object *p_machine, Node *p_body, fast_lane::Work p_work);
 	void remove(int32_t p_job);
 	// The one that serves the machine, and null without the add-on.
 	static TWFastLane *of(TWMachineBase *p_machine);
@@ -139,7 +141,6 @@ private:
 	Frames frames[2];
 	HashMap<StringName, Group> groups;
 
-	int32_t add(bool p_physics, Object *p_machine, Node *p_body, fast_lane::Work p_work);
 	void end(Job &p_job, Job::State p_state);
 	void pass(bool p_physics, double p_delta);
 	void work(Job &p_job, double p_delta);
@@ -150,7 +151,7 @@ private:
 	void go_on(Wander &p_wander, const Turn &p_turn);
 
 	static bool find_place(Object *p_node, Place &r_place);
-	bool is_near(DistanceCheck &p_check, const Turn &p_turn);
+	bool is_near(const DistanceCheck &p_check, const Turn &p_turn);
 	const LocalVector<Member> &members_of(const StringName &p_group, bool p_in_2d);
 };
 

@@ -107,9 +107,8 @@ static void rest_in_lane(Work<TWCheckAction> &check, const TWDistanceCondition &
 	if (!in_2d && !Object::cast_to<Node3D>(body)) {
 		return;
 	}
-	Node *to_node = nullptr;
 	if (!distance.to_node_path.is_empty()) {
-		to_node = node_of(check.machine, distance.to_node_path);
+		const Node *to_node = node_of(check.machine, distance.to_node_path);
 		if (!to_node || in_2d != bool(Object::cast_to<Node2D>(to_node))) {
 			return;
 		}
@@ -117,10 +116,10 @@ static void rest_in_lane(Work<TWCheckAction> &check, const TWDistanceCondition &
 	if (TWFastLane *lane = TWFastLane::of(check.machine)) {
 		// The lane knows near and far. For a question that is turned round, far is a yes.
 		const bool inverted = distance.get_invert();
-		const int32_t job = lane->add_distance_check(check->wants_physics() || check.machine->ticks_in_physics(),
-				check.machine, body, distance.group, to_node, distance.distance, distance.ignore_height,
-				inverted ? check->false_event : check->true_event, inverted ? check->true_event : check->false_event,
-				last != inverted);
+		const int32_t job = lane->add(check->wants_physics() || check.machine->ticks_in_physics(), check.machine, body,
+				fast_lane::DistanceCheck{ distance.to_node_path, 0, distance.group, real_t(distance.distance),
+						distance.ignore_height, inverted ? check->false_event : check->true_event,
+						inverted ? check->true_event : check->false_event, last != inverted });
 		check.machine->rest_in_lane(check.index, lane, job);
 	}
 }

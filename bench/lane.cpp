@@ -17,31 +17,31 @@ void walk(Node2D *p_body, const Vector2 &p_way, double p_delta) {
 	p_body->set_global_position(p_body->get_global_position() + p_way.limit_length(real_t(pace * p_delta)));
 }
 
-// What a game maker would write without the lane.
+// What a game maker would write without the lane. Like any script, they look their names up only once.
 const ScriptFile chase("res://chase.gd", "", [](ScriptBuilder &script) {
 	script.extends("TWMachineAction")
 			.method(D_METHOD("_update", "m", "index", "delta"), [](Object *, Object *m, int64_t, double delta) {
-				Node2D *body = Object::cast_to<Node2D>(m->get("target"));
-				const Node2D *prey = Object::cast_to<Node2D>(m->call("get_value", "target"));
+				Node2D *body = Object::cast_to<Node2D>(m->get(SNAME("target")));
+				const Node2D *prey = Object::cast_to<Node2D>(m->call(SNAME("get_value"), SNAME("target")));
 				walk(body, prey->get_global_position() - body->get_global_position(), delta);
 			});
 });
 const ScriptFile wander("res://wander.gd", "", [](ScriptBuilder &script) {
 	script.extends("TWMachineAction")
 			.method(D_METHOD("_update", "m", "index", "delta"), [](Object *, Object *m, int64_t index, double delta) {
-				Node2D *body = Object::cast_to<Node2D>(m->get("target"));
+				Node2D *body = Object::cast_to<Node2D>(m->get(SNAME("target")));
 				const Vector2 here = body->get_global_position();
-				Dictionary memory = m->call("slot", index);
-				if (!memory.has("place")) {
+				Dictionary memory = m->call(SNAME("slot"), index);
+				if (!memory.has(SNAME("place"))) {
 					const double angle = UtilityFunctions::randf_range(0, Math_TAU);
 					const double distance = UtilityFunctions::randf_range(0, 500);
-					memory["place"] = here + Vector2(real_t(distance), 0).rotated(real_t(angle));
+					memory[SNAME("place")] = here + Vector2(real_t(distance), 0).rotated(real_t(angle));
 				}
-				const Vector2 way = Vector2(memory["place"]) - here;
+				const Vector2 way = Vector2(memory[SNAME("place")]) - here;
 				if (way.length() > 1) {
 					walk(body, way, delta);
 				} else {
-					memory.erase("place");
+					memory.erase(SNAME("place"));
 				}
 			});
 });

@@ -52,6 +52,17 @@ TEST("A machine that leaves the tree goes on where it was when it comes back") {
 	CHECK(!bool(machine->call("is_running")));
 }
 
+TEST("A machine that is moved before it was ever ready still starts by itself") {
+	Node *level = test::node("Node", "Level");
+	Node *first = test::in_tree(test::node("Node", "First"), level);
+	Node *crate = test::in_tree(test::node("Node", "Crate"), test::in_tree(test::node("Node", "Shelf"), level));
+	Node *machine = test::in_tree(test::machine(two_states()), crate);
+	first->connect("ready", Callable(crate, "reparent").bind(first));
+	test::in_tree(level);
+	CHECK_EQ(crate->get_parent(), first);
+	CHECK_EQ(test::state_of(machine), "A");
+}
+
 TEST("A start asked outside the tree isn't forgotten") {
 	Node *target = test::in_tree(test::node("Node", "Target"));
 	for (bool was_inside : { false, true }) {
@@ -89,6 +100,67 @@ TEST("Moving a node doesn't disturb the machine that drives it") {
 	CHECK_EQ(machine->call("node_at", NodePath("../Wheel")), Variant(wheel));
 	machine->call("send_event", "back");
 	CHECK_EQ(test::state_of(machine), "A");
+
+	// Its time is that of the branch it stands in now.
+	left->set_process_mode(Node::PROCESS_MODE_DISABLED);
+	ClassDBSingleton::get_singleton()->class_call_static("TWMachine", "move_node", cart, left);
+	test::play(10);
+	CHECK_EQ(machine->call("state_time"), Variant(0.0));
+}
+
+TEST("An event for a group reaches those who are left of it") {
+	std::vector<Node *> members;
+	Array heard;
+	for (int i = 0; i < 4; i++) {
+		Node *member = test::in_tree(test::node("Node", "Member"));
+		member->add_to_group("crew");
+		members.push_back(member);
+		test::in_tree(test::machine(two_states()), member)->connect("event_sent", test::callable([&, i](const Array &) {
+			heard.push_back(i);
+			if (heard.size() == 2) {
+				memdelete(members[0]);
+				memdelete(members[2]);
+			}
+			return Variant();
+		}));
+	}
+	Node *outsider = test::in_tree(test::machine(two_states()));
+	Node *sender = members[0]->get_child(0);
+	sender->call("broadcast_event", "crew", "");
+	CHECK(heard.is_empty());
+	sender->call("broadcast_event", "crew", "go");
+	CHECK_EQ(heard, Array::make(0, 1, 3));
+	CHECK_EQ(test::state_of(outsider), "A");
+
+	// A global event knows no groups.
+	const Ref<Resource> design = two_states();
+	design->set(
+			"events", Array::make(test::resource("TWMachineEvent", { { "event_name", "go" }, { "is_global", true } })));
+	test::in_tree(test::machine(design))->call("broadcast_event", "crew", "go");
+	CHECK_EQ(test::state_of(outsider), "B");
+}
+
+TEST("What is read from a machine can be changed or put back without harm") {
+	const Ref<Resource> design = two_states();
+	design->set("variables", Array::make(test::variable("coins", 1)));
+	Node *machine = test::in_tree(test::machine(design));
+	machine->set("template", two_states());
+	Array(machine->get("states")).clear();
+	Array(machine->get("variables")).clear();
+	CHECK_EQ(Array(design->get("states")).size(), 2);
+	CHECK_EQ(Array(design->get("variables")).size(), 1);
+
+	test::Reports reports;
+	machine->set("template", design);
+	machine->call("set_value", "coins", 5);
+	const Dictionary saved = machine->get("values");
+	machine->call("set_value", "coins", 9);
+	machine->set("values", saved);
+	CHECK_EQ(test::value_in(machine, "coins"), Variant(5));
+	machine->call("start");
+	CHECK_EQ(test::value_in(machine, "coins"), Variant(1));
+	CHECK_EQ(saved["coins"], Variant(5));
+	CHECK_EQ(reports.take(), "");
 }
 
 TEST("A path leads to the node that stands there now") {
@@ -122,7 +194,8 @@ TEST("Variables start with what the design, the node and code say, within their 
 	const Ref<Resource> design = two_states();
 	design->set("variables",
 			Array::make(test::variable("whole", 4), test::variable("number", 1.5), test::variable("text", "a"),
-					test::variable("list", Array::make(1)), test::variable("low", 2.0),
+					test::variable("list", Array::make(1)), test::variable("friend", Variant()),
+					test::variable("low", 2.0),
 					test::variable("bounded", 50, { { "never_below", " low " }, { "never_above", "cap" } }),
 					test::variable("cap", 30.0, { { "never_above", "20" } }),
 					test::variable("full", 0, { { "never_below", "10" }, { "never_above", "20" }, { "starts", 1 } }),
@@ -148,6 +221,8 @@ TEST("Variables start with what the design, the node and code say, within their 
 		{ "text", StringName("b"), "a" },
 		{ "text", "b", "b" },
 		{ "list", Array::make(2, 3), Array::make(2, 3) },
+		{ "friend", NodePath(".."), test::tree()->get_root() },
+		{ "friend", 3, Variant() },
 		{ "unknown", 1, Variant() },
 		{ "bounded", 90, 20 },
 		{ "bounded", -1, 2 },
@@ -181,8 +256,9 @@ TEST("What an event brings is stored where it fits") {
 		const char *variable;
 		Variant data;
 		Variant wanted;
-	} cases[] = { { "whole", 2.7, 2 }, { "whole", "7", 2 }, { "whole", 70, 9 }, { "number", 3, 3.0 },
-		{ "number", true, 1.0 }, { "text", StringName("b"), "b" }, { "text", 5, "b" }, { "any", 5, 5 } };
+	} cases[] = { { "whole", 2.7, 2 }, { "whole", "7", 2 }, { "whole", 70, 9 }, { "whole", 3, 3 },
+		{ "whole", INFINITY, 9 }, { "number", 3, 3.0 }, { "number", true, 1.0 }, { "text", StringName("b"), "b" },
+		{ "text", 5, "b" }, { "any", 5, 5 } };
 	for (const auto &[name, data, wanted] : cases) {
 		machine->call("send_event", name, data);
 		CHECK_EQ(machine->call("get_value", name), wanted);
@@ -212,6 +288,9 @@ TEST("Each system event is heard from whoever sends it") {
 		{ "RigidBody2D", "area_exited", "" },
 		{ "Control", "focus_entered", "focus_entered" },
 		{ "Control", "text_submitted", "" },
+		{ "LineEdit", "text_submitted", "text_submitted" },
+		{ "Button", "pressed", "pressed" },
+		{ "Button", "button_down", "gui_input" },
 		{ "Control", "mouse_exited", "mouse_exited" },
 		{ "Node2D", "pressed", "" },
 	};
@@ -228,6 +307,22 @@ TEST("Each system event is heard from whoever sends it") {
 		}
 		memdelete(target);
 	}
+
+	const Ref<Resource> design = test::design(Array::make(test::state("A", { { "text_submitted", "A", "said" } })));
+	Node *lost = test::machine(design, "Lost");
+	lost->set("target_path", NodePath("../Nobody"));
+	CHECK(!bool(lost->call("_listen_to_system_event", "close_requested")));
+	test::in_tree(lost);
+	CHECK_EQ(reports.take(),
+			"Machine on Lost waits for text_submitted, but its node is missing, which never sends it. That takes a LineEdit.");
+
+	// Once, however often it started, and with what the signal brought.
+	Node *line = test::in_tree(test::node("LineEdit", "Line"));
+	Node *machine = test::in_tree(test::machine(design), line);
+	machine->call("start");
+	CHECK_EQ(line->get_signal_connection_list("text_submitted").size(), 1);
+	line->emit_signal("text_submitted", "open sesame");
+	CHECK_EQ(test::value_in(machine, "said"), Variant("open sesame"));
 }
 
 TEST("Clicks count when they begin and end on the target") {
@@ -300,5 +395,10 @@ TEST("A body that avoids others keeps its own fall, and goes on when its agent s
 		agent->emit_signal("velocity_computed", safe);
 		CHECK_EQ(body->get("velocity"), Variant(result));
 	}
+
+	// An answer that nobody asked for moves nothing.
+	const Variant place = body->get("position");
+	agent->emit_signal("velocity_computed", Vector3(3, 0, 0));
+	CHECK_EQ(body->get("position"), place);
 	memdelete(body);
 }

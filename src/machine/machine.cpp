@@ -71,11 +71,15 @@ void TWMachine::_ready() {
 
 	const bool resumes = _core_has_resume_states();
 	const bool wants_start =
-			!resumes && !is_running() && (starts_in_tree || starts_when_enabled || (autostart && !was_in_tree));
+			!resumes && !is_running() && (starts_in_tree || starts_when_enabled || (autostart && !was_ready));
 	const bool starts_now = wants_start && !_switched_off();
-	was_in_tree = false;
+	was_ready = true;
 
 	SceneRegistry::get().machines.insert(get_instance_id(), this);
+	if (resumes && !is_running()) {
+		// Before it shares again: what it still holds is nobody else's business.
+		take_up_global_values();
+	}
 	if (!starts_now) {
 		_register_globals();
 	}
@@ -115,7 +119,6 @@ void TWMachine::_notification(int p_what) {
 }
 
 void TWMachine::_let_go() {
-	was_in_tree = true;
 	request_ready();
 	if (is_running()) {
 		_core_let_go();
@@ -157,6 +160,7 @@ void TWMachine::start() {
 		initial_state = design->get_initial_state();
 		states = design->get_states();
 		variables = design->get_variables();
+		has_borrowed_lists = true;
 	}
 	const Array every_state = all_states();
 	_register_globals(every_state);
@@ -213,17 +217,21 @@ Array TWMachine::all_states() {
 	return found;
 }
 
-TypedArray<TWMachineState> TWMachine::get_states() {
-	if (design.is_valid() && states.is_same_instance(design->get_states())) {
+void TWMachine::own_lists() {
+	if (has_borrowed_lists) {
 		states = states.duplicate();
+		variables = variables.duplicate();
+		has_borrowed_lists = false;
 	}
+}
+
+TypedArray<TWMachineState> TWMachine::get_states() {
+	own_lists();
 	return states;
 }
 
 TypedArray<TWMachineVariable> TWMachine::get_variables() {
-	if (design.is_valid() && variables.is_same_instance(design->get_variables())) {
-		variables = variables.duplicate();
-	}
+	own_lists();
 	return variables;
 }
 
@@ -238,7 +246,8 @@ void TWMachine::set_debug_log(bool p_on) {
 }
 
 void TWMachine::set_values(const ValuesByName &p_table) {
-	values = p_table;
+	// The next start empties it, and it may be the read-only one that get_values() gave.
+	values = p_table.duplicate();
 	_core_setting(TW_NAME("values"), values);
 }
 
@@ -258,26 +267,21 @@ void TWMachine::find_target() {
 	set_target(target_path.is_empty() ? get_parent() : get_node_or_null(target_path));
 }
 
+// Nothing is remembered: to know that a path still leads to a node, every step of it has to be taken anyway.
 Node *TWMachine::node_at(const NodePath &p_path) const {
 	return get_node_or_null(p_path);
 }
 
 TWMachine *TWMachine::machine_of(Node *p_node) {
-	if (TWMachine *machine = Object::cast_to<TWMachine>(p_node)) {
+	TWMachine *machine = Object::cast_to<TWMachine>(p_node);
+	if (machine || !p_node) {
 		return machine;
 	}
-	TWMachine *first = nullptr;
-	const int32_t count = p_node ? p_node->get_child_count() : 0;
-	for (int32_t i = 0; i < count; i++) {
-		TWMachine *machine = Object::cast_to<TWMachine>(p_node->get_child(i));
-		if (machine && machine->get_name() == TW_NAME("Machine")) {
-			return machine;
-		}
-		if (!first) {
-			first = machine;
-		}
+	machine = Object::cast_to<TWMachine>(p_node->get_node_or_null(SceneRegistry::get().usual_machine_path));
+	for (int32_t i = 0; !machine && i < p_node->get_child_count(); i++) {
+		machine = Object::cast_to<TWMachine>(p_node->get_child(i));
 	}
-	return first;
+	return machine;
 }
 
 TWMachine *TWMachine::machine_of_or_above(Node *p_node) {
@@ -311,6 +315,8 @@ void TWMachine::move_node(Node *p_node, Node *p_parent, bool p_keep_global_trans
 	for (uint64_t id : moved) {
 		if (TWMachine *machine = Object::cast_to<TWMachine>(ObjectDB::get_instance(id))) {
 			machine->is_being_moved = false;
+			// Its new branch may be disabled, or run while the game is paused.
+			machine->process_mode_changed();
 		}
 	}
 }

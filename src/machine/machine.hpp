@@ -164,7 +164,9 @@ private:
 	uint32_t buttons_down = 0;
 	bool physics_tick = false;
 	bool debug_log = false;
-	bool was_in_tree = false;
+	bool has_borrowed_lists = false;
+	// Autostart is for the first time only.
+	bool was_ready = false;
 	bool is_being_moved = false;
 	// Asked to start where its target can't be found yet.
 	bool starts_in_tree = false;
@@ -172,7 +174,9 @@ private:
 	bool starts_when_enabled = false;
 
 	void find_target();
+	void own_lists();
 	void fill_values();
+	void take_up_global_values();
 	SceneRegistry::VariableRules &variable_rules() const;
 	TypedArray<Array> get_system_connections() const;
 	Dictionary get_limits() const { return limits; }

@@ -261,7 +261,7 @@ protected:
 	static void _bind_methods();
 	void _notification(int what);
 
-	// The node learns these from the design's variables and changes them in place.
+	// The node learns these from the design's variables. They are read-only: the design's other machines hold them too.
 	// Name to [lower, upper]: nil for no bound, a number, or the name of the variable that is the bound.
 	TypedDictionary<StringName, Array> limits;
 	// Name to the variables that have it as a bound.

@@ -29,7 +29,8 @@ void SceneRegistry::share(const StringName &p_name, const Variant &p_value, cons
 	global_values[p_name] = p_value;
 	global_variables.broadcast<TWMachineBase>(p_name, [&](TWMachineBase *machine) {
 		if (machine != p_writer) {
-			machine->_write(p_name, p_value);
+			// One that was told before may have answered with a newer value.
+			machine->_write(p_name, global_values.get(p_name, p_value));
 		}
 	});
 }
@@ -42,7 +43,8 @@ void TWMachine::_join_the_scene() {
 void TWMachine::_leave_the_scene() {
 	SceneRegistry &shared = SceneRegistry::get();
 	shared.machines.erase(get_instance_id());
-	if (shared.machines.is_empty()) {
+	// A game that gives every enemy a design of its own would gather them for ever.
+	if (shared.variable_rules.size() > shared.machines.size()) {
 		shared.variable_rules.clear();
 	}
 	_forget_globals();
@@ -92,6 +94,23 @@ void TWMachine::_forget_globals() {
 	_core_forget_globals();
 	shared_variables.forget();
 	shares = TypedDictionary<StringName, bool>();
+}
+
+// Outside the tree it heard of no change, and its next write would undo them for everybody.
+void TWMachine::take_up_global_values() {
+	if (design.is_null()) {
+		return;
+	}
+	const Dictionary globals = SceneRegistry::get().global_values;
+	// Twice: one of them may be the limit of another that comes before it.
+	for (int round = 0; round < 2; round++) {
+		each<TWMachineVariable>(variables, [&](const TWMachineVariable *variable) {
+			const StringName name = variable->get_variable_name();
+			if (variable->get_is_global() && globals.has(name)) {
+				_write(name, globals[name]);
+			}
+		});
+	}
 }
 
 Variant TWMachine::global_value(const StringName &p_name, const Variant &p_fallback) {

@@ -28,12 +28,16 @@ public:
 	// In the order in which they came.
 	HashMap<uint64_t, TWMachine *> machines;
 
+	// From a node to its machine.
+	const NodePath usual_machine_path = "Machine";
+
 	HashSet<uint64_t> warmed_designs;
 	// Where the watcher of the player's devices stands under a tree's root, and the tree that has one.
 	NodePath devices_path;
 	uint64_t tree_with_devices = 0;
 
 	// What follows from a design's variables. Its machines hold the same Dictionaries, by the design's id.
+	// This only saves memory, so it may be forgotten at any time.
 	struct VariableRules {
 		TypedDictionary<StringName, Array> limits;
 		TypedDictionary<StringName, Array> limited_by;

@@ -7,8 +7,10 @@
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>
+#include <godot_cpp/classes/base_button.hpp>
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/input_event_mouse_button.hpp>
+#include <godot_cpp/classes/line_edit.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -31,10 +33,6 @@ struct SystemEvent {
 	bool (*can_send)(Node *target);
 	Sends sends;
 };
-
-bool is_there(Node *p_target) {
-	return p_target;
-}
 
 template <typename... T>
 bool is_one_of(Node *p_target) {
@@ -63,14 +61,6 @@ bool make_control_pickable(Node *p_target) {
 	return is_one_of<Control>(p_target) && make_pickable(p_target);
 }
 
-bool is_button(Node *p_target) {
-	return p_target && p_target->is_class("BaseButton");
-}
-
-bool takes_text(Node *p_target) {
-	return p_target && p_target->is_class("LineEdit");
-}
-
 template <typename Body>
 bool reports_contacts(Node *p_target) {
 	Body *body = Object::cast_to<Body>(p_target);
@@ -92,9 +82,9 @@ const SystemEvent system_events[] = {
 	{ { "application_focus_out" }, "focus_exited", nullptr, Sends::ALONE },
 	{ { "close_requested" }, nullptr, nullptr, Sends::ALONE },
 	{ { "shown", "hidden" }, "visibility_changed", is_one_of<CanvasItem, Node3D>, Sends::ON_VISIBILITY },
-	{ { "child_order_changed" }, nullptr, is_there, Sends::ALONE },
+	{ { "child_order_changed" }, nullptr, is_one_of<Node>, Sends::ALONE },
 	{ { "mouse_entered", "mouse_exited" }, nullptr, make_pickable, Sends::ALONE },
-	{ { "pressed" }, nullptr, is_button, Sends::ALONE },
+	{ { "pressed" }, nullptr, is_one_of<BaseButton>, Sends::ALONE },
 	{ { "pressed", "right_pressed", "middle_pressed", "button_down", "button_up" }, "gui_input", make_control_pickable,
 			Sends::ON_MOUSE_BUTTON },
 	{ { "pressed", "right_pressed", "middle_pressed", "button_down", "button_up" }, "input_event", make_pickable,
@@ -102,10 +92,10 @@ const SystemEvent system_events[] = {
 	{ { "body_entered", "body_exited" }, nullptr, meets_bodies, Sends::WITH_DATA },
 	{ { "area_entered", "area_exited" }, nullptr, is_one_of<Area2D, Area3D>, Sends::WITH_DATA },
 	{ { "focus_entered", "focus_exited" }, nullptr, is_one_of<Control>, Sends::ALONE },
-	{ { "text_submitted" }, nullptr, takes_text, Sends::WITH_DATA },
+	{ { "text_submitted" }, nullptr, is_one_of<LineEdit>, Sends::WITH_DATA },
 };
 
-bool is_about(const SystemEvent &p_line, const StringName &p_event) {
+bool is_about(const SystemEvent &p_line, const String &p_event) {
 	for (const char *event : p_line.events) {
 		if (event && p_event == event) {
 			return true;
@@ -189,11 +179,13 @@ bool TWMachine::_hear(Object *p_source, const StringName &p_signal, const Callab
 
 bool TWMachine::_listen_to_system_event(const StringName &p_wanted) {
 	Node *target = get_target();
+	Node *window = is_inside_tree() ? get_tree()->get_root() : nullptr;
+	const String wanted = p_wanted;
 	for (const SystemEvent &line : system_events) {
-		if (!is_about(line, p_wanted) || (line.can_send && !line.can_send(target))) {
+		if (!is_about(line, wanted) || (line.can_send && !line.can_send(target))) {
 			continue;
 		}
-		Object *source = line.can_send ? target : get_tree()->get_root();
+		Object *source = line.can_send ? target : window;
 		if (line.sends == Sends::ON_MOUSE_BUTTON && !Object::cast_to<Control>(source)) {
 			// A body isn't told of a release beside it. So a press ends as the pointer leaves; else the release of
 			// one that began elsewhere would count as a click.

@@ -2,6 +2,7 @@
 // what they carry and its types are what it relies on.
 
 #include "designs.hpp"
+#include "reports.hpp"
 #include "test.hpp"
 
 #include <godot_cpp/classes/engine_debugger.hpp>
@@ -70,6 +71,12 @@ TEST("The editor hears of states, events and values, field by field") {
 	states = editor.take("state");
 	REQUIRE(states.size() == 1);
 	CHECK_EQ(states[0], Array::make(path, "Open", "Closed"));
+	// A name would compare as equal, but the editor is promised text.
+	for (const Message &message : editor.messages) {
+		for (int64_t i = 0; i < message.data.size(); i++) {
+			CHECK(message.data[i].get_type() != Variant::STRING_NAME);
+		}
+	}
 
 	const std::vector<Array> events = editor.take("events");
 	REQUIRE(events.size() == 1);
@@ -88,7 +95,10 @@ TEST("The editor hears of states, events and values, field by field") {
 TEST("A watched machine tells of its actions five times a second, and alone of its values") {
 	const Ref<Resource> off = test::resource("TWMachineAction", { { "disabled", true } });
 	const Ref<Resource> plain = test::resource("TWMachineAction");
-	const Ref<Resource> state = test::state("Busy", {}, { { "actions", Array::make(off, Variant(), plain) } });
+	const Ref<Resource> done = test::resource("TWSetVariableAction", { { "variable_name", "n" }, { "value", 1 } });
+	const Ref<Resource> next = test::resource("TWMachineAction", { { "wait_for_previous", true } });
+	const Ref<Resource> state =
+			test::state("Busy", {}, { { "actions", Array::make(off, Variant(), plain, next, done) } });
 	const Ref<Resource> busy =
 			test::design(Array::make(state), { { "variables", Array::make(test::variable("n", 1)) } });
 
@@ -110,10 +120,12 @@ TEST("A watched machine tells of its actions five times a second, and alone of i
 	REQUIRE(!reports.empty());
 	CHECK_EQ(reports[0][0], Variant(String(watched->get_path())));
 	const Array rows = reports[0][1];
-	REQUIRE(rows.size() == 2);
+	REQUIRE(rows.size() == 4);
 	// The last is what the action has to say of itself.
 	CHECK_EQ(rows[0], Variant(Array::make("Busy", 0, "off", off->call("live_words", watched))));
 	CHECK_EQ(rows[1], Variant(Array::make("Busy", 2, "running", plain->call("live_words", watched))));
+	CHECK_EQ(rows[2], Variant(Array::make("Busy", 3, "waiting", next->call("live_words", watched))));
+	CHECK_EQ(rows[3], Variant(Array::make("Busy", 4, "done", done->call("live_words", watched))));
 
 	editor.forget();
 	other->call("set_value", "n", 2);
@@ -131,6 +143,59 @@ TEST("A watched machine tells of its actions five times a second, and alone of i
 	test::play(30);
 	CHECK(editor.take("values").size() == 1);
 	CHECK(editor.take("actions").empty());
+}
+
+TEST("The editor watches a place in the tree, whichever machine stands there") {
+	Editor editor;
+	test::Reports reports;
+	Node *shelf = test::in_tree(test::node("Node", "Shelf"));
+	Node *first = test::in_tree(test::machine(door(), "Door"));
+	editor.ask("watch", Array::make("/root/Door"));
+	const auto tells = [&](Node *machine) {
+		test::play(1);
+		editor.forget();
+		machine->call("set_value", "strength", 1.0);
+		test::play(15);
+		CHECK_EQ(editor.take("values").empty(), editor.take("actions").empty());
+		return !editor.take("values").empty();
+	};
+	CHECK(tells(first));
+	first->reparent(shelf);
+	CHECK(!tells(first));
+	CHECK(tells(test::in_tree(test::machine(door(), "Door"))));
+
+	// One that runs outside the tree has no place, and that is no error.
+	Node *outside = test::machine(door());
+	editor.forget();
+	outside->call("start");
+	REQUIRE(editor.take("state").size() == 1);
+	CHECK_EQ(editor.take("state")[0], Array::make("", "Closed", ""));
+	CHECK_EQ(reports.take(), "");
+	memdelete(outside);
+}
+
+TEST("Values are told after the frame that changed them, whatever frames the machine gets") {
+	Editor editor;
+	const Ref<Resource> ticks = test::resource("TWPrintAction", { { "run_mode", 1 } });
+	const Ref<Resource> walks = test::resource("TWMoveCharacterAction");
+	const Ref<Resource> design = test::design(
+			Array::make(test::state("Ticking", {}, { { "actions", Array::make(ticks) } }), test::state("Idle"),
+					test::state("Walking", {}, { { "actions", Array::make(walks) } })),
+			{ { "variables", Array::make(test::variable("n", 0)) } });
+	Node *machine = test::in_tree(test::machine(design), test::in_tree(test::node("CharacterBody2D", "Body")));
+	REQUIRE(machine->is_processing());
+	for (const char *state : { "Idle", "Ticking", "Walking" }) {
+		machine->call("set_value", "n", 0);
+		machine->call("go_to", state);
+		test::play(2);
+		editor.forget();
+		machine->call("set_value", "n", 1);
+		machine->call("set_value", "n", state);
+		test::play(2);
+		const std::vector<Array> values = editor.take("values");
+		CHECK_EQ(int(values.size()), 1);
+		CHECK_EQ(values.empty() ? Variant() : values[0][1], Variant(Dictionary({ { "n", state } })));
+	}
 }
 
 TEST("The editor pauses a machine, steps it and lets it go on") {

@@ -140,12 +140,11 @@ TEST("Global values are shared, kept within each machine's limits, and put back"
 	CHECK_EQ(first->call("get_value", "score"), Variant(6));
 	CHECK_EQ(ask("TWMachine", "global_value", "score"), Variant(6));
 
-	// A machine that left no longer hears of it, and takes up the value when it starts anew.
+	// A machine that left no longer hears of it, and takes up the value when it comes back.
 	test::tree()->get_root()->remove_child(second);
 	ask("TWMachine", "set_global_value", "score", 2);
 	CHECK_EQ(second->call("get_value", "score"), Variant(6));
 	test::in_tree(second);
-	second->call("start");
 	CHECK_EQ(second->call("get_value", "score"), Variant(2));
 
 	ask("TWMachine", "set_global_value", "extra", Array::make(1));
@@ -173,6 +172,69 @@ TEST("What a shared variable limits is shared as well") {
 	first->call("set_value", "most", 20);
 	CHECK_EQ(second->call("get_value", "score"), Variant(20));
 	CHECK_EQ(ask("TWMachine", "global_value", "score"), Variant(20));
+}
+
+TEST("A machine that comes back takes up a shared limit before what it limits") {
+	const Ref<Resource> design = test::design(Array::make(test::state("A")),
+			{ { "variables",
+					Array::make(test::variable("score", 40, { { "is_global", true }, { "never_above", "most" } }),
+							test::variable("most", 50, { { "is_global", true } })) } });
+	Node *stays = test::in_tree(test::machine(design));
+	Node *goes = test::in_tree(test::machine(design));
+	test::tree()->get_root()->remove_child(goes);
+	stays->call("set_value", "most", 100);
+	stays->call("set_value", "score", 90);
+	test::in_tree(goes);
+	CHECK_EQ(test::value_in(goes, "score"), Variant(90));
+	CHECK_EQ(test::value_in(stays, "score"), Variant(90));
+}
+
+TEST("Machines agree on a shared value that one of them answers with another") {
+	const Ref<Resource> is_ten =
+			test::resource("TWVariableCondition", { { "variable_name", "score" }, { "value", 10 } });
+	const Ref<Resource> check =
+			test::resource("TWCheckAction", { { "condition", is_ten }, { "true_event", "full" }, { "run_mode", 1 } });
+	const Ref<Resource> reset = test::resource("TWSetVariableAction", { { "variable_name", "score" }, { "value", 1 } });
+	const Ref<Resource> design = test::design(
+			Array::make(test::state("Counting", { { "full", "Paid" } }, { { "actions", Array::make(check) } }),
+					test::state("Paid", {}, { { "actions", Array::make(reset) } })),
+			{ { "variables", Array::make(test::variable("score", 0, { { "is_global", true } })) } });
+	Node *before = test::in_tree(counter("Before", 0));
+	Node *bank = test::in_tree(test::machine(design));
+	Node *after = test::in_tree(counter("After", 0));
+
+	// Whether it was told of the first value, or wrote it itself.
+	for (Node *writer : { before, bank }) {
+		bank->call("start");
+		writer->call("set_value", "score", 10);
+		CHECK_EQ(test::state_of(bank), "Paid");
+		for (Node *machine : { before, bank, after }) {
+			CHECK_EQ(test::value_in(machine, "score"), Variant(1));
+		}
+		CHECK_EQ(ask("TWMachine", "global_value", "score"), Variant(1));
+	}
+}
+
+TEST("Global values are put back to what they were when the scene began") {
+	ask("TWMachine", "set_global_value", "score", 4);
+	ask("TWMachine", "set_global_value", "bag", Array::make("key"));
+	ask("TWMachine", "set_global_value", "deaths", 0);
+	Node *scene = test::in_tree(test::node("Node", "Level"));
+	test::tree()->set_current_scene(scene);
+	Node *first = test::in_tree(counter("First", 0), scene);
+
+	for (int deaths = 1; deaths <= 2; deaths++) {
+		first->call("set_value", "score", 9);
+		test::in_tree(counter("Later", 0), scene);
+		Array(ask("TWMachine", "global_value", "bag")).push_back("sword");
+		ask("TWMachine", "set_global_value", "deaths", deaths);
+
+		ask("TWMachine", "put_globals_back", Array::make(StringName("deaths")));
+		CHECK_EQ(ask("TWMachine", "global_value", "bag"), Variant(Array::make("key")));
+		CHECK_EQ(ask("TWMachine", "global_value", "deaths"), Variant(deaths));
+		CHECK_EQ(test::value_in(first, "score"), Variant(9));
+		CHECK_EQ(test::value_in(test::in_tree(counter("Next", 0), scene), "score"), Variant(4));
+	}
 }
 
 static void play_once(int p_score) {

@@ -37,8 +37,9 @@ void tell(const char *p_message, const Array &p_payload) {
 	EngineDebugger::get_singleton()->send_message(p_message, p_payload);
 }
 
+// A machine also runs outside the tree, where asking for its path is an error.
 String path_of(const Node *p_machine) {
-	return String(p_machine->get_path());
+	return p_machine->is_inside_tree() ? String(p_machine->get_path()) : String();
 }
 
 String name_of(const Ref<Resource> &p_state) {
@@ -82,19 +83,6 @@ void DebuggerLink::tell_paused(const Node *p_machine, const Ref<Resource> &p_ent
 void DebuggerLink::tell_event(const Node *p_machine, const StringName &p_event, const Variant &p_data, bool p_global) {
 	const String data = p_data.get_type() == Variant::NIL ? String() : p_data.stringify();
 	tell("tarnwick:events", Array::make(path_of(p_machine), String(p_event), data, p_global));
-}
-
-void DebuggerLink::tell_actions(const Node *p_machine, const Array &p_rows) {
-	tell("tarnwick:actions", Array::make(path_of(p_machine), p_rows));
-}
-
-void DebuggerLink::tell_values(const Node *p_machine, const Dictionary &p_values) {
-	TypedDictionary<String, String> texts;
-	const Array names = p_values.keys();
-	for (int64_t i = 0; i < names.size(); i++) {
-		texts[String(names[i])] = p_values[names[i]].stringify();
-	}
-	tell("tarnwick:values", Array::make(path_of(p_machine), texts));
 }
 
 void DebuggerLink::log_state(const Node *p_machine, const Ref<Resource> &p_entered, const Ref<Resource> &p_previous) {
@@ -165,8 +153,7 @@ void DebuggerLink::report_watched() {
 	if (!EngineDebugger::get_singleton()->is_active()) {
 		return;
 	}
-	TWMachine *machine = Object::cast_to<TWMachine>(ObjectDB::get_instance(editor().watched_id));
-	if (machine && machine->is_inside_tree()) {
+	if (TWMachine *machine = machine_at(editor().watched_path)) {
 		machine->_report_actions();
 	}
 }
@@ -174,12 +161,9 @@ void DebuggerLink::report_watched() {
 void DebuggerLink::machine_ready(const TWMachine *p_machine) {
 	if (!editor().watched_path.is_empty() && path_of(p_machine) == editor().watched_path) {
 		editor().watched_id = p_machine->get_instance_id();
+	} else if (editor().watched_id == p_machine->get_instance_id()) {
+		editor().watched_id = 0;
 	}
-}
-
-bool DebuggerLink::wants_values_of(const Node *p_machine) {
-	return EngineDebugger::get_singleton()->is_active() &&
-			(editor().watched_path.is_empty() || editor().watched_id == p_machine->get_instance_id());
 }
 
 void DebuggerLink::release() {
@@ -191,11 +175,22 @@ void DebuggerLink::release() {
 }
 
 void TWMachine::_report_actions() {
-	DebuggerLink::tell_actions(this, live_rows());
+	// The rows come from the actions' scripts, which may do anything to the machine.
+	const String path = path_of(this);
+	tell("tarnwick:actions", Array::make(path, live_rows()));
 }
 
 void TWMachine::_report_values() {
-	if (DebuggerLink::wants_values_of(this)) {
-		DebuggerLink::tell_values(this, get_values());
+	// While the editor watches one machine, only that one tells its values.
+	if (!EngineDebugger::get_singleton()->is_active() ||
+			(!editor().watched_path.is_empty() && editor().watched_id != get_instance_id())) {
+		return;
 	}
+	const Dictionary now = get_values();
+	const Array names = now.keys();
+	TypedDictionary<String, String> texts;
+	for (int64_t i = 0; i < names.size(); i++) {
+		texts[String(names[i])] = now[names[i]].stringify();
+	}
+	tell("tarnwick:values", Array::make(path_of(this), texts));
 }

@@ -19,8 +19,6 @@ public:
 	static void tell_state(const Node *machine, const Ref<Resource> &current, const Ref<Resource> &previous);
 	static void tell_paused(const Node *machine, const Ref<Resource> &entered);
 	static void tell_event(const Node *machine, const StringName &event, const Variant &data, bool global);
-	static void tell_actions(const Node *machine, const Array &rows);
-	static void tell_values(const Node *machine, const Dictionary &values);
 
 	static void log_state(const Node *machine, const Ref<Resource> &entered, const Ref<Resource> &previous);
 	static void log_event(const Node *machine, const StringName &event, bool global);
@@ -32,8 +30,6 @@ public:
 	static void report_watched();
 	// Says whether the machine stands where the editor is looking.
 	static void machine_ready(const TWMachine *machine);
-	// While the editor watches one machine, only that one tells its values.
-	static bool wants_values_of(const Node *machine);
 
 	// For the extension's terminator.
 	static void release();

@@ -221,9 +221,8 @@ struct Interpreter {
 	bool holds(const StringName &p_name, const Variant &p_value) const;
 	void write(const StringName &p_name, const Variant &p_value);
 	void limit_dependents(const StringName &p_name);
-	void share(const StringName &p_name, const Variant &p_value);
+	void share(const StringName &p_name);
 	void note_values_changed();
-	void report_changed_values();
 	// Runs with a greater serial are not told.
 	void tell_watchers(const StringName &p_name, int64_t p_newest = INT64_MAX);
 	void tell_every_watcher();

@@ -14,14 +14,10 @@ void Interpreter::tick(Frame p_frame, double p_delta) {
 		return;
 	}
 	Measure measure(p_frame);
-	const bool is_own_frame = p_frame == own_frame();
-	if (is_own_frame) {
+	if (p_frame == own_frame()) {
 		clock.advance(p_delta);
 	}
 	step(p_frame, p_delta);
-	if (is_own_frame) {
-		report_changed_values();
-	}
 }
 
 void Interpreter::step(Frame p_frame, double p_delta) {

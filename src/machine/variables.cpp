@@ -5,6 +5,7 @@
 #include "scene_registry.hpp"
 
 #include <cmath>
+#include <utility>
 
 using namespace godot;
 using namespace godot::running;
@@ -91,7 +92,7 @@ void Interpreter::limit_dependents(const StringName &p_name) {
 		const Variant limited = machine->_within_limits(dependent, machine->get_value(dependent));
 		if (!holds(dependent, limited)) {
 			write(dependent, limited);
-			share(dependent, limited);
+			share(dependent);
 		}
 	}
 	limit_depth--;
@@ -103,7 +104,7 @@ void TWMachineBase::set_value(const StringName &variable_name, const Variant &va
 	const Variant limited = _within_limits(variable_name, value);
 	AtWork work(*interpreter);
 	work->write(variable_name, limited);
-	work->share(variable_name, limited);
+	work->share(variable_name);
 }
 
 void TWMachineBase::_write(const StringName &variable_name, const Variant &value, bool limited) {
@@ -143,10 +144,11 @@ bool Interpreter::holds(const StringName &p_name, const Variant &p_value) const 
 	return machine->has_value(p_name) && value.get_type() == p_value.get_type() && value == p_value;
 }
 
-// The other machines apply their own limits and tell their own watchers.
-void Interpreter::share(const StringName &p_name, const Variant &p_value) {
+// What it holds by now: its watchers may have answered the write with another. The other machines apply their own
+// limits and tell their own watchers.
+void Interpreter::share(const StringName &p_name) {
 	if (machine && !machine->shares.is_empty() && machine->shares.has(p_name)) {
-		SceneRegistry::get().share(p_name, p_value, machine);
+		SceneRegistry::get().share(p_name, machine->get_value(p_name), machine);
 	}
 }
 
@@ -156,7 +158,7 @@ bool TWMachineBase::_core_store_value(const StringName &variable_name, const Var
 	work->store(variable_name, value);
 	work->note_values_changed();
 	work->limit_dependents(variable_name);
-	work->share(variable_name, value);
+	work->share(variable_name);
 	return changed;
 }
 
@@ -190,30 +192,22 @@ Dictionary TWMachineBase::_core_values_snapshot() const {
 
 // The editor's report.
 
-// A machine that gets frames reports at the end of one, whatever was written in it.
+// One report at the end of the frame, whatever was written in it. The machine's own tick can't be relied on for that:
+// it may get no more frames, or only the other kind.
 void Interpreter::note_values_changed() {
-	if (values_changed) {
-		return;
-	}
-	values_changed = true;
-	if (DebuggerLink::is_active() && !machine->is_processing() && !machine->is_physics_processing()) {
+	if (DebuggerLink::is_active() && !values_changed) {
+		values_changed = true;
 		machine->call_deferred(TW_NAME("_send_changed_values"));
 	}
 }
 
 void TWMachineBase::_core_mark_values_changed() {
-	interpreter->values_changed = true;
+	interpreter->note_values_changed();
 }
 
 void TWMachineBase::_send_changed_values() {
-	AtWork(*interpreter)->report_changed_values();
-}
-
-void Interpreter::report_changed_values() {
-	const bool reports = values_changed && machine && DebuggerLink::is_active();
-	values_changed = false;
-	if (reports) {
-		machine->_report_values();
+	if (std::exchange(interpreter->values_changed, false)) {
+		_report_values();
 	}
 }
 

@@ -1,3 +1,4 @@
+#include "callables.hpp"
 #include "designs.hpp"
 #include "test.hpp"
 
@@ -5,6 +6,7 @@
 
 #include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/node2d.hpp>
+#include <godot_cpp/classes/project_settings.hpp>
 
 #include <cmath>
 #include <functional>
@@ -126,6 +128,23 @@ TEST("A step adds gravity, but no more than the fastest fall") {
 		check_velocity(body, result, line);
 		memdelete(body);
 	}
+
+	ProjectSettings::get_singleton()->set_setting("physics/2d/default_gravity", 60.0);
+	test::play();
+	Node *on_the_moon = test::in_tree(body_of(Vector2()));
+	step(machine, on_the_moon);
+	CHECK_VELOCITY(on_the_moon, Vector2(0, 1));
+}
+
+TEST("Of thousands of bodies those are forgotten that nobody moves any more") {
+	Node *machine = machine_with(Array());
+	Dictionary driven = noted("_driven");
+	for (int64_t id = 1; id <= 4096; id++) {
+		driven[id] = id <= 4000 ? 97 : 98;
+	}
+	machine->call("core_note_step", machine, 100);
+	CHECK_EQ(driven.size(), 97);
+	CHECK_EQ(driven[int64_t(machine->get_instance_id())], Variant(100));
 }
 
 TEST("A machine moves a body once a physics frame, and moves nothing but bodies") {
@@ -219,6 +238,10 @@ TEST("A body with an agent that avoids others leaves it to the agent") {
 	const Variant left_at = body->get("position");
 	test::play(5);
 	CHECK_EQ(body->get("position"), left_at);
+
+	// A machine that can't hear the answer walks the body itself.
+	machine = test::in_tree(test::node("TWMachineBase", "Bare"));
+	CHECK(step_on());
 }
 
 TEST("Walking sets the speed from direction, space and acceleration") {
@@ -268,6 +291,81 @@ TEST("Walking sets the speed from direction, space and acceleration") {
 		check_velocity(body, after, line);
 		memdelete(body);
 	}
+}
+
+TEST("A walk toward something stops short of it, and says so once for each time it sets out") {
+	// Only the way along the ground counts.
+	Node *flag = test::in_tree(test::node("Node3D", "Flag", { { "position", Vector3(0, 10, 3) } }));
+	Node *body = test::in_tree(body_of(Vector3()));
+	Node *machine = test::doing("TWMoveCharacterAction",
+			{ { "heading", 1 }, { "toward_variable", "goal" }, { "speed", 6.0 }, { "stop_within", 0.95 },
+					{ "falls", false }, { "arrived_event", "there" } },
+			{ { "goal", Variant() } }, body);
+	int arrivals = 0;
+	machine->connect("event_sent", test::callable([&](const Array &event) {
+		arrivals += String(event[0]) == "there";
+		return Variant();
+	}));
+	const auto comes_to = [&](real_t z) {
+		test::play(40);
+		return Vector3(body->get("position")).distance_to(Vector3(0, 0, z)) < 0.01;
+	};
+	CHECK(comes_to(0));
+	machine->call("set_value", "goal", flag);
+	CHECK(comes_to(2.1));
+	flag->set("position", Vector3(0, 0, 5));
+	CHECK(comes_to(4.1));
+	CHECK_EQ(arrivals, 1);
+
+	machine->call("stop");
+	machine->call("start");
+	machine->call("set_value", "goal", flag);
+	CHECK(comes_to(4.1));
+	CHECK_EQ(arrivals, 2);
+	memdelete(flag);
+	CHECK(comes_to(4.1));
+}
+
+TEST("A floating body doesn't go on pressing against what stopped it") {
+	in_both([](Stage &stage) {
+		stage.add("StaticBody", 1.01, 0, 1, 10);
+		Node *body = stage.add("CharacterBody", 0, 0, 1, 1);
+		body->set("motion_mode", 1);
+		body->set("velocity", stage.vector(3, 2));
+		test::play();
+		step(machine_with(Array()), body, false);
+		CHECK_VELOCITY(body, stage.vector(0, 2));
+	});
+}
+
+TEST("Places and distances are the same for every kind of node") {
+	Node *flat = test::in_tree(test::node("Node2D", "Flat", { { "position", Vector2(3, 4) } }));
+	Node *control = test::in_tree(test::node("Control", "Control", { { "position", Vector2(3, 16) } }));
+	Node *solid = test::in_tree(test::node("Node3D", "Solid", { { "position", Vector3(0, 0, 7) } }));
+	Node *plain = test::in_tree(test::node("Node", "Plain"));
+	Node *mortal = test::in_tree(test::node("Node3D", "Mortal", { { "position", Vector3(1, 1, 1) } }));
+	const Variant freed = mortal;
+	memdelete(mortal);
+	const Ref<Resource> action = test::resource("TWMachineAction");
+	const struct {
+		const char *method;
+		Array arguments;
+		Variant answer;
+	} cases[] = {
+		{ "position_of", Array::make(control), Vector2(3, 16) },
+		{ "position_of", Array::make(plain), Vector3() },
+		{ "distance_between", Array::make(flat, control), 12.0 },
+		{ "distance_between", Array::make(flat, solid), 5.0 },
+		{ "distance_between", Array::make(solid, plain), 7.0 },
+		{ "as_vector3", Array::make(flat), Vector3(3, 4, 0) },
+		{ "as_vector3", Array::make(freed), Vector3() },
+		{ "as_vector2", Array::make(Vector3i(1, 2, 3)), Vector2(1, 2) },
+	};
+	for (const auto &[method, arguments, answer] : cases) {
+		CHECK_EQ(action->callv(method, arguments), answer);
+	}
+	action->call("set_position_of", control, solid);
+	CHECK_EQ(control->get("position"), Variant(Vector2()));
 }
 
 TEST("A jump floats at its top only, and falls as fast as it is told") {

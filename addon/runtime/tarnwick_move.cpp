@@ -76,7 +76,9 @@ void slip(Body &p_body, const V &p_aside, double p_step, double p_delta) {
 	if (!p_body.test_move(here, rise)) {
 		return;
 	}
-	for (double way = p_step; way <= furthest + CMP_EPSILON; way += p_step) {
+	constexpr int most_steps = 100;
+	for (int steps = 1; steps <= most_steps && steps * p_step < furthest + CMP_EPSILON; steps++) {
+		const double way = steps * p_step;
 		for (const V &aside : { p_aside * real_t(way), p_aside * real_t(-way) }) {
 			if (!p_body.test_move(here, aside) && !p_body.test_move(here.translated(aside), rise)) {
 				p_body.set_global_position(p_body.get_global_position() + aside);

@@ -24,7 +24,8 @@ bool godot::body_on_floor(Object *body) {
 
 Node *godot::nav_agent_of(const Node *node) {
 	// Looked for each time: a body has few children, and one may have taken the place of another.
-	for (int32_t i = 0; node && i < node->get_child_count(); i++) {
+	const int32_t count = node ? node->get_child_count() : 0;
+	for (int32_t i = 0; i < count; i++) {
 		Node *child = node->get_child(i);
 		if (Object::cast_to<NavigationAgent2D>(child) || Object::cast_to<NavigationAgent3D>(child)) {
 			return child;

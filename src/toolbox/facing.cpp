@@ -48,6 +48,14 @@ void godot::set_faces_left(Node *node, bool left) {
 	}
 }
 
+Vector2 godot::turned_with(const Node2D &node, const Vector2 &direction) {
+	return direction.rotated(node.get_global_rotation());
+}
+
+Vector3 godot::turned_with(const Node3D &node, const Vector3 &direction) {
+	return node.get_global_basis().orthonormalized().xform(direction);
+}
+
 void godot::turn_toward(Node3D *node, const Vector3 &direction, double weight) {
 	if (direction.x == 0 && direction.z == 0) {
 		return;

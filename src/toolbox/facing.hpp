@@ -14,6 +14,10 @@ void mark_side_on(Node *node);
 bool faces_left(const Node *node);
 void set_faces_left(Node *node, bool left);
 
+// A direction of the node's own as the world has it. It keeps its length, however large the node was scaled.
+Vector2 turned_with(const Node2D &node, const Vector2 &direction);
+Vector3 turned_with(const Node3D &node, const Vector3 &direction);
+
 // Part of the way round toward a direction, by a weight of 0 to 1. Up and down don't count.
 void turn_toward(Node3D *node, const Vector3 &direction, double weight);
 

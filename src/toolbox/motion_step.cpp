@@ -20,10 +20,40 @@ using namespace godot;
 
 namespace {
 
-// By the ids of the bodies: the frame of the last step, the direction of 2D bodies, the last frame on a floor.
-ScriptTable driven(movement_script, "_driven");
-ScriptTable heading(movement_script, "_heading");
-ScriptTable grounded(movement_script, "_grounded");
+// What the movement script knows of bodies, by their ids.
+class Notes {
+public:
+	explicit Notes(const char *p_name) : table(movement_script, p_name) {}
+
+	// A table that has grown large loses what is stale: nothing is ever taken out otherwise.
+	template <typename F>
+	void take(int64_t body, const Variant &value, int64_t frame, F is_stale) {
+		constexpr int64_t many = 4096;
+		Dictionary &notes = table.get();
+		const int64_t known = notes.size();
+		notes[body] = value;
+		// Of thousands that come in the same frame, one looks through the rest.
+		if (notes.size() <= MAX(known, many) || swept_in == frame) {
+			return;
+		}
+		swept_in = frame;
+		const Array ids = notes.keys();
+		for (int64_t i = 0; i < ids.size(); i++) {
+			if (is_stale(ids[i], notes[ids[i]])) {
+				notes.erase(ids[i]);
+			}
+		}
+	}
+
+private:
+	ScriptTable table;
+	int64_t swept_in = -1;
+};
+
+// The frame of the last step, the direction of 2D bodies, the last frame on a floor.
+Notes driven("_driven");
+Notes heading("_heading");
+Notes grounded("_grounded");
 
 // A machine's first action to move the body in a physics frame does it for the others.
 bool is_first_to_move(TWMachineBase &machine, const Node &body) {
@@ -125,30 +155,13 @@ void step(TWMachineBase &machine, Body &body, bool falls, double gravity, double
 			mark_side_on(&body);
 		}
 	}
-	Node *agent = nav_agent_of(&body);
+	TWMachine *listener = machine.as_machine_node();
+	Node *agent = listener ? nav_agent_of(&body) : nullptr;
 	if (agent && agent->get(TW_NAME("avoidance_enabled")).booleanize()) {
 		// The body moves when the agent answers.
-		machine.as_machine_node()->_ask_the_agent(agent, &body);
+		listener->_ask_the_agent(agent, &body);
 	} else {
 		slide(body, falls, delta);
-	}
-}
-
-// A table that has grown large loses what is stale: nothing is ever taken out otherwise.
-template <typename F>
-void note(ScriptTable &table, int64_t body, const Variant &value, F is_stale) {
-	constexpr int64_t many = 4096;
-	Dictionary &notes = table.get();
-	const bool is_new = !notes.has(body);
-	notes[body] = value;
-	if (!is_new || notes.size() <= many) {
-		return;
-	}
-	const Array ids = notes.keys();
-	for (int64_t i = 0; i < ids.size(); i++) {
-		if (is_stale(ids[i], notes[ids[i]])) {
-			notes.erase(ids[i]);
-		}
 	}
 }
 
@@ -182,16 +195,16 @@ void TWMachineBase::core_note_step(Node *body, int64_t frame) {
 		return [=](const Variant &, const Variant &noted) { return int64_t(noted) < frame - frames; };
 	};
 	const int64_t id = body->get_instance_id();
-	note(driven, id, frame, older_than(2));
+	driven.take(id, frame, frame, older_than(2));
 
 	const CharacterBody2D *flat = Object::cast_to<CharacterBody2D>(body);
 	if (flat && flat->get_velocity().length_squared() > 1) {
-		note(heading, id, flat->get_velocity().normalized(),
+		heading.take(id, flat->get_velocity().normalized(), frame,
 				[](int64_t other, const Variant &) { return !ObjectDB::get_instance(other); });
 	}
 
 	if (stands(body)) {
-		note(grounded, id, frame, older_than(300));
+		grounded.take(id, frame, frame, older_than(300));
 	}
 }
 

@@ -158,8 +158,7 @@ static Vector3 seen_from(const Basis &camera, const Vector2 &way) {
 
 static Vector2 way_told(const Walk &walk, const CharacterBody2D &body, const Variant &told, bool falls) {
 	const Vector2 way = over_ground(told);
-	return without_height(
-			walk->space == TWMoveCharacterAction::LOCAL ? way.rotated(body.get_global_rotation()) : way, falls);
+	return without_height(walk->space == TWMoveCharacterAction::LOCAL ? turned_with(body, way) : way, falls);
 }
 
 static Vector3 way_told(const Walk &walk, const CharacterBody3D &body, const Variant &told, bool falls) {
@@ -172,8 +171,7 @@ static Vector3 way_told(const Walk &walk, const CharacterBody3D &body, const Var
 			return Vector3(way.x, falls ? 0 : height, 0);
 		}
 		case TWMoveCharacterAction::LOCAL:
-			// A large body walks no faster than a small one.
-			way = body.get_global_basis().orthonormalized().xform(way);
+			way = turned_with(body, way);
 			break;
 		case TWMoveCharacterAction::CAMERA: {
 			const Node *camera = walk->camera_path.is_empty() ? body.get_viewport()->get_camera_3d()
@@ -322,7 +320,7 @@ static bool walk_on(const Walk &walk, Body &body, double delta) {
 }
 
 static void start(Walk &walk) {
-	walk.memory()["arrived"] = false;
+	walk.memory()[TW_NAME("arrived")] = false;
 }
 
 static void go_on(Walk &walk, double delta) {
@@ -334,8 +332,8 @@ static void go_on(Walk &walk, double delta) {
 	bool arrived = false;
 	if (!with_character(node, [&](auto &body) { arrived = walk_on(walk, body, delta); })) {
 		TW_WARN(walk, _warn_move, node ? 0 : 1, node);
-	} else if (arrived && !walk.memory().get("arrived", false).booleanize()) {
-		walk.memory()["arrived"] = true;
+	} else if (arrived && walk.is_news(TW_NAME("arrived"), true)) {
+		// Last of all: whoever hears it may free the body.
 		walk.machine->send_event(walk->arrived_event);
 	}
 }

@@ -1,11 +1,10 @@
 #include "design/kind.hpp"
-#include "design/places.hpp"
 #include "design/readers.hpp"
 #include "design/warning.hpp"
 #include "design/wording.hpp"
+#include "toolbox/body.hpp"
+#include "toolbox/facing.hpp"
 
-#include <godot_cpp/classes/character_body2d.hpp>
-#include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
 
@@ -43,33 +42,30 @@ void TWSetVelocityAction::_warn_set_velocity(Node *m, int32_t index, Node *node)
 	tell(node ? no_body : no_node, m, index, { { "node", node } });
 }
 
-// Null for a node that isn't moved by a velocity.
-static const char *property_that_moves(const Node *node) {
-	if (Object::cast_to<RigidBody2D>(node) || Object::cast_to<RigidBody3D>(node)) {
-		return "linear_velocity";
+using Push = Work<TWSetVelocityAction>;
+
+// What a body that goes at `now` goes at afterwards.
+template <class Body>
+static VectorOf<Body> changed(const Push &push, const Body &body, VectorOf<Body> now) {
+	const VectorOf<Body> told = as_vector_of(body, push->velocity);
+	const VectorOf<Body> wanted = push->local_space ? turned_with(body, told) : told;
+	const bool sets[] = { push->set_x, push->set_y, push->set_z };
+	for (int axis = 0; axis < (is_flat<Body> ? 2 : 3); axis++) {
+		if (sets[axis]) {
+			now[axis] = wanted[axis];
+		}
 	}
-	return Object::cast_to<CharacterBody2D>(node) || Object::cast_to<CharacterBody3D>(node) ? "velocity" : nullptr;
+	return now;
 }
 
-static void set_velocity(Work<TWSetVelocityAction> &push) {
+static void set_velocity(Push &push) {
 	Node *node = node_of(push.machine, push->node_path);
-	const char *const property = property_that_moves(node);
-	if (!property) {
+	const auto of_character = [&](auto &body) { body.set_velocity(changed(push, body, body.get_velocity())); };
+	const auto of_rigid = [&](auto &body) {
+		body.set_linear_velocity(changed(push, body, body.get_linear_velocity()));
+	};
+	if (!with_character(node, of_character) && !with_either<RigidBody2D, RigidBody3D>(node, of_rigid)) {
 		TW_WARN(push, _warn_set_velocity, node);
-		return;
-	}
-	if (const Node2D *body = Object::cast_to<Node2D>(node)) {
-		const Vector2 typed = as_vector2(push->velocity);
-		const Vector2 wanted = push->local_space ? typed.rotated(body->get_global_rotation()) : typed;
-		const Vector2 now = node->get(property);
-		node->set(property, Vector2(push->set_x ? wanted.x : now.x, push->set_y ? wanted.y : now.y));
-	} else if (const Node3D *body = Object::cast_to<Node3D>(node)) {
-		const Vector3 typed = as_vector3(push->velocity);
-		const Vector3 wanted = push->local_space ? body->get_global_basis().orthonormalized().xform(typed) : typed;
-		const Vector3 now = node->get(property);
-		node->set(property,
-				Vector3(push->set_x ? wanted.x : now.x, push->set_y ? wanted.y : now.y,
-						push->set_z ? wanted.z : now.z));
 	}
 }
 

@@ -34,10 +34,7 @@ static bool can_see(Question<TWCanSeeCondition> &question) {
 	Node *body = node_of(question.machine, question->body_path);
 	const Node *perception = perception_of(body);
 	if (!perception) {
-		if (question.may_warn(0)) {
-			TW_WARN(question, _warn_can_see, 0, body);
-		}
-		return false;
+		return TW_REFUSE(question, _warn_can_see, 0, body);
 	}
 	Node *seen = noticed_by(perception);
 	if (!seen || !perception->get(TW_NAME("can_see_target")).booleanize() ||

@@ -1,5 +1,6 @@
 #include "design/kind.hpp"
 #include "design/readers.hpp"
+#include "toolbox/comparing.hpp"
 
 #include <godot_cpp/core/math.hpp>
 
@@ -22,10 +23,8 @@ public:
 };
 
 String TWCompareCondition::summary_default() const {
-	static const char *const operators[] = { "==", "!=", ">", ">=", "<", "<=" };
 	return vformat("%s %s %s", first_variable.is_empty() ? number(first) : String(first_variable),
-			test >= EQUALS && test <= LESS_OR_EQUAL ? operators[test] : "",
-			second_variable.is_empty() ? number(second) : String(second_variable));
+			sign_of(Comparison(test)), second_variable.is_empty() ? number(second) : String(second_variable));
 }
 
 static bool holds(Question<TWCompareCondition> &question) {

@@ -1,8 +1,10 @@
 #include "design/kind.hpp"
+#include "design/name.hpp"
 #include "design/readers.hpp"
 #include "design/values.hpp"
 #include "design/warning.hpp"
 #include "design/wording.hpp"
+#include "toolbox/comparing.hpp"
 
 #include <godot_cpp/variant/utility_functions.hpp>
 
@@ -34,12 +36,10 @@ public:
 };
 
 String TWDataCondition::summary_default() const {
-	static const char *const signs[] = { "==", "!=", ">", ">=", "<", "<=" };
 	if (test == IS_TRUE || test == IS_FALSE) {
 		return vformat(test == IS_TRUE ? "%s is on" : "%s is off", field);
 	}
-	return vformat("%s %s %s", field.is_empty() ? String("?") : String(field),
-			test >= EQUALS && test <= LESS_OR_EQUAL ? signs[test] : "", said(value));
+	return vformat("%s %s %s", field.is_empty() ? String("?") : String(field), sign_of(Comparison(test)), said(value));
 }
 
 static String fields_of(Object *record) {
@@ -78,58 +78,35 @@ void TWDataCondition::_warn_data(Node *m, int32_t which, const Variant &about) c
 					{ "fields", row == 5 ? fields_of(object_in(about)) : String() } });
 }
 
-static Object *refuse(const Question<TWDataCondition> &question, int32_t which, const Variant &about = Variant()) {
-	if (question.may_warn(which)) {
-		TW_WARN(question, _warn_data, which, about);
-	}
+static Object *no_record(const Question<TWDataCondition> &question, int32_t which, const Variant &about = Variant()) {
+	TW_REFUSE(question, _warn_data, which, about);
 	return nullptr;
 }
 
 static Object *record_in_variable(const Question<TWDataCondition> &question) {
 	if (question->data_variable.is_empty()) {
-		return refuse(question, 1);
+		return no_record(question, 1);
 	}
 	const Variant held = question.machine->get_value(question->data_variable);
 	Object *record = object_in(held);
-	return record_script.runs_on(record) ? record : refuse(question, 2, held);
+	return record_script.runs_on(record) ? record : no_record(question, 2, held);
 }
 
 static Object *record_on_node(const Question<TWDataCondition> &question) {
 	Node *node = node_of(question.machine, question->node_path);
 	Object *record = data_node_script.runs_on(node) ? node : data_node_script.child_of(node);
-	return record ? record : refuse(question, 3, node);
+	return record ? record : no_record(question, 3, node);
 }
 
 // Null when there is none, which is told.
 static Object *record_of(const Question<TWDataCondition> &question) {
 	switch (question->from) {
 		case TWDataCondition::A_DATA_FILE:
-			return question->data.is_valid() ? question->data.ptr() : refuse(question, 0);
+			return question->data.is_valid() ? question->data.ptr() : no_record(question, 0);
 		case TWDataCondition::A_VARIABLE:
 			return record_in_variable(question);
 		default:
 			return record_on_node(question);
-	}
-}
-
-static bool compares(TWDataCondition::Test test, const Variant &now, const Variant &value) {
-	switch (test) {
-		case TWDataCondition::EQUALS:
-			return same_value(now, value);
-		case TWDataCondition::NOT_EQUALS:
-			return !same_value(now, value);
-		case TWDataCondition::GREATER:
-			return as_number(now) > as_number(value);
-		case TWDataCondition::GREATER_OR_EQUAL:
-			return as_number(now) >= as_number(value);
-		case TWDataCondition::LESS:
-			return as_number(now) < as_number(value);
-		case TWDataCondition::LESS_OR_EQUAL:
-			return as_number(now) <= as_number(value);
-		case TWDataCondition::IS_TRUE:
-			return as_truth(now);
-		default:
-			return !as_truth(now);
 	}
 }
 
@@ -139,12 +116,14 @@ static bool holds(Question<TWDataCondition> &question) {
 		return false;
 	}
 	const String field = question->field;
-	if (field.is_empty() || !as_truth(record->call("has_field", field))) {
-		refuse(question, field.is_empty() ? 4 : 5, record);
-		return false;
+	if (field.is_empty()) {
+		return TW_REFUSE(question, _warn_data, 4, Variant());
 	}
-	const Variant now = record->call("get_field", field);
-	return compares(question->test, now, question->value);
+	if (!as_truth(record->call(TW_NAME("has_field"), field))) {
+		return TW_REFUSE(question, _warn_data, 5, record);
+	}
+	const Variant now = record->call(TW_NAME("get_field"), field);
+	return compares(now, Comparison(question->test), question->value);
 }
 
 TW_DESCRIBE(TWDataCondition) {

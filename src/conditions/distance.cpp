@@ -54,10 +54,7 @@ static Node *nearest_in_group(const Question<TWDistanceCondition> &question, con
 static bool is_near(Question<TWDistanceCondition> &question) {
 	Node *origin = node_of(question.machine, NodePath());
 	if (!has_a_place(origin)) {
-		if (origin && question.may_warn(0)) {
-			TW_WARN(question, _warn_distance, 0, origin);
-		}
-		return false;
+		return origin && TW_REFUSE(question, _warn_distance, 0, origin);
 	}
 	Node *found = nullptr;
 	if (question->to_node_path.is_empty()) {

@@ -43,10 +43,7 @@ static bool has_one(Question<TWHasChildOfTypeCondition> &question) {
 	const StringName kind = class_named(question->type);
 	if (!node || !is_node_class(kind)) {
 		const int32_t cause = !node ? 0 : String(question->type).strip_edges().is_empty() ? 1 : 2;
-		if (question.may_warn(cause)) {
-			TW_WARN(question, _warn_has_child_of_type, cause);
-		}
-		return false;
+		return TW_REFUSE(question, _warn_has_child_of_type, cause);
 	}
 	for (const Variant &entry : node->find_children("*", kind, question->recursive, false)) {
 		const Node *found = Object::cast_to<Node>(object_in(entry));

@@ -70,11 +70,7 @@ static bool is_in_state(Question<TWInStateCondition> &question) {
 		// A machine that isn't running is in no state.
 		return asked->is_running() && asked->is_in_state(state);
 	}
-	const int32_t cause = asked ? 1 : 0;
-	if (question.may_warn(cause)) {
-		TW_WARN(question, _warn_in_state, cause, asked);
-	}
-	return false;
+	return TW_REFUSE(question, _warn_in_state, asked ? 1 : 0, asked);
 }
 
 TW_DESCRIBE(TWInStateCondition) {

@@ -51,13 +51,6 @@ void TWInventoryHasCondition::_warn_bag_has(Node *m, int32_t which) const {
 
 using Asked = Question<TWInventoryHasCondition>;
 
-static bool no(const Asked &question, int32_t cause) {
-	if (question.may_warn(cause)) {
-		TW_WARN(question, _warn_bag_has, cause);
-	}
-	return false;
-}
-
 static Object *item_asked_about(const Asked &question) {
 	const StringName variable = question->item_variable;
 	if (variable.is_empty()) {
@@ -70,7 +63,7 @@ static Object *item_asked_about(const Asked &question) {
 static bool holds(Asked &question) {
 	Node *bag = inventory_on(node_of(question.machine, question->bag_path));
 	if (!bag) {
-		return no(question, 0);
+		return TW_REFUSE(question, _warn_bag_has, 0);
 	}
 	switch (question->test) {
 		case TWInventoryHasCondition::IS_EMPTY:
@@ -81,7 +74,8 @@ static bool holds(Asked &question) {
 			break;
 	}
 	Object *item = item_asked_about(question);
-	return item ? bag->call(TW_NAME("has"), item, question->wanted_count()).booleanize() : no(question, 1);
+	return item ? bag->call(TW_NAME("has"), item, question->wanted_count()).booleanize()
+				: TW_REFUSE(question, _warn_bag_has, 1);
 }
 
 static bool asks_for_an_item(const TWInventoryHasCondition &question) {

@@ -41,10 +41,7 @@ static bool is_under(Question<TWIsChildOfCondition> &question) {
 		return question->recursive ? parent->is_ancestor_of(node) : node->get_parent() == parent;
 	}
 	const int32_t cause = !has_parent_picked ? 0 : !node ? 1 : 2;
-	if (question.may_warn(cause)) {
-		TW_WARN(question, _warn_is_child_of, cause);
-	}
-	return false;
+	return TW_REFUSE(question, _warn_is_child_of, cause);
 }
 
 TW_DESCRIBE(TWIsChildOfCondition) {

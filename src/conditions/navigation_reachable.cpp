@@ -110,10 +110,7 @@ static bool is_reachable(Asked &question) {
 	const Variant place = has_agent ? place_asked_about(question) : Variant();
 	if (holds_nothing(place)) {
 		const int32_t cause = !has_agent ? 0 : asks_about_a_node(question) ? 1 : 2;
-		if (question.may_warn(cause)) {
-			TW_WARN(question, _warn_navigation_reachable, cause);
-		}
-		return false;
+		return TW_REFUSE(question, _warn_navigation_reachable, cause);
 	}
 	const Variant from = position_of(agent->get_parent());
 	return in_2d ? is_there_a_way<NavigationServer2D>(in_2d, as_vector2(from), as_vector2(place), 1.0)

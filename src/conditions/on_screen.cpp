@@ -82,11 +82,7 @@ static bool is_on_screen(Question<TWOnScreenCondition> &question) {
 	if (const Camera3D *camera = viewport ? viewport->get_camera_3d() : nullptr) {
 		return is_in_view(in_3d, camera, question->margin);
 	}
-	const int32_t cause = in_3d ? 1 : 0;
-	if (question.may_warn(cause)) {
-		TW_WARN(question, _warn_on_screen, cause, node);
-	}
-	return false;
+	return TW_REFUSE(question, _warn_on_screen, in_3d ? 1 : 0, node);
 }
 
 TW_DESCRIBE(TWOnScreenCondition) {

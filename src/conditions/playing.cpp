@@ -45,13 +45,6 @@ enum Cause { NO_SOUND, NO_SPRITE, NO_TREE, NO_PLAYER, NO_STATE_MACHINE, NO_STATE
 
 AddonScript music("res://addons/tarnwick/runtime/tarnwick_music.gd");
 
-bool no(const Asked &question, Cause cause, Node *node = nullptr) {
-	if (question.may_warn(cause)) {
-		TW_WARN(question, _warn_playing, cause, node);
-	}
-	return false;
-}
-
 AnimationNodeStateMachinePlayback *playback_at(const AnimationTree *tree, const StringName &property) {
 	return Object::cast_to<AnimationNodeStateMachinePlayback>(object_in(tree->get(property)));
 }
@@ -60,7 +53,7 @@ bool is_in_state(const Asked &question) {
 	static Remembered<StringName, StringName> paths;
 	AnimationTree *tree = find_picked<AnimationTree>(question, question->node_path);
 	if (!tree) {
-		return no(question, NO_TREE);
+		return TW_REFUSE(question, _warn_playing, NO_TREE, nullptr);
 	}
 	const StringName name = question->state_machine;
 	const AnimationNodeStateMachinePlayback *playback =
@@ -72,7 +65,7 @@ bool is_in_state(const Asked &question) {
 		playback = playback_at(tree, TW_NAME("parameters/playback"));
 	}
 	if (!playback || question->animation_name.is_empty()) {
-		return no(question, playback ? NO_STATE_NAMED : NO_STATE_MACHINE, tree);
+		return TW_REFUSE(question, _warn_playing, playback ? NO_STATE_NAMED : NO_STATE_MACHINE, tree);
 	}
 	return playback->get_current_node() == question->animation_name;
 }
@@ -80,7 +73,7 @@ bool is_in_state(const Asked &question) {
 bool is_clip_playing(const Asked &question) {
 	const AnimationPlayer *clips = find_picked<AnimationPlayer>(question, question->node_path);
 	if (!clips) {
-		return no(question, NO_PLAYER);
+		return TW_REFUSE(question, _warn_playing, NO_PLAYER, nullptr);
 	}
 	const String name = question->animation_name;
 	return clips->is_playing() && (name.is_empty() || clips->get_current_animation() == name);
@@ -89,7 +82,7 @@ bool is_clip_playing(const Asked &question) {
 bool is_clip_past(const Asked &question) {
 	const AnimationPlayer *clips = find_picked<AnimationPlayer>(question, question->node_path);
 	if (!clips) {
-		return no(question, NO_PLAYER);
+		return TW_REFUSE(question, _warn_playing, NO_PLAYER, nullptr);
 	}
 	const String assigned = clips->get_assigned_animation();
 	const String name = question->animation_name;
@@ -126,7 +119,7 @@ bool is_sprite_playing(const Asked &question) {
 	if (const AnimatedSprite3D *in_3d = Object::cast_to<AnimatedSprite3D>(node)) {
 		return is_showing(in_3d, question->animation_name);
 	}
-	return no(question, NO_SPRITE);
+	return TW_REFUSE(question, _warn_playing, NO_SPRITE, nullptr);
 }
 
 bool is_sound_playing(const Asked &question) {
@@ -139,7 +132,7 @@ bool is_sound_playing(const Asked &question) {
 		node = first_under(node, is_sound);
 	}
 	if (!node || !is_sound(node)) {
-		return no(question, NO_SOUND);
+		return TW_REFUSE(question, _warn_playing, NO_SOUND, nullptr);
 	}
 	return node->get(TW_NAME("playing")).booleanize();
 }

@@ -5,6 +5,7 @@
 #include "design/values.hpp"
 #include "design/warning.hpp"
 #include "design/wording.hpp"
+#include "toolbox/comparing.hpp"
 
 namespace godot {
 
@@ -46,40 +47,26 @@ void TWPropertyCondition::_warn_property(Node *m, int32_t which, Node *node) con
 	tell(warnings, which, m, 0, { { "path", name_in_line(node_path) }, { "property", property }, { "node", node } });
 }
 
-static bool refuse(const Question<TWPropertyCondition> &question, int32_t which, Node *node) {
-	if (question.may_warn(which)) {
-		TW_WARN(question, _warn_property, which, node);
-	}
-	return false;
+static Comparison comparison_for(TWPropertyCondition::Test test) {
+	static constexpr Comparison offered[] = { Comparison::EQUALS, Comparison::NOT_EQUALS, Comparison::GREATER,
+		Comparison::LESS, Comparison::IS_TRUE };
+	return test >= 0 && test < TWPropertyCondition::IS_FALSE ? offered[test] : Comparison::IS_FALSE;
 }
 
 static bool holds(Question<TWPropertyCondition> &question) {
 	Node *node = node_of(question.machine, question->node_path);
 	if (!node) {
-		return refuse(question, 0, nullptr);
+		return TW_REFUSE(question, _warn_property, 0, nullptr);
 	}
 	const PropertyName property = property_named(question->property);
 	const Variant now = node->get_indexed(property.path);
 	if (now.get_type() == Variant::CALLABLE) {
-		return refuse(question, 1, node);
+		return TW_REFUSE(question, _warn_property, 1, node);
 	}
 	if (holds_nothing(now) && !has_property(node, property.whole)) {
-		return refuse(question, 2, node);
+		return TW_REFUSE(question, _warn_property, 2, node);
 	}
-	switch (question->test) {
-		case TWPropertyCondition::EQUALS:
-			return same_value(now, question->value);
-		case TWPropertyCondition::NOT_EQUALS:
-			return !same_value(now, question->value);
-		case TWPropertyCondition::GREATER:
-			return as_number(now) > as_number(question->value);
-		case TWPropertyCondition::LESS:
-			return as_number(now) < as_number(question->value);
-		case TWPropertyCondition::IS_TRUE:
-			return as_truth(now);
-		default:
-			return !as_truth(now);
-	}
+	return compares(now, comparison_for(question->test), question->value);
 }
 
 TW_DESCRIBE(TWPropertyCondition) {

@@ -52,10 +52,7 @@ static bool is_lost(Question<TWTargetLostCondition> &question) {
 	Node *body = node_of(question.machine, question->body_path);
 	Node *perception = perception_of(body);
 	if (!perception) {
-		if (question.may_warn(0)) {
-			TW_WARN(question, _warn_target_lost, 0, body);
-		}
-		return false;
+		return TW_REFUSE(question, _warn_target_lost, 0, body);
 	}
 	if (question->only_when_forgotten) {
 		return has_forgotten(perception);

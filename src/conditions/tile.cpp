@@ -55,13 +55,6 @@ void TWTileCondition::_warn_tile(Node *m, int32_t which, Node *node) const {
 
 using Asked = Question<TWTileCondition>;
 
-static bool no(const Asked &question, int32_t cause, Node *node = nullptr) {
-	if (question.may_warn(cause)) {
-		TW_WARN(question, _warn_tile, cause, node);
-	}
-	return false;
-}
-
 // A number matches the same number typed as text.
 static bool is_same_data(const Variant &data, const Variant &wanted) {
 	return same_value(data, wanted) || (is_text(data) != is_text(wanted) && text_of(data) == text_of(wanted));
@@ -71,7 +64,7 @@ static bool is_data_as_asked(const Asked &question, TileMapLayer *layer, const V
 	const StringName name = question->data_name;
 	const Ref<TileSet> set = layer->get_tile_set();
 	if (name.is_empty() || set.is_null() || set->get_custom_data_layer_by_name(name) < 0) {
-		return no(question, 3, layer);
+		return TW_REFUSE(question, _warn_tile, 3, layer);
 	}
 	const TileData *tile = layer->get_cell_tile_data(cell);
 	const Variant data = tile ? tile->get_custom_data(name) : Variant();
@@ -82,11 +75,11 @@ static bool holds(Asked &question) {
 	Node *node = node_of(question.machine, question->layer_path);
 	TileMapLayer *layer = Object::cast_to<TileMapLayer>(node);
 	if (!layer) {
-		return no(question, 0, node);
+		return TW_REFUSE(question, _warn_tile, 0, node);
 	}
 	Node *at = node_of(question.machine, question->at_node_path);
 	if (!has_a_place(at)) {
-		return no(question, at ? 2 : 1, at);
+		return TW_REFUSE(question, _warn_tile, at ? 2 : 1, at);
 	}
 	const Vector2i cell = layer->local_to_map(layer->to_local(as_vector2(position_of(at)))) + question->cell_offset;
 	return question->test == TWTileCondition::THERE_IS_A_TILE ? layer->get_cell_source_id(cell) != -1

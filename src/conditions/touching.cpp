@@ -187,28 +187,22 @@ static const StringName &method_for(TWTouchingCondition::Test test) {
 }
 
 static bool holds(Question<TWTouchingCondition> &question) {
-	const auto refuse = [&](int32_t cause, Node *node) {
-		if (question.may_warn(cause)) {
-			TW_WARN(question, _warn_touching, cause, node);
-		}
-		return false;
-	};
 	Node *node = node_of(question.machine, question->node_path);
 	if (!node) {
-		return refuse(0, node);
+		return TW_REFUSE(question, _warn_touching, 0, node);
 	}
 	if (question->test == TWTouchingCondition::AT_A_LEDGE) {
 		bool answer = false;
 		return with_either<CharacterBody2D, CharacterBody3D>(node, [&](auto &body) { answer = is_at_ledge(body); })
 				? answer
-				: refuse(3, node);
+				: TW_REFUSE(question, _warn_touching, 3, node);
 	}
 
 	Node *touched = nullptr;
 	bool answer = false;
 	if (question->test == TWTouchingCondition::TOUCHING) {
 		if (!can_touch(node)) {
-			return refuse(2, node);
+			return TW_REFUSE(question, _warn_touching, 2, node);
 		}
 		notice_group(node, question->only_group);
 		touched = first_touching(node, question->only_group, question->include_areas);
@@ -216,7 +210,7 @@ static bool holds(Question<TWTouchingCondition> &question) {
 	} else {
 		const StringName &asked = method_for(question->test);
 		if (!node->has_method(asked)) {
-			return refuse(1, node);
+			return TW_REFUSE(question, _warn_touching, 1, node);
 		}
 		answer = as_truth(node->call(asked));
 		if (answer && node->has_method(TW_NAME("get_slide_collision_count"))) {

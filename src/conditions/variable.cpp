@@ -1,6 +1,7 @@
 #include "design/kind.hpp"
 #include "design/values.hpp"
 #include "design/wording.hpp"
+#include "toolbox/comparing.hpp"
 #include "toolbox/followed.hpp"
 
 namespace godot {
@@ -20,50 +21,19 @@ public:
 };
 
 String TWVariableCondition::summary_default() const {
-	const bool no_text = is_text(value) && String(value).is_empty();
-	switch (test) {
-		case NOT_EQUALS:
-			return no_text ? vformat("%s is not empty", variable_name)
-						   : vformat("%s != %s", variable_name, said(value));
-		case GREATER:
-			return vformat("%s > %s", variable_name, said(value));
-		case GREATER_OR_EQUAL:
-			return vformat("%s >= %s", variable_name, said(value));
-		case LESS:
-			return vformat("%s < %s", variable_name, said(value));
-		case LESS_OR_EQUAL:
-			return vformat("%s <= %s", variable_name, said(value));
-		case IS_TRUE:
-			return vformat("%s is true", variable_name);
-		case IS_FALSE:
-			return vformat("%s is false", variable_name);
-		default:
-			return no_text && test == EQUALS ? vformat("%s is empty", variable_name)
-											 : vformat("%s == %s", variable_name, said(value));
+	if (test == IS_TRUE || test == IS_FALSE) {
+		return vformat(test == IS_TRUE ? "%s is true" : "%s is false", variable_name);
 	}
+	if ((test == EQUALS || test == NOT_EQUALS) && is_text(value) && String(value).is_empty()) {
+		return vformat(test == EQUALS ? "%s is empty" : "%s is not empty", variable_name);
+	}
+	const String sign = sign_of(Comparison(test));
+	return vformat("%s %s %s", variable_name, sign.is_empty() ? String("==") : sign, said(value));
 }
 
 static bool holds(Question<TWVariableCondition> &question) {
 	const Variant current = followed_value(question.machine, question->variable_name);
-	const Variant expected = question->value;
-	switch (question->test) {
-		case TWVariableCondition::EQUALS:
-			return same_value(current, expected);
-		case TWVariableCondition::NOT_EQUALS:
-			return !same_value(current, expected);
-		case TWVariableCondition::GREATER:
-			return as_number(current) > as_number(expected);
-		case TWVariableCondition::GREATER_OR_EQUAL:
-			return as_number(current) >= as_number(expected);
-		case TWVariableCondition::LESS:
-			return as_number(current) < as_number(expected);
-		case TWVariableCondition::LESS_OR_EQUAL:
-			return as_number(current) <= as_number(expected);
-		case TWVariableCondition::IS_TRUE:
-			return as_truth(current);
-		default:
-			return !as_truth(current);
-	}
+	return compares(current, Comparison(question->test), question->value);
 }
 
 TW_DESCRIBE(TWVariableCondition) {

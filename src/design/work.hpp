@@ -11,6 +11,10 @@
 // The machine and, for an action, the slot come first by themselves.
 #define TW_WARN(m_work, m_method, ...)                                                                                 \
 	(m_work).warn(#m_method, &std::decay_t<decltype(*(m_work))>::m_method, ##__VA_ARGS__)
+// The same for a condition that can't answer: it says why unless it has before, and the answer is no.
+//     return TW_REFUSE(question, _warn_tile, 1, node);
+#define TW_REFUSE(m_question, m_method, ...)                                                                           \
+	(m_question).refuse(#m_method, &std::decay_t<decltype(*(m_question))>::m_method, __VA_ARGS__)
 
 namespace godot {
 
@@ -159,6 +163,14 @@ public:
 	template <typename M, typename... Args>
 	void warn(const char *p_name, M p_method, const Args &...p_arguments) const {
 		this->call(p_name, p_method, this->machine, p_arguments...);
+	}
+	// See TW_REFUSE.
+	template <typename M, typename... Args>
+	bool refuse(const char *p_name, M p_method, int32_t p_which, const Args &...p_arguments) const {
+		if (may_warn(p_which)) {
+			warn(p_name, p_method, p_which, p_arguments...);
+		}
+		return false;
 	}
 	// What the condition remembers for the slot that asks.
 	Dictionary memory() const { return this->machine->condition_slot(); }

@@ -1,5 +1,6 @@
 // Questions about a machine's variables, its states, chance and time, and about nodes of the scene.
 
+#include "allocations.hpp"
 #include "asking.hpp"
 
 #include <godot_cpp/classes/resource_loader.hpp>
@@ -586,5 +587,62 @@ TEST("Questions come from scripts too, without a machine or by the script that s
 		question->set_script(ResourceLoader::get_singleton()->load(path));
 		const test::Asker asker(nullptr, question, true);
 		CHECK(reports.take().begins_with(title));
+	}
+}
+
+TEST("Whatever a script asks of a machine that was taken out of the scene, it is answered") {
+	Node *floor = test::in_tree(test::node("StaticBody3D", "Floor", { { "position", Vector3(0, -1, 0) } }));
+	Node *hero = test::in_tree(test::node("CharacterBody3D", "Hero", { { "velocity", Vector3(0, -60, 0) } }));
+	for (Node *body : { floor, hero }) {
+		test::in_tree(test::node("CollisionShape3D", "Shape", { { "shape", test::resource("BoxShape3D") } }), body);
+	}
+	test::in_tree(test::node("NavigationAgent3D", "Agent"), hero);
+	Node *machine = test::in_tree(test::machine(test::design(Array::make(test::state("Only")))), hero);
+	hero->call("move_and_slide");
+	REQUIRE(hero->call("is_on_floor"));
+	hero->get_parent()->remove_child(hero);
+
+	// The engine has its own complaints about nodes outside the scene.
+	test::Reports reports;
+	for (const String &kind : ClassDBSingleton::get_singleton()->get_inheriters_from_class("TWMachineCondition")) {
+		const Ref<Resource> question = test::resource(kind.utf8().get_data());
+		question->set("to", Vector3(1, 0, 0));
+		for (int what = -1; what < 9; what++) {
+			question->set("test", what);
+			CHECK_EQ(question->call("evaluate", machine, -1).get_type(), Variant::BOOL);
+		}
+	}
+	reports.take();
+	memdelete(hero);
+}
+
+TEST("The questions that games ask all the time ask for no memory") {
+	Node *hero = test::in_tree(test::node("CharacterBody2D", "Hero", { { "collision_mask", 3 } }));
+	test::in_tree(test::node("AnimationPlayer", "Clips"), hero);
+	test::in_tree(test::node("Area2D", "Reach"), hero);
+	const struct {
+		const char *kind;
+		test::Properties settings;
+	} cases[] = {
+		{ "TWTimeoutCondition", {} },
+		{ "TWChanceCondition", { { "once_per_visit", true } } },
+		{ "TWVariableCondition", { { "variable_name", "it" } } },
+		{ "TWVariableChangedCondition", { { "variable_name", "it" } } },
+		{ "TWInStateCondition", { { "state_name", "Asking" } } },
+		{ "TWPropertyCondition", { { "property", "visible" } } },
+		{ "TWPlayingCondition", {} },
+		{ "TWInputCondition", {} },
+		{ "TWOnScreenCondition", {} },
+		{ "TWTouchingCondition", {} },
+		{ "TWTouchingCondition", { { "test", 1 } } },
+		{ "TWTouchingCondition", { { "node_path", "../Reach" }, { "include_areas", true } } },
+	};
+	for (const auto &[kind, settings] : cases) {
+		const Ref<Resource> condition = test::resource(kind, settings);
+		const test::Asker asker(hero, condition, true, it(Array::make(1, 2)));
+		const auto ask = [&, method = StringName("ask")] { asker.machine->call(method, condition, 0); };
+		ask();
+		CHECK_EQ(vformat("%s: %d", kind, test::allocations_in(ask)), vformat("%s: 0", kind));
+		memdelete(asker.machine);
 	}
 }

@@ -163,6 +163,30 @@ TEST("A check of a quiet area sleeps until somebody comes") {
 	follow(from_outside, hero, { { Vector2(), "yes" } });
 }
 
+TEST("A check of a quiet area misses nobody who turns up later, nor a setting that changes") {
+	const Vector2 size(32, 32);
+	Node *plate = box("Area2D", "Plate", Vector2(), size);
+	in_group("player", box("CharacterBody2D", "Hero", Vector2(500, 0), size, { { "collision_layer", 2 } }));
+	test::Question(plate, "TWTouchingCondition", { { "only_group", "player" } }).expect("no", "the hero is far away");
+	// The mask was widened for the hero before there was any crate. Only a check that runs all the time asks here.
+	const test::Asker by_crate(plate, test::resource("TWTouchingCondition", { { "only_group", "crate" } }), true);
+	test::play(2);
+	Node *crate = in_group("crate", box("CharacterBody2D", "Crate", Vector2(), size, { { "collision_layer", 4 } }));
+	test::play(3);
+	CHECK(by_crate.says("yes"));
+	crate->set("position", Vector2(-500, 0));
+	test::play(3);
+	CHECK(by_crate.says("no") && !by_crate.machine->is_physics_processing());
+
+	box("Area2D", "Ghost", Vector2(), size);
+	const test::Question haunted(plate, "TWTouchingCondition",
+			{ { "from_variables", Dictionary{ { StringName("include_areas"), StringName("it") } } } },
+			Array::make(test::variable("it", false)));
+	haunted.expect("no", "areas don't count");
+	haunted.set_value("it", true);
+	haunted.expect("yes", "areas count");
+}
+
 TEST("Touching asks a character what it stands on and bumps into") {
 	enum { ON_FLOOR = 1, ON_WALL, ON_CEILING, AT_A_LEDGE };
 	struct Case {
@@ -215,6 +239,26 @@ TEST("Touching asks a character what it stands on and bumps into") {
 					{ AT_A_LEDGE, Vector3(0, 1, -4.8), Vector3(0, -1, 0), "yes" } });
 }
 
+TEST("A character tells what it last slid against, of those that count") {
+	Node *floor = in_group("ice", box("StaticBody2D", "Floor", Vector2(0, 10), Vector2(400, 20)));
+	Node *hero = box("CharacterBody2D", "Hero", Vector2(0, -17), Vector2(20, 32));
+	const auto asked = [&](int what, const char *group) {
+		const test::Question question(hero, "TWTouchingCondition",
+				{ { "test", what }, { "only_group", group }, { "store_touching_in", "it" } },
+				Array::make(test::variable("it", hero)));
+		const String answer = question.answer();
+		return Array::make(answer, question.value("it"));
+	};
+	enum { TOUCHING, ON_FLOOR };
+	CHECK_EQ(asked(ON_FLOOR, ""), Array::make("no", Variant()));
+	hero->set("velocity", Vector2(0, 600));
+	hero->call("move_and_slide");
+	CHECK_EQ(asked(TOUCHING, "ice"), Array::make("yes", floor));
+	CHECK_EQ(asked(TOUCHING, "lava"), Array::make("no", Variant()));
+	CHECK_EQ(asked(ON_FLOOR, ""), Array::make("yes", floor));
+	CHECK_EQ(asked(ON_FLOOR, "lava"), Array::make("yes", Variant()));
+}
+
 TEST("A rigid body is asked for its contacts, which it doesn't count before") {
 	box("StaticBody2D", "Floor", Vector2(0, 30), Vector2(400, 20));
 	Node *crate = box("RigidBody2D", "Crate", Vector2(0, 0), Vector2(20, 20));
@@ -263,6 +307,9 @@ TEST("A character sees what is near, before it and not behind a wall, and rememb
 		memdelete(wall);
 		test::play(2);
 		CHECK_EQ(sees.answer(), "yes");
+		// Put by for later, as games do with what they use again.
+		thief->get_parent()->remove_child(thief);
+		CHECK_EQ(sees.answer(), "no");
 		memdelete(guard);
 		memdelete(thief);
 	}
@@ -378,4 +425,21 @@ TEST("Water is measured from its top to the feet, the waist and the head of who 
 			memdelete(node);
 		}
 	}
+}
+
+TEST("What has no body is in the water by its place or its area, and a lake may lie under the node that is picked") {
+	Node *terrain = put("Node2D", "Terrain", Vector2());
+	Node *lake = box("Area2D", "Lake", Vector2(0, 50), Vector2(100, 100));
+	lake->reparent(terrain);
+	Node *cork = put("Node2D", "Cork", Vector2(0, 10));
+	const test::Properties in_terrain = { { "water_path", NodePath("../../Terrain") } };
+	test::expect_warning(cork, "TWInWaterCondition", in_terrain,
+			"In Water on Machine: Terrain is not water and holds none. Pick an Area2D or Area3D under Water, or a Terrain with a lake or sea.");
+	lake->add_to_group("water");
+	follow(test::Question(cork, "TWInWaterCondition", in_terrain), cork,
+			{ { Vector2(0, 0), "no" }, { Vector2(-50, 99), "yes" }, { Vector2(50, 99), "no" },
+					{ Vector2(0, 100), "no" } });
+	Node *net = box("Area2D", "Net", Vector2(0, -50), Vector2(20, 20));
+	follow(test::Question(net, "TWInWaterCondition"), net,
+			{ { Vector2(0, -11), "no" }, { Vector2(0, -9), "yes" }, { Vector2(70, 50), "no" } });
 }

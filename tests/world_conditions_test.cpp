@@ -6,6 +6,7 @@
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
+#include <script/cpp_script.hpp>
 
 using namespace godot;
 
@@ -309,6 +310,8 @@ TEST("There is a way for those who may take it") {
 	agent->set("navigation_layers", 1);
 	to_place.expect("no", "the dog may no longer enter the yard");
 
+	test::Question(dog, kind, { { "to_variable", "lost" } }).expect("yes", "the typed place is the field's corner");
+
 	test::expect_warning(dog, kind, {},
 			"Navigation Reachable on Machine has nowhere to ask about. Fill in To, or point To Node at something.");
 	test::expect_warning(dog, kind, { { "to_node_variable", "it" }, { "to_node_path", "../../Bone" } },
@@ -586,6 +589,39 @@ TEST("A line of a dialogue was said") {
 	CHECK_EQ(String(test::resource("TWDialogueLineSaidCondition", { { "dialogue", dialogue }, { "line", "word" } })
 							 ->call("summary")),
 			"\"The password is one that nobod\" was said");
+}
+
+TEST("Without the add-on's scripts the answer is no") {
+	const Ref<Resource> quest = of_script("quest", { { "steps", Array::make(of_script("quest_step", {})) } });
+	const Ref<Resource> dialogue =
+			of_script("dialogue", { { "lines", Array::make(of_script("dialogue_line", { { "id", "hello" } })) } });
+	for (const char *script :
+			{ "quests", "conversation", "tarnwick_music", "tarnwick_layers", "bag", "senses", "data_node" }) {
+		Scripts::remove(vformat("res://addons/tarnwick/runtime/%s.gd", script));
+	}
+	const struct {
+		const char *kind;
+		test::Properties settings;
+		const char *warning;
+	} cases[] = {
+		{ "TWQuestIsCondition", { { "quest", quest }, { "status", 0 } }, "" },
+		{ "TWQuestStepIsCondition", { { "quest", quest }, { "status", 1 } }, "" },
+		{ "TWDialogueLineSaidCondition", { { "dialogue", dialogue }, { "line", "hello" } }, "" },
+		{ "TWPlayingCondition", { { "test", MUSIC } }, "" },
+		{ "TWTouchingCondition", {}, "" },
+		{ "TWInRangeCondition", {}, "" },
+		{ "TWInventoryHasCondition", { { "test", 2 } },
+				"Inventory Has on Machine: there is no Inventory to ask about, so the answer is no. Add an Inventory node under Self, or point Bag at one." },
+		{ "TWCanSeeCondition", {},
+				"Can See on Machine: Hero has no Perception node, so it can never see anything. Add one under the character, or pick one that has one under Body." },
+		{ "TWDataCondition", {},
+				"Data check on Machine: Hero has no Data node under it, so there is nothing to read or change. Right-click it in the Scene dock and pick Tarnwick > Give It > Data Node." },
+	};
+	Node *hero = test::in_tree(test::node("CharacterBody2D", "Hero"));
+	test::in_tree(test::node("Node", "Child"), hero);
+	for (const auto &one : cases) {
+		test::expect_warning(hero, one.kind, one.settings, one.warning);
+	}
 }
 
 TEST("A file or a folder is where it should be") {

@@ -56,6 +56,9 @@ double sight_of(Object *p_senses, const Place *p_body, const Place *p_thing) {
 }
 
 double sight_of(Node *p_senses, Node *p_thing) {
+	if (!p_thing->is_inside_tree()) {
+		return Math_INF;
+	}
 	Node *body = p_senses->get_parent();
 	const Node2D *flat = Object::cast_to<Node2D>(body);
 	const Node2D *flat_thing = Object::cast_to<Node2D>(p_thing);

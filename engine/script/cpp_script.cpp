@@ -106,6 +106,10 @@ ScriptFile::ScriptFile(const char *p_path, const char *p_global_name, std::funct
 }
 
 ScriptFile::~ScriptFile() {
+	unlist();
+}
+
+void ScriptFile::unlist() {
 	for (ScriptFile **at = &first_file; *at; at = &(*at)->next) {
 		if (*at == this) {
 			*at = next;
@@ -126,6 +130,13 @@ static ScriptFile *find_file(const Fits &p_fits) {
 bool Scripts::exists(const String &p_path) {
 	const CharString path = p_path.utf8();
 	return find_file([&](const ScriptFile &file) { return file.path == path.get_data(); }) != nullptr;
+}
+
+void Scripts::remove(const String &p_path) {
+	const CharString path = p_path.utf8();
+	ScriptFile *removed = find_file([&](const ScriptFile &file) { return file.path == path.get_data(); });
+	ERR_FAIL_NULL(removed);
+	removed->unlist();
 }
 
 Ref<GDScript> Scripts::build(const ScriptFile &p_file) {

@@ -125,6 +125,8 @@ class ScriptFile {
 	std::function<void(ScriptBuilder &)> build;
 	ScriptFile *next;
 
+	void unlist();
+
 public:
 	ScriptFile(const char *p_path, const char *p_global_name, std::function<void(ScriptBuilder &)> p_build);
 	ScriptFile(const ScriptFile &) = delete;
@@ -145,6 +147,8 @@ public:
 	// Every script with a global name: class, path, and base (a class or another script's global name).
 	static TypedArray<Dictionary> get_global_class_list();
 	static void forget_all();
+	// Deletes the file from the project. What is loaded of it stays.
+	static void remove(const String &p_path);
 
 	// Inside a script's method: the version that this one overrides, of the base script or the class.
 	static Variant call_basep(Object *p_self, const StringName &p_method, const Variant **p_args, int p_argcount);

@@ -58,7 +58,7 @@ TW_DESCRIBE(TWCanSeeCondition) {
 	TW_SETTING(store_seen_in)
 			.help("Store what it can see in this variable, so the state can act on it. When nothing is seen it keeps the last one, so the last one seen is still known. Empty stores nothing.");
 
-	ClassDB::bind_method(D_METHOD("_warn_can_see", "m", "which", "body"), &TWCanSeeCondition::_warn_can_see);
+	ClassDB::bind_method(D_METHOD("_warn_can_see", "m", "_which", "body"), &TWCanSeeCondition::_warn_can_see);
 }
 
 } // namespace godot

@@ -1,4 +1,5 @@
 #include "design/kind.hpp"
+#include "design/name.hpp"
 #include "design/values.hpp"
 
 #include <godot_cpp/variant/utility_functions.hpp>
@@ -24,10 +25,11 @@ static bool is_lucky(Question<TWChanceCondition> &question) {
 		return roll(question);
 	}
 	Dictionary memory = question.memory();
-	if (!memory.has("rolled")) {
-		memory["rolled"] = roll(question);
+	const StringName &rolled = TW_NAME("rolled");
+	if (!memory.has(rolled)) {
+		memory[rolled] = roll(question);
 	}
-	return memory["rolled"];
+	return memory[rolled];
 }
 
 TW_DESCRIBE(TWChanceCondition) {

@@ -146,7 +146,7 @@ TW_DESCRIBE(TWDataCondition) {
 			.help("The node whose Data node it asks about, for Data On A Node. Leave empty for Self, the node this Machine "
 				  "works on.");
 	TW_SETTING(field).help("The field to ask about, by name.");
-	TW_SETTING(test).help("How to compare it.");
+	TW_SETTING(test, &self_type::notify_property_list_changed).help("How to compare it.");
 	TW_SETTING(value)
 			.declared(Variant::FLOAT)
 			.shown_when(

@@ -83,7 +83,7 @@ TW_DESCRIBE(TWDistanceCondition) {
 	TW_SETTING(store_in).help(
 			"Store the node found in this variable. When none is found it keeps the last one, so the last one near is still known. Empty stores nothing.");
 
-	ClassDB::bind_method(D_METHOD("_warn_distance", "m", "which", "origin"), &TWDistanceCondition::_warn_distance);
+	ClassDB::bind_method(D_METHOD("_warn_distance", "m", "_which", "origin"), &TWDistanceCondition::_warn_distance);
 }
 
 } // namespace godot

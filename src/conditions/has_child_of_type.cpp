@@ -40,8 +40,8 @@ void TWHasChildOfTypeCondition::_warn_has_child_of_type(Node *m, int32_t which) 
 
 static bool has_one(Question<TWHasChildOfTypeCondition> &question) {
 	const Node *node = node_of(question.machine, question->node_path);
-	const StringName kind = class_named(question->type);
-	if (!node || !is_node_class(kind)) {
+	const StringName kind = node_class_named(question->type);
+	if (!node || kind.is_empty()) {
 		const int32_t cause = !node ? 0 : String(question->type).strip_edges().is_empty() ? 1 : 2;
 		return TW_REFUSE(question, _warn_has_child_of_type, cause);
 	}

@@ -48,8 +48,8 @@ static double depth_of(const Dip &dip, TWInWaterCondition::HowDeep how_deep) {
 static bool is_that_deep(Question<TWInWaterCondition> &question) {
 	Node *who = node_of(question.machine, question->node_path);
 	const Water water = Water::find(question.machine, who, question->water_path);
-	if (water.trouble != Water::NO_TROUBLE && question.may_warn(water.trouble)) {
-		TW_WARN(question, _warn_in_water, water.trouble, water.named);
+	if (water.trouble != Water::NO_TROUBLE) {
+		return TW_REFUSE(question, _warn_in_water, water.trouble, water.named);
 	}
 	for (Node *area : water.areas) {
 		Dip dip;

@@ -65,8 +65,8 @@ static Variant place_asked_about(const Asked &question) {
 				: Object::cast_to<Node>(object_in(question.machine->get_value(variable)));
 		return node ? position_of(node) : Variant();
 	}
-	if (question.machine->has_value(question->to_variable)) {
-		return question.machine->get_value(question->to_variable);
+	if (!question->to_variable.is_empty()) {
+		return question.machine->get_value(question->to_variable, question->to);
 	}
 	return as_vector3(question->to).is_zero_approx() ? Variant() : question->to;
 }
@@ -86,8 +86,8 @@ template <typename Server, typename Agent, typename Vector>
 static bool is_there_a_way(const Agent *agent, const Vector &from, const Vector &to, double near_enough) {
 	Server *server = Server::get_singleton();
 	const RID map = agent->get_navigation_map();
-	if (server->map_get_iteration_id(map) == 0) {
-		// The game has just begun: the map is made at the end of its first frame.
+	if (!map.is_valid() || server->map_get_iteration_id(map) == 0) {
+		// The agent is outside the scene, or the game has just begun: the map is made at the end of its first frame.
 		return false;
 	}
 	const auto way = server->map_get_path(map, from, to, true, agent->get_navigation_layers());

@@ -138,8 +138,9 @@ bool is_sound_playing(const Asked &question) {
 }
 
 bool is_music_playing(const Asked &question) {
-	SceneTree *tree = question.machine->get_tree();
-	return as_truth(music.call(TW_NAME("is_playing"), tree)) && !as_truth(music.call(TW_NAME("is_paused"), tree));
+	SceneTree *tree = question.machine->is_inside_tree() ? question.machine->get_tree() : nullptr;
+	return tree && as_truth(music.call(TW_NAME("is_playing"), tree)) &&
+			!as_truth(music.call(TW_NAME("is_paused"), tree));
 }
 
 bool holds(Asked &question) {

@@ -1,4 +1,5 @@
 #include "design/kind.hpp"
+#include "design/name.hpp"
 
 #include <godot_cpp/variant/utility_functions.hpp>
 
@@ -22,10 +23,11 @@ String TWTimeoutCondition::summary_default() const {
 static bool is_over(Question<TWTimeoutCondition> &timeout) {
 	// Drawn once for each visit to the state.
 	Dictionary memory = timeout.memory();
-	if (!memory.has("extra")) {
-		memory["extra"] = UtilityFunctions::randf() * timeout->random_extra;
+	const StringName &extra = TW_NAME("extra");
+	if (!memory.has(extra)) {
+		memory[extra] = UtilityFunctions::randf() * timeout->random_extra;
 	}
-	return timeout.machine->state_time() >= timeout->seconds + double(memory["extra"]);
+	return timeout.machine->state_time() >= timeout->seconds + double(memory[extra]);
 }
 
 TW_DESCRIBE(TWTimeoutCondition) {

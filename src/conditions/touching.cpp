@@ -4,6 +4,7 @@
 #include "design/values.hpp"
 #include "design/warning.hpp"
 #include "machine/machine.hpp"
+#include "toolbox/body.hpp"
 #include "toolbox/bounds.hpp"
 #include "toolbox/either.hpp"
 #include "toolbox/facing.hpp"
@@ -11,8 +12,6 @@
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>
-#include <godot_cpp/classes/character_body2d.hpp>
-#include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/physics_direct_space_state3d.hpp>
 #include <godot_cpp/classes/physics_ray_query_parameters3d.hpp>
 #include <godot_cpp/classes/world3d.hpp>
@@ -73,13 +72,13 @@ void TWTouchingCondition::_warn_touching(Node *m, int32_t which, Node *node) con
 // An area that nothing is in says when something comes.
 Array TWTouchingCondition::rest_signals_default(TWMachine *m, int32_t slot) {
 	Array wakers;
-	if (test != TOUCHING || get_from_variables().has("node_path")) {
+	// It doesn't say when a variable makes this another question.
+	if (test != TOUCHING || reads_variables()) {
 		return wakers;
 	}
 	Node *node = node_of(m, node_path);
 	with_either<Area2D, Area3D>(node, [&](auto &area) {
-		// As long as its mask is the engine's own, whom it is to notice may still turn up.
-		if (!area.is_monitoring() || area.get_collision_mask() == 1 || area.has_overlapping_bodies() ||
+		if (!area.is_monitoring() || may_yet_notice(node, only_group) || area.has_overlapping_bodies() ||
 				(include_areas && area.has_overlapping_areas())) {
 			return;
 		}
@@ -92,34 +91,54 @@ Array TWTouchingCondition::rest_signals_default(TWMachine *m, int32_t slot) {
 	return wakers;
 }
 
-static Node *first_that_counts(const Array &touching, const StringName &group) {
-	for (int64_t i = 0; i < touching.size(); i++) {
-		Node *node = Object::cast_to<Node>(object_in(touching[i]));
-		if (node && (group.is_empty() || node->is_in_group(group))) {
-			return node;
-		}
-	}
-	return nullptr;
+static Node *if_it_counts(Object *touching, const StringName &group) {
+	Node *node = Object::cast_to<Node>(touching);
+	return node && (group.is_empty() || node->is_in_group(group)) ? node : nullptr;
 }
 
-// What a character came up against in its last move.
-static Node *first_slid_against(Node *character, const StringName &group) {
-	Array met;
-	const int64_t count = character->call(TW_NAME("get_slide_collision_count"));
-	for (int64_t i = 0; i < count; i++) {
-		if (Object *collision = object_in(character->call(TW_NAME("get_slide_collision"), i))) {
-			met.push_back(collision->call(TW_NAME("get_collider")));
-		}
+static Node *first_that_counts(const Array &touching, const StringName &group) {
+	Node *found = nullptr;
+	for (int64_t i = 0; i < touching.size() && !found; i++) {
+		found = if_it_counts(object_in(touching[i]), group);
 	}
-	return first_that_counts(met, group);
+	return found;
+}
+
+// What a character came up against in its last move. It is asked by name, so that a script's own kind of character can
+// answer too.
+static Node *first_slid_against(Node *character, const StringName &group) {
+	const StringName &how_many = TW_NAME("get_slide_collision_count");
+	const int64_t count = character->has_method(how_many) ? int64_t(character->call(how_many)) : 0;
+	Node *found = nullptr;
+	for (int64_t i = 0; i < count && !found; i++) {
+		const Variant held = character->call(TW_NAME("get_slide_collision"), i);
+		Object *collision = object_in(held);
+		found = collision ? if_it_counts(object_in(collision->call(TW_NAME("get_collider"))), group) : nullptr;
+	}
+	return found;
+}
+
+// Most areas are empty most of the time, which they tell without making a list.
+template <typename Area>
+static Node *first_inside(const Area &area, const StringName &group, bool include_areas) {
+	if (!area.is_monitoring()) {
+		return nullptr;
+	}
+	Node *body = area.has_overlapping_bodies() ? first_that_counts(area.get_overlapping_bodies(), group) : nullptr;
+	const bool tries_areas = !body && include_areas && area.has_overlapping_areas();
+	return tries_areas ? first_that_counts(area.get_overlapping_areas(), group) : body;
 }
 
 static bool can_touch(const Node *node) {
-	return node->has_method(TW_NAME("get_colliding_bodies")) || node->has_method(TW_NAME("get_overlapping_bodies")) ||
+	return node->has_method(TW_NAME("get_overlapping_bodies")) || node->has_method(TW_NAME("get_colliding_bodies")) ||
 			node->has_method(TW_NAME("get_slide_collision_count"));
 }
 
 static Node *first_touching(Node *node, const StringName &group, bool include_areas) {
+	Node *found = nullptr;
+	if (with_either<Area2D, Area3D>(node, [&](auto &area) { found = first_inside(area, group, include_areas); })) {
+		return found;
+	}
 	if (node->has_method(TW_NAME("get_colliding_bodies"))) {
 		constexpr int64_t enough_contacts = 4;
 		if (!as_truth(node->get(TW_NAME("contact_monitor")))) {
@@ -133,13 +152,8 @@ static Node *first_touching(Node *node, const StringName &group, bool include_ar
 	if (!node->has_method(TW_NAME("get_overlapping_bodies"))) {
 		return first_slid_against(node, group);
 	}
-	bool is_monitoring = true;
-	with_either<Area2D, Area3D>(node, [&](auto &area) { is_monitoring = area.is_monitoring(); });
-	if (!is_monitoring) {
-		return nullptr;
-	}
-	Node *body = first_that_counts(node->call(TW_NAME("get_overlapping_bodies")), group);
-	return body || !include_areas ? body : first_that_counts(node->call(TW_NAME("get_overlapping_areas")), group);
+	found = first_that_counts(node->call(TW_NAME("get_overlapping_bodies")), group);
+	return found || !include_areas ? found : first_that_counts(node->call(TW_NAME("get_overlapping_areas")), group);
 }
 
 // Half a metre ahead there is nothing to step on.
@@ -149,7 +163,7 @@ static bool is_at_ledge(CharacterBody2D &body) {
 	const real_t side = speed != 0 ? SIGN(speed) : faces_left(&body) ? -1 : 1;
 	const Vector2 up = body.get_up_direction();
 	const Vector2 ahead = Vector2(-up.y, up.x) * side * metre * 0.5;
-	return body.is_on_floor() && !body.test_move(body.get_global_transform().translated(ahead), up * -metre * 0.75);
+	return !body.test_move(body.get_global_transform().translated(ahead), up * -metre * 0.75);
 }
 
 static bool is_at_ledge(CharacterBody3D &body) {
@@ -160,7 +174,7 @@ static bool is_at_ledge(CharacterBody3D &body) {
 		ahead = -body.get_global_transform().basis.get_column(2);
 	}
 	ahead = ahead.slide(up).normalized();
-	if (!body.is_on_floor() || ahead == Vector3()) {
+	if (ahead == Vector3()) {
 		return false;
 	}
 	// The body's own place may be at its feet or at its middle.
@@ -193,9 +207,10 @@ static bool holds(Question<TWTouchingCondition> &question) {
 	}
 	if (question->test == TWTouchingCondition::AT_A_LEDGE) {
 		bool answer = false;
-		return with_either<CharacterBody2D, CharacterBody3D>(node, [&](auto &body) { answer = is_at_ledge(body); })
-				? answer
-				: TW_REFUSE(question, _warn_touching, 3, node);
+		// A body that was taken out of the scene still says that it is on the floor.
+		const bool is_character = with_character(
+				node, [&](auto &body) { answer = body.is_on_floor() && body.is_inside_tree() && is_at_ledge(body); });
+		return is_character ? answer : TW_REFUSE(question, _warn_touching, 3, node);
 	}
 
 	Node *touched = nullptr;
@@ -213,7 +228,7 @@ static bool holds(Question<TWTouchingCondition> &question) {
 			return TW_REFUSE(question, _warn_touching, 1, node);
 		}
 		answer = as_truth(node->call(asked));
-		if (answer && node->has_method(TW_NAME("get_slide_collision_count"))) {
+		if (answer && !question->store_touching_in.is_empty()) {
 			touched = first_slid_against(node, question->only_group);
 		}
 	}

@@ -1,4 +1,5 @@
 #include "design/kind.hpp"
+#include "design/name.hpp"
 #include "design/values.hpp"
 
 namespace godot {
@@ -15,9 +16,14 @@ public:
 static bool has_changed(Question<TWVariableChangedCondition> &question) {
 	Dictionary memory = question.memory();
 	const Variant now = question.machine->get_value(question->variable_name);
-	const bool differs = memory.has("last") && !same_value(memory["last"], now);
-	// A copy, so that what is added to a list is noticed too.
-	memory["last"] = own_copy(now);
+	const StringName &last = TW_NAME("last");
+	const bool is_first = !memory.has(last);
+	const bool differs = !is_first && !same_value(memory[last], now);
+	// A list is copied, so that what is added to it is noticed too, and the copy serves until then. A number may have
+	// moved by too little to count.
+	if (is_first || differs || is_number(now)) {
+		memory[last] = own_copy(now);
+	}
 	return differs;
 }
 

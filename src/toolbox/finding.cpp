@@ -1,5 +1,7 @@
 #include "finding.hpp"
 
+#include "kept.hpp"
+
 #include "design/values.hpp"
 
 using namespace godot;
@@ -20,7 +22,9 @@ Node *godot::first_of_class(Node *node, const String &kind) {
 	return nullptr;
 }
 
-Node *godot::find_once(Node *from, const String &kind, const StringName &key, Dictionary memory) {
+Node *godot::find_once(Node *from, const StringName &kind, Dictionary memory) {
+	static Remembered<StringName, StringName> keys;
+	const StringName key = keys.get(kind, [](const String &name) { return StringName("found_" + name); });
 	Node *known = Object::cast_to<Node>(object_in(memory.get(key, Variant())));
 	if (known && (known == from || from->is_ancestor_of(known))) {
 		return known;

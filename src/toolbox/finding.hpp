@@ -11,7 +11,7 @@ namespace godot {
 Node *first_of_class(Node *node, const String &kind);
 
 // The same for whoever asks every frame: what was found is kept in a slot's memory, until it is moved away or gone.
-Node *find_once(Node *from, const String &kind, const StringName &key, Dictionary memory);
+Node *find_once(Node *from, const StringName &kind, Dictionary memory);
 
 // For a setting that may name a player, a light or the like: the node there if it is one, and when the setting is empty
 // the machine's own node or the first one under it. Null when there is none.
@@ -19,7 +19,7 @@ template <typename N, typename Asker>
 N *find_picked(const Asker &asker, const NodePath &path) {
 	Node *node = node_of(asker.machine, path);
 	if (node && path.is_empty()) {
-		node = find_once(node, N::get_class_static(), N::get_class_static(), asker.memory());
+		node = find_once(node, N::get_class_static(), asker.memory());
 	}
 	return Object::cast_to<N>(node);
 }

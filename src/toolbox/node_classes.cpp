@@ -66,6 +66,15 @@ bool godot::is_node_class(const StringName &class_name) {
 	return classes->class_exists(engine_class) && classes->is_parent_class(engine_class, "Node");
 }
 
+StringName godot::node_class_named(const StringName &typed) {
+	static Remembered<StringName, StringName> known;
+	const auto find = [](const String &text) {
+		const StringName named = class_named(text);
+		return is_node_class(named) ? named : StringName();
+	};
+	return Engine::get_singleton()->is_editor_hint() ? find(typed) : known.get(typed, find);
+}
+
 static Variant class_named_helper(const Array &arguments) {
 	ERR_FAIL_COND_V(arguments.size() != 1, StringName());
 	return class_named(arguments[0]);

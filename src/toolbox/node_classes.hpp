@@ -10,5 +10,7 @@ namespace godot {
 StringName class_named(const String &typed);
 // Node itself counts.
 bool is_node_class(const StringName &class_name);
+// Both at once, for whoever asks every frame. Empty also for a class that is no node's.
+StringName node_class_named(const StringName &typed);
 
 } // namespace godot

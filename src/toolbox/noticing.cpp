@@ -7,6 +7,7 @@
 
 #include <godot_cpp/classes/collision_object2d.hpp>
 #include <godot_cpp/classes/collision_object3d.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
 
 using namespace godot;
 
@@ -16,6 +17,11 @@ static constexpr uint32_t default_mask = 1;
 
 static bool is_ours(const Node *noticing, uint32_t mask) {
 	return mask == default_mask || noticing->get_meta(TW_NAME("tarnwick_mask"), 0) == Variant(mask);
+}
+
+static Array groups_noticed_by(const Node *noticing) {
+	const StringName &key = TW_NAME("tarnwick_noticed");
+	return noticing->has_meta(key) ? Array(noticing->get_meta(key)) : Array();
 }
 
 void godot::notice_body(Node *noticing, Node *body) {
@@ -31,18 +37,30 @@ void godot::notice_body(Node *noticing, Node *body) {
 	});
 }
 
-void godot::notice_group(Node *noticing, const StringName &group) {
+bool godot::may_yet_notice(Node *noticing, const StringName &group) {
+	bool answer = false;
 	with_either<CollisionObject2D, CollisionObject3D>(noticing, [&](auto &object) {
 		const uint32_t mask = object.get_collision_mask();
-		Array noticed = noticing->get_meta(TW_NAME("tarnwick_noticed"), Array());
-		if (!noticing->is_inside_tree() || !is_ours(noticing, mask) || (mask != default_mask && noticed.has(group))) {
+		answer = mask == default_mask || (is_ours(noticing, mask) && !groups_noticed_by(noticing).has(group));
+	});
+	return answer;
+}
+
+void godot::notice_group(Node *noticing, const StringName &group) {
+	if (!noticing->is_inside_tree() || !may_yet_notice(noticing, group)) {
+		return;
+	}
+	layers_script.call(TW_NAME("notice"), noticing, group);
+	with_either<CollisionObject2D, CollisionObject3D>(noticing, [&](auto &object) {
+		if (object.get_collision_mask() == default_mask) {
 			return;
 		}
-		layers_script.call(TW_NAME("notice"), noticing, group);
-		if (object.get_collision_mask() != default_mask) {
+		noticing->set_meta(TW_NAME("tarnwick_mask"), object.get_collision_mask());
+		// Nobody knows the layers of a group whose first member is still to come.
+		if (group.is_empty() || noticing->get_tree()->get_node_count_in_group(group) > 0) {
+			Array noticed = groups_noticed_by(noticing);
 			noticed.push_back(group);
 			noticing->set_meta(TW_NAME("tarnwick_noticed"), noticed);
-			noticing->set_meta(TW_NAME("tarnwick_mask"), object.get_collision_mask());
 		}
 	});
 }

@@ -9,5 +9,7 @@ namespace godot {
 
 void notice_body(Node *noticing, Node *body);
 void notice_group(Node *noticing, const StringName &group);
+// Whether notice_group() may still widen the mask. Until then, silence from the node doesn't mean that nobody came.
+bool may_yet_notice(Node *noticing, const StringName &group);
 
 } // namespace godot

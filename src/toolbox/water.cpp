@@ -111,16 +111,17 @@ static bool has_noticed(Area &water, Node *who) {
 // `who` and `water` are both in 2D or both in 3D. The answer has the bounds of both.
 template <typename Area, typename Body, typename CollisionObject, typename Place, typename Box>
 static bool is_in(Place &who, Area &water, Box &r_who, Box &r_water) {
-	if (!find_bounds(water, r_water)) {
-		return false;
-	}
 	r_who.position = who.get_global_position();
 	CollisionObject *object = Object::cast_to<CollisionObject>(&who);
 	if (!object) {
-		return r_water.has_point(r_who.position);
+		return find_bounds(water, r_water) && r_water.has_point(r_who.position);
+	}
+	// Measuring is dear, and nearly everybody is on dry land.
+	if (!has_noticed<Area, Body>(water, object)) {
+		return false;
 	}
 	find_bounds(*object, r_who);
-	return has_noticed<Area, Body>(water, object);
+	return find_bounds(water, r_water);
 }
 
 bool godot::find_dip(Node *who, Node *water, Dip &r_dip) {

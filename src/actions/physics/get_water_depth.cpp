@@ -57,8 +57,8 @@ static void measure(Work<TWGetWaterDepthAction> &measuring) {
 			deepest = MAX(deepest, dip.feet);
 		}
 	}
-	if (has_place && !variable.is_empty()) {
-		measuring.machine->set_value(variable, deepest);
+	if (has_place) {
+		measuring.store(variable, deepest);
 	}
 }
 

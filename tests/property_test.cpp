@@ -359,6 +359,10 @@ TEST("A field of a record is asked about, wherever the record is") {
 	for (const auto &[settings, warning] : mistakes) {
 		test::expect_warning(node, "TWDataCondition", settings, String("Data check on Machine") + warning, variables);
 	}
+	const Ref<Resource> no_record = test::resource("Resource");
+	test::expect_warning(node, "TWDataCondition", { { "from", A_FILE }, { "data", no_record }, { "field", "Speed" } },
+			vformat("Data check on Machine: %s has no field called Speed, but it has none (pick its Data Definition, and give it fields).",
+					no_record));
 	test::expect_warning(node, "TWDataCondition", { { "field", "Speed" } },
 			vformat("Data check on Machine: %s has no field called Speed, but it has Health, Boss.", own));
 }

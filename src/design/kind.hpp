@@ -327,6 +327,12 @@ public:
 		enter<do_and_finish<F>>();
 		record->ends = KindRecord::AS_IT_STARTS;
 	}
+	// The same, but finished beforehand: for what moves the machine on, so that the state counts it as done by then.
+	template <void (*F)(Work<T> &)>
+	void finishes_and_does() {
+		enter<finish_and_do<F>>();
+		record->ends = KindRecord::AS_IT_STARTS;
+	}
 	// What scripts ask of the kind by a number that only it gives a meaning to. They may ask at any time, so the
 	// settings are read afresh.
 	template <void (*F)(Work<T> &, int32_t)>
@@ -352,6 +358,13 @@ private:
 	static void do_and_finish(Work<T> &work) {
 		F(work);
 		work.finish();
+	}
+	template <void (*F)(Work<T> &)>
+	static void finish_and_do(Work<T> &work) {
+		work.finish();
+		if (work.machine_exists()) {
+			F(work);
+		}
 	}
 	template <void (*F)(Work<T> &)>
 	static void do_first(Work<T> &work) {

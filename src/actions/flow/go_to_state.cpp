@@ -1,4 +1,3 @@
-#include "design/addon_script.hpp"
 #include "design/kind.hpp"
 #include "design/warning.hpp"
 
@@ -11,8 +10,6 @@ public:
 	StringName state_name;
 
 	String summary_default() const override { return vformat("Go to %s", state_name); }
-	bool uses_run_mode_default() const override { return false; }
-	bool finishes_as_it_starts_default() const override { return true; }
 
 	void _warn_go_to(Node *m, int32_t which) const;
 };
@@ -34,15 +31,11 @@ void TWGoToStateAction::_warn_go_to(Node *m, int32_t which) const {
 }
 
 static void go(Work<TWGoToStateAction> &jump) {
-	const StringName wanted = jump->state_name;
-	jump.finish();
-	const Ref<Resource> state = jump.machine->find_state(wanted);
-	if (state.is_valid() && state == jump.machine->get_current_state()) {
-		jump.call("_warn_go_to", &TWGoToStateAction::_warn_go_to, jump.machine, 0);
-	} else if (state.is_null()) {
-		jump.call("_warn_go_to", &TWGoToStateAction::_warn_go_to, jump.machine, 1);
+	const Ref<Resource> state = jump.machine->find_state(jump->state_name);
+	if (state.is_null() || state == jump.machine->get_current_state()) {
+		jump.call("_warn_go_to", &TWGoToStateAction::_warn_go_to, jump.machine, state.is_null() ? 1 : 0);
 	} else {
-		jump.machine->go_to(wanted);
+		jump.machine->go_to_state(state);
 	}
 }
 
@@ -50,7 +43,7 @@ TW_DESCRIBE(TWGoToStateAction) {
 	kind.category("flow");
 	kind.help(
 			"Jump straight to another state, without waiting for a transition. Useful at the end of a sequence, or from a state that has worked out where to go next.");
-	kind.enter<go>();
+	kind.finishes_and_does<go>();
 
 	TW_SETTING(state_name).help("The state to go to.");
 

@@ -15,8 +15,6 @@ public:
 	TypedArray<double> weights;
 
 	String summary_default() const override;
-	bool uses_run_mode_default() const override { return false; }
-	bool finishes_as_it_starts_default() const override { return true; }
 
 	// A short list of weights is filled out with ones.
 	double weight(int64_t place) const { return place < weights.size() ? MAX(as_number(weights[place]), 0.0) : 1.0; }
@@ -77,7 +75,6 @@ void TWRandomEventAction::_warn_random(Node *m, int32_t index, int32_t which) co
 }
 
 static void send_one(Work<TWRandomEventAction> &choice) {
-	choice.finish();
 	if (choice->events.is_empty()) {
 		TW_WARN(choice, _warn_random, 0);
 		return;
@@ -94,7 +91,7 @@ TW_DESCRIBE(TWRandomEventAction) {
 	kind.category("flow");
 	kind.help(
 			"Send one of several events at random, so a state can branch differently each time, such as an enemy that sometimes dodges or a machine that picks a room.");
-	kind.enter<send_one>();
+	kind.finishes_and_does<send_one>();
 
 	TW_SETTING(events).help("The events to choose between.");
 	TW_SETTING(weights).help(

@@ -18,8 +18,6 @@ public:
 	bool start_again_when_done = true;
 
 	String summary_default() const override { return vformat("Next of %s into %s", list_variable, store_item_in); }
-	bool uses_run_mode_default() const override { return false; }
-	bool finishes_as_it_starts_default() const override { return true; }
 
 	void _warn_for_each(Node *m, int32_t index, int32_t which, const Variant &held) const;
 };
@@ -43,7 +41,6 @@ static Array list_to_walk(const Work<TWForEachAction> &walk) {
 }
 
 static void take_next(Work<TWForEachAction> &walk) {
-	walk.finish();
 	const Array list = list_to_walk(walk);
 	const StringName progress = walk->progress_variable;
 	const int64_t place = steps_taken(walk.machine, progress);
@@ -72,7 +69,7 @@ TW_DESCRIBE(TWForEachAction) {
 	kind.category("loop");
 	kind.help(
 			"Walk through a list one item at a time, such as every enemy in the room, every spawn point or every line of dialogue. Each time this state is reached it hands out the next item and sends the Next event. When the list runs out it sends Done instead. The usual shape is two states in a ring. This one has Next leading to the state that does the work, and that state's FINISHED leads back here. Done takes you out of the ring.");
-	kind.enter<take_next>();
+	kind.finishes_and_does<take_next>();
 
 	TW_SETTING(list_variable).help("The variable holding the list, as filled by the Array action.");
 	TW_SETTING(store_item_in).help("The variable the current item is put into, for the next state to use.");

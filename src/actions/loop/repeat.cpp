@@ -22,12 +22,9 @@ public:
 		return vformat(
 				"Repeat %s times", times_variable.is_empty() ? String::num_int64(times) : String(times_variable));
 	}
-	bool uses_run_mode_default() const override { return false; }
-	bool finishes_as_it_starts_default() const override { return true; }
 };
 
 static void go_round(Work<TWRepeatAction> &loop) {
-	loop.finish();
 	const int64_t times = to_whole(std::trunc(number_of(loop.machine, loop->times, loop->times_variable)));
 	const StringName progress = loop->progress_variable;
 	const int64_t rounds = steps_taken(loop.machine, progress);
@@ -49,7 +46,7 @@ TW_DESCRIBE(TWRepeatAction) {
 	kind.category("loop");
 	kind.help(
 			"Do something a set number of times, such as fire three shots, spawn five coins or flash the screen twice. Each time this state is reached it sends Again, until it has been reached the given number of times, and then sends Done. The usual shape is two states in a ring. This one has Again leading to the state that does the work, and that state's FINISHED leads back here.");
-	kind.enter<go_round>();
+	kind.finishes_and_does<go_round>();
 
 	TW_SETTING(times).range("0,100,1,or_greater,hide_slider").help("How many times to go round.");
 	TW_SETTING(times_variable).help("Read the number of times from this variable instead.");

@@ -14,8 +14,6 @@ public:
 	StringName progress_variable = "sequence step";
 
 	String summary_default() const override { return vformat("Next of %d events in turn", events.size()); }
-	bool uses_run_mode_default() const override { return false; }
-	bool finishes_as_it_starts_default() const override { return true; }
 
 	void _warn_no_events(Node *m, int32_t index) const;
 };
@@ -28,7 +26,6 @@ void TWSequenceAction::_warn_no_events(Node *m, int32_t index) const {
 }
 
 static void send_next(Work<TWSequenceAction> &sequence) {
-	sequence.finish();
 	const TypedArray<StringName> events = sequence->events;
 	if (events.is_empty()) {
 		TW_WARN(sequence, _warn_no_events);
@@ -55,7 +52,7 @@ TW_DESCRIBE(TWSequenceAction) {
 	kind.category("loop");
 	kind.help(
 			"Send a different event each time this state is reached, working down a list in order. Think of a boss with three attacks in turn, a tutorial with steps, or a lift that visits its floors in order.");
-	kind.enter<send_next>();
+	kind.finishes_and_does<send_next>();
 
 	TW_SETTING(events).help("The events sent, one per visit, in this order.");
 	TW_SETTING(loop).help("Go back to the first event after the last one. Off, it stops at the last.");

@@ -15,8 +15,6 @@ public:
 	StringName event_name;
 
 	String summary_default() const override;
-	bool uses_run_mode_default() const override { return false; }
-	bool finishes_as_it_starts_default() const override { return true; }
 	bool works_after_finishing_default() const override { return false; }
 	// It names an event only to keep it from being sent.
 	PackedStringArray events_sent_default() const override { return PackedStringArray(); }
@@ -37,7 +35,6 @@ void TWCancelDelayedEventsAction::_warn_cancel(Node *m, int32_t index) const {
 }
 
 static void cancel(Work<TWCancelDelayedEventsAction> &canceller) {
-	canceller.finish();
 	const bool only_one = canceller->which == TWCancelDelayedEventsAction::ONE_EVENT;
 	const StringName wanted = only_one ? canceller->event_name : StringName();
 	if (only_one && wanted.is_empty()) {
@@ -58,7 +55,7 @@ TW_DESCRIBE(TWCancelDelayedEventsAction) {
 	kind.help(
 			"Call off events this machine's Send Event actions are still waiting to send after a Delay. Examples are a bomb's BOOM when the fuse is cut, a guard's GIVE_UP when the player is seen again before the search runs out, and a hint that should not pop up once the puzzle is solved.\n"
 			"Leaving the state that sent them calls them off as well. This is for calling them off while that state is still running. It reaches every state this machine is running, so a Send Event in a parent state, or in a parallel state beside this one, is called off too. A Send Event whose event is called off has nothing left to wait for, so it counts as finished and its state can still finish.");
-	kind.enter<cancel>();
+	kind.finishes_and_does<cancel>();
 
 	TW_SETTING(which, &self_type::notify_property_list_changed)
 			.help("Call off every waiting event, or only one of them.");

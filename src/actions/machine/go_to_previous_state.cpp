@@ -9,8 +9,6 @@ class TWGoToPreviousStateAction : public TWMachineAction {
 
 public:
 	String summary_default() const override { return "Go back to the state the machine came from"; }
-	bool uses_run_mode_default() const override { return false; }
-	bool finishes_as_it_starts_default() const override { return true; }
 	bool works_after_finishing_default() const override { return false; }
 
 	void _warn_go_back(Node *m, int32_t index, int32_t which, const Ref<Resource> &state) const;
@@ -30,7 +28,6 @@ void TWGoToPreviousStateAction::_warn_go_back(Node *m, int32_t index, int32_t wh
 static void go_back(Work<TWGoToPreviousStateAction> &jump) {
 	const Ref<Resource> previous = jump.machine->previous_state();
 	const Ref<Resource> here = jump.machine->running_state();
-	jump.finish();
 	if (previous.is_null() || previous == here) {
 		TW_WARN(jump, _warn_go_back, previous.is_null() ? 0 : 1, here);
 	} else {
@@ -43,7 +40,7 @@ TW_DESCRIBE(TWGoToPreviousStateAction) {
 	kind.help(
 			"Go back to the state the machine came from, without a transition naming it. This is for a Pause menu that goes back to whatever was running when the game was paused, a Back button on an options screen that can be reached from several places, or a guard that returns to Patrolling or Guarding, whichever it was doing, once a Stunned state is over.\n"
 			"For a state inside another, it goes back to the innermost state that was running, and enters whatever holds it on the way. The first state the machine starts in came from nowhere, so there it stays put and prints a warning.");
-	kind.enter<go_back>();
+	kind.finishes_and_does<go_back>();
 
 	ClassDB::bind_method(
 			D_METHOD("_warn_go_back", "m", "index", "which", "state"), &TWGoToPreviousStateAction::_warn_go_back);

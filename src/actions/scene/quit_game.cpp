@@ -32,7 +32,7 @@ TW_DESCRIBE(TWQuitGameAction) {
 	kind.category("scene");
 	kind.help(
 			"Close the game, as a Quit button on the main menu does. Give it a few seconds when a sound or a fade should end first.");
-	kind.does_once<quit>();
+	kind.finishes_and_does<quit>();
 
 	TW_SETTING(after_seconds)
 			.seconds()

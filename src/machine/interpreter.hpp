@@ -232,7 +232,7 @@ struct Interpreter {
 	// Events and finished states have to wait while the machine is paused.
 	bool is_on_hold() const { return paused && !stepping; }
 	// A loop may go through thousands of states within a frame, each entered by the one before. So that this doesn't
-	// use up the stack, a state that finishes this deep moves on when the work that led to it has ended.
+	// use up the stack, a state this deep begins its actions, or moves on, when the work that led to it has ended.
 	static constexpr uint32_t deepest_chain = 200;
 	bool can_move_on() const { return leaving == 0 && !is_on_hold() && chain_depth < deepest_chain; }
 };

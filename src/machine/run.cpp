@@ -39,6 +39,7 @@ void Run::give_back(Run *p_run) {
 	p_run->outer = nullptr;
 	p_run->inner.clear();
 	p_run->told_finished = false;
+	p_run->entry_is_put_off = false;
 	p_run->previous_state.unref();
 	p_run->timeouts.clear();
 	p_run->tweens.clear();

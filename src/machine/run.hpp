@@ -63,6 +63,8 @@ struct Run {
 	bool live = false;
 	// A run finishes once in its life.
 	bool told_finished = false;
+	// Its actions have yet to begin: see Interpreter::deepest_chain.
+	bool entry_is_put_off = false;
 	double entered_at = 0.0;
 
 	Ref<Resource> previous_state;

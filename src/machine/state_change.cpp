@@ -217,6 +217,11 @@ void Interpreter::tell_state_changed(const Run &p_entered, const Ref<Resource> &
 }
 
 void Interpreter::enter_actions(Run &p_run) {
+	p_run.entry_is_put_off = chain_depth >= deepest_chain;
+	if (p_run.entry_is_put_off) {
+		finished_unchecked = true;
+		return;
+	}
 	CurrentRun now(*this, &p_run);
 	for (uint32_t i = 0; i < p_run.slots.size() && p_run.live; i++) {
 		enter_if_ready(p_run, i);

@@ -1,4 +1,5 @@
 #include "design/kind.hpp"
+#include "design/name.hpp"
 #include "design/names_used.hpp"
 #include "design/values.hpp"
 #include "design/warning.hpp"
@@ -51,29 +52,31 @@ static Variant shown(double time, bool as_whole, bool counts_up) {
 	return to_whole(counts_up ? Math::floor(time + 0.0001) : Math::ceil(time - 0.0001));
 }
 
-// The exact time stays in the slot. "wrote" is what the variable holds afterwards: its limits may have changed the
-// time, and only what somebody else writes counts as a new one.
+// The exact time stays in the slot, and "wrote" tells whether something else has changed the variable since. A limit
+// short of the end doesn't count as that, or the timer would never get there.
 static void write(Work<TWTimerAction> &timer, double time) {
 	Dictionary memory = timer.memory();
-	memory["time"] = time;
+	memory[TW_NAME("time")] = time;
 	const StringName variable = timer->variable_name;
 	if (variable.is_empty()) {
 		return;
 	}
-	timer.machine->set_value(variable, shown(time, memory["whole"], timer->count_up));
-	if (timer.still_here()) {
-		memory["wrote"] = timer.machine->get_value(variable);
-	}
+	const bool counts_up = timer->count_up;
+	const Variant wanted = shown(time, memory[TW_NAME("whole")], counts_up);
+	const Variant allowed = timer.machine->_within_limits(variable, wanted);
+	const bool is_held_back = counts_up ? double(allowed) < double(wanted) : double(allowed) > double(wanted);
+	memory[TW_NAME("wrote")] = is_held_back ? allowed : wanted;
+	timer.machine->set_value(variable, wanted);
 }
 
 static double time_so_far(const Work<TWTimerAction> &timer) {
 	const Dictionary memory = timer.memory();
 	if (timer->variable_name.is_empty()) {
-		return memory["time"];
+		return memory[TW_NAME("time")];
 	}
 	const Variant held = timer.machine->get_value(timer->variable_name);
-	const Variant wrote = memory["wrote"];
-	return held.get_type() == wrote.get_type() && held == wrote ? double(memory["time"]) : as_number(held);
+	const Variant wrote = memory[TW_NAME("wrote")];
+	return held.get_type() == wrote.get_type() && held == wrote ? double(memory[TW_NAME("time")]) : as_number(held);
 }
 
 static void start(Work<TWTimerAction> &timer) {
@@ -82,7 +85,7 @@ static void start(Work<TWTimerAction> &timer) {
 		TW_WARN(timer, _warn_no_variable);
 	}
 	const TWMachine *node = timer.machine->as_machine_node();
-	timer.memory()["whole"] = node && node->holds_whole(variable);
+	timer.memory()[TW_NAME("whole")] = node && node->holds_whole(variable);
 
 	const bool carries_on = !variable.is_empty() && !timer->restart_each_time && timer.machine->has_value(variable);
 	const double left_over = carries_on ? as_number(timer.machine->get_value(variable)) : 0;

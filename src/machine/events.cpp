@@ -207,7 +207,9 @@ void TWMachineBase::broadcast_everywhere(const StringName &event_name, const Var
 }
 
 void TWMachineBase::take_forwarded_event(const StringName &event_name, const Variant &data) {
-	if (!machine_events.is_global(event_name) || !events.has(event_name)) {
+	if (!machine_events.is_global(event_name)) {
+		send_event(event_name, data);
+	} else if (!events.has(event_name)) {
 		AtWork(*interpreter)->take_event(Event(event_name, data, sender_id(event_name)), false);
 	}
 }

@@ -6,18 +6,10 @@
 
 namespace godot {
 
-// Adds a node to a parent that may still be setting up its children, as it is when a machine starts with the scene: it
-// then joins at the end of the frame, unless it was freed meanwhile. `then` is called with the node once it has joined.
-// A parent that is telling its children something takes none either, which only shows when it is asked.
+// Adds a node at the end of the frame, unless it was freed meanwhile. `then` is called with the node once it has
+// joined.
 template <typename T, typename F>
-void join(Node *parent, T *node, F then) {
-	if (parent->is_node_ready()) {
-		parent->add_child(node);
-		if (node->get_parent()) {
-			then(node);
-			return;
-		}
-	}
+void join_later(Node *parent, T *node, F then) {
 	late_call(node, "Add to the scene later",
 			[parent_id = parent->get_instance_id(), then](T *joining, const LateArguments &) {
 				Node *later_parent = Object::cast_to<Node>(ObjectDB::get_instance(parent_id));
@@ -34,8 +26,18 @@ void join(Node *parent, T *node, F then) {
 			.call_deferred();
 }
 
-inline void join(Node *parent, Node *node) {
-	join(parent, node, [](Node *) {});
+// Adds it at once where it can. The parent may still be setting up its children, as it is when a machine starts with
+// the scene. One that is telling its children something takes none either, which only shows when it is asked.
+template <typename T, typename F>
+void join(Node *parent, T *node, F then) {
+	if (parent->is_node_ready()) {
+		parent->add_child(node);
+		if (node->get_parent()) {
+			then(node);
+			return;
+		}
+	}
+	join_later(parent, node, then);
 }
 
 } // namespace godot

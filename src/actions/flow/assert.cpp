@@ -24,9 +24,8 @@ public:
 	TWAssertAction();
 
 	String summary_default() const override;
-	// The question alone tells, whatever the run mode is.
 	bool finishes_as_it_starts_default() const override {
-		return condition.is_null() || !condition->get_wait_for_actions();
+		return repeats() || condition.is_null() || !condition->get_wait_for_actions();
 	}
 	bool works_after_finishing_default() const override { return repeats(); }
 
@@ -138,7 +137,7 @@ static void go_on(Work<TWAssertAction> &check, double) {
 TW_DESCRIBE(TWAssertAction) {
 	kind.category("flow");
 	kind.help(
-			"Make sure something that must always be true is true, and stop the game as soon as it is not, with a message in the Output panel saying what went wrong and where. Check such things as health never below 0, a door that is never open while its alarm is on, or a key that is always there when the vault state starts. A mistake in a template then shows up where it happens, not as something odd much later.\nIt asks the same kind of question a Check does. On Every Frame it keeps asking for as long as the state runs, and never holds the state up. Stopping pauses the game where it is, and you can look round it in the editor while it is frozen. It can also close the game, or only print the message and carry on.");
+			"Make sure something that must always be true is true, and stop the game as soon as it is not, with a message in the Output panel saying what went wrong and where. Check such things as health never below 0, a door that is never open while its alarm is on, or a key that is always there when the vault state starts. A mistake in a template then shows up where it happens, not as something odd much later. It asks the same kind of question a Check does. On Every Frame it keeps asking for as long as the state runs, and never holds the state up. Stopping pauses the game where it is, and you can look round it in the editor while it is frozen. It can also close the game, or only print the message and carry on.");
 	kind.enter<start>();
 	kind.update<go_on>();
 

@@ -48,7 +48,7 @@ static bool age(Array &r_drawn, double delta) {
 	return is_less;
 }
 
-// The host's own, or new ones. A host that is setting up its children doesn't know of them yet, so it can't be asked.
+// The host's own, or new ones. New ones join at the end of the frame, so the host can't be asked for them.
 template <typename T>
 static T *drawings_on(Node *host) {
 	static HashMap<uint64_t, uint64_t> by_host;
@@ -60,7 +60,7 @@ static T *drawings_on(Node *host) {
 	if (!drawings || drawings->is_queued_for_deletion()) {
 		drawings = memnew(T);
 		by_host[host->get_instance_id()] = drawings->get_instance_id();
-		join(host, drawings);
+		join_later(host, drawings, [](Node *) {});
 	}
 	return drawings;
 }

@@ -197,8 +197,7 @@ static void draw(Work<TWDrawDebugAction> &look) {
 TW_DESCRIBE(TWDrawDebugAction) {
 	kind.category("flow");
 	kind.help(
-			"Draw a line, a ray, a circle or a box in the running game, to see what a template is doing while you test it. Show the line from a guard to the player it is chasing, the way a gun is pointing, how far a trap reaches or the space an enemy patrols. It works in 2D and 3D games alike, drawn over everything else.\n"
-			"On Every Frame, which it starts on, the drawing follows the node for as long as the state runs. On Once it is drawn where the node is at that moment, and stays for Duration seconds. The drawing is not part of the scene and cannot be touched or hit.");
+			"Draw a line, a ray, a circle or a box in the running game, to see what a template is doing while you test it. Show the line from a guard to the player it is chasing, the way a gun is pointing, how far a trap reaches or the space an enemy patrols. It works in 2D and 3D games alike, drawn over everything else. On Every Frame, which it starts on, the drawing follows the node for as long as the state runs. On Once it is drawn where the node is at that moment, and stays for Duration seconds. The drawing is not part of the scene and cannot be touched or hit.");
 	kind.does<draw>();
 
 	TW_SETTING(shape, &self_type::notify_property_list_changed).help("What to draw.");

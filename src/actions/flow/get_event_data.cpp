@@ -40,7 +40,7 @@ static void read(Work<TWGetEventDataAction> &event) {
 	const Variant carried = wanted.is_empty() ? event.machine->last_event_data() : event.machine->event_data(wanted);
 	const bool is_nothing = holds_nothing(carried);
 	if (event.store(event->store_sender_in, sender(event.machine, wanted)) &&
-			event.store(event->store_in, is_nothing ? event->if_it_carried_nothing : carried) && is_nothing) {
+			event.store(event->store_in, is_nothing ? own_copy(event->if_it_carried_nothing) : carried) && is_nothing) {
 		event.machine->send_event(event->nothing_event);
 	}
 }

@@ -1,4 +1,5 @@
 #include "design/kind.hpp"
+#include "design/name.hpp"
 #include "design/warning.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
@@ -27,16 +28,16 @@ void TWNextFrameEventAction::_warn_next_frame(Node *m, int32_t index) const {
 
 static void note_frame(Work<TWNextFrameEventAction> &sender) {
 	Dictionary memory = sender.memory();
-	memory["frame"] = Engine::get_singleton()->get_process_frames();
-	memory["physics_frame"] = Engine::get_singleton()->get_physics_frames();
+	memory[TW_NAME("frame")] = Engine::get_singleton()->get_process_frames();
+	memory[TW_NAME("physics_frame")] = Engine::get_singleton()->get_physics_frames();
 }
 
 static void send_in_a_later_frame(Work<TWNextFrameEventAction> &sender, double) {
 	const Engine *engine = Engine::get_singleton();
 	const Dictionary memory = sender.memory();
 	const bool is_later = engine->is_in_physics_frame()
-			? engine->get_physics_frames() > uint64_t(memory["physics_frame"])
-			: engine->get_process_frames() > uint64_t(memory["frame"]);
+			? engine->get_physics_frames() > uint64_t(memory[TW_NAME("physics_frame")])
+			: engine->get_process_frames() > uint64_t(memory[TW_NAME("frame")]);
 	if (!is_later) {
 		return;
 	}

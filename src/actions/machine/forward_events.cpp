@@ -1,4 +1,3 @@
-#include "design/addon_script.hpp"
 #include "design/kind.hpp"
 #include "design/warning.hpp"
 #include "design/wording.hpp"
@@ -25,7 +24,7 @@ public:
 	PackedStringArray events_sent_default() const override { return PackedStringArray(); }
 
 	bool passes_on(const StringName &event) const {
-		return which == EVERY_EVENT || events.has(event) == (which == ONLY_THESE);
+		return which == ONLY_THESE ? events.has(event) : which != ALL_BUT_THESE || !events.has(event);
 	}
 	void _warn_forward(Node *m, int32_t index, int32_t which_warning, const StringName &event_name) const;
 };
@@ -42,7 +41,7 @@ String TWForwardEventsAction::summary_default() const {
 			names.push_back(events[i]);
 		}
 	}
-	if (which == EVERY_EVENT || (which == ALL_BUT_THESE && names.is_empty())) {
+	if (which != ONLY_THESE && (which != ALL_BUT_THESE || names.is_empty())) {
 		return vformat("Forward every event to %s%s", target, tail);
 	}
 	if (names.is_empty()) {
@@ -116,8 +115,7 @@ static void stop(Work<TWForwardEventsAction> &forwarder) {
 TW_DESCRIBE(TWForwardEventsAction) {
 	kind.category("machine");
 	kind.help(
-			"While this state runs, pass the events this machine gets on to another machine as well. A player sitting in a car hands HIT and REPAIRED to the car's machine. A turret's control desk passes FIRE to the turret it works, and a menu hands the key presses it gets to whichever panel is open. Every event can go, or only the ones listed. An event passed on carries whatever it carried.\n"
-			"FINISHED is never passed on, because it belongs to the state it is sent in. With Set As Handled on, this machine does not act on the events it passes on, so the other machine has them to itself.");
+			"While this state runs, pass the events this machine gets on to another machine as well. A player sitting in a car hands HIT and REPAIRED to the car's machine. A turret's control desk passes FIRE to the turret it works, and a menu hands the key presses it gets to whichever panel is open. Every event can go, or only the ones listed. An event passed on carries whatever it carried. FINISHED is never passed on, because it belongs to the state it is sent in. With Set As Handled on, this machine does not act on the events it passes on, so the other machine has them to itself.");
 	kind.does_once<start>();
 	kind.exit<stop>();
 

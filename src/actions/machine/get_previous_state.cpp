@@ -23,7 +23,7 @@ void TWGetPreviousStateAction::_warn_get(Node *m, int32_t index, int32_t which, 
 		{ "Get Previous State on {machine} has no variable to put the state's name in. Pick one under Store In." },
 		{ "Get Previous State on {machine}: {variable} holds {kind}, and a state's name is a String, so it was not changed. Store it in a String variable." },
 	};
-	tell(warnings, which, m, index, { { "variable", store_in }, { "kind", kind_in_words(now) } });
+	tell(warnings[which == 0 ? 0 : 1], m, index, { { "variable", store_in }, { "kind", kind_in_words(now) } });
 }
 
 static void store_name(Work<TWGetPreviousStateAction> &query) {

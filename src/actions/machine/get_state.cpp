@@ -27,7 +27,8 @@ void TWGetStateAction::_warn_get(Node *m, int32_t index, int32_t which, const Va
 		{ "Get State on {machine}: {variable} holds {kind}, and a state's name is a String, so it was not changed. Store it in a String variable." },
 		{ "Get State on {machine}: Machine points at no machine, so there is nothing to ask. Pick a Machine, or a node with one under it." },
 	};
-	tell(warnings, which, m, index, { { "variable", store_in }, { "kind", kind_in_words(now) } });
+	tell(warnings[which == 0 || which == 1 ? which : 2], m, index,
+			{ { "variable", store_in }, { "kind", kind_in_words(now) } });
 }
 
 static TWMachineBase *machine_asked(const Work<TWGetStateAction> &question) {
@@ -57,8 +58,7 @@ static void ask(Work<TWGetStateAction> &question) {
 TW_DESCRIBE(TWGetStateAction) {
 	kind.category("machine");
 	kind.help(
-			"Put the name of the state a machine is in into a String variable. Show what a guard is doing over its head while you test, let a door ask whether the switch's machine is in On, or have a Switch send a different event for each state the boss is in.\n"
-			"Leave Machine empty to ask about this machine. The name is the deepest state running, the one inside the others. A machine in Combat, and inside that in Attacking, says Attacking. A machine that is not running is in no state, and gives an empty name. The In State check asks yes or no about one state instead.");
+			"Put the name of the state a machine is in into a String variable. Show what a guard is doing over its head while you test, let a door ask whether the switch's machine is in On, or have a Switch send a different event for each state the boss is in. Leave Machine empty to ask about this machine. The name is the deepest state running, the one inside the others. A machine in Combat, and inside that in Attacking, says Attacking. A machine that is not running is in no state, and gives an empty name. The In State check asks yes or no about one state instead.");
 	kind.does<ask>();
 
 	TW_SETTING(machine_path)

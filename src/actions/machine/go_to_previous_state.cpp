@@ -38,8 +38,7 @@ static void go_back(Work<TWGoToPreviousStateAction> &jump) {
 TW_DESCRIBE(TWGoToPreviousStateAction) {
 	kind.category("machine");
 	kind.help(
-			"Go back to the state the machine came from, without a transition naming it. This is for a Pause menu that goes back to whatever was running when the game was paused, a Back button on an options screen that can be reached from several places, or a guard that returns to Patrolling or Guarding, whichever it was doing, once a Stunned state is over.\n"
-			"For a state inside another, it goes back to the innermost state that was running, and enters whatever holds it on the way. The first state the machine starts in came from nowhere, so there it stays put and prints a warning.");
+			"Go back to the state the machine came from, without a transition naming it. This is for a Pause menu that goes back to whatever was running when the game was paused, a Back button on an options screen that can be reached from several places, or a guard that returns to Patrolling or Guarding, whichever it was doing, once a Stunned state is over. For a state inside another, it goes back to the innermost state that was running, and enters whatever holds it on the way. The first state the machine starts in came from nowhere, so there it stays put and prints a warning.");
 	kind.finishes_and_does<go_back>();
 
 	ClassDB::bind_method(

@@ -38,13 +38,17 @@ String TWMachineVariableAction::summary_default() const {
 	const String theirs = their_variable.is_empty() ? not_picked() : String(their_variable);
 	const String mine = my_variable.is_empty() ? not_picked() : String(my_variable);
 	switch (direction) {
-		case SET:
-			return vformat("their %s = %s", theirs, mine);
+		case GET:
+			return vformat("%s = their %s", mine, theirs);
 		case ADD:
 			return vformat("Add %s to their %s", number(amount), theirs);
 		default:
-			return vformat("%s = their %s", mine, theirs);
+			return vformat("their %s = %s", theirs, mine);
 	}
+}
+
+namespace {
+enum Cause { NO_MACHINE, NO_THEIRS, NOTHING_TO_ADD_TO, NO_NUMBER, NO_MINE, THEY_LACK_IT, WE_LACK_IT, NONE = -1 };
 }
 
 void TWMachineVariableAction::_warn_machine_variable(
@@ -63,13 +67,11 @@ void TWMachineVariableAction::_warn_machine_variable(
 			machine && machine->get_target() ? machine->get_target() : Object::cast_to<Node>(object_in(other));
 	const String nothing = direction == SET ? vformat("there is nothing to put in their %s", their_variable)
 											: vformat("their %s has nowhere to go", their_variable);
-	tell(warnings, which, m, index,
+	tell(warnings[which >= NO_MACHINE && which <= WE_LACK_IT ? which : THEY_LACK_IT], m, index,
 			{ { "other", named ? String(named->get_name()) : String() }, { "theirs", their_variable },
 					{ "mine", my_variable }, { "kind", kind_in_words(theirs) }, { "nothing", nothing },
 					{ "done", direction == SET ? "written" : "read" } });
 }
-
-enum Cause { NO_MACHINE, NO_THEIRS, NOTHING_TO_ADD_TO, NO_NUMBER, NO_MINE, THEY_LACK_IT, WE_LACK_IT, NONE = -1 };
 
 static Cause copy_across(const Work<TWMachineVariableAction> &link, TWMachine *other) {
 	const StringName theirs = link->their_variable;
@@ -116,7 +118,7 @@ static void exchange(Work<TWMachineVariableAction> &link) {
 		cause = link->direction == TWMachineVariableAction::ADD ? add_to(link, other) : copy_across(link, other);
 	}
 	if (cause != NONE) {
-		const Variant theirs = other ? other->get_value(link->their_variable) : Variant();
+		const Variant theirs = cause == NO_NUMBER ? other->get_value(link->their_variable) : Variant();
 		TW_WARN(link, _warn_machine_variable, cause, other, theirs);
 	}
 }

@@ -93,6 +93,20 @@ TEST("Event On Input tells presses, releases, holds and double taps apart") {
 	CHECK_EQ(count_of(held), 1);
 }
 
+TEST("A stick that trembles half way out isn't tapped twice") {
+	Input::get_singleton()->joy_connection_changed(0, true, "Pad");
+	Node *tapped = counting({ { "event_name", "heard" }, { "input_action", "Pad: Left Stick Right" }, { "when", 3 } });
+	const auto taps_after = [&](std::initializer_list<double> pushes) {
+		for (const double far : pushes) {
+			push_stick(JOY_AXIS_LEFT_X, far);
+			test::play();
+		}
+		return count_of(tapped);
+	};
+	CHECK_EQ(taps_after({ 0.0, 0.6, 0.4, 0.6 }), 0);
+	CHECK_EQ(taps_after({ 0.0, 0.6 }), 1);
+}
+
 TEST("One press takes a machine one state further") {
 	const auto waiting = [](const char *p_name, const char *p_next) {
 		const Ref<Resource> watch =
@@ -172,8 +186,9 @@ TEST("Get Input Vector leaves out the middle of a stick") {
 
 TEST("Get Input Vector ends when it is set back to once") {
 	const Ref<Resource> read = test::resource("TWGetInputVectorAction", { { "run_mode", 1 } });
-	Node *machine = test::in_tree(test::machine(test::design(Array::make(
-			test::state("Reads", { { "FINISHED", "Done" } }, { { "actions", Array::make(read) } }), test::state("Done")))));
+	Node *machine = test::in_tree(test::machine(test::design(
+			Array::make(test::state("Reads", { { "FINISHED", "Done" } }, { { "actions", Array::make(read) } }),
+					test::state("Done")))));
 	test::play(3);
 	CHECK_EQ(test::state_of(machine), "Reads");
 	read->set("run_mode", 0);
@@ -311,4 +326,17 @@ TEST("Only While Inside counts a press beside the area's player alone") {
 	CHECK(!asked("../Area"));
 	body->add_to_group("player");
 	CHECK(asked("../Area"));
+
+	// The area learns of the player's layer, and an action that is run once goes on watching.
+	body->set("collision_layer", 4);
+	Node *door = counting(
+			{ { "event_name", "heard" }, { "only_while_inside", NodePath("../Room/Area") }, { "run_mode", 0 } });
+	test::play(3);
+	CHECK(door->call("is_finished", 0));
+	tap(KEY_ENTER);
+	CHECK_EQ(count_of(door), 1);
+	body->set("position", Vector2(100, 0));
+	test::play(3);
+	tap(KEY_ENTER);
+	CHECK_EQ(count_of(door), 1);
 }

@@ -126,7 +126,7 @@ void KindDeclaration::finish() {
 	const String name = script_name.is_empty() ? script_name_of(record->class_name) : script_name;
 	if (folder) {
 		record->front_script = vformat("res://addons/tarnwick/actions/%s/action_%s.gd", folder, name);
-		record->key = record->key.is_empty() ? name : record->key;
+		record->key = record->key.is_empty() ? StringName(name) : record->key;
 	} else {
 		record->front_script = vformat("res://addons/tarnwick/conditions/condition_%s.gd", name);
 	}
@@ -162,8 +162,7 @@ void godot::register_all_natives() {
 		if (record.check) {
 			register_compiled_condition(record.front_script, record.check);
 		} else if (!record.key.is_empty()) {
-			register_native_action(
-					record.key.utf8().get_data(), record.front_script, std::make_shared<KindAction>(record));
+			register_native_action(record.key, record.front_script, std::make_shared<KindAction>(record));
 		}
 	}
 }

@@ -131,7 +131,7 @@ struct KindRecord {
 	// "res://addons/tarnwick/actions/flow/action_wait.gd": the script that stands for the kind in the editor.
 	String front_script;
 	// What scripts call an action's implementation by. Conditions have none.
-	String key;
+	StringName key;
 	LocalVector<SettingRecord> settings;
 
 	// When an action of the kind is done, unless its class says so itself.
@@ -318,8 +318,14 @@ public:
 	template <void (*F)(Work<T> &)>
 	void does() {
 		enter<do_first<F>>();
-		update<do_again<F>>();
+		update<do_again<at_any_time<F>>>();
 		record->ends = KindRecord::BY_RUN_MODE;
+	}
+	// The same for what may go by time: it is given the seconds since it was last done, which are 0 on entering.
+	template <void (*F)(Work<T> &, double)>
+	void does() {
+		does<in_no_time<F>>();
+		update<do_again<F>>();
 	}
 	// Does it on entering and finishes. Such a kind has no run mode.
 	template <void (*F)(Work<T> &)>
@@ -374,11 +380,22 @@ private:
 			work.finish();
 		}
 	}
-	template <void (*F)(Work<T> &)>
-	static void do_again(Work<T> &work, double) {
+	// A script may set the run mode back to Once while the state waits for the action.
+	template <void (*F)(Work<T> &, double)>
+	static void do_again(Work<T> &work, double p_delta) {
 		if (work.every_frame()) {
-			F(work);
+			F(work, p_delta);
+		} else {
+			work.finish();
 		}
+	}
+	template <void (*F)(Work<T> &, double)>
+	static void in_no_time(Work<T> &work) {
+		F(work, 0);
+	}
+	template <void (*F)(Work<T> &)>
+	static void at_any_time(Work<T> &work, double) {
+		F(work);
 	}
 
 	explicit Kind(const KindRecord *&r_record) :

@@ -1,5 +1,7 @@
 #include "native_action.hpp"
 
+#include "design/kind.hpp"
+
 #include <godot_cpp/classes/class_db_singleton.hpp>
 #include <godot_cpp/classes/script.hpp>
 #include <godot_cpp/core/error_macros.hpp>
@@ -18,6 +20,12 @@ Value find(const HashMap<Key, Value> &p_table, const Key &p_key) {
 
 Ref<Script> script_of(Object *p_object) {
 	return p_object->get_script();
+}
+
+// Conditions are asked every frame, so one without a script isn't looked up by the name of its class.
+CompiledCheck declared_check_of(Object *p_condition) {
+	const TWMachineCondition *ours = Object::cast_to<TWMachineCondition>(p_condition);
+	return ours && ours->kind_record() ? ours->kind_record()->check : nullptr;
 }
 
 } // namespace
@@ -72,7 +80,8 @@ NativeHelperEntry::NativeHelperEntry(const char *p_name, NativeHelper p_helper) 
 	NativeRegistry::first_helper = this;
 }
 
-void register_native_action(const char *p_key, const String &p_front_script, std::shared_ptr<TWNativeAction> p_native) {
+void register_native_action(
+		const StringName &p_key, const String &p_front_script, std::shared_ptr<TWNativeAction> p_native) {
 	NativeRegistry &registry = NativeRegistry::get();
 	registry.by_name[p_key] = p_native.get();
 	registry.by_script[p_front_script] = p_native.get();
@@ -112,7 +121,8 @@ CompiledCheck compiled_check_for(Object *p_condition) {
 	NativeRegistry &registry = NativeRegistry::get();
 	const Ref<Script> script = script_of(p_condition);
 	if (script.is_null()) {
-		return compiled_check_of_class(p_condition->get_class());
+		const CompiledCheck own = declared_check_of(p_condition);
+		return own ? own : compiled_check_of_class(p_condition->get_class());
 	}
 	if (const CompiledCheck *known = registry.known_checks.getptr(script->get_instance_id())) {
 		return *known;
@@ -130,8 +140,7 @@ CompiledCheck compiled_check_for(Object *p_condition) {
 CompiledCheck own_compiled_check_for(Object *p_condition) {
 	NativeRegistry &registry = NativeRegistry::get();
 	const Ref<Script> script = script_of(p_condition);
-	return script.is_valid() ? registry.check_of_script(script)
-							 : find(registry.checks, front_script_of_class(p_condition->get_class()));
+	return script.is_valid() ? registry.check_of_script(script) : declared_check_of(p_condition);
 }
 
 CompiledCheck compiled_check_of_class(StringName p_class_name) {

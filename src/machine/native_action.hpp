@@ -43,7 +43,7 @@ private:
 
 // The kinds' declarations fill the registry when their classes are registered. A later entry under the same key or
 // path replaces the earlier one, for look-ups made from then on.
-void register_native_action(const char *key, const String &front_script, std::shared_ptr<TWNativeAction> native);
+void register_native_action(const StringName &key, const String &front_script, std::shared_ptr<TWNativeAction> native);
 void register_compiled_condition(const String &front_script, CompiledCheck check);
 void register_class_script(const StringName &class_name, const String &front_script);
 

@@ -2,7 +2,6 @@
 
 #include "either.hpp"
 
-#include "design/addon_script.hpp"
 #include "design/name.hpp"
 
 #include <godot_cpp/classes/collision_object2d.hpp>
@@ -11,7 +10,7 @@
 
 using namespace godot;
 
-static AddonScript layers_script("res://addons/tarnwick/runtime/tarnwick_layers.gd");
+AddonScript godot::layers_script("res://addons/tarnwick/runtime/tarnwick_layers.gd");
 
 static constexpr uint32_t default_mask = 1;
 

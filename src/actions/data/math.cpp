@@ -27,7 +27,6 @@ public:
 	bool per_second = false;
 
 	String summary_default() const override;
-	bool finishes_as_it_starts_default() const override { return !repeats(); }
 
 	static TypedArray<int> one_number() {
 		return Array::make(ABS, ROUND, FLOOR, CEIL, SQRT, SIGN, SINE, COSINE, TANGENT);
@@ -171,9 +170,6 @@ static bool holds_int(const TWMachineBase *machine, const StringName &variable) 
 static void store(Work<TWMathAction> &math, double times) {
 	TWMachineBase *machine = math.machine;
 	const StringName variable = math->store_in;
-	if (variable.is_empty()) {
-		return;
-	}
 	const double a = number_of(machine, math->first, math->first_variable);
 	const double b = number_of(machine, math->second, math->second_variable);
 	const double answer = work_out(math, a, b, times);
@@ -186,22 +182,12 @@ static void store(Work<TWMathAction> &math, double times) {
 	machine->set_value(variable, starts_whole ? Variant(whole) : keep_whole(machine, variable, answer));
 }
 
-static void start(Work<TWMathAction> &math) {
-	const bool goes_on = math.every_frame();
+static void step(Work<TWMathAction> &math, double delta) {
+	const double times = math->goes_by_time() ? delta : 1;
 	if (math->store_in.is_empty()) {
 		TW_WARN(math, _warn_nowhere_to_store);
-	}
-	if (!math->goes_by_time()) {
-		store(math, 1);
-	}
-	if (!goes_on) {
-		math.finish();
-	}
-}
-
-static void go_on(Work<TWMathAction> &math, double delta) {
-	if (math.every_frame()) {
-		store(math, math->goes_by_time() ? delta : 1);
+	} else if (times > 0) {
+		store(math, times);
 	}
 }
 
@@ -210,8 +196,7 @@ TW_DESCRIBE(TWMathAction) {
 	kind.help("Work out a number from one or two others, typed in or held in variables, and put the answer into a "
 			  "variable. It adds up scores, counts down, rounds, eases one number towards another and turns directions "
 			  "into angles.");
-	kind.enter<start>();
-	kind.update<go_on>();
+	kind.does<step>();
 
 	const auto takes_two = [](const TWMathAction &math) { return !math.takes_one_number(); };
 	TW_SETTING(operation).help("What to do with the numbers. Angles are in degrees.");

@@ -1,4 +1,5 @@
 #include "design/kind.hpp"
+#include "design/name.hpp"
 #include "design/names_used.hpp"
 #include "design/readers.hpp"
 #include "design/values.hpp"
@@ -113,7 +114,7 @@ static void send_now(Work<TWSendEventAction> &send) {
 static void start(Work<TWSendEventAction> &send) {
 	const double delay = number_of(send.machine, send->delay, send->delay_variable);
 	if (send.every_frame()) {
-		send.memory()["from"] = send.machine->state_time() + delay;
+		send.memory()[TW_NAME("from")] = send.machine->state_time() + delay;
 	} else if (delay > 0) {
 		send.machine->finish_after(send.index, delay,
 				send.later("Send Event: send",
@@ -129,7 +130,7 @@ static void start(Work<TWSendEventAction> &send) {
 }
 
 static void go_on(Work<TWSendEventAction> &send, double) {
-	if (send.every_frame() && send.machine->state_time() >= double(send.memory().get("from", 0.0))) {
+	if (send.every_frame() && send.machine->state_time() >= double(send.memory().get(TW_NAME("from"), 0.0))) {
 		send_now(send);
 	}
 }

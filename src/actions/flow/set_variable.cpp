@@ -20,7 +20,6 @@ public:
 	bool per_second = false;
 
 	String summary_default() const override;
-	bool finishes_as_it_starts_default() const override { return !repeats(); }
 	PackedStringArray variables_read_default() const override { return PackedStringArray(); }
 	PackedStringArray variables_written_default() const override { return those_set({ variable_name }); }
 
@@ -32,10 +31,8 @@ String TWSetVariableAction::summary_default() const {
 	const char *each_second = per_second && repeats() ? " per second" : "";
 	switch (operation) {
 		case ADD:
-			if (is_number(value) && value.get_type() != Variant::BOOL && as_number(value) < 0 && is_typed_in("value")) {
-				const Variant taken =
-						value.get_type() == Variant::INT ? Variant(-int64_t(value)) : Variant(-double(value));
-				return vformat("%s -= %s%s", variable_name, said(taken), each_second);
+			if (is_number(value) && as_number(value) < 0 && is_typed_in("value")) {
+				return vformat("%s -= %s%s", variable_name, said(value).trim_prefix("-"), each_second);
 			}
 			return vformat("%s += %s%s", variable_name, said(value), each_second);
 		case SUBTRACT:
@@ -139,25 +136,12 @@ static void change(Work<TWSetVariableAction> &set, double share) {
 	set.machine->set_value(variable, is_sum ? keep_whole(set.machine, variable, result) : result);
 }
 
-static bool works_by_time(const Work<TWSetVariableAction> &set) {
-	return set->per_second && set->adds() && set.every_frame();
-}
-
-static void start(Work<TWSetVariableAction> &set) {
-	const bool goes_on = set.every_frame();
+static void step(Work<TWSetVariableAction> &set, double delta) {
+	const double share = set->per_second && set->adds() && set.every_frame() ? delta : 1;
 	if (set->variable_name.is_empty()) {
 		TW_WARN(set, _warn_nothing_picked);
-	} else if (!works_by_time(set)) {
-		change(set, 1);
-	}
-	if (!goes_on) {
-		set.finish();
-	}
-}
-
-static void go_on(Work<TWSetVariableAction> &set, double delta) {
-	if (set.every_frame() && !set->variable_name.is_empty()) {
-		change(set, works_by_time(set) ? delta : 1);
+	} else if (share > 0) {
+		change(set, share);
 	}
 }
 
@@ -165,8 +149,7 @@ TW_DESCRIBE(TWSetVariableAction) {
 	kind.category("flow");
 	kind.help(
 			"Set, add to, take away from, multiply or toggle one of the machine's variables. Subtract with its value read from a damage variable takes that much health away. Min and Max on the variable still hold.");
-	kind.enter<start>();
-	kind.update<go_on>();
+	kind.does<step>();
 
 	TW_SETTING(variable_name).help("The variable to change.");
 	TW_SETTING(operation).help(

@@ -5,10 +5,9 @@
 #include "design/warning.hpp"
 #include "design/wording.hpp"
 #include "toolbox/input.hpp"
+#include "toolbox/noticing.hpp"
 
 namespace godot {
-
-static AddonScript layers_script("res://addons/tarnwick/runtime/tarnwick_layers.gd");
 
 class TWEventOnInputAction : public TWMachineAction {
 	TW_KIND(TWEventOnInputAction, TWMachineAction)
@@ -59,7 +58,7 @@ static Node *area_of(Node *m, const NodePath &path) {
 
 void TWEventOnInputAction::_notice_area(Node *m) const {
 	if (Node *area = area_of(m, only_while_inside)) {
-		layers_script.call("notice", area, "player");
+		layers_script.call(TW_NAME("notice"), area, "player");
 	}
 }
 
@@ -71,15 +70,15 @@ bool TWEventOnInputAction::_inside_check(Node *m, int32_t index) const {
 		"nobody can stand inside, so the press never counts. Pick an Area2D or Area3D."
 	};
 	Node *area = area_of(m, only_while_inside);
-	if (!area || !area->has_method("get_overlapping_bodies")) {
+	if (!area || !area->has_method(TW_NAME("get_overlapping_bodies"))) {
 		tell(area ? no_area : no_node, m, index,
 				{ { "path", only_while_inside }, { "node", area }, { "class", area ? area->get_class() : String() } });
 		return false;
 	}
-	const Array inside = area->call("get_overlapping_bodies");
+	const Array inside = area->call(TW_NAME("get_overlapping_bodies"));
 	for (int64_t i = 0; i < inside.size(); i++) {
 		const Node *body = Object::cast_to<Node>(object_in(inside[i]));
-		if (body && body->is_in_group("player")) {
+		if (body && body->is_in_group(TW_NAME("player"))) {
 			return true;
 		}
 	}
@@ -88,11 +87,11 @@ bool TWEventOnInputAction::_inside_check(Node *m, int32_t index) const {
 
 static void start(Work<TWEventOnInputAction> &watch) {
 	Dictionary memory = watch.memory();
-	memory["clock"] = 0.0;
-	memory["held"] = 0.0;
-	memory["sent_hold"] = false;
-	memory["last_tap"] = -1.0;
-	memory["let_go"] = input_strength(watch->input_action) <= 0;
+	memory[TW_NAME("clock")] = 0.0;
+	memory[TW_NAME("held")] = 0.0;
+	memory[TW_NAME("sent_hold")] = false;
+	memory[TW_NAME("last_tap")] = -1.0;
+	memory[TW_NAME("let_go")] = input_strength(watch->input_action) <= 0;
 	if (!watch->only_while_inside.is_empty()) {
 		watch.call("_notice_area", &TWEventOnInputAction::_notice_area, watch.machine);
 	}
@@ -143,7 +142,7 @@ static bool is_due(Work<TWEventOnInputAction> &watch, const StringName &input, b
 }
 
 static void go_on(Work<TWEventOnInputAction> &watch, double delta) {
-	if (!watch.every_frame()) {
+	if (!watch.every_frame() && !watch.machine->is_finished(watch.index)) {
 		watch.finish();
 	}
 	const StringName input = watch->input_action;

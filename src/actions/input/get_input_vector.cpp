@@ -52,22 +52,12 @@ static void read(Work<TWGetInputVectorAction> &held) {
 	}
 }
 
-// A script may change the run mode while the state waits for this.
-static void go_on(Work<TWGetInputVectorAction> &held, double) {
-	if (held.every_frame()) {
-		read(held);
-	} else {
-		held.finish();
-	}
-}
-
 TW_DESCRIBE(TWGetInputVectorAction) {
 	kind.category("input");
 	kind.script("input_axis");
 	kind.help("Put the direction the player is holding into a variable, from the arrow keys, WASD or a stick. Another "
 			  "action can then use it to move something, so a machine can drive a character without any code.");
 	kind.does<read>();
-	kind.update<go_on>();
 
 	TW_SETTING(left_action)
 			.help("Going left, with a key, a mouse button, a gamepad push or an input action from Project Settings.");

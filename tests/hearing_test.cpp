@@ -94,3 +94,23 @@ TEST("Of a signal's arguments the chosen one is kept, and what can't be heard is
 	CHECK_EQ(test::state_of(deaf.machine), "Over");
 	CHECK(reports.take().contains("Bell has no signal called \"sang\""));
 }
+
+TEST("Machines that share a design hear a signal as their own variables say") {
+	Node *bell = test::in_tree(test::node("Node", "Bell"));
+	bell->add_user_signal("rang");
+	const Ref<Resource> action = test::resource("TWEventOnSignalAction",
+			{ { "node_path", NodePath("/root/Bell") }, { "signal_name", "rang" }, { "argument_variable", "which" },
+					{ "store_argument_in", "told" }, { "event_name", "Rung" } });
+	const Ref<Resource> design = test::design(
+			Array::make(test::state("Listening", { { "Rung", "Over" } }, { { "actions", Array::make(action) } }),
+					test::state("Over")),
+			{ { "variables", Array::make(test::variable("which", 1)) } });
+	Node *first = test::in_tree(test::machine(design));
+	Node *second = test::in_tree(test::machine(design));
+	second->call("set_value", "which", 2);
+	bell->emit_signal("rang", "ding", "dong");
+	CHECK_EQ(test::value_in(first, "told"), Variant("ding"));
+	CHECK_EQ(test::value_in(second, "told"), Variant("dong"));
+	CHECK_EQ(test::state_of(second), "Over");
+	CHECK_EQ(bell->get_signal_connection_list("rang").size(), 0);
+}

@@ -1,5 +1,7 @@
 #include "changes.hpp"
 
+#include "marks.hpp"
+
 #include "design/name.hpp"
 #include "design/values.hpp"
 #include "design/wording.hpp"
@@ -19,7 +21,7 @@ StringName godot::change_of(const NodePath &property) {
 }
 
 void godot::keep_change(Object *object, const StringName &name, const Ref<Tween> &tween) {
-	tween->set_meta(TW_NAME("tarnwick_changes"), int64_t(object->get_instance_id()));
+	mark_for(object, tween.ptr(), TW_NAME("tarnwick_changes"));
 	object->set_meta(name, tween);
 	// What is over must not be saved with the scene.
 	tween->connect(TW_NAME("finished"),
@@ -38,8 +40,9 @@ EndedChange::EndedChange(Object *object, const StringName &name) {
 	}
 	const Ref<Tween> kept = object->get_meta(name);
 	object->remove_meta(name);
-	const int64_t id = object->get_instance_id();
-	if (kept.is_valid() && kept->is_valid() && int64_t(kept->get_meta(TW_NAME("tarnwick_changes"), id)) == id) {
+	// What the add-on's scripts began has no mark.
+	const StringName &mark = TW_NAME("tarnwick_changes");
+	if (kept.is_valid() && kept->is_valid() && (!kept->has_meta(mark) || is_marked_for(object, kept.ptr(), mark))) {
 		tween = kept;
 		tween->kill();
 	}

@@ -16,9 +16,5 @@ bool godot::store_result(TWMachineBase *machine, const StringName &variable, con
 
 bool godot::store_text(TWMachineBase *machine, const StringName &variable, const String &text) {
 	const Variant held = machine->get_value(variable);
-	if (!holds_nothing(held) && !is_text(held)) {
-		return false;
-	}
-	machine->set_value(variable, held.get_type() == Variant::STRING_NAME ? Variant(StringName(text)) : Variant(text));
-	return true;
+	return (holds_nothing(held) || is_text(held)) && store_result(machine, variable, text);
 }

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <godot_cpp/classes/object.hpp>
+
+namespace godot {
+
+// A copy of a node has all its metadata and shares its resources, so a plain flag would say of the copy what is true of
+// the first alone. A mark holds whom it is meant for.
+
+inline void mark_for(const Object *owner, Object *marked, const StringName &key) {
+	marked->set_meta(key, int64_t(owner->get_instance_id()));
+}
+
+inline bool is_marked_for(const Object *owner, const Object *marked, const StringName &key) {
+	return marked->get_meta(key, 0) == Variant(int64_t(owner->get_instance_id()));
+}
+
+} // namespace godot

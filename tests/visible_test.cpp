@@ -1,5 +1,6 @@
 // Showing, hiding and fading, and what a hidden control does with the mouse.
 
+#include "callables.hpp"
 #include "designs.hpp"
 #include "reports.hpp"
 #include "test.hpp"
@@ -184,4 +185,50 @@ TEST("Set Visible says what it does") {
 		CHECK_EQ(action->call("summary"), row.summary);
 		CHECK_EQ(bool(action->call("finishes_as_it_starts")), row.finishes_as_it_starts);
 	}
+}
+
+TEST("Whoever hears that a control loses the focus may end the state that hides it, or the machine") {
+	for (const bool blinks : { true, false }) {
+		Node *button = test::in_tree(test::node("Button", "Button"));
+		button->call("grab_focus");
+		const Ref<Resource> hide = test::resource(
+				"TWSetVisibleAction", { { "what", HIDE }, { blinks ? "blink_every" : "fade_seconds", 0.1 } });
+		Node *machine = test::in_tree(test::machine(test::design(Array::make(test::state("Shown"),
+											  test::state("Hiding", {}, { { "actions", Array::make(hide) } })))),
+				button);
+		button->connect("focus_exited", test::callable([=](const Array &) {
+			if (blinks) {
+				machine->call("go_to", "Shown");
+			} else {
+				memdelete(machine);
+			}
+			return Variant();
+		}));
+		machine->call("go_to", "Hiding");
+		test::play(10);
+		// Blinking ends with its state, and a fade goes on.
+		CHECK_EQ(bool(button->get("visible")), blinks);
+		CHECK_EQ(button->get_meta_list().is_empty(), blinks);
+		memdelete(button);
+	}
+}
+
+TEST("A control that was hidden outside the tree, or has lost its watcher, takes the mouse again") {
+	test::Reports reports;
+	Node *button = test::node("Button", "Button");
+	Node *machine = test::machine(test::design(Array::make(test::state(
+			"Only", {}, { { "actions", Array::make(test::resource("TWSetVisibleAction", { { "what", HIDE } })) } }))));
+	button->add_child(machine);
+	machine->call("start");
+	memdelete(machine);
+	CHECK_EQ(bool(button->get("visible")), false);
+
+	// A callable doesn't come back from a file.
+	Node *loaded = button->duplicate();
+	loaded->remove_meta("tarnwick_input_watch");
+	for (Node *control : { loaded, button }) {
+		test::in_tree(control)->set("visible", true);
+		CHECK_EQ(int64_t(control->get("mouse_filter")), Control::MOUSE_FILTER_STOP);
+	}
+	CHECK_EQ(reports.take(), "");
 }

@@ -4,6 +4,7 @@
 #include "design/values.hpp"
 #include "machine/late_call.hpp"
 
+#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 
 using namespace godot;
@@ -27,7 +28,7 @@ static void adopt(Control *control) {
 	if (!control || !control->has_meta(TW_NAME("tarnwick_input_inside"))) {
 		return;
 	}
-	const Callable watcher = control->get_meta(TW_NAME("tarnwick_input_watch"));
+	const Callable watcher = control->get_meta(TW_NAME("tarnwick_input_watch"), Callable());
 	if (watcher.get_object() == control) {
 		return;
 	}
@@ -38,7 +39,8 @@ static void adopt(Control *control) {
 	}
 }
 
-static void look_for_copies(SceneTree *tree) {
+static void look_for_copies() {
+	SceneTree *tree = Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop());
 	if (tree && !tree->has_meta(TW_NAME("tarnwick_adopts_copies"))) {
 		tree->set_meta(TW_NAME("tarnwick_adopts_copies"), true);
 		tree->connect(TW_NAME("node_added"),
@@ -57,7 +59,7 @@ void godot::take_input_from(Control *control) {
 		control->set_meta(TW_NAME("tarnwick_input_inside"),
 				Array::make(control->get_mouse_behavior_recursive(), control->get_focus_behavior_recursive()));
 		watch(control);
-		look_for_copies(control->get_tree());
+		look_for_copies();
 	}
 	control->set_mouse_behavior_recursive(Control::MOUSE_BEHAVIOR_DISABLED);
 	control->set_focus_behavior_recursive(Control::FOCUS_BEHAVIOR_DISABLED);

@@ -1,4 +1,5 @@
 #include "design/kind.hpp"
+#include "design/name.hpp"
 #include "design/readers.hpp"
 #include "design/warning.hpp"
 #include "design/wording.hpp"
@@ -24,8 +25,10 @@ public:
 		return vformat("Set %s to %s", name_in_line(node_path),
 				value_variable.is_empty() ? number(value) : String(value_variable));
 	}
-	bool finishes_as_it_starts_default() const override { return !repeats(); }
-	bool needs_every_tick_default() const override { return smoothing > 0 || value_variable.is_empty(); }
+	// Asked once for all machines, before any has read its variables.
+	bool needs_every_tick_default() const override {
+		return smoothing > 0 || !is_typed_in("smoothing") || value_variable.is_empty();
+	}
 	PackedStringArray variables_to_watch_default() const override;
 
 	void _warn_set_value(Node *m, int32_t index, Node *node) const;
@@ -78,28 +81,23 @@ static void set_value(Work<TWSetValueAction> &set, double delta) {
 	} else if (!variable.is_empty() && !follow_limits(set, range, set.machine->limits_of(variable))) {
 		return;
 	}
-	if (set->smoothing > 0 && delta > 0) {
+	// A glide that is under way stands while time does.
+	if (set->smoothing > 0 && (delta > 0 || set.memory().has(TW_NAME("at")))) {
 		// Not from where the range is: it may have rounded the last small step away.
 		Dictionary memory = set.memory();
-		goal = Math::move_toward(double(memory.get("at", range->get_value())), goal, set->smoothing * delta);
-		memory["at"] = goal;
+		goal = Math::move_toward(double(memory.get(TW_NAME("at"), range->get_value())), goal, set->smoothing * delta);
+		memory[TW_NAME("at")] = goal;
 	}
 	range->set_value(goal);
 }
 
+// A glide begins with the first update.
 static void start(Work<TWSetValueAction> &set) {
-	const bool goes_on = set.every_frame();
-	if (!goes_on || set->smoothing <= 0) {
+	if (!set.every_frame()) {
 		set_value(set, 0);
-	}
-	if (!goes_on) {
 		set.finish();
-	}
-}
-
-static void go_on(Work<TWSetValueAction> &set, double delta) {
-	if (set.every_frame()) {
-		set_value(set, delta);
+	} else if (set->smoothing <= 0) {
+		set_value(set, 0);
 	}
 }
 
@@ -108,8 +106,8 @@ TW_DESCRIBE(TWSetValueAction) {
 	kind.help(
 			"Set the value of a ProgressBar, a slider, a SpinBox or another Range, such as a health bar that follows the "
 			"health variable. It keeps it there while the state runs, unless Run Mode says Once.");
+	kind.does<set_value>();
 	kind.enter<start>();
-	kind.update<go_on>();
 
 	TW_SETTING(node_path)
 			.hint(PROPERTY_HINT_NODE_PATH_VALID_TYPES, "Range")

@@ -68,19 +68,17 @@ static bool can_be_shown(const Node *node) {
 	return node && node->get(TW_NAME("visible")).get_type() == Variant::BOOL;
 }
 
-static void settle_input(const TWSetVisibleAction &action, Node *node, bool visible) {
+// Whoever hears that a control loses the focus or the mouse may end the state, the machine or the control. False when
+// the control is gone.
+static bool settle_input(const TWSetVisibleAction &action, Node *node, bool visible) {
+	const uint64_t id = node->get_instance_id();
 	Control *control = Object::cast_to<Control>(node);
 	if (control && visible) {
 		give_input_back(control);
 	} else if (control && action.block_input_when_hidden) {
 		take_input_from(control);
 	}
-}
-
-// Listeners may free the node or end the state.
-static void show_or_hide(const TWSetVisibleAction &action, Node *node, bool visible) {
-	settle_input(action, node, visible);
-	node->set(TW_NAME("visible"), visible);
+	return ObjectDB::get_instance(id) != nullptr;
 }
 
 // Fades. An item that fades remembers how opaque it is when it is wholly there, and so does its copy, which nobody
@@ -130,23 +128,31 @@ static void change_item(Work<TWSetVisibleAction> &action, CanvasItem *item) {
 	item->remove_meta(TW_NAME("tarnwick_fading_in"));
 	const bool shows = action->wanted(is_shown);
 	const bool fades = action->fade_seconds > 0 && item->is_inside_tree();
-	settle_input(*action, item, shows);
-	if (fades && (was_fading || shows != is_shown)) {
-		action.memory()["tween"] = begin_fade(action.machine, item, shows, action->fade_seconds);
-		item->set_visible(true);
-		return;
-	}
-	if (!fades) {
+	const bool begins_fade = fades && (was_fading || shows != is_shown);
+	if (begins_fade) {
+		action.memory()[TW_NAME("tween")] = begin_fade(action.machine, item, shows, action->fade_seconds);
+	} else if (!fades) {
 		if (shows || was_fading) {
 			set_alpha(item, full_alpha(item));
 		}
 		item->remove_meta(TW_NAME("tarnwick_alpha"));
 	}
-	item->set_visible(shows);
-	action.finish();
+	if (settle_input(*action, item, shows)) {
+		item->set_visible(shows || begins_fade);
+	}
+	if (!begins_fade) {
+		action.finish();
+	}
 }
 
 // Blinking goes on until the state is left, which puts back what was there before.
+
+static void blink_to(Work<TWSetVisibleAction> &action, Node *node, bool visible) {
+	const Dictionary memory = action.memory();
+	if (settle_input(*action, node, visible) && memory.has(TW_NAME("blink_node"))) {
+		node->set(TW_NAME("visible"), visible);
+	}
+}
 
 static void start_blinking(Work<TWSetVisibleAction> &action, Node *node) {
 	const EndedChange fade(node, TW_NAME("tarnwick_fade"));
@@ -158,24 +164,24 @@ static void start_blinking(Work<TWSetVisibleAction> &action, Node *node) {
 	}
 	const bool was_visible = node->get(TW_NAME("visible"));
 	Dictionary memory = action.memory();
-	memory["blink_node"] = node;
-	memory["was_visible"] = was_visible;
-	memory["blink_time"] = 0.0;
-	show_or_hide(*action, node, action->wanted(was_visible));
+	memory[TW_NAME("blink_node")] = node;
+	memory[TW_NAME("was_visible")] = was_visible;
+	memory[TW_NAME("blink_time")] = 0.0;
+	blink_to(action, node, action->wanted(was_visible));
 }
 
 static void blink(Work<TWSetVisibleAction> &action, double delta) {
 	Dictionary memory = action.memory();
-	Node *node = Object::cast_to<Node>(object_in(memory["blink_node"]));
+	Node *node = Object::cast_to<Node>(object_in(memory[TW_NAME("blink_node")]));
 	const double every = action->blink_every;
 	if (!node || every <= 0) {
 		return;
 	}
-	const double time = double(memory["blink_time"]) + delta;
+	const double time = double(memory[TW_NAME("blink_time")]) + delta;
 	const double flips = std::floor(time / every);
-	memory["blink_time"] = time - flips * every;
+	memory[TW_NAME("blink_time")] = time - flips * every;
 	if (std::fmod(flips, 2) == 1) {
-		show_or_hide(*action, node, !as_truth(node->get(TW_NAME("visible"))));
+		blink_to(action, node, !as_truth(node->get(TW_NAME("visible"))));
 	}
 }
 
@@ -197,12 +203,12 @@ static void start(Work<TWSetVisibleAction> &action) {
 
 static void go_on(Work<TWSetVisibleAction> &action, double delta) {
 	const Dictionary memory = action.memory();
-	if (memory.has("blink_node")) {
+	if (memory.has(TW_NAME("blink_node"))) {
 		blink(action, delta);
 		return;
 	}
 	// It also ends when its node goes, without a signal.
-	const Ref<Tween> fade = memory.get("tween", Variant());
+	const Ref<Tween> fade = memory.get(TW_NAME("tween"), Variant());
 	if (fade.is_null() || !fade->is_valid() || !fade->is_running()) {
 		action.finish();
 	}
@@ -210,10 +216,10 @@ static void go_on(Work<TWSetVisibleAction> &action, double delta) {
 
 static void stop(Work<TWSetVisibleAction> &action) {
 	Dictionary memory = action.memory();
-	Node *node = Object::cast_to<Node>(object_in(memory.get("blink_node", Variant())));
-	if (node) {
-		memory.erase("blink_node");
-		show_or_hide(*action, node, memory["was_visible"]);
+	Node *node = Object::cast_to<Node>(object_in(memory.get(TW_NAME("blink_node"), Variant())));
+	memory.erase(TW_NAME("blink_node"));
+	if (node && settle_input(*action, node, memory[TW_NAME("was_visible")])) {
+		node->set(TW_NAME("visible"), memory[TW_NAME("was_visible")]);
 	}
 }
 

@@ -40,6 +40,8 @@ TEST("Set Property reaches inside, spreads a number over the parts, and tells wh
 				"Set Property could not set hframes on It to many: it holds int, not String." },
 		{ "Node3D", "modulate", Color(), "visible", true,
 				"Set Property could not set modulate on It to (0.0, 0.0, 0.0, 1.0): it has no such property." },
+		{ "Node", ":", 1, "name", StringName("It"),
+				"Set Property could not set : on It to 1: it has no such property." },
 		{ "Node", "", 1, "name", StringName("It"),
 				"Set Property on Machine has no property picked, so nothing is set. Pick one "
 				"from the list beside Property." },
@@ -77,6 +79,12 @@ TEST("Set Property follows a property that changes its name, and keeps the desig
 	test::play();
 	Array(node->get_meta("list")).push_back(3);
 	CHECK_EQ(list.size(), 2);
+
+	action->set("disabled", true);
+	test::doing(
+			"TWTweenPropertyAction", { { "property", "metadata/list" }, { "to", list }, { "duration", 0 } }, {}, node);
+	Array(node->get_meta("list")).push_back(3);
+	CHECK_EQ(list.size(), 2);
 }
 
 TEST("A number in a variable is spread over the vector it stands in for") {
@@ -89,6 +97,10 @@ TEST("A number in a variable is spread over the vector it stands in for") {
 						  Array::make(state), { { "variables", Array::make(test::variable("size", 2.0)) } })),
 			node);
 	CHECK_EQ(node->get("scale"), Variant(Vector3(2, 2, 2)));
+
+	test::Reports reports;
+	action->call("read_variables", Variant());
+	CHECK(!reports.take().is_empty());
 }
 
 TEST("Get Property reads what a node has") {
@@ -144,6 +156,17 @@ TEST("Set Value puts a number on a bar, at once or gliding") {
 	CHECK_EQ(reports.take(),
 			"Set Value on Machine: root has no value to set. It wants a ProgressBar, a Slider, a SpinBox or another Range.\n"
 			"Set Value on Machine: there is no node at Bar to set. Pick a ProgressBar, a Slider or a SpinBox under Node.");
+}
+
+TEST("A bar glides by a speed that a variable holds, and stands while time does") {
+	Node *bar = test::in_tree(test::node("ProgressBar", "Bar", { { "step", 1 } }));
+	test::doing("TWSetValueAction", { { "value_variable", "health" }, { "smoothing_variable", "speed" } },
+			{ { "health", 100 }, { "speed", 60 } }, bar);
+	test::play(10);
+	CHECK_EQ(bar->get("value"), Variant(10.0));
+	Engine::get_singleton()->set_time_scale(0);
+	test::play(3);
+	CHECK_EQ(bar->get("value"), Variant(10.0));
 }
 
 TEST("Math works out 22 kinds of sum") {

@@ -210,6 +210,10 @@ void Object::set_indexed(const NodePath &p_property_path, const Variant &p_value
 	if (count == 0) {
 		return;
 	}
+	if (count == 1) {
+		set(path.get_subname(0), p_value);
+		return;
+	}
 	// Values are copies: each part that changes is put back into the one it came from.
 	std::vector<Variant> parts;
 	bool valid = true;

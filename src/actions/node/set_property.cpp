@@ -56,19 +56,21 @@ static Variant spread(const Variant &value, Variant::Type kind) {
 }
 
 void TWSetPropertyAction::read_variables_default(TWMachine *machine) {
-	const StringName variable = get_from_variables().get("value", StringName());
+	const StringName variable = get_from_variables().get(TW_NAME("value"), StringName());
 	Dictionary typed = get_typed_in();
-	const Variant typed_value = typed.get("value", value);
-	const Variant held = variable.is_empty() ? Variant() : machine->get_value(variable);
+	const Variant typed_value = typed.get(TW_NAME("value"), value);
+	const Variant held = variable.is_empty() || !machine ? Variant() : machine->get_value(variable);
 	const Variant spread_out = spread(held, typed_value.get_type());
 	if (spread_out.get_type() == held.get_type()) {
 		TWMachineAction::read_variables_default(machine);
 		return;
 	}
-	typed["value"] = typed_value;
-	VariablesBySetting others = get_from_variables().duplicate();
-	others.erase("value");
-	read_variables_into(this, others, typed, machine);
+	typed[TW_NAME("value")] = typed_value;
+	if (get_from_variables().size() > 1) {
+		VariablesBySetting others = get_from_variables().duplicate();
+		others.erase(TW_NAME("value"));
+		read_variables_into(this, others, typed, machine);
+	}
 	value = spread_out;
 }
 
@@ -121,7 +123,7 @@ static NodePath path_on(const Node *node, const StringName &property) {
 }
 
 static bool moves(const NodePath &path) {
-	const StringName whole = path.get_subname(0);
+	const StringName whole = path.get_subname_count() > 0 ? path.get_subname(0) : StringName();
 	return whole == TW_NAME("position") || whole == TW_NAME("global_position") || whole == TW_NAME("transform") ||
 			whole == TW_NAME("global_transform");
 }
@@ -171,14 +173,14 @@ static void set_property(Work<TWSetPropertyAction> &set) {
 	// The node must not share a list with the design.
 	const Variant given = spread(own_copy(wanted), kind);
 	node->set_indexed(path, given);
-	if (!set.still_here() || !ObjectDB::get_instance(uint64_t(int64_t(known[TW_NAME("node")])))) {
+	if (!ObjectDB::get_instance(uint64_t(int64_t(known[TW_NAME("node")])))) {
 		return;
 	}
 	if (moves(path) && node->is_inside_tree() && node->is_physics_interpolated_and_enabled()) {
 		// Or it would glide there.
 		node->reset_physics_interpolation();
 	}
-	if (known.has(TW_NAME("warned")) || int64_t(known[TW_NAME("took")]) == given.get_type()) {
+	if (!set.machine_exists() || known.has(TW_NAME("warned")) || int64_t(known[TW_NAME("took")]) == given.get_type()) {
 		return;
 	}
 	const Variant now = node->get_indexed(path);

@@ -63,7 +63,7 @@ void TWTweenPropertyAction::_warn_tween(Node *m, int32_t index, int32_t which, N
 // Nil where the value can't become what the property is.
 static Variant goal_for(const Variant &now, const Variant &to, bool is_change) {
 	if (holds_nothing(now) || now.get_type() == to.get_type()) {
-		return holds_nothing(now) || holds_nothing(to) ? Variant() : to;
+		return holds_nothing(now) || holds_nothing(to) ? Variant() : own_copy(to);
 	}
 	switch (now.get_type()) {
 		case Variant::INT:

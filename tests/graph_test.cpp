@@ -298,6 +298,8 @@ TEST("The inspector shows of a variable and an event what means something now") 
 	event->set("carries", 4);
 	CHECK_EQ(shown(event), "event_name description is_global carries data_name data_description");
 	CHECK_EQ(event->call("value_label"), Variant("Vector2 or Vector3"));
+	event->set("carries", 1000);
+	CHECK_EQ(event->call("value_label"), Variant(""));
 	event->set("data_name", " speed ");
 	CHECK_EQ(event->call("value_label"), Variant("speed"));
 	CHECK_EQ(shown(test::resource("TWMachineTransition")), "event to_state store_data_in");

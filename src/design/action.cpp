@@ -13,6 +13,7 @@
 #include "wording.hpp"
 
 #include <godot_cpp/classes/script.hpp>
+#include <godot_cpp/variant/callable_method_pointer.hpp>
 
 using namespace godot;
 
@@ -109,14 +110,11 @@ void TWMachineAction::suit_2d() {
 }
 
 void TWMachineAction::read_variables(TWMachine *p_machine) {
-	if (!GDVIRTUAL_CALL(_read_variables, p_machine)) {
-		read_variables_default(p_machine);
-	}
-	read_for = p_machine ? p_machine->get_instance_id() : 0;
-}
-
-bool TWMachineAction::must_read_for(uint64_t p_machine_id) const {
-	return !from_variables.is_empty() && read_for != p_machine_id;
+	reading.done_for(p_machine, [&] {
+		if (!GDVIRTUAL_CALL(_read_variables, p_machine)) {
+			read_variables_default(p_machine);
+		}
+	});
 }
 
 String TWMachineAction::shown_summary() const {
@@ -133,26 +131,21 @@ TypedArray<StringName> TWMachineAction::variables_used() const {
 
 // What the kind does. The machine calls it directly; this is the way for scripts that extend the kind.
 
-TWNativeAction *TWMachineAction::native(const TWMachine *p_machine) const {
-	const KindRecord *kind = kind_record();
-	return kind && p_machine ? native_named(kind->key) : nullptr;
-}
-
 void TWMachineAction::enter_default(TWMachine *p_machine, int32_t p_index) {
-	if (TWNativeAction *work = native(p_machine)) {
-		work->enter(p_machine, this, p_index);
+	if (p_machine && kind_record() && kind_record()->enter) {
+		kind_record()->enter(p_machine, this, p_index);
 	}
 }
 
 void TWMachineAction::update_default(TWMachine *p_machine, int32_t p_index, double p_delta) {
-	if (TWNativeAction *work = native(p_machine)) {
-		work->update(p_machine, this, p_index, p_delta);
+	if (p_machine && kind_record() && kind_record()->update) {
+		kind_record()->update(p_machine, this, p_index, p_delta);
 	}
 }
 
 void TWMachineAction::exit_default(TWMachine *p_machine, int32_t p_index) {
-	if (TWNativeAction *work = native(p_machine)) {
-		work->exit(p_machine, this, p_index);
+	if (p_machine && kind_record() && kind_record()->exit) {
+		kind_record()->exit(p_machine, this, p_index);
 	}
 }
 
@@ -206,7 +199,7 @@ void TWMachineAction::suit_2d_default() {
 }
 
 void TWMachineAction::read_variables_default(TWMachine *p_machine) {
-	read_variables_into(this, from_variables, typed_in, p_machine);
+	reading.read_into(this, from_variables, p_machine);
 }
 
 String TWMachineAction::live_words_default(TWMachine *p_machine) const {
@@ -249,7 +242,7 @@ bool TWMachineAction::_set(const StringName &p_name, const Variant &p_value) {
 	run_mode = int64_t(p_value) > 0 ? EVERY_FRAME : ONCE;
 	if (holds_nothing(get_script()) && get_class() == "TWMachineAction") {
 		parked_run_mode = run_mode;
-		const Callable restore(this, "_restore_saved_run_mode");
+		const Callable restore = callable_mp(this, &TWMachineAction::restore_run_mode);
 		if (!is_connected("script_changed", restore)) {
 			connect("script_changed", restore, CONNECT_ONE_SHOT);
 		}
@@ -259,7 +252,7 @@ bool TWMachineAction::_set(const StringName &p_name, const Variant &p_value) {
 
 void TWMachineAction::restore_run_mode() {
 	if (parked_run_mode >= 0) {
-		run_mode = RunMode(parked_run_mode);
+		run_mode = parked_run_mode;
 		parked_run_mode = -1;
 	}
 }

@@ -1,21 +1,17 @@
 #pragma once
 
 #include "stored.hpp"
+#include "variable_reading.hpp"
 
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/classes/resource.hpp>
 #include <godot_cpp/core/gdvirtual.gen.inc>
-#include <godot_cpp/variant/typed_dictionary.hpp>
 
 namespace godot {
 
 class TWMachine;
 class TWMachineBase;
-class TWNativeAction;
 struct KindRecord;
-
-// A setting's name, and the machine variable it is read from.
-using VariablesBySetting = TypedDictionary<StringName, StringName>;
 
 // One thing that a state does. Every kind of action derives from this class, as do the scripts of game makers.
 //
@@ -29,7 +25,8 @@ class TWMachineAction : public Resource {
 public:
 	enum RunMode { ONCE, EVERY_FRAME };
 
-	TW_STORED(RunMode, run_mode, ONCE)
+	// A RunMode. Scripts and files may give any number.
+	TW_STORED(int32_t, run_mode, ONCE)
 	// Seconds gathered before the next update. 0 updates every frame.
 	TW_STORED(double, update_interval, 0.0)
 	TW_STORED(bool, wait_for_previous, false)
@@ -70,12 +67,12 @@ public:
 	// Copies the machine's variables into the settings that are read from them.
 	void read_variables(TWMachine *p_machine);
 	// The settings hold another machine's values, or were never read for this one.
-	bool must_read_for(uint64_t p_machine_id) const;
+	bool must_read_for(uint64_t p_machine_id) const { return reads_variables() && !reading.is_for(p_machine_id); }
 	bool reads_variables() const { return !from_variables.is_empty(); }
 	// The value typed in beside the setting counts, not a variable's.
 	bool is_typed_in(const StringName &p_setting) const { return !from_variables.has(p_setting); }
 	// What was typed in beside the settings that a variable has replaced since. Shared, not copied.
-	Dictionary get_typed_in() const { return typed_in; }
+	Dictionary get_typed_in() const { return reading.typed_in; }
 	// Made once: what changes later in the settings doesn't change it.
 	TypedArray<StringName> variables_used() const;
 
@@ -138,15 +135,12 @@ protected:
 	String _to_string() const;
 
 private:
-	Dictionary typed_in;
+	VariableReading reading;
 	mutable TypedArray<StringName> used;
 	mutable bool used_is_known = false;
-	// The machine whose variables the settings hold.
-	uint64_t read_for = 0;
 	// A loaded run mode that waits for the script, whose own start value would replace it.
 	int32_t parked_run_mode = -1;
 
-	TWNativeAction *native(const TWMachine *p_machine) const;
 	void restore_run_mode();
 };
 

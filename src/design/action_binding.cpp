@@ -18,6 +18,28 @@ using namespace godot;
 // Everything that scripts can ask of an action, and of the class itself: the add-on's scripts and those of game makers
 // rely on these names.
 
+// Each is bound three times: as the hook that a script may have, as the operation, and as its default.
+#define EACH_OPERATION(m_bind)                                                                                         \
+	m_bind(enter, "m", "index");                                                                                       \
+	m_bind(update, "m", "index", "delta");                                                                             \
+	m_bind(exit, "m", "index");                                                                                        \
+	m_bind(summary);                                                                                                   \
+	m_bind(wants_physics);                                                                                             \
+	m_bind(uses_run_mode);                                                                                             \
+	m_bind(finishes_as_it_starts);                                                                                     \
+	m_bind(works_after_finishing);                                                                                     \
+	m_bind(needs_every_tick);                                                                                          \
+	m_bind(holds_its_state);                                                                                           \
+	m_bind(repeats);                                                                                                   \
+	m_bind(variables_to_watch);                                                                                        \
+	m_bind(variables_read);                                                                                            \
+	m_bind(variables_written);                                                                                         \
+	m_bind(events_sent);                                                                                               \
+	m_bind(optional_names);                                                                                            \
+	m_bind(suit_2d);                                                                                                   \
+	m_bind(read_variables, "m");                                                                                       \
+	m_bind(live_words, "m")
+
 static void bind_wording();
 static void bind_readers();
 static void bind_kind_questions();
@@ -55,58 +77,20 @@ void TWMachineAction::_bind_methods() {
 	ADD_PROPERTY(PropertyInfo(Variant::DICTIONARY, "_typed_in", PROPERTY_HINT_DICTIONARY_TYPE, "StringName;Variant",
 						 PROPERTY_USAGE_NONE),
 			"", "get_typed_in");
-	ClassDB::bind_method(D_METHOD("_restore_saved_run_mode"), &TWMachineAction::restore_run_mode);
 
-	TW_BIND_HOOK(_enter, "m", "index");
-	TW_BIND_HOOK(_update, "m", "index", "delta");
-	TW_BIND_HOOK(_exit, "m", "index");
-	TW_BIND_HOOK(_summary);
-	TW_BIND_HOOK(_wants_physics);
-	TW_BIND_HOOK(_uses_run_mode);
-	TW_BIND_HOOK(_finishes_as_it_starts);
-	TW_BIND_HOOK(_works_after_finishing);
-	TW_BIND_HOOK(_needs_every_tick);
-	TW_BIND_HOOK(_holds_its_state);
-	TW_BIND_HOOK(_repeats);
-	TW_BIND_HOOK(_variables_to_watch);
-	TW_BIND_HOOK(_variables_read);
-	TW_BIND_HOOK(_variables_written);
-	TW_BIND_HOOK(_events_sent);
-	TW_BIND_HOOK(_optional_names);
-	TW_BIND_HOOK(_suit_2d);
-	TW_BIND_HOOK(_read_variables, "m");
-	TW_BIND_HOOK(_live_words, "m");
-
+#define BIND_HOOK(m_name, ...) TW_BIND_HOOK(_##m_name, ##__VA_ARGS__)
+#define BIND(m_name, ...) ClassDB::bind_method(D_METHOD(#m_name, ##__VA_ARGS__), &TWMachineAction::m_name)
+#define BIND_DEFAULT(m_name, ...) BIND(m_name##_default, ##__VA_ARGS__)
+	EACH_OPERATION(BIND_HOOK);
+	EACH_OPERATION(BIND);
+	BIND(has_enter);
+	BIND(has_update);
+	BIND(has_exit);
 	// A script's hook can call the default and add to what the kind does.
-#define BIND(m_name, ...)                                                                                              \
-	ClassDB::bind_method(D_METHOD(#m_name, ##__VA_ARGS__), &TWMachineAction::m_name);                                  \
-	ClassDB::bind_method(D_METHOD(#m_name "_default", ##__VA_ARGS__), &TWMachineAction::m_name##_default)
-	BIND(enter, "m", "index");
-	BIND(update, "m", "index", "delta");
-	BIND(exit, "m", "index");
-	BIND(summary);
-	BIND(wants_physics);
-	BIND(uses_run_mode);
-	BIND(finishes_as_it_starts);
-	BIND(works_after_finishing);
-	BIND(needs_every_tick);
-	BIND(holds_its_state);
-	BIND(repeats);
-	BIND(variables_to_watch);
-	BIND(variables_read);
-	BIND(variables_written);
-	BIND(events_sent);
-	BIND(optional_names);
-	BIND(suit_2d);
-	BIND(read_variables, "m");
-	BIND(live_words, "m");
-#undef BIND
-	ClassDB::bind_method(D_METHOD("has_enter"), &TWMachineAction::has_enter);
-	ClassDB::bind_method(D_METHOD("has_update"), &TWMachineAction::has_update);
-	ClassDB::bind_method(D_METHOD("has_exit"), &TWMachineAction::has_exit);
-	ClassDB::bind_method(D_METHOD("is_typed_in", "setting"), &TWMachineAction::is_typed_in);
-	ClassDB::bind_method(D_METHOD("shown_summary"), &TWMachineAction::shown_summary);
-	ClassDB::bind_method(D_METHOD("variables_used"), &TWMachineAction::variables_used);
+	EACH_OPERATION(BIND_DEFAULT);
+	BIND(is_typed_in, "setting");
+	BIND(shown_summary);
+	BIND(variables_used);
 
 	bind_kind_questions();
 	bind_readers();
@@ -157,29 +141,30 @@ void bind_kind_questions() {
 }
 
 void bind_readers() {
-	bind_static("value_of", &value_of, "m", "literal", "variable");
-	bind_static("number_of", &number_of, "m", "literal", "variable");
-	bind_static("_no_such_variable", &say_no_such_variable, "m", "variable");
-	bind_static("keep_whole", &keep_whole, "m", "variable", "answer");
-	bind_static("node_of", &node_of, "m", "path");
-	bind_static("item_in", &item_in, "m", "variable");
-	bind_static("path_to", &path_to, "m", "held");
-	bind_static("read_variables_into", &read_variables_into, "object", "named", "typed_in", "m");
+	bind_static("value_of", for_machine_node<value_of>, "m", "literal", "variable");
+	bind_static("number_of", for_machine_node<number_of>, "m", "literal", "variable");
+	bind_static("_no_such_variable", for_machine_node<say_no_such_variable>, "m", "variable");
+	bind_static("keep_whole", for_machine_node<keep_whole>, "m", "variable", "answer");
+	bind_static("node_of", for_machine_node<node_of>, "m", "path");
+	bind_static("item_in", for_machine_node<item_in>, "m", "variable");
+	bind_static("path_to", for_machine_node<path_to>, "m", "held");
+	bind_static("read_variables_into", for_machine_node<read_variables_into>, "object", "named", "typed_in", "m");
 	bind_static("can_fit", &can_fit, "typed_in", "held");
 	bind_static("fitted_to", &fitted_to, "typed_in", "held");
-	bind_static("_say_it_cannot_fit", &say_it_cannot_fit, "object", "setting", "variable", "held", "typed_in", "m");
+	bind_static("_say_it_cannot_fit", for_machine_node<say_it_cannot_fit>, "object", "setting", "variable", "held",
+			"typed_in", "m");
 
 	bind_static("is_list", &is_list, "value");
 	bind_static("as_number", &as_number, "value");
 	bind_static("as_truth", &as_truth, "value");
 	bind_static("same_value", &same_value, "a", "b");
-	bind_static("position_of", &position_of, "node");
-	bind_static("has_a_place", &has_a_place, "node");
-	bind_static("set_position_of", &set_position_of, "node", "place");
-	bind_static("is_2d", &is_2d, "node");
+	bind_static("position_of", for_nodes<position_of>, "node");
+	bind_static("has_a_place", for_nodes<has_a_place>, "node");
+	bind_static("set_position_of", for_nodes<set_position_of>, "node", "place");
+	bind_static("is_2d", for_nodes<is_2d>, "node");
 	bind_static("as_vector3", &as_vector3, "value");
 	bind_static("as_vector2", &as_vector2, "value");
-	bind_static("distance_between", &distance_between, "a", "b");
+	bind_static("distance_between", for_nodes<distance_between>, "a", "b");
 }
 
 void bind_wording() {
@@ -187,8 +172,8 @@ void bind_wording() {
 	bind_static("number", &number, "value");
 	bind_static("text_of", &text_of, "value");
 	bind_static("shown_as", &shown_as, "value", "how");
-	ClassDB::bind_static_method(
-			"TWMachineAction", D_METHOD("fill_in", "line", "m", "target", "also"), &fill_in, Dictionary());
+	ClassDB::bind_static_method("TWMachineAction", D_METHOD("fill_in", "line", "m", "target", "also"),
+			for_machine_node<fill_in>, Dictionary());
 	bind_static("names_in", &names_in, "words");
 	bind_static("not_picked", &not_picked);
 	bind_static("no_node", &no_node);

@@ -1,5 +1,7 @@
 #include "addon_script.hpp"
 
+#include "machine/machine.hpp"
+
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/script.hpp>
@@ -56,7 +58,8 @@ void AddonScript::release_all() {
 static AddonScript warnings("res://addons/tarnwick/runtime/tarnwick_warnings.gd");
 
 void godot::warn_once_for(Object *p_machine, const String &p_key, const String &p_text) {
-	warnings.call("once_for", p_machine, p_key, p_text);
+	// The script takes a machine node or nothing.
+	warnings.call("once_for", Object::cast_to<TWMachine>(p_machine), p_key, p_text);
 }
 
 void godot::warn_once(Object *p_machine, int64_t p_slot, const String &p_text) {

@@ -45,17 +45,14 @@ PackedStringArray TWMachineCondition::variables_written() const {
 }
 
 bool TWMachineCondition::evaluate(TWMachine *p_machine, int32_t p_slot) {
+	const uint64_t machine_id = p_machine ? p_machine->get_instance_id() : 0;
 	read_variables(p_machine);
-	return check(p_machine, p_slot) != invert;
+	// A script's setter may have freed it.
+	return check(ObjectDB::get_instance(machine_id) ? p_machine : nullptr, p_slot) != invert;
 }
 
 void TWMachineCondition::read_variables(TWMachine *p_machine) {
-	read_variables_into(this, from_variables, typed_in, p_machine);
-	read_for = p_machine ? p_machine->get_instance_id() : 0;
-}
-
-bool TWMachineCondition::must_read_for(uint64_t p_machine_id) const {
-	return !from_variables.is_empty() && read_for != p_machine_id;
+	reading.done_for(p_machine, [&] { reading.read_into(this, from_variables, p_machine); });
 }
 
 String TWMachineCondition::shown_summary() const {
@@ -176,14 +173,15 @@ void TWMachineCondition::_bind_methods() {
 
 	// Condition scripts reach these through their own class.
 	const StringName own = get_class_static();
-	ClassDB::bind_static_method(own, D_METHOD("position_of", "node"), &position_of);
-	ClassDB::bind_static_method(own, D_METHOD("is_2d", "node"), &is_2d);
-	ClassDB::bind_static_method(own, D_METHOD("distance_between", "a", "b"), &distance_between);
+	ClassDB::bind_static_method(own, D_METHOD("position_of", "node"), for_nodes<position_of>);
+	ClassDB::bind_static_method(own, D_METHOD("is_2d", "node"), for_nodes<is_2d>);
+	ClassDB::bind_static_method(own, D_METHOD("distance_between", "a", "b"), for_nodes<distance_between>);
 	ClassDB::bind_static_method(own, D_METHOD("as_vector3", "value"), &as_vector3);
 	ClassDB::bind_static_method(own, D_METHOD("as_vector2", "value"), &as_vector2);
-	ClassDB::bind_static_method(own, D_METHOD("number_of", "m", "literal", "variable"), &number_of);
-	ClassDB::bind_static_method(own, D_METHOD("value_of", "m", "literal", "variable"), &TWMachineCondition::value_of);
-	ClassDB::bind_static_method(own, D_METHOD("node_of", "m", "path"), &TWMachineCondition::node_of);
+	ClassDB::bind_static_method(own, D_METHOD("number_of", "m", "literal", "variable"), for_machine_node<number_of>);
+	ClassDB::bind_static_method(
+			own, D_METHOD("value_of", "m", "literal", "variable"), for_machine_node<TWMachineCondition::value_of>);
+	ClassDB::bind_static_method(own, D_METHOD("node_of", "m", "path"), for_machine_node<TWMachineCondition::node_of>);
 	ClassDB::bind_static_method(own, D_METHOD("as_number", "value"), &as_number);
 	ClassDB::bind_static_method(own, D_METHOD("as_truth", "value"), &as_truth);
 	ClassDB::bind_static_method(own, D_METHOD("same_value", "a", "b"), &same_value);

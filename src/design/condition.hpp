@@ -34,7 +34,7 @@ public:
 	PackedStringArray variables_written() const;
 
 	void read_variables(TWMachine *p_machine);
-	bool must_read_for(uint64_t p_machine_id) const;
+	bool must_read_for(uint64_t p_machine_id) const { return reads_variables() && !reading.is_for(p_machine_id); }
 	bool reads_variables() const { return !from_variables.is_empty(); }
 
 	virtual bool check_default(TWMachine *p_machine, int32_t p_slot);
@@ -72,8 +72,7 @@ protected:
 	String _to_string() const;
 
 private:
-	Dictionary typed_in;
-	uint64_t read_for = 0;
+	VariableReading reading;
 };
 
 } // namespace godot

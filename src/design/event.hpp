@@ -11,7 +11,7 @@ class TWMachineEvent : public Resource {
 	GDCLASS(TWMachineEvent, Resource)
 
 public:
-	enum Carries { NOTHING, FLOAT, BOOL, STRING, VECTOR, NODE, ARRAY, COLOR, VARIANT, RESOURCE };
+	enum Carries : int64_t { NOTHING, FLOAT, BOOL, STRING, VECTOR, NODE, ARRAY, COLOR, VARIANT, RESOURCE };
 
 	TW_STORED(StringName, event_name)
 	TW_STORED(String, description)

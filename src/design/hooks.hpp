@@ -26,4 +26,20 @@ inline MethodInfo with_machine(MethodInfo p_hook) {
 	return p_hook;
 }
 
+// Our own code calls these functions with any machine and any object. To scripts they take the narrower class, which
+// the editor checks as they are written.
+template <typename Wide, typename Narrow, auto F>
+struct Narrowed;
+template <typename Wide, typename Narrow, typename R, typename... Params, R (*F)(Params...)>
+struct Narrowed<Wide, Narrow, F> {
+	template <typename P>
+	using Taken = std::conditional_t<std::is_same_v<P, Wide *> || std::is_same_v<P, const Wide *>, Narrow *, P>;
+
+	static R call(Taken<Params>... p_arguments) { return F(p_arguments...); }
+};
+template <auto F>
+constexpr auto for_machine_node = &Narrowed<TWMachineBase, TWMachine, F>::call;
+template <auto F>
+constexpr auto for_nodes = &Narrowed<Object, Node, F>::call;
+
 } // namespace godot

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "name.hpp"
+
 #include <godot_cpp/core/object.hpp>
 #include <godot_cpp/templates/local_vector.hpp>
 #include <godot_cpp/variant/typed_array.hpp>
@@ -8,8 +10,8 @@ namespace godot {
 
 // What every resource has of the engine's own and a game maker has no use for.
 inline bool is_plumbing(const StringName &p_property) {
-	return p_property == StringName("resource_local_to_scene") || p_property == StringName("resource_path") ||
-			p_property == StringName("resource_name");
+	return p_property == TW_NAME("resource_local_to_scene") || p_property == TW_NAME("resource_path") ||
+			p_property == TW_NAME("resource_name");
 }
 
 // The property is still saved.

@@ -97,29 +97,21 @@ SettingRecord &KindDeclaration::add_setting(const char *p_name, Variant::Type p_
 	return record->settings[record->settings.size() - 1];
 }
 
-// Binds "SET, ADD, TOGGLE = 3" and offers it as "Set:0,Add:1,Toggle:3".
+// Offers "SET, ADD, TOGGLE = 3" as "Set:0,Add:1,Toggle:3".
 void KindDeclaration::add_choice(SettingRecord &r_setting, const EnumText &p_enum) {
-	const StringName enum_class = vformat("%s.%s", record->class_name, p_enum.name);
-	// Two settings may offer the same choice.
-	bool is_bound = false;
-	for (const SettingRecord &setting : record->settings) {
-		is_bound = is_bound || setting.property.class_name == enum_class;
-	}
 	PackedStringArray labels;
 	int64_t value = 0;
 	for (const String &constant : String(p_enum.constants).split(",")) {
 		const PackedStringArray sides = constant.split("=");
 		const String name = sides[0].strip_edges();
 		value = sides.size() > 1 ? sides[1].strip_edges().to_int() : value;
-		if (!is_bound) {
-			ClassDB::bind_integer_constant(record->class_name, p_enum.name, name, value);
-		}
+		constants[{ p_enum.name, name }] = value;
 		labels.push_back(vformat("%s:%d", name.capitalize(), value++));
 	}
 	r_setting.property.hint = PROPERTY_HINT_ENUM;
 	r_setting.property.hint_string = String(",").join(labels);
 	r_setting.property.usage |= PROPERTY_USAGE_CLASS_IS_ENUM;
-	r_setting.property.class_name = enum_class;
+	r_setting.property.class_name = vformat("%s.%s", record->class_name, p_enum.name);
 }
 
 void KindDeclaration::finish() {
@@ -129,6 +121,9 @@ void KindDeclaration::finish() {
 		record->key = record->key.is_empty() ? StringName(name) : record->key;
 	} else {
 		record->front_script = vformat("res://addons/tarnwick/conditions/condition_%s.gd", name);
+	}
+	for (const auto &[names, value] : constants) {
+		ClassDB::bind_integer_constant(record->class_name, names.first, names.second, value);
 	}
 	for (const SettingRecord &setting : record->settings) {
 		ClassDB::add_property(
@@ -167,14 +162,16 @@ void godot::register_all_natives() {
 	}
 }
 
-void godot::read_settings_for(TWMachineBase *p_machine, Object *p_holder) {
+bool godot::read_settings_for(TWMachineBase *p_machine, Object *p_holder) {
+	const uint64_t machine_id = p_machine->get_instance_id();
 	TWMachineAction *action = Object::cast_to<TWMachineAction>(p_holder);
 	TWMachineCondition *condition = Object::cast_to<TWMachineCondition>(p_holder);
-	if (action && !action->get_from_variables().is_empty()) {
+	if (action && action->reads_variables()) {
 		action->read_variables(p_machine->as_machine_node());
-	} else if (condition && !condition->get_from_variables().is_empty()) {
+	} else if (condition && condition->reads_variables()) {
 		condition->read_variables(p_machine->as_machine_node());
 	}
+	return ObjectDB::get_instance(machine_id) != nullptr;
 }
 
 void godot::copy_settings(const Object *p_from, Object *r_to) {

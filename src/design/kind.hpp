@@ -8,6 +8,7 @@
 #include <godot_cpp/templates/local_vector.hpp>
 
 #include <functional>
+#include <map>
 
 // Everything about a kind of action or condition stands in one file: its class with the settings, their declaration,
 // the caption, the warnings and what it does. From the declaration follow the properties, the inspector's rules, the
@@ -257,10 +258,12 @@ protected:
 	KindRecord *record;
 	const char *folder = nullptr;
 	String script_name;
+	// By enum and by name, which is the order that scripts find them in. Two settings may offer the same choice.
+	std::map<std::pair<String, String>, int64_t> constants;
 
 	SettingRecord &add_setting(const char *p_name, Variant::Type p_type);
 	void add_choice(SettingRecord &r_setting, const EnumText &p_enum);
-	// Binds the properties, now that everything is said of them.
+	// Binds the constants and the properties, now that everything is said of them.
 	void finish();
 };
 
@@ -344,9 +347,10 @@ public:
 	template <void (*F)(Work<T> &, int32_t)>
 	void other() {
 		record->other = [](TWMachineBase *p_machine, Object *p_action, int32_t p_index, int32_t p_what) {
-			read_settings_for(p_machine, p_action);
-			Work<T> work(p_machine, p_action, p_index);
-			F(work, p_what);
+			if (read_settings_for(p_machine, p_action)) {
+				Work<T> work(p_machine, p_action, p_index);
+				F(work, p_what);
+			}
 		};
 	}
 

@@ -4,7 +4,6 @@
 #include "inspector.hpp"
 #include "per_kind.hpp"
 #include "places.hpp"
-#include "readers.hpp"
 #include "values.hpp"
 #include "wording.hpp"
 
@@ -195,8 +194,13 @@ int32_t godot::starting_run_mode(const Variant &kind) {
 		} else if (ClassDBSingleton::get_singleton()->can_instantiate(kind)) {
 			made = ClassDBSingleton::get_singleton()->instantiate(kind);
 		}
-		const Object *object = object_in(made);
-		return object ? int64_t(object->get("run_mode")) : 0;
+		Object *object = object_in(made);
+		const int32_t mode = object ? int32_t(object->get("run_mode")) : 0;
+		// Scripts may ask about any class.
+		if (object && !Object::cast_to<RefCounted>(object)) {
+			memdelete(object);
+		}
+		return mode;
 	});
 }
 
@@ -229,36 +233,6 @@ bool godot::set_twin(Resource *object, VariablesBySetting &named, const StringNa
 	}
 	object->emit_changed();
 	return true;
-}
-
-void godot::read_variables_into(
-		Object *p_object, const VariablesBySetting &named, Dictionary typed_in, TWMachineBase *p_machine) {
-	if (named.is_empty()) {
-		return;
-	}
-	ERR_FAIL_NULL(p_object);
-	ERR_FAIL_NULL(p_machine);
-	const Array settings = named.keys();
-	for (int64_t i = 0; i < settings.size(); i++) {
-		const StringName setting = settings[i];
-		const StringName variable = named[setting];
-		if (!typed_in.has(setting)) {
-			typed_in[setting] = p_object->get(setting);
-		}
-		const Variant typed = typed_in[setting];
-		const Variant held = variable.is_empty() ? Variant() : p_machine->get_value(variable);
-
-		Variant value = typed;
-		if (typed.get_type() == Variant::NODE_PATH && !variable.is_empty()) {
-			value = path_to(p_machine, held);
-		} else if (!holds_nothing(held) || (!variable.is_empty() && p_machine->has_value(variable))) {
-			if (!can_fit(typed, held)) {
-				say_it_cannot_fit(p_object, setting, variable, held, typed, p_machine);
-			}
-			value = fitted_to(typed, held);
-		}
-		p_object->set(setting, value);
-	}
 }
 
 static bool has_or_is_a_place(const Variant &value) {

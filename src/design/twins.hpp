@@ -36,10 +36,6 @@ int32_t starting_run_mode(const Variant &kind);
 bool get_twin(const Object *object, const VariablesBySetting &named, const StringName &property, Variant &r_value);
 bool set_twin(Resource *object, VariablesBySetting &named, const StringName &property, const Variant &value);
 
-// Copies the named variables into the object's settings. What was typed in there is kept in `typed_in` the first time,
-// and comes back when the machine doesn't have the variable.
-void read_variables_into(Object *object, const VariablesBySetting &named, Dictionary typed_in, TWMachineBase *machine);
-
 // Whether a variable's value can stand in for what was typed in, and what it is then.
 bool can_fit(const Variant &typed_in, const Variant &held);
 Variant fitted_to(const Variant &typed_in, const Variant &held);

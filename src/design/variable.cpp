@@ -51,9 +51,7 @@ bool TWMachineVariable::is_number() const {
 }
 
 bool TWMachineVariable::holds_node() const {
-	const bool holds_nothing = default_value.get_type() == Variant::NIL ||
-			(default_value.get_type() == Variant::OBJECT && !default_value.get_validated_object());
-	return holds_nothing && !holds_resource;
+	return holds_nothing(default_value) && !holds_resource;
 }
 
 Variant TWMachineVariable::starting_value_for(Node *p_machine) const {
@@ -69,17 +67,11 @@ Variant TWMachineVariable::starting_value_for(Node *p_machine) const {
 		}
 		return node;
 	}
-	if (default_value.get_type() == Variant::DICTIONARY) {
-		return Dictionary(default_value).duplicate(true);
-	}
-	if (default_value.get_type() != Variant::ARRAY) {
-		return default_value;
+	if (default_value.get_type() != Variant::ARRAY || !p_machine || items_are != NODES) {
+		return own_copy(default_value);
 	}
 
-	const Array items = Array(default_value).duplicate(true);
-	if (!p_machine || items_are != NODES) {
-		return items;
-	}
+	const Array items = own_copy(default_value);
 	// Not the list itself: one that is made for paths holds no nodes.
 	Array started;
 	for (int64_t i = 0; i < items.size(); i++) {

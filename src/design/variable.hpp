@@ -13,8 +13,8 @@ class TWMachineVariable : public Resource {
 	GDCLASS(TWMachineVariable, Resource)
 
 public:
-	enum ListItems { VALUES, NODES, FILES };
-	enum Starts { AT_ITS_STARTING_VALUE, FULL, AT_A_SHARE };
+	enum ListItems : int64_t { VALUES, NODES, FILES };
+	enum Starts : int64_t { AT_ITS_STARTING_VALUE, FULL, AT_A_SHARE };
 
 	TW_STORED(StringName, variable_name, "variable")
 	TW_STORED(Variant, default_value, 0.0)

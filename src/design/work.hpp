@@ -18,8 +18,9 @@
 
 namespace godot {
 
-// Copies the machine's variables into the settings of any action or condition that are read from them.
-void read_settings_for(TWMachineBase *p_machine, Object *p_holder);
+// Copies the machine's variables into the settings of any action or condition that are read from them. False when a
+// script that has its say in this freed the machine.
+bool read_settings_for(TWMachineBase *p_machine, Object *p_holder);
 // Every setting that the kind of the second declares, by its name.
 void copy_settings(const Object *p_from, Object *r_to);
 
@@ -62,13 +63,14 @@ public:
 
 	bool machine_exists() const { return ObjectDB::get_instance(machine_id) != nullptr; }
 
-	// Calls a bound method of the kind. A script that stands for the kind may have one of its own by that name.
+	// Calls a bound method of the kind. A script that extends the kind or stands for it may have its own by that name.
 	template <typename R, typename... Params, typename... Args>
 	R call(const char *p_name, R (T::*p_method)(Params...) const, const Args &...p_arguments) const {
-		if (stand_in.is_valid() && holder->has_method(p_name)) {
+		const T &read = **this;
+		if (holder->get_script().get_validated_object() && holder->has_method(p_name)) {
 			return R(holder->call(p_name, p_arguments...));
 		}
-		return (**this.*p_method)(p_arguments...);
+		return (read.*p_method)(p_arguments...);
 	}
 
 private:
@@ -134,11 +136,16 @@ public:
 	template <typename F>
 	Callable later(const char *p_text, F p_then) const {
 		return late_call(this->machine, p_text,
-				[then = std::move(p_then), action = Ref<Resource>(Object::cast_to<Resource>(this->holder)),
-						slot = index, run = late ? serial : this->machine->_core_serial()](
+				[then = std::move(p_then), held = Variant(this->holder), slot = index,
+						run = late ? serial : this->machine->_core_serial()](
 						TWMachineBase *p_machine, const LateArguments &p_arguments) {
-					read_settings_for(p_machine, action.ptr());
-					Work<T> work(p_machine, action.ptr(), slot);
+					using Answer = std::invoke_result_t<const F &, Work<T> &, const LateArguments &>;
+					// Scripts may run a kind's work for any object, and a node isn't kept alive by being held.
+					Object *action = held.get_validated_object();
+					if (!action || !read_settings_for(p_machine, action)) {
+						return Answer();
+					}
+					Work<T> work(p_machine, action, slot);
 					work.late = true;
 					work.serial = run;
 					return then(work, p_arguments);

@@ -1,6 +1,7 @@
 // What every action and condition has: settings that can be read from variables, inspector rules, captions and help.
 // Told for built-in classes and for scripts that extend the bases, through the interface that the editor's scripts use.
 
+#include "allocations.hpp"
 #include "callables.hpp"
 #include "designs.hpp"
 #include "reports.hpp"
@@ -13,6 +14,7 @@
 
 #include <atomic>
 #include <thread>
+#include <utility>
 #include <vector>
 
 using namespace godot;
@@ -197,14 +199,15 @@ TEST("A saved design comes back with its settings, their variables and the run m
 	const Ref<Resource> wait = test::resource("TWWaitAction", { { "seconds", 2.5 }, { "seconds_variable", "pause" } });
 	const Ref<Resource> travel = traveller({ { "speed", 7.5 }, { "to_variable", "goal" }, { "run_mode", 1 } });
 	const Ref<Resource> kept = scripted("res://test/action_keeper.gd", { { "run_mode", 0 } });
-	const Ref<Resource> state = test::state("Only", {}, { { "actions", Array::make(wait, travel, kept) } });
+	const Ref<Resource> once = test::resource("TWEventOnInputAction", { { "run_mode", 0 } });
+	const Ref<Resource> state = test::state("Only", {}, { { "actions", Array::make(wait, travel, kept, once) } });
 
 	REQUIRE(ResourceSaver::get_singleton()->save(test::design(Array::make(state)), "user://saved.tres") == OK);
 	const Ref<Resource> loaded =
 			ResourceLoader::get_singleton()->load("user://saved.tres", "", ResourceLoader::CACHE_MODE_IGNORE);
 	REQUIRE(loaded.is_valid());
 	const Array actions = Ref<Resource>(Array(loaded->get("states"))[0])->get("actions");
-	REQUIRE(actions.size() == 3);
+	REQUIRE(actions.size() == 4);
 	const Ref<Resource> loaded_wait = actions[0];
 	const Ref<Resource> loaded_travel = actions[1];
 	CHECK_EQ(loaded_wait->get("seconds"), Variant(2.5));
@@ -215,6 +218,26 @@ TEST("A saved design comes back with its settings, their variables and the run m
 	CHECK_EQ(loaded_travel->get("run_mode"), Variant(1));
 	// This one's script starts with Every Frame, and is attached after the settings were read.
 	CHECK_EQ(Ref<Resource>(actions[2])->get("run_mode"), Variant(0));
+	// And this one's class does.
+	CHECK_EQ(Ref<Resource>(actions[3])->get("run_mode"), Variant(0));
+}
+
+TEST("A run mode that is loaded before the script waits for it, once") {
+	const Ref<Resource> keeper_script = ResourceLoader::get_singleton()->load("res://test/action_keeper.gd");
+	const Ref<Resource> action = test::resource("TWMachineAction", { { "run_mode_saved", 5 } });
+	CHECK_EQ(action->get("run_mode"), Variant(1));
+	action->set("run_mode_saved", -3);
+	CHECK_EQ(action->get_signal_connection_list("script_changed").size(), 1);
+	action->set_script(keeper_script);
+	CHECK_EQ(action->get("run_mode"), Variant(0));
+	action->set_script(Variant());
+	action->set_script(keeper_script);
+	CHECK_EQ(action->get("run_mode"), Variant(1));
+
+	CHECK_EQ(ask("_starting_run_mode", keeper_script), Variant(1));
+	CHECK_EQ(ask("_starting_run_mode", StringName("TWEventOnInputAction")), Variant(1));
+	// What is made to find out is let go of.
+	CHECK_EQ(ask("_starting_run_mode", StringName("Node")), Variant(0));
 }
 
 TEST("Settings take a variable's value in their own kind, and what was typed in when there is none") {
@@ -266,6 +289,51 @@ TEST("Settings take a variable's value in their own kind, and what was typed in 
 	travel->call("read_variables", machine);
 	CHECK_EQ(travel->get("speed"), Variant(300.0));
 	CHECK_EQ(warnings.take(), "");
+}
+
+TEST("Reading settings from variables needs no memory, and follows what scripts change in place") {
+	const Ref<Resource> wait = test::resource("TWWaitAction", { { "seconds_variable", "pause" } });
+	Node *machine = running(Array(), Array::make(test::variable("pause", 2.5)));
+	const StringName read_variables = "read_variables";
+	const auto read = [&] { wait->call(read_variables, machine); };
+	read();
+	CHECK_EQ(test::allocations_in(read), 0);
+
+	Dictionary named = wait->get("from_variables");
+	named.clear();
+	named["random_extra"] = "pause";
+	read();
+	CHECK_EQ(wait->get("random_extra"), Variant(2.5));
+}
+
+TEST("A script may free the machine while its settings are read") {
+	Node *machine = nullptr;
+	int entered = 0;
+	const auto free_it = [&] { memdelete(std::exchange(machine, nullptr)); };
+	const ScriptFile hook("res://test/by_hook.gd", "", [&](ScriptBuilder &script) {
+		script.extends("TWMachineAction")
+				.exported(PropertyInfo(Variant::INT, "first"), 0)
+				.method(D_METHOD("_read_variables", "m"), [&](Object *, Object *) { free_it(); })
+				.method(D_METHOD("_enter", "m", "index"), [&](Object *, Object *, int64_t) { entered++; });
+	});
+	const ScriptFile setter("res://test/by_setter.gd", "", [&](ScriptBuilder &script) {
+		script.extends("TWMachineAction")
+				.exported(
+						PropertyInfo(Variant::INT, "first"), [](Object *) { return Variant(0); },
+						[&](Object *, const Variant &) { free_it(); })
+				.exported(PropertyInfo(Variant::INT, "second"), 0)
+				.method(D_METHOD("_enter", "m", "index"), [&](Object *, Object *, int64_t) { entered++; });
+	});
+	for (const char *path : { "res://test/by_hook.gd", "res://test/by_setter.gd" }) {
+		const Ref<Resource> action = scripted(path, { { "first_variable", "it" }, { "second_variable", "it" } });
+		const Ref<Resource> second = test::state("Second", {}, { { "actions", Array::make(action) } });
+		machine = test::in_tree(
+				test::machine(test::design(Array::make(test::state("First", { { "go", "Second" } }), second),
+						{ { "variables", Array::make(test::variable("it", 1)) } })));
+		machine->call("send_event", "go");
+		CHECK(!machine);
+	}
+	CHECK_EQ(entered, 0);
 }
 
 TEST("Machines that share a design read their own variables") {
@@ -356,6 +424,16 @@ TEST("A script that stands for a kind has its own words for what is wrong, and i
 	CHECK_EQ(machine->call("get_value", "it"), Variant());
 	CHECK_EQ(told, PackedStringArray({ "Machine 2 0" }));
 	CHECK(reports.take().begins_with("Set Variable on Machine has no variable picked to change"));
+
+	const ScriptFile louder("res://test/louder.gd", "", [&](ScriptBuilder &script) {
+		script.extends("TWSendEventAction")
+				.method(D_METHOD("_warn_send", "m", "index", "which", "node"),
+						[&](Object *, Object *, int64_t, int64_t, Object *) { told.push_back("extended"); });
+	});
+	const Ref<Resource> extended = test::resource("TWSendEventAction");
+	extended->set_script(ResourceLoader::get_singleton()->load("res://test/louder.gd"));
+	running(Array::make(extended), Array());
+	CHECK(told.has("extended"));
 }
 
 TEST("Scripts run a kind's work by its name, with the settings of the moment") {
@@ -423,6 +501,27 @@ TEST("What happens later reads the settings of its own machine, and its own memo
 	}
 }
 
+TEST("What happens later for a node that stood for a kind ends with the node") {
+	const ScriptFile ear("res://test/ear.gd", "", [](ScriptBuilder &script) {
+		script.extends("Node")
+				.variable("node_path", NodePath("/root/Bell"))
+				.variable("signal_name", "rang")
+				.variable("event_name", "go")
+				.variable("store_argument_in", "heard");
+	});
+	Node *bell = test::in_tree(test::node("Node", "Bell"));
+	bell->add_user_signal("rang");
+	Node *action = test::node("Node", "Ear");
+	action->set_script(ResourceLoader::get_singleton()->load("res://test/ear.gd"));
+	Node *machine = test::doing("TWWaitAction", {}, { { "heard", 0 } });
+	ClassDBSingleton::get_singleton()->class_call_static(
+			"TWMachineBase", "native_action", "event_on_signal", 0, action, machine, 0);
+	bell->emit_signal("rang", 1);
+	memdelete(action);
+	bell->emit_signal("rang", 2);
+	CHECK_EQ(test::value_in(machine, "heard"), Variant(1));
+}
+
 TEST("The graph shows where a value comes from, and what is still to be picked") {
 	const struct {
 		const char *caption;
@@ -477,10 +576,17 @@ TEST("The steps that find a value's place in a caption") {
 	CHECK_EQ(ask("_choices_of", traveller(), "mode"), Variant(PackedInt64Array({ 0, 5, 6 })));
 	CHECK_EQ(ask("_marker_for", 1, 7), Variant(99071));
 	CHECK_EQ(ask("_marker_named", "at 99011.0 of 199011", 1, "[n]"), Variant("at [n] of 199011"));
-	for (const char *line : { "Play  on it", " = 3", "Send ", "Light of , now", "Put it on" }) {
+	for (const char *line : { "Play  on it", " = 3", "Send ", "Light of , now", "Put it on", "Put it\ton" }) {
 		CHECK(ask("has_a_hole", line));
 	}
 	CHECK(!ask("has_a_hole", "Put it down"));
+	CHECK(!ask("has_a_hole", "Put it in the bin"));
+
+	// Of no object there is nothing to tell.
+	CHECK(!ask("_has_setting", Variant(), "speed"));
+	CHECK_EQ(ask("_choices_of", Variant(), "mode"), Variant(PackedInt64Array()));
+	CHECK_EQ(ask("_line_marked", Variant(), "speed", 0), Variant(Array()));
+	CHECK(Dictionary(ask("variables_behind", Variant())).is_empty());
 }
 
 TEST("The inspector shows what means something now") {
@@ -532,6 +638,8 @@ TEST("A choice is one list: constants, labels and the type that scripts see") {
 	CHECK_EQ(operation["hint_string"], Variant("Set:0,Add:1,Multiply:2,Toggle:3,Subtract:4"));
 	CHECK_EQ(operation["class_name"], Variant(StringName("TWSetVariableAction.Operation")));
 	CHECK_EQ(ClassDBSingleton::get_singleton()->class_get_integer_constant("TWSetVariableAction", "SUBTRACT"), 4);
+	CHECK_EQ(ClassDBSingleton::get_singleton()->class_get_integer_constant_list("TWSetVariableAction", true),
+			PackedStringArray({ "ADD", "MULTIPLY", "SET", "SUBTRACT", "TOGGLE" }));
 }
 
 TEST("In the editor, a setting that takes any type is offered as one") {
@@ -635,6 +743,7 @@ TEST("A script is asked first, and a hook that can't be called counts as none") 
 		const bool has_script = each == action;
 		CHECK_EQ(each->call("repeats"), Variant(!has_script));
 		CHECK_EQ(each->call("works_after_finishing"), Variant(true));
+		CHECK_EQ(is_shown(each, "run_mode"), !has_script);
 		CHECK_EQ(each->call("has_update"), Variant(has_script));
 		CHECK_EQ(each->call("has_enter"), Variant(false));
 		CHECK_EQ(each->call("wants_physics"), Variant(false));
@@ -766,6 +875,15 @@ TEST("A text's holes are filled with variables, in the form they ask for") {
 		CHECK_EQ(ask("fill_in", line, machine, machine), Variant(filled));
 	}
 	CHECK_EQ(joined(ask("names_in", "{a} {a:0} {} {target} {b}")), "a b");
+
+	// The same list twice is no circle.
+	const Array twice = Array::make(1);
+	Array ring = Array::make(twice, twice);
+	Dictionary table;
+	table["back"] = ring;
+	ring.push_back(table);
+	CHECK_EQ(ask("shown_as", ring, "00"), Variant("01, 01, back: ..."));
+	ring.clear();
 }
 
 TEST("A missing variable is told once, and whole numbers stay whole") {
@@ -784,4 +902,21 @@ TEST("A missing variable is told once, and whole numbers stay whole") {
 	CHECK_EQ(ask("keep_whole", machine, "whole", -2.5), Variant(-3));
 	CHECK(warnings.take().begins_with("whole on Machine is an int, so -2.5 was rounded to -3."));
 	CHECK_EQ(ask("keep_whole", machine, "empty", 2.5), Variant(2.5));
+}
+
+TEST("An item is known by its script, and anything else is told once") {
+	const ScriptFile sword("res://test/sword.gd", "",
+			[](ScriptBuilder &script) { script.extends("res://addons/tarnwick/runtime/item.gd"); });
+	const Ref<Resource> item = test::resource("Resource");
+	item->set_script(ResourceLoader::get_singleton()->load("res://test/sword.gd"));
+	test::Reports warnings;
+	Node *machine = running(Array(),
+			Array::make(test::variable("held", item), test::variable("empty", Variant()), test::variable("gold", 3)));
+	CHECK_EQ(ask("item_in", machine, "held"), Variant(item));
+	CHECK(ask("item_in", machine, "empty").is_null());
+	CHECK_EQ(warnings.take(), "");
+	for (const bool is_first : { true, false }) {
+		CHECK(ask("item_in", machine, "gold").is_null());
+		CHECK_EQ(warnings.take().begins_with("gold on Machine holds an int, not an item"), is_first);
+	}
 }

@@ -251,6 +251,9 @@ String godot::marker_named(const String &line, int64_t number, const String &nam
 }
 
 Array godot::line_marked(Object *object, const StringName &setting, int64_t number) {
+	if (!object) {
+		return Array();
+	}
 	const Showing showing = find_showing(object, setting, number);
 	const bool is_marked = showing.marker.get_type() != Variant::NIL;
 	return showing.is_known ? Array({ showing.line, is_marked, showing.marker, showing.can_be_compared }) : Array();
@@ -269,6 +272,9 @@ String godot::swap_the_part_that_changed(const String &said, const String &marke
 }
 
 PackedInt64Array godot::choices_of(Object *object, const StringName &setting) {
+	if (!object) {
+		return PackedInt64Array();
+	}
 	PackedInt64Array choices;
 	for (const PropertyInfo &property : properties_of(object)) {
 		if (property.name != setting || property.type != Variant::INT || property.hint != PROPERTY_HINT_ENUM) {
@@ -286,6 +292,9 @@ PackedInt64Array godot::choices_of(Object *object, const StringName &setting) {
 }
 
 bool godot::has_setting(Object *object, const StringName &setting) {
+	if (!object) {
+		return false;
+	}
 	for (const PropertyInfo &property : properties_of(object)) {
 		if (property.name == setting) {
 			return true;
@@ -295,6 +304,9 @@ bool godot::has_setting(Object *object, const StringName &setting) {
 }
 
 VariablesBySetting godot::variables_behind(Object *object) {
+	if (!object) {
+		return VariablesBySetting();
+	}
 	VariablesBySetting behind;
 	for (const PropertyInfo &property : properties_of(object)) {
 		if (!is_twin_name(property.name) || property.type != Variant::STRING_NAME) {
@@ -404,7 +416,8 @@ bool godot::has_a_hole(const String &line) {
 		return true;
 	}
 	for (const char *word : wants_a_word_after) {
-		if (line.ends_with(String(" ") + word)) {
+		const String before = line.trim_suffix(word);
+		if (before != line && before.strip_edges(false, true) != before) {
 			return true;
 		}
 	}

@@ -11,6 +11,7 @@
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/classes/script.hpp>
 #include <godot_cpp/core/math.hpp>
+#include <godot_cpp/templates/local_vector.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
 using namespace godot;
@@ -115,23 +116,34 @@ static String number_shown_as(const Variant &value, const String &how) {
 	return whole < 0 ? "-" + digits : digits;
 }
 
-String godot::shown_as(const Variant &value, const String &how) {
-	PackedStringArray parts;
-	switch (value.get_type()) {
-		case Variant::DICTIONARY: {
-			const Dictionary members = value;
-			const Array keys = members.keys();
-			for (int64_t i = 0; i < keys.size(); i++) {
-				parts.push_back(text_of(keys[i]) + ": " + shown_as(members[keys[i]], how));
-			}
-			return String(", ").join(parts);
+// A list can hold itself, so those that it lies within are known.
+static String members_shown_as(const Variant &value, const String &how, LocalVector<Variant> &within) {
+	const bool has_keys = value.get_type() == Variant::DICTIONARY;
+	if (!has_keys && value.get_type() != Variant::ARRAY) {
+		return shown_as(value, how);
+	}
+	for (const Variant &outer : within) {
+		if (UtilityFunctions::is_same(outer, value)) {
+			return "...";
 		}
+	}
+	within.push_back(value);
+	const Array keys = has_keys ? Dictionary(value).keys() : Array();
+	const Array members = has_keys ? Dictionary(value).values() : Array(value);
+	PackedStringArray parts;
+	for (int64_t i = 0; i < members.size(); i++) {
+		parts.push_back((has_keys ? text_of(keys[i]) + ": " : String()) + members_shown_as(members[i], how, within));
+	}
+	within.resize(within.size() - 1);
+	return String(", ").join(parts);
+}
+
+String godot::shown_as(const Variant &value, const String &how) {
+	switch (value.get_type()) {
+		case Variant::DICTIONARY:
 		case Variant::ARRAY: {
-			const Array members = value;
-			for (int64_t i = 0; i < members.size(); i++) {
-				parts.push_back(shown_as(members[i], how));
-			}
-			return String(", ").join(parts);
+			LocalVector<Variant> within;
+			return members_shown_as(value, how, within);
 		}
 		case Variant::VECTOR2:
 		case Variant::VECTOR3: {
@@ -140,6 +152,7 @@ String godot::shown_as(const Variant &value, const String &how) {
 			}
 			const int sides = value.get_type() == Variant::VECTOR2 ? 2 : 3;
 			const Vector3 vector = as_vector3(value);
+			PackedStringArray parts;
 			for (int i = 0; i < sides; i++) {
 				parts.push_back(number_shown_as(vector[i], how));
 			}

@@ -1,13 +1,19 @@
 // What the library shows to scripts, the editor and saved designs. Whoever drops or renames something there breaks
-// games that exist, so catalogue.txt lists the core classes with all that is bound to them.
+// games that exist, so catalogue.txt lists the core classes with all that is bound to them, and kinds.txt the kinds.
 
+#include "designs.hpp"
+#include "reports.hpp"
 #include "test.hpp"
 
 #include <godot_cpp/classes/class_db_singleton.hpp>
 #include <godot_cpp/classes/file_access.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
 #include <core/class_record.hpp>
+#include <script/cpp_script.hpp>
+
+#include <vector>
 
 using namespace godot;
 
@@ -111,6 +117,58 @@ PackedStringArray described(const StringName &p_class) {
 	return lines;
 }
 
+template <typename... Args>
+Variant ask(const char *p_function, const Args &...p_arguments) {
+	return ClassDBSingleton::get_singleton()->class_call_static("TWMachineAction", p_function, p_arguments...);
+}
+
+struct KnownKind {
+	String name;
+	String front_script;
+	// Empty for a condition.
+	String key;
+	String settings;
+};
+
+// Those of kinds.txt that the library has.
+std::vector<KnownKind> known_kinds() {
+	std::vector<KnownKind> kinds;
+	bool is_there = false;
+	for (const String &line : FileAccess::get_file_as_string(TARNWICK_SOURCE "/tests/kinds.txt").split("\n", false)) {
+		if (!line.begins_with("\t")) {
+			const PackedStringArray words = line.split(" ");
+			is_there = ClassDBSingleton::get_singleton()->class_exists(words[0]);
+			if (is_there) {
+				kinds.push_back(
+						{ words[0], "res://addons/tarnwick/" + words[1], words.size() > 2 ? words[2] : "", "" });
+			}
+		} else if (is_there) {
+			kinds.back().settings = line.strip_edges();
+		}
+	}
+	return kinds;
+}
+
+// As kinds.txt has it.
+String setting_line(const Ref<Resource> &p_kind, const String &p_setting) {
+	const auto usage_on = [&](int side) {
+		ask("set_shown_on_2d", side);
+		Dictionary record;
+		record["name"] = p_setting;
+		p_kind->call("validate_setting", record);
+		return int64_t(record["usage"]);
+	};
+	String line = p_setting;
+	line += usage_on(-1) & PROPERTY_USAGE_NIL_IS_VARIANT ? ":any" : "";
+	line += usage_on(0) & PROPERTY_USAGE_EDITOR ? "" : ":2D";
+	line += usage_on(1) & PROPERTY_USAGE_EDITOR ? "" : ":3D";
+	const Variant in_2d = Dictionary(ask("starts_in_2d")).get(p_kind->get_class() + ":" + p_setting, Variant());
+	if (in_2d.get_type() != Variant::NIL) {
+		line += "=" + UtilityFunctions::var_to_str(in_2d).replace(" ", "").replace("\"", "");
+	}
+	return String(ask("doc_of", p_kind->get_class(), p_setting)).is_empty() ? line + "(no help)" : line;
+}
+
 } // namespace
 
 TEST("The core classes have the members that designs, scripts and the editor name") {
@@ -143,11 +201,9 @@ TEST("The core classes have the members that designs, scripts and the editor nam
 	CHECK(wanted.size() > 300);
 }
 
-TEST("Classes are made known as what they are, kinds in the order of their names") {
+TEST("Classes are made known as what they are, and kinds in their order") {
 	const PackedStringArray bases = { "TWFastLane", "TWMachineCore", "TWMachineBase", "TWTerrainWork" };
 	const PackedStringArray inner = { "TWDebugDrawings2D", "TWDebugDrawings3D", "TWRunWhenUnfocusedWatcher" };
-	// These stand behind the kind that they are like.
-	const PackedStringArray moved = { "TWMoveToBinAction", "TWInWaterCondition", "TWGetWaterDepthAction" };
 	PackedStringArray kinds;
 	for (const ClassRecord *record : ClassDB::get_classes()) {
 		if (record->api != ClassDB::API_EXTENSION) {
@@ -157,17 +213,98 @@ TEST("Classes are made known as what they are, kinds in the order of their names
 		CHECK(record->create && !record->is_runtime);
 		CHECK_EQ(name + (record->is_virtual ? " is virtual" : ""), name + (bases.has(name) ? " is virtual" : ""));
 		CHECK_EQ(name + (record->exposed ? "" : " is internal"), name + (inner.has(name) ? " is internal" : ""));
-		const bool is_kind = ClassDB::is_parent_class(name, "TWMachineAction") ||
-				ClassDB::is_parent_class(name, "TWMachineCondition");
-		if (is_kind && !name.begins_with("TWMachine") && !moved.has(name)) {
-			kinds.push_back(name);
+		for (const char *base : { "TWMachineAction", "TWMachineCondition" }) {
+			if (name != base && ClassDB::is_parent_class(name, base)) {
+				kinds.push_back(name);
+			}
 		}
 	}
-	REQUIRE(kinds.size() > 2);
-	CHECK_EQ(kinds[0], "TWWaitAction");
-	CHECK_EQ(kinds[kinds.size() - 1], "TWAssertAction");
-	const PackedStringArray by_name = kinds.slice(1, -1);
-	PackedStringArray sorted = by_name;
-	sorted.sort();
-	CHECK(by_name == sorted);
+	PackedStringArray wanted;
+	for (const KnownKind &kind : known_kinds()) {
+		wanted.push_back(kind.name);
+	}
+	CHECK(wanted.has("TWWaitAction"));
+	CHECK_EQ(kinds, wanted);
+}
+
+TEST("Each kind has the settings that designs name, with their help, their side and their values in 2D") {
+	const_cast<Session::Options &>(Session::get_options()).editor_hint = true;
+	for (const KnownKind &kind : known_kinds()) {
+		const Array properties = ClassDBSingleton::get_singleton()->class_get_property_list(kind.name, true);
+		PackedStringArray settings;
+		for (int64_t i = 0; i < properties.size(); i++) {
+			settings.push_back(Dictionary(properties[i])["name"]);
+		}
+		settings.sort();
+		for (String &setting : settings) {
+			setting = setting_line(test::resource(kind.name.utf8().get_data()), setting);
+		}
+		CHECK_EQ(kind.name + ": " + String(" ").join(settings), kind.name + ": " + kind.settings);
+	}
+}
+
+TEST("Each kind is found by its front script and by its key") {
+	// Most have something to say about settings that are left empty.
+	test::Reports reports;
+	int times_read = 0;
+	const ScriptFile spy("res://test/spy.gd", "", [&](ScriptBuilder &script) {
+		script.extends("Resource")
+				.exported(
+						PropertyInfo(Variant::INT, "run_mode"),
+						[&](Object *) {
+							times_read++;
+							return Variant(0);
+						},
+						[](Object *, const Variant &) {});
+	});
+	for (const KnownKind &kind : known_kinds()) {
+		// The library does the work of a script that it knows, so its hooks are not asked.
+		bool was_asked = false;
+		const auto hook = [&](Object *, Object *, int64_t) { return was_asked = true; };
+		const ScriptFile front(kind.front_script.utf8().get_data(), "", [&](ScriptBuilder &script) {
+			script.extends(kind.name).method(D_METHOD(kind.key.is_empty() ? "_check" : "_enter", "m", "index"), hook);
+		});
+		const Ref<Resource> made = test::resource(kind.name.utf8().get_data());
+		made->set_script(ResourceLoader::get_singleton()->load(kind.front_script));
+		const Ref<Resource> action =
+				kind.key.is_empty() ? test::resource("TWCheckAction", { { "condition", made } }) : made;
+		Node *machine = test::in_tree(test::machine(
+				test::design(Array::make(test::state("Only", {}, { { "actions", Array::make(action) } })))));
+		test::play();
+		if (was_asked) {
+			test::fail("tests/kinds.txt", 0, kind.name + " isn't found by " + kind.front_script);
+		}
+
+		// Work that is found by its key reads the settings of whatever it is given.
+		const Ref<Resource> other = test::resource("Resource");
+		other->set_script(ResourceLoader::get_singleton()->load("res://test/spy.gd"));
+		times_read = 0;
+		for (const int stage : { 0, 1 }) {
+			ClassDBSingleton::get_singleton()->class_call_static(
+					"TWMachineBase", "native_action", kind.key, stage, other, machine, 0);
+		}
+		if (!kind.key.is_empty() && times_read == 0) {
+			test::fail("tests/kinds.txt", 0, kind.name + " isn't found by " + kind.key);
+		}
+		memdelete(machine);
+	}
+}
+
+TEST("Each kind can be asked anything without a machine, and no marker is left in its caption") {
+	test::Reports reports;
+	for (const KnownKind &kind : known_kinds()) {
+		const Array settings = ask("can_be_read_from_a_variable_of", test::resource(kind.name.utf8().get_data()));
+		for (int64_t i = 0; i < settings.size(); i++) {
+			const Ref<Resource> made = test::resource(kind.name.utf8().get_data());
+			const Variant typed_in = made->get(settings[i]);
+			made->set(vformat("%s_variable", settings[i]), "it");
+			const String line = made->call("shown_summary");
+			if (line.is_empty() || line.contains("9900") || line.contains("marked") || line.contains(U"¤")) {
+				test::fail(__FILE__, __LINE__, vformat("%s with %s says \"%s\"", kind.name, settings[i], line));
+			}
+			made->call("read_variables", Variant());
+			made->call(kind.key.is_empty() ? "check" : "enter", Variant(), 0);
+			CHECK_EQ(made->get(settings[i]), typed_in);
+		}
+	}
 }

@@ -3,13 +3,16 @@
 #include "allocations.hpp"
 #include "callables.hpp"
 #include "designs.hpp"
+#include "reports.hpp"
 #include "test.hpp"
 
 #include <godot_cpp/classes/resource_loader.hpp>
+#include <godot_cpp/classes/time.hpp>
 #include <godot_cpp/classes/tween.hpp>
 #include <scene/frame_loop.hpp>
 #include <script/cpp_script.hpp>
 
+#include <cmath>
 #include <functional>
 
 using namespace godot;
@@ -102,6 +105,25 @@ const ScriptFile foreign_action("res://test/foreign_action.gd", "", [](ScriptBui
 			.method(D_METHOD("exit", "m", "index"), [](Object *self, Object *, int64_t) { tell(self, "-"); });
 });
 
+// Stands where a fast lane would, and tells of the jobs that are taken from it.
+const ScriptFile foreign_lane("res://test/foreign_lane.gd", "", [](ScriptBuilder &script) {
+	script.extends("Resource").method(D_METHOD("remove", "job"), [](Object *, int64_t job) {
+		told += vformat("job%d ", job);
+	});
+});
+
+// Says yes when it has been asked before with the same memory.
+const ScriptFile foreign_condition("res://test/foreign_condition.gd", "", [](ScriptBuilder &script) {
+	script.extends("Resource")
+			.variable("invert", false)
+			.method(D_METHOD("check", "m", "index"), [](Object *, Object *m, int64_t index) {
+				Dictionary memory = m->call("condition_slot", index);
+				const bool was_asked = memory.has("asked");
+				memory["asked"] = true;
+				return was_asked;
+			});
+});
+
 Ref<Resource> foreign(const char *p_script, const test::Properties &p_properties) {
 	const Ref<Resource> made = test::resource("Resource");
 	made->set_script(ResourceLoader::get_singleton()->load(p_script));
@@ -134,8 +156,7 @@ Ref<Resource> group(const Array &p_states) {
 }
 
 Node *play(const Ref<Resource> &p_design) {
-	Node *machine = test::in_tree(test::machine(p_design));
-	return machine;
+	return test::in_tree(test::machine(p_design));
 }
 
 void play_frames(int p_count, double p_delta = 0.1) {
@@ -151,6 +172,12 @@ String active(Node *p_machine) {
 		names.push_back(Ref<Resource>(states[i])->get("state_name"));
 	}
 	return String(" ").join(names);
+}
+
+Ref<Tween> tween_of(double p_seconds) {
+	const Ref<Tween> tween = test::tree()->create_tween();
+	tween->tween_interval(p_seconds);
+	return tween;
 }
 
 } // namespace
@@ -179,6 +206,56 @@ TEST("Outer states are entered first and left last, and each region on its own")
 	machine->call("go_to", "Out");
 	machine->call("go_to", "Fall");
 	CHECK_EQ(take_told(), "");
+}
+
+TEST("A change in a side region tells of that region, and a state that is active there is no target") {
+	const Ref<Resource> legs = room("Legs", { { "hit", "Arms" }, { "hit", "Fall" } });
+	Node *machine = play(test::design(Array::make(test::state("Out", {},
+			{ { "parallel_states",
+					Array::make(group(Array::make(legs, room("Fall"))),
+							group(Array::make(room("Arms", { { "drop", "Drop" } }), room("Drop")))) } }))));
+	take_told();
+	machine->connect("state_changed", test::callable([](const Array &states) {
+		told += vformat("%s>%s ", states[0], states[1]);
+		return Variant();
+	}));
+	machine->call("send_event", "drop", 7);
+	CHECK_EQ(take_told(), "-Arms Arms>Drop +Drop");
+	CHECK_EQ(test::state_of(machine), "Legs");
+	CHECK_EQ(Array::make(machine->call("last_event"), machine->call("event_data", "drop"),
+					 machine->call("event_data", "hit"), machine->call("previous_state").stringify()),
+			Array::make(StringName("drop"), 7, Variant(), "Arms"));
+
+	machine->call("go_to", "Arms");
+	CHECK_EQ(machine->call("last_event_data"), Variant());
+	take_told();
+	machine->call("send_event", "hit");
+	CHECK_EQ(take_told(), "-Legs Legs>Fall +Fall");
+}
+
+TEST("A state that begins anew remembers nothing but the last answer of a check") {
+	Node *machine = play(test::design(Array::make(room("A"))));
+	Dictionary memory = machine->call("slot", 0);
+	memory["check_last"] = true;
+	memory["other"] = 1;
+	machine->call("restart_state", machine->get("current_state"));
+	CHECK_EQ(take_told(), "+A -A +A");
+	CHECK_EQ(machine->call("slot", 0), Variant(Dictionary({ { "check_last", true } })));
+}
+
+TEST("An action that is disabled or taken out while it runs is still exited") {
+	const Ref<Resource> off = action("off", stays);
+	const Ref<Resource> state = room("A", {}, { { "actions", Array::make(off, action("out", stays)) } });
+	Node *machine = play(test::design(Array::make(state)));
+	take_told();
+	off->set("disabled", true);
+	state->set("actions", Array::make(off, action("new", stays)));
+	play_frames(1);
+	CHECK_EQ(take_told(), "out");
+	CHECK_EQ(machine->call("live_rows"),
+			Variant(Array::make(Array::make("A", 0, "off", ""), Array::make("A", 1, "running", ""))));
+	machine->call("restart_state", state);
+	CHECK_EQ(take_told(), "-off -out +new");
 }
 
 TEST("Actions that wait start one after another, each in its own kind of frame") {
@@ -241,8 +318,32 @@ TEST("Time is gathered until an update is due, and a sleeping machine's clock ru
 	CHECK_EQ(time_of(2), 0.0);
 	machine->set_process_mode(Node::PROCESS_MODE_INHERIT);
 	CHECK(Math::is_equal_approx(time_of(2), 0.2));
+
+	// Carried into a disabled branch, and out of it.
+	Node *body = test::in_tree(test::node("Node", "Body"));
+	Node *asleep = test::in_tree(test::node("Node", "Asleep", { { "process_mode", Node::PROCESS_MODE_DISABLED } }));
+	machine->reparent(body);
+	machine->call("move_node", body, asleep);
+	CHECK_EQ(time_of(2), 0.0);
+	machine->call("move_node", body, test::tree()->get_root());
+	CHECK(Math::is_equal_approx(time_of(2), 0.2));
+
 	machine->call("set_paused", true);
 	CHECK_EQ(time_of(2), 0.0);
+}
+
+TEST("A machine that ticks in physics frames does all its work and counts its time there") {
+	Node *machine = play(test::design(Array::make(room("A"))));
+	machine->set("physics_tick", true);
+	CHECK(!machine->is_processing());
+	machine->call("finish_after", 0, 0.15);
+	test::tree()->_process(1.0);
+	test::tree()->_physics_process(0.1);
+	CHECK_EQ(take_told(), "+A A");
+	CHECK_EQ(machine->call("state_time"), Variant(0.1));
+	CHECK(!bool(machine->call("is_finished", 0)));
+	test::tree()->_physics_process(0.1);
+	CHECK(bool(machine->call("is_finished", 0)));
 }
 
 TEST("FINISHED goes up until a state has a use for it") {
@@ -331,6 +432,59 @@ TEST("A paused machine keeps its events, each for itself, and one step works off
 	take_told();
 }
 
+TEST("An event that waited is still that of the state and the node that sent it") {
+	Node *machine = play(test::design(Array::make(test::state("Out", {},
+			{ { "parallel_states",
+					Array::make(group(Array::make(room("Legs", { { "FINISHED", "Fall" } }), room("Fall"))),
+							group(Array::make(room("Arms", { { "FINISHED", "Drop" } }), room("Drop")))) } }))));
+	Node *sender = test::in_tree(test::node("Node", "Sender"));
+	when_updated = [&](const String &name, Object *sending, int64_t) {
+		if (name == "Arms") {
+			sending->call("set_paused", true);
+			sending->call("note_sender", "FINISHED", sender);
+			sending->call("send_event", "FINISHED");
+		}
+	};
+	play_frames(1);
+	machine->call("note_sender", "FINISHED", machine);
+	machine->call("set_paused", false);
+	CHECK_EQ(active(machine), "Out Legs Drop");
+	CHECK_EQ(machine->call("last_event_sender"), Variant(sender));
+	when_updated = nullptr;
+}
+
+TEST("Events that waited aren't lost when it is an exit action that ends the pause") {
+	Node *machine = play(test::design(Array::make(room("A"), room("B", { { "go", "C" } }), room("C"))));
+	machine->call("set_paused", true);
+	machine->call("send_event", "go");
+	when_exited = [](const String &, Object *leaving, int64_t) { leaving->call("set_paused", false); };
+	machine->call("go_to", "B");
+	CHECK_EQ(test::state_of(machine), "C");
+	when_exited = nullptr;
+}
+
+TEST("A single step is a frame of each kind, for waits and tweens too") {
+	const Ref<Resource> state = test::state("A");
+	state->set("actions",
+			Array::make(action("one", stays),
+					action("fast", { { "wait_for_previous", true }, { "in_physics", true }, { "stays", true } })));
+	Node *machine = play(test::design(Array::make(state)));
+	machine->call("set_paused", true);
+	const Ref<Tween> tween = tween_of(0.01);
+	machine->call("keep_tween", 0, tween);
+	when_updated = [](const String &, Object *stepped, int64_t index) { stepped->call("finish", index); };
+	machine->call("step_once");
+	CHECK_EQ(take_told(), "+one one +fast");
+	CHECK(Math::is_equal_approx(double(machine->call("state_time")), 1.0 / 60.0));
+	CHECK_EQ(tween->get_loops_left(), 0);
+	when_updated = nullptr;
+
+	// The engine complains of a tween that is played after its end.
+	test::Reports reports;
+	machine->call("set_paused", false);
+	CHECK_EQ(reports.take(), "");
+}
+
 TEST("A state that finished while its machine was paused moves on with the next step") {
 	when_entered = [](const String &name, Object *machine, int64_t) {
 		if (name == "pause") {
@@ -410,6 +564,23 @@ TEST("States that lead straight back to one another stop the machine") {
 	CHECK_EQ(test::state_of(machine), "End");
 }
 
+TEST("Events that lead on and on stop a machine before they use up the stack") {
+	test::Reports reports;
+	Node *machine = play(
+			test::design(Array::make(test::state("A", { { "again", "A" } })), { { "loop_increment_limit", 1000000 } }));
+	machine->connect("state_changed", Callable(machine, "send_event").bind("again").unbind(2));
+	machine->call("send_event", "again");
+	CHECK(!bool(machine->call("is_running")));
+	CHECK(reports.take().begins_with("Machine on Machine has stopped before it entered A: events have led"));
+
+	// Also from one machine to the next, though none of them changes more than once.
+	const Ref<Resource> domino = test::design(Array::make(test::state("Up", { { "push", "Down" } }), room("Down")));
+	when_entered = [&](const String &, Object *, int64_t) { play(domino)->call("send_event", "push"); };
+	play(domino)->call("send_event", "push");
+	CHECK(reports.take().contains("has stopped before it entered"));
+	when_entered = nullptr;
+}
+
 TEST("Forwarders hear every event first and may keep it") {
 	Node *machine = play(test::design(Array::make(room("A", { { "go", "B" } }), room("B"))));
 	String heard;
@@ -432,13 +603,26 @@ TEST("Forwarders hear every event first and may keep it") {
 }
 
 TEST("A broken design is told of or passed over") {
+	test::Reports reports;
 	const Ref<Resource> loop = room("Loop");
 	loop->set("sub_states", Array::make(loop));
 	Node *machine = play(test::design(Array::make(loop)));
 	CHECK_EQ(take_told(), "+Loop");
-	machine->call("send_event", "nothing");
-	// It would never be freed.
+	CHECK_EQ(reports.take(), "The state Loop lies inside itself, so the machine leaves it out there.");
+
+	// By way of another, and only since the machine began.
+	const Ref<Resource> inner = room("Inner", { { "again", "Inner" } });
 	loop->set("sub_states", Array());
+	loop->set("parallel_states", Array::make(Variant(), group(Array::make(Variant(), inner))));
+	machine = play(test::design(Array::make(loop)));
+	inner->set("sub_states", Array::make(loop));
+	machine->call("send_event", "again");
+	CHECK_EQ(take_told(), "+Loop +Inner -Inner +Inner");
+	machine->call("start");
+	CHECK_EQ(take_told(), "-Inner -Loop +Loop +Inner");
+	CHECK_EQ(reports.take(), "The state Loop lies inside itself, so the machine leaves it out there.");
+	// They would never be freed.
+	inner->set("sub_states", Array());
 
 	const Ref<Resource> odd = test::state("Odd", { { "go", "Nowhere" }, { "go", "Odd" } });
 	odd->set("actions", Array::make(Variant(), action("one", stays)));
@@ -500,6 +684,116 @@ TEST("A slot is finished by what it was given last, and by nothing once its stat
 	CHECK(bool(machine->call("is_finished", 0)));
 	when_entered = nullptr;
 	take_told();
+}
+
+TEST("A slot's tweens stand still with the machine and end with the state, and the last it was given finishes it") {
+	Node *machine = play(test::design(Array::make(room("A", { { "FINISHED", "B" } }), room("B"))));
+	const Ref<Tween> stray = tween_of(9.0);
+	machine->call("keep_tween", 1, stray);
+	CHECK(!stray->is_valid());
+
+	const Ref<Tween> kept = tween_of(9.0);
+	machine->call("keep_tween", 0, kept);
+	machine->call("finish_with_tween", 0, tween_of(0.15));
+	machine->call("finish_with_tween", 0, tween_of(0.35));
+	play_frames(3);
+	machine->call("set_paused", true);
+	play_frames(3);
+	machine->call("set_paused", false);
+	CHECK(test::state_of(machine) == "A" && kept->is_running());
+	play_frames(1);
+	CHECK(test::state_of(machine) == "B" && !kept->is_valid());
+}
+
+TEST("A wait that is asked for outside the tree takes its whole time inside") {
+	Node *machine = test::machine(test::design(Array::make(room("A", { { "FINISHED", "B" } }), room("B"))));
+	machine->call("start");
+	machine->call("finish_after", 0, 0.25);
+	play_frames(5);
+	test::in_tree(machine);
+	play_frames(2);
+	CHECK_EQ(test::state_of(machine), "A");
+	play_frames(1);
+	CHECK_EQ(test::state_of(machine), "B");
+}
+
+TEST("A resting slot costs no frames, and lets go of whatever it waited for") {
+	Node *bell = test::in_tree(test::node("Node", "Bell"));
+	Node *gone = test::node("Node", "Gone");
+	const Array wakers = Array::make(
+			Array::make(bell, "renamed"), Array::make(bell, "tree_exited"), Array::make(gone, "renamed"), Variant());
+	memdelete(gone);
+	const Ref<Resource> design = test::design(Array::make(room("A")));
+	when_entered = [&](const String &, Object *resting, int64_t index) { resting->call("rest_until", index, wakers); };
+	Node *machine = play(design);
+	CHECK(bool(machine->call("is_resting", 0)) && !machine->is_processing());
+	bell->emit_signal("renamed");
+	CHECK(!bell->has_connections("renamed") && !bell->has_connections("tree_exited"));
+	play_frames(1);
+	CHECK_EQ(take_told(), "+A A");
+	machine->call("start");
+	machine->call("stop");
+	CHECK(!bell->has_connections("renamed"));
+	take_told();
+
+	const Ref<Resource> lane = foreign("res://test/foreign_lane.gd", {});
+	struct {
+		Variant lane;
+		int job;
+		const char *told;
+	} const cases[] = { { lane, 4, "+A job4 -A" }, { lane, -1, "+A A -A" }, { Variant(), 4, "+A -A" } };
+	for (const auto &wanted : cases) {
+		when_entered = [&](const String &, Object *resting, int64_t index) {
+			resting->call("rest_in_lane", index, wanted.lane, wanted.job);
+		};
+		machine->call("start");
+		play_frames(1);
+		machine->call("stop");
+		CHECK_EQ(take_told(), wanted.told);
+	}
+	when_entered = nullptr;
+}
+
+TEST("A press isn't taken again by the state that it led to") {
+	Node *machine = play(test::design(Array::make(room("A"), room("B"))));
+	machine->call("use_press", "jump");
+	CHECK(!bool(machine->call("press_already_used", "jump")));
+	machine->call("go_to", "B");
+	CHECK(bool(machine->call("press_already_used", "jump")) && !bool(machine->call("press_already_used", "fire")));
+	play_frames(1);
+	CHECK(!bool(machine->call("press_already_used", "jump")));
+}
+
+TEST("A condition is asked with the memory of the slot, or with the one that is brought") {
+	Node *machine = play(test::design(Array::make(room("A"))));
+	const Ref<Resource> asked_before = foreign("res://test/foreign_condition.gd", {});
+	CHECK(!bool(machine->call("ask", asked_before, 0)));
+	CHECK(bool(machine->call("ask", asked_before, 0)));
+	CHECK(Dictionary(machine->call("slot", 0)).has("asked"));
+	CHECK(Dictionary(machine->call("condition_slot", 0)).is_empty());
+	CHECK(!bool(machine->call("ask", asked_before, 0, Dictionary())));
+	asked_before->set("invert", true);
+	CHECK(!bool(machine->call("ask", asked_before, 0)));
+}
+
+TEST("The time that machines take is added up, work within work once") {
+	Node *machine = play(test::design(Array::make(room("A", { { "go", "A" } }))));
+	Time *time = Time::get_singleton();
+	machine->call("set_measuring", true);
+	when_updated = [](const String &, Object *measured, int64_t) { measured->call("send_event", "go"); };
+	when_entered = [&](const String &, Object *, int64_t) {
+		for (const uint64_t until = time->get_ticks_usec() + 2000; time->get_ticks_usec() < until;) {
+		}
+	};
+	const uint64_t began = time->get_ticks_usec();
+	test::tree()->_process(0.1);
+	machine->set("physics_tick", true);
+	test::tree()->_physics_process(0.1);
+	const int64_t passed = time->get_ticks_usec() - began;
+	const int64_t all = machine->call("get_measured_usec");
+	const int64_t in_physics = machine->call("get_measured_physics_usec");
+	CHECK(in_physics >= 2000 && all >= in_physics + 2000 && all <= passed);
+	when_updated = when_entered = nullptr;
 }
 
 TEST("Whoever finishes a slot, its state goes on") {
@@ -579,6 +873,11 @@ TEST("Variables stay within their limits, whole numbers whole, and so do those t
 	machine->call("send_event", "set", 3.0);
 	CHECK_EQ(machine->call("get_value", "level"), Variant(3.0));
 	CHECK_EQ(machine->call("limits_of", "level"), Variant(Array::make(Variant(), 3.0)));
+	// What is no number is no limit.
+	for (const Variant &most : { Variant("text"), Variant(NAN) }) {
+		machine->call("set_value", "most", most);
+		CHECK_EQ(machine->call("get_value", "level"), Variant(3.0));
+	}
 	take_told();
 }
 
@@ -612,8 +911,57 @@ TEST("Actions that watch a variable are updated when it changes, and at no other
 	};
 	machine->call("set_value", "x", 5);
 	CHECK_EQ(test::state_of(machine), "B");
+	take_told();
+
+	// Also when there are two of them. Once they have finished, they hear no more.
+	const test::Properties watches = { { "stays", true }, { "watches", "x" } };
+	machine = play(test::design(Array::make(
+			room("A", {}, { { "actions", Array::make(action("one", watches), action("two", watches)) } }))));
+	when_updated = [](const String &, Object *watching, int64_t) {
+		watching->call("set_value", "x", int64_t(watching->call("get_value", "x")) + 1);
+	};
+	machine->call("set_value", "x", 0);
+	CHECK_EQ(machine->call("get_value", "x"), Variant(100));
 	when_updated = nullptr;
 	take_told();
+	machine->call("finish", 0);
+	machine->call("set_value", "x", 0);
+	CHECK_EQ(take_told(), "two");
+}
+
+TEST("Machines agree on a shared variable, whatever the watchers of the one that wrote it do") {
+	const Ref<Resource> state = test::state("A");
+	state->set("actions", Array::make(action("watcher", { { "stays", true }, { "watches", "gold" } })));
+	const Array variables = Array::make(test::variable("gold", 0, { { "is_global", true } }));
+	Node *other = play(test::design(Array::make(test::state("A")), { { "variables", variables } }));
+	Node *writer = play(test::design(Array::make(state), { { "variables", variables } }));
+	const auto gold = [&]() { return Array::make(test::value_in(other, "gold"), other->call("global_value", "gold")); };
+
+	when_updated = [](const String &, Object *spending, int64_t) { spending->call("set_value", "gold", 1); };
+	writer->call("set_value", "gold", 100);
+	CHECK_EQ(gold(), Array::make(1, 1));
+	when_updated = [](const String &, Object *restarted, int64_t) { restarted->call("start"); };
+	writer->call("set_value", "gold", 2);
+	CHECK_EQ(test::value_in(writer, "gold"), Variant(2));
+	when_updated = [](const String &, Object *ended, int64_t) { memdelete(ended); };
+	writer->call("set_value", "gold", 3);
+	CHECK_EQ(gold(), Array::make(3, 3));
+	when_updated = nullptr;
+}
+
+TEST("A state is entered by its own event, whatever storing that event's data sets off") {
+	const Ref<Resource> side = test::state("Side", { { "other", "Side" } });
+	side->set("actions", Array::make(action("watcher", { { "stays", true }, { "watches", "level" } })));
+	const Array regions =
+			Array::make(group(Array::make(room("A", { { "set", "B", "most" } }), room("B"))), group(Array::make(side)));
+	Node *machine = play(test::design(Array::make(test::state("Out", {}, { { "parallel_states", regions } })),
+			{ { "variables",
+					Array::make(test::variable("most", 10),
+							test::variable("level", 8, { { "never_above", "most" } })) } }));
+	when_updated = [](const String &, Object *watching, int64_t) { watching->call("send_event", "other"); };
+	machine->call("send_event", "set", 5);
+	CHECK_EQ(machine->call("event_data", "set"), Variant(5));
+	when_updated = nullptr;
 }
 
 TEST("A machine that has warmed up needs no more memory to change states and to play frames") {
@@ -630,8 +978,14 @@ TEST("A machine that has warmed up needs no more memory to change states and to 
 	deep->set("parallel_states",
 			Array::make(group(Array::make(busy("In", 3.0, { { "turn", "Out" } }), test::state("Out"))),
 					group(Array::make(test::state("Side", { { "turn", "Side" } })))));
-	Node *machine = play(test::design(Array::make(busy("Flat", 1.0, { { "go", "Deep" } }), deep),
-			{ { "variables", Array::make(test::variable("once", 0.0), test::variable("always", 0.0)) } }));
+	// One variable limits another, which is shared with a second machine.
+	const Array variables = Array::make(test::variable("once", 0.0),
+			test::variable(
+					"always", 0.0, { { "never_below", "0" }, { "never_above", "once" }, { "is_global", true } }));
+	Node *other = play(test::design(Array::make(test::state("Idle")), { { "variables", variables } }));
+	Node *machine = play(
+			test::design(Array::make(busy("Flat", 1.0, { { "go", "Deep" } }), deep), { { "variables", variables } }));
+	machine->call("add_forwarder", Callable(other, "has_value").unbind(1));
 	const StringName send_event = "send_event";
 	const StringName go = "go";
 	const StringName turn = "turn";
@@ -646,6 +1000,35 @@ TEST("A machine that has warmed up needs no more memory to change states and to 
 	work();
 	CHECK_EQ(test::allocations_in(work), 0);
 	CHECK_EQ(machine->call("get_value", "always"), Variant(1.0));
+
+	// An action's memory is made once in a visit. After that a question costs none, be it asked every frame or by a
+	// write.
+	const auto check = [](bool only_when_it_changes) {
+		return test::resource("TWCheckAction",
+				{ { "run_mode", 1 }, { "only_when_it_changes", only_when_it_changes }, { "true_event", "yes" },
+						{ "condition", test::resource("TWVariableCondition", { { "variable_name", "once" } }) } });
+	};
+	const Ref<Resource> asking = test::state("Asking");
+	asking->set("actions", Array::make(setting("once", 1.0, 1), setting("once", 2.0, 1), check(false), check(true)));
+	machine = play(test::design(Array::make(asking), { { "variables", variables } }));
+	CHECK(bool(machine->get("_watching")));
+	work();
+	CHECK_EQ(test::allocations_in(work), 0);
+}
+
+TEST("Scripts are told which of a machine's methods are constant") {
+	PackedStringArray constant;
+	const Array methods = ClassDBSingleton::get_singleton()->class_get_method_list("TWMachineBase", true);
+	for (int64_t i = 0; i < methods.size(); i++) {
+		const Dictionary method = methods[i];
+		if (int64_t(method["flags"]) & METHOD_FLAG_CONST) {
+			constant.push_back(method["name"]);
+		}
+	}
+	CHECK_EQ(String(" ").join(constant),
+			"is_running _core_leaving _core_has_resume_states _core_listening_for get_current_state still_here "
+			"last_event_sender event_data last_event_data _core_last_event_name is_paused _core_watches "
+			"_core_holding_writes _is_running_now _core_is_watching");
 }
 
 TEST("Whatever answers the names of a state or an action can stand in for one") {

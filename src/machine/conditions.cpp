@@ -1,5 +1,6 @@
 #include "design/condition.hpp"
 #include "design/name.hpp"
+#include "design/work.hpp"
 #include "interpreter.hpp"
 #include "native_action.hpp"
 
@@ -29,8 +30,8 @@ bool Interpreter::ask(Object *p_condition, int32_t p_slot, const Variant &p_reco
 	const Question question(
 			*this, p_record.get_type() == Variant::NIL ? Variant(machine->slot(p_slot)) : p_record, p_slot);
 	TWMachineCondition *ours = Object::cast_to<TWMachineCondition>(p_condition);
-	if (ours && ours->reads_variables()) {
-		ours->read_variables(machine->as_machine_node());
+	if (!ours || ours->reads_variables()) {
+		read_settings_for(machine, p_condition);
 		if (!machine) {
 			return false;
 		}

@@ -60,7 +60,7 @@ void Interpreter::take_event(const Event &p_event, bool p_global) {
 }
 
 void Interpreter::deliver_queue() {
-	while (!queue.is_empty() && running && !is_on_hold()) {
+	while (can_deliver_queue()) {
 		const Queued next = queue.front()->get();
 		queue.pop_front();
 		CurrentRun sender(*this, find_run(next.sent_by_run));
@@ -107,7 +107,8 @@ bool Interpreter::offer_forwarders(const Event &p_event) {
 		return false;
 	}
 	bool taken = false;
-	for (const Callable &forwarder : LocalVector<Callable>(forwarders)) {
+	const Vector<Callable> asked = forwarders;
+	for (const Callable &forwarder : asked) {
 		if (forwarder.is_valid()) {
 			taken = forwarder.call(p_event.name, p_event.data).booleanize() || taken;
 		}
@@ -148,13 +149,13 @@ bool Interpreter::offer(Run &p_run, const Event &p_event) {
 
 void Interpreter::take_transition(
 		Run &p_run, const Ref<Resource> &p_target, const StringName &p_store_in, const Event &p_event) {
-	last_event = p_event;
 	const int64_t newest = last_serial;
 	const bool stores = !p_store_in.is_empty() && p_event.data.get_type() != Variant::NIL;
 	const bool changed = stores && machine->_core_store_event_data(p_store_in, p_event.data);
 
 	// Storing it may have moved the machine on already: other variables and other machines may depend on it.
 	if (p_run.live && may_change_to(p_target)) {
+		last_event = p_event;
 		if (p_target == p_run.state) {
 			restart(p_run);
 		} else {

@@ -7,6 +7,7 @@
 
 #include <godot_cpp/templates/hash_set.hpp>
 #include <godot_cpp/templates/list.hpp>
+#include <godot_cpp/templates/vector.hpp>
 
 namespace godot {
 
@@ -77,7 +78,8 @@ struct Interpreter {
 
 	// Events.
 	Event last_event;
-	LocalVector<Callable> forwarders;
+	// A copy of this list costs nothing until one of the two is changed.
+	Vector<Callable> forwarders;
 	// Above 0 while an event or a change of state is being worked on: what it causes belongs to the same chain.
 	uint32_t chain_depth = 0;
 	struct Queued {
@@ -105,6 +107,8 @@ struct Interpreter {
 	uint32_t watching_runs = 0;
 	LocalVector<StringName> held_writes;
 	uint32_t tell_depth = 0;
+	// Variables whose watchers write them on and on. They aren't told of again until the first telling has ended.
+	LocalVector<StringName> runaways;
 
 	// Conditions. Nil and -1 while none is asked.
 	Variant condition_memory;
@@ -217,11 +221,11 @@ struct Interpreter {
 
 	// variables.cpp
 	void fill_values(const Dictionary &p_values);
-	void store(const StringName &p_name, const Variant &p_value);
 	bool holds(const StringName &p_name, const Variant &p_value) const;
-	void write(const StringName &p_name, const Variant &p_value);
+	enum Watchers { TELL_WATCHERS, SKIP_WATCHERS };
+	void write(const StringName &p_name, const Variant &p_value, Watchers p_watchers = TELL_WATCHERS);
+	void write_and_share(const StringName &p_name, const Variant &p_value, Watchers p_watchers = TELL_WATCHERS);
 	void limit_dependents(const StringName &p_name);
-	void share(const StringName &p_name);
 	void note_values_changed();
 	// Runs with a greater serial are not told.
 	void tell_watchers(const StringName &p_name, int64_t p_newest = INT64_MAX);
@@ -231,6 +235,7 @@ struct Interpreter {
 
 	// Events and finished states have to wait while the machine is paused.
 	bool is_on_hold() const { return paused && !stepping; }
+	bool can_deliver_queue() const { return !queue.is_empty() && running && leaving == 0 && !is_on_hold(); }
 	// A loop may go through thousands of states within a frame, each entered by the one before. So that this doesn't
 	// use up the stack, a state this deep begins its actions, or moves on, when the work that led to it has ended.
 	static constexpr uint32_t deepest_chain = 200;
@@ -273,11 +278,29 @@ private:
 // What happens meanwhile is a consequence, and counts towards the loop guard's limit.
 class ChainLink {
 public:
-	explicit ChainLink(Interpreter &p_interpreter) : interpreter(p_interpreter) { interpreter.chain_depth++; }
-	~ChainLink() { interpreter.chain_depth--; }
+	explicit ChainLink(Interpreter &p_interpreter) : interpreter(p_interpreter) {
+		interpreter.chain_depth++;
+		if (links++ == 0) {
+			stack_at_first_link = stack_now();
+		}
+	}
+	~ChainLink() {
+		interpreter.chain_depth--;
+		links--;
+	}
+
+	// No count can tell: a chain may lead through many machines, and through scripts of any size.
+	static bool stack_runs_out() { return links > 0 && stack_at_first_link - stack_now() > most_stack; }
 
 private:
 	Interpreter &interpreter;
+
+	// The main thread has 8 MB, which are used from the top down.
+	static constexpr intptr_t most_stack = 6 << 20;
+	static intptr_t stack_now() { return intptr_t(__builtin_frame_address(0)); }
+	// Of all machines.
+	static inline uint32_t links = 0;
+	static inline intptr_t stack_at_first_link = 0;
 };
 
 // Adds up the time that machines take, counting work within work once.

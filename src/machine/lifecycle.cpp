@@ -143,6 +143,7 @@ void Interpreter::step_once() {
 		list_visits();
 		step(own_frame(), delta);
 		if (!physics_tick) {
+			list_visits();
 			step(PHYSICS_FRAME, delta);
 		}
 		if (running) {
@@ -157,7 +158,7 @@ void Interpreter::step_once() {
 
 void Interpreter::settle() {
 	do {
-		check_unchecked();
+		catch_up();
 		// What a run held may have something to say as it goes.
 		while (Run *run = left_runs) {
 			left_runs = run->next;
@@ -166,7 +167,7 @@ void Interpreter::settle() {
 		if (visits_are_stale) {
 			list_visits();
 		}
-	} while (left_runs || visits_are_stale || (finished_unchecked && can_move_on()));
+	} while (left_runs || visits_are_stale || (finished_unchecked && can_move_on()) || can_deliver_queue());
 }
 
 void Interpreter::machine_is_gone() {

@@ -29,6 +29,7 @@ void TWMachineBase::_notification(int what) {
 		case NOTIFICATION_PREDELETE:
 			events.forget();
 			break;
+		case NOTIFICATION_ENTER_TREE:
 		case NOTIFICATION_ENABLED:
 		case NOTIFICATION_DISABLED:
 			process_mode_changed();
@@ -95,6 +96,9 @@ void TWMachineBase::step_once() {
 }
 
 void TWMachineBase::process_mode_changed() {
+	if (!interpreter->running) {
+		return;
+	}
 	AtWork work(*interpreter);
 	work->clock.lend(nullptr);
 	work->visits_are_stale = true;
@@ -160,7 +164,7 @@ Ref<Resource> TWMachineBase::find_state(const StringName &state_name) {
 	return StateMap::of(all_states())->named(state_name);
 }
 
-TypedArray<TWMachineState> TWMachineBase::active_chain() const {
+Array TWMachineBase::active_chain() const {
 	TypedArray<TWMachineState> chain;
 	for (const Run *run = interpreter->root; run; run = run->inner.is_empty() ? nullptr : run->inner[0]) {
 		chain.push_back(run->state);
@@ -168,7 +172,7 @@ TypedArray<TWMachineState> TWMachineBase::active_chain() const {
 	return chain;
 }
 
-TypedArray<TWMachineState> TWMachineBase::active_states() const {
+Array TWMachineBase::active_states() const {
 	TypedArray<TWMachineState> states;
 	each_run(interpreter->root, [&](Run &run) { states.push_back(run.state); });
 	return states;
@@ -302,6 +306,9 @@ static void bind_globals(const Dictionary &global_values, const Dictionary &shar
 	SceneRegistry::get().global_values = global_values;
 }
 
+// Scripts know most of the questions as plain methods, and the engine goes by the type of the pointer.
+#define NOT_CONST(m_method) without_const<&TWMachineBase::m_method>(&TWMachineBase::m_method)
+
 // The names that scripts call, in the order in which the editor lists them.
 void TWMachineBase::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("_core_begin", "design", "physics_tick", "debug_log", "loop_limit", "values"),
@@ -324,13 +331,13 @@ void TWMachineBase::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("get_current_state"), &TWMachineBase::get_current_state);
 	ClassDB::bind_method(D_METHOD("set_current_state", "state"), &TWMachineBase::set_current_state);
 	ClassDB::bind_method(D_METHOD("find_state", "state_name"), &TWMachineBase::find_state);
-	ClassDB::bind_method(D_METHOD("active_chain"), &TWMachineBase::active_chain);
-	ClassDB::bind_method(D_METHOD("active_states"), &TWMachineBase::active_states);
-	ClassDB::bind_method(D_METHOD("is_in_state", "state"), &TWMachineBase::is_in_state);
+	ClassDB::bind_method(D_METHOD("active_chain"), NOT_CONST(active_chain));
+	ClassDB::bind_method(D_METHOD("active_states"), NOT_CONST(active_states));
+	ClassDB::bind_method(D_METHOD("is_in_state", "state"), NOT_CONST(is_in_state));
 	ClassDB::bind_method(D_METHOD("go_to_state", "state"), &TWMachineBase::go_to_state);
 	ClassDB::bind_method(D_METHOD("restart_state", "state"), &TWMachineBase::restart_state);
 	ClassDB::bind_method(D_METHOD("go_to", "state_name"), &TWMachineBase::go_to);
-	ClassDB::bind_method(D_METHOD("running_state"), &TWMachineBase::running_state);
+	ClassDB::bind_method(D_METHOD("running_state"), NOT_CONST(running_state));
 	ClassDB::bind_method(D_METHOD("still_here"), &TWMachineBase::still_here);
 	ClassDB::bind_method(D_METHOD("live_rows"), &TWMachineBase::live_rows);
 	ClassDB::bind_method(D_METHOD("slot", "index"), &TWMachineBase::slot);
@@ -345,15 +352,15 @@ void TWMachineBase::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("finish_with_tween", "index", "tween"), &TWMachineBase::finish_with_tween);
 	ClassDB::bind_method(D_METHOD("keep_tween", "index", "tween"), &TWMachineBase::keep_tween);
 	ClassDB::bind_method(D_METHOD("cancel_timeouts", "which"), &TWMachineBase::cancel_timeouts);
-	ClassDB::bind_method(D_METHOD("is_finished", "index"), &TWMachineBase::is_finished);
-	ClassDB::bind_method(D_METHOD("actions_done"), &TWMachineBase::actions_done);
-	ClassDB::bind_method(D_METHOD("actions_done_except", "index"), &TWMachineBase::actions_done_except);
-	ClassDB::bind_method(D_METHOD("state_time"), &TWMachineBase::state_time);
-	ClassDB::bind_method(D_METHOD("sub_state_finished"), &TWMachineBase::sub_state_finished);
+	ClassDB::bind_method(D_METHOD("is_finished", "index"), NOT_CONST(is_finished));
+	ClassDB::bind_method(D_METHOD("actions_done"), NOT_CONST(actions_done));
+	ClassDB::bind_method(D_METHOD("actions_done_except", "index"), NOT_CONST(actions_done_except));
+	ClassDB::bind_method(D_METHOD("state_time"), NOT_CONST(state_time));
+	ClassDB::bind_method(D_METHOD("sub_state_finished"), NOT_CONST(sub_state_finished));
 	ClassDB::bind_method(D_METHOD("rest_until", "index", "wakers"), &TWMachineBase::rest_until);
 	ClassDB::bind_method(D_METHOD("rest_in_lane", "index", "lane", "job"), &TWMachineBase::rest_in_lane);
-	ClassDB::bind_method(D_METHOD("is_resting", "index"), &TWMachineBase::is_resting);
-	ClassDB::bind_method(D_METHOD("press_already_used", "named"), &TWMachineBase::press_already_used);
+	ClassDB::bind_method(D_METHOD("is_resting", "index"), NOT_CONST(is_resting));
+	ClassDB::bind_method(D_METHOD("press_already_used", "named"), NOT_CONST(press_already_used));
 	ClassDB::bind_method(D_METHOD("use_press", "named"), &TWMachineBase::use_press);
 	ClassDB::bind_method(D_METHOD("progress_made", "walker", "most"), &TWMachineBase::progress_made);
 	ClassDB::bind_method(D_METHOD("send_event", "event_name", "data"), &TWMachineBase::send_event, DEFVAL(Variant()));
@@ -371,8 +378,8 @@ void TWMachineBase::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("last_event_sender"), &TWMachineBase::last_event_sender);
 	ClassDB::bind_method(D_METHOD("event_data", "event_name"), &TWMachineBase::event_data);
 	ClassDB::bind_method(D_METHOD("last_event_data"), &TWMachineBase::last_event_data);
-	ClassDB::bind_method(D_METHOD("last_event"), &TWMachineBase::last_event);
-	ClassDB::bind_method(D_METHOD("previous_state"), &TWMachineBase::previous_state);
+	ClassDB::bind_method(D_METHOD("last_event"), NOT_CONST(last_event));
+	ClassDB::bind_method(D_METHOD("previous_state"), NOT_CONST(previous_state));
 	ClassDB::bind_method(D_METHOD("add_forwarder", "forwarder"), &TWMachineBase::add_forwarder);
 	ClassDB::bind_method(D_METHOD("remove_forwarder", "forwarder"), &TWMachineBase::remove_forwarder);
 	ClassDB::bind_method(D_METHOD("_core_last_event_name"), &TWMachineBase::_core_last_event_name);
@@ -400,7 +407,7 @@ void TWMachineBase::_bind_methods() {
 			get_class_static(), D_METHOD("get_measured_physics_usec"), &TWMachineBase::get_measured_physics_usec);
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("set_measured_physics_usec", "usec"),
 			&TWMachineBase::set_measured_physics_usec);
-	ClassDB::bind_method(D_METHOD("_core_live_runs"), &TWMachineBase::_core_live_runs);
+	ClassDB::bind_method(D_METHOD("_core_live_runs"), NOT_CONST(_core_live_runs));
 	ClassDB::bind_method(D_METHOD("move_character", "body", "falls", "gravity", "delta", "fastest_fall"),
 			&TWMachineBase::move_character, DEFVAL(0.0));
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("core_smooth_moved_in_physics", "node"),
@@ -409,22 +416,21 @@ void TWMachineBase::_bind_methods() {
 			get_class_static(), D_METHOD("core_smoothing_switched_on"), &TWMachineBase::core_smoothing_switched_on);
 	ClassDB::bind_static_method(
 			get_class_static(), D_METHOD("core_note_step", "body", "frame"), &TWMachineBase::core_note_step);
-	ClassDB::bind_method(
-			D_METHOD("get_value", "variable_name", "fallback"), &TWMachineBase::get_value, DEFVAL(Variant()));
-	ClassDB::bind_method(D_METHOD("has_value", "variable_name"), &TWMachineBase::has_value);
+	ClassDB::bind_method(D_METHOD("get_value", "variable_name", "fallback"), NOT_CONST(get_value), DEFVAL(Variant()));
+	ClassDB::bind_method(D_METHOD("has_value", "variable_name"), NOT_CONST(has_value));
 	ClassDB::bind_method(D_METHOD("set_value", "variable_name", "value"), &TWMachineBase::set_value);
 	ClassDB::bind_method(
 			D_METHOD("_write", "variable_name", "value", "limited"), &TWMachineBase::_write, DEFVAL(false));
 	ClassDB::bind_method(D_METHOD("_share", "variable_name", "value"), &TWMachineBase::_share);
-	ClassDB::bind_method(D_METHOD("_within_limits", "variable_name", "value"), &TWMachineBase::_within_limits);
-	ClassDB::bind_method(D_METHOD("limits_of", "variable_name"), &TWMachineBase::limits_of);
-	ClassDB::bind_method(D_METHOD("_limit_value", "bound"), &TWMachineBase::_limit_value);
+	ClassDB::bind_method(D_METHOD("_within_limits", "variable_name", "value"), NOT_CONST(_within_limits));
+	ClassDB::bind_method(D_METHOD("limits_of", "variable_name"), NOT_CONST(limits_of));
+	ClassDB::bind_method(D_METHOD("_limit_value", "bound"), NOT_CONST(_limit_value));
 	ClassDB::bind_method(D_METHOD("_send_changed_values"), &TWMachineBase::_send_changed_values);
 	ClassDB::bind_method(D_METHOD("_core_mark_values_changed"), &TWMachineBase::_core_mark_values_changed);
 	ClassDB::bind_static_method(
 			get_class_static(), D_METHOD("_core_bind_globals", "global_values", "sharing"), &bind_globals);
 	ClassDB::bind_method(D_METHOD("_core_count_game_time"), &TWMachineBase::_core_count_game_time);
-	ClassDB::bind_method(D_METHOD("_core_root_slot", "index"), &TWMachineBase::_core_root_slot);
+	ClassDB::bind_method(D_METHOD("_core_root_slot", "index"), NOT_CONST(_core_root_slot));
 	ClassDB::bind_method(D_METHOD("_is_running_now"), &TWMachineBase::is_running);
 	ClassDB::bind_method(D_METHOD("_core_is_watching"), &TWMachineBase::_core_is_watching);
 	ClassDB::bind_static_method(

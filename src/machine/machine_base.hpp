@@ -134,8 +134,8 @@ public:
 	Ref<Resource> get_current_state() const;
 	void set_current_state(const Ref<Resource> &state);
 	Ref<Resource> find_state(const StringName &state_name);
-	TypedArray<TWMachineState> active_chain() const;
-	TypedArray<TWMachineState> active_states() const;
+	Array active_chain() const;
+	Array active_states() const;
 	bool is_in_state(const Ref<Resource> &state) const;
 	void go_to_state(const Ref<Resource> &state);
 	void restart_state(const Ref<Resource> &state);
@@ -155,7 +155,8 @@ public:
 	bool is_paused() const;
 	// One frame's work for a paused machine.
 	void step_once();
-	// The machine sees by itself when it is disabled or enabled, but not when it learns to ignore the game's pause.
+	// The machine sees by itself when it is moved, disabled or enabled, but not when it learns to ignore the game's
+	// pause.
 	void process_mode_changed();
 	bool ticks_in_physics() const;
 
@@ -271,6 +272,16 @@ protected:
 
 private:
 	friend running::Interpreter;
+
+	// For binding a constant method as a plain one.
+	template <auto Method, typename R, typename... Params>
+	R call_const(Params... p_arguments) {
+		return (this->*Method)(p_arguments...);
+	}
+	template <auto Method, typename R, typename... Params>
+	static auto without_const(R (TWMachineBase::*)(Params...) const) {
+		return &TWMachineBase::call_const<Method, R, Params...>;
+	}
 
 	// Outlives the node while there is still a call of its own to return to.
 	running::Interpreter *interpreter;

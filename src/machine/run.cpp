@@ -125,7 +125,7 @@ KeptTween &Run::keep(uint32_t p_slot, const Ref<Tween> &p_tween) {
 		if (tweens[i].tween == p_tween) {
 			return tweens[i];
 		}
-		if (!tweens[i].tween->is_valid()) {
+		if (!tweens[i].is_under_way()) {
 			tweens.remove_at(i);
 		}
 	}

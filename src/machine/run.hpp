@@ -32,6 +32,9 @@ struct KeptTween {
 	Ref<Tween> tween;
 	// Finishes the slot. Null when the tween only goes along with it.
 	Callable on_finished;
+
+	// One that has come to its end stays valid for the rest of the frame, but can't be played again.
+	bool is_under_way() const { return tween->is_valid() && tween->get_loops_left() != 0; }
 };
 
 // What ends a slot's rest: a signal, or, with no name, a job of a fast lane that works until the state is left.
@@ -107,7 +110,7 @@ struct Run {
 			}
 		}
 		for (const KeptTween &kept : tweens) {
-			if (kept.tween->is_valid()) {
+			if (kept.is_under_way()) {
 				p_visit(kept.tween.ptr());
 			}
 		}

@@ -1,4 +1,5 @@
 #include "design/name.hpp"
+#include "design/values.hpp"
 #include "interpreter.hpp"
 #include "late_call.hpp"
 #include "native_action.hpp"
@@ -273,7 +274,7 @@ void TWMachineBase::rest_until(int32_t index, const Array &wakers) {
 	const int64_t serial = run->serial;
 	for (int64_t i = 0; i < wakers.size(); i++) {
 		const Array waker = wakers[i];
-		Object *source = waker.size() < 2 ? nullptr : Object::cast_to<Object>(waker[0]);
+		Object *source = waker.size() < 2 ? nullptr : object_in(waker[0]);
 		if (!source) {
 			continue;
 		}
@@ -288,10 +289,10 @@ void TWMachineBase::rest_until(int32_t index, const Array &wakers) {
 
 void TWMachineBase::rest_in_lane(int32_t index, Object *lane, int32_t job) {
 	Run *run = interpreter->current;
-	if (!lane || job < 0 || !run || !run->live || !run->slot(index) || run->is_resting(index)) {
+	if (job < 0 || !run || !run->live || !run->slot(index) || run->is_resting(index)) {
 		return;
 	}
-	run->wakers.push_back({ uint32_t(index), lane->get_instance_id(), StringName(), Callable(), job });
+	run->wakers.push_back({ uint32_t(index), lane ? lane->get_instance_id() : 0, StringName(), Callable(), job });
 	interpreter->visits_are_stale = true;
 }
 

@@ -32,14 +32,17 @@ bool Interpreter::may_change_to(const Ref<Resource> &p_state) {
 	if (!running || leaving > 0) {
 		return false;
 	}
-	// However high the limit was raised, actions whose events lead on and on would use up the stack.
-	constexpr uint32_t most_links = 8000;
-	if (guard.allows_another() && chain_depth < most_links) {
+	if (!guard.allows_another()) {
+		UtilityFunctions::push_error(vformat(
+				"Machine on %s entered %d states in one frame, which means its states lead straight back to one another, so it has stopped. The last was %s. Look for states whose FINISHED or events lead back round with nothing to wait for. A Wait or a Next Frame Event in one of them breaks the circle. A template that really does pass through that many states in one frame can raise Loop Increment Limit on its template.",
+				machine->get_name(), guard.reached(), CompiledState::of(p_state).name()));
+	} else if (ChainLink::stack_runs_out()) {
+		UtilityFunctions::push_error(vformat(
+				"Machine on %s has stopped before it entered %s: events have led from one state straight to the next for so long that the game would crash. A Wait or a Next Frame Event in one of them breaks the chain.",
+				machine->get_name(), CompiledState::of(p_state).name()));
+	} else {
 		return true;
 	}
-	UtilityFunctions::push_error(vformat(
-			"Machine on %s entered %d states in one frame, which means its states lead straight back to one another, so it has stopped. The last was %s. Look for states whose FINISHED or events lead back round with nothing to wait for. A Wait or a Next Frame Event in one of them breaks the circle. A template that really does pass through that many states in one frame can raise Loop Increment Limit on its template.",
-			machine->get_name(), guard.reached(), CompiledState::of(p_state).name()));
 	stop();
 	return false;
 }

@@ -59,17 +59,17 @@ Variant TWMachineBase::_within_limits(const StringName &variable_name, const Var
 	if (limits.is_empty() || !can_be_limited(value) || !limits.has(variable_name)) {
 		return value;
 	}
-	const Array bounds = limits_of(variable_name);
+	const Array bounds = limits[variable_name];
+	const Variant lower = _limit_value(bounds[0]);
+	const Variant upper = _limit_value(bounds[1]);
 	const bool is_whole = value.get_type() == Variant::INT;
 	double number = value;
 	// A whole number stays one, on the right side of its limit. Where the limits cross, the upper one counts.
-	if (bounds[0].get_type() != Variant::NIL) {
-		const double lowest = bounds[0];
-		number = MAX(number, is_whole ? std::ceil(lowest) : lowest);
+	if (lower.get_type() != Variant::NIL && number < double(lower)) {
+		number = is_whole ? std::ceil(double(lower)) : double(lower);
 	}
-	if (bounds[1].get_type() != Variant::NIL) {
-		const double highest = bounds[1];
-		number = MIN(number, is_whole ? std::floor(highest) : highest);
+	if (upper.get_type() != Variant::NIL && number > double(upper)) {
+		number = is_whole ? std::floor(double(upper)) : double(upper);
 	}
 	if (is_whole) {
 		return number == double(value) ? value : Variant(to_whole(number));
@@ -91,8 +91,7 @@ void Interpreter::limit_dependents(const StringName &p_name) {
 		}
 		const Variant limited = machine->_within_limits(dependent, machine->get_value(dependent));
 		if (!holds(dependent, limited)) {
-			write(dependent, limited);
-			share(dependent);
+			write_and_share(dependent, limited);
 		}
 	}
 	limit_depth--;
@@ -101,10 +100,7 @@ void Interpreter::limit_dependents(const StringName &p_name) {
 // Writing.
 
 void TWMachineBase::set_value(const StringName &variable_name, const Variant &value) {
-	const Variant limited = _within_limits(variable_name, value);
-	AtWork work(*interpreter);
-	work->write(variable_name, limited);
-	work->share(variable_name);
+	AtWork(*interpreter)->write_and_share(variable_name, _within_limits(variable_name, value));
 }
 
 void TWMachineBase::_write(const StringName &variable_name, const Variant &value, bool limited) {
@@ -116,9 +112,13 @@ void TWMachineBase::_share(const StringName &variable_name, const Variant &value
 }
 
 // The value is within its limits.
-void Interpreter::write(const StringName &p_name, const Variant &p_value) {
-	const bool tells = machine->_core_watches(p_name) && !holds(p_name, p_value);
-	store(p_name, p_value);
+void Interpreter::write(const StringName &p_name, const Variant &p_value, Watchers p_watchers) {
+	const bool tells = p_watchers == TELL_WATCHERS && machine->_core_watches(p_name) && !holds(p_name, p_value);
+	if (has_value_table) {
+		values[p_name] = p_value;
+	} else {
+		values_before_begin[p_name] = p_value;
+	}
 	note_values_changed();
 	if (tells) {
 		if (is_on_hold()) {
@@ -130,12 +130,18 @@ void Interpreter::write(const StringName &p_name, const Variant &p_value) {
 	limit_dependents(p_name);
 }
 
-void Interpreter::store(const StringName &p_name, const Variant &p_value) {
-	if (has_value_table) {
-		values[p_name] = p_value;
-	} else {
-		values_before_begin[p_name] = p_value;
+// The other machines apply their own limits and tell their own watchers.
+void Interpreter::write_and_share(const StringName &p_name, const Variant &p_value, Watchers p_watchers) {
+	if (machine->shares.is_empty() || !machine->shares.has(p_name)) {
+		write(p_name, p_value, p_watchers);
+		return;
 	}
+	// This machine's watchers may write the variable again, or start the machine anew with the global values. So the
+	// global value is set before they are told, and the others get what it is afterwards.
+	SceneRegistry &registry = SceneRegistry::get();
+	registry.global_values[p_name] = p_value;
+	write(p_name, p_value, p_watchers);
+	registry.share(p_name, registry.global_values.get(p_name, p_value), machine);
 }
 
 // 1 and 1.0 are not the same.
@@ -144,21 +150,10 @@ bool Interpreter::holds(const StringName &p_name, const Variant &p_value) const 
 	return machine->has_value(p_name) && value.get_type() == p_value.get_type() && value == p_value;
 }
 
-// What it holds by now: its watchers may have answered the write with another. The other machines apply their own
-// limits and tell their own watchers.
-void Interpreter::share(const StringName &p_name) {
-	if (machine && !machine->shares.is_empty() && machine->shares.has(p_name)) {
-		SceneRegistry::get().share(p_name, machine->get_value(p_name), machine);
-	}
-}
-
 bool TWMachineBase::_core_store_value(const StringName &variable_name, const Variant &value) {
 	AtWork work(*interpreter);
 	const bool changed = !work->holds(variable_name, value);
-	work->store(variable_name, value);
-	work->note_values_changed();
-	work->limit_dependents(variable_name);
-	work->share(variable_name);
+	work->write_and_share(variable_name, value, Interpreter::SKIP_WATCHERS);
 	return changed;
 }
 
@@ -214,7 +209,12 @@ void TWMachineBase::_send_changed_values() {
 // Watchers: actions that want to be updated when a variable changes, instead of every frame.
 
 void Interpreter::tell_watchers(const StringName &p_name, int64_t p_newest) {
-	if (watching_runs == 0 || tell_depth == most_tellings_in_a_row) {
+	if (watching_runs == 0 || runaways.has(p_name)) {
+		return;
+	}
+	// To stop at a depth isn't enough: two watchers that write what they watch double the tellings at every level.
+	if (tell_depth == most_tellings_in_a_row) {
+		runaways.push_back(p_name);
 		return;
 	}
 	tell_depth++;
@@ -239,7 +239,9 @@ void Interpreter::tell_watchers(const StringName &p_name, int64_t p_newest) {
 			}
 		}
 	}
-	tell_depth--;
+	if (--tell_depth == 0) {
+		runaways.clear();
+	}
 }
 
 void Interpreter::tell_every_watcher() {

@@ -1,11 +1,13 @@
 // Random designs under random events, with actions that do to their machine whatever an action can do to one. By hand,
 // for longer or with another beginning:
-//     TARNWICK_SOAK_SEED=7 TARNWICK_SOAK_SECONDS=600 build/dev/tests soak
+//     TARNWICK_SOAK_SEED=7000 TARNWICK_SOAK_SECONDS=600 ./test soak
+// Each world has the next seed. To see a failure again, begin with the seed that stands before it.
 
 #include "callables.hpp"
 #include "designs.hpp"
 #include "test.hpp"
 
+#include <core/error_handler.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/tween.hpp>
 #include <godot_cpp/templates/local_vector.hpp>
@@ -43,7 +45,7 @@ public:
 		}
 	}
 	~Soak() {
-		is_over = true;
+		is_calm = true;
 		for (const uint64_t id : bodies) {
 			if (Node *body = node(id)) {
 				memdelete(body);
@@ -57,6 +59,11 @@ public:
 				send(machine);
 			}
 		}
+		// Else more and more of them would only stand there.
+		if (Node *machine = some_machine()) {
+			machine->set_process_mode(Node::PROCESS_MODE_INHERIT);
+			bool(machine->call("is_running")) ? machine->call("set_paused", false) : machine->call("start");
+		}
 		for (const uint64_t id : std::exchange(doomed, {})) {
 			if (Node *machine = node(id)) {
 				change_tree([&]() { memdelete(machine); });
@@ -65,22 +72,52 @@ public:
 		while (machines.size() < 12) {
 			add_body();
 		}
-		FrameLoop::get_singleton()->advance(0.02);
-		check();
+		advance();
+	}
+
+	// With nobody to disturb them, the actions that run are updated once in each of their frames, and no others.
+	void play_calm_frames() {
+		is_calm = true;
+		// This one ends all rests.
+		advance();
+		const std::set<int64_t> ran_before = running_tickets();
+		for (auto &[ticket, action] : open) {
+			action.updates = 0;
+		}
+		const int64_t newest = last_ticket;
+		const uint64_t physics_before = Engine::get_singleton()->get_physics_frames();
+		advance();
+		const int64_t physics_frames = Engine::get_singleton()->get_physics_frames() - physics_before;
+		const std::set<int64_t> runs_still = running_tickets();
+		for (const auto &[ticket, action] : open) {
+			Node *machine = node(action.machine);
+			const bool stands = bool(machine->call("is_paused")) || !machine->can_process();
+			if (ticket <= newest && (stands || !ran_before.count(ticket))) {
+				CHECK_EQ(action.updates, 0);
+			} else if (ticket <= newest && runs_still.count(ticket) && !action.has_interval) {
+				CHECK_EQ(action.updates, action.in_physics ? physics_frames : 1);
+			}
+		}
+		is_calm = false;
 	}
 
 	// What the script below reports.
 
-	void entered(Object *p_machine, int64_t p_index) {
+	void entered(Object *p_action, Object *p_machine, int64_t p_index) {
 		Dictionary memory = p_machine->call("slot", p_index);
 		CHECK(memory.is_empty());
 		memory["ticket"] = ++last_ticket;
-		open[last_ticket] = p_machine->get_instance_id();
-		finished[p_machine->get_instance_id()].erase(p_machine->call("running_state"));
+		const Ref<Resource> state = p_machine->call("running_state");
+		open[last_ticket] = { p_machine->get_instance_id(), state->get("state_name"), p_index,
+			bool(p_action->get("in_physics")) || bool(p_machine->get("physics_tick")),
+			double(p_action->get("update_interval")) > 0.0 };
+		finished[p_machine->get_instance_id()].erase(state);
 		play_a_prank(p_machine, p_index);
 	}
 	void updated(Object *p_machine, int64_t p_index) {
-		CHECK(open.count(ticket(p_machine, p_index)) == 1);
+		const auto action = open.find(ticket(p_machine, p_index));
+		REQUIRE(action != open.end());
+		action->second.updates++;
 		play_a_prank(p_machine, p_index);
 	}
 	void exited(Object *p_machine, int64_t p_index) {
@@ -91,6 +128,8 @@ public:
 	int64_t events = 0;
 	int64_t pranks = 0;
 	int64_t machines_made = 0;
+	// Every action that is entered gets the next one.
+	int64_t last_ticket = 0;
 
 private:
 	std::mt19937_64 random;
@@ -100,14 +139,21 @@ private:
 	std::set<uint64_t> machines;
 	// Machines that end between two frames.
 	std::vector<uint64_t> doomed;
-	// Every action that was entered and not left, by the machine it runs in.
-	std::map<int64_t, uint64_t> open;
-	int64_t last_ticket = 0;
+	struct Entered {
+		uint64_t machine;
+		String state;
+		int64_t index;
+		bool in_physics;
+		bool has_interval;
+		int64_t updates = 0;
+	};
+	// Every action that was entered and not left, by its ticket.
+	std::map<int64_t, Entered> open;
 	// The states that a machine said had finished, since they were last entered.
 	std::map<uint64_t, std::set<Variant>> finished;
 	// No node may be taken out of the tree while others come or go.
 	int tree_changes = 0;
-	bool is_over = false;
+	bool is_calm = false;
 
 	int64_t below(int64_t p_limit) { return int64_t(random() % uint64_t(p_limit)); }
 	bool chance(int p_percent) { return below(100) < p_percent; }
@@ -130,6 +176,7 @@ private:
 		action->set_script(ResourceLoader::get_singleton()->load("res://soak/action.gd"));
 		action->set("wait_for_previous", chance(30));
 		action->set("disabled", chance(10));
+		action->set("in_physics", chance(20));
 		action->set("update_interval", chance(20) ? 0.05 : 0.0);
 		return action;
 	}
@@ -174,6 +221,8 @@ private:
 						{ "events",
 								Array::make(test::resource(
 										"TWMachineEvent", { { "event_name", "d" }, { "is_global", true } })) } });
+		// Some chains get so deep that the machine puts work off.
+		design->set("loop_increment_limit", chance(25) ? 300 : 50);
 		const Array states = design->call("all_states");
 		for (int64_t i = 0; i < states.size(); i++) {
 			Array transitions;
@@ -244,7 +293,7 @@ private:
 		});
 	}
 	void play_a_prank(Object *p_machine, int64_t p_index) {
-		if (is_over) {
+		if (is_calm) {
 			return;
 		}
 		const uint64_t id = p_machine->get_instance_id();
@@ -347,14 +396,15 @@ private:
 
 	// What must be true between two frames.
 
-	void check() {
+	void advance() {
+		FrameLoop::get_singleton()->advance(0.02);
 		for (auto next = machines.begin(); next != machines.end();) {
 			next = node(*next) ? std::next(next) : machines.erase(next);
 		}
 		std::map<uint64_t, int64_t> open_in;
 		for (auto next = open.begin(); next != open.end();) {
-			const bool is_alive = node(next->second);
-			open_in[next->second] += is_alive;
+			const bool is_alive = node(next->second.machine);
+			open_in[next->second.machine] += is_alive;
 			next = is_alive ? std::next(next) : open.erase(next);
 		}
 		for (const uint64_t id : machines) {
@@ -365,15 +415,17 @@ private:
 		const Array states = p_machine->call("active_states");
 		if (!bool(p_machine->call("is_running"))) {
 			CHECK_EQ(states.size(), 0);
-			CHECK(!p_machine->is_processing() && !p_machine->is_physics_processing());
 		}
 		// Every action that runs was entered and not left, and no other.
 		int64_t entered = 0;
+		bool has_work = false;
 		const Array rows = p_machine->call("live_rows");
 		for (int64_t i = 0; i < rows.size(); i++) {
 			entered += Array(rows[i])[2] == Variant("running") || Array(rows[i])[2] == Variant("done");
+			has_work = has_work || Array(rows[i])[2] == Variant("running") || Array(rows[i])[2] == Variant("waiting");
 		}
 		CHECK_EQ(p_open, entered);
+		CHECK(has_work || (!p_machine->is_processing() && !p_machine->is_physics_processing()));
 		if (!states.is_empty()) {
 			int64_t checked = 0;
 			check_states(states, checked);
@@ -392,6 +444,16 @@ private:
 				CHECK(finished[p_machine->get_instance_id()].count(states[i]) == 1);
 			}
 		}
+	}
+	std::set<int64_t> running_tickets() const {
+		std::set<int64_t> tickets;
+		for (const auto &[ticket, action] : open) {
+			const Array rows = node(action.machine)->call("live_rows");
+			if (rows.has(Array::make(action.state, action.index, "running", ""))) {
+				tickets.insert(ticket);
+			}
+		}
+		return tickets;
 	}
 	static int64_t count_slots(Object *p_machine, const Ref<Resource> &p_state, const char *p_status) {
 		const Array rows = p_machine->call("live_rows");
@@ -420,8 +482,10 @@ private:
 
 const ScriptFile action("res://soak/action.gd", "", [](ScriptBuilder &script) {
 	script.extends("TWMachineAction")
+			.exported(PropertyInfo(Variant::BOOL, "in_physics"), false)
+			.method(D_METHOD("_wants_physics"), [](Object *self) { return bool(self->get("in_physics")); })
 			.method(D_METHOD("_enter", "m", "index"),
-					[](Object *, Object *m, int64_t index) { Soak::now->entered(m, index); })
+					[](Object *self, Object *m, int64_t index) { Soak::now->entered(self, m, index); })
 			.method(D_METHOD("_update", "m", "index", "delta"),
 					[](Object *, Object *m, int64_t index, double) { Soak::now->updated(m, index); })
 			.method(D_METHOD("_exit", "m", "index"),
@@ -440,18 +504,32 @@ TEST("Machines survive whatever their actions do to them") {
 	if (seconds > 0) {
 		alarm(seconds + 60);
 	}
-	int64_t events = 0;
-	int64_t pranks = 0;
-	int64_t machines = 0;
+	// Random designs do lead round in circles. There is nothing else to complain of.
+	const ErrorHandler complaints(
+			[](const ErrorReport &report) {
+				if (!report.text.contains("lead straight back to one another")) {
+					test::fail(report.file, report.line, report.text);
+				}
+			},
+			true);
+	long long events = 0;
+	long long pranks = 0;
+	long long entries = 0;
+	long long machines = 0;
 	// So many worlds in every run, and then as many as the time allows.
 	for (int world = 0; world < 20 || std::chrono::steady_clock::now() < end; world++, seed++) {
+		fprintf(stderr, "Seed %llu\n", (unsigned long long)seed);
 		Soak soaking(seed);
-		for (int frame = 0; frame < 60; frame++) {
+		for (int frame = 1; frame <= 50; frame++) {
 			soaking.play_frame();
+			if (frame % 10 == 0) {
+				soaking.play_calm_frames();
+			}
 		}
 		events += soaking.events;
 		pranks += soaking.pranks;
+		entries += soaking.last_ticket;
 		machines += soaking.machines_made;
 	}
-	printf("%lld events and %lld pranks in %lld machines\n", (long long)events, (long long)pranks, (long long)machines);
+	printf("%lld events, %lld pranks and %lld actions entered in %lld machines\n", events, pranks, entries, machines);
 }

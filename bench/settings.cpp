@@ -40,14 +40,10 @@ static double nanoseconds_to_update(const char *p_setting, const Variant &p_valu
 }
 
 BENCH("settings read by a running action") {
-	Dictionary value_from;
-	value_from[StringName("value")] = StringName("from");
 	const double typed_in = nanoseconds_to_update("value", 1.0);
 	bench::report("A whole update of an action that reads its typed-in settings", typed_in, "ns");
-	bench::report("More for a setting whose kind reads its variable itself",
+	bench::report("More for a setting that is read from a variable",
 			nanoseconds_to_update("value_variable", "from") - typed_in, "ns");
-	bench::report("More for a setting in from_variables",
-			nanoseconds_to_update("from_variables", value_from) - typed_in, "ns");
 }
 
 BENCH("actions made") {

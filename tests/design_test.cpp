@@ -304,6 +304,17 @@ TEST("Reading settings from variables needs no memory, and follows what scripts 
 	named["random_extra"] = "pause";
 	read();
 	CHECK_EQ(wait->get("random_extra"), Variant(2.5));
+
+	// From the second reading on a value of the setting's own type takes a shorter way. Others are still made to fit.
+	const Variant held_and_read[][2] = { { 4.0, 4.0 }, { true, 1.0 }, { 0.5, 0.5 } };
+	for (const auto &[held, wanted] : held_and_read) {
+		machine->call("set_value", "pause", held);
+		read();
+		CHECK_EQ(wait->get("random_extra"), wanted);
+	}
+	named["random_extra"] = "no such variable";
+	read();
+	CHECK_EQ(wait->get("random_extra"), Variant(0.0));
 }
 
 TEST("A script may free the machine while its settings are read") {

@@ -199,7 +199,7 @@ void TWMachineAction::suit_2d_default() {
 }
 
 void TWMachineAction::read_variables_default(TWMachine *p_machine) {
-	reading.read_into(this, from_variables, p_machine);
+	reading.read_into(this, kind_record(), from_variables, p_machine);
 }
 
 String TWMachineAction::live_words_default(TWMachine *p_machine) const {

@@ -52,7 +52,7 @@ bool TWMachineCondition::evaluate(TWMachine *p_machine, int32_t p_slot) {
 }
 
 void TWMachineCondition::read_variables(TWMachine *p_machine) {
-	reading.done_for(p_machine, [&] { reading.read_into(this, from_variables, p_machine); });
+	reading.done_for(p_machine, [&] { reading.read_into(this, kind_record(), from_variables, p_machine); });
 }
 
 String TWMachineCondition::shown_summary() const {

@@ -113,6 +113,8 @@ struct SettingRecord {
 	PropertyInfo property;
 	// set_speed() and get_speed() for "speed".
 	String accessors;
+	// Its setter, without the way through the engine.
+	void (*write)(Object *, const Variant &) = nullptr;
 	const char *help = "";
 	// Nil leaves the setting as it is, "px" turns metres into pixels, anything else is its value in 2D.
 	Variant in_2d;
@@ -286,6 +288,9 @@ public:
 		ClassDB::bind_method(D_METHOD("get_" + accessors), &T::template read_field<Field>);
 		SettingRecord &added = add_setting(p_name, Variant::Type(GetTypeInfo<BoundField<Field>>::VARIANT_TYPE));
 		added.accessors = accessors;
+		added.write = [](Object *p_holder, const Variant &p_value) {
+			static_cast<T *>(p_holder)->template write_field<Field, Then...>(p_value);
+		};
 		if constexpr (std::is_enum_v<V>) {
 			add_choice(added, T::text_of_enum(V()));
 		} else {

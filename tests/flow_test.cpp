@@ -363,5 +363,16 @@ TEST("A template that is run has copies of what it is lent, until it is done or 
 		test::play(2);
 		CHECK_EQ(errand.hero->get_child_count(), 0);
 	}
+	{
+		// Put away and fetched again, as games do with enemies. The template starts anew.
+		Errand errand;
+		test::tree()->get_root()->remove_child(errand.hero);
+		test::play();
+		test::in_tree(errand.hero);
+		test::play(2);
+		errand.inner()->call("send_event", "Done");
+		test::play(2);
+		CHECK_EQ(errand.outcome(), "Back with 1, 1 machines");
+	}
 	CHECK_EQ(reports.take(), "");
 }

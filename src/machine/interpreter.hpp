@@ -96,6 +96,7 @@ struct Interpreter {
 	TWMachineBase::WhenLeft when_left = TWMachineBase::NOTHING;
 	bool resume_when_left = false;
 	Array resume_states;
+	bool resuming = false;
 
 	// Variables.
 	Dictionary values_before_begin;

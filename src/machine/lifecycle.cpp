@@ -3,6 +3,8 @@
 
 #include <godot_cpp/classes/engine.hpp>
 
+#include <utility>
+
 using namespace godot;
 using namespace godot::running;
 
@@ -97,7 +99,9 @@ void Interpreter::resume(const Array &p_leaves) {
 	if (leaves.is_empty() || !may_change_to(leaves[0])) {
 		return;
 	}
+	const bool was_resuming = std::exchange(resuming, true);
 	replace(root, nullptr, 0, states->outermost_around(leaves[0]), { leaves.ptr(), leaves.size() });
+	resuming = was_resuming;
 }
 
 void Interpreter::set_paused(bool p_on) {

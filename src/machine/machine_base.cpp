@@ -137,6 +137,10 @@ void TWMachineBase::_core_resume_now() {
 	_core_resume(leaves);
 }
 
+bool TWMachineBase::is_resuming() const {
+	return interpreter->resuming;
+}
+
 void TWMachineBase::_core_set_resume_when_left(bool on) {
 	interpreter->resume_when_left = on;
 }

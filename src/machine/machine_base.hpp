@@ -178,6 +178,8 @@ public:
 	bool _core_has_resume_states() const;
 	void _core_clear_resume_states();
 	void _core_resume_now();
+	// While it enters the states again that it was in when it left the tree.
+	bool is_resuming() const;
 	void _core_set_resume_when_left(bool on);
 	void _core_register_globals(const Array &design, const Array &global_names);
 	void _core_forget_globals();

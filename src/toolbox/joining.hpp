@@ -1,6 +1,7 @@
 #pragma once
 
 #include "machine/late_call.hpp"
+#include "machine/machine_base.hpp"
 
 #include <godot_cpp/classes/node.hpp>
 
@@ -27,10 +28,11 @@ void join_later(Node *parent, T *node, F then) {
 }
 
 // Adds it at once where it can. The parent may still be setting up its children, as it is when a machine starts with
-// the scene. One that is telling its children something takes none either, which only shows when it is asked.
+// the scene. When a machine comes back into the tree, those above it do so again although they count as ready. One that
+// is telling its children something takes none either, which only shows when it is asked.
 template <typename T, typename F>
-void join(Node *parent, T *node, F then) {
-	if (parent->is_node_ready()) {
+void join(const TWMachineBase *machine, Node *parent, T *node, F then) {
+	if (parent->is_node_ready() && !machine->is_resuming()) {
 		parent->add_child(node);
 		if (node->get_parent()) {
 			then(node);

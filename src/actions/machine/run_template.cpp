@@ -118,7 +118,7 @@ static void start(Work<TWRunTemplateAction> &run) {
 	hand_over(run, inner);
 	listen(run, inner);
 	run.memory()["inner"] = inner;
-	join(holder, inner, [](TWMachine *joined) { joined->start(); });
+	join(run.machine, holder, inner, [](TWMachine *joined) { joined->start(); });
 }
 
 static void stop(Work<TWRunTemplateAction> &run) {

@@ -26,8 +26,8 @@
 
 namespace fs = std::filesystem;
 
-// The leak checker would guess where a library that is loaded late keeps the variables of its threads, and a wrong guess
-// ends the test.
+// The leak checker would guess where a library that is loaded late keeps the variables of its threads, and a wrong
+// guess ends the test.
 static constexpr const char *sanitizer_options = "intercept_tls_get_addr=0";
 extern "C" const char *__asan_default_options() {
 	return sanitizer_options;

@@ -32,7 +32,8 @@ std::vector<std::string> complaints_in(const std::string &p_err) {
 }
 
 template <typename Fits>
-std::string first_difference(const std::vector<std::string> &p_is, const std::vector<std::string> &p_wanted, Fits p_fits) {
+std::string first_difference(
+		const std::vector<std::string> &p_is, const std::vector<std::string> &p_wanted, Fits p_fits) {
 	for (size_t i = 0; i < std::max(p_is.size(), p_wanted.size()); i++) {
 		if (i >= p_is.size()) {
 			return "missing:  " + p_wanted[i] + "\n";

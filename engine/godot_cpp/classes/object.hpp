@@ -17,7 +17,8 @@ class SignalBook;
 struct ClassRecord;
 struct MethodInfo;
 struct PropertyInfo;
-template <typename T> class TypedArray;
+template <typename T>
+class TypedArray;
 
 class Object {
 	friend struct ClassHooks;
@@ -49,10 +50,12 @@ public:
 		CONNECT_APPEND_SOURCE_OBJECT = 16,
 	};
 
-	template <typename T> static T *cast_to(Object *p_object) {
+	template <typename T>
+	static T *cast_to(Object *p_object) {
 		return is_a<T>(p_object) ? static_cast<T *>(p_object) : nullptr;
 	}
-	template <typename T> static const T *cast_to(const Object *p_object) {
+	template <typename T>
+	static const T *cast_to(const Object *p_object) {
 		return is_a<T>(p_object) ? static_cast<const T *>(p_object) : nullptr;
 	}
 
@@ -73,13 +76,15 @@ public:
 	// Methods.
 	bool has_method(const StringName &p_method) const;
 	TypedArray<Dictionary> get_method_list() const;
-	template <typename... Args> Variant call(const StringName &p_method, const Args &...p_args) {
+	template <typename... Args>
+	Variant call(const StringName &p_method, const Args &...p_args) {
 		// Scripts are told of a call that fails; here it just gives nil.
 		VariantArguments<Args...> args(p_args...);
 		GDExtensionCallError ignored = {};
 		return callp(p_method, args.ptr(), args.count(), ignored);
 	}
-	template <typename... Args> Variant call_deferred(const StringName &p_method, const Args &...p_args) {
+	template <typename... Args>
+	Variant call_deferred(const StringName &p_method, const Args &...p_args) {
 		VariantArguments<Args...> args(p_args...);
 		call_deferredp(p_method, args.ptr(), args.count());
 		return Variant();
@@ -100,7 +105,8 @@ public:
 	void disconnect(const StringName &p_signal, const Callable &p_callable);
 	bool is_connected(const StringName &p_signal, const Callable &p_callable) const;
 	bool has_connections(const StringName &p_signal) const;
-	template <typename... Args> Error emit_signal(const StringName &p_signal, const Args &...p_args) {
+	template <typename... Args>
+	Error emit_signal(const StringName &p_signal, const Args &...p_args) {
 		VariantArguments<Args...> args(p_args...);
 		return emit_signalp(p_signal, args.ptr(), args.count());
 	}
@@ -128,7 +134,8 @@ public:
 	// that the engine calls, such as _process.
 	bool overrides(const StringName &p_virtual) const;
 	// Calls the script's version of it. False when there is none, and the class's own is to be called.
-	template <typename... Args> bool call_script(const StringName &p_method, Variant &r_return, const Args &...p_args) {
+	template <typename... Args>
+	bool call_script(const StringName &p_method, Variant &r_return, const Args &...p_args) {
 		if (!script_instance) {
 			return false;
 		}
@@ -148,7 +155,8 @@ public:
 	void operator=(const Object &) = delete;
 	virtual ~Object();
 
-	template <typename T, typename B> static void register_virtuals() {}
+	template <typename T, typename B>
+	static void register_virtuals() {}
 
 protected:
 	static void _bind_methods();
@@ -172,7 +180,8 @@ private:
 	bool queued_for_deletion = false;
 	bool blocks_signals = false;
 
-	template <typename T> static bool is_a(const Object *p_object) {
+	template <typename T>
+	static bool is_a(const Object *p_object) {
 		static_assert(std::is_same_v<typename T::self_type, std::remove_cv_t<T>>, "The class lacks GDCLASS.");
 		return p_object && p_object->get_class_tag()->line[ClassHooks::depth_of<T>()] == ClassHooks::id_of<T>();
 	}

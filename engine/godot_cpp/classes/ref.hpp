@@ -10,7 +10,8 @@
 namespace godot {
 
 // Counting needs nothing but the object's address, so T may be a class that is only declared.
-template <typename T> class Ref {
+template <typename T>
+class Ref {
 	RefCounted *held = nullptr;
 
 	static RefCounted *counted(const T *p_object) {
@@ -46,21 +47,31 @@ public:
 
 	void operator=(const Ref<T> &p_other) { hold(p_other.held); }
 	void operator=(Ref<T> &&p_other) { std::swap(held, p_other.held); }
-	template <typename Other> void operator=(const Ref<Other> &p_other) {
+	template <typename Other>
+	void operator=(const Ref<Other> &p_other) {
 		hold(counted(Object::cast_to<T>(p_other.ptr())));
 	}
 	void operator=(const Variant &p_variant) { hold(counted(Object::cast_to<T>(p_variant.get_validated_object()))); }
 
-	template <typename Other> void reference_ptr(Other *p_object) { hold(counted(Object::cast_to<T>(p_object))); }
+	template <typename Other>
+	void reference_ptr(Other *p_object) {
+		hold(counted(Object::cast_to<T>(p_object)));
+	}
 	void unref() { let_go(std::exchange(held, nullptr)); }
 
-	template <typename... Args> void instantiate(Args... p_args) { hold(memnew(T(p_args...))); }
+	template <typename... Args>
+	void instantiate(Args... p_args) {
+		hold(memnew(T(p_args...)));
+	}
 
 	Ref() = default;
 	Ref(T *p_object) { hold(counted(p_object)); }
 	Ref(const Ref<T> &p_other) { hold(p_other.held); }
 	Ref(Ref<T> &&p_other) : held(std::exchange(p_other.held, nullptr)) {}
-	template <typename Other> Ref(const Ref<Other> &p_other) { *this = p_other; }
+	template <typename Other>
+	Ref(const Ref<Other> &p_other) {
+		*this = p_other;
+	}
 	Ref(const Variant &p_variant) { *this = p_variant; }
 	~Ref() { let_go(held); }
 };

@@ -11,7 +11,8 @@ class String;
 class StringName;
 class Variant;
 struct PropertyInfo;
-template <typename T> class List;
+template <typename T>
+class List;
 
 // What the compiler knows of a class. The engine and an extension hold copies of their own, so classes are told apart
 // by these numbers and never by the record's address.
@@ -42,7 +43,8 @@ struct ClassHooks {
 		return id;
 	}
 
-	template <typename T> static constexpr int depth_of() {
+	template <typename T>
+	static constexpr int depth_of() {
 		if constexpr (std::is_void_v<typename T::parent_type>) {
 			return 0;
 		} else {
@@ -50,31 +52,39 @@ struct ClassHooks {
 		}
 	}
 
-	template <typename T> static constexpr uint64_t id_of() { return id_of(T::class_text); }
+	template <typename T>
+	static constexpr uint64_t id_of() {
+		return id_of(T::class_text);
+	}
 
 	// A pointer to a member names the class that declares it: the parent or one above it, when it is inherited.
-	template <typename T, typename C> static constexpr bool declares() {
+	template <typename T, typename C>
+	static constexpr bool declares() {
 		if constexpr (std::is_void_v<typename T::parent_type>) {
 			return true;
 		} else {
 			return !std::is_base_of_v<C, typename T::parent_type>;
 		}
 	}
-	template <typename T, typename R, typename C, typename... P> static constexpr bool is_own(R (C::*)(P...)) {
+	template <typename T, typename R, typename C, typename... P>
+	static constexpr bool is_own(R (C::*)(P...)) {
 		return declares<T, C>();
 	}
-	template <typename T, typename R, typename C, typename... P> static constexpr bool is_own(R (C::*)(P...) const) {
+	template <typename T, typename R, typename C, typename... P>
+	static constexpr bool is_own(R (C::*)(P...) const) {
 		return declares<T, C>();
 	}
 
-	template <typename T> static constexpr void fill_line(uint64_t *r_line) {
+	template <typename T>
+	static constexpr void fill_line(uint64_t *r_line) {
 		r_line[depth_of<T>()] = id_of<T>();
 		if constexpr (!std::is_void_v<typename T::parent_type>) {
 			fill_line<typename T::parent_type>(r_line);
 		}
 	}
 
-	template <typename T> static constexpr ClassTag tag_of() {
+	template <typename T>
+	static constexpr ClassTag tag_of() {
 		ClassTag tag = {};
 		static_assert(depth_of<T>() < ClassTag::MOST_ANCESTORS);
 		tag.name = T::class_text;
@@ -109,10 +119,14 @@ struct ClassHooks {
 		return tag;
 	}
 
-	template <typename T> static constexpr void (*bind_methods_of())() { return &T::_bind_methods; }
+	template <typename T>
+	static constexpr void (*bind_methods_of())() {
+		return &T::_bind_methods;
+	}
 };
 
-template <typename T> inline constexpr ClassTag class_tag = ClassHooks::tag_of<T>();
+template <typename T>
+inline constexpr ClassTag class_tag = ClassHooks::tag_of<T>();
 
 } // namespace godot
 

@@ -5,7 +5,8 @@
 namespace godot {
 
 // A Variant as the type a C++ function takes.
-template <typename T> struct VariantCaster {
+template <typename T>
+struct VariantCaster {
 	using Plain = PlainType<T>;
 
 	static decltype(auto) cast(const Variant &p_variant) {
@@ -24,11 +25,13 @@ template <typename T> struct VariantCaster {
 	}
 };
 
-template <typename T> struct VariantCaster<BitField<T>> {
+template <typename T>
+struct VariantCaster<BitField<T>> {
 	static BitField<T> cast(const Variant &p_variant) { return BitField<T>(p_variant.operator int64_t()); }
 };
 
-template <typename T> Variant as_variant(const T &p_value) {
+template <typename T>
+Variant as_variant(const T &p_value) {
 	if constexpr (std::is_enum_v<T>) {
 		return Variant(int64_t(p_value));
 	} else if constexpr (std::is_pointer_v<T>) {

@@ -36,27 +36,33 @@
 
 namespace godot {
 
-template <typename T> constexpr const T ABS(T m_v) {
+template <typename T>
+constexpr const T ABS(T m_v) {
 	return m_v < 0 ? -m_v : m_v;
 }
 
-template <typename T> constexpr const T SIGN(const T m_v) {
+template <typename T>
+constexpr const T SIGN(const T m_v) {
 	return m_v > 0 ? +1.0f : (m_v < 0 ? -1.0f : 0.0f);
 }
 
-template <typename T, typename T2> constexpr auto MIN(const T m_a, const T2 m_b) {
+template <typename T, typename T2>
+constexpr auto MIN(const T m_a, const T2 m_b) {
 	return m_a < m_b ? m_a : m_b;
 }
 
-template <typename T, typename T2> constexpr auto MAX(const T m_a, const T2 m_b) {
+template <typename T, typename T2>
+constexpr auto MAX(const T m_a, const T2 m_b) {
 	return m_a > m_b ? m_a : m_b;
 }
 
-template <typename T, typename T2, typename T3> constexpr auto CLAMP(const T m_a, const T2 m_min, const T3 m_max) {
+template <typename T, typename T2, typename T3>
+constexpr auto CLAMP(const T m_a, const T2 m_min, const T3 m_max) {
 	return m_a < m_min ? m_min : (m_a > m_max ? m_max : m_a);
 }
 
-template <typename T> inline void SWAP(T &r_a, T &r_b) {
+template <typename T>
+inline void SWAP(T &r_a, T &r_b) {
 	std::swap(r_a, r_b);
 }
 

@@ -47,33 +47,42 @@ MATH_BOTH_2(pow, pow)
 #undef MATH_BOTH_2
 
 // Out of range they give the nearest end instead of NaN.
-template <typename T> inline T asin(T p_x) {
+template <typename T>
+inline T asin(T p_x) {
 	return p_x < -1 ? T(-PI / 2) : (p_x > 1 ? T(PI / 2) : std::asin(p_x));
 }
-template <typename T> inline T acos(T p_x) {
+template <typename T>
+inline T acos(T p_x) {
 	return p_x < -1 ? T(PI) : (p_x > 1 ? T(0) : std::acos(p_x));
 }
-template <typename T> inline T acosh(T p_x) {
+template <typename T>
+inline T acosh(T p_x) {
 	return p_x < 1 ? T(0) : std::acosh(p_x);
 }
-template <typename T> inline T atanh(T p_x) {
+template <typename T>
+inline T atanh(T p_x) {
 	return p_x <= -1 ? T(-INF) : (p_x >= 1 ? T(INF) : std::atanh(p_x));
 }
-template <typename T> inline T sinc(T p_x) {
+template <typename T>
+inline T sinc(T p_x) {
 	return p_x == 0 ? T(1) : std::sin(p_x) / p_x;
 }
 
-template <typename T> inline bool is_nan(T p_val) {
+template <typename T>
+inline bool is_nan(T p_val) {
 	return std::isnan(p_val);
 }
-template <typename T> inline bool is_inf(T p_val) {
+template <typename T>
+inline bool is_inf(T p_val) {
 	return std::isinf(p_val);
 }
-template <typename T> inline bool is_finite(T p_val) {
+template <typename T>
+inline bool is_finite(T p_val) {
 	return std::isfinite(p_val);
 }
 
-template <typename T> inline T abs(T p_x) {
+template <typename T>
+inline T abs(T p_x) {
 	return p_x < 0 ? -p_x : p_x;
 }
 inline double abs(double p_x) {
@@ -157,7 +166,8 @@ inline int64_t posmod(int64_t p_x, int64_t p_y) {
 	return (value < 0 && p_y > 0) || (value > 0 && p_y < 0) ? value + p_y : value;
 }
 
-template <typename T> inline T lerp(T p_from, T p_to, T p_weight) {
+template <typename T>
+inline T lerp(T p_from, T p_to, T p_weight) {
 	return p_from + (p_to - p_from) * p_weight;
 }
 inline double lerp(double p_from, double p_to, double p_weight) {

@@ -11,14 +11,16 @@ class Object;
 void _postinitialize_object(Object *p_object);
 bool _predelete_object(Object *p_object);
 
-template <typename T> T *_post_initialize(T *p_made) {
+template <typename T>
+T *_post_initialize(T *p_made) {
 	if constexpr (std::is_base_of_v<Object, T>) {
 		_postinitialize_object(p_made);
 	}
 	return p_made;
 }
 
-template <typename T> void memdelete(T *p_gone) {
+template <typename T>
+void memdelete(T *p_gone) {
 	if constexpr (std::is_base_of_v<Object, std::remove_cv_t<T>>) {
 		if (!_predelete_object(const_cast<std::remove_cv_t<T> *>(p_gone))) {
 			return;
@@ -27,7 +29,8 @@ template <typename T> void memdelete(T *p_gone) {
 	delete p_gone;
 }
 
-template <typename T> void memdelete_arr(T *p_gone) {
+template <typename T>
+void memdelete_arr(T *p_gone) {
 	delete[] p_gone;
 }
 

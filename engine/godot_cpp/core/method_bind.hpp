@@ -35,11 +35,13 @@ public:
 			GDExtensionInt p_argcount, GDExtensionCallError &r_error, Variant &r_return);
 
 	// The function, whatever its type is: a member of Object or a plain one.
-	template <typename F> void hold(F p_function) {
+	template <typename F>
+	void hold(F p_function) {
 		static_assert(sizeof(F) <= sizeof(function));
 		memcpy(function, &p_function, sizeof(F));
 	}
-	template <typename F> F held() const {
+	template <typename F>
+	F held() const {
 		F held;
 		memcpy(&held, function, sizeof(F));
 		return held;
@@ -83,7 +85,8 @@ private:
 	static bool fits(const Type &p_type, const Variant &p_value);
 };
 
-template <typename T> constexpr MethodBind::Type type_of_argument() {
+template <typename T>
+constexpr MethodBind::Type type_of_argument() {
 	using Plain = PlainType<T>;
 	if constexpr (std::is_pointer_v<Plain>) {
 		using Class = std::remove_cv_t<std::remove_pointer_t<Plain>>;
@@ -93,13 +96,18 @@ template <typename T> constexpr MethodBind::Type type_of_argument() {
 		return { GetTypeInfo<Plain>::VARIANT_TYPE, 0, 0, &GetTypeInfo<Plain>::get_class_info };
 	}
 }
-template <typename T> struct ClassOfRef { static constexpr MethodBind::Type type = type_of_argument<T>(); };
-template <typename T> struct ClassOfRef<Ref<T>> {
+template <typename T>
+struct ClassOfRef {
+	static constexpr MethodBind::Type type = type_of_argument<T>();
+};
+template <typename T>
+struct ClassOfRef<Ref<T>> {
 	static constexpr MethodBind::Type type = { Variant::OBJECT, ClassHooks::depth_of<T>(), ClassHooks::id_of<T>(),
 		&GetTypeInfo<Ref<T>>::get_class_info };
 };
 
-template <typename R, typename... P> struct SignatureOf {
+template <typename R, typename... P>
+struct SignatureOf {
 	static constexpr MethodBind::Type arguments[sizeof...(P) + 1] = { ClassOfRef<PlainType<P>>::type..., {} };
 	static constexpr PropertyInfo (*returns())() {
 		if constexpr (std::is_void_v<R>) {
@@ -111,7 +119,8 @@ template <typename R, typename... P> struct SignatureOf {
 	static constexpr MethodBind::Signature signature = { sizeof...(P), arguments, returns() };
 };
 
-template <typename R, typename Call> void return_from(Variant &r_return, const Call &p_call) {
+template <typename R, typename Call>
+void return_from(Variant &r_return, const Call &p_call) {
 	if constexpr (std::is_void_v<R>) {
 		p_call();
 	} else {
@@ -146,16 +155,19 @@ MethodBind *make_method_bind(const StringName &p_class, Method p_method, uint32_
 }
 
 // A base that isn't a class of the database lends its methods to the class that binds them.
-template <typename T> constexpr const char *class_of_method() {
+template <typename T>
+constexpr const char *class_of_method() {
 	return std::is_same_v<typename T::self_type, T> ? T::class_text : "";
 }
 
-template <typename T, typename R, typename... P> MethodBind *create_method_bind(R (T::*p_method)(P...)) {
+template <typename T, typename R, typename... P>
+MethodBind *create_method_bind(R (T::*p_method)(P...)) {
 	using Method = R (Object::*)(P...);
 	return make_method_bind<Method, R, P...>(class_of_method<T>(), static_cast<Method>(p_method), METHOD_FLAG_NORMAL);
 }
 
-template <typename T, typename R, typename... P> MethodBind *create_method_bind(R (T::*p_method)(P...) const) {
+template <typename T, typename R, typename... P>
+MethodBind *create_method_bind(R (T::*p_method)(P...) const) {
 	using Method = R (Object::*)(P...) const;
 	return make_method_bind<Method, R, P...>(
 			class_of_method<T>(), static_cast<Method>(p_method), METHOD_FLAG_NORMAL | METHOD_FLAG_CONST);

@@ -11,15 +11,18 @@
 namespace godot {
 
 // How a C++ type looks to scripts.
-template <typename T, typename = void> struct GetTypeInfo {
+template <typename T, typename = void>
+struct GetTypeInfo {
 	static_assert(!std::is_enum_v<T>, "The enum lacks VARIANT_ENUM_CAST.");
 	static constexpr Variant::Type VARIANT_TYPE = variant_type_of<T>();
 	static PropertyInfo get_class_info() { return PropertyInfo(VARIANT_TYPE, StringName()); }
 };
 
-template <typename T> using PlainType = std::remove_cv_t<std::remove_reference_t<T>>;
+template <typename T>
+using PlainType = std::remove_cv_t<std::remove_reference_t<T>>;
 
-template <> struct GetTypeInfo<Variant> {
+template <>
+struct GetTypeInfo<Variant> {
 	static constexpr Variant::Type VARIANT_TYPE = Variant::NIL;
 	static PropertyInfo get_class_info() {
 		return PropertyInfo(Variant::NIL, StringName(), PROPERTY_HINT_NONE, String(),
@@ -27,7 +30,8 @@ template <> struct GetTypeInfo<Variant> {
 	}
 };
 
-template <typename T> struct GetTypeInfo<T *, std::enable_if_t<std::is_base_of_v<Object, T>>> {
+template <typename T>
+struct GetTypeInfo<T *, std::enable_if_t<std::is_base_of_v<Object, T>>> {
 	static constexpr Variant::Type VARIANT_TYPE = Variant::OBJECT;
 	static PropertyInfo get_class_info() {
 		return PropertyInfo(Variant::OBJECT, StringName(), PROPERTY_HINT_NONE, String(), PROPERTY_USAGE_DEFAULT,
@@ -35,7 +39,8 @@ template <typename T> struct GetTypeInfo<T *, std::enable_if_t<std::is_base_of_v
 	}
 };
 
-template <typename T> struct GetTypeInfo<Ref<T>> {
+template <typename T>
+struct GetTypeInfo<Ref<T>> {
 	static constexpr Variant::Type VARIANT_TYPE = Variant::OBJECT;
 	static PropertyInfo get_class_info() {
 		return PropertyInfo(Variant::OBJECT, StringName(), PROPERTY_HINT_RESOURCE_TYPE, T::class_text);
@@ -43,7 +48,8 @@ template <typename T> struct GetTypeInfo<Ref<T>> {
 };
 
 // The element of a typed list: a class, a type, or nothing for any value.
-template <typename T> String element_type_name() {
+template <typename T>
+String element_type_name() {
 	if constexpr (std::is_base_of_v<Object, T>) {
 		return T::class_text;
 	} else if constexpr (std::is_same_v<T, Variant>) {
@@ -53,14 +59,16 @@ template <typename T> String element_type_name() {
 	}
 }
 
-template <typename T> struct GetTypeInfo<TypedArray<T>> {
+template <typename T>
+struct GetTypeInfo<TypedArray<T>> {
 	static constexpr Variant::Type VARIANT_TYPE = Variant::ARRAY;
 	static PropertyInfo get_class_info() {
 		return PropertyInfo(Variant::ARRAY, StringName(), PROPERTY_HINT_ARRAY_TYPE, element_type_name<T>());
 	}
 };
 
-template <typename K, typename V> struct GetTypeInfo<TypedDictionary<K, V>> {
+template <typename K, typename V>
+struct GetTypeInfo<TypedDictionary<K, V>> {
 	static constexpr Variant::Type VARIANT_TYPE = Variant::DICTIONARY;
 	static PropertyInfo get_class_info() {
 		return PropertyInfo(Variant::DICTIONARY, StringName(), PROPERTY_HINT_DICTIONARY_TYPE,
@@ -71,7 +79,8 @@ template <typename K, typename V> struct GetTypeInfo<TypedDictionary<K, V>> {
 // "TWPrintAction::Level" is shown as "TWPrintAction.Level".
 PropertyInfo enum_type_info(const char *p_qualified_name, bool p_is_bitfield);
 
-template <typename T> class BitField {
+template <typename T>
+class BitField {
 	int64_t value = 0;
 
 public:
@@ -92,7 +101,8 @@ public:
 };
 
 #define _MAKE_ENUM_INFO(m_type, m_enum, m_is_bitfield)                                                                 \
-	template <> struct GetTypeInfo<m_type> {                                                                           \
+	template <>                                                                                                        \
+	struct GetTypeInfo<m_type> {                                                                                       \
 		static constexpr Variant::Type VARIANT_TYPE = Variant::INT;                                                    \
 		static PropertyInfo get_class_info() { return enum_type_info(#m_enum, m_is_bitfield); }                        \
 	};
@@ -110,10 +120,12 @@ public:
 
 // The name of the enum a constant belongs to, without its class.
 StringName enum_name_of(const StringName &p_class_name);
-template <typename T> StringName _gde_constant_get_enum_name(T p_constant, const StringName &p_name) {
+template <typename T>
+StringName _gde_constant_get_enum_name(T p_constant, const StringName &p_name) {
 	return enum_name_of(GetTypeInfo<T>::get_class_info().class_name);
 }
-template <typename T> StringName _gde_constant_get_bitfield_name(T p_constant, const StringName &p_name) {
+template <typename T>
+StringName _gde_constant_get_bitfield_name(T p_constant, const StringName &p_name) {
 	return enum_name_of(GetTypeInfo<BitField<T>>::get_class_info().class_name);
 }
 

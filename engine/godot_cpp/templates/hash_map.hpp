@@ -32,7 +32,8 @@ class HashMap {
 	// Memory of erased entries, so that a map which comes and goes allocates nothing.
 	Entry *spare = nullptr;
 
-	template <typename Data, typename Item> class Walk {
+	template <typename Data, typename Item>
+	class Walk {
 		friend class HashMap;
 		Item *entry = nullptr;
 

@@ -76,11 +76,14 @@ inline uint32_t hash_djb2(const char *p_text) {
 	return hash;
 }
 
-template <typename T, typename = void> struct HasHash : std::false_type {};
-template <typename T> struct HasHash<T, std::void_t<decltype(std::declval<const T &>().hash())>> : std::true_type {};
+template <typename T, typename = void>
+struct HasHash : std::false_type {};
+template <typename T>
+struct HasHash<T, std::void_t<decltype(std::declval<const T &>().hash())>> : std::true_type {};
 
 struct HashMapHasherDefault {
-	template <typename T> static uint32_t hash(const T &p_key) {
+	template <typename T>
+	static uint32_t hash(const T &p_key) {
 		if constexpr (HasHash<T>::value) {
 			return uint32_t(p_key.hash());
 		} else if constexpr (std::is_pointer_v<T>) {
@@ -95,7 +98,8 @@ struct HashMapHasherDefault {
 };
 
 struct HashMapComparatorDefault {
-	template <typename T> static bool compare(const T &p_a, const T &p_b) {
+	template <typename T>
+	static bool compare(const T &p_a, const T &p_b) {
 		if constexpr (std::is_floating_point_v<T>) {
 			return p_a == p_b || (p_a != p_a && p_b != p_b);
 		} else {

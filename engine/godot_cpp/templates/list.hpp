@@ -6,7 +6,8 @@
 namespace godot {
 
 // An element stays where it is until it is erased.
-template <typename T> class List {
+template <typename T>
+class List {
 public:
 	class Element {
 		friend class List;
@@ -33,7 +34,8 @@ public:
 private:
 	std::list<Element> items;
 
-	template <typename Item, typename Inner> class Walk {
+	template <typename Item, typename Inner>
+	class Walk {
 		Inner at;
 
 	public:

@@ -9,7 +9,8 @@
 namespace godot {
 
 // A list of its own: copying it copies every element, and nothing is shared or checked beyond the bounds.
-template <typename T, typename U = uint32_t, bool force_trivial = false, bool tight = false> class LocalVector {
+template <typename T, typename U = uint32_t, bool force_trivial = false, bool tight = false>
+class LocalVector {
 	static_assert(!std::is_same_v<T, bool>, "A list of bits gives no references: hold uint8_t.");
 	std::vector<T> items;
 
@@ -70,7 +71,8 @@ public:
 	void resize(U p_count) { items.resize(p_count); }
 
 	void sort() { std::stable_sort(items.begin(), items.end()); }
-	template <typename C> void sort_custom(const C &p_less = C()) {
+	template <typename C>
+	void sort_custom(const C &p_less = C()) {
 		std::stable_sort(items.begin(), items.end(), p_less);
 	}
 	void reverse() { std::reverse(items.begin(), items.end()); }

@@ -4,7 +4,8 @@
 
 namespace godot {
 
-template <typename F, typename S> struct Pair {
+template <typename F, typename S>
+struct Pair {
 	F first{};
 	S second{};
 
@@ -15,7 +16,8 @@ template <typename F, typename S> struct Pair {
 	Pair(const F &p_first, const S &p_second) : first(p_first), second(p_second) {}
 };
 
-template <typename K, typename V> struct KeyValue {
+template <typename K, typename V>
+struct KeyValue {
 	const K key{};
 	V value{};
 

@@ -10,7 +10,8 @@
 namespace godot {
 
 // Copies share their elements until one of them is written to.
-template <typename T> class Vector {
+template <typename T>
+class Vector {
 	using Items = std::vector<T>;
 	std::shared_ptr<Items> shared;
 
@@ -79,7 +80,10 @@ public:
 	void resize(Size p_size) { own().resize(size_t(p_size)); }
 	void reverse() { std::reverse(own().begin(), own().end()); }
 	void sort() { std::stable_sort(own().begin(), own().end()); }
-	template <typename C> void sort_custom() { std::stable_sort(own().begin(), own().end(), C()); }
+	template <typename C>
+	void sort_custom() {
+		std::stable_sort(own().begin(), own().end(), C());
+	}
 
 	const T *begin() const { return ptr(); }
 	const T *end() const { return ptr() + size(); }

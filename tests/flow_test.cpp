@@ -376,3 +376,17 @@ TEST("A template that is run has copies of what it is lent, until it is done or 
 	}
 	CHECK_EQ(reports.take(), "");
 }
+
+TEST("A template that runs itself without end is stopped") {
+	test::Reports reports;
+	const Ref<Resource> run = test::resource("TWRunTemplateAction");
+	const Ref<Resource> design =
+			test::design(Array::make(test::state("Again", {}, { { "actions", Array::make(run) } })));
+	run->set("template", design);
+	Node *hero = test::in_tree(test::node("Node", "Hero"));
+	test::in_tree(test::machine(design), hero);
+	test::play(2);
+	CHECK(reports.take().contains("has stopped before it entered Again"));
+	memdelete(hero);
+	run->set("template", Variant());
+}

@@ -1,6 +1,6 @@
 #include "bench.hpp"
 
-#include "tests/designs.hpp"
+#include "tests/support/designs.hpp"
 
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>

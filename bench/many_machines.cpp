@@ -1,6 +1,6 @@
 #include "bench.hpp"
 
-#include "tests/designs.hpp"
+#include "tests/support/designs.hpp"
 
 using namespace godot;
 

@@ -1,17 +1,17 @@
 // The way in: the engine enters here, and everything it learns of us it learns from this file.
 
 #include "actions/flow/debug_drawings.hpp"
-#include "design/addon_script.hpp"
-#include "design/kind.hpp"
-#include "design/name.hpp"
+#include "base/addon_script.hpp"
+#include "base/cache.hpp"
+#include "base/name.hpp"
 #include "design/template.hpp"
+#include "kind/kind.hpp"
 #include "machine/debugger.hpp"
 #include "machine/machine.hpp"
 #include "machine/scene_registry.hpp"
 #include "machine/table_machine.hpp"
-#include "toolbox/fast_lane.hpp"
-#include "toolbox/kept.hpp"
-#include "toolbox/terrain_work.hpp"
+#include "toolbox/gameplay/terrain_work.hpp"
+#include "toolbox/motion/fast_lane.hpp"
 
 #include <godot_cpp/godot.hpp>
 
@@ -69,9 +69,9 @@ static void uninitialize_module(ModuleInitializationLevel p_level) {
 	SceneRegistry::release();
 	forget_native_registry();
 	release_kinds();
-	Kept::release_all();
+	CacheBase::release_all();
 	AddonScript::release_all();
-	KeptName::release_all();
+	CachedName::release_all();
 }
 
 extern "C" GDExtensionBool GDE_EXPORT tarnwick_core_init(GDExtensionInterfaceGetProcAddress p_get_proc_address,

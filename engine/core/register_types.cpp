@@ -4,9 +4,9 @@
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/expression.hpp>
 #include <godot_cpp/classes/gd_script.hpp>
-#include <godot_cpp/classes/json.hpp>
 #include <godot_cpp/classes/random_number_generator.hpp>
 #include <godot_cpp/classes/ref_counted.hpp>
+#include <godot_cpp/classes/reg_ex.hpp>
 #include <godot_cpp/classes/script.hpp>
 
 namespace godot {
@@ -30,7 +30,8 @@ void register_script_types() {
 
 void register_value_types() {
 	GDREGISTER_CLASS(Expression);
-	GDREGISTER_CLASS(JSON);
+	GDREGISTER_CLASS(RegExMatch);
+	GDREGISTER_CLASS(RegEx);
 	GDREGISTER_CLASS(RandomNumberGenerator);
 }
 

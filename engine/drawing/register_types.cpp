@@ -2,9 +2,11 @@
 
 #include <godot_cpp/classes/array_mesh.hpp>
 #include <godot_cpp/classes/base_material3d.hpp>
+#include <godot_cpp/classes/environment.hpp>
 #include <godot_cpp/classes/geometry_instance3d.hpp>
 #include <godot_cpp/classes/immediate_mesh.hpp>
 #include <godot_cpp/classes/line2d.hpp>
+#include <godot_cpp/classes/material.hpp>
 #include <godot_cpp/classes/mesh.hpp>
 #include <godot_cpp/classes/mesh_instance3d.hpp>
 #include <godot_cpp/classes/polygon2d.hpp>
@@ -13,11 +15,17 @@
 #include <godot_cpp/classes/sprite3d.hpp>
 #include <godot_cpp/classes/sprite_base3d.hpp>
 #include <godot_cpp/classes/standard_material3d.hpp>
+#include <godot_cpp/classes/texture2d.hpp>
+#include <godot_cpp/classes/viewport_texture.hpp>
 #include <godot_cpp/classes/visual_instance3d.hpp>
 
 namespace godot {
 
 void register_drawing_types() {
+	GDREGISTER_ABSTRACT_CLASS(Material);
+	GDREGISTER_CLASS(Environment);
+	GDREGISTER_ABSTRACT_CLASS(Texture2D);
+	GDREGISTER_CLASS(ViewportTexture);
 	GDREGISTER_ABSTRACT_CLASS(BaseMaterial3D);
 	GDREGISTER_CLASS(StandardMaterial3D);
 	GDREGISTER_ABSTRACT_CLASS(Mesh);

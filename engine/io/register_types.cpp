@@ -1,29 +1,19 @@
 #include "register_types.hpp"
 
+#include <os/singleton.hpp>
+
 #include <godot_cpp/classes/config_file.hpp>
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/image.hpp>
+#include <godot_cpp/classes/json.hpp>
 #include <godot_cpp/classes/packed_scene.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
-#include <godot_cpp/classes/reg_ex.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/resource_saver.hpp>
 
 namespace godot {
-
-template <typename T>
-static void make_singleton() {
-	GDREGISTER_ABSTRACT_CLASS(T);
-	Engine::get_singleton()->register_singleton(T::get_class_static(), memnew(T));
-}
-
-template <typename T>
-static void free_singleton() {
-	Engine::get_singleton()->unregister_singleton(T::get_class_static());
-	memdelete(T::get_singleton());
-}
 
 void register_resource_types() {
 	GDREGISTER_CLASS(Resource);
@@ -33,8 +23,7 @@ void register_resource_types() {
 	GDREGISTER_CLASS(FileAccess);
 	GDREGISTER_CLASS(DirAccess);
 	GDREGISTER_CLASS(ConfigFile);
-	GDREGISTER_CLASS(RegExMatch);
-	GDREGISTER_CLASS(RegEx);
+	GDREGISTER_CLASS(JSON);
 	make_singleton<ProjectSettings>();
 	make_singleton<ResourceLoader>();
 	make_singleton<ResourceSaver>();

@@ -6,8 +6,11 @@
 #include <core/message_queue.hpp>
 #include <core/register_types.hpp>
 #include <drawing/register_types.hpp>
+#include <gui/register_types.hpp>
+#include <input/register_types.hpp>
 #include <io/register_types.hpp>
 #include <navigation/register_types.hpp>
+#include <os/register_types.hpp>
 #include <physics/register_types.hpp>
 #include <scene/frame_loop.hpp>
 #include <scene/register_types.hpp>
@@ -58,7 +61,9 @@ bool Session::start(const Options &p_options) {
 	register_resource_types();
 	register_value_types();
 	register_script_types();
+	register_input_types();
 	register_scene_types();
+	register_gui_types();
 	register_physics_types();
 	register_navigation_types();
 	register_drawing_types();
@@ -67,6 +72,8 @@ bool Session::start(const Options &p_options) {
 	register_animation_types();
 	// Its inputs are objects, so this comes once the classes are known.
 	const Error project = ProjectSettings::get_singleton()->setup(String::utf8(p_options.project.c_str()));
+	start_display();
+	start_input();
 	start_scene();
 	start_navigation();
 	start_physics();
@@ -132,6 +139,8 @@ void Session::end() {
 	end_physics();
 	end_navigation();
 	end_scene();
+	end_input();
+	end_display();
 	unregister_resource_types();
 	end_engine();
 	unregister_object_types();

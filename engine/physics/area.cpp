@@ -23,7 +23,7 @@ Area<D>::Area() : D::CollisionObject(true) {
 template <class D>
 void Area<D>::notified(int p_what) {
 	if (p_what == Node::NOTIFICATION_EXIT_TREE) {
-		guests.receive(*this, {});
+		overlapping.receive(*this, {});
 	}
 }
 
@@ -33,52 +33,52 @@ template <class D>
 void Area<D>::tell_touches() {
 	Collider::Senses &senses = this->get_collider().get_senses();
 	senses.overlaps_changed = false;
-	std::vector<Guest> now;
+	std::vector<OverlappingNode> now;
 	if (monitoring) {
 		for (const Overlap &overlap : senses.overlaps) {
 			now.push_back({ overlap.other->get_node_id(), overlap.other->get_rid(), overlap.other->is_area(),
 					overlap.shapes });
 		}
 	}
-	guests.receive(*this, std::move(now));
+	overlapping.receive(*this, std::move(now));
 }
 
 template <class D>
 TypedArray<typename D::Node> Area<D>::get_overlapping_bodies() const {
 	ERR_FAIL_COND_V_MSG(
 			!monitoring, TypedArray<typename D::Node>(), "Can't find overlapping bodies when monitoring is off.");
-	return guests.get_nodes(false);
+	return overlapping.get_nodes(false);
 }
 
 template <class D>
 TypedArray<typename D::Area> Area<D>::get_overlapping_areas() const {
 	ERR_FAIL_COND_V_MSG(
 			!monitoring, TypedArray<typename D::Area>(), "Can't find overlapping areas when monitoring is off.");
-	return guests.get_nodes(true);
+	return overlapping.get_nodes(true);
 }
 
 template <class D>
 bool Area<D>::has_overlapping_bodies() const {
 	ERR_FAIL_COND_V_MSG(!monitoring, false, "Can't find overlapping bodies when monitoring is off.");
-	return guests.has_any(false);
+	return overlapping.has_any(false);
 }
 
 template <class D>
 bool Area<D>::has_overlapping_areas() const {
 	ERR_FAIL_COND_V_MSG(!monitoring, false, "Can't find overlapping areas when monitoring is off.");
-	return guests.has_any(true);
+	return overlapping.has_any(true);
 }
 
 template <class D>
 bool Area<D>::overlaps_body(Node *p_body) const {
 	ERR_FAIL_NULL_V(p_body, false);
-	return guests.has(p_body, false);
+	return overlapping.has(p_body, false);
 }
 
 template <class D>
 bool Area<D>::overlaps_area(Node *p_area) const {
 	ERR_FAIL_NULL_V(p_area, false);
-	return guests.has(p_area, true);
+	return overlapping.has(p_area, true);
 }
 
 template <class D>
@@ -90,7 +90,7 @@ void Area<D>::set_monitoring(bool p_enable) {
 	this->get_collider().get_senses().monitoring = p_enable;
 	this->get_collider().senses_changed();
 	if (!p_enable) {
-		guests.receive(*this, {});
+		overlapping.receive(*this, {});
 	}
 }
 
@@ -217,8 +217,8 @@ void Area<D>::bind() {
 	bind.method(D_METHOD("overlaps_body", "body"), &T::overlaps_body);
 	bind.method(D_METHOD("overlaps_area", "area"), &T::overlaps_area);
 
-	bind_guest_signals(T::get_class_static(), "body", D::Node::class_text);
-	bind_guest_signals(T::get_class_static(), "area", D::Area::class_text);
+	bind_overlap_signals(T::get_class_static(), "body", D::Node::class_text);
+	bind_overlap_signals(T::get_class_static(), "area", D::Area::class_text);
 	bind.constant("SPACE_OVERRIDE_DISABLED", T::SPACE_OVERRIDE_DISABLED);
 	bind.constant("SPACE_OVERRIDE_COMBINE", T::SPACE_OVERRIDE_COMBINE);
 	bind.constant("SPACE_OVERRIDE_COMBINE_REPLACE", T::SPACE_OVERRIDE_COMBINE_REPLACE);

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <physics/dimension.hpp>
-#include <physics/guests.hpp>
+#include <physics/overlap_list.hpp>
 
 #include <godot_cpp/variant/typed_array.hpp>
 
@@ -22,7 +22,7 @@ public:
 	};
 
 private:
-	Guests guests;
+	OverlapList overlapping;
 	bool monitoring = true;
 	float gravity = float(9.8 / D::METRES);
 	Vector gravity_direction = D::up() * -1;

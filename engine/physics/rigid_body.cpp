@@ -71,22 +71,22 @@ void RigidBody<D>::tell_touches() {
 	if (!contact_monitor) {
 		return;
 	}
-	std::vector<Guest> now;
+	std::vector<OverlappingNode> now;
 	for (const Contact &contact : this->get_collider().get_dynamics().contacts) {
 		const Collider *other = Collider::find(contact.other);
 		if (!other) {
 			continue;
 		}
-		Guest *guest = nullptr;
-		for (Guest &known : now) {
-			guest = known.rid == contact.other ? &known : guest;
+		OverlappingNode *overlap = nullptr;
+		for (OverlappingNode &known : now) {
+			overlap = known.rid == contact.other ? &known : overlap;
 		}
-		if (!guest) {
+		if (!overlap) {
 			now.push_back({ other->get_node_id(), contact.other, false, {} });
-			guest = &now.back();
+			overlap = &now.back();
 		}
-		if (std::find(guest->shapes.begin(), guest->shapes.end(), contact.shapes) == guest->shapes.end()) {
-			guest->shapes.push_back(contact.shapes);
+		if (std::find(overlap->shapes.begin(), overlap->shapes.end(), contact.shapes) == overlap->shapes.end()) {
+			overlap->shapes.push_back(contact.shapes);
 		}
 	}
 	touched.receive(*this, std::move(now));
@@ -337,7 +337,7 @@ void RigidBody<D>::bind() {
 	bind.method(D_METHOD("get_contact_count"), &T::get_contact_count);
 	bind.method(D_METHOD("get_colliding_bodies"), &T::get_colliding_bodies);
 
-	bind_guest_signals(T::get_class_static(), "body", Node::class_text);
+	bind_overlap_signals(T::get_class_static(), "body", Node::class_text);
 	bind.signal("sleeping_state_changed");
 	bind.constant("FREEZE_MODE_STATIC", T::FREEZE_MODE_STATIC);
 	bind.constant("FREEZE_MODE_KINEMATIC", T::FREEZE_MODE_KINEMATIC);

@@ -1,7 +1,7 @@
 #pragma once
 
-#include <physics/guests.hpp>
 #include <physics/material.hpp>
+#include <physics/overlap_list.hpp>
 #include <physics/physics_body.hpp>
 
 #include <godot_cpp/variant/typed_array.hpp>
@@ -28,7 +28,7 @@ public:
 
 private:
 	MaterialOfBody material;
-	Guests touched;
+	OverlapList touched;
 	FreezeMode freeze_mode = FREEZE_MODE_STATIC;
 	bool freeze = false;
 	bool lock_rotation = false;

@@ -1,9 +1,9 @@
-#include "design/kind.hpp"
-#include "design/name.hpp"
-#include "design/readers.hpp"
-#include "design/warning.hpp"
-#include "design/wording.hpp"
-#include "toolbox/senses.hpp"
+#include "base/name.hpp"
+#include "kind/kind.hpp"
+#include "kind/readers.hpp"
+#include "kind/warning.hpp"
+#include "kind/wording.hpp"
+#include "toolbox/gameplay/senses.hpp"
 
 namespace godot {
 
@@ -27,7 +27,7 @@ void TWCanSeeCondition::_warn_can_see(Node *m, int32_t which, Node *body) const 
 		"Can See on {machine}: {body} has no Perception node, so it can never see anything. Add one under the character, or pick one that has one under Body.",
 		Told::EVERY_TIME
 	};
-	tell(no_perception, m, -1, { { "body", body ? Variant(body) : Variant(name_in_line(body_path)) } });
+	report_warning(no_perception, m, -1, { { "body", body ? Variant(body) : Variant(name_in_line(body_path)) } });
 }
 
 static bool can_see(Question<TWCanSeeCondition> &question) {

@@ -1,6 +1,6 @@
-#include "design/kind.hpp"
-#include "design/name.hpp"
-#include "design/values.hpp"
+#include "base/name.hpp"
+#include "base/values.hpp"
+#include "kind/kind.hpp"
 
 #include <godot_cpp/variant/utility_functions.hpp>
 

@@ -1,6 +1,6 @@
-#include "design/kind.hpp"
-#include "design/readers.hpp"
-#include "toolbox/comparing.hpp"
+#include "kind/kind.hpp"
+#include "kind/readers.hpp"
+#include "toolbox/variables/comparing.hpp"
 
 #include <godot_cpp/core/math.hpp>
 

@@ -1,10 +1,10 @@
-#include "design/kind.hpp"
-#include "design/name.hpp"
-#include "design/readers.hpp"
-#include "design/values.hpp"
-#include "design/warning.hpp"
-#include "design/wording.hpp"
-#include "toolbox/comparing.hpp"
+#include "base/name.hpp"
+#include "base/values.hpp"
+#include "kind/kind.hpp"
+#include "kind/readers.hpp"
+#include "kind/warning.hpp"
+#include "kind/wording.hpp"
+#include "toolbox/variables/comparing.hpp"
 
 #include <godot_cpp/variant/utility_functions.hpp>
 
@@ -71,7 +71,7 @@ void TWDataCondition::_warn_data(Node *m, int32_t which, const Variant &about) c
 	};
 	const int32_t row = MIN(which, 5);
 	const Node *node = Object::cast_to<Node>(object_in(about));
-	tell(warnings, row, m, 0,
+	report_warning(warnings, row, m, 0,
 			{ { "variable", data_variable },
 					{ "held", holds_nothing(about) ? "nothing yet" : UtilityFunctions::str(about) },
 					{ "node", node ? String(node->get_name()) : String("the node picked") }, { "field", field },

@@ -1,9 +1,9 @@
 #include "distance.hpp"
 
-#include "design/places.hpp"
-#include "design/readers.hpp"
-#include "design/warning.hpp"
-#include "design/wording.hpp"
+#include "base/places.hpp"
+#include "kind/readers.hpp"
+#include "kind/warning.hpp"
+#include "kind/wording.hpp"
 
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
@@ -21,7 +21,7 @@ void TWDistanceCondition::_warn_distance(Node *m, int32_t which, Node *origin) c
 		Told::EVERY_TIME
 	};
 	if (origin) {
-		tell(no_place, m, -1, { { "origin", origin }, { "class", origin->get_class() } });
+		report_warning(no_place, m, -1, { { "origin", origin }, { "class", origin->get_class() } });
 	}
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "design/kind.hpp"
+#include "kind/kind.hpp"
 
 namespace godot {
 

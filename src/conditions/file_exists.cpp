@@ -1,7 +1,7 @@
-#include "design/kind.hpp"
-#include "design/readers.hpp"
-#include "design/wording.hpp"
-#include "toolbox/file_places.hpp"
+#include "kind/kind.hpp"
+#include "kind/readers.hpp"
+#include "kind/wording.hpp"
+#include "toolbox/gameplay/file_places.hpp"
 
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/file_access.hpp>

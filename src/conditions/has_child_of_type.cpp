@@ -1,9 +1,9 @@
-#include "design/kind.hpp"
-#include "design/readers.hpp"
-#include "design/values.hpp"
-#include "design/warning.hpp"
-#include "design/wording.hpp"
-#include "toolbox/node_classes.hpp"
+#include "base/values.hpp"
+#include "kind/kind.hpp"
+#include "kind/readers.hpp"
+#include "kind/warning.hpp"
+#include "kind/wording.hpp"
+#include "toolbox/nodes/node_classes.hpp"
 
 namespace godot {
 
@@ -35,7 +35,7 @@ void TWHasChildOfTypeCondition::_warn_has_child_of_type(Node *m, int32_t which) 
 		{ "Has Child Of Type on {machine}: there is no kind of node called {type}, so the answer is always no. Pick one from the list beside Type.",
 				Told::EVERY_TIME },
 	};
-	tell(warnings, which, m, -1, { { "type", type } });
+	report_warning(warnings, which, m, -1, { { "type", type } });
 }
 
 static bool has_one(Question<TWHasChildOfTypeCondition> &question) {

@@ -1,8 +1,8 @@
-#include "design/kind.hpp"
-#include "design/places.hpp"
-#include "design/readers.hpp"
-#include "design/values.hpp"
-#include "toolbox/senses.hpp"
+#include "base/places.hpp"
+#include "base/values.hpp"
+#include "kind/kind.hpp"
+#include "kind/readers.hpp"
+#include "toolbox/gameplay/senses.hpp"
 
 namespace godot {
 

@@ -1,8 +1,8 @@
-#include "design/kind.hpp"
-#include "design/name.hpp"
-#include "design/values.hpp"
-#include "design/warning.hpp"
-#include "design/wording.hpp"
+#include "base/name.hpp"
+#include "base/values.hpp"
+#include "kind/kind.hpp"
+#include "kind/warning.hpp"
+#include "kind/wording.hpp"
 #include "machine/machine.hpp"
 
 namespace godot {
@@ -31,14 +31,14 @@ void TWInStateCondition::_warn_in_state(Node *m, int32_t which, Object *other) c
 		Told::EVERY_TIME
 	};
 	if (which == 0) {
-		tell(no_machine, m, which);
+		report_warning(no_machine, m, which);
 		return;
 	}
 	const TWMachine *asked = Object::cast_to<TWMachine>(other);
 	const Node *named = asked && asked->get_target() ? asked->get_target() : Object::cast_to<Node>(other);
 	const Variant who =
 			asked && asked == m ? Variant("this machine") : Variant(named ? String(named->get_name()) : String());
-	tell(no_state, m, which,
+	report_warning(no_state, m, which,
 			{ { "other", who }, { "state", state_name.is_empty() ? String("(none picked)") : String(state_name) } });
 }
 

@@ -1,8 +1,8 @@
-#include "design/kind.hpp"
-#include "design/readers.hpp"
-#include "design/warning.hpp"
-#include "design/wording.hpp"
-#include "toolbox/water.hpp"
+#include "kind/kind.hpp"
+#include "kind/readers.hpp"
+#include "kind/warning.hpp"
+#include "kind/wording.hpp"
+#include "toolbox/physics/water.hpp"
 
 namespace godot {
 
@@ -31,7 +31,7 @@ String TWInWaterCondition::summary_default() const {
 
 void TWInWaterCondition::_warn_in_water(Node *m, int32_t which, Node *node) const {
 	static constexpr Warning trouble = { "In Water on {machine}: {trouble}", Told::EVERY_TIME };
-	tell(trouble, m, -1, { { "trouble", Water::words_for(which, node) } });
+	report_warning(trouble, m, -1, { { "trouble", Water::words_for(which, node) } });
 }
 
 static double depth_of(const Dip &dip, TWInWaterCondition::HowDeep how_deep) {

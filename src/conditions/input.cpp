@@ -1,7 +1,7 @@
-#include "toolbox/input.hpp"
+#include "toolbox/input/input.hpp"
 
-#include "design/kind.hpp"
-#include "design/wording.hpp"
+#include "kind/kind.hpp"
+#include "kind/wording.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
 

@@ -1,10 +1,10 @@
-#include "design/kind.hpp"
-#include "design/name.hpp"
-#include "design/readers.hpp"
-#include "design/values.hpp"
-#include "design/warning.hpp"
-#include "design/wording.hpp"
-#include "toolbox/items.hpp"
+#include "base/name.hpp"
+#include "base/values.hpp"
+#include "kind/kind.hpp"
+#include "kind/readers.hpp"
+#include "kind/warning.hpp"
+#include "kind/wording.hpp"
+#include "toolbox/gameplay/items.hpp"
 
 namespace godot {
 
@@ -44,7 +44,7 @@ void TWInventoryHasCondition::_warn_bag_has(Node *m, int32_t which) const {
 				Told::EVERY_TIME },
 		{ "Inventory Has on {machine}: {no_item}, so the answer is no.", Told::EVERY_TIME },
 	};
-	tell(warnings, which, m, -1,
+	report_warning(warnings, which, m, -1,
 			{ { "node", name_in_line(bag_path) },
 					{ "no_item", which == 1 ? no_item_words(item_variable) : String() } });
 }

@@ -1,7 +1,7 @@
-#include "design/kind.hpp"
-#include "design/readers.hpp"
-#include "design/warning.hpp"
-#include "design/wording.hpp"
+#include "kind/kind.hpp"
+#include "kind/readers.hpp"
+#include "kind/warning.hpp"
+#include "kind/wording.hpp"
 
 namespace godot {
 
@@ -30,7 +30,7 @@ void TWIsChildOfCondition::_warn_is_child_of(Node *m, int32_t which) const {
 		{ "Is Child Of on {machine}: Parent points at nothing, so the answer is no. Pick a node there.",
 				Told::EVERY_TIME },
 	};
-	tell(warnings, which, m, -1);
+	report_warning(warnings, which, m, -1);
 }
 
 static bool is_under(Question<TWIsChildOfCondition> &question) {

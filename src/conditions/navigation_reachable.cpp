@@ -1,13 +1,13 @@
-#include "design/kind.hpp"
-#include "design/name.hpp"
-#include "design/places.hpp"
-#include "design/readers.hpp"
-#include "design/values.hpp"
-#include "design/warning.hpp"
+#include "base/name.hpp"
+#include "base/places.hpp"
+#include "base/values.hpp"
+#include "kind/kind.hpp"
+#include "kind/readers.hpp"
+#include "kind/warning.hpp"
 #include "machine/machine.hpp"
-#include "toolbox/body.hpp"
-#include "toolbox/facing.hpp"
-#include "toolbox/walking.hpp"
+#include "toolbox/motion/body.hpp"
+#include "toolbox/motion/facing.hpp"
+#include "toolbox/motion/walking.hpp"
 
 #include <godot_cpp/classes/navigation_agent2d.hpp>
 #include <godot_cpp/classes/navigation_agent3d.hpp>
@@ -43,7 +43,7 @@ void TWNavigationReachableCondition::_warn_navigation_reachable(Node *m, int32_t
 	};
 	const TWMachine *machine = Object::cast_to<TWMachine>(m);
 	Node *target = machine ? machine->get_target() : nullptr;
-	tell(warnings, which, m, -1,
+	report_warning(warnings, which, m, -1,
 			{ { "target", target ? Variant(target) : Variant("Self") },
 					{ "setting",
 							to_node_variable.is_empty() ? String("To Node")

@@ -1,7 +1,7 @@
-#include "design/kind.hpp"
-#include "design/readers.hpp"
-#include "design/values.hpp"
-#include "design/wording.hpp"
+#include "base/values.hpp"
+#include "kind/kind.hpp"
+#include "kind/readers.hpp"
+#include "kind/wording.hpp"
 
 #include <godot_cpp/classes/canvas_item.hpp>
 #include <godot_cpp/classes/node3d.hpp>

@@ -1,7 +1,7 @@
-#include "design/kind.hpp"
-#include "design/readers.hpp"
-#include "design/warning.hpp"
-#include "design/wording.hpp"
+#include "kind/kind.hpp"
+#include "kind/readers.hpp"
+#include "kind/warning.hpp"
+#include "kind/wording.hpp"
 
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/control.hpp>
@@ -36,13 +36,13 @@ void TWOnScreenCondition::_warn_on_screen(Node *m, int32_t which, Node *node) co
 		Told::EVERY_TIME
 	};
 	if (which == 1) {
-		tell(no_camera, m, -1, { { "node", node } });
+		report_warning(no_camera, m, -1, { { "node", node } });
 	} else if (which == 0) {
 		const String reason = node
 				? vformat("%s is not a 2D node, a 3D node or a Control, so it is never anywhere on the screen",
 						  node->get_name())
 				: String("there is no node here to look for");
-		tell(nothing_to_see, m, -1, { { "reason", reason } });
+		report_warning(nothing_to_see, m, -1, { { "reason", reason } });
 	}
 }
 

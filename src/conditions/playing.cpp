@@ -1,11 +1,11 @@
-#include "design/kind.hpp"
-#include "design/name.hpp"
-#include "design/readers.hpp"
-#include "design/values.hpp"
-#include "design/warning.hpp"
-#include "design/wording.hpp"
-#include "toolbox/finding.hpp"
-#include "toolbox/kept.hpp"
+#include "base/cache.hpp"
+#include "base/name.hpp"
+#include "base/values.hpp"
+#include "kind/kind.hpp"
+#include "kind/readers.hpp"
+#include "kind/warning.hpp"
+#include "kind/wording.hpp"
+#include "toolbox/nodes/find_node.hpp"
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>
 #include <godot_cpp/classes/animated_sprite3d.hpp>
@@ -50,7 +50,7 @@ AnimationNodeStateMachinePlayback *playback_at(const AnimationTree *tree, const 
 }
 
 bool is_in_state(const Asked &question) {
-	static Remembered<StringName, StringName> paths;
+	static Cache<StringName, StringName> paths;
 	AnimationTree *tree = find_picked<AnimationTree>(question, question->node_path);
 	if (!tree) {
 		return TW_REFUSE(question, _warn_playing, NO_TREE, nullptr);
@@ -206,13 +206,13 @@ void TWPlayingCondition::_warn_playing(Node *m, int32_t which, Node *node) const
 		Told::EVERY_TIME
 	};
 	if (which == NO_STATE_MACHINE) {
-		tell(no_state_machine, m, -1,
+		report_warning(no_state_machine, m, -1,
 				{ { "node", node },
 						{ "called", state_machine.is_empty() ? String() : vformat(" called %s", state_machine) } });
 	} else if (which == NO_STATE_NAMED) {
-		tell(no_state_named, m, -1, { { "node", node } });
+		report_warning(no_state_named, m, -1, { { "node", node } });
 	} else if (which >= 0 && which < NO_STATE_MACHINE) {
-		tell(no_node, m, -1, { { "wanted", wanted[which] }, { "reason", why_not_this_node(m, node_path) } });
+		report_warning(no_node, m, -1, { { "wanted", wanted[which] }, { "reason", why_not_this_node(m, node_path) } });
 	}
 }
 

@@ -1,5 +1,5 @@
-#include "design/kind.hpp"
-#include "design/values.hpp"
+#include "base/values.hpp"
+#include "kind/kind.hpp"
 
 #include <godot_cpp/classes/container.hpp>
 #include <godot_cpp/classes/viewport.hpp>

@@ -1,11 +1,11 @@
-#include "toolbox/properties.hpp"
+#include "toolbox/nodes/properties.hpp"
 
-#include "design/kind.hpp"
-#include "design/readers.hpp"
-#include "design/values.hpp"
-#include "design/warning.hpp"
-#include "design/wording.hpp"
-#include "toolbox/comparing.hpp"
+#include "base/values.hpp"
+#include "kind/kind.hpp"
+#include "kind/readers.hpp"
+#include "kind/warning.hpp"
+#include "kind/wording.hpp"
+#include "toolbox/variables/comparing.hpp"
 
 namespace godot {
 
@@ -44,7 +44,8 @@ void TWPropertyCondition::_warn_property(Node *m, int32_t which, Node *node) con
 		  "list beside the box, which shows what it really has.",
 				Told::EVERY_TIME },
 	};
-	tell(warnings, which, m, 0, { { "path", name_in_line(node_path) }, { "property", property }, { "node", node } });
+	report_warning(
+			warnings, which, m, 0, { { "path", name_in_line(node_path) }, { "property", property }, { "node", node } });
 }
 
 static Comparison comparison_for(TWPropertyCondition::Test test) {

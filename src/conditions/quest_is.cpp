@@ -1,6 +1,6 @@
-#include "design/addon_script.hpp"
-#include "design/kind.hpp"
-#include "design/name.hpp"
+#include "base/addon_script.hpp"
+#include "base/name.hpp"
+#include "kind/kind.hpp"
 
 namespace godot {
 

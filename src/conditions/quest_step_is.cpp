@@ -1,7 +1,7 @@
-#include "design/addon_script.hpp"
-#include "design/kind.hpp"
-#include "design/name.hpp"
-#include "design/values.hpp"
+#include "base/addon_script.hpp"
+#include "base/name.hpp"
+#include "base/values.hpp"
+#include "kind/kind.hpp"
 
 namespace godot {
 

@@ -1,7 +1,7 @@
-#include "design/kind.hpp"
-#include "design/values.hpp"
-#include "design/warning.hpp"
-#include "toolbox/followed.hpp"
+#include "base/values.hpp"
+#include "kind/kind.hpp"
+#include "kind/warning.hpp"
+#include "toolbox/variables/followed_value.hpp"
 
 namespace godot {
 
@@ -35,7 +35,7 @@ void TWStringCompareCondition::_warn_text(Node *m, int32_t which, Node *node) co
 		"String Compare on {machine} has no variable picked, so it compares empty text. Pick the variable holding the text under Variable Name.",
 		Told::EVERY_TIME
 	};
-	tell(no_variable, m, which);
+	report_warning(no_variable, m, which);
 }
 
 static bool holds(Question<TWStringCompareCondition> &question) {

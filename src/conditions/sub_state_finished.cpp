@@ -1,5 +1,5 @@
-#include "design/kind.hpp"
-#include "design/name.hpp"
+#include "base/name.hpp"
+#include "kind/kind.hpp"
 
 #include <godot_cpp/variant/utility_functions.hpp>
 

@@ -1,10 +1,10 @@
-#include "design/kind.hpp"
-#include "design/name.hpp"
-#include "design/readers.hpp"
-#include "design/values.hpp"
-#include "design/warning.hpp"
-#include "design/wording.hpp"
-#include "toolbox/senses.hpp"
+#include "base/name.hpp"
+#include "base/values.hpp"
+#include "kind/kind.hpp"
+#include "kind/readers.hpp"
+#include "kind/warning.hpp"
+#include "kind/wording.hpp"
+#include "toolbox/gameplay/senses.hpp"
 
 namespace godot {
 
@@ -34,9 +34,9 @@ void TWTargetLostCondition::_warn_target_lost(Node *m, int32_t which, Node *node
 		"Target Lost on {machine} waits {wait} s out of sight, but its Perception forgets after {memory} s (Remember For), so it can never be true. Make Out Of Sight For shorter than Remember For, or tick Only When Forgotten."
 	};
 	if (which == 0) {
-		tell(no_perception, m, -1, { { "body", node ? Variant(node) : Variant(name_in_line(body_path)) } });
+		report_warning(no_perception, m, -1, { { "body", node ? Variant(node) : Variant(name_in_line(body_path)) } });
 	} else if (node) {
-		tell(never, m, vformat("target_lost_%d", get_instance_id()),
+		report_warning(never, m, vformat("target_lost_%d", get_instance_id()),
 				{ { "wait", number(out_of_sight_for) }, { "memory", number(as_number(node->get("remember_for"))) } });
 	}
 }

@@ -1,9 +1,9 @@
-#include "design/kind.hpp"
-#include "design/places.hpp"
-#include "design/readers.hpp"
-#include "design/values.hpp"
-#include "design/warning.hpp"
-#include "design/wording.hpp"
+#include "base/places.hpp"
+#include "base/values.hpp"
+#include "kind/kind.hpp"
+#include "kind/readers.hpp"
+#include "kind/warning.hpp"
+#include "kind/wording.hpp"
 
 #include <godot_cpp/classes/tile_data.hpp>
 #include <godot_cpp/classes/tile_map_layer.hpp>
@@ -43,7 +43,7 @@ void TWTileCondition::_warn_tile(Node *m, int32_t which, Node *node) const {
 		{ "Tile on {machine}: {layer}'s tile set has no custom data called \"{data}\", so the answer is always no. Its custom data is {all_data}.",
 				Told::EVERY_TIME },
 	};
-	tell(warnings, which, m, -1,
+	report_warning(warnings, which, m, -1,
 			{ { "no_layer",
 					  node ? vformat("%s is not a TileMapLayer", node->get_name())
 						   : String("there is no TileMapLayer here to ask") },

@@ -1,14 +1,14 @@
-#include "design/kind.hpp"
-#include "design/name.hpp"
-#include "design/readers.hpp"
-#include "design/values.hpp"
-#include "design/warning.hpp"
+#include "base/name.hpp"
+#include "base/values.hpp"
+#include "kind/kind.hpp"
+#include "kind/readers.hpp"
+#include "kind/warning.hpp"
 #include "machine/machine.hpp"
-#include "toolbox/body.hpp"
-#include "toolbox/bounds.hpp"
-#include "toolbox/either.hpp"
-#include "toolbox/facing.hpp"
-#include "toolbox/noticing.hpp"
+#include "toolbox/motion/body.hpp"
+#include "toolbox/motion/facing.hpp"
+#include "toolbox/nodes/dimensions.hpp"
+#include "toolbox/physics/bounds.hpp"
+#include "toolbox/physics/collision_masks.hpp"
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>
@@ -66,7 +66,7 @@ void TWTouchingCondition::_warn_touching(Node *m, int32_t which, Node *node) con
 		{ "Touching on {machine}: {node} is not a CharacterBody2D or CharacterBody3D, so At A Ledge is always no. Pick the character body under Node.",
 				Told::EVERY_TIME },
 	};
-	tell(warnings, which, m, -1, { { "node", node } });
+	report_warning(warnings, which, m, -1, { { "node", node } });
 }
 
 // An area that nothing is in says when something comes.
@@ -77,7 +77,7 @@ Array TWTouchingCondition::rest_signals_default(TWMachine *m, int32_t slot) {
 		return wakers;
 	}
 	Node *node = node_of(m, node_path);
-	with_either<Area2D, Area3D>(node, [&](auto &area) {
+	with_2d_or_3d<Area2D, Area3D>(node, [&](auto &area) {
 		if (!area.is_monitoring() || may_yet_notice(node, only_group) || area.has_overlapping_bodies() ||
 				(include_areas && area.has_overlapping_areas())) {
 			return;
@@ -136,7 +136,7 @@ static bool can_touch(const Node *node) {
 
 static Node *first_touching(Node *node, const StringName &group, bool include_areas) {
 	Node *found = nullptr;
-	if (with_either<Area2D, Area3D>(node, [&](auto &area) { found = first_inside(area, group, include_areas); })) {
+	if (with_2d_or_3d<Area2D, Area3D>(node, [&](auto &area) { found = first_inside(area, group, include_areas); })) {
 		return found;
 	}
 	if (node->has_method(TW_NAME("get_colliding_bodies"))) {

@@ -1,8 +1,8 @@
-#include "design/kind.hpp"
-#include "design/values.hpp"
-#include "design/wording.hpp"
-#include "toolbox/comparing.hpp"
-#include "toolbox/followed.hpp"
+#include "base/values.hpp"
+#include "kind/kind.hpp"
+#include "kind/wording.hpp"
+#include "toolbox/variables/comparing.hpp"
+#include "toolbox/variables/followed_value.hpp"
 
 namespace godot {
 

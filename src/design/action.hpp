@@ -1,7 +1,7 @@
 #pragma once
 
+#include "kind/variable_reading.hpp"
 #include "stored.hpp"
-#include "variable_reading.hpp"
 
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/classes/resource.hpp>

@@ -1,15 +1,15 @@
 #include "action.hpp"
 
-#include "caption.hpp"
-#include "editor.hpp"
+#include "base/places.hpp"
+#include "base/property_records.hpp"
+#include "base/values.hpp"
+#include "editor/caption.hpp"
+#include "editor/inspector.hpp"
+#include "editor/names_used.hpp"
 #include "hooks.hpp"
-#include "inspector.hpp"
-#include "names_used.hpp"
-#include "places.hpp"
-#include "readers.hpp"
+#include "kind/readers.hpp"
+#include "kind/wording.hpp"
 #include "twins.hpp"
-#include "values.hpp"
-#include "wording.hpp"
 
 #include <godot_cpp/classes/script.hpp>
 

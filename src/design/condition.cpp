@@ -1,16 +1,16 @@
 #include "condition.hpp"
 
-#include "caption.hpp"
-#include "editor.hpp"
+#include "base/name.hpp"
+#include "base/places.hpp"
+#include "base/property_records.hpp"
+#include "base/values.hpp"
+#include "editor/caption.hpp"
+#include "editor/inspector.hpp"
+#include "editor/names_used.hpp"
 #include "hooks.hpp"
-#include "inspector.hpp"
-#include "kind.hpp"
-#include "name.hpp"
-#include "names_used.hpp"
-#include "places.hpp"
-#include "readers.hpp"
+#include "kind/kind.hpp"
+#include "kind/readers.hpp"
 #include "twins.hpp"
-#include "values.hpp"
 
 #include <godot_cpp/classes/script.hpp>
 

@@ -1,6 +1,6 @@
 #include "transition.hpp"
 
-#include "inspector.hpp"
+#include "base/property_records.hpp"
 
 using namespace godot;
 

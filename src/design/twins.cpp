@@ -1,11 +1,11 @@
 #include "twins.hpp"
 
-#include "addon_script.hpp"
-#include "inspector.hpp"
-#include "per_kind.hpp"
-#include "places.hpp"
-#include "values.hpp"
-#include "wording.hpp"
+#include "base/addon_script.hpp"
+#include "base/per_kind.hpp"
+#include "base/places.hpp"
+#include "base/property_records.hpp"
+#include "base/values.hpp"
+#include "kind/wording.hpp"
 
 #include "machine/machine_base.hpp"
 

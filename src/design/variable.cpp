@@ -1,8 +1,8 @@
 #include "variable.hpp"
 
-#include "addon_script.hpp"
-#include "inspector.hpp"
-#include "values.hpp"
+#include "base/addon_script.hpp"
+#include "base/property_records.hpp"
+#include "base/values.hpp"
 
 #include <godot_cpp/classes/node.hpp>
 

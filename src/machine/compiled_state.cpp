@@ -1,6 +1,6 @@
 #include "compiled_state.hpp"
 
-#include "design/name.hpp"
+#include "base/name.hpp"
 #include "design/walk.hpp"
 #include "native_action.hpp"
 

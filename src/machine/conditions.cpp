@@ -1,7 +1,7 @@
+#include "base/name.hpp"
 #include "design/condition.hpp"
-#include "design/name.hpp"
-#include "design/work.hpp"
 #include "interpreter.hpp"
+#include "kind/work.hpp"
 #include "native_action.hpp"
 
 using namespace godot;

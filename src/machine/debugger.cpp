@@ -1,6 +1,6 @@
 #include "debugger.hpp"
 
-#include "design/name.hpp"
+#include "base/name.hpp"
 #include "machine.hpp"
 
 #include <godot_cpp/classes/engine.hpp>

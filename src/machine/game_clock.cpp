@@ -1,7 +1,7 @@
 #include "game_clock.hpp"
 
+#include "base/name.hpp"
 #include "debugger.hpp"
-#include "design/name.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>

@@ -1,11 +1,11 @@
 #include "machine.hpp"
 
+#include "base/addon_script.hpp"
+#include "base/late_call.hpp"
+#include "base/name.hpp"
+#include "base/values.hpp"
 #include "debugger.hpp"
-#include "design/addon_script.hpp"
-#include "design/name.hpp"
-#include "design/values.hpp"
 #include "game_clock.hpp"
-#include "late_call.hpp"
 #include "scene_registry.hpp"
 
 #include <godot_cpp/classes/engine.hpp>

@@ -1,6 +1,6 @@
 #include "machine_base.hpp"
 
-#include "design/name.hpp"
+#include "base/name.hpp"
 #include "design/state.hpp"
 #include "interpreter.hpp"
 #include "native_action.hpp"

@@ -1,6 +1,6 @@
 #include "run.hpp"
 
-#include "design/name.hpp"
+#include "base/name.hpp"
 
 using namespace godot;
 using namespace godot::running;

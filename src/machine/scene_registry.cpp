@@ -1,6 +1,6 @@
 #include "scene_registry.hpp"
 
-#include "design/name.hpp"
+#include "base/name.hpp"
 #include "design/walk.hpp"
 #include "machine.hpp"
 

@@ -1,7 +1,7 @@
-#include "design/name.hpp"
-#include "design/values.hpp"
+#include "base/late_call.hpp"
+#include "base/name.hpp"
+#include "base/values.hpp"
 #include "interpreter.hpp"
-#include "late_call.hpp"
 #include "native_action.hpp"
 
 #include <godot_cpp/classes/interval_tweener.hpp>

@@ -1,6 +1,6 @@
 // What a machine's variables hold when it starts, the limits they keep to, and what an event may put in them.
 
-#include "design/values.hpp"
+#include "base/values.hpp"
 #include "design/walk.hpp"
 #include "machine.hpp"
 #include "scene_registry.hpp"

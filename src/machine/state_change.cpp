@@ -1,5 +1,5 @@
+#include "base/name.hpp"
 #include "debugger.hpp"
-#include "design/name.hpp"
 #include "interpreter.hpp"
 
 #include <godot_cpp/variant/utility_functions.hpp>

@@ -1,8 +1,8 @@
 // Events that no action sends: what the engine signals about the machine's target and the game's window.
 
-#include "design/addon_script.hpp"
-#include "design/name.hpp"
-#include "late_call.hpp"
+#include "base/addon_script.hpp"
+#include "base/late_call.hpp"
+#include "base/name.hpp"
 #include "machine.hpp"
 
 #include <godot_cpp/classes/area2d.hpp>

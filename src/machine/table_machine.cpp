@@ -1,6 +1,6 @@
 #include "table_machine.hpp"
 
-#include "design/name.hpp"
+#include "base/name.hpp"
 
 #include <godot_cpp/classes/time.hpp>
 #include <godot_cpp/core/class_db.hpp>

@@ -1,5 +1,5 @@
+#include "base/name.hpp"
 #include "design/action.hpp"
-#include "design/name.hpp"
 #include "interpreter.hpp"
 #include "native_action.hpp"
 

@@ -1,6 +1,6 @@
+#include "base/name.hpp"
+#include "base/values.hpp"
 #include "debugger.hpp"
-#include "design/name.hpp"
-#include "design/values.hpp"
 #include "interpreter.hpp"
 #include "scene_registry.hpp"
 

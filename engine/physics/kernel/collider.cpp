@@ -76,7 +76,7 @@ void Collider::set_mode(Mode p_mode) {
 void Collider::set_layer(uint32_t p_layer) {
 	layer = p_layer;
 	if (space) {
-		space->put_on_shelf(*this);
+		space->put_in_layer_tree(*this);
 		changed();
 	}
 }
@@ -91,7 +91,7 @@ void Collider::changed() {
 		return;
 	}
 	placed_stale = true;
-	shelf->moved(*this);
+	layer_tree->moved(*this);
 	if (!is_changed) {
 		is_changed = true;
 		space->changed.push_back(this);

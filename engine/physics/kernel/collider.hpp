@@ -1,7 +1,7 @@
 #pragma once
 
-#include <physics/guests.hpp>
 #include <physics/kernel/convex.hpp>
+#include <physics/overlap_list.hpp>
 
 #include <godot_cpp/classes/ref.hpp>
 #include <godot_cpp/core/object_id.hpp>
@@ -12,7 +12,7 @@
 namespace godot::physics {
 
 class Collider;
-class Shelf;
+class LayerTree;
 class Space;
 
 struct Overlap {
@@ -53,7 +53,7 @@ struct Surface {
 
 // A body or an area as the kernel has it, in metres.
 class Collider {
-	friend class Shelf;
+	friend class LayerTree;
 	friend class Simulation;
 	friend class Space;
 
@@ -158,7 +158,7 @@ private:
 	Space *space = nullptr;
 	// Tells who joined the space first, so that answers come in the same order every time.
 	uint64_t serial = 0;
-	Shelf *shelf = nullptr;
+	LayerTree *layer_tree = nullptr;
 	btDbvtNode *leaf = nullptr;
 	int32_t place_in_stale = -1;
 	bool is_moving = false;

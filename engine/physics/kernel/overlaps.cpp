@@ -18,9 +18,9 @@ void Space::update_overlaps() {
 		}
 		collider->refresh();
 		others = collider->noticed_by;
-		for (std::unique_ptr<Shelf> &shelf : shelves) {
-			if (shelf->areas) {
-				shelf->each_in(
+		for (std::unique_ptr<LayerTree> &layer_tree : layer_trees) {
+			if (layer_tree->areas) {
+				layer_tree->each_in(
 						collider->bounds_from, collider->bounds_to, [&](Collider &area) { others.push_back(&area); });
 			}
 		}
@@ -44,9 +44,9 @@ void Space::update_overlaps() {
 			others.push_back(overlap.other);
 		}
 		if (collider->senses->monitoring || collider->senses->is_pulling()) {
-			for (std::unique_ptr<Shelf> &shelf : shelves) {
-				if (shelf->layer & collider->mask) {
-					shelf->each_in(collider->bounds_from, collider->bounds_to,
+			for (std::unique_ptr<LayerTree> &layer_tree : layer_trees) {
+				if (layer_tree->layer & collider->mask) {
+					layer_tree->each_in(collider->bounds_from, collider->bounds_to,
 							[&](Collider &other) { others.push_back(&other); });
 				}
 			}

@@ -25,7 +25,7 @@ bool can_touch(const Collider &p_a, const Collider &p_b) {
 
 } // namespace
 
-// Bullet's idea of who is near whom, out of the space's own shelves.
+// Bullet's idea of who is near whom, out of the space's own trees.
 class Simulation::Pairs : public btBroadphaseInterface {
 	Simulation &simulation;
 	btHashedOverlappingPairCache cache;
@@ -287,11 +287,11 @@ void Simulation::find_pairs() {
 	}
 	for (Collider *body : rigid) {
 		btBroadphaseProxy *proxy = body->copy->getBroadphaseHandle();
-		for (std::unique_ptr<Shelf> &shelf : space.shelves) {
-			if (shelf->areas) {
+		for (std::unique_ptr<LayerTree> &layer_tree : space.layer_trees) {
+			if (layer_tree->areas) {
 				continue;
 			}
-			shelf->each_in(proxy->m_aabbMin, proxy->m_aabbMax, [&](Collider &other) {
+			layer_tree->each_in(proxy->m_aabbMin, proxy->m_aabbMax, [&](Collider &other) {
 				if (&other == body || !other.copy || !can_touch(*body, other)) {
 					return;
 				}

@@ -33,25 +33,25 @@ Space::~Space() {
 
 // Who is in.
 
-Shelf &Space::shelf_for(const Collider &p_collider) {
-	for (std::unique_ptr<Shelf> &shelf : shelves) {
-		if (shelf->layer == p_collider.layer && shelf->areas == p_collider.is_area()) {
-			return *shelf;
+LayerTree &Space::layer_tree_for(const Collider &p_collider) {
+	for (std::unique_ptr<LayerTree> &layer_tree : layer_trees) {
+		if (layer_tree->layer == p_collider.layer && layer_tree->areas == p_collider.is_area()) {
+			return *layer_tree;
 		}
 	}
-	shelves.push_back(std::make_unique<Shelf>(p_collider.layer, p_collider.is_area()));
-	return *shelves.back();
+	layer_trees.push_back(std::make_unique<LayerTree>(p_collider.layer, p_collider.is_area()));
+	return *layer_trees.back();
 }
 
-void Space::put_on_shelf(Collider &p_collider) {
-	Shelf &shelf = shelf_for(p_collider);
-	if (p_collider.shelf == &shelf) {
+void Space::put_in_layer_tree(Collider &p_collider) {
+	LayerTree &layer_tree = layer_tree_for(p_collider);
+	if (p_collider.layer_tree == &layer_tree) {
 		return;
 	}
-	if (p_collider.shelf) {
-		p_collider.shelf->remove(p_collider);
+	if (p_collider.layer_tree) {
+		p_collider.layer_tree->remove(p_collider);
 	}
-	shelf.add(p_collider);
+	layer_tree.add(p_collider);
 }
 
 void Space::add(Collider &p_collider) {
@@ -59,7 +59,7 @@ void Space::add(Collider &p_collider) {
 	p_collider.serial = ++last_serial;
 	p_collider.first_place = true;
 	area_count += p_collider.is_area();
-	put_on_shelf(p_collider);
+	put_in_layer_tree(p_collider);
 	p_collider.changed();
 	begin_simulating(p_collider);
 }
@@ -71,8 +71,8 @@ void Space::begin_simulating(Collider &p_collider) {
 		// The first of its kind: from now on the simulation has to know what it could fall on.
 		simulation = std::make_unique<Simulation>(*this);
 		std::vector<Collider *> bodies;
-		for (std::unique_ptr<Shelf> &shelf : shelves) {
-			shelf->each([&](Collider &collider) { bodies.push_back(&collider); });
+		for (std::unique_ptr<LayerTree> &layer_tree : layer_trees) {
+			layer_tree->each([&](Collider &collider) { bodies.push_back(&collider); });
 		}
 		std::sort(bodies.begin(), bodies.end(),
 				[](const Collider *a, const Collider *b) { return a->serial < b->serial; });
@@ -102,7 +102,7 @@ void Space::remove(Collider &p_collider) {
 	}
 	p_collider.is_moving = false;
 	p_collider.is_changed = false;
-	p_collider.shelf->remove(p_collider);
+	p_collider.layer_tree->remove(p_collider);
 	area_count -= p_collider.is_area();
 	p_collider.space = nullptr;
 }
@@ -183,18 +183,18 @@ bool Filter::lets_through(const Collider &p_collider) const {
 }
 
 template <class Visit>
-void Space::each_shelf(const Filter &p_filter, Visit p_visit) {
-	for (std::unique_ptr<Shelf> &shelf : shelves) {
-		if ((shelf->layer & p_filter.mask) && (shelf->areas ? p_filter.areas : p_filter.bodies)) {
-			p_visit(*shelf);
+void Space::each_layer_tree(const Filter &p_filter, Visit p_visit) {
+	for (std::unique_ptr<LayerTree> &layer_tree : layer_trees) {
+		if ((layer_tree->layer & p_filter.mask) && (layer_tree->areas ? p_filter.areas : p_filter.bodies)) {
+			p_visit(*layer_tree);
 		}
 	}
 }
 
 void Space::find_near(const btVector3 &p_from, const btVector3 &p_to, const Filter &p_filter) {
 	near.clear();
-	each_shelf(p_filter, [&](Shelf &shelf) {
-		shelf.each_in(p_from, p_to, [&](Collider &collider) {
+	each_layer_tree(p_filter, [&](LayerTree &layer_tree) {
+		layer_tree.each_in(p_from, p_to, [&](Collider &collider) {
 			if (!TestAabbAgainstAabb2(p_from, p_to, collider.bounds_from, collider.bounds_to) ||
 					!p_filter.lets_through(collider)) {
 				return;
@@ -241,8 +241,8 @@ Found Space::cast_ray(const btVector3 &p_from, const btVector3 &p_to, const Filt
 	if (way.fuzzyZero()) {
 		return nearest;
 	}
-	each_shelf(p_filter, [&](Shelf &shelf) {
-		shelf.each_along(p_from, p_to, [&](Collider &collider) {
+	each_layer_tree(p_filter, [&](LayerTree &layer_tree) {
+		layer_tree.each_along(p_from, p_to, [&](Collider &collider) {
 			if (p_filter.lets_through(collider)) {
 				for (const Collider::Piece &piece : collider.pieces) {
 					try_piece(collider, piece);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <physics/kernel/shelf.hpp>
+#include <physics/kernel/layer_tree.hpp>
 
 #include <memory>
 #include <vector>
@@ -60,7 +60,7 @@ class Space {
 	friend class Simulation;
 
 	const bool flat;
-	std::vector<std::unique_ptr<Shelf>> shelves;
+	std::vector<std::unique_ptr<LayerTree>> layer_trees;
 	uint64_t last_serial = 0;
 	size_t area_count = 0;
 	double step_time = 0;
@@ -95,10 +95,10 @@ class Space {
 	std::vector<Meeting> meetings;
 	Arrival arrival;
 
-	Shelf &shelf_for(const Collider &p_collider);
-	void put_on_shelf(Collider &p_collider);
+	LayerTree &layer_tree_for(const Collider &p_collider);
+	void put_in_layer_tree(Collider &p_collider);
 	template <class Visit>
-	void each_shelf(const Filter &p_filter, Visit p_visit);
+	void each_layer_tree(const Filter &p_filter, Visit p_visit);
 	void find_near(const btVector3 &p_from, const btVector3 &p_to, const Filter &p_filter);
 	void measure_meetings();
 	void add_meetings(const Collider &p_body, const Course &p_course);

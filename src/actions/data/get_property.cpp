@@ -1,8 +1,8 @@
-#include "design/kind.hpp"
-#include "design/readers.hpp"
-#include "design/warning.hpp"
-#include "design/wording.hpp"
-#include "toolbox/properties.hpp"
+#include "kind/kind.hpp"
+#include "kind/readers.hpp"
+#include "kind/warning.hpp"
+#include "kind/wording.hpp"
+#include "toolbox/nodes/properties.hpp"
 
 namespace godot {
 
@@ -29,11 +29,11 @@ void TWGetPropertyAction::_warn_get(Node *m, int32_t index, int32_t which, Node 
 		"from the list beside the box."
 	};
 	if (which == 2 && node) {
-		tell(no_property, m, vformat("get:%s:%s", int64_t(node->get_instance_id()), property),
+		report_warning(no_property, m, vformat("get:%s:%s", int64_t(node->get_instance_id()), property),
 				{ { "node", node }, { "property", property }, { "variable", store_in } });
 		return;
 	}
-	tell(warnings, which, m, index, { { "path", name_in_line(node_path) }, { "variable", store_in } });
+	report_warning(warnings, which, m, index, { { "path", name_in_line(node_path) }, { "variable", store_in } });
 }
 
 static void get_property(Work<TWGetPropertyAction> &get) {

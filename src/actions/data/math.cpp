@@ -1,8 +1,8 @@
-#include "design/kind.hpp"
-#include "design/readers.hpp"
-#include "design/values.hpp"
-#include "design/warning.hpp"
-#include "design/wording.hpp"
+#include "base/values.hpp"
+#include "kind/kind.hpp"
+#include "kind/readers.hpp"
+#include "kind/warning.hpp"
+#include "kind/wording.hpp"
 
 #include <godot_cpp/core/math.hpp>
 
@@ -68,7 +68,7 @@ double TWMathAction::_by_zero(Node *m, double a) const {
 	const bool is_typed = second_variable.is_empty();
 	const String advice = is_typed ? String("Type a number other than 0 beside Second.")
 								   : vformat("Check what %s holds before dividing.", second_variable);
-	tell(by_zero, m, vformat("zero:%d", int64_t(get_instance_id())),
+	report_warning(by_zero, m, vformat("zero:%d", int64_t(get_instance_id())),
 			{ { "number", number(a) }, { "divisor", is_typed ? String("Second") : String(second_variable) },
 					{ "variable", store_in }, { "advice", advice } });
 	return 0;
@@ -79,7 +79,7 @@ void TWMathAction::_warn_nowhere_to_store(Node *m, int32_t index) const {
 		"Math on {machine}: no variable is picked to put the answer in, so it was lost. "
 		"Pick a float or int variable beside Store In."
 	};
-	tell(nowhere, m, index);
+	report_warning(nowhere, m, index);
 }
 
 // What is left of the gap shrinks by the same share each second, whatever the frames are.

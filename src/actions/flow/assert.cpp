@@ -1,7 +1,7 @@
 #include "actions/logic/check.hpp"
-#include "design/inspector.hpp"
-#include "design/warning.hpp"
-#include "toolbox/state_name.hpp"
+#include "base/property_records.hpp"
+#include "kind/warning.hpp"
+#include "toolbox/variables/state_name.hpp"
 
 #include <godot_cpp/classes/class_db_singleton.hpp>
 #include <godot_cpp/classes/os.hpp>
@@ -66,7 +66,7 @@ void TWAssertAction::_warn_nothing_to_ask(Node *m, int32_t index) const {
 	static constexpr Warning nothing_to_ask = {
 		"Assert on {machine} has no question to ask, so it makes sure of nothing. Add it again from Add Action."
 	};
-	tell(nothing_to_ask, m, index);
+	report_warning(nothing_to_ask, m, index);
 }
 
 void TWAssertAction::_say_failed(Node *m) const {

@@ -1,7 +1,7 @@
 #include "debug_drawings.hpp"
 
-#include "machine/late_call.hpp"
-#include "toolbox/joining.hpp"
+#include "base/late_call.hpp"
+#include "toolbox/nodes/add_child.hpp"
 
 #include <godot_cpp/classes/canvas_layer.hpp>
 #include <godot_cpp/classes/engine.hpp>
@@ -60,7 +60,7 @@ static T *drawings_on(Node *host) {
 	if (!drawings || drawings->is_queued_for_deletion()) {
 		drawings = memnew(T);
 		by_host[host->get_instance_id()] = drawings->get_instance_id();
-		join_later(host, drawings, [](Node *) {});
+		add_child_later(host, drawings, [](Node *) {});
 	}
 	return drawings;
 }

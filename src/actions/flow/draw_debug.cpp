@@ -1,10 +1,10 @@
 #include "debug_drawings.hpp"
 
-#include "design/kind.hpp"
-#include "design/places.hpp"
-#include "design/readers.hpp"
-#include "design/warning.hpp"
-#include "design/wording.hpp"
+#include "base/places.hpp"
+#include "kind/kind.hpp"
+#include "kind/readers.hpp"
+#include "kind/warning.hpp"
+#include "kind/wording.hpp"
 
 #include <godot_cpp/classes/os.hpp>
 #include <godot_cpp/core/math.hpp>
@@ -71,9 +71,9 @@ void TWDrawDebugAction::_warn_draw(Node *m, int32_t index, int32_t which, Node *
 		"Draw Debug on {machine}: To points at no node, so the line has nowhere to go. Pick the node it goes to, or leave To empty and give To Point."
 	};
 	if (which != 1) {
-		tell(which == 0 ? nowhere : no_end, m, index);
+		report_warning(which == 0 ? nowhere : no_end, m, index);
 	} else if (from) {
-		tell(no_place, m, index, { { "node", from } });
+		report_warning(no_place, m, index, { { "node", from } });
 	}
 }
 

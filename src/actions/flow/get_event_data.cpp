@@ -1,6 +1,6 @@
-#include "design/kind.hpp"
-#include "design/names_used.hpp"
-#include "design/values.hpp"
+#include "base/values.hpp"
+#include "editor/names_used.hpp"
+#include "kind/kind.hpp"
 
 namespace godot {
 

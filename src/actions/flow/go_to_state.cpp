@@ -1,5 +1,5 @@
-#include "design/kind.hpp"
-#include "design/warning.hpp"
+#include "kind/kind.hpp"
+#include "kind/warning.hpp"
 
 namespace godot {
 
@@ -23,10 +23,10 @@ void TWGoToStateAction::_warn_go_to(Node *m, int32_t which) const {
 		"Go To State on {machine}: there is no state called {state}, so the machine stays where it is. Pick the state from the list."
 	};
 	if (which == 0) {
-		tell(already_there, m, vformat("goto-here:%d", get_instance_id()), { { "state", state_name } });
+		report_warning(already_there, m, vformat("goto-here:%d", get_instance_id()), { { "state", state_name } });
 	} else {
 		const String wanted = state_name.is_empty() ? String("(none picked)") : String(state_name);
-		tell(no_such_state, m, vformat("goto:%d", get_instance_id()), { { "state", wanted } });
+		report_warning(no_such_state, m, vformat("goto:%d", get_instance_id()), { { "state", wanted } });
 	}
 }
 

@@ -1,6 +1,6 @@
-#include "design/kind.hpp"
-#include "design/name.hpp"
-#include "design/warning.hpp"
+#include "base/name.hpp"
+#include "kind/kind.hpp"
+#include "kind/warning.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
 
@@ -23,7 +23,7 @@ void TWNextFrameEventAction::_warn_next_frame(Node *m, int32_t index) const {
 	static constexpr Warning no_event = {
 		"Next Frame on {machine} has no Event Name, so nothing is sent. Type or pick the event to send."
 	};
-	tell(no_event, m, index);
+	report_warning(no_event, m, index);
 }
 
 static void note_frame(Work<TWNextFrameEventAction> &sender) {

@@ -1,7 +1,7 @@
-#include "design/kind.hpp"
-#include "design/readers.hpp"
-#include "design/wording.hpp"
-#include "toolbox/state_name.hpp"
+#include "kind/kind.hpp"
+#include "kind/readers.hpp"
+#include "kind/wording.hpp"
+#include "toolbox/variables/state_name.hpp"
 
 #include <godot_cpp/variant/utility_functions.hpp>
 

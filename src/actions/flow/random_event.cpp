@@ -1,7 +1,7 @@
-#include "design/kind.hpp"
-#include "design/values.hpp"
-#include "design/warning.hpp"
-#include "design/wording.hpp"
+#include "base/values.hpp"
+#include "kind/kind.hpp"
+#include "kind/warning.hpp"
+#include "kind/wording.hpp"
 
 #include <godot_cpp/variant/utility_functions.hpp>
 
@@ -71,7 +71,7 @@ void TWRandomEventAction::_warn_random(Node *m, int32_t index, int32_t which) co
 	static constexpr Warning no_name = {
 		"Random Event on {machine} picked a row of Events with no name, so nothing was sent. Give every row an event, or remove the empty one."
 	};
-	tell(which == 0 ? no_events : no_name, m, index);
+	report_warning(which == 0 ? no_events : no_name, m, index);
 }
 
 static void send_one(Work<TWRandomEventAction> &choice) {

@@ -1,10 +1,10 @@
-#include "design/kind.hpp"
-#include "design/name.hpp"
-#include "design/names_used.hpp"
-#include "design/readers.hpp"
-#include "design/values.hpp"
-#include "design/warning.hpp"
-#include "design/wording.hpp"
+#include "base/name.hpp"
+#include "base/values.hpp"
+#include "editor/names_used.hpp"
+#include "kind/kind.hpp"
+#include "kind/readers.hpp"
+#include "kind/warning.hpp"
+#include "kind/wording.hpp"
 #include "machine/machine.hpp"
 
 namespace godot {
@@ -69,7 +69,7 @@ void TWSendEventAction::_warn_send(Node *m, int32_t index, int32_t which, Node *
 		{ "Send Event on {machine}: {node} has no machine, on it or on anything it sits in, so nobody hears {event}. Pick a node with a Machine." },
 	};
 	if (which != 3 || node) {
-		tell(warnings, which, m, index, { { "event", event_name }, { "node", node } });
+		report_warning(warnings, which, m, index, { { "event", event_name }, { "node", node } });
 	}
 }
 

@@ -1,10 +1,10 @@
-#include "design/kind.hpp"
-#include "design/names_used.hpp"
-#include "design/places.hpp"
-#include "design/readers.hpp"
-#include "design/values.hpp"
-#include "design/warning.hpp"
-#include "design/wording.hpp"
+#include "base/places.hpp"
+#include "base/values.hpp"
+#include "editor/names_used.hpp"
+#include "kind/kind.hpp"
+#include "kind/readers.hpp"
+#include "kind/warning.hpp"
+#include "kind/wording.hpp"
 
 namespace godot {
 
@@ -50,7 +50,7 @@ void TWSetVariableAction::_warn_nothing_picked(Node *m, int32_t index) const {
 	static constexpr Warning nothing_picked = {
 		"Set Variable on {machine} has no variable picked to change, so nothing changed. Pick one beside Variable Name."
 	};
-	tell(nothing_picked, m, index);
+	report_warning(nothing_picked, m, index);
 }
 
 // A number stands for itself on every side.
@@ -109,7 +109,7 @@ static void change(Work<TWSetVariableAction> &set, double share) {
 	const StringName variable = set->variable_name;
 	const Variant held = set.machine->get_value(variable);
 	if ((set->adds() || set->operation == TWSetVariableAction::MULTIPLY) && !can_count(held)) {
-		tell(no_sum, set.machine, set.index, { { "variable", variable }, { "kind", kind_in_words(held) } });
+		report_warning(no_sum, set.machine, set.index, { { "variable", variable }, { "kind", kind_in_words(held) } });
 		return;
 	}
 	Variant result;

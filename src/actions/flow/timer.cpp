@@ -1,9 +1,9 @@
-#include "design/kind.hpp"
-#include "design/name.hpp"
-#include "design/names_used.hpp"
-#include "design/values.hpp"
-#include "design/warning.hpp"
-#include "design/wording.hpp"
+#include "base/name.hpp"
+#include "base/values.hpp"
+#include "editor/names_used.hpp"
+#include "kind/kind.hpp"
+#include "kind/warning.hpp"
+#include "kind/wording.hpp"
 #include "machine/machine.hpp"
 
 #include <godot_cpp/core/math.hpp>
@@ -40,7 +40,7 @@ void TWTimerAction::_warn_no_variable(Node *m, int32_t index) const {
 	static constexpr Warning no_variable = {
 		"Timer on {machine} has no Variable Name, so the time is kept nowhere to show or check. It still counts. Type a name beside Variable Name."
 	};
-	tell(no_variable, m, index);
+	report_warning(no_variable, m, index);
 }
 
 // A whole number shows 3 until 2 seconds are left, or until 4 have passed. The margin keeps a time that is whole but

@@ -1,5 +1,5 @@
-#include "design/kind.hpp"
-#include "design/wording.hpp"
+#include "kind/kind.hpp"
+#include "kind/wording.hpp"
 
 #include <godot_cpp/variant/utility_functions.hpp>
 

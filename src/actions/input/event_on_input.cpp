@@ -1,11 +1,11 @@
-#include "design/kind.hpp"
-#include "design/name.hpp"
-#include "design/readers.hpp"
-#include "design/values.hpp"
-#include "design/warning.hpp"
-#include "design/wording.hpp"
-#include "toolbox/input.hpp"
-#include "toolbox/noticing.hpp"
+#include "base/name.hpp"
+#include "base/values.hpp"
+#include "kind/kind.hpp"
+#include "kind/readers.hpp"
+#include "kind/warning.hpp"
+#include "kind/wording.hpp"
+#include "toolbox/input/input.hpp"
+#include "toolbox/physics/collision_masks.hpp"
 
 namespace godot {
 
@@ -71,7 +71,7 @@ bool TWEventOnInputAction::_inside_check(Node *m, int32_t index) const {
 	};
 	Node *area = area_of(m, only_while_inside);
 	if (!area || !area->has_method(TW_NAME("get_overlapping_bodies"))) {
-		tell(area ? no_area : no_node, m, index,
+		report_warning(area ? no_area : no_node, m, index,
 				{ { "path", only_while_inside }, { "node", area }, { "class", area ? area->get_class() : String() } });
 		return false;
 	}

@@ -1,8 +1,8 @@
-#include "design/kind.hpp"
-#include "design/readers.hpp"
-#include "design/warning.hpp"
-#include "design/wording.hpp"
-#include "toolbox/listening.hpp"
+#include "kind/kind.hpp"
+#include "kind/readers.hpp"
+#include "kind/warning.hpp"
+#include "kind/wording.hpp"
+#include "toolbox/nodes/signals.hpp"
 
 namespace godot {
 
@@ -42,9 +42,9 @@ void TWEventOnSignalAction::_warn_signal(Node *m, int32_t index, int32_t which, 
 		"Event On Signal on {machine}: {node} has no signal called \"{signal}\", so nothing is heard. Pick one from the list beside Signal Name."
 	};
 	if (which == 0) {
-		tell(no_node, m, index, { { "path", name_in_line(node_path) } });
+		report_warning(no_node, m, index, { { "path", name_in_line(node_path) } });
 	} else if (node) {
-		tell(no_signal, m, index, { { "node", node }, { "signal", signal_name } });
+		report_warning(no_signal, m, index, { { "node", node }, { "signal", signal_name } });
 	}
 }
 

@@ -1,6 +1,6 @@
-#include "design/kind.hpp"
-#include "design/warning.hpp"
-#include "toolbox/input.hpp"
+#include "kind/kind.hpp"
+#include "kind/warning.hpp"
+#include "toolbox/input/input.hpp"
 
 namespace godot {
 
@@ -30,7 +30,7 @@ void TWGetInputVectorAction::_warn_no_directions(Node *m, int32_t index) const {
 		"Get Input Vector on {machine} has no directions filled in, so nothing can ever be held. Fill in Left and "
 		"Right, or Up and Down, or all four."
 	};
-	tell(no_directions, m, index);
+	report_warning(no_directions, m, index);
 }
 
 static bool are_known(const StringName &back, const StringName &forward) {

@@ -1,7 +1,7 @@
-#include "design/kind.hpp"
-#include "design/readers.hpp"
-#include "design/values.hpp"
-#include "design/warning.hpp"
+#include "base/values.hpp"
+#include "kind/kind.hpp"
+#include "kind/readers.hpp"
+#include "kind/warning.hpp"
 
 namespace godot {
 
@@ -44,7 +44,7 @@ void TWBoolOperatorAction::_warn_nowhere_to_store(Node *m, int32_t index) const 
 	static constexpr Warning nowhere = {
 		"Bool Operator on {machine}: no variable is picked to put the answer in, so it was lost. Pick a bool variable beside Store In."
 	};
-	tell(nowhere, m, index);
+	report_warning(nowhere, m, index);
 }
 
 static bool combined(const Work<TWBoolOperatorAction> &sum) {

@@ -1,12 +1,12 @@
 #include "check.hpp"
 
+#include "base/name.hpp"
+#include "base/values.hpp"
 #include "conditions/distance.hpp"
-#include "design/editor.hpp"
-#include "design/name.hpp"
-#include "design/readers.hpp"
-#include "design/values.hpp"
-#include "design/warning.hpp"
-#include "toolbox/fast_lane.hpp"
+#include "editor/inspector.hpp"
+#include "kind/readers.hpp"
+#include "kind/warning.hpp"
+#include "toolbox/motion/fast_lane.hpp"
 
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
@@ -75,7 +75,7 @@ void TWCheckAction::_warn_no_question(Node *m, int32_t index) const {
 	static constexpr Warning no_question = {
 		"Check on {machine} has no question picked, so it has nothing to ask and sends nothing. Pick one beside Condition."
 	};
-	tell(no_question, m, index);
+	report_warning(no_question, m, index);
 }
 
 static void ask(Work<TWCheckAction> &check) {

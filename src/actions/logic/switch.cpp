@@ -1,9 +1,9 @@
-#include "design/kind.hpp"
-#include "design/name.hpp"
-#include "design/names_used.hpp"
-#include "design/values.hpp"
-#include "design/warning.hpp"
-#include "design/wording.hpp"
+#include "base/name.hpp"
+#include "base/values.hpp"
+#include "editor/names_used.hpp"
+#include "kind/kind.hpp"
+#include "kind/warning.hpp"
+#include "kind/wording.hpp"
 
 #include <godot_cpp/core/math.hpp>
 
@@ -108,9 +108,9 @@ void TWSwitchAction::_warn_switch(Node *m, int32_t index, int32_t which, const V
 		"Switch on {machine}: {variable} holds {held}, which matches case {case}, but that case has no event beside it, so nothing was sent. Give each case its event."
 	};
 	if (which == 0) {
-		tell(no_variable, m, index);
+		report_warning(no_variable, m, index);
 	} else if (matched >= 0 && matched < cases.size()) {
-		tell(no_event, m, index,
+		report_warning(no_event, m, index,
 				{ { "variable", variable_name }, { "held", text_of(held) }, { "case", cases[matched] } });
 	}
 }

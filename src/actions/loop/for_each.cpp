@@ -1,7 +1,7 @@
-#include "design/kind.hpp"
-#include "design/warning.hpp"
-#include "design/wording.hpp"
-#include "toolbox/visits.hpp"
+#include "kind/kind.hpp"
+#include "kind/warning.hpp"
+#include "kind/wording.hpp"
+#include "toolbox/variables/visits.hpp"
 
 namespace godot {
 
@@ -27,7 +27,8 @@ void TWForEachAction::_warn_for_each(Node *m, int32_t index, int32_t which, cons
 		{ "For Each on {machine}: this machine has no variable called {list}, so there was nothing to walk through and it sent {event}. Pick the variable holding the list beside List Variable." },
 		{ "For Each on {machine}: {list} holds {held}, which is not a list, so there was nothing to walk through and it sent {event}. Fill it with the Array action, or make it an Array in the Variables tab." },
 	};
-	tell(warnings, which, m, index, { { "list", list_variable }, { "held", text_of(held) }, { "event", done_event } });
+	report_warning(warnings, which, m, index,
+			{ { "list", list_variable }, { "held", text_of(held) }, { "event", done_event } });
 }
 
 static Array list_to_walk(const Work<TWForEachAction> &walk) {

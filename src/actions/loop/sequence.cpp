@@ -1,6 +1,6 @@
-#include "design/kind.hpp"
-#include "design/warning.hpp"
-#include "toolbox/visits.hpp"
+#include "kind/kind.hpp"
+#include "kind/warning.hpp"
+#include "toolbox/variables/visits.hpp"
 
 namespace godot {
 
@@ -22,7 +22,7 @@ void TWSequenceAction::_warn_no_events(Node *m, int32_t index) const {
 	static constexpr Warning no_events = {
 		"Sequence on {machine} has no events in its list, so it sent nothing. Add them beside Events, in the order they are sent."
 	};
-	tell(no_events, m, index);
+	report_warning(no_events, m, index);
 }
 
 static void send_next(Work<TWSequenceAction> &sequence) {

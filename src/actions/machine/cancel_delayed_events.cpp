@@ -1,7 +1,7 @@
-#include "design/kind.hpp"
-#include "design/name.hpp"
-#include "design/values.hpp"
-#include "design/warning.hpp"
+#include "base/name.hpp"
+#include "base/values.hpp"
+#include "kind/kind.hpp"
+#include "kind/warning.hpp"
 
 namespace godot {
 
@@ -31,7 +31,7 @@ void TWCancelDelayedEventsAction::_warn_cancel(Node *m, int32_t index) const {
 	static constexpr Warning no_event = {
 		"Cancel Delayed Events on {machine} has no event to call off. Pick one under Event Name, or choose All."
 	};
-	tell(no_event, m, index);
+	report_warning(no_event, m, index);
 }
 
 static void cancel(Work<TWCancelDelayedEventsAction> &canceller) {

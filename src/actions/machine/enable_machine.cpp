@@ -1,6 +1,6 @@
-#include "design/kind.hpp"
-#include "design/warning.hpp"
-#include "design/wording.hpp"
+#include "kind/kind.hpp"
+#include "kind/warning.hpp"
+#include "kind/wording.hpp"
 #include "machine/machine.hpp"
 
 namespace godot {
@@ -31,7 +31,7 @@ void TWEnableMachineAction::_warn_no_machine(Node *m, int32_t index) const {
 	static constexpr Warning no_machine = {
 		"Enable Machine on {machine}: Machine points at no machine, so there is nothing to {do}. Pick a Machine, or a node with one under it."
 	};
-	tell(no_machine, m, index, { { "do", what_in_words() } });
+	report_warning(no_machine, m, index, { { "do", what_in_words() } });
 }
 
 static void act(Work<TWEnableMachineAction> &change) {

@@ -1,6 +1,6 @@
-#include "design/kind.hpp"
-#include "design/warning.hpp"
-#include "design/wording.hpp"
+#include "kind/kind.hpp"
+#include "kind/warning.hpp"
+#include "kind/wording.hpp"
 #include "machine/machine.hpp"
 
 #include <memory>
@@ -63,9 +63,9 @@ void TWForwardEventsAction::_warn_forward(
 		"Forward Events on {machine}: Machine is this machine itself, so there is nowhere to pass {event} on to. Pick another machine."
 	};
 	if (which_warning == 0) {
-		tell(no_machine, m, index);
+		report_warning(no_machine, m, index);
 	} else {
-		tell(which_warning == 1 ? not_a_machine : itself, m, vformat("forward:%d", get_instance_id()),
+		report_warning(which_warning == 1 ? not_a_machine : itself, m, vformat("forward:%d", get_instance_id()),
 				{ { "event", event_name } });
 	}
 }

@@ -1,7 +1,7 @@
-#include "design/kind.hpp"
-#include "design/warning.hpp"
-#include "design/wording.hpp"
-#include "toolbox/results.hpp"
+#include "kind/kind.hpp"
+#include "kind/warning.hpp"
+#include "kind/wording.hpp"
+#include "toolbox/variables/results.hpp"
 
 namespace godot {
 
@@ -22,7 +22,8 @@ void TWGetLastEventAction::_warn_get(Node *m, int32_t index, int32_t which, cons
 		{ "Get Last Event on {machine} has no variable to put the event's name in. Pick one under Store In." },
 		{ "Get Last Event on {machine}: {variable} holds {kind}, and an event's name is a String, so it was not changed. Store it in a String variable." },
 	};
-	tell(warnings[which == 0 ? 0 : 1], m, index, { { "variable", store_in }, { "kind", kind_in_words(now) } });
+	report_warning(
+			warnings[which == 0 ? 0 : 1], m, index, { { "variable", store_in }, { "kind", kind_in_words(now) } });
 }
 
 static void store_name(Work<TWGetLastEventAction> &query) {

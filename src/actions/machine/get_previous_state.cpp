@@ -1,8 +1,8 @@
-#include "design/kind.hpp"
-#include "design/warning.hpp"
-#include "design/wording.hpp"
-#include "toolbox/results.hpp"
-#include "toolbox/state_name.hpp"
+#include "kind/kind.hpp"
+#include "kind/warning.hpp"
+#include "kind/wording.hpp"
+#include "toolbox/variables/results.hpp"
+#include "toolbox/variables/state_name.hpp"
 
 namespace godot {
 
@@ -23,7 +23,8 @@ void TWGetPreviousStateAction::_warn_get(Node *m, int32_t index, int32_t which, 
 		{ "Get Previous State on {machine} has no variable to put the state's name in. Pick one under Store In." },
 		{ "Get Previous State on {machine}: {variable} holds {kind}, and a state's name is a String, so it was not changed. Store it in a String variable." },
 	};
-	tell(warnings[which == 0 ? 0 : 1], m, index, { { "variable", store_in }, { "kind", kind_in_words(now) } });
+	report_warning(
+			warnings[which == 0 ? 0 : 1], m, index, { { "variable", store_in }, { "kind", kind_in_words(now) } });
 }
 
 static void store_name(Work<TWGetPreviousStateAction> &query) {

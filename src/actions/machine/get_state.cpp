@@ -1,9 +1,9 @@
-#include "design/kind.hpp"
-#include "design/warning.hpp"
-#include "design/wording.hpp"
+#include "kind/kind.hpp"
+#include "kind/warning.hpp"
+#include "kind/wording.hpp"
 #include "machine/machine.hpp"
-#include "toolbox/results.hpp"
-#include "toolbox/state_name.hpp"
+#include "toolbox/variables/results.hpp"
+#include "toolbox/variables/state_name.hpp"
 
 namespace godot {
 
@@ -27,7 +27,7 @@ void TWGetStateAction::_warn_get(Node *m, int32_t index, int32_t which, const Va
 		{ "Get State on {machine}: {variable} holds {kind}, and a state's name is a String, so it was not changed. Store it in a String variable." },
 		{ "Get State on {machine}: Machine points at no machine, so there is nothing to ask. Pick a Machine, or a node with one under it." },
 	};
-	tell(warnings[which == 0 || which == 1 ? which : 2], m, index,
+	report_warning(warnings[which == 0 || which == 1 ? which : 2], m, index,
 			{ { "variable", store_in }, { "kind", kind_in_words(now) } });
 }
 

@@ -1,6 +1,6 @@
-#include "design/kind.hpp"
-#include "design/warning.hpp"
-#include "toolbox/state_name.hpp"
+#include "kind/kind.hpp"
+#include "kind/warning.hpp"
+#include "toolbox/variables/state_name.hpp"
 
 namespace godot {
 
@@ -21,7 +21,7 @@ void TWGoToPreviousStateAction::_warn_go_back(Node *m, int32_t index, int32_t wh
 	static constexpr Warning came_from_itself = {
 		"Go To Previous State on {machine}: {state} came from itself, so going back leaves it where it is."
 	};
-	tell(which == 0 ? came_from_nowhere : came_from_itself, m, index,
+	report_warning(which == 0 ? came_from_nowhere : came_from_itself, m, index,
 			{ { "state", name_of_state(state, which == 0 ? "this" : "") } });
 }
 

@@ -1,9 +1,9 @@
-#include "design/kind.hpp"
-#include "design/names_used.hpp"
-#include "design/readers.hpp"
-#include "design/values.hpp"
-#include "design/warning.hpp"
-#include "design/wording.hpp"
+#include "base/values.hpp"
+#include "editor/names_used.hpp"
+#include "kind/kind.hpp"
+#include "kind/readers.hpp"
+#include "kind/warning.hpp"
+#include "kind/wording.hpp"
 #include "machine/machine.hpp"
 
 namespace godot {
@@ -67,7 +67,7 @@ void TWMachineVariableAction::_warn_machine_variable(
 			machine && machine->get_target() ? machine->get_target() : Object::cast_to<Node>(object_in(other));
 	const String nothing = direction == SET ? vformat("there is nothing to put in their %s", their_variable)
 											: vformat("their %s has nowhere to go", their_variable);
-	tell(warnings[which >= NO_MACHINE && which <= WE_LACK_IT ? which : THEY_LACK_IT], m, index,
+	report_warning(warnings[which >= NO_MACHINE && which <= WE_LACK_IT ? which : THEY_LACK_IT], m, index,
 			{ { "other", named ? String(named->get_name()) : String() }, { "theirs", their_variable },
 					{ "mine", my_variable }, { "kind", kind_in_words(theirs) }, { "nothing", nothing },
 					{ "done", direction == SET ? "written" : "read" } });

@@ -1,9 +1,9 @@
-#include "design/kind.hpp"
-#include "design/readers.hpp"
-#include "design/values.hpp"
-#include "design/warning.hpp"
+#include "base/values.hpp"
+#include "kind/kind.hpp"
+#include "kind/readers.hpp"
+#include "kind/warning.hpp"
 #include "machine/machine.hpp"
-#include "toolbox/joining.hpp"
+#include "toolbox/nodes/add_child.hpp"
 
 namespace godot {
 
@@ -39,7 +39,7 @@ void TWRunTemplateAction::_warn_run_template(Node *m, int32_t index, int32_t whi
 		{ "Run Template on {machine}: this Machine has no node to work on, so {template} has nothing to run on and the state carries on at once." },
 	};
 	const String shown = design.is_valid() ? design->get_display_name() : String();
-	tell(warnings, which, m, index, { { "template", shown.is_empty() ? String("the template") : shown } });
+	report_warning(warnings, which, m, index, { { "template", shown.is_empty() ? String("the template") : shown } });
 }
 
 static void hand_over(const Work<TWRunTemplateAction> &run, TWMachine *inner) {
@@ -118,7 +118,7 @@ static void start(Work<TWRunTemplateAction> &run) {
 	hand_over(run, inner);
 	listen(run, inner);
 	run.memory()["inner"] = inner;
-	join(run.machine, holder, inner, [](TWMachine *joined) { joined->start(); });
+	add_child_safely(run.machine, holder, inner, [](TWMachine *joined) { joined->start(); });
 }
 
 static void stop(Work<TWRunTemplateAction> &run) {

@@ -1,12 +1,12 @@
-#include "design/kind.hpp"
-#include "design/name.hpp"
-#include "design/readers.hpp"
+#include "base/name.hpp"
+#include "base/values.hpp"
 #include "design/twins.hpp"
-#include "design/values.hpp"
-#include "design/warning.hpp"
-#include "design/wording.hpp"
+#include "kind/kind.hpp"
+#include "kind/readers.hpp"
+#include "kind/warning.hpp"
+#include "kind/wording.hpp"
 #include "machine/machine.hpp"
-#include "toolbox/properties.hpp"
+#include "toolbox/nodes/properties.hpp"
 
 #include <godot_cpp/variant/utility_functions.hpp>
 
@@ -89,18 +89,18 @@ void TWSetPropertyAction::_warn_set(
 	static constexpr Warning not_taken = { "Set Property could not set {property} on {node} to {wanted}: {reason}.",
 		Told::EVERY_TIME };
 	if (which == 0) {
-		tell(no_node, m, index, { { "path", name_in_line(node_path) } });
+		report_warning(no_node, m, index, { { "path", name_in_line(node_path) } });
 	} else if (which == 1) {
-		tell(no_property, m, index);
+		report_warning(no_property, m, index);
 	} else if (which == 2 && node) {
-		tell(a_colour, m, vformat("colour:%d:%s", int64_t(node->get_instance_id()), property),
+		report_warning(a_colour, m, vformat("colour:%d:%s", int64_t(node->get_instance_id()), property),
 				{ { "property", property_in_line(property) } });
 	} else if (which == 3 && node) {
 		const String reason = holds_nothing(now)
 				? String("it has no such property")
 				: vformat("it holds %s, not %s", UtilityFunctions::type_string(now.get_type()),
 						  UtilityFunctions::type_string(wanted.get_type()));
-		tell(not_taken, m, index,
+		report_warning(not_taken, m, index,
 				{ { "property", property }, { "node", node }, { "wanted", UtilityFunctions::str(wanted) },
 						{ "reason", reason } });
 	}

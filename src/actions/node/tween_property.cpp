@@ -1,11 +1,11 @@
-#include "design/kind.hpp"
-#include "design/places.hpp"
-#include "design/readers.hpp"
-#include "design/values.hpp"
-#include "design/warning.hpp"
-#include "design/wording.hpp"
-#include "toolbox/changes.hpp"
-#include "toolbox/properties.hpp"
+#include "base/places.hpp"
+#include "base/values.hpp"
+#include "kind/kind.hpp"
+#include "kind/readers.hpp"
+#include "kind/warning.hpp"
+#include "kind/wording.hpp"
+#include "toolbox/nodes/properties.hpp"
+#include "toolbox/nodes/property_tween.hpp"
 
 #include <godot_cpp/variant/utility_functions.hpp>
 
@@ -50,11 +50,11 @@ void TWTweenPropertyAction::_warn_tween(Node *m, int32_t index, int32_t which, N
 		Told::EVERY_TIME };
 	static constexpr Warning no_way = { "Tween Property cannot ease {property} on {node}.", Told::EVERY_TIME };
 	if (which == 0) {
-		tell(no_node, m, index);
+		report_warning(no_node, m, index);
 	} else if (node) {
 		const String reason = holds_nothing(now) ? String("it has no such property")
 												 : "it holds " + UtilityFunctions::type_string(now.get_type());
-		tell(which == 1 ? no_goal : no_way, m, index,
+		report_warning(which == 1 ? no_goal : no_way, m, index,
 				{ { "property", property }, { "node", node }, { "goal", UtilityFunctions::str(to) },
 						{ "reason", reason } });
 	}

@@ -1,8 +1,8 @@
-#include "design/kind.hpp"
-#include "design/readers.hpp"
-#include "design/warning.hpp"
-#include "design/wording.hpp"
-#include "toolbox/water.hpp"
+#include "kind/kind.hpp"
+#include "kind/readers.hpp"
+#include "kind/warning.hpp"
+#include "kind/wording.hpp"
+#include "toolbox/physics/water.hpp"
 
 namespace godot {
 
@@ -34,9 +34,9 @@ void TWGetWaterDepthAction::_warn_water_depth(Node *m, int32_t index, int32_t wh
 	};
 	static constexpr Warning trouble = { "Get Water Depth on {machine}: {trouble}" };
 	if (which == nowhere_to_store) {
-		tell(nowhere, m, index);
+		report_warning(nowhere, m, index);
 	} else {
-		tell(trouble, m, index, { { "trouble", Water::words_for(which, node) } });
+		report_warning(trouble, m, index, { { "trouble", Water::words_for(which, node) } });
 	}
 }
 

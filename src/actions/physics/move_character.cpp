@@ -1,12 +1,12 @@
-#include "design/kind.hpp"
-#include "design/name.hpp"
-#include "design/places.hpp"
-#include "design/readers.hpp"
-#include "design/values.hpp"
-#include "design/warning.hpp"
-#include "design/wording.hpp"
-#include "toolbox/body.hpp"
-#include "toolbox/facing.hpp"
+#include "base/name.hpp"
+#include "base/places.hpp"
+#include "base/values.hpp"
+#include "kind/kind.hpp"
+#include "kind/readers.hpp"
+#include "kind/warning.hpp"
+#include "kind/wording.hpp"
+#include "toolbox/motion/body.hpp"
+#include "toolbox/motion/facing.hpp"
 
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/viewport.hpp>
@@ -90,7 +90,7 @@ void TWMoveCharacterAction::_warn_move(Node *m, int32_t index, int32_t which, No
 		{ "Move Character on {machine}: it is set to head toward {toward}, but there is no node there, so it stands still." },
 	};
 	if (which != 0 || body) {
-		tell(warnings, which, m, index,
+		report_warning(warnings, which, m, index,
 				{ { "body", body }, { "path", name_in_line(body_path) }, { "toward", String(toward_path) } });
 	}
 }

@@ -1,9 +1,9 @@
-#include "design/kind.hpp"
-#include "design/readers.hpp"
-#include "design/warning.hpp"
-#include "design/wording.hpp"
-#include "toolbox/body.hpp"
-#include "toolbox/facing.hpp"
+#include "kind/kind.hpp"
+#include "kind/readers.hpp"
+#include "kind/warning.hpp"
+#include "kind/wording.hpp"
+#include "toolbox/motion/body.hpp"
+#include "toolbox/motion/facing.hpp"
 
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
@@ -39,7 +39,7 @@ void TWSetVelocityAction::_warn_set_velocity(Node *m, int32_t index, Node *node)
 	static constexpr Warning no_body = {
 		"Set Velocity on {machine}: {node} is not a RigidBody or a CharacterBody, so it has no velocity to set, so nothing is moved. Pick a RigidBody or a CharacterBody, 2D or 3D, under Node."
 	};
-	tell(node ? no_body : no_node, m, index, { { "node", node } });
+	report_warning(node ? no_body : no_node, m, index, { { "node", node } });
 }
 
 using Push = Work<TWSetVelocityAction>;
@@ -64,7 +64,7 @@ static void set_velocity(Push &push) {
 	const auto of_rigid = [&](auto &body) {
 		body.set_linear_velocity(changed(push, body, body.get_linear_velocity()));
 	};
-	if (!with_character(node, of_character) && !with_either<RigidBody2D, RigidBody3D>(node, of_rigid)) {
+	if (!with_character(node, of_character) && !with_2d_or_3d<RigidBody2D, RigidBody3D>(node, of_rigid)) {
 		TW_WARN(push, _warn_set_velocity, node);
 	}
 }

@@ -1,8 +1,8 @@
 #include "hidden_control.hpp"
 
-#include "design/name.hpp"
-#include "design/values.hpp"
-#include "machine/late_call.hpp"
+#include "base/late_call.hpp"
+#include "base/name.hpp"
+#include "base/values.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>

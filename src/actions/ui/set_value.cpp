@@ -1,8 +1,8 @@
-#include "design/kind.hpp"
-#include "design/name.hpp"
-#include "design/readers.hpp"
-#include "design/warning.hpp"
-#include "design/wording.hpp"
+#include "base/name.hpp"
+#include "kind/kind.hpp"
+#include "kind/readers.hpp"
+#include "kind/warning.hpp"
+#include "kind/wording.hpp"
 
 #include <godot_cpp/classes/range.hpp>
 #include <godot_cpp/core/math.hpp>
@@ -51,7 +51,7 @@ void TWSetValueAction::_warn_set_value(Node *m, int32_t index, Node *node) const
 		"Set Value on {machine}: {node} has no value to set. It wants a ProgressBar, a "
 		"Slider, a SpinBox or another Range."
 	};
-	tell(node ? no_range : no_node, m, index, { { "path", name_in_line(node_path) }, { "node", node } });
+	report_warning(node ? no_range : no_node, m, index, { { "path", name_in_line(node_path) }, { "node", node } });
 }
 
 // A bar that shows a variable goes as far as the variable does. Whoever listens to the bar may end it or the state.

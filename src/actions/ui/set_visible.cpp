@@ -1,12 +1,12 @@
 #include "hidden_control.hpp"
 
-#include "design/kind.hpp"
-#include "design/name.hpp"
-#include "design/readers.hpp"
-#include "design/values.hpp"
-#include "design/warning.hpp"
-#include "design/wording.hpp"
-#include "toolbox/changes.hpp"
+#include "base/name.hpp"
+#include "base/values.hpp"
+#include "kind/kind.hpp"
+#include "kind/readers.hpp"
+#include "kind/warning.hpp"
+#include "kind/wording.hpp"
+#include "toolbox/nodes/property_tween.hpp"
 
 #include <godot_cpp/classes/callback_tweener.hpp>
 #include <godot_cpp/classes/property_tweener.hpp>
@@ -61,7 +61,7 @@ void TWSetVisibleAction::_say_cannot(Node *m, int32_t index) const {
 	};
 	TWMachineBase *machine = Object::cast_to<TWMachineBase>(m);
 	const Node *node = machine ? node_of(machine, node_path) : nullptr;
-	tell(node ? never_drawn : no_node, m, index, { { "path", name_in_line(node_path) }, { "node", node } });
+	report_warning(node ? never_drawn : no_node, m, index, { { "path", name_in_line(node_path) }, { "node", node } });
 }
 
 static bool can_be_shown(const Node *node) {

@@ -1,0 +1,8 @@
+#pragma once
+
+namespace godot {
+
+// Controls, containers and dialogs.
+void register_gui_types();
+
+} // namespace godot

@@ -1,0 +1,122 @@
+#include <godot_cpp/classes/dir_access.hpp>
+
+#include <godot_cpp/classes/project_settings.hpp>
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <string>
+#include <vector>
+
+namespace fs = std::filesystem;
+
+namespace godot {
+
+static fs::path system_path(const String &p_path) {
+	return fs::path(ProjectSettings::globalize(p_path).utf8().get_data());
+}
+
+void DirAccess::_bind_methods() {
+	ClassDB::bind_static_method("DirAccess", D_METHOD("open", "path"), &DirAccess::open);
+	ClassDB::bind_static_method("DirAccess", D_METHOD("get_files_at", "path"), &DirAccess::get_files_at);
+	ClassDB::bind_static_method("DirAccess", D_METHOD("get_directories_at", "path"), &DirAccess::get_directories_at);
+	ClassDB::bind_static_method("DirAccess", D_METHOD("dir_exists_absolute", "path"), &DirAccess::dir_exists_absolute);
+	ClassDB::bind_static_method(
+			"DirAccess", D_METHOD("make_dir_recursive_absolute", "path"), &DirAccess::make_dir_recursive_absolute);
+	ClassDB::bind_static_method("DirAccess", D_METHOD("remove_absolute", "path"), &DirAccess::remove_absolute);
+	ClassDB::bind_method(D_METHOD("get_files"), &DirAccess::get_files);
+	ClassDB::bind_method(D_METHOD("get_directories"), &DirAccess::get_directories);
+	ClassDB::bind_method(D_METHOD("copy", "from", "to", "chmod_flags"), &DirAccess::copy, DEFVAL(-1));
+	ClassDB::bind_method(D_METHOD("set_include_hidden", "include_hidden"), &DirAccess::set_include_hidden);
+}
+
+Ref<DirAccess> DirAccess::open(const String &p_path) {
+	std::error_code wrong;
+	const fs::path path = system_path(p_path);
+	const fs::directory_iterator readable(path, wrong);
+	if (wrong) {
+		return Ref<DirAccess>();
+	}
+	Ref<DirAccess> access;
+	access.instantiate();
+	access->folder = String::utf8(fs::absolute(path, wrong).c_str());
+	return access;
+}
+
+PackedStringArray DirAccess::names(bool p_folders) const {
+	PackedStringArray found;
+	std::error_code wrong;
+	for (fs::directory_iterator entry(folder.utf8().get_data(), wrong), end; !wrong && entry != end;
+			entry.increment(wrong)) {
+		const std::string name = entry->path().filename().string();
+		std::error_code ignored;
+		if (entry->is_directory(ignored) == p_folders && (include_hidden || name[0] != '.')) {
+			found.push_back(String::utf8(name.c_str()));
+		}
+	}
+	found.sort();
+	return found;
+}
+
+Error DirAccess::copy(const String &p_from, const String &p_to, int32_t p_chmod_flags) {
+	const fs::path here(folder.utf8().get_data());
+	const fs::path from = here / system_path(p_from);
+	const fs::path to = here / system_path(p_to);
+	std::error_code wrong;
+	ERR_FAIL_COND_V_MSG(
+			fs::equivalent(from, to, wrong), ERR_INVALID_PARAMETER, "Source and destination path are equal.");
+	std::ifstream source(from, std::ios::binary);
+	ERR_FAIL_COND_V_MSG(!source || fs::is_directory(from, wrong), ERR_FILE_CANT_OPEN, "Failed to open " + p_from);
+	std::ofstream target(to, std::ios::binary | std::ios::trunc);
+	ERR_FAIL_COND_V_MSG(!target, ERR_FILE_CANT_OPEN, "Failed to open " + p_to);
+	std::vector<char> chunk(64 * 1024);
+	while (source.read(chunk.data(), std::streamsize(chunk.size())), source.gcount() > 0) {
+		target.write(chunk.data(), source.gcount());
+	}
+	target.close();
+	if (source.bad()) {
+		return ERR_FILE_CANT_READ;
+	}
+	if (!target) {
+		return ERR_FILE_CANT_WRITE;
+	}
+	if (p_chmod_flags != -1) {
+		fs::permissions(to, fs::perms(p_chmod_flags) & fs::perms::mask, wrong);
+		return wrong ? ERR_FILE_CANT_WRITE : OK;
+	}
+	return OK;
+}
+
+PackedStringArray DirAccess::get_files_at(const String &p_path) {
+	const Ref<DirAccess> access = open(p_path);
+	ERR_FAIL_COND_V_MSG(
+			access.is_null(), PackedStringArray(), vformat("Couldn't open directory at path \"%s\".", p_path));
+	return access->get_files();
+}
+
+PackedStringArray DirAccess::get_directories_at(const String &p_path) {
+	const Ref<DirAccess> access = open(p_path);
+	ERR_FAIL_COND_V_MSG(
+			access.is_null(), PackedStringArray(), vformat("Couldn't open directory at path \"%s\".", p_path));
+	return access->get_directories();
+}
+
+bool DirAccess::dir_exists_absolute(const String &p_path) {
+	std::error_code ignored;
+	return fs::is_directory(system_path(p_path), ignored);
+}
+
+Error DirAccess::make_dir_recursive_absolute(const String &p_path) {
+	std::error_code wrong;
+	const fs::path path = system_path(p_path);
+	fs::create_directories(path, wrong);
+	// A file in the way is an error, a folder that stands already is none.
+	return fs::is_directory(path, wrong) ? OK : ERR_CANT_CREATE;
+}
+
+Error DirAccess::remove_absolute(const String &p_path) {
+	std::error_code wrong;
+	return fs::remove(system_path(p_path), wrong) ? OK : FAILED;
+}
+
+} // namespace godot

@@ -1,0 +1,120 @@
+#include "inspector.hpp"
+
+#include "base/per_kind.hpp"
+#include "base/places.hpp"
+#include "base/values.hpp"
+#include "design/twins.hpp"
+#include "kind/kind.hpp"
+
+#include "machine/machine.hpp"
+
+#include <godot_cpp/classes/class_db_singleton.hpp>
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/script.hpp>
+
+using namespace godot;
+
+static int64_t shown_side = -1;
+static HashMap<StringName, PackedStringArray> any_type_settings;
+static PerKind<PackedStringArray> any_type_settings_of_scripts;
+
+static bool is_edited() {
+	return Engine::get_singleton()->is_editor_hint();
+}
+
+void godot::suit_settings_2d(Object *p_object) {
+	ERR_FAIL_NULL(p_object);
+	const KindRecord *kind = kind_of_class(kind_name(p_object));
+	if (!kind) {
+		return;
+	}
+	for (const SettingRecord &setting : kind->settings) {
+		const StringName &name = setting.property.name;
+		if (setting.in_2d == Variant("px")) {
+			p_object->set(name, double(p_object->get(name)) * pixels_per_metre);
+		} else if (setting.in_2d.get_type() != Variant::NIL) {
+			p_object->set(name, setting.in_2d);
+		}
+	}
+}
+
+void godot::set_shown_on_2d(int64_t state) {
+	shown_side = SIGN(state);
+}
+
+int64_t godot::get_shown_on_2d() {
+	return shown_side;
+}
+
+bool godot::shown_on_2d_known() {
+	return shown_side != -1;
+}
+
+bool godot::shown_on_2d(const Object *object) {
+	const TWMachine *machine = Object::cast_to<TWMachine>(object);
+	if (!machine && object && !Object::cast_to<TWMachineAction>(object) &&
+			!Object::cast_to<TWMachineCondition>(object)) {
+		machine = Object::cast_to<TWMachine>(object_in(object->get("machine")));
+	}
+	if (!machine) {
+		return shown_side == 1;
+	}
+	const NodePath path = machine->get_target_path();
+	return is_2d(path.is_empty() ? machine->get_parent() : machine->get_node_or_null(path));
+}
+
+void godot::hide_from_panels(Dictionary property) {
+	property["usage"] = int64_t(property.get("usage", 0)) & ~PROPERTY_USAGE_EDITOR;
+}
+
+void godot::show_as_any_type(Dictionary property) {
+	property["type"] = Variant::NIL;
+	property["usage"] = int64_t(property.get("usage", 0)) | PROPERTY_USAGE_NIL_IS_VARIANT;
+}
+
+void godot::add_any_type_settings(const StringName &class_name, const PackedStringArray &settings) {
+	any_type_settings[class_name] = settings;
+}
+
+bool godot::is_any_type_setting(const Object *object, const StringName &setting) {
+	if (!object || !is_edited()) {
+		return false;
+	}
+	if (holds_any_type(object->get_script(), setting)) {
+		return true;
+	}
+	for (StringName name = object->get_class(); !name.is_empty();
+			name = ClassDBSingleton::get_singleton()->get_parent_class(name)) {
+		const PackedStringArray *settings = any_type_settings.getptr(name);
+		if (settings && settings->has(setting)) {
+			return true;
+		}
+	}
+	return false;
+}
+
+// `@export var amount: Variant = 3`
+static PackedStringArray any_type_exports(Ref<Script> script) {
+	PackedStringArray names;
+	for (; script.is_valid(); script = script->get_base_script()) {
+		for (const String &line : script->get_source_code().split("\n")) {
+			const String declaration = line.strip_edges();
+			const int64_t begins = declaration.find("var ");
+			if (declaration.begins_with("@export") && declaration.contains(": Variant") && begins >= 0) {
+				const String name = declaration.substr(begins + 4);
+				names.push_back(name.substr(0, name.find(":")).strip_edges());
+			}
+		}
+	}
+	return names;
+}
+
+bool godot::holds_any_type(const Ref<Script> &script, const String &setting) {
+	return script.is_valid() && is_edited() &&
+			any_type_settings_of_scripts.get(script, [&] { return any_type_exports(script); }).has(setting);
+}
+
+void godot::release_editor_tables() {
+	any_type_settings.clear();
+	shown_side = -1;
+}

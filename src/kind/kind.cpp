@@ -1,0 +1,214 @@
+#include "kind.hpp"
+
+#include "base/per_kind.hpp"
+#include "base/property_records.hpp"
+#include "design/twins.hpp"
+#include "editor/inspector.hpp"
+
+using namespace godot;
+
+namespace {
+
+struct RegisteredKind {
+	KindRecord record;
+	// Where the class keeps the record's address.
+	const KindRecord **place;
+};
+
+// In the order of their classes. The records stay where they are until release_kinds().
+HashMap<StringName, RegisteredKind> kinds;
+
+// Runs an action by what its kind declares.
+class KindAction final : public TWNativeAction {
+public:
+	explicit KindAction(const KindRecord &p_record) :
+			on_enter(p_record.enter), on_update(p_record.update), on_exit(p_record.exit), on_other(p_record.other) {}
+
+	void enter(TWMachineBase *machine, Object *action, int32_t index) override {
+		if (on_enter) {
+			on_enter(machine, action, index);
+		}
+	}
+	void update(TWMachineBase *machine, Object *action, int32_t index, double delta) override {
+		if (on_update) {
+			on_update(machine, action, index, delta);
+		}
+	}
+	void exit(TWMachineBase *machine, Object *action, int32_t index) override {
+		if (on_exit) {
+			on_exit(machine, action, index);
+		}
+	}
+	void other(TWMachineBase *machine, Object *action, int32_t index, int32_t what) override {
+		if (on_other) {
+			on_other(machine, action, index, what);
+		}
+	}
+
+private:
+	decltype(KindRecord::enter) on_enter;
+	decltype(KindRecord::update) on_update;
+	decltype(KindRecord::exit) on_exit;
+	decltype(KindRecord::other) on_other;
+};
+
+// "TWPointerOverUiCondition" is "pointer_over_ui".
+String script_name_of(const StringName &class_name) {
+	return class_name.trim_prefix("TW").trim_suffix("Action").trim_suffix("Condition").to_snake_case();
+}
+
+} // namespace
+
+const KindRecord *godot::kind_of_class(const StringName &p_class_name) {
+	const RegisteredKind *kind = kinds.getptr(p_class_name);
+	return kind ? &kind->record : nullptr;
+}
+
+const SettingRecord *KindRecord::setting(const StringName &p_name) const {
+	for (const SettingRecord &own : settings) {
+		if (own.property.name == p_name) {
+			return &own;
+		}
+	}
+	return parent ? parent->setting(p_name) : nullptr;
+}
+
+void KindRecord::hide_unused(const Object *p_holder, PropertyInfo &r_property) const {
+	const SettingRecord *named = setting(r_property.name);
+	if (named && named->is_shown && !named->is_shown(p_holder)) {
+		hide_from_inspector(r_property);
+	}
+}
+
+KindDeclaration::KindDeclaration(
+		const StringName &p_class_name, const StringName &p_parent, const KindRecord **p_place) {
+	RegisteredKind &kind = kinds[p_class_name];
+	kind.place = p_place;
+	*p_place = record = &kind.record;
+	record->class_name = p_class_name;
+	record->parent = kind_of_class(p_parent);
+}
+
+SettingRecord &KindDeclaration::add_setting(const char *p_name, Variant::Type p_type) {
+	SettingRecord added;
+	added.property.name = p_name;
+	added.property.type = p_type;
+	record->settings.push_back(added);
+	return record->settings[record->settings.size() - 1];
+}
+
+// Offers "SET, ADD, TOGGLE = 3" as "Set:0,Add:1,Toggle:3".
+void KindDeclaration::add_choice(SettingRecord &r_setting, const EnumText &p_enum) {
+	PackedStringArray labels;
+	int64_t value = 0;
+	for (const String &constant : String(p_enum.constants).split(",")) {
+		const PackedStringArray sides = constant.split("=");
+		const String name = sides[0].strip_edges();
+		value = sides.size() > 1 ? sides[1].strip_edges().to_int() : value;
+		constants[{ p_enum.name, name }] = value;
+		labels.push_back(vformat("%s:%d", name.capitalize(), value++));
+	}
+	r_setting.property.hint = PROPERTY_HINT_ENUM;
+	r_setting.property.hint_string = String(",").join(labels);
+	r_setting.property.usage |= PROPERTY_USAGE_CLASS_IS_ENUM;
+	r_setting.property.class_name = vformat("%s.%s", record->class_name, p_enum.name);
+}
+
+void KindDeclaration::finish() {
+	const String name = script_name.is_empty() ? script_name_of(record->class_name) : script_name;
+	if (folder) {
+		record->front_script = vformat("res://addons/tarnwick/actions/%s/action_%s.gd", folder, name);
+		record->key = record->key.is_empty() ? StringName(name) : record->key;
+	} else {
+		record->front_script = vformat("res://addons/tarnwick/conditions/condition_%s.gd", name);
+	}
+	for (const auto &[names, value] : constants) {
+		ClassDB::bind_integer_constant(record->class_name, names.first, names.second, value);
+	}
+	for (const SettingRecord &setting : record->settings) {
+		ClassDB::add_property(
+				record->class_name, setting.property, "set_" + setting.accessors, "get_" + setting.accessors);
+	}
+}
+
+void godot::register_action_scripts() {
+	for (const KeyValue<StringName, RegisteredKind> &kind : kinds) {
+		register_class_script(kind.key, kind.value.record.front_script);
+	}
+}
+
+void godot::register_any_type_properties() {
+	for (const KeyValue<StringName, RegisteredKind> &kind : kinds) {
+		PackedStringArray settings;
+		for (const SettingRecord &setting : kind.value.record.settings) {
+			if (setting.takes_any_type) {
+				settings.push_back(setting.property.name);
+			}
+		}
+		if (!settings.is_empty()) {
+			add_any_type_settings(kind.key, settings);
+		}
+	}
+}
+
+void godot::register_all_natives() {
+	for (const KeyValue<StringName, RegisteredKind> &kind : kinds) {
+		const KindRecord &record = kind.value.record;
+		if (record.check) {
+			register_compiled_condition(record.front_script, record.check);
+		} else if (!record.key.is_empty()) {
+			register_native_action(record.key, record.front_script, std::make_shared<KindAction>(record));
+		}
+	}
+}
+
+bool godot::read_settings_for(TWMachineBase *p_machine, Object *p_holder) {
+	const uint64_t machine_id = p_machine->get_instance_id();
+	TWMachineAction *action = Object::cast_to<TWMachineAction>(p_holder);
+	TWMachineCondition *condition = Object::cast_to<TWMachineCondition>(p_holder);
+	if (action && action->reads_variables()) {
+		action->read_variables(p_machine->as_machine_node());
+	} else if (condition && condition->reads_variables()) {
+		condition->read_variables(p_machine->as_machine_node());
+	}
+	return ObjectDB::get_instance(machine_id) != nullptr;
+}
+
+void godot::copy_settings(const Object *p_from, Object *r_to) {
+	const auto copy = [&](const StringName &name, bool takes_nil = false) {
+		const Variant value = p_from->get(name);
+		if (takes_nil || value.get_type() != Variant::NIL) {
+			r_to->set(name, value);
+		}
+	};
+	copy("run_mode");
+	copy("update_interval");
+	for (const KindRecord *kind = kind_of_class(r_to->get_class()); kind; kind = kind->parent) {
+		for (const SettingRecord &setting : kind->settings) {
+			copy(setting.property.name, setting.takes_any_type);
+		}
+	}
+}
+
+Dictionary godot::starts_in_2d() {
+	Dictionary values;
+	for (const KeyValue<StringName, RegisteredKind> &kind : kinds) {
+		for (const SettingRecord &setting : kind.value.record.settings) {
+			if (setting.in_2d.get_type() != Variant::NIL) {
+				values[vformat("%s:%s", kind.key, setting.property.name)] = setting.in_2d;
+			}
+		}
+	}
+	values.make_read_only();
+	return values;
+}
+
+void godot::release_kinds() {
+	PerKindTable::release_all();
+	release_twins();
+	release_editor_tables();
+	for (const KeyValue<StringName, RegisteredKind> &kind : kinds) {
+		*kind.value.place = nullptr;
+	}
+	kinds.clear();
+}

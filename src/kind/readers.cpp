@@ -1,0 +1,96 @@
+#include "readers.hpp"
+
+#include "base/addon_script.hpp"
+#include "base/values.hpp"
+#include "wording.hpp"
+
+#include "machine/machine.hpp"
+
+#include <godot_cpp/core/math.hpp>
+
+using namespace godot;
+
+static AddonScript item_script("res://addons/tarnwick/runtime/item.gd");
+
+// Nil for a variable that the machine doesn't have, which is told.
+static Variant held_in(TWMachineBase *machine, const StringName &variable, bool &r_found) {
+	const Variant held = machine->get_value(variable);
+	r_found = !holds_nothing(held) || machine->has_value(variable);
+	if (!r_found) {
+		say_no_such_variable(machine, variable);
+	}
+	return held;
+}
+
+Variant godot::value_of(TWMachineBase *p_machine, const Variant &literal, const StringName &variable) {
+	// Whoever gets a list of the design's may change it.
+	if (variable.is_empty()) {
+		return own_copy(literal);
+	}
+	ERR_FAIL_NULL_V(p_machine, literal);
+	bool found = false;
+	const Variant held = held_in(p_machine, variable, found);
+	return found ? held : own_copy(literal);
+}
+
+double godot::number_of(TWMachineBase *p_machine, double literal, const StringName &variable) {
+	if (variable.is_empty()) {
+		return literal;
+	}
+	ERR_FAIL_NULL_V(p_machine, literal);
+	bool found = false;
+	const Variant held = held_in(p_machine, variable, found);
+	return found ? as_number(held) : literal;
+}
+
+void godot::say_no_such_variable(TWMachineBase *p_machine, const StringName &variable) {
+	ERR_FAIL_NULL(p_machine);
+	warn_once_for(p_machine, "no_variable:" + variable,
+			vformat("%s reads the variable %s, which it does not have, so the value typed in beside that setting is used instead. Add %s in its Variables tab, or pick a variable it has.",
+					p_machine->get_name(), variable, variable));
+}
+
+Variant godot::keep_whole(TWMachineBase *p_machine, const StringName &variable, double answer) {
+	ERR_FAIL_NULL_V(p_machine, answer);
+	if (p_machine->get_value(variable).get_type() != Variant::INT) {
+		return answer;
+	}
+	const int64_t whole = to_whole(answer);
+	if (!Math::is_equal_approx(answer, double(whole))) {
+		warn_once_for(p_machine, vformat("whole:%s", variable),
+				vformat("%s on %s is an int, so %s was rounded to %d. Make it a float in the Variables tab to keep fractions.",
+						variable, p_machine->get_name(), number(answer), whole));
+	}
+	return whole;
+}
+
+Node *godot::node_of(TWMachineBase *p_machine, const NodePath &path) {
+	ERR_FAIL_NULL_V(p_machine, nullptr);
+	const TWMachine *machine = p_machine->as_machine_node();
+	return path.is_empty() && machine ? machine->get_target() : p_machine->get_node_or_null(path);
+}
+
+NodePath godot::path_to(TWMachineBase *machine, const Variant &held) {
+	const Node *node = Object::cast_to<Node>(object_in(held));
+	const bool is_in_scene = node && machine && node->is_inside_tree() && machine->is_inside_tree();
+	return is_in_scene ? machine->get_path_to(node) : no_node();
+}
+
+bool godot::is_item(const Object *object) {
+	return item_script.runs_on(object);
+}
+
+Ref<Resource> godot::item_in(TWMachineBase *p_machine, const StringName &variable) {
+	ERR_FAIL_NULL_V(p_machine, Ref<Resource>());
+	const Variant held = p_machine->get_value(variable);
+	if (holds_nothing(held)) {
+		return Ref<Resource>();
+	}
+	if (is_item(object_in(held))) {
+		return held;
+	}
+	warn_once_for(p_machine, "not an item:" + variable,
+			vformat("%s on %s holds %s, not an item, so the item actions reading it have no item to work with. Put an item in it, with Pick Item or Set Variable.",
+					variable, p_machine->get_name(), kind_in_words(held)));
+	return Ref<Resource>();
+}

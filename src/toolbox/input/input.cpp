@@ -1,0 +1,169 @@
+#include "input.hpp"
+
+#include "base/script_table.hpp"
+
+#include "base/name.hpp"
+#include "base/values.hpp"
+#include "machine/machine_base.hpp"
+
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/input.hpp>
+#include <godot_cpp/classes/input_map.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/core/math.hpp>
+
+using namespace godot;
+
+static AddonScript input_script("res://addons/tarnwick/runtime/tarnwick_input.gd");
+static ScriptTable control_of(input_script, "_control_of");
+static ScriptTable on_a_stick(input_script, "_on_a_stick");
+static ScriptTable held_since_made(input_script, "_held_since_made");
+
+static constexpr double dead_zone = 0.2;
+
+static bool may_be_held_back = true;
+
+void godot::look_for_held_back_input() {
+	may_be_held_back = true;
+}
+
+// The script fills its tables when it is first asked for an action.
+static void prepare() {
+	static uint64_t prepared = 0;
+	Object *script = input_script.loaded();
+	if (script && prepared != script->get_instance_id()) {
+		prepared = script->get_instance_id();
+		may_be_held_back = true;
+		script->call("action_for", StringName());
+	}
+}
+
+static bool is_held_back() {
+	if (may_be_held_back) {
+		const Object *script = input_script.loaded();
+		may_be_held_back = !script || script->get(TW_NAME("_swallowed")).get_type() != Variant::NIL;
+		return script && may_be_held_back;
+	}
+	return false;
+}
+
+static StringName known_action(const StringName &input) {
+	const InputMap *map = InputMap::get_singleton();
+	if (input.is_empty() || map->has_action(input)) {
+		return input;
+	}
+	const StringName control = control_of.get().get(input, StringName());
+	return map->has_action(control) ? control : StringName();
+}
+
+// Empty when the script must be asked.
+static StringName engine_action(const StringName &input) {
+	prepare();
+	return input == TW_NAME("Any Key or Button") || is_held_back() ? StringName() : known_action(input);
+}
+
+StringName godot::input_action_for(const StringName &input) {
+	prepare();
+	const StringName known = known_action(input);
+	return input.is_empty() || !known.is_empty() ? known : StringName(input_script.call(TW_NAME("action_for"), input));
+}
+
+bool godot::input_held(const StringName &input) {
+	const StringName action = engine_action(input);
+	return action.is_empty() ? as_truth(input_script.call(TW_NAME("is_held"), input))
+							 : Input::get_singleton()->is_action_pressed(action);
+}
+
+double godot::input_strength(const StringName &input) {
+	const StringName action = engine_action(input);
+	if (action.is_empty()) {
+		return as_number(input_script.call(TW_NAME("strength"), input));
+	}
+	const double strength = Input::get_singleton()->get_action_strength(action);
+	if (!on_a_stick.get().has(action)) {
+		return strength;
+	}
+	// A stick counts as pressed from half way, but tells how far it is pushed long before.
+	const double push = Input::get_singleton()->get_action_raw_strength(action);
+	return MAX(strength, CLAMP((push - dead_zone) / (1 - dead_zone), 0.0, 1.0));
+}
+
+// An action made while its key was down is pressed at once for the engine, though the player pressed nothing.
+static bool was_held_when_made(const StringName &action) {
+	Dictionary &held = held_since_made.get();
+	if (!held.has(action)) {
+		return false;
+	}
+	if (int64_t(Engine::get_singleton()->get_process_frames()) <= int64_t(held[action]) + 1) {
+		return true;
+	}
+	held.erase(action);
+	return false;
+}
+
+bool godot::input_just_pressed(const Node *asker, const StringName &input) {
+	const StringName action = engine_action(input);
+	if (action.is_empty()) {
+		return as_truth(input_script.call(TW_NAME("just_pressed"), asker->get_tree(), input));
+	}
+	return Input::get_singleton()->is_action_just_pressed(action) && !was_held_when_made(action);
+}
+
+bool godot::input_just_released(const Node *asker, const StringName &input) {
+	const StringName action = engine_action(input);
+	return action.is_empty() ? as_truth(input_script.call(TW_NAME("just_released"), asker->get_tree(), input))
+							 : Input::get_singleton()->is_action_just_released(action);
+}
+
+static bool use_once(TWMachineBase *machine, const StringName &name) {
+	if (machine->press_already_used(name)) {
+		return false;
+	}
+	machine->use_press(name);
+	return true;
+}
+
+bool godot::use_press_once(TWMachineBase *machine, const StringName &input) {
+	return use_once(machine, input);
+}
+
+bool godot::use_release_once(TWMachineBase *machine, const StringName &input) {
+	return use_once(machine, "released " + input);
+}
+
+bool godot::stick_pushes(const StringName &input) {
+	return as_truth(input_script.call(TW_NAME("has_stick_push"), input));
+}
+
+void godot::remember_presses_of(const StringName &input) {
+	input_script.call(TW_NAME("remember_presses_of"), input);
+}
+
+bool godot::pressed_lately(const StringName &input, double seconds) {
+	return as_truth(input_script.call(TW_NAME("pressed_lately"), input, seconds));
+}
+
+void godot::take_press(const StringName &input) {
+	input_script.call(TW_NAME("take_press"), input);
+}
+
+static double push_along(const StringName &back, const StringName &forward) {
+	const StringName backwards = input_action_for(back);
+	const StringName forwards = input_action_for(forward);
+	if (backwards.is_empty() || forwards.is_empty()) {
+		return 0;
+	}
+	if (is_held_back()) {
+		return as_number(input_script.call(TW_NAME("strength"), forward)) -
+				as_number(input_script.call(TW_NAME("strength"), back));
+	}
+	const Input *engine = Input::get_singleton();
+	return engine->get_action_raw_strength(forwards) - engine->get_action_raw_strength(backwards);
+}
+
+Vector2 godot::input_direction(
+		const StringName &left, const StringName &right, const StringName &up, const StringName &down) {
+	const Vector2 push(push_along(left, right), push_along(up, down));
+	const double length = push.length();
+	return length > dead_zone ? push.normalized() * MIN((length - dead_zone) / (1 - dead_zone), 1.0) : Vector2();
+}

@@ -1,0 +1,76 @@
+#include "body.hpp"
+
+#include "base/name.hpp"
+#include "kind/wording.hpp"
+
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/navigation_agent2d.hpp>
+#include <godot_cpp/classes/navigation_agent3d.hpp>
+#include <godot_cpp/classes/project_settings.hpp>
+#include <godot_cpp/classes/rigid_body2d.hpp>
+#include <godot_cpp/core/math.hpp>
+
+using namespace godot;
+
+AddonScript godot::movement_script("res://addons/tarnwick/runtime/tarnwick_move.gd");
+
+bool godot::body_on_floor(Object *body) {
+	bool on_floor = false;
+	if (!with_character(body, [&](auto &character) { on_floor = character.is_on_floor(); })) {
+		return body && body->has_method(TW_NAME("is_on_floor")) && body->call(TW_NAME("is_on_floor")).booleanize();
+	}
+	return on_floor;
+}
+
+Node *godot::nav_agent_of(const Node *node) {
+	// Looked for each time: a body has few children, and one may have taken the place of another.
+	const int32_t count = node ? node->get_child_count() : 0;
+	for (int32_t i = 0; i < count; i++) {
+		Node *child = node->get_child(i);
+		if (Object::cast_to<NavigationAgent2D>(child) || Object::cast_to<NavigationAgent3D>(child)) {
+			return child;
+		}
+	}
+	return nullptr;
+}
+
+double godot::default_gravity(bool in_2d) {
+	// Many bodies fall in one frame, and the project's settings are looked up by text.
+	static uint64_t read_in = UINT64_MAX;
+	static double in_pixels, in_metres;
+	const uint64_t now = Engine::get_singleton()->get_physics_frames();
+	if (read_in != now) {
+		read_in = now;
+		const ProjectSettings *settings = ProjectSettings::get_singleton();
+		in_pixels = settings->get_setting("physics/2d/default_gravity", 980.0);
+		in_metres = settings->get_setting("physics/3d/default_gravity", 9.8);
+	}
+	return in_2d ? in_pixels : in_metres;
+}
+
+double godot::gravity_or_default(const Object *body, double gravity) {
+	if (!Math::is_zero_approx(gravity)) {
+		return gravity;
+	}
+	return default_gravity(Object::cast_to<CharacterBody2D>(body) || Object::cast_to<RigidBody2D>(body));
+}
+
+double godot::gravity_for(const Object *body, double gravity) {
+	const double pull = gravity_or_default(body, gravity);
+	return body ? pull * double(body->get_meta(TW_NAME("tarnwick_gravity_scale"), 1.0)) : pull;
+}
+
+bool godot::can_fall(TWMachineBase *machine, Object *action, const Node *body) {
+	const CharacterBody2D *flat = Object::cast_to<CharacterBody2D>(body);
+	if (!flat || flat->get_motion_mode() != CharacterBody2D::MOTION_MODE_FLOATING) {
+		return true;
+	}
+	// Asked every frame, so the words are only put together for the first.
+	if (machine->should_warn(action, int32_t(body->get_instance_id()))) {
+		const String title = title_of(action);
+		warn_once_for(machine, vformat("falls_floating:%s:%s", title, body->get_instance_id()),
+				vformat("%s on %s has Falls ticked, but %s has its Motion Mode set to Floating, which is for games seen from above, so it does not fall. Untick Falls on the action, or for a side-on game, set the body's Motion Mode to Grounded.",
+						title, machine->get_name(), body->get_name()));
+	}
+	return false;
+}

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "toolbox/nodes/dimensions.hpp"
+
+#include "base/addon_script.hpp"
+#include "kind/work.hpp"
+
+#include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
+
+namespace godot {
+
+// The add-on's say in how characters move.
+extern AddonScript movement_script;
+
+// Calls `then` with a node as the character body that it is. False for any other node, and for none.
+//     with_character(node, [&](auto &body) { body.set_velocity(body.get_up_direction() * speed); });
+template <typename F>
+bool with_character(Object *node, F then) {
+	return with_2d_or_3d<CharacterBody2D, CharacterBody3D>(node, then);
+}
+
+// Against gravity: below 0 for a body that falls.
+template <typename Body>
+real_t rising_speed(const Body &body) {
+	return body.get_velocity().dot(body.get_up_direction());
+}
+
+// As its last move left it.
+bool body_on_floor(Object *body);
+// The first of the node's children that is a navigation agent.
+Node *nav_agent_of(const Node *node);
+
+// The project's, for a body that isn't told its own.
+double default_gravity(bool in_2d);
+double gravity_or_default(const Object *body, double gravity);
+// What really pulls on the body, which may be light or heavy.
+double gravity_for(const Object *body, double gravity);
+
+// A 2D body that floats is seen from above, where nothing falls. Says so, as whoever ticked Falls expects it to.
+bool can_fall(TWMachineBase *machine, Object *action, const Node *body);
+// For every action with a setting `falls`.
+template <typename T>
+bool action_falls(const Work<T> &work, const Node *body) {
+	return work->falls && can_fall(work.machine, work.holder, body);
+}
+
+} // namespace godot

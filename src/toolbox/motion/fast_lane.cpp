@@ -1,0 +1,289 @@
+#include "fast_lane.hpp"
+
+#include "base/addon_script.hpp"
+#include "base/name.hpp"
+#include "base/places.hpp"
+#include "base/values.hpp"
+#include "machine/machine.hpp"
+
+#include <godot_cpp/classes/node2d.hpp>
+#include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/core/math.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
+
+using namespace godot;
+
+static AddonScript fast_script("res://addons/tarnwick/runtime/tarnwick_fast.gd");
+
+TWFastLane *TWFastLane::of(TWMachineBase *p_machine) {
+	return Object::cast_to<TWFastLane>(object_in(fast_script.call(TW_NAME("lane_for"), p_machine)));
+}
+
+// Jobs and their numbers.
+
+int32_t TWFastLane::add_distance_check(bool p_physics, Object *p_machine, Node *p_body, const StringName &p_group,
+		Node *p_to_node, double p_distance, bool p_ignore_height, const StringName &p_true_event,
+		const StringName &p_false_event, int32_t p_last) {
+	const uint64_t to_node = p_to_node ? uint64_t(p_to_node->get_instance_id()) : 0;
+	return add(p_physics, p_machine, p_body,
+			DistanceCheck{ NodePath(), to_node, p_group, real_t(p_distance), p_ignore_height, p_true_event,
+					p_false_event, p_last });
+}
+
+int32_t TWFastLane::add_chase(bool p_physics, Object *p_machine, Node *p_body, const StringName &p_target_variable,
+		double p_speed, double p_stop_within, const StringName &p_reached_event, bool p_there) {
+	return add(
+			p_physics, p_machine, p_body, Chase{ p_target_variable, p_speed, p_stop_within, p_reached_event, p_there });
+}
+
+int32_t TWFastLane::add_wander(bool p_physics, Object *p_machine, Node *p_body, const Variant &p_home, double p_radius,
+		double p_speed, double p_arrive_within, double p_pause_for, double p_extra_pause, double p_waited,
+		double p_pause, const Variant &p_place) {
+	return add(p_physics, p_machine, p_body,
+			Wander{ as_vector3(p_home), p_radius, p_speed, p_arrive_within, p_pause_for, p_extra_pause, p_waited,
+					p_pause, as_vector3(p_place), p_place.get_type() != Variant::NIL });
+}
+
+static Node *target_of(Object *p_machine) {
+	const TWMachine *machine = Object::cast_to<TWMachine>(p_machine);
+	return machine ? machine->get_target() : nullptr;
+}
+
+int32_t TWFastLane::add(bool p_physics, Object *p_machine, Node *p_body, fast_lane::Work p_work) {
+	ERR_FAIL_NULL_V(p_machine, -1);
+	ERR_FAIL_NULL_V(p_body, -1);
+	int32_t number = int32_t(jobs.size());
+	if (free_numbers.is_empty()) {
+		jobs.push_back(Job());
+	} else {
+		number = free_numbers[free_numbers.size() - 1];
+		free_numbers.resize(free_numbers.size() - 1);
+	}
+	jobs[number] = { Job::AT_WORK, p_physics, frames[p_physics].passes, p_machine->get_instance_id(),
+		p_body == target_of(p_machine) ? 0 : uint64_t(p_body->get_instance_id()), std::move(p_work) };
+	frames[p_physics].jobs++;
+	p_physics ? set_physics_process(true) : set_process(true);
+	return number;
+}
+
+void TWFastLane::remove(int32_t p_job) {
+	if (p_job >= 0 && p_job < int32_t(jobs.size()) && jobs[p_job].state != Job::FREE) {
+		end(jobs[p_job], Job::FREE);
+	}
+}
+
+void TWFastLane::end(Job &p_job, Job::State p_state) {
+	if (p_job.state == Job::AT_WORK) {
+		frames[p_job.in_physics].jobs--;
+	}
+	if (p_state == Job::FREE) {
+		free_numbers.push_back(int32_t(&p_job - jobs.ptr()));
+	}
+	p_job = Job();
+	p_job.state = p_state;
+}
+
+// A pass.
+
+void TWFastLane::_process(double p_delta) {
+	pass(false, p_delta);
+}
+
+void TWFastLane::_physics_process(double p_delta) {
+	pass(true, p_delta);
+}
+
+void TWFastLane::pass(bool p_physics, double p_delta) {
+	Frames &own = frames[p_physics];
+	if (own.jobs == 0) {
+		p_physics ? set_physics_process(false) : set_process(false);
+		return;
+	}
+	// An event may add jobs, and move all of them to another place in memory.
+	const uint32_t count = jobs.size();
+	for (uint32_t i = 0; i < count; i++) {
+		Job &job = jobs[i];
+		if (job.state == Job::AT_WORK && job.in_physics == p_physics && job.added_in != own.passes) {
+			work(job, p_delta);
+		}
+	}
+	own.passes++;
+}
+
+static bool must_wait(const Object *p_machine) {
+	const TWMachineBase *machine = Object::cast_to<TWMachineBase>(p_machine);
+	return machine && (machine->is_paused() || (machine->is_inside_tree() && !machine->can_process()));
+}
+
+void TWFastLane::work(Job &p_job, double p_delta) {
+	Object *machine = ObjectDB::get_instance(p_job.machine);
+	Node *body = p_job.body ? Object::cast_to<Node>(ObjectDB::get_instance(p_job.body)) : target_of(machine);
+	if (!machine || (p_job.body && !body)) {
+		end(p_job, machine ? Job::OVER : Job::FREE);
+		return;
+	}
+	Turn turn = { machine, body, {}, p_delta };
+	if (!must_wait(machine) && find_place(body, turn.here)) {
+		std::visit([&](auto &own) { go_on(own, turn); }, p_job.work);
+	}
+}
+
+bool TWFastLane::find_place(Object *p_node, Place &r_place) {
+	const Node *node = Object::cast_to<Node>(p_node);
+	if (!node || !node->is_inside_tree()) {
+		return false;
+	}
+	if (const Node2D *in_2d = Object::cast_to<Node2D>(node)) {
+		const Vector2 at = in_2d->get_global_position();
+		r_place = { true, Vector3(at.x, at.y, 0) };
+		return true;
+	}
+	const Node3D *in_3d = Object::cast_to<Node3D>(node);
+	r_place = { false, in_3d ? in_3d->get_global_position() : Vector3() };
+	return in_3d;
+}
+
+// Distances.
+
+void TWFastLane::go_on(DistanceCheck &p_check, const Turn &p_turn) {
+	const bool near = is_near(p_check, p_turn);
+	if (p_check.last == int32_t(near)) {
+		return;
+	}
+	p_check.last = near;
+	const StringName event = near ? p_check.near_event : p_check.far_event;
+	if (!event.is_empty()) {
+		p_turn.machine->call(TW_NAME("send_event"), event);
+	}
+}
+
+bool TWFastLane::is_near(const DistanceCheck &p_check, const Turn &p_turn) {
+	const Place &here = p_turn.here;
+	const auto reaches = [&](const Vector3 &at) {
+		Vector3 way = at - here.at;
+		if (p_check.ignores_height && !here.is_2d) {
+			way.y = 0;
+		}
+		return way.length() <= p_check.distance;
+	};
+	const bool has_path = !p_check.to_path.is_empty();
+	if (!has_path && p_check.to_node == 0) {
+		const uint64_t own_id = p_turn.body->get_instance_id();
+		for (const Member &member : members_of(p_check.group, here.is_2d)) {
+			if (reaches(member.at) && member.node != own_id) {
+				return true;
+			}
+		}
+		return false;
+	}
+	const Node *machine = Object::cast_to<Node>(p_turn.machine);
+	Object *other =
+			has_path && machine ? machine->get_node_or_null(p_check.to_path) : ObjectDB::get_instance(p_check.to_node);
+	Place there;
+	return find_place(other, there) && there.is_2d == here.is_2d && reaches(there.at);
+}
+
+const LocalVector<TWFastLane::Member> &TWFastLane::members_of(const StringName &p_group, bool p_in_2d) {
+	Group &group = groups[p_group];
+	const uint64_t this_pass = frames[false].passes + frames[true].passes + 1;
+	if (group.gathered_in != this_pass) {
+		group.gathered_in = this_pass;
+		group.in_2d.clear();
+		group.in_3d.clear();
+		const Array nodes = get_tree()->get_nodes_in_group(p_group);
+		for (int64_t i = 0; i < nodes.size(); i++) {
+			Object *node = nodes[i];
+			Place place;
+			if (find_place(node, place)) {
+				(place.is_2d ? group.in_2d : group.in_3d).push_back({ node->get_instance_id(), place.at });
+			}
+		}
+	}
+	return p_in_2d ? group.in_2d : group.in_3d;
+}
+
+// Walks. In 3D they are level.
+
+static Vector3 way_between(const Vector3 &p_from, const Vector3 &p_to, bool p_in_2d) {
+	const Vector3 way = p_to - p_from;
+	return p_in_2d ? Vector3(way.x, way.y, 0) : Vector3(way.x, 0, way.z);
+}
+
+static void step(Node *p_body, const Vector3 &p_from, const Vector3 &p_way, double p_step) {
+	const Vector3 to = p_from + p_way.limit_length(real_t(p_step));
+	if (Node2D *in_2d = Object::cast_to<Node2D>(p_body)) {
+		in_2d->set_global_position(Vector2(to.x, to.y));
+	} else {
+		static_cast<Node3D *>(p_body)->set_global_position(to);
+	}
+}
+
+void TWFastLane::go_on(Chase &p_chase, const Turn &p_turn) {
+	const TWMachineBase *machine = Object::cast_to<TWMachineBase>(p_turn.machine);
+	const Place &here = p_turn.here;
+	Object *target = machine ? object_in(machine->get_value(p_chase.target_variable)) : nullptr;
+	Place there;
+	if (!find_place(target, there)) {
+		p_chase.is_there = false;
+		return;
+	}
+	const Vector3 way = way_between(here.at, there.at, here.is_2d);
+	const bool was_there = p_chase.is_there;
+	p_chase.is_there = way.length() <= p_chase.stop_within;
+	if (!p_chase.is_there) {
+		step(p_turn.body, here.at, way, p_chase.speed * p_turn.delta);
+	} else if (!was_there && !p_chase.reached_event.is_empty()) {
+		const StringName event = p_chase.reached_event;
+		p_turn.machine->call(TW_NAME("send_event"), event, target);
+	}
+}
+
+static Vector3 any_direction(bool p_in_2d) {
+	if (p_in_2d) {
+		const Vector2 direction = Vector2(1, 0).rotated(real_t(UtilityFunctions::randf_range(0, Math_TAU)));
+		return Vector3(direction.x, direction.y, 0);
+	}
+	const real_t x = real_t(UtilityFunctions::randf_range(-1, 1));
+	return Vector3(x, 0, real_t(UtilityFunctions::randf_range(-1, 1))).normalized();
+}
+
+void TWFastLane::go_on(Wander &p_wander, const Turn &p_turn) {
+	const Place &here = p_turn.here;
+	const auto is_at = [&](const Vector3 &place) {
+		return way_between(here.at, place, here.is_2d).length() <= p_wander.arrive_within;
+	};
+	if (!p_wander.has_place) {
+		p_wander.waited += p_turn.delta;
+		if (p_wander.waited < p_wander.pause) {
+			return;
+		}
+		// There may be no place that isn't here.
+		constexpr int most_tries = 9;
+		for (int i = 0; i < most_tries && (i == 0 || is_at(p_wander.place)); i++) {
+			p_wander.place = p_wander.home +
+					any_direction(here.is_2d) * real_t(UtilityFunctions::randf_range(0, p_wander.radius));
+		}
+		p_wander.has_place = true;
+	} else if (is_at(p_wander.place)) {
+		p_wander.has_place = false;
+		p_wander.waited = 0;
+		p_wander.pause = p_wander.pause_for + UtilityFunctions::randf() * p_wander.extra_pause;
+	} else {
+		step(p_turn.body, here.at, way_between(here.at, p_wander.place, here.is_2d), p_wander.speed * p_turn.delta);
+	}
+}
+
+void TWFastLane::_bind_methods() {
+	ClassDB::bind_method(D_METHOD("add_distance_check", "physics", "machine", "body", "group", "to_node", "distance",
+								 "ignore_height", "true_event", "false_event", "last"),
+			&TWFastLane::add_distance_check);
+	ClassDB::bind_method(D_METHOD("add_chase", "physics", "machine", "body", "target_variable", "speed", "stop_within",
+								 "reached_event", "there"),
+			&TWFastLane::add_chase);
+	ClassDB::bind_method(D_METHOD("add_wander", "physics", "machine", "body", "home", "radius", "speed",
+								 "arrive_within", "pause_for", "extra_pause", "waited", "pause", "place"),
+			&TWFastLane::add_wander);
+	ClassDB::bind_method(D_METHOD("remove", "job"), &TWFastLane::remove);
+	ClassDB::bind_method(D_METHOD("job_count"), &TWFastLane::job_count);
+}

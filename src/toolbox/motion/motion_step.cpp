@@ -1,0 +1,247 @@
+// What every action that moves a character body ends its frame with.
+
+#include "base/script_table.hpp"
+#include "body.hpp"
+#include "facing.hpp"
+
+#include "base/name.hpp"
+#include "machine/machine.hpp"
+
+#include <godot_cpp/classes/camera2d.hpp>
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/kinematic_collision2d.hpp>
+#include <godot_cpp/classes/kinematic_collision3d.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/window.hpp>
+
+#include <cmath>
+
+using namespace godot;
+
+namespace {
+
+// What the movement script knows of bodies, by their ids.
+class Notes {
+public:
+	explicit Notes(const char *p_name) : table(movement_script, p_name) {}
+
+	// A table that has grown large loses what is stale: nothing is ever taken out otherwise.
+	template <typename F>
+	void take(int64_t body, const Variant &value, int64_t frame, F is_stale) {
+		constexpr int64_t many = 4096;
+		Dictionary &notes = table.get();
+		const int64_t known = notes.size();
+		notes[body] = value;
+		// Of thousands that come in the same frame, one looks through the rest.
+		if (notes.size() <= MAX(known, many) || swept_in == frame) {
+			return;
+		}
+		swept_in = frame;
+		const Array ids = notes.keys();
+		for (int64_t i = 0; i < ids.size(); i++) {
+			if (is_stale(ids[i], notes[ids[i]])) {
+				notes.erase(ids[i]);
+			}
+		}
+	}
+
+private:
+	ScriptTable table;
+	int64_t swept_in = -1;
+};
+
+// The frame of the last step, the direction of 2D bodies, the last frame on a floor.
+Notes driven("_driven");
+Notes heading("_heading");
+Notes grounded("_grounded");
+
+// A machine's first action to move the body in a physics frame does it for the others.
+bool is_first_to_move(TWMachineBase &machine, const Node &body) {
+	const int64_t frame = Engine::get_singleton()->get_physics_frames();
+	if (machine.moved_frame != frame) {
+		machine.moved_frame = frame;
+		machine.moved_bodies.clear();
+	}
+	if (machine.moved_bodies.has(body.get_instance_id())) {
+		return false;
+	}
+	machine.moved_bodies.push_back(body.get_instance_id());
+	return true;
+}
+
+template <class Body>
+void fall(Body &body, double gravity, double delta, double fastest_fall) {
+	const VectorOf<Body> up = body.get_up_direction();
+	if (!body.is_on_floor()) {
+		body.set_velocity(body.get_velocity() - up * real_t(gravity_for(&body, gravity)) * real_t(delta));
+	}
+	const double too_fast = fastest_fall + rising_speed(body);
+	if (fastest_fall > 0 && too_fast < 0) {
+		body.set_velocity(body.get_velocity() - up * real_t(too_fast));
+	}
+}
+
+// What the surfaces that the body has just met leave of a velocity.
+template <class Body>
+VectorOf<Body> held_back(Body &body, VectorOf<Body> velocity) {
+	const VectorOf<Body> up = body.get_up_direction();
+	const bool has_floors = body.get_motion_mode() == Body::MOTION_MODE_GROUNDED;
+	for (int32_t i = 0; i < body.get_slide_collision_count(); i++) {
+		VectorOf<Body> normal = body.get_slide_collision(i)->get_normal();
+		// Walking up a slope costs no speed.
+		if (has_floors && normal.dot(up) >= std::cos(body.get_floor_max_angle())) {
+			normal = up;
+		}
+		velocity -= normal * MIN(velocity.dot(normal), 0);
+	}
+	return velocity;
+}
+
+// The push is there for this move only. Afterwards the body has its own velocity again, whether the push was spent on
+// the way or on a wall.
+template <class Body>
+void slide_pushed(Body &body, bool falls) {
+	const Variant settled = movement_script.call(TW_NAME("settle_push"), &body, falls);
+	const bool fits = settled.get_type() == Variant::Type(GetTypeInfo<VectorOf<Body>>::VARIANT_TYPE);
+	const VectorOf<Body> push = fits ? VectorOf<Body>(settled) : VectorOf<Body>();
+	const VectorOf<Body> own = body.get_velocity();
+	body.set_velocity(own + push);
+	const bool met_something = body.move_and_slide();
+	const bool is_held = met_something && body.get_motion_mode() == Body::MOTION_MODE_GROUNDED;
+	body.set_velocity(is_held ? held_back(body, own) : body.get_velocity() - push);
+}
+
+// Rising past the corner of a ceiling that it would only just clip.
+template <class Body>
+void slip_round_corner(Body &body, double delta) {
+	// Less than a pixel is nothing.
+	constexpr double least = is_flat<Body> ? 1.0 : CMP_EPSILON;
+	const double furthest = body.get_meta(TW_NAME("tarnwick_corners"), 0.0);
+	if (furthest >= least && rising_speed(body) > 0 && !body.is_on_floor()) {
+		movement_script.call(
+				is_flat<Body> ? TW_NAME("slip_round_corner") : TW_NAME("slip_round_corner_3d"), &body, delta);
+	}
+}
+
+template <class Body>
+void slide(Body &body, bool falls, double delta) {
+	if (body.has_meta(TW_NAME("tarnwick_steps_up"))) {
+		body.set_meta(TW_NAME("tarnwick_asked_speed"), body.get_velocity());
+	}
+	if (body.has_meta(TW_NAME("tarnwick_push"))) {
+		slide_pushed(body, falls);
+		return;
+	}
+	slip_round_corner(body, delta);
+	body.move_and_slide();
+	if (body.get_motion_mode() == Body::MOTION_MODE_FLOATING) {
+		// The engine lets such a body go on pressing against what stopped it.
+		body.set_velocity(held_back(body, body.get_velocity()));
+	}
+}
+
+template <class Body>
+void step(TWMachineBase &machine, Body &body, bool falls, double gravity, double delta, double fastest_fall) {
+	TWMachineBase::core_note_step(&body, machine.moved_frame);
+	if (body.has_meta(TW_NAME("tarnwick_cut_short"))) {
+		movement_script.call(TW_NAME("cut_jump_short"), &body);
+	}
+	if (is_flat<Body> && body.get_motion_mode() == Body::MOTION_MODE_FLOATING) {
+		falls = false;
+	}
+	if (falls) {
+		fall(body, gravity, delta, fastest_fall);
+		if (is_flat<Body>) {
+			mark_side_on(&body);
+		}
+	}
+	TWMachine *listener = machine.as_machine_node();
+	Node *agent = listener ? nav_agent_of(&body) : nullptr;
+	if (agent && agent->get(TW_NAME("avoidance_enabled")).booleanize()) {
+		// The body moves when the agent answers.
+		listener->_ask_the_agent(agent, &body);
+	} else {
+		slide(body, falls, delta);
+	}
+}
+
+// The floor is the one of the last move. Whoever jumps off it now mustn't be said to stand there, or could jump again
+// in the air.
+bool stands(Node *body) {
+	constexpr real_t jumps = 0.001;
+	bool is_jumping = false;
+	with_character(body, [&](auto &character) { is_jumping = rising_speed(character) > jumps; });
+	return body_on_floor(body) && !is_jumping;
+}
+
+} // namespace
+
+bool TWMachineBase::move_character(Node *body, bool falls, double gravity, double delta, double fastest_fall) {
+	bool moved = false;
+	with_character(body, [&](auto &character) {
+		moved = is_first_to_move(*this, character);
+		if (moved) {
+			step(*this, character, falls, gravity, delta, fastest_fall);
+		}
+	});
+	return moved;
+}
+
+void TWMachineBase::core_note_step(Node *body, int64_t frame) {
+	if (!body) {
+		return;
+	}
+	const auto older_than = [frame](int64_t frames) {
+		return [=](const Variant &, const Variant &noted) { return int64_t(noted) < frame - frames; };
+	};
+	const int64_t id = body->get_instance_id();
+	driven.take(id, frame, frame, older_than(2));
+
+	const CharacterBody2D *flat = Object::cast_to<CharacterBody2D>(body);
+	if (flat && flat->get_velocity().length_squared() > 1) {
+		heading.take(id, flat->get_velocity().normalized(), frame,
+				[](int64_t other, const Variant &) { return !ObjectDB::get_instance(other); });
+	}
+
+	if (stands(body)) {
+		grounded.take(id, frame, frame, older_than(300));
+	}
+}
+
+// Smooth motion. Only nodes that are moved in physics frames are drawn between them: everything else in the game goes
+// on as it was made.
+
+// The tree in which we switched interpolation on. A game maker who did it has arranged the nodes as well.
+static uint64_t smoothed_tree = 0;
+
+bool TWMachineBase::core_smoothing_switched_on() {
+	return ObjectDB::get_instance(smoothed_tree);
+}
+
+void TWMachineBase::core_smooth_moved_in_physics(Node *node) {
+	if (!node || !node->is_inside_tree() || Engine::get_singleton()->is_editor_hint()) {
+		return;
+	}
+	SceneTree *tree = node->get_tree();
+	if (!tree->is_physics_interpolation_enabled()) {
+		tree->get_root()->set_physics_interpolation_mode(PHYSICS_INTERPOLATION_MODE_OFF);
+		tree->set_physics_interpolation_enabled(true);
+		smoothed_tree = tree->get_instance_id();
+	}
+	if (smoothed_tree != tree->get_instance_id() ||
+			node->get_physics_interpolation_mode() != PHYSICS_INTERPOLATION_MODE_INHERIT) {
+		return;
+	}
+	const auto follow_in_physics = [](Node *follower) {
+		if (Camera2D *camera = Object::cast_to<Camera2D>(follower)) {
+			camera->set_process_callback(Camera2D::CAMERA2D_PROCESS_PHYSICS);
+		}
+	};
+	follow_in_physics(node);
+	const TypedArray<Node> cameras = node->find_children("*", "Camera2D", true, false);
+	for (int64_t i = 0; i < cameras.size(); i++) {
+		follow_in_physics(Object::cast_to<Node>(cameras[i]));
+	}
+	node->set_physics_interpolation_mode(PHYSICS_INTERPOLATION_MODE_ON);
+	node->reset_physics_interpolation();
+}

@@ -1,0 +1,17 @@
+#include "walking.hpp"
+
+#include "base/places.hpp"
+
+#include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/core/math.hpp>
+
+using namespace godot;
+
+double godot::distance_to_walk(const Node *body, const Variant &place, bool falls) {
+	if (is_2d(body)) {
+		const Vector2 way = as_vector2(place) - as_vector2(position_of(body));
+		return falls && Object::cast_to<CharacterBody2D>(body) ? Math::abs(way.x) : way.length();
+	}
+	const Vector3 way = as_vector3(place) - as_vector3(position_of(body));
+	return Vector2(way.x, way.z).length();
+}

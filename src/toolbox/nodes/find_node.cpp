@@ -1,0 +1,37 @@
+#include "find_node.hpp"
+
+#include "base/cache.hpp"
+
+#include "base/values.hpp"
+
+using namespace godot;
+
+Node *godot::first_of_class(Node *node, const String &kind) {
+	if (node->is_class(kind)) {
+		return node;
+	}
+	Node *named = node->get_node_or_null(kind);
+	if (named && named->is_class(kind)) {
+		return named;
+	}
+	for (int32_t i = 0; i < node->get_child_count(); i++) {
+		if (Node *found = first_of_class(node->get_child(i), kind)) {
+			return found;
+		}
+	}
+	return nullptr;
+}
+
+Node *godot::find_once(Node *from, const StringName &kind, Dictionary memory) {
+	static Cache<StringName, StringName> keys;
+	const StringName key = keys.get(kind, [](const String &name) { return StringName("found_" + name); });
+	Node *known = Object::cast_to<Node>(object_in(memory.get(key, Variant())));
+	if (known && (known == from || from->is_ancestor_of(known))) {
+		return known;
+	}
+	Node *found = first_of_class(from, kind);
+	if (found) {
+		memory[key] = found;
+	}
+	return found;
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "kind/readers.hpp"
+
+#include <godot_cpp/classes/node.hpp>
+
+namespace godot {
+
+// The node itself when it is of the class, else the first one under it. At every level a child that still has the
+// class's own name comes before the others.
+Node *first_of_class(Node *node, const String &kind);
+
+// The same for whoever asks every frame: what was found is kept in a slot's memory, until it is moved away or gone.
+Node *find_once(Node *from, const StringName &kind, Dictionary memory);
+
+// For a setting that may name a player, a light or the like: the node there if it is one, and when the setting is empty
+// the machine's own node or the first one under it. Null when there is none.
+template <typename N, typename Asker>
+N *find_picked(const Asker &asker, const NodePath &path) {
+	Node *node = node_of(asker.machine, path);
+	if (node && path.is_empty()) {
+		node = find_once(node, N::get_class_static(), asker.memory());
+	}
+	return Object::cast_to<N>(node);
+}
+
+// The first of the node and all those under it that the function says yes to.
+template <typename F>
+Node *first_under(Node *node, F is_wanted) {
+	if (is_wanted(node)) {
+		return node;
+	}
+	for (int32_t i = 0; i < node->get_child_count(); i++) {
+		if (Node *found = first_under(node->get_child(i), is_wanted)) {
+			return found;
+		}
+	}
+	return nullptr;
+}
+
+} // namespace godot

@@ -1,0 +1,93 @@
+#pragma once
+
+#include "kind/work.hpp"
+
+#include <godot_cpp/classes/property_tweener.hpp>
+#include <godot_cpp/classes/tween.hpp>
+
+namespace godot {
+
+// Properties that change at once or over a time. An object changes a property in one way at a time: a new change ends
+// the earlier one, whoever began it.
+//     change_property(light, lamp, "energy", light->energy, { light->duration, light->wait_for_end });
+
+// What the settings `curve` and `easing` offer. They are saved as a place in these lists.
+inline constexpr const char *curve_names = "Linear,Sine,Quad,Cubic,Expo,Elastic,Back,Bounce";
+inline constexpr const char *easing_names = "Ease Out,Ease In,Ease In Out,Ease Out In";
+
+struct Pace {
+	// 0 changes at once.
+	double seconds = 0;
+	// The slot finishes with the change, which stops when the state is left. Otherwise the slot finishes now and the
+	// change goes on by itself.
+	bool wait_for_end = true;
+	int64_t curve = 0;
+	int64_t easing = 0;
+	// Also while the game is paused, as menus and music do. What outlives the state of a machine that works then does
+	// so anyway.
+	bool while_paused = false;
+};
+
+// For the end of a caption: " over 2 s", and nothing for a change at once.
+String over_seconds(double seconds);
+
+// The name of the metadata under which an object keeps a property's change.
+StringName change_of(const NodePath &property);
+// A copy of the object carries the record along, but not the change.
+void keep_change(Object *object, const StringName &name, const Ref<Tween> &tween);
+
+// Ends an object's change where it has got to. A slot that waited for it finishes when this goes out of scope, which
+// may move the machine on: by then the new change has to stand.
+class EndedChange {
+public:
+	EndedChange(Object *object, const StringName &name);
+	~EndedChange();
+	EndedChange(const EndedChange &) = delete;
+	EndedChange &operator=(const EndedChange &) = delete;
+
+private:
+	Ref<Tween> tween;
+};
+
+// The machine's tween when the slot waits for the change, else that of the node it happens to, which a resource that
+// changes belongs to. Null outside the tree, where no time passes.
+Ref<Tween> tween_for(TWMachineBase *machine, Node *node, const Pace &pace);
+
+// Null for a change that is over already.
+template <typename T>
+void finish_with_change(const Work<T> &work, const Ref<Tween> &tween, const Pace &pace) {
+	if (tween.is_valid() && pace.wait_for_end) {
+		work.machine->finish_with_tween(work.index, tween);
+	} else {
+		work.finish();
+	}
+}
+
+// Called on entering, as the last thing. False when the engine can't ease such a value: nothing has happened then.
+//
+// A change of several steps is made of the same parts, in this order: tween_for(), an EndedChange, the steps,
+// keep_change() and finish_with_change().
+template <typename T>
+bool change_property(const Work<T> &work, Object *object, const NodePath &property, const Variant &goal,
+		const Pace &pace, const StringName &name, Node *node) {
+	const Ref<Tween> tween = pace.seconds > 0 ? tween_for(work.machine, node, pace) : Ref<Tween>();
+	if (tween.is_valid() && tween->tween_property(object, property, goal, pace.seconds).is_null()) {
+		tween->kill();
+		return false;
+	}
+	const EndedChange earlier(object, name);
+	if (tween.is_null()) {
+		object->set_indexed(property, goal);
+	} else {
+		keep_change(object, name, tween);
+	}
+	finish_with_change(work, tween, pace);
+	return true;
+}
+
+template <typename T>
+bool change_property(const Work<T> &work, Node *node, const NodePath &property, const Variant &goal, const Pace &pace) {
+	return change_property(work, node, property, goal, pace, change_of(property), node);
+}
+
+} // namespace godot

@@ -1,0 +1,65 @@
+#include "collision_masks.hpp"
+
+#include "toolbox/nodes/dimensions.hpp"
+
+#include "base/name.hpp"
+
+#include <godot_cpp/classes/collision_object2d.hpp>
+#include <godot_cpp/classes/collision_object3d.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+
+using namespace godot;
+
+AddonScript godot::layers_script("res://addons/tarnwick/runtime/tarnwick_layers.gd");
+
+static constexpr uint32_t default_mask = 1;
+
+static bool is_ours(const Node *noticing, uint32_t mask) {
+	return mask == default_mask || noticing->get_meta(TW_NAME("tarnwick_mask"), 0) == Variant(mask);
+}
+
+static Array groups_noticed_by(const Node *noticing) {
+	const StringName &key = TW_NAME("tarnwick_noticed");
+	return noticing->has_meta(key) ? Array(noticing->get_meta(key)) : Array();
+}
+
+void godot::notice_body(Node *noticing, Node *body) {
+	uint32_t layers = 0;
+	with_2d_or_3d<CollisionObject2D, CollisionObject3D>(
+			body, [&](auto &object) { layers = object.get_collision_layer(); });
+	with_2d_or_3d<CollisionObject2D, CollisionObject3D>(noticing, [&](auto &object) {
+		const uint32_t mask = object.get_collision_mask();
+		if (!(mask & layers) && is_ours(noticing, mask)) {
+			object.set_collision_mask(mask | layers);
+			noticing->set_meta(TW_NAME("tarnwick_mask"), mask | layers);
+		}
+	});
+}
+
+bool godot::may_yet_notice(Node *noticing, const StringName &group) {
+	bool answer = false;
+	with_2d_or_3d<CollisionObject2D, CollisionObject3D>(noticing, [&](auto &object) {
+		const uint32_t mask = object.get_collision_mask();
+		answer = mask == default_mask || (is_ours(noticing, mask) && !groups_noticed_by(noticing).has(group));
+	});
+	return answer;
+}
+
+void godot::notice_group(Node *noticing, const StringName &group) {
+	if (!noticing->is_inside_tree() || !may_yet_notice(noticing, group)) {
+		return;
+	}
+	layers_script.call(TW_NAME("notice"), noticing, group);
+	with_2d_or_3d<CollisionObject2D, CollisionObject3D>(noticing, [&](auto &object) {
+		if (object.get_collision_mask() == default_mask) {
+			return;
+		}
+		noticing->set_meta(TW_NAME("tarnwick_mask"), object.get_collision_mask());
+		// Nobody knows the layers of a group whose first member is still to come.
+		if (group.is_empty() || noticing->get_tree()->get_node_count_in_group(group) > 0) {
+			Array noticed = groups_noticed_by(noticing);
+			noticed.push_back(group);
+			noticing->set_meta(TW_NAME("tarnwick_noticed"), noticed);
+		}
+	});
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "base/addon_script.hpp"
+
+#include <godot_cpp/classes/node.hpp>
+
+namespace godot {
+
+// The add-on's say in which layers an area notices.
+extern AddonScript layers_script;
+
+// An area or a body notices only what lies on the layers of its mask, and many a game maker never sets one. As long as
+// nobody but these two has changed it, they add the layers of whoever a question is about.
+
+void notice_body(Node *noticing, Node *body);
+void notice_group(Node *noticing, const StringName &group);
+// Whether notice_group() may still widen the mask. Until then, silence from the node doesn't mean that nobody came.
+bool may_yet_notice(Node *noticing, const StringName &group);
+
+} // namespace godot

@@ -1,0 +1,149 @@
+#include "water.hpp"
+
+#include "bounds.hpp"
+#include "collision_masks.hpp"
+#include "toolbox/nodes/dimensions.hpp"
+
+#include "base/name.hpp"
+#include "kind/readers.hpp"
+#include "kind/warning.hpp"
+
+#include <godot_cpp/classes/area2d.hpp>
+#include <godot_cpp/classes/area3d.hpp>
+#include <godot_cpp/classes/physics_body2d.hpp>
+#include <godot_cpp/classes/physics_body3d.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+
+using namespace godot;
+
+static bool is_area(Node *node) {
+	return with_2d_or_3d<Area2D, Area3D>(node, [](auto &) {});
+}
+
+static bool is_monitoring(Node *node) {
+	bool answer = false;
+	with_2d_or_3d<Area2D, Area3D>(node, [&](auto &area) { answer = area.is_monitoring(); });
+	return answer;
+}
+
+Node *godot::water_area_of(Node *node) {
+	if (!node || is_area(node)) {
+		return node;
+	}
+	for (int32_t i = 0; i < node->get_child_count(true); i++) {
+		Node *child = node->get_child(i, true);
+		if (is_area(child) && child->is_in_group(TW_NAME("water"))) {
+			return child;
+		}
+	}
+	return nullptr;
+}
+
+// Such a level may get its water yet.
+static bool is_in_unready_level(const Node *node) {
+	const Node *level = node->is_inside_tree() ? node->get_tree()->get_current_scene() : nullptr;
+	return level && !level->is_node_ready();
+}
+
+Water Water::find(TWMachineBase *machine, Node *who, const NodePath &water_path) {
+	const auto none = [who](Trouble trouble, Node *named) {
+		Water water;
+		water.trouble = trouble <= NO_WATER && is_in_unready_level(who) ? NO_TROUBLE : trouble;
+		water.named = named;
+		return water;
+	};
+	if (!Object::cast_to<Node2D>(who) && !Object::cast_to<Node3D>(who)) {
+		return none(NO_PLACE, who);
+	}
+	Water found;
+	if (water_path.is_empty()) {
+		const Array waters =
+				machine->is_inside_tree() ? Array(machine->get_tree()->get_nodes_in_group(TW_NAME("water"))) : Array();
+		for (int64_t i = 0; i < waters.size(); i++) {
+			Node *area = Object::cast_to<Node>(waters[i]);
+			if (is_monitoring(area)) {
+				found.areas.push_back(area);
+			}
+		}
+		return found.areas.is_empty() ? none(NONE_THERE, nullptr) : found;
+	}
+	Node *named = node_of(machine, water_path);
+	Node *area = water_area_of(named);
+	if (!area) {
+		return none(NO_WATER, named);
+	}
+	if (!is_monitoring(area)) {
+		return none(NOT_MONITORING, area);
+	}
+	found.areas.push_back(area);
+	return found;
+}
+
+String Water::words_for(int32_t trouble, const Node *node) {
+	switch (trouble) {
+		case NONE_THERE:
+			return "there is no water in the level. Water is an Area2D or Area3D in the group water, as a Terrain's lake or sea is. Put your own water's Area in the group water, or pick it under Water.";
+		case NO_WATER:
+			return vformat(
+					"%s is not water and holds none. Pick an Area2D or Area3D under Water, or a Terrain with a lake or sea.",
+					node ? String(node->get_name()) : String("Water points at nothing, so it"));
+		case NOT_MONITORING:
+			return vformat("%s has Monitoring off, so it cannot tell who is in it. Tick Monitoring on it.",
+					node ? String(node->get_name()) : String("the water"));
+		case NO_PLACE:
+			return vformat("%s, so it is never in the water. Pick a 2D or 3D node under Who.",
+					node ? vformat("%s has no place in the world", node->get_name()) : String("Who points at nothing"));
+		default:
+			return String();
+	}
+}
+
+// Whether the water has noticed somebody who has shapes.
+template <typename Area, typename Body>
+static bool has_noticed(Area &water, Node *who) {
+	if (Body *body = Object::cast_to<Body>(who)) {
+		notice_body(&water, body);
+		return water.overlaps_body(body);
+	}
+	return water.overlaps_area(who);
+}
+
+// `who` and `water` are both in 2D or both in 3D. The answer has the bounds of both.
+template <typename Area, typename Body, typename CollisionObject, typename Place, typename Box>
+static bool is_in(Place &who, Area &water, Box &r_who, Box &r_water) {
+	r_who.position = who.get_global_position();
+	CollisionObject *object = Object::cast_to<CollisionObject>(&who);
+	if (!object) {
+		return find_bounds(water, r_water) && r_water.has_point(r_who.position);
+	}
+	// Measuring is dear, and nearly everybody is on dry land.
+	if (!has_noticed<Area, Body>(water, object)) {
+		return false;
+	}
+	find_bounds(*object, r_who);
+	return find_bounds(water, r_water);
+}
+
+bool godot::find_dip(Node *who, Node *water, Dip &r_dip) {
+	Node2D *who_in_2d = Object::cast_to<Node2D>(who);
+	Area2D *water_in_2d = Object::cast_to<Area2D>(water);
+	if (who_in_2d && water_in_2d) {
+		Rect2 body, lake;
+		if (!is_in<Area2D, PhysicsBody2D, CollisionObject2D>(*who_in_2d, *water_in_2d, body, lake)) {
+			return false;
+		}
+		const double surface = lake.position.y;
+		r_dip = { body.get_end().y - surface, body.position.y - surface };
+		return true;
+	}
+	Node3D *who_in_3d = Object::cast_to<Node3D>(who);
+	Area3D *water_in_3d = Object::cast_to<Area3D>(water);
+	AABB body, lake;
+	if (!who_in_3d || !water_in_3d ||
+			!is_in<Area3D, PhysicsBody3D, CollisionObject3D>(*who_in_3d, *water_in_3d, body, lake)) {
+		return false;
+	}
+	const double surface = lake.get_end().y;
+	r_dip = { surface - body.position.y, surface - body.get_end().y };
+	return true;
+}

@@ -1,0 +1,20 @@
+#include "results.hpp"
+
+#include "base/values.hpp"
+#include "design/twins.hpp"
+
+using namespace godot;
+
+bool godot::store_result(TWMachineBase *machine, const StringName &variable, const Variant &result) {
+	const Variant held = machine->get_value(variable);
+	if (!can_fit(held, result)) {
+		return false;
+	}
+	machine->set_value(variable, fitted_to(held, result));
+	return true;
+}
+
+bool godot::store_text(TWMachineBase *machine, const StringName &variable, const String &text) {
+	const Variant held = machine->get_value(variable);
+	return (holds_nothing(held) || is_text(held)) && store_result(machine, variable, text);
+}

@@ -1,0 +1,311 @@
+// What the library shows to scripts, the editor and saved designs. Whoever drops or renames something there breaks
+// games that exist, so catalogue.txt lists the core classes with all that is bound to them, and kinds.txt the kinds.
+
+#include "support/designs.hpp"
+#include "support/reports.hpp"
+#include "support/test.hpp"
+
+#include <godot_cpp/classes/class_db_singleton.hpp>
+#include <godot_cpp/classes/file_access.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
+
+#include <core/class_record.hpp>
+#include <script/cpp_script.hpp>
+
+#include <vector>
+
+using namespace godot;
+
+namespace {
+
+// As scripts write it: "Array[TWMachineState]".
+String type_of(const Dictionary &p_info) {
+	const int64_t usage = p_info["usage"];
+	const String class_name = p_info["class_name"];
+	const String of = p_info["hint_string"];
+	switch (int64_t(p_info["hint"])) {
+		case PROPERTY_HINT_ARRAY_TYPE:
+			return vformat("Array[%s]", of);
+		case PROPERTY_HINT_DICTIONARY_TYPE:
+			return vformat("Dictionary[%s]", of.replace(";", ", "));
+		case PROPERTY_HINT_TYPE_STRING:
+			return vformat("Array[%s]", of == "21:" ? String("StringName") : of.trim_prefix("24/17:"));
+	}
+	if (usage & PROPERTY_USAGE_NIL_IS_VARIANT) {
+		return "Variant";
+	}
+	return class_name.is_empty() ? UtilityFunctions::type_string(p_info["type"]) : class_name;
+}
+
+String method_line(const Dictionary &p_method) {
+	const Array arguments = p_method["args"];
+	const Array defaults = p_method["default_args"];
+	PackedStringArray told;
+	for (int64_t i = 0; i < arguments.size(); i++) {
+		const Dictionary argument = arguments[i];
+		const int64_t given = i - arguments.size() + defaults.size();
+		told.push_back(vformat("%s: %s%s", argument["name"], type_of(argument),
+				given < 0 ? String() : " = " + UtilityFunctions::var_to_str(defaults[given])));
+	}
+	const int64_t flags = p_method["flags"];
+	const String returns = type_of(p_method["return"]);
+	return vformat("%s%s(%s)%s",
+			flags & METHOD_FLAG_STATIC			  ? "static "
+					: flags & METHOD_FLAG_VIRTUAL ? "virtual "
+												  : "",
+			p_method["name"], String(", ").join(told), returns == "Nil" ? String() : " -> " + returns);
+}
+
+String property_line(const StringName &p_class, const Dictionary &p_info) {
+	ClassDBSingleton *classes = ClassDBSingleton::get_singleton();
+	const String name = p_info["name"];
+	const int64_t usage = p_info["usage"];
+	String line = name + ": " + type_of(p_info);
+
+	const Variant value = classes->class_get_property_default_value(p_class, name);
+	if (!value.is_null() && value != UtilityFunctions::type_convert(Variant(), value.get_type())) {
+		line += " = " + UtilityFunctions::var_to_str(value);
+	}
+	switch (int64_t(p_info["hint"])) {
+		case PROPERTY_HINT_RANGE:
+		case PROPERTY_HINT_ENUM:
+			line += vformat(", %s", p_info["hint_string"]);
+			break;
+		case PROPERTY_HINT_MULTILINE_TEXT:
+			line += ", long";
+	}
+	if (!(usage & PROPERTY_USAGE_EDITOR)) {
+		line += usage & PROPERTY_USAGE_STORAGE ? ", not shown" : ", not saved";
+	}
+	return line;
+}
+
+// All that a class declares, a line each. Accessors that are named like everybody's are told by their property alone.
+PackedStringArray described(const StringName &p_class) {
+	ClassDBSingleton *classes = ClassDBSingleton::get_singleton();
+	PackedStringArray lines = { "extends " + String(classes->get_parent_class(p_class)) };
+	PackedStringArray usual;
+	const Array properties = classes->class_get_property_list(p_class, true);
+	for (int64_t i = 0; i < properties.size(); i++) {
+		const Dictionary info = properties[i];
+		const String name = info["name"];
+		const String setter = classes->class_get_property_setter(p_class, name);
+		const String getter = classes->class_get_property_getter(p_class, name);
+		String line = property_line(p_class, info);
+		if (getter != "get_" + name || setter != "set_" + name) {
+			line += ", by " + (setter + " " + getter).strip_edges();
+		}
+		lines.push_back(line);
+		usual.push_back(vformat("set_%s(%s: %s)", name, name, type_of(info)));
+		usual.push_back(vformat("get_%s() -> %s", name, type_of(info)));
+	}
+	const Array methods = classes->class_get_method_list(p_class, true);
+	for (int64_t i = 0; i < methods.size(); i++) {
+		const String line = method_line(methods[i]);
+		if (!usual.has(line)) {
+			lines.push_back(line);
+		}
+	}
+	const Array signals = classes->class_get_signal_list(p_class, true);
+	for (int64_t i = 0; i < signals.size(); i++) {
+		lines.push_back("signal " + method_line(signals[i]));
+	}
+	for (const String &constant : classes->class_get_integer_constant_list(p_class, true)) {
+		lines.push_back(vformat("%s = %d", constant, classes->class_get_integer_constant(p_class, constant)));
+	}
+	return lines;
+}
+
+template <typename... Args>
+Variant ask(const char *p_function, const Args &...p_arguments) {
+	return ClassDBSingleton::get_singleton()->class_call_static("TWMachineAction", p_function, p_arguments...);
+}
+
+struct KnownKind {
+	String name;
+	String front_script;
+	// Empty for a condition.
+	String key;
+	String settings;
+};
+
+// Those of kinds.txt that the library has.
+std::vector<KnownKind> known_kinds() {
+	std::vector<KnownKind> kinds;
+	bool is_there = false;
+	for (const String &line :
+			FileAccess::get_file_as_string(TARNWICK_SOURCE "/tests/kind/kinds.txt").split("\n", false)) {
+		if (!line.begins_with("\t")) {
+			const PackedStringArray words = line.split(" ");
+			is_there = ClassDBSingleton::get_singleton()->class_exists(words[0]);
+			if (is_there) {
+				kinds.push_back(
+						{ words[0], "res://addons/tarnwick/" + words[1], words.size() > 2 ? words[2] : "", "" });
+			}
+		} else if (is_there) {
+			kinds.back().settings = line.strip_edges();
+		}
+	}
+	return kinds;
+}
+
+// As kinds.txt has it.
+String setting_line(const Ref<Resource> &p_kind, const String &p_setting) {
+	const auto usage_on = [&](int side) {
+		ask("set_shown_on_2d", side);
+		Dictionary record;
+		record["name"] = p_setting;
+		p_kind->call("validate_setting", record);
+		return int64_t(record["usage"]);
+	};
+	String line = p_setting;
+	line += usage_on(-1) & PROPERTY_USAGE_NIL_IS_VARIANT ? ":any" : "";
+	line += usage_on(0) & PROPERTY_USAGE_EDITOR ? "" : ":2D";
+	line += usage_on(1) & PROPERTY_USAGE_EDITOR ? "" : ":3D";
+	const Variant in_2d = Dictionary(ask("starts_in_2d")).get(p_kind->get_class() + ":" + p_setting, Variant());
+	if (in_2d.get_type() != Variant::NIL) {
+		line += "=" + UtilityFunctions::var_to_str(in_2d).replace(" ", "").replace("\"", "");
+	}
+	return String(ask("doc_of", p_kind->get_class(), p_setting)).is_empty() ? line + "(no help)" : line;
+}
+
+} // namespace
+
+TEST("The core classes have the members that designs, scripts and the editor name") {
+	PackedStringArray wanted;
+	PackedStringArray there;
+	String owner;
+	for (const String &line :
+			FileAccess::get_file_as_string(TARNWICK_SOURCE "/tests/kind/catalogue.txt").split("\n", false)) {
+		if (line.begins_with("\t")) {
+			wanted.push_back(owner + line);
+		} else if (!line.begins_with("#")) {
+			owner = line;
+			for (const String &member : described(owner)) {
+				there.push_back(owner + "\t" + member);
+			}
+		}
+	}
+	for (const String &line : wanted) {
+		if (!there.has(line)) {
+			test::fail("tests/kind/catalogue.txt", 0, "gone: " + line);
+		}
+	}
+	for (const String &line : there) {
+		if (!wanted.has(line)) {
+			test::fail("tests/kind/catalogue.txt", 0, "new: " + line);
+		}
+	}
+	// The order, which the editor's lists show.
+	CHECK(there == wanted);
+	CHECK(wanted.size() > 300);
+}
+
+TEST("Classes are made known as what they are, and kinds in their order") {
+	const PackedStringArray bases = { "TWFastLane", "TWMachineCore", "TWMachineBase", "TWTerrainWork" };
+	const PackedStringArray inner = { "TWDebugDrawings2D", "TWDebugDrawings3D", "TWRunWhenUnfocusedWatcher" };
+	PackedStringArray kinds;
+	for (const ClassRecord *record : ClassDB::get_classes()) {
+		if (record->api != ClassDB::API_EXTENSION) {
+			continue;
+		}
+		const String name = record->name;
+		CHECK(record->create && !record->is_runtime);
+		CHECK_EQ(name + (record->is_virtual ? " is virtual" : ""), name + (bases.has(name) ? " is virtual" : ""));
+		CHECK_EQ(name + (record->exposed ? "" : " is internal"), name + (inner.has(name) ? " is internal" : ""));
+		for (const char *base : { "TWMachineAction", "TWMachineCondition" }) {
+			if (name != base && ClassDB::is_parent_class(name, base)) {
+				kinds.push_back(name);
+			}
+		}
+	}
+	PackedStringArray wanted;
+	for (const KnownKind &kind : known_kinds()) {
+		wanted.push_back(kind.name);
+	}
+	CHECK(wanted.has("TWWaitAction"));
+	CHECK_EQ(kinds, wanted);
+}
+
+TEST("Each kind has the settings that designs name, with their help, their side and their values in 2D") {
+	const_cast<Session::Options &>(Session::get_options()).editor_hint = true;
+	for (const KnownKind &kind : known_kinds()) {
+		const Array properties = ClassDBSingleton::get_singleton()->class_get_property_list(kind.name, true);
+		PackedStringArray settings;
+		for (int64_t i = 0; i < properties.size(); i++) {
+			settings.push_back(Dictionary(properties[i])["name"]);
+		}
+		settings.sort();
+		for (String &setting : settings) {
+			setting = setting_line(test::resource(kind.name.utf8().get_data()), setting);
+		}
+		CHECK_EQ(kind.name + ": " + String(" ").join(settings), kind.name + ": " + kind.settings);
+	}
+}
+
+TEST("Each kind is found by its front script and by its key") {
+	// Most have something to say about settings that are left empty.
+	test::Reports reports;
+	int times_read = 0;
+	const ScriptFile spy("res://test/spy.gd", "", [&](ScriptBuilder &script) {
+		script.extends("Resource")
+				.exported(
+						PropertyInfo(Variant::INT, "run_mode"),
+						[&](Object *) {
+							times_read++;
+							return Variant(0);
+						},
+						[](Object *, const Variant &) {});
+	});
+	for (const KnownKind &kind : known_kinds()) {
+		// The library does the work of a script that it knows, so its hooks are not asked.
+		bool was_asked = false;
+		const auto hook = [&](Object *, Object *, int64_t) { return was_asked = true; };
+		const ScriptFile front(kind.front_script.utf8().get_data(), "", [&](ScriptBuilder &script) {
+			script.extends(kind.name).method(D_METHOD(kind.key.is_empty() ? "_check" : "_enter", "m", "index"), hook);
+		});
+		const Ref<Resource> made = test::resource(kind.name.utf8().get_data());
+		made->set_script(ResourceLoader::get_singleton()->load(kind.front_script));
+		const Ref<Resource> action =
+				kind.key.is_empty() ? test::resource("TWCheckAction", { { "condition", made } }) : made;
+		Node *machine = test::in_tree(test::machine(
+				test::design(Array::make(test::state("Only", {}, { { "actions", Array::make(action) } })))));
+		test::play();
+		if (was_asked) {
+			test::fail("tests/kind/kinds.txt", 0, kind.name + " isn't found by " + kind.front_script);
+		}
+
+		// Work that is found by its key reads the settings of whatever it is given.
+		const Ref<Resource> other = test::resource("Resource");
+		other->set_script(ResourceLoader::get_singleton()->load("res://test/spy.gd"));
+		times_read = 0;
+		for (const int stage : { 0, 1 }) {
+			ClassDBSingleton::get_singleton()->class_call_static(
+					"TWMachineBase", "native_action", kind.key, stage, other, machine, 0);
+		}
+		if (!kind.key.is_empty() && times_read == 0) {
+			test::fail("tests/kind/kinds.txt", 0, kind.name + " isn't found by " + kind.key);
+		}
+		memdelete(machine);
+	}
+}
+
+TEST("Each kind can be asked anything without a machine, and no marker is left in its caption") {
+	test::Reports reports;
+	for (const KnownKind &kind : known_kinds()) {
+		const Array settings = ask("can_be_read_from_a_variable_of", test::resource(kind.name.utf8().get_data()));
+		for (int64_t i = 0; i < settings.size(); i++) {
+			const Ref<Resource> made = test::resource(kind.name.utf8().get_data());
+			const Variant typed_in = made->get(settings[i]);
+			made->set(vformat("%s_variable", settings[i]), "it");
+			const String line = made->call("shown_summary");
+			if (line.is_empty() || line.contains("9900") || line.contains("marked") || line.contains(U"¤")) {
+				test::fail(__FILE__, __LINE__, vformat("%s with %s says \"%s\"", kind.name, settings[i], line));
+			}
+			made->call("read_variables", Variant());
+			made->call(kind.key.is_empty() ? "check" : "enter", Variant(), 0);
+			CHECK_EQ(made->get(settings[i]), typed_in);
+		}
+	}
+}

@@ -1,0 +1,212 @@
+// Runs the tests: ./test [FILTER]. C++ cases and played scenes alike are jobs in processes of their own,
+// as many at a time as there are cores.
+
+#include "played_scene.hpp"
+#include "test.hpp"
+
+#include "engine/main/session.hpp"
+
+#include <godot_cpp/core/object.hpp>
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+#include <functional>
+#include <map>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include <fcntl.h>
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace fs = std::filesystem;
+
+// The leak checker would guess where a library that is loaded late keeps the variables of its threads, and a wrong
+// guess ends the test.
+static constexpr const char *sanitizer_options = "intercept_tls_get_addr=0";
+extern "C" const char *__asan_default_options() {
+	return sanitizer_options;
+}
+
+static test::Case *first_case = nullptr;
+static int failures = 0;
+static godot::Session *session = nullptr;
+static std::string extension;
+
+test::Case::Case(const char *p_name, const char *p_file, void (*p_body)()) :
+		name(p_name), file(p_file), body(p_body), next(first_case) {
+	first_case = this;
+}
+
+void test::fail(const char *p_file, int p_line, const godot::String &p_what) {
+	failures++;
+	fprintf(stderr, "%s:%d: %s\n", p_file, p_line, p_what.utf8().get_data());
+}
+
+void test::play(int p_frames) {
+	for (int i = 0; i < p_frames; i++) {
+		session->step(1.0 / 60.0);
+	}
+}
+
+bool test::restart(const godot::Session::Options &p_options, const std::string &p_extension) {
+	session->end();
+	return session->start(p_options) && session->load_extension(p_extension.empty() ? extension : p_extension);
+}
+
+namespace {
+
+const unsigned seconds_allowed = 120;
+
+struct Job {
+	std::string name;
+	std::function<int()> child;
+	// Tells what is wrong, or nothing, from the child's status and what it wrote.
+	std::function<std::string(int status, const fs::path &out, const fs::path &err)> verdict;
+	fs::path folder;
+};
+
+std::string status_text(int p_status) {
+	if (WIFSIGNALED(p_status)) {
+		return WTERMSIG(p_status) == SIGALRM ? "took too long"
+											 : std::string("ended by ") + strsignal(WTERMSIG(p_status));
+	}
+	return "exit status " + std::to_string(WEXITSTATUS(p_status));
+}
+
+int run_case(const test::Case *p_case, const fs::path &p_extension) {
+	{
+		godot::Session started;
+		session = &started;
+		extension = p_extension;
+		godot::Session::Options options;
+		if (!started.start(options) || !started.load_extension(extension)) {
+			return 1;
+		}
+		p_case->body();
+		started.end();
+	}
+	// The engine has told which objects are left.
+	return failures || godot::ObjectDB::get_object_count() ? 1 : 0;
+}
+
+Job case_job(const test::Case *p_case, const fs::path &p_extension) {
+	Job job;
+	job.name = fs::path(p_case->file).stem().string() + ": " + p_case->name;
+	job.child = [=] { return run_case(p_case, p_extension); };
+	job.verdict = [](int status, const fs::path &, const fs::path &err) {
+		return status ? status_text(status) + "\n" + test::text_of(err) : std::string();
+	};
+	return job;
+}
+
+Job scene_job(const test::Scene &p_scene, const fs::path &p_project, const fs::path &p_build) {
+	Job job;
+	job.name = p_scene.name;
+	job.child = [=]() -> int {
+		std::vector<std::string> arguments = { (p_build / "player").string(), "--path", p_project.string(),
+			"--extension", (p_build / "libtarnwick_core.so").string(), "res://" + p_scene.name };
+		arguments.insert(arguments.end(), p_scene.arguments.begin(), p_scene.arguments.end());
+		std::vector<char *> argv;
+		for (std::string &argument : arguments) {
+			argv.push_back(argument.data());
+		}
+		argv.push_back(nullptr);
+		setenv("ASAN_OPTIONS", sanitizer_options, 0);
+		execv(argv[0], argv.data());
+		perror("player");
+		return 127;
+	};
+	job.verdict = [=](int status, const fs::path &out, const fs::path &err) {
+		const int wanted = p_scene.exit_status;
+		std::string wrong = WIFEXITED(status) && WEXITSTATUS(status) == wanted ? "" : status_text(status) + "\n";
+		wrong += p_scene.compare(test::text_of(out), test::text_of(err));
+		return wrong;
+	};
+	return job;
+}
+
+pid_t start(const Job &p_job) {
+	fs::create_directories(p_job.folder);
+	fflush(nullptr);
+	const pid_t pid = fork();
+	if (pid != 0) {
+		return pid;
+	}
+	const int out = open((p_job.folder / "out").c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0644);
+	const int err = open((p_job.folder / "err").c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0644);
+	dup2(out, 1);
+	dup2(err, 2);
+	setenv("XDG_DATA_HOME", p_job.folder.c_str(), 1);
+	alarm(seconds_allowed);
+	exit(p_job.child());
+}
+
+int run(std::vector<Job> &p_jobs) {
+	const size_t at_once = std::max(1u, std::thread::hardware_concurrency());
+	std::map<pid_t, Job *> running;
+	size_t next = 0;
+	int failed = 0;
+	while (next < p_jobs.size() || !running.empty()) {
+		while (next < p_jobs.size() && running.size() < at_once) {
+			running[start(p_jobs[next])] = &p_jobs[next];
+			next++;
+		}
+		int status = 0;
+		const pid_t ended = wait(&status);
+		const auto found = running.find(ended);
+		if (found == running.end()) {
+			continue;
+		}
+		const Job &job = *found->second;
+		const std::string wrong = job.verdict(status, job.folder / "out", job.folder / "err");
+		if (!wrong.empty()) {
+			failed++;
+			printf("FAILED %s\n%s\n", job.name.c_str(), wrong.c_str());
+			fflush(stdout);
+		} else if (p_jobs.size() == 1) {
+			// Somebody is looking at this one.
+			printf("%s", test::text_of(job.folder / "out").c_str());
+		}
+		running.erase(found);
+	}
+	return failed;
+}
+
+} // namespace
+
+int main(int p_count, char **p_arguments) {
+	const std::string filter = p_count > 1 ? p_arguments[1] : "";
+	const fs::path build = fs::canonical("/proc/self/exe").parent_path();
+	const fs::path project = fs::path(TARNWICK_SOURCE) / "tests/play";
+
+	std::vector<Job> jobs;
+	for (const test::Case *entry = first_case; entry; entry = entry->next) {
+		jobs.push_back(case_job(entry, build / "libtarnwick_core.so"));
+	}
+	for (const test::Scene &scene : test::scenes_in(project)) {
+		jobs.push_back(scene_job(scene, project, build));
+	}
+	jobs.erase(std::remove_if(jobs.begin(), jobs.end(),
+					   [&](const Job &job) { return job.name.find(filter) == std::string::npos; }),
+			jobs.end());
+	std::sort(jobs.begin(), jobs.end(), [](const Job &a, const Job &b) { return a.name < b.name; });
+
+	const fs::path scratch = fs::temp_directory_path() / ("tarnwick-tests-" + std::to_string(getpid()));
+	for (size_t i = 0; i < jobs.size(); i++) {
+		jobs[i].folder = scratch / std::to_string(i);
+	}
+	const int failed = run(jobs);
+	fs::remove_all(scratch);
+
+	if (jobs.empty()) {
+		fprintf(stderr, "No test has \"%s\" in its name.\n", filter.c_str());
+	}
+	printf("%d passed, %d failed\n", int(jobs.size()) - failed, failed);
+	return failed || jobs.empty() ? 1 : 0;
+}

@@ -1,6 +1,5 @@
-// The way in: the engine enters here, and everything it learns of us it learns from this file.
+// The way in: the engine enters here. Kinds enrol themselves, and are registered in the order of class_order.cpp.
 
-#include "actions/flow/debug_drawings.hpp"
 #include "base/addon_script.hpp"
 #include "base/cache.hpp"
 #include "base/name.hpp"
@@ -16,22 +15,6 @@
 #include <godot_cpp/godot.hpp>
 
 using namespace godot;
-
-namespace godot {
-#define KIND(m_class) TW_DECLARE_KIND(m_class)
-#include "kinds.inc"
-#undef KIND
-} // namespace godot
-
-static void register_action_classes() {
-	// Nodes that actions add to a running game, and nobody else.
-	GDREGISTER_INTERNAL_CLASS(TWDebugDrawings2D);
-	GDREGISTER_INTERNAL_CLASS(TWDebugDrawings3D);
-
-#define KIND(m_class) TW_REGISTER_KIND(m_class)
-#include "kinds.inc"
-#undef KIND
-}
 
 static void initialize_module(ModuleInitializationLevel p_level) {
 	if (p_level != MODULE_INITIALIZATION_LEVEL_SCENE) {
@@ -52,7 +35,7 @@ static void initialize_module(ModuleInitializationLevel p_level) {
 	GDREGISTER_CLASS(TWMachineParallelState);
 	GDREGISTER_CLASS(TWMachineTemplate);
 
-	register_action_classes();
+	ClassEntry::register_all();
 	register_action_scripts();
 	register_any_type_properties();
 	register_all_natives();

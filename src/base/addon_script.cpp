@@ -1,5 +1,7 @@
 #include "addon_script.hpp"
 
+#include "addon_scripts.hpp"
+
 #include "machine/machine.hpp"
 
 #include <godot_cpp/classes/node.hpp>
@@ -55,17 +57,15 @@ void AddonScript::release_all() {
 	}
 }
 
-static AddonScript warnings("res://addons/tarnwick/runtime/tarnwick_warnings.gd");
-
 void godot::warn_once_for(Object *p_machine, const String &p_key, const String &p_text) {
 	// The script takes a machine node or nothing.
-	warnings.call("once_for", Object::cast_to<TWMachine>(p_machine), p_key, p_text);
+	addon::warnings.call("once_for", Object::cast_to<TWMachine>(p_machine), p_key, p_text);
 }
 
 void godot::warn_once(Object *p_machine, int64_t p_slot, const String &p_text) {
-	warnings.call("once", p_machine, p_slot, p_text);
+	addon::warnings.call("once", p_machine, p_slot, p_text);
 }
 
 void godot::warn(const String &p_text) {
-	warnings.call("say", p_text);
+	addon::warnings.call("say", p_text);
 }

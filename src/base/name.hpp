@@ -13,6 +13,10 @@
 
 namespace godot {
 
+inline bool is_empty(const StringName &p_name) {
+	return p_name.is_empty();
+}
+
 // Any thread may ask: designs are also loaded on worker threads.
 class CachedName {
 public:

@@ -1,11 +1,9 @@
-#include "base/name.hpp"
 #include "kind/kind.hpp"
-#include "kind/readers.hpp"
-#include "kind/warning.hpp"
-#include "kind/wording.hpp"
 #include "toolbox/gameplay/senses.hpp"
 
 namespace godot {
+
+enum { NO_PERCEPTION };
 
 class TWCanSeeCondition : public TWMachineCondition {
 	TW_KIND(TWCanSeeCondition, TWMachineCondition)
@@ -19,31 +17,26 @@ public:
 		return group.is_empty() ? String("Can see something") : vformat("Can see a %s", group);
 	}
 
-	void _warn_can_see(Node *m, int32_t which, Node *body) const;
+	void _warn_can_see(TWMachineBase *m, int32_t which, Node *body) const {
+		static constexpr Warning no_perception = {
+			"Can See on {machine}: {body} has no Perception node, so it can never see anything. Add one under the character, or pick one that has one under Body."
+		};
+		report_warning(no_perception, m, { { "body", body ? Variant(body) : Variant(name_in_line(body_path)) } });
+	}
 };
 
-void TWCanSeeCondition::_warn_can_see(Node *m, int32_t which, Node *body) const {
-	static constexpr Warning no_perception = {
-		"Can See on {machine}: {body} has no Perception node, so it can never see anything. Add one under the character, or pick one that has one under Body.",
-		Told::EVERY_TIME
-	};
-	report_warning(no_perception, m, -1, { { "body", body ? Variant(body) : Variant(name_in_line(body_path)) } });
-}
-
 static bool can_see(Question<TWCanSeeCondition> &question) {
-	Node *body = node_of(question.machine, question->body_path);
+	Node *body = question.node(question->body_path);
 	const Node *perception = perception_of(body);
 	if (!perception) {
-		return TW_REFUSE(question, _warn_can_see, 0, body);
+		return TW_REFUSE(question, _warn_can_see, NO_PERCEPTION, body);
 	}
 	Node *seen = noticed_by(perception);
 	if (!seen || !perception->get(TW_NAME("can_see_target")).booleanize() ||
 			!(question->group.is_empty() || seen->is_in_group(question->group))) {
 		return false;
 	}
-	if (!question->store_seen_in.is_empty()) {
-		question.machine->set_value(question->store_seen_in, seen);
-	}
+	question.store(question->store_seen_in, seen);
 	return true;
 }
 
@@ -58,7 +51,7 @@ TW_DESCRIBE(TWCanSeeCondition) {
 	TW_SETTING(store_seen_in)
 			.help("Store what it can see in this variable, so the state can act on it. When nothing is seen it keeps the last one, so the last one seen is still known. Empty stores nothing.");
 
-	ClassDB::bind_method(D_METHOD("_warn_can_see", "m", "_which", "body"), &TWCanSeeCondition::_warn_can_see);
+	TW_WARNING(_warn_can_see, "_which", "body");
 }
 
 } // namespace godot

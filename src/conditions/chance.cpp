@@ -1,8 +1,4 @@
-#include "base/name.hpp"
-#include "base/values.hpp"
 #include "kind/kind.hpp"
-
-#include <godot_cpp/variant/utility_functions.hpp>
 
 namespace godot {
 

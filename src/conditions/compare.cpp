@@ -1,8 +1,5 @@
 #include "kind/kind.hpp"
-#include "kind/readers.hpp"
 #include "toolbox/variables/comparing.hpp"
-
-#include <godot_cpp/core/math.hpp>
 
 namespace godot {
 
@@ -28,8 +25,8 @@ String TWCompareCondition::summary_default() const {
 }
 
 static bool holds(Question<TWCompareCondition> &question) {
-	const double a = number_of(question.machine, question->first, question->first_variable);
-	const double b = number_of(question.machine, question->second, question->second_variable);
+	const double a = question.number(question->first, question->first_variable);
+	const double b = question.number(question->second, question->second_variable);
 	switch (question->test) {
 		case TWCompareCondition::EQUALS:
 			return Math::is_equal_approx(a, b);

@@ -1,18 +1,9 @@
-#include "base/name.hpp"
-#include "base/values.hpp"
 #include "kind/kind.hpp"
-#include "kind/readers.hpp"
-#include "kind/warning.hpp"
-#include "kind/wording.hpp"
 #include "toolbox/variables/comparing.hpp"
-
-#include <godot_cpp/variant/utility_functions.hpp>
 
 namespace godot {
 
-static AddonScript record_script("res://addons/tarnwick/runtime/data.gd");
-static AddonScript data_node_script("res://addons/tarnwick/runtime/data_node.gd");
-static AddonScript data_script("res://addons/tarnwick/runtime/tarnwick_data.gd");
+enum { NO_DATA, NO_VARIABLE, NO_RECORD, NO_DATA_NODE, NO_FIELD_PICKED, NO_SUCH_FIELD };
 
 class TWDataCondition : public TWMachineCondition {
 	TW_KIND(TWDataCondition, TWMachineCondition)
@@ -32,7 +23,7 @@ public:
 
 	String summary_default() const override;
 
-	void _warn_data(Node *m, int32_t which, const Variant &about) const;
+	void _warn_data(TWMachineBase *m, int32_t which, const Variant &about) const;
 };
 
 String TWDataCondition::summary_default() const {
@@ -43,39 +34,39 @@ String TWDataCondition::summary_default() const {
 }
 
 static String fields_of(Object *record) {
-	Object *definition = object_in(data_script.call("definition_of", record));
+	Object *definition = object_in(addon::data.call("definition_of", record));
 	if (!definition || Array(definition->get("fields")).is_empty()) {
 		return "none (pick its Data Definition, and give it fields)";
 	}
 	return String(", ").join(definition->call("field_names"));
 }
 
-void TWDataCondition::_warn_data(Node *m, int32_t which, const Variant &about) const {
+void TWDataCondition::_warn_data(TWMachineBase *m, int32_t which, const Variant &about) const {
 	static constexpr Warning warnings[] = {
-		{ "Data check on {machine} has no Data picked, so there is nothing to read or change. Pick a Data file beside Data, "
-		  "or make one with Create New > Tarnwick Data.",
-				Told::EVERY_TIME },
-		{ "Data check on {machine} reads its Data from a variable, and none is picked. Pick the variable, such as the one "
-		  "Find Row keeps its row in.",
-				Told::EVERY_TIME },
-		{ "Data check on {machine}: the variable {variable} holds {held}, not a Data record, so there is nothing to read or "
-		  "change. Find Row keeps a row in a variable, and so can a Data variable picked in the Variables tab.",
-				Told::EVERY_TIME },
-		{ "Data check on {machine}: {node} has no Data node under it, so there is nothing to read or change. Right-click it "
-		  "in the Scene dock and pick Tarnwick > Give It > Data Node.",
-				Told::EVERY_TIME },
-		{ "Data check on {machine} has no field picked. Pick one beside Field, where the list shows the fields its Data "
-		  "has.",
-				Told::EVERY_TIME },
-		{ "Data check on {machine}: {held} has no field called {field}, but it has {fields}.", Told::EVERY_TIME },
+		{ NO_DATA,
+				"Data check on {machine} has no Data picked, so there is nothing to read or change. Pick a Data file beside Data, "
+				"or make one with Create New > Tarnwick Data." },
+		{ NO_VARIABLE,
+				"Data check on {machine} reads its Data from a variable, and none is picked. Pick the variable, such as the one "
+				"Find Row keeps its row in." },
+		{ NO_RECORD,
+				"Data check on {machine}: the variable {variable} holds {held}, not a Data record, so there is nothing to read or "
+				"change. Find Row keeps a row in a variable, and so can a Data variable picked in the Variables tab." },
+		{ NO_DATA_NODE,
+				"Data check on {machine}: {node} has no Data node under it, so there is nothing to read or change. Right-click it "
+				"in the Scene dock and pick Tarnwick > Give It > Data Node." },
+		{ NO_FIELD_PICKED,
+				"Data check on {machine} has no field picked. Pick one beside Field, where the list shows the fields its Data "
+				"has." },
+		{ NO_SUCH_FIELD, "Data check on {machine}: {held} has no field called {field}, but it has {fields}." },
 	};
-	const int32_t row = MIN(which, 5);
+	const int32_t row = MIN(which, NO_SUCH_FIELD);
 	const Node *node = Object::cast_to<Node>(object_in(about));
-	report_warning(warnings, row, m, 0,
+	report_warning(warnings, row, m,
 			{ { "variable", data_variable },
 					{ "held", holds_nothing(about) ? "nothing yet" : UtilityFunctions::str(about) },
 					{ "node", node ? String(node->get_name()) : String("the node picked") }, { "field", field },
-					{ "fields", row == 5 ? fields_of(object_in(about)) : String() } });
+					{ "fields", row == NO_SUCH_FIELD ? fields_of(object_in(about)) : String() } });
 }
 
 static Object *no_record(const Question<TWDataCondition> &question, int32_t which, const Variant &about = Variant()) {
@@ -85,24 +76,24 @@ static Object *no_record(const Question<TWDataCondition> &question, int32_t whic
 
 static Object *record_in_variable(const Question<TWDataCondition> &question) {
 	if (question->data_variable.is_empty()) {
-		return no_record(question, 1);
+		return no_record(question, NO_VARIABLE);
 	}
-	const Variant held = question.machine->get_value(question->data_variable);
+	const Variant held = question.variable(question->data_variable);
 	Object *record = object_in(held);
-	return record_script.runs_on(record) ? record : no_record(question, 2, held);
+	return addon::data_record.runs_on(record) ? record : no_record(question, NO_RECORD, held);
 }
 
 static Object *record_on_node(const Question<TWDataCondition> &question) {
-	Node *node = node_of(question.machine, question->node_path);
-	Object *record = data_node_script.runs_on(node) ? node : data_node_script.child_of(node);
-	return record ? record : no_record(question, 3, node);
+	Node *node = question.node(question->node_path);
+	Object *record = addon::data_node.runs_on(node) ? node : addon::data_node.child_of(node);
+	return record ? record : no_record(question, NO_DATA_NODE, node);
 }
 
 // Null when there is none, which is told.
 static Object *record_of(const Question<TWDataCondition> &question) {
 	switch (question->from) {
 		case TWDataCondition::A_DATA_FILE:
-			return question->data.is_valid() ? question->data.ptr() : no_record(question, 0);
+			return question->data.is_valid() ? question->data.ptr() : no_record(question, NO_DATA);
 		case TWDataCondition::A_VARIABLE:
 			return record_in_variable(question);
 		default:
@@ -117,10 +108,10 @@ static bool holds(Question<TWDataCondition> &question) {
 	}
 	const String field = question->field;
 	if (field.is_empty()) {
-		return TW_REFUSE(question, _warn_data, 4, Variant());
+		return TW_REFUSE(question, _warn_data, NO_FIELD_PICKED, Variant());
 	}
 	if (!as_truth(record->call(TW_NAME("has_field"), field))) {
-		return TW_REFUSE(question, _warn_data, 5, record);
+		return TW_REFUSE(question, _warn_data, NO_SUCH_FIELD, record);
 	}
 	const Variant now = record->call(TW_NAME("get_field"), field);
 	return compares(now, Comparison(question->test), question->value);
@@ -153,7 +144,7 @@ TW_DESCRIBE(TWDataCondition) {
 					[](const TWDataCondition &question) { return question.test < IS_TRUE || question.test > IS_FALSE; })
 			.help("What to compare it with. Ignored by Is True and Is False.");
 
-	ClassDB::bind_method(D_METHOD("_warn_data", "m", "which", "about"), &TWDataCondition::_warn_data);
+	TW_WARNING(_warn_data, "which", "about");
 }
 
 } // namespace godot

@@ -1,6 +1,3 @@
-#include "base/addon_script.hpp"
-#include "base/name.hpp"
-#include "base/values.hpp"
 #include "kind/kind.hpp"
 
 namespace godot {
@@ -15,7 +12,16 @@ public:
 	bool has_line() const { return !holds_nothing(line_itself()); }
 	String summary_default() const override;
 
-	void _warn_dialogue_line_said(Node *m) const;
+	void _warn_dialogue_line_said(TWMachineBase *m) const {
+		static constexpr Warning nothing_to_ask = {
+			"Dialogue Line Said on {who} has {lack}, so the answer is always no."
+		};
+		report_warning(nothing_to_ask, m, vformat("dialogue_line_said:%d", get_instance_id()),
+				{ { "who", m ? Variant(m) : Variant("a machine") },
+						{ "lack",
+								dialogue.is_valid() ? "a line the dialogue does not have, so pick one under Line"
+													: "no dialogue to ask about, so pick one under Dialogue" } });
+	}
 
 protected:
 	void _validate_property(PropertyInfo &property) const;
@@ -24,20 +30,10 @@ private:
 	Variant line_itself() const { return dialogue.is_valid() ? dialogue->call(TW_NAME("line"), line) : Variant(); }
 };
 
-static AddonScript conversation("res://addons/tarnwick/runtime/conversation.gd");
-
 String TWDialogueLineSaidCondition::summary_default() const {
 	const Variant held = line_itself();
 	const Object *said = object_in(held);
 	return vformat("\"%s\" was said", said ? String(said->get("words")).left(30) : String("(pick a line)"));
-}
-
-void TWDialogueLineSaidCondition::_warn_dialogue_line_said(Node *m) const {
-	warn_once_for(m, vformat("dialogue_line_said:%d", get_instance_id()),
-			vformat("Dialogue Line Said on %s has %s, so the answer is always no.",
-					m ? String(m->get_name()) : String("a machine"),
-					dialogue.is_valid() ? "a line the dialogue does not have, so pick one under Line"
-										: "no dialogue to ask about, so pick one under Dialogue"));
 }
 
 void TWDialogueLineSaidCondition::_validate_property(PropertyInfo &property) const {
@@ -59,7 +55,7 @@ static bool was_said(Question<TWDialogueLineSaidCondition> &question) {
 		TW_WARN(question, _warn_dialogue_line_said);
 		return false;
 	}
-	return as_truth(conversation.call(TW_NAME("was_said"), question->dialogue, question->line));
+	return as_truth(addon::conversation.call(TW_NAME("was_said"), question->dialogue, question->line));
 }
 
 TW_DESCRIBE(TWDialogueLineSaidCondition) {
@@ -72,8 +68,7 @@ TW_DESCRIBE(TWDialogueLineSaidCondition) {
 			.help("The dialogue to ask about.");
 	TW_SETTING(line).help("Which of its lines, picked by what it says.");
 
-	ClassDB::bind_method(
-			D_METHOD("_warn_dialogue_line_said", "m"), &TWDialogueLineSaidCondition::_warn_dialogue_line_said);
+	TW_WARNING(_warn_dialogue_line_said);
 }
 
 } // namespace godot

@@ -1,27 +1,23 @@
 #include "distance.hpp"
 
-#include "base/places.hpp"
-#include "kind/readers.hpp"
-#include "kind/warning.hpp"
-#include "kind/wording.hpp"
-
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 
 namespace godot {
 
+enum { NO_PLACE };
+
 String TWDistanceCondition::summary_default() const {
 	return vformat("%s within %s", name_in_line(to_node_path, group), number(distance));
 }
 
-void TWDistanceCondition::_warn_distance(Node *m, int32_t which, Node *origin) const {
+void TWDistanceCondition::_warn_distance(TWMachineBase *m, int32_t which, Node *origin) const {
 	static constexpr Warning no_place = {
-		"Distance on {machine}: {origin} is a {class}, which has no place in the world, so nothing is ever near it. Put the Machine on a 2D or 3D node.",
-		Told::EVERY_TIME
+		"Distance on {machine}: {origin} is a {class}, which has no place in the world, so nothing is ever near it. Put the Machine on a 2D or 3D node."
 	};
 	if (origin) {
-		report_warning(no_place, m, -1, { { "origin", origin }, { "class", origin->get_class() } });
+		report_warning(no_place, m, { { "origin", origin }, { "class", origin->get_class() } });
 	}
 }
 
@@ -52,19 +48,19 @@ static Node *nearest_in_group(const Question<TWDistanceCondition> &question, con
 }
 
 static bool is_near(Question<TWDistanceCondition> &question) {
-	Node *origin = node_of(question.machine, NodePath());
+	Node *origin = question.target();
 	if (!has_a_place(origin)) {
-		return origin && TW_REFUSE(question, _warn_distance, 0, origin);
+		return origin && TW_REFUSE(question, _warn_distance, NO_PLACE, origin);
 	}
 	Node *found = nullptr;
 	if (question->to_node_path.is_empty()) {
 		found = nearest_in_group(question, origin);
 	} else {
-		Node *node = node_of(question.machine, question->to_node_path);
+		Node *node = question.node(question->to_node_path);
 		found = measured(origin, node, question->ignore_height) <= real_t(question->distance) ? node : nullptr;
 	}
-	if (found && !question->store_in.is_empty()) {
-		question.machine->set_value(question->store_in, found);
+	if (found) {
+		question.store(question->store_in, found);
 	}
 	return found;
 }
@@ -83,7 +79,7 @@ TW_DESCRIBE(TWDistanceCondition) {
 	TW_SETTING(store_in).help(
 			"Store the node found in this variable. When none is found it keeps the last one, so the last one near is still known. Empty stores nothing.");
 
-	ClassDB::bind_method(D_METHOD("_warn_distance", "m", "_which", "origin"), &TWDistanceCondition::_warn_distance);
+	TW_WARNING(_warn_distance, "_which", "origin");
 }
 
 } // namespace godot

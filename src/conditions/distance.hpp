@@ -17,7 +17,7 @@ public:
 
 	String summary_default() const override;
 
-	void _warn_distance(Node *m, int32_t which, Node *origin) const;
+	void _warn_distance(TWMachineBase *m, int32_t which, Node *origin) const;
 };
 
 } // namespace godot

@@ -1,6 +1,4 @@
 #include "kind/kind.hpp"
-#include "kind/readers.hpp"
-#include "kind/wording.hpp"
 #include "toolbox/gameplay/file_places.hpp"
 
 #include <godot_cpp/classes/dir_access.hpp>
@@ -34,7 +32,7 @@ static bool is_file(const String &place) {
 }
 
 static bool is_there(Question<TWFileExistsCondition> &question) {
-	const String place = file_place(fill_in(question->path, question.machine, node_of(question.machine, NodePath())));
+	const String place = file_place(fill_in(question->path, question.machine, question.target()));
 	if (place.is_empty()) {
 		return false;
 	}

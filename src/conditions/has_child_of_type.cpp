@@ -1,11 +1,9 @@
-#include "base/values.hpp"
 #include "kind/kind.hpp"
-#include "kind/readers.hpp"
-#include "kind/warning.hpp"
-#include "kind/wording.hpp"
 #include "toolbox/nodes/node_classes.hpp"
 
 namespace godot {
+
+enum { NO_NODE, NO_TYPE_PICKED, NO_SUCH_TYPE };
 
 class TWHasChildOfTypeCondition : public TWMachineCondition {
 	TW_KIND(TWHasChildOfTypeCondition, TWMachineCondition)
@@ -17,7 +15,17 @@ public:
 
 	String summary_default() const override;
 
-	void _warn_has_child_of_type(Node *m, int32_t which) const;
+	void _warn_has_child_of_type(TWMachineBase *m, int32_t which) const {
+		static constexpr Warning warnings[] = {
+			{ NO_NODE,
+					"Has Child Of Type on {machine}: there is no node here to look under, so the answer is no. Pick one under Node." },
+			{ NO_TYPE_PICKED,
+					"Has Child Of Type on {machine} has no kind of node picked, so the answer is no. Pick one under Type, such as AnimationPlayer." },
+			{ NO_SUCH_TYPE,
+					"Has Child Of Type on {machine}: there is no kind of node called {type}, so the answer is always no. Pick one from the list beside Type." },
+		};
+		report_warning(warnings, which, m, { { "type", type } });
+	}
 };
 
 String TWHasChildOfTypeCondition::summary_default() const {
@@ -26,23 +34,13 @@ String TWHasChildOfTypeCondition::summary_default() const {
 			recursive ? "under" : "straight under");
 }
 
-void TWHasChildOfTypeCondition::_warn_has_child_of_type(Node *m, int32_t which) const {
-	static constexpr Warning warnings[] = {
-		{ "Has Child Of Type on {machine}: there is no node here to look under, so the answer is no. Pick one under Node.",
-				Told::EVERY_TIME },
-		{ "Has Child Of Type on {machine} has no kind of node picked, so the answer is no. Pick one under Type, such as AnimationPlayer.",
-				Told::EVERY_TIME },
-		{ "Has Child Of Type on {machine}: there is no kind of node called {type}, so the answer is always no. Pick one from the list beside Type.",
-				Told::EVERY_TIME },
-	};
-	report_warning(warnings, which, m, -1, { { "type", type } });
-}
-
 static bool has_one(Question<TWHasChildOfTypeCondition> &question) {
-	const Node *node = node_of(question.machine, question->node_path);
+	const Node *node = question.node(question->node_path);
 	const StringName kind = node_class_named(question->type);
 	if (!node || kind.is_empty()) {
-		const int32_t cause = !node ? 0 : String(question->type).strip_edges().is_empty() ? 1 : 2;
+		const int32_t cause = !node								  ? NO_NODE
+				: String(question->type).strip_edges().is_empty() ? NO_TYPE_PICKED
+																  : NO_SUCH_TYPE;
 		return TW_REFUSE(question, _warn_has_child_of_type, cause);
 	}
 	for (const Variant &entry : node->find_children("*", kind, question->recursive, false)) {
@@ -65,8 +63,7 @@ TW_DESCRIBE(TWHasChildOfTypeCondition) {
 	TW_SETTING(recursive).help(
 			"Look all the way down, under its children too. Off, only the nodes straight under it count.");
 
-	ClassDB::bind_method(
-			D_METHOD("_warn_has_child_of_type", "m", "which"), &TWHasChildOfTypeCondition::_warn_has_child_of_type);
+	TW_WARNING(_warn_has_child_of_type, "which");
 }
 
 } // namespace godot

@@ -1,7 +1,4 @@
-#include "base/places.hpp"
-#include "base/values.hpp"
 #include "kind/kind.hpp"
-#include "kind/readers.hpp"
 #include "toolbox/gameplay/senses.hpp"
 
 namespace godot {
@@ -24,21 +21,17 @@ public:
 };
 
 static bool is_in_range(Question<TWInRangeCondition> &question) {
-	const Node *body = node_of(question.machine, question->body_path);
-	const Node *target = question->target_variable.is_empty()
-			? noticed_by(perception_of(body))
-			: Object::cast_to<Node>(object_in(question.machine->get_value(question->target_variable)));
+	const Node *body = question.node(question->body_path);
+	const Node *target = question->target_variable.is_empty() ? noticed_by(perception_of(body))
+															  : question.node_in(question->target_variable);
 	if (!body || !target) {
 		return false;
 	}
 	const double distance = distance_between(body, target);
-	if (!question->store_distance_in.is_empty()) {
-		question.machine->set_value(question->store_distance_in, distance);
-		if (!question.machine_exists()) {
-			return false;
-		}
+	if (!question.store(question->store_distance_in, distance)) {
+		return false;
 	}
-	const double closer_than = number_of(question.machine, question->closer_than, question->closer_than_variable);
+	const double closer_than = question.number(question->closer_than, question->closer_than_variable);
 	return (closer_than <= 0 || distance <= closer_than) && distance >= question->but_further_than;
 }
 

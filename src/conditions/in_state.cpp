@@ -1,11 +1,8 @@
-#include "base/name.hpp"
-#include "base/values.hpp"
 #include "kind/kind.hpp"
-#include "kind/warning.hpp"
-#include "kind/wording.hpp"
-#include "machine/machine.hpp"
 
 namespace godot {
+
+enum { NO_MACHINE, NO_SUCH_STATE };
 
 class TWInStateCondition : public TWMachineCondition {
 	TW_KIND(TWInStateCondition, TWMachineCondition)
@@ -18,29 +15,26 @@ public:
 		return vformat("%s is in %s", name_in_line(machine_path, "This machine"), state_name);
 	}
 
-	void _warn_in_state(Node *m, int32_t which, Object *other) const;
-};
-
-void TWInStateCondition::_warn_in_state(Node *m, int32_t which, Object *other) const {
-	static constexpr Warning no_machine = {
-		"In State on {machine}: Machine points at no machine, so the answer is no. Pick a Machine, or a node with one under it.",
-		Told::EVERY_TIME
-	};
-	static constexpr Warning no_state = {
-		"In State on {machine}: {other} has no state called {state}, so the answer is always no. Pick the state from the list beside State Name.",
-		Told::EVERY_TIME
-	};
-	if (which == 0) {
-		report_warning(no_machine, m, which);
-		return;
+	void _warn_in_state(TWMachineBase *m, int32_t which, Object *other) const {
+		static constexpr Warning no_machine = {
+			"In State on {machine}: Machine points at no machine, so the answer is no. Pick a Machine, or a node with one under it."
+		};
+		static constexpr Warning no_state = {
+			"In State on {machine}: {other} has no state called {state}, so the answer is always no. Pick the state from the list beside State Name."
+		};
+		if (which == NO_MACHINE) {
+			report_warning(no_machine, m);
+			return;
+		}
+		const TWMachine *asked = Object::cast_to<TWMachine>(other);
+		const Node *named = asked && asked->get_target() ? asked->get_target() : Object::cast_to<Node>(other);
+		const Variant who =
+				asked && asked == m ? Variant("this machine") : Variant(named ? String(named->get_name()) : String());
+		report_warning(no_state, m,
+				{ { "other", who },
+						{ "state", state_name.is_empty() ? String("(none picked)") : String(state_name) } });
 	}
-	const TWMachine *asked = Object::cast_to<TWMachine>(other);
-	const Node *named = asked && asked->get_target() ? asked->get_target() : Object::cast_to<Node>(other);
-	const Variant who =
-			asked && asked == m ? Variant("this machine") : Variant(named ? String(named->get_name()) : String());
-	report_warning(no_state, m, which,
-			{ { "other", who }, { "state", state_name.is_empty() ? String("(none picked)") : String(state_name) } });
-}
+};
 
 static Ref<Resource> state_of(TWMachine *machine, const StringName &name) {
 	if (name.is_empty()) {
@@ -70,7 +64,7 @@ static bool is_in_state(Question<TWInStateCondition> &question) {
 		// A machine that isn't running is in no state.
 		return asked->is_running() && asked->is_in_state(state);
 	}
-	return TW_REFUSE(question, _warn_in_state, asked ? 1 : 0, asked);
+	return TW_REFUSE(question, _warn_in_state, asked ? NO_SUCH_STATE : NO_MACHINE, asked);
 }
 
 TW_DESCRIBE(TWInStateCondition) {
@@ -82,7 +76,7 @@ TW_DESCRIBE(TWInStateCondition) {
 			.help("The machine to ask about. It can be a Machine node, a node with one under it, or a node inside something with a machine, such as an enemy's hurtbox. Leave empty for this machine.");
 	TW_SETTING(state_name).help("The state asked about, picked from the states of that machine's template.");
 
-	ClassDB::bind_method(D_METHOD("_warn_in_state", "m", "which", "other"), &TWInStateCondition::_warn_in_state);
+	TW_WARNING(_warn_in_state, "which", "other");
 }
 
 } // namespace godot

@@ -1,7 +1,4 @@
 #include "kind/kind.hpp"
-#include "kind/readers.hpp"
-#include "kind/warning.hpp"
-#include "kind/wording.hpp"
 #include "toolbox/physics/water.hpp"
 
 namespace godot {
@@ -19,7 +16,10 @@ public:
 	String summary_default() const override;
 	bool wants_physics_default() const override { return true; }
 
-	void _warn_in_water(Node *m, int32_t which, Node *node) const;
+	void _warn_in_water(TWMachineBase *m, int32_t which, Node *node) const {
+		static constexpr Warning trouble = { "In Water on {machine}: {trouble}" };
+		report_warning(trouble, m, { { "trouble", Water::words_for(which, node) } });
+	}
 };
 
 String TWInWaterCondition::summary_default() const {
@@ -27,11 +27,6 @@ String TWInWaterCondition::summary_default() const {
 			: how_deep == WAIST_DEEP			 ? "%s is waist deep in %s"
 												 : "%s has its feet in %s";
 	return vformat(caption, name_in_line(node_path), name_in_line(water_path, "the water"));
-}
-
-void TWInWaterCondition::_warn_in_water(Node *m, int32_t which, Node *node) const {
-	static constexpr Warning trouble = { "In Water on {machine}: {trouble}", Told::EVERY_TIME };
-	report_warning(trouble, m, -1, { { "trouble", Water::words_for(which, node) } });
 }
 
 static double depth_of(const Dip &dip, TWInWaterCondition::HowDeep how_deep) {
@@ -46,7 +41,7 @@ static double depth_of(const Dip &dip, TWInWaterCondition::HowDeep how_deep) {
 }
 
 static bool is_that_deep(Question<TWInWaterCondition> &question) {
-	Node *who = node_of(question.machine, question->node_path);
+	Node *who = question.node(question->node_path);
 	const Water water = Water::find(question.machine, who, question->water_path);
 	if (water.trouble != Water::NO_TROUBLE) {
 		return TW_REFUSE(question, _warn_in_water, water.trouble, water.named);
@@ -71,7 +66,7 @@ TW_DESCRIBE(TWInWaterCondition) {
 	TW_SETTING(how_deep).help(
 			"How deep counts as in the water. Feet In Water is as soon as Who's feet are in it, Waist Deep is when the water reaches Who's middle, and Head Under is when it is over Who's head.");
 
-	ClassDB::bind_method(D_METHOD("_warn_in_water", "m", "which", "node"), &TWInWaterCondition::_warn_in_water);
+	TW_WARNING(_warn_in_water, "which", "node");
 }
 
 } // namespace godot

@@ -1,7 +1,6 @@
 #include "toolbox/input/input.hpp"
 
 #include "kind/kind.hpp"
-#include "kind/wording.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
 

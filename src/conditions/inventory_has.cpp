@@ -1,12 +1,9 @@
-#include "base/name.hpp"
-#include "base/values.hpp"
 #include "kind/kind.hpp"
-#include "kind/readers.hpp"
-#include "kind/warning.hpp"
-#include "kind/wording.hpp"
 #include "toolbox/gameplay/items.hpp"
 
 namespace godot {
+
+enum { NO_INVENTORY, NO_ITEM };
 
 class TWInventoryHasCondition : public TWMachineCondition {
 	TW_KIND(TWInventoryHasCondition, TWMachineCondition)
@@ -23,7 +20,16 @@ public:
 	int64_t wanted_count() const { return MAX(at_least, int64_t(1)); }
 	String summary_default() const override;
 
-	void _warn_bag_has(Node *m, int32_t which) const;
+	void _warn_bag_has(TWMachineBase *m, int32_t which) const {
+		static constexpr Warning warnings[] = {
+			{ NO_INVENTORY,
+					"Inventory Has on {machine}: there is no Inventory to ask about, so the answer is no. Add an Inventory node under {node}, or point Bag at one." },
+			{ NO_ITEM, "Inventory Has on {machine}: {no_item}, so the answer is no." },
+		};
+		report_warning(warnings, which, m,
+				{ { "node", name_in_line(bag_path) },
+						{ "no_item", which == NO_ITEM ? no_item_words(item_variable) : String() } });
+	}
 };
 
 String TWInventoryHasCondition::summary_default() const {
@@ -38,32 +44,19 @@ String TWInventoryHasCondition::summary_default() const {
 	return vformat("%s has %d %s", bag, wanted_count(), what);
 }
 
-void TWInventoryHasCondition::_warn_bag_has(Node *m, int32_t which) const {
-	static constexpr Warning warnings[] = {
-		{ "Inventory Has on {machine}: there is no Inventory to ask about, so the answer is no. Add an Inventory node under {node}, or point Bag at one.",
-				Told::EVERY_TIME },
-		{ "Inventory Has on {machine}: {no_item}, so the answer is no.", Told::EVERY_TIME },
-	};
-	report_warning(warnings, which, m, -1,
-			{ { "node", name_in_line(bag_path) },
-					{ "no_item", which == 1 ? no_item_words(item_variable) : String() } });
-}
-
-using Asked = Question<TWInventoryHasCondition>;
-
-static Object *item_asked_about(const Asked &question) {
+static Object *item_asked_about(const Question<TWInventoryHasCondition> &question) {
 	const StringName variable = question->item_variable;
 	if (variable.is_empty()) {
 		return question->item.ptr();
 	}
-	Object *held = object_in(question.machine->get_value(variable));
+	Object *held = object_in(question.variable(variable));
 	return is_item(held) ? held : nullptr;
 }
 
-static bool holds(Asked &question) {
-	Node *bag = inventory_on(node_of(question.machine, question->bag_path));
+static bool holds(Question<TWInventoryHasCondition> &question) {
+	Node *bag = inventory_on(question.node(question->bag_path));
 	if (!bag) {
-		return TW_REFUSE(question, _warn_bag_has, 0);
+		return TW_REFUSE(question, _warn_bag_has, NO_INVENTORY);
 	}
 	switch (question->test) {
 		case TWInventoryHasCondition::IS_EMPTY:
@@ -75,7 +68,7 @@ static bool holds(Asked &question) {
 	}
 	Object *item = item_asked_about(question);
 	return item ? bag->call(TW_NAME("has"), item, question->wanted_count()).booleanize()
-				: TW_REFUSE(question, _warn_bag_has, 1);
+				: TW_REFUSE(question, _warn_bag_has, NO_ITEM);
 }
 
 static bool asks_for_an_item(const TWInventoryHasCondition &question) {
@@ -99,7 +92,7 @@ TW_DESCRIBE(TWInventoryHasCondition) {
 			.shown_when(asks_for_an_item)
 			.help("How many of it there must be for the answer to be yes. Less than 1 asks for 1.");
 
-	ClassDB::bind_method(D_METHOD("_warn_bag_has", "m", "which"), &TWInventoryHasCondition::_warn_bag_has);
+	TW_WARNING(_warn_bag_has, "which");
 }
 
 } // namespace godot

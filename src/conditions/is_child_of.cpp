@@ -1,9 +1,8 @@
 #include "kind/kind.hpp"
-#include "kind/readers.hpp"
-#include "kind/warning.hpp"
-#include "kind/wording.hpp"
 
 namespace godot {
+
+enum { NO_PARENT_PICKED, NO_NODE, NO_PARENT };
 
 class TWIsChildOfCondition : public TWMachineCondition {
 	TW_KIND(TWIsChildOfCondition, TWMachineCondition)
@@ -18,29 +17,26 @@ public:
 				name_in_line(parent_path, not_picked()));
 	}
 
-	void _warn_is_child_of(Node *m, int32_t which) const;
+	void _warn_is_child_of(TWMachineBase *m, int32_t which) const {
+		static constexpr Warning warnings[] = {
+			{ NO_PARENT_PICKED,
+					"Is Child Of on {machine} has no Parent picked, so the answer is no. Pick the node it may be under." },
+			{ NO_NODE, "Is Child Of on {machine}: Node points at nothing, so the answer is no. Pick a node there." },
+			{ NO_PARENT,
+					"Is Child Of on {machine}: Parent points at nothing, so the answer is no. Pick a node there." },
+		};
+		report_warning(warnings, which, m);
+	}
 };
-
-void TWIsChildOfCondition::_warn_is_child_of(Node *m, int32_t which) const {
-	static constexpr Warning warnings[] = {
-		{ "Is Child Of on {machine} has no Parent picked, so the answer is no. Pick the node it may be under.",
-				Told::EVERY_TIME },
-		{ "Is Child Of on {machine}: Node points at nothing, so the answer is no. Pick a node there.",
-				Told::EVERY_TIME },
-		{ "Is Child Of on {machine}: Parent points at nothing, so the answer is no. Pick a node there.",
-				Told::EVERY_TIME },
-	};
-	report_warning(warnings, which, m, -1);
-}
 
 static bool is_under(Question<TWIsChildOfCondition> &question) {
 	const bool has_parent_picked = !question->parent_path.is_empty();
-	const Node *node = node_of(question.machine, question->node_path);
-	const Node *parent = has_parent_picked ? node_of(question.machine, question->parent_path) : nullptr;
+	const Node *node = question.node(question->node_path);
+	const Node *parent = has_parent_picked ? question.node(question->parent_path) : nullptr;
 	if (node && parent) {
 		return question->recursive ? parent->is_ancestor_of(node) : node->get_parent() == parent;
 	}
-	const int32_t cause = !has_parent_picked ? 0 : !node ? 1 : 2;
+	const int32_t cause = !has_parent_picked ? NO_PARENT_PICKED : !node ? NO_NODE : NO_PARENT;
 	return TW_REFUSE(question, _warn_is_child_of, cause);
 }
 
@@ -56,7 +52,7 @@ TW_DESCRIBE(TWIsChildOfCondition) {
 	TW_SETTING(recursive).help(
 			"Count it however many steps down it is. Off, only a node straight under Parent counts, its child.");
 
-	ClassDB::bind_method(D_METHOD("_warn_is_child_of", "m", "which"), &TWIsChildOfCondition::_warn_is_child_of);
+	TW_WARNING(_warn_is_child_of, "which");
 }
 
 } // namespace godot

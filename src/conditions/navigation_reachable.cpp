@@ -1,10 +1,4 @@
-#include "base/name.hpp"
-#include "base/places.hpp"
-#include "base/values.hpp"
 #include "kind/kind.hpp"
-#include "kind/readers.hpp"
-#include "kind/warning.hpp"
-#include "machine/machine.hpp"
 #include "toolbox/motion/body.hpp"
 #include "toolbox/motion/facing.hpp"
 #include "toolbox/motion/walking.hpp"
@@ -15,6 +9,8 @@
 #include <godot_cpp/classes/navigation_server3d.hpp>
 
 namespace godot {
+
+enum { NO_AGENT, NO_NODE, NO_PLACE };
 
 class TWNavigationReachableCondition : public TWMachineCondition {
 	TW_KIND(TWNavigationReachableCondition, TWMachineCondition)
@@ -29,44 +25,37 @@ public:
 
 	String summary_default() const override { return it_has_arrived ? "It has arrived" : "There is a way there"; }
 
-	void _warn_navigation_reachable(Node *m, int32_t which) const;
+	void _warn_navigation_reachable(TWMachineBase *m, int32_t which) const {
+		static constexpr Warning warnings[] = {
+			{ NO_AGENT,
+					"Navigation Reachable on {machine}: there is no NavigationAgent2D or NavigationAgent3D to ask, so the answer is no. Add one under {target}, or pick one under Agent." },
+			{ NO_NODE,
+					"Navigation Reachable on {machine}: {setting} holds no node to ask about (it may have been removed), so the answer is no." },
+			{ NO_PLACE,
+					"Navigation Reachable on {machine} has nowhere to ask about. Fill in To, or point To Node at something." },
+		};
+		const TWMachine *machine = Object::cast_to<TWMachine>(m);
+		Node *target = machine ? machine->get_target() : nullptr;
+		report_warning(warnings, which, m,
+				{ { "target", target ? Variant(target) : Variant("Self") },
+						{ "setting",
+								to_node_variable.is_empty() ? String("To Node")
+															: vformat("To Node Variable %s", to_node_variable) } });
+	}
 };
 
-void TWNavigationReachableCondition::_warn_navigation_reachable(Node *m, int32_t which) const {
-	static constexpr Warning warnings[] = {
-		{ "Navigation Reachable on {machine}: there is no NavigationAgent2D or NavigationAgent3D to ask, so the answer is no. Add one under {target}, or pick one under Agent.",
-				Told::EVERY_TIME },
-		{ "Navigation Reachable on {machine}: {setting} holds no node to ask about (it may have been removed), so the answer is no.",
-				Told::EVERY_TIME },
-		{ "Navigation Reachable on {machine} has nowhere to ask about. Fill in To, or point To Node at something.",
-				Told::EVERY_TIME },
-	};
-	const TWMachine *machine = Object::cast_to<TWMachine>(m);
-	Node *target = machine ? machine->get_target() : nullptr;
-	report_warning(warnings, which, m, -1,
-			{ { "target", target ? Variant(target) : Variant("Self") },
-					{ "setting",
-							to_node_variable.is_empty() ? String("To Node")
-														: vformat("To Node Variable %s", to_node_variable) } });
-}
-
-using Asked = Question<TWNavigationReachableCondition>;
-
-static bool asks_about_a_node(const Asked &question) {
+static bool asks_about_a_node(const Question<TWNavigationReachableCondition> &question) {
 	return !question->to_node_variable.is_empty() || !question->to_node_path.is_empty();
 }
 
 // Nil when there is none.
-static Variant place_asked_about(const Asked &question) {
+static Variant place_asked_about(const Question<TWNavigationReachableCondition> &question) {
 	if (asks_about_a_node(question)) {
-		const StringName variable = question->to_node_variable;
-		const Node *node = variable.is_empty()
-				? node_of(question.machine, question->to_node_path)
-				: Object::cast_to<Node>(object_in(question.machine->get_value(variable)));
+		const Node *node = question.node(question->to_node_path, question->to_node_variable);
 		return node ? position_of(node) : Variant();
 	}
 	if (!question->to_variable.is_empty()) {
-		return question.machine->get_value(question->to_variable, question->to);
+		return question.variable(question->to_variable, question->to);
 	}
 	return as_vector3(question->to).is_zero_approx() ? Variant() : question->to;
 }
@@ -96,8 +85,8 @@ static bool is_there_a_way(const Agent *agent, const Vector &from, const Vector 
 			MAX(double(agent->get(TW_NAME("target_desired_distance"))), near_enough);
 }
 
-static bool is_reachable(Asked &question) {
-	Node *agent = node_of(question.machine, question->agent_path);
+static bool is_reachable(Question<TWNavigationReachableCondition> &question) {
+	Node *agent = question.node(question->agent_path);
 	if (question->agent_path.is_empty()) {
 		agent = nav_agent_of(agent);
 	}
@@ -109,7 +98,7 @@ static bool is_reachable(Asked &question) {
 	}
 	const Variant place = has_agent ? place_asked_about(question) : Variant();
 	if (holds_nothing(place)) {
-		const int32_t cause = !has_agent ? 0 : asks_about_a_node(question) ? 1 : 2;
+		const int32_t cause = !has_agent ? NO_AGENT : asks_about_a_node(question) ? NO_NODE : NO_PLACE;
 		return TW_REFUSE(question, _warn_navigation_reachable, cause);
 	}
 	const Variant from = position_of(agent->get_parent());
@@ -133,8 +122,7 @@ TW_DESCRIBE(TWNavigationReachableCondition) {
 	TW_SETTING(it_has_arrived)
 			.help("Answer whether it has arrived, not whether it could. Use it to leave a state when the walk is done.");
 
-	ClassDB::bind_method(D_METHOD("_warn_navigation_reachable", "m", "which"),
-			&TWNavigationReachableCondition::_warn_navigation_reachable);
+	TW_WARNING(_warn_navigation_reachable, "which");
 }
 
 } // namespace godot

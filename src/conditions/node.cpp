@@ -1,7 +1,4 @@
-#include "base/values.hpp"
 #include "kind/kind.hpp"
-#include "kind/readers.hpp"
-#include "kind/wording.hpp"
 
 #include <godot_cpp/classes/canvas_item.hpp>
 #include <godot_cpp/classes/node3d.hpp>
@@ -43,9 +40,7 @@ static bool is_seen(const Node *node) {
 }
 
 static bool holds(Question<TWNodeCondition> &question) {
-	const StringName variable = question->node_variable;
-	const Node *node = variable.is_empty() ? node_of(question.machine, question->node_path)
-										   : Object::cast_to<Node>(object_in(question.machine->get_value(variable)));
+	const Node *node = question.node(question->node_path, question->node_variable);
 	if (!node) {
 		return false;
 	}

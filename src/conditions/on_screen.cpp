@@ -1,14 +1,12 @@
 #include "kind/kind.hpp"
-#include "kind/readers.hpp"
-#include "kind/warning.hpp"
-#include "kind/wording.hpp"
 
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/viewport.hpp>
-#include <godot_cpp/core/math.hpp>
 
 namespace godot {
+
+enum { NOTHING_TO_SEE, NO_CAMERA };
 
 class TWOnScreenCondition : public TWMachineCondition {
 	TW_KIND(TWOnScreenCondition, TWMachineCondition)
@@ -19,31 +17,28 @@ public:
 
 	String summary_default() const override;
 
-	void _warn_on_screen(Node *m, int32_t which, Node *node) const;
+	void _warn_on_screen(TWMachineBase *m, int32_t which, Node *node) const {
+		static constexpr Warning nothing_to_see = {
+			"On Screen on {machine}: {reason}. Pick a 2D node, a 3D node or a Control under Node."
+		};
+		static constexpr Warning no_camera = {
+			"On Screen on {machine}: there is no Camera3D showing the game, so {node} is never on the screen. Add a Camera3D to the scene."
+		};
+		if (which == NO_CAMERA) {
+			report_warning(no_camera, m, { { "node", node } });
+		} else if (which == NOTHING_TO_SEE) {
+			const String reason = node
+					? vformat("%s is not a 2D node, a 3D node or a Control, so it is never anywhere on the screen",
+							  node->get_name())
+					: String("there is no node here to look for");
+			report_warning(nothing_to_see, m, { { "reason", reason } });
+		}
+	}
 };
 
 String TWOnScreenCondition::summary_default() const {
 	const String where = vformat("%s is on the screen", name_in_line(node_path));
 	return Math::is_zero_approx(margin) ? where : vformat("%s, give or take %s", where, number(margin));
-}
-
-void TWOnScreenCondition::_warn_on_screen(Node *m, int32_t which, Node *node) const {
-	static constexpr Warning nothing_to_see = {
-		"On Screen on {machine}: {reason}. Pick a 2D node, a 3D node or a Control under Node.", Told::EVERY_TIME
-	};
-	static constexpr Warning no_camera = {
-		"On Screen on {machine}: there is no Camera3D showing the game, so {node} is never on the screen. Add a Camera3D to the scene.",
-		Told::EVERY_TIME
-	};
-	if (which == 1) {
-		report_warning(no_camera, m, -1, { { "node", node } });
-	} else if (which == 0) {
-		const String reason = node
-				? vformat("%s is not a 2D node, a 3D node or a Control, so it is never anywhere on the screen",
-						  node->get_name())
-				: String("there is no node here to look for");
-		report_warning(nothing_to_see, m, -1, { { "reason", reason } });
-	}
 }
 
 // The left and the top edge belong to the screen, the right and the bottom one don't.
@@ -70,7 +65,7 @@ static bool is_in_view(const Node3D *node, const Camera3D *camera, double margin
 }
 
 static bool is_on_screen(Question<TWOnScreenCondition> &question) {
-	Node *node = node_of(question.machine, question->node_path);
+	Node *node = question.node(question->node_path);
 	if (const CanvasItem *item = Object::cast_to<CanvasItem>(node)) {
 		return is_shown(item, question->margin);
 	}
@@ -82,7 +77,7 @@ static bool is_on_screen(Question<TWOnScreenCondition> &question) {
 	if (const Camera3D *camera = viewport ? viewport->get_camera_3d() : nullptr) {
 		return is_in_view(in_3d, camera, question->margin);
 	}
-	return TW_REFUSE(question, _warn_on_screen, in_3d ? 1 : 0, node);
+	return TW_REFUSE(question, _warn_on_screen, in_3d ? NO_CAMERA : NOTHING_TO_SEE, node);
 }
 
 TW_DESCRIBE(TWOnScreenCondition) {
@@ -94,7 +89,7 @@ TW_DESCRIBE(TWOnScreenCondition) {
 	TW_SETTING(margin).help(
 			"How far off the edge of the screen still counts as on it, in pixels in 2D or metres in 3D. The node's middle is what is measured, so give a big thing about half its size here and it counts while any of it shows. Below 0 it has to be that far inside.");
 
-	ClassDB::bind_method(D_METHOD("_warn_on_screen", "m", "which", "node"), &TWOnScreenCondition::_warn_on_screen);
+	TW_WARNING(_warn_on_screen, "which", "node");
 }
 
 } // namespace godot

@@ -1,10 +1,5 @@
 #include "base/cache.hpp"
-#include "base/name.hpp"
-#include "base/values.hpp"
 #include "kind/kind.hpp"
-#include "kind/readers.hpp"
-#include "kind/warning.hpp"
-#include "kind/wording.hpp"
 #include "toolbox/nodes/find_node.hpp"
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>
@@ -18,6 +13,8 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 
 namespace godot {
+
+enum { NO_SOUND, NO_SPRITE, NO_TREE, NO_PLAYER, NO_STATE_MACHINE, NO_STATE_NAMED };
 
 class TWPlayingCondition : public TWMachineCondition {
 	TW_KIND(TWPlayingCondition, TWMachineCondition)
@@ -34,22 +31,16 @@ public:
 
 	String summary_default() const override;
 
-	void _warn_playing(Node *m, int32_t which, Node *node) const;
+	void _warn_playing(TWMachineBase *m, int32_t which, Node *node) const;
 };
 
 namespace {
-
-using Asked = Question<TWPlayingCondition>;
-
-enum Cause { NO_SOUND, NO_SPRITE, NO_TREE, NO_PLAYER, NO_STATE_MACHINE, NO_STATE_NAMED };
-
-AddonScript music("res://addons/tarnwick/runtime/tarnwick_music.gd");
 
 AnimationNodeStateMachinePlayback *playback_at(const AnimationTree *tree, const StringName &property) {
 	return Object::cast_to<AnimationNodeStateMachinePlayback>(object_in(tree->get(property)));
 }
 
-bool is_in_state(const Asked &question) {
+bool is_in_state(const Question<TWPlayingCondition> &question) {
 	static Cache<StringName, StringName> paths;
 	AnimationTree *tree = find_picked<AnimationTree>(question, question->node_path);
 	if (!tree) {
@@ -70,7 +61,7 @@ bool is_in_state(const Asked &question) {
 	return playback->get_current_node() == question->animation_name;
 }
 
-bool is_clip_playing(const Asked &question) {
+bool is_clip_playing(const Question<TWPlayingCondition> &question) {
 	const AnimationPlayer *clips = find_picked<AnimationPlayer>(question, question->node_path);
 	if (!clips) {
 		return TW_REFUSE(question, _warn_playing, NO_PLAYER, nullptr);
@@ -79,7 +70,7 @@ bool is_clip_playing(const Asked &question) {
 	return clips->is_playing() && (name.is_empty() || clips->get_current_animation() == name);
 }
 
-bool is_clip_past(const Asked &question) {
+bool is_clip_past(const Question<TWPlayingCondition> &question) {
 	const AnimationPlayer *clips = find_picked<AnimationPlayer>(question, question->node_path);
 	if (!clips) {
 		return TW_REFUSE(question, _warn_playing, NO_PLAYER, nullptr);
@@ -102,8 +93,8 @@ bool is_showing(const T *sprite, const StringName &name) {
 	return sprite->is_playing() && (name.is_empty() || sprite->get_animation() == name);
 }
 
-bool is_sprite_playing(const Asked &question) {
-	Node *node = node_of(question.machine, question->node_path);
+bool is_sprite_playing(const Question<TWPlayingCondition> &question) {
+	Node *node = question.node(question->node_path);
 	const auto is_sprite = [](const Node *one) {
 		return Object::cast_to<AnimatedSprite2D>(one) || Object::cast_to<AnimatedSprite3D>(one);
 	};
@@ -122,12 +113,12 @@ bool is_sprite_playing(const Asked &question) {
 	return TW_REFUSE(question, _warn_playing, NO_SPRITE, nullptr);
 }
 
-bool is_sound_playing(const Asked &question) {
+bool is_sound_playing(const Question<TWPlayingCondition> &question) {
 	const auto is_sound = [](const Node *one) {
 		return Object::cast_to<AudioStreamPlayer>(one) || Object::cast_to<AudioStreamPlayer2D>(one) ||
 				Object::cast_to<AudioStreamPlayer3D>(one);
 	};
-	Node *node = node_of(question.machine, question->node_path);
+	Node *node = question.node(question->node_path);
 	if (node && question->node_path.is_empty()) {
 		node = first_under(node, is_sound);
 	}
@@ -137,13 +128,13 @@ bool is_sound_playing(const Asked &question) {
 	return node->get(TW_NAME("playing")).booleanize();
 }
 
-bool is_music_playing(const Asked &question) {
-	SceneTree *tree = question.machine->is_inside_tree() ? question.machine->get_tree() : nullptr;
-	return tree && as_truth(music.call(TW_NAME("is_playing"), tree)) &&
-			!as_truth(music.call(TW_NAME("is_paused"), tree));
+bool is_music_playing(const Question<TWPlayingCondition> &question) {
+	SceneTree *tree = question.tree();
+	return tree && as_truth(addon::music.call(TW_NAME("is_playing"), tree)) &&
+			!as_truth(addon::music.call(TW_NAME("is_paused"), tree));
 }
 
-bool holds(Asked &question) {
+bool holds(Question<TWPlayingCondition> &question) {
 	switch (question->test) {
 		case TWPlayingCondition::TREE_IS_IN_STATE:
 			return is_in_state(question);
@@ -181,38 +172,35 @@ String TWPlayingCondition::summary_default() const {
 	}
 }
 
-static String why_not_this_node(Node *machine, const NodePath &path) {
+static String why_not_this_node(TWMachineBase *machine, const NodePath &path) {
 	if (path.is_empty()) {
 		return "there is none at or under Self";
 	}
-	const Node *node = machine ? node_of(Object::cast_to<TWMachineBase>(machine), path) : nullptr;
+	const Node *node = machine ? node_of(machine, path) : nullptr;
 	return node ? vformat("%s is a %s", node->get_name(), node->get_class())
 				: vformat("Node points at %s, which is not there", name_in_line(path));
 }
 
-void TWPlayingCondition::_warn_playing(Node *m, int32_t which, Node *node) const {
+void TWPlayingCondition::_warn_playing(TWMachineBase *m, int32_t which, Node *node) const {
 	static constexpr const char *const wanted[] = { "an AudioStreamPlayer, AudioStreamPlayer2D or AudioStreamPlayer3D",
 		"an AnimatedSprite2D or AnimatedSprite3D", "an AnimationTree", "an AnimationPlayer" };
 	static constexpr Warning no_node = {
-		"Playing check on {machine} wants {wanted} to ask about, but {reason}, so the answer is always no. Pick one under Node.",
-		Told::EVERY_TIME
+		"Playing check on {machine} wants {wanted} to ask about, but {reason}, so the answer is always no. Pick one under Node."
 	};
 	static constexpr Warning no_state_machine = {
-		"Playing check on {machine}: {node} has no state machine{called} to ask about. Pick its name under State Machine.",
-		Told::EVERY_TIME
+		"Playing check on {machine}: {node} has no state machine{called} to ask about. Pick its name under State Machine."
 	};
 	static constexpr Warning no_state_named = {
-		"Playing check on {machine}: no state is named to ask whether {node} is in it, so the answer is always no. Pick the state under Animation Name.",
-		Told::EVERY_TIME
+		"Playing check on {machine}: no state is named to ask whether {node} is in it, so the answer is always no. Pick the state under Animation Name."
 	};
 	if (which == NO_STATE_MACHINE) {
-		report_warning(no_state_machine, m, -1,
+		report_warning(no_state_machine, m,
 				{ { "node", node },
 						{ "called", state_machine.is_empty() ? String() : vformat(" called %s", state_machine) } });
 	} else if (which == NO_STATE_NAMED) {
-		report_warning(no_state_named, m, -1, { { "node", node } });
+		report_warning(no_state_named, m, { { "node", node } });
 	} else if (which >= 0 && which < NO_STATE_MACHINE) {
-		report_warning(no_node, m, -1, { { "wanted", wanted[which] }, { "reason", why_not_this_node(m, node_path) } });
+		report_warning(no_node, m, { { "wanted", wanted[which] }, { "reason", why_not_this_node(m, node_path) } });
 	}
 }
 
@@ -238,7 +226,7 @@ TW_DESCRIBE(TWPlayingCondition) {
 			.shown_when([](const TWPlayingCondition &question) { return question.test == PLAYER_PAST_FRACTION; })
 			.help("How far through the clip counts as past, from 0 for the start to 1 for the end.");
 
-	ClassDB::bind_method(D_METHOD("_warn_playing", "m", "which", "node"), &TWPlayingCondition::_warn_playing);
+	TW_WARNING(_warn_playing, "which", "node");
 }
 
 } // namespace godot

@@ -1,4 +1,3 @@
-#include "base/values.hpp"
 #include "kind/kind.hpp"
 
 #include <godot_cpp/classes/container.hpp>

@@ -1,13 +1,11 @@
 #include "toolbox/nodes/properties.hpp"
 
-#include "base/values.hpp"
 #include "kind/kind.hpp"
-#include "kind/readers.hpp"
-#include "kind/warning.hpp"
-#include "kind/wording.hpp"
 #include "toolbox/variables/comparing.hpp"
 
 namespace godot {
+
+enum { NO_NODE, IS_A_METHOD, NO_PROPERTY };
 
 class TWPropertyCondition : public TWMachineCondition {
 	TW_KIND(TWPropertyCondition, TWMachineCondition)
@@ -22,7 +20,21 @@ public:
 
 	String summary_default() const override;
 
-	void _warn_property(Node *m, int32_t which, Node *node) const;
+	void _warn_property(TWMachineBase *m, int32_t which, Node *node) const {
+		static constexpr Warning warnings[] = {
+			{ NO_NODE,
+					"Property check on {machine}: {path} points at nothing, so the answer is no. Pick the node under Node." },
+			{ IS_A_METHOD,
+					"Property check on {machine} asks about \"{property}\", which is something {node} does rather than something it "
+					"has, so there is nothing to look at. Pick from the list beside the box. If the thing you want is only ever "
+					"done, another check asks it. On The Floor is Touching's, for one." },
+			{ NO_PROPERTY,
+					"Property check on {machine} asks about \"{property}\", but {node} has no property called that. Pick from the "
+					"list beside the box, which shows what it really has." },
+		};
+		report_warning(warnings, which, m,
+				{ { "path", name_in_line(node_path) }, { "property", property }, { "node", node } });
+	}
 };
 
 String TWPropertyCondition::summary_default() const {
@@ -32,22 +44,6 @@ String TWPropertyCondition::summary_default() const {
 											   : vformat("%s %s %s", property, word, said(value));
 }
 
-void TWPropertyCondition::_warn_property(Node *m, int32_t which, Node *node) const {
-	static constexpr Warning warnings[] = {
-		{ "Property check on {machine}: {path} points at nothing, so the answer is no. Pick the node under Node.",
-				Told::EVERY_TIME },
-		{ "Property check on {machine} asks about \"{property}\", which is something {node} does rather than something it "
-		  "has, so there is nothing to look at. Pick from the list beside the box. If the thing you want is only ever "
-		  "done, another check asks it. On The Floor is Touching's, for one.",
-				Told::EVERY_TIME },
-		{ "Property check on {machine} asks about \"{property}\", but {node} has no property called that. Pick from the "
-		  "list beside the box, which shows what it really has.",
-				Told::EVERY_TIME },
-	};
-	report_warning(
-			warnings, which, m, 0, { { "path", name_in_line(node_path) }, { "property", property }, { "node", node } });
-}
-
 static Comparison comparison_for(TWPropertyCondition::Test test) {
 	static constexpr Comparison offered[] = { Comparison::EQUALS, Comparison::NOT_EQUALS, Comparison::GREATER,
 		Comparison::LESS, Comparison::IS_TRUE };
@@ -55,17 +51,17 @@ static Comparison comparison_for(TWPropertyCondition::Test test) {
 }
 
 static bool holds(Question<TWPropertyCondition> &question) {
-	Node *node = node_of(question.machine, question->node_path);
+	Node *node = question.node(question->node_path);
 	if (!node) {
-		return TW_REFUSE(question, _warn_property, 0, nullptr);
+		return TW_REFUSE(question, _warn_property, NO_NODE, nullptr);
 	}
 	const PropertyName property = property_named(question->property);
 	const Variant now = node->get_indexed(property.path);
 	if (now.get_type() == Variant::CALLABLE) {
-		return TW_REFUSE(question, _warn_property, 1, node);
+		return TW_REFUSE(question, _warn_property, IS_A_METHOD, node);
 	}
 	if (holds_nothing(now) && !has_property(node, property.whole)) {
-		return TW_REFUSE(question, _warn_property, 2, node);
+		return TW_REFUSE(question, _warn_property, NO_PROPERTY, node);
 	}
 	return compares(now, comparison_for(question->test), question->value);
 }
@@ -82,7 +78,7 @@ TW_DESCRIBE(TWPropertyCondition) {
 	TW_SETTING(test).help("How to compare it.");
 	TW_SETTING(value).declared(Variant::BOOL).help("What to compare it with. Ignored by Is True and Is False.");
 
-	ClassDB::bind_method(D_METHOD("_warn_property", "m", "which", "node"), &TWPropertyCondition::_warn_property);
+	TW_WARNING(_warn_property, "which", "node");
 }
 
 } // namespace godot

@@ -1,5 +1,3 @@
-#include "base/addon_script.hpp"
-#include "base/name.hpp"
 #include "kind/kind.hpp"
 
 namespace godot {
@@ -11,16 +9,14 @@ public:
 	Ref<Resource> quest;
 	int64_t status = 1;
 
-	void _warn_quest_is(Node *m) const;
+	void _warn_quest_is(TWMachineBase *m) const {
+		static constexpr Warning nothing_to_ask = {
+			"Quest Is on {who} has no quest to ask about, so the answer is always no. Pick a quest under Quest."
+		};
+		report_warning(nothing_to_ask, m, vformat("quest_is:%d", get_instance_id()),
+				{ { "who", m ? Variant(m) : Variant("a machine") } });
+	}
 };
-
-static AddonScript quests("res://addons/tarnwick/runtime/quests.gd");
-
-void TWQuestIsCondition::_warn_quest_is(Node *m) const {
-	warn_once_for(m, vformat("quest_is:%d", get_instance_id()),
-			vformat("Quest Is on %s has no quest to ask about, so the answer is always no. Pick a quest under Quest.",
-					m ? String(m->get_name()) : String("a machine")));
-}
 
 static bool holds(Question<TWQuestIsCondition> &question) {
 	const Ref<Resource> quest = question->quest;
@@ -28,7 +24,7 @@ static bool holds(Question<TWQuestIsCondition> &question) {
 		TW_WARN(question, _warn_quest_is);
 		return false;
 	}
-	const Variant status = quests.call(TW_NAME("status_of"), quest);
+	const Variant status = addon::quests.call(TW_NAME("status_of"), quest);
 	return status.get_type() != Variant::NIL && int64_t(status) == question->status;
 }
 
@@ -42,7 +38,7 @@ TW_DESCRIBE(TWQuestIsCondition) {
 			.choice("TWQuests.Status", "Not Started:0,Active:1,Done:2,Failed:3,Abandoned:4")
 			.help("What to ask.");
 
-	ClassDB::bind_method(D_METHOD("_warn_quest_is", "m"), &TWQuestIsCondition::_warn_quest_is);
+	TW_WARNING(_warn_quest_is);
 }
 
 } // namespace godot

@@ -1,6 +1,3 @@
-#include "base/addon_script.hpp"
-#include "base/name.hpp"
-#include "base/values.hpp"
 #include "kind/kind.hpp"
 
 namespace godot {
@@ -18,7 +15,14 @@ public:
 	bool has_step() const { return step >= 0 && step < steps().size(); }
 	String summary_default() const override;
 
-	void _warn_quest_step_is(Node *m) const;
+	void _warn_quest_step_is(TWMachineBase *m) const {
+		static constexpr Warning nothing_to_ask = { "Quest Step Is on {who} has {lack}, so the answer is always no." };
+		report_warning(nothing_to_ask, m, vformat("quest_step_is:%d", get_instance_id()),
+				{ { "who", m ? Variant(m) : Variant("a machine") },
+						{ "lack",
+								quest.is_valid() ? "a step the quest does not have, so pick one under Step"
+												 : "no quest to ask about, so pick one under Quest" } });
+	}
 
 protected:
 	void _validate_property(PropertyInfo &property) const;
@@ -26,8 +30,6 @@ protected:
 private:
 	Array steps() const { return quest.is_valid() ? Array(quest->get(TW_NAME("steps"))) : Array(); }
 };
-
-static AddonScript quests("res://addons/tarnwick/runtime/quests.gd");
 
 static String words_of(const Variant &step) {
 	const Object *held = object_in(step);
@@ -39,14 +41,6 @@ String TWQuestStepIsCondition::summary_default() const {
 	const bool is_there = has_step() && object_in(steps()[step]);
 	return vformat("\"%s\" is %s", is_there ? words_of(steps()[step]) : String("(pick a step)"),
 			status >= DONE && status <= TO_DO_NOW ? words[status] : "");
-}
-
-void TWQuestStepIsCondition::_warn_quest_step_is(Node *m) const {
-	warn_once_for(m, vformat("quest_step_is:%d", get_instance_id()),
-			vformat("Quest Step Is on %s has %s, so the answer is always no.",
-					m ? String(m->get_name()) : String("a machine"),
-					quest.is_valid() ? "a step the quest does not have, so pick one under Step"
-									 : "no quest to ask about, so pick one under Quest"));
 }
 
 // Steps are picked by their words, numbered from 1. A comma or a colon would split the list.
@@ -72,11 +66,11 @@ static bool holds(Question<TWQuestStepIsCondition> &question) {
 	const int64_t step = question->step;
 	switch (question->status) {
 		case TWQuestStepIsCondition::DONE:
-			return as_truth(quests.call(TW_NAME("step_done"), quest, step));
+			return as_truth(addon::quests.call(TW_NAME("step_done"), quest, step));
 		case TWQuestStepIsCondition::NOT_DONE:
-			return quests.loaded() && !as_truth(quests.call(TW_NAME("step_done"), quest, step));
+			return addon::quests.loaded() && !as_truth(addon::quests.call(TW_NAME("step_done"), quest, step));
 		default:
-			return as_truth(quests.call(TW_NAME("step_counts_now"), quest, step));
+			return as_truth(addon::quests.call(TW_NAME("step_counts_now"), quest, step));
 	}
 }
 
@@ -89,7 +83,7 @@ TW_DESCRIBE(TWQuestStepIsCondition) {
 	TW_SETTING(step).range("0,100,1,or_greater,hide_slider").help("Which of its steps, picked by what it says.");
 	TW_SETTING(status).help("What to ask.");
 
-	ClassDB::bind_method(D_METHOD("_warn_quest_step_is", "m"), &TWQuestStepIsCondition::_warn_quest_step_is);
+	TW_WARNING(_warn_quest_step_is);
 }
 
 } // namespace godot

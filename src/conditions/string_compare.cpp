@@ -1,9 +1,9 @@
-#include "base/values.hpp"
 #include "kind/kind.hpp"
-#include "kind/warning.hpp"
 #include "toolbox/variables/followed_value.hpp"
 
 namespace godot {
+
+enum { NO_VARIABLE };
 
 class TWStringCompareCondition : public TWMachineCondition {
 	TW_KIND(TWStringCompareCondition, TWMachineCondition)
@@ -19,7 +19,12 @@ public:
 	String summary_default() const override;
 	bool depends_only_on_variables_default() const override { return true; }
 
-	void _warn_text(Node *m, int32_t which, Node *node) const;
+	void _warn_text(TWMachineBase *m, int32_t which, Node *node) const {
+		static constexpr Warning no_variable = {
+			"String Compare on {machine} has no variable picked, so it compares empty text. Pick the variable holding the text under Variable Name."
+		};
+		report_warning(no_variable, m);
+	}
 };
 
 String TWStringCompareCondition::summary_default() const {
@@ -30,18 +35,11 @@ String TWStringCompareCondition::summary_default() const {
 	return vformat("%s %s \"%s\"", variable_name, test >= EQUALS && test < IS_EMPTY ? words[test] : "", text);
 }
 
-void TWStringCompareCondition::_warn_text(Node *m, int32_t which, Node *node) const {
-	static constexpr Warning no_variable = {
-		"String Compare on {machine} has no variable picked, so it compares empty text. Pick the variable holding the text under Variable Name.",
-		Told::EVERY_TIME
-	};
-	report_warning(no_variable, m, which);
-}
-
 static bool holds(Question<TWStringCompareCondition> &question) {
 	const StringName variable = question->variable_name;
-	if (variable.is_empty() && question.may_warn(0)) {
-		TW_WARN(question, _warn_text, 0, nullptr);
+	if (variable.is_empty()) {
+		// It is compared all the same, as an empty text.
+		TW_REFUSE(question, _warn_text, NO_VARIABLE, nullptr);
 	}
 	const Variant held = followed_value(question.machine, variable);
 	String current = holds_nothing(held) ? String() : held.stringify();
@@ -78,7 +76,7 @@ TW_DESCRIBE(TWStringCompareCondition) {
 	TW_SETTING(text).help("The text compared with. Ignored by Is Empty.");
 	TW_SETTING(ignore_case).help("Ignore capital letters.");
 
-	ClassDB::bind_method(D_METHOD("_warn_text", "m", "_which", "_node"), &TWStringCompareCondition::_warn_text);
+	TW_WARNING(_warn_text, "_which", "_node");
 }
 
 } // namespace godot

@@ -1,12 +1,9 @@
-#include "base/name.hpp"
-#include "base/values.hpp"
 #include "kind/kind.hpp"
-#include "kind/readers.hpp"
-#include "kind/warning.hpp"
-#include "kind/wording.hpp"
 #include "toolbox/gameplay/senses.hpp"
 
 namespace godot {
+
+enum { NO_PERCEPTION, FORGETS_FIRST };
 
 class TWTargetLostCondition : public TWMachineCondition {
 	TW_KIND(TWTargetLostCondition, TWMachineCondition)
@@ -21,25 +18,23 @@ public:
 								   : vformat("Lost sight for %s s", number(out_of_sight_for));
 	}
 
-	void _warn_target_lost(Node *m, int32_t which, Node *node) const;
-};
-
-// The node is the character, and for the second cause its Perception node.
-void TWTargetLostCondition::_warn_target_lost(Node *m, int32_t which, Node *node) const {
-	static constexpr Warning no_perception = {
-		"Target Lost on {machine}: {body} has no Perception node, so it never has anything to lose. Add one under the character, or pick one that has one under Body.",
-		Told::EVERY_TIME
-	};
-	static constexpr Warning never = {
-		"Target Lost on {machine} waits {wait} s out of sight, but its Perception forgets after {memory} s (Remember For), so it can never be true. Make Out Of Sight For shorter than Remember For, or tick Only When Forgotten."
-	};
-	if (which == 0) {
-		report_warning(no_perception, m, -1, { { "body", node ? Variant(node) : Variant(name_in_line(body_path)) } });
-	} else if (node) {
-		report_warning(never, m, vformat("target_lost_%d", get_instance_id()),
-				{ { "wait", number(out_of_sight_for) }, { "memory", number(as_number(node->get("remember_for"))) } });
+	// The node is the character, and for the second cause its Perception node.
+	void _warn_target_lost(TWMachineBase *m, int32_t which, Node *node) const {
+		static constexpr Warning no_perception = {
+			"Target Lost on {machine}: {body} has no Perception node, so it never has anything to lose. Add one under the character, or pick one that has one under Body."
+		};
+		static constexpr Warning never = {
+			"Target Lost on {machine} waits {wait} s out of sight, but its Perception forgets after {memory} s (Remember For), so it can never be true. Make Out Of Sight For shorter than Remember For, or tick Only When Forgotten."
+		};
+		if (which == NO_PERCEPTION) {
+			report_warning(no_perception, m, { { "body", node ? Variant(node) : Variant(name_in_line(body_path)) } });
+		} else if (node) {
+			report_warning(never, m, vformat("target_lost_%d", get_instance_id()),
+					{ { "wait", number(out_of_sight_for) },
+							{ "memory", number(as_number(node->get("remember_for"))) } });
+		}
 	}
-}
+};
 
 // A noise makes a character look for the place it came from, as it does for something it lost.
 static bool has_forgotten(Node *perception) {
@@ -49,10 +44,10 @@ static bool has_forgotten(Node *perception) {
 }
 
 static bool is_lost(Question<TWTargetLostCondition> &question) {
-	Node *body = node_of(question.machine, question->body_path);
+	Node *body = question.node(question->body_path);
 	Node *perception = perception_of(body);
 	if (!perception) {
-		return TW_REFUSE(question, _warn_target_lost, 0, body);
+		return TW_REFUSE(question, _warn_target_lost, NO_PERCEPTION, body);
 	}
 	if (question->only_when_forgotten) {
 		return has_forgotten(perception);
@@ -60,7 +55,7 @@ static bool is_lost(Question<TWTargetLostCondition> &question) {
 	const double wait = question->out_of_sight_for;
 	const double memory = as_number(perception->get(TW_NAME("remember_for")));
 	if (memory > 0 && wait >= memory) {
-		TW_WARN(question, _warn_target_lost, 1, perception);
+		TW_WARN(question, _warn_target_lost, FORGETS_FIRST, perception);
 	}
 	return perception->call(TW_NAME("has_lost_it"), wait).booleanize();
 }
@@ -77,8 +72,7 @@ TW_DESCRIBE(TWTargetLostCondition) {
 	TW_SETTING(only_when_forgotten)
 			.help("True only once it has given up altogether and forgotten, not while it is still remembering. The Perception node's Remember For decides when that is.");
 
-	ClassDB::bind_method(
-			D_METHOD("_warn_target_lost", "m", "which", "node"), &TWTargetLostCondition::_warn_target_lost);
+	TW_WARNING(_warn_target_lost, "which", "node");
 }
 
 } // namespace godot

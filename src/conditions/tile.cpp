@@ -1,15 +1,12 @@
-#include "base/places.hpp"
-#include "base/values.hpp"
 #include "kind/kind.hpp"
-#include "kind/readers.hpp"
-#include "kind/warning.hpp"
-#include "kind/wording.hpp"
 
 #include <godot_cpp/classes/tile_data.hpp>
 #include <godot_cpp/classes/tile_map_layer.hpp>
 #include <godot_cpp/classes/tile_set.hpp>
 
 namespace godot {
+
+enum { NO_LAYER, NO_NODE, NO_PLACE, NO_SUCH_DATA };
 
 class TWTileCondition : public TWMachineCondition {
 	TW_KIND(TWTileCondition, TWMachineCondition)
@@ -28,58 +25,54 @@ public:
 		return test == ITS_DATA_IS ? vformat("Tile's %s is %s", data_name, value) : String("There is a tile there");
 	}
 
-	void _warn_tile(Node *m, int32_t which, Node *node) const;
+	void _warn_tile(TWMachineBase *m, int32_t which, Node *node) const {
+		static constexpr Warning warnings[] = {
+			{ NO_LAYER,
+					"Tile on {machine}: {no_layer}, so the answer is no. Pick the TileMapLayer to ask under Layer." },
+			{ NO_NODE,
+					"Tile on {machine}: there is no node at At Node to look under, so the answer is no. Pick one, or leave it empty for Self." },
+			{ NO_PLACE, "Tile on {machine}: {no_place}, so the answer is no." },
+			{ NO_SUCH_DATA,
+					"Tile on {machine}: {layer}'s tile set has no custom data called \"{data}\", so the answer is always no. Its custom data is {all_data}." },
+		};
+		report_warning(warnings, which, m,
+				{ { "no_layer",
+						  node ? vformat("%s is not a TileMapLayer", node->get_name())
+							   : String("there is no TileMapLayer here to ask") },
+						{ "no_place", which == NO_PLACE && node ? no_place_words(node, "At Node") : String() },
+						{ "layer", node }, { "data", data_name },
+						{ "all_data",
+								which == NO_SUCH_DATA
+										? addon::tiles.call("data_names", Object::cast_to<TileMapLayer>(node))
+										: Variant() } });
+	}
 };
-
-static AddonScript tiles("res://addons/tarnwick/runtime/tarnwick_tiles.gd");
-
-void TWTileCondition::_warn_tile(Node *m, int32_t which, Node *node) const {
-	static constexpr Warning warnings[] = {
-		{ "Tile on {machine}: {no_layer}, so the answer is no. Pick the TileMapLayer to ask under Layer.",
-				Told::EVERY_TIME },
-		{ "Tile on {machine}: there is no node at At Node to look under, so the answer is no. Pick one, or leave it empty for Self.",
-				Told::EVERY_TIME },
-		{ "Tile on {machine}: {no_place}, so the answer is no.", Told::EVERY_TIME },
-		{ "Tile on {machine}: {layer}'s tile set has no custom data called \"{data}\", so the answer is always no. Its custom data is {all_data}.",
-				Told::EVERY_TIME },
-	};
-	report_warning(warnings, which, m, -1,
-			{ { "no_layer",
-					  node ? vformat("%s is not a TileMapLayer", node->get_name())
-						   : String("there is no TileMapLayer here to ask") },
-					{ "no_place", which == 2 && node ? no_place_words(node, "At Node") : String() }, { "layer", node },
-					{ "data", data_name },
-					{ "all_data",
-							which == 3 ? tiles.call("data_names", Object::cast_to<TileMapLayer>(node)) : Variant() } });
-}
-
-using Asked = Question<TWTileCondition>;
 
 // A number matches the same number typed as text.
 static bool is_same_data(const Variant &data, const Variant &wanted) {
 	return same_value(data, wanted) || (is_text(data) != is_text(wanted) && text_of(data) == text_of(wanted));
 }
 
-static bool is_data_as_asked(const Asked &question, TileMapLayer *layer, const Vector2i &cell) {
+static bool is_data_as_asked(const Question<TWTileCondition> &question, TileMapLayer *layer, const Vector2i &cell) {
 	const StringName name = question->data_name;
 	const Ref<TileSet> set = layer->get_tile_set();
 	if (name.is_empty() || set.is_null() || set->get_custom_data_layer_by_name(name) < 0) {
-		return TW_REFUSE(question, _warn_tile, 3, layer);
+		return TW_REFUSE(question, _warn_tile, NO_SUCH_DATA, layer);
 	}
 	const TileData *tile = layer->get_cell_tile_data(cell);
 	const Variant data = tile ? tile->get_custom_data(name) : Variant();
 	return !holds_nothing(data) && is_same_data(data, question->value);
 }
 
-static bool holds(Asked &question) {
-	Node *node = node_of(question.machine, question->layer_path);
+static bool holds(Question<TWTileCondition> &question) {
+	Node *node = question.node(question->layer_path);
 	TileMapLayer *layer = Object::cast_to<TileMapLayer>(node);
 	if (!layer) {
-		return TW_REFUSE(question, _warn_tile, 0, node);
+		return TW_REFUSE(question, _warn_tile, NO_LAYER, node);
 	}
-	Node *at = node_of(question.machine, question->at_node_path);
+	Node *at = question.node(question->at_node_path);
 	if (!has_a_place(at)) {
-		return TW_REFUSE(question, _warn_tile, at ? 2 : 1, at);
+		return TW_REFUSE(question, _warn_tile, at ? NO_PLACE : NO_NODE, at);
 	}
 	const Vector2i cell = layer->local_to_map(layer->to_local(as_vector2(position_of(at)))) + question->cell_offset;
 	return question->test == TWTileCondition::THERE_IS_A_TILE ? layer->get_cell_source_id(cell) != -1
@@ -105,7 +98,7 @@ TW_DESCRIBE(TWTileCondition) {
 			.shown_when([](const TWTileCondition &question) { return question.test == ITS_DATA_IS; })
 			.help("The value it has to be, for Its Data Is.");
 
-	ClassDB::bind_method(D_METHOD("_warn_tile", "m", "which", "node"), &TWTileCondition::_warn_tile);
+	TW_WARNING(_warn_tile, "which", "node");
 }
 
 } // namespace godot

@@ -1,7 +1,4 @@
-#include "base/name.hpp"
 #include "kind/kind.hpp"
-
-#include <godot_cpp/variant/utility_functions.hpp>
 
 namespace godot {
 
@@ -20,14 +17,14 @@ String TWTimeoutCondition::summary_default() const {
 							: vformat("After %s s", number(seconds));
 }
 
-static bool is_over(Question<TWTimeoutCondition> &timeout) {
+static bool is_over(Question<TWTimeoutCondition> &question) {
 	// Drawn once for each visit to the state.
-	Dictionary memory = timeout.memory();
+	Dictionary memory = question.memory();
 	const StringName &extra = TW_NAME("extra");
 	if (!memory.has(extra)) {
-		memory[extra] = UtilityFunctions::randf() * timeout->random_extra;
+		memory[extra] = UtilityFunctions::randf() * question->random_extra;
 	}
-	return timeout.machine->state_time() >= timeout->seconds + double(memory[extra]);
+	return question.machine->state_time() >= question->seconds + double(memory[extra]);
 }
 
 TW_DESCRIBE(TWTimeoutCondition) {

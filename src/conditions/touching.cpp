@@ -1,9 +1,4 @@
-#include "base/name.hpp"
-#include "base/values.hpp"
 #include "kind/kind.hpp"
-#include "kind/readers.hpp"
-#include "kind/warning.hpp"
-#include "machine/machine.hpp"
 #include "toolbox/motion/body.hpp"
 #include "toolbox/motion/facing.hpp"
 #include "toolbox/nodes/dimensions.hpp"
@@ -17,6 +12,8 @@
 #include <godot_cpp/classes/world3d.hpp>
 
 namespace godot {
+
+enum { NO_NODE, NO_CHARACTER, CANNOT_TOUCH, NO_WALKER };
 
 class TWTouchingCondition : public TWMachineCondition {
 	TW_KIND(TWTouchingCondition, TWMachineCondition)
@@ -37,7 +34,20 @@ public:
 	Array rest_signals_default(TWMachine *m, int32_t slot) override;
 
 	void test_changed() { set_can_rest(test == TOUCHING); }
-	void _warn_touching(Node *m, int32_t which, Node *node) const;
+
+	void _warn_touching(TWMachineBase *m, int32_t which, Node *node) const {
+		static constexpr Warning warnings[] = {
+			{ NO_NODE,
+					"Touching on {machine}: Node points at nothing, so the answer is always no. Pick an area or a body under Node." },
+			{ NO_CHARACTER,
+					"Touching on {machine}: {node} is not a CharacterBody2D or CharacterBody3D, so On Floor, On Wall and On Ceiling are always no. Pick the character body under Node, or ask Touching instead." },
+			{ CANNOT_TOUCH,
+					"Touching on {machine}: {node} is not an area, a RigidBody or a CharacterBody, so it can never say what touches it and the answer is always no. Pick one of those under Node." },
+			{ NO_WALKER,
+					"Touching on {machine}: {node} is not a CharacterBody2D or CharacterBody3D, so At A Ledge is always no. Pick the character body under Node." },
+		};
+		report_warning(warnings, which, m, { { "node", node } });
+	}
 };
 
 String TWTouchingCondition::summary_default() const {
@@ -53,20 +63,6 @@ String TWTouchingCondition::summary_default() const {
 		default:
 			return vformat("Touching %s", only_group.is_empty() ? String("something") : String(only_group));
 	}
-}
-
-void TWTouchingCondition::_warn_touching(Node *m, int32_t which, Node *node) const {
-	static constexpr Warning warnings[] = {
-		{ "Touching on {machine}: Node points at nothing, so the answer is always no. Pick an area or a body under Node.",
-				Told::EVERY_TIME },
-		{ "Touching on {machine}: {node} is not a CharacterBody2D or CharacterBody3D, so On Floor, On Wall and On Ceiling are always no. Pick the character body under Node, or ask Touching instead.",
-				Told::EVERY_TIME },
-		{ "Touching on {machine}: {node} is not an area, a RigidBody or a CharacterBody, so it can never say what touches it and the answer is always no. Pick one of those under Node.",
-				Told::EVERY_TIME },
-		{ "Touching on {machine}: {node} is not a CharacterBody2D or CharacterBody3D, so At A Ledge is always no. Pick the character body under Node.",
-				Told::EVERY_TIME },
-	};
-	report_warning(warnings, which, m, -1, { { "node", node } });
 }
 
 // An area that nothing is in says when something comes.
@@ -201,23 +197,23 @@ static const StringName &method_for(TWTouchingCondition::Test test) {
 }
 
 static bool holds(Question<TWTouchingCondition> &question) {
-	Node *node = node_of(question.machine, question->node_path);
+	Node *node = question.node(question->node_path);
 	if (!node) {
-		return TW_REFUSE(question, _warn_touching, 0, node);
+		return TW_REFUSE(question, _warn_touching, NO_NODE, node);
 	}
 	if (question->test == TWTouchingCondition::AT_A_LEDGE) {
 		bool answer = false;
 		// A body that was taken out of the scene still says that it is on the floor.
 		const bool is_character = with_character(
 				node, [&](auto &body) { answer = body.is_on_floor() && body.is_inside_tree() && is_at_ledge(body); });
-		return is_character ? answer : TW_REFUSE(question, _warn_touching, 3, node);
+		return is_character ? answer : TW_REFUSE(question, _warn_touching, NO_WALKER, node);
 	}
 
 	Node *touched = nullptr;
 	bool answer = false;
 	if (question->test == TWTouchingCondition::TOUCHING) {
 		if (!can_touch(node)) {
-			return TW_REFUSE(question, _warn_touching, 2, node);
+			return TW_REFUSE(question, _warn_touching, CANNOT_TOUCH, node);
 		}
 		notice_group(node, question->only_group);
 		touched = first_touching(node, question->only_group, question->include_areas);
@@ -225,16 +221,14 @@ static bool holds(Question<TWTouchingCondition> &question) {
 	} else {
 		const StringName &asked = method_for(question->test);
 		if (!node->has_method(asked)) {
-			return TW_REFUSE(question, _warn_touching, 1, node);
+			return TW_REFUSE(question, _warn_touching, NO_CHARACTER, node);
 		}
 		answer = as_truth(node->call(asked));
 		if (answer && !question->store_touching_in.is_empty()) {
 			touched = first_slid_against(node, question->only_group);
 		}
 	}
-	if (!question->store_touching_in.is_empty()) {
-		question.machine->set_value(question->store_touching_in, touched ? Variant(touched) : Variant());
-	}
+	question.store(question->store_touching_in, touched ? Variant(touched) : Variant());
 	return answer;
 }
 
@@ -252,7 +246,7 @@ TW_DESCRIBE(TWTouchingCondition) {
 	TW_SETTING(store_touching_in)
 			.help("Store what is being touched in this variable, so the state can act on it. On Floor, On Wall and On Ceiling store what the character last slid against. Empty stores nothing, and nothing touching stores nothing.");
 
-	ClassDB::bind_method(D_METHOD("_warn_touching", "m", "which", "node"), &TWTouchingCondition::_warn_touching);
+	TW_WARNING(_warn_touching, "which", "node");
 }
 
 } // namespace godot

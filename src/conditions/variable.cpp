@@ -1,6 +1,4 @@
-#include "base/values.hpp"
 #include "kind/kind.hpp"
-#include "kind/wording.hpp"
 #include "toolbox/variables/comparing.hpp"
 #include "toolbox/variables/followed_value.hpp"
 

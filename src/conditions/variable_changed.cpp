@@ -1,5 +1,3 @@
-#include "base/name.hpp"
-#include "base/values.hpp"
 #include "kind/kind.hpp"
 
 namespace godot {
@@ -15,7 +13,7 @@ public:
 
 static bool has_changed(Question<TWVariableChangedCondition> &question) {
 	Dictionary memory = question.memory();
-	const Variant now = question.machine->get_value(question->variable_name);
+	const Variant now = question.variable(question->variable_name);
 	const StringName &last = TW_NAME("last");
 	const bool is_first = !memory.has(last);
 	const bool differs = !is_first && !same_value(memory[last], now);

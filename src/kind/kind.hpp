@@ -1,14 +1,23 @@
 #pragma once
 
+#include "class_order.hpp"
+#include "wording.hpp"
 #include "work.hpp"
 
+#include "base/addon_scripts.hpp"
+#include "base/places.hpp"
+#include "editor/names_used.hpp"
+#include "machine/machine.hpp"
 #include "machine/native_action.hpp"
 
 #include <godot_cpp/core/class_db.hpp>
+#include <godot_cpp/core/math.hpp>
 #include <godot_cpp/templates/local_vector.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
 
 #include <functional>
 #include <map>
+#include <tuple>
 
 // Everything about a kind of action or condition stands in one file: its class with the settings, their declaration,
 // the caption, the warnings and what it does. From the declaration follow the properties, the inspector's rules, the
@@ -23,8 +32,8 @@
 //         String summary_default() const override;
 //     };
 //
-//     static void start(Work<TWWaitAction> &wait) {
-//         wait.machine->finish_after(wait.index, wait->seconds);
+//     static void start(Work<TWWaitAction> &work) {
+//         work.finish_after(work->seconds);
 //     }
 //
 //     TW_DESCRIBE(TWWaitAction) {
@@ -50,6 +59,14 @@
 		this->*Field = FieldType<Field>(p_value);                                                                      \
 		(..., (this->*Then)());                                                                                        \
 	}                                                                                                                  \
+	template <auto Method, typename R, typename... Params>                                                             \
+	R call_const(Shown<Params>... p_arguments) const {                                                                 \
+		return (this->*Method)(p_arguments...);                                                                        \
+	}                                                                                                                  \
+	template <auto Method, typename R, typename... Params>                                                             \
+	R call_plain(Shown<Params>... p_arguments) {                                                                       \
+		return (this->*Method)(p_arguments...);                                                                        \
+	}                                                                                                                  \
 	static void describe(Kind<m_class> &kind);                                                                         \
                                                                                                                        \
 public:                                                                                                                \
@@ -64,22 +81,21 @@ protected:                                                                      
                                                                                                                        \
 private:
 
-// Opens the function that declares the kind. It speaks to `kind`.
+// Makes the kind known, and opens the function that declares it. That speaks to `kind`.
 #define TW_DESCRIBE(m_class)                                                                                           \
-	void register_kind(const m_class *) {                                                                              \
-		GDREGISTER_CLASS(m_class);                                                                                     \
-	}                                                                                                                  \
+	static const ClassEntry m_class##_entry(#m_class, [] { GDREGISTER_CLASS(m_class); });                              \
 	void m_class::describe(Kind<m_class> &kind)
 
 // Declares the setting that a field holds. What its setter should call besides goes after the name:
 //     TW_SETTING(from, &self_type::notify_property_list_changed)
 #define TW_SETTING(m_field, ...) kind.setting<&self_type::m_field, ##__VA_ARGS__>(#m_field)
 
-// For the list of classes, which needs no more of a kind than its name.
-#define TW_DECLARE_KIND(m_class)                                                                                       \
-	class m_class;                                                                                                     \
-	void register_kind(const m_class *);
-#define TW_REGISTER_KIND(m_class) register_kind(static_cast<const m_class *>(nullptr));
+// Binds a method or a static of the kind, with the names of its arguments and then any DEFVAL():
+//     TW_METHOD(event_for, "held");
+#define TW_METHOD(m_method, ...) kind.method<&self_type::m_method>(#m_method, ##__VA_ARGS__)
+// The same for what TW_WARN and TW_REFUSE call. "m" and an action's "index" come first by themselves:
+//     TW_WARNING(_warn_send, "which", "node");
+#define TW_WARNING(m_method, ...) kind.warning<&self_type::m_method>(#m_method, ##__VA_ARGS__)
 
 // A choice that a setting offers. The constants are bound and named in the inspector from this one list.
 //     TW_ENUM(Operation, SET, ADD, MULTIPLY)
@@ -90,6 +106,10 @@ private:
 	}
 
 namespace godot {
+
+// Our own code calls a kind's methods with any machine. To scripts they take the node.
+template <typename P>
+using Shown = std::conditional_t<std::is_same_v<P, TWMachineBase *>, TWMachine *, P>;
 
 struct EnumText {
 	const char *name;
@@ -300,6 +320,22 @@ public:
 		return Setting<T>(added);
 	}
 
+	// See TW_METHOD and TW_WARNING.
+	template <auto Method, typename... Args>
+	void method(const char *p_name, const Args &...p_arguments) {
+		constexpr size_t names = (size_t(0) + ... + std::is_array_v<Args>);
+		bind<Method>(p_name, std::tie(p_arguments...), std::make_index_sequence<names>(),
+				std::make_index_sequence<sizeof...(Args) - names>());
+	}
+	template <auto Method, typename... Args>
+	void warning(const char *p_name, const Args &...p_arguments) {
+		if constexpr (std::is_base_of_v<TWMachineAction, T>) {
+			method<Method>(p_name, "m", "index", p_arguments...);
+		} else {
+			method<Method>(p_name, "m", p_arguments...);
+		}
+	}
+
 	// What an action does. One that has no update isn't asked every frame.
 	template <void (*F)(Work<T> &)>
 	void enter() {
@@ -369,6 +405,30 @@ public:
 	}
 
 private:
+	template <auto Method, typename Row, size_t... Name, size_t... Default>
+	static void bind(
+			const char *p_name, const Row &p_row, std::index_sequence<Name...>, std::index_sequence<Default...>) {
+		const MethodDefinition definition = D_METHOD(p_name, std::get<Name>(p_row)...);
+		if constexpr (std::is_member_function_pointer_v<decltype(Method)>) {
+			ClassDB::bind_method(definition, shown<Method>(Method), std::get<sizeof...(Name) + Default>(p_row)...);
+		} else {
+			ClassDB::bind_static_method(T::get_class_static(), definition, shown<Method>(Method),
+					std::get<sizeof...(Name) + Default>(p_row)...);
+		}
+	}
+	template <auto Method, typename R, typename... Params>
+	static auto shown(R (T::*)(Params...) const) {
+		return &T::template call_const<Method, R, Params...>;
+	}
+	template <auto Method, typename R, typename... Params>
+	static auto shown(R (T::*)(Params...)) {
+		return &T::template call_plain<Method, R, Params...>;
+	}
+	template <auto Function, typename R, typename... Params>
+	static auto shown(R (*)(Params...)) {
+		return +[](Shown<Params>... p_arguments) -> R { return Function(p_arguments...); };
+	}
+
 	template <void (*F)(Work<T> &)>
 	static void do_and_finish(Work<T> &work) {
 		F(work);

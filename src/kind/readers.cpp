@@ -1,6 +1,6 @@
 #include "readers.hpp"
 
-#include "base/addon_script.hpp"
+#include "base/addon_scripts.hpp"
 #include "base/values.hpp"
 #include "wording.hpp"
 
@@ -9,8 +9,6 @@
 #include <godot_cpp/core/math.hpp>
 
 using namespace godot;
-
-static AddonScript item_script("res://addons/tarnwick/runtime/item.gd");
 
 // Nil for a variable that the machine doesn't have, which is told.
 static Variant held_in(TWMachineBase *machine, const StringName &variable, bool &r_found) {
@@ -64,10 +62,15 @@ Variant godot::keep_whole(TWMachineBase *p_machine, const StringName &variable, 
 	return whole;
 }
 
-Node *godot::node_of(TWMachineBase *p_machine, const NodePath &path) {
+Node *godot::worked_on_by(TWMachineBase *p_machine) {
 	ERR_FAIL_NULL_V(p_machine, nullptr);
 	const TWMachine *machine = p_machine->as_machine_node();
-	return path.is_empty() && machine ? machine->get_target() : p_machine->get_node_or_null(path);
+	return machine ? machine->get_target() : nullptr;
+}
+
+Node *godot::node_of(TWMachineBase *p_machine, const NodePath &path) {
+	ERR_FAIL_NULL_V(p_machine, nullptr);
+	return path.is_empty() ? worked_on_by(p_machine) : p_machine->get_node_or_null(path);
 }
 
 NodePath godot::path_to(TWMachineBase *machine, const Variant &held) {
@@ -77,7 +80,7 @@ NodePath godot::path_to(TWMachineBase *machine, const Variant &held) {
 }
 
 bool godot::is_item(const Object *object) {
-	return item_script.runs_on(object);
+	return addon::item.runs_on(object);
 }
 
 Ref<Resource> godot::item_in(TWMachineBase *p_machine, const StringName &variable) {

@@ -17,7 +17,9 @@ void say_no_such_variable(TWMachineBase *machine, const StringName &variable);
 // For a number about to be stored: whole if the variable holds an int, with a word about a fraction that is lost.
 Variant keep_whole(TWMachineBase *machine, const StringName &variable, double answer);
 
-// An empty path is the node that the machine works on.
+// The node that the machine works on.
+Node *worked_on_by(TWMachineBase *machine);
+// An empty path is that one.
 Node *node_of(TWMachineBase *machine, const NodePath &path);
 // From the machine to a node that a variable holds. no_node() when it holds none that is in the scene.
 NodePath path_to(TWMachineBase *machine, const Variant &held);

@@ -12,6 +12,18 @@ bool read_settings_for(TWMachineBase *p_machine, Object *p_holder);
 // Every setting that the kind of the second declares, by its name.
 void copy_settings(const Object *p_from, Object *r_to);
 
+// The name of a cause or a choice is a number to them.
+template <typename V>
+decltype(auto) for_scripts(const V &p_value) {
+	if constexpr (std::is_enum_v<V>) {
+		return int64_t(p_value);
+	} else if constexpr (std::is_null_pointer_v<V>) {
+		return Variant();
+	} else {
+		return (p_value);
+	}
+}
+
 // Reads the settings of an action or a condition for one machine, through the arrow: chase->speed.
 //
 // Machines that run the same design share its actions, so a setting that is read from a variable holds the value of
@@ -56,10 +68,13 @@ public:
 	R call(const char *p_name, R (T::*p_method)(Params...) const, const Args &...p_arguments) const {
 		const T &read = **this;
 		if (holder->get_script().get_validated_object() && holder->has_method(p_name)) {
-			return R(holder->call(p_name, p_arguments...));
+			return R(holder->call(p_name, for_scripts(p_arguments)...));
 		}
 		return (read.*p_method)(p_arguments...);
 	}
+
+protected:
+	bool reads_variables() const { return settings->reads_variables(); }
 
 private:
 	const uint64_t machine_id;

@@ -9,30 +9,70 @@ namespace godot {
 enum class Told { ONCE_A_SLOT, EVERY_TIME };
 
 // One row of a kind's table of warnings. A warning names the kind and the machine, says what is wrong and what became
-// of it, and ends with what to change. {machine} is the machine's name, the other holes are filled by whoever tells it.
+// of it, and ends with what to change. {machine} is the machine's name, the other holes are filled by whoever reports
+// it. Scripts know the causes by their numbers.
+//     enum { NO_NODE, NO_BODY };
 //     static constexpr Warning warnings[] = {
-//         { "Freeze on {machine}: Node points at nothing, so nothing is frozen. Pick a body under Node." },
-//         { "Freeze: {node} is no body.", Told::EVERY_TIME },
+//         { NO_NODE, "Freeze on {machine}: Node points at nothing, so nothing is frozen. Pick a body under Node." },
+//         { NO_BODY, "Freeze: {node} is no body.", Told::EVERY_TIME },
 //     };
 struct Warning {
+	constexpr Warning(const char *p_text, Told p_told = Told::ONCE_A_SLOT) : text(p_text), told(p_told) {}
+	constexpr Warning(int32_t p_cause, const char *p_text, Told p_told = Told::ONCE_A_SLOT) :
+			cause(p_cause), text(p_text), told(p_told) {}
+
+	int32_t cause = 0;
 	const char *text;
-	Told told = Told::ONCE_A_SLOT;
+	Told told;
 };
 
 // What fills the holes. A node stands for its name.
 using Words = std::initializer_list<std::pair<const char *, Variant>>;
 
 String filled(const Warning &warning, const Node *machine, Words words = {});
+// An action's.
 void report_warning(const Warning &warning, Node *machine, int64_t slot, Words words = {});
 // For a cause that isn't a slot's: it is told once for its key, whichever slot comes upon it.
 void report_warning(const Warning &warning, Node *machine, const String &key, Words words = {});
+// Told every time. That is how a condition's are: TW_REFUSE doesn't come back with one.
+void report_warning(const Warning &warning, Node *machine, Words words = {});
 
-// The row that a cause's number names. Numbers come from scripts too: one without a row says nothing.
+// The row of a cause. Numbers come from scripts too: one without a row says nothing.
 template <size_t N>
-void report_warning(const Warning (&warnings)[N], int64_t which, Node *machine, int64_t slot, Words words = {}) {
-	if (which >= 0 && which < int64_t(N)) {
-		report_warning(warnings[which], machine, slot, words);
+void report_warning(const Warning (&warnings)[N], int64_t cause, Node *machine, int64_t slot, Words words = {}) {
+	for (const Warning &warning : warnings) {
+		if (warning.cause == cause) {
+			report_warning(warning, machine, slot, words);
+		}
 	}
 }
+template <size_t N>
+void report_warning(const Warning (&warnings)[N], int64_t cause, Node *machine, Words words = {}) {
+	for (const Warning &warning : warnings) {
+		if (warning.cause == cause) {
+			report_warning(warning, machine, words);
+		}
+	}
+}
+
+// One call of a kind's _warn_...(). The add-on's reporter knows a warning by its text, so it can only drop one that was
+// worded: a slot that is wrong in every frame keeps in its memory what the call was about, and doesn't make it again.
+class WarningCall {
+public:
+	WarningCall(const Dictionary &p_memory, const Object *p_holder, const char *p_method, const Variant *p_arguments,
+			size_t p_count);
+
+	bool was_told() const;
+	// After the call. What is told every time, or by a script in its own way, isn't remembered.
+	void remember_if_told() const;
+
+private:
+	Dictionary memory;
+	// The method and the cause, then all else that its words may come from.
+	int64_t key;
+	int64_t subject = 0;
+	uint64_t once_before;
+	uint64_t every_time_before;
+};
 
 } // namespace godot

@@ -1,16 +1,19 @@
 #pragma once
 
-#include "settings_for.hpp"
+#include "context.hpp"
+#include "results.hpp"
 
 #include "base/late_call.hpp"
 
 // Has the kind say what is wrong, in its own _warn_...() or in that of a script that stands for it:
-//     TW_WARN(send, _warn_send, 1, node);
+//     TW_WARN(work, _warn_send, NO_MACHINE, node);
 // The machine and, for an action, the slot come first by themselves.
 #define TW_WARN(m_work, m_method, ...)                                                                                 \
 	(m_work).warn(#m_method, &std::decay_t<decltype(*(m_work))>::m_method, ##__VA_ARGS__)
+// The same, and the slot finishes: for a kind that would otherwise do so itself, later.
+#define TW_GIVE_UP(m_work, ...) (TW_WARN(m_work, __VA_ARGS__), (m_work).finish())
 // The same for a condition that can't answer: it says why unless it has before, and the answer is no.
-//     return TW_REFUSE(question, _warn_tile, 1, node);
+//     return TW_REFUSE(question, _warn_tile, NO_PLACE, node);
 #define TW_REFUSE(m_question, m_method, ...)                                                                           \
 	(m_question).refuse(#m_method, &std::decay_t<decltype(*(m_question))>::m_method, __VA_ARGS__)
 
@@ -18,16 +21,24 @@ namespace godot {
 
 // An action at work in one slot of one machine. It is made for each call and must not be kept: later() gives whatever
 // happens afterwards one of its own.
+//
+// An event, a variable that is written, a signal or a script may end the state or free the machine. Every verb here
+// looks first, so a kind needs no guard between them; it does need one before it goes on with a node, or `machine`.
 template <typename T>
-class Work : public SettingsFor<T> {
+class Work : public Context<T> {
 public:
 	Work(TWMachineBase *p_machine, Object *p_action, int32_t p_index) :
-			SettingsFor<T>(p_machine, p_action), index(p_index) {}
+			Context<T>(p_machine, p_action), index(p_index) {}
 
 	const int32_t index;
 
 	// What the action remembers until its state is left. Writes to it stay.
-	Dictionary memory() const { return late ? this->machine->_core_slot(serial, index) : this->machine->slot(index); }
+	Dictionary memory() const {
+		if (!this->machine_exists()) {
+			return Dictionary();
+		}
+		return late ? this->machine->_core_slot(serial, index) : this->machine->slot(index);
+	}
 	bool every_frame() const { return (*this)->get_run_mode() == TWMachineAction::EVERY_FRAME; }
 	// Keeps an answer until the state is left. True for the first one, and for one that isn't what it was.
 	bool is_news(const StringName &p_key, const Variant &p_answer) const {
@@ -37,19 +48,54 @@ public:
 		return last.get_type() != p_answer.get_type() || last != p_answer;
 	}
 
-	// Writes the variable that a setting names, if it names one. False once that has ended the state.
-	bool store(const StringName &p_variable, const Variant &p_value) const {
-		if (!p_variable.is_empty() && this->machine_exists()) {
-			this->machine->set_value(p_variable, p_value);
+	// Sends the event that a setting names, if it names one and the state wasn't left. False once it was.
+	bool send(const StringName &p_event, const Variant &p_data = Variant()) const {
+		if (!is_empty(p_event) && !was_left()) {
+			this->machine->send_event(this->steady(p_event), p_data);
 		}
 		return still_here();
 	}
+	// For whoever hears a signal: the event belongs to no state then, and waits for the end of a physics frame.
+	void send_from_signal(const StringName &p_event, const Variant &p_data = Variant()) const {
+		if (!is_empty(p_event) && this->machine_exists()) {
+			this->machine->send_event_from_signal(this->steady(p_event), p_data);
+		}
+	}
+
+	// Writes the variable that a setting names, if it names one. False once that has ended the state.
+	bool store(const StringName &p_variable, const Variant &p_value) const {
+		this->write(p_variable, p_value);
+		return still_here();
+	}
+	// The same, rounded for a variable that holds an int, with a word about the fraction that is lost.
+	bool store_number(const StringName &p_variable, double p_number) const {
+		return store(p_variable, this->machine_exists() ? keep_whole(this->machine, p_variable, p_number) : Variant());
+	}
+	// For what an action found: the variable keeps the kind of value it holds. False when the result can't become that
+	// kind. Nothing is stored then, and the action says so in its own words.
+	[[nodiscard]] bool store_fitted(const StringName &p_variable, const Variant &p_result) const {
+		return is_empty(p_variable) || !this->machine_exists() ||
+				store_result(this->machine, this->steady(p_variable), p_result);
+	}
+	// The same for names and the like, which only go where text is.
+	[[nodiscard]] bool store_text(const StringName &p_variable, const String &p_text) const {
+		return takes_text(this->variable(p_variable)) && store_fitted(p_variable, p_text);
+	}
+
 	// See TW_WARN.
 	template <typename M, typename... Args>
 	void warn(const char *p_name, M p_method, const Args &...p_arguments) const {
-		this->call(p_name, p_method, this->machine, index, p_arguments...);
+		if (this->machine_exists()) {
+			this->warn_unless_told(memory(), p_name, p_method, index, p_arguments...);
+		}
 	}
 
+	// Calls `then` first. A second wait takes the place of the first.
+	void finish_after(double p_seconds, bool p_real_time = false, const Callable &p_then = Callable()) const {
+		if (!was_left()) {
+			this->machine->finish_after(index, p_seconds, p_then, p_real_time);
+		}
+	}
 	// Does nothing once the state was left or the machine is gone.
 	void finish() const {
 		if (!this->machine_exists()) {
@@ -69,7 +115,7 @@ public:
 	// A callable for a signal, a timer or the end of a tween. It calls `then` with this slot's work and the arguments
 	// that came, its settings read afresh, also when the state was left meanwhile; it does nothing once the machine is
 	// gone.
-	//     timer->connect("timeout", shake.later("Camera Shake: settle", settle));
+	//     timer->connect("timeout", work.later("Camera Shake: settle", settle));
 	template <typename F>
 	Callable later(const char *p_text, F p_then) const {
 		return late_call(this->machine, p_text,
@@ -90,6 +136,11 @@ public:
 	}
 
 private:
+	bool was_left() const {
+		return !this->machine_exists() ||
+				(late ? !this->machine->_core_is_live(serial) : this->machine->has_moved_on());
+	}
+
 	// When called late, the number of the slot may belong to another state's action: this one's run has a serial.
 	bool late = false;
 	int64_t serial = 0;
@@ -97,27 +148,37 @@ private:
 
 // A condition while a machine asks it. The answer is the plain one: whoever asked applies `invert`.
 template <typename T>
-class Question : public SettingsFor<T> {
+class Question : public Context<T> {
 public:
-	using SettingsFor<T>::SettingsFor;
+	using Context<T>::Context;
+
+	// Writes the variable that a setting names, if it names one. False when that has freed the machine.
+	bool store(const StringName &p_variable, const Variant &p_value) const {
+		this->write(p_variable, p_value);
+		return this->machine_exists();
+	}
 
 	// True the first time for each cause: what is wrong is told once, not at every asking.
-	bool may_warn(int32_t which) const { return this->machine->should_warn(this->holder, which); }
+	bool may_warn(int32_t which) const {
+		return this->machine_exists() && this->machine->should_warn(this->holder, which);
+	}
 	// See TW_WARN.
 	template <typename M, typename... Args>
 	void warn(const char *p_name, M p_method, const Args &...p_arguments) const {
-		this->call(p_name, p_method, this->machine, p_arguments...);
+		if (this->machine_exists()) {
+			this->warn_unless_told(memory(), p_name, p_method, p_arguments...);
+		}
 	}
 	// See TW_REFUSE.
 	template <typename M, typename... Args>
 	bool refuse(const char *p_name, M p_method, int32_t p_which, const Args &...p_arguments) const {
 		if (may_warn(p_which)) {
-			warn(p_name, p_method, p_which, p_arguments...);
+			this->call(p_name, p_method, this->machine, p_which, p_arguments...);
 		}
 		return false;
 	}
 	// What the condition remembers for the slot that asks.
-	Dictionary memory() const { return this->machine->condition_slot(); }
+	Dictionary memory() const { return this->machine_exists() ? this->machine->condition_slot() : Dictionary(); }
 };
 
 } // namespace godot

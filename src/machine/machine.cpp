@@ -1,6 +1,6 @@
 #include "machine.hpp"
 
-#include "base/addon_script.hpp"
+#include "base/addon_scripts.hpp"
 #include "base/late_call.hpp"
 #include "base/name.hpp"
 #include "base/values.hpp"
@@ -18,18 +18,12 @@ using namespace godot;
 
 namespace {
 
-AddonScript warm_up("res://addons/tarnwick/runtime/warm_up.gd");
-AddonScript devices("res://addons/tarnwick/runtime/tarnwick_devices.gd");
-AddonScript movers("res://addons/tarnwick/runtime/tarnwick_movers.gd");
-AddonScript quests("res://addons/tarnwick/runtime/quests.gd");
-AddonScript carry_over("res://addons/tarnwick/runtime/tarnwick_carry_over.gd");
-
 // Each design is shown once what it will need, before its first machine starts.
 void warm_up_for(TWMachine *p_machine, const Ref<TWMachineTemplate> &p_design) {
 	HashSet<uint64_t> &warmed = SceneRegistry::get().warmed_designs;
 	if (p_design.is_valid() && !warmed.has(p_design->get_instance_id())) {
 		warmed.insert(p_design->get_instance_id());
-		warm_up.call(TW_NAME("warm_up"), p_machine, p_design);
+		addon::warm_up.call(TW_NAME("warm_up"), p_machine, p_design);
 	}
 }
 
@@ -40,10 +34,10 @@ void watch_devices(SceneTree *p_tree) {
 	if (!p_tree || watched_tree == p_tree->get_instance_id() || Engine::get_singleton()->is_editor_hint()) {
 		return;
 	}
-	devices.call(TW_NAME("last_used"), p_tree);
+	addon::devices.call(TW_NAME("last_used"), p_tree);
 	NodePath &path = SceneRegistry::get().devices_path;
 	if (path.is_empty()) {
-		path = NodePath(String(devices.constant(TW_NAME("NAME"))));
+		path = NodePath(String(addon::devices.constant(TW_NAME("NAME"))));
 	}
 	if (!path.is_empty() && p_tree->get_root()->has_node(path)) {
 		watched_tree = p_tree->get_instance_id();
@@ -167,12 +161,12 @@ void TWMachine::start() {
 	fill_values();
 
 	Dictionary carried;
-	if (carry_over.call(TW_NAME("is_waiting")).booleanize()) {
-		carried = carry_over.call(TW_NAME("claim"), this);
+	if (addon::carry_over.call(TW_NAME("is_waiting")).booleanize()) {
+		carried = addon::carry_over.call(TW_NAME("claim"), this);
 	}
 	if (!carried.is_empty()) {
-		carry_over.call(TW_NAME("take_in"), this, carried);
-		set_meta(carry_over.constant(TW_NAME("ARRIVED_RECORD")), carried);
+		addon::carry_over.call(TW_NAME("take_in"), this, carried);
+		set_meta(addon::carry_over.constant(TW_NAME("ARRIVED_RECORD")), carried);
 	}
 	_learn_limits();
 	if (carried.is_empty()) {
@@ -188,7 +182,7 @@ void TWMachine::start() {
 	_report_values();
 	_connect_system_events();
 	if (!carried.is_empty()) {
-		carry_over.call(TW_NAME("start_timers"), this, carried);
+		addon::carry_over.call(TW_NAME("start_timers"), this, carried);
 	}
 	go_to_state(initial_state);
 }
@@ -200,11 +194,11 @@ void TWMachine::_core_on_stopped() {
 }
 
 void TWMachine::_core_after_step(double p_step) {
-	movers.call(TW_NAME("step_machine"), this, p_step);
+	addon::movers.call(TW_NAME("step_machine"), this, p_step);
 }
 
 void TWMachine::_core_quest_heard(const StringName &p_event) {
-	quests.call(TW_NAME("heard"), p_event, is_inside_tree() ? get_tree() : nullptr);
+	addon::quests.call(TW_NAME("heard"), p_event, is_inside_tree() ? get_tree() : nullptr);
 }
 
 Array TWMachine::all_states() {

@@ -63,6 +63,8 @@ public:
 
 	// False once what the action called has moved the machine on.
 	bool still_here() const;
+	// The opposite, but for a call from outside a frame, which stands in no state that it could have left.
+	bool has_moved_on() const;
 	// Seconds since the state was entered.
 	double state_time() const;
 	bool sub_state_finished() const;

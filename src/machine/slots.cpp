@@ -331,6 +331,10 @@ bool TWMachineBase::still_here() const {
 	return interpreter->current && interpreter->current->live && interpreter->running;
 }
 
+bool TWMachineBase::has_moved_on() const {
+	return interpreter->current && !still_here();
+}
+
 double TWMachineBase::state_time() const {
 	const Run *run = interpreter->asked_run();
 	return run ? interpreter->clock.now() - run->entered_at : 0.0;

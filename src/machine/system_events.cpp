@@ -1,6 +1,6 @@
 // Events that no action sends: what the engine signals about the machine's target and the game's window.
 
-#include "base/addon_script.hpp"
+#include "base/addon_scripts.hpp"
 #include "base/late_call.hpp"
 #include "base/name.hpp"
 #include "machine.hpp"
@@ -20,8 +20,6 @@
 using namespace godot;
 
 namespace {
-
-AddonScript catalogue("res://addons/tarnwick/runtime/system_events.gd");
 
 enum class Sends { ALONE, WITH_DATA, ON_VISIBILITY, ON_MOUSE_BUTTON };
 
@@ -147,14 +145,15 @@ void TWMachine::_connect_system_events() {
 	const Array names = _core_listening_for();
 	for (int64_t i = 0; i < names.size(); i++) {
 		const StringName event = names[i];
-		if (!catalogue.call(TW_NAME("is_system_event"), event).booleanize() || _listen_to_system_event(event)) {
+		if (!addon::system_events.call(TW_NAME("is_system_event"), event).booleanize() ||
+				_listen_to_system_event(event)) {
 			continue;
 		}
 		const Node *target = get_target();
-		UtilityFunctions::push_warning(
-				vformat("Machine on %s waits for %s, but %s is %s, which never sends it. That takes %s.", get_name(),
-						event, target ? String(target->get_name()) : "its node",
-						target ? "a " + target->get_class() : "missing", catalogue.call(TW_NAME("sent_by"), event)));
+		UtilityFunctions::push_warning(vformat(
+				"Machine on %s waits for %s, but %s is %s, which never sends it. That takes %s.", get_name(), event,
+				target ? String(target->get_name()) : "its node", target ? "a " + target->get_class() : "missing",
+				addon::system_events.call(TW_NAME("sent_by"), event)));
 	}
 }
 

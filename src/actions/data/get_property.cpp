@@ -1,10 +1,9 @@
 #include "kind/kind.hpp"
-#include "kind/readers.hpp"
-#include "kind/warning.hpp"
-#include "kind/wording.hpp"
 #include "toolbox/nodes/properties.hpp"
 
 namespace godot {
+
+enum { NO_VARIABLE, NO_NODE, NO_PROPERTY };
 
 class TWGetPropertyAction : public TWMachineAction {
 	TW_KIND(TWGetPropertyAction, TWMachineAction)
@@ -16,39 +15,38 @@ public:
 
 	String summary_default() const override { return vformat("%s = %s", store_in, property); }
 
-	void _warn_get(Node *m, int32_t index, int32_t which, Node *node) const;
+	void _warn_get(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
+		static constexpr Warning warnings[] = {
+			{ NO_VARIABLE, "Get Property on {machine} has no variable to put the value in. Pick one under Store In." },
+			{ NO_NODE,
+					"Get Property on {machine}: {path} points at nothing, so {variable} is left as it was. Pick the node under Node." },
+		};
+		static constexpr Warning no_property = {
+			"Get Property on {machine}: {node} has no property called {property}, so {variable} is left as it was. Pick one "
+			"from the list beside the box."
+		};
+		if (which == NO_PROPERTY && node) {
+			report_warning(no_property, m, vformat("get:%s:%s", int64_t(node->get_instance_id()), property),
+					{ { "node", node }, { "property", property }, { "variable", store_in } });
+			return;
+		}
+		report_warning(warnings, which, m, index, { { "path", name_in_line(node_path) }, { "variable", store_in } });
+	}
 };
 
-void TWGetPropertyAction::_warn_get(Node *m, int32_t index, int32_t which, Node *node) const {
-	static constexpr Warning warnings[] = {
-		{ "Get Property on {machine} has no variable to put the value in. Pick one under Store In." },
-		{ "Get Property on {machine}: {path} points at nothing, so {variable} is left as it was. Pick the node under Node." },
-	};
-	static constexpr Warning no_property = {
-		"Get Property on {machine}: {node} has no property called {property}, so {variable} is left as it was. Pick one "
-		"from the list beside the box."
-	};
-	if (which == 2 && node) {
-		report_warning(no_property, m, vformat("get:%s:%s", int64_t(node->get_instance_id()), property),
-				{ { "node", node }, { "property", property }, { "variable", store_in } });
-		return;
-	}
-	report_warning(warnings, which, m, index, { { "path", name_in_line(node_path) }, { "variable", store_in } });
-}
-
-static void get_property(Work<TWGetPropertyAction> &get) {
-	Node *node = node_of(get.machine, get->node_path);
-	const StringName variable = get->store_in;
+static void get_property(Work<TWGetPropertyAction> &work) {
+	Node *node = work.node(work->node_path);
+	const StringName variable = work->store_in;
 	if (variable.is_empty() || !node) {
-		TW_WARN(get, _warn_get, variable.is_empty() ? 0 : 1, nullptr);
+		TW_WARN(work, _warn_get, variable.is_empty() ? NO_VARIABLE : NO_NODE, nullptr);
 		return;
 	}
-	const PropertyName property = property_named(get->property);
+	const PropertyName property = property_named(work->property);
 	const Variant value = node->get_indexed(property.path);
 	if (value.get_type() == Variant::NIL && !has_property(node, property.whole)) {
-		TW_WARN(get, _warn_get, 2, node);
+		TW_WARN(work, _warn_get, NO_PROPERTY, node);
 	} else {
-		get.machine->set_value(variable, value);
+		work.store(variable, value);
 	}
 }
 
@@ -64,7 +62,7 @@ TW_DESCRIBE(TWGetPropertyAction) {
 							  "one, as in \"position:y\".");
 	TW_SETTING(store_in).help("The variable the value goes into.");
 
-	ClassDB::bind_method(D_METHOD("_warn_get", "m", "index", "which", "node"), &TWGetPropertyAction::_warn_get);
+	TW_WARNING(_warn_get, "which", "node");
 }
 
 } // namespace godot

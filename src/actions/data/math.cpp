@@ -1,10 +1,4 @@
-#include "base/values.hpp"
 #include "kind/kind.hpp"
-#include "kind/readers.hpp"
-#include "kind/warning.hpp"
-#include "kind/wording.hpp"
-
-#include <godot_cpp/core/math.hpp>
 
 #include <cmath>
 
@@ -38,8 +32,15 @@ public:
 	bool can_go_by_time() const { return repeats() && (operation == ADD || operation == SUBTRACT || uses_amount()); }
 	bool goes_by_time() const { return per_second && can_go_by_time(); }
 
-	double _by_zero(Node *m, double a) const;
-	void _warn_nowhere_to_store(Node *m, int32_t index) const;
+	double _by_zero(TWMachineBase *m, double a) const;
+
+	void _warn_nowhere_to_store(TWMachineBase *m, int32_t index) const {
+		static constexpr Warning nowhere = {
+			"Math on {machine}: no variable is picked to put the answer in, so it was lost. "
+			"Pick a float or int variable beside Store In."
+		};
+		report_warning(nowhere, m, index);
+	}
 };
 
 String TWMathAction::summary_default() const {
@@ -61,7 +62,7 @@ String TWMathAction::summary_default() const {
 	return vformat("%s = %s%s", store_in, String(sums[operation]) % words, goes_by_time() ? " per second" : "");
 }
 
-double TWMathAction::_by_zero(Node *m, double a) const {
+double TWMathAction::_by_zero(TWMachineBase *m, double a) const {
 	static constexpr Warning by_zero = {
 		"Math on {machine} divided {number} by {divisor}, which is zero, so {variable} was set to 0. {advice}"
 	};
@@ -72,14 +73,6 @@ double TWMathAction::_by_zero(Node *m, double a) const {
 			{ { "number", number(a) }, { "divisor", is_typed ? String("Second") : String(second_variable) },
 					{ "variable", store_in }, { "advice", advice } });
 	return 0;
-}
-
-void TWMathAction::_warn_nowhere_to_store(Node *m, int32_t index) const {
-	static constexpr Warning nowhere = {
-		"Math on {machine}: no variable is picked to put the answer in, so it was lost. "
-		"Pick a float or int variable beside Store In."
-	};
-	report_warning(nowhere, m, index);
 }
 
 // What is left of the gap shrinks by the same share each second, whatever the frames are.
@@ -93,13 +86,13 @@ static double turn_between(double from, double to) {
 	return Math::is_equal_approx(turn, 180.0) ? -180 : turn;
 }
 
-static double by_zero(const Work<TWMathAction> &math, double a) {
-	return math.call("_by_zero", &TWMathAction::_by_zero, math.machine, a);
+static double by_zero(const Work<TWMathAction> &work, double a) {
+	return TW_CALL(work, _by_zero, work.machine, a);
 }
 
 // `times` is 1, or the seconds that passed where the operation goes by time.
-static double work_out(Work<TWMathAction> &math, double a, double b, double times) {
-	switch (math->operation) {
+static double work_out(Work<TWMathAction> &work, double a, double b, double times) {
+	switch (work->operation) {
 		case TWMathAction::ADD:
 			return a + b * times;
 		case TWMathAction::SUBTRACT:
@@ -107,7 +100,7 @@ static double work_out(Work<TWMathAction> &math, double a, double b, double time
 		case TWMathAction::MULTIPLY:
 			return a * b;
 		case TWMathAction::DIVIDE:
-			return Math::is_zero_approx(b) ? by_zero(math, a) : a / b;
+			return Math::is_zero_approx(b) ? by_zero(work, a) : a / b;
 		case TWMathAction::MIN:
 			return MIN(a, b);
 		case TWMathAction::MAX:
@@ -124,15 +117,15 @@ static double work_out(Work<TWMathAction> &math, double a, double b, double time
 			return std::ceil(a);
 		case TWMathAction::MODULO:
 		case TWMathAction::WRAP:
-			return Math::is_zero_approx(b) ? by_zero(math, a) : Math::fposmod(a, b);
+			return Math::is_zero_approx(b) ? by_zero(work, a) : Math::fposmod(a, b);
 		case TWMathAction::SQRT:
 			return a > 0 ? std::sqrt(a) : 0;
 		case TWMathAction::SIGN:
 			return SIGN(a);
 		case TWMathAction::LERP:
-			return a + (b - a) * share_after(math->amount, times);
+			return a + (b - a) * share_after(work->amount, times);
 		case TWMathAction::MOVE_TOWARD:
-			return Math::move_toward(a, b, std::abs(math->amount) * times);
+			return Math::move_toward(a, b, std::abs(work->amount) * times);
 		case TWMathAction::ANGLE_DIFFERENCE:
 			return turn_between(a, b);
 		case TWMathAction::SINE:
@@ -163,31 +156,34 @@ static bool keeps_whole_numbers(TWMathAction::Operation operation) {
 	}
 }
 
-static bool holds_int(const TWMachineBase *machine, const StringName &variable) {
-	return !variable.is_empty() && machine->get_value(variable).get_type() == Variant::INT;
+static bool holds_int(const Work<TWMathAction> &work, const StringName &variable) {
+	return !variable.is_empty() && work.variable(variable).get_type() == Variant::INT;
 }
 
-static void store(Work<TWMathAction> &math, double times) {
-	TWMachineBase *machine = math.machine;
-	const StringName variable = math->store_in;
-	const double a = number_of(machine, math->first, math->first_variable);
-	const double b = number_of(machine, math->second, math->second_variable);
-	const double answer = work_out(math, a, b, times);
+static void store(Work<TWMathAction> &work, double times) {
+	const StringName variable = work->store_in;
+	const double a = work.number(work->first, work->first_variable);
+	const double b = work.number(work->second, work->second_variable);
+	const double answer = work_out(work, a, b, times);
 
 	// A variable that isn't there yet becomes what it was made from.
 	const int64_t whole = to_whole(answer);
-	const bool starts_whole = holds_int(machine, math->first_variable) && holds_int(machine, math->second_variable) &&
-			keeps_whole_numbers(math->operation) && !machine->has_value(variable) &&
+	const bool starts_whole = holds_int(work, work->first_variable) && holds_int(work, work->second_variable) &&
+			keeps_whole_numbers(work->operation) && !work.has_variable(variable) &&
 			Math::is_equal_approx(answer, double(whole));
-	machine->set_value(variable, starts_whole ? Variant(whole) : keep_whole(machine, variable, answer));
+	if (starts_whole) {
+		work.store(variable, whole);
+	} else {
+		work.store_number(variable, answer);
+	}
 }
 
-static void step(Work<TWMathAction> &math, double delta) {
-	const double times = math->goes_by_time() ? delta : 1;
-	if (math->store_in.is_empty()) {
-		TW_WARN(math, _warn_nowhere_to_store);
+static void step(Work<TWMathAction> &work, double delta) {
+	const double times = work->goes_by_time() ? delta : 1;
+	if (work->store_in.is_empty()) {
+		TW_WARN(work, _warn_nowhere_to_store);
 	} else if (times > 0) {
-		store(math, times);
+		store(work, times);
 	}
 }
 
@@ -213,11 +209,10 @@ TW_DESCRIBE(TWMathAction) {
 			.help("On Every Frame, do this much each second instead of each frame, so it goes equally fast on any "
 				  "computer. Add, Subtract, Lerp and Move Toward only.");
 
-	ClassDB::bind_static_method("TWMathAction", D_METHOD("one_number"), &TWMathAction::one_number);
-	ClassDB::bind_static_method(
-			"TWMathAction", D_METHOD("per_second_operations"), &TWMathAction::per_second_operations);
-	ClassDB::bind_method(D_METHOD("_by_zero", "m", "a"), &TWMathAction::_by_zero);
-	ClassDB::bind_method(D_METHOD("_warn_nowhere_to_store", "m", "index"), &TWMathAction::_warn_nowhere_to_store);
+	TW_METHOD(one_number);
+	TW_METHOD(per_second_operations);
+	TW_METHOD(_by_zero, "m", "a");
+	TW_WARNING(_warn_nowhere_to_store);
 }
 
 } // namespace godot

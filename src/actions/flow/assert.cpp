@@ -1,12 +1,10 @@
 #include "actions/logic/check.hpp"
 #include "base/property_records.hpp"
-#include "kind/warning.hpp"
 #include "toolbox/variables/state_name.hpp"
 
 #include <godot_cpp/classes/class_db_singleton.hpp>
 #include <godot_cpp/classes/os.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
-#include <godot_cpp/variant/utility_functions.hpp>
 
 namespace godot {
 
@@ -29,8 +27,13 @@ public:
 	}
 	bool works_after_finishing_default() const override { return repeats(); }
 
-	void _warn_nothing_to_ask(Node *m, int32_t index) const;
-	void _say_failed(Node *m) const;
+	void _warn_nothing_to_ask(TWMachineBase *m, int32_t index) const {
+		static constexpr Warning nothing_to_ask = {
+			"Assert on {machine} has no question to ask, so it makes sure of nothing. Add it again from Add Action."
+		};
+		report_warning(nothing_to_ask, m, index);
+	}
+	void _say_failed(TWMachineBase *m) const;
 
 protected:
 	void _validate_property(PropertyInfo &p_property) const;
@@ -62,19 +65,11 @@ void TWAssertAction::_validate_property(PropertyInfo &p_property) const {
 	}
 }
 
-void TWAssertAction::_warn_nothing_to_ask(Node *m, int32_t index) const {
-	static constexpr Warning nothing_to_ask = {
-		"Assert on {machine} has no question to ask, so it makes sure of nothing. Add it again from Add Action."
-	};
-	report_warning(nothing_to_ask, m, index);
-}
-
-void TWAssertAction::_say_failed(Node *m) const {
+void TWAssertAction::_say_failed(TWMachineBase *m) const {
 	if (message.is_empty() && condition.is_null()) {
 		return;
 	}
-	const TWMachineBase *machine = Object::cast_to<TWMachineBase>(m);
-	const String place = name_of_state(machine ? machine->running_state() : Ref<Resource>(), "no state");
+	const String place = name_of_state(m ? m->running_state() : Ref<Resource>(), "no state");
 	const String text = message.is_empty() ? vformat("%s is not true", question()) : message.trim_suffix(".");
 	String line = vformat("Assert failed on %s, in %s: %s.", m ? String(m->get_name()) : String(), place, text);
 	if (when_false == QUIT) {
@@ -85,52 +80,52 @@ void TWAssertAction::_say_failed(Node *m) const {
 	UtilityFunctions::push_error(line);
 }
 
-static void make_sure(Work<TWAssertAction> &check) {
-	if (check->debug_only && !OS::get_singleton()->is_debug_build()) {
+static void make_sure(Work<TWAssertAction> &work) {
+	if (work->debug_only && !OS::get_singleton()->is_debug_build()) {
 		return;
 	}
-	const Ref<TWMachineCondition> condition = check->condition;
+	const Ref<TWMachineCondition> condition = work->condition;
 	if (condition.is_null()) {
-		TW_WARN(check, _warn_nothing_to_ask);
+		TW_WARN(work, _warn_nothing_to_ask);
 		return;
 	}
-	if (check->must_wait(check.machine, check.index)) {
+	if (work->must_wait(work.machine, work.index)) {
 		return;
 	}
-	const bool is_wrong = !check.machine->ask(condition.ptr(), check.index, check.memory());
-	if (!check.still_here() || !check.is_news(TW_NAME("assert_wrong"), is_wrong) || !is_wrong) {
+	const bool is_wrong = !work.machine->ask(condition.ptr(), work.index, work.memory());
+	if (!work.still_here() || !work.is_news(TW_NAME("assert_wrong"), is_wrong) || !is_wrong) {
 		return;
 	}
-	SceneTree *tree = check.machine->is_inside_tree() ? check.machine->get_tree() : nullptr;
-	check.call("_say_failed", &TWAssertAction::_say_failed, check.machine);
-	if (tree && check->when_false == TWAssertAction::QUIT) {
+	SceneTree *tree = work.tree();
+	TW_CALL(work, _say_failed, work.machine);
+	if (tree && work->when_false == TWAssertAction::QUIT) {
 		tree->quit(1);
-	} else if (tree && check->when_false == TWAssertAction::PAUSE) {
+	} else if (tree && work->when_false == TWAssertAction::PAUSE) {
 		tree->set_pause(true);
 	}
 }
 
-static void make_sure_once(Work<TWAssertAction> &check) {
-	if (!check->must_wait(check.machine, check.index)) {
-		make_sure(check);
-		check.finish();
+static void make_sure_once(Work<TWAssertAction> &work) {
+	if (!work->must_wait(work.machine, work.index)) {
+		make_sure(work);
+		work.finish();
 	}
 }
 
-static void start(Work<TWAssertAction> &check) {
-	if (!check.every_frame()) {
-		make_sure_once(check);
+static void start(Work<TWAssertAction> &work) {
+	if (!work.every_frame()) {
+		make_sure_once(work);
 		return;
 	}
-	check.finish();
-	make_sure(check);
+	work.finish();
+	make_sure(work);
 }
 
-static void go_on(Work<TWAssertAction> &check, double) {
-	if (check.every_frame()) {
-		make_sure(check);
-	} else if (!check.machine->is_finished(check.index)) {
-		make_sure_once(check);
+static void go_on(Work<TWAssertAction> &work, double) {
+	if (work.every_frame()) {
+		make_sure(work);
+	} else if (!work.machine->is_finished(work.index)) {
+		make_sure_once(work);
 	}
 }
 
@@ -146,8 +141,8 @@ TW_DESCRIBE(TWAssertAction) {
 	TW_SETTING(when_false).help("What happens when it is not true.");
 	TW_SETTING(debug_only).help("Only while you test the game from the editor. A game exported for players skips it.");
 
-	ClassDB::bind_method(D_METHOD("_warn_nothing_to_ask", "m", "index"), &TWAssertAction::_warn_nothing_to_ask);
-	ClassDB::bind_method(D_METHOD("_say_failed", "m"), &TWAssertAction::_say_failed);
+	TW_WARNING(_warn_nothing_to_ask);
+	TW_METHOD(_say_failed, "m");
 }
 
 } // namespace godot

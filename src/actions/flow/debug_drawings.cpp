@@ -1,6 +1,7 @@
 #include "debug_drawings.hpp"
 
 #include "base/late_call.hpp"
+#include "kind/class_order.hpp"
 #include "toolbox/nodes/add_child.hpp"
 
 #include <godot_cpp/classes/canvas_layer.hpp>
@@ -11,6 +12,9 @@
 #include <godot_cpp/templates/hash_map.hpp>
 
 using namespace godot;
+
+TW_INTERNAL_CLASS(TWDebugDrawings2D);
+TW_INTERNAL_CLASS(TWDebugDrawings3D);
 
 enum Part { POINTS, COLOR, SECONDS, FRAME, IN_PHYSICS };
 

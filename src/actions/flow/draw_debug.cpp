@@ -1,15 +1,12 @@
 #include "debug_drawings.hpp"
 
-#include "base/places.hpp"
 #include "kind/kind.hpp"
-#include "kind/readers.hpp"
-#include "kind/warning.hpp"
-#include "kind/wording.hpp"
 
 #include <godot_cpp/classes/os.hpp>
-#include <godot_cpp/core/math.hpp>
 
 namespace godot {
+
+enum { NO_NODE, NO_PLACE, NO_END };
 
 class TWDrawDebugAction : public TWMachineAction {
 	TW_KIND(TWDrawDebugAction, TWMachineAction)
@@ -36,7 +33,22 @@ public:
 	static Node *_drawings_2d(Node *from) { return TWDebugDrawings2D::around(from); }
 	static Node *_drawings_3d(Node *from) { return TWDebugDrawings3D::around(from); }
 
-	void _warn_draw(Node *m, int32_t index, int32_t which, Node *from) const;
+	void _warn_draw(TWMachineBase *m, int32_t index, int32_t which, Node *from) const {
+		static constexpr Warning nowhere = {
+			"Draw Debug on {machine}: Node points at nothing, so there is nowhere to draw. Pick a node."
+		};
+		static constexpr Warning no_place = {
+			"Draw Debug on {machine}: {node} is neither a 2D nor a 3D node, so it has no place to draw at. Pick a Node2D, a Control or a Node3D."
+		};
+		static constexpr Warning no_end = {
+			"Draw Debug on {machine}: To points at no node, so the line has nowhere to go. Pick the node it goes to, or leave To empty and give To Point."
+		};
+		if (which != NO_PLACE) {
+			report_warning(which == NO_NODE ? nowhere : no_end, m, index);
+		} else if (from) {
+			report_warning(no_place, m, index, { { "node", from } });
+		}
+	}
 };
 
 String TWDrawDebugAction::summary_default() const {
@@ -58,23 +70,6 @@ String TWDrawDebugAction::summary_default() const {
 void TWDrawDebugAction::suit_2d_default() {
 	TWMachineAction::suit_2d_default();
 	radius = 32;
-}
-
-void TWDrawDebugAction::_warn_draw(Node *m, int32_t index, int32_t which, Node *from) const {
-	static constexpr Warning nowhere = {
-		"Draw Debug on {machine}: Node points at nothing, so there is nowhere to draw. Pick a node."
-	};
-	static constexpr Warning no_place = {
-		"Draw Debug on {machine}: {node} is neither a 2D nor a 3D node, so it has no place to draw at. Pick a Node2D, a Control or a Node3D."
-	};
-	static constexpr Warning no_end = {
-		"Draw Debug on {machine}: To points at no node, so the line has nowhere to go. Pick the node it goes to, or leave To empty and give To Point."
-	};
-	if (which != 1) {
-		report_warning(which == 0 ? nowhere : no_end, m, index);
-	} else if (from) {
-		report_warning(no_place, m, index, { { "node", from } });
-	}
 }
 
 // Both give the ends of lines, in pairs. A shape that doesn't exist has none.
@@ -164,32 +159,32 @@ static PackedVector3Array lines_in_3d(const TWDrawDebugAction &look, const Trans
 	return ends;
 }
 
-static void draw(Work<TWDrawDebugAction> &look) {
-	if (look->debug_only && !OS::get_singleton()->is_debug_build()) {
+static void draw(Work<TWDrawDebugAction> &work) {
+	if (work->debug_only && !OS::get_singleton()->is_debug_build()) {
 		return;
 	}
-	Node *node = node_of(look.machine, look->node_path);
+	Node *node = work.node(work->node_path);
 	if (!has_a_place(node)) {
-		TW_WARN(look, _warn_draw, node ? 1 : 0, node);
+		TW_WARN(work, _warn_draw, node ? NO_PLACE : NO_NODE, node);
 		return;
 	}
-	Variant to_point = look->to_point;
-	if (look->shape == TWDrawDebugAction::LINE && !look->to_path.is_empty()) {
-		const Node *to = node_of(look.machine, look->to_path);
+	Variant to_point = work->to_point;
+	if (work->shape == TWDrawDebugAction::LINE && !work->to_path.is_empty()) {
+		const Node *to = work.node(work->to_path);
 		if (!to) {
-			TW_WARN(look, _warn_draw, 2, nullptr);
+			TW_WARN(work, _warn_draw, NO_END, nullptr);
 			return;
 		}
 		to_point = position_of(to);
 	}
-	const double seconds = MAX(look->duration, 0.0);
+	const double seconds = MAX(work->duration, 0.0);
 	if (const CanvasItem *item = Object::cast_to<CanvasItem>(node)) {
 		if (TWDebugDrawings2D *drawings = TWDebugDrawings2D::around(node)) {
-			drawings->add(lines_in_2d(*look, item->get_global_transform(), to_point), look->color, seconds);
+			drawings->add(lines_in_2d(*work, item->get_global_transform(), to_point), work->color, seconds);
 		}
 	} else if (const Node3D *body = Object::cast_to<Node3D>(node)) {
 		if (TWDebugDrawings3D *drawings = TWDebugDrawings3D::around(node)) {
-			drawings->add(lines_in_3d(*look, body->get_global_transform(), to_point), look->color, seconds);
+			drawings->add(lines_in_3d(*work, body->get_global_transform(), to_point), work->color, seconds);
 		}
 	}
 }
@@ -231,11 +226,9 @@ TW_DESCRIBE(TWDrawDebugAction) {
 	TW_SETTING(debug_only)
 			.help("Only while you test the game from the editor. A game exported for players draws nothing.");
 
-	ClassDB::bind_static_method(
-			"TWDrawDebugAction", D_METHOD("_drawings_2d", "from"), &TWDrawDebugAction::_drawings_2d);
-	ClassDB::bind_static_method(
-			"TWDrawDebugAction", D_METHOD("_drawings_3d", "from"), &TWDrawDebugAction::_drawings_3d);
-	ClassDB::bind_method(D_METHOD("_warn_draw", "m", "index", "which", "from"), &TWDrawDebugAction::_warn_draw);
+	TW_METHOD(_drawings_2d, "from");
+	TW_METHOD(_drawings_3d, "from");
+	TW_WARNING(_warn_draw, "which", "from");
 }
 
 } // namespace godot

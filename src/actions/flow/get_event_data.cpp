@@ -1,5 +1,3 @@
-#include "base/values.hpp"
-#include "editor/names_used.hpp"
 #include "kind/kind.hpp"
 
 namespace godot {
@@ -35,13 +33,15 @@ static Variant sender(const TWMachineBase *machine, const StringName &event) {
 	return Object::cast_to<Node>(TWMachineBase::sender_of(event));
 }
 
-static void read(Work<TWGetEventDataAction> &event) {
-	const StringName wanted = event->event_name;
-	const Variant carried = wanted.is_empty() ? event.machine->last_event_data() : event.machine->event_data(wanted);
+static void read(Work<TWGetEventDataAction> &work) {
+	const StringName wanted = work->event_name;
+	const Variant carried = wanted.is_empty() ? work.machine->last_event_data() : work.machine->event_data(wanted);
 	const bool is_nothing = holds_nothing(carried);
-	if (event.store(event->store_sender_in, sender(event.machine, wanted)) &&
-			event.store(event->store_in, is_nothing ? own_copy(event->if_it_carried_nothing) : carried) && is_nothing) {
-		event.machine->send_event(event->nothing_event);
+	if (work.store(work->store_sender_in, sender(work.machine, wanted))) {
+		work.store(work->store_in, is_nothing ? own_copy(work->if_it_carried_nothing) : carried);
+	}
+	if (is_nothing) {
+		work.send(work->nothing_event);
 	}
 }
 

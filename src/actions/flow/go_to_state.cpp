@@ -1,7 +1,8 @@
 #include "kind/kind.hpp"
-#include "kind/warning.hpp"
 
 namespace godot {
+
+enum { ALREADY_THERE, NO_SUCH_STATE };
 
 class TWGoToStateAction : public TWMachineAction {
 	TW_KIND(TWGoToStateAction, TWMachineAction)
@@ -11,31 +12,29 @@ public:
 
 	String summary_default() const override { return vformat("Go to %s", state_name); }
 
-	void _warn_go_to(Node *m, int32_t which) const;
+	// Told once for each action, wherever it stands.
+	void _warn_go_to(TWMachineBase *m, int32_t which) const {
+		static constexpr Warning already_there = {
+			"Go To State on {machine}: the machine is already in {state}, so it stays as it is. To start {state} again from the top, use a transition from it back to itself."
+		};
+		static constexpr Warning no_such_state = {
+			"Go To State on {machine}: there is no state called {state}, so the machine stays where it is. Pick the state from the list."
+		};
+		if (which == ALREADY_THERE) {
+			report_warning(already_there, m, vformat("goto-here:%d", get_instance_id()), { { "state", state_name } });
+		} else {
+			const String wanted = state_name.is_empty() ? String("(none picked)") : String(state_name);
+			report_warning(no_such_state, m, vformat("goto:%d", get_instance_id()), { { "state", wanted } });
+		}
+	}
 };
 
-// Told once for each action, wherever it stands.
-void TWGoToStateAction::_warn_go_to(Node *m, int32_t which) const {
-	static constexpr Warning already_there = {
-		"Go To State on {machine}: the machine is already in {state}, so it stays as it is. To start {state} again from the top, use a transition from it back to itself."
-	};
-	static constexpr Warning no_such_state = {
-		"Go To State on {machine}: there is no state called {state}, so the machine stays where it is. Pick the state from the list."
-	};
-	if (which == 0) {
-		report_warning(already_there, m, vformat("goto-here:%d", get_instance_id()), { { "state", state_name } });
+static void go(Work<TWGoToStateAction> &work) {
+	const Ref<Resource> state = work.machine->find_state(work->state_name);
+	if (state.is_null() || state == work.machine->get_current_state()) {
+		TW_CALL(work, _warn_go_to, work.machine, state.is_null() ? NO_SUCH_STATE : ALREADY_THERE);
 	} else {
-		const String wanted = state_name.is_empty() ? String("(none picked)") : String(state_name);
-		report_warning(no_such_state, m, vformat("goto:%d", get_instance_id()), { { "state", wanted } });
-	}
-}
-
-static void go(Work<TWGoToStateAction> &jump) {
-	const Ref<Resource> state = jump.machine->find_state(jump->state_name);
-	if (state.is_null() || state == jump.machine->get_current_state()) {
-		jump.call("_warn_go_to", &TWGoToStateAction::_warn_go_to, jump.machine, state.is_null() ? 1 : 0);
-	} else {
-		jump.machine->go_to_state(state);
+		work.machine->go_to_state(state);
 	}
 }
 
@@ -47,7 +46,7 @@ TW_DESCRIBE(TWGoToStateAction) {
 
 	TW_SETTING(state_name).help("The state to go to.");
 
-	ClassDB::bind_method(D_METHOD("_warn_go_to", "m", "which"), &TWGoToStateAction::_warn_go_to);
+	TW_METHOD(_warn_go_to, "m", "which");
 }
 
 } // namespace godot

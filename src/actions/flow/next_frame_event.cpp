@@ -1,6 +1,4 @@
-#include "base/name.hpp"
 #include "kind/kind.hpp"
-#include "kind/warning.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
 
@@ -16,37 +14,35 @@ public:
 	bool uses_run_mode_default() const override { return false; }
 	bool works_after_finishing_default() const override { return false; }
 
-	void _warn_next_frame(Node *m, int32_t index) const;
+	void _warn_next_frame(TWMachineBase *m, int32_t index) const {
+		static constexpr Warning no_event = {
+			"Next Frame on {machine} has no Event Name, so nothing is sent. Type or pick the event to send."
+		};
+		report_warning(no_event, m, index);
+	}
 };
 
-void TWNextFrameEventAction::_warn_next_frame(Node *m, int32_t index) const {
-	static constexpr Warning no_event = {
-		"Next Frame on {machine} has no Event Name, so nothing is sent. Type or pick the event to send."
-	};
-	report_warning(no_event, m, index);
-}
-
-static void note_frame(Work<TWNextFrameEventAction> &sender) {
-	Dictionary memory = sender.memory();
+static void note_frame(Work<TWNextFrameEventAction> &work) {
+	Dictionary memory = work.memory();
 	memory[TW_NAME("frame")] = Engine::get_singleton()->get_process_frames();
 	memory[TW_NAME("physics_frame")] = Engine::get_singleton()->get_physics_frames();
 }
 
-static void send_in_a_later_frame(Work<TWNextFrameEventAction> &sender, double) {
+static void send_in_a_later_frame(Work<TWNextFrameEventAction> &work, double) {
 	const Engine *engine = Engine::get_singleton();
-	const Dictionary memory = sender.memory();
+	const Dictionary memory = work.memory();
 	const bool is_later = engine->is_in_physics_frame()
 			? engine->get_physics_frames() > uint64_t(memory[TW_NAME("physics_frame")])
 			: engine->get_process_frames() > uint64_t(memory[TW_NAME("frame")]);
 	if (!is_later) {
 		return;
 	}
-	if (sender->event_name.is_empty()) {
-		TW_WARN(sender, _warn_next_frame);
+	if (work->event_name.is_empty()) {
+		TW_WARN(work, _warn_next_frame);
 	} else {
-		sender.machine->send_event(sender->event_name);
+		work.send(work->event_name);
 	}
-	sender.finish();
+	work.finish();
 }
 
 TW_DESCRIBE(TWNextFrameEventAction) {
@@ -59,7 +55,7 @@ TW_DESCRIBE(TWNextFrameEventAction) {
 
 	TW_SETTING(event_name).help("The event sent next frame.");
 
-	ClassDB::bind_method(D_METHOD("_warn_next_frame", "m", "index"), &TWNextFrameEventAction::_warn_next_frame);
+	TW_WARNING(_warn_next_frame);
 }
 
 } // namespace godot

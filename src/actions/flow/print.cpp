@@ -1,9 +1,5 @@
 #include "kind/kind.hpp"
-#include "kind/readers.hpp"
-#include "kind/wording.hpp"
 #include "toolbox/variables/state_name.hpp"
-
-#include <godot_cpp/variant/utility_functions.hpp>
 
 namespace godot {
 
@@ -32,12 +28,12 @@ String TWPrintAction::summary_default() const {
 	}
 }
 
-static void print_line(Work<TWPrintAction> &print) {
+static void print_line(Work<TWPrintAction> &work) {
 	Dictionary also;
-	also["state"] = name_of_state(print.machine->running_state(), "?");
+	also["state"] = name_of_state(work.machine->running_state(), "?");
 
-	const String line = fill_in(print->text, print.machine, node_of(print.machine, NodePath()), also);
-	switch (print->level) {
+	const String line = fill_in(work->text, work.machine, work.target(), also);
+	switch (work->level) {
 		case TWPrintAction::ERROR:
 			UtilityFunctions::push_error(line);
 			break;

@@ -1,11 +1,8 @@
-#include "base/values.hpp"
 #include "kind/kind.hpp"
-#include "kind/warning.hpp"
-#include "kind/wording.hpp"
-
-#include <godot_cpp/variant/utility_functions.hpp>
 
 namespace godot {
+
+enum { NO_EVENTS, NO_NAME };
 
 class TWRandomEventAction : public TWMachineAction {
 	TW_KIND(TWRandomEventAction, TWMachineAction)
@@ -21,7 +18,16 @@ public:
 	// 0 when every event is as likely as the others.
 	double total_weight() const;
 	int64_t pick() const;
-	void _warn_random(Node *m, int32_t index, int32_t which) const;
+
+	void _warn_random(TWMachineBase *m, int32_t index, int32_t which) const {
+		static constexpr Warning no_events = {
+			"Random Event on {machine} has no events listed, so nothing is sent. Add the events to choose between under Events."
+		};
+		static constexpr Warning no_name = {
+			"Random Event on {machine} picked a row of Events with no name, so nothing was sent. Give every row an event, or remove the empty one."
+		};
+		report_warning(which == NO_EVENTS ? no_events : no_name, m, index);
+	}
 };
 
 double TWRandomEventAction::total_weight() const {
@@ -64,26 +70,16 @@ String TWRandomEventAction::summary_default() const {
 							: vformat("Send %s or %s at random", String(", ").join(parts), last);
 }
 
-void TWRandomEventAction::_warn_random(Node *m, int32_t index, int32_t which) const {
-	static constexpr Warning no_events = {
-		"Random Event on {machine} has no events listed, so nothing is sent. Add the events to choose between under Events."
-	};
-	static constexpr Warning no_name = {
-		"Random Event on {machine} picked a row of Events with no name, so nothing was sent. Give every row an event, or remove the empty one."
-	};
-	report_warning(which == 0 ? no_events : no_name, m, index);
-}
-
-static void send_one(Work<TWRandomEventAction> &choice) {
-	if (choice->events.is_empty()) {
-		TW_WARN(choice, _warn_random, 0);
+static void send_one(Work<TWRandomEventAction> &work) {
+	if (work->events.is_empty()) {
+		TW_WARN(work, _warn_random, NO_EVENTS);
 		return;
 	}
-	const StringName event = choice->events[choice->pick()];
+	const StringName event = work->events[work->pick()];
 	if (event.is_empty()) {
-		TW_WARN(choice, _warn_random, 1);
+		TW_WARN(work, _warn_random, NO_NAME);
 	} else {
-		choice.machine->send_event(event);
+		work.send(event);
 	}
 }
 
@@ -97,7 +93,7 @@ TW_DESCRIBE(TWRandomEventAction) {
 	TW_SETTING(weights).help(
 			"How likely each one is, in the same order. Leave it empty for an even chance. A short list is filled out with 1s and a long one is cut, so a weight always lines up with its event.");
 
-	ClassDB::bind_method(D_METHOD("_warn_random", "m", "index", "which"), &TWRandomEventAction::_warn_random);
+	TW_WARNING(_warn_random, "which");
 }
 
 } // namespace godot

@@ -1,13 +1,8 @@
-#include "base/name.hpp"
-#include "base/values.hpp"
-#include "editor/names_used.hpp"
 #include "kind/kind.hpp"
-#include "kind/readers.hpp"
-#include "kind/warning.hpp"
-#include "kind/wording.hpp"
-#include "machine/machine.hpp"
 
 namespace godot {
+
+enum { NO_EVENT, NO_GROUP, NO_NODE, NO_MACHINE };
 
 class TWSendEventAction : public TWMachineAction {
 	TW_KIND(TWSendEventAction, TWMachineAction)
@@ -31,8 +26,23 @@ public:
 
 	static void note_sender(const StringName &sent, Object *from) { TWMachineBase::note_sender(sent, from); }
 	static Node *sender_of(const StringName &sent) { return Object::cast_to<Node>(TWMachineBase::sender_of(sent)); }
-	void _send_later(Node *m, int32_t index);
-	void _warn_send(Node *m, int32_t index, int32_t which, Node *node) const;
+	void _send_later(TWMachineBase *m, int32_t index);
+
+	void _warn_send(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
+		static constexpr Warning warnings[] = {
+			{ NO_EVENT,
+					"Send Event on {machine} has no Event Name, so nothing is sent. Type or pick the event to send." },
+			{ NO_GROUP,
+					"Send Event on {machine}: Reach is A Group, but no group is picked, so nobody hears {event}. Pick the group under To Group." },
+			{ NO_NODE,
+					"Send Event on {machine}: To Node points at no node, so nobody hears {event}. Pick the node whose machine should hear it." },
+			{ NO_MACHINE,
+					"Send Event on {machine}: {node} has no machine, on it or on anything it sits in, so nobody hears {event}. Pick a node with a Machine." },
+		};
+		if (which != NO_MACHINE || node) {
+			report_warning(warnings, which, m, index, { { "event", event_name }, { "node", node } });
+		}
+	}
 };
 
 String TWSendEventAction::summary_default() const {
@@ -57,87 +67,76 @@ bool TWSendEventAction::finishes_as_it_starts_default() const {
 	return !repeats() && delay <= 0 && delay_variable.is_empty() && is_typed_in("delay");
 }
 
-void TWSendEventAction::_send_later(Node *m, int32_t index) {
+void TWSendEventAction::_send_later(TWMachineBase *m, int32_t index) {
 	TWMachineBase::native_action("send_event", 3, this, m, index);
 }
 
-void TWSendEventAction::_warn_send(Node *m, int32_t index, int32_t which, Node *node) const {
-	static constexpr Warning warnings[] = {
-		{ "Send Event on {machine} has no Event Name, so nothing is sent. Type or pick the event to send." },
-		{ "Send Event on {machine}: Reach is A Group, but no group is picked, so nobody hears {event}. Pick the group under To Group." },
-		{ "Send Event on {machine}: To Node points at no node, so nobody hears {event}. Pick the node whose machine should hear it." },
-		{ "Send Event on {machine}: {node} has no machine, on it or on anything it sits in, so nobody hears {event}. Pick a node with a Machine." },
-	};
-	if (which != 3 || node) {
-		report_warning(warnings, which, m, index, { { "event", event_name }, { "node", node } });
-	}
-}
-
-static void send_to_node(Work<TWSendEventAction> &send, const StringName &event, const Variant &data) {
-	Node *node = node_of(send.machine, send->to_node_path);
+static void send_to_node(Work<TWSendEventAction> &work, const StringName &event, const Variant &data) {
+	Node *node = work.node(work->to_node_path);
 	TWMachine *other = TWMachine::machine_of_or_above(node);
 	if (other) {
 		other->send_event(event, data);
 	} else {
-		TW_WARN(send, _warn_send, node ? 3 : 2, node);
+		TW_WARN(work, _warn_send, node ? NO_MACHINE : NO_NODE, node);
 	}
 }
 
-static void send_now(Work<TWSendEventAction> &send) {
-	const StringName event = send->event_name;
-	const StringName group = send->to_group;
-	const TWSendEventAction::Reach reach = send->reach;
+static void send_now(Work<TWSendEventAction> &work) {
+	const StringName event = work->event_name;
+	const StringName group = work->to_group;
+	const TWSendEventAction::Reach reach = work->reach;
 	if (event.is_empty()) {
-		TW_WARN(send, _warn_send, 0, nullptr);
+		TW_WARN(work, _warn_send, NO_EVENT, nullptr);
 		return;
 	}
 	if (reach == TWSendEventAction::A_GROUP && group.is_empty() && !TWMachineBase::core_is_global_event(event)) {
-		TW_WARN(send, _warn_send, 1, nullptr);
+		TW_WARN(work, _warn_send, NO_GROUP, nullptr);
 		return;
 	}
-	const Variant data = value_of(send.machine, send->data, send->data_variable);
-	if (Node *target = node_of(send.machine, NodePath())) {
+	const Variant data = work.value(work->data, work->data_variable);
+	if (Node *target = work.target()) {
 		TWMachineBase::note_sender(event, target);
 	}
-	TWMachine *node = send.machine->as_machine_node();
+	TWMachine *node = work.machine->as_machine_node();
 	if (reach == TWSendEventAction::A_GROUP && node) {
 		node->broadcast_event(group, event, data);
 	} else if (reach == TWSendEventAction::EVERY_MACHINE) {
-		send.machine->broadcast_everywhere(event, data);
+		work.machine->broadcast_everywhere(event, data);
 	} else if (reach == TWSendEventAction::A_NODE) {
-		send_to_node(send, event, data);
+		send_to_node(work, event, data);
 	} else {
-		send.machine->send_event(event, data);
+		// Also after the state was left: scripts may ask for it at any time.
+		work.machine->send_event(event, data);
 	}
 }
 
-static void start(Work<TWSendEventAction> &send) {
-	const double delay = number_of(send.machine, send->delay, send->delay_variable);
-	if (send.every_frame()) {
-		send.memory()[TW_NAME("from")] = send.machine->state_time() + delay;
+static void start(Work<TWSendEventAction> &work) {
+	const double delay = work.number(work->delay, work->delay_variable);
+	if (work.every_frame()) {
+		work.memory()[TW_NAME("from")] = work.machine->state_time() + delay;
 	} else if (delay > 0) {
-		send.machine->finish_after(send.index, delay,
-				send.later("Send Event: send",
-						[](Work<TWSendEventAction> &late, const LateArguments &) { send_now(late); }));
+		work.finish_after(delay, false,
+				work.later("Send Event: send",
+						[](Work<TWSendEventAction> &work, const LateArguments &) { send_now(work); }));
 		return;
 	}
 	if (delay <= 0) {
-		send_now(send);
+		send_now(work);
 	}
-	if (!send.every_frame()) {
-		send.finish();
+	if (!work.every_frame()) {
+		work.finish();
 	}
 }
 
-static void go_on(Work<TWSendEventAction> &send, double) {
-	if (send.every_frame() && send.machine->state_time() >= double(send.memory().get(TW_NAME("from"), 0.0))) {
-		send_now(send);
+static void go_on(Work<TWSendEventAction> &work, double) {
+	if (work.every_frame() && work.machine->state_time() >= double(work.memory().get(TW_NAME("from"), 0.0))) {
+		send_now(work);
 	}
 }
 
 // Scripts send at once, whatever the delay.
-static void send_for_script(Work<TWSendEventAction> &send, int32_t) {
-	send_now(send);
+static void send_for_script(Work<TWSendEventAction> &work, int32_t) {
+	send_now(work);
 }
 
 TW_DESCRIBE(TWSendEventAction) {
@@ -164,11 +163,10 @@ TW_DESCRIBE(TWSendEventAction) {
 			"Seconds to wait before sending, zero for at once. The action is not finished until the event has gone, so its state waits for it before sending FINISHED, and leaving the state first means it is never sent. Cancel Delayed Events can call it off while the state still runs.");
 	TW_SETTING(delay_variable).help("Read the delay from this variable instead.");
 
-	ClassDB::bind_static_method(
-			"TWSendEventAction", D_METHOD("note_sender", "sent", "from"), &TWSendEventAction::note_sender);
-	ClassDB::bind_static_method("TWSendEventAction", D_METHOD("sender_of", "sent"), &TWSendEventAction::sender_of);
-	ClassDB::bind_method(D_METHOD("_send_later", "m", "index"), &TWSendEventAction::_send_later);
-	ClassDB::bind_method(D_METHOD("_warn_send", "m", "index", "which", "node"), &TWSendEventAction::_warn_send);
+	TW_METHOD(note_sender, "sent", "from");
+	TW_METHOD(sender_of, "sent");
+	TW_METHOD(_send_later, "m", "index");
+	TW_WARNING(_warn_send, "which", "node");
 }
 
 } // namespace godot

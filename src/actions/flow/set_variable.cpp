@@ -1,10 +1,4 @@
-#include "base/places.hpp"
-#include "base/values.hpp"
-#include "editor/names_used.hpp"
 #include "kind/kind.hpp"
-#include "kind/readers.hpp"
-#include "kind/warning.hpp"
-#include "kind/wording.hpp"
 
 namespace godot {
 
@@ -24,7 +18,13 @@ public:
 	PackedStringArray variables_written_default() const override { return those_set({ variable_name }); }
 
 	bool adds() const { return operation == ADD || operation == SUBTRACT; }
-	void _warn_nothing_picked(Node *m, int32_t index) const;
+
+	void _warn_nothing_picked(TWMachineBase *m, int32_t index) const {
+		static constexpr Warning nothing_picked = {
+			"Set Variable on {machine} has no variable picked to change, so nothing changed. Pick one beside Variable Name."
+		};
+		report_warning(nothing_picked, m, index);
+	}
 };
 
 String TWSetVariableAction::summary_default() const {
@@ -44,13 +44,6 @@ String TWSetVariableAction::summary_default() const {
 		default:
 			return vformat("%s = %s", variable_name, said(value));
 	}
-}
-
-void TWSetVariableAction::_warn_nothing_picked(Node *m, int32_t index) const {
-	static constexpr Warning nothing_picked = {
-		"Set Variable on {machine} has no variable picked to change, so nothing changed. Pick one beside Variable Name."
-	};
-	report_warning(nothing_picked, m, index);
 }
 
 // A number stands for itself on every side.
@@ -101,30 +94,33 @@ static bool can_count(const Variant &held) {
 			held.get_type() == Variant::COLOR;
 }
 
-static void change(Work<TWSetVariableAction> &set, double share) {
+static void change(Work<TWSetVariableAction> &work, double share) {
 	static constexpr Warning no_sum = {
 		"Set Variable on {machine}: {variable} holds {kind}, which can't be counted with, so it was left as it is. Pick a "
 		"variable with a number, a place or a colour beside Variable Name, or pick Set under Operation."
 	};
-	const StringName variable = set->variable_name;
-	const Variant held = set.machine->get_value(variable);
-	if ((set->adds() || set->operation == TWSetVariableAction::MULTIPLY) && !can_count(held)) {
-		report_warning(no_sum, set.machine, set.index, { { "variable", variable }, { "kind", kind_in_words(held) } });
+	const StringName variable = work->variable_name;
+	const Variant held = work.variable(variable);
+	if ((work->adds() || work->operation == TWSetVariableAction::MULTIPLY) && !can_count(held)) {
+		if (work.is_news(TW_NAME("no_sum"), held.get_type())) {
+			report_warning(
+					no_sum, work.machine, work.index, { { "variable", variable }, { "kind", kind_in_words(held) } });
+		}
 		return;
 	}
 	Variant result;
-	switch (set->operation) {
+	switch (work->operation) {
 		case TWSetVariableAction::SET:
-			result = own_copy(set->value);
+			result = own_copy(work->value);
 			break;
 		case TWSetVariableAction::ADD:
-			result = added(held, set->value, share);
+			result = added(held, work->value, share);
 			break;
 		case TWSetVariableAction::SUBTRACT:
-			result = added(held, set->value, -share);
+			result = added(held, work->value, -share);
 			break;
 		case TWSetVariableAction::MULTIPLY:
-			result = multiplied(held, set->value);
+			result = multiplied(held, work->value);
 			break;
 		case TWSetVariableAction::TOGGLE:
 			result = !as_truth(held);
@@ -132,16 +128,20 @@ static void change(Work<TWSetVariableAction> &set, double share) {
 		default:
 			return;
 	}
-	const bool is_sum = set->operation != TWSetVariableAction::SET && result.get_type() == Variant::FLOAT;
-	set.machine->set_value(variable, is_sum ? keep_whole(set.machine, variable, result) : result);
+	const bool is_sum = work->operation != TWSetVariableAction::SET && result.get_type() == Variant::FLOAT;
+	if (is_sum) {
+		work.store_number(variable, result);
+	} else {
+		work.store(variable, result);
+	}
 }
 
-static void step(Work<TWSetVariableAction> &set, double delta) {
-	const double share = set->per_second && set->adds() && set.every_frame() ? delta : 1;
-	if (set->variable_name.is_empty()) {
-		TW_WARN(set, _warn_nothing_picked);
+static void step(Work<TWSetVariableAction> &work, double delta) {
+	const double share = work->per_second && work->adds() && work.every_frame() ? delta : 1;
+	if (work->variable_name.is_empty()) {
+		TW_WARN(work, _warn_nothing_picked);
 	} else if (share > 0) {
-		change(set, share);
+		change(work, share);
 	}
 }
 
@@ -162,7 +162,7 @@ TW_DESCRIBE(TWSetVariableAction) {
 			.shown_when([](const TWSetVariableAction &set) { return set.adds() && set.repeats(); })
 			.help("On Every Frame, add or take away this much each second. 90 adds ninety a second on any computer, however fast it draws. Add and Subtract only.");
 
-	ClassDB::bind_method(D_METHOD("_warn_nothing_picked", "m", "index"), &TWSetVariableAction::_warn_nothing_picked);
+	TW_WARNING(_warn_nothing_picked);
 }
 
 } // namespace godot

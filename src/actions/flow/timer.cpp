@@ -1,12 +1,4 @@
-#include "base/name.hpp"
-#include "base/values.hpp"
-#include "editor/names_used.hpp"
 #include "kind/kind.hpp"
-#include "kind/warning.hpp"
-#include "kind/wording.hpp"
-#include "machine/machine.hpp"
-
-#include <godot_cpp/core/math.hpp>
 
 namespace godot {
 
@@ -26,7 +18,12 @@ public:
 	PackedStringArray variables_read_default() const override { return PackedStringArray(); }
 	PackedStringArray variables_written_default() const override { return those_set({ variable_name }); }
 
-	void _warn_no_variable(Node *m, int32_t index) const;
+	void _warn_no_variable(TWMachineBase *m, int32_t index) const {
+		static constexpr Warning no_variable = {
+			"Timer on {machine} has no Variable Name, so the time is kept nowhere to show or check. It still counts. Type a name beside Variable Name."
+		};
+		report_warning(no_variable, m, index);
+	}
 };
 
 String TWTimerAction::summary_default() const {
@@ -34,13 +31,6 @@ String TWTimerAction::summary_default() const {
 		return vformat("Count %s down from %s s", variable_name, number(seconds));
 	}
 	return vformat("Count %s up%s", variable_name, seconds > 0 ? vformat(" to %s s", number(seconds)) : String());
-}
-
-void TWTimerAction::_warn_no_variable(Node *m, int32_t index) const {
-	static constexpr Warning no_variable = {
-		"Timer on {machine} has no Variable Name, so the time is kept nowhere to show or check. It still counts. Type a name beside Variable Name."
-	};
-	report_warning(no_variable, m, index);
 }
 
 // A whole number shows 3 until 2 seconds are left, or until 4 have passed. The margin keeps a time that is whole but
@@ -54,55 +44,53 @@ static Variant shown(double time, bool as_whole, bool counts_up) {
 
 // The exact time stays in the slot, and "wrote" tells whether something else has changed the variable since. A limit
 // short of the end doesn't count as that, or the timer would never get there.
-static void write(Work<TWTimerAction> &timer, double time) {
-	Dictionary memory = timer.memory();
+static void write(Work<TWTimerAction> &work, double time) {
+	Dictionary memory = work.memory();
 	memory[TW_NAME("time")] = time;
-	const StringName variable = timer->variable_name;
+	const StringName variable = work->variable_name;
 	if (variable.is_empty()) {
 		return;
 	}
-	const bool counts_up = timer->count_up;
+	const bool counts_up = work->count_up;
 	const Variant wanted = shown(time, memory[TW_NAME("whole")], counts_up);
-	const Variant allowed = timer.machine->_within_limits(variable, wanted);
+	const Variant allowed = work.machine->_within_limits(variable, wanted);
 	const bool is_held_back = counts_up ? double(allowed) < double(wanted) : double(allowed) > double(wanted);
 	memory[TW_NAME("wrote")] = is_held_back ? allowed : wanted;
-	timer.machine->set_value(variable, wanted);
+	work.store(variable, wanted);
 }
 
-static double time_so_far(const Work<TWTimerAction> &timer) {
-	const Dictionary memory = timer.memory();
-	if (timer->variable_name.is_empty()) {
+static double time_so_far(const Work<TWTimerAction> &work) {
+	const Dictionary memory = work.memory();
+	if (work->variable_name.is_empty()) {
 		return memory[TW_NAME("time")];
 	}
-	const Variant held = timer.machine->get_value(timer->variable_name);
+	const Variant held = work.variable(work->variable_name);
 	const Variant wrote = memory[TW_NAME("wrote")];
 	return held.get_type() == wrote.get_type() && held == wrote ? double(memory[TW_NAME("time")]) : as_number(held);
 }
 
-static void start(Work<TWTimerAction> &timer) {
-	const StringName variable = timer->variable_name;
+static void start(Work<TWTimerAction> &work) {
+	const StringName variable = work->variable_name;
 	if (variable.is_empty()) {
-		TW_WARN(timer, _warn_no_variable);
+		TW_WARN(work, _warn_no_variable);
 	}
-	const TWMachine *node = timer.machine->as_machine_node();
-	timer.memory()[TW_NAME("whole")] = node && node->holds_whole(variable);
+	const TWMachine *node = work.machine->as_machine_node();
+	work.memory()[TW_NAME("whole")] = node && node->holds_whole(variable);
 
-	const bool carries_on = !variable.is_empty() && !timer->restart_each_time && timer.machine->has_value(variable);
-	const double left_over = carries_on ? as_number(timer.machine->get_value(variable)) : 0;
-	write(timer, timer->count_up || left_over > 0 ? left_over : timer->seconds);
+	const bool carries_on = !variable.is_empty() && !work->restart_each_time && work.has_variable(variable);
+	const double left_over = carries_on ? as_number(work.variable(variable)) : 0;
+	write(work, work->count_up || left_over > 0 ? left_over : work->seconds);
 }
 
-static void go_on(Work<TWTimerAction> &timer, double delta) {
-	const double seconds = timer->seconds;
-	const bool counts_up = timer->count_up;
-	const double time = time_so_far(timer) + (counts_up ? delta : -delta);
+static void go_on(Work<TWTimerAction> &work, double delta) {
+	const double seconds = work->seconds;
+	const bool counts_up = work->count_up;
+	const double time = time_so_far(work) + (counts_up ? delta : -delta);
 	const bool is_over = counts_up ? seconds > 0 && time >= seconds : time <= 0;
-	write(timer, is_over ? (counts_up ? seconds : 0) : time);
+	write(work, is_over ? (counts_up ? seconds : 0) : time);
 	if (is_over) {
-		timer.finish();
-		if (timer.still_here()) {
-			timer.machine->send_event(timer->finished_event);
-		}
+		work.finish();
+		work.send(work->finished_event);
 	}
 }
 
@@ -124,7 +112,7 @@ TW_DESCRIBE(TWTimerAction) {
 	TW_SETTING(count_up).help(
 			"Count up from zero, like a stopwatch, to get the time a level has taken. It stops at Seconds and sends Finished Event there. 0 counts for as long as the state runs.");
 
-	ClassDB::bind_method(D_METHOD("_warn_no_variable", "m", "index"), &TWTimerAction::_warn_no_variable);
+	TW_WARNING(_warn_no_variable);
 }
 
 } // namespace godot

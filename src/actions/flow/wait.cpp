@@ -1,7 +1,4 @@
 #include "kind/kind.hpp"
-#include "kind/wording.hpp"
-
-#include <godot_cpp/variant/utility_functions.hpp>
 
 namespace godot {
 
@@ -29,9 +26,8 @@ bool TWWaitAction::finishes_as_it_starts_default() const {
 	return seconds <= 0 && random_extra <= 0 && is_typed_in("seconds") && is_typed_in("random_extra");
 }
 
-static void start(Work<TWWaitAction> &wait) {
-	const double seconds = wait->seconds + UtilityFunctions::randf() * wait->random_extra;
-	wait.machine->finish_after(wait.index, seconds, Callable(), wait->real_time);
+static void start(Work<TWWaitAction> &work) {
+	work.finish_after(work->seconds + UtilityFunctions::randf() * work->random_extra, work->real_time);
 }
 
 TW_DESCRIBE(TWWaitAction) {

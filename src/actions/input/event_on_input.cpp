@@ -1,9 +1,4 @@
-#include "base/name.hpp"
-#include "base/values.hpp"
 #include "kind/kind.hpp"
-#include "kind/readers.hpp"
-#include "kind/warning.hpp"
-#include "kind/wording.hpp"
 #include "toolbox/input/input.hpp"
 #include "toolbox/physics/collision_masks.hpp"
 
@@ -30,8 +25,8 @@ public:
 	// Run once, it doesn't hold its state back, but goes on watching while the state runs.
 	bool works_after_finishing_default() const override { return true; }
 
-	void _notice_area(Node *m) const;
-	bool _inside_check(Node *m, int32_t index) const;
+	void _notice_area(TWMachineBase *m) const;
+	bool _inside_check(TWMachineBase *m, int32_t index) const;
 };
 
 String TWEventOnInputAction::summary_default() const {
@@ -51,18 +46,17 @@ String TWEventOnInputAction::summary_default() const {
 	return holds_nothing(data) ? line : vformat("%s carrying %s", line, said(data));
 }
 
-static Node *area_of(Node *m, const NodePath &path) {
-	TWMachineBase *machine = Object::cast_to<TWMachineBase>(m);
-	return machine ? node_of(machine, path) : nullptr;
+static Node *area_of(TWMachineBase *m, const NodePath &path) {
+	return m ? node_of(m, path) : nullptr;
 }
 
-void TWEventOnInputAction::_notice_area(Node *m) const {
+void TWEventOnInputAction::_notice_area(TWMachineBase *m) const {
 	if (Node *area = area_of(m, only_while_inside)) {
-		layers_script.call(TW_NAME("notice"), area, "player");
+		addon::layers.call(TW_NAME("notice"), area, "player");
 	}
 }
 
-bool TWEventOnInputAction::_inside_check(Node *m, int32_t index) const {
+bool TWEventOnInputAction::_inside_check(TWMachineBase *m, int32_t index) const {
 	static constexpr Warning no_node = { "Event On Input on {machine}: Only While Inside names {path}, and there is no "
 										 "node there, so the press never counts. Pick the area again." };
 	static constexpr Warning no_area = {
@@ -85,15 +79,15 @@ bool TWEventOnInputAction::_inside_check(Node *m, int32_t index) const {
 	return false;
 }
 
-static void start(Work<TWEventOnInputAction> &watch) {
-	Dictionary memory = watch.memory();
+static void start(Work<TWEventOnInputAction> &work) {
+	Dictionary memory = work.memory();
 	memory[TW_NAME("clock")] = 0.0;
 	memory[TW_NAME("held")] = 0.0;
 	memory[TW_NAME("sent_hold")] = false;
 	memory[TW_NAME("last_tap")] = -1.0;
-	memory[TW_NAME("let_go")] = input_strength(watch->input_action) <= 0;
-	if (!watch->only_while_inside.is_empty()) {
-		watch.call("_notice_area", &TWEventOnInputAction::_notice_area, watch.machine);
+	memory[TW_NAME("let_go")] = input_strength(work->input_action) <= 0;
+	if (!work->only_while_inside.is_empty()) {
+		TW_CALL(work, _notice_area, work.machine);
 	}
 }
 
@@ -124,32 +118,32 @@ static bool is_held_long_enough(Dictionary memory, double needed) {
 	return true;
 }
 
-static bool is_due(Work<TWEventOnInputAction> &watch, const StringName &input, bool is_held, bool is_pressed) {
-	switch (watch->when) {
+static bool is_due(Work<TWEventOnInputAction> &work, const StringName &input, bool is_held, bool is_pressed) {
+	switch (work->when) {
 		case TWEventOnInputAction::JUST_PRESSED:
-			return is_pressed && use_press_once(watch.machine, input);
+			return is_pressed && use_press_once(work.machine, input);
 		case TWEventOnInputAction::JUST_RELEASED:
-			return input_just_released(watch.machine, input) && use_release_once(watch.machine, input);
+			return input_just_released(work.machine, input) && use_release_once(work.machine, input);
 		case TWEventOnInputAction::PRESSED:
 			return is_held;
 		case TWEventOnInputAction::DOUBLE_TAPPED:
-			return is_second_tap(watch.memory(), input, is_pressed, watch->seconds);
+			return is_second_tap(work.memory(), input, is_pressed, work->seconds);
 		case TWEventOnInputAction::HELD_FOR:
-			return is_held && !is_pressed && is_held_long_enough(watch.memory(), watch->seconds);
+			return is_held && !is_pressed && is_held_long_enough(work.memory(), work->seconds);
 		default:
 			return false;
 	}
 }
 
-static void go_on(Work<TWEventOnInputAction> &watch, double delta) {
-	if (!watch.every_frame() && !watch.machine->is_finished(watch.index)) {
-		watch.finish();
+static void go_on(Work<TWEventOnInputAction> &work, double delta) {
+	if (!work.every_frame() && !work.machine->is_finished(work.index)) {
+		work.finish();
 	}
-	const StringName input = watch->input_action;
+	const StringName input = work->input_action;
 	const bool is_held = input_held(input);
-	const bool is_pressed = input_just_pressed(watch.machine, input);
+	const bool is_pressed = input_just_pressed(work.machine, input);
 
-	Dictionary memory = watch.memory();
+	Dictionary memory = work.memory();
 	memory[TW_NAME("clock")] = double(memory[TW_NAME("clock")]) + delta;
 	if (is_pressed) {
 		memory[TW_NAME("sent_hold")] = false;
@@ -157,14 +151,13 @@ static void go_on(Work<TWEventOnInputAction> &watch, double delta) {
 	} else if (is_held) {
 		memory[TW_NAME("held")] = double(memory[TW_NAME("held")]) + delta;
 	}
-	if ((is_held || is_pressed) && !watch.store(watch->store_held_seconds_in, memory[TW_NAME("held")])) {
+	if ((is_held || is_pressed) && !work.store(work->store_held_seconds_in, memory[TW_NAME("held")])) {
 		return;
 	}
 
-	if (is_due(watch, input, is_held, is_pressed) &&
-			(watch->only_while_inside.is_empty() ||
-					watch.call("_inside_check", &TWEventOnInputAction::_inside_check, watch.machine, watch.index))) {
-		watch.machine->send_event(watch->event_name, value_of(watch.machine, watch->data, watch->data_variable));
+	if (is_due(work, input, is_held, is_pressed) &&
+			(work->only_while_inside.is_empty() || TW_CALL(work, _inside_check, work.machine, work.index))) {
+		work.send(work->event_name, work.value(work->data, work->data_variable));
 	}
 }
 
@@ -200,8 +193,8 @@ TW_DESCRIBE(TWEventOnInputAction) {
 				  "kept when it is let go, so the event sent on release can read how charged the shot is. Empty keeps "
 				  "nothing.");
 
-	ClassDB::bind_method(D_METHOD("_notice_area", "m"), &TWEventOnInputAction::_notice_area);
-	ClassDB::bind_method(D_METHOD("_inside_check", "m", "index"), &TWEventOnInputAction::_inside_check);
+	TW_METHOD(_notice_area, "m");
+	TW_METHOD(_inside_check, "m", "index");
 }
 
 } // namespace godot

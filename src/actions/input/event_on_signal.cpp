@@ -1,10 +1,9 @@
 #include "kind/kind.hpp"
-#include "kind/readers.hpp"
-#include "kind/warning.hpp"
-#include "kind/wording.hpp"
 #include "toolbox/nodes/signals.hpp"
 
 namespace godot {
+
+enum { NO_NODE, NO_SIGNAL };
 
 class TWEventOnSignalAction : public TWMachineAction {
 	TW_KIND(TWEventOnSignalAction, TWMachineAction)
@@ -18,7 +17,18 @@ public:
 
 	String summary_default() const override;
 
-	void _warn_signal(Node *m, int32_t index, int32_t which, Node *node) const;
+	void _warn_signal(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
+		static constexpr Warning warnings[] = {
+			{ NO_NODE,
+					"Event On Signal on {machine}: {path} points at nothing, so there is nothing to listen to. Pick the node under Node." },
+			{ NO_SIGNAL,
+					"Event On Signal on {machine}: {node} has no signal called \"{signal}\", so nothing is heard. Pick one from the list beside Signal Name." },
+		};
+		if (which == NO_NODE || node) {
+			report_warning(warnings, which == NO_NODE ? NO_NODE : NO_SIGNAL, m, index,
+					{ { "path", name_in_line(node_path) }, { "node", node }, { "signal", signal_name } });
+		}
+	}
 };
 
 String TWEventOnSignalAction::summary_default() const {
@@ -34,39 +44,18 @@ String TWEventOnSignalAction::summary_default() const {
 	return vformat("%s sends %s", heard, event_name.is_empty() ? not_picked() : String(event_name));
 }
 
-void TWEventOnSignalAction::_warn_signal(Node *m, int32_t index, int32_t which, Node *node) const {
-	static constexpr Warning no_node = {
-		"Event On Signal on {machine}: {path} points at nothing, so there is nothing to listen to. Pick the node under Node."
-	};
-	static constexpr Warning no_signal = {
-		"Event On Signal on {machine}: {node} has no signal called \"{signal}\", so nothing is heard. Pick one from the list beside Signal Name."
-	};
-	if (which == 0) {
-		report_warning(no_node, m, index, { { "path", name_in_line(node_path) } });
-	} else if (node) {
-		report_warning(no_signal, m, index, { { "node", node }, { "signal", signal_name } });
-	}
+static void hear(Work<TWEventOnSignalAction> &work, const LateArguments &arguments) {
+	const Variant value = arguments[int(CLAMP(work->argument, 1, 8)) - 1];
+	work.store(work->store_argument_in, value);
+	work.send_from_signal(work->event_name, value);
 }
 
-static void hear(Work<TWEventOnSignalAction> &listener, const LateArguments &arguments) {
-	const int64_t wanted = CLAMP(listener->argument, 1, 8);
-	const Variant value = arguments[int(wanted - 1)];
-	if (!listener->store_argument_in.is_empty()) {
-		listener.machine->set_value(listener->store_argument_in, value);
+static void start(Work<TWEventOnSignalAction> &work) {
+	Node *node = work.node(work->node_path);
+	if (!node || !node->has_signal(work->signal_name)) {
+		return TW_WARN(work, _warn_signal, node ? NO_SIGNAL : NO_NODE, node);
 	}
-	if (!listener->event_name.is_empty() && listener.machine_exists()) {
-		listener.machine->send_event_from_signal(listener->event_name, value);
-	}
-}
-
-static void start(Work<TWEventOnSignalAction> &listener) {
-	Node *node = node_of(listener.machine, listener->node_path);
-	const StringName signal = listener->signal_name;
-	if (!node || !node->has_signal(signal)) {
-		TW_WARN(listener, _warn_signal, node ? 1 : 0, node);
-	} else {
-		listen(listener, node, signal, "Event On Signal", hear);
-	}
+	listen(work, node, work->signal_name, "Event On Signal", hear);
 }
 
 TW_DESCRIBE(TWEventOnSignalAction) {
@@ -85,7 +74,7 @@ TW_DESCRIBE(TWEventOnSignalAction) {
 			.range("1,10,1,or_greater,hide_slider")
 			.help("Which of the things the signal hands over is stored and sent with the event, where 1 is the first. A 3D body's input event hands over the camera first and the click second.");
 
-	ClassDB::bind_method(D_METHOD("_warn_signal", "m", "index", "which", "node"), &TWEventOnSignalAction::_warn_signal);
+	TW_WARNING(_warn_signal, "which", "node");
 }
 
 } // namespace godot

@@ -1,5 +1,4 @@
 #include "kind/kind.hpp"
-#include "kind/warning.hpp"
 #include "toolbox/input/input.hpp"
 
 namespace godot {
@@ -22,33 +21,31 @@ public:
 		return vformat("%s = the direction held%s", store_in, keep_last_direction ? ", kept when let go" : "");
 	}
 
-	void _warn_no_directions(Node *m, int32_t index) const;
+	void _warn_no_directions(TWMachineBase *m, int32_t index) const {
+		static constexpr Warning no_directions = {
+			"Get Input Vector on {machine} has no directions filled in, so nothing can ever be held. Fill in Left and "
+			"Right, or Up and Down, or all four."
+		};
+		report_warning(no_directions, m, index);
+	}
 };
-
-void TWGetInputVectorAction::_warn_no_directions(Node *m, int32_t index) const {
-	static constexpr Warning no_directions = {
-		"Get Input Vector on {machine} has no directions filled in, so nothing can ever be held. Fill in Left and "
-		"Right, or Up and Down, or all four."
-	};
-	report_warning(no_directions, m, index);
-}
 
 static bool are_known(const StringName &back, const StringName &forward) {
 	return !input_action_for(back).is_empty() && !input_action_for(forward).is_empty();
 }
 
-static void read(Work<TWGetInputVectorAction> &held) {
-	if (!are_known(held->left_action, held->right_action) && !are_known(held->up_action, held->down_action)) {
-		TW_WARN(held, _warn_no_directions);
+static void read(Work<TWGetInputVectorAction> &work) {
+	if (!are_known(work->left_action, work->right_action) && !are_known(work->up_action, work->down_action)) {
+		TW_WARN(work, _warn_no_directions);
 	}
 	const Vector2 direction =
-			input_direction(held->left_action, held->right_action, held->up_action, held->down_action);
-	const StringName variable = held->store_in;
+			input_direction(work->left_action, work->right_action, work->up_action, work->down_action);
+	const StringName variable = work->store_in;
 	// A variable that held nothing yet starts with no direction at all.
-	const bool keeps_last = held->keep_last_direction && direction.is_zero_approx() &&
-			held.machine->get_value(variable).get_type() != Variant::NIL;
-	if (keeps_last || held.store(variable, direction)) {
-		held.store(held->store_strength_in, direction.length());
+	const bool keeps_last = work->keep_last_direction && direction.is_zero_approx() &&
+			work.variable(variable).get_type() != Variant::NIL;
+	if (keeps_last || work.store(variable, direction)) {
+		work.store(work->store_strength_in, direction.length());
 	}
 }
 
@@ -70,7 +67,7 @@ TW_DESCRIBE(TWGetInputVectorAction) {
 			.help("Keep the last direction held when nothing is held any more, for aiming with a stick. Let go, and the "
 				  "aim stays where it was. The length stored is still 0 while nothing is held.");
 
-	ClassDB::bind_method(D_METHOD("_warn_no_directions", "m", "index"), &TWGetInputVectorAction::_warn_no_directions);
+	TW_WARNING(_warn_no_directions);
 }
 
 } // namespace godot

@@ -1,7 +1,4 @@
-#include "base/values.hpp"
 #include "kind/kind.hpp"
-#include "kind/readers.hpp"
-#include "kind/warning.hpp"
 
 namespace godot {
 
@@ -20,7 +17,12 @@ public:
 
 	String summary_default() const override;
 
-	void _warn_nowhere_to_store(Node *m, int32_t index) const;
+	void _warn_nowhere_to_store(TWMachineBase *m, int32_t index) const {
+		static constexpr Warning nowhere = {
+			"Bool Operator on {machine}: no variable is picked to put the answer in, so it was lost. Pick a bool variable beside Store In."
+		};
+		report_warning(nowhere, m, index);
+	}
 };
 
 String TWBoolOperatorAction::summary_default() const {
@@ -40,17 +42,10 @@ String TWBoolOperatorAction::summary_default() const {
 	}
 }
 
-void TWBoolOperatorAction::_warn_nowhere_to_store(Node *m, int32_t index) const {
-	static constexpr Warning nowhere = {
-		"Bool Operator on {machine}: no variable is picked to put the answer in, so it was lost. Pick a bool variable beside Store In."
-	};
-	report_warning(nowhere, m, index);
-}
-
-static bool combined(const Work<TWBoolOperatorAction> &sum) {
-	const bool a = as_truth(value_of(sum.machine, sum->first, sum->first_variable));
-	const auto b = [&] { return as_truth(value_of(sum.machine, sum->second, sum->second_variable)); };
-	switch (sum->operation) {
+static bool combined(const Work<TWBoolOperatorAction> &work) {
+	const bool a = as_truth(work.value(work->first, work->first_variable));
+	const auto b = [&] { return as_truth(work.value(work->second, work->second_variable)); };
+	switch (work->operation) {
 		case TWBoolOperatorAction::AND:
 			return b() && a;
 		case TWBoolOperatorAction::OR:
@@ -64,12 +59,12 @@ static bool combined(const Work<TWBoolOperatorAction> &sum) {
 	}
 }
 
-static void work_out(Work<TWBoolOperatorAction> &sum) {
-	const StringName variable = sum->store_in;
+static void work_out(Work<TWBoolOperatorAction> &work) {
+	const StringName variable = work->store_in;
 	if (variable.is_empty()) {
-		TW_WARN(sum, _warn_nowhere_to_store);
+		TW_WARN(work, _warn_nowhere_to_store);
 	} else {
-		sum.machine->set_value(variable, combined(sum));
+		work.store(variable, combined(work));
 	}
 }
 
@@ -89,8 +84,7 @@ TW_DESCRIBE(TWBoolOperatorAction) {
 	TW_SETTING(second_variable).shown_when(has_two).help("Read the right-hand value from this variable instead.");
 	TW_SETTING(store_in).help("The variable the answer goes into.");
 
-	ClassDB::bind_method(
-			D_METHOD("_warn_nowhere_to_store", "m", "index"), &TWBoolOperatorAction::_warn_nowhere_to_store);
+	TW_WARNING(_warn_nowhere_to_store);
 }
 
 } // namespace godot

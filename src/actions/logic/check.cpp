@@ -1,11 +1,7 @@
 #include "check.hpp"
 
-#include "base/name.hpp"
-#include "base/values.hpp"
 #include "conditions/distance.hpp"
 #include "editor/inspector.hpp"
-#include "kind/readers.hpp"
-#include "kind/warning.hpp"
 #include "toolbox/motion/fast_lane.hpp"
 
 #include <godot_cpp/classes/node2d.hpp>
@@ -71,56 +67,56 @@ void TWCheckAction::suit_2d_default() {
 	}
 }
 
-void TWCheckAction::_warn_no_question(Node *m, int32_t index) const {
+void TWCheckAction::_warn_no_question(TWMachineBase *m, int32_t index) const {
 	static constexpr Warning no_question = {
 		"Check on {machine} has no question picked, so it has nothing to ask and sends nothing. Pick one beside Condition."
 	};
 	report_warning(no_question, m, index);
 }
 
-static void ask(Work<TWCheckAction> &check) {
-	const Ref<TWMachineCondition> condition = check->condition;
+static void ask(Work<TWCheckAction> &work) {
+	const Ref<TWMachineCondition> condition = work->condition;
 	if (condition.is_null()) {
-		TW_WARN(check, _warn_no_question);
+		TW_WARN(work, _warn_no_question);
 		return;
 	}
-	if (check->must_wait(check.machine, check.index)) {
+	if (work->must_wait(work.machine, work.index)) {
 		return;
 	}
-	const bool answer = check.machine->ask(condition.ptr(), check.index, check.memory());
-	if (!check.still_here() || !check.store(check->store_in, answer)) {
+	const bool answer = work.machine->ask(condition.ptr(), work.index, work.memory());
+	if (!work.still_here() || !work.store(work->store_in, answer)) {
 		return;
 	}
-	const bool is_new = check.is_news(TW_NAME("check_last"), answer);
-	if (is_new || !check.every_frame() || !check->only_when_it_changes) {
-		check.machine->send_event(answer ? check->true_event : check->false_event);
+	const bool is_new = work.is_news(TW_NAME("check_last"), answer);
+	if (is_new || !work.every_frame() || !work->only_when_it_changes) {
+		work.send(answer ? work->true_event : work->false_event);
 	}
 }
 
 // The lane measures for thousands at once, and sends the two events by itself. It can do nothing else.
-static void rest_in_lane(Work<TWCheckAction> &check, const TWDistanceCondition &distance, bool last) {
+static void rest_in_lane(Work<TWCheckAction> &work, const TWDistanceCondition &distance, bool last) {
 	const bool is_plain = Variant(distance.get_script()).get_type() == Variant::NIL &&
 			distance.get_from_variables().is_empty() && distance.store_in.is_empty() &&
-			check->get_from_variables().is_empty() && check->store_in.is_empty() && check->get_update_interval() <= 0;
-	Node *body = is_plain ? node_of(check.machine, NodePath()) : nullptr;
+			work->get_from_variables().is_empty() && work->store_in.is_empty() && work->get_update_interval() <= 0;
+	Node *body = is_plain ? work.target() : nullptr;
 	const bool in_2d = Object::cast_to<Node2D>(body);
 	if (!in_2d && !Object::cast_to<Node3D>(body)) {
 		return;
 	}
 	if (!distance.to_node_path.is_empty()) {
-		const Node *to_node = node_of(check.machine, distance.to_node_path);
+		const Node *to_node = work.node(distance.to_node_path);
 		if (!to_node || in_2d != bool(Object::cast_to<Node2D>(to_node))) {
 			return;
 		}
 	}
-	if (TWFastLane *lane = TWFastLane::of(check.machine)) {
+	if (TWFastLane *lane = TWFastLane::of(work.machine)) {
 		// The lane knows near and far. For a question that is turned round, far is a yes.
 		const bool inverted = distance.get_invert();
-		const int32_t job = lane->add(check->wants_physics() || check.machine->ticks_in_physics(), check.machine, body,
+		const int32_t job = lane->add(work->wants_physics() || work.machine->ticks_in_physics(), work.machine, body,
 				fast_lane::DistanceCheck{ distance.to_node_path, 0, distance.group, real_t(distance.distance),
-						distance.ignore_height, inverted ? check->false_event : check->true_event,
-						inverted ? check->true_event : check->false_event, last != inverted });
-		check.machine->rest_in_lane(check.index, lane, job);
+						distance.ignore_height, inverted ? work->false_event : work->true_event,
+						inverted ? work->true_event : work->false_event, last != inverted });
+		work.machine->rest_in_lane(work.index, lane, job);
 	}
 }
 
@@ -137,40 +133,40 @@ static Array with_departures(const Array &wakers) {
 }
 
 // A question that needn't be asked every frame to notice when its answer changes is left alone until then.
-static void rest(Work<TWCheckAction> &check) {
-	if (!check.still_here()) {
+static void rest(Work<TWCheckAction> &work) {
+	if (!work.still_here()) {
 		return;
 	}
-	const Ref<TWMachineCondition> condition = check->condition;
-	const Variant last = check.memory().get(TW_NAME("check_last"), Variant());
-	if (condition.is_null() || condition->get_wait_for_actions() || !check->only_when_it_changes ||
+	const Ref<TWMachineCondition> condition = work->condition;
+	const Variant last = work.memory().get(TW_NAME("check_last"), Variant());
+	if (condition.is_null() || condition->get_wait_for_actions() || !work->only_when_it_changes ||
 			last.get_type() != Variant::BOOL) {
 		return;
 	}
 	if (!condition->get_can_rest()) {
 		if (const TWDistanceCondition *distance = Object::cast_to<TWDistanceCondition>(condition.ptr())) {
-			rest_in_lane(check, *distance, last);
+			rest_in_lane(work, *distance, last);
 		}
 	} else if (!bool(last)) {
-		const Array wakers = condition->rest_signals(check.machine->as_machine_node(), check.index);
+		const Array wakers = condition->rest_signals(work.machine->as_machine_node(), work.index);
 		if (!wakers.is_empty()) {
-			check.machine->rest_until(check.index, with_departures(wakers));
+			work.machine->rest_until(work.index, with_departures(wakers));
 		}
 	}
 }
 
-static void go_on(Work<TWCheckAction> &check, double) {
-	if (check.every_frame()) {
-		ask(check);
-		rest(check);
-	} else if (!check.machine->is_finished(check.index) && !check->must_wait(check.machine, check.index)) {
-		ask(check);
-		check.finish();
+static void go_on(Work<TWCheckAction> &work, double) {
+	if (work.every_frame()) {
+		ask(work);
+		rest(work);
+	} else if (!work.machine->is_finished(work.index) && !work->must_wait(work.machine, work.index)) {
+		ask(work);
+		work.finish();
 	}
 }
 
-static void start(Work<TWCheckAction> &check) {
-	go_on(check, 0);
+static void start(Work<TWCheckAction> &work) {
+	go_on(work, 0);
 }
 
 TW_DESCRIBE(TWCheckAction) {
@@ -191,7 +187,7 @@ TW_DESCRIBE(TWCheckAction) {
 			.shown_when([](const TWCheckAction &check) { return check.repeats(); })
 			.help("While this is asked every frame, send an event only when the answer changes.");
 
-	ClassDB::bind_method(D_METHOD("_warn_no_question", "m", "index"), &TWCheckAction::_warn_no_question);
+	TW_WARNING(_warn_no_question);
 }
 
 } // namespace godot

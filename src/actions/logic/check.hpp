@@ -31,7 +31,7 @@ public:
 	bool must_wait(const TWMachineBase *machine, int32_t index) const {
 		return condition.is_valid() && condition->get_wait_for_actions() && !machine->actions_done_except(index);
 	}
-	void _warn_no_question(Node *m, int32_t index) const;
+	void _warn_no_question(TWMachineBase *m, int32_t index) const;
 
 private:
 	// The answer can only change when a variable does.

@@ -1,13 +1,8 @@
-#include "base/name.hpp"
-#include "base/values.hpp"
-#include "editor/names_used.hpp"
 #include "kind/kind.hpp"
-#include "kind/warning.hpp"
-#include "kind/wording.hpp"
-
-#include <godot_cpp/core/math.hpp>
 
 namespace godot {
+
+enum { NO_VARIABLE, NO_EVENT };
 
 class TWSwitchAction : public TWMachineAction {
 	TW_KIND(TWSwitchAction, TWMachineAction)
@@ -32,7 +27,21 @@ public:
 	StringName event_of(int64_t matched) const;
 	StringName event_for(const Variant &held) const { return event_of(matching(held)); }
 	PackedStringArray case_problems() const;
-	void _warn_switch(Node *m, int32_t index, int32_t which, const Variant &held, int32_t matched) const;
+
+	void _warn_switch(TWMachineBase *m, int32_t index, int32_t which, const Variant &held, int32_t matched) const {
+		static constexpr Warning no_variable = {
+			"Switch on {machine} has no variable picked to look at, so it sends nothing. Pick one beside Variable Name."
+		};
+		static constexpr Warning no_event = {
+			"Switch on {machine}: {variable} holds {held}, which matches case {case}, but that case has no event beside it, so nothing was sent. Give each case its event."
+		};
+		if (which == NO_VARIABLE) {
+			report_warning(no_variable, m, index);
+		} else if (matched >= 0 && matched < cases.size()) {
+			report_warning(no_event, m, index,
+					{ { "variable", variable_name }, { "held", text_of(held) }, { "case", cases[matched] } });
+		}
+	}
 };
 
 String TWSwitchAction::summary_default() const {
@@ -100,36 +109,21 @@ PackedStringArray TWSwitchAction::case_problems() const {
 	return problems;
 }
 
-void TWSwitchAction::_warn_switch(Node *m, int32_t index, int32_t which, const Variant &held, int32_t matched) const {
-	static constexpr Warning no_variable = {
-		"Switch on {machine} has no variable picked to look at, so it sends nothing. Pick one beside Variable Name."
-	};
-	static constexpr Warning no_event = {
-		"Switch on {machine}: {variable} holds {held}, which matches case {case}, but that case has no event beside it, so nothing was sent. Give each case its event."
-	};
-	if (which == 0) {
-		report_warning(no_variable, m, index);
-	} else if (matched >= 0 && matched < cases.size()) {
-		report_warning(no_event, m, index,
-				{ { "variable", variable_name }, { "held", text_of(held) }, { "case", cases[matched] } });
-	}
-}
-
-static void decide(Work<TWSwitchAction> &choice) {
-	const StringName variable = choice->variable_name;
+static void decide(Work<TWSwitchAction> &work) {
+	const StringName variable = work->variable_name;
 	if (variable.is_empty()) {
-		TW_WARN(choice, _warn_switch, 0, Variant(), -1);
+		TW_WARN(work, _warn_switch, NO_VARIABLE, Variant(), -1);
 		return;
 	}
-	const Variant held = choice.machine->get_value(variable);
-	const int64_t matched = choice->matching(held);
-	const StringName event = choice->event_of(matched);
-	if (matched >= choice->events.size()) {
-		TW_WARN(choice, _warn_switch, 1, held, int32_t(matched));
+	const Variant held = work.variable(variable);
+	const int64_t matched = work->matching(held);
+	const StringName event = work->event_of(matched);
+	if (matched >= work->events.size()) {
+		TW_WARN(work, _warn_switch, NO_EVENT, held, int32_t(matched));
 	}
-	const bool is_new = choice.is_news(TW_NAME("last"), event);
-	if (is_new || !choice.every_frame() || !choice->only_when_it_changes) {
-		choice.machine->send_event(event);
+	const bool is_new = work.is_news(TW_NAME("last"), event);
+	if (is_new || !work.every_frame() || !work->only_when_it_changes) {
+		work.send(event);
 	}
 }
 
@@ -161,10 +155,9 @@ TW_DESCRIBE(TWSwitchAction) {
 			.shown_when([](const TWSwitchAction &choice) { return choice.repeats(); })
 			.help("While it runs every frame, send an event only when the case that matches changes, not every frame it stays the same.");
 
-	ClassDB::bind_method(D_METHOD("event_for", "held"), &TWSwitchAction::event_for);
-	ClassDB::bind_method(D_METHOD("case_problems"), &TWSwitchAction::case_problems);
-	ClassDB::bind_method(
-			D_METHOD("_warn_switch", "m", "index", "which", "held", "matched"), &TWSwitchAction::_warn_switch);
+	TW_METHOD(event_for, "held");
+	TW_METHOD(case_problems);
+	TW_WARNING(_warn_switch, "which", "held", "matched");
 }
 
 } // namespace godot

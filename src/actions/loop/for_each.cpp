@@ -1,9 +1,9 @@
 #include "kind/kind.hpp"
-#include "kind/warning.hpp"
-#include "kind/wording.hpp"
 #include "toolbox/variables/visits.hpp"
 
 namespace godot {
+
+enum { NO_VARIABLE, NO_LIST };
 
 class TWForEachAction : public TWMachineAction {
 	TW_KIND(TWForEachAction, TWMachineAction)
@@ -19,50 +19,44 @@ public:
 
 	String summary_default() const override { return vformat("Next of %s into %s", list_variable, store_item_in); }
 
-	void _warn_for_each(Node *m, int32_t index, int32_t which, const Variant &held) const;
+	void _warn_for_each(TWMachineBase *m, int32_t index, int32_t which, const Variant &held) const {
+		static constexpr Warning warnings[] = {
+			{ NO_VARIABLE,
+					"For Each on {machine}: this machine has no variable called {list}, so there was nothing to walk through and it sent {event}. Pick the variable holding the list beside List Variable." },
+			{ NO_LIST,
+					"For Each on {machine}: {list} holds {held}, which is not a list, so there was nothing to walk through and it sent {event}. Fill it with the Array action, or make it an Array in the Variables tab." },
+		};
+		report_warning(warnings, which, m, index,
+				{ { "list", list_variable }, { "held", text_of(held) }, { "event", done_event } });
+	}
 };
 
-void TWForEachAction::_warn_for_each(Node *m, int32_t index, int32_t which, const Variant &held) const {
-	static constexpr Warning warnings[] = {
-		{ "For Each on {machine}: this machine has no variable called {list}, so there was nothing to walk through and it sent {event}. Pick the variable holding the list beside List Variable." },
-		{ "For Each on {machine}: {list} holds {held}, which is not a list, so there was nothing to walk through and it sent {event}. Fill it with the Array action, or make it an Array in the Variables tab." },
-	};
-	report_warning(warnings, which, m, index,
-			{ { "list", list_variable }, { "held", text_of(held) }, { "event", done_event } });
-}
-
-static Array list_to_walk(const Work<TWForEachAction> &walk) {
-	const StringName variable = walk->list_variable;
-	const Variant held = walk.machine->get_value(variable);
+static Array list_to_walk(const Work<TWForEachAction> &work) {
+	const StringName variable = work->list_variable;
+	const Variant held = work.variable(variable);
 	if (held.get_type() != Variant::ARRAY) {
-		TW_WARN(walk, _warn_for_each, walk.machine->has_value(variable) ? 1 : 0, held);
+		TW_WARN(work, _warn_for_each, work.has_variable(variable) ? NO_LIST : NO_VARIABLE, held);
 		return Array();
 	}
 	return held;
 }
 
-static void take_next(Work<TWForEachAction> &walk) {
-	const Array list = list_to_walk(walk);
-	const StringName progress = walk->progress_variable;
-	const int64_t place = steps_taken(walk.machine, progress);
+static void take_next(Work<TWForEachAction> &work) {
+	const Array list = list_to_walk(work);
+	const StringName progress = work->progress_variable;
+	const int64_t place = steps_taken(work.machine, progress);
 	if (place >= list.size()) {
-		if (walk->start_again_when_done) {
-			walk.machine->set_value(progress, 0);
+		if (work->start_again_when_done) {
+			work.store(progress, 0);
 		}
-		if (walk.still_here()) {
-			walk.machine->send_event(walk->done_event);
-		}
+		work.send(work->done_event);
 		return;
 	}
-	walk.store(walk->store_item_in, list[place]);
-	walk.store(walk->store_index_in, place);
-	if (!walk.machine_exists()) {
-		return;
-	}
-	walk.machine->set_value(progress, place + 1);
-	if (walk.still_here()) {
-		walk.machine->progress_made(walk.holder, list.size());
-		walk.machine->send_event(walk->next_event);
+	work.store(work->store_item_in, list[place]);
+	work.store(work->store_index_in, place);
+	if (work.store(progress, place + 1)) {
+		work.machine->progress_made(work.holder, list.size());
+		work.send(work->next_event);
 	}
 }
 
@@ -83,7 +77,7 @@ TW_DESCRIBE(TWForEachAction) {
 	TW_SETTING(start_again_when_done)
 			.help("Start again from the first item once the list has run out. Off leaves it finished until you reset the count yourself.");
 
-	ClassDB::bind_method(D_METHOD("_warn_for_each", "m", "index", "which", "held"), &TWForEachAction::_warn_for_each);
+	TW_WARNING(_warn_for_each, "which", "held");
 }
 
 } // namespace godot

@@ -1,6 +1,4 @@
-#include "base/values.hpp"
 #include "kind/kind.hpp"
-#include "kind/readers.hpp"
 #include "toolbox/variables/visits.hpp"
 
 #include <cmath>
@@ -24,22 +22,22 @@ public:
 	}
 };
 
-static void go_round(Work<TWRepeatAction> &loop) {
-	const int64_t times = to_whole(std::trunc(number_of(loop.machine, loop->times, loop->times_variable)));
-	const StringName progress = loop->progress_variable;
-	const int64_t rounds = steps_taken(loop.machine, progress);
+static void go_round(Work<TWRepeatAction> &work) {
+	const int64_t times = to_whole(std::trunc(work.number(work->times, work->times_variable)));
+	const StringName progress = work->progress_variable;
+	const int64_t rounds = steps_taken(work.machine, progress);
 	if (rounds < times) {
-		loop.machine->set_value(progress, rounds + 1);
-	} else if (loop->start_again_when_done) {
-		loop.machine->set_value(progress, 0);
+		work.store(progress, rounds + 1);
+	} else if (work->start_again_when_done) {
+		work.store(progress, 0);
 	}
-	if (!loop.still_here()) {
+	if (!work.still_here()) {
 		return;
 	}
 	if (rounds < times) {
-		loop.machine->progress_made(loop.holder, int32_t(MIN(times, int64_t(INT32_MAX))));
+		work.machine->progress_made(work.holder, int32_t(MIN(times, int64_t(INT32_MAX))));
 	}
-	loop.machine->send_event(rounds < times ? loop->again_event : loop->done_event);
+	work.send(rounds < times ? work->again_event : work->done_event);
 }
 
 TW_DESCRIBE(TWRepeatAction) {

@@ -1,5 +1,4 @@
 #include "kind/kind.hpp"
-#include "kind/warning.hpp"
 #include "toolbox/variables/visits.hpp"
 
 namespace godot {
@@ -15,36 +14,33 @@ public:
 
 	String summary_default() const override { return vformat("Next of %d events in turn", events.size()); }
 
-	void _warn_no_events(Node *m, int32_t index) const;
+	void _warn_no_events(TWMachineBase *m, int32_t index) const {
+		static constexpr Warning no_events = {
+			"Sequence on {machine} has no events in its list, so it sent nothing. Add them beside Events, in the order they are sent."
+		};
+		report_warning(no_events, m, index);
+	}
 };
 
-void TWSequenceAction::_warn_no_events(Node *m, int32_t index) const {
-	static constexpr Warning no_events = {
-		"Sequence on {machine} has no events in its list, so it sent nothing. Add them beside Events, in the order they are sent."
-	};
-	report_warning(no_events, m, index);
-}
-
-static void send_next(Work<TWSequenceAction> &sequence) {
-	const TypedArray<StringName> events = sequence->events;
+static void send_next(Work<TWSequenceAction> &work) {
+	const TypedArray<StringName> events = work->events;
 	if (events.is_empty()) {
-		TW_WARN(sequence, _warn_no_events);
+		TW_WARN(work, _warn_no_events);
 		return;
 	}
-	const StringName progress = sequence->progress_variable;
-	int64_t place = steps_taken(sequence.machine, progress);
+	const StringName progress = work->progress_variable;
+	int64_t place = steps_taken(work.machine, progress);
 	if (place >= events.size()) {
-		if (!sequence->loop) {
-			sequence.machine->send_event(sequence->done_event);
+		if (!work->loop) {
+			work.send(work->done_event);
 			return;
 		}
 		place = 0;
 	}
 	const StringName event = events[place];
-	sequence.machine->set_value(progress, place + 1);
-	if (sequence.still_here()) {
-		sequence.machine->progress_made(sequence.holder, events.size());
-		sequence.machine->send_event(event);
+	if (work.store(progress, place + 1)) {
+		work.machine->progress_made(work.holder, events.size());
+		work.send(event);
 	}
 }
 
@@ -60,7 +56,7 @@ TW_DESCRIBE(TWSequenceAction) {
 	TW_SETTING(progress_variable)
 			.help("Where the place in the list is kept, so it survives leaving and coming back. Two Sequence actions in one machine need different names here.");
 
-	ClassDB::bind_method(D_METHOD("_warn_no_events", "m", "index"), &TWSequenceAction::_warn_no_events);
+	TW_WARNING(_warn_no_events);
 }
 
 } // namespace godot

@@ -1,7 +1,4 @@
-#include "base/name.hpp"
-#include "base/values.hpp"
 #include "kind/kind.hpp"
-#include "kind/warning.hpp"
 
 namespace godot {
 
@@ -19,7 +16,12 @@ public:
 	// It names an event only to keep it from being sent.
 	PackedStringArray events_sent_default() const override { return PackedStringArray(); }
 
-	void _warn_cancel(Node *m, int32_t index) const;
+	void _warn_cancel(TWMachineBase *m, int32_t index) const {
+		static constexpr Warning no_event = {
+			"Cancel Delayed Events on {machine} has no event to call off. Pick one under Event Name, or choose All."
+		};
+		report_warning(no_event, m, index);
+	}
 };
 
 String TWCancelDelayedEventsAction::summary_default() const {
@@ -27,23 +29,16 @@ String TWCancelDelayedEventsAction::summary_default() const {
 							  : String("Cancel every event still waiting to be sent");
 }
 
-void TWCancelDelayedEventsAction::_warn_cancel(Node *m, int32_t index) const {
-	static constexpr Warning no_event = {
-		"Cancel Delayed Events on {machine} has no event to call off. Pick one under Event Name, or choose All."
-	};
-	report_warning(no_event, m, index);
-}
-
-static void cancel(Work<TWCancelDelayedEventsAction> &canceller) {
-	const bool only_one = canceller->which == TWCancelDelayedEventsAction::ONE_EVENT;
-	const StringName wanted = only_one ? canceller->event_name : StringName();
+static void cancel(Work<TWCancelDelayedEventsAction> &work) {
+	const bool only_one = work->which == TWCancelDelayedEventsAction::ONE_EVENT;
+	const StringName wanted = only_one ? work->event_name : StringName();
 	if (only_one && wanted.is_empty()) {
-		TW_WARN(canceller, _warn_cancel);
+		TW_WARN(work, _warn_cancel);
 		return;
 	}
 	// Other kinds wait too, and go on waiting.
-	canceller.machine->cancel_timeouts(late_call(canceller.machine, "Cancel Delayed Events: which",
-			[wanted](TWMachineBase *, const LateArguments &arguments) {
+	work.machine->cancel_timeouts(late_call(
+			work.machine, "Cancel Delayed Events: which", [wanted](TWMachineBase *, const LateArguments &arguments) {
 				const Object *action = object_in(arguments[0]);
 				return action && action->is_class("TWSendEventAction") &&
 						(wanted.is_empty() || StringName(action->get(TW_NAME("event_name"))) == wanted);
@@ -62,7 +57,7 @@ TW_DESCRIBE(TWCancelDelayedEventsAction) {
 			.shown_when([](const TWCancelDelayedEventsAction &canceller) { return canceller.which == ONE_EVENT; })
 			.help("With One Event, the event to call off, as the Send Event names it.");
 
-	ClassDB::bind_method(D_METHOD("_warn_cancel", "m", "index"), &TWCancelDelayedEventsAction::_warn_cancel);
+	TW_WARNING(_warn_cancel);
 }
 
 } // namespace godot

@@ -1,7 +1,4 @@
 #include "kind/kind.hpp"
-#include "kind/warning.hpp"
-#include "kind/wording.hpp"
-#include "machine/machine.hpp"
 
 namespace godot {
 
@@ -19,7 +16,13 @@ public:
 	}
 
 	String what_in_words() const;
-	void _warn_no_machine(Node *m, int32_t index) const;
+
+	void _warn_no_machine(TWMachineBase *m, int32_t index) const {
+		static constexpr Warning no_machine = {
+			"Enable Machine on {machine}: Machine points at no machine, so there is nothing to {do}. Pick a Machine, or a node with one under it."
+		};
+		report_warning(no_machine, m, index, { { "do", what_in_words() } });
+	}
 };
 
 String TWEnableMachineAction::what_in_words() const {
@@ -27,20 +30,13 @@ String TWEnableMachineAction::what_in_words() const {
 	return what >= START && what <= RESUME ? words[what] : "";
 }
 
-void TWEnableMachineAction::_warn_no_machine(Node *m, int32_t index) const {
-	static constexpr Warning no_machine = {
-		"Enable Machine on {machine}: Machine points at no machine, so there is nothing to {do}. Pick a Machine, or a node with one under it."
-	};
-	report_warning(no_machine, m, index, { { "do", what_in_words() } });
-}
-
-static void act(Work<TWEnableMachineAction> &change) {
-	TWMachine *other = TWMachine::machine_of(change.machine->get_node_or_null(change->machine_path));
+static void act(Work<TWEnableMachineAction> &work) {
+	TWMachine *other = TWMachine::machine_of(work.machine->get_node_or_null(work->machine_path));
 	if (!other) {
-		TW_WARN(change, _warn_no_machine);
+		TW_WARN(work, _warn_no_machine);
 		return;
 	}
-	switch (change->what) {
+	switch (work->what) {
 		case TWEnableMachineAction::START:
 			if (!other->is_running()) {
 				other->start();
@@ -55,7 +51,7 @@ static void act(Work<TWEnableMachineAction> &change) {
 			break;
 		case TWEnableMachineAction::PAUSE:
 		case TWEnableMachineAction::RESUME:
-			other->set_paused(change->what == TWEnableMachineAction::PAUSE);
+			other->set_paused(work->what == TWEnableMachineAction::PAUSE);
 			break;
 	}
 }
@@ -69,7 +65,7 @@ TW_DESCRIBE(TWEnableMachineAction) {
 	TW_SETTING(machine_path).help("The machine to act on. It can be a Machine node or a node with one under it.");
 	TW_SETTING(what).help("What to do to it.");
 
-	ClassDB::bind_method(D_METHOD("_warn_no_machine", "m", "index"), &TWEnableMachineAction::_warn_no_machine);
+	TW_WARNING(_warn_no_machine);
 }
 
 } // namespace godot

@@ -1,11 +1,10 @@
 #include "kind/kind.hpp"
-#include "kind/warning.hpp"
-#include "kind/wording.hpp"
-#include "machine/machine.hpp"
 
 #include <memory>
 
 namespace godot {
+
+enum { NONE_PICKED, NO_MACHINE, ITSELF };
 
 class TWForwardEventsAction : public TWMachineAction {
 	TW_KIND(TWForwardEventsAction, TWMachineAction)
@@ -26,7 +25,24 @@ public:
 	bool passes_on(const StringName &event) const {
 		return which == ONLY_THESE ? events.has(event) : which != ALL_BUT_THESE || !events.has(event);
 	}
-	void _warn_forward(Node *m, int32_t index, int32_t which_warning, const StringName &event_name) const;
+
+	void _warn_forward(TWMachineBase *m, int32_t index, int32_t which_warning, const StringName &event_name) const {
+		static constexpr Warning no_machine = {
+			"Forward Events on {machine} has no machine to pass events on to, so nothing is passed on. Pick one under Machine."
+		};
+		static constexpr Warning not_a_machine = {
+			"Forward Events on {machine}: Machine points at no machine, so {event} was not passed on. Pick a Machine, or a node with one under it."
+		};
+		static constexpr Warning itself = {
+			"Forward Events on {machine}: Machine is this machine itself, so there is nowhere to pass {event} on to. Pick another machine."
+		};
+		if (which_warning == NONE_PICKED) {
+			report_warning(no_machine, m, index);
+		} else {
+			report_warning(which_warning == NO_MACHINE ? not_a_machine : itself, m,
+					vformat("forward:%d", get_instance_id()), { { "event", event_name } });
+		}
+	}
 };
 
 String TWForwardEventsAction::summary_default() const {
@@ -51,45 +67,25 @@ String TWForwardEventsAction::summary_default() const {
 			String(", ").join(names), target, tail);
 }
 
-void TWForwardEventsAction::_warn_forward(
-		Node *m, int32_t index, int32_t which_warning, const StringName &event_name) const {
-	static constexpr Warning no_machine = {
-		"Forward Events on {machine} has no machine to pass events on to, so nothing is passed on. Pick one under Machine."
-	};
-	static constexpr Warning not_a_machine = {
-		"Forward Events on {machine}: Machine points at no machine, so {event} was not passed on. Pick a Machine, or a node with one under it."
-	};
-	static constexpr Warning itself = {
-		"Forward Events on {machine}: Machine is this machine itself, so there is nowhere to pass {event} on to. Pick another machine."
-	};
-	if (which_warning == 0) {
-		report_warning(no_machine, m, index);
-	} else {
-		report_warning(which_warning == 1 ? not_a_machine : itself, m, vformat("forward:%d", get_instance_id()),
-				{ { "event", event_name } });
-	}
-}
-
 // Answers whether the event is kept from the machine that got it.
-static bool pass_on(Work<TWForwardEventsAction> &forwarder, const StringName &event, const Variant &data) {
-	TWMachine *other = TWMachine::machine_of_or_above(forwarder.machine->get_node_or_null(forwarder->machine_path));
-	if (!other || other == forwarder.machine) {
-		forwarder.call(
-				"_warn_forward", &TWForwardEventsAction::_warn_forward, forwarder.machine, -1, other ? 2 : 1, event);
+static bool pass_on(Work<TWForwardEventsAction> &work, const StringName &event, const Variant &data) {
+	TWMachine *other = TWMachine::machine_of_or_above(work.machine->get_node_or_null(work->machine_path));
+	if (!other || other == work.machine) {
+		TW_CALL(work, _warn_forward, work.machine, -1, other ? ITSELF : NO_MACHINE, event);
 		return false;
 	}
-	const bool is_handled = forwarder->set_as_handled;
+	const bool is_handled = work->set_as_handled;
 	other->take_forwarded_event(event, data);
 	return is_handled;
 }
 
-static void start(Work<TWForwardEventsAction> &forwarder) {
-	if (forwarder->machine_path.is_empty()) {
-		TW_WARN(forwarder, _warn_forward, 0, StringName());
+static void start(Work<TWForwardEventsAction> &work) {
+	if (work->machine_path.is_empty()) {
+		TW_WARN(work, _warn_forward, NONE_PICKED, StringName());
 	} else {
 		// An event that comes back while it is passed on stays here, or two machines could hand it round for ever.
 		const std::shared_ptr<bool> is_busy = std::make_shared<bool>(false);
-		const Callable offer = forwarder.later("Forward Events: pass on",
+		const Callable offer = work.later("Forward Events: pass on",
 				[is_busy](Work<TWForwardEventsAction> &late, const LateArguments &arguments) {
 					const StringName event = arguments[0];
 					if (*is_busy || !late->passes_on(event)) {
@@ -100,15 +96,15 @@ static void start(Work<TWForwardEventsAction> &forwarder) {
 					*is_busy = false;
 					return is_handled;
 				});
-		forwarder.memory()["forwarder"] = offer;
-		forwarder.machine->add_forwarder(offer);
+		work.memory()["forwarder"] = offer;
+		work.machine->add_forwarder(offer);
 	}
 }
 
-static void stop(Work<TWForwardEventsAction> &forwarder) {
-	const Variant offer = forwarder.memory().get("forwarder", Variant());
+static void stop(Work<TWForwardEventsAction> &work) {
+	const Variant offer = work.memory().get("forwarder", Variant());
 	if (offer.get_type() == Variant::CALLABLE) {
-		forwarder.machine->remove_forwarder(offer);
+		work.machine->remove_forwarder(offer);
 	}
 }
 
@@ -129,8 +125,7 @@ TW_DESCRIBE(TWForwardEventsAction) {
 	TW_SETTING(set_as_handled)
 			.help("Pass them on only. This machine does not act on the events it passes on, so its own transitions waiting for them do nothing while this state runs. Off, both machines act on them.");
 
-	ClassDB::bind_method(D_METHOD("_warn_forward", "m", "index", "which_warning", "event_name"),
-			&TWForwardEventsAction::_warn_forward);
+	TW_WARNING(_warn_forward, "which_warning", "event_name");
 }
 
 } // namespace godot

@@ -1,9 +1,8 @@
 #include "kind/kind.hpp"
-#include "kind/warning.hpp"
-#include "kind/wording.hpp"
-#include "toolbox/variables/results.hpp"
 
 namespace godot {
+
+enum { NO_VARIABLE, NO_TEXT };
 
 class TWGetLastEventAction : public TWMachineAction {
 	TW_KIND(TWGetLastEventAction, TWMachineAction)
@@ -14,25 +13,25 @@ public:
 	String summary_default() const override { return vformat("%s = the event that led to this state", store_in); }
 	bool works_after_finishing_default() const override { return false; }
 
-	void _warn_get(Node *m, int32_t index, int32_t which, const Variant &now) const;
+	void _warn_get(TWMachineBase *m, int32_t index, int32_t which, const Variant &now) const {
+		static constexpr Warning warnings[] = {
+			{ NO_VARIABLE,
+					"Get Last Event on {machine} has no variable to put the event's name in. Pick one under Store In." },
+			{ NO_TEXT,
+					"Get Last Event on {machine}: {variable} holds {kind}, and an event's name is a String, so it was not changed. Store it in a String variable." },
+		};
+		report_warning(warnings[which == NO_VARIABLE ? NO_VARIABLE : NO_TEXT], m, index,
+				{ { "variable", store_in }, { "kind", kind_in_words(now) } });
+	}
 };
 
-void TWGetLastEventAction::_warn_get(Node *m, int32_t index, int32_t which, const Variant &now) const {
-	static constexpr Warning warnings[] = {
-		{ "Get Last Event on {machine} has no variable to put the event's name in. Pick one under Store In." },
-		{ "Get Last Event on {machine}: {variable} holds {kind}, and an event's name is a String, so it was not changed. Store it in a String variable." },
-	};
-	report_warning(
-			warnings[which == 0 ? 0 : 1], m, index, { { "variable", store_in }, { "kind", kind_in_words(now) } });
-}
-
-static void store_name(Work<TWGetLastEventAction> &query) {
-	const StringName variable = query->store_in;
-	const String name = query.machine->last_event();
+static void store_name(Work<TWGetLastEventAction> &work) {
+	const StringName variable = work->store_in;
+	const String name = work.machine->last_event();
 	if (variable.is_empty()) {
-		TW_WARN(query, _warn_get, 0, Variant());
-	} else if (!store_text(query.machine, variable, name)) {
-		TW_WARN(query, _warn_get, 1, query.machine->get_value(variable));
+		TW_WARN(work, _warn_get, NO_VARIABLE, Variant());
+	} else if (!work.store_text(variable, name)) {
+		TW_WARN(work, _warn_get, NO_TEXT, work.variable(variable));
 	}
 }
 
@@ -44,7 +43,7 @@ TW_DESCRIBE(TWGetLastEventAction) {
 
 	TW_SETTING(store_in).help("The String variable the event's name goes into.");
 
-	ClassDB::bind_method(D_METHOD("_warn_get", "m", "index", "which", "now"), &TWGetLastEventAction::_warn_get);
+	TW_WARNING(_warn_get, "which", "now");
 }
 
 } // namespace godot

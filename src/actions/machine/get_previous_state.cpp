@@ -1,10 +1,9 @@
 #include "kind/kind.hpp"
-#include "kind/warning.hpp"
-#include "kind/wording.hpp"
-#include "toolbox/variables/results.hpp"
 #include "toolbox/variables/state_name.hpp"
 
 namespace godot {
+
+enum { NO_VARIABLE, NO_TEXT };
 
 class TWGetPreviousStateAction : public TWMachineAction {
 	TW_KIND(TWGetPreviousStateAction, TWMachineAction)
@@ -15,25 +14,25 @@ public:
 	String summary_default() const override { return vformat("%s = the state the machine came from", store_in); }
 	bool works_after_finishing_default() const override { return false; }
 
-	void _warn_get(Node *m, int32_t index, int32_t which, const Variant &now) const;
+	void _warn_get(TWMachineBase *m, int32_t index, int32_t which, const Variant &now) const {
+		static constexpr Warning warnings[] = {
+			{ NO_VARIABLE,
+					"Get Previous State on {machine} has no variable to put the state's name in. Pick one under Store In." },
+			{ NO_TEXT,
+					"Get Previous State on {machine}: {variable} holds {kind}, and a state's name is a String, so it was not changed. Store it in a String variable." },
+		};
+		report_warning(warnings[which == NO_VARIABLE ? NO_VARIABLE : NO_TEXT], m, index,
+				{ { "variable", store_in }, { "kind", kind_in_words(now) } });
+	}
 };
 
-void TWGetPreviousStateAction::_warn_get(Node *m, int32_t index, int32_t which, const Variant &now) const {
-	static constexpr Warning warnings[] = {
-		{ "Get Previous State on {machine} has no variable to put the state's name in. Pick one under Store In." },
-		{ "Get Previous State on {machine}: {variable} holds {kind}, and a state's name is a String, so it was not changed. Store it in a String variable." },
-	};
-	report_warning(
-			warnings[which == 0 ? 0 : 1], m, index, { { "variable", store_in }, { "kind", kind_in_words(now) } });
-}
-
-static void store_name(Work<TWGetPreviousStateAction> &query) {
-	const StringName variable = query->store_in;
-	const String name = name_of_state(query.machine->previous_state());
+static void store_name(Work<TWGetPreviousStateAction> &work) {
+	const StringName variable = work->store_in;
+	const String name = name_of_state(work.machine->previous_state());
 	if (variable.is_empty()) {
-		TW_WARN(query, _warn_get, 0, Variant());
-	} else if (!store_text(query.machine, variable, name)) {
-		TW_WARN(query, _warn_get, 1, query.machine->get_value(variable));
+		TW_WARN(work, _warn_get, NO_VARIABLE, Variant());
+	} else if (!work.store_text(variable, name)) {
+		TW_WARN(work, _warn_get, NO_TEXT, work.variable(variable));
 	}
 }
 
@@ -45,7 +44,7 @@ TW_DESCRIBE(TWGetPreviousStateAction) {
 
 	TW_SETTING(store_in).help("The String variable the state's name goes into.");
 
-	ClassDB::bind_method(D_METHOD("_warn_get", "m", "index", "which", "now"), &TWGetPreviousStateAction::_warn_get);
+	TW_WARNING(_warn_get, "which", "now");
 }
 
 } // namespace godot

@@ -1,11 +1,9 @@
 #include "kind/kind.hpp"
-#include "kind/warning.hpp"
-#include "kind/wording.hpp"
-#include "machine/machine.hpp"
-#include "toolbox/variables/results.hpp"
 #include "toolbox/variables/state_name.hpp"
 
 namespace godot {
+
+enum { NO_VARIABLE, NO_TEXT, NO_MACHINE };
 
 class TWGetStateAction : public TWMachineAction {
 	TW_KIND(TWGetStateAction, TWMachineAction)
@@ -18,40 +16,41 @@ public:
 		return vformat("%s = %s's state", store_in, name_in_line(machine_path, "this machine"));
 	}
 
-	void _warn_get(Node *m, int32_t index, int32_t which, const Variant &now) const;
+	void _warn_get(TWMachineBase *m, int32_t index, int32_t which, const Variant &now) const {
+		static constexpr Warning warnings[] = {
+			{ NO_VARIABLE,
+					"Get State on {machine} has no variable to put the state's name in. Pick one under Store In." },
+			{ NO_TEXT,
+					"Get State on {machine}: {variable} holds {kind}, and a state's name is a String, so it was not changed. Store it in a String variable." },
+			{ NO_MACHINE,
+					"Get State on {machine}: Machine points at no machine, so there is nothing to ask. Pick a Machine, or a node with one under it." },
+		};
+		report_warning(warnings[which == NO_VARIABLE || which == NO_TEXT ? which : NO_MACHINE], m, index,
+				{ { "variable", store_in }, { "kind", kind_in_words(now) } });
+	}
 };
 
-void TWGetStateAction::_warn_get(Node *m, int32_t index, int32_t which, const Variant &now) const {
-	static constexpr Warning warnings[] = {
-		{ "Get State on {machine} has no variable to put the state's name in. Pick one under Store In." },
-		{ "Get State on {machine}: {variable} holds {kind}, and a state's name is a String, so it was not changed. Store it in a String variable." },
-		{ "Get State on {machine}: Machine points at no machine, so there is nothing to ask. Pick a Machine, or a node with one under it." },
-	};
-	report_warning(warnings[which == 0 || which == 1 ? which : 2], m, index,
-			{ { "variable", store_in }, { "kind", kind_in_words(now) } });
-}
-
-static TWMachineBase *machine_asked(const Work<TWGetStateAction> &question) {
-	if (question->machine_path.is_empty()) {
-		return question.machine;
+static TWMachineBase *machine_asked(const Work<TWGetStateAction> &work) {
+	if (work->machine_path.is_empty()) {
+		return work.machine;
 	}
-	return TWMachine::machine_of_or_above(question.machine->get_node_or_null(question->machine_path));
+	return TWMachine::machine_of_or_above(work.machine->get_node_or_null(work->machine_path));
 }
 
-static void ask(Work<TWGetStateAction> &question) {
-	const StringName variable = question->store_in;
+static void ask(Work<TWGetStateAction> &work) {
+	const StringName variable = work->store_in;
 	if (variable.is_empty()) {
-		TW_WARN(question, _warn_get, 0, Variant());
+		TW_WARN(work, _warn_get, NO_VARIABLE, Variant());
 		return;
 	}
-	const TWMachineBase *other = machine_asked(question);
+	const TWMachineBase *other = machine_asked(work);
 	if (!other) {
-		TW_WARN(question, _warn_get, 2, Variant());
+		TW_WARN(work, _warn_get, NO_MACHINE, Variant());
 		return;
 	}
 	const String name = name_of_state(other->is_running() ? other->get_current_state() : Ref<Resource>());
-	if (!store_text(question.machine, variable, name)) {
-		TW_WARN(question, _warn_get, 1, question.machine->get_value(variable));
+	if (!work.store_text(variable, name)) {
+		TW_WARN(work, _warn_get, NO_TEXT, work.variable(variable));
 	}
 }
 
@@ -65,7 +64,7 @@ TW_DESCRIBE(TWGetStateAction) {
 			.help("The machine to ask. It can be a Machine node, a node with one under it, or a node inside something with a machine, such as an enemy's hurtbox. Leave empty for this machine.");
 	TW_SETTING(store_in).help("The String variable the state's name goes into.");
 
-	ClassDB::bind_method(D_METHOD("_warn_get", "m", "index", "which", "now"), &TWGetStateAction::_warn_get);
+	TW_WARNING(_warn_get, "which", "now");
 }
 
 } // namespace godot

@@ -1,8 +1,9 @@
 #include "kind/kind.hpp"
-#include "kind/warning.hpp"
 #include "toolbox/variables/state_name.hpp"
 
 namespace godot {
+
+enum { FROM_NOWHERE, FROM_ITSELF };
 
 class TWGoToPreviousStateAction : public TWMachineAction {
 	TW_KIND(TWGoToPreviousStateAction, TWMachineAction)
@@ -11,27 +12,25 @@ public:
 	String summary_default() const override { return "Go back to the state the machine came from"; }
 	bool works_after_finishing_default() const override { return false; }
 
-	void _warn_go_back(Node *m, int32_t index, int32_t which, const Ref<Resource> &state) const;
+	void _warn_go_back(TWMachineBase *m, int32_t index, int32_t which, const Ref<Resource> &state) const {
+		static constexpr Warning came_from_nowhere = {
+			"Go To Previous State on {machine}: {state} is the state the machine started in, so there is no state to go back to, and it stays where it is."
+		};
+		static constexpr Warning came_from_itself = {
+			"Go To Previous State on {machine}: {state} came from itself, so going back leaves it where it is."
+		};
+		report_warning(which == FROM_NOWHERE ? came_from_nowhere : came_from_itself, m, index,
+				{ { "state", name_of_state(state, which == FROM_NOWHERE ? "this" : "") } });
+	}
 };
 
-void TWGoToPreviousStateAction::_warn_go_back(Node *m, int32_t index, int32_t which, const Ref<Resource> &state) const {
-	static constexpr Warning came_from_nowhere = {
-		"Go To Previous State on {machine}: {state} is the state the machine started in, so there is no state to go back to, and it stays where it is."
-	};
-	static constexpr Warning came_from_itself = {
-		"Go To Previous State on {machine}: {state} came from itself, so going back leaves it where it is."
-	};
-	report_warning(which == 0 ? came_from_nowhere : came_from_itself, m, index,
-			{ { "state", name_of_state(state, which == 0 ? "this" : "") } });
-}
-
-static void go_back(Work<TWGoToPreviousStateAction> &jump) {
-	const Ref<Resource> previous = jump.machine->previous_state();
-	const Ref<Resource> here = jump.machine->running_state();
+static void go_back(Work<TWGoToPreviousStateAction> &work) {
+	const Ref<Resource> previous = work.machine->previous_state();
+	const Ref<Resource> here = work.machine->running_state();
 	if (previous.is_null() || previous == here) {
-		TW_WARN(jump, _warn_go_back, previous.is_null() ? 0 : 1, here);
+		TW_WARN(work, _warn_go_back, previous.is_null() ? FROM_NOWHERE : FROM_ITSELF, here);
 	} else {
-		jump.machine->go_to_state(previous);
+		work.machine->go_to_state(previous);
 	}
 }
 
@@ -41,8 +40,7 @@ TW_DESCRIBE(TWGoToPreviousStateAction) {
 			"Go back to the state the machine came from, without a transition naming it. This is for a Pause menu that goes back to whatever was running when the game was paused, a Back button on an options screen that can be reached from several places, or a guard that returns to Patrolling or Guarding, whichever it was doing, once a Stunned state is over. For a state inside another, it goes back to the innermost state that was running, and enters whatever holds it on the way. The first state the machine starts in came from nowhere, so there it stays put and prints a warning.");
 	kind.finishes_and_does<go_back>();
 
-	ClassDB::bind_method(
-			D_METHOD("_warn_go_back", "m", "index", "which", "state"), &TWGoToPreviousStateAction::_warn_go_back);
+	TW_WARNING(_warn_go_back, "which", "state");
 }
 
 } // namespace godot

@@ -1,12 +1,8 @@
-#include "base/values.hpp"
-#include "editor/names_used.hpp"
 #include "kind/kind.hpp"
-#include "kind/readers.hpp"
-#include "kind/warning.hpp"
-#include "kind/wording.hpp"
-#include "machine/machine.hpp"
 
 namespace godot {
+
+enum { NO_MACHINE, NO_THEIRS, NOTHING_TO_ADD_TO, NO_NUMBER, NO_MINE, THEY_LACK_IT, WE_LACK_IT, NONE = -1 };
 
 class TWMachineVariableAction : public TWMachineAction {
 	TW_KIND(TWMachineVariableAction, TWMachineAction)
@@ -30,8 +26,35 @@ public:
 
 	// Lists and dictionaries as copies of their own, all through.
 	static Variant _copy(const Variant &held) { return own_copy(held); }
+
 	void _warn_machine_variable(
-			Node *m, int32_t index, int32_t which, const Variant &other, const Variant &theirs) const;
+			TWMachineBase *m, int32_t index, int32_t which, const Variant &other, const Variant &theirs) const {
+		static constexpr Warning warnings[] = {
+			{ NO_MACHINE,
+					"Machine Variable on {machine}: Machine points at no machine, so nothing is read or written. Pick a Machine, or a node with one under it." },
+			{ NO_THEIRS,
+					"Machine Variable on {machine} has no Their Variable picked, so nothing is read or written. Pick the variable on {other}." },
+			{ NOTHING_TO_ADD_TO,
+					"Machine Variable on {machine}: {other} has no variable called {theirs}, so there is nothing to add to. Pick one of its number variables under Their Variable." },
+			{ NO_NUMBER,
+					"Machine Variable on {machine}: {other}'s {theirs} holds {kind}, not a number, so nothing was added and it was left as it is. Pick one of its number variables." },
+			{ NO_MINE,
+					"Machine Variable on {machine} has no My Variable picked, so {nothing}. Pick one of this machine's variables." },
+			{ THEY_LACK_IT,
+					"Machine Variable on {machine}: {other} has no variable called {theirs}, so nothing was {done}. Pick one of its variables under Their Variable." },
+			{ WE_LACK_IT,
+					"Machine Variable on {machine} has no variable called {mine}, so {other}'s {theirs} was left as it is. Pick one of this machine's variables under My Variable." },
+		};
+		const TWMachine *machine = Object::cast_to<TWMachine>(object_in(other));
+		const Node *named =
+				machine && machine->get_target() ? machine->get_target() : Object::cast_to<Node>(object_in(other));
+		const String nothing = direction == SET ? vformat("there is nothing to put in their %s", their_variable)
+												: vformat("their %s has nowhere to go", their_variable);
+		report_warning(warnings[which >= NO_MACHINE && which <= WE_LACK_IT ? which : THEY_LACK_IT], m, index,
+				{ { "other", named ? String(named->get_name()) : String() }, { "theirs", their_variable },
+						{ "mine", my_variable }, { "kind", kind_in_words(theirs) }, { "nothing", nothing },
+						{ "done", direction == SET ? "written" : "read" } });
+	}
 };
 
 String TWMachineVariableAction::summary_default() const {
@@ -47,36 +70,10 @@ String TWMachineVariableAction::summary_default() const {
 	}
 }
 
-namespace {
-enum Cause { NO_MACHINE, NO_THEIRS, NOTHING_TO_ADD_TO, NO_NUMBER, NO_MINE, THEY_LACK_IT, WE_LACK_IT, NONE = -1 };
-}
-
-void TWMachineVariableAction::_warn_machine_variable(
-		Node *m, int32_t index, int32_t which, const Variant &other, const Variant &theirs) const {
-	static constexpr Warning warnings[] = {
-		{ "Machine Variable on {machine}: Machine points at no machine, so nothing is read or written. Pick a Machine, or a node with one under it." },
-		{ "Machine Variable on {machine} has no Their Variable picked, so nothing is read or written. Pick the variable on {other}." },
-		{ "Machine Variable on {machine}: {other} has no variable called {theirs}, so there is nothing to add to. Pick one of its number variables under Their Variable." },
-		{ "Machine Variable on {machine}: {other}'s {theirs} holds {kind}, not a number, so nothing was added and it was left as it is. Pick one of its number variables." },
-		{ "Machine Variable on {machine} has no My Variable picked, so {nothing}. Pick one of this machine's variables." },
-		{ "Machine Variable on {machine}: {other} has no variable called {theirs}, so nothing was {done}. Pick one of its variables under Their Variable." },
-		{ "Machine Variable on {machine} has no variable called {mine}, so {other}'s {theirs} was left as it is. Pick one of this machine's variables under My Variable." },
-	};
-	const TWMachine *machine = Object::cast_to<TWMachine>(object_in(other));
-	const Node *named =
-			machine && machine->get_target() ? machine->get_target() : Object::cast_to<Node>(object_in(other));
-	const String nothing = direction == SET ? vformat("there is nothing to put in their %s", their_variable)
-											: vformat("their %s has nowhere to go", their_variable);
-	report_warning(warnings[which >= NO_MACHINE && which <= WE_LACK_IT ? which : THEY_LACK_IT], m, index,
-			{ { "other", named ? String(named->get_name()) : String() }, { "theirs", their_variable },
-					{ "mine", my_variable }, { "kind", kind_in_words(theirs) }, { "nothing", nothing },
-					{ "done", direction == SET ? "written" : "read" } });
-}
-
-static Cause copy_across(const Work<TWMachineVariableAction> &link, TWMachine *other) {
-	const StringName theirs = link->their_variable;
-	const StringName mine = link->my_variable;
-	const bool gets = link->direction == TWMachineVariableAction::GET;
+static int32_t copy_across(const Work<TWMachineVariableAction> &work, TWMachine *other) {
+	const StringName theirs = work->their_variable;
+	const StringName mine = work->my_variable;
+	const bool gets = work->direction == TWMachineVariableAction::GET;
 	if (mine.is_empty()) {
 		return NO_MINE;
 	}
@@ -84,17 +81,17 @@ static Cause copy_across(const Work<TWMachineVariableAction> &link, TWMachine *o
 		return THEY_LACK_IT;
 	}
 	if (gets) {
-		link.machine->set_value(mine, own_copy(other->get_value(theirs)));
-	} else if (link.machine->has_value(mine)) {
-		other->set_value(theirs, own_copy(link.machine->get_value(mine)));
+		work.store(mine, own_copy(other->get_value(theirs)));
+	} else if (work.has_variable(mine)) {
+		other->set_value(theirs, own_copy(work.variable(mine)));
 	} else {
 		return WE_LACK_IT;
 	}
 	return NONE;
 }
 
-static Cause add_to(const Work<TWMachineVariableAction> &link, TWMachine *other) {
-	const StringName theirs = link->their_variable;
+static int32_t add_to(const Work<TWMachineVariableAction> &work, TWMachine *other) {
+	const StringName theirs = work->their_variable;
 	const Variant held = other->get_value(theirs);
 	if (holds_nothing(held)) {
 		if (!other->has_value(theirs)) {
@@ -103,23 +100,23 @@ static Cause add_to(const Work<TWMachineVariableAction> &link, TWMachine *other)
 	} else if (held.get_type() != Variant::INT && held.get_type() != Variant::FLOAT) {
 		return NO_NUMBER;
 	}
-	other->set_value(theirs, keep_whole(other, theirs, as_number(held) + link->amount));
+	other->set_value(theirs, keep_whole(other, theirs, as_number(held) + work->amount));
 	return NONE;
 }
 
-static void exchange(Work<TWMachineVariableAction> &link) {
-	TWMachine *other = TWMachine::machine_of_or_above(link.machine->get_node_or_null(link->machine_path));
-	Cause cause = NONE;
+static void exchange(Work<TWMachineVariableAction> &work) {
+	TWMachine *other = TWMachine::machine_of_or_above(work.machine->get_node_or_null(work->machine_path));
+	int32_t cause = NONE;
 	if (!other) {
 		cause = NO_MACHINE;
-	} else if (link->their_variable.is_empty()) {
+	} else if (work->their_variable.is_empty()) {
 		cause = NO_THEIRS;
 	} else {
-		cause = link->direction == TWMachineVariableAction::ADD ? add_to(link, other) : copy_across(link, other);
+		cause = work->direction == TWMachineVariableAction::ADD ? add_to(work, other) : copy_across(work, other);
 	}
 	if (cause != NONE) {
-		const Variant theirs = cause == NO_NUMBER ? other->get_value(link->their_variable) : Variant();
-		TW_WARN(link, _warn_machine_variable, cause, other, theirs);
+		const Variant theirs = cause == NO_NUMBER ? other->get_value(work->their_variable) : Variant();
+		TW_WARN(work, _warn_machine_variable, cause, other, theirs);
 	}
 }
 
@@ -140,9 +137,8 @@ TW_DESCRIBE(TWMachineVariableAction) {
 			.shown_when([](const TWMachineVariableAction &link) { return link.direction == ADD; })
 			.help("What to add to theirs, for Add. Take some away with a negative number. Press Var to read it from one of this machine's variables.");
 
-	ClassDB::bind_static_method("TWMachineVariableAction", D_METHOD("_copy", "held"), &TWMachineVariableAction::_copy);
-	ClassDB::bind_method(D_METHOD("_warn_machine_variable", "m", "index", "which", "other", "theirs"),
-			&TWMachineVariableAction::_warn_machine_variable);
+	TW_METHOD(_copy, "held");
+	TW_WARNING(_warn_machine_variable, "which", "other", "theirs");
 }
 
 } // namespace godot

@@ -1,11 +1,9 @@
-#include "base/values.hpp"
 #include "kind/kind.hpp"
-#include "kind/readers.hpp"
-#include "kind/warning.hpp"
-#include "machine/machine.hpp"
 #include "toolbox/nodes/add_child.hpp"
 
 namespace godot {
+
+enum { NO_TEMPLATE, NO_TARGET };
 
 class TWRunTemplateAction : public TWMachineAction {
 	TW_KIND(TWRunTemplateAction, TWMachineAction)
@@ -18,7 +16,17 @@ public:
 	String summary_default() const override;
 	bool uses_run_mode_default() const override { return false; }
 
-	void _warn_run_template(Node *m, int32_t index, int32_t which) const;
+	void _warn_run_template(TWMachineBase *m, int32_t index, int32_t which) const {
+		static constexpr Warning warnings[] = {
+			{ NO_TEMPLATE,
+					"Run Template on {machine} has no Template picked, so nothing runs and the state carries on at once. Pick the template to run." },
+			{ NO_TARGET,
+					"Run Template on {machine}: this Machine has no node to work on, so {template} has nothing to run on and the state carries on at once." },
+		};
+		const String shown = design.is_valid() ? design->get_display_name() : String();
+		report_warning(
+				warnings, which, m, index, { { "template", shown.is_empty() ? String("the template") : shown } });
+	}
 };
 
 static String name_of(const Ref<TWMachineTemplate> &design) {
@@ -33,57 +41,46 @@ String TWRunTemplateAction::summary_default() const {
 	return vformat("Run %s", shown.is_empty() ? name_of(design) : shown);
 }
 
-void TWRunTemplateAction::_warn_run_template(Node *m, int32_t index, int32_t which) const {
-	static constexpr Warning warnings[] = {
-		{ "Run Template on {machine} has no Template picked, so nothing runs and the state carries on at once. Pick the template to run." },
-		{ "Run Template on {machine}: this Machine has no node to work on, so {template} has nothing to run on and the state carries on at once." },
-	};
-	const String shown = design.is_valid() ? design->get_display_name() : String();
-	report_warning(warnings, which, m, index, { { "template", shown.is_empty() ? String("the template") : shown } });
-}
-
-static void hand_over(const Work<TWRunTemplateAction> &run, TWMachine *inner) {
+static void hand_over(const Work<TWRunTemplateAction> &work, TWMachine *inner) {
 	Dictionary handed = inner->get_handed_values();
-	const TypedArray<StringName> names = run->shared_variables;
+	const TypedArray<StringName> names = work->shared_variables;
 	for (int64_t i = 0; i < names.size(); i++) {
-		if (run.machine->has_value(names[i])) {
-			handed[names[i]] = own_copy(run.machine->get_value(names[i]));
+		if (work.has_variable(names[i])) {
+			handed[names[i]] = own_copy(work.variable(names[i]));
 		}
 	}
 }
 
 // The variables come back once, when the template is done or when its state is left, whichever is first. True then.
-static bool take_back(Work<TWRunTemplateAction> &run) {
-	Dictionary memory = run.memory();
+static bool take_back(Work<TWRunTemplateAction> &work) {
+	Dictionary memory = work.memory();
 	const TWMachine *inner = Object::cast_to<TWMachine>(memory.get("inner", Variant()).get_validated_object());
 	if (!inner || memory.has("done")) {
 		return false;
 	}
 	memory["done"] = true;
 	Dictionary taken;
-	for (const Variant &name : Array(run->shared_variables)) {
+	for (const Variant &name : Array(work->shared_variables)) {
 		if (inner->has_value(name)) {
 			taken[name] = own_copy(inner->get_value(name));
 		}
 	}
 	// From here on the inner machine may be gone, and so may the outer one.
 	for (const Variant &name : taken.keys()) {
-		if (run.machine_exists()) {
-			run.machine->set_value(name, taken[name]);
-		}
+		work.store(name, taken[name]);
 	}
 	return true;
 }
 
 // Both signals come from within the inner machine, so what follows waits until it is at rest.
-static void listen(const Work<TWRunTemplateAction> &run, TWMachine *inner) {
-	const Callable done = run.later("Run Template: done", [](Work<TWRunTemplateAction> &late, const LateArguments &) {
+static void listen(const Work<TWRunTemplateAction> &work, TWMachine *inner) {
+	const Callable done = work.later("Run Template: done", [](Work<TWRunTemplateAction> &late, const LateArguments &) {
 		if (take_back(late)) {
 			late.finish();
 		}
 	});
 	inner->connect("state_changed",
-			run.later(
+			work.later(
 					"Run Template: state changed", [done](Work<TWRunTemplateAction> &, const LateArguments &arguments) {
 						const TWMachineState *now =
 								Object::cast_to<TWMachineState>(arguments[1].get_validated_object());
@@ -92,7 +89,7 @@ static void listen(const Work<TWRunTemplateAction> &run, TWMachine *inner) {
 						}
 					}));
 	inner->connect("event_sent",
-			run.later("Run Template: event sent",
+			work.later("Run Template: event sent",
 					[done](Work<TWRunTemplateAction> &late, const LateArguments &arguments) {
 						if (!late->done_event.is_empty() && late->done_event == StringName(arguments[0])) {
 							done.call_deferred();
@@ -100,14 +97,12 @@ static void listen(const Work<TWRunTemplateAction> &run, TWMachine *inner) {
 					}));
 }
 
-static void start(Work<TWRunTemplateAction> &run) {
-	const Ref<TWMachineTemplate> design = run->design;
-	const Node *target = node_of(run.machine, NodePath());
-	Node *holder = run.machine->get_parent();
+static void start(Work<TWRunTemplateAction> &work) {
+	const Ref<TWMachineTemplate> design = work->design;
+	const Node *target = work.target();
+	Node *holder = work.machine->get_parent();
 	if (design.is_null() || !target || !holder) {
-		TW_WARN(run, _warn_run_template, design.is_valid() ? 1 : 0);
-		run.finish();
-		return;
+		return TW_GIVE_UP(work, _warn_run_template, design.is_valid() ? NO_TARGET : NO_TEMPLATE);
 	}
 	const String name = name_of(design);
 	TWMachine *inner = memnew(TWMachine);
@@ -115,15 +110,15 @@ static void start(Work<TWRunTemplateAction> &run) {
 	inner->set_template(design);
 	inner->set_autostart(false);
 	inner->set_target_path(NodePath("../" + String(holder->get_path_to(target))));
-	hand_over(run, inner);
-	listen(run, inner);
-	run.memory()["inner"] = inner;
-	add_child_safely(run.machine, holder, inner, [](TWMachine *joined) { joined->start(); });
+	hand_over(work, inner);
+	listen(work, inner);
+	work.memory()["inner"] = inner;
+	add_child_safely(work.machine, holder, inner, [](TWMachine *joined) { joined->start(); });
 }
 
-static void stop(Work<TWRunTemplateAction> &run) {
-	const Variant held = run.memory().get("inner", Variant());
-	take_back(run);
+static void stop(Work<TWRunTemplateAction> &work) {
+	const Variant held = work.memory().get("inner", Variant());
+	take_back(work);
 	if (TWMachine *inner = Object::cast_to<TWMachine>(held.get_validated_object())) {
 		// In this order: what it does as it stops may free it.
 		inner->queue_free();
@@ -144,8 +139,7 @@ TW_DESCRIBE(TWRunTemplateAction) {
 	TW_SETTING(done_event)
 			.help("An event the other template sends to say it is done, as well as reaching an end state. Empty waits for an end state only.");
 
-	ClassDB::bind_method(
-			D_METHOD("_warn_run_template", "m", "index", "which"), &TWRunTemplateAction::_warn_run_template);
+	TW_WARNING(_warn_run_template, "which");
 }
 
 } // namespace godot

@@ -1,16 +1,10 @@
-#include "base/name.hpp"
-#include "base/values.hpp"
 #include "design/twins.hpp"
 #include "kind/kind.hpp"
-#include "kind/readers.hpp"
-#include "kind/warning.hpp"
-#include "kind/wording.hpp"
-#include "machine/machine.hpp"
 #include "toolbox/nodes/properties.hpp"
 
-#include <godot_cpp/variant/utility_functions.hpp>
-
 namespace godot {
+
+enum { NO_NODE, NO_PROPERTY, IS_A_COLOUR, NOT_TAKEN };
 
 class TWSetPropertyAction : public TWMachineAction {
 	TW_KIND(TWSetPropertyAction, TWMachineAction)
@@ -25,7 +19,37 @@ public:
 	}
 	void read_variables_default(TWMachine *machine) override;
 
-	void _warn_set(Node *m, int32_t index, int32_t which, Node *node, const Variant &now, const Variant &wanted) const;
+	void _warn_set(TWMachineBase *m, int32_t index, int32_t which, Node *node, const Variant &now,
+			const Variant &wanted) const {
+		static constexpr Warning no_node = {
+			"Set Property on {machine}: {path} points at nothing, so nothing is set. Pick the node under Node."
+		};
+		static constexpr Warning no_property = {
+			"Set Property on {machine} has no property picked, so nothing is set. Pick one from the list beside Property."
+		};
+		static constexpr Warning a_colour = {
+			"Set Property on {machine} left {property} as it was. It is a colour, so give "
+			"it a colour, not a number."
+		};
+		static constexpr Warning not_taken = { "Set Property could not set {property} on {node} to {wanted}: {reason}.",
+			Told::EVERY_TIME };
+		if (which == NO_NODE) {
+			report_warning(no_node, m, index, { { "path", name_in_line(node_path) } });
+		} else if (which == NO_PROPERTY) {
+			report_warning(no_property, m, index);
+		} else if (which == IS_A_COLOUR && node) {
+			report_warning(a_colour, m, vformat("colour:%d:%s", int64_t(node->get_instance_id()), property),
+					{ { "property", property_in_line(property) } });
+		} else if (which == NOT_TAKEN && node) {
+			const String reason = holds_nothing(now)
+					? String("it has no such property")
+					: vformat("it holds %s, not %s", UtilityFunctions::type_string(now.get_type()),
+							  UtilityFunctions::type_string(wanted.get_type()));
+			report_warning(not_taken, m, index,
+					{ { "property", property }, { "node", node }, { "wanted", UtilityFunctions::str(wanted) },
+							{ "reason", reason } });
+		}
+	}
 	// The kinds of value that have parts.
 	static TypedArray<int> parts();
 };
@@ -74,38 +98,6 @@ void TWSetPropertyAction::read_variables_default(TWMachine *machine) {
 	value = spread_out;
 }
 
-void TWSetPropertyAction::_warn_set(
-		Node *m, int32_t index, int32_t which, Node *node, const Variant &now, const Variant &wanted) const {
-	static constexpr Warning no_node = {
-		"Set Property on {machine}: {path} points at nothing, so nothing is set. Pick the node under Node."
-	};
-	static constexpr Warning no_property = {
-		"Set Property on {machine} has no property picked, so nothing is set. Pick one from the list beside Property."
-	};
-	static constexpr Warning a_colour = {
-		"Set Property on {machine} left {property} as it was. It is a colour, so give "
-		"it a colour, not a number."
-	};
-	static constexpr Warning not_taken = { "Set Property could not set {property} on {node} to {wanted}: {reason}.",
-		Told::EVERY_TIME };
-	if (which == 0) {
-		report_warning(no_node, m, index, { { "path", name_in_line(node_path) } });
-	} else if (which == 1) {
-		report_warning(no_property, m, index);
-	} else if (which == 2 && node) {
-		report_warning(a_colour, m, vformat("colour:%d:%s", int64_t(node->get_instance_id()), property),
-				{ { "property", property_in_line(property) } });
-	} else if (which == 3 && node) {
-		const String reason = holds_nothing(now)
-				? String("it has no such property")
-				: vformat("it holds %s, not %s", UtilityFunctions::type_string(now.get_type()),
-						  UtilityFunctions::type_string(wanted.get_type()));
-		report_warning(not_taken, m, index,
-				{ { "property", property }, { "node", node }, { "wanted", UtilityFunctions::str(wanted) },
-						{ "reason", reason } });
-	}
-}
-
 // Slashes may stand for the colons, where they aren't part of the property's own name.
 static NodePath path_on(const Node *node, const StringName &property) {
 	const String text = property;
@@ -141,8 +133,8 @@ static bool was_taken(const Variant &now, const Variant &given) {
 }
 
 // What the slot knows of the property it sets, as long as that is the same.
-static Dictionary known_of(const Work<TWSetPropertyAction> &set, const Node *node, const StringName &property) {
-	Dictionary memory = set.memory();
+static Dictionary known_of(const Work<TWSetPropertyAction> &work, const Node *node, const StringName &property) {
+	Dictionary memory = work.memory();
 	const int64_t id = node->get_instance_id();
 	if (int64_t(memory.get(TW_NAME("node"), 0)) != id || StringName(memory[TW_NAME("property")]) != property) {
 		const NodePath path = path_on(node, property);
@@ -155,18 +147,18 @@ static Dictionary known_of(const Work<TWSetPropertyAction> &set, const Node *nod
 	return memory;
 }
 
-static void set_property(Work<TWSetPropertyAction> &set) {
-	Node *node = node_of(set.machine, set->node_path);
-	const StringName property = set->property;
+static void set_property(Work<TWSetPropertyAction> &work) {
+	Node *node = work.node(work->node_path);
+	const StringName property = work->property;
 	if (!node || property.is_empty()) {
-		TW_WARN(set, _warn_set, node ? 1 : 0, node, Variant(), Variant());
+		TW_WARN(work, _warn_set, node ? NO_PROPERTY : NO_NODE, node, Variant(), Variant());
 		return;
 	}
-	Dictionary known = known_of(set, node, property);
+	Dictionary known = known_of(work, node, property);
 	const Variant::Type kind = Variant::Type(int64_t(known[TW_NAME("kind")]));
-	const Variant wanted = set->value;
+	const Variant wanted = work->value;
 	if (kind == Variant::COLOR && (wanted.get_type() == Variant::INT || wanted.get_type() == Variant::FLOAT)) {
-		TW_WARN(set, _warn_set, 2, node, Variant(), Variant());
+		TW_WARN(work, _warn_set, IS_A_COLOUR, node, Variant(), Variant());
 		return;
 	}
 	const NodePath path = known[TW_NAME("path")];
@@ -180,7 +172,7 @@ static void set_property(Work<TWSetPropertyAction> &set) {
 		// Or it would glide there.
 		node->reset_physics_interpolation();
 	}
-	if (!set.machine_exists() || known.has(TW_NAME("warned")) || int64_t(known[TW_NAME("took")]) == given.get_type()) {
+	if (!work.machine_exists() || known.has(TW_NAME("warned")) || int64_t(known[TW_NAME("took")]) == given.get_type()) {
 		return;
 	}
 	const Variant now = node->get_indexed(path);
@@ -188,7 +180,7 @@ static void set_property(Work<TWSetPropertyAction> &set) {
 		known[TW_NAME("took")] = given.get_type();
 	} else {
 		known[TW_NAME("warned")] = true;
-		TW_WARN(set, _warn_set, 3, node, now, wanted);
+		TW_WARN(work, _warn_set, NOT_TAKEN, node, now, wanted);
 	}
 }
 
@@ -212,9 +204,8 @@ TW_DESCRIBE(TWSetPropertyAction) {
 			.help("What to set it to. A single number for a property with parts, such as scale, sets every part to it, "
 				  "so 1.5 makes it 1.5 each way.");
 
-	ClassDB::bind_static_method("TWSetPropertyAction", D_METHOD("parts"), &TWSetPropertyAction::parts);
-	ClassDB::bind_method(
-			D_METHOD("_warn_set", "m", "index", "which", "node", "now", "wanted"), &TWSetPropertyAction::_warn_set);
+	TW_METHOD(parts);
+	TW_WARNING(_warn_set, "which", "node", "now", "wanted");
 }
 
 } // namespace godot

@@ -1,15 +1,10 @@
-#include "base/places.hpp"
-#include "base/values.hpp"
 #include "kind/kind.hpp"
-#include "kind/readers.hpp"
-#include "kind/warning.hpp"
-#include "kind/wording.hpp"
 #include "toolbox/nodes/properties.hpp"
 #include "toolbox/nodes/property_tween.hpp"
 
-#include <godot_cpp/variant/utility_functions.hpp>
-
 namespace godot {
+
+enum { NO_NODE, UNFIT_GOAL, CANNOT_EASE };
 
 class TWTweenPropertyAction : public TWMachineAction {
 	TW_KIND(TWTweenPropertyAction, TWMachineAction)
@@ -30,7 +25,23 @@ public:
 	bool finishes_as_it_starts_default() const override { return duration <= 0 && is_typed_in("duration"); }
 	bool needs_every_tick_default() const override { return false; }
 
-	void _warn_tween(Node *m, int32_t index, int32_t which, Node *node, const Variant &now) const;
+	void _warn_tween(TWMachineBase *m, int32_t index, int32_t which, Node *node, const Variant &now) const {
+		static constexpr Warning no_node = {
+			"Tween Property on {machine}: there is no node at Node to ease. Pick one, or leave it empty for Self."
+		};
+		static constexpr Warning no_goal = { "Tween Property cannot ease {property} on {node} to {goal}: {reason}.",
+			Told::EVERY_TIME };
+		static constexpr Warning no_way = { "Tween Property cannot ease {property} on {node}.", Told::EVERY_TIME };
+		if (which == NO_NODE) {
+			report_warning(no_node, m, index);
+		} else if (node) {
+			const String reason = holds_nothing(now) ? String("it has no such property")
+													 : "it holds " + UtilityFunctions::type_string(now.get_type());
+			report_warning(which == UNFIT_GOAL ? no_goal : no_way, m, index,
+					{ { "property", property }, { "node", node }, { "goal", UtilityFunctions::str(to) },
+							{ "reason", reason } });
+		}
+	}
 };
 
 String TWTweenPropertyAction::summary_default() const {
@@ -40,24 +51,6 @@ String TWTweenPropertyAction::summary_default() const {
 	const String whose = node_path.is_empty() ? String() : name_in_line(node_path) + "'s ";
 	return vformat("Ease %s%s %s %s%s", whose, property_in_line(property), relative ? "by" : "to", said(to),
 			over_seconds(duration));
-}
-
-void TWTweenPropertyAction::_warn_tween(Node *m, int32_t index, int32_t which, Node *node, const Variant &now) const {
-	static constexpr Warning no_node = {
-		"Tween Property on {machine}: there is no node at Node to ease. Pick one, or leave it empty for Self."
-	};
-	static constexpr Warning no_goal = { "Tween Property cannot ease {property} on {node} to {goal}: {reason}.",
-		Told::EVERY_TIME };
-	static constexpr Warning no_way = { "Tween Property cannot ease {property} on {node}.", Told::EVERY_TIME };
-	if (which == 0) {
-		report_warning(no_node, m, index);
-	} else if (node) {
-		const String reason = holds_nothing(now) ? String("it has no such property")
-												 : "it holds " + UtilityFunctions::type_string(now.get_type());
-		report_warning(which == 1 ? no_goal : no_way, m, index,
-				{ { "property", property }, { "node", node }, { "goal", UtilityFunctions::str(to) },
-						{ "reason", reason } });
-	}
 }
 
 // Nil where the value can't become what the property is.
@@ -98,16 +91,20 @@ static Variant changed_by(const Variant &now, const Variant &change) {
 	return could ? result : change;
 }
 
-static void ease(Work<TWTweenPropertyAction> &tween) {
-	Node *node = node_of(tween.machine, tween->node_path);
-	const NodePath path = property_named(tween->property).path;
-	const Variant now = node ? node->get_indexed(path) : Variant();
-	const Variant goal = goal_for(now, tween->to, tween->relative);
-	const Pace pace = { tween->duration, tween->wait_for_end, tween->curve, tween->easing };
-	const bool can_ease = goal.get_type() != Variant::NIL;
-	if (!can_ease || !change_property(tween, node, path, tween->relative ? changed_by(now, goal) : goal, pace)) {
-		TW_WARN(tween, _warn_tween, !node ? 0 : can_ease ? 2 : 1, node, now);
-		tween.finish();
+static void ease(Work<TWTweenPropertyAction> &work) {
+	Node *node = work.node(work->node_path);
+	if (!node) {
+		return TW_GIVE_UP(work, _warn_tween, NO_NODE, node, Variant());
+	}
+	const NodePath path = property_named(work->property).path;
+	const Variant now = node->get_indexed(path);
+	const Variant goal = goal_for(now, work->to, work->relative);
+	if (goal.get_type() == Variant::NIL) {
+		return TW_GIVE_UP(work, _warn_tween, UNFIT_GOAL, node, now);
+	}
+	const Pace pace = { work->duration, work->wait_for_end, work->curve, work->easing };
+	if (!change_property(work, node, path, work->relative ? changed_by(now, goal) : goal, pace)) {
+		TW_GIVE_UP(work, _warn_tween, CANNOT_EASE, node, now);
 	}
 }
 
@@ -136,8 +133,7 @@ TW_DESCRIBE(TWTweenPropertyAction) {
 				  "In in the middle.");
 	TW_SETTING(wait_for_end).help("Finish only when the movement ends. Off finishes at once and lets it play on.");
 
-	ClassDB::bind_method(
-			D_METHOD("_warn_tween", "m", "index", "which", "node", "now"), &TWTweenPropertyAction::_warn_tween);
+	TW_WARNING(_warn_tween, "which", "node", "now");
 }
 
 } // namespace godot

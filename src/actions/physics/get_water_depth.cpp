@@ -1,10 +1,10 @@
 #include "kind/kind.hpp"
-#include "kind/readers.hpp"
-#include "kind/warning.hpp"
-#include "kind/wording.hpp"
 #include "toolbox/physics/water.hpp"
 
 namespace godot {
+
+// After the water's own troubles.
+enum { NO_VARIABLE = 4 };
 
 class TWGetWaterDepthAction : public TWMachineAction {
 	TW_KIND(TWGetWaterDepthAction, TWMachineAction)
@@ -17,7 +17,17 @@ public:
 	String summary_default() const override;
 	bool wants_physics_default() const override { return true; }
 
-	void _warn_water_depth(Node *m, int32_t index, int32_t which, Node *node) const;
+	void _warn_water_depth(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
+		static constexpr Warning nowhere = {
+			"Get Water Depth on {machine}: Store In is empty, so the depth goes nowhere. Pick a variable under Store In."
+		};
+		static constexpr Warning trouble = { "Get Water Depth on {machine}: {trouble}" };
+		if (which == NO_VARIABLE) {
+			report_warning(nowhere, m, index);
+		} else {
+			report_warning(trouble, m, index, { { "trouble", Water::words_for(which, node) } });
+		}
+	}
 };
 
 String TWGetWaterDepthAction::summary_default() const {
@@ -26,29 +36,15 @@ String TWGetWaterDepthAction::summary_default() const {
 							   : vformat("%s = how deep %s is in the water", store_in, who);
 }
 
-static constexpr int32_t nowhere_to_store = 4;
-
-void TWGetWaterDepthAction::_warn_water_depth(Node *m, int32_t index, int32_t which, Node *node) const {
-	static constexpr Warning nowhere = {
-		"Get Water Depth on {machine}: Store In is empty, so the depth goes nowhere. Pick a variable under Store In."
-	};
-	static constexpr Warning trouble = { "Get Water Depth on {machine}: {trouble}" };
-	if (which == nowhere_to_store) {
-		report_warning(nowhere, m, index);
-	} else {
-		report_warning(trouble, m, index, { { "trouble", Water::words_for(which, node) } });
-	}
-}
-
-static void measure(Work<TWGetWaterDepthAction> &measuring) {
-	Node *who = node_of(measuring.machine, measuring->node_path);
-	const Water water = Water::find(measuring.machine, who, measuring->water_path);
-	const StringName variable = measuring->store_in;
+static void measure(Work<TWGetWaterDepthAction> &work) {
+	Node *who = work.node(work->node_path);
+	const Water water = Water::find(work.machine, who, work->water_path);
+	const StringName variable = work->store_in;
 	const bool has_place = water.trouble != Water::NO_PLACE;
 	if (has_place && variable.is_empty()) {
-		TW_WARN(measuring, _warn_water_depth, nowhere_to_store, who);
+		TW_WARN(work, _warn_water_depth, NO_VARIABLE, who);
 	} else if (water.trouble != Water::NO_TROUBLE) {
-		TW_WARN(measuring, _warn_water_depth, water.trouble, water.named);
+		TW_WARN(work, _warn_water_depth, water.trouble, water.named);
 	}
 	double deepest = 0;
 	for (Node *area : water.areas) {
@@ -58,7 +54,7 @@ static void measure(Work<TWGetWaterDepthAction> &measuring) {
 		}
 	}
 	if (has_place) {
-		measuring.store(variable, deepest);
+		work.store(variable, deepest);
 	}
 }
 
@@ -74,8 +70,7 @@ TW_DESCRIBE(TWGetWaterDepthAction) {
 	TW_SETTING(store_in).help(
 			"The float variable the depth goes into, in metres in 3D or pixels in 2D, or 0 out of the water.");
 
-	ClassDB::bind_method(
-			D_METHOD("_warn_water_depth", "m", "index", "which", "node"), &TWGetWaterDepthAction::_warn_water_depth);
+	TW_WARNING(_warn_water_depth, "which", "node");
 }
 
 } // namespace godot

@@ -1,10 +1,4 @@
-#include "base/name.hpp"
-#include "base/places.hpp"
-#include "base/values.hpp"
 #include "kind/kind.hpp"
-#include "kind/readers.hpp"
-#include "kind/warning.hpp"
-#include "kind/wording.hpp"
 #include "toolbox/motion/body.hpp"
 #include "toolbox/motion/facing.hpp"
 
@@ -14,6 +8,8 @@
 #include <cmath>
 
 namespace godot {
+
+enum { NO_CHARACTER, NO_NODE, NO_GOAL_PICKED, GOAL_IS_GONE };
 
 class TWMoveCharacterAction : public TWMachineAction {
 	TW_KIND(TWMoveCharacterAction, TWMachineAction)
@@ -51,7 +47,22 @@ public:
 	String summary_default() const override;
 	bool wants_physics_default() const override { return true; }
 
-	void _warn_move(Node *m, int32_t index, int32_t which, Node *body) const;
+	void _warn_move(TWMachineBase *m, int32_t index, int32_t which, Node *body) const {
+		static constexpr Warning warnings[] = {
+			{ NO_CHARACTER,
+					"Move Character on {machine}: {body} is not a character body (CharacterBody2D or CharacterBody3D), so it cannot walk. Use a ready-made player, or Translate or Move To for anything else." },
+			{ NO_NODE,
+					"Move Character on {machine}: there is no node at {path}, so nothing walks. Pick the character body under Body." },
+			{ NO_GOAL_PICKED,
+					"Move Character on {machine}: it is set to head Toward A Node, but no node is picked, so it stands still. Pick the node under Toward, or read it from a variable." },
+			{ GOAL_IS_GONE,
+					"Move Character on {machine}: it is set to head toward {toward}, but there is no node there, so it stands still." },
+		};
+		if (which != NO_CHARACTER || body) {
+			report_warning(warnings, which, m, index,
+					{ { "body", body }, { "path", name_in_line(body_path) }, { "toward", String(toward_path) } });
+		}
+	}
 
 	// A choice of Feel by its number: what it makes of Falls Faster Than It Rises and Floats At The Top, then, for each
 	// unit of Speed, of Acceleration, Acceleration In The Air and Fastest Fall.
@@ -82,19 +93,6 @@ String TWMoveCharacterAction::summary_default() const {
 	}
 }
 
-void TWMoveCharacterAction::_warn_move(Node *m, int32_t index, int32_t which, Node *body) const {
-	static constexpr Warning warnings[] = {
-		{ "Move Character on {machine}: {body} is not a character body (CharacterBody2D or CharacterBody3D), so it cannot walk. Use a ready-made player, or Translate or Move To for anything else." },
-		{ "Move Character on {machine}: there is no node at {path}, so nothing walks. Pick the character body under Body." },
-		{ "Move Character on {machine}: it is set to head Toward A Node, but no node is picked, so it stands still. Pick the node under Toward, or read it from a variable." },
-		{ "Move Character on {machine}: it is set to head toward {toward}, but there is no node there, so it stands still." },
-	};
-	if (which != 0 || body) {
-		report_warning(warnings, which, m, index,
-				{ { "body", body }, { "path", name_in_line(body_path) }, { "toward", String(toward_path) } });
-	}
-}
-
 Dictionary TWMoveCharacterAction::feels() {
 	Dictionary feels;
 	feels[TIGHT] = Array::make(2.0, 0.5, 12.0, 8.0, 4.0);
@@ -117,8 +115,6 @@ void TWMoveCharacterAction::take_feel() {
 	}
 	notify_property_list_changed();
 }
-
-using Walk = Work<TWMoveCharacterAction>;
 
 // Where it wants to go: a vector no longer than 1, or with A Velocity the velocity itself.
 
@@ -156,15 +152,17 @@ static Vector3 seen_from(const Basis &camera, const Vector2 &way) {
 	return right * way.x + back * way.y;
 }
 
-static Vector2 way_told(const Walk &walk, const CharacterBody2D &body, const Variant &told, bool falls) {
+static Vector2 way_told(
+		const Work<TWMoveCharacterAction> &work, const CharacterBody2D &body, const Variant &told, bool falls) {
 	const Vector2 way = over_ground(told);
-	return without_height(walk->space == TWMoveCharacterAction::LOCAL ? turned_with(body, way) : way, falls);
+	return without_height(work->space == TWMoveCharacterAction::LOCAL ? turned_with(body, way) : way, falls);
 }
 
-static Vector3 way_told(const Walk &walk, const CharacterBody3D &body, const Variant &told, bool falls) {
+static Vector3 way_told(
+		const Work<TWMoveCharacterAction> &work, const CharacterBody3D &body, const Variant &told, bool falls) {
 	const Vector2 flat = over_ground(told);
 	Vector3 way = is_solid(told) ? as_vector3(told) : Vector3(flat.x, 0, flat.y);
-	switch (walk->space) {
+	switch (work->space) {
 		case TWMoveCharacterAction::SIDE_ON: {
 			// Up on the screen is up in the world.
 			const real_t height = is_solid(told) ? way.y : -flat.y;
@@ -174,8 +172,8 @@ static Vector3 way_told(const Walk &walk, const CharacterBody3D &body, const Var
 			way = turned_with(body, way);
 			break;
 		case TWMoveCharacterAction::CAMERA: {
-			const Node *camera = walk->camera_path.is_empty() ? body.get_viewport()->get_camera_3d()
-															  : node_of(walk.machine, walk->camera_path);
+			const Node *camera =
+					work->camera_path.is_empty() ? body.get_viewport()->get_camera_3d() : work.node(work->camera_path);
 			const Node3D *eye = Object::cast_to<Node3D>(camera);
 			way = eye ? seen_from(eye->get_global_basis(), flat) : Vector3(flat.x, 0, flat.y);
 			break;
@@ -187,40 +185,40 @@ static Vector3 way_told(const Walk &walk, const CharacterBody3D &body, const Var
 }
 
 // Nil when there is nothing to head for.
-static Variant target_of(const Walk &walk) {
-	if (walk->heading == TWMoveCharacterAction::TOWARD_A_PLACE) {
-		return walk->toward_place;
+static Variant target_of(const Work<TWMoveCharacterAction> &work) {
+	if (work->heading == TWMoveCharacterAction::TOWARD_A_PLACE) {
+		return work->toward_place;
 	}
-	const bool is_held = !walk->toward_variable.is_empty();
-	if (!is_held && walk->toward_path.is_empty()) {
-		TW_WARN(walk, _warn_move, 2, nullptr);
+	const bool is_held = !work->toward_variable.is_empty();
+	if (!is_held && work->toward_path.is_empty()) {
+		TW_WARN(work, _warn_move, NO_GOAL_PICKED, nullptr);
 		return Variant();
 	}
-	const Node *node = is_held ? Object::cast_to<Node>(object_in(walk.machine->get_value(walk->toward_variable)))
-							   : node_of(walk.machine, walk->toward_path);
+	const Node *node = is_held ? work.node_in(work->toward_variable) : work.node(work->toward_path);
 	if (!node && !is_held) {
-		TW_WARN(walk, _warn_move, 3, nullptr);
+		TW_WARN(work, _warn_move, GOAL_IS_GONE, nullptr);
 	}
 	const bool has_place = Object::cast_to<Node2D>(node) || Object::cast_to<Node3D>(node);
 	return has_place ? position_of(node) : Variant();
 }
 
 template <class Body>
-static VectorOf<Body> way_to_go(const Walk &walk, const Body &body, bool falls, bool &r_arrived) {
-	if (walk->heads_for_something()) {
-		const Variant target = target_of(walk);
+static VectorOf<Body> way_to_go(
+		const Work<TWMoveCharacterAction> &work, const Body &body, bool falls, bool &r_arrived) {
+	if (work->heads_for_something()) {
+		const Variant target = target_of(work);
 		if (target.get_type() == Variant::NIL) {
 			return VectorOf<Body>();
 		}
 		const VectorOf<Body> there = as_vector_of(body, target);
 		const VectorOf<Body> offset = without_height(there - body.get_global_position(), falls);
-		r_arrived = offset.length() <= walk->stop_within;
+		r_arrived = offset.length() <= work->stop_within;
 		return r_arrived ? VectorOf<Body>() : offset.normalized();
 	}
-	const Variant told = value_of(walk.machine, walk->direction, walk->direction_variable);
-	const VectorOf<Body> way = way_told(walk, body, told, falls);
+	const Variant told = work.value(work->direction, work->direction_variable);
+	const VectorOf<Body> way = way_told(work, body, told, falls);
 	// A stick pushed halfway walks at half the speed.
-	return walk->heading == TWMoveCharacterAction::A_VELOCITY ? way : way.limit_length(1);
+	return work->heading == TWMoveCharacterAction::A_VELOCITY ? way : way.limit_length(1);
 }
 
 // How it gets there.
@@ -241,7 +239,7 @@ static Vector3 nearer_to(const Vector3 &wanted, const Vector3 &now, double chang
 static void face(CharacterBody2D &body, const Vector2 &way, double weight, bool falls) {
 	constexpr real_t sideways = 0.001;
 	if (!falls && !is_side_on(&body)) {
-		movement_script.call(TW_NAME("face_along"), &body, way, weight);
+		addon::move.call(TW_NAME("face_along"), &body, way, weight);
 	} else if (std::abs(way.x) > sideways) {
 		set_faces_left(&body, way.x < 0);
 	}
@@ -258,83 +256,83 @@ static void tell_body(Node &body, const StringName &key, double value, double wh
 }
 
 // What other actions of the same body go by: a jump is sized for the gravity that it is walked with.
-static void tell_feel(const Walk &walk, Node &body, bool falls) {
+static void tell_feel(const Work<TWMoveCharacterAction> &work, Node &body, bool falls) {
 	if (Object::cast_to<CharacterBody2D>(&body) || is_side_on(&body)) {
-		tell_body(body, TW_NAME("tarnwick_corners"), falls ? walk->slips_round_corners : 0.0, 0.0);
+		tell_body(body, TW_NAME("tarnwick_corners"), falls ? work->slips_round_corners : 0.0, 0.0);
 	}
-	tell_body(body, TW_NAME("tarnwick_hangs_at_top"), walk->floats_at_the_top, 1.0);
-	tell_body(body, TW_NAME("tarnwick_walk_gravity"), walk->gravity, 0.0);
+	tell_body(body, TW_NAME("tarnwick_hangs_at_top"), work->floats_at_the_top, 1.0);
+	tell_body(body, TW_NAME("tarnwick_walk_gravity"), work->gravity, 0.0);
 }
 
 template <class Body>
-static double gravity_now(const Walk &walk, const Body &body) {
-	const double falling = walk->falls_faster_than_it_rises;
-	const double at_the_top = walk->floats_at_the_top;
+static double gravity_now(const Work<TWMoveCharacterAction> &work, const Body &body) {
+	const double falling = work->falls_faster_than_it_rises;
+	const double at_the_top = work->floats_at_the_top;
 	if (Math::is_equal_approx(falling, 1.0) && Math::is_equal_approx(at_the_top, 1.0)) {
-		return walk->gravity;
+		return work->gravity;
 	}
 	const double rise = rising_speed(body);
 	double share = rise > 0 ? 1.0 : falling;
-	const double top_speed = TWMoveCharacterAction::the_top_lasts() * gravity_for(&body, walk->gravity);
+	const double top_speed = TWMoveCharacterAction::the_top_lasts() * gravity_for(&body, work->gravity);
 	// With no gravity at all it would go on rising: a jump is sized as if there were no float then.
 	if (std::abs(rise) < top_speed && at_the_top > 0) {
 		share *= at_the_top;
 	}
 	// 0 would be the project's gravity.
 	constexpr double next_to_none = 0.0001;
-	return share > 0 ? gravity_or_default(&body, walk->gravity) * share : next_to_none;
+	return share > 0 ? gravity_or_default(&body, work->gravity) * share : next_to_none;
 }
 
 // True while it is where it was heading for.
 template <class Body>
-static bool walk_on(const Walk &walk, Body &body, double delta) {
+static bool walk_on(const Work<TWMoveCharacterAction> &work, Body &body, double delta) {
 	using Vector = VectorOf<Body>;
-	const bool falls = action_falls(walk, &body);
+	const bool falls = action_falls(work, &body);
 	bool arrived = false;
-	Vector way = way_to_go(walk, body, falls, arrived);
-	const bool is_velocity = walk->heading == TWMoveCharacterAction::A_VELOCITY;
-	const double speed = is_velocity ? 1.0 : number_of(walk.machine, walk->speed, walk->speed_variable);
+	Vector way = way_to_go(work, body, falls, arrived);
+	const bool is_velocity = work->heading == TWMoveCharacterAction::A_VELOCITY;
+	const double speed = is_velocity ? 1.0 : work.number(work->speed, work->speed_variable);
 	Vector wanted = way * real_t(speed);
 	if (!wanted.is_finite()) {
 		// From a variable that holds a broken number. The body would be nowhere, for good.
 		way = wanted = Vector();
 	}
 
-	const bool in_the_air = walk->acceleration_in_the_air > 0 && !body.is_on_floor();
-	const double acceleration = in_the_air ? walk->acceleration_in_the_air : walk->acceleration;
+	const bool in_the_air = work->acceleration_in_the_air > 0 && !body.is_on_floor();
+	const double acceleration = in_the_air ? work->acceleration_in_the_air : work->acceleration;
 	const double change = acceleration > 0 ? acceleration * delta : INFINITY;
 	Vector velocity = nearer_to(wanted, body.get_velocity(), change, falls);
 	if constexpr (!is_flat<Body>) {
-		if (walk->space == TWMoveCharacterAction::SIDE_ON) {
+		if (work->space == TWMoveCharacterAction::SIDE_ON) {
 			velocity.z = 0;
 			mark_side_on(&body);
 		}
 	}
 	body.set_velocity(velocity);
-	if (walk->turn_to_face && way != Vector()) {
-		face(body, way, CLAMP(walk->turn_speed * delta, 0.0, 1.0), falls);
+	if (work->turn_to_face && way != Vector()) {
+		face(body, way, CLAMP(work->turn_speed * delta, 0.0, 1.0), falls);
 	}
-	tell_feel(walk, body, falls);
-	walk.machine->move_character(&body, falls, gravity_now(walk, body), delta, falls ? walk->fastest_fall : 0.0);
+	tell_feel(work, body, falls);
+	work.machine->move_character(&body, falls, gravity_now(work, body), delta, falls ? work->fastest_fall : 0.0);
 	return arrived;
 }
 
-static void start(Walk &walk) {
-	walk.memory()[TW_NAME("arrived")] = false;
+static void start(Work<TWMoveCharacterAction> &work) {
+	work.memory()[TW_NAME("arrived")] = false;
 }
 
-static void go_on(Walk &walk, double delta) {
-	Node *node = node_of(walk.machine, walk->body_path);
+static void go_on(Work<TWMoveCharacterAction> &work, double delta) {
+	Node *node = work.node(work->body_path);
 	if (node && !node->is_inside_tree()) {
 		return;
 	}
 	TWMachineBase::core_smooth_moved_in_physics(node);
 	bool arrived = false;
-	if (!with_character(node, [&](auto &body) { arrived = walk_on(walk, body, delta); })) {
-		TW_WARN(walk, _warn_move, node ? 0 : 1, node);
-	} else if (arrived && walk.is_news(TW_NAME("arrived"), true)) {
+	if (!with_character(node, [&](auto &body) { arrived = walk_on(work, body, delta); })) {
+		TW_WARN(work, _warn_move, node ? NO_CHARACTER : NO_NODE, node);
+	} else if (arrived && work.is_news(TW_NAME("arrived"), true)) {
 		// Last of all: whoever hears it may free the body.
-		walk.machine->send_event(walk->arrived_event);
+		work.send(work->arrived_event);
 	}
 }
 
@@ -422,9 +420,9 @@ TW_DESCRIBE(TWMoveCharacterAction) {
 			.shown_when(does_fall)
 			.help("How quickly it gets up to speed while off the ground, in speed gained per second. Zero uses the same figure as Acceleration. A smaller one makes a character commit to a jump, because it cannot turn on the spot in mid air.");
 
-	ClassDB::bind_method(D_METHOD("_warn_move", "m", "index", "which", "body"), &TWMoveCharacterAction::_warn_move);
-	ClassDB::bind_static_method(get_class_static(), D_METHOD("feels"), &TWMoveCharacterAction::feels);
-	ClassDB::bind_static_method(get_class_static(), D_METHOD("the_top_lasts"), &TWMoveCharacterAction::the_top_lasts);
+	TW_WARNING(_warn_move, "which", "body");
+	TW_METHOD(feels);
+	TW_METHOD(the_top_lasts);
 }
 
 } // namespace godot

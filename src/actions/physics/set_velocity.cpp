@@ -1,7 +1,4 @@
 #include "kind/kind.hpp"
-#include "kind/readers.hpp"
-#include "kind/warning.hpp"
-#include "kind/wording.hpp"
 #include "toolbox/motion/body.hpp"
 #include "toolbox/motion/facing.hpp"
 
@@ -24,7 +21,15 @@ public:
 	String summary_default() const override;
 	bool wants_physics_default() const override { return true; }
 
-	void _warn_set_velocity(Node *m, int32_t index, Node *node) const;
+	void _warn_set_velocity(TWMachineBase *m, int32_t index, Node *node) const {
+		static constexpr Warning no_node = {
+			"Set Velocity on {machine}: Node points at nothing, so nothing is moved. Pick a RigidBody or a CharacterBody, 2D or 3D, under Node."
+		};
+		static constexpr Warning no_body = {
+			"Set Velocity on {machine}: {node} is not a RigidBody or a CharacterBody, so it has no velocity to set, so nothing is moved. Pick a RigidBody or a CharacterBody, 2D or 3D, under Node."
+		};
+		report_warning(node ? no_body : no_node, m, index, { { "node", node } });
+	}
 };
 
 String TWSetVelocityAction::summary_default() const {
@@ -32,24 +37,12 @@ String TWSetVelocityAction::summary_default() const {
 	return vformat("Move%s at %s", body.is_empty() ? body : " " + body, said(velocity));
 }
 
-void TWSetVelocityAction::_warn_set_velocity(Node *m, int32_t index, Node *node) const {
-	static constexpr Warning no_node = {
-		"Set Velocity on {machine}: Node points at nothing, so nothing is moved. Pick a RigidBody or a CharacterBody, 2D or 3D, under Node."
-	};
-	static constexpr Warning no_body = {
-		"Set Velocity on {machine}: {node} is not a RigidBody or a CharacterBody, so it has no velocity to set, so nothing is moved. Pick a RigidBody or a CharacterBody, 2D or 3D, under Node."
-	};
-	report_warning(node ? no_body : no_node, m, index, { { "node", node } });
-}
-
-using Push = Work<TWSetVelocityAction>;
-
 // What a body that goes at `now` goes at afterwards.
 template <class Body>
-static VectorOf<Body> changed(const Push &push, const Body &body, VectorOf<Body> now) {
-	const VectorOf<Body> told = as_vector_of(body, push->velocity);
-	const VectorOf<Body> wanted = push->local_space ? turned_with(body, told) : told;
-	const bool sets[] = { push->set_x, push->set_y, push->set_z };
+static VectorOf<Body> changed(const Work<TWSetVelocityAction> &work, const Body &body, VectorOf<Body> now) {
+	const VectorOf<Body> told = as_vector_of(body, work->velocity);
+	const VectorOf<Body> wanted = work->local_space ? turned_with(body, told) : told;
+	const bool sets[] = { work->set_x, work->set_y, work->set_z };
 	for (int axis = 0; axis < (is_flat<Body> ? 2 : 3); axis++) {
 		if (sets[axis]) {
 			now[axis] = wanted[axis];
@@ -58,14 +51,14 @@ static VectorOf<Body> changed(const Push &push, const Body &body, VectorOf<Body>
 	return now;
 }
 
-static void set_velocity(Push &push) {
-	Node *node = node_of(push.machine, push->node_path);
-	const auto of_character = [&](auto &body) { body.set_velocity(changed(push, body, body.get_velocity())); };
+static void set_velocity(Work<TWSetVelocityAction> &work) {
+	Node *node = work.node(work->node_path);
+	const auto of_character = [&](auto &body) { body.set_velocity(changed(work, body, body.get_velocity())); };
 	const auto of_rigid = [&](auto &body) {
-		body.set_linear_velocity(changed(push, body, body.get_linear_velocity()));
+		body.set_linear_velocity(changed(work, body, body.get_linear_velocity()));
 	};
 	if (!with_character(node, of_character) && !with_2d_or_3d<RigidBody2D, RigidBody3D>(node, of_rigid)) {
-		TW_WARN(push, _warn_set_velocity, node);
+		TW_WARN(work, _warn_set_velocity, node);
 	}
 }
 
@@ -85,8 +78,7 @@ TW_DESCRIBE(TWSetVelocityAction) {
 	TW_SETTING(set_y).help("Change the up and down speed.");
 	TW_SETTING(set_z).only_in_3d().help("Change the forward speed. 3D only, because a 2D body has no third axis.");
 
-	ClassDB::bind_method(
-			D_METHOD("_warn_set_velocity", "m", "index", "node"), &TWSetVelocityAction::_warn_set_velocity);
+	TW_WARNING(_warn_set_velocity, "node");
 }
 
 } // namespace godot

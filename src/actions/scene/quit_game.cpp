@@ -1,5 +1,4 @@
 #include "kind/kind.hpp"
-#include "kind/wording.hpp"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/scene_tree_timer.hpp>
@@ -17,9 +16,9 @@ public:
 	}
 };
 
-static void quit(Work<TWQuitGameAction> &end) {
-	const double seconds = end->after_seconds;
-	SceneTree *tree = end.machine->is_inside_tree() ? end.machine->get_tree() : nullptr;
+static void quit(Work<TWQuitGameAction> &work) {
+	const double seconds = work->after_seconds;
+	SceneTree *tree = work.tree();
 	if (tree && seconds > 0) {
 		// In real time, also while the game is paused: a sound or a fade may still have to end.
 		tree->create_timer(seconds, true, false, true)->connect("timeout", Callable(tree, "quit"));

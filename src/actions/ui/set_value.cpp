@@ -1,11 +1,6 @@
-#include "base/name.hpp"
 #include "kind/kind.hpp"
-#include "kind/readers.hpp"
-#include "kind/warning.hpp"
-#include "kind/wording.hpp"
 
 #include <godot_cpp/classes/range.hpp>
-#include <godot_cpp/core/math.hpp>
 
 namespace godot {
 
@@ -31,7 +26,17 @@ public:
 	}
 	PackedStringArray variables_to_watch_default() const override;
 
-	void _warn_set_value(Node *m, int32_t index, Node *node) const;
+	void _warn_set_value(TWMachineBase *m, int32_t index, Node *node) const {
+		static constexpr Warning no_node = {
+			"Set Value on {machine}: there is no node at {path} to set. Pick a ProgressBar, a "
+			"Slider or a SpinBox under Node."
+		};
+		static constexpr Warning no_range = {
+			"Set Value on {machine}: {node} has no value to set. It wants a ProgressBar, a "
+			"Slider, a SpinBox or another Range."
+		};
+		report_warning(node ? no_range : no_node, m, index, { { "path", name_in_line(node_path) }, { "node", node } });
+	}
 };
 
 PackedStringArray TWSetValueAction::variables_to_watch_default() const {
@@ -42,20 +47,8 @@ PackedStringArray TWSetValueAction::variables_to_watch_default() const {
 	return watched;
 }
 
-void TWSetValueAction::_warn_set_value(Node *m, int32_t index, Node *node) const {
-	static constexpr Warning no_node = {
-		"Set Value on {machine}: there is no node at {path} to set. Pick a ProgressBar, a "
-		"Slider or a SpinBox under Node."
-	};
-	static constexpr Warning no_range = {
-		"Set Value on {machine}: {node} has no value to set. It wants a ProgressBar, a "
-		"Slider, a SpinBox or another Range."
-	};
-	report_warning(node ? no_range : no_node, m, index, { { "path", name_in_line(node_path) }, { "node", node } });
-}
-
 // A bar that shows a variable goes as far as the variable does. Whoever listens to the bar may end it or the state.
-static bool follow_limits(Work<TWSetValueAction> &set, Range *range, const Array &limits) {
+static bool follow_limits(Work<TWSetValueAction> &work, Range *range, const Array &limits) {
 	const uint64_t id = range->get_instance_id();
 	if (limits[0].get_type() != Variant::NIL && !Math::is_equal_approx(range->get_min(), double(limits[0]))) {
 		range->set_min(limits[0]);
@@ -64,40 +57,40 @@ static bool follow_limits(Work<TWSetValueAction> &set, Range *range, const Array
 			!Math::is_equal_approx(range->get_max(), double(limits[1]))) {
 		range->set_max(limits[1]);
 	}
-	return ObjectDB::get_instance(id) && set.still_here();
+	return ObjectDB::get_instance(id) && work.still_here();
 }
 
-static void set_value(Work<TWSetValueAction> &set, double delta) {
-	Node *node = node_of(set.machine, set->node_path);
+static void set_value(Work<TWSetValueAction> &work, double delta) {
+	Node *node = work.node(work->node_path);
 	Range *range = Object::cast_to<Range>(node);
 	if (!range) {
-		TW_WARN(set, _warn_set_value, node);
+		TW_WARN(work, _warn_set_value, node);
 		return;
 	}
-	const StringName variable = set->value_variable;
-	double goal = number_of(set.machine, set->value, variable);
-	if (set->as_fraction) {
+	const StringName variable = work->value_variable;
+	double goal = work.number(work->value, variable);
+	if (work->as_fraction) {
 		goal = Math::lerp(range->get_min(), range->get_max(), CLAMP(goal, 0.0, 1.0));
-	} else if (!variable.is_empty() && !follow_limits(set, range, set.machine->limits_of(variable))) {
+	} else if (!variable.is_empty() && !follow_limits(work, range, work.machine->limits_of(variable))) {
 		return;
 	}
 	// A glide that is under way stands while time does.
-	if (set->smoothing > 0 && (delta > 0 || set.memory().has(TW_NAME("at")))) {
+	if (work->smoothing > 0 && (delta > 0 || work.memory().has(TW_NAME("at")))) {
 		// Not from where the range is: it may have rounded the last small step away.
-		Dictionary memory = set.memory();
-		goal = Math::move_toward(double(memory.get(TW_NAME("at"), range->get_value())), goal, set->smoothing * delta);
+		Dictionary memory = work.memory();
+		goal = Math::move_toward(double(memory.get(TW_NAME("at"), range->get_value())), goal, work->smoothing * delta);
 		memory[TW_NAME("at")] = goal;
 	}
 	range->set_value(goal);
 }
 
 // A glide begins with the first update.
-static void start(Work<TWSetValueAction> &set) {
-	if (!set.every_frame()) {
-		set_value(set, 0);
-		set.finish();
-	} else if (set->smoothing <= 0) {
-		set_value(set, 0);
+static void start(Work<TWSetValueAction> &work) {
+	if (!work.every_frame()) {
+		set_value(work, 0);
+		work.finish();
+	} else if (work->smoothing <= 0) {
+		set_value(work, 0);
 	}
 }
 
@@ -121,7 +114,7 @@ TW_DESCRIBE(TWSetValueAction) {
 			.range("0,30,0.01,or_greater,hide_slider")
 			.help("On Every Frame, glide to the value by this much a second. 0 jumps there.");
 
-	ClassDB::bind_method(D_METHOD("_warn_set_value", "m", "index", "node"), &TWSetValueAction::_warn_set_value);
+	TW_WARNING(_warn_set_value, "node");
 }
 
 } // namespace godot

@@ -1,11 +1,6 @@
 #include "hidden_control.hpp"
 
-#include "base/name.hpp"
-#include "base/values.hpp"
 #include "kind/kind.hpp"
-#include "kind/readers.hpp"
-#include "kind/warning.hpp"
-#include "kind/wording.hpp"
 #include "toolbox/nodes/property_tween.hpp"
 
 #include <godot_cpp/classes/callback_tweener.hpp>
@@ -32,7 +27,19 @@ public:
 	bool works_after_finishing_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override;
 
-	void _say_cannot(Node *m, int32_t index) const;
+	void _say_cannot(TWMachineBase *m, int32_t index) const {
+		static constexpr Warning no_node = {
+			"Set Visible on {machine}: there is no node at {path} to show or hide. Pick a "
+			"Control, a Node2D, a Node3D or a CanvasLayer under Node."
+		};
+		static constexpr Warning never_drawn = {
+			"Set Visible on {machine}: {node} is never drawn, so there is nothing to show or hide. Pick a Control, a "
+			"Node2D, a Node3D or a CanvasLayer under Node."
+		};
+		const Node *node = m ? node_of(m, node_path) : nullptr;
+		report_warning(
+				node ? never_drawn : no_node, m, index, { { "path", name_in_line(node_path) }, { "node", node } });
+	}
 	bool wanted(bool is_shown) const { return what == TOGGLE ? !is_shown : what == SHOW; }
 };
 
@@ -50,18 +57,6 @@ String TWSetVisibleAction::summary_default() const {
 
 bool TWSetVisibleAction::finishes_as_it_starts_default() const {
 	return fade_seconds <= 0 && blink_every <= 0 && is_typed_in("fade_seconds") && is_typed_in("blink_every");
-}
-
-void TWSetVisibleAction::_say_cannot(Node *m, int32_t index) const {
-	static constexpr Warning no_node = { "Set Visible on {machine}: there is no node at {path} to show or hide. Pick a "
-										 "Control, a Node2D, a Node3D or a CanvasLayer under Node." };
-	static constexpr Warning never_drawn = {
-		"Set Visible on {machine}: {node} is never drawn, so there is nothing to show or hide. Pick a Control, a "
-		"Node2D, a Node3D or a CanvasLayer under Node."
-	};
-	TWMachineBase *machine = Object::cast_to<TWMachineBase>(m);
-	const Node *node = machine ? node_of(machine, node_path) : nullptr;
-	report_warning(node ? never_drawn : no_node, m, index, { { "path", name_in_line(node_path) }, { "node", node } });
 }
 
 static bool can_be_shown(const Node *node) {
@@ -120,41 +115,41 @@ static Ref<Tween> begin_fade(TWMachineBase *machine, CanvasItem *item, bool show
 	return fade;
 }
 
-static void change_item(Work<TWSetVisibleAction> &action, CanvasItem *item) {
+static void change_item(Work<TWSetVisibleAction> &work, CanvasItem *item) {
 	const EndedChange earlier(item, TW_NAME("tarnwick_fade"));
 	const bool was_fading = item->has_meta(TW_NAME("tarnwick_fading_in"));
 	const bool is_shown = was_fading ? as_truth(item->get_meta(TW_NAME("tarnwick_fading_in")))
 									 : item->is_visible() && item->get_modulate().a > 0;
 	item->remove_meta(TW_NAME("tarnwick_fading_in"));
-	const bool shows = action->wanted(is_shown);
-	const bool fades = action->fade_seconds > 0 && item->is_inside_tree();
+	const bool shows = work->wanted(is_shown);
+	const bool fades = work->fade_seconds > 0 && item->is_inside_tree();
 	const bool begins_fade = fades && (was_fading || shows != is_shown);
 	if (begins_fade) {
-		action.memory()[TW_NAME("tween")] = begin_fade(action.machine, item, shows, action->fade_seconds);
+		work.memory()[TW_NAME("tween")] = begin_fade(work.machine, item, shows, work->fade_seconds);
 	} else if (!fades) {
 		if (shows || was_fading) {
 			set_alpha(item, full_alpha(item));
 		}
 		item->remove_meta(TW_NAME("tarnwick_alpha"));
 	}
-	if (settle_input(*action, item, shows)) {
+	if (settle_input(*work, item, shows)) {
 		item->set_visible(shows || begins_fade);
 	}
 	if (!begins_fade) {
-		action.finish();
+		work.finish();
 	}
 }
 
 // Blinking goes on until the state is left, which puts back what was there before.
 
-static void blink_to(Work<TWSetVisibleAction> &action, Node *node, bool visible) {
-	const Dictionary memory = action.memory();
-	if (settle_input(*action, node, visible) && memory.has(TW_NAME("blink_node"))) {
+static void blink_to(Work<TWSetVisibleAction> &work, Node *node, bool visible) {
+	const Dictionary memory = work.memory();
+	if (settle_input(*work, node, visible) && memory.has(TW_NAME("blink_node"))) {
 		node->set(TW_NAME("visible"), visible);
 	}
 }
 
-static void start_blinking(Work<TWSetVisibleAction> &action, Node *node) {
+static void start_blinking(Work<TWSetVisibleAction> &work, Node *node) {
 	const EndedChange fade(node, TW_NAME("tarnwick_fade"));
 	CanvasItem *item = Object::cast_to<CanvasItem>(node);
 	if (item && item->has_meta(TW_NAME("tarnwick_fading_in"))) {
@@ -163,17 +158,17 @@ static void start_blinking(Work<TWSetVisibleAction> &action, Node *node) {
 		item->remove_meta(TW_NAME("tarnwick_alpha"));
 	}
 	const bool was_visible = node->get(TW_NAME("visible"));
-	Dictionary memory = action.memory();
+	Dictionary memory = work.memory();
 	memory[TW_NAME("blink_node")] = node;
 	memory[TW_NAME("was_visible")] = was_visible;
 	memory[TW_NAME("blink_time")] = 0.0;
-	blink_to(action, node, action->wanted(was_visible));
+	blink_to(work, node, work->wanted(was_visible));
 }
 
-static void blink(Work<TWSetVisibleAction> &action, double delta) {
-	Dictionary memory = action.memory();
+static void blink(Work<TWSetVisibleAction> &work, double delta) {
+	Dictionary memory = work.memory();
 	Node *node = Object::cast_to<Node>(object_in(memory[TW_NAME("blink_node")]));
-	const double every = action->blink_every;
+	const double every = work->blink_every;
 	if (!node || every <= 0) {
 		return;
 	}
@@ -181,44 +176,43 @@ static void blink(Work<TWSetVisibleAction> &action, double delta) {
 	const double flips = std::floor(time / every);
 	memory[TW_NAME("blink_time")] = time - flips * every;
 	if (std::fmod(flips, 2) == 1) {
-		blink_to(action, node, !as_truth(node->get(TW_NAME("visible"))));
+		blink_to(work, node, !as_truth(node->get(TW_NAME("visible"))));
 	}
 }
 
-static void start(Work<TWSetVisibleAction> &action) {
-	Node *node = node_of(action.machine, action->node_path);
+static void start(Work<TWSetVisibleAction> &work) {
+	Node *node = work.node(work->node_path);
 	CanvasItem *item = Object::cast_to<CanvasItem>(node);
 	if (!can_be_shown(node)) {
-		TW_WARN(action, _say_cannot);
-		action.finish();
-	} else if (action->blink_every > 0) {
-		start_blinking(action, node);
+		TW_GIVE_UP(work, _say_cannot);
+	} else if (work->blink_every > 0) {
+		start_blinking(work, node);
 	} else if (item) {
-		change_item(action, item);
+		change_item(work, item);
 	} else {
-		node->set(TW_NAME("visible"), action->wanted(node->get(TW_NAME("visible"))));
-		action.finish();
+		node->set(TW_NAME("visible"), work->wanted(node->get(TW_NAME("visible"))));
+		work.finish();
 	}
 }
 
-static void go_on(Work<TWSetVisibleAction> &action, double delta) {
-	const Dictionary memory = action.memory();
+static void go_on(Work<TWSetVisibleAction> &work, double delta) {
+	const Dictionary memory = work.memory();
 	if (memory.has(TW_NAME("blink_node"))) {
-		blink(action, delta);
+		blink(work, delta);
 		return;
 	}
 	// It also ends when its node goes, without a signal.
 	const Ref<Tween> fade = memory.get(TW_NAME("tween"), Variant());
 	if (fade.is_null() || !fade->is_valid() || !fade->is_running()) {
-		action.finish();
+		work.finish();
 	}
 }
 
-static void stop(Work<TWSetVisibleAction> &action) {
-	Dictionary memory = action.memory();
+static void stop(Work<TWSetVisibleAction> &work) {
+	Dictionary memory = work.memory();
 	Node *node = Object::cast_to<Node>(object_in(memory.get(TW_NAME("blink_node"), Variant())));
 	memory.erase(TW_NAME("blink_node"));
-	if (node && settle_input(*action, node, memory[TW_NAME("was_visible")])) {
+	if (node && settle_input(*work, node, memory[TW_NAME("was_visible")])) {
 		node->set(TW_NAME("visible"), memory[TW_NAME("was_visible")]);
 	}
 }
@@ -246,7 +240,7 @@ TW_DESCRIBE(TWSetVisibleAction) {
 			.help("Blink, changing between shown and hidden every so many seconds while the state runs. Afterwards it "
 				  "is as it was before. 0 does not blink.");
 
-	ClassDB::bind_method(D_METHOD("_say_cannot", "m", "index"), &TWSetVisibleAction::_say_cannot);
+	TW_WARNING(_say_cannot);
 	static constexpr std::pair<const char *, StringName (*)()> records[] = {
 		{ "fade", [] { return StringName("tarnwick_fade"); } },
 		{ "fading_in", [] { return StringName("tarnwick_fading_in"); } },

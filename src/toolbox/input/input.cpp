@@ -14,10 +14,9 @@
 
 using namespace godot;
 
-static AddonScript input_script("res://addons/tarnwick/runtime/tarnwick_input.gd");
-static ScriptTable control_of(input_script, "_control_of");
-static ScriptTable on_a_stick(input_script, "_on_a_stick");
-static ScriptTable held_since_made(input_script, "_held_since_made");
+static ScriptTable control_of(addon::input, "_control_of");
+static ScriptTable on_a_stick(addon::input, "_on_a_stick");
+static ScriptTable held_since_made(addon::input, "_held_since_made");
 
 static constexpr double dead_zone = 0.2;
 
@@ -30,7 +29,7 @@ void godot::look_for_held_back_input() {
 // The script fills its tables when it is first asked for an action.
 static void prepare() {
 	static uint64_t prepared = 0;
-	Object *script = input_script.loaded();
+	Object *script = addon::input.loaded();
 	if (script && prepared != script->get_instance_id()) {
 		prepared = script->get_instance_id();
 		may_be_held_back = true;
@@ -40,7 +39,7 @@ static void prepare() {
 
 static bool is_held_back() {
 	if (may_be_held_back) {
-		const Object *script = input_script.loaded();
+		const Object *script = addon::input.loaded();
 		may_be_held_back = !script || script->get(TW_NAME("_swallowed")).get_type() != Variant::NIL;
 		return script && may_be_held_back;
 	}
@@ -65,19 +64,19 @@ static StringName engine_action(const StringName &input) {
 StringName godot::input_action_for(const StringName &input) {
 	prepare();
 	const StringName known = known_action(input);
-	return input.is_empty() || !known.is_empty() ? known : StringName(input_script.call(TW_NAME("action_for"), input));
+	return input.is_empty() || !known.is_empty() ? known : StringName(addon::input.call(TW_NAME("action_for"), input));
 }
 
 bool godot::input_held(const StringName &input) {
 	const StringName action = engine_action(input);
-	return action.is_empty() ? as_truth(input_script.call(TW_NAME("is_held"), input))
+	return action.is_empty() ? as_truth(addon::input.call(TW_NAME("is_held"), input))
 							 : Input::get_singleton()->is_action_pressed(action);
 }
 
 double godot::input_strength(const StringName &input) {
 	const StringName action = engine_action(input);
 	if (action.is_empty()) {
-		return as_number(input_script.call(TW_NAME("strength"), input));
+		return as_number(addon::input.call(TW_NAME("strength"), input));
 	}
 	const double strength = Input::get_singleton()->get_action_strength(action);
 	if (!on_a_stick.get().has(action)) {
@@ -104,14 +103,14 @@ static bool was_held_when_made(const StringName &action) {
 bool godot::input_just_pressed(const Node *asker, const StringName &input) {
 	const StringName action = engine_action(input);
 	if (action.is_empty()) {
-		return as_truth(input_script.call(TW_NAME("just_pressed"), asker->get_tree(), input));
+		return as_truth(addon::input.call(TW_NAME("just_pressed"), asker->get_tree(), input));
 	}
 	return Input::get_singleton()->is_action_just_pressed(action) && !was_held_when_made(action);
 }
 
 bool godot::input_just_released(const Node *asker, const StringName &input) {
 	const StringName action = engine_action(input);
-	return action.is_empty() ? as_truth(input_script.call(TW_NAME("just_released"), asker->get_tree(), input))
+	return action.is_empty() ? as_truth(addon::input.call(TW_NAME("just_released"), asker->get_tree(), input))
 							 : Input::get_singleton()->is_action_just_released(action);
 }
 
@@ -132,19 +131,19 @@ bool godot::use_release_once(TWMachineBase *machine, const StringName &input) {
 }
 
 bool godot::stick_pushes(const StringName &input) {
-	return as_truth(input_script.call(TW_NAME("has_stick_push"), input));
+	return as_truth(addon::input.call(TW_NAME("has_stick_push"), input));
 }
 
 void godot::remember_presses_of(const StringName &input) {
-	input_script.call(TW_NAME("remember_presses_of"), input);
+	addon::input.call(TW_NAME("remember_presses_of"), input);
 }
 
 bool godot::pressed_lately(const StringName &input, double seconds) {
-	return as_truth(input_script.call(TW_NAME("pressed_lately"), input, seconds));
+	return as_truth(addon::input.call(TW_NAME("pressed_lately"), input, seconds));
 }
 
 void godot::take_press(const StringName &input) {
-	input_script.call(TW_NAME("take_press"), input);
+	addon::input.call(TW_NAME("take_press"), input);
 }
 
 static double push_along(const StringName &back, const StringName &forward) {
@@ -154,8 +153,8 @@ static double push_along(const StringName &back, const StringName &forward) {
 		return 0;
 	}
 	if (is_held_back()) {
-		return as_number(input_script.call(TW_NAME("strength"), forward)) -
-				as_number(input_script.call(TW_NAME("strength"), back));
+		return as_number(addon::input.call(TW_NAME("strength"), forward)) -
+				as_number(addon::input.call(TW_NAME("strength"), back));
 	}
 	const Input *engine = Input::get_singleton();
 	return engine->get_action_raw_strength(forwards) - engine->get_action_raw_strength(backwards);

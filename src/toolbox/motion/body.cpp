@@ -12,8 +12,6 @@
 
 using namespace godot;
 
-AddonScript godot::movement_script("res://addons/tarnwick/runtime/tarnwick_move.gd");
-
 bool godot::body_on_floor(Object *body) {
 	bool on_floor = false;
 	if (!with_character(body, [&](auto &character) { on_floor = character.is_on_floor(); })) {

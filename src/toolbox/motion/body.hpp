@@ -2,16 +2,13 @@
 
 #include "toolbox/nodes/dimensions.hpp"
 
-#include "base/addon_script.hpp"
+#include "base/addon_scripts.hpp"
 #include "kind/work.hpp"
 
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
 
 namespace godot {
-
-// The add-on's say in how characters move.
-extern AddonScript movement_script;
 
 // Calls `then` with a node as the character body that it is. False for any other node, and for none.
 //     with_character(node, [&](auto &body) { body.set_velocity(body.get_up_direction() * speed); });

@@ -1,6 +1,6 @@
 #include "fast_lane.hpp"
 
-#include "base/addon_script.hpp"
+#include "base/addon_scripts.hpp"
 #include "base/name.hpp"
 #include "base/places.hpp"
 #include "base/values.hpp"
@@ -14,10 +14,8 @@
 
 using namespace godot;
 
-static AddonScript fast_script("res://addons/tarnwick/runtime/tarnwick_fast.gd");
-
 TWFastLane *TWFastLane::of(TWMachineBase *p_machine) {
-	return Object::cast_to<TWFastLane>(object_in(fast_script.call(TW_NAME("lane_for"), p_machine)));
+	return Object::cast_to<TWFastLane>(object_in(addon::fast.call(TW_NAME("lane_for"), p_machine)));
 }
 
 // Jobs and their numbers.

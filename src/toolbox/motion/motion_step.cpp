@@ -23,7 +23,7 @@ namespace {
 // What the movement script knows of bodies, by their ids.
 class Notes {
 public:
-	explicit Notes(const char *p_name) : table(movement_script, p_name) {}
+	explicit Notes(const char *p_name) : table(addon::move, p_name) {}
 
 	// A table that has grown large loses what is stale: nothing is ever taken out otherwise.
 	template <typename F>
@@ -101,7 +101,7 @@ VectorOf<Body> held_back(Body &body, VectorOf<Body> velocity) {
 // the way or on a wall.
 template <class Body>
 void slide_pushed(Body &body, bool falls) {
-	const Variant settled = movement_script.call(TW_NAME("settle_push"), &body, falls);
+	const Variant settled = addon::move.call(TW_NAME("settle_push"), &body, falls);
 	const bool fits = settled.get_type() == Variant::Type(GetTypeInfo<VectorOf<Body>>::VARIANT_TYPE);
 	const VectorOf<Body> push = fits ? VectorOf<Body>(settled) : VectorOf<Body>();
 	const VectorOf<Body> own = body.get_velocity();
@@ -118,8 +118,7 @@ void slip_round_corner(Body &body, double delta) {
 	constexpr double least = is_flat<Body> ? 1.0 : CMP_EPSILON;
 	const double furthest = body.get_meta(TW_NAME("tarnwick_corners"), 0.0);
 	if (furthest >= least && rising_speed(body) > 0 && !body.is_on_floor()) {
-		movement_script.call(
-				is_flat<Body> ? TW_NAME("slip_round_corner") : TW_NAME("slip_round_corner_3d"), &body, delta);
+		addon::move.call(is_flat<Body> ? TW_NAME("slip_round_corner") : TW_NAME("slip_round_corner_3d"), &body, delta);
 	}
 }
 
@@ -144,7 +143,7 @@ template <class Body>
 void step(TWMachineBase &machine, Body &body, bool falls, double gravity, double delta, double fastest_fall) {
 	TWMachineBase::core_note_step(&body, machine.moved_frame);
 	if (body.has_meta(TW_NAME("tarnwick_cut_short"))) {
-		movement_script.call(TW_NAME("cut_jump_short"), &body);
+		addon::move.call(TW_NAME("cut_jump_short"), &body);
 	}
 	if (is_flat<Body> && body.get_motion_mode() == Body::MOTION_MODE_FLOATING) {
 		falls = false;

@@ -17,7 +17,7 @@ Node *find_once(Node *from, const StringName &kind, Dictionary memory);
 // the machine's own node or the first one under it. Null when there is none.
 template <typename N, typename Asker>
 N *find_picked(const Asker &asker, const NodePath &path) {
-	Node *node = node_of(asker.machine, path);
+	Node *node = asker.node(path);
 	if (node && path.is_empty()) {
 		node = find_once(node, N::get_class_static(), asker.memory());
 	}

@@ -9,7 +9,7 @@ namespace godot {
 
 // Properties that change at once or over a time. An object changes a property in one way at a time: a new change ends
 // the earlier one, whoever began it.
-//     change_property(light, lamp, "energy", light->energy, { light->duration, light->wait_for_end });
+//     change_property(work, lamp, "energy", work->energy, { work->duration, work->wait_for_end });
 
 // What the settings `curve` and `easing` offer. They are saved as a place in these lists.
 inline constexpr const char *curve_names = "Linear,Sine,Quad,Cubic,Expo,Elastic,Back,Bounce";

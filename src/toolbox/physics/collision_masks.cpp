@@ -10,8 +10,6 @@
 
 using namespace godot;
 
-AddonScript godot::layers_script("res://addons/tarnwick/runtime/tarnwick_layers.gd");
-
 static constexpr uint32_t default_mask = 1;
 
 static bool is_ours(const Node *noticing, uint32_t mask) {
@@ -49,7 +47,7 @@ void godot::notice_group(Node *noticing, const StringName &group) {
 	if (!noticing->is_inside_tree() || !may_yet_notice(noticing, group)) {
 		return;
 	}
-	layers_script.call(TW_NAME("notice"), noticing, group);
+	addon::layers.call(TW_NAME("notice"), noticing, group);
 	with_2d_or_3d<CollisionObject2D, CollisionObject3D>(noticing, [&](auto &object) {
 		if (object.get_collision_mask() == default_mask) {
 			return;

@@ -1,13 +1,10 @@
 #pragma once
 
-#include "base/addon_script.hpp"
+#include "base/addon_scripts.hpp"
 
 #include <godot_cpp/classes/node.hpp>
 
 namespace godot {
-
-// The add-on's say in which layers an area notices.
-extern AddonScript layers_script;
 
 // An area or a body notices only what lies on the layers of its mask, and many a game maker never sets one. As long as
 // nobody but these two has changed it, they add the layers of whoever a question is about.

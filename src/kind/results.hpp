@@ -9,7 +9,7 @@ namespace godot {
 
 bool store_result(TWMachineBase *machine, const StringName &variable, const Variant &result);
 
-// For names and the like, which only go where text is.
-bool store_text(TWMachineBase *machine, const StringName &variable, const String &text);
+// Whether a variable that holds this can be given a text.
+bool takes_text(const Variant &held);
 
 } // namespace godot

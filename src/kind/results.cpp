@@ -14,7 +14,6 @@ bool godot::store_result(TWMachineBase *machine, const StringName &variable, con
 	return true;
 }
 
-bool godot::store_text(TWMachineBase *machine, const StringName &variable, const String &text) {
-	const Variant held = machine->get_value(variable);
-	return (holds_nothing(held) || is_text(held)) && store_result(machine, variable, text);
+bool godot::takes_text(const Variant &held) {
+	return holds_nothing(held) || is_text(held);
 }

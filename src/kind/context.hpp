@@ -1,0 +1,115 @@
+#pragma once
+
+#include "readers.hpp"
+#include "settings_for.hpp"
+#include "warning.hpp"
+
+#include "base/name.hpp"
+#include "base/values.hpp"
+
+#include <optional>
+
+// Calls a bound method of the kind, or the one that a script has in its place:
+//     TW_CALL(work, _by_zero, work.machine, number);
+#define TW_CALL(m_work, m_method, ...)                                                                                 \
+	(m_work).call(#m_method, &std::decay_t<decltype(*(m_work))>::m_method, ##__VA_ARGS__)
+
+namespace godot {
+
+// What an action at work and a condition that is asked can both do with their machine. All of it may be called when
+// the machine is gone: nothing is found then, and a setting is what was typed in.
+template <typename T>
+class Context : public SettingsFor<T> {
+public:
+	using SettingsFor<T>::SettingsFor;
+
+	// The node that the machine works on.
+	template <typename N = Node>
+	N *target() const {
+		return this->machine_exists() ? as<N>(worked_on_by(this->machine)) : nullptr;
+	}
+	// The node that a setting names, which is the target when it names none. Null too for one of another class.
+	template <typename N = Node>
+	N *node(const NodePath &p_path) const {
+		return this->machine_exists() ? as<N>(node_of(this->machine, p_path)) : nullptr;
+	}
+	// The same for a setting whose twin may name a variable that holds the node.
+	template <typename N = Node>
+	N *node(const NodePath &p_path, const StringName &p_variable) const {
+		return is_empty(p_variable) ? node<N>(p_path) : node_in<N>(p_variable);
+	}
+	template <typename N = Node>
+	N *node_in(const StringName &p_variable) const {
+		return Object::cast_to<N>(object_in(variable(p_variable)));
+	}
+	// Null outside it.
+	SceneTree *tree() const {
+		return this->machine_exists() && this->machine->is_inside_tree() ? this->machine->get_tree() : nullptr;
+	}
+
+	// A setting through its twin: work.number(work->speed, work->speed_variable). A variable that the machine doesn't
+	// have is told once, and what was typed in counts.
+	double number(double p_typed_in, const StringName &p_variable) const {
+		return this->machine_exists() ? number_of(this->machine, p_typed_in, p_variable) : p_typed_in;
+	}
+	Variant value(const Variant &p_typed_in, const StringName &p_variable) const {
+		return this->machine_exists() ? value_of(this->machine, p_typed_in, p_variable) : own_copy(p_typed_in);
+	}
+
+	// Without a word about one that isn't there.
+	Variant variable(const StringName &p_name, const Variant &p_fallback = Variant()) const {
+		return this->machine_exists() ? this->machine->get_value(p_name, p_fallback) : p_fallback;
+	}
+	bool has_variable(const StringName &p_name) const {
+		return this->machine_exists() && this->machine->has_value(p_name);
+	}
+
+protected:
+	// A name that is a setting read from a variable changes when another machine runs the design, as one may while an
+	// event is delivered or a variable's watchers are told. Only then is it worth a copy.
+	class Steady {
+	public:
+		Steady(const StringName &p_name, bool p_may_change) : name(&p_name) {
+			if (p_may_change) {
+				name = &copy.emplace(p_name);
+			}
+		}
+		Steady(const Steady &) = delete;
+		operator const StringName &() const { return *name; }
+
+	private:
+		const StringName *name;
+		std::optional<StringName> copy;
+	};
+	Steady steady(const StringName &p_name) const { return Steady(p_name, this->reads_variables()); }
+
+	void write(const StringName &p_variable, const Variant &p_value) const {
+		if (!is_empty(p_variable) && this->machine_exists()) {
+			this->machine->set_value(steady(p_variable), p_value);
+		}
+	}
+
+	// Calls a method that words a warning, unless it was told in this visit to the state and would be the same.
+	template <typename M, typename... Args>
+	void warn_unless_told(
+			const Dictionary &p_memory, const char *p_name, M p_method, const Args &...p_arguments) const {
+		const Variant arguments[] = { Variant(), Variant(for_scripts(p_arguments))... };
+		const WarningCall warning(p_memory, this->holder, p_name, arguments, 1 + sizeof...(Args));
+		if (!warning.was_told()) {
+			this->call(p_name, p_method, this->machine, p_arguments...);
+			warning.remember_if_told();
+		}
+	}
+
+private:
+	template <typename N>
+	static N *as(Node *p_node) {
+		if constexpr (std::is_same_v<std::remove_const_t<N>, Node>) {
+			return p_node;
+		} else {
+			return Object::cast_to<N>(p_node);
+		}
+	}
+};
+
+} // namespace godot

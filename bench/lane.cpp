@@ -33,7 +33,7 @@ const ScriptFile wander("res://wander.gd", "", [](ScriptBuilder &script) {
 				const Vector2 here = body->get_global_position();
 				Dictionary memory = m->call(SNAME("slot"), index);
 				if (!memory.has(SNAME("place"))) {
-					const double angle = UtilityFunctions::randf_range(0, Math_TAU);
+					const double angle = UtilityFunctions::randf_range(0, Math::TAU);
 					const double distance = UtilityFunctions::randf_range(0, 500);
 					memory[SNAME("place")] = here + Vector2(real_t(distance), 0).rotated(real_t(angle));
 				}

@@ -45,19 +45,19 @@ double sight_of(Object *p_senses, const Place *p_body, const Place *p_thing) {
 	const double distance = way.length();
 	if (distance > double(p_senses->get("sight_range")) ||
 			(distance > 0 && std::abs(forward_of(p_body).angle_to(way)) > half_cone + 0.0001)) {
-		return Math_INF;
+		return Math::INF;
 	}
 	TypedArray<RID> through;
 	if (const Collider *own = Object::cast_to<Collider>(p_body)) {
 		through.push_back(own->get_rid());
 	}
 	const uint32_t walls = uint32_t(int64_t(p_senses->get("walls")));
-	return line_is_clear(p_body, eyes_of(p_body), eyes_of(p_thing), p_thing, walls, through) ? distance : Math_INF;
+	return line_is_clear(p_body, eyes_of(p_body), eyes_of(p_thing), p_thing, walls, through) ? distance : Math::INF;
 }
 
 double sight_of(Node *p_senses, Node *p_thing) {
 	if (!p_thing->is_inside_tree()) {
-		return Math_INF;
+		return Math::INF;
 	}
 	Node *body = p_senses->get_parent();
 	const Node2D *flat = Object::cast_to<Node2D>(body);
@@ -67,7 +67,7 @@ double sight_of(Node *p_senses, Node *p_thing) {
 	}
 	const Node3D *solid = Object::cast_to<Node3D>(body);
 	const Node3D *solid_thing = Object::cast_to<Node3D>(p_thing);
-	return solid && solid_thing ? sight_of<Node3D, CollisionObject3D>(p_senses, solid, solid_thing) : Math_INF;
+	return solid && solid_thing ? sight_of<Node3D, CollisionObject3D>(p_senses, solid, solid_thing) : Math::INF;
 }
 
 Node *target_of(Object *p_senses) {
@@ -77,15 +77,15 @@ Node *target_of(Object *p_senses) {
 // It stays with what it has noticed for as long as it sees it.
 Node *nearest_in_sight(Node *p_senses) {
 	Node *nearest = target_of(p_senses);
-	if (nearest && sight_of(p_senses, nearest) < Math_INF) {
+	if (nearest && sight_of(p_senses, nearest) < Math::INF) {
 		return nearest;
 	}
 	nearest = nullptr;
-	double distance = Math_INF;
+	double distance = Math::INF;
 	const Array watched = p_senses->get_tree()->get_nodes_in_group(p_senses->get("watch_group"));
 	for (int64_t i = 0; i < watched.size(); i++) {
 		Node *thing = Object::cast_to<Node>(watched[i]);
-		const double sight = thing == p_senses->get_parent() ? Math_INF : sight_of(p_senses, thing);
+		const double sight = thing == p_senses->get_parent() ? Math::INF : sight_of(p_senses, thing);
 		if (sight < distance) {
 			nearest = thing;
 			distance = sight;

@@ -82,4 +82,12 @@ void _err_print_index_error(const char *p_function, const char *p_file, int p_li
 			String::utf8(p_message), p_editor_notify, p_fatal);
 }
 
+bool MadeByEngine::is_opening_library = false;
+
+void _crash(const char *p_why) {
+	fflush(stdout);
+	fprintf(stderr, "FATAL: %s\n", p_why);
+	abort();
+}
+
 } // namespace godot

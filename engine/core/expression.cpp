@@ -394,10 +394,10 @@ class Parser {
 			{ "null", Variant() },
 			{ "true", true },
 			{ "false", false },
-			{ "PI", Math_PI },
-			{ "TAU", Math_TAU },
-			{ "INF", Math_INF },
-			{ "NAN", Math_NAN },
+			{ "PI", Math::PI },
+			{ "TAU", Math::TAU },
+			{ "INF", Math::INF },
+			{ "NAN", Math::NaN },
 		};
 		for (const auto &constant : CONSTANTS) {
 			if (p_word == constant.word) {

@@ -208,9 +208,9 @@ Error VariantTextReader::read_list(F p_read_item) {
 
 // The one that no number is: nil for any other word.
 static Variant number_named(const String &p_word) {
-	return p_word == "inf"							  ? Variant(Math_INF)
-			: p_word == "-inf" || p_word == "inf_neg" ? Variant(-Math_INF)
-			: p_word == "nan"						  ? Variant(Math_NAN)
+	return p_word == "inf"							  ? Variant(Math::INF)
+			: p_word == "-inf" || p_word == "inf_neg" ? Variant(-Math::INF)
+			: p_word == "nan"						  ? Variant(Math::NaN)
 													  : Variant();
 }
 

@@ -22,7 +22,7 @@ String number(T p_number) {
 		return itos(int64_t(p_number));
 	} else {
 		// Without a minus sign before a zero, which would only look like a change.
-		return p_number == 0 ? String("0") : p_number == -T(Math_INF) ? String("inf_neg") : shortest_text(p_number);
+		return p_number == 0 ? String("0") : p_number == -T(Math::INF) ? String("inf_neg") : shortest_text(p_number);
 	}
 }
 

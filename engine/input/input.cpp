@@ -375,7 +375,7 @@ void Input::start_joy_vibration(
 		return;
 	}
 	// Without a duration it goes on until it is stopped.
-	pad->second.vibration = { p_weak_magnitude, p_strong_magnitude, p_duration > 0 ? p_duration : Math_INF };
+	pad->second.vibration = { p_weak_magnitude, p_strong_magnitude, p_duration > 0 ? p_duration : Math::INF };
 }
 
 void Input::stop_joy_vibration(int32_t p_device) {

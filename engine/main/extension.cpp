@@ -99,7 +99,10 @@ std::unique_ptr<Extension> Extension::load(const String &p_path) {
 	if (p_path.get_extension() == "gdextension" && !read_gdextension(p_path, source)) {
 		return nullptr;
 	}
-	void *library = dlopen(source.library.utf8().get_data(), RTLD_NOW | RTLD_LOCAL);
+	const CharString file = source.library.utf8();
+	MadeByEngine::is_opening_library = true;
+	void *library = dlopen(file.get_data(), RTLD_NOW | RTLD_LOCAL);
+	MadeByEngine::is_opening_library = false;
 	ERR_FAIL_NULL_V_MSG(library, nullptr,
 			vformat("Can't open GDExtension dynamic library: '%s'. %s", source.library, String::utf8(dlerror())));
 

@@ -15,6 +15,7 @@
 #include <scene/frame_loop.hpp>
 #include <scene/register_types.hpp>
 #include <script/cpp_script.hpp>
+#include <script/script_lambda.hpp>
 #include <sound/register_types.hpp>
 #include <tiles/register_types.hpp>
 
@@ -131,9 +132,11 @@ void Session::end() {
 	// What scripts hold goes while the extensions still know their objects.
 	Scripts::forget_all();
 	ClassDB::forget_default_values();
+	ScriptLambda::scripts_have_ended = true;
 	for (size_t i = state->extensions.size(); i > 0; i--) {
 		state->extensions[i - 1]->end_levels();
 	}
+	ScriptLambda::scripts_have_ended = false;
 	Scripts::forget_all();
 
 	end_physics();

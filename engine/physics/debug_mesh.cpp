@@ -26,7 +26,7 @@ struct Outline {
 	void arc(const Vector3 &p_middle, const Vector3 &p_first, const Vector3 &p_second, int p_halves) {
 		const int steps = 32 * p_halves;
 		const auto point = [&](int step) {
-			const double angle = Math_PI * step / 32;
+			const double angle = Math::PI * step / 32;
 			return p_middle + p_first * real_t(std::cos(angle)) + p_second * real_t(std::sin(angle));
 		};
 		for (int i = 0; i < steps; i++) {

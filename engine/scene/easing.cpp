@@ -5,7 +5,7 @@
 
 namespace godot {
 
-static const float PI_F = float(Math_PI);
+static const float PI_F = float(Math::PI);
 static const float BACK = 1.70158f;
 
 static float bounce_out(float t) {

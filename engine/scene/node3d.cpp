@@ -64,11 +64,11 @@ Vector3 Node3D::get_rotation() const {
 }
 
 void Node3D::set_rotation_degrees(const Vector3 &p_euler_degrees) {
-	set_rotation(p_euler_degrees * real_t(Math_PI / 180.0));
+	set_rotation(p_euler_degrees * real_t(Math::PI / 180.0));
 }
 
 Vector3 Node3D::get_rotation_degrees() const {
-	return get_rotation() * real_t(180.0 / Math_PI);
+	return get_rotation() * real_t(180.0 / Math::PI);
 }
 
 void Node3D::set_scale(const Vector3 &p_scale) {
@@ -163,11 +163,11 @@ Vector3 Node3D::get_global_rotation() const {
 }
 
 void Node3D::set_global_rotation_degrees(const Vector3 &p_euler_degrees) {
-	set_global_rotation(p_euler_degrees * real_t(Math_PI / 180.0));
+	set_global_rotation(p_euler_degrees * real_t(Math::PI / 180.0));
 }
 
 Vector3 Node3D::get_global_rotation_degrees() const {
-	return get_global_rotation() * real_t(180.0 / Math_PI);
+	return get_global_rotation() * real_t(180.0 / Math::PI);
 }
 
 void Node3D::set_global_basis(const Basis &p_basis) {

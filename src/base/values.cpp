@@ -78,6 +78,10 @@ int64_t godot::to_whole(double number) {
 	return int64_t(rounded);
 }
 
+int64_t godot::whole_part(const Variant &value) {
+	return value.get_type() == Variant::FLOAT ? to_whole(std::trunc(double(value))) : int64_t(value);
+}
+
 String godot::number_as_text(double number) {
 	const double size = std::abs(number);
 	if (size < 0.00001) {

@@ -41,6 +41,8 @@ inline Variant own_copy(const Variant &value) {
 // The nearest whole number, halves away from zero. Nothing is undefined: NaN is 0, and what is too big for an int
 // is the biggest there is.
 int64_t to_whole(double number);
+// In place of int64_t(value), which gives the most negative number for a float that doesn't fit. Cuts the fraction off.
+int64_t whole_part(const Variant &value);
 
 // With as few decimals as it needs: 2.5, 3, 0.005.
 String number_as_text(double number);

@@ -28,7 +28,7 @@ static real_t measured(const Node *from, const Node *to, bool ignore_height) {
 		const Vector3 way = end->get_global_position() - start->get_global_position();
 		return Vector2(way.x, way.z).length();
 	}
-	return end || Object::cast_to<Node2D>(to) ? real_t(distance_between(from, to)) : real_t(Math_INF);
+	return end || Object::cast_to<Node2D>(to) ? real_t(distance_between(from, to)) : real_t(Math::INF);
 }
 
 static Node *nearest_in_group(const Question<TWDistanceCondition> &question, const Node *origin) {

@@ -23,7 +23,7 @@ class TWMachineAction : public Resource {
 	GDCLASS(TWMachineAction, Resource)
 
 public:
-	enum RunMode { ONCE, EVERY_FRAME };
+	enum RunMode : int64_t { ONCE, EVERY_FRAME };
 
 	// A RunMode. Scripts and files may give any number.
 	TW_STORED(int32_t, run_mode, ONCE)

@@ -18,6 +18,7 @@
 #include <functional>
 #include <map>
 #include <tuple>
+#include <vector>
 
 // Everything about a kind of action or condition stands in one file: its class with the settings, their declaration,
 // the caption, the warnings and what it does. From the declaration follow the properties, the inspector's rules, the
@@ -155,7 +156,8 @@ struct KindRecord {
 	String front_script;
 	// What scripts call an action's implementation by. Conditions have none.
 	StringName key;
-	LocalVector<SettingRecord> settings;
+	// No LocalVector, which would move their std::function as bytes.
+	std::vector<SettingRecord> settings;
 
 	// When an action of the kind is done, unless its class says so itself.
 	enum Ends { LATER, AS_IT_STARTS, BY_RUN_MODE };

@@ -31,6 +31,7 @@ struct CompiledAction {
 	double update_interval() const;
 	bool reads_variables() const;
 
+	CompiledAction() = default;
 	explicit CompiledAction(Object *p_action);
 };
 

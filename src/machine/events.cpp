@@ -244,10 +244,12 @@ Object *TWMachineBase::sender_of(const StringName &sent) {
 }
 
 void Interpreter::release_event_names() {
-	memdelete(quest_events);
-	memdelete(senders);
-	quest_events = nullptr;
-	senders = nullptr;
+	if (quest_events) {
+		memdelete(std::exchange(quest_events, nullptr));
+	}
+	if (senders) {
+		memdelete(std::exchange(senders, nullptr));
+	}
 }
 
 StringName TWMachineBase::_core_last_event_name() const {

@@ -32,7 +32,7 @@ class TWMachineBase : public Node {
 	GDCLASS(TWMachineBase, Node)
 
 public:
-	enum WhenLeft { NOTHING, STOP, START };
+	enum WhenLeft : int64_t { NOTHING, STOP, START };
 
 	// An action's slot.
 

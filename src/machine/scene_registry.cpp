@@ -4,7 +4,9 @@
 #include "design/walk.hpp"
 #include "machine.hpp"
 
+#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/window.hpp>
 
 using namespace godot;
 
@@ -16,10 +18,32 @@ SceneRegistry &SceneRegistry::get() {
 	if (!registry) {
 		registry = std::make_unique<SceneRegistry>();
 	}
+	if (!registry->root_id) {
+		registry->watch_root();
+	}
 	return *registry;
 }
 
+// Scripts end before the extension does, and a value may hold one of their lambdas.
+static void let_go_of_global_values() {
+	registry->global_values.clear();
+	registry->scene_start_values.clear();
+}
+
+void SceneRegistry::watch_root() {
+	if (const SceneTree *tree = Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop())) {
+		if (Window *root = tree->get_root()) {
+			root_id = root->get_instance_id();
+			root->connect(TW_NAME("tree_exited"), callable_mp_static(&let_go_of_global_values));
+		}
+	}
+}
+
 void SceneRegistry::release() {
+	// The editor can unload an extension and keep its tree.
+	if (Object *root = registry ? ObjectDB::get_instance(registry->root_id) : nullptr) {
+		root->disconnect(TW_NAME("tree_exited"), callable_mp_static(&let_go_of_global_values));
+	}
 	registry.reset();
 	global_variables.release();
 	machine_events.release();

@@ -53,6 +53,11 @@ public:
 		}
 		return r_known;
 	}
+
+private:
+	// The root whose leaving ends the global values, once there is a tree.
+	uint64_t root_id = 0;
+	void watch_root();
 };
 
 // Where machines listen for changes of the global variables that they hold, by the variable's name.

@@ -143,8 +143,10 @@ Variant TWMachine::_fit_to(const Variant &p_now, const Variant &p_data) {
 	if (holds_nothing(p_now) || p_data.get_type() == wanted) {
 		return p_data;
 	}
-	const bool fits = (wanted == Variant::INT && p_data.get_type() == Variant::FLOAT) ||
-			(wanted == Variant::FLOAT && is_number(p_data)) || (is_text(p_now) && is_text(p_data));
+	if (wanted == Variant::INT && p_data.get_type() == Variant::FLOAT) {
+		return whole_part(p_data);
+	}
+	const bool fits = (wanted == Variant::FLOAT && is_number(p_data)) || (is_text(p_now) && is_text(p_data));
 	return fits ? UtilityFunctions::type_convert(p_data, wanted) : Variant();
 }
 

@@ -60,8 +60,9 @@ std::shared_ptr<const StateMap> StateMap::of(const Array &p_states) {
 }
 
 void StateMap::release() {
-	memdelete(shared_maps);
-	shared_maps = nullptr;
+	if (shared_maps) {
+		memdelete(std::exchange(shared_maps, nullptr));
+	}
 }
 
 StateMap::~StateMap() {

@@ -123,7 +123,7 @@ TEST("Draw Debug draws at a 2D node, turning with it but keeping its own size") 
 	};
 	for (const auto &row : cases) {
 		Node *body = test::in_tree(test::node("Node2D", "Body",
-				{ { "position", Vector2(100, 200) }, { "rotation", Math_PI / 2 }, { "scale", Vector2(2, 2) } }));
+				{ { "position", Vector2(100, 200) }, { "rotation", Math::PI / 2 }, { "scale", Vector2(2, 2) } }));
 		drawer(body, row.settings);
 		test::play(3);
 		const Array all = drawn(root, "DrawDebug2D");
@@ -150,7 +150,7 @@ TEST("Draw Debug draws at a 3D node, and keeps the lines as a mesh") {
 	};
 	for (const auto &row : cases) {
 		Node *body = test::in_tree(test::node("Node3D", "Body",
-				{ { "position", Vector3(1, 2, 3) }, { "rotation", Vector3(0, Math_PI / 2, 0) },
+				{ { "position", Vector3(1, 2, 3) }, { "rotation", Vector3(0, Math::PI / 2, 0) },
 						{ "scale", Vector3(2, 2, 2) } }));
 		drawer(body, row.settings);
 		test::play(3);

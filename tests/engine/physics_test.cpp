@@ -86,7 +86,7 @@ public:
 		shape->set("shape", p_shape);
 		node->add_child(shape);
 		node->set("position", vector(p_x, p_y));
-		const real_t angle = real_t(p_degrees * Math_PI / 180);
+		const real_t angle = real_t(p_degrees * Math::PI / 180);
 		node->set("rotation", dimensions == 2 ? Variant(-angle) : Variant(Vector3(0, 0, angle)));
 		root->add_child(node);
 		return node;
@@ -154,7 +154,7 @@ const ScriptFile circling("res://circling.gd", "", [](ScriptBuilder &script) {
 
 TEST("a character box walks, falls, slides and stops where it should") {
 	const Block floor = { 0, -0.5, 40, 1, 0 };
-	const double slope = std::cos(Math_PI / 6);
+	const double slope = std::cos(Math::PI / 6);
 	const Walk walks[] = {
 		{ "falls onto the floor", { floor }, 0, 3, 0, 0, 90, 0, 1, "floor" },
 		{ "walks on the floor", { floor }, 0, 1, 3, 0, 60, 3, 1, "floor" },
@@ -168,11 +168,11 @@ TEST("a character box walks, falls, slides and stops where it should") {
 				"wall" },
 		{ "stands on a gentle slope", { { 0, 0, 20, 1, 30 } }, 0, 2, 0, 0, 90, 0, 1 + (0.5 + 0.25) / slope, "floor" },
 		{ "walks up it and is slower for it", { { 0, 0, 20, 1, 30 } }, 0, 1 + 0.75 / slope, 2, 0, 60, 1.5,
-				1 + 0.75 / slope + 1.5 * std::tan(Math_PI / 6), "floor" },
+				1 + 0.75 / slope + 1.5 * std::tan(Math::PI / 6), "floor" },
 		{ "walks up to a wall on it", { { 0, 0, 20, 1, 30 }, { 3, 4, 1, 9, 0 } }, 0, 1 + 0.75 / slope, 2, 0, 120, 2,
-				1 + 0.75 / slope + 2 * std::tan(Math_PI / 6), "floor wall" },
+				1 + 0.75 / slope + 2 * std::tan(Math::PI / 6), "floor wall" },
 		{ "goes down it without leaving the ground", { { 0, 0, 20, 1, 30 } }, 0, 1 + 0.75 / slope, -2, 0, 12, -0.4,
-				1 + 0.75 / slope - 0.4 * std::tan(Math_PI / 6), "floor" },
+				1 + 0.75 / slope - 0.4 * std::tan(Math::PI / 6), "floor" },
 	};
 	in_both([&](Stage &stage) {
 		for (const Walk &walk : walks) {
@@ -222,7 +222,7 @@ TEST("a rounded character gets over seams and low steps, and never loses the flo
 	for (int i = -2; i < 15; i++) {
 		tiles.push_back({ 0.5 * i, -0.25, 0.5, 0.5, 0 });
 	}
-	const double steep = 50 * Math_PI / 180;
+	const double steep = 50 * Math::PI / 180;
 	const struct {
 		const char *what;
 		std::vector<Block> blocks;
@@ -261,7 +261,7 @@ TEST("a character that walks into a corner comes to rest there") {
 		Stage stage(3);
 		stage.add("StaticBody", 0, -0.5, stage.box(40, 1));
 		// Two walls whose faces meet at x = 4.
-		const real_t half = real_t(degrees * Math_PI / 360);
+		const real_t half = real_t(degrees * Math::PI / 360);
 		for (const real_t side : { -1, 1 }) {
 			const Ref<Resource> slab = stage.make("BoxShape3D");
 			slab->set("size", Vector3(20, 6, 1));

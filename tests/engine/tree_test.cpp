@@ -374,7 +374,7 @@ TEST("Places follow the nodes above, and those who ask hear of it once") {
 	ship->add_child(gun);
 	root()->add_child(ship);
 	gun->set_position(Vector3(0, 0, -2));
-	ship->set_rotation(Vector3(0, Math_PI / 2, 0));
+	ship->set_rotation(Vector3(0, Math::PI / 2, 0));
 	CHECK(gun->get_global_position().is_equal_approx(Vector3(-2, 0, 0)));
 	gun->set_global_position(Vector3(5, 0, 0));
 	CHECK(gun->get_position().is_equal_approx(Vector3(0, 0, 5)));

@@ -321,7 +321,7 @@ TEST("turns come back from each order of angles, and transforms undo each other"
 	}
 	// People see the angle they set, also beyond a right angle.
 	CHECK(Basis::from_euler(Vector3(2, 0, 0)).get_euler().is_equal_approx(Vector3(2, 0, 0)));
-	CHECK(Vector3(1, 0, 0).rotated(Vector3(0, 1, 0), Math_PI / 2).is_equal_approx(Vector3(0, 0, -1)));
+	CHECK(Vector3(1, 0, 0).rotated(Vector3(0, 1, 0), Math::PI / 2).is_equal_approx(Vector3(0, 0, -1)));
 
 	const Transform3D space(Basis(Vector3(0, 1, 0), 0.7f).scaled(Vector3(1, 2, 3)), Vector3(4, 5, 6));
 	CHECK((space * space.affine_inverse()).is_equal_approx(Transform3D()));
@@ -412,8 +412,8 @@ TEST("dictionaries keep the order of their keys, and both kinds of text are one 
 	CHECK(book["new"] == Variant("still"));
 
 	Dictionary not_a_number;
-	not_a_number[Math_NAN] = 1;
-	CHECK(not_a_number.has(Math_NAN) && Variant(Math_NAN) != Variant(Math_NAN));
+	not_a_number[Math::NaN] = 1;
+	CHECK(not_a_number.has(Math::NaN) && Variant(Math::NaN) != Variant(Math::NaN));
 	Dictionary places;
 	places[Vector2i(1, 2)] = "here";
 	CHECK(places.has(Vector2i(1, 2)) && !places.has(Vector2i(2, 1)));

@@ -1,16 +1,17 @@
 #pragma once
 
+#include "engine/script/script_lambda.hpp"
+
 #include <godot_cpp/core/memory.hpp>
 #include <godot_cpp/variant/array.hpp>
 #include <godot_cpp/variant/callable.hpp>
-#include <godot_cpp/variant/callable_custom.hpp>
 #include <godot_cpp/variant/variant.hpp>
 
 #include <functional>
 
 namespace test {
 
-class Function : public godot::CallableCustom {
+class Function : public godot::ScriptLambda {
 public:
 	using Body = std::function<godot::Variant(const godot::Array &arguments)>;
 

@@ -58,14 +58,14 @@ TEST("Nothing is placed where there is no room, too little ground or no number t
 	for (const int64_t side : { int64_t(1), int64_t(4), int64_t(1) << 32 }) {
 		CHECK(scatter(1, 1, true, 0, side).is_empty());
 	}
-	for (const double number : { 0.0, -1.0, 1e30, double(Math_INF), double(Math_NAN) }) {
+	for (const double number : { 0.0, -1.0, 1e30, double(Math::INF), double(Math::NaN) }) {
 		CHECK(scatter(number, 1, true).is_empty());
 		CHECK(scatter(1, 1, true, 0, 3, number).is_empty());
 	}
 }
 
 TEST("Things are packed by the piece they stand in, coloured by a palette or a brightness") {
-	const float quarter = Math_TAU / 4;
+	const float quarter = Math::TAU / 4;
 	// The last number belongs to no thing.
 	const PackedFloat32Array things = { 3, 1, 0.5, 1, quarter, 0.999f, -0.5, 0, 0, 1, 0, -0.5, 3.5, 0, 0, 1, 0, 0, 9 };
 	const PackedColorArray palette = { Color(1, 0, 0), Color(0, 1, 0), Color(0, 0, 1) };

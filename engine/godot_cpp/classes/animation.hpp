@@ -11,13 +11,13 @@ class Animation : public Resource {
 	GDCLASS(Animation, Resource)
 
 public:
-	enum LoopMode {
+	enum LoopMode : int {
 		LOOP_NONE = 0,
 		LOOP_LINEAR = 1,
 		LOOP_PINGPONG = 2,
 	};
 
-	enum InterpolationType {
+	enum InterpolationType : int {
 		INTERPOLATION_NEAREST = 0,
 		INTERPOLATION_LINEAR = 1,
 		INTERPOLATION_CUBIC = 2,
@@ -25,7 +25,7 @@ public:
 		INTERPOLATION_CUBIC_ANGLE = 4,
 	};
 
-	enum UpdateMode {
+	enum UpdateMode : int {
 		UPDATE_CONTINUOUS = 0,
 		UPDATE_DISCRETE = 1,
 		UPDATE_CAPTURE = 2,

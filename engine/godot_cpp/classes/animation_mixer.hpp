@@ -14,13 +14,13 @@ class AnimationMixer : public Node {
 	GDCLASS(AnimationMixer, Node)
 
 public:
-	enum AnimationCallbackModeProcess {
+	enum AnimationCallbackModeProcess : int {
 		ANIMATION_CALLBACK_MODE_PROCESS_PHYSICS = 0,
 		ANIMATION_CALLBACK_MODE_PROCESS_IDLE = 1,
 		ANIMATION_CALLBACK_MODE_PROCESS_MANUAL = 2,
 	};
 
-	enum AnimationCallbackModeMethod {
+	enum AnimationCallbackModeMethod : int {
 		ANIMATION_CALLBACK_MODE_METHOD_DEFERRED = 0,
 		ANIMATION_CALLBACK_MODE_METHOD_IMMEDIATE = 1,
 	};

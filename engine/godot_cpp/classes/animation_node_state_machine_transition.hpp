@@ -11,13 +11,13 @@ class AnimationNodeStateMachineTransition : public Resource {
 	friend class AnimationNodeStateMachinePlayback;
 
 public:
-	enum SwitchMode {
+	enum SwitchMode : int {
 		SWITCH_MODE_IMMEDIATE = 0,
 		SWITCH_MODE_SYNC = 1,
 		SWITCH_MODE_AT_END = 2,
 	};
 
-	enum AdvanceMode {
+	enum AdvanceMode : int {
 		ADVANCE_MODE_DISABLED = 0,
 		ADVANCE_MODE_ENABLED = 1,
 		ADVANCE_MODE_AUTO = 2,

@@ -9,14 +9,14 @@ class AudioStreamWAV : public AudioStream {
 	GDCLASS(AudioStreamWAV, AudioStream)
 
 public:
-	enum Format {
+	enum Format : int {
 		FORMAT_8_BITS = 0,
 		FORMAT_16_BITS = 1,
 		FORMAT_IMA_ADPCM = 2,
 		FORMAT_QOA = 3,
 	};
 
-	enum LoopMode {
+	enum LoopMode : int {
 		LOOP_DISABLED = 0,
 		LOOP_FORWARD = 1,
 		LOOP_PINGPONG = 2,

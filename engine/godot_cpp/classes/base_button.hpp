@@ -8,7 +8,7 @@ class BaseButton : public Control {
 	GDCLASS(BaseButton, Control)
 
 public:
-	enum ActionMode {
+	enum ActionMode : int {
 		ACTION_MODE_BUTTON_PRESS = 0,
 		ACTION_MODE_BUTTON_RELEASE = 1,
 	};

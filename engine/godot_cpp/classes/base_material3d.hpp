@@ -9,13 +9,13 @@ class BaseMaterial3D : public Material {
 	GDCLASS(BaseMaterial3D, Material)
 
 public:
-	enum ShadingMode {
+	enum ShadingMode : int {
 		SHADING_MODE_UNSHADED = 0,
 		SHADING_MODE_PER_PIXEL = 1,
 		SHADING_MODE_PER_VERTEX = 2,
 	};
 
-	enum Transparency {
+	enum Transparency : int {
 		TRANSPARENCY_DISABLED = 0,
 		TRANSPARENCY_ALPHA = 1,
 		TRANSPARENCY_ALPHA_SCISSOR = 2,
@@ -23,7 +23,7 @@ public:
 		TRANSPARENCY_ALPHA_DEPTH_PRE_PASS = 4,
 	};
 
-	enum Flags {
+	enum Flags : int {
 		FLAG_DISABLE_DEPTH_TEST = 0,
 		FLAG_ALBEDO_FROM_VERTEX_COLOR = 1,
 		FLAG_MAX = 24,

@@ -9,12 +9,12 @@ class Camera2D : public Node2D {
 	GDCLASS(Camera2D, Node2D)
 
 public:
-	enum Camera2DProcessCallback {
+	enum Camera2DProcessCallback : int {
 		CAMERA2D_PROCESS_PHYSICS = 0,
 		CAMERA2D_PROCESS_IDLE = 1,
 	};
 
-	enum AnchorMode {
+	enum AnchorMode : int {
 		ANCHOR_MODE_FIXED_TOP_LEFT = 0,
 		ANCHOR_MODE_DRAG_CENTER = 1,
 	};

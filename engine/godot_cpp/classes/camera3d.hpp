@@ -13,12 +13,12 @@ class Camera3D : public Node3D {
 	GDCLASS(Camera3D, Node3D)
 
 public:
-	enum ProjectionType {
+	enum ProjectionType : int {
 		PROJECTION_PERSPECTIVE = 0,
 		PROJECTION_ORTHOGONAL = 1,
 	};
 
-	enum KeepAspect {
+	enum KeepAspect : int {
 		KEEP_WIDTH = 0,
 		KEEP_HEIGHT = 1,
 	};

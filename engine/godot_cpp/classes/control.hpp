@@ -21,37 +21,37 @@ public:
 		NOTIFICATION_THEME_CHANGED = 45,
 	};
 
-	enum FocusMode {
+	enum FocusMode : int {
 		FOCUS_NONE = 0,
 		FOCUS_CLICK = 1,
 		FOCUS_ALL = 2,
 	};
 
-	enum FocusBehaviorRecursive {
+	enum FocusBehaviorRecursive : int {
 		FOCUS_BEHAVIOR_INHERITED = 0,
 		FOCUS_BEHAVIOR_DISABLED = 1,
 		FOCUS_BEHAVIOR_ENABLED = 2,
 	};
 
-	enum MouseBehaviorRecursive {
+	enum MouseBehaviorRecursive : int {
 		MOUSE_BEHAVIOR_INHERITED = 0,
 		MOUSE_BEHAVIOR_DISABLED = 1,
 		MOUSE_BEHAVIOR_ENABLED = 2,
 	};
 
-	enum MouseFilter {
+	enum MouseFilter : int {
 		MOUSE_FILTER_STOP = 0,
 		MOUSE_FILTER_PASS = 1,
 		MOUSE_FILTER_IGNORE = 2,
 	};
 
-	enum GrowDirection {
+	enum GrowDirection : int {
 		GROW_DIRECTION_BEGIN = 0,
 		GROW_DIRECTION_END = 1,
 		GROW_DIRECTION_BOTH = 2,
 	};
 
-	enum LayoutPreset {
+	enum LayoutPreset : int {
 		PRESET_TOP_LEFT = 0,
 		PRESET_TOP_RIGHT = 1,
 		PRESET_BOTTOM_LEFT = 2,
@@ -70,7 +70,7 @@ public:
 		PRESET_FULL_RECT = 15,
 	};
 
-	enum SizeFlags {
+	enum SizeFlags : int {
 		SIZE_SHRINK_BEGIN = 0,
 		SIZE_FILL = 1,
 		SIZE_EXPAND = 2,

@@ -19,7 +19,7 @@ class DisplayServer : public Object {
 	GDCLASS(DisplayServer, Object)
 
 public:
-	enum Feature {
+	enum Feature : int {
 		FEATURE_TOUCHSCREEN = 3,
 		FEATURE_MOUSE_WARP = 4,
 		FEATURE_CLIPBOARD = 5,
@@ -27,7 +27,7 @@ public:
 		FEATURE_TEXT_TO_SPEECH = 19,
 	};
 
-	enum ScreenOrientation {
+	enum ScreenOrientation : int {
 		SCREEN_LANDSCAPE = 0,
 		SCREEN_PORTRAIT = 1,
 		SCREEN_REVERSE_LANDSCAPE = 2,
@@ -37,14 +37,14 @@ public:
 		SCREEN_SENSOR = 6,
 	};
 
-	enum VSyncMode {
+	enum VSyncMode : int {
 		VSYNC_DISABLED = 0,
 		VSYNC_ENABLED = 1,
 		VSYNC_ADAPTIVE = 2,
 		VSYNC_MAILBOX = 3,
 	};
 
-	enum WindowMode {
+	enum WindowMode : int {
 		WINDOW_MODE_WINDOWED = 0,
 		WINDOW_MODE_MINIMIZED = 1,
 		WINDOW_MODE_MAXIMIZED = 2,

@@ -9,7 +9,7 @@ class Environment : public Resource {
 	GDCLASS(Environment, Resource)
 
 public:
-	enum BGMode {
+	enum BGMode : int {
 		BG_CLEAR_COLOR = 0,
 		BG_COLOR = 1,
 		BG_SKY = 2,
@@ -19,7 +19,7 @@ public:
 		BG_MAX = 6,
 	};
 
-	enum AmbientSource {
+	enum AmbientSource : int {
 		AMBIENT_SOURCE_BG = 0,
 		AMBIENT_SOURCE_DISABLED = 1,
 		AMBIENT_SOURCE_COLOR = 2,

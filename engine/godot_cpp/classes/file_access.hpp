@@ -18,7 +18,7 @@ protected:
 	static void _bind_methods();
 
 public:
-	enum ModeFlags {
+	enum ModeFlags : int {
 		READ = 1,
 		WRITE = 2,
 		READ_WRITE = 3,

@@ -8,7 +8,7 @@ class FileDialog : public AcceptDialog {
 	GDCLASS(FileDialog, AcceptDialog)
 
 public:
-	enum FileMode {
+	enum FileMode : int {
 		FILE_MODE_OPEN_FILE = 0,
 		FILE_MODE_OPEN_FILES = 1,
 		FILE_MODE_OPEN_DIR = 2,
@@ -16,7 +16,7 @@ public:
 		FILE_MODE_SAVE_FILE = 4,
 	};
 
-	enum Access {
+	enum Access : int {
 		ACCESS_RESOURCES = 0,
 		ACCESS_USERDATA = 1,
 		ACCESS_FILESYSTEM = 2,

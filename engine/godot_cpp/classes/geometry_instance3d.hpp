@@ -9,7 +9,7 @@ class GeometryInstance3D : public VisualInstance3D {
 	GDCLASS(GeometryInstance3D, VisualInstance3D)
 
 public:
-	enum ShadowCastingSetting {
+	enum ShadowCastingSetting : int {
 		SHADOW_CASTING_SETTING_OFF = 0,
 		SHADOW_CASTING_SETTING_ON = 1,
 		SHADOW_CASTING_SETTING_DOUBLE_SIDED = 2,

@@ -4,45 +4,45 @@
 
 namespace godot {
 
-enum Side {
+enum Side : int {
 	SIDE_LEFT = 0,
 	SIDE_TOP,
 	SIDE_RIGHT,
 	SIDE_BOTTOM,
 };
 
-enum Corner {
+enum Corner : int {
 	CORNER_TOP_LEFT = 0,
 	CORNER_TOP_RIGHT,
 	CORNER_BOTTOM_RIGHT,
 	CORNER_BOTTOM_LEFT,
 };
 
-enum Orientation {
+enum Orientation : int {
 	VERTICAL = 1,
 	HORIZONTAL = 0,
 };
 
-enum ClockDirection {
+enum ClockDirection : int {
 	CLOCKWISE = 0,
 	COUNTERCLOCKWISE,
 };
 
-enum HorizontalAlignment {
+enum HorizontalAlignment : int {
 	HORIZONTAL_ALIGNMENT_LEFT = 0,
 	HORIZONTAL_ALIGNMENT_CENTER,
 	HORIZONTAL_ALIGNMENT_RIGHT,
 	HORIZONTAL_ALIGNMENT_FILL,
 };
 
-enum VerticalAlignment {
+enum VerticalAlignment : int {
 	VERTICAL_ALIGNMENT_TOP = 0,
 	VERTICAL_ALIGNMENT_CENTER,
 	VERTICAL_ALIGNMENT_BOTTOM,
 	VERTICAL_ALIGNMENT_FILL,
 };
 
-enum EulerOrder {
+enum EulerOrder : int {
 	EULER_ORDER_XYZ = 0,
 	EULER_ORDER_XZY,
 	EULER_ORDER_YXZ,
@@ -51,7 +51,7 @@ enum EulerOrder {
 	EULER_ORDER_ZYX,
 };
 
-enum Key {
+enum Key : int {
 	KEY_NONE = 0,
 	KEY_SPECIAL = 4194304,
 	KEY_ESCAPE = 4194305,
@@ -220,7 +220,7 @@ enum Key {
 	KEY_SECTION = 167,
 };
 
-enum KeyModifierMask {
+enum KeyModifierMask : int {
 	KEY_CODE_MASK = 8388607,
 	KEY_MODIFIER_MASK = 2130706432,
 	KEY_MASK_CMD_OR_CTRL = 16777216,
@@ -232,7 +232,7 @@ enum KeyModifierMask {
 	KEY_MASK_GROUP_SWITCH = 1073741824,
 };
 
-enum MouseButton {
+enum MouseButton : int {
 	MOUSE_BUTTON_NONE = 0,
 	MOUSE_BUTTON_LEFT,
 	MOUSE_BUTTON_RIGHT,
@@ -245,7 +245,7 @@ enum MouseButton {
 	MOUSE_BUTTON_XBUTTON2,
 };
 
-enum MouseButtonMask {
+enum MouseButtonMask : int {
 	MOUSE_BUTTON_MASK_LEFT = 1,
 	MOUSE_BUTTON_MASK_RIGHT = 2,
 	MOUSE_BUTTON_MASK_MIDDLE = 4,
@@ -253,7 +253,7 @@ enum MouseButtonMask {
 	MOUSE_BUTTON_MASK_MB_XBUTTON2 = 256,
 };
 
-enum JoyButton {
+enum JoyButton : int {
 	JOY_BUTTON_INVALID = -1,
 	JOY_BUTTON_A,
 	JOY_BUTTON_B,
@@ -279,7 +279,7 @@ enum JoyButton {
 	JOY_BUTTON_MAX = 128,
 };
 
-enum JoyAxis {
+enum JoyAxis : int {
 	JOY_AXIS_INVALID = -1,
 	JOY_AXIS_LEFT_X,
 	JOY_AXIS_LEFT_Y,
@@ -291,7 +291,7 @@ enum JoyAxis {
 	JOY_AXIS_MAX = 10,
 };
 
-enum Error {
+enum Error : int {
 	OK = 0,
 	FAILED,
 	ERR_UNAVAILABLE,
@@ -343,7 +343,7 @@ enum Error {
 	ERR_PRINTER_ON_FIRE,
 };
 
-enum PropertyHint {
+enum PropertyHint : int {
 	PROPERTY_HINT_NONE = 0,
 	PROPERTY_HINT_RANGE,
 	PROPERTY_HINT_ENUM,
@@ -388,7 +388,7 @@ enum PropertyHint {
 	PROPERTY_HINT_MAX,
 };
 
-enum PropertyUsageFlags {
+enum PropertyUsageFlags : int {
 	PROPERTY_USAGE_NONE = 0,
 	PROPERTY_USAGE_STORAGE = 2,
 	PROPERTY_USAGE_EDITOR = 4,
@@ -423,7 +423,7 @@ enum PropertyUsageFlags {
 	PROPERTY_USAGE_NO_EDITOR = 2,
 };
 
-enum MethodFlags {
+enum MethodFlags : int {
 	METHOD_FLAG_NORMAL = 1,
 	METHOD_FLAG_EDITOR = 2,
 	METHOD_FLAG_CONST = 4,

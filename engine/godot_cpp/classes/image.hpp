@@ -16,7 +16,7 @@ protected:
 	static void _bind_methods();
 
 public:
-	enum Format {
+	enum Format : int {
 		FORMAT_RGBA8 = 5,
 	};
 

@@ -20,7 +20,7 @@ class Input : public Object {
 	GDCLASS(Input, Object)
 
 public:
-	enum MouseMode {
+	enum MouseMode : int {
 		MOUSE_MODE_VISIBLE = 0,
 		MOUSE_MODE_HIDDEN = 1,
 		MOUSE_MODE_CAPTURED = 2,
@@ -28,7 +28,7 @@ public:
 		MOUSE_MODE_CONFINED_HIDDEN = 4,
 	};
 
-	enum CursorShape {
+	enum CursorShape : int {
 		CURSOR_ARROW = 0,
 		CURSOR_MAX = 17,
 	};

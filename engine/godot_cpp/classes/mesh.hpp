@@ -14,7 +14,7 @@ class Mesh : public Resource {
 	GDCLASS(Mesh, Resource)
 
 public:
-	enum PrimitiveType {
+	enum PrimitiveType : int {
 		PRIMITIVE_POINTS = 0,
 		PRIMITIVE_LINES = 1,
 		PRIMITIVE_LINE_STRIP = 2,
@@ -22,7 +22,7 @@ public:
 		PRIMITIVE_TRIANGLE_STRIP = 4,
 	};
 
-	enum ArrayType {
+	enum ArrayType : int {
 		ARRAY_VERTEX = 0,
 		ARRAY_COLOR = 3,
 		ARRAY_MAX = 13,

@@ -62,7 +62,7 @@ public:
 		NOTIFICATION_APPLICATION_FOCUS_OUT = 2017,
 	};
 
-	enum ProcessMode {
+	enum ProcessMode : int {
 		PROCESS_MODE_INHERIT = 0,
 		PROCESS_MODE_PAUSABLE = 1,
 		PROCESS_MODE_WHEN_PAUSED = 2,
@@ -70,20 +70,20 @@ public:
 		PROCESS_MODE_DISABLED = 4,
 	};
 
-	enum PhysicsInterpolationMode {
+	enum PhysicsInterpolationMode : int {
 		PHYSICS_INTERPOLATION_MODE_INHERIT = 0,
 		PHYSICS_INTERPOLATION_MODE_ON = 1,
 		PHYSICS_INTERPOLATION_MODE_OFF = 2,
 	};
 
-	enum DuplicateFlags {
+	enum DuplicateFlags : int {
 		DUPLICATE_SIGNALS = 1,
 		DUPLICATE_GROUPS = 2,
 		DUPLICATE_SCRIPTS = 4,
 		DUPLICATE_USE_INSTANTIATION = 8,
 	};
 
-	enum InternalMode {
+	enum InternalMode : int {
 		INTERNAL_MODE_DISABLED = 0,
 		INTERNAL_MODE_FRONT = 1,
 		INTERNAL_MODE_BACK = 2,
@@ -259,7 +259,7 @@ private:
 	};
 
 	// The rounds that the tree makes among those who want to take part.
-	enum Turn {
+	enum Turn : int {
 		TURN_PROCESS,
 		TURN_PHYSICS_PROCESS,
 		TURN_INPUT,

@@ -42,7 +42,7 @@ public:
 		NOTIFICATION_PREDELETE = 1,
 	};
 
-	enum ConnectFlags {
+	enum ConnectFlags : int {
 		CONNECT_DEFERRED = 1,
 		CONNECT_PERSIST = 2,
 		CONNECT_ONE_SHOT = 4,
@@ -90,8 +90,6 @@ public:
 		return Variant();
 	}
 	Variant callv(const StringName &p_method, const Array &p_arg_array);
-	Variant callp(const StringName &p_method, const Variant **p_args, int p_argcount, GDExtensionCallError &r_error);
-	void call_deferredp(const StringName &p_method, const Variant **p_args, int p_argcount);
 	void set_deferred(const StringName &p_property, const Variant &p_value);
 
 	// Signals.
@@ -110,7 +108,6 @@ public:
 		VariantArguments<Args...> args(p_args...);
 		return emit_signalp(p_signal, args.ptr(), args.count());
 	}
-	Error emit_signalp(const StringName &p_signal, const Variant **p_args, int p_argcount);
 	void set_block_signals(bool p_enable) { blocks_signals = p_enable; }
 	bool is_blocking_signals() const { return blocks_signals; }
 
@@ -195,6 +192,11 @@ private:
 	Variant call_bound(const Variant **p_args, GDExtensionInt p_argcount, GDExtensionCallError &r_error);
 	Variant call_deferred_bound(const Variant **p_args, GDExtensionInt p_argcount, GDExtensionCallError &r_error);
 	Error emit_signal_bound(const Variant **p_args, GDExtensionInt p_argcount, GDExtensionCallError &r_error);
+
+	ENGINE_ONLY : Variant callp(const StringName &p_method, const Variant **p_args, int p_argcount,
+						  GDExtensionCallError &r_error);
+	void call_deferredp(const StringName &p_method, const Variant **p_args, int p_argcount);
+	Error emit_signalp(const StringName &p_signal, const Variant **p_args, int p_argcount);
 };
 
 } // namespace godot

@@ -26,7 +26,7 @@ protected:
 	static void _bind_methods();
 
 public:
-	enum SystemDir {
+	enum SystemDir : int {
 		SYSTEM_DIR_DESKTOP = 0,
 		SYSTEM_DIR_DCIM = 1,
 		SYSTEM_DIR_DOCUMENTS = 2,

@@ -19,7 +19,7 @@ protected:
 	static void _bind_methods();
 
 public:
-	enum GenEditState {
+	enum GenEditState : int {
 		GEN_EDIT_STATE_DISABLED = 0,
 	};
 

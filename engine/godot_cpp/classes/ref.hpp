@@ -57,11 +57,15 @@ public:
 	void reference_ptr(Other *p_object) {
 		hold(counted(Object::cast_to<T>(p_object)));
 	}
-	void unref() { let_go(std::exchange(held, nullptr)); }
+	// The object's destructor still finds it here.
+	void unref() {
+		let_go(held);
+		held = nullptr;
+	}
 
 	template <typename... Args>
 	void instantiate(Args... p_args) {
-		hold(memnew(T(p_args...)));
+		hold(_post_initialize(new T(p_args...)));
 	}
 
 	Ref() = default;

@@ -29,7 +29,7 @@ protected:
 	static void _bind_methods();
 
 public:
-	enum CacheMode {
+	enum CacheMode : int {
 		CACHE_MODE_IGNORE = 0,
 		CACHE_MODE_REUSE = 1,
 	};

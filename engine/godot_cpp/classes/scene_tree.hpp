@@ -72,7 +72,7 @@ protected:
 	void _notification(int p_what);
 
 public:
-	enum GroupCallFlags {
+	enum GroupCallFlags : int {
 		GROUP_CALL_DEFAULT = 0,
 		GROUP_CALL_REVERSE = 1,
 		GROUP_CALL_DEFERRED = 2,

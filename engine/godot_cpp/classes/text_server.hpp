@@ -12,7 +12,7 @@ protected:
 	static void _bind_methods();
 
 public:
-	enum AutowrapMode {
+	enum AutowrapMode : int {
 		AUTOWRAP_OFF = 0,
 		AUTOWRAP_ARBITRARY = 1,
 		AUTOWRAP_WORD = 2,

@@ -9,7 +9,7 @@ class TextureRect : public Control {
 	GDCLASS(TextureRect, Control)
 
 public:
-	enum ExpandMode {
+	enum ExpandMode : int {
 		EXPAND_KEEP_SIZE = 0,
 		EXPAND_IGNORE_SIZE = 1,
 	};

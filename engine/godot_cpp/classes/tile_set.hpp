@@ -11,14 +11,14 @@ class TileSet : public Resource {
 	GDCLASS(TileSet, Resource)
 
 public:
-	enum TileShape {
+	enum TileShape : int {
 		TILE_SHAPE_SQUARE = 0,
 		TILE_SHAPE_ISOMETRIC = 1,
 		TILE_SHAPE_HALF_OFFSET_SQUARE = 2,
 		TILE_SHAPE_HEXAGON = 3,
 	};
 
-	enum TileLayout {
+	enum TileLayout : int {
 		TILE_LAYOUT_STACKED = 0,
 		TILE_LAYOUT_STACKED_OFFSET = 1,
 		TILE_LAYOUT_STAIRS_RIGHT = 2,
@@ -27,7 +27,7 @@ public:
 		TILE_LAYOUT_DIAMOND_DOWN = 5,
 	};
 
-	enum TileOffsetAxis {
+	enum TileOffsetAxis : int {
 		TILE_OFFSET_AXIS_HORIZONTAL = 0,
 		TILE_OFFSET_AXIS_VERTICAL = 1,
 	};

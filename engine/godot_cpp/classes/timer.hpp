@@ -8,7 +8,7 @@ class Timer : public Node {
 	GDCLASS(Timer, Node)
 
 public:
-	enum TimerProcessCallback {
+	enum TimerProcessCallback : int {
 		TIMER_PROCESS_PHYSICS = 0,
 		TIMER_PROCESS_IDLE = 1,
 	};

@@ -25,18 +25,18 @@ class Tween : public RefCounted {
 	friend class SceneTree;
 
 public:
-	enum TweenProcessMode {
+	enum TweenProcessMode : int {
 		TWEEN_PROCESS_PHYSICS = 0,
 		TWEEN_PROCESS_IDLE = 1,
 	};
 
-	enum TweenPauseMode {
+	enum TweenPauseMode : int {
 		TWEEN_PAUSE_BOUND = 0,
 		TWEEN_PAUSE_STOP = 1,
 		TWEEN_PAUSE_PROCESS = 2,
 	};
 
-	enum TransitionType {
+	enum TransitionType : int {
 		TRANS_LINEAR = 0,
 		TRANS_SINE = 1,
 		TRANS_QUINT = 2,
@@ -51,7 +51,7 @@ public:
 		TRANS_SPRING = 11,
 	};
 
-	enum EaseType {
+	enum EaseType : int {
 		EASE_IN = 0,
 		EASE_OUT = 1,
 		EASE_IN_OUT = 2,

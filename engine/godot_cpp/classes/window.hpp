@@ -9,14 +9,14 @@ class Window : public Viewport {
 	GDCLASS(Window, Viewport)
 
 public:
-	enum Flags {
+	enum Flags : int {
 		FLAG_RESIZE_DISABLED = 0,
 		FLAG_BORDERLESS = 1,
 		FLAG_ALWAYS_ON_TOP = 2,
 		FLAG_MAX = 3,
 	};
 
-	enum Mode {
+	enum Mode : int {
 		MODE_WINDOWED = 0,
 		MODE_MINIMIZED = 1,
 		MODE_MAXIMIZED = 2,
@@ -24,13 +24,13 @@ public:
 		MODE_EXCLUSIVE_FULLSCREEN = 4,
 	};
 
-	enum ContentScaleMode {
+	enum ContentScaleMode : int {
 		CONTENT_SCALE_MODE_DISABLED = 0,
 		CONTENT_SCALE_MODE_CANVAS_ITEMS = 1,
 		CONTENT_SCALE_MODE_VIEWPORT = 2,
 	};
 
-	enum ContentScaleAspect {
+	enum ContentScaleAspect : int {
 		CONTENT_SCALE_ASPECT_IGNORE = 0,
 		CONTENT_SCALE_ASPECT_KEEP = 1,
 		CONTENT_SCALE_ASPECT_KEEP_WIDTH = 2,

@@ -48,7 +48,7 @@ public:
 	static void register_class(bool p_virtual = false, bool p_exposed = true, bool p_runtime = false) {
 		static_assert(std::is_same_v<typename T::self_type, T>, "The class lacks GDCLASS.");
 		static_assert(!std::is_abstract_v<T>, "This one can only be registered as abstract.");
-		add_class<T>([]() -> Object * { return memnew(T); }, p_virtual, p_exposed, p_runtime);
+		add_class<T>([]() -> Object * { return _post_initialize(new T); }, p_virtual, p_exposed, p_runtime);
 	}
 	template <typename T>
 	static void register_abstract_class() {

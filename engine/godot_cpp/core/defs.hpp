@@ -34,7 +34,29 @@
 #	define FUNCTION_STR __FUNCTION__
 #endif
 
+// The engine's own rooms, the scripts' stand-ins and the tests are compiled with ENGINE_INSIDES. An extension is not,
+// and so can't reach what the engine's own binding layer doesn't have.
+#ifdef ENGINE_INSIDES
+#	define ENGINE_ONLY public
+#else
+#	define ENGINE_ONLY private
+#endif
+
 namespace godot {
+
+// Ends the process where the engine's own binding layer would crash, and says why.
+[[noreturn]] void _crash(const char *p_why);
+
+// A member of every value that the engine has to make: it can't be asked to while a library is being opened.
+struct MadeByEngine {
+	static bool is_opening_library;
+
+	_ALWAYS_INLINE_ MadeByEngine() {
+		if (unlikely(is_opening_library)) {
+			_crash("An engine value is made at namespace scope, before the library knows the engine.");
+		}
+	}
+};
 
 template <typename T>
 constexpr const T ABS(T m_v) {

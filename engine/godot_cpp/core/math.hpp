@@ -214,8 +214,6 @@ double bezier_interpolate(double p_start, double p_control_1, double p_control_2
 double bezier_derivative(double p_start, double p_control_1, double p_control_2, double p_end, double p_t);
 
 double smoothstep(double p_from, double p_to, double p_s);
-double ease(double p_x, double p_c);
-int step_decimals(double p_step);
 double snapped(double p_value, double p_step);
 double pingpong(double p_value, double p_length);
 int64_t wrapi(int64_t p_value, int64_t p_min, int64_t p_max);
@@ -228,6 +226,11 @@ inline float fract(float p_value) {
 	return p_value - std::floor(p_value);
 }
 
+// An extension has these as UtilityFunctions only.
+#ifdef ENGINE_INSIDES
+double ease(double p_x, double p_c);
+int step_decimals(double p_step);
+
 // The one generator behind every global draw, shuffle and pick: the same seed gives the same game.
 void randomize();
 void seed(uint64_t p_seed);
@@ -238,6 +241,7 @@ double randfn(double p_mean, double p_deviation);
 double random(double p_from, double p_to);
 float random(float p_from, float p_to);
 int random(int p_from, int p_to);
+#endif
 
 } // namespace Math
 } // namespace godot

@@ -89,15 +89,16 @@ public:
 		return *this;
 	}
 	bool has_flag(T p_flag) const { return value & int64_t(p_flag); }
-	bool is_empty() const { return value == 0; }
 	void clear_flag(T p_flag) { value &= ~int64_t(p_flag); }
-	void clear() { value = 0; }
 	operator int64_t() const { return value; }
 	operator Variant() const { return Variant(value); }
 
 	BitField() = default;
 	BitField(int64_t p_value) : value(p_value) {}
 	BitField(T p_value) : value(int64_t(p_value)) {}
+
+	ENGINE_ONLY : bool is_empty() const { return value == 0; }
+	void clear() { value = 0; }
 };
 
 #define _MAKE_ENUM_INFO(m_type, m_enum, m_is_bitfield)                                                                 \

@@ -236,7 +236,7 @@ public:
 	}
 
 	HashMap() = default;
-	HashMap(const HashMap &p_other) { *this = p_other; }
+	explicit HashMap(const HashMap &p_other) { *this = p_other; }
 	HashMap(HashMap &&p_other) { *this = std::move(p_other); }
 	HashMap(std::initializer_list<KeyValue<K, V>> p_init) {
 		for (const KeyValue<K, V> &pair : p_init) {

@@ -106,7 +106,12 @@ public:
 	}
 
 	List() = default;
-	List(const List &p_other) { *this = p_other; }
+	explicit List(const List &p_other) { *this = p_other; }
+	List(List &&p_other) : items(std::move(p_other.items)) {
+		for (Element &element : items) {
+			element.home = this;
+		}
+	}
 };
 
 } // namespace godot

@@ -104,22 +104,27 @@ const Variant *Array::end() const {
 	return data->items.data() + data->items.size();
 }
 
+static void check_index(int64_t p_index, int64_t p_size) {
+	if (unlikely(p_index < 0 || p_index >= p_size)) {
+		_crash("An index is out of range of an Array.");
+	}
+}
 const Variant &Array::operator[](int64_t p_index) const {
-	static const Variant nothing;
-	ERR_FAIL_INDEX_V(p_index, size(), nothing);
+	check_index(p_index, size());
 	return data->items[size_t(p_index)];
 }
-// What is written to a place that isn't there, or to a list that mustn't change, is lost.
+// What is written to a list that mustn't change is lost.
 static Variant &nowhere(const Variant &p_value) {
 	static thread_local Variant lost;
 	return lost = p_value;
 }
 Variant &Array::operator[](int64_t p_index) {
-	ERR_FAIL_INDEX_V(p_index, size(), nowhere(Variant()));
+	check_index(p_index, size());
 	Variant &value = data->items[size_t(p_index)];
 	return data->read_only ? nowhere(value) : value;
 }
 Variant Array::get(int64_t p_index) const {
+	ERR_FAIL_INDEX_V(p_index, size(), Variant());
 	return (*this)[p_index];
 }
 void Array::set(int64_t p_index, const Variant &p_value) {

@@ -24,6 +24,7 @@ struct ContainerType;
 
 // Values side by side, shared by every copy.
 class Array {
+	[[no_unique_address]] MadeByEngine made_by_engine;
 	ArrayData *data;
 	friend class Variant;
 
@@ -62,7 +63,7 @@ public:
 
 	int64_t size() const;
 	bool is_empty() const { return size() == 0; }
-	// Outside the bounds: an error, and a nil that nobody keeps.
+	// Outside the bounds these crash, where get() and set() report an error.
 	const Variant &operator[](int64_t p_index) const;
 	Variant &operator[](int64_t p_index);
 	Variant get(int64_t p_index) const;
@@ -78,7 +79,6 @@ public:
 	void append(const Variant &p_value);
 	void append_array(const Array &p_array);
 	int64_t resize(int64_t p_size);
-	void reserve(int64_t p_size);
 	int64_t insert(int64_t p_position, const Variant &p_value);
 	void remove_at(int64_t p_position);
 	void fill(const Variant &p_value);
@@ -124,7 +124,6 @@ public:
 	void make_read_only();
 	bool is_read_only() const;
 
-	bool is_same_instance(const Array &p_other) const { return data == p_other.data; }
 	bool operator==(const Array &p_other) const;
 	bool operator!=(const Array &p_other) const { return !(*this == p_other); }
 	bool operator<(const Array &p_other) const;
@@ -133,12 +132,21 @@ public:
 	bool operator>=(const Array &p_other) const { return !(*this < p_other); }
 	Array operator+(const Array &p_other) const;
 
-	// For the engine's own rooms.
+	ENGINE_ONLY : void reserve(int64_t p_size);
+	bool is_same_instance(const Array &p_other) const { return data == p_other.data; }
 	const void *id() const { return data; }
 	const ContainerType &element_type() const;
 	bool recursive_equal(const Array &p_array, int p_depth) const;
 	uint32_t recursive_hash(int p_depth) const;
 	Array recursive_duplicate(bool p_deep, int p_depth) const;
+	template <typename Packed, typename = typename Packed::Item>
+	bool operator==(const Packed &p_other) const {
+		return *this == Array(p_other);
+	}
+	template <typename Packed, typename = typename Packed::Item>
+	bool operator!=(const Packed &p_other) const {
+		return *this != Array(p_other);
+	}
 };
 
 } // namespace godot

@@ -266,7 +266,7 @@ Vector3 Basis::get_euler(EulerOrder p_order) const {
 		euler[c] = Math::atan2(-sign * rows[a][b], rows[a][a]);
 	} else {
 		// Straight up or down the outer axes turn about the same line: all of it counts as the first's.
-		euler[b] = sine > 0 ? real_t(Math_PI) / 2 : -real_t(Math_PI) / 2;
+		euler[b] = sine > 0 ? real_t(Math::PI) / 2 : -real_t(Math::PI) / 2;
 		euler[a] = Math::atan2(sign * rows[c][b], rows[b][b]);
 	}
 	return euler;

@@ -86,7 +86,6 @@ struct Basis {
 	Vector3 xform_inv(const Vector3 &p_vector) const {
 		return Vector3(tdotx(p_vector), tdoty(p_vector), tdotz(p_vector));
 	}
-	Vector3 operator*(const Vector3 &p_vector) const { return xform(p_vector); }
 	void operator*=(const Basis &p_matrix) { *this = *this * p_matrix; }
 	Basis operator*(const Basis &p_matrix) const;
 	Basis operator+(const Basis &p_matrix) const;
@@ -127,6 +126,8 @@ struct Basis {
 	static Basis looking_at(
 			const Vector3 &p_target, const Vector3 &p_up = Vector3(0, 1, 0), bool p_use_model_front = false);
 	static Basis from_scale(const Vector3 &p_scale) { return Basis(p_scale.x, 0, 0, 0, p_scale.y, 0, 0, 0, p_scale.z); }
+
+	ENGINE_ONLY : Vector3 operator*(const Vector3 &p_vector) const { return xform(p_vector); }
 };
 
 } // namespace godot

@@ -54,13 +54,6 @@ public:
 	int64_t hash() const;
 	CallableCustom *get_custom() const { return is_custom() ? custom : nullptr; }
 
-	// Tells nothing: r_error says what went wrong.
-	void callp(const Variant **p_arguments, int p_argcount, Variant &r_return_value,
-			GDExtensionCallError &r_call_error) const;
-	// What follows reports a call that fails.
-	Variant call_told(const Variant **p_arguments, int p_argcount) const;
-	void call_deferredp(const Variant **p_arguments, int p_argcount) const;
-	Callable bindp(const Variant **p_arguments, int p_argcount) const;
 	template <typename... Args>
 	Variant call(const Args &...p_args) const;
 	template <typename... Args>
@@ -74,8 +67,17 @@ public:
 	bool operator==(const Callable &p_other) const;
 	bool operator!=(const Callable &p_other) const { return !(*this == p_other); }
 	bool operator<(const Callable &p_other) const;
-	operator String() const;
 
+	ENGINE_ONLY :
+			// Tells nothing: r_error says what went wrong.
+			void
+			callp(const Variant **p_arguments, int p_argcount, Variant &r_return_value,
+					GDExtensionCallError &r_call_error) const;
+	// What follows reports a call that fails.
+	Variant call_told(const Variant **p_arguments, int p_argcount) const;
+	void call_deferredp(const Variant **p_arguments, int p_argcount) const;
+	Callable bindp(const Variant **p_arguments, int p_argcount) const;
+	operator String() const;
 	// What a signal knows the connection by: bound and dropped arguments don't make it another one.
 	const Callable *get_base_comparator() const;
 };

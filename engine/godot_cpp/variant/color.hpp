@@ -67,10 +67,6 @@ struct Color {
 		return Math::is_equal_approx(r, p_color.r) && Math::is_equal_approx(g, p_color.g) &&
 				Math::is_equal_approx(b, p_color.b) && Math::is_equal_approx(a, p_color.a);
 	}
-	bool is_same(const Color &p_color) const {
-		return Math::is_same(r, p_color.r) && Math::is_same(g, p_color.g) && Math::is_same(b, p_color.b) &&
-				Math::is_same(a, p_color.a);
-	}
 
 	Color clamp(const Color &p_min = Color(0, 0, 0, 0), const Color &p_max = Color(1, 1, 1, 1)) const;
 	void invert() { *this = inverted(); }
@@ -108,6 +104,11 @@ struct Color {
 	void set_a8(int32_t p_a8) { a = CLAMP(p_a8, 0, 255) / 255.0f; }
 
 	operator String() const;
+
+	ENGINE_ONLY : bool is_same(const Color &p_color) const {
+		return Math::is_same(r, p_color.r) && Math::is_same(g, p_color.g) && Math::is_same(b, p_color.b) &&
+				Math::is_same(a, p_color.a);
+	}
 };
 
 inline Color operator*(float p_scalar, const Color &p_color) {

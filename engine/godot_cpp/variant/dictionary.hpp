@@ -16,6 +16,7 @@ struct DictionaryEntries;
 
 // Values by key, in the order in which the keys came, shared by every copy.
 class Dictionary {
+	[[no_unique_address]] MadeByEngine made_by_engine;
 	DictionaryData *data;
 	friend class Variant;
 
@@ -58,8 +59,6 @@ public:
 	// Makes the entry when there is none. The reference is good until the entry is erased.
 	Variant &operator[](const Variant &p_key);
 	const Variant &operator[](const Variant &p_key) const;
-	// Null when there is no such key.
-	const Variant *getptr(const Variant &p_key) const;
 
 	void set_typed(uint32_t p_key_type, const StringName &p_key_class_name, const Variant &p_key_script,
 			uint32_t p_value_type, const StringName &p_value_class_name, const Variant &p_value_script);
@@ -78,14 +77,18 @@ public:
 	void make_read_only();
 	bool is_read_only() const;
 
-	bool is_same_instance(const Dictionary &p_other) const { return data == p_other.data; }
 	bool operator==(const Dictionary &p_other) const;
 	bool operator!=(const Dictionary &p_other) const { return !(*this == p_other); }
 
-	// For the engine's own rooms: core/containers.hpp says what the entries are.
+	ENGINE_ONLY :
+			// Null when there is no such key.
+			const Variant *
+			getptr(const Variant &p_key) const;
+	bool is_same_instance(const Dictionary &p_other) const { return data == p_other.data; }
 	const void *id() const { return data; }
 	const ContainerType &key_type() const;
 	const ContainerType &value_type() const;
+	// See core/containers.hpp.
 	const DictionaryEntries &entries() const;
 	bool recursive_equal(const Dictionary &p_dictionary, int p_depth) const;
 	uint32_t recursive_hash(int p_depth) const;

@@ -9,6 +9,7 @@ namespace godot {
 
 class NodePath {
 	struct Data;
+	[[no_unique_address]] MadeByEngine made_by_engine;
 	Data *data = nullptr;
 
 	void release();
@@ -47,9 +48,15 @@ public:
 	bool operator==(const NodePath &p_path) const;
 	bool operator!=(const NodePath &p_path) const { return !(*this == p_path); }
 
-	// For loops over the parts without a count at every step.
-	const std::vector<StringName> &names() const;
+	ENGINE_ONLY :
+			// For loops over the parts without a count at every step.
+			const std::vector<StringName> &
+			names() const;
 	const std::vector<StringName> &subnames() const;
+	bool operator==(const String &p_path) const { return *this == NodePath(p_path); }
+	bool operator!=(const String &p_path) const { return *this != NodePath(p_path); }
+	bool operator==(const char *p_path) const { return *this == NodePath(p_path); }
+	bool operator!=(const char *p_path) const { return *this != NodePath(p_path); }
 };
 
 } // namespace godot

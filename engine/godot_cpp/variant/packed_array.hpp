@@ -24,6 +24,7 @@ class PackedArray {
 		T *items() { return reinterpret_cast<T *>(this + 1); }
 	};
 	static_assert(alignof(T) <= alignof(Data), "the items follow the header");
+	[[no_unique_address]] MadeByEngine made_by_engine;
 	Data *data = nullptr;
 
 	static Data *make(int64_t p_capacity) {
@@ -62,6 +63,11 @@ class PackedArray {
 			return p_a < p_b || (p_b != p_b && p_a == p_a); // What is no number goes last.
 		} else {
 			return p_a < p_b;
+		}
+	}
+	void check_index(int64_t p_index) const {
+		if (unlikely(p_index < 0 || p_index >= size())) {
+			_crash("An index is out of range of a packed array.");
 		}
 	}
 	Self &self() { return static_cast<Self &>(*this); }
@@ -109,20 +115,22 @@ public:
 	T *begin() { return ptrw(); }
 	T *end() { return ptrw() + size(); }
 
-	// Outside the bounds: an error, and an item that nobody keeps.
 	const T &operator[](int64_t p_index) const {
-		static const T nothing = T();
-		ERR_FAIL_INDEX_V(p_index, size(), nothing);
+		check_index(p_index);
 		return data->items()[p_index];
 	}
 	T &operator[](int64_t p_index) {
-		static thread_local T nothing;
-		nothing = T();
-		ERR_FAIL_INDEX_V(p_index, size(), nothing);
+		check_index(p_index);
 		return ptrw()[p_index];
 	}
-	T get(int64_t p_index) const { return self()[p_index]; }
-	void set(int64_t p_index, const T &p_value) { self()[p_index] = p_value; }
+	T get(int64_t p_index) const {
+		ERR_FAIL_INDEX_V(p_index, size(), T());
+		return self()[p_index];
+	}
+	void set(int64_t p_index, const T &p_value) {
+		ERR_FAIL_INDEX(p_index, size());
+		self()[p_index] = p_value;
+	}
 
 	int64_t resize(int64_t p_new_size) {
 		ERR_FAIL_COND_V(p_new_size < 0, ERR_INVALID_PARAMETER);

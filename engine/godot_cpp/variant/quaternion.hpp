@@ -61,7 +61,6 @@ struct Quaternion {
 	Quaternion operator*(const Quaternion &p_q) const;
 	Vector3 xform(const Vector3 &p_v) const;
 	Vector3 xform_inv(const Vector3 &p_v) const { return inverse().xform(p_v); }
-	Vector3 operator*(const Vector3 &p_v) const { return xform(p_v); }
 
 	void operator+=(const Quaternion &p_q) { *this = *this + p_q; }
 	void operator-=(const Quaternion &p_q) { *this = *this - p_q; }
@@ -77,6 +76,8 @@ struct Quaternion {
 	bool operator!=(const Quaternion &p_q) const { return !(*this == p_q); }
 
 	operator String() const;
+
+	ENGINE_ONLY : Vector3 operator*(const Vector3 &p_v) const { return xform(p_v); }
 };
 
 inline Quaternion operator*(real_t p_real, const Quaternion &p_quaternion) {

@@ -1,10 +1,11 @@
 #pragma once
 
-#include <cstdint>
+#include <godot_cpp/core/defs.hpp>
 
 namespace godot {
 
 class RID {
+	[[no_unique_address]] MadeByEngine made_by_engine;
 	uint64_t id = 0;
 
 public:
@@ -16,7 +17,6 @@ public:
 	}
 
 	bool is_valid() const { return id != 0; }
-	bool is_null() const { return id == 0; }
 	int64_t get_id() const { return int64_t(id); }
 
 	bool operator==(const RID &p_rid) const { return id == p_rid.id; }
@@ -25,6 +25,8 @@ public:
 	bool operator>(const RID &p_rid) const { return id > p_rid.id; }
 	bool operator<=(const RID &p_rid) const { return id <= p_rid.id; }
 	bool operator>=(const RID &p_rid) const { return id >= p_rid.id; }
+
+	ENGINE_ONLY : bool is_null() const { return id == 0; }
 };
 
 } // namespace godot

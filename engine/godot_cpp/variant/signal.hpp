@@ -29,7 +29,6 @@ public:
 	bool is_connected(const Callable &p_callable) const;
 	Array get_connections() const;
 	bool has_connections() const;
-	Error emitp(const Variant **p_arguments, int p_argcount) const;
 	template <typename... Args>
 	void emit(const Args &...p_args) const;
 
@@ -39,6 +38,8 @@ public:
 		return object == p_other.object ? name < p_other.name : object < p_other.object;
 	}
 	operator String() const;
+
+	ENGINE_ONLY : Error emitp(const Variant **p_arguments, int p_argcount) const;
 };
 
 } // namespace godot

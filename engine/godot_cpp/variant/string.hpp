@@ -5,6 +5,7 @@
 #include <godot_cpp/variant/char_string.hpp>
 
 #include <atomic>
+#include <type_traits>
 
 namespace godot {
 
@@ -25,6 +26,7 @@ class String {
 		int64_t capacity;
 		char32_t *text() { return reinterpret_cast<char32_t *>(this + 1); }
 	};
+	[[no_unique_address]] MadeByEngine made_by_engine;
 	Data *data = nullptr;
 
 	void release();
@@ -32,6 +34,12 @@ class String {
 	char32_t *own(int64_t p_length);
 	String &append(const char32_t *p_text, int64_t p_length);
 	String &append_latin1(const char *p_text, int64_t p_length);
+	String filled_with(const Array &p_values) const;
+	void check_index(int64_t p_index) const {
+		if (unlikely(p_index < 0 || p_index > length())) {
+			_crash("An index is out of range of a String.");
+		}
+	}
 
 	friend class StringName;
 
@@ -79,8 +87,14 @@ public:
 	const char32_t *ptr() const { return data ? data->text() : U""; }
 	char32_t *ptrw();
 	// One past the end is the ending zero.
-	const char32_t &operator[](int64_t p_index) const { return ptr()[p_index]; }
-	char32_t &operator[](int64_t p_index) { return ptrw()[p_index]; }
+	const char32_t &operator[](int64_t p_index) const {
+		check_index(p_index);
+		return ptr()[p_index];
+	}
+	char32_t &operator[](int64_t p_index) {
+		check_index(p_index);
+		return ptrw()[p_index];
+	}
 	Error resize(int64_t p_size_with_zero);
 	int64_t unicode_at(int64_t p_at) const;
 	uint32_t hash() const;
@@ -104,15 +118,21 @@ public:
 	bool operator>=(const String &p_str) const { return !(*this < p_str); }
 
 	String operator+(const String &p_str) const;
-	String operator+(const char *p_str) const;
-	String operator+(const char32_t *p_str) const;
-	String operator+(char32_t p_char) const;
+	// Not of a const String.
+	String operator+(const char *p_str) { return std::as_const(*this) + p_str; }
+	String operator+(const char32_t *p_str) { return std::as_const(*this) + p_str; }
+	String operator+(char32_t p_char) { return std::as_const(*this) + p_char; }
 	String &operator+=(const String &p_str);
 	String &operator+=(const char *p_str);
 	String &operator+=(const char32_t *p_str);
 	String &operator+=(char32_t p_char);
-	// Fills %s, %d and their like with one value or a list of them.
-	String operator%(const Variant &p_values) const;
+	// Fills %s, %d and their like, or gives the sentence that says why it can't. A Variant is one value even when it
+	// holds a list.
+	String operator%(const Variant &p_value) const;
+	template <typename T, std::enable_if_t<std::is_base_of_v<Array, T>, int> = 0>
+	String operator%(const T &p_values) const {
+		return filled_with(p_values);
+	}
 
 	int64_t casecmp_to(const String &p_to) const;
 	int64_t nocasecmp_to(const String &p_to) const;
@@ -188,7 +208,6 @@ public:
 	String simplify_path() const;
 	bool is_absolute_path() const;
 	bool is_relative_path() const { return !is_absolute_path(); }
-	bool is_resource_file() const;
 	String validate_node_name() const;
 	String validate_filename() const;
 
@@ -212,6 +231,15 @@ public:
 
 	PackedByteArray to_ascii_buffer() const;
 	PackedByteArray to_utf8_buffer() const;
+
+	ENGINE_ONLY : bool is_resource_file() const;
+	String operator+(const char *p_str) const;
+	String operator+(const char32_t *p_str) const;
+	String operator+(char32_t p_char) const;
+	template <typename T, std::enable_if_t<std::is_same_v<T, int>, int> = 0>
+	String operator%(T p_value) const {
+		return *this % std::conditional_t<true, Variant, T>(p_value);
+	}
 };
 
 String operator+(const char *p_chr, const String &p_str);

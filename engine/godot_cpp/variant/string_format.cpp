@@ -223,8 +223,7 @@ const char *fill_placeholders(const String &p_text, const Variant *const *p_valu
 String vformatp(const String &p_text, const Variant **p_args, int p_argcount) {
 	String text;
 	const char *wrong = fill_placeholders(p_text, p_args, p_argcount, text);
-	ERR_FAIL_COND_V_MSG(wrong, String(), "Formatting error in string \"" + p_text + "\": " + wrong + ".");
-	return text;
+	return wrong ? String(wrong) : text;
 }
 
 bool format_text(const String &p_text, const Variant &p_values, String &r_text) {
@@ -238,11 +237,14 @@ bool format_text(const String &p_text, const Variant &p_values, String &r_text) 
 	return !wrong;
 }
 
-String String::operator%(const Variant &p_values) const {
+String String::filled_with(const Array &p_values) const {
 	String text;
-	ERR_FAIL_COND_V_MSG(!format_text(*this, p_values, text), String(),
-			"Formatting error in string \"" + *this + "\": " + text + ".");
+	format_text(*this, p_values, text);
 	return text;
+}
+
+String String::operator%(const Variant &p_value) const {
+	return filled_with(Array::make(p_value));
 }
 
 String StringName::operator%(const Variant &p_values) const {

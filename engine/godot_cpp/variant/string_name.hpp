@@ -15,6 +15,7 @@ class StringName {
 	};
 	friend class NameTable;
 	friend class String;
+	[[no_unique_address]] MadeByEngine made_by_engine;
 	Data *data = nullptr;
 
 	static Data *find_or_add(const String &p_name);
@@ -61,7 +62,6 @@ public:
 	bool is_empty() const { return data == nullptr; }
 	// Of the text: the same as the equal String's.
 	uint32_t hash() const { return data ? data->hash : 5381; }
-	const void *data_unique_pointer() const { return data; }
 	// As the C interface takes it. What lies there is the same pointer for equal names.
 	const void *_native_ptr() const { return &data; }
 
@@ -69,15 +69,12 @@ public:
 	bool operator!=(const StringName &p_name) const { return data != p_name.data; }
 	bool operator==(const String &p_name) const;
 	bool operator!=(const String &p_name) const { return !(*this == p_name); }
-	bool operator==(const char *p_name) const;
-	bool operator!=(const char *p_name) const { return !(*this == p_name); }
 	// A steady order, but not the alphabet's.
 	bool operator<(const StringName &p_name) const { return data < p_name.data; }
 	bool operator<=(const StringName &p_name) const { return data <= p_name.data; }
 	bool operator>(const StringName &p_name) const { return data > p_name.data; }
 	bool operator>=(const StringName &p_name) const { return data >= p_name.data; }
 	String operator+(const String &p_str) const { return String(*this) + p_str; }
-	String operator+(const char *p_str) const { return String(*this) + p_str; }
 	String operator%(const Variant &p_values) const;
 
 	int64_t length() const { return data ? data->text.length() : 0; }
@@ -93,15 +90,25 @@ public:
 	}
 	String capitalize() const { return String(*this).capitalize(); }
 	String to_lower() const { return String(*this).to_lower(); }
+
+	ENGINE_ONLY : const void *data_unique_pointer() const { return data; }
 	CharString utf8() const { return String(*this).utf8(); }
+	bool operator==(const char *p_name) const;
+	bool operator!=(const char *p_name) const { return !(*this == p_name); }
+	String operator+(const char *p_str) const { return String(*this) + p_str; }
 };
 
+#ifdef ENGINE_INSIDES
 inline bool operator==(const char *p_name, const StringName &p_string_name) {
 	return p_string_name == p_name;
 }
 inline bool operator!=(const char *p_name, const StringName &p_string_name) {
 	return p_string_name != p_name;
 }
+#else
+bool operator==(const char *p_name, const StringName &p_string_name) = delete;
+bool operator!=(const char *p_name, const StringName &p_string_name) = delete;
+#endif
 
 } // namespace godot
 

@@ -48,7 +48,7 @@ void Transform2D::set_rotation(real_t p_rot) {
 }
 real_t Transform2D::get_skew() const {
 	const real_t mirrored = SIGN(determinant());
-	return Math::acos(columns[0].normalized().dot(mirrored * columns[1].normalized())) - real_t(Math_PI) * 0.5f;
+	return Math::acos(columns[0].normalized().dot(mirrored * columns[1].normalized())) - real_t(Math::PI) * 0.5f;
 }
 void Transform2D::set_skew(real_t p_angle) {
 	set_rotation_scale_and_skew(get_rotation(), get_scale(), p_angle);

@@ -85,10 +85,10 @@ struct Transform2D {
 	PackedVector2Array xform(const PackedVector2Array &p_array) const;
 	PackedVector2Array xform_inv(const PackedVector2Array &p_array) const;
 
-	Vector2 operator*(const Vector2 &p_vec) const { return xform(p_vec); }
-	Rect2 operator*(const Rect2 &p_rect) const { return xform(p_rect); }
-
 	operator String() const;
+
+	ENGINE_ONLY : Vector2 operator*(const Vector2 &p_vec) const { return xform(p_vec); }
+	Rect2 operator*(const Rect2 &p_rect) const { return xform(p_rect); }
 };
 
 } // namespace godot

@@ -76,10 +76,6 @@ struct Transform3D {
 	PackedVector3Array xform_inv(const PackedVector3Array &p_array) const;
 	Plane xform_inv(const Plane &p_plane) const;
 
-	Vector3 operator*(const Vector3 &p_vector) const { return xform(p_vector); }
-	AABB operator*(const AABB &p_aabb) const { return xform(p_aabb); }
-	Plane operator*(const Plane &p_plane) const { return xform(p_plane); }
-
 	void operator*=(const Transform3D &p_transform) { *this = *this * p_transform; }
 	Transform3D operator*(const Transform3D &p_transform) const {
 		return Transform3D(basis * p_transform.basis, xform(p_transform.origin));
@@ -90,6 +86,10 @@ struct Transform3D {
 	Transform3D interpolate_with(const Transform3D &p_transform, real_t p_c) const;
 
 	operator String() const;
+
+	ENGINE_ONLY : Vector3 operator*(const Vector3 &p_vector) const { return xform(p_vector); }
+	AABB operator*(const AABB &p_aabb) const { return xform(p_aabb); }
+	Plane operator*(const Plane &p_plane) const { return xform(p_plane); }
 };
 
 } // namespace godot

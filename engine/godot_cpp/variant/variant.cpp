@@ -134,6 +134,14 @@ Object *Variant::get_validated_object_with_check(bool &r_previously_freed) const
 	r_previously_freed = type == OBJECT && as_object.id != 0 && !object;
 	return object;
 }
+Variant::operator Object *() const {
+	bool is_freed = false;
+	Object *object = get_validated_object_with_check(is_freed);
+	if (is_freed) {
+		_crash("A freed object is taken out of a Variant, which gives a dangling pointer.");
+	}
+	return object;
+}
 Variant::operator ObjectID() const {
 	return type == INT ? ObjectID(as_int) : ObjectID(type == OBJECT ? as_object.id : 0);
 }

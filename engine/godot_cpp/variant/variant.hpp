@@ -93,6 +93,7 @@ private:
 		Object *object; // Counted where it can be; else it may be gone.
 	};
 
+	[[no_unique_address]] MadeByEngine made_by_engine;
 	Type type = NIL;
 	union alignas(8) {
 		bool as_bool;
@@ -250,9 +251,9 @@ public:
 	operator Projection() const;
 	operator Color() const;
 	operator ::godot::RID() const;
-	// Null once the object is freed.
-	operator Object *() const { return get_validated_object(); }
-	// Stays readable after that.
+	// Only of an object that is still there: get_validated_object() is for one that may have been freed.
+	operator Object *() const;
+	// Stays readable once the object is freed.
 	operator ObjectID() const;
 	operator Callable() const;
 	operator Signal() const;
@@ -271,16 +272,8 @@ public:
 
 	Type get_type() const { return type; }
 	Object *get_validated_object() const;
-	Object *get_validated_object_with_check(bool &r_previously_freed) const;
-	bool is_null() const;
-	bool is_num() const { return type == INT || type == FLOAT; }
-	bool is_string() const { return type == STRING || type == STRING_NAME; }
-	bool is_array() const { return type >= ARRAY; }
-	bool is_ref_counted() const;
 	void clear() { *this = Variant(); }
 
-	void callp(const StringName &p_method, const Variant **p_args, int p_argcount, Variant &r_ret,
-			GDExtensionCallError &r_error);
 	template <typename... Args>
 	Variant call(const StringName &p_method, const Args &...p_args) {
 		const std::array<Variant, sizeof...(Args) + 1> values{ Variant(p_args)..., Variant() };
@@ -290,8 +283,6 @@ public:
 		}
 		return call_told(p_method, pointers.data(), int(sizeof...(Args)));
 	}
-	static void construct(
-			Type p_type, Variant &r_value, const Variant **p_args, int p_argcount, GDExtensionCallError &r_error);
 
 	static void evaluate(const Operator &p_op, const Variant &p_a, const Variant &p_b, Variant &r_ret, bool &r_valid);
 
@@ -311,7 +302,6 @@ public:
 	bool operator<(const Variant &p_other) const;
 	// As keys and entries are compared. "Not a number" equals itself unless the comparison is to be semantic only.
 	bool hash_compare(const Variant &p_variant, int p_recursion = 0, bool p_semantic = true) const;
-	bool identity_compare(const Variant &p_variant) const;
 	int64_t hash() const { return recursive_hash(0); }
 	int64_t recursive_hash(int p_recursion) const;
 	bool booleanize() const;
@@ -329,14 +319,25 @@ public:
 	static bool has_builtin_method(Type p_type, const StringName &p_method);
 	static bool has_member(Type p_type, const StringName &p_member);
 
-	// The counterpart of call(): an error is reported.
-	Variant call_told(const StringName &p_method, const Variant **p_args, int p_argcount);
-
 	// For the engine's own rooms (core/variant_internal.hpp): the value itself, whose type the caller has checked.
 	template <typename T>
 	T &raw();
 	template <typename T>
 	const T &raw() const;
+
+	ENGINE_ONLY : bool is_null() const;
+	bool is_num() const { return type == INT || type == FLOAT; }
+	bool is_string() const { return type == STRING || type == STRING_NAME; }
+	bool is_array() const { return type >= ARRAY; }
+	bool is_ref_counted() const;
+	void callp(const StringName &p_method, const Variant **p_args, int p_argcount, Variant &r_ret,
+			GDExtensionCallError &r_error);
+	static void construct(
+			Type p_type, Variant &r_value, const Variant **p_args, int p_argcount, GDExtensionCallError &r_error);
+	bool identity_compare(const Variant &p_variant) const;
+	Object *get_validated_object_with_check(bool &r_previously_freed) const;
+	// The counterpart of call(): an error is reported.
+	Variant call_told(const StringName &p_method, const Variant **p_args, int p_argcount);
 };
 
 static_assert(sizeof(Variant) == 24);

@@ -15,7 +15,8 @@ Variant::operator int64_t() const {
 		case INT:
 			return as_int;
 		case FLOAT:
-			return whole_number(as_float);
+			// As the processor's own cast: what doesn't fit gives the most negative number, whatever its sign.
+			return std::fabs(as_float) < 0x1p63 ? int64_t(as_float) : INT64_MIN;
 		case STRING:
 			return raw<String>().to_int();
 		default:

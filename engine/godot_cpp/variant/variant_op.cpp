@@ -72,11 +72,10 @@ bool whole_numbers(Variant::Operator p_op, int64_t p_a, int64_t p_b, Variant &r_
 				r_ret = p_op == Variant::OP_DIVIDE ? "Division by zero error" : "Modulo by zero error";
 				return false;
 			}
-			if (p_op == Variant::OP_DIVIDE) {
-				r_ret = p_b == -1 ? wrapped(0 - a) : p_a / p_b;
-			} else {
-				r_ret = p_b == -1 ? int64_t(0) : p_a % p_b;
+			if (p_a == INT64_MIN && p_b == -1) {
+				_crash("The most negative integer is divided by -1.");
 			}
+			r_ret = p_op == Variant::OP_DIVIDE ? p_a / p_b : p_a % p_b;
 			return true;
 		case Variant::OP_POWER:
 			r_ret = whole_power(p_a, p_b);

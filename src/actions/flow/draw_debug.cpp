@@ -95,8 +95,8 @@ static PackedVector2Array lines_in_2d(const TWDrawDebugAction &look, const Trans
 		case TWDrawDebugAction::CIRCLE: {
 			const Vector2 spoke(look.radius, 0);
 			for (int i = 0; i < sides_of_circle; i++) {
-				ends.push_back(middle + spoke.rotated(i * Math_TAU / sides_of_circle));
-				ends.push_back(middle + spoke.rotated((i + 1) * Math_TAU / sides_of_circle));
+				ends.push_back(middle + spoke.rotated(i * Math::TAU / sides_of_circle));
+				ends.push_back(middle + spoke.rotated((i + 1) * Math::TAU / sides_of_circle));
 			}
 			break;
 		}
@@ -130,7 +130,7 @@ static PackedVector3Array lines_in_3d(const TWDrawDebugAction &look, const Trans
 				{ Vector3::AXIS_X, Vector3::AXIS_Z }, { Vector3::AXIS_Y, Vector3::AXIS_Z } };
 			for (const auto &[across, up] : rings) {
 				for (int i = 0; i < sides_of_circle * 2; i++) {
-					const double angle = (i + 1) / 2 * Math_TAU / sides_of_circle;
+					const double angle = (i + 1) / 2 * Math::TAU / sides_of_circle;
 					Vector3 spoke;
 					spoke[across] = look.radius * Math::cos(angle);
 					spoke[up] = look.radius * Math::sin(angle);

@@ -95,7 +95,7 @@ PackedStringArray TWSwitchAction::case_problems() const {
 		problems.push_back(
 				vformat("it has %d cases and %d events, so give each case its event", cases.size(), events.size()));
 	}
-	double highest = -Math_INF;
+	double highest = -Math::INF;
 	for (int64_t i = 0; i < cases.size() && test == IS_BELOW; i++) {
 		const String limit = String(cases[i]).strip_edges();
 		if (!limit.is_valid_float()) {

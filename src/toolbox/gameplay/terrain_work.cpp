@@ -51,9 +51,9 @@ public:
 	Spot near_one_of(const LocalVector<Spot> &centres) {
 		constexpr double spread = 6;
 		const Spot centre = centres[bits() % centres.size()];
-		const double angle = fraction() * Math_TAU;
+		const double angle = fraction() * Math::TAU;
 		const double radius = std::sqrt(-2 * std::log(std::max(fraction(), 1e-12)));
-		const double distance = std::abs(radius * std::cos(Math_TAU * fraction()) * spread);
+		const double distance = std::abs(radius * std::cos(Math::TAU * fraction()) * spread);
 		return { centre.x + std::cos(angle) * distance, centre.z + std::sin(angle) * distance };
 	}
 
@@ -114,7 +114,7 @@ uint64_t piece_of(const Thing &thing, double piece) {
 constexpr int RING_SIDES = 6;
 
 Vector3 on_ring(const Thing &thing, int corner, double radius, double height) {
-	const double angle = corner * Math_TAU / RING_SIDES;
+	const double angle = corner * Math::TAU / RING_SIDES;
 	return Vector3(thing.x + std::cos(angle) * radius, height, thing.z + std::sin(angle) * radius);
 }
 
@@ -184,7 +184,7 @@ PackedFloat32Array TWTerrainWork::place_things(const PackedFloat32Array &ground,
 			continue;
 		}
 		const double scale = 0.75 + dice.fraction() * (1.35 - 0.75);
-		const double yaw = dice.fraction() * Math_TAU;
+		const double yaw = dice.fraction() * Math::TAU;
 		append(things, { spot.x, *height, spot.z, scale, yaw, dice.fraction() });
 	}
 	return packed(things);

@@ -239,7 +239,7 @@ void TWFastLane::go_on(Chase &p_chase, const Turn &p_turn) {
 
 static Vector3 any_direction(bool p_in_2d) {
 	if (p_in_2d) {
-		const Vector2 direction = Vector2(1, 0).rotated(real_t(UtilityFunctions::randf_range(0, Math_TAU)));
+		const Vector2 direction = Vector2(1, 0).rotated(real_t(UtilityFunctions::randf_range(0, Math::TAU)));
 		return Vector3(direction.x, direction.y, 0);
 	}
 	const real_t x = real_t(UtilityFunctions::randf_range(-1, 1));

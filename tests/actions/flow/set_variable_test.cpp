@@ -183,7 +183,7 @@ TEST("Set Velocity changes only the ticked sides, in the body's own directions i
 	for (const auto &row : cases) {
 		Node *body = test::in_tree(test::node(row.body, "Body", { { row.property, row.before } }));
 		if (row.before.get_type() == Variant::VECTOR2) {
-			body->set("rotation", Math_PI / 2);
+			body->set("rotation", Math::PI / 2);
 			body->set("gravity_scale", 0);
 		}
 		const Ref<Resource> action = test::resource("TWSetVelocityAction", row.settings);

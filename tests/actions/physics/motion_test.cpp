@@ -274,12 +274,12 @@ TEST("Walking sets the speed from direction, space and acceleration") {
 		{ __LINE__, Vector3(4, 0, 0), { { "direction", Vector2(0, 0) }, { "acceleration", 60.0 } }, Vector3(3, 0, 0) },
 	};
 	// Looks straight down, with the world's left at the top of the picture.
-	test::in_tree(test::node("Camera3D", "Camera", { { "rotation", Vector3(-Math_PI / 2, Math_PI / 2, 0) } }));
+	test::in_tree(test::node("Camera3D", "Camera", { { "rotation", Vector3(-Math::PI / 2, Math::PI / 2, 0) } }));
 	for (const auto &[line, before, settings, after] : walks) {
 		Node *body = test::in_tree(body_of(before));
 		const bool is_flat = before.get_type() == Variant::VECTOR2;
 		// Turned a quarter to the left in 3D, to the right in 2D, and twice as large as it was made.
-		body->set("rotation", is_flat ? Variant(Math_PI / 2) : Variant(Vector3(0, Math_PI / 2, 0)));
+		body->set("rotation", is_flat ? Variant(Math::PI / 2) : Variant(Vector3(0, Math::PI / 2, 0)));
 		body->set("scale", is_flat ? Variant(Vector2(2, 2)) : Variant(Vector3(2, 2, 2)));
 		body->set("velocity", before);
 		const Ref<Resource> action = walking({ { "falls", false } });
@@ -420,13 +420,13 @@ TEST("Who is seen from the side flips its pictures, everybody else turns the sho
 
 	// Half of what is left of the turn in each frame.
 	Node *seen_from_above = test::in_tree(
-			test::node("CharacterBody2D", "Above", { { "motion_mode", 1 }, { "rotation", -Math_PI * 0.75 } }));
+			test::node("CharacterBody2D", "Above", { { "motion_mode", 1 }, { "rotation", -Math::PI * 0.75 } }));
 	walk(seen_from_above, walks_left);
-	Node *solid = test::in_tree(test::node("CharacterBody3D", "Solid", { { "rotation", Vector3(0, Math_PI, 0) } }));
+	Node *solid = test::in_tree(test::node("CharacterBody3D", "Solid", { { "rotation", Vector3(0, Math::PI, 0) } }));
 	walk(solid, walks_left);
 	test::play();
-	CHECK(Math::is_equal_approx(double(seen_from_above->get("rotation")), -Math_PI * 0.875));
-	CHECK(Math::is_equal_approx(Vector3(solid->get("rotation")).y, real_t(Math_PI * 0.75)));
+	CHECK(Math::is_equal_approx(double(seen_from_above->get("rotation")), -Math::PI * 0.875));
+	CHECK(Math::is_equal_approx(Vector3(solid->get("rotation")).y, real_t(Math::PI * 0.75)));
 }
 
 TEST("A jump slips round a corner, and is cut short when its button is let go") {

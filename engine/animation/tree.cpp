@@ -19,7 +19,7 @@ void AnimationNodeAnimation::_bind_methods() {
 void AnimationTree::set_tree_root(const Ref<AnimationRootNode> &p_animation_node) {
 	tree_root = p_animation_node;
 	root_head = Playhead();
-	const HashMap<StringName, Variant> before = parameters;
+	const HashMap<StringName, Variant> before(parameters);
 	parameters.clear();
 	std::vector<AnimationNode::Parameter> wanted;
 	if (tree_root.is_valid()) {

@@ -13,7 +13,7 @@ class Area : public D::CollisionObject {
 	using Vector = typename D::Vector;
 
 public:
-	enum SpaceOverride {
+	enum SpaceOverride : int {
 		SPACE_OVERRIDE_DISABLED = 0,
 		SPACE_OVERRIDE_COMBINE = 1,
 		SPACE_OVERRIDE_COMBINE_REPLACE = 2,

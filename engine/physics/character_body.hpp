@@ -15,7 +15,7 @@ class CharacterBody : public D::PhysicsBody {
 	using KinematicCollision = typename D::KinematicCollision;
 
 public:
-	enum MotionMode {
+	enum MotionMode : int {
 		MOTION_MODE_GROUNDED = 0,
 		MOTION_MODE_FLOATING = 1,
 	};

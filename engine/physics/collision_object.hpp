@@ -21,7 +21,7 @@ class CollisionObject : public D::Node {
 	using Transform = typename D::Transform;
 
 public:
-	enum DisableMode {
+	enum DisableMode : int {
 		DISABLE_MODE_REMOVE = 0,
 		DISABLE_MODE_MAKE_STATIC = 1,
 		DISABLE_MODE_KEEP_ACTIVE = 2,

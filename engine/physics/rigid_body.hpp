@@ -16,12 +16,12 @@ class RigidBody : public D::PhysicsBody {
 	using TurnArgument = typename D::TurnArgument;
 
 public:
-	enum FreezeMode {
+	enum FreezeMode : int {
 		FREEZE_MODE_STATIC = 0,
 		FREEZE_MODE_KINEMATIC = 1,
 	};
 
-	enum DampMode {
+	enum DampMode : int {
 		DAMP_MODE_COMBINE = 0,
 		DAMP_MODE_REPLACE = 1,
 	};

@@ -12,18 +12,18 @@ namespace godot::physics {
 template <class D>
 class Server : public Object {
 public:
-	enum BodyMode {
+	enum BodyMode : int {
 		BODY_MODE_STATIC = 0,
 		BODY_MODE_KINEMATIC = 1,
 		BODY_MODE_RIGID = 2,
 		BODY_MODE_RIGID_LINEAR = 3,
 	};
 
-	enum BodyParameter {
+	enum BodyParameter : int {
 		BODY_PARAM_INERTIA = 3,
 	};
 
-	enum BodyState {
+	enum BodyState : int {
 		BODY_STATE_TRANSFORM = 0,
 	};
 

@@ -140,7 +140,7 @@ TwinTable make_twins(const Variant &kind) {
 	TwinTable table;
 	const PackedStringArray never = the_machines_own();
 	for (const PropertyInfo &property : properties) {
-		const StringName twin = property.name + "_variable";
+		const StringName twin = String(property.name) + "_variable";
 		// A class that declares the twin itself reads it itself.
 		if ((property.usage & PROPERTY_USAGE_EDITOR) && !is_twin_name(property.name) && !never.has(property.name) &&
 				!names.has(twin) && !table.behind.has(twin) && type_can_be_read(property, names)) {

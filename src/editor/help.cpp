@@ -167,7 +167,7 @@ const char *help_of(const StringName &class_name, const StringName &setting) {
 		return nullptr;
 	}
 	for (const HelpRow &row : rows) {
-		if (class_name == row.class_name && setting == row.setting) {
+		if (class_name == StringName(row.class_name) && setting == StringName(row.setting)) {
 			return row.text;
 		}
 	}

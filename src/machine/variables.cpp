@@ -267,7 +267,7 @@ void Interpreter::hold_write(const StringName &p_name) {
 }
 
 void Interpreter::tell_held_writes() {
-	const LocalVector<StringName> names = held_writes;
+	const LocalVector<StringName> names(held_writes);
 	held_writes.clear();
 	for (const StringName &name : names) {
 		if (running && !is_on_hold()) {

@@ -263,3 +263,17 @@ TEST("An unknown helper is told of, and an unknown action does nothing") {
 	ask("TWMachineBase", "native_action", "no_such_action", 0, test::resource("TWMachineAction"), machine, 0);
 	CHECK_EQ(test::state_of(machine), "A");
 }
+
+TEST("A global value may hold a script's lambda through a change of scene and until the game quits") {
+	ask("TWMachine", "set_global_value", "on_win", test::callable([](const Array &) { return Variant(); }));
+	// The first machine of a scene makes a copy of them all.
+	for (const char *name : { "First", "Second" }) {
+		Node *scene = test::in_tree(test::node("Node", name));
+		test::tree()->set_current_scene(scene);
+		test::in_tree(counter("Counter", 0), scene);
+		test::play();
+		memdelete(scene);
+	}
+	CHECK(Callable(ask("TWMachine", "global_value", "on_win")).is_valid());
+	CHECK(test::restart());
+}

@@ -193,7 +193,8 @@ private:
 	Variant call_deferred_bound(const Variant **p_args, GDExtensionInt p_argcount, GDExtensionCallError &r_error);
 	Error emit_signal_bound(const Variant **p_args, GDExtensionInt p_argcount, GDExtensionCallError &r_error);
 
-	ENGINE_ONLY : Variant callp(const StringName &p_method, const Variant **p_args, int p_argcount,
+	ENGINE_ONLY
+	Variant callp(const StringName &p_method, const Variant **p_args, int p_argcount,
 						  GDExtensionCallError &r_error);
 	void call_deferredp(const StringName &p_method, const Variant **p_args, int p_argcount);
 	Error emit_signalp(const StringName &p_signal, const Variant **p_args, int p_argcount);

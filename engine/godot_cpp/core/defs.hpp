@@ -37,9 +37,9 @@
 // The engine's own rooms, the scripts' stand-ins and the tests are compiled with ENGINE_INSIDES. An extension is not,
 // and so can't reach what the engine's own binding layer doesn't have.
 #ifdef ENGINE_INSIDES
-#	define ENGINE_ONLY public
+#	define ENGINE_ONLY public:
 #else
-#	define ENGINE_ONLY private
+#	define ENGINE_ONLY private:
 #endif
 
 namespace godot {

@@ -97,7 +97,8 @@ public:
 	BitField(int64_t p_value) : value(p_value) {}
 	BitField(T p_value) : value(int64_t(p_value)) {}
 
-	ENGINE_ONLY : bool is_empty() const { return value == 0; }
+	ENGINE_ONLY
+	bool is_empty() const { return value == 0; }
 	void clear() { value = 0; }
 };
 

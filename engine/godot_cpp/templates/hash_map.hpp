@@ -179,7 +179,7 @@ public:
 			slot->entry->data.value = p_value;
 			return Iterator(slot->entry);
 		}
-		return Iterator(add(p_key, p_value));
+		return Iterator(add(p_key, V(p_value)));
 	}
 
 	bool erase(const K &p_key) {

@@ -132,7 +132,8 @@ public:
 	bool operator>=(const Array &p_other) const { return !(*this < p_other); }
 	Array operator+(const Array &p_other) const;
 
-	ENGINE_ONLY : void reserve(int64_t p_size);
+	ENGINE_ONLY
+	void reserve(int64_t p_size);
 	bool is_same_instance(const Array &p_other) const { return data == p_other.data; }
 	const void *id() const { return data; }
 	const ContainerType &element_type() const;

@@ -127,7 +127,8 @@ struct Basis {
 			const Vector3 &p_target, const Vector3 &p_up = Vector3(0, 1, 0), bool p_use_model_front = false);
 	static Basis from_scale(const Vector3 &p_scale) { return Basis(p_scale.x, 0, 0, 0, p_scale.y, 0, 0, 0, p_scale.z); }
 
-	ENGINE_ONLY : Vector3 operator*(const Vector3 &p_vector) const { return xform(p_vector); }
+	ENGINE_ONLY
+	Vector3 operator*(const Vector3 &p_vector) const { return xform(p_vector); }
 };
 
 } // namespace godot

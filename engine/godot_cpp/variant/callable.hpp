@@ -68,8 +68,8 @@ public:
 	bool operator!=(const Callable &p_other) const { return !(*this == p_other); }
 	bool operator<(const Callable &p_other) const;
 
-	ENGINE_ONLY :
-			// Tells nothing: r_error says what went wrong.
+	ENGINE_ONLY
+	// Tells nothing: r_error says what went wrong.
 			void
 			callp(const Variant **p_arguments, int p_argcount, Variant &r_return_value,
 					GDExtensionCallError &r_call_error) const;

@@ -105,7 +105,8 @@ struct Color {
 
 	operator String() const;
 
-	ENGINE_ONLY : bool is_same(const Color &p_color) const {
+	ENGINE_ONLY
+	bool is_same(const Color &p_color) const {
 		return Math::is_same(r, p_color.r) && Math::is_same(g, p_color.g) && Math::is_same(b, p_color.b) &&
 				Math::is_same(a, p_color.a);
 	}

@@ -80,8 +80,8 @@ public:
 	bool operator==(const Dictionary &p_other) const;
 	bool operator!=(const Dictionary &p_other) const { return !(*this == p_other); }
 
-	ENGINE_ONLY :
-			// Null when there is no such key.
+	ENGINE_ONLY
+	// Null when there is no such key.
 			const Variant *
 			getptr(const Variant &p_key) const;
 	bool is_same_instance(const Dictionary &p_other) const { return data == p_other.data; }

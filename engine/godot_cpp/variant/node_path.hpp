@@ -48,8 +48,8 @@ public:
 	bool operator==(const NodePath &p_path) const;
 	bool operator!=(const NodePath &p_path) const { return !(*this == p_path); }
 
-	ENGINE_ONLY :
-			// For loops over the parts without a count at every step.
+	ENGINE_ONLY
+	// For loops over the parts without a count at every step.
 			const std::vector<StringName> &
 			names() const;
 	const std::vector<StringName> &subnames() const;

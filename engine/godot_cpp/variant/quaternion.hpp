@@ -77,7 +77,8 @@ struct Quaternion {
 
 	operator String() const;
 
-	ENGINE_ONLY : Vector3 operator*(const Vector3 &p_v) const { return xform(p_v); }
+	ENGINE_ONLY
+	Vector3 operator*(const Vector3 &p_v) const { return xform(p_v); }
 };
 
 inline Quaternion operator*(real_t p_real, const Quaternion &p_quaternion) {

@@ -26,7 +26,8 @@ public:
 	bool operator<=(const RID &p_rid) const { return id <= p_rid.id; }
 	bool operator>=(const RID &p_rid) const { return id >= p_rid.id; }
 
-	ENGINE_ONLY : bool is_null() const { return id == 0; }
+	ENGINE_ONLY
+	bool is_null() const { return id == 0; }
 };
 
 } // namespace godot

@@ -39,7 +39,8 @@ public:
 	}
 	operator String() const;
 
-	ENGINE_ONLY : Error emitp(const Variant **p_arguments, int p_argcount) const;
+	ENGINE_ONLY
+	Error emitp(const Variant **p_arguments, int p_argcount) const;
 };
 
 } // namespace godot

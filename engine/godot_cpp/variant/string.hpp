@@ -232,7 +232,8 @@ public:
 	PackedByteArray to_ascii_buffer() const;
 	PackedByteArray to_utf8_buffer() const;
 
-	ENGINE_ONLY : bool is_resource_file() const;
+	ENGINE_ONLY
+	bool is_resource_file() const;
 	String operator+(const char *p_str) const;
 	String operator+(const char32_t *p_str) const;
 	String operator+(char32_t p_char) const;

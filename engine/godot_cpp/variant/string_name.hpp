@@ -91,7 +91,8 @@ public:
 	String capitalize() const { return String(*this).capitalize(); }
 	String to_lower() const { return String(*this).to_lower(); }
 
-	ENGINE_ONLY : const void *data_unique_pointer() const { return data; }
+	ENGINE_ONLY
+	const void *data_unique_pointer() const { return data; }
 	CharString utf8() const { return String(*this).utf8(); }
 	bool operator==(const char *p_name) const;
 	bool operator!=(const char *p_name) const { return !(*this == p_name); }

@@ -87,7 +87,8 @@ struct Transform2D {
 
 	operator String() const;
 
-	ENGINE_ONLY : Vector2 operator*(const Vector2 &p_vec) const { return xform(p_vec); }
+	ENGINE_ONLY
+	Vector2 operator*(const Vector2 &p_vec) const { return xform(p_vec); }
 	Rect2 operator*(const Rect2 &p_rect) const { return xform(p_rect); }
 };
 

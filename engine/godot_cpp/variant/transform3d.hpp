@@ -87,7 +87,8 @@ struct Transform3D {
 
 	operator String() const;
 
-	ENGINE_ONLY : Vector3 operator*(const Vector3 &p_vector) const { return xform(p_vector); }
+	ENGINE_ONLY
+	Vector3 operator*(const Vector3 &p_vector) const { return xform(p_vector); }
 	AABB operator*(const AABB &p_aabb) const { return xform(p_aabb); }
 	Plane operator*(const Plane &p_plane) const { return xform(p_plane); }
 };

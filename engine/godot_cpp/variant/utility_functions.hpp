@@ -138,7 +138,8 @@ public:
 	static bool is_instance_id_valid(int64_t p_id);
 	static bool is_same(const Variant &p_a, const Variant &p_b);
 
-	ENGINE_ONLY : static bool is_instance_valid(const Variant &p_instance);
+	ENGINE_ONLY
+	static bool is_instance_valid(const Variant &p_instance);
 	// By name, as formulas call them.
 	static bool has_function(const StringName &p_name);
 	static void callp(const StringName &p_name, const Variant **p_args, int p_argcount, Variant &r_ret,

@@ -325,7 +325,8 @@ public:
 	template <typename T>
 	const T &raw() const;
 
-	ENGINE_ONLY : bool is_null() const;
+	ENGINE_ONLY
+	bool is_null() const;
 	bool is_num() const { return type == INT || type == FLOAT; }
 	bool is_string() const { return type == STRING || type == STRING_NAME; }
 	bool is_array() const { return type >= ARRAY; }

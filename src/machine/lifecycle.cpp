@@ -129,7 +129,8 @@ void Interpreter::step_once() {
 		return;
 	}
 	// An action may call for this in the middle of a frame, which then goes on with its own lists.
-	const LocalVector<Visit> lists[] = { LocalVector<Visit>(visits[PROCESS_FRAME]), LocalVector<Visit>(visits[PHYSICS_FRAME]) };
+	const LocalVector<Visit> lists[] = { LocalVector<Visit>(visits[PROCESS_FRAME]),
+		LocalVector<Visit>(visits[PHYSICS_FRAME]) };
 	stepping = true;
 	LocalVector<Ref<Tween>> tweens;
 	each_run(root, [&](Run &run) { run.each_tween([&](Tween *tween) { tweens.push_back(tween); }); });

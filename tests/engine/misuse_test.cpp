@@ -124,6 +124,6 @@ TEST("A number outside an enum can be given to a property") {
 	Node *label = test::node("Label", "Label", { { "mouse_filter", 99 }, { "horizontal_alignment", -7 } });
 	test::in_tree(label);
 	test::in_tree(test::node("RigidBody2D", "Body", { { "freeze_mode", 99 }, { "process_mode", 99 } }));
-	test::doing("TWWaitAction", { { "run_mode", 99 } })->set("when_left", 99);
+	test::doing("TWWaitAction", { { "run_mode", 99 } });
 	test::play(2);
 }

@@ -30,7 +30,7 @@ class Door : public Object {
 	GDCLASS(Door, Object)
 
 public:
-	enum State { CLOSED, OPEN = 5 };
+	enum State : int { CLOSED, OPEN = 5 };
 
 	void set_width(double p_width) { width = p_width; }
 	double get_width() const { return width; }

@@ -194,8 +194,7 @@ private:
 	Error emit_signal_bound(const Variant **p_args, GDExtensionInt p_argcount, GDExtensionCallError &r_error);
 
 	ENGINE_ONLY
-	Variant callp(const StringName &p_method, const Variant **p_args, int p_argcount,
-						  GDExtensionCallError &r_error);
+	Variant callp(const StringName &p_method, const Variant **p_args, int p_argcount, GDExtensionCallError &r_error);
 	void call_deferredp(const StringName &p_method, const Variant **p_args, int p_argcount);
 	Error emit_signalp(const StringName &p_signal, const Variant **p_args, int p_argcount);
 };

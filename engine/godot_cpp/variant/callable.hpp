@@ -70,9 +70,8 @@ public:
 
 	ENGINE_ONLY
 	// Tells nothing: r_error says what went wrong.
-			void
-			callp(const Variant **p_arguments, int p_argcount, Variant &r_return_value,
-					GDExtensionCallError &r_call_error) const;
+	void callp(const Variant **p_arguments, int p_argcount, Variant &r_return_value,
+			GDExtensionCallError &r_call_error) const;
 	// What follows reports a call that fails.
 	Variant call_told(const Variant **p_arguments, int p_argcount) const;
 	void call_deferredp(const Variant **p_arguments, int p_argcount) const;

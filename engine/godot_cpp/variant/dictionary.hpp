@@ -82,8 +82,7 @@ public:
 
 	ENGINE_ONLY
 	// Null when there is no such key.
-			const Variant *
-			getptr(const Variant &p_key) const;
+	const Variant *getptr(const Variant &p_key) const;
 	bool is_same_instance(const Dictionary &p_other) const { return data == p_other.data; }
 	const void *id() const { return data; }
 	const ContainerType &key_type() const;

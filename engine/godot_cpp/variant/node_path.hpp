@@ -50,8 +50,7 @@ public:
 
 	ENGINE_ONLY
 	// For loops over the parts without a count at every step.
-			const std::vector<StringName> &
-			names() const;
+	const std::vector<StringName> &names() const;
 	const std::vector<StringName> &subnames() const;
 	bool operator==(const String &p_path) const { return *this == NodePath(p_path); }
 	bool operator!=(const String &p_path) const { return *this != NodePath(p_path); }

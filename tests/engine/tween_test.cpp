@@ -218,3 +218,13 @@ TEST("What can't be eased is refused with the engine's words") {
 		CHECK_EQ(String(mistake.what) + (told.contains(mistake.report) ? "" : ": " + told), String(mistake.what));
 	}
 }
+
+TEST("A node outside the tree gets a tween that waits for it, and whole numbers are rounded") {
+	Node2D *node = memnew(Node2D);
+	node->create_tween()->tween_property(node, "z_index", 10, 0.1);
+	test::play(2);
+	CHECK_EQ(node->get_z_index(), 0);
+	SceneTree::get_singleton()->get_root()->add_child(node);
+	test::play();
+	CHECK_EQ(node->get_z_index(), 2);
+}

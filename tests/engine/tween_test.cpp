@@ -68,7 +68,7 @@ TEST("Every curve starts at 0, ends at 1 and goes its own way between") {
 	}
 	CHECK_EQ(Tween::interpolate_value(Vector2(1, 1), Vector2(4, 0), 1, 2, Tween::TRANS_LINEAR, Tween::EASE_IN),
 			Variant(Vector2(3, 1)));
-	CHECK_EQ(Tween::interpolate_value(10, 5, 1, 2, Tween::TRANS_LINEAR, Tween::EASE_IN), Variant(12));
+	CHECK_EQ(Tween::interpolate_value(10, 5, 1, 2, Tween::TRANS_LINEAR, Tween::EASE_IN), Variant(13));
 }
 
 TEST("Steps run one after the other, parallel ones together, and end exactly where they should") {

@@ -46,6 +46,9 @@ void SceneTree::_finalize() {
 	if (Object *waiting = ObjectDB::get_instance(next_scene)) {
 		memdelete(waiting);
 	}
+	// The whole tree leaves before any of it is freed.
+	root->propagate_exit();
+	root->propagate_exited();
 	memdelete(root);
 	root = nullptr;
 	// What the last nodes have put off.

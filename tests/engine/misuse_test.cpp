@@ -48,16 +48,13 @@ TEST("What crashes in the engine stops the program, and is named") {
 				} },
 		{ "after scripts have ended",
 				[] {
-					Node *machine = test::node("TWMachine", "M");
-					Dictionary globals = machine->call("_core_global_values");
-					memdelete(machine);
-					// Later than the extension lets go of them.
-					test::tree()->get_root()->connect("tree_exited", test::callable([=](const Array &) mutable {
-						globals["late"] = test::callable([](const Array &) { return Variant(); });
-						globals = Dictionary();
-						return Variant();
-					}));
-					globals = Dictionary();
+					// Later than the extension lets go of its global values.
+					const Callable store = test::callable([](const Array &) {
+						return ClassDBSingleton::get_singleton()->class_call_static(
+								"TWMachine", "set_global_value", "late", test::callable({}));
+					});
+					test::doing("TWWaitAction", {});
+					test::tree()->get_root()->connect("tree_exited", store);
 					test::restart();
 				} },
 	};

@@ -41,11 +41,13 @@ void hit(Node *p_box, Node *p_hurt_box) {
 	}
 	Object *machine = machine_around(p_box);
 	const StringName variable = p_box->get("damage_variable");
-	const Variant damage = machine && !variable.is_empty() ? machine->call("get_value", variable, 0.0) : p_box->get("damage");
+	const Variant damage =
+			machine && !variable.is_empty() ? machine->call("get_value", variable, 0.0) : p_box->get("damage");
 	const StringName event = p_box->get("hit_event");
 	const Variant told = machine;
 	const Variant victim = p_hurt_box->get_parent();
-	if (p_hurt_box->call("take_hit", damage, p_box->get_parent(), p_box->get("knockback")) && told.get_validated_object()) {
+	if (p_hurt_box->call("take_hit", damage, p_box->get_parent(), p_box->get("knockback")) &&
+			told.get_validated_object()) {
 		machine->call("send_event", event, victim.get_validated_object());
 	}
 }
@@ -72,7 +74,8 @@ static const ScriptFile file("res://addons/tarnwick/runtime/hit_box.gd", "TWHitB
 			.exported(PropertyInfo(Variant::INT, "shape", PROPERTY_HINT_ENUM, "Round Its Node,Aimed"), ROUND_ITS_NODE)
 			// In pixels in 2D.
 			.exported(PropertyInfo(Variant::FLOAT, "radius"), 0.5)
-			.exported(PropertyInfo(Variant::INT, "hit_again", PROPERTY_HINT_ENUM, "While Touching,Once A Swing"), WHILE_TOUCHING)
+			.exported(PropertyInfo(Variant::INT, "hit_again", PROPERTY_HINT_ENUM, "While Touching,Once A Swing"),
+					WHILE_TOUCHING)
 			.exported(PropertyInfo(Variant::FLOAT, "damage"), 1.0)
 			.exported(PropertyInfo(Variant::STRING_NAME, "damage_variable"), StringName())
 			// Empty for everybody but its own node.

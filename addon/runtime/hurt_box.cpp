@@ -18,7 +18,8 @@ const char *path = "res://addons/tarnwick/runtime/hurt_box.gd";
 void add_to(Object *p_machine, const StringName &p_variable, double p_amount) {
 	const Variant held = p_machine->call("get_value", p_variable);
 	const double sum = double(held) + p_amount;
-	p_machine->call("set_value", p_variable, held.get_type() == Variant::INT ? Variant(int64_t(std::round(sum))) : Variant(sum));
+	p_machine->call("set_value", p_variable,
+			held.get_type() == Variant::INT ? Variant(int64_t(std::round(sum))) : Variant(sum));
 }
 
 template <typename Body, typename Place>
@@ -52,7 +53,8 @@ bool take_hit(Node *p_box, double p_damage, Node *p_source, double p_knockback) 
 	const Variant victim = machine;
 	const Variant attacker = p_source ? machine_around(p_source) : nullptr;
 	add_to(machine, health, -taken);
-	if (Object *winner = attacker.get_validated_object(); winner && worth > 0 && winner->call("has_value", "experience")) {
+	if (Object *winner = attacker.get_validated_object();
+			winner && worth > 0 && winner->call("has_value", "experience")) {
 		add_to(winner, "experience", worth);
 	}
 	if (victim.get_validated_object()) {

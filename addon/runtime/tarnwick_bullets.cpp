@@ -5,5 +5,6 @@
 using namespace godot;
 
 static const ScriptFile file("res://addons/tarnwick/runtime/tarnwick_bullets.gd", "", [](ScriptBuilder &script) {
-	script.static_method(D_METHOD("_hurt_box_of", "node"), [](Node *node) { return node ? hurt_box_of(node) : nullptr; });
+	script.static_method(
+			D_METHOD("_hurt_box_of", "node"), [](Node *node) { return node ? hurt_box_of(node) : nullptr; });
 });

@@ -18,7 +18,8 @@ void Texture2D::_bind_methods() {
 }
 
 void PlaceholderTexture2D::_bind_methods() {
-	ClassDB::bind_method(D_METHOD("set_size", "size"), FieldSetter<PlaceholderTexture2D, Vector2>{ &PlaceholderTexture2D::size });
+	ClassDB::bind_method(
+			D_METHOD("set_size", "size"), FieldSetter<PlaceholderTexture2D, Vector2>{ &PlaceholderTexture2D::size });
 	ADD_PROPERTY(PropertyInfo(Variant::VECTOR2, "size"), "set_size", "get_size");
 }
 

@@ -238,7 +238,7 @@ bool TWMachineAction::_get(const StringName &p_name, Variant &r_value) const {
 
 bool TWMachineAction::_set(const StringName &p_name, const Variant &p_value) {
 	if (p_name != TW_NAME("run_mode_saved")) {
-		return set_twin(this, reading.share_named(), p_name, p_value);
+		return is_twin_name(p_name) && set_twin(this, reading.share_named(), p_name, p_value);
 	}
 	run_mode = int64_t(p_value) > 0 ? EVERY_FRAME : ONCE;
 	if (holds_nothing(get_script()) && get_class() == "TWMachineAction") {

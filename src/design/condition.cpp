@@ -104,7 +104,7 @@ bool TWMachineCondition::_get(const StringName &p_name, Variant &r_value) const 
 }
 
 bool TWMachineCondition::_set(const StringName &p_name, const Variant &p_value) {
-	return set_twin(this, reading.share_named(), p_name, p_value);
+	return is_twin_name(p_name) && set_twin(this, reading.share_named(), p_name, p_value);
 }
 
 void TWMachineCondition::apply_inspector_rules(PropertyInfo &r_property) const {

@@ -31,10 +31,7 @@ template <typename T>
 class SettingsFor {
 public:
 	SettingsFor(TWMachineBase *p_machine, Object *p_holder) :
-			machine(p_machine),
-			holder(p_holder),
-			handle(p_machine),
-			settings(Object::cast_to<T>(p_holder)) {
+			machine(p_machine), holder(p_holder), handle(p_machine), settings(Object::cast_to<T>(p_holder)) {
 		if (!settings) {
 			// A script that isn't based on the class stands for it by having the same settings.
 			stand_in.instantiate();

@@ -85,8 +85,7 @@ void VariableReading::learn(const KindRecord *p_kind) {
 
 bool VariableReading::Source::write_as_it_is(Object *p_object, const TWMachineBase *p_machine) const {
 	// A path is made from the node that the variable holds, and an object may be gone.
-	if (!write || is_empty(variable) || type == Variant::NIL || type == Variant::NODE_PATH ||
-			type == Variant::OBJECT) {
+	if (!write || is_empty(variable) || type == Variant::NIL || type == Variant::NODE_PATH || type == Variant::OBJECT) {
 		return false;
 	}
 	const Variant *held = p_machine->find_value(variable);

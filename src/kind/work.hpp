@@ -83,8 +83,7 @@ public:
 	// For what an action found: the variable keeps the kind of value it holds. False when the result can't become that
 	// kind. Nothing is stored then, and the action says so in its own words.
 	[[nodiscard]] bool store_fitted(const StringName &p_variable, const Variant &p_result) const {
-		return is_empty(p_variable) || !this->machine_exists() ||
-				store_result(this->machine, p_variable, p_result);
+		return is_empty(p_variable) || !this->machine_exists() || store_result(this->machine, p_variable, p_result);
 	}
 	// The same for names and the like, which only go where text is.
 	[[nodiscard]] bool store_text(const StringName &p_variable, const String &p_text) const {

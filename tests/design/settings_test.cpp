@@ -319,8 +319,8 @@ TEST("Reading settings from variables needs no memory, and follows what scripts 
 
 TEST("A running action follows a first variable that a script names in place") {
 	for (const bool brings_its_own : { false, true }) {
-		const Ref<Resource> set =
-				test::resource("TWSetVariableAction", { { "variable_name", "to" }, { "value", 1.0 }, { "run_mode", 1 } });
+		const Ref<Resource> set = test::resource(
+				"TWSetVariableAction", { { "variable_name", "to" }, { "value", 1.0 }, { "run_mode", 1 } });
 		Node *machine = running(Array::make(set), Array::make(test::variable("to", 0.0), test::variable("from", 7.0)));
 		Dictionary named = TypedDictionary<StringName, StringName>();
 		if (brings_its_own) {

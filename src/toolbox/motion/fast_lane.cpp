@@ -60,7 +60,8 @@ int32_t TWFastLane::add(bool p_physics, Object *p_machine, Node *p_body, fast_la
 	}
 	TWMachineBase *machine = Object::cast_to<TWMachineBase>(p_machine);
 	jobs[number] = { Job::AT_WORK, p_physics, frames[p_physics].passes, p_machine->get_instance_id(),
-		MachineHandle(machine), p_body == target_of(machine) ? 0 : uint64_t(p_body->get_instance_id()), std::move(p_work) };
+		MachineHandle(machine), p_body == target_of(machine) ? 0 : uint64_t(p_body->get_instance_id()),
+		std::move(p_work) };
 	frames[p_physics].jobs++;
 	p_physics ? set_physics_process(true) : set_process(true);
 	return number;

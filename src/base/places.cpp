@@ -8,6 +8,33 @@
 
 using namespace godot;
 
+namespace {
+
+// What is in 2D has no z.
+struct Place {
+	bool is_2d = false;
+	Vector3 at;
+
+	Place() = default;
+	explicit Place(const Vector2 &p_at) : is_2d(true), at(p_at.x, p_at.y, 0) {}
+	explicit Place(const Vector3 &p_at) : at(p_at) {}
+
+	Vector2 flat() const { return Vector2(at.x, at.y); }
+};
+
+Place place_of(const Object *node) {
+	if (const Node3D *in_3d = Object::cast_to<Node3D>(node)) {
+		return Place(in_3d->get_global_position());
+	}
+	if (const Node2D *in_2d = Object::cast_to<Node2D>(node)) {
+		return Place(in_2d->get_global_position());
+	}
+	const Control *control = Object::cast_to<Control>(node);
+	return control ? Place(control->get_global_position()) : Place();
+}
+
+} // namespace
+
 bool godot::is_2d(const Object *node) {
 	return Object::cast_to<Node2D>(node) || Object::cast_to<Control>(node);
 }
@@ -17,16 +44,8 @@ bool godot::has_a_place(const Object *node) {
 }
 
 Variant godot::position_of(const Object *node) {
-	if (const Node3D *in_3d = Object::cast_to<Node3D>(node)) {
-		return in_3d->get_global_position();
-	}
-	if (const Node2D *in_2d = Object::cast_to<Node2D>(node)) {
-		return in_2d->get_global_position();
-	}
-	if (const Control *control = Object::cast_to<Control>(node)) {
-		return control->get_global_position();
-	}
-	return Vector3();
+	const Place place = place_of(node);
+	return place.is_2d ? Variant(place.flat()) : Variant(place.at);
 }
 
 void godot::set_position_of(Object *node, const Variant &place) {
@@ -40,10 +59,9 @@ void godot::set_position_of(Object *node, const Variant &place) {
 }
 
 double godot::distance_between(const Object *a, const Object *b) {
-	if (is_2d(a) || is_2d(b)) {
-		return as_vector2(position_of(a)).distance_to(as_vector2(position_of(b)));
-	}
-	return as_vector3(position_of(a)).distance_to(as_vector3(position_of(b)));
+	const Place from = place_of(a);
+	const Place to = place_of(b);
+	return from.is_2d || to.is_2d ? from.flat().distance_to(to.flat()) : from.at.distance_to(to.at);
 }
 
 Vector2 godot::as_vector2(const Variant &value) {
@@ -58,7 +76,7 @@ Vector2 godot::as_vector2(const Variant &value) {
 		}
 		case Variant::OBJECT: {
 			const Node *node = Object::cast_to<Node>(object_in(value));
-			return node ? as_vector2(position_of(node)) : Vector2();
+			return node ? place_of(node).flat() : Vector2();
 		}
 		default:
 			return Vector2();
@@ -77,7 +95,7 @@ Vector3 godot::as_vector3(const Variant &value) {
 		}
 		case Variant::OBJECT: {
 			const Node *node = Object::cast_to<Node>(object_in(value));
-			return node ? as_vector3(position_of(node)) : Vector3();
+			return node ? place_of(node).at : Vector3();
 		}
 		default:
 			return Vector3();

@@ -20,7 +20,7 @@ static bool is_lucky(Question<TWChanceCondition> &question) {
 	if (!question->once_per_visit) {
 		return roll(question);
 	}
-	Dictionary memory = question.memory();
+	Dictionary &memory = question.memory();
 	const StringName &rolled = TW_NAME("rolled");
 	if (!memory.has(rolled)) {
 		memory[rolled] = roll(question);

@@ -1,8 +1,9 @@
 #include "distance.hpp"
 
+#include "toolbox/nodes/groups.hpp"
+
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
-#include <godot_cpp/classes/scene_tree.hpp>
 
 namespace godot {
 
@@ -22,9 +23,9 @@ void TWDistanceCondition::_warn_distance(TWMachineBase *m, int32_t which, Node *
 }
 
 static real_t measured(const Node *from, const Node *to, bool ignore_height) {
-	const Node3D *start = Object::cast_to<Node3D>(from);
 	const Node3D *end = Object::cast_to<Node3D>(to);
-	if (start && end && ignore_height) {
+	const Node3D *start = end && ignore_height ? Object::cast_to<Node3D>(from) : nullptr;
+	if (start) {
 		const Vector3 way = end->get_global_position() - start->get_global_position();
 		return Vector2(way.x, way.z).length();
 	}
@@ -34,16 +35,13 @@ static real_t measured(const Node *from, const Node *to, bool ignore_height) {
 static Node *nearest_in_group(const Question<TWDistanceCondition> &question, const Node *origin) {
 	Node *nearest = nullptr;
 	real_t nearest_yet = real_t(question->distance);
-	const Array members =
-			origin->is_inside_tree() ? Array(origin->get_tree()->get_nodes_in_group(question->group)) : Array();
-	for (int64_t i = 0; i < members.size(); i++) {
-		Node *member = Object::cast_to<Node>(members[i]);
+	each_in_group(origin->is_inside_tree() ? origin->get_tree() : nullptr, question->group, [&](Node *member) {
 		const real_t distance = measured(origin, member, question->ignore_height);
 		if (member != origin && distance <= nearest_yet) {
 			nearest = member;
 			nearest_yet = distance;
 		}
-	}
+	});
 	return nearest;
 }
 

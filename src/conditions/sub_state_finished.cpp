@@ -16,7 +16,7 @@ public:
 static int32_t asking_slot(const Question<TWSubStateFinishedCondition> &question) {
 	const Ref<Resource> state = question.machine->running_state();
 	const int64_t count = state.is_valid() ? Array(state->get(TW_NAME("actions"))).size() : 0;
-	const Dictionary memory = question.memory();
+	const Dictionary &memory = question.memory();
 	for (int32_t i = 0; i < count; i++) {
 		if (UtilityFunctions::is_same(question.machine->slot(i), memory)) {
 			return i;

@@ -19,7 +19,7 @@ String TWTimeoutCondition::summary_default() const {
 
 static bool is_over(Question<TWTimeoutCondition> &question) {
 	// Drawn once for each visit to the state.
-	Dictionary memory = question.memory();
+	Dictionary &memory = question.memory();
 	const StringName &extra = TW_NAME("extra");
 	if (!memory.has(extra)) {
 		memory[extra] = UtilityFunctions::randf() * question->random_extra;

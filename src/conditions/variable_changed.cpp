@@ -12,7 +12,7 @@ public:
 };
 
 static bool has_changed(Question<TWVariableChangedCondition> &question) {
-	Dictionary memory = question.memory();
+	Dictionary &memory = question.memory();
 	const Variant now = question.variable(question->variable_name);
 	const StringName &last = TW_NAME("last");
 	const bool is_first = !memory.has(last);

@@ -110,11 +110,12 @@ void TWMachineAction::suit_2d() {
 }
 
 void TWMachineAction::read_variables(TWMachine *p_machine) {
-	reading.done_for(p_machine, [&] {
-		if (!GDVIRTUAL_CALL(_read_variables, p_machine)) {
-			read_variables_default(p_machine);
-		}
-	});
+	// A script that has its say in the reading may free the machine.
+	const uint64_t reader = p_machine ? p_machine->id() : 0;
+	if (!GDVIRTUAL_CALL(_read_variables, p_machine)) {
+		read_variables_default(p_machine);
+	}
+	reading.note_done_for(reader);
 }
 
 String TWMachineAction::shown_summary() const {
@@ -124,7 +125,7 @@ String TWMachineAction::shown_summary() const {
 TypedArray<StringName> TWMachineAction::variables_used() const {
 	if (!used_is_known) {
 		used_is_known = true;
-		used = variables_used_by(this, from_variables);
+		used = variables_used_by(this, reading.named());
 	}
 	return used.duplicate();
 }
@@ -199,7 +200,7 @@ void TWMachineAction::suit_2d_default() {
 }
 
 void TWMachineAction::read_variables_default(TWMachine *p_machine) {
-	reading.read_into(this, kind_record(), from_variables, p_machine);
+	reading.read_into(this, kind_record(), p_machine);
 }
 
 String TWMachineAction::live_words_default(TWMachine *p_machine) const {
@@ -232,12 +233,12 @@ bool TWMachineAction::_get(const StringName &p_name, Variant &r_value) const {
 		r_value = run_mode;
 		return true;
 	}
-	return get_twin(this, from_variables, p_name, r_value);
+	return get_twin(this, reading.named(), p_name, r_value);
 }
 
 bool TWMachineAction::_set(const StringName &p_name, const Variant &p_value) {
 	if (p_name != TW_NAME("run_mode_saved")) {
-		return set_twin(this, from_variables, p_name, p_value);
+		return is_twin_name(p_name) && set_twin(this, reading.share_named(), p_name, p_value);
 	}
 	run_mode = int64_t(p_value) > 0 ? EVERY_FRAME : ONCE;
 	if (holds_nothing(get_script()) && get_class() == "TWMachineAction") {

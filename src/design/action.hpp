@@ -32,7 +32,8 @@ public:
 	TW_STORED(bool, wait_for_previous, false)
 	TW_STORED(bool, disabled, false)
 	TW_STORED(String, display_name)
-	TW_STORED(VariablesBySetting, from_variables)
+	void set_from_variables(const VariablesBySetting &p_named) { reading.share_named() = p_named; }
+	VariablesBySetting get_from_variables() const { return reading.share_named(); }
 
 public:
 	void enter(TWMachine *p_machine, int32_t p_index);
@@ -67,10 +68,10 @@ public:
 	// Copies the machine's variables into the settings that are read from them.
 	void read_variables(TWMachine *p_machine);
 	// The settings hold another machine's values, or were never read for this one.
-	bool must_read_for(uint64_t p_machine_id) const { return reads_variables() && !reading.is_for(p_machine_id); }
-	bool reads_variables() const { return !from_variables.is_empty(); }
+	bool must_read_for(uint64_t p_machine_id) const { return reading.is_due_for(p_machine_id); }
+	bool reads_variables() const { return reading.is_needed(); }
 	// The value typed in beside the setting counts, not a variable's.
-	bool is_typed_in(const StringName &p_setting) const { return !from_variables.has(p_setting); }
+	bool is_typed_in(const StringName &p_setting) const { return !reading.named().has(p_setting); }
 	// What was typed in beside the settings that a variable has replaced since. Shared, not copied.
 	Dictionary get_typed_in() const { return reading.typed_in; }
 	// Made once: what changes later in the settings doesn't change it.

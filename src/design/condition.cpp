@@ -45,14 +45,16 @@ PackedStringArray TWMachineCondition::variables_written() const {
 }
 
 bool TWMachineCondition::evaluate(TWMachine *p_machine, int32_t p_slot) {
-	const uint64_t machine_id = p_machine ? p_machine->get_instance_id() : 0;
+	const MachineHandle asker(p_machine);
 	read_variables(p_machine);
 	// A script's setter may have freed it.
-	return check(ObjectDB::get_instance(machine_id) ? p_machine : nullptr, p_slot) != invert;
+	return check(asker.get() ? p_machine : nullptr, p_slot) != invert;
 }
 
 void TWMachineCondition::read_variables(TWMachine *p_machine) {
-	reading.done_for(p_machine, [&] { reading.read_into(this, kind_record(), from_variables, p_machine); });
+	const uint64_t reader = p_machine ? p_machine->id() : 0;
+	reading.read_into(this, kind_record(), p_machine);
+	reading.note_done_for(reader);
 }
 
 String TWMachineCondition::shown_summary() const {
@@ -98,11 +100,11 @@ void TWMachineCondition::_get_property_list(List<PropertyInfo> *p_list) const {
 }
 
 bool TWMachineCondition::_get(const StringName &p_name, Variant &r_value) const {
-	return get_twin(this, from_variables, p_name, r_value);
+	return get_twin(this, reading.named(), p_name, r_value);
 }
 
 bool TWMachineCondition::_set(const StringName &p_name, const Variant &p_value) {
-	return set_twin(this, from_variables, p_name, p_value);
+	return is_twin_name(p_name) && set_twin(this, reading.share_named(), p_name, p_value);
 }
 
 void TWMachineCondition::apply_inspector_rules(PropertyInfo &r_property) const {

@@ -15,7 +15,8 @@ public:
 	TW_STORED(bool, invert, false)
 	TW_STORED(bool, wait_for_actions, false)
 	TW_STORED(String, display_name)
-	TW_STORED(VariablesBySetting, from_variables)
+	void set_from_variables(const VariablesBySetting &p_named) { reading.share_named() = p_named; }
+	VariablesBySetting get_from_variables() const { return reading.share_named(); }
 	// Whether rest_signals() can name signals after which the answer may change. Each kind says so itself.
 	TW_STORED(bool, can_rest, false)
 
@@ -44,8 +45,8 @@ public:
 	PackedStringArray variables_written() const;
 
 	void read_variables(TWMachine *p_machine);
-	bool must_read_for(uint64_t p_machine_id) const { return reads_variables() && !reading.is_for(p_machine_id); }
-	bool reads_variables() const { return !from_variables.is_empty(); }
+	bool must_read_for(uint64_t p_machine_id) const { return reading.is_due_for(p_machine_id); }
+	bool reads_variables() const { return reading.is_needed(); }
 
 	virtual bool check_default(TWMachine *p_machine, int32_t p_slot);
 	virtual String summary_default() const;

@@ -7,6 +7,7 @@
 #include "base/name.hpp"
 #include "base/values.hpp"
 
+#include <forward_list>
 #include <optional>
 
 // Calls a bound method of the kind, or the one that a script has in its place:
@@ -40,7 +41,8 @@ public:
 	}
 	template <typename N = Node>
 	N *node_in(const StringName &p_variable) const {
-		return Object::cast_to<N>(object_in(variable(p_variable)));
+		const Variant *held = find_variable(p_variable);
+		return held ? Object::cast_to<N>(object_in(*held)) : nullptr;
 	}
 	// Null outside it.
 	SceneTree *tree() const {
@@ -57,16 +59,30 @@ public:
 	}
 
 	// Without a word about one that isn't there.
-	Variant variable(const StringName &p_name, const Variant &p_fallback = Variant()) const {
-		return this->machine_exists() ? this->machine->get_value(p_name, p_fallback) : p_fallback;
+	Variant variable(const StringName &p_name) const {
+		const Variant *held = find_variable(p_name);
+		return held ? *held : Variant();
 	}
-	bool has_variable(const StringName &p_name) const {
-		return this->machine_exists() && this->machine->has_value(p_name);
+	Variant variable(const StringName &p_name, const Variant &p_fallback) const {
+		const Variant *held = find_variable(p_name);
+		return held ? *held : p_fallback;
+	}
+	bool has_variable(const StringName &p_name) const { return find_variable(p_name); }
+	Variant::Type type_of(const StringName &p_variable) const {
+		const Variant *held = find_variable(p_variable);
+		return held ? held->get_type() : Variant::NIL;
 	}
 
 protected:
+	const Variant *find_variable(const StringName &p_name) const {
+		return this->machine_exists() ? this->machine->find_value(p_name) : nullptr;
+	}
+
+	// For a memory that nobody else is sure to keep for as long as this lasts.
+	Dictionary &hold(Dictionary p_memory) const { return held_memories.emplace_front(std::move(p_memory)); }
+
 	// A name that is a setting read from a variable changes when another machine runs the design, as one may while an
-	// event is delivered or a variable's watchers are told. Only then is it worth a copy.
+	// event is delivered. Only then is it worth a copy.
 	class Steady {
 	public:
 		Steady(const StringName &p_name, bool p_may_change) : name(&p_name) {
@@ -85,7 +101,7 @@ protected:
 
 	void write(const StringName &p_variable, const Variant &p_value) const {
 		if (!is_empty(p_variable) && this->machine_exists()) {
-			this->machine->set_value(steady(p_variable), p_value);
+			this->machine->set_value(p_variable, p_value);
 		}
 	}
 
@@ -102,6 +118,8 @@ protected:
 	}
 
 private:
+	mutable std::forward_list<Dictionary> held_memories;
+
 	template <typename N>
 	static N *as(Node *p_node) {
 		if constexpr (std::is_same_v<std::remove_const_t<N>, Node>) {

@@ -1,6 +1,7 @@
 #include "readers.hpp"
 
 #include "base/addon_scripts.hpp"
+#include "base/name.hpp"
 #include "base/values.hpp"
 #include "wording.hpp"
 
@@ -10,11 +11,10 @@
 
 using namespace godot;
 
-// Nil for a variable that the machine doesn't have, which is told.
-static Variant held_in(TWMachineBase *machine, const StringName &variable, bool &r_found) {
-	const Variant held = machine->get_value(variable);
-	r_found = !holds_nothing(held) || machine->has_value(variable);
-	if (!r_found) {
+// Null for a variable that the machine doesn't have, which is told.
+static const Variant *held_in(TWMachineBase *machine, const StringName &variable) {
+	const Variant *held = machine->find_value(variable);
+	if (!held) {
 		say_no_such_variable(machine, variable);
 	}
 	return held;
@@ -22,23 +22,21 @@ static Variant held_in(TWMachineBase *machine, const StringName &variable, bool 
 
 Variant godot::value_of(TWMachineBase *p_machine, const Variant &literal, const StringName &variable) {
 	// Whoever gets a list of the design's may change it.
-	if (variable.is_empty()) {
+	if (is_empty(variable)) {
 		return own_copy(literal);
 	}
 	ERR_FAIL_NULL_V(p_machine, literal);
-	bool found = false;
-	const Variant held = held_in(p_machine, variable, found);
-	return found ? held : own_copy(literal);
+	const Variant *held = held_in(p_machine, variable);
+	return held ? *held : own_copy(literal);
 }
 
 double godot::number_of(TWMachineBase *p_machine, double literal, const StringName &variable) {
-	if (variable.is_empty()) {
+	if (is_empty(variable)) {
 		return literal;
 	}
 	ERR_FAIL_NULL_V(p_machine, literal);
-	bool found = false;
-	const Variant held = held_in(p_machine, variable, found);
-	return found ? as_number(held) : literal;
+	const Variant *held = held_in(p_machine, variable);
+	return held ? as_number(*held) : literal;
 }
 
 void godot::say_no_such_variable(TWMachineBase *p_machine, const StringName &variable) {
@@ -50,7 +48,8 @@ void godot::say_no_such_variable(TWMachineBase *p_machine, const StringName &var
 
 Variant godot::keep_whole(TWMachineBase *p_machine, const StringName &variable, double answer) {
 	ERR_FAIL_NULL_V(p_machine, answer);
-	if (p_machine->get_value(variable).get_type() != Variant::INT) {
+	const Variant *held = p_machine->find_value(variable);
+	if (!held || held->get_type() != Variant::INT) {
 		return answer;
 	}
 	const int64_t whole = to_whole(answer);

@@ -6,11 +6,18 @@
 using namespace godot;
 
 bool godot::store_result(TWMachineBase *machine, const StringName &variable, const Variant &result) {
-	const Variant held = machine->get_value(variable);
+	const Variant *found = machine->find_value(variable);
+	if (!found || found->get_type() == result.get_type()) {
+		machine->set_value(variable, result);
+		return true;
+	}
+	// To become text, an object may ask its script.
+	const StringName name = variable;
+	const Variant held = *found;
 	if (!can_fit(held, result)) {
 		return false;
 	}
-	machine->set_value(variable, fitted_to(held, result));
+	machine->set_value(name, fitted_to(held, result));
 	return true;
 }
 

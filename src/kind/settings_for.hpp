@@ -31,10 +31,7 @@ template <typename T>
 class SettingsFor {
 public:
 	SettingsFor(TWMachineBase *p_machine, Object *p_holder) :
-			machine(p_machine),
-			holder(p_holder),
-			machine_id(p_machine->get_instance_id()),
-			settings(Object::cast_to<T>(p_holder)) {
+			machine(p_machine), holder(p_holder), handle(p_machine), settings(Object::cast_to<T>(p_holder)) {
 		if (!settings) {
 			// A script that isn't based on the class stands for it by having the same settings.
 			stand_in.instantiate();
@@ -46,7 +43,7 @@ public:
 	SettingsFor &operator=(const SettingsFor &) = delete;
 
 	const T &operator*() const {
-		if (settings->must_read_for(machine_id) && machine_exists()) {
+		if (settings->must_read_for(handle.get_id()) && machine_exists()) {
 			settings->read_variables(machine->as_machine_node());
 		}
 		return *settings;
@@ -59,7 +56,7 @@ public:
 	// The action or the condition itself, for what goes by its identity.
 	Object *const holder;
 
-	bool machine_exists() const { return ObjectDB::get_instance(machine_id) != nullptr; }
+	bool machine_exists() const { return handle.get(); }
 
 	// Calls a bound method of the kind. A script that extends the kind or stands for it may have its own by that name.
 	template <typename R, typename... Params, typename... Args>
@@ -75,7 +72,7 @@ protected:
 	bool reads_variables() const { return settings->reads_variables(); }
 
 private:
-	const uint64_t machine_id;
+	const MachineHandle handle;
 	T *settings;
 	Ref<T> stand_in;
 };

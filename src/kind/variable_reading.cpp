@@ -11,7 +11,7 @@ using namespace godot;
 
 static Variant value_for(Object *object, const StringName &setting, const StringName &variable, const Variant &typed,
 		TWMachineBase *machine) {
-	if (variable.is_empty()) {
+	if (is_empty(variable)) {
 		return typed;
 	}
 	const Variant held = machine->get_value(variable);
@@ -46,62 +46,52 @@ void godot::read_variables_into(
 	ERR_FAIL_NULL(p_object);
 	VariableReading reading;
 	reading.typed_in = typed_in;
-	reading.read_into(p_object, nullptr, named, p_machine);
+	reading.share_named() = named;
+	reading.read_into(p_object, nullptr, p_machine);
 }
 
-void VariableReading::read_into(
-		Object *p_object, const KindRecord *p_kind, const VariablesBySetting &p_named, TWMachineBase *p_machine) {
-	if (p_named.is_empty()) {
+void VariableReading::read_into(Object *p_object, const KindRecord *p_kind, TWMachineBase *p_machine) {
+	if (!is_needed()) {
 		return;
 	}
 	ERR_FAIL_NULL(p_machine);
-	if (!knows(p_named)) {
-		learn(p_kind, p_named);
+	if (!learned || *learned != variables) {
+		learn(p_kind);
 	}
 	// A script hears of every setting that is written. It may free the machine then, or name other settings.
 	const bool has_script = object_in(p_object->get_script());
-	const uint64_t reader = p_machine->get_instance_id();
-	for (uint32_t i = 0; i < sources.size() && (i == 0 || ObjectDB::get_instance(reader)); i++) {
+	const MachineHandle reader(p_machine);
+	for (uint32_t i = 0; i < sources.size() && reader.get(); i++) {
 		if (!has_script && sources[i].write_as_it_is(p_object, p_machine)) {
 			continue;
 		}
 		const Source source = sources[i];
 		const Variant::Type type = read_setting(p_object, source.setting, source.variable, typed_in, p_machine);
-		if (i < sources.size() && sources[i].setting == source.setting) {
+		if (i < sources.size() && is_same(sources[i].setting, source.setting)) {
 			sources[i].type = type;
 		}
 	}
 }
 
-// Scripts change the dictionary in place, which nobody is told of.
-bool VariableReading::knows(const VariablesBySetting &p_named) const {
-	bool same = int64_t(sources.size()) == p_named.size();
-	for (uint32_t i = 0; same && i < sources.size(); i++) {
-		const Variant variable = p_named.get(sources[i].setting, Variant());
-		same = variable.get_type() == Variant::STRING_NAME && StringName(variable) == sources[i].variable;
-	}
-	return same;
-}
-
-void VariableReading::learn(const KindRecord *p_kind, const VariablesBySetting &p_named) {
+void VariableReading::learn(const KindRecord *p_kind) {
+	learned = variables.duplicate();
 	sources.clear();
-	const Array settings = p_named.keys();
+	const Array settings = variables.keys();
 	for (int64_t i = 0; i < settings.size(); i++) {
 		const SettingRecord *declared = p_kind ? p_kind->setting(settings[i]) : nullptr;
-		sources.push_back({ settings[i], p_named[settings[i]], declared ? declared->write : nullptr });
+		sources.push_back({ settings[i], named()[settings[i]], declared ? declared->write : nullptr });
 	}
 }
 
 bool VariableReading::Source::write_as_it_is(Object *p_object, const TWMachineBase *p_machine) const {
 	// A path is made from the node that the variable holds, and an object may be gone.
-	if (!write || variable.is_empty() || type == Variant::NIL || type == Variant::NODE_PATH ||
-			type == Variant::OBJECT) {
+	if (!write || is_empty(variable) || type == Variant::NIL || type == Variant::NODE_PATH || type == Variant::OBJECT) {
 		return false;
 	}
-	const Variant held = p_machine->get_value(variable);
-	if (held.get_type() != type) {
+	const Variant *held = p_machine->find_value(variable);
+	if (!held || held->get_type() != type) {
 		return false;
 	}
-	write(p_object, held);
+	write(p_object, *held);
 	return true;
 }

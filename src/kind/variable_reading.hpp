@@ -4,6 +4,8 @@
 #include <godot_cpp/templates/local_vector.hpp>
 #include <godot_cpp/variant/typed_dictionary.hpp>
 
+#include <optional>
+
 namespace godot {
 
 class TWMachineBase;
@@ -16,23 +18,26 @@ using VariablesBySetting = TypedDictionary<StringName, StringName>;
 // and comes back when the machine doesn't have the variable.
 void read_variables_into(Object *object, const VariablesBySetting &named, Dictionary typed_in, TWMachineBase *machine);
 
-// What an action or a condition keeps from one reading of its settings to the next.
+// Which settings of an action or a condition are read from variables, and what it keeps from one reading to the next.
 class VariableReading {
 public:
 	Dictionary typed_in;
 
-	// As read_variables_into(), for every frame: it needs no memory once it has read. The kind may be null.
-	void read_into(
-			Object *p_object, const KindRecord *p_kind, const VariablesBySetting &p_named, TWMachineBase *p_machine);
-
-	// Notes whose values the settings hold afterwards. A script that has its say in the reading may free the machine.
-	template <typename F>
-	void done_for(const Object *p_machine, F p_read) {
-		const uint64_t id = p_machine ? p_machine->get_instance_id() : 0;
-		p_read();
-		machine_id = id;
+	// Whoever is given the dictionary, or gave it, may change it in place at any time, which nobody is told of. Until
+	// then it is known to be empty.
+	const VariablesBySetting &named() const { return variables; }
+	VariablesBySetting &share_named() const {
+		is_shared = true;
+		return variables;
 	}
-	bool is_for(uint64_t p_machine_id) const { return machine_id == p_machine_id; }
+	bool is_needed() const { return is_shared && !variables.is_empty(); }
+
+	// As read_variables_into(), for every frame: it needs no memory once it has read. The kind may be null.
+	void read_into(Object *p_object, const KindRecord *p_kind, TWMachineBase *p_machine);
+
+	// Whose values the settings hold.
+	void note_done_for(uint64_t p_machine_id) { machine_id = p_machine_id; }
+	bool is_due_for(uint64_t p_machine_id) const { return machine_id != p_machine_id && is_needed(); }
 
 private:
 	struct Source {
@@ -47,12 +52,14 @@ private:
 		bool write_as_it_is(Object *p_object, const TWMachineBase *p_machine) const;
 	};
 
-	// What was named last.
+	mutable VariablesBySetting variables;
+	mutable bool is_shared = false;
+	// A copy of what was named last, and what follows from it.
+	std::optional<Dictionary> learned;
 	LocalVector<Source> sources;
 	uint64_t machine_id = 0;
 
-	bool knows(const VariablesBySetting &p_named) const;
-	void learn(const KindRecord *p_kind, const VariablesBySetting &p_named);
+	void learn(const KindRecord *p_kind);
 };
 
 } // namespace godot

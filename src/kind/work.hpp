@@ -32,20 +32,25 @@ public:
 
 	const int32_t index;
 
-	// What the action remembers until its state is left. Writes to it stay.
-	Dictionary memory() const {
+	// What the action remembers until its state is left. Writes to it stay. The reference is good as long as the work
+	// is, and spares a copy: Dictionary &memory = work.memory();
+	Dictionary &memory() const {
 		if (!this->machine_exists()) {
-			return Dictionary();
+			return this->hold(Dictionary());
 		}
-		return late ? this->machine->_core_slot(serial, index) : this->machine->slot(index);
+		if (late) {
+			return this->hold(this->machine->_core_slot(serial, index));
+		}
+		Dictionary *own = this->machine->find_memory(index);
+		return own ? *own : this->hold(this->machine->slot(index));
 	}
 	bool every_frame() const { return (*this)->get_run_mode() == TWMachineAction::EVERY_FRAME; }
 	// Keeps an answer until the state is left. True for the first one, and for one that isn't what it was.
 	bool is_news(const StringName &p_key, const Variant &p_answer) const {
-		Dictionary kept = memory();
-		const Variant last = kept.get(p_key, Variant());
-		kept[p_key] = p_answer;
-		return last.get_type() != p_answer.get_type() || last != p_answer;
+		Variant &last = memory()[p_key];
+		const bool differs = last.get_type() != p_answer.get_type() || last != p_answer;
+		last = p_answer;
+		return differs;
 	}
 
 	// Sends the event that a setting names, if it names one and the state wasn't left. False once it was.
@@ -69,13 +74,16 @@ public:
 	}
 	// The same, rounded for a variable that holds an int, with a word about the fraction that is lost.
 	bool store_number(const StringName &p_variable, double p_number) const {
-		return store(p_variable, this->machine_exists() ? keep_whole(this->machine, p_variable, p_number) : Variant());
+		if (this->type_of(p_variable) != Variant::INT) {
+			return store(p_variable, p_number);
+		}
+		const auto variable = this->steady(p_variable);
+		return store(variable, keep_whole(this->machine, variable, p_number));
 	}
 	// For what an action found: the variable keeps the kind of value it holds. False when the result can't become that
 	// kind. Nothing is stored then, and the action says so in its own words.
 	[[nodiscard]] bool store_fitted(const StringName &p_variable, const Variant &p_result) const {
-		return is_empty(p_variable) || !this->machine_exists() ||
-				store_result(this->machine, this->steady(p_variable), p_result);
+		return is_empty(p_variable) || !this->machine_exists() || store_result(this->machine, p_variable, p_result);
 	}
 	// The same for names and the like, which only go where text is.
 	[[nodiscard]] bool store_text(const StringName &p_variable, const String &p_text) const {
@@ -178,7 +186,10 @@ public:
 		return false;
 	}
 	// What the condition remembers for the slot that asks.
-	Dictionary memory() const { return this->machine_exists() ? this->machine->condition_slot() : Dictionary(); }
+	Dictionary &memory() const {
+		Dictionary *lent = this->machine_exists() ? this->machine->find_condition_memory() : nullptr;
+		return lent ? *lent : this->hold(Dictionary());
+	}
 };
 
 } // namespace godot

@@ -4,17 +4,18 @@
 #include "native_action.hpp"
 #include "read_settings.hpp"
 
+#include <utility>
+
 using namespace godot;
 using namespace godot::running;
 
 // A condition is asked for an action's slot and shares its memory, unless whoever asks brings another.
 class Interpreter::Question {
 public:
-	Question(Interpreter &p_interpreter, const Variant &p_memory, int32_t p_slot) :
-			interpreter(p_interpreter), memory(p_interpreter.condition_memory), slot(p_interpreter.asking_index) {
-		interpreter.condition_memory = p_memory;
-		interpreter.asking_index = p_slot;
-	}
+	Question(Interpreter &p_interpreter, Dictionary *p_memory, int32_t p_slot) :
+			interpreter(p_interpreter),
+			memory(std::exchange(p_interpreter.condition_memory, p_memory)),
+			slot(std::exchange(p_interpreter.asking_index, p_slot)) {}
 	~Question() {
 		interpreter.condition_memory = memory;
 		interpreter.asking_index = slot;
@@ -22,13 +23,17 @@ public:
 
 private:
 	Interpreter &interpreter;
-	const Variant memory;
+	Dictionary *const memory;
 	const int32_t slot;
 };
 
-bool Interpreter::ask(Object *p_condition, int32_t p_slot, const Variant &p_record) {
-	const Question question(
-			*this, p_record.get_type() == Variant::NIL ? Variant(machine->slot(p_slot)) : p_record, p_slot);
+// Whoever asks for a slot that isn't there gets a memory that lasts for the question.
+static Dictionary *or_spare(Dictionary *p_memory, std::optional<Dictionary> &r_spare) {
+	return p_memory ? p_memory : &r_spare.emplace();
+}
+
+bool Interpreter::ask(Object *p_condition, int32_t p_slot, Dictionary *p_memory) {
+	const Question question(*this, p_memory, p_slot);
 	TWMachineCondition *ours = Object::cast_to<TWMachineCondition>(p_condition);
 	if (!ours || ours->reads_variables()) {
 		read_settings_for(machine, p_condition);
@@ -37,7 +42,7 @@ bool Interpreter::ask(Object *p_condition, int32_t p_slot, const Variant &p_reco
 		}
 	}
 	const bool inverted = ours ? ours->get_invert() : p_condition->get(TW_NAME("invert")).booleanize();
-	if (const CompiledCheck check = own_compiled_check_for(p_condition)) {
+	if (const CompiledCheck check = own_compiled_check_for(p_condition, ours)) {
 		return check(machine, p_condition) != inverted;
 	}
 	if (ours) {
@@ -52,15 +57,27 @@ bool Interpreter::ask_compiled(Object *p_condition, int32_t p_slot) {
 	if (!check) {
 		return false;
 	}
-	if (condition_memory.get_type() == Variant::DICTIONARY) {
+	if (condition_memory) {
 		return check(machine, p_condition);
 	}
-	const Question question(*this, p_slot < 0 ? Dictionary() : machine->slot(p_slot), p_slot);
+	std::optional<Dictionary> spare;
+	const Question question(*this, or_spare(asked_memory(p_slot), spare), p_slot);
 	return check(machine, p_condition);
 }
 
 bool TWMachineBase::ask(Object *condition, int32_t action_index, const Variant &record) {
-	return condition && AtWork(*interpreter)->ask(condition, action_index, record);
+	if (!condition) {
+		return false;
+	}
+	AtWork work(*interpreter);
+	std::optional<Dictionary> own;
+	Dictionary *memory = nullptr;
+	if (record.get_type() == Variant::NIL) {
+		memory = or_spare(work->asked_memory(action_index), own);
+	} else if (record.get_type() == Variant::DICTIONARY) {
+		memory = &own.emplace(record.operator Dictionary());
+	}
+	return work->ask(condition, action_index, memory);
 }
 
 bool TWMachineBase::ask_compiled(Object *condition, int32_t index) {
@@ -68,8 +85,11 @@ bool TWMachineBase::ask_compiled(Object *condition, int32_t index) {
 }
 
 Dictionary TWMachineBase::condition_slot(int32_t index) {
-	const Variant &memory = interpreter->condition_memory;
-	return memory.get_type() == Variant::DICTIONARY ? Dictionary(memory) : Dictionary();
+	return interpreter->condition_memory ? *interpreter->condition_memory : Dictionary();
+}
+
+Dictionary *TWMachineBase::find_condition_memory() {
+	return interpreter->condition_memory;
 }
 
 bool TWMachineBase::should_warn(Object *object, int32_t which) {

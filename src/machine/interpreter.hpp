@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/name.hpp"
 #include "game_clock.hpp"
 #include "machine_base.hpp"
 #include "run.hpp"
@@ -99,8 +100,21 @@ struct Interpreter {
 	bool resuming = false;
 
 	// Variables.
+	// What has to be seen to when a variable is written.
+	struct Rules {
+		bool is_limited;
+		bool limits_others;
+		bool is_shared;
+
+		bool any() const { return is_limited || limits_others || is_shared; }
+	};
+	struct Variable {
+		Variant value;
+		// Looked up at its first write.
+		std::optional<Rules> rules;
+	};
 	Dictionary values_before_begin;
-	HashMap<StringName, Variant> values;
+	NameMap<Variable> values;
 	bool has_value_table = false;
 	bool values_changed = false;
 	uint32_t limit_depth = 0;
@@ -111,8 +125,8 @@ struct Interpreter {
 	// Variables whose watchers write them on and on. They aren't told of again until the first telling has ended.
 	LocalVector<StringName> runaways;
 
-	// Conditions. Nil and -1 while none is asked.
-	Variant condition_memory;
+	// Conditions. Null and -1 while none is asked.
+	Dictionary *condition_memory = nullptr;
 	int32_t asking_index = -1;
 	HashSet<uint64_t> warned;
 
@@ -120,7 +134,7 @@ struct Interpreter {
 		uint64_t frame;
 		int64_t serial;
 	};
-	HashMap<StringName, Press> presses;
+	NameMap<Press> presses;
 
 	// The slots that want the next frame, in the order of the runs.
 	struct Visit {
@@ -206,6 +220,7 @@ struct Interpreter {
 	// slots.cpp
 	// The run that a question is about.
 	Run *asked_run() const;
+	Dictionary *asked_memory(int32_t p_slot) const;
 	Run *find_run(int64_t p_serial) const;
 	Run *run_in(const Ref<Resource> &p_state) const;
 	void mark_finished(Run &p_run, int32_t p_slot);
@@ -217,11 +232,14 @@ struct Interpreter {
 
 	// conditions.cpp
 	class Question;
-	bool ask(Object *p_condition, int32_t p_slot, const Variant &p_record);
+	bool ask(Object *p_condition, int32_t p_slot, Dictionary *p_memory);
 	bool ask_compiled(Object *p_condition, int32_t p_slot);
 
 	// variables.cpp
 	void fill_values(const Dictionary &p_values);
+	Rules rules_of(const StringName &p_name);
+	Rules rules_of(const StringName &p_name, Variable *p_variable) const;
+	bool write_in_place(const StringName &p_name, const Variant &p_value);
 	bool holds(const StringName &p_name, const Variant &p_value) const;
 	enum Watchers { TELL_WATCHERS, SKIP_WATCHERS };
 	void write(const StringName &p_name, const Variant &p_value, Watchers p_watchers = TELL_WATCHERS);

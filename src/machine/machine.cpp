@@ -106,6 +106,8 @@ void TWMachine::_exit_tree() {
 void TWMachine::_notification(int p_what) {
 	if (p_what == NOTIFICATION_ENABLED && starts_when_enabled && is_inside_tree() && !_switched_off()) {
 		start();
+	} else if (p_what == NOTIFICATION_UNPARENTED) {
+		parent_target = nullptr;
 	} else if (p_what == NOTIFICATION_PREDELETE) {
 		// It may be on its way to a new place, or have joined without being in the tree.
 		_leave_the_scene();
@@ -251,9 +253,11 @@ Dictionary TWMachine::get_values() const {
 
 void TWMachine::set_target(Node *p_target) {
 	target_id = p_target ? p_target->get_instance_id() : 0;
+	// Outside the tree it may just have been told that it loses its parent.
+	parent_target = is_inside_tree() && p_target == get_parent() ? p_target : nullptr;
 }
 
-Node *TWMachine::get_target() const {
+Node *TWMachine::look_up_target() const {
 	return Object::cast_to<Node>(ObjectDB::get_instance(target_id));
 }
 

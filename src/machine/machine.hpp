@@ -58,7 +58,7 @@ public:
 	// Read-only while the machine runs.
 	Dictionary get_values() const;
 	void set_target(Node *p_target);
-	Node *get_target() const;
+	Node *get_target() const { return parent_target ? parent_target : look_up_target(); }
 
 	void start() override;
 	Array all_states() override;
@@ -156,6 +156,8 @@ private:
 	// Empty while the machine runs: it has a table of its own for them.
 	ValuesByName values;
 	uint64_t target_id = 0;
+	// The target while it is the parent, as it mostly is: a node lets go of its children before it ends.
+	Node *parent_target = nullptr;
 	EventSubscription shared_variables;
 	LocalVector<SystemConnection> system_connections;
 	// By the id of the agent.
@@ -174,6 +176,7 @@ private:
 	bool starts_when_enabled = false;
 
 	void find_target();
+	Node *look_up_target() const;
 	void own_lists();
 	void fill_values();
 	void take_up_global_values();

@@ -22,6 +22,8 @@ TWMachineBase::TWMachineBase() : interpreter(memnew(Interpreter(this))), events(
 
 TWMachineBase::~TWMachineBase() {
 	interpreter->machine_is_gone();
+	// Last: until the destructor has ended, the engine would tell a handle that the machine is there.
+	machines_freed.fetch_add(1, std::memory_order_relaxed);
 }
 
 void TWMachineBase::_notification(int what) {

@@ -8,6 +8,7 @@
 #include <godot_cpp/variant/typed_array.hpp>
 #include <godot_cpp/variant/typed_dictionary.hpp>
 
+#include <atomic>
 #include <memory>
 
 namespace godot {
@@ -38,6 +39,8 @@ public:
 
 	// What the action remembers until its state is left. Writes to the Dictionary stay.
 	Dictionary slot(int32_t index);
+	// The same without a copy, good until the action returns. Null unless the machine is at work in a state.
+	Dictionary *find_memory(int32_t index);
 	// From the action's own enter, update or exit, the machine sees to what follows once that returns. From anywhere
 	// else use a finisher: by then the number may belong to another state's action.
 	void finish(int32_t index);
@@ -78,6 +81,8 @@ public:
 	bool ask(Object *condition, int32_t action_index, const Variant &record = Variant());
 	bool ask_compiled(Object *condition, int32_t index);
 	Dictionary condition_slot(int32_t index = 0);
+	// The same without a copy, good until the condition has answered. Null while none is asked.
+	Dictionary *find_condition_memory();
 	// True the first time for each cause, or the first time of all for a condition that is being asked.
 	bool should_warn(Object *object, int32_t which);
 
@@ -97,6 +102,8 @@ public:
 
 	Variant get_value(const StringName &variable_name, const Variant &fallback = Variant()) const;
 	bool has_value(const StringName &variable_name) const;
+	// Without a copy: to be looked at before anything is written or called. Null for one that the machine doesn't have.
+	const Variant *find_value(const StringName &variable_name) const;
 	void set_value(const StringName &variable_name, const Variant &value);
 	// [lowest, highest], nil where there is no limit.
 	Array limits_of(const StringName &variable_name) const;
@@ -248,6 +255,9 @@ public:
 	TWMachineBase();
 	~TWMachineBase() override;
 
+	// get_instance_id(), without asking the engine.
+	uint64_t id() const { return own_id; }
+
 	// What the node adds. Scripts reach these by the same names, which the node binds.
 
 	virtual TWMachine *as_machine_node() { return nullptr; }
@@ -271,9 +281,12 @@ protected:
 	TypedDictionary<StringName, Array> limited_by;
 	// The names of the machine's global variables.
 	TypedDictionary<StringName, bool> shares;
+	// After any of the three was replaced.
+	void rules_have_changed();
 
 private:
 	friend running::Interpreter;
+	friend class MachineHandle;
 
 	// For binding a constant method as a plain one.
 	template <auto Method, typename R, typename... Params>
@@ -288,6 +301,34 @@ private:
 	// Outlives the node while there is still a call of its own to return to.
 	running::Interpreter *interpreter;
 	EventSubscription events;
+	const uint64_t own_id = get_instance_id();
+
+	// Scenes are also made and freed on worker threads.
+	static inline std::atomic<uint64_t> machines_freed = 0;
+};
+
+// A machine that may be freed at any time. The engine is only asked about it after some machine was.
+class MachineHandle {
+public:
+	MachineHandle() = default;
+	explicit MachineHandle(TWMachineBase *p_machine) : machine(p_machine), id(p_machine ? p_machine->id() : 0) {}
+
+	// Null once it is gone.
+	TWMachineBase *get() const {
+		if (unlikely(freed_then != freed_now())) {
+			freed_then = freed_now();
+			machine = ObjectDB::get_instance(id) ? machine : nullptr;
+		}
+		return machine;
+	}
+	uint64_t get_id() const { return id; }
+
+private:
+	static uint64_t freed_now() { return TWMachineBase::machines_freed.load(std::memory_order_relaxed); }
+
+	mutable TWMachineBase *machine = nullptr;
+	uint64_t id = 0;
+	mutable uint64_t freed_then = freed_now();
 };
 
 } // namespace godot

@@ -12,20 +12,21 @@ using namespace godot;
 
 namespace {
 
-template <typename Key, typename Value>
-Value find(const HashMap<Key, Value> &p_table, const Key &p_key) {
+template <typename Key, typename Value, typename... Ways>
+Value find(const HashMap<Key, Value, Ways...> &p_table, const Key &p_key) {
 	const Value *found = p_table.getptr(p_key);
 	return found ? *found : Value();
 }
 
-Ref<Script> script_of(Object *p_object) {
-	return p_object->get_script();
+// Null for an object without one. Lives as long as the object keeps it.
+Script *script_of(Object *p_object) {
+	Object *script = object_in(p_object->get_script());
+	return script ? Object::cast_to<Script>(script) : nullptr;
 }
 
 // Conditions are asked every frame, so one without a script isn't looked up by the name of its class.
-CompiledCheck declared_check_of(Object *p_condition) {
-	const TWMachineCondition *ours = Object::cast_to<TWMachineCondition>(p_condition);
-	return ours && ours->kind_record() ? ours->kind_record()->check : nullptr;
+CompiledCheck declared_check_of(const TWMachineCondition *p_ours) {
+	return p_ours && p_ours->kind_record() ? p_ours->kind_record()->check : nullptr;
 }
 
 } // namespace
@@ -45,11 +46,11 @@ public:
 	// Made as the library is loaded, so they are only text and addresses.
 	static const NativeHelperEntry *first_helper;
 
-	HashMap<StringName, TWNativeAction *> by_name;
+	NameMap<TWNativeAction *> by_name;
 	HashMap<String, TWNativeAction *> by_script;
 	HashMap<String, CompiledCheck> checks;
 	HashMap<StringName, String> script_of_class;
-	HashMap<StringName, NativeHelper> helpers;
+	NameMap<NativeHelper> helpers;
 	// Also those that were replaced: a machine may still be running them.
 	LocalVector<std::shared_ptr<TWNativeAction>> owned;
 
@@ -64,7 +65,7 @@ public:
 		}
 	}
 
-	CompiledCheck check_of_script(const Ref<Script> &p_script) {
+	CompiledCheck check_of_script(const Script *p_script) {
 		if (const CompiledCheck *known = known_own_checks.getptr(p_script->get_instance_id())) {
 			return *known;
 		}
@@ -106,8 +107,8 @@ TWNativeAction *native_named(const StringName &p_key) {
 
 TWNativeAction *native_for(Object *p_action) {
 	NativeRegistry &registry = NativeRegistry::get();
-	const Ref<Script> script = script_of(p_action);
-	if (script.is_null()) {
+	Script *script = script_of(p_action);
+	if (!script) {
 		return find(registry.by_script, front_script_of_class(p_action->get_class()));
 	}
 	if (TWNativeAction *const *known = registry.known_natives.getptr(script->get_instance_id())) {
@@ -119,9 +120,9 @@ TWNativeAction *native_for(Object *p_action) {
 
 CompiledCheck compiled_check_for(Object *p_condition) {
 	NativeRegistry &registry = NativeRegistry::get();
-	const Ref<Script> script = script_of(p_condition);
-	if (script.is_null()) {
-		const CompiledCheck own = declared_check_of(p_condition);
+	Script *script = script_of(p_condition);
+	if (!script) {
+		const CompiledCheck own = declared_check_of(Object::cast_to<TWMachineCondition>(p_condition));
 		return own ? own : compiled_check_of_class(p_condition->get_class());
 	}
 	if (const CompiledCheck *known = registry.known_checks.getptr(script->get_instance_id())) {
@@ -129,7 +130,7 @@ CompiledCheck compiled_check_for(Object *p_condition) {
 	}
 	CompiledCheck check = nullptr;
 	for (Ref<Script> from = script; from.is_valid() && !check; from = from->get_base_script()) {
-		check = registry.check_of_script(from);
+		check = registry.check_of_script(from.ptr());
 	}
 	if (!check) {
 		check = compiled_check_of_class(script->get_instance_base_type());
@@ -137,10 +138,10 @@ CompiledCheck compiled_check_for(Object *p_condition) {
 	return registry.known_checks[script->get_instance_id()] = check;
 }
 
-CompiledCheck own_compiled_check_for(Object *p_condition) {
+CompiledCheck own_compiled_check_for(Object *p_condition, const TWMachineCondition *p_ours) {
 	NativeRegistry &registry = NativeRegistry::get();
-	const Ref<Script> script = script_of(p_condition);
-	return script.is_valid() ? registry.check_of_script(script) : declared_check_of(p_condition);
+	Script *script = script_of(p_condition);
+	return script ? registry.check_of_script(script) : declared_check_of(p_ours);
 }
 
 CompiledCheck compiled_check_of_class(StringName p_class_name) {

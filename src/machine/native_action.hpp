@@ -10,6 +10,7 @@
 namespace godot {
 
 class TWMachineBase;
+class TWMachineCondition;
 
 // What a kind of action does. One object serves every machine, so it holds nothing of a run: what must last
 // between calls lives in the machine's slot.
@@ -52,7 +53,8 @@ TWNativeAction *native_for(Object *action);
 // The check of the condition's script or of what it extends.
 CompiledCheck compiled_check_for(Object *condition);
 // Only the check of the very script or class: a script that extends a front script may answer differently.
-CompiledCheck own_compiled_check_for(Object *condition);
+// `ours` is the same condition, or null for one of another class.
+CompiledCheck own_compiled_check_for(Object *condition, const TWMachineCondition *ours);
 CompiledCheck compiled_check_of_class(StringName class_name);
 // Empty for a class that has none.
 String front_script_of_class(const StringName &class_name);

@@ -6,7 +6,7 @@
 using namespace godot;
 
 bool godot::read_settings_for(TWMachineBase *p_machine, Object *p_holder) {
-	const uint64_t machine_id = p_machine->get_instance_id();
+	const MachineHandle reader(p_machine);
 	TWMachineAction *action = Object::cast_to<TWMachineAction>(p_holder);
 	TWMachineCondition *condition = Object::cast_to<TWMachineCondition>(p_holder);
 	if (action && action->reads_variables()) {
@@ -14,5 +14,5 @@ bool godot::read_settings_for(TWMachineBase *p_machine, Object *p_holder) {
 	} else if (condition && condition->reads_variables()) {
 		condition->read_variables(p_machine->as_machine_node());
 	}
-	return ObjectDB::get_instance(machine_id) != nullptr;
+	return reader.get();
 }

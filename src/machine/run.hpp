@@ -4,17 +4,21 @@
 
 #include <godot_cpp/classes/tween.hpp>
 
+#include <optional>
+
 namespace godot {
 
 namespace running {
 
 // What a running action owns: one for each action of an active state.
 struct ActionSlot {
-	// Nil until the action asks for a Dictionary.
-	Variant memory;
+	// Made when the action first asks for it.
+	std::optional<Dictionary> memory;
 	double since_update = 0.0;
 	bool entered = false;
 	bool finished = false;
+
+	Dictionary &get_memory() { return memory ? *memory : memory.emplace(); }
 };
 
 // A wait that ends its slot.

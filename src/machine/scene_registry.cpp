@@ -112,6 +112,7 @@ void TWMachine::_register_globals(const Array &p_states) {
 		});
 	}
 	shares = SceneRegistry::same_for_all(global, variable_rules().shares);
+	rules_have_changed();
 	shared_variables.listen(names);
 }
 
@@ -119,6 +120,7 @@ void TWMachine::_forget_globals() {
 	_core_forget_globals();
 	shared_variables.forget();
 	shares = TypedDictionary<StringName, bool>();
+	rules_have_changed();
 }
 
 // Outside the tree it heard of no change, and its next write would undo them for everybody.

@@ -26,19 +26,22 @@ Run *Interpreter::find_run(int64_t p_serial) const {
 	return found;
 }
 
-static Dictionary memory_in(Run *p_run, int32_t p_slot) {
+static Dictionary *memory_in(Run *p_run, int32_t p_slot) {
 	ActionSlot *slot = p_run ? p_run->slot(p_slot) : nullptr;
-	if (!slot) {
-		return Dictionary();
-	}
-	if (slot->memory.get_type() != Variant::DICTIONARY) {
-		slot->memory = Dictionary();
-	}
-	return slot->memory;
+	return slot ? &slot->get_memory() : nullptr;
+}
+
+Dictionary *Interpreter::asked_memory(int32_t p_slot) const {
+	return memory_in(asked_run(), p_slot);
 }
 
 Dictionary TWMachineBase::slot(int32_t index) {
-	return memory_in(interpreter->asked_run(), index);
+	const Dictionary *memory = interpreter->asked_memory(index);
+	return memory ? *memory : Dictionary();
+}
+
+Dictionary *TWMachineBase::find_memory(int32_t index) {
+	return memory_in(interpreter->current, index);
 }
 
 int64_t TWMachineBase::_core_serial() const {
@@ -51,13 +54,14 @@ bool TWMachineBase::_core_is_live(int64_t serial) const {
 }
 
 Dictionary TWMachineBase::_core_slot(int64_t serial, int32_t index) {
-	return memory_in(interpreter->find_run(serial), index);
+	const Dictionary *memory = memory_in(interpreter->find_run(serial), index);
+	return memory ? *memory : Dictionary();
 }
 
 Dictionary TWMachineBase::_core_root_slot(int32_t index) const {
 	Run *root = interpreter->root;
 	const ActionSlot *slot = root ? root->slot(index) : nullptr;
-	return slot && slot->memory.get_type() == Variant::DICTIONARY ? Dictionary(slot->memory) : Dictionary();
+	return slot && slot->memory ? *slot->memory : Dictionary();
 }
 
 Run *Interpreter::run_in(const Ref<Resource> &p_state) const {

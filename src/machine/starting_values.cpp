@@ -88,6 +88,7 @@ void TWMachine::_learn_limits() {
 
 	limits = SceneRegistry::same_for_all(bounds_of, variable_rules().limits);
 	limited_by = SceneRegistry::same_for_all(bound_by, variable_rules().limited_by);
+	rules_have_changed();
 
 	// A variable may be the limit of another and have one itself, so this goes round until nothing gives way.
 	constexpr int most_rounds = 8;

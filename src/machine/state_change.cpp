@@ -234,11 +234,9 @@ void Interpreter::enter_actions(Run &p_run) {
 // A check that asked before its state was entered anew tells its events only when the answer has changed since.
 void Interpreter::carry_answers_over(const Run &p_old, Run &p_new) {
 	for (uint32_t i = 0; i < MIN(p_old.slots.size(), p_new.slots.size()); i++) {
-		const Variant &memory = p_old.slots[i].memory;
-		if (memory.get_type() == Variant::DICTIONARY && Dictionary(memory).has(TW_NAME("check_last"))) {
-			Dictionary carried;
-			carried[TW_NAME("check_last")] = Dictionary(memory)[TW_NAME("check_last")];
-			p_new.slots[i].memory = carried;
+		const std::optional<Dictionary> &memory = p_old.slots[i].memory;
+		if (memory && memory->has(TW_NAME("check_last"))) {
+			p_new.slots[i].memory.emplace()[TW_NAME("check_last")] = (*memory)[TW_NAME("check_last")];
 		}
 	}
 }

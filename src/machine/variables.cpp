@@ -27,27 +27,53 @@ bool can_be_limited(const Variant &p_value) {
 
 // Reading.
 
-Variant TWMachineBase::get_value(const StringName &variable_name, const Variant &fallback) const {
+const Variant *TWMachineBase::find_value(const StringName &variable_name) const {
 	if (!interpreter->has_value_table) {
-		return interpreter->values_before_begin.get(variable_name, fallback);
+		const Dictionary &values = interpreter->values_before_begin;
+		return values.has(variable_name) ? &values[variable_name] : nullptr;
 	}
-	const Variant *value = interpreter->values.getptr(variable_name);
+	const Interpreter::Variable *variable = interpreter->values.getptr(variable_name);
+	return variable ? &variable->value : nullptr;
+}
+
+Variant TWMachineBase::get_value(const StringName &variable_name, const Variant &fallback) const {
+	const Variant *value = find_value(variable_name);
 	return value ? *value : fallback;
 }
 
 bool TWMachineBase::has_value(const StringName &variable_name) const {
-	return interpreter->has_value_table ? interpreter->values.has(variable_name)
-										: interpreter->values_before_begin.has(variable_name);
+	return find_value(variable_name);
+}
+
+// Rules.
+
+Interpreter::Rules Interpreter::rules_of(const StringName &p_name) {
+	return rules_of(p_name, values.getptr(p_name));
+}
+
+Interpreter::Rules Interpreter::rules_of(const StringName &p_name, Variable *p_variable) const {
+	if (p_variable && p_variable->rules) {
+		return *p_variable->rules;
+	}
+	const auto is_in = [&](const Dictionary &table) { return !table.is_empty() && table.has(p_name); };
+	const Rules rules = { is_in(machine->limits), is_in(machine->limited_by), is_in(machine->shares) };
+	if (p_variable) {
+		p_variable->rules = rules;
+	}
+	return rules;
+}
+
+void TWMachineBase::rules_have_changed() {
+	for (KeyValue<StringName, Interpreter::Variable> &variable : interpreter->values) {
+		variable.value.rules.reset();
+	}
 }
 
 // Limits.
 
 Variant TWMachineBase::_limit_value(const Variant &bound) const {
-	if (bound.get_type() == Variant::NIL) {
-		return bound;
-	}
-	const Variant limit = can_be_limited(bound) ? bound : get_value(bound);
-	return can_be_limited(limit) ? Variant(double(limit)) : Variant();
+	const Variant *limit = bound.get_type() == Variant::NIL || can_be_limited(bound) ? &bound : find_value(bound);
+	return limit && can_be_limited(*limit) ? Variant(double(*limit)) : Variant();
 }
 
 Array TWMachineBase::limits_of(const StringName &variable_name) const {
@@ -56,7 +82,7 @@ Array TWMachineBase::limits_of(const StringName &variable_name) const {
 }
 
 Variant TWMachineBase::_within_limits(const StringName &variable_name, const Variant &value) const {
-	if (limits.is_empty() || !can_be_limited(value) || !limits.has(variable_name)) {
+	if (!can_be_limited(value) || !interpreter->rules_of(variable_name).is_limited) {
 		return value;
 	}
 	const Array bounds = limits[variable_name];
@@ -78,8 +104,7 @@ Variant TWMachineBase::_within_limits(const StringName &variable_name, const Var
 }
 
 void Interpreter::limit_dependents(const StringName &p_name) {
-	if (!machine || machine->limited_by.is_empty() || !machine->limited_by.has(p_name) ||
-			limit_depth == most_limits_in_a_row) {
+	if (!machine || !rules_of(p_name).limits_others || limit_depth == most_limits_in_a_row) {
 		return;
 	}
 	limit_depth++;
@@ -100,7 +125,11 @@ void Interpreter::limit_dependents(const StringName &p_name) {
 // Writing.
 
 void TWMachineBase::set_value(const StringName &variable_name, const Variant &value) {
-	AtWork(*interpreter)->write_and_share(variable_name, _within_limits(variable_name, value));
+	AtWork work(*interpreter);
+	if (!work->write_in_place(variable_name, value)) {
+		// The caller's name may be a setting, which changes when those who are told run the same action.
+		work->write_and_share(StringName(variable_name), _within_limits(variable_name, value));
+	}
 }
 
 void TWMachineBase::_write(const StringName &variable_name, const Variant &value, bool limited) {
@@ -111,11 +140,22 @@ void TWMachineBase::_share(const StringName &variable_name, const Variant &value
 	SceneRegistry::get().share(variable_name, value, this);
 }
 
+// False, with nothing done, for a variable that is new or whose change concerns anybody else.
+bool Interpreter::write_in_place(const StringName &p_name, const Variant &p_value) {
+	Variable *variable = values.getptr(p_name);
+	if (!variable || rules_of(p_name, variable).any() || machine->_core_watches(p_name)) {
+		return false;
+	}
+	variable->value = p_value;
+	note_values_changed();
+	return true;
+}
+
 // The value is within its limits.
 void Interpreter::write(const StringName &p_name, const Variant &p_value, Watchers p_watchers) {
 	const bool tells = p_watchers == TELL_WATCHERS && machine->_core_watches(p_name) && !holds(p_name, p_value);
 	if (has_value_table) {
-		values[p_name] = p_value;
+		values[p_name].value = p_value;
 	} else {
 		values_before_begin[p_name] = p_value;
 	}
@@ -132,7 +172,7 @@ void Interpreter::write(const StringName &p_name, const Variant &p_value, Watche
 
 // The other machines apply their own limits and tell their own watchers.
 void Interpreter::write_and_share(const StringName &p_name, const Variant &p_value, Watchers p_watchers) {
-	if (machine->shares.is_empty() || !machine->shares.has(p_name)) {
+	if (!rules_of(p_name).is_shared) {
 		write(p_name, p_value, p_watchers);
 		return;
 	}
@@ -146,8 +186,8 @@ void Interpreter::write_and_share(const StringName &p_name, const Variant &p_val
 
 // 1 and 1.0 are not the same.
 bool Interpreter::holds(const StringName &p_name, const Variant &p_value) const {
-	const Variant value = machine->get_value(p_name);
-	return machine->has_value(p_name) && value.get_type() == p_value.get_type() && value == p_value;
+	const Variant *value = machine->find_value(p_name);
+	return value && value->get_type() == p_value.get_type() && *value == p_value;
 }
 
 bool TWMachineBase::_core_store_value(const StringName &variable_name, const Variant &value) {
@@ -167,7 +207,8 @@ void Interpreter::fill_values(const Dictionary &p_values) {
 	values.clear();
 	const Array names = p_values.keys();
 	for (int64_t i = 0; i < names.size(); i++) {
-		values.insert(names[i], p_values[names[i]]);
+		const Variant &name = names[i];
+		values[name].value = p_values[name];
 	}
 	has_value_table = true;
 }
@@ -178,8 +219,8 @@ bool TWMachineBase::_core_has_value_table() const {
 
 Dictionary TWMachineBase::_core_values_snapshot() const {
 	TypedDictionary<StringName, Variant> snapshot;
-	for (const KeyValue<StringName, Variant> &variable : interpreter->values) {
-		snapshot[variable.key] = variable.value;
+	for (const KeyValue<StringName, Interpreter::Variable> &variable : interpreter->values) {
+		snapshot[variable.key] = variable.value.value;
 	}
 	snapshot.make_read_only();
 	return snapshot;

@@ -317,6 +317,25 @@ TEST("Reading settings from variables needs no memory, and follows what scripts 
 	CHECK_EQ(wait->get("random_extra"), Variant(0.0));
 }
 
+TEST("A running action follows a first variable that a script names in place") {
+	for (const bool brings_its_own : { false, true }) {
+		const Ref<Resource> set = test::resource(
+				"TWSetVariableAction", { { "variable_name", "to" }, { "value", 1.0 }, { "run_mode", 1 } });
+		Node *machine = running(Array::make(set), Array::make(test::variable("to", 0.0), test::variable("from", 7.0)));
+		Dictionary named = TypedDictionary<StringName, StringName>();
+		if (brings_its_own) {
+			set->set("from_variables", named);
+		} else {
+			named = set->get("from_variables");
+		}
+		test::play(2);
+		CHECK_EQ(test::value_in(machine, "to"), Variant(1.0));
+		named["value"] = "from";
+		test::play();
+		CHECK_EQ(test::value_in(machine, "to"), Variant(7.0));
+	}
+}
+
 TEST("A script may free the machine while its settings are read") {
 	Node *machine = nullptr;
 	int entered = 0;

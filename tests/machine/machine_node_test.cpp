@@ -108,6 +108,32 @@ TEST("Moving a node doesn't disturb the machine that drives it") {
 	CHECK_EQ(machine->call("state_time"), Variant(0.0));
 }
 
+TEST("A machine that has left its parent keeps it as the target for as long as it is there") {
+	Node *door = test::in_tree(test::node("Node", "Door"));
+	Node *machine = test::in_tree(test::machine(two_states()), door);
+	leave(machine);
+	CHECK_EQ(machine->get("target"), Variant(door));
+	memdelete(door);
+	CHECK(!machine->get("target").booleanize());
+	memdelete(machine);
+}
+
+TEST("A variable is shared just while its machine is in the scene, whenever it was first written") {
+	const Ref<Resource> design = test::design(Array::make(test::state("Only")),
+			{ { "variables", Array::make(test::variable("coins", 0, { { "is_global", true } })) } });
+	Node *writer = test::in_tree(test::machine(design, "Writer"));
+	Node *reader = test::in_tree(test::machine(design, "Reader"));
+	const auto shared_after = [&](int coins) {
+		writer->call("set_value", "coins", coins);
+		return test::value_in(reader, "coins");
+	};
+	CHECK_EQ(shared_after(1), Variant(1));
+	leave(writer);
+	CHECK_EQ(shared_after(2), Variant(1));
+	test::in_tree(writer);
+	CHECK_EQ(shared_after(3), Variant(3));
+}
+
 TEST("An event for a group reaches those who are left of it") {
 	std::vector<Node *> members;
 	Array heard;

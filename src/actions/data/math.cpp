@@ -157,11 +157,10 @@ static bool keeps_whole_numbers(TWMathAction::Operation operation) {
 }
 
 static bool holds_int(const Work<TWMathAction> &work, const StringName &variable) {
-	return !variable.is_empty() && work.variable(variable).get_type() == Variant::INT;
+	return !is_empty(variable) && work.type_of(variable) == Variant::INT;
 }
 
 static void store(Work<TWMathAction> &work, double times) {
-	const StringName variable = work->store_in;
 	const double a = work.number(work->first, work->first_variable);
 	const double b = work.number(work->second, work->second_variable);
 	const double answer = work_out(work, a, b, times);
@@ -169,18 +168,18 @@ static void store(Work<TWMathAction> &work, double times) {
 	// A variable that isn't there yet becomes what it was made from.
 	const int64_t whole = to_whole(answer);
 	const bool starts_whole = holds_int(work, work->first_variable) && holds_int(work, work->second_variable) &&
-			keeps_whole_numbers(work->operation) && !work.has_variable(variable) &&
+			keeps_whole_numbers(work->operation) && !work.has_variable(work->store_in) &&
 			Math::is_equal_approx(answer, double(whole));
 	if (starts_whole) {
-		work.store(variable, whole);
+		work.store(work->store_in, whole);
 	} else {
-		work.store_number(variable, answer);
+		work.store_number(work->store_in, answer);
 	}
 }
 
 static void step(Work<TWMathAction> &work, double delta) {
 	const double times = work->goes_by_time() ? delta : 1;
-	if (work->store_in.is_empty()) {
+	if (is_empty(work->store_in)) {
 		TW_WARN(work, _warn_nowhere_to_store);
 	} else if (times > 0) {
 		store(work, times);

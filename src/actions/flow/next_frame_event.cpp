@@ -23,14 +23,14 @@ public:
 };
 
 static void note_frame(Work<TWNextFrameEventAction> &work) {
-	Dictionary memory = work.memory();
+	Dictionary &memory = work.memory();
 	memory[TW_NAME("frame")] = Engine::get_singleton()->get_process_frames();
 	memory[TW_NAME("physics_frame")] = Engine::get_singleton()->get_physics_frames();
 }
 
 static void send_in_a_later_frame(Work<TWNextFrameEventAction> &work, double) {
 	const Engine *engine = Engine::get_singleton();
-	const Dictionary memory = work.memory();
+	const Dictionary &memory = work.memory();
 	const bool is_later = engine->is_in_physics_frame()
 			? engine->get_physics_frames() > uint64_t(memory[TW_NAME("physics_frame")])
 			: engine->get_process_frames() > uint64_t(memory[TW_NAME("frame")]);

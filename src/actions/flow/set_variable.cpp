@@ -94,51 +94,47 @@ static bool can_count(const Variant &held) {
 			held.get_type() == Variant::COLOR;
 }
 
-static void change(Work<TWSetVariableAction> &work, double share) {
+static void count(Work<TWSetVariableAction> &work, double share) {
 	static constexpr Warning no_sum = {
 		"Set Variable on {machine}: {variable} holds {kind}, which can't be counted with, so it was left as it is. Pick a "
 		"variable with a number, a place or a colour beside Variable Name, or pick Set under Operation."
 	};
-	const StringName variable = work->variable_name;
-	const Variant held = work.variable(variable);
-	if ((work->adds() || work->operation == TWSetVariableAction::MULTIPLY) && !can_count(held)) {
+	const Variant held = work.variable(work->variable_name);
+	if (!can_count(held)) {
 		if (work.is_news(TW_NAME("no_sum"), held.get_type())) {
-			report_warning(
-					no_sum, work.machine, work.index, { { "variable", variable }, { "kind", kind_in_words(held) } });
+			report_warning(no_sum, work.machine, work.index,
+					{ { "variable", work->variable_name }, { "kind", kind_in_words(held) } });
 		}
 		return;
 	}
-	Variant result;
+	const double times = work->operation == TWSetVariableAction::SUBTRACT ? -share : share;
+	const Variant result = work->adds() ? added(held, work->value, times) : multiplied(held, work->value);
+	if (result.get_type() == Variant::FLOAT && held.get_type() == Variant::INT) {
+		work.store_number(work->variable_name, result);
+	} else {
+		work.store(work->variable_name, result);
+	}
+}
+
+static void change(Work<TWSetVariableAction> &work, double share) {
 	switch (work->operation) {
 		case TWSetVariableAction::SET:
-			result = own_copy(work->value);
-			break;
-		case TWSetVariableAction::ADD:
-			result = added(held, work->value, share);
-			break;
-		case TWSetVariableAction::SUBTRACT:
-			result = added(held, work->value, -share);
-			break;
-		case TWSetVariableAction::MULTIPLY:
-			result = multiplied(held, work->value);
+			work.store(work->variable_name, own_copy(work->value));
 			break;
 		case TWSetVariableAction::TOGGLE:
-			result = !as_truth(held);
+			work.store(work->variable_name, !as_truth(work.variable(work->variable_name)));
 			break;
-		default:
-			return;
-	}
-	const bool is_sum = work->operation != TWSetVariableAction::SET && result.get_type() == Variant::FLOAT;
-	if (is_sum) {
-		work.store_number(variable, result);
-	} else {
-		work.store(variable, result);
+		case TWSetVariableAction::ADD:
+		case TWSetVariableAction::SUBTRACT:
+		case TWSetVariableAction::MULTIPLY:
+			count(work, share);
+			break;
 	}
 }
 
 static void step(Work<TWSetVariableAction> &work, double delta) {
 	const double share = work->per_second && work->adds() && work.every_frame() ? delta : 1;
-	if (work->variable_name.is_empty()) {
+	if (is_empty(work->variable_name)) {
 		TW_WARN(work, _warn_nothing_picked);
 	} else if (share > 0) {
 		change(work, share);

@@ -45,7 +45,7 @@ static Variant shown(double time, bool as_whole, bool counts_up) {
 // The exact time stays in the slot, and "wrote" tells whether something else has changed the variable since. A limit
 // short of the end doesn't count as that, or the timer would never get there.
 static void write(Work<TWTimerAction> &work, double time) {
-	Dictionary memory = work.memory();
+	Dictionary &memory = work.memory();
 	memory[TW_NAME("time")] = time;
 	const StringName variable = work->variable_name;
 	if (variable.is_empty()) {
@@ -60,7 +60,7 @@ static void write(Work<TWTimerAction> &work, double time) {
 }
 
 static double time_so_far(const Work<TWTimerAction> &work) {
-	const Dictionary memory = work.memory();
+	const Dictionary &memory = work.memory();
 	if (work->variable_name.is_empty()) {
 		return memory[TW_NAME("time")];
 	}

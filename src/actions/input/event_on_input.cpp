@@ -80,7 +80,7 @@ bool TWEventOnInputAction::_inside_check(TWMachineBase *m, int32_t index) const 
 }
 
 static void start(Work<TWEventOnInputAction> &work) {
-	Dictionary memory = work.memory();
+	Dictionary &memory = work.memory();
 	memory[TW_NAME("clock")] = 0.0;
 	memory[TW_NAME("held")] = 0.0;
 	memory[TW_NAME("sent_hold")] = false;
@@ -91,7 +91,7 @@ static void start(Work<TWEventOnInputAction> &work) {
 	}
 }
 
-static bool is_second_tap(Dictionary memory, const StringName &input, bool is_pressed, double within) {
+static bool is_second_tap(Dictionary &memory, const StringName &input, bool is_pressed, double within) {
 	if (!stick_pushes(input)) {
 		memory[TW_NAME("let_go")] = true;
 	}
@@ -110,7 +110,7 @@ static bool is_second_tap(Dictionary memory, const StringName &input, bool is_pr
 }
 
 // Once for each press.
-static bool is_held_long_enough(Dictionary memory, double needed) {
+static bool is_held_long_enough(Dictionary &memory, double needed) {
 	if (double(memory[TW_NAME("held")]) < needed || as_truth(memory[TW_NAME("sent_hold")])) {
 		return false;
 	}
@@ -143,7 +143,7 @@ static void go_on(Work<TWEventOnInputAction> &work, double delta) {
 	const bool is_held = input_held(input);
 	const bool is_pressed = input_just_pressed(work.machine, input);
 
-	Dictionary memory = work.memory();
+	Dictionary &memory = work.memory();
 	memory[TW_NAME("clock")] = double(memory[TW_NAME("clock")]) + delta;
 	if (is_pressed) {
 		memory[TW_NAME("sent_hold")] = false;

@@ -84,7 +84,7 @@ static bool ask(Work<TWCheckAction> &work) {
 	if (work->must_wait(work.machine, work.index)) {
 		return false;
 	}
-	const bool answer = work.machine->ask(condition.ptr(), work.index, work.memory());
+	const bool answer = work.machine->ask(condition.ptr(), work.index);
 	if (condition->take_undecided()) {
 		return false;
 	}
@@ -99,11 +99,18 @@ static bool ask(Work<TWCheckAction> &work) {
 }
 
 // The lane measures for thousands at once, and sends the two events by itself. It can do nothing else.
+static const TWDistanceCondition *plain_distance_of(const TWCheckAction &check) {
+	if (check.get_update_interval() > 0 || check.reads_variables() || !is_empty(check.store_in)) {
+		return nullptr;
+	}
+	const TWDistanceCondition *distance = Object::cast_to<TWDistanceCondition>(check.condition.ptr());
+	const bool is_plain = distance && !distance->reads_variables() && is_empty(distance->store_in) &&
+			Variant(distance->get_script()).get_type() == Variant::NIL;
+	return is_plain ? distance : nullptr;
+}
+
 static void rest_in_lane(Work<TWCheckAction> &work, const TWDistanceCondition &distance, bool last) {
-	const bool is_plain = Variant(distance.get_script()).get_type() == Variant::NIL &&
-			distance.get_from_variables().is_empty() && distance.store_in.is_empty() &&
-			work->get_from_variables().is_empty() && work->store_in.is_empty() && work->get_update_interval() <= 0;
-	Node *body = is_plain ? work.target() : nullptr;
+	Node *body = work.target();
 	const bool in_2d = Object::cast_to<Node2D>(body);
 	if (!in_2d && !Object::cast_to<Node3D>(body)) {
 		return;
@@ -139,19 +146,23 @@ static Array with_departures(const Array &wakers) {
 
 // A question that needn't be asked every frame to notice when its answer changes is left alone until then.
 static void rest(Work<TWCheckAction> &work) {
-	if (!work.still_here()) {
+	if (!work.still_here() || work->condition.is_null() || work->condition->get_wait_for_actions() ||
+			!work->only_when_it_changes) {
 		return;
 	}
-	const Ref<TWMachineCondition> condition = work->condition;
+	const bool can_rest = work->condition->get_can_rest();
+	const TWDistanceCondition *distance = can_rest ? nullptr : plain_distance_of(*work);
+	if (!can_rest && !distance) {
+		return;
+	}
 	const Variant last = work.memory().get(TW_NAME("check_last"), Variant());
-	if (condition.is_null() || condition->get_wait_for_actions() || !work->only_when_it_changes ||
-			last.get_type() != Variant::BOOL) {
+	if (last.get_type() != Variant::BOOL) {
 		return;
 	}
-	if (!condition->get_can_rest()) {
-		if (const TWDistanceCondition *distance = Object::cast_to<TWDistanceCondition>(condition.ptr())) {
-			rest_in_lane(work, *distance, last);
-		}
+	// A script may give the action another question meanwhile.
+	const Ref<TWMachineCondition> condition = work->condition;
+	if (distance) {
+		rest_in_lane(work, *distance, last);
 	} else if (!bool(last)) {
 		const Array wakers = condition->rest_signals(work.machine->as_machine_node(), work.index);
 		if (!wakers.is_empty()) {

@@ -53,7 +53,7 @@ static void hand_over(const Work<TWRunTemplateAction> &work, TWMachine *inner) {
 
 // The variables come back once, when the template is done or when its state is left, whichever is first. True then.
 static bool take_back(Work<TWRunTemplateAction> &work) {
-	Dictionary memory = work.memory();
+	Dictionary &memory = work.memory();
 	const TWMachine *inner = Object::cast_to<TWMachine>(memory.get("inner", Variant()).get_validated_object());
 	if (!inner || memory.has("done")) {
 		return false;

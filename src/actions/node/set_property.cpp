@@ -136,7 +136,7 @@ static bool set_on(Node *node, const NodePath &path, const Variant &value) {
 
 // What the slot knows of the property it sets, as long as that is the same.
 static Dictionary known_of(const Work<TWSetPropertyAction> &work, const Node *node, const StringName &property) {
-	Dictionary memory = work.memory();
+	Dictionary &memory = work.memory();
 	const int64_t id = node->get_instance_id();
 	if (int64_t(memory.get(TW_NAME("node"), 0)) != id || StringName(memory[TW_NAME("property")]) != property) {
 		const NodePath path = path_on(node, property);

@@ -77,7 +77,7 @@ static void set_value(Work<TWSetValueAction> &work, double delta) {
 	// A glide that is under way stands while time does.
 	if (work->smoothing > 0 && (delta > 0 || work.memory().has(TW_NAME("at")))) {
 		// Not from where the range is: it may have rounded the last small step away.
-		Dictionary memory = work.memory();
+		Dictionary &memory = work.memory();
 		goal = Math::move_toward(double(memory.get(TW_NAME("at"), range->get_value())), goal, work->smoothing * delta);
 		memory[TW_NAME("at")] = goal;
 	}

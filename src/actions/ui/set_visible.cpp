@@ -143,7 +143,7 @@ static void change_item(Work<TWSetVisibleAction> &work, CanvasItem *item) {
 // Blinking goes on until the state is left, which puts back what was there before.
 
 static void blink_to(Work<TWSetVisibleAction> &work, Node *node, bool visible) {
-	const Dictionary memory = work.memory();
+	const Dictionary &memory = work.memory();
 	if (settle_input(*work, node, visible) && memory.has(TW_NAME("blink_node"))) {
 		node->set(TW_NAME("visible"), visible);
 	}
@@ -158,7 +158,7 @@ static void start_blinking(Work<TWSetVisibleAction> &work, Node *node) {
 		item->remove_meta(TW_NAME("tarnwick_alpha"));
 	}
 	const bool was_visible = node->get(TW_NAME("visible"));
-	Dictionary memory = work.memory();
+	Dictionary &memory = work.memory();
 	memory[TW_NAME("blink_node")] = node;
 	memory[TW_NAME("was_visible")] = was_visible;
 	memory[TW_NAME("blink_time")] = 0.0;
@@ -166,7 +166,7 @@ static void start_blinking(Work<TWSetVisibleAction> &work, Node *node) {
 }
 
 static void blink(Work<TWSetVisibleAction> &work, double delta) {
-	Dictionary memory = work.memory();
+	Dictionary &memory = work.memory();
 	Node *node = Object::cast_to<Node>(object_in(memory[TW_NAME("blink_node")]));
 	const double every = work->blink_every;
 	if (!node || every <= 0) {
@@ -196,7 +196,7 @@ static void start(Work<TWSetVisibleAction> &work) {
 }
 
 static void go_on(Work<TWSetVisibleAction> &work, double delta) {
-	const Dictionary memory = work.memory();
+	const Dictionary &memory = work.memory();
 	if (memory.has(TW_NAME("blink_node"))) {
 		blink(work, delta);
 		return;
@@ -209,7 +209,7 @@ static void go_on(Work<TWSetVisibleAction> &work, double delta) {
 }
 
 static void stop(Work<TWSetVisibleAction> &work) {
-	Dictionary memory = work.memory();
+	Dictionary &memory = work.memory();
 	Node *node = Object::cast_to<Node>(object_in(memory.get(TW_NAME("blink_node"), Variant())));
 	memory.erase(TW_NAME("blink_node"));
 	if (node && settle_input(*work, node, memory[TW_NAME("was_visible")])) {

@@ -5,10 +5,10 @@
 #include "base/places.hpp"
 #include "base/values.hpp"
 #include "machine/machine.hpp"
+#include "toolbox/nodes/groups.hpp"
 
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
-#include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/core/math.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
@@ -43,8 +43,8 @@ int32_t TWFastLane::add_wander(bool p_physics, Object *p_machine, Node *p_body, 
 					p_pause, as_vector3(p_place), p_place.get_type() != Variant::NIL });
 }
 
-static Node *target_of(Object *p_machine) {
-	const TWMachine *machine = Object::cast_to<TWMachine>(p_machine);
+static Node *target_of(TWMachineBase *p_machine) {
+	const TWMachine *machine = p_machine ? p_machine->as_machine_node() : nullptr;
 	return machine ? machine->get_target() : nullptr;
 }
 
@@ -58,8 +58,10 @@ int32_t TWFastLane::add(bool p_physics, Object *p_machine, Node *p_body, fast_la
 		number = free_numbers[free_numbers.size() - 1];
 		free_numbers.resize(free_numbers.size() - 1);
 	}
+	TWMachineBase *machine = Object::cast_to<TWMachineBase>(p_machine);
 	jobs[number] = { Job::AT_WORK, p_physics, frames[p_physics].passes, p_machine->get_instance_id(),
-		p_body == target_of(p_machine) ? 0 : uint64_t(p_body->get_instance_id()), std::move(p_work) };
+		MachineHandle(machine), p_body == target_of(machine) ? 0 : uint64_t(p_body->get_instance_id()),
+		std::move(p_work) };
 	frames[p_physics].jobs++;
 	p_physics ? set_physics_process(true) : set_process(true);
 	return number;
@@ -109,37 +111,35 @@ void TWFastLane::pass(bool p_physics, double p_delta) {
 	own.passes++;
 }
 
-static bool must_wait(const Object *p_machine) {
-	const TWMachineBase *machine = Object::cast_to<TWMachineBase>(p_machine);
-	return machine && (machine->is_paused() || (machine->is_inside_tree() && !machine->can_process()));
+static bool must_wait(const TWMachineBase *p_machine) {
+	return p_machine && (p_machine->is_paused() || (p_machine->is_inside_tree() && !p_machine->can_process()));
 }
 
 void TWFastLane::work(Job &p_job, double p_delta) {
-	Object *machine = ObjectDB::get_instance(p_job.machine);
+	TWMachineBase *machine = p_job.machine.get();
+	Object *owner = machine ? machine : ObjectDB::get_instance(p_job.owner);
 	Node *body = p_job.body ? Object::cast_to<Node>(ObjectDB::get_instance(p_job.body)) : target_of(machine);
-	if (!machine || (p_job.body && !body)) {
-		end(p_job, machine ? Job::OVER : Job::FREE);
+	if (!owner || (p_job.body && !body)) {
+		end(p_job, owner ? Job::OVER : Job::FREE);
 		return;
 	}
-	Turn turn = { machine, body, {}, p_delta };
+	Turn turn = { owner, machine, body, {}, p_delta };
 	if (!must_wait(machine) && find_place(body, turn.here)) {
 		std::visit([&](auto &own) { go_on(own, turn); }, p_job.work);
 	}
 }
 
 bool TWFastLane::find_place(Object *p_node, Place &r_place) {
-	const Node *node = Object::cast_to<Node>(p_node);
-	if (!node || !node->is_inside_tree()) {
-		return false;
-	}
-	if (const Node2D *in_2d = Object::cast_to<Node2D>(node)) {
+	if (const Node2D *in_2d = Object::cast_to<Node2D>(p_node); in_2d && in_2d->is_inside_tree()) {
 		const Vector2 at = in_2d->get_global_position();
 		r_place = { true, Vector3(at.x, at.y, 0) };
 		return true;
 	}
-	const Node3D *in_3d = Object::cast_to<Node3D>(node);
-	r_place = { false, in_3d ? in_3d->get_global_position() : Vector3() };
-	return in_3d;
+	if (const Node3D *in_3d = Object::cast_to<Node3D>(p_node); in_3d && in_3d->is_inside_tree()) {
+		r_place = { false, in_3d->get_global_position() };
+		return true;
+	}
+	return false;
 }
 
 // Distances.
@@ -151,8 +151,8 @@ void TWFastLane::go_on(DistanceCheck &p_check, const Turn &p_turn) {
 	}
 	p_check.last = near;
 	const StringName event = near ? p_check.near_event : p_check.far_event;
-	if (!event.is_empty()) {
-		p_turn.machine->call(TW_NAME("send_event"), event);
+	if (!is_empty(event)) {
+		p_turn.owner->call(TW_NAME("send_event"), event);
 	}
 }
 
@@ -167,15 +167,14 @@ bool TWFastLane::is_near(const DistanceCheck &p_check, const Turn &p_turn) {
 	};
 	const bool has_path = !p_check.to_path.is_empty();
 	if (!has_path && p_check.to_node == 0) {
-		const uint64_t own_id = p_turn.body->get_instance_id();
 		for (const Member &member : members_of(p_check.group, here.is_2d)) {
-			if (reaches(member.at) && member.node != own_id) {
+			if (reaches(member.at) && member.node != uint64_t(p_turn.body->get_instance_id())) {
 				return true;
 			}
 		}
 		return false;
 	}
-	const Node *machine = Object::cast_to<Node>(p_turn.machine);
+	const Node *machine = p_turn.machine ? p_turn.machine : Object::cast_to<Node>(p_turn.owner);
 	Object *other =
 			has_path && machine ? machine->get_node_or_null(p_check.to_path) : ObjectDB::get_instance(p_check.to_node);
 	Place there;
@@ -189,14 +188,12 @@ const LocalVector<TWFastLane::Member> &TWFastLane::members_of(const StringName &
 		group.gathered_in = this_pass;
 		group.in_2d.clear();
 		group.in_3d.clear();
-		const Array nodes = get_tree()->get_nodes_in_group(p_group);
-		for (int64_t i = 0; i < nodes.size(); i++) {
-			Object *node = nodes[i];
+		each_in_group(get_tree(), p_group, [&](Node *node) {
 			Place place;
 			if (find_place(node, place)) {
 				(place.is_2d ? group.in_2d : group.in_3d).push_back({ node->get_instance_id(), place.at });
 			}
-		}
+		});
 	}
 	return p_in_2d ? group.in_2d : group.in_3d;
 }
@@ -218,9 +215,9 @@ static void step(Node *p_body, const Vector3 &p_from, const Vector3 &p_way, doub
 }
 
 void TWFastLane::go_on(Chase &p_chase, const Turn &p_turn) {
-	const TWMachineBase *machine = Object::cast_to<TWMachineBase>(p_turn.machine);
 	const Place &here = p_turn.here;
-	Object *target = machine ? object_in(machine->get_value(p_chase.target_variable)) : nullptr;
+	const Variant *held = p_turn.machine ? p_turn.machine->find_value(p_chase.target_variable) : nullptr;
+	Object *target = held ? object_in(*held) : nullptr;
 	Place there;
 	if (!find_place(target, there)) {
 		p_chase.is_there = false;
@@ -231,9 +228,9 @@ void TWFastLane::go_on(Chase &p_chase, const Turn &p_turn) {
 	p_chase.is_there = way.length() <= p_chase.stop_within;
 	if (!p_chase.is_there) {
 		step(p_turn.body, here.at, way, p_chase.speed * p_turn.delta);
-	} else if (!was_there && !p_chase.reached_event.is_empty()) {
+	} else if (!was_there && !is_empty(p_chase.reached_event)) {
 		const StringName event = p_chase.reached_event;
-		p_turn.machine->call(TW_NAME("send_event"), event, target);
+		p_turn.owner->call(TW_NAME("send_event"), event, target);
 	}
 }
 

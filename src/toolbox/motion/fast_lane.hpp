@@ -1,14 +1,14 @@
 #pragma once
 
+#include "base/name.hpp"
+#include "machine/machine_base.hpp"
+
 #include <godot_cpp/classes/node.hpp>
-#include <godot_cpp/templates/hash_map.hpp>
 #include <godot_cpp/templates/local_vector.hpp>
 
 #include <variant>
 
 namespace godot {
-
-class TWMachineBase;
 
 // The jobs that a lane can do.
 namespace fast_lane {
@@ -57,7 +57,9 @@ struct Job {
 	bool in_physics = false;
 	// A job begins with the pass after the one it was added in.
 	uint64_t added_in = 0;
-	uint64_t machine = 0;
+	// Who gets the events. Scripts may give any object for the machine.
+	uint64_t owner = 0;
+	MachineHandle machine;
 	// 0 for the node that the machine works on, which may become another.
 	uint64_t body = 0;
 	Work work;
@@ -113,7 +115,9 @@ private:
 
 	// What a job has to do with in one frame.
 	struct Turn {
-		Object *machine;
+		Object *owner;
+		// Null for an owner that is none.
+		TWMachineBase *machine;
 		Node *body;
 		Place here;
 		double delta;
@@ -139,7 +143,7 @@ private:
 	LocalVector<int32_t> free_numbers;
 	// Those of the game, and of physics.
 	Frames frames[2];
-	HashMap<StringName, Group> groups;
+	NameMap<Group> groups;
 
 	void end(Job &p_job, Job::State p_state);
 	void pass(bool p_physics, double p_delta);

@@ -22,7 +22,7 @@ Node *godot::first_of_class(Node *node, const String &kind) {
 	return nullptr;
 }
 
-Node *godot::find_once(Node *from, const StringName &kind, Dictionary memory) {
+Node *godot::find_once(Node *from, const StringName &kind, Dictionary &memory) {
 	static Cache<StringName, StringName> keys;
 	const StringName key = keys.get(kind, [](const String &name) { return StringName("found_" + name); });
 	Node *known = Object::cast_to<Node>(object_in(memory.get(key, Variant())));

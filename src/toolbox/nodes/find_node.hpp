@@ -11,7 +11,7 @@ namespace godot {
 Node *first_of_class(Node *node, const String &kind);
 
 // The same for whoever asks every frame: what was found is kept in a slot's memory, until it is moved away or gone.
-Node *find_once(Node *from, const StringName &kind, Dictionary memory);
+Node *find_once(Node *from, const StringName &kind, Dictionary &memory);
 
 // For a setting that may name a player, a light or the like: the node there if it is one, and when the setting is empty
 // the machine's own node or the first one under it. Null when there is none.

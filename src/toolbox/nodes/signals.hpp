@@ -14,7 +14,7 @@ template <typename T, typename F>
 void listen(const Work<T> &work, Object *source, const StringName &signal, const char *text, F then) {
 	const Callable handler = work.later(text, std::move(then));
 	source->connect(signal, handler);
-	Dictionary memory = work.memory();
+	Dictionary &memory = work.memory();
 	Array heard = memory.get(TW_NAME("heard"), Array());
 	heard.push_back(Array::make(Signal(source, signal), handler));
 	memory[TW_NAME("heard")] = heard;

@@ -16,8 +16,8 @@ TEST("A warning that was told isn't worded again until it is about something els
 		script.static_method(D_METHOD("once_for", "machine", "key", "text"), note);
 	});
 	Node *owner = test::in_tree(test::node("Node", "Owner"));
-	Node *machine = test::doing("TWSetValueAction",
-			{ { "node_path", NodePath("../Bar") }, { "run_mode", 1 } }, {}, owner);
+	Node *machine =
+			test::doing("TWSetValueAction", { { "node_path", NodePath("../Bar") }, { "run_mode", 1 } }, {}, owner);
 	test::play(10);
 	CHECK_EQ(worded.size(), 1);
 
@@ -27,7 +27,9 @@ TEST("A warning that was told isn't worded again until it is about something els
 	CHECK(worded[1].contains("Bar has no value to set"));
 	memdelete(machine);
 
-	machine = test::doing("TWGetPropertyAction", { { "property_variable", "which" }, { "store_in", "it" }, { "run_mode", 1 } }, { { "which", "life" } }, owner);
+	machine = test::doing("TWGetPropertyAction",
+			{ { "property_variable", "which" }, { "store_in", "it" }, { "run_mode", 1 } }, { { "which", "life" } },
+			owner);
 	test::play(10);
 	machine->call("set_value", "which", "mana");
 	test::play(10);
@@ -40,8 +42,9 @@ TEST("An action whose result has ended its state sends nothing into the next one
 			{ { "condition", test::resource("TWVariableCondition", { { "variable_name", "step" }, { "value", 0 } }) },
 					{ "run_mode", 1 }, { "true_event", "Reset" } });
 	const Ref<Resource> loop = test::resource("TWForEachAction", { { "progress_variable", "step" } });
-	const Array states = Array::make(test::state("Looping", { { "Reset", "Next" } }, { { "actions", Array::make(watch, loop) } }),
-			test::state("Next", { { "Done", "Too far" } }), test::state("Too far"));
+	const Array states =
+			Array::make(test::state("Looping", { { "Reset", "Next" } }, { { "actions", Array::make(watch, loop) } }),
+					test::state("Next", { { "Done", "Too far" } }), test::state("Too far"));
 	const Array variables = Array::make(test::variable("step", 1), test::variable("list", Array()));
 	Node *machine = test::in_tree(test::machine(test::design(states, { { "variables", variables } })));
 	test::play(2);
@@ -52,7 +55,8 @@ TEST("Scripts see a kind's methods take the machine node, by the names of their 
 	const auto signature = [](const char *kind, const String &name) {
 		PackedStringArray arguments;
 		for (const Variant &method : ClassDBSingleton::get_singleton()->class_get_method_list(kind, true)) {
-			for (const Variant &entry : Array(Dictionary(method)["name"] == Variant(name) ? Dictionary(method)["args"] : Variant(Array()))) {
+			for (const Variant &entry : Array(
+						 Dictionary(method)["name"] == Variant(name) ? Dictionary(method)["args"] : Variant(Array()))) {
 				const Dictionary argument = entry;
 				arguments.push_back(vformat("%s:%s", argument["name"], argument["class_name"]).trim_suffix(":"));
 			}

@@ -46,7 +46,9 @@ inline void expect_warnings(
 			fail(p_file, p_line, godot::vformat("%s said \"%s\", not \"%s\"", row.kind, told, row.warning));
 		}
 		if (bool(machine->call("is_finished", 0)) != row.finishes) {
-			fail(p_file, p_line, godot::vformat("%s %s after \"%s\"", row.kind, row.finishes ? "holds its state" : "finished", told));
+			fail(p_file, p_line,
+					godot::vformat(
+							"%s %s after \"%s\"", row.kind, row.finishes ? "holds its state" : "finished", told));
 		}
 		memdelete(owner);
 	}

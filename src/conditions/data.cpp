@@ -127,13 +127,13 @@ TW_DESCRIBE(TWDataCondition) {
 			.help("Where the record is.");
 	TW_SETTING(data)
 			.resource("TWData")
-			.shown_when([](const TWDataCondition &question) { return question.from == A_DATA_FILE; })
+			.shown_for<&self_type::from, A_DATA_FILE>()
 			.help("The Data record, for A Data File.");
 	TW_SETTING(data_variable)
-			.shown_when([](const TWDataCondition &question) { return question.from == A_VARIABLE; })
+			.shown_for<&self_type::from, A_VARIABLE>()
 			.help("The variable holding the record, for A Variable.");
 	TW_SETTING(node_path)
-			.shown_when([](const TWDataCondition &question) { return question.from == DATA_ON_A_NODE; })
+			.shown_for<&self_type::from, DATA_ON_A_NODE>()
 			.help("The node whose Data node it asks about, for Data On A Node. Leave empty for Self, the node this Machine "
 				  "works on.");
 	TW_SETTING(field).help("The field to ask about, by name.");

@@ -176,9 +176,7 @@ TW_DESCRIBE(TWEventOnInputAction) {
 	TW_SETTING(when).help("When to send the event.");
 	TW_SETTING(seconds)
 			.seconds()
-			.shown_when([](const TWEventOnInputAction &watch) {
-				return watch.when == DOUBLE_TAPPED || watch.when == HELD_FOR;
-			})
+			.shown_for<&self_type::when, DOUBLE_TAPPED, HELD_FOR>()
 			.help("For Double Tapped, the most time between the two presses. For Held For, how long it must be held.");
 	TW_SETTING(only_while_inside)
 			.help("Only while the player stands inside this area, as a door opened with E only when you are beside it. "

@@ -131,10 +131,10 @@ TW_DESCRIBE(TWMachineVariableAction) {
 	TW_SETTING(direction, &self_type::notify_property_list_changed).help("Which way the value goes.");
 	TW_SETTING(their_variable).help("The variable on the other machine.");
 	TW_SETTING(my_variable)
-			.shown_when([](const TWMachineVariableAction &link) { return link.direction != ADD; })
+			.hidden_for<&self_type::direction, ADD>()
 			.help("The variable on this machine.");
 	TW_SETTING(amount)
-			.shown_when([](const TWMachineVariableAction &link) { return link.direction == ADD; })
+			.shown_for<&self_type::direction, ADD>()
 			.help("What to add to theirs, for Add. Take some away with a negative number. Press Var to read it from one of this machine's variables.");
 
 	TW_METHOD(_copy, "held");

@@ -210,9 +210,8 @@ TW_DESCRIBE(TWPlayingCondition) {
 	kind.check<holds>();
 
 	TW_SETTING(test, &self_type::notify_property_list_changed).help("What to ask.");
-	TW_SETTING(node_path)
-			.hidden_for<&self_type::test, MUSIC_IS_PLAYING>()
-			.help("The AnimationTree, AnimationPlayer, animated sprite or sound player. Leave empty for Self when it is one, or the first one under Self, whatever it is called.");
+	TW_SETTING(node_path).hidden_for<&self_type::test, MUSIC_IS_PLAYING>().help(
+			"The AnimationTree, AnimationPlayer, animated sprite or sound player. Leave empty for Self when it is one, or the first one under Self, whatever it is called.");
 	TW_SETTING(state_machine)
 			.shown_for<&self_type::test, TREE_IS_IN_STATE>()
 			.help("The state machine inside the tree, for Tree Is In State, for a tree that holds several. When the tree's root is itself the state machine, as it usually is, it is found whatever this says.");

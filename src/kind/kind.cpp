@@ -110,7 +110,8 @@ static void each_constant(const EnumText &p_enum, F p_visit) {
 
 String godot::label_of(const EnumText &p_enum, int64_t p_value) {
 	String label;
-	each_constant(p_enum, [&](const String &name, int64_t value) { label = value == p_value ? name.capitalize() : label; });
+	each_constant(
+			p_enum, [&](const String &name, int64_t value) { label = value == p_value ? name.capitalize() : label; });
 	return label;
 }
 

@@ -28,8 +28,9 @@ TEST("A warning that was told isn't worded again until it is about something els
 	memdelete(machine);
 
 	machine = test::doing("TWGetPropertyAction",
-			{ { "from_variables", Dictionary{ { StringName("property"), StringName("which") } } }, { "store_in", "it" }, { "run_mode", 1 } }, { { "which", "life" } },
-			owner);
+			{ { "from_variables", Dictionary{ { StringName("property"), StringName("which") } } }, { "store_in", "it" },
+					{ "run_mode", 1 } },
+			{ { "which", "life" } }, owner);
 	test::play(10);
 	machine->call("set_value", "which", "mana");
 	test::play(10);

@@ -211,10 +211,8 @@ TW_DESCRIBE(TWDrawDebugAction) {
 			.in_2d(Vector2(0, 50))
 			.shown_for<&self_type::shape, RAY>()
 			.help("Where the ray ends, measured from the node and turning with it, the same as a RayCast's Target Position.");
-	TW_SETTING(radius)
-			.amount()
-			.shown_for<&self_type::shape, CIRCLE>()
-			.help("How far the circle reaches from the node.");
+	TW_SETTING(radius).amount().shown_for<&self_type::shape, CIRCLE>().help(
+			"How far the circle reaches from the node.");
 	TW_SETTING(size)
 			.declared(Variant::VECTOR3)
 			.in_2d(Vector2(64, 64))

@@ -125,17 +125,14 @@ TW_DESCRIBE(TWDataCondition) {
 	TW_SETTING(from, &self_type::notify_property_list_changed)
 			.choice("TWDataReach.From", "A Data File:0,A Variable:1,Data On A Node:2")
 			.help("Where the record is.");
-	TW_SETTING(data)
-			.resource("TWData")
-			.shown_when([](const TWDataCondition &question) { return question.from == A_DATA_FILE; })
-			.help("The Data record, for A Data File.");
+	TW_SETTING(data).resource("TWData").shown_for<&self_type::from, A_DATA_FILE>().help(
+			"The Data record, for A Data File.");
 	TW_SETTING(data_variable)
-			.shown_when([](const TWDataCondition &question) { return question.from == A_VARIABLE; })
+			.shown_for<&self_type::from, A_VARIABLE>()
 			.help("The variable holding the record, for A Variable.");
-	TW_SETTING(node_path)
-			.shown_when([](const TWDataCondition &question) { return question.from == DATA_ON_A_NODE; })
-			.help("The node whose Data node it asks about, for Data On A Node. Leave empty for Self, the node this Machine "
-				  "works on.");
+	TW_SETTING(node_path).shown_for<&self_type::from, DATA_ON_A_NODE>().help(
+			"The node whose Data node it asks about, for Data On A Node. Leave empty for Self, the node this Machine "
+			"works on.");
 	TW_SETTING(field).help("The field to ask about, by name.");
 	TW_SETTING(test, &self_type::notify_property_list_changed).help("How to compare it.");
 	TW_SETTING(value)

@@ -71,7 +71,7 @@ TW_DESCRIBE(TWInputCondition) {
 				  "alone, keeps the Deadzone set there (0.5 suits a stick).");
 	TW_SETTING(remembered_for, &self_type::remember_presses)
 			.range("0.0,1.0,0.01,or_greater,suffix:s")
-			.shown_when([](const TWInputCondition &question) { return question.when == JUST_PRESSED; })
+			.shown_for<&self_type::when, JUST_PRESSED>()
 			.help("Just Pressed only. A press this many seconds ago still counts, once, if no check has taken it yet. "
 				  "Press dash a moment before the dash before it ends, or jump a moment before landing, and it still "
 				  "happens. 0 counts only this frame's press.");

@@ -210,20 +210,17 @@ TW_DESCRIBE(TWPlayingCondition) {
 	kind.check<holds>();
 
 	TW_SETTING(test, &self_type::notify_property_list_changed).help("What to ask.");
-	TW_SETTING(node_path)
-			.shown_when([](const TWPlayingCondition &question) { return question.test != MUSIC_IS_PLAYING; })
-			.help("The AnimationTree, AnimationPlayer, animated sprite or sound player. Leave empty for Self when it is one, or the first one under Self, whatever it is called.");
+	TW_SETTING(node_path).hidden_for<&self_type::test, MUSIC_IS_PLAYING>().help(
+			"The AnimationTree, AnimationPlayer, animated sprite or sound player. Leave empty for Self when it is one, or the first one under Self, whatever it is called.");
 	TW_SETTING(state_machine)
-			.shown_when([](const TWPlayingCondition &question) { return question.test == TREE_IS_IN_STATE; })
+			.shown_for<&self_type::test, TREE_IS_IN_STATE>()
 			.help("The state machine inside the tree, for Tree Is In State, for a tree that holds several. When the tree's root is itself the state machine, as it usually is, it is found whatever this says.");
 	TW_SETTING(animation_name)
-			.shown_when([](const TWPlayingCondition &question) {
-				return question.test != SOUND_IS_PLAYING && question.test != MUSIC_IS_PLAYING;
-			})
+			.hidden_for<&self_type::test, SOUND_IS_PLAYING, MUSIC_IS_PLAYING>()
 			.help("The state or clip name asked about. Empty asks about whatever is playing.");
 	TW_SETTING(fraction)
 			.range("0.0,1.0,0.01")
-			.shown_when([](const TWPlayingCondition &question) { return question.test == PLAYER_PAST_FRACTION; })
+			.shown_for<&self_type::test, PLAYER_PAST_FRACTION>()
 			.help("How far through the clip counts as past, from 0 for the start to 1 for the end.");
 
 	TW_WARNING(_warn_playing, "which", "node");

@@ -90,12 +90,11 @@ TW_DESCRIBE(TWTileCondition) {
 			.help("The node whose place to look at. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(cell_offset)
 			.help("Look this many cells across and down from there. (0, 1) is the cell below, the ground you are standing on.");
-	TW_SETTING(data_name)
-			.shown_when([](const TWTileCondition &question) { return question.test == ITS_DATA_IS; })
-			.help("The name of the custom data to read off the tile, as the tile set calls it, such as \"surface\" or \"damage\".");
+	TW_SETTING(data_name).shown_for<&self_type::test, ITS_DATA_IS>().help(
+			"The name of the custom data to read off the tile, as the tile set calls it, such as \"surface\" or \"damage\".");
 	TW_SETTING(value)
 			.declared(Variant::STRING)
-			.shown_when([](const TWTileCondition &question) { return question.test == ITS_DATA_IS; })
+			.shown_for<&self_type::test, ITS_DATA_IS>()
 			.help("The value it has to be, for Its Data Is.");
 
 	TW_WARNING(_warn_tile, "which", "node");

@@ -60,17 +60,31 @@ SettingRecord &KindDeclaration::add_setting(const char *p_name, Variant::Type p_
 	return record->settings[record->settings.size() - 1];
 }
 
-// Offers "SET, ADD, TOGGLE = 3" as "Set:0,Add:1,Toggle:3".
-void KindDeclaration::add_choice(SettingRecord &r_setting, const EnumText &p_enum) {
-	PackedStringArray labels;
+// Goes through "SET, ADD, TOGGLE = 3" by name and value.
+template <typename F>
+static void each_constant(const EnumText &p_enum, F p_visit) {
 	int64_t value = 0;
 	for (const String &constant : String(p_enum.constants).split(",")) {
 		const PackedStringArray sides = constant.split("=");
-		const String name = sides[0].strip_edges();
 		value = sides.size() > 1 ? sides[1].strip_edges().to_int() : value;
-		constants[{ p_enum.name, name }] = value;
-		labels.push_back(vformat("%s:%d", name.capitalize(), value++));
+		p_visit(sides[0].strip_edges(), value++);
 	}
+}
+
+String godot::label_of(const EnumText &p_enum, int64_t p_value) {
+	String label;
+	each_constant(
+			p_enum, [&](const String &name, int64_t value) { label = value == p_value ? name.capitalize() : label; });
+	return label;
+}
+
+// Offers it as "Set:0,Add:1,Toggle:3".
+void KindDeclaration::add_choice(SettingRecord &r_setting, const EnumText &p_enum) {
+	PackedStringArray labels;
+	each_constant(p_enum, [&](const String &name, int64_t value) {
+		constants[{ p_enum.name, name }] = value;
+		labels.push_back(vformat("%s:%d", name.capitalize(), value));
+	});
 	r_setting.property.hint = PROPERTY_HINT_ENUM;
 	r_setting.property.hint_string = String(",").join(labels);
 	r_setting.property.usage |= PROPERTY_USAGE_CLASS_IS_ENUM;

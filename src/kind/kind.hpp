@@ -116,6 +116,14 @@ struct EnumText {
 	const char *constants;
 };
 
+// As the inspector offers it: label_of(text_of_enum(operation), operation) is "Pick Random". Empty for no choice.
+String label_of(const EnumText &p_enum, int64_t p_value);
+
+template <typename V, typename... Choices>
+constexpr bool is_any_of(V p_value, Choices... p_choices) {
+	return (... || (p_value == p_choices));
+}
+
 template <auto Field>
 struct FieldOf;
 template <typename T, typename V, V T::*Field>
@@ -128,6 +136,17 @@ template <auto Field>
 using FieldType = typename FieldOf<Field>::Type;
 template <auto Field>
 using BoundField = typename FieldOf<Field>::Bound;
+
+// For a helper that scripts hand an action to, which may be a script that stands for the kind by having its settings.
+template <typename T>
+Ref<T> as_kind(Object *p_holder) {
+	Ref<T> settings(Object::cast_to<T>(p_holder));
+	if (settings.is_null()) {
+		settings.instantiate();
+		copy_settings(p_holder, settings.ptr());
+	}
+	return settings;
+}
 
 // The hint of the properties that hold a value of the type, where the engine has one to give.
 template <typename V>
@@ -211,6 +230,15 @@ public:
 	Setting &shown_when(bool (*p_rule)(const T &)) {
 		record.is_shown = [p_rule](const Object *p_holder) { return p_rule(*static_cast<const T *>(p_holder)); };
 		return *this;
+	}
+	// By a choice: .shown_for<&self_type::operation, GET, SET>()
+	template <auto Choice, auto... Values>
+	Setting &shown_for() {
+		return shown_when([](const T &p_holder) { return is_any_of(p_holder.*Choice, Values...); });
+	}
+	template <auto Choice, auto... Values>
+	Setting &hidden_for() {
+		return shown_when([](const T &p_holder) { return !is_any_of(p_holder.*Choice, Values...); });
 	}
 
 private:

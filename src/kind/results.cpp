@@ -2,6 +2,7 @@
 
 #include "base/values.hpp"
 #include "design/twins.hpp"
+#include "machine/machine.hpp"
 
 using namespace godot;
 
@@ -19,6 +20,11 @@ bool godot::store_result(TWMachineBase *machine, const StringName &variable, con
 	}
 	machine->set_value(name, fitted_to(held, result));
 	return true;
+}
+
+bool godot::holds_whole(TWMachineBase *machine, const StringName &variable) {
+	const TWMachine *node = machine->as_machine_node();
+	return node && node->holds_whole(variable);
 }
 
 bool godot::takes_text(const Variant &held) {

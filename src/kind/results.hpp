@@ -9,6 +9,8 @@ namespace godot {
 
 bool store_result(TWMachineBase *machine, const StringName &variable, const Variant &result);
 
+// The design declares the variable as an int, whatever it holds now.
+bool holds_whole(TWMachineBase *machine, const StringName &variable);
 // Whether a variable that holds this can be given a text.
 bool takes_text(const Variant &held);
 

@@ -199,7 +199,7 @@ TW_DESCRIBE(TWDrawDebugAction) {
 	TW_SETTING(node_path).help(
 			"Where it is drawn, from this node for a line or a ray and round it for a circle or a box. Leave empty for Self.");
 	TW_SETTING(to_path, &self_type::notify_property_list_changed)
-			.shown_when([](const TWDrawDebugAction &look) { return look.shape == LINE; })
+			.shown_for<&self_type::shape, LINE>()
 			.help("The node the line goes to, such as the player a guard is chasing. Leave empty to draw to To Point instead.");
 	TW_SETTING(to_point)
 			.declared(Variant::VECTOR3)
@@ -209,16 +209,14 @@ TW_DESCRIBE(TWDrawDebugAction) {
 	TW_SETTING(target_position)
 			.declared(Variant::VECTOR3)
 			.in_2d(Vector2(0, 50))
-			.shown_when([](const TWDrawDebugAction &look) { return look.shape == RAY; })
+			.shown_for<&self_type::shape, RAY>()
 			.help("Where the ray ends, measured from the node and turning with it, the same as a RayCast's Target Position.");
-	TW_SETTING(radius)
-			.amount()
-			.shown_when([](const TWDrawDebugAction &look) { return look.shape == CIRCLE; })
-			.help("How far the circle reaches from the node.");
+	TW_SETTING(radius).amount().shown_for<&self_type::shape, CIRCLE>().help(
+			"How far the circle reaches from the node.");
 	TW_SETTING(size)
 			.declared(Variant::VECTOR3)
 			.in_2d(Vector2(64, 64))
-			.shown_when([](const TWDrawDebugAction &look) { return look.shape == BOX; })
+			.shown_for<&self_type::shape, BOX>()
 			.help("How wide, high and deep the box is, with the node in its middle.");
 	TW_SETTING(color).help("The colour it is drawn in.");
 	TW_SETTING(duration).seconds().help(

@@ -150,11 +150,10 @@ TW_DESCRIBE(TWSendEventAction) {
 	TW_SETTING(event_name).help("The event to send, such as Opened or PlayerSpotted.");
 	TW_SETTING(reach, &self_type::notify_property_list_changed)
 			.help("Who hears it. An event the template declares global always goes everywhere, whatever this says.");
-	TW_SETTING(to_group)
-			.shown_when([](const TWSendEventAction &send) { return send.reach == A_GROUP; })
-			.help("Who hears it, when the setting above says A Group. Pick them in the scene, such as every copy of the guard.");
+	TW_SETTING(to_group).shown_for<&self_type::reach, A_GROUP>().help(
+			"Who hears it, when the setting above says A Group. Pick them in the scene, such as every copy of the guard.");
 	TW_SETTING(to_node_path)
-			.shown_when([](const TWSendEventAction &send) { return send.reach == A_NODE; })
+			.shown_for<&self_type::reach, A_NODE>()
 			.help("The node whose machine hears it, when the setting above says A Node. Leave empty for Self, the node this Machine works on. A machine on the node itself, or on one of the nodes it sits under, such as a hurtbox inside an enemy, hears it.");
 	TW_SETTING(data).help(
 			"Value carried with the event. A transition waiting for an event that carries a value can put it in a variable. Get Event Data reads it too.");

@@ -74,8 +74,7 @@ static void start(Work<TWTimerAction> &work) {
 	if (variable.is_empty()) {
 		TW_WARN(work, _warn_no_variable);
 	}
-	const TWMachine *node = work.machine->as_machine_node();
-	work.memory()[TW_NAME("whole")] = node && node->holds_whole(variable);
+	work.memory()[TW_NAME("whole")] = holds_whole(work.machine, variable);
 
 	const bool carries_on = !variable.is_empty() && !work->restart_each_time && work.has_variable(variable);
 	const double left_over = carries_on ? as_number(work.variable(variable)) : 0;

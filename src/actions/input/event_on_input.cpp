@@ -174,12 +174,8 @@ TW_DESCRIBE(TWEventOnInputAction) {
 			.help("What to watch, whether a key, a mouse button, a gamepad input or an input action from Project "
 				  "Settings.");
 	TW_SETTING(when).help("When to send the event.");
-	TW_SETTING(seconds)
-			.seconds()
-			.shown_when([](const TWEventOnInputAction &watch) {
-				return watch.when == DOUBLE_TAPPED || watch.when == HELD_FOR;
-			})
-			.help("For Double Tapped, the most time between the two presses. For Held For, how long it must be held.");
+	TW_SETTING(seconds).seconds().shown_for<&self_type::when, DOUBLE_TAPPED, HELD_FOR>().help(
+			"For Double Tapped, the most time between the two presses. For Held For, how long it must be held.");
 	TW_SETTING(only_while_inside)
 			.help("Only while the player stands inside this area, as a door opened with E only when you are beside it. "
 				  "Empty counts the press anywhere.");

@@ -129,13 +129,9 @@ static void decide(Work<TWSwitchAction> &work) {
 
 static Variant switch_event_for(const Array &p_arguments) {
 	ERR_FAIL_COND_V(p_arguments.size() != 2, StringName());
-	const Object *action = object_in(p_arguments[0]);
+	Object *action = object_in(p_arguments[0]);
 	ERR_FAIL_NULL_V(action, StringName());
-	// It may be a script that stands for ours.
-	Ref<TWSwitchAction> choice;
-	choice.instantiate();
-	copy_settings(action, choice.ptr());
-	return choice->event_for(p_arguments[1]);
+	return as_kind<TWSwitchAction>(action)->event_for(p_arguments[1]);
 }
 static const NativeHelperEntry switch_event_for_entry("switch_event_for", &switch_event_for);
 

@@ -54,7 +54,7 @@ TW_DESCRIBE(TWCancelDelayedEventsAction) {
 	TW_SETTING(which, &self_type::notify_property_list_changed)
 			.help("Call off every waiting event, or only one of them.");
 	TW_SETTING(event_name)
-			.shown_when([](const TWCancelDelayedEventsAction &canceller) { return canceller.which == ONE_EVENT; })
+			.shown_for<&self_type::which, ONE_EVENT>()
 			.help("With One Event, the event to call off, as the Send Event names it.");
 
 	TW_WARNING(_warn_cancel);

@@ -119,9 +119,8 @@ TW_DESCRIBE(TWForwardEventsAction) {
 			.help("The machine that gets the events. It can be a Machine node, a node with one under it, or a node inside something with a machine, such as an enemy's hurtbox.");
 	TW_SETTING(which, &self_type::notify_property_list_changed)
 			.help("Which events go, whether every one, only the ones listed, or all but those.");
-	TW_SETTING(events)
-			.shown_when([](const TWForwardEventsAction &forwarder) { return forwarder.which != EVERY_EVENT; })
-			.help("The events to pass on, or to keep back, as the setting above says.");
+	TW_SETTING(events).hidden_for<&self_type::which, EVERY_EVENT>().help(
+			"The events to pass on, or to keep back, as the setting above says.");
 	TW_SETTING(set_as_handled)
 			.help("Pass them on only. This machine does not act on the events it passes on, so its own transitions waiting for them do nothing while this state runs. Off, both machines act on them.");
 

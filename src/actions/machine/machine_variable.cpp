@@ -130,12 +130,9 @@ TW_DESCRIBE(TWMachineVariableAction) {
 			.help("The other machine. It can be a Machine node or a node with one under it, or a node inside something with a machine, such as an enemy's hurtbox.");
 	TW_SETTING(direction, &self_type::notify_property_list_changed).help("Which way the value goes.");
 	TW_SETTING(their_variable).help("The variable on the other machine.");
-	TW_SETTING(my_variable)
-			.shown_when([](const TWMachineVariableAction &link) { return link.direction != ADD; })
-			.help("The variable on this machine.");
-	TW_SETTING(amount)
-			.shown_when([](const TWMachineVariableAction &link) { return link.direction == ADD; })
-			.help("What to add to theirs, for Add. Take some away with a negative number. Press Var to read it from one of this machine's variables.");
+	TW_SETTING(my_variable).hidden_for<&self_type::direction, ADD>().help("The variable on this machine.");
+	TW_SETTING(amount).shown_for<&self_type::direction, ADD>().help(
+			"What to add to theirs, for Add. Take some away with a negative number. Press Var to read it from one of this machine's variables.");
 
 	TW_METHOD(_copy, "held");
 	TW_WARNING(_warn_machine_variable, "which", "other", "theirs");

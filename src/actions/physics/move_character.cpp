@@ -371,7 +371,7 @@ TW_DESCRIBE(TWMoveCharacterAction) {
 	TW_SETTING(toward_place)
 			.declared(Variant::VECTOR3)
 			.in_2d(Vector2())
-			.shown_when([](const TWMoveCharacterAction &walk) { return walk.heading == TOWARD_A_PLACE; })
+			.shown_for<&self_type::heading, TOWARD_A_PLACE>()
 			.help("The place to walk to, when the setting above says Toward A Place. It takes two numbers in a 2D game and three in a 3D one. Press Var to read it from a variable, such as where the mouse was clicked.");
 	TW_SETTING(stop_within)
 			.amount()

@@ -55,11 +55,6 @@ EndedChange::~EndedChange() {
 }
 
 Ref<Tween> godot::tween_for(TWMachineBase *machine, Node *node, const Pace &pace) {
-	static constexpr Tween::TransitionType curves[] = { Tween::TRANS_LINEAR, Tween::TRANS_SINE, Tween::TRANS_QUAD,
-		Tween::TRANS_CUBIC, Tween::TRANS_EXPO, Tween::TRANS_ELASTIC, Tween::TRANS_BACK, Tween::TRANS_BOUNCE };
-	static constexpr Tween::EaseType easings[] = { Tween::EASE_OUT, Tween::EASE_IN, Tween::EASE_IN_OUT,
-		Tween::EASE_OUT_IN };
-
 	Node *bound = pace.wait_for_end ? machine : node;
 	if (!bound->is_inside_tree()) {
 		return Ref<Tween>();
@@ -73,7 +68,7 @@ Ref<Tween> godot::tween_for(TWMachineBase *machine, Node *node, const Pace &pace
 	if (Object::cast_to<CollisionObject2D>(node) || Object::cast_to<CollisionObject3D>(node)) {
 		tween->set_process_mode(Tween::TWEEN_PROCESS_PHYSICS);
 	}
-	tween->set_trans(curves[CLAMP(pace.curve, 0, 7)]);
-	tween->set_ease(easings[CLAMP(pace.easing, 0, 3)]);
+	tween->set_trans(tween_curves[CLAMP(pace.curve, 0, 7)]);
+	tween->set_ease(tween_easings[CLAMP(pace.easing, 0, 3)]);
 	return tween;
 }

@@ -14,6 +14,10 @@ namespace godot {
 // What the settings `curve` and `easing` offer. They are saved as a place in these lists.
 inline constexpr const char *curve_names = "Linear,Sine,Quad,Cubic,Expo,Elastic,Back,Bounce";
 inline constexpr const char *easing_names = "Ease Out,Ease In,Ease In Out,Ease Out In";
+inline constexpr Tween::TransitionType tween_curves[] = { Tween::TRANS_LINEAR, Tween::TRANS_SINE, Tween::TRANS_QUAD,
+	Tween::TRANS_CUBIC, Tween::TRANS_EXPO, Tween::TRANS_ELASTIC, Tween::TRANS_BACK, Tween::TRANS_BOUNCE };
+inline constexpr Tween::EaseType tween_easings[] = { Tween::EASE_OUT, Tween::EASE_IN, Tween::EASE_IN_OUT,
+	Tween::EASE_OUT_IN };
 
 struct Pace {
 	// 0 changes at once.

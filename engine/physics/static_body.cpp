@@ -81,7 +81,7 @@ void AnimatableBody<D, Base>::notified(int p_what) {
 		shown = wanted = this->get_transform();
 	} else if (p_what == Base::NOTIFICATION_LOCAL_TRANSFORM_CHANGED) {
 		wanted = this->get_transform();
-		// The place that the node had is still known, until it has been put back there.
+		// The node's own global transform is still the old one.
 		const auto *above = Object::cast_to<typename D::Node>(this->get_parent());
 		this->get_collider().set_place(to_map(above ? above->get_global_transform() * wanted : wanted));
 		show_at(shown);

@@ -2,7 +2,8 @@
 
 #include <core/bind.hpp>
 #include <physics/convert.hpp>
-#include <physics/kernel/collider.hpp>
+#include <physics/kernel/space.hpp>
+#include <physics/news.hpp>
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>
@@ -86,9 +87,14 @@ void Area<D>::set_monitoring(bool p_enable) {
 	if (monitoring == p_enable) {
 		return;
 	}
+	ERR_FAIL_COND_MSG(overlapping.is_telling(),
+			"Function blocked during in/out signal. Use set_deferred(\"monitoring\", true/false).");
 	monitoring = p_enable;
 	this->get_collider().get_senses().monitoring = p_enable;
 	this->get_collider().senses_changed();
+	if (Space *space = this->get_collider().get_space()) {
+		space->forget_overlaps(this->get_collider());
+	}
 	if (!p_enable) {
 		overlapping.receive(*this, {});
 	}
@@ -96,6 +102,8 @@ void Area<D>::set_monitoring(bool p_enable) {
 
 template <class D>
 void Area<D>::set_monitorable(bool p_enable) {
+	ERR_FAIL_COND_MSG(overlapping.is_telling() || (this->is_inside_tree() && is_telling_news()),
+			"Function blocked during in/out signal. Use set_deferred(\"monitorable\", true/false).");
 	this->get_collider().get_senses().monitorable = p_enable;
 	this->get_collider().senses_changed();
 }

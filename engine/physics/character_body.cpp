@@ -35,9 +35,22 @@ CharacterBody<D>::~CharacterBody() = default;
 // Pieces of a move.
 
 template <class D>
+bool CharacterBody<D>::is_floor(const Hit<D> &p_hit) const {
+	return motion_mode == MOTION_MODE_GROUNDED &&
+			p_hit.normal.dot(up_direction) >= std::cos(floor_max_angle + ANGLE_SLACK);
+}
+
+template <class D>
 Motion<D> CharacterBody<D>::go(const Vector &p_motion, bool p_keeps_course, const RID &p_ignored) {
-	const Motion<D> result =
+	Motion<D> result =
 			this->try_motion(here, p_motion, { safe_margin, true, p_keeps_course, Motion<D>::MOST_HITS, p_ignored });
+	// Who stands on the floor doesn't feel a wall that it only touches.
+	for (int i = 0; i < result.hit_count && result.remainder == Vector(); i++) {
+		if (is_floor(result.hits[i])) {
+			result.hits[0] = result.hits[i];
+			result.hit_count = 1;
+		}
+	}
 	origin_of(here) += result.travel;
 	if (result.hit_count > 0) {
 		collisions.push_back(result);
@@ -60,11 +73,10 @@ typename CharacterBody<D>::Surfaces CharacterBody<D>::look_at_hits(const Motion<
 	// What barred the way comes first and has the last word.
 	for (int i = p_motion.hit_count - 1; i >= 0; i--) {
 		const Hit<D> &hit = p_motion.hits[i];
-		const float slope = hit.normal.dot(up_direction);
-		if (motion_mode == MOTION_MODE_GROUNDED && slope >= steepest) {
+		if (is_floor(hit)) {
 			met.floor = true;
 			land_on(hit);
-		} else if (motion_mode == MOTION_MODE_GROUNDED && slope <= -steepest) {
+		} else if (motion_mode == MOTION_MODE_GROUNDED && hit.normal.dot(up_direction) <= -steepest) {
 			met.ceiling = on_ceiling = true;
 		} else {
 			met.wall = on_wall = true;
@@ -89,7 +101,7 @@ void CharacterBody<D>::snap_to_floor() {
 	const Motion<D> result =
 			this->try_motion(here, up_direction * -length, { safe_margin, true, true, Motion<D>::MOST_HITS });
 	for (int i = 0; i < result.hit_count; i++) {
-		if (result.hits[i].normal.dot(up_direction) < std::cos(floor_max_angle + ANGLE_SLACK)) {
+		if (!is_floor(result.hits[i])) {
 			continue;
 		}
 		land_on(result.hits[i]);
@@ -238,7 +250,7 @@ bool CharacterBody<D>::move_and_slide() {
 	const Vector way = origin_of(here) - start;
 	// The whole of it, so that angles and scale are derived anew: a mirrored body comes out turned.
 	this->set_global_transform(here);
-	real_velocity = delta > 0 ? way / real_t(delta) : Vector();
+	real_velocity = way / real_t(delta);
 	if (!on_floor && !on_wall) {
 		// Whoever jumps off a moving floor keeps its speed.
 		velocity += carrying;

@@ -54,6 +54,7 @@ private:
 	};
 
 	Motion<D> go(const Vector &p_motion, bool p_keeps_course, const RID &p_ignored = RID());
+	bool is_floor(const Hit<D> &p_hit) const;
 	Surfaces look_at_hits(const Motion<D> &p_motion);
 	void land_on(const Hit<D> &p_hit);
 	Vector get_carrying_velocity();

@@ -3,6 +3,7 @@
 #include <core/bind.hpp>
 #include <physics/convert.hpp>
 #include <physics/kernel/space.hpp>
+#include <physics/news.hpp>
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>
@@ -68,6 +69,20 @@ bool CollisionObject<D>::is_enabled() const {
 }
 
 template <class D>
+bool CollisionObject<D>::is_in_news() const {
+	return world.is_valid() && is_telling_news();
+}
+
+template <class D>
+void CollisionObject<D>::tell_hosts(const std::vector<ObjectID> &p_hosts) {
+	for (const ObjectID &id : p_hosts) {
+		if (Object *host = ObjectDB::get_instance(id)) {
+			static_cast<typename D::CollisionObject *>(host)->tell_touches();
+		}
+	}
+}
+
+template <class D>
 void CollisionObject<D>::join_or_leave() {
 	const bool enabled = is_enabled();
 	const bool is_static = !enabled && disable_mode == DISABLE_MODE_MAKE_STATIC && !collider->is_area();
@@ -98,6 +113,12 @@ template <class D>
 void CollisionObject<D>::notified(int p_what) {
 	switch (p_what) {
 		case Node::NOTIFICATION_ENTER_TREE:
+			join_or_leave();
+			if (D::DIMENSIONS == 2 && is_in_news() && !owners.empty()) {
+				ERR_PRINT(NOT_WHILE_TELLING);
+			}
+			tell_hosts(collider->get_hosts());
+			break;
 		case Node::NOTIFICATION_DISABLED:
 		case Node::NOTIFICATION_ENABLED:
 			join_or_leave();
@@ -110,11 +131,7 @@ void CollisionObject<D>::notified(int p_what) {
 			const std::vector<ObjectID> hosts = collider->get_hosts();
 			world->get_physics_space().remove(*collider);
 			world.unref();
-			for (const ObjectID &id : hosts) {
-				if (Object *host = ObjectDB::get_instance(id)) {
-					static_cast<typename D::CollisionObject *>(host)->tell_touches();
-				}
-			}
+			tell_hosts(hosts);
 		} break;
 		case D::Node::NOTIFICATION_TRANSFORM_CHANGED:
 			take_moved_node();
@@ -124,29 +141,53 @@ void CollisionObject<D>::notified(int p_what) {
 
 template <class D>
 void CollisionObject<D>::place_collider() {
-	known_transform = this->get_global_transform();
+	know_place();
 	collider->set_place(to_map(known_transform));
 }
 
 template <class D>
 void CollisionObject<D>::take_moved_node() {
-	// Where the simulation itself has put a node is no news.
-	if (!collider->is_rigid() || this->get_global_transform() != known_transform) {
+	if (collider->is_rigid()) {
+		take_node_unless_followed();
+	} else {
+		place_collider();
+	}
+}
+
+// Where the physics itself has put a node is no news.
+template <class D>
+void CollisionObject<D>::take_node_unless_followed() {
+	if (this->get_global_transform() != known_transform) {
 		place_collider();
 	}
 }
 
 template <class D>
 void CollisionObject<D>::follow_simulation() {
-	this->set_global_transform(from_place<D>(collider->get_place()));
+	known_transform = from_place<D>(collider->get_place());
+	if constexpr (D::DIMENSIONS == 2) {
+		// Until somebody reads where a moving body is, nobody hears that it was put elsewhere.
+		this->set_moves_untold(true);
+		this->set_global_transform(known_transform);
+		this->set_moves_untold(false);
+		if (!collider->get_dynamics().asleep) {
+			return;
+		}
+	} else {
+		this->set_global_transform(known_transform);
+	}
 	// Below a turned parent it comes back with other last digits.
-	known_transform = this->get_global_transform();
+	know_place();
 }
 
 template <class D>
 void CollisionObject<D>::set_body_mode(int p_mode) {
+	ERR_FAIL_COND_MSG(D::DIMENSIONS == 2 && is_in_news(), NOT_WHILE_TELLING);
 	mode = p_mode;
 	join_or_leave();
+	if (this->is_inside_tree()) {
+		take_node_unless_followed();
+	}
 }
 
 template <class D>
@@ -162,7 +203,7 @@ void CollisionObject<D>::shapes_changed() {
 	std::vector<Collider::Use> uses;
 	for (const Owner &owner : owners) {
 		for (const Ref<Shape> &shape : owner.shapes) {
-			uses.push_back({ shape, shape.ptr(), to_map(owner.transform), owner.disabled, owner.one_way });
+			uses.push_back({ shape, shape.ptr(), to_map(owner.transform), owner.is_off, owner.one_way });
 		}
 	}
 	collider->set_uses(std::move(uses));
@@ -231,6 +272,8 @@ void CollisionObject<D>::shape_owner_set_disabled(uint32_t p_owner_id, bool p_di
 	Owner *owner = find_owner(p_owner_id);
 	ERR_FAIL_NULL(owner);
 	owner->disabled = p_disabled;
+	ERR_FAIL_COND_MSG(is_in_news() && !owner->shapes.empty(), NOT_WHILE_TELLING);
+	owner->is_off = p_disabled;
 	shapes_changed();
 }
 
@@ -254,6 +297,9 @@ void CollisionObject<D>::shape_owner_add_shape(uint32_t p_owner_id, const Ref<Sh
 	Owner *owner = find_owner(p_owner_id);
 	ERR_FAIL_NULL(owner);
 	ERR_FAIL_COND(p_shape.is_null());
+	if (D::DIMENSIONS == 2 && is_in_news()) {
+		ERR_PRINT(NOT_WHILE_TELLING);
+	}
 	owner->shapes.push_back(p_shape);
 	shapes_changed();
 }

@@ -32,7 +32,9 @@ private:
 		uint32_t id;
 		ObjectID node;
 		Transform transform;
+		// What scripts read, and what the collider goes by: it may have refused the change.
 		bool disabled = false;
+		bool is_off = false;
 		bool one_way = false;
 		std::vector<Ref<Shape>> shapes;
 	};
@@ -52,6 +54,8 @@ private:
 	void join_or_leave();
 	void place_collider();
 	void shapes_changed();
+	bool is_in_news() const;
+	void tell_hosts(const std::vector<ObjectID> &p_hosts);
 	Owner *find_owner(uint32_t p_owner_id) const;
 
 protected:
@@ -64,8 +68,11 @@ protected:
 
 	// One of Collider's modes. The body is static instead while it is disabled and made so.
 	void set_body_mode(int p_mode);
-	void take_moved_node();
+	virtual void take_moved_node();
+	void take_node_unless_followed();
 	void follow_simulation();
+	// The node stands where the collider is, or is about to be.
+	void know_place() { known_transform = this->get_global_transform(); }
 
 public:
 	// Called at the start of a frame when the last step changed something for this node.

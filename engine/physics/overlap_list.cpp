@@ -1,5 +1,7 @@
 #include <physics/overlap_list.hpp>
 
+#include <physics/kernel/collider.hpp>
+
 #include <godot_cpp/core/class_db.hpp>
 
 #include <algorithm>
@@ -50,13 +52,31 @@ void OverlapList::receive(Object &p_host, std::vector<OverlappingNode> &&p_now) 
 			}
 		}
 	};
+	const size_t were_leaving = leaving.size();
+	for (const OverlappingNode &overlap : before) {
+		const Collider *other = Collider::find(overlap.rid);
+		if (other && !other->get_space() && !find_in(p_now, overlap.node)) {
+			leaving.push_back(overlap);
+		}
+	}
+	telling++;
 	tell_difference(before, p_now, false);
 	tell_difference(p_now, before, true);
+	if (ObjectDB::get_instance(host)) {
+		telling--;
+		leaving.resize(were_leaving);
+	}
+}
+
+std::vector<OverlappingNode> OverlapList::get_listed() const {
+	std::vector<OverlappingNode> listed = list;
+	listed.insert(listed.end(), leaving.begin(), leaving.end());
+	return listed;
 }
 
 Array OverlapList::get_nodes(bool p_areas) const {
 	Array nodes;
-	for (const OverlappingNode &overlap : list) {
+	for (const OverlappingNode &overlap : get_listed()) {
 		Object *node = ObjectDB::get_instance(overlap.node);
 		if (node && overlap.is_area == p_areas) {
 			nodes.push_back(node);
@@ -66,12 +86,13 @@ Array OverlapList::get_nodes(bool p_areas) const {
 }
 
 bool OverlapList::has_any(bool p_areas) const {
-	return std::any_of(
-			list.begin(), list.end(), [=](const OverlappingNode &overlap) { return overlap.is_area == p_areas; });
+	return !get_nodes(p_areas).is_empty();
 }
 
 bool OverlapList::has(const Object *p_node, bool p_area) const {
-	const OverlappingNode *overlap = find_in(list, ObjectID(p_node->get_instance_id()));
+	const ObjectID id(p_node->get_instance_id());
+	const OverlappingNode *overlap = find_in(list, id);
+	overlap = overlap ? overlap : find_in(leaving, id);
 	return overlap && overlap->is_area == p_area;
 }
 

@@ -29,10 +29,18 @@ struct OverlappingNode {
 // Whom a node touches, as far as it has told so. Scripts hear of everybody who comes and goes, and see the same list.
 class OverlapList {
 	std::vector<OverlappingNode> list;
+	// How many of the host's signals are under way.
+	int telling = 0;
+	// Who is leaving the tree is listed until all have heard of it.
+	std::vector<OverlappingNode> leaving;
+
+	std::vector<OverlappingNode> get_listed() const;
 
 public:
 	// Sends the host's signals for what is different now. The host may be gone afterwards.
 	void receive(Object &p_host, std::vector<OverlappingNode> &&p_now);
+
+	bool is_telling() const { return telling > 0; }
 
 	Array get_nodes(bool p_areas) const;
 	bool has_any(bool p_areas) const;

@@ -37,7 +37,7 @@ Motion<D> PhysicsBody<D>::try_motion(
 		course.filter.exclude.push_back(p_options.ignored);
 	}
 	const Arrival &arrival = body.get_space()->move(body, course);
-	if (arrival.share == 1 && arrival.push.isZero()) {
+	if (arrival.hits.empty() && arrival.push.isZero()) {
 		return result;
 	}
 

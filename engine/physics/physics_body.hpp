@@ -9,7 +9,7 @@ namespace godot::physics {
 
 struct MotionOptions {
 	float margin;
-	// Also tells of what only pushed the body out of where it started.
+	// Also tells of what the body only touches, or was pushed out of where it started.
 	bool tells_pushes = false;
 	// A short push aside at the start isn't kept, so that a body on a slope doesn't creep down.
 	bool keeps_course = true;

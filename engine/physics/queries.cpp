@@ -60,6 +60,12 @@ struct Probe {
 			pieces.emplace_back(*convex, place);
 		}
 	}
+
+	std::vector<Found> find_touching(Space &p_space, const typename D::ShapeQuery &p_parameters) const {
+		// Only a flat shape is swept along its motion.
+		const btVector3 motion = D::DIMENSIONS == 2 ? to_metres(p_parameters.get_motion()) : btVector3(0, 0, 0);
+		return p_space.find_touching(pieces, motion, p_parameters.get_margin() * D::METRES, filter_of(p_parameters));
+	}
 };
 
 template <class D>
@@ -88,9 +94,7 @@ TypedArray<Dictionary> SpaceState<D>::intersect_shape(
 		const Ref<typename D::ShapeQuery> &p_parameters, int32_t p_max_results) {
 	ERR_FAIL_COND_V(p_parameters.is_null(), TypedArray<Dictionary>());
 	const Probe<D> probe(**p_parameters);
-	return describe(
-			space.find_touching(probe.pieces, p_parameters->get_margin() * D::METRES, filter_of(**p_parameters)),
-			p_max_results);
+	return describe(probe.find_touching(space, **p_parameters), p_max_results);
 }
 
 template <class D>
@@ -113,8 +117,7 @@ Dictionary SpaceState<D>::get_rest_info(const Ref<typename D::ShapeQuery> &p_par
 	ERR_FAIL_COND_V(p_parameters.is_null(), Dictionary());
 	const Probe<D> probe(**p_parameters);
 	const Found *deepest = nullptr;
-	const std::vector<Found> touching =
-			space.find_touching(probe.pieces, p_parameters->get_margin() * D::METRES, filter_of(**p_parameters));
+	const std::vector<Found> touching = probe.find_touching(space, **p_parameters);
 	for (const Found &found : touching) {
 		if (!deepest || found.gap.distance < deepest->gap.distance) {
 			deepest = &found;

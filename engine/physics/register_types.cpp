@@ -2,6 +2,7 @@
 
 #include <physics/collision_object.hpp>
 #include <physics/kernel/space.hpp>
+#include <physics/news.hpp>
 #include <scene/frame_loop.hpp>
 
 #include <godot_cpp/classes/animatable_body2d.hpp>
@@ -36,6 +37,8 @@
 #include <godot_cpp/classes/sphere_shape3d.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
 #include <godot_cpp/classes/static_body3d.hpp>
+#include <godot_cpp/classes/vehicle_body3d.hpp>
+#include <godot_cpp/classes/vehicle_wheel3d.hpp>
 #include <godot_cpp/classes/world2d.hpp>
 #include <godot_cpp/classes/world3d.hpp>
 
@@ -88,12 +91,20 @@ void register_physics_types() {
 	GDREGISTER_CLASS(AnimatableBody3D);
 	GDREGISTER_CLASS(CharacterBody3D);
 	GDREGISTER_CLASS(RigidBody3D);
+	GDREGISTER_CLASS(VehicleBody3D);
+	GDREGISTER_CLASS(VehicleWheel3D);
 	GDREGISTER_CLASS(Area3D);
 	GDREGISTER_CLASS(CollisionShape3D);
 	GDREGISTER_CLASS(CollisionPolygon3D);
 
 	GDREGISTER_ABSTRACT_CLASS(PhysicsServer2D);
 	GDREGISTER_ABSTRACT_CLASS(PhysicsServer3D);
+}
+
+static bool telling_news = false;
+
+bool physics::is_telling_news() {
+	return telling_news;
 }
 
 static void tell_news() {
@@ -103,6 +114,7 @@ static void tell_news() {
 		const std::vector<ObjectID> news = space->take_news();
 		nodes.insert(nodes.end(), news.begin(), news.end());
 	}
+	telling_news = true;
 	for (const ObjectID &id : nodes) {
 		Object *node = ObjectDB::get_instance(id);
 		if (CollisionObject2D *flat = Object::cast_to<CollisionObject2D>(node)) {
@@ -111,6 +123,7 @@ static void tell_news() {
 			solid->after_step();
 		}
 	}
+	telling_news = false;
 }
 
 // A paused game has neither motion nor meetings, also for nodes that go on.

@@ -40,13 +40,20 @@ void RigidBody<D>::notified(int p_what) {
 // After a step.
 
 template <class D>
+void RigidBody<D>::follow() {
+	this->follow_simulation();
+	linear_velocity = from_metres<D>(this->get_collider().get_linear_velocity());
+	angular_velocity = from_turn<D>(this->get_collider().get_angular_velocity());
+}
+
+template <class D>
 void RigidBody<D>::after_step() {
 	const ObjectID self(this->get_instance_id());
 	Collider &body = this->get_collider();
-	if (body.is_rigid()) {
+	if (body.is_rigid() && this->is_inside_tree()) {
 		// Somebody may have moved the node since the step. That counts.
-		this->take_moved_node();
-		this->follow_simulation();
+		this->force_update_transform();
+		follow();
 		typename D::BodyState *state = BodyState<D>::of(body);
 		_integrate_forces(state);
 		Variant ignored;
@@ -54,7 +61,7 @@ void RigidBody<D>::after_step() {
 		if (!ObjectDB::get_instance(self)) {
 			return;
 		}
-		this->follow_simulation();
+		follow();
 	}
 	if (was_sleeping != is_sleeping()) {
 		was_sleeping = is_sleeping();
@@ -97,6 +104,8 @@ void RigidBody<D>::set_contact_monitor(bool p_enabled) {
 	if (contact_monitor == p_enabled) {
 		return;
 	}
+	ERR_FAIL_COND_MSG(touched.is_telling(),
+			"Function blocked during in/out signal. Use set_deferred(\"contact_monitor\", true/false).");
 	contact_monitor = p_enabled;
 	if (!p_enabled) {
 		touched.receive(*this, {});
@@ -160,28 +169,19 @@ void RigidBody<D>::set_physics_material_override(const Ref<PhysicsMaterial> &p_m
 
 template <class D>
 void RigidBody<D>::set_linear_velocity(const Vector &p_velocity) {
+	linear_velocity = p_velocity;
 	this->get_collider().set_linear_velocity(to_metres(p_velocity));
 }
 
 template <class D>
-typename D::Vector RigidBody<D>::get_linear_velocity() const {
-	return from_metres<D>(this->get_collider().get_linear_velocity());
-}
-
-template <class D>
 void RigidBody<D>::set_angular_velocity(TurnArgument p_velocity) {
+	angular_velocity = p_velocity;
 	this->get_collider().set_angular_velocity(to_turn(p_velocity));
-}
-
-template <class D>
-typename D::Turn RigidBody<D>::get_angular_velocity() const {
-	return from_turn<D>(this->get_collider().get_angular_velocity());
 }
 
 template <class D>
 void RigidBody<D>::set_gravity_scale(float p_scale) {
 	this->get_collider().get_dynamics().gravity_scale = p_scale;
-	this->get_collider().dynamics_changed();
 }
 
 template <class D>

@@ -34,8 +34,12 @@ private:
 	bool lock_rotation = false;
 	bool contact_monitor = false;
 	bool was_sleeping = false;
+	// As last set or last heard of: what an impulse does shows a frame later.
+	Vector linear_velocity;
+	Turn angular_velocity = Turn();
 
 	void apply_mode();
+	void follow();
 
 protected:
 	RigidBody();
@@ -58,9 +62,9 @@ public:
 	Ref<PhysicsMaterial> get_physics_material_override() const { return material.get(); }
 
 	void set_linear_velocity(const Vector &p_velocity);
-	Vector get_linear_velocity() const;
+	Vector get_linear_velocity() const { return linear_velocity; }
 	void set_angular_velocity(TurnArgument p_velocity);
-	Turn get_angular_velocity() const;
+	Turn get_angular_velocity() const { return angular_velocity; }
 	void set_gravity_scale(float p_scale);
 	float get_gravity_scale() const;
 	void set_linear_damp_mode(DampMode p_mode);

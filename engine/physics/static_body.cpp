@@ -52,6 +52,68 @@ void StaticBody<D>::bind() {
 template class StaticBody<In2D>;
 template class StaticBody<In3D>;
 
+template <class D, class Base>
+AnimatableBody<D, Base>::AnimatableBody() {
+	this->set_body_mode(Collider::KINEMATIC);
+	this->get_collider().hear_of_moves();
+	this->set_notify_local_transform(true);
+}
+
+template <class D, class Base>
+void AnimatableBody<D, Base>::set_sync_to_physics(bool p_enable) {
+	sync_to_physics = p_enable;
+	shown = wanted = this->get_transform();
+	this->set_notify_local_transform(p_enable);
+}
+
+template <class D, class Base>
+void AnimatableBody<D, Base>::show_at(const typename D::Transform &p_transform) {
+	shown = p_transform;
+	this->set_notify_local_transform(false);
+	this->set_transform(p_transform);
+	this->set_notify_local_transform(true);
+	this->know_place();
+}
+
+template <class D, class Base>
+void AnimatableBody<D, Base>::notified(int p_what) {
+	if (p_what == Node::NOTIFICATION_ENTER_TREE) {
+		shown = wanted = this->get_transform();
+	} else if (p_what == Base::NOTIFICATION_LOCAL_TRANSFORM_CHANGED) {
+		wanted = this->get_transform();
+		// The node's own global transform is still the old one.
+		const auto *above = Object::cast_to<typename D::Node>(this->get_parent());
+		this->get_collider().set_place(to_map(above ? above->get_global_transform() * wanted : wanted));
+		show_at(shown);
+	}
+}
+
+template <class D, class Base>
+void AnimatableBody<D, Base>::take_moved_node() {
+	if (sync_to_physics) {
+		this->take_node_unless_followed();
+	} else {
+		Base::take_moved_node();
+	}
+}
+
+template <class D, class Base>
+void AnimatableBody<D, Base>::after_step() {
+	if (sync_to_physics && this->is_inside_tree()) {
+		show_at(wanted);
+	}
+}
+
+template <class D, class Base>
+template <class T>
+void AnimatableBody<D, Base>::bind() {
+	Binder<T>().property("sync_to_physics", "set_sync_to_physics", &T::set_sync_to_physics,
+			"is_sync_to_physics_enabled", &T::is_sync_to_physics_enabled);
+}
+
+template class AnimatableBody<In2D, StaticBody2D>;
+template class AnimatableBody<In3D, StaticBody3D>;
+
 } // namespace physics
 
 void StaticBody2D::_bind_methods() {
@@ -62,12 +124,12 @@ void StaticBody3D::_bind_methods() {
 	bind<StaticBody3D>();
 }
 
-AnimatableBody2D::AnimatableBody2D() {
-	set_body_mode(physics::Collider::KINEMATIC);
+void AnimatableBody2D::_bind_methods() {
+	bind<AnimatableBody2D>();
 }
 
-AnimatableBody3D::AnimatableBody3D() {
-	set_body_mode(physics::Collider::KINEMATIC);
+void AnimatableBody3D::_bind_methods() {
+	bind<AnimatableBody3D>();
 }
 
 } // namespace godot

@@ -25,4 +25,29 @@ public:
 	typename D::Turn get_constant_angular_velocity() const;
 };
 
+// A body that is moved by hand and takes along what stands on it. Kept in step with the physics, the node comes to
+// where it is put only once its collider has.
+template <class D, class Base>
+class AnimatableBody : public Base {
+	typename D::Transform shown;
+	typename D::Transform wanted;
+	bool sync_to_physics = true;
+
+	void show_at(const typename D::Transform &p_transform);
+
+protected:
+	AnimatableBody();
+
+	template <class T>
+	static void bind();
+	void notified(int p_what);
+	void take_moved_node() override;
+
+public:
+	void after_step() override;
+
+	void set_sync_to_physics(bool p_enable);
+	bool is_sync_to_physics_enabled() const { return sync_to_physics; }
+};
+
 } // namespace godot::physics

@@ -154,7 +154,7 @@ void CanvasItem::global_transform_changed() {
 		return;
 	}
 	global_stale = true;
-	if (notify_transform) {
+	if (notify_transform && !moves_untold) {
 		get_tree()->tell_when_moved(this);
 	}
 	each_child([](Node *child) {

@@ -1,4 +1,5 @@
 #include "support/callables.hpp"
+#include "support/reports.hpp"
 #include "support/test.hpp"
 
 #include "engine/scene/frame_loop.hpp"
@@ -90,6 +91,12 @@ public:
 		node->set("rotation", dimensions == 2 ? Variant(-angle) : Variant(Vector3(0, 0, angle)));
 		root->add_child(node);
 		return node;
+	}
+
+	Object *state_of(Node *p_body) const {
+		const RID rid = p_body->call("get_rid");
+		return dimensions == 2 ? static_cast<Object *>(PhysicsServer2D::get_singleton()->body_get_direct_state(rid))
+							   : PhysicsServer3D::get_singleton()->body_get_direct_state(rid);
 	}
 
 	// `p_do` comes when scripts would, in every physics frame.
@@ -419,21 +426,24 @@ TEST("a motion is tried without moving anything") {
 
 		const Ref<RefCounted> hit = body->call("move_and_collide", stage.vector(4, 0), true);
 		REQUIRE(hit.is_valid());
-		CHECK_NEAR(stage.x(hit->call("get_travel")), 2, 0.003);
-		CHECK_NEAR(stage.x(hit->call("get_remainder")), 2, 0.003);
+		// It is known to a 256th of the motion.
+		CHECK_NEAR(stage.x(hit->call("get_travel")), 1.984, 0.003);
+		CHECK_NEAR(stage.x(hit->call("get_remainder")), 2.016, 0.003);
 		CHECK_NEAR(stage.x(hit->call("get_position")), 2.5, 0.003);
 		CHECK_NEAR(stage.x(hit->call("get_normal")) * stage.unit, -1, 0.003);
 		CHECK_EQ(hit->call("get_collider"), Variant(wall));
 		CHECK_EQ(body->get("position"), stage.vector(0, 0));
 
-		// What it starts in bars no way out or along. It counts only for who asks about being pushed out.
+		// In 3D what it starts in bars no way out or along, and counts only for who asks about being pushed out.
 		const Variant inside = stage.dimensions == 2 ? Variant(Transform2D(0, stage.vector(2.2, 0)))
 													 : Variant(Transform3D(Basis(), stage.vector(2.2, 0)));
 		CHECK(bool(body->call("test_move", inside, stage.vector(1, 0))));
 		CHECK(bool(body->call("test_move", inside, stage.vector(0, 0), Variant(), 0.001 * stage.unit, true)));
-		CHECK(!body->call("test_move", inside, stage.vector(0, 1)));
-		CHECK(!body->call("test_move", inside, stage.vector(-1, 0), hit));
-		CHECK_NEAR(stage.x(hit->call("get_travel")), -1.2, 0.003);
+		const bool is_stuck = stage.dimensions == 2;
+		CHECK_EQ(bool(body->call("test_move", inside, stage.vector(0, 1))), is_stuck);
+		CHECK_EQ(bool(body->call("test_move", inside, stage.vector(-1, 0), hit)), is_stuck);
+		CHECK_NEAR(stage.x(hit->call("get_travel")), is_stuck ? -0.2 : -1.2, 0.003);
+		CHECK(bool(body->call("test_move", wall->get("global_transform"), stage.vector(0, 0))));
 
 		// Whom it doesn't mind: on other layers, excepted, switched off or gone.
 		const auto is_free = [&] { return !body->call("test_move", here, stage.vector(4, 0)); };
@@ -447,10 +457,17 @@ TEST("a motion is tried without moving anything") {
 		CHECK(!is_free());
 		wall->get_child(0)->set("disabled", true);
 		CHECK(is_free());
+		// A shape that is switched on again or moved away is found from the next step on.
 		wall->get_child(0)->set("disabled", false);
-		wall->get_child(0)->set("position", stage.vector(0, 3));
+		CHECK(is_free());
+		stage.play(1);
+		CHECK(!is_free());
+		wall->get_child(0)->set("position", stage.vector(0, 5));
+		stage.play(1);
 		CHECK(is_free());
 		wall->get_child(0)->set("position", stage.vector(0, 0));
+		CHECK(is_free());
+		stage.play(1);
 		wall->set_process_mode(Node::PROCESS_MODE_DISABLED);
 		CHECK(is_free());
 		wall->set_process_mode(Node::PROCESS_MODE_INHERIT);
@@ -473,7 +490,7 @@ TEST("rigid bodies fall, bounce, rest, sleep and do what forces tell them") {
 		}
 		// The node hears of the last step in the next frame.
 		stage.play(1);
-		CHECK_NEAR(stage.y(ball->get("linear_velocity")), -(speed * (1 - 0.1 * FRAME) + 9.8 * FRAME), 0.01);
+		CHECK_NEAR(stage.y(ball->get("linear_velocity")), -speed, 0.01);
 		CHECK_NEAR(stage.y(ball->get("position")), 20 - fallen, 0.0002);
 
 		stage.add("StaticBody", 0, -0.5, stage.box(40, 1));
@@ -482,7 +499,8 @@ TEST("rigid bodies fall, bounce, rest, sleep and do what forces tell them") {
 		CHECK_NEAR(stage.y(crate->get("position")), 0.5, 0.02);
 		CHECK(bool(crate->get("sleeping")));
 		crate->call("apply_central_impulse", stage.vector(-3, 0));
-		CHECK_NEAR(stage.x(crate->get("linear_velocity")), -3, 0.003);
+		CHECK_NEAR(stage.x(crate->get("linear_velocity")), 0, 0.003);
+		CHECK_NEAR(stage.x(stage.state_of(crate)->get("linear_velocity")), -3, 0.003);
 		CHECK(!crate->get("sleeping"));
 		crate->set("freeze", true);
 		const Variant frozen = crate->get("position");
@@ -519,9 +537,11 @@ TEST("areas and rigid bodies tell who comes and who goes") {
 		body->set("position", stage.vector(0, 0));
 		other->set("position", stage.vector(1, 0));
 		stage.play(1);
-		CHECK(!area->call("overlaps_body", body));
+		CHECK(!area->call("overlaps_area", other));
 		stage.play(1);
-		CHECK_EQ(take(), String("area_entered other, body_entered body"));
+		CHECK_EQ(take(), String("area_entered other"));
+		stage.play(1);
+		CHECK_EQ(take(), String("body_entered body"));
 		CHECK_EQ(area->call("get_overlapping_bodies"), Variant(Array::make(body)));
 		CHECK_EQ(area->call("get_overlapping_areas"), Variant(Array::make(other)));
 		stage.play(5);
@@ -549,16 +569,14 @@ TEST("areas and rigid bodies tell who comes and who goes") {
 		CHECK_EQ(take(), String("body_entered floor"));
 		CHECK_EQ(crate->call("get_colliding_bodies"), Variant(Array::make(floor)));
 		// Dropped from half a metre it comes with three metres a second.
+		CHECK_NEAR(stage.y(crate->get("global_position")), 0.5, 0.02);
 		crate->set("position", stage.vector(20, 1));
 		crate->set("linear_velocity", stage.vector(0, 0));
 		crate->set("linear_damp_mode", 1);
 		Object *state = nullptr;
 		for (int i = 0; i < 40 && !(state && int(state->call("get_contact_count")) > 0); i++) {
 			stage.play(1);
-			state = stage.dimensions == 2
-					? static_cast<Object *>(
-							  PhysicsServer2D::get_singleton()->body_get_direct_state(crate->call("get_rid")))
-					: PhysicsServer3D::get_singleton()->body_get_direct_state(crate->call("get_rid"));
+			state = stage.state_of(crate);
 		}
 		CHECK_NEAR(stage.y(state->call("get_contact_local_normal", 0)) * stage.unit, 1, 0.001);
 		CHECK_NEAR(stage.y(state->call("get_contact_local_position", 0)), 0, 0.06);
@@ -613,8 +631,11 @@ TEST("questions to a space find the nearest, the touching and the way that is fr
 		const Ref<RefCounted> shape = ask(
 				"Shape", { { "shape", stage.box(1, 1) }, { "transform", place(0) }, { "motion", stage.vector(8, 0) } });
 		const PackedFloat32Array shares = space->call("cast_motion", shape);
-		CHECK_NEAR(shares[0], 0.25, 1e-4);
-		CHECK(shares[1] > shares[0]);
+		CHECK_NEAR(shares[0], 63.0 / 256, 1e-4);
+		CHECK_NEAR(shares[1], 0.25, 1e-4);
+		// Only a flat shape is swept along its motion when it is asked what it touches.
+		CHECK_EQ(Dictionary(space->call("get_rest_info", shape)).is_empty(), stage.dimensions == 3);
+		shape->set("motion", stage.vector(0, 0));
 		CHECK_EQ(space->call("get_rest_info", shape), Variant(Dictionary()));
 		shape->set("transform", place(8 * shares[1]));
 		hit = space->call("get_rest_info", shape);
@@ -649,7 +670,7 @@ TEST("areas, materials and shapes decide how a rigid body moves") {
 			// The first step finds out that the ball is inside.
 			stage.play(1);
 			ball->set("linear_velocity", stage.vector(0, 0));
-			stage.play(15);
+			stage.play(16);
 			if (!near(stage.y(ball->get("linear_velocity")), pulls[mode] * 15 * FRAME, 0.01)) {
 				test::fail(__FILE__, __LINE__,
 						vformat("%dD, %s: %f", stage.dimensions, overrides[mode],
@@ -678,10 +699,10 @@ TEST("areas, materials and shapes decide how a rigid body moves") {
 		const double square = stage.unit * stage.unit;
 		const Variant push = stage.dimensions == 2 ? Variant(square) : Variant(Vector3(0, 0, 1));
 		wheel->call("apply_torque_impulse", push);
-		CHECK_EQ(wheel->get("angular_velocity"), stage.dimensions == 2 ? Variant(0.0) : Variant(Vector3()));
+		CHECK_EQ(stage.state_of(wheel)->get("angular_velocity"), stage.dimensions == 2 ? Variant(0.0) : Variant(Vector3()));
 		stage.play(1);
 		wheel->call("apply_torque_impulse", push);
-		const Variant spin = wheel->get("angular_velocity");
+		const Variant spin = stage.state_of(wheel)->get("angular_velocity");
 		CHECK_NEAR(stage.dimensions == 2 ? double(spin) : Vector3(spin).z,
 				stage.dimensions == 2 ? 1 / (0.5 * 0.25) : 1 / (0.4 * 0.25), 0.01);
 	});
@@ -706,6 +727,143 @@ TEST("areas, materials and shapes decide how a rigid body moves") {
 	Node *ball = stage.add("RigidBody", 0.5, 3, stage.ball(0.25));
 	stage.play(240);
 	CHECK_NEAR(stage.y(ball->get("position")), 0.25, 0.02);
+}
+
+TEST("a character at rest feels the floor and not the wall beside it, and the wall once it jumps along it") {
+	in_both([](Stage &stage) {
+		stage.add("StaticBody", 0, -0.5, stage.box(40, 1));
+		stage.add("StaticBody", 1.5, 2, stage.box(1, 4));
+		Node *body = stage.add("CharacterBody", 0, 0.5, stage.box(1, 1));
+		const auto go = [&](int frames, double x, double y) {
+			stage.play(frames, [&] {
+				body->set("velocity", stage.vector(x, y));
+				body->call("move_and_slide");
+			});
+			return Array::make(body->call("is_on_floor"), body->call("is_on_wall"));
+		};
+		CHECK_EQ(go(20, 3, -1), Array::make(true, true));
+		CHECK_EQ(go(3, 0, 0), Array::make(true, false));
+		CHECK_EQ(body->call("get_slide_collision_count"), Variant(1));
+		CHECK_EQ(go(3, 0, 4), Array::make(false, true));
+
+		// Squeezed between floor and roof it goes nowhere.
+		stage.add("StaticBody", -9, 1.4, stage.box(4, 1));
+		body->set("position", stage.vector(-9, 0.5));
+		CHECK(bool(body->call("test_move", body->get("global_transform"), stage.vector(0, 0))));
+	});
+}
+
+TEST("while an area tells who came, shapes and monitoring can't be changed") {
+	in_both([](Stage &stage) {
+		Node *area = stage.add("Area", 0, 0, stage.box(2, 2));
+		Node *crate = stage.add("RigidBody", 0, 0, stage.box(1, 1));
+		test::Reports reports;
+		area->connect("body_entered", test::callable([&](const Array &) {
+			area->get_child(0)->set("disabled", true);
+			area->set("monitoring", false);
+			area->set("monitorable", false);
+			crate->set("freeze", true);
+			return Variant();
+		}));
+		stage.play(10);
+		CHECK_EQ(int(reports.take().size()), stage.dimensions == 2 ? 4 : 3);
+		CHECK(area->get_child(0)->get("disabled") && area->get("monitoring") && area->get("monitorable"));
+		CHECK(bool(area->call("overlaps_body", crate)));
+		CHECK_EQ(stage.y(crate->get("position")) < -0.05, stage.dimensions == 2);
+	});
+}
+
+TEST("an area keeps a body that only changes its layer or its parent, and finds it anew after a pause") {
+	in_both([](Stage &stage) {
+		Node *area = stage.add("Area", 0, 0, stage.box(4, 4));
+		Node *post = stage.add("StaticBody", 1, 0, stage.box(1, 1));
+		Node *body = stage.add("CharacterBody", -1, 0, stage.box(1, 1));
+		String heard;
+		for (const char *signal : { "body_entered", "body_exited" }) {
+			area->connect(signal, test::callable([&, signal](const Array &arguments) {
+				heard += vformat("%s %s;", signal, area->call("overlaps_body", arguments[0]));
+				return Variant();
+			}));
+		}
+		stage.play(3);
+		heard = "";
+		body->reparent(post);
+		CHECK_EQ(heard, String("body_exited true;body_entered true;"));
+
+		area->set("monitoring", false);
+		area->set("monitoring", true);
+		CHECK(!area->call("has_overlapping_bodies"));
+		stage.play(2);
+		post->set("collision_layer", 2);
+		body->set("collision_layer", 2);
+		stage.play(3);
+		CHECK_EQ(Array(area->call("get_overlapping_bodies")).size(), 2);
+		body->set("global_position", stage.vector(-1, 0.5));
+		stage.play(4);
+		CHECK_EQ(area->call("get_overlapping_bodies"), Variant(Array::make(post)));
+	});
+}
+
+TEST("a rigid body is weighed by its first step, sleeps on without its floor, and thaws with the speed it was given") {
+	in_both([](Stage &stage) {
+		Node *floor = stage.add("StaticBody", 0, -0.5, stage.box(40, 1));
+		Node *crate = stage.add("RigidBody", 0, 0.5, stage.box(1, 1));
+		Node *ball = stage.add("RigidBody", 10, 50, stage.ball(0.5));
+		ball->set("mass", 10);
+		ball->call("apply_central_impulse", stage.vector(10, 0));
+		stage.play(2);
+		CHECK_NEAR(stage.x(ball->get("linear_velocity")), 10, 0.05);
+
+		// In 2D it doesn't hear of a new place, as nobody has asked for the old one.
+		ball->set("position", stage.vector(-10, 50));
+		stage.play(2);
+		CHECK_EQ(stage.x(ball->get("position")) > 0, stage.dimensions == 2);
+
+		ball->set("freeze", true);
+		CHECK_NEAR(stage.x(ball->get("linear_velocity")), 10, 0.1);
+		ball->set("linear_velocity", stage.vector(3, 0));
+		stage.play(2);
+		ball->set("freeze", false);
+		stage.play(2);
+		CHECK_NEAR(stage.x(ball->get("linear_velocity")), 3, 0.05);
+
+		stage.play(90);
+		memdelete(floor);
+		crate->set("gravity_scale", 2);
+		stage.play(10);
+		CHECK(bool(crate->get("sleeping")));
+		crate->set("collision_mask", 3);
+		stage.play(10);
+		CHECK(stage.y(crate->get("position")) < 0.4);
+	});
+}
+
+TEST("a vehicle goes, turns right and brakes") {
+	Stage stage(3);
+	const Ref<Resource> slab = stage.make("BoxShape3D");
+	slab->set("size", Vector3(400, 1, 400));
+	stage.add("StaticBody", 0, -0.5, slab);
+	Node *car = stage.add("VehicleBody", 0, 0.6, stage.ball(0.4));
+	car->set("inertia", Vector3(30, 40, 15));
+	for (int i = 0; i < 4; i++) {
+		Node *wheel = Object::cast_to<Node>(ClassDB::instantiate("VehicleWheel3D"));
+		wheel->set("position", Vector3(i & 1 ? 1 : -1, 0, i & 2 ? 1.5 : -1.5));
+		wheel->set("suspension_stiffness", 50);
+		wheel->set("use_as_traction", true);
+		wheel->set("use_as_steering", !(i & 2));
+		car->add_child(wheel);
+	}
+	stage.play(120);
+	car->set("engine_force", -40);
+	stage.play(61);
+	CHECK_NEAR(Vector3(car->get("linear_velocity")).z, -3.74, 0.1);
+	car->set("steering", -0.1);
+	stage.play(60);
+	CHECK(Vector3(car->get("linear_velocity")).x > 1);
+	car->set("engine_force", 0);
+	car->set("brake", 1);
+	stage.play(180);
+	CHECK(Vector3(car->get("linear_velocity")).length() < 0.2);
 }
 
 TEST("the same scene gives the same numbers, to the last digit") {

@@ -4,11 +4,12 @@
 
 namespace godot {
 
-class AnimatableBody2D : public StaticBody2D {
+class AnimatableBody2D : public physics::AnimatableBody<physics::In2D, StaticBody2D> {
 	GDCLASS(AnimatableBody2D, StaticBody2D)
 
-public:
-	AnimatableBody2D();
+protected:
+	static void _bind_methods();
+	void _notification(int p_what) { notified(p_what); }
 };
 
 } // namespace godot

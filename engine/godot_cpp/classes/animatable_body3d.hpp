@@ -4,11 +4,12 @@
 
 namespace godot {
 
-class AnimatableBody3D : public StaticBody3D {
+class AnimatableBody3D : public physics::AnimatableBody<physics::In3D, StaticBody3D> {
 	GDCLASS(AnimatableBody3D, StaticBody3D)
 
-public:
-	AnimatableBody3D();
+protected:
+	static void _bind_methods();
+	void _notification(int p_what) { notified(p_what); }
 };
 
 } // namespace godot

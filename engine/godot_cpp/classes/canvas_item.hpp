@@ -46,6 +46,7 @@ private:
 	bool drawing = false;
 	bool notify_transform = false;
 	bool notify_local_transform = false;
+	bool moves_untold = false;
 	mutable bool global_stale = true;
 	int32_t z_index = 0;
 	Color modulate = Color(1, 1, 1, 1);
@@ -66,6 +67,7 @@ protected:
 	// Called by a derived class after its own transform has changed.
 	void transform_changed();
 	void global_transform_changed();
+	void set_moves_untold(bool p_untold) { moves_untold = p_untold; }
 
 public:
 	void set_visible(bool p_visible);

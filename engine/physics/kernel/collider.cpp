@@ -55,16 +55,18 @@ void Collider::set_mode(Mode p_mode) {
 	if (mode == p_mode) {
 		return;
 	}
-	const bool was_rigid = is_rigid();
 	if (space) {
 		space->end_simulating(*this);
 	}
 	mode = p_mode;
 	first_place = true;
-	if (!was_rigid || !is_rigid()) {
+	// A body that thaws goes on with the speed that it was given or carried at.
+	if (!is_rigid()) {
 		linear_velocity.setZero();
 	}
-	angular_velocity.setZero();
+	if (mode != RIGID) {
+		angular_velocity.setZero();
+	}
 	if (is_rigid()) {
 		get_dynamics();
 	}
@@ -79,11 +81,17 @@ void Collider::set_layer(uint32_t p_layer) {
 		space->put_in_layer_tree(*this);
 		changed();
 	}
+	if (copy) {
+		space->simulation->wake_around(*this);
+	}
 }
 
 void Collider::set_mask(uint32_t p_mask) {
 	mask = p_mask;
 	changed();
+	if (space) {
+		set_asleep(false);
+	}
 }
 
 void Collider::changed() {
@@ -100,7 +108,27 @@ void Collider::changed() {
 
 // Its shapes and where they are.
 
+bool Collider::is_out_of_its_place(size_t p_shape, const btVector3 &p_origin) {
+	const btVector3 way = (stretch * (p_origin - uses[p_shape].place.getOrigin())).absolute();
+	if (way.isZero()) {
+		return false;
+	}
+	for (const Piece &piece : get_pieces()) {
+		if (piece.shape == int32_t(p_shape)) {
+			btVector3 from, to;
+			Placed(*piece.convex, piece.local).get_bounds(from, to);
+			const btVector3 beyond = way - (to - from);
+			return beyond[beyond.maxAxis()] > 0;
+		}
+	}
+	return false;
+}
+
 void Collider::set_uses(std::vector<Use> &&p_uses) {
+	for (size_t i = 0; space && p_uses.size() == uses.size() && i < uses.size(); i++) {
+		p_uses[i].awaits_step =
+				uses[i].awaits_step || uses[i].disabled || is_out_of_its_place(i, p_uses[i].place.getOrigin());
+	}
 	for (Use &use : uses) {
 		use.shape->remove_user(this);
 	}
@@ -225,6 +253,9 @@ void Collider::set_place(const btTransform &p_node) {
 	}
 	first_place = false;
 	place = to;
+	if (space && hears_of_moves) {
+		space->news.push_back(get_node_id());
+	}
 	changed();
 	if (copy) {
 		space->simulation->place(*this);
@@ -313,7 +344,7 @@ void Collider::apply_central_force(const btVector3 &p_force) {
 }
 
 void Collider::apply_central_impulse(const btVector3 &p_impulse) {
-	linear_velocity += p_impulse / get_dynamics().mass;
+	linear_velocity += p_impulse / get_dynamics().known_mass;
 	set_asleep(false);
 }
 

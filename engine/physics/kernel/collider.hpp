@@ -51,6 +51,18 @@ struct Surface {
 	double bounce = 0;
 };
 
+// One wheel of a vehicle, in the vehicle's own space.
+struct Wheel {
+	btVector3 place;
+	double radius;
+	double rest_length;
+	double stiffness;
+	double friction_slip;
+	double engine_force;
+	double brake;
+	double steering;
+};
+
 // A body or an area as the kernel has it, in metres.
 class Collider {
 	friend class LayerTree;
@@ -73,6 +85,8 @@ public:
 		btTransform place;
 		bool disabled = false;
 		bool one_way = false;
+		// It was switched on again or moved away: no question finds it before the next step.
+		bool awaits_step = false;
 	};
 
 	struct Piece {
@@ -100,8 +114,11 @@ public:
 		// They act in the next step, and only then.
 		btVector3 force = btVector3(0, 0, 0);
 		btVector3 torque = btVector3(0, 0, 0);
+		std::vector<Wheel> wheels;
 
-		// The resistance to turning around each axis, known from the first step on.
+		// Impulses count with the mass and the resistance to turning that the last step knew.
+		bool has_stepped = false;
+		double known_mass = 1;
 		btVector3 resistance = btVector3(0, 0, 0);
 		// As of the last step.
 		btVector3 total_gravity = btVector3(0, 0, 0);
@@ -163,6 +180,7 @@ private:
 	int32_t place_in_stale = -1;
 	bool is_moving = false;
 	bool is_changed = false;
+	bool hears_of_moves = false;
 	btVector3 bounds_from = btVector3(0, 0, 0);
 	btVector3 bounds_to = btVector3(0, 0, 0);
 
@@ -182,6 +200,8 @@ private:
 	void refresh();
 	void build_pieces();
 	void changed();
+	bool is_out_of_its_place(size_t p_shape, const btVector3 &p_origin);
+	bool is_found(const Piece &p_piece) const { return !uses[p_piece.shape].awaits_step; }
 
 public:
 	Collider(Object *p_node, bool p_area, bool p_flat);
@@ -217,6 +237,8 @@ public:
 	btTransform take_axes(const btTransform &p_node);
 	void set_place(const btTransform &p_node);
 	const btTransform &get_place() const { return place; }
+	// Its node is among the news of every step that carries out a move by hand.
+	void hear_of_moves() { hears_of_moves = true; }
 
 	void set_linear_velocity(const btVector3 &p_velocity);
 	btVector3 get_linear_velocity() const { return linear_velocity + constant_linear_velocity; }

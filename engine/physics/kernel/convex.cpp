@@ -252,10 +252,8 @@ Gap gap_between_boxes(const Placed &p_a, const Placed &p_b) {
 			depth = excess;
 			shallowest = i;
 		}
-		// The middle of what both cover, or the nearest place of the second.
-		const double from = std::max(a[i] - p_a.reach[i], b[i] - p_b.reach[i]);
-		const double to = std::min(a[i] + p_a.reach[i], b[i] + p_b.reach[i]);
-		meeting[i] = std::clamp((from + to) / 2, b[i] - p_b.reach[i], b[i] + p_b.reach[i]);
+		// A corner of what both cover, or the nearest place of the second.
+		meeting[i] = std::clamp(a[i] - p_a.reach[i], b[i] - p_b.reach[i], b[i] + p_b.reach[i]);
 	}
 	Gap gap;
 	gap.distance = apart.length();

@@ -6,12 +6,15 @@ namespace godot::physics {
 
 namespace {
 
-// A moved body stops this far from what it meets, so that rounding doesn't leave it inside.
-constexpr double SKIN = 1e-5;
 // Who is this close to the margin has room enough. Without some slack a body at rest would be pushed in every frame.
 constexpr double ENOUGH = 0.95;
+// Who is no further off than this many margins still touches.
+constexpr double TOUCHING = 2 - ENOUGH;
+// A body that starts deeper in something gets out only bit by bit, and goes nowhere else meanwhile.
+constexpr double STUCK_IN_2D = 0.006;
+constexpr double STUCK_IN_3D = 0.25;
 // How deep a body may be in a one-way shape and still be lifted onto it.
-constexpr double ONE_WAY_DEPTH = 0.01;
+constexpr double ONE_WAY_DEPTH = 0.008;
 constexpr int MOST_PUSHES = 8;
 
 } // namespace
@@ -37,7 +40,7 @@ void Space::add_meetings(const Collider &p_body, const Course &p_course) {
 	const size_t known = meetings.size();
 	btVector3 from, to;
 	bounds_of(own, from, to);
-	include_way(from, to, p_course.motion, p_course.margin);
+	include_way(from, to, p_course.motion, p_course.margin * TOUCHING);
 	for (const Near &other : near) {
 		if (!TestAabbAgainstAabb2(from, to, other.collider->bounds_from, other.collider->bounds_to) ||
 				std::any_of(meetings.begin(), meetings.begin() + known,
@@ -74,7 +77,7 @@ btVector3 Space::push_out(const Collider &p_body, const Course &p_course) {
 			// It left the neighbourhood that was looked at.
 			btVector3 from, to;
 			bounds_of(own, from, to);
-			include_way(from, to, p_course.motion, p_course.margin);
+			include_way(from, to, p_course.motion, p_course.margin * TOUCHING);
 			find_near(from, to, p_course.filter);
 			add_meetings(p_body, p_course);
 		} else {
@@ -82,6 +85,15 @@ btVector3 Space::push_out(const Collider &p_body, const Course &p_course) {
 		}
 	}
 	return way;
+}
+
+// What the body started too deep in, or couldn't be pushed out of.
+const Space::Meeting *Space::find_trap(double p_margin) const {
+	const auto trap = std::find_if(meetings.begin(), meetings.end(), [&](const Meeting &meeting) {
+		return !meeting.other.piece->one_way &&
+				(meeting.closest < -(flat ? STUCK_IN_2D : STUCK_IN_3D) || meeting.gap.distance < -4 * p_margin);
+	});
+	return trap == meetings.end() ? nullptr : &*trap;
 }
 
 // The first that bars the way, with the gap where they meet and the share of the motion until then.
@@ -119,7 +131,7 @@ const Arrival &Space::move(Collider &p_body, const Course &p_course) {
 	const btVector3 reach(p_body.reach, p_body.reach, p_body.reach);
 	btVector3 from = p_course.from.getOrigin() - reach;
 	btVector3 to = p_course.from.getOrigin() + reach;
-	include_way(from, to, p_course.motion, p_course.margin);
+	include_way(from, to, p_course.motion, p_course.margin * TOUCHING);
 	find_near(from, to, p_course.filter);
 	if (near.empty()) {
 		return arrival;
@@ -137,11 +149,15 @@ const Arrival &Space::move(Collider &p_body, const Course &p_course) {
 	arrival.push = push_out(p_body, p_course);
 	Gap gap;
 	double time;
-	if (const Meeting *barrier = find_barrier(p_course.motion, gap, time)) {
-		arrival.share = std::max(0.0, time - SKIN / -p_course.motion.dot(gap.normal));
+	if (const Meeting *trap = find_trap(p_course.margin)) {
+		arrival.share = 0;
+		arrival.hits.push_back(
+				{ { trap->other.collider, trap->other.piece->shape, trap->gap }, trap->own_shape, -trap->closest });
+	} else if (const Meeting *barrier = find_barrier(p_course.motion, gap, time)) {
+		arrival.share = last_free_share(time);
 		arrival.hits.push_back(
 				{ { barrier->other.collider, barrier->other.piece->shape, gap }, barrier->own_shape, p_course.margin });
-	} else if (!p_course.tells_pushes || arrival.push.isZero()) {
+	} else if (!p_course.tells_pushes) {
 		return arrival;
 	}
 	if (arrival.hits.size() == p_course.most_hits) {
@@ -156,12 +172,12 @@ const Arrival &Space::move(Collider &p_body, const Course &p_course) {
 	std::sort(
 			meetings.begin(), meetings.end(), [](const Meeting &a, const Meeting &b) { return a.closest < b.closest; });
 	for (const Meeting &meeting : meetings) {
-		if (meeting.closest >= p_course.margin * ENOUGH || arrival.hits.size() == p_course.most_hits) {
+		if (meeting.closest > p_course.margin * TOUCHING || arrival.hits.size() == p_course.most_hits) {
 			break;
 		}
 		const bool is_told = std::any_of(arrival.hits.begin(), arrival.hits.end(),
 				[&](const Arrival::Hit &hit) { return hit.found.gap.normal.dot(meeting.gap.normal) > 0.99; });
-		if (is_told || meeting.gap.distance > p_course.margin * (2 - ENOUGH) ||
+		if (is_told || meeting.gap.distance > p_course.margin * TOUCHING ||
 				(meeting.other.piece->one_way && !is_on_top(meeting))) {
 			continue;
 		}

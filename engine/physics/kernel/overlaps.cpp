@@ -6,6 +6,7 @@ namespace godot::physics {
 
 // Only who moved or changed can begin or end an overlap. All others keep theirs without being looked at.
 void Space::update_overlaps() {
+	partings.clear();
 	std::vector<Collider *> others;
 	// The list may grow: nothing here is told to anybody outside.
 	for (Collider *collider : changed) {
@@ -13,6 +14,9 @@ void Space::update_overlaps() {
 			continue;
 		}
 		collider->is_changed = false;
+		for (Collider::Use &use : collider->uses) {
+			use.awaits_step = false;
+		}
 		if (area_count == 0) {
 			continue;
 		}
@@ -34,7 +38,7 @@ void Space::update_overlaps() {
 				}
 			}
 		};
-		each_once([&](Collider &area) { look_again(area, *collider); });
+		each_once([&](Collider &area) { look_again(area, *collider, true); });
 
 		if (!collider->is_area()) {
 			continue;
@@ -51,18 +55,29 @@ void Space::update_overlaps() {
 				}
 			}
 		}
-		each_once([&](Collider &other) { look_again(*collider, other); });
+		each_once([&](Collider &other) { look_again(*collider, other, false); });
 	}
 	changed.clear();
 }
 
-void Space::look_again(Collider &p_area, Collider &p_other) {
+// A change of its layer alone doesn't take such a body out of an area that has it.
+static bool keeps_its_areas(const Collider &p_body) {
+	return p_body.get_mode() == Collider::STATIC ||
+			(p_body.get_mode() == Collider::KINEMATIC && p_body.get_linear_velocity().isZero());
+}
+
+void Space::look_again(Collider &p_area, Collider &p_other, bool p_other_changed) {
 	const Collider::Senses &senses = *p_area.senses;
 	p_area.refresh();
 	p_other.refresh();
 	std::vector<ShapePair> shapes;
-	const bool notices = (senses.monitoring || senses.is_pulling()) && (p_area.mask & p_other.layer) &&
-			(!p_other.is_area() || p_other.senses->monitorable);
+	const std::vector<Collider *> &areas = p_other.noticed_by;
+	const bool lingers = p_other_changed && keeps_its_areas(p_other) &&
+			std::find(areas.begin(), areas.end(), &p_area) != areas.end();
+	const bool can_be_seen = p_other.is_area() ? p_other.senses->monitorable
+											   : senses.monitorable || p_other.mode != Collider::STATIC;
+	const bool notices =
+			(senses.monitoring || senses.is_pulling()) && (lingers || (p_area.mask & p_other.layer)) && can_be_seen;
 	if (notices && TestAabbAgainstAabb2(p_area.bounds_from, p_area.bounds_to, p_other.bounds_from, p_other.bounds_to)) {
 		for (const Collider::Piece &own_piece : p_area.pieces) {
 			for (const Collider::Piece &piece : p_other.pieces) {
@@ -100,12 +115,30 @@ void Space::set_overlap(Collider &p_area, Collider &p_other, std::vector<ShapePa
 	}
 }
 
-void Space::forget_overlaps(Collider &p_collider) {
-	while (!p_collider.noticed_by.empty()) {
-		set_overlap(*p_collider.noticed_by.back(), p_collider, {});
+void Space::forget_overlaps(Collider &p_area) {
+	while (!p_area.senses->overlaps.empty()) {
+		set_overlap(p_area, *p_area.senses->overlaps.back().other, {});
 	}
-	while (p_collider.senses && !p_collider.senses->overlaps.empty()) {
-		set_overlap(p_collider, *p_collider.senses->overlaps.back().other, {});
+}
+
+void Space::part_from_areas(Collider &p_collider) {
+	while (!p_collider.noticed_by.empty()) {
+		Collider &area = *p_collider.noticed_by.back();
+		for (const Overlap &overlap : area.senses->overlaps) {
+			if (overlap.other == &p_collider) {
+				partings.push_back({ area.rid, p_collider.rid, overlap.shapes });
+			}
+		}
+		set_overlap(area, p_collider, {});
+	}
+}
+
+void Space::return_to_areas(Collider &p_collider) {
+	for (const Parting &parting : partings) {
+		Collider *area = parting.other == p_collider.rid ? Collider::find(parting.area) : nullptr;
+		if (area && area->space == this) {
+			set_overlap(*area, p_collider, std::vector<ShapePair>(parting.shapes));
+		}
 	}
 }
 

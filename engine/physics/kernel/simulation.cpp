@@ -333,7 +333,7 @@ void Simulation::pull(Collider &p_body, double p_delta) {
 	Collider::Dynamics &dynamics = *p_body.dynamics;
 	std::vector<Collider *> areas;
 	for (Collider *area : p_body.noticed_by) {
-		if (area->senses->is_pulling()) {
+		if (dynamics.has_stepped && area->senses->is_pulling()) {
 			areas.push_back(area);
 		}
 	}
@@ -349,6 +349,8 @@ void Simulation::pull(Collider &p_body, double p_delta) {
 			(dynamics.replaces_angular_damp ? 0 : combine(areas, &Senses::angular_damp, around_angular).x());
 
 	btRigidBody &copy = *p_body.copy;
+	dynamics.has_stepped = true;
+	dynamics.known_mass = dynamics.mass;
 	dynamics.resistance = copy.getLocalInertia();
 	copy.setLinearVelocity(p_body.linear_velocity * std::max(0.0, 1 - p_delta * linear_damp));
 	copy.setAngularVelocity(p_body.angular_velocity * std::max(0.0, 1 - p_delta * angular_damp));
@@ -357,6 +359,9 @@ void Simulation::pull(Collider &p_body, double p_delta) {
 	copy.applyTorque(dynamics.torque);
 	dynamics.force.setZero();
 	dynamics.torque.setZero();
+	if (!dynamics.wheels.empty()) {
+		roll(p_body, p_delta);
+	}
 }
 
 void Simulation::look_at_contacts() {
@@ -367,13 +372,20 @@ void Simulation::look_at_contacts() {
 	}
 	const auto note = [](Collider &body, const Collider &other, const btManifoldPoint &contact, bool first) {
 		Collider::Dynamics *dynamics = body.dynamics.get();
-		if (!dynamics || int32_t(dynamics->contacts.size()) >= dynamics->most_contacts) {
+		if (!dynamics || int32_t(dynamics->contacts.size()) >= dynamics->most_contacts ||
+				(dynamics->asleep && !other.copy->isActive())) {
 			return;
 		}
 		const auto shape_of = [](const Collider &collider, int index) {
 			return collider.pieces[std::max(0, index)].shape;
 		};
 		const btVector3 &point = first ? contact.getPositionWorldOnA() : contact.getPositionWorldOnB();
+		const auto is_same_in_plane = [&](const Contact &known) {
+			return known.other == other.rid && std::hypot(known.point.x() - point.x(), known.point.y() - point.y()) < 0.001;
+		};
+		if (body.flat && std::any_of(dynamics->contacts.begin(), dynamics->contacts.end(), is_same_in_plane)) {
+			return;
+		}
 		dynamics->contacts.push_back({ first ? contact.m_normalWorldOnB : -contact.m_normalWorldOnB, point,
 				body.copy->getVelocityInLocalPoint(point - body.copy->getWorldTransform().getOrigin()),
 				other.copy->getVelocityInLocalPoint(point - other.copy->getWorldTransform().getOrigin()), other.rid,

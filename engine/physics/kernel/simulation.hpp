@@ -23,6 +23,7 @@ class Simulation {
 	std::vector<Collider *> rigid;
 
 	void pull(Collider &p_body, double p_delta);
+	void roll(Collider &p_vehicle, double p_delta);
 	void take_back(Collider &p_body);
 	void look_at_contacts();
 	void find_pairs();

@@ -3,12 +3,20 @@
 #include <physics/kernel/simulation.hpp>
 
 #include <algorithm>
+#include <cmath>
 
 namespace godot::physics {
 
 static std::vector<Space *> &all_spaces() {
 	static std::vector<Space *> spaces;
 	return spaces;
+}
+
+// Places are in single precision: what is this close may be meant to touch.
+static constexpr double ROUNDING = 1e-5;
+
+double last_free_share(double p_time) {
+	return std::max(0.0, std::ceil(p_time / CAST_STEP - 1e-6) - 1) * CAST_STEP;
 }
 
 static Convex make_dot(bool p_flat) {
@@ -62,6 +70,7 @@ void Space::add(Collider &p_collider) {
 	put_in_layer_tree(p_collider);
 	p_collider.changed();
 	begin_simulating(p_collider);
+	return_to_areas(p_collider);
 }
 
 void Space::begin_simulating(Collider &p_collider) {
@@ -89,11 +98,12 @@ void Space::end_simulating(Collider &p_collider) {
 }
 
 void Space::remove(Collider &p_collider) {
-	forget_overlaps(p_collider);
-	if (p_collider.copy) {
-		simulation->wake_around(p_collider);
-		simulation->remove(p_collider);
+	part_from_areas(p_collider);
+	if (p_collider.is_area()) {
+		forget_overlaps(p_collider);
 	}
+	// What sleeps on it goes on sleeping, in the air.
+	end_simulating(p_collider);
 	for (std::vector<Collider *> *list : { &moving, &coasting, &changed }) {
 		const auto found = std::find(list->begin(), list->end(), &p_collider);
 		if (found != list->end()) {
@@ -150,6 +160,9 @@ void Space::carry_out_moves(double p_delta) {
 		collider->place = to;
 		collider->changed();
 		coasting.push_back(collider);
+		if (collider->hears_of_moves) {
+			news.push_back(collider->get_node_id());
+		}
 		if (collider->copy) {
 			simulation->place(*collider);
 		}
@@ -159,11 +172,12 @@ void Space::carry_out_moves(double p_delta) {
 
 void Space::step(double p_delta) {
 	step_time = p_delta;
+	// Before anything moves: areas learn of what a step does in the one after it.
+	update_overlaps();
 	carry_out_moves(p_delta);
 	if (simulation) {
 		simulation->step(p_delta);
 	}
-	update_overlaps();
 }
 
 std::vector<ObjectID> Space::take_news() {
@@ -200,7 +214,9 @@ void Space::find_near(const btVector3 &p_from, const btVector3 &p_to, const Filt
 				return;
 			}
 			for (const Collider::Piece &piece : collider.pieces) {
-				near.push_back({ &collider, &piece });
+				if (collider.is_found(piece)) {
+					near.push_back({ &collider, &piece });
+				}
 			}
 		});
 	});
@@ -220,7 +236,11 @@ Found Space::cast_ray(const btVector3 &p_from, const btVector3 &p_to, const Filt
 		found.collider = &collider;
 		found.shape = piece.shape;
 		found.gap = gap_between(start, piece.placed);
-		if (found.gap.distance <= 0) {
+		const bool is_solid_box = !flat && piece.convex->is_boxy() && piece.convex->get_radius() == 0;
+		if (is_solid_box && std::abs(found.gap.distance) < 1e-7) {
+			// On its face, whichever way the ray goes.
+			found.time = 0;
+		} else if (found.gap.distance <= 0) {
 			if (!p_from_inside) {
 				return;
 			}
@@ -245,7 +265,9 @@ Found Space::cast_ray(const btVector3 &p_from, const btVector3 &p_to, const Filt
 		layer_tree.each_along(p_from, p_to, [&](Collider &collider) {
 			if (p_filter.lets_through(collider)) {
 				for (const Collider::Piece &piece : collider.pieces) {
-					try_piece(collider, piece);
+					if (collider.is_found(piece)) {
+						try_piece(collider, piece);
+					}
 				}
 			}
 		});
@@ -254,19 +276,23 @@ Found Space::cast_ray(const btVector3 &p_from, const btVector3 &p_to, const Filt
 }
 
 std::vector<Found> Space::find_at(const btVector3 &p_point, const Filter &p_filter) {
-	return find_touching({ Placed(dot, btTransform(btMatrix3x3::getIdentity(), p_point)) }, 0, p_filter);
+	const Placed point(dot, btTransform(btMatrix3x3::getIdentity(), p_point));
+	return find_touching({ point }, btVector3(0, 0, 0), 0, p_filter);
 }
 
-std::vector<Found> Space::find_touching(const std::vector<Placed> &p_pieces, double p_margin, const Filter &p_filter) {
+std::vector<Found> Space::find_touching(
+		const std::vector<Placed> &p_pieces, const btVector3 &p_motion, double p_margin, const Filter &p_filter) {
 	btVector3 from, to;
 	bounds_of(p_pieces, from, to);
-	include_way(from, to, btVector3(0, 0, 0), p_margin);
+	include_way(from, to, p_motion, p_margin + ROUNDING);
 	find_near(from, to, p_filter);
 	std::vector<Found> found;
 	for (const Near &other : near) {
 		for (const Placed &piece : p_pieces) {
-			const Gap gap = gap_between(piece, other.piece->placed);
-			if (gap.distance <= p_margin) {
+			Gap gap = gap_between(piece, other.piece->placed);
+			gap.distance -= p_margin;
+			if (gap.distance <= ROUNDING ||
+					time_of_touch(piece, p_motion, other.piece->placed, gap, gap, p_margin) <= 1) {
 				found.push_back({ other.collider, other.piece->shape, gap });
 				break;
 			}
@@ -277,8 +303,6 @@ std::vector<Found> Space::find_touching(const std::vector<Placed> &p_pieces, dou
 
 std::pair<double, double> Space::cast(
 		const std::vector<Placed> &p_pieces, const btVector3 &p_motion, double p_margin, const Filter &p_filter) {
-	// Deep enough that a look at the unsafe place finds what was met, though places are in single precision.
-	constexpr double DEPTH = 1e-4;
 	btVector3 from, to;
 	bounds_of(p_pieces, from, to);
 	include_way(from, to, p_motion, p_margin);
@@ -288,13 +312,13 @@ std::pair<double, double> Space::cast(
 		for (const Placed &piece : p_pieces) {
 			Gap gap = gap_between(piece, other.piece->placed);
 			gap.distance -= p_margin;
-			if (gap.distance < 0) {
+			if (gap.distance < ROUNDING) {
 				continue;
 			}
 			const double time = time_of_touch(piece, p_motion, other.piece->placed, gap, gap, p_margin);
 			if (time <= shares.first) {
-				const double slack = DEPTH / -p_motion.dot(gap.normal);
-				shares = { std::max(0.0, time - slack / 10), std::min(1.0, time + slack) };
+				shares.first = last_free_share(time);
+				shares.second = shares.first + CAST_STEP;
 			}
 		}
 	}

@@ -30,12 +30,17 @@ struct Found {
 	double time = 2;
 };
 
+// The engine looks for the end of a motion by halving it eight times, so it knows it no closer than this share.
+constexpr double CAST_STEP = 1.0 / 256;
+// The last share that it finds free of a touch at `p_time`.
+double last_free_share(double p_time);
+
 struct Course {
 	btTransform from;
 	btVector3 motion;
 	double margin;
 	size_t most_hits = 1;
-	// Also tells of what only pushed the body out of where it started.
+	// Also tells of what the body only touches, or was pushed out of where it started.
 	bool tells_pushes = false;
 	Filter filter;
 };
@@ -74,6 +79,13 @@ class Space {
 	// Whose overlaps have to be looked at again.
 	std::vector<Collider *> changed;
 	std::vector<ObjectID> news;
+	// The overlaps of those who left since the last step. Who is back before the next one has them again at once.
+	struct Parting {
+		RID area;
+		RID other;
+		std::vector<ShapePair> shapes;
+	};
+	std::vector<Parting> partings;
 	std::unique_ptr<Simulation> simulation;
 	Convex dot;
 
@@ -103,6 +115,7 @@ class Space {
 	void measure_meetings();
 	void add_meetings(const Collider &p_body, const Course &p_course);
 	btVector3 push_out(const Collider &p_body, const Course &p_course);
+	const Meeting *find_trap(double p_margin) const;
 	const Meeting *find_barrier(const btVector3 &p_motion, Gap &r_gap, double &r_time) const;
 	static bool is_from_top(const Near &p_one_way, const btVector3 &p_normal);
 	static bool is_on_top(const Meeting &p_meeting);
@@ -112,9 +125,10 @@ class Space {
 	void carry_out_moves(double p_delta);
 
 	void update_overlaps();
-	void look_again(Collider &p_area, Collider &p_other);
+	void look_again(Collider &p_area, Collider &p_other, bool p_other_changed);
 	void set_overlap(Collider &p_area, Collider &p_other, std::vector<ShapePair> &&p_shapes);
-	void forget_overlaps(Collider &p_collider);
+	void part_from_areas(Collider &p_collider);
+	void return_to_areas(Collider &p_collider);
 
 public:
 	explicit Space(bool p_flat);
@@ -126,6 +140,8 @@ public:
 
 	void add(Collider &p_collider);
 	void remove(Collider &p_collider);
+	// The area finds them anew in the next step.
+	void forget_overlaps(Collider &p_area);
 	// What holds where no area has another opinion.
 	void set_defaults(const btVector3 &p_gravity, double p_linear_damp, double p_angular_damp);
 
@@ -136,9 +152,10 @@ public:
 
 	Found cast_ray(const btVector3 &p_from, const btVector3 &p_to, const Filter &p_filter, bool p_from_inside);
 	std::vector<Found> find_at(const btVector3 &p_point, const Filter &p_filter);
-	// Shapes no further than the margin from one of the pieces.
-	std::vector<Found> find_touching(const std::vector<Placed> &p_pieces, double p_margin, const Filter &p_filter);
-	// The shares of the motion before and after the first touch. What overlaps at the start doesn't count.
+	// Shapes no further than the margin from one of the pieces, anywhere along the motion.
+	std::vector<Found> find_touching(
+			const std::vector<Placed> &p_pieces, const btVector3 &p_motion, double p_margin, const Filter &p_filter);
+	// The shares of the motion before and after the first touch. What touches at the start doesn't count.
 	std::pair<double, double> cast(
 			const std::vector<Placed> &p_pieces, const btVector3 &p_motion, double p_margin, const Filter &p_filter);
 	// The answer is good until the next one.

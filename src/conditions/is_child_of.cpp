@@ -31,7 +31,7 @@ public:
 
 static bool is_under(Question<TWIsChildOfCondition> &question) {
 	const bool has_parent_picked = !question->parent_path.is_empty();
-	const Node *node = question.node(question->node_path);
+	Node *node = question.node(question->node_path);
 	const Node *parent = has_parent_picked ? question.node(question->parent_path) : nullptr;
 	if (node && parent) {
 		// The engine takes a node for its own ancestor.

@@ -533,3 +533,12 @@ TEST("Physics frames keep their own pace") {
 	test::play(60);
 	CHECK_EQ(engine->get_physics_frames() - before, uint64_t(150));
 }
+
+TEST("A mirrored character comes out of its first move turned instead") {
+	Node2D *body = Object::cast_to<Node2D>(ClassDB::instantiate("CharacterBody2D"));
+	root()->add_child(body);
+	body->set_scale(Vector2(-1, 1));
+	body->call("move_and_slide");
+	CHECK_EQ(body->get_scale(), Vector2(1, -1));
+	CHECK(body->get_rotation() < -3.14);
+}

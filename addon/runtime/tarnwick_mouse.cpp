@@ -157,7 +157,8 @@ struct Mouse {
 		Node *node = Object::cast_to<Node>(ObjectDB::get_instance(watcher_id));
 		if (!node && p_tree) {
 			node = memnew(Node);
-			*this = { node->get_instance_id() };
+			*this = Mouse();
+			watcher_id = node->get_instance_id();
 			node->set_name("TarnwickMouse");
 			node->set_process_mode(Node::PROCESS_MODE_ALWAYS);
 			node->set_process_priority(INT32_MIN);

@@ -1,6 +1,7 @@
 // Ways over navigation meshes, asked for alike in 2D and 3D.
 
 #include "support/callables.hpp"
+#include "support/designs.hpp"
 #include "support/played_text.hpp"
 #include "support/reports.hpp"
 #include "support/test.hpp"

@@ -101,6 +101,19 @@ void take(const Node *p_bag, const Item &p_item, int64_t p_how_many) {
 	}
 }
 
+Item worn(const Node *p_bag, const StringName &p_slot) {
+	if (!Array(p_bag->get("slot_names")).has(p_slot)) {
+		return Item();
+	}
+	for (const Variant &entry : held_by(p_bag)) {
+		const Item item = Ref<Resource>(entry)->get("item");
+		if (item.is_valid() && StringName(item->get("equips_to")) == p_slot) {
+			return item;
+		}
+	}
+	return Item();
+}
+
 } // namespace
 
 static const ScriptFile file(path, "TWInventory", [](ScriptBuilder &script) {
@@ -130,6 +143,7 @@ static const ScriptFile file(path, "TWInventory", [](ScriptBuilder &script) {
 			.method(
 					D_METHOD("has", "item", "how_many"),
 					[](Node *self, const Item &item, int64_t how_many) { return count(self, item) >= how_many; }, 1)
+			.method(D_METHOD("worn", "slot"), [](Node *self, const StringName &slot) { return worn(self, slot); })
 			.method(D_METHOD("stacks"), [](Node *self) { return held_by(self).size(); })
 			.method(D_METHOD("is_full"), [](Node *self) { return is_full(self); });
 });

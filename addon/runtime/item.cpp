@@ -7,6 +7,14 @@ static const ScriptFile file("res://addons/tarnwick/runtime/item.gd", "TWItem", 
 	script.extends("Resource")
 			.exported(PropertyInfo(Variant::STRING, "display_name"), String())
 			.exported(PropertyInfo(Variant::INT, "stack_size", PROPERTY_HINT_RANGE, "1,999,1,or_greater"), 99)
+			.exported(PropertyInfo(Variant::OBJECT, "icon", PROPERTY_HINT_RESOURCE_TYPE, "Texture2D"))
+			// The slot it is worn in. Empty for what can't be worn.
+			.exported(PropertyInfo(Variant::STRING_NAME, "equips_to"), StringName())
+			// Above 0 for a weapon.
+			.exported(PropertyInfo(Variant::FLOAT, "damage"), 0.0)
+			.exported(PropertyInfo(Variant::FLOAT, "reach"), 1.0)
+			.exported(PropertyInfo(Variant::FLOAT, "swing_seconds"), 0.25)
+			.exported(PropertyInfo(Variant::FLOAT, "knockback"), 1.0)
 			.method(D_METHOD("shown_name"),
 					[](Resource *self) {
 						const String name = self->get("display_name");

@@ -1,5 +1,9 @@
 #include <godot_cpp/classes/environment.hpp>
 
+#include <core/bind.hpp>
+
+#include <godot_cpp/classes/world_environment.hpp>
+
 namespace godot {
 
 void Environment::_bind_methods() {
@@ -70,6 +74,10 @@ void Environment::_bind_methods() {
 	BIND_ENUM_CONSTANT(AMBIENT_SOURCE_DISABLED);
 	BIND_ENUM_CONSTANT(AMBIENT_SOURCE_COLOR);
 	BIND_ENUM_CONSTANT(AMBIENT_SOURCE_SKY);
+}
+
+void WorldEnvironment::_bind_methods() {
+	Binder<WorldEnvironment>().field("environment", &WorldEnvironment::environment);
 }
 
 } // namespace godot

@@ -1,8 +1,8 @@
 #include <core/bind.hpp>
 
+#include <godot_cpp/classes/canvas_modulate.hpp>
 #include <godot_cpp/classes/line2d.hpp>
 #include <godot_cpp/classes/polygon2d.hpp>
-#include <godot_cpp/classes/rendering_server.hpp>
 
 namespace godot {
 
@@ -19,9 +19,8 @@ void Polygon2D::_bind_methods() {
 	bind.field("color", &Polygon2D::color);
 }
 
-void RenderingServer::_bind_methods() {
-	BIND_CONSTANT(CANVAS_ITEM_Z_MIN);
-	BIND_CONSTANT(CANVAS_ITEM_Z_MAX);
+void CanvasModulate::_bind_methods() {
+	Binder<CanvasModulate>().field("color", &CanvasModulate::color);
 }
 
 } // namespace godot

@@ -1,5 +1,6 @@
 #include <core/bind.hpp>
 
+#include <godot_cpp/classes/label3d.hpp>
 #include <godot_cpp/classes/sprite2d.hpp>
 #include <godot_cpp/classes/sprite3d.hpp>
 
@@ -50,6 +51,12 @@ void SpriteBase3D::_bind_methods() {
 
 void Sprite3D::_bind_methods() {
 	Binder<Sprite3D>().property("texture", &Sprite3D::set_texture, &Sprite3D::get_texture);
+}
+
+void Label3D::_bind_methods() {
+	Binder<Label3D> bind;
+	bind.field("modulate", &Label3D::modulate);
+	bind.field("text", &Label3D::text, PROPERTY_HINT_MULTILINE_TEXT);
 }
 
 } // namespace godot

@@ -1,6 +1,9 @@
 #include <godot_cpp/classes/texture2d.hpp>
 
+#include <core/bind.hpp>
+
 #include <godot_cpp/classes/display_server.hpp>
+#include <godot_cpp/classes/placeholder_texture2d.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 #include <godot_cpp/classes/viewport_texture.hpp>
@@ -12,6 +15,12 @@ void Texture2D::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("get_height"), &Texture2D::get_height);
 	ClassDB::bind_method(D_METHOD("get_size"), &Texture2D::get_size);
 	ClassDB::bind_method(D_METHOD("get_image"), &Texture2D::get_image);
+}
+
+void PlaceholderTexture2D::_bind_methods() {
+	ClassDB::bind_method(
+			D_METHOD("set_size", "size"), FieldSetter<PlaceholderTexture2D, Vector2>{ &PlaceholderTexture2D::size });
+	ADD_PROPERTY(PropertyInfo(Variant::VECTOR2, "size"), "set_size", "get_size");
 }
 
 void ViewportTexture::show(const Viewport *p_viewport) {

@@ -7,6 +7,7 @@
 #include <godot_cpp/classes/engine_debugger.hpp>
 #include <godot_cpp/classes/main_loop.hpp>
 #include <godot_cpp/classes/os.hpp>
+#include <godot_cpp/classes/rendering_server.hpp>
 #include <godot_cpp/classes/time.hpp>
 
 namespace godot {
@@ -30,9 +31,11 @@ void end_engine() {
 
 void start_display() {
 	make_singleton<DisplayServer>();
+	make_singleton<RenderingServer>();
 }
 
 void end_display() {
+	free_singleton<RenderingServer>();
 	free_singleton<DisplayServer>();
 }
 

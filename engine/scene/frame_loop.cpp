@@ -6,6 +6,7 @@
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/main_loop.hpp>
+#include <godot_cpp/classes/rendering_server.hpp>
 #include <godot_cpp/classes/time.hpp>
 
 #include <algorithm>
@@ -72,6 +73,7 @@ bool FrameLoop::advance(double p_delta) {
 	goes_on = !engine->main_loop->_process(p_delta * engine->time_scale) && goes_on;
 	MessageQueue::get_singleton()->flush();
 	run(after_process, p_delta * engine->time_scale);
+	RenderingServer::get_singleton()->draw();
 	engine->process_frames++;
 	return goes_on;
 }

@@ -9,7 +9,9 @@
 #include <godot_cpp/classes/capsule_shape3d.hpp>
 #include <godot_cpp/classes/convex_polygon_shape3d.hpp>
 #include <godot_cpp/classes/cylinder_shape3d.hpp>
+#include <godot_cpp/classes/gradient.hpp>
 #include <godot_cpp/classes/immediate_mesh.hpp>
+#include <godot_cpp/classes/shader_material.hpp>
 #include <godot_cpp/classes/sphere_shape3d.hpp>
 
 using namespace godot;
@@ -191,4 +193,50 @@ TEST("A drawing lasts as long as it is told, on the canvas of its node") {
 	drawer(here, { { "duration", 1 } });
 	test::play(3);
 	CHECK_EQ(drawn(root, "DrawDebug2D").size(), 4);
+}
+
+TEST("A shader knows what it is for and the uniforms that a material may set, and a copy of the material has their values") {
+	Ref<Shader> shader;
+	shader.instantiate();
+	shader->set_code(R"(shader_type canvas_item;
+		// uniform float forgotten;
+		uniform highp float amount : hint_range(0, 1) = 0.25;
+		instance uniform float own;
+		uniform vec3 tint : source_color = vec3(1.0, 0.5, 0.0);
+		uniform vec4 corners = vec4(2.0);
+		uniform sampler2D mask : source_color;
+		uniform float steps[4];
+		void fragment() {}
+		uniform uint count = 3;)");
+	CHECK_EQ(shader->get_mode(), Shader::MODE_CANVAS_ITEM);
+	String listed;
+	for (const Variant &entry : shader->get_shader_uniform_list()) {
+		const Dictionary uniform = entry;
+		listed += vformat("%s %s; ", uniform["name"], Variant::get_type_name(Variant::Type(int64_t(uniform["type"]))));
+	}
+	CHECK_EQ(listed, "amount float; tint Color; corners Vector4; mask Object; steps PackedFloat32Array; count int; ");
+	CHECK_EQ(shader->default_of("amount"), Variant(0.25));
+	CHECK_EQ(shader->default_of("tint"), Variant(Color(1, 0.5, 0, 1)));
+	CHECK_EQ(shader->default_of("corners"), Variant(Vector4(2, 2, 2, 2)));
+
+	Ref<ShaderMaterial> material;
+	material.instantiate();
+	material->set_shader(shader);
+	material->set_shader_parameter("amount", 0.5);
+	const Ref<ShaderMaterial> copy = material->duplicate();
+	material->set_shader_parameter("amount", Variant());
+	CHECK_EQ(copy->get_shader_parameter("amount"), Variant(0.5));
+	CHECK_EQ(material->get_shader_parameter("amount"), Variant());
+}
+
+TEST("A gradient blends or steps between its points, in whatever order they were given") {
+	Ref<Gradient> gradient;
+	gradient.instantiate();
+	gradient->set_offsets({ 0.75, 0.25 });
+	gradient->set_colors({ Color(1, 0, 0), Color(0, 0, 1) });
+	CHECK_EQ(gradient->sample(0), Color(0, 0, 1));
+	CHECK_EQ(gradient->sample(0.5), Color(0.5, 0, 0.5));
+	CHECK_EQ(gradient->sample(1), Color(1, 0, 0));
+	gradient->set_interpolation_mode(Gradient::GRADIENT_INTERPOLATE_CONSTANT);
+	CHECK_EQ(gradient->sample(0.7), Color(0, 0, 1));
 }

@@ -7,6 +7,8 @@ namespace godot {
 class RenderingServer : public Object {
 	GDCLASS(RenderingServer, Object)
 
+	static inline RenderingServer *singleton = nullptr;
+
 protected:
 	static void _bind_methods();
 
@@ -15,6 +17,17 @@ public:
 		CANVAS_ITEM_Z_MIN = -4096,
 		CANVAS_ITEM_Z_MAX = 4096,
 	};
+
+	static RenderingServer *get_singleton() { return singleton; }
+
+	// Nil without a screen.
+	Variant shader_get_parameter_default(const RID &p_shader, const StringName &p_name) const;
+
+	// For the frame loop. Without a screen no frame is drawn, and none is announced.
+	void draw();
+
+	RenderingServer() { singleton = this; }
+	~RenderingServer() override { singleton = nullptr; }
 };
 
 } // namespace godot

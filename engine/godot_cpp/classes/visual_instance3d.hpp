@@ -1,6 +1,7 @@
 #pragma once
 
 #include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/variant/aabb.hpp>
 
 namespace godot {
 
@@ -10,6 +11,10 @@ class VisualInstance3D : public Node3D {
 
 protected:
 	static void _bind_methods();
+
+public:
+	// In its own frame. Empty for what has no size of its own.
+	virtual AABB get_aabb() const { return AABB(); }
 };
 
 } // namespace godot

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <godot_cpp/classes/light3d.hpp>
+
+namespace godot {
+
+class DirectionalLight3D : public Light3D {
+	GDCLASS(DirectionalLight3D, Light3D)
+
+protected:
+	static void _bind_methods() {}
+};
+
+} // namespace godot

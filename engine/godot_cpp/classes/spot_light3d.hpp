@@ -1,0 +1,14 @@
+#pragma once
+
+#include <godot_cpp/classes/light3d.hpp>
+
+namespace godot {
+
+class SpotLight3D : public Light3D {
+	GDCLASS(SpotLight3D, Light3D)
+
+protected:
+	static void _bind_methods();
+};
+
+} // namespace godot

@@ -72,9 +72,9 @@ Variant on_ground(const Camera3D *p_camera, double p_height) {
 	}
 	const Vector2 point = pointer_of(p_camera);
 	Vector3 place;
-	const bool meets = Plane(Vector3(0, 1, 0), real_t(p_height))
-							   .intersects_ray(
-									   p_camera->project_ray_origin(point), p_camera->project_ray_normal(point), &place);
+	const bool meets =
+			Plane(Vector3(0, 1, 0), real_t(p_height))
+					.intersects_ray(p_camera->project_ray_origin(point), p_camera->project_ray_normal(point), &place);
 	return meets ? Variant(place) : Variant();
 }
 
@@ -286,8 +286,8 @@ void add_what_it_does(ScriptBuilder &script) {
 			.variable("_wheel_this_frame", 0.0)
 			.variable("_wheel_this_physics", 0.0);
 	script.method(D_METHOD("_input", "event"), [mouse](Node *, InputEvent *event) { mouse->hear(event); });
-	script.method(
-			D_METHOD("_unhandled_input", "event"), [mouse](Node *, InputEvent *event) { mouse->hear_unhandled(event); });
+	script.method(D_METHOD("_unhandled_input", "event"),
+			[mouse](Node *, InputEvent *event) { mouse->hear_unhandled(event); });
 	script.method(D_METHOD("_process", "delta"), [mouse](Node *self, double) {
 		self->set("_moved_this_frame", std::exchange(mouse->moved.for_the_frame, Vector2()));
 		self->set("_wheel_this_frame", std::exchange(mouse->wheel.for_the_frame, 0.0));

@@ -40,7 +40,8 @@ double SpriteFrames::get_animation_speed(const StringName &p_anim) const {
 }
 
 Ref<Texture2D> SpriteFrames::get_frame_texture(const StringName &p_anim, int32_t p_idx) const {
-	return p_idx >= 0 && p_idx < get_frame_count(p_anim) ? find(p_anim)->frames[size_t(p_idx)].texture : Ref<Texture2D>();
+	return p_idx >= 0 && p_idx < get_frame_count(p_anim) ? find(p_anim)->frames[size_t(p_idx)].texture
+														 : Ref<Texture2D>();
 }
 
 float SpriteFrames::get_frame_duration(const StringName &p_anim, int32_t p_idx) const {

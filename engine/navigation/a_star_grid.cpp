@@ -37,8 +37,8 @@ size_t AStarGrid2D::index_of(const Vector2i &p_id) const {
 
 void AStarGrid2D::set_point_solid(const Vector2i &p_id, bool p_solid) {
 	ERR_FAIL_COND_MSG(dirty, not_updated);
-	ERR_FAIL_COND_MSG(!is_in_boundsv(p_id),
-			vformat("Can't set if point is disabled. Point %s out of bounds %s.", p_id, region));
+	ERR_FAIL_COND_MSG(
+			!is_in_boundsv(p_id), vformat("Can't set if point is disabled. Point %s out of bounds %s.", p_id, region));
 	solid[index_of(p_id)] = p_solid;
 }
 

@@ -80,8 +80,8 @@ void Curve::set_data(const Array &p_data) {
 Array Curve::get_data() const {
 	Array data;
 	for (const Point &point : points) {
-		data.append_array(
-				Array::make(point.position, point.left_tangent, point.right_tangent, point.left_mode, point.right_mode));
+		data.append_array(Array::make(
+				point.position, point.left_tangent, point.right_tangent, point.left_mode, point.right_mode));
 	}
 	return data;
 }

@@ -56,7 +56,8 @@ TypedArray<Vector2i> TileMapLayer::get_surrounding_cells(const Vector2i &p_coord
 	ERR_FAIL_COND_V(tile_set.is_null(), around);
 	for (const TileSet::Edge &edge : tile_set->get_edges()) {
 		if (edge.is_side) {
-			around.push_back(tile_set->get_cell_at_eighths(tile_set->get_centre_in_eighths(p_coords) + edge.offset * 2));
+			around.push_back(
+					tile_set->get_cell_at_eighths(tile_set->get_centre_in_eighths(p_coords) + edge.offset * 2));
 		}
 	}
 	return around;

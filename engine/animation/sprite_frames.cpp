@@ -39,6 +39,11 @@ double SpriteFrames::get_animation_speed(const StringName &p_anim) const {
 	return animation ? animation->speed : 0;
 }
 
+Ref<Texture2D> SpriteFrames::get_frame_texture(const StringName &p_anim, int32_t p_idx) const {
+	return p_idx >= 0 && p_idx < get_frame_count(p_anim) ? find(p_anim)->frames[size_t(p_idx)].texture
+														 : Ref<Texture2D>();
+}
+
 float SpriteFrames::get_frame_duration(const StringName &p_anim, int32_t p_idx) const {
 	const Animation *animation = find(p_anim);
 	return animation && p_idx >= 0 && size_t(p_idx) < animation->frames.size()

@@ -19,9 +19,19 @@ void Sprite2D::set_frame(int32_t p_frame) {
 	emit_signal(SNAME("frame_changed"));
 }
 
+Rect2 Sprite2D::get_rect() const {
+	if (texture.is_null()) {
+		return Rect2(0, 0, 1, 1);
+	}
+	const Vector2 size = texture->get_size() / Vector2(hframes, vframes);
+	return Rect2(centered ? offset - size / 2 : offset, size);
+}
+
 void Sprite2D::_bind_methods() {
 	Binder<Sprite2D> bind;
 	bind.property("texture", &Sprite2D::set_texture, &Sprite2D::get_texture);
+	bind.field("centered", "set_centered", "is_centered", &Sprite2D::centered);
+	bind.field("offset", &Sprite2D::offset);
 	bind.property("flip_h", "set_flip_h", &Sprite2D::set_flip_h, "is_flipped_h", &Sprite2D::is_flipped_h);
 	bind.field("flip_v", "set_flip_v", "is_flipped_v", &Sprite2D::flip_v);
 	bind.field("hframes", &Sprite2D::hframes, PROPERTY_HINT_RANGE, "1,16384,1");

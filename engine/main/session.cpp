@@ -11,6 +11,7 @@
 #include <io/register_types.hpp>
 #include <navigation/register_types.hpp>
 #include <os/register_types.hpp>
+#include <paths/register_types.hpp>
 #include <physics/register_types.hpp>
 #include <scene/frame_loop.hpp>
 #include <scene/register_types.hpp>
@@ -66,6 +67,7 @@ bool Session::start(const Options &p_options) {
 	register_scene_types();
 	register_gui_types();
 	register_physics_types();
+	register_paths_types();
 	register_navigation_types();
 	register_drawing_types();
 	register_tiles_types();

@@ -174,13 +174,6 @@ void Agent<D>::set_avoidance_enabled(bool p_enabled) {
 }
 
 template <class D>
-void Agent<D>::set_velocity(const Vector &p_velocity) {
-	wished_velocity = p_velocity;
-	const Vector3 on_ground = D::to_ground(p_velocity);
-	wish = Vector2(on_ground.x, on_ground.z);
-}
-
-template <class D>
 bool Agent<D>::note_place() {
 	const typename D::Node *body = get_body();
 	if (!body || !can_process()) {
@@ -189,13 +182,16 @@ bool Agent<D>::note_place() {
 	const Vector3 on_ground = D::to_ground(body->get_global_position());
 	place = Vector2(on_ground.x, on_ground.z);
 	floor = on_ground.y;
+	const Vector3 wished = has_target ? D::to_ground(wished_velocity) : Vector3();
+	wish = Vector2(wished.x, wished.z);
 	return true;
 }
 
 template <class D>
 void Agent<D>::tell_velocity() {
 	// Up and down is the body's own affair.
-	emit_signal(SNAME("velocity_computed"), D::from_ground(Vector3(velocity.x, 0, velocity.y)));
+	const real_t rising = has_target ? D::to_ground(wished_velocity).y : 0;
+	emit_signal(SNAME("velocity_computed"), D::from_ground(Vector3(velocity.x, rising, velocity.y)));
 }
 
 template <class D>

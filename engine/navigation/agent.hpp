@@ -57,6 +57,8 @@ public:
 	// Each time the path is looked for anew.
 	void set_target_position(const Vector &p_position);
 	Vector get_target_position() const { return target_position; }
+	float get_path_desired_distance() const { return path_desired_distance; }
+	float get_target_desired_distance() const { return target_desired_distance; }
 	void set_navigation_layers(uint32_t p_navigation_layers);
 	uint32_t get_navigation_layers() const { return navigation_layers; }
 	RID get_navigation_map() const;
@@ -69,8 +71,9 @@ public:
 
 	void set_avoidance_enabled(bool p_enabled);
 	bool get_avoidance_enabled() const { return avoidance_enabled; }
-	// The one it would like; `velocity_computed` answers every physics frame with one that is safe.
-	void set_velocity(const Vector &p_velocity);
+	// The one it would like; `velocity_computed` answers every physics frame with one that is safe. An agent
+	// that has no target, or has finished, would like to stand, whatever it is told.
+	void set_velocity(const Vector &p_velocity) { wished_velocity = p_velocity; }
 	Vector get_velocity() const { return wished_velocity; }
 };
 

@@ -3,6 +3,7 @@
 #include <navigation/map.hpp>
 #include <scene/frame_loop.hpp>
 
+#include <godot_cpp/classes/a_star_grid2d.hpp>
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/navigation_agent2d.hpp>
 #include <godot_cpp/classes/navigation_agent3d.hpp>
@@ -14,6 +15,7 @@
 namespace godot {
 
 void register_navigation_types() {
+	GDREGISTER_CLASS(AStarGrid2D);
 	GDREGISTER_CLASS(NavigationPolygon);
 	GDREGISTER_CLASS(NavigationMesh);
 	GDREGISTER_CLASS(NavigationRegion2D);

@@ -15,6 +15,16 @@ Variant TileData::get_custom_data(const String &p_layer_name) const {
 	return get_layer(layer);
 }
 
+int32_t TileData::get_collision_polygons_count(int32_t p_layer_id) const {
+	ERR_FAIL_NULL_V(tile_set, 0);
+	ERR_FAIL_INDEX_V(p_layer_id, tile_set->get_physics_layers_count(), 0);
+	int32_t count = 0;
+	while (settings.has(vformat("physics_layer_%d/polygon_%d/points", p_layer_id, count))) {
+		count++;
+	}
+	return count;
+}
+
 Variant TileData::get_layer(int32_t p_layer_id) const {
 	const Variant::Type type = tile_set->get_custom_data_layer_type(p_layer_id);
 	const Variant *saved = settings.getptr(vformat("custom_data_%d", p_layer_id));
@@ -48,6 +58,7 @@ void TileData::_get_property_list(List<PropertyInfo> *p_list) const {
 
 void TileData::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("get_custom_data", "layer_name"), &TileData::get_custom_data);
+	ClassDB::bind_method(D_METHOD("get_collision_polygons_count", "layer_id"), &TileData::get_collision_polygons_count);
 }
 
 // Where they come from.

@@ -1,5 +1,6 @@
 #include "register_types.hpp"
 
+#include <godot_cpp/classes/grid_map.hpp>
 #include <godot_cpp/classes/tile_data.hpp>
 #include <godot_cpp/classes/tile_map_layer.hpp>
 #include <godot_cpp/classes/tile_set.hpp>
@@ -14,6 +15,8 @@ void register_tiles_types() {
 	GDREGISTER_CLASS(TileSetAtlasSource);
 	GDREGISTER_CLASS(TileSet);
 	GDREGISTER_CLASS(TileMapLayer);
+	GDREGISTER_CLASS(MeshLibrary);
+	GDREGISTER_CLASS(GridMap);
 }
 
 } // namespace godot

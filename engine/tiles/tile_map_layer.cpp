@@ -27,6 +27,11 @@ int32_t TileMapLayer::get_cell_source_id(const Vector2i &p_coords) const {
 	return cell == cells.end() ? -1 : cell->second.source_id;
 }
 
+Vector2i TileMapLayer::get_cell_atlas_coords(const Vector2i &p_coords) const {
+	const auto cell = cells.find(p_coords);
+	return cell == cells.end() ? Vector2i(-1, -1) : cell->second.atlas_coords;
+}
+
 TileData *TileMapLayer::get_cell_tile_data(const Vector2i &p_coords) const {
 	const auto cell = cells.find(p_coords);
 	if (cell == cells.end() || tile_set.is_null() || !tile_set->has_source(cell->second.source_id)) {
@@ -35,6 +40,27 @@ TileData *TileMapLayer::get_cell_tile_data(const Vector2i &p_coords) const {
 	const Ref<TileSetSource> source = tile_set->get_source(cell->second.source_id);
 	const TileSetAtlasSource *atlas = Object::cast_to<TileSetAtlasSource>(source.ptr());
 	return atlas ? atlas->get_tile_data(cell->second.atlas_coords, cell->second.alternative_tile & ~turns) : nullptr;
+}
+
+Rect2i TileMapLayer::get_used_rect() const {
+	Rect2i used;
+	for (const auto &[coords, cell] : cells) {
+		const Rect2i one(coords, Vector2i(1, 1));
+		used = used.has_area() ? used.merge(one) : one;
+	}
+	return used;
+}
+
+TypedArray<Vector2i> TileMapLayer::get_surrounding_cells(const Vector2i &p_coords) {
+	TypedArray<Vector2i> around;
+	ERR_FAIL_COND_V(tile_set.is_null(), around);
+	for (const TileSet::Edge &edge : tile_set->get_edges()) {
+		if (edge.is_side) {
+			around.push_back(
+					tile_set->get_cell_at_eighths(tile_set->get_centre_in_eighths(p_coords) + edge.offset * 2));
+		}
+	}
+	return around;
 }
 
 Vector2 TileMapLayer::map_to_local(const Vector2i &p_map_position) const {
@@ -98,6 +124,13 @@ void TileMapLayer::_bind_methods() {
 	bind.method(D_METHOD("erase_cell", "coords"), &TileMapLayer::erase_cell);
 	bind.method(D_METHOD("get_cell_source_id", "coords"), &TileMapLayer::get_cell_source_id);
 	bind.method(D_METHOD("get_cell_tile_data", "coords"), &TileMapLayer::get_cell_tile_data);
+	bind.method(D_METHOD("get_cell_atlas_coords", "coords"), &TileMapLayer::get_cell_atlas_coords);
+	bind.method(D_METHOD("get_used_rect"), &TileMapLayer::get_used_rect);
+	bind.method(D_METHOD("get_surrounding_cells", "coords"), &TileMapLayer::get_surrounding_cells);
+	bind.method(D_METHOD("set_cells_terrain_connect", "cells", "terrain_set", "terrain", "ignore_empty_terrains"),
+			&TileMapLayer::set_cells_terrain_connect, DEFVAL(true));
+	bind.method(D_METHOD("set_cells_terrain_path", "path", "terrain_set", "terrain", "ignore_empty_terrains"),
+			&TileMapLayer::set_cells_terrain_path, DEFVAL(true));
 	bind.method(D_METHOD("map_to_local", "map_position"), &TileMapLayer::map_to_local);
 	bind.method(D_METHOD("local_to_map", "local_position"), &TileMapLayer::local_to_map);
 

@@ -151,10 +151,76 @@ Vector2i TileSet::local_to_map(const Vector2 &p_local_position) const {
 	return nearest;
 }
 
+Vector2i TileSet::get_centre_in_eighths(const Vector2i &p_cell) const {
+	return Vector2i((map_to_local(p_cell) / Vector2(tile_size) * 8).round());
+}
+
+Vector2i TileSet::get_cell_at_eighths(const Vector2i &p_place) const {
+	return local_to_map(Vector2(p_place) / 8 * Vector2(tile_size));
+}
+
+std::vector<TileSet::Edge> TileSet::get_edges() const {
+	// Those of the lower right quarter. The others mirror them.
+	std::vector<Edge> quarter;
+	if (tile_shape == TILE_SHAPE_SQUARE) {
+		quarter = { { "", true, { 4, 0 } }, { "", false, { 4, 4 } }, { "", true, { 0, 4 } } };
+	} else if (tile_shape == TILE_SHAPE_ISOMETRIC) {
+		quarter = { { "", false, { 4, 0 } }, { "", true, { 2, 2 } }, { "", false, { 0, 4 } } };
+	} else {
+		const int32_t row = int32_t(get_row_share(tile_shape) * 4);
+		quarter = { { "", true, { 4, 0 } }, { "", false, { 4, 2 * row - 4 } }, { "", true, { 2, row } },
+			{ "", false, { 0, 4 } } };
+		if (tile_offset_axis == TILE_OFFSET_AXIS_VERTICAL) {
+			for (Edge &edge : quarter) {
+				std::swap(edge.offset.x, edge.offset.y);
+			}
+		}
+	}
+	std::map<double, Edge> by_angle;
+	for (const Vector2i &mirror : { Vector2i(1, 1), Vector2i(-1, 1), Vector2i(-1, -1), Vector2i(1, -1) }) {
+		for (const Edge &edge : quarter) {
+			const Vector2i to = edge.offset * mirror;
+			const char *down = to.y == 0 ? "" : to.y > 0 ? "bottom_" : "top_";
+			const char *across = to.x == 0 ? "" : to.x > 0 ? "right_" : "left_";
+			const String name = vformat("%s%s%s", down, across, edge.is_side ? "side" : "corner");
+			by_angle[Math::fposmod(std::atan2(to.y, to.x), Math::TAU)] = { name, edge.is_side, to };
+		}
+	}
+	std::vector<Edge> edges;
+	for (const auto &[angle, edge] : by_angle) {
+		edges.push_back(edge);
+	}
+	return edges;
+}
+
 // As it is saved.
 
-static int32_t number_after(const String &p_name, const char *p_start) {
+static int32_t number_after(const String &p_name, const String &p_start) {
 	return p_name.begins_with(p_start) ? int32_t(p_name.trim_prefix(p_start).get_slicec('/', 0).to_int()) : -1;
+}
+
+int32_t TileSet::count_saved(const String &p_start) const {
+	int32_t count = 0;
+	for (const KeyValue<StringName, Variant> &other : others) {
+		count = MAX(count, number_after(other.key, p_start) + 1);
+	}
+	return count;
+}
+
+TileSet::TerrainMode TileSet::get_terrain_set_mode(int32_t p_terrain_set) const {
+	ERR_FAIL_INDEX_V(p_terrain_set, get_terrain_sets_count(), TERRAIN_MODE_MATCH_CORNERS_AND_SIDES);
+	return TerrainMode(int(get(vformat("terrain_set_%d/mode", p_terrain_set))));
+}
+
+int32_t TileSet::get_terrains_count(int32_t p_terrain_set) const {
+	ERR_FAIL_INDEX_V(p_terrain_set, get_terrain_sets_count(), -1);
+	return count_saved(vformat("terrain_set_%d/terrain_", p_terrain_set));
+}
+
+String TileSet::get_terrain_name(int32_t p_terrain_set, int32_t p_terrain_index) const {
+	ERR_FAIL_INDEX_V(p_terrain_index, get_terrains_count(p_terrain_set), String());
+	const Variant *name = others.getptr(vformat("terrain_set_%d/terrain_%d/name", p_terrain_set, p_terrain_index));
+	return name ? String(*name) : vformat("Terrain %d", p_terrain_index);
 }
 
 bool TileSet::_set(const StringName &p_name, const Variant &p_value) {
@@ -222,6 +288,11 @@ void TileSet::_bind_methods() {
 	bind.method(D_METHOD("get_custom_data_layers_count"), &TileSet::get_custom_data_layers_count);
 	bind.method(D_METHOD("get_custom_data_layer_by_name", "layer_name"), &TileSet::get_custom_data_layer_by_name);
 	bind.method(D_METHOD("get_custom_data_layer_name", "layer_index"), &TileSet::get_custom_data_layer_name);
+	bind.method(D_METHOD("has_custom_data_layer_by_name", "layer_name"), &TileSet::has_custom_data_layer_by_name);
+	bind.method(D_METHOD("get_physics_layers_count"), &TileSet::get_physics_layers_count);
+	bind.method(D_METHOD("get_terrain_sets_count"), &TileSet::get_terrain_sets_count);
+	bind.method(D_METHOD("get_terrains_count", "terrain_set"), &TileSet::get_terrains_count);
+	bind.method(D_METHOD("get_terrain_name", "terrain_set", "terrain_index"), &TileSet::get_terrain_name);
 	bind.method(D_METHOD("has_source", "source_id"), &TileSet::has_source);
 	bind.method(D_METHOD("get_source", "source_id"), &TileSet::get_source);
 

@@ -1,6 +1,7 @@
 // Ways over navigation meshes, asked for alike in 2D and 3D.
 
 #include "support/callables.hpp"
+#include "support/designs.hpp"
 #include "support/played_text.hpp"
 #include "support/reports.hpp"
 #include "support/test.hpp"
@@ -201,6 +202,7 @@ struct Passer {
 		body->set_position(p_from);
 		body->add_child(agent);
 		agent->set_avoidance_enabled(true);
+		agent->set_target_position(p_from + p_velocity * 100);
 		agent->set_velocity(p_velocity);
 		agent->connect("velocity_computed", test::callable([this](const Array &arguments) {
 			body->set_position(body->get_position() + Vector2(arguments[0]) / 60);
@@ -232,4 +234,18 @@ TEST("Agents that avoid each other pass without touching") {
 	CHECK(left.body->get_position().x < 0);
 	// No faster than it can.
 	CHECK(crossing.body->get_position().y > 200 && crossing.body->get_position().y <= 300);
+}
+
+TEST("An agent without a target answers that it stands, whatever velocity it is given") {
+	Node2D *body = test::in_tree(memnew(Node2D));
+	NavigationAgent2D *agent = test::in_tree(memnew(NavigationAgent2D), body);
+	Array answers;
+	agent->connect("velocity_computed", test::callable([&](const Array &arguments) {
+		answers.push_back(arguments[0]);
+		return Variant();
+	}));
+	agent->set_avoidance_enabled(true);
+	agent->set_velocity(Vector2(60, 0));
+	test::play(2);
+	CHECK_EQ(answers, Array::make(Vector2(), Vector2()));
 }

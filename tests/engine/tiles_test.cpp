@@ -2,8 +2,11 @@
 
 #include "support/played_text.hpp"
 #include "support/reports.hpp"
+#include "support/terrain_tiles.hpp"
 #include "support/test.hpp"
 
+#include <godot_cpp/classes/a_star_grid2d.hpp>
+#include <godot_cpp/classes/grid_map.hpp>
 #include <godot_cpp/classes/resource_saver.hpp>
 #include <godot_cpp/classes/tile_map_layer.hpp>
 #include <godot_cpp/variant/packed_byte_array.hpp>
@@ -133,4 +136,73 @@ TEST("A place lies in one cell, whatever shape the cells have") {
 		}
 	}
 	CHECK_EQ(wrong, 0);
+}
+
+TEST("The cells round a cell are those that share a side with it, clockwise") {
+	const struct {
+		TileSet::TileShape shape;
+		TileSet::TileLayout layout;
+		const char *around;
+	} grids[] = {
+		{ TileSet::TILE_SHAPE_SQUARE, TileSet::TILE_LAYOUT_STACKED, "[(1, 0), (0, 1), (-1, 0), (0, -1)]" },
+		{ TileSet::TILE_SHAPE_ISOMETRIC, TileSet::TILE_LAYOUT_DIAMOND_DOWN, "[(1, 0), (0, 1), (-1, 0), (0, -1)]" },
+		{ TileSet::TILE_SHAPE_ISOMETRIC, TileSet::TILE_LAYOUT_STACKED, "[(0, 1), (-1, 1), (-1, -1), (0, -1)]" },
+		{ TileSet::TILE_SHAPE_HEXAGON, TileSet::TILE_LAYOUT_STACKED,
+				"[(1, 0), (0, 1), (-1, 1), (-1, 0), (-1, -1), (0, -1)]" },
+	};
+	for (const auto &[shape, layout, around] : grids) {
+		TileMapLayer *layer = test::layer_of("");
+		test::with(layer->get_tile_set().ptr(), { { "tile_shape", shape }, { "tile_layout", layout } });
+		CHECK_EQ(Variant(layer->get_surrounding_cells(Vector2i())).stringify(), String(around));
+	}
+}
+
+TEST("Painting and digging a terrain refits the cells round it") {
+	TileMapLayer *layer = test::layer_of("");
+	const Array square = Array::make(Vector2i(0, 0), Vector2i(1, 0), Vector2i(1, 1), Vector2i(0, 1));
+	layer->set_cells_terrain_path(square, 0, 0);
+	CHECK_EQ(test::rows_of(layer), String("16/1c"));
+	layer->set_cells_terrain_connect(square, 0, 0);
+	CHECK_EQ(test::rows_of(layer), String("36/9c"));
+	layer->set_cells_terrain_connect(Array::make(Vector2i(2, 0)), 0, 0);
+	CHECK_EQ(test::rows_of(layer), String("374/9c "));
+	layer->set_cells_terrain_connect(Array::make(Vector2i(1, 0)), 0, -1);
+	CHECK_EQ(test::rows_of(layer), String("2 0/94 "));
+
+	test::Reports reports;
+	layer->set_cells_terrain_path(Array::make(Vector2i(0, 0), Vector2i(2, 0)), 0, 0);
+	CHECK(reports.take().contains("Invalid terrain path, (2, 0) is not a neighboring tile of (0, 0)"));
+	CHECK_EQ(test::rows_of(layer), String("2 0/94 "));
+}
+
+TEST("A search across a grid cuts corners as its mode allows") {
+	Ref<AStarGrid2D> grid;
+	grid.instantiate();
+	grid->set_region(Rect2i(-1, -1, 4, 4));
+	grid->update();
+	const auto steps = [&](AStarGrid2D::DiagonalMode mode) {
+		grid->set_diagonal_mode(mode);
+		return grid->get_id_path(Vector2i(0, 0), Vector2i(1, 1)).size() - 1;
+	};
+	CHECK_EQ(steps(AStarGrid2D::DIAGONAL_MODE_NEVER), 2);
+	CHECK_EQ(steps(AStarGrid2D::DIAGONAL_MODE_ONLY_IF_NO_OBSTACLES), 1);
+	grid->set_point_solid(Vector2i(1, 0));
+	CHECK_EQ(steps(AStarGrid2D::DIAGONAL_MODE_ONLY_IF_NO_OBSTACLES), 2);
+	CHECK_EQ(steps(AStarGrid2D::DIAGONAL_MODE_AT_LEAST_ONE_WALKABLE), 1);
+	grid->set_point_solid(Vector2i(0, 1));
+	CHECK_EQ(steps(AStarGrid2D::DIAGONAL_MODE_AT_LEAST_ONE_WALKABLE), 3);
+	CHECK_EQ(steps(AStarGrid2D::DIAGONAL_MODE_ALWAYS), 1);
+	CHECK(grid->get_id_path(Vector2i(1, 0), Vector2i(1, 0)).is_empty());
+}
+
+TEST("A grid map numbers its quarter turns, and keeps 16 bits of a cell") {
+	GridMap *grid = test::in_tree(memnew(GridMap));
+	const int32_t turns[] = { 0, 16, 10, 22 };
+	for (int i = 0; i < 4; i++) {
+		CHECK_EQ(grid->get_orthogonal_index_from_basis(Basis(Vector3(0, 1, 0), Math::PI / 2 * i)), turns[i]);
+	}
+	grid->set_cell_item(Vector3i(40000, -1, 2), 7, 22);
+	const GridMap *copy = Object::cast_to<GridMap>(test::in_tree(grid->duplicate()));
+	CHECK_EQ(copy->get_cell_item(Vector3i(-25536, -1, 2)), 7);
+	CHECK_EQ(copy->get_cell_item_orientation(Vector3i(-25536, -1, 2)), 22);
 }

@@ -10,6 +10,10 @@ class NavigationAgent3D : public navigation::Agent<navigation::In3D> {
 protected:
 	static void _bind_methods();
 	void _notification(int p_what) { notified(p_what); }
+
+public:
+	void set_path_height_offset(float p_path_height_offset) { path_height_offset = p_path_height_offset; }
+	float get_path_height_offset() const { return path_height_offset; }
 };
 
 } // namespace godot

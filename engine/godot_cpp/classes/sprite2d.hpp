@@ -9,6 +9,8 @@ class Sprite2D : public Node2D {
 	GDCLASS(Sprite2D, Node2D)
 
 	Ref<Texture2D> texture;
+	bool centered = true;
+	Vector2 offset;
 	bool flip_h = false;
 	bool flip_v = false;
 	// The picture may hold several frames side by side.
@@ -26,6 +28,7 @@ public:
 	bool is_flipped_h() const { return flip_h; }
 	void set_frame(int32_t p_frame);
 	int32_t get_frame() const { return frame; }
+	Rect2 get_rect() const;
 };
 
 } // namespace godot

@@ -39,6 +39,7 @@ public:
 	bool get_animation_loop(const StringName &p_anim) const;
 	// In frames a second.
 	double get_animation_speed(const StringName &p_anim) const;
+	Ref<Texture2D> get_frame_texture(const StringName &p_anim, int32_t p_idx) const;
 	float get_frame_duration(const StringName &p_anim, int32_t p_idx) const;
 
 	SpriteFrames();

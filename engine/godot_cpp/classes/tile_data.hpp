@@ -27,6 +27,7 @@ protected:
 
 public:
 	Variant get_custom_data(const String &p_layer_name) const;
+	int32_t get_collision_polygons_count(int32_t p_layer_id) const;
 };
 
 } // namespace godot

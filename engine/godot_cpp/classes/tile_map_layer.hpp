@@ -4,6 +4,7 @@
 #include <godot_cpp/classes/tile_data.hpp>
 #include <godot_cpp/classes/tile_set.hpp>
 #include <godot_cpp/variant/packed_byte_array.hpp>
+#include <godot_cpp/variant/typed_array.hpp>
 
 #include <map>
 
@@ -35,7 +36,17 @@ public:
 			int32_t p_alternative_tile = 0);
 	void erase_cell(const Vector2i &p_coords) { set_cell(p_coords); }
 	int32_t get_cell_source_id(const Vector2i &p_coords) const;
+	Vector2i get_cell_atlas_coords(const Vector2i &p_coords) const;
 	TileData *get_cell_tile_data(const Vector2i &p_coords) const;
+	Rect2i get_used_rect() const;
+	// Those that share a side with it.
+	TypedArray<Vector2i> get_surrounding_cells(const Vector2i &p_coords);
+
+	// The cells round them are fitted too. The terrain -1 digs.
+	void set_cells_terrain_connect(const TypedArray<Vector2i> &p_cells, int32_t p_terrain_set, int32_t p_terrain,
+			bool p_ignore_empty_terrains = true);
+	void set_cells_terrain_path(const TypedArray<Vector2i> &p_path, int32_t p_terrain_set, int32_t p_terrain,
+			bool p_ignore_empty_terrains = true);
 
 	Vector2 map_to_local(const Vector2i &p_map_position) const;
 	Vector2i local_to_map(const Vector2 &p_local_position) const;

@@ -41,7 +41,16 @@ public:
 	bool has_alternative_tile(const Vector2i &p_atlas_coords, int32_t p_alternative_tile) const override;
 	TileData *get_tile_data(const Vector2i &p_atlas_coords, int32_t p_alternative_tile) const;
 
+	// For the engine's own classes.
 	void set_tile_set(const TileSet *p_tile_set) override;
+	template <typename F>
+	void each_tile(F p_visit) const {
+		for (const auto &[coords, tile] : tiles) {
+			for (const auto &[alternative, data] : tile.alternatives) {
+				p_visit(coords, alternative, data.get());
+			}
+		}
+	}
 };
 
 } // namespace godot

@@ -1,6 +1,7 @@
 #include "class_order.hpp"
 
 #include <algorithm>
+#include <cstddef>
 #include <cstring>
 #include <vector>
 
@@ -309,7 +310,7 @@ static constexpr const char *order[] = {
 };
 
 // A class that isn't listed comes last.
-static ptrdiff_t place_of(const char *name) {
+static std::ptrdiff_t place_of(const char *name) {
 	const auto is_it = [&](const char *listed) { return std::strcmp(listed, name) == 0; };
 	return std::find_if(std::begin(order), std::end(order), is_it) - order;
 }
@@ -322,7 +323,7 @@ ClassEntry::ClassEntry(const char *p_name, void (*p_register)()) :
 }
 
 void ClassEntry::register_all() {
-	std::vector<std::pair<ptrdiff_t, void (*)()>> placed;
+	std::vector<std::pair<std::ptrdiff_t, void (*)()>> placed;
 	for (const ClassEntry *entry = first; entry; entry = entry->next) {
 		placed.emplace_back(place_of(entry->name), entry->register_class);
 	}

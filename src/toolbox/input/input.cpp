@@ -1,8 +1,8 @@
 #include "input.hpp"
 
-#include "base/script_table.hpp"
-
+#include "base/addon_scripts.hpp"
 #include "base/name.hpp"
+#include "base/script_table.hpp"
 #include "base/values.hpp"
 #include "machine/machine_base.hpp"
 

@@ -187,10 +187,8 @@ Variant ClassDBSingleton::class_call_static_bound(
 	const StringName name = *p_args[0];
 	const StringName method = *p_args[1];
 	const MethodBind *bind = ClassDB::get_method(name, method);
-	if (!bind || !bind->is_static()) {
-		r_error = { GDEXTENSION_CALL_ERROR_INVALID_METHOD, 0, 0 };
-		return Variant();
-	}
+	ERR_FAIL_NULL_V_MSG(bind, 0, "Cannot find static method.");
+	ERR_FAIL_COND_V_MSG(!bind->is_static(), 0, "Method is not static.");
 	return bind->callp(nullptr, p_args + 2, p_arg_count - 2, r_error);
 }
 

@@ -32,6 +32,10 @@ void _postinitialize_object(Object *p_object) {
 }
 
 bool _predelete_object(Object *p_object) {
+	CRASH_COND_MSG(p_object->doing,
+			vformat("%s was freed while it %s, which crashes the engine. Use queue_free().", p_object->to_string(),
+					p_object->doing));
+	p_object->doing = "is being freed";
 	p_object->notification(Object::NOTIFICATION_PREDELETE, true);
 	// From here on it is less and less of what it was.
 	p_object->tag = nullptr;
@@ -333,6 +337,7 @@ void Object::get_method_list(List<MethodInfo> *r_list) const {
 			r_list->push_back(method->get_info());
 		}
 	}
+	r_list->push_back(MethodInfo("free"));
 	if (script_instance) {
 		script_instance->get_method_list(r_list);
 	}
@@ -355,6 +360,10 @@ Variant Object::callp(
 		if (cast_to<RefCounted>(this)) {
 			r_error.error = GDEXTENSION_CALL_ERROR_INVALID_METHOD;
 			ERR_FAIL_V_MSG(Variant(), "Can't free a RefCounted object.");
+		}
+		if (emitting > 0) {
+			r_error.error = GDEXTENSION_CALL_ERROR_INVALID_METHOD;
+			ERR_FAIL_V_MSG(Variant(), "Object is locked and can't be freed.");
 		}
 		memdelete(this);
 		return Variant();

@@ -128,7 +128,8 @@ Error SignalBook::emit(const StringName &p_signal, const Variant **p_args, int p
 		}
 	}
 
-	// From here on the owner may be gone.
+	// It refuses `free` meanwhile, but may still go with its parent.
+	owner->emitting++;
 	Error result = OK;
 	const ObjectID source(owner->get_instance_id());
 	for (const Connection &connection : *listed) {
@@ -159,6 +160,9 @@ Error SignalBook::emit(const StringName &p_signal, const Variant **p_args, int p
 					call_error_text(callable, args, argcount, error)));
 			result = ERR_METHOD_NOT_FOUND;
 		}
+	}
+	if (Object *emitter = ObjectDB::get_instance(source)) {
+		emitter->emitting--;
 	}
 	if (held && counted->unreference()) {
 		memdelete(counted);

@@ -43,6 +43,15 @@ Map *Map::find(const RID &p_rid) {
 	return found == all_maps().end() ? nullptr : found->second;
 }
 
+uint64_t Map::find_owner_id(const RID &p_region) {
+	for (const auto &[id, map] : all_maps()) {
+		if (const auto found = map->listed.find(p_region); found != map->listed.end()) {
+			return found->second;
+		}
+	}
+	ERR_FAIL_V_MSG(0, "Parameter \"region\" is null.");
+}
+
 void Map::step_all(float p_delta) {
 	std::vector<RID> maps;
 	for (const auto &[id, map] : all_maps()) {
@@ -118,16 +127,30 @@ static bool find_passage(const Side &p_a, const Side &p_b, float p_margin, Vecto
 }
 
 void Map::update() {
-	if (!stale) {
-		return;
+	if (++frames == 2) {
+		iteration = 1;
 	}
-	stale = false;
-	iteration++;
-	polygons.clear();
-	for (const Region *region : regions) {
-		region->collect(polygons);
+	if (std::exchange(stale, false)) {
+		begin_making();
 	}
+	if (!makings.empty() && makings.front().done_in_frame == frames) {
+		polygons = std::move(makings.front().polygons);
+		makings.pop_front();
+		join_polygons();
+		iteration++;
+	}
+}
 
+void Map::begin_making() {
+	makings.push_back({ frames + 3, {} });
+	listed.clear();
+	for (const Region *region : regions) {
+		listed[region->terms.region] = region->get_owner_id();
+		region->collect(makings.back().polygons);
+	}
+}
+
+void Map::join_polygons() {
 	using Spot = std::tuple<int64_t, int64_t, int64_t>;
 	const auto spot = [this](const Vector3 &point) {
 		return Spot(std::llround(point.x / cell), std::llround(point.y / cell), std::llround(point.z / cell));
@@ -227,6 +250,11 @@ Map::Place Map::find_place(const Vector3 &p_point, uint32_t p_layers) const {
 
 Vector3 Map::get_closest_point(const Vector3 &p_point) const {
 	return find_place(p_point, UINT32_MAX).point;
+}
+
+RID Map::get_closest_region(const Vector3 &p_point) const {
+	const Place place = find_place(p_point, UINT32_MAX);
+	return place.polygon < 0 ? RID() : polygons[size_t(place.polygon)].terms.region;
 }
 
 namespace {

@@ -4,6 +4,8 @@
 #include <godot_cpp/variant/vector3.hpp>
 
 #include <cstdint>
+#include <deque>
+#include <map>
 #include <vector>
 
 namespace godot::navigation {
@@ -36,13 +38,15 @@ class Region {
 public:
 	Terms terms;
 
+	virtual uint64_t get_owner_id() const = 0;
 	virtual void collect(std::vector<Polygon> &r_polygons) const = 0;
 
 	Region();
 	virtual ~Region() = default;
 };
 
-// Where one can walk in a world. Changes count from the next physics frame on.
+// Where one can walk in a world. The engine makes it on a thread: a region is listed after one physics frame, but its
+// ground counts only after four, and until then the map answers as it did before.
 class Map {
 	RID rid;
 	// How far apart two points or two sides may lie and still be joined.
@@ -51,27 +55,40 @@ class Map {
 	std::vector<Region *> regions;
 	std::vector<Mover *> movers;
 	std::vector<Polygon> polygons;
+	// The regions as of the last frame, each with its node's id.
+	std::map<RID, uint64_t> listed;
 	uint32_t iteration = 0;
-	bool stale = true;
+	uint64_t frames = 0;
+	bool stale = false;
+
+	struct Making {
+		uint64_t done_in_frame;
+		std::vector<Polygon> polygons;
+	};
+	std::deque<Making> makings;
 
 	struct Place {
 		int polygon = -1;
 		Vector3 point;
 	};
 	Place find_place(const Vector3 &p_point, uint32_t p_layers) const;
+	void begin_making();
+	void join_polygons();
 	void join(int p_from, int p_to, Vector3 p_a, Vector3 p_b);
 	static std::vector<Vector3> pull_tight(
 			const std::vector<const Polygon::Door *> &p_doors, const Vector3 &p_from, const Vector3 &p_to);
 
 public:
 	static Map *find(const RID &p_rid);
+	// 0, and an error, for a region that no map lists.
+	static uint64_t find_owner_id(const RID &p_region);
 	// What a physics frame does: the ground as it is now, and velocities that lead nobody into another.
 	static void step_all(float p_delta);
 
 	RID get_rid() const { return rid; }
-	// 0 until it was made for the first time.
+	// 0 until it was made for the first time, which is without any ground.
 	uint32_t get_iteration() const { return iteration; }
-	const std::vector<Region *> &get_regions() const { return regions; }
+	const std::map<RID, uint64_t> &get_listed() const { return listed; }
 
 	void add(Region *p_region);
 	void remove(Region *p_region);
@@ -83,6 +100,7 @@ public:
 	// From the ground nearest to the start to the ground nearest to the goal, or to where one comes closest to it.
 	std::vector<Vector3> get_path(const Vector3 &p_from, const Vector3 &p_to, bool p_optimize, uint32_t p_layers) const;
 	Vector3 get_closest_point(const Vector3 &p_point) const;
+	RID get_closest_region(const Vector3 &p_point) const;
 
 	Map(float p_cell, float p_margin);
 	~Map();

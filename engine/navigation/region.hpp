@@ -18,6 +18,7 @@ class RegionNode : public D::Node, Region {
 	Map *map = nullptr;
 	bool enabled = true;
 
+	uint64_t get_owner_id() const override { return this->get_instance_id(); }
 	void collect(std::vector<Polygon> &r_polygons) const override;
 	void join_or_leave();
 	void changed();

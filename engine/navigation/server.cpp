@@ -38,6 +38,12 @@ typename D::Vector Server<D>::map_get_closest_point(const RID &p_map, const type
 }
 
 template <class D>
+RID Server<D>::map_get_closest_point_owner(const RID &p_map, const typename D::Vector &p_to_point) const {
+	const Map *map = find_ready(p_map);
+	return map ? map->get_closest_region(D::to_ground(p_to_point)) : RID();
+}
+
+template <class D>
 uint32_t Server<D>::map_get_iteration_id(const RID &p_map) const {
 	const Map *map = Map::find(p_map);
 	ERR_FAIL_NULL_V(map, 0);
@@ -49,10 +55,15 @@ TypedArray<RID> Server<D>::map_get_regions(const RID &p_map) const {
 	TypedArray<RID> regions;
 	const Map *map = Map::find(p_map);
 	ERR_FAIL_NULL_V(map, regions);
-	for (const Region *region : map->get_regions()) {
-		regions.push_back(region->terms.region);
+	for (const auto &[region, owner] : map->get_listed()) {
+		regions.push_back(region);
 	}
 	return regions;
+}
+
+template <class D>
+uint64_t Server<D>::region_get_owner_id(const RID &p_region) const {
+	return Map::find_owner_id(p_region);
 }
 
 template <class D>
@@ -62,8 +73,10 @@ void Server<D>::bind() {
 	bind.method(D_METHOD("map_get_path", "map", "origin", "destination", "optimize", "navigation_layers"),
 			&T::map_get_path, DEFVAL(1));
 	bind.method(D_METHOD("map_get_closest_point", "map", "to_point"), &T::map_get_closest_point);
+	bind.method(D_METHOD("map_get_closest_point_owner", "map", "to_point"), &T::map_get_closest_point_owner);
 	bind.method(D_METHOD("map_get_iteration_id", "map"), &T::map_get_iteration_id);
 	bind.method(D_METHOD("map_get_regions", "map"), &T::map_get_regions);
+	bind.method(D_METHOD("region_get_owner_id", "region"), &T::region_get_owner_id);
 }
 
 template class Server<In2D>;

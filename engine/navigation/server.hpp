@@ -20,8 +20,10 @@ public:
 	typename D::Points map_get_path(const RID &p_map, const typename D::Vector &p_origin,
 			const typename D::Vector &p_destination, bool p_optimize, uint32_t p_navigation_layers = 1);
 	typename D::Vector map_get_closest_point(const RID &p_map, const typename D::Vector &p_to_point) const;
+	RID map_get_closest_point_owner(const RID &p_map, const typename D::Vector &p_to_point) const;
 	uint32_t map_get_iteration_id(const RID &p_map) const;
 	TypedArray<RID> map_get_regions(const RID &p_map) const;
+	uint64_t region_get_owner_id(const RID &p_region) const;
 };
 
 } // namespace godot::navigation

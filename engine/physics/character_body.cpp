@@ -236,9 +236,8 @@ bool CharacterBody<D>::move_and_slide() {
 		slide_freely(delta);
 	}
 	const Vector way = origin_of(here) - start;
-	if (way != Vector()) {
-		this->set_global_position(origin_of(here));
-	}
+	// The whole of it, so that angles and scale are derived anew: a mirrored body comes out turned.
+	this->set_global_transform(here);
 	real_velocity = delta > 0 ? way / real_t(delta) : Vector();
 	if (!on_floor && !on_wall) {
 		// Whoever jumps off a moving floor keeps its speed.

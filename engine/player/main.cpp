@@ -163,7 +163,7 @@ Node *make_autoload(const String &p_path) {
 	return node;
 }
 
-void add_autoloads(Node *p_root) {
+std::vector<Node *> make_autoloads() {
 	List<PropertyInfo> settings;
 	ProjectSettings::get_singleton()->get_property_list(&settings);
 	std::vector<Node *> autoloads;
@@ -179,9 +179,7 @@ void add_autoloads(Node *p_root) {
 			autoloads.push_back(node);
 		}
 	}
-	for (Node *node : autoloads) {
-		p_root->add_child(node);
-	}
+	return autoloads;
 }
 
 bool start_game(SceneTree *p_tree, const std::string &p_scene) {
@@ -192,13 +190,12 @@ bool start_game(SceneTree *p_tree, const std::string &p_scene) {
 	if (path.is_empty()) {
 		return refuse("Can't run project: no main scene defined in the project.");
 	}
-	add_autoloads(p_tree->get_root());
 	const Ref<PackedScene> scene = ResourceLoader::get_singleton()->load(path, "PackedScene");
 	Node *root = scene.is_valid() ? scene->instantiate() : nullptr;
 	if (!root) {
 		return refuse(std::string("Failed loading scene: ") + path.utf8().get_data() + ".");
 	}
-	p_tree->add_current_scene(root);
+	p_tree->start_game(make_autoloads(), root);
 	return true;
 }
 

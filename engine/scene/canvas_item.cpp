@@ -80,6 +80,7 @@ void CanvasItem::parent_visibility_changed(bool p_visible) {
 }
 
 void CanvasItem::apply_visibility(bool p_visible) {
+	const InUse in_use(this, "changes its visibility");
 	notification(NOTIFICATION_VISIBILITY_CHANGED);
 	if (p_visible) {
 		queue_redraw();

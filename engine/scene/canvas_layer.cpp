@@ -10,6 +10,7 @@ void CanvasLayer::set_visible(bool p_visible) {
 		return;
 	}
 	visible = p_visible;
+	const InUse in_use(this, "changes its visibility");
 	emit_signal(SNAME("visibility_changed"));
 	each_child([p_visible](Node *child) {
 		if (CanvasItem *item = Object::cast_to<CanvasItem>(child)) {

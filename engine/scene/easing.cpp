@@ -129,7 +129,7 @@ Variant Tween::mix(const Variant &p_from, const Variant &p_to, float p_weight) {
 			return (w < 0.5f ? p_from : p_to).booleanize();
 		case Variant::INT: {
 			const double from = p_from;
-			return int64_t(from + (double(p_to) - from) * w);
+			return int64_t(std::round(from + (double(p_to) - from) * w));
 		}
 		case Variant::FLOAT: {
 			const double from = p_from;
@@ -138,15 +138,15 @@ Variant Tween::mix(const Variant &p_from, const Variant &p_to, float p_weight) {
 		case Variant::VECTOR2:
 			return Vector2(p_from).lerp(p_to, w);
 		case Variant::VECTOR2I:
-			return Vector2i(Vector2(p_from).lerp(p_to, w));
+			return Vector2i(Vector2(p_from).lerp(p_to, w).round());
 		case Variant::VECTOR3:
 			return Vector3(p_from).lerp(p_to, w);
 		case Variant::VECTOR3I:
-			return Vector3i(Vector3(p_from).lerp(p_to, w));
+			return Vector3i(Vector3(p_from).lerp(p_to, w).round());
 		case Variant::VECTOR4:
 			return Vector4(p_from).lerp(p_to, w);
 		case Variant::VECTOR4I:
-			return Vector4i(Vector4(p_from).lerp(p_to, w));
+			return Vector4i(Vector4(p_from).lerp(p_to, w).round());
 		case Variant::RECT2: {
 			const Rect2 from = p_from;
 			const Rect2 to = p_to;

@@ -6,8 +6,6 @@
 #include <godot_cpp/classes/viewport.hpp>
 #include <godot_cpp/classes/window.hpp>
 
-#include <algorithm>
-
 // What a node is and what its class shows. Its children, paths, frames and copies are in `engine/scene/`.
 
 namespace godot {
@@ -61,11 +59,10 @@ void Node::_notification(int p_what) {
 				node->owner = nullptr;
 			}
 			owned.clear();
-			// From the back, so that nobody has to move up. Gaps stay if this node is freed while its children are
-			// walked.
+			// From the back, so that nobody has to move up.
 			while (get_child_count(true) > 0) {
 				close_gaps();
-				memdelete(*std::find_if(children.rbegin(), children.rend(), [](Node *child) { return child; }));
+				memdelete(children.back());
 			}
 		} break;
 	}
@@ -92,8 +89,9 @@ void Node::queue_free() {
 }
 
 Ref<Tween> Node::create_tween() {
-	ERR_FAIL_NULL_V_MSG(tree, Ref<Tween>(), "Can't create Tween when not inside scene tree.");
-	Ref<Tween> tween = tree->create_tween();
+	SceneTree *of = tree ? tree : SceneTree::get_singleton();
+	ERR_FAIL_NULL_V_MSG(of, Ref<Tween>(), "No available SceneTree to create the Tween.");
+	Ref<Tween> tween = of->create_tween();
 	tween->bind_node(this);
 	return tween;
 }
@@ -103,7 +101,24 @@ void Node::propagate_notification(int32_t p_what) {
 	each_child([p_what](Node *child) { child->propagate_notification(p_what); });
 }
 
+template <typename... Arguments>
+static void bind_virtual(const char *p_name, const Arguments &...p_arguments) {
+	MethodInfo method(p_name, p_arguments...);
+	method.flags = METHOD_FLAG_VIRTUAL;
+	ClassDB::add_virtual_method(Node::get_class_static(), method);
+}
+
 void Node::_bind_methods() {
+	for (const char *name : { "_process", "_physics_process" }) {
+		bind_virtual(name, PropertyInfo(Variant::FLOAT, "delta"));
+	}
+	for (const char *name : { "_enter_tree", "_exit_tree", "_ready" }) {
+		bind_virtual(name);
+	}
+	for (const char *name : { "_input", "_shortcut_input", "_unhandled_input", "_unhandled_key_input" }) {
+		bind_virtual(name, PropertyInfo(Variant::OBJECT, "event", PROPERTY_HINT_RESOURCE_TYPE, "InputEvent"));
+	}
+
 	ClassDB::bind_method(D_METHOD("add_child", "node", "force_readable_name", "internal"), &Node::add_child,
 			DEFVAL(false), DEFVAL(INTERNAL_MODE_DISABLED));
 	ClassDB::bind_method(D_METHOD("remove_child", "node"), &Node::remove_child);

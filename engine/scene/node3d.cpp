@@ -291,6 +291,7 @@ void Node3D::set_visible(bool p_visible) {
 }
 
 void Node3D::tell_visibility() {
+	const InUse in_use(this, "changes its visibility");
 	notification(NOTIFICATION_VISIBILITY_CHANGED);
 	emit_signal(SNAME("visibility_changed"));
 	each_child([](Node *child) {

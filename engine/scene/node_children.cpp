@@ -65,6 +65,7 @@ void Node::set_name(const StringName &p_name) {
 	if (unique_name_in_owner && owner) {
 		claim_unique_name();
 	}
+	const InUse in_use(this, "tells of its new name");
 	propagate_notification(NOTIFICATION_PATH_RENAMED);
 	if (SceneTree *renamed_in = tree) {
 		emit_signal(SNAME("renamed"));
@@ -210,6 +211,7 @@ void Node::insert_child(Node *p_child, InternalMode p_internal) {
 	p_child->internal_mode = p_internal;
 	p_child->parent = this;
 
+	const InUse in_use(this, "takes a child");
 	const ObjectID id(p_child->get_instance_id());
 	p_child->notification(NOTIFICATION_PARENTED);
 	if (tree) {
@@ -234,13 +236,17 @@ void Node::remove_child(Node *p_node) {
 void Node::detach_child(Node *p_child) {
 	// While this node leaves, its children have left before it.
 	const bool was_inside = p_child->tree != nullptr;
-	busy++;
-	while (p_child->tree) {
-		p_child->propagate_exit(); // Again, if this node itself went and came back meanwhile.
+	{
+		const InUse parent_in_use(this, "lets a child go");
+		const InUse child_in_use(p_child, "leaves its parent");
+		busy++;
+		while (p_child->tree) {
+			p_child->propagate_exit(); // Again, if this node itself went and came back meanwhile.
+		}
+		child_removed(p_child);
+		p_child->notification(NOTIFICATION_UNPARENTED);
+		busy--;
 	}
-	child_removed(p_child);
-	p_child->notification(NOTIFICATION_UNPARENTED);
-	busy--;
 
 	if (p_child->index + 1 == children.size()) {
 		children.pop_back();

@@ -18,7 +18,8 @@ const Node *Node::top() const {
 
 bool Node::is_ancestor_of(const Node *p_node) const {
 	ERR_FAIL_NULL_V(p_node, false);
-	for (const Node *node = p_node->parent; node; node = node->parent) {
+	// Inside the tree a node passes for its own ancestor.
+	for (const Node *node = tree ? p_node : p_node->parent; node; node = node->parent) {
 		if (node == this) {
 			return true;
 		}

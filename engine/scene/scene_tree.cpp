@@ -327,6 +327,22 @@ Error SceneTree::change_scene_to_packed(const Ref<PackedScene> &p_packed_scene) 
 	return OK;
 }
 
+void SceneTree::start_game(const std::vector<Node *> &p_autoloads, Node *p_scene) {
+	current_scene = ObjectID(p_scene->get_instance_id());
+	std::vector<Node *> nodes = p_autoloads;
+	nodes.push_back(p_scene);
+	root->ready_notified = false;
+	root->request_ready();
+	for (Node *node : nodes) {
+		root->make_name_unique(node, false);
+		root->close_gaps();
+		root->busy++;
+		root->insert_child(node, Node::INTERNAL_MODE_DISABLED);
+		root->busy--;
+	}
+	root->propagate_ready();
+}
+
 void SceneTree::add_current_scene(Node *p_scene) {
 	current_scene = ObjectID(p_scene->get_instance_id());
 	root->add_child(p_scene);

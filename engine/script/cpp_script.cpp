@@ -49,6 +49,11 @@ ScriptBuilder &ScriptBuilder::abstract() {
 	return *this;
 }
 
+ScriptBuilder &ScriptBuilder::no_tool() {
+	parts->tool = false;
+	return *this;
+}
+
 ScriptBuilder &ScriptBuilder::constant(const StringName &p_name, const Variant &p_value) {
 	parts->constants.insert(p_name, p_value);
 	return *this;

@@ -88,6 +88,8 @@ public:
 	// A class of the engine or an extension, or the path or global name of another script. RefCounted when not told.
 	ScriptBuilder &extends(const String &p_base);
 	ScriptBuilder &abstract();
+	// As most scripts of a game are: the editor can't instantiate it.
+	ScriptBuilder &no_tool();
 	ScriptBuilder &constant(const StringName &p_name, const Variant &p_value);
 	ScriptBuilder &signal(const MethodInfo &p_signal);
 

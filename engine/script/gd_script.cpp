@@ -1,5 +1,6 @@
 #include "cpp_script_instance.hpp"
 
+#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/gd_script.hpp>
 #include <godot_cpp/core/class_db.hpp>
 
@@ -19,7 +20,15 @@ const ScriptMethod *GDScript::find_method(const StringName &p_method) const {
 }
 
 bool GDScript::can_instantiate() const {
-	return !parts->abstract;
+	return !parts->abstract && (parts->tool || !Engine::get_singleton()->is_editor_hint());
+}
+
+bool GDScript::is_tool() const {
+	return parts->tool;
+}
+
+bool GDScript::is_abstract() const {
+	return parts->abstract;
 }
 
 Ref<Script> GDScript::get_base_script() const {

@@ -27,6 +27,7 @@ struct ScriptParts {
 	StringName native = "RefCounted";
 	Ref<GDScript> base;
 	bool abstract = false;
+	bool tool = true;
 
 	HashMap<StringName, Variant> constants;
 	HashMap<StringName, MethodInfo> signals;

@@ -31,10 +31,11 @@ public:
 
 static bool is_under(Question<TWIsChildOfCondition> &question) {
 	const bool has_parent_picked = !question->parent_path.is_empty();
-	const Node *node = question.node(question->node_path);
+	Node *node = question.node(question->node_path);
 	const Node *parent = has_parent_picked ? question.node(question->parent_path) : nullptr;
 	if (node && parent) {
-		return question->recursive ? parent->is_ancestor_of(node) : node->get_parent() == parent;
+		// The engine takes a node for its own ancestor.
+		return question->recursive ? node != parent && parent->is_ancestor_of(node) : node->get_parent() == parent;
 	}
 	const int32_t cause = !has_parent_picked ? NO_PARENT_PICKED : !node ? NO_NODE : NO_PARENT;
 	return TW_REFUSE(question, _warn_is_child_of, cause);

@@ -1,6 +1,7 @@
 #include "kind/kind.hpp"
 #include "toolbox/motion/body.hpp"
 #include "toolbox/motion/facing.hpp"
+#include "toolbox/motion/navigation_map.hpp"
 #include "toolbox/motion/walking.hpp"
 
 #include <godot_cpp/classes/navigation_agent2d.hpp>
@@ -73,13 +74,8 @@ static bool has_arrived(Node *agent) {
 // A way that ends closer than `near_enough` always counts.
 template <typename Server, typename Agent, typename Vector>
 static bool is_there_a_way(const Agent *agent, const Vector &from, const Vector &to, double near_enough) {
-	Server *server = Server::get_singleton();
-	const RID map = agent->get_navigation_map();
-	if (!map.is_valid() || server->map_get_iteration_id(map) == 0) {
-		// The agent is outside the scene, or the game has just begun: the map is made at the end of its first frame.
-		return false;
-	}
-	const auto way = server->map_get_path(map, from, to, true, agent->get_navigation_layers());
+	const auto way = Server::get_singleton()->map_get_path(
+			agent->get_navigation_map(), from, to, true, agent->get_navigation_layers());
 	return !way.is_empty() &&
 			way[way.size() - 1].distance_to(to) <=
 			MAX(double(agent->get(TW_NAME("target_desired_distance"))), near_enough);
@@ -100,6 +96,11 @@ static bool is_reachable(Question<TWNavigationReachableCondition> &question) {
 	if (holds_nothing(place)) {
 		const int32_t cause = !has_agent ? NO_AGENT : asks_about_a_node(question) ? NO_NODE : NO_PLACE;
 		return TW_REFUSE(question, _warn_navigation_reachable, cause);
+	}
+	const RID map = in_2d ? in_2d->get_navigation_map() : in_3d->get_navigation_map();
+	const MapState state = state_of_map(map, in_2d, question.memory());
+	if (state != MapState::ANSWERS) {
+		return state == MapState::NOT_YET ? question->cannot_tell_yet() : false;
 	}
 	const Variant from = position_of(agent->get_parent());
 	return in_2d ? is_there_a_way<NavigationServer2D>(in_2d, as_vector2(from), as_vector2(place), 1.0)

@@ -2,6 +2,8 @@
 
 #include "action.hpp"
 
+#include <utility>
+
 namespace godot {
 
 // A yes-or-no question about the game, which an action asks for its slot in a running state. Every kind of condition
@@ -27,6 +29,14 @@ public:
 	bool wants_physics() const;
 	// The answer changes only when one of variables_read() does.
 	bool depends_only_on_variables() const;
+
+	// What a check answers while the world isn't ready to be asked. It is a no that nobody should act on: whoever has
+	// asked takes the mark right afterwards, and asks again in the next frame.
+	bool cannot_tell_yet() const {
+		undecided = true;
+		return false;
+	}
+	bool take_undecided() { return std::exchange(undecided, false); }
 
 	String summary() const;
 	String shown_summary() const;
@@ -73,6 +83,7 @@ protected:
 
 private:
 	VariableReading reading;
+	mutable bool undecided = false;
 };
 
 } // namespace godot

@@ -287,8 +287,43 @@ position = Vector2(180, 50)
 
 } // namespace
 
+TEST("Nobody acts on what a navigation map says before it is made") {
+	const test::Properties in_field = { { "to", Vector2(90, 90) } };
+	const auto first_answer = [&](Node *level, bool every_frame) {
+		const test::Asker asker(level->get_node_or_null("Dog"),
+				test::resource("TWNavigationReachableCondition", in_field), every_frame);
+		int frames = 0;
+		for (; asker.answer().is_empty() && frames < 600; frames++) {
+			test::play();
+		}
+		const String answer = asker.answer() + String(frames < 10 ? " soon" : " late");
+		memdelete(level);
+		return answer;
+	};
+	const auto without = [](const char *what) { return String(field_text).replace(what, ""); };
+	CHECK_EQ(first_answer(test::play_text(field_text), false), "yes soon");
+	// Each of these begins on the ground of the scene before.
+	CHECK_EQ(first_answer(test::play_text(String(field_text).replace("100, 100, 0, 100", "100, 9, 0, 9")), true),
+			"no soon");
+	CHECK_EQ(first_answer(test::play_text(field_text), true), "yes soon");
+	CHECK_EQ(first_answer(test::play_text(without("navigation_polygon = SubResource(\"square\")")), false), "no late");
+	Node *bare = test::play_text(field_text);
+	memdelete(bare->get_node_or_null("Field"));
+	memdelete(bare->get_node_or_null("Yard"));
+	CHECK_EQ(first_answer(bare, false), "no soon");
+
+	test::Reports reports;
+	Node *sure = test::doing("TWAssertAction",
+			{ { "condition", test::resource("TWNavigationReachableCondition", in_field) } }, {},
+			test::play_text(field_text)->get_node_or_null("Dog"));
+	test::play(10);
+	CHECK(sure->call("is_finished", 0));
+	CHECK_EQ(reports.take(), "");
+}
+
 TEST("There is a way for those who may take it") {
 	Node *level = test::play_text(field_text);
+	test::play(4);
 	Node *dog = level->get_node_or_null("Dog");
 	Node *agent = level->get_node_or_null("Dog/Agent");
 	Node *bone = level->get_node_or_null("Bone");
@@ -326,7 +361,7 @@ TEST("A walk is done where it ends, and height counts only in games seen from ab
 	Node *dog = level->get_node_or_null("Dog");
 	Node *agent = level->get_node_or_null("Dog/Agent");
 	test::Question arrived(dog, "TWNavigationReachableCondition", { { "it_has_arrived", true } });
-	test::play();
+	test::play(4);
 	agent->set("target_position", Vector2(50, 90));
 	arrived.expect("no", "the place is below");
 	dog->set_meta("tarnwick_side_on", true);
@@ -355,6 +390,7 @@ position = Vector3(5, 0, 5)
 [node name="Agent" type="NavigationAgent3D" parent="Cat"]
 target_desired_distance = 0.01
 )");
+	test::play(4);
 	Node *cat = level->get_node_or_null("Cat");
 	const char *kind = "TWNavigationReachableCondition";
 	test::Question way(cat, kind, { { "to_variable", "it" } }, Array::make(test::variable("it", Vector3(9, 0.2, 9))));

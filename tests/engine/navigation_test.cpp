@@ -69,10 +69,17 @@ TEST("A way bends round corners, stays on its layers and ends as near as one get
 	test::Reports reports;
 	CHECK(server->map_get_path(map, Vector2(), Vector2(), true).is_empty());
 	CHECK(reports.take().begins_with("NavigationServer navigation map query failed"));
-	CHECK_EQ(server->map_get_iteration_id(map), 0u);
-	CHECK_EQ(server->map_get_regions(map).size(), 3);
-	test::play();
-	CHECK_EQ(server->map_get_iteration_id(map), 1u);
+	String frames;
+	for (int i = 0; i < 5; i++) {
+		const uint32_t id = server->map_get_iteration_id(map);
+		const int64_t points = id ? server->map_get_path(map, Vector2(), Vector2(9, 9), true).size() : 0;
+		frames += vformat("%d regions, id %d, %d points; ", server->map_get_regions(map).size(), id, points);
+		test::play();
+	}
+	CHECK_EQ(frames,
+			String("0 regions, id 0, 0 points; 3 regions, id 0, 0 points; 3 regions, id 1, 0 points; "
+				   "3 regions, id 1, 0 points; 3 regions, id 2, 2 points; "));
+	CHECK_EQ(reports.take(), String());
 
 	const struct {
 		Vector2 from;
@@ -97,11 +104,12 @@ TEST("A way bends round corners, stays on its layers and ends as near as one get
 	}
 	CHECK_EQ(server->map_get_closest_point(map, Vector2(200, 150)), Vector2(200, 100));
 
-	// The island comes alongside, and the corridor goes, from the next frame on.
+	// The island comes alongside, and the corridor goes, each four frames later.
 	level->get_node<Node2D>("Island")->set_position(Vector2(0, 100));
-	test::play();
+	test::play(4);
 	CHECK_EQ(told(server->map_get_path(map, Vector2(50, 50), Vector2(50, 150), true)), String("50,50 50,150"));
 	memdelete(level->get_node<Node>("Corridor"));
+	test::play(3);
 	CHECK_EQ(told(server->map_get_path(map, Vector2(50, 50), Vector2(200, 50), true)), String("50,50 200,50"));
 	test::play();
 	CHECK_EQ(told(server->map_get_path(map, Vector2(50, 50), Vector2(350, 50), true)), String("50,100 100,100"));
@@ -126,7 +134,7 @@ TEST("An agent leads along its way, and says when it is done or can't get there"
 			test::play();
 		}
 	};
-	test::play();
+	test::play(4);
 	CHECK(agent->is_navigation_finished());
 	walk(Vector2(350, 390));
 	CHECK(walker->get_position().distance_to(Vector2(350, 390)) <= 10);
@@ -162,7 +170,7 @@ TEST("In 3D a way follows the ground up a ramp") {
 	region->set_mesh(mesh);
 	region->set_position(Vector3(0, 1, 0));
 	test::running_tree()->get_root()->add_child(region);
-	test::play();
+	test::play(4);
 
 	const RID map = region->get_world_3d()->get_navigation_map();
 	const PackedVector3Array path =

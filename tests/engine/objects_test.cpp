@@ -129,7 +129,11 @@ TEST("Properties are read and written by name, converted, and reached inside") {
 		Variant read;
 	} cases[] = {
 		{ "width", 3, 3.0 },
-		{ "width", "wide", 3.0 }, // Nothing to convert: it stays as it was.
+		// What doesn't fit is written all the same.
+		{ "width", Variant(), 0.0 },
+		{ "width", "4", 4.0 },
+		{ "place", Vector3(3, 4, 5), Vector2(3, 4) },
+		{ "place", 5.0, Vector2() },
 		{ "place", Vector2i(1, 2), Vector2(1, 2) },
 		{ "state", Door::OPEN, 5 },
 		{ "far_corner", 0.5, 0.5 },
@@ -197,6 +201,17 @@ TEST("A call by name checks its arguments and fills in what is left out") {
 		CHECK_EQ(reports.take(),
 				vformat("Error calling method from 'callv': 'Gate::%s': %s.", entry.method, entry.error));
 	}
+	gate->callv("set_width", Array::make("7"));
+	CHECK(reports.take().contains("Cannot convert argument 1 from String to float."));
+	CHECK_EQ(gate->get_width(), 7.0);
+	CHECK_EQ(gate->call("open", "Ann", 1, gate), Variant("Ann 1 no key"));
+	CHECK_EQ(ClassDBSingleton::get_singleton()->class_call_static("Gate", "shut"), Variant(0));
+	CHECK_EQ(ClassDBSingleton::get_singleton()->class_call_static("Gate", "open"), Variant(0));
+	CHECK_EQ(reports.take(), String("Cannot find static method.\nMethod is not static."));
+
+	gate->connect("opened", Callable(gate, "free").unbind(2));
+	gate->emit_signal("opened", "Ann", 1);
+	CHECK(reports.take().begins_with("Object is locked and can't be freed."));
 	key->call("free");
 	CHECK_EQ(reports.take(), String("Can't free a RefCounted object."));
 

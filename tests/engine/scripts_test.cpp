@@ -65,6 +65,8 @@ const ScriptFile dog_file("res://dog.gd", "", [](ScriptBuilder &script) {
 const ScriptFile shape_file(
 		"res://shape.gd", "TestShape", [](ScriptBuilder &script) { script.extends("Resource").abstract(); });
 
+const ScriptFile pet_file("res://pet.gd", "TestPet", [](ScriptBuilder &script) { script.no_tool(); });
+
 } // namespace
 
 TEST("A script gives an object its variables, functions and signals") {
@@ -192,4 +194,15 @@ TEST("A script takes the place of what its class does") {
 	node->set_script(Variant());
 	CHECK(!node->overrides("_ready"));
 	memdelete(node);
+}
+
+TEST("The editor instantiates only tools") {
+	const auto can_instantiate = [](const char *path) {
+		return Ref<Script>(ResourceLoader::get_singleton()->load(path))->can_instantiate();
+	};
+	CHECK(can_instantiate("res://pet.gd"));
+	Session::Options options;
+	options.editor_hint = true;
+	REQUIRE(test::restart(options));
+	CHECK(!can_instantiate("res://pet.gd") && can_instantiate("res://animal.gd"));
 }

@@ -2,6 +2,7 @@
 
 #include "support/callables.hpp"
 #include "support/reports.hpp"
+#include "support/stops.hpp"
 #include "support/test.hpp"
 
 #include "engine/scene/frame_loop.hpp"
@@ -9,6 +10,7 @@
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/packed_scene.hpp>
 #include <godot_cpp/classes/resource.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/timer.hpp>
@@ -219,6 +221,74 @@ TEST("A parent that readies its children takes no other, except later") {
 	CHECK(late->get_parent() == parent && !other->get_parent());
 	memdelete(other);
 	CHECK(late->is_node_ready());
+}
+
+TEST("The root takes no child while the game starts, but it does when the scene changes") {
+	Witness *first = witness("first");
+	Node *late = node("late");
+	test::Reports reports;
+	first->on_ready = [=] {
+		CHECK(!root()->is_node_ready());
+		root()->add_child(late);
+	};
+	take_heard();
+	tree()->start_game({ witness("autoload") }, first);
+	CHECK_EQ(take_heard(), String("autoload:enter first:enter autoload:ready first:ready"));
+	CHECK(reports.take().begins_with("Parent node is busy setting up children"));
+
+	Ref<PackedScene> next;
+	next.instantiate();
+	CHECK_EQ(tree()->change_scene_to_packed(next), ERR_CANT_CREATE);
+	CHECK_EQ(tree()->change_scene_to_file("res://nowhere.tscn"), ERR_CANT_OPEN);
+	next->pack(first);
+	CHECK_EQ(tree()->change_scene_to_packed(next), OK);
+	CHECK(!first->is_inside_tree() && !tree()->get_current_scene());
+	CHECK_EQ(tree()->reload_current_scene(), ERR_UNCONFIGURED);
+	tree()->connect("node_added", test::callable([=](const Array &added) {
+		Object::cast_to<Witness>(added[0].get_validated_object())->on_ready = [=] { root()->add_child(late); };
+		return Variant();
+	}),
+			Object::CONNECT_ONE_SHOT);
+	test::play();
+	CHECK(tree()->get_current_scene() && late->get_parent() == root());
+}
+
+TEST("A node that is freed where the engine goes on using it stops the program, which says so") {
+	Node2D *parent = memnew(Node2D);
+	Node2D *child = memnew(Node2D);
+	parent->add_child(child);
+	const struct {
+		const char *signal;
+		std::function<void()> cause;
+		const char *words;
+	} cases[] = {
+		{ "ready", [] {}, "goes through its children" },
+		{ "renamed", [=] { child->set_name("other"); }, "tells of its new name" },
+		{ "visibility_changed", [=] { child->hide(); }, "changes its visibility" },
+		{ "tree_exiting", [=] { root()->remove_child(parent); }, "goes through its children" },
+		{ "tree_exited", [=] { parent->call("free"); }, "was freed while it" },
+	};
+	for (const auto &row : cases) {
+		const String words = test::last_words_of([&] {
+			child->connect(row.signal, Callable(parent, "free"));
+			root()->add_child(parent);
+			row.cause();
+		});
+		CHECK_EQ(words.contains(row.words) ? String(row.words) : words, String(row.words));
+	}
+	memdelete(parent);
+}
+
+TEST("A node lists what can be overridden, and in the tree passes for its own ancestor") {
+	Node *alone = node("alone");
+	Dictionary flags;
+	for (const Dictionary method : alone->get_method_list()) {
+		flags[method["name"]] = method["flags"];
+	}
+	CHECK_EQ(Array::make(flags["free"], flags["_ready"], flags["call"]), Array::make(1, 8, 17));
+	CHECK(!alone->has_method("_ready") && !alone->is_ancestor_of(alone));
+	root()->add_child(alone);
+	CHECK(alone->is_ancestor_of(alone));
 }
 
 TEST("Who joins a frame waits for the next one, who leaves it is passed over") {
@@ -462,4 +532,13 @@ TEST("Physics frames keep their own pace") {
 	engine->set_physics_ticks_per_second(30);
 	test::play(60);
 	CHECK_EQ(engine->get_physics_frames() - before, uint64_t(150));
+}
+
+TEST("A mirrored character comes out of its first move turned instead") {
+	Node2D *body = Object::cast_to<Node2D>(ClassDB::instantiate("CharacterBody2D"));
+	root()->add_child(body);
+	body->set_scale(Vector2(-1, 1));
+	body->call("move_and_slide");
+	CHECK_EQ(body->get_scale(), Vector2(1, -1));
+	CHECK(body->get_rotation() < -3.14);
 }

@@ -68,7 +68,7 @@ TEST("Every curve starts at 0, ends at 1 and goes its own way between") {
 	}
 	CHECK_EQ(Tween::interpolate_value(Vector2(1, 1), Vector2(4, 0), 1, 2, Tween::TRANS_LINEAR, Tween::EASE_IN),
 			Variant(Vector2(3, 1)));
-	CHECK_EQ(Tween::interpolate_value(10, 5, 1, 2, Tween::TRANS_LINEAR, Tween::EASE_IN), Variant(12));
+	CHECK_EQ(Tween::interpolate_value(10, 5, 1, 2, Tween::TRANS_LINEAR, Tween::EASE_IN), Variant(13));
 }
 
 TEST("Steps run one after the other, parallel ones together, and end exactly where they should") {
@@ -217,4 +217,14 @@ TEST("What can't be eased is refused with the engine's words") {
 		const String told = reports.take();
 		CHECK_EQ(String(mistake.what) + (told.contains(mistake.report) ? "" : ": " + told), String(mistake.what));
 	}
+}
+
+TEST("A node outside the tree gets a tween that waits for it, and whole numbers are rounded") {
+	Node2D *node = memnew(Node2D);
+	node->create_tween()->tween_property(node, "z_index", 10, 0.1);
+	test::play(2);
+	CHECK_EQ(node->get_z_index(), 0);
+	SceneTree::get_singleton()->get_root()->add_child(node);
+	test::play();
+	CHECK_EQ(node->get_z_index(), 2);
 }

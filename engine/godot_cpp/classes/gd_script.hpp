@@ -30,6 +30,8 @@ protected:
 
 public:
 	bool can_instantiate() const override;
+	bool is_tool() const override;
+	bool is_abstract() const override;
 	Ref<Script> get_base_script() const override;
 	StringName get_global_name() const override;
 	StringName get_instance_base_type() const override;

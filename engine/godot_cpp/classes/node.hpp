@@ -225,6 +225,7 @@ protected:
 	// None may come or go meanwhile, save one that is freed on the spot.
 	template <typename Visit>
 	void each_child(Visit p_visit) {
+		const InUse in_use(this, "goes through its children");
 		close_gaps();
 		busy++;
 		for (size_t i = 0; i < children.size(); i++) {
@@ -236,6 +237,7 @@ protected:
 	}
 	template <typename Visit>
 	void each_child_backwards(Visit p_visit) {
+		const InUse in_use(this, "goes through its children");
 		close_gaps();
 		busy++;
 		for (size_t i = children.size(); i-- > 0;) {

@@ -169,6 +169,20 @@ protected:
 
 	explicit Object(bool p_ref_counted);
 
+	// Marks a stretch after which the engine goes on using the object, whatever the scripts and signals that it calls
+	// meanwhile have done. Freeing it there is a crash in the engine, and stops the program here.
+	class InUse {
+		Object &object;
+		const char *const outer;
+
+	public:
+		InUse(Object *p_object, const char *p_doing) : object(*p_object), outer(object.doing) {
+			object.doing = p_doing;
+		}
+		InUse(const InUse &) = delete;
+		~InUse() { object.doing = outer; }
+	};
+
 private:
 	// Both are unknown while constructors run.
 	const ClassTag *tag = nullptr;
@@ -177,6 +191,8 @@ private:
 	ScriptInstance *script_instance = nullptr;
 	SignalBook *signals = nullptr;
 	HashMap<StringName, Variant> *metadata = nullptr;
+	const char *doing = nullptr;
+	uint32_t emitting = 0;
 	bool queued_for_deletion = false;
 	bool blocks_signals = false;
 

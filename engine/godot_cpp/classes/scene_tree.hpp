@@ -123,6 +123,8 @@ public:
 	void _finalize() override;
 
 	// For the engine's own nodes and the player.
+	// All enter before the first gets ready, and the root gets ready last: until then it takes no other child.
+	void start_game(const std::vector<Node *> &p_autoloads, Node *p_scene);
 	// The scene is the current one already while its nodes get ready.
 	void add_current_scene(Node *p_scene);
 	int32_t get_exit_code() const { return exit_code; }

@@ -20,8 +20,8 @@ public:
 	virtual StringName get_global_name() const = 0;
 	virtual StringName get_instance_base_type() const = 0;
 	virtual String get_source_code() const = 0;
-	bool is_tool() const { return true; }
-	bool is_abstract() const { return !can_instantiate(); }
+	virtual bool is_tool() const = 0;
+	virtual bool is_abstract() const = 0;
 
 	// Its own first, then those of the scripts it extends.
 	virtual TypedArray<Dictionary> get_script_method_list() const = 0;

@@ -42,15 +42,14 @@ bool MethodBind::check(const Signature &p_signature, const std::vector<Variant> 
 		r_error = { GDEXTENSION_CALL_ERROR_TOO_FEW_ARGUMENTS, 0, wanted - defaults };
 		return false;
 	}
-	for (int i = 0; i < wanted; i++) {
+	r_error = {};
+	for (int i = wanted - 1; i >= 0; i--) {
 		r_args[i] = i < p_argcount ? p_args[i] : &p_defaults[size_t(defaults - (wanted - i))];
 		if (!fits(p_signature.arguments[i], *r_args[i])) {
 			r_error = { GDEXTENSION_CALL_ERROR_INVALID_ARGUMENT, i, p_signature.arguments[i].type };
-			return false;
 		}
 	}
-	r_error = {};
-	return true;
+	return r_error.error == GDEXTENSION_CALL_OK;
 }
 
 Variant MethodBind::callp(
@@ -63,7 +62,9 @@ Variant MethodBind::callp(
 		invoke_vararg(*this, p_object, p_args, p_argcount, r_error, result);
 	} else {
 		const Variant *args[MOST_ARGUMENTS];
-		if (check(*signature, defaults, p_args, int(p_argcount), args, r_error)) {
+		check(*signature, defaults, p_args, int(p_argcount), args, r_error);
+		// Unlike a script's function it goes ahead with an argument that doesn't fit, converted as far as it can be.
+		if (r_error.error == GDEXTENSION_CALL_OK || r_error.error == GDEXTENSION_CALL_ERROR_INVALID_ARGUMENT) {
 			invoke(*this, p_object, args, result);
 		}
 	}

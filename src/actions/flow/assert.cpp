@@ -80,21 +80,25 @@ void TWAssertAction::_say_failed(TWMachineBase *m) const {
 	UtilityFunctions::push_error(line);
 }
 
-static void make_sure(Work<TWAssertAction> &work) {
+// False when it has to be asked again later.
+static bool make_sure(Work<TWAssertAction> &work) {
 	if (work->debug_only && !OS::get_singleton()->is_debug_build()) {
-		return;
+		return true;
 	}
 	const Ref<TWMachineCondition> condition = work->condition;
 	if (condition.is_null()) {
 		TW_WARN(work, _warn_nothing_to_ask);
-		return;
+		return true;
 	}
 	if (work->must_wait(work.machine, work.index)) {
-		return;
+		return false;
 	}
 	const bool is_wrong = !work.machine->ask(condition.ptr(), work.index, work.memory());
+	if (condition->take_undecided()) {
+		return false;
+	}
 	if (!work.still_here() || !work.is_news(TW_NAME("assert_wrong"), is_wrong) || !is_wrong) {
-		return;
+		return true;
 	}
 	SceneTree *tree = work.tree();
 	TW_CALL(work, _say_failed, work.machine);
@@ -103,11 +107,11 @@ static void make_sure(Work<TWAssertAction> &work) {
 	} else if (tree && work->when_false == TWAssertAction::PAUSE) {
 		tree->set_pause(true);
 	}
+	return true;
 }
 
 static void make_sure_once(Work<TWAssertAction> &work) {
-	if (!work->must_wait(work.machine, work.index)) {
-		make_sure(work);
+	if (!work->must_wait(work.machine, work.index) && make_sure(work)) {
 		work.finish();
 	}
 }

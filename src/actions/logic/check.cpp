@@ -74,23 +74,28 @@ void TWCheckAction::_warn_no_question(TWMachineBase *m, int32_t index) const {
 	report_warning(no_question, m, index);
 }
 
-static void ask(Work<TWCheckAction> &work) {
+// False when it has to be asked again later.
+static bool ask(Work<TWCheckAction> &work) {
 	const Ref<TWMachineCondition> condition = work->condition;
 	if (condition.is_null()) {
 		TW_WARN(work, _warn_no_question);
-		return;
+		return true;
 	}
 	if (work->must_wait(work.machine, work.index)) {
-		return;
+		return false;
 	}
 	const bool answer = work.machine->ask(condition.ptr(), work.index, work.memory());
+	if (condition->take_undecided()) {
+		return false;
+	}
 	if (!work.still_here() || !work.store(work->store_in, answer)) {
-		return;
+		return true;
 	}
 	const bool is_new = work.is_news(TW_NAME("check_last"), answer);
 	if (is_new || !work.every_frame() || !work->only_when_it_changes) {
 		work.send(answer ? work->true_event : work->false_event);
 	}
+	return true;
 }
 
 // The lane measures for thousands at once, and sends the two events by itself. It can do nothing else.
@@ -159,8 +164,7 @@ static void go_on(Work<TWCheckAction> &work, double) {
 	if (work.every_frame()) {
 		ask(work);
 		rest(work);
-	} else if (!work.machine->is_finished(work.index) && !work->must_wait(work.machine, work.index)) {
-		ask(work);
+	} else if (!work.machine->is_finished(work.index) && ask(work)) {
 		work.finish();
 	}
 }

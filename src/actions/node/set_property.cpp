@@ -120,16 +120,18 @@ static bool moves(const NodePath &path) {
 			whole == TW_NAME("global_transform");
 }
 
-static bool was_taken(const Variant &now, const Variant &given) {
-	const bool given_object = given.get_type() == Variant::OBJECT;
-	if (now.get_type() == Variant::NIL) {
-		return given.get_type() == Variant::NIL;
+// False when that has freed the node.
+static bool set_on(Node *node, const NodePath &path, const Variant &value) {
+	const uint64_t id = node->get_instance_id();
+	node->set_indexed(path, value);
+	if (!ObjectDB::get_instance(id)) {
+		return false;
 	}
-	if (now.get_type() == Variant::OBJECT) {
-		return given_object || given.get_type() == Variant::NIL;
+	if (moves(path) && node->is_inside_tree() && node->is_physics_interpolated_and_enabled()) {
+		// Or it would glide there.
+		node->reset_physics_interpolation();
 	}
-	return now.get_type() == given.get_type() || (is_number(now) && is_number(given)) ||
-			(is_text(now) && is_text(given)) || (!given_object && same_value(now, given));
+	return true;
 }
 
 // What the slot knows of the property it sets, as long as that is the same.
@@ -164,23 +166,20 @@ static void set_property(Work<TWSetPropertyAction> &work) {
 	const NodePath path = known[TW_NAME("path")];
 	// The node must not share a list with the design.
 	const Variant given = spread(own_copy(wanted), kind);
-	node->set_indexed(path, given);
-	if (!ObjectDB::get_instance(uint64_t(int64_t(known[TW_NAME("node")])))) {
-		return;
+	// One object may fit where another doesn't.
+	const bool is_tried = int64_t(known[TW_NAME("took")]) == given.get_type() && given.get_type() != Variant::OBJECT;
+	if (is_tried || !would_be_spoilt(node, path, given)) {
+		if (!set_on(node, path, given) || is_tried || !work.machine_exists()) {
+			return;
+		}
+		if (is_alike(node->get_indexed(path), given)) {
+			known[TW_NAME("took")] = given.get_type();
+			return;
+		}
 	}
-	if (moves(path) && node->is_inside_tree() && node->is_physics_interpolated_and_enabled()) {
-		// Or it would glide there.
-		node->reset_physics_interpolation();
-	}
-	if (!work.machine_exists() || known.has(TW_NAME("warned")) || int64_t(known[TW_NAME("took")]) == given.get_type()) {
-		return;
-	}
-	const Variant now = node->get_indexed(path);
-	if (was_taken(now, given)) {
-		known[TW_NAME("took")] = given.get_type();
-	} else {
+	if (!known.has(TW_NAME("warned"))) {
 		known[TW_NAME("warned")] = true;
-		TW_WARN(work, _warn_set, NOT_TAKEN, node, now, wanted);
+		TW_WARN(work, _warn_set, NOT_TAKEN, node, node->get_indexed(path), wanted);
 	}
 }
 

@@ -99,7 +99,7 @@ static void ease(Work<TWTweenPropertyAction> &work) {
 	const NodePath path = property_named(work->property).path;
 	const Variant now = node->get_indexed(path);
 	const Variant goal = goal_for(now, work->to, work->relative);
-	if (goal.get_type() == Variant::NIL) {
+	if (goal.get_type() == Variant::NIL || would_be_spoilt(node, path, goal)) {
 		return TW_GIVE_UP(work, _warn_tween, UNFIT_GOAL, node, now);
 	}
 	const Pace pace = { work->duration, work->wait_for_end, work->curve, work->easing };

@@ -17,4 +17,10 @@ PropertyName property_named(const StringName &name);
 // Also when it holds nothing, or is something the object does.
 bool has_property(const Object *object, const StringName &whole);
 
+// Of one type, both numbers, both texts, or an object and what may take its place.
+bool is_alike(const Variant &held, const Variant &given);
+// The engine writes whatever it is given, converted to the property's type: a text makes a position (0, 0), and a
+// number or an object of another class clears a material. Ask this first.
+bool would_be_spoilt(const Object *object, const NodePath &path, const Variant &value);
+
 } // namespace godot

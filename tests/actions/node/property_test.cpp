@@ -62,6 +62,50 @@ TEST("Set Property reaches inside, spreads a number over the parts, and tells wh
 			"Set Property on Machine: Lamp points at nothing, so nothing is set. Pick the node under Node.");
 }
 
+TEST("A value that doesn't fit leaves the property as it was") {
+	const Ref<Resource> material = test::resource("StandardMaterial3D", { { "albedo_color", Color(1, 0, 0) } });
+	const struct {
+		const char *property;
+		Variant value;
+	} cases[] = {
+		{ "position", "abc" },
+		{ "position", Vector2(7, 8) },
+		{ "position:x", "abc" },
+		{ "visible", Variant() },
+		{ "material_override", 3 },
+		{ "material_override", test::resource("Resource", {}) },
+		{ "material_override:albedo_color", true },
+	};
+	test::Reports reports;
+	for (const auto &row : cases) {
+		for (const bool eased : { false, true }) {
+			if (eased && row.value.get_type() == Variant::VECTOR2) {
+				continue; // Tween Property takes a place of the other world.
+			}
+			Node *node = test::in_tree(test::node(
+					"MeshInstance3D", "It", { { "position", Vector3(1, 2, 3) }, { "material_override", material } }));
+			const Variant before = node->get_indexed(row.property);
+			test::doing(eased ? "TWTweenPropertyAction" : "TWSetPropertyAction",
+					{ { "property", row.property }, { eased ? "to" : "value", row.value }, { "duration", 0 },
+							{ "run_mode", EVERY_FRAME } },
+					{}, node);
+			test::play(3);
+			CHECK_EQ(node->get_indexed(row.property), before);
+			CHECK_EQ(reports.take().count(row.property), 1);
+			memdelete(node);
+		}
+	}
+
+	// What keeps anything takes anything, and an object may be taken away.
+	Node *node = test::in_tree(
+			test::node("MeshInstance3D", "It", { { "metadata/note", 1 }, { "material_override", material } }));
+	test::doing("TWSetPropertyAction", { { "property", "metadata/note" }, { "value", "abc" } }, {}, node);
+	test::doing("TWSetPropertyAction", { { "property", "material_override" }, { "value", Variant() } }, {}, node);
+	CHECK_EQ(node->get_meta("note"), Variant("abc"));
+	CHECK(!node->get("material_override").booleanize());
+	CHECK_EQ(reports.take(), "");
+}
+
 TEST("Set Property follows a property that changes its name, and keeps the design's list to itself") {
 	const Array list = Array::make(1, 2);
 	const Ref<Resource> action = test::resource(

@@ -1,0 +1,54 @@
+#include "navigation_map.hpp"
+
+#include "base/name.hpp"
+
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/navigation_server2d.hpp>
+#include <godot_cpp/classes/navigation_server3d.hpp>
+#include <godot_cpp/core/object.hpp>
+
+using namespace godot;
+
+// In physics frames. A region is listed in the frame after it came; one without a mesh never brings any ground.
+static constexpr int64_t WAIT_FOR_A_REGION = 2;
+static constexpr int64_t WAIT_FOR_GROUND = 180;
+
+// Any piece of ground will do, if it is of a region that is still there.
+template <typename Server>
+static bool has_ground(Server *server, const RID &map, const Array &regions) {
+	if (server->map_get_iteration_id(map) == 0) {
+		return false;
+	}
+	const RID region = server->map_get_closest_point_owner(map, {});
+	if (!regions.has(region)) {
+		return false;
+	}
+	// A region that was made through the server has no node.
+	const uint64_t node = server->region_get_owner_id(region);
+	return node == 0 || ObjectDB::get_instance(node);
+}
+
+template <typename Server>
+static MapState look_at(Server *server, const RID &map, Dictionary &memory) {
+	const Array regions = server->map_get_regions(map);
+	if (has_ground(server, map, regions)) {
+		memory[TW_NAME("map_that_answers")] = map;
+		return MapState::ANSWERS;
+	}
+	const int64_t now = Engine::get_singleton()->get_physics_frames();
+	const int64_t since = memory.get(TW_NAME("map_awaited_since"), now);
+	memory[TW_NAME("map_awaited_since")] = since;
+	return now - since < (regions.is_empty() ? WAIT_FOR_A_REGION : WAIT_FOR_GROUND) ? MapState::NOT_YET
+																					: MapState::NO_GROUND;
+}
+
+MapState godot::state_of_map(const RID &map, bool in_2d, Dictionary memory) {
+	if (!map.is_valid()) {
+		return MapState::NO_GROUND;
+	}
+	if (memory.get(TW_NAME("map_that_answers"), Variant()) == Variant(map)) {
+		return MapState::ANSWERS;
+	}
+	return in_2d ? look_at(NavigationServer2D::get_singleton(), map, memory)
+				 : look_at(NavigationServer3D::get_singleton(), map, memory);
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <godot_cpp/variant/dictionary.hpp>
+#include <godot_cpp/variant/rid.hpp>
+
+namespace godot {
+
+// The engine makes a navigation map on a thread. For some frames after a scene has begun the map has an iteration id
+// and lists its regions, yet every path is empty, or leads over the ground of the scene before.
+enum class MapState {
+	ANSWERS,
+	// Keep no answer, send no event: ask again in the next frame.
+	NOT_YET,
+	// There is no map or no region, or no ground has come in some seconds. Don't ask the server, and wait no longer.
+	NO_GROUND,
+};
+
+// `memory` is the slot's. Once the map has answered, this costs one look into it.
+MapState state_of_map(const RID &map, bool in_2d, Dictionary memory);
+
+} // namespace godot

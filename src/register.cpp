@@ -1,6 +1,5 @@
 // The way in: the engine enters here. Kinds enrol themselves, and are registered in the order of class_order.cpp.
 
-#include "base/addon_script.hpp"
 #include "base/cache.hpp"
 #include "base/name.hpp"
 #include "design/template.hpp"
@@ -53,7 +52,6 @@ static void uninitialize_module(ModuleInitializationLevel p_level) {
 	forget_native_registry();
 	release_kinds();
 	CacheBase::release_all();
-	AddonScript::release_all();
 	CachedName::release_all();
 }
 

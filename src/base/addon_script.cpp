@@ -2,19 +2,11 @@
 
 #include "addon_scripts.hpp"
 
-#include "machine/machine.hpp"
-
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/script.hpp>
 
 using namespace godot;
-
-AddonScript *AddonScript::first = nullptr;
-
-AddonScript::AddonScript(const char *p_path) : path(p_path), next(first) {
-	first = this;
-}
 
 Object *AddonScript::loaded() {
 	if (script.is_null() && ResourceLoader::get_singleton()->exists(path)) {
@@ -51,15 +43,10 @@ Variant AddonScript::constant(const StringName &p_name) {
 	return loaded_script ? loaded_script->get_script_constant_map().get(p_name, Variant()) : Variant();
 }
 
-void AddonScript::release_all() {
-	for (AddonScript *entry = first; entry; entry = entry->next) {
-		entry->script.unref();
-	}
-}
-
 void godot::warn_once_for(Object *p_machine, const String &p_key, const String &p_text) {
 	// The script takes a machine node or nothing.
-	addon::warnings.call("once_for", Object::cast_to<TWMachine>(p_machine), p_key, p_text);
+	Object *machine_node = p_machine && p_machine->is_class("TWMachine") ? p_machine : nullptr;
+	addon::warnings.call("once_for", machine_node, p_key, p_text);
 }
 
 void godot::warn_once(Object *p_machine, int64_t p_slot, const String &p_text) {

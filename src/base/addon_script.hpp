@@ -1,5 +1,7 @@
 #pragma once
 
+#include "cache.hpp"
+
 #include <godot_cpp/classes/ref.hpp>
 #include <godot_cpp/classes/resource.hpp>
 
@@ -9,9 +11,9 @@ class Node;
 
 // One of the add-on's own scripts, whose static functions are called by name. It is loaded when it is
 // first needed; a call to a script that isn't there answers nil without a word.
-class AddonScript {
+class AddonScript : CacheBase {
 public:
-	explicit AddonScript(const char *p_path);
+	explicit AddonScript(const char *p_path) : path(p_path) {}
 
 	Object *loaded();
 
@@ -29,15 +31,11 @@ public:
 	// Nil when there is none.
 	Variant constant(const StringName &p_name);
 
-	// Called while the engine is still there: the objects below live until the library is unloaded.
-	static void release_all();
-
 private:
 	const char *path;
 	Ref<Resource> script;
-	AddonScript *next;
 
-	static AddonScript *first;
+	void release() override { script.unref(); }
 };
 
 // The reporter that tells a game maker of each cause once, in the add-on's own way.

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "cache.hpp"
+
 #include <godot_cpp/templates/hash_map.hpp>
 #include <godot_cpp/variant/variant.hpp>
 
@@ -7,33 +9,18 @@
 
 namespace godot {
 
-class PerKindTable {
-public:
-	// Called while the engine is still there. What is asked afterwards is worked out again.
-	static void release_all();
-
-protected:
-	PerKindTable();
-	virtual void release() = 0;
-
-	// Designs are also loaded on worker threads. Making an answer may need another one.
-	static std::recursive_mutex mutex;
-
-private:
-	PerKindTable *next;
-
-	static PerKindTable *first;
-};
+// Designs are also loaded on worker threads. Making one answer may need another, so all share this lock.
+inline std::recursive_mutex per_kind_mutex;
 
 // An answer that is the same for all objects of a kind, worked out when it is first asked for. A kind is a script or
 // the name of a class. A script that is edited keeps its first answer.
 template <typename T>
-class PerKind : public PerKindTable {
+class PerKind : CacheBase {
 public:
 	// The answer stays where it is.
 	template <typename F>
 	const T &get(const Variant &kind, F make) {
-		std::lock_guard<std::recursive_mutex> lock(mutex);
+		std::lock_guard<std::recursive_mutex> lock(per_kind_mutex);
 		return kind.get_type() == Variant::OBJECT ? find_or_make(of_scripts, uint64_t(ObjectID(kind)), make)
 												  : find_or_make(of_classes, StringName(kind), make);
 	}

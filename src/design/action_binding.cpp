@@ -151,8 +151,8 @@ void bind_readers() {
 	bind_static("read_variables_into", for_machine_node<read_variables_into>, "object", "named", "typed_in", "m");
 	bind_static("can_fit", &can_fit, "typed_in", "held");
 	bind_static("fitted_to", &fitted_to, "typed_in", "held");
-	bind_static("_say_it_cannot_fit", for_machine_node<say_it_cannot_fit>, "object", "setting", "variable", "held",
-			"typed_in", "m");
+	bind_static("_say_it_cannot_fit", &Narrowed<Node, TWMachine, say_it_cannot_fit>::call, "object", "setting",
+			"variable", "held", "typed_in", "m");
 
 	bind_static("is_list", &is_list, "value");
 	bind_static("as_number", &as_number, "value");

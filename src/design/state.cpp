@@ -1,6 +1,5 @@
 #include "state.hpp"
 
-#include "machine/machine_base.hpp"
 #include "walk.hpp"
 
 using namespace godot;
@@ -8,8 +7,8 @@ using namespace godot;
 TWMachineState::TWMachineState() {}
 
 TWMachineState::~TWMachineState() {
-	if (was_run) {
-		TWMachineBase::forget_compiled_state(get_instance_id());
+	if (forget) {
+		forget(get_instance_id());
 	}
 }
 

@@ -51,9 +51,9 @@ protected:
 	String _to_string() const;
 
 private:
-	// Some machine has been in it. A state that was only loaded may be let go of by the thread that loaded it, and
-	// leaves the machines' tables alone.
-	bool was_run = false;
+	// Given by the first machine that is in it, and called with its id as it goes. A state that was only loaded may be
+	// let go of by the thread that loaded it, and leaves the machines' tables alone.
+	void (*forget)(uint64_t) = nullptr;
 };
 
 // A named group of states that runs beside the other groups of the same state.

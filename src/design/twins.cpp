@@ -5,9 +5,8 @@
 #include "base/places.hpp"
 #include "base/property_records.hpp"
 #include "base/values.hpp"
-#include "kind/wording.hpp"
-
-#include "machine/machine_base.hpp"
+#include "base/words.hpp"
+#include "kind_record.hpp"
 
 #include <godot_cpp/classes/class_db_singleton.hpp>
 #include <godot_cpp/classes/script.hpp>
@@ -287,7 +286,7 @@ Variant godot::fitted_to(const Variant &typed_in, const Variant &held) {
 static HashSet<String> *told = nullptr;
 
 void godot::say_it_cannot_fit(Object *p_object, const StringName &setting, const StringName &variable,
-		const Variant &held, const Variant &typed_in, TWMachineBase *p_machine) {
+		const Variant &held, const Variant &typed_in, Node *p_machine) {
 	ERR_FAIL_NULL(p_object);
 	ERR_FAIL_NULL(p_machine);
 	const String cause = vformat("%d:%s:%d", p_object->get_instance_id(), setting, p_machine->get_instance_id());

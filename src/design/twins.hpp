@@ -41,7 +41,7 @@ bool can_fit(const Variant &typed_in, const Variant &held);
 Variant fitted_to(const Variant &typed_in, const Variant &held);
 // Told once for each object, setting and machine.
 void say_it_cannot_fit(Object *object, const StringName &setting, const StringName &variable, const Variant &held,
-		const Variant &typed_in, TWMachineBase *machine);
+		const Variant &typed_in, Node *machine);
 
 // Called while the engine is still there.
 void release_twins();

@@ -2,8 +2,8 @@
 
 #include "base/property_records.hpp"
 #include "base/values.hpp"
+#include "base/words.hpp"
 #include "design/twins.hpp"
-#include "kind/wording.hpp"
 
 #include <godot_cpp/classes/reg_ex.hpp>
 

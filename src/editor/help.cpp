@@ -1,6 +1,6 @@
 #include "inspector.hpp"
 
-#include "kind/kind.hpp"
+#include "design/kind_record.hpp"
 
 #include <godot_cpp/classes/class_db_singleton.hpp>
 

@@ -3,10 +3,9 @@
 #include "base/per_kind.hpp"
 #include "base/places.hpp"
 #include "base/values.hpp"
+#include "design/condition.hpp"
+#include "design/kind_record.hpp"
 #include "design/twins.hpp"
-#include "kind/kind.hpp"
-
-#include "machine/machine.hpp"
 
 #include <godot_cpp/classes/class_db_singleton.hpp>
 #include <godot_cpp/classes/engine.hpp>
@@ -20,6 +19,19 @@ static PerKind<PackedStringArray> any_type_settings_of_scripts;
 
 static bool is_edited() {
 	return Engine::get_singleton()->is_editor_hint();
+}
+
+Dictionary godot::starts_in_2d() {
+	Dictionary values;
+	for (const KeyValue<StringName, KindRecord> &kind : kind_records()) {
+		for (const SettingRecord &setting : kind.value.settings) {
+			if (setting.in_2d.get_type() != Variant::NIL) {
+				values[vformat("%s:%s", kind.key, setting.property.name)] = setting.in_2d;
+			}
+		}
+	}
+	values.make_read_only();
+	return values;
 }
 
 void godot::suit_settings_2d(Object *p_object) {
@@ -50,16 +62,20 @@ bool godot::shown_on_2d_known() {
 	return shown_side != -1;
 }
 
+static const Node *as_machine(const Object *object) {
+	return object && object->is_class("TWMachine") ? Object::cast_to<Node>(object) : nullptr;
+}
+
 bool godot::shown_on_2d(const Object *object) {
-	const TWMachine *machine = Object::cast_to<TWMachine>(object);
+	const Node *machine = as_machine(object);
 	if (!machine && object && !Object::cast_to<TWMachineAction>(object) &&
 			!Object::cast_to<TWMachineCondition>(object)) {
-		machine = Object::cast_to<TWMachine>(object_in(object->get("machine")));
+		machine = as_machine(object_in(object->get("machine")));
 	}
 	if (!machine) {
 		return shown_side == 1;
 	}
-	const NodePath path = machine->get_target_path();
+	const NodePath path = machine->get("target_path");
 	return is_2d(path.is_empty() ? machine->get_parent() : machine->get_node_or_null(path));
 }
 

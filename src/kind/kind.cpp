@@ -1,22 +1,11 @@
 #include "kind.hpp"
 
-#include "base/per_kind.hpp"
-#include "base/property_records.hpp"
 #include "design/twins.hpp"
 #include "editor/inspector.hpp"
 
 using namespace godot;
 
 namespace {
-
-struct RegisteredKind {
-	KindRecord record;
-	// Where the class keeps the record's address.
-	const KindRecord **place;
-};
-
-// In the order of their classes. The records stay where they are until release_kinds().
-HashMap<StringName, RegisteredKind> kinds;
 
 // Runs an action by what its kind declares.
 class KindAction final : public TWNativeAction {
@@ -59,35 +48,9 @@ String script_name_of(const StringName &class_name) {
 
 } // namespace
 
-const KindRecord *godot::kind_of_class(const StringName &p_class_name) {
-	const RegisteredKind *kind = kinds.getptr(p_class_name);
-	return kind ? &kind->record : nullptr;
-}
-
-const SettingRecord *KindRecord::setting(const StringName &p_name) const {
-	for (const SettingRecord &own : settings) {
-		if (own.property.name == p_name) {
-			return &own;
-		}
-	}
-	return parent ? parent->setting(p_name) : nullptr;
-}
-
-void KindRecord::hide_unused(const Object *p_holder, PropertyInfo &r_property) const {
-	const SettingRecord *named = setting(r_property.name);
-	if (named && named->is_shown && !named->is_shown(p_holder)) {
-		hide_from_inspector(r_property);
-	}
-}
-
 KindDeclaration::KindDeclaration(
-		const StringName &p_class_name, const StringName &p_parent, const KindRecord **p_place) {
-	RegisteredKind &kind = kinds[p_class_name];
-	kind.place = p_place;
-	*p_place = record = &kind.record;
-	record->class_name = p_class_name;
-	record->parent = kind_of_class(p_parent);
-}
+		const StringName &p_class_name, const StringName &p_parent, const KindRecord **p_place) :
+		record(&add_kind_record(p_class_name, p_parent, p_place)) {}
 
 SettingRecord &KindDeclaration::add_setting(const char *p_name, Variant::Type p_type) {
 	SettingRecord added;
@@ -132,15 +95,15 @@ void KindDeclaration::finish() {
 }
 
 void godot::register_action_scripts() {
-	for (const KeyValue<StringName, RegisteredKind> &kind : kinds) {
-		register_class_script(kind.key, kind.value.record.front_script);
+	for (const KeyValue<StringName, KindRecord> &kind : kind_records()) {
+		register_class_script(kind.key, kind.value.front_script);
 	}
 }
 
 void godot::register_any_type_properties() {
-	for (const KeyValue<StringName, RegisteredKind> &kind : kinds) {
+	for (const KeyValue<StringName, KindRecord> &kind : kind_records()) {
 		PackedStringArray settings;
-		for (const SettingRecord &setting : kind.value.record.settings) {
+		for (const SettingRecord &setting : kind.value.settings) {
 			if (setting.takes_any_type) {
 				settings.push_back(setting.property.name);
 			}
@@ -152,26 +115,14 @@ void godot::register_any_type_properties() {
 }
 
 void godot::register_all_natives() {
-	for (const KeyValue<StringName, RegisteredKind> &kind : kinds) {
-		const KindRecord &record = kind.value.record;
+	for (const KeyValue<StringName, KindRecord> &kind : kind_records()) {
+		const KindRecord &record = kind.value;
 		if (record.check) {
 			register_compiled_condition(record.front_script, record.check);
 		} else if (!record.key.is_empty()) {
 			register_native_action(record.key, record.front_script, std::make_shared<KindAction>(record));
 		}
 	}
-}
-
-bool godot::read_settings_for(TWMachineBase *p_machine, Object *p_holder) {
-	const uint64_t machine_id = p_machine->get_instance_id();
-	TWMachineAction *action = Object::cast_to<TWMachineAction>(p_holder);
-	TWMachineCondition *condition = Object::cast_to<TWMachineCondition>(p_holder);
-	if (action && action->reads_variables()) {
-		action->read_variables(p_machine->as_machine_node());
-	} else if (condition && condition->reads_variables()) {
-		condition->read_variables(p_machine->as_machine_node());
-	}
-	return ObjectDB::get_instance(machine_id) != nullptr;
 }
 
 void godot::copy_settings(const Object *p_from, Object *r_to) {
@@ -190,25 +141,8 @@ void godot::copy_settings(const Object *p_from, Object *r_to) {
 	}
 }
 
-Dictionary godot::starts_in_2d() {
-	Dictionary values;
-	for (const KeyValue<StringName, RegisteredKind> &kind : kinds) {
-		for (const SettingRecord &setting : kind.value.record.settings) {
-			if (setting.in_2d.get_type() != Variant::NIL) {
-				values[vformat("%s:%s", kind.key, setting.property.name)] = setting.in_2d;
-			}
-		}
-	}
-	values.make_read_only();
-	return values;
-}
-
 void godot::release_kinds() {
-	PerKindTable::release_all();
 	release_twins();
 	release_editor_tables();
-	for (const KeyValue<StringName, RegisteredKind> &kind : kinds) {
-		*kind.value.place = nullptr;
-	}
-	kinds.clear();
+	forget_kind_records();
 }

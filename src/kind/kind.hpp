@@ -6,6 +6,7 @@
 
 #include "base/addon_scripts.hpp"
 #include "base/places.hpp"
+#include "design/kind_record.hpp"
 #include "editor/names_used.hpp"
 #include "machine/machine.hpp"
 #include "machine/native_action.hpp"
@@ -15,7 +16,6 @@
 #include <godot_cpp/templates/local_vector.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
-#include <functional>
 #include <map>
 #include <tuple>
 
@@ -128,53 +128,6 @@ template <auto Field>
 using FieldType = typename FieldOf<Field>::Type;
 template <auto Field>
 using BoundField = typename FieldOf<Field>::Bound;
-
-struct SettingRecord {
-	PropertyInfo property;
-	// set_speed() and get_speed() for "speed".
-	String accessors;
-	// Its setter, without the way through the engine.
-	void (*write)(Object *, const Variant &) = nullptr;
-	const char *help = "";
-	// Nil leaves the setting as it is, "px" turns metres into pixels, anything else is its value in 2D.
-	Variant in_2d;
-	// Hidden while the edited design is known to be for the other one.
-	bool only_in_2d = false;
-	bool only_in_3d = false;
-	bool takes_any_type = false;
-	// Null when it is always shown.
-	std::function<bool(const Object *)> is_shown;
-};
-
-struct KindRecord {
-	StringName class_name;
-	// Null when the class above is a base.
-	const KindRecord *parent = nullptr;
-	const char *help = "";
-	// "res://addons/tarnwick/actions/flow/action_wait.gd": the script that stands for the kind in the editor.
-	String front_script;
-	// What scripts call an action's implementation by. Conditions have none.
-	StringName key;
-	LocalVector<SettingRecord> settings;
-
-	// When an action of the kind is done, unless its class says so itself.
-	enum Ends { LATER, AS_IT_STARTS, BY_RUN_MODE };
-	Ends ends = LATER;
-
-	void (*enter)(TWMachineBase *, Object *, int32_t) = nullptr;
-	void (*update)(TWMachineBase *, Object *, int32_t, double) = nullptr;
-	void (*exit)(TWMachineBase *, Object *, int32_t) = nullptr;
-	void (*other)(TWMachineBase *, Object *, int32_t, int32_t) = nullptr;
-	CompiledCheck check = nullptr;
-
-	// Also of the kinds above it.
-	const SettingRecord *setting(const StringName &p_name) const;
-	// Takes a setting that means nothing now out of the inspector.
-	void hide_unused(const Object *p_holder, PropertyInfo &r_property) const;
-};
-
-// Null for a class that is no kind.
-const KindRecord *kind_of_class(const StringName &p_class_name);
 
 // The hint of the properties that hold a value of the type, where the engine has one to give.
 template <typename V>

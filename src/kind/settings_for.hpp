@@ -3,12 +3,10 @@
 #include "design/action.hpp"
 #include "design/condition.hpp"
 #include "machine/machine_base.hpp"
+#include "machine/read_settings.hpp"
 
 namespace godot {
 
-// Copies the machine's variables into the settings of any action or condition that are read from them. False when a
-// script that has its say in this freed the machine.
-bool read_settings_for(TWMachineBase *p_machine, Object *p_holder);
 // Every setting that the kind of the second declares, by its name.
 void copy_settings(const Object *p_from, Object *r_to);
 

@@ -1,44 +1,18 @@
 #pragma once
 
-#include <godot_cpp/variant/variant.hpp>
+#include "base/words.hpp"
+#include "design/kind_record.hpp"
 
 namespace godot {
 
-class Node;
 class TWMachineBase;
 
-// How captions, warnings and texts on the screen put things into words, so that the same thing reads the same
-// everywhere.
+// Texts that name a machine's variables. Plain values are put into words by base/words.hpp.
 
-// As a caption has it: (1.5, 2), #ff0000 at 50% opacity.
-String said(const Variant &value);
-// With as few decimals as it needs.
-String number(double value);
-// As a player reads it: a node by its name, an item by the name it is shown with, a file by its own.
-String text_of(const Variant &value);
-// In a form such as "mm:ss", "mm:ss left", "h:mm:ss", "%" or "0.00". Only numbers have forms.
-String shown_as(const Variant &value, const String &how);
 // Fills the {name} and {name:how} holes of a line: "target" is the node's name, the rest are looked up in `also`, then
 // among the machine's variables. A hole that nothing fills stays as it is written.
 String fill_in(const String &line, TWMachineBase *machine, Node *target, const Dictionary &also = Dictionary());
 // What the holes of a text ask for, each once, without "target".
 PackedStringArray names_in(const String &words);
-
-// What stands where a choice is still empty: "(pick one)".
-String not_picked();
-// Stands for a node variable that holds no node.
-NodePath no_node();
-
-// Paths start at the machine, whose parent is the node it works on: that one is "Self".
-String name_in_line(const NodePath &path, const String &otherwise = "Self");
-// "modulate:a" is "Modulate A".
-String property_in_line(const StringName &property);
-
-// "a float", "a Node": for warnings.
-String kind_in_words(const Variant &value);
-// Part of a warning, without its full stop.
-String no_place_words(const Node *node, const String &setting);
-// What the editor calls an action or a condition: "TWPlaySoundAction" is "Play Sound". Empty for the bare bases.
-String title_of(Object *object);
 
 } // namespace godot

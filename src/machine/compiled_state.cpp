@@ -72,7 +72,7 @@ void CompiledState::release() {
 
 CompiledState::CompiledState(Resource *p_state) : state(p_state), ours(Object::cast_to<TWMachineState>(p_state)) {
 	if (ours) {
-		ours->was_run = true;
+		ours->forget = &CompiledState::forget;
 	}
 }
 

@@ -1,8 +1,8 @@
 #include "base/name.hpp"
 #include "design/condition.hpp"
 #include "interpreter.hpp"
-#include "kind/work.hpp"
 #include "native_action.hpp"
+#include "read_settings.hpp"
 
 using namespace godot;
 using namespace godot::running;

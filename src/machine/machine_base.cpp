@@ -238,10 +238,6 @@ Array TWMachineBase::live_rows() {
 
 // The process.
 
-void TWMachineBase::forget_compiled_state(uint64_t state_id) {
-	CompiledState::forget(state_id);
-}
-
 void TWMachineBase::release_statics() {
 	Run::release_spare();
 	RunWalk::release_memory();

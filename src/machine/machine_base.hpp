@@ -238,8 +238,6 @@ public:
 	static int64_t get_measured_physics_usec();
 	static void set_measured_physics_usec(int64_t usec);
 
-	// A state that ends takes what was compiled from it along. Safe at any time.
-	static void forget_compiled_state(uint64_t state_id);
 	// For the extension's terminator, when no machine is left.
 	static void release_statics();
 

@@ -1,6 +1,6 @@
 #include "native_action.hpp"
 
-#include "kind/kind.hpp"
+#include "design/condition.hpp"
 
 #include <godot_cpp/classes/class_db_singleton.hpp>
 #include <godot_cpp/classes/script.hpp>

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "design/kind_record.hpp"
+
 #include <godot_cpp/core/object.hpp>
 #include <godot_cpp/variant/variant.hpp>
 
@@ -21,9 +23,6 @@ public:
 	// Only scripts come here, through native_action() with a code that the kind gives a meaning to.
 	virtual void other(TWMachineBase *machine, Object *action, int32_t index, int32_t what) {}
 };
-
-// The plain answer of a condition; whoever asked applies its "invert".
-using CompiledCheck = bool (*)(TWMachineBase *machine, Object *condition);
 
 // A function that the add-on's scripts call by name, with their arguments in one list.
 using NativeHelper = Variant (*)(const Array &arguments);

@@ -1,5 +1,5 @@
-// Runs the tests: ./test [FILTER]. C++ cases and played scenes alike are jobs in processes of their own,
-// as many at a time as there are cores.
+// Runs the tests: ./test [FILTER...]. C++ cases and played scenes alike are jobs in processes of their own,
+// as many at a time as there are cores. A job's name begins with its path below tests/.
 
 #include "played_scene.hpp"
 #include "test.hpp"
@@ -62,6 +62,7 @@ bool test::restart(const godot::Session::Options &p_options, const std::string &
 namespace {
 
 const unsigned seconds_allowed = 120;
+const fs::path tests_folder = fs::path(TARNWICK_SOURCE) / "tests";
 
 struct Job {
 	std::string name;
@@ -97,7 +98,8 @@ int run_case(const test::Case *p_case, const fs::path &p_extension) {
 
 Job case_job(const test::Case *p_case, const fs::path &p_extension) {
 	Job job;
-	job.name = fs::path(p_case->file).stem().string() + ": " + p_case->name;
+	job.name =
+			fs::path(p_case->file).lexically_relative(tests_folder).replace_extension().string() + ": " + p_case->name;
 	job.child = [=] { return run_case(p_case, p_extension); };
 	job.verdict = [](int status, const fs::path &, const fs::path &err) {
 		return status ? status_text(status) + "\n" + test::text_of(err) : std::string();
@@ -107,7 +109,7 @@ Job case_job(const test::Case *p_case, const fs::path &p_extension) {
 
 Job scene_job(const test::Scene &p_scene, const fs::path &p_project, const fs::path &p_build) {
 	Job job;
-	job.name = p_scene.name;
+	job.name = "play/" + p_scene.name;
 	job.child = [=]() -> int {
 		std::vector<std::string> arguments = { (p_build / "player").string(), "--path", p_project.string(),
 			"--extension", (p_build / "libtarnwick_core.so").string(), "res://" + p_scene.name };
@@ -178,12 +180,30 @@ int run(std::vector<Job> &p_jobs) {
 	return failed;
 }
 
+bool is_wanted(const Job &p_job, const std::vector<std::string> &p_filters) {
+	return p_filters.empty() || std::any_of(p_filters.begin(), p_filters.end(), [&](const std::string &filter) {
+		return p_job.name.find(filter) != std::string::npos;
+	});
+}
+
+// A filter that finds nothing is a typing mistake, also beside one that does.
+bool all_find_something(const std::vector<std::string> &p_filters, const std::vector<Job> &p_jobs) {
+	bool found = true;
+	for (const std::string &filter : p_filters) {
+		if (std::none_of(p_jobs.begin(), p_jobs.end(), [&](const Job &job) { return is_wanted(job, { filter }); })) {
+			fprintf(stderr, "No test has \"%s\" in its name.\n", filter.c_str());
+			found = false;
+		}
+	}
+	return found;
+}
+
 } // namespace
 
 int main(int p_count, char **p_arguments) {
-	const std::string filter = p_count > 1 ? p_arguments[1] : "";
+	const std::vector<std::string> filters(p_arguments + 1, p_arguments + p_count);
 	const fs::path build = fs::canonical("/proc/self/exe").parent_path();
-	const fs::path project = fs::path(TARNWICK_SOURCE) / "tests/play";
+	const fs::path project = tests_folder / "play";
 
 	std::vector<Job> jobs;
 	for (const test::Case *entry = first_case; entry; entry = entry->next) {
@@ -192,8 +212,7 @@ int main(int p_count, char **p_arguments) {
 	for (const test::Scene &scene : test::scenes_in(project)) {
 		jobs.push_back(scene_job(scene, project, build));
 	}
-	jobs.erase(std::remove_if(jobs.begin(), jobs.end(),
-					   [&](const Job &job) { return job.name.find(filter) == std::string::npos; }),
+	jobs.erase(std::remove_if(jobs.begin(), jobs.end(), [&](const Job &job) { return !is_wanted(job, filters); }),
 			jobs.end());
 	std::sort(jobs.begin(), jobs.end(), [](const Job &a, const Job &b) { return a.name < b.name; });
 
@@ -204,9 +223,6 @@ int main(int p_count, char **p_arguments) {
 	const int failed = run(jobs);
 	fs::remove_all(scratch);
 
-	if (jobs.empty()) {
-		fprintf(stderr, "No test has \"%s\" in its name.\n", filter.c_str());
-	}
 	printf("%d passed, %d failed\n", int(jobs.size()) - failed, failed);
-	return failed || jobs.empty() ? 1 : 0;
+	return all_find_something(filters, jobs) && !failed ? 0 : 1;
 }

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <godot_cpp/variant/variant.hpp>
+
+namespace godot {
+
+class Node;
+
+// How captions, warnings and texts on the screen put things into words, so that the same thing reads the same
+// everywhere.
+
+// As a caption has it: (1.5, 2), #ff0000 at 50% opacity.
+String said(const Variant &value);
+// With as few decimals as it needs.
+String number(double value);
+// As a player reads it: a node by its name, an item by the name it is shown with, a file by its own.
+String text_of(const Variant &value);
+// In a form such as "mm:ss", "mm:ss left", "h:mm:ss", "%" or "0.00". Only numbers have forms.
+String shown_as(const Variant &value, const String &how);
+
+// What stands where a choice is still empty: "(pick one)".
+String not_picked();
+// Stands for a node variable that holds no node.
+NodePath no_node();
+
+// Paths start at the machine, whose parent is the node it works on: that one is "Self".
+String name_in_line(const NodePath &path, const String &otherwise = "Self");
+// "modulate:a" is "Modulate A".
+String property_in_line(const StringName &property);
+
+// "a float", "a Node": for warnings.
+String kind_in_words(const Variant &value);
+// Part of a warning, without its full stop.
+String no_place_words(const Node *node, const String &setting);
+
+} // namespace godot

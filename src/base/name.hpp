@@ -18,7 +18,8 @@
 namespace godot {
 
 // The engine keeps each name once, and a StringName is the pointer to it: null for the empty name. Its own members call
-// into the engine to find that out; what follows reads the pointer. It stands for the name while a copy of that is held.
+// into the engine to find that out; what follows reads the pointer. It stands for the name while a copy of that is
+// held.
 inline uintptr_t identity_of(const StringName &p_name) {
 	static_assert(sizeof(StringName) == sizeof(uintptr_t), "A StringName is no longer just a pointer.");
 	uintptr_t identity;

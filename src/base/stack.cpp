@@ -4,10 +4,10 @@
 #include <cstdint>
 
 #ifdef _WIN32
-#define NOMINMAX 1
-#include <windows.h>
+#	define NOMINMAX 1
+#	include <windows.h>
 #else
-#include <pthread.h>
+#	include <pthread.h>
 #endif
 
 namespace {

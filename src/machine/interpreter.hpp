@@ -188,8 +188,7 @@ struct Interpreter {
 	void replace(Run *p_old, Run *p_outer, uint32_t p_region, const HeldState &p_state, const Leaves &p_leaves);
 	void leave(Run &p_run);
 	bool carry_out_request();
-	void make_run(
-			const HeldState &p_state, Run *p_outer, uint32_t p_region, const Leaves &p_leaves, RunWalk &r_made);
+	void make_run(const HeldState &p_state, Run *p_outer, uint32_t p_region, const Leaves &p_leaves, RunWalk &r_made);
 	HeldState start_toward(const Run &p_run, uint32_t p_region, const Leaves &p_leaves) const;
 	void carry_answers_over(const Run &p_old, Run &p_new);
 	void announce(const RunWalk &p_made, const HeldState &p_previous);
@@ -232,7 +231,8 @@ struct Interpreter {
 	bool offer_forwarders(const Event &p_event);
 	bool offer_inward(Run &p_run, const Event &p_event, int64_t p_newest);
 	bool offer(Run &p_run, const Event &p_event);
-	void take_transition(Run &p_run, const HeldState &p_target, const CompiledTransition &p_transition, const Event &p_event);
+	void take_transition(
+			Run &p_run, const HeldState &p_target, const CompiledTransition &p_transition, const Event &p_event);
 	static void release_event_names();
 
 	// slots.cpp

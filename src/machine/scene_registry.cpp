@@ -69,7 +69,8 @@ int64_t TWMachine::machines_running() {
 // What was registered before is replaced rather than forgotten first: a machine that restarts keeps its place among
 // those that are being told of an event.
 void TWMachine::_register_globals(const Array &p_states) {
-	const TypedArray<StringName> global_events = design.is_valid() ? design->global_event_names() : TypedArray<StringName>();
+	const TypedArray<StringName> global_events =
+			design.is_valid() ? design->global_event_names() : TypedArray<StringName>();
 	if (p_states.is_empty()) {
 		_core_register_globals(design.is_valid() ? Array(design->all_states()) : all_states(), global_events);
 	} else {

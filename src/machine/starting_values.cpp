@@ -72,7 +72,8 @@ void TWMachine::_learn_limits() {
 	TypedDictionary<StringName, Array> bounds_of;
 	TypedDictionary<StringName, Array> bound_by;
 	each<TWMachineVariable>(variables, [&](const TWMachineVariable *variable) {
-		if (!variable->is_number() || (variable->peek_never_below().is_empty() && variable->peek_never_above().is_empty())) {
+		if (!variable->is_number() ||
+				(variable->peek_never_below().is_empty() && variable->peek_never_above().is_empty())) {
 			return;
 		}
 		const StringName &name = variable->peek_variable_name();

@@ -204,9 +204,9 @@ void Interpreter::announce(const RunWalk &p_made, const HeldState &p_previous) {
 	}
 }
 
-// In a loop each state is left by its own actions, so the next one begins inside this call, and so on. When the stack is
-// nearly full, the one that was left only gets a successor, which is begun once this call has returned: the loop goes
-// on without growing deeper, and has still ended before any state that stays goes on.
+// In a loop each state is left by its own actions, so the next one begins inside this call, and so on. When the stack
+// is nearly full, the one that was left only gets a successor, which is begun once this call has returned: the loop
+// goes on without growing deeper, and has still ended before any state that stays goes on.
 void Interpreter::begin_runs(const RunWalk &p_made) {
 	p_made[0].is_beginning = true;
 	for (uint32_t i = 0; i < p_made.size(); i++) {
@@ -232,7 +232,8 @@ void Interpreter::put_off(Run &p_old, Run &p_new) {
 	p_old.successor = p_new.serial;
 	// Other machines that the loop sends events to are just as deep. One word is enough for all of them.
 	static uint64_t told_in_frame = UINT64_MAX;
-	if (!machine || std::exchange(told_of_long_loop, true) || std::exchange(told_in_frame, frame_number()) == frame_number()) {
+	if (!machine || std::exchange(told_of_long_loop, true) ||
+			std::exchange(told_in_frame, frame_number()) == frame_number()) {
 		return;
 	}
 	UtilityFunctions::push_warning(vformat(
@@ -249,7 +250,8 @@ void Interpreter::tell_state_changed(const Run &p_entered, const HeldState &p_pr
 		machine->emit_signal(TW_NAME("state_changed"), p_previous.resource(), entered.resource());
 	}
 	if (machine && DebuggerLink::is_active()) {
-		DebuggerLink::tell_state(machine, current_state.resource(), (is_elsewhere ? current_state : p_previous).resource());
+		DebuggerLink::tell_state(
+				machine, current_state.resource(), (is_elsewhere ? current_state : p_previous).resource());
 		if (!paused && entered->pauses_here()) {
 			set_paused(true);
 			DebuggerLink::tell_paused(machine, entered.resource());

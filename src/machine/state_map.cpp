@@ -73,8 +73,8 @@ StateMap::~StateMap() {
 void StateMap::put(const HeldState &p_state, const HeldState &p_parent, int32_t p_region) {
 	for (HeldState around = p_parent; around;) {
 		if (around == p_state) {
-			UtilityFunctions::push_error(
-					vformat("The state %s lies inside itself, so the machine leaves it out there.", p_state.resource()));
+			UtilityFunctions::push_error(vformat(
+					"The state %s lies inside itself, so the machine leaves it out there.", p_state.resource()));
 			return;
 		}
 		const Place *place = place_of(around);

@@ -17,7 +17,8 @@ Ref<Resource> send(const char *p_event) {
 }
 
 Ref<Resource> count(const char *p_variable) {
-	return test::resource("TWSetVariableAction", { { "variable_name", p_variable }, { "operation", 1 }, { "value", 1 } });
+	return test::resource(
+			"TWSetVariableAction", { { "variable_name", p_variable }, { "operation", 1 }, { "value", 1 } });
 }
 
 Ref<Resource> doing(const char *p_name, const Array &p_actions, std::initializer_list<test::Way> p_ways = {}) {
@@ -37,8 +38,8 @@ Ref<Resource> counted_hits(int64_t p_rounds) {
 			doing("Work", Array::make(send("Hit"), send("Hit")), { { "FINISHED", "Repeat" } }), test::state("End"));
 	const Array counter = Array::make(test::state("Idle", { { "Hit", "Hurt" } }),
 			doing("Hurt", Array::make(count("hits")), { { "FINISHED", "Idle" } }));
-	const Ref<Resource> note = test::resource("TWSetVariableAction",
-			{ { "variable_name", "noted" }, { "value", 0 }, { "value_variable", "hits" } });
+	const Ref<Resource> note = test::resource(
+			"TWSetVariableAction", { { "variable_name", "noted" }, { "value", 0 }, { "value_variable", "hits" } });
 	const Ref<Resource> around = doing("Around", Array::make(send("Go"), note));
 	around->set("parallel_states", Array::make(group(loop), group(counter)));
 	return test::design(Array::make(around),

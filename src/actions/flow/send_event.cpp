@@ -87,7 +87,8 @@ static void send_now(Work<TWSendEventAction> &work) {
 		TW_WARN(work, _warn_send, NO_EVENT, nullptr);
 		return;
 	}
-	if (reach == TWSendEventAction::A_GROUP && is_empty(work->to_group) && !TWMachineBase::core_is_global_event(work->event_name)) {
+	if (reach == TWSendEventAction::A_GROUP && is_empty(work->to_group) &&
+			!TWMachineBase::core_is_global_event(work->event_name)) {
 		TW_WARN(work, _warn_send, NO_GROUP, nullptr);
 		return;
 	}

@@ -20,7 +20,6 @@ class CompiledState;
 class TWMachineState : public Resource {
 	GDCLASS(TWMachineState, Resource)
 
-	// It looks at the lists with every event, and the getters hand out copies.
 	friend running::CompiledState;
 
 	TW_STORED(StringName, state_name, "State")

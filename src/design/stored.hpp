@@ -6,7 +6,8 @@
 
 namespace godot {
 
-// A field that is saved as it stands, with the accessors the engine asks for.
+// A field that is saved as it stands, with the accessors the engine asks for. peek_...() saves the copy that a getter
+// makes, which for a name, a list or a Ref is two calls into the engine.
 #define TW_STORED(m_type, m_name, ...)                                                                                 \
 private:                                                                                                               \
 	m_type m_name{ __VA_ARGS__ };                                                                                      \
@@ -16,6 +17,9 @@ public:                                                                         
 		m_name = p_value;                                                                                              \
 	}                                                                                                                  \
 	m_type get_##m_name() const {                                                                                      \
+		return m_name;                                                                                                 \
+	}                                                                                                                  \
+	const m_type &peek_##m_name() const {                                                                              \
 		return m_name;                                                                                                 \
 	}
 

@@ -27,9 +27,8 @@ Ref<TWMachineEvent> TWMachineTemplate::event_named(const StringName &p_wanted) c
 
 TypedArray<TWMachineState> TWMachineTemplate::all_states() const {
 	TypedArray<TWMachineState> found;
-	Dictionary seen;
-	each<TWMachineState>(
-			states, [&](TWMachineState *state) { _collect_once(Ref<TWMachineState>(state), found, seen); });
+	SeenStates seen;
+	each<TWMachineState>(states, [&](TWMachineState *state) { collect_states(state, found, seen); });
 	return found;
 }
 

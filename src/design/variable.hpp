@@ -32,6 +32,7 @@ public:
 	ListItems get_items_are() const { return items_are; }
 	void set_never_above(const String &p_most);
 	String get_never_above() const { return never_above; }
+	const String &peek_never_above() const { return never_above; }
 	void set_starts(Starts p_how);
 	Starts get_starts() const { return starts; }
 

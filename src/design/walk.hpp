@@ -20,12 +20,21 @@ void each(const Array &p_list, F p_visit) {
 // The states directly inside a state: its sub-states, then those of its groups.
 template <typename F>
 void each_inner_state(const TWMachineState *p_state, F p_visit) {
-	each<TWMachineState>(p_state->get_sub_states(), p_visit);
-	each<TWMachineParallelState>(p_state->get_parallel_states(),
-			[&](const TWMachineParallelState *group) { each<TWMachineState>(group->get_states(), p_visit); });
+	each<TWMachineState>(p_state->peek_sub_states(), p_visit);
+	each<TWMachineParallelState>(p_state->peek_parallel_states(),
+			[&](const TWMachineParallelState *group) { each<TWMachineState>(group->peek_states(), p_visit); });
 }
 
 using SeenStates = HashSet<const TWMachineState *>;
+
+// The state and the states inside it, except those that were seen before.
+inline void collect_states(TWMachineState *p_state, Array &r_found, SeenStates &r_seen) {
+	if (p_state && !r_seen.has(p_state)) {
+		r_seen.insert(p_state);
+		r_found.push_back(p_state);
+		each_inner_state(p_state, [&](TWMachineState *inner) { collect_states(inner, r_found, r_seen); });
+	}
+}
 
 // Whether the wanted state is this one or lies inside it. A state that holds itself is entered once.
 inline bool holds_state(const TWMachineState *p_state, const TWMachineState *p_wanted, SeenStates &r_seen) {

@@ -10,16 +10,37 @@ using namespace godot::running;
 namespace {
 
 HashMap<uint64_t, CompiledState *> *states = nullptr;
+// Its keys stay where they are as it grows.
+NameMap<bool> *lasting_names = nullptr;
 
 } // namespace
 
-CompiledState &CompiledState::of(const Ref<Resource> &p_state) {
+LastingName::LastingName(const StringName &p_name) {
+	if (!lasting_names) {
+		lasting_names = memnew(NameMap<bool>);
+	}
+	name = &lasting_names->insert(p_name, true)->key;
+}
+
+HeldState::HeldState(Resource *p_state) : compiled(p_state ? &CompiledState::of(p_state) : nullptr) {
+	if (compiled && compiled->holders++ == 0) {
+		compiled->held = Ref<Resource>(p_state);
+	}
+}
+
+// The state may end with this, and take its compiled form along.
+void CompiledState::let_go() {
+	const Ref<Resource> last = held;
+	held.unref();
+}
+
+CompiledState &CompiledState::of(Resource *p_state) {
 	if (!states) {
 		states = memnew((HashMap<uint64_t, CompiledState *>));
 	}
 	CompiledState *&compiled = (*states)[p_state->get_instance_id()];
 	if (!compiled) {
-		compiled = memnew(CompiledState(p_state.ptr()));
+		compiled = memnew(CompiledState(p_state));
 	}
 	return *compiled;
 }
@@ -44,6 +65,9 @@ void CompiledState::release() {
 		}
 		memdelete(released);
 	}
+	if (lasting_names) {
+		memdelete(std::exchange(lasting_names, nullptr));
+	}
 }
 
 CompiledState::CompiledState(Resource *p_state) : state(p_state), ours(Object::cast_to<TWMachineState>(p_state)) {
@@ -52,9 +76,28 @@ CompiledState::CompiledState(Resource *p_state) : state(p_state), ours(Object::c
 	}
 }
 
+ListVersion::ListVersion(const Array &p_list) : hash(p_list.hash()) {
+	entries.resize(p_list.size());
+	for (uint32_t i = 0; i < entries.size(); i++) {
+		std::memcpy(entries[i].of_entry, static_cast<const void *>(&p_list[i]), sizeof(Variant));
+	}
+}
+
+bool ListVersion::is_of(const Array &p_list) const {
+	if (p_list.size() != int64_t(entries.size())) {
+		return false;
+	}
+	for (uint32_t i = 0; i < entries.size(); i++) {
+		if (std::memcmp(entries[i].of_entry, static_cast<const void *>(&p_list[i]), sizeof(Variant)) != 0) {
+			return p_list.hash() == hash;
+		}
+	}
+	return true;
+}
+
 template <typename Compiled>
 static void compile(std::shared_ptr<const Compiled> &r_compiled, const Array &p_list) {
-	if (!r_compiled || !(r_compiled->version == ListVersion(p_list))) {
+	if (!r_compiled || !r_compiled->version.is_of(p_list)) {
 		r_compiled = std::make_shared<Compiled>(p_list);
 	}
 }
@@ -101,18 +144,18 @@ uint32_t CompiledState::region_count() const {
 	return groups;
 }
 
-Ref<Resource> CompiledState::start_of_region(uint32_t p_region) const {
+HeldState CompiledState::start_of_region(uint32_t p_region) const {
 	if (!ours) {
-		return Array(state->call(TW_NAME("inner_starts")))[p_region];
+		return HeldState(Ref<Resource>(Array(state->call(TW_NAME("inner_starts")))[p_region]).ptr());
 	}
 	if (ours->parallel_states.is_empty()) {
-		return ours->first_sub_state();
+		return HeldState(ours->first_sub_state().ptr());
 	}
-	Ref<Resource> start;
+	HeldState start;
 	uint32_t region = 0;
 	each<TWMachineParallelState>(ours->parallel_states, [&](const TWMachineParallelState *group) {
 		if (region++ == p_region) {
-			start = group->first_state();
+			start = HeldState(group->first_state().ptr());
 		}
 	});
 	return start;
@@ -120,14 +163,18 @@ Ref<Resource> CompiledState::start_of_region(uint32_t p_region) const {
 
 LocalVector<CompiledState::Inner> CompiledState::inner_states() const {
 	LocalVector<Inner> inner;
-	const Array groups = state->get(TW_NAME("parallel_states"));
-	each<Resource>(state->get(TW_NAME("sub_states")), [&](Resource *sub_state) {
-		inner.push_back({ sub_state, groups.is_empty() ? 0 : -1 });
+	if (ours && ours->sub_states.is_empty() && ours->parallel_states.is_empty()) {
+		return inner;
+	}
+	const Array groups = ours ? Array(ours->parallel_states) : Array(state->get(TW_NAME("parallel_states")));
+	const Array sub_states = ours ? Array(ours->sub_states) : Array(state->get(TW_NAME("sub_states")));
+	each<Resource>(sub_states, [&](Resource *sub_state) {
+		inner.push_back({ HeldState(sub_state), groups.is_empty() ? 0 : -1 });
 	});
 	int32_t region = 0;
 	each<Resource>(groups, [&](Resource *group) {
 		each<Resource>(group->get(TW_NAME("states")), [&](Resource *parallel) {
-			inner.push_back({ parallel, region });
+			inner.push_back({ HeldState(parallel), region });
 		});
 		region++;
 	});
@@ -190,10 +237,10 @@ bool CompiledAction::reads_variables() const {
 
 CompiledTransitions::CompiledTransitions(const Array &p_transitions) : version(p_transitions) {
 	each<Resource>(p_transitions, [&](const Resource *transition) {
-		const CompiledTransition entry = { transition->get(TW_NAME("event")), transition->get(TW_NAME("to_state")),
-			transition->get(TW_NAME("store_data_in")) };
-		if (!entry.event.is_empty()) {
-			entries.push_back(entry);
+		const StringName event = transition->get(TW_NAME("event"));
+		if (!is_empty(event)) {
+			entries.push_back({ LastingName(event), LastingName(transition->get(TW_NAME("store_data_in"))),
+					transition->get(TW_NAME("to_state")) });
 		}
 	});
 }

@@ -1,10 +1,13 @@
 #pragma once
 
+#include "base/name.hpp"
+
 #include <godot_cpp/classes/resource.hpp>
 #include <godot_cpp/templates/hash_map.hpp>
 #include <godot_cpp/templates/local_vector.hpp>
 
 #include <memory>
+#include <utility>
 
 namespace godot {
 
@@ -36,12 +39,18 @@ struct CompiledAction {
 };
 
 // Whether a list is still the one that was compiled. A replaced entry changes the hash, a changed setting doesn't.
-struct ListVersion {
-	int64_t size = -1;
-	int64_t hash = 0;
+class ListVersion {
+public:
+	explicit ListVersion(const Array &p_list);
+	bool is_of(const Array &p_list) const;
 
-	explicit ListVersion(const Array &p_list) : size(p_list.size()), hash(p_list.hash()) {}
-	bool operator==(const ListVersion &p_other) const { return size == p_other.size && hash == p_other.hash; }
+private:
+	int64_t hash;
+	// It is asked with every event, and an entry that still has the same bytes needs no hashing.
+	struct Bytes {
+		unsigned char of_entry[sizeof(Variant)];
+	};
+	LocalVector<Bytes> entries;
 };
 
 struct CompiledActions {
@@ -57,10 +66,21 @@ private:
 	Array kept;
 };
 
+// A name that is kept until the extension ends, so that remembering it takes no call into the engine.
+class LastingName {
+public:
+	LastingName() = default;
+	explicit LastingName(const StringName &p_name);
+	const StringName &get() const { return name ? *name : TW_NAME(""); }
+
+private:
+	const StringName *name = nullptr;
+};
+
 struct CompiledTransition {
-	StringName event;
+	LastingName event;
+	LastingName store_data_in;
 	StringName to_state;
-	StringName store_data_in;
 };
 
 struct CompiledTransitions {
@@ -70,13 +90,15 @@ struct CompiledTransitions {
 	explicit CompiledTransitions(const Array &p_transitions);
 };
 
+class HeldState;
+
 // What machines know of a state. All machines that run the state share it, and it ends with the state.
 //
 // Everything the runtime asks of a state is asked here, so that any resource that answers the same names can stand in
 // for one of ours.
 class CompiledState {
 public:
-	static CompiledState &of(const Ref<Resource> &p_state);
+	static CompiledState &of(Resource *p_state);
 	static void forget(uint64_t p_state_id);
 	static void release();
 
@@ -90,24 +112,66 @@ public:
 
 	uint32_t region_count() const;
 	// Null for a region that has no state.
-	Ref<Resource> start_of_region(uint32_t p_region) const;
+	HeldState start_of_region(uint32_t p_region) const;
 
-	struct Inner {
-		Ref<Resource> state;
-		// -1 for a sub-state beside groups of parallel states, which nothing can enter.
-		int32_t region;
-	};
+	struct Inner;
 	// The states directly inside.
 	LocalVector<Inner> inner_states() const;
 
 	explicit CompiledState(Resource *p_state);
 
 private:
+	friend HeldState;
+
 	Resource *state;
 	// Null for a stand-in.
 	TWMachineState *ours;
 	std::shared_ptr<const CompiledActions> compiled_actions;
 	std::shared_ptr<const CompiledTransitions> compiled_transitions;
+
+	// All holders together count as one reference to the state.
+	uint32_t holders = 0;
+	Ref<Resource> held;
+	void let_go();
+};
+
+// Keeps a state alive, as a Ref does, and leads to its compiled form. A change of state hands on several, and a copy of
+// this one takes no call into the engine.
+class HeldState {
+public:
+	HeldState() = default;
+	// Null for none.
+	explicit HeldState(Resource *p_state);
+	HeldState(const HeldState &p_other) : compiled(p_other.compiled) {
+		if (compiled) {
+			compiled->holders++;
+		}
+	}
+	HeldState &operator=(HeldState p_other) {
+		std::swap(compiled, p_other.compiled);
+		return *this;
+	}
+	~HeldState() {
+		if (compiled && --compiled->holders == 0) {
+			compiled->let_go();
+		}
+	}
+
+	explicit operator bool() const { return compiled; }
+	bool operator==(const HeldState &p_other) const { return compiled == p_other.compiled; }
+	bool operator!=(const HeldState &p_other) const { return compiled != p_other.compiled; }
+	CompiledState *operator->() const { return compiled; }
+	Resource *ptr() const { return compiled ? compiled->state : nullptr; }
+	Ref<Resource> resource() const { return compiled ? compiled->held : Ref<Resource>(); }
+
+private:
+	CompiledState *compiled = nullptr;
+};
+
+struct CompiledState::Inner {
+	HeldState state;
+	// -1 for a sub-state beside groups of parallel states, which nothing can enter.
+	int32_t region = -1;
 };
 
 } // namespace running

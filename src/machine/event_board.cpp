@@ -12,7 +12,7 @@ const StringName &EventSubscription::event(uint32_t p_index) const {
 
 bool EventSubscription::has(const StringName &p_event) const {
 	for (uint32_t i = 0; i < place_count; i++) {
-		if (event(i) == p_event) {
+		if (is_same(event(i), p_event)) {
 			return true;
 		}
 	}
@@ -29,11 +29,11 @@ void EventSubscription::listen(
 	}
 	global = p_declared_global;
 
-	bool is_same = p_listened.size() == place_count;
-	for (uint32_t i = 0; is_same && i < place_count; i++) {
-		is_same = event(i) == p_listened[i];
+	bool is_unchanged = p_listened.size() == place_count;
+	for (uint32_t i = 0; is_unchanged && i < place_count; i++) {
+		is_unchanged = is_same(event(i), p_listened[i]);
 	}
-	if (is_same) {
+	if (is_unchanged) {
 		return;
 	}
 
@@ -95,7 +95,7 @@ EventBoard::Listeners *EventBoard::find(const StringName &p_event) const {
 
 EventBoard::Listeners *EventBoard::find_or_make(const StringName &p_event) {
 	if (!lists) {
-		lists = memnew((HashMap<StringName, Listeners *>));
+		lists = memnew(NameMap<Listeners *>);
 	}
 	Listeners *&listeners = (*lists)[p_event];
 	if (!listeners) {

@@ -1,8 +1,8 @@
 #pragma once
 
-#include <godot_cpp/templates/hash_map.hpp>
+#include "base/name.hpp"
+
 #include <godot_cpp/templates/local_vector.hpp>
-#include <godot_cpp/variant/string_name.hpp>
 
 #include <memory>
 
@@ -91,7 +91,7 @@ private:
 	};
 
 	// The lists stay where they are until release(): subscriptions point at them.
-	HashMap<StringName, Listeners *> *lists = nullptr;
+	NameMap<Listeners *> *lists = nullptr;
 
 	Listeners *find(const StringName &p_event) const;
 	Listeners *find_or_make(const StringName &p_event);

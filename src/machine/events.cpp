@@ -1,8 +1,12 @@
+#include "base/late_call.hpp"
 #include "base/name.hpp"
+#include "base/stack.hpp"
 #include "debugger.hpp"
+#include "design/walk.hpp"
 #include "interpreter.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
 
 using namespace godot;
 using namespace godot::running;
@@ -12,33 +16,87 @@ using namespace godot::running;
 
 namespace {
 
-// Events that quests listen for, and who was noted as the last sender of each.
-HashSet<StringName> *quest_events = nullptr;
-HashMap<StringName, uint64_t> *senders = nullptr;
+// What all machines know of events.
+struct Known {
+	NameSet heard_by_quests;
+	// Who was noted as the last sender of each.
+	NameMap<uint64_t> senders;
+	const Event finished{ TW_NAME("FINISHED") };
+};
+Known *known_events = nullptr;
+
+Known &known() {
+	if (!known_events) {
+		known_events = memnew(Known);
+	}
+	return *known_events;
+}
 
 uint64_t sender_id(const StringName &p_event) {
-	const uint64_t *id = senders ? senders->getptr(p_event) : nullptr;
+	const uint64_t *id = known().senders.getptr(p_event);
 	return id ? *id : 0;
 }
 
+// While an event is sent that has waited for the end of a physics frame.
+bool is_sending_late = false;
+
 } // namespace
 
+const Event &Interpreter::finished_event() {
+	return known().finished;
+}
+
 void Interpreter::send_event(const StringName &p_name, const Variant &p_data) {
-	if (p_name.is_empty()) {
+	if (is_empty(p_name)) {
 		return;
 	}
 	Measure measure;
-	if (quest_events && quest_events->has(p_name)) {
-		machine->_core_quest_heard(p_name);
+	// A copy: the caller's may be a setting, which changes when another machine runs the same design.
+	Event event(p_name, p_data);
+	if (known().heard_by_quests.has(event.name)) {
+		machine->_core_quest_heard(event.name);
 	}
-	if (machine && machine_events.is_global(p_name)) {
-		machine->broadcast_everywhere(p_name, p_data);
+	if (machine && machine_events.is_global(event.name)) {
+		machine->broadcast_everywhere(event.name, event.data);
 	} else if (machine) {
-		take_event(Event(p_name, p_data, sender_id(p_name)), false);
+		event.sender = sender_id(event.name);
+		take_event(event, false);
 	}
 }
 
+// The physics frame doesn't end while such events lead to more of them, so those are counted.
+void Interpreter::send_after_physics(const StringName &p_name, const Variant &p_data) {
+	if (is_sending_late && !guard.allows_echo()) {
+		if (running) {
+			stop_runaway_events(p_name);
+		}
+		return;
+	}
+	late_call(machine, "TWMachine: send event", [=](TWMachineBase *p_machine, const LateArguments &) {
+		const bool was_sending_late = std::exchange(is_sending_late, true);
+		p_machine->call(TW_NAME("send_event"), p_name, p_data);
+		is_sending_late = was_sending_late;
+	}).call_deferred();
+}
+
 void Interpreter::take_event(const Event &p_event, bool p_global) {
+	// Who hears of an event may send the next, without any change of state that the loop guard could count.
+	if (ran_away || stack_used() > stack_for_events) {
+		stop_runaway_events(p_event.name);
+		return;
+	}
+	announce(p_event, p_global);
+	if (!running || leaving > 0) {
+		return;
+	}
+	if (is_on_hold()) {
+		queue_event(p_event);
+	} else {
+		deliver(p_event);
+	}
+}
+
+void Interpreter::announce(const Event &p_event, bool p_global) {
 	if (machine->has_connections(TW_NAME("event_sent"))) {
 		CurrentRun nobody(*this, nullptr);
 		machine->emit_signal(TW_NAME("event_sent"), p_event.name, p_event.data);
@@ -49,14 +107,20 @@ void Interpreter::take_event(const Event &p_event, bool p_global) {
 	if (machine && debug_log) {
 		DebuggerLink::log_event(machine, p_event.name, p_global);
 	}
-	if (!running || leaving > 0) {
+}
+
+void Interpreter::stop_runaway_events(const StringName &p_last) {
+	if (std::exchange(ran_away, true)) {
 		return;
 	}
-	if (is_on_hold()) {
-		queue.push_back({ p_event, current ? current->serial : 0 });
-	} else {
-		deliver(p_event);
-	}
+	UtilityFunctions::push_error(vformat(
+			"Machine on %s has stopped: one event has led straight to the next for so long that the game would crash. The last was %s. Look for something that sends an event whenever it hears of one, such as an Event On Signal that listens to event_sent.",
+			machine->get_name(), p_last));
+	stop();
+}
+
+void Interpreter::queue_event(const Event &p_event) {
+	queue.push_back({ p_event, current ? current->serial : 0 });
 }
 
 void Interpreter::deliver_queue() {
@@ -74,7 +138,7 @@ void Interpreter::deliver(const Event &p_event) {
 	}
 	{
 		ChainLink link(*this);
-		if (p_event.name == TW_NAME("FINISHED")) {
+		if (is_same(p_event.name, finished_event().name)) {
 			offer_finished(p_event);
 		} else if (root && !offer_forwarders(p_event) && root) {
 			offer_inward(*root, p_event, last_serial);
@@ -132,15 +196,13 @@ bool Interpreter::offer_inward(Run &p_run, const Event &p_event, int64_t p_newes
 // Takes the run's first transition for the event that leads somewhere: to a state that exists and that no other run
 // stands in.
 bool Interpreter::offer(Run &p_run, const Event &p_event) {
-	for (const CompiledTransition &transition : p_run.compiled->transitions().entries) {
-		if (transition.event != p_event.name) {
+	for (const CompiledTransition &transition : p_run.state->transitions().entries) {
+		if (!is_same(transition.event.get(), p_event.name)) {
 			continue;
 		}
-		const Ref<Resource> target = states->named(transition.to_state);
-		if (target.is_valid() && (target == p_run.state || !run_in(target))) {
-			// A copy: the state's transitions may be edited meanwhile.
-			const StringName store_in = transition.store_data_in;
-			take_transition(p_run, target, store_in, p_event);
+		const HeldState target = states->named(transition.to_state);
+		if (target && (target == p_run.state || !run_in(target.ptr()))) {
+			take_transition(p_run, target, transition, p_event);
 			return true;
 		}
 	}
@@ -148,14 +210,19 @@ bool Interpreter::offer(Run &p_run, const Event &p_event) {
 }
 
 void Interpreter::take_transition(
-		Run &p_run, const Ref<Resource> &p_target, const StringName &p_store_in, const Event &p_event) {
+		Run &p_run, const HeldState &p_target, const CompiledTransition &p_transition, const Event &p_event) {
+	// The state's transitions may be edited meanwhile. These names outlast them.
+	const LastingName event_name = p_transition.event;
+	const StringName &store_in = p_transition.store_data_in.get();
 	const int64_t newest = last_serial;
-	const bool stores = !p_store_in.is_empty() && p_event.data.get_type() != Variant::NIL;
-	const bool changed = stores && machine->_core_store_event_data(p_store_in, p_event.data);
+	const bool stores = !is_empty(store_in) && p_event.data.get_type() != Variant::NIL;
+	const bool changed = stores && machine->_core_store_event_data(store_in, p_event.data);
 
 	// Storing it may have moved the machine on already: other variables and other machines may depend on it.
 	if (p_run.live && may_change_to(p_target)) {
-		last_event = p_event;
+		last_event.name = event_name;
+		last_event.data = p_event.data;
+		last_event.sender = p_event.sender;
 		if (p_target == p_run.state) {
 			restart(p_run);
 		} else {
@@ -163,7 +230,7 @@ void Interpreter::take_transition(
 		}
 	}
 	if (changed && running) {
-		tell_watchers(p_store_in, newest);
+		tell_watchers(store_in, newest);
 	}
 }
 
@@ -178,11 +245,11 @@ bool TWMachineBase::send_and_stay(const StringName &event_name, const Variant &d
 }
 
 void TWMachineBase::send_event_from_signal(const StringName &event_name, const Variant &data) {
+	AtWork work(*interpreter);
 	if (Engine::get_singleton()->is_in_physics_frame()) {
-		call_deferred(TW_NAME("send_event"), event_name, data);
+		work->send_after_physics(event_name, data);
 		return;
 	}
-	AtWork work(*interpreter);
 	CurrentRun nobody(*interpreter, nullptr);
 	work->send_event(event_name, data);
 }
@@ -220,23 +287,16 @@ bool TWMachineBase::core_is_global_event(const StringName &event_name) {
 }
 
 void TWMachineBase::set_quest_events(const Array &events) {
-	if (!quest_events) {
-		quest_events = memnew(HashSet<StringName>);
-	}
-	quest_events->clear();
+	known().heard_by_quests.clear();
 	for (int64_t i = 0; i < events.size(); i++) {
-		quest_events->insert(events[i]);
+		known().heard_by_quests.insert(events[i]);
 	}
 }
 
 void TWMachineBase::note_sender(const StringName &sent, Object *from) {
-	if (!from || sent.is_empty()) {
-		return;
+	if (from && !is_empty(sent)) {
+		known().senders[sent] = from->get_instance_id();
 	}
-	if (!senders) {
-		senders = memnew((HashMap<StringName, uint64_t>));
-	}
-	(*senders)[sent] = from->get_instance_id();
 }
 
 Object *TWMachineBase::sender_of(const StringName &sent) {
@@ -244,16 +304,13 @@ Object *TWMachineBase::sender_of(const StringName &sent) {
 }
 
 void Interpreter::release_event_names() {
-	if (quest_events) {
-		memdelete(std::exchange(quest_events, nullptr));
-	}
-	if (senders) {
-		memdelete(std::exchange(senders, nullptr));
+	if (known_events) {
+		memdelete(std::exchange(known_events, nullptr));
 	}
 }
 
 StringName TWMachineBase::_core_last_event_name() const {
-	return interpreter->last_event.name;
+	return interpreter->last_event.name.get();
 }
 
 Variant TWMachineBase::last_event_data() const {
@@ -261,7 +318,7 @@ Variant TWMachineBase::last_event_data() const {
 }
 
 Variant TWMachineBase::event_data(const StringName &event_name) const {
-	return event_name == interpreter->last_event.name ? interpreter->last_event.data : Variant();
+	return is_same(event_name, interpreter->last_event.name.get()) ? interpreter->last_event.data : Variant();
 }
 
 Node *TWMachineBase::last_event_sender() const {
@@ -279,19 +336,16 @@ void TWMachineBase::remove_forwarder(const Callable &forwarder) {
 // The states' transitions say what the machine listens for.
 void TWMachineBase::_core_register_globals(const Array &design, const Array &global_names) {
 	LocalVector<StringName> listened;
-	HashSet<StringName> seen;
-	for (int64_t i = 0; i < design.size(); i++) {
-		const Ref<Resource> state = design[i];
-		if (state.is_null()) {
-			continue;
-		}
+	NameSet seen;
+	each<Resource>(design, [&](Resource *state) {
 		for (const CompiledTransition &transition : CompiledState::of(state).transitions().entries) {
-			if (!seen.has(transition.event)) {
-				seen.insert(transition.event);
-				listened.push_back(transition.event);
+			const StringName &event = transition.event.get();
+			if (!seen.has(event)) {
+				seen.insert(event);
+				listened.push_back(event);
 			}
 		}
-	}
+	});
 	LocalVector<StringName> global;
 	for (int64_t i = 0; i < global_names.size(); i++) {
 		global.push_back(global_names[i]);

@@ -26,23 +26,40 @@ struct Event {
 	// Who was noted as its sender when it was sent.
 	uint64_t sender = 0;
 
-	explicit Event(const StringName &p_name = StringName(), const Variant &p_data = Variant(), uint64_t p_sender = 0) :
+	explicit Event(const StringName &p_name, const Variant &p_data = Variant(), uint64_t p_sender = 0) :
 			name(p_name), data(p_data), sender(p_sender) {}
 };
+
+// The last event that changed a state.
+struct TakenEvent {
+	LastingName name;
+	Variant data;
+	uint64_t sender = 0;
+};
+
+// Events are delivered at once, so a loop that goes through its states within a frame uses more of the stack with every
+// round. These are the shares of it from which on states are begun in turn (see Interpreter::begin_runs), and from
+// which on a change of state and an event stop their machine. The rest is for whatever an action calls.
+constexpr double stack_for_loops = 0.8;
+constexpr double stack_for_changes = 0.85;
+constexpr double stack_for_events = 0.9;
 
 // Designs whose states lead straight back to one another would run for ever within one frame.
 struct LoopGuard {
 	int32_t limit = 50;
 	// Changes of state since the last event from outside, and since the frame began.
-	int32_t chain = 0;
-	int32_t in_frame = 0;
+	int64_t chain = 0;
+	int64_t in_frame = 0;
+	// Events put off to the end of the physics frame by one that had been put off itself.
+	int64_t echoes = 0;
 	uint64_t frame = UINT64_MAX;
-	HashMap<uint64_t, int32_t> progress;
+	HashMap<uint64_t, int64_t> progress;
 
 	bool allows_another();
+	bool allows_echo();
 	// The count that went over its limit.
-	int32_t reached() const { return chain > limit ? chain - 1 : in_frame - 1; }
-	void forgive(const Object *p_walker, int32_t p_most);
+	int64_t reached() const { return chain > limit ? chain - 1 : in_frame - 1; }
+	void forgive(const Object *p_walker, int64_t p_most);
 
 private:
 	void note_frame();
@@ -74,11 +91,11 @@ struct Interpreter {
 	Run *root = nullptr;
 	// The run being worked on, and null between works.
 	Run *current = nullptr;
-	Ref<Resource> current_state;
+	HeldState current_state;
 	int64_t last_serial = 0;
 
 	// Events.
-	Event last_event;
+	TakenEvent last_event;
 	// A copy of this list costs nothing until one of the two is changed.
 	Vector<Callable> forwarders;
 	// Above 0 while an event or a change of state is being worked on: what it causes belongs to the same chain.
@@ -91,6 +108,9 @@ struct Interpreter {
 	List<Queued> queue;
 	bool paused = false;
 	bool stepping = false;
+	// Stopped for events that led on without end. It takes no more until all that is under way has returned.
+	bool ran_away = false;
+	bool told_of_long_loop = false;
 
 	// While states are left nothing else may change them, and what is asked for has to wait.
 	uint32_t leaving = 0;
@@ -158,33 +178,39 @@ struct Interpreter {
 	void stop();
 	Array let_go();
 	void resume(const Array &p_leaves);
+	void forget_resume_states();
 	void set_paused(bool p_on);
 	void catch_up();
 	void step_once();
 	void settle();
+	// Those that were made after the run with this serial.
+	void give_back_left_runs(int64_t p_newer_than = 0);
 	void machine_is_gone();
 
 	// state_change.cpp
-	void go_to_state(const Ref<Resource> &p_state);
-	void restart_state(const Ref<Resource> &p_state);
-	bool may_change_to(const Ref<Resource> &p_state);
-	void change_to(const Ref<Resource> &p_state);
+	void go_to_state(const HeldState &p_state);
+	void restart_state(const HeldState &p_state);
+	bool may_change_to(const HeldState &p_state);
+	void stop_runaway_states(const HeldState &p_next, bool p_by_guard);
+	void change_to(const HeldState &p_state);
 	void restart(Run &p_run);
 	// Deeper states that have to be reached, where their regions would start in others.
 	struct Leaves {
-		const Ref<Resource> *states = nullptr;
+		const HeldState *states = nullptr;
 		uint32_t count = 0;
 	};
-	void replace(Run *p_old, Run *p_outer, uint32_t p_region, const Ref<Resource> &p_state, const Leaves &p_leaves);
+	void replace(Run *p_old, Run *p_outer, uint32_t p_region, const HeldState &p_state, const Leaves &p_leaves);
 	void leave(Run &p_run);
 	bool carry_out_request();
-	void make_run(
-			const Ref<Resource> &p_state, Run *p_outer, uint32_t p_region, const Leaves &p_leaves, RunWalk &r_made);
-	Ref<Resource> start_toward(const Run &p_run, uint32_t p_region, const Leaves &p_leaves) const;
+	void make_run(const HeldState &p_state, Run *p_outer, uint32_t p_region, const Leaves &p_leaves, RunWalk &r_made);
+	HeldState start_toward(const Run &p_run, uint32_t p_region, const Leaves &p_leaves) const;
 	void carry_answers_over(const Run &p_old, Run &p_new);
-	void enter(const RunWalk &p_made, const Ref<Resource> &p_previous);
+	void announce(const RunWalk &p_made, const HeldState &p_previous);
+	void begin_runs(const RunWalk &p_made);
+	void begin_successors(int64_t p_serial);
+	void put_off(Run &p_old, Run &p_new);
 	void enter_actions(Run &p_run);
-	void tell_state_changed(const Run &p_entered, const Ref<Resource> &p_previous);
+	void tell_state_changed(const Run &p_entered, const HeldState &p_previous);
 
 	// tick.cpp
 	void tick(Frame p_frame, double p_delta);
@@ -207,14 +233,20 @@ struct Interpreter {
 
 	// events.cpp
 	void send_event(const StringName &p_name, const Variant &p_data);
+	void send_after_physics(const StringName &p_name, const Variant &p_data);
 	void take_event(const Event &p_event, bool p_global);
+	void announce(const Event &p_event, bool p_global);
+	void stop_runaway_events(const StringName &p_last);
+	void queue_event(const Event &p_event);
 	void deliver_queue();
 	void deliver(const Event &p_event);
 	void offer_finished(const Event &p_event);
+	static const Event &finished_event();
 	bool offer_forwarders(const Event &p_event);
 	bool offer_inward(Run &p_run, const Event &p_event, int64_t p_newest);
 	bool offer(Run &p_run, const Event &p_event);
-	void take_transition(Run &p_run, const Ref<Resource> &p_target, const StringName &p_store_in, const Event &p_event);
+	void take_transition(
+			Run &p_run, const HeldState &p_target, const CompiledTransition &p_transition, const Event &p_event);
 	static void release_event_names();
 
 	// slots.cpp
@@ -222,7 +254,7 @@ struct Interpreter {
 	Run *asked_run() const;
 	Dictionary *asked_memory(int32_t p_slot) const;
 	Run *find_run(int64_t p_serial) const;
-	Run *run_in(const Ref<Resource> &p_state) const;
+	Run *run_in(const Resource *p_state) const;
 	void mark_finished(Run &p_run, int32_t p_slot);
 	void finish_late(int64_t p_serial, int32_t p_slot);
 	void wait(Run &p_run, const Timeout &p_timeout);
@@ -255,10 +287,7 @@ struct Interpreter {
 	// Events and finished states have to wait while the machine is paused.
 	bool is_on_hold() const { return paused && !stepping; }
 	bool can_deliver_queue() const { return !queue.is_empty() && running && leaving == 0 && !is_on_hold(); }
-	// A loop may go through thousands of states within a frame, each entered by the one before. So that this doesn't
-	// use up the stack, a state this deep begins its actions, or moves on, when the work that led to it has ended.
-	static constexpr uint32_t deepest_chain = 200;
-	bool can_move_on() const { return leaving == 0 && !is_on_hold() && chain_depth < deepest_chain; }
+	bool can_move_on() const { return leaving == 0 && !is_on_hold(); }
 };
 
 // One piece of work of a machine, opened by every call from outside that may change it or call out of it:
@@ -297,29 +326,11 @@ private:
 // What happens meanwhile is a consequence, and counts towards the loop guard's limit.
 class ChainLink {
 public:
-	explicit ChainLink(Interpreter &p_interpreter) : interpreter(p_interpreter) {
-		interpreter.chain_depth++;
-		if (links++ == 0) {
-			stack_at_first_link = stack_now();
-		}
-	}
-	~ChainLink() {
-		interpreter.chain_depth--;
-		links--;
-	}
-
-	// No count can tell: a chain may lead through many machines, and through scripts of any size.
-	static bool stack_runs_out() { return links > 0 && stack_at_first_link - stack_now() > most_stack; }
+	explicit ChainLink(Interpreter &p_interpreter) : interpreter(p_interpreter) { interpreter.chain_depth++; }
+	~ChainLink() { interpreter.chain_depth--; }
 
 private:
 	Interpreter &interpreter;
-
-	// The main thread has 8 MB, which are used from the top down.
-	static constexpr intptr_t most_stack = 6 << 20;
-	static intptr_t stack_now() { return intptr_t(__builtin_frame_address(0)); }
-	// Of all machines.
-	static inline uint32_t links = 0;
-	static inline intptr_t stack_at_first_link = 0;
 };
 
 // Adds up the time that machines take, counting work within work once.

@@ -20,7 +20,7 @@ void collect_leaves(const Run *p_run, Array &r_leaves) {
 		}
 	}
 	if (is_leaf) {
-		r_leaves.push_back(p_run->state);
+		r_leaves.push_back(p_run->state.resource());
 	}
 }
 
@@ -37,7 +37,7 @@ void give_back_tree(Run *p_run) {
 
 void Interpreter::begin(const Array &p_design, const Dictionary &p_values) {
 	paused = false;
-	last_event = Event();
+	last_event = TakenEvent();
 	states = StateMap::of(p_design);
 	fill_values(p_values);
 	machine->_core_count_game_time();
@@ -56,11 +56,11 @@ void Interpreter::stop() {
 	if (root) {
 		leave(*root);
 	}
-	resume_states = Array();
+	forget_resume_states();
 	resume_when_left = false;
 	const bool starts_again = when_left == TWMachineBase::START;
 	when_left = TWMachineBase::NOTHING;
-	current_state.unref();
+	current_state = HeldState();
 	running = false;
 	visits_are_stale = true;
 	if (starts_again && machine) {
@@ -74,13 +74,17 @@ Array Interpreter::let_go() {
 		collect_leaves(root, leaves);
 		stop();
 		// An exit action may have started the machine again.
-		resume_states = running && leaving == 0 ? Array() : leaves;
+		if (running && leaving == 0) {
+			forget_resume_states();
+		} else {
+			resume_states = leaves;
+		}
 	}
 	return leaves;
 }
 
 void Interpreter::resume(const Array &p_leaves) {
-	resume_states = Array();
+	forget_resume_states();
 	if (!states) {
 		// A script has it go on in a state before it ever began.
 		states = StateMap::of(machine->all_states());
@@ -89,11 +93,11 @@ void Interpreter::resume(const Array &p_leaves) {
 	visits_are_stale = true;
 	machine->_connect_system_events();
 
-	LocalVector<Ref<Resource>> leaves;
+	LocalVector<HeldState> leaves;
 	for (int64_t i = 0; i < p_leaves.size(); i++) {
 		const Ref<Resource> leaf = p_leaves[i];
 		if (leaf.is_valid()) {
-			leaves.push_back(leaf);
+			leaves.push_back(HeldState(leaf.ptr()));
 		}
 	}
 	if (leaves.is_empty() || !may_change_to(leaves[0])) {
@@ -102,6 +106,13 @@ void Interpreter::resume(const Array &p_leaves) {
 	const bool was_resuming = std::exchange(resuming, true);
 	replace(root, nullptr, 0, states->outermost_around(leaves[0]), { leaves.ptr(), leaves.size() });
 	resuming = was_resuming;
+}
+
+// Not emptied: whoever let the machine go holds the same list.
+void Interpreter::forget_resume_states() {
+	if (!resume_states.is_empty()) {
+		resume_states = Array();
+	}
 }
 
 void Interpreter::set_paused(bool p_on) {
@@ -162,17 +173,21 @@ void Interpreter::step_once() {
 }
 
 void Interpreter::settle() {
+	ran_away = false;
 	do {
 		catch_up();
-		// What a run held may have something to say as it goes.
-		while (Run *run = left_runs) {
-			left_runs = run->next;
-			Run::give_back(run);
-		}
+		give_back_left_runs();
 		if (visits_are_stale) {
 			list_visits();
 		}
 	} while (left_runs || visits_are_stale || (finished_unchecked && can_move_on()) || can_deliver_queue());
+}
+
+// What a run held may have something to say as it goes.
+void Interpreter::give_back_left_runs(int64_t p_newer_than) {
+	while (left_runs && left_runs->serial > p_newer_than) {
+		Run::give_back(std::exchange(left_runs, left_runs->next));
+	}
 }
 
 void Interpreter::machine_is_gone() {
@@ -181,7 +196,7 @@ void Interpreter::machine_is_gone() {
 		run.live = false;
 	});
 	running = false;
-	current_state.unref();
+	current_state = HeldState();
 	machine = nullptr;
 	if (work_depth == 0) {
 		memdelete(this);

@@ -5,6 +5,7 @@
 #include "base/name.hpp"
 #include "base/values.hpp"
 #include "debugger.hpp"
+#include "design/walk.hpp"
 #include "game_clock.hpp"
 #include "scene_registry.hpp"
 
@@ -153,9 +154,9 @@ void TWMachine::start() {
 	int64_t loop_limit = LOOP_INCREMENT_LIMIT;
 	if (design.is_valid()) {
 		loop_limit = design->get_loop_increment_limit();
-		initial_state = design->get_initial_state();
-		states = design->get_states();
-		variables = design->get_variables();
+		initial_state = design->peek_initial_state();
+		states = design->peek_states();
+		variables = design->peek_variables();
 		has_borrowed_lists = true;
 	}
 	const Array every_state = all_states();
@@ -205,11 +206,9 @@ void TWMachine::_core_quest_heard(const StringName &p_event) {
 
 Array TWMachine::all_states() {
 	TypedArray<TWMachineState> found;
-	Dictionary seen;
-	for (int64_t i = 0; i < states.size(); i++) {
-		TWMachineTemplate::_collect_once(states[i], found, seen);
-	}
-	TWMachineTemplate::_collect_once(initial_state, found, seen);
+	SeenStates seen;
+	each<TWMachineState>(states, [&](TWMachineState *state) { collect_states(state, found, seen); });
+	collect_states(initial_state.ptr(), found, seen);
 	return found;
 }
 
@@ -320,7 +319,7 @@ void TWMachine::move_node(Node *p_node, Node *p_parent, bool p_keep_global_trans
 }
 
 void TWMachine::broadcast_event(const StringName &p_group, const StringName &p_event, const Variant &p_data) {
-	if (p_event.is_empty()) {
+	if (is_empty(p_event)) {
 		return;
 	}
 	if (core_is_global_event(p_event)) {

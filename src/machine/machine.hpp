@@ -179,6 +179,7 @@ private:
 	Node *look_up_target() const;
 	void own_lists();
 	void fill_values();
+	void put_in_starting_values();
 	void take_up_global_values();
 	SceneRegistry::VariableRules &variable_rules() const;
 	TypedArray<Array> get_system_connections() const;

@@ -131,7 +131,7 @@ bool TWMachineBase::_core_has_resume_states() const {
 }
 
 void TWMachineBase::_core_clear_resume_states() {
-	interpreter->resume_states = Array();
+	interpreter->forget_resume_states();
 }
 
 void TWMachineBase::_core_resume_now() {
@@ -156,31 +156,31 @@ void TWMachineBase::_core_count_game_time() {
 // States.
 
 Ref<Resource> TWMachineBase::get_current_state() const {
-	return interpreter->current_state;
+	return interpreter->current_state.resource();
 }
 
 void TWMachineBase::set_current_state(const Ref<Resource> &state) {
-	interpreter->current_state = state;
+	interpreter->current_state = HeldState(state.ptr());
 }
 
 Ref<Resource> TWMachineBase::find_state(const StringName &state_name) {
 	if (interpreter->states) {
-		return interpreter->states->named(state_name);
+		return interpreter->states->named(state_name).resource();
 	}
-	return StateMap::of(all_states())->named(state_name);
+	return StateMap::of(all_states())->named(state_name).resource();
 }
 
 Array TWMachineBase::active_chain() const {
 	TypedArray<TWMachineState> chain;
 	for (const Run *run = interpreter->root; run; run = run->inner.is_empty() ? nullptr : run->inner[0]) {
-		chain.push_back(run->state);
+		chain.push_back(run->state.resource());
 	}
 	return chain;
 }
 
 Array TWMachineBase::active_states() const {
 	TypedArray<TWMachineState> states;
-	each_run(interpreter->root, [&](Run &run) { states.push_back(run.state); });
+	each_run(interpreter->root, [&](Run &run) { states.push_back(run.state.resource()); });
 	return states;
 }
 
@@ -191,15 +191,15 @@ int64_t TWMachineBase::_core_live_runs() const {
 }
 
 bool TWMachineBase::is_in_state(const Ref<Resource> &state) const {
-	return interpreter->run_in(state);
+	return interpreter->run_in(state.ptr());
 }
 
 void TWMachineBase::go_to_state(const Ref<Resource> &state) {
-	AtWork(*interpreter)->go_to_state(state);
+	AtWork(*interpreter)->go_to_state(HeldState(state.ptr()));
 }
 
 void TWMachineBase::restart_state(const Ref<Resource> &state) {
-	AtWork(*interpreter)->restart_state(state);
+	AtWork(*interpreter)->restart_state(HeldState(state.ptr()));
 }
 
 bool TWMachineBase::go_to(const StringName &state_name) {
@@ -210,7 +210,7 @@ bool TWMachineBase::go_to(const StringName &state_name) {
 	return state.is_valid();
 }
 
-void TWMachineBase::progress_made(Object *walker, int32_t most) {
+void TWMachineBase::progress_made(Object *walker, int64_t most) {
 	if (walker) {
 		interpreter->guard.forgive(walker, most);
 	}
@@ -232,7 +232,7 @@ Array TWMachineBase::live_rows() {
 					: run.slots[slot].finished		  ? "done"
 													  : "running";
 			rows.push_back(Array::make(
-					String(run.compiled->name()), slot, status, action.action->call(TW_NAME("live_words"), this)));
+					String(run.state->name()), slot, status, action.action->call(TW_NAME("live_words"), this)));
 		}
 	}
 	return rows;

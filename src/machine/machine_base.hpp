@@ -151,7 +151,7 @@ public:
 	// False only when no state has the name.
 	bool go_to(const StringName &state_name);
 	// A loop that goes round on purpose says so, up to `most` times a frame, lest it be taken for a runaway.
-	void progress_made(Object *walker, int32_t most);
+	void progress_made(Object *walker, int64_t most);
 
 	// Life.
 

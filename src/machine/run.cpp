@@ -32,15 +32,14 @@ void Run::give_back(Run *p_run) {
 		return;
 	}
 	// Every list is emptied but keeps what it has grown to.
-	p_run->state.unref();
-	p_run->compiled = nullptr;
+	p_run->state = HeldState();
 	p_run->actions.reset();
 	p_run->slots.clear();
 	p_run->outer = nullptr;
 	p_run->inner.clear();
 	p_run->told_finished = false;
-	p_run->entry_is_put_off = false;
-	p_run->previous_state.unref();
+	p_run->successor = 0;
+	p_run->previous_state = HeldState();
 	p_run->timeouts.clear();
 	p_run->tweens.clear();
 	p_run->wakers.clear();
@@ -91,7 +90,7 @@ bool Run::is_in_side_region() const {
 	return false;
 }
 
-bool Run::stands_in(const Ref<Resource> &p_state) const {
+bool Run::stands_in(const HeldState &p_state) const {
 	const Run *run = this;
 	while (run && run->state != p_state) {
 		run = run->outer;
@@ -101,7 +100,7 @@ bool Run::stands_in(const Ref<Resource> &p_state) const {
 
 bool Run::all_inner_at_end() const {
 	for (const Run *run : inner) {
-		if (run && !(run->live && run->compiled->is_end_state() && run->actions_done() && run->all_inner_at_end())) {
+		if (run && !(run->live && run->state->is_end_state() && run->actions_done() && run->all_inner_at_end())) {
 			return false;
 		}
 	}
@@ -162,7 +161,7 @@ void Run::end_rest(uint32_t p_slot) {
 		if (!source) {
 			continue;
 		}
-		if (waker.signal.is_empty()) {
+		if (is_empty(waker.signal)) {
 			source->call(TW_NAME("remove"), waker.job);
 		} else if (source->is_connected(waker.signal, waker.callable)) {
 			source->disconnect(waker.signal, waker.callable);

@@ -53,8 +53,7 @@ struct Waker {
 // One active state. Runs form a tree that mirrors the active part of the design: a run holds one inner run for each
 // region of its state.
 struct Run {
-	Ref<Resource> state;
-	CompiledState *compiled = nullptr;
+	HeldState state;
 	// As they were when the state was entered, however the state is edited since.
 	std::shared_ptr<const CompiledActions> actions;
 	LocalVector<ActionSlot> slots;
@@ -70,12 +69,14 @@ struct Run {
 	bool live = false;
 	// A run finishes once in its life.
 	bool told_finished = false;
-	// Its actions have yet to begin: see Interpreter::deepest_chain.
-	bool entry_is_put_off = false;
+	// While Interpreter::begin_runs() is at it, which can then begin the run that takes its place as well.
+	bool is_beginning = false;
+	// The serial of that run; 0 for none.
+	int64_t successor = 0;
 	double entered_at = 0.0;
 
-	Ref<Resource> previous_state;
-	StringName entered_by;
+	HeldState previous_state;
+	LastingName entered_by;
 
 	LocalVector<Timeout> timeouts;
 	LocalVector<KeptTween> tweens;
@@ -96,7 +97,7 @@ struct Run {
 	// Whether the run or one around it stands in a region other than the first.
 	bool is_in_side_region() const;
 	// The run or one around it stands in the state.
-	bool stands_in(const Ref<Resource> &p_state) const;
+	bool stands_in(const HeldState &p_state) const;
 
 	void drop_timeout(uint32_t p_slot);
 	KeptTween &keep(uint32_t p_slot, const Ref<Tween> &p_tween);

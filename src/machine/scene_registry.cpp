@@ -94,17 +94,19 @@ int64_t TWMachine::machines_running() {
 // What was registered before is replaced rather than forgotten first: a machine that restarts keeps its place among
 // those that are being told of an event.
 void TWMachine::_register_globals(const Array &p_states) {
-	Array every_state = p_states;
-	if (every_state.is_empty()) {
-		every_state = design.is_valid() ? Array(design->all_states()) : all_states();
+	const TypedArray<StringName> global_events =
+			design.is_valid() ? design->global_event_names() : TypedArray<StringName>();
+	if (p_states.is_empty()) {
+		_core_register_globals(design.is_valid() ? Array(design->all_states()) : all_states(), global_events);
+	} else {
+		_core_register_globals(p_states, global_events);
 	}
-	_core_register_globals(every_state, design.is_valid() ? Array(design->global_event_names()) : Array());
 
 	LocalVector<StringName> names;
 	TypedDictionary<StringName, bool> global;
 	if (design.is_valid()) {
-		each<TWMachineVariable>(design->get_variables(), [&](const TWMachineVariable *variable) {
-			const StringName name = variable->get_variable_name();
+		each<TWMachineVariable>(design->peek_variables(), [&](const TWMachineVariable *variable) {
+			const StringName &name = variable->peek_variable_name();
 			if (variable->get_is_global() && !global.has(name)) {
 				global[name] = true;
 				names.push_back(name);
@@ -132,7 +134,7 @@ void TWMachine::take_up_global_values() {
 	// Twice: one of them may be the limit of another that comes before it.
 	for (int round = 0; round < 2; round++) {
 		each<TWMachineVariable>(variables, [&](const TWMachineVariable *variable) {
-			const StringName name = variable->get_variable_name();
+			const StringName &name = variable->peek_variable_name();
 			if (variable->get_is_global() && globals.has(name)) {
 				_write(name, globals[name]);
 			}

@@ -64,9 +64,9 @@ Dictionary TWMachineBase::_core_root_slot(int32_t index) const {
 	return slot && slot->memory ? *slot->memory : Dictionary();
 }
 
-Run *Interpreter::run_in(const Ref<Resource> &p_state) const {
+Run *Interpreter::run_in(const Resource *p_state) const {
 	Run *found = nullptr;
-	each_run(root, [&](Run &run) { found = !found && run.state == p_state ? &run : found; });
+	each_run(root, [&](Run &run) { found = !found && run.state.ptr() == p_state ? &run : found; });
 	return found;
 }
 
@@ -351,17 +351,17 @@ bool TWMachineBase::sub_state_finished() const {
 
 Ref<Resource> TWMachineBase::running_state() const {
 	const Run *run = interpreter->asked_run();
-	return run ? run->state : Ref<Resource>();
+	return run ? run->state.resource() : Ref<Resource>();
 }
 
 Ref<Resource> TWMachineBase::previous_state() const {
 	const Run *run = interpreter->asked_run();
-	return run ? run->previous_state : Ref<Resource>();
+	return run ? run->previous_state.resource() : Ref<Resource>();
 }
 
 StringName TWMachineBase::last_event() const {
 	const Run *run = interpreter->asked_run();
-	return run ? run->entered_by : StringName();
+	return run ? run->entered_by.get() : StringName();
 }
 
 // Presses. A state that a press led to must not take the same press for its own.

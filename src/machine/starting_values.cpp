@@ -14,7 +14,7 @@ namespace {
 const TWMachineVariable *variable_named(const Array &p_variables, const StringName &p_name) {
 	const TWMachineVariable *found = nullptr;
 	each<TWMachineVariable>(p_variables, [&](const TWMachineVariable *variable) {
-		if (!found && variable->get_variable_name() == p_name) {
+		if (!found && is_same(variable->peek_variable_name(), p_name)) {
 			found = variable;
 		}
 	});
@@ -27,9 +27,9 @@ void TWMachine::fill_values() {
 	values.clear();
 	_core_reset_values(values);
 
-	Dictionary globals = SceneRegistry::get().global_values;
+	Dictionary &globals = SceneRegistry::get().global_values;
 	each<TWMachineVariable>(variables, [&](const TWMachineVariable *variable) {
-		const StringName name = variable->get_variable_name();
+		const StringName &name = variable->peek_variable_name();
 		if (!variable->get_is_global()) {
 			values[name] = variable->starting_value_for(this);
 			return;
@@ -40,7 +40,16 @@ void TWMachine::fill_values() {
 		values[name] = globals[name];
 	});
 
-	const Array started = starting_values.is_empty() ? Array() : starting_values.get().keys();
+	if (!starting_values.is_empty()) {
+		put_in_starting_values();
+	}
+	if (!handed_values.is_empty()) {
+		values.merge(handed_values.get(), true);
+	}
+}
+
+void TWMachine::put_in_starting_values() {
+	const Array started = starting_values.get().keys();
 	for (int64_t i = 0; i < started.size(); i++) {
 		const StringName name = started[i];
 		const Variant start = starting_values.get()[name];
@@ -57,20 +66,17 @@ void TWMachine::fill_values() {
 			values[name] = own_copy(start);
 		}
 	}
-
-	if (!handed_values.is_empty()) {
-		values.merge(handed_values.get(), true);
-	}
 }
 
 void TWMachine::_learn_limits() {
 	TypedDictionary<StringName, Array> bounds_of;
 	TypedDictionary<StringName, Array> bound_by;
 	each<TWMachineVariable>(variables, [&](const TWMachineVariable *variable) {
-		if (!variable->is_number()) {
+		if (!variable->is_number() ||
+				(variable->peek_never_below().is_empty() && variable->peek_never_above().is_empty())) {
 			return;
 		}
-		const StringName name = variable->get_variable_name();
+		const StringName &name = variable->peek_variable_name();
 		const Array bounds = Array::make(_bound_of(variable->get_never_below().strip_edges()),
 				_bound_of(variable->get_never_above().strip_edges()));
 		if (bounds[0].get_type() == Variant::NIL && bounds[1].get_type() == Variant::NIL) {
@@ -90,6 +96,9 @@ void TWMachine::_learn_limits() {
 	limited_by = SceneRegistry::same_for_all(bound_by, variable_rules().limited_by);
 	rules_have_changed();
 
+	if (limits.is_empty()) {
+		return;
+	}
 	// A variable may be the limit of another and have one itself, so this goes round until nothing gives way.
 	constexpr int most_rounds = 8;
 	const Array names = limits.keys();
@@ -115,8 +124,11 @@ Variant TWMachine::_bound_of(const String &p_typed) {
 }
 
 void TWMachine::_start_attributes() {
+	if (limits.is_empty()) {
+		return;
+	}
 	each<TWMachineVariable>(variables, [&](const TWMachineVariable *variable) {
-		const StringName name = variable->get_variable_name();
+		const StringName &name = variable->peek_variable_name();
 		const TWMachineVariable::Starts starts = variable->get_starts();
 		if (starts == TWMachineVariable::AT_ITS_STARTING_VALUE || !variable->is_number() || variable->get_is_global() ||
 				(!handed_values.is_empty() && handed_values.get().has(name)) || !limits.has(name)) {

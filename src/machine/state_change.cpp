@@ -1,4 +1,5 @@
 #include "base/name.hpp"
+#include "base/stack.hpp"
 #include "debugger.hpp"
 #include "interpreter.hpp"
 
@@ -10,46 +11,52 @@ using namespace godot::running;
 // A change of state, from its cause to its end: go_to_state(), restart_state() or a transition ask whether it may be,
 // replace() leaves the old runs, makes the new ones and enters them.
 
-void Interpreter::go_to_state(const Ref<Resource> &p_state) {
-	if (p_state.is_null() || p_state == current_state || !may_change_to(p_state)) {
+void Interpreter::go_to_state(const HeldState &p_state) {
+	if (!p_state || p_state == current_state || !may_change_to(p_state)) {
 		return;
 	}
-	last_event = Event();
+	last_event = TakenEvent();
 	change_to(p_state);
 }
 
-void Interpreter::restart_state(const Ref<Resource> &p_state) {
-	Run *run = p_state.is_valid() ? run_in(p_state) : nullptr;
+void Interpreter::restart_state(const HeldState &p_state) {
+	Run *run = run_in(p_state.ptr());
 	if (!run) {
 		go_to_state(p_state);
 	} else if (may_change_to(p_state)) {
-		last_event = Event();
+		last_event = TakenEvent();
 		restart(*run);
 	}
 }
 
-bool Interpreter::may_change_to(const Ref<Resource> &p_state) {
+bool Interpreter::may_change_to(const HeldState &p_state) {
 	if (!running || leaving > 0) {
 		return false;
 	}
-	if (!guard.allows_another()) {
-		UtilityFunctions::push_error(vformat(
-				"Machine on %s entered %d states in one frame, which means its states lead straight back to one another, so it has stopped. The last was %s. Look for states whose FINISHED or events lead back round with nothing to wait for. A Wait or a Next Frame Event in one of them breaks the circle. A template that really does pass through that many states in one frame can raise Loop Increment Limit on its template.",
-				machine->get_name(), guard.reached(), CompiledState::of(p_state).name()));
-	} else if (ChainLink::stack_runs_out()) {
-		UtilityFunctions::push_error(vformat(
-				"Machine on %s has stopped before it entered %s: events have led from one state straight to the next for so long that the game would crash. A Wait or a Next Frame Event in one of them breaks the chain.",
-				machine->get_name(), CompiledState::of(p_state).name()));
-	} else {
+	const bool is_allowed = guard.allows_another();
+	if (is_allowed && stack_used() <= stack_for_changes) {
 		return true;
 	}
-	stop();
+	stop_runaway_states(p_state, !is_allowed);
 	return false;
 }
 
+void Interpreter::stop_runaway_states(const HeldState &p_next, bool p_by_guard) {
+	if (p_by_guard) {
+		UtilityFunctions::push_error(vformat(
+				"Machine on %s entered %d states in one frame, which means its states lead straight back to one another, so it has stopped. The last was %s. Look for states whose FINISHED or events lead back round with nothing to wait for. A Wait or a Next Frame Event in one of them breaks the circle. A template that really does pass through that many states in one frame can raise Loop Increment Limit on its template.",
+				machine->get_name(), guard.reached(), p_next->name()));
+	} else {
+		UtilityFunctions::push_error(vformat(
+				"Machine on %s has stopped before it entered %s: events have led from one state straight to the next for so long that the game would crash. A Wait or a Next Frame Event in one of them breaks the chain.",
+				machine->get_name(), p_next->name()));
+	}
+	stop();
+}
+
 // From the outermost state down, to where the way to the new state parts from the active ones.
-void Interpreter::change_to(const Ref<Resource> &p_state) {
-	const Ref<Resource> &outermost = states->outermost_around(p_state);
+void Interpreter::change_to(const HeldState &p_state) {
+	const HeldState &outermost = states->outermost_around(p_state);
 	if (!root || root->state != outermost) {
 		replace(root, nullptr, 0, outermost, { &p_state, 1 });
 		return;
@@ -74,9 +81,9 @@ void Interpreter::restart(Run &p_run) {
 }
 
 void Interpreter::replace(
-		Run *p_old, Run *p_outer, uint32_t p_region, const Ref<Resource> &p_state, const Leaves &p_leaves) {
+		Run *p_old, Run *p_outer, uint32_t p_region, const HeldState &p_state, const Leaves &p_leaves) {
 	ChainLink link(*this);
-	const Ref<Resource> previous = p_old && p_old->is_in_side_region() ? p_old->leaf()->state : current_state;
+	const HeldState previous = p_old && p_old->is_in_side_region() ? p_old->leaf()->state : current_state;
 	if (p_old) {
 		leave(*p_old);
 		if (carry_out_request()) {
@@ -88,7 +95,13 @@ void Interpreter::replace(
 	if (p_old && p_old->state == p_state) {
 		carry_answers_over(*p_old, made[0]);
 	}
-	enter(made, previous);
+	announce(made, previous);
+	if (p_old && p_old->is_beginning && stack_used() > stack_for_loops) {
+		put_off(*p_old, made[0]);
+	} else {
+		begin_runs(made);
+		begin_successors(made[0].successor);
+	}
 }
 
 // Inner states before outer ones.
@@ -142,11 +155,10 @@ bool Interpreter::carry_out_request() {
 
 // The state's run and those of the states it starts with, outer before inner.
 void Interpreter::make_run(
-		const Ref<Resource> &p_state, Run *p_outer, uint32_t p_region, const Leaves &p_leaves, RunWalk &r_made) {
+		const HeldState &p_state, Run *p_outer, uint32_t p_region, const Leaves &p_leaves, RunWalk &r_made) {
 	Run *run = Run::take();
 	run->state = p_state;
-	run->compiled = &CompiledState::of(p_state);
-	run->actions = run->compiled->actions();
+	run->actions = p_state->actions();
 	run->slots.resize(run->actions->slots.size());
 	run->serial = ++last_serial;
 	run->entered_at = clock.now();
@@ -158,30 +170,30 @@ void Interpreter::make_run(
 	watching_runs += !run->actions->watchers.is_empty();
 	r_made.push_back(run);
 
-	for (uint32_t i = 0, regions = run->compiled->region_count(); i < regions; i++) {
+	for (uint32_t i = 0, regions = p_state->region_count(); i < regions; i++) {
 		run->inner.push_back(nullptr);
 	}
 	for (uint32_t region = 0; region < run->inner.size(); region++) {
-		const Ref<Resource> start = start_toward(*run, region, p_leaves);
+		const HeldState start = start_toward(*run, region, p_leaves);
 		// A state that lies inside itself would never end.
-		if (start.is_valid() && !run->stands_in(start)) {
+		if (start && !run->stands_in(start)) {
 			make_run(start, run, region, p_leaves, r_made);
 		}
 	}
 }
 
 // Where a region starts: on the way to a state that must be reached, else where the design says.
-Ref<Resource> Interpreter::start_toward(const Run &p_run, uint32_t p_region, const Leaves &p_leaves) const {
+HeldState Interpreter::start_toward(const Run &p_run, uint32_t p_region, const Leaves &p_leaves) const {
 	for (uint32_t i = 0; i < p_leaves.count; i++) {
 		const StateMap::Step step = states->step_toward(p_run.state, p_leaves.states[i]);
 		if (step.region == int32_t(p_region)) {
 			return step.state;
 		}
 	}
-	return p_run.compiled->start_of_region(p_region);
+	return p_run.state->start_of_region(p_region);
 }
 
-void Interpreter::enter(const RunWalk &p_made, const Ref<Resource> &p_previous) {
+void Interpreter::announce(const RunWalk &p_made, const HeldState &p_previous) {
 	current_state = root->leaf()->state;
 	for (uint32_t i = 0; i < p_made.size(); i++) {
 		p_made[i].previous_state = p_previous;
@@ -190,41 +202,68 @@ void Interpreter::enter(const RunWalk &p_made, const Ref<Resource> &p_previous) 
 	if (debug_log || DebuggerLink::is_active() || machine->has_connections(TW_NAME("state_changed"))) {
 		tell_state_changed(p_made[0], p_previous);
 	}
+}
+
+// In a loop each state is left by its own actions, so the next one begins inside this call, and so on. When the stack
+// is nearly full, the one that was left only gets a successor, which is begun once this call has returned: the loop
+// goes on without growing deeper, and has still ended before any state that stays goes on.
+void Interpreter::begin_runs(const RunWalk &p_made) {
+	p_made[0].is_beginning = true;
 	for (uint32_t i = 0; i < p_made.size(); i++) {
 		enter_actions(p_made[i]);
 	}
 	for (uint32_t i = p_made.size(); i-- > 0;) {
 		check_finished(&p_made[i]);
 	}
+	p_made[0].is_beginning = false;
 }
 
-void Interpreter::tell_state_changed(const Run &p_entered, const Ref<Resource> &p_previous) {
+void Interpreter::begin_successors(int64_t p_serial) {
+	const int64_t newest = last_serial;
+	while (Run *run = p_serial ? find_run(p_serial) : nullptr) {
+		begin_runs(RunWalk(run));
+		p_serial = run->successor;
+		// No caller knows the runs of these rounds, and there may be millions.
+		give_back_left_runs(newest);
+	}
+}
+
+void Interpreter::put_off(Run &p_old, Run &p_new) {
+	p_old.successor = p_new.serial;
+	// Other machines that the loop sends events to are just as deep. One word is enough for all of them.
+	static uint64_t told_in_frame = UINT64_MAX;
+	if (!machine || std::exchange(told_of_long_loop, true) ||
+			std::exchange(told_in_frame, frame_number()) == frame_number()) {
+		return;
+	}
+	UtilityFunctions::push_warning(vformat(
+			"Machine on %s: a loop has gone round so often within one frame that the game would crash. It goes on, but from %s on a state begins only when the action that led to it has ended, so whatever else hears the same event may now come first. A Wait or a Next Frame Event in the loop keeps the usual order.",
+			machine->get_name(), p_new.state->name()));
+}
+
+void Interpreter::tell_state_changed(const Run &p_entered, const HeldState &p_previous) {
 	// The machine's current state is that of the first regions. Elsewhere a region tells of its own.
 	const bool is_elsewhere = p_entered.is_in_side_region();
-	const Ref<Resource> entered = is_elsewhere ? p_entered.leaf()->state : current_state;
+	const HeldState entered = is_elsewhere ? p_entered.leaf()->state : current_state;
 	{
 		CurrentRun nobody(*this, nullptr);
-		machine->emit_signal(TW_NAME("state_changed"), p_previous, entered);
+		machine->emit_signal(TW_NAME("state_changed"), p_previous.resource(), entered.resource());
 	}
 	if (machine && DebuggerLink::is_active()) {
-		DebuggerLink::tell_state(machine, current_state, is_elsewhere ? current_state : p_previous);
-		if (!paused && CompiledState::of(entered).pauses_here()) {
+		DebuggerLink::tell_state(
+				machine, current_state.resource(), (is_elsewhere ? current_state : p_previous).resource());
+		if (!paused && entered->pauses_here()) {
 			set_paused(true);
-			DebuggerLink::tell_paused(machine, entered);
+			DebuggerLink::tell_paused(machine, entered.resource());
 		}
 		machine->_report_values();
 	}
 	if (machine && debug_log) {
-		DebuggerLink::log_state(machine, entered, p_previous);
+		DebuggerLink::log_state(machine, entered.resource(), p_previous.resource());
 	}
 }
 
 void Interpreter::enter_actions(Run &p_run) {
-	p_run.entry_is_put_off = chain_depth >= deepest_chain;
-	if (p_run.entry_is_put_off) {
-		finished_unchecked = true;
-		return;
-	}
 	CurrentRun now(*this, &p_run);
 	for (uint32_t i = 0; i < p_run.slots.size() && p_run.live; i++) {
 		enter_if_ready(p_run, i);
@@ -242,10 +281,12 @@ void Interpreter::carry_answers_over(const Run &p_old, Run &p_new) {
 }
 
 void LoopGuard::note_frame() {
-	if (frame != frame_number()) {
-		frame = frame_number();
+	const uint64_t now = frame_number();
+	if (frame != now) {
+		frame = now;
 		chain = 0;
 		in_frame = 0;
+		echoes = 0;
 		progress.clear();
 	}
 }
@@ -258,10 +299,15 @@ bool LoopGuard::allows_another() {
 	return allowed;
 }
 
-void LoopGuard::forgive(const Object *p_walker, int32_t p_most) {
+bool LoopGuard::allows_echo() {
+	note_frame();
+	return echoes++ < 100 * int64_t(limit);
+}
+
+void LoopGuard::forgive(const Object *p_walker, int64_t p_most) {
 	note_frame();
 	if (++progress[p_walker->get_instance_id()] <= p_most) {
-		in_frame = MAX(in_frame - chain, 0);
+		in_frame = MAX(in_frame - chain, int64_t(0));
 		chain = 0;
 	}
 }

@@ -1,6 +1,5 @@
 #include "state_map.hpp"
 
-#include "compiled_state.hpp"
 #include "design/walk.hpp"
 
 #include <godot_cpp/variant/utility_functions.hpp>
@@ -23,9 +22,9 @@ uint64_t fingerprint_of(const Array &p_states) {
 	each<Resource>(p_states, [&](Resource *state) {
 		const CompiledState &compiled = CompiledState::of(state);
 		mix(hash, state->get_instance_id());
-		mix(hash, compiled.name().hash());
+		mix(hash, identity_of(compiled.name()));
 		for (const CompiledState::Inner &inner : compiled.inner_states()) {
-			mix(hash, inner.state->get_instance_id());
+			mix(hash, inner.state.ptr()->get_instance_id());
 			mix(hash, inner.region);
 		}
 	});
@@ -47,12 +46,12 @@ std::shared_ptr<const StateMap> StateMap::of(const Array &p_states) {
 	const std::shared_ptr<StateMap> map = std::make_shared<StateMap>();
 	map->fingerprint = fingerprint;
 	each<Resource>(p_states, [&](Resource *state) {
-		const CompiledState &compiled = CompiledState::of(state);
-		if (!map->names.has(compiled.name())) {
-			map->names[compiled.name()] = Ref<Resource>(state);
+		const HeldState held(state);
+		if (!map->names.has(held->name())) {
+			map->names[held->name()] = held;
 		}
-		for (const CompiledState::Inner &inner : compiled.inner_states()) {
-			map->put(inner.state, state, inner.region);
+		for (const CompiledState::Inner &inner : held->inner_states()) {
+			map->put(inner.state, held, inner.region);
 		}
 	});
 	known = map;
@@ -71,41 +70,41 @@ StateMap::~StateMap() {
 	}
 }
 
-void StateMap::put(const Ref<Resource> &p_state, const Ref<Resource> &p_parent, int32_t p_region) {
-	for (Ref<Resource> around = p_parent; around.is_valid();) {
+void StateMap::put(const HeldState &p_state, const HeldState &p_parent, int32_t p_region) {
+	for (HeldState around = p_parent; around;) {
 		if (around == p_state) {
-			UtilityFunctions::push_error(
-					vformat("The state %s lies inside itself, so the machine leaves it out there.", p_state));
+			UtilityFunctions::push_error(vformat(
+					"The state %s lies inside itself, so the machine leaves it out there.", p_state.resource()));
 			return;
 		}
 		const Place *place = place_of(around);
-		around = place ? place->parent : Ref<Resource>();
+		around = place ? place->parent : HeldState();
 	}
-	Place &place = places[p_state->get_instance_id()];
+	Place &place = places[p_state.ptr()];
 	// Listed in two regions of the same state, it belongs to the first.
 	if (place.parent != p_parent) {
 		place = { p_state, p_parent, p_region };
 	}
 }
 
-const StateMap::Place *StateMap::place_of(const Ref<Resource> &p_state) const {
-	return places.getptr(p_state->get_instance_id());
+const StateMap::Place *StateMap::place_of(const HeldState &p_state) const {
+	return places.getptr(p_state.ptr());
 }
 
-Ref<Resource> StateMap::named(const StringName &p_name) const {
-	const Ref<Resource> *state = names.getptr(p_name);
-	return state ? *state : Ref<Resource>();
+HeldState StateMap::named(const StringName &p_name) const {
+	const HeldState *state = names.getptr(p_name);
+	return state ? *state : HeldState();
 }
 
-const Ref<Resource> &StateMap::outermost_around(const Ref<Resource> &p_state) const {
-	const Ref<Resource> *state = &p_state;
+const HeldState &StateMap::outermost_around(const HeldState &p_state) const {
+	const HeldState *state = &p_state;
 	while (const Place *place = place_of(*state)) {
 		state = &place->parent;
 	}
 	return *state;
 }
 
-StateMap::Step StateMap::step_toward(const Ref<Resource> &p_state, const Ref<Resource> &p_deeper) const {
+StateMap::Step StateMap::step_toward(const HeldState &p_state, const HeldState &p_deeper) const {
 	for (const Place *place = place_of(p_deeper); place; place = place_of(place->parent)) {
 		if (place->parent == p_state) {
 			return { place->state, place->region };

@@ -1,9 +1,6 @@
 #pragma once
 
-#include <godot_cpp/classes/resource.hpp>
-#include <godot_cpp/templates/hash_map.hpp>
-
-#include <memory>
+#include "compiled_state.hpp"
 
 namespace godot {
 
@@ -18,33 +15,33 @@ public:
 	~StateMap();
 
 	// The first state of that name, or null.
-	Ref<Resource> named(const StringName &p_name) const;
+	HeldState named(const StringName &p_name) const;
 
 	// The state itself when it lies in no other.
-	const Ref<Resource> &outermost_around(const Ref<Resource> &p_state) const;
+	const HeldState &outermost_around(const HeldState &p_state) const;
 
 	struct Step {
 		// Null when the wanted state doesn't lie inside.
-		Ref<Resource> state;
+		HeldState state;
 		int32_t region = -1;
 	};
 	// From a state to the next one inside it on the way to a deeper one.
-	Step step_toward(const Ref<Resource> &p_state, const Ref<Resource> &p_deeper) const;
+	Step step_toward(const HeldState &p_state, const HeldState &p_deeper) const;
 
 private:
 	struct Place {
-		Ref<Resource> state;
-		Ref<Resource> parent;
-		int32_t region;
+		HeldState state;
+		HeldState parent;
+		int32_t region = -1;
 	};
 
 	uint64_t fingerprint = 0;
-	HashMap<StringName, Ref<Resource>> names;
+	NameMap<HeldState> names;
 	// Only the states that lie inside others. The way up from any of them ends.
-	HashMap<uint64_t, Place> places;
+	HashMap<const Resource *, Place> places;
 
-	const Place *place_of(const Ref<Resource> &p_state) const;
-	void put(const Ref<Resource> &p_state, const Ref<Resource> &p_parent, int32_t p_region);
+	const Place *place_of(const HeldState &p_state) const;
+	void put(const HeldState &p_state, const HeldState &p_parent, int32_t p_region);
 };
 
 } // namespace running

@@ -175,28 +175,21 @@ void Interpreter::check_finished(Run *p_run) {
 		run->told_finished = true;
 		if (machine->has_connections(TW_NAME("state_finished"))) {
 			CurrentRun nobody(*this, nullptr);
-			machine->emit_signal(TW_NAME("state_finished"), run->state);
+			machine->emit_signal(TW_NAME("state_finished"), run->state.resource());
 		}
-		if (!run->live || offer(*run, Event(TW_NAME("FINISHED")))) {
+		if (!run->live || offer(*run, finished_event())) {
 			return;
 		}
 	}
 }
 
-// What finished while the machine was on hold, or by the hand of another slot's action, and what was entered
-// too deep to begin.
+// What finished while the machine was on hold, or by the hand of another slot's action.
 void Interpreter::check_unchecked() {
 	if (!finished_unchecked || !can_move_on()) {
 		return;
 	}
 	finished_unchecked = false;
 	const RunWalk runs(root);
-	for (uint32_t i = 0; i < runs.size(); i++) {
-		if (runs[i].live && runs[i].entry_is_put_off) {
-			ChainLink link(*this);
-			enter_actions(runs[i]);
-		}
-	}
 	for (uint32_t i = runs.size(); i-- > 0;) {
 		check_finished(&runs[i]);
 	}

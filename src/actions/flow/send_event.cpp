@@ -82,24 +82,25 @@ static void send_to_node(Work<TWSendEventAction> &work, const StringName &event,
 }
 
 static void send_now(Work<TWSendEventAction> &work) {
-	const StringName event = work->event_name;
-	const StringName group = work->to_group;
 	const TWSendEventAction::Reach reach = work->reach;
-	if (event.is_empty()) {
+	if (is_empty(work->event_name)) {
 		TW_WARN(work, _warn_send, NO_EVENT, nullptr);
 		return;
 	}
-	if (reach == TWSendEventAction::A_GROUP && group.is_empty() && !TWMachineBase::core_is_global_event(event)) {
+	if (reach == TWSendEventAction::A_GROUP && is_empty(work->to_group) &&
+			!TWMachineBase::core_is_global_event(work->event_name)) {
 		TW_WARN(work, _warn_send, NO_GROUP, nullptr);
 		return;
 	}
 	const Variant data = work.value(work->data, work->data_variable);
+	const StringName &event = work->event_name;
 	if (Node *target = work.target()) {
 		TWMachineBase::note_sender(event, target);
 	}
 	TWMachine *node = work.machine->as_machine_node();
 	if (reach == TWSendEventAction::A_GROUP && node) {
-		node->broadcast_event(group, event, data);
+		// A copy: those who hear it may run the same design.
+		node->broadcast_event(work->to_group, StringName(event), data);
 	} else if (reach == TWSendEventAction::EVERY_MACHINE) {
 		work.machine->broadcast_everywhere(event, data);
 	} else if (reach == TWSendEventAction::A_NODE) {

@@ -35,7 +35,7 @@ static void go_round(Work<TWRepeatAction> &work) {
 		return;
 	}
 	if (rounds < times) {
-		work.machine->progress_made(work.holder, int32_t(MIN(times, int64_t(INT32_MAX))));
+		work.machine->progress_made(work.holder, times);
 	}
 	work.send(rounds < times ? work->again_event : work->done_event);
 }

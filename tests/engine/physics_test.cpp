@@ -766,7 +766,7 @@ TEST("while an area tells who came, shapes and monitoring can't be changed") {
 			return Variant();
 		}));
 		stage.play(10);
-		CHECK_EQ(int(reports.take().size()), stage.dimensions == 2 ? 4 : 3);
+		CHECK_EQ(int(reports.take().split("\n").size()), stage.dimensions == 2 ? 4 : 3);
 		CHECK(area->get_child(0)->get("disabled") && area->get("monitoring") && area->get("monitorable"));
 		CHECK(bool(area->call("overlaps_body", crate)));
 		CHECK_EQ(stage.y(crate->get("position")) < -0.05, stage.dimensions == 2);

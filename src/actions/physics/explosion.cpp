@@ -34,7 +34,8 @@ public:
 			{ NO_PLACE, "Explosion on {machine}: {reason}." },
 			{ NO_RADIUS, "Explosion on {machine}: its Radius is {radius}, so it reaches nothing. Set Radius above 0." },
 		};
-		report_warning(warnings, which, m, index, { { "reason", no_place_words(center, "Center") }, { "radius", number(radius) } });
+		const String reason = which == NO_PLACE ? no_place_words(center, "Center") : String();
+		report_warning(warnings, which, m, index, { { "reason", reason }, { "radius", number(radius) } });
 	}
 
 private:

@@ -8,8 +8,8 @@ using namespace test;
 
 static const Properties found = { { "node", Variant() }, { "all", Array() }, { "point", Variant() }, { "normal", Variant() }, { "far", -1.0 } };
 
-// Five metres to the right, unless it is told otherwise.
-static Node *casting(const Yard &yard, Node *from, const char *kind, const Properties &settings = {}) {
+// Five metres to the right, unless it is told otherwise. It starts as it joins the tree.
+static Node *casting(const Yard &yard, const char *kind, const Properties &settings = {}) {
 	const Ref<Resource> action = resource(kind,
 			{ { "direction", yard.at(2, 0) }, { "distance", 5 * yard.unit }, { "radius", 0.5 * yard.unit }, { "hit_event", "HIT" }, { "miss_event", "MISS" },
 					{ "store_node_in", "node" }, { "store_in", "all" }, { "store_nodes_in", "all" }, { "store_point_in", "point" }, { "store_points_in", "point" },
@@ -19,11 +19,11 @@ static Node *casting(const Yard &yard, Node *from, const char *kind, const Prope
 	for (const auto &[name, value] : found) {
 		variables.push_back(variable(name, value));
 	}
-	return in_tree(machine(design(Array::make(state("Only", {}, { { "actions", Array::make(action) } })), { { "variables", variables } })), from);
+	return machine(design(Array::make(state("Only", {}, { { "actions", Array::make(action) } })), { { "variables", variables } }));
 }
 
 static Node *cast(const Yard &yard, Node *from, const char *kind, const Properties &settings = {}) {
-	Node *machine = casting(yard, from, kind, settings);
+	Node *machine = in_tree(casting(yard, kind, settings), from);
 	play();
 	return machine;
 }
@@ -61,8 +61,9 @@ TEST("casts read as what they look for, and say why they can't look") {
 TEST("a ray stores what it meets, and sends an event only when the answer turns") {
 	in_2d_and_3d([](const Yard &yard) {
 		Node *wall = yard.box("StaticBody", "Wall", 3, 0);
-		Node *machine = casting(yard, yard.box("StaticBody", "Gun", 0, 0), "TWRaycastAction");
+		Node *machine = casting(yard, "TWRaycastAction");
 		EventLog events(machine);
+		in_tree(machine, yard.box("StaticBody", "Gun", 0, 0));
 		play(3);
 		CHECK_EQ(events.take(), "HIT");
 		CHECK_EQ(hit_by(machine), "Wall");
@@ -121,7 +122,7 @@ TEST("a ray stops at areas only on the layers of pickups") {
 TEST("a spread scatters rays over the cone and no further") {
 	in_2d_and_3d([](const Yard &yard) {
 		yard.add_shape(yard.add("StaticBody", "Wall", 12, 0), 20, 20);
-		Node *machine = casting(yard, yard.add("Node", "Gun", 0, 0), "TWRaycastAction", { { "spread", 30 } });
+		Node *machine = cast(yard, yard.add("Node", "Gun", 0, 0), "TWRaycastAction", { { "spread", 30 } });
 		double widest = 0;
 		for (int shot = 0; shot < 60; shot++) {
 			play();
@@ -175,8 +176,9 @@ TEST("a shape is swept to its first touch, or tells what it starts in") {
 		};
 		for (const auto &row : rows) {
 			Node *from = yard.box("StaticBody", "From", row.from, 0);
-			Node *machine = casting(yard, from, "TWShapeCastAction", row.settings);
+			Node *machine = casting(yard, "TWShapeCastAction", row.settings);
 			EventLog events(machine);
+			in_tree(machine, from);
 			play(2);
 			CHECK_EQ(names_of(value_in(machine, "all")), row.all);
 			CHECK_EQ(hit_by(machine), row.hit);

@@ -13,7 +13,7 @@ LocalVector<Bag::Stack> Bag::contents() const {
 	LocalVector<Stack> found;
 	for (int64_t i = 0; i < held.size(); i++) {
 		const Object *entry = object_in(held[i]);
-		const Item item = entry ? Item(entry->get(TW_NAME("item"))) : Item();
+		const Item item = entry ? resource_in(entry->get(TW_NAME("item"))) : Item();
 		if (item.is_valid()) {
 			found.push_back({ item, whole_part(entry->get(TW_NAME("how_many"))) });
 		}

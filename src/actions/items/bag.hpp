@@ -12,6 +12,11 @@ namespace godot {
 // A resource that runs the add-on's item script.
 using Item = Ref<Resource>;
 
+// A script may answer with anything, also an object that is gone.
+inline Ref<Resource> resource_in(const Variant &value) {
+	return Object::cast_to<Resource>(object_in(value));
+}
+
 // A node's Inventory, which the add-on's script keeps. Whoever hears of a change in one may free it: it then holds
 // nothing and has no room.
 class Bag {
@@ -44,7 +49,7 @@ public:
 
 	// Of the one that is worn.
 	bool has_slot(const StringName &slot) const { return Array(get(TW_NAME("slot_names"))).has(slot); }
-	Item worn_in(const StringName &slot) const { return Object::cast_to<Resource>(object_in(call(TW_NAME("worn"), slot))); }
+	Item worn_in(const StringName &slot) const { return resource_in(call(TW_NAME("worn"), slot)); }
 
 private:
 	uint64_t id = 0;

@@ -85,7 +85,7 @@ Item TWDropLootAction::with_numbers(const Item &p_item, const Dictionary &number
 	Array changes = copy->get(TW_NAME("changes"));
 	for (int64_t i = 0; i < MIN(amounts.size(), changes.size()); i++) {
 		// Even a deep copy shares a change that has a file of its own.
-		const Ref<Resource> shared = changes[i];
+		const Ref<Resource> shared = resource_in(changes[i]);
 		const Ref<Resource> own = shared.is_valid() ? shared->duplicate() : shared;
 		if (own.is_valid()) {
 			own->set(TW_NAME("amount"), double(amounts[i]));

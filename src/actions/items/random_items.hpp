@@ -34,7 +34,7 @@ Item pick_from(const Work<T> &work, const Array &items, Rules... rules) {
 	for (const double chance : { work->common_chance, work->uncommon_chance, work->rare_chance, work->legendary_chance }) {
 		weights.push_back(chance);
 	}
-	return addon::items.call(TW_NAME("pick"), items, weights, rules...);
+	return resource_in(addon::items.call(TW_NAME("pick"), items, weights, rules...));
 }
 
 // When none was left, the variable is emptied.

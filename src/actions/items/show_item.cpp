@@ -85,7 +85,7 @@ static void show_text(Work<TWShowItemAction> &work, int32_t part, const String &
 static void show_item(Work<TWShowItemAction> &work) {
 	const Item item = item_of(work);
 	if (!work->picture_path.is_empty()) {
-		show_picture(work, property_of(item, TW_NAME("icon"), Variant()));
+		show_picture(work, resource_in(property_of(item, TW_NAME("icon"), Variant())));
 	}
 	if (!work->name_path.is_empty()) {
 		show_text(work, NAME, shown_name_of(item));

@@ -7,19 +7,18 @@ namespace {
 
 // Its speed starts at 10, and each event makes the change of that name.
 Node *runner(Node *p_parent = nullptr) {
-	static const Way to_each[] = { { "boost", "boost" }, { "keep", "keep" }, { "double", "double" }, { "remove", "remove" } };
+	const std::initializer_list<Way> ways = { { "boost", "boost" }, { "keep", "keep" }, { "double", "double" }, { "remove", "remove" } };
 	const Properties changes[] = {
 		{ { "amount", 5 }, { "for_seconds", 1 }, { "source", "potion" } },
 		{ { "amount", 5 }, { "source", "potion" } },
 		{ { "change", 1 }, { "amount", 2 }, { "source", "boots" }, { "stack", true } },
 		{ { "change", 2 }, { "source", "potion" }, { "for_seconds", 1 } },
 	};
-	const std::initializer_list<Way> ways = { to_each[0], to_each[1], to_each[2], to_each[3] };
 	Array states = Array::make(state("Idle", ways));
 	for (int i = 0; i < 4; i++) {
 		const Ref<Resource> action = resource("TWModifyStatAction", changes[i]);
 		action->set("variable_name", "speed");
-		states.push_back(state(to_each[i].to_state, ways, { { "actions", Array::make(action) } }));
+		states.push_back(state(ways.begin()[i].to_state, ways, { { "actions", Array::make(action) } }));
 	}
 	return in_tree(machine(design(states, { { "variables", Array::make(variable("speed", 10)) } })), p_parent);
 }

@@ -801,6 +801,8 @@ TEST("an area keeps a body that only changes its layer or its parent, and finds 
 		body->set("global_position", stage.vector(-1, 0.5));
 		stage.play(4);
 		CHECK_EQ(area->call("get_overlapping_bodies"), Variant(Array::make(post)));
+		// While there is still somebody to hear of it.
+		memdelete(area);
 	});
 }
 

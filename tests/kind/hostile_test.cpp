@@ -287,9 +287,9 @@ private:
 			action = test::resource("TWCheckAction", { { "condition", action }, { "true_event", "unheard" } });
 		}
 		action->set("run_mode", one_in(3) ? 0 : 1);
-		const Array states = Array::make(
-				test::state("Doing", { { "leave", "Away" } }, { { "actions", Array::make(action) } }),
-				test::state("Away", { { "back", "Doing" } }));
+		const Array states =
+				Array::make(test::state("Doing", { { "leave", "Away" } }, { { "actions", Array::make(action) } }),
+						test::state("Away", { { "back", "Doing" } }));
 		const Array variables = Array::make(test::variable("number", hostile(Variant::FLOAT)),
 				test::variable("whole", hostile(Variant::INT)), test::variable("text", hostile(Variant::STRING)),
 				test::variable("list", hostile(Variant::ARRAY)), test::variable("table", hostile(Variant::DICTIONARY)),
@@ -406,9 +406,21 @@ void play_share(int p_share) {
 
 } // namespace
 
-TEST("No design makes a kind crash or hang, 1") { play_share(0); }
-TEST("No design makes a kind crash or hang, 2") { play_share(1); }
-TEST("No design makes a kind crash or hang, 3") { play_share(2); }
-TEST("No design makes a kind crash or hang, 4") { play_share(3); }
-TEST("No design makes a kind crash or hang, 5") { play_share(4); }
-TEST("No design makes a kind crash or hang, 6") { play_share(5); }
+TEST("No design makes a kind crash or hang, 1") {
+	play_share(0);
+}
+TEST("No design makes a kind crash or hang, 2") {
+	play_share(1);
+}
+TEST("No design makes a kind crash or hang, 3") {
+	play_share(2);
+}
+TEST("No design makes a kind crash or hang, 4") {
+	play_share(3);
+}
+TEST("No design makes a kind crash or hang, 5") {
+	play_share(4);
+}
+TEST("No design makes a kind crash or hang, 6") {
+	play_share(5);
+}

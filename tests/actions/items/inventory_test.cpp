@@ -389,3 +389,43 @@ TEST("What is shown of an item follows the variable, and is cleared without one"
 		CHECK(Ref<Resource>(picture->get("texture")).is_null());
 	}
 }
+
+TEST("Whoever hears of a change in an Inventory may free the machine that made it") {
+	Variant victim;
+	const ScriptFile trapped("res://addons/tarnwick/runtime/trapped_bag.gd", "", [&](ScriptBuilder &script) {
+		const auto spring = [&](const Variant &answer) {
+			if (Object *alive = victim.get_validated_object()) {
+				memdelete(alive);
+			}
+			return answer;
+		};
+		script.extends("TWInventory");
+		for (const char *method : { "add", "take", "has" }) {
+			script.method(D_METHOD(method, "item", "how_many"), [=](Node *self, const Item &thing, int64_t how_many) {
+				return spring(Scripts::call_base(self, method, thing, how_many));
+			});
+		}
+	});
+	const Item sword = weapon("Sword", 2);
+	sword->set("used_up", true);
+	Reports reports;
+	for (const char *kind : { "TWAddItemAction", "TWRemoveItemAction", "TWDropItemAction", "TWEquipItemAction", "TWUnequipItemAction", "TWUseItemAction" }) {
+		Node *scene = level();
+		const Holder store("Store", 0, "Node2D", scene);
+		store.pack->set_script(addon_script("trapped_bag"));
+		store.carry(sword);
+		store.worn->call("add", weapon("Axe", 5), 1);
+		const Ref<Resource> action = resource(kind, { { "item", sword }, { "slot", "hand" }, { "pickup_scene", pickup_scene(0) } });
+		for (const char *path : { "bag_path", "from_path", "to_path", "worn_path" }) {
+			action->set(path, NodePath("../../Store"));
+		}
+		Node *hero = in_tree(node("Node2D", "Hero"), scene);
+		const Array states = Array::make(state("Idle", { { "go", "Busy" } }), state("Busy", {}, { { "actions", Array::make(action) } }));
+		Node *doomed = in_tree(machine(design(states)), hero);
+		victim = hero;
+		doomed->call("send_event", "go");
+		play();
+		CHECK(!victim.get_validated_object());
+		memdelete(scene);
+	}
+}

@@ -89,7 +89,7 @@ public:
 
 	// Game time, counted in physics frames, so that nobody has to keep it while nothing dashes.
 	const Moment &now() {
-		const Engine *engine = Engine::get_singleton();
+		Engine *engine = Engine::get_singleton();
 		const int64_t frame = engine->get_physics_frames();
 		if (frame != clock.frame) {
 			const int32_t rate = MAX(engine->get_physics_ticks_per_second(), 1);

@@ -128,6 +128,17 @@ static Array gravity_of(Node *node) {
 	return record;
 }
 
+// Actions are left first to last, so a later one mustn't put back what an earlier one of its state has made.
+static Array gravity_before_the_state(const Work<TWSetGravityAction> &work, Node *node) {
+	for (int32_t earlier = 0; earlier < work.index; earlier++) {
+		const Dictionary *memory = work.machine->find_memory(earlier);
+		if (memory && remembered_node(*memory, TW_NAME("gravity_of")) == node) {
+			return memory->get(TW_NAME("was"), Array());
+		}
+	}
+	return gravity_of(node);
+}
+
 template <class Body>
 static void restore_character(Body &body, const Array &was) {
 	restore_weight(body, was[0]);
@@ -149,9 +160,10 @@ static void set_gravity(Work<TWSetGravityAction> &work) {
 		return TW_WARN(work, _warn_set_gravity, NO_NODE, node);
 	}
 	if (work->reset_on_exit) {
+		const Array was = gravity_before_the_state(work, node);
 		Dictionary &memory = work.memory();
-		memory[TW_NAME("body")] = node;
-		memory[TW_NAME("was")] = gravity_of(node);
+		memory[TW_NAME("gravity_of")] = node;
+		memory[TW_NAME("was")] = was;
 	}
 	if (!change_gravity(*work, node)) {
 		TW_WARN(work, _warn_set_gravity, NO_BODY, node);
@@ -165,7 +177,7 @@ static void put_back(Work<TWSetGravityAction> &work) {
 		return;
 	}
 	memory.erase(TW_NAME("was"));
-	Node *node = remembered_node(memory, TW_NAME("body"));
+	Node *node = remembered_node(memory, TW_NAME("gravity_of"));
 	with_2d_or_3d<RigidBody2D, RigidBody3D>(node, [&](auto &body) { set_pull(body, was[0]); });
 	with_character(node, [&](auto &body) { restore_character(body, was); });
 }

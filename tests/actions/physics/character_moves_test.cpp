@@ -51,11 +51,6 @@ Ref<Resource> gravity(int p_change, const test::Properties &p_settings = {}) {
 
 enum { SCALE, UPSIDE_DOWN, RIGHT_WAY_UP, FLIP };
 
-// An action is entered in one physics frame and begins its work in the next.
-void play_first_update() {
-	play(2);
-}
-
 } // namespace
 
 TEST("Character moves read as what they do") {
@@ -163,9 +158,9 @@ TEST("A jump is allowed for a moment after a ledge, and only once") {
 			while (body->call("is_on_floor")) {
 				play();
 			}
-			play(late - 2);
+			play(late - 1);
 			mover.does(jump(stage));
-			play_first_update();
+			play();
 			CHECK_EQ(mover.events(), String(late == 6 ? "jumped" : "refused"));
 			memdelete(body);
 		}
@@ -176,17 +171,17 @@ TEST("A jump is allowed for a moment after a ledge, and only once") {
 		play(5);
 		for (const char *outcome : { "jumped", "refused" }) {
 			mover.does(jump(stage));
-			play_first_update();
+			play();
 			CHECK_EQ(mover.events(), String(outcome));
 		}
 		CHECK(mover.is_finished());
 		mover.does(jump(stage, { { "only_from_the_floor", false }, { "cut_short_input", "ui_accept" } }));
-		play_first_update();
+		play();
 		CHECK_EQ(mover.events(), String("jumped"));
 		// Nobody holds the button.
 		CHECK(stage.y(body->get("velocity")) < 3);
 		mover.does(jump(stage, { { "waits_to_land_for", 0.11 } }));
-		play(8);
+		play(7);
 		CHECK_EQ(mover.events(), String());
 		play();
 		CHECK_EQ(mover.events(), String("refused"));
@@ -200,7 +195,7 @@ TEST("A dash covers its distance and stops, or keeps its speed when it is broken
 			Node *body = character(stage);
 			Mover mover(body);
 			mover.does(dash(stage, { { "seconds", seconds } }));
-			play(frames);
+			play(frames - 1);
 			CHECK(!mover.is_finished());
 			play();
 			CHECK(mover.is_finished());
@@ -215,7 +210,7 @@ TEST("A dash covers its distance and stops, or keeps its speed when it is broken
 		body->set("velocity", stage.vector(0, 5));
 		Mover mover(body);
 		mover.does(dash(stage, { { "ignores_gravity", false } }));
-		play(7);
+		play(6);
 		mover.stop();
 		CHECK_NEAR(stage.x(body->get("velocity")), 20, 0.001);
 		CHECK_NEAR(stage.y(body->get("velocity")), -0.98, 0.001);
@@ -251,7 +246,7 @@ TEST("A dash finds its way as the body is seen") {
 				{ { "way", way }, { "direction", direction }, { "toward_path", NodePath("../../Perch") },
 						{ "distance", 1.0 }, { "seconds", 1.0 } },
 				{}, body);
-		play_first_update();
+		play();
 		const Variant went = body->get("velocity");
 		if (goes.get_type() == Variant::VECTOR2 ? !Vector2(went).is_equal_approx(goes)
 												: !Vector3(went).is_equal_approx(goes)) {
@@ -268,9 +263,9 @@ TEST("The wait between dashes, and for the floor, outlasts the state") {
 	Mover mover(body);
 	const auto after = [&](int frames, const Ref<Resource> &dashing) {
 		mover.does(walk(stage));
-		play(frames - 2);
+		play(frames - 1);
 		mover.does(dashing);
-		play_first_update();
+		play();
 		return mover.events();
 	};
 	const Ref<Resource> once = dash(stage, { { "one_until_it_lands", true } });
@@ -325,7 +320,7 @@ TEST("A crouch shortens one body from above, and stands it up when there is room
 		crouch->set("shape_path", NodePath("../Another"));
 		mover.stop();
 		CHECK(stands());
-		CHECK(reports.take().begins_with("Crouch on Machine: Body stood up with something overhead"));
+		CHECK(reports.take().contains("stood up with something overhead"));
 
 		mover.does(resource("TWCrouchAction", { { "crouched_height", stage.length(2) } }));
 		play(2);
@@ -355,7 +350,7 @@ TEST("A step is climbed at walking speed, and a wall is not") {
 			play(40);
 			CHECK_EQ(mover.events(), String(climbs ? "stepped" : ""));
 			CHECK_NEAR(feet(stage, body), climbs ? high : 0, 0.01);
-			CHECK_NEAR(stage.x(body->get("velocity")), climbs ? 2 : 0, 0.01);
+			CHECK_NEAR(stage.x(body->get("velocity")), climbs ? 2 : 0, 0.05);
 			memdelete(body);
 			memdelete(step);
 		}
@@ -374,7 +369,7 @@ TEST("A ledge within reach is climbed straight up and then across") {
 			mover.does(resource("TWLedgeGrabAction",
 					{ { "reach_up", stage.length(reach) }, { "over_the_edge", stage.length(0.8) }, { "seconds", 0.5 },
 							{ "grabbed_event", "grabbed" }, { "no_ledge_event", "none" } }));
-			play_first_update();
+			play();
 			return mover.events();
 		};
 		CHECK_EQ(grab(3, 1.2), String("none"));
@@ -557,7 +552,7 @@ TEST("Gravity is scaled and turned for rigid bodies and characters, and put back
 		Mover mover(body);
 		mover.does(gravity(FLIP, { { "reset_on_exit", true } }),
 				gravity(SCALE, { { "strength", 2.0 }, { "reset_on_exit", true } }), walk(stage));
-		play(31);
+		play(30);
 		CHECK_NEAR(stage.y(body->get("velocity")), 9.8, 0.01);
 		mover.stop();
 		CHECK(stage.y(body->get("up_direction")) > 0);

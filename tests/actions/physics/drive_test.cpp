@@ -89,7 +89,7 @@ TEST("An arcade car drifts on the handbrake, and crashes into a wall but not alo
 			const bool is_flat = stage.dimensions == 2;
 			car->set("rotation", is_flat ? Variant(angle) : Variant(Vector3(0, -Math::PI / 2 - angle, 0)));
 			car->set("scale", is_flat ? Variant(Vector2(1, 1)) : Variant(Vector3(1, 1, 1) / 4));
-			Driver driver(car, { { "top_speed", stage.length(4) }, { "acceleration", stage.length(20) } });
+			Driver driver(car, { { "top_speed", stage.length(4) }, { "acceleration", stage.length(60) } });
 			driver.holds({ "ui_up" }, 50);
 			CHECK_EQ(driver.events(), String(degrees == 0 ? "crashed" : ""));
 			CHECK_NEAR(driver.value("crash"), stage.length(degrees == 0 ? 4 : 0), stage.length(0.5));

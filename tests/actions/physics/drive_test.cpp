@@ -84,12 +84,12 @@ TEST("An arcade car drifts on the handbrake, and crashes into a wall but not alo
 		stage.add("StaticBody", 1.5, 0, 1, 40);
 		// How far it heads off straight into the wall.
 		for (const double degrees : { 0.0, 75.0 }) {
-			Node *car = stage.add("CharacterBody", 0.2, 0.51, 0.4, 1);
+			Node *car = stage.add("CharacterBody", 0, 0.51, 0.4, 1);
 			const double angle = Math::deg_to_rad(degrees);
 			const bool is_flat = stage.dimensions == 2;
 			car->set("rotation", is_flat ? Variant(angle) : Variant(Vector3(0, -Math::PI / 2 - angle, 0)));
 			car->set("scale", is_flat ? Variant(Vector2(1, 1)) : Variant(Vector3(1, 1, 1) / 4));
-			Driver driver(car, { { "top_speed", stage.length(4) }, { "acceleration", stage.length(60) } });
+			Driver driver(car, { { "top_speed", stage.length(4) }, { "acceleration", stage.length(20) } });
 			driver.holds({ "ui_up" }, 50);
 			CHECK_EQ(driver.events(), String(degrees == 0 ? "crashed" : ""));
 			CHECK_NEAR(driver.value("crash"), stage.length(degrees == 0 ? 4 : 0), stage.length(0.5));

@@ -24,7 +24,8 @@ public:
 
 	void _warn_set_gravity(TWMachineBase *m, int32_t index, int32_t which, Node *body) const {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE, "Set Gravity on {machine}: Node points at nothing, so no gravity is changed. Pick a character or physics body under Node." },
+			{ NO_NODE,
+					"Set Gravity on {machine}: Node points at nothing, so no gravity is changed. Pick a character or physics body under Node." },
 			{ NO_BODY, "Set Gravity: {body} is not a character or physics body.", Told::EVERY_TIME },
 		};
 		if (which == NO_NODE ? m != nullptr : body != nullptr) {
@@ -123,8 +124,9 @@ static bool change_gravity(const TWSetGravityAction &settings, Node *node) {
 static Array gravity_of(Node *node) {
 	Array record;
 	with_2d_or_3d<RigidBody2D, RigidBody3D>(node, [&](auto &body) { record = Array::make(body.get_gravity_scale()); });
-	with_character(node,
-			[&](auto &body) { record = Array::make(weight_of(body), body.get_up_direction(), is_picture_turned(body)); });
+	with_character(node, [&](auto &body) {
+		record = Array::make(weight_of(body), body.get_up_direction(), is_picture_turned(body));
+	});
 	return record;
 }
 
@@ -200,15 +202,23 @@ static const NativeHelperEntry apply_entry("set_gravity_apply", &apply_for_scrip
 
 TW_DESCRIBE(TWSetGravityAction) {
 	kind.category("physics");
-	kind.help("Change gravity for one character or physics body. Make it lighter on the moon, heavier underwater, or turn the world upside down so it falls to the ceiling and walks on it. Jump and Move Character follow the change by themselves, so a jump is still as high as it says.");
+	kind.help(
+			"Change gravity for one character or physics body. Make it lighter on the moon, heavier underwater, or turn the world upside down so it falls to the ceiling and walks on it. Jump and Move Character follow the change by themselves, so a jump is still as high as it says.");
 	kind.does_once<set_gravity>();
 	kind.exit<put_back>();
 
 	TW_SETTING(node_path).help("The character or physics body. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(change).help("What to change.");
-	TW_SETTING(strength).range("0,10,0.01,or_greater,hide_slider").shown_for<&self_type::change, GRAVITY_SCALE>().help("How strong gravity is for it, for Gravity Scale. 1 is usual, and 0 floats. A number below 0 counts as the same above it, because Upside Down is what makes it fall up.");
-	TW_SETTING(turn_picture).only_in_2d().hidden_for<&self_type::change, GRAVITY_SCALE>().help("Also turn its picture upside down, so a character on the ceiling stands on its feet. 2D only.");
-	TW_SETTING(reset_on_exit).help("When the state ends, put its gravity back the way it was before. This suits a glide, a hover, a magnet's hold or a room with less gravity, which last only while the state does.");
+	TW_SETTING(strength)
+			.range("0,10,0.01,or_greater,hide_slider")
+			.shown_for<&self_type::change, GRAVITY_SCALE>()
+			.help("How strong gravity is for it, for Gravity Scale. 1 is usual, and 0 floats. A number below 0 counts as the same above it, because Upside Down is what makes it fall up.");
+	TW_SETTING(turn_picture)
+			.only_in_2d()
+			.hidden_for<&self_type::change, GRAVITY_SCALE>()
+			.help("Also turn its picture upside down, so a character on the ceiling stands on its feet. 2D only.");
+	TW_SETTING(reset_on_exit)
+			.help("When the state ends, put its gravity back the way it was before. This suits a glide, a hover, a magnet's hold or a room with less gravity, which last only while the state does.");
 
 	TW_METHOD(apply, "body");
 	TW_WARNING(_warn_set_gravity, "which", "body");

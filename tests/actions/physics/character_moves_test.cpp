@@ -68,7 +68,8 @@ TEST("Character moves read as what they do") {
 			{ "TWWallClingAction", { { "slide_speed", 0.0 }, { "only_while_held", "grip" } },
 					"Cling to walls while grip is held" },
 			{ "TWSwingAction", {}, "Swing from (pick one)" },
-			{ "TWSwingAction", { { "point_variable", "anchor" }, { "rope_length_variable", "rope" }, { "stiff", true } },
+			{ "TWSwingAction",
+					{ { "point_variable", "anchor" }, { "rope_length_variable", "rope" }, { "stiff", true } },
 					"Swing from [anchor] on a pole [rope] long" },
 			{ "TWSwingAction", { { "point_variable", "ring" }, { "rope_length", 3.0 }, { "climb_speed", 1.0 } },
 					"Swing from [ring] on a rope 3 long, climbing the rope" },
@@ -86,12 +87,14 @@ TEST("Character moves say what they can't work on") {
 			{ "TWJumpAction", {}, "Jump on Machine: Owner is a Node, not a character body, so nothing jumps." },
 			{ "TWJumpAction", { { "body_path", gone } }, "Jump on Machine: there is no node at Gone, so" },
 			{ "TWDashAction", {}, "Dash on Machine: Owner is not a character body", "RigidBody3D" },
-			{ "TWDashAction", {}, "Dash on Machine: there is nowhere to dash. It is set to go the way it is moving, and",
+			{ "TWDashAction", {},
+					"Dash on Machine: there is nowhere to dash. It is set to go the way it is moving, and",
 					"CharacterBody2D" },
 			{ "TWDashAction", { { "way", 3 } }, "Dash on Machine: there is nowhere to dash. It is set to go at a node",
 					"CharacterBody3D" },
 			{ "TWCrouchAction", {}, "Crouch on Machine: Owner has no CollisionShape", "CharacterBody2D" },
-			{ "TWCrouchAction", { { "shape_path", NodePath("..") } }, "Crouch on Machine: Owner's shape has no height" },
+			{ "TWCrouchAction", { { "shape_path", NodePath("..") } },
+					"Crouch on Machine: Owner's shape has no height" },
 			{ "TWStepUpAction", { { "body_path", gone } }, "Step Up on Machine: nothing is not a character body" },
 			{ "TWLedgeGrabAction", {}, "Ledge Grab on Machine: Owner is not a character body" },
 			{ "TWWallClingAction", {}, "Wall Cling on Machine: Owner is not a character body" },
@@ -295,7 +298,8 @@ TEST("A crouch shortens one body from above, and stands it up when there is room
 		};
 		const Ref<Resource> crouch = resource("TWCrouchAction",
 				{ { "crouched_height", stage.length(1) }, { "stays_while_held", "ui_down" },
-						{ "room_above_event", "room" }, { "no_room_above_event", "roof" }, { "stood_up_event", "up" } });
+						{ "room_above_event", "room" }, { "no_room_above_event", "roof" },
+						{ "stood_up_event", "up" } });
 		Mover mover(body);
 		hold("ui_down");
 		mover.does(crouch);
@@ -399,7 +403,8 @@ TEST("A body clings to a wall until it tires or lets go") {
 			mover.does(walk(stage, 3),
 					resource("TWWallClingAction",
 							{ { "slide_speed", stage.length(slides) }, { "only_while_held", "ui_accept" },
-									{ "lets_go_after", 0.75 }, { "clinging_event", "on" }, { "let_go_event", "off" } }));
+									{ "lets_go_after", 0.75 }, { "clinging_event", "on" },
+									{ "let_go_event", "off" } }));
 			play(5);
 			const double caught_at = feet(stage, body);
 			play(30);

@@ -112,7 +112,8 @@ TEST("The models of an arcade car roll, steer and lean") {
 	const auto roll = [](Node *wheel) { return double(wheel->get_meta("tarnwick_driving_wheel_roll")); };
 	const auto count = [&] { return Array(car->get_meta("tarnwick_driving_wheels")).size(); };
 
-	Driver driver(car, { { "top_speed", 3.0 }, { "acceleration", 1000.0 }, { "body_model_path", NodePath("../Hull") } });
+	Driver driver(
+			car, { { "top_speed", 3.0 }, { "acceleration", 1000.0 }, { "body_model_path", NodePath("../Hull") } });
 	driver.holds({ "ui_up" }, 6);
 	CHECK_EQ(count(), 3);
 	CHECK_NEAR(roll(front), -0.6, 0.001);

@@ -182,7 +182,8 @@ static const ScriptFile file(path, "TWInventory", [](ScriptBuilder &script) {
 			.exported(PropertyInfo(Variant::INT, "slots", PROPERTY_HINT_RANGE, "0,100,1,or_greater"), 0)
 			.exported(PropertyInfo(Variant::ARRAY, "slot_names", PROPERTY_HINT_TYPE_STRING, "21:"), Array())
 			.variable("_held", Array())
-			.exported(PropertyInfo(Variant::ARRAY, "held", PROPERTY_HINT_TYPE_STRING, "24/17:TWItemStack"),
+			.exported(
+					PropertyInfo(Variant::ARRAY, "held", PROPERTY_HINT_TYPE_STRING, "24/17:TWItemStack"),
 					[](Object *self) { return self->get("_held"); },
 					[](Object *self, const Variant &stacks) { own_stacks(Object::cast_to<Node>(self), stacks); })
 			.static_method(
@@ -209,7 +210,9 @@ static const ScriptFile file(path, "TWInventory", [](ScriptBuilder &script) {
 			.method(D_METHOD("count", "item"), [](Node *self, const Item &item) { return count(self, item); })
 			.method(D_METHOD("room_for", "item"), [](Node *self, const Item &item) { return room_for(self, item); })
 			.method(D_METHOD("move_to", "other", "item", "how_many"),
-					[](Node *self, Node *other, const Item &item, int64_t how_many) { return move_to(self, other, item, how_many); })
+					[](Node *self, Node *other, const Item &item, int64_t how_many) {
+						return move_to(self, other, item, how_many);
+					})
 			.method(D_METHOD("sort_by", "order"), [](Node *self, int64_t order) { sort_by(self, order); })
 			.method(D_METHOD("empty"), [](Node *self) { held_by(self).clear(); })
 			.method(D_METHOD("worn", "slot"), [](Node *self, const StringName &slot) { return worn(self, slot); })

@@ -34,7 +34,8 @@ void show_words(Node *p_pickup) {
 	const Ref<Resource> item = p_pickup->get("item");
 	const int64_t how_many = p_pickup->get("how_many");
 	const String name = item.is_valid() ? String(item->call("shown_name")) : String("gold");
-	p_pickup->get_node_or_null("Words")->set("text", how_many == 1 && item.is_valid() ? name : vformat("%d %s", how_many, name));
+	p_pickup->get_node_or_null("Words")->set(
+			"text", how_many == 1 && item.is_valid() ? name : vformat("%d %s", how_many, name));
 }
 
 // The sound outlasts the pickup.
@@ -64,7 +65,9 @@ void collect_items(Node *p_pickup, Node *p_player) {
 }
 
 void collect_gold(Node *p_pickup, Node *p_player) {
-	Object *machine = ClassDBSingleton::get_singleton()->class_call_static("TWMachine", "machine_of", p_player).get_validated_object();
+	Object *machine = ClassDBSingleton::get_singleton()
+							  ->class_call_static("TWMachine", "machine_of", p_player)
+							  .get_validated_object();
 	const StringName variable = p_pickup->get("gold_variable");
 	if (machine && machine->call("has_value", variable)) {
 		play_sound(p_pickup);
@@ -73,8 +76,8 @@ void collect_gold(Node *p_pickup, Node *p_player) {
 	}
 }
 
-// An item or gold that lies where it fell until a node of the group "player" comes near. What the player has no room for
-// stays.
+// An item or gold that lies where it fell until a node of the group "player" comes near. What the player has no room
+// for stays.
 template <typename In>
 void build(ScriptBuilder &script) {
 	using Body = typename In::Body;
@@ -89,7 +92,8 @@ void build(ScriptBuilder &script) {
 			.variable("_lands_at", Vector());
 
 	script.static_method(D_METHOD("lay", "home", "place", "item", "count", "spread"),
-			[](Node *home, const Vector &place, const Ref<Resource> &item, int64_t count, const Vector &spread) -> Node * {
+			[](Node *home, const Vector &place, const Ref<Resource> &item, int64_t count,
+					const Vector &spread) -> Node * {
 				if (!home) {
 					return nullptr;
 				}
@@ -116,7 +120,8 @@ void build(ScriptBuilder &script) {
 			Body *player = Object::cast_to<Body>(entry.get_validated_object());
 			if (player && !self->is_queued_for_deletion() &&
 					player->get_global_position().distance_to(self->get_global_position()) <= In::reach) {
-				return self->get("item").get_validated_object() ? collect_items(self, player) : collect_gold(self, player);
+				return self->get("item").get_validated_object() ? collect_items(self, player)
+																: collect_gold(self, player);
 			}
 		}
 	});

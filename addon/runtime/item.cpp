@@ -9,7 +9,8 @@ static String key_of(const Resource *p_item) {
 	if (!p_item->get_path().is_empty()) {
 		return p_item->get_path();
 	}
-	String key = vformat("%s|%s|%s", p_item->get_meta("tarnwick_varied_from", ""), p_item->get("display_name"), p_item->get("damage"));
+	String key = vformat("%s|%s|%s", p_item->get_meta("tarnwick_varied_from", ""), p_item->get("display_name"),
+			p_item->get("damage"));
 	for (const Variant &entry : Array(p_item->get("changes"))) {
 		const Ref<Resource> change = entry;
 		key += vformat("|%s", change.is_valid() ? change->get("amount") : Variant());
@@ -50,7 +51,8 @@ static const ScriptFile file("res://addons/tarnwick/runtime/item.gd", "TWItem", 
 			// As a potion is. Its changes are for good unless they last some seconds.
 			.exported(PropertyInfo(Variant::BOOL, "used_up"), false)
 			.exported(PropertyInfo(Variant::BOOL, "leaves_the_bag"), true)
-			.exported(PropertyInfo(Variant::ARRAY, "when_used", PROPERTY_HINT_TYPE_STRING, "24/17:TWStatChange"), Array())
+			.exported(
+					PropertyInfo(Variant::ARRAY, "when_used", PROPERTY_HINT_TYPE_STRING, "24/17:TWStatChange"), Array())
 			.exported(PropertyInfo(Variant::FLOAT, "lasts_seconds"), 0.0)
 			.method(D_METHOD("shown_name"), [](Resource *self) { return shown_name_of(self); })
 			.method(D_METHOD("key"), [](Resource *self) { return key_of(self); });

@@ -88,7 +88,8 @@ void use_up(Object *p_machine, const Item &p_item) {
 	each_change(p_machine, p_item->get("when_used"), [&](const Ref<Resource> &change) {
 		const StringName stat = change->get("stat");
 		if (seconds > 0) {
-			ClassDBSingleton::get_singleton()->class_call_static("TWModifyStatAction", "run_out_later", p_machine, stat, source, seconds);
+			ClassDBSingleton::get_singleton()->class_call_static(
+					"TWModifyStatAction", "run_out_later", p_machine, stat, source, seconds);
 			make(p_machine, change, source, false);
 		} else {
 			const double now = p_machine->call("get_value", stat, 0.0);
@@ -109,7 +110,8 @@ static const ScriptFile file("res://addons/tarnwick/runtime/tarnwick_items.gd", 
 				return pick(*run, items, weights, not_seen, counts);
 			},
 			true);
-	script.static_method(D_METHOD("was_given", "item"), [run](const Item &item) { return run->given.count(key_of(item)) > 0; });
+	script.static_method(
+			D_METHOD("was_given", "item"), [run](const Item &item) { return run->given.count(key_of(item)) > 0; });
 	script.static_method(D_METHOD("new_run"), [run]() { *run = Run(); });
 	script.static_method(D_METHOD("give", "machine", "item"), [run](Object *machine, const Item &item) {
 		run->seen.insert(key_of(item));
@@ -120,9 +122,12 @@ static const ScriptFile file("res://addons/tarnwick/runtime/tarnwick_items.gd", 
 		run->given.erase(key_of(item));
 		undo_changes(machine, item, "given ");
 	});
-	script.static_method(D_METHOD("apply_changes", "machine", "item"), [](Object *machine, const Item &item) { make_changes(machine, item, "worn "); });
-	script.static_method(D_METHOD("undo_changes", "machine", "item"), [](Object *machine, const Item &item) { undo_changes(machine, item, "worn "); });
-	script.static_method(D_METHOD("use_up", "machine", "item"), [](Object *machine, const Item &item) { use_up(machine, item); });
+	script.static_method(D_METHOD("apply_changes", "machine", "item"),
+			[](Object *machine, const Item &item) { make_changes(machine, item, "worn "); });
+	script.static_method(D_METHOD("undo_changes", "machine", "item"),
+			[](Object *machine, const Item &item) { undo_changes(machine, item, "worn "); });
+	script.static_method(
+			D_METHOD("use_up", "machine", "item"), [](Object *machine, const Item &item) { use_up(machine, item); });
 
 	script.static_method(D_METHOD("no_item_words", "item_variable"), [](const StringName &item_variable) {
 		return item_variable.is_empty() ? String("no item is picked under Item")
@@ -130,6 +135,7 @@ static const ScriptFile file("res://addons/tarnwick/runtime/tarnwick_items.gd", 
 	});
 	script.static_method(D_METHOD("no_machine_words", "machine", "path"), [](Node *machine, const NodePath &path) {
 		const Node *node = machine->get_node_or_null(path);
-		return node ? vformat("%s has no Machine on it", node->get_name()) : String("the node named in On was not found");
+		return node ? vformat("%s has no Machine on it", node->get_name())
+					: String("the node named in On was not found");
 	});
 });

@@ -7,12 +7,14 @@ using namespace godot;
 
 void godot::set_number(Object *p_machine, const StringName &p_variable, double p_number) {
 	const bool is_whole = p_machine->call("get_value", p_variable).get_type() == Variant::INT;
-	p_machine->call("set_value", p_variable, is_whole ? Variant(UtilityFunctions::roundi(p_number)) : Variant(p_number));
+	p_machine->call(
+			"set_value", p_variable, is_whole ? Variant(UtilityFunctions::roundi(p_number)) : Variant(p_number));
 }
 
 namespace {
 
-// A stat is its base and all that was added, times all factors. The machine keeps the parts, and its variable the result.
+// A stat is its base and all that was added, times all factors. The machine keeps the parts, and its variable the
+// result.
 class Stat {
 public:
 	Stat(Object *p_machine, const StringName &p_name) : machine(p_machine), name(p_name) {
@@ -85,5 +87,7 @@ static const ScriptFile file("res://addons/tarnwick/runtime/tarnwick_stats.gd", 
 				Stat(machine, stat).multiply(source, amount, stack);
 			});
 	script.static_method(D_METHOD("take_away", "machine", "stat", "source"),
-			[](Object *machine, const StringName &stat, const String &source) { Stat(machine, stat).take_away(source); });
+			[](Object *machine, const StringName &stat, const String &source) {
+				Stat(machine, stat).take_away(source);
+			});
 });

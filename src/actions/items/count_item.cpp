@@ -20,7 +20,8 @@ public:
 
 	void _warn(TWMachineBase *p_machine, int32_t index, int32_t which) const {
 		static constexpr Warning warnings[] = {
-			{ NO_INVENTORY, "Count Item on {machine}: there is no Inventory to count in. Add an Inventory node under {node}, or point Bag at one." },
+			{ NO_INVENTORY,
+					"Count Item on {machine}: there is no Inventory to count in. Add an Inventory node under {node}, or point Bag at one." },
 			{ NO_ITEM, "Count Item on {machine}: {no_item}, so there is nothing to count." },
 		};
 		ERR_FAIL_NULL(p_machine);
@@ -64,7 +65,8 @@ static void count_item(Work<TWCountItemAction> &work) {
 
 TW_DESCRIBE(TWCountItemAction) {
 	kind.category("items");
-	kind.help("Put into a variable how many of one item an Inventory carries, or how full it is: the number on an arrow counter, the coins a shop compares with a price, a panel showing 12 of 20 slots.");
+	kind.help(
+			"Put into a variable how many of one item an Inventory carries, or how full it is: the number on an arrow counter, the coins a shop compares with a price, a panel showing 12 of 20 slots.");
 	kind.does_once<count_item>();
 
 	TW_SETTING(bag_path).help("The Inventory to count in. Leave empty for the Inventory on this machine's own node.");

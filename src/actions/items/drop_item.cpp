@@ -25,15 +25,21 @@ public:
 	StringName dropped_event;
 	StringName cannot_event;
 
-	String summary_default() const override { return vformat("Drop %s %s", how_many_or_every(*this), item_in_line(*this)); }
+	String summary_default() const override {
+		return vformat("Drop %s %s", how_many_or_every(*this), item_in_line(*this));
+	}
 
 	void _warn(TWMachineBase *p_machine, int32_t index, int32_t which, const Item &p_dropping) const {
 		static constexpr Warning warnings[] = {
-			{ NO_INVENTORY, "Drop Item on {machine}: there is no Inventory to take anything out of. Add an Inventory node under {node}, or point Bag at one." },
+			{ NO_INVENTORY,
+					"Drop Item on {machine}: there is no Inventory to take anything out of. Add an Inventory node under {node}, or point Bag at one." },
 			{ NO_ITEM, "Drop Item on {machine}: {no_item}, so there is nothing to put down." },
-			{ NO_SCENE, "Drop Item on {machine}: no Pickup Scene is set, so there is nowhere for {item} to go. Make a small scene with an Inventory on it and whatever picture and area a pickup needs." },
-			{ PICKUP_HOLDS_NOTHING, "Drop Item on {machine}: {scene} has no Inventory on it, so there is nowhere in it for the item to go. Add an Inventory node to that scene." },
-			{ NOWHERE_TO_LAND, "Drop Item on {machine}: the node named in At, {at}, was not found, so {item} is dropped where the scene starts rather than where it should land." },
+			{ NO_SCENE,
+					"Drop Item on {machine}: no Pickup Scene is set, so there is nowhere for {item} to go. Make a small scene with an Inventory on it and whatever picture and area a pickup needs." },
+			{ PICKUP_HOLDS_NOTHING,
+					"Drop Item on {machine}: {scene} has no Inventory on it, so there is nowhere in it for the item to go. Add an Inventory node to that scene." },
+			{ NOWHERE_TO_LAND,
+					"Drop Item on {machine}: the node named in At, {at}, was not found, so {item} is dropped where the scene starts rather than where it should land." },
 		};
 		ERR_FAIL_NULL(p_machine);
 		if (which == NO_SCENE || which == NOWHERE_TO_LAND) {
@@ -69,7 +75,8 @@ static void put_into_scene(Work<TWDropItemAction> &work, Node *pickup, const Var
 }
 
 // All of them or none. False for none.
-static bool fill_pickup(Work<TWDropItemAction> &work, Node *pickup, const Bag &bag, const Item &item, int64_t how_many) {
+static bool fill_pickup(
+		Work<TWDropItemAction> &work, Node *pickup, const Bag &bag, const Item &item, int64_t how_many) {
 	const Bag contents(pickup, Inventory::CARRIED);
 	if (!contents) {
 		TW_WARN(work, _warn, PICKUP_HOLDS_NOTHING, item);
@@ -130,20 +137,26 @@ static void drop_item(Work<TWDropItemAction> &work) {
 
 TW_DESCRIBE(TWDropItemAction) {
 	kind.category("items");
-	kind.help("Put something down where it can be picked up again. The item leaves an Inventory for the one in your own pickup scene, so picking it up is a Move Item, and a dropped stack of twenty stays a stack of twenty.");
+	kind.help(
+			"Put something down where it can be picked up again. The item leaves an Inventory for the one in your own pickup scene, so picking it up is a Move Item, and a dropped stack of twenty stays a stack of twenty.");
 	kind.does_once<drop_item>();
 
-	TW_SETTING(bag_path).help("The Inventory to take it out of. Leave empty for the Inventory on this machine's own node.");
+	TW_SETTING(bag_path).help(
+			"The Inventory to take it out of. Leave empty for the Inventory on this machine's own node.");
 	TW_SETTING(item).resource("TWItem").help("The item to put down.");
 	TW_SETTING(item_variable).help("A Resource variable holding the item instead, such as the one Pick Item chose.");
 	TW_SETTING(how_many).range("0,100,1,or_greater,hide_slider").help("How many of it. 0 drops every one there is.");
 	TW_SETTING(how_many_variable).help("Read how many from this variable instead.");
-	TW_SETTING(pickup_scene).help("The scene put into the world to hold the item: your pickup, with an Inventory on it.");
+	TW_SETTING(pickup_scene)
+			.help("The scene put into the world to hold the item: your pickup, with an Inventory on it.");
 	TW_SETTING(at_path).help("Where it lands. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(offset).declared(Variant::VECTOR3).help("How far from there it lands, in world directions: a Vector2 in a 2D game, a Vector3 in a 3D one.");
+	TW_SETTING(offset)
+			.declared(Variant::VECTOR3)
+			.help("How far from there it lands, in world directions: a Vector2 in a 2D game, a Vector3 in a 3D one.");
 	TW_SETTING(store_pickup_in).help("The variable that receives the dropped pickup. Empty stores nothing.");
 	TW_SETTING(dropped_event).help("Sent once it is down, carrying the item. Empty sends nothing.");
-	TW_SETTING(cannot_event).help("Sent instead when there are not that many, or the pickup can't hold them all. Nothing is dropped then. Empty sends nothing.");
+	TW_SETTING(cannot_event)
+			.help("Sent instead when there are not that many, or the pickup can't hold them all. Nothing is dropped then. Empty sends nothing.");
 
 	TW_WARNING(_warn, "which", "dropping");
 }

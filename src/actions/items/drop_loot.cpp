@@ -39,10 +39,13 @@ public:
 	static Item with_numbers(const Item &p_item, const Dictionary &numbers);
 
 	void _warn(TWMachineBase *p_machine, int32_t index, Node *body) const {
-		static constexpr Warning no_place = { "Drop Loot on {machine} drops loot onto the floor where {body} is, and {it} has no place in the world, as it is not a 2D or a 3D node." };
+		static constexpr Warning no_place = {
+			"Drop Loot on {machine} drops loot onto the floor where {body} is, and {it} has no place in the world, as it is not a 2D or a 3D node."
+		};
 		ERR_FAIL_NULL(p_machine);
 		report_warning(no_place, p_machine, index,
-				{ { "body", body ? Variant(body) : Variant("nothing") }, { "it", body ? Variant(body) : Variant("it") } });
+				{ { "body", body ? Variant(body) : Variant("nothing") },
+						{ "it", body ? Variant(body) : Variant("it") } });
 	}
 };
 
@@ -155,7 +158,8 @@ private:
 		constexpr real_t pixels_in_a_metre = 32;
 		const real_t angle = UtilityFunctions::randf() * Math::TAU;
 		const Vector2 out = Vector2::from_angle(angle) * real_t(UtilityFunctions::randf_range(24, 56));
-		return in_3d ? Variant(Vector3(out.x, 0, out.y) / pixels_in_a_metre) : Variant(Vector2(out.x, is_a_line ? 0 : out.y / 2));
+		return in_3d ? Variant(Vector3(out.x, 0, out.y) / pixels_in_a_metre)
+					 : Variant(Vector2(out.x, is_a_line ? 0 : out.y / 2));
 	}
 };
 
@@ -228,7 +232,8 @@ static void drop_loot(Work<TWDropLootAction> &work) {
 
 TW_DESCRIBE(TWDropLootAction) {
 	kind.category("items");
-	kind.help("Make loot fall on the floor, as a beaten enemy, a broken pot or an opened chest does: now and then an item from a list, a handful of gold, and everything it carries. The player picks it up by walking over it.");
+	kind.help(
+			"Make loot fall on the floor, as a beaten enemy, a broken pot or an opened chest does: now and then an item from a list, a handful of gold, and everything it carries. The player picks it up by walking over it.");
 	kind.does_once<drop_loot>();
 
 	const char *percent = "0.0,100.0,1.0,suffix:%";
@@ -237,13 +242,15 @@ TW_DESCRIBE(TWDropLootAction) {
 	TW_SETTING(item_chance).range(percent).help("The chance that an item from the list drops at all.");
 	declare_rarities(kind);
 	TW_SETTING(drops_what_it_carries).help("Everything in its own Inventory drops too, every time.");
-	TW_SETTING(varies_by).range(percent).help("How much better or worse the damage and the changes of an item from the list may turn out. 0 drops the item as it was made.");
+	TW_SETTING(varies_by).range(percent).help(
+			"How much better or worse the damage and the changes of an item from the list may turn out. 0 drops the item as it was made.");
 	TW_SETTING(gold_least).range(gold).help("The least gold it drops.");
 	TW_SETTING(gold_most).range(gold).help("The most gold it drops. 0 drops no gold.");
 	TW_SETTING(gold_goes_into).help("The float or int variable that the gold is added to, on whoever picks it up.");
 	TW_SETTING(item_sound).help("Played when a dropped item is picked up.");
 	TW_SETTING(gold_sound).help("Played when its gold is picked up.");
-	TW_SETTING(dropped_event).help("Sent for each item that dropped, carrying the item, or with the amount when only gold did. Empty sends nothing.");
+	TW_SETTING(dropped_event)
+			.help("Sent for each item that dropped, carrying the item, or with the amount when only gold did. Empty sends nothing.");
 
 	TW_WARNING(_warn, "body");
 	TW_METHOD(ground_loot);

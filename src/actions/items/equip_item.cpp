@@ -18,12 +18,16 @@ public:
 
 	String summary_default() const override { return vformat("Wear %s", item_in_line(*this)); }
 
-	void _warn(TWMachineBase *p_machine, int32_t index, int32_t which, bool worn_missing, const Item &p_wearing, Node *p_worn) const {
+	void _warn(TWMachineBase *p_machine, int32_t index, int32_t which, bool worn_missing, const Item &p_wearing,
+			Node *p_worn) const {
 		static constexpr Warning warnings[] = {
-			{ NO_INVENTORY, "Equip Item on {machine}: it needs two Inventories, one with Slot Names for what is worn and an ordinary one for what is carried, and {missing} is missing." },
+			{ NO_INVENTORY,
+					"Equip Item on {machine}: it needs two Inventories, one with Slot Names for what is worn and an ordinary one for what is carried, and {missing} is missing." },
 			{ NO_ITEM, "Equip Item on {machine}: {no_item}, so there is nothing to wear." },
-			{ NO_SLOT, "Equip Item on {machine}: {item} goes in no slot {worn} has. Set the item's Slot to one of that inventory's Slot Names." },
-			{ NO_MACHINE, "Equip Item on {machine}: {no_machine}, so there is nobody for {item} to change and it is not put on. On wants a node with a Machine on it, or a Machine node." },
+			{ NO_SLOT,
+					"Equip Item on {machine}: {item} goes in no slot {worn} has. Set the item's Slot to one of that inventory's Slot Names." },
+			{ NO_MACHINE,
+					"Equip Item on {machine}: {no_machine}, so there is nobody for {item} to change and it is not put on. On wants a node with a Machine on it, or a Machine node." },
 		};
 		ERR_FAIL_NULL(p_machine);
 		if (which == NO_SLOT || which == NO_MACHINE) {
@@ -107,16 +111,21 @@ static void equip_item(Work<TWEquipItemAction> &work) {
 
 TW_DESCRIBE(TWEquipItemAction) {
 	kind.category("items");
-	kind.help("Wear something: a sword into the weapon slot, a helmet onto the head. Its stat changes last while it is worn, and what was in the slot goes back into the carried Inventory. The character needs two Inventories: one with Slot Names, and an ordinary one.");
+	kind.help(
+			"Wear something: a sword into the weapon slot, a helmet onto the head. Its stat changes last while it is worn, and what was in the slot goes back into the carried Inventory. The character needs two Inventories: one with Slot Names, and an ordinary one.");
 	kind.does_once<equip_item>();
 
-	TW_SETTING(worn_path).help("The Inventory with Slot Names, holding what is worn. Leave empty for the one on this machine's own node.");
-	TW_SETTING(from_path).help("The Inventory the item is carried in. Leave empty for the ordinary one on this machine's own node.");
+	TW_SETTING(worn_path).help(
+			"The Inventory with Slot Names, holding what is worn. Leave empty for the one on this machine's own node.");
+	TW_SETTING(from_path).help(
+			"The Inventory the item is carried in. Leave empty for the ordinary one on this machine's own node.");
 	TW_SETTING(item).resource("TWItem").help("The item to wear.");
 	TW_SETTING(item_variable).help("A Resource variable holding the item instead, such as the one Pick Item chose.");
-	TW_SETTING(on_path).help("Whose stats the item changes: a Machine, or a node with one on it. Leave empty for this machine.");
+	TW_SETTING(on_path).help(
+			"Whose stats the item changes: a Machine, or a node with one on it. Leave empty for this machine.");
 	TW_SETTING(equipped_event).help("Sent once it is worn, carrying the item. Empty sends nothing.");
-	TW_SETTING(cannot_event).help("Sent instead when it is not carried, fits no slot, or there is no room for what was worn before. Empty sends nothing.");
+	TW_SETTING(cannot_event)
+			.help("Sent instead when it is not carried, fits no slot, or there is no room for what was worn before. Empty sends nothing.");
 
 	TW_WARNING(_warn, "which", "worn_missing", "wearing", "worn");
 }

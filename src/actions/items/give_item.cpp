@@ -23,7 +23,9 @@ public:
 
 	void _warn(TWMachineBase *p_machine, int32_t index, int32_t which) const {
 		static constexpr Warning warnings[] = {
-			{ NO_MACHINE, "Give Item on {machine}: {no_machine}, so there is nobody to give it to and none of the item's changes are made. Machine wants a node with a Machine on it, or under it.", Told::EVERY_TIME },
+			{ NO_MACHINE,
+					"Give Item on {machine}: {no_machine}, so there is nobody to give it to and none of the item's changes are made. Machine wants a node with a Machine on it, or under it.",
+					Told::EVERY_TIME },
 			{ NO_ITEM, "Give Item on {machine}: {no_item}, so nothing is {done}." },
 		};
 		ERR_FAIL_NULL(p_machine);
@@ -38,8 +40,9 @@ public:
 
 static void give_item(Work<TWGiveItemAction> &work) {
 	const Item item = item_of(work);
-	const MachineHandle receiver(
-			work->machine_path.is_empty() ? work.machine : TWMachine::machine_of_or_above(work.node(work->machine_path)));
+	const MachineHandle receiver(work->machine_path.is_empty()
+					? work.machine
+					: TWMachine::machine_of_or_above(work.node(work->machine_path)));
 	if (!receiver.get() || item.is_null()) {
 		return TW_WARN(work, _warn, receiver.get() ? NO_ITEM : NO_MACHINE);
 	}
@@ -53,13 +56,15 @@ static void give_item(Work<TWGiveItemAction> &work) {
 
 TW_DESCRIBE(TWGiveItemAction) {
 	kind.category("items");
-	kind.help("Give an item to a machine, usually the player's. Every stat the item changes is changed there, and the item counts as held in this run and as found for good. Remove takes it back and undoes its changes.");
+	kind.help(
+			"Give an item to a machine, usually the player's. Every stat the item changes is changed there, and the item counts as held in this run and as found for good. Remove takes it back and undoes its changes.");
 	kind.does_once<give_item>();
 
 	TW_SETTING(what).help("Give the item, or take it back.");
 	TW_SETTING(item).resource("TWItem").help("The item to give or to take back.");
 	TW_SETTING(item_variable).help("A Resource variable holding the item instead, such as the one Pick Item chose.");
-	TW_SETTING(machine_path).help("Who gets it: a Machine, or a node with one on it or above it, such as the player. Leave empty for this machine.");
+	TW_SETTING(machine_path)
+			.help("Who gets it: a Machine, or a node with one on it or above it, such as the player. Leave empty for this machine.");
 	TW_SETTING(item_event)
 			.shown_for<&self_type::what, GIVE>()
 			.help("Sent to this machine after giving, carrying the item, so that the game can show its name and line. Empty sends nothing.");

@@ -32,8 +32,10 @@ public:
 
 	void _warn(TWMachineBase *p_machine, int32_t index, int32_t which) const {
 		static constexpr Warning warnings[] = {
-			{ NO_STAT, "Modify Stat on {machine} has no stat picked, so nothing was changed. Pick the number variable to change beside Variable Name." },
-			{ NO_SOURCE, "Modify Stat on {machine} has no Source, and changes made without one share a single slot, so another change with no Source replaces this one. Name it after the item or the boost making it." },
+			{ NO_STAT,
+					"Modify Stat on {machine} has no stat picked, so nothing was changed. Pick the number variable to change beside Variable Name." },
+			{ NO_SOURCE,
+					"Modify Stat on {machine} has no Source, and changes made without one share a single slot, so another change with no Source replaces this one. Name it after the item or the boost making it." },
 		};
 		ERR_FAIL_NULL(p_machine);
 		report_warning(warnings, which, p_machine, index);
@@ -47,8 +49,9 @@ String TWModifyStatAction::summary_default() const {
 	}
 	const String by = source.is_empty() ? String() : vformat(" (%s)", source);
 	const String time = for_seconds > 0 ? vformat(" for %s s", number(for_seconds)) : String();
-	return change == MULTIPLY ? vformat(U"%s × %s%s%s", stat, number(amount), by, time)
-							  : vformat("%s %s %s%s%s", stat, amount < 0 ? "-" : "+", number(Math::abs(amount)), by, time);
+	return change == MULTIPLY
+			? vformat(U"%s × %s%s%s", stat, number(amount), by, time)
+			: vformat("%s %s %s%s%s", stat, amount < 0 ? "-" : "+", number(Math::abs(amount)), by, time);
 }
 
 namespace {
@@ -125,7 +128,8 @@ static void run_out(uint64_t machine_id, const TimedChange &change) {
 	}
 }
 
-void TWModifyStatAction::run_out_later(TWMachineBase *p_machine, const StringName &stat, const String &named, double seconds) {
+void TWModifyStatAction::run_out_later(
+		TWMachineBase *p_machine, const StringName &stat, const String &named, double seconds) {
 	ERR_FAIL_NULL(p_machine);
 	SceneTree *tree = p_machine->is_inside_tree() ? p_machine->get_tree() : nullptr;
 	if (!tree) {
@@ -138,7 +142,8 @@ void TWModifyStatAction::run_out_later(TWMachineBase *p_machine, const StringNam
 	// The call is the timer's, so that the record also goes when the machine has gone first.
 	timer->connect(TW_NAME("timeout"),
 			late_call(timer.ptr(), "Modify Stat: run out",
-					[machine_id = p_machine->id(), change](SceneTreeTimer *, const LateArguments &) { run_out(machine_id, change); }));
+					[machine_id = p_machine->id(), change](
+							SceneTreeTimer *, const LateArguments &) { run_out(machine_id, change); }));
 }
 
 void TWModifyStatAction::forget_time(TWMachineBase *p_machine, const StringName &stat, const String &named) {
@@ -188,20 +193,24 @@ static void modify_stat(Work<TWModifyStatAction> &work) {
 	if (change == Action::REMOVE) {
 		addon::stats.call(TW_NAME("take_away"), work.machine, stat, source);
 	} else if (change == Action::ADD || change == Action::MULTIPLY) {
-		addon::stats.call(change == Action::ADD ? TW_NAME("add") : TW_NAME("multiply"), work.machine, stat, source, work->amount, work->stack);
+		addon::stats.call(change == Action::ADD ? TW_NAME("add") : TW_NAME("multiply"), work.machine, stat, source,
+				work->amount, work->stack);
 	}
 }
 
 TW_DESCRIBE(TWModifyStatAction) {
 	kind.category("items");
-	kind.help("Change a stat of this machine in a way that can be taken away again: boots that add to speed, a potion that doubles damage for ten seconds. Each change is kept under the name of what makes it.");
+	kind.help(
+			"Change a stat of this machine in a way that can be taken away again: boots that add to speed, a potion that doubles damage for ten seconds. Each change is kept under the name of what makes it.");
 	kind.does_once<modify_stat>();
 
 	TW_SETTING(variable_name).help("The stat: the number variable to change.");
 	TW_SETTING(change).help("Add to the stat, multiply it, or remove what the source did to it.");
 	TW_SETTING(amount).hidden_for<&self_type::change, REMOVE>().help("How much to add, or what to multiply by.");
-	TW_SETTING(source).help("The name of what makes the change, such as the item or the boost. Remove finds the change by it.");
-	TW_SETTING(stack).hidden_for<&self_type::change, REMOVE>().help("Come on top of an earlier change by the same source, instead of replacing it.");
+	TW_SETTING(source).help(
+			"The name of what makes the change, such as the item or the boost. Remove finds the change by it.");
+	TW_SETTING(stack).hidden_for<&self_type::change, REMOVE>().help(
+			"Come on top of an earlier change by the same source, instead of replacing it.");
 	TW_SETTING(for_seconds)
 			.seconds()
 			.hidden_for<&self_type::change, REMOVE>()

@@ -22,8 +22,10 @@ public:
 
 	void _warn(TWMachineBase *p_machine, int32_t index, int32_t which, bool from_missing) const {
 		static constexpr Warning warnings[] = {
-			{ NO_INVENTORY, "Move Item on {machine}: it needs an Inventory at both ends, and {end} is missing. Add an Inventory node there, or point From or To at one." },
-			{ NO_ITEM, "Move Item on {machine}: {no_item}, so nothing is moved. Leave Item Variable empty as well as Item to move everything." },
+			{ NO_INVENTORY,
+					"Move Item on {machine}: it needs an Inventory at both ends, and {end} is missing. Add an Inventory node there, or point From or To at one." },
+			{ NO_ITEM,
+					"Move Item on {machine}: {no_item}, so nothing is moved. Leave Item Variable empty as well as Item to move everything." },
 		};
 		ERR_FAIL_NULL(p_machine);
 		report_warning(warnings, which, p_machine, index,
@@ -85,18 +87,25 @@ static void move_item(Work<TWMoveItemAction> &work) {
 
 TW_DESCRIBE(TWMoveItemAction) {
 	kind.category("items");
-	kind.help("Move items from one Inventory to another: loot out of a chest, a purchase from a shop, a quest item handed over. What the other has no room for stays where it was. With no item chosen, everything moves.");
+	kind.help(
+			"Move items from one Inventory to another: loot out of a chest, a purchase from a shop, a quest item handed over. What the other has no room for stays where it was. With no item chosen, everything moves.");
 	kind.does_once<move_item>();
 
-	TW_SETTING(from_path).help("The Inventory it comes from. Leave empty for the Inventory on this machine's own node.");
+	TW_SETTING(from_path).help(
+			"The Inventory it comes from. Leave empty for the Inventory on this machine's own node.");
 	TW_SETTING(to_path).help("The Inventory it goes to.");
-	TW_SETTING(item).resource("TWItem").help("The item to move. Leave this and Item Variable empty to move everything.");
+	TW_SETTING(item).resource("TWItem").help(
+			"The item to move. Leave this and Item Variable empty to move everything.");
 	TW_SETTING(item_variable).help("A Resource variable holding the item instead, such as the one Pick Item chose.");
-	TW_SETTING(how_many).range("0,100,1,or_greater,hide_slider").shown_when(names_an_item).help("How many of it. 0 moves every one there is.");
+	TW_SETTING(how_many)
+			.range("0,100,1,or_greater,hide_slider")
+			.shown_when(names_an_item)
+			.help("How many of it. 0 moves every one there is.");
 	TW_SETTING(how_many_variable).shown_when(names_an_item).help("Read how many from this variable instead.");
 	TW_SETTING(store_moved_in).help("The variable that receives how many really moved. Empty stores nothing.");
 	TW_SETTING(moved_event).help("Sent when every one of them moved. Empty sends nothing.");
-	TW_SETTING(no_room_event).help("Sent when some or none moved, because the other Inventory had no room or there were not that many. Empty sends nothing.");
+	TW_SETTING(no_room_event)
+			.help("Sent when some or none moved, because the other Inventory had no room or there were not that many. Empty sends nothing.");
 
 	TW_WARNING(_warn, "which", "from_missing");
 }

@@ -18,12 +18,14 @@ public:
 	void keep_items_typed() { items = as_item_list(items); }
 
 	String summary_default() const override {
-		return vformat("%s = an item offered from %d%s", store_in.is_empty() ? not_picked() : String(store_in), items.size(),
-				not_taken_this_run ? " not taken yet" : "");
+		return vformat("%s = an item offered from %d%s", store_in.is_empty() ? not_picked() : String(store_in),
+				items.size(), not_taken_this_run ? " not taken yet" : "");
 	}
 
 	void _warn(TWMachineBase *p_machine, int32_t index) const {
-		static constexpr Warning lost = { "Offer Item on {machine} has no Store In, so the item it picked was lost. Pick a Resource variable beside Store In." };
+		static constexpr Warning lost = {
+			"Offer Item on {machine} has no Store In, so the item it picked was lost. Pick a Resource variable beside Store In."
+		};
 		ERR_FAIL_NULL(p_machine);
 		report_warning(lost, p_machine, index);
 	}
@@ -34,7 +36,8 @@ static void offer_item(Work<TWOfferItemAction> &work) {
 	Array on_offer = as_item_list();
 	for (int64_t i = 0; i < listed.size(); i++) {
 		const Variant item = listed[i];
-		if (object_in(item) && !(work->not_taken_this_run && addon::items.call(TW_NAME("was_given"), item).booleanize())) {
+		if (object_in(item) &&
+				!(work->not_taken_this_run && addon::items.call(TW_NAME("was_given"), item).booleanize())) {
 			on_offer.push_back(item);
 		}
 	}
@@ -45,7 +48,8 @@ static void offer_item(Work<TWOfferItemAction> &work) {
 
 TW_DESCRIBE(TWOfferItemAction) {
 	kind.category("items");
-	kind.help("Choose an item to show without using it up: a pedestal the player may walk away from, or a shop shelf. Only Give Item uses it up, so what was left standing can come round again. Where every pedestal should show something new, use Pick Item.");
+	kind.help(
+			"Choose an item to show without using it up: a pedestal the player may walk away from, or a shop shelf. Only Give Item uses it up, so what was left standing can come round again. Where every pedestal should show something new, use Pick Item.");
 	kind.does_once<offer_item>();
 
 	declare_items(kind, "The items to choose from.");

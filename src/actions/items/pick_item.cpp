@@ -23,7 +23,9 @@ public:
 	}
 
 	void _warn(TWMachineBase *p_machine, int32_t index) const {
-		static constexpr Warning lost = { "Pick Item on {machine} has no Store In, so the item it picked was lost. Pick a Resource variable beside Store In." };
+		static constexpr Warning lost = {
+			"Pick Item on {machine} has no Store In, so the item it picked was lost. Pick a Resource variable beside Store In."
+		};
 		ERR_FAIL_NULL(p_machine);
 		report_warning(lost, p_machine, index);
 	}
@@ -35,7 +37,8 @@ static void pick_item(Work<TWPickItemAction> &work) {
 
 TW_DESCRIBE(TWPickItemAction) {
 	kind.category("items");
-	kind.help("Choose an item at random for a pedestal, a chest or a shop shelf. Rarer items come up less often. The item goes into a variable, for Give Item to give and Set Text to name.");
+	kind.help(
+			"Choose an item at random for a pedestal, a chest or a shop shelf. Rarer items come up less often. The item goes into a variable, for Give Item to give and Set Text to name.");
 	kind.does_once<pick_item>();
 
 	declare_items(kind, "The items to choose from.");

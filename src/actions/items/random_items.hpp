@@ -24,14 +24,17 @@ void declare_rarities(Kind<T> &kind) {
 			.help("How likely a Common item is, against the others. The four need not add up to 100.");
 	kind.template setting<&T::uncommon_chance>("uncommon_chance").range(weight).help("How likely an Uncommon item is.");
 	kind.template setting<&T::rare_chance>("rare_chance").range(weight).help("How likely a Rare item is.");
-	kind.template setting<&T::legendary_chance>("legendary_chance").range(weight).help("How likely a Legendary item is.");
+	kind.template setting<&T::legendary_chance>("legendary_chance")
+			.range(weight)
+			.help("How likely a Legendary item is.");
 }
 
 // The add-on chooses, under the rules that follow the list. Null when there is none left.
 template <typename T, typename... Rules>
 Item pick_from(const Work<T> &work, const Array &items, Rules... rules) {
 	PackedFloat32Array weights;
-	for (const double chance : { work->common_chance, work->uncommon_chance, work->rare_chance, work->legendary_chance }) {
+	for (const double chance :
+			{ work->common_chance, work->uncommon_chance, work->rare_chance, work->legendary_chance }) {
 		weights.push_back(chance);
 	}
 	return resource_in(addon::items.call(TW_NAME("pick"), items, weights, rules...));

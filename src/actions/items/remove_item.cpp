@@ -17,19 +17,22 @@ public:
 	StringName not_enough_event;
 
 	String summary_default() const override {
-		return vformat("Take %s %s out of %s", how_many_in_line(*this), item_in_line(*this), name_in_line(bag_path, "the inventory"));
+		return vformat("Take %s %s out of %s", how_many_in_line(*this), item_in_line(*this),
+				name_in_line(bag_path, "the inventory"));
 	}
 
 	void _warn(TWMachineBase *p_machine, int32_t index, int32_t which, int64_t asked) const {
 		static constexpr Warning warnings[] = {
-			{ NOT_EVEN_ONE, "Remove Item on {machine}: how many is {asked}{from}, so nothing is taken out and no event is sent." },
-			{ NO_INVENTORY, "Remove Item on {machine}: there is no Inventory to take anything out of. Add an Inventory node under {node}, or point Bag at one." },
+			{ NOT_EVEN_ONE,
+					"Remove Item on {machine}: how many is {asked}{from}, so nothing is taken out and no event is sent." },
+			{ NO_INVENTORY,
+					"Remove Item on {machine}: there is no Inventory to take anything out of. Add an Inventory node under {node}, or point Bag at one." },
 			{ NO_ITEM, "Remove Item on {machine}: {no_item}, so there is nothing to take out." },
 		};
 		ERR_FAIL_NULL(p_machine);
 		report_warning(warnings, which, p_machine, index,
-				{ { "asked", asked }, { "from", from_variable_words(how_many_variable) }, { "node", name_in_line(bag_path) },
-						{ "no_item", no_item_words(item_variable) } });
+				{ { "asked", asked }, { "from", from_variable_words(how_many_variable) },
+						{ "node", name_in_line(bag_path) }, { "no_item", no_item_words(item_variable) } });
 	}
 };
 
@@ -50,10 +53,12 @@ static void remove_item(Work<TWRemoveItemAction> &work) {
 
 TW_DESCRIBE(TWRemoveItemAction) {
 	kind.category("items");
-	kind.help("Take a number of one item out of an Inventory: a key spent on a door, the price of a purchase, a purse lifted by a thief. It takes all of them or none.");
+	kind.help(
+			"Take a number of one item out of an Inventory: a key spent on a door, the price of a purchase, a purse lifted by a thief. It takes all of them or none.");
 	kind.does_once<remove_item>();
 
-	TW_SETTING(bag_path).help("The Inventory to take it from. Leave empty for the Inventory on this machine's own node.");
+	TW_SETTING(bag_path).help(
+			"The Inventory to take it from. Leave empty for the Inventory on this machine's own node.");
 	TW_SETTING(item).resource("TWItem").help("The item to take out.");
 	TW_SETTING(item_variable).help("A Resource variable holding the item instead, such as the one Pick Item chose.");
 	TW_SETTING(how_many).range("1,100,1,or_greater,hide_slider").help("How many of it, 1 or more.");

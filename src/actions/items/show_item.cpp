@@ -26,19 +26,26 @@ public:
 	StringName store_charge_in;
 	StringName store_active_in;
 
-	const NodePath &path_of(int32_t part) const { return part == PICTURE ? picture_path : part == NAME ? name_path : line_path; }
+	const NodePath &path_of(int32_t part) const {
+		return part == PICTURE ? picture_path : part == NAME ? name_path : line_path;
+	}
 	static const char *word_for(int32_t part) { return part == PICTURE ? "picture" : part == NAME ? "name" : "line"; }
 
 	String summary_default() const override;
 
 	void _warn(TWMachineBase *p_machine, int32_t index, int32_t which, Node *found) const {
-		static constexpr Warning no_picture = { "Show Item on {machine}: {reason}, so no picture is shown. Texture wants a Sprite2D, a Sprite3D or a TextureRect." };
-		static constexpr Warning no_text = { "Show Item on {machine}: {reason}, so the item's {part} is not shown. {setting} wants a Label, a RichTextLabel, a Label3D or a Button." };
+		static constexpr Warning no_picture = {
+			"Show Item on {machine}: {reason}, so no picture is shown. Texture wants a Sprite2D, a Sprite3D or a TextureRect."
+		};
+		static constexpr Warning no_text = {
+			"Show Item on {machine}: {reason}, so the item's {part} is not shown. {setting} wants a Label, a RichTextLabel, a Label3D or a Button."
+		};
 		ERR_FAIL_NULL(p_machine);
 		const String part = word_for(which);
 		const String setting = which == PICTURE ? String("Texture") : part.capitalize();
-		const String reason = found ? vformat("%s is a %s", found->get_name(), found->get_class())
-									: vformat("the node named in %s, %s, was not found", setting, name_in_line(path_of(which)));
+		const String reason = found
+				? vformat("%s is a %s", found->get_name(), found->get_class())
+				: vformat("the node named in %s, %s, was not found", setting, name_in_line(path_of(which)));
 		report_warning(which == PICTURE ? no_picture : no_text, p_machine,
 				vformat("show item %s %d", which == PICTURE ? part : setting, index),
 				{ { "reason", reason }, { "part", part }, { "setting", setting } });
@@ -52,7 +59,8 @@ String TWShowItemAction::summary_default() const {
 			parts.push_back(word_for(part));
 		}
 	}
-	return vformat("Show %s%s", item_in_line(*this, not_picked()), parts.is_empty() ? String() : "'s " + String(", ").join(parts));
+	return vformat("Show %s%s", item_in_line(*this, not_picked()),
+			parts.is_empty() ? String() : "'s " + String(", ").join(parts));
 }
 
 static Variant property_of(const Item &item, const StringName &property, const Variant &without_item) {
@@ -106,17 +114,22 @@ static void show_item(Work<TWShowItemAction> &work) {
 
 TW_DESCRIBE(TWShowItemAction) {
 	kind.category("items");
-	kind.help("Show an item's picture, name and line, for a pedestal, a shop shelf, a popup or a collection page. With no item they are cleared. On Every Frame it keeps up with the item in a variable.");
+	kind.help(
+			"Show an item's picture, name and line, for a pedestal, a shop shelf, a popup or a collection page. With no item they are cleared. On Every Frame it keeps up with the item in a variable.");
 	kind.does<show_item>();
 
 	TW_SETTING(item).resource("TWItem").help("The item to show.");
 	TW_SETTING(item_variable).help("A Resource variable holding the item instead, such as the one Pick Item chose.");
-	TW_SETTING(picture_path).help("The Sprite2D, Sprite3D or TextureRect that shows its picture. Empty shows no picture.");
+	TW_SETTING(picture_path)
+			.help("The Sprite2D, Sprite3D or TextureRect that shows its picture. Empty shows no picture.");
 	TW_SETTING(name_path).help("The label or button that shows its name. Empty shows no name.");
-	TW_SETTING(line_path).help("The label or button that shows its line, which says what it does. Empty shows no line.");
-	TW_SETTING(store_price_in).help("The variable that receives its price, for a shop to compare with the player's coins.");
+	TW_SETTING(line_path).help(
+			"The label or button that shows its line, which says what it does. Empty shows no line.");
+	TW_SETTING(store_price_in)
+			.help("The variable that receives its price, for a shop to compare with the player's coins.");
 	TW_SETTING(store_charge_in).help("The variable that receives the charge an active item needs.");
-	TW_SETTING(store_active_in).help("The bool variable that receives whether it is an active item, one used with a button.");
+	TW_SETTING(store_active_in)
+			.help("The bool variable that receives whether it is an active item, one used with a button.");
 
 	TW_WARNING(_warn, "which", "found");
 }

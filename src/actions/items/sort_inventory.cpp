@@ -17,7 +17,9 @@ public:
 	String summary_default() const override;
 
 	void _warn(TWMachineBase *p_machine, int32_t index) const {
-		static constexpr Warning no_inventory = { "Sort Inventory on {machine}: there is no Inventory to put in order. Add an Inventory node under {node}, or point Bag at one." };
+		static constexpr Warning no_inventory = {
+			"Sort Inventory on {machine}: there is no Inventory to put in order. Add an Inventory node under {node}, or point Bag at one."
+		};
 		ERR_FAIL_NULL(p_machine);
 		report_warning(no_inventory, p_machine, index, { { "node", name_in_line(bag_path) } });
 	}
@@ -46,11 +48,15 @@ static void sort_inventory(Work<TWSortInventoryAction> &work) {
 TW_DESCRIBE(TWSortInventoryAction) {
 	kind.category("items");
 	kind.script("sort_bag");
-	kind.help("Put an Inventory's stacks in order, so that a panel draws them tidily. Nothing is added or taken away. Run it when a panel opens or after a fight.");
+	kind.help(
+			"Put an Inventory's stacks in order, so that a panel draws them tidily. Nothing is added or taken away. Run it when a panel opens or after a fight.");
 	kind.does_once<sort_inventory>();
 
-	TW_SETTING(bag_path).help("The Inventory to put in order. Leave empty for the Inventory on this machine's own node.");
-	TW_SETTING(order).choice("TWInventory.SortBy", "Name:0,Type:1,Rarity:2").help("By name, by what sort of thing they are, or with the rarest first.");
+	TW_SETTING(bag_path).help(
+			"The Inventory to put in order. Leave empty for the Inventory on this machine's own node.");
+	TW_SETTING(order)
+			.choice("TWInventory.SortBy", "Name:0,Type:1,Rarity:2")
+			.help("By name, by what sort of thing they are, or with the rarest first.");
 
 	TW_WARNING(_warn);
 }

@@ -31,19 +31,26 @@ public:
 
 	void _warn(TWMachineBase *p_machine, int32_t index, int32_t which, const Item &p_using) const {
 		static constexpr Warning warnings[] = {
-			{ NO_ITEM, "Use Item on {machine}: no item is picked, so nothing is used. Pick one in its Item, or a variable holding one." },
-			{ NO_INVENTORY, "Use Item on {machine}: {item} is used up when used, but there is no Inventory to take it out of. Add an Inventory node under {node}, or point Bag at one." },
-			{ DOES_NOTHING, "Use Item on {machine}: {item} is used up when used, but it has no When Used changes, so using it does nothing but take it out of the inventory." },
+			{ NO_ITEM,
+					"Use Item on {machine}: no item is picked, so nothing is used. Pick one in its Item, or a variable holding one." },
+			{ NO_INVENTORY,
+					"Use Item on {machine}: {item} is used up when used, but there is no Inventory to take it out of. Add an Inventory node under {node}, or point Bag at one." },
+			{ DOES_NOTHING,
+					"Use Item on {machine}: {item} is used up when used, but it has no When Used changes, so using it does nothing but take it out of the inventory." },
 		};
-		static constexpr Warning no_machine = { "Use Item on {machine}: {no_machine}, so the item is used on this machine instead." };
+		static constexpr Warning no_machine = {
+			"Use Item on {machine}: {no_machine}, so the item is used on this machine instead."
+		};
 		ERR_FAIL_NULL(p_machine);
 		if (which == NO_MACHINE) {
-			return report_warning(no_machine, p_machine, String("use item on"), { { "no_machine", no_machine_words(p_machine, on_path) } });
+			return report_warning(no_machine, p_machine, String("use item on"),
+					{ { "no_machine", no_machine_words(p_machine, on_path) } });
 		}
 		if (which == NO_INVENTORY || which == DOES_NOTHING) {
 			ERR_FAIL_COND(p_using.is_null());
 		}
-		report_warning(warnings, which, p_machine, index, { { "item", shown_name_of(p_using) }, { "node", name_in_line(bag_path) } });
+		report_warning(warnings, which, p_machine, index,
+				{ { "item", shown_name_of(p_using) }, { "node", name_in_line(bag_path) } });
 	}
 };
 
@@ -106,16 +113,27 @@ static void use_item(Work<TWUseItemAction> &work) {
 
 TW_DESCRIBE(TWUseItemAction) {
 	kind.category("items");
-	kind.help("Use an item. One that is used up, such as a potion, comes out of an Inventory and makes its When Used changes. An active one is used once it is charged: the charge goes back to 0 and the item's own event is sent to this machine.");
+	kind.help(
+			"Use an item. One that is used up, such as a potion, comes out of an Inventory and makes its When Used changes. An active one is used once it is charged: the charge goes back to 0 and the item's own event is sent to this machine.");
 	kind.does_once<use_item>();
 
-	TW_SETTING(item_variable).help("A Resource variable holding the item, such as the active item the player has found. Leave empty to use the one below.");
+	TW_SETTING(item_variable)
+			.help("A Resource variable holding the item, such as the active item the player has found. Leave empty to use the one below.");
 	TW_SETTING(item).resource("TWItem").help("The item to use.");
-	TW_SETTING(charge_variable).shown_when(may_be_active).help("The float or int variable holding an active item's charge, such as the rooms cleared since it was last used.");
-	TW_SETTING(not_ready_event).shown_when(may_be_active).help("Sent when an active item is not charged yet, or there is no item. Empty sends nothing.");
-	TW_SETTING(bag_path).shown_when(may_be_used_up).help("The Inventory a used-up item comes out of. Leave empty for the Inventory on this machine's own node.");
-	TW_SETTING(none_left_event).shown_when(may_be_used_up).help("Sent when none is left in the Inventory, and nothing is used. Empty sends nothing.");
-	TW_SETTING(on_path).help("Who is changed by a used-up item: a Machine, or a node with one on it. Leave empty for this machine.");
+	TW_SETTING(charge_variable)
+			.shown_when(may_be_active)
+			.help("The float or int variable holding an active item's charge, such as the rooms cleared since it was last used.");
+	TW_SETTING(not_ready_event)
+			.shown_when(may_be_active)
+			.help("Sent when an active item is not charged yet, or there is no item. Empty sends nothing.");
+	TW_SETTING(bag_path)
+			.shown_when(may_be_used_up)
+			.help("The Inventory a used-up item comes out of. Leave empty for the Inventory on this machine's own node.");
+	TW_SETTING(none_left_event)
+			.shown_when(may_be_used_up)
+			.help("Sent when none is left in the Inventory, and nothing is used. Empty sends nothing.");
+	TW_SETTING(on_path).help(
+			"Who is changed by a used-up item: a Machine, or a node with one on it. Leave empty for this machine.");
 
 	TW_WARNING(_warn, "which", "using");
 	TW_METHOD(_item, "m");

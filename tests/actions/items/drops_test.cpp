@@ -42,7 +42,8 @@ TEST("A drop is all that was asked for in one pickup, or nothing") {
 		const Holder hero("Hero", 0, "Node2D", scene);
 		hero.carry(arrow, 7);
 		const Outcome outcome = act(hero.body, "TWDropItemAction",
-				{ { "item", arrow }, { "how_many", one.how_many }, { "pickup_scene", pickup_scene(one.slots) }, { "store_pickup_in", "it" } },
+				{ { "item", arrow }, { "how_many", one.how_many }, { "pickup_scene", pickup_scene(one.slots) },
+						{ "store_pickup_in", "it" } },
 				{ { "it", Variant() } });
 		play();
 		CHECK_EQ(outcome.events, String(one.events));
@@ -74,10 +75,13 @@ TEST("A pickup lands beside the node named, in 2D and in 3D") {
 		const Holder hero("Hero", 0, one.kind, scene);
 		hero.body->set("position", one.place);
 		hero.carry(key);
-		act(hero.body, "TWDropItemAction", { { "item", key }, { "pickup_scene", pickup_scene(0, one.kind) }, { "at_path", one.at_path }, { "offset", one.offset } });
+		act(hero.body, "TWDropItemAction",
+				{ { "item", key }, { "pickup_scene", pickup_scene(0, one.kind) }, { "at_path", one.at_path },
+						{ "offset", one.offset } });
 		REQUIRE(pickups_in(scene).size() == 1);
 		CHECK_EQ(scene->get_child(1)->get("global_position"), one.lands);
-		CHECK_EQ(reports.take().contains("the node named in At, Gone, was not found"), String(one.at_path) == "../Gone");
+		CHECK_EQ(
+				reports.take().contains("the node named in At, Gone, was not found"), String(one.at_path) == "../Gone");
 		memdelete(scene);
 	}
 }
@@ -88,8 +92,8 @@ TEST("Loot is on the ground and out of the bag before any of it is told, and all
 	goblin.carry(item("Arrow"), 12);
 	goblin.carry(item("Key"));
 	const Ref<Resource> clink = resource("AudioStreamWAV");
-	const Properties settings = { { "items", Array::make(item("Gem")) }, { "item_chance", 100 }, { "gold_least", 7 }, { "gold_most", 7 },
-		{ "gold_goes_into", "coins" }, { "gold_sound", clink } };
+	const Properties settings = { { "items", Array::make(item("Gem")) }, { "item_chance", 100 }, { "gold_least", 7 },
+		{ "gold_most", 7 }, { "gold_goes_into", "coins" }, { "gold_sound", clink } };
 	const Outcome outcome = act(goblin.body, "TWDropLootAction", settings, {}, [&](Node *machine) {
 		CHECK_EQ(goblin.carried(), "");
 		machine->call("send_event", "leave");
@@ -104,7 +108,10 @@ TEST("Loot is on the ground and out of the bag before any of it is told, and all
 	CHECK_EQ(scene->get_child(4)->get("picked_up_sound"), Variant(clink));
 
 	CHECK_EQ(act(goblin.body, "TWDropLootAction", { { "gold_least", 3 }, { "gold_most", 3 } }).events, "dropped 3");
-	CHECK_EQ(act(goblin.body, "TWDropLootAction", { { "items", Array::make(item("Gem")) }, { "item_chance", 0 }, { "gold_least", 3 } }).events, "");
+	CHECK_EQ(act(goblin.body, "TWDropLootAction",
+					 { { "items", Array::make(item("Gem")) }, { "item_chance", 0 }, { "gold_least", 3 } })
+					 .events,
+			"");
 }
 
 TEST("Loot that no pickup was made for stays in the bag, untold") {
@@ -113,7 +120,9 @@ TEST("Loot that no pickup was made for stays in the bag, untold") {
 		script.extends("Node").method(D_METHOD("_show_words"), [](Node *) {});
 		script.static_method(D_METHOD("lay", "home", "place", "item", "count", "spread"),
 				[&](Node *home, const Vector2 &, const Item &laid, int64_t, const Vector2 &) {
-					return laid.is_null() || laid == anvil ? nullptr : in_tree(node("Node", "Pickup", { { "script", addon_script("ground_loot") } }), home);
+					return laid.is_null() || laid == anvil
+							? nullptr
+							: in_tree(node("Node", "Pickup", { { "script", addon_script("ground_loot") } }), home);
 				});
 	});
 	const Holder goblin("Goblin", 0, "Node2D", level());
@@ -153,7 +162,11 @@ TEST("Loot falls in a ring on the floor, or along it in a game seen from the sid
 TEST("The same seed drops the same loot, and varying an item leaves the original alone") {
 	const Ref<Resource> shared = change("speed", 10);
 	shared->set_path("res://swift.tres");
-	const Item sword = item("Sword", { { "damage", 0.3 }, { "changes", Array::make(shared, change("luck", 1.5), Variant(), change("weight", -5), change("charm", 0)) } });
+	const Item sword = item("Sword",
+			{ { "damage", 0.3 },
+					{ "changes",
+							Array::make(shared, change("luck", 1.5), Variant(), change("weight", -5),
+									change("charm", 0)) } });
 	sword->set_path("res://sword.tres");
 	const String as_made = ask_drop_loot("numbers_of", sword);
 
@@ -162,7 +175,8 @@ TEST("The same seed drops the same loot, and varying an item leaves the original
 		const Holder goblin("Goblin", 0, "Node2D", scene);
 		UtilityFunctions::seed(seed);
 		for (int i = 0; i < 40; i++) {
-			act(goblin.body, "TWDropLootAction", { { "items", Array::make(sword) }, { "gold_least", 9 }, { "gold_most", 2 } });
+			act(goblin.body, "TWDropLootAction",
+					{ { "items", Array::make(sword) }, { "gold_least", 9 }, { "gold_most", 2 } });
 		}
 		String loot;
 		for (const Node *pickup : pickups_in(scene)) {

@@ -35,7 +35,9 @@ inline godot::Ref<godot::Resource> change(const char *p_stat, double p_amount) {
 }
 
 inline Item weapon(const char *p_name, double p_adds) {
-	return item(p_name, { { "equips_to", "hand" }, { "stack_size", 1 }, { "changes", godot::Array::make(change("damage", p_adds)) } });
+	return item(p_name,
+			{ { "equips_to", "hand" }, { "stack_size", 1 },
+					{ "changes", godot::Array::make(change("damage", p_adds)) } });
 }
 
 inline godot::Node *bag(godot::Node *p_owner, int p_slots = 0, const char *p_name = "Pack") {
@@ -58,7 +60,8 @@ struct Holder {
 	godot::Node *worn;
 	godot::Node *stats;
 
-	explicit Holder(const char *p_name, int p_slots = 0, const char *p_class = "Node2D", godot::Node *p_parent = nullptr) :
+	explicit Holder(
+			const char *p_name, int p_slots = 0, const char *p_class = "Node2D", godot::Node *p_parent = nullptr) :
 			body(in_tree(node(p_class, p_name), p_parent)), pack(bag(body, p_slots)), worn(bag(body, 0, "Worn")) {
 		worn->set("slot_names", godot::Array::make(godot::StringName("hand"), godot::StringName("head")));
 		const godot::Array variables = godot::Array::make(variable("damage", 1.0));
@@ -78,8 +81,8 @@ struct Outcome {
 
 // Has a second machine on the node do one thing. Each event that the kind has is named after its setting. `hear` is
 // called with every one as it is sent.
-inline Outcome act(godot::Node *p_owner, const char *p_kind, const Properties &p_settings, const Properties &p_variables = {},
-		const std::function<void(godot::Node *machine)> &p_hear = nullptr) {
+inline Outcome act(godot::Node *p_owner, const char *p_kind, const Properties &p_settings,
+		const Properties &p_variables = {}, const std::function<void(godot::Node *machine)> &p_hear = nullptr) {
 	using namespace godot;
 	const Ref<Resource> action = resource(p_kind);
 	for (const Dictionary property : action->get_property_list()) {
@@ -93,7 +96,8 @@ inline Outcome act(godot::Node *p_owner, const char *p_kind, const Properties &p
 	for (const auto &[name, value] : p_variables) {
 		variables.push_back(variable(name, value));
 	}
-	const Array states = Array::make(state("Only", { { "leave", "Left" } }, { { "actions", Array::make(action) } }), state("Left"));
+	const Array states =
+			Array::make(state("Only", { { "leave", "Left" } }, { { "actions", Array::make(action) } }), state("Left"));
 	Node *doer = machine(design(states, { { "variables", variables } }), "Doer");
 	PackedStringArray events;
 	doer->connect("event_sent", callable([&](const Array &event) {

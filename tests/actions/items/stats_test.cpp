@@ -7,7 +7,8 @@ namespace {
 
 // Its speed starts at 10, and each event makes the change of that name.
 Node *runner(Node *p_parent = nullptr) {
-	const std::initializer_list<Way> ways = { { "boost", "boost" }, { "keep", "keep" }, { "double", "double" }, { "remove", "remove" } };
+	const std::initializer_list<Way> ways = { { "boost", "boost" }, { "keep", "keep" }, { "double", "double" },
+		{ "remove", "remove" } };
 	const Properties changes[] = {
 		{ { "amount", 5 }, { "for_seconds", 1 }, { "source", "potion" } },
 		{ { "amount", 5 }, { "source", "potion" } },

@@ -28,7 +28,7 @@ public:
 	}
 };
 
-static void count(Work<TWTouchCountAction> &work) {
+static void count_fingers(Work<TWTouchCountAction> &work) {
 	if (is_empty(work->store_in)) {
 		return TW_WARN(work, _warn_touch_count, NO_VARIABLE, Variant());
 	}
@@ -50,7 +50,7 @@ static void count(Work<TWTouchCountAction> &work) {
 
 static void start(Work<TWTouchCountAction> &work) {
 	track_fingers(work.tree());
-	count(work);
+	count_fingers(work);
 	if (!work.every_frame()) {
 		work.finish();
 	}
@@ -59,7 +59,7 @@ static void start(Work<TWTouchCountAction> &work) {
 TW_DESCRIBE(TWTouchCountAction) {
 	kind.category("input");
 	kind.help("Put how many fingers are on the screen into a variable. Two fingers down can open a map, three can pause, a boost can last while a thumb stays on the glass, or it can be a lift-off check before a round starts. On a computer the left mouse button counts as a finger, so the game can be tried without a phone.");
-	kind.does<count>();
+	kind.does<count_fingers>();
 	kind.enter<start>();
 
 	TW_SETTING(store_in).help("The variable the number of fingers down goes into, 0 when none are.");

@@ -5,6 +5,7 @@
 #include "base/values.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 
 namespace godot {

@@ -1,5 +1,7 @@
 #include "playing.hpp"
 
+#include <godot_cpp/classes/time.hpp>
+
 using namespace godot;
 using test::Actor;
 
@@ -28,6 +30,7 @@ void stroke(const Vector2 &p_from, const Vector2 &p_by = Vector2(), int p_frames
 }
 
 Actor gestures(Node *p_self = nullptr) {
+	Time::get_singleton()->follow_frames(true);
 	const Actor actor("TWTouchGestureAction",
 			{ { "tap_event", "tap" }, { "double_tap_event", "double" }, { "long_press_event", "long" },
 					{ "swipe_left_event", "left" }, { "swipe_right_event", "right" }, { "swipe_up_event", "up" },

@@ -37,7 +37,7 @@ String TWInputComboAction::summary_default() const {
 		words.push_back(without_its_kind(inputs[i]));
 	}
 	return vformat(
-			"%s sends %s", String(" then ").join(words), event_name.is_empty() ? not_picked() : String(event_name));
+			"%s sends %s", String(" then ").join(words), name_or(event_name));
 }
 
 // An action of the input map may be pressed by code, which no device tells of.

@@ -300,7 +300,8 @@ static const ScriptFile file(path, "", [](ScriptBuilder &script) {
 
 	script.static_method(
 			D_METHOD("key_name", "input", "kind"),
-			[controls](const StringName &name, int64_t kind) { return controls->key_name(name, kind); }, int64_t(EITHER));
+			[controls](const StringName &name, int64_t kind) { return controls->key_name(name, kind); },
+			int64_t(EITHER));
 	script.static_method(D_METHOD("name_of", "event"), [](const Ref<InputEvent> &event) { return label_for(event); });
 	script.static_method(D_METHOD("takes_a_stick", "name"),
 			[controls](const StringName &name) { return controls->takes_a_stick(name); });
@@ -309,8 +310,8 @@ static const ScriptFile file(path, "", [](ScriptBuilder &script) {
 				controls->bindings.bind(name, event, keep);
 			});
 	script.static_method(D_METHOD("put_back_defaults"), [controls]() { controls->bindings.put_back_defaults(); });
-	script.static_method(
-			D_METHOD("hold_back", "holder", "on"), [controls](Object *holder, bool on) { controls->hold_back(holder, on); });
+	script.static_method(D_METHOD("hold_back", "holder", "on"),
+			[controls](Object *holder, bool on) { controls->hold_back(holder, on); });
 
 	script.method(
 			D_METHOD("_input", "event"), [controls](Node *, const Ref<InputEvent> &event) { controls->hear(event); });

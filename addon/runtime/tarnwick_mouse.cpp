@@ -231,7 +231,8 @@ void add_where_it_points(ScriptBuilder &script) {
 			D_METHOD("in_3d", "camera", "height", "layers", "point"),
 			[](Camera3D *camera, double height, int64_t layers, const Variant &point) {
 				const Dictionary hit = camera && camera->is_inside_tree() && layers != 0
-						? first_hit(camera, point_or_pointer(camera, point), layers, false, [](Node *) { return false; })
+						? first_hit(
+								  camera, point_or_pointer(camera, point), layers, false, [](Node *) { return false; })
 						: Dictionary();
 				return hit.is_empty() ? on_ground(camera, height, point) : hit["position"];
 			},

@@ -109,7 +109,9 @@ private:
 	void lift(int64_t p_finger, Dictionary p_record) {
 		const Engine *engine = Engine::get_singleton();
 		const Lift lift = { p_record, engine->get_process_frames(), engine->get_physics_frames() + 1 };
-		const auto is_past = [&](const Lift &earlier) { return earlier.frame < lift.frame && earlier.step < lift.step; };
+		const auto is_past = [&](const Lift &earlier) {
+			return earlier.frame < lift.frame && earlier.step < lift.step;
+		};
 		lifts.erase(std::remove_if(lifts.begin(), lifts.end(), is_past), lifts.end());
 		lifts.push_back(lift);
 		p_record["finger"] = p_finger;

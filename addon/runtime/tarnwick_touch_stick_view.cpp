@@ -14,21 +14,22 @@ static void draw_ring(Node2D *p_view, const Vector2 &p_centre, real_t p_radius) 
 }
 
 // The stick under a thumb: a ring where it came down, and a knob that is pushed about in it.
-static const ScriptFile file("res://addons/tarnwick/runtime/tarnwick_touch_stick_view.gd", "", [](ScriptBuilder &script) {
-	script.extends("Node2D").variable("reach", 0.0).variable("direction", Vector2());
+static const ScriptFile file(
+		"res://addons/tarnwick/runtime/tarnwick_touch_stick_view.gd", "", [](ScriptBuilder &script) {
+			script.extends("Node2D").variable("reach", 0.0).variable("direction", Vector2());
 
-	script.method(D_METHOD("show_at", "centre", "reach", "direction"),
-			[](Node2D *self, const Vector2 &centre, double reach, const Vector2 &direction) {
-				self->set_position(centre);
-				self->set("reach", reach);
-				self->set("direction", direction);
-				self->show();
-				self->queue_redraw();
+			script.method(D_METHOD("show_at", "centre", "reach", "direction"),
+					[](Node2D *self, const Vector2 &centre, double reach, const Vector2 &direction) {
+						self->set_position(centre);
+						self->set("reach", reach);
+						self->set("direction", direction);
+						self->show();
+						self->queue_redraw();
+					});
+			script.method(D_METHOD("hide_stick"), [](Node2D *self) { self->hide(); });
+			script.method(D_METHOD("_draw"), [](Node2D *self) {
+				const real_t reach = self->get("reach");
+				draw_ring(self, Vector2(), reach);
+				draw_ring(self, Vector2(self->get("direction")) * reach, reach / 3);
 			});
-	script.method(D_METHOD("hide_stick"), [](Node2D *self) { self->hide(); });
-	script.method(D_METHOD("_draw"), [](Node2D *self) {
-		const real_t reach = self->get("reach");
-		draw_ring(self, Vector2(), reach);
-		draw_ring(self, Vector2(self->get("direction")) * reach, reach / 3);
-	});
-});
+		});

@@ -1,7 +1,7 @@
 // What devices do, and who hears of it first.
 
-#include "support/designs.hpp"
 #include "support/callables.hpp"
+#include "support/designs.hpp"
 #include "support/reports.hpp"
 #include "support/test.hpp"
 

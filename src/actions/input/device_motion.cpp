@@ -72,7 +72,8 @@ PackedStringArray TWDeviceMotionAction::switched_off() const {
 Array TWDeviceMotionAction::sensors() {
 	Array rows;
 	for (const Sensor &sensor : all_sensors) {
-		rows.push_back(Array::make(StringName(vformat("store_%s_in", sensor.name)), sensor.name, sensor.project_switch()));
+		rows.push_back(
+				Array::make(StringName(vformat("store_%s_in", sensor.name)), sensor.name, sensor.project_switch()));
 	}
 	return rows;
 }
@@ -80,9 +81,13 @@ Array TWDeviceMotionAction::sensors() {
 void TWDeviceMotionAction::_warn_motion(TWMachineBase *m, int32_t index, int32_t which, const StringName &variable,
 		const Variant &now, const PackedStringArray &off) const {
 	static constexpr Warning warnings[] = {
-		{ NO_SENSORS, "Device Motion on {machine}: this computer has no motion sensors, so every reading is (0, 0, 0). Only phones and tablets have them, so try the game on one.", Told::EVERY_TIME },
-		{ SWITCHED_OFF, "Device Motion on {machine}: the {sensors} {are} switched off in Project Settings, so {they read} (0, 0, 0). Tick {switches} under Input Devices > Sensors." },
-		{ UNFIT_VARIABLE, "Device Motion on {machine}: {variable} holds {held}, and a reading is a Vector3, so it was not changed. Store it in a Vector3 variable." },
+		{ NO_SENSORS,
+				"Device Motion on {machine}: this computer has no motion sensors, so every reading is (0, 0, 0). Only phones and tablets have them, so try the game on one.",
+				Told::EVERY_TIME },
+		{ SWITCHED_OFF,
+				"Device Motion on {machine}: the {sensors} {are} switched off in Project Settings, so {they read} (0, 0, 0). Tick {switches} under Input Devices > Sensors." },
+		{ UNFIT_VARIABLE,
+				"Device Motion on {machine}: {variable} holds {held}, and a reading is a Vector3, so it was not changed. Store it in a Vector3 variable." },
 	};
 	// It is no slot's fault, so once is enough for the whole game.
 	static bool told_of_no_sensors = false;
@@ -138,14 +143,19 @@ static void start(Work<TWDeviceMotionAction> &work) {
 
 TW_DESCRIBE(TWDeviceMotionAction) {
 	kind.category("input");
-	kind.help("Read how a phone or tablet is held and moved, into Vector3 variables. Tilt it to roll a marble or steer a car, shake it to roll the dice or knock apples from a tree, or turn it to aim or look round. Each reading is three numbers, X, Y and Z, the way Godot's Input gives them. Only phones and tablets have these sensors. On a computer every reading is (0, 0, 0), and a single warning is printed about it. On a phone each one also has to be switched on in Project Settings, under Input Devices > Sensors, or it reads (0, 0, 0) there too, and a warning names the sensor that is switched off.");
+	kind.help(
+			"Read how a phone or tablet is held and moved, into Vector3 variables. Tilt it to roll a marble or steer a car, shake it to roll the dice or knock apples from a tree, or turn it to aim or look round. Each reading is three numbers, X, Y and Z, the way Godot's Input gives them. Only phones and tablets have these sensors. On a computer every reading is (0, 0, 0), and a single warning is printed about it. On a phone each one also has to be switched on in Project Settings, under Input Devices > Sensors, or it reads (0, 0, 0) there too, and a warning names the sensor that is switched off.");
 	kind.does<read>();
 	kind.enter<start>();
 
-	TW_SETTING(store_gravity_in).help("The variable gravity goes into, showing which way is down as the phone is held. Tilting the phone moves it, and tilt steering reads it. Empty stores nothing.");
-	TW_SETTING(store_accelerometer_in).help("The variable the accelerometer goes into. It holds how hard the phone is being pushed about, gravity included, in metres per second per second. A shake makes it jump. Empty stores nothing.");
-	TW_SETTING(store_gyroscope_in).help("The variable the gyroscope goes into. It measures how fast the phone is turning round each of its three lines, in radians a second. Empty stores nothing.");
-	TW_SETTING(store_magnetometer_in).help("The variable the magnetometer goes into, telling which way the Earth's magnetic field runs through the phone, as a compass feels it, in microteslas. Empty stores nothing.");
+	TW_SETTING(store_gravity_in)
+			.help("The variable gravity goes into, showing which way is down as the phone is held. Tilting the phone moves it, and tilt steering reads it. Empty stores nothing.");
+	TW_SETTING(store_accelerometer_in)
+			.help("The variable the accelerometer goes into. It holds how hard the phone is being pushed about, gravity included, in metres per second per second. A shake makes it jump. Empty stores nothing.");
+	TW_SETTING(store_gyroscope_in)
+			.help("The variable the gyroscope goes into. It measures how fast the phone is turning round each of its three lines, in radians a second. Empty stores nothing.");
+	TW_SETTING(store_magnetometer_in)
+			.help("The variable the magnetometer goes into, telling which way the Earth's magnetic field runs through the phone, as a compass feels it, in microteslas. Empty stores nothing.");
 
 	TW_METHOD(switched_off);
 	TW_WARNING(_warn_motion, "which", "variable", "now", "off", DEFVAL(StringName()), DEFVAL(Variant()),

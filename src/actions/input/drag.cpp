@@ -30,10 +30,13 @@ public:
 	void _warn_drag(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE, "Drag on {machine}: there is no node {where} to drag. Pick it again under Node." },
-			{ NO_PLACE, "Drag on {machine}: {node} is a {class}, which has no place in the game to move. Pick a 2D or 3D node, or a Control." },
+			{ NO_PLACE,
+					"Drag on {machine}: {node} is a {class}, which has no place in the game to move. Pick a 2D or 3D node, or a Control." },
 			{ NO_BUTTON, "Drag on {machine} has no button picked to pick it up with. Pick one under Input Action." },
-			{ NOTHING_TO_PRESS, "Drag on {machine}: {node} has no collision shape, picture or box to press on, so it can never be picked up. Give it a collision shape, or tick From Anywhere." },
-			{ NO_CAMERA, "Drag on {machine}: there is no Camera3D showing the game, so the mouse has no place in the world to carry {node} to. Add a Camera3D and tick Current on it." },
+			{ NOTHING_TO_PRESS,
+					"Drag on {machine}: {node} has no collision shape, picture or box to press on, so it can never be picked up. Give it a collision shape, or tick From Anywhere." },
+			{ NO_CAMERA,
+					"Drag on {machine}: there is no Camera3D showing the game, so the mouse has no place in the world to carry {node} to. Add a Camera3D and tick Current on it." },
 		};
 		if (node || is_any_of(which, NO_NODE, NO_BUTTON)) {
 			report_warning(warnings, which, m, index,
@@ -63,9 +66,9 @@ static void check_settings(Work<TWDragAction> &work) {
 // What is in 2D has no z.
 static std::optional<Vector3> pointer_beside(Node *node, double height) {
 	const CanvasItem *item = Object::cast_to<CanvasItem>(node);
-	const Variant place = item
-			? Variant(item->get_canvas_transform().affine_inverse().xform(as_vector2(pointer_on_screen(node->get_viewport()))))
-			: pointer_on_ground(camera_showing(node), height);
+	const Variant place = item ? Variant(item->get_canvas_transform().affine_inverse().xform(
+										 as_vector2(pointer_on_screen(node->get_viewport()))))
+							   : pointer_on_ground(camera_showing(node), height);
 	return is_vector(place) ? std::optional(as_vector3(place)) : std::nullopt;
 }
 
@@ -121,14 +124,17 @@ static void go_on(Work<TWDragAction> &work, double) {
 
 TW_DESCRIBE(TWDragAction) {
 	kind.category("input");
-	kind.help("Pick something up with the mouse and move it. Press on it, move the mouse, and let go to drop it. Cards, puzzle pieces, inventory items, furniture. Works in 2D and in 3D. In 3D it slides across the ground at the height it was picked up. The node needs a collision shape to be pressed on, or it can be a sprite or a control, which are pressed on where they are drawn. A rigid body is held still while it is carried and falls again when it is dropped. It carries on for as long as the state is active, and does not hold the state up, so it can be picked up and dropped as many times as the player likes.");
+	kind.help(
+			"Pick something up with the mouse and move it. Press on it, move the mouse, and let go to drop it. Cards, puzzle pieces, inventory items, furniture. Works in 2D and in 3D. In 3D it slides across the ground at the height it was picked up. The node needs a collision shape to be pressed on, or it can be a sprite or a control, which are pressed on where they are drawn. A rigid body is held still while it is carried and falls again when it is dropped. It carries on for as long as the state is active, and does not hold the state up, so it can be picked up and dropped as many times as the player likes.");
 	kind.does_once<check_settings>();
 	kind.update<go_on>();
 	kind.exit<let_go>();
 
 	TW_SETTING(node_path).help("What gets dragged. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(input_action).help("What picks it up while held. It can be a mouse button, a key, a gamepad input or an input action.");
-	TW_SETTING(from_anywhere).help("Pick it up wherever the mouse is when the button is pressed, not only when the mouse is over it.");
+	TW_SETTING(input_action)
+			.help("What picks it up while held. It can be a mouse button, a key, a gamepad input or an input action.");
+	TW_SETTING(from_anywhere)
+			.help("Pick it up wherever the mouse is when the button is pressed, not only when the mouse is over it.");
 	TW_SETTING(picked_up_event).help("Sent when it is picked up.");
 	TW_SETTING(dropped_event).help("Sent when it is dropped.");
 

@@ -36,8 +36,7 @@ String TWInputComboAction::summary_default() const {
 	for (int64_t i = 0; i < inputs.size(); i++) {
 		words.push_back(without_its_kind(inputs[i]));
 	}
-	return vformat(
-			"%s sends %s", String(" then ").join(words), name_or(event_name));
+	return vformat("%s sends %s", String(" then ").join(words), name_or(event_name));
 }
 
 // An action of the input map may be pressed by code, which no device tells of.
@@ -86,7 +85,8 @@ static void go_on(Work<TWInputComboAction> &work, double delta) {
 
 TW_DESCRIBE(TWInputComboAction) {
 	kind.category("input");
-	kind.help("Send an event when keys or buttons are pressed one after another, in order, each soon enough after the one before. It suits Down then Attack for a slide kick, Left, Right, Left for a secret, or a fighting game's special move. Pressing something else in between, or waiting too long, starts again.");
+	kind.help(
+			"Send an event when keys or buttons are pressed one after another, in order, each soon enough after the one before. It suits Down then Attack for a slide kick, Left, Right, Left for a secret, or a fighting game's special move. Pressing something else in between, or waiting too long, starts again.");
 	kind.enter<start>();
 	kind.update<go_on>();
 

@@ -20,7 +20,9 @@ public:
 
 	void _warn_motion(TWMachineBase *m, int32_t index, const StringName &variable, const Variant &now,
 			const Variant &value) const {
-		static constexpr Warning unfit = { "Mouse Motion on {machine}: {variable} holds {held}, and this gives {given}, so it was not changed. Store it in a variable that holds {given}." };
+		static constexpr Warning unfit = {
+			"Mouse Motion on {machine}: {variable} holds {held}, and this gives {given}, so it was not changed. Store it in a variable that holds {given}."
+		};
 		report_warning(unfit, m, index,
 				{ { "variable", variable }, { "held", kind_in_words(now) }, { "given", kind_in_words(value) } });
 	}
@@ -43,12 +45,15 @@ static void read(Work<TWMouseMotionAction> &work) {
 
 TW_DESCRIBE(TWMouseMotionAction) {
 	kind.category("input");
-	kind.help("Put how far the mouse moved this moment into a variable. It can turn a turret, steer a ship, spin a dial or aim a bow with the mouse, when Mouse Look is not the right fit because it only turns a first-person view. Right and down are positive, and it is 0, 0 while the mouse is still. It is how far the mouse moved since the last tick, in pixels on the screen, so it works just as well with the mouse hidden and held in the window by Set Mouse Mode, where the pointer never moves at all. Mouse Position is the one for where the pointer is.");
+	kind.help(
+			"Put how far the mouse moved this moment into a variable. It can turn a turret, steer a ship, spin a dial or aim a bow with the mouse, when Mouse Look is not the right fit because it only turns a first-person view. Right and down are positive, and it is 0, 0 while the mouse is still. It is how far the mouse moved since the last tick, in pixels on the screen, so it works just as well with the mouse hidden and held in the window by Set Mouse Mode, where the pointer never moves at all. Mouse Position is the one for where the pointer is.");
 	kind.does<read>();
 
 	TW_SETTING(store_in).help("The variable the movement goes into, as two numbers, across and down.");
-	TW_SETTING(sensitivity).help("How much each pixel the mouse moves counts for. 1 gives pixels and 0.1 gives a tenth, for a slower turn. A negative number turns it the other way.");
-	TW_SETTING(invert_up_and_down).help("Moving the mouse up gives a positive number (normally it is negative), as some players prefer for aiming.");
+	TW_SETTING(sensitivity)
+			.help("How much each pixel the mouse moves counts for. 1 gives pixels and 0.1 gives a tenth, for a slower turn. A negative number turns it the other way.");
+	TW_SETTING(invert_up_and_down)
+			.help("Moving the mouse up gives a positive number (normally it is negative), as some players prefer for aiming.");
 
 	TW_WARNING(_warn_motion, "variable", "now", "value");
 }

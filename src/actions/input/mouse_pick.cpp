@@ -29,7 +29,9 @@ public:
 	String summary_default() const override { return vformat("%s = what is under the mouse", store_node_in); }
 
 	void _warn_pick(TWMachineBase *m, int32_t index, Node *named) const {
-		static constexpr Warning no_camera = { "Mouse Pick on {machine}: Camera names {path}, which is {what}, so the game's own camera is looked through instead. Pick a Camera3D." };
+		static constexpr Warning no_camera = {
+			"Mouse Pick on {machine}: Camera names {path}, which is {what}, so the game's own camera is looked through instead. Pick a Camera3D."
+		};
 		report_warning(no_camera, m, index,
 				{ { "path", camera_path }, { "what", named ? "a " + named->get_class() : String("not there") } });
 	}
@@ -128,16 +130,23 @@ TW_DESCRIBE(TWMousePickAction) {
 	const auto casts_a_ray = [](const TWMousePickAction &action) { return !shown_on_2d(&action); };
 
 	kind.category("input");
-	kind.help("What is under the mouse. It casts a line from the camera through the cursor and stores what it hits. Point and click, hovering, picking things up.");
+	kind.help(
+			"What is under the mouse. It casts a line from the camera through the cursor and stores what it hits. Point and click, hovering, picking things up.");
 	kind.does<pick>();
 
-	TW_SETTING(camera_path).shown_when(casts_a_ray).help("The camera to look through, in a 3D game. Empty uses the viewport's current camera.");
+	TW_SETTING(camera_path)
+			.shown_when(casts_a_ray)
+			.help("The camera to look through, in a 3D game. Empty uses the viewport's current camera.");
 	TW_SETTING(distance).amount().shown_when(casts_a_ray).help("How far to look, in metres, in a 3D game.");
-	TW_SETTING(layers).hint(PROPERTY_HINT_LAYERS_3D_PHYSICS).help("What can be picked, by layer. World is walls, ground and anything you add yourself. The ready-made player, enemies and pickups each have a layer of their own.");
+	TW_SETTING(layers)
+			.hint(PROPERTY_HINT_LAYERS_3D_PHYSICS)
+			.help("What can be picked, by layer. World is walls, ground and anything you add yourself. The ready-made player, enemies and pickups each have a layer of their own.");
 	TW_SETTING(store_node_in).help("The variable the node under the cursor goes into.");
 	TW_SETTING(store_point_in).help("The variable the point under the cursor goes into.");
-	TW_SETTING(hit_event).help("Sent when something new comes under the cursor. The cursor resting on the same thing is not sent again, but moving off it and back sends it again.");
-	TW_SETTING(only_while_held).help("Only look while this is held, which can be a key, a mouse button, a gamepad input or an input action. Empty looks every update.");
+	TW_SETTING(hit_event).help(
+			"Sent when something new comes under the cursor. The cursor resting on the same thing is not sent again, but moving off it and back sends it again.");
+	TW_SETTING(only_while_held)
+			.help("Only look while this is held, which can be a key, a mouse button, a gamepad input or an input action. Empty looks every update.");
 
 	TW_WARNING(_warn_pick, "named");
 }

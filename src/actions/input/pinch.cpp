@@ -23,7 +23,9 @@ public:
 	}
 
 	void _warn_pinch(TWMachineBase *m, int32_t index, Node *camera) const {
-		static constexpr Warning no_camera = { "Pinch on {machine}: {reason}, so there is nothing to zoom. Pick a Camera2D or Camera3D under Camera, or untick Zoom The Camera to only store the zoom." };
+		static constexpr Warning no_camera = {
+			"Pinch on {machine}: {reason}, so there is nothing to zoom. Pick a Camera2D or Camera3D under Camera, or untick Zoom The Camera to only store the zoom."
+		};
 		const String reason = camera ? vformat("%s is a %s, not a camera", camera->get_name(), camera->get_class())
 									 : "there is no node at " + String(camera_path);
 		report_warning(no_camera, m, index, { { "reason", reason } });
@@ -130,7 +132,8 @@ static void go_on(Work<TWPinchAction> &work, double) {
 	if (work->wheel_step > 0 && !Math::is_equal_approx(work->wheel_step, 1.0)) {
 		zoom *= Math::pow(work->wheel_step, wheel_turned(tree));
 	}
-	zoom = CLAMP(zoom, MIN(work->most_zoomed_in, work->most_zoomed_out), MAX(work->most_zoomed_in, work->most_zoomed_out));
+	zoom = CLAMP(
+			zoom, MIN(work->most_zoomed_in, work->most_zoomed_out), MAX(work->most_zoomed_in, work->most_zoomed_out));
 	// From nothing, or from no number, no pinch would lead back.
 	if (zoom <= 0 || !Math::is_finite(zoom)) {
 		return;
@@ -143,16 +146,24 @@ static void go_on(Work<TWPinchAction> &work, double) {
 
 TW_DESCRIBE(TWPinchAction) {
 	kind.category("input");
-	kind.help("Zoom with two fingers on a phone or tablet. Spread them to zoom in, and pinch them together to zoom out. It zooms a camera by itself, or puts how far the fingers have spread into a variable for another action to use. On a computer the mouse wheel does the same, so it can be tried without a phone. Works with a Camera2D and a Camera3D. It carries on for as long as the state is active, and does not hold the state up.");
+	kind.help(
+			"Zoom with two fingers on a phone or tablet. Spread them to zoom in, and pinch them together to zoom out. It zooms a camera by itself, or puts how far the fingers have spread into a variable for another action to use. On a computer the mouse wheel does the same, so it can be tried without a phone. Works with a Camera2D and a Camera3D. It carries on for as long as the state is active, and does not hold the state up.");
 	kind.does_once<start>();
 	kind.update<go_on>();
 
 	TW_SETTING(camera_path).help("The camera to zoom. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(zoom_the_camera).help("Zoom the camera. Off only stores how far the fingers have spread.");
-	TW_SETTING(most_zoomed_in).range("1,10,0.01,or_greater,hide_slider").help("How far in it can zoom, as times the view it started with, so 3 shows things three times as big.");
-	TW_SETTING(most_zoomed_out).range("0.01,1,0.01,hide_slider").help("How far out it can zoom, as times the view it started with. 0.5 shows things half as big.");
-	TW_SETTING(store_zoom_in).help("The variable the zoom goes into, as times the view it started with, where 1 is where it started. Empty stores nothing.");
-	TW_SETTING(wheel_step).range("1,2,0.01,or_greater,hide_slider").help("How much each notch of the mouse wheel zooms, as times the view before it. 1 leaves the wheel alone.");
+	TW_SETTING(most_zoomed_in)
+			.range("1,10,0.01,or_greater,hide_slider")
+			.help("How far in it can zoom, as times the view it started with, so 3 shows things three times as big.");
+	TW_SETTING(most_zoomed_out)
+			.range("0.01,1,0.01,hide_slider")
+			.help("How far out it can zoom, as times the view it started with. 0.5 shows things half as big.");
+	TW_SETTING(store_zoom_in)
+			.help("The variable the zoom goes into, as times the view it started with, where 1 is where it started. Empty stores nothing.");
+	TW_SETTING(wheel_step)
+			.range("1,2,0.01,or_greater,hide_slider")
+			.help("How much each notch of the mouse wheel zooms, as times the view before it. 1 leaves the wheel alone.");
 
 	TW_WARNING(_warn_pinch, "camera");
 }

@@ -31,8 +31,12 @@ public:
 	bool finishes_as_it_starts_default() const override { return change != WAIT_FOR_A_NEW_KEY; }
 
 	void _warn_rebind(TWMachineBase *m, int32_t index, int32_t which) const {
-		static constexpr Warning no_control = { "Rebind Input on {machine} has no control picked, so there is nothing to {verb}. Pick one under Input Action." };
-		static constexpr Warning unknown_control = { "Rebind Input on {machine}: {control} is not a key, a button or an input action in Project Settings, so there is nothing to {verb}. Pick one from the list under Input Action." };
+		static constexpr Warning no_control = {
+			"Rebind Input on {machine} has no control picked, so there is nothing to {verb}. Pick one under Input Action."
+		};
+		static constexpr Warning unknown_control = {
+			"Rebind Input on {machine}: {control} is not a key, a button or an input action in Project Settings, so there is nothing to {verb}. Pick one from the list under Input Action."
+		};
 		report_warning(which == NO_CONTROL ? no_control : unknown_control, m, index,
 				{ { "control", input_action }, { "verb", change == ONLY_SHOW_THE_KEY ? "show" : "change" } });
 	}
@@ -47,7 +51,7 @@ String TWRebindInputAction::summary_default() const {
 		case PUT_BACK_EVERY_DEFAULT:
 			return "Put every control back";
 		default:
-			return vformat(which_inputs == GAMEPAD			 ? "Wait for a new gamepad button for %s"
+			return vformat(which_inputs == GAMEPAD				 ? "Wait for a new gamepad button for %s"
 							: which_inputs == KEYBOARD_AND_MOUSE ? "Wait for a new key for %s"
 																 : "Wait for a new key or button for %s",
 					input_action);
@@ -136,17 +140,28 @@ TW_DESCRIBE(TWRebindInputAction) {
 
 	kind.category("input");
 	kind.script("rebind_control");
-	kind.help("Let the player choose their own keys, the way a Controls page in an Options menu does. The state waits for the next key, mouse button or gamepad input pressed and binds it to a control. The choice is kept and comes back the next time the game runs. It can also only show which key a control is on, for the label beside it, or put every control back as it was.");
+	kind.help(
+			"Let the player choose their own keys, the way a Controls page in an Options menu does. The state waits for the next key, mouse button or gamepad input pressed and binds it to a control. The choice is kept and comes back the next time the game runs. It can also only show which key a control is on, for the label beside it, or put every control back as it was.");
 	kind.enter<start>();
 	kind.exit<stop>();
 
 	TW_SETTING(change).help("What to do.");
-	TW_SETTING(input_action).shown_when(has_control).help("The control to bind. Pick a named control from the list, such as Jump, and every action that names Jump follows the player's new key, while the name stays true. A key picked on its own, such as Key: Space, can be changed too, but every action naming it then still says Space while it answers to the new key.");
-	TW_SETTING(which_inputs).shown_when(has_control).help("Which kind of input to wait for and show. A new input only ever replaces inputs of the same kind, so changing a control's key keeps its gamepad button. A control on a pad button never takes a stick push, so a thumb resting on the stick cannot put Dash on walking left. Walking, on a stick or on keys alone, takes one. While it waits for one kind, a press of the other kind does nothing at all, so a gamepad's right button cannot close the menu behind a keyboard box. The one exception is a gamepad's Select / Back, which gives up as Escape does.");
-	TW_SETTING(store_key_name_in).shown_when(has_control).help("The variable the key's name goes into, for a label in the menu, such as W, Space, Mouse Right Button or Pad A. Empty stores nothing.");
+	TW_SETTING(input_action)
+			.shown_when(has_control)
+			.help("The control to bind. Pick a named control from the list, such as Jump, and every action that names Jump follows the player's new key, while the name stays true. A key picked on its own, such as Key: Space, can be changed too, but every action naming it then still says Space while it answers to the new key.");
+	TW_SETTING(which_inputs)
+			.shown_when(has_control)
+			.help("Which kind of input to wait for and show. A new input only ever replaces inputs of the same kind, so changing a control's key keeps its gamepad button. A control on a pad button never takes a stick push, so a thumb resting on the stick cannot put Dash on walking left. Walking, on a stick or on keys alone, takes one. While it waits for one kind, a press of the other kind does nothing at all, so a gamepad's right button cannot close the menu behind a keyboard box. The one exception is a gamepad's Select / Back, which gives up as Escape does.");
+	TW_SETTING(store_key_name_in)
+			.shown_when(has_control)
+			.help("The variable the key's name goes into, for a label in the menu, such as W, Space, Mouse Right Button or Pad A. Empty stores nothing.");
 	TW_SETTING(bound_event).shown_when(waits).help("Sent once a new key has been bound.");
-	TW_SETTING(cancelled_event).shown_when(waits).help("Sent when the player gives up, leaving the control as it was, by pressing Escape, or a gamepad's Select / Back when Which Inputs is Keyboard And Mouse or Gamepad.");
-	TW_SETTING(keep_the_old_keys).shown_when(waits).help("Keep the keys it was already on and add the new one. Off, the new key replaces them.");
+	TW_SETTING(cancelled_event)
+			.shown_when(waits)
+			.help("Sent when the player gives up, leaving the control as it was, by pressing Escape, or a gamepad's Select / Back when Which Inputs is Keyboard And Mouse or Gamepad.");
+	TW_SETTING(keep_the_old_keys)
+			.shown_when(waits)
+			.help("Keep the keys it was already on and add the new one. Off, the new key replaces them.");
 
 	TW_WARNING(_warn_rebind, "which");
 	TW_METHOD(key_catcher);

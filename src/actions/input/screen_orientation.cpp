@@ -28,8 +28,13 @@ public:
 
 	void _warn_orientation(
 			TWMachineBase *m, int32_t index, int32_t which, const Variant &now, const String &word) const {
-		static constexpr Warning cannot_turn = { "Screen Orientation on {machine}: this computer's screen cannot be turned, so it stays as it is. Only phones and tablets turn, so try the game on one.", Told::EVERY_TIME };
-		static constexpr Warning unfit = { "Screen Orientation on {machine}: {variable} holds {held}, and this gives the word {word}, so it was not changed. Store it in a String variable." };
+		static constexpr Warning cannot_turn = {
+			"Screen Orientation on {machine}: this computer's screen cannot be turned, so it stays as it is. Only phones and tablets turn, so try the game on one.",
+			Told::EVERY_TIME
+		};
+		static constexpr Warning unfit = {
+			"Screen Orientation on {machine}: {variable} holds {held}, and this gives the word {word}, so it was not changed. Store it in a String variable."
+		};
 		report_warning(which == CANNOT_TURN ? cannot_turn : unfit, m, index,
 				{ { "variable", store_in }, { "held", kind_in_words(now) }, { "word", word } });
 	}
@@ -106,14 +111,20 @@ static void start(Work<TWScreenOrientationAction> &work) {
 
 TW_DESCRIBE(TWScreenOrientationAction) {
 	kind.category("input");
-	kind.help("Know whether the screen is held upright or on its side, or turn it. Think of a puzzle that plays upright but shows its map on its side, a racing game that asks to be held sideways, or a menu that lays itself out again when the phone is turned. Get puts the words portrait or landscape into a variable, from the shape of the game's window, and can send an event each time it turns while the state runs. That works everywhere, a computer's window included. Set turns the screen to one of Godot's orientations. Only phones and tablets can turn. On a computer it prints a warning that it cannot. The orientation a game starts in is set in Project Settings, under Display > Window > Handheld.");
+	kind.help(
+			"Know whether the screen is held upright or on its side, or turn it. Think of a puzzle that plays upright but shows its map on its side, a racing game that asks to be held sideways, or a menu that lays itself out again when the phone is turned. Get puts the words portrait or landscape into a variable, from the shape of the game's window, and can send an event each time it turns while the state runs. That works everywhere, a computer's window included. Set turns the screen to one of Godot's orientations. Only phones and tablets can turn. On a computer it prints a warning that it cannot. The orientation a game starts in is set in Project Settings, under Display > Window > Handheld.");
 	kind.does_once<start>();
 	kind.exit<stop_listening>();
 
 	TW_SETTING(mode).help("Get reads which way the screen is, and Set turns it.");
-	TW_SETTING(store_in).shown_for<&self_type::mode, GET>().help("The variable the words portrait or landscape go into. It is portrait when the screen is taller than it is wide.");
-	TW_SETTING(changed_event).shown_for<&self_type::mode, GET>().help("Sent each time the screen turns from portrait to landscape or back while the state runs. Empty sends nothing.");
-	TW_SETTING(orientation).shown_for<&self_type::mode, SET>().help("The way to turn the screen. The Sensor ones let the phone turn it as it is held.");
+	TW_SETTING(store_in).shown_for<&self_type::mode, GET>().help(
+			"The variable the words portrait or landscape go into. It is portrait when the screen is taller than it is wide.");
+	TW_SETTING(changed_event)
+			.shown_for<&self_type::mode, GET>()
+			.help("Sent each time the screen turns from portrait to landscape or back while the state runs. Empty sends nothing.");
+	TW_SETTING(orientation)
+			.shown_for<&self_type::mode, SET>()
+			.help("The way to turn the screen. The Sensor ones let the phone turn it as it is held.");
 
 	TW_WARNING(_warn_orientation, "which", "now", "words");
 	TW_METHOD(words);

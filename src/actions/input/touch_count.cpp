@@ -21,8 +21,12 @@ public:
 	}
 
 	void _warn_touch_count(TWMachineBase *m, int32_t index, int32_t which, const Variant &now) const {
-		static constexpr Warning no_variable = { "Touch Count on {machine} has no variable to put the number of fingers in. Pick one under Store In." };
-		static constexpr Warning unfit = { "Touch Count on {machine}: {variable} holds {held}, and the number of fingers is an int, so it was not changed. Store it in an int variable." };
+		static constexpr Warning no_variable = {
+			"Touch Count on {machine} has no variable to put the number of fingers in. Pick one under Store In."
+		};
+		static constexpr Warning unfit = {
+			"Touch Count on {machine}: {variable} holds {held}, and the number of fingers is an int, so it was not changed. Store it in an int variable."
+		};
 		report_warning(which == NO_VARIABLE ? no_variable : unfit, m, index,
 				{ { "variable", store_in }, { "held", kind_in_words(now) } });
 	}
@@ -58,7 +62,8 @@ static void start(Work<TWTouchCountAction> &work) {
 
 TW_DESCRIBE(TWTouchCountAction) {
 	kind.category("input");
-	kind.help("Put how many fingers are on the screen into a variable. Two fingers down can open a map, three can pause, a boost can last while a thumb stays on the glass, or it can be a lift-off check before a round starts. On a computer the left mouse button counts as a finger, so the game can be tried without a phone.");
+	kind.help(
+			"Put how many fingers are on the screen into a variable. Two fingers down can open a map, three can pause, a boost can last while a thumb stays on the glass, or it can be a lift-off check before a round starts. On a computer the left mouse button counts as a finger, so the game can be tried without a phone.");
 	kind.does<count_fingers>();
 	kind.enter<start>();
 

@@ -24,8 +24,12 @@ public:
 	}
 
 	void _warn_vibrate(TWMachineBase *m, int32_t index, int64_t plugged) const {
-		static constexpr Warning no_pad = { "Vibrate on {machine}: no gamepad is plugged in, so nothing buzzes. A computer cannot buzz by itself, so plug in a gamepad that can." };
-		static constexpr Warning too_few = { "Vibrate on {machine}: Pad is {pad}, and only {plugged} gamepad{s are} plugged in, so nothing buzzes. Use 0 for the one the player used last." };
+		static constexpr Warning no_pad = {
+			"Vibrate on {machine}: no gamepad is plugged in, so nothing buzzes. A computer cannot buzz by itself, so plug in a gamepad that can."
+		};
+		static constexpr Warning too_few = {
+			"Vibrate on {machine}: Pad is {pad}, and only {plugged} gamepad{s are} plugged in, so nothing buzzes. Use 0 for the one the player used last."
+		};
 		report_warning(plugged == 0 ? no_pad : too_few, m, index,
 				{ { "pad", pad }, { "plugged", plugged }, { "s are", plugged == 1 ? " is" : "s are" } });
 	}
@@ -66,13 +70,22 @@ TW_DESCRIBE(TWVibrateAction) {
 	const auto buzzes = [](const TWVibrateAction &vibration) { return vibration.change != STOP; };
 
 	kind.category("input");
-	kind.help("Make a gamepad buzz, for a hit taken, an explosion close by, or an engine running. On a phone or tablet with no gamepad, the device itself buzzes. Or stop a buzz that is still going.");
+	kind.help(
+			"Make a gamepad buzz, for a hit taken, an explosion close by, or an engine running. On a phone or tablet with no gamepad, the device itself buzzes. Or stop a buzz that is still going.");
 	kind.does_once<vibrate>();
 
 	TW_SETTING(change).help("What to do.");
-	TW_SETTING(pad).range("0,8,1,or_greater,hide_slider").help("Which gamepad. 0 is the one the player used last, 1 the first connected, 2 the second, and so on.");
-	TW_SETTING(gentle).range("0.0,1.0,0.01").shown_when(buzzes).help("How hard the gentle, fast buzz is, from 0 to 1. Good for small things, such as a footstep or a tick.");
-	TW_SETTING(heavy).range("0.0,1.0,0.01").shown_when(buzzes).help("How hard the heavy, slow rumble is, from 0 to 1. Good for big things, such as an explosion or a crash.");
+	TW_SETTING(pad)
+			.range("0,8,1,or_greater,hide_slider")
+			.help("Which gamepad. 0 is the one the player used last, 1 the first connected, 2 the second, and so on.");
+	TW_SETTING(gentle)
+			.range("0.0,1.0,0.01")
+			.shown_when(buzzes)
+			.help("How hard the gentle, fast buzz is, from 0 to 1. Good for small things, such as a footstep or a tick.");
+	TW_SETTING(heavy)
+			.range("0.0,1.0,0.01")
+			.shown_when(buzzes)
+			.help("How hard the heavy, slow rumble is, from 0 to 1. Good for big things, such as an explosion or a crash.");
 	TW_SETTING(seconds).seconds().shown_when(buzzes).help("How long it buzzes, in seconds. 0 does not buzz.");
 
 	TW_WARNING(_warn_vibrate, "plugged");

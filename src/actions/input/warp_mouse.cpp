@@ -28,11 +28,17 @@ public:
 
 	void _warn_warp(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE, "Warp Mouse on {machine}: there is no node here to move the pointer onto. Pick one under Node." },
-			{ NO_PLACE, "Warp Mouse on {machine}: {node} is a {class}, which has no place on the screen. Pick a 2D or 3D node, or a Control." },
-			{ NO_CAMERA, "Warp Mouse on {machine}: there is no Camera3D showing the game, so {node} has no place on the screen. Add a Camera3D and tick Current on it." },
-			{ BEHIND_THE_CAMERA, "Warp Mouse on {machine}: {node} is behind the camera, so the pointer stayed where it was." },
-			{ CANNOT_WARP, "Warp Mouse on {machine}: the pointer cannot be moved here, so it stays where it is. Only Windows, macOS and Linux let a game move it. Phones, tablets and web pages do not.", Told::EVERY_TIME },
+			{ NO_NODE,
+					"Warp Mouse on {machine}: there is no node here to move the pointer onto. Pick one under Node." },
+			{ NO_PLACE,
+					"Warp Mouse on {machine}: {node} is a {class}, which has no place on the screen. Pick a 2D or 3D node, or a Control." },
+			{ NO_CAMERA,
+					"Warp Mouse on {machine}: there is no Camera3D showing the game, so {node} has no place on the screen. Add a Camera3D and tick Current on it." },
+			{ BEHIND_THE_CAMERA,
+					"Warp Mouse on {machine}: {node} is behind the camera, so the pointer stayed where it was." },
+			{ CANNOT_WARP,
+					"Warp Mouse on {machine}: the pointer cannot be moved here, so it stays where it is. Only Windows, macOS and Linux let a game move it. Phones, tablets and web pages do not.",
+					Told::EVERY_TIME },
 		};
 		if (node || is_any_of(which, NO_NODE, CANNOT_WARP)) {
 			report_warning(
@@ -110,12 +116,15 @@ static void warp(Work<TWWarpMouseAction> &work) {
 
 TW_DESCRIBE(TWWarpMouseAction) {
 	kind.category("input");
-	kind.help("Move the mouse pointer, such as to the middle of the screen when a menu opens, onto the first button of a shop, onto the enemy a tutorial is pointing out, or back where it was after a cutscene. It jumps there at once, as if the player had moved the mouse. Only a computer has a pointer that can be moved. On a phone, a tablet or a web page the pointer stays put, and a warning is printed once.");
+	kind.help(
+			"Move the mouse pointer, such as to the middle of the screen when a menu opens, onto the first button of a shop, onto the enemy a tutorial is pointing out, or back where it was after a cutscene. It jumps there at once, as if the player had moved the mouse. Only a computer has a pointer that can be moved. On a phone, a tablet or a web page the pointer stays put, and a warning is printed once.");
 	kind.does_once<warp>();
 
 	TW_SETTING(where).help("Where to move the pointer to.");
-	TW_SETTING(position).shown_for<&self_type::where, A_PLACE>().help("For A Place, the place on the screen, in pixels from the top left of the game's view, as Mouse Position gives it.");
-	TW_SETTING(node_path).shown_for<&self_type::where, A_NODE>().help("For A Node, the node to move the pointer onto. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(position).shown_for<&self_type::where, A_PLACE>().help(
+			"For A Place, the place on the screen, in pixels from the top left of the game's view, as Mouse Position gives it.");
+	TW_SETTING(node_path).shown_for<&self_type::where, A_NODE>().help(
+			"For A Node, the node to move the pointer onto. Leave empty for Self, the node this Machine works on.");
 
 	TW_METHOD(place_on_screen, "m", "index");
 	TW_WARNING(_warn_warp, "which", "node");

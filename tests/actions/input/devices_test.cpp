@@ -12,7 +12,8 @@ using test::Actor;
 using test::strike;
 
 TEST("A combo is its keys in order, in time, with nothing between") {
-	const Actor combo("TWInputComboAction", { { "inputs", Array::make("Key: S", "Key: D", "Key: A") }, { "event_name", "kick" } });
+	const Actor combo("TWInputComboAction",
+			{ { "inputs", Array::make("Key: S", "Key: D", "Key: A") }, { "event_name", "kick" } });
 	const struct {
 		std::vector<Key> keys;
 		int frames_between;
@@ -34,7 +35,8 @@ TEST("A combo is its keys in order, in time, with nothing between") {
 	}
 	CHECK(!combo.is_finished());
 
-	const Actor once("TWInputComboAction", { { "inputs", Array::make("Key: Q") }, { "event_name", "q" }, { "run_mode", 0 } });
+	const Actor once(
+			"TWInputComboAction", { { "inputs", Array::make("Key: Q") }, { "event_name", "q" }, { "run_mode", 0 } });
 	test::play(2);
 	CHECK(once.is_finished());
 	strike(KEY_Q);
@@ -193,12 +195,14 @@ TEST("A phone's sensors go into vectors, and those that are off are named") {
 	test::Reports reports;
 	OS::get_singleton()->set_feature("android", true);
 	ProjectSettings::get_singleton()->set_setting("input_devices/sensors/enable_gyroscope", true);
-	const Actor phone("TWDeviceMotionAction", { { "store_accelerometer_in", "shake" }, { "store_gyroscope_in", "spin" } },
+	const Actor phone("TWDeviceMotionAction",
+			{ { "store_accelerometer_in", "shake" }, { "store_gyroscope_in", "spin" } },
 			{ { "gravity", Vector2() }, { "shake", "text" } });
 	Input::get_singleton()->set_gravity(Vector3(1, 2, 3));
 	Input::get_singleton()->set_gyroscope(Vector3(4, 5, 6));
 	test::play(2);
-	CHECK_EQ(Array::make(phone["gravity"], phone["shake"], phone["spin"]), Array::make(Vector2(1, 2), "text", Vector3(4, 5, 6)));
+	CHECK_EQ(Array::make(phone["gravity"], phone["shake"], phone["spin"]),
+			Array::make(Vector2(1, 2), "text", Vector3(4, 5, 6)));
 	CHECK_EQ(reports.take(),
 			"Device Motion on Machine: the gravity and accelerometer are switched off in Project Settings, so they read (0, 0, 0). Tick Enable Gravity, Enable Accelerometer under Input Devices > Sensors.\n"
 			"Device Motion on Machine: shake holds a String, and a reading is a Vector3, so it was not changed. Store it in a Vector3 variable.");
@@ -207,7 +211,8 @@ TEST("A phone's sensors go into vectors, and those that are off are named") {
 TEST("A turn of the screen is heard until the state is left, also outside the tree") {
 	DisplayServer::get_singleton()->set_feature(DisplayServer::FEATURE_ORIENTATION, true);
 	Window *window = test::tree()->get_root();
-	const Actor screen("TWScreenOrientationAction", { { "changed_event", "turned" } }, { { "orientation", StringName() } });
+	const Actor screen(
+			"TWScreenOrientationAction", { { "changed_event", "turned" } }, { { "orientation", StringName() } });
 	CHECK_EQ(screen["orientation"].get_type(), Variant::STRING_NAME);
 	Actor("TWScreenOrientationAction", { { "mode", 1 } });
 	window->set_size(Vector2i(1000, 1900));

@@ -15,7 +15,8 @@ TEST("The pointer's place, its movement and the wheel are there for every reader
 	const Actor one("TWMousePositionAction", stores);
 	const Actor other("TWMousePositionAction", stores);
 	const Actor plain("TWMouseMotionAction", {});
-	const Actor aim("TWMouseMotionAction", { { "sensitivity", 0.5 }, { "invert_up_and_down", true } }, { { "motion", Vector3() } });
+	const Actor aim("TWMouseMotionAction", { { "sensitivity", 0.5 }, { "invert_up_and_down", true } },
+			{ { "motion", Vector3() } });
 	test::play(2);
 	test::input("InputEventMouseMotion", { { "global_position", Vector2(30, 40) }, { "relative", Vector2(10, -4) } });
 	CHECK_EQ(Array::make(one["screen"], one["pointer"], plain["motion"], aim["motion"]),
@@ -75,7 +76,8 @@ TEST("The pointer is warped to the middle, a place, a control and a 3D node") {
 	} cases[] = {
 		{ 2, nullptr, { 576, 324 } },
 		{ 1, nullptr, { 10, 20 } },
-		{ 0, test::node("Control", "Button", { { "position", Vector2(50, 50) }, { "size", Vector2(200, 100) } }), { 150, 100 } },
+		{ 0, test::node("Control", "Button", { { "position", Vector2(50, 50) }, { "size", Vector2(200, 100) } }),
+				{ 150, 100 } },
 		{ 0, test::node("Node3D", "Enemy", { { "position", Vector3(1, 1, 0) } }), { 618.22, 281.78 } },
 	};
 	for (const auto &row : cases) {
@@ -96,7 +98,8 @@ TEST("A 2D body is dragged by where it was pressed, and gets its freeze back how
 	test::click(Vector2(300, 300));
 	test::mouse_button(Vector2(110, 95), true);
 	test::point_at(Vector2(200, 200));
-	CHECK_EQ(Array::make(drag.sent(), body->get("position"), body->get("freeze")), Array::make("up", Vector2(190, 205), true));
+	CHECK_EQ(Array::make(drag.sent(), body->get("position"), body->get("freeze")),
+			Array::make("up", Vector2(190, 205), true));
 	test::mouse_button(Vector2(200, 200), false);
 	CHECK_EQ(Array::make(drag.sent(), body->get("freeze")), Array::make("down", false));
 
@@ -160,7 +163,8 @@ TEST("A click is walked to until the keys take over, and a held button drags the
 	test::point_at(Vector2(100, 150));
 	test::mouse_button(Vector2(100, 150), false);
 	walk<Vector2>(hero, 20, 4);
-	CHECK_EQ(Array::make(hero.sent(), hero["way"], body->get("position")), Array::make("there", Vector2(), Vector2(100, 148)));
+	CHECK_EQ(Array::make(hero.sent(), hero["way"], body->get("position")),
+			Array::make("there", Vector2(), Vector2(100, 148)));
 
 	test::click(Vector2(300, 148));
 	hero.machine->call("set_value", "way", Vector2(0, -1));
@@ -196,7 +200,8 @@ TEST("A chest that stands off the mesh is walked up to and used, and one too far
 	Node *camera = test::camera_from_above();
 	for (const real_t x : { 3, 6 }) {
 		Node *body = test::in_tree(test::node("Node3D", "Hero", { { "position", Vector3(-5, 0, 0) } }));
-		Node *box = test::round_body("StaticBody3D", 0.5, { { "position", Vector3(x, 0, 0) }, { "collision_layer", 2 } });
+		Node *box =
+				test::round_body("StaticBody3D", 0.5, { { "position", Vector3(x, 0, 0) }, { "collision_layer", 2 } });
 		const Actor chest("TWWaitAction", {}, {}, box);
 		const Actor hero("TWClickToMoveAction", { { "uses", 2 }, { "used_event", "leave" } }, {}, body);
 		test::play(6);

@@ -46,9 +46,9 @@ public:
 		for (const auto &[name, value] : p_variables) {
 			variables.push_back(variable(name, value));
 		}
-		const godot::Array states =
-				godot::Array::make(state("Acts", { { "leave", "Rests" } }, { { "actions", godot::Array::make(action) } }),
-						state("Rests", { { "again", "Acts" } }));
+		const godot::Array states = godot::Array::make(
+				state("Acts", { { "leave", "Rests" } }, { { "actions", godot::Array::make(action) } }),
+				state("Rests", { { "again", "Acts" } }));
 		machine = test::machine(design(states, { { "variables", variables } }));
 		machine->connect("event_sent", callable([events = events](const godot::Array &event) {
 			if (godot::String(event[0]) != "FINISHED") {

@@ -132,7 +132,8 @@ TEST("What is left of a gesture doesn't reach the state that its first event led
 		const Ref<Resource> turn = test::resource("TWTouchGestureAction", { { "tap_event", "next" } });
 		return test::state(name, { { "next", next } }, { { "actions", Array::make(turn) } });
 	};
-	Node *book = test::in_tree(test::machine(test::design(Array::make(page("1", "2"), page("2", "3"), page("3", "1")))));
+	Node *book =
+			test::in_tree(test::machine(test::design(Array::make(page("1", "2"), page("2", "3"), page("3", "1")))));
 	test::play();
 	stroke(Vector2());
 	test::play(2);
@@ -144,7 +145,9 @@ TEST("A pinch zooms within its limits, without a jump when a finger changes") {
 	Node *solid = test::in_tree(test::node("Camera3D", "Solid"));
 	const Actor in_2d("TWPinchAction", {}, {}, flat);
 	const Actor in_3d("TWPinchAction", {}, {}, solid);
-	const Actor alone("TWPinchAction", { { "zoom_the_camera", false }, { "store_zoom_in", "zoom" }, { "most_zoomed_in", 0.1 }, { "most_zoomed_out", 10 } },
+	const Actor alone("TWPinchAction",
+			{ { "zoom_the_camera", false }, { "store_zoom_in", "zoom" }, { "most_zoomed_in", 0.1 },
+					{ "most_zoomed_out", 10 } },
 			{ { "zoom", 2.0 } });
 	const auto views = [&] {
 		test::play();
@@ -178,8 +181,8 @@ TEST("A pinch zooms within its limits, without a jump when a finger changes") {
 
 TEST("A stick follows its own thumb while another taps, and goes with its state") {
 	const Actor left("TWVirtualJoystickAction", {}, { { "move", Vector2() } });
-	const Actor any("TWVirtualJoystickAction", { { "area", 2 }, { "show_the_stick", false }, { "mouse_counts", false } },
-			{ { "move", Vector2() } });
+	const Actor any("TWVirtualJoystickAction",
+			{ { "area", 2 }, { "show_the_stick", false }, { "mouse_counts", false } }, { { "move", Vector2() } });
 	const Actor taps = gestures();
 	Node *view = left.machine->get_child(0)->get_child(0);
 	CHECK_EQ(any.machine->get_child_count(), 0);
@@ -200,7 +203,8 @@ TEST("A stick follows its own thumb while another taps, and goes with its state"
 	left.leave();
 	lift(1);
 	test::play(2);
-	CHECK_EQ(Array::make(left["move"], any["move"], left.machine->get_child_count()), Array::make(Vector2(), Vector2(), 0));
+	CHECK_EQ(Array::make(left["move"], any["move"], left.machine->get_child_count()),
+			Array::make(Vector2(), Vector2(), 0));
 	left.come_back();
 	test::play();
 	CHECK_EQ(left["move"], Variant(Vector2(1, 0)));

@@ -35,8 +35,7 @@ public:
 		static constexpr Warning no_node = { "Event On Collision on {machine}: Node points at nothing, so {event} is never sent. Pick an Area2D, an Area3D or a RigidBody under Node.", Told::EVERY_TIME };
 		static constexpr Warning no_signal = { "Event On Collision on {machine}: {node} never says when something {how} it, so {event} is never sent. An Area2D or Area3D notices anything, a RigidBody notices bodies, and a CharacterBody and a StaticBody notice nothing by themselves.", Told::EVERY_TIME };
 		if (which == NO_NODE || node) {
-			const String event = event_name.is_empty() ? String("the event") : String(event_name);
-			report_warning(which == NO_NODE ? no_node : no_signal, m, index, { { "node", node }, { "how", how() }, { "event", event } });
+			report_warning(which == NO_NODE ? no_node : no_signal, m, index, { { "node", node }, { "how", how() }, { "event", name_or(event_name, "the event") } });
 		}
 	}
 
@@ -46,7 +45,7 @@ private:
 
 String TWEventOnCollisionAction::summary_default() const {
 	const bool only_keeps = event_name.is_empty() && !store_node_in.is_empty();
-	return vformat("%s %s %s: %s", group_in_line(only_group, "anything"), how(), name_in_line(node_path, "it"), only_keeps ? vformat("keep it in %s", store_node_in) : String(event_name));
+	return vformat("%s %s %s: %s", name_or(only_group, "anything"), how(), name_in_line(node_path, "it"), only_keeps ? vformat("keep it in %s", store_node_in) : String(event_name));
 }
 
 static void hear(Work<TWEventOnCollisionAction> &work, const LateArguments &arguments) {

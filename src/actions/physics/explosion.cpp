@@ -43,7 +43,7 @@ private:
 };
 
 String TWExplosionAction::summary_default() const {
-	const String who = group_in_line(group, "everything");
+	const String who = name_or(group, "everything");
 	if (only_pushes()) {
 		return vformat("Explosion %s within %s: push %s, no damage", who, number(radius), number(push));
 	}

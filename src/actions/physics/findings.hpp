@@ -36,8 +36,4 @@ inline String stores_in_line(std::initializer_list<std::pair<StringName, String>
 	return String(", ").join(parts);
 }
 
-inline String group_in_line(const StringName &group, const char *if_none) {
-	return group.is_empty() ? String(if_none) : String(group);
-}
-
 } // namespace godot

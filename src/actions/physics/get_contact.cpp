@@ -49,7 +49,7 @@ public:
 };
 
 String TWGetContactAction::summary_default() const {
-	const String touch = vformat("%s touches %s", name_in_line(node_path), group_in_line(only_group, "anything"));
+	const String touch = vformat("%s touches %s", name_in_line(node_path), name_or(only_group, "anything"));
 	if (goes_nowhere()) {
 		return "Pick a variable for where " + touch;
 	}

@@ -43,7 +43,7 @@ String TWGetLastCollisionAction::summary_default() const {
 	if (goes_nowhere()) {
 		return vformat("Pick a variable for what %s last bumped into", name_in_line(node_path));
 	}
-	return vformat("What %s last bumped into (%s): %s", name_in_line(node_path), group_in_line(only_group, "anything"),
+	return vformat("What %s last bumped into (%s): %s", name_in_line(node_path), name_or(only_group, "anything"),
 			stores_in_line({ { store_node_in, "the node" }, { store_point_in, "the point" }, { store_normal_in, "the normal" } }));
 }
 

@@ -22,7 +22,7 @@ public:
 	StringName store_nearest_in;
 
 	String summary_default() const override {
-		return vformat("%s = %s inside the area", store_in, group_in_line(only_group, "everything"));
+		return vformat("%s = %s inside the area", store_in, name_or(only_group, "everything"));
 	}
 	bool wants_physics_default() const override { return true; }
 

@@ -5,6 +5,7 @@
 #include "toolbox/physics/collision_shapes.hpp"
 
 #include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/window.hpp>
 
 namespace godot {
 
@@ -68,6 +69,11 @@ static void destroy(Work<TWQueueFreeAction> &work) {
 	Node *node = work.node(work->node_path);
 	if (!node) {
 		return TW_GIVE_UP(work, _warn_destroy);
+	}
+	if (work.tree() && node == work.tree()->get_root()) {
+		static constexpr Warning the_window = { "Queue Free on {machine}: {node} is the game's own window, which it cannot run without, so it is not removed. Quit Game ends the game." };
+		report_warning(the_window, work.machine, work.index, { { "node", node } });
+		return work.finish();
 	}
 	if (work.tree() || !(work->delay > 0)) {
 		remove_in_time(work, node);

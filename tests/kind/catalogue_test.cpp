@@ -269,7 +269,7 @@ TEST("Each kind is found by its front script and by its key") {
 		made->set_script(ResourceLoader::get_singleton()->load(kind.front_script));
 		const Ref<Resource> action =
 				kind.key.is_empty() ? test::resource("TWCheckAction", { { "condition", made } }) : made;
-		// It works on a node apart, which some kinds remove or switch off.
+		// Some kinds remove or switch off the node they work on, which must not be the machine's parent.
 		const Ref<Resource> design = test::design(Array::make(test::state("Only", {}, { { "actions", Array::make(action) } })));
 		Node *machine = test::machine(design);
 		machine->set("target_path", test::in_tree(test::node("Node", "Target"))->get_path());

@@ -84,6 +84,11 @@ TEST("Bullets leave in fans, rings, spirals and walls with a gap") {
 		}
 		CHECK_EQ(holes, 1);
 
+		const auto sounds = [] { return tree()->get_root()->find_children("*", "AudioStreamPlayer", false, false).size(); };
+		const int64_t sounds_before = sounds();
+		angles({ { "count", 3 }, { "sound", resource("AudioStreamWAV") } }, 0);
+		CHECK_EQ(sounds(), sounds_before + 1);
+
 		if (world.flat) {
 			gun->set("scale", Vector2(-1, 1));
 			CHECK_EQ(angles({ { "aim", 0 } }), Array::make(0));

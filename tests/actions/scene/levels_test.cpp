@@ -1,3 +1,4 @@
+#include "support/callables.hpp"
 #include "support/kind_tables.hpp"
 
 #include <godot_cpp/classes/fast_noise_lite.hpp>
@@ -194,5 +195,38 @@ TEST("What can't be placed is told, and never freezes the game") {
 		if (const String told = reports.take(); !told.contains(warning) || told.contains("\n")) {
 			fail(__FILE__, __LINE__, vformat("\"%s\" was told, not \"%s\"", told, warning));
 		}
+	}
+}
+
+TEST("Building ends well with numbers that have run away, and when the first thing built ends the builder") {
+	const String bush = scene_file("Node2D", "bush");
+	for (const char *setting : { "cell_size", "jitter", "frequency", "threshold" }) {
+		for (const double number : { Math::INF, 1e300 }) {
+			const Field field("CircleShape2D", {});
+			for (const Variant &place : field.fill(bush, { { "layout", 1 }, { "by", 1 }, { setting, number } })) {
+				CHECK(Vector2(place).is_finite());
+			}
+		}
+	}
+
+	const Ref<PackedScene> room = packed(node("Node2D", "Room"));
+	const Properties floor = { { "start_room", room }, { "fight_rooms", Array::make(room) },
+		{ "parent_path", NodePath("../..") }, { "fight_room_count", INT64_MAX } };
+	const Properties bushes = { { "scene_path", bush }, { "parent_path", NodePath("../..") } };
+	for (const auto &[kind, settings] :
+			{ std::pair("TWBuildDungeonAction", floor), std::pair("TWProceduralPlacementAction", bushes) }) {
+		Node *ground = in_tree(node("CollisionShape2D", "Ground", { { "shape", resource("CircleShape2D") } }));
+		const Array states =
+				Array::make(state("Idle", { { "build", "Building" } }), state("Building", {}, { { "actions", Array::make(resource(kind, settings)) } }));
+		Node *builder = in_tree(machine(design(states), "Builder"), in_tree(node("Node", "Crew"), ground));
+		builder->set("target", ground);
+		ground->connect("child_entered_tree", callable([builder](const Array &) {
+			memdelete(builder);
+			return Variant();
+		}),
+				Object::CONNECT_ONE_SHOT);
+		builder->call("send_event", "build");
+		play();
+		CHECK_EQ(ground->get_child_count(), 2);
 	}
 }

@@ -83,7 +83,8 @@ void show_loading_screen(Node *self) {
 
 void change(Node *self) {
 	const String path = self->get("path");
-	const Ref<PackedScene> scene = path.is_empty() ? self->get("scene") : Variant(ResourceLoader::get_singleton()->load(path));
+	const Ref<PackedScene> scene =
+			path.is_empty() ? self->get("scene") : Variant(ResourceLoader::get_singleton()->load(path));
 	report_progress(self, 1);
 	carry_over()->call("take_along", self->get("restart") ? Variant(Array()) : ask_machines("machines_in_the_scene"));
 	SceneTree *tree = self->get_tree();

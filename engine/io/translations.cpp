@@ -29,9 +29,7 @@ struct Locale {
 		}
 	}
 
-	String text() const {
-		return String("_").join(vformat("%s %s %s", language, script, country).split(" ", false));
-	}
+	String text() const { return String("_").join(vformat("%s %s %s", language, script, country).split(" ", false)); }
 
 	String script_in_use() const {
 		if (!script.is_empty() || language != "zh") {
@@ -81,9 +79,8 @@ int32_t TranslationServer::compare_locales(const String &p_locale_a, const Strin
 	if (a.language != b.language) {
 		return 0;
 	}
-	return a.text() == b.text()
-			? 10
-			: 5 + agreement(a.script_in_use(), b.script_in_use()) + agreement(a.country, b.country);
+	return a.text() == b.text() ? 10
+								: 5 + agreement(a.script_in_use(), b.script_in_use()) + agreement(a.country, b.country);
 }
 
 String TranslationServer::get_locale_name(const String &p_locale) const {

@@ -10,10 +10,12 @@ using namespace godot;
 
 TEST("Locales are spelt and compared as the engine does it") {
 	TranslationServer *server = TranslationServer::get_singleton();
-	for (const auto &[a, b, score] : { std::tuple("de", "de", 10), std::tuple("de_AT", "de", 5), std::tuple("de_AT", "de_DE", 4), std::tuple("zh_TW", "zh_CN", 3), std::tuple("DE", "de", 0) }) {
+	for (const auto &[a, b, score] : { std::tuple("de", "de", 10), std::tuple("de_AT", "de", 5),
+				 std::tuple("de_AT", "de_DE", 4), std::tuple("zh_TW", "zh_CN", 3), std::tuple("DE", "de", 0) }) {
 		CHECK_EQ(server->compare_locales(a, b), score);
 	}
-	for (const auto &[given, kept] : { std::pair("pt-BR", "pt_BR"), std::pair("pt_br", "pt"), std::pair("German", "German") }) {
+	for (const auto &[given, kept] :
+			{ std::pair("pt-BR", "pt_BR"), std::pair("pt_br", "pt"), std::pair("German", "German") }) {
 		server->set_locale(given);
 		CHECK_EQ(server->get_locale(), String(kept));
 	}

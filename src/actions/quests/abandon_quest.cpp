@@ -13,8 +13,12 @@ public:
 	String summary_default() const override { return vformat("Abandon quest %s", title_of(quest)); }
 
 	void _warn_quest(TWMachineBase *m, int32_t index, int32_t which) const {
-		static constexpr Warning no_quest = { "Abandon Quest on {machine} has no quest to give up. Pick one under Quest." };
-		static constexpr Warning not_under_way = { "Abandon Quest on {machine}: the quest \"{quest}\" is not under way, so there was nothing to give up. Only a quest begun and not finished can be abandoned." };
+		static constexpr Warning no_quest = {
+			"Abandon Quest on {machine} has no quest to give up. Pick one under Quest."
+		};
+		static constexpr Warning not_under_way = {
+			"Abandon Quest on {machine}: the quest \"{quest}\" is not under way, so there was nothing to give up. Only a quest begun and not finished can be abandoned."
+		};
 		report_warning(which == NO_QUEST ? no_quest : not_under_way, m, index, { { "quest", title_of(quest) } });
 	}
 };
@@ -33,7 +37,8 @@ static void abandon_quest(Work<TWAbandonQuestAction> &work) {
 
 TW_DESCRIBE(TWAbandonQuestAction) {
 	kind.category("quests");
-	kind.help("The player gives a quest up, from a journal or by answering \"never mind\". It shows as abandoned in a Quest List showing every quest, its steps stop counting, no reward is given, its Abandoned Event is sent, and Start Quest can begin it again.");
+	kind.help(
+			"The player gives a quest up, from a journal or by answering \"never mind\". It shows as abandoned in a Quest List showing every quest, its steps stop counting, no reward is given, its Abandoned Event is sent, and Start Quest can begin it again.");
 	kind.does_once<abandon_quest>();
 
 	TW_SETTING(quest).resource("TWQuest").help("The quest given up.");

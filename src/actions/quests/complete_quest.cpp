@@ -29,7 +29,8 @@ static void complete_quest(Work<TWCompleteQuestAction> &work) {
 
 TW_DESCRIBE(TWCompleteQuestAction) {
 	kind.category("quests");
-	kind.help("Mark a quest done now and give its reward, whatever its steps say. This is for a quest whose end the game decides, such as being thanked by the one who gave it. A quest that was never started is started and done in one go.");
+	kind.help(
+			"Mark a quest done now and give its reward, whatever its steps say. This is for a quest whose end the game decides, such as being thanked by the one who gave it. A quest that was never started is started and done in one go.");
 	kind.does_once<complete_quest>();
 
 	TW_SETTING(quest).resource("TWQuest").help("The quest that is done.");

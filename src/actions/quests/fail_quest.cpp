@@ -14,8 +14,11 @@ public:
 
 	void _warn_quest(TWMachineBase *m, int32_t index, int32_t which) const {
 		static constexpr Warning no_quest = { "Fail Quest on {machine} has no quest to fail." };
-		static constexpr Warning not_under_way = { "Fail Quest on {machine}: the quest \"{quest}\" is {status}, not under way, so it was not failed. Only a quest started with Start Quest, and not done yet, can fail." };
-		static constexpr const char *words[] = { "not started", "under way", "done already", "failed already", "abandoned" };
+		static constexpr Warning not_under_way = {
+			"Fail Quest on {machine}: the quest \"{quest}\" is {status}, not under way, so it was not failed. Only a quest started with Start Quest, and not done yet, can fail."
+		};
+		static constexpr const char *words[] = { "not started", "under way", "done already", "failed already",
+			"abandoned" };
 		if (which == NO_QUEST) {
 			report_warning(no_quest, m, index);
 		} else if (const uint64_t status = uint64_t(status_of(quest)); status < std::size(words)) {
@@ -38,7 +41,8 @@ static void fail_quest(Work<TWFailQuestAction> &work) {
 
 TW_DESCRIBE(TWFailQuestAction) {
 	kind.category("quests");
-	kind.help("Fail a quest active, for example when the prisoner was not saved in time or the cart was lost. It shows as failed in the Quest List, gives no reward, sends its Failed Event, and Start Quest can begin it again.");
+	kind.help(
+			"Fail a quest active, for example when the prisoner was not saved in time or the cart was lost. It shows as failed in the Quest List, gives no reward, sends its Failed Event, and Start Quest can begin it again.");
 	kind.does_once<fail_quest>();
 
 	TW_SETTING(quest).resource("TWQuest").help("The quest that has failed.");

@@ -29,7 +29,8 @@ static void start_quest(Work<TWStartQuestAction> &work) {
 
 TW_DESCRIBE(TWStartQuestAction) {
 	kind.category("quests");
-	kind.help("Begin a quest. It appears in the Quest List, and its steps start ticking themselves off as the game is played. When they are all done the quest is done and its reward given. A quest already active or done is left as it is, but a failed one begins again. Make a quest with Create New > Tarnwick Quest in the FileSystem dock. An answer in a dialogue can start one too, with nothing else in between.");
+	kind.help(
+			"Begin a quest. It appears in the Quest List, and its steps start ticking themselves off as the game is played. When they are all done the quest is done and its reward given. A quest already active or done is left as it is, but a failed one begins again. Make a quest with Create New > Tarnwick Quest in the FileSystem dock. An answer in a dialogue can start one too, with nothing else in between.");
 	kind.does_once<start_quest>();
 
 	TW_SETTING(quest).resource("TWQuest").help("The quest to begin.");

@@ -17,7 +17,9 @@ public:
 
 	void _warn_quest(TWMachineBase *m, int32_t index, int32_t which) const {
 		static constexpr Warning no_quest = { "Track Quest on {machine} has no quest to track. Pick one under Quest." };
-		static constexpr Warning not_begun = { "Track Quest on {machine}: the quest \"{quest}\" has not begun, so it cannot be tracked yet. Start it with Start Quest first." };
+		static constexpr Warning not_begun = {
+			"Track Quest on {machine}: the quest \"{quest}\" has not begun, so it cannot be tracked yet. Start it with Start Quest first."
+		};
 		report_warning(which == NO_QUEST ? no_quest : not_begun, m, index, { { "quest", title_of(quest) } });
 	}
 };
@@ -34,7 +36,8 @@ static void track_quest(Work<TWTrackQuestAction> &work) {
 
 TW_DESCRIBE(TWTrackQuestAction) {
 	kind.category("quests");
-	kind.help("Track a quest, or stop tracking it. A quest is tracked from the moment it begins. A tracked quest is marked on the Minimap, and a Quest List set to Only Tracked shows only tracked quests, so a player with many quests sees the ones they are following.");
+	kind.help(
+			"Track a quest, or stop tracking it. A quest is tracked from the moment it begins. A tracked quest is marked on the Minimap, and a Quest List set to Only Tracked shows only tracked quests, so a player with many quests sees the ones they are following.");
 	kind.does_once<track_quest>();
 
 	TW_SETTING(quest).resource("TWQuest").help("The quest.");

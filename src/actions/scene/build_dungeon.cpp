@@ -40,16 +40,21 @@ public:
 
 void TWBuildDungeonAction::_warn_dungeon(TWMachineBase *m, int32_t index, int32_t which, const Variant &about) const {
 	static constexpr Warning warnings[] = {
-		{ NO_START_ROOM, "Build Dungeon on {machine} has no Start Room, so no floor is built. Pick the room the player starts in." },
-		{ NO_FIGHT_ROOM, "Build Dungeon on {machine}: {rooms}, so no floor is built. Add the rooms to fight in under Fight Rooms." },
-		{ NO_PARENT, "Build Dungeon on {machine}: {parent}, so there is nowhere to put the rooms and no floor is built." },
+		{ NO_START_ROOM,
+				"Build Dungeon on {machine} has no Start Room, so no floor is built. Pick the room the player starts in." },
+		{ NO_FIGHT_ROOM,
+				"Build Dungeon on {machine}: {rooms}, so no floor is built. Add the rooms to fight in under Fight Rooms." },
+		{ NO_PARENT,
+				"Build Dungeon on {machine}: {parent}, so there is nowhere to put the rooms and no floor is built." },
 		{ NO_PLAYER, "Build Dungeon on {machine}: {player}, so the player is not moved to the start room." },
 	};
 	const Node *player = Object::cast_to<Node>(object_in(about));
 	report_warning(warnings, which, m, index,
 			{ { "rooms", fight_rooms.is_empty() ? "Fight Rooms is empty" : "one of the Fight Rooms is empty" },
 					{ "parent", parent_path.is_empty() ? "the game has no current scene" : "Parent points at nothing" },
-					{ "player", player ? vformat("%s is not a 2D node, and the floor is laid out in 2D", player->get_name()) : String("Player points at nothing") } });
+					{ "player",
+							player ? vformat("%s is not a 2D node, and the floor is laid out in 2D", player->get_name())
+								   : String("Player points at nothing") } });
 }
 
 String TWBuildDungeonAction::summary_default() const {
@@ -83,8 +88,8 @@ public:
 				kinds.push_back(kind);
 			}
 		}
-		whole = addon::dungeon.call(TW_NAME("lay_out"), p_seed, MIN(p_settings.fight_room_count, most_fight_rooms), kinds,
-				p_settings.secret_room.is_valid());
+		whole = addon::dungeon.call(TW_NAME("lay_out"), p_seed, MIN(p_settings.fight_room_count, most_fight_rooms),
+				kinds, p_settings.secret_room.is_valid());
 		joins = keys_of(whole.get("joins", Array()));
 		secret_joins = keys_of(whole.get("secret", Array()));
 	}
@@ -158,22 +163,24 @@ static void remove_last_floor(const Object *script) {
 	}
 }
 
-static Ref<PackedScene> scene_for(const TWBuildDungeonAction &settings, const String &kind, RandomNumberGenerator &chance) {
+static Ref<PackedScene> scene_for(
+		const TWBuildDungeonAction &settings, const String &kind, RandomNumberGenerator &chance) {
 	if (kind == "fight" && !settings.fight_rooms.is_empty()) {
 		return settings.fight_rooms[chance.randi_range(0, int32_t(settings.fight_rooms.size()) - 1)];
 	}
-	return kind == "start" ? settings.start_room
-			: kind == "boss" ? settings.boss_room
+	return kind == "start"		 ? settings.start_room
+			: kind == "boss"	 ? settings.boss_room
 			: kind == "treasure" ? settings.treasure_room
-			: kind == "shop" ? settings.shop_room
-			: kind == "secret" ? settings.secret_room
-			: Ref<PackedScene>();
+			: kind == "shop"	 ? settings.shop_room
+			: kind == "secret"	 ? settings.secret_room
+								 : Ref<PackedScene>();
 }
 
 using Rooms = TypedDictionary<Vector2i, Node>;
 
 // False when some only join at the end of the frame.
-static bool add_rooms(Work<TWBuildDungeonAction> &work, uint64_t parent_id, const Layout &layout, int64_t seed, Rooms &rooms) {
+static bool add_rooms(
+		Work<TWBuildDungeonAction> &work, uint64_t parent_id, const Layout &layout, int64_t seed, Rooms &rooms) {
 	// Another row of numbers than the one that made the layout.
 	const Ref<RandomNumberGenerator> chance = generator_from(uint64_t(seed) + 7919);
 	const Dictionary kinds = layout.whole.get("cells", Dictionary());
@@ -219,7 +226,8 @@ static void put_down(Node2D *player, const Vector2 &spot) {
 		}
 		part->force_update_transform();
 		const RID body = part->get_rid();
-		if (Object::cast_to<PhysicsBody2D>(part) && server->body_get_mode(body) == PhysicsServer2D::BODY_MODE_KINEMATIC) {
+		if (Object::cast_to<PhysicsBody2D>(part) &&
+				server->body_get_mode(body) == PhysicsServer2D::BODY_MODE_KINEMATIC) {
 			server->body_set_mode(body, PhysicsServer2D::BODY_MODE_STATIC);
 			server->body_set_mode(body, PhysicsServer2D::BODY_MODE_KINEMATIC);
 			server->body_set_state(body, PhysicsServer2D::BODY_STATE_TRANSFORM, part->get_global_transform());
@@ -285,14 +293,17 @@ static void build(Work<TWBuildDungeonAction> &work) {
 	if (are_in) {
 		open_floor(work, start_room);
 	} else if (work.machine_exists()) {
-		const auto open = [start_room](Work<TWBuildDungeonAction> &work, const LateArguments &) { open_floor(work, start_room); };
+		const auto open = [start_room](Work<TWBuildDungeonAction> &work, const LateArguments &) {
+			open_floor(work, start_room);
+		};
 		work.later("Build Dungeon: the rooms are in", open).call_deferred();
 	}
 }
 
 TW_DESCRIBE(TWBuildDungeonAction) {
 	kind.category("scene");
-	kind.help("Build a floor of rooms with a new layout every run, made from rooms you draw by hand. Every room scene is the same size, with its walls drawn and a door place in the middle of each side. A door place is a node called DoorNorth, DoorSouth, DoorEast or DoorWest. Rooms are set side by side on a grid from the start room, so every room can be reached, and the boss room is put as far from the start as the floor allows. Before each room starts, its machine is handed room_kind (start, fight, treasure, shop, boss or secret) and room_cell, and each door's machine is handed connected (true when a room is on the other side) and secret (true when that room is the secret room), so the room and its doors can open, close and lock themselves. The same seed builds the same floor. To show the floor as a map, add a Minimap node under a CanvasLayer and set its Player. It draws the rooms as they are found, with nothing else to set up.");
+	kind.help(
+			"Build a floor of rooms with a new layout every run, made from rooms you draw by hand. Every room scene is the same size, with its walls drawn and a door place in the middle of each side. A door place is a node called DoorNorth, DoorSouth, DoorEast or DoorWest. Rooms are set side by side on a grid from the start room, so every room can be reached, and the boss room is put as far from the start as the floor allows. Before each room starts, its machine is handed room_kind (start, fight, treasure, shop, boss or secret) and room_cell, and each door's machine is handed connected (true when a room is on the other side) and secret (true when that room is the secret room), so the room and its doors can open, close and lock themselves. The same seed builds the same floor. To show the floor as a map, add a Minimap node under a CanvasLayer and set its Player. It draws the rooms as they are found, with nothing else to set up.");
 	kind.enter<build>();
 
 	TW_SETTING(start_room).help("The room the player starts in.");
@@ -301,12 +312,15 @@ TW_DESCRIBE(TWBuildDungeonAction) {
 	TW_SETTING(boss_room).help("The boss room, as far from the start as the floor allows. Empty leaves it out.");
 	TW_SETTING(treasure_room).help("A treasure room, a dead end off the floor. Empty leaves it out.");
 	TW_SETTING(shop_room).help("A shop, a dead end off the floor. Empty leaves it out.");
-	TW_SETTING(secret_room).help("A secret room, tucked between rooms and joined to each of them. Empty leaves it out.");
+	TW_SETTING(secret_room)
+			.help("A secret room, tucked between rooms and joined to each of them. Empty leaves it out.");
 	TW_SETTING(room_size).help("How big every room is in pixels, and so the size of one place on the grid.");
 	TW_SETTING(parent_path).help("Where the rooms go. Empty puts them under the current scene.");
-	TW_SETTING(floor_seed).help("The seed to build from. The same number builds the same floor. Zero picks a new floor every time.");
+	TW_SETTING(floor_seed)
+			.help("The seed to build from. The same number builds the same floor. Zero picks a new floor every time.");
 	TW_SETTING(store_seed_in).help("Store the seed used in this variable, to show it or play the same floor again.");
-	TW_SETTING(player_path).help("Move this node, the player, to the start room, at its PlayerStart node if it has one or else at its middle.");
+	TW_SETTING(player_path)
+			.help("Move this node, the player, to the start room, at its PlayerStart node if it has one or else at its middle.");
 	TW_SETTING(built_event).help("Sent when the floor is built.");
 
 	TW_WARNING(_warn_dungeon, "which", "about");

@@ -36,9 +36,12 @@ public:
 
 	void _warn_scene(TWMachineBase *m, int32_t which, const String &path) const {
 		static constexpr Warning warnings[] = {
-			{ NOT_FROM_A_FILE, "Change Scene: the scene running now was not opened from a file, so it cannot be started again." },
-			{ NONE_PICKED, "Change Scene on {machine}: no scene is picked to go to, so it stays where it is. Pick one in its Scene setting." },
-			{ NONE_IN_VARIABLE, "Change Scene on {machine}: no scene is picked to go to, so it stays where it is. It reads the scene from {variable}, so give that a scene (a Level Exit's is Goes To, in its Inspector)." },
+			{ NOT_FROM_A_FILE,
+					"Change Scene: the scene running now was not opened from a file, so it cannot be started again." },
+			{ NONE_PICKED,
+					"Change Scene on {machine}: no scene is picked to go to, so it stays where it is. Pick one in its Scene setting." },
+			{ NONE_IN_VARIABLE,
+					"Change Scene on {machine}: no scene is picked to go to, so it stays where it is. It reads the scene from {variable}, so give that a scene (a Level Exit's is Goes To, in its Inspector)." },
 			{ NO_SCENE_THERE, "Change Scene on {machine}: there is no scene at \"{path}\"." },
 		};
 		report_warning(warnings, which >= 0 && which < NO_SCENE_THERE ? which : NO_SCENE_THERE, m,
@@ -58,7 +61,8 @@ String TWChangeSceneAction::summary_default() const {
 	if (!path_variable.is_empty()) {
 		return vformat("Go to [%s]%s", path_variable, tail);
 	}
-	return vformat("Go to %s%s", scene.is_valid() ? scene->get_path().get_file() : scene_path.get_file().get_basename(), tail);
+	return vformat(
+			"Go to %s%s", scene.is_valid() ? scene->get_path().get_file() : scene_path.get_file().get_basename(), tail);
 }
 
 static void refuse(Work<TWChangeSceneAction> &work, int32_t cause, const String &path = String()) {
@@ -72,7 +76,8 @@ static bool is_scene_file(const String &path) {
 			loader->get_recognized_extensions_for_type("PackedScene").has(path.get_extension().to_lower());
 }
 
-static String text_or_variable(const Work<TWChangeSceneAction> &work, const String &typed_in, const StringName &variable) {
+static String text_or_variable(
+		const Work<TWChangeSceneAction> &work, const String &typed_in, const StringName &variable) {
 	return variable.is_empty() ? typed_in : work.variable(variable, typed_in).stringify();
 }
 
@@ -125,26 +130,50 @@ static void change_scene(Work<TWChangeSceneAction> &work) {
 
 TW_DESCRIBE(TWChangeSceneAction) {
 	kind.category("scene");
-	kind.help("Go to another scene, to start the game from a menu or load the next level, or start the running scene again. The screen can fade across, and a loading screen can be shown meanwhile.");
+	kind.help(
+			"Go to another scene, to start the game from a menu or load the next level, or start the running scene again. The screen can fade across, and a loading screen can be shown meanwhile.");
 	kind.finishes_and_does<change_scene>();
 
 	const auto leaves = [](const self_type &action) { return action.go_to == ANOTHER_SCENE; };
-	const auto names_the_scene = [](const self_type &action) { return action.go_to == ANOTHER_SCENE && action.path_variable.is_empty(); };
+	const auto names_the_scene = [](const self_type &action) {
+		return action.go_to == ANOTHER_SCENE && action.path_variable.is_empty();
+	};
 
 	TW_SETTING(go_to).help("Go to another scene, or start the one that is running again.");
 	TW_SETTING(scene).shown_when(names_the_scene).help("The scene to go to.");
-	TW_SETTING(scene_path).hint(PROPERTY_HINT_FILE, "*.tscn").shown_when(names_the_scene).help("The scene by its path, in place of Scene. Use this for two scenes that lead to each other.");
+	TW_SETTING(scene_path)
+			.hint(PROPERTY_HINT_FILE, "*.tscn")
+			.shown_when(names_the_scene)
+			.help("The scene by its path, in place of Scene. Use this for two scenes that lead to each other.");
 	TW_SETTING(path_variable).shown_when(leaves).help("Read the scene's path from this variable instead.");
-	TW_SETTING(arrive_at).shown_when(leaves).help("The name of a node in the new scene, such as a marker, where the player is stood. Empty leaves the player where the scene has it.");
+	TW_SETTING(arrive_at).shown_when(leaves).help(
+			"The name of a node in the new scene, such as a marker, where the player is stood. Empty leaves the player where the scene has it.");
 	TW_SETTING(arrive_at_variable).shown_when(leaves).help("Read the name of that spot from this variable instead.");
-	TW_SETTING(put_globals_back).hidden_for<&self_type::go_to, ANOTHER_SCENE>().help("Put the global variables back to what they were when the scene began, so that coins picked up since are lost.");
-	TW_SETTING(keep_as_they_are).shown_when([](const self_type &action) { return action.go_to != ANOTHER_SCENE && action.put_globals_back; }).help("Global variables that are not put back, such as the lives left.");
+	TW_SETTING(put_globals_back)
+			.hidden_for<&self_type::go_to, ANOTHER_SCENE>()
+			.help("Put the global variables back to what they were when the scene began, so that coins picked up since are lost.");
+	TW_SETTING(keep_as_they_are)
+			.shown_when(
+					[](const self_type &action) { return action.go_to != ANOTHER_SCENE && action.put_globals_back; })
+			.help("Global variables that are not put back, such as the lives left.");
 	TW_SETTING(failed_event).help("Sent when there is no such scene to go to.");
 	TW_SETTING(resume_first).help("Let a paused game run again first, so that the new scene doesn't start frozen.");
-	TW_SETTING(fade_seconds).seconds().help("Real seconds that the screen takes to fade out, and again to fade in. 0 cuts straight across.");
-	TW_SETTING(fade_colour).shown_when([](const self_type &action) { return action.fade_seconds > 0 || !action.is_typed_in("fade_seconds"); }).help("The colour that the screen fades to.");
-	TW_SETTING(loading_screen).shown_when(leaves).help("A scene shown while the next one loads in the background. Empty keeps the old scene on the screen.");
-	TW_SETTING(store_progress_in).shown_when([](const self_type &action) { return action.go_to == ANOTHER_SCENE && action.loading_screen.is_valid(); }).help("The global variable that gets how far the loading has come, from 0 to 1, for a bar on the loading screen.");
+	TW_SETTING(fade_seconds)
+			.seconds()
+			.help("Real seconds that the screen takes to fade out, and again to fade in. 0 cuts straight across.");
+	TW_SETTING(fade_colour)
+			.shown_when([](const self_type &action) {
+				return action.fade_seconds > 0 || !action.is_typed_in("fade_seconds");
+			})
+			.help("The colour that the screen fades to.");
+	TW_SETTING(loading_screen)
+			.shown_when(leaves)
+			.help("A scene shown while the next one loads in the background. Empty keeps the old scene on the screen.");
+	TW_SETTING(store_progress_in)
+			.shown_when([](const self_type &action) {
+				return action.go_to == ANOTHER_SCENE && action.loading_screen.is_valid();
+			})
+			.help("The global variable that gets how far the loading has come, from 0 to 1, for a bar on the loading screen.");
 
 	TW_METHOD(_warn_scene, "m", "which", "path");
 }

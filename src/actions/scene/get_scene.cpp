@@ -24,9 +24,12 @@ public:
 	void _warn_get_scene(TWMachineBase *m, int32_t index, int32_t which, const Variant &about) const {
 		static constexpr Warning warnings[] = {
 			{ NO_VARIABLE, "Get Scene on {machine} has no variable to put the scene in. Pick one under Store In." },
-			{ NOT_IN_THE_GAME, "Get Scene on {machine}: the machine is not in the game, so there is no scene to read." },
-			{ NEVER_SAVED, "Get Scene on {machine}: the scene {scene} was made while the game ran and was never saved, so it has no file. Change Scene can only load a saved scene." },
-			{ TAKES_NO_TEXT, "Get Scene on {machine}: {variable} holds {held}, and the scene's {what} is a String, so it was not changed. Store it in a String variable." },
+			{ NOT_IN_THE_GAME,
+					"Get Scene on {machine}: the machine is not in the game, so there is no scene to read." },
+			{ NEVER_SAVED,
+					"Get Scene on {machine}: the scene {scene} was made while the game ran and was never saved, so it has no file. Change Scene can only load a saved scene." },
+			{ TAKES_NO_TEXT,
+					"Get Scene on {machine}: {variable} holds {held}, and the scene's {what} is a String, so it was not changed. Store it in a String variable." },
 		};
 		if (which != NEVER_SAVED || Object::cast_to<Node>(object_in(about))) {
 			report_warning(warnings, which >= 0 && which < TAKES_NO_TEXT ? which : TAKES_NO_TEXT, m, index,
@@ -64,7 +67,8 @@ static void get_scene(Work<TWGetSceneAction> &work) {
 
 TW_DESCRIBE(TWGetSceneAction) {
 	kind.category("scene");
-	kind.help("Put the name of the running scene, or the file it was loaded from, into a text variable: for a level's name on the HUD, a save that remembers the level, or a retry that goes back to it.");
+	kind.help(
+			"Put the name of the running scene, or the file it was loaded from, into a text variable: for a level's name on the HUD, a save that remembers the level, or a retry that goes back to it.");
 	kind.does_once<get_scene>();
 
 	TW_SETTING(what).help("The scene's name, or the path of its file, which Change Scene can go to.");

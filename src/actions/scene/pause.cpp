@@ -22,7 +22,8 @@ Dictionary &Pause::kept_running() {
 	return modes ? *modes : modes.emplace();
 }
 
-// The engine doesn't tell a machine that it now ignores the pause, and the waits of a menu's machines would stand still.
+// The engine doesn't tell a machine that it now ignores the pause, and the waits of a menu's machines would stand
+// still.
 static void set_mode_of_branch(Node *node, Node::ProcessMode mode) {
 	Array machines = node->find_children("*", "TWMachineBase", true, false);
 	machines.push_front(node);

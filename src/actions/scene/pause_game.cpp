@@ -19,7 +19,9 @@ public:
 	String summary_default() const override;
 
 	void _warn_pause(TWMachineBase *m, int32_t index) const {
-		static constexpr Warning no_node = { "Pause Game on {machine}: Keep Running points at nothing, so only this machine keeps running while the game is paused. Pick the pause menu under Keep Running." };
+		static constexpr Warning no_node = {
+			"Pause Game on {machine}: Keep Running points at nothing, so only this machine keeps running while the game is paused. Pick the pause menu under Keep Running."
+		};
 		report_warning(no_node, m, index);
 	}
 
@@ -75,12 +77,16 @@ static void pause_or_resume(Work<TWPauseGameAction> &work) {
 
 TW_DESCRIBE(TWPauseGameAction) {
 	kind.category("scene");
-	kind.help("Freeze the game, or let it run again. This machine carries on while the game is paused, so that it can resume it, and so can a pause menu.");
+	kind.help(
+			"Freeze the game, or let it run again. This machine carries on while the game is paused, so that it can resume it, and so can a pause menu.");
 	kind.does_once<pause_or_resume>();
 
 	TW_SETTING(what).help("Pause the game, resume it, or Toggle for whichever it is not now.");
-	TW_SETTING(free_the_mouse).help("Show the mouse cursor while the game is paused, and put it back as it was on resuming.");
-	TW_SETTING(keep_running_path).hidden_for<&self_type::what, RESUME>().help("A node that carries on while the game is paused, with everything under it, such as the pause menu. Empty keeps only this machine running.");
+	TW_SETTING(free_the_mouse)
+			.help("Show the mouse cursor while the game is paused, and put it back as it was on resuming.");
+	TW_SETTING(keep_running_path)
+			.hidden_for<&self_type::what, RESUME>()
+			.help("A node that carries on while the game is paused, with everything under it, such as the pause menu. Empty keeps only this machine running.");
 
 	TW_WARNING(_warn_pause);
 	TW_METHOD(resume, "tree");

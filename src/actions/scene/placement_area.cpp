@@ -24,7 +24,8 @@ static Node *find_shape_node(Node *node) {
 }
 
 static bool is_round(const Object *shape) {
-	for (const char *kind : { "CircleShape2D", "CapsuleShape2D", "SphereShape3D", "CylinderShape3D", "CapsuleShape3D" }) {
+	for (const char *kind :
+			{ "CircleShape2D", "CapsuleShape2D", "SphereShape3D", "CylinderShape3D", "CapsuleShape3D" }) {
 		if (shape->is_class(kind)) {
 			return true;
 		}

@@ -46,30 +46,45 @@ public:
 	bool needs_every_tick_default() const override { return false; }
 	TypedArray<StringName> optional_names_default() const override { return Array::make(StringName("store_seed_in")); }
 
-	void _warn_placement(TWMachineBase *m, int32_t index, int32_t which, const Variant &about, const Variant &extra, int64_t most) const;
+	void _warn_placement(TWMachineBase *m, int32_t index, int32_t which, const Variant &about, const Variant &extra,
+			int64_t most) const;
 };
 
-void TWProceduralPlacementAction::_warn_placement(TWMachineBase *m, int32_t index, int32_t which, const Variant &about, const Variant &extra, int64_t most) const {
+void TWProceduralPlacementAction::_warn_placement(TWMachineBase *m, int32_t index, int32_t which, const Variant &about,
+		const Variant &extra, int64_t most) const {
 	static constexpr Warning warnings[] = {
-		{ NO_SCENE, "Procedural Placement on {machine}: {trouble}, so nothing is placed. Pick the scene under Scene Path." },
-		{ NO_AREA, "Procedural Placement on {machine}: {node} has no box, sphere, cylinder, capsule, rectangle or circle collision shape marking out the area, so nothing is placed. Pick one under Area, or add a CollisionShape under it." },
-		{ NO_COUNT, "Procedural Placement on {machine}: Count is {count}, so nothing is placed. Set how many to put down." },
-		{ NO_CELL_SIZE, "Procedural Placement on {machine}: Cell Size is {size}, and a grid needs cells of some size, so nothing is placed." },
-		{ TOO_MANY_CELLS, "Procedural Placement on {machine}: a grid of {size} cells across {node} has {cells} cells, and {most} is the most at once, so nothing is placed. Make the cells bigger or the area smaller." },
-		{ TOO_MANY, "Procedural Placement on {machine}: Count is {count}, and {most} is the most at once, so {most} are placed." },
-		{ NO_PARENT, "Procedural Placement on {machine}: Parent points at nothing, so they are added under the current scene instead. Pick the node to add them under." },
-		{ OTHER_WORLD, "Procedural Placement on {machine}: {file} is {its_world} scene and the area is in {world}, so it cannot be put in place. Use a {world} scene, or an area of its kind." },
+		{ NO_SCENE,
+				"Procedural Placement on {machine}: {trouble}, so nothing is placed. Pick the scene under Scene Path." },
+		{ NO_AREA,
+				"Procedural Placement on {machine}: {node} has no box, sphere, cylinder, capsule, rectangle or circle collision shape marking out the area, so nothing is placed. Pick one under Area, or add a CollisionShape under it." },
+		{ NO_COUNT,
+				"Procedural Placement on {machine}: Count is {count}, so nothing is placed. Set how many to put down." },
+		{ NO_CELL_SIZE,
+				"Procedural Placement on {machine}: Cell Size is {size}, and a grid needs cells of some size, so nothing is placed." },
+		{ TOO_MANY_CELLS,
+				"Procedural Placement on {machine}: a grid of {size} cells across {node} has {cells} cells, and {most} is the most at once, so nothing is placed. Make the cells bigger or the area smaller." },
+		{ TOO_MANY,
+				"Procedural Placement on {machine}: Count is {count}, and {most} is the most at once, so {most} are placed." },
+		{ NO_PARENT,
+				"Procedural Placement on {machine}: Parent points at nothing, so they are added under the current scene instead. Pick the node to add them under." },
+		{ OTHER_WORLD,
+				"Procedural Placement on {machine}: {file} is {its_world} scene and the area is in {world}, so it cannot be put in place. Use a {world} scene, or an area of its kind." },
 	};
 	const Node *node = Object::cast_to<Node>(object_in(about));
 	if (which == TOO_MANY_CELLS && !node) {
 		return;
 	}
-	const char *its_world = Object::cast_to<Node3D>(node) ? "a 3D" : Object::cast_to<Node2D>(node) ? "a 2D" : "neither a 2D nor a 3D";
+	const char *its_world = Object::cast_to<Node3D>(node) ? "a 3D"
+			: Object::cast_to<Node2D>(node)				  ? "a 2D"
+														  : "neither a 2D nor a 3D";
 	report_warning(warnings, which >= 0 && which < OTHER_WORLD ? which : OTHER_WORLD, m, index,
-			{ { "trouble", scene_path.is_empty() ? String("no scene is picked") : vformat("%s could not be loaded", scene_path) },
+			{ { "trouble",
+					  scene_path.is_empty() ? String("no scene is picked")
+											: vformat("%s could not be loaded", scene_path) },
 					{ "node", node ? String(node->get_name()) : name_in_line(area_path) }, { "count", count },
-					{ "size", number(cell_size) }, { "cells", extra }, { "most", most }, { "file", scene_path.get_file() },
-					{ "its_world", its_world }, { "world", extra.get_type() == Variant::VECTOR3 ? "3D" : "2D" } });
+					{ "size", number(cell_size) }, { "cells", extra }, { "most", most },
+					{ "file", scene_path.get_file() }, { "its_world", its_world },
+					{ "world", extra.get_type() == Variant::VECTOR3 ? "3D" : "2D" } });
 }
 
 String TWProceduralPlacementAction::summary_default() const {
@@ -87,7 +102,8 @@ namespace {
 // Picks the places, as Vector2 or Vector3 in the world.
 class Sowing {
 public:
-	Sowing(const TWProceduralPlacementAction &p_settings, const PlacementArea &p_area, int64_t p_seed, RandomNumberGenerator &r_chance) :
+	Sowing(const TWProceduralPlacementAction &p_settings, const PlacementArea &p_area, int64_t p_seed,
+			RandomNumberGenerator &r_chance) :
 			settings(p_settings), area(p_area), chance(r_chance) {
 		if (settings.by == TWProceduralPlacementAction::NOISE) {
 			noise.instantiate();
@@ -146,7 +162,8 @@ private:
 
 } // namespace
 
-static void say(Work<TWProceduralPlacementAction> &work, int32_t cause, Node *about = nullptr, const Variant &extra = Variant()) {
+static void say(Work<TWProceduralPlacementAction> &work, int32_t cause, Node *about = nullptr,
+		const Variant &extra = Variant()) {
 	TW_WARN(work, _warn_placement, cause, about, extra, most_copies);
 }
 
@@ -212,7 +229,8 @@ static bool stand(Node *copy, Node *parent, const Variant &place, RandomNumberGe
 	return false;
 }
 
-static void put_down(Work<TWProceduralPlacementAction> &work, const Ref<PackedScene> &scene, uint64_t parent_id, const Array &places, RandomNumberGenerator *turning) {
+static void put_down(Work<TWProceduralPlacementAction> &work, const Ref<PackedScene> &scene, uint64_t parent_id,
+		const Array &places, RandomNumberGenerator *turning) {
 	const String scene_path = work->scene_path;
 	for (int64_t i = 0; i < places.size(); i++) {
 		Node *copy = scene->can_instantiate() ? scene->instantiate() : nullptr;
@@ -270,24 +288,54 @@ static void place_copies(Work<TWProceduralPlacementAction> &work) {
 
 TW_DESCRIBE(TWProceduralPlacementAction) {
 	kind.category("scene");
-	kind.help("Put many copies of a scene over an area at once, such as trees in a forest, rocks on a hillside, grass tufts, crates in a warehouse or enemies across an arena. The area is a collision shape drawn over the ground, the same as Instantiate's Somewhere Inside uses. In 3D it can be a box, sphere, cylinder or capsule, and they stand at the height of the shape's middle. In 2D it can be a rectangle, circle or capsule. Scatter puts Count of them anywhere in the area. Grid puts one in each cell of a grid across it, neat rows for a crop field or an orchard, nudged off the lines by Jitter for something wilder. By Chance picks places evenly at random. By Noise gathers them in clumps with gaps between, the way woods and clearings look, following Godot's FastNoiseLite. The same seed places everything in the same places every time, so a world made this way comes out the same when the game is loaded. Seed 0 follows the game's own random choices, which Random Seed sets.");
+	kind.help(
+			"Put many copies of a scene over an area at once, such as trees in a forest, rocks on a hillside, grass tufts, crates in a warehouse or enemies across an arena. The area is a collision shape drawn over the ground, the same as Instantiate's Somewhere Inside uses. In 3D it can be a box, sphere, cylinder or capsule, and they stand at the height of the shape's middle. In 2D it can be a rectangle, circle or capsule. Scatter puts Count of them anywhere in the area. Grid puts one in each cell of a grid across it, neat rows for a crop field or an orchard, nudged off the lines by Jitter for something wilder. By Chance picks places evenly at random. By Noise gathers them in clumps with gaps between, the way woods and clearings look, following Godot's FastNoiseLite. The same seed places everything in the same places every time, so a world made this way comes out the same when the game is loaded. Seed 0 follows the game's own random choices, which Random Seed sets.");
 	kind.does_once<place_copies>();
 
-	TW_SETTING(scene_path).hint(PROPERTY_HINT_FILE, "*.tscn").help("The scene to put down, picked from your scenes by name, such as a tree, a rock or an enemy.");
-	TW_SETTING(area_path).help("The area to fill, as a collision shape or a node with one under it. Leave empty for Self.");
+	TW_SETTING(scene_path)
+			.hint(PROPERTY_HINT_FILE, "*.tscn")
+			.help("The scene to put down, picked from your scenes by name, such as a tree, a rock or an enemy.");
+	TW_SETTING(area_path).help(
+			"The area to fill, as a collision shape or a node with one under it. Leave empty for Self.");
 	TW_SETTING(parent_path).help("Where to add them under. Empty adds them under the current scene.");
-	TW_SETTING(layout).help("Scatter puts Count of them anywhere in the area. Grid puts one in each cell of a grid across it.");
-	TW_SETTING(count).range("0,100,1,or_greater,hide_slider").shown_for<&self_type::layout, SCATTER>().help("For Scatter, how many to put down. By Noise they all go in the clumps, and fewer are placed if the clumps have no more room.");
-	TW_SETTING(cell_size).range("0.01,100,0.01,or_greater,hide_slider").metres().shown_for<&self_type::layout, GRID>().help("For Grid, how far apart the cells are, in metres in 3D or pixels in 2D.");
-	TW_SETTING(jitter).range("0,1,0.01,hide_slider").shown_for<&self_type::layout, GRID>().help("For Grid, how far each one may be nudged from the middle of its cell, as a share of a cell. 0 keeps neat rows, and 1 lets it go anywhere in its cell.");
-	TW_SETTING(by).help("By Chance places them evenly at random, while By Noise gathers them in clumps with gaps between.");
-	TW_SETTING(chance).range("0,1,0.01,hide_slider").shown_when([](const self_type &action) { return action.layout == GRID && action.by == CHANCE; }).help("For a Grid By Chance, how likely each cell is to get one, from 0 for never to 1 for always.");
-	TW_SETTING(frequency).range("0.001,1,0.001,or_greater,hide_slider").in_2d(0.004).shown_for<&self_type::by, NOISE>().help("For By Noise, how big the clumps are. A smaller number makes bigger woods and wider clearings. A bigger one makes many small clumps.");
-	TW_SETTING(threshold).range("-1,1,0.01,hide_slider").shown_for<&self_type::by, NOISE>().help("For By Noise, how much of the area the clumps cover, from -1 for nearly all of it to 1 for nearly none. 0 covers about half.");
-	TW_SETTING(random_rotation).help("Turn each one a random way round, about its up in 3D or flat on the screen in 2D. Trees and rocks look less alike.");
-	TW_SETTING(placement_seed).help("The same number puts everything in the same places every time. 0 follows the game's own random choices.");
-	TW_SETTING(store_seed_in).help("The variable the seed used goes into, to place the same again after loading a saved game. Empty stores nothing.");
-	TW_SETTING(clear_first).help("First take away the copies of this scene that Procedural Placement put under the same parent before, so that running it again replaces them with new ones.");
+	TW_SETTING(layout).help(
+			"Scatter puts Count of them anywhere in the area. Grid puts one in each cell of a grid across it.");
+	TW_SETTING(count)
+			.range("0,100,1,or_greater,hide_slider")
+			.shown_for<&self_type::layout, SCATTER>()
+			.help("For Scatter, how many to put down. By Noise they all go in the clumps, and fewer are placed if the clumps have no more room.");
+	TW_SETTING(cell_size)
+			.range("0.01,100,0.01,or_greater,hide_slider")
+			.metres()
+			.shown_for<&self_type::layout, GRID>()
+			.help("For Grid, how far apart the cells are, in metres in 3D or pixels in 2D.");
+	TW_SETTING(jitter)
+			.range("0,1,0.01,hide_slider")
+			.shown_for<&self_type::layout, GRID>()
+			.help("For Grid, how far each one may be nudged from the middle of its cell, as a share of a cell. 0 keeps neat rows, and 1 lets it go anywhere in its cell.");
+	TW_SETTING(by).help(
+			"By Chance places them evenly at random, while By Noise gathers them in clumps with gaps between.");
+	TW_SETTING(chance)
+			.range("0,1,0.01,hide_slider")
+			.shown_when([](const self_type &action) { return action.layout == GRID && action.by == CHANCE; })
+			.help("For a Grid By Chance, how likely each cell is to get one, from 0 for never to 1 for always.");
+	TW_SETTING(frequency)
+			.range("0.001,1,0.001,or_greater,hide_slider")
+			.in_2d(0.004)
+			.shown_for<&self_type::by, NOISE>()
+			.help("For By Noise, how big the clumps are. A smaller number makes bigger woods and wider clearings. A bigger one makes many small clumps.");
+	TW_SETTING(threshold)
+			.range("-1,1,0.01,hide_slider")
+			.shown_for<&self_type::by, NOISE>()
+			.help("For By Noise, how much of the area the clumps cover, from -1 for nearly all of it to 1 for nearly none. 0 covers about half.");
+	TW_SETTING(random_rotation)
+			.help("Turn each one a random way round, about its up in 3D or flat on the screen in 2D. Trees and rocks look less alike.");
+	TW_SETTING(placement_seed)
+			.help("The same number puts everything in the same places every time. 0 follows the game's own random choices.");
+	TW_SETTING(store_seed_in)
+			.help("The variable the seed used goes into, to place the same again after loading a saved game. Empty stores nothing.");
+	TW_SETTING(clear_first)
+			.help("First take away the copies of this scene that Procedural Placement put under the same parent before, so that running it again replaces them with new ones.");
 
 	TW_WARNING(_warn_placement, "which", "about", "extra", "most");
 }

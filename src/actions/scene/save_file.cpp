@@ -127,7 +127,8 @@ std::optional<Loaded> load_variable(
 // A limit that has since given way kept the variable from its value.
 bool is_cut_short(const TWMachineBase *machine, const Loaded &loaded) {
 	return !loaded.is_global && is_number(loaded.value) &&
-			machine->_within_limits(loaded.name, loaded.value) != machine->_within_limits(loaded.name, machine->get_value(loaded.name));
+			machine->_within_limits(loaded.name, loaded.value) !=
+			machine->_within_limits(loaded.name, machine->get_value(loaded.name));
 }
 
 // A number is brought within its limits as it is written, and the variable that is its limit may only come later: in
@@ -187,7 +188,8 @@ bool godot::read_save_file(TWMachineBase *machine, const TypedArray<StringName> 
 	const Ref<FileAccess> file = FileAccess::open(path, FileAccess::READ);
 	Ref<JSON> json;
 	json.instantiate();
-	if (file.is_null() || json->parse(file->get_as_text()) != OK || json->get_data().get_type() != Variant::DICTIONARY) {
+	if (file.is_null() || json->parse(file->get_as_text()) != OK ||
+			json->get_data().get_type() != Variant::DICTIONARY) {
 		return false;
 	}
 	// Whoever is told of a loaded value may save again.

@@ -39,7 +39,8 @@ public:
 };
 
 String TWSaveGameAction::summary_default() const {
-	const String names = variables.is_empty() ? String("every variable") : String(", ").join(PackedStringArray(variables));
+	const String names =
+			variables.is_empty() ? String("every variable") : String(", ").join(PackedStringArray(variables));
 	switch (what) {
 		case LOAD:
 			return vformat("Load %s from %s", names, slot);
@@ -137,14 +138,19 @@ static const NativeHelperEntry holds_an_object_entry("save_game_holds_an_object"
 
 TW_DESCRIBE(TWSaveGameAction) {
 	kind.category("scene");
-	kind.help("Keep the game's progress between runs. Save this machine's variables and the global ones to a slot, load them again, delete a slot, or ask whether there is one, for a Continue button. A save that fails leaves the earlier one as it was.");
+	kind.help(
+			"Keep the game's progress between runs. Save this machine's variables and the global ones to a slot, load them again, delete a slot, or ask whether there is one, for a Continue button. A save that fails leaves the earlier one as it was.");
 	kind.does_once<save_game>();
 
-	TW_SETTING(what).help("What to do with the slot. Save The Scene and Load The Scene keep the state of the whole scene, in a second file of the slot.");
+	TW_SETTING(what).help(
+			"What to do with the slot. Save The Scene and Load The Scene keep the state of the whole scene, in a second file of the slot.");
 	TW_SETTING(slot).help("The name of the save. Give each its own to keep several.");
-	TW_SETTING(slot_variable).help("Take the slot's name from this variable instead, such as the number of the slot that the player picked.");
-	TW_SETTING(variables).shown_for<&self_type::what, SAVE, LOAD>().help("The variables to save or load. Empty takes every one, and the global ones too. Nodes and resources are never saved.");
-	TW_SETTING(store_worked_in).help("Store whether it worked in this variable. For Exists, whether there is such a save.");
+	TW_SETTING(slot_variable)
+			.help("Take the slot's name from this variable instead, such as the number of the slot that the player picked.");
+	TW_SETTING(variables).shown_for<&self_type::what, SAVE, LOAD>().help(
+			"The variables to save or load. Empty takes every one, and the global ones too. Nodes and resources are never saved.");
+	TW_SETTING(store_worked_in)
+			.help("Store whether it worked in this variable. For Exists, whether there is such a save.");
 	TW_SETTING(worked_event).help("Sent when it worked, or when the save exists.");
 	TW_SETTING(failed_event).help("Sent when it did not work, or when there is no such save.");
 

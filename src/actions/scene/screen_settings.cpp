@@ -45,7 +45,8 @@ String TWScreenSettingsAction::summary_default() const {
 }
 
 static void set_fullscreen(bool on) {
-	DisplayServer::get_singleton()->window_set_mode(on ? DisplayServer::WINDOW_MODE_FULLSCREEN : DisplayServer::WINDOW_MODE_WINDOWED);
+	DisplayServer::get_singleton()->window_set_mode(
+			on ? DisplayServer::WINDOW_MODE_FULLSCREEN : DisplayServer::WINDOW_MODE_WINDOWED);
 }
 
 static int32_t pixels(real_t length) {
@@ -67,7 +68,8 @@ static void change_screen(const TWScreenSettingsAction &settings) {
 			DisplayServer::get_singleton()->window_set_size(size);
 		} break;
 		case TWScreenSettingsAction::V_SYNC:
-			DisplayServer::get_singleton()->window_set_vsync_mode(settings.v_sync_on ? DisplayServer::VSYNC_ENABLED : DisplayServer::VSYNC_DISABLED);
+			DisplayServer::get_singleton()->window_set_vsync_mode(
+					settings.v_sync_on ? DisplayServer::VSYNC_ENABLED : DisplayServer::VSYNC_DISABLED);
 			break;
 		default:
 			break;
@@ -80,20 +82,27 @@ static void screen_settings(Work<TWScreenSettingsAction> &work) {
 		change_screen(*work);
 	}
 	work.store(work->store_fullscreen_in, TWScreenSettingsAction::is_fullscreen());
-	work.store(work->store_v_sync_in, DisplayServer::get_singleton()->window_get_vsync_mode() != DisplayServer::VSYNC_DISABLED);
+	work.store(work->store_v_sync_in,
+			DisplayServer::get_singleton()->window_get_vsync_mode() != DisplayServer::VSYNC_DISABLED);
 }
 
-static const NativeHelperEntry is_fullscreen_entry("screen_settings_is_fullscreen", [](const Array &) -> Variant { return TWScreenSettingsAction::is_fullscreen(); });
+static const NativeHelperEntry is_fullscreen_entry("screen_settings_is_fullscreen",
+		[](const Array &) -> Variant { return TWScreenSettingsAction::is_fullscreen(); });
 
 TW_DESCRIBE(TWScreenSettingsAction) {
 	kind.category("scene");
-	kind.help("Switch between fullscreen and a window, set the window's size, or turn V-Sync on or off, for an options menu. It also tells how they are set, so that the menu can show it.");
+	kind.help(
+			"Switch between fullscreen and a window, set the window's size, or turn V-Sync on or off, for an options menu. It also tells how they are set, so that the menu can show it.");
 	kind.does_once<screen_settings>();
 
 	TW_SETTING(change).help("What to change. Nothing only reads the settings into the variables below.");
-	TW_SETTING(window_size).shown_for<&self_type::change, WINDOW_SIZE>().help("The window's new size in pixels. A game in fullscreen goes back to a window first.");
-	TW_SETTING(v_sync_on).shown_for<&self_type::change, V_SYNC>().help("Draw in step with the screen, so that the picture never tears.");
-	TW_SETTING(store_fullscreen_in).help("Store whether the game is fullscreen afterwards in this variable. Empty stores nothing.");
+	TW_SETTING(window_size)
+			.shown_for<&self_type::change, WINDOW_SIZE>()
+			.help("The window's new size in pixels. A game in fullscreen goes back to a window first.");
+	TW_SETTING(v_sync_on).shown_for<&self_type::change, V_SYNC>().help(
+			"Draw in step with the screen, so that the picture never tears.");
+	TW_SETTING(store_fullscreen_in)
+			.help("Store whether the game is fullscreen afterwards in this variable. Empty stores nothing.");
 	TW_SETTING(store_v_sync_in).help("Store whether V-Sync is on afterwards in this variable. Empty stores nothing.");
 
 	TW_METHOD(is_fullscreen);

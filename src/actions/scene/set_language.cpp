@@ -25,8 +25,12 @@ public:
 	bool needs_every_tick_default() const override { return false; }
 
 	void _warn_language(TWMachineBase *m, int32_t index, int32_t which) const {
-		static constexpr Warning no_language = { "Set Language on {machine} has no language picked, so the language stays as it is. Pick one under Language." };
-		static constexpr Warning no_translations = { "Set Language on {machine}: the project has no translations, so there is no next language to go to. Add them in Project Settings, under Localization." };
+		static constexpr Warning no_language = {
+			"Set Language on {machine} has no language picked, so the language stays as it is. Pick one under Language."
+		};
+		static constexpr Warning no_translations = {
+			"Set Language on {machine}: the project has no translations, so there is no next language to go to. Add them in Project Settings, under Localization."
+		};
 		report_warning(which == NO_LANGUAGE ? no_language : no_translations, m, index);
 	}
 
@@ -40,7 +44,8 @@ String TWSetLanguageAction::summary_default() const {
 		case TO_THE_NEXT_ONE:
 			return "Next language";
 		default:
-			return vformat("Language: %s", language.is_empty() ? not_picked() : TranslationServer::get_singleton()->get_locale_name(language));
+			return vformat("Language: %s",
+					language.is_empty() ? not_picked() : TranslationServer::get_singleton()->get_locale_name(language));
 	}
 }
 
@@ -53,7 +58,8 @@ PackedStringArray TWSetLanguageAction::languages() {
 		}
 	};
 	ResourceLoader *loader = ResourceLoader::get_singleton();
-	const PackedStringArray paths = ProjectSettings::get_singleton()->get_setting("internationalization/locale/translations", PackedStringArray());
+	const PackedStringArray paths = ProjectSettings::get_singleton()->get_setting(
+			"internationalization/locale/translations", PackedStringArray());
 	for (const String &path : paths) {
 		const Ref<Translation> translation = loader->exists(path) ? loader->load(path) : Ref<Resource>();
 		if (translation.is_valid()) {
@@ -99,17 +105,23 @@ static void set_language(Work<TWSetLanguageAction> &work) {
 	}
 }
 
-static const NativeHelperEntry languages_entry("set_language_languages", [](const Array &) -> Variant { return TWSetLanguageAction::languages(); });
+static const NativeHelperEntry languages_entry(
+		"set_language_languages", [](const Array &) -> Variant { return TWSetLanguageAction::languages(); });
 
 TW_DESCRIBE(TWSetLanguageAction) {
 	kind.category("scene");
-	kind.help("Set the language that the game's texts are shown in, or go to the next one that the project has translations for, as a Language button does.");
+	kind.help(
+			"Set the language that the game's texts are shown in, or go to the next one that the project has translations for, as a Language button does.");
 	kind.does_once<set_language>();
 
-	TW_SETTING(change).help("Go to the language below, or to the project's next one. Nothing only reads the language into the variables.");
-	TW_SETTING(language).shown_for<&self_type::change, TO_THE_LANGUAGE>().help("The language by its code, such as en or de_AT.");
-	TW_SETTING(store_language_in).help("Store the language's code afterwards in this variable, to save it. Empty stores nothing.");
-	TW_SETTING(store_name_in).help("Store the language's name afterwards in this variable, to show it. Empty stores nothing.");
+	TW_SETTING(change).help(
+			"Go to the language below, or to the project's next one. Nothing only reads the language into the variables.");
+	TW_SETTING(language).shown_for<&self_type::change, TO_THE_LANGUAGE>().help(
+			"The language by its code, such as en or de_AT.");
+	TW_SETTING(store_language_in)
+			.help("Store the language's code afterwards in this variable, to save it. Empty stores nothing.");
+	TW_SETTING(store_name_in)
+			.help("Store the language's name afterwards in this variable, to show it. Empty stores nothing.");
 
 	TW_WARNING(_warn_language, "which");
 	TW_METHOD(languages);

@@ -21,7 +21,9 @@ public:
 	String summary_default() const override;
 
 	void _warn_mouse(TWMachineBase *m, int32_t index) const {
-		static constexpr Warning no_picture = { "Set Mouse Mode on {machine}: Cursor is Custom, but no Picture is picked, so the pointer stays as it was. Pick a picture under Picture." };
+		static constexpr Warning no_picture = {
+			"Set Mouse Mode on {machine}: Cursor is Custom, but no Picture is picked, so the pointer stays as it was. Pick a picture under Picture."
+		};
 		report_warning(no_picture, m, index);
 	}
 };
@@ -57,13 +59,17 @@ static void set_mouse_mode(Work<TWSetMouseModeAction> &work) {
 
 TW_DESCRIBE(TWSetMouseModeAction) {
 	kind.category("scene");
-	kind.help("Show, hide or capture the mouse, and change the pointer's picture. A menu wants it visible. A first-person game wants it captured so the view can turn without the cursor leaving the window, and a shooter wants crosshairs.");
+	kind.help(
+			"Show, hide or capture the mouse, and change the pointer's picture. A menu wants it visible. A first-person game wants it captured so the view can turn without the cursor leaving the window, and a shooter wants crosshairs.");
 	kind.does_once<set_mouse_mode>();
 
-	TW_SETTING(mode).help("Visible shows the cursor, Hidden hides it, Captured hides it and locks it to the window so the view can turn, Confined keeps it inside the window.");
+	TW_SETTING(mode).help(
+			"Visible shows the cursor, Hidden hides it, Captured hides it and locks it to the window so the view can turn, Confined keeps it inside the window.");
 	TW_SETTING(cursor).help("The pointer's picture.");
-	TW_SETTING(picture).shown_for<&self_type::cursor, CUSTOM>().help("The picture shown as the pointer. Keep it small. 32 by 32 pixels is usual.");
-	TW_SETTING(hotspot).shown_for<&self_type::cursor, CUSTOM>().help("The spot in the picture that points, in pixels from its top left, such as the middle of crosshairs or the tip of a finger.");
+	TW_SETTING(picture).shown_for<&self_type::cursor, CUSTOM>().help(
+			"The picture shown as the pointer. Keep it small. 32 by 32 pixels is usual.");
+	TW_SETTING(hotspot).shown_for<&self_type::cursor, CUSTOM>().help(
+			"The spot in the picture that points, in pixels from its top left, such as the middle of crosshairs or the tip of a finger.");
 
 	TW_WARNING(_warn_mouse);
 }

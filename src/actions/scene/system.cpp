@@ -28,7 +28,9 @@ public:
 	String summary_default() const override;
 
 	void _warn_system(TWMachineBase *m, int32_t index, int32_t which, const String &place) const {
-		static constexpr Warning no_page = { "System on {machine}: there is no web page to open. Give its address under Text, such as https://example.com." };
+		static constexpr Warning no_page = {
+			"System on {machine}: there is no web page to open. Give its address under Text, such as https://example.com."
+		};
 		static constexpr Warning nothing_there = { "System: there is nothing to open at {place}." };
 		report_warning(which == NO_PAGE ? no_page : nothing_there, m, index,
 				{ { "place", place.is_empty() ? String("an empty path") : place } });
@@ -39,7 +41,8 @@ public:
 };
 
 String TWSystemAction::summary_default() const {
-	static constexpr const char *folders[] = { "the game", "Documents", "the Desktop", "Downloads", "the game's save folder" };
+	static constexpr const char *folders[] = { "the game", "Documents", "the Desktop", "Downloads",
+		"the game's save folder" };
 	switch (ask) {
 		case OPEN_WEB_PAGE:
 			return vformat("Open %s", text.is_empty() ? String("a web page") : text);
@@ -50,9 +53,11 @@ String TWSystemAction::summary_default() const {
 		case OS_NAME:
 			return vformat("%s = what the game runs on", store_in);
 		case OPEN_A_FILE:
-			return vformat("Open %s with the computer's own program", text.is_empty() ? String("a file") : text.get_file());
+			return vformat(
+					"Open %s with the computer's own program", text.is_empty() ? String("a file") : text.get_file());
 		case WHERE_A_FOLDER_IS:
-			return folder >= 0 && folder <= USER_DATA ? vformat("%s = where %s is", store_in, folders[folder]) : String();
+			return folder >= 0 && folder <= USER_DATA ? vformat("%s = where %s is", store_in, folders[folder])
+													  : String();
 		default:
 			return vformat("%s = today's date", store_in);
 	}
@@ -120,7 +125,8 @@ static void open_file(Work<TWSystemAction> &work) {
 }
 
 static void tell_date_and_time(Work<TWSystemAction> &work) {
-	static constexpr const char *weekdays[] = { "Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday" };
+	static constexpr const char *weekdays[] = { "Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday",
+		"Saturday" };
 	const Dictionary now = Time::get_singleton()->get_datetime_dict_from_system();
 	work.store(work->store_in, vformat("%04d-%02d-%02d", now["year"], now["month"], now["day"]));
 	work.store(work->store_time_in, vformat("%02d:%02d", now["hour"], now["minute"]));
@@ -163,19 +169,28 @@ static Variant folder_path_helper(const Array &p_arguments) {
 }
 
 static const NativeHelperEntry folder_path_entry("system_folder_path", &folder_path_helper);
-static const NativeHelperEntry runs_on_entry("system_runs_on", [](const Array &) -> Variant { return TWSystemAction::runs_on(); });
+static const NativeHelperEntry runs_on_entry(
+		"system_runs_on", [](const Array &) -> Variant { return TWSystemAction::runs_on(); });
 
 TW_DESCRIBE(TWSystemAction) {
 	kind.category("scene");
-	kind.help("Reach the computer that the game runs on. Open a web page or a file with its own program, copy or paste text, read the date and time, learn what kind of system it is, or find one of its folders.");
+	kind.help(
+			"Reach the computer that the game runs on. Open a web page or a file with its own program, copy or paste text, read the date and time, learn what kind of system it is, or find one of its folders.");
 	kind.does_once<ask_the_system>();
 
 	TW_SETTING(ask).help("What to do, or what to ask.");
-	TW_SETTING(text).shown_for<&self_type::ask, OPEN_WEB_PAGE, COPY_TEXT, OPEN_A_FILE>().help("The page's address, the text to copy, or the file or folder to open. {variable} becomes the value of a variable of that name.");
-	TW_SETTING(folder).shown_for<&self_type::ask, WHERE_A_FOLDER_IS>().help("The folder to find. User Data is where the game's saves are.");
-	TW_SETTING(store_in).shown_for<&self_type::ask, PASTE_TEXT, DATE_AND_TIME, OS_NAME, WHERE_A_FOLDER_IS>().help("The variable the answer goes into: the pasted text, the date as 2026-03-07, the folder's path, or one of windows, mac, linux, android, ios and web.");
-	TW_SETTING(store_time_in).shown_for<&self_type::ask, DATE_AND_TIME>().help("The variable the time goes into, as 09:05. Empty stores nothing.");
-	TW_SETTING(store_extra_in).shown_for<&self_type::ask, DATE_AND_TIME, OS_NAME>().help("The variable that gets the day of the week for Date And Time, and whether there is a touch screen for Os Name. Empty stores nothing.");
+	TW_SETTING(text).shown_for<&self_type::ask, OPEN_WEB_PAGE, COPY_TEXT, OPEN_A_FILE>().help(
+			"The page's address, the text to copy, or the file or folder to open. {variable} becomes the value of a variable of that name.");
+	TW_SETTING(folder).shown_for<&self_type::ask, WHERE_A_FOLDER_IS>().help(
+			"The folder to find. User Data is where the game's saves are.");
+	TW_SETTING(store_in).shown_for<&self_type::ask, PASTE_TEXT, DATE_AND_TIME, OS_NAME, WHERE_A_FOLDER_IS>().help(
+			"The variable the answer goes into: the pasted text, the date as 2026-03-07, the folder's path, or one of windows, mac, linux, android, ios and web.");
+	TW_SETTING(store_time_in)
+			.shown_for<&self_type::ask, DATE_AND_TIME>()
+			.help("The variable the time goes into, as 09:05. Empty stores nothing.");
+	TW_SETTING(store_extra_in)
+			.shown_for<&self_type::ask, DATE_AND_TIME, OS_NAME>()
+			.help("The variable that gets the day of the week for Date And Time, and whether there is a touch screen for Os Name. Empty stores nothing.");
 
 	TW_WARNING(_warn_system, "which", "place");
 	TW_METHOD(folder_path, "which");

@@ -24,7 +24,8 @@ TEST("Quest actions name their quest, and refuse one that is missing or in the w
 			{ "TWFailQuestAction", {}, "Fail Quest on Machine has no quest to fail." },
 			{ "TWAbandonQuestAction", {}, "Abandon Quest on Machine has no quest to give up." },
 			{ "TWTrackQuestAction", {}, "Track Quest on Machine has no quest to track." },
-			{ "TWFailQuestAction", { { "quest", quest } }, "Fail Quest on Machine: the quest \"Rats\" is not started," },
+			{ "TWFailQuestAction", { { "quest", quest } },
+					"Fail Quest on Machine: the quest \"Rats\" is not started," },
 	});
 
 	doing("TWCompleteQuestAction", { { "quest", quest } });
@@ -36,7 +37,8 @@ TEST("Quest actions name their quest, and refuse one that is missing or in the w
 TEST("Without a quest log, quest actions finish without a word") {
 	Reports reports;
 	Scripts::remove(QUEST_LOG);
-	for (const char *kind : { "TWStartQuestAction", "TWCompleteQuestAction", "TWFailQuestAction", "TWAbandonQuestAction", "TWTrackQuestAction" }) {
+	for (const char *kind : { "TWStartQuestAction", "TWCompleteQuestAction", "TWFailQuestAction",
+				 "TWAbandonQuestAction", "TWTrackQuestAction" }) {
 		CHECK(bool(doing(kind, { { "quest", rats() } })->call("is_finished", 0)));
 	}
 	CHECK_EQ(reports.take(), String());

@@ -61,9 +61,11 @@ struct Field {
 
 	// Where all copies then stand in the world.
 	Array fill(const String &p_scene, const Properties &p_settings) const {
-		const Ref<Resource> action = resource("TWProceduralPlacementAction", { { "scene_path", p_scene }, { "parent_path", NodePath("../Copies") }, { "placement_seed", 7 } });
+		const Ref<Resource> action = resource("TWProceduralPlacementAction",
+				{ { "scene_path", p_scene }, { "parent_path", NodePath("../Copies") }, { "placement_seed", 7 } });
 		with(action.ptr(), p_settings);
-		Node *filling = in_tree(machine(design(Array::make(state("Only", {}, { { "actions", Array::make(action) } })))), copies->get_parent());
+		Node *filling = in_tree(machine(design(Array::make(state("Only", {}, { { "actions", Array::make(action) } })))),
+				copies->get_parent());
 		play();
 		CHECK(bool(filling->call("is_finished", 0)));
 		memdelete(filling);
@@ -107,18 +109,24 @@ TEST("A floor's rooms know what they are and where their doors lead, and the nex
 		kinds[kind]++;
 		CHECK_EQ(String(built->get_name()), vformat("Room %d,%d", cell.x, cell.y));
 		CHECK_EQ(built->get("position"), Variant(cell * Vector2(100, 50)));
-		for (const auto &[door, facing, step] : { std::tuple("DoorEast/Machine", "DoorWest/Machine", Vector2(1, 0)), std::tuple("DoorNorth/Machine", "DoorSouth/Machine", Vector2(0, -1)) }) {
+		for (const auto &[door, facing, step] : { std::tuple("DoorEast/Machine", "DoorWest/Machine", Vector2(1, 0)),
+					 std::tuple("DoorNorth/Machine", "DoorSouth/Machine", Vector2(0, -1)) }) {
 			const Node *next = floor->get_node_or_null(vformat("Room %d,%d", cell.x + step.x, cell.y + step.y));
-			const bool is_secret = next && (kind == "secret" || value_in(next->get_node_or_null("Machine"), "room_kind") == Variant("secret"));
+			const bool is_secret = next &&
+					(kind == "secret" || value_in(next->get_node_or_null("Machine"), "room_kind") == Variant("secret"));
 			CHECK_EQ(value_in(built->get_node_or_null(door), "secret"), Variant(is_secret));
-			CHECK_EQ(value_in(built->get_node_or_null(door), "connected"), next ? value_in(next->get_node_or_null(facing), "connected") : Variant(false));
+			CHECK_EQ(value_in(built->get_node_or_null(door), "connected"),
+					next ? value_in(next->get_node_or_null(facing), "connected") : Variant(false));
 		}
 	}
-	CHECK((kinds == std::map<String, int>{ { "start", 1 }, { "fight", 6 }, { "boss", 1 }, { "treasure", 1 }, { "shop", 1 }, { "secret", 1 } }));
+	CHECK((kinds ==
+			std::map<String, int>{ { "start", 1 }, { "fight", 6 }, { "boss", 1 }, { "treasure", 1 }, { "shop", 1 },
+					{ "secret", 1 } }));
 
 	// Two floors in the frame in which the scene starts: only the second comes to stand.
 	Node *scene = node("Node2D", "Scene");
-	const Ref<Resource> build = resource("TWBuildDungeonAction", { { "start_room", room }, { "fight_rooms", Array::make(room) }, { "parent_path", NodePath("..") } });
+	const Ref<Resource> build = resource("TWBuildDungeonAction",
+			{ { "start_room", room }, { "fight_rooms", Array::make(room) }, { "parent_path", NodePath("..") } });
 	scene->add_child(machine(design(Array::make(state("Twice", {}, { { "actions", Array::make(build, build) } })))));
 	in_tree(scene);
 	play();
@@ -140,7 +148,10 @@ TEST("Copies stand where the layout and the seed say, in the world") {
 		CHECK(off.x <= 1 && off.y <= 1 && off != Vector2());
 	}
 	// Only copies of the same scene are cleared.
-	CHECK_EQ(square.fill(scene_file("Node2D", "well"), { { "layout", 1 }, { "cell_size", 99 }, { "clear_first", true } }).slice(25), Array::make(Vector2()));
+	CHECK_EQ(
+			square.fill(scene_file("Node2D", "well"), { { "layout", 1 }, { "cell_size", 99 }, { "clear_first", true } })
+					.slice(25),
+			Array::make(Vector2()));
 	CHECK_EQ(square.fill(bush, { { "layout", 1 }, { "chance", 0 }, { "clear_first", true } }).size(), 1);
 	CHECK_EQ(Field("CircleShape2D", { { "radius", 5 } }).fill(bush, { { "layout", 1 } }).size(), 21);
 
@@ -183,12 +194,16 @@ TEST("What can't be placed is told, and never freezes the game") {
 	} cases[] = {
 		{ "SegmentShape2D", {}, "has no box, sphere, cylinder" },
 		{ "RectangleShape2D", { { "count", 0 } }, ": Count is 0, so nothing is placed." },
-		{ "RectangleShape2D", { { "count", 6000 } }, ": Count is 6000, and 5000 is the most at once, so 5000 are placed.", 5000 },
+		{ "RectangleShape2D", { { "count", 6000 } },
+				": Count is 6000, and 5000 is the most at once, so 5000 are placed.", 5000 },
 		{ "RectangleShape2D", { { "layout", 1 }, { "cell_size", Math::NaN } }, "a grid needs cells of some size" },
-		{ "RectangleShape2D", { { "layout", 1 }, { "cell_size", 0.25 } }, ": a grid of 0.25 cells across Shape has 6400 cells, and 5000 is" },
-		{ "RectangleShape2D", { { "layout", 1 }, { "cell_size", 20.0 / 4294967296 } }, "is the most at once, so nothing is placed" },
+		{ "RectangleShape2D", { { "layout", 1 }, { "cell_size", 0.25 } },
+				": a grid of 0.25 cells across Shape has 6400 cells, and 5000 is" },
+		{ "RectangleShape2D", { { "layout", 1 }, { "cell_size", 20.0 / 4294967296 } },
+				"is the most at once, so nothing is placed" },
 		{ "RectangleShape2D", { { "parent_path", NodePath("Nobody") } }, ": Parent points at nothing" },
-		{ "BoxShape3D", {}, ": bush.tscn is a 2D scene and the area is in 3D, so it cannot be put in place. Use a 3D scene" },
+		{ "BoxShape3D", {},
+				": bush.tscn is a 2D scene and the area is in 3D, so it cannot be put in place. Use a 3D scene" },
 	};
 	for (const auto &[shape, settings, warning, placed] : cases) {
 		CHECK_EQ(Field(shape, {}).fill(bush, settings).size(), placed);
@@ -216,8 +231,8 @@ TEST("Building ends well with numbers that have run away, and when the first thi
 	for (const auto &[kind, settings] :
 			{ std::pair("TWBuildDungeonAction", floor), std::pair("TWProceduralPlacementAction", bushes) }) {
 		Node *ground = in_tree(node("CollisionShape2D", "Ground", { { "shape", resource("CircleShape2D") } }));
-		const Array states =
-				Array::make(state("Idle", { { "build", "Building" } }), state("Building", {}, { { "actions", Array::make(resource(kind, settings)) } }));
+		const Array states = Array::make(state("Idle", { { "build", "Building" } }),
+				state("Building", {}, { { "actions", Array::make(resource(kind, settings)) } }));
 		Node *builder = in_tree(machine(design(states), "Builder"), in_tree(node("Node", "Crew"), ground));
 		builder->set("target", ground);
 		ground->connect("child_entered_tree", callable([builder](const Array &) {

@@ -37,7 +37,9 @@ bool load(Node *p_machine, const Properties &p_settings = {}) {
 	return resource("TWSaveGameAction", p_settings)->call("_load", p_machine, SLOT);
 }
 bool works(int p_what, const char *p_slot = "save") {
-	return value_in(doing("TWSaveGameAction", { { "what", p_what }, { "slot", p_slot }, { "store_worked_in", "worked" } }), "worked");
+	return value_in(
+			doing("TWSaveGameAction", { { "what", p_what }, { "slot", p_slot }, { "store_worked_in", "worked" } }),
+			"worked");
 }
 
 void write(const String &p_text, const char *p_path = SLOT) {
@@ -55,7 +57,8 @@ String play_save_point() {
 	const std::filesystem::path build = std::filesystem::canonical("/proc/self/exe").parent_path();
 	const std::filesystem::path project = std::filesystem::path(__FILE__).parent_path() / "../../play";
 	const std::string command = (build / "player").string() + " --path '" + project.string() + "' --extension '" +
-			(build / "libtarnwick_core.so").string() + "' res://scene/save_point.tscn --fixed-fps 60 --quit-after 3 2>&1";
+			(build / "libtarnwick_core.so").string() +
+			"' res://scene/save_point.tscn --fixed-fps 60 --quit-after 3 2>&1";
 	std::string output(1000, '\0');
 	FILE *player = popen(command.c_str(), "r");
 	output.resize(fread(output.data(), 1, output.size(), player));
@@ -67,7 +70,8 @@ String play_save_point() {
 
 TEST("A game is saved in one process and goes on in another") {
 	CHECK_EQ(play_save_point(), String("Saved\n"));
-	CHECK_EQ(play_save_point(), String::utf8("Zoë, glad, true: 150 of 150 at (3, -4.5), 2.5 fast, with key, 2 and 12 coins\n"));
+	CHECK_EQ(play_save_point(),
+			String::utf8("Zoë, glad, true: 150 of 150 at (3, -4.5), 2.5 fast, with key, 2 and 12 coins\n"));
 }
 
 TEST("A save is the file that players already have, without what can't outlast the run") {
@@ -82,18 +86,21 @@ TEST("A save is the file that players already have, without what can't outlast t
 	hero->call("set_value", "endless", endless);
 	CHECK(save(hero));
 	endless.clear();
-	CHECK_EQ(saved(), String("{\n\t\"coins\": \"i:7\",\n\t\"global:level\": \"i:3\",\n\t\"global:name\": \"s:the world's\",\n\t\"name\": \"s:Ada\"\n}"));
+	CHECK_EQ(saved(),
+			String("{\n\t\"coins\": \"i:7\",\n\t\"global:level\": \"i:3\",\n\t\"global:name\": \"s:the world's\",\n\t\"name\": \"s:Ada\"\n}"));
 
 	const Array listed = Array::make("name", "unknown");
 	CHECK(save(hero, { { "variables", listed } }));
 	CHECK_EQ(saved(), String("{\n\t\"name\": \"s:Ada\",\n\t\"unknown\": null\n}"));
 	write(R"({"name": "s:Bo", "coins": "i:1", "global:level": "i:9"})");
 	CHECK(load(hero, { { "variables", listed } }));
-	CHECK_EQ(spelt(Array::make(value_in(hero, "name"), value_in(hero, "coins"), machines("global_value", "level"))), String("[\"Bo\", 7, 3]"));
+	CHECK_EQ(spelt(Array::make(value_in(hero, "name"), value_in(hero, "coins"), machines("global_value", "level"))),
+			String("[\"Bo\", 7, 3]"));
 
 	for (const auto &[slot, file] : { std::pair(Variant(3), "3"), std::pair(Variant(" ../a:b "), ".._a_b") }) {
 		hero->call("set_value", "slot", slot);
-		CHECK_EQ(String(resource("TWSaveGameAction", { { "slot_variable", "slot" } })->call("_path", hero)), vformat("user://tarnwick/%s.json", file));
+		CHECK_EQ(String(resource("TWSaveGameAction", { { "slot_variable", "slot" } })->call("_path", hero)),
+				vformat("user://tarnwick/%s.json", file));
 	}
 }
 
@@ -149,12 +156,14 @@ TEST("A file that is cut short, of the wrong shape or written by hand changes on
 		{ R"({"score": "s:five", "name": "i:5", "home": null, "global:level": "s:two", "other": "i:1"})", true },
 		{ R"({"home": {"type": "Vector2", "args": [1]}, "global:level": {"type": "Nope", "args": []}})", true },
 		{ R"({"score": "f:-2.9", "name": "sn:Bo", "global:level": null})", true, "[-2, \"Bo\", Vector2(1, 1), null]" },
-		{ R"({"score": 12, "name": "s:Bo", "home": {"type": "Vector2", "args": [2, 3]}, "global:level": 2.9})", true, "[12, \"s:Bo\", Vector2(2, 3), 2]" },
+		{ R"({"score": 12, "name": "s:Bo", "home": {"type": "Vector2", "args": [2, 3]}, "global:level": 2.9})", true,
+				"[12, \"s:Bo\", Vector2(2, 3), 2]" },
 		{ R"({"score": "f:inf", "global:level": "f:nan"})", true, "[9223372036854775807, \"Ada\", Vector2(1, 1), 0]" },
 	};
 	for (const auto &[file, works, values] : cases) {
 		machines("set_global_value", "level", 1);
-		Node *hero = holding(Array::make(variable("score", 1), variable("name", "Ada"), variable("home", Vector2(1, 1))));
+		Node *hero =
+				holding(Array::make(variable("score", 1), variable("name", "Ada"), variable("home", Vector2(1, 1))));
 		write(file);
 		CHECK_EQ(load(hero), works);
 		Array now = Dictionary(hero->get("values")).values();

@@ -23,7 +23,8 @@ const char *path = "res://addons/tarnwick/runtime/tarnwick_bullets.gd";
 
 // Bullets fly in a plane: the world in 2D, the ground in 3D.
 Vector2 flat(const Variant &p_vector) {
-	return p_vector.get_type() == Variant::VECTOR2 ? Vector2(p_vector) : Vector2(Vector3(p_vector).x, Vector3(p_vector).z);
+	return p_vector.get_type() == Variant::VECTOR2 ? Vector2(p_vector)
+												   : Vector2(Vector3(p_vector).x, Vector3(p_vector).z);
 }
 
 Vector2 in_world(const Node2D *, const Vector2 &p_way) {
@@ -43,11 +44,13 @@ void point(Node3D *p_bullet, const Vector2 &p_way) {
 }
 
 Dictionary cast_ray(Node2D *p_bullet, const Vector2 &p_from, const Vector2 &p_to) {
-	return p_bullet->get_world_2d()->get_direct_space_state()->intersect_ray(PhysicsRayQueryParameters2D::create(p_from, p_to, p_bullet->get("collision_mask")));
+	return p_bullet->get_world_2d()->get_direct_space_state()->intersect_ray(
+			PhysicsRayQueryParameters2D::create(p_from, p_to, p_bullet->get("collision_mask")));
 }
 
 Dictionary cast_ray(Node3D *p_bullet, const Vector3 &p_from, const Vector3 &p_to) {
-	return p_bullet->get_world_3d()->get_direct_space_state()->intersect_ray(PhysicsRayQueryParameters3D::create(p_from, p_to, p_bullet->get("collision_mask")));
+	return p_bullet->get_world_3d()->get_direct_space_state()->intersect_ray(
+			PhysicsRayQueryParameters3D::create(p_from, p_to, p_bullet->get("collision_mask")));
 }
 
 Node *member_around(Node *p_node, const StringName &p_group) {
@@ -76,7 +79,8 @@ template <typename Bullet>
 Vector2 bounced(Bullet *p_bullet, const Vector2 &p_way, double p_step) {
 	// An area tells of a wall some steps after it has touched it.
 	const auto step = in_world(p_bullet, p_way * p_step);
-	const Dictionary hit = cast_ray(p_bullet, p_bullet->get_global_position() - step * 3, p_bullet->get_global_position() + step * 60);
+	const Dictionary hit =
+			cast_ray(p_bullet, p_bullet->get_global_position() - step * 3, p_bullet->get_global_position() + step * 60);
 	const Vector2 normal = hit.is_empty() ? Vector2() : flat(hit["normal"]);
 	return normal.is_zero_approx() ? -p_way : p_way.bounce(normal.normalized());
 }
@@ -128,7 +132,8 @@ Vector2 homed(const Node *p_bullet, const Dictionary &p_data, double p_delta) {
 	Vector2 nearest;
 	for (const Variant &entry : p_bullet->get_tree()->get_nodes_in_group(p_data["group"])) {
 		const Variant place = entry.get_validated_object()->get("global_position");
-		if (place.get_type() != Variant::NIL && (nearest == Vector2() || here.distance_to(flat(place)) < nearest.length())) {
+		if (place.get_type() != Variant::NIL &&
+				(nearest == Vector2() || here.distance_to(flat(place)) < nearest.length())) {
 			nearest = flat(place) - here;
 		}
 	}
@@ -242,8 +247,11 @@ static const ScriptFile file(path, "", [](ScriptBuilder &script) {
 			});
 	script.static_method(D_METHOD("remove", "bullet"), [](Node *bullet) { bullet->queue_free(); });
 	script.static_method(D_METHOD("play_shot_sound", "tree", "stream", "bus"),
-			[sounds](SceneTree *tree, const Variant &stream, const StringName &bus) { play_shot_sound(*sounds, tree, stream, bus); });
-	script.static_method(D_METHOD("_hurt_box_of", "node"), [](Node *node) { return node ? hurt_box_of(node) : nullptr; });
+			[sounds](SceneTree *tree, const Variant &stream, const StringName &bus) {
+				play_shot_sound(*sounds, tree, stream, bus);
+			});
+	script.static_method(
+			D_METHOD("_hurt_box_of", "node"), [](Node *node) { return node ? hurt_box_of(node) : nullptr; });
 	script.static_method(D_METHOD("_join", "parent_id", "node_id"), [](uint64_t parent_id, uint64_t node_id) {
 		Node *parent = Object::cast_to<Node>(ObjectDB::get_instance(parent_id));
 		Node *node = Object::cast_to<Node>(ObjectDB::get_instance(node_id));

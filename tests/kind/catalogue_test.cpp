@@ -270,7 +270,8 @@ TEST("Each kind is found by its front script and by its key") {
 		const Ref<Resource> action =
 				kind.key.is_empty() ? test::resource("TWCheckAction", { { "condition", made } }) : made;
 		// Some kinds remove or switch off the node they work on, which must not be the machine's parent.
-		const Ref<Resource> design = test::design(Array::make(test::state("Only", {}, { { "actions", Array::make(action) } })));
+		const Ref<Resource> design =
+				test::design(Array::make(test::state("Only", {}, { { "actions", Array::make(action) } })));
 		Node *machine = test::machine(design);
 		machine->set("target_path", test::in_tree(test::node("Node", "Target"))->get_path());
 		test::in_tree(machine);

@@ -34,13 +34,17 @@ public:
 
 	void _warn_add(TWMachineBase *m, int32_t index, int32_t which, const StringName &kind) const {
 		static constexpr Warning warnings[] = {
-			{ NO_TYPE, "Add Node on {machine} has no kind of node picked, so nothing is added. Pick one under Type, such as Timer." },
-			{ NO_PARENT, "Add Node on {machine}: Parent points at nothing, so there is nowhere to add the {type}. Pick the node it goes under." },
-			{ NO_CLASS, "Add Node on {machine}: there is no kind of node called {type}, so nothing is added. Pick one from the list beside Type." },
+			{ NO_TYPE,
+					"Add Node on {machine} has no kind of node picked, so nothing is added. Pick one under Type, such as Timer." },
+			{ NO_PARENT,
+					"Add Node on {machine}: Parent points at nothing, so there is nowhere to add the {type}. Pick the node it goes under." },
+			{ NO_CLASS,
+					"Add Node on {machine}: there is no kind of node called {type}, so nothing is added. Pick one from the list beside Type." },
 			{ CANNOT_MAKE, "Add Node on {machine}: {type} cannot be added as a node of its own. {reason}" },
 		};
 		const bool is_plain = is_any_of(which, NO_TYPE, NO_PARENT, NO_CLASS);
-		report_warning(warnings, is_plain ? which : CANNOT_MAKE, m, index, { { "type", type }, { "reason", is_plain ? String() : why_not(kind) } });
+		report_warning(warnings, is_plain ? which : CANNOT_MAKE, m, index,
+				{ { "type", type }, { "reason", is_plain ? String() : why_not(kind) } });
 	}
 };
 
@@ -62,7 +66,8 @@ String AddNode::summary_default() const {
 }
 
 bool AddNode::in_games(const StringName &kind) {
-	return classes()->class_exists(kind) && is_any_of(int(classes()->class_get_api_type(kind)), int(ClassDB::API_CORE), int(ClassDB::API_EXTENSION));
+	return classes()->class_exists(kind) &&
+			is_any_of(int(classes()->class_get_api_type(kind)), int(ClassDB::API_CORE), int(ClassDB::API_EXTENSION));
 }
 
 static bool game_can_make(const StringName &engine_class) {
@@ -81,7 +86,9 @@ bool AddNode::can_make(const StringName &kind) {
 		return false;
 	}
 	// The editor makes only tools, which says nothing about the game.
-	return Engine::get_singleton()->is_editor_hint() ? !script->is_abstract() && game_can_make(script->get_instance_base_type()) : script->can_instantiate();
+	return Engine::get_singleton()->is_editor_hint()
+			? !script->is_abstract() && game_can_make(script->get_instance_base_type())
+			: script->can_instantiate();
 }
 
 static String example_of(const StringName &base) {
@@ -112,14 +119,17 @@ String AddNode::type_problem(const String &type) {
 		return String();
 	}
 	const String reason = why_not(kind).get_slice(".", 0);
-	return vformat("%s cannot be added as a node of its own: %s", type.strip_edges(), reason.left(1).to_lower() + reason.substr(1));
+	return vformat("%s cannot be added as a node of its own: %s", type.strip_edges(),
+			reason.left(1).to_lower() + reason.substr(1));
 }
 
 static Node *make(const StringName &kind) {
 	if (!AddNode::can_make(kind)) {
 		return nullptr;
 	}
-	return Object::cast_to<Node>(object_in(classes()->class_exists(kind) ? classes()->instantiate(kind) : script_of_class(kind)->call(TW_NAME("new"))));
+	return Object::cast_to<Node>(
+			object_in(classes()->class_exists(kind) ? classes()->instantiate(kind)
+													: script_of_class(kind)->call(TW_NAME("new"))));
 }
 
 static void add_readably(Node *parent, Node *node) {
@@ -174,13 +184,18 @@ static const NativeHelperEntry in_games_entry("add_node_in_games", in_games_help
 
 TW_DESCRIBE(TWAddNodeAction) {
 	kind.category("node");
-	kind.help("Add a new node of one of Godot's own kinds while the game runs. It might be a Timer to count down a fuse, an Area2D to notice what walks in, an OmniLight3D that lights up a room once a switch is thrown, or a Marker3D to remember a spot. It is added empty, as Godot makes it. Change its settings afterwards with Set Property or Call Method on the node kept in Store In. Instantiate adds a whole scene you have made, but this adds one plain node. A class from your project, one with a class_name, can be added the same way.");
+	kind.help(
+			"Add a new node of one of Godot's own kinds while the game runs. It might be a Timer to count down a fuse, an Area2D to notice what walks in, an OmniLight3D that lights up a room once a switch is thrown, or a Marker3D to remember a spot. It is added empty, as Godot makes it. Change its settings afterwards with Set Property or Call Method on the node kept in Store In. Instantiate adds a whole scene you have made, but this adds one plain node. A class from your project, one with a class_name, can be added the same way.");
 	kind.does_once<add>();
 
-	TW_SETTING(type).help("The kind of node to add, picked from Godot's own, such as Timer, Area2D, OmniLight3D, AudioStreamPlayer and the rest. A class_name class from your project works too.");
-	TW_SETTING(parent_path).help("The node it goes under, as a child. Leave empty for Self, the node this Machine works on. A 2D or 3D node starts where its parent is.");
-	TW_SETTING(node_name).help("What the new node is called, so other actions can find it by name. Empty gives it its kind's name, such as Timer, with a number after it when that name is taken.");
-	TW_SETTING(store_in).help("The Node variable the new node goes into, so the actions after this one can change it. Empty keeps nothing.");
+	TW_SETTING(type).help(
+			"The kind of node to add, picked from Godot's own, such as Timer, Area2D, OmniLight3D, AudioStreamPlayer and the rest. A class_name class from your project works too.");
+	TW_SETTING(parent_path)
+			.help("The node it goes under, as a child. Leave empty for Self, the node this Machine works on. A 2D or 3D node starts where its parent is.");
+	TW_SETTING(node_name).help(
+			"What the new node is called, so other actions can find it by name. Empty gives it its kind's name, such as Timer, with a number after it when that name is taken.");
+	TW_SETTING(store_in).help(
+			"The Node variable the new node goes into, so the actions after this one can change it. Empty keeps nothing.");
 
 	TW_METHOD(class_named, "type");
 	TW_METHOD(is_a_node, "kind");

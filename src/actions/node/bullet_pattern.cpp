@@ -50,28 +50,40 @@ public:
 
 using Pattern = TWBulletPatternAction;
 
-void Pattern::_warn_bullets(TWMachineBase *m, int32_t index, int32_t which, Node *node, bool flag, int64_t gap_now) const {
+void Pattern::_warn_bullets(
+		TWMachineBase *m, int32_t index, int32_t which, Node *node, bool flag, int64_t gap_now) const {
 	static constexpr Warning warnings[] = {
-		{ NO_SCENE, "Bullet Pattern on {machine} has no bullet scene picked, so nothing was fired. Pick one beside Scene." },
+		{ NO_SCENE,
+				"Bullet Pattern on {machine} has no bullet scene picked, so nothing was fired. Pick one beside Scene." },
 		{ NO_COUNT, "Bullet Pattern on {machine} has a Count of {count}, so nothing was fired. Give Count 1 or more." },
-		{ NO_PLACE, "Bullet Pattern on {machine}: {no_place}, so nothing was fired. Pick a 2D or 3D node beside From." },
-		{ HITS_NOTHING, "Bullet Pattern on {machine} has nothing picked beside Hits Group, so its bullets hurt nothing and only something solid stops them. Pick what they hit, such as the player." },
-		{ NO_TARGET, "Bullet Pattern on {machine} aims At A Node, but {no_target}, so it fires the way From faces instead. Pick who to fire at beside Target." },
-		{ WIDE_GAP, "Bullet Pattern on {machine} has a Gap of {gap} in a pattern of {count}, which would leave nothing to fire, so {gap_now} is left out instead." },
-		{ NO_BULLET, "Bullet Pattern on {machine}: the bullet scene {file} is not a 2D or 3D node at its top, so nothing was fired. Build the bullet on an Area2D in a 2D game or an Area3D in a 3D one." },
-		{ WRONG_WORLD, "Bullet Pattern on {machine} fires {bullet_world} bullets from {node}, a {node_world} node, so they cannot fly where it is. Use an Area2D bullet in a 2D game and an Area3D one in a 3D game." },
+		{ NO_PLACE,
+				"Bullet Pattern on {machine}: {no_place}, so nothing was fired. Pick a 2D or 3D node beside From." },
+		{ HITS_NOTHING,
+				"Bullet Pattern on {machine} has nothing picked beside Hits Group, so its bullets hurt nothing and only something solid stops them. Pick what they hit, such as the player." },
+		{ NO_TARGET,
+				"Bullet Pattern on {machine} aims At A Node, but {no_target}, so it fires the way From faces instead. Pick who to fire at beside Target." },
+		{ WIDE_GAP,
+				"Bullet Pattern on {machine} has a Gap of {gap} in a pattern of {count}, which would leave nothing to fire, so {gap_now} is left out instead." },
+		{ NO_BULLET,
+				"Bullet Pattern on {machine}: the bullet scene {file} is not a 2D or 3D node at its top, so nothing was fired. Build the bullet on an Area2D in a 2D game or an Area3D in a 3D one." },
+		{ WRONG_WORLD,
+				"Bullet Pattern on {machine} fires {bullet_world} bullets from {node}, a {node_world} node, so they cannot fly where it is. Use an Area2D bullet in a 2D game and an Area3D one in a 3D game." },
 	};
 	const int32_t cause = which >= 0 && which < WRONG_WORLD ? which : WRONG_WORLD;
 	if ((cause == NO_BULLET && scene.is_null()) || (cause == WRONG_WORLD && !node)) {
 		return;
 	}
 	const Words words = { { "count", count }, { "gap", gap }, { "gap_now", gap_now }, { "node", node },
-		{ "no_place", node ? vformat("From, %s, is a %s, which has no place in the game to fire from", node->get_name(), node->get_class()) : String("there is no node at From") },
+		{ "no_place",
+				node ? vformat("From, %s, is a %s, which has no place in the game to fire from", node->get_name(),
+							   node->get_class())
+					 : String("there is no node at From") },
 		{ "no_target", target_path.is_empty() ? "no Target is picked" : "there is nothing at Target" },
 		{ "file", scene.is_valid() ? scene->get_path().get_file() : String() }, { "bullet_world", flag ? "2D" : "3D" },
 		{ "node_world", Object::cast_to<Node3D>(node) ? "3D" : "2D" } };
 	if (is_any_of(cause, HITS_NOTHING, NO_TARGET)) {
-		const String key = vformat(cause == NO_TARGET ? "bullet pattern no target:%d" : "bullet pattern hits nothing:%d", index);
+		const String key =
+				vformat(cause == NO_TARGET ? "bullet pattern no target:%d" : "bullet pattern hits nothing:%d", index);
 		report_warning(warnings[cause], m, key, words);
 	} else {
 		report_warning(warnings[cause], m, index, words);
@@ -94,7 +106,8 @@ static String bullets_in_words(const Pattern &pattern) {
 	if (is_ring(pattern.spread)) {
 		return vformat("a ring of %d %s", pattern.count, noun);
 	}
-	return pattern.spread > 0 ? vformat(String::utf8("%d %s across %s°"), pattern.count, noun, number(pattern.spread)) : vformat("%d %s", pattern.count, noun);
+	return pattern.spread > 0 ? vformat(String::utf8("%d %s across %s°"), pattern.count, noun, number(pattern.spread))
+							  : vformat("%d %s", pattern.count, noun);
 }
 
 String Pattern::summary_default() const {
@@ -174,7 +187,9 @@ struct Volley {
 
 	double draw_angle(int64_t bullet) const {
 		const double width = Math::deg_to_rad(spread);
-		const double offset = count == 1 ? 0 : is_ring(spread) ? bullet * Math::TAU / count : bullet * width / (count - 1) - width / 2;
+		const double offset = count == 1 ? 0
+				: is_ring(spread)		 ? bullet * Math::TAU / count
+										 : bullet * width / (count - 1) - width / 2;
 		return centre + offset + (wobble > 0 ? Math::deg_to_rad(UtilityFunctions::randf_range(-wobble, wobble)) : 0);
 	}
 
@@ -226,7 +241,8 @@ static bool shoot(Work<Pattern> &work, const Volley &volley, const HeldNode &fro
 			return false;
 		}
 		const double angle = volley.draw_angle(i);
-		const Variant made = addon::bullets.call(TW_NAME("fire"), volley.scene, under, volley.start_for(angle), angle, volley.data);
+		const Variant made =
+				addon::bullets.call(TW_NAME("fire"), volley.scene, under, volley.start_for(angle), angle, volley.data);
 		const Node *bullet = Object::cast_to<Node>(object_in(made));
 		if (!bullet) {
 			TW_WARN(work, _warn_bullets, NO_BULLET, nullptr, false, 0);
@@ -280,34 +296,59 @@ static bool fires_several(const Pattern &pattern) {
 
 TW_DESCRIBE(TWBulletPatternAction) {
 	kind.category("node");
-	kind.help("Fire a pattern of bullets, from one aimed shot to a shotgun fan, a ring, a spiral that turns with each shot, or a wall with a gap to slip through. The bullets are plain scenes with no machine. They are moved and looked after together, and hundreds can be in the air. A bullet that touches something in Hits Group sends that thing's machine Hit Event carrying Damage. Anything else solid stops it. Works in 2D and in 3D. In a 3D game the pattern lies flat, as in a top-down shooter. It sits round From at its height, the bullets fly level, and the angles and directions are as the camera looking down sees them.");
+	kind.help(
+			"Fire a pattern of bullets, from one aimed shot to a shotgun fan, a ring, a spiral that turns with each shot, or a wall with a gap to slip through. The bullets are plain scenes with no machine. They are moved and looked after together, and hundreds can be in the air. A bullet that touches something in Hits Group sends that thing's machine Hit Event carrying Damage. Anything else solid stops it. Works in 2D and in 3D. In a 3D game the pattern lies flat, as in a top-down shooter. It sits round From at its height, the bullets fly level, and the angles and directions are as the camera looking down sees them.");
 	kind.does_once<first_time<Pattern, fire>>();
 	kind.update<again_when_due<Pattern, fire>>();
 
 	const char *from_none = "0,100,1,or_greater,hide_slider";
-	TW_SETTING(scene).help("The bullet scene. It is an area with a collision shape and a picture or a model, an Area2D in a 2D game and an Area3D in a 3D one. Its collision layer says what it is, and its mask what it touches (the hurt boxes of what it hits, and the walls).");
-	TW_SETTING(from_path).help("Where the bullets start from, and, for The Way It Faces, which way that is. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(scene).help(
+			"The bullet scene. It is an area with a collision shape and a picture or a model, an Area2D in a 2D game and an Area3D in a 3D one. Its collision layer says what it is, and its mask what it touches (the hurt boxes of what it hits, and the walls).");
+	TW_SETTING(from_path).help(
+			"Where the bullets start from, and, for The Way It Faces, which way that is. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(aim).help("Which way the middle of the pattern points.");
 	TW_SETTING(target_path).shown_for<&self_type::aim, AT_A_NODE>().help("The node to fire at, for At A Node.");
-	TW_SETTING(direction).shown_for<&self_type::aim, ALONG_A_DIRECTION>().help("The direction, for Along A Direction. In a 3D game the two numbers are across and forward, as Get Input Vector gives them.");
+	TW_SETTING(direction).shown_for<&self_type::aim, ALONG_A_DIRECTION>().help(
+			"The direction, for Along A Direction. In a 3D game the two numbers are across and forward, as Get Input Vector gives them.");
 	TW_SETTING(angle).shown_for<&self_type::aim, AN_ANGLE>().help("The angle in degrees, for An Angle.");
 	TW_SETTING(count).range("1,100,1,or_greater,hide_slider").help("How many bullets each shot fires.");
-	TW_SETTING(spread).hint(PROPERTY_HINT_RANGE, String::utf8("0,360,0.1,suffix:°,hide_slider")).shown_when(fires_several).help("How wide the pattern is, in degrees, from the first bullet to the last. 30 is a shotgun fan and 360 a whole ring.");
-	TW_SETTING(wobble).hint(PROPERTY_HINT_RANGE, String::utf8("0,180,0.1,suffix:°,hide_slider")).help("Each bullet's way wobbles by up to this many degrees either side, as a gun that is not quite steady.");
-	TW_SETTING(turn_each_shot).help("Turn the whole pattern this many degrees more each time it fires. A ring that fires again and again, turned a little each time, is a spiral.");
-	TW_SETTING(gap).range(from_none).shown_when(fires_several).help("Leave out this many bullets side by side, at a different place each shot, to make a wall with a gap to slip through.");
+	TW_SETTING(spread)
+			.hint(PROPERTY_HINT_RANGE, String::utf8("0,360,0.1,suffix:°,hide_slider"))
+			.shown_when(fires_several)
+			.help("How wide the pattern is, in degrees, from the first bullet to the last. 30 is a shotgun fan and 360 a whole ring.");
+	TW_SETTING(wobble)
+			.hint(PROPERTY_HINT_RANGE, String::utf8("0,180,0.1,suffix:°,hide_slider"))
+			.help("Each bullet's way wobbles by up to this many degrees either side, as a gun that is not quite steady.");
+	TW_SETTING(turn_each_shot)
+			.help("Turn the whole pattern this many degrees more each time it fires. A ring that fires again and again, turned a little each time, is a spiral.");
+	TW_SETTING(gap)
+			.range(from_none)
+			.shown_when(fires_several)
+			.help("Leave out this many bullets side by side, at a different place each shot, to make a wall with a gap to slip through.");
 	TW_SETTING(speed).amount().help("How fast the bullets fly, in pixels a second in 2D or metres a second in 3D.");
-	TW_SETTING(start_out).amount().help("Start the bullets this far out from From along their way, in pixels in 2D or metres in 3D, so a ring fired by a boss starts outside it.");
-	TW_SETTING(every_seconds).seconds().help("Keep firing another shot every this many seconds for as long as the state runs. Zero fires just the one.");
+	TW_SETTING(start_out).amount().help(
+			"Start the bullets this far out from From along their way, in pixels in 2D or metres in 3D, so a ring fired by a boss starts outside it.");
+	TW_SETTING(every_seconds)
+			.seconds()
+			.help("Keep firing another shot every this many seconds for as long as the state runs. Zero fires just the one.");
 	TW_SETTING(lifetime).seconds().help("Seconds a bullet flies before it is gone.");
-	TW_SETTING(hits_group).help("What the bullets hit. Pick it in the scene, such as the player for an enemy's bullets, or every copy of an enemy for the player's. A Hurt Box inside it counts. Empty hits nothing, so the bullets fly until something solid stops them.");
-	TW_SETTING(hit_event).help("The event sent to what a bullet hits, carrying Damage. Something with a Hurt Box is hurt through it instead, and its machine is sent the Hurt Box's own HURT or DIED. Empty sends nothing.");
-	TW_SETTING(damage).range("0,1000,0.1,or_greater,hide_slider").help("What the hit event carries, or, for something with a Hurt Box, the health it takes before its defence.");
+	TW_SETTING(hits_group)
+			.help("What the bullets hit. Pick it in the scene, such as the player for an enemy's bullets, or every copy of an enemy for the player's. A Hurt Box inside it counts. Empty hits nothing, so the bullets fly until something solid stops them.");
+	TW_SETTING(hit_event).help(
+			"The event sent to what a bullet hits, carrying Damage. Something with a Hurt Box is hurt through it instead, and its machine is sent the Hurt Box's own HURT or DIED. Empty sends nothing.");
+	TW_SETTING(damage)
+			.range("0,1000,0.1,or_greater,hide_slider")
+			.help("What the hit event carries, or, for something with a Hurt Box, the health it takes before its defence.");
 	TW_SETTING(pierce).range(from_none).help("How many more things a bullet can pass through after its first hit.");
 	TW_SETTING(bounces).range(from_none).help("How many times a bullet bounces off walls before a wall stops it.");
-	TW_SETTING(homing).hint(PROPERTY_HINT_RANGE, String::utf8("0,720,0.1,or_greater,suffix:°,hide_slider")).help("Turn toward the nearest thing in Hits Group by up to this many degrees a second. Zero flies straight.");
-	TW_SETTING(sound).help("A sound played each time it fires. However many fire it in the same frame, only a few copies play together, and a room of enemies firing never builds into a roar.");
-	TW_SETTING(sound_bus).shown_when([](const Pattern &pattern) { return pattern.sound.is_valid(); }).help("The mixer bus the sound plays through, such as Effects, so an Options menu's volume reaches it.");
+	TW_SETTING(homing)
+			.hint(PROPERTY_HINT_RANGE, String::utf8("0,720,0.1,or_greater,suffix:°,hide_slider"))
+			.help("Turn toward the nearest thing in Hits Group by up to this many degrees a second. Zero flies straight.");
+	TW_SETTING(sound).help(
+			"A sound played each time it fires. However many fire it in the same frame, only a few copies play together, and a room of enemies firing never builds into a roar.");
+	TW_SETTING(sound_bus)
+			.shown_when([](const Pattern &pattern) { return pattern.sound.is_valid(); })
+			.help("The mixer bus the sound plays through, such as Effects, so an Options menu's volume reaches it.");
 
 	TW_WARNING(_warn_bullets, "which", "node", "flag", "gap_now", DEFVAL(Variant()), DEFVAL(false), DEFVAL(0));
 }

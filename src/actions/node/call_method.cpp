@@ -22,18 +22,25 @@ public:
 		return method.is_empty() ? String("Pick something to call") : vformat("Call %s", method);
 	}
 
-	void _warn_call(TWMachineBase *m, int32_t index, int32_t which, Object *node, int64_t least, int64_t most, int64_t count) const {
+	void _warn_call(TWMachineBase *m, int32_t index, int32_t which, Object *node, int64_t least, int64_t most,
+			int64_t count) const {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE, "Call Method on {machine}: {path} points at nothing, so nothing is called. Pick the node under Node." },
-			{ NO_METHOD, "Call Method on {machine} has no method picked, so nothing is called. Pick one from the list beside Method." },
-			{ NO_SUCH_METHOD, "Call Method on {machine}: {node} can do nothing called \"{method}\", so nothing happens. The list beside the box shows what it can do." },
-			{ WRONG_COUNT, "Call Method on {machine}: {node}'s {method} takes {takes} {values}, and Argument Count hands it {count}, so nothing is called. Set Argument Count to {takes}." },
+			{ NO_NODE,
+					"Call Method on {machine}: {path} points at nothing, so nothing is called. Pick the node under Node." },
+			{ NO_METHOD,
+					"Call Method on {machine} has no method picked, so nothing is called. Pick one from the list beside Method." },
+			{ NO_SUCH_METHOD,
+					"Call Method on {machine}: {node} can do nothing called \"{method}\", so nothing happens. The list beside the box shows what it can do." },
+			{ WRONG_COUNT,
+					"Call Method on {machine}: {node}'s {method} takes {takes} {values}, and Argument Count hands it {count}, so nothing is called. Set Argument Count to {takes}." },
 		};
 		const Takes takes = { least, most };
 		if (node || is_any_of(which, NO_NODE, NO_METHOD)) {
-			report_warning(warnings, is_any_of(which, NO_NODE, NO_METHOD, NO_SUCH_METHOD) ? which : WRONG_COUNT, m, index,
+			report_warning(warnings, is_any_of(which, NO_NODE, NO_METHOD, NO_SUCH_METHOD) ? which : WRONG_COUNT, m,
+					index,
 					{ { "path", name_in_line(node_path) }, { "node", node }, { "method", method },
-							{ "takes", takes.in_words(most > least && most - 1 == least ? "%d or %d" : "%d to %d") }, { "values", takes.values() }, { "count", count } });
+							{ "takes", takes.in_words(most > least && most - 1 == least ? "%d or %d" : "%d to %d") },
+							{ "values", takes.values() }, { "count", count } });
 		}
 	}
 };
@@ -69,23 +76,28 @@ static void call_method(Work<TWCallMethodAction> &work) {
 	if (is_same(method, TW_NAME("free")) && is_or_holds(node, work.machine)) {
 		method = TW_NAME("queue_free");
 	}
-	const Variant result = with_arguments(*work, handed, [&](const auto &...arguments) { return node->call(method, arguments...); });
+	const Variant result =
+			with_arguments(*work, handed, [&](const auto &...arguments) { return node->call(method, arguments...); });
 	work.store(work->store_result_in, result);
 }
 
 TW_DESCRIBE(TWCallMethodAction) {
 	kind.category("node");
-	kind.help("Call a method on any node, with up to two arguments, picked from the ones the node has. Most things a game needs have their own action, and this one reaches the rest, such as a node from another plugin.");
+	kind.help(
+			"Call a method on any node, with up to two arguments, picked from the ones the node has. Most things a game needs have their own action, and this one reaches the rest, such as a node from another plugin.");
 	kind.does<call_method>();
 
 	TW_SETTING(node_path).help("Node to call. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(method).help("The method's name, exactly as it is spelled in the script, with no brackets.");
-	TW_SETTING(argument_count).range("0.0,2.0,1.0").help("How many values to hand the method. Raise it and that many boxes appear below.");
+	TW_SETTING(argument_count)
+			.range("0.0,2.0,1.0")
+			.help("How many values to hand the method. Raise it and that many boxes appear below.");
 	TW_SETTING(argument_1).shown_when(hands_over<self_type, 1>).help("First value handed to the method.");
 	TW_SETTING(argument_2).shown_when(hands_over<self_type, 2>).help("Second value handed to the method.");
 	TW_SETTING(store_result_in).help("Store what the method returns in this variable. Empty ignores the result.");
 
-	TW_WARNING(_warn_call, "which", "node", "least", "most", "count", DEFVAL(Variant()), DEFVAL(0), DEFVAL(0), DEFVAL(0));
+	TW_WARNING(
+			_warn_call, "which", "node", "least", "most", "count", DEFVAL(Variant()), DEFVAL(0), DEFVAL(0), DEFVAL(0));
 }
 
 } // namespace godot

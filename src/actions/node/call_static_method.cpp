@@ -29,19 +29,28 @@ public:
 	// For the editor. Empty when nothing is wrong, or only the running game can tell.
 	String call_problem() const;
 
-	void _warn_static(TWMachineBase *m, int32_t index, int32_t which, const String &named, int64_t least, int64_t most, int64_t count) const {
+	void _warn_static(TWMachineBase *m, int32_t index, int32_t which, const String &named, int64_t least, int64_t most,
+			int64_t count) const {
 		static constexpr Warning warnings[] = {
-			{ NOT_PICKED, "Call Static Method on {machine} has {missing}, so nothing is called. Pick the class and the method to call." },
-			{ TOO_MANY, "Call Static Method on {machine}: Argument Count is {argument_count}, and a method can be handed 0, 1 or 2 values here, so nothing is called. Set it to one of those." },
-			{ NOT_STATIC, "Call Static Method on {machine}: {named}'s {method} is not a static func, so it needs a node with the script to be called on and nothing happens. Use Call Method on that node, or mark the func static." },
-			{ NO_SUCH_METHOD, "Call Static Method on {machine}: {named} can do nothing called \"{method}\", so nothing happens. Check the spelling against the list of what it can do." },
-			{ NO_STATIC_METHOD, "Call Static Method on {machine}: {named} has no static method called \"{method}\", so nothing happens. Only a method marked static can be called without an object. Call Method calls the others on a node." },
-			{ NO_SUCH_CLASS, "Call Static Method on {machine}: there is no class, singleton or autoload called {named}, so nothing is called. Check the spelling. Capitals count, as in FileAccess." },
-			{ WRONG_COUNT, "Call Static Method on {machine}: {named}.{method} takes {takes} {values}, and Argument Count hands it {count}, so nothing is called. Set Argument Count to {takes}." },
+			{ NOT_PICKED,
+					"Call Static Method on {machine} has {missing}, so nothing is called. Pick the class and the method to call." },
+			{ TOO_MANY,
+					"Call Static Method on {machine}: Argument Count is {argument_count}, and a method can be handed 0, 1 or 2 values here, so nothing is called. Set it to one of those." },
+			{ NOT_STATIC,
+					"Call Static Method on {machine}: {named}'s {method} is not a static func, so it needs a node with the script to be called on and nothing happens. Use Call Method on that node, or mark the func static." },
+			{ NO_SUCH_METHOD,
+					"Call Static Method on {machine}: {named} can do nothing called \"{method}\", so nothing happens. Check the spelling against the list of what it can do." },
+			{ NO_STATIC_METHOD,
+					"Call Static Method on {machine}: {named} has no static method called \"{method}\", so nothing happens. Only a method marked static can be called without an object. Call Method calls the others on a node." },
+			{ NO_SUCH_CLASS,
+					"Call Static Method on {machine}: there is no class, singleton or autoload called {named}, so nothing is called. Check the spelling. Capitals count, as in FileAccess." },
+			{ WRONG_COUNT,
+					"Call Static Method on {machine}: {named}.{method} takes {takes} {values}, and Argument Count hands it {count}, so nothing is called. Set Argument Count to {takes}." },
 		};
 		const Takes takes = { least, most };
 		report_warning(warnings, which >= 0 && which < WRONG_COUNT ? which : WRONG_COUNT, m, index,
-				{ { "missing", named.is_empty() ? "no class picked" : "no method picked" }, { "argument_count", argument_count }, { "named", named }, { "method", method_name },
+				{ { "missing", named.is_empty() ? "no class picked" : "no method picked" },
+						{ "argument_count", argument_count }, { "named", named }, { "method", method_name },
 						{ "takes", takes.in_words("%d to %d") }, { "values", takes.values() }, { "count", count } });
 	}
 };
@@ -92,7 +101,10 @@ String CallStatic::call_problem() const {
 	} else if (const Ref<Script> script = script_of_class(named); script.is_valid()) {
 		record = method_record_of(script.ptr(), method_name);
 		if (!is_static(record)) {
-			return vformat(record.is_empty() ? "%s has nothing called %s" : "%s's %s is not a static func, so it needs a node to be called on. Use Call Method on that node", named, method_name);
+			return vformat(record.is_empty()
+							? "%s has nothing called %s"
+							: "%s's %s is not a static func, so it needs a node to be called on. Use Call Method on that node",
+					named, method_name);
 		}
 	} else if (!ClassDBSingleton::get_singleton()->class_exists(named)) {
 		return vformat("there is no class, singleton or autoload called %s", named);
@@ -100,7 +112,10 @@ String CallStatic::call_problem() const {
 		return vformat("%s has no static method called %s. Call Method calls the others on a node", named, method_name);
 	}
 	Takes takes;
-	return takes_count(record, argument_count, takes) ? String() : vformat("%s.%s takes %s, and Argument Count is %d", named, method_name, takes.in_words("%d to %d"), argument_count);
+	return takes_count(record, argument_count, takes)
+			? String()
+			: vformat("%s.%s takes %s, and Argument Count is %d", named, method_name, takes.in_words("%d to %d"),
+					  argument_count);
 }
 
 // A singleton, an autoload or a script. Nil for any other name.
@@ -108,7 +123,8 @@ static Variant object_named(const Work<CallStatic> &work, const String &named) {
 	if (Object *singleton = singleton_named(named)) {
 		return singleton;
 	}
-	if (Node *autoload = is_autoload(named) && work.tree() ? work.tree()->get_root()->get_node_or_null(named) : nullptr) {
+	if (Node *autoload =
+					is_autoload(named) && work.tree() ? work.tree()->get_root()->get_node_or_null(named) : nullptr) {
 		return autoload;
 	}
 	const Ref<Script> script = script_of_class(named);
@@ -162,7 +178,8 @@ static Variant planned_callee(Work<CallStatic> &work) {
 	}
 	const Variant callee = find_callee(work);
 	if (!holds_nothing(callee)) {
-		memory[TW_NAME("plan")] = Array::make(callee, work->class_or_singleton, work->method_name, work->argument_count);
+		memory[TW_NAME("plan")] =
+				Array::make(callee, work->class_or_singleton, work->method_name, work->argument_count);
 	}
 	return callee;
 }
@@ -175,7 +192,8 @@ static void call_static(Work<CallStatic> &work) {
 	Object *object = object_in(callee);
 	const StringName method = work->method_name;
 	const Variant result = with_arguments(*work, work->argument_count, [&](const auto &...arguments) {
-		return object ? object->call(method, arguments...) : ClassDBSingleton::get_singleton()->class_call_static(callee, method, arguments...);
+		return object ? object->call(method, arguments...)
+					  : ClassDBSingleton::get_singleton()->class_call_static(callee, method, arguments...);
 	});
 	work.store(work->store_result_in, result);
 }
@@ -201,18 +219,24 @@ static const NativeHelperEntry method_record_entry("call_static_method_record", 
 
 TW_DESCRIBE(TWCallStaticMethodAction) {
 	kind.category("node");
-	kind.help("Call a method that belongs to a class, not to a node in the scene, with up to two arguments, and keep what it gives back. That could be the time of day from Godot's Time, the name of the computer's system from OS, whether a file is there from FileAccess, or a static func of one of your class_name scripts, such as a sum your game does in several places. Call Method calls something on a node in the scene. This one needs no node. An autoload, a node Godot keeps for the whole game, can be named here too.");
+	kind.help(
+			"Call a method that belongs to a class, not to a node in the scene, with up to two arguments, and keep what it gives back. That could be the time of day from Godot's Time, the name of the computer's system from OS, whether a file is there from FileAccess, or a static func of one of your class_name scripts, such as a sum your game does in several places. Call Method calls something on a node in the scene. This one needs no node. An autoload, a node Godot keeps for the whole game, can be named here too.");
 	kind.does<godot::call_static>();
 
-	TW_SETTING(class_or_singleton).help("The class to call, by its name. It can be one of Godot's singletons (such as Time, OS or Input), one of Godot's classes with static methods (such as FileAccess), or a class_name script in your project.");
-	TW_SETTING(method_name).help("The method's name, exactly as it is spelled in the class, with no brackets, for example get_time_string_from_system, get_name or file_exists.");
-	TW_SETTING(argument_count).range("0,2,1,hide_slider").help("How many values to hand the method (0, 1 or 2). Raise it and that many boxes appear below.");
+	TW_SETTING(class_or_singleton)
+			.help("The class to call, by its name. It can be one of Godot's singletons (such as Time, OS or Input), one of Godot's classes with static methods (such as FileAccess), or a class_name script in your project.");
+	TW_SETTING(method_name)
+			.help("The method's name, exactly as it is spelled in the class, with no brackets, for example get_time_string_from_system, get_name or file_exists.");
+	TW_SETTING(argument_count)
+			.range("0,2,1,hide_slider")
+			.help("How many values to hand the method (0, 1 or 2). Raise it and that many boxes appear below.");
 	TW_SETTING(argument_1).shown_when(hands_over<self_type, 1>).help("First value handed to the method.");
 	TW_SETTING(argument_2).shown_when(hands_over<self_type, 2>).help("Second value handed to the method.");
 	TW_SETTING(store_result_in).help("Store what the method returns in this variable. Empty ignores the result.");
 
 	TW_METHOD(call_problem);
-	TW_WARNING(_warn_static, "which", "named", "least", "most", "count", DEFVAL(String()), DEFVAL(0), DEFVAL(0), DEFVAL(0));
+	TW_WARNING(_warn_static, "which", "named", "least", "most", "count", DEFVAL(String()), DEFVAL(0), DEFVAL(0),
+			DEFVAL(0));
 }
 
 } // namespace godot

@@ -44,8 +44,10 @@ bool godot::takes_count(const Dictionary &record, int64_t count, Takes &r_takes)
 	return r_takes.least <= count && count <= r_takes.most;
 }
 
-CheckedCall::CheckedCall(Dictionary &p_memory, const StringName &p_key, const Object *p_node, const StringName &p_name, int64_t p_count) :
-		remembered(p_memory[p_key]), parts{ int64_t(p_node->get_instance_id()), p_node->get_script(), p_name, p_count } {}
+CheckedCall::CheckedCall(Dictionary &p_memory, const StringName &p_key, const Object *p_node, const StringName &p_name,
+		int64_t p_count) :
+		remembered(p_memory[p_key]),
+		parts{ int64_t(p_node->get_instance_id()), p_node->get_script(), p_name, p_count } {}
 
 bool CheckedCall::is_known_to_fit() const {
 	if (remembered.get_type() != Variant::ARRAY) {

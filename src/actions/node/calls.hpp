@@ -47,7 +47,8 @@ bool takes_count(const Dictionary &record, int64_t count, Takes &r_takes);
 // Searching the engine's lists is slow next to a call, so a slot remembers the last one that was found to fit.
 class CheckedCall {
 public:
-	CheckedCall(Dictionary &p_memory, const StringName &p_key, const Object *p_node, const StringName &p_name, int64_t p_count);
+	CheckedCall(Dictionary &p_memory, const StringName &p_key, const Object *p_node, const StringName &p_name,
+			int64_t p_count);
 
 	bool is_known_to_fit() const;
 	void remember_it_fits();

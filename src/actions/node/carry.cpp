@@ -30,25 +30,35 @@ public:
 	Variant throw_speed = Vector3(0, 2, -8);
 
 	String summary_default() const override {
-		return vformat(change == THROW ? "Throw %s" : change == PUT_DOWN ? "Put down %s" : "Pick up %s", name_in_line(node_path, not_picked()));
+		return vformat(change == THROW		 ? "Throw %s"
+						: change == PUT_DOWN ? "Put down %s"
+											 : "Pick up %s",
+				name_in_line(node_path, not_picked()));
 	}
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }
 
 	void _warn_carry(TWMachineBase *m, int32_t index, int32_t which, Node *thing) const {
 		static constexpr Warning warnings[] = {
-			{ NO_THING, "Carry on {machine}: {reason}, so there is nothing to {verb}. Pick it under Node, often a node variable such as the thing just touched." },
-			{ NO_HAND, "Carry on {machine}: there is no node at {hand} to carry {thing}, so it is not picked up. Pick the hand under Carried By, or leave it empty for Self." },
-			{ CARRIES_ITSELF, "Carry on {machine}: {thing} cannot carry itself, so it is not picked up. Pick something else under Carried By." },
-			{ CANNOT_FLY, "Carry on {machine}: {thing} is a {class}, which has no speed of its own, so it is let go but cannot fly. Throw a RigidBody or a CharacterBody." },
+			{ NO_THING,
+					"Carry on {machine}: {reason}, so there is nothing to {verb}. Pick it under Node, often a node variable such as the thing just touched." },
+			{ NO_HAND,
+					"Carry on {machine}: there is no node at {hand} to carry {thing}, so it is not picked up. Pick the hand under Carried By, or leave it empty for Self." },
+			{ CARRIES_ITSELF,
+					"Carry on {machine}: {thing} cannot carry itself, so it is not picked up. Pick something else under Carried By." },
+			{ CANNOT_FLY,
+					"Carry on {machine}: {thing} is a {class}, which has no speed of its own, so it is let go but cannot fly. Throw a RigidBody or a CharacterBody." },
 		};
 		const String verb = label_of(text_of_enum(change), change).to_lower();
 		if (which == NO_THING ? verb.is_empty() : !thing) {
 			return;
 		}
 		report_warning(warnings, is_any_of(which, NO_THING, NO_HAND, CARRIES_ITSELF) ? which : CANNOT_FLY, m, index,
-				{ { "reason", node_path.is_empty() ? String("no node is picked") : vformat("there is no node at %s", String(node_path)) },
-						{ "verb", verb }, { "hand", String(carried_by_path) }, { "thing", thing }, { "class", thing ? thing->get_class() : String() } });
+				{ { "reason",
+						  node_path.is_empty() ? String("no node is picked")
+											   : vformat("there is no node at %s", String(node_path)) },
+						{ "verb", verb }, { "hand", String(carried_by_path) }, { "thing", thing },
+						{ "class", thing ? thing->get_class() : String() } });
 	}
 };
 
@@ -150,7 +160,8 @@ static void pick_up(Node *thing, Node *hand, bool snaps) {
 }
 
 static Vector2 thrown_by(const Node2D &hand, const Vector3 &speed) {
-	return hand.get_global_transform().orthonormalized().basis_xform(Vector2(faces_left(&hand) ? -speed.x : speed.x, speed.y));
+	return hand.get_global_transform().orthonormalized().basis_xform(
+			Vector2(faces_left(&hand) ? -speed.x : speed.x, speed.y));
 }
 
 static Vector3 thrown_by(const Node3D &hand, const Vector3 &speed) {
@@ -206,7 +217,9 @@ static void as_soon_as_it_can_move(const Work<Carry> &work, Node *thing, const N
 	if (can_move_now(work.machine, thing, to)) {
 		then(thing);
 	} else {
-		late_call(thing, "Carry: move later", [then](Node *node, const LateArguments &) { then(node); }).call_deferred();
+		late_call(thing, "Carry: move later", [then](Node *node, const LateArguments &) {
+			then(node);
+		}).call_deferred();
 	}
 }
 
@@ -224,9 +237,11 @@ static void take(Work<Carry> &work, Node *thing) {
 
 static void release(Work<Carry> &work, Node *thing) {
 	const bool throws = work->change == Carry::THROW;
-	const bool falls_short = throws && thing->has_meta(record_key()) && !is_rigid(thing) && !with_character(thing, [](auto &) {});
+	const bool falls_short =
+			throws && thing->has_meta(record_key()) && !is_rigid(thing) && !with_character(thing, [](auto &) {});
 	const HeldNode held(thing);
-	as_soon_as_it_can_move(work, thing, way_back(thing), [speed = throws ? as_vector3(work->throw_speed) : Vector3()](Node *node) { let_go(node, speed); });
+	as_soon_as_it_can_move(work, thing, way_back(thing),
+			[speed = throws ? as_vector3(work->throw_speed) : Vector3()](Node *node) { let_go(node, speed); });
 	if (falls_short) {
 		TW_WARN(work, _warn_carry, CANNOT_FLY, held.get());
 	}
@@ -248,14 +263,24 @@ static void carry(Work<Carry> &work) {
 
 TW_DESCRIBE(TWCarryAction) {
 	kind.category("node");
-	kind.help("Pick something up and carry it, then put it down or throw it. It could be a crate, a key, a ball or a torch. What is carried moves with whatever carries it, as if held, and stops bumping into things while it is held. Works in 2D and in 3D. Put a Marker3D or Marker2D where the hand is and set Carried By to it, or leave Carried By empty to carry it at Self.");
+	kind.help(
+			"Pick something up and carry it, then put it down or throw it. It could be a crate, a key, a ball or a torch. What is carried moves with whatever carries it, as if held, and stops bumping into things while it is held. Works in 2D and in 3D. Put a Marker3D or Marker2D where the hand is and set Carried By to it, or leave Carried By empty to carry it at Self.");
 	kind.does_once<carry>();
 
 	TW_SETTING(change).help("What to do.");
-	TW_SETTING(node_path).help("What gets picked up, put down or thrown. This is often a node variable, such as the thing just touched.");
-	TW_SETTING(carried_by_path).shown_for<&self_type::change, PICK_UP>().help("What carries it, such as a marker at the character's hand, for Pick Up. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(snap_to_the_hand).shown_for<&self_type::change, PICK_UP>().help("Move it to the carrier's hand as it is picked up. Off keeps it where it is, carried from there.");
-	kind.setting<&self_type::throw_speed>("throw").declared(Variant::VECTOR3).in_2d(Vector2(200, -120)).shown_for<&self_type::change, THROW>().help("How hard it is thrown, for Throw, in the directions the carrier faces. In 3D, forward is minus Z and up is Y, in metres a second. In 2D, forward is X and down is Y, in pixels a second.");
+	TW_SETTING(node_path).help(
+			"What gets picked up, put down or thrown. This is often a node variable, such as the thing just touched.");
+	TW_SETTING(carried_by_path)
+			.shown_for<&self_type::change, PICK_UP>()
+			.help("What carries it, such as a marker at the character's hand, for Pick Up. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(snap_to_the_hand)
+			.shown_for<&self_type::change, PICK_UP>()
+			.help("Move it to the carrier's hand as it is picked up. Off keeps it where it is, carried from there.");
+	kind.setting<&self_type::throw_speed>("throw")
+			.declared(Variant::VECTOR3)
+			.in_2d(Vector2(200, -120))
+			.shown_for<&self_type::change, THROW>()
+			.help("How hard it is thrown, for Throw, in the directions the carrier faces. In 3D, forward is minus Z and up is Y, in metres a second. In 2D, forward is X and down is Y, in pixels a second.");
 
 	TW_WARNING(_warn_carry, "which", "thing", DEFVAL(Variant()));
 }

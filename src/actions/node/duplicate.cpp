@@ -29,9 +29,13 @@ public:
 
 	void _warn_duplicate(TWMachineBase *m, int32_t index, int32_t which, Node *original, int64_t most) const {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE, "Duplicate on {machine}: {path} points at nothing, so nothing is copied. Pick the node to copy under Node." },
-			{ TOP_OF_THE_SCENE, "Duplicate on {machine}: {original} is the top of the scene, which has nothing to sit beside, so it is not copied. Copy a node inside the scene instead." },
-			{ TOO_MANY, "Duplicate on {original} made {most} copies in one frame and stopped, because a copy is copying itself as it starts. Put Duplicate in a state that is not the first one the copy runs.", Told::EVERY_TIME },
+			{ NO_NODE,
+					"Duplicate on {machine}: {path} points at nothing, so nothing is copied. Pick the node to copy under Node." },
+			{ TOP_OF_THE_SCENE,
+					"Duplicate on {machine}: {original} is the top of the scene, which has nothing to sit beside, so it is not copied. Copy a node inside the scene instead." },
+			{ TOO_MANY,
+					"Duplicate on {original} made {most} copies in one frame and stopped, because a copy is copying itself as it starts. Put Duplicate in a state that is not the first one the copy runs.",
+					Told::EVERY_TIME },
 		};
 		if (original || which == NO_NODE) {
 			report_warning(warnings, is_any_of(which, NO_NODE, TOP_OF_THE_SCENE) ? which : TOO_MANY, m, index,
@@ -65,9 +69,11 @@ static void make_copy(Work<TWDuplicateAction> &work, Node *original) {
 	}
 	give_copy_its_own_records(original, copy);
 	with_2d_or_3d<Node2D, Node3D>(copy, [&](auto &placed) {
-		placed.set_position(as_vector_of(placed, original->get(TW_NAME("position"))) + as_vector_of(placed, work->offset));
+		placed.set_position(
+				as_vector_of(placed, original->get(TW_NAME("position"))) + as_vector_of(placed, work->offset));
 	});
-	join_later(original->get_parent(), copy, "Duplicate: add later", [](Node *parent, Node *node) { parent->add_child(node); });
+	join_later(original->get_parent(), copy, "Duplicate: add later",
+			[](Node *parent, Node *node) { parent->add_child(node); });
 	work.store(work->store_in, copy);
 }
 
@@ -94,11 +100,15 @@ static void copy_node(Work<TWDuplicateAction> &work) {
 
 TW_DESCRIBE(TWDuplicateAction) {
 	kind.category("node");
-	kind.help("Make a copy of a node already in the game, beside it, such as another enemy like this one, a second coin or a clone. The copy has everything the original has, including any Machine under it, which starts afresh. A copy of Self made as a state starts will make a copy of itself as it starts too, and so on for ever. The copies join the game at the end of the frame, one round at a time, and no more than a hundred are made in a frame, with a warning saying why.");
+	kind.help(
+			"Make a copy of a node already in the game, beside it, such as another enemy like this one, a second coin or a clone. The copy has everything the original has, including any Machine under it, which starts afresh. A copy of Self made as a state starts will make a copy of itself as it starts too, and so on for ever. The copies join the game at the end of the frame, one round at a time, and no more than a hundred are made in a frame, with a warning saying why.");
 	kind.enter<copy_node>();
 
 	TW_SETTING(node_path).help("The node to copy. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(offset).declared(Variant::VECTOR3).in_2d(Vector2()).help("How far from the original the copy appears. A 2D copy uses X and Y.");
+	TW_SETTING(offset)
+			.declared(Variant::VECTOR3)
+			.in_2d(Vector2())
+			.help("How far from the original the copy appears. A 2D copy uses X and Y.");
 	TW_SETTING(store_in).help("The variable the copy goes into, so later actions can use it. Empty stores nothing.");
 
 	TW_WARNING(_warn_duplicate, "which", "original", "most", DEFVAL(Variant()), DEFVAL(0));

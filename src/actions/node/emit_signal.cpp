@@ -27,13 +27,19 @@ public:
 	void _warn_emit(TWMachineBase *m, int32_t index, int32_t which, Node *node, int64_t takes) const {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE, "Emit Signal on {machine}: there is no node here to send a signal from. Pick one under Node." },
-			{ NO_SIGNAL, "Emit Signal on {machine} has no signal picked, so nothing is sent. Pick one from the list beside Signal Name." },
-			{ NO_SUCH_SIGNAL, "Emit Signal on {machine}: {node} has no signal called {signal}, so nothing is sent. Pick one from the list beside Signal Name." },
-			{ TOO_MANY, "Emit Signal on {machine}: Argument Count is {count}, and a signal can hand over 0, 1 or 2 values here, so nothing is sent. Set it to one of those." },
-			{ WRONG_COUNT, "Emit Signal on {machine}: {node}'s {signal} hands over {takes} {values}, and Argument Count is {count}, so nothing is sent. Set Argument Count to {takes}." },
+			{ NO_SIGNAL,
+					"Emit Signal on {machine} has no signal picked, so nothing is sent. Pick one from the list beside Signal Name." },
+			{ NO_SUCH_SIGNAL,
+					"Emit Signal on {machine}: {node} has no signal called {signal}, so nothing is sent. Pick one from the list beside Signal Name." },
+			{ TOO_MANY,
+					"Emit Signal on {machine}: Argument Count is {count}, and a signal can hand over 0, 1 or 2 values here, so nothing is sent. Set it to one of those." },
+			{ WRONG_COUNT,
+					"Emit Signal on {machine}: {node}'s {signal} hands over {takes} {values}, and Argument Count is {count}, so nothing is sent. Set Argument Count to {takes}." },
 		};
 		if (node || !is_any_of(which, NO_SUCH_SIGNAL, WRONG_COUNT)) {
-			report_warning(warnings, which, m, index, { { "node", node }, { "signal", signal_name }, { "count", argument_count }, { "takes", takes }, { "values", takes == 1 ? "value" : "values" } });
+			report_warning(warnings, which, m, index,
+					{ { "node", node }, { "signal", signal_name }, { "count", argument_count }, { "takes", takes },
+							{ "values", takes == 1 ? "value" : "values" } });
 		}
 	}
 };
@@ -77,12 +83,15 @@ static void emit(Work<TWEmitSignalAction> &work) {
 
 TW_DESCRIBE(TWEmitSignalAction) {
 	kind.category("node");
-	kind.help("Make a node send one of its signals, with up to two values, as though the node had sent it itself. Send a button's pressed and whatever listens to the button acts as if it were clicked. It also works for a timer's timeout, or a signal from your own script such as died or opened, heard by plain scripts and other plugins connected to it. Event On Signal is the other half. It listens for a signal and sends the machine an event. Send Event talks to machines, but this talks to anything connected to the node's signal.");
+	kind.help(
+			"Make a node send one of its signals, with up to two values, as though the node had sent it itself. Send a button's pressed and whatever listens to the button acts as if it were clicked. It also works for a timer's timeout, or a signal from your own script such as died or opened, heard by plain scripts and other plugins connected to it. Event On Signal is the other half. It listens for a signal and sends the machine an event. Send Event talks to machines, but this talks to anything connected to the node's signal.");
 	kind.does<emit>();
 
 	TW_SETTING(node_path).help("The node that sends the signal. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(signal_name).help("The signal to send, picked from the ones the node has, such as pressed or timeout.");
-	TW_SETTING(argument_count).range("0,2,1,hide_slider").help("How many values the signal hands over, from 0 to 2. It must match the number of values the signal declares.");
+	TW_SETTING(argument_count)
+			.range("0,2,1,hide_slider")
+			.help("How many values the signal hands over, from 0 to 2. It must match the number of values the signal declares.");
 	TW_SETTING(argument_1).shown_when(hands_over<self_type, 1>).help("First value handed over with the signal.");
 	TW_SETTING(argument_2).shown_when(hands_over<self_type, 2>).help("Second value handed over with the signal.");
 

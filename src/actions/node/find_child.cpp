@@ -19,13 +19,16 @@ public:
 	StringName not_found_event;
 
 	String summary_default() const override {
-		return vformat("%s = the node called %s", store_in, node_name.strip_edges().is_empty() ? not_picked() : node_name);
+		return vformat(
+				"%s = the node called %s", store_in, node_name.strip_edges().is_empty() ? not_picked() : node_name);
 	}
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }
 
 	void _warn_find(TWMachineBase *m, int32_t index) const {
-		static constexpr Warning no_name = { "Find Child on {machine} has no name to look for, so nothing is found. Type the node's name under Node Name." };
+		static constexpr Warning no_name = {
+			"Find Child on {machine} has no name to look for, so nothing is found. Type the node's name under Node Name."
+		};
 		report_warning(no_name, m, index);
 	}
 };
@@ -57,7 +60,8 @@ TW_DESCRIBE(TWFindChildAction) {
 	kind.category("node");
 	kind.script("find_node");
 	kind.key("find_child");
-	kind.help("Find a node by its name and put it in a variable, so other actions can work on it. It might be the player, the exit door or a boss that was spawned. A name with a * in it matches many, such as Enemy*, and the first found is taken.");
+	kind.help(
+			"Find a node by its name and put it in a variable, so other actions can work on it. It might be the player, the exit door or a boss that was spawned. A name with a * in it matches many, such as Enemy*, and the first found is taken.");
 	kind.does_once<find>();
 
 	TW_SETTING(node_name).help("The node's name, as it is shown in the Scene dock. A * stands for any letters.");

@@ -11,13 +11,16 @@ public:
 	NodePath node_path;
 	StringName store_in;
 
-	String summary_default() const override { return vformat("%s = the parent of %s", store_in, name_in_line(node_path)); }
+	String summary_default() const override {
+		return vformat("%s = the parent of %s", store_in, name_in_line(node_path));
+	}
 
 	void _warn_parent(TWMachineBase *m, int32_t index, int32_t which, const Variant &now) const {
 		static constexpr Warning warnings[] = {
 			{ NO_VARIABLE, "Get Parent on {machine} has no variable to put the parent in. Pick one under Store In." },
 			{ NO_NODE, "Get Parent on {machine}: there is no node here to find the parent of. Pick one under Node." },
-			{ UNFIT, "Get Parent on {machine}: {variable} holds {now}, and a parent is a Node, so it was not changed. Store it in a Node variable." },
+			{ UNFIT,
+					"Get Parent on {machine}: {variable} holds {now}, and a parent is a Node, so it was not changed. Store it in a Node variable." },
 		};
 		report_warning(warnings, which, m, index, { { "variable", store_in }, { "now", kind_in_words(now) } });
 	}
@@ -42,10 +45,12 @@ static void get_parent(Work<TWGetParentAction> &work) {
 
 TW_DESCRIBE(TWGetParentAction) {
 	kind.category("node");
-	kind.help("Put the node a node sits directly under, its parent, into a Node variable. That might be the enemy a hurtbox belongs to, the shelf an item was put on, the hand that is carrying a crate right now, or the room a lamp is in. Other actions can then work on that node through the variable.");
+	kind.help(
+			"Put the node a node sits directly under, its parent, into a Node variable. That might be the enemy a hurtbox belongs to, the shelf an item was put on, the hand that is carrying a crate right now, or the room a lamp is in. Other actions can then work on that node through the variable.");
 	kind.does<get_parent>();
 
-	TW_SETTING(node_path).help("The node whose parent is wanted. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(node_path).help(
+			"The node whose parent is wanted. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(store_in).help("The Node variable the parent goes into.");
 
 	TW_WARNING(_warn_parent, "which", "now");

@@ -46,23 +46,31 @@ public:
 	static Node *_shape_of(Node *holder) { return shape_of(holder); }
 	static void add_later(Node *parent, Node *child) {
 		if (parent && child) {
-			join_later(parent, child, "Instantiate: add later", [](Node *under, Node *node) { under->add_child(node); });
+			join_later(
+					parent, child, "Instantiate: add later", [](Node *under, Node *node) { under->add_child(node); });
 		}
 	}
 
 	void _warn_spawn(TWMachineBase *m, int32_t index, int32_t which) const {
 		static constexpr Warning warnings[] = {
-			{ NOT_LOADED, "Instantiate on {machine} could not load {file}, so nothing appears. Pick the scene again in its Scene list." },
+			{ NOT_LOADED,
+					"Instantiate on {machine} could not load {file}, so nothing appears. Pick the scene again in its Scene list." },
 			{ NO_SCENE, "Instantiate on {machine} has no scene picked, so nothing appears. Pick one under Scene." },
-			{ NO_PARENT, "Instantiate on {machine}: Parent points at nothing, so the new one goes into the scene being played instead. Pick the node it goes under." },
-			{ NO_PLACE, "Instantiate on {machine} is set to {at}, but {no_place}, so it appears where its own scene puts it instead. Pick the node under At Node." },
-			{ NO_SHAPE, "Instantiate on {machine} is set to Somewhere Inside, but {path} has no box, sphere, cylinder, capsule, rectangle or circle collision shape to pick a place in, so nothing appears." },
-			{ WITHOUT_END, "Instantiate on {machine} stopped, because what it adds is adding more as it starts, without end. Put Instantiate in a state that is not the first one the new scene runs." },
+			{ NO_PARENT,
+					"Instantiate on {machine}: Parent points at nothing, so the new one goes into the scene being played instead. Pick the node it goes under." },
+			{ NO_PLACE,
+					"Instantiate on {machine} is set to {at}, but {no_place}, so it appears where its own scene puts it instead. Pick the node under At Node." },
+			{ NO_SHAPE,
+					"Instantiate on {machine} is set to Somewhere Inside, but {path} has no box, sphere, cylinder, capsule, rectangle or circle collision shape to pick a place in, so nothing appears." },
+			{ WITHOUT_END,
+					"Instantiate on {machine} stopped, because what it adds is adding more as it starts, without end. Put Instantiate in a state that is not the first one the new scene runs." },
 		};
 		const Node *holder = m && !at_node_path.is_empty() ? m->get_node_or_null(at_node_path) : nullptr;
 		report_warning(warnings, which, m, index,
 				{ { "file", scene_path }, { "at", at == A_NODE ? "A Node" : "One Of The Nodes Under" },
-						{ "no_place", holder ? vformat("%s has no nodes under it to pick from", holder->get_name()) : String("At Node points at nothing") },
+						{ "no_place",
+								holder ? vformat("%s has no nodes under it to pick from", holder->get_name())
+									   : String("At Node points at nothing") },
 						{ "path", name_in_line(at_node_path, "no node") } });
 	}
 };
@@ -71,7 +79,8 @@ using Instantiate = TWInstantiateAction;
 
 String Instantiate::summary_default() const {
 	const String path = scene.is_valid() ? scene->get_path() : scene_path;
-	const String line = vformat("Spawn %s", scene.is_null() && path.is_empty() ? not_picked() : path.get_file().get_basename());
+	const String line =
+			vformat("Spawn %s", scene.is_null() && path.is_empty() ? not_picked() : path.get_file().get_basename());
 	return every_seconds > 0 ? vformat("%s every %s s", line, number(every_seconds)) : line;
 }
 
@@ -139,12 +148,13 @@ static bool warn_then_spawn(Work<Instantiate> &work, const Spawn &spawn, const V
 		marker->queue_free();
 		return true;
 	}
-	after_game_seconds(work.machine, seconds, late_call(marker, "Spawn: warning over", [spawn](Node *shown, const LateArguments &) {
-		shown->queue_free();
-		if (shown->is_inside_tree()) {
-			spawn.appear_at(shown, Variant());
-		}
-	}));
+	after_game_seconds(work.machine, seconds,
+			late_call(marker, "Spawn: warning over", [spawn](Node *shown, const LateArguments &) {
+				shown->queue_free();
+				if (shown->is_inside_tree()) {
+					spawn.appear_at(shown, Variant());
+				}
+			}));
 	add_spawned(work.machine, spawn.parent.get(), marker);
 	return true;
 }
@@ -191,7 +201,8 @@ static void attempt(Work<Instantiate> &work) {
 	if (!parent && !work->parent_path.is_empty()) {
 		TW_WARN(work, _warn_spawn, NO_PARENT);
 	}
-	const Spawn spawn = { scene, work->stand_on, work->store_in, MachineHandle(work.machine), HeldNode(parent ? parent : scene_or_root(tree)) };
+	const Spawn spawn = { scene, work->stand_on, work->store_in, MachineHandle(work.machine),
+		HeldNode(parent ? parent : scene_or_root(tree)) };
 	const Variant place = pick_place(work);
 	const Variant offset = work->offset;
 	if (holds_nothing(place) && work->at == Instantiate::SOMEWHERE_INSIDE) {
@@ -219,20 +230,45 @@ TW_DESCRIBE(TWInstantiateAction) {
 	kind.update<again_when_due<Instantiate, attempt>>();
 	kind.other<asked_by_script>();
 
-	TW_SETTING(scene).help("The scene itself, set the way Godot's Inspector sets it. Leave it empty and pick the scene in Scene below, which keeps its path. A scene that makes copies of itself, as a splitter breaking into smaller ones does, cannot hold itself this way.");
-	TW_SETTING(scene_path).hint(PROPERTY_HINT_FILE, "*.tscn").help("The scene to add, picked from your scenes by name. It is kept as the scene's path, so a scene may make copies of itself.");
+	TW_SETTING(scene).help(
+			"The scene itself, set the way Godot's Inspector sets it. Leave it empty and pick the scene in Scene below, which keeps its path. A scene that makes copies of itself, as a splitter breaking into smaller ones does, cannot hold itself this way.");
+	TW_SETTING(scene_path)
+			.hint(PROPERTY_HINT_FILE, "*.tscn")
+			.help("The scene to add, picked from your scenes by name. It is kept as the scene's path, so a scene may make copies of itself.");
 	TW_SETTING(parent_path).help("Where to add it under. Empty adds it under the current scene.");
 	TW_SETTING(at).help("Where the new scene appears. It keeps its own size wherever it is put.");
-	TW_SETTING(at_node_path).shown_for<&self_type::at, A_NODE, ONE_OF_THE_NODES_UNDER, SOMEWHERE_INSIDE>().help("The node it appears at, for A Node. For One Of The Nodes Under, it is the node whose children are the places to pick from. For Somewhere Inside, it is a collision shape, or a node with one under it, marking out the area. That shape can be a box, sphere, cylinder or capsule in 3D, where it appears at the height of the shape's middle, or a rectangle, circle or capsule in 2D.");
-	TW_SETTING(away_from_path).shown_for<&self_type::at, ONE_OF_THE_NODES_UNDER, SOMEWHERE_INSIDE>().help("For One Of The Nodes Under and Somewhere Inside, only pick places at least At Least away from this node, such as the player, so nothing appears on top of them. When every place is that close, the farthest is used.");
-	TW_SETTING(at_least).amount().shown_for<&self_type::at, ONE_OF_THE_NODES_UNDER, SOMEWHERE_INSIDE>().help("How far from Away From a place must be, in metres in 3D or pixels in 2D.");
-	TW_SETTING(place).declared(Variant::VECTOR3).in_2d(Vector2()).shown_for<&self_type::at, A_PLACE>().help("The place it appears at, for A Place. It is two numbers in a 2D game and three in a 3D one.");
-	TW_SETTING(offset).declared(Variant::VECTOR3).in_2d(Vector2()).hidden_for<&self_type::at, WHERE_THE_SCENE_SAYS>().help("How far from there it appears, in the directions that node faces, so a bullet a little in front of a gun stays in front however the gun turns. A 2D scene uses X and Y.");
-	TW_SETTING(stand_on).shown_when([](const Instantiate &action) { return !shown_on_2d(&action); }).help("Stand it on a surface by turning it so its up points this way, for a mark on a wall or sparks off it. Raycast's Store Normal In gives the way a surface faces. Press Var to use it. Zero keeps the turn it had. 3D only.");
-	TW_SETTING(store_in).help("Store the new node in this variable, so later actions can use it. Empty stores nothing.");
-	TW_SETTING(every_seconds).seconds().help("Keep spawning another one every this many seconds for as long as the state runs, as with a gun firing while the trigger is held or a spawner dropping enemies. Zero spawns just the one.");
-	TW_SETTING(warning_scene).help("Show this scene where it will appear first, such as a flashing mark, so the player sees it coming. After Warning Seconds the warning goes and the scene appears in its place.");
-	TW_SETTING(warning_seconds).seconds().shown_when([](const Instantiate &action) { return action.warning_scene.is_valid(); }).help("How long the warning shows before the scene appears.");
+	TW_SETTING(at_node_path)
+			.shown_for<&self_type::at, A_NODE, ONE_OF_THE_NODES_UNDER, SOMEWHERE_INSIDE>()
+			.help("The node it appears at, for A Node. For One Of The Nodes Under, it is the node whose children are the places to pick from. For Somewhere Inside, it is a collision shape, or a node with one under it, marking out the area. That shape can be a box, sphere, cylinder or capsule in 3D, where it appears at the height of the shape's middle, or a rectangle, circle or capsule in 2D.");
+	TW_SETTING(away_from_path)
+			.shown_for<&self_type::at, ONE_OF_THE_NODES_UNDER, SOMEWHERE_INSIDE>()
+			.help("For One Of The Nodes Under and Somewhere Inside, only pick places at least At Least away from this node, such as the player, so nothing appears on top of them. When every place is that close, the farthest is used.");
+	TW_SETTING(at_least).amount().shown_for<&self_type::at, ONE_OF_THE_NODES_UNDER, SOMEWHERE_INSIDE>().help(
+			"How far from Away From a place must be, in metres in 3D or pixels in 2D.");
+	TW_SETTING(place)
+			.declared(Variant::VECTOR3)
+			.in_2d(Vector2())
+			.shown_for<&self_type::at, A_PLACE>()
+			.help("The place it appears at, for A Place. It is two numbers in a 2D game and three in a 3D one.");
+	TW_SETTING(offset)
+			.declared(Variant::VECTOR3)
+			.in_2d(Vector2())
+			.hidden_for<&self_type::at, WHERE_THE_SCENE_SAYS>()
+			.help("How far from there it appears, in the directions that node faces, so a bullet a little in front of a gun stays in front however the gun turns. A 2D scene uses X and Y.");
+	TW_SETTING(stand_on)
+			.shown_when([](const Instantiate &action) { return !shown_on_2d(&action); })
+			.help("Stand it on a surface by turning it so its up points this way, for a mark on a wall or sparks off it. Raycast's Store Normal In gives the way a surface faces. Press Var to use it. Zero keeps the turn it had. 3D only.");
+	TW_SETTING(store_in).help(
+			"Store the new node in this variable, so later actions can use it. Empty stores nothing.");
+	TW_SETTING(every_seconds)
+			.seconds()
+			.help("Keep spawning another one every this many seconds for as long as the state runs, as with a gun firing while the trigger is held or a spawner dropping enemies. Zero spawns just the one.");
+	TW_SETTING(warning_scene)
+			.help("Show this scene where it will appear first, such as a flashing mark, so the player sees it coming. After Warning Seconds the warning goes and the scene appears in its place.");
+	TW_SETTING(warning_seconds)
+			.seconds()
+			.shown_when([](const Instantiate &action) { return action.warning_scene.is_valid(); })
+			.help("How long the warning shows before the scene appears.");
 
 	TW_METHOD(_spawn, "m", "index");
 	TW_METHOD(_shape_of, "holder");

@@ -27,7 +27,9 @@ public:
 	static bool _runs_through_pause(TWMachineBase *m) { return runs_through_pause(m); }
 
 	void _warn_destroy(TWMachineBase *m, int32_t index) const {
-		static constexpr Warning no_node = { "Queue Free on {machine}: {path} points at nothing, so nothing is removed. Pick the node under Node, or it was removed already." };
+		static constexpr Warning no_node = {
+			"Queue Free on {machine}: {path} points at nothing, so nothing is removed. Pick the node under Node, or it was removed already."
+		};
 		report_warning(no_node, m, index, { { "path", name_in_line(node_path) } });
 	}
 };
@@ -42,7 +44,8 @@ static void remove_now(Node *node) {
 static void remove_in_time(const Work<TWQueueFreeAction> &work, Node *node) {
 	if (work->delay > 0) {
 		// The call is the node's: the machine and its design may be gone by then.
-		after_game_seconds(work.machine, work->delay, late_call(node, "Destroy: after the delay", [](Node *due, const LateArguments &) { remove_now(due); }));
+		after_game_seconds(work.machine, work->delay,
+				late_call(node, "Destroy: after the delay", [](Node *due, const LateArguments &) { remove_now(due); }));
 	} else {
 		remove_now(node);
 	}
@@ -71,7 +74,9 @@ static void destroy(Work<TWQueueFreeAction> &work) {
 		return TW_GIVE_UP(work, _warn_destroy);
 	}
 	if (work.tree() && node == work.tree()->get_root()) {
-		static constexpr Warning the_window = { "Queue Free on {machine}: {node} is the game's own window, which it cannot run without, so it is not removed. Quit Game ends the game." };
+		static constexpr Warning the_window = {
+			"Queue Free on {machine}: {node} is the game's own window, which it cannot run without, so it is not removed. Quit Game ends the game."
+		};
 		report_warning(the_window, work.machine, work.index, { { "node", node } });
 		return work.finish();
 	}
@@ -84,12 +89,16 @@ static void destroy(Work<TWQueueFreeAction> &work) {
 TW_DESCRIBE(TWQueueFreeAction) {
 	kind.category("node");
 	kind.script("destroy");
-	kind.help("Remove a node from the game, or every node in a group, such as all the pickups left on a floor or every bullet when a boss dies.");
+	kind.help(
+			"Remove a node from the game, or every node in a group, such as all the pickups left on a floor or every bullet when a boss dies.");
 	kind.enter<destroy>();
 
-	TW_SETTING(node_path).shown_when([](const self_type &action) { return action.group.is_empty(); }).help("Node to remove. Leave empty to remove Self, the node this Machine works on.");
+	TW_SETTING(node_path)
+			.shown_when([](const self_type &action) { return action.group.is_empty(); })
+			.help("Node to remove. Leave empty to remove Self, the node this Machine works on.");
 	TW_SETTING(group).help("Or remove every one of what is picked here, wherever they are.");
-	TW_SETTING(delay).seconds().help("Wait this many seconds of game time first. The wait stands still while the game is paused, unless the machine keeps running through a pause.");
+	TW_SETTING(delay).seconds().help(
+			"Wait this many seconds of game time first. The wait stands still while the game is paused, unless the machine keeps running through a pause.");
 
 	TW_METHOD(_runs_through_pause, "m");
 	TW_WARNING(_warn_destroy);

@@ -28,12 +28,16 @@ public:
 	void _warn_reparent(TWMachineBase *m, int32_t index, int32_t which, Node *node, Node *parent) const {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE, "Reparent on {machine}: there is no node here to move. Pick one under Node." },
-			{ NO_PARENT, "Reparent on {machine}: New Parent points at nothing, so {node} stays where it is. Pick the node it goes under." },
-			{ TOP_OF_THE_SCENE, "Reparent on {machine}: {node} is the top of the scene, which cannot be moved under anything." },
-			{ UNDER_ITSELF, "Reparent on {machine}: {node} cannot go under {parent}, which is {where}. Pick a node outside it." },
+			{ NO_PARENT,
+					"Reparent on {machine}: New Parent points at nothing, so {node} stays where it is. Pick the node it goes under." },
+			{ TOP_OF_THE_SCENE,
+					"Reparent on {machine}: {node} is the top of the scene, which cannot be moved under anything." },
+			{ UNDER_ITSELF,
+					"Reparent on {machine}: {node} cannot go under {parent}, which is {where}. Pick a node outside it." },
 		};
 		if (which == NO_NODE || (node && (parent || which != UNDER_ITSELF))) {
-			report_warning(warnings, which, m, index, { { "node", node }, { "parent", parent }, { "where", parent == node ? "itself" : "inside it" } });
+			report_warning(warnings, which, m, index,
+					{ { "node", node }, { "parent", parent }, { "where", parent == node ? "itself" : "inside it" } });
 		}
 	}
 };
@@ -88,12 +92,14 @@ static void move(Work<TWReparentAction> &work) {
 
 TW_DESCRIBE(TWReparentAction) {
 	kind.category("node");
-	kind.help("Move a node, and everything under it, to sit under another node, its new parent. Think of a sword picked up into the hand, a passenger stepping onto a moving platform so it rides along, a key dropped back into the level, or a card moved from the deck to the hand. It moves with its new parent from then on. Keep Global Transform leaves it where it is in the world as it changes parent, as Godot's reparent() does. Off, it keeps its place relative to its parent, and jumps to the same spot on the new one.");
+	kind.help(
+			"Move a node, and everything under it, to sit under another node, its new parent. Think of a sword picked up into the hand, a passenger stepping onto a moving platform so it rides along, a key dropped back into the level, or a card moved from the deck to the hand. It moves with its new parent from then on. Keep Global Transform leaves it where it is in the world as it changes parent, as Godot's reparent() does. Off, it keeps its place relative to its parent, and jumps to the same spot on the new one.");
 	kind.enter<move>();
 
 	TW_SETTING(node_path).help("The node to move. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(new_parent_path).help("The node it goes under. Leave empty for the scene being played.");
-	TW_SETTING(keep_global_transform).help("Keep it where it is in the world, turned and sized as it is. Off, it keeps its position, rotation and scale relative to its parent, and so jumps with the change.");
+	TW_SETTING(keep_global_transform)
+			.help("Keep it where it is in the world, turned and sized as it is. Off, it keeps its position, rotation and scale relative to its parent, and so jumps with the change.");
 
 	TW_WARNING(_warn_reparent, "which", "node", "parent");
 }

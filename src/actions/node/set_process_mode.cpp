@@ -21,7 +21,9 @@ public:
 	bool works_after_finishing_default() const override { return false; }
 
 	void _warn_process_mode(TWMachineBase *m, int32_t index) const {
-		static constexpr Warning no_node = { "Set Process Mode on {machine}: there is no node here to set. Pick one under Node." };
+		static constexpr Warning no_node = {
+			"Set Process Mode on {machine}: there is no node here to set. Pick one under Node."
+		};
 		report_warning(no_node, m, index);
 	}
 };
@@ -41,11 +43,13 @@ static void set_mode(Work<TWSetProcessModeAction> &work) {
 
 TW_DESCRIBE(TWSetProcessModeAction) {
 	kind.category("node");
-	kind.help("Choose whether a node keeps running while the game is paused. It suits a pause menu that must still answer its buttons, a clock on the screen that keeps ticking, music visuals that keep moving, or a part of the world that only moves while the game is paused, such as a photo mode camera. Everything under the node follows it, unless it is given a different Process Mode. These are Godot's five Process Modes. Pause Game pauses and resumes the game itself. Enable Node switches a node off completely, hiding it as well.");
+	kind.help(
+			"Choose whether a node keeps running while the game is paused. It suits a pause menu that must still answer its buttons, a clock on the screen that keeps ticking, music visuals that keep moving, or a part of the world that only moves while the game is paused, such as a photo mode camera. Everything under the node follows it, unless it is given a different Process Mode. These are Godot's five Process Modes. Pause Game pauses and resumes the game itself. Enable Node switches a node off completely, hiding it as well.");
 	kind.does_once<set_mode>();
 
 	TW_SETTING(node_path).help("The node to set. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(process_mode).help("Inherit does what the node above it does. Pausable stops while the game is paused, When Paused runs only while it is paused, Always runs either way, and Disabled never runs.");
+	TW_SETTING(process_mode)
+			.help("Inherit does what the node above it does. Pausable stops while the game is paused, When Paused runs only while it is paused, Always runs either way, and Disabled never runs.");
 
 	TW_WARNING(_warn_process_mode);
 }

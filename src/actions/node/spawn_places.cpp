@@ -51,7 +51,8 @@ Vector2 point_in_disc(const Resource *shape) {
 std::optional<Vector2> point_in(const CollisionShape2D &holder) {
 	const Ref<Shape2D> shape = holder.get_shape();
 	if (const RectangleShape2D *rectangle = Object::cast_to<RectangleShape2D>(shape.ptr())) {
-		return holder.get_global_transform().xform(point_in_rectangle(rectangle->get_size().x, rectangle->get_size().y));
+		return holder.get_global_transform().xform(
+				point_in_rectangle(rectangle->get_size().x, rectangle->get_size().y));
 	}
 	if (Object::cast_to<CircleShape2D>(shape.ptr()) || Object::cast_to<CapsuleShape2D>(shape.ptr())) {
 		return holder.get_global_transform().xform(point_in_disc(shape.ptr()));
@@ -64,7 +65,8 @@ std::optional<Vector3> point_in(const CollisionShape3D &holder) {
 	Vector2 flat;
 	if (const BoxShape3D *box = Object::cast_to<BoxShape3D>(shape.ptr())) {
 		flat = point_in_rectangle(box->get_size().x, box->get_size().z);
-	} else if (Object::cast_to<SphereShape3D>(shape.ptr()) || Object::cast_to<CylinderShape3D>(shape.ptr()) || Object::cast_to<CapsuleShape3D>(shape.ptr())) {
+	} else if (Object::cast_to<SphereShape3D>(shape.ptr()) || Object::cast_to<CylinderShape3D>(shape.ptr()) ||
+			Object::cast_to<CapsuleShape3D>(shape.ptr())) {
 		flat = point_in_disc(shape.ptr());
 	} else {
 		return std::nullopt;
@@ -106,7 +108,8 @@ Transform2D standing_at(const Node2D &place, const Node2D &node, Vector2 offset)
 	const bool left = faces_left(&place);
 	const real_t turn = place.get_global_rotation();
 	offset.x = left ? -offset.x : offset.x;
-	return Transform2D(turn + (left ? Math::PI : 0), node.get_scale(), node.get_skew(), place.get_global_position() + offset.rotated(turn));
+	return Transform2D(turn + (left ? Math::PI : 0), node.get_scale(), node.get_skew(),
+			place.get_global_position() + offset.rotated(turn));
 }
 
 Transform3D standing_at(const Node3D &place, const Node3D &node, const Vector3 &offset) {
@@ -148,7 +151,8 @@ Node *godot::shape_of(Node *holder) {
 
 Variant godot::place_inside(Node *holder, const KeepAway &away) {
 	Variant place;
-	with_2d_or_3d<CollisionShape2D, CollisionShape3D>(shape_of(holder), [&](auto &shape) { place = point_away(shape, away); });
+	with_2d_or_3d<CollisionShape2D, CollisionShape3D>(
+			shape_of(holder), [&](auto &shape) { place = point_away(shape, away); });
 	return place;
 }
 
@@ -161,7 +165,8 @@ void godot::put_at(Node *node, const Node *parent, const Variant &place, const V
 		if (!at) {
 			placed.set_position(into(parent, placed).xform(as_vector_of(placed, place) + as_vector_of(placed, offset)));
 		} else if (const auto *of_its_world = Object::cast_to<std::decay_t<decltype(placed)>>(at)) {
-			placed.set_transform(into(parent, placed) * standing_at(*of_its_world, placed, as_vector_of(placed, offset)));
+			placed.set_transform(
+					into(parent, placed) * standing_at(*of_its_world, placed, as_vector_of(placed, offset)));
 		}
 	});
 }

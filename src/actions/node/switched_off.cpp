@@ -30,7 +30,8 @@ struct Record {
 	explicit Record(const Node *p_node) : process_mode(p_node->get_process_mode()) {
 		const Array kept = p_node->get_meta(record_key(), Array());
 		if (kept.size() == 3) {
-			process_mode = Node::ProcessMode(CLAMP(whole_part(kept[0]), int64_t(0), int64_t(Node::PROCESS_MODE_DISABLED)));
+			process_mode =
+					Node::ProcessMode(CLAMP(whole_part(kept[0]), int64_t(0), int64_t(Node::PROCESS_MODE_DISABLED)));
 			visibility = kept[1];
 			disable_modes = kept[2];
 		}
@@ -81,7 +82,8 @@ bool take_out_of_physics(Node *node, Dictionary &r_disable_modes) {
 	bool found = false;
 	for (const Variant &entry : whole_branch(node)) {
 		found |= with_2d_or_3d<CollisionObject2D, CollisionObject3D>(object_in(entry), [&](auto &object) {
-			if (!(object.is_inside_tree() && object.can_process()) && object.get_disable_mode() != object.DISABLE_MODE_REMOVE) {
+			if (!(object.is_inside_tree() && object.can_process()) &&
+					object.get_disable_mode() != object.DISABLE_MODE_REMOVE) {
 				note_and_set(r_disable_modes, &object, TW_NAME("disable_mode"), int64_t(object.DISABLE_MODE_REMOVE));
 			}
 		});
@@ -159,7 +161,8 @@ void godot::switch_on(Node *node) {
 	const Record record(node);
 	node->remove_meta(record_key());
 	if (is_disabled(node)) {
-		node->set_process_mode(record.process_mode == Node::PROCESS_MODE_DISABLED ? Node::PROCESS_MODE_INHERIT : record.process_mode);
+		node->set_process_mode(
+				record.process_mode == Node::PROCESS_MODE_DISABLED ? Node::PROCESS_MODE_INHERIT : record.process_mode);
 	}
 	put_back(record.disable_modes, TW_NAME("disable_mode"));
 	put_back(record.visibility, TW_NAME("visible"));

@@ -21,7 +21,8 @@ struct World {
 	Node *thing(const char *class_name, double x, double y, double size = 0) const {
 		Node *made = node(kind(class_name).utf8().get_data(), class_name, { { "position", place(x, y) } });
 		if (size > 0) {
-			const Ref<Resource> shape = flat ? resource("RectangleShape2D", { { "size", Vector2(100, 100) * size } }) : resource("BoxShape3D", { { "size", Vector3(1, 1, 1) * size } });
+			const Ref<Resource> shape = flat ? resource("RectangleShape2D", { { "size", Vector2(100, 100) * size } })
+											 : resource("BoxShape3D", { { "size", Vector3(1, 1, 1) * size } });
 			under(made, kind("CollisionShape").utf8().get_data(), "Shape", { { "shape", shape } });
 		}
 		return made;
@@ -33,7 +34,8 @@ struct World {
 	}
 
 	Node *fire(Node *gun, const Properties &settings) const {
-		const Ref<Resource> action = resource("TWBulletPatternAction", { { "scene", bullet() }, { "hits_group", "foes" }, { "speed", length(6) }, { "aim", 3 } });
+		const Ref<Resource> action = resource("TWBulletPatternAction",
+				{ { "scene", bullet() }, { "hits_group", "foes" }, { "speed", length(6) }, { "aim", 3 } });
 		with(action.ptr(), settings);
 		return in_tree(machine(design(Array::make(state("Only", {}, { { "actions", Array::make(action) } })))), gun);
 	}
@@ -69,7 +71,8 @@ TEST("Bullets leave in fans, rings, spirals and walls with a gap") {
 		const int ahead = world.flat ? 0 : 270;
 		CHECK_EQ(angles({ { "spread", 90 }, { "angle", 10 } }), Array::make(10));
 		CHECK_EQ(angles({ { "count", 3 }, { "spread", -30 } }), Array::make(15, 0, 345));
-		CHECK_EQ(angles({ { "count", 4 }, { "spread", 400 }, { "start_out", 1 }, { "speed", 0 } }), Array::make(0, 90, 180, 270));
+		CHECK_EQ(angles({ { "count", 4 }, { "spread", 400 }, { "start_out", 1 }, { "speed", 0 } }),
+				Array::make(0, 90, 180, 270));
 		CHECK_EQ(angles({ { "aim", 0 } }), Array::make(ahead));
 		CHECK_EQ(angles({ { "aim", 1 }, { "target_path", NodePath("../../Foe") } }), Array::make(135));
 		CHECK_EQ(angles({ { "aim", 1 }, { "target_path", NodePath("..") } }), Array::make(ahead));
@@ -84,7 +87,9 @@ TEST("Bullets leave in fans, rings, spirals and walls with a gap") {
 		}
 		CHECK_EQ(holes, 1);
 
-		const auto sounds = [] { return tree()->get_root()->find_children("*", "AudioStreamPlayer", false, false).size(); };
+		const auto sounds = [] {
+			return tree()->get_root()->find_children("*", "AudioStreamPlayer", false, false).size();
+		};
 		const int64_t sounds_before = sounds();
 		angles({ { "count", 3 }, { "sound", resource("AudioStreamWAV") } }, 0);
 		CHECK_EQ(sounds(), sounds_before + 1);
@@ -107,10 +112,11 @@ TEST("Bullets hit, pierce, bounce, home and end") {
 		for (const int x : { 2, 4 }) {
 			Node *foe = in_tree(world.thing("StaticBody", x, 0, 1), scene);
 			foe->add_to_group("foes");
-			in_tree(machine(design(Array::make(state("Only")))), foe)->connect("event_sent", callable([&hits, x](const Array &event) {
-				hits += event[0] == Variant(StringName("HIT")) ? itos(x) : String();
-				return Variant();
-			}));
+			in_tree(machine(design(Array::make(state("Only")))), foe)
+					->connect("event_sent", callable([&hits, x](const Array &event) {
+						hits += event[0] == Variant(StringName("HIT")) ? itos(x) : String();
+						return Variant();
+					}));
 		}
 		in_tree(world.thing("StaticBody", 0, 4, 2), scene);
 		const auto after = [&](int frames, const Properties &settings) {

@@ -29,23 +29,32 @@ Variant place_of(const Node *node) {
 
 TEST("A spawn takes the place and the turn of where it appears, and keeps its own size") {
 	Node *world = stage();
-	const Ref<PackedScene> solid = packed(node("Node3D", "Solid", { { "scale", Vector3(2, 2, 2) }, { "position", Vector3(0, 9, 0) } }));
-	Node *gun = under(world, "Node3D", "Gun", { { "position", Vector3(2, 0, 0) }, { "rotation", Vector3(0, Math::PI / 2, 0) }, { "scale", Vector3(5, 5, 5) } });
+	const Ref<PackedScene> solid =
+			packed(node("Node3D", "Solid", { { "scale", Vector3(2, 2, 2) }, { "position", Vector3(0, 9, 0) } }));
+	Node *gun = under(world, "Node3D", "Gun",
+			{ { "position", Vector3(2, 0, 0) }, { "rotation", Vector3(0, Math::PI / 2, 0) },
+					{ "scale", Vector3(5, 5, 5) } });
 	const Node3D *shot = Object::cast_to<Node3D>(spawn(gun, solid, { { "offset", Vector3(0, 0, -1) } }));
 	CHECK_EQ(place_of(shot), Variant(Vector3(1, 0, 0)));
 	CHECK_EQ(rounded(shot->get_global_basis().get_column(2)), Variant(Vector3(2, 0, 0)));
 	CHECK_EQ(node_in(shot->get_meta("tarnwick_made_by")), gun);
-	CHECK_EQ(place_of(spawn(gun, solid, { { "at", A_PLACE }, { "place", Vector3(5, 0, 0) }, { "offset", Vector3(0, 0, -1) }, { "parent_path", NodePath("..") } })), Variant(Vector3(5, 0, -1)));
+	CHECK_EQ(place_of(spawn(gun, solid,
+					 { { "at", A_PLACE }, { "place", Vector3(5, 0, 0) }, { "offset", Vector3(0, 0, -1) },
+							 { "parent_path", NodePath("..") } })),
+			Variant(Vector3(5, 0, -1)));
 	CHECK_EQ(place_of(spawn(gun, solid, { { "at", 17 } })), Variant(Vector3(0, 9, 0)));
 	for (const Vector3 &up : { Vector3(0, 0, -1), Vector3(1, 0, 0) }) {
-		const Node3D *mark = Object::cast_to<Node3D>(spawn(gun, solid, { { "stand_on", up * 3 }, { "parent_path", NodePath("..") } }));
+		const Node3D *mark = Object::cast_to<Node3D>(
+				spawn(gun, solid, { { "stand_on", up * 3 }, { "parent_path", NodePath("..") } }));
 		CHECK_EQ(rounded(mark->get_global_basis().get_column(1)), Variant(up * 2));
 	}
 
 	const Ref<PackedScene> flat = packed(node("Node2D", "Flat"));
 	under(world, "Control", "Panel", { { "position", Vector2(300, 40) } });
-	Node *hero = under(world, "Node2D", "Hero", { { "position", Vector2(100, 0) }, { "metadata/tarnwick_faces_left", true } });
-	const Node2D *arrow = Object::cast_to<Node2D>(spawn(hero, flat, { { "offset", Vector2(20, 5) }, { "parent_path", NodePath("../../Panel") } }));
+	Node *hero = under(
+			world, "Node2D", "Hero", { { "position", Vector2(100, 0) }, { "metadata/tarnwick_faces_left", true } });
+	const Node2D *arrow = Object::cast_to<Node2D>(
+			spawn(hero, flat, { { "offset", Vector2(20, 5) }, { "parent_path", NodePath("../../Panel") } }));
 	CHECK_EQ(place_of(arrow), Variant(Vector2(80, 5)));
 	CHECK_EQ(rounded(arrow->get_global_transform()[0]), Variant(Vector2(-1, 0)));
 }
@@ -62,7 +71,10 @@ TEST("Places are picked at random, away from the player, and never at a machine"
 	const auto places_picked = [&](double at_least) {
 		Dictionary seen;
 		for (int i = 0; i < 40; i++) {
-			seen[int(Vector3(place_of(spawn(points, solid, { { "at", ONE_OF_THE_NODES_UNDER }, { "at_node_path", NodePath("..") }, { "away_from_path", player }, { "at_least", at_least } }))).x)] = true;
+			seen[int(Vector3(place_of(spawn(points, solid,
+									 { { "at", ONE_OF_THE_NODES_UNDER }, { "at_node_path", NodePath("..") },
+											 { "away_from_path", player }, { "at_least", at_least } })))
+							 .x)] = true;
 		}
 		Array places = seen.keys();
 		places.sort();
@@ -74,12 +86,18 @@ TEST("Places are picked at random, away from the player, and never at a machine"
 
 	Node *yard = under(world, "Area3D", "Yard", { { "position", Vector3(0, 1, 0) } });
 	under(yard, "CollisionShape3D", "Shape", { { "shape", resource("BoxShape3D", { { "size", Vector3(4, 2, 6) } }) } });
-	Node *pond = under(world, "CollisionShape2D", "Pond", { { "shape", resource("CircleShape2D", { { "radius", 10 } }) }, { "position", Vector2(50, 0) } });
+	Node *pond = under(world, "CollisionShape2D", "Pond",
+			{ { "shape", resource("CircleShape2D", { { "radius", 10 } }) }, { "position", Vector2(50, 0) } });
 	const Ref<PackedScene> flat = packed(node("Node2D", "Flat"));
 	for (int i = 0; i < 30; i++) {
-		const Vector3 at = spawn(yard, solid, { { "at", SOMEWHERE_INSIDE }, { "at_node_path", NodePath("..") }, { "away_from_path", player }, { "at_least", 2 } })->get("position");
+		const Vector3 at = spawn(yard, solid,
+				{ { "at", SOMEWHERE_INSIDE }, { "at_node_path", NodePath("..") }, { "away_from_path", player },
+						{ "at_least", 2 } })
+								   ->get("position");
 		CHECK(Math::abs(at.x) <= 2 && at.y == 1 && Math::abs(at.z) <= 3 && at.length() >= 2);
-		CHECK(Vector2(spawn(pond, flat, { { "at", SOMEWHERE_INSIDE }, { "at_node_path", NodePath("..") } })->get("position")).distance_to(Vector2(50, 0)) <= 10);
+		CHECK(Vector2(spawn(pond, flat, { { "at", SOMEWHERE_INSIDE }, { "at_node_path", NodePath("..") } })
+							  ->get("position"))
+						.distance_to(Vector2(50, 0)) <= 10);
 	}
 }
 
@@ -96,7 +114,8 @@ TEST("Spawns come at their interval, and after a warning also without their mach
 	memdelete(machine);
 
 	Node *lair = under(world, "Node2D", "Lair");
-	const Properties warned = { { "scene", enemy }, { "warning_scene", packed(node("Node2D", "Marker")) }, { "warning_seconds", 0.2 }, { "offset", Vector2(5, 0) }, { "parent_path", lair->get_path() } };
+	const Properties warned = { { "scene", enemy }, { "warning_scene", packed(node("Node2D", "Marker")) },
+		{ "warning_seconds", 0.2 }, { "offset", Vector2(5, 0) }, { "parent_path", lair->get_path() } };
 	once(spawner, "TWInstantiateAction", warned);
 	tree()->set_pause(true);
 	play(30);
@@ -114,7 +133,8 @@ TEST("Spawns come at their interval, and after a warning also without their mach
 
 TEST("A scene that spawns itself under itself is stopped too") {
 	Reports reports;
-	const Ref<Resource> split = resource("TWInstantiateAction", { { "scene_path", "user://cell.tscn" }, { "parent_path", NodePath("..") } });
+	const Ref<Resource> split = resource(
+			"TWInstantiateAction", { { "scene_path", "user://cell.tscn" }, { "parent_path", NodePath("..") } });
 	Node *cell = node("Node", "Cell");
 	cell->add_child(machine(design(Array::make(state("Only", {}, { { "actions", Array::make(split, split) } })))));
 	const Ref<PackedScene> scene = packed(cell);
@@ -133,7 +153,8 @@ TEST("Ten thousand spawns that free themselves leave nothing behind") {
 	Array actions;
 	actions.resize(200);
 	actions.fill(action);
-	Node *spawner = in_tree(machine(design(Array::make(state("Only", { { "again", "Only" } }, { { "actions", actions } })))), world);
+	Node *spawner = in_tree(
+			machine(design(Array::make(state("Only", { { "again", "Only" } }, { { "actions", actions } })))), world);
 	const auto run = [&](int rounds) {
 		for (int i = 0; i < rounds; i++) {
 			spawner->call("send_event", "again");
@@ -153,7 +174,8 @@ TEST("A copy joins at the end of the frame, and one that copies itself is stoppe
 	Reports reports;
 	Node *world = stage();
 	Node *coin = under(world, "Node2D", "Coin", { { "position", Vector2(1, 1) } });
-	const Node *copy = node_in(once(world, "TWDuplicateAction", { { "node_path", NodePath("../Coin") }, { "offset", Vector3(16, 8, 3) }, { "store_in", "it" } }));
+	const Node *copy = node_in(once(world, "TWDuplicateAction",
+			{ { "node_path", NodePath("../Coin") }, { "offset", Vector3(16, 8, 3) }, { "store_in", "it" } }));
 	CHECK(!copy->is_inside_tree());
 	play();
 	CHECK_EQ(place_of(copy), Variant(Vector2(17, 9)));

@@ -11,7 +11,8 @@ namespace test {
 
 inline constexpr int EVERY_FRAME = 1;
 
-inline godot::Node *under(godot::Node *p_parent, const char *p_class, const char *p_name, const Properties &p_properties = {}) {
+inline godot::Node *under(
+		godot::Node *p_parent, const char *p_class, const char *p_name, const Properties &p_properties = {}) {
 	return in_tree(node(p_class, p_name, p_properties), p_parent);
 }
 
@@ -35,7 +36,8 @@ inline godot::Ref<godot::PackedScene> packed(godot::Node *p_node) {
 }
 
 // Has a machine under the node do one thing and go. Gives what its variable "it" holds by then.
-inline godot::Variant once(godot::Node *p_self, const char *p_action, const Properties &p_settings, const godot::Variant &p_it = godot::Variant()) {
+inline godot::Variant once(godot::Node *p_self, const char *p_action, const Properties &p_settings,
+		const godot::Variant &p_it = godot::Variant()) {
 	godot::Node *machine = doing(p_action, p_settings, { { "it", p_it } }, p_self);
 	const godot::Variant it = value_in(machine, "it");
 	godot::memdelete(machine);
@@ -53,7 +55,8 @@ godot::Variant ask(const char *p_class, const char *p_function, const Args &...p
 
 // A place to two decimals.
 inline godot::Variant rounded(const godot::Variant &p_place) {
-	return p_place.get_type() == godot::Variant::VECTOR2 ? godot::Variant((godot::Vector2(p_place) * 100).round() / 100)
+	return p_place.get_type() == godot::Variant::VECTOR2
+			? godot::Variant((godot::Vector2(p_place) * 100).round() / 100)
 			: godot::Variant((godot::Vector3(p_place) * 100).round() / 100);
 }
 

@@ -30,12 +30,15 @@ TEST("Children, parents and names are read into the kind of value that a variabl
 	Node *spoon = under(cup, "Node", "Spoon");
 	CHECK_EQ(once(shelf, "TWGetChildrenAction", { { "store_in", "it" } }), Variant(Array::make(jar, cup)));
 	CHECK_EQ(once(shelf, "TWGetChildrenAction", { { "store_count_in", "it" } }, 0.5), Variant(2.0));
-	CHECK_EQ(once(shelf, "TWGetChildrenAction", { { "store_child_in", "it" }, { "index", -2 } }, Vector3()), Variant(Vector3(1, 2, 3)));
+	CHECK_EQ(once(shelf, "TWGetChildrenAction", { { "store_child_in", "it" }, { "index", -2 } }, Vector3()),
+			Variant(Vector3(1, 2, 3)));
 	CHECK_EQ(once(spoon, "TWGetParentAction", { { "store_in", "it" } }, ""), Variant("Cup"));
-	CHECK_EQ(once(spoon, "TWGetParentAction", { { "store_in", "it" }, { "node_path", NodePath("/root") } }, 7), Variant(7));
+	CHECK_EQ(once(spoon, "TWGetParentAction", { { "store_in", "it" }, { "node_path", NodePath("/root") } }, 7),
+			Variant(7));
 
 	const auto find = [&](const char *name, int where) {
-		return node_in(once(cup, "TWFindChildAction", { { "node_name", name }, { "where", where }, { "store_in", "it" } }));
+		return node_in(
+				once(cup, "TWFindChildAction", { { "node_name", name }, { "where", where }, { "store_in", "it" } }));
 	};
 	CHECK_EQ(find(" Jar ", 0), jar);
 	CHECK_EQ(find("S*", 0), shelf);
@@ -50,14 +53,18 @@ TEST("Groups are joined, counted and told apart") {
 	Node *candle = under(room, "Node", "Candle");
 	once(room, "TWGroupAction", { { "group", "lit" }, { "change", 4 } });
 	once(room, "TWGroupAction", { { "group", "lit" }, { "change", 0 } });
-	const Properties inside = { { "group", "lit" }, { "change", 3 }, { "store_list_in", "it" }, { "only_under_path", NodePath("..") } };
+	const Properties inside = { { "group", "lit" }, { "change", 3 }, { "store_list_in", "it" },
+		{ "only_under_path", NodePath("..") } };
 	CHECK_EQ(once(room, "TWGroupAction", inside), Variant(Array::make(lamp, candle)));
 	once(room, "TWQueueFreeAction", { { "group", "lit" } });
 	CHECK_EQ(once(world, "TWGroupAction", { { "group", "lit" }, { "store_count_in", "it" } }), Variant(1));
 
 	const auto heard = events_of(doing("TWGroupSwitchAction",
-			{ { "groups", Array::make(" ", " hot ", "lit") }, { "events", Array::make("NEVER", "HOT", "LIT") }, { "otherwise_event", "DARK" }, { "run_mode", EVERY_FRAME } }, {}, room));
-	for (const auto &[group, change] : { std::pair("hot", 0), { "lit", 1 }, { "hot", 1 }, { "hot", 1 }, { "lit", 0 } }) {
+			{ { "groups", Array::make(" ", " hot ", "lit") }, { "events", Array::make("NEVER", "HOT", "LIT") },
+					{ "otherwise_event", "DARK" }, { "run_mode", EVERY_FRAME } },
+			{}, room));
+	for (const auto &[group, change] :
+			{ std::pair("hot", 0), { "lit", 1 }, { "hot", 1 }, { "hot", 1 }, { "lit", 0 } }) {
 		once(room, "TWGroupAction", { { "group", group }, { "change", change } });
 		play(2);
 	}
@@ -71,7 +78,8 @@ TEST("What is switched off comes back as it was, also a copy and after a second 
 	under(room, "CharacterBody3D", "Guard", { { "disable_mode", 1 } });
 	under(room, "Node2D", "Secret", { { "visible", false } });
 	const auto how = [](const Node *node) {
-		return vformat("%d %s %d %s", node->get("process_mode"), node->get_child(0)->get("visible"), node->get_child(0)->get("disable_mode"), node->get_child(1)->get("visible"));
+		return vformat("%d %s %d %s", node->get("process_mode"), node->get_child(0)->get("visible"),
+				node->get_child(0)->get("disable_mode"), node->get_child(1)->get("visible"));
 	};
 	const auto turn = [&](const Node *node, int what) {
 		once(world, "TWEnableNodeAction", { { "node_path", node->get_path() }, { "what", what } });
@@ -81,7 +89,8 @@ TEST("What is switched off comes back as it was, also a copy and after a second 
 	const String off = "4 false 0 false";
 	CHECK_EQ(turn(room, DISABLE), off);
 
-	const Node *copy = node_in(once(world, "TWDuplicateAction", { { "node_path", NodePath("../Room") }, { "store_in", "it" } }));
+	const Node *copy =
+			node_in(once(world, "TWDuplicateAction", { { "node_path", NodePath("../Room") }, { "store_in", "it" } }));
 	play();
 	CHECK_EQ(turn(copy, ENABLE), on);
 	CHECK_EQ(how(room), off);
@@ -106,7 +115,9 @@ TEST("What is carried keeps its first record from hand to hand, and is thrown th
 	CHECK(ball->get("freeze") && ball->get("global_position") == Variant(Vector2(50, 0)));
 	once(left, "TWCarryAction", { { "node_path", ball->get_path() }, { "snap_to_the_hand", false } });
 	CHECK(ball->get_parent() == left && ball->get("global_position") == Variant(Vector2(50, 0)));
-	once(world, "TWCarryAction", { { "change", THROW }, { "node_path", NodePath("/root/Stage/Shelf/Ball") }, { "throw", Vector2(200, -120) } });
+	once(world, "TWCarryAction",
+			{ { "change", THROW }, { "node_path", NodePath("/root/Stage/Shelf/Ball") },
+					{ "throw", Vector2(200, -120) } });
 	CHECK(ball->get_parent() == shelf && !ball->get("freeze") && int(ball->get("collision_layer")) == 6);
 	CHECK_EQ(ball->get("linear_velocity"), Variant(Vector2(-200, -120)));
 
@@ -143,16 +154,19 @@ TEST("What sleeps on a node falls when that is removed, which waits out a pause 
 	const PackedVector2Array outline = { Vector2(-200, 50), Vector2(200, 50), Vector2(200, 90), Vector2(-200, 90) };
 	under(under(world, "StaticBody2D", "Ledge"), "CollisionPolygon2D", "Shape", { { "polygon", outline } });
 	Node *flat = under(world, "RigidBody2D", "Flat");
-	under(flat, "CollisionShape2D", "Shape", { { "shape", resource("RectangleShape2D", { { "size", Vector2(100, 100) } }) } });
+	under(flat, "CollisionShape2D", "Shape",
+			{ { "shape", resource("RectangleShape2D", { { "size", Vector2(100, 100) } }) } });
 	const Ref<Resource> cube = resource("BoxShape3D");
-	under(under(world, "StaticBody3D", "Block", { { "position", Vector3(0, -1, 0) } }), "CollisionShape3D", "Shape", { { "shape", cube } });
+	under(under(world, "StaticBody3D", "Block", { { "position", Vector3(0, -1, 0) } }), "CollisionShape3D", "Shape",
+			{ { "shape", cube } });
 	Node *solid = under(world, "RigidBody3D", "Solid");
 	under(solid, "CollisionShape3D", "Shape", { { "shape", cube } });
 	play(120);
 	REQUIRE(flat->get("sleeping") && solid->get("sleeping"));
 
 	once(world, "TWQueueFreeAction", { { "node_path", NodePath("../Ledge") }, { "delay", 0.1 } });
-	once(under(world, "Node", "Menu", { { "process_mode", Node::PROCESS_MODE_ALWAYS } }), "TWQueueFreeAction", { { "node_path", NodePath("../../Block") }, { "delay", 0.1 } });
+	once(under(world, "Node", "Menu", { { "process_mode", Node::PROCESS_MODE_ALWAYS } }), "TWQueueFreeAction",
+			{ { "node_path", NodePath("../../Block") }, { "delay", 0.1 } });
 	tree()->set_pause(true);
 	play(20);
 	CHECK(world->has_node("Ledge") && !world->has_node("Block"));

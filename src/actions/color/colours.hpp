@@ -20,7 +20,8 @@ inline float within_one(double part) {
 
 // The hue goes on round the wheel either way, and a value above 1 is brighter than white.
 inline Color colour_on_wheel(double hue, double saturation, double value, float alpha) {
-	return Color::from_hsv(within_one(hue - std::floor(hue)), within_one(saturation), float(std::fmax(value, 0.0)), alpha);
+	return Color::from_hsv(
+			within_one(hue - std::floor(hue)), within_one(saturation), float(std::fmax(value, 0.0)), alpha);
 }
 
 inline Ref<Gradient> gradient_of(const PackedFloat32Array &offsets, const PackedColorArray &colours) {

@@ -37,7 +37,9 @@ public:
 	}
 
 	void _warn_get_colour(TWMachineBase *m, int32_t index) const {
-		static constexpr Warning nowhere = { "Get Color Components on {machine}: no variable is picked to keep any part of the colour in, so nothing was kept. Pick one beside Store A In or one of the others." };
+		static constexpr Warning nowhere = {
+			"Get Color Components on {machine}: no variable is picked to keep any part of the colour in, so nothing was kept. Pick one beside Store A In or one of the others."
+		};
 		report_warning(nowhere, m, index);
 	}
 };
@@ -71,18 +73,34 @@ static void take_apart(Work<TWGetColorComponentsAction> &work) {
 
 TW_DESCRIBE(TWGetColorComponentsAction) {
 	kind.category("color");
-	kind.help("Take a colour apart into numbers from 0 to 1: how see-through a ghost is now, or how far round the colour wheel a rainbow has got.");
+	kind.help(
+			"Take a colour apart into numbers from 0 to 1: how see-through a ghost is now, or how far round the colour wheel a rainbow has got.");
 	kind.does<take_apart>();
 
 	TW_SETTING(color).help("The colour to take apart, usually read from a Color variable.");
-	TW_SETTING(color_mode).hint(PROPERTY_HINT_ENUM, "RGB,HSV").help("Which three parts come out besides the alpha: red, green and blue, or hue, saturation and value.");
-	TW_SETTING(store_r_in).shown_for<&self_type::color_mode, RGB>().help("The float variable for its red. Empty keeps nothing.");
-	TW_SETTING(store_g_in).shown_for<&self_type::color_mode, RGB>().help("The float variable for its green. Empty keeps nothing.");
-	TW_SETTING(store_b_in).shown_for<&self_type::color_mode, RGB>().help("The float variable for its blue. Empty keeps nothing.");
-	TW_SETTING(store_h_in).shown_for<&self_type::color_mode, HSV>().help("The float variable for its hue: 0 is red, a third green, two thirds blue. Empty keeps nothing.");
-	TW_SETTING(store_s_in).shown_for<&self_type::color_mode, HSV>().help("The float variable for its saturation, which is 0 for a grey. Empty keeps nothing.");
-	TW_SETTING(store_v_in).shown_for<&self_type::color_mode, HSV>().help("The float variable for its value, which is how bright it is. Empty keeps nothing.");
-	TW_SETTING(store_a_in).help("The float variable for its alpha, from 0 for invisible to 1 for solid. Empty keeps nothing.");
+	TW_SETTING(color_mode)
+			.hint(PROPERTY_HINT_ENUM, "RGB,HSV")
+			.help("Which three parts come out besides the alpha: red, green and blue, or hue, saturation and value.");
+	TW_SETTING(store_r_in)
+			.shown_for<&self_type::color_mode, RGB>()
+			.help("The float variable for its red. Empty keeps nothing.");
+	TW_SETTING(store_g_in)
+			.shown_for<&self_type::color_mode, RGB>()
+			.help("The float variable for its green. Empty keeps nothing.");
+	TW_SETTING(store_b_in)
+			.shown_for<&self_type::color_mode, RGB>()
+			.help("The float variable for its blue. Empty keeps nothing.");
+	TW_SETTING(store_h_in)
+			.shown_for<&self_type::color_mode, HSV>()
+			.help("The float variable for its hue: 0 is red, a third green, two thirds blue. Empty keeps nothing.");
+	TW_SETTING(store_s_in)
+			.shown_for<&self_type::color_mode, HSV>()
+			.help("The float variable for its saturation, which is 0 for a grey. Empty keeps nothing.");
+	TW_SETTING(store_v_in)
+			.shown_for<&self_type::color_mode, HSV>()
+			.help("The float variable for its value, which is how bright it is. Empty keeps nothing.");
+	TW_SETTING(store_a_in)
+			.help("The float variable for its alpha, from 0 for invisible to 1 for solid. Empty keeps nothing.");
 
 	BIND_CONSTANT(HSV);
 	BIND_CONSTANT(RGB);

@@ -28,8 +28,12 @@ public:
 	Color changed(Color colour) const;
 
 	void _warn_set_colour(TWMachineBase *m, int32_t index, const Variant &now) const {
-		static constexpr Warning no_variable = { "Set Color Components on {machine}: no variable is picked to change, so nothing changed. Pick a Color variable beside Variable Name." };
-		static constexpr Warning no_colour = { "Set Color Components on {machine}: {variable} holds {kind}, not a Color, so it was left as it was. Pick a Color variable beside Variable Name." };
+		static constexpr Warning no_variable = {
+			"Set Color Components on {machine}: no variable is picked to change, so nothing changed. Pick a Color variable beside Variable Name."
+		};
+		static constexpr Warning no_colour = {
+			"Set Color Components on {machine}: {variable} holds {kind}, not a Color, so it was left as it was. Pick a Color variable beside Variable Name."
+		};
 		report_warning(variable_name.is_empty() ? no_variable : no_colour, m, index,
 				{ { "variable", variable_name }, { "kind", kind_in_words(now) } });
 	}
@@ -59,7 +63,8 @@ String TWSetColorComponentsAction::summary_default() const {
 		}
 	}
 	const String variable = variable_name.is_empty() ? not_picked() : String(variable_name);
-	return lines.is_empty() ? vformat("Leave %s as it is", variable) : vformat("%s: %s", variable, String(", ").join(lines));
+	return lines.is_empty() ? vformat("Leave %s as it is", variable)
+							: vformat("%s: %s", variable, String(", ").join(lines));
 }
 
 Color TWSetColorComponentsAction::changed(Color colour) const {
@@ -86,19 +91,31 @@ TW_DESCRIBE(TWSetColorComponentsAction) {
 	static constexpr const char *share_or_more = "0,1,0.001,or_greater,hide_slider";
 
 	kind.category("color");
-	kind.help("Change some parts of a Color variable and leave the others: fade a ghost by its alpha alone, turn a gem's hue, grey a colour out, or build one from numbers.");
+	kind.help(
+			"Change some parts of a Color variable and leave the others: fade a ghost by its alpha alone, turn a gem's hue, grey a colour out, or build one from numbers.");
 	kind.does<set_parts>();
 
 	TW_SETTING(variable_name).help("The Color variable to change. One that holds nothing yet starts from white.");
-	TW_SETTING(color_mode).hint(PROPERTY_HINT_ENUM, "RGB,HSV").help("Whether the first three parts are red, green and blue, or hue, saturation and value.");
+	TW_SETTING(color_mode)
+			.hint(PROPERTY_HINT_ENUM, "RGB,HSV")
+			.help("Whether the first three parts are red, green and blue, or hue, saturation and value.");
 	TW_SETTING(parts).hint(PROPERTY_HINT_FLAGS, "R,G,B,A").help("Which parts to change.");
 	TW_SETTING(r).range(share_or_more).shown_when(changes<RGB, FIRST>).help("The red it becomes.");
 	TW_SETTING(g).range(share_or_more).shown_when(changes<RGB, SECOND>).help("The green it becomes.");
 	TW_SETTING(b).range(share_or_more).shown_when(changes<RGB, THIRD>).help("The blue it becomes.");
-	TW_SETTING(h).range(share_or_more).shown_when(changes<HSV, FIRST>).help("The hue it becomes: 0 is red, a third green, two thirds blue. Past 1 it goes on round the wheel.");
+	TW_SETTING(h)
+			.range(share_or_more)
+			.shown_when(changes<HSV, FIRST>)
+			.help("The hue it becomes: 0 is red, a third green, two thirds blue. Past 1 it goes on round the wheel.");
 	TW_SETTING(s).range(share).shown_when(changes<HSV, SECOND>).help("The saturation it becomes. 0 is a grey.");
-	TW_SETTING(v).range(share_or_more).shown_when(changes<HSV, THIRD>).help("The value it becomes, which is how bright it is. 0 is black.");
-	TW_SETTING(a).range(share).shown_when([](const self_type &action) { return bool(action.parts & ALPHA); }).help("The alpha it becomes, from 0 for invisible to 1 for solid.");
+	TW_SETTING(v)
+			.range(share_or_more)
+			.shown_when(changes<HSV, THIRD>)
+			.help("The value it becomes, which is how bright it is. 0 is black.");
+	TW_SETTING(a)
+			.range(share)
+			.shown_when([](const self_type &action) { return bool(action.parts & ALPHA); })
+			.help("The alpha it becomes, from 0 for invisible to 1 for solid.");
 
 	BIND_CONSTANT(ALPHA);
 	BIND_CONSTANT(FIRST);

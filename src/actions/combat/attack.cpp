@@ -32,11 +32,18 @@ public:
 	bool uses_run_mode_default() const override { return false; }
 
 	void _warn_attack(TWMachineBase *m, int32_t index, int32_t which, Node *body) const {
-		static constexpr Warning no_character = { "Attack on {machine} needs a 2D or 3D character to swing from, and {what}." };
-		static constexpr Warning no_strength = { "Attack on {machine} adds a variable called {variable} to its damage, but this machine has no variable of that name, so nothing is added. Is it spelt as in the Variables tab?" };
-		static constexpr Warning no_aim = { "Attack on {machine} swings at whoever {variable} names, but this machine has no variable of that name, so it swings the way it last moved. Is it spelt as in the Variables tab?" };
+		static constexpr Warning no_character = {
+			"Attack on {machine} needs a 2D or 3D character to swing from, and {what}."
+		};
+		static constexpr Warning no_strength = {
+			"Attack on {machine} adds a variable called {variable} to its damage, but this machine has no variable of that name, so nothing is added. Is it spelt as in the Variables tab?"
+		};
+		static constexpr Warning no_aim = {
+			"Attack on {machine} swings at whoever {variable} names, but this machine has no variable of that name, so it swings the way it last moved. Is it spelt as in the Variables tab?"
+		};
 		if (which == NO_CHARACTER) {
-			const String what = body ? vformat("%s is a %s", body->get_name(), body->get_class()) : String("there is none");
+			const String what =
+					body ? vformat("%s is a %s", body->get_name(), body->get_class()) : String("there is none");
 			report_warning(no_character, m, index, { { "what", what } });
 		} else if (which == NO_STRENGTH) {
 			report_warning(no_strength, m, vformat("attack strength:%d", index), { { "variable", strength_variable } });
@@ -70,7 +77,8 @@ struct Swing {
 	// In the character's own frame. In 2D it has no z.
 	Vector3 direction;
 
-	Swing(const Object *weapon, const TWAttackAction &action) : damage(action.unarmed_damage), reach(reach_of(weapon, action)) {
+	Swing(const Object *weapon, const TWAttackAction &action) :
+			damage(action.unarmed_damage), reach(reach_of(weapon, action)) {
 		if (weapon) {
 			damage = as_number(weapon->get(TW_NAME("damage")));
 			seconds = std::fmax(as_number(weapon->get(TW_NAME("swing_seconds"))), 0.05);
@@ -88,8 +96,9 @@ static ScriptTable last_moves(addon::move, "_heading");
 
 static Vector2 way_ahead(const Node2D &character) {
 	const Variant moved = last_moves.get().get(int64_t(character.get_instance_id()), Variant());
-	return is_vector(moved) ? as_vector2(moved)
-							: Vector2::from_angle(real_t(heading_2d(character) + (faces_left(&character) ? Math::PI : 0)));
+	return is_vector(moved)
+			? as_vector2(moved)
+			: Vector2::from_angle(real_t(heading_2d(character) + (faces_left(&character) ? Math::PI : 0)));
 }
 
 static Vector3 way_ahead(const Node3D &character) {
@@ -140,7 +149,8 @@ static Node *kept_under(const Node *character, const StringName &name, F is_want
 
 // A new one has no parent yet. Null without the add-on's script.
 static Node *swinging_box(const Node *character) {
-	if (Node *kept = kept_under(character, TW_NAME("Swing"), [](Node *child) { return addon::hit_box.runs_on(child); })) {
+	if (Node *kept = kept_under(
+				character, TW_NAME("Swing"), [](Node *child) { return addon::hit_box.runs_on(child); })) {
 		return kept;
 	}
 	Node *box = Object::cast_to<Node>(object_in(addon::hit_box.call(TW_NAME("new"))));
@@ -154,7 +164,8 @@ static Node *swinging_box(const Node *character) {
 }
 
 static Sprite2D *weapon_sprite(const Node *character) {
-	Node *kept = kept_under(character, TW_NAME("SwungWeapon"), [](Node *child) { return Object::cast_to<Sprite2D>(child); });
+	Node *kept =
+			kept_under(character, TW_NAME("SwungWeapon"), [](Node *child) { return Object::cast_to<Sprite2D>(child); });
 	Sprite2D *sprite = kept ? Object::cast_to<Sprite2D>(kept) : memnew(Sprite2D);
 	sprite->set_name(TW_NAME("SwungWeapon"));
 	return sprite;
@@ -166,10 +177,11 @@ static void keep_under_character(Work<TWAttackAction> &work, Node *part, F then)
 	if (part->get_parent()) {
 		then();
 	} else {
-		join_safely(work.machine, work.target(), part, "Attack: join the character", [then](Node *character, Node *joining) {
-			character->add_child(joining, false, Node::INTERNAL_MODE_BACK);
-			then();
-		});
+		join_safely(work.machine, work.target(), part, "Attack: join the character",
+				[then](Node *character, Node *joining) {
+					character->add_child(joining, false, Node::INTERNAL_MODE_BACK);
+					then();
+				});
 	}
 }
 
@@ -256,7 +268,8 @@ static void start(Work<TWAttackAction> &work) {
 	memory[TW_NAME("left")] = swing.seconds;
 	memory[TW_NAME("seconds")] = swing.seconds;
 	memory[TW_NAME("box")] = box;
-	const Callable joined = work.later("Attack: swing", [swing](Work<TWAttackAction> &work, const LateArguments &) { arm(work, swing); });
+	const Callable joined = work.later(
+			"Attack: swing", [swing](Work<TWAttackAction> &work, const LateArguments &) { arm(work, swing); });
 	keep_under_character(work, box, [joined] {
 		if (joined.is_valid()) {
 			joined.call();
@@ -302,19 +315,25 @@ static void go_on(Work<TWAttackAction> &work, double delta) {
 
 TW_DESCRIBE(TWAttackAction) {
 	kind.category("combat");
-	kind.help("Swing the weapon that the character wears, or punch when it wears none. Whatever the swing touches that has a Hurt Box takes the weapon's damage and the character's strength. It finishes when the swing is over.");
+	kind.help(
+			"Swing the weapon that the character wears, or punch when it wears none. Whatever the swing touches that has a Hurt Box takes the weapon's damage and the character's strength. It finishes when the swing is over.");
 	kind.enter<start>();
 	kind.update<go_on>();
 	kind.exit<put_away>();
 
 	TW_SETTING(slot).help("The slot of the character's Inventory that the weapon is worn in.");
-	TW_SETTING(strength_variable).help("A number variable that is added to the damage, such as a strength that grows with levels. Empty adds nothing.");
-	TW_SETTING(hurts_group).help("The group whose members it hurts. Empty hurts anything with a Hurt Box but the character itself.");
-	TW_SETTING(unarmed_damage).range("0,1000,0.1,or_greater,hide_slider").help("The damage of a punch. The strength is added to it too.");
+	TW_SETTING(strength_variable)
+			.help("A number variable that is added to the damage, such as a strength that grows with levels. Empty adds nothing.");
+	TW_SETTING(hurts_group)
+			.help("The group whose members it hurts. Empty hurts anything with a Hurt Box but the character itself.");
+	TW_SETTING(unarmed_damage)
+			.range("0,1000,0.1,or_greater,hide_slider")
+			.help("The damage of a punch. The strength is added to it too.");
 	TW_SETTING(unarmed_reach).amount().metres().help("How far a punch reaches: metres in 3D, pixels in 2D.");
 	TW_SETTING(hit_event).help("The event sent when the swing lands, carrying what it hit. Empty sends none.");
 	TW_SETTING(show_weapon).help("In 2D, show the weapon's picture sweeping across in front of the character.");
-	TW_SETTING(aim_at_variable).help("A variable that holds whoever is being fought. When they are within reach, the character turns and swings at them. Empty always swings the way it last moved.");
+	TW_SETTING(aim_at_variable)
+			.help("A variable that holds whoever is being fought. When they are within reach, the character turns and swings at them. Empty always swings the way it last moved.");
 
 	TW_WARNING(_warn_attack, "which", "body");
 }

@@ -18,19 +18,27 @@ public:
 	bool revives = false;
 
 	String summary_default() const override {
-		return vformat("Heal %s by %s", name_in_line(target_path), number(amount)) + (revives ? ", reviving it if beaten" : "");
+		return vformat("Heal %s by %s", name_in_line(target_path), number(amount)) +
+				(revives ? ", reviving it if beaten" : "");
 	}
 	TypedArray<StringName> optional_names_default() const override { return Array::make(StringName("healed_event")); }
 
 	void _warn_heal(TWMachineBase *m, int32_t index, int32_t which, Node *target, const StringName &health) const {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE, "Heal on {machine}: there is nothing here to heal. Pick something with a Hurt Box under Target." },
-			{ NO_HURT_BOX, "Heal on {machine}: {target} has no Hurt Box, so it has no health to give back. To add one under it, right-click it in the scene and pick Tarnwick > Give It > Health." },
-			{ NO_AMOUNT, "Heal on {machine}: Amount is {amount}, so no health was given. Give Amount a number above 0. Hurt takes health away." },
-			{ NO_HEALTH, "Heal on {machine}: {target} has no machine with a {health} variable to give health to. Set the Hurt Box's Health Variable to the right name." },
-			{ BEATEN, "Heal on {machine}: {target}'s health has run out, so it stays beaten. Turn on Revives to bring it back." },
+			{ NO_NODE,
+					"Heal on {machine}: there is nothing here to heal. Pick something with a Hurt Box under Target." },
+			{ NO_HURT_BOX,
+					"Heal on {machine}: {target} has no Hurt Box, so it has no health to give back. To add one under it, right-click it in the scene and pick Tarnwick > Give It > Health." },
+			{ NO_AMOUNT,
+					"Heal on {machine}: Amount is {amount}, so no health was given. Give Amount a number above 0. Hurt takes health away." },
+			{ NO_HEALTH,
+					"Heal on {machine}: {target} has no machine with a {health} variable to give health to. Set the Hurt Box's Health Variable to the right name." },
+			{ BEATEN,
+					"Heal on {machine}: {target}'s health has run out, so it stays beaten. Turn on Revives to bring it back." },
 		};
-		static constexpr Warning no_max = { "Heal on {machine}: {target}'s {health} has no Max, so nothing stops it going up and up. Give it a Max in the Variables tab, such as max_health." };
+		static constexpr Warning no_max = {
+			"Heal on {machine}: {target}'s {health} has no Max, so nothing stops it going up and up. Give it a Max in the Variables tab, such as max_health."
+		};
 		const Words words = { { "target", target }, { "health", health }, { "amount", number(amount) } };
 		if (target && which == NO_MAX) {
 			report_warning(no_max, m, vformat("heal without a max:%s", health), words);
@@ -40,7 +48,8 @@ public:
 	}
 };
 
-static void give_health(Work<TWHealAction> &work, TWMachineBase *patient, const StringName &health, const Variant &most) {
+static void give_health(
+		Work<TWHealAction> &work, TWMachineBase *patient, const StringName &health, const Variant &most) {
 	const Variant held = patient->get_value(health);
 	const bool is_whole = held.get_type() == Variant::INT;
 	const double now = as_number(held);
@@ -48,7 +57,8 @@ static void give_health(Work<TWHealAction> &work, TWMachineBase *patient, const 
 	after = holds_nothing(most) ? after : std::fmin(after, as_number(most));
 	after = is_whole ? std::floor(after) : after;
 	if (after > now) {
-		const auto as_held = [is_whole](double number) { return is_whole ? Variant(to_whole(number)) : Variant(number); };
+		const auto as_held = [is_whole](
+									 double number) { return is_whole ? Variant(to_whole(number)) : Variant(number); };
 		const StringName event = work->healed_event;
 		const MachineHandle told(patient);
 		patient->set_value(health, as_held(after));
@@ -82,12 +92,17 @@ static void heal(Work<TWHealAction> &work) {
 
 TW_DESCRIBE(TWHealAction) {
 	kind.category("combat");
-	kind.help("Give health back to something with a Hurt Box, up to its Max: a potion, a first-aid kit, a healer's spell. On Every Frame with an Update Interval it mends over time, as a campfire does.");
+	kind.help(
+			"Give health back to something with a Hurt Box, up to its Max: a potion, a first-aid kit, a healer's spell. On Every Frame with an Update Interval it mends over time, as a campfire does.");
 	kind.does<heal>();
 
-	TW_SETTING(target_path).help("What to heal: a node with a Hurt Box under it. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(amount).range("0,1000,0.1,or_greater,hide_slider").help("How much health to give back. What would go over the Max is not given.");
-	TW_SETTING(healed_event).help("The event that the healed one's machine is sent, carrying how much was given. Empty sends none.");
+	TW_SETTING(target_path)
+			.help("What to heal: a node with a Hurt Box under it. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(amount)
+			.range("0,1000,0.1,or_greater,hide_slider")
+			.help("How much health to give back. What would go over the Max is not given.");
+	TW_SETTING(healed_event)
+			.help("The event that the healed one's machine is sent, carrying how much was given. Empty sends none.");
 	TW_SETTING(revives).help("Give health back even when it has run out. Off, whatever is beaten stays beaten.");
 
 	TW_WARNING(_warn_heal, "which", "target", "health");

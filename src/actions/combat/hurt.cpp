@@ -22,9 +22,12 @@ public:
 
 	void _warn_hurt(TWMachineBase *m, int32_t index, int32_t which, Node *target) const {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE, "Hurt on {machine}: there is nothing here to hurt. Pick something with a Hurt Box under Target." },
-			{ NO_HURT_BOX, "Hurt on {machine}: {target} has no Hurt Box, so no health was taken. To add one under it, right-click it in the scene and pick Tarnwick > Give It > Health." },
-			{ NO_DAMAGE, "Hurt on {machine}: Damage is {damage}, and a hit that does no harm is no hit, so nothing happened. Give Damage a number above 0." },
+			{ NO_NODE,
+					"Hurt on {machine}: there is nothing here to hurt. Pick something with a Hurt Box under Target." },
+			{ NO_HURT_BOX,
+					"Hurt on {machine}: {target} has no Hurt Box, so no health was taken. To add one under it, right-click it in the scene and pick Tarnwick > Give It > Health." },
+			{ NO_DAMAGE,
+					"Hurt on {machine}: Damage is {damage}, and a hit that does no harm is no hit, so nothing happened. Give Damage a number above 0." },
 		};
 		if (target || which != NO_HURT_BOX) {
 			report_warning(warnings, which, m, index, { { "target", target }, { "damage", number(damage) } });
@@ -44,13 +47,20 @@ static void hurt(Work<TWHurtAction> &work) {
 
 TW_DESCRIBE(TWHurtAction) {
 	kind.category("combat");
-	kind.help("Take health off something with a Hurt Box, without anything touching it: poison, a long fall, a trap. It counts as any other hit does, with defence, knockback and a moment of safety after it.");
+	kind.help(
+			"Take health off something with a Hurt Box, without anything touching it: poison, a long fall, a trap. It counts as any other hit does, with defence, knockback and a moment of safety after it.");
 	kind.does<hurt>();
 
-	TW_SETTING(target_path).help("What to hurt: a node with a Hurt Box under it. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(damage).range("0,1000,0.1,or_greater,hide_slider").help("How much health to take off, before the target's defence. A hit takes 1 at least.");
-	TW_SETTING(attacker_path).help("Who did it. The target is knocked back away from them, and they get the experience if it is beaten. Empty for nobody.");
-	TW_SETTING(knockback).range("0,10,0.01,or_greater,hide_slider").help("How hard it is knocked back: 1 is a usual hit, 0 not at all, 2 twice as hard.");
+	TW_SETTING(target_path)
+			.help("What to hurt: a node with a Hurt Box under it. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(damage)
+			.range("0,1000,0.1,or_greater,hide_slider")
+			.help("How much health to take off, before the target's defence. A hit takes 1 at least.");
+	TW_SETTING(attacker_path)
+			.help("Who did it. The target is knocked back away from them, and they get the experience if it is beaten. Empty for nobody.");
+	TW_SETTING(knockback)
+			.range("0,10,0.01,or_greater,hide_slider")
+			.help("How hard it is knocked back: 1 is a usual hit, 0 not at all, 2 twice as hard.");
 
 	TW_WARNING(_warn_hurt, "which", "target");
 }

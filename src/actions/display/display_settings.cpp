@@ -32,7 +32,8 @@ public:
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }
 	TypedArray<StringName> optional_names_default() const override {
-		return { StringName("store_max_fps_in"), StringName("store_borderless_in"), StringName("store_scaling_3d_scale_in"), StringName("store_window_position_in") };
+		return { StringName("store_max_fps_in"), StringName("store_borderless_in"),
+			StringName("store_scaling_3d_scale_in"), StringName("store_window_position_in") };
 	}
 
 	static double lowest_scale() { return 0.25; }
@@ -40,32 +41,44 @@ public:
 	double allowed_scale() const { return std::fmin(std::fmax(scaling_3d_scale, lowest_scale()), highest_scale()); }
 
 	void _warn_display(TWMachineBase *m, int32_t index, int32_t which) const {
-		static constexpr Warning negative = { "Display Settings on {machine}: Max FPS is {fps}, and it cannot be below 0. 0 means no limit, so there is none now." };
-		static constexpr Warning out_of_range = { "Display Settings on {machine}: Scaling 3D Scale is {wanted}, and Godot draws from {lowest} to {highest}, so it is {allowed} now." };
+		static constexpr Warning negative = {
+			"Display Settings on {machine}: Max FPS is {fps}, and it cannot be below 0. 0 means no limit, so there is none now."
+		};
+		static constexpr Warning out_of_range = {
+			"Display Settings on {machine}: Scaling 3D Scale is {wanted}, and Godot draws from {lowest} to {highest}, so it is {allowed} now."
+		};
 		report_warning(which == NEGATIVE_LIMIT ? negative : out_of_range, m, index,
 				{ { "fps", max_fps }, { "wanted", number(scaling_3d_scale) }, { "lowest", number(lowest_scale()) },
 						{ "highest", number(highest_scale()) }, { "allowed", number(allowed_scale()) } });
 	}
 	void _warn_window(TWMachineBase *m, int32_t index, int32_t why) const {
-		static constexpr Warning fixed = { "Display Settings on {machine}: {reason}. Run the game in its own window to see it." };
+		static constexpr Warning fixed = {
+			"Display Settings on {machine}: {reason}. Run the game in its own window to see it."
+		};
 		const char *reason = "the game is fullscreen, so its window has no border to take away and nowhere to move";
 		if (why == NO_WINDOW) {
 			reason = "the game is running with no window at all, so there is none to change";
 		} else if (why == IN_EDITOR) {
-			reason = "the game is running inside the editor's Game tab, where its window cannot lose its border or move";
+			reason =
+					"the game is running inside the editor's Game tab, where its window cannot lose its border or move";
 		}
 		report_warning(fixed, m, index, { { "reason", reason } });
 	}
-	void _warn_store(TWMachineBase *m, int32_t index, const StringName &variable, const Variant &now, const Variant &told) const {
-		static constexpr Warning unfit = { "Display Settings on {machine}: {variable} holds {held}, and this is {told}, so {variable} is left as it was. Store it in a variable of that kind." };
-		report_warning(unfit, m, index, { { "variable", variable }, { "held", kind_in_words(now) }, { "told", kind_in_words(told) } });
+	void _warn_store(TWMachineBase *m, int32_t index, const StringName &variable, const Variant &now,
+			const Variant &told) const {
+		static constexpr Warning unfit = {
+			"Display Settings on {machine}: {variable} holds {held}, and this is {told}, so {variable} is left as it was. Store it in a variable of that kind."
+		};
+		report_warning(unfit, m, index,
+				{ { "variable", variable }, { "held", kind_in_words(now) }, { "told", kind_in_words(told) } });
 	}
 };
 
 String TWDisplaySettingsAction::summary_default() const {
 	switch (change) {
 		case MAX_FRAME_RATE:
-			return max_fps < 1 ? String("Let the game draw as fast as it can") : vformat("Limit the game to %d FPS", max_fps);
+			return max_fps < 1 ? String("Let the game draw as fast as it can")
+							   : vformat("Limit the game to %d FPS", max_fps);
 		case BORDERLESS:
 			return borderless ? "Take away the window's border" : "Give the window its border";
 		case RESOLUTION_SCALE:
@@ -87,7 +100,8 @@ static int32_t why_window_is_fixed() {
 	if (Engine::get_singleton()->is_embedded_in_editor()) {
 		return IN_EDITOR;
 	}
-	const bool fills_screen = is_any_of(display->window_get_mode(), DisplayServer::WINDOW_MODE_FULLSCREEN, DisplayServer::WINDOW_MODE_EXCLUSIVE_FULLSCREEN);
+	const bool fills_screen = is_any_of(display->window_get_mode(), DisplayServer::WINDOW_MODE_FULLSCREEN,
+			DisplayServer::WINDOW_MODE_EXCLUSIVE_FULLSCREEN);
 	return fills_screen ? FULLSCREEN : FREE_TO_CHANGE;
 }
 
@@ -105,7 +119,8 @@ static void change_window(Work<TWDisplaySettingsAction> &work, Window *root) {
 	} else if (work->change == TWDisplaySettingsAction::CENTRE_WINDOW) {
 		root->move_to_center();
 	} else {
-		DisplayServer::get_singleton()->window_set_position(Vector2i(pixel_at(work->window_position.x), pixel_at(work->window_position.y)));
+		DisplayServer::get_singleton()->window_set_position(
+				Vector2i(pixel_at(work->window_position.x), pixel_at(work->window_position.y)));
 	}
 }
 
@@ -161,18 +176,32 @@ static void set_display(Work<TWDisplaySettingsAction> &work) {
 
 TW_DESCRIBE(TWDisplaySettingsAction) {
 	kind.category("display");
-	kind.help("For an options menu: limit the frame rate, take away the window's border, draw the 3D world at another resolution, or move the window. It also reads all of these into variables. Fullscreen and window size are under Screen Settings.");
+	kind.help(
+			"For an options menu: limit the frame rate, take away the window's border, draw the 3D world at another resolution, or move the window. It also reads all of these into variables. Fullscreen and window size are under Screen Settings.");
 	kind.does_once<set_display>();
 
 	TW_SETTING(change).help("What to change. Nothing only reads the settings, as a menu does when it opens.");
-	TW_SETTING(max_fps).range("0,240,1,or_greater,hide_slider").shown_for<&self_type::change, MAX_FRAME_RATE>().help("The most frames a second the game draws. 0 means no limit.");
-	TW_SETTING(borderless).shown_for<&self_type::change, BORDERLESS>().help("On takes away the window's border and title bar, off gives them back.");
-	TW_SETTING(scaling_3d_scale).range("0.25,2,0.01,hide_slider").shown_for<&self_type::change, RESOLUTION_SCALE>().help("The share of the window's resolution that the 3D world is drawn at. 1 is full sharpness, less is faster.");
-	TW_SETTING(window_position).shown_for<&self_type::change, WINDOW_POSITION>().help("Where the window's top left corner goes, in pixels from the top left of the screen.");
-	TW_SETTING(store_max_fps_in).help("The variable for the frame limit after the change, which is 0 for none. Empty stores nothing.");
-	TW_SETTING(store_borderless_in).help("The variable for whether the window is without a border now. Empty stores nothing.");
+	TW_SETTING(max_fps)
+			.range("0,240,1,or_greater,hide_slider")
+			.shown_for<&self_type::change, MAX_FRAME_RATE>()
+			.help("The most frames a second the game draws. 0 means no limit.");
+	TW_SETTING(borderless)
+			.shown_for<&self_type::change, BORDERLESS>()
+			.help("On takes away the window's border and title bar, off gives them back.");
+	TW_SETTING(scaling_3d_scale)
+			.range("0.25,2,0.01,hide_slider")
+			.shown_for<&self_type::change, RESOLUTION_SCALE>()
+			.help("The share of the window's resolution that the 3D world is drawn at. 1 is full sharpness, less is faster.");
+	TW_SETTING(window_position)
+			.shown_for<&self_type::change, WINDOW_POSITION>()
+			.help("Where the window's top left corner goes, in pixels from the top left of the screen.");
+	TW_SETTING(store_max_fps_in)
+			.help("The variable for the frame limit after the change, which is 0 for none. Empty stores nothing.");
+	TW_SETTING(store_borderless_in)
+			.help("The variable for whether the window is without a border now. Empty stores nothing.");
 	TW_SETTING(store_scaling_3d_scale_in).help("The variable for the resolution scale. Empty stores nothing.");
-	TW_SETTING(store_window_position_in).help("The Vector2 variable for the window's place on the screen. Empty stores nothing.");
+	TW_SETTING(store_window_position_in)
+			.help("The Vector2 variable for the window's place on the screen. Empty stores nothing.");
 
 	TW_METHOD(lowest_scale);
 	TW_METHOD(highest_scale);

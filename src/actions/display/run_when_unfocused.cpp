@@ -20,18 +20,22 @@ public:
 		if (when_unfocused == LOWER_FRAME_RATE) {
 			return vformat("Draw %d FPS when the player switches away", unfocused_max_fps);
 		}
-		return when_unfocused == KEEP_RUNNING ? "Keep running when the player switches away" : "Pause when the player switches away";
+		return when_unfocused == KEEP_RUNNING ? "Keep running when the player switches away"
+											  : "Pause when the player switches away";
 	}
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }
 
 	void _warn_unfocused(TWMachineBase *m, int32_t index) const {
-		static constexpr Warning no_limit = { "Run When Unfocused on {machine}: Unfocused Max FPS is {fps}, which is no limit at all, so nothing would be lowered. Set it to a small number such as 10." };
+		static constexpr Warning no_limit = {
+			"Run When Unfocused on {machine}: Unfocused Max FPS is {fps}, which is no limit at all, so nothing would be lowered. Set it to a small number such as 10."
+		};
 		report_warning(no_limit, m, index, { { "fps", unfocused_max_fps } });
 	}
 };
 
-// Carries out the choice. It lives under the root, where it outlasts the machine that made it and every change of scene.
+// Carries out the choice. It lives under the root, where it outlasts the machine that made it and every change of
+// scene.
 class TWRunWhenUnfocusedWatcher : public Node {
 	GDCLASS(TWRunWhenUnfocusedWatcher, Node)
 
@@ -119,11 +123,16 @@ static void choose(Work<TWRunWhenUnfocusedAction> &work) {
 
 TW_DESCRIBE(TWRunWhenUnfocusedAction) {
 	kind.category("display");
-	kind.help("Say what the game does while the player has switched to another program. Set it once, as the game starts: it holds through every change of scene.");
+	kind.help(
+			"Say what the game does while the player has switched to another program. Set it once, as the game starts: it holds through every change of scene.");
 	kind.does_once<choose>();
 
-	TW_SETTING(when_unfocused).help("Keep running, as an online game must; pause until the player is back; or go on with few frames a second, to spare the battery.");
-	TW_SETTING(unfocused_max_fps).range("1,60,1,or_greater,hide_slider").shown_for<&self_type::when_unfocused, LOWER_FRAME_RATE>().help("The most frames a second that are drawn while the player is elsewhere.");
+	TW_SETTING(when_unfocused)
+			.help("Keep running, as an online game must; pause until the player is back; or go on with few frames a second, to spare the battery.");
+	TW_SETTING(unfocused_max_fps)
+			.range("1,60,1,or_greater,hide_slider")
+			.shown_for<&self_type::when_unfocused, LOWER_FRAME_RATE>()
+			.help("The most frames a second that are drawn while the player is elsewhere.");
 
 	TW_WARNING(_warn_unfocused);
 }

@@ -30,9 +30,14 @@ public:
 	static double biggest() { return 8; }
 	double wanted_after(double now) const;
 
-	void _warn_ui_scale(TWMachineBase *m, int32_t index, int32_t which, double wanted, double allowed, const Variant &now) const {
-		static constexpr Warning out_of_range = { "Set UI Scale on {machine}: Content Scale Factor is {wanted}, and Godot scales from {smallest} to {biggest}, so it is {allowed} now." };
-		static constexpr Warning unfit = { "Set UI Scale on {machine}: {variable} holds {kind}, and the scale is a number, so {variable} is left as it was. Store it in a float variable." };
+	void _warn_ui_scale(
+			TWMachineBase *m, int32_t index, int32_t which, double wanted, double allowed, const Variant &now) const {
+		static constexpr Warning out_of_range = {
+			"Set UI Scale on {machine}: Content Scale Factor is {wanted}, and Godot scales from {smallest} to {biggest}, so it is {allowed} now."
+		};
+		static constexpr Warning unfit = {
+			"Set UI Scale on {machine}: {variable} holds {kind}, and the scale is a number, so {variable} is left as it was. Store it in a float variable."
+		};
 		report_warning(which == OUT_OF_RANGE ? out_of_range : unfit, m, index,
 				{ { "wanted", number(wanted) }, { "smallest", number(smallest()) }, { "biggest", number(biggest()) },
 						{ "allowed", number(allowed) }, { "variable", store_in }, { "kind", kind_in_words(now) } });
@@ -75,7 +80,8 @@ static void scale(Work<TWSetUiScaleAction> &work) {
 	// There the window is the editor's own.
 	if (!Engine::get_singleton()->is_editor_hint()) {
 		const double wanted = work->wanted_after(root->get_content_scale_factor());
-		const double allowed = std::fmin(std::fmax(wanted, TWSetUiScaleAction::smallest()), TWSetUiScaleAction::biggest());
+		const double allowed =
+				std::fmin(std::fmax(wanted, TWSetUiScaleAction::smallest()), TWSetUiScaleAction::biggest());
 		// A player who presses Bigger once too often has done nothing wrong.
 		if (work->change == TWSetUiScaleAction::SET && !Math::is_equal_approx(allowed, wanted)) {
 			TW_WARN(work, _warn_ui_scale, OUT_OF_RANGE, wanted, allowed, Variant());
@@ -89,13 +95,22 @@ static void scale(Work<TWSetUiScaleAction> &work) {
 
 TW_DESCRIBE(TWSetUiScaleAction) {
 	kind.category("display");
-	kind.help("Make the whole interface bigger or smaller, as the text size option of a menu does. In a 2D game the world grows with it.");
+	kind.help(
+			"Make the whole interface bigger or smaller, as the text size option of a menu does. In a 2D game the world grows with it.");
 	kind.does_once<scale>();
 
-	TW_SETTING(change).help("Set the scale, make it bigger or smaller by a step, or put it back to the size the game was made at.");
-	TW_SETTING(content_scale_factor).range("0.25,4,0.01,hide_slider").shown_for<&self_type::change, SET>().help("How big everything is drawn. 1 is the size the game was made at, and 0.5 the smallest there is.");
-	TW_SETTING(step).range("0.01,1,0.01,hide_slider").shown_for<&self_type::change, BIGGER, SMALLER>().help("How much the scale changes each time.");
-	TW_SETTING(store_in).help("The variable for the scale after the change, for a menu to show or a save to keep. Empty stores nothing.");
+	TW_SETTING(change).help(
+			"Set the scale, make it bigger or smaller by a step, or put it back to the size the game was made at.");
+	TW_SETTING(content_scale_factor)
+			.range("0.25,4,0.01,hide_slider")
+			.shown_for<&self_type::change, SET>()
+			.help("How big everything is drawn. 1 is the size the game was made at, and 0.5 the smallest there is.");
+	TW_SETTING(step)
+			.range("0.01,1,0.01,hide_slider")
+			.shown_for<&self_type::change, BIGGER, SMALLER>()
+			.help("How much the scale changes each time.");
+	TW_SETTING(store_in).help(
+			"The variable for the scale after the change, for a menu to show or a save to keep. Empty stores nothing.");
 
 	TW_METHOD(smallest);
 	TW_METHOD(biggest);

@@ -29,7 +29,8 @@ public:
 	StringName failed_event;
 
 	String summary_default() const override {
-		return vformat("Save the screen as %s.png%s", file_name.is_empty() ? String("screenshot") : file_name, hide_ui ? " without the UI" : "");
+		return vformat("Save the screen as %s.png%s", file_name.is_empty() ? String("screenshot") : file_name,
+				hide_ui ? " without the UI" : "");
 	}
 	bool uses_run_mode_default() const override { return false; }
 	bool works_after_finishing_default() const override { return false; }
@@ -40,13 +41,18 @@ public:
 	// Where it was saved, which is in that folder whatever the name. Empty when it wasn't.
 	static String save_picture(const Ref<Image> &picture, const String &named, bool timed);
 	// What it hides is added to the caller's two lists.
-	static void hide_the_ui(Node *root, const TypedArray<CanvasItem> &items, const TypedArray<CanvasLayer> &layers, bool behind);
+	static void hide_the_ui(
+			Node *root, const TypedArray<CanvasItem> &items, const TypedArray<CanvasLayer> &layers, bool behind);
 	static void show_again(const TypedArray<CanvasItem> &items, const TypedArray<CanvasLayer> &layers);
 	void _after(TWMachineBase *m, const String &path);
 
 	void _warn_screenshot(TWMachineBase *m, int32_t index, int32_t which) const {
-		static constexpr Warning no_screen = { "Take Screenshot on {machine}: the game is running with no screen, so there is no picture to take. It works when the game runs in a window." };
-		static constexpr Warning not_saved = { "Take Screenshot on {machine}: the picture could not be saved into {folder}. Check the disk is not full." };
+		static constexpr Warning no_screen = {
+			"Take Screenshot on {machine}: the game is running with no screen, so there is no picture to take. It works when the game runs in a window."
+		};
+		static constexpr Warning not_saved = {
+			"Take Screenshot on {machine}: the picture could not be saved into {folder}. Check the disk is not full."
+		};
 		if (which == NO_SCREEN) {
 			report_warning(no_screen, m, index);
 		} else {
@@ -121,7 +127,8 @@ static void show_ui(const Array &items, const Array &layers) {
 	show_each<CanvasLayer>(layers);
 }
 
-void TWTakeScreenshotAction::hide_the_ui(Node *root, const TypedArray<CanvasItem> &items, const TypedArray<CanvasLayer> &layers, bool behind) {
+void TWTakeScreenshotAction::hide_the_ui(
+		Node *root, const TypedArray<CanvasItem> &items, const TypedArray<CanvasLayer> &layers, bool behind) {
 	hide_ui_under(root, items, layers, behind);
 }
 
@@ -169,10 +176,11 @@ static void take(Work<TWTakeScreenshotAction> &work) {
 	Window *root = work.tree()->get_root();
 	const Array items;
 	const Array layers;
-	const Callable saved = work.later("Take Screenshot: saved", [](Work<TWTakeScreenshotAction> &work, const LateArguments &path) {
-		tell_outcome(work, path[0]);
-		work.finish();
-	});
+	const Callable saved =
+			work.later("Take Screenshot: saved", [](Work<TWTakeScreenshotAction> &work, const LateArguments &path) {
+				tell_outcome(work, path[0]);
+				work.finish();
+			});
 	// It is the window's: the interface comes back and the picture is saved also when the machine is gone by then.
 	const Callable drawn = late_call(root, "Take Screenshot: picture taken",
 			[items, layers, saved, shown_in = Variant(work.machine->get_viewport()),
@@ -202,7 +210,8 @@ static Variant save_picture_helper(const Array &p_arguments) {
 
 static Variant hide_the_ui_helper(const Array &p_arguments) {
 	ERR_FAIL_COND_V(p_arguments.size() != 4, Variant());
-	hide_ui_under(Object::cast_to<Node>(object_in(p_arguments[0])), p_arguments[1], p_arguments[2], as_truth(p_arguments[3]));
+	hide_ui_under(
+			Object::cast_to<Node>(object_in(p_arguments[0])), p_arguments[1], p_arguments[2], as_truth(p_arguments[3]));
 	return Variant();
 }
 
@@ -228,11 +237,14 @@ static const NativeHelperEntry after_entry("take_screenshot_after", screenshot_a
 
 TW_DESCRIBE(TWTakeScreenshotAction) {
 	kind.category("display");
-	kind.help("Save what is on the screen as a PNG picture in user://screenshots: a photo mode, a screenshot key, the small picture beside a save slot. It finishes once the next frame is drawn.");
+	kind.help(
+			"Save what is on the screen as a PNG picture in user://screenshots: a photo mode, a screenshot key, the small picture beside a save slot. It finishes once the next frame is drawn.");
 	kind.enter<take>();
 
-	TW_SETTING(file_name).help("The picture's name, without .png. A variable's name in braces puts its value in, such as slot {slot}.");
-	TW_SETTING(add_date_and_time).help("Add the date and time to the name, so that every picture is kept. Off, a new picture replaces the old one of that name.");
+	TW_SETTING(file_name).help(
+			"The picture's name, without .png. A variable's name in braces puts its value in, such as slot {slot}.");
+	TW_SETTING(add_date_and_time)
+			.help("Add the date and time to the name, so that every picture is kept. Off, a new picture replaces the old one of that name.");
 	TW_SETTING(hide_ui).help("Hide menus and the HUD for the picture. They are back right after it.");
 	TW_SETTING(store_path_in).help("The String variable for the saved picture's path. Empty stores nothing.");
 	TW_SETTING(failed_event).help("The event sent when no picture could be taken or saved. Empty sends none.");

@@ -19,8 +19,12 @@ public:
 	}
 
 	void _warn_emit(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
-		static constexpr Warning none_found = { "Emit Particles on {machine}: there is no particles node on {node} or under it. Add a GPUParticles2D, CPUParticles2D or a 3D one, or pick it under Particles." };
-		static constexpr Warning no_particles = { "Emit Particles on {machine}: {node} is not a particles node, so nothing was emitted. Pick a GPUParticles or CPUParticles node under Particles." };
+		static constexpr Warning none_found = {
+			"Emit Particles on {machine}: there is no particles node on {node} or under it. Add a GPUParticles2D, CPUParticles2D or a 3D one, or pick it under Particles."
+		};
+		static constexpr Warning no_particles = {
+			"Emit Particles on {machine}: {node} is not a particles node, so nothing was emitted. Pick a GPUParticles or CPUParticles node under Particles."
+		};
 		if (which == NONE_FOUND) {
 			const Node *target = m ? worked_on_by(m) : nullptr;
 			report_warning(none_found, m, index, { { "node", target ? Variant(target) : Variant("the node") } });
@@ -63,12 +67,14 @@ static void emit(Work<TWEmitParticlesAction> &work) {
 
 TW_DESCRIBE(TWEmitParticlesAction) {
 	kind.category("effects");
-	kind.help("Start or stop particles, 2D or 3D: a puff of dust on landing, sparks on a hit, smoke while a fire burns.");
+	kind.help(
+			"Start or stop particles, 2D or 3D: a puff of dust on landing, sparks on a hit, smoke while a fire burns.");
 	kind.does_once<emit>();
 
 	TW_SETTING(particles_path).help("The particles node. Leave empty for Self, or the first particles node under it.");
 	TW_SETTING(emitting).help("On starts the particles, off stops them. Those in the air live out their time.");
-	TW_SETTING(restart).help("Start from the beginning, even if they are going already. A one-shot burst needs this to fire again.");
+	TW_SETTING(restart).help(
+			"Start from the beginning, even if they are going already. A one-shot burst needs this to fire again.");
 
 	TW_WARNING(_warn_emit, "which", "node");
 }

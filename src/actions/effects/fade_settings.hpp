@@ -19,7 +19,8 @@ bool waits_for_no_fade(const T &action) {
 
 // Declares the three that come after the duration, which are shown while there is a fade.
 template <typename T>
-void describe_fade(Kind<T> &kind, bool (*fades)(const T &) = [](const T &action) { return action.duration > 0; }) {
+void describe_fade(
+		Kind<T> &kind, bool (*fades)(const T &) = [](const T &action) { return action.duration > 0; }) {
 	kind.template setting<&T::curve>("curve")
 			.hint(PROPERTY_HINT_ENUM, curve_names)
 			.shown_when(fades)

@@ -26,9 +26,12 @@ public:
 
 	void _warn_flicker(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
 		static constexpr Warning warnings[] = {
-			{ NO_LIGHT, "Flicker on {machine}: there is no light here to flicker. Pick a PointLight2D, OmniLight3D, SpotLight3D or another light under Node." },
-			{ NEVER_DRAWN, "Flicker on {machine}: {node} cannot be hidden, so it cannot flicker. Pick something drawn, such as a sprite, a mesh or a light, under Node." },
-			{ HIDDEN_ALREADY, "Flicker on {machine}: {node} is out of sight already, so it stays out of sight rather than flicker. Show it first with Set Visible." },
+			{ NO_LIGHT,
+					"Flicker on {machine}: there is no light here to flicker. Pick a PointLight2D, OmniLight3D, SpotLight3D or another light under Node." },
+			{ NEVER_DRAWN,
+					"Flicker on {machine}: {node} cannot be hidden, so it cannot flicker. Pick something drawn, such as a sprite, a mesh or a light, under Node." },
+			{ HIDDEN_ALREADY,
+					"Flicker on {machine}: {node} is out of sight already, so it stays out of sight rather than flicker. Show it first with Set Visible." },
 		};
 		report_warning(warnings, which, m, index, { { "node", node ? Variant(node) : Variant("the node") } });
 	}
@@ -102,14 +105,18 @@ static void put_back(Work<TWFlickerAction> &work) {
 
 TW_DESCRIBE(TWFlickerAction) {
 	kind.category("effects");
-	kind.help("Make something blink at random, as a broken sign does, or a light waver like a flame, for as long as the state runs. Afterwards it is as it was before.");
+	kind.help(
+			"Make something blink at random, as a broken sign does, or a light waver like a flame, for as long as the state runs. Afterwards it is as it was before.");
 	kind.enter<start>();
 	kind.update<go_on>();
 	kind.exit<put_back>();
 
-	TW_SETTING(node_path).help("What flickers. Leave empty for Self, or with Energy for the first light on or under it.");
+	TW_SETTING(node_path).help(
+			"What flickers. Leave empty for Self, or with Energy for the first light on or under it.");
 	TW_SETTING(property).help("Visible blinks it in and out of sight. Energy makes a light brighter and dimmer.");
-	TW_SETTING(flicker).range("0,1,0.01,hide_slider").help("How strongly, from 0 for not at all to 1: how often it blinks, or how deep the light dips.");
+	TW_SETTING(flicker)
+			.range("0,1,0.01,hide_slider")
+			.help("How strongly, from 0 for not at all to 1: how often it blinks, or how deep the light dips.");
 
 	TW_WARNING(_warn_flicker, "which", "node");
 }

@@ -33,8 +33,12 @@ public:
 	bool wants_physics_default() const override { return true; }
 
 	void _warn_marks(TWMachineBase *m, int32_t index, int32_t which, Node *part) const {
-		static constexpr Warning no_node = { "Leave Marks on {machine}: there is no {name} to leave marks from, so none are laid. Pick the part that touches the ground under Node." };
-		static constexpr Warning not_3d = { "Leave Marks on {machine}: {part} is not a 3D node, so there is no ground under it to mark. Leave Marks works in 3D." };
+		static constexpr Warning no_node = {
+			"Leave Marks on {machine}: there is no {name} to leave marks from, so none are laid. Pick the part that touches the ground under Node."
+		};
+		static constexpr Warning not_3d = {
+			"Leave Marks on {machine}: {part} is not a 3D node, so there is no ground under it to mark. Leave Marks works in 3D."
+		};
 		const int64_t names = node_path.get_name_count();
 		report_warning(which == NO_NODE ? no_node : not_3d, m, index,
 				{ { "name", names > 0 ? node_path.get_name(names - 1) : StringName("node") }, { "part", part } });
@@ -85,8 +89,9 @@ static MultiMeshInstance3D *new_marks(const Node *part) {
 static MultiMeshInstance3D *marks_of(const Node *part) {
 	MultiMeshInstance3D *marks =
 			Object::cast_to<MultiMeshInstance3D>(object_in(part->get_meta(TW_NAME("tarnwick_marks"), false)));
-	return marks && is_marked_for(part, marks, TW_NAME("tarnwick_marks")) && marks->get_multimesh().is_valid() ? marks
-																											   : nullptr;
+	return marks && is_marked_for(part, marks, TW_NAME("tarnwick_marks")) && marks->get_multimesh().is_valid()
+			? marks
+			: nullptr;
 }
 
 // A quad from one point of the ground to the next, a little longer so that a bend shows no gap, and a little above it.
@@ -169,15 +174,21 @@ static void follow(Work<TWLeaveMarksAction> &work, double) {
 
 TW_DESCRIBE(TWLeaveMarksAction) {
 	kind.category("effects");
-	kind.help("Lay a trail of marks on the ground under a 3D node for as long as the state runs: skid marks behind a wheel, the track of a sledge, a snail's slime.");
+	kind.help(
+			"Lay a trail of marks on the ground under a 3D node for as long as the state runs: skid marks behind a wheel, the track of a sledge, a snail's slime.");
 	kind.does_once<begin_trail>();
 	kind.update<follow>();
 
-	TW_SETTING(node_path).help("The part that touches the ground, such as a wheel. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(node_path).help(
+			"The part that touches the ground, such as a wheel. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(width).amount().help("How wide the trail is, in metres.");
-	TW_SETTING(colour).help("The colour of all this node's marks. The ground shows through as far as it is see-through.");
-	TW_SETTING(marks_kept).range("1,2000,1,or_greater,hide_slider").help("How many marks there are at most. After that each new one takes the place of the oldest.");
-	TW_SETTING(spacing).amount().help("How far it moves from one mark to the next, in metres. Less follows bends more closely, but uses the marks up sooner.");
+	TW_SETTING(colour).help(
+			"The colour of all this node's marks. The ground shows through as far as it is see-through.");
+	TW_SETTING(marks_kept)
+			.range("1,2000,1,or_greater,hide_slider")
+			.help("How many marks there are at most. After that each new one takes the place of the oldest.");
+	TW_SETTING(spacing).amount().help(
+			"How far it moves from one mark to the next, in metres. Less follows bends more closely, but uses the marks up sooner.");
 	TW_SETTING(ground_layers).hint(PROPERTY_HINT_LAYERS_3D_PHYSICS).help("The collision layers that count as ground.");
 
 	TW_WARNING(_warn_marks, "which", "part");

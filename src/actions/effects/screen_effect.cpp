@@ -30,7 +30,9 @@ public:
 	bool finishes_as_it_starts_default() const override { return over_seconds <= 0 && is_typed_in("over_seconds"); }
 
 	void _warn_screen(TWMachineBase *m, int32_t index) const {
-		static constexpr Warning missing = { "Screen Effect on {machine}: there is no {what} in the scene to change. Add one to the scene." };
+		static constexpr Warning missing = {
+			"Screen Effect on {machine}: there is no {what} in the scene to change. Add one to the scene."
+		};
 		report_warning(missing, m, index,
 				{ { "what", effect == TINT ? "CanvasModulate" : "WorldEnvironment with an Environment" } });
 	}
@@ -42,7 +44,8 @@ static Node *scene_node_of_class(SceneTree *tree, const char *kind) {
 }
 
 static void change(Work<TWScreenEffectAction> &work, Object *screen, const char *property, const Variant &goal) {
-	change_property(work, screen, property, goal, { work->over_seconds }, environment_tween_key(property), work.machine);
+	change_property(
+			work, screen, property, goal, { work->over_seconds }, environment_tween_key(property), work.machine);
 }
 
 static void tint(Work<TWScreenEffectAction> &work, SceneTree *tree) {
@@ -84,12 +87,18 @@ static void start(Work<TWScreenEffectAction> &work) {
 
 TW_DESCRIBE(TWScreenEffectAction) {
 	kind.category("effects");
-	kind.help("Change the look of the whole screen, at once or over time: drain the colour when the hero falls, dim it behind a menu, tint a 2D world blue for the night.");
+	kind.help(
+			"Change the look of the whole screen, at once or over time: drain the colour when the hero falls, dim it behind a menu, tint a 2D world blue for the night.");
 	kind.enter<start>();
 
-	TW_SETTING(effect).help("Brightness, Contrast and Saturation change the Environment of the camera or the WorldEnvironment. Tint changes the scene's CanvasModulate.");
-	TW_SETTING(amount).range("0,8,0.01,or_greater,hide_slider").hidden_for<&self_type::effect, TINT>().help("1 leaves the picture as it was made, less takes away and more adds. Saturation 0 is black and white.");
-	TW_SETTING(tint).shown_for<&self_type::effect, TINT>().help("The colour that the 2D world is tinted with. White takes the tint away.");
+	TW_SETTING(effect).help(
+			"Brightness, Contrast and Saturation change the Environment of the camera or the WorldEnvironment. Tint changes the scene's CanvasModulate.");
+	TW_SETTING(amount)
+			.range("0,8,0.01,or_greater,hide_slider")
+			.hidden_for<&self_type::effect, TINT>()
+			.help("1 leaves the picture as it was made, less takes away and more adds. Saturation 0 is black and white.");
+	TW_SETTING(tint).shown_for<&self_type::effect, TINT>().help(
+			"The colour that the 2D world is tinted with. White takes the tint away.");
 	TW_SETTING(over_seconds).seconds().help("Seconds the change takes. 0 changes it at once.");
 
 	TW_WARNING(_warn_screen);

@@ -17,7 +17,8 @@ class TWSetEnvironmentAction : public TWMachineAction {
 	TW_KIND(TWSetEnvironmentAction, TWMachineAction)
 
 public:
-	TW_ENUM(Property, FOG_DENSITY, FOG_LIGHT_COLOR, AMBIENT_LIGHT_COLOR, AMBIENT_LIGHT_ENERGY, GLOW_INTENSITY, BACKGROUND_COLOR, BACKGROUND_ENERGY_MULTIPLIER)
+	TW_ENUM(Property, FOG_DENSITY, FOG_LIGHT_COLOR, AMBIENT_LIGHT_COLOR, AMBIENT_LIGHT_ENERGY, GLOW_INTENSITY,
+			BACKGROUND_COLOR, BACKGROUND_ENERGY_MULTIPLIER)
 
 	NodePath environment_path;
 	Property property = FOG_DENSITY;
@@ -46,10 +47,14 @@ public:
 
 	void _warn_environment(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
 		static constexpr Warning warnings[] = {
-			{ NO_ENVIRONMENT, "Set Environment on {machine}: {node} has no Environment to change. Give it one in the Inspector under Environment." },
-			{ NO_HOLDER, "Set Environment on {machine}: {node} is neither a WorldEnvironment nor a Camera3D, so it has no Environment to change. Pick one under Environment, or leave it empty for the one the game is shown with." },
-			{ NONE_IN_SCENE, "Set Environment on {machine}: there is no WorldEnvironment in the scene to change. Add one to the scene, or pick a Camera3D with an Environment of its own under Environment." },
-			{ SHOWS_CANVAS, "Set Environment on {machine}: {node} shows the 2D game as its background, so it has no background colour to change. The colour behind a 2D game is Default Clear Color, under Rendering > Environment in the Project Settings." },
+			{ NO_ENVIRONMENT,
+					"Set Environment on {machine}: {node} has no Environment to change. Give it one in the Inspector under Environment." },
+			{ NO_HOLDER,
+					"Set Environment on {machine}: {node} is neither a WorldEnvironment nor a Camera3D, so it has no Environment to change. Pick one under Environment, or leave it empty for the one the game is shown with." },
+			{ NONE_IN_SCENE,
+					"Set Environment on {machine}: there is no WorldEnvironment in the scene to change. Add one to the scene, or pick a Camera3D with an Environment of its own under Environment." },
+			{ SHOWS_CANVAS,
+					"Set Environment on {machine}: {node} shows the 2D game as its background, so it has no background colour to change. The colour behind a 2D game is Default Clear Color, under Rendering > Environment in the Project Settings." },
 		};
 		report_warning(warnings, which, m, index, { { "node", node } });
 	}
@@ -68,7 +73,8 @@ static constexpr struct {
 	{ "ambient_light_energy", "ambient light energy", &TWSetEnvironmentAction::ambient_light_energy },
 	{ "glow_intensity", "glow intensity", &TWSetEnvironmentAction::glow_intensity },
 	{ "background_color", "background colour", nullptr },
-	{ "background_energy_multiplier", "background energy multiplier", &TWSetEnvironmentAction::background_energy_multiplier },
+	{ "background_energy_multiplier", "background energy multiplier",
+			&TWSetEnvironmentAction::background_energy_multiplier },
 };
 
 Variant TWSetEnvironmentAction::goal() const {
@@ -134,21 +140,38 @@ static void set_environment(Work<TWSetEnvironmentAction> &work) {
 	}
 	make_it_show(*environment.ptr(), *work);
 	const char *property = properties[work->picked()].name;
-	change_property(work, environment.ptr(), property, work->goal(), pace_of(*work), environment_tween_key(property), holder);
+	change_property(
+			work, environment.ptr(), property, work->goal(), pace_of(*work), environment_tween_key(property), holder);
 }
 
 TW_DESCRIBE(TWSetEnvironmentAction) {
 	kind.category("effects");
-	kind.help("Change the fog, the ambient light, the glow or the background of a 3D world, at once or over time: let fog roll in, or day turn to night. The Environment saved in the project stays as it is.");
+	kind.help(
+			"Change the fog, the ambient light, the glow or the background of a 3D world, at once or over time: let fog roll in, or day turn to night. The Environment saved in the project stays as it is.");
 	kind.enter<set_environment>();
 
-	TW_SETTING(environment_path).help("A WorldEnvironment, or a Camera3D with an Environment of its own. Leave empty for the one the game is shown with.");
-	TW_SETTING(property).help("What to change. Fog and glow are switched on if they are off, and a colour takes the place of the sky.");
-	TW_SETTING(color).shown_for<&self_type::property, FOG_LIGHT_COLOR, AMBIENT_LIGHT_COLOR, BACKGROUND_COLOR>().help("The colour it becomes.");
-	TW_SETTING(fog_density).range("0,1,0.001,or_greater,hide_slider").shown_for<&self_type::property, FOG_DENSITY>().help("How thick the fog is. 0.01 is a haze, 0.1 hides what is a few steps away.");
-	TW_SETTING(ambient_light_energy).range("0,16,0.01,hide_slider").shown_for<&self_type::property, AMBIENT_LIGHT_ENERGY>().help("How bright the light is that comes from all around, and so how bright the shadows are.");
-	TW_SETTING(glow_intensity).range("0,8,0.01,hide_slider").shown_for<&self_type::property, GLOW_INTENSITY>().help("How strongly bright things glow.");
-	TW_SETTING(background_energy_multiplier).range("0,16,0.01,hide_slider").shown_for<&self_type::property, BACKGROUND_ENERGY_MULTIPLIER>().help("How bright the sky or the background is. 1 is as it was made.");
+	TW_SETTING(environment_path)
+			.help("A WorldEnvironment, or a Camera3D with an Environment of its own. Leave empty for the one the game is shown with.");
+	TW_SETTING(property).help(
+			"What to change. Fog and glow are switched on if they are off, and a colour takes the place of the sky.");
+	TW_SETTING(color).shown_for<&self_type::property, FOG_LIGHT_COLOR, AMBIENT_LIGHT_COLOR, BACKGROUND_COLOR>().help(
+			"The colour it becomes.");
+	TW_SETTING(fog_density)
+			.range("0,1,0.001,or_greater,hide_slider")
+			.shown_for<&self_type::property, FOG_DENSITY>()
+			.help("How thick the fog is. 0.01 is a haze, 0.1 hides what is a few steps away.");
+	TW_SETTING(ambient_light_energy)
+			.range("0,16,0.01,hide_slider")
+			.shown_for<&self_type::property, AMBIENT_LIGHT_ENERGY>()
+			.help("How bright the light is that comes from all around, and so how bright the shadows are.");
+	TW_SETTING(glow_intensity)
+			.range("0,8,0.01,hide_slider")
+			.shown_for<&self_type::property, GLOW_INTENSITY>()
+			.help("How strongly bright things glow.");
+	TW_SETTING(background_energy_multiplier)
+			.range("0,16,0.01,hide_slider")
+			.shown_for<&self_type::property, BACKGROUND_ENERGY_MULTIPLIER>()
+			.help("How bright the sky or the background is. 1 is as it was made.");
 	TW_SETTING(duration).seconds().help("Seconds the change takes. 0 changes it at once.");
 	describe_fade(kind);
 

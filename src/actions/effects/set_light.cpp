@@ -33,7 +33,9 @@ public:
 
 	String summary_default() const override;
 	bool uses_run_mode_default() const override { return false; }
-	bool finishes_as_it_starts_default() const override { return property == SHADOW_ENABLED || waits_for_no_fade(*this); }
+	bool finishes_as_it_starts_default() const override {
+		return property == SHADOW_ENABLED || waits_for_no_fade(*this);
+	}
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }
 
@@ -43,8 +45,12 @@ public:
 	static StringName setting_for(Node *light, int64_t which);
 
 	void _warn_light(TWMachineBase *m, int32_t index, int32_t which, Node *light) const {
-		static constexpr Warning no_light = { "Set Light on {machine}: there is no light here to change. Pick a PointLight2D, DirectionalLight2D, OmniLight3D, SpotLight3D or DirectionalLight3D under Light." };
-		static constexpr Warning no_range = { "Set Light on {machine}: {light} is a {class}, which lights everything wherever it is, so it has no range to set. Use an OmniLight3D, a SpotLight3D or a PointLight2D for a light that reaches so far." };
+		static constexpr Warning no_light = {
+			"Set Light on {machine}: there is no light here to change. Pick a PointLight2D, DirectionalLight2D, OmniLight3D, SpotLight3D or DirectionalLight3D under Light."
+		};
+		static constexpr Warning no_range = {
+			"Set Light on {machine}: {light} is a {class}, which lights everything wherever it is, so it has no range to set. Use an OmniLight3D, a SpotLight3D or a PointLight2D for a light that reaches so far."
+		};
 		report_warning(which == NO_LIGHT ? no_light : no_range, m, index,
 				{ { "light", light }, { "class", light ? light->get_class() : String() } });
 	}
@@ -63,7 +69,10 @@ String TWSetLightAction::summary_default() const {
 		case SHADOW_ENABLED:
 			return vformat("%s shadows for %s", shadow_enabled ? "Turn on" : "Turn off", light);
 		default:
-			return vformat(enabled == TOGGLE ? "Switch %s on or off%s" : enabled == OFF ? "Switch off %s%s" : "Switch on %s%s", light, fade);
+			return vformat(enabled == TOGGLE ? "Switch %s on or off%s"
+							: enabled == OFF ? "Switch off %s%s"
+											 : "Switch on %s%s",
+					light, fade);
 	}
 }
 
@@ -218,18 +227,30 @@ static const NativeHelperEntry setting_for_entry("set_light_setting_for", [](con
 
 TW_DESCRIBE(TWSetLightAction) {
 	kind.category("effects");
-	kind.help("Switch a 2D or 3D light on or off, or change its colour, energy, range or shadows, at once or over time: a torch, a lamp that dims, an alarm that turns the room red.");
+	kind.help(
+			"Switch a 2D or 3D light on or off, or change its colour, energy, range or shadows, at once or over time: a torch, a lamp that dims, an alarm that turns the room red.");
 	kind.enter<set_light>();
 
 	TW_SETTING(light_path).help("The light. Leave empty for Self, or the first light under it.");
 	TW_SETTING(property).help("What to change about it.");
-	TW_SETTING(enabled).shown_for<&self_type::property, ENABLED>().help("Switch it on, off, or to the opposite of what it is now. With a Duration it fades, and keeps its energy for the next time it is on.");
+	TW_SETTING(enabled).shown_for<&self_type::property, ENABLED>().help(
+			"Switch it on, off, or to the opposite of what it is now. With a Duration it fades, and keeps its energy for the next time it is on.");
 	TW_SETTING(color).shown_for<&self_type::property, COLOR>().help("The colour it shines in.");
-	TW_SETTING(energy).range("0,16,0.01,or_greater,hide_slider").shown_for<&self_type::property, ENERGY>().help("How bright it is. 1 is a usual light, 0 gives none.");
-	TW_SETTING(light_range).amount().shown_for<&self_type::property, RANGE>().help("How far it reaches: metres in 3D, and in 2D how many times the size of its texture.");
-	TW_SETTING(shadow_enabled).shown_for<&self_type::property, SHADOW_ENABLED>().help("Whether things cast shadows in its light.");
-	TW_SETTING(duration).seconds().hidden_for<&self_type::property, SHADOW_ENABLED>().help("Seconds the change takes. 0 changes it at once.");
-	describe_fade<self_type>(kind, [](const self_type &action) { return action.property != SHADOW_ENABLED && action.duration > 0; });
+	TW_SETTING(energy)
+			.range("0,16,0.01,or_greater,hide_slider")
+			.shown_for<&self_type::property, ENERGY>()
+			.help("How bright it is. 1 is a usual light, 0 gives none.");
+	TW_SETTING(light_range)
+			.amount()
+			.shown_for<&self_type::property, RANGE>()
+			.help("How far it reaches: metres in 3D, and in 2D how many times the size of its texture.");
+	TW_SETTING(shadow_enabled)
+			.shown_for<&self_type::property, SHADOW_ENABLED>()
+			.help("Whether things cast shadows in its light.");
+	TW_SETTING(duration).seconds().hidden_for<&self_type::property, SHADOW_ENABLED>().help(
+			"Seconds the change takes. 0 changes it at once.");
+	describe_fade<self_type>(
+			kind, [](const self_type &action) { return action.property != SHADOW_ENABLED && action.duration > 0; });
 
 	TW_METHOD(is_on, "light");
 	TW_METHOD(set_on, "light", "on");

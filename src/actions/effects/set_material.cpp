@@ -34,16 +34,22 @@ public:
 
 	void _warn_material(TWMachineBase *m, int32_t index, int32_t which, Node *node, Node *part, bool look_is_3d) const {
 		static constexpr Warning warnings[] = {
-			{ NOTHING_DRAWN, "Set Material on {machine}: {node} has nothing drawn to {change}. Pick a mesh, a sprite or a character with some under it under Node." },
-			{ NO_MATERIAL, "Set Material on {machine}: no material is picked, so nothing was swapped. Pick one beside Material, or use Put Back to give back the one it had." },
-			{ OTHER_SIDE, "Set Material on {machine}: {look} is a material for {look_side}, and {part} is drawn in {part_side}, so nothing was swapped. Pick a {fitting}." },
+			{ NOTHING_DRAWN,
+					"Set Material on {machine}: {node} has nothing drawn to {change}. Pick a mesh, a sprite or a character with some under it under Node." },
+			{ NO_MATERIAL,
+					"Set Material on {machine}: no material is picked, so nothing was swapped. Pick one beside Material, or use Put Back to give back the one it had." },
+			{ OTHER_SIDE,
+					"Set Material on {machine}: {look} is a material for {look_side}, and {part} is drawn in {part_side}, so nothing was swapped. Pick a {fitting}." },
 		};
 		const bool is_flat = Object::cast_to<CanvasItem>(part);
 		report_warning(warnings, is_any_of(which, NOTHING_DRAWN, NO_MATERIAL) ? which : int32_t(OTHER_SIDE), m, index,
 				{ { "node", node ? Variant(node) : Variant("the node") },
 						{ "change", mode == PUT_BACK ? "put back" : "swap the look of" }, { "look", look_in_words() },
-						{ "look_side", look_is_3d ? "3D" : "2D" }, { "part", part }, { "part_side", is_flat ? "2D" : "3D" },
-						{ "fitting", is_flat ? "ShaderMaterial or CanvasItemMaterial" : "StandardMaterial3D or ShaderMaterial" } });
+						{ "look_side", look_is_3d ? "3D" : "2D" }, { "part", part },
+						{ "part_side", is_flat ? "2D" : "3D" },
+						{ "fitting",
+								is_flat ? "ShaderMaterial or CanvasItemMaterial"
+										: "StandardMaterial3D or ShaderMaterial" } });
 	}
 
 private:
@@ -72,7 +78,8 @@ static bool is_for_3d(const Ref<Material> &look) {
 
 bool TWSetMaterialAction::fits(Node *part, const Ref<Material> &look) {
 	const ShaderMaterial *shaded = Object::cast_to<ShaderMaterial>(look.ptr());
-	return (shaded && shaded->get_shader().is_null()) || is_for_3d(look) == bool(Object::cast_to<GeometryInstance3D>(part));
+	return (shaded && shaded->get_shader().is_null()) ||
+			is_for_3d(look) == bool(Object::cast_to<GeometryInstance3D>(part));
 }
 
 TypedArray<Node> TWSetMaterialAction::drawn_under(Node *node, bool children) {
@@ -187,14 +194,22 @@ static const NativeHelperEntry drawn_under_entry("set_material_drawn_under", [](
 
 TW_DESCRIBE(TWSetMaterialAction) {
 	kind.category("effects");
-	kind.help("Draw something with another material, for good or for a moment, or give it back the one it had: a white flash on a hit, a statue turned to stone, a ghostly look.");
+	kind.help(
+			"Draw something with another material, for good or for a moment, or give it back the one it had: a white flash on a hit, a statue turned to stone, a ghostly look.");
 	kind.does_once<set_material>();
 
-	TW_SETTING(node_path).help("The mesh, sprite or character to change. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(mode).help("Set draws it with the material below. Put Back gives it the one it had before the first swap.");
-	TW_SETTING(material).hidden_for<&self_type::mode, PUT_BACK>().help("The material to draw it with. A 3D material goes on meshes only, a 2D one on 2D nodes and controls only.");
-	TW_SETTING(include_children).help("Also change everything that is drawn under the node, such as all the parts of a model.");
-	TW_SETTING(for_seconds).seconds().hidden_for<&self_type::mode, PUT_BACK>().help("Put the old material back after this many seconds, also when the state was left by then. 0 keeps the new one.");
+	TW_SETTING(node_path).help(
+			"The mesh, sprite or character to change. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(mode).help(
+			"Set draws it with the material below. Put Back gives it the one it had before the first swap.");
+	TW_SETTING(material).hidden_for<&self_type::mode, PUT_BACK>().help(
+			"The material to draw it with. A 3D material goes on meshes only, a 2D one on 2D nodes and controls only.");
+	TW_SETTING(include_children)
+			.help("Also change everything that is drawn under the node, such as all the parts of a model.");
+	TW_SETTING(for_seconds)
+			.seconds()
+			.hidden_for<&self_type::mode, PUT_BACK>()
+			.help("Put the old material back after this many seconds, also when the state was left by then. 0 keeps the new one.");
 
 	TW_METHOD(fits, "part", "look");
 	TW_METHOD(drawn_under, "node", "children");

@@ -28,11 +28,18 @@ public:
 	bool works_after_finishing_default() const override { return false; }
 
 	void _warn_texture(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
-		static constexpr Warning no_mesh = { "Set Material Texture on {machine}: {node} has no 3D mesh to paint. Pick a MeshInstance3D, or a character with one under it, under Node.{sprites}" };
-		static constexpr Warning no_material = { "Set Material Texture on {machine}: {node} is not painted with a StandardMaterial3D, so it has no {property} to change. Give it one in the Inspector under Material Override. A ShaderMaterial is changed with Set Shader Parameter." };
+		static constexpr Warning no_mesh = {
+			"Set Material Texture on {machine}: {node} has no 3D mesh to paint. Pick a MeshInstance3D, or a character with one under it, under Node.{sprites}"
+		};
+		static constexpr Warning no_material = {
+			"Set Material Texture on {machine}: {node} is not painted with a StandardMaterial3D, so it has no {property} to change. Give it one in the Inspector under Material Override. A ShaderMaterial is changed with Set Shader Parameter."
+		};
 		report_warning(which == NO_MESH ? no_mesh : no_material, m, index,
 				{ { "node", node ? Variant(node) : Variant("the node") },
-						{ "sprites", Object::cast_to<CanvasItem>(node) ? " A 2D sprite's picture is changed with Set Texture." : "" },
+						{ "sprites",
+								Object::cast_to<CanvasItem>(node)
+										? " A 2D sprite's picture is changed with Set Texture."
+										: "" },
 						{ "property", property == ALBEDO_TEXTURE ? "Albedo Texture" : "UV1 Offset" } });
 	}
 };
@@ -86,21 +93,32 @@ static void scroll(Work<TWSetMaterialTextureAction> &work, double delta) {
 	for (int64_t i = 0, count = step.is_finite() ? materials.size() : 0; i < count; i++) {
 		BaseMaterial3D *material = Object::cast_to<BaseMaterial3D>(materials[i]);
 		const Vector3 at = material->get_uv1_offset();
-		material->set_uv1_offset(Vector3(Math::fposmod(at.x + step.x, real_t(1)), Math::fposmod(at.y + step.y, real_t(1)), at.z));
+		material->set_uv1_offset(
+				Vector3(Math::fposmod(at.x + step.x, real_t(1)), Math::fposmod(at.y + step.y, real_t(1)), at.z));
 	}
 }
 
 TW_DESCRIBE(TWSetMaterialTextureAction) {
 	kind.category("effects");
-	kind.help("Change the picture on a 3D mesh, shift it, or scroll it for as long as the state runs: a screen that changes channel, a conveyor belt, a river. Other meshes with the same material keep their look.");
+	kind.help(
+			"Change the picture on a 3D mesh, shift it, or scroll it for as long as the state runs: a screen that changes channel, a conveyor belt, a river. Other meshes with the same material keep their look.");
 	kind.enter<start>();
 	kind.update<scroll>();
 
-	TW_SETTING(node_path).help("The mesh, or a character with meshes under it. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(property).hint(PROPERTY_HINT_ENUM, "Albedo Texture,UV1 Offset,Scroll").help("Put on another picture, shift the picture to a place, or keep it moving.");
-	TW_SETTING(albedo_texture).shown_for<&self_type::property, ALBEDO_TEXTURE>().help("The picture to paint it with. Empty takes the picture away.");
-	TW_SETTING(uv1_offset).shown_for<&self_type::property, UV1_OFFSET>().help("How far the picture is shifted, where 1 is its whole width or height.");
-	TW_SETTING(scroll_speed).shown_for<&self_type::property, SCROLL>().help("How far the picture moves in a second, where 1 is its whole width or height.");
+	TW_SETTING(node_path).help(
+			"The mesh, or a character with meshes under it. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(property)
+			.hint(PROPERTY_HINT_ENUM, "Albedo Texture,UV1 Offset,Scroll")
+			.help("Put on another picture, shift the picture to a place, or keep it moving.");
+	TW_SETTING(albedo_texture)
+			.shown_for<&self_type::property, ALBEDO_TEXTURE>()
+			.help("The picture to paint it with. Empty takes the picture away.");
+	TW_SETTING(uv1_offset)
+			.shown_for<&self_type::property, UV1_OFFSET>()
+			.help("How far the picture is shifted, where 1 is its whole width or height.");
+	TW_SETTING(scroll_speed)
+			.shown_for<&self_type::property, SCROLL>()
+			.help("How far the picture moves in a second, where 1 is its whole width or height.");
 	TW_SETTING(include_children).help("Also change every mesh under the node.");
 
 	BIND_CONSTANT(ALBEDO_TEXTURE);

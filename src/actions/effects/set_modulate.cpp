@@ -38,19 +38,25 @@ public:
 	Color goal_from(const Color &now) const;
 
 	static bool can_tint(Node *node) {
-		return Object::cast_to<CanvasItem>(node) || Object::cast_to<SpriteBase3D>(node) || Object::cast_to<Label3D>(node);
+		return Object::cast_to<CanvasItem>(node) || Object::cast_to<SpriteBase3D>(node) ||
+				Object::cast_to<Label3D>(node);
 	}
 
 	void _warn_modulate(TWMachineBase *m, int32_t index, int32_t which, Node *named) const {
-		static constexpr Warning no_colour = { "Set Modulate on {machine}: {node} is a {class}, which has no colour to tint, so nothing changed. Pick a sprite, a shape, a Control, a 3D sprite or a 3D label under Node. A 3D model is coloured with Set Material Color." };
-		static constexpr Warning nothing = { "Set Modulate on {machine}: there is nothing here to tint. Pick a sprite, a shape, a Control, a 3D sprite or a 3D label under Node." };
+		static constexpr Warning no_colour = {
+			"Set Modulate on {machine}: {node} is a {class}, which has no colour to tint, so nothing changed. Pick a sprite, a shape, a Control, a 3D sprite or a 3D label under Node. A 3D model is coloured with Set Material Color."
+		};
+		static constexpr Warning nothing = {
+			"Set Modulate on {machine}: there is nothing here to tint. Pick a sprite, a shape, a Control, a 3D sprite or a 3D label under Node."
+		};
 		report_warning(which == NO_COLOUR ? no_colour : nothing, m, index,
 				{ { "node", named }, { "class", named ? named->get_class() : String() } });
 	}
 };
 
 String TWSetModulateAction::summary_default() const {
-	const String what = vformat("%s's %s", name_in_line(node_path), property == SELF_MODULATE ? "Self Modulate" : "Modulate");
+	const String what =
+			vformat("%s's %s", name_in_line(node_path), property == SELF_MODULATE ? "Self Modulate" : "Modulate");
 	const String fade = over_seconds(duration);
 	switch (change) {
 		case ALPHA:
@@ -102,14 +108,19 @@ static const NativeHelperEntry can_tint_entry("set_modulate_can_tint", [](const 
 
 TW_DESCRIBE(TWSetModulateAction) {
 	kind.category("effects");
-	kind.help("Tint a sprite, a shape, a Control, a 3D sprite or a 3D label, or make it see-through, at once or over time: flash red on a hit, fade a ghost away.");
+	kind.help(
+			"Tint a sprite, a shape, a Control, a 3D sprite or a 3D label, or make it see-through, at once or over time: flash red on a hit, fade a ghost away.");
 	kind.enter<tint>();
 
 	TW_SETTING(node_path).help("What to tint. Leave empty for Self, or in 3D the first sprite or label under it.");
 	TW_SETTING(property).help("Modulate tints the node and everything under it, Self Modulate only the node itself.");
-	TW_SETTING(change).help("All sets the whole colour. Color keeps how see-through it is, and Alpha changes only that.");
+	TW_SETTING(change).help(
+			"All sets the whole colour. Color keeps how see-through it is, and Alpha changes only that.");
 	TW_SETTING(color).hidden_for<&self_type::change, ALPHA>().help("The tint. White is none.");
-	TW_SETTING(alpha).range("0,1,0.01,hide_slider").shown_for<&self_type::change, ALPHA>().help("How solid it is, from 0 for invisible to 1.");
+	TW_SETTING(alpha)
+			.range("0,1,0.01,hide_slider")
+			.shown_for<&self_type::change, ALPHA>()
+			.help("How solid it is, from 0 for invisible to 1.");
 	TW_SETTING(duration).seconds().help("Seconds the change takes. 0 changes it at once.");
 	describe_fade(kind);
 

@@ -34,12 +34,17 @@ public:
 
 	void _warn_shader(TWMachineBase *m, int32_t index, int32_t which, Node *node, int64_t wanted) const {
 		static constexpr Warning warnings[] = {
-			{ NOT_PICKED, "Set Shader Parameter on {machine}: no shader value is picked, so nothing was set. Pick one from the list beside Shader Value." },
-			{ NO_SHADER, "Set Shader Parameter on {machine}: {node} has no shader material, so there is no {name} to set. Give it a ShaderMaterial in the Inspector, under Material." },
-			{ NO_UNIFORM, "Set Shader Parameter on {machine}: the shader has no value called {name}. Pick one from the list beside the box." },
-			{ UNFIT_VALUE, "Set Shader Parameter on {machine}: {name} holds {wanted}, and the value given is {given}, so it is not set. Give it the kind the shader holds." },
+			{ NOT_PICKED,
+					"Set Shader Parameter on {machine}: no shader value is picked, so nothing was set. Pick one from the list beside Shader Value." },
+			{ NO_SHADER,
+					"Set Shader Parameter on {machine}: {node} has no shader material, so there is no {name} to set. Give it a ShaderMaterial in the Inspector, under Material." },
+			{ NO_UNIFORM,
+					"Set Shader Parameter on {machine}: the shader has no value called {name}. Pick one from the list beside the box." },
+			{ UNFIT_VALUE,
+					"Set Shader Parameter on {machine}: {name} holds {wanted}, and the value given is {given}, so it is not set. Give it the kind the shader holds." },
 		};
-		report_warning(warnings, is_any_of(which, NOT_PICKED, NO_SHADER, NO_UNIFORM) ? which : int32_t(UNFIT_VALUE), m, index,
+		report_warning(warnings, is_any_of(which, NOT_PICKED, NO_SHADER, NO_UNIFORM) ? which : int32_t(UNFIT_VALUE), m,
+				index,
 				{ { "node", node ? Variant(node) : Variant("the node") }, { "name", shader_value },
 						{ "wanted", UtilityFunctions::type_string(wanted) }, { "given", kind_in_words(value) } });
 	}
@@ -60,8 +65,9 @@ Ref<ShaderMaterial> TWSetShaderParameterAction::material_of(Node *node) {
 
 static Ref<ShaderMaterial> own_material_of(Node *node, const Ref<ShaderMaterial> &used) {
 	const GeometryInstance3D *geometry = Object::cast_to<GeometryInstance3D>(node);
-	const StringName &property = !geometry ? TW_NAME("material")
-			: geometry->get_material_override().is_valid() ? TW_NAME("material_override") : TW_NAME("surface_material_override/0");
+	const StringName &property = !geometry				   ? TW_NAME("material")
+			: geometry->get_material_override().is_valid() ? TW_NAME("material_override")
+														   : TW_NAME("surface_material_override/0");
 	return own_resource(node, property, used, TW_NAME("tarnwick_own_shader_copy"));
 }
 
@@ -89,7 +95,8 @@ static Variant fitted(const Variant &value, Variant::Type wanted) {
 	if (is_number(value) && wanted == Variant::INT) {
 		return to_whole(value);
 	}
-	if ((is_number(value) && is_any_of(wanted, Variant::BOOL, Variant::FLOAT)) || (is_any_vector(given) && is_any_vector(wanted))) {
+	if ((is_number(value) && is_any_of(wanted, Variant::BOOL, Variant::FLOAT)) ||
+			(is_any_vector(given) && is_any_vector(wanted))) {
 		return UtilityFunctions::type_convert(value, wanted);
 	}
 	if (given == Variant::COLOR && is_any_of(wanted, Variant::VECTOR3, Variant::VECTOR4)) {
@@ -139,20 +146,27 @@ static void set_parameter(Work<TWSetShaderParameterAction> &work) {
 
 static const NativeHelperEntry material_of_entry("set_shader_value_material_of", [](const Array &arguments) -> Variant {
 	ERR_FAIL_COND_V(arguments.size() < 1, Variant());
-	const Ref<ShaderMaterial> material = TWSetShaderParameterAction::material_of(Object::cast_to<Node>(object_in(arguments[0])));
+	const Ref<ShaderMaterial> material =
+			TWSetShaderParameterAction::material_of(Object::cast_to<Node>(object_in(arguments[0])));
 	return material.is_valid() ? Variant(material) : Variant();
 });
 
 TW_DESCRIBE(TWSetShaderParameterAction) {
 	kind.category("effects");
 	kind.script("set_shader_value");
-	kind.help("Set a value of the shader that draws a node, at once or over time: dissolve an enemy, fill a bar, ripple the water. Other nodes with the same material keep their look.");
+	kind.help(
+			"Set a value of the shader that draws a node, at once or over time: dissolve an enemy, fill a bar, ripple the water. Other nodes with the same material keep their look.");
 	kind.enter<set_parameter>();
 
-	TW_SETTING(node_path).help("The node with the ShaderMaterial. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(node_path).help(
+			"The node with the ShaderMaterial. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(shader_value).help("The value to set: the name of one of the shader's uniforms.");
-	TW_SETTING(value).declared(Variant::FLOAT).help("What it becomes. Numbers of any kind stand for each other, and so do colours and vectors.");
-	TW_SETTING(over_seconds).seconds().help("Seconds the change takes. 0 changes it at once, as a picture always does.");
+	TW_SETTING(value)
+			.declared(Variant::FLOAT)
+			.help("What it becomes. Numbers of any kind stand for each other, and so do colours and vectors.");
+	TW_SETTING(over_seconds)
+			.seconds()
+			.help("Seconds the change takes. 0 changes it at once, as a picture always does.");
 
 	TW_METHOD(material_of, "node");
 	TW_WARNING(_warn_shader, "which", "node", "wanted");

@@ -40,12 +40,17 @@ TEST("Combat actions read as what they do, and say whom they can't work on") {
 			{ "TWHurtAction", { { "attacker_path", NodePath("../Trap") } }, "Hurt Self by 1, from Trap" },
 	});
 	expect_warnings({
-			{ "TWAttackAction", {}, "Attack on Machine needs a 2D or 3D character to swing from, and Owner is a Node." },
-			{ "TWAttackAction", { { "strength_variable", "might" } }, "Attack on Machine adds a variable called might", "Node2D", {}, false },
-			{ "TWAttackAction", { { "aim_at_variable", "foe" } }, "Attack on Machine swings at whoever foe names", "Node3D", {}, false },
-			{ "TWHealAction", { { "target_path", NodePath("../Gone") } }, "Heal on Machine: there is nothing here to heal." },
+			{ "TWAttackAction", {},
+					"Attack on Machine needs a 2D or 3D character to swing from, and Owner is a Node." },
+			{ "TWAttackAction", { { "strength_variable", "might" } }, "Attack on Machine adds a variable called might",
+					"Node2D", {}, false },
+			{ "TWAttackAction", { { "aim_at_variable", "foe" } }, "Attack on Machine swings at whoever foe names",
+					"Node3D", {}, false },
+			{ "TWHealAction", { { "target_path", NodePath("../Gone") } },
+					"Heal on Machine: there is nothing here to heal." },
 			{ "TWHealAction", {}, "Heal on Machine: Owner has no Hurt Box" },
-			{ "TWHurtAction", { { "target_path", NodePath("../Gone") } }, "Hurt on Machine: there is nothing here to hurt." },
+			{ "TWHurtAction", { { "target_path", NodePath("../Gone") } },
+					"Hurt on Machine: there is nothing here to hurt." },
 			{ "TWHurtAction", {}, "Hurt on Machine: Owner has no Hurt Box" },
 	});
 }
@@ -73,10 +78,12 @@ TEST("Health is given back up to its most, and the healed one hears how much") {
 		{ 5, Variant(), { { "amount", 20 } }, 25, 20, "Patient's health has no Max" },
 	};
 	for (const auto &each : cases) {
-		Node *body = patient(each.health, { { "never_above", each.most.get_type() == Variant::NIL ? String() : each.most.stringify() } });
+		Node *body = patient(each.health,
+				{ { "never_above", each.most.get_type() == Variant::NIL ? String() : each.most.stringify() } });
 		Node *healed = inner(body, "Machine");
 		doing("TWHealAction", each.settings, {}, body);
-		CHECK_EQ(Array::make(value_in(healed, "health"), value_in(healed, "given")), Array::make(each.after, each.given));
+		CHECK_EQ(Array::make(value_in(healed, "health"), value_in(healed, "given")),
+				Array::make(each.after, each.given));
 		const String told = reports.take();
 		CHECK(*each.warning ? told.contains(each.warning) : told.is_empty());
 		memdelete(body);
@@ -102,12 +109,14 @@ TEST("A swing turns to a foe within reach, and goes straight ahead otherwise") {
 		{ "Node3D", {}, Vector3(0, 1, 0), Vector3(0, 0, -0.5), "rotation:y", 0.0 },
 		{ "Node2D", {}, Vector2(0, 30), Vector3(0.5, 0, 0), "rotation", Math::PI / 2 },
 		{ "Node2D", { { "metadata/tarnwick_side_on", true } }, Vector2(-30, 0), Vector3(-0.5, 0, 0), "rotation", 0.0 },
-		{ "Node2D", { { "metadata/tarnwick_faces_left", true } }, Vector2(300, 0), Vector3(-0.5, 0, 0), "rotation", 0.0 },
+		{ "Node2D", { { "metadata/tarnwick_faces_left", true } }, Vector2(300, 0), Vector3(-0.5, 0, 0), "rotation",
+				0.0 },
 	};
 	for (const auto &each : cases) {
 		Node *character = in_tree(node(each.kind, "Hero", each.character));
 		Node *foe = in_tree(node(each.kind, "Foe", { { "position", each.foe } }));
-		doing("TWAttackAction", { { "unarmed_reach", 1 }, { "aim_at_variable", "foe" } }, { { "foe", foe } }, character);
+		doing("TWAttackAction", { { "unarmed_reach", 1 }, { "aim_at_variable", "foe" } }, { { "foe", foe } },
+				character);
 		CHECK(Vector3(inner(character, "Swing")->get("_offset")).distance_to(each.offset) < 0.001);
 		CHECK(Math::abs(double(character->get_indexed(each.turned)) - double(each.to)) < 0.001);
 	}
@@ -116,10 +125,12 @@ TEST("A swing turns to a foe within reach, and goes straight ahead otherwise") {
 TEST("A swing that starts with the scene is armed, shows its weapon, and is put away with its state") {
 	Reports reports;
 	const Ref<Resource> sword = scripted(resource("Resource"), "item",
-			{ { "equips_to", "Weapon" }, { "damage", 5.0 }, { "reach", 40.0 }, { "icon", resource("PlaceholderTexture2D", { { "size", Vector2(64, 32) } }) } });
+			{ { "equips_to", "Weapon" }, { "damage", 5.0 }, { "reach", 40.0 },
+					{ "icon", resource("PlaceholderTexture2D", { { "size", Vector2(64, 32) } }) } });
 	Node *hero = node("Node2D", "Hero");
 	hero->add_child(scripted(node("Node", "Worn"), "bag",
-			{ { "slot_names", Array::make(StringName("Weapon")) }, { "held", Array::make(scripted(resource("Resource"), "item_stack", { { "item", sword } })) } }));
+			{ { "slot_names", Array::make(StringName("Weapon")) },
+					{ "held", Array::make(scripted(resource("Resource"), "item_stack", { { "item", sword } })) } }));
 	Node *fighting = doing("TWAttackAction", {}, { { "strength", 3 } }, hero);
 	in_tree(hero);
 	play(2);

@@ -31,8 +31,9 @@ Ref<Resource> shaded(const char *p_code) {
 	return resource("ShaderMaterial", { { "shader", resource("Shader", { { "code", p_code } }) } });
 }
 
-const char *const uniforms = "shader_type canvas_item; uniform float f = 4.0; uniform int i; uniform bool b; uniform vec2 v2;"
-							 "uniform vec3 v3; uniform vec4 v4; uniform vec4 tint : source_color; uniform sampler2D picture;";
+const char *const uniforms =
+		"shader_type canvas_item; uniform float f = 4.0; uniform int i; uniform bool b; uniform vec2 v2;"
+		"uniform vec3 v3; uniform vec4 v4; uniform vec4 tint : source_color; uniform sampler2D picture;";
 
 } // namespace
 
@@ -45,18 +46,25 @@ TEST("Effects read as what they do") {
 			{ "TWScreenEffectAction", { { "amount", 0 }, { "over_seconds", 2 } }, "Screen saturation 0 over 2 s" },
 			{ "TWScreenEffectAction", { { "effect", 3 }, { "tint", blue } }, "Screen tint #0000ff" },
 			{ "TWSetEnvironmentAction", { { "fog_density", -1 } }, "Set fog density to 0" },
-			{ "TWSetEnvironmentAction", { { "environment_path", NodePath("../Eye") }, { "property", 1 }, { "color", red }, { "duration", 3 } }, "Set Eye's fog colour to #ff0000 over 3 s" },
+			{ "TWSetEnvironmentAction",
+					{ { "environment_path", NodePath("../Eye") }, { "property", 1 }, { "color", red },
+							{ "duration", 3 } },
+					"Set Eye's fog colour to #ff0000 over 3 s" },
 			{ "TWSetLightAction", { { "enabled", 2 }, { "duration", 1 } }, "Switch the light on or off over 1 s" },
 			{ "TWSetLightAction", { { "property", 4 }, { "duration", 1 } }, "Turn on shadows for the light" },
-			{ "TWSetMaterialAction", { { "for_seconds", 0.1 } }, "Draw Self and all under it with (pick one) for 0.1 s" },
-			{ "TWSetMaterialAction", { { "material", resource("StandardMaterial3D") }, { "include_children", false } }, "Draw Self with StandardMaterial3D" },
+			{ "TWSetMaterialAction", { { "for_seconds", 0.1 } },
+					"Draw Self and all under it with (pick one) for 0.1 s" },
+			{ "TWSetMaterialAction", { { "material", resource("StandardMaterial3D") }, { "include_children", false } },
+					"Draw Self with StandardMaterial3D" },
 			{ "TWSetMaterialAction", { { "mode", 1 } }, "Put back Self's material and all under it" },
 			{ "TWSetMaterialTextureAction", {}, "Paint Self with no picture" },
 			{ "TWSetMaterialTextureAction", { { "property", 2 } }, "Scroll Self's picture by (0.5, 0) a second" },
 			{ "TWSetMaterialColorAction", { { "property", 1 }, { "color", red } }, "Set Self's Emission to #ff0000" },
 			{ "TWSetModulateAction", { { "change", 2 }, { "alpha", 1.7 } }, "Set Self's Modulate alpha to 1.7" },
-			{ "TWSetModulateAction", { { "property", 1 }, { "change", 1 }, { "color", Color(red, 0.5) } }, "Set Self's Self Modulate colour to #ff0000" },
-			{ "TWSetShaderParameterAction", { { "node_path", NodePath("../Water") }, { "over_seconds", 1 } }, "Shader (pick one) on Water = 1 over 1 s" },
+			{ "TWSetModulateAction", { { "property", 1 }, { "change", 1 }, { "color", Color(red, 0.5) } },
+					"Set Self's Self Modulate colour to #ff0000" },
+			{ "TWSetShaderParameterAction", { { "node_path", NodePath("../Water") }, { "over_seconds", 1 } },
+					"Shader (pick one) on Water = 1 over 1 s" },
 	});
 }
 
@@ -64,30 +72,48 @@ TEST("Effects say what they have nothing to change in") {
 	const NodePath self("..");
 	const NodePath nowhere("../Gone");
 	expect_warnings({
-			{ "TWEmitParticlesAction", {}, "Emit Particles on Machine: there is no particles node on Owner or under it." },
-			{ "TWEmitParticlesAction", { { "particles_path", nowhere } }, "Emit Particles on Machine: the node picked is not a" },
+			{ "TWEmitParticlesAction", {},
+					"Emit Particles on Machine: there is no particles node on Owner or under it." },
+			{ "TWEmitParticlesAction", { { "particles_path", nowhere } },
+					"Emit Particles on Machine: the node picked is not a" },
 			{ "TWFlickerAction", {}, "Flicker on Machine: Owner cannot be hidden", "Node", {}, false },
 			{ "TWFlickerAction", { { "property", 1 } }, "Flicker on Machine: there is no light", "Node3D", {}, false },
 			{ "TWLeaveMarksAction", {}, "Leave Marks on Machine: Owner is not a 3D node", "Node2D" },
 			{ "TWLeaveMarksAction", { { "node_path", nowhere } }, "Leave Marks on Machine: there is no Gone to leave" },
-			{ "TWScreenEffectAction", {}, "Screen Effect on Machine: there is no WorldEnvironment with an Environment in" },
+			{ "TWScreenEffectAction", {},
+					"Screen Effect on Machine: there is no WorldEnvironment with an Environment in" },
 			{ "TWScreenEffectAction", { { "effect", 3 } }, "Screen Effect on Machine: there is no CanvasModulate in" },
-			{ "TWSetEnvironmentAction", {}, "Set Environment on Machine: Owner has no Environment", "WorldEnvironment" },
-			{ "TWSetEnvironmentAction", { { "environment_path", self } }, "Set Environment on Machine: Owner is neither" },
+			{ "TWSetEnvironmentAction", {}, "Set Environment on Machine: Owner has no Environment",
+					"WorldEnvironment" },
+			{ "TWSetEnvironmentAction", { { "environment_path", self } },
+					"Set Environment on Machine: Owner is neither" },
 			{ "TWSetEnvironmentAction", {}, "Set Environment on Machine: there is no WorldEnvironment" },
 			{ "TWSetLightAction", {}, "Set Light on Machine: there is no light" },
-			{ "TWSetLightAction", { { "property", 3 } }, "Set Light on Machine: Owner is a DirectionalLight2D, which", "DirectionalLight2D" },
-			{ "TWSetMaterialAction", { { "mode", 1 } }, "Set Material on Machine: Owner has nothing drawn to put back." },
+			{ "TWSetLightAction", { { "property", 3 } }, "Set Light on Machine: Owner is a DirectionalLight2D, which",
+					"DirectionalLight2D" },
+			{ "TWSetMaterialAction", { { "mode", 1 } },
+					"Set Material on Machine: Owner has nothing drawn to put back." },
 			{ "TWSetMaterialAction", {}, "Set Material on Machine: no material is picked", "Sprite2D" },
-			{ "TWSetMaterialAction", { { "material", resource("StandardMaterial3D") } }, "Set Material on Machine: StandardMaterial3D is a material for 3D, and Owner is drawn in 2D, so nothing was swapped. Pick a ShaderMaterial or CanvasItemMaterial.", "Sprite2D" },
-			{ "TWSetMaterialTextureAction", {}, "Set Material Texture on Machine: Owner has no 3D mesh to paint. Pick a MeshInstance3D, or a character with one under it, under Node. A 2D sprite's", "Sprite2D" },
-			{ "TWSetMaterialTextureAction", { { "property", 2 } }, "Set Material Texture on Machine: Owner is not painted with a StandardMaterial3D, so it has no UV1 Offset", "MeshInstance3D" },
-			{ "TWSetMaterialColorAction", {}, "Set Material Color on Machine: Owner has no 3D mesh to colour.", "Sprite2D" },
-			{ "TWSetMaterialColorAction", {}, "Set Material Color on Machine: Owner has no mesh to draw yet", "MeshInstance3D" },
+			{ "TWSetMaterialAction", { { "material", resource("StandardMaterial3D") } },
+					"Set Material on Machine: StandardMaterial3D is a material for 3D, and Owner is drawn in 2D, so nothing was swapped. Pick a ShaderMaterial or CanvasItemMaterial.",
+					"Sprite2D" },
+			{ "TWSetMaterialTextureAction", {},
+					"Set Material Texture on Machine: Owner has no 3D mesh to paint. Pick a MeshInstance3D, or a character with one under it, under Node. A 2D sprite's",
+					"Sprite2D" },
+			{ "TWSetMaterialTextureAction", { { "property", 2 } },
+					"Set Material Texture on Machine: Owner is not painted with a StandardMaterial3D, so it has no UV1 Offset",
+					"MeshInstance3D" },
+			{ "TWSetMaterialColorAction", {}, "Set Material Color on Machine: Owner has no 3D mesh to colour.",
+					"Sprite2D" },
+			{ "TWSetMaterialColorAction", {}, "Set Material Color on Machine: Owner has no mesh to draw yet",
+					"MeshInstance3D" },
 			{ "TWSetModulateAction", {}, "Set Modulate on Machine: there is nothing here to tint.", "Node3D" },
-			{ "TWSetModulateAction", { { "node_path", self } }, "Set Modulate on Machine: Owner is a MeshInstance3D, which", "MeshInstance3D" },
+			{ "TWSetModulateAction", { { "node_path", self } },
+					"Set Modulate on Machine: Owner is a MeshInstance3D, which", "MeshInstance3D" },
 			{ "TWSetShaderParameterAction", {}, "Set Shader Parameter on Machine: no shader value is picked" },
-			{ "TWSetShaderParameterAction", { { "shader_value", "f" } }, "Set Shader Parameter on Machine: Owner has no shader material, so there is no f to set.", "Sprite2D" },
+			{ "TWSetShaderParameterAction", { { "shader_value", "f" } },
+					"Set Shader Parameter on Machine: Owner has no shader material, so there is no f to set.",
+					"Sprite2D" },
 	});
 }
 
@@ -100,17 +126,27 @@ TEST("Of two changes of one property the later wins, and the slot that waited fo
 		const char *path;
 		Variant wanted;
 	} cases[] = {
-		{ "TWSetLightAction", { { "property", 1 }, { "color", red } }, { { "property", 1 }, { "color", blue } }, "duration", "Light:light_color", blue },
-		{ "TWSetLightAction", { { "property", 3 }, { "light_range", 50 } }, { { "property", 3 }, { "light_range", -1 } }, "duration", "Light:omni_range", 0.0 },
-		{ "TWSetLightAction", { { "enabled", 1 } }, { { "property", 2 }, { "energy", 3 } }, "duration", "Light:light_energy", 3.0 },
+		{ "TWSetLightAction", { { "property", 1 }, { "color", red } }, { { "property", 1 }, { "color", blue } },
+				"duration", "Light:light_color", blue },
+		{ "TWSetLightAction", { { "property", 3 }, { "light_range", 50 } },
+				{ { "property", 3 }, { "light_range", -1 } }, "duration", "Light:omni_range", 0.0 },
+		{ "TWSetLightAction", { { "enabled", 1 } }, { { "property", 2 }, { "energy", 3 } }, "duration",
+				"Light:light_energy", 3.0 },
 		{ "TWSetLightAction", { { "enabled", 1 } }, { { "enabled", 2 } }, "duration", "Light:light_energy", 1.0 },
-		{ "TWSetEnvironmentAction", { { "property", 4 } }, { { "property", 4 }, { "glow_intensity", 2 } }, "duration", "World:environment:glow_intensity", 2.0 },
-		{ "TWScreenEffectAction", { { "amount", 0 } }, { { "amount", 2 } }, "over_seconds", "World:environment:adjustment_saturation", 2.0 },
-		{ "TWScreenEffectAction", { { "effect", 3 }, { "tint", red } }, { { "effect", 3 }, { "tint", blue } }, "over_seconds", "Canvas:color", blue },
-		{ "TWSetMaterialColorAction", { { "color", red } }, { { "color", blue } }, "duration", "Mesh:surface_material_override/0:albedo_color", blue },
-		{ "TWSetMaterialColorAction", { { "property", 1 } }, { { "property", 1 }, { "emission_energy_multiplier", 4 } }, "duration", "Mesh:surface_material_override/0:emission_energy_multiplier", 4.0 },
+		{ "TWSetEnvironmentAction", { { "property", 4 } }, { { "property", 4 }, { "glow_intensity", 2 } }, "duration",
+				"World:environment:glow_intensity", 2.0 },
+		{ "TWScreenEffectAction", { { "amount", 0 } }, { { "amount", 2 } }, "over_seconds",
+				"World:environment:adjustment_saturation", 2.0 },
+		{ "TWScreenEffectAction", { { "effect", 3 }, { "tint", red } }, { { "effect", 3 }, { "tint", blue } },
+				"over_seconds", "Canvas:color", blue },
+		{ "TWSetMaterialColorAction", { { "color", red } }, { { "color", blue } }, "duration",
+				"Mesh:surface_material_override/0:albedo_color", blue },
+		{ "TWSetMaterialColorAction", { { "property", 1 } }, { { "property", 1 }, { "emission_energy_multiplier", 4 } },
+				"duration", "Mesh:surface_material_override/0:emission_energy_multiplier", 4.0 },
 		{ "TWSetModulateAction", { { "color", red } }, { { "color", blue } }, "duration", "Sprite:modulate", blue },
-		{ "TWSetShaderParameterAction", { { "node_path", NodePath("../Canvas") }, { "shader_value", "f" } }, { { "node_path", NodePath("../Canvas") }, { "shader_value", "f" }, { "value", 7 } }, "over_seconds", "Canvas:material:shader_parameter/f", 7.0 },
+		{ "TWSetShaderParameterAction", { { "node_path", NodePath("../Canvas") }, { "shader_value", "f" } },
+				{ { "node_path", NodePath("../Canvas") }, { "shader_value", "f" }, { "value", 7 } }, "over_seconds",
+				"Canvas:material:shader_parameter/f", 7.0 },
 	};
 	for (const auto &each : cases) {
 		for (const double seconds : { 0.0, 0.1 }) {
@@ -123,7 +159,8 @@ TEST("Of two changes of one property the later wins, and the slot that waited fo
 			const auto start = [&](const Properties &settings, double time) {
 				const Ref<Resource> action = resource(each.kind, settings);
 				action->set(each.seconds, time);
-				return in_tree(machine(design(Array::make(state("Only", {}, { { "actions", Array::make(action) } })))), stage);
+				return in_tree(
+						machine(design(Array::make(state("Only", {}, { { "actions", Array::make(action) } })))), stage);
 			};
 			Node *first = start(each.slow, 0.5);
 			play(5);
@@ -133,7 +170,8 @@ TEST("Of two changes of one property the later wins, and the slot that waited fo
 			play(40);
 			CHECK(is_finished(second));
 			const String path = each.path;
-			CHECK_EQ(stage->get_node_or_null(path.get_slice(":", 0))->get_indexed(path.substr(path.find(":"))), each.wanted);
+			CHECK_EQ(stage->get_node_or_null(path.get_slice(":", 0))->get_indexed(path.substr(path.find(":"))),
+					each.wanted);
 			CHECK(stage->get_node_or_null("Light")->get("visible"));
 			memdelete(stage);
 		}
@@ -144,11 +182,13 @@ TEST("A node and its duplicate each change their own resource, and never the sha
 	const Ref<Resource> paint = resource("StandardMaterial3D");
 	const Ref<Resource> shader = shaded(uniforms);
 	const Ref<Resource> weather = resource("Environment");
-	const auto check = [](Node *original, const char *kind, const char *setting, const Properties &settings, const char *path) {
+	const auto check = [](Node *original, const char *kind, const char *setting, const Properties &settings,
+							   const char *path) {
 		const auto colour = [&](Node *who, const Color &colour) {
 			const Ref<Resource> action = resource(kind, settings);
 			action->set(setting, colour);
-			memdelete(in_tree(machine(design(Array::make(state("Only", {}, { { "actions", Array::make(action) } })))), who));
+			memdelete(in_tree(
+					machine(design(Array::make(state("Only", {}, { { "actions", Array::make(action) } })))), who));
 		};
 		colour(in_tree(original), red);
 		const NodePath resource_path = String(path).get_slice(":", 0);
@@ -161,9 +201,12 @@ TEST("A node and its duplicate each change their own resource, and never the sha
 		CHECK_EQ(original->get_indexed(resource_path), own);
 	};
 	check(mesh("Mesh", paint), "TWSetMaterialColorAction", "color", {}, "surface_material_override/0:albedo_color");
-	check(node("CSGBox3D", "Box", { { "material", paint } }), "TWSetMaterialColorAction", "color", {}, "material_override:albedo_color");
-	check(node("Sprite2D", "Sprite", { { "material", shader } }), "TWSetShaderParameterAction", "value", { { "shader_value", "tint" } }, "material:shader_parameter/tint");
-	check(node("Camera3D", "Eye", { { "environment", weather } }), "TWSetEnvironmentAction", "color", { { "environment_path", NodePath("..") }, { "property", 1 } }, "environment:fog_light_color");
+	check(node("CSGBox3D", "Box", { { "material", paint } }), "TWSetMaterialColorAction", "color", {},
+			"material_override:albedo_color");
+	check(node("Sprite2D", "Sprite", { { "material", shader } }), "TWSetShaderParameterAction", "value",
+			{ { "shader_value", "tint" } }, "material:shader_parameter/tint");
+	check(node("Camera3D", "Eye", { { "environment", weather } }), "TWSetEnvironmentAction", "color",
+			{ { "environment_path", NodePath("..") }, { "property", 1 } }, "environment:fog_light_color");
 	CHECK_EQ(paint->get("albedo_color"), Variant(Color(1, 1, 1)));
 	CHECK_EQ(shader->get("shader_parameter/tint"), Variant());
 	CHECK_EQ(weather->get("fog_light_color"), resource("Environment")->get("fog_light_color"));
@@ -175,8 +218,10 @@ TEST("A change of a duplicate or of one part leaves the other fades going") {
 	Node *model = in_tree(node("Node3D", "Model"));
 	Node *arm = in_tree(mesh("Arm", nullptr), model);
 	Node *leg = in_tree(mesh("Leg", nullptr), model);
-	memdelete(doing("TWSetModulateAction", { { "color", red }, { "duration", 0.2 }, { "wait_for_end", false } }, {}, sprite));
-	memdelete(doing("TWSetLightAction", { { "enabled", 1 }, { "duration", 0.2 }, { "wait_for_end", false } }, {}, light));
+	memdelete(doing(
+			"TWSetModulateAction", { { "color", red }, { "duration", 0.2 }, { "wait_for_end", false } }, {}, sprite));
+	memdelete(
+			doing("TWSetLightAction", { { "enabled", 1 }, { "duration", 0.2 }, { "wait_for_end", false } }, {}, light));
 	doing("TWSetMaterialColorAction", { { "color", Color(red, 0.5) }, { "duration", 0.2 } }, {}, model);
 	play(3);
 	doing("TWSetModulateAction", { { "color", blue } }, {}, in_tree(sprite->duplicate()));
@@ -227,7 +272,9 @@ TEST("A shader is given the type it declares, and a fade starts from its default
 	DisplayServer::get_singleton()->set_up("X11");
 	Reports reports;
 	Node *sprite = in_tree(node("Sprite2D", "Sprite", { { "material", shaded(uniforms) } }));
-	const auto held = [&](const char *name) { return sprite->get_indexed(vformat("material:shader_parameter/%s", name)); };
+	const auto held = [&](const char *name) {
+		return sprite->get_indexed(vformat("material:shader_parameter/%s", name));
+	};
 	doing("TWSetShaderParameterAction", { { "shader_value", "f" }, { "value", 6 }, { "over_seconds", 1 } }, {}, sprite);
 	play(30);
 	CHECK(Math::abs(double(held("f")) - 5) < 0.1);
@@ -249,7 +296,8 @@ TEST("A shader is given the type it declares, and a fade starts from its default
 		{ "nope", 1, Variant(), "the shader has no value called nope." },
 	};
 	for (const auto &each : cases) {
-		doing("TWSetShaderParameterAction", { { "shader_value", each.name }, { "value", each.given }, { "over_seconds", 0.05 } }, {}, sprite);
+		doing("TWSetShaderParameterAction",
+				{ { "shader_value", each.name }, { "value", each.given }, { "over_seconds", 0.05 } }, {}, sprite);
 		play(6);
 		CHECK_EQ(held(each.name), each.wanted);
 		CHECK_EQ(held(each.name).get_type(), each.wanted.get_type());
@@ -260,7 +308,8 @@ TEST("A shader is given the type it declares, and a fade starts from its default
 
 TEST("A picture scrolls round, a tint keeps the parts it isn't about, and the right particles start") {
 	Node *belt = in_tree(mesh("Belt", resource("StandardMaterial3D", { { "uv1_offset", Vector3(0, 0, 3) } })));
-	Node *scrolling = doing("TWSetMaterialTextureAction", { { "property", 2 }, { "scroll_speed", Vector2(-0.25, 1.5) } }, {}, belt);
+	Node *scrolling = doing(
+			"TWSetMaterialTextureAction", { { "property", 2 }, { "scroll_speed", Vector2(-0.25, 1.5) } }, {}, belt);
 	play(60);
 	CHECK(Vector3(at(belt, "surface_material_override/0:uv1_offset")).distance_to(Vector3(0.75, 0.5, 3)) < 0.03);
 	CHECK(!is_finished(scrolling));
@@ -305,7 +354,8 @@ TEST("Marks follow the ground in a ring, and none is laid across a jump") {
 	Node *level = in_tree(node("Node3D", "Level"));
 	const auto body = [&](const char *name, const Vector3 &size, const Vector3 &place) {
 		Node *made = node("StaticBody3D", name, { { "position", place } });
-		made->add_child(node("CollisionShape3D", "Shape", { { "shape", resource("BoxShape3D", { { "size", size } }) } }));
+		made->add_child(
+				node("CollisionShape3D", "Shape", { { "shape", resource("BoxShape3D", { { "size", size } }) } }));
 		return Object::cast_to<Node3D>(in_tree(made, level));
 	};
 	body("Ground", Vector3(100, 1, 100), Vector3(0, -0.5, 0));

@@ -86,7 +86,10 @@ Array OverlapList::get_nodes(bool p_areas) const {
 }
 
 bool OverlapList::has_any(bool p_areas) const {
-	return !get_nodes(p_areas).is_empty();
+	const auto counts = [=](const OverlappingNode &p_overlap) {
+		return p_overlap.is_area == p_areas && ObjectDB::get_instance(p_overlap.node);
+	};
+	return std::any_of(list.begin(), list.end(), counts) || std::any_of(leaving.begin(), leaving.end(), counts);
 }
 
 bool OverlapList::has(const Object *p_node, bool p_area) const {

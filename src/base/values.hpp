@@ -27,6 +27,9 @@ inline bool is_vector(const Variant &value) {
 	return value.get_type() == Variant::VECTOR2 || value.get_type() == Variant::VECTOR2I ||
 			value.get_type() == Variant::VECTOR3 || value.get_type() == Variant::VECTOR3I;
 }
+inline bool is_vector2(const Variant &value) {
+	return value.get_type() == Variant::VECTOR2 || value.get_type() == Variant::VECTOR2I;
+}
 // An Array or any of the packed ones.
 inline bool is_list(const Variant &value) {
 	return value.get_type() >= Variant::ARRAY;

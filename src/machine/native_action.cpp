@@ -1,5 +1,7 @@
 #include "native_action.hpp"
 
+#include "base/name.hpp"
+#include "base/values.hpp"
 #include "design/condition.hpp"
 
 #include <godot_cpp/classes/class_db_singleton.hpp>

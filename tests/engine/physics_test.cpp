@@ -699,7 +699,8 @@ TEST("areas, materials and shapes decide how a rigid body moves") {
 		const double square = stage.unit * stage.unit;
 		const Variant push = stage.dimensions == 2 ? Variant(square) : Variant(Vector3(0, 0, 1));
 		wheel->call("apply_torque_impulse", push);
-		CHECK_EQ(stage.state_of(wheel)->get("angular_velocity"), stage.dimensions == 2 ? Variant(0.0) : Variant(Vector3()));
+		CHECK_EQ(stage.state_of(wheel)->get("angular_velocity"),
+				stage.dimensions == 2 ? Variant(0.0) : Variant(Vector3()));
 		stage.play(1);
 		wheel->call("apply_torque_impulse", push);
 		const Variant spin = stage.state_of(wheel)->get("angular_velocity");
@@ -801,6 +802,8 @@ TEST("an area keeps a body that only changes its layer or its parent, and finds 
 		body->set("global_position", stage.vector(-1, 0.5));
 		stage.play(4);
 		CHECK_EQ(area->call("get_overlapping_bodies"), Variant(Array::make(post)));
+		// While there is still somebody to hear of it.
+		memdelete(area);
 	});
 }
 

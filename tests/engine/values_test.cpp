@@ -528,6 +528,8 @@ TEST("the same seed gives the same draws, shuffles and picks") {
 		counts[drawn + 1]++;
 		const double fraction = own->randf();
 		CHECK(fraction >= 0 && fraction <= 1);
+		// That took two draws, where the game's own generator takes one.
+		UtilityFunctions::randf();
 		UtilityFunctions::randf();
 	}
 	CHECK(counts[0] > 900 && counts[1] > 900 && counts[2] > 900);

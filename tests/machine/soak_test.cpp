@@ -5,6 +5,7 @@
 
 #include "support/callables.hpp"
 #include "support/designs.hpp"
+#include "support/long_run.hpp"
 #include "support/test.hpp"
 
 #include <core/error_handler.hpp>
@@ -14,14 +15,10 @@
 #include <scene/frame_loop.hpp>
 #include <script/cpp_script.hpp>
 
-#include <chrono>
 #include <cstdio>
-#include <cstdlib>
 #include <map>
 #include <random>
 #include <set>
-
-#include <unistd.h>
 
 using namespace godot;
 
@@ -496,14 +493,8 @@ const ScriptFile action("res://soak/action.gd", "", [](ScriptBuilder &script) {
 } // namespace
 
 TEST("Machines survive whatever their actions do to them") {
-	const char *seed_text = getenv("TARNWICK_SOAK_SEED");
-	const char *seconds_text = getenv("TARNWICK_SOAK_SECONDS");
-	uint64_t seed = seed_text ? strtoull(seed_text, nullptr, 10) : 1;
-	const unsigned seconds = seconds_text ? atoi(seconds_text) : 0;
-	const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(seconds);
-	if (seconds > 0) {
-		alarm(seconds + 60);
-	}
+	const test::LongRun run;
+	uint64_t seed = run.first_seed;
 	// Random designs do lead round in circles. There is nothing else to complain of.
 	const ErrorHandler complaints(
 			[](const ErrorReport &report) {
@@ -517,7 +508,7 @@ TEST("Machines survive whatever their actions do to them") {
 	long long entries = 0;
 	long long machines = 0;
 	// So many worlds in every run, and then as many as the time allows.
-	for (int world = 0; world < 20 || std::chrono::steady_clock::now() < end; world++, seed++) {
+	for (int world = 0; world < 20 || run.goes_on(); world++, seed++) {
 		fprintf(stderr, "Seed %llu\n", (unsigned long long)seed);
 		Soak soaking(seed);
 		for (int frame = 1; frame <= 50; frame++) {

@@ -34,7 +34,8 @@ uint32_t rand() {
 	return generator.rand();
 }
 double randf() {
-	return generator.randf();
+	// From one draw, unlike a RandomNumberGenerator's.
+	return float(generator.rand()) / float(UINT32_MAX);
 }
 double randfn(double p_mean, double p_deviation) {
 	return generator.randfn(p_mean, p_deviation);

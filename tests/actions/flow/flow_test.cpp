@@ -183,7 +183,8 @@ TEST("A loop of any length is walked within a frame, though it is events that le
 		return test::design(Array::make(next, back, test::state("End")), { { "loop_increment_limit", 1000 } });
 	};
 	CHECK_EQ(test::state_of(test::in_tree(test::machine(ring("TWRepeatAction", { { "times", 20000 } })))), "End");
-	CHECK_EQ(reports.take(), "");
+	// No stack holds so many, and the game maker is told what that changes.
+	CHECK_EQ(reports.take().count("a loop has gone round so often"), 1);
 
 	// One that doesn't count its rounds is still a runaway.
 	Node *machine = test::in_tree(test::machine(ring("TWSendEventAction", { { "event_name", "Again" } })));

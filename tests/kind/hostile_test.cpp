@@ -1,0 +1,426 @@
+// Every kind there is, in designs that nobody means well with. They may warn as they like, but not crash, hang or leak.
+// By hand, for longer, with another beginning, or for the kinds with a text in their name:
+//     TARNWICK_SOAK_SEED=7000 TARNWICK_SOAK_SECONDS=600 TARNWICK_KINDS=Jump,Dash ./test hostile
+// A failure ends with the design that was being played. The same seed plays a kind the same designs.
+
+#include "support/callables.hpp"
+#include "support/designs.hpp"
+#include "support/long_run.hpp"
+#include "support/reports.hpp"
+#include "support/test.hpp"
+
+#include <godot_cpp/classes/packed_scene.hpp>
+
+#include <csignal>
+#include <filesystem>
+#include <random>
+
+#include <sys/time.h>
+
+extern "C" [[gnu::weak]] void __sanitizer_set_death_callback(void (*)());
+
+using namespace godot;
+
+namespace {
+
+constexpr int designs_for_a_kind = 24;
+constexpr int seconds_for_a_design = 20;
+
+// Those that kinds work on most. Any other node class has its turn less often.
+const char *const usual_classes[] = { "Node", "Node2D", "Node3D", "Control", "CharacterBody2D", "CharacterBody3D",
+	"RigidBody2D", "RigidBody3D", "Area2D", "Area3D", "Camera2D", "Camera3D", "Sprite2D", "Label", "Button",
+	"MeshInstance3D", "AnimationPlayer", "AudioStreamPlayer", "TileMapLayer" };
+// None of them leads out of the working folder, and a program by any of these names isn't found.
+const char *const texts[] = { "", " ", "it", "0", "-1e999", "1/0", "%s %d %", "{", "{number} {list:%} {nothing}", "a/b",
+	"a:b:c", "position", "position:x", "visible", "name", "ready", "tree_exiting", "queue_free", "Node2D", "Doing",
+	"crowd", "ui_accept", "Master", "res://it.tscn", "user://it" };
+const char *const paths[] = { "", ".", "..", "../..", "../Part", "../Part", "../../Other", "../../Other", "../Nothing",
+	"/root", "..:position" };
+const double numbers[] = { 0, -0.0, 1, -1, 2, 0.5, 1e-9, -1e9, 3e9, 1e300, -1e300, INFINITY, -INFINITY, NAN };
+const int64_t wholes[] = { 0, 1, -1, 2, 3, 99, INT32_MAX, INT32_MIN, INT64_MAX, INT64_MIN };
+const char *const variable_names[] = { "number", "whole", "text", "list", "table", "vector", "node", "any", "missing" };
+
+std::string playing;
+
+void tell_what_was_playing() {
+	[[maybe_unused]] const ssize_t told = write(STDERR_FILENO, playing.data(), playing.size());
+}
+
+void watch_for_the_end() {
+	if (__sanitizer_set_death_callback) {
+		__sanitizer_set_death_callback(tell_what_was_playing);
+	}
+	for (const int ending : { SIGABRT, SIGILL, SIGTRAP, SIGVTALRM }) {
+		signal(ending, [](int p_signal) {
+			tell_what_was_playing();
+			signal(p_signal, SIG_DFL);
+			raise(p_signal);
+		});
+	}
+}
+
+// Whatever a kind does to files, to the bin or to the home folder, it does in the test's own.
+bool move_into_scratch_folder() {
+	const std::filesystem::path home = getenv("XDG_DATA_HOME");
+	std::filesystem::create_directories(home / "game");
+	std::filesystem::current_path(home / "game");
+	setenv("HOME", home.c_str(), 1);
+	setenv("PATH", home.c_str(), 1);
+	return test::restart();
+}
+
+PackedStringArray classes_below(const StringName &p_base, bool p_of_the_library) {
+	ClassDBSingleton *classes = ClassDBSingleton::get_singleton();
+	PackedStringArray found;
+	for (const String &name : classes->get_inheriters_from_class(p_base)) {
+		if (classes->can_instantiate(name) && name.begins_with("TW") == p_of_the_library) {
+			found.push_back(name);
+		}
+	}
+	return found;
+}
+
+class Ordeal {
+public:
+	Ordeal(const String &p_kind, uint64_t p_seed) : kind(p_kind), seed(p_seed), random(p_seed + p_kind.hash()) {}
+
+	void play_a_design() {
+		const itimerval allowed = { {}, { seconds_for_a_design, 0 } };
+		setitimer(ITIMER_VIRTUAL, &allowed, nullptr);
+		test::Reports reports;
+		playing = vformat("\n%s, seed %d, design %d:\n", kind, int64_t(seed), ++designs).utf8().get_data();
+
+		const String target_class = class_of_node();
+		build_stage(target_class);
+		// Two machines share the design.
+		const Ref<Resource> design = hostile_design();
+		add_machine(design, "Machine");
+		if (one_in(4)) {
+			add_machine(design, "Second");
+		}
+		test::in_tree(found(stage));
+		test::play();
+		// A class that the kind has nothing against lets it get further.
+		if (reports.take().is_empty()) {
+			welcome_classes.push_back(target_class);
+		}
+		for (int i = 0; i < 3; i++) {
+			disturb();
+			test::play();
+		}
+		clear_stage();
+	}
+
+private:
+	const String kind;
+	const uint64_t seed;
+	std::mt19937_64 random;
+	int designs = 0;
+	PackedStringArray welcome_classes;
+	uint64_t stage = 0;
+	uint64_t target = 0;
+	uint64_t other = 0;
+	uint64_t machine = 0;
+
+	bool one_in(int p_many) { return random() % p_many == 0; }
+	template <typename T, size_t N>
+	T any_of(const T (&p_choices)[N]) {
+		return p_choices[random() % N];
+	}
+	String any_of(const PackedStringArray &p_choices) { return p_choices[random() % p_choices.size()]; }
+	static Node *found(uint64_t p_id) { return Object::cast_to<Node>(ObjectDB::get_instance(p_id)); }
+	static void note(const String &p_what) { playing += vformat("  %s\n", p_what).utf8().get_data(); }
+
+	String class_of_node() {
+		if (!welcome_classes.is_empty() && !one_in(3)) {
+			return any_of(welcome_classes);
+		}
+		return one_in(3) ? any_of(classes_below("Node", false)) : String(any_of(usual_classes));
+	}
+
+	Node *new_node(const String &p_class, const char *p_name) {
+		note(vformat("%s is a %s", p_name, p_class));
+		Node *node = test::node(p_class.utf8().get_data(), p_name);
+		node->add_to_group("crowd");
+		if (node->is_class("CollisionObject2D")) {
+			node->add_child(test::node("CollisionShape2D", "Shape", { { "shape", test::resource("CircleShape2D") } }));
+		} else if (node->is_class("CollisionObject3D")) {
+			node->add_child(test::node("CollisionShape3D", "Shape", { { "shape", test::resource("BoxShape3D") } }));
+		}
+		return node;
+	}
+
+	void build_stage(const String &p_target_class) {
+		Node *root = test::node("Node", "Stage");
+		Node *owner = test::in_tree(new_node(p_target_class, "Owner"), root);
+		test::in_tree(new_node(class_of_node(), "Part"), owner);
+		other = test::in_tree(new_node(one_in(2) ? p_target_class : class_of_node(), "Other"), root)->get_instance_id();
+		if (one_in(2)) {
+			test::in_tree(new_node(owner->is_class("Node3D") ? "Camera3D" : "Camera2D", "Camera"), root);
+		}
+		stage = root->get_instance_id();
+		target = owner->get_instance_id();
+	}
+
+	void clear_stage() {
+		Window *root = test::tree()->get_root();
+		while (root->get_child_count() > 0) {
+			memdelete(root->get_child(0));
+		}
+		test::tree()->set_pause(false);
+		Engine::get_singleton()->set_time_scale(1);
+		test::play();
+	}
+
+	Variant hostile(Variant::Type p_type) {
+		const auto real = [&] { return real_t(one_in(2) ? any_of(numbers) : 1.0); };
+		switch (p_type) {
+			case Variant::BOOL:
+				return one_in(2);
+			case Variant::INT:
+				return any_of(wholes);
+			case Variant::FLOAT:
+				return any_of(numbers);
+			case Variant::STRING:
+			case Variant::STRING_NAME:
+				return any_of(texts);
+			case Variant::NODE_PATH:
+				return NodePath(any_of(paths));
+			case Variant::VECTOR2:
+				return Vector2{ real(), real() };
+			case Variant::VECTOR3:
+				return Vector3{ real(), real(), real() };
+			case Variant::VECTOR2I:
+				return Vector2i{ int32_t(any_of(wholes)), int32_t(any_of(wholes)) };
+			case Variant::VECTOR3I:
+				return Vector3i{ int32_t(any_of(wholes)), 0, int32_t(any_of(wholes)) };
+			case Variant::COLOR:
+				return Color{ real(), real(), real(), real() };
+			case Variant::OBJECT:
+				return one_in(3) ? Variant(test::resource("Resource")) : Variant(found(one_in(2) ? other : target));
+			case Variant::ARRAY:
+				return one_in(4) ? Array() : Array::make(Variant(), anything(), hostile(Variant::OBJECT));
+			case Variant::PACKED_STRING_ARRAY:
+				return PackedStringArray({ any_of(texts), any_of(texts) });
+			case Variant::DICTIONARY: {
+				Dictionary table;
+				table[any_of(texts)] = anything();
+				return table;
+			}
+			default:
+				return Variant();
+		}
+	}
+
+	Variant anything() {
+		static constexpr Variant::Type types[] = { Variant::NIL, Variant::BOOL, Variant::INT, Variant::FLOAT,
+			Variant::FLOAT, Variant::STRING, Variant::NODE_PATH, Variant::VECTOR2, Variant::VECTOR3, Variant::VECTOR2I,
+			Variant::COLOR, Variant::OBJECT, Variant::ARRAY, Variant::DICTIONARY };
+		return hostile(any_of(types));
+	}
+
+	Variant resource_of(const String &p_class) {
+		if (p_class == "PackedScene") {
+			Ref<PackedScene> scene;
+			scene.instantiate();
+			if (!one_in(4)) {
+				Node *content = test::node(any_of(usual_classes), "Made");
+				scene->pack(content);
+				memdelete(content);
+			}
+			return scene;
+		}
+		if (!ClassDBSingleton::get_singleton()->class_exists(p_class)) {
+			return test::resource("Resource");
+		}
+		PackedStringArray classes = classes_below(p_class, p_class.begins_with("TW"));
+		if (ClassDBSingleton::get_singleton()->can_instantiate(p_class)) {
+			classes.push_back(p_class);
+		}
+		return classes.is_empty() ? Variant() : Variant(test::resource(any_of(classes).utf8().get_data()));
+	}
+
+	Variant value_for(const Dictionary &p_setting) {
+		const String name = p_setting["name"];
+		const String hint = p_setting["hint_string"];
+		const Variant::Type type = Variant::Type(int(p_setting["type"]));
+		if (type == Variant::OBJECT) {
+			return resource_of(hint.get_slice(",", 0));
+		}
+		if (type == Variant::STRING_NAME && name.contains("event")) {
+			return one_in(2) ? "leave" : "unheard";
+		}
+		if (type == Variant::STRING_NAME && (name.contains("variable") || name.begins_with("store") || one_in(2))) {
+			return any_of(variable_names);
+		}
+		if (type == Variant::INT && int(p_setting["hint"]) == PROPERTY_HINT_ENUM && !one_in(8)) {
+			return int64_t(random() % hint.get_slice_count(","));
+		}
+		return type == Variant::NIL || one_in(16) ? anything() : hostile(type);
+	}
+
+	// Most settings stay sound, or the kind would give up at its first look.
+	Ref<Resource> hostile_kind() {
+		const Ref<Resource> made = test::resource(kind.utf8().get_data());
+		Dictionary from_variables;
+		for (const Variant &entry : ClassDBSingleton::get_singleton()->class_get_property_list(kind, true)) {
+			const Dictionary setting = entry;
+			const bool is_choice = int(setting["hint"]) == PROPERTY_HINT_ENUM;
+			const bool is_needed = !made->get(setting["name"]).booleanize() && int(setting["type"]) > Variant::FLOAT;
+			if (is_choice || one_in(is_needed ? 2 : 3)) {
+				made->set(setting["name"], value_for(setting));
+				note(vformat("%s = %s", setting["name"], made->get(setting["name"])));
+			} else if (one_in(12)) {
+				from_variables[setting["name"]] = StringName(any_of(variable_names));
+			}
+		}
+		made->set("from_variables", from_variables);
+		note(vformat("from variables: %s", from_variables));
+		made->call("shown_summary");
+		made->get_property_list();
+		return made;
+	}
+
+	Ref<Resource> hostile_design() {
+		Ref<Resource> action = hostile_kind();
+		if (action->is_class("TWMachineCondition")) {
+			action = test::resource("TWCheckAction", { { "condition", action }, { "true_event", "unheard" } });
+		}
+		action->set("run_mode", one_in(3) ? 0 : 1);
+		const Array states =
+				Array::make(test::state("Doing", { { "leave", "Away" } }, { { "actions", Array::make(action) } }),
+						test::state("Away", { { "back", "Doing" } }));
+		const Array variables = Array::make(test::variable("number", hostile(Variant::FLOAT)),
+				test::variable("whole", hostile(Variant::INT)), test::variable("text", hostile(Variant::STRING)),
+				test::variable("list", hostile(Variant::ARRAY)), test::variable("table", hostile(Variant::DICTIONARY)),
+				test::variable("vector", hostile(one_in(2) ? Variant::VECTOR2 : Variant::VECTOR3)),
+				test::variable("node", found(other)), test::variable("any", anything()));
+		for (const Variant &variable : variables) {
+			note(vformat("variable %s = %s", variable.get("name"), variable.get("default_value")));
+		}
+		return test::design(states, { { "variables", variables } });
+	}
+
+	void add_machine(const Ref<Resource> &p_design, const char *p_name) {
+		Node *added = test::in_tree(test::machine(p_design, p_name), found(target));
+		machine = added->get_instance_id();
+		if (one_in(3)) {
+			note("whoever hears an event frees Other");
+			added->connect("event_sent", test::callable([id = other](const Array &) {
+				// The engine frees no child of a node that is still getting ready.
+				if (Node *node = found(id); node && node->get_parent() && node->get_parent()->is_node_ready()) {
+					node->call("free");
+				}
+				return Variant();
+			}));
+		}
+	}
+
+	void disturb() {
+		Node *running = found(machine);
+		Node *owner = found(target);
+		if (!running || !owner) {
+			return;
+		}
+		switch (random() % 12) {
+			case 0:
+				note("then the state is left");
+				running->call("send_event", "leave");
+				break;
+			case 1:
+				note("then the state is entered anew");
+				running->call("send_event", "leave");
+				if (found(machine)) {
+					running->call("send_event", "back");
+				}
+				break;
+			case 2:
+				note("then Owner is freed");
+				memdelete(owner);
+				break;
+			case 3:
+				if (Node *node = found(other)) {
+					note("then Other is freed");
+					memdelete(node);
+				}
+				break;
+			case 4:
+				note("then the machine is freed");
+				memdelete(running);
+				break;
+			case 5: {
+				const char *name = any_of(variable_names);
+				const Variant value = anything();
+				note(vformat("then %s becomes %s", name, value));
+				running->call("set_value", name, value);
+				break;
+			}
+			case 6:
+				if (Node *parent = owner->get_parent()) {
+					note("then Owner is out of the tree for a frame, and entered there");
+					parent->remove_child(owner);
+					running->call("send_event", "leave");
+					running->call("send_event", "back");
+					test::play();
+					if (found(target) && !owner->get_parent()) {
+						test::in_tree(owner, found(stage));
+					}
+				}
+				break;
+			default:
+				break;
+		}
+	}
+};
+
+bool is_asked_for(const String &p_kind) {
+	const char *asked = getenv("TARNWICK_KINDS");
+	for (const String &part : String(asked ? asked : "TW").split(",")) {
+		if (p_kind.contains(part)) {
+			return true;
+		}
+	}
+	return false;
+}
+
+// The kinds are dealt out to several tests, which run side by side.
+void play_share(int p_share) {
+	constexpr int shares = 6;
+	REQUIRE(move_into_scratch_folder());
+	watch_for_the_end();
+	PackedStringArray kinds = classes_below("TWMachineAction", true);
+	kinds.append_array(classes_below("TWMachineCondition", true));
+	CHECK(kinds.has("TWWaitAction") && kinds.has("TWChanceCondition"));
+
+	const test::LongRun run;
+	for (uint64_t seed = run.first_seed; seed == run.first_seed || run.goes_on(); seed++) {
+		for (int64_t i = p_share; i < kinds.size(); i += shares) {
+			Ordeal ordeal(kinds[i], seed);
+			for (int design = 0; design < designs_for_a_kind && is_asked_for(kinds[i]); design++) {
+				ordeal.play_a_design();
+			}
+		}
+	}
+	playing.clear();
+}
+
+} // namespace
+
+TEST("No design makes a kind crash or hang, 1") {
+	play_share(0);
+}
+TEST("No design makes a kind crash or hang, 2") {
+	play_share(1);
+}
+TEST("No design makes a kind crash or hang, 3") {
+	play_share(2);
+}
+TEST("No design makes a kind crash or hang, 4") {
+	play_share(3);
+}
+TEST("No design makes a kind crash or hang, 5") {
+	play_share(4);
+}
+TEST("No design makes a kind crash or hang, 6") {
+	play_share(5);
+}

@@ -108,25 +108,6 @@ Variant TWWanderAction::_somewhere(Node *body, const Variant &home) const {
 	return anywhere_around(home, in_2d);
 }
 
-// The lane knows nothing of meshes, and a scene's map only shows whether it has one some frames after the scene began.
-// Until then the stroll begins here. True once the lane has taken it over.
-static bool try_the_lane(const Work<TWWanderAction> &work, Node *body) {
-	Dictionary &memory = work.memory();
-	const RID map = map_under(body);
-	const bool in_2d = is_2d(body);
-	const bool walks_on_mesh = has_mesh(map, in_2d);
-	if (!walks_on_mesh && state_of_map(map, in_2d, memory) == MapState::NOT_YET) {
-		return false;
-	}
-	memory.erase(TW_NAME("may_rest"));
-	const Variant place = memory.get(TW_NAME("place"), Variant());
-	return !walks_on_mesh &&
-			hand_to_the_lane(work, body,
-					fast_lane::Wander{ as_vector3(memory[TW_NAME("home")]), work->radius, work->speed, work->arrive_within,
-							work->pause_for, work->random_extra_pause, memory[TW_NAME("waited")],
-							memory.get(TW_NAME("pause"), work->pause_for), as_vector3(place), !holds_nothing(place) });
-}
-
 // The stroll.
 
 static void start(Work<TWWanderAction> &work) {
@@ -138,9 +119,25 @@ static void start(Work<TWWanderAction> &work) {
 	memory[TW_NAME("waited")] = 0.0;
 	if (!home) {
 		TW_CALL(work, _warn_no_home, work.machine);
-	} else if (home->is_inside_tree() && suits_the_lane(work, body)) {
-		memory[TW_NAME("may_rest")] = true;
 	}
+}
+
+// It knows nothing of meshes. True once it has taken the stroll over.
+static bool try_the_lane(const Work<TWWanderAction> &work, Node *body) {
+	const Dictionary &memory = work.memory();
+	const Variant home = memory.get(TW_NAME("home"), Variant());
+	if (holds_nothing(home) || !suits_the_lane(work, body) || has_mesh(map_under(body), is_2d(body))) {
+		return false;
+	}
+	fast_lane::Wander job;
+	job.home = as_vector3(home);
+	job.radius = work->radius;
+	job.speed = work->speed;
+	job.arrive_within = work->arrive_within;
+	job.pause = job.pause_for = work->pause_for;
+	job.extra_pause = work->random_extra_pause;
+	job.waited = memory.get(TW_NAME("waited"), 0.0);
+	return hand_to_the_lane(work, body, job);
 }
 
 // There may be no place that isn't here.
@@ -161,7 +158,7 @@ static void wait_for_next(const Work<TWWanderAction> &work, Node *body, const Wa
 	Dictionary &memory = work.memory();
 	const double waited = double(memory.get(TW_NAME("waited"), 0.0)) + delta;
 	memory[TW_NAME("waited")] = waited;
-	const bool rests = waited < double(memory.get(TW_NAME("pause"), work->pause_for));
+	const bool rests = waited < double(memory.get(TW_NAME("pause"), work->pause_for)) || !memory.has(TW_NAME("knows_map"));
 	const Variant place = rests ? Variant() : pick_place(work, body, walker);
 	if (holds_nothing(place)) {
 		walker.stand_still();
@@ -176,8 +173,12 @@ static void wander(Work<TWWanderAction> &work, double delta) {
 		return work.finish();
 	}
 	Dictionary &memory = work.memory();
-	if (memory.has(TW_NAME("may_rest")) && try_the_lane(work, body)) {
-		return;
+	// A scene's map only shows whether it has a mesh some frames after the scene began. No place is picked till then.
+	if (!memory.has(TW_NAME("knows_map")) && state_of_map(map_under(body), is_2d(body), memory) != MapState::NOT_YET) {
+		memory[TW_NAME("knows_map")] = true;
+		if (try_the_lane(work, body)) {
+			return;
+		}
 	}
 	const Walker walker(work, body, delta);
 	const Variant place = memory.get(TW_NAME("place"), Variant());

@@ -7,6 +7,7 @@
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/navigation_agent2d.hpp>
 #include <godot_cpp/classes/navigation_agent3d.hpp>
+#include <godot_cpp/classes/navigation_server2d.hpp>
 #include <godot_cpp/classes/navigation_server3d.hpp>
 #include <godot_cpp/classes/physics_direct_space_state3d.hpp>
 #include <godot_cpp/classes/physics_ray_query_parameters3d.hpp>
@@ -161,6 +162,16 @@ void godot::aim_agent(Node *agent, const Variant &place, bool in_2d, bool force)
 			in_2d ? desired : Variant(Vector3(desired) + Vector3(0, real_t(lift_of(*agent)), 0)));
 }
 
+bool godot::may_be_asked(const NavigationAgent2D &agent) {
+	const RID map = agent.get_navigation_map();
+	return map.is_valid() && NavigationServer2D::get_singleton()->map_get_iteration_id(map) != 0;
+}
+
+bool godot::may_be_asked(const NavigationAgent3D &agent) {
+	const RID map = agent.get_navigation_map();
+	return map.is_valid() && NavigationServer3D::get_singleton()->map_get_iteration_id(map) != 0;
+}
+
 void godot::note_moved_by_position(Node *body) {
 	if (!body->has_meta(TW_NAME("tarnwick_moved_by_position"))) {
 		addon::fast.call(TW_NAME("note_moved_by_position"), body);
@@ -237,7 +248,9 @@ bool Walker::steer_to(const Variant &p_place, double p_speed, double p_stop_with
 	if (Node *agent = nav_agent_of(body())) {
 		aim_agent(agent, p_place, flat);
 		with_2d_or_3d<NavigationAgent2D, NavigationAgent3D>(agent, [&](auto &guide) {
-			if (!guide.is_navigation_finished()) {
+			if (!may_be_asked(guide)) {
+				next = position_of(body());
+			} else if (!guide.is_navigation_finished()) {
 				next = guide.get_next_path_position();
 			}
 		});

@@ -4,6 +4,9 @@
 
 namespace godot {
 
+class NavigationAgent2D;
+class NavigationAgent3D;
+
 // A 2D or 3D node, a control too, whose place can be asked for.
 bool is_in_the_world(const Node *node);
 
@@ -69,6 +72,9 @@ private:
 // Gives a navigation agent the place to find a way to. Unless forced, it keeps the way it has while it is aimed in
 // every frame and the place hardly moves. A 3D agent learns how high above the ground its body is.
 void aim_agent(Node *agent, const Variant &place, bool in_2d, bool force = false);
+// Asking an agent for its way is an error before its map was first made.
+bool may_be_asked(const NavigationAgent2D &agent);
+bool may_be_asked(const NavigationAgent3D &agent);
 
 // The add-on wants to know of a body that is moved without physics.
 void note_moved_by_position(Node *body);

@@ -348,3 +348,30 @@ TEST("A crowd is pushed apart by how close it stands, whatever the size of the g
 		}
 	}
 }
+
+TEST("A 2D body turns the short way, however it or its parent is turned or mirrored") {
+	const struct {
+		double parent;
+		Vector2 scale;
+		double from, toward, weight, to;
+	} turns[] = {
+		{ 0, { 1, 1 }, 170, -170, 0.5, 180 },
+		{ 0, { 1, 1 }, 725, 0, 1, 720 },
+		{ 90, { 1, 1 }, -90, 90, 1, 0 },
+		{ 0, { -1, 1 }, 0, 90, 1, 90 },
+		{ 0, { 1, -1 }, 30, 0, 0, 30 },
+	};
+	for (const auto &turn : turns) {
+		const Stage stage(true);
+		const Vector2 way = Vector2::from_angle(Math::deg_to_rad(turn.toward)) * 100;
+		Node *parent = stage.add("Node", "Parent", 0, 0);
+		parent->set("rotation", Math::deg_to_rad(turn.parent));
+		Node *body = in_tree(node("Node2D", "Dog", { { "scale", turn.scale }, { "rotation", Math::deg_to_rad(turn.from) } }), parent);
+		const Actor dog(body, "TWChaseAction", { { "target_variable", "it" }, { "turn_speed", turn.weight * 60 } },
+				stage.add("Node", "Prey", way.x, way.y));
+		for (int frame = 0; frame < 3 && ground_point(body) == Vector2(); frame++) {
+			play();
+		}
+		CHECK_EQ(Math::round(Math::rad_to_deg(double(body->get("rotation")))), turn.to);
+	}
+}

@@ -13,12 +13,14 @@ namespace {
 double milliseconds_for(int p_bodies, const Ref<Resource> &p_action) {
 	Node *level = test::in_tree(test::node("Node", "Level"));
 	Node *prey = test::in_tree(test::node("Node2D", "Prey", { { "position", Vector2(-9000, 0) } }), level);
-	const Ref<Resource> design = test::design(Array::make(test::state("A", {}, { { "actions", Array::make(p_action) } })),
-			{ { "variables", Array::make(test::variable("target", Variant())) } });
+	const Ref<Resource> design =
+			test::design(Array::make(test::state("A", {}, { { "actions", Array::make(p_action) } })),
+					{ { "variables", Array::make(test::variable("target", Variant())) } });
 	const double side = 40 * Math::sqrt(double(p_bodies));
 	for (int i = 0; i < p_bodies; i++) {
 		Node2D *body = memnew(Node2D);
-		body->set_position(Vector2(real_t(UtilityFunctions::randf()), real_t(UtilityFunctions::randf())) * real_t(side));
+		body->set_position(
+				Vector2(real_t(UtilityFunctions::randf()), real_t(UtilityFunctions::randf())) * real_t(side));
 		body->add_to_group("enemies");
 		test::in_tree(test::machine(design), test::in_tree(body, level))->call("set_value", "target", prey);
 	}

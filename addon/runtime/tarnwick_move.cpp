@@ -151,7 +151,9 @@ static const ScriptFile file("res://addons/tarnwick/runtime/tarnwick_move.gd", "
 
 	script.static_method(D_METHOD("senses_of", "body"), [](Node *body) { return senses_of(body); });
 	script.static_method(D_METHOD("dealing_with", "machine", "body", "variable"),
-			[](Object *machine, Node *body, const StringName &variable) { return dealing_with(machine, body, variable); });
+			[](Object *machine, Node *body, const StringName &variable) {
+				return dealing_with(machine, body, variable);
+			});
 	answer_about_maps<NavigationServer2D, Vector2>(script, "has_mesh_2d", "closest_on_map_2d", "can_walk_2d");
 	answer_about_maps<NavigationServer3D, Vector3>(script, "has_mesh_3d", "closest_on_map_3d", "can_walk_3d");
 

@@ -69,7 +69,8 @@ void Label3D::_bind_methods() {
 	bind.method(D_METHOD("get_draw_flag", "flag"), &Label3D::get_draw_flag);
 	bind.field("pixel_size", &Label3D::pixel_size);
 	bind.field("billboard", "set_billboard_mode", "get_billboard_mode", &Label3D::billboard);
-	ADD_PROPERTYI(PropertyInfo(Variant::BOOL, "no_depth_test"), "set_draw_flag", "get_draw_flag", FLAG_DISABLE_DEPTH_TEST);
+	ADD_PROPERTYI(
+			PropertyInfo(Variant::BOOL, "no_depth_test"), "set_draw_flag", "get_draw_flag", FLAG_DISABLE_DEPTH_TEST);
 	bind.field("modulate", &Label3D::modulate);
 	bind.field("outline_modulate", &Label3D::outline_modulate);
 	bind.field("font_size", &Label3D::font_size);

@@ -24,9 +24,12 @@ public:
 		warn_of_nothing_to_deal_with(m, index, body, target_variable, "Alert Allies");
 	}
 	void _warn_deaf(TWMachineBase *m, int32_t index, const PackedStringArray &deaf) const {
-		static constexpr Warning nobody_heard = { "Alert Allies on {machine}: {allies} in reach, but with no Machine to take {event} (and no Perception to hand the target to), so nobody heard." };
+		static constexpr Warning nobody_heard = {
+			"Alert Allies on {machine}: {allies} in reach, but with no Machine to take {event} (and no Perception to hand the target to), so nobody heard."
+		};
 		constexpr int64_t most_named = 3;
-		const String allies = String(", ").join(deaf.slice(0, most_named)) + (deaf.size() > most_named ? " and others" : "");
+		const String allies =
+				String(", ").join(deaf.slice(0, most_named)) + (deaf.size() > most_named ? " and others" : "");
 		report_warning(nobody_heard, m, index, { { "allies", allies }, { "event", event_name } });
 	}
 };
@@ -69,7 +72,8 @@ static Array allies_in_reach(const Work<TWAlertAlliesAction> &work, const Node *
 
 static void alert(Work<TWAlertAlliesAction> &work) {
 	Node *body = work.node(work->body_path);
-	const Alarm alarm = { body, dealt_with(work, body, Senses::OPTIONAL), work->event_name, work->give_them_the_target };
+	const Alarm alarm = { body, dealt_with(work, body, Senses::OPTIONAL), work->event_name,
+		work->give_them_the_target };
 	const Array allies = allies_in_reach(work, body);
 	int64_t told = 0;
 	PackedStringArray deaf;
@@ -91,17 +95,25 @@ static void alert(Work<TWAlertAlliesAction> &work) {
 
 TW_DESCRIBE(TWAlertAlliesAction) {
 	kind.category("ai");
-	kind.help("Tell the others. One guard spots you and the whole room comes. It does two things to every ally in range. It hands them the target directly, so their own Perception node knows who without having to see them first, and sends them an event so their graph can react. Either alone is useful, and both together mean an alerted ally starts chasing immediately.");
+	kind.help(
+			"Tell the others. One guard spots you and the whole room comes. It does two things to every ally in range. It hands them the target directly, so their own Perception node knows who without having to see them first, and sends them an event so their graph can react. Either alone is useful, and both together mean an alerted ally starts chasing immediately.");
 	kind.does_once<alert>();
 
-	TW_SETTING(body_path).help("The character raising the alarm. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(ally_group).help("Its friends, who hear the alarm. Pick them in the scene, such as every copy of the guard.");
-	TW_SETTING(within).amount().metres().help("Only tell friends this close. Zero tells every one of them, wherever they are.");
+	TW_SETTING(body_path).help(
+			"The character raising the alarm. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(ally_group)
+			.help("Its friends, who hear the alarm. Pick them in the scene, such as every copy of the guard.");
+	TW_SETTING(within).amount().metres().help(
+			"Only tell friends this close. Zero tells every one of them, wherever they are.");
 	TW_SETTING(within_variable).help("Read the distance from this variable instead.");
-	TW_SETTING(target_variable).help("Tell them about whatever is in this variable instead of what the Perception node found.");
-	TW_SETTING(event_name).help("The event sent to each of them. Their machines take it like any other event, carrying who it is about.");
-	TW_SETTING(give_them_the_target).help("Hand them the target directly, so their own Perception node knows who without having to see them first. With it, an alerted ally starts chasing straight away.");
-	TW_SETTING(store_count_in).help("Store how many were told (friends with a Machine or a Perception node to hear it), so the template can do something different when nobody answered.");
+	TW_SETTING(target_variable)
+			.help("Tell them about whatever is in this variable instead of what the Perception node found.");
+	TW_SETTING(event_name)
+			.help("The event sent to each of them. Their machines take it like any other event, carrying who it is about.");
+	TW_SETTING(give_them_the_target)
+			.help("Hand them the target directly, so their own Perception node knows who without having to see them first. With it, an alerted ally starts chasing straight away.");
+	TW_SETTING(store_count_in)
+			.help("Store how many were told (friends with a Machine or a Perception node to hear it), so the template can do something different when nobody answered.");
 	TW_SETTING(nobody_event).help("Event sent when there was nobody in range to tell.");
 
 	TW_WARNING(_warn_dealing, "body");

@@ -4,9 +4,15 @@ using namespace godot;
 
 void godot::warn_of_nothing_to_deal_with(
 		TWMachineBase *machine, int32_t index, Node *body, const StringName &variable, const String &title) {
-	static constexpr Warning no_senses = { "{title} on {machine}: {body} has no Perception node to find anything with, and no Target Variable is named, so there is never anything to deal with. Right-click {body} > Give It > Perception, or name a variable holding the target." };
-	static constexpr Warning no_variable = { "{title} on {machine}: there is no variable called {variable}, so there is nothing to deal with. Pick one of the template's variables, or leave it empty for what the Perception node found." };
-	static constexpr Warning no_node = { "{title} on {machine}: {variable} holds {kind}, which is not a node, so there is nothing to deal with. Put a node in it, such as the one Look For Target stores." };
+	static constexpr Warning no_senses = {
+		"{title} on {machine}: {body} has no Perception node to find anything with, and no Target Variable is named, so there is never anything to deal with. Right-click {body} > Give It > Perception, or name a variable holding the target."
+	};
+	static constexpr Warning no_variable = {
+		"{title} on {machine}: there is no variable called {variable}, so there is nothing to deal with. Pick one of the template's variables, or leave it empty for what the Perception node found."
+	};
+	static constexpr Warning no_node = {
+		"{title} on {machine}: {variable} holds {kind}, which is not a node, so there is nothing to deal with. Put a node in it, such as the one Look For Target stores."
+	};
 	ERR_FAIL_NULL(machine);
 	if (variable.is_empty()) {
 		// An alarm can be raised about nobody.

@@ -8,8 +8,10 @@ namespace godot {
 
 // The settings that all actions have which walk a character, and what follows from them.
 
-inline constexpr const char *falls_on_the_way_help = "Pulled down by gravity on the way. Turn it off for a top-down game. A 2D body whose Motion Mode is Floating is seen from above and never falls, even with this ticked.";
-inline constexpr const char *falls_help = "Pulled down by gravity. Turn it off for a top-down game. A 2D body whose Motion Mode is Floating is seen from above and never falls, even with this ticked.";
+inline constexpr const char *falls_on_the_way_help =
+		"Pulled down by gravity on the way. Turn it off for a top-down game. A 2D body whose Motion Mode is Floating is seen from above and never falls, even with this ticked.";
+inline constexpr const char *falls_help =
+		"Pulled down by gravity. Turn it off for a top-down game. A 2D body whose Motion Mode is Floating is seen from above and never falls, even with this ticked.";
 
 template <typename T>
 void declare_speed(Kind<T> &kind, const char *help) {

@@ -30,15 +30,20 @@ public:
 
 	void _warn_interaction(TWMachineBase *m, int32_t index, int32_t which, Node *body) const {
 		static constexpr Warning warnings[] = {
-			{ NO_CHARACTER, "Interaction on {machine} needs a 2D or 3D character to reach from, and {body} is neither." },
-			{ NO_GROUP, "Interaction on {machine}: nothing is picked under Usable Group, so there is nothing to use. Pick the things that can be used, such as the chests." },
-			{ NO_LABEL, "Interaction on {machine}: there is no Label at Prompt to show the prompt in. Pick a Label, or leave Prompt empty for words floating over what is in reach." },
+			{ NO_CHARACTER,
+					"Interaction on {machine} needs a 2D or 3D character to reach from, and {body} is neither." },
+			{ NO_GROUP,
+					"Interaction on {machine}: nothing is picked under Usable Group, so there is nothing to use. Pick the things that can be used, such as the chests." },
+			{ NO_LABEL,
+					"Interaction on {machine}: there is no Label at Prompt to show the prompt in. Pick a Label, or leave Prompt empty for words floating over what is in reach." },
 		};
 		report_warning(warnings, is_any_of(which, NO_CHARACTER, NO_GROUP) ? which : NO_LABEL, m, index,
 				{ { "body", body ? Variant(body) : Variant("nothing") } });
 	}
 	void _warn_no_machine(TWMachineBase *m, Node *thing) const {
-		static constexpr Warning no_machine = { "Interaction on {machine}: {thing} is in {group} but has no machine, so pressing {key} cannot tell it it was used. Give it a machine with a way out on {event}." };
+		static constexpr Warning no_machine = {
+			"Interaction on {machine}: {thing} is in {group} but has no machine, so pressing {key} cannot tell it it was used. Give it a machine with a way out on {event}."
+		};
 		if (thing) {
 			report_warning(no_machine, m, vformat("used without a machine:%d", thing->get_instance_id()),
 					{ { "thing", thing }, { "group", usable_group },
@@ -52,15 +57,16 @@ String TWInteractionAction::summary_default() const {
 		return "Pick what can be used";
 	}
 	const auto picked = [](const StringName &name) { return name.is_empty() ? not_picked() : String(name); };
-	return vformat("Use the nearest %s in reach with %s, sending %s", usable_group, picked(input_action),
-			picked(used_event));
+	return vformat(
+			"Use the nearest %s in reach with %s, sending %s", usable_group, picked(input_action), picked(used_event));
 }
 
 // What is on offer.
 
 static bool is_in_sight(const Node *thing) {
 	const Node3D *solid = Object::cast_to<Node3D>(thing);
-	return solid ? solid->is_visible_in_tree() : is_2d(thing) && static_cast<const CanvasItem *>(thing)->is_visible_in_tree();
+	return solid ? solid->is_visible_in_tree()
+				 : is_2d(thing) && static_cast<const CanvasItem *>(thing)->is_visible_in_tree();
 }
 
 static bool belong_together(Node *body, Node *thing) {
@@ -194,13 +200,17 @@ TW_DESCRIBE(TWInteractionAction) {
 	kind.exit<take_prompt_down>();
 
 	TW_SETTING(usable_group).help("What can be used. Pick them in the scene, such as the chests, levers and doors.");
-	TW_SETTING(reach).amount().metres().help("How near something must be to be used, from the middle of the player to its middle, in metres in 3D and pixels in 2D.");
+	TW_SETTING(reach).amount().metres().help(
+			"How near something must be to be used, from the middle of the player to its middle, in metres in 3D and pixels in 2D.");
 	TW_SETTING(input_action).help("The key or button that uses it.");
-	TW_SETTING(used_event).help("The event sent to what is used, carrying who used it. A chest opens on USED, as it does when it is clicked on with Click To Move.");
+	TW_SETTING(used_event)
+			.help("The event sent to what is used, carrying who used it. A chest opens on USED, as it does when it is clicked on with Click To Move.");
 	TW_SETTING(prompt).help(
 			"The words after the key in the prompt, as in E to use. A thing whose own machine has a text variable called prompt gives its own words instead.");
-	TW_SETTING(prompt_path).help("A Label to write the prompt in, such as one on the screen, shown only while something is in reach. Leave empty for the words to float over the thing itself.");
-	TW_SETTING(store_in).help("A Node variable holding the thing in reach, emptied while there is none. Empty keeps nothing.");
+	TW_SETTING(prompt_path)
+			.help("A Label to write the prompt in, such as one on the screen, shown only while something is in reach. Leave empty for the words to float over the thing itself.");
+	TW_SETTING(store_in).help(
+			"A Node variable holding the thing in reach, emptied while there is none. Empty keeps nothing.");
 
 	TW_WARNING(_warn_interaction, "which", "body");
 	TW_METHOD(_warn_no_machine, "m", "thing");

@@ -36,9 +36,12 @@ public:
 
 	void _warn_noise(TWMachineBase *m, int32_t index, int32_t which, const PackedStringArray &deaf) const {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE, "Make Noise on {machine}: there is no node in the world to make the noise at. Pick one under At Node, such as the gun, or choose A Place." },
-			{ NO_DISTANCE, "Make Noise on {machine}: Max Distance is {distance}, so nobody can hear it. Give it how far the noise carries." },
-			{ ALL_DEAF, "Make Noise on {machine}: {deaf} would hear it, but {whose} Perception has Hearing Range 0, which is deaf. Give it a Hearing Range." },
+			{ NO_NODE,
+					"Make Noise on {machine}: there is no node in the world to make the noise at. Pick one under At Node, such as the gun, or choose A Place." },
+			{ NO_DISTANCE,
+					"Make Noise on {machine}: Max Distance is {distance}, so nobody can hear it. Give it how far the noise carries." },
+			{ ALL_DEAF,
+					"Make Noise on {machine}: {deaf} would hear it, but {whose} Perception has Hearing Range 0, which is deaf. Give it a Hearing Range." },
 		};
 		report_warning(warnings, is_any_of(which, NO_NODE, NO_DISTANCE) ? which : ALL_DEAF, m, index,
 				{ { "distance", number(max_distance) }, { "deaf", String(", ").join(deaf) },
@@ -123,20 +126,28 @@ static void make_noise(Work<TWMakeNoiseAction> &work) {
 
 TW_DESCRIBE(TWMakeNoiseAction) {
 	kind.category("ai");
-	kind.help("Make a noise that characters hear, such as a gunshot, a bottle thrown to smash round a corner, a door slammed, an alarm bell or footsteps on a creaking floor. Every character with a Perception node within Max Distance, and within its own Hearing Range, hears it, through walls and whichever way it faces, and its machine is sent HEARD carrying where the noise was, so a guard can go and look. A Perception with Hearing Range 0 is deaf. A character that hears it while it is dealing with nothing remembers the place, so Search Last Known goes there. The noise itself makes no sound, so play one beside it with Play Sound At Position. Alert Allies is the one for a guard telling its friends who it has seen.");
+	kind.help(
+			"Make a noise that characters hear, such as a gunshot, a bottle thrown to smash round a corner, a door slammed, an alarm bell or footsteps on a creaking floor. Every character with a Perception node within Max Distance, and within its own Hearing Range, hears it, through walls and whichever way it faces, and its machine is sent HEARD carrying where the noise was, so a guard can go and look. A Perception with Hearing Range 0 is deaf. A character that hears it while it is dealing with nothing remembers the place, so Search Last Known goes there. The noise itself makes no sound, so play one beside it with Play Sound At Position. Alert Allies is the one for a guard telling its friends who it has seen.");
 	kind.does_once<make_noise>();
 
 	TW_SETTING(at).help("Where the noise is.");
-	TW_SETTING(at_node_path).shown_for<&self_type::at, A_NODE>().help("The node the noise comes from. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(at_node_path)
+			.shown_for<&self_type::at, A_NODE>()
+			.help("The node the noise comes from. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(place)
 			.declared(Variant::VECTOR3)
 			.in_2d(Vector2())
 			.shown_for<&self_type::at, A_PLACE>()
 			.help("Where the noise is, in the world. Two numbers in a 2D game, three in a 3D one.");
-	TW_SETTING(max_distance).amount().metres().help("How far the noise carries. Every character with a Perception node this close, and within its own Hearing Range, hears it. In metres in 3D and pixels in 2D, the way an AudioStreamPlayer's own Max Distance is measured.");
-	TW_SETTING(only_group).help("Only these hear it. Pick them in the scene, such as every copy of the guard. Empty lets every character with a Perception node hear it.");
+	TW_SETTING(max_distance)
+			.amount()
+			.metres()
+			.help("How far the noise carries. Every character with a Perception node this close, and within its own Hearing Range, hears it. In metres in 3D and pixels in 2D, the way an AudioStreamPlayer's own Max Distance is measured.");
+	TW_SETTING(only_group)
+			.help("Only these hear it. Pick them in the scene, such as every copy of the guard. Empty lets every character with a Perception node hear it.");
 	TW_SETTING(heard_event).help("The event each one that hears it is sent, carrying where the noise was.");
-	TW_SETTING(store_count_in).help("A number variable given how many heard it, so nobody hearing can be told apart. Empty keeps nothing.");
+	TW_SETTING(store_count_in)
+			.help("A number variable given how many heard it, so nobody hearing can be told apart. Empty keeps nothing.");
 
 	TW_WARNING(_warn_noise, "which", "deaf");
 }

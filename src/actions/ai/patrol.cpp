@@ -40,8 +40,12 @@ public:
 	PackedStringArray events_sent_default() const override;
 
 	void _warn_patrol(TWMachineBase *m, int32_t index, int32_t which, int64_t marker) const {
-		static constexpr Warning no_round = { "Patrol on {machine} has no round to walk. Name the markers in Points, or put them in a group and name that group." };
-		static constexpr Warning missing_marker = { "Patrol on {machine}: marker {marker} of its round is missing, so the patrol stops here. A marker that was renamed or deleted has to be picked again." };
+		static constexpr Warning no_round = {
+			"Patrol on {machine} has no round to walk. Name the markers in Points, or put them in a group and name that group."
+		};
+		static constexpr Warning missing_marker = {
+			"Patrol on {machine}: marker {marker} of its round is missing, so the patrol stops here. A marker that was renamed or deleted has to be picked again."
+		};
 		report_warning(which == NO_ROUND ? no_round : missing_marker, m, index, { { "marker", marker } });
 	}
 
@@ -56,11 +60,13 @@ String TWPatrolAction::summary_default() const {
 		if (!route_group_variable.is_empty()) {
 			return vformat("Patrol the markers in [%s]", route_group_variable);
 		}
-		return route_group.is_empty() ? String("No markers to patrol yet") : vformat("Patrol the %s markers", route_group);
+		return route_group.is_empty() ? String("No markers to patrol yet")
+									  : vformat("Patrol the %s markers", route_group);
 	}
 	String markers = name_in_line(points[0], not_picked());
 	for (int64_t i = 1; i < points.size(); i++) {
-		markers = vformat(i + 1 < points.size() ? "%s, %s" : "%s and %s", markers, name_in_line(points[i], not_picked()));
+		markers =
+				vformat(i + 1 < points.size() ? "%s, %s" : "%s and %s", markers, name_in_line(points[i], not_picked()));
 	}
 	return vformat(order == ONCE ? "Patrol %s once" : order == PING_PONG ? "Patrol %s and back" : "Patrol %s", markers);
 }
@@ -113,7 +119,8 @@ static Node *marker_at(const Work<TWPatrolAction> &work, const Variant &entry) {
 }
 
 // How far it has got is kept in variables, which outlast the state. With none named, the slot has to do.
-static int64_t recall(const Work<TWPatrolAction> &work, const StringName &variable, const StringName &key, int64_t first) {
+static int64_t recall(
+		const Work<TWPatrolAction> &work, const StringName &variable, const StringName &key, int64_t first) {
 	const Variant kept = is_empty(variable) ? work.memory().get(key, first) : work.variable(variable, first);
 	return CLAMP(whole_part(kept), int64_t(INT32_MIN), int64_t(INT32_MAX));
 }
@@ -189,19 +196,25 @@ static void patrol(Work<TWPatrolAction> &work, double delta) {
 
 TW_DESCRIBE(TWPatrolAction) {
 	kind.category("ai");
-	kind.help("Walk a round from one marker to the next, waiting at each, for ever. Put empty nodes in the level where you want it to go and list them here. A walker that falls turns back at the edge of its floor. The place it has got to is kept in a variable, not in the action. A guard that breaks off to chase somebody picks the round up again at the point it left.");
+	kind.help(
+			"Walk a round from one marker to the next, waiting at each, for ever. Put empty nodes in the level where you want it to go and list them here. A walker that falls turns back at the edge of its floor. The place it has got to is kept in a variable, not in the action. A guard that breaks off to chase somebody picks the round up again at the point it left.");
 	kind.enter<start>();
 	kind.update<patrol>();
 
-	TW_SETTING(body_path).help("The character walking the round. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(points).help("The markers to walk between, in order. Any node will do, such as an empty Node3D or Node2D placed where you want it to go.");
-	TW_SETTING(route_group).help("Or walk past everything picked here, in the order they come in the scene. Pick a route's markers, such as Everything under Route.");
-	TW_SETTING(route_group_variable).help("Read the route's group from this String variable instead, so guards sharing one template each walk their own route, set under their Machine's Starting Values.");
+	TW_SETTING(body_path).help(
+			"The character walking the round. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(points).help(
+			"The markers to walk between, in order. Any node will do, such as an empty Node3D or Node2D placed where you want it to go.");
+	TW_SETTING(route_group)
+			.help("Or walk past everything picked here, in the order they come in the scene. Pick a route's markers, such as Everything under Route.");
+	TW_SETTING(route_group_variable)
+			.help("Read the route's group from this String variable instead, so guards sharing one template each walk their own route, set under their Machine's Starting Values.");
 	TW_SETTING(order).help("What to do at the end of the list.");
 	declare_speed(kind, "How fast it walks.");
 	TW_SETTING(arrive_within).amount().metres().help("How close to a marker counts as having reached it.");
 	TW_SETTING(wait_at_each).seconds().help("Seconds to wait at each marker before moving on.");
-	TW_SETTING(progress_variable).help("The variable that remembers which marker it is heading for, so it picks up where it left off after chasing somebody.");
+	TW_SETTING(progress_variable)
+			.help("The variable that remembers which marker it is heading for, so it picks up where it left off after chasing somebody.");
 	TW_SETTING(reached_event).help("Event sent each time it reaches a marker. Empty sends nothing.");
 	TW_SETTING(finished_event).help("Event sent when a Once round is finished.");
 	declare_turning_and_falling(kind, "Turn it to face the way it is walking.");

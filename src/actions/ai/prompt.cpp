@@ -30,8 +30,8 @@ Variant constant_of(AddonScript &script, Cache<StringName, Variant> &known, cons
 
 String key_for(SceneTree *tree, const StringName &input) {
 	const Variant device = addon::devices.call(TW_NAME("last_used"), tree);
-	const bool is_pad =
-			!holds_nothing(device) && same_value(device, constant_of(addon::devices, device_constants, TW_NAME("GAMEPAD")));
+	const bool is_pad = !holds_nothing(device) &&
+			same_value(device, constant_of(addon::devices, device_constants, TW_NAME("GAMEPAD")));
 	const Variant kind =
 			constant_of(addon::input, input_constants, is_pad ? TW_NAME("GAMEPAD") : TW_NAME("KEYBOARD_AND_MOUSE"));
 	const auto text_in = [](const Variant &answer) { return is_text(answer) ? String(answer) : String(); };

@@ -28,8 +28,13 @@ public:
 	bool works_after_finishing_default() const override { return false; }
 
 	void _warn_search(TWMachineBase *m, int32_t index, int32_t which) const {
-		static constexpr Warning no_perception = { "Search Last Known on {machine} has no Perception node under the character, so there is no last known place to search and it gives up at once.", Told::EVERY_TIME };
-		static constexpr Warning nothing_seen = { "Search Last Known on {machine}: its Perception has never seen anything, so there is no last known place to search and it gives up at once." };
+		static constexpr Warning no_perception = {
+			"Search Last Known on {machine} has no Perception node under the character, so there is no last known place to search and it gives up at once.",
+			Told::EVERY_TIME
+		};
+		static constexpr Warning nothing_seen = {
+			"Search Last Known on {machine}: its Perception has never seen anything, so there is no last known place to search and it gives up at once."
+		};
 		report_warning(which == NO_PERCEPTION ? no_perception : nothing_seen, m, index);
 	}
 };
@@ -79,8 +84,8 @@ static double facing_of(const Node *body) {
 	return solid ? solid->get_global_rotation().y : 0.0;
 }
 
-static void go_there(
-		const Work<TWSearchLastKnownAction> &work, Node *body, const Walker &walker, const Variant &place, double delta) {
+static void go_there(const Work<TWSearchLastKnownAction> &work, Node *body, const Walker &walker, const Variant &place,
+		double delta) {
 	Dictionary &memory = work.memory();
 	const double speed = speed_of(work);
 	if (!walker.steer_to(place, speed, work->arrive_within)) {
@@ -143,17 +148,23 @@ static void search(Work<TWSearchLastKnownAction> &work, double delta) {
 
 TW_DESCRIBE(TWSearchLastKnownAction) {
 	kind.category("ai");
-	kind.help("Go and look where it last saw the thing it was chasing. This is the action that makes an enemy feel like it is thinking. It does not know where you are, it knows where you *were*, and it goes there to find out. The place comes from the Perception node's memory. If it sees its target again on the way, Look For Target in the same state says so and the template can turn back into a chase.");
+	kind.help(
+			"Go and look where it last saw the thing it was chasing. This is the action that makes an enemy feel like it is thinking. It does not know where you are, it knows where you *were*, and it goes there to find out. The place comes from the Perception node's memory. If it sees its target again on the way, Look For Target in the same state says so and the template can turn back into a chase.");
 	kind.enter<start>();
 	kind.update<search>();
 
-	TW_SETTING(body_path).help("The character doing the searching. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(body_path).help(
+			"The character doing the searching. Leave empty for Self, the node this Machine works on.");
 	declare_speed(kind, "How fast it searches, usually slower than a chase.");
 	TW_SETTING(arrive_within).amount().metres().help("How close to the remembered place counts as having got there.");
-	TW_SETTING(look_around_for).seconds().help("Seconds to stand and look around after arriving, turning one way and the other, before giving up. Hardly moving for a second, because somebody is standing on the spot or something is in the way, counts as arriving.");
-	TW_SETTING(gave_up_event).help("Event sent once, when it has arrived and looked around and found nothing, or has nowhere to look.");
+	TW_SETTING(look_around_for)
+			.seconds()
+			.help("Seconds to stand and look around after arriving, turning one way and the other, before giving up. Hardly moving for a second, because somebody is standing on the spot or something is in the way, counts as arriving.");
+	TW_SETTING(gave_up_event)
+			.help("Event sent once, when it has arrived and looked around and found nothing, or has nowhere to look.");
 	TW_SETTING(arrived_event).help("Event sent the moment it reaches the place, before it looks around.");
-	declare_turning_and_falling(kind, "Turn it to face the way it is going, and look one way and the other once it gets there.");
+	declare_turning_and_falling(
+			kind, "Turn it to face the way it is going, and look one way and the other once it gets there.");
 
 	TW_WARNING(_warn_search, "which");
 }

@@ -93,17 +93,23 @@ static void strafe(Work<TWStrafeAroundAction> &work, double delta) {
 
 TW_DESCRIBE(TWStrafeAroundAction) {
 	kind.category("ai");
-	kind.help("Keep circling what it is dealing with. Two enemies circling opposite ways look like a pack hunting for an opening. Put it beside Keep Distance. That one decides how far away, and this one decides where round. It never holds a state up.");
+	kind.help(
+			"Keep circling what it is dealing with. Two enemies circling opposite ways look like a pack hunting for an opening. Put it beside Keep Distance. That one decides how far away, and this one decides where round. It never holds a state up.");
 	kind.does_once<start>();
 	kind.update<strafe>();
 
 	TW_SETTING(body_path).help("The character. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(target_variable).help("Circle whatever is in this variable instead of what the Perception node found.");
 	TW_SETTING(way).help("Which way round.");
-	TW_SETTING(radius).amount().help("How far out to circle. Zero keeps whatever distance it is already at, so use 0 beside Keep Distance.");
+	TW_SETTING(radius).amount().help(
+			"How far out to circle. Zero keeps whatever distance it is already at, so use 0 beside Keep Distance.");
 	declare_speed(kind, "How fast it sidesteps.");
-	TW_SETTING(change_direction_every).seconds().help("Turn round and circle the other way every so many seconds, so it does not orbit like a moon. Zero keeps going one way.");
-	TW_SETTING(random_extra).seconds().help("Up to this many extra seconds before turning round, picked at random, so a pack does not turn in step.");
+	TW_SETTING(change_direction_every)
+			.seconds()
+			.help("Turn round and circle the other way every so many seconds, so it does not orbit like a moon. Zero keeps going one way.");
+	TW_SETTING(random_extra)
+			.seconds()
+			.help("Up to this many extra seconds before turning round, picked at random, so a pack does not turn in step.");
 	declare_turning_and_falling(kind, "Keep facing what it is circling.", falls_help);
 
 	TW_WARNING(_warn_dealing, "body");

@@ -31,7 +31,10 @@ public:
 	String holds_its_state_default() const override { return "Move on with an event sent after a Delay"; }
 
 	void _warn_no_home(TWMachineBase *m) const {
-		static constexpr Warning no_home = { "Wander on {machine}: {reason}, so there is nowhere to wander around and the character stands still.", Told::EVERY_TIME };
+		static constexpr Warning no_home = {
+			"Wander on {machine}: {reason}, so there is nowhere to wander around and the character stands still.",
+			Told::EVERY_TIME
+		};
 		report_warning(no_home, m,
 				{ { "reason",
 						home_path.is_empty() ? "there is no body to wander around"
@@ -60,7 +63,8 @@ static RID map_under(const Node *body) {
 }
 
 static bool has_mesh(const RID &map, bool in_2d) {
-	return map.is_valid() && addon::move.call(in_2d ? TW_NAME("has_mesh_2d") : TW_NAME("has_mesh_3d"), map).booleanize();
+	return map.is_valid() &&
+			addon::move.call(in_2d ? TW_NAME("has_mesh_2d") : TW_NAME("has_mesh_3d"), map).booleanize();
 }
 
 Variant TWWanderAction::anywhere_around(const Variant &home, bool in_2d) const {
@@ -158,7 +162,8 @@ static void wait_for_next(const Work<TWWanderAction> &work, Node *body, const Wa
 	Dictionary &memory = work.memory();
 	const double waited = double(memory.get(TW_NAME("waited"), 0.0)) + delta;
 	memory[TW_NAME("waited")] = waited;
-	const bool rests = waited < double(memory.get(TW_NAME("pause"), work->pause_for)) || !memory.has(TW_NAME("knows_map"));
+	const bool rests =
+			waited < double(memory.get(TW_NAME("pause"), work->pause_for)) || !memory.has(TW_NAME("knows_map"));
 	const Variant place = rests ? Variant() : pick_place(work, body, walker);
 	if (holds_nothing(place)) {
 		walker.stand_still();
@@ -193,17 +198,21 @@ static void wander(Work<TWWanderAction> &work, double delta) {
 
 TW_DESCRIBE(TWWanderAction) {
 	kind.category("ai");
-	kind.help("Amble about near a spot, with a pause between each stroll. A few villagers with it make a village look lived in, and it is one action, with no state machine to build. Where it picks depends on the level. With a navigation mesh it only picks places it can actually walk to, and without one it picks any point in the circle and walks straight at it. A side-on 2D character, which only walks left and right, picks a place along the ground to either side.");
+	kind.help(
+			"Amble about near a spot, with a pause between each stroll. A few villagers with it make a village look lived in, and it is one action, with no state machine to build. Where it picks depends on the level. With a navigation mesh it only picks places it can actually walk to, and without one it picks any point in the circle and walks straight at it. A side-on 2D character, which only walks left and right, picks a place along the ground to either side.");
 	kind.enter<start>();
 	kind.update<wander>();
 
 	TW_SETTING(body_path).help("The character wandering. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(home_path).help("Stay near where this node is as the state starts. Moving it afterwards does not move the wandering. Empty wanders around wherever it happened to be when the state was entered.");
+	TW_SETTING(home_path).help(
+			"Stay near where this node is as the state starts. Moving it afterwards does not move the wandering. Empty wanders around wherever it happened to be when the state was entered.");
 	TW_SETTING(radius).amount().metres().help("How far from home it may stray.");
 	declare_speed(kind, "How fast it ambles.");
 	TW_SETTING(arrive_within).amount().metres().help("How close counts as having arrived.");
 	TW_SETTING(pause_for).seconds().help("Seconds to stand still between strolls.");
-	TW_SETTING(random_extra_pause).seconds().help("Up to this many extra seconds of standing still, picked at random, so several of them do not move in step.");
+	TW_SETTING(random_extra_pause)
+			.seconds()
+			.help("Up to this many extra seconds of standing still, picked at random, so several of them do not move in step.");
 	declare_turning_and_falling(kind, "Turn it to face the way it is walking.");
 
 	TW_METHOD(_warn_no_home, "m");

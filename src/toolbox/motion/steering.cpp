@@ -116,7 +116,8 @@ bool measure_height(Node &agent, const Node3D &body) {
 		return false;
 	}
 	const Vector3 here = body.get_global_position();
-	const double height = MAX(here.y - NavigationServer3D::get_singleton()->map_get_closest_point(map, here).y, real_t(0));
+	const double height =
+			MAX(here.y - NavigationServer3D::get_singleton()->map_get_closest_point(map, here).y, real_t(0));
 	agent.set(TW_NAME("path_height_offset"), -height);
 	agent.set_meta(TW_NAME("tarnwick_height"), height);
 	return true;
@@ -187,7 +188,8 @@ Vector3 godot::any_direction(bool in_2d) {
 	return Vector3(x, 0, real_t(UtilityFunctions::randf_range(-1, 1))).normalized();
 }
 
-Walker::Walker(TWMachineBase *p_machine, Node *p_body, bool p_falls, bool p_turns, double p_turn_speed, double p_delta) :
+Walker::Walker(
+		TWMachineBase *p_machine, Node *p_body, bool p_falls, bool p_turns, double p_turn_speed, double p_delta) :
 		machine(p_machine), falls(p_falls), turns(p_turns), delta(p_delta) {
 	if (p_body && p_body->is_inside_tree()) {
 		flat = Object::cast_to<Node2D>(p_body);

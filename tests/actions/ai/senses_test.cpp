@@ -66,10 +66,12 @@ TEST("A look that ends its own state leaves nobody listening") {
 	Node *body = stage.add("Node", "Guard", 0, 0);
 	Node *senses = give_senses(body);
 	const Array actions = Array::make(
-			resource("TWEventOnSignalAction", { { "node_path", "../Perception" }, { "signal_name", "spotted" }, { "event_name", "seen" } }),
+			resource("TWEventOnSignalAction",
+					{ { "node_path", "../Perception" }, { "signal_name", "spotted" }, { "event_name", "seen" } }),
 			resource("TWLookForTargetAction"));
-	Node *guard = in_tree(
-			machine(design(Array::make(state("Watch", { { "seen", "Run" } }, { { "actions", actions } }), state("Run")))), body);
+	Node *guard = in_tree(machine(design(Array::make(
+								  state("Watch", { { "seen", "Run" } }, { { "actions", actions } }), state("Run")))),
+			body);
 	play(2);
 	CHECK_EQ(state_of(guard), "Run");
 	CHECK(!senses->has_connections("spotted"));
@@ -83,7 +85,8 @@ TEST("An alarm reaches the allies in range who can hear it") {
 	Node *body = stage.add("Node", "Guard", 0, 0, "guards");
 	const auto raise = [&](double within) {
 		Actor guard(body, "TWAlertAlliesAction",
-				{ { "target_variable", "it" }, { "within", within }, { "store_count_in", "told" }, { "nobody_event", "alone" } },
+				{ { "target_variable", "it" }, { "within", within }, { "store_count_in", "told" },
+						{ "nobody_event", "alone" } },
 				thief);
 		const String outcome = vformat("%s %s", value_in(guard.machine, "told"), guard.events()).strip_edges();
 		memdelete(guard.machine);
@@ -96,7 +99,8 @@ TEST("An alarm reaches the allies in range who can hear it") {
 	Node *senses = give_senses(stage.add("Node", "Far", 10.1, 0, "guards"));
 
 	CHECK_EQ(raise(5), "0 alone");
-	CHECK(reports.take().begins_with("Alert Allies on Machine: A, B, C and others in reach, but with no Machine to take Alerted"));
+	CHECK(reports.take().begins_with(
+			"Alert Allies on Machine: A, B, C and others in reach, but with no Machine to take Alerted"));
 	CHECK_EQ(raise(10), "1");
 	CHECK_EQ(near.events(), "Alerted:Thief");
 	CHECK_EQ(senses->get("target"), Variant());
@@ -109,7 +113,8 @@ TEST("A noise is heard within both ranges, in its own world, and not by its make
 	Reports reports;
 	const Stage flat(true);
 	const Stage solid(false);
-	const auto listener = [](const Stage &stage, const char *name, double x, double range, const char *group = nullptr) {
+	const auto listener = [](const Stage &stage, const char *name, double x, double range,
+								  const char *group = nullptr) {
 		Node *body = stage.add("Node", name, x, 0, group);
 		give_senses(body, { { "hearing_range", range } });
 		return body;
@@ -145,7 +150,8 @@ TEST("All are told although the first to hear frees the one who tells") {
 		Node *body = stage.add("Node", "Teller", 0, 0);
 		first.on_event([body] { memdelete(body); });
 		const Array states = Array::make(state("Only", {}, { { "actions", Array::make(resource(kind)) } }));
-		in_tree(node("TWMachine", "Machine", { { "template", design(states) }, { "target_path", "../Teller" } }), stage.root);
+		in_tree(node("TWMachine", "Machine", { { "template", design(states) }, { "target_path", "../Teller" } }),
+				stage.root);
 		CHECK(!second.events().is_empty());
 	}
 }
@@ -207,8 +213,8 @@ TEST("A prompt floats just over the meshes of a thing that is in reach as the sc
 	CHECK(Vector3(floating_prompt()->get("global_position")).is_equal_approx(Vector3(1, 0.85, 0)));
 
 	Node *button = in_tree(node("Button", "Hint", { { "visible", false } }), stage.root);
-	const Actor player(
-			stage.add("Node", "Player", 0, 0), "TWInteractionAction", { { "prompt_path", "../../Hint" }, { "prompt", "" } });
+	const Actor player(stage.add("Node", "Player", 0, 0), "TWInteractionAction",
+			{ { "prompt_path", "../../Hint" }, { "prompt", "" } });
 	CHECK_EQ(button->get("text"), Variant("E"));
 	CHECK(button->get("visible").booleanize());
 	player.machine->call("stop");

@@ -25,7 +25,8 @@ public:
 		return in_2d ? godot::Variant(godot::Vector2(p_x, p_y)) : godot::Variant(godot::Vector3(p_x, 0, p_y));
 	}
 	// The class is named without its "2D" or "3D".
-	godot::Node *add(const char *p_class, const char *p_name, double p_x, double p_y, const char *p_group = nullptr) const {
+	godot::Node *add(
+			const char *p_class, const char *p_name, double p_x, double p_y, const char *p_group = nullptr) const {
 		const godot::String type = godot::String(p_class) + (in_2d ? "2D" : "3D");
 		godot::Node *made = node(type.utf8().get_data(), p_name, { { "position", place(p_x, p_y) } });
 		if (p_group) {
@@ -67,7 +68,8 @@ public:
 
 	Actor(godot::Node *p_body, const godot::Array &p_actions, const godot::Variant &p_it = godot::Variant()) {
 		const godot::Array states = godot::Array::make(state("Only", {}, { { "actions", p_actions } }));
-		machine = test::machine(design(states, { { "variables", godot::Array::make(variable("it", godot::Variant())) } }));
+		machine = test::machine(
+				design(states, { { "variables", godot::Array::make(variable("it", godot::Variant())) } }));
 		godot::Dictionary handed;
 		handed[godot::StringName("it")] = p_it;
 		machine->set("handed_values", handed);
@@ -80,7 +82,8 @@ public:
 		}));
 		in_tree(machine, p_body);
 	}
-	Actor(godot::Node *p_body, const char *p_kind, const Properties &p_settings, const godot::Variant &p_it = godot::Variant()) :
+	Actor(godot::Node *p_body, const char *p_kind, const Properties &p_settings,
+			const godot::Variant &p_it = godot::Variant()) :
 			Actor(p_body, godot::Array::make(resource(p_kind, p_settings)), p_it) {}
 	explicit Actor(godot::Node *p_body) : Actor(p_body, godot::Array()) {}
 

@@ -28,11 +28,11 @@ struct Platform : Stage {
 // From (-1, -1) to (4, 1).
 void lay_mesh(const Stage &stage) {
 	const bool in_2d = stage.in_2d;
-		const Array corners = Array::make(stage.place(-1, -1), stage.place(4, -1), stage.place(4, 1), stage.place(-1, 1));
-		const Ref<Resource> mesh = resource(in_2d ? "NavigationPolygon" : "NavigationMesh",
-				{ { "vertices", in_2d ? Variant(PackedVector2Array(corners)) : Variant(PackedVector3Array(corners)) },
-						{ "polygons", Array::make(PackedInt32Array(Array::make(0, 1, 2, 3))) } });
-		stage.add("NavigationRegion", "Ground", 0, 0)->set(in_2d ? "navigation_polygon" : "navigation_mesh", mesh);
+	const Array corners = Array::make(stage.place(-1, -1), stage.place(4, -1), stage.place(4, 1), stage.place(-1, 1));
+	const Ref<Resource> mesh = resource(in_2d ? "NavigationPolygon" : "NavigationMesh",
+			{ { "vertices", in_2d ? Variant(PackedVector2Array(corners)) : Variant(PackedVector3Array(corners)) },
+					{ "polygons", Array::make(PackedInt32Array(Array::make(0, 1, 2, 3))) } });
+	stage.add("NavigationRegion", "Ground", 0, 0)->set(in_2d ? "navigation_polygon" : "navigation_mesh", mesh);
 }
 
 double speed_of(const Node *p_body) {
@@ -55,8 +55,8 @@ TEST("A chase tells each arrival and stands when its target is gone, the same fo
 			Node *prey = stage.add("Node", "Prey", 3, 4);
 			Node *body = stage.add(chaser.body, "Dog", 0, 0);
 			Actor dog(body, "TWChaseAction",
-					{ { "target_variable", "it" }, { "speed", 6 }, { "stop_within", 2.55 }, { "turn_to_face", chaser.turns },
-							{ "falls", false } },
+					{ { "target_variable", "it" }, { "speed", 6 }, { "stop_within", 2.55 },
+							{ "turn_to_face", chaser.turns }, { "falls", false } },
 					prey);
 			CHECK_EQ(dog.events(40), "Reached:Prey");
 			CHECK_EQ(dog.rests(), chaser.rests);
@@ -88,7 +88,8 @@ TEST("An agent that avoids others moves its body, also after its way has ended a
 		for (const char *kind : { "TWChaseAction", "TWKeepDistanceAction" }) {
 			Node *body = stage.add("CharacterBody", "Dog", 0, 0);
 			in_tree(node(in_2d ? "NavigationAgent2D" : "NavigationAgent3D", "Agent",
-							{ { "avoidance_enabled", true }, { "path_desired_distance", 0.5 }, { "target_desired_distance", 0.5 } }),
+							{ { "avoidance_enabled", true }, { "path_desired_distance", 0.5 },
+									{ "target_desired_distance", 0.5 } }),
 					body);
 			Actor dog(body, kind,
 					{ { "target_variable", "it" }, { "stop_within", 3.5 }, { "spread", 0 }, { "falls", false } }, prey);
@@ -104,7 +105,8 @@ TEST("Who flees says once that it is safe, and runs again when the threat comes 
 		const Stage stage(in_2d);
 		Node *wolf = stage.add("Node", "Wolf", 0, 0);
 		Node *body = stage.add("CharacterBody", "Deer", 0, 0);
-		Actor deer(body, "TWFleeAction", { { "target_variable", "it" }, { "safe_distance", 2 }, { "falls", false } }, wolf);
+		Actor deer(body, "TWFleeAction", { { "target_variable", "it" }, { "safe_distance", 2 }, { "falls", false } },
+				wolf);
 		CHECK_EQ(deer.events(40), "Safe:Wolf");
 		CHECK(in_2d ? is_at(body, 2, 0) : is_at(body, 0, 2));
 		CHECK(deer.is_finished());
@@ -121,7 +123,8 @@ TEST("Keep Distance settles in its band from both sides, and only there") {
 		Node *prey = stage.add("Node", "Prey", 0, 0);
 		Node *body = stage.add("CharacterBody", "Wolf", 5, 0);
 		Actor wolf(body, "TWKeepDistanceAction",
-				{ { "target_variable", "it" }, { "spread", 0 }, { "speed_variable", "pace" }, { "falls", false } }, prey);
+				{ { "target_variable", "it" }, { "spread", 0 }, { "speed_variable", "pace" }, { "falls", false } },
+				prey);
 		wolf.machine->call("set_value", "pace", 0.0);
 		CHECK_EQ(wolf.events(5), "");
 		wolf.machine->call("set_value", "pace", 3.0);
@@ -143,8 +146,8 @@ TEST("Strafe Around circles at its speed, turns round in time, and shares a body
 		Node *prey = stage.add("Node", "Prey", 0, 0);
 		const auto circling = [](double every, double radius) {
 			return resource("TWStrafeAroundAction",
-					{ { "target_variable", "it" }, { "way", 1 }, { "change_direction_every", every }, { "random_extra", 0 },
-							{ "radius", radius }, { "falls", false } });
+					{ { "target_variable", "it" }, { "way", 1 }, { "change_direction_every", every },
+							{ "random_extra", 0 }, { "radius", radius }, { "falls", false } });
 		};
 		Node *alone = stage.add("CharacterBody", "Alone", -5, 0);
 		Node *on_ring = stage.add("CharacterBody", "OnRing", -6, 0);
@@ -153,7 +156,8 @@ TEST("Strafe Around circles at its speed, turns round in time, and shares a body
 		const Actor second(on_ring, Array::make(circling(0, 4)), prey);
 		const Actor third(in_band,
 				Array::make(circling(0, 0),
-						resource("TWKeepDistanceAction", { { "target_variable", "it" }, { "spread", 0 }, { "falls", false } })),
+						resource("TWKeepDistanceAction",
+								{ { "target_variable", "it" }, { "spread", 0 }, { "falls", false } })),
 				prey);
 		play(58);
 		CHECK(ground_point(alone).y < -2);
@@ -212,8 +216,9 @@ TEST("Who falls patrols and wanders as far as the edge of its floor") {
 			platform.add("Node", "East", 20 * metre, 0, "ends");
 			platform.add("Node", "West", -20 * metre, 0, "ends");
 			Actor walker(platform.body, kind,
-					{ { "route_group", "ends" }, { "reached_event", "at" }, { "wait_at_each", 0.1 }, { "radius", 100 * metre },
-							{ "pause_for", 0.1 }, { "random_extra_pause", 0 }, { "speed", 6 * metre } });
+					{ { "route_group", "ends" }, { "reached_event", "at" }, { "wait_at_each", 0.1 },
+							{ "radius", 100 * metre }, { "pause_for", 0.1 }, { "random_extra_pause", 0 },
+							{ "speed", 6 * metre } });
 			double furthest = 0;
 			for (int frame = 0; frame < 170; frame++) {
 				play();
@@ -243,8 +248,8 @@ TEST("A plain node wanders in the lane, unless the scene that it begins with has
 			}
 			Node *body = stage.add("Node", "Sheep", 0, 0);
 			const Actor sheep(body, "TWWanderAction",
-					{ { "radius", 5 }, { "speed", 30 }, { "pause_for", 0 }, { "random_extra_pause", 0 }, { "turn_to_face", false },
-							{ "falls", false } });
+					{ { "radius", 5 }, { "speed", 30 }, { "pause_for", 0 }, { "random_extra_pause", 0 },
+							{ "turn_to_face", false }, { "falls", false } });
 			Rect2 roamed;
 			for (int frame = 0; frame < 200; frame++) {
 				play();
@@ -268,7 +273,8 @@ TEST("A search goes to the last place, or as far as it gets, looks to both sides
 			Node *body = stage.with_box(stage.add("CharacterBody", "Guard", 0, 0), 1, 1);
 			give_senses(body, { { "last_lost_position", stage.place(4, 0) } });
 			Actor guard(body, "TWSearchLastKnownAction",
-					{ { "arrived_event", "there" }, { "look_around_for", 1 }, { "turn_speed", 60 }, { "falls", false } });
+					{ { "arrived_event", "there" }, { "look_around_for", 1 }, { "turn_speed", 60 },
+							{ "falls", false } });
 			int frames = 0;
 			for (; frames < 200 && guard.events(1) != "there"; frames++) {
 			}
@@ -317,7 +323,9 @@ TEST("Cover is the nearest place that the danger can't see, whoever hides aside"
 		const Ref<Resource> action = resource("TWTakeCoverAction");
 		CHECK(action->call("_hidden_at", open, Variant(), body).booleanize());
 		const auto is_hidden = [](const Array &arguments) {
-			return ClassDBSingleton::get_singleton()->class_call_static("TWMachineBase", "native_helper", "take_cover_hidden_at", arguments).booleanize();
+			return ClassDBSingleton::get_singleton()
+					->class_call_static("TWMachineBase", "native_helper", "take_cover_hidden_at", arguments)
+					.booleanize();
 		};
 		CHECK(!is_hidden(Array::make(action, open, danger, body)));
 		CHECK(is_hidden(Array::make(action, behind, danger, body)));
@@ -366,7 +374,9 @@ TEST("A 2D body turns the short way, however it or its parent is turned or mirro
 		const Vector2 way = Vector2::from_angle(Math::deg_to_rad(turn.toward)) * 100;
 		Node *parent = stage.add("Node", "Parent", 0, 0);
 		parent->set("rotation", Math::deg_to_rad(turn.parent));
-		Node *body = in_tree(node("Node2D", "Dog", { { "scale", turn.scale }, { "rotation", Math::deg_to_rad(turn.from) } }), parent);
+		Node *body =
+				in_tree(node("Node2D", "Dog", { { "scale", turn.scale }, { "rotation", Math::deg_to_rad(turn.from) } }),
+						parent);
 		const Actor dog(body, "TWChaseAction", { { "target_variable", "it" }, { "turn_speed", turn.weight * 60 } },
 				stage.add("Node", "Prey", way.x, way.y));
 		for (int frame = 0; frame < 3 && ground_point(body) == Vector2(); frame++) {

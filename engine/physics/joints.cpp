@@ -15,13 +15,15 @@ void Joint2D::_bind_methods() {
 	bind.field("node_a", &Joint2D::node_a);
 	bind.field("node_b", &Joint2D::node_b);
 	bind.field("bias", &Joint2D::bias);
-	bind.field("disable_collision", "set_exclude_nodes_from_collision", "get_exclude_nodes_from_collision", &Joint2D::disable_collision);
+	bind.field("disable_collision", "set_exclude_nodes_from_collision", "get_exclude_nodes_from_collision",
+			&Joint2D::disable_collision);
 }
 
 void PinJoint2D::_bind_methods() {
 	Binder<PinJoint2D> bind;
 	bind.field("softness", &PinJoint2D::softness);
-	bind.field("angular_limit_enabled", "set_angular_limit_enabled", "is_angular_limit_enabled", &PinJoint2D::angular_limit_enabled);
+	bind.field("angular_limit_enabled", "set_angular_limit_enabled", "is_angular_limit_enabled",
+			&PinJoint2D::angular_limit_enabled);
 	bind.field("angular_limit_lower", &PinJoint2D::angular_limit_lower);
 	bind.field("angular_limit_upper", &PinJoint2D::angular_limit_upper);
 	bind.field("motor_enabled", "set_motor_enabled", "is_motor_enabled", &PinJoint2D::motor_enabled);
@@ -62,7 +64,8 @@ void HingeJoint3D::_bind_methods() {
 	bind.field("angular_limit/upper", "_set_limit_upper", "_get_limit_upper", &HingeJoint3D::limit_upper);
 	bind.field("angular_limit/lower", "_set_limit_lower", "_get_limit_lower", &HingeJoint3D::limit_lower);
 	bind.field("motor/enable", "_set_motor_enabled", "_is_motor_enabled", &HingeJoint3D::motor_enabled);
-	bind.field("motor/target_velocity", "_set_motor_velocity", "_get_motor_velocity", &HingeJoint3D::motor_target_velocity);
+	bind.field("motor/target_velocity", "_set_motor_velocity", "_get_motor_velocity",
+			&HingeJoint3D::motor_target_velocity);
 }
 
 } // namespace godot

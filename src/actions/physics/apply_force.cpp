@@ -37,12 +37,16 @@ public:
 
 	void _warn_apply_force(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
 		static constexpr Warning warnings[] = {
-			{ FORCE_ON_ONCE, "Apply Force on {machine}: Kind Force on Once pushes for one physics step only, which barely moves anything. Set Run Mode to Every Frame for a steady push, or pick Impulse for one sudden shove." },
-			{ NO_BODY, "Apply Force on {machine}: {reason}, so nothing is pushed. Pick a RigidBody or a CharacterBody, 2D or 3D, under Node." },
-			{ CANNOT_TURN, "Apply Force on {machine}: {node} is a character body, which Torque cannot turn. Turn it with Rotate To or Rotate instead." },
+			{ FORCE_ON_ONCE,
+					"Apply Force on {machine}: Kind Force on Once pushes for one physics step only, which barely moves anything. Set Run Mode to Every Frame for a steady push, or pick Impulse for one sudden shove." },
+			{ NO_BODY,
+					"Apply Force on {machine}: {reason}, so nothing is pushed. Pick a RigidBody or a CharacterBody, 2D or 3D, under Node." },
+			{ CANNOT_TURN,
+					"Apply Force on {machine}: {node} is a character body, which Torque cannot turn. Turn it with Rotate To or Rotate instead." },
 		};
 		if (which != CANNOT_TURN || node) {
-			const String reason = node ? vformat("%s is not a RigidBody or a CharacterBody", node->get_name()) : String("Node points at nothing");
+			const String reason = node ? vformat("%s is not a RigidBody or a CharacterBody", node->get_name())
+									   : String("Node points at nothing");
 			report_warning(warnings, which, m, index, { { "node", node }, { "reason", reason } });
 		}
 	}
@@ -89,7 +93,8 @@ static VectorOf<Body> force_on(const Pushing &work, const Body &body) {
 static void spin_when_ready(RigidBody2D &body, real_t spin, int32_t frames_waited) {
 	constexpr int32_t most_frames = 10;
 	if (body.get_inertia() > 0 || frames_waited >= most_frames ||
-			double(PhysicsServer2D::get_singleton()->body_get_param(body.get_rid(), PhysicsServer2D::BODY_PARAM_INERTIA)) > 0) {
+			double(PhysicsServer2D::get_singleton()->body_get_param(
+					body.get_rid(), PhysicsServer2D::BODY_PARAM_INERTIA)) > 0) {
 		body.apply_torque_impulse(spin);
 	} else if (body.is_inside_tree()) {
 		const auto try_again = [=](RigidBody2D *waiting, const LateArguments &) {
@@ -97,7 +102,8 @@ static void spin_when_ready(RigidBody2D &body, real_t spin, int32_t frames_waite
 				spin_when_ready(*waiting, spin, frames_waited + 1);
 			}
 		};
-		body.get_tree()->connect(TW_NAME("physics_frame"), late_call(&body, "Apply Force: spin when ready", try_again), Object::CONNECT_ONE_SHOT);
+		body.get_tree()->connect(TW_NAME("physics_frame"), late_call(&body, "Apply Force: spin when ready", try_again),
+				Object::CONNECT_ONE_SHOT);
 	}
 }
 
@@ -186,15 +192,25 @@ static bool may_go_by_spin(const TWApplyForceAction &action) {
 
 TW_DESCRIBE(TWApplyForceAction) {
 	kind.category("physics");
-	kind.help("Push a physics body with a shove, a jump, a wind or an explosion. Works on a RigidBody2D and a RigidBody3D. In 2D the X and Y of the force are used. On a CharacterBody2D or CharacterBody3D, as for a knockback, it changes the body's velocity. An impulse adds to it in one go, and a steady force adds a little every frame. Torque does nothing to a character body.");
+	kind.help(
+			"Push a physics body with a shove, a jump, a wind or an explosion. Works on a RigidBody2D and a RigidBody3D. In 2D the X and Y of the force are used. On a CharacterBody2D or CharacterBody3D, as for a knockback, it changes the body's velocity. An impulse adds to it in one go, and a steady force adds a little every frame. Torque does nothing to a character body.");
 	kind.does<push>();
 	kind.enter<start>();
 
 	TW_SETTING(node_path).help("The body to push. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(kind).help("Force pushes a little every frame it runs. Give it Run Mode Every Frame for a steady push. On Once it is one physics step of pushing, barely a nudge. Impulse pushes in one go, and Torque turns the body.");
-	TW_SETTING(force).declared(Variant::VECTOR3).in_2d(Vector2(0, -160)).shown_when(goes_by_force).help("Direction and strength, in global space unless Local Space is on. It is a Vector2 in a 2D game and a Vector3 in a 3D one. For Torque in 3D, the three numbers are the turn about each axis.");
-	TW_SETTING(spin).shown_when(may_go_by_spin).help("The torque on a 2D body, for Kind Torque. Above zero turns it clockwise, and below zero the other way. A 2D thing turns only one way, so it is one number.");
-	TW_SETTING(strength_variable).shown_when(goes_by_force).help("Read the strength from this variable, keeping the direction above.");
+	TW_SETTING(kind).help(
+			"Force pushes a little every frame it runs. Give it Run Mode Every Frame for a steady push. On Once it is one physics step of pushing, barely a nudge. Impulse pushes in one go, and Torque turns the body.");
+	TW_SETTING(force)
+			.declared(Variant::VECTOR3)
+			.in_2d(Vector2(0, -160))
+			.shown_when(goes_by_force)
+			.help("Direction and strength, in global space unless Local Space is on. It is a Vector2 in a 2D game and a Vector3 in a 3D one. For Torque in 3D, the three numbers are the turn about each axis.");
+	TW_SETTING(spin)
+			.shown_when(may_go_by_spin)
+			.help("The torque on a 2D body, for Kind Torque. Above zero turns it clockwise, and below zero the other way. A 2D thing turns only one way, so it is one number.");
+	TW_SETTING(strength_variable)
+			.shown_when(goes_by_force)
+			.help("Read the strength from this variable, keeping the direction above.");
 	TW_SETTING(local_space).help("Treat the direction as the body's own, so up means the body's up.");
 
 	TW_WARNING(_warn_apply_force, "which", "node");

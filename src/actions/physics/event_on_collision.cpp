@@ -32,10 +32,17 @@ public:
 	}
 
 	void _warn_collision_event(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
-		static constexpr Warning no_node = { "Event On Collision on {machine}: Node points at nothing, so {event} is never sent. Pick an Area2D, an Area3D or a RigidBody under Node.", Told::EVERY_TIME };
-		static constexpr Warning no_signal = { "Event On Collision on {machine}: {node} never says when something {how} it, so {event} is never sent. An Area2D or Area3D notices anything, a RigidBody notices bodies, and a CharacterBody and a StaticBody notice nothing by themselves.", Told::EVERY_TIME };
+		static constexpr Warning no_node = {
+			"Event On Collision on {machine}: Node points at nothing, so {event} is never sent. Pick an Area2D, an Area3D or a RigidBody under Node.",
+			Told::EVERY_TIME
+		};
+		static constexpr Warning no_signal = {
+			"Event On Collision on {machine}: {node} never says when something {how} it, so {event} is never sent. An Area2D or Area3D notices anything, a RigidBody notices bodies, and a CharacterBody and a StaticBody notice nothing by themselves.",
+			Told::EVERY_TIME
+		};
 		if (which == NO_NODE || node) {
-			report_warning(which == NO_NODE ? no_node : no_signal, m, index, { { "node", node }, { "how", how() }, { "event", name_or(event_name, "the event") } });
+			report_warning(which == NO_NODE ? no_node : no_signal, m, index,
+					{ { "node", node }, { "how", how() }, { "event", name_or(event_name, "the event") } });
 		}
 	}
 
@@ -45,7 +52,8 @@ private:
 
 String TWEventOnCollisionAction::summary_default() const {
 	const bool only_keeps = event_name.is_empty() && !store_node_in.is_empty();
-	return vformat("%s %s %s: %s", name_or(only_group, "anything"), how(), name_in_line(node_path, "it"), only_keeps ? vformat("keep it in %s", store_node_in) : String(event_name));
+	return vformat("%s %s %s: %s", name_or(only_group, "anything"), how(), name_in_line(node_path, "it"),
+			only_keeps ? vformat("keep it in %s", store_node_in) : String(event_name));
 }
 
 static void hear(Work<TWEventOnCollisionAction> &work, const LateArguments &arguments) {
@@ -77,16 +85,20 @@ static void start(Work<TWEventOnCollisionAction> &work) {
 
 TW_DESCRIBE(TWEventOnCollisionAction) {
 	kind.category("physics");
-	kind.help("Send an event when something touches this node, or stops touching it, as when the player walks into a trigger, a bullet hits a wall or a coin is picked up. It also remembers what touched it, so the next action can use it. Point it at an Area2D or an Area3D, or at a rigid body, which it switches on to report what it touches. It works out the right signal itself, in 2D and in 3D. A CharacterBody has no such signal, so give it a child Area and point at that.");
+	kind.help(
+			"Send an event when something touches this node, or stops touching it, as when the player walks into a trigger, a bullet hits a wall or a coin is picked up. It also remembers what touched it, so the next action can use it. Point it at an Area2D or an Area3D, or at a rigid body, which it switches on to report what it touches. It works out the right signal itself, in 2D and in 3D. A CharacterBody has no such signal, so give it a child Area and point at that.");
 	kind.does_once<start>();
 	kind.exit<stop_listening>();
 
-	TW_SETTING(node_path).help("The area or body that does the watching. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(node_path).help(
+			"The area or body that does the watching. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(when).help("Whether to fire as something arrives or as it leaves.");
 	TW_SETTING(what).help("What to watch for.");
-	TW_SETTING(only_group).help("Only react to what is picked here, so a door can ignore everything but the player. Anything reacts to anything.");
+	TW_SETTING(only_group)
+			.help("Only react to what is picked here, so a door can ignore everything but the player. Anything reacts to anything.");
 	TW_SETTING(event_name).help("The event sent when it happens.");
-	TW_SETTING(store_node_in).help("Store what touched it in this variable, so the next action can move it, count it or destroy it.");
+	TW_SETTING(store_node_in)
+			.help("Store what touched it in this variable, so the next action can move it, count it or destroy it.");
 
 	kind.method<&self_type::_warn_collision_event>("_warn_collision_event", "m", "_index", "which", "node");
 }

@@ -30,7 +30,8 @@ public:
 
 	void _warn_explosion(TWMachineBase *m, int32_t index, int32_t which, Node *center) const {
 		static constexpr Warning warnings[] = {
-			{ NO_CENTRE, "Explosion on {machine}: there is no node at Center for the blast to be at. Pick one, or leave it empty for Self." },
+			{ NO_CENTRE,
+					"Explosion on {machine}: there is no node at Center for the blast to be at. Pick one, or leave it empty for Self." },
 			{ NO_PLACE, "Explosion on {machine}: {reason}." },
 			{ NO_RADIUS, "Explosion on {machine}: its Radius is {radius}, so it reaches nothing. Set Radius above 0." },
 		};
@@ -47,7 +48,8 @@ String TWExplosionAction::summary_default() const {
 	if (only_pushes()) {
 		return vformat("Explosion %s within %s: push %s, no damage", who, number(radius), number(push));
 	}
-	String line = vformat("Explosion %s within %s: %s to %s damage", who, number(radius), number(damage), number(damage_at_edge));
+	String line = vformat(
+			"Explosion %s within %s: %s to %s damage", who, number(radius), number(damage), number(damage_at_edge));
 	if (event_name.is_empty()) {
 		line += vformat(", sent as %s", not_picked());
 	}
@@ -60,7 +62,11 @@ namespace {
 class Blast {
 public:
 	Blast(const Work<TWExplosionAction> &p_work, const Node *p_centre) :
-			work(p_work), centre_id(p_centre->get_instance_id()), in_2d(is_2d(p_centre)), at(position_of(p_centre)), radius(p_work->radius) {}
+			work(p_work),
+			centre_id(p_centre->get_instance_id()),
+			in_2d(is_2d(p_centre)),
+			at(position_of(p_centre)),
+			radius(p_work->radius) {}
 
 	// Null once it is gone, which ends the blast.
 	Node *centre() const {
@@ -71,7 +77,8 @@ public:
 
 	void reach(Node *node) {
 		// What has no place in the blast's own world, as a score keeper or the HUD of a 3D game, is near nothing.
-		if (!node || !node->is_inside_tree() || !has_a_place(node) || is_2d(node) != in_2d || node == centre() || node->is_ancestor_of(centre())) {
+		if (!node || !node->is_inside_tree() || !has_a_place(node) || is_2d(node) != in_2d || node == centre() ||
+				node->is_ancestor_of(centre())) {
 			return;
 		}
 		const double distance = as_vector3(at).distance_to(as_vector3(node));
@@ -126,7 +133,8 @@ private:
 		// In 3D both stand on the ground, which would shelter everybody.
 		const Variant from = in_2d ? at : Variant(Vector3(at) + Vector3(0, 0.3f, 0));
 		const Variant to = in_2d ? position_of(node) : Variant(as_vector3(node) + Vector3(0, 0.8f, 0));
-		return !addon::senses.call(TW_NAME("line_is_clear"), centre(), from, to, body_around(node), work->walls).booleanize();
+		return !addon::senses.call(TW_NAME("line_is_clear"), centre(), from, to, body_around(node), work->walls)
+						.booleanize();
 	}
 
 	void hurt(Node *node, TWMachine *machine, double amount) const {
@@ -212,18 +220,27 @@ static void explode(Work<TWExplosionAction> &work) {
 TW_DESCRIBE(TWExplosionAction) {
 	kind.category("physics");
 	kind.script("blast");
-	kind.help("An explosion's reach. Everything in a group within Radius is sent an event carrying damage that is greatest at the centre and falls away to the edge, rigid bodies inside it are thrown outward, and walls can shelter what is behind them. A rocket, a grenade or a barrel going up needs one action for the damage, beside whatever shows the fireball. Each machine is told once, however many of its nodes are in the group. A soldier whose body and head are both enemies takes the blast once. Anything with a Hurt Box is hurt through it instead, as a Hit Box or a bullet hurts it, with health taken, blinking, and HURT and DIED sent. Works in 2D and 3D, measured from where the centre is.");
+	kind.help(
+			"An explosion's reach. Everything in a group within Radius is sent an event carrying damage that is greatest at the centre and falls away to the edge, rigid bodies inside it are thrown outward, and walls can shelter what is behind them. A rocket, a grenade or a barrel going up needs one action for the damage, beside whatever shows the fireball. Each machine is told once, however many of its nodes are in the group. A soldier whose body and head are both enemies takes the blast once. Anything with a Hurt Box is hurt through it instead, as a Hit Box or a bullet hurts it, with health taken, blinking, and HURT and DIED sent. Works in 2D and 3D, measured from where the centre is.");
 	kind.finishes_and_does<explode>();
 
 	TW_SETTING(center_path).help("Where the blast is. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(radius).amount().help("How far it reaches, in metres in 3D or pixels in 2D.");
-	TW_SETTING(group).help("Who it hurts, told through their own machine. Pick them in the scene. Every Machine In Reach tells every machine within Radius.");
-	TW_SETTING(event_name).help("The event each one is sent. Its value is the damage, so their transition can put it in a variable. Something with a Hurt Box is not sent it, because the Hurt Box takes the damage. Empty sends nothing, for a blast that only pushes.");
+	TW_SETTING(group).help(
+			"Who it hurts, told through their own machine. Pick them in the scene. Every Machine In Reach tells every machine within Radius.");
+	TW_SETTING(event_name)
+			.help("The event each one is sent. Its value is the damage, so their transition can put it in a variable. Something with a Hurt Box is not sent it, because the Hurt Box takes the damage. Empty sends nothing, for a blast that only pushes.");
 	TW_SETTING(damage).range("0,1000,0.1,or_greater,hide_slider").help("The damage right at the centre.");
-	TW_SETTING(damage_at_edge).range("0,1000,0.1,or_greater,hide_slider").help("The damage at the very edge of the radius. In between it falls away evenly.");
-	TW_SETTING(push).range("0,100,0.1,or_greater,hide_slider").help("How hard rigid bodies inside the radius are thrown outward. This is the push right at the centre, and it is less further out. 0 throws nothing.");
+	TW_SETTING(damage_at_edge)
+			.range("0,1000,0.1,or_greater,hide_slider")
+			.help("The damage at the very edge of the radius. In between it falls away evenly.");
+	TW_SETTING(push)
+			.range("0,100,0.1,or_greater,hide_slider")
+			.help("How hard rigid bodies inside the radius are thrown outward. This is the push right at the centre, and it is less further out. 0 throws nothing.");
 	TW_SETTING(walls_shelter).help("A wall between the blast and something keeps it from harm, and from the push.");
-	TW_SETTING(walls).hint(PROPERTY_HINT_LAYERS_3D_PHYSICS).help("Which layers count as walls for sheltering. World is walls, ground and anything you add yourself.");
+	TW_SETTING(walls)
+			.hint(PROPERTY_HINT_LAYERS_3D_PHYSICS)
+			.help("Which layers count as walls for sheltering. World is walls, ground and anything you add yourself.");
 	TW_SETTING(store_count_in).help("Store how many were caught in the blast in this variable. Empty stores nothing.");
 
 	TW_WARNING(_warn_explosion, "which", "center");

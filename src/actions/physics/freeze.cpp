@@ -20,9 +20,13 @@ public:
 
 	void _warn_freeze(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE, "Freeze on {machine}: Node points at nothing, so nothing is frozen. Pick a RigidBody under Node." },
-			{ NO_BODY, "Freeze on {machine}: {node} is not a RigidBody, and only a RigidBody can be frozen or float.", Told::EVERY_TIME },
-			{ NOTHING_TO_PUT_BACK, "Freeze on {machine}: {node} did not have its gravity switched off by a Gravity Off, so there is nothing to put back. Set the body's own Gravity Scale to make it fall.", Told::EVERY_TIME },
+			{ NO_NODE,
+					"Freeze on {machine}: Node points at nothing, so nothing is frozen. Pick a RigidBody under Node." },
+			{ NO_BODY, "Freeze on {machine}: {node} is not a RigidBody, and only a RigidBody can be frozen or float.",
+					Told::EVERY_TIME },
+			{ NOTHING_TO_PUT_BACK,
+					"Freeze on {machine}: {node} did not have its gravity switched off by a Gravity Off, so there is nothing to put back. Set the body's own Gravity Scale to make it fall.",
+					Told::EVERY_TIME },
 		};
 		if (which == NO_NODE || node) {
 			report_warning(warnings, which, m, index, { { "node", node } });
@@ -31,8 +35,12 @@ public:
 };
 
 String TWFreezeAction::summary_default() const {
-	const char *what = change == FREEZE ? "Freeze" : change == UNFREEZE ? "Unfreeze" : change == GRAVITY_OFF ? "Gravity off for" : "Gravity on for";
-	return vformat("%s %s%s", what, name_in_line(node_path), for_seconds > 0 ? vformat(" for %s s", number(for_seconds)) : String());
+	const char *what = change == FREEZE ? "Freeze"
+			: change == UNFREEZE		? "Unfreeze"
+			: change == GRAVITY_OFF		? "Gravity off for"
+										: "Gravity on for";
+	return vformat("%s %s%s", what, name_in_line(node_path),
+			for_seconds > 0 ? vformat(" for %s s", number(for_seconds)) : String());
 }
 
 // These answer false for a body that is as wanted already.
@@ -77,7 +85,9 @@ static void change_body(Work<TWFreezeAction> &work) {
 	const auto set = is_any_of(change, Action::FREEZE, Action::UNFREEZE) ? set_frozen : set_floating;
 	const bool on = is_any_of(change, Action::FREEZE, Action::GRAVITY_OFF);
 	if (set(body, on)) {
-		change_back_after(work.tree(), work->for_seconds, late_call(body, "Freeze: change back", [=](Node *changed, const LateArguments &) { set(changed, !on); }));
+		change_back_after(work.tree(), work->for_seconds,
+				late_call(
+						body, "Freeze: change back", [=](Node *changed, const LateArguments &) { set(changed, !on); }));
 	} else if (change == Action::GRAVITY_ON) {
 		TW_WARN(work, _warn_freeze, NOTHING_TO_PUT_BACK, body);
 	}
@@ -85,12 +95,15 @@ static void change_body(Work<TWFreezeAction> &work) {
 
 TW_DESCRIBE(TWFreezeAction) {
 	kind.category("physics");
-	kind.help("Hold a RigidBody still where it is, or let it go again, or switch gravity off and on for it. A crate that stays put until it is pushed, a boulder that waits for the player to walk past, a block frozen by an ice spell, a balloon that floats. Give it a time and it changes back by itself.");
+	kind.help(
+			"Hold a RigidBody still where it is, or let it go again, or switch gravity off and on for it. A crate that stays put until it is pushed, a boulder that waits for the player to walk past, a block frozen by an ice spell, a balloon that floats. Give it a time and it changes back by itself.");
 	kind.does_once<change_body>();
 
 	TW_SETTING(node_path).help("The RigidBody. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(change).help("What to do.");
-	TW_SETTING(for_seconds).seconds().help("Change it back after this many seconds, as an ice spell wears off. Zero leaves it changed.");
+	TW_SETTING(for_seconds)
+			.seconds()
+			.help("Change it back after this many seconds, as an ice spell wears off. Zero leaves it changed.");
 
 	TW_WARNING(_warn_freeze, "which", "node");
 }

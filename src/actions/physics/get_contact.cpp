@@ -34,16 +34,23 @@ public:
 	}
 
 	bool goes_nowhere() const {
-		return is_empty(store_node_in) && is_empty(store_point_in) && is_empty(store_normal_in) && is_empty(store_speed_in) && is_empty(hit_event);
+		return is_empty(store_node_in) && is_empty(store_point_in) && is_empty(store_normal_in) &&
+				is_empty(store_speed_in) && is_empty(hit_event);
 	}
 
 	void _warn_contact(TWMachineBase *m, int32_t index, int32_t which, Node *body) const {
 		static constexpr Warning warnings[] = {
 			{ NO_BODY, "Get Contact on {machine}: {reason}. Pick a RigidBody2D or RigidBody3D under Node{advice}." },
-			{ GOES_NOWHERE, "Get Contact on {machine}: every Store setting and Hit Event are empty, so what it finds goes nowhere. Pick a variable to store into, or an event to send." },
+			{ GOES_NOWHERE,
+					"Get Contact on {machine}: every Store setting and Hit Event are empty, so what it finds goes nowhere. Pick a variable to store into, or an event to send." },
 		};
-		const String reason = body ? vformat("%s is not a RigidBody2D or RigidBody3D, so Godot keeps no record of what it touches", body->get_name()) : String("there is no rigid body here");
-		const char *advice = with_character(body, [](auto &) {}) ? ". For a character body, Get Last Collision says what it bumped into" : "";
+		const String reason = body
+				? vformat("%s is not a RigidBody2D or RigidBody3D, so Godot keeps no record of what it touches",
+						  body->get_name())
+				: String("there is no rigid body here");
+		const char *advice = with_character(body, [](auto &) {})
+				? ". For a character body, Get Last Collision says what it bumped into"
+				: "";
 		report_warning(warnings, which, m, index, { { "reason", reason }, { "advice", advice } });
 	}
 };
@@ -53,7 +60,8 @@ String TWGetContactAction::summary_default() const {
 	if (goes_nowhere()) {
 		return "Pick a variable for where " + touch;
 	}
-	String outcome = stores_in_line({ { store_node_in, "the node" }, { store_point_in, "the point" }, { store_normal_in, "the normal" }, { store_speed_in, "how fast" } });
+	String outcome = stores_in_line({ { store_node_in, "the node" }, { store_point_in, "the point" },
+			{ store_normal_in, "the normal" }, { store_speed_in, "how fast" } });
 	if (!hit_event.is_empty()) {
 		outcome += outcome.is_empty() ? String(hit_event) : vformat(", then %s", hit_event);
 	}
@@ -105,7 +113,8 @@ static void gather(const State &state, const StringName &group, LocalVector<Meet
 		}
 		Meeting<V> &meeting = r_meetings[known];
 		const V normal = state.get_contact_local_normal(i);
-		const V closing = state.get_contact_collider_velocity_at_position(i) - state.get_contact_local_velocity_at_position(i);
+		const V closing =
+				state.get_contact_collider_velocity_at_position(i) - state.get_contact_local_velocity_at_position(i);
 		meeting.speed = MAX(meeting.speed, double(closing.dot(normal)));
 		meeting.point_sum += state.get_contact_local_position(i);
 		meeting.normal_sum += normal;
@@ -230,17 +239,23 @@ static void go_on(Reading &work, double) {
 
 TW_DESCRIBE(TWGetContactAction) {
 	kind.category("physics");
-	kind.help("Find out where a rigid body is touching something and how hard. It gives the node it touches, the point where they meet, the way that surface faces and how fast they came together. A crate that thuds louder the harder it lands, sparks where a falling rock strikes, damage for a fall from too high. Works on a RigidBody2D and a RigidBody3D, in the physics step, using Godot's own record of the body's contacts. A rigid body only keeps that record when asked to, so the first time this runs on one it switches the body's Contact Monitor on, lets it report up to eight contacts and wakes it if it was asleep. What it touches is known a physics step or two later. A character body keeps no such record, so use Get Last Collision there. Touching several things at once, it tells of the one it met fastest, all its points of contact taken together. Something new touching it sends Hit Event, and is the one told of in that step. What was touching at its first reading is not new, and what it was touching when its state was left is remembered when the state starts again, so a crate resting on the floor does not send Hit Event again each time.");
+	kind.help(
+			"Find out where a rigid body is touching something and how hard. It gives the node it touches, the point where they meet, the way that surface faces and how fast they came together. A crate that thuds louder the harder it lands, sparks where a falling rock strikes, damage for a fall from too high. Works on a RigidBody2D and a RigidBody3D, in the physics step, using Godot's own record of the body's contacts. A rigid body only keeps that record when asked to, so the first time this runs on one it switches the body's Contact Monitor on, lets it report up to eight contacts and wakes it if it was asleep. What it touches is known a physics step or two later. A character body keeps no such record, so use Get Last Collision there. Touching several things at once, it tells of the one it met fastest, all its points of contact taken together. Something new touching it sends Hit Event, and is the one told of in that step. What was touching at its first reading is not new, and what it was touching when its state was left is remembered when the state starts again, so a crate resting on the floor does not send Hit Event again each time.");
 	kind.enter<start>();
 	kind.update<go_on>();
 
 	TW_SETTING(node_path).help("The rigid body. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(only_group).help("Only count what is picked here, so the floor a crate rests on does not hide the thing that struck it. Anything counts everything.");
+	TW_SETTING(only_group)
+			.help("Only count what is picked here, so the floor a crate rests on does not hide the thing that struck it. Anything counts everything.");
 	TW_SETTING(store_node_in).help("The variable the node it touches goes into. Emptied while it touches nothing.");
-	TW_SETTING(store_point_in).help("The variable the point where they meet goes into, in the world. The last one is kept while it touches nothing.");
-	TW_SETTING(store_normal_in).help("The variable the way the surface faces goes into, pointing out of what was touched toward the body. It points up from a floor it rests on.");
-	TW_SETTING(store_speed_in).help("The variable how fast they came together goes into, in metres per second in 3D or pixels per second in 2D. A crate that lands at 7 metres a second gives 7. Resting on something it is close to 0, so it suits a thud's loudness or damage from a fall.");
-	TW_SETTING(hit_event).help("Sent when it starts touching something it was not touching a step before, such as each bounce of a ball, a crate landing or a rock striking a wall.");
+	TW_SETTING(store_point_in)
+			.help("The variable the point where they meet goes into, in the world. The last one is kept while it touches nothing.");
+	TW_SETTING(store_normal_in)
+			.help("The variable the way the surface faces goes into, pointing out of what was touched toward the body. It points up from a floor it rests on.");
+	TW_SETTING(store_speed_in)
+			.help("The variable how fast they came together goes into, in metres per second in 3D or pixels per second in 2D. A crate that lands at 7 metres a second gives 7. Resting on something it is close to 0, so it suits a thud's loudness or damage from a fall.");
+	TW_SETTING(hit_event).help(
+			"Sent when it starts touching something it was not touching a step before, such as each bounce of a ball, a crate landing or a rock striking a wall.");
 
 	TW_WARNING(_warn_contact, "which", "body");
 }

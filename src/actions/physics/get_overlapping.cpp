@@ -28,9 +28,12 @@ public:
 
 	void _warn_overlapping(TWMachineBase *m, int32_t index, int32_t which, Node *area) const {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE, "Get Overlapping on {machine}: Area points at nothing, so the answer is always nothing. Pick an Area2D or an Area3D under Area." },
-			{ NO_AREA, "Get Overlapping on {machine}: {node} is not an Area2D or an Area3D, so it can never say what is inside it and the answer is always nothing." },
-			{ NOT_MONITORING, "Get Overlapping on {machine}: {node} has Monitoring off, so it cannot tell what is inside it. Tick Monitoring on it." },
+			{ NO_NODE,
+					"Get Overlapping on {machine}: Area points at nothing, so the answer is always nothing. Pick an Area2D or an Area3D under Area." },
+			{ NO_AREA,
+					"Get Overlapping on {machine}: {node} is not an Area2D or an Area3D, so it can never say what is inside it and the answer is always nothing." },
+			{ NOT_MONITORING,
+					"Get Overlapping on {machine}: {node} has Monitoring off, so it cannot tell what is inside it. Tick Monitoring on it." },
 		};
 		if (which == NO_NODE || area) {
 			report_warning(warnings, which, m, index, { { "node", area } });
@@ -109,7 +112,8 @@ static void look_inside(Asking &work) {
 	const int64_t count = found.size();
 	const Variant nearest = is_empty(work->store_nearest_in) ? Variant() : nearest_of(found, object_in(area));
 	work.store(work->store_in, found);
-	work.store(work->store_count_in, work.type_of(work->store_count_in) == Variant::FLOAT ? Variant(double(count)) : Variant(count));
+	work.store(work->store_count_in,
+			work.type_of(work->store_count_in) == Variant::FLOAT ? Variant(double(count)) : Variant(count));
 	work.store(work->store_nearest_in, nearest);
 }
 
@@ -128,14 +132,16 @@ TW_DESCRIBE(TWGetOverlappingAction) {
 	kind.category("physics");
 	kind.script("overlap");
 	kind.key("get_overlapping");
-	kind.help("Ask an area what is inside it right now and put the answer in a list, such as every enemy in the blast, everything standing on the pressure plate or every coin within reach. Event On Collision tells you when something arrives, but this one asks whenever it runs. Works with an Area2D and an Area3D.");
+	kind.help(
+			"Ask an area what is inside it right now and put the answer in a list, such as every enemy in the blast, everything standing on the pressure plate or every coin within reach. Event On Collision tells you when something arrives, but this one asks whenever it runs. Works with an Area2D and an Area3D.");
 	kind.does<look_inside>();
 	kind.enter<start>();
 
 	TW_SETTING(area_path).help("The area to look inside. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(include_areas).help("Include other areas as well as physics bodies.");
 	TW_SETTING(only_group).help("Only count what is picked here. Anything counts everything.");
-	TW_SETTING(store_in).help("The variable the list goes into. Use the Array action to walk it, or For Each to do something to each one.");
+	TW_SETTING(store_in).help(
+			"The variable the list goes into. Use the Array action to walk it, or For Each to do something to each one.");
 	TW_SETTING(store_count_in).help("Store how many were found. Zero means the area is empty.");
 	TW_SETTING(store_nearest_in).help("Store the closest one to the area, so an action can act on just that one.");
 

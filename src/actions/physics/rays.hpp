@@ -40,8 +40,14 @@ public:
 	using Space = typename Casting<N>::Space;
 
 	// It ends before `toward`, which may be null. Areas that are no pickups are passed through, so many at the most.
-	Ray(N &from, Space &p_space, const VectorOf<N> &end, Node *p_toward, int64_t layers, Dictionary &memory, int32_t most_passed) :
-			space(p_space), start(from.get_global_position()), toward(p_toward), pickups(uint32_t(layers) & pickups_known(memory)), passes_left(most_passed), left_out(own_body_of(from)) {
+	Ray(N &from, Space &p_space, const VectorOf<N> &end, Node *p_toward, int64_t layers, Dictionary &memory,
+			int32_t most_passed) :
+			space(p_space),
+			start(from.get_global_position()),
+			toward(p_toward),
+			pickups(uint32_t(layers) & pickups_known(memory)),
+			passes_left(most_passed),
+			left_out(own_body_of(from)) {
 		if (start.is_finite() && end.is_finite()) {
 			query = Casting<N>::RayQuery::create(start, end, uint32_t(layers), left_out);
 			query->set_collide_with_areas(pickups != 0);

@@ -25,13 +25,18 @@ public:
 
 	void _warn_body_properties(TWMachineBase *m, int32_t index, int32_t which, Node *body) const {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE, "Set Body Properties on {machine}: there is no body here. Pick a RigidBody2D or RigidBody3D under Node." },
-			{ NO_MATERIAL, "Set Body Properties on {machine}: {node} is not a RigidBody or a StaticBody, so it has no {property} to change. Pick one that is under Node." },
-			{ NOT_RIGID, "Set Body Properties on {machine}: {node} is not a RigidBody2D or RigidBody3D, so it has no {property} to change. Pick one that is under Node." },
-			{ NO_WEIGHT, "Set Body Properties on {machine}: a mass of {value} is not a weight Godot can use, so {node} keeps the one it has. Set Value above 0." },
+			{ NO_NODE,
+					"Set Body Properties on {machine}: there is no body here. Pick a RigidBody2D or RigidBody3D under Node." },
+			{ NO_MATERIAL,
+					"Set Body Properties on {machine}: {node} is not a RigidBody or a StaticBody, so it has no {property} to change. Pick one that is under Node." },
+			{ NOT_RIGID,
+					"Set Body Properties on {machine}: {node} is not a RigidBody2D or RigidBody3D, so it has no {property} to change. Pick one that is under Node." },
+			{ NO_WEIGHT,
+					"Set Body Properties on {machine}: a mass of {value} is not a weight Godot can use, so {node} keeps the one it has. Set Value above 0." },
 		};
 		if (which == NO_NODE || body) {
-			report_warning(warnings, which, m, index, { { "node", body }, { "property", property_words() }, { "value", number(value) } });
+			report_warning(warnings, which, m, index,
+					{ { "node", body }, { "property", property_words() }, { "value", number(value) } });
 		}
 	}
 
@@ -43,7 +48,8 @@ String TWSetBodyPropertiesAction::summary_default() const {
 	if (property == LOCK_ROTATION) {
 		return vformat("%s %s's rotation", lock_rotation ? "Lock" : "Unlock", name_in_line(node_path));
 	}
-	return vformat("Set %s's %s to %s%s", name_in_line(node_path), property_words(), number(value), property == MASS ? " kg" : "");
+	return vformat("Set %s's %s to %s%s", name_in_line(node_path), property_words(), number(value),
+			property == MASS ? " kg" : "");
 }
 
 // Bodies made from one scene share their material, and so does a body with its copy.
@@ -109,13 +115,17 @@ static void set_on_body(Work<TWSetBodyPropertiesAction> &work) {
 
 TW_DESCRIBE(TWSetBodyPropertiesAction) {
 	kind.category("physics");
-	kind.help("Change how a physics body behaves while the game runs, one property at a time, picked by name. Think of a crate that grows heavier when it fills with water, a ball that turns bouncy after a power-up, ice that makes everything slide, a barrel that rolls once it is knocked loose, or a slowing field that drags everything in it to a stop. Mass, Linear Damp, Angular Damp and Lock Rotation are a RigidBody's. Bounce and Friction belong to its physics material, which a StaticBody has as well, so a wall can be made bouncy too. The body is given its own material the first time, so changing one ball never changes every ball made from the same scene.");
+	kind.help(
+			"Change how a physics body behaves while the game runs, one property at a time, picked by name. Think of a crate that grows heavier when it fills with water, a ball that turns bouncy after a power-up, ice that makes everything slide, a barrel that rolls once it is knocked loose, or a slowing field that drags everything in it to a stop. Mass, Linear Damp, Angular Damp and Lock Rotation are a RigidBody's. Bounce and Friction belong to its physics material, which a StaticBody has as well, so a wall can be made bouncy too. The body is given its own material the first time, so changing one ball never changes every ball made from the same scene.");
 	kind.does<set_on_body>();
 
 	TW_SETTING(node_path).help("The body. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(property).help("Which property to change, by its name.");
-	TW_SETTING(value).amount().hidden_for<&self_type::property, LOCK_ROTATION>().help("What it becomes, in kilograms for Mass, or 0 to 1 for Bounce and Friction.");
-	TW_SETTING(lock_rotation).shown_for<&self_type::property, LOCK_ROTATION>().help("Tick to keep it from turning, untick to let it turn again.");
+	TW_SETTING(value).amount().hidden_for<&self_type::property, LOCK_ROTATION>().help(
+			"What it becomes, in kilograms for Mass, or 0 to 1 for Bounce and Friction.");
+	TW_SETTING(lock_rotation)
+			.shown_for<&self_type::property, LOCK_ROTATION>()
+			.help("Tick to keep it from turning, untick to let it turn again.");
 
 	TW_WARNING(_warn_body_properties, "which", "body");
 }

@@ -14,7 +14,8 @@ class TWSetCollisionAction : public TWMachineAction {
 	TW_KIND(TWSetCollisionAction, TWMachineAction)
 
 public:
-	TW_ENUM(Change, DISABLE, ENABLE, ADD_COLLISION_LAYER, REMOVE_COLLISION_LAYER, ADD_COLLISION_MASK, REMOVE_COLLISION_MASK)
+	TW_ENUM(Change, DISABLE, ENABLE, ADD_COLLISION_LAYER, REMOVE_COLLISION_LAYER, ADD_COLLISION_MASK,
+			REMOVE_COLLISION_MASK)
 
 	NodePath node_path;
 	Change change = DISABLE;
@@ -30,12 +31,14 @@ public:
 
 	void _warn_set_collision(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE, "Set Collision on {machine}: Node points at nothing, so no collision is changed. Pick the node under Node." },
+			{ NO_NODE,
+					"Set Collision on {machine}: Node points at nothing, so no collision is changed. Pick the node under Node." },
 			{ NO_SHAPE, "Set Collision on {machine}: {node} has no collision shape to switch.", Told::EVERY_TIME },
 			{ NO_COLLISION, "Set Collision on {machine}: {node} has no collision to put on layers.", Told::EVERY_TIME },
 		};
 		if (which == NO_NODE || node) {
-			report_warning(warnings, is_any_of(which, NO_NODE, NO_SHAPE) ? which : NO_COLLISION, m, index, { { "node", node } });
+			report_warning(warnings, is_any_of(which, NO_NODE, NO_SHAPE) ? which : NO_COLLISION, m, index,
+					{ { "node", node } });
 		}
 	}
 };
@@ -121,7 +124,8 @@ template <typename F>
 static void undo_in_time(const Work<TWSetCollisionAction> &work, F undo) {
 	SceneTree *tree = work.tree();
 	if (tree && work->for_seconds > 0) {
-		change_back_after(tree, work->for_seconds, late_call(tree, "Set Collision", [undo](SceneTree *, const LateArguments &) { undo(); }));
+		change_back_after(tree, work->for_seconds,
+				late_call(tree, "Set Collision", [undo](SceneTree *, const LateArguments &) { undo(); }));
 	}
 }
 
@@ -151,7 +155,8 @@ static void change_layers(const Work<TWSetCollisionAction> &work, Node *node) {
 	if (bodies.is_empty()) {
 		return TW_WARN(work, _warn_set_collision, NO_COLLISION, node);
 	}
-	const StringName property = work->change < Action::ADD_COLLISION_MASK ? TW_NAME("collision_layer") : TW_NAME("collision_mask");
+	const StringName property =
+			work->change < Action::ADD_COLLISION_MASK ? TW_NAME("collision_layer") : TW_NAME("collision_mask");
 	const bool adds = is_any_of(work->change, Action::ADD_COLLISION_LAYER, Action::ADD_COLLISION_MASK);
 	// Only its own doing is undone. What it found changed is an earlier entry's to put back, or meant to stay.
 	PackedInt64Array changed;
@@ -181,13 +186,20 @@ static void set_collision(Work<TWSetCollisionAction> &work) {
 TW_DESCRIBE(TWSetCollisionAction) {
 	kind.category("physics");
 	kind.script("collision");
-	kind.help("Switch a node's collision on or off, or change which layers it is on and which it bumps into, with the layers picked by name, such as World, Player, Enemies and Pickups. A ghost walks through walls, a player drops through a platform, a door stops blocking once it is open, a pickup stops being picked up twice. Give it a time and it changes back on its own.");
+	kind.help(
+			"Switch a node's collision on or off, or change which layers it is on and which it bumps into, with the layers picked by name, such as World, Player, Enemies and Pickups. A ghost walks through walls, a player drops through a platform, a door stops blocking once it is open, a pickup stops being picked up twice. Give it a time and it changes back on its own.");
 	kind.does_once<set_collision>();
 
-	TW_SETTING(node_path).help("The node. Leave empty for Self, the node this Machine works on. Everything under it with collision is changed too, but not another body inside it.");
+	TW_SETTING(node_path).help(
+			"The node. Leave empty for Self, the node this Machine works on. Everything under it with collision is changed too, but not another body inside it.");
 	TW_SETTING(change).help("What to do.");
-	TW_SETTING(layers).hint(PROPERTY_HINT_LAYERS_3D_PHYSICS).hidden_for<&self_type::change, DISABLE, ENABLE>().help("The layers, by name, such as World, Player, Enemies, Pickups, or one of your own.");
-	TW_SETTING(for_seconds).seconds().help("Change it back after this many seconds, as a player drops through a platform and then stands on platforms again. Zero leaves it changed.");
+	TW_SETTING(layers)
+			.hint(PROPERTY_HINT_LAYERS_3D_PHYSICS)
+			.hidden_for<&self_type::change, DISABLE, ENABLE>()
+			.help("The layers, by name, such as World, Player, Enemies, Pickups, or one of your own.");
+	TW_SETTING(for_seconds)
+			.seconds()
+			.help("Change it back after this many seconds, as a player drops through a platform and then stands on platforms again. Zero leaves it changed.");
 
 	TW_WARNING(_warn_set_collision, "which", "node");
 	TW_METHOD(shapes_of, "node");

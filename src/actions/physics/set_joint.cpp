@@ -19,7 +19,8 @@ class TWSetJointAction : public TWMachineAction {
 
 public:
 	TW_ENUM(Change, CONNECT, DISCONNECT, SET_VALUE)
-	TW_ENUM(Value, BIAS, SOFTNESS, LENGTH, REST_LENGTH, STIFFNESS, DAMPING, ANGULAR_LIMIT_LOWER, ANGULAR_LIMIT_UPPER, MOTOR_TARGET_VELOCITY, ANGULAR_LIMIT_ENABLED, MOTOR_ENABLED, DISABLE_COLLISION)
+	TW_ENUM(Value, BIAS, SOFTNESS, LENGTH, REST_LENGTH, STIFFNESS, DAMPING, ANGULAR_LIMIT_LOWER, ANGULAR_LIMIT_UPPER,
+			MOTOR_TARGET_VELOCITY, ANGULAR_LIMIT_ENABLED, MOTOR_ENABLED, DISABLE_COLLISION)
 
 	NodePath joint_path;
 	Change change = CONNECT;
@@ -35,9 +36,13 @@ public:
 	bool needs_every_tick_default() const override { return repeats(); }
 
 	bool sets_a_switch() const { return is_any_of(value, ANGULAR_LIMIT_ENABLED, MOTOR_ENABLED, DISABLE_COLLISION); }
-	bool sets_an_angle() const { return is_any_of(value, ANGULAR_LIMIT_LOWER, ANGULAR_LIMIT_UPPER, MOTOR_TARGET_VELOCITY); }
+	bool sets_an_angle() const {
+		return is_any_of(value, ANGULAR_LIMIT_LOWER, ANGULAR_LIMIT_UPPER, MOTOR_TARGET_VELOCITY);
+	}
 	// A limit or a motor's speed does nothing until it is switched on.
-	static Value switch_of(Value angle) { return angle == MOTOR_TARGET_VELOCITY ? MOTOR_ENABLED : ANGULAR_LIMIT_ENABLED; }
+	static Value switch_of(Value angle) {
+		return angle == MOTOR_TARGET_VELOCITY ? MOTOR_ENABLED : ANGULAR_LIMIT_ENABLED;
+	}
 
 	// Below the node, never the node itself.
 	static Node *first_joint(Node *under);
@@ -73,7 +78,8 @@ String TWSetJointAction::summary_default() const {
 	if (node_a_path.is_empty() && node_b_path.is_empty()) {
 		return vformat("Connect %s again to what it held", joint);
 	}
-	return vformat("Connect %s to %s and %s", joint, name_in_line(node_a_path, "what it holds"), name_in_line(node_b_path, "what it holds"));
+	return vformat("Connect %s to %s and %s", joint, name_in_line(node_a_path, "what it holds"),
+			name_in_line(node_b_path, "what it holds"));
 }
 
 String TWSetJointAction::who_has_it() const {
@@ -96,13 +102,19 @@ String TWSetJointAction::who_has_it() const {
 	}
 }
 
-void TWSetJointAction::_warn_set_joint(TWMachineBase *m, int32_t index, int32_t which, Node *joint, Node *body, int32_t side) const {
+void TWSetJointAction::_warn_set_joint(
+		TWMachineBase *m, int32_t index, int32_t which, Node *joint, Node *body, int32_t side) const {
 	static constexpr Warning warnings[] = {
-		{ NO_JOINT, "Set Joint on {machine}: there is no joint here. Pick a PinJoint2D, DampedSpringJoint2D, HingeJoint3D or another joint under Joint." },
-		{ NO_BODY, "Set Joint on {machine}: Node {side} points at {found}, and a {class} can only hold a {body_class}, such as a RigidBody or a StaticBody, so nothing was connected. Pick a body there." },
-		{ HELD_NOTHING, "Set Joint on {machine}: neither Node A nor Node B is picked, and {joint} has held nothing yet, so there is nothing to connect. Pick the bodies the joint holds." },
-		{ SAME_BODY, "Set Joint on {machine}: Node A and Node B are both {body}, and a joint holds two different bodies, so nothing was connected." },
-		{ ONE_BODY, "Set Joint on {machine}: {joint} holds only one body, and a 2D joint holds nothing until it has two. Pick the other under Node {free_side}." },
+		{ NO_JOINT,
+				"Set Joint on {machine}: there is no joint here. Pick a PinJoint2D, DampedSpringJoint2D, HingeJoint3D or another joint under Joint." },
+		{ NO_BODY,
+				"Set Joint on {machine}: Node {side} points at {found}, and a {class} can only hold a {body_class}, such as a RigidBody or a StaticBody, so nothing was connected. Pick a body there." },
+		{ HELD_NOTHING,
+				"Set Joint on {machine}: neither Node A nor Node B is picked, and {joint} has held nothing yet, so there is nothing to connect. Pick the bodies the joint holds." },
+		{ SAME_BODY,
+				"Set Joint on {machine}: Node A and Node B are both {body}, and a joint holds two different bodies, so nothing was connected." },
+		{ ONE_BODY,
+				"Set Joint on {machine}: {joint} holds only one body, and a 2D joint holds nothing until it has two. Pick the other under Node {free_side}." },
 		{ NO_SUCH_VALUE, "Set Joint on {machine}: a {class} has no {value}, so nothing was changed. {advice}" },
 	};
 	if (which == NO_JOINT) {
@@ -217,7 +229,8 @@ static void set_value_of(const Joining &work, Node *joint) {
 template <typename Joint>
 static void let_go(Joint &joint) {
 	if (!joint.get_node_a().is_empty() || !joint.get_node_b().is_empty()) {
-		joint.set_meta(TW_NAME("_tw_joint_let_go"), TypedArray<NodePath>(Array::make(joint.get_node_a(), joint.get_node_b())));
+		joint.set_meta(
+				TW_NAME("_tw_joint_let_go"), TypedArray<NodePath>(Array::make(joint.get_node_a(), joint.get_node_b())));
 	}
 	joint.set_node_a(NodePath());
 	joint.set_node_b(NodePath());
@@ -310,17 +323,27 @@ static bool turns_on_or_off(const TWSetJointAction &action) {
 
 TW_DESCRIBE(TWSetJointAction) {
 	kind.category("physics");
-	kind.help("Connect two bodies with a joint, let them go again, or change one of the joint's values while the game runs. Think of a chain link snapping, a hinged door torn off, a rope grabbed and let go, a drawbridge whose motor starts turning, or a spring that grows stiffer. The joint is a node already in the scene, such as a PinJoint2D, DampedSpringJoint2D, HingeJoint3D or PinJoint3D, and it holds the bodies together at the place where it is. Connect sets the joint's Node A and Node B, as the Inspector does. Disconnect empties them, so the bodies move on their own, and Connect with neither picked joins the same two again. Set Value changes one value by its name, on any joint that has it.");
+	kind.help(
+			"Connect two bodies with a joint, let them go again, or change one of the joint's values while the game runs. Think of a chain link snapping, a hinged door torn off, a rope grabbed and let go, a drawbridge whose motor starts turning, or a spring that grows stiffer. The joint is a node already in the scene, such as a PinJoint2D, DampedSpringJoint2D, HingeJoint3D or PinJoint3D, and it holds the bodies together at the place where it is. Connect sets the joint's Node A and Node B, as the Inspector does. Disconnect empties them, so the bodies move on their own, and Connect with neither picked joins the same two again. Set Value changes one value by its name, on any joint that has it.");
 	kind.does<change_joint>();
 	kind.enter<start>();
 	kind.update<go_on>();
 
-	TW_SETTING(joint_path).help("The joint. Leave empty for Self when it is one, or the first joint under Self, whatever it is called.");
-	TW_SETTING(change).help("Connect joins two bodies. Disconnect lets both go, and Set Value changes one of the joint's values.");
-	TW_SETTING(node_a_path).shown_for<&self_type::change, CONNECT>().help("The first body the joint holds. Leave empty to keep the one it holds now. With both left empty, it connects again the two it held before Disconnect.");
-	TW_SETTING(node_b_path).shown_for<&self_type::change, CONNECT>().help("The second body the joint holds, such as the player grabbing a rope. Leave empty to keep the one it holds now.");
-	TW_SETTING(value).shown_for<&self_type::change, SET_VALUE>().help("Which value to change, by its name. Each kind of joint has some of them, and a value the joint does not have is said in the Output panel.");
-	TW_SETTING(amount).shown_when(sets_a_number).help("What the value becomes, in degrees for the limits, degrees a second for the motor, or pixels for a 2D length.");
+	TW_SETTING(joint_path)
+			.help("The joint. Leave empty for Self when it is one, or the first joint under Self, whatever it is called.");
+	TW_SETTING(change).help(
+			"Connect joins two bodies. Disconnect lets both go, and Set Value changes one of the joint's values.");
+	TW_SETTING(node_a_path)
+			.shown_for<&self_type::change, CONNECT>()
+			.help("The first body the joint holds. Leave empty to keep the one it holds now. With both left empty, it connects again the two it held before Disconnect.");
+	TW_SETTING(node_b_path)
+			.shown_for<&self_type::change, CONNECT>()
+			.help("The second body the joint holds, such as the player grabbing a rope. Leave empty to keep the one it holds now.");
+	TW_SETTING(value).shown_for<&self_type::change, SET_VALUE>().help(
+			"Which value to change, by its name. Each kind of joint has some of them, and a value the joint does not have is said in the Output panel.");
+	TW_SETTING(amount)
+			.shown_when(sets_a_number)
+			.help("What the value becomes, in degrees for the limits, degrees a second for the motor, or pixels for a 2D length.");
 	TW_SETTING(enabled).shown_when(turns_on_or_off).help("Tick to turn it on, untick to turn it off.");
 
 	TW_WARNING(_warn_set_joint, "which", "joint", "body", "side");

@@ -6,20 +6,24 @@
 using namespace godot;
 using namespace test;
 
-static const Properties found = { { "node", Variant() }, { "all", Array() }, { "point", Variant() }, { "normal", Variant() }, { "far", -1.0 } };
+static const Properties found = { { "node", Variant() }, { "all", Array() }, { "point", Variant() },
+	{ "normal", Variant() }, { "far", -1.0 } };
 
 // Five metres to the right, unless it is told otherwise. It starts as it joins the tree.
 static Node *casting(const Yard &yard, const char *kind, const Properties &settings = {}) {
 	const Ref<Resource> action = resource(kind,
-			{ { "direction", yard.at(2, 0) }, { "distance", 5 * yard.unit }, { "radius", 0.5 * yard.unit }, { "hit_event", "HIT" }, { "miss_event", "MISS" },
-					{ "store_node_in", "node" }, { "store_in", "all" }, { "store_nodes_in", "all" }, { "store_point_in", "point" }, { "store_points_in", "point" },
-					{ "store_normal_in", "normal" }, { "store_normals_in", "normal" }, { "store_distance_in", "far" }, { "store_distances_in", "far" } });
+			{ { "direction", yard.at(2, 0) }, { "distance", 5 * yard.unit }, { "radius", 0.5 * yard.unit },
+					{ "hit_event", "HIT" }, { "miss_event", "MISS" }, { "store_node_in", "node" },
+					{ "store_in", "all" }, { "store_nodes_in", "all" }, { "store_point_in", "point" },
+					{ "store_points_in", "point" }, { "store_normal_in", "normal" }, { "store_normals_in", "normal" },
+					{ "store_distance_in", "far" }, { "store_distances_in", "far" } });
 	with(action.ptr(), settings);
 	Array variables;
 	for (const auto &[name, value] : found) {
 		variables.push_back(variable(name, value));
 	}
-	return machine(design(Array::make(state("Only", {}, { { "actions", Array::make(action) } })), { { "variables", variables } }));
+	return machine(design(
+			Array::make(state("Only", {}, { { "actions", Array::make(action) } })), { { "variables", variables } }));
 }
 
 static Node *cast(const Yard &yard, Node *from, const char *kind, const Properties &settings = {}) {
@@ -36,24 +40,33 @@ static String hit_by(Node *machine) {
 TEST("casts read as what they look for, and say why they can't look") {
 	expect_captions({
 			{ "TWRaycastAction", {}, "Look 5 along (0, -1, 0)" },
-			{ "TWRaycastAction", { { "direction", Vector3(0, 0, -3) }, { "spread", 2 } }, String::utf8("Look ahead 5, spread 2°") },
+			{ "TWRaycastAction", { { "direction", Vector3(0, 0, -3) }, { "spread", 2 } },
+					String::utf8("Look ahead 5, spread 2°") },
 			{ "TWRaycastAction", { { "toward_path", NodePath("../Door") }, { "spread", 2 } }, "Look toward Door" },
 			{ "TWRaycastAllAction", {}, "Find everything 5 along (0, -1, 0)" },
-			{ "TWRaycastAllAction", { { "store_nodes_in", "row" }, { "direction", Vector3(0, 0, -1) } }, "row = everything ahead 5" },
+			{ "TWRaycastAllAction", { { "store_nodes_in", "row" }, { "direction", Vector3(0, 0, -1) } },
+					"row = everything ahead 5" },
 			{ "TWRaycastAllAction", { { "toward_path", NodePath("../Door") } }, "Find everything toward Door" },
-			{ "TWRaycastAllAction", { { "toward_path", NodePath("../Door") }, { "store_nodes_in", "row" } }, "row = everything between here and Door" },
+			{ "TWRaycastAllAction", { { "toward_path", NodePath("../Door") }, { "store_nodes_in", "row" } },
+					"row = everything between here and Door" },
 			{ "TWShapeCastAction", {}, "Look inside a circle of radius 0.5" },
-			{ "TWShapeCastAction", { { "shape", 1 }, { "distance", 2 } }, "Sweep a box of size (1, 1, 1) 2 along (0, -1, 0)" },
+			{ "TWShapeCastAction", { { "shape", 1 }, { "distance", 2 } },
+					"Sweep a box of size (1, 1, 1) 2 along (0, -1, 0)" },
 	});
 	const NodePath nowhere("Nowhere");
 	expect_warnings({
-			{ "TWRaycastAction", { { "from_path", nowhere }, { "run_mode", 0 } }, "Raycast on Machine: there is no node to look from." },
+			{ "TWRaycastAction", { { "from_path", nowhere }, { "run_mode", 0 } },
+					"Raycast on Machine: there is no node to look from." },
 			{ "TWRaycastAction", {}, "Raycast on Machine: Owner is not a 2D or a 3D node", "Control", {}, false },
-			{ "TWRaycastAllAction", { { "from_path", nowhere }, { "run_mode", 0 } }, "Raycast All on Machine: there is no node here" },
+			{ "TWRaycastAllAction", { { "from_path", nowhere }, { "run_mode", 0 } },
+					"Raycast All on Machine: there is no node here" },
 			{ "TWRaycastAllAction", { { "run_mode", 0 } }, "Raycast All on Machine: Owner is not a 2D or a 3D node" },
-			{ "TWRaycastAllAction", { { "toward_path", nowhere } }, "Raycast All on Machine: Toward points at nothing", "Node2D", {}, false },
-			{ "TWRaycastAllAction", { { "max_results", -2 } }, "Raycast All on Machine: Max Results is -2, so", "Node3D", {}, false },
-			{ "TWShapeCastAction", { { "from_path", nowhere } }, "Shape Cast on Machine: there is no node here to cast from. Pick" },
+			{ "TWRaycastAllAction", { { "toward_path", nowhere } }, "Raycast All on Machine: Toward points at nothing",
+					"Node2D", {}, false },
+			{ "TWRaycastAllAction", { { "max_results", -2 } }, "Raycast All on Machine: Max Results is -2, so",
+					"Node3D", {}, false },
+			{ "TWShapeCastAction", { { "from_path", nowhere } },
+					"Shape Cast on Machine: there is no node here to cast from. Pick" },
 			{ "TWShapeCastAction", {}, "Shape Cast on Machine: Owner is not a 2D or 3D node" },
 	});
 }
@@ -80,7 +93,8 @@ TEST("a ray stores what it meets, and sends an event only when the answer turns"
 
 TEST("a ray goes by its node's turn, its reach, its layers and its goal") {
 	in_2d_and_3d([](const Yard &yard) {
-		Node *eye = yard.add("Node", "Eye", 0, 0, { { "rotation", yard.is_flat ? Variant(-Math::PI / 2) : Variant(Vector3(0, 0, Math::PI / 2)) } });
+		Node *eye = yard.add("Node", "Eye", 0, 0,
+				{ { "rotation", yard.is_flat ? Variant(-Math::PI / 2) : Variant(Vector3(0, 0, Math::PI / 2)) } });
 		yard.box("StaticBody", "Around", 0, 0);
 		yard.box("StaticBody", "Roof", 0, 3);
 		yard.box("StaticBody", "Wall", 3, 0);
@@ -114,7 +128,8 @@ TEST("a ray stops at areas only on the layers of pickups") {
 		yard.box("StaticBody", "Wall", 4, 0);
 		CHECK_EQ(hit_by(cast(yard, eye, "TWRaycastAction")), "Wall");
 		CHECK_EQ(hit_by(cast(yard, eye, "TWRaycastAction", { { "layers", 11 } })), "Coin");
-		ProjectSettings::get_singleton()->set_setting(vformat("layer_names/%dd_physics/layer_2", yard.is_flat ? 2 : 3), " PICKUPS ");
+		ProjectSettings::get_singleton()->set_setting(
+				vformat("layer_names/%dd_physics/layer_2", yard.is_flat ? 2 : 3), " PICKUPS ");
 		CHECK_EQ(names_of(value_in(cast(yard, eye, "TWRaycastAllAction", { { "layers", 11 } }), "all")), "Gem Wall");
 	});
 }
@@ -126,7 +141,8 @@ TEST("a spread scatters rays over the cone and no further") {
 		double widest = 0;
 		for (int shot = 0; shot < 60; shot++) {
 			play();
-			widest = MAX(widest, Math::rad_to_deg(std::acos(MIN(2 * yard.unit / double(value_in(machine, "far")), 1.0))));
+			widest = MAX(
+					widest, Math::rad_to_deg(std::acos(MIN(2 * yard.unit / double(value_in(machine, "far")), 1.0))));
 		}
 		CHECK(widest > 25 && widest < 30.1);
 	});
@@ -144,7 +160,9 @@ TEST("Raycast All lists each thing on the line once, nearest first") {
 		CHECK(yard.is_at(Array(value_in(machine, "point"))[2], 4.5, 0));
 		CHECK(yard.points(Array(value_in(machine, "normal"))[0], -1, 0));
 		CHECK_EQ(names_of(value_in(cast(yard, gun, "TWRaycastAllAction", { { "max_results", 2 } }), "all")), "A B");
-		CHECK_EQ(names_of(value_in(cast(yard, gun, "TWRaycastAllAction", { { "toward_path", NodePath("../../B") } }), "all")), "A");
+		CHECK_EQ(names_of(value_in(
+						 cast(yard, gun, "TWRaycastAllAction", { { "toward_path", NodePath("../../B") } }), "all")),
+				"A");
 	});
 }
 

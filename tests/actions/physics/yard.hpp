@@ -21,7 +21,8 @@ public:
 	}
 	bool is_at(const godot::Variant &p_vector, double p_x, double p_y, double p_within = 0.01) const {
 		const godot::Variant wanted = at(p_x, p_y);
-		const double off = is_flat ? godot::Vector2(p_vector).distance_to(wanted) : godot::Vector3(p_vector).distance_to(wanted);
+		const double off =
+				is_flat ? godot::Vector2(p_vector).distance_to(wanted) : godot::Vector3(p_vector).distance_to(wanted);
 		return p_vector.get_type() == wanted.get_type() && off <= p_within * unit;
 	}
 	// For a normal, which is 1 long in pixels too.
@@ -33,25 +34,29 @@ public:
 	}
 
 	// add("Node", ...) is a Node2D or a Node3D.
-	godot::Node *add(const char *p_class, const char *p_name, double p_x, double p_y, const Properties &p_properties = {}, godot::Node *p_parent = nullptr) const {
+	godot::Node *add(const char *p_class, const char *p_name, double p_x, double p_y,
+			const Properties &p_properties = {}, godot::Node *p_parent = nullptr) const {
 		godot::Node *made = node((std::string(p_class) + (is_flat ? "2D" : "3D")).c_str(), p_name, p_properties);
 		made->set("position", at(p_x, p_y));
 		return in_tree(made, p_parent ? p_parent : root);
 	}
 	godot::Node *add_shape(godot::Node *p_body, double p_width = 1, double p_height = 1) const {
-		const godot::Ref<godot::Resource> box = is_flat ? resource("RectangleShape2D", { { "size", godot::Vector2(p_width, p_height) * unit } })
-														: resource("BoxShape3D", { { "size", godot::Vector3(p_width, p_height, p_width) } });
+		const godot::Ref<godot::Resource> box = is_flat
+				? resource("RectangleShape2D", { { "size", godot::Vector2(p_width, p_height) * unit } })
+				: resource("BoxShape3D", { { "size", godot::Vector3(p_width, p_height, p_width) } });
 		return add("CollisionShape", "Shape", 0, 0, { { "shape", box } }, p_body);
 	}
 	// A body or an area of a metre each way.
-	godot::Node *box(const char *p_class, const char *p_name, double p_x, double p_y, const Properties &p_properties = {}) const {
+	godot::Node *box(const char *p_class, const char *p_name, double p_x, double p_y,
+			const Properties &p_properties = {}) const {
 		godot::Node *made = add(p_class, p_name, p_x, p_y, p_properties);
 		add_shape(made);
 		return made;
 	}
 	// Neither gravity nor the air changes its speed.
 	godot::Node *floating(const char *p_name, double p_x, double p_y, double p_mass = 1) const {
-		return box("RigidBody", p_name, p_x, p_y, { { "gravity_scale", 0 }, { "linear_damp_mode", 1 }, { "angular_damp_mode", 1 }, { "mass", p_mass } });
+		return box("RigidBody", p_name, p_x, p_y,
+				{ { "gravity_scale", 0 }, { "linear_damp_mode", 1 }, { "angular_damp_mode", 1 }, { "mass", p_mass } });
 	}
 	// Its top is at 0.
 	godot::Node *floor() const {
@@ -70,7 +75,8 @@ void in_2d_and_3d(F p_case) {
 }
 
 // Does it on a node, and lets the physics frame pass in which that happens.
-inline godot::Node *done_on(godot::Node *p_target, const char *p_action, const Properties &p_settings, const Properties &p_variables = {}) {
+inline godot::Node *done_on(
+		godot::Node *p_target, const char *p_action, const Properties &p_settings, const Properties &p_variables = {}) {
 	godot::Node *machine = doing(p_action, p_settings, p_variables, p_target);
 	play();
 	return machine;

@@ -137,3 +137,48 @@ std::vector<Ref<InputEvent>> godot::events_named(const String &p_names) {
 	}
 	return events;
 }
+
+String godot::full_name_of(const Ref<InputEvent> &p_event) {
+	if (const InputEventKey *key = Object::cast_to<InputEventKey>(p_event.ptr())) {
+		const Key code = key->get_keycode() ? key->get_keycode() : key->get_physical_keycode();
+		return code ? key_prefix + key_name(code) : String();
+	}
+	const InputEventMouseButton *click = Object::cast_to<InputEventMouseButton>(p_event.ptr());
+	for (const auto &known : mouse_buttons) {
+		if (click && click->get_button_index() == known.button) {
+			return String(mouse_prefix) + known.name;
+		}
+	}
+	const InputEventJoypadButton *button = Object::cast_to<InputEventJoypadButton>(p_event.ptr());
+	for (const auto &known : pad_buttons) {
+		if (button && button->get_button_index() == known.button) {
+			return String(pad_prefix) + known.name;
+		}
+	}
+	const InputEventJoypadMotion *push = Object::cast_to<InputEventJoypadMotion>(p_event.ptr());
+	for (const auto &known : pad_pushes) {
+		if (push && push->get_axis() == known.axis && push->get_axis_value() * known.way > 0) {
+			return String(pad_prefix) + known.name;
+		}
+	}
+	return String();
+}
+
+String godot::label_for(const Ref<InputEvent> &p_event) {
+	const String name = full_name_of(p_event);
+	if (name.begins_with(key_prefix)) {
+		return name.trim_prefix(key_prefix);
+	}
+	// A face button goes by the first of the marks in its brackets.
+	return name.contains("(") ? "Pad " + name.get_slice("(", 1).get_slice(" ", 0) : name.replace(": ", " ");
+}
+
+bool godot::is_of_kind(const Ref<InputEvent> &p_event, int64_t p_kind) {
+	const String name = full_name_of(p_event);
+	return !name.is_empty() && p_kind != (name.begins_with(pad_prefix) ? KEYBOARD_AND_MOUSE : GAMEPAD);
+}
+
+bool godot::is_stick_push(const Ref<InputEvent> &p_event) {
+	const InputEventJoypadMotion *push = Object::cast_to<InputEventJoypadMotion>(p_event.ptr());
+	return push && push->get_axis() <= JOY_AXIS_RIGHT_Y;
+}

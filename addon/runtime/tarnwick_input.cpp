@@ -1,5 +1,7 @@
+#include "bindings.hpp"
 #include "input_names.hpp"
 
+#include <godot_cpp/classes/class_db_singleton.hpp>
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/input_event_joypad_button.hpp>
@@ -12,6 +14,7 @@
 #include <script/cpp_script.hpp>
 
 #include <map>
+#include <optional>
 
 using namespace godot;
 
@@ -22,10 +25,6 @@ constexpr const char *anything = "Any Key or Button";
 // A stick counts as pressed from half way, and as let go only near the middle.
 constexpr double pressed_from = 0.5;
 constexpr double let_go_from = 0.2;
-
-bool is_stick(const InputEventJoypadMotion *p_event) {
-	return p_event && p_event->get_axis() <= JOY_AXIS_RIGHT_Y;
-}
 
 bool is_down(const Ref<InputEvent> &p_event, double p_far_enough) {
 	Input *input = Input::get_singleton();
@@ -56,10 +55,27 @@ public:
 	Dictionary on_a_stick;
 	Dictionary held_since_made;
 
+	Bindings bindings{ [this](const StringName &name) { return action_for(name); } };
+
 	static bool is_held_back() { return Scripts::load(path)->get("_swallowed").get_type() != Variant::NIL; }
+
+	// Input is let through again a moment late: the press that ends the wait is not for the game.
+	void hold_back(Object *p_holder, bool p_on) {
+		const Ref<Script> self = Scripts::load(path);
+		if (p_on) {
+			self->set("_swallowed", p_holder->get_instance_id());
+			ClassDBSingleton::get_singleton()->class_call_static("TWMachineBase", "input_swallowed");
+			held_back_to_step.reset();
+			watch();
+		} else if (self->get("_swallowed") == Variant(p_holder->get_instance_id()) && !held_back_to_step) {
+			held_back_to_frame = Engine::get_singleton()->get_process_frames();
+			held_back_to_step = Engine::get_singleton()->get_physics_frames();
+		}
+	}
 
 	// Inputs that only have a name get an action of their own when they are first asked for.
 	StringName action_for(const StringName &p_name) {
+		bindings.load();
 		InputMap *map = InputMap::get_singleton();
 		if (p_name.is_empty() || map->has_action(p_name)) {
 			return p_name;
@@ -77,11 +93,37 @@ public:
 		return is_held_back() ? StringName() : p_name == anything ? p_name : action_for(p_name);
 	}
 
+	Array events_of(const StringName &p_name) {
+		const StringName action = action_for(p_name);
+		return action.is_empty() ? Array() : Array(InputMap::get_singleton()->action_get_events(action));
+	}
+
+	String key_name(const StringName &p_name, int64_t p_kind) {
+		for (const Variant &event : events_of(p_name)) {
+			if (is_of_kind(event, p_kind)) {
+				return label_for(event);
+			}
+		}
+		return String();
+	}
+
+	// What is on a pad's buttons alone would be set off by a thumb that rests on the stick.
+	bool takes_a_stick(const StringName &p_name) {
+		bool is_on_a_button = false;
+		for (const Variant &event : events_of(p_name)) {
+			if (is_stick_push(event)) {
+				return true;
+			}
+			is_on_a_button = is_on_a_button || is_of_kind(event, GAMEPAD);
+		}
+		return !is_on_a_button;
+	}
+
 	static bool has_stick_push(const StringName &p_action) {
 		const TypedArray<InputEvent> events = InputMap::get_singleton()->action_get_events(p_action);
 		for (int64_t i = 0; i < events.size(); i++) {
 			const Ref<InputEvent> event = events[i];
-			if (is_stick(Object::cast_to<InputEventJoypadMotion>(event.ptr())) && is_down(event, let_go_from)) {
+			if (is_stick_push(event) && is_down(event, let_go_from)) {
 				return true;
 			}
 		}
@@ -135,7 +177,15 @@ public:
 		}
 	}
 
-	void pass_time(double p_delta) { clock += p_delta; }
+	void pass_time(double p_delta) {
+		clock += p_delta;
+		const Engine *engine = Engine::get_singleton();
+		if (held_back_to_step && engine->get_physics_frames() > *held_back_to_step &&
+				engine->get_process_frames() > held_back_to_frame) {
+			held_back_to_step.reset();
+			Scripts::load(path)->set("_swallowed", Variant());
+		}
+	}
 
 private:
 	static constexpr double never = -1e9;
@@ -149,6 +199,8 @@ private:
 	uint64_t released_frame = UINT64_MAX;
 	uint64_t released_step = UINT64_MAX;
 	uint64_t watcher_id = 0;
+	uint64_t held_back_to_frame = 0;
+	std::optional<uint64_t> held_back_to_step;
 
 	StringName make_action(const StringName &p_name, const std::vector<Ref<InputEvent>> &p_events) {
 		InputMap *map = InputMap::get_singleton();
@@ -156,7 +208,7 @@ private:
 		map->add_action(action, pressed_from);
 		for (const Ref<InputEvent> &event : p_events) {
 			map->action_add_event(action, event);
-			if (is_stick(Object::cast_to<InputEventJoypadMotion>(event.ptr()))) {
+			if (is_stick_push(event)) {
 				on_a_stick[action] = true;
 			}
 			// The engine would not know before it is let go.
@@ -195,6 +247,9 @@ static const ScriptFile file(path, "", [](ScriptBuilder &script) {
 			.constant("KEY", key_prefix)
 			.constant("MOUSE", mouse_prefix)
 			.constant("PAD", pad_prefix)
+			.constant("EITHER", int64_t(EITHER))
+			.constant("KEYBOARD_AND_MOUSE", int64_t(KEYBOARD_AND_MOUSE))
+			.constant("GAMEPAD", int64_t(GAMEPAD))
 			.static_variable("_swallowed")
 			.static_variable("_control_of", controls->control_of)
 			.static_variable("_on_a_stick", controls->on_a_stick)
@@ -242,6 +297,21 @@ static const ScriptFile file(path, "", [](ScriptBuilder &script) {
 			});
 	script.static_method(
 			D_METHOD("take_press", "action"), [controls](const StringName &name) { controls->take_press(name); });
+
+	script.static_method(
+			D_METHOD("key_name", "input", "kind"),
+			[controls](const StringName &name, int64_t kind) { return controls->key_name(name, kind); },
+			int64_t(EITHER));
+	script.static_method(D_METHOD("name_of", "event"), [](const Ref<InputEvent> &event) { return label_for(event); });
+	script.static_method(D_METHOD("takes_a_stick", "name"),
+			[controls](const StringName &name) { return controls->takes_a_stick(name); });
+	script.static_method(D_METHOD("bind", "name", "event", "keep"),
+			[controls](const StringName &name, const Ref<InputEvent> &event, bool keep) {
+				controls->bindings.bind(name, event, keep);
+			});
+	script.static_method(D_METHOD("put_back_defaults"), [controls]() { controls->bindings.put_back_defaults(); });
+	script.static_method(D_METHOD("hold_back", "holder", "on"),
+			[controls](Object *holder, bool on) { controls->hold_back(holder, on); });
 
 	script.method(
 			D_METHOD("_input", "event"), [controls](Node *, const Ref<InputEvent> &event) { controls->hear(event); });

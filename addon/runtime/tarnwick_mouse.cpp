@@ -66,11 +66,16 @@ Dictionary first_hit(const Camera3D *p_camera, const Vector2 &p_point, int64_t p
 	}
 }
 
-Variant on_ground(const Camera3D *p_camera, double p_height) {
+// The pointer's place, unless a point is given.
+Vector2 point_or_pointer(const Node *p_node, const Variant &p_point) {
+	return p_point.get_type() == Variant::VECTOR2 ? Vector2(p_point) : pointer_of(p_node);
+}
+
+Variant on_ground(const Camera3D *p_camera, double p_height, const Variant &p_point = Variant()) {
 	if (!p_camera || !p_camera->is_inside_tree()) {
 		return Variant();
 	}
-	const Vector2 point = pointer_of(p_camera);
+	const Vector2 point = point_or_pointer(p_camera, p_point);
 	Vector3 place;
 	const bool meets =
 			Plane(Vector3(0, 1, 0), real_t(p_height))
@@ -223,14 +228,15 @@ void add_where_it_points(ScriptBuilder &script) {
 			[](Camera3D *camera, double height) { return on_ground(camera, height); });
 	// Without layers only the flat ground counts.
 	script.static_method(
-			D_METHOD("in_3d", "camera", "height", "layers"),
-			[](Camera3D *camera, double height, int64_t layers) {
+			D_METHOD("in_3d", "camera", "height", "layers", "point"),
+			[](Camera3D *camera, double height, int64_t layers, const Variant &point) {
 				const Dictionary hit = camera && camera->is_inside_tree() && layers != 0
-						? first_hit(camera, pointer_of(camera), layers, false, [](Node *) { return false; })
+						? first_hit(
+								  camera, point_or_pointer(camera, point), layers, false, [](Node *) { return false; })
 						: Dictionary();
-				return hit.is_empty() ? on_ground(camera, height) : hit["position"];
+				return hit.is_empty() ? on_ground(camera, height, point) : hit["position"];
 			},
-			0);
+			0, Variant());
 	script.static_method(D_METHOD("is_2d_game", "node"), [](Node *node) {
 		for (const Node *above = node; above; above = above->get_parent()) {
 			if (Object::cast_to<Node2D>(above) || Object::cast_to<Node3D>(above)) {
@@ -245,7 +251,7 @@ void add_where_it_points(ScriptBuilder &script) {
 				if (!node || !node->is_inside_tree()) {
 					return false;
 				}
-				const Vector2 at = point.get_type() == Variant::VECTOR2 ? Vector2(point) : pointer_of(node);
+				const Vector2 at = point_or_pointer(node, point);
 				return shows_at(node, at) || has_a_shape_at(node, at);
 			},
 			Variant());

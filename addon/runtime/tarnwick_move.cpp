@@ -30,6 +30,22 @@ bool is_held(const StringName &p_input) {
 							 : Input::get_singleton()->is_action_pressed(p_input);
 }
 
+// From the side a body looks left or right, from above the way it last went. Any other looks ahead.
+Variant facing(Node *p_node) {
+	if (const Node3D *solid = Object::cast_to<Node3D>(p_node)) {
+		return -solid->get_global_basis().get_column(2);
+	}
+	const Node2D *flat = Object::cast_to<Node2D>(p_node);
+	if (!flat) {
+		return Variant();
+	}
+	if (flat->has_meta("tarnwick_side_on")) {
+		return Vector2(flat->get_meta("tarnwick_faces_left", false).booleanize() ? -1 : 1, 0);
+	}
+	const Dictionary headings = Scripts::load("res://addons/tarnwick/runtime/tarnwick_move.gd")->get("_heading");
+	return headings.get(int64_t(flat->get_instance_id()), Vector2(1, 0).rotated(flat->get_global_rotation()));
+}
+
 // A button let go of early leaves a hop of the jump.
 template <typename Body>
 void cut_jump_short(Body &p_body) {
@@ -111,6 +127,7 @@ static const ScriptFile file("res://addons/tarnwick/runtime/tarnwick_move.gd", "
 		});
 		return push;
 	});
+	script.static_method(D_METHOD("facing", "body"), [](Node *body) { return facing(body); });
 	script.static_method(D_METHOD("cut_jump_short", "body"),
 			[](Object *body) { with_body(body, [](auto &character) { cut_jump_short(character); }); });
 	script.static_method(D_METHOD("slip_round_corner", "body", "delta"), [](CharacterBody2D *body, double delta) {

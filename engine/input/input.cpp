@@ -328,6 +328,7 @@ void Input::set_custom_mouse_cursor(const Ref<Resource> &p_image, CursorShape p_
 
 void Input::joy_connection_changed(int32_t p_device, bool p_connected, const String &p_name) {
 	if (p_connected) {
+		joypads[p_device].is_connected = true;
 		joypads[p_device].name = p_name;
 	} else {
 		joypads.erase(p_device);
@@ -343,7 +344,9 @@ void Input::joy_connection_changed(int32_t p_device, bool p_connected, const Str
 TypedArray<int> Input::get_connected_joypads() {
 	TypedArray<int> devices;
 	for (const auto &pad : joypads) {
-		devices.push_back(pad.first);
+		if (pad.second.is_connected) {
+			devices.push_back(pad.first);
+		}
 	}
 	return devices;
 }

@@ -1,5 +1,6 @@
 #include <godot_cpp/classes/input_map.hpp>
 
+#include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/input_event_action.hpp>
 #include <godot_cpp/classes/input_event_joypad_button.hpp>
 #include <godot_cpp/classes/input_event_joypad_motion.hpp>
@@ -183,16 +184,25 @@ bool InputMap::action_has_event(const StringName &p_action, const Ref<InputEvent
 	return action && find_event(*action, p_event) != action->events.end();
 }
 
+// Its key could no longer let go of it.
+static void release_if_held(const StringName &p_action) {
+	if (Input::get_singleton()->is_action_pressed(p_action)) {
+		Input::get_singleton()->action_release(p_action);
+	}
+}
+
 void InputMap::action_erase_event(const StringName &p_action, const Ref<InputEvent> &p_event) {
 	Action *action = find(p_action);
 	if (action && find_event(*action, p_event) != action->events.end()) {
 		action->events.erase(find_event(*action, p_event));
+		release_if_held(p_action);
 	}
 }
 
 void InputMap::action_erase_events(const StringName &p_action) {
 	if (Action *action = find(p_action)) {
 		action->events.clear();
+		release_if_held(p_action);
 	}
 }
 

@@ -1,6 +1,7 @@
 // What devices do, and who hears of it first.
 
 #include "support/callables.hpp"
+#include "support/designs.hpp"
 #include "support/reports.hpp"
 #include "support/test.hpp"
 
@@ -358,4 +359,21 @@ TEST("What no control takes reaches the bodies and areas under the pointer") {
 	area->set_pickable(false);
 	point(Vector2(321, 320));
 	CHECK_EQ(take_heard(), String());
+}
+
+TEST("A binding is for its own device, and an action that loses its events is let go") {
+	Input *input = Input::get_singleton();
+	InputMap *map = InputMap::get_singleton();
+	const Ref<InputEvent> bound = test::resource("InputEventKey", { { "keycode", KEY_J }, { "pressed", true } });
+	map->add_action("jump");
+	map->action_add_event("jump", bound);
+	CHECK(!map->event_is_action(test::resource("InputEventKey", { { "keycode", KEY_J }, { "device", 0 } }), "jump"));
+
+	input->parse_input_event(bound);
+	input->parse_input_event(test::resource("InputEventJoypadButton", { { "pressed", true } }));
+	test::play();
+	CHECK(input->get_connected_joypads().is_empty());
+	CHECK(input->is_action_pressed("jump"));
+	map->action_erase_events("jump");
+	CHECK(!input->is_action_pressed("jump"));
 }

@@ -43,6 +43,8 @@ private:
 	static Input *singleton;
 
 	struct Joypad {
+		// Events alone plug none in.
+		bool is_connected = false;
 		String name;
 		std::set<JoyButton> buttons;
 		std::map<JoyAxis, double> axes;

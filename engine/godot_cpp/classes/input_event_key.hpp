@@ -19,6 +19,10 @@ protected:
 	static void _bind_methods();
 
 public:
+	static constexpr int32_t DEVICE_ID_KEYBOARD = 16;
+
+	InputEventKey() { set_device(DEVICE_ID_KEYBOARD); }
+
 	void set_pressed(bool p_pressed) { pressed = p_pressed; }
 	void set_keycode(Key p_keycode) { keycode = p_keycode; }
 	Key get_keycode() const { return keycode; }

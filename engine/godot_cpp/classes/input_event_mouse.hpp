@@ -16,6 +16,10 @@ protected:
 	void copy_from(const InputEventMouse *p_event, const Transform2D &p_xform, const Vector2 &p_local_ofs);
 
 public:
+	static constexpr int32_t DEVICE_ID_MOUSE = 32;
+
+	InputEventMouse() { set_device(DEVICE_ID_MOUSE); }
+
 	void set_button_mask(BitField<MouseButtonMask> p_button_mask) { button_mask = p_button_mask; }
 	BitField<MouseButtonMask> get_button_mask() const { return button_mask; }
 	void set_position(const Vector2 &p_position) { position = p_position; }

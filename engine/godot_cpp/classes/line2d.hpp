@@ -13,6 +13,9 @@ class Line2D : public Node2D {
 
 protected:
 	static void _bind_methods();
+
+public:
+	void set_points(const PackedVector2Array &p_points) { points = p_points; }
 };
 
 } // namespace godot

@@ -23,8 +23,16 @@ real_t rising_speed(const Body &body) {
 	return body.get_velocity().dot(body.get_up_direction());
 }
 
+template <typename Body>
+void set_rising_speed(Body &body, double speed) {
+	body.set_velocity(body.get_velocity().slide(body.get_up_direction()) + body.get_up_direction() * real_t(speed));
+}
+
 // As its last move left it.
 bool body_on_floor(Object *body);
+// The physics frame in which the motion step last found it there. Long ago for one that it never did.
+int64_t last_frame_on_floor(const Node &body);
+void forget_floor(const Node &body);
 // The first of the node's children that is a navigation agent.
 Node *nav_agent_of(const Node *node);
 

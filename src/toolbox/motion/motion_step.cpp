@@ -25,6 +25,8 @@ class Notes {
 public:
 	explicit Notes(const char *p_name) : table(addon::move, p_name) {}
 
+	Dictionary &all() { return table.get(); }
+
 	// A table that has grown large loses what is stale: nothing is ever taken out otherwise.
 	template <typename F>
 	void take(int64_t body, const Variant &value, int64_t frame, F is_stale) {
@@ -154,6 +156,10 @@ void step(TWMachineBase &machine, Body &body, bool falls, double gravity, double
 			mark_side_on(&body);
 		}
 	}
+	if (!body.get_velocity().is_finite()) {
+		// From a variable that holds a broken number. The body would be nowhere, for good.
+		body.set_velocity(VectorOf<Body>());
+	}
 	TWMachine *listener = machine.as_machine_node();
 	Node *agent = listener ? nav_agent_of(&body) : nullptr;
 	if (agent && agent->get(TW_NAME("avoidance_enabled")).booleanize()) {
@@ -174,6 +180,15 @@ bool stands(Node *body) {
 }
 
 } // namespace
+
+int64_t godot::last_frame_on_floor(const Node &body) {
+	constexpr int64_t long_ago = -1000000;
+	return grounded.all().get(int64_t(body.get_instance_id()), long_ago);
+}
+
+void godot::forget_floor(const Node &body) {
+	grounded.all().erase(int64_t(body.get_instance_id()));
+}
 
 bool TWMachineBase::move_character(Node *body, bool falls, double gravity, double delta, double fastest_fall) {
 	bool moved = false;

@@ -1,0 +1,144 @@
+#include "kind/kind.hpp"
+#include "toolbox/input/input.hpp"
+#include "toolbox/input/pointer.hpp"
+#include "toolbox/nodes/cameras.hpp"
+#include "toolbox/nodes/dimensions.hpp"
+#include "toolbox/nodes/find_node.hpp"
+
+#include <godot_cpp/classes/animated_sprite2d.hpp>
+#include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/classes/rigid_body2d.hpp>
+#include <godot_cpp/classes/rigid_body3d.hpp>
+#include <godot_cpp/classes/sprite2d.hpp>
+
+namespace godot {
+
+enum { NO_NODE, NO_PLACE, NO_BUTTON, NOTHING_TO_PRESS, NO_CAMERA };
+
+class TWDragAction : public TWMachineAction {
+	TW_KIND(TWDragAction, TWMachineAction)
+
+public:
+	NodePath node_path;
+	StringName input_action = "Mouse: Left Button";
+	bool from_anywhere = false;
+	StringName picked_up_event;
+	StringName dropped_event;
+
+	String summary_default() const override { return vformat("Drag with %s", input_action); }
+
+	void _warn_drag(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
+		static constexpr Warning warnings[] = {
+			{ NO_NODE, "Drag on {machine}: there is no node {where} to drag. Pick it again under Node." },
+			{ NO_PLACE,
+					"Drag on {machine}: {node} is a {class}, which has no place in the game to move. Pick a 2D or 3D node, or a Control." },
+			{ NO_BUTTON, "Drag on {machine} has no button picked to pick it up with. Pick one under Input Action." },
+			{ NOTHING_TO_PRESS,
+					"Drag on {machine}: {node} has no collision shape, picture or box to press on, so it can never be picked up. Give it a collision shape, or tick From Anywhere." },
+			{ NO_CAMERA,
+					"Drag on {machine}: there is no Camera3D showing the game, so the mouse has no place in the world to carry {node} to. Add a Camera3D and tick Current on it." },
+		};
+		if (node || is_any_of(which, NO_NODE, NO_BUTTON)) {
+			report_warning(warnings, which, m, index,
+					{ { "where", node_path.is_empty() ? String("here") : "at " + String(node_path) }, { "node", node },
+							{ "class", node ? node->get_class() : String() } });
+		}
+	}
+};
+
+static bool has_shape_or_picture(const Node *node) {
+	return Object::cast_to<CollisionObject2D>(node) || Object::cast_to<CollisionObject3D>(node) ||
+			Object::cast_to<Sprite2D>(node) || Object::cast_to<AnimatedSprite2D>(node);
+}
+
+static void check_settings(Work<TWDragAction> &work) {
+	Node *node = work.node(work->node_path);
+	if (!has_a_place(node)) {
+		TW_WARN(work, _warn_drag, node ? NO_PLACE : NO_NODE, node);
+	} else if (is_empty(work->input_action)) {
+		TW_WARN(work, _warn_drag, NO_BUTTON, node);
+	} else if (!work->from_anywhere && !Object::cast_to<Control>(node) && !first_under(node, has_shape_or_picture)) {
+		TW_WARN(work, _warn_drag, NOTHING_TO_PRESS, node);
+	}
+}
+
+// On the node's own canvas, which may be a layer that the camera doesn't move, or in 3D on flat ground at that height.
+// What is in 2D has no z.
+static std::optional<Vector3> pointer_beside(Node *node, double height) {
+	const CanvasItem *item = Object::cast_to<CanvasItem>(node);
+	const Variant place = item ? Variant(item->get_canvas_transform().affine_inverse().xform(
+										 as_vector2(pointer_on_screen(node->get_viewport()))))
+							   : pointer_on_ground(camera_showing(node), height);
+	return is_vector(place) ? std::optional(as_vector3(place)) : std::nullopt;
+}
+
+static void pick_up(const Work<TWDragAction> &work, Dictionary &memory, Node *node) {
+	const Vector3 place = as_vector3(position_of(node));
+	const std::optional<Vector3> pointer = pointer_beside(node, place.y);
+	if (!pointer) {
+		if (!camera_showing(node)) {
+			TW_WARN(work, _warn_drag, NO_CAMERA, node);
+		}
+		return;
+	}
+	memory[TW_NAME("carrying")] = true;
+	memory[TW_NAME("height")] = place.y;
+	memory[TW_NAME("offset")] = place - *pointer;
+	with_2d_or_3d<RigidBody2D, RigidBody3D>(node, [&](auto &body) {
+		memory[TW_NAME("frozen_body")] = &body;
+		memory[TW_NAME("was_frozen")] = body.is_freeze_enabled();
+		body.set_freeze_enabled(true);
+	});
+	work.send(work->picked_up_event);
+}
+
+// The body that was frozen is the one to thaw, wherever the setting points by now.
+static void let_go(Work<TWDragAction> &work) {
+	Dictionary &memory = work.memory();
+	Object *frozen = object_in(memory.get(TW_NAME("frozen_body"), Variant()));
+	memory.erase(TW_NAME("carrying"));
+	memory.erase(TW_NAME("frozen_body"));
+	with_2d_or_3d<RigidBody2D, RigidBody3D>(frozen, [&](auto &body) {
+		body.set_freeze_enabled(as_truth(memory[TW_NAME("was_frozen")]));
+		body.set_linear_velocity({});
+	});
+}
+
+static void go_on(Work<TWDragAction> &work, double) {
+	Node *node = work.node(work->node_path);
+	if (!node || !node->is_inside_tree() || !work.tree() || is_empty(work->input_action)) {
+		return;
+	}
+	Dictionary &memory = work.memory();
+	if (!memory.has(TW_NAME("carrying"))) {
+		if (input_just_pressed(work.machine, work->input_action) && (work->from_anywhere || is_pointer_over(node))) {
+			pick_up(work, memory, node);
+		}
+	} else if (!input_held(work->input_action)) {
+		let_go(work);
+		work.send(work->dropped_event);
+	} else if (const std::optional<Vector3> pointer = pointer_beside(node, memory[TW_NAME("height")])) {
+		set_position_of(node, *pointer + Vector3(memory[TW_NAME("offset")]));
+	}
+}
+
+TW_DESCRIBE(TWDragAction) {
+	kind.category("input");
+	kind.help(
+			"Pick something up with the mouse and move it. Press on it, move the mouse, and let go to drop it. Cards, puzzle pieces, inventory items, furniture. Works in 2D and in 3D. In 3D it slides across the ground at the height it was picked up. The node needs a collision shape to be pressed on, or it can be a sprite or a control, which are pressed on where they are drawn. A rigid body is held still while it is carried and falls again when it is dropped. It carries on for as long as the state is active, and does not hold the state up, so it can be picked up and dropped as many times as the player likes.");
+	kind.does_once<check_settings>();
+	kind.update<go_on>();
+	kind.exit<let_go>();
+
+	TW_SETTING(node_path).help("What gets dragged. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(input_action)
+			.help("What picks it up while held. It can be a mouse button, a key, a gamepad input or an input action.");
+	TW_SETTING(from_anywhere)
+			.help("Pick it up wherever the mouse is when the button is pressed, not only when the mouse is over it.");
+	TW_SETTING(picked_up_event).help("Sent when it is picked up.");
+	TW_SETTING(dropped_event).help("Sent when it is dropped.");
+
+	TW_WARNING(_warn_drag, "which", "node");
+}
+
+} // namespace godot

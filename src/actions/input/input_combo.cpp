@@ -1,0 +1,98 @@
+#include "kind/kind.hpp"
+#include "toolbox/input/devices.hpp"
+#include "toolbox/input/input.hpp"
+
+namespace godot {
+
+class TWInputComboAction : public TWMachineAction {
+	TW_KIND(TWInputComboAction, TWMachineAction)
+
+public:
+	TypedArray<StringName> inputs;
+	double within_seconds = 0.5;
+	StringName event_name;
+
+	TWInputComboAction() { set_run_mode(EVERY_FRAME); }
+
+	String summary_default() const override;
+	// Run once, it doesn't hold its state back, but goes on watching while the state runs.
+	bool works_after_finishing_default() const override { return true; }
+};
+
+// "Key: S" is "S".
+static String without_its_kind(String input) {
+	for (const char *kind : { "KEY", "PAD", "MOUSE" }) {
+		const Variant prefix = addon::input.constant(kind);
+		input = is_text(prefix) ? input.trim_prefix(prefix) : input;
+	}
+	return input;
+}
+
+String TWInputComboAction::summary_default() const {
+	if (inputs.is_empty()) {
+		return "Pick the keys or buttons of the combo";
+	}
+	PackedStringArray words;
+	for (int64_t i = 0; i < inputs.size(); i++) {
+		words.push_back(without_its_kind(inputs[i]));
+	}
+	return vformat("%s sends %s", String(" then ").join(words), name_or(event_name));
+}
+
+// An action of the input map may be pressed by code, which no device tells of.
+static bool is_anything_pressed(const Work<TWInputComboAction> &work, const Array &inputs) {
+	bool is_pressed = anything_just_pressed(work.tree());
+	for (int64_t i = 0; i < inputs.size() && !is_pressed; i++) {
+		is_pressed = input_just_pressed(work.machine, inputs[i]);
+	}
+	return is_pressed;
+}
+
+static void start(Work<TWInputComboAction> &work) {
+	Dictionary &memory = work.memory();
+	memory[TW_NAME("step")] = 0;
+	memory[TW_NAME("since")] = 0.0;
+}
+
+static void go_on(Work<TWInputComboAction> &work, double delta) {
+	if (!work.every_frame() && !work.machine->is_finished(work.index)) {
+		work.finish();
+	}
+	const Array &inputs = work->inputs;
+	const int64_t length = inputs.size();
+	if (length == 0 || !work.tree()) {
+		return;
+	}
+	Dictionary &memory = work.memory();
+	int64_t step = memory[TW_NAME("step")];
+	double since = double(memory[TW_NAME("since")]) + delta;
+	if (since > work->within_seconds || step >= length) {
+		step = 0;
+	}
+	if (is_anything_pressed(work, inputs)) {
+		// A wrong press may be the first of a new try.
+		step = input_just_pressed(work.machine, inputs[step]) ? step + 1
+				: input_just_pressed(work.machine, inputs[0]) ? 1
+															  : 0;
+		since = 0;
+	}
+	memory[TW_NAME("step")] = step % length;
+	memory[TW_NAME("since")] = since;
+	if (step == length) {
+		work.send(work->event_name);
+	}
+}
+
+TW_DESCRIBE(TWInputComboAction) {
+	kind.category("input");
+	kind.help(
+			"Send an event when keys or buttons are pressed one after another, in order, each soon enough after the one before. It suits Down then Attack for a slide kick, Left, Right, Left for a secret, or a fighting game's special move. Pressing something else in between, or waiting too long, starts again.");
+	kind.enter<start>();
+	kind.update<go_on>();
+
+	TW_SETTING(inputs).help("The keys or buttons, in the order they must be pressed.");
+	TW_SETTING(within_seconds).seconds().help("The most time allowed between one press and the next, in seconds.");
+	TW_SETTING(event_name).help("The event sent when the whole combo is done.");
+}
+
+} // namespace godot

@@ -1,0 +1,90 @@
+#include "kind/kind.hpp"
+#include "toolbox/input/devices.hpp"
+
+namespace godot {
+
+class TWLastDeviceAction : public TWMachineAction {
+	TW_KIND(TWLastDeviceAction, TWMachineAction)
+
+public:
+	StringName store_in = "device";
+	StringName store_pad_kind_in;
+	StringName changed_event;
+
+	TWLastDeviceAction() { set_run_mode(EVERY_FRAME); }
+
+	String summary_default() const override {
+		return changed_event.is_empty()
+				? vformat("%s = the device used last", store_in)
+				: vformat("%s = the device used last, and a change sends %s", store_in, changed_event);
+	}
+	// The add-on tells of every change. The one update that it needs is the one that finishes it.
+	bool needs_every_tick_default() const override { return !repeats(); }
+	bool works_after_finishing_default() const override { return false; }
+};
+
+static bool store_pad_kind(const Work<TWLastDeviceAction> &work) {
+	if (is_empty(work->store_pad_kind_in) || !work.tree()) {
+		return true;
+	}
+	const Variant pad = addon::devices.call(TW_NAME("last_pad"), work.tree());
+	return work.store(work->store_pad_kind_in, addon::devices.call(TW_NAME("pad_kind"), pad));
+}
+
+// The first device that a slot sees is no change.
+static void look(const Work<TWLastDeviceAction> &work) {
+	const String device = device_used_last(work.tree());
+	if (device.is_empty()) {
+		return;
+	}
+	Dictionary &memory = work.memory();
+	const bool has_changed = String(memory.get(TW_NAME("device"), device)) != device;
+	memory[TW_NAME("device")] = device;
+	if (work.store(work->store_in, device) && store_pad_kind(work) && has_changed) {
+		work.send(work->changed_event);
+	}
+}
+
+static void hear(Work<TWLastDeviceAction> &work, const LateArguments &) {
+	if (work.still_here()) {
+		look(work);
+	}
+}
+
+static void start(Work<TWLastDeviceAction> &work) {
+	const Callable told = work.later("Last Device: the device changed", hear);
+	work.memory()[TW_NAME("told")] = told;
+	addon::devices.call(TW_NAME("watch"), told);
+	look(work);
+}
+
+static void go_on(Work<TWLastDeviceAction> &work, double) {
+	if (!work.every_frame()) {
+		work.finish();
+	}
+	look(work);
+}
+
+static void stop(Work<TWLastDeviceAction> &work) {
+	Dictionary &memory = work.memory();
+	if (memory.has(TW_NAME("told"))) {
+		addon::devices.call(TW_NAME("unwatch"), memory[TW_NAME("told")]);
+		memory.erase(TW_NAME("told"));
+	}
+}
+
+TW_DESCRIBE(TWLastDeviceAction) {
+	kind.category("input");
+	kind.help(
+			"Put which device the player used last into a variable, as keyboard, mouse, gamepad or touch, and send an event when it changes, so the buttons shown on the screen can change with it, from \"Press E\" at the keyboard to \"Press A\" on a pad.");
+	kind.enter<start>();
+	kind.update<go_on>();
+	kind.exit<stop>();
+
+	TW_SETTING(store_in).help("The variable the device goes into, as the words keyboard, mouse, gamepad or touch.");
+	TW_SETTING(store_pad_kind_in)
+			.help("The variable the make of gamepad goes into, as the words xbox, playstation, nintendo or other, to show the right button pictures. Empty stores nothing.");
+	TW_SETTING(changed_event).help("Sent when the player changes to another device. Empty sends nothing.");
+}
+
+} // namespace godot

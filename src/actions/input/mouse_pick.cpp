@@ -1,0 +1,154 @@
+#include "editor/inspector.hpp"
+#include "kind/kind.hpp"
+#include "toolbox/input/input.hpp"
+#include "toolbox/input/pointer.hpp"
+
+#include <godot_cpp/classes/physics_direct_space_state2d.hpp>
+#include <godot_cpp/classes/physics_direct_space_state3d.hpp>
+#include <godot_cpp/classes/physics_point_query_parameters2d.hpp>
+#include <godot_cpp/classes/physics_ray_query_parameters3d.hpp>
+#include <godot_cpp/classes/world2d.hpp>
+#include <godot_cpp/classes/world3d.hpp>
+
+namespace godot {
+
+class TWMousePickAction : public TWMachineAction {
+	TW_KIND(TWMousePickAction, TWMachineAction)
+
+public:
+	NodePath camera_path;
+	double distance = 100.0;
+	uint32_t layers = 1;
+	StringName store_node_in = "picked";
+	StringName store_point_in;
+	StringName hit_event;
+	StringName only_while_held;
+
+	TWMousePickAction() { set_run_mode(EVERY_FRAME); }
+
+	String summary_default() const override { return vformat("%s = what is under the mouse", store_node_in); }
+
+	void _warn_pick(TWMachineBase *m, int32_t index, Node *named) const {
+		static constexpr Warning no_camera = {
+			"Mouse Pick on {machine}: Camera names {path}, which is {what}, so the game's own camera is looked through instead. Pick a Camera3D."
+		};
+		report_warning(no_camera, m, index,
+				{ { "path", camera_path }, { "what", named ? "a " + named->get_class() : String("not there") } });
+	}
+};
+
+static void note_hit(const Work<TWMousePickAction> &work, const Variant &collider, const Variant &point) {
+	const Node *node = Object::cast_to<Node>(object_in(collider));
+	const int64_t id = node ? int64_t(node->get_instance_id()) : 0;
+	const bool is_new = work.is_news(TW_NAME("picked"), id) && id != 0;
+	if (work.store(work->store_node_in, collider) && work.store(work->store_point_in, point) && is_new) {
+		work.send(work->hit_event);
+	}
+}
+
+// The point stays where the last hit was.
+static void note_miss(const Work<TWMousePickAction> &work) {
+	work.memory()[TW_NAME("picked")] = 0;
+	if (!holds_nothing(work.variable(work->store_node_in))) {
+		work.store(work->store_node_in, Variant());
+	}
+}
+
+// Making a query costs more than asking it, so a slot keeps its own.
+template <typename Query>
+static Ref<Query> query_for(const Work<TWMousePickAction> &work, const StringName &key) {
+	Variant &kept = work.memory()[key];
+	Ref<Query> query = kept;
+	if (query.is_null()) {
+		query.instantiate();
+		query->set_collide_with_areas(true);
+		kept = query;
+	}
+	query->set_collision_mask(work->layers);
+	return query;
+}
+
+static void pick_in_3d(const Work<TWMousePickAction> &work, const Viewport *viewport, const Camera3D *camera) {
+	const Ref<World3D> world = camera ? camera->get_world_3d() : Ref<World3D>();
+	PhysicsDirectSpaceState3D *space = world.is_valid() ? world->get_direct_space_state() : nullptr;
+	if (!space) {
+		return;
+	}
+	const Vector2 pointer = viewport->get_mouse_position();
+	const Vector3 from = camera->project_ray_origin(pointer);
+	const Vector3 to = from + camera->project_ray_normal(pointer) * real_t(work->distance);
+	if (!to.is_finite()) {
+		return note_miss(work);
+	}
+	const auto query = query_for<PhysicsRayQueryParameters3D>(work, TW_NAME("ray"));
+	query->set_from(from);
+	query->set_to(to);
+	const Dictionary hit = space->intersect_ray(query);
+	if (hit.is_empty()) {
+		return note_miss(work);
+	}
+	note_hit(work, hit.get(TW_NAME("collider"), Variant()), hit.get(TW_NAME("position"), Variant()));
+}
+
+static void pick_in_2d(const Work<TWMousePickAction> &work, Viewport *viewport) {
+	const Ref<World2D> world = viewport->get_world_2d();
+	PhysicsDirectSpaceState2D *space = world.is_valid() ? world->get_direct_space_state() : nullptr;
+	if (!space) {
+		return;
+	}
+	const Vector2 point = as_vector2(pointer_in_2d(viewport));
+	const auto query = query_for<PhysicsPointQueryParameters2D>(work, TW_NAME("point"));
+	query->set_position(point);
+	const Array hits = space->intersect_point(query, 1);
+	if (hits.is_empty()) {
+		return note_miss(work);
+	}
+	note_hit(work, Dictionary(hits[0]).get(TW_NAME("collider"), Variant()), point);
+}
+
+static void pick(Work<TWMousePickAction> &work) {
+	Viewport *viewport = work.machine->get_viewport();
+	if (!viewport || (!is_empty(work->only_while_held) && !input_held(work->only_while_held))) {
+		return;
+	}
+	if (!work->camera_path.is_empty()) {
+		Node *named = work.node(work->camera_path);
+		if (const Camera3D *camera = Object::cast_to<Camera3D>(named)) {
+			return pick_in_3d(work, viewport, camera);
+		}
+		TW_WARN(work, _warn_pick, named);
+	}
+	Node *target = work.target();
+	if (is_2d_game(target ? target : work.machine)) {
+		pick_in_2d(work, viewport);
+	} else {
+		pick_in_3d(work, viewport, viewport->get_camera_3d());
+	}
+}
+
+TW_DESCRIBE(TWMousePickAction) {
+	const auto casts_a_ray = [](const TWMousePickAction &action) { return !shown_on_2d(&action); };
+
+	kind.category("input");
+	kind.help(
+			"What is under the mouse. It casts a line from the camera through the cursor and stores what it hits. Point and click, hovering, picking things up.");
+	kind.does<pick>();
+
+	TW_SETTING(camera_path)
+			.shown_when(casts_a_ray)
+			.help("The camera to look through, in a 3D game. Empty uses the viewport's current camera.");
+	TW_SETTING(distance).amount().shown_when(casts_a_ray).help("How far to look, in metres, in a 3D game.");
+	TW_SETTING(layers)
+			.hint(PROPERTY_HINT_LAYERS_3D_PHYSICS)
+			.help("What can be picked, by layer. World is walls, ground and anything you add yourself. The ready-made player, enemies and pickups each have a layer of their own.");
+	TW_SETTING(store_node_in).help("The variable the node under the cursor goes into.");
+	TW_SETTING(store_point_in).help("The variable the point under the cursor goes into.");
+	TW_SETTING(hit_event).help(
+			"Sent when something new comes under the cursor. The cursor resting on the same thing is not sent again, but moving off it and back sends it again.");
+	TW_SETTING(only_while_held)
+			.help("Only look while this is held, which can be a key, a mouse button, a gamepad input or an input action. Empty looks every update.");
+
+	TW_WARNING(_warn_pick, "named");
+}
+
+} // namespace godot

@@ -1,0 +1,171 @@
+#include "fingers.hpp"
+
+#include "kind/kind.hpp"
+#include "toolbox/input/pointer.hpp"
+
+#include <godot_cpp/classes/camera2d.hpp>
+
+namespace godot {
+
+class TWPinchAction : public TWMachineAction {
+	TW_KIND(TWPinchAction, TWMachineAction)
+
+public:
+	NodePath camera_path;
+	bool zoom_the_camera = true;
+	double most_zoomed_in = 3.0;
+	double most_zoomed_out = 0.5;
+	StringName store_zoom_in;
+	double wheel_step = 1.1;
+
+	String summary_default() const override {
+		return zoom_the_camera ? String("Pinch to zoom") : vformat("%s = the pinch", store_zoom_in);
+	}
+
+	void _warn_pinch(TWMachineBase *m, int32_t index, Node *camera) const {
+		static constexpr Warning no_camera = {
+			"Pinch on {machine}: {reason}, so there is nothing to zoom. Pick a Camera2D or Camera3D under Camera, or untick Zoom The Camera to only store the zoom."
+		};
+		const String reason = camera ? vformat("%s is a %s, not a camera", camera->get_name(), camera->get_class())
+									 : "there is no node at " + String(camera_path);
+		report_warning(no_camera, m, index, { { "reason", reason } });
+	}
+};
+
+// A camera's view is its zoom in 2D and its field of view in 3D. Nil for what is no camera.
+static Variant view_of(const Node *node) {
+	if (const Camera2D *camera = Object::cast_to<Camera2D>(node)) {
+		return camera->get_zoom();
+	}
+	const Camera3D *camera = Object::cast_to<Camera3D>(node);
+	return camera ? Variant(camera->get_fov()) : Variant();
+}
+
+static double zoom_between(const Variant &first, const Variant &view) {
+	constexpr double least = 0.0001;
+	return view.get_type() == Variant::VECTOR2 ? Vector2(view).x / MAX(double(Vector2(first).x), least)
+											   : double(first) / MAX(double(view), least);
+}
+
+static void zoom_camera(Node *node, const Variant &first, double zoom) {
+	Camera2D *in_2d = Object::cast_to<Camera2D>(node);
+	Camera3D *in_3d = Object::cast_to<Camera3D>(node);
+	if (in_2d && first.get_type() == Variant::VECTOR2) {
+		in_2d->set_zoom(Vector2(first) * real_t(zoom));
+	} else if (in_3d && first.get_type() == Variant::FLOAT) {
+		in_3d->set_fov(CLAMP(double(first) / zoom, 1.0, 179.0));
+	}
+}
+
+// The two fingers with the lowest numbers, the mouse left out. False without two.
+static bool find_pair(const Dictionary &fingers, Variant &r_one, Variant &r_other) {
+	if (fingers.size() < 2) {
+		return false;
+	}
+	Array numbers = fingers.keys();
+	numbers.erase(mouse_finger);
+	if (numbers.size() < 2) {
+		return false;
+	}
+	numbers.sort();
+	r_one = fingers[numbers[0]];
+	r_other = fingers[numbers[1]];
+	return true;
+}
+
+// How many times as far apart the fingers are as at the last update. Another pair begins at 1.
+static double spread_since(SceneTree *tree, Dictionary &memory) {
+	Variant one;
+	Variant other;
+	if (!find_pair(fingers_down(tree), one, other)) {
+		return 1;
+	}
+	const double spread = Vector2(one.get(TW_NAME("where"))).distance_to(other.get(TW_NAME("where")));
+	const bool is_same_pair = UtilityFunctions::is_same(one, memory[TW_NAME("one")]) &&
+			UtilityFunctions::is_same(other, memory[TW_NAME("other")]);
+	const double before = is_same_pair ? double(memory[TW_NAME("spread")]) : spread;
+	memory[TW_NAME("one")] = one;
+	memory[TW_NAME("other")] = other;
+	memory[TW_NAME("spread")] = spread;
+	constexpr double a_pixel = 1;
+	return before > a_pixel ? spread / before : 1;
+}
+
+static void start(Work<TWPinchAction> &work) {
+	if (SceneTree *tree = work.tree()) {
+		track_fingers(tree);
+		// The add-on counts notches from when it is first asked.
+		wheel_turned(tree);
+	}
+	Dictionary &memory = work.memory();
+	const Variant stored = work.variable(work->store_zoom_in);
+	memory[TW_NAME("zoom")] = is_number(stored) && as_number(stored) > 0 ? as_number(stored) : 1.0;
+
+	Node *camera = work.node(work->camera_path);
+	const Variant view = view_of(camera);
+	if (holds_nothing(view)) {
+		if (work->zoom_the_camera) {
+			TW_WARN(work, _warn_pinch, camera);
+		}
+		return;
+	}
+	// On the camera, so that the limits mean the same in every visit and for every action that zooms it.
+	const StringName &first_view = TW_NAME("tarnwick_pinch_first_view");
+	if (!camera->has_meta(first_view)) {
+		camera->set_meta(first_view, view);
+	}
+	const Variant first = camera->get_meta(first_view);
+	memory[TW_NAME("start")] = first;
+	if (work->zoom_the_camera) {
+		memory[TW_NAME("zoom")] = zoom_between(first, view);
+	}
+}
+
+static void go_on(Work<TWPinchAction> &work, double) {
+	SceneTree *tree = work.tree();
+	if (!tree) {
+		return;
+	}
+	Dictionary &memory = work.memory();
+	const double before = memory.get(TW_NAME("zoom"), 1.0);
+	double zoom = before * spread_since(tree, memory);
+	if (work->wheel_step > 0 && !Math::is_equal_approx(work->wheel_step, 1.0)) {
+		zoom *= Math::pow(work->wheel_step, wheel_turned(tree));
+	}
+	zoom = CLAMP(
+			zoom, MIN(work->most_zoomed_in, work->most_zoomed_out), MAX(work->most_zoomed_in, work->most_zoomed_out));
+	// From nothing, or from no number, no pinch would lead back.
+	if (zoom <= 0 || !Math::is_finite(zoom)) {
+		return;
+	}
+	memory[TW_NAME("zoom")] = zoom;
+	if (!Math::is_equal_approx(zoom, before) && work.store(work->store_zoom_in, zoom) && work->zoom_the_camera) {
+		zoom_camera(work.node(work->camera_path), memory[TW_NAME("start")], zoom);
+	}
+}
+
+TW_DESCRIBE(TWPinchAction) {
+	kind.category("input");
+	kind.help(
+			"Zoom with two fingers on a phone or tablet. Spread them to zoom in, and pinch them together to zoom out. It zooms a camera by itself, or puts how far the fingers have spread into a variable for another action to use. On a computer the mouse wheel does the same, so it can be tried without a phone. Works with a Camera2D and a Camera3D. It carries on for as long as the state is active, and does not hold the state up.");
+	kind.does_once<start>();
+	kind.update<go_on>();
+
+	TW_SETTING(camera_path).help("The camera to zoom. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(zoom_the_camera).help("Zoom the camera. Off only stores how far the fingers have spread.");
+	TW_SETTING(most_zoomed_in)
+			.range("1,10,0.01,or_greater,hide_slider")
+			.help("How far in it can zoom, as times the view it started with, so 3 shows things three times as big.");
+	TW_SETTING(most_zoomed_out)
+			.range("0.01,1,0.01,hide_slider")
+			.help("How far out it can zoom, as times the view it started with. 0.5 shows things half as big.");
+	TW_SETTING(store_zoom_in)
+			.help("The variable the zoom goes into, as times the view it started with, where 1 is where it started. Empty stores nothing.");
+	TW_SETTING(wheel_step)
+			.range("1,2,0.01,or_greater,hide_slider")
+			.help("How much each notch of the mouse wheel zooms, as times the view before it. 1 leaves the wheel alone.");
+
+	TW_WARNING(_warn_pinch, "camera");
+}
+
+} // namespace godot

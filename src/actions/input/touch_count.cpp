@@ -1,0 +1,76 @@
+#include "fingers.hpp"
+
+#include "kind/kind.hpp"
+
+namespace godot {
+
+enum { NO_VARIABLE, UNFIT_VARIABLE };
+
+class TWTouchCountAction : public TWMachineAction {
+	TW_KIND(TWTouchCountAction, TWMachineAction)
+
+public:
+	StringName store_in = "fingers";
+	bool mouse_counts = true;
+
+	TWTouchCountAction() { set_run_mode(EVERY_FRAME); }
+
+	String summary_default() const override {
+		return store_in.is_empty() ? String("Count the fingers on the screen (pick a variable)")
+								   : vformat("%s = the number of fingers on the screen", store_in);
+	}
+
+	void _warn_touch_count(TWMachineBase *m, int32_t index, int32_t which, const Variant &now) const {
+		static constexpr Warning no_variable = {
+			"Touch Count on {machine} has no variable to put the number of fingers in. Pick one under Store In."
+		};
+		static constexpr Warning unfit = {
+			"Touch Count on {machine}: {variable} holds {held}, and the number of fingers is an int, so it was not changed. Store it in an int variable."
+		};
+		report_warning(which == NO_VARIABLE ? no_variable : unfit, m, index,
+				{ { "variable", store_in }, { "held", kind_in_words(now) } });
+	}
+};
+
+static void count_fingers(Work<TWTouchCountAction> &work) {
+	if (is_empty(work->store_in)) {
+		return TW_WARN(work, _warn_touch_count, NO_VARIABLE, Variant());
+	}
+	SceneTree *tree = work.tree();
+	if (!tree) {
+		return;
+	}
+	const Dictionary fingers = fingers_down(tree);
+	const int64_t down = fingers.size() - (!work->mouse_counts && fingers.has(mouse_finger));
+	const Variant held = work.variable(work->store_in);
+	if (held.get_type() == Variant::FLOAT) {
+		work.store(work->store_in, double(down));
+	} else if (held.get_type() == Variant::INT || holds_nothing(held)) {
+		work.store(work->store_in, down);
+	} else {
+		TW_WARN(work, _warn_touch_count, UNFIT_VARIABLE, held);
+	}
+}
+
+static void start(Work<TWTouchCountAction> &work) {
+	track_fingers(work.tree());
+	count_fingers(work);
+	if (!work.every_frame()) {
+		work.finish();
+	}
+}
+
+TW_DESCRIBE(TWTouchCountAction) {
+	kind.category("input");
+	kind.help(
+			"Put how many fingers are on the screen into a variable. Two fingers down can open a map, three can pause, a boost can last while a thumb stays on the glass, or it can be a lift-off check before a round starts. On a computer the left mouse button counts as a finger, so the game can be tried without a phone.");
+	kind.does<count_fingers>();
+	kind.enter<start>();
+
+	TW_SETTING(store_in).help("The variable the number of fingers down goes into, 0 when none are.");
+	TW_SETTING(mouse_counts).help("Count the left mouse button as a finger, so the game can be tried on a computer.");
+
+	TW_WARNING(_warn_touch_count, "which", "now");
+}
+
+} // namespace godot

@@ -1,0 +1,193 @@
+#include "fingers.hpp"
+
+#include "kind/kind.hpp"
+#include "toolbox/input/pointer.hpp"
+
+#include <godot_cpp/classes/time.hpp>
+
+namespace godot {
+
+// In pixels on the screen, and in seconds.
+static constexpr double still_within = 16;
+static constexpr double double_tap_within = 48;
+static constexpr double double_tap_takes = 0.35;
+static constexpr double swipe_takes = 0.8;
+
+class TWTouchGestureAction : public TWMachineAction {
+	TW_KIND(TWTouchGestureAction, TWMachineAction)
+
+public:
+	NodePath node_path;
+	bool must_start_on_it = false;
+	StringName tap_event;
+	StringName double_tap_event;
+	StringName long_press_event;
+	StringName swipe_left_event;
+	StringName swipe_right_event;
+	StringName swipe_up_event;
+	StringName swipe_down_event;
+	StringName store_place_in;
+	double long_press_seconds = 0.5;
+	double swipe_distance = 80.0;
+	bool mouse_counts = true;
+
+	String summary_default() const override;
+
+	// As far sideways as up or down is sideways.
+	const StringName &event_for_swipe(const Vector2 &way) const {
+		if (Math::abs(way.x) >= Math::abs(way.y)) {
+			return way.x > 0 ? swipe_right_event : swipe_left_event;
+		}
+		return way.y > 0 ? swipe_down_event : swipe_up_event;
+	}
+};
+
+using Gestures = Work<TWTouchGestureAction>;
+
+String TWTouchGestureAction::summary_default() const {
+	const std::pair<const StringName &, const char *> gestures[] = { { tap_event, "tap" },
+		{ double_tap_event, "double tap" }, { long_press_event, "long press" }, { swipe_left_event, "swipe" },
+		{ swipe_right_event, "swipe" }, { swipe_up_event, "swipe" }, { swipe_down_event, "swipe" } };
+	PackedStringArray words;
+	for (const auto &[event, word] : gestures) {
+		if (!event.is_empty() && !words.has(word)) {
+			words.push_back(word);
+		}
+	}
+	return words.is_empty() ? String("Pick the gestures to send events for")
+							: vformat("Watch for %s", String(", ").join(words));
+}
+
+static double seconds_now() {
+	return Time::get_singleton()->get_ticks_msec() / 1000.0;
+}
+
+static bool counts(const Gestures &work, int64_t number, const Dictionary &finger) {
+	return (number != mouse_finger || work->mouse_counts) &&
+			(!work->must_start_on_it || is_point_over(work.node(work->node_path), finger[TW_NAME("start")]));
+}
+
+static bool is_still(const Dictionary &finger) {
+	return double(finger[TW_NAME("travel")]) <= still_within;
+}
+
+// Everything from here on answers false once the state is left: what remains of the gestures is not for the next one.
+
+// The place comes first, for the state that the event leads to. The name is a copy, which storing can't change.
+static bool report(const Gestures &work, const StringName event, const Vector2 &point) {
+	if (!is_empty(work->store_place_in)) {
+		Node *target = work.target();
+		const Variant place = addon::touch.call(TW_NAME("world_place"), target ? target : work.machine, point);
+		if (!holds_nothing(place) && !work.store(work->store_place_in, place)) {
+			return false;
+		}
+	}
+	return work.send(event);
+}
+
+// `pressed_long` holds, by a finger's number, when the touch began that has sent its long press.
+static bool has_pressed_long(const Dictionary &pressed_long, int64_t number, const Dictionary &finger) {
+	return pressed_long.get(number, Variant()) == finger[TW_NAME("since")];
+}
+
+static bool watch_held_fingers(const Gestures &work, Dictionary &pressed_long) {
+	const Dictionary fingers = fingers_down(work.tree());
+	if (fingers.is_empty()) {
+		return true;
+	}
+	for (const Variant &number : fingers.keys()) {
+		const Dictionary finger = fingers.get(number, Variant());
+		if (finger.is_empty() || has_pressed_long(pressed_long, number, finger) || !is_still(finger) ||
+				seconds_now() - double(finger[TW_NAME("since")]) < work->long_press_seconds ||
+				!counts(work, number, finger)) {
+			continue;
+		}
+		pressed_long[number] = finger[TW_NAME("since")];
+		if (!report(work, work->long_press_event, finger[TW_NAME("where")])) {
+			return false;
+		}
+	}
+	return true;
+}
+
+// The third tap is the first of the next pair.
+static bool tap(const Gestures &work, Dictionary &memory, const Vector2 &point) {
+	const double now = seconds_now();
+	const Array last = memory.get(TW_NAME("last_tap"), Array());
+	const bool is_second = !last.is_empty() && now - double(last[0]) <= double_tap_takes &&
+			point.distance_to(last[1]) <= double_tap_within;
+	memory[TW_NAME("last_tap")] = is_second ? Array() : Array::make(now, point);
+	return report(work, work->tap_event, point) && (!is_second || report(work, work->double_tap_event, point));
+}
+
+static bool lift(const Gestures &work, Dictionary &memory, const Dictionary &finger) {
+	const Vector2 start = finger[TW_NAME("start")];
+	const double seconds = finger[TW_NAME("seconds")];
+	if (is_still(finger) && seconds < work->long_press_seconds) {
+		return tap(work, memory, start);
+	}
+	const Vector2 way = Vector2(finger[TW_NAME("end")]) - start;
+	const StringName &event = work->event_for_swipe(way);
+	const bool is_swipe = way.length() >= work->swipe_distance && seconds <= swipe_takes;
+	return !is_swipe || is_empty(event) || report(work, event, start);
+}
+
+static void start(Gestures &work) {
+	track_fingers(work.tree());
+	Dictionary &memory = work.memory();
+	memory[TW_NAME("pressed_long")] = Dictionary();
+	memory[TW_NAME("entered")] = Time::get_singleton()->get_ticks_usec();
+}
+
+static void go_on(Gestures &work, double) {
+	if (!work.tree()) {
+		return;
+	}
+	Dictionary &memory = work.memory();
+	Dictionary pressed_long = memory[TW_NAME("pressed_long")];
+	if (!is_empty(work->long_press_event) && !watch_held_fingers(work, pressed_long)) {
+		return;
+	}
+	for (const Variant &record : fingers_lifted(work.tree())) {
+		const Dictionary finger = record;
+		const int64_t number = finger[TW_NAME("finger")];
+		// The lift that led to this state is not its own.
+		const bool is_its_own = int64_t(finger[TW_NAME("at")]) >= int64_t(memory[TW_NAME("entered")]);
+		if (is_its_own && !has_pressed_long(pressed_long, number, finger) && counts(work, number, finger) &&
+				!lift(work, memory, finger)) {
+			return;
+		}
+	}
+}
+
+TW_DESCRIBE(TWTouchGestureAction) {
+	kind.category("input");
+	kind.help(
+			"Send an event when a finger taps, taps twice, presses and holds, or swipes, on a phone or tablet. Leave an event empty to ignore that gesture. On a computer the left mouse button counts as a finger, so the game can be tried without a phone. It carries on for as long as the state is active, and does not hold the state up.");
+	kind.does_once<start>();
+	kind.update<go_on>();
+
+	TW_SETTING(node_path).shown_for<&self_type::must_start_on_it, true>().help(
+			"The node touches have to start on, for Must Start On It. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(must_start_on_it)
+			.help("Only count touches that start on the node, meaning over its collision shape, its sprite's picture, or its control's box. Off counts a touch anywhere on the screen.");
+	TW_SETTING(tap_event).help("Sent when a finger touches and lifts again quickly, without moving.");
+	TW_SETTING(double_tap_event)
+			.help("Sent when a second tap comes soon after the first, close to it. Each of the two taps still sends Tap Event.");
+	TW_SETTING(long_press_event).help("Sent once when a finger is held still for Long Press Seconds.");
+	TW_SETTING(swipe_left_event).help("Sent when a finger moves quickly to the left and lifts.");
+	TW_SETTING(swipe_right_event).help("Sent when a finger moves quickly to the right and lifts.");
+	TW_SETTING(swipe_up_event).help("Sent when a finger moves quickly up and lifts.");
+	TW_SETTING(swipe_down_event).help("Sent when a finger moves quickly down and lifts.");
+	TW_SETTING(store_place_in)
+			.help("The variable the place of the gesture goes into, in the game's world. That is where the tap was, or where the swipe began. Empty stores nothing.");
+	TW_SETTING(long_press_seconds)
+			.seconds()
+			.help("How long a finger has to be held still to count as a long press, in seconds.");
+	TW_SETTING(swipe_distance)
+			.range("1,500,1,or_greater,hide_slider")
+			.help("How far a finger has to move to count as a swipe, in pixels on the screen.");
+	TW_SETTING(mouse_counts).help("Count the left mouse button as a finger, so the game can be tried on a computer.");
+}
+
+} // namespace godot

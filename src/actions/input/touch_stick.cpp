@@ -1,0 +1,149 @@
+#include "fingers.hpp"
+
+#include "kind/kind.hpp"
+#include "toolbox/nodes/add_child.hpp"
+
+#include <godot_cpp/classes/canvas_layer.hpp>
+#include <godot_cpp/classes/script.hpp>
+#include <godot_cpp/classes/viewport.hpp>
+
+namespace godot {
+
+class TWVirtualJoystickAction : public TWMachineAction {
+	TW_KIND(TWVirtualJoystickAction, TWMachineAction)
+
+public:
+	TW_ENUM(Area, LEFT_HALF, RIGHT_HALF, WHOLE_SCREEN)
+
+	Area area = LEFT_HALF;
+	StringName store_in = "move";
+	double reach = 90.0;
+	bool show_the_stick = true;
+	bool mouse_counts = true;
+
+	String summary_default() const override {
+		const String part = label_of(text_of_enum(area), area).to_lower();
+		return part.is_empty() ? String() : vformat("%s = the touch stick (%s)", store_in, part);
+	}
+
+	static Ref<Script> stick_view() { return Object::cast_to<Script>(addon::touch_stick_view.loaded()); }
+};
+
+using Stick = Work<TWVirtualJoystickAction>;
+
+static void add_view(const Stick &work, Dictionary &memory) {
+	constexpr int32_t above_the_game = 100;
+	CanvasLayer *layer = memnew(CanvasLayer);
+	layer->set_layer(above_the_game);
+	if (Node *view = Object::cast_to<Node>(object_in(addon::touch_stick_view.call(TW_NAME("new"))))) {
+		layer->add_child(view);
+		memory[TW_NAME("view")] = view;
+	}
+	memory[TW_NAME("layer")] = layer;
+	add_child_later(work.machine, layer, [](Node *) {});
+}
+
+static bool is_in_its_area(const Stick &work, const Vector2 &point) {
+	const real_t middle = work.machine->get_viewport()->get_visible_rect().get_center().x;
+	switch (work->area) {
+		case TWVirtualJoystickAction::LEFT_HALF:
+			return point.x < middle;
+		case TWVirtualJoystickAction::RIGHT_HALF:
+			return point.x >= middle;
+		default:
+			return true;
+	}
+}
+
+// The record of the finger that holds the stick, or an empty one. Sticks share the fingers by writing a claim into
+// those they take. It stays until the finger lifts, so a stick that is entered again finds its thumb.
+static Dictionary find_thumb(const Stick &work, Dictionary &memory, const Dictionary &fingers) {
+	if (fingers.is_empty()) {
+		return Dictionary();
+	}
+	const Variant claim = memory[TW_NAME("claim")];
+	// By the claim too: another finger may have come down under the same number since the last update.
+	const Dictionary held = fingers.get(memory[TW_NAME("thumb")], Dictionary());
+	if (held.get(TW_NAME("claimed_by"), Variant()) == claim) {
+		return held;
+	}
+	for (const Variant &number : fingers.keys()) {
+		Dictionary finger = fingers[number];
+		if ((int64_t(number) != mouse_finger || work->mouse_counts) &&
+				finger.get(TW_NAME("claimed_by"), claim) == claim && is_in_its_area(work, finger[TW_NAME("start")])) {
+			finger["claimed_by"] = claim;
+			memory[TW_NAME("thumb")] = number;
+			return finger;
+		}
+	}
+	return Dictionary();
+}
+
+static void start(Stick &work) {
+	track_fingers(work.tree());
+	Dictionary &memory = work.memory();
+	memory[TW_NAME("claim")] = vformat("%d:%d", int64_t(work.machine->id()), work.index);
+	if (work->show_the_stick && work.tree()) {
+		add_view(work, memory);
+	}
+}
+
+static void go_on(Stick &work, double) {
+	SceneTree *tree = work.tree();
+	if (!tree) {
+		return;
+	}
+	Dictionary &memory = work.memory();
+	const Dictionary thumb = find_thumb(work, memory, fingers_down(tree));
+	const bool is_pushing = !thumb.is_empty();
+	Variant &pushing = memory[TW_NAME("pushing")];
+	const bool was_pushing = as_truth(std::exchange(pushing, is_pushing));
+	Object *view = object_in(memory[TW_NAME("view")]);
+
+	Vector2 direction;
+	if (is_pushing) {
+		const Vector2 centre = thumb[TW_NAME("start")];
+		const double reach = work->reach;
+		direction = ((Vector2(thumb[TW_NAME("where")]) - centre) / real_t(reach > 1 ? reach : 1)).limit_length(1);
+		if (view) {
+			view->call(TW_NAME("show_at"), centre, reach, direction);
+		}
+	} else if (view) {
+		view->call(TW_NAME("hide_stick"));
+	}
+	// A lifted thumb sets it back once, and then leaves it to the keys.
+	if (is_pushing || was_pushing) {
+		work.store(work->store_in, direction);
+	}
+}
+
+static void stop(Stick &work) {
+	if (Node *layer = Object::cast_to<Node>(object_in(work.memory().get(TW_NAME("layer"), Variant())))) {
+		layer->queue_free();
+	}
+	if (work.has_variable(work->store_in)) {
+		work.store(work->store_in, Vector2());
+	}
+}
+
+TW_DESCRIBE(TWVirtualJoystickAction) {
+	kind.category("input");
+	kind.script("touch_stick");
+	kind.help(
+			"An on-screen joystick for a phone or tablet. Put a thumb down in its part of the screen and push, and the direction goes into a variable, the same as Get Input Vector gives from the keys, so Move Character walks a character with it. The stick is drawn where the thumb comes down and goes when it lifts. On a computer the left mouse button counts as a thumb, so it can be tried without a phone. To walk with the keys as well, put Get Input Vector above it in the same state, storing in the same variable. The thumb has its way while it is down. It carries on for as long as the state is active, and does not hold the state up.");
+	kind.does_once<start>();
+	kind.update<go_on>();
+	kind.exit<stop>();
+
+	TW_SETTING(area).help("The part of the screen a thumb has to come down in to use this stick.");
+	TW_SETTING(store_in).help("The variable the direction goes into, as a flat direction from -1 to 1 each way.");
+	TW_SETTING(reach)
+			.range("1,500,1,or_greater,hide_slider")
+			.help("How far a thumb has to push to reach full speed, in pixels on the screen.");
+	TW_SETTING(show_the_stick).help("Draw the stick while a thumb is on it.");
+	TW_SETTING(mouse_counts).help("Count the left mouse button as a thumb, so the game can be tried on a computer.");
+
+	TW_METHOD(stick_view);
+}
+
+} // namespace godot

@@ -1,0 +1,133 @@
+#include "kind/kind.hpp"
+#include "toolbox/nodes/cameras.hpp"
+
+#include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/classes/display_server.hpp>
+
+namespace godot {
+
+enum { NO_NODE, NO_PLACE, NO_CAMERA, BEHIND_THE_CAMERA, CANNOT_WARP };
+
+class TWWarpMouseAction : public TWMachineAction {
+	TW_KIND(TWWarpMouseAction, TWMachineAction)
+
+public:
+	TW_ENUM(Where, A_NODE, A_PLACE, THE_MIDDLE)
+
+	Where where = A_NODE;
+	Vector2 position;
+	NodePath node_path;
+
+	String summary_default() const override;
+	bool works_after_finishing_default() const override { return false; }
+
+	// Where the pointer would go, or nil.
+	Variant place_on_screen(TWMachineBase *m, int32_t index) const {
+		return tw_native_helper(TW_NAME("warp_mouse_place_on_screen"), Array::make(this, m, index));
+	}
+
+	void _warn_warp(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
+		static constexpr Warning warnings[] = {
+			{ NO_NODE,
+					"Warp Mouse on {machine}: there is no node here to move the pointer onto. Pick one under Node." },
+			{ NO_PLACE,
+					"Warp Mouse on {machine}: {node} is a {class}, which has no place on the screen. Pick a 2D or 3D node, or a Control." },
+			{ NO_CAMERA,
+					"Warp Mouse on {machine}: there is no Camera3D showing the game, so {node} has no place on the screen. Add a Camera3D and tick Current on it." },
+			{ BEHIND_THE_CAMERA,
+					"Warp Mouse on {machine}: {node} is behind the camera, so the pointer stayed where it was." },
+			{ CANNOT_WARP,
+					"Warp Mouse on {machine}: the pointer cannot be moved here, so it stays where it is. Only Windows, macOS and Linux let a game move it. Phones, tablets and web pages do not.",
+					Told::EVERY_TIME },
+		};
+		if (node || is_any_of(which, NO_NODE, CANNOT_WARP)) {
+			report_warning(
+					warnings, which, m, index, { { "node", node }, { "class", node ? node->get_class() : String() } });
+		}
+	}
+};
+
+String TWWarpMouseAction::summary_default() const {
+	switch (where) {
+		case A_NODE:
+			return vformat("Move the mouse pointer onto %s", name_in_line(node_path));
+		case A_PLACE:
+			return vformat("Move the mouse pointer to %s", said(position));
+		default:
+			return "Move the mouse pointer to the middle of the screen";
+	}
+}
+
+static Variant place_of_node(const Work<TWWarpMouseAction> &work) {
+	Node *node = work.node(work->node_path);
+	if (const CanvasItem *item = Object::cast_to<CanvasItem>(node)) {
+		const Control *control = Object::cast_to<Control>(item);
+		return item->get_global_transform_with_canvas().xform(control ? control->get_size() / 2 : Vector2());
+	}
+	const Node3D *in_3d = Object::cast_to<Node3D>(node);
+	const Camera3D *camera = camera_showing(in_3d);
+	if (camera && !camera->is_position_behind(in_3d->get_global_position())) {
+		return camera->unproject_position(in_3d->get_global_position());
+	}
+	TW_WARN(work, _warn_warp, camera ? BEHIND_THE_CAMERA : in_3d ? NO_CAMERA : node ? NO_PLACE : NO_NODE, node);
+	return Variant();
+}
+
+static Variant place_to_go(const Work<TWWarpMouseAction> &work) {
+	if (!work.tree()) {
+		return Variant();
+	}
+	switch (work->where) {
+		case TWWarpMouseAction::THE_MIDDLE:
+			return work.machine->get_viewport()->get_visible_rect().get_center();
+		case TWWarpMouseAction::A_PLACE:
+			return work->position;
+		default:
+			return place_of_node(work);
+	}
+}
+
+// The action, the machine, the slot.
+static Variant place_for_scripts(const Array &arguments) {
+	if (arguments.size() < 3) {
+		return Variant();
+	}
+	Object *action = object_in(arguments[0]);
+	TWMachineBase *machine = Object::cast_to<TWMachineBase>(object_in(arguments[1]));
+	return action && machine ? place_to_go(Work<TWWarpMouseAction>(machine, action, int32_t(whole_part(arguments[2]))))
+							 : Variant();
+}
+
+static const NativeHelperEntry place_entry("warp_mouse_place_on_screen", &place_for_scripts);
+
+static void warp(Work<TWWarpMouseAction> &work) {
+	// It is no slot's fault, so once is enough for the whole game.
+	static bool was_told = false;
+	const Variant place = place_to_go(work);
+	if (holds_nothing(place) || !Vector2(place).is_finite()) {
+		return;
+	}
+	if (DisplayServer::get_singleton()->has_feature(DisplayServer::FEATURE_MOUSE_WARP)) {
+		work.machine->get_viewport()->warp_mouse(place);
+	} else if (!std::exchange(was_told, true)) {
+		TW_WARN(work, _warn_warp, CANNOT_WARP, nullptr);
+	}
+}
+
+TW_DESCRIBE(TWWarpMouseAction) {
+	kind.category("input");
+	kind.help(
+			"Move the mouse pointer, such as to the middle of the screen when a menu opens, onto the first button of a shop, onto the enemy a tutorial is pointing out, or back where it was after a cutscene. It jumps there at once, as if the player had moved the mouse. Only a computer has a pointer that can be moved. On a phone, a tablet or a web page the pointer stays put, and a warning is printed once.");
+	kind.does_once<warp>();
+
+	TW_SETTING(where).help("Where to move the pointer to.");
+	TW_SETTING(position).shown_for<&self_type::where, A_PLACE>().help(
+			"For A Place, the place on the screen, in pixels from the top left of the game's view, as Mouse Position gives it.");
+	TW_SETTING(node_path).shown_for<&self_type::where, A_NODE>().help(
+			"For A Node, the node to move the pointer onto. Leave empty for Self, the node this Machine works on.");
+
+	TW_METHOD(place_on_screen, "m", "index");
+	TW_WARNING(_warn_warp, "which", "node");
+}
+
+} // namespace godot

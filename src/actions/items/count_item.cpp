@@ -1,0 +1,83 @@
+#include "item_settings.hpp"
+
+namespace godot {
+
+enum { NO_INVENTORY, NO_ITEM };
+
+class TWCountItemAction : public TWMachineAction {
+	TW_KIND(TWCountItemAction, TWMachineAction)
+
+public:
+	TW_ENUM(Counts, ONE_ITEM, STACKS_USED, SLOTS_FREE)
+
+	NodePath bag_path;
+	Counts counts = ONE_ITEM;
+	Item item;
+	StringName item_variable;
+	StringName store_in = "how many";
+
+	String summary_default() const override;
+
+	void _warn(TWMachineBase *p_machine, int32_t index, int32_t which) const {
+		static constexpr Warning warnings[] = {
+			{ NO_INVENTORY,
+					"Count Item on {machine}: there is no Inventory to count in. Add an Inventory node under {node}, or point Bag at one." },
+			{ NO_ITEM, "Count Item on {machine}: {no_item}, so there is nothing to count." },
+		};
+		ERR_FAIL_NULL(p_machine);
+		report_warning(warnings, which, p_machine, index,
+				{ { "node", name_in_line(bag_path) }, { "no_item", no_item_words(item_variable) } });
+	}
+};
+
+String TWCountItemAction::summary_default() const {
+	const String bag = name_in_line(bag_path, "the inventory");
+	switch (counts) {
+		case SLOTS_FREE:
+			return vformat("Count the slots %s has free into %s", bag, store_in);
+		case STACKS_USED:
+			return vformat("Count the slots %s has in use into %s", bag, store_in);
+		default:
+			return vformat("Count the %s in %s into %s", item_in_line(*this), bag, store_in);
+	}
+}
+
+static int64_t slots_free(const Bag &bag) {
+	constexpr int64_t no_limit = -1;
+	const int64_t slots = bag.slots();
+	return slots < 1 ? no_limit : slots - MIN(bag.stacks(), slots);
+}
+
+static void count_item(Work<TWCountItemAction> &work) {
+	const Bag bag(work.node(work->bag_path));
+	if (!bag) {
+		TW_WARN(work, _warn, NO_INVENTORY);
+	} else if (work->counts == TWCountItemAction::SLOTS_FREE) {
+		work.store(work->store_in, slots_free(bag));
+	} else if (work->counts == TWCountItemAction::STACKS_USED) {
+		work.store(work->store_in, bag.stacks());
+	} else if (const Item item = item_of(work); item.is_valid()) {
+		work.store(work->store_in, bag.count(item));
+	} else {
+		TW_WARN(work, _warn, NO_ITEM);
+	}
+}
+
+TW_DESCRIBE(TWCountItemAction) {
+	kind.category("items");
+	kind.help(
+			"Put into a variable how many of one item an Inventory carries, or how full it is: the number on an arrow counter, the coins a shop compares with a price, a panel showing 12 of 20 slots.");
+	kind.does_once<count_item>();
+
+	TW_SETTING(bag_path).help("The Inventory to count in. Leave empty for the Inventory on this machine's own node.");
+	TW_SETTING(counts).help("What to count. Slots Free is -1 for an Inventory that has no limit.");
+	TW_SETTING(item).resource("TWItem").shown_for<&self_type::counts, ONE_ITEM>().help("The item to count.");
+	TW_SETTING(item_variable)
+			.shown_for<&self_type::counts, ONE_ITEM>()
+			.help("A Resource variable holding the item instead, such as the one Pick Item chose.");
+	TW_SETTING(store_in).help("The int variable the answer goes into.");
+
+	TW_WARNING(_warn, "which");
+}
+
+} // namespace godot

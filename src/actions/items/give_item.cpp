@@ -1,0 +1,75 @@
+#include "item_settings.hpp"
+
+namespace godot {
+
+enum { NO_MACHINE, NO_ITEM };
+
+class TWGiveItemAction : public TWMachineAction {
+	TW_KIND(TWGiveItemAction, TWMachineAction)
+
+public:
+	TW_ENUM(What, GIVE, REMOVE)
+
+	What what = GIVE;
+	Item item;
+	StringName item_variable;
+	NodePath machine_path;
+	StringName item_event;
+
+	String summary_default() const override {
+		return vformat(what == GIVE ? "Give %s to %s" : "Take %s back from %s", item_in_line(*this, not_picked()),
+				name_in_line(machine_path, "this machine"));
+	}
+
+	void _warn(TWMachineBase *p_machine, int32_t index, int32_t which) const {
+		static constexpr Warning warnings[] = {
+			{ NO_MACHINE,
+					"Give Item on {machine}: {no_machine}, so there is nobody to give it to and none of the item's changes are made. Machine wants a node with a Machine on it, or under it.",
+					Told::EVERY_TIME },
+			{ NO_ITEM, "Give Item on {machine}: {no_item}, so nothing is {done}." },
+		};
+		ERR_FAIL_NULL(p_machine);
+		const Node *node = p_machine->get_node_or_null(machine_path);
+		const String no_machine = node ? vformat("%s has no Machine on it or above it", node->get_name())
+									   : String("the node named in Machine was not found");
+		report_warning(warnings, which, p_machine, index,
+				{ { "no_machine", no_machine }, { "no_item", no_item_words(item_variable) },
+						{ "done", what == GIVE ? "given" : "taken back" } });
+	}
+};
+
+static void give_item(Work<TWGiveItemAction> &work) {
+	const Item item = item_of(work);
+	const MachineHandle receiver(work->machine_path.is_empty()
+					? work.machine
+					: TWMachine::machine_of_or_above(work.node(work->machine_path)));
+	if (!receiver.get() || item.is_null()) {
+		return TW_WARN(work, _warn, receiver.get() ? NO_ITEM : NO_MACHINE);
+	}
+	if (work->what == TWGiveItemAction::GIVE) {
+		change_by_item(TW_NAME("give"), receiver, item);
+		work.send(work->item_event, item);
+	} else {
+		change_by_item(TW_NAME("take_away"), receiver, item);
+	}
+}
+
+TW_DESCRIBE(TWGiveItemAction) {
+	kind.category("items");
+	kind.help(
+			"Give an item to a machine, usually the player's. Every stat the item changes is changed there, and the item counts as held in this run and as found for good. Remove takes it back and undoes its changes.");
+	kind.does_once<give_item>();
+
+	TW_SETTING(what).help("Give the item, or take it back.");
+	TW_SETTING(item).resource("TWItem").help("The item to give or to take back.");
+	TW_SETTING(item_variable).help("A Resource variable holding the item instead, such as the one Pick Item chose.");
+	TW_SETTING(machine_path)
+			.help("Who gets it: a Machine, or a node with one on it or above it, such as the player. Leave empty for this machine.");
+	TW_SETTING(item_event)
+			.shown_for<&self_type::what, GIVE>()
+			.help("Sent to this machine after giving, carrying the item, so that the game can show its name and line. Empty sends nothing.");
+
+	TW_WARNING(_warn, "which");
+}
+
+} // namespace godot

@@ -1,0 +1,104 @@
+#pragma once
+
+#include "bag.hpp"
+
+#include "kind/kind.hpp"
+
+namespace godot {
+
+// The settings that most kinds here have under the same names: `item` or `item_variable`, `how_many` or
+// `how_many_variable`, and `on_path` for whom the item changes.
+
+// Null when they name none. A variable that holds something else is told once.
+template <typename T>
+Item item_of(const Work<T> &work) {
+	const StringName &variable = work->item_variable;
+	if (is_empty(variable)) {
+		return work->item;
+	}
+	const Variant held = work.variable(variable);
+	Object *object = object_in(held);
+	if (is_item(object)) {
+		return Object::cast_to<Resource>(object);
+	}
+	const bool is_worth_a_word = !holds_nothing(held) && work.is_news(TW_NAME("not an item"), variable);
+	return is_worth_a_word ? item_in(work.machine, variable) : Item();
+}
+
+template <typename T>
+int64_t how_many_of(const Work<T> &work) {
+	return whole_part(work.number(double(work->how_many), work->how_many_variable));
+}
+
+// Empty for what can't be worn.
+inline StringName slot_of(const Item &item) {
+	const Variant slot = item->get(TW_NAME("equips_to"));
+	return is_text(slot) ? StringName(slot) : StringName();
+}
+
+// The machine of the node at `on_path`, and the action's own when that is empty. A change to its variables may free it.
+template <typename T>
+MachineHandle changed_machine(const Work<T> &work) {
+	if (!work.machine_exists()) {
+		return MachineHandle();
+	}
+	Node *node = work->on_path.is_empty() ? work.machine : work.node(work->on_path);
+	TWMachineBase *machine = Object::cast_to<TWMachineBase>(node);
+	return MachineHandle(machine ? machine : TWMachine::machine_of(node));
+}
+
+// Has one of the add-on's rules change the machine by an item, if the machine is still there.
+inline void change_by_item(const StringName &rule, const MachineHandle &machine, const Item &item) {
+	if (machine.get()) {
+		addon::items.call(rule, machine.get(), item);
+	}
+}
+
+// For the event of something that has happened for good, which the machine must hear also when it has left the state.
+template <typename T>
+void announce(const Work<T> &work, const StringName &event, const Variant &data) {
+	if (!is_empty(event) && work.machine_exists()) {
+		work.machine->send_event(event, data);
+	}
+}
+
+// For captions and warnings.
+
+inline String shown_name_of(const Item &item) {
+	return item.is_valid() ? String(item->call(TW_NAME("shown_name"))) : String();
+}
+
+template <typename T>
+String item_in_line(const T &action, const String &if_none = "nothing") {
+	if (!action.item_variable.is_empty()) {
+		return action.item_variable;
+	}
+	return action.item.is_valid() ? shown_name_of(action.item) : if_none;
+}
+
+template <typename T>
+String how_many_in_line(const T &action) {
+	return action.how_many_variable.is_empty() ? String::num_int64(action.how_many) : String(action.how_many_variable);
+}
+
+// Where less than 1 stands for all there are.
+template <typename T>
+String how_many_or_every(const T &action) {
+	return action.how_many < 1 && action.how_many_variable.is_empty() ? String("every") : how_many_in_line(action);
+}
+
+// What follows a number that was read from the variable.
+inline String from_variable_words(const StringName &variable) {
+	return variable.is_empty() ? String() : vformat(" (from %s)", variable);
+}
+
+// Why there is no machine at the path.
+inline String no_machine_words(TWMachineBase *machine, const NodePath &path) {
+	return addon::items.call("no_machine_words", machine, path);
+}
+
+inline const char *missing_inventory_words(bool is_the_worn_one) {
+	return is_the_worn_one ? "the worn Inventory" : "the carried Inventory";
+}
+
+} // namespace godot

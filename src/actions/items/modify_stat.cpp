@@ -1,0 +1,226 @@
+#include "kind/kind.hpp"
+
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/scene_tree_timer.hpp>
+
+namespace godot {
+
+enum { NO_STAT, NO_SOURCE };
+
+class TWModifyStatAction : public TWMachineAction {
+	TW_KIND(TWModifyStatAction, TWMachineAction)
+
+public:
+	TW_ENUM(Change, ADD, MULTIPLY, REMOVE)
+
+	StringName variable_name;
+	Change change = ADD;
+	double amount = 1;
+	String source;
+	bool stack = false;
+	double for_seconds = 0;
+
+	String summary_default() const override;
+
+	// Takes away what the source did to the stat once the time is up, in place of any earlier time.
+	static void run_out_later(TWMachineBase *p_machine, const StringName &stat, const String &named, double seconds);
+	// The change stays.
+	static void forget_time(TWMachineBase *p_machine, const StringName &stat, const String &named);
+	static void forget_timers(TWMachineBase *p_machine);
+	// [stat, source, seconds left] for each, as a saved game needs them.
+	static TypedArray<Array> running_out(TWMachineBase *p_machine);
+
+	void _warn(TWMachineBase *p_machine, int32_t index, int32_t which) const {
+		static constexpr Warning warnings[] = {
+			{ NO_STAT,
+					"Modify Stat on {machine} has no stat picked, so nothing was changed. Pick the number variable to change beside Variable Name." },
+			{ NO_SOURCE,
+					"Modify Stat on {machine} has no Source, and changes made without one share a single slot, so another change with no Source replaces this one. Name it after the item or the boost making it." },
+		};
+		ERR_FAIL_NULL(p_machine);
+		report_warning(warnings, which, p_machine, index);
+	}
+};
+
+String TWModifyStatAction::summary_default() const {
+	const String stat = variable_name.is_empty() ? not_picked() : String(variable_name);
+	if (change == REMOVE) {
+		return vformat("Take away %s from %s", source.is_empty() ? String("the unnamed change") : source, stat);
+	}
+	const String by = source.is_empty() ? String() : vformat(" (%s)", source);
+	const String time = for_seconds > 0 ? vformat(" for %s s", number(for_seconds)) : String();
+	return change == MULTIPLY
+			? vformat(U"%s × %s%s%s", stat, number(amount), by, time)
+			: vformat("%s %s %s%s%s", stat, amount < 0 ? "-" : "+", number(Math::abs(amount)), by, time);
+}
+
+namespace {
+
+struct TimedChange {
+	StringName stat;
+	String source;
+	// A timer can't be stopped. One that is no longer named here ends without effect.
+	uint64_t timer = 0;
+};
+
+// They outlast the state that made them, so no slot can remember them.
+class TimedChanges : CacheBase {
+public:
+	using List = LocalVector<TimedChange>;
+
+	const List *of(uint64_t machine) const { return by_machine.getptr(machine); }
+
+	TimedChange *find(uint64_t machine, const StringName &stat, const String &source) {
+		if (List *changes = by_machine.getptr(machine)) {
+			for (TimedChange &change : *changes) {
+				if (change.stat == stat && change.source == source) {
+					return &change;
+				}
+			}
+		}
+		return nullptr;
+	}
+
+	void keep(uint64_t machine, const TimedChange &change) {
+		if (TimedChange *earlier = find(machine, change.stat, change.source)) {
+			earlier->timer = change.timer;
+		} else {
+			by_machine[machine].push_back(change);
+		}
+	}
+
+	void forget(uint64_t machine, const StringName &stat, const String &source) {
+		if (const TimedChange *change = find(machine, stat, source)) {
+			List &changes = by_machine[machine];
+			changes.remove_at(change - changes.ptr());
+			if (changes.is_empty()) {
+				forget_all(machine);
+			}
+		}
+	}
+	void forget_all(uint64_t machine) { by_machine.erase(machine); }
+
+private:
+	HashMap<uint64_t, List> by_machine;
+
+	void release() override { by_machine.clear(); }
+};
+
+TimedChanges timed_changes;
+
+} // namespace
+
+static bool runs_while_paused(const Node *node) {
+	while (node && node->get_process_mode() == Node::PROCESS_MODE_INHERIT) {
+		node = node->get_parent();
+	}
+	return node && is_any_of(node->get_process_mode(), Node::PROCESS_MODE_ALWAYS, Node::PROCESS_MODE_WHEN_PAUSED);
+}
+
+static void run_out(uint64_t machine_id, const TimedChange &change) {
+	const TimedChange *latest = timed_changes.find(machine_id, change.stat, change.source);
+	if (!latest || latest->timer != change.timer) {
+		return;
+	}
+	timed_changes.forget(machine_id, change.stat, change.source);
+	if (TWMachine *machine = Object::cast_to<TWMachine>(ObjectDB::get_instance(machine_id))) {
+		addon::stats.call(TW_NAME("take_away"), machine, change.stat, change.source);
+	}
+}
+
+void TWModifyStatAction::run_out_later(
+		TWMachineBase *p_machine, const StringName &stat, const String &named, double seconds) {
+	ERR_FAIL_NULL(p_machine);
+	SceneTree *tree = p_machine->is_inside_tree() ? p_machine->get_tree() : nullptr;
+	if (!tree) {
+		forget_time(p_machine, stat, named);
+	}
+	ERR_FAIL_NULL(tree);
+	const Ref<SceneTreeTimer> timer = tree->create_timer(seconds, runs_while_paused(p_machine));
+	const TimedChange change = { stat, named, timer->get_instance_id() };
+	timed_changes.keep(p_machine->id(), change);
+	// The call is the timer's, so that the record also goes when the machine has gone first.
+	timer->connect(TW_NAME("timeout"),
+			late_call(timer.ptr(), "Modify Stat: run out",
+					[machine_id = p_machine->id(), change](
+							SceneTreeTimer *, const LateArguments &) { run_out(machine_id, change); }));
+}
+
+void TWModifyStatAction::forget_time(TWMachineBase *p_machine, const StringName &stat, const String &named) {
+	ERR_FAIL_NULL(p_machine);
+	timed_changes.forget(p_machine->id(), stat, named);
+}
+
+void TWModifyStatAction::forget_timers(TWMachineBase *p_machine) {
+	ERR_FAIL_NULL(p_machine);
+	timed_changes.forget_all(p_machine->id());
+}
+
+TypedArray<Array> TWModifyStatAction::running_out(TWMachineBase *p_machine) {
+	TypedArray<Array> running;
+	ERR_FAIL_NULL_V(p_machine, running);
+	if (const TimedChanges::List *changes = timed_changes.of(p_machine->id())) {
+		for (const TimedChange &change : *changes) {
+			const SceneTreeTimer *timer = Object::cast_to<SceneTreeTimer>(ObjectDB::get_instance(change.timer));
+			if (timer && timer->get_time_left() > 0) {
+				running.push_back(Array::make(change.stat, change.source, timer->get_time_left()));
+			}
+		}
+	}
+	return running;
+}
+
+static void modify_stat(Work<TWModifyStatAction> &work) {
+	using Action = TWModifyStatAction;
+	const StringName stat = work->variable_name;
+	const String source = work->source;
+	const Action::Change change = work->change;
+	if (change != Action::REMOVE && is_empty(stat)) {
+		return TW_WARN(work, _warn, NO_STAT);
+	}
+	if (change != Action::REMOVE && source.strip_edges().is_empty()) {
+		TW_WARN(work, _warn, NO_SOURCE);
+	}
+	if (!work.machine_exists()) {
+		return;
+	}
+	// The time first: whoever watches the stat may change it again, and then has the last word on both.
+	if (change != Action::REMOVE && work->for_seconds > 0) {
+		Action::run_out_later(work.machine, stat, source, work->for_seconds);
+	} else {
+		Action::forget_time(work.machine, stat, source);
+	}
+	if (change == Action::REMOVE) {
+		addon::stats.call(TW_NAME("take_away"), work.machine, stat, source);
+	} else if (change == Action::ADD || change == Action::MULTIPLY) {
+		addon::stats.call(change == Action::ADD ? TW_NAME("add") : TW_NAME("multiply"), work.machine, stat, source,
+				work->amount, work->stack);
+	}
+}
+
+TW_DESCRIBE(TWModifyStatAction) {
+	kind.category("items");
+	kind.help(
+			"Change a stat of this machine in a way that can be taken away again: boots that add to speed, a potion that doubles damage for ten seconds. Each change is kept under the name of what makes it.");
+	kind.does_once<modify_stat>();
+
+	TW_SETTING(variable_name).help("The stat: the number variable to change.");
+	TW_SETTING(change).help("Add to the stat, multiply it, or remove what the source did to it.");
+	TW_SETTING(amount).hidden_for<&self_type::change, REMOVE>().help("How much to add, or what to multiply by.");
+	TW_SETTING(source).help(
+			"The name of what makes the change, such as the item or the boost. Remove finds the change by it.");
+	TW_SETTING(stack).hidden_for<&self_type::change, REMOVE>().help(
+			"Come on top of an earlier change by the same source, instead of replacing it.");
+	TW_SETTING(for_seconds)
+			.seconds()
+			.hidden_for<&self_type::change, REMOVE>()
+			.help("How long the change lasts. The same change made again starts the time anew. 0 lasts until it is removed.");
+
+	TW_WARNING(_warn, "which");
+	TW_METHOD(forget_time, "m", "stat", "named");
+	TW_METHOD(run_out_later, "m", "stat", "named", "seconds");
+	TW_METHOD(running_out, "m");
+	TW_METHOD(forget_timers, "m");
+}
+
+} // namespace godot

@@ -1,0 +1,64 @@
+#include "random_items.hpp"
+
+namespace godot {
+
+class TWOfferItemAction : public TWMachineAction {
+	TW_KIND(TWOfferItemAction, TWMachineAction)
+
+public:
+	Array items = as_item_list();
+	double common_chance = 60;
+	double uncommon_chance = 25;
+	double rare_chance = 12;
+	double legendary_chance = 3;
+	bool not_taken_this_run = true;
+	StringName store_in = "item";
+	StringName none_left_event;
+
+	void keep_items_typed() { items = as_item_list(items); }
+
+	String summary_default() const override {
+		return vformat("%s = an item offered from %d%s", store_in.is_empty() ? not_picked() : String(store_in),
+				items.size(), not_taken_this_run ? " not taken yet" : "");
+	}
+
+	void _warn(TWMachineBase *p_machine, int32_t index) const {
+		static constexpr Warning lost = {
+			"Offer Item on {machine} has no Store In, so the item it picked was lost. Pick a Resource variable beside Store In."
+		};
+		ERR_FAIL_NULL(p_machine);
+		report_warning(lost, p_machine, index);
+	}
+};
+
+static void offer_item(Work<TWOfferItemAction> &work) {
+	const Array listed = work->items;
+	Array on_offer = as_item_list();
+	for (int64_t i = 0; i < listed.size(); i++) {
+		const Variant item = listed[i];
+		if (object_in(item) &&
+				!(work->not_taken_this_run && addon::items.call(TW_NAME("was_given"), item).booleanize())) {
+			on_offer.push_back(item);
+		}
+	}
+	constexpr bool leaves_out_seen = false;
+	constexpr bool counts_as_seen = false;
+	store_picked(work, pick_from(work, on_offer, leaves_out_seen, counts_as_seen));
+}
+
+TW_DESCRIBE(TWOfferItemAction) {
+	kind.category("items");
+	kind.help(
+			"Choose an item to show without using it up: a pedestal the player may walk away from, or a shop shelf. Only Give Item uses it up, so what was left standing can come round again. Where every pedestal should show something new, use Pick Item.");
+	kind.does_once<offer_item>();
+
+	declare_items(kind, "The items to choose from.");
+	declare_rarities(kind);
+	TW_SETTING(not_taken_this_run).help("Leave out items that Give Item has already given this run.");
+	TW_SETTING(store_in).help("The Resource variable the chosen item goes into.");
+	TW_SETTING(none_left_event).help("Sent when there is no item left to choose. Empty sends nothing.");
+
+	TW_WARNING(_warn);
+}
+
+} // namespace godot

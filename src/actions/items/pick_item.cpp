@@ -1,0 +1,53 @@
+#include "random_items.hpp"
+
+namespace godot {
+
+class TWPickItemAction : public TWMachineAction {
+	TW_KIND(TWPickItemAction, TWMachineAction)
+
+public:
+	Array items = as_item_list();
+	double common_chance = 60;
+	double uncommon_chance = 25;
+	double rare_chance = 12;
+	double legendary_chance = 3;
+	bool not_seen_this_run = true;
+	StringName store_in = "item";
+	StringName none_left_event;
+
+	void keep_items_typed() { items = as_item_list(items); }
+
+	String summary_default() const override {
+		return vformat("%s = an item from %d%s", store_in.is_empty() ? not_picked() : String(store_in), items.size(),
+				not_seen_this_run ? " not seen yet" : "");
+	}
+
+	void _warn(TWMachineBase *p_machine, int32_t index) const {
+		static constexpr Warning lost = {
+			"Pick Item on {machine} has no Store In, so the item it picked was lost. Pick a Resource variable beside Store In."
+		};
+		ERR_FAIL_NULL(p_machine);
+		report_warning(lost, p_machine, index);
+	}
+};
+
+static void pick_item(Work<TWPickItemAction> &work) {
+	store_picked(work, pick_from(work, work->items, work->not_seen_this_run));
+}
+
+TW_DESCRIBE(TWPickItemAction) {
+	kind.category("items");
+	kind.help(
+			"Choose an item at random for a pedestal, a chest or a shop shelf. Rarer items come up less often. The item goes into a variable, for Give Item to give and Set Text to name.");
+	kind.does_once<pick_item>();
+
+	declare_items(kind, "The items to choose from.");
+	declare_rarities(kind);
+	TW_SETTING(not_seen_this_run).help("Leave out items that have already turned up this run.");
+	TW_SETTING(store_in).help("The Resource variable the chosen item goes into.");
+	TW_SETTING(none_left_event).help("Sent when there is no item left to choose. Empty sends nothing.");
+
+	TW_WARNING(_warn);
+}
+
+} // namespace godot

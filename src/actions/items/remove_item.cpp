@@ -1,0 +1,72 @@
+#include "item_settings.hpp"
+
+namespace godot {
+
+enum { NOT_EVEN_ONE, NO_INVENTORY, NO_ITEM };
+
+class TWRemoveItemAction : public TWMachineAction {
+	TW_KIND(TWRemoveItemAction, TWMachineAction)
+
+public:
+	NodePath bag_path;
+	Item item;
+	StringName item_variable;
+	int64_t how_many = 1;
+	StringName how_many_variable;
+	StringName removed_event;
+	StringName not_enough_event;
+
+	String summary_default() const override {
+		return vformat("Take %s %s out of %s", how_many_in_line(*this), item_in_line(*this),
+				name_in_line(bag_path, "the inventory"));
+	}
+
+	void _warn(TWMachineBase *p_machine, int32_t index, int32_t which, int64_t asked) const {
+		static constexpr Warning warnings[] = {
+			{ NOT_EVEN_ONE,
+					"Remove Item on {machine}: how many is {asked}{from}, so nothing is taken out and no event is sent." },
+			{ NO_INVENTORY,
+					"Remove Item on {machine}: there is no Inventory to take anything out of. Add an Inventory node under {node}, or point Bag at one." },
+			{ NO_ITEM, "Remove Item on {machine}: {no_item}, so there is nothing to take out." },
+		};
+		ERR_FAIL_NULL(p_machine);
+		report_warning(warnings, which, p_machine, index,
+				{ { "asked", asked }, { "from", from_variable_words(how_many_variable) },
+						{ "node", name_in_line(bag_path) }, { "no_item", no_item_words(item_variable) } });
+	}
+};
+
+static void remove_item(Work<TWRemoveItemAction> &work) {
+	const Bag bag(work.node(work->bag_path));
+	const Item item = item_of(work);
+	const int64_t asked = how_many_of(work);
+	if (asked < 1 || !bag || item.is_null()) {
+		return TW_WARN(work, _warn, asked < 1 ? NOT_EVEN_ONE : !bag ? NO_INVENTORY : NO_ITEM, asked);
+	}
+	if (bag.has(item, asked)) {
+		bag.take(item, asked);
+		work.send(work->removed_event);
+	} else {
+		work.send(work->not_enough_event);
+	}
+}
+
+TW_DESCRIBE(TWRemoveItemAction) {
+	kind.category("items");
+	kind.help(
+			"Take a number of one item out of an Inventory: a key spent on a door, the price of a purchase, a purse lifted by a thief. It takes all of them or none.");
+	kind.does_once<remove_item>();
+
+	TW_SETTING(bag_path).help(
+			"The Inventory to take it from. Leave empty for the Inventory on this machine's own node.");
+	TW_SETTING(item).resource("TWItem").help("The item to take out.");
+	TW_SETTING(item_variable).help("A Resource variable holding the item instead, such as the one Pick Item chose.");
+	TW_SETTING(how_many).range("1,100,1,or_greater,hide_slider").help("How many of it, 1 or more.");
+	TW_SETTING(how_many_variable).help("Read how many from this variable instead.");
+	TW_SETTING(removed_event).help("Sent when every one of them came out. Empty sends nothing.");
+	TW_SETTING(not_enough_event).help("Sent when there were not enough, and nothing is taken. Empty sends nothing.");
+
+	TW_WARNING(_warn, "which", "asked");
+}
+
+} // namespace godot

@@ -1,0 +1,64 @@
+#include "bag.hpp"
+
+#include "kind/kind.hpp"
+
+namespace godot {
+
+class TWSortInventoryAction : public TWMachineAction {
+	TW_KIND(TWSortInventoryAction, TWMachineAction)
+
+public:
+	// The Inventory's script has the constants.
+	enum { BY_NAME, BY_TYPE, BY_RARITY };
+
+	NodePath bag_path;
+	int64_t order = BY_NAME;
+
+	String summary_default() const override;
+
+	void _warn(TWMachineBase *p_machine, int32_t index) const {
+		static constexpr Warning no_inventory = {
+			"Sort Inventory on {machine}: there is no Inventory to put in order. Add an Inventory node under {node}, or point Bag at one."
+		};
+		ERR_FAIL_NULL(p_machine);
+		report_warning(no_inventory, p_machine, index, { { "node", name_in_line(bag_path) } });
+	}
+};
+
+String TWSortInventoryAction::summary_default() const {
+	const String bag = name_in_line(bag_path, "the inventory");
+	switch (order) {
+		case BY_RARITY:
+			return vformat("Order %s with the rarest first", bag);
+		case BY_TYPE:
+			return vformat("Order %s by what things are", bag);
+		default:
+			return vformat("Order %s by name", bag);
+	}
+}
+
+static void sort_inventory(Work<TWSortInventoryAction> &work) {
+	const Bag bag(work.node(work->bag_path));
+	if (!bag) {
+		return TW_WARN(work, _warn);
+	}
+	bag.sort_by(work->order);
+}
+
+TW_DESCRIBE(TWSortInventoryAction) {
+	kind.category("items");
+	kind.script("sort_bag");
+	kind.help(
+			"Put an Inventory's stacks in order, so that a panel draws them tidily. Nothing is added or taken away. Run it when a panel opens or after a fight.");
+	kind.does_once<sort_inventory>();
+
+	TW_SETTING(bag_path).help(
+			"The Inventory to put in order. Leave empty for the Inventory on this machine's own node.");
+	TW_SETTING(order)
+			.choice("TWInventory.SortBy", "Name:0,Type:1,Rarity:2")
+			.help("By name, by what sort of thing they are, or with the rarest first.");
+
+	TW_WARNING(_warn);
+}
+
+} // namespace godot

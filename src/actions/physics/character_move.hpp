@@ -1,0 +1,64 @@
+#pragma once
+
+#include "kind/kind.hpp"
+#include "toolbox/motion/body.hpp"
+
+#include <cmath>
+
+namespace godot {
+
+// What jumping, dashing, climbing, swinging, swimming and driving have in common.
+
+// As with_character(), but one that is outside the scene is left alone: it has no place to move from.
+template <typename F>
+bool with_character_in_scene(Node *node, F then) {
+	return with_character(node, [&](auto &body) {
+		if (body.is_inside_tree()) {
+			then(body);
+		}
+	});
+}
+
+// For an event in the middle of a move. False when whoever heard it has left the state or taken the body away.
+template <typename T>
+bool send_and_go_on(const Work<T> &work, const StringName &event, const Node &body) {
+	const uint64_t id = body.get_instance_id();
+	return is_empty(event) || (work.send(event) && ObjectDB::get_instance(id) && body.is_inside_tree());
+}
+
+// Whether the slot's flag was set. It no longer is.
+inline bool take_flag(Dictionary &memory, const StringName &key) {
+	const bool was_set = memory.get(key, false);
+	if (was_set) {
+		memory[key] = false;
+	}
+	return was_set;
+}
+
+// What a move has changed is given back to the very node, wherever a setting points by then. Null once it is gone.
+inline Node *remembered_node(const Dictionary &memory, const StringName &key) {
+	return Object::cast_to<Node>(object_in(memory.get(key, Variant())));
+}
+
+// A variable may hold a broken number, and a node that is given one is nowhere from then on.
+inline double finite_or_zero(double number) {
+	return std::isfinite(real_t(number)) ? number : 0.0;
+}
+
+// Of length 1, or zero for what points nowhere.
+template <typename Vector>
+Vector unit_along(const Vector &vector) {
+	return vector.is_finite() ? vector.normalized() : Vector();
+}
+
+// For captions: the variable that a number is read from, or else the number.
+inline String amount_in_line(double typed_in, const StringName &variable) {
+	return variable.is_empty() ? number(typed_in) : String(variable);
+}
+
+// For warnings.
+inline String name_or_nothing(const Node *node) {
+	return node ? String(node->get_name()) : String("nothing");
+}
+
+} // namespace godot

@@ -1,0 +1,193 @@
+#include "character_move.hpp"
+#include "toolbox/input/input.hpp"
+
+#include <godot_cpp/classes/box_shape3d.hpp>
+#include <godot_cpp/classes/capsule_shape2d.hpp>
+#include <godot_cpp/classes/capsule_shape3d.hpp>
+#include <godot_cpp/classes/collision_shape2d.hpp>
+#include <godot_cpp/classes/collision_shape3d.hpp>
+#include <godot_cpp/classes/cylinder_shape3d.hpp>
+#include <godot_cpp/classes/rectangle_shape2d.hpp>
+
+namespace godot {
+
+enum { NO_SHAPE, NO_HEIGHT, NO_SHORTER, NO_ROOM };
+
+class TWCrouchAction : public TWMachineAction {
+	TW_KIND(TWCrouchAction, TWMachineAction)
+
+public:
+	NodePath body_path;
+	NodePath shape_path;
+	double crouched_height = 1.0;
+	StringName crouched_height_variable;
+	StringName room_above_event;
+	StringName no_room_above_event;
+	StringName stays_while_held;
+	StringName stood_up_event;
+
+	String summary_default() const override {
+		return vformat("Crouch to %s tall", amount_in_line(crouched_height, crouched_height_variable));
+	}
+	bool wants_physics_default() const override { return true; }
+
+	void _warn_crouch(
+			TWMachineBase *m, int32_t index, int32_t which, Node *node, double standing, double wanted) const {
+		static constexpr Warning warnings[] = {
+			{ NO_SHAPE,
+					"Crouch on {machine}: {node} has no CollisionShape under it, and a character with no shape has no height to change." },
+			{ NO_HEIGHT,
+					"Crouch on {machine}: {node}'s shape has no height to change. A capsule, a cylinder, a box or a rectangle can be crouched, but a circle or a sphere cannot." },
+			{ NO_SHORTER,
+					"Crouch on {machine}: {node} is {standing} tall and was asked to crouch to {wanted}, which is no shorter, so nothing happens." },
+			{ NO_ROOM,
+					"Crouch on {machine}: {node} stood up with something overhead in the way, so it may be pushed out of the scenery. Leave the crouching state on Room Above, or set Stays While Held and leave it on Stood Up." },
+		};
+		if (which == NO_SHAPE || node) {
+			report_warning(warnings, which, m, index,
+					{ { "node", name_or_nothing(node) }, { "standing", number(standing) },
+							{ "wanted", number(wanted) } });
+		}
+	}
+};
+
+static Node *shape_node_of(const Work<TWCrouchAction> &work, const Node *body) {
+	if (!work->shape_path.is_empty()) {
+		return work.node(work->shape_path);
+	}
+	for (int32_t i = 0; body && i < body->get_child_count(); i++) {
+		Node *child = body->get_child(i);
+		if (Object::cast_to<CollisionShape2D>(child) || Object::cast_to<CollisionShape3D>(child)) {
+			return child;
+		}
+	}
+	return nullptr;
+}
+
+// The property that says how tall a shape is. Empty for a ball, and for what is no shape.
+static NodePath height_property(const Object *shape) {
+	if (Object::cast_to<RectangleShape2D>(shape) || Object::cast_to<BoxShape3D>(shape)) {
+		return NodePath("size:y");
+	}
+	const bool has_height = Object::cast_to<CapsuleShape2D>(shape) || Object::cast_to<CapsuleShape3D>(shape) ||
+			Object::cast_to<CylinderShape3D>(shape);
+	return has_height ? NodePath("height") : NodePath();
+}
+
+static void lower(Node *shape_node, real_t by) {
+	if (CollisionShape2D *flat = Object::cast_to<CollisionShape2D>(shape_node)) {
+		flat->set_position(flat->get_position() + Vector2(0, by));
+	} else if (CollisionShape3D *solid = Object::cast_to<CollisionShape3D>(shape_node)) {
+		solid->set_position(solid->get_position() - Vector3(0, by, 0));
+	}
+}
+
+static void crouch(Work<TWCrouchAction> &work) {
+	constexpr double flattest = 0.01;
+	Dictionary &memory = work.memory();
+	memory[TW_NAME("crouched")] = false;
+	memory[TW_NAME("had_room")] = Variant();
+	Node *body = work.node(work->body_path);
+	Node *shape_node = shape_node_of(work, body);
+	if (!shape_node) {
+		return TW_WARN(work, _warn_crouch, NO_SHAPE, body, 0.0, 0.0);
+	}
+	const Ref<Resource> shape = Object::cast_to<Resource>(object_in(shape_node->get(TW_NAME("shape"))));
+	const NodePath height = height_property(shape.ptr());
+	const double standing = height.is_empty() ? 0.0 : double(shape->get_indexed(height));
+	const double wanted = MAX(work.number(work->crouched_height, work->crouched_height_variable), flattest);
+	if (standing <= 0) {
+		return TW_WARN(work, _warn_crouch, NO_HEIGHT, shape_node, 0.0, 0.0);
+	}
+	if (standing <= wanted) {
+		return TW_WARN(work, _warn_crouch, NO_SHORTER, shape_node, standing, wanted);
+	}
+	memory[TW_NAME("crouched")] = true;
+	memory[TW_NAME("shape_node")] = shape_node;
+	memory[TW_NAME("was_shape")] = shape;
+	memory[TW_NAME("was_where")] = shape_node->get(TW_NAME("position"));
+	memory[TW_NAME("lost")] = standing - wanted;
+
+	// Other characters may have the same shape.
+	const Ref<Resource> shorter = shape->duplicate();
+	shorter->set_indexed(height, wanted);
+	shape_node->set(TW_NAME("shape"), shorter);
+	// A shape shrinks toward its middle, and the feet are to stay where they are.
+	lower(shape_node, real_t((standing - wanted) / 2));
+}
+
+static void stand_up(Dictionary &memory) {
+	memory[TW_NAME("crouched")] = false;
+	if (Node *shape_node = remembered_node(memory, TW_NAME("shape_node"))) {
+		shape_node->set(TW_NAME("shape"), memory[TW_NAME("was_shape")]);
+		shape_node->set(TW_NAME("position"), memory[TW_NAME("was_where")]);
+	}
+}
+
+// Whether the body, short as it is now, could rise by what it has lost. Only a character can be asked.
+static bool has_room_above(Node *node, const Dictionary &memory) {
+	bool has_room = true;
+	with_character_in_scene(node, [&](auto &body) {
+		const real_t lost = memory.get(TW_NAME("lost"), 0.0);
+		has_room = !body.test_move(body.get_global_transform(), body.get_up_direction() * lost);
+	});
+	return has_room;
+}
+
+static void look_overhead(Work<TWCrouchAction> &work, double) {
+	Dictionary &memory = work.memory();
+	Node *body = memory.get(TW_NAME("crouched"), false) ? work.node(work->body_path) : nullptr;
+	if (!body) {
+		return;
+	}
+	const bool has_room = has_room_above(body, memory);
+	if (work.is_news(TW_NAME("had_room"), has_room) &&
+			!work.send(has_room ? work->room_above_event : work->no_room_above_event)) {
+		return;
+	}
+	if (has_room && !is_empty(work->stays_while_held) && !input_held(work->stays_while_held)) {
+		stand_up(memory);
+		work.send(work->stood_up_event);
+	}
+}
+
+static void leave(Work<TWCrouchAction> &work) {
+	Dictionary &memory = work.memory();
+	if (!memory.get(TW_NAME("crouched"), false)) {
+		return;
+	}
+	Node *body = work.node(work->body_path);
+	if (!has_room_above(body, memory)) {
+		TW_WARN(work, _warn_crouch, NO_ROOM, body, 0.0, 0.0);
+	}
+	stand_up(memory);
+}
+
+TW_DESCRIBE(TWCrouchAction) {
+	kind.category("physics");
+	kind.help(
+			"Make a character shorter while the state runs, and its own height again when the state is left. It suits crouching, ducking under a swing, crawling through a gap or sliding along the floor. It is the collision shape that changes, not just the picture, so a shorter character really does fit under things a tall one cannot. It keeps the character's feet where they are as it shrinks. While it is crouched it watches the space overhead and sends an event when there is room to stand up and another when there is not, the first as soon as it crouches and then each time that changes. A template leaves the crouch on Room Above Event. Without that check a character stands up inside the ceiling it just crawled under. Put it on a CharacterBody2D or a CharacterBody3D with a CollisionShape under it. The shape's own resource is never changed, so other things using the same shape are left alone.");
+	kind.does_once<crouch>();
+	kind.update<look_overhead>();
+	kind.exit<leave>();
+
+	TW_SETTING(body_path).help("The character body to shorten. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(shape_path).help("The CollisionShape to shorten. Leave empty for the first one under the body.");
+	TW_SETTING(crouched_height)
+			.range("0.01,100,0.01,or_greater,hide_slider")
+			.metres()
+			.help("How tall it is while crouched, in metres in 3D or pixels in 2D. About half its standing height reads as a crouch, and a third of it reads as a crawl.");
+	TW_SETTING(crouched_height_variable).help("Read the crouched height from this variable instead.");
+	TW_SETTING(room_above_event)
+			.help("Event sent when there is room overhead to stand up. It is sent straight away if there is room as it crouches, and again each time room comes back after something was in the way. Leave the crouch on this event to stand up as soon as there is room. Empty sends nothing.");
+	TW_SETTING(no_room_above_event)
+			.help("Event sent when something overhead is in the way of standing up. It is sent straight away if it crouches under something, and again each time something gets in the way after there was room. Empty sends nothing.");
+	TW_SETTING(stays_while_held)
+			.help("Stay crouched while this control is held, and stand up by itself once it is let go and there is room overhead. This one setting is all of hold-to-crouch, and it keeps a character from standing up inside a ceiling without the template having to check. On a stick it stays down while the stick is pushed at least half way down, so rolling the thumb back toward level to run stands it up. Empty leaves the standing up to your template.");
+	TW_SETTING(stood_up_event)
+			.help("Event sent when it has stood up by itself, having been let go with room overhead. Leave the crouching state on this. Empty sends nothing.");
+
+	TW_WARNING(_warn_crouch, "which", "node", "standing", "wanted");
+}
+
+} // namespace godot

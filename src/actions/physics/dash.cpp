@@ -1,0 +1,306 @@
+#include "character_move.hpp"
+#include "toolbox/motion/facing.hpp"
+
+#include <godot_cpp/classes/engine.hpp>
+
+#include <map>
+
+namespace godot {
+
+enum { NO_CHARACTER, NO_DIRECTION };
+
+class TWDashAction : public TWMachineAction {
+	TW_KIND(TWDashAction, TWMachineAction)
+
+public:
+	TW_ENUM(Way, THE_WAY_IT_IS_MOVING, THE_WAY_IT_IS_FACING, A_DIRECTION, TOWARD_A_NODE)
+
+	NodePath body_path;
+	Way way = THE_WAY_IT_IS_MOVING;
+	Variant direction = Vector2();
+	StringName direction_variable;
+	NodePath toward_path;
+	StringName toward_variable;
+	double distance = 4.0;
+	StringName distance_variable;
+	double seconds = 0.2;
+	bool ignores_gravity = true;
+	double wait_between = 0.0;
+	bool one_until_it_lands = false;
+	StringName dashed_event;
+	StringName refused_event;
+
+	String summary_default() const override;
+	bool wants_physics_default() const override { return true; }
+	bool uses_run_mode_default() const override { return false; }
+
+	void _warn_dash(TWMachineBase *m, int32_t index, int32_t which, Object *body) const {
+		static constexpr Warning warnings[] = {
+			{ NO_CHARACTER,
+					"Dash on {machine}: {body} is not a character body, and only a CharacterBody2D or CharacterBody3D can dash." },
+			{ NO_DIRECTION,
+					"Dash on {machine}: there is nowhere to dash. It is set to go {way}, and that works out to no direction at all." },
+		};
+		report_warning(warnings, which, m, index,
+				{ { "body", name_or_nothing(Object::cast_to<Node>(body)) }, { "way", way_to_nowhere() } });
+	}
+
+private:
+	const char *way_to_nowhere() const;
+};
+
+String TWDashAction::summary_default() const {
+	const String far = amount_in_line(distance, distance_variable);
+	switch (way) {
+		case TOWARD_A_NODE:
+			return vformat("Dash %s at %s", far, name_in_line(toward_path));
+		case A_DIRECTION:
+			return vformat("Dash %s along %s", far,
+					direction_variable.is_empty() ? String("a direction") : String(direction_variable));
+		case THE_WAY_IT_IS_FACING:
+			return vformat("Dash %s ahead", far);
+		default:
+			return vformat("Dash %s the way it is going", far);
+	}
+}
+
+const char *TWDashAction::way_to_nowhere() const {
+	switch (way) {
+		case THE_WAY_IT_IS_MOVING:
+			return "the way it is moving, and it is standing still";
+		case THE_WAY_IT_IS_FACING:
+			return "the way it is facing";
+		case A_DIRECTION:
+			return "along a direction, and that direction is nothing";
+		default:
+			return "at a node, and there is no such node";
+	}
+}
+
+// Whether it may dash.
+
+namespace {
+
+// When each body last dashed with each action. The wait between two dashes outlasts the state they are made in.
+class DashLog {
+public:
+	struct Moment {
+		double seconds = 0;
+		int64_t frame = 0;
+	};
+
+	// Game time, counted in physics frames, so that nobody has to keep it while nothing dashes.
+	const Moment &now() {
+		Engine *engine = Engine::get_singleton();
+		const int64_t frame = engine->get_physics_frames();
+		if (frame != clock.frame) {
+			const int32_t rate = MAX(engine->get_physics_ticks_per_second(), 1);
+			clock = { clock.seconds + double(frame - clock.frame) * engine->get_time_scale() / rate, frame };
+		}
+		return clock;
+	}
+
+	// Null before the first.
+	const Moment *last(const Node &body, const Object &action) const {
+		const auto found = dashes.find({ body.get_instance_id(), action.get_instance_id() });
+		return found == dashes.end() ? nullptr : &found->second;
+	}
+
+	void note(const Node &body, const Object &action) {
+		constexpr size_t many = 1024;
+		constexpr double stale_after = 30;
+		dashes[{ body.get_instance_id(), action.get_instance_id() }] = now();
+		if (dashes.size() > many) {
+			for (auto dash = dashes.begin(); dash != dashes.end();) {
+				dash = clock.seconds - dash->second.seconds > stale_after ? dashes.erase(dash) : std::next(dash);
+			}
+		}
+	}
+
+private:
+	Moment clock;
+	std::map<std::pair<uint64_t, uint64_t>, Moment> dashes;
+};
+
+DashLog dash_log;
+
+} // namespace
+
+static bool is_too_soon(const Work<TWDashAction> &work, const Node &body) {
+	const DashLog::Moment *last = dash_log.last(body, *work.holder);
+	if (!last) {
+		return false;
+	}
+	// The clock is a sum of fractions: sixty sixtieths may come to a hair under a second.
+	const double since = dash_log.now().seconds - last->seconds + CMP_EPSILON;
+	return (work->wait_between > 0 && since < work->wait_between) ||
+			(work->one_until_it_lands && last_frame_on_floor(body) <= last->frame);
+}
+
+// Where to.
+
+static Vector2 fit_for(const CharacterBody2D &, const Variant &way) {
+	return as_vector2(way);
+}
+
+// A flat direction lies on the ground, or on the screen for a body that is seen from the side.
+static Vector3 fit_for(const CharacterBody3D &body, const Variant &way) {
+	if (way.get_type() != Variant::VECTOR2) {
+		return as_vector3(way);
+	}
+	const Vector2 flat = way;
+	return is_side_on(&body) ? Vector3(flat.x, -flat.y, 0) : Vector3(flat.x, 0, flat.y);
+}
+
+template <class Body>
+static VectorOf<Body> way_it_moves(const Body &body) {
+	const bool is_seen_from_above =
+			is_flat<Body> && (body.get_motion_mode() == Body::MOTION_MODE_FLOATING || !is_side_on(&body));
+	return is_seen_from_above ? body.get_velocity() : body.get_velocity().slide(body.get_up_direction());
+}
+
+template <class Body>
+static VectorOf<Body> way_to_node(const Work<TWDashAction> &work, const Body &body) {
+	const bool is_picked = !is_empty(work->toward_variable) || !work->toward_path.is_empty();
+	const Node *goal = is_picked ? work.node(work->toward_path, work->toward_variable) : nullptr;
+	if (!has_a_place(goal)) {
+		return VectorOf<Body>();
+	}
+	VectorOf<Body> offset = as_vector_of(body, position_of(goal)) - body.get_global_position();
+	if (!is_flat<Body>) {
+		offset.y = 0;
+	}
+	return offset;
+}
+
+template <class Body>
+static VectorOf<Body> way_to_dash(const Work<TWDashAction> &work, Body &body) {
+	switch (work->way) {
+		case TWDashAction::THE_WAY_IT_IS_MOVING:
+			return way_it_moves(body);
+		case TWDashAction::THE_WAY_IT_IS_FACING:
+			return fit_for(body, addon::move.call(TW_NAME("facing"), &body));
+		case TWDashAction::A_DIRECTION:
+			return fit_for(body, work.value(work->direction, work->direction_variable));
+		case TWDashAction::TOWARD_A_NODE:
+			return way_to_node(work, body);
+		default:
+			return VectorOf<Body>();
+	}
+}
+
+// The dash itself.
+
+// A dash of no time takes this long, and one that has no more left is over.
+static constexpr double an_instant = 0.0001;
+
+static bool refuse(const Work<TWDashAction> &work) {
+	work.send(work->refused_event);
+	work.finish();
+	return false;
+}
+
+// False when there is nothing to go on with.
+template <class Body>
+static bool set_off(const Work<TWDashAction> &work, Body &body, Dictionary &memory) {
+	if (is_too_soon(work, body)) {
+		return refuse(work);
+	}
+	const VectorOf<Body> way = unit_along(way_to_dash(work, body));
+	if (way == VectorOf<Body>()) {
+		TW_WARN(work, _warn_dash, NO_DIRECTION, &body);
+		return refuse(work);
+	}
+	dash_log.note(body, *work.holder);
+	memory[TW_NAME("way")] = way;
+	memory[TW_NAME("left")] = MAX(work->seconds, an_instant);
+	return send_and_go_on(work, work->dashed_event, body);
+}
+
+template <class Body>
+static void dash_on(const Work<TWDashAction> &work, Body &body, Dictionary &memory, double delta) {
+	Variant &seconds_left = memory[TW_NAME("left")];
+	const double left = seconds_left;
+	if (left <= 0) {
+		return work.finish();
+	}
+	const double step = MIN(delta, left);
+	const bool is_last = step > 0 && left - step <= an_instant;
+	seconds_left = is_last ? 0.0 : left - step;
+
+	double speed = work.number(work->distance, work->distance_variable) / MAX(work->seconds, an_instant);
+	if (delta > 0) {
+		// The last step covers only what is still due.
+		speed *= step / delta;
+	}
+	const bool falls = !work->ignores_gravity;
+	const real_t fall = falls ? MIN(rising_speed(body), real_t(0)) : real_t(0);
+	const VectorOf<Body> way = as_vector_of(body, memory[TW_NAME("way")]);
+	body.set_velocity(way * real_t(finite_or_zero(speed)) + body.get_up_direction() * fall);
+	work.machine->move_character(&body, falls, 0.0, delta);
+	if (is_last) {
+		body.set_velocity(VectorOf<Body>());
+		work.finish();
+	}
+}
+
+static void ask_for_dash(Work<TWDashAction> &work) {
+	Dictionary &memory = work.memory();
+	memory[TW_NAME("to_do")] = true;
+	memory[TW_NAME("left")] = 0.0;
+}
+
+static void go_on(Work<TWDashAction> &work, double delta) {
+	// Keeps the clock abreast of the time scale.
+	dash_log.now();
+	Dictionary &memory = work.memory();
+	Node *node = work.node(work->body_path);
+	const bool is_character = with_character_in_scene(node, [&](auto &body) {
+		if (!take_flag(memory, TW_NAME("to_do")) || set_off(work, body, memory)) {
+			dash_on(work, body, memory, delta);
+		}
+	});
+	if (!is_character) {
+		TW_GIVE_UP(work, _warn_dash, NO_CHARACTER, node);
+	}
+}
+
+TW_DESCRIBE(TWDashAction) {
+	kind.category("physics");
+	kind.help(
+			"Throw a character a set distance in a straight line, quickly: a dash, a dodge, a lunge or an air dash. It holds the state up until it is there and then stops dead. It moves the body itself, so give it a state of its own, with no Move Character beside or above it, and leave that state on FINISHED.");
+	kind.enter<ask_for_dash>();
+	kind.update<go_on>();
+
+	TW_SETTING(body_path).help("The character body that dashes. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(way).help("Which way it dashes. The way is taken as it sets off, and kept to the end.");
+	TW_SETTING(direction)
+			.declared(Variant::VECTOR2)
+			.shown_for<&self_type::way, A_DIRECTION>()
+			.help("The direction to dash in. Its length doesn't count. In 3D two numbers lie along the ground, or on the screen for a character seen from the side.");
+	TW_SETTING(direction_variable)
+			.shown_for<&self_type::way, A_DIRECTION>()
+			.help("Read the direction from this variable instead, such as the one Get Input Vector fills in.");
+	TW_SETTING(toward_path)
+			.shown_for<&self_type::way, TOWARD_A_NODE>()
+			.help("The node to dash at. In 3D it dashes level, however high the node is.");
+	TW_SETTING(toward_variable)
+			.shown_for<&self_type::way, TOWARD_A_NODE>()
+			.help("Dash at the node held in this variable instead.");
+	TW_SETTING(distance).amount().metres().help("How far it goes, in metres in 3D or pixels in 2D.");
+	TW_SETTING(distance_variable).help("Read the distance from this variable instead.");
+	TW_SETTING(seconds).seconds().help("How long it takes, in seconds. Zero covers the whole distance in one step.");
+	TW_SETTING(ignores_gravity)
+			.help("It doesn't fall while it dashes, so it can cross a gap. Off, it goes on falling.");
+	TW_SETTING(wait_between)
+			.seconds()
+			.help("Seconds from the start of one dash until it may dash again. Zero allows it at once.");
+	TW_SETTING(one_until_it_lands).help("After a dash it has to touch the floor before it may dash again.");
+	TW_SETTING(dashed_event).help("Event sent as it sets off. Empty sends nothing.");
+	TW_SETTING(refused_event)
+			.help("Event sent instead when it is too soon for another dash, or there is no way to go. Empty sends nothing.");
+
+	TW_WARNING(_warn_dash, "which", "body");
+}
+
+} // namespace godot

@@ -1,0 +1,128 @@
+#include "ledge_probe.hpp"
+
+namespace godot {
+
+class TWLedgeGrabAction : public TWMachineAction {
+	TW_KIND(TWLedgeGrabAction, TWMachineAction)
+
+public:
+	NodePath body_path;
+	double reach_up = 1.2;
+	StringName reach_up_variable;
+	double over_the_edge = 0.6;
+	double seconds = 0.35;
+	StringName grabbed_event;
+	StringName no_ledge_event;
+
+	String summary_default() const override {
+		return vformat("Climb a ledge up to %s higher", amount_in_line(reach_up, reach_up_variable));
+	}
+	bool wants_physics_default() const override { return true; }
+	bool uses_run_mode_default() const override { return false; }
+
+	void _warn_ledge_grab(TWMachineBase *m, int32_t index, Node *body) const {
+		static constexpr Warning no_character = {
+			"Ledge Grab on {machine}: {body} is not a character body, and only a CharacterBody2D or CharacterBody3D can climb a ledge."
+		};
+		report_warning(no_character, m, index, { { "body", name_or_nothing(body) } });
+	}
+};
+
+static constexpr double an_instant = 0.0001;
+
+// False when there is nothing to go on with.
+template <class Body>
+static bool grab(const Work<TWLedgeGrabAction> &work, Body &body, Dictionary &memory) {
+	const double reach = work.number(work->reach_up, work->reach_up_variable);
+	const auto top = top_of_wall(body, reach, MAX(work->over_the_edge, 0.0));
+	if (!top) {
+		work.send(work->no_ledge_event);
+		work.finish();
+		return false;
+	}
+	memory[TW_NAME("from")] = body.get_global_position();
+	memory[TW_NAME("to")] = *top;
+	memory[TW_NAME("gone")] = 0.0;
+	body.set_velocity(VectorOf<Body>());
+	return send_and_go_on(work, work->grabbed_event, body);
+}
+
+// A body that was put somewhere knows of the floor only once it has moved against it.
+template <class Body>
+static void settle(Body &body, double delta) {
+	const double way = MAX(double(body.get_floor_snap_length()), 0.001);
+	body.set_velocity(-body.get_up_direction() * real_t(way / MAX(delta, an_instant)));
+	body.move_and_slide();
+	body.set_velocity(VectorOf<Body>());
+}
+
+// Straight up in the first half of the time, across in the second.
+template <class Body>
+static void climb(const Work<TWLedgeGrabAction> &work, Body &body, Dictionary &memory, double delta) {
+	using Vector = VectorOf<Body>;
+	const Variant to = memory.get(TW_NAME("to"), Variant());
+	if (to.get_type() == Variant::NIL) {
+		return work.finish();
+	}
+	const double duration = MAX(work->seconds, an_instant);
+	Variant &gone = memory[TW_NAME("gone")];
+	gone = MIN(double(gone) + delta, duration);
+	const real_t share = real_t(double(gone) / duration);
+
+	const Vector from = as_vector_of(body, memory[TW_NAME("from")]);
+	const Vector way = as_vector_of(body, to) - from;
+	const Vector across = way.slide(body.get_up_direction());
+	body.set_global_position(
+			from + (way - across) * MIN(2 * share, real_t(1)) + across * MAX(2 * share - 1, real_t(0)));
+	body.set_velocity(Vector());
+	if (share >= 1) {
+		memory.erase(TW_NAME("to"));
+		settle(body, delta);
+		work.finish();
+	}
+}
+
+static void ask_for_ledge(Work<TWLedgeGrabAction> &work) {
+	work.memory()[TW_NAME("to_do")] = true;
+}
+
+static void go_on(Work<TWLedgeGrabAction> &work, double delta) {
+	Dictionary &memory = work.memory();
+	Node *node = work.node(work->body_path);
+	const bool is_character = with_character_in_scene(node, [&](auto &body) {
+		if (!take_flag(memory, TW_NAME("to_do")) || grab(work, body, memory)) {
+			climb(work, body, memory, delta);
+		}
+	});
+	if (!is_character) {
+		TW_GIVE_UP(work, _warn_ledge_grab, node);
+	}
+}
+
+TW_DESCRIBE(TWLedgeGrabAction) {
+	kind.category("physics");
+	kind.help(
+			"Catch the top of a wall the character has jumped at, and pull it up onto it. A jump that falls a little short becomes a climb, not a drop. It is a tall step taken slowly. It looks for a top within reach of whatever the character is pressed against, and carries it up and over in the time you give it. While it climbs it holds the state up and nothing else moves the character, so give it a separate state and leave that state on FINISHED. Put it on a CharacterBody2D or a CharacterBody3D. The character has to be against something for there to be a ledge at all, normally because a Move Character in the state before this one was pushing it into the wall.");
+	kind.enter<ask_for_ledge>();
+	kind.update<go_on>();
+
+	TW_SETTING(body_path).help("The character body to pull up. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(reach_up).amount().metres().help(
+			"The highest top it can pull itself onto, measured up from where the character is, in metres in 3D or pixels in 2D. Anything above this is out of reach and stays a wall.");
+	TW_SETTING(reach_up_variable)
+			.help("Read the reach from this variable instead, so a stronger character can climb higher.");
+	TW_SETTING(over_the_edge)
+			.amount()
+			.metres()
+			.help("How far over the edge it ends up, in metres in 3D or pixels in 2D. Enough for it to stand on the ledge, not teeter on the lip.");
+	TW_SETTING(seconds).seconds().help(
+			"How long the pull-up takes, in seconds. Longer reads as an effort, shorter as a vault.");
+	TW_SETTING(grabbed_event)
+			.help("Event sent as it catches the ledge, for a grunt or a change of animation. Empty sends nothing.");
+	TW_SETTING(no_ledge_event)
+			.help("Event sent instead when there is no ledge within reach, so the template can go back to falling. Empty sends nothing, and the action finishes right away either way.");
+
+	TW_WARNING(_warn_ledge_grab, "body");
+}
+
+} // namespace godot

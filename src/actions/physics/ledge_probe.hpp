@@ -1,0 +1,42 @@
+#pragma once
+
+#include "character_move.hpp"
+
+#include <godot_cpp/classes/kinematic_collision2d.hpp>
+#include <godot_cpp/classes/kinematic_collision3d.hpp>
+
+#include <optional>
+
+namespace godot {
+
+// Where a body would stand on top of the wall that it is against: lifted by `reach`, carried `across` into the wall's
+// direction and let down again. Nothing when the wall is taller, or there is nothing to stand on behind it.
+template <typename Body>
+std::optional<VectorOf<Body>> top_of_wall(Body &body, double reach, double across) {
+	using Vector = VectorOf<Body>;
+	if (!(reach > 0) || !body.is_on_wall()) {
+		return std::nullopt;
+	}
+	const Vector up = body.get_up_direction();
+	const Vector into_wall = unit_along(-body.get_wall_normal().slide(up));
+	const Vector lift = up * real_t(reach);
+	const Vector over = into_wall * real_t(across);
+	if (into_wall == Vector() || !(lift + over).is_finite()) {
+		return std::nullopt;
+	}
+	const auto raised = body.get_global_transform().translated(lift);
+	if (body.test_move(raised, over)) {
+		return std::nullopt;
+	}
+	// A little further than it was lifted, to find a top that is level with its feet.
+	constexpr double further = 0.01;
+	const auto above = raised.translated(over);
+	Ref<std::conditional_t<is_flat<Body>, KinematicCollision2D, KinematicCollision3D>> landing;
+	landing.instantiate();
+	if (!body.test_move(above, -up * real_t(reach + further), landing)) {
+		return std::nullopt;
+	}
+	return above.get_origin() - up * landing->get_travel().length();
+}
+
+} // namespace godot

@@ -1,0 +1,83 @@
+#include "ledge_probe.hpp"
+
+namespace godot {
+
+class TWStepUpAction : public TWMachineAction {
+	TW_KIND(TWStepUpAction, TWMachineAction)
+
+public:
+	NodePath body_path;
+	double tallest_step = 0.3;
+	StringName tallest_step_variable;
+	StringName stepped_event;
+
+	String summary_default() const override {
+		return vformat("Step up onto anything %s or lower", amount_in_line(tallest_step, tallest_step_variable));
+	}
+	bool wants_physics_default() const override { return true; }
+
+	void _warn_step_up(TWMachineBase *m, int32_t index, Node *body) const {
+		static constexpr Warning no_character = {
+			"Step Up on {machine}: {body} is not a character body, and only a CharacterBody2D or CharacterBody3D can be helped up a step."
+		};
+		report_warning(no_character, m, index, { { "body", name_or_nothing(body) } });
+	}
+};
+
+// The motion step then notes the speed that the body had before a step stopped it.
+static void mark_body(Work<TWStepUpAction> &work) {
+	with_character(work.node(work->body_path), [](Node &body) { body.set_meta(TW_NAME("tarnwick_steps_up"), true); });
+}
+
+template <class Body>
+static void step_up(const Work<TWStepUpAction> &work, Body &body) {
+	// Less is a seam in the floor.
+	constexpr real_t least_rise = 0.01;
+	const double tallest = work.number(work->tallest_step, work->tallest_step_variable);
+	const auto top = body.is_on_floor() ? top_of_wall(body, tallest, tallest) : std::nullopt;
+	if (!top) {
+		return;
+	}
+	const VectorOf<Body> up = body.get_up_direction();
+	const real_t rise = (*top - body.get_global_position()).dot(up);
+	if (rise <= least_rise) {
+		return;
+	}
+	// Only up: the walk carries it onto the step.
+	body.set_global_position(body.get_global_position() + up * rise);
+	if (body.has_meta(TW_NAME("tarnwick_asked_speed"))) {
+		const real_t rising = rising_speed(body);
+		body.set_velocity(as_vector_of(body, body.get_meta(TW_NAME("tarnwick_asked_speed"))));
+		set_rising_speed(body, rising);
+	}
+	work.send(work->stepped_event);
+}
+
+static void go_on(Work<TWStepUpAction> &work, double) {
+	Node *node = work.node(work->body_path);
+	if (!with_character_in_scene(node, [&](auto &body) { step_up(work, body); })) {
+		TW_WARN(work, _warn_step_up, node);
+	}
+}
+
+TW_DESCRIBE(TWStepUpAction) {
+	kind.category("physics");
+	kind.help(
+			"Let a walking character climb a step that would otherwise stop it dead. A kerb, a stair, the lip of a doorway, a low crate. Without this a character body treats all of them as a wall, and a player who has to jump over a kerb reads the game as broken long before they can say why. Put it in the same state as the Move Character that is walking the character, above it in the list so the step is climbed before the walk is taken. It only ever works while the character is standing on something and actually moving into something, so it costs nothing while it walks in the open. It works in 2D and 3D. Anything taller than the step it is given is still a wall, and the character cannot stroll up the scenery.");
+	kind.does_once<mark_body>();
+	kind.update<go_on>();
+
+	TW_SETTING(body_path).help("The character body to help up. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(tallest_step)
+			.amount()
+			.metres()
+			.help("The tallest thing it can step up onto, in metres in 3D or pixels in 2D. Anything above this is still a wall. Keep it below what the character can jump, or there is nothing left for jumping to do.");
+	TW_SETTING(tallest_step_variable)
+			.help("Read the tallest step from this variable instead, so a bigger character can take a bigger step.");
+	TW_SETTING(stepped_event)
+			.help("Event sent each time it steps up onto something, for a footstep sound. Empty sends nothing.");
+
+	TW_WARNING(_warn_step_up, "body");
+}
+
+} // namespace godot

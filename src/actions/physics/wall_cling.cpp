@@ -1,0 +1,134 @@
+#include "character_move.hpp"
+#include "toolbox/input/input.hpp"
+
+#include <godot_cpp/classes/kinematic_collision2d.hpp>
+#include <godot_cpp/classes/kinematic_collision3d.hpp>
+
+namespace godot {
+
+class TWWallClingAction : public TWMachineAction {
+	TW_KIND(TWWallClingAction, TWMachineAction)
+
+public:
+	NodePath body_path;
+	double slide_speed = 1.5;
+	StringName slide_speed_variable;
+	StringName only_while_held;
+	double lets_go_after = 0.0;
+	StringName clinging_event;
+	StringName let_go_event;
+
+	String summary_default() const override;
+	bool wants_physics_default() const override { return true; }
+
+	void _warn_wall_cling(TWMachineBase *m, int32_t index, Node *body) const {
+		static constexpr Warning no_character = {
+			"Wall Cling on {machine}: {body} is not a character body, and only a CharacterBody2D or CharacterBody3D can cling to a wall."
+		};
+		report_warning(no_character, m, index, { { "body", name_or_nothing(body) } });
+	}
+};
+
+String TWWallClingAction::summary_default() const {
+	const String held = only_while_held.is_empty() ? String() : vformat(" while %s is held", only_while_held);
+	return slide_speed_variable.is_empty() && slide_speed <= 0
+			? vformat("Cling to walls%s", held)
+			: vformat("Cling to walls, sliding %s%s", amount_in_line(slide_speed, slide_speed_variable), held);
+}
+
+static void start(Work<TWWallClingAction> &work) {
+	Dictionary &memory = work.memory();
+	memory[TW_NAME("holding")] = false;
+	memory[TW_NAME("held_for")] = 0.0;
+	memory.erase(TW_NAME("tired"));
+}
+
+// Who has run out of time is tired until it lands, leaves the wall or lets the control go.
+template <class Body>
+static bool may_cling(
+		const Work<TWWallClingAction> &work, const Body &body, Dictionary &memory, bool is_holding, double delta) {
+	if (body.is_on_floor() || !body.is_on_wall() ||
+			(!is_empty(work->only_while_held) && !input_held(work->only_while_held))) {
+		memory.erase(TW_NAME("tired"));
+		return false;
+	}
+	if (is_holding && work->lets_go_after > 0) {
+		Variant &held_for = memory[TW_NAME("held_for")];
+		held_for = double(held_for) + delta;
+		if (double(held_for) >= work->lets_go_after) {
+			memory[TW_NAME("tired")] = true;
+		}
+	}
+	return !memory.has(TW_NAME("tired"));
+}
+
+template <class Body>
+static void slide_down(const Work<TWWallClingAction> &work, Body &body, Dictionary &memory, double delta) {
+	const double speed = MAX(work.number(work->slide_speed, work->slide_speed_variable), 0.0);
+	if (rising_speed(body) < -speed) {
+		set_rising_speed(body, -speed);
+	}
+	// Whoever moves the body adds a frame's gravity first. What that has dropped it by is taken back.
+	Variant &was_at = memory[TW_NAME("was_at")];
+	if (was_at.get_type() == (is_flat<Body> ? Variant::VECTOR2 : Variant::VECTOR3)) {
+		const VectorOf<Body> up = body.get_up_direction();
+		const double too_far = (as_vector_of(body, was_at) - body.get_global_position()).dot(up) - speed * delta;
+		if (too_far > 0) {
+			body.move_and_collide(up * real_t(too_far));
+		}
+	}
+	was_at = body.get_global_position();
+}
+
+template <class Body>
+static void cling(const Work<TWWallClingAction> &work, Body &body, double delta) {
+	Dictionary &memory = work.memory();
+	const bool was_holding = memory.get(TW_NAME("holding"), false);
+	const bool holds = may_cling(work, body, memory, was_holding, delta);
+	if (holds != was_holding) {
+		memory[TW_NAME("holding")] = holds;
+		memory[TW_NAME("held_for")] = 0.0;
+		memory.erase(TW_NAME("was_at"));
+		if (!send_and_go_on(work, holds ? work->clinging_event : work->let_go_event, body)) {
+			return;
+		}
+	}
+	if (holds) {
+		slide_down(work, body, memory, delta);
+	}
+}
+
+static void go_on(Work<TWWallClingAction> &work, double delta) {
+	Node *node = work.node(work->body_path);
+	if (!with_character_in_scene(node, [&](auto &body) { cling(work, body, delta); })) {
+		TW_WARN(work, _warn_wall_cling, node);
+	}
+}
+
+TW_DESCRIBE(TWWallClingAction) {
+	kind.category("physics");
+	kind.help(
+			"Catch a character falling past a wall. It slides down slowly, or stops on the wall altogether. With a Jump set to go off walls it is the other half of wall jumping, and on its own it turns a shaft into something a player can climb. Put it on a CharacterBody2D or a CharacterBody3D, beside the Move Character that is already walking it. It never holds the state up. It works for as long as the state runs, and does nothing at all while the character is on the ground or nowhere near a wall.");
+	kind.does_once<start>();
+	kind.update<go_on>();
+
+	TW_SETTING(body_path).help("The character body to catch. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(slide_speed)
+			.amount()
+			.metres()
+			.help("How fast it slides down the wall, in metres per second in 3D or pixels per second in 2D. Zero sticks to the wall and does not slide at all.");
+	TW_SETTING(slide_speed_variable)
+			.help("Read the sliding speed from this variable instead, so a better grip can be earned.");
+	TW_SETTING(only_while_held)
+			.help("Only cling while this control is held, so a player has to press into the wall to hold on and lets go by letting go. Empty clings whenever it touches a wall.");
+	TW_SETTING(lets_go_after)
+			.seconds()
+			.help("Let go by itself after this many seconds on the wall, however long the state runs, so a wall is no place to rest. It takes hold again only after leaving the wall or landing. Zero holds on for as long as the state does.");
+	TW_SETTING(clinging_event).help("Event sent the moment it catches the wall. Empty sends nothing.");
+	TW_SETTING(let_go_event)
+			.help("Event sent the moment it comes off, because it landed, left the wall, let the control go, or ran out of time. Empty sends nothing.");
+
+	TW_WARNING(_warn_wall_cling, "body");
+}
+
+} // namespace godot

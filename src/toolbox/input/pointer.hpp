@@ -1,0 +1,30 @@
+#pragma once
+
+#include <godot_cpp/classes/camera3d.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/viewport.hpp>
+
+namespace godot {
+
+// The mouse, as the add-on knows it. A place is nil where there is none, as it is without the add-on.
+
+// Pixels since the last tick, also while the pointer is held in the window. Asking uses nothing up.
+Vector2 mouse_moved(SceneTree *tree);
+// Notches in this tick, positive for up or away. Asking uses nothing up.
+double wheel_turned(SceneTree *tree);
+
+// Which of the two worlds the pointer is in, for whoever works on this node.
+bool is_2d_game(Node *node);
+
+Variant pointer_on_screen(Viewport *viewport);
+Variant pointer_in_2d(Viewport *viewport);
+// On flat ground at that height. The camera may be null.
+Variant pointer_on_ground(Camera3D *camera, double height);
+// On whatever the layers hold there, and else on that ground.
+Variant pointer_in_3d(Camera3D *camera, double height, uint32_t layers);
+
+// Over its collision shape, its picture or its box.
+bool is_pointer_over(Node *node);
+bool is_point_over(Node *node, const Vector2 &on_screen);
+
+} // namespace godot

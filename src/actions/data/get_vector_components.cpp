@@ -1,3 +1,4 @@
+#include "editor/inspector.hpp"
 #include "kind/kind.hpp"
 
 namespace godot {
@@ -58,7 +59,7 @@ TW_DESCRIBE(TWGetVectorComponentsAction) {
 	TW_SETTING(from_node).help("Take apart where this node stands instead. Empty uses Vector.");
 	TW_SETTING(store_x_in).help("The float variable X goes into. Empty keeps nothing.");
 	TW_SETTING(store_y_in).help("The float variable Y goes into, which is up in 3D and down in 2D. Empty keeps nothing.");
-	TW_SETTING(store_z_in).only_in_3d().help("The float variable Z goes into, in a 3D game. Empty keeps nothing.");
+	TW_SETTING(store_z_in).shown_when([](const self_type &get) { return !shown_on_2d(&get); }).help("The float variable Z goes into, in a 3D game. Empty keeps nothing.");
 
 	TW_WARNING(_warn_no_node);
 	TW_WARNING(_warn_no_place, "node");

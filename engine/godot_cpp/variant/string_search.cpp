@@ -294,7 +294,7 @@ bool String::is_valid_filename() const {
 	return *this == stripped && !is_empty() && *this == validate_filename();
 }
 String String::validate_filename() const {
-	return replace_chars(FORBIDDEN_IN_FILE_NAMES, '_');
+	return strip_edges().replace_chars(FORBIDDEN_IN_FILE_NAMES, '_');
 }
 String String::validate_node_name() const {
 	return replace_chars(".:@/\"%", '_');

@@ -21,9 +21,11 @@ void godot::make_record(ScriptBuilder &script) {
 	});
 	script.method(D_METHOD("set_field", "field", "value"), [](Object *self, const String &field, const Variant &value) {
 		const Variant held = self->call("get_field", field);
-		const bool fits = held.get_type() == Variant::NIL || Variant::can_convert_strict(value.get_type(), held.get_type());
+		const bool fits =
+				held.get_type() == Variant::NIL || Variant::can_convert_strict(value.get_type(), held.get_type());
 		if (!fits) {
-			return vformat("it holds %s, and was given %s", Variant::get_type_name(held.get_type()), Variant::get_type_name(value.get_type()));
+			return vformat("it holds %s, and was given %s", Variant::get_type_name(held.get_type()),
+					Variant::get_type_name(value.get_type()));
 		}
 		Dictionary(self->get("values"))[field] = value;
 		return String();

@@ -35,8 +35,10 @@ TEST("formulas are worked out as the engine does it") {
 		{ "self.get_class().length()", "6" },
 		{ "null", "null" },
 		{ "snapped(7.3, 2)", "8" },
-		{ "[seed(1), randf() < 0.4218 and randf() > 0.1591, seed(1), randf() < 1, randi()]", "[null, true, null, true, 683407368]" },
-		{ "['a01'.naturalnocasecmp_to('a1'), 'a b'.naturalnocasecmp_to('a1'), '1E3'.is_valid_float()]", "[0, 1, true]" },
+		{ "[seed(1), randf() < 0.4218 and randf() > 0.1591, seed(1), randf() < 1, randi()]",
+				"[null, true, null, true, 683407368]" },
+		{ "['a01'.naturalnocasecmp_to('a1'), 'a b'.naturalnocasecmp_to('a1'), '1E3'.is_valid_float()]",
+				"[0, 1, true]" },
 		// What follows a whole formula is dropped.
 		{ "1,5", "1" },
 		{ "3x", "3" },

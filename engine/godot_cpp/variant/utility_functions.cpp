@@ -614,10 +614,16 @@ static int refused_argument(const String &p_name, const Variant **p_args, int p_
 	const auto is_real_vector = [&] { return is_one_of(0, { Variant::VECTOR2, Variant::VECTOR3, Variant::VECTOR4 }); };
 	r_wanted = Variant::NIL;
 	if (p_name == "floor" || p_name == "ceil" || p_name == "round" || p_name == "abs" || p_name == "sign") {
-		return is_number(0) || is_real_vector() || is_one_of(0, { Variant::VECTOR2I, Variant::VECTOR3I, Variant::VECTOR4I }) ? -1 : 0;
+		return is_number(0) || is_real_vector() ||
+						is_one_of(0, { Variant::VECTOR2I, Variant::VECTOR3I, Variant::VECTOR4I })
+				? -1
+				: 0;
 	}
 	if (p_name == "lerp") {
-		if (!is_number(0) && !is_real_vector() && !is_one_of(0, { Variant::COLOR, Variant::QUATERNION, Variant::BASIS, Variant::TRANSFORM2D, Variant::TRANSFORM3D })) {
+		if (!is_number(0) && !is_real_vector() &&
+				!is_one_of(0,
+						{ Variant::COLOR, Variant::QUATERNION, Variant::BASIS, Variant::TRANSFORM2D,
+								Variant::TRANSFORM3D })) {
 			return 0;
 		}
 		r_wanted = p_args[0]->get_type();

@@ -793,7 +793,8 @@ void Variant::construct(
 	r_error = { GDEXTENSION_CALL_OK, 0, 0 };
 	// A value may well be turned into a text or a truth, but none is made from it.
 	const Type from = p_argcount == 1 ? p_args[0]->get_type() : NIL;
-	const bool is_refused = p_type == STRING ? from != STRING && from != STRING_NAME && from != NODE_PATH : p_type == BOOL && from > FLOAT;
+	const bool is_refused = p_type == STRING ? from != STRING && from != STRING_NAME && from != NODE_PATH
+											 : p_type == BOOL && from > FLOAT;
 	if (p_argcount == 0 || (p_argcount == 1 && !is_refused && can_convert(from, p_type))) {
 		const Variant source = p_argcount ? *p_args[0] : Variant();
 		switch (p_type) {

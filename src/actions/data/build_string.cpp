@@ -12,7 +12,9 @@ public:
 	String summary_default() const override { return vformat("%s = \"%s\"", store_in, text); }
 
 	void _warn_no_store(TWMachineBase *m, int32_t index) const {
-		report_warning("Format String on {machine}: there is nowhere to put the text, so it was lost. Pick a variable under Store In.", m, index);
+		report_warning(
+				"Format String on {machine}: there is nowhere to put the text, so it was lost. Pick a variable under Store In.",
+				m, index);
 	}
 };
 
@@ -27,10 +29,13 @@ static void build(Work<TWFormatStringAction> &work) {
 TW_DESCRIBE(TWFormatStringAction) {
 	kind.category("data");
 	kind.script("build_string");
-	kind.help("Put text together into a variable, for a score line, a name or a message. Any {variable} in the text is replaced with that variable's value.");
+	kind.help(
+			"Put text together into a variable, for a score line, a name or a message. Any {variable} in the text is replaced with that variable's value.");
 	kind.does<build>();
 
-	TW_SETTING(text).hint(PROPERTY_HINT_MULTILINE_TEXT).help("The text. Write {name} anywhere to drop a variable's value in.");
+	TW_SETTING(text)
+			.hint(PROPERTY_HINT_MULTILINE_TEXT)
+			.help("The text. Write {name} anywhere to drop a variable's value in.");
 	TW_SETTING(store_in).help("The variable the finished text goes into.");
 
 	TW_WARNING(_warn_no_store);

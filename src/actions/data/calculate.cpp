@@ -28,20 +28,29 @@ public:
 	static String error_in(const String &text, const PackedStringArray &names) { return error_in_formula(text, names); }
 
 	void _warn_no_formula(TWMachineBase *m, int32_t index) const {
-		report_warning("Expression on {machine} has no formula to work out, so nothing changed. Write one beside Formula, such as speed * 2.", m, index);
+		report_warning(
+				"Expression on {machine} has no formula to work out, so nothing changed. Write one beside Formula, such as speed * 2.",
+				m, index);
 	}
 	void _warn_no_store(TWMachineBase *m, int32_t index) const {
-		report_warning("Expression on {machine}: no variable is picked to put the answer in, so it was lost. Pick one beside Store In.", m, index);
+		report_warning(
+				"Expression on {machine}: no variable is picked to put the answer in, so it was lost. Pick one beside Store In.",
+				m, index);
 	}
 	void _warn_cannot_read(TWMachineBase *m, int32_t index, const String &wrong) const {
-		report_warning("Expression on {machine} cannot read its formula \"{formula}\": {wrong}", m, index, { { "formula", formula }, { "wrong", wrong } });
+		report_warning("Expression on {machine} cannot read its formula \"{formula}\": {wrong}", m, index,
+				{ { "formula", formula }, { "wrong", wrong } });
 	}
 	void _warn_could_not(TWMachineBase *m, int32_t index, const String &error) const {
-		report_warning("Expression on {machine} could not work out \"{formula}\": {error}", m, index, { { "formula", formula }, { "error", error } });
+		report_warning("Expression on {machine} could not work out \"{formula}\": {error}", m, index,
+				{ { "formula", formula }, { "error", error } });
 	}
 	void _warn_wrong_kind(TWMachineBase *m, int32_t index, const Variant &answer, const Variant &now) const {
-		report_warning("Expression on {machine}: \"{formula}\" gives {answer}, and {variable} holds {held}, so it was not changed. Make the formula give {held}, or store it in a variable of that kind.", m, index,
-				{ { "formula", formula }, { "answer", kind_in_words(answer) }, { "variable", store_in }, { "held", kind_in_words(now) } });
+		report_warning(
+				"Expression on {machine}: \"{formula}\" gives {answer}, and {variable} holds {held}, so it was not changed. Make the formula give {held}, or store it in a variable of that kind.",
+				m, index,
+				{ { "formula", formula }, { "answer", kind_in_words(answer) }, { "variable", store_in },
+						{ "held", kind_in_words(now) } });
 	}
 };
 
@@ -74,7 +83,8 @@ static void work_out(Work<TWExpressionAction> &work, double delta) {
 	if (is_empty(work->store_in)) {
 		return TW_WARN(work, _warn_no_store);
 	}
-	const Formula::Reading &reading = formula->reading_for([&](const StringName &name) { return work.has_variable(name); });
+	const Formula::Reading &reading =
+			formula->reading_for([&](const StringName &name) { return work.has_variable(name); });
 	if (reading.expression.is_null()) {
 		return TW_WARN(work, _warn_cannot_read, reading.error);
 	}
@@ -95,7 +105,9 @@ static void start(Work<TWExpressionAction> &work) {
 	const TWMachineBase &machine = *work.machine;
 	const TWMachine *node = work.machine->as_machine_node();
 	const bool goes_on = work.every_frame();
-	work_out(work, node && node->get_physics_tick() ? machine.get_physics_process_delta_time() : machine.get_process_delta_time());
+	work_out(work,
+			node && node->get_physics_tick() ? machine.get_physics_process_delta_time()
+											 : machine.get_process_delta_time());
 	if (!goes_on) {
 		work.finish();
 	}
@@ -104,11 +116,13 @@ static void start(Work<TWExpressionAction> &work) {
 TW_DESCRIBE(TWExpressionAction) {
 	kind.category("data");
 	kind.script("calculate");
-	kind.help("Work out a formula and keep the answer in a variable, for example speed * 2 + boost, clamp(health - damage, 0, 100) or (target - here).normalized() * speed. Write the machine's variables by their names. For the everyday sums Math, Vector and Set Variable do the same one step at a time, but a formula says it in one line. Angles are in degrees with sine(), cosine(), tangent() and angle_of(x, y). Godot's own sin() and cos() also work and take radians. Numbers, Vectors (Vector2(1, 2), Vector3(0, 1, 0)), true and false, text in quotes, and Godot's functions such as min, max, clamp, lerp, abs, floor, round and randf_range can all be used.");
+	kind.help(
+			"Work out a formula and keep the answer in a variable, for example speed * 2 + boost, clamp(health - damage, 0, 100) or (target - here).normalized() * speed. Write the machine's variables by their names. For the everyday sums Math, Vector and Set Variable do the same one step at a time, but a formula says it in one line. Angles are in degrees with sine(), cosine(), tangent() and angle_of(x, y). Godot's own sin() and cos() also work and take radians. Numbers, Vectors (Vector2(1, 2), Vector3(0, 1, 0)), true and false, text in quotes, and Godot's functions such as min, max, clamp, lerp, abs, floor, round and randf_range can all be used.");
 	kind.does<work_out>();
 	kind.enter<start>();
 
-	TW_SETTING(formula).help("The formula. A variable is written by its name, or in braces as Set Text writes them, like {time left}. A name with a space in it needs the braces.");
+	TW_SETTING(formula).help(
+			"The formula. A variable is written by its name, or in braces as Set Text writes them, like {time left}. A name with a space in it needs the braces.");
 	TW_SETTING(store_in).help("The variable the answer goes into.");
 
 	TW_METHOD(answer_with, "design");

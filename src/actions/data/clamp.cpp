@@ -21,10 +21,14 @@ public:
 	PackedStringArray variables_to_watch_default() const override;
 
 	void _warn_no_variable(TWMachineBase *m, int32_t index) const {
-		report_warning("Clamp on {machine} has no variable picked to keep in range, so nothing was kept. Pick one beside Variable Name.", m, index);
+		report_warning(
+				"Clamp on {machine} has no variable picked to keep in range, so nothing was kept. Pick one beside Variable Name.",
+				m, index);
 	}
 	void _warn_upside_down(TWMachineBase *m, int32_t index) const {
-		report_warning("Clamp on {machine}: Minimum {minimum} is above Maximum {maximum}, so {variable} is held at {maximum} whatever it is. Swap them round.", m, index,
+		report_warning(
+				"Clamp on {machine}: Minimum {minimum} is above Maximum {maximum}, so {variable} is held at {maximum} whatever it is. Swap them round.",
+				m, index,
 				{ { "minimum", number(minimum) }, { "maximum", number(maximum) }, { "variable", variable_name } });
 	}
 };
@@ -64,7 +68,8 @@ static void keep_in_range(Work<TWClampAction> &work) {
 
 TW_DESCRIBE(TWClampAction) {
 	kind.category("data");
-	kind.help("Keep a variable inside a range, and optionally send an event when it hits an end, such as a health bar that cannot go below zero or a score capped at a maximum.");
+	kind.help(
+			"Keep a variable inside a range, and optionally send an event when it hits an end, such as a health bar that cannot go below zero or a score capped at a maximum.");
 	kind.does<keep_in_range>();
 
 	TW_SETTING(variable_name).help("The variable to keep in range.");

@@ -31,10 +31,14 @@ public:
 	PackedStringArray variables_written_default() const override { return those_set({ variable_name }); }
 
 	void _warn_no_variable(TWMachineBase *m, int32_t index) const {
-		report_warning("Ease Along Curve on {machine}: no variable is picked to move, so nothing moved. Pick one beside Variable Name.", m, index);
+		report_warning(
+				"Ease Along Curve on {machine}: no variable is picked to move, so nothing moved. Pick one beside Variable Name.",
+				m, index);
 	}
 	void _warn_no_curve(TWMachineBase *m, int32_t index) const {
-		report_warning("Ease Along Curve on {machine}: no Curve is drawn, so {variable} was left as it was. Make one beside Curve.", m, index, { { "variable", variable_name } });
+		report_warning(
+				"Ease Along Curve on {machine}: no Curve is drawn, so {variable} was left as it was. Make one beside Curve.",
+				m, index, { { "variable", variable_name } });
 	}
 };
 
@@ -78,14 +82,19 @@ static void go_on(Work<TWEaseAlongCurveAction> &work, double delta) {
 
 TW_DESCRIBE(TWEaseAlongCurveAction) {
 	kind.category("data");
-	kind.help("Move a variable toward a value over time along a Curve you draw, not one of the ready-made shapes Ease Variable offers. Draw a jump that rises fast and hangs at the top, a light that flares and settles, a door that sticks and then gives, or a heartbeat that swells twice. Where the Curve is at 0 the variable is where it started, and at 1 it has arrived. Above 1 it goes past, and a Curve that ends back at 0 brings it back to where it began. It finishes when the time is up, so a transition on FINISHED carries on from there. A whole number stays whole all the way. A place eases to a place and a colour to a colour, as Ease Variable does.");
+	kind.help(
+			"Move a variable toward a value over time along a Curve you draw, not one of the ready-made shapes Ease Variable offers. Draw a jump that rises fast and hangs at the top, a light that flares and settles, a door that sticks and then gives, or a heartbeat that swells twice. Where the Curve is at 0 the variable is where it started, and at 1 it has arrived. Above 1 it goes past, and a Curve that ends back at 0 brings it back to where it began. It finishes when the time is up, so a transition on FINISHED carries on from there. A whole number stays whole all the way. A place eases to a place and a colour to a colour, as Ease Variable does.");
 	kind.enter<start>();
 	kind.update<go_on>();
 
-	TW_SETTING(variable_name).help("The variable to move. It is read once when the state is entered and written every frame after that.");
-	TW_SETTING(to).declared(Variant::FLOAT).help("The value it arrives at where the Curve reaches 1, of the same kind as the variable, such as a number, a Vector or a colour.");
+	TW_SETTING(variable_name)
+			.help("The variable to move. It is read once when the state is entered and written every frame after that.");
+	TW_SETTING(to)
+			.declared(Variant::FLOAT)
+			.help("The value it arrives at where the Curve reaches 1, of the same kind as the variable, such as a number, a Vector or a colour.");
 	TW_SETTING(seconds).seconds().help("Seconds the journey takes, from the Curve's left end to its right end.");
-	TW_SETTING(curve).help("The shape of the journey. Left to right is the time going by, and the height is how far along the way it is, 0 where it started and 1 arrived. Click on it to add a point, and drag a point's handles to bend it.");
+	TW_SETTING(curve).help(
+			"The shape of the journey. Left to right is the time going by, and the height is how far along the way it is, 0 where it started and 1 arrived. Click on it to add a point, and drag a point's handles to bend it.");
 
 	TW_WARNING(_warn_no_variable);
 	TW_WARNING(_warn_no_curve);

@@ -23,7 +23,9 @@ public:
 
 	String summary_default() const override;
 	bool finishes_as_it_starts_default() const override { return false; }
-	TypedArray<StringName> optional_names_default() const override { return Array::make(StringName("found_event"), StringName("not_found_event")); }
+	TypedArray<StringName> optional_names_default() const override {
+		return Array::make(StringName("found_event"), StringName("not_found_event"));
+	}
 
 	Ref<Resource> pick(TWMachineBase *m) { return tw_native_helper(TW_NAME("find_row_pick"), Array::make(this, m)); }
 
@@ -31,10 +33,14 @@ public:
 	bool has_field() const;
 
 	void _warn_no_table(TWMachineBase *m, int32_t index) const {
-		report_warning("Find Row on {machine} has no table picked. Pick a Data Table beside Table, or make one with Create New > Tarnwick Data Table.", m, index);
+		report_warning(
+				"Find Row on {machine} has no table picked. Pick a Data Table beside Table, or make one with Create New > Tarnwick Data Table.",
+				m, index);
 	}
 	void _warn_no_rows(TWMachineBase *m, int32_t index) const {
-		report_warning("Find Row on {machine}: {table} has no rows yet, so there is nothing to find. Open it and press Add Row.", m, index, { { "table", name_or(file_of_table(), "the table") } });
+		report_warning(
+				"Find Row on {machine}: {table} has no rows yet, so there is nothing to find. Open it and press Add Row.",
+				m, index, { { "table", name_or(file_of_table(), "the table") } });
 	}
 	void _warn_no_field(TWMachineBase *m, int32_t index) const;
 
@@ -46,18 +52,25 @@ private:
 
 String TWFindRowAction::choice_in_words() const {
 	switch (how) {
-		case NAMED: return name_or(row_name_variable, name_or(row_name, "?"));
-		case AT_PLACE: return vformat("row %s", name_or(place_variable, itos(place)));
-		case RANDOM: return "a random row";
-		case WHERE_FIELD_IS: return vformat("where %s is %s", field, name_or(equals_variable, said(equals)));
-		case HIGHEST: return vformat("highest %s", field);
-		case LOWEST: return vformat("lowest %s", field);
+		case NAMED:
+			return name_or(row_name_variable, name_or(row_name, "?"));
+		case AT_PLACE:
+			return vformat("row %s", name_or(place_variable, itos(place)));
+		case RANDOM:
+			return "a random row";
+		case WHERE_FIELD_IS:
+			return vformat("where %s is %s", field, name_or(equals_variable, said(equals)));
+		case HIGHEST:
+			return vformat("highest %s", field);
+		case LOWEST:
+			return vformat("lowest %s", field);
 	}
 	return String();
 }
 
 String TWFindRowAction::summary_default() const {
-	return vformat("%s = %s in %s", name_or(store_in, "?"), choice_in_words(), name_or(file_of_table().get_basename(), "a table"));
+	return vformat("%s = %s in %s", name_or(store_in, "?"), choice_in_words(),
+			name_or(file_of_table().get_basename(), "a table"));
 }
 
 bool TWFindRowAction::has_field() const {
@@ -69,8 +82,10 @@ bool TWFindRowAction::has_field() const {
 void TWFindRowAction::_warn_no_field(TWMachineBase *m, int32_t index) const {
 	const Variant held = definition();
 	Object *fields = object_in(held);
-	const String advice = fields ? vformat("The table's rows have %s.", String(", ").join(fields->call("field_names"))) : String("The table has no Data Definition picked yet.");
-	report_warning("Find Row on {machine}: pick the field it looks at beside Field. {advice}", m, index, { { "advice", advice } });
+	const String advice = fields ? vformat("The table's rows have %s.", String(", ").join(fields->call("field_names")))
+								 : String("The table has no Data Definition picked yet.");
+	report_warning("Find Row on {machine}: pick the field it looks at beside Field. {advice}", m, index,
+			{ { "advice", advice } });
 }
 
 static Array rows_of(const Object *table) {
@@ -127,10 +142,13 @@ static Variant pick(const Context<TWFindRowAction> &work) {
 			const int64_t place = whole_part(work.number(double(work->place), work->place_variable));
 			return place >= 1 && place <= rows.size() ? rows[place - 1] : Variant();
 		}
-		case TWFindRowAction::RANDOM: return rows[UtilityFunctions::randi() % rows.size()];
-		case TWFindRowAction::WHERE_FIELD_IS: return first_where(rows, work->field, work.value(work->equals, work->equals_variable));
+		case TWFindRowAction::RANDOM:
+			return rows[UtilityFunctions::randi() % rows.size()];
+		case TWFindRowAction::WHERE_FIELD_IS:
+			return first_where(rows, work->field, work.value(work->equals, work->equals_variable));
 		case TWFindRowAction::HIGHEST:
-		case TWFindRowAction::LOWEST: return best_of(rows, work->field, work->how == TWFindRowAction::HIGHEST);
+		case TWFindRowAction::LOWEST:
+			return best_of(rows, work->field, work->how == TWFindRowAction::HIGHEST);
 	}
 	return Variant();
 }
@@ -167,7 +185,8 @@ static const NativeHelperEntry pick_entry("find_row_pick", find_row_pick_helper)
 
 TW_DESCRIBE(TWFindRowAction) {
 	kind.category("data");
-	kind.help("Pick a row of a Data Table and keep it in a variable, for Get Data, Set Data and the Data check to read. Pick the weapon called Axe, the third level, a random enemy type, the first row whose Rarity is Rare, or the one with the most Damage. Found sends Found Event, carrying the row. Nothing found sends Not Found Event.");
+	kind.help(
+			"Pick a row of a Data Table and keep it in a variable, for Get Data, Set Data and the Data check to read. Pick the weapon called Axe, the third level, a random enemy type, the first row whose Rarity is Rare, or the one with the most Damage. Found sends Found Event, carrying the row. Nothing found sends Not Found Event.");
 	kind.does<find_row>();
 
 	constexpr auto by = &self_type::how;
@@ -175,11 +194,20 @@ TW_DESCRIBE(TWFindRowAction) {
 	TW_SETTING(how, &self_type::notify_property_list_changed).help("How to pick the row.");
 	TW_SETTING(row_name).shown_for<by, NAMED>().help("The row's name, for Named.");
 	TW_SETTING(row_name_variable).shown_for<by, NAMED>().help("Read the row's name from this variable instead.");
-	TW_SETTING(place).range("1,100,1,or_greater,hide_slider").shown_for<by, AT_PLACE>().help("Its place, counting from 1, for At Place.");
+	TW_SETTING(place)
+			.range("1,100,1,or_greater,hide_slider")
+			.shown_for<by, AT_PLACE>()
+			.help("Its place, counting from 1, for At Place.");
 	TW_SETTING(place_variable).shown_for<by, AT_PLACE>().help("Read the place from this variable instead.");
-	TW_SETTING(field).shown_for<by, WHERE_FIELD_IS, HIGHEST, LOWEST>().help("The field looked at, for Where Field Is, Highest and Lowest.");
-	TW_SETTING(equals).declared(Variant::STRING).shown_for<by, WHERE_FIELD_IS>().help("What the field holds, for Where Field Is.");
-	TW_SETTING(equals_variable).shown_for<by, WHERE_FIELD_IS>().help("Read what the field holds from this variable instead.");
+	TW_SETTING(field).shown_for<by, WHERE_FIELD_IS, HIGHEST, LOWEST>().help(
+			"The field looked at, for Where Field Is, Highest and Lowest.");
+	TW_SETTING(equals)
+			.declared(Variant::STRING)
+			.shown_for<by, WHERE_FIELD_IS>()
+			.help("What the field holds, for Where Field Is.");
+	TW_SETTING(equals_variable)
+			.shown_for<by, WHERE_FIELD_IS>()
+			.help("Read what the field holds from this variable instead.");
 	TW_SETTING(store_in).help("The Data variable the row goes into.");
 	TW_SETTING(found_event).help("Sent when a row is found, carrying it.");
 	TW_SETTING(not_found_event).help("Sent when no row is found.");

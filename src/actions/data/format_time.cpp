@@ -8,7 +8,8 @@ class TWFormatTimeAction : public TWMachineAction {
 	TW_KIND(TWFormatTimeAction, TWMachineAction)
 
 public:
-	TW_ENUM(Style, MINUTES_SECONDS, MINUTES_TENTHS, MINUTES_HUNDREDTHS, SECONDS_TENTHS, SECONDS_HUNDREDTHS, HOURS_MINUTES_SECONDS)
+	TW_ENUM(Style, MINUTES_SECONDS, MINUTES_TENTHS, MINUTES_HUNDREDTHS, SECONDS_TENTHS, SECONDS_HUNDREDTHS,
+			HOURS_MINUTES_SECONDS)
 
 	StringName seconds_variable = "time";
 	Style style = MINUTES_TENTHS;
@@ -22,10 +23,13 @@ public:
 	static String written(double seconds, int64_t how, bool is_signed);
 
 	void _warn_no_store(TWMachineBase *m, int32_t index) const {
-		report_warning("Format Time on {machine}: there is nowhere to put the time, so it was lost. Pick a variable under Store In.", m, index);
+		report_warning(
+				"Format Time on {machine}: there is nowhere to put the time, so it was lost. Pick a variable under Store In.",
+				m, index);
 	}
 	void _warn_not_a_number(TWMachineBase *m, int32_t index) const {
-		report_warning("Format Time: '{variable}' does not hold a number, so there is no time to write.", m, index, { { "variable", seconds_variable } });
+		report_warning("Format Time: '{variable}' does not hold a number, so there is no time to write.", m, index,
+				{ { "variable", seconds_variable } });
 	}
 };
 
@@ -71,12 +75,15 @@ static const NativeHelperEntry written_entry("format_time_written", format_time_
 
 TW_DESCRIBE(TWFormatTimeAction) {
 	kind.category("data");
-	kind.help("Write a number of seconds the way a clock shows it, into a String variable, such as 1:03.4 for a stage time, 0:58.90 for a lap, 12:05 for a round timer or +0.6 for a gap. Set Text then puts that variable on screen. Runs every tick by default, so a clock that is counting stays right.");
+	kind.help(
+			"Write a number of seconds the way a clock shows it, into a String variable, such as 1:03.4 for a stage time, 0:58.90 for a lap, 12:05 for a round timer or +0.6 for a gap. Set Text then puts that variable on screen. Runs every tick by default, so a clock that is counting stays right.");
 	kind.does<write_time>();
 
-	TW_SETTING(seconds_variable).help("The variable holding the seconds. It can be a stopwatch or countdown from Timer, or any number.");
+	TW_SETTING(seconds_variable)
+			.help("The variable holding the seconds. It can be a stopwatch or countdown from Timer, or any number.");
 	TW_SETTING(style).help("How the time is written.");
-	TW_SETTING(with_sign).help("Put + or - in front, for a gap to a rival's time or a split against the best. Off writes the time plain.");
+	TW_SETTING(with_sign).help(
+			"Put + or - in front, for a gap to a rival's time or a split against the best. Off writes the time plain.");
 	TW_SETTING(store_in).help("The variable the text goes into.");
 
 	TW_METHOD(written, "seconds", "how", "signed");

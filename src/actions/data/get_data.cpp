@@ -17,7 +17,8 @@ public:
 	bool finishes_as_it_starts_default() const override { return false; }
 
 	void _warn_no_store(TWMachineBase *m, int32_t index) const {
-		report_warning("Get Data on {machine} has no variable to put the field in. Pick one beside Store In.", m, index);
+		report_warning(
+				"Get Data on {machine} has no variable to put the field in. Pick one beside Store In.", m, index);
 	}
 };
 
@@ -41,10 +42,12 @@ static void read(Work<TWGetDataAction> &work) {
 
 TW_DESCRIBE(TWGetDataAction) {
 	kind.category("data");
-	kind.help("Read one field of a Data record into a variable, such as the Damage of the sword the player holds, the Speed of the enemy type Find Row picked, or this enemy's own Health from its Data node. Set Data changes a field, and the Data check asks about one.");
+	kind.help(
+			"Read one field of a Data record into a variable, such as the Damage of the sword the player holds, the Speed of the enemy type Find Row picked, or this enemy's own Health from its Data node. Set Data changes a field, and the Data check asks about one.");
 	kind.does<read>();
 
-	describe_record(kind, "The node whose Data node it reads, for Data On A Node. Leave empty for Self, the node this Machine works on.");
+	describe_record(kind,
+			"The node whose Data node it reads, for Data On A Node. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(field).help("The field to read, by name.");
 	TW_SETTING(store_in).help("The variable it goes into.");
 

@@ -31,16 +31,23 @@ public:
 	bool beats(double other) const { return best_is == LARGEST ? score > other : score < other; }
 
 	void _warn_no_text_store(TWMachineBase *m, int32_t slot) const {
-		report_warning("High Score Table on {machine}: Write Out has nowhere to put the text, so it was lost. Pick a variable under Store Text In.", m, slot);
+		report_warning(
+				"High Score Table on {machine}: Write Out has nowhere to put the text, so it was lost. Pick a variable under Store Text In.",
+				m, slot);
 	}
 };
 
 String TWHighScoreTableAction::summary_default() const {
 	switch (operation) {
-		case ENTER: return vformat("Put %s in %s under %s, keeping the best %d", number(score), table_variable, player_name.is_empty() ? String("(no name)") : vformat("\"%s\"", player_name), keep);
-		case WOULD_ENTER: return vformat("Would %s make %s's best %d?", number(score), table_variable, keep);
-		case WRITE_OUT: return vformat("%s = %s written out", name_or(store_text_in), table_variable);
-		case CLEAR: return vformat("Empty %s", table_variable);
+		case ENTER:
+			return vformat("Put %s in %s under %s, keeping the best %d", number(score), table_variable,
+					player_name.is_empty() ? String("(no name)") : vformat("\"%s\"", player_name), keep);
+		case WOULD_ENTER:
+			return vformat("Would %s make %s's best %d?", number(score), table_variable, keep);
+		case WRITE_OUT:
+			return vformat("%s = %s written out", name_or(store_text_in), table_variable);
+		case CLEAR:
+			return vformat("Empty %s", table_variable);
 	}
 	return String();
 }
@@ -96,7 +103,8 @@ static void write_out(Work<TWHighScoreTableAction> &work, const Array &table) {
 	for (int64_t i = 0; i < table.size(); i++) {
 		Dictionary shown = entry_of(Dictionary(table[i])["name"], number_as_text(score_in(table[i])));
 		shown["place"] = itos(i + 1);
-		lines.push_back(hole.replace_each(work->line, [&](const RegExMatch &match) { return String(shown[match.get_string(1)]); }));
+		lines.push_back(hole.replace_each(
+				work->line, [&](const RegExMatch &match) { return String(shown[match.get_string(1)]); }));
 	}
 	work.store(work->store_text_in, table.is_empty() ? work->when_empty : String("\n").join(lines));
 }
@@ -105,9 +113,12 @@ static void keep_scores(Work<TWHighScoreTableAction> &work) {
 	const Array table = entries_in(work.variable(work->table_variable));
 	switch (work->operation) {
 		case TWHighScoreTableAction::ENTER:
-		case TWHighScoreTableAction::WOULD_ENTER: return rank(work, table);
-		case TWHighScoreTableAction::WRITE_OUT: return write_out(work, table);
-		case TWHighScoreTableAction::CLEAR: work.store(work->table_variable, Array());
+		case TWHighScoreTableAction::WOULD_ENTER:
+			return rank(work, table);
+		case TWHighScoreTableAction::WRITE_OUT:
+			return write_out(work, table);
+		case TWHighScoreTableAction::CLEAR:
+			work.store(work->table_variable, Array());
 	}
 }
 
@@ -115,20 +126,31 @@ TW_DESCRIBE(TWHighScoreTableAction) {
 	kind.category("data");
 	kind.script("score_table");
 	kind.key("high_score_table");
-	kind.help("Keep a table of best scores in a variable, the way an arcade game shows its top ten, with each run's name and score, best first. Two runs under the same name are two lines, as they are on any arcade table, and only the best few are kept. Ask whether a score would make the table before asking for a name, put it in, and write the table out as text for a label. Save Game keeps it between one play and the next.");
+	kind.help(
+			"Keep a table of best scores in a variable, the way an arcade game shows its top ten, with each run's name and score, best first. Two runs under the same name are two lines, as they are on any arcade table, and only the best few are kept. Ask whether a score would make the table before asking for a name, put it in, and write the table out as text for a label. Save Game keeps it between one play and the next.");
 	kind.finishes_and_does<keep_scores>();
 
 	constexpr auto by = &self_type::operation;
 	TW_SETTING(table_variable).help("The variable holding the table. It is made for you if it does not exist yet.");
-	TW_SETTING(operation).help("Put a score in, ask whether it would get in, write the table out as text, or empty it.");
+	TW_SETTING(operation).help(
+			"Put a score in, ask whether it would get in, write the table out as text, or empty it.");
 	TW_SETTING(player_name).shown_for<by, ENTER>().help("The name the score goes in under, as the player typed it.");
 	TW_SETTING(score).shown_for<by, ENTER, WOULD_ENTER>().help("The score, for Enter and Would Enter.");
-	TW_SETTING(keep).range("1,100,1,or_greater,hide_slider").shown_for<by, ENTER, WOULD_ENTER>().help("How many places the table keeps; fewer than one keeps one.");
-	TW_SETTING(best_is).shown_for<by, ENTER, WOULD_ENTER>().help("Which scores are best: the largest for points, the smallest for times.");
-	TW_SETTING(store_place_in).shown_for<by, ENTER, WOULD_ENTER>().help("The variable the place goes into: 1 for the best, or 0 when the score does not make the table.");
-	TW_SETTING(made_it_event).shown_for<by, ENTER, WOULD_ENTER>().help("Sent when the score makes the table. Empty sends nothing.");
+	TW_SETTING(keep)
+			.range("1,100,1,or_greater,hide_slider")
+			.shown_for<by, ENTER, WOULD_ENTER>()
+			.help("How many places the table keeps; fewer than one keeps one.");
+	TW_SETTING(best_is).shown_for<by, ENTER, WOULD_ENTER>().help(
+			"Which scores are best: the largest for points, the smallest for times.");
+	TW_SETTING(store_place_in)
+			.shown_for<by, ENTER, WOULD_ENTER>()
+			.help("The variable the place goes into: 1 for the best, or 0 when the score does not make the table.");
+	TW_SETTING(made_it_event)
+			.shown_for<by, ENTER, WOULD_ENTER>()
+			.help("Sent when the score makes the table. Empty sends nothing.");
 	TW_SETTING(missed_event).shown_for<by, ENTER, WOULD_ENTER>().help("Sent when it does not. Empty sends nothing.");
-	TW_SETTING(line).shown_for<by, WRITE_OUT>().help("How each line is written. {place}, {name} and {score} are filled in.");
+	TW_SETTING(line).shown_for<by, WRITE_OUT>().help(
+			"How each line is written. {place}, {name} and {score} are filled in.");
 	TW_SETTING(when_empty).shown_for<by, WRITE_OUT>().help("The text for a table without scores.");
 	TW_SETTING(store_text_in).shown_for<by, WRITE_OUT>().help("The variable the text goes into.");
 

@@ -13,10 +13,14 @@ public:
 	bool whole_numbers = false;
 	StringName store_in;
 
-	String summary_default() const override { return vformat("%s = random %s to %s", store_in, number(minimum), number(maximum)); }
+	String summary_default() const override {
+		return vformat("%s = random %s to %s", store_in, number(minimum), number(maximum));
+	}
 
 	void _warn_no_store(TWMachineBase *m, int32_t index) const {
-		report_warning("Random Number on {machine}: no variable is picked to put the number in, so it was lost. Pick a float or int variable beside Store In.", m, index);
+		report_warning(
+				"Random Number on {machine}: no variable is picked to put the number in, so it was lost. Pick a float or int variable beside Store In.",
+				m, index);
 	}
 };
 
@@ -45,12 +49,14 @@ static void draw(Work<TWRandomNumberAction> &work) {
 
 TW_DESCRIBE(TWRandomNumberAction) {
 	kind.category("data");
-	kind.help("Put a random number into a variable, such as a dice roll or the damage of a hit. An int variable gets a whole number.");
+	kind.help(
+			"Put a random number into a variable, such as a dice roll or the damage of a hit. An int variable gets a whole number.");
 	kind.does_once<draw>();
 
 	TW_SETTING(minimum).help("The lowest it can be.");
 	TW_SETTING(maximum).help("The highest it can be.");
-	TW_SETTING(whole_numbers).help("Pick a whole number, each one from the lowest to the highest as likely as the others.");
+	TW_SETTING(whole_numbers)
+			.help("Pick a whole number, each one from the lowest to the highest as likely as the others.");
 	TW_SETTING(store_in).help("The variable it goes into.");
 
 	TW_WARNING(_warn_no_store);

@@ -13,7 +13,8 @@ public:
 	StringName store_in = "seed";
 
 	String summary_default() const override {
-		return vformat("Follow %s%s", pick == A_NEW_ONE ? String("a new seed") : vformat("seed %d", use_seed), store_in.is_empty() ? String() : vformat(", stored in %s", store_in));
+		return vformat("Follow %s%s", pick == A_NEW_ONE ? String("a new seed") : vformat("seed %d", use_seed),
+				store_in.is_empty() ? String() : vformat(", stored in %s", store_in));
 	}
 };
 
@@ -30,7 +31,8 @@ static void sow(Work<TWRandomSeedAction> &work) {
 
 TW_DESCRIBE(TWRandomSeedAction) {
 	kind.category("data");
-	kind.help("Set the seed every random choice follows, for dice rolls, chances, random events, loot and floors. The same seed makes the same choices in the same order, so a run can be played again exactly. A new seed makes a new run.");
+	kind.help(
+			"Set the seed every random choice follows, for dice rolls, chances, random events, loot and floors. The same seed makes the same choices in the same order, so a run can be played again exactly. A new seed makes a new run.");
 	kind.does_once<sow>();
 
 	TW_SETTING(pick).help("A new seed for a new run, or this one to play a run again.");

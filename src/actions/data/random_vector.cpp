@@ -26,25 +26,36 @@ public:
 	Vector3 random_in_3d(const Variant &middle) const;
 
 	void _warn_no_store(TWMachineBase *m, int32_t index) const {
-		report_warning("Random Vector on {machine}: no variable is picked to put it in, so it was lost. Pick a Vector variable beside Store In.", m, index);
+		report_warning(
+				"Random Vector on {machine}: no variable is picked to put it in, so it was lost. Pick a Vector variable beside Store In.",
+				m, index);
 	}
 	void _warn_not_a_vector(TWMachineBase *m, int32_t index, const Variant &now) const {
-		report_warning("Random Vector on {machine}: {variable} holds {held}, not a Vector, so it was left as it was. Pick a Vector2 or Vector3 variable beside Store In.", m, index, { { "variable", store_in }, { "held", kind_in_words(now) } });
+		report_warning(
+				"Random Vector on {machine}: {variable} holds {held}, not a Vector, so it was left as it was. Pick a Vector2 or Vector3 variable beside Store In.",
+				m, index, { { "variable", store_in }, { "held", kind_in_words(now) } });
 	}
 	void _warn_no_center(TWMachineBase *m, int32_t index) const {
-		report_warning("Random Vector on {machine}: Center Node points at nothing, so {variable} was left as it was. Pick the node to put it around, or empty Center Node to use Center.", m, index, { { "variable", store_in } });
+		report_warning(
+				"Random Vector on {machine}: Center Node points at nothing, so {variable} was left as it was. Pick the node to put it around, or empty Center Node to use Center.",
+				m, index, { { "variable", store_in } });
 	}
 	void _warn_center_no_place(TWMachineBase *m, int32_t index, Node *around) const {
-		report_warning("Random Vector on {machine}: {variable} was left as it was. {why}.", m, index, { { "variable", store_in }, { "why", no_place_words(around, "Center Node") } });
+		report_warning("Random Vector on {machine}: {variable} was left as it was. {why}.", m, index,
+				{ { "variable", store_in }, { "why", no_place_words(around, "Center Node") } });
 	}
 };
 
 String TWRandomVectorAction::summary_default() const {
 	const String middle = name_in_line(center_node, said(center));
 	switch (shape) {
-		case IN_CIRCLE: return vformat("%s = a random place within %s of %s", store_in, number(radius), middle);
-		case IN_BOX: return vformat("%s = a random place in a box %s across, around %s", store_in, said(size), middle);
-		default: return vformat("%s = a random direction%s", store_in, Math::is_equal_approx(length, 1.0) ? String() : vformat(", %s long", number(length)));
+		case IN_CIRCLE:
+			return vformat("%s = a random place within %s of %s", store_in, number(radius), middle);
+		case IN_BOX:
+			return vformat("%s = a random place in a box %s across, around %s", store_in, said(size), middle);
+		default:
+			return vformat("%s = a random direction%s", store_in,
+					Math::is_equal_approx(length, 1.0) ? String() : vformat(", %s long", number(length)));
 	}
 }
 
@@ -132,17 +143,32 @@ static const NativeHelperEntry in_3d_entry("random_vector_in_3d", random_in_3d_h
 
 TW_DESCRIBE(TWRandomVectorAction) {
 	kind.category("data");
-	kind.help("Put a random direction, or a random place in a box or a circle, into a Vector variable: a way to walk, a push, a spot for something to appear.");
+	kind.help(
+			"Put a random direction, or a random place in a box or a circle, into a Vector variable: a way to walk, a push, a spot for something to appear.");
 	kind.does_once<draw>();
 
 	constexpr auto by = &self_type::shape;
 	TW_SETTING(shape).help("A direction, or a place in a box or a circle around Center.");
-	TW_SETTING(length).amount().shown_for<by, DIRECTION>().help("How long the direction is: 1 for a bare direction, or a speed.");
-	TW_SETTING(center).declared(Variant::VECTOR3).in_2d(Vector2()).shown_for<by, IN_BOX, IN_CIRCLE>().help("The middle of the box or circle.");
-	TW_SETTING(center_node).shown_for<by, IN_BOX, IN_CIRCLE>().help("Around this node instead. It wins over Center, and empty uses Center.");
-	TW_SETTING(size).declared(Variant::VECTOR3).in_2d(Vector2(320, 320)).shown_for<by, IN_BOX>().help("How big the box is from side to side. 0 up and down keeps a 3D place on the ground.");
-	TW_SETTING(radius).amount().metres().shown_for<by, IN_CIRCLE>().help("How far from Center the place can be, at most.");
-	TW_SETTING(on_ground).shown_when([](const self_type &random) { return random.shape != IN_BOX && !shown_on_2d(&random); }).help("Keep the direction or the circle flat on the ground. Off, a direction can point up and down, and a place lies anywhere in a ball.");
+	TW_SETTING(length).amount().shown_for<by, DIRECTION>().help(
+			"How long the direction is: 1 for a bare direction, or a speed.");
+	TW_SETTING(center)
+			.declared(Variant::VECTOR3)
+			.in_2d(Vector2())
+			.shown_for<by, IN_BOX, IN_CIRCLE>()
+			.help("The middle of the box or circle.");
+	TW_SETTING(center_node)
+			.shown_for<by, IN_BOX, IN_CIRCLE>()
+			.help("Around this node instead. It wins over Center, and empty uses Center.");
+	TW_SETTING(size)
+			.declared(Variant::VECTOR3)
+			.in_2d(Vector2(320, 320))
+			.shown_for<by, IN_BOX>()
+			.help("How big the box is from side to side. 0 up and down keeps a 3D place on the ground.");
+	TW_SETTING(radius).amount().metres().shown_for<by, IN_CIRCLE>().help(
+			"How far from Center the place can be, at most.");
+	TW_SETTING(on_ground)
+			.shown_when([](const self_type &random) { return random.shape != IN_BOX && !shown_on_2d(&random); })
+			.help("Keep the direction or the circle flat on the ground. Off, a direction can point up and down, and a place lies anywhere in a ball.");
 	TW_SETTING(store_in).help("The Vector variable it goes into.");
 
 	TW_METHOD(random_in_2d, "middle");

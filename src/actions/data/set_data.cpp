@@ -21,10 +21,13 @@ public:
 	bool finishes_as_it_starts_default() const override { return false; }
 
 	void _warn_not_a_number(TWMachineBase *m, int32_t index, const Variant &now) const {
-		report_warning("Set Data on {machine} adds to {field}, which holds {held}, not a number. Use Set for a field that is not a number.", m, index, { { "field", field }, { "held", now.stringify() } });
+		report_warning(
+				"Set Data on {machine} adds to {field}, which holds {held}, not a number. Use Set for a field that is not a number.",
+				m, index, { { "field", field }, { "held", now.stringify() } });
 	}
 	void _warn_not_changed(TWMachineBase *m, int32_t index, const String &wrong) const {
-		report_warning("Set Data on {machine} did not change {field}: {why}.", m, index, { { "field", field }, { "why", wrong } });
+		report_warning("Set Data on {machine} did not change {field}: {why}.", m, index,
+				{ { "field", field }, { "why", wrong } });
 	}
 };
 
@@ -40,7 +43,8 @@ String TWSetDataAction::summary_default() const {
 
 // An int stays one. Like a script's, it wraps round where it gets too big.
 static Variant sum_of(const Variant &held, double added) {
-	return held.get_type() == Variant::INT ? Variant(int64_t(uint64_t(int64_t(held)) + uint64_t(whole_part(added)))) : Variant(double(held) + added);
+	return held.get_type() == Variant::INT ? Variant(int64_t(uint64_t(int64_t(held)) + uint64_t(whole_part(added))))
+										   : Variant(double(held) + added);
 }
 
 static void write(Work<TWSetDataAction> &work) {
@@ -62,10 +66,12 @@ static void write(Work<TWSetDataAction> &work) {
 
 TW_DESCRIBE(TWSetDataAction) {
 	kind.category("data");
-	kind.help("Change one field of a Data record while the game runs, such as this enemy's own Health on its Data node, or the sword's Damage once it is sharpened. Add adds to the number already there. A Data file changed this way is changed for everything using it until the game stops. It is not saved into the file. To change one thing's own, give it a Data node and change that.");
+	kind.help(
+			"Change one field of a Data record while the game runs, such as this enemy's own Health on its Data node, or the sword's Damage once it is sharpened. Add adds to the number already there. A Data file changed this way is changed for everything using it until the game stops. It is not saved into the file. To change one thing's own, give it a Data node and change that.");
 	kind.does<write>();
 
-	describe_record(kind, "The node whose Data node it changes, for Data On A Node. Leave empty for Self, the node this Machine works on.");
+	describe_record(kind,
+			"The node whose Data node it changes, for Data On A Node. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(field).help("The field to change, by name.");
 	TW_SETTING(operation).help("Set the field, or add to the number in it.");
 	TW_SETTING(value).declared(Variant::FLOAT).help("The value to set, or the number to add.");

@@ -21,10 +21,14 @@ public:
 	bool shows_z() const { return (parts & Z) && !shown_on_2d(this); }
 
 	void _warn_nothing_picked(TWMachineBase *m, int32_t index) const {
-		report_warning("Set Vector Components on {machine}: no variable is picked, so nothing was changed. Pick a Vector variable under Variable Name.", m, index);
+		report_warning(
+				"Set Vector Components on {machine}: no variable is picked, so nothing was changed. Pick a Vector variable under Variable Name.",
+				m, index);
 	}
 	void _warn_not_a_vector(TWMachineBase *m, int32_t index, const Variant &now) const {
-		report_warning("Set Vector Components on {machine}: {variable} holds {held}, not a Vector, so it was left as it was. Pick a Vector2 or Vector3 variable under Variable Name.", m, index, { { "variable", variable_name }, { "held", kind_in_words(now) } });
+		report_warning(
+				"Set Vector Components on {machine}: {variable} holds {held}, not a Vector, so it was left as it was. Pick a Vector2 or Vector3 variable under Variable Name.",
+				m, index, { { "variable", variable_name }, { "held", kind_in_words(now) } });
 	}
 };
 
@@ -39,7 +43,8 @@ String TWSetVectorComponentsAction::summary_default() const {
 	if (shows_z()) {
 		changes.push_back(vformat("Z = %s", number(z)));
 	}
-	return changes.is_empty() ? vformat("Leave %s as it is", name_or(variable_name)) : vformat("%s: %s", name_or(variable_name), String(", ").join(changes));
+	return changes.is_empty() ? vformat("Leave %s as it is", name_or(variable_name))
+							  : vformat("%s: %s", name_or(variable_name), String(", ").join(changes));
 }
 
 static void set_parts(Work<TWSetVectorComponentsAction> &work) {
@@ -52,7 +57,8 @@ static void set_parts(Work<TWSetVectorComponentsAction> &work) {
 		return TW_WARN(work, _warn_not_a_vector, held);
 	}
 	const Vector3 was = as_vector3(held);
-	const Vector3 now(work->parts & work->X ? work->x : was.x, work->parts & work->Y ? work->y : was.y, work->parts & work->Z ? work->z : was.z);
+	const Vector3 now(work->parts & work->X ? work->x : was.x, work->parts & work->Y ? work->y : was.y,
+			work->parts & work->Z ? work->z : was.z);
 	const bool in_2d = is_new ? is_2d(work.machine->get_parent()) : is_vector2(held);
 	work.store(work->variable_name, in_2d ? Variant(Vector2(now.x, now.y)) : Variant(now));
 }
@@ -61,7 +67,8 @@ TW_DESCRIBE(TWSetVectorComponentsAction) {
 	kind.category("data");
 	kind.script("set_vector_parts");
 	kind.key("set_vector_components");
-	kind.help("Change the X, Y or Z of a Vector held in a variable and leave its other parts alone, such as a speed whose up and down is set to 0.");
+	kind.help(
+			"Change the X, Y or Z of a Vector held in a variable and leave its other parts alone, such as a speed whose up and down is set to 0.");
 	kind.does<set_parts>();
 
 	TW_SETTING(variable_name).help("The variable that holds the Vector. It is made for you if it does not exist yet.");

@@ -25,7 +25,9 @@ public:
 
 	Variant brought_starting_value(const StringName &) const { return most; }
 
-	bool is_being_spent() const { return spends_here && (is_empty(drains_while_held) || input_held(drains_while_held)); }
+	bool is_being_spent() const {
+		return spends_here && (is_empty(drains_while_held) || input_held(drains_while_held));
+	}
 
 	void _warn_stamina(TWMachineBase *m, int32_t index) const {
 		report_warning("Stamina on {machine}: no variable is named, so there is no meter to keep.", m, index);
@@ -36,7 +38,8 @@ String TWStaminaAction::summary_default() const {
 	if (!spends_here) {
 		return vformat("Let %s come back at %s a second", variable_name, number(recover_rate));
 	}
-	return drains_while_held.is_empty() ? vformat("Spend %s at %s a second", variable_name, number(drain_rate)) : vformat("Spend %s while %s is held", variable_name, drains_while_held);
+	return drains_while_held.is_empty() ? vformat("Spend %s at %s a second", variable_name, number(drain_rate))
+										: vformat("Spend %s while %s is held", variable_name, drains_while_held);
 }
 
 static void start(Work<TWStaminaAction> &work) {
@@ -96,18 +99,33 @@ static void keep_meter(Work<TWStaminaAction> &work, double delta) {
 
 TW_DESCRIBE(TWStaminaAction) {
 	kind.category("data");
-	kind.help("Keep a meter that empties while something is being done and fills up again while it is not. Think of stamina for running, breath underwater, a shield that holds only so long, a boost with a limited tank, or a torch that runs down. It keeps one variable between zero and the amount you give it, so the rest of the template reads that variable like any other. Show it on a bar with Set Value, ask about it with a Check, and leave the state when it runs out. It never holds a state up. Put it in whatever state is doing the spending - the sprint, the swim, the block - and it drains there. Put it in the states that are not, and it fills there.");
+	kind.help(
+			"Keep a meter that empties while something is being done and fills up again while it is not. Think of stamina for running, breath underwater, a shield that holds only so long, a boost with a limited tank, or a torch that runs down. It keeps one variable between zero and the amount you give it, so the rest of the template reads that variable like any other. Show it on a bar with Set Value, ask about it with a Check, and leave the state when it runs out. It never holds a state up. Put it in whatever state is doing the spending - the sprint, the swim, the block - and it drains there. Put it in the states that are not, and it fills there.");
 	kind.enter<start>();
 	kind.update<keep_meter>();
 
 	TW_SETTING(variable_name).help("The variable the meter is kept in. It is made if the template has not got one.");
-	TW_SETTING(most).range("0.01,1000,0.01,or_greater,hide_slider").help("How full a full meter is. It never goes above this or below zero.");
-	TW_SETTING(spends_here).help("Untick this for a state that only lets the meter come back, such as resting, walking or standing about. Ticked, the state spends, and most states that use it do.");
-	TW_SETTING(drains_while_held).shown_for<&self_type::spends_here, true>().help("Drain only while this control is held, so one state can both spend and recover. Empty drains for as long as the state runs, the common setup.");
-	TW_SETTING(drain_rate).amount().shown_for<&self_type::spends_here, true>().help("How much it empties by each second while it is being spent.");
-	TW_SETTING(recover_rate).amount().help("How much it fills by each second while it is not. Zero never recovers here, for a tank only a pickup refills.");
-	TW_SETTING(rests_first).seconds().shown_when([](const self_type &stamina) { return stamina.recover_rate > 0; }).help("Wait this long after the last of the spending before it starts filling again, in seconds. A moment here is what stops a player tapping the button to keep a full meter.");
-	TW_SETTING(empty_event).help("Event sent the moment it reaches zero. Leave the state on this to stop the sprint, the swim or the block. Empty sends nothing.");
+	TW_SETTING(most)
+			.range("0.01,1000,0.01,or_greater,hide_slider")
+			.help("How full a full meter is. It never goes above this or below zero.");
+	TW_SETTING(spends_here)
+			.help("Untick this for a state that only lets the meter come back, such as resting, walking or standing about. Ticked, the state spends, and most states that use it do.");
+	TW_SETTING(drains_while_held)
+			.shown_for<&self_type::spends_here, true>()
+			.help("Drain only while this control is held, so one state can both spend and recover. Empty drains for as long as the state runs, the common setup.");
+	TW_SETTING(drain_rate)
+			.amount()
+			.shown_for<&self_type::spends_here, true>()
+			.help("How much it empties by each second while it is being spent.");
+	TW_SETTING(recover_rate)
+			.amount()
+			.help("How much it fills by each second while it is not. Zero never recovers here, for a tank only a pickup refills.");
+	TW_SETTING(rests_first)
+			.seconds()
+			.shown_when([](const self_type &stamina) { return stamina.recover_rate > 0; })
+			.help("Wait this long after the last of the spending before it starts filling again, in seconds. A moment here is what stops a player tapping the button to keep a full meter.");
+	TW_SETTING(empty_event)
+			.help("Event sent the moment it reaches zero. Leave the state on this to stop the sprint, the swim or the block. Empty sends nothing.");
 	TW_SETTING(full_event).help("Event sent the moment it is full again. Empty sends nothing.");
 
 	TW_METHOD(brought_starting_value, "_setting");

@@ -19,13 +19,18 @@ public:
 	}
 
 	void _warn_no_number_store(TWMachineBase *m, int32_t index) const {
-		report_warning("String To Number on {machine} has no variable to put the number in. Pick one under Store In.", m, index);
+		report_warning("String To Number on {machine} has no variable to put the number in. Pick one under Store In.",
+				m, index);
 	}
 	void _warn_store_not_a_number(TWMachineBase *m, int32_t index, const Variant &now) const {
-		report_warning("String To Number on {machine}: {variable} holds {held}, and a number goes into a float or an int, so it was not changed. Store it in a float or int variable.", m, index, { { "variable", store_in }, { "held", kind_in_words(now) } });
+		report_warning(
+				"String To Number on {machine}: {variable} holds {held}, and a number goes into a float or an int, so it was not changed. Store it in a float or int variable.",
+				m, index, { { "variable", store_in }, { "held", kind_in_words(now) } });
 	}
 	void _warn_no_number(TWMachineBase *m, int32_t index) const {
-		report_warning("String To Number on {machine}: \"{text}\" holds no number, so {variable} was left as it was. Give Not A Number Event an event to act on it.", m, index, { { "text", text }, { "variable", store_in } });
+		report_warning(
+				"String To Number on {machine}: \"{text}\" holds no number, so {variable} was left as it was. Give Not A Number Event an event to act on it.",
+				m, index, { { "text", text }, { "variable", store_in } });
 	}
 };
 
@@ -60,7 +65,8 @@ static void read_number(Work<TWStringToNumberAction> &work) {
 
 TW_DESCRIBE(TWStringToNumberAction) {
 	kind.category("data");
-	kind.help("Read the first number out of a text, such as the 12 in what a player typed as 12 coins, into a float or int variable.");
+	kind.help(
+			"Read the first number out of a text, such as the 12 in what a player typed as 12 coins, into a float or int variable.");
 	kind.does<read_number>();
 
 	TW_SETTING(text).help("The text to read the number from.");

@@ -8,7 +8,8 @@ class TWVectorAction : public TWMachineAction {
 	TW_KIND(TWVectorAction, TWMachineAction)
 
 public:
-	TW_ENUM(Operation, ADD, SUBTRACT, SCALE, NORMALIZED, LENGTH, DISTANCE_TO, ANGLE_TO, DIRECTION_TO, MULTIPLY, DIVIDE, MIN, MAX, DOT, CROSS, LERP, MOVE_TOWARD, LIMIT_LENGTH, PROJECT, REFLECT, NEGATE, ROTATED, SIGNED_ANGLE_TO)
+	TW_ENUM(Operation, ADD, SUBTRACT, SCALE, NORMALIZED, LENGTH, DISTANCE_TO, ANGLE_TO, DIRECTION_TO, MULTIPLY, DIVIDE,
+			MIN, MAX, DOT, CROSS, LERP, MOVE_TOWARD, LIMIT_LENGTH, PROJECT, REFLECT, NEGATE, ROTATED, SIGNED_ANGLE_TO)
 
 	Operation operation = ADD;
 	Variant first = Vector3();
@@ -34,13 +35,18 @@ public:
 	bool goes_by_time() const { return per_second && can_go_by_time(); }
 
 	void _warn_no_store(TWMachineBase *m, int32_t index) const {
-		report_warning("Vector on {machine}: there is nowhere to put the answer, so it was lost. Pick a variable under Store In.", m, index);
+		report_warning(
+				"Vector on {machine}: there is nowhere to put the answer, so it was lost. Pick a variable under Store In.",
+				m, index);
 	}
 	void _warn_no_node(TWMachineBase *m, int32_t index, const String &setting) const {
-		report_warning("Vector on {machine}: {setting} points at nothing, so {variable} was left as it was. Pick the node, or empty {setting} to use the value typed in.", m, index, { { "setting", setting }, { "variable", store_in } });
+		report_warning(
+				"Vector on {machine}: {setting} points at nothing, so {variable} was left as it was. Pick the node, or empty {setting} to use the value typed in.",
+				m, index, { { "setting", setting }, { "variable", store_in } });
 	}
 	void _warn_no_place(TWMachineBase *m, int32_t index, Node *node, const String &setting) const {
-		report_warning("Vector on {machine}: {variable} was left as it was. {why}.", m, index, { { "variable", store_in }, { "why", no_place_words(node, setting) } });
+		report_warning("Vector on {machine}: {variable} was left as it was. {why}.", m, index,
+				{ { "variable", store_in }, { "why", no_place_words(node, setting) } });
 	}
 };
 
@@ -53,28 +59,50 @@ String TWVectorAction::summary_default() const {
 	const String n = name_or(amount_variable, number(amount));
 	const char *pace = !goes_by_time() ? "" : operation == ROTATED ? " a second" : " per second";
 	switch (operation) {
-		case ADD: return vformat("%s = %s + %s", store_in, a, b);
-		case SUBTRACT: return vformat("%s = %s - %s", store_in, a, b);
-		case SCALE: return vformat("%s = %s x %s", store_in, a, n);
-		case NORMALIZED: return vformat("%s = the direction of %s", store_in, a);
-		case LENGTH: return vformat("%s = how long %s is", store_in, a);
-		case DISTANCE_TO: return vformat("%s = the distance from %s to %s", store_in, a, b);
-		case ANGLE_TO: return vformat("%s = the angle between %s and %s", store_in, a, b);
-		case MULTIPLY: return vformat("%s = %s x %s, part by part", store_in, a, b);
-		case DIVIDE: return vformat("%s = %s / %s, part by part", store_in, a, b);
-		case MIN: return vformat("%s = the smaller parts of %s and %s", store_in, a, b);
-		case MAX: return vformat("%s = the larger parts of %s and %s", store_in, a, b);
-		case DOT: return vformat("%s = how much %s and %s point the same way", store_in, a, b);
-		case CROSS: return vformat("%s = %s crossed with %s", store_in, a, b);
-		case LERP: return vformat("%s = %s of the way from %s to %s%s", store_in, n, a, b, pace);
-		case MOVE_TOWARD: return vformat("%s = %s moved %s toward %s%s", store_in, a, n, b, pace);
-		case LIMIT_LENGTH: return vformat("%s = %s, no longer than %s", store_in, a, n);
-		case PROJECT: return vformat("%s = the part of %s along %s", store_in, a, b);
-		case REFLECT: return vformat("%s = %s bounced off %s", store_in, a, b);
-		case NEGATE: return vformat("%s = %s pointing the other way", store_in, a);
-		case ROTATED: return vformat("%s = %s turned %s degrees%s", store_in, a, n, pace);
-		case SIGNED_ANGLE_TO: return vformat("%s = the turn from %s to %s", store_in, a, b);
-		default: return vformat("%s = the direction from %s to %s", store_in, a, b);
+		case ADD:
+			return vformat("%s = %s + %s", store_in, a, b);
+		case SUBTRACT:
+			return vformat("%s = %s - %s", store_in, a, b);
+		case SCALE:
+			return vformat("%s = %s x %s", store_in, a, n);
+		case NORMALIZED:
+			return vformat("%s = the direction of %s", store_in, a);
+		case LENGTH:
+			return vformat("%s = how long %s is", store_in, a);
+		case DISTANCE_TO:
+			return vformat("%s = the distance from %s to %s", store_in, a, b);
+		case ANGLE_TO:
+			return vformat("%s = the angle between %s and %s", store_in, a, b);
+		case MULTIPLY:
+			return vformat("%s = %s x %s, part by part", store_in, a, b);
+		case DIVIDE:
+			return vformat("%s = %s / %s, part by part", store_in, a, b);
+		case MIN:
+			return vformat("%s = the smaller parts of %s and %s", store_in, a, b);
+		case MAX:
+			return vformat("%s = the larger parts of %s and %s", store_in, a, b);
+		case DOT:
+			return vformat("%s = how much %s and %s point the same way", store_in, a, b);
+		case CROSS:
+			return vformat("%s = %s crossed with %s", store_in, a, b);
+		case LERP:
+			return vformat("%s = %s of the way from %s to %s%s", store_in, n, a, b, pace);
+		case MOVE_TOWARD:
+			return vformat("%s = %s moved %s toward %s%s", store_in, a, n, b, pace);
+		case LIMIT_LENGTH:
+			return vformat("%s = %s, no longer than %s", store_in, a, n);
+		case PROJECT:
+			return vformat("%s = the part of %s along %s", store_in, a, b);
+		case REFLECT:
+			return vformat("%s = %s bounced off %s", store_in, a, b);
+		case NEGATE:
+			return vformat("%s = %s pointing the other way", store_in, a);
+		case ROTATED:
+			return vformat("%s = %s turned %s degrees%s", store_in, a, n, pace);
+		case SIGNED_ANGLE_TO:
+			return vformat("%s = the turn from %s to %s", store_in, a, b);
+		default:
+			return vformat("%s = the direction from %s to %s", store_in, a, b);
 	}
 }
 
@@ -109,37 +137,60 @@ static V divided(V a, const V &b) {
 template <typename V>
 static Variant answer_to(TWVectorAction::Operation operation, const V &a, const V &b, double amount, double times) {
 	switch (operation) {
-		case TWVectorAction::ADD: return a + b;
-		case TWVectorAction::SUBTRACT: return a - b;
-		case TWVectorAction::SCALE: return a * real_t(amount);
-		case TWVectorAction::NORMALIZED: return direction_of(a);
-		case TWVectorAction::LENGTH: return a.length();
-		case TWVectorAction::DISTANCE_TO: return a.distance_to(b);
-		case TWVectorAction::ANGLE_TO: return Math::rad_to_deg(std::abs(double(a.angle_to(b))));
-		case TWVectorAction::DIRECTION_TO: return direction_of(b - a);
-		case TWVectorAction::MULTIPLY: return a * b;
-		case TWVectorAction::DIVIDE: return divided(a, b);
-		case TWVectorAction::MIN: return a.min(b);
-		case TWVectorAction::MAX: return a.max(b);
-		case TWVectorAction::DOT: return a.dot(b);
-		case TWVectorAction::CROSS: return a.cross(b);
-		case TWVectorAction::LERP: return a.lerp(b, real_t(share_after(amount, times)));
-		case TWVectorAction::MOVE_TOWARD: return a.move_toward(b, real_t(std::abs(amount) * times));
-		case TWVectorAction::LIMIT_LENGTH: return a.limit_length(real_t(MAX(amount, 0.0)));
-		case TWVectorAction::PROJECT: return b.is_zero_approx() ? V() : a.project(b);
+		case TWVectorAction::ADD:
+			return a + b;
+		case TWVectorAction::SUBTRACT:
+			return a - b;
+		case TWVectorAction::SCALE:
+			return a * real_t(amount);
+		case TWVectorAction::NORMALIZED:
+			return direction_of(a);
+		case TWVectorAction::LENGTH:
+			return a.length();
+		case TWVectorAction::DISTANCE_TO:
+			return a.distance_to(b);
+		case TWVectorAction::ANGLE_TO:
+			return Math::rad_to_deg(std::abs(double(a.angle_to(b))));
+		case TWVectorAction::DIRECTION_TO:
+			return direction_of(b - a);
+		case TWVectorAction::MULTIPLY:
+			return a * b;
+		case TWVectorAction::DIVIDE:
+			return divided(a, b);
+		case TWVectorAction::MIN:
+			return a.min(b);
+		case TWVectorAction::MAX:
+			return a.max(b);
+		case TWVectorAction::DOT:
+			return a.dot(b);
+		case TWVectorAction::CROSS:
+			return a.cross(b);
+		case TWVectorAction::LERP:
+			return a.lerp(b, real_t(share_after(amount, times)));
+		case TWVectorAction::MOVE_TOWARD:
+			return a.move_toward(b, real_t(std::abs(amount) * times));
+		case TWVectorAction::LIMIT_LENGTH:
+			return a.limit_length(real_t(MAX(amount, 0.0)));
+		case TWVectorAction::PROJECT:
+			return b.is_zero_approx() ? V() : a.project(b);
 		case TWVectorAction::REFLECT: {
 			const V normal = b.is_zero_approx() ? V() : direction_of(b);
 			return a - normal * (2 * a.dot(normal));
 		}
-		case TWVectorAction::NEGATE: return -a;
-		case TWVectorAction::ROTATED: return turned(a, real_t(Math::deg_to_rad(amount * times)));
-		case TWVectorAction::SIGNED_ANGLE_TO: return Math::rad_to_deg(turn_between(a, b));
-		default: return a;
+		case TWVectorAction::NEGATE:
+			return -a;
+		case TWVectorAction::ROTATED:
+			return turned(a, real_t(Math::deg_to_rad(amount * times)));
+		case TWVectorAction::SIGNED_ANGLE_TO:
+			return Math::rad_to_deg(turn_between(a, b));
+		default:
+			return a;
 	}
 }
 
 // Nothing, after a warning, for a node that has no place to give.
-static std::optional<Variant> read_input(const Work<TWVectorAction> &work, const Variant &typed, const StringName &variable, const NodePath &path, const char *setting) {
+static std::optional<Variant> read_input(const Work<TWVectorAction> &work, const Variant &typed,
+		const StringName &variable, const NodePath &path, const char *setting) {
 	if (path.is_empty()) {
 		return work.value(typed, variable);
 	}
@@ -160,17 +211,23 @@ static void step(Work<TWVectorAction> &work, double delta) {
 		return TW_WARN(work, _warn_no_store);
 	}
 	const auto a = read_input(work, work->first, work->first_variable, work->first_node, "First Node");
-	const auto b = work->takes_two() ? read_input(work, work->second, work->second_variable, work->second_node, "Second Node") : a;
+	const auto b = work->takes_two()
+			? read_input(work, work->second, work->second_variable, work->second_node, "Second Node")
+			: a;
 	if (!a || !b) {
 		return;
 	}
 	const double amount = work->uses_amount() ? work.number(work->amount, work->amount_variable) : 0;
-	work.store(work->store_in, is_vector2(*a) || is_vector2(*b) ? answer_to(work->operation, as_vector2(*a), as_vector2(*b), amount, times) : answer_to(work->operation, as_vector3(*a), as_vector3(*b), amount, times));
+	work.store(work->store_in,
+			is_vector2(*a) || is_vector2(*b)
+					? answer_to(work->operation, as_vector2(*a), as_vector2(*b), amount, times)
+					: answer_to(work->operation, as_vector3(*a), as_vector3(*b), amount, times));
 }
 
 TW_DESCRIBE(TWVectorAction) {
 	kind.category("data");
-	kind.help("Work out a place, a direction or a number from one or two Vectors, typed in, held in variables or taken from where nodes stand. It adds and scales, measures distances and angles, steps one place towards another, bounces and turns. It works in 2D when either is a Vector2.");
+	kind.help(
+			"Work out a place, a direction or a number from one or two Vectors, typed in, held in variables or taken from where nodes stand. It adds and scales, measures distances and angles, steps one place towards another, bounces and turns. It works in 2D when either is a Vector2.");
 	kind.does<step>();
 
 	const auto takes_two = [](const TWVectorAction &vector) { return vector.takes_two(); };
@@ -181,11 +238,17 @@ TW_DESCRIBE(TWVectorAction) {
 	TW_SETTING(second).declared(Variant::VECTOR3).in_2d(Vector2()).shown_when(takes_two).help("The second Vector.");
 	TW_SETTING(second_variable).shown_when(takes_two).help("Read the second Vector from this variable instead.");
 	TW_SETTING(first_node).help("Take where this node stands as the first Vector. It wins over First.");
-	TW_SETTING(second_node).shown_when(takes_two).help("Take where this node stands as the second Vector. It wins over Second.");
-	TW_SETTING(amount).shown_when(uses_amount).help("How many times for Scale, how much of the way for Lerp, how far for Move Toward, how long for Limit Length and how many degrees for Rotated.");
+	TW_SETTING(second_node)
+			.shown_when(takes_two)
+			.help("Take where this node stands as the second Vector. It wins over Second.");
+	TW_SETTING(amount)
+			.shown_when(uses_amount)
+			.help("How many times for Scale, how much of the way for Lerp, how far for Move Toward, how long for Limit Length and how many degrees for Rotated.");
 	TW_SETTING(amount_variable).shown_when(uses_amount).help("Read the amount from this variable instead.");
 	TW_SETTING(store_in).help("The variable the answer goes into.");
-	TW_SETTING(per_second).shown_when([](const TWVectorAction &vector) { return vector.can_go_by_time(); }).help("On Every Frame, do this much each second instead of each frame, so it goes equally fast on any computer. Lerp, Move Toward and Rotated only.");
+	TW_SETTING(per_second)
+			.shown_when([](const TWVectorAction &vector) { return vector.can_go_by_time(); })
+			.help("On Every Frame, do this much each second instead of each frame, so it goes equally fast on any computer. Lerp, Move Toward and Rotated only.");
 
 	TW_METHOD(one_value);
 	TW_METHOD(with_amount);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <godot_cpp/classes/expression.hpp>
+#include <godot_cpp/classes/ref.hpp>
 #include <godot_cpp/templates/hash_map.hpp>
 #include <godot_cpp/templates/local_vector.hpp>
 

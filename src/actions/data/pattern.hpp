@@ -2,6 +2,7 @@
 
 #include "base/cache.hpp"
 
+#include <godot_cpp/classes/ref.hpp>
 #include <godot_cpp/classes/reg_ex.hpp>
 #include <godot_cpp/classes/reg_ex_match.hpp>
 

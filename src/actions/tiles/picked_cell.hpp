@@ -37,15 +37,18 @@ PickedCell pick_cell(const Work<T> &work) {
 		TW_WARN(work, _warn, NO_LAYER, node);
 		return {};
 	}
-	if (work->at == T::THE_MOUSE) {
-		return { layer, cell_at(*layer, pointer_in_2d(layer->get_viewport())) + work->cell_offset };
-	}
-	Node *at = work.node(work->at_node_path);
-	if (!has_a_place(at)) {
+	const bool by_mouse = work->at == T::THE_MOUSE;
+	Node *at = by_mouse ? nullptr : work.node(work->at_node_path);
+	if (!by_mouse && !has_a_place(at)) {
 		TW_WARN(work, _warn, at ? NO_PLACE : NO_NODE, at);
 		return {};
 	}
-	return { layer, cell_at(*layer, position_of(at)) + work->cell_offset };
+	// Without a tile set cells have no size, and asking for one is an error.
+	if (layer->get_tile_set().is_null()) {
+		return { layer, work->cell_offset };
+	}
+	const Variant place = by_mouse ? pointer_in_2d(layer->get_viewport()) : position_of(at);
+	return { layer, cell_at(*layer, place) + work->cell_offset };
 }
 
 } // namespace godot

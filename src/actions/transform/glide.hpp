@@ -2,9 +2,11 @@
 
 #include "placed_node.hpp"
 
+#include "base/places.hpp"
 #include "toolbox/nodes/property_tween.hpp"
 
 #include <godot_cpp/classes/method_tweener.hpp>
+#include <godot_cpp/classes/rigid_body2d.hpp>
 
 namespace godot {
 
@@ -23,12 +25,12 @@ struct Glide {
 	Put put = nullptr;
 
 	void apply(Node *p_node, const Variant &p_value) const {
-		put ? put(p_node, p_value) : p_node->set(property, p_value);
+		put ? put(p_node, p_value) : put_on(p_node, property, p_value);
 	}
 	void add_to(const Ref<Tween> &p_tween, Node *p_node, double p_seconds) const {
-		if (put) {
-			const auto step = [put = put](Node *node, const LateArguments &value) { put(node, value[0]); };
-			p_tween->tween_method(late_call(p_node, "Rotate To: turn", step), from, goal, p_seconds);
+		if (put || Object::cast_to<RigidBody2D>(p_node)) {
+			const auto step = [*this](Node *node, const LateArguments &value) { apply(node, value[0]); };
+			p_tween->tween_method(late_call(p_node, put ? "Rotate To: turn" : "Glide", step), from, goal, p_seconds);
 		} else {
 			p_tween->tween_property(p_node, NodePath(property), goal, p_seconds)->from(from);
 		}

@@ -1,9 +1,10 @@
+#include "placed_node.hpp"
+
 #include "kind/kind.hpp"
 #include "toolbox/input/pointer.hpp"
 #include "toolbox/motion/heading.hpp"
 #include "toolbox/nodes/cameras.hpp"
 
-#include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 
 #include <cmath>
@@ -114,13 +115,9 @@ static Turn turn_2d(Node *node, const Vector2 &way, double most) {
 	Node2D *flat = Object::cast_to<Node2D>(node);
 	const double heading = flat ? heading_2d(*flat) : double(node->get(TW_NAME("rotation")));
 	const Turn turn(heading, way.angle(), most);
-	if (Math::is_zero_approx(turn.whole)) {
-		return turn;
-	}
-	if (flat) {
-		flat->set_rotation(real_t(rotation_for_heading_2d(*flat, heading + turn.step)));
-	} else {
-		node->set(TW_NAME("rotation"), heading + turn.step);
+	if (!Math::is_zero_approx(turn.whole)) {
+		const double turned = heading + turn.step;
+		put_on(node, TW_NAME("rotation"), flat ? rotation_for_heading_2d(*flat, turned) : turned);
 	}
 	return turn;
 }

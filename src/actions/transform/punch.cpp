@@ -81,8 +81,7 @@ static void set_kick(Node *node, const StringName &property, Array left, const V
 	left[0] = kick;
 	// Outside the tree a node has no place in the world.
 	const bool is_nowhere = is_same(property, TW_NAME("global_position")) && !node->is_inside_tree();
-	const StringName &kicked = is_nowhere ? TW_NAME("position") : property;
-	node->set(kicked, worked_out(node->get(kicked), Variant::OP_ADD, change));
+	add_on(node, is_nowhere ? TW_NAME("position") : property, change);
 }
 
 static void punch(Work<TWPunchAction> &work) {

@@ -4,6 +4,7 @@
 #include "toolbox/nodes/property_tween.hpp"
 
 #include <godot_cpp/classes/interval_tweener.hpp>
+#include <godot_cpp/classes/method_tweener.hpp>
 
 namespace godot {
 
@@ -41,6 +42,19 @@ static Variant rate_for(const TWRotateAction &action, const Node *node) {
 	return flat ? Variant(action.degrees_per_second) : Variant(rate);
 }
 
+static void turn_for(Node *node, const Variant &rate, double seconds) {
+	add_on(node, TW_NAME("rotation_degrees"), worked_out(rate, Variant::OP_MULTIPLY, seconds));
+}
+
+// For a tween that counts through one second again and again. Each step adds its own part only: a tween of the property
+// would wipe out a punch, which would then take its kick off a second time.
+static Callable turner_of(Node *node, const Variant &rate) {
+	return late_call(node, "Rotate: turn", [rate, last = std::make_shared<double>(0)](Node *turning, const LateArguments &now) {
+		const double second = now[0];
+		turn_for(turning, rate, second - std::exchange(*last, second < 1 ? second : 0));
+	});
+}
+
 static void start(Work<TWRotateAction> &work) {
 	Node *node = work.node(work->node_path);
 	if (!has_a_place(node)) {
@@ -52,7 +66,7 @@ static void start(Work<TWRotateAction> &work) {
 	}
 	const Ref<Tween> tween = tween_for(work.machine, work.machine, Pace());
 	if (tween.is_valid()) {
-		tween->set_loops()->tween_property(node, NodePath("rotation_degrees"), rate, 1)->as_relative();
+		tween->set_loops()->tween_method(turner_of(node, rate), 0.0, 1.0, 1);
 		// A round has to take its second also when the node is gone, or the engine goes round for ever in one frame.
 		tween->parallel()->tween_interval(1);
 		work.machine->keep_tween(work.index, tween);
@@ -63,8 +77,7 @@ static void turn(Work<TWRotateAction> &work, double delta) {
 	Node *node = work.node(work->node_path);
 	const Variant rate = has_a_place(node) ? rate_for(*work, node) : Variant();
 	if (rate.get_type() != Variant::NIL) {
-		const StringName &property = TW_NAME("rotation_degrees");
-		node->set(property, worked_out(node->get(property), Variant::OP_ADD, worked_out(rate, Variant::OP_MULTIPLY, delta)));
+		turn_for(node, rate, delta);
 	}
 }
 

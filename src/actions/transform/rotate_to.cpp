@@ -37,7 +37,7 @@ String TWRotateToAction::summary_default() const {
 
 static void put_heading(Node *node, const Variant &heading) {
 	if (Node2D *flat = Object::cast_to<Node2D>(node)) {
-		flat->set_rotation(real_t(rotation_for_heading_2d(*flat, Math::deg_to_rad(double(heading)))));
+		put_on(flat, TW_NAME("rotation"), rotation_for_heading_2d(*flat, Math::deg_to_rad(double(heading))));
 	}
 }
 

@@ -7,6 +7,7 @@
 #include <godot_cpp/classes/line_edit.hpp>
 #include <godot_cpp/classes/rich_text_label.hpp>
 #include <godot_cpp/classes/text_edit.hpp>
+#include <godot_cpp/classes/translation_server.hpp>
 #include <godot_cpp/variant/packed_string_array.hpp>
 
 #include <algorithm>
@@ -29,6 +30,10 @@ void TextServer::_bind_methods() {
 	BIND_ENUM_CONSTANT(AUTOWRAP_ARBITRARY);
 	BIND_ENUM_CONSTANT(AUTOWRAP_WORD);
 	BIND_ENUM_CONSTANT(AUTOWRAP_WORD_SMART);
+}
+
+static String translated(const String &p_text) {
+	return TranslationServer::get_singleton()->translate(p_text);
 }
 
 // How many letters a share of them is, and the other way round. -1 is all.
@@ -62,6 +67,10 @@ void Label::set_text(const String &p_text) {
 void Label::set_autowrap_mode(TextServer::AutowrapMode p_autowrap_mode) {
 	autowrap_mode = p_autowrap_mode;
 	update_minimum_size();
+}
+
+int32_t Label::get_total_character_count() const {
+	return int32_t(translated(text).length());
 }
 
 void Label::set_visible_ratio(double p_ratio) {
@@ -105,34 +114,25 @@ void Label::_bind_methods() {
 
 // Rich text.
 
-void RichTextLabel::set_text(const String &p_text) {
-	text = p_text;
-	show_ratio(visible_ratio, get_total_character_count(), visible_ratio, visible_characters);
-}
-
-void RichTextLabel::set_use_bbcode(bool p_enable) {
-	use_bbcode = p_enable;
-	show_ratio(visible_ratio, get_total_character_count(), visible_ratio, visible_characters);
-}
-
 String RichTextLabel::get_parsed_text() const {
 	static const char *const known[] = { "b", "i", "u", "s", "code", "char", "p", "br", "hr", "center", "left", "right",
 		"fill", "indent", "url", "hint", "img", "font", "font_size", "dropcap", "opentype_features", "lang", "color",
 		"bgcolor", "fgcolor", "outline_size", "outline_color", "table", "cell", "ul", "ol", "wave", "tornado", "shake",
 		"fade", "rainbow", "pulse" };
+	const String tagged = translated(text);
 	if (!use_bbcode) {
-		return text;
+		return tagged;
 	}
 	String words;
-	for (int64_t at = 0; at < text.length();) {
-		const int64_t open = text.find("[", at);
-		const int64_t close = open < 0 ? -1 : text.find("]", open);
+	for (int64_t at = 0; at < tagged.length();) {
+		const int64_t open = tagged.find("[", at);
+		const int64_t close = open < 0 ? -1 : tagged.find("]", open);
 		if (close < 0) {
-			return words + text.substr(at);
+			return words + tagged.substr(at);
 		}
-		words += text.substr(at, open - at);
+		words += tagged.substr(at, open - at);
 		at = close + 1;
-		const String tag = text.substr(open + 1, close - open - 1);
+		const String tag = tagged.substr(open + 1, close - open - 1);
 		const String name = tag.trim_prefix("/").get_slice("=", 0).get_slice(" ", 0);
 		if (name == "lb" || name == "rb") {
 			words += name == "lb" ? "[" : "]";
@@ -140,8 +140,8 @@ String RichTextLabel::get_parsed_text() const {
 			words += "\n";
 		} else if (name == "img" && !tag.begins_with("/")) {
 			// Its path isn't read out.
-			const int64_t end = text.find("[/img]", at);
-			at = end < 0 ? text.length() : end;
+			const int64_t end = tagged.find("[/img]", at);
+			at = end < 0 ? tagged.length() : end;
 		} else if (std::none_of(std::begin(known), std::end(known), [&](const char *word) { return name == word; })) {
 			words += "[" + tag + "]";
 		}
@@ -150,7 +150,9 @@ String RichTextLabel::get_parsed_text() const {
 }
 
 void RichTextLabel::set_visible_ratio(double p_ratio) {
-	show_ratio(p_ratio, get_total_character_count(), visible_ratio, visible_characters);
+	if (float(p_ratio) != visible_ratio) {
+		show_ratio(p_ratio, get_total_character_count(), visible_ratio, visible_characters);
+	}
 }
 
 void RichTextLabel::set_visible_characters(int32_t p_amount) {

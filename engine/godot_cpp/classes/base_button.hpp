@@ -1,5 +1,6 @@
 #pragma once
 
+#include <godot_cpp/classes/button_group.hpp>
 #include <godot_cpp/classes/control.hpp>
 
 namespace godot {
@@ -21,9 +22,11 @@ private:
 	// Held down, and whether the pointer is still on the button.
 	bool held = false;
 	bool held_inside = false;
+	Ref<ButtonGroup> button_group;
 
 	void press_or_release(const Ref<InputEvent> &p_event);
 	void act();
+	void release_others();
 
 protected:
 	static void _bind_methods();
@@ -40,8 +43,11 @@ public:
 	bool is_pressed() const { return toggle_mode ? is_on : held; }
 	void set_action_mode(ActionMode p_mode) { action_mode = p_mode; }
 	ActionMode get_action_mode() const { return action_mode; }
+	void set_button_group(const Ref<ButtonGroup> &p_button_group);
+	Ref<ButtonGroup> get_button_group() const { return button_group; }
 
 	BaseButton() { set_focus_mode(FOCUS_ALL); }
+	~BaseButton() override { set_button_group(Ref<ButtonGroup>()); }
 };
 
 } // namespace godot

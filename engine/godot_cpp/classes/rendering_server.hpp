@@ -7,7 +7,7 @@ namespace godot {
 class RenderingServer : public Object {
 	GDCLASS(RenderingServer, Object)
 
-	static inline RenderingServer *singleton = nullptr;
+	static RenderingServer *singleton;
 
 protected:
 	static void _bind_methods();

@@ -29,7 +29,7 @@ void ButtonGroup::_bind_methods() {
 
 // Any button.
 
-void BaseButton::set_button_group(const Ref<ButtonGroup> &p_button_group) {
+void BaseButton::join(const Ref<ButtonGroup> &p_button_group) {
 	if (button_group.is_valid()) {
 		std::vector<BaseButton *> &buttons = button_group->buttons;
 		buttons.erase(std::find(buttons.begin(), buttons.end(), this));
@@ -131,8 +131,8 @@ void BaseButton::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("is_pressed"), &BaseButton::is_pressed);
 	ClassDB::bind_method(D_METHOD("set_action_mode", "mode"), &BaseButton::set_action_mode);
 	ClassDB::bind_method(D_METHOD("get_action_mode"), &BaseButton::get_action_mode);
-	ClassDB::bind_method(D_METHOD("set_button_group", "button_group"), &BaseButton::set_button_group);
-	ClassDB::bind_method(D_METHOD("get_button_group"), &BaseButton::get_button_group);
+	ClassDB::bind_method(D_METHOD("set_button_group", "button_group"), &BaseButton::join);
+	ClassDB::bind_method(D_METHOD("get_button_group"), &BaseButton::joined);
 	ADD_PROPERTY(PropertyInfo(Variant::BOOL, "disabled"), "set_disabled", "is_disabled");
 	ADD_PROPERTY(PropertyInfo(Variant::BOOL, "toggle_mode"), "set_toggle_mode", "is_toggle_mode");
 	ADD_PROPERTY(PropertyInfo(Variant::BOOL, "button_pressed"), "set_pressed", "is_pressed");

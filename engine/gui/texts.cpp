@@ -7,7 +7,6 @@
 #include <godot_cpp/classes/line_edit.hpp>
 #include <godot_cpp/classes/rich_text_label.hpp>
 #include <godot_cpp/classes/text_edit.hpp>
-#include <godot_cpp/classes/translation_server.hpp>
 #include <godot_cpp/variant/packed_string_array.hpp>
 
 #include <algorithm>
@@ -30,10 +29,6 @@ void TextServer::_bind_methods() {
 	BIND_ENUM_CONSTANT(AUTOWRAP_ARBITRARY);
 	BIND_ENUM_CONSTANT(AUTOWRAP_WORD);
 	BIND_ENUM_CONSTANT(AUTOWRAP_WORD_SMART);
-}
-
-static String translated(const String &p_text) {
-	return TranslationServer::get_singleton()->translate(p_text);
 }
 
 // How many letters a share of them is, and the other way round. -1 is all.
@@ -67,10 +62,6 @@ void Label::set_text(const String &p_text) {
 void Label::set_autowrap_mode(TextServer::AutowrapMode p_autowrap_mode) {
 	autowrap_mode = p_autowrap_mode;
 	update_minimum_size();
-}
-
-int32_t Label::get_total_character_count() const {
-	return int32_t(translated(text).length());
 }
 
 void Label::set_visible_ratio(double p_ratio) {
@@ -119,20 +110,19 @@ String RichTextLabel::get_parsed_text() const {
 		"fill", "indent", "url", "hint", "img", "font", "font_size", "dropcap", "opentype_features", "lang", "color",
 		"bgcolor", "fgcolor", "outline_size", "outline_color", "table", "cell", "ul", "ol", "wave", "tornado", "shake",
 		"fade", "rainbow", "pulse" };
-	const String tagged = translated(text);
 	if (!use_bbcode) {
-		return tagged;
+		return text;
 	}
 	String words;
-	for (int64_t at = 0; at < tagged.length();) {
-		const int64_t open = tagged.find("[", at);
-		const int64_t close = open < 0 ? -1 : tagged.find("]", open);
+	for (int64_t at = 0; at < text.length();) {
+		const int64_t open = text.find("[", at);
+		const int64_t close = open < 0 ? -1 : text.find("]", open);
 		if (close < 0) {
-			return words + tagged.substr(at);
+			return words + text.substr(at);
 		}
-		words += tagged.substr(at, open - at);
+		words += text.substr(at, open - at);
 		at = close + 1;
-		const String tag = tagged.substr(open + 1, close - open - 1);
+		const String tag = text.substr(open + 1, close - open - 1);
 		const String name = tag.trim_prefix("/").get_slice("=", 0).get_slice(" ", 0);
 		if (name == "lb" || name == "rb") {
 			words += name == "lb" ? "[" : "]";
@@ -140,8 +130,8 @@ String RichTextLabel::get_parsed_text() const {
 			words += "\n";
 		} else if (name == "img" && !tag.begins_with("/")) {
 			// Its path isn't read out.
-			const int64_t end = tagged.find("[/img]", at);
-			at = end < 0 ? tagged.length() : end;
+			const int64_t end = text.find("[/img]", at);
+			at = end < 0 ? text.length() : end;
 		} else if (std::none_of(std::begin(known), std::end(known), [&](const char *word) { return name == word; })) {
 			words += "[" + tag + "]";
 		}

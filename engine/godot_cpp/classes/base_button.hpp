@@ -27,6 +27,9 @@ private:
 	void press_or_release(const Ref<InputEvent> &p_event);
 	void act();
 	void release_others();
+	// The group is reached as a property only.
+	void join(const Ref<ButtonGroup> &p_button_group);
+	Ref<ButtonGroup> joined() const { return button_group; }
 
 protected:
 	static void _bind_methods();
@@ -43,11 +46,9 @@ public:
 	bool is_pressed() const { return toggle_mode ? is_on : held; }
 	void set_action_mode(ActionMode p_mode) { action_mode = p_mode; }
 	ActionMode get_action_mode() const { return action_mode; }
-	void set_button_group(const Ref<ButtonGroup> &p_button_group);
-	Ref<ButtonGroup> get_button_group() const { return button_group; }
 
 	BaseButton() { set_focus_mode(FOCUS_ALL); }
-	~BaseButton() override { set_button_group(Ref<ButtonGroup>()); }
+	~BaseButton() override { join(Ref<ButtonGroup>()); }
 };
 
 } // namespace godot

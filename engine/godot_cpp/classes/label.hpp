@@ -27,7 +27,7 @@ public:
 	VerticalAlignment get_vertical_alignment() const { return vertical_alignment; }
 	void set_autowrap_mode(TextServer::AutowrapMode p_autowrap_mode);
 	TextServer::AutowrapMode get_autowrap_mode() const { return autowrap_mode; }
-	int32_t get_total_character_count() const;
+	int32_t get_total_character_count() const { return int32_t(text.length()); }
 	void set_visible_ratio(double p_ratio);
 	double get_visible_ratio() const { return visible_ratio; }
 	void set_visible_characters(int32_t p_amount);

@@ -21,7 +21,7 @@ public:
 	String get_text() const { return text; }
 	void set_use_bbcode(bool p_enable) { use_bbcode = p_enable; }
 	bool is_using_bbcode() const { return use_bbcode; }
-	// The words in the game's language, without their tags.
+	// The words without their tags.
 	String get_parsed_text() const;
 	int32_t get_total_character_count() const { return int32_t(get_parsed_text().length()); }
 	void set_visible_ratio(double p_ratio);

@@ -1,7 +1,6 @@
 #include "controls.hpp"
 #include "held_player.hpp"
 
-#include "base/script_table.hpp"
 #include "kind/kind.hpp"
 
 #include <godot_cpp/classes/display_server.hpp>
@@ -65,8 +64,15 @@ PackedStringArray TWStartDialogueAction::events_sent_default() const {
 
 using DialogueWork = Work<TWStartDialogueAction>;
 
-// Every line that was said and every answer that was picked, in the whole game.
-static ScriptTable heard(addon::conversation, "heard");
+// A line, or with its number one of the line's answers. The record is looked up each time: loading a game may put
+// another in its place.
+template <typename... Answer>
+static void note_as_heard(const Ref<Resource> &dialogue, const StringName &line, Answer... answer) {
+	if (Object *script = addon::conversation.loaded()) {
+		Dictionary heard = script->get(TW_NAME("heard"));
+		heard[script->call(TW_NAME("heard_key"), dialogue, line, answer...)] = true;
+	}
+}
 
 namespace {
 
@@ -148,7 +154,7 @@ void Talk::pick(int64_t p_position) {
 	if (!answer) {
 		return;
 	}
-	heard.get()[addon::conversation.call(TW_NAME("heard_key"), dialogue, memory[TW_NAME("line")], number)] = true;
+	note_as_heard(dialogue, memory[TW_NAME("line")], number);
 	SceneTree *tree = work.tree();
 	answer->call(TW_NAME("make_change"), work.machine);
 	const Variant quest = answer->get(TW_NAME("start_quest"));
@@ -176,7 +182,7 @@ void Talk::go_to(const StringName &p_id) {
 void Talk::show(Object *p_line) {
 	const StringName id = p_line->get(TW_NAME("id"));
 	memory[TW_NAME("line")] = id;
-	heard.get()[addon::conversation.call(TW_NAME("heard_key"), dialogue, id)] = true;
+	note_as_heard(dialogue, id);
 	const PackedStringArray answers = offer_answers(p_line, id);
 	const String words = filled_in(p_line->get(TW_NAME("words")));
 	const String speaker = p_line->call(TW_NAME("shown_speaker"));

@@ -1,5 +1,6 @@
 // Controls that are pressed, picked from or dragged.
 
+#include <gui/button_group.hpp>
 #include <gui/text_size.hpp>
 
 #include <godot_cpp/classes/h_slider.hpp>
@@ -29,19 +30,20 @@ void ButtonGroup::_bind_methods() {
 
 // Any button.
 
-void BaseButton::join(const Ref<ButtonGroup> &p_button_group) {
-	if (button_group.is_valid()) {
-		std::vector<BaseButton *> &buttons = button_group->buttons;
-		buttons.erase(std::find(buttons.begin(), buttons.end(), this));
+void BaseButton::join(const Ref<Resource> &p_button_group) {
+	if (ButtonGroup *left = Object::cast_to<ButtonGroup>(button_group.ptr())) {
+		left->buttons.erase(std::find(left->buttons.begin(), left->buttons.end(), this));
 	}
-	button_group = p_button_group;
-	if (button_group.is_valid()) {
-		button_group->buttons.push_back(this);
+	const Ref<ButtonGroup> group = p_button_group;
+	button_group = group;
+	if (group.is_valid()) {
+		group->buttons.push_back(this);
 	}
 }
 
 void BaseButton::release_others() {
-	for (const Variant &entry : button_group.is_valid() ? Array(button_group->get_buttons()) : Array()) {
+	const Ref<ButtonGroup> group = button_group;
+	for (const Variant &entry : group.is_valid() ? Array(group->get_buttons()) : Array()) {
 		BaseButton *other = Object::cast_to<BaseButton>(entry.get_validated_object());
 		if (other && other != this) {
 			other->set_pressed(false);

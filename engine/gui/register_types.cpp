@@ -1,10 +1,11 @@
 #include "register_types.hpp"
 
+#include "button_group.hpp"
+
 #include <godot_cpp/classes/accept_dialog.hpp>
 #include <godot_cpp/classes/base_button.hpp>
 #include <godot_cpp/classes/box_container.hpp>
 #include <godot_cpp/classes/button.hpp>
-#include <godot_cpp/classes/button_group.hpp>
 #include <godot_cpp/classes/check_box.hpp>
 #include <godot_cpp/classes/color_rect.hpp>
 #include <godot_cpp/classes/container.hpp>

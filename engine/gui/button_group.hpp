@@ -9,6 +9,7 @@ namespace godot {
 
 class BaseButton;
 
+// Scenes and scripts know it by name. The library does not link against it.
 class ButtonGroup : public Resource {
 	GDCLASS(ButtonGroup, Resource)
 

@@ -160,7 +160,8 @@ private:
 			test::in_tree(new_node(owner->is_class("Node3D") ? "Camera3D" : "Camera2D", "Camera"), root);
 		}
 		other_is_leaving = false;
-		found(other)->connect("tree_exiting", test::callable([this](const Array &) { return other_is_leaving = true; }));
+		found(other)->connect(
+				"tree_exiting", test::callable([this](const Array &) { return other_is_leaving = true; }));
 		stage = root->get_instance_id();
 		target = owner->get_instance_id();
 	}

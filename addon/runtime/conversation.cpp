@@ -22,10 +22,18 @@ static const ScriptFile file(path, "", [](ScriptBuilder &script) {
 
 	// Whoever holds a dialogue sets each line said and each answer picked to true in here.
 	script.static_variable("heard", Dictionary());
-	script.static_method(D_METHOD("heard_key", "dialogue", "line", "answer"),
-			[](const Dialogue &dialogue, const StringName &line, int64_t answer) { return heard_key(dialogue, line, answer); }, the_line_itself);
-	script.static_method(D_METHOD("was_said", "dialogue", "line"),
-			[](const Dialogue &dialogue, const StringName &line) { return was_heard(dialogue, line, the_line_itself); });
+	script.static_method(
+			D_METHOD("heard_key", "dialogue", "line", "answer"),
+			[](const Dialogue &dialogue, const StringName &line, int64_t answer) {
+				return heard_key(dialogue, line, answer);
+			},
+			the_line_itself);
+	script.static_method(
+			D_METHOD("was_said", "dialogue", "line"), [](const Dialogue &dialogue, const StringName &line) {
+				return was_heard(dialogue, line, the_line_itself);
+			});
 	script.static_method(D_METHOD("was_picked", "dialogue", "line", "answer"),
-			[](const Dialogue &dialogue, const StringName &line, int64_t answer) { return was_heard(dialogue, line, answer); });
+			[](const Dialogue &dialogue, const StringName &line, int64_t answer) {
+				return was_heard(dialogue, line, answer);
+			});
 });

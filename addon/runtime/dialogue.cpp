@@ -17,12 +17,15 @@ static const ScriptFile file("res://addons/tarnwick/runtime/dialogue.gd", "TWDia
 	script.extends("Resource")
 			.exported(PropertyInfo(Variant::STRING, "display_name"), String())
 			.exported(PropertyInfo(Variant::ARRAY, "lines", PROPERTY_HINT_TYPE_STRING, "24/17:TWDialogueLine"), Array())
-			.exported(PropertyInfo(Variant::ARRAY, "voices", PROPERTY_HINT_TYPE_STRING, "24/17:TWDialogueVoice"), Array());
+			.exported(PropertyInfo(Variant::ARRAY, "voices", PROPERTY_HINT_TYPE_STRING, "24/17:TWDialogueVoice"),
+					Array());
 
 	script.method(D_METHOD("first_line"), [](Resource *self) {
 		const Array lines = self->get("lines");
 		return lines.is_empty() ? Variant() : lines[0];
 	});
-	script.method(D_METHOD("line", "id"), [](Resource *self, const StringName &id) { return find_by(self->get("lines"), "id", id); });
-	script.method(D_METHOD("voice_of", "speaker"), [](Resource *self, const String &speaker) { return find_by(self->get("voices"), "speaker", speaker); });
+	script.method(D_METHOD("line", "id"),
+			[](Resource *self, const StringName &id) { return find_by(self->get("lines"), "id", id); });
+	script.method(D_METHOD("voice_of", "speaker"),
+			[](Resource *self, const String &speaker) { return find_by(self->get("voices"), "speaker", speaker); });
 });

@@ -62,58 +62,62 @@ void show_letters(Node *p_box, double p_letters) {
 } // namespace
 
 // Shows one line of a dialogue, a letter at a time. Accepting shows all of it, and then moves on.
-static const ScriptFile file("res://addons/tarnwick/runtime/dialogue_box.gd", "TWDialogueBox", [](ScriptBuilder &script) {
-	script.extends("PanelContainer")
-			.exported(PropertyInfo(Variant::FLOAT, "letters_a_second"), 40.0)
-			.variable("_talking", false)
-			.variable("_letters", 0.0)
-			.signal(MethodInfo("moved_on"))
-			.signal(MethodInfo("answered", PropertyInfo(Variant::INT, "position")))
-			.signal(MethodInfo("taken_over"));
+static const ScriptFile file(
+		"res://addons/tarnwick/runtime/dialogue_box.gd", "TWDialogueBox", [](ScriptBuilder &script) {
+			script.extends("PanelContainer")
+					.exported(PropertyInfo(Variant::FLOAT, "letters_a_second"), 40.0)
+					.variable("_talking", false)
+					.variable("_letters", 0.0)
+					.signal(MethodInfo("moved_on"))
+					.signal(MethodInfo("answered", PropertyInfo(Variant::INT, "position")))
+					.signal(MethodInfo("taken_over"));
 
-	script.method(D_METHOD("is_talking"), [](Control *self) { return self->get("_talking"); });
-	script.method(D_METHOD("show_line", "speaker", "words", "portrait", "answers", "actor"),
-			[](Control *self, const String &speaker, const String &words, const Variant &portrait, const PackedStringArray &answers, const Variant &) {
+			script.method(D_METHOD("is_talking"), [](Control *self) { return self->get("_talking"); });
+			script.method(D_METHOD("show_line", "speaker", "words", "portrait", "answers", "actor"),
+					[](Control *self, const String &speaker, const String &words, const Variant &portrait,
+							const PackedStringArray &answers, const Variant &) {
+						build(self);
+						clear_answers(self);
+						part_of<TextureRect>(self, "Portrait")->set_texture(portrait);
+						part_of<Label>(self, "Speaker")->set_text(speaker);
+						part_of<Label>(self, "Words")->set_text(words);
+						for (int64_t i = 0; i < answers.size(); i++) {
+							Button *button =
+									add_part<Button>(part_of<Node>(self, "Answers"), vformat("Answer%d", i + 1));
+							button->set_text(answers[i]);
+							button->connect("pressed", Callable(self, "_answer").bind(i));
+						}
+						self->set("_talking", true);
+						self->show();
+						show_letters(self, 0);
+					});
+			script.method(D_METHOD("close"), [](Control *self) {
+				self->set("_talking", false);
+				self->set_process(false);
 				build(self);
 				clear_answers(self);
-				part_of<TextureRect>(self, "Portrait")->set_texture(portrait);
-				part_of<Label>(self, "Speaker")->set_text(speaker);
-				part_of<Label>(self, "Words")->set_text(words);
-				for (int64_t i = 0; i < answers.size(); i++) {
-					Button *button = add_part<Button>(part_of<Node>(self, "Answers"), vformat("Answer%d", i + 1));
-					button->set_text(answers[i]);
-					button->connect("pressed", Callable(self, "_answer").bind(i));
-				}
-				self->set("_talking", true);
-				self->show();
-				show_letters(self, 0);
+				self->hide();
 			});
-	script.method(D_METHOD("close"), [](Control *self) {
-		self->set("_talking", false);
-		self->set_process(false);
-		build(self);
-		clear_answers(self);
-		self->hide();
-	});
 
-	script.method(D_METHOD("_answer", "position"), [](Control *self, int64_t position) { self->emit_signal("answered", position); });
-	script.method(D_METHOD("_enter_tree"), [](Control *self) { build(self); });
-	script.method(D_METHOD("_ready"), [](Control *self) {
-		self->set_visible(self->get("_talking"));
-		self->set_process(self->get("_talking"));
-	});
-	script.method(D_METHOD("_process", "delta"), [](Control *self, double delta) {
-		show_letters(self, double(self->get("_letters")) + double(self->get("letters_a_second")) * delta);
-	});
-	script.method(D_METHOD("_unhandled_input", "event"), [](Control *self, const Ref<InputEvent> &event) {
-		if (!self->get("_talking").booleanize() || !event->is_action_pressed("ui_accept")) {
-			return;
-		}
-		self->get_viewport()->set_input_as_handled();
-		if (self->is_processing()) {
-			show_letters(self, part_of<Label>(self, "Words")->get_total_character_count());
-		} else if (part_of<Node>(self, "Answers")->get_child_count() == 0) {
-			self->emit_signal("moved_on");
-		}
-	});
-});
+			script.method(D_METHOD("_answer", "position"),
+					[](Control *self, int64_t position) { self->emit_signal("answered", position); });
+			script.method(D_METHOD("_enter_tree"), [](Control *self) { build(self); });
+			script.method(D_METHOD("_ready"), [](Control *self) {
+				self->set_visible(self->get("_talking"));
+				self->set_process(self->get("_talking"));
+			});
+			script.method(D_METHOD("_process", "delta"), [](Control *self, double delta) {
+				show_letters(self, double(self->get("_letters")) + double(self->get("letters_a_second")) * delta);
+			});
+			script.method(D_METHOD("_unhandled_input", "event"), [](Control *self, const Ref<InputEvent> &event) {
+				if (!self->get("_talking").booleanize() || !event->is_action_pressed("ui_accept")) {
+					return;
+				}
+				self->get_viewport()->set_input_as_handled();
+				if (self->is_processing()) {
+					show_letters(self, part_of<Label>(self, "Words")->get_total_character_count());
+				} else if (part_of<Node>(self, "Answers")->get_child_count() == 0) {
+					self->emit_signal("moved_on");
+				}
+			});
+		});

@@ -54,7 +54,8 @@ struct Pattern {
 	explicit Pattern(const String &line) {
 		int64_t done = 0;
 		for (Hole hole = Hole::next_in(line, 0); hole.ends >= 0; hole = Hole::next_in(line, done)) {
-			pieces.push_back({ line.substr(done, hole.begins - done), hole, hole.name, line.substr(hole.begins, hole.ends - hole.begins) });
+			pieces.push_back({ line.substr(done, hole.begins - done), hole, hole.name,
+					line.substr(hole.begins, hole.ends - hole.begins) });
 			done = hole.ends;
 		}
 		rest = line.substr(done);

@@ -25,7 +25,9 @@ TEST("Ranges, groups, shown letters, hidden focus and boxes behave as the engine
 	CHECK_EQ(second->get("button_pressed"), Variant(true));
 
 	for (const auto &[kind, letters] : { std::pair("Label", 10), std::pair("RichTextLabel", 5) }) {
-		Node *label = in_tree(node(kind, "Words", { { "text", "Hello world" }, { "visible_ratio", 0.5 }, { "text", "01234567890123456789" }, { "visible_ratio", 0.5 } }));
+		Node *label = in_tree(node(kind, "Words",
+				{ { "text", "Hello world" }, { "visible_ratio", 0.5 }, { "text", "01234567890123456789" },
+						{ "visible_ratio", 0.5 } }));
 		CHECK_EQ(label->get("visible_characters"), Variant(letters));
 	}
 

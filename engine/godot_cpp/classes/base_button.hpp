@@ -1,7 +1,7 @@
 #pragma once
 
-#include <godot_cpp/classes/resource.hpp>
 #include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/classes/resource.hpp>
 
 namespace godot {
 

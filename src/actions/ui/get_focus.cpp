@@ -14,13 +14,16 @@ public:
 	StringName store_in = "focused";
 
 	String summary_default() const override {
-		return store_in.is_empty() ? String("Get the Control with the focus (pick a variable)") : vformat("%s = the Control with the focus", store_in);
+		return store_in.is_empty() ? String("Get the Control with the focus (pick a variable)")
+								   : vformat("%s = the Control with the focus", store_in);
 	}
 
 	void _warn_get_focus(TWMachineBase *m, int32_t index, int32_t which, const Variant &now) const {
 		static constexpr Warning warnings[] = {
-			{ NO_VARIABLE, "Get Focus on {machine} has no variable to put the focused Control in. Pick one under Store In." },
-			{ UNFIT_VARIABLE, "Get Focus on {machine}: {variable} holds {held}, and the focused Control is a Node, so it was not changed. Store it in a Node variable." },
+			{ NO_VARIABLE,
+					"Get Focus on {machine} has no variable to put the focused Control in. Pick one under Store In." },
+			{ UNFIT_VARIABLE,
+					"Get Focus on {machine}: {variable} holds {held}, and the focused Control is a Node, so it was not changed. Store it in a Node variable." },
 		};
 		report_warning(warnings, which, m, index, { { "variable", store_in }, { "held", kind_in_words(now) } });
 	}
@@ -43,7 +46,8 @@ static void get_focus(Work<TWGetFocusAction> &work) {
 
 TW_DESCRIBE(TWGetFocusAction) {
 	kind.category("ui");
-	kind.help("Store the Control that has the focus, such as the button a pad has moved to. The variable holds nothing while none has it.");
+	kind.help(
+			"Store the Control that has the focus, such as the button a pad has moved to. The variable holds nothing while none has it.");
 	kind.does<get_focus>();
 
 	TW_SETTING(store_in).help("The Node variable the Control goes into.");

@@ -20,13 +20,19 @@ public:
 
 	void _warn_get_text(TWMachineBase *m, int32_t index, int32_t which, Node *node, const Variant &now) const {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE, "Get Text on {machine}: there is no node at {path} to read. Pick a Label, a LineEdit or another node with words under Node." },
-			{ NO_WORDS, "Get Text on {machine}: {node} has no words to read. It wants a Label, a LineEdit, a TextEdit, a RichTextLabel or a Button." },
-			{ NO_VARIABLE, "Get Text on {machine}: Store In is empty, so the words of {node} go nowhere. Pick a String variable there." },
-			{ UNFIT_VARIABLE, "Get Text on {machine}: {variable} holds {held}, and words are a String, so {variable} is left as it was. Store them in a String variable." },
+			{ NO_NODE,
+					"Get Text on {machine}: there is no node at {path} to read. Pick a Label, a LineEdit or another node with words under Node." },
+			{ NO_WORDS,
+					"Get Text on {machine}: {node} has no words to read. It wants a Label, a LineEdit, a TextEdit, a RichTextLabel or a Button." },
+			{ NO_VARIABLE,
+					"Get Text on {machine}: Store In is empty, so the words of {node} go nowhere. Pick a String variable there." },
+			{ UNFIT_VARIABLE,
+					"Get Text on {machine}: {variable} holds {held}, and words are a String, so {variable} is left as it was. Store them in a String variable." },
 		};
 		if (node || is_any_of(which, NO_NODE, UNFIT_VARIABLE)) {
-			report_warning(warnings, which, m, index, { { "path", name_in_line(node_path) }, { "node", node }, { "variable", store_in }, { "held", kind_in_words(now) } });
+			report_warning(warnings, which, m, index,
+					{ { "path", name_in_line(node_path) }, { "node", node }, { "variable", store_in },
+							{ "held", kind_in_words(now) } });
 		}
 	}
 };
@@ -48,10 +54,13 @@ static void get_text(Work<TWGetTextAction> &work) {
 
 TW_DESCRIBE(TWGetTextAction) {
 	kind.category("ui");
-	kind.help("Copy the words of a LineEdit, a Label or another node with words into a variable, such as the name the player has typed. A RichTextLabel gives its words without their tags.");
+	kind.help(
+			"Copy the words of a LineEdit, a Label or another node with words into a variable, such as the name the player has typed. A RichTextLabel gives its words without their tags.");
 	kind.does<get_text>();
 
-	TW_SETTING(node_path).hint(PROPERTY_HINT_NODE_PATH_VALID_TYPES, nodes_with_words).help("The node to read. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(node_path)
+			.hint(PROPERTY_HINT_NODE_PATH_VALID_TYPES, nodes_with_words)
+			.help("The node to read. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(store_in).help("The String variable the words go into.");
 
 	TW_WARNING(_warn_get_text, "which", "node", "now");

@@ -18,17 +18,25 @@ public:
 
 	String summary_default() const override;
 	bool works_after_finishing_default() const override { return false; }
-	TypedArray<StringName> optional_names_default() const override { return Array::make(StringName("value_changed_event")); }
+	TypedArray<StringName> optional_names_default() const override {
+		return Array::make(StringName("value_changed_event"));
+	}
 
 	void _warn_get_value(TWMachineBase *m, int32_t index, int32_t which, Node *node, const Variant &now) const {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE, "Get Value on {machine}: there is no node at {path} to read. Pick a slider, a spin box or a progress bar under Node." },
-			{ NO_RANGE, "Get Value on {machine}: {node} has no value to read. It wants a ProgressBar, a Slider, a SpinBox or another Range." },
-			{ GOES_NOWHERE, "Get Value on {machine}: Store In and Value Changed Event are both empty, so the value of {node} goes nowhere. Pick a variable under Store In." },
-			{ UNFIT_VARIABLE, "Get Value on {machine}: {variable} holds {held}, and the value is a number, so {variable} is left as it was. Store it in a float variable." },
+			{ NO_NODE,
+					"Get Value on {machine}: there is no node at {path} to read. Pick a slider, a spin box or a progress bar under Node." },
+			{ NO_RANGE,
+					"Get Value on {machine}: {node} has no value to read. It wants a ProgressBar, a Slider, a SpinBox or another Range." },
+			{ GOES_NOWHERE,
+					"Get Value on {machine}: Store In and Value Changed Event are both empty, so the value of {node} goes nowhere. Pick a variable under Store In." },
+			{ UNFIT_VARIABLE,
+					"Get Value on {machine}: {variable} holds {held}, and the value is a number, so {variable} is left as it was. Store it in a float variable." },
 		};
 		if (node || is_any_of(which, NO_NODE, UNFIT_VARIABLE)) {
-			report_warning(warnings, which, m, index, { { "path", name_in_line(node_path) }, { "node", node }, { "variable", store_in }, { "held", kind_in_words(now) } });
+			report_warning(warnings, which, m, index,
+					{ { "path", name_in_line(node_path) }, { "node", node }, { "variable", store_in },
+							{ "held", kind_in_words(now) } });
 		}
 	}
 };
@@ -39,7 +47,8 @@ String TWGetValueAction::summary_default() const {
 	if (value_changed_event.is_empty()) {
 		return stores;
 	}
-	return store_in.is_empty() ? vformat("A change to %s sends %s", who, value_changed_event) : vformat("%s, a change sends %s", stores, value_changed_event);
+	return store_in.is_empty() ? vformat("A change to %s sends %s", who, value_changed_event)
+							   : vformat("%s, a change sends %s", stores, value_changed_event);
 }
 
 static void store_value(Work<TWGetValueAction> &work, double value) {
@@ -71,11 +80,14 @@ static void start(Work<TWGetValueAction> &work) {
 
 TW_DESCRIBE(TWGetValueAction) {
 	kind.category("ui");
-	kind.help("Store the value of a slider, a SpinBox or another Range in a variable, such as the volume in a settings menu. While the state runs, every change is stored too and can send an event.");
+	kind.help(
+			"Store the value of a slider, a SpinBox or another Range in a variable, such as the volume in a settings menu. While the state runs, every change is stored too and can send an event.");
 	kind.does_once<start>();
 	kind.exit<stop_listening>();
 
-	TW_SETTING(node_path).hint(PROPERTY_HINT_NODE_PATH_VALID_TYPES, "Range").help("The slider, box or bar to read. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(node_path)
+			.hint(PROPERTY_HINT_NODE_PATH_VALID_TYPES, "Range")
+			.help("The slider, box or bar to read. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(store_in).help("The variable the value goes into.");
 	TW_SETTING(value_changed_event).help("Sent with the new value each time it changes. Empty sends nothing.");
 

@@ -23,12 +23,16 @@ public:
 
 	void _warn_focus(TWMachineBase *m, int32_t which, Node *node) const {
 		static constexpr Warning warnings[] = {
-			{ NO_CONTROL, "Grab Focus on {machine}: {node} is not a Control, so it cannot take the focus. Buttons, sliders and text boxes are Controls, but a Sprite or a body is not." },
-			{ NO_NODE, "Grab Focus on {machine}: there is no node at {path} to put the focus on. Pick a button, a slider or a text box under Node." },
-			{ TAKES_NO_FOCUS, "Grab Focus on {machine}: {node} is set to take no focus, so the keys will go nowhere. Set its Focus Mode to All in the Inspector." },
+			{ NO_CONTROL,
+					"Grab Focus on {machine}: {node} is not a Control, so it cannot take the focus. Buttons, sliders and text boxes are Controls, but a Sprite or a body is not." },
+			{ NO_NODE,
+					"Grab Focus on {machine}: there is no node at {path} to put the focus on. Pick a button, a slider or a text box under Node." },
+			{ TAKES_NO_FOCUS,
+					"Grab Focus on {machine}: {node} is set to take no focus, so the keys will go nowhere. Set its Focus Mode to All in the Inspector." },
 		};
 		if (node || which == NO_NODE) {
-			report_warning(warnings, is_any_of(which, NO_CONTROL, NO_NODE) ? which : TAKES_NO_FOCUS, m, { { "path", name_in_line(node_path) }, { "node", node } });
+			report_warning(warnings, is_any_of(which, NO_CONTROL, NO_NODE) ? which : TAKES_NO_FOCUS, m,
+					{ { "path", name_in_line(node_path) }, { "node", node } });
 		}
 	}
 };
@@ -52,7 +56,8 @@ static void scroll_to_later(Control *control) {
 			}
 		}
 	};
-	control->get_tree()->connect(TW_NAME("process_frame"), late_call(control, "Focus Control: scroll to", scroll), Object::CONNECT_ONE_SHOT);
+	control->get_tree()->connect(
+			TW_NAME("process_frame"), late_call(control, "Focus Control: scroll to", scroll), Object::CONNECT_ONE_SHOT);
 }
 
 static void grab_focus(Work<TWGrabFocusAction> &work) {
@@ -80,12 +85,15 @@ static void grab_focus(Work<TWGrabFocusAction> &work) {
 TW_DESCRIBE(TWGrabFocusAction) {
 	kind.category("ui");
 	kind.script("focus_control");
-	kind.help("Put the focus on a button, a slider or a text box, so that a menu can be worked with a pad or the arrow keys as soon as it opens. A list that scrolls brings it into view.");
+	kind.help(
+			"Put the focus on a button, a slider or a text box, so that a menu can be worked with a pad or the arrow keys as soon as it opens. A list that scrolls brings it into view.");
 	kind.does_once<grab_focus>();
 
 	TW_SETTING(node_path).help("The Control to focus. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(release_instead).help("Take the focus away from it instead.");
-	TW_SETTING(pad_presses_buttons).hidden_for<&self_type::release_instead, true>().help("Let the pad's bottom button press the focused button, as Enter and Space do. It lasts while the game runs, and changes nothing when the Input Map already has a pad button for accepting.");
+	TW_SETTING(pad_presses_buttons)
+			.hidden_for<&self_type::release_instead, true>()
+			.help("Let the pad's bottom button press the focused button, as Enter and Space do. It lasts while the game runs, and changes nothing when the Input Map already has a pad button for accepting.");
 
 	TW_METHOD(_warn_focus, "m", "which", "node");
 }

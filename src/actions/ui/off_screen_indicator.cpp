@@ -25,18 +25,25 @@ public:
 	double radius = 180;
 
 	String summary_default() const override {
-		return vformat(around_the_middle ? "Point round the middle at %s" : "Mark %s on the screen", name_in_line(target_path, not_picked()));
+		return vformat(around_the_middle ? "Point round the middle at %s" : "Mark %s on the screen",
+				name_in_line(target_path, not_picked()));
 	}
 
 	void _warn_marker(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
 		static constexpr Warning warnings[] = {
-			{ NO_CONTROL, "Off Screen Indicator on {machine}: {node} is not a Control, so there is nothing to put on the screen. The marker is a Control in your HUD, such as a TextureRect." },
-			{ NO_MARKER, "Off Screen Indicator on {machine}: there is no node at {marker} to use as the marker. Pick a Control in your HUD, such as a TextureRect, under Marker." },
-			{ NOTHING_PICKED, "Off Screen Indicator on {machine}: nothing is picked to mark, so the marker stays hidden. Pick the thing it marks under Target." },
-			{ NO_TARGET, "Off Screen Indicator on {machine}: there is no node at {target} to mark, so the marker stays hidden. Pick the thing it marks under Target." },
+			{ NO_CONTROL,
+					"Off Screen Indicator on {machine}: {node} is not a Control, so there is nothing to put on the screen. The marker is a Control in your HUD, such as a TextureRect." },
+			{ NO_MARKER,
+					"Off Screen Indicator on {machine}: there is no node at {marker} to use as the marker. Pick a Control in your HUD, such as a TextureRect, under Marker." },
+			{ NOTHING_PICKED,
+					"Off Screen Indicator on {machine}: nothing is picked to mark, so the marker stays hidden. Pick the thing it marks under Target." },
+			{ NO_TARGET,
+					"Off Screen Indicator on {machine}: there is no node at {target} to mark, so the marker stays hidden. Pick the thing it marks under Target." },
 		};
 		if (node || which != NO_CONTROL) {
-			report_warning(warnings, which, m, index, { { "node", node }, { "marker", name_in_line(marker_path) }, { "target", name_in_line(target_path) } });
+			report_warning(warnings, which, m, index,
+					{ { "node", node }, { "marker", name_in_line(marker_path) },
+							{ "target", name_in_line(target_path) } });
 		}
 	}
 };
@@ -89,7 +96,8 @@ static Placing on_the_ring(const TWOffScreenIndicatorAction &action, const Node 
 	return { screen.get_center() + way * real_t(action.radius), way.angle() };
 }
 
-static Placing over_it_or_at_the_edge(const TWOffScreenIndicatorAction &action, const Node *target, const Rect2 &screen, const Control *marker) {
+static Placing over_it_or_at_the_edge(
+		const TWOffScreenIndicatorAction &action, const Node *target, const Rect2 &screen, const Control *marker) {
 	const std::optional<Vector2> seen = point_on_screen(target);
 	const Vector2 middle = screen.get_center();
 	const Vector2 point = seen ? *seen - Vector2(0, real_t(action.lift)) : middle - Vector2(0, screen.size.y);
@@ -154,7 +162,9 @@ static void place(MarkerWork &work, Dictionary &memory) {
 		return marker->hide();
 	}
 	const Rect2 screen = marker->get_viewport_rect();
-	put(marker, work->around_the_middle ? on_the_ring(*work, target, screen) : over_it_or_at_the_edge(*work, target, screen, marker));
+	put(marker,
+			work->around_the_middle ? on_the_ring(*work, target, screen)
+									: over_it_or_at_the_edge(*work, target, screen, marker));
 }
 
 static void follow(MarkerWork &work, double) {
@@ -176,7 +186,8 @@ static void start(MarkerWork &work) {
 	if (marker && !marker->has_meta(own_turn_key())) {
 		marker->set_meta(own_turn_key(), marker->get_rotation());
 	}
-	listen(work, RenderingServer::get_singleton(), TW_NAME("frame_pre_draw"), "Off Screen Indicator", place_before_drawing);
+	listen(work, RenderingServer::get_singleton(), TW_NAME("frame_pre_draw"), "Off Screen Indicator",
+			place_before_drawing);
 	follow(work, 0);
 }
 
@@ -193,20 +204,35 @@ static void put_away(MarkerWork &work) {
 TW_DESCRIBE(TWOffScreenIndicatorAction) {
 	kind.category("ui");
 	kind.script("screen_marker");
-	kind.help("Keep a marker on the screen over something in the world, such as an arrow over the next objective, a name or a health bar over a character, or a \"!\" over someone to talk to. When the thing is off the screen the marker waits at the edge nearest it, turned to point at it, so the player always knows which way to go. The marker is any Control you make, such as a TextureRect with an arrow.");
+	kind.help(
+			"Keep a marker on the screen over something in the world, such as an arrow over the next objective, a name or a health bar over a character, or a \"!\" over someone to talk to. When the thing is off the screen the marker waits at the edge nearest it, turned to point at it, so the player always knows which way to go. The marker is any Control you make, such as a TextureRect with an arrow.");
 	kind.finishes_and_does<start>();
 	kind.update<follow>();
 	kind.exit<put_away>();
 
 	const auto off_the_ring = [](const self_type &action) { return !action.around_the_middle; };
-	TW_SETTING(marker_path).help("The marker, which is a Control in your HUD. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(marker_path)
+			.help("The marker, which is a Control in your HUD. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(target_path).help("What it marks.");
-	TW_SETTING(lift).shown_when(off_the_ring).help("Move the marker this far above the thing, in pixels on the screen, so it sits above a head.");
-	TW_SETTING(edge_margin).amount().shown_when(off_the_ring).help("Keep it this far in from the screen's edge when the thing is off screen, in pixels.");
-	TW_SETTING(point_when_off_screen).shown_when(off_the_ring).help("Turn the marker to point at the thing while it waits at the edge. Its picture should point right.");
-	TW_SETTING(only_when_off_screen).shown_when(off_the_ring).help("Hide the marker while the thing is on the screen, for a marker that only shows the way to something out of sight.");
-	TW_SETTING(around_the_middle).help("Keep the marker on a ring round the middle of the screen, turned to point the way the thing is. In front is up and behind is down. For a damage direction arrow, showing where a shot came from.");
-	TW_SETTING(radius).range("0,1000,1,or_greater,hide_slider").shown_for<&self_type::around_the_middle, true>().help("How far from the middle of the screen the ring is, in pixels.");
+	TW_SETTING(lift)
+			.shown_when(off_the_ring)
+			.help("Move the marker this far above the thing, in pixels on the screen, so it sits above a head.");
+	TW_SETTING(edge_margin)
+			.amount()
+			.shown_when(off_the_ring)
+			.help("Keep it this far in from the screen's edge when the thing is off screen, in pixels.");
+	TW_SETTING(point_when_off_screen)
+			.shown_when(off_the_ring)
+			.help("Turn the marker to point at the thing while it waits at the edge. Its picture should point right.");
+	TW_SETTING(only_when_off_screen)
+			.shown_when(off_the_ring)
+			.help("Hide the marker while the thing is on the screen, for a marker that only shows the way to something out of sight.");
+	TW_SETTING(around_the_middle)
+			.help("Keep the marker on a ring round the middle of the screen, turned to point the way the thing is. In front is up and behind is down. For a damage direction arrow, showing where a shot came from.");
+	TW_SETTING(radius)
+			.range("0,1000,1,or_greater,hide_slider")
+			.shown_for<&self_type::around_the_middle, true>()
+			.help("How far from the middle of the screen the ring is, in pixels.");
 
 	TW_WARNING(_warn_marker, "which", "node");
 }

@@ -23,7 +23,9 @@ public:
 	StringName store_text_in;
 	StringName item_selected_event;
 
-	bool wants_picks() const { return !is_empty(store_in) || !is_empty(store_text_in) || !is_empty(item_selected_event); }
+	bool wants_picks() const {
+		return !is_empty(store_in) || !is_empty(store_text_in) || !is_empty(item_selected_event);
+	}
 
 	String summary_default() const override;
 	bool works_after_finishing_default() const override { return false; }
@@ -31,27 +33,35 @@ public:
 		return Array::make(StringName("store_in"), StringName("store_text_in"), StringName("item_selected_event"));
 	}
 
-	void _warn_option(TWMachineBase *m, int32_t index, int32_t which, Node *list, const StringName &variable, const Variant &now, const Variant &value) const {
+	void _warn_option(TWMachineBase *m, int32_t index, int32_t which, Node *list, const StringName &variable,
+			const Variant &now, const Variant &value) const {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE, "Option Button on {machine}: there is no node at {path}. Pick an OptionButton under Node." },
-			{ NO_LIST, "Option Button on {machine}: {list} is not an OptionButton, so it has no list of items. Pick an OptionButton under Node." },
-			{ NO_ITEMS, "Option Button on {machine}: Items is empty, so nothing was added to {list}. Type the items to add under Items." },
-			{ GOES_NOWHERE, "Option Button on {machine}: Get Selected has nowhere to put the item picked on {list}. Pick a variable under Store In or Store Text In, or an Item Selected Event." },
-			{ NO_SUCH_ITEM, "Option Button on {machine}: {list} has {count} items, counted from 0, so item {selected} is not one of them. The last is {last}." },
-			{ UNFIT_VARIABLE, "Option Button on {machine}: {variable} holds {held}, and the pick is {pick}, so {variable} is left as it was. Store it in a variable of that kind." },
+			{ NO_LIST,
+					"Option Button on {machine}: {list} is not an OptionButton, so it has no list of items. Pick an OptionButton under Node." },
+			{ NO_ITEMS,
+					"Option Button on {machine}: Items is empty, so nothing was added to {list}. Type the items to add under Items." },
+			{ GOES_NOWHERE,
+					"Option Button on {machine}: Get Selected has nowhere to put the item picked on {list}. Pick a variable under Store In or Store Text In, or an Item Selected Event." },
+			{ NO_SUCH_ITEM,
+					"Option Button on {machine}: {list} has {count} items, counted from 0, so item {selected} is not one of them. The last is {last}." },
+			{ UNFIT_VARIABLE,
+					"Option Button on {machine}: {variable} holds {held}, and the pick is {pick}, so {variable} is left as it was. Store it in a variable of that kind." },
 		};
 		const OptionButton *options = Object::cast_to<OptionButton>(list);
 		const int32_t count = options ? options->get_item_count() : 0;
 		if (is_any_of(which, NO_NODE, UNFIT_VARIABLE) || (which == NO_SUCH_ITEM ? options : list)) {
 			report_warning(warnings, which, m, index,
-					{ { "path", name_in_line(node_path) }, { "list", list }, { "count", count }, { "selected", selected }, { "last", count - 1 },
-							{ "variable", variable }, { "held", kind_in_words(now) }, { "pick", kind_in_words(value) } });
+					{ { "path", name_in_line(node_path) }, { "list", list }, { "count", count },
+							{ "selected", selected }, { "last", count - 1 }, { "variable", variable },
+							{ "held", kind_in_words(now) }, { "pick", kind_in_words(value) } });
 		}
 	}
 };
 
 static String items_in_line(const PackedStringArray &items) {
-	return items.size() <= 4 ? String(", ").join(items) : String(", ").join(items.slice(0, 3)) + vformat(" and %d more", items.size() - 3);
+	return items.size() <= 4 ? String(", ").join(items)
+							 : String(", ").join(items.slice(0, 3)) + vformat(" and %d more", items.size() - 3);
 }
 
 String TWOptionButtonAction::summary_default() const {
@@ -63,7 +73,8 @@ String TWOptionButtonAction::summary_default() const {
 			if (items.is_empty()) {
 				return vformat("Pick some items to add to %s", list);
 			}
-			line = vformat("%s %s with %s", clear_first ? "Fill" : "Add to", list, items_in_line(PackedStringArray(items)));
+			line = vformat(
+					"%s %s with %s", clear_first ? "Fill" : "Add to", list, items_in_line(PackedStringArray(items)));
 			break;
 		case CLEAR:
 			line = vformat("Clear %s", list);
@@ -75,7 +86,8 @@ String TWOptionButtonAction::summary_default() const {
 			line = vformat("%s = the item picked on %s", stored, list);
 			break;
 		case SELECT:
-			line = selected == -1 ? vformat("Select nothing on %s", list) : vformat("Select item %d on %s", selected, list);
+			line = selected == -1 ? vformat("Select nothing on %s", list)
+								  : vformat("Select item %d on %s", selected, list);
 			break;
 	}
 	return item_selected_event.is_empty() ? line : vformat("%s, a pick sends %s", line, item_selected_event);
@@ -94,7 +106,8 @@ static void store_or_warn(OptionWork &work, const StringName &variable, const Va
 }
 
 static void store_pick(OptionWork &work, const OptionButton *list, int64_t picked) {
-	const String words = picked >= 0 && picked < list->get_item_count() ? list->get_item_text(int32_t(picked)) : String();
+	const String words =
+			picked >= 0 && picked < list->get_item_count() ? list->get_item_text(int32_t(picked)) : String();
 	store_or_warn(work, work->store_in, picked);
 	store_or_warn(work, work->store_text_in, words);
 }
@@ -140,28 +153,38 @@ static void start(OptionWork &work) {
 	if (!work->wants_picks()) {
 		return;
 	}
-	listen_to_control(work, list, TW_NAME("item_selected"), [id = list->get_instance_id()](OptionWork &heard, const LateArguments &arguments) {
-		const int64_t picked = whole_part(arguments[0]);
-		if (const OptionButton *picked_in = Object::cast_to<OptionButton>(ObjectDB::get_instance(id))) {
-			store_pick(heard, picked_in, picked);
-		}
-		heard.send_from_signal(heard->item_selected_event, picked);
-	});
+	listen_to_control(work, list, TW_NAME("item_selected"),
+			[id = list->get_instance_id()](OptionWork &heard, const LateArguments &arguments) {
+				const int64_t picked = whole_part(arguments[0]);
+				if (const OptionButton *picked_in = Object::cast_to<OptionButton>(ObjectDB::get_instance(id))) {
+					store_pick(heard, picked_in, picked);
+				}
+				heard.send_from_signal(heard->item_selected_event, picked);
+			});
 	store_pick(work, list, list->get_selected());
 }
 
 TW_DESCRIBE(TWOptionButtonAction) {
 	kind.category("ui");
-	kind.help("Fill, clear, read or set a drop-down list, such as the difficulty in a settings menu. While the state runs, each item the player picks is stored and can send an event.");
+	kind.help(
+			"Fill, clear, read or set a drop-down list, such as the difficulty in a settings menu. While the state runs, each item the player picks is stored and can send an event.");
 	kind.does_once<start>();
 	kind.exit<stop_listening>();
 
-	TW_SETTING(node_path).hint(PROPERTY_HINT_NODE_PATH_VALID_TYPES, "OptionButton").help("The list. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(node_path)
+			.hint(PROPERTY_HINT_NODE_PATH_VALID_TYPES, "OptionButton")
+			.help("The list. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(mode).help("What to do with the list. Whichever it is, the item picked is stored afterwards.");
 	TW_SETTING(items).shown_for<&self_type::mode, ADD_ITEMS>().help("The items to add, in their order.");
-	TW_SETTING(clear_first).shown_for<&self_type::mode, ADD_ITEMS>().help("Take out the items that the list has first.");
-	TW_SETTING(selected).range("-1,100,1,or_greater,hide_slider").shown_for<&self_type::mode, SELECT>().help("The item to select, counting from 0. -1 selects nothing.");
-	TW_SETTING(store_in).help("The variable the number of the item picked goes into, counting from 0, and -1 for none. Empty stores nothing.");
+	TW_SETTING(clear_first)
+			.shown_for<&self_type::mode, ADD_ITEMS>()
+			.help("Take out the items that the list has first.");
+	TW_SETTING(selected)
+			.range("-1,100,1,or_greater,hide_slider")
+			.shown_for<&self_type::mode, SELECT>()
+			.help("The item to select, counting from 0. -1 selects nothing.");
+	TW_SETTING(store_in).help(
+			"The variable the number of the item picked goes into, counting from 0, and -1 for none. Empty stores nothing.");
 	TW_SETTING(store_text_in).help("The String variable the words of the item picked go into. Empty stores nothing.");
 	TW_SETTING(item_selected_event).help("Sent with the item's number when the player picks one. Empty sends nothing.");
 

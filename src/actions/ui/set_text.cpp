@@ -30,9 +30,15 @@ public:
 	}
 
 	void _warn_text(TWMachineBase *m, int32_t index, int32_t which) const {
-		static constexpr Warning cannot_reveal = { "Set Text on {machine}: {node} shows all its words at once, so Reveal Seconds does nothing here. A Label or a RichTextLabel can reveal them a letter at a time." };
-		static constexpr Warning no_node = { "Set Text on {machine}: there is no node at {path} to write on. Pick a Label, a Button or another node with words under Node." };
-		static constexpr Warning no_words = { "Set Text on {machine}: {node} has no words to show. It wants a Label, a Button, a RichTextLabel, a LineEdit, a TextEdit or a Label3D." };
+		static constexpr Warning cannot_reveal = {
+			"Set Text on {machine}: {node} shows all its words at once, so Reveal Seconds does nothing here. A Label or a RichTextLabel can reveal them a letter at a time."
+		};
+		static constexpr Warning no_node = {
+			"Set Text on {machine}: there is no node at {path} to write on. Pick a Label, a Button or another node with words under Node."
+		};
+		static constexpr Warning no_words = {
+			"Set Text on {machine}: {node} has no words to show. It wants a Label, a Button, a RichTextLabel, a LineEdit, a TextEdit or a Label3D."
+		};
 		const Node *node = m ? node_of(m, node_path) : nullptr;
 		if (which == NO_NODE) {
 			report_warning(no_node, m, "set_text:" + String(node_path), { { "path", name_in_line(node_path) } });
@@ -113,16 +119,25 @@ static void go_on(Work<TWSetTextAction> &work, double delta) {
 
 TW_DESCRIBE(TWSetTextAction) {
 	kind.category("ui");
-	kind.help("Write a line on a Label, a Button or another node with words, such as a score that follows its variable. It keeps the line up to date while the state runs, unless Run Mode says Once, and can type it out a letter at a time.");
+	kind.help(
+			"Write a line on a Label, a Button or another node with words, such as a score that follows its variable. It keeps the line up to date while the state runs, unless Run Mode says Once, and can type it out a letter at a time.");
 	kind.enter<start>();
 	kind.update<go_on>();
 	kind.exit<end_reveal>();
 
-	TW_SETTING(node_path).hint(PROPERTY_HINT_NODE_PATH_VALID_TYPES, nodes_with_words).help("The node to write on. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(text).hint(PROPERTY_HINT_MULTILINE_TEXT).help("The line. {name} drops a variable's value in. {time:mm:ss}, {time:mm:ss left}, {share:%}, {score:000} and {price:0.00} show a number in that form.");
+	TW_SETTING(node_path)
+			.hint(PROPERTY_HINT_NODE_PATH_VALID_TYPES, nodes_with_words)
+			.help("The node to write on. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(text)
+			.hint(PROPERTY_HINT_MULTILINE_TEXT)
+			.help("The line. {name} drops a variable's value in. {time:mm:ss}, {time:mm:ss left}, {share:%}, {score:000} and {price:0.00} show a number in that form.");
 	TW_SETTING(text_variable).help("Show this variable instead. Any {name} in what it holds is filled in too.");
-	TW_SETTING(reveal_seconds).seconds().help("Type the line out over this many seconds, then finish. 0 shows it at once. It needs a Label or a RichTextLabel.");
-	TW_SETTING(skip_input).shown_when([](const self_type &action) { return action.may_reveal(); }).help("The input that shows the whole line at once while it is being typed out.");
+	TW_SETTING(reveal_seconds)
+			.seconds()
+			.help("Type the line out over this many seconds, then finish. 0 shows it at once. It needs a Label or a RichTextLabel.");
+	TW_SETTING(skip_input)
+			.shown_when([](const self_type &action) { return action.may_reveal(); })
+			.help("The input that shows the whole line at once while it is being typed out.");
 
 	TW_WARNING(_warn_text, "which");
 }

@@ -16,14 +16,17 @@ public:
 	Ref<Texture2D> picture;
 
 	String summary_default() const override {
-		const String what = picture.is_null() ? String("no picture") : name_or(picture->get_path().get_file().get_basename(), "a picture");
+		const String what = picture.is_null() ? String("no picture")
+											  : name_or(picture->get_path().get_file().get_basename(), "a picture");
 		return vformat("Show %s%s", what, node_path.is_empty() ? String() : " on " + name_in_line(node_path));
 	}
 
 	void _warn_picture(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
 		static constexpr Warning warnings[] = {
-			{ SHOWS_NO_PICTURE, "Set Texture on {machine}: {node} cannot show a picture. Pick a Sprite2D, a Sprite3D, a TextureRect or a TextureButton under Node." },
-			{ NO_NODE, "Set Texture on {machine}: there is no node at Node to show the picture. Pick a Sprite2D, a Sprite3D, a TextureRect or a TextureButton, or leave it empty for Self." },
+			{ SHOWS_NO_PICTURE,
+					"Set Texture on {machine}: {node} cannot show a picture. Pick a Sprite2D, a Sprite3D, a TextureRect or a TextureButton under Node." },
+			{ NO_NODE,
+					"Set Texture on {machine}: there is no node at Node to show the picture. Pick a Sprite2D, a Sprite3D, a TextureRect or a TextureButton, or leave it empty for Self." },
 		};
 		if (node || which == NO_NODE) {
 			report_warning(warnings, which, m, index, { { "node", node } });
@@ -45,7 +48,8 @@ static void show_picture(Work<TWSetTextureAction> &work) {
 TW_DESCRIBE(TWSetTextureAction) {
 	kind.category("ui");
 	kind.script("set_picture");
-	kind.help("Show another picture on a sprite, a TextureRect or a TextureButton, such as a portrait, an open chest or an empty heart.");
+	kind.help(
+			"Show another picture on a sprite, a TextureRect or a TextureButton, such as a portrait, an open chest or an empty heart.");
 	kind.does_once<show_picture>();
 
 	TW_SETTING(node_path).help("The node that shows it. Leave empty for Self, the node this Machine works on.");

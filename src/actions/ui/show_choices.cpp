@@ -32,11 +32,15 @@ public:
 
 	void _warn_choices(TWMachineBase *m, int32_t index, int32_t which, const Variant &held) const {
 		static constexpr Warning warnings[] = {
-			{ NO_BOX, "Show Choices on {machine}: there is no node at {path} to put the answer buttons in, so none are shown. Pick a VBoxContainer or an HBoxContainer under Box." },
-			{ NO_ANSWERS, "Show Choices on {machine} has no answers to offer, so no buttons are shown. Type them under Choices, or pick an Array variable under List Variable." },
-			{ NO_LIST, "Show Choices on {machine}: {variable} holds {held}, not an Array, so no buttons are shown. Pick an Array variable under List Variable." },
+			{ NO_BOX,
+					"Show Choices on {machine}: there is no node at {path} to put the answer buttons in, so none are shown. Pick a VBoxContainer or an HBoxContainer under Box." },
+			{ NO_ANSWERS,
+					"Show Choices on {machine} has no answers to offer, so no buttons are shown. Type them under Choices, or pick an Array variable under List Variable." },
+			{ NO_LIST,
+					"Show Choices on {machine}: {variable} holds {held}, not an Array, so no buttons are shown. Pick an Array variable under List Variable." },
 		};
-		report_warning(warnings, which, m, index, { { "path", name_in_line(box_path) }, { "variable", list_variable }, { "held", kind_in_words(held) } });
+		report_warning(warnings, which, m, index,
+				{ { "path", name_in_line(box_path) }, { "variable", list_variable }, { "held", kind_in_words(held) } });
 	}
 };
 
@@ -44,7 +48,8 @@ String TWShowChoicesAction::summary_default() const {
 	if (!list_variable.is_empty()) {
 		return vformat("Choose one of %s", list_variable);
 	}
-	return choices.is_empty() ? String("Pick the answers to offer") : vformat("Choose: %s", String(" / ").join(PackedStringArray(choices)));
+	return choices.is_empty() ? String("Pick the answers to offer")
+							  : vformat("Choose: %s", String(" / ").join(PackedStringArray(choices)));
 }
 
 PackedStringArray TWShowChoicesAction::events_sent_default() const {
@@ -142,11 +147,14 @@ static void pick(ChoiceWork &work, Array buttons, int64_t answer, bool by_row_bu
 	work.finish();
 }
 
-static Button *new_button(ChoiceWork &work, const String &words, const Array &buttons, int64_t answer, bool is_row_button) {
+static Button *new_button(
+		ChoiceWork &work, const String &words, const Array &buttons, int64_t answer, bool is_row_button) {
 	Button *button = memnew(Button);
 	button->set_name(is_row_button ? String("RowButton") : vformat("Choice%d", answer + 1));
 	button->set_text(words);
-	button->connect(TW_NAME("pressed"), work.later("Show Choices", [=](ChoiceWork &pressed, const LateArguments &) { pick(pressed, buttons, answer, is_row_button); }));
+	button->connect(TW_NAME("pressed"), work.later("Show Choices", [=](ChoiceWork &pressed, const LateArguments &) {
+		pick(pressed, buttons, answer, is_row_button);
+	}));
 	return button;
 }
 
@@ -206,20 +214,30 @@ static void withdraw(ChoiceWork &work) {
 
 TW_DESCRIBE(TWShowChoicesAction) {
 	kind.category("ui");
-	kind.help("Put a button on the screen for each answer the player can choose, and send the event that goes with the one picked, such as \"Help the stranger\" or \"Walk on\", \"Buy\", \"Sell\" or \"Leave\". The buttons go into a box you provide, such as a VBoxContainer in the dialogue panel, so they look however you make them look, and they are taken away again once one is picked. The first is ready for the keyboard or a gamepad, so every kind of player can choose. The answers can also come from an Array variable, for choices only known while the game runs, such as the saves there are, the games opened lately, or what is in an inventory.");
+	kind.help(
+			"Put a button on the screen for each answer the player can choose, and send the event that goes with the one picked, such as \"Help the stranger\" or \"Walk on\", \"Buy\", \"Sell\" or \"Leave\". The buttons go into a box you provide, such as a VBoxContainer in the dialogue panel, so they look however you make them look, and they are taken away again once one is picked. The first is ready for the keyboard or a gamepad, so every kind of player can choose. The answers can also come from an Array variable, for choices only known while the game runs, such as the saves there are, the games opened lately, or what is in an inventory.");
 	kind.enter<offer>();
 	kind.exit<withdraw>();
 
-	TW_SETTING(box_path).help("The box the buttons go into, a VBoxContainer or HBoxContainer in your dialogue panel. Leave empty for Self.");
-	TW_SETTING(choices).help("The answers, one to a row, in the order the buttons appear. {name} drops a variable's value in.");
+	TW_SETTING(box_path).help(
+			"The box the buttons go into, a VBoxContainer or HBoxContainer in your dialogue panel. Leave empty for Self.");
+	TW_SETTING(choices).help(
+			"The answers, one to a row, in the order the buttons appear. {name} drops a variable's value in.");
 	TW_SETTING(events).help("The event each answer sends, in the same order as the answers.");
-	TW_SETTING(list_variable).help("Take the answers from this Array variable. The rows above are then ignored. One button for each item in it, in its order. An empty list shows no buttons and the state completes at once.");
-	TW_SETTING(any_answer_event).help("Sent whichever answer is picked, as well as its own event, unless that event has already moved the machine on. With answers from a list, this is the one to wait for.");
-	TW_SETTING(store_choice_in).help("The variable the number of the answer picked goes into, counting from 1. Empty stores nothing.");
-	TW_SETTING(store_words_in).help("The String variable the words of the answer picked go into. Empty stores nothing.");
-	TW_SETTING(clear_the_box).help("Take away any buttons already in the box before putting these in, such as the last question's answers. Anything else in the box, and this Machine if it sits there, stays.");
-	TW_SETTING(row_button).help("Words for a small button at the end of each answer's row, such as Delete, Sell or Drop. Pressing it stores the answer as picking it would and sends Row Button Event in place of the answer's own events. Empty puts no button there.");
-	TW_SETTING(row_button_event).help("Sent when a row's own button is pressed. Which answer it was goes into Store Choice In and Store Words In.");
+	TW_SETTING(list_variable)
+			.help("Take the answers from this Array variable. The rows above are then ignored. One button for each item in it, in its order. An empty list shows no buttons and the state completes at once.");
+	TW_SETTING(any_answer_event)
+			.help("Sent whichever answer is picked, as well as its own event, unless that event has already moved the machine on. With answers from a list, this is the one to wait for.");
+	TW_SETTING(store_choice_in)
+			.help("The variable the number of the answer picked goes into, counting from 1. Empty stores nothing.");
+	TW_SETTING(store_words_in)
+			.help("The String variable the words of the answer picked go into. Empty stores nothing.");
+	TW_SETTING(clear_the_box)
+			.help("Take away any buttons already in the box before putting these in, such as the last question's answers. Anything else in the box, and this Machine if it sits there, stays.");
+	TW_SETTING(row_button)
+			.help("Words for a small button at the end of each answer's row, such as Delete, Sell or Drop. Pressing it stores the answer as picking it would and sends Row Button Event in place of the answer's own events. Empty puts no button there.");
+	TW_SETTING(row_button_event)
+			.help("Sent when a row's own button is pressed. Which answer it was goes into Store Choice In and Store Words In.");
 
 	TW_WARNING(_warn_choices, "which", "held");
 }

@@ -27,11 +27,16 @@ public:
 	void _warn_dialogue(TWMachineBase *m, int32_t index, int32_t which, Node *there) const {
 		static constexpr Warning warnings[] = {
 			{ NO_DIALOGUE, "Start Dialogue on {machine} has no dialogue to play{because}." },
-			{ NO_BOX_THERE, "Start Dialogue on {machine}: {trouble}, so there is nowhere to show the dialogue. Pick a Dialogue Box under Box, or leave it empty for the one in the scene." },
-			{ NO_BOX_IN_SCENE, "Start Dialogue on {machine}: there is no Dialogue Box in the scene to show it in. Right-click the level in the Scene dock and pick Tarnwick > Add To Screen > Dialogue Box." },
+			{ NO_BOX_THERE,
+					"Start Dialogue on {machine}: {trouble}, so there is nowhere to show the dialogue. Pick a Dialogue Box under Box, or leave it empty for the one in the scene." },
+			{ NO_BOX_IN_SCENE,
+					"Start Dialogue on {machine}: there is no Dialogue Box in the scene to show it in. Right-click the level in the Scene dock and pick Tarnwick > Add To Screen > Dialogue Box." },
 		};
-		const String trouble = there ? vformat("%s is not a Dialogue Box", there->get_name()) : vformat("there is no node at %s", name_in_line(box_path));
-		report_warning(warnings, which, m, index, { { "because", conversation.is_valid() ? ", because it has no lines yet" : "" }, { "trouble", trouble } });
+		const String trouble = there ? vformat("%s is not a Dialogue Box", there->get_name())
+									 : vformat("there is no node at %s", name_in_line(box_path));
+		report_warning(warnings, which, m, index,
+				{ { "because", conversation.is_valid() ? ", because it has no lines yet" : "" },
+						{ "trouble", trouble } });
 	}
 };
 
@@ -95,10 +100,14 @@ private:
 	Object *box() const { return object_in(memory.get(TW_NAME("box"), Variant())); }
 	// The state was left, or another dialogue has taken the box.
 	bool is_over() const { return !work.machine_exists() || !memory.has(TW_NAME("box")); }
-	Variant line_named(const StringName &p_id) const { return dialogue.is_valid() ? dialogue->call(TW_NAME("line"), p_id) : Variant(); }
+	Variant line_named(const StringName &p_id) const {
+		return dialogue.is_valid() ? dialogue->call(TW_NAME("line"), p_id) : Variant();
+	}
 	Variant current_line() const { return line_named(memory.get(TW_NAME("line"), StringName())); }
 	Array offered() const { return memory.get(TW_NAME("offered"), Array()); }
-	String filled_in(const String &p_words) const { return fill_in(p_words, work.machine_exists() ? work.machine : nullptr, work.target()); }
+	String filled_in(const String &p_words) const {
+		return fill_in(p_words, work.machine_exists() ? work.machine : nullptr, work.target());
+	}
 
 	void go_to(const StringName &p_id);
 	void show(Object *p_line);
@@ -115,7 +124,8 @@ bool answers_by_chance(const Object *line) {
 void Talk::begin(Node *p_box, Object *p_first_line) {
 	const char *text = "Start Dialogue";
 	memory[TW_NAME("box")] = p_box;
-	listen(work, p_box, TW_NAME("moved_on"), text, [](DialogueWork &late, const LateArguments &) { Talk(late).move_on(); });
+	listen(work, p_box, TW_NAME("moved_on"), text,
+			[](DialogueWork &late, const LateArguments &) { Talk(late).move_on(); });
 	listen(work, p_box, TW_NAME("answered"), text, [](DialogueWork &late, const LateArguments &arguments) {
 		Talk(late).pick(arguments.size() > 0 ? whole_part(arguments[0]) : -1);
 	});
@@ -188,7 +198,8 @@ void Talk::show(Object *p_line) {
 	const String speaker = p_line->call(TW_NAME("shown_speaker"));
 	const Variant portrait = p_line->call(TW_NAME("shown_portrait"));
 	if (Object *shown_in = box()) {
-		shown_in->call(TW_NAME("show_line"), filled_in(speaker), words, portrait, answers_by_chance(p_line) ? PackedStringArray() : answers, p_line->get(TW_NAME("actor")));
+		shown_in->call(TW_NAME("show_line"), filled_in(speaker), words, portrait,
+				answers_by_chance(p_line) ? PackedStringArray() : answers, p_line->get(TW_NAME("actor")));
 	}
 	if (!is_over()) {
 		speak(speaker, words);
@@ -205,7 +216,8 @@ PackedStringArray Talk::offer_answers(const Object *p_line, const StringName &p_
 		if (!answer || !as_truth(answer->call(TW_NAME("offered"), work.machine, Dictionary()))) {
 			continue;
 		}
-		if (!as_truth(answer->get(TW_NAME("only_once"))) || !as_truth(addon::conversation.call(TW_NAME("was_picked"), dialogue, p_id, number))) {
+		if (!as_truth(answer->get(TW_NAME("only_once"))) ||
+				!as_truth(addon::conversation.call(TW_NAME("was_picked"), dialogue, p_id, number))) {
 			texts.push_back(filled_in(answer->get(TW_NAME("words"))));
 			numbers.push_back(number);
 		}
@@ -262,7 +274,9 @@ static Node *box_in_scene(const SceneTree *tree) {
 
 static void start(DialogueWork &work) {
 	const Ref<Resource> dialogue = work->conversation;
-	const Variant first_line = dialogue.is_valid() && dialogue->has_method(TW_NAME("first_line")) ? dialogue->call(TW_NAME("first_line")) : Variant();
+	const Variant first_line = dialogue.is_valid() && dialogue->has_method(TW_NAME("first_line"))
+			? dialogue->call(TW_NAME("first_line"))
+			: Variant();
 	if (!object_in(first_line)) {
 		return TW_GIVE_UP(work, _warn_dialogue, NO_DIALOGUE, nullptr);
 	}
@@ -289,14 +303,16 @@ static void break_off(DialogueWork &work) {
 TW_DESCRIBE(TWStartDialogueAction) {
 	kind.category("ui");
 	kind.script("have_conversation");
-	kind.help("Play a dialogue in a Dialogue Box. Each line comes in turn, a letter at a time, with the player's answers as buttons, following the arrows of the dialogue's graph until it ends. The state waits until then, so a transition on FINISHED, or on Finished Event, goes on afterwards. Write the dialogue as a graph. Make a dialogue file with Create New > Tarnwick Dialogue in the FileSystem dock, and it opens in the Tarnwick panel with a box for each line and an arrow for each answer. An answer's check, event and variable change are asked, sent and made on this machine, using its own variables and the game's global ones.");
+	kind.help(
+			"Play a dialogue in a Dialogue Box. Each line comes in turn, a letter at a time, with the player's answers as buttons, following the arrows of the dialogue's graph until it ends. The state waits until then, so a transition on FINISHED, or on Finished Event, goes on afterwards. Write the dialogue as a graph. Make a dialogue file with Create New > Tarnwick Dialogue in the FileSystem dock, and it opens in the Tarnwick panel with a box for each line and an arrow for each answer. An answer's check, event and variable change are asked, sent and made on this machine, using its own variables and the game's global ones.");
 	kind.enter<start>();
 	kind.exit<break_off>();
 
 	TW_SETTING(conversation).resource("TWDialogue").help("The dialogue to play.");
 	TW_SETTING(box_path).help("The Dialogue Box to show it in. Leave empty for the one in the scene.");
 	TW_SETTING(finished_event).help("Sent when the dialogue ends. Empty sends nothing, and the state still completes.");
-	TW_SETTING(hold_the_player_still).help("Keep the player where they are while the dialogue lasts. The node in the player group is paused until it ends. A mouse pointer held by the player's Mouse Look is shown meanwhile, so the answers can be clicked.");
+	TW_SETTING(hold_the_player_still)
+			.help("Keep the player where they are while the dialogue lasts. The node in the player group is paused until it ends. A mouse pointer held by the player's Mouse Look is shown meanwhile, so the answers can be clicked.");
 
 	TW_WARNING(_warn_dialogue, "which", "there");
 }

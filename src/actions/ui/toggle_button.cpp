@@ -21,7 +21,9 @@ public:
 	StringName toggled_on_event;
 	StringName toggled_off_event;
 
-	bool wants_changes() const { return !is_empty(store_in) || !is_empty(toggled_on_event) || !is_empty(toggled_off_event); }
+	bool wants_changes() const {
+		return !is_empty(store_in) || !is_empty(toggled_on_event) || !is_empty(toggled_off_event);
+	}
 
 	String summary_default() const override;
 	bool works_after_finishing_default() const override { return false; }
@@ -31,14 +33,21 @@ public:
 
 	void _warn_toggle(TWMachineBase *m, int32_t index, int32_t which, Node *node, const Variant &now) const {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE, "Toggle Button on {machine}: there is no node at {path}. Pick a CheckBox, a CheckButton or another button under Node." },
-			{ NO_BUTTON, "Toggle Button on {machine}: {node} is not a button, so it is never on or off. Pick a CheckBox or a CheckButton under Node." },
-			{ SPRINGS_BACK, "Toggle Button on {machine}: {node} springs back when it is let go, so it is never on or off. Use a CheckBox or a CheckButton, or tick Toggle Mode on {node}." },
-			{ GOES_NOWHERE, "Toggle Button on {machine}: Get has nowhere to put whether {node} is on. Pick a bool variable under Store In, or a Toggled On or Toggled Off Event." },
-			{ UNFIT_VARIABLE, "Toggle Button on {machine}: {variable} holds {held}, and whether a button is on is a bool, so {variable} is left as it was. Store it in a bool variable." },
+			{ NO_NODE,
+					"Toggle Button on {machine}: there is no node at {path}. Pick a CheckBox, a CheckButton or another button under Node." },
+			{ NO_BUTTON,
+					"Toggle Button on {machine}: {node} is not a button, so it is never on or off. Pick a CheckBox or a CheckButton under Node." },
+			{ SPRINGS_BACK,
+					"Toggle Button on {machine}: {node} springs back when it is let go, so it is never on or off. Use a CheckBox or a CheckButton, or tick Toggle Mode on {node}." },
+			{ GOES_NOWHERE,
+					"Toggle Button on {machine}: Get has nowhere to put whether {node} is on. Pick a bool variable under Store In, or a Toggled On or Toggled Off Event." },
+			{ UNFIT_VARIABLE,
+					"Toggle Button on {machine}: {variable} holds {held}, and whether a button is on is a bool, so {variable} is left as it was. Store it in a bool variable." },
 		};
 		if (node || is_any_of(which, NO_NODE, UNFIT_VARIABLE)) {
-			report_warning(warnings, which, m, index, { { "path", name_in_line(node_path) }, { "node", node }, { "variable", store_in }, { "held", kind_in_words(now) } });
+			report_warning(warnings, which, m, index,
+					{ { "path", name_in_line(node_path) }, { "node", node }, { "variable", store_in },
+							{ "held", kind_in_words(now) } });
 		}
 	}
 };
@@ -51,7 +60,8 @@ String TWToggleButtonAction::summary_default() const {
 			if (!wants_changes()) {
 				return vformat("Pick a variable for whether %s is on or off", button);
 			}
-			line = store_in.is_empty() ? vformat("Listen to %s", button) : vformat("%s = whether %s is on or off", store_in, button);
+			line = store_in.is_empty() ? vformat("Listen to %s", button)
+									   : vformat("%s = whether %s is on or off", store_in, button);
 			break;
 		case SET:
 			line = vformat("Turn %s %s", button_pressed ? "on" : "off", button);
@@ -114,13 +124,19 @@ static void start(Work<TWToggleButtonAction> &work) {
 
 TW_DESCRIBE(TWToggleButtonAction) {
 	kind.category("ui");
-	kind.help("Read, set or flip a CheckBox, a CheckButton or another button in Toggle Mode, such as Fullscreen in a settings menu. While the state runs, each change the player makes is stored and can send an event.");
+	kind.help(
+			"Read, set or flip a CheckBox, a CheckButton or another button in Toggle Mode, such as Fullscreen in a settings menu. While the state runs, each change the player makes is stored and can send an event.");
 	kind.does_once<start>();
 	kind.exit<stop_listening>();
 
-	TW_SETTING(node_path).hint(PROPERTY_HINT_NODE_PATH_VALID_TYPES, "BaseButton").help("The button. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(mode).help("Get leaves the button as it is, Set turns it on or off, and Toggle flips it. What this action changes sends no event.");
-	TW_SETTING(button_pressed).shown_for<&self_type::mode, SET>().help("Whether to turn it on. The others of its Button Group go off then.");
+	TW_SETTING(node_path)
+			.hint(PROPERTY_HINT_NODE_PATH_VALID_TYPES, "BaseButton")
+			.help("The button. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(mode).help(
+			"Get leaves the button as it is, Set turns it on or off, and Toggle flips it. What this action changes sends no event.");
+	TW_SETTING(button_pressed)
+			.shown_for<&self_type::mode, SET>()
+			.help("Whether to turn it on. The others of its Button Group go off then.");
 	TW_SETTING(store_in).help("The bool variable that is told whether it is on. Empty stores nothing.");
 	TW_SETTING(toggled_on_event).help("Sent when the player turns it on. Empty sends nothing.");
 	TW_SETTING(toggled_off_event).help("Sent when the player turns it off. Empty sends nothing.");

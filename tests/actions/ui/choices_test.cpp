@@ -14,7 +14,8 @@ TEST("The first answer pressed counts, and no button stays") {
 	in_tree(node("Label", "Question"), box);
 	in_tree(node("Button", "Choice1"), box);
 	Screen asking(box, "TWShowChoicesAction",
-			{ { "choices", Array::make("Go", "Pay {gold}", "Wait") }, { "events", Array::make("leave", "pay") }, { "any_answer_event", "any" }, { "store_choice_in", "n" }, { "store_words_in", "words" } },
+			{ { "choices", Array::make("Go", "Pay {gold}", "Wait") }, { "events", Array::make("leave", "pay") },
+					{ "any_answer_event", "any" }, { "store_choice_in", "n" }, { "store_words_in", "words" } },
 			{ { "gold", 5 }, { "n", 0 }, { "words", "" } });
 	const auto ask_again = [&] {
 		play();
@@ -53,7 +54,8 @@ TEST("A list gives rows with a button of their own, and an empty one finishes") 
 	Reports reports;
 	Node *box = in_tree(node("HBoxContainer", "Box"));
 	Screen shop(box, "TWShowChoicesAction",
-			{ { "list_variable", "bag" }, { "row_button", "Sell" }, { "row_button_event", "sell" }, { "any_answer_event", "any" }, { "store_words_in", "words" } },
+			{ { "list_variable", "bag" }, { "row_button", "Sell" }, { "row_button_event", "sell" },
+					{ "any_answer_event", "any" }, { "store_words_in", "words" } },
 			{ { "bag", Array::make(3, "{words}") }, { "words", "" } });
 	shop.send("leave");
 	shop.send("back");

@@ -58,12 +58,22 @@ TEST("A dialogue offers the answers that are open, and follows the one picked") 
 	Node *box = new_box();
 	const Ref<Resource> quest = made("quest");
 	const Ref<Resource> talk = dialogue(
-			line("Halt", { { "speaker", "{target}" }, { "answers", Array::make(
-					answer({ { "words", "Why?" }, { "only_once", true }, { "to_line", "Rats" }, { "set_variable", "knows" }, { "to_value", true } }),
-					Variant(),
-					answer({ { "words", "For {gold}" }, { "only_if", resource("TWVariableCondition", { { "variable_name", "knows" }, { "test", 6 } }) }, { "start_quest", quest }, { "send_event", "hired" }, { "to_line", "Nowhere" } })) } }),
+			line("Halt",
+					{ { "speaker", "{target}" },
+							{ "answers",
+									Array::make(
+											answer({ { "words", "Why?" }, { "only_once", true }, { "to_line", "Rats" },
+													{ "set_variable", "knows" }, { "to_value", true } }),
+											Variant(),
+											answer({ { "words", "For {gold}" },
+													{ "only_if",
+															resource("TWVariableCondition",
+																	{ { "variable_name", "knows" }, { "test", 6 } }) },
+													{ "start_quest", quest }, { "send_event", "hired" },
+													{ "to_line", "Nowhere" } })) } }),
 			line("Rats", { { "answers_are", 1 }, { "answers", Array::make(answer({ { "to_line", "Halt" } })) } }));
-	const Ref<Resource> action = resource("TWStartDialogueAction", { { "conversation", talk }, { "finished_event", "done" } });
+	const Ref<Resource> action =
+			resource("TWStartDialogueAction", { { "conversation", talk }, { "finished_event", "done" } });
 	CHECK_EQ(String(" ").join(action->call("events_sent")), "done hired");
 
 	Screen guard(in_tree(node("Node", "Guard")), action, { { "knows", false }, { "gold", 5 } });
@@ -95,12 +105,16 @@ TEST("The player, the pointer and the voice are given back however a dialogue en
 	Node *player = in_tree(node("RigidBody3D", "Player", { { "process_mode", Node::PROCESS_MODE_ALWAYS } }));
 	player->add_to_group("player");
 	const Ref<Resource> talk = dialogue(
-			line("Hello", { { "speaker", "Ann" }, { "next_line", "Silence" }, { "answers", Array::make(answer({ { "send_event", "leave" }, { "to_line", "Never" } })) } }),
+			line("Hello",
+					{ { "speaker", "Ann" }, { "next_line", "Silence" },
+							{ "answers",
+									Array::make(answer({ { "send_event", "leave" }, { "to_line", "Never" } })) } }),
 			line("Silence"), line("Never"));
 	talk->set("voices", Array::make(made("dialogue_voice", { { "speaker", "Ann" }, { "voice", "alto" } })));
 
 	const auto how_things_stand = [&] {
-		return vformat("%s %s %d %s", player->get("process_mode"), player->get("disable_mode"), int64_t(input->get_mouse_mode()), display->tts_is_speaking());
+		return vformat("%s %s %d %s", player->get("process_mode"), player->get("disable_mode"),
+				int64_t(input->get_mouse_mode()), display->tts_is_speaking());
 	};
 	const struct {
 		std::function<void(Screen &)> end;
@@ -110,7 +124,8 @@ TEST("The player, the pointer and the voice are given back however a dialogue en
 			 box->emit_signal("moved_on");
 			 CHECK_EQ(how_things_stand(), "4 1 0 false");
 			 box->emit_signal("moved_on");
-		 }, "done" },
+		 },
+				"done" },
 		{ [](Screen &ann) { ann.send("leave"); }, "leave" },
 		{ [&](Screen &) { box->emit_signal("answered", 0); }, "leave" },
 		{ [](Screen &ann) { memdelete(ann.machine); }, "" },
@@ -120,10 +135,12 @@ TEST("The player, the pointer and the voice are given back however a dialogue en
 			 ann.send("leave");
 			 CHECK_EQ(shown_in(box) + ", " + how_things_stand(), ": Excuse me, 4 1 0 false");
 			 bob.send("leave");
-		 }, "leave" },
+		 },
+				"leave" },
 	};
 	for (const auto &[end, events] : endings) {
-		Screen ann(in_tree(node("Node", "Ann")), "TWStartDialogueAction", { { "conversation", talk }, { "finished_event", "done" } });
+		Screen ann(in_tree(node("Node", "Ann")), "TWStartDialogueAction",
+				{ { "conversation", talk }, { "finished_event", "done" } });
 		CHECK_EQ(how_things_stand(), "4 1 0 true");
 		end(ann);
 		CHECK_EQ(shown_in(box) + ", " + how_things_stand(), "closed, 3 0 2 false");
@@ -137,11 +154,19 @@ TEST("The player, the pointer and the voice are given back however a dialogue en
 
 TEST("An answer whose variable moves the machine on ends the dialogue there") {
 	Node *box = new_box();
-	const Ref<Resource> talk = dialogue(line("Well?", { { "answers", Array::make(answer({ { "set_variable", "angry" }, { "to_value", true }, { "to_line", "Never" } })) } }), line("Never"));
+	const Ref<Resource> talk = dialogue(line("Well?",
+												{ { "answers",
+														Array::make(answer({ { "set_variable", "angry" },
+																{ "to_value", true }, { "to_line", "Never" } })) } }),
+			line("Never"));
 	const Ref<Resource> watch = resource("TWCheckAction",
-			{ { "run_mode", 1 }, { "condition", resource("TWVariableCondition", { { "variable_name", "angry" }, { "test", 6 } }) }, { "true_event", "fight" } });
+			{ { "run_mode", 1 },
+					{ "condition", resource("TWVariableCondition", { { "variable_name", "angry" }, { "test", 6 } }) },
+					{ "true_event", "fight" } });
 	const Array actions = Array::make(watch, resource("TWStartDialogueAction", { { "conversation", talk } }));
-	Node *guard = in_tree(machine(design(Array::make(state("Talking", { { "fight", "Fighting" } }, { { "actions", actions } }), state("Fighting")), { { "variables", Array::make(variable("angry", false)) } })));
+	Node *guard = in_tree(machine(design(
+			Array::make(state("Talking", { { "fight", "Fighting" } }, { { "actions", actions } }), state("Fighting")),
+			{ { "variables", Array::make(variable("angry", false)) } })));
 	box->emit_signal("answered", 0);
 	CHECK_EQ(state_of(guard), "Fighting");
 	CHECK(!script_of("conversation")->call("was_said", talk, "Never").booleanize());
@@ -150,9 +175,13 @@ TEST("An answer whose variable moves the machine on ends the dialogue there") {
 TEST("A dialogue without lines or without a box says so and finishes") {
 	const Ref<Resource> talk = dialogue(line("Hello"));
 	expect_warnings({
-			{ "TWStartDialogueAction", { { "conversation", made("dialogue") } }, "Start Dialogue on Machine has no dialogue to play, because it has no lines yet." },
-			{ "TWStartDialogueAction", { { "conversation", talk } }, "Start Dialogue on Machine: there is no Dialogue Box in the scene", "PanelContainer" },
-			{ "TWStartDialogueAction", { { "conversation", talk }, { "box_path", NodePath("..") } }, "Start Dialogue on Machine: Owner is not a Dialogue Box, so", "PanelContainer" },
-			{ "TWStartDialogueAction", { { "conversation", talk }, { "box_path", NodePath("Gone") } }, "Start Dialogue on Machine: there is no node at Gone, so" },
+			{ "TWStartDialogueAction", { { "conversation", made("dialogue") } },
+					"Start Dialogue on Machine has no dialogue to play, because it has no lines yet." },
+			{ "TWStartDialogueAction", { { "conversation", talk } },
+					"Start Dialogue on Machine: there is no Dialogue Box in the scene", "PanelContainer" },
+			{ "TWStartDialogueAction", { { "conversation", talk }, { "box_path", NodePath("..") } },
+					"Start Dialogue on Machine: Owner is not a Dialogue Box, so", "PanelContainer" },
+			{ "TWStartDialogueAction", { { "conversation", talk }, { "box_path", NodePath("Gone") } },
+					"Start Dialogue on Machine: there is no node at Gone, so" },
 	});
 }

@@ -13,7 +13,8 @@ using namespace test;
 namespace {
 
 Control *new_marker() {
-	return Object::cast_to<Control>(in_tree(node("Control", "Marker", { { "size", Vector2(40, 20) }, { "rotation", 0.5 } })));
+	return Object::cast_to<Control>(
+			in_tree(node("Control", "Marker", { { "size", Vector2(40, 20) }, { "rotation", 0.5 } })));
 }
 
 Vector2 middle_of(const Control *p_marker) {
@@ -47,9 +48,11 @@ TEST("The marker's middle goes over the thing, to the edge or on the ring") {
 		{ Vector3(5, 0, 0), "around_the_middle", middle + Vector2(180, 0), 0 },
 	};
 	for (const auto &[at, with, marked, turn, shown] : cases) {
-		Node *thing = in_tree(node(at.get_type() == Variant::VECTOR2 ? "Node2D" : "Node3D", "Thing", { { "position", at } }));
+		Node *thing =
+				in_tree(node(at.get_type() == Variant::VECTOR2 ? "Node2D" : "Node3D", "Thing", { { "position", at } }));
 		Control *marker = new_marker();
-		const Screen screen(marker, "TWOffScreenIndicatorAction", { { "target_path", thing->get_path() }, { with, true } });
+		const Screen screen(
+				marker, "TWOffScreenIndicatorAction", { { "target_path", thing->get_path() }, { with, true } });
 		play();
 		CHECK_EQ(middle_of(marker).round(), marked);
 		CHECK(Math::abs(marker->get_rotation() - turn) < 0.001);

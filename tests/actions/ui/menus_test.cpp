@@ -10,7 +10,8 @@ using namespace test;
 TEST("Controls are listened to past the finish, until the state is left") {
 	Reports reports;
 	Node *slider = in_tree(node("HSlider", "Volume", { { "step", 0.1 }, { "value", 7.6 } }));
-	Screen volume(slider, "TWGetValueAction", { { "store_in", "volume" }, { "value_changed_event", "moved" } }, { { "volume", 3 } });
+	Screen volume(slider, "TWGetValueAction", { { "store_in", "volume" }, { "value_changed_event", "moved" } },
+			{ { "volume", 3 } });
 	const Screen worded(slider, "TWGetValueAction", { { "store_in", "volume" } }, { { "volume", "" } });
 	CHECK(volume.is_finished());
 	CHECK_EQ(volume["volume"], Variant(8));
@@ -25,17 +26,22 @@ TEST("Controls are listened to past the finish, until the state is left") {
 	OptionButton *list = in_tree(memnew(OptionButton));
 	list->add_item("Old");
 	Screen level(list, "TWOptionButtonAction",
-			{ { "items", Array::make("Easy", "Hard") }, { "store_in", "n" }, { "store_text_in", "t" }, { "item_selected_event", "picked" } }, { { "n", 9 }, { "t", "" } });
+			{ { "items", Array::make("Easy", "Hard") }, { "store_in", "n" }, { "store_text_in", "t" },
+					{ "item_selected_event", "picked" } },
+			{ { "n", 9 }, { "t", "" } });
 	CHECK_EQ(level["t"], Variant("Easy"));
 	list->pick(1);
 	level.send("leave");
 	list->pick(0);
 	CHECK_EQ(vformat("%s %s, %s", level["n"], level["t"], level.events()), "1 Hard, picked leave");
-	const Screen none(list, "TWOptionButtonAction", { { "mode", 3 }, { "selected", -1 }, { "store_in", "n" }, { "store_text_in", "t" } }, { { "n", 9 }, { "t", "?" } });
+	const Screen none(list, "TWOptionButtonAction",
+			{ { "mode", 3 }, { "selected", -1 }, { "store_in", "n" }, { "store_text_in", "t" } },
+			{ { "n", 9 }, { "t", "?" } });
 	CHECK_EQ(vformat("%s [%s]", none["n"], none["t"]), "-1 []");
 
 	Node *box = in_tree(node("CheckBox", "Music"));
-	Screen music(box, "TWToggleButtonAction", { { "mode", 2 }, { "store_in", "on" }, { "toggled_on_event", "on" } }, { { "on", 0 } });
+	Screen music(box, "TWToggleButtonAction", { { "mode", 2 }, { "store_in", "on" }, { "toggled_on_event", "on" } },
+			{ { "on", 0 } });
 	CHECK_EQ(music["on"], Variant(1));
 	box->set("button_pressed", false);
 	CHECK_EQ(music["on"], Variant(0));
@@ -54,7 +60,8 @@ TEST("Turning a radio button on turns the other off, and nobody is told") {
 		Node *hard = in_tree(node("CheckBox", "Hard", { { "button_group", group } }));
 		Screen listening(easy, "TWToggleButtonAction", { { "toggled_off_event", "off" } });
 		doing("TWToggleButtonAction", { { "mode", mode } }, {}, hard);
-		doing("TWToggleButtonAction", { { "mode", 1 }, { "button_pressed", false } }, {}, mode == 1 ? easy : in_tree(node("CheckBox", "Other")));
+		doing("TWToggleButtonAction", { { "mode", 1 }, { "button_pressed", false } }, {},
+				mode == 1 ? easy : in_tree(node("CheckBox", "Other")));
 		CHECK(!easy->get("button_pressed").booleanize() && hard->get("button_pressed").booleanize());
 		CHECK_EQ(listening.events(), "");
 	}
@@ -62,7 +69,9 @@ TEST("Turning a radio button on turns the other off, and nobody is told") {
 
 TEST("A button follows its variable, and pictures are shown and taken away") {
 	Node *button = in_tree(node("TextureButton", "Buy"));
-	const Screen buy(button, "TWSetDisabledAction", { { "run_mode", 1 }, { "button_disabled_variable", "poor" }, { "store_in", "grey" } }, { { "poor", true }, { "grey", "" } });
+	const Screen buy(button, "TWSetDisabledAction",
+			{ { "run_mode", 1 }, { "button_disabled_variable", "poor" }, { "store_in", "grey" } },
+			{ { "poor", true }, { "grey", "" } });
 	CHECK_EQ(buy["grey"], Variant("true"));
 	CHECK(!buy.machine->is_processing());
 	buy.set("poor", false);
@@ -70,7 +79,8 @@ TEST("A button follows its variable, and pictures are shown and taken away") {
 	CHECK_EQ(button->get("disabled"), Variant(false));
 
 	const Ref<Resource> picture = resource("PlaceholderTexture2D");
-	for (const auto &[shows, property] : { std::pair(button, "texture_normal"), std::pair(in_tree(node("Sprite2D", "Hero")), "texture") }) {
+	for (const auto &[shows, property] :
+			{ std::pair(button, "texture_normal"), std::pair(in_tree(node("Sprite2D", "Hero")), "texture") }) {
 		doing("TWSetTextureAction", { { "picture", picture } }, {}, shows);
 		CHECK(shows->get(property).get_validated_object() == picture.ptr());
 		doing("TWSetTextureAction", {}, {}, shows);

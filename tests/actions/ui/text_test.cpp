@@ -23,22 +23,45 @@ TEST("A value is shown in the form that its hole asks for") {
 		const char *how;
 		const char *shown;
 	} cases[] = {
-		{ 75.9, "mm:ss", "1:15" }, { 3725, "m:ss", "62:05" }, { -5, "mm:ss", "0:00" }, { Math::NaN, "mm:ss", "0:00" },
-		{ 58.5, "mm:ss left", "0:59" }, { 59.00005, "m:ss left", "0:59" }, { 0, "mm:ss left", "0:00" },
-		{ 3725, "hh:mm:ss", "1:02:05" }, { 59, "h:mm:ss", "0:00:59" },
-		{ 0.456, "%", "46%" }, { -0.125, "%", "-13%" }, { Math::NaN, "%", "0%" },
-		{ 3.14159, "0.00", "3.14" }, { 2, "0.00", "2.00" }, { 3.14, "00.0", "3.1" }, { 3.14, "0.", "3" }, { Math::INF, "0.00", "inf" },
-		{ 7, "000", "007" }, { -7.5, "000", "-008" }, { 1234, "000", "1234" }, { Math::INF, "0", "9223372036854775807" },
-		{ "2", "0.00", "2" }, { true, "000", "true" }, { 2.5, "MM:SS", "2.5" }, { 3.0, "", "3" }, { Variant(), "", "" },
-		{ Vector3(1, 2.5, 0), "0.0", "(1.0, 2.5, 0.0)" }, { Color(1, 0, 0, 0.5), "", "#ff000080" }, { sword, "", "sword.tres" },
-		{ Dictionary({ { "a", 1 }, { "b", 2.5 } }), "", "a: 1, b: 2.5" }, { deep, "", "..." },
+		{ 75.9, "mm:ss", "1:15" },
+		{ 3725, "m:ss", "62:05" },
+		{ -5, "mm:ss", "0:00" },
+		{ Math::NaN, "mm:ss", "0:00" },
+		{ 58.5, "mm:ss left", "0:59" },
+		{ 59.00005, "m:ss left", "0:59" },
+		{ 0, "mm:ss left", "0:00" },
+		{ 3725, "hh:mm:ss", "1:02:05" },
+		{ 59, "h:mm:ss", "0:00:59" },
+		{ 0.456, "%", "46%" },
+		{ -0.125, "%", "-13%" },
+		{ Math::NaN, "%", "0%" },
+		{ 3.14159, "0.00", "3.14" },
+		{ 2, "0.00", "2.00" },
+		{ 3.14, "00.0", "3.1" },
+		{ 3.14, "0.", "3" },
+		{ Math::INF, "0.00", "inf" },
+		{ 7, "000", "007" },
+		{ -7.5, "000", "-008" },
+		{ 1234, "000", "1234" },
+		{ Math::INF, "0", "9223372036854775807" },
+		{ "2", "0.00", "2" },
+		{ true, "000", "true" },
+		{ 2.5, "MM:SS", "2.5" },
+		{ 3.0, "", "3" },
+		{ Variant(), "", "" },
+		{ Vector3(1, 2.5, 0), "0.0", "(1.0, 2.5, 0.0)" },
+		{ Color(1, 0, 0, 0.5), "", "#ff000080" },
+		{ sword, "", "sword.tres" },
+		{ Dictionary({ { "a", 1 }, { "b", 2.5 } }), "", "a: 1, b: 2.5" },
+		{ deep, "", "..." },
 	};
 	for (const auto &[value, how, shown] : cases) {
 		CHECK_EQ(helper("shown_as", Array::make(value, how)), shown);
 	}
 
 	const Node *machine = doing("TWWaitAction", {}, { { "score", 42 }, { "odd", "{score}" } });
-	CHECK_EQ(helper("fill_in", Array::make("{{score}} a}b {odd} {target:0}", machine, 1, Dictionary())), "{42} a}b {score} ?");
+	CHECK_EQ(helper("fill_in", Array::make("{{score}} a}b {odd} {target:0}", machine, 1, Dictionary())),
+			"{42} a}b {score} ?");
 	CHECK_EQ(helper("fill_in", Array::make("{score:000}", machine, machine, Dictionary({ { "score", 2.0 } }))), "2.0");
 	Reports reports;
 	CHECK_EQ(helper("fill_in", Array::make("{score}", machine, machine)), "");
@@ -55,8 +78,10 @@ TEST("A line follows its variables, and is read back without its tags") {
 	CHECK(!score.is_finished());
 
 	Node *rich = in_tree(node("RichTextLabel", "Hero", { { "bbcode_enabled", true } }));
-	const Screen line(rich, "TWSetTextAction", { { "text_variable", "line" } }, { { "line", "[b]{target}[/b] HP {hp}" }, { "hp", 3 } });
-	const Screen read(rich, "TWGetTextAction", { { "store_in", "words" }, { "run_mode", 1 } }, { { "words", StringName() } });
+	const Screen line(rich, "TWSetTextAction", { { "text_variable", "line" } },
+			{ { "line", "[b]{target}[/b] HP {hp}" }, { "hp", 3 } });
+	const Screen read(
+			rich, "TWGetTextAction", { { "store_in", "words" }, { "run_mode", 1 } }, { { "words", StringName() } });
 	line.set("hp", 4);
 	play();
 	CHECK_EQ(read["words"], Variant(StringName("Hero HP 4")));
@@ -65,7 +90,8 @@ TEST("A line follows its variables, and is read back without its tags") {
 TEST("A line that is typed out is whole when it ends, is skipped or is left") {
 	for (const char *kind : { "Label", "RichTextLabel" }) {
 		Node *label = in_tree(node(kind, "Words"));
-		const Screen typing(label, "TWSetTextAction", { { "text", "0123456789" }, { "reveal_seconds", 1 }, { "skip_input", "ui_accept" } });
+		const Screen typing(label, "TWSetTextAction",
+				{ { "text", "0123456789" }, { "reveal_seconds", 1 }, { "skip_input", "ui_accept" } });
 		CHECK_EQ(label->get("visible_characters"), Variant(0));
 		play(33);
 		CHECK_EQ(label->get("visible_characters"), Variant(5));

@@ -16,7 +16,9 @@ struct Screen {
 		for (const auto &[name, value] : p_variables) {
 			variables.push_back(variable(name, value));
 		}
-		const Array states = Array::make(state("Here", { { "leave", "Away" } }, { { "actions", Array::make(p_action) } }), state("Away", { { "back", "Here" } }));
+		const Array states =
+				Array::make(state("Here", { { "leave", "Away" } }, { { "actions", Array::make(p_action) } }),
+						state("Away", { { "back", "Here" } }));
 		machine = test::machine(design(states, { { "variables", variables } }));
 		machine->connect("event_sent", callable([log = sent](const Array &arguments) mutable {
 			log.push_back(arguments[0]);
@@ -28,7 +30,9 @@ struct Screen {
 			Screen(p_owner, resource(p_kind, p_settings), p_variables) {}
 
 	godot::Variant operator[](const char *p_variable) const { return value_in(machine, p_variable); }
-	void set(const char *p_variable, const godot::Variant &p_value) const { machine->call("set_value", p_variable, p_value); }
+	void set(const char *p_variable, const godot::Variant &p_value) const {
+		machine->call("set_value", p_variable, p_value);
+	}
 	void send(const char *p_event) const { machine->call("send_event", p_event); }
 	bool is_finished() const { return machine->call("is_finished", 0); }
 	// Those since the last time, but for the machine's own.

@@ -17,7 +17,7 @@ const char *path = "res://addons/tarnwick/runtime/hurt_box.gd";
 // A variable that holds an int stays one.
 void add_to(Object *p_machine, const StringName &p_variable, double p_amount) {
 	const Variant held = p_machine->call("get_value", p_variable);
-	const double sum = double(held) + p_amount;
+	const double sum = std::fmin(std::fmax(double(held) + p_amount, -1e18), 1e18);
 	p_machine->call("set_value", p_variable,
 			held.get_type() == Variant::INT ? Variant(int64_t(std::round(sum))) : Variant(sum));
 }

@@ -43,6 +43,11 @@ public:
 		return entry && entry->status == Status::ACTIVE && p_step == entry->steps_done;
 	}
 
+	bool is_tracked(const Ref<Resource> &p_quest) const {
+		const Entry *entry = find(p_quest);
+		return entry && entry->is_tracked;
+	}
+
 	void start(const Ref<Resource> &p_quest) {
 		const Status status = status_of(p_quest);
 		if (p_quest.is_valid() && status != Status::ACTIVE && status != Status::DONE) {
@@ -156,6 +161,7 @@ static const ScriptFile file("res://addons/tarnwick/runtime/quests.gd", "TWQuest
 			Dictionary({ { "NOT_STARTED", 0 }, { "ACTIVE", 1 }, { "DONE", 2 }, { "FAILED", 3 }, { "ABANDONED", 4 } }));
 	script.static_method(
 			D_METHOD("status_of", "quest"), [log](const Quest &quest) { return int64_t(log->status_of(quest)); });
+	script.static_method(D_METHOD("is_tracked", "quest"), [log](const Quest &quest) { return log->is_tracked(quest); });
 	script.static_method(D_METHOD("step_done", "quest", "step"),
 			[log](const Quest &quest, int64_t step) { return log->is_done(quest, step); });
 	script.static_method(D_METHOD("step_counts_now", "quest", "step"),

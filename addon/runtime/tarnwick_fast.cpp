@@ -22,4 +22,6 @@ static const ScriptFile file("res://addons/tarnwick/runtime/tarnwick_fast.gd", "
 		}
 		return lane;
 	});
+	script.static_method(D_METHOD("note_moved_by_position", "body"),
+			[](Node *body) { body->set_meta("tarnwick_moved_by_position", true); });
 });

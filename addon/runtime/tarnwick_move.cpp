@@ -1,6 +1,8 @@
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/input.hpp>
+#include <godot_cpp/classes/navigation_server2d.hpp>
+#include <godot_cpp/classes/navigation_server3d.hpp>
 #include <script/cpp_script.hpp>
 
 #include <cmath>
@@ -28,6 +30,40 @@ bool is_held(const StringName &p_input) {
 	const Ref<Script> inputs = Scripts::load("res://addons/tarnwick/runtime/tarnwick_input.gd");
 	return inputs.is_valid() ? inputs->call("is_held", p_input).booleanize()
 							 : Input::get_singleton()->is_action_pressed(p_input);
+}
+
+Node *senses_of(const Node *p_body) {
+	const Ref<Script> senses = Scripts::load("res://addons/tarnwick/runtime/senses.gd");
+	for (int32_t i = 0; p_body && i < p_body->get_child_count(); i++) {
+		for (Ref<Script> own = p_body->get_child(i)->get_script(); own.is_valid(); own = own->get_base_script()) {
+			if (own == senses) {
+				return p_body->get_child(i);
+			}
+		}
+	}
+	return nullptr;
+}
+
+Node *dealing_with(Object *p_machine, const Node *p_body, const StringName &p_variable) {
+	const Node *senses = senses_of(p_body);
+	const Variant held = !p_variable.is_empty() ? p_machine->call("get_value", p_variable)
+			: senses							? senses->get("target")
+												: Variant();
+	return Object::cast_to<Node>(held.get_validated_object());
+}
+
+// The same three questions about a navigation map for either world.
+template <typename Server, typename V>
+void answer_about_maps(ScriptBuilder &p_script, const char *p_has_mesh, const char *p_closest, const char *p_can_walk) {
+	p_script.static_method(D_METHOD(p_has_mesh, "map"),
+			[](const RID &map) { return map.is_valid() && !Server::get_singleton()->map_get_regions(map).is_empty(); });
+	p_script.static_method(D_METHOD(p_closest, "map", "point"),
+			[](const RID &map, const V &point) { return Server::get_singleton()->map_get_closest_point(map, point); });
+	p_script.static_method(D_METHOD(p_can_walk, "map", "from", "to", "arrive_within"),
+			[](const RID &map, const V &from, const V &to, double arrive_within) {
+				const auto path = Server::get_singleton()->map_get_path(map, from, to, true);
+				return !path.is_empty() && path[path.size() - 1].distance_to(to) <= arrive_within + CMP_EPSILON;
+			});
 }
 
 // From the side a body looks left or right, from above the way it last went. Any other looks ahead.
@@ -112,6 +148,14 @@ static const ScriptFile file("res://addons/tarnwick/runtime/tarnwick_move.gd", "
 	script.static_variable("_driven", Dictionary())
 			.static_variable("_heading", Dictionary())
 			.static_variable("_grounded", Dictionary());
+
+	script.static_method(D_METHOD("senses_of", "body"), [](Node *body) { return senses_of(body); });
+	script.static_method(D_METHOD("dealing_with", "machine", "body", "variable"),
+			[](Object *machine, Node *body, const StringName &variable) {
+				return dealing_with(machine, body, variable);
+			});
+	answer_about_maps<NavigationServer2D, Vector2>(script, "has_mesh_2d", "closest_on_map_2d", "can_walk_2d");
+	answer_about_maps<NavigationServer3D, Vector3>(script, "has_mesh_3d", "closest_on_map_3d", "can_walk_3d");
 
 	script.static_method(D_METHOD("add_push", "body", "push"), [](Object *body, const Variant &push) {
 		with_body(body, [&](auto &character) {

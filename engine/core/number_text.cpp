@@ -61,8 +61,8 @@ String shortest_text(float p_number) {
 
 template <typename T>
 static String shown(T p_number, int p_digits) {
-	if (p_number == std::floor(p_number) && std::fabs(p_number) < T(9.2e18)) {
-		return String::num_int64(int64_t(p_number)) + ".0";
+	if (p_number == std::floor(p_number) && std::isfinite(p_number)) {
+		return std::fabs(p_number) < T(9.2e18) ? String::num_int64(int64_t(p_number)) + ".0" : String::num(p_number, 1);
 	}
 	const T size = std::fabs(p_number);
 	const bool shifts = size > 10 && std::isfinite(size);

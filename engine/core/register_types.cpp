@@ -3,6 +3,7 @@
 #include <godot_cpp/classes/class_db_singleton.hpp>
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/expression.hpp>
+#include <godot_cpp/classes/fast_noise_lite.hpp>
 #include <godot_cpp/classes/gd_script.hpp>
 #include <godot_cpp/classes/random_number_generator.hpp>
 #include <godot_cpp/classes/ref_counted.hpp>
@@ -33,6 +34,8 @@ void register_value_types() {
 	GDREGISTER_CLASS(RegExMatch);
 	GDREGISTER_CLASS(RegEx);
 	GDREGISTER_CLASS(RandomNumberGenerator);
+	GDREGISTER_ABSTRACT_CLASS(Noise);
+	GDREGISTER_CLASS(FastNoiseLite);
 }
 
 } // namespace godot

@@ -6,6 +6,8 @@
 
 namespace godot {
 
+RenderingServer *RenderingServer::singleton = nullptr;
+
 Variant RenderingServer::shader_get_parameter_default(const RID &p_shader, const StringName &p_name) const {
 	const Shader *shader = Object::cast_to<Shader>(ObjectDB::get_instance(uint64_t(p_shader.get_id())));
 	ERR_FAIL_NULL_V(shader, Variant());

@@ -53,9 +53,27 @@ void Sprite3D::_bind_methods() {
 	Binder<Sprite3D>().property("texture", &Sprite3D::set_texture, &Sprite3D::get_texture);
 }
 
+void Label3D::set_draw_flag(DrawFlags p_flag, bool p_enabled) {
+	ERR_FAIL_INDEX(p_flag, FLAG_MAX);
+	flags[p_flag] = p_enabled;
+}
+
+bool Label3D::get_draw_flag(DrawFlags p_flag) const {
+	ERR_FAIL_INDEX_V(p_flag, FLAG_MAX, false);
+	return flags[p_flag];
+}
+
 void Label3D::_bind_methods() {
 	Binder<Label3D> bind;
+	bind.method(D_METHOD("set_draw_flag", "flag", "enabled"), &Label3D::set_draw_flag);
+	bind.method(D_METHOD("get_draw_flag", "flag"), &Label3D::get_draw_flag);
+	bind.field("pixel_size", &Label3D::pixel_size);
+	bind.field("billboard", "set_billboard_mode", "get_billboard_mode", &Label3D::billboard);
+	ADD_PROPERTYI(
+			PropertyInfo(Variant::BOOL, "no_depth_test"), "set_draw_flag", "get_draw_flag", FLAG_DISABLE_DEPTH_TEST);
 	bind.field("modulate", &Label3D::modulate);
+	bind.field("outline_modulate", &Label3D::outline_modulate);
+	bind.field("font_size", &Label3D::font_size);
 	bind.field("text", &Label3D::text, PROPERTY_HINT_MULTILINE_TEXT);
 }
 

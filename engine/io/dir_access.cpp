@@ -23,6 +23,7 @@ void DirAccess::_bind_methods() {
 	ClassDB::bind_static_method("DirAccess", D_METHOD("dir_exists_absolute", "path"), &DirAccess::dir_exists_absolute);
 	ClassDB::bind_static_method(
 			"DirAccess", D_METHOD("make_dir_recursive_absolute", "path"), &DirAccess::make_dir_recursive_absolute);
+	ClassDB::bind_static_method("DirAccess", D_METHOD("rename_absolute", "from", "to"), &DirAccess::rename_absolute);
 	ClassDB::bind_static_method("DirAccess", D_METHOD("remove_absolute", "path"), &DirAccess::remove_absolute);
 	ClassDB::bind_method(D_METHOD("get_files"), &DirAccess::get_files);
 	ClassDB::bind_method(D_METHOD("get_directories"), &DirAccess::get_directories);
@@ -112,6 +113,12 @@ Error DirAccess::make_dir_recursive_absolute(const String &p_path) {
 	fs::create_directories(path, wrong);
 	// A file in the way is an error, a folder that stands already is none.
 	return fs::is_directory(path, wrong) ? OK : ERR_CANT_CREATE;
+}
+
+Error DirAccess::rename_absolute(const String &p_from, const String &p_to) {
+	std::error_code wrong;
+	fs::rename(system_path(p_from), system_path(p_to), wrong);
+	return wrong ? FAILED : OK;
 }
 
 Error DirAccess::remove_absolute(const String &p_path) {

@@ -17,6 +17,7 @@ void FileAccess::_bind_methods() {
 	ClassDB::bind_static_method("FileAccess", D_METHOD("get_open_error"), &FileAccess::get_open_error);
 	ClassDB::bind_static_method("FileAccess", D_METHOD("file_exists", "path"), &FileAccess::file_exists);
 	ClassDB::bind_static_method("FileAccess", D_METHOD("get_file_as_string", "path"), &FileAccess::get_file_as_string);
+	ClassDB::bind_static_method("FileAccess", D_METHOD("get_file_as_bytes", "path"), &FileAccess::get_file_as_bytes);
 	ClassDB::bind_method(D_METHOD("seek_end", "position"), &FileAccess::seek_end, DEFVAL(0));
 	ClassDB::bind_method(D_METHOD("get_as_text"), &FileAccess::get_as_text);
 	ClassDB::bind_method(D_METHOD("store_string", "string"), &FileAccess::store_string);
@@ -69,6 +70,16 @@ Error FileAccess::get_open_error() {
 bool FileAccess::file_exists(const String &p_path) {
 	std::error_code ignored;
 	return fs::is_regular_file(ProjectSettings::globalize(p_path).utf8().get_data(), ignored);
+}
+
+PackedByteArray FileAccess::get_file_as_bytes(const String &p_path) {
+	PackedByteArray bytes;
+	if (const Ref<FileAccess> access = open(p_path, READ); access.is_valid()) {
+		for (int byte = std::fgetc(access->file); byte != EOF; byte = std::fgetc(access->file)) {
+			bytes.push_back(uint8_t(byte));
+		}
+	}
+	return bytes;
 }
 
 String FileAccess::get_file_as_string(const String &p_path) {

@@ -5,6 +5,7 @@
 #include <core/containers.hpp>
 #include <core/letters.hpp>
 #include <core/merge_sort.hpp>
+#include <core/number_text.hpp>
 
 #include <algorithm>
 #include <cmath>
@@ -16,7 +17,7 @@ namespace {
 class Writer {
 	const String indent;
 	const bool sorted;
-	const int digits;
+	const bool full_precision;
 	// The lists and dictionaries that the value lies in.
 	std::vector<const void *> around;
 
@@ -27,12 +28,16 @@ class Writer {
 			return "null";
 		}
 		if (std::isinf(p_number)) {
-			return p_number < 0 ? "-1.0e+511" : "1.0e+511"; // JSON knows none, but reads this as one.
+			return p_number < 0 ? "-1e99999" : "1e99999"; // JSON knows none, but reads this as one.
 		}
 		if (p_number == 0) {
 			return "0.0";
 		}
-		return String::num(p_number, MAX(1, digits - int(std::floor(std::log10(std::fabs(p_number))))));
+		if (full_precision) {
+			const String text = shortest_text(p_number);
+			return text.is_valid_int() ? text + String(".0") : text;
+		}
+		return String::num(p_number, MAX(1, 14 - int(std::floor(std::log10(std::fabs(p_number))))));
 	}
 
 	template <typename F>
@@ -55,7 +60,7 @@ class Writer {
 
 public:
 	Writer(const String &p_indent, bool p_sorted, bool p_full_precision) :
-			indent(p_indent), sorted(p_sorted), digits(p_full_precision ? 17 : 14) {}
+			indent(p_indent), sorted(p_sorted), full_precision(p_full_precision) {}
 
 	String write(const Variant &p_value) {
 		switch (p_value.get_type()) {
@@ -288,6 +293,14 @@ String JSON::stringify(const Variant &p_data, const String &p_indent, bool p_sor
 	return Writer(p_indent, p_sort_keys, p_full_precision).write(p_data);
 }
 
+Error JSON::parse(const String &p_json_text, bool p_keep_text) {
+	const bool is_json = Reader(p_json_text).read_all(data);
+	if (!is_json) {
+		data = Variant();
+	}
+	return is_json ? OK : ERR_PARSE_ERROR;
+}
+
 Variant JSON::parse_string(const String &p_json_string) {
 	Reader reader(p_json_string);
 	Variant value;
@@ -415,9 +428,7 @@ Variant from_native_within(const Variant &p_value, int p_depth) {
 	if (type == Variant::NIL || type == Variant::BOOL) {
 		return p_value;
 	}
-	if (type == Variant::OBJECT) {
-		return Variant();
-	}
+	ERR_FAIL_COND_V_MSG(type == Variant::OBJECT, Variant(), "An object can't be converted without full objects.");
 	if (const Shape *shape = shape_of(type)) {
 		return typed(name, shape->to_numbers(p_value));
 	}
@@ -461,7 +472,7 @@ Variant from_native_within(const Variant &p_value, int p_depth) {
 		}
 		return typed(name, args);
 	}
-	return typed(name, args); // What doesn't outlive the run: its type alone.
+	return Dictionary({ { "type", name } }); // What doesn't outlive the run: its type alone.
 }
 
 Variant to_native_within(const Variant &p_json, int p_depth);
@@ -492,8 +503,14 @@ Variant from_record(const Dictionary &p_record, int p_depth) {
 	ERR_FAIL_COND_V(!p_record.has("type"), Variant());
 	const String name = p_record["type"];
 	const Variant::Type type = Variant::get_type_by_name(name);
-	const Array args = p_record.get("args", Array());
-	ERR_FAIL_COND_V_MSG(type == Variant::VARIANT_MAX, Variant(), "Unable to convert \"" + name + "\" from JSON.");
+	if (type == Variant::RID || type == Variant::CALLABLE || type == Variant::SIGNAL) {
+		Variant blank;
+		GDExtensionCallError error = {};
+		Variant::construct(type, blank, nullptr, 0, error);
+		return blank;
+	}
+	ERR_FAIL_COND_V(!p_record.has("args"), Variant());
+	const Array args = p_record["args"];
 	if (const Shape *shape = shape_of(type)) {
 		return shape->from_numbers(args);
 	}
@@ -514,13 +531,9 @@ Variant from_record(const Dictionary &p_record, int p_depth) {
 		const Array items = to_native_within(args, p_depth + 1);
 		return element.is_typed() ? Array(items, element.type, element.class_name, Variant()) : items;
 	}
-	if (type > Variant::ARRAY) {
-		return to_packed(type, args);
-	}
-	Variant blank;
-	GDExtensionCallError error = {};
-	Variant::construct(type, blank, nullptr, 0, error);
-	return blank;
+	ERR_FAIL_COND_V_MSG(type < Variant::ARRAY || type == Variant::VARIANT_MAX, Variant(),
+			"Unable to convert \"" + name + "\" from JSON.");
+	return to_packed(type, args);
 }
 
 Variant to_native_within(const Variant &p_json, int p_depth) {
@@ -528,6 +541,9 @@ Variant to_native_within(const Variant &p_json, int p_depth) {
 	switch (p_json.get_type()) {
 		case Variant::STRING: {
 			const String text = p_json;
+			if (text == "f:inf" || text == "f:-inf" || text == "f:nan") {
+				return text == "f:inf" ? Math::INF : text == "f:-inf" ? -Math::INF : Math::NaN;
+			}
 			for (const Prefix &prefix : PREFIXES) {
 				if (text.begins_with(prefix.text)) {
 					const Variant rest = text.trim_prefix(prefix.text);
@@ -551,8 +567,12 @@ Variant to_native_within(const Variant &p_json, int p_depth) {
 			}
 			return items;
 		}
-		default:
+		case Variant::NIL:
+		case Variant::BOOL:
 			return p_json;
+		default:
+			ERR_FAIL_V_MSG(Variant(),
+					vformat("Variant type \"%s\" is not JSON-compliant.", Variant::get_type_name(p_json.get_type())));
 	}
 }
 
@@ -569,6 +589,8 @@ void JSON::_bind_methods() {
 	ClassDB::bind_static_method("JSON", D_METHOD("stringify", "data", "indent", "sort_keys", "full_precision"),
 			&JSON::stringify, DEFVAL(""), DEFVAL(true), DEFVAL(false));
 	ClassDB::bind_static_method("JSON", D_METHOD("parse_string", "json_string"), &JSON::parse_string);
+	ClassDB::bind_method(D_METHOD("parse", "json_text", "keep_text"), &JSON::parse, DEFVAL(false));
+	ClassDB::bind_method(D_METHOD("get_data"), &JSON::get_data);
 	ClassDB::bind_static_method("JSON", D_METHOD("from_native", "variant"), &JSON::from_native);
 	ClassDB::bind_static_method("JSON", D_METHOD("to_native", "json"), &JSON::to_native);
 }

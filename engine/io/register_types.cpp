@@ -12,6 +12,7 @@
 #include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/resource_saver.hpp>
+#include <godot_cpp/classes/translation_server.hpp>
 
 namespace godot {
 
@@ -24,12 +25,15 @@ void register_resource_types() {
 	GDREGISTER_CLASS(DirAccess);
 	GDREGISTER_CLASS(ConfigFile);
 	GDREGISTER_CLASS(JSON);
+	GDREGISTER_CLASS(Translation);
 	make_singleton<ProjectSettings>();
 	make_singleton<ResourceLoader>();
 	make_singleton<ResourceSaver>();
+	make_singleton<TranslationServer>();
 }
 
 void unregister_resource_types() {
+	free_singleton<TranslationServer>();
 	free_singleton<ResourceSaver>();
 	free_singleton<ResourceLoader>();
 	free_singleton<ProjectSettings>();

@@ -22,6 +22,7 @@
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
+#include <godot_cpp/classes/translation_server.hpp>
 #include <godot_cpp/core/class_db.hpp>
 
 #include <map>
@@ -75,6 +76,7 @@ bool Session::start(const Options &p_options) {
 	register_animation_types();
 	// Its inputs are objects, so this comes once the classes are known.
 	const Error project = ProjectSettings::get_singleton()->setup(String::utf8(p_options.project.c_str()));
+	TranslationServer::get_singleton()->load_project_translations();
 	start_display();
 	start_input();
 	start_scene();

@@ -269,8 +269,12 @@ TEST("Each kind is found by its front script and by its key") {
 		made->set_script(ResourceLoader::get_singleton()->load(kind.front_script));
 		const Ref<Resource> action =
 				kind.key.is_empty() ? test::resource("TWCheckAction", { { "condition", made } }) : made;
-		Node *machine = test::in_tree(test::machine(
-				test::design(Array::make(test::state("Only", {}, { { "actions", Array::make(action) } })))));
+		// Some kinds remove or switch off the node they work on, which must not be the machine's parent.
+		const Ref<Resource> design =
+				test::design(Array::make(test::state("Only", {}, { { "actions", Array::make(action) } })));
+		Node *machine = test::machine(design);
+		machine->set("target_path", test::in_tree(test::node("Node", "Target"))->get_path());
+		test::in_tree(machine);
 		test::play();
 		if (was_asked) {
 			test::fail("tests/kind/kinds.txt", 0, kind.name + " isn't found by " + kind.front_script);

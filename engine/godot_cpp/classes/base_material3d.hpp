@@ -16,6 +16,13 @@ public:
 		SHADING_MODE_PER_VERTEX = 2,
 	};
 
+	enum BillboardMode : int {
+		BILLBOARD_DISABLED = 0,
+		BILLBOARD_ENABLED = 1,
+		BILLBOARD_FIXED_Y = 2,
+		BILLBOARD_PARTICLES = 3,
+	};
+
 	enum Transparency : int {
 		TRANSPARENCY_DISABLED = 0,
 		TRANSPARENCY_ALPHA = 1,
@@ -85,6 +92,7 @@ public:
 } // namespace godot
 
 VARIANT_ENUM_CAST(BaseMaterial3D::ShadingMode);
+VARIANT_ENUM_CAST(BaseMaterial3D::BillboardMode);
 VARIANT_ENUM_CAST(BaseMaterial3D::Transparency);
 VARIANT_ENUM_CAST(BaseMaterial3D::Flags);
 VARIANT_ENUM_CAST(BaseMaterial3D::Feature);

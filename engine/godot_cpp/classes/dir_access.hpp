@@ -32,6 +32,7 @@ public:
 	static PackedStringArray get_directories_at(const String &p_path);
 	static bool dir_exists_absolute(const String &p_path);
 	static Error make_dir_recursive_absolute(const String &p_path);
+	static Error rename_absolute(const String &p_from, const String &p_to);
 	static Error remove_absolute(const String &p_path);
 };
 

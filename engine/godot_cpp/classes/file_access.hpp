@@ -3,6 +3,7 @@
 #include <godot_cpp/classes/ref.hpp>
 #include <godot_cpp/classes/ref_counted.hpp>
 #include <godot_cpp/core/class_db.hpp>
+#include <godot_cpp/variant/packed_byte_array.hpp>
 #include <godot_cpp/variant/string.hpp>
 
 #include <cstdio>
@@ -27,6 +28,7 @@ public:
 	static Ref<FileAccess> open(const String &p_path, ModeFlags p_flags);
 	static Error get_open_error();
 	static bool file_exists(const String &p_path);
+	static PackedByteArray get_file_as_bytes(const String &p_path);
 	static String get_file_as_string(const String &p_path);
 
 	void seek_end(int64_t p_position = 0);

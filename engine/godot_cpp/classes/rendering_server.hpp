@@ -10,7 +10,7 @@ namespace godot {
 class RenderingServer : public Object {
 	GDCLASS(RenderingServer, Object)
 
-	static inline RenderingServer *singleton = nullptr;
+	static RenderingServer *singleton;
 
 	std::optional<Color> clear_color;
 

@@ -163,7 +163,7 @@ const NamedColor NAMED_COLORS[] = {
 };
 
 uint32_t channel(float p_value, uint32_t p_most) {
-	return uint32_t(CLAMP(Math::round(p_value * float(p_most)), 0.0f, float(p_most)));
+	return p_value > 0 ? uint32_t(MIN(Math::round(p_value * float(p_most)), float(p_most))) : 0;
 }
 
 uint32_t pack8(float p_1, float p_2, float p_3, float p_4) {

@@ -5,6 +5,7 @@
 #include "base/places.hpp"
 #include "base/values.hpp"
 #include "machine/machine.hpp"
+#include "steering.hpp"
 #include "toolbox/nodes/groups.hpp"
 
 #include <godot_cpp/classes/node2d.hpp>
@@ -232,15 +233,6 @@ void TWFastLane::go_on(Chase &p_chase, const Turn &p_turn) {
 		const StringName event = p_chase.reached_event;
 		p_turn.owner->call(TW_NAME("send_event"), event, target);
 	}
-}
-
-static Vector3 any_direction(bool p_in_2d) {
-	if (p_in_2d) {
-		const Vector2 direction = Vector2(1, 0).rotated(real_t(UtilityFunctions::randf_range(0, Math::TAU)));
-		return Vector3(direction.x, direction.y, 0);
-	}
-	const real_t x = real_t(UtilityFunctions::randf_range(-1, 1));
-	return Vector3(x, 0, real_t(UtilityFunctions::randf_range(-1, 1))).normalized();
 }
 
 void TWFastLane::go_on(Wander &p_wander, const Turn &p_turn) {

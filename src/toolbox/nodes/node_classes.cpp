@@ -8,6 +8,7 @@
 #include <godot_cpp/classes/class_db_singleton.hpp>
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
 
 using namespace godot;
 
@@ -73,6 +74,11 @@ StringName godot::node_class_named(const StringName &typed) {
 		return is_node_class(named) ? named : StringName();
 	};
 	return Engine::get_singleton()->is_editor_hint() ? find(typed) : known.get(typed, find);
+}
+
+Ref<Script> godot::script_of_class(const StringName &class_name) {
+	const String path = script_class(class_name).get("path", String());
+	return path.is_empty() ? Ref<Script>() : Ref<Script>(ResourceLoader::get_singleton()->load(path));
 }
 
 static Variant class_named_helper(const Array &arguments) {

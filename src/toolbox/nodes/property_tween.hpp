@@ -5,6 +5,9 @@
 #include <godot_cpp/classes/property_tweener.hpp>
 #include <godot_cpp/classes/tween.hpp>
 
+#include <forward_list>
+#include <vector>
+
 namespace godot {
 
 // Properties that change at once or over a time. An object changes a property in one way at a time: a new change ends
@@ -92,6 +95,35 @@ bool change_property(const Work<T> &work, Object *object, const NodePath &proper
 template <typename T>
 bool change_property(const Work<T> &work, Node *node, const NodePath &property, const Variant &goal, const Pace &pace) {
 	return change_property(work, node, property, goal, pace, change_of(property), node);
+}
+
+struct ResourceChange {
+	Ref<Resource> resource;
+	NodePath property;
+	Variant goal;
+};
+
+// The same for several properties of a node's resources. Each has a tween of its own, so that a later change of one
+// leaves the others going.
+template <typename T>
+void change_together(const Work<T> &work, const std::vector<ResourceChange> &changes, const Pace &pace, Node *node) {
+	std::forward_list<EndedChange> earlier;
+	Ref<Tween> tween;
+	for (const ResourceChange &change : changes) {
+		const StringName name = change_of(change.property);
+		earlier.emplace_front(change.resource.ptr(), name);
+		if (tween.is_valid() && pace.wait_for_end) {
+			work.machine->keep_tween(work.index, tween);
+		}
+		tween = pace.seconds > 0 ? tween_for(work.machine, node, pace) : Ref<Tween>();
+		if (tween.is_valid()) {
+			tween->tween_property(change.resource.ptr(), change.property, change.goal, pace.seconds);
+			keep_change(change.resource.ptr(), name, tween);
+		} else {
+			change.resource->set_indexed(change.property, change.goal);
+		}
+	}
+	finish_with_change(work, tween, pace);
 }
 
 } // namespace godot

@@ -1,0 +1,123 @@
+#include "counts.hpp"
+#include "dealt_with.hpp"
+#include "toolbox/nodes/groups.hpp"
+
+namespace godot {
+
+class TWAlertAlliesAction : public TWMachineAction {
+	TW_KIND(TWAlertAlliesAction, TWMachineAction)
+
+public:
+	NodePath body_path;
+	StringName ally_group = "guards";
+	double within = 20.0;
+	StringName within_variable;
+	StringName target_variable;
+	StringName event_name = "Alerted";
+	bool give_them_the_target = true;
+	StringName store_count_in;
+	StringName nobody_event;
+
+	String summary_default() const override { return vformat("Tell the %s", ally_group); }
+
+	void _warn_dealing(TWMachineBase *m, int32_t index, Node *body) const {
+		warn_of_nothing_to_deal_with(m, index, body, target_variable, "Alert Allies");
+	}
+	void _warn_deaf(TWMachineBase *m, int32_t index, const PackedStringArray &deaf) const {
+		static constexpr Warning nobody_heard = {
+			"Alert Allies on {machine}: {allies} in reach, but with no Machine to take {event} (and no Perception to hand the target to), so nobody heard."
+		};
+		constexpr int64_t most_named = 3;
+		const String allies =
+				String(", ").join(deaf.slice(0, most_named)) + (deaf.size() > most_named ? " and others" : "");
+		report_warning(nobody_heard, m, index, { { "allies", allies }, { "event", event_name } });
+	}
+};
+
+// Whoever is told may free anybody, also the one who tells: all are held as values, and looked up at each use.
+struct Alarm {
+	Variant raised_by;
+	Variant target;
+	StringName event;
+	bool gives_target;
+
+	// False for one who has nothing to hear it with.
+	bool tell(const Variant &ally) const {
+		Object *about = object_in(target);
+		Node *perception = gives_target && about ? perception_of(Object::cast_to<Node>(object_in(ally))) : nullptr;
+		if (perception) {
+			perception->call(TW_NAME("notice"), about);
+		}
+		TWMachine *machine = TWMachine::machine_of(Object::cast_to<Node>(object_in(ally)));
+		if (machine) {
+			TWMachineBase::note_sender(event, object_in(raised_by));
+			machine->send_event(event, holds_nothing(target) ? Variant() : target);
+		}
+		return perception || machine;
+	}
+};
+
+static Array allies_in_reach(const Work<TWAlertAlliesAction> &work, const Node *body) {
+	Array allies;
+	if (body && body->is_inside_tree() && !is_empty(work->ally_group)) {
+		const double reach = work.number(work->within, work->within_variable);
+		each_in_group(work.tree(), work->ally_group, [&](Node *ally) {
+			if (ally != body && !(reach > 0 && distance_between(body, ally) > reach)) {
+				allies.push_back(ally);
+			}
+		});
+	}
+	return allies;
+}
+
+static void alert(Work<TWAlertAlliesAction> &work) {
+	Node *body = work.node(work->body_path);
+	const Alarm alarm = { body, dealt_with(work, body, Senses::OPTIONAL), work->event_name,
+		work->give_them_the_target };
+	const Array allies = allies_in_reach(work, body);
+	int64_t told = 0;
+	PackedStringArray deaf;
+	for (int64_t i = 0; i < allies.size(); i++) {
+		if (alarm.tell(allies[i])) {
+			told++;
+		} else if (const Node *ally = Object::cast_to<Node>(object_in(allies[i]))) {
+			deaf.push_back(ally->get_name());
+		}
+	}
+	if (told == 0 && !deaf.is_empty()) {
+		TW_WARN(work, _warn_deaf, deaf);
+	}
+	store_count(work, work->store_count_in, told);
+	if (told == 0) {
+		work.send(work->nobody_event);
+	}
+}
+
+TW_DESCRIBE(TWAlertAlliesAction) {
+	kind.category("ai");
+	kind.help(
+			"Tell the others. One guard spots you and the whole room comes. It does two things to every ally in range. It hands them the target directly, so their own Perception node knows who without having to see them first, and sends them an event so their graph can react. Either alone is useful, and both together mean an alerted ally starts chasing immediately.");
+	kind.does_once<alert>();
+
+	TW_SETTING(body_path).help(
+			"The character raising the alarm. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(ally_group)
+			.help("Its friends, who hear the alarm. Pick them in the scene, such as every copy of the guard.");
+	TW_SETTING(within).amount().metres().help(
+			"Only tell friends this close. Zero tells every one of them, wherever they are.");
+	TW_SETTING(within_variable).help("Read the distance from this variable instead.");
+	TW_SETTING(target_variable)
+			.help("Tell them about whatever is in this variable instead of what the Perception node found.");
+	TW_SETTING(event_name)
+			.help("The event sent to each of them. Their machines take it like any other event, carrying who it is about.");
+	TW_SETTING(give_them_the_target)
+			.help("Hand them the target directly, so their own Perception node knows who without having to see them first. With it, an alerted ally starts chasing straight away.");
+	TW_SETTING(store_count_in)
+			.help("Store how many were told (friends with a Machine or a Perception node to hear it), so the template can do something different when nobody answered.");
+	TW_SETTING(nobody_event).help("Event sent when there was nobody in range to tell.");
+
+	TW_WARNING(_warn_dealing, "body");
+	TW_WARNING(_warn_deaf, "deaf");
+}
+
+} // namespace godot

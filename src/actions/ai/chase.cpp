@@ -1,0 +1,103 @@
+#include "dealt_with.hpp"
+#include "gait.hpp"
+
+namespace godot {
+
+class TWChaseAction : public TWMachineAction {
+	TW_KIND(TWChaseAction, TWMachineAction)
+
+public:
+	NodePath body_path;
+	StringName target_variable;
+	double speed = 4.0;
+	StringName speed_variable;
+	double stop_within = 1.5;
+	StringName reached_event = "Reached";
+	bool finish_on_arrival = false;
+	bool turn_to_face = true;
+	double turn_speed = 10.0;
+	bool falls = true;
+
+	String summary_default() const override {
+		return vformat("Chase %s, stopping %s short",
+				target_variable.is_empty() ? String("what it senses") : String(target_variable), number(stop_within));
+	}
+	bool wants_physics_default() const override { return true; }
+	bool uses_run_mode_default() const override { return false; }
+	String holds_its_state_default() const override {
+		return finish_on_arrival ? "" : "Tick Finish On Arrival, move on with an event sent after a Delay";
+	}
+
+	void _warn_dealing(TWMachineBase *m, int32_t index, Node *body) const {
+		warn_of_nothing_to_deal_with(m, index, body, target_variable, "Chase");
+	}
+
+	// For actions that are scripts, to find what they deal with as ours do.
+	static void warn_dealing_with(
+			TWMachineBase *m, int32_t index, Node *body, const StringName &variable, const String &action_name) {
+		warn_of_nothing_to_deal_with(m, index, body, variable, action_name);
+	}
+	static Node *dealing_with(
+			TWMachineBase *m, int32_t index, Node *body, const StringName &variable, const String &action_name) {
+		ERR_FAIL_NULL_V(m, nullptr);
+		warn_dealing_with(m, index, body, variable, action_name);
+		return Object::cast_to<Node>(object_in(addon::move.call(TW_NAME("dealing_with"), m, body, variable)));
+	}
+};
+
+static void start(Work<TWChaseAction> &work) {
+	work.memory()[TW_NAME("there")] = false;
+	Node *body = work.node(work->body_path);
+	if (is_empty(work->target_variable) || work->finish_on_arrival || !suits_the_lane(work, body)) {
+		return;
+	}
+	// The lane has no words for a variable that can't hold a node.
+	dealt_with(work, body);
+	hand_to_the_lane(
+			work, body, fast_lane::Chase{ work->target_variable, work->speed, work->stop_within, work->reached_event });
+}
+
+static void chase(Work<TWChaseAction> &work, double delta) {
+	Node *body = work.node(work->body_path);
+	if (!body) {
+		return work.finish();
+	}
+	const Walker walker(work, body, delta);
+	Node *target = dealt_with_in_the_world(work, body);
+	if (!target) {
+		walker.stand_still();
+	}
+	const bool is_there = target && walker.steer_to(position_of(target), speed_of(work), work->stop_within);
+	if (work.is_news(TW_NAME("there"), is_there) && is_there && work.send(work->reached_event, target) &&
+			work->finish_on_arrival) {
+		work.finish();
+	}
+}
+
+TW_DESCRIBE(TWChaseAction) {
+	kind.category("ai");
+	kind.help(
+			"Go after whatever the Perception node is dealing with, keeping after it as it moves. It walks along the navigation mesh when the character has a NavigationAgent under it, and in a straight line when it has not, so the same action suits a maze and an open field. It stops a little short of its target and sends an event when it gets there, often the cue for an attack.");
+	kind.enter<start>();
+	kind.update<chase>();
+
+	TW_SETTING(body_path).help(
+			"The character doing the chasing. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(target_variable)
+			.help("Chase whatever is in this variable instead of what the Perception node found. Leave it empty to use the senses.");
+	declare_speed(kind, "How fast it goes, in metres per second in 3D or pixels per second in 2D.");
+	TW_SETTING(stop_within)
+			.amount()
+			.metres()
+			.help("Stop this far short of it, so it does not push into what it is chasing.");
+	TW_SETTING(reached_event).help("Event sent when it gets that close. Empty sends nothing.");
+	TW_SETTING(finish_on_arrival)
+			.help("Finish once it has arrived, so a transition on FINISHED carries on. Off keeps chasing until the state is left. Losing what it chases never finishes it, and it stands and waits.");
+	declare_turning_and_falling(kind, "Turn it to face what it is chasing as it goes.");
+
+	TW_WARNING(_warn_dealing, "body");
+	TW_WARNING(dealing_with, "body", "variable", "action_name");
+	TW_WARNING(warn_dealing_with, "body", "variable", "action_name");
+}
+
+} // namespace godot

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "kind/kind.hpp"
+#include "toolbox/motion/fast_lane.hpp"
+#include "toolbox/motion/steering.hpp"
+
+namespace godot {
+
+// The settings that all actions have which walk a character, and what follows from them.
+
+inline constexpr const char *falls_on_the_way_help =
+		"Pulled down by gravity on the way. Turn it off for a top-down game. A 2D body whose Motion Mode is Floating is seen from above and never falls, even with this ticked.";
+inline constexpr const char *falls_help =
+		"Pulled down by gravity. Turn it off for a top-down game. A 2D body whose Motion Mode is Floating is seen from above and never falls, even with this ticked.";
+
+template <typename T>
+void declare_speed(Kind<T> &kind, const char *help) {
+	kind.template setting<&T::speed>("speed").amount().metres().help(help);
+	kind.template setting<&T::speed_variable>("speed_variable").help("Read the speed from this variable instead.");
+}
+
+template <typename T>
+void declare_turning_and_falling(Kind<T> &kind, const char *turning, const char *falling = falls_on_the_way_help) {
+	kind.template setting<&T::turn_to_face>("turn_to_face").help(turning);
+	kind.template setting<&T::turn_speed>("turn_speed")
+			.range("0,30,0.1,or_greater,hide_slider")
+			.help("How quickly it turns to face the way it goes. Higher is quicker. 10 has it round in about a fifth of a second, and 2 is a slow, heavy turn of about a second.");
+	kind.template setting<&T::falls>("falls").help(falling);
+}
+
+template <typename T>
+double speed_of(const Work<T> &work) {
+	return work.number(work->speed, work->speed_variable);
+}
+
+// The lane only puts plain nodes from place to place, in every frame and by settings that don't change.
+template <typename T>
+bool suits_the_lane(const Work<T> &work, const Node *body) {
+	if (!is_empty(work->speed_variable) || work->reads_variables() || work->get_update_interval() > 0 ||
+			work->turn_to_face) {
+		return false;
+	}
+	const bool is_plain = Object::cast_to<Node2D>(body)
+			? !Object::cast_to<PhysicsBody2D>(body)
+			: Object::cast_to<Node3D>(body) && !Object::cast_to<PhysicsBody3D>(body);
+	return is_plain && !nav_agent_of(body);
+}
+
+// The slot gets no more updates. False when there is no lane.
+template <typename T>
+bool hand_to_the_lane(const Work<T> &work, Node *body, fast_lane::Work job) {
+	TWFastLane *lane = TWFastLane::of(work.machine);
+	if (lane) {
+		note_moved_by_position(body);
+		work.machine->rest_in_lane(work.index, lane, lane->add(true, work.machine, body, std::move(job)));
+	}
+	return lane;
+}
+
+} // namespace godot

@@ -1,0 +1,93 @@
+#include "crowd_grid.hpp"
+#include "gait.hpp"
+
+#include <godot_cpp/classes/kinematic_collision2d.hpp>
+#include <godot_cpp/classes/kinematic_collision3d.hpp>
+
+namespace godot {
+
+class TWKeepApartAction : public TWMachineAction {
+	TW_KIND(TWKeepApartAction, TWMachineAction)
+
+public:
+	NodePath body_path;
+	StringName crowd_group = "enemies";
+	double personal_space = 1.6;
+	double push = 2.0;
+	bool falls = true;
+
+	String summary_default() const override {
+		return vformat("Keep %s clear of the %s", number(personal_space), crowd_group);
+	}
+	bool wants_physics_default() const override { return true; }
+};
+
+// The sum of the ways away from all who are too close, each the longer the closer it is, up to 1.
+static Vector2 crowding(const CrowdGrid &grid, uint64_t own_id, const Vector2 &here, double space, bool sideways) {
+	Vector2 sum;
+	grid.each_near(here, space, [&](const CrowdGrid::Member &other) {
+		const Vector2 away = here - other.at;
+		const double squared = away.length_squared();
+		if (squared > 0 && squared <= space * space && other.id != own_id) {
+			const double distance = std::sqrt(squared);
+			sum += (sideways ? Vector2(SIGN(away.x), 0) : away / real_t(distance)) * real_t(1 - distance / space);
+		}
+	});
+	return sum;
+}
+
+// A body that collides isn't pushed into a wall.
+template <typename Collider, typename N>
+static void nudge(N &node, const VectorOf<N> &way) {
+	if (Collider *collider = Object::cast_to<Collider>(&node)) {
+		collider->move_and_collide(way);
+	} else {
+		node.set_global_position(node.get_global_position() + way);
+	}
+}
+
+static void start(Work<TWKeepApartAction> &) {}
+
+static void keep_apart(Work<TWKeepApartAction> &work, double delta) {
+	Node *body = work.node(work->body_path);
+	SceneTree *tree = work.tree();
+	const double space = work->personal_space;
+	Vector2 here;
+	if (!body || !tree || !body->is_inside_tree() || is_empty(work->crowd_group) || !(space > 0) ||
+			!CrowdGrid::find_ground_point(body, here)) {
+		return;
+	}
+	const bool falls = action_falls(work, body);
+	Node2D *flat = Object::cast_to<Node2D>(body);
+	const CrowdGrid &grid = CrowdGrid::of(*tree, work->crowd_group, space);
+	const Vector2 way =
+			crowding(grid, body->get_instance_id(), here, space, flat && falls) * real_t(work->push * delta);
+	if (way.is_finite() && !way.is_zero_approx()) {
+		flat ? nudge<PhysicsBody2D>(*flat, way)
+			 : nudge<PhysicsBody3D>(*static_cast<Node3D *>(body), Vector3(way.x, 0, way.y));
+	}
+	work.machine->move_character(body, falls, 0, delta);
+}
+
+TW_DESCRIBE(TWKeepApartAction) {
+	kind.category("ai");
+	kind.help(
+			"Stop a crowd standing in each other. Every character in the group that comes within its personal space is pushed gently away, so a pack closing on the same target spreads round it and does not pile into one spot, shoving itself to a standstill. Put it beside Chase, Keep Distance and Strafe Around, as it only adds a push on top of whatever they decided. It never holds a state up either. Godot's NavigationAgent has a cleverer avoidance built in that works out a whole path round a crowd. Switch it on with the agent's Avoidance Enabled tick and Tarnwick will use its answer. This action is the simple version that needs no navigation mesh and no agent, and in practice it is enough to keep a pack from jamming. A crowd of hundreds costs little. Each character looks only at those standing near it, found in a grid of the floor made once each physics step.");
+	kind.does_once<start>();
+	kind.update<keep_apart>();
+
+	TW_SETTING(body_path).help("The character being kept clear. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(crowd_group)
+			.help("What it keeps out of the way of. Pick it in the scene, usually every copy of the enemy. They do not need a machine each.");
+	TW_SETTING(personal_space)
+			.amount()
+			.metres()
+			.help("How close is too close, in metres in 3D or pixels in 2D. Roughly two of them side by side.");
+	TW_SETTING(push)
+			.range("0,10,0.01,or_greater,hide_slider")
+			.metres()
+			.help("How hard it pushes away. Keep it below the speed it walks at, or the push wins and nobody gets anywhere.");
+	TW_SETTING(falls).help(falls_help);
+}
+
+} // namespace godot

@@ -1,0 +1,98 @@
+#include "dealt_with.hpp"
+#include "gait.hpp"
+
+namespace godot {
+
+class TWKeepDistanceAction : public TWMachineAction {
+	TW_KIND(TWKeepDistanceAction, TWMachineAction)
+
+public:
+	NodePath body_path;
+	StringName target_variable;
+	double no_closer_than = 2.0;
+	double no_further_than = 3.5;
+	double spread = 0.5;
+	double speed = 3.0;
+	StringName speed_variable;
+	StringName settled_event = "InPosition";
+	bool turn_to_face = true;
+	double turn_speed = 10.0;
+	bool falls = true;
+
+	String summary_default() const override {
+		return vformat("Keep %s to %s away", number(no_closer_than), number(no_further_than));
+	}
+	bool wants_physics_default() const override { return true; }
+
+	void _warn_dealing(TWMachineBase *m, int32_t index, Node *body) const {
+		warn_of_nothing_to_deal_with(m, index, body, target_variable, "Keep Distance");
+	}
+	void _warn_not_character(TWMachineBase *m, int32_t index, Node *body) const {
+		warn_of_no_character(m, index, body, "Keep Distance");
+	}
+};
+
+static void start(Work<TWKeepDistanceAction> &work) {
+	Dictionary &memory = work.memory();
+	memory[TW_NAME("settled")] = false;
+	memory[TW_NAME("further")] = work->spread * UtilityFunctions::randf();
+}
+
+static void keep_distance(Work<TWKeepDistanceAction> &work, double delta) {
+	Node *body = work.node(work->body_path);
+	Node *target = dealt_with_in_the_world(work, body);
+	if (!body) {
+		return;
+	}
+	const Walker walker(work, body, delta);
+	if (!target) {
+		return walker.stand_still();
+	}
+	if (!walker.is_character()) {
+		return TW_WARN(work, _warn_not_character, body);
+	}
+	const Variant place = position_of(target);
+	const double distance = walker.distance_to(place);
+	const double further = work.memory().get(TW_NAME("further"), 0.0);
+	const bool is_too_far = distance > work->no_further_than + further;
+	const bool is_settled = !is_too_far && distance >= work->no_closer_than + further;
+
+	const Variant toward = walker.direction_to(place);
+	walker.drive_along(toward, is_settled ? 0.0 : is_too_far ? speed_of(work) : -speed_of(work));
+	walker.move();
+	walker.face(toward);
+	if (work.is_news(TW_NAME("settled"), is_settled) && is_settled) {
+		work.send(work->settled_event, target);
+	}
+}
+
+TW_DESCRIBE(TWKeepDistanceAction) {
+	kind.category("ai");
+	kind.help(
+			"Hold a sensible distance. Close in when too far, back off when too near, and stand still in between. Without this, several enemies all walk into the same spot and end up inside each other and inside you. It never holds a state up, so put it beside whatever else the state does, such as circling, watching or waiting for an opening.");
+	kind.does_once<start>();
+	kind.update<keep_distance>();
+
+	TW_SETTING(body_path).help("The character. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(target_variable)
+			.help("Keep away from whatever is in this variable instead of what the Perception node found.");
+	TW_SETTING(no_closer_than)
+			.amount()
+			.metres()
+			.help("Any closer than this and it backs off. Measured along the floor, as it walks.");
+	TW_SETTING(no_further_than)
+			.amount()
+			.metres()
+			.help("Any further than this and it closes in. Between the two it stands its ground.");
+	TW_SETTING(spread).amount().metres().help(
+			"Vary the distance a little from one character to the next, so a group does not all stand on the same ring and shove each other. Each one picks its own amount within this when the state is entered. Zero puts them all at the same distance.");
+	declare_speed(kind, "How fast it moves either way.");
+	TW_SETTING(settled_event).help("Event sent the first time it settles into the gap, often the cue to attack.");
+	declare_turning_and_falling(
+			kind, "Turn it to face what it is keeping away from, even while walking backwards.", falls_help);
+
+	TW_WARNING(_warn_dealing, "body");
+	TW_WARNING(_warn_not_character, "body");
+}
+
+} // namespace godot

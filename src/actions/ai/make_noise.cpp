@@ -1,0 +1,155 @@
+#include "counts.hpp"
+#include "kind/kind.hpp"
+
+#include <godot_cpp/classes/node2d.hpp>
+#include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+
+namespace godot {
+
+enum { NO_NODE, NO_DISTANCE, ALL_DEAF };
+
+class TWMakeNoiseAction : public TWMachineAction {
+	TW_KIND(TWMakeNoiseAction, TWMachineAction)
+
+public:
+	TW_ENUM(At, A_NODE, A_PLACE)
+
+	At at = A_NODE;
+	NodePath at_node_path;
+	Variant place = Vector3();
+	double max_distance = 15.0;
+	StringName only_group;
+	StringName heard_event = "HEARD";
+	StringName store_count_in;
+
+	String summary_default() const override {
+		return vformat("Make a noise %s that %s within %s hears, sending %s",
+				at == A_NODE ? vformat("at %s", name_in_line(at_node_path)) : String("at a place"),
+				only_group.is_empty() ? String("anyone") : vformat("the %s", only_group), number(max_distance),
+				heard_event.is_empty() ? not_picked() : String(heard_event));
+	}
+	bool works_after_finishing_default() const override { return false; }
+	TypedArray<StringName> optional_names_default() const override {
+		return Array::make(TW_NAME("only_group"), TW_NAME("store_count_in"));
+	}
+
+	void _warn_noise(TWMachineBase *m, int32_t index, int32_t which, const PackedStringArray &deaf) const {
+		static constexpr Warning warnings[] = {
+			{ NO_NODE,
+					"Make Noise on {machine}: there is no node in the world to make the noise at. Pick one under At Node, such as the gun, or choose A Place." },
+			{ NO_DISTANCE,
+					"Make Noise on {machine}: Max Distance is {distance}, so nobody can hear it. Give it how far the noise carries." },
+			{ ALL_DEAF,
+					"Make Noise on {machine}: {deaf} would hear it, but {whose} Perception has Hearing Range 0, which is deaf. Give it a Hearing Range." },
+		};
+		report_warning(warnings, is_any_of(which, NO_NODE, NO_DISTANCE) ? which : ALL_DEAF, m, index,
+				{ { "distance", number(max_distance) }, { "deaf", String(", ").join(deaf) },
+						{ "whose", deaf.size() == 1 ? "its" : "their" } });
+	}
+};
+
+// Vector2 or Vector3, and nil for anything but a 2D or 3D node in the tree.
+static Variant place_of(const Node *node) {
+	const bool has_one = Object::cast_to<Node2D>(node) || Object::cast_to<Node3D>(node);
+	return has_one && node->is_inside_tree() ? position_of(node) : Variant();
+}
+
+// Whoever hears it may free anybody, also its maker: nodes are held as values, and looked up at each use.
+struct Noise {
+	Variant maker;
+	Variant place;
+	double reach;
+	StringName only_group;
+	StringName event;
+
+	int64_t hearers = 0;
+	PackedStringArray deaf = {};
+
+	void come_to(Node *perception) {
+		Node *character = perception->get_parent();
+		const Variant there = place_of(character);
+		if (there.get_type() != place.get_type() || character == object_in(maker) ||
+				!(is_empty(only_group) || character->is_in_group(only_group))) {
+			return;
+		}
+		const double distance = as_vector3(place).distance_to(as_vector3(there));
+		if (!(distance <= reach)) {
+			return;
+		}
+		const double hearing_range = as_number(perception->get(TW_NAME("hearing_range")));
+		if (hearing_range <= 0) {
+			deaf.push_back(character->get_name());
+		} else if (distance <= hearing_range) {
+			be_heard(perception, character);
+		}
+	}
+
+	void be_heard(Node *perception, const Variant &character) {
+		hearers++;
+		perception->call(TW_NAME("hear"), place);
+		if (TWMachine *machine = TWMachine::machine_of(Object::cast_to<Node>(object_in(character)))) {
+			TWMachineBase::note_sender(event, object_in(maker));
+			machine->send_event(event, place);
+		}
+	}
+};
+
+static Variant where(const Work<TWMakeNoiseAction> &work) {
+	if (work->at == TWMakeNoiseAction::A_NODE) {
+		return place_of(work.node(work->at_node_path));
+	}
+	return is_2d(work.target()) ? Variant(as_vector2(work->place)) : Variant(as_vector3(work->place));
+}
+
+static void make_noise(Work<TWMakeNoiseAction> &work) {
+	Noise noise = { work.target(), where(work), work->max_distance, work->only_group, work->heard_event };
+	if (holds_nothing(noise.place)) {
+		return TW_WARN(work, _warn_noise, NO_NODE, PackedStringArray());
+	}
+	if (noise.reach <= 0) {
+		TW_WARN(work, _warn_noise, NO_DISTANCE, PackedStringArray());
+	} else if (SceneTree *tree = work.tree()) {
+		const Array listeners = tree->get_nodes_in_group(TW_NAME("tarnwick_hearing"));
+		for (int64_t i = 0; i < listeners.size(); i++) {
+			Node *listener = Object::cast_to<Node>(object_in(listeners[i]));
+			if (addon::senses.runs_on(listener)) {
+				noise.come_to(listener);
+			}
+		}
+	}
+	if (noise.hearers == 0 && !noise.deaf.is_empty()) {
+		TW_WARN(work, _warn_noise, ALL_DEAF, noise.deaf);
+	}
+	store_count(work, work->store_count_in, noise.hearers);
+}
+
+TW_DESCRIBE(TWMakeNoiseAction) {
+	kind.category("ai");
+	kind.help(
+			"Make a noise that characters hear, such as a gunshot, a bottle thrown to smash round a corner, a door slammed, an alarm bell or footsteps on a creaking floor. Every character with a Perception node within Max Distance, and within its own Hearing Range, hears it, through walls and whichever way it faces, and its machine is sent HEARD carrying where the noise was, so a guard can go and look. A Perception with Hearing Range 0 is deaf. A character that hears it while it is dealing with nothing remembers the place, so Search Last Known goes there. The noise itself makes no sound, so play one beside it with Play Sound At Position. Alert Allies is the one for a guard telling its friends who it has seen.");
+	kind.does_once<make_noise>();
+
+	TW_SETTING(at).help("Where the noise is.");
+	TW_SETTING(at_node_path)
+			.shown_for<&self_type::at, A_NODE>()
+			.help("The node the noise comes from. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(place)
+			.declared(Variant::VECTOR3)
+			.in_2d(Vector2())
+			.shown_for<&self_type::at, A_PLACE>()
+			.help("Where the noise is, in the world. Two numbers in a 2D game, three in a 3D one.");
+	TW_SETTING(max_distance)
+			.amount()
+			.metres()
+			.help("How far the noise carries. Every character with a Perception node this close, and within its own Hearing Range, hears it. In metres in 3D and pixels in 2D, the way an AudioStreamPlayer's own Max Distance is measured.");
+	TW_SETTING(only_group)
+			.help("Only these hear it. Pick them in the scene, such as every copy of the guard. Empty lets every character with a Perception node hear it.");
+	TW_SETTING(heard_event).help("The event each one that hears it is sent, carrying where the noise was.");
+	TW_SETTING(store_count_in)
+			.help("A number variable given how many heard it, so nobody hearing can be told apart. Empty keeps nothing.");
+
+	TW_WARNING(_warn_noise, "which", "deaf");
+}
+
+} // namespace godot

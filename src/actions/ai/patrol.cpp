@@ -1,0 +1,225 @@
+#include "counts.hpp"
+#include "gait.hpp"
+
+#include <godot_cpp/classes/scene_tree.hpp>
+
+namespace godot {
+
+enum { NO_ROUND, MISSING_MARKER };
+
+class TWPatrolAction : public TWMachineAction {
+	TW_KIND(TWPatrolAction, TWMachineAction)
+
+public:
+	TW_ENUM(Order, LOOP, PING_PONG, ONCE)
+
+	NodePath body_path;
+	TypedArray<NodePath> points;
+	StringName route_group;
+	StringName route_group_variable;
+	Order order = LOOP;
+	double speed = 2.5;
+	StringName speed_variable;
+	double arrive_within = 1.0;
+	double wait_at_each = 1.0;
+	StringName progress_variable = "patrol point";
+	StringName reached_event;
+	StringName finished_event = "PatrolDone";
+	bool turn_to_face = true;
+	double turn_speed = 10.0;
+	bool falls = true;
+
+	String summary_default() const override;
+	bool wants_physics_default() const override { return true; }
+	bool uses_run_mode_default() const override { return false; }
+	bool works_after_finishing_default() const override { return false; }
+	String holds_its_state_default() const override {
+		return order == ONCE ? "" : "Set Order to Once, move on with an event sent after a Delay";
+	}
+	PackedStringArray variables_written_default() const override;
+	PackedStringArray events_sent_default() const override;
+
+	void _warn_patrol(TWMachineBase *m, int32_t index, int32_t which, int64_t marker) const {
+		static constexpr Warning no_round = {
+			"Patrol on {machine} has no round to walk. Name the markers in Points, or put them in a group and name that group."
+		};
+		static constexpr Warning missing_marker = {
+			"Patrol on {machine}: marker {marker} of its round is missing, so the patrol stops here. A marker that was renamed or deleted has to be picked again."
+		};
+		report_warning(which == NO_ROUND ? no_round : missing_marker, m, index, { { "marker", marker } });
+	}
+
+	// Holds which way along the list it goes, 1 or -1.
+	StringName step_variable() const {
+		return progress_variable.is_empty() ? StringName() : StringName(vformat("%s_step", progress_variable));
+	}
+};
+
+String TWPatrolAction::summary_default() const {
+	if (points.is_empty()) {
+		if (!route_group_variable.is_empty()) {
+			return vformat("Patrol the markers in [%s]", route_group_variable);
+		}
+		return route_group.is_empty() ? String("No markers to patrol yet")
+									  : vformat("Patrol the %s markers", route_group);
+	}
+	String markers = name_in_line(points[0], not_picked());
+	for (int64_t i = 1; i < points.size(); i++) {
+		markers =
+				vformat(i + 1 < points.size() ? "%s, %s" : "%s and %s", markers, name_in_line(points[i], not_picked()));
+	}
+	return vformat(order == ONCE ? "Patrol %s once" : order == PING_PONG ? "Patrol %s and back" : "Patrol %s", markers);
+}
+
+PackedStringArray TWPatrolAction::variables_written_default() const {
+	PackedStringArray written;
+	if (!progress_variable.is_empty()) {
+		written.push_back(progress_variable);
+		written.push_back(step_variable());
+	}
+	return written;
+}
+
+PackedStringArray TWPatrolAction::events_sent_default() const {
+	PackedStringArray sent;
+	if (!reached_event.is_empty()) {
+		sent.push_back(reached_event);
+	}
+	if (order == ONCE && !finished_event.is_empty() && finished_event != reached_event) {
+		sent.push_back(finished_event);
+	}
+	return sent;
+}
+
+static StringName group_to_walk(const Work<TWPatrolAction> &work) {
+	if (is_empty(work->route_group_variable)) {
+		return work->route_group;
+	}
+	const Variant named = work.value(work->route_group, work->route_group_variable);
+	Dictionary &memory = work.memory();
+	if (work.is_news(TW_NAME("route"), named)) {
+		memory[TW_NAME("group")] = StringName(UtilityFunctions::str(named));
+	}
+	return memory.get(TW_NAME("group"), StringName());
+}
+
+// Paths or nodes. Markers may come and go at any time.
+static Array round_of(const Work<TWPatrolAction> &work) {
+	if (!work->points.is_empty()) {
+		return work->points;
+	}
+	const StringName group = group_to_walk(work);
+	SceneTree *tree = work.tree();
+	return tree && !is_empty(group) ? Array(tree->get_nodes_in_group(group)) : Array();
+}
+
+static Node *marker_at(const Work<TWPatrolAction> &work, const Variant &entry) {
+	return entry.get_type() == Variant::NODE_PATH ? work.machine->get_node_or_null(entry)
+												  : Object::cast_to<Node>(object_in(entry));
+}
+
+// How far it has got is kept in variables, which outlast the state. With none named, the slot has to do.
+static int64_t recall(
+		const Work<TWPatrolAction> &work, const StringName &variable, const StringName &key, int64_t first) {
+	const Variant kept = is_empty(variable) ? work.memory().get(key, first) : work.variable(variable, first);
+	return CLAMP(whole_part(kept), int64_t(INT32_MIN), int64_t(INT32_MAX));
+}
+
+static bool keep(const Work<TWPatrolAction> &work, const StringName &variable, const StringName &key, int64_t number) {
+	work.memory()[key] = number;
+	return store_count(work, variable, double(number));
+}
+
+static void head_for_next(const Work<TWPatrolAction> &work, int64_t progress, int64_t count) {
+	const StringName step_variable = work->step_variable();
+	const int64_t step = recall(work, step_variable, TW_NAME("step"), 1);
+	int64_t next = progress + step;
+	if (work->order == TWPatrolAction::PING_PONG && (next < 0 || next >= count)) {
+		next = progress - step;
+		if (!keep(work, step_variable, TW_NAME("step"), -step)) {
+			return;
+		}
+	} else if (next >= count) {
+		if (work->order == TWPatrolAction::ONCE) {
+			work.send(work->finished_event);
+			return work.finish();
+		}
+		next = 0;
+	}
+	keep(work, work->progress_variable, TW_NAME("progress"), CLAMP(next, int64_t(0), count - 1));
+}
+
+static void start(Work<TWPatrolAction> &work) {
+	Dictionary &memory = work.memory();
+	memory[TW_NAME("there")] = false;
+	memory[TW_NAME("waited")] = 0.0;
+}
+
+static void patrol(Work<TWPatrolAction> &work, double delta) {
+	Node *body = work.node(work->body_path);
+	if (!body) {
+		return work.finish();
+	}
+	const Array round = round_of(work);
+	if (round.is_empty()) {
+		return TW_GIVE_UP(work, _warn_patrol, NO_ROUND, int64_t(0));
+	}
+	const int64_t progress = recall(work, work->progress_variable, TW_NAME("progress"), 0);
+	const int64_t in_turn = CLAMP(progress, int64_t(0), round.size() - 1);
+	Node *marker = marker_at(work, round[in_turn]);
+	if (!marker) {
+		return TW_GIVE_UP(work, _warn_patrol, MISSING_MARKER, in_turn + 1);
+	}
+
+	const Walker walker(work, body, delta);
+	Dictionary &memory = work.memory();
+	if (memory.get(TW_NAME("there"), false).booleanize()) {
+		const double waited = double(memory.get(TW_NAME("waited"), 0.0)) + delta;
+		memory[TW_NAME("waited")] = waited;
+		if (waited < work->wait_at_each) {
+			return walker.stand_still();
+		}
+		memory[TW_NAME("there")] = false;
+		return head_for_next(work, progress, round.size());
+	}
+	// The edge of its floor is as near to the marker as it gets.
+	const Variant place = position_of(marker);
+	if (walker.is_at_ledge_toward(place)) {
+		walker.stand_still();
+	} else if (!walker.steer_to(place, speed_of(work), work->arrive_within)) {
+		return;
+	}
+	memory[TW_NAME("there")] = true;
+	memory[TW_NAME("waited")] = 0.0;
+	work.send(work->reached_event, marker);
+}
+
+TW_DESCRIBE(TWPatrolAction) {
+	kind.category("ai");
+	kind.help(
+			"Walk a round from one marker to the next, waiting at each, for ever. Put empty nodes in the level where you want it to go and list them here. A walker that falls turns back at the edge of its floor. The place it has got to is kept in a variable, not in the action. A guard that breaks off to chase somebody picks the round up again at the point it left.");
+	kind.enter<start>();
+	kind.update<patrol>();
+
+	TW_SETTING(body_path).help(
+			"The character walking the round. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(points).help(
+			"The markers to walk between, in order. Any node will do, such as an empty Node3D or Node2D placed where you want it to go.");
+	TW_SETTING(route_group)
+			.help("Or walk past everything picked here, in the order they come in the scene. Pick a route's markers, such as Everything under Route.");
+	TW_SETTING(route_group_variable)
+			.help("Read the route's group from this String variable instead, so guards sharing one template each walk their own route, set under their Machine's Starting Values.");
+	TW_SETTING(order).help("What to do at the end of the list.");
+	declare_speed(kind, "How fast it walks.");
+	TW_SETTING(arrive_within).amount().metres().help("How close to a marker counts as having reached it.");
+	TW_SETTING(wait_at_each).seconds().help("Seconds to wait at each marker before moving on.");
+	TW_SETTING(progress_variable)
+			.help("The variable that remembers which marker it is heading for, so it picks up where it left off after chasing somebody.");
+	TW_SETTING(reached_event).help("Event sent each time it reaches a marker. Empty sends nothing.");
+	TW_SETTING(finished_event).help("Event sent when a Once round is finished.");
+	declare_turning_and_falling(kind, "Turn it to face the way it is walking.");
+
+	TW_WARNING(_warn_patrol, "which", "marker");
+}
+
+} // namespace godot

@@ -1,0 +1,157 @@
+#include "prompt.hpp"
+
+#include "base/addon_scripts.hpp"
+#include "base/name.hpp"
+#include "base/places.hpp"
+#include "base/values.hpp"
+#include "machine/machine.hpp"
+#include "toolbox/nodes/add_child.hpp"
+#include "toolbox/nodes/properties.hpp"
+
+#include <godot_cpp/classes/cpu_particles3d.hpp>
+#include <godot_cpp/classes/gpu_particles3d.hpp>
+#include <godot_cpp/classes/label.hpp>
+#include <godot_cpp/classes/label3d.hpp>
+#include <godot_cpp/classes/node2d.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/window.hpp>
+
+using namespace godot;
+
+namespace {
+
+// A script's constants come as a copy of them all.
+Cache<StringName, Variant> device_constants;
+Cache<StringName, Variant> input_constants;
+
+Variant constant_of(AddonScript &script, Cache<StringName, Variant> &known, const StringName &name) {
+	return known.get(name, [&](const StringName &wanted) { return script.constant(wanted); });
+}
+
+String key_for(SceneTree *tree, const StringName &input) {
+	const Variant device = addon::devices.call(TW_NAME("last_used"), tree);
+	const bool is_pad = !holds_nothing(device) &&
+			same_value(device, constant_of(addon::devices, device_constants, TW_NAME("GAMEPAD")));
+	const Variant kind =
+			constant_of(addon::input, input_constants, is_pad ? TW_NAME("GAMEPAD") : TW_NAME("KEYBOARD_AND_MOUSE"));
+	const auto text_in = [](const Variant &answer) { return is_text(answer) ? String(answer) : String(); };
+	String key = text_in(addon::input.call(TW_NAME("key_name"), input, kind));
+	if (key.is_empty()) {
+		key = text_in(addon::input.call(TW_NAME("key_name"), input));
+	}
+	return key.is_empty() ? String(input) : key;
+}
+
+Color outline_colour() {
+	return Color(0.05, 0.05, 0.08);
+}
+
+Node *make_flat_label() {
+	Label *label = memnew(Label);
+	label->add_theme_font_size_override("font_size", 24);
+	label->add_theme_color_override("font_outline_color", outline_colour());
+	label->add_theme_constant_override("outline_size", 8);
+	label->set_horizontal_alignment(HORIZONTAL_ALIGNMENT_CENTER);
+	label->set_size(Vector2(320, 34));
+	label->set_z_index(100);
+	label->set_mouse_filter(Control::MOUSE_FILTER_IGNORE);
+	return label;
+}
+
+Node *make_solid_label() {
+	Label3D *label = memnew(Label3D);
+	label->set_font_size(48);
+	label->set_outline_modulate(outline_colour());
+	label->set_pixel_size(0.006);
+	label->set_billboard_mode(BaseMaterial3D::BILLBOARD_ENABLED);
+	label->set_draw_flag(Label3D::FLAG_DISABLE_DEPTH_TEST, true);
+	return label;
+}
+
+void place_over(Label &label, Node *thing) {
+	constexpr real_t gap = 34;
+	Node2D *flat = Object::cast_to<Node2D>(thing);
+	const real_t height = flat ? real_t(as_number(addon::hurt_box.call(TW_NAME("_height_2d"), flat))) : 0;
+	const Vector2 size = label.get_size();
+	label.set_global_position(as_vector2(thing) - Vector2(size.x / 2, gap + height + size.y));
+}
+
+// The highest point of what is drawn under the node. A light or a cloud of particles has a box too, but that is how far
+// it reaches, not how large it is.
+real_t top_under(const Node &node) {
+	real_t top = -real_t(Math::INF);
+	for (int32_t i = 0; i < node.get_child_count(true); i++) {
+		const Node *child = node.get_child(i, true);
+		const GeometryInstance3D *drawn = Object::cast_to<GeometryInstance3D>(child);
+		if (drawn && !Object::cast_to<GPUParticles3D>(child) && !Object::cast_to<CPUParticles3D>(child)) {
+			top = std::max(top, drawn->get_global_transform().xform(drawn->get_aabb()).get_end().y);
+		}
+		top = std::max(top, top_under(*child));
+	}
+	return top;
+}
+
+void place_over(Label3D &label, Node *thing) {
+	constexpr real_t gap = 0.35;
+	constexpr real_t usual_height = 1;
+	const Vector3 at = as_vector3(thing);
+	const real_t top = top_under(*thing);
+	label.set_global_position(Vector3(at.x, (Math::is_finite(top) ? top : at.y + usual_height) + gap, at.z));
+}
+
+template <typename L>
+void show_over(L &label, Node *thing, const String &text) {
+	label.set_text(text);
+	place_over(label, thing);
+	label.set_visible(true);
+}
+
+Node *floating_in(const Dictionary &memory) {
+	return Object::cast_to<Node>(object_in(memory.get(TW_NAME("floating"), Variant())));
+}
+
+} // namespace
+
+String godot::prompt_text(SceneTree *tree, const StringName &input, const String &words, Node *thing) {
+	const TWMachine *machine = TWMachine::machine_of_or_above(thing);
+	const Variant own = machine ? machine->get_value(TW_NAME("prompt")) : Variant();
+	const bool has_own = is_text(own) && !String(own).is_empty();
+	return (key_for(tree, input) + " " + (has_own ? String(own) : words)).strip_edges();
+}
+
+bool godot::can_show_prompt(const Node *node) {
+	return (Object::cast_to<CanvasItem>(node) || Object::cast_to<Node3D>(node)) && has_property(node, TW_NAME("text"));
+}
+
+void godot::float_prompt(TWMachineBase *machine, Dictionary &memory, Node *thing, const String &text) {
+	const bool in_2d = is_2d(thing);
+	Node *label = floating_in(memory);
+	if (!label || !label->is_inside_tree() || is_2d(label) != in_2d) {
+		remove_floating_prompt(memory);
+		label = in_2d ? make_flat_label() : make_solid_label();
+		label->set_name("Prompt");
+		label->set(TW_NAME("visible"), false);
+		memory[TW_NAME("floating")] = label;
+		const SceneTree *tree = machine->get_tree();
+		Node *scene = tree->get_current_scene();
+		// A scene that is still getting ready takes it later, and it shows in the step after that.
+		add_child_safely(machine, scene ? scene : tree->get_root(), label, [](Node *) {});
+	}
+	if (label->is_inside_tree()) {
+		in_2d ? show_over(*static_cast<Label *>(label), thing, text)
+			  : show_over(*static_cast<Label3D *>(label), thing, text);
+	}
+}
+
+void godot::hide_floating_prompt(const Dictionary &memory) {
+	if (Node *label = floating_in(memory)) {
+		label->set(TW_NAME("visible"), false);
+	}
+}
+
+void godot::remove_floating_prompt(Dictionary &memory) {
+	if (Node *label = floating_in(memory)) {
+		label->queue_free();
+	}
+	memory.erase(TW_NAME("floating"));
+}

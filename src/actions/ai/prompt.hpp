@@ -1,0 +1,21 @@
+#pragma once
+
+#include "machine/machine_base.hpp"
+
+namespace godot {
+
+// What tells the player how a thing in reach is used: "E to open".
+
+// The key is named for the device that was used last. A thing's own variable `prompt` goes before the words.
+String prompt_text(SceneTree *tree, const StringName &input, const String &words, Node *thing);
+
+// A 2D or 3D node with a `text`.
+bool can_show_prompt(const Node *node);
+
+// Words that float over the thing, in a label that is kept in the slot's memory. It lies in the scene and not under the
+// thing, so that it neither turns nor shrinks with it.
+void float_prompt(TWMachineBase *machine, Dictionary &memory, Node *thing, const String &text);
+void hide_floating_prompt(const Dictionary &memory);
+void remove_floating_prompt(Dictionary &memory);
+
+} // namespace godot

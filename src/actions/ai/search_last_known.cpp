@@ -1,0 +1,172 @@
+#include "gait.hpp"
+#include "toolbox/gameplay/senses.hpp"
+#include "toolbox/motion/facing.hpp"
+#include "toolbox/motion/heading.hpp"
+
+namespace godot {
+
+enum { NO_PERCEPTION, NOTHING_SEEN };
+
+class TWSearchLastKnownAction : public TWMachineAction {
+	TW_KIND(TWSearchLastKnownAction, TWMachineAction)
+
+public:
+	NodePath body_path;
+	double speed = 3.0;
+	StringName speed_variable;
+	double arrive_within = 1.0;
+	double look_around_for = 2.0;
+	StringName gave_up_event = "GaveUp";
+	StringName arrived_event;
+	bool turn_to_face = true;
+	double turn_speed = 10.0;
+	bool falls = true;
+
+	String summary_default() const override { return "Search where it was last seen"; }
+	bool wants_physics_default() const override { return true; }
+	bool uses_run_mode_default() const override { return false; }
+	bool works_after_finishing_default() const override { return false; }
+
+	void _warn_search(TWMachineBase *m, int32_t index, int32_t which) const {
+		static constexpr Warning no_perception = {
+			"Search Last Known on {machine} has no Perception node under the character, so there is no last known place to search and it gives up at once.",
+			Told::EVERY_TIME
+		};
+		static constexpr Warning nothing_seen = {
+			"Search Last Known on {machine}: its Perception has never seen anything, so there is no last known place to search and it gives up at once."
+		};
+		report_warning(which == NO_PERCEPTION ? no_perception : nothing_seen, m, index);
+	}
+};
+
+static Variant last_place_of(const Node &perception) {
+	const Variant known = perception.get(TW_NAME("last_known_position"));
+	return holds_nothing(known) ? perception.get(TW_NAME("last_lost_position")) : known;
+}
+
+static void start(Work<TWSearchLastKnownAction> &work) {
+	const Node *body = work.node(work->body_path);
+	const Node *perception = perception_of(body);
+	const Variant place = perception ? last_place_of(*perception) : Variant();
+	Dictionary &memory = work.memory();
+	memory[TW_NAME("place")] = place;
+	memory[TW_NAME("there")] = false;
+	memory[TW_NAME("waited")] = 0.0;
+	memory[TW_NAME("anchor")] = is_in_the_world(body) ? position_of(body) : Variant();
+	memory[TW_NAME("stuck_for")] = 0.0;
+	if (holds_nothing(place)) {
+		TW_WARN(work, _warn_search, perception ? NOTHING_SEEN : NO_PERCEPTION);
+	}
+}
+
+static void give_up(const Work<TWSearchLastKnownAction> &work) {
+	work.send(work->gave_up_event);
+	work.finish();
+}
+
+// For a second it hasn't got any real way from where it was. Somebody may be standing on the spot.
+static bool is_stuck(Dictionary &memory, const Node *body, const Walker &walker, double headway, double delta) {
+	const double moved = walker.distance_to(memory.get(TW_NAME("anchor"), Variant()));
+	const bool gets_on = moved > headway && Math::is_finite(moved);
+	if (gets_on) {
+		memory[TW_NAME("anchor")] = position_of(body);
+	}
+	const double stuck_for = gets_on ? 0.0 : double(memory.get(TW_NAME("stuck_for"), 0.0)) + delta;
+	memory[TW_NAME("stuck_for")] = stuck_for;
+	return stuck_for >= 1.0;
+}
+
+static double facing_of(const Node *body) {
+	if (const Node2D *flat = Object::cast_to<Node2D>(body)) {
+		return heading_2d(*flat);
+	}
+	const Node3D *solid = Object::cast_to<Node3D>(body);
+	return solid ? solid->get_global_rotation().y : 0.0;
+}
+
+static void go_there(const Work<TWSearchLastKnownAction> &work, Node *body, const Walker &walker, const Variant &place,
+		double delta) {
+	Dictionary &memory = work.memory();
+	const double speed = speed_of(work);
+	if (!walker.steer_to(place, speed, work->arrive_within)) {
+		if (!is_stuck(memory, body, walker, MAX(speed / 4, work->arrive_within / 10), delta)) {
+			return;
+		}
+		walker.stand_still();
+	}
+	memory[TW_NAME("there")] = true;
+	memory[TW_NAME("facing")] = facing_of(body);
+	memory[TW_NAME("left")] = faces_left(body);
+	work.send(work->arrived_event);
+}
+
+// To one side of how it faced when it came, by a swing of -1 to 1.
+static void look_aside(const Dictionary &memory, Node *body, const Walker &walker, double swing) {
+	constexpr double furthest = Math::PI / 3;
+	const double angle = double(memory.get(TW_NAME("facing"), 0.0)) + swing * furthest;
+	Node2D *flat = Object::cast_to<Node2D>(body);
+	if (flat && (walker.goes_sideways() || is_side_on(flat))) {
+		set_faces_left(flat, (swing < 0) != memory.get(TW_NAME("left"), false).booleanize());
+	} else if (flat) {
+		flat->set_rotation(real_t(rotation_for_heading_2d(*flat, angle)));
+	} else if (Node3D *solid = Object::cast_to<Node3D>(body)) {
+		const Vector3 rotation = solid->get_global_rotation();
+		solid->set_global_rotation(Vector3(rotation.x, real_t(angle), rotation.z));
+	}
+}
+
+static void look_around(const Work<TWSearchLastKnownAction> &work, Node *body, const Walker &walker, double delta) {
+	Dictionary &memory = work.memory();
+	const double waited = double(memory.get(TW_NAME("waited"), 0.0)) + delta;
+	memory[TW_NAME("waited")] = waited;
+	walker.stand_still();
+	if (work->turn_to_face) {
+		look_aside(memory, body, walker, Math::sin(waited / MAX(work->look_around_for, 0.01) * Math::TAU));
+	}
+	if (!(waited < work->look_around_for)) {
+		give_up(work);
+	}
+}
+
+static void search(Work<TWSearchLastKnownAction> &work, double delta) {
+	Node *body = work.node(work->body_path);
+	const Dictionary &memory = work.memory();
+	const Variant place = memory.get(TW_NAME("place"), Variant());
+	if (!body || holds_nothing(place)) {
+		return give_up(work);
+	}
+	if (!body->is_inside_tree()) {
+		return;
+	}
+	const Walker walker(work, body, delta);
+	if (memory.get(TW_NAME("there"), false).booleanize()) {
+		look_around(work, body, walker, delta);
+	} else {
+		go_there(work, body, walker, place, delta);
+	}
+}
+
+TW_DESCRIBE(TWSearchLastKnownAction) {
+	kind.category("ai");
+	kind.help(
+			"Go and look where it last saw the thing it was chasing. This is the action that makes an enemy feel like it is thinking. It does not know where you are, it knows where you *were*, and it goes there to find out. The place comes from the Perception node's memory. If it sees its target again on the way, Look For Target in the same state says so and the template can turn back into a chase.");
+	kind.enter<start>();
+	kind.update<search>();
+
+	TW_SETTING(body_path).help(
+			"The character doing the searching. Leave empty for Self, the node this Machine works on.");
+	declare_speed(kind, "How fast it searches, usually slower than a chase.");
+	TW_SETTING(arrive_within).amount().metres().help("How close to the remembered place counts as having got there.");
+	TW_SETTING(look_around_for)
+			.seconds()
+			.help("Seconds to stand and look around after arriving, turning one way and the other, before giving up. Hardly moving for a second, because somebody is standing on the spot or something is in the way, counts as arriving.");
+	TW_SETTING(gave_up_event)
+			.help("Event sent once, when it has arrived and looked around and found nothing, or has nowhere to look.");
+	TW_SETTING(arrived_event).help("Event sent the moment it reaches the place, before it looks around.");
+	declare_turning_and_falling(
+			kind, "Turn it to face the way it is going, and look one way and the other once it gets there.");
+
+	TW_WARNING(_warn_search, "which");
+}
+
+} // namespace godot

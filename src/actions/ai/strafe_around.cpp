@@ -1,0 +1,119 @@
+#include "dealt_with.hpp"
+#include "gait.hpp"
+
+namespace godot {
+
+class TWStrafeAroundAction : public TWMachineAction {
+	TW_KIND(TWStrafeAroundAction, TWMachineAction)
+
+public:
+	TW_ENUM(Way, EITHER, CLOCKWISE, ANTICLOCKWISE)
+
+	NodePath body_path;
+	StringName target_variable;
+	Way way = EITHER;
+	double radius = 0.0;
+	double speed = 2.5;
+	StringName speed_variable;
+	double change_direction_every = 3.0;
+	double random_extra = 2.0;
+	bool turn_to_face = true;
+	double turn_speed = 10.0;
+	bool falls = true;
+
+	String summary_default() const override {
+		return vformat("Circle it at %s", radius > 0 ? vformat("%s out", number(radius)) : number(speed));
+	}
+	bool wants_physics_default() const override { return true; }
+
+	void _warn_dealing(TWMachineBase *m, int32_t index, Node *body) const {
+		warn_of_nothing_to_deal_with(m, index, body, target_variable, "Strafe Around");
+	}
+	void _warn_not_character(TWMachineBase *m, int32_t index, Node *body) const {
+		warn_of_no_character(m, index, body, "Strafe Around");
+	}
+};
+
+static double time_to_turn_round(const TWStrafeAroundAction &strafe) {
+	return strafe.change_direction_every + UtilityFunctions::randf() * strafe.random_extra;
+}
+
+static void start(Work<TWStrafeAroundAction> &work) {
+	const bool is_clockwise = work->way == TWStrafeAroundAction::CLOCKWISE ||
+			(work->way != TWStrafeAroundAction::ANTICLOCKWISE && UtilityFunctions::randf() < 0.5);
+	Dictionary &memory = work.memory();
+	memory[TW_NAME("sign")] = is_clockwise ? 1.0 : -1.0;
+	memory[TW_NAME("left")] = time_to_turn_round(*work);
+}
+
+// 1 for clockwise, -1 for the other way.
+static real_t way_round(const Work<TWStrafeAroundAction> &work, double delta) {
+	Dictionary &memory = work.memory();
+	double sign = memory.get(TW_NAME("sign"), 0.0);
+	if (work->change_direction_every > 0) {
+		double left = double(memory.get(TW_NAME("left"), work->change_direction_every)) - delta;
+		if (left <= 0) {
+			sign = -sign;
+			memory[TW_NAME("sign")] = sign;
+			left = time_to_turn_round(*work);
+		}
+		memory[TW_NAME("left")] = left;
+	}
+	return real_t(sign);
+}
+
+static Variant across(const Variant &toward, real_t sign) {
+	const Vector3 way = as_vector3(toward) * sign;
+	return toward.get_type() == Variant::VECTOR2 ? Variant(Vector2(way.y, -way.x)) : Variant(Vector3(way.z, 0, -way.x));
+}
+
+static void strafe(Work<TWStrafeAroundAction> &work, double delta) {
+	Node *body = work.node(work->body_path);
+	const Node *target = dealt_with_in_the_world(work, body);
+	if (!body || !body->is_inside_tree()) {
+		return;
+	}
+	const Walker walker(work, body, delta);
+	if (!target) {
+		return walker.stand_still();
+	}
+	if (!walker.is_character()) {
+		return TW_WARN(work, _warn_not_character, body);
+	}
+	const Variant toward = walker.direction_to(position_of(target));
+	const double speed = speed_of(work);
+	walker.drive_along(across(toward, way_round(work, delta)), speed);
+	if (work->radius > 0) {
+		const double too_far = distance_between(body, target) - work->radius;
+		walker.drive_along(toward, speed * CLAMP(too_far, -1.0, 1.0));
+	}
+	walker.move();
+	walker.face(toward);
+}
+
+TW_DESCRIBE(TWStrafeAroundAction) {
+	kind.category("ai");
+	kind.help(
+			"Keep circling what it is dealing with. Two enemies circling opposite ways look like a pack hunting for an opening. Put it beside Keep Distance. That one decides how far away, and this one decides where round. It never holds a state up.");
+	kind.does_once<start>();
+	kind.update<strafe>();
+
+	TW_SETTING(body_path).help("The character. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(target_variable).help("Circle whatever is in this variable instead of what the Perception node found.");
+	TW_SETTING(way).help("Which way round.");
+	TW_SETTING(radius).amount().help(
+			"How far out to circle. Zero keeps whatever distance it is already at, so use 0 beside Keep Distance.");
+	declare_speed(kind, "How fast it sidesteps.");
+	TW_SETTING(change_direction_every)
+			.seconds()
+			.help("Turn round and circle the other way every so many seconds, so it does not orbit like a moon. Zero keeps going one way.");
+	TW_SETTING(random_extra)
+			.seconds()
+			.help("Up to this many extra seconds before turning round, picked at random, so a pack does not turn in step.");
+	declare_turning_and_falling(kind, "Keep facing what it is circling.", falls_help);
+
+	TW_WARNING(_warn_dealing, "body");
+	TW_WARNING(_warn_not_character, "body");
+}
+
+} // namespace godot

@@ -1,0 +1,164 @@
+#include "dealt_with.hpp"
+#include "gait.hpp"
+
+#include <godot_cpp/classes/scene_tree.hpp>
+
+namespace godot {
+
+class TWTakeCoverAction : public TWMachineAction {
+	TW_KIND(TWTakeCoverAction, TWMachineAction)
+
+public:
+	NodePath body_path;
+	StringName target_variable;
+	StringName cover_group = "cover";
+	double within = 25.0;
+	bool must_be_out_of_sight = true;
+	int64_t blocked_by = 1;
+	double eye_height = 1.6;
+	double speed = 4.0;
+	StringName speed_variable;
+	double arrive_within = 0.8;
+	StringName store_cover_in;
+	StringName in_cover_event = "InCover";
+	StringName no_cover_event = "NoCover";
+	bool turn_to_face = true;
+	double turn_speed = 10.0;
+	bool falls = true;
+
+	String summary_default() const override { return vformat("Get behind the nearest %s", cover_group); }
+	bool wants_physics_default() const override { return true; }
+	bool uses_run_mode_default() const override { return false; }
+
+	void _warn_dealing(TWMachineBase *m, int32_t index, Node *body) const {
+		warn_of_nothing_to_deal_with(m, index, body, target_variable, "Take Cover");
+	}
+
+	// The danger can't see the spot, nor could it if the hider weren't in the way.
+	bool _hidden_at(Node *spot, Node *danger, Node *hider) const;
+};
+
+// Its own, and those of its children.
+static TypedArray<RID> collision_rids_of(Node *hider) {
+	TypedArray<RID> rids;
+	const auto add = [&](Node *node) {
+		with_2d_or_3d<CollisionObject2D, CollisionObject3D>(
+				node, [&](auto &object) { rids.push_back(object.get_rid()); });
+	};
+	add(hider);
+	for (int32_t i = 0; hider && i < hider->get_child_count(); i++) {
+		add(hider->get_child(i));
+	}
+	return rids;
+}
+
+bool TWTakeCoverAction::_hidden_at(Node *spot, Node *danger, Node *hider) const {
+	if (!is_in_the_world(spot) || !is_in_the_world(danger)) {
+		return true;
+	}
+	bool is_seen = false;
+	with_2d_or_3d<Node2D, Node3D>(spot, [&](const auto &place) {
+		const auto raised = as_vector_of(place, is_2d(spot) ? Vector3() : Vector3(0, real_t(eye_height), 0));
+		const Variant from = place.get_global_position() + raised;
+		const Variant to = as_vector_of(place, position_of(danger)) + raised;
+		is_seen = addon::senses
+						  .call(TW_NAME("line_is_clear"), spot, from, to, danger, blocked_by, collision_rids_of(hider))
+						  .booleanize();
+	});
+	return !is_seen;
+}
+
+// [action, spot, danger, hider]
+static Variant take_cover_hidden_at(const Array &arguments) {
+	Object *action = arguments.size() >= 4 ? object_in(arguments[0]) : nullptr;
+	const auto node = [&](int64_t at) { return Object::cast_to<Node>(object_in(arguments[at])); };
+	return !action || as_kind<TWTakeCoverAction>(action)->_hidden_at(node(1), node(2), node(3));
+}
+static const NativeHelperEntry hidden_at_entry("take_cover_hidden_at", &take_cover_hidden_at);
+
+// The nearest that will do. A line of sight is dear, so it is only tried for one that would be the best so far.
+static Node *find_cover(const Work<TWTakeCoverAction> &work, Node *body) {
+	SceneTree *tree = work.tree();
+	if (!body || !body->is_inside_tree() || !tree || is_empty(work->cover_group)) {
+		return nullptr;
+	}
+	const Variant danger = dealt_with(work, body);
+	const Array spots = tree->get_nodes_in_group(work->cover_group);
+	Node *best = nullptr;
+	double best_distance = Math::INF;
+	for (int64_t i = 0; i < spots.size(); i++) {
+		Node *spot = Object::cast_to<Node>(object_in(spots[i]));
+		const double distance = distance_between(body, spot);
+		if (!spot || distance >= best_distance || (work->within > 0 && distance > work->within)) {
+			continue;
+		}
+		if (!work->must_be_out_of_sight || work->_hidden_at(spot, Object::cast_to<Node>(object_in(danger)), body)) {
+			best = spot;
+			best_distance = distance;
+		}
+	}
+	return best;
+}
+
+static void start(Work<TWTakeCoverAction> &work) {
+	Node *spot = find_cover(work, work.node(work->body_path));
+	const Variant chosen = spot ? Variant(spot) : Variant();
+	Dictionary &memory = work.memory();
+	memory[TW_NAME("spot")] = chosen;
+	memory[TW_NAME("in_cover")] = false;
+	if (work.store(work->store_cover_in, chosen) && !spot) {
+		work.send(work->no_cover_event);
+		work.finish();
+	}
+}
+
+// It goes on after it has finished: whoever is pushed out of cover walks back.
+static void go_to_cover(Work<TWTakeCoverAction> &work, double delta) {
+	Node *body = work.node(work->body_path);
+	Node *spot = Object::cast_to<Node>(object_in(work.memory().get(TW_NAME("spot"), Variant())));
+	if (!body || !spot || !spot->is_inside_tree()) {
+		return work.finish();
+	}
+	const bool is_there = Walker(work, body, delta).steer_to(position_of(spot), speed_of(work), work->arrive_within);
+	if (work.is_news(TW_NAME("in_cover"), is_there) && is_there) {
+		work.send(work->in_cover_event, spot);
+		work.finish();
+	}
+}
+
+TW_DESCRIBE(TWTakeCoverAction) {
+	kind.category("ai");
+	kind.help(
+			"Get behind something. It looks at the places you have marked as cover, picks the best one (near enough to reach, and with the thing it is hiding from actually out of sight from there) and goes to it. Marking cover takes no new node. Put any node where you want cover to be (an empty Node3D or Node2D beside a crate or a wall), keep them under one node, and pick them in Cover Group.");
+	kind.enter<start>();
+	kind.update<go_to_cover>();
+
+	TW_SETTING(body_path).help("The character taking cover. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(target_variable)
+			.help("Hide from whatever is in this variable instead of what the Perception node found.");
+	TW_SETTING(cover_group)
+			.help("The places it can hide behind. Pick them in the scene, such as Everything under CoverPoints.");
+	TW_SETTING(within).amount().metres().help("Only consider cover this close. Zero considers all of it, however far.");
+	TW_SETTING(must_be_out_of_sight)
+			.help("Only count a place as cover when the thing it is hiding from really cannot see it from there. Turn it off to use the markers as they are. That is quicker, and you decide by hand what counts.");
+	TW_SETTING(blocked_by)
+			.hint(PROPERTY_HINT_LAYERS_3D_PHYSICS)
+			.help("Which layers count as something to hide behind. World is walls, ground and anything you add yourself.");
+	TW_SETTING(eye_height)
+			.amount()
+			.metres()
+			.only_in_3d()
+			.help("How far above the ground to check from, so cover is judged at eye level. 3D only.");
+	declare_speed(kind, "How fast it moves to cover.");
+	TW_SETTING(arrive_within).amount().metres().help("How close to the marker counts as being there.");
+	TW_SETTING(store_cover_in).help("Store the marker it chose, so the rest of the template can use it.");
+	TW_SETTING(in_cover_event).help("Event sent once it is behind cover.");
+	TW_SETTING(no_cover_event)
+			.help("Event sent when there is nowhere to hide, so the template does not leave it standing in the open.");
+	declare_turning_and_falling(kind, "Turn it to face the way it is going.");
+
+	TW_METHOD(_hidden_at, "spot", "danger", "hider");
+	TW_WARNING(_warn_dealing, "body");
+}
+
+} // namespace godot

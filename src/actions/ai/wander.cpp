@@ -1,0 +1,223 @@
+#include "gait.hpp"
+#include "toolbox/motion/navigation_map.hpp"
+
+#include <godot_cpp/classes/world2d.hpp>
+#include <godot_cpp/classes/world3d.hpp>
+
+namespace godot {
+
+class TWWanderAction : public TWMachineAction {
+	TW_KIND(TWWanderAction, TWMachineAction)
+
+public:
+	// To find a place on a navigation mesh.
+	enum { TRIES = 16 };
+
+	NodePath body_path;
+	NodePath home_path;
+	double radius = 8.0;
+	double speed = 1.6;
+	StringName speed_variable;
+	double arrive_within = 0.8;
+	double pause_for = 2.0;
+	double random_extra_pause = 2.0;
+	bool turn_to_face = true;
+	double turn_speed = 10.0;
+	bool falls = true;
+
+	String summary_default() const override { return vformat("Wander within %s", number(radius)); }
+	bool wants_physics_default() const override { return true; }
+	bool uses_run_mode_default() const override { return false; }
+	String holds_its_state_default() const override { return "Move on with an event sent after a Delay"; }
+
+	void _warn_no_home(TWMachineBase *m) const {
+		static constexpr Warning no_home = {
+			"Wander on {machine}: {reason}, so there is nowhere to wander around and the character stands still.",
+			Told::EVERY_TIME
+		};
+		report_warning(no_home, m,
+				{ { "reason",
+						home_path.is_empty() ? "there is no body to wander around"
+											 : "the node named in Home was not found" } });
+	}
+
+	// The next place to walk to. Nil without a home.
+	Variant _somewhere(Node *body, const Variant &home) const;
+
+private:
+	Variant anywhere_around(const Variant &home, bool in_2d) const;
+	Variant somewhere_on_map(const RID &map, const Node *body, const Variant &home) const;
+};
+
+// Where to.
+
+static RID map_under(const Node *body) {
+	if (!body || !body->is_inside_tree()) {
+		return RID();
+	}
+	if (const Node2D *flat = Object::cast_to<Node2D>(body)) {
+		return flat->get_world_2d()->get_navigation_map();
+	}
+	const Node3D *solid = Object::cast_to<Node3D>(body);
+	return solid ? solid->get_world_3d()->get_navigation_map() : RID();
+}
+
+static bool has_mesh(const RID &map, bool in_2d) {
+	return map.is_valid() &&
+			addon::move.call(in_2d ? TW_NAME("has_mesh_2d") : TW_NAME("has_mesh_3d"), map).booleanize();
+}
+
+Variant TWWanderAction::anywhere_around(const Variant &home, bool in_2d) const {
+	const Vector3 direction = any_direction(in_2d);
+	const Vector3 place = as_vector3(home) + direction * real_t(UtilityFunctions::randf_range(0, radius));
+	return in_2d ? Variant(as_vector2(place)) : Variant(place);
+}
+
+// A place that had to be moved onto the mesh lies on its edge. It only counts when there is no other, or everybody
+// would stand along the walls.
+Variant TWWanderAction::somewhere_on_map(const RID &map, const Node *body, const Variant &home) const {
+	const bool in_2d = is_2d(body);
+	const StringName &closest_on_map = in_2d ? TW_NAME("closest_on_map_2d") : TW_NAME("closest_on_map_3d");
+	const StringName &can_walk = in_2d ? TW_NAME("can_walk_2d") : TW_NAME("can_walk_3d");
+	const Variant here = position_of(body);
+	Variant on_edge;
+	for (int i = 0; i < TRIES; i++) {
+		const Variant drawn = anywhere_around(home, in_2d);
+		const Variant point = addon::move.call(closest_on_map, map, drawn);
+		if (!addon::move.call(can_walk, map, here, point, arrive_within).booleanize()) {
+			continue;
+		}
+		const Vector3 moved = as_vector3(point) - as_vector3(drawn);
+		if (in_2d ? moved.length() <= 0.5 : Vector2(moved.x, moved.z).length() <= 0.01) {
+			return point;
+		}
+		if (holds_nothing(on_edge)) {
+			on_edge = point;
+		}
+	}
+	return holds_nothing(on_edge) ? here : on_edge;
+}
+
+Variant TWWanderAction::_somewhere(Node *body, const Variant &home) const {
+	if (holds_nothing(home)) {
+		return Variant();
+	}
+	const bool in_2d = is_2d(body);
+	if (const RID map = map_under(body); has_mesh(map, in_2d)) {
+		return somewhere_on_map(map, body, home);
+	}
+	if (in_2d && falls) {
+		return as_vector2(home) + Vector2(real_t(UtilityFunctions::randf_range(-radius, radius)), 0);
+	}
+	return anywhere_around(home, in_2d);
+}
+
+// The stroll.
+
+static void start(Work<TWWanderAction> &work) {
+	Node *body = work.node(work->body_path);
+	const Node *home = work->home_path.is_empty() ? body : work.node(work->home_path);
+	Dictionary &memory = work.memory();
+	memory[TW_NAME("home")] = home && home->is_inside_tree() ? position_of(home) : Variant();
+	memory[TW_NAME("place")] = Variant();
+	memory[TW_NAME("waited")] = 0.0;
+	if (!home) {
+		TW_CALL(work, _warn_no_home, work.machine);
+	}
+}
+
+// It knows nothing of meshes. True once it has taken the stroll over.
+static bool try_the_lane(const Work<TWWanderAction> &work, Node *body) {
+	const Dictionary &memory = work.memory();
+	const Variant home = memory.get(TW_NAME("home"), Variant());
+	if (holds_nothing(home) || !suits_the_lane(work, body) || has_mesh(map_under(body), is_2d(body))) {
+		return false;
+	}
+	fast_lane::Wander job;
+	job.home = as_vector3(home);
+	job.radius = work->radius;
+	job.speed = work->speed;
+	job.arrive_within = work->arrive_within;
+	job.pause = job.pause_for = work->pause_for;
+	job.extra_pause = work->random_extra_pause;
+	job.waited = memory.get(TW_NAME("waited"), 0.0);
+	return hand_to_the_lane(work, body, job);
+}
+
+// There may be no place that isn't here.
+static Variant pick_place(const Work<TWWanderAction> &work, Node *body, const Walker &walker) {
+	constexpr int most_picks = 9;
+	const Variant home = work.memory().get(TW_NAME("home"), Variant());
+	Variant place;
+	for (int i = 0; i < most_picks; i++) {
+		place = TW_CALL(work, _somewhere, body, home);
+		if (holds_nothing(place) || walker.distance_to(place) > work->arrive_within) {
+			break;
+		}
+	}
+	return place;
+}
+
+static void wait_for_next(const Work<TWWanderAction> &work, Node *body, const Walker &walker, double delta) {
+	Dictionary &memory = work.memory();
+	const double waited = double(memory.get(TW_NAME("waited"), 0.0)) + delta;
+	memory[TW_NAME("waited")] = waited;
+	const bool rests =
+			waited < double(memory.get(TW_NAME("pause"), work->pause_for)) || !memory.has(TW_NAME("knows_map"));
+	const Variant place = rests ? Variant() : pick_place(work, body, walker);
+	if (holds_nothing(place)) {
+		walker.stand_still();
+	} else {
+		memory[TW_NAME("place")] = place;
+	}
+}
+
+static void wander(Work<TWWanderAction> &work, double delta) {
+	Node *body = work.node(work->body_path);
+	if (!body) {
+		return work.finish();
+	}
+	Dictionary &memory = work.memory();
+	// A scene's map only shows whether it has a mesh some frames after the scene began. No place is picked till then.
+	if (!memory.has(TW_NAME("knows_map")) && state_of_map(map_under(body), is_2d(body), memory) != MapState::NOT_YET) {
+		memory[TW_NAME("knows_map")] = true;
+		if (try_the_lane(work, body)) {
+			return;
+		}
+	}
+	const Walker walker(work, body, delta);
+	const Variant place = memory.get(TW_NAME("place"), Variant());
+	if (holds_nothing(place)) {
+		wait_for_next(work, body, walker, delta);
+	} else if (walker.is_at_ledge_toward(place) || walker.steer_to(place, speed_of(work), work->arrive_within)) {
+		memory[TW_NAME("place")] = Variant();
+		memory[TW_NAME("waited")] = 0.0;
+		memory[TW_NAME("pause")] = work->pause_for + UtilityFunctions::randf() * work->random_extra_pause;
+	}
+}
+
+TW_DESCRIBE(TWWanderAction) {
+	kind.category("ai");
+	kind.help(
+			"Amble about near a spot, with a pause between each stroll. A few villagers with it make a village look lived in, and it is one action, with no state machine to build. Where it picks depends on the level. With a navigation mesh it only picks places it can actually walk to, and without one it picks any point in the circle and walks straight at it. A side-on 2D character, which only walks left and right, picks a place along the ground to either side.");
+	kind.enter<start>();
+	kind.update<wander>();
+
+	TW_SETTING(body_path).help("The character wandering. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(home_path).help(
+			"Stay near where this node is as the state starts. Moving it afterwards does not move the wandering. Empty wanders around wherever it happened to be when the state was entered.");
+	TW_SETTING(radius).amount().metres().help("How far from home it may stray.");
+	declare_speed(kind, "How fast it ambles.");
+	TW_SETTING(arrive_within).amount().metres().help("How close counts as having arrived.");
+	TW_SETTING(pause_for).seconds().help("Seconds to stand still between strolls.");
+	TW_SETTING(random_extra_pause)
+			.seconds()
+			.help("Up to this many extra seconds of standing still, picked at random, so several of them do not move in step.");
+	declare_turning_and_falling(kind, "Turn it to face the way it is walking.");
+
+	TW_METHOD(_warn_no_home, "m");
+	TW_METHOD(_somewhere, "body", "home");
+	BIND_CONSTANT(TRIES);
+}
+
+} // namespace godot

@@ -1,0 +1,143 @@
+#include "colours.hpp"
+
+#include "kind/kind.hpp"
+
+namespace godot {
+
+enum { NO_VARIABLE, NO_COLOUR, NO_GRADIENT };
+
+class TWRandomColorAction : public TWMachineAction {
+	TW_KIND(TWRandomColorAction, TWMachineAction)
+
+public:
+	static constexpr int64_t ANY = 0, FROM_GRADIENT = 1;
+
+	int64_t mode = ANY;
+	double hue_min = 0;
+	double hue_max = 1;
+	double saturation_min = 0.6;
+	double saturation_max = 1;
+	double value_min = 0.8;
+	double value_max = 1;
+	Ref<Gradient> gradient = gradient_of({ 0.0f, 0.25f, 0.5f, 0.75f },
+			{ Color(0.95, 0.35, 0.35), Color(1.0, 0.85, 0.3), Color(0.4, 0.85, 0.5), Color(0.36, 0.62, 1.0) });
+	bool points_only = true;
+	StringName store_in;
+
+	TWRandomColorAction() { gradient->set_interpolation_mode(Gradient::GRADIENT_INTERPOLATE_CONSTANT); }
+
+	String summary_default() const override {
+		const char *drawn =
+				points_only ? "a random colour from the gradient's points" : "a random colour along the gradient";
+		return vformat("%s = %s", store_in, mode == FROM_GRADIENT ? drawn : "a random colour");
+	}
+
+	static Color from_gradient(const Ref<Gradient> &gradient, bool at_points);
+	static Color any_colour(double low_hue, double high_hue, double low_saturation, double high_saturation,
+			double low_value, double high_value);
+
+	void _warn_random_colour(TWMachineBase *m, int32_t index, int32_t which, const Variant &now) const {
+		static constexpr Warning warnings[] = {
+			{ NO_VARIABLE,
+					"Random Color on {machine}: no variable is picked to put the colour in, so it was lost. Pick a Color variable beside Store In." },
+			{ NO_COLOUR,
+					"Random Color on {machine}: {variable} holds {kind}, not a Color, so it was left as it was. Pick a Color variable beside Store In." },
+			{ NO_GRADIENT,
+					"Random Color on {machine}: no Gradient is drawn to pick a colour from, so {variable} was left as it was. Make one beside Gradient, or pick Any under Mode." },
+		};
+		report_warning(warnings, which, m, index, { { "variable", store_in }, { "kind", kind_in_words(now) } });
+	}
+};
+
+Color TWRandomColorAction::from_gradient(const Ref<Gradient> &gradient, bool at_points) {
+	Gradient *drawn = gradient.ptr();
+	ERR_FAIL_NULL_V(drawn, Color());
+	ERR_FAIL_COND_V(drawn->get_point_count() == 0, Color());
+	return at_points ? drawn->get_color(int32_t(UtilityFunctions::randi_range(0, drawn->get_point_count() - 1)))
+					 : drawn->sample(float(UtilityFunctions::randf()));
+}
+
+Color TWRandomColorAction::any_colour(double low_hue, double high_hue, double low_saturation, double high_saturation,
+		double low_value, double high_value) {
+	const auto between = [](double one, double other) {
+		return UtilityFunctions::randf_range(MIN(one, other), MAX(one, other));
+	};
+	// Drawn one after the other, so that a seed gives the same colours everywhere. Hues may go round through red.
+	const double hue = UtilityFunctions::randf_range(low_hue, low_hue > high_hue ? high_hue + 1 : high_hue);
+	const double saturation = between(low_saturation, high_saturation);
+	const double value = between(low_value, high_value);
+	return colour_on_wheel(hue, saturation, value, 1);
+}
+
+static void pick(Work<TWRandomColorAction> &work) {
+	const Variant now = work.variable(work->store_in);
+	if (is_empty(work->store_in)) {
+		TW_WARN(work, _warn_random_colour, NO_VARIABLE, Variant());
+	} else if (!takes_colour(now)) {
+		TW_WARN(work, _warn_random_colour, NO_COLOUR, now);
+	} else if (work->mode != TWRandomColorAction::FROM_GRADIENT) {
+		work.store(work->store_in,
+				TWRandomColorAction::any_colour(work->hue_min, work->hue_max, work->saturation_min,
+						work->saturation_max, work->value_min, work->value_max));
+	} else if (has_colours(work->gradient)) {
+		work.store(work->store_in, TWRandomColorAction::from_gradient(work->gradient, work->points_only));
+	} else {
+		TW_WARN(work, _warn_random_colour, NO_GRADIENT, Variant());
+	}
+}
+
+static Variant from_gradient_helper(const Array &p_arguments) {
+	ERR_FAIL_COND_V(p_arguments.size() != 2, Color());
+	return TWRandomColorAction::from_gradient(
+			Ref<Gradient>(Object::cast_to<Gradient>(object_in(p_arguments[0]))), as_truth(p_arguments[1]));
+}
+
+static Variant any_colour_helper(const Array &p_arguments) {
+	ERR_FAIL_COND_V(p_arguments.size() != 6, Color());
+	return TWRandomColorAction::any_colour(
+			p_arguments[0], p_arguments[1], p_arguments[2], p_arguments[3], p_arguments[4], p_arguments[5]);
+}
+
+static const NativeHelperEntry from_gradient_entry("random_color_from_gradient", from_gradient_helper);
+static const NativeHelperEntry any_colour_entry("random_color_any_colour", any_colour_helper);
+
+TW_DESCRIBE(TWRandomColorAction) {
+	static constexpr const char *share = "0,1,0.01,hide_slider";
+
+	kind.category("color");
+	kind.help(
+			"Put a random colour into a variable: a balloon, a car or a slime that comes out differently each time. Other actions show it by reading the variable.");
+	kind.does_once<pick>();
+
+	TW_SETTING(mode)
+			.hint(PROPERTY_HINT_ENUM, "Any,From Gradient")
+			.help("Pick from the colour wheel within the ranges below, or from a gradient that you draw.");
+	TW_SETTING(hue_min).range(share).shown_for<&self_type::mode, ANY>().help(
+			"The lowest hue: 0 is red, a third green, two thirds blue, and 1 red again.");
+	TW_SETTING(hue_max).range(share).shown_for<&self_type::mode, ANY>().help(
+			"The highest hue. Below the lowest it goes round through red: 0.9 to 0.1 gives only reds.");
+	TW_SETTING(saturation_min)
+			.range(share)
+			.shown_for<&self_type::mode, ANY>()
+			.help("The lowest saturation. 0 allows greys.");
+	TW_SETTING(saturation_max)
+			.range(share)
+			.shown_for<&self_type::mode, ANY>()
+			.help("The highest saturation. Keep it low for pale colours.");
+	TW_SETTING(value_min).range(share).shown_for<&self_type::mode, ANY>().help(
+			"The lowest brightness. 0 allows black.");
+	TW_SETTING(value_max).range(share).shown_for<&self_type::mode, ANY>().help("The highest brightness.");
+	TW_SETTING(gradient).shown_for<&self_type::mode, FROM_GRADIENT>().help("The colours to pick from.");
+	TW_SETTING(points_only)
+			.shown_for<&self_type::mode, FROM_GRADIENT>()
+			.help("Pick one of the gradient's points, each as likely as the others. Off picks anywhere along it.");
+	TW_SETTING(store_in).help("The Color variable that the colour goes into.");
+
+	BIND_CONSTANT(ANY);
+	BIND_CONSTANT(FROM_GRADIENT);
+	TW_METHOD(from_gradient, "drawn", "at_points");
+	TW_METHOD(any_colour, "low_hue", "high_hue", "low_saturation", "high_saturation", "low_value", "high_value");
+	TW_WARNING(_warn_random_colour, "which", "now");
+}
+
+} // namespace godot

@@ -1,0 +1,129 @@
+#include "colours.hpp"
+
+#include "kind/kind.hpp"
+
+namespace godot {
+
+class TWSetColorComponentsAction : public TWMachineAction {
+	TW_KIND(TWSetColorComponentsAction, TWMachineAction)
+
+public:
+	static constexpr int64_t RGB = 0, HSV = 1;
+	static constexpr int64_t FIRST = 1, SECOND = 2, THIRD = 4, ALPHA = 8;
+
+	StringName variable_name;
+	int64_t color_mode = RGB;
+	int64_t parts = ALPHA;
+	double r = 1;
+	double g = 1;
+	double b = 1;
+	double h = 0;
+	double s = 1;
+	double v = 1;
+	double a = 1;
+
+	String summary_default() const override;
+	PackedStringArray variables_written_default() const override { return those_set({ variable_name }); }
+
+	Color changed(Color colour) const;
+
+	void _warn_set_colour(TWMachineBase *m, int32_t index, const Variant &now) const {
+		static constexpr Warning no_variable = {
+			"Set Color Components on {machine}: no variable is picked to change, so nothing changed. Pick a Color variable beside Variable Name."
+		};
+		static constexpr Warning no_colour = {
+			"Set Color Components on {machine}: {variable} holds {kind}, not a Color, so it was left as it was. Pick a Color variable beside Variable Name."
+		};
+		report_warning(variable_name.is_empty() ? no_variable : no_colour, m, index,
+				{ { "variable", variable_name }, { "kind", kind_in_words(now) } });
+	}
+
+protected:
+	void _validate_property(PropertyInfo &p_property) const {
+		if (color_mode != RGB && p_property.name == TW_NAME("parts")) {
+			p_property.hint_string = "H,S,V,A";
+		}
+	}
+
+private:
+	template <int64_t Mode, int64_t Part>
+	static bool changes(const TWSetColorComponentsAction &action) {
+		return (action.color_mode == RGB) == (Mode == RGB) && (action.parts & Part);
+	}
+};
+
+String TWSetColorComponentsAction::summary_default() const {
+	const bool is_rgb = color_mode == RGB;
+	const String letters = is_rgb ? "RGBA" : "HSVA";
+	const double values[] = { is_rgb ? r : h, is_rgb ? g : s, is_rgb ? b : v, a };
+	PackedStringArray lines;
+	for (int part = 0; part < 4; part++) {
+		if (parts & (1 << part)) {
+			lines.push_back(vformat("%s = %s", letters.substr(part, 1), number(values[part])));
+		}
+	}
+	const String variable = variable_name.is_empty() ? not_picked() : String(variable_name);
+	return lines.is_empty() ? vformat("Leave %s as it is", variable)
+							: vformat("%s: %s", variable, String(", ").join(lines));
+}
+
+Color TWSetColorComponentsAction::changed(Color colour) const {
+	const auto part = [this](int64_t which, double given, double kept) { return parts & which ? given : kept; };
+	if (color_mode == RGB) {
+		colour = Color(part(FIRST, r, colour.r), part(SECOND, g, colour.g), part(THIRD, b, colour.b), colour.a);
+	} else if (parts & (FIRST | SECOND | THIRD)) {
+		colour = colour_on_wheel(part(FIRST, h, colour.get_h()), part(SECOND, s, colour.get_s()),
+				part(THIRD, v, colour.get_v()), colour.a);
+	}
+	return Color(colour, part(ALPHA, within_one(a), colour.a));
+}
+
+static void set_parts(Work<TWSetColorComponentsAction> &work) {
+	const Variant now = work.variable(work->variable_name);
+	if (is_empty(work->variable_name) || !takes_colour(now)) {
+		return TW_WARN(work, _warn_set_colour, now);
+	}
+	work.store(work->variable_name, work->changed(holds_nothing(now) ? Color(1, 1, 1, 1) : Color(now)));
+}
+
+TW_DESCRIBE(TWSetColorComponentsAction) {
+	static constexpr const char *share = "0,1,0.001,hide_slider";
+	static constexpr const char *share_or_more = "0,1,0.001,or_greater,hide_slider";
+
+	kind.category("color");
+	kind.help(
+			"Change some parts of a Color variable and leave the others: fade a ghost by its alpha alone, turn a gem's hue, grey a colour out, or build one from numbers.");
+	kind.does<set_parts>();
+
+	TW_SETTING(variable_name).help("The Color variable to change. One that holds nothing yet starts from white.");
+	TW_SETTING(color_mode)
+			.hint(PROPERTY_HINT_ENUM, "RGB,HSV")
+			.help("Whether the first three parts are red, green and blue, or hue, saturation and value.");
+	TW_SETTING(parts).hint(PROPERTY_HINT_FLAGS, "R,G,B,A").help("Which parts to change.");
+	TW_SETTING(r).range(share_or_more).shown_when(changes<RGB, FIRST>).help("The red it becomes.");
+	TW_SETTING(g).range(share_or_more).shown_when(changes<RGB, SECOND>).help("The green it becomes.");
+	TW_SETTING(b).range(share_or_more).shown_when(changes<RGB, THIRD>).help("The blue it becomes.");
+	TW_SETTING(h)
+			.range(share_or_more)
+			.shown_when(changes<HSV, FIRST>)
+			.help("The hue it becomes: 0 is red, a third green, two thirds blue. Past 1 it goes on round the wheel.");
+	TW_SETTING(s).range(share).shown_when(changes<HSV, SECOND>).help("The saturation it becomes. 0 is a grey.");
+	TW_SETTING(v)
+			.range(share_or_more)
+			.shown_when(changes<HSV, THIRD>)
+			.help("The value it becomes, which is how bright it is. 0 is black.");
+	TW_SETTING(a)
+			.range(share)
+			.shown_when([](const self_type &action) { return bool(action.parts & ALPHA); })
+			.help("The alpha it becomes, from 0 for invisible to 1 for solid.");
+
+	BIND_CONSTANT(ALPHA);
+	BIND_CONSTANT(FIRST);
+	BIND_CONSTANT(HSV);
+	BIND_CONSTANT(RGB);
+	BIND_CONSTANT(SECOND);
+	BIND_CONSTANT(THIRD);
+	TW_WARNING(_warn_set_colour, "now");
+}
+
+} // namespace godot

@@ -1,0 +1,341 @@
+#include "base/script_table.hpp"
+#include "kind/kind.hpp"
+#include "toolbox/gameplay/items.hpp"
+#include "toolbox/motion/facing.hpp"
+#include "toolbox/motion/heading.hpp"
+#include "toolbox/nodes/add_child.hpp"
+#include "toolbox/nodes/dimensions.hpp"
+
+#include <godot_cpp/classes/sprite2d.hpp>
+#include <godot_cpp/classes/texture2d.hpp>
+
+#include <cmath>
+
+namespace godot {
+
+enum { NO_CHARACTER, NO_STRENGTH, NO_AIM };
+
+class TWAttackAction : public TWMachineAction {
+	TW_KIND(TWAttackAction, TWMachineAction)
+
+public:
+	StringName slot = "Weapon";
+	StringName strength_variable = "strength";
+	StringName hurts_group = "enemies";
+	double unarmed_damage = 1;
+	double unarmed_reach = 0.8;
+	StringName hit_event;
+	bool show_weapon = true;
+	StringName aim_at_variable;
+
+	String summary_default() const override { return vformat("Attack with the %s", String(slot).to_lower()); }
+	bool uses_run_mode_default() const override { return false; }
+
+	void _warn_attack(TWMachineBase *m, int32_t index, int32_t which, Node *body) const {
+		static constexpr Warning no_character = {
+			"Attack on {machine} needs a 2D or 3D character to swing from, and {what}."
+		};
+		static constexpr Warning no_strength = {
+			"Attack on {machine} adds a variable called {variable} to its damage, but this machine has no variable of that name, so nothing is added. Is it spelt as in the Variables tab?"
+		};
+		static constexpr Warning no_aim = {
+			"Attack on {machine} swings at whoever {variable} names, but this machine has no variable of that name, so it swings the way it last moved. Is it spelt as in the Variables tab?"
+		};
+		if (which == NO_CHARACTER) {
+			const String what =
+					body ? vformat("%s is a %s", body->get_name(), body->get_class()) : String("there is none");
+			report_warning(no_character, m, index, { { "what", what } });
+		} else if (which == NO_STRENGTH) {
+			report_warning(no_strength, m, vformat("attack strength:%d", index), { { "variable", strength_variable } });
+		} else if (which == NO_AIM) {
+			report_warning(no_aim, m, vformat("attack aim:%d", index), { { "variable", aim_at_variable } });
+		}
+	}
+};
+
+// What is swung.
+
+// Null for a punch, which is also what an item that does no damage gives.
+static Object *worn_weapon(Work<TWAttackAction> &work) {
+	Node *bag = inventory_on(work.target(), Inventory::WORN);
+	Object *item = bag ? object_in(bag->call(TW_NAME("worn"), work->slot)) : nullptr;
+	return item && as_number(item->get(TW_NAME("damage"))) > 0 ? item : nullptr;
+}
+
+static double reach_of(const Object *weapon, const TWAttackAction &action) {
+	return weapon ? as_number(weapon->get(TW_NAME("reach"))) : action.unarmed_reach;
+}
+
+namespace {
+
+struct Swing {
+	double damage;
+	double reach;
+	double seconds = 0.25;
+	double knockback = 0.5;
+	Ref<Texture2D> picture;
+	// In the character's own frame. In 2D it has no z.
+	Vector3 direction;
+
+	Swing(const Object *weapon, const TWAttackAction &action) :
+			damage(action.unarmed_damage), reach(reach_of(weapon, action)) {
+		if (weapon) {
+			damage = as_number(weapon->get(TW_NAME("damage")));
+			seconds = std::fmax(as_number(weapon->get(TW_NAME("swing_seconds"))), 0.05);
+			knockback = as_number(weapon->get(TW_NAME("knockback")));
+			picture = weapon->get(TW_NAME("icon"));
+		}
+	}
+};
+
+} // namespace
+
+// Which way it goes.
+
+static ScriptTable last_moves(addon::move, "_heading");
+
+static Vector2 way_ahead(const Node2D &character) {
+	const Variant moved = last_moves.get().get(int64_t(character.get_instance_id()), Variant());
+	return is_vector(moved)
+			? as_vector2(moved)
+			: Vector2::from_angle(real_t(heading_2d(character) + (faces_left(&character) ? Math::PI : 0)));
+}
+
+static Vector3 way_ahead(const Node3D &character) {
+	return -character.get_global_basis().get_column(2);
+}
+
+static Vector3 in_own_frame(const Node2D &character, const Vector2 &direction) {
+	const Vector2 own = character.get_global_transform().basis_xform_inv(direction).normalized();
+	return Vector3(own.x, own.y, 0);
+}
+
+static Vector3 in_own_frame(const Node3D &character, const Vector3 &direction) {
+	const Basis basis = character.get_global_basis();
+	return basis.determinant() == 0 ? Vector3() : basis.inverse().xform(direction).normalized();
+}
+
+// The character turns to a foe who is within reach, or nearly. Otherwise it swings straight ahead.
+template <typename N>
+static Vector3 take_aim(N &character, Node *foe, double reach) {
+	const N *other = Object::cast_to<N>(foe);
+	VectorOf<N> offset;
+	if (other && other->is_inside_tree()) {
+		offset = other->get_global_position() - character.get_global_position();
+	}
+	if constexpr (!is_flat<N>) {
+		offset.y = 0;
+	}
+	constexpr double leeway = is_flat<N> ? 40 : 0.8;
+	if (offset.length() > 0.001 && offset.length() <= reach * 1.5 + leeway) {
+		turn_toward(&character, offset.normalized(), 1);
+		return in_own_frame(character, offset);
+	}
+	return in_own_frame(character, way_ahead(character));
+}
+
+// The hit box and the weapon's picture stay under the character from one swing to the next, out of its scripts' sight.
+
+template <typename F>
+static Node *kept_under(const Node *character, const StringName &name, F is_wanted) {
+	for (int32_t i = 0; i < character->get_child_count(true); i++) {
+		Node *child = character->get_child(i, true);
+		if (child->get_name() == name && is_wanted(child)) {
+			return child;
+		}
+	}
+	return nullptr;
+}
+
+// A new one has no parent yet. Null without the add-on's script.
+static Node *swinging_box(const Node *character) {
+	if (Node *kept = kept_under(
+				character, TW_NAME("Swing"), [](Node *child) { return addon::hit_box.runs_on(child); })) {
+		return kept;
+	}
+	Node *box = Object::cast_to<Node>(object_in(addon::hit_box.call(TW_NAME("new"))));
+	ERR_FAIL_NULL_V(box, nullptr);
+	// It goes where it is aimed, and hits each thing once a swing.
+	box->set_name(TW_NAME("Swing"));
+	box->set(TW_NAME("shape"), 1);
+	box->set(TW_NAME("hit_again"), 1);
+	box->set(TW_NAME("on"), false);
+	return box;
+}
+
+static Sprite2D *weapon_sprite(const Node *character) {
+	Node *kept =
+			kept_under(character, TW_NAME("SwungWeapon"), [](Node *child) { return Object::cast_to<Sprite2D>(child); });
+	Sprite2D *sprite = kept ? Object::cast_to<Sprite2D>(kept) : memnew(Sprite2D);
+	sprite->set_name(TW_NAME("SwungWeapon"));
+	return sprite;
+}
+
+// Calls `then` once the part is under the character, which for one that is still getting ready is at the frame's end.
+template <typename F>
+static void keep_under_character(Work<TWAttackAction> &work, Node *part, F then) {
+	if (part->get_parent()) {
+		then();
+	} else {
+		join_safely(work.machine, work.target(), part, "Attack: join the character",
+				[then](Node *character, Node *joining) {
+					character->add_child(joining, false, Node::INTERNAL_MODE_BACK);
+					then();
+				});
+	}
+}
+
+template <typename N>
+static N *remembered(const Dictionary &memory, const StringName &key) {
+	return Object::cast_to<N>(object_in(memory.get(key, Variant())));
+}
+
+static void arm(Work<TWAttackAction> &work, const Swing &swing) {
+	const Dictionary &memory = work.memory();
+	Node *box = memory.has(TW_NAME("left")) ? remembered<Node>(memory, TW_NAME("box")) : nullptr;
+	if (!box || !box->get_parent()) {
+		return;
+	}
+	box->set(TW_NAME("damage"), swing.damage);
+	box->set(TW_NAME("damage_variable"), StringName());
+	box->set(TW_NAME("hurts_group"), work->hurts_group);
+	box->set(TW_NAME("knockback"), swing.knockback);
+	box->set(TW_NAME("hit_event"), work->hit_event);
+	box->call(TW_NAME("aim"), swing.reach / 2, swing.direction * real_t(swing.reach / 2));
+	// Off and on makes it a new swing, which may hit those again that the last one did.
+	box->set(TW_NAME("on"), false);
+	box->set(TW_NAME("on"), true);
+}
+
+// The picture sweeps from a radian before the swing's direction to a radian past it, point outward.
+static void hold_weapon(Sprite2D *sprite, const Vector2 &heading, double reach, double share_done) {
+	const real_t angle = heading.angle() + real_t(2 * share_done - 1);
+	sprite->set_position(Vector2::from_angle(angle) * real_t(reach * 0.6));
+	sprite->set_rotation(angle + real_t(Math::PI / 2));
+}
+
+static void show_weapon(Work<TWAttackAction> &work, Node2D *character, const Swing &swing) {
+	Sprite2D *sprite = weapon_sprite(character);
+	const Vector2 heading(swing.direction.x, swing.direction.y);
+	const int32_t size = MAX(swing.picture->get_width(), swing.picture->get_height());
+	Dictionary &memory = work.memory();
+	memory[TW_NAME("shown")] = sprite;
+	memory[TW_NAME("heading")] = heading;
+	sprite->set_texture(swing.picture);
+	sprite->set_scale(Vector2(1, 1) * real_t(size > 0 ? std::fmin(swing.reach * 0.8 / size, 1.0) : 1.0));
+	hold_weapon(sprite, heading, swing.reach, 0);
+	if (sprite->get_parent()) {
+		sprite->set_visible(true);
+	} else {
+		keep_under_character(work, sprite, [] {});
+	}
+}
+
+// The swing.
+
+static void warn_of_missing_variables(Work<TWAttackAction> &work) {
+	const auto is_missing = [&](const StringName &name) { return !is_empty(name) && !work.has_variable(name); };
+	// Every attack starts out adding "strength", which not every game has.
+	if (is_missing(work->strength_variable) && work->strength_variable != TW_NAME("strength")) {
+		TW_WARN(work, _warn_attack, NO_STRENGTH, work.target());
+	}
+	if (is_missing(work->aim_at_variable)) {
+		TW_WARN(work, _warn_attack, NO_AIM, work.target());
+	}
+}
+
+static void start(Work<TWAttackAction> &work) {
+	if (!work.target<Node2D>() && !work.target<Node3D>()) {
+		return TW_GIVE_UP(work, _warn_attack, NO_CHARACTER, work.target());
+	}
+	warn_of_missing_variables(work);
+	Swing swing(worn_weapon(work), *work);
+	swing.damage += as_number(work.variable(work->strength_variable));
+	Node *character = work.target();
+	if (!character || !character->is_inside_tree()) {
+		return work.finish();
+	}
+	with_2d_or_3d<Node2D, Node3D>(character, [&](auto &placed) {
+		swing.direction = take_aim(placed, work.node_in(work->aim_at_variable), swing.reach);
+	});
+	Node *box = swinging_box(character);
+	if (!box) {
+		work.finish();
+	}
+	ERR_FAIL_NULL(box);
+
+	Dictionary &memory = work.memory();
+	memory[TW_NAME("left")] = swing.seconds;
+	memory[TW_NAME("seconds")] = swing.seconds;
+	memory[TW_NAME("box")] = box;
+	const Callable joined = work.later(
+			"Attack: swing", [swing](Work<TWAttackAction> &work, const LateArguments &) { arm(work, swing); });
+	keep_under_character(work, box, [joined] {
+		if (joined.is_valid()) {
+			joined.call();
+		}
+	});
+	Node2D *flat = work.target<Node2D>();
+	if (flat && work->show_weapon && swing.picture.is_valid() && memory.has(TW_NAME("left"))) {
+		show_weapon(work, flat, swing);
+	}
+}
+
+static void put_away(Work<TWAttackAction> &work) {
+	Dictionary &memory = work.memory();
+	// Only once: by the time the state is left, a later attack may be swinging the same box.
+	if (!memory.erase(TW_NAME("left"))) {
+		return;
+	}
+	if (Node *box = remembered<Node>(memory, TW_NAME("box"))) {
+		box->set(TW_NAME("on"), false);
+	}
+	if (Sprite2D *sprite = remembered<Sprite2D>(memory, TW_NAME("shown"))) {
+		sprite->set_visible(false);
+	}
+}
+
+static void go_on(Work<TWAttackAction> &work, double delta) {
+	Dictionary &memory = work.memory();
+	const Variant before = memory.get(TW_NAME("left"), Variant());
+	if (before.get_type() == Variant::NIL) {
+		return;
+	}
+	const double left = double(before) - delta;
+	memory[TW_NAME("left")] = left;
+	if (Sprite2D *sprite = remembered<Sprite2D>(memory, TW_NAME("shown"))) {
+		const double share_left = CLAMP(left / double(memory[TW_NAME("seconds")]), 0.0, 1.0);
+		hold_weapon(sprite, memory[TW_NAME("heading")], reach_of(worn_weapon(work), *work), 1 - share_left);
+	}
+	if (left <= 0) {
+		put_away(work);
+		work.finish();
+	}
+}
+
+TW_DESCRIBE(TWAttackAction) {
+	kind.category("combat");
+	kind.help(
+			"Swing the weapon that the character wears, or punch when it wears none. Whatever the swing touches that has a Hurt Box takes the weapon's damage and the character's strength. It finishes when the swing is over.");
+	kind.enter<start>();
+	kind.update<go_on>();
+	kind.exit<put_away>();
+
+	TW_SETTING(slot).help("The slot of the character's Inventory that the weapon is worn in.");
+	TW_SETTING(strength_variable)
+			.help("A number variable that is added to the damage, such as a strength that grows with levels. Empty adds nothing.");
+	TW_SETTING(hurts_group)
+			.help("The group whose members it hurts. Empty hurts anything with a Hurt Box but the character itself.");
+	TW_SETTING(unarmed_damage)
+			.range("0,1000,0.1,or_greater,hide_slider")
+			.help("The damage of a punch. The strength is added to it too.");
+	TW_SETTING(unarmed_reach).amount().metres().help("How far a punch reaches: metres in 3D, pixels in 2D.");
+	TW_SETTING(hit_event).help("The event sent when the swing lands, carrying what it hit. Empty sends none.");
+	TW_SETTING(show_weapon).help("In 2D, show the weapon's picture sweeping across in front of the character.");
+	TW_SETTING(aim_at_variable)
+			.help("A variable that holds whoever is being fought. When they are within reach, the character turns and swings at them. Empty always swings the way it last moved.");
+
+	TW_WARNING(_warn_attack, "which", "body");
+}
+
+} // namespace godot

@@ -1,0 +1,213 @@
+#include "kind/kind.hpp"
+
+#include <godot_cpp/classes/display_server.hpp>
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/window.hpp>
+
+#include <cmath>
+
+namespace godot {
+
+enum { NEGATIVE_LIMIT, SCALE_OUT_OF_RANGE };
+enum { FREE_TO_CHANGE, NO_WINDOW, IN_EDITOR, FULLSCREEN };
+
+class TWDisplaySettingsAction : public TWMachineAction {
+	TW_KIND(TWDisplaySettingsAction, TWMachineAction)
+
+public:
+	TW_ENUM(Change, NOTHING, MAX_FRAME_RATE, BORDERLESS, RESOLUTION_SCALE, WINDOW_POSITION, CENTRE_WINDOW)
+
+	Change change = MAX_FRAME_RATE;
+	int64_t max_fps = 60;
+	bool borderless = true;
+	double scaling_3d_scale = 1;
+	Vector2 window_position = Vector2(100, 100);
+	StringName store_max_fps_in;
+	StringName store_borderless_in;
+	StringName store_scaling_3d_scale_in;
+	StringName store_window_position_in;
+
+	String summary_default() const override;
+	bool works_after_finishing_default() const override { return false; }
+	bool needs_every_tick_default() const override { return false; }
+	TypedArray<StringName> optional_names_default() const override {
+		return { StringName("store_max_fps_in"), StringName("store_borderless_in"),
+			StringName("store_scaling_3d_scale_in"), StringName("store_window_position_in") };
+	}
+
+	static double lowest_scale() { return 0.25; }
+	static double highest_scale() { return 2; }
+	double allowed_scale() const { return std::fmin(std::fmax(scaling_3d_scale, lowest_scale()), highest_scale()); }
+
+	void _warn_display(TWMachineBase *m, int32_t index, int32_t which) const {
+		static constexpr Warning negative = {
+			"Display Settings on {machine}: Max FPS is {fps}, and it cannot be below 0. 0 means no limit, so there is none now."
+		};
+		static constexpr Warning out_of_range = {
+			"Display Settings on {machine}: Scaling 3D Scale is {wanted}, and Godot draws from {lowest} to {highest}, so it is {allowed} now."
+		};
+		report_warning(which == NEGATIVE_LIMIT ? negative : out_of_range, m, index,
+				{ { "fps", max_fps }, { "wanted", number(scaling_3d_scale) }, { "lowest", number(lowest_scale()) },
+						{ "highest", number(highest_scale()) }, { "allowed", number(allowed_scale()) } });
+	}
+	void _warn_window(TWMachineBase *m, int32_t index, int32_t why) const {
+		static constexpr Warning fixed = {
+			"Display Settings on {machine}: {reason}. Run the game in its own window to see it."
+		};
+		const char *reason = "the game is fullscreen, so its window has no border to take away and nowhere to move";
+		if (why == NO_WINDOW) {
+			reason = "the game is running with no window at all, so there is none to change";
+		} else if (why == IN_EDITOR) {
+			reason =
+					"the game is running inside the editor's Game tab, where its window cannot lose its border or move";
+		}
+		report_warning(fixed, m, index, { { "reason", reason } });
+	}
+	void _warn_store(TWMachineBase *m, int32_t index, const StringName &variable, const Variant &now,
+			const Variant &told) const {
+		static constexpr Warning unfit = {
+			"Display Settings on {machine}: {variable} holds {held}, and this is {told}, so {variable} is left as it was. Store it in a variable of that kind."
+		};
+		report_warning(unfit, m, index,
+				{ { "variable", variable }, { "held", kind_in_words(now) }, { "told", kind_in_words(told) } });
+	}
+};
+
+String TWDisplaySettingsAction::summary_default() const {
+	switch (change) {
+		case MAX_FRAME_RATE:
+			return max_fps < 1 ? String("Let the game draw as fast as it can")
+							   : vformat("Limit the game to %d FPS", max_fps);
+		case BORDERLESS:
+			return borderless ? "Take away the window's border" : "Give the window its border";
+		case RESOLUTION_SCALE:
+			return vformat("Draw the 3D world at %d%% resolution", to_whole(allowed_scale() * 100));
+		case WINDOW_POSITION:
+			return vformat("Move the window to %s", said(window_position));
+		case CENTRE_WINDOW:
+			return "Put the window in the middle of the screen";
+		default:
+			return "Read the display settings";
+	}
+}
+
+static int32_t why_window_is_fixed() {
+	const DisplayServer *display = DisplayServer::get_singleton();
+	if (display->get_name() == "headless") {
+		return NO_WINDOW;
+	}
+	if (Engine::get_singleton()->is_embedded_in_editor()) {
+		return IN_EDITOR;
+	}
+	const bool fills_screen = is_any_of(display->window_get_mode(), DisplayServer::WINDOW_MODE_FULLSCREEN,
+			DisplayServer::WINDOW_MODE_EXCLUSIVE_FULLSCREEN);
+	return fills_screen ? FULLSCREEN : FREE_TO_CHANGE;
+}
+
+// Far enough for any desktop, with room to add a window's size to it.
+static int32_t pixel_at(double place) {
+	constexpr int64_t furthest = 1 << 24;
+	return int32_t(CLAMP(to_whole(place), -furthest, furthest));
+}
+
+static void change_window(Work<TWDisplaySettingsAction> &work, Window *root) {
+	if (const int32_t why = why_window_is_fixed(); why != FREE_TO_CHANGE) {
+		TW_WARN(work, _warn_window, why);
+	} else if (work->change == TWDisplaySettingsAction::BORDERLESS) {
+		root->set_flag(Window::FLAG_BORDERLESS, work->borderless);
+	} else if (work->change == TWDisplaySettingsAction::CENTRE_WINDOW) {
+		root->move_to_center();
+	} else {
+		DisplayServer::get_singleton()->window_set_position(
+				Vector2i(pixel_at(work->window_position.x), pixel_at(work->window_position.y)));
+	}
+}
+
+static void change_display(Work<TWDisplaySettingsAction> &work, Window *root) {
+	switch (work->change) {
+		case TWDisplaySettingsAction::MAX_FRAME_RATE:
+			if (work->max_fps < 0) {
+				TW_WARN(work, _warn_display, NEGATIVE_LIMIT);
+			}
+			return Engine::get_singleton()->set_max_fps(int32_t(CLAMP(work->max_fps, int64_t(0), int64_t(INT32_MAX))));
+		case TWDisplaySettingsAction::RESOLUTION_SCALE:
+			if (!Math::is_equal_approx(work->allowed_scale(), work->scaling_3d_scale)) {
+				TW_WARN(work, _warn_display, SCALE_OUT_OF_RANGE);
+			}
+			return root->set_scaling_3d_scale(float(work->allowed_scale()));
+		case TWDisplaySettingsAction::BORDERLESS:
+		case TWDisplaySettingsAction::WINDOW_POSITION:
+		case TWDisplaySettingsAction::CENTRE_WINDOW:
+			return change_window(work, root);
+		default:
+			return;
+	}
+}
+
+static void store_settings(Work<TWDisplaySettingsAction> &work, const Window *root) {
+	// A variable that is named twice is written once, with the later value.
+	Dictionary found;
+	found[work->store_max_fps_in] = Engine::get_singleton()->get_max_fps();
+	found[work->store_borderless_in] = root->get_flag(Window::FLAG_BORDERLESS);
+	found[work->store_scaling_3d_scale_in] = root->get_scaling_3d_scale();
+	found[work->store_window_position_in] = Vector2(DisplayServer::get_singleton()->window_get_position());
+	const Array variables = found.keys();
+	for (int64_t i = 0; i < variables.size(); i++) {
+		const StringName variable = variables[i];
+		const Variant value = found[variable];
+		if (!work.store_fitted(variable, value)) {
+			TW_WARN(work, _warn_store, variable, work.variable(variable), value);
+		}
+	}
+}
+
+static void set_display(Work<TWDisplaySettingsAction> &work) {
+	Window *root = work.tree() ? work.tree()->get_root() : nullptr;
+	if (!root) {
+		return;
+	}
+	// There the window is the editor's own.
+	if (!Engine::get_singleton()->is_editor_hint()) {
+		change_display(work, root);
+	}
+	store_settings(work, root);
+}
+
+TW_DESCRIBE(TWDisplaySettingsAction) {
+	kind.category("display");
+	kind.help(
+			"For an options menu: limit the frame rate, take away the window's border, draw the 3D world at another resolution, or move the window. It also reads all of these into variables. Fullscreen and window size are under Screen Settings.");
+	kind.does_once<set_display>();
+
+	TW_SETTING(change).help("What to change. Nothing only reads the settings, as a menu does when it opens.");
+	TW_SETTING(max_fps)
+			.range("0,240,1,or_greater,hide_slider")
+			.shown_for<&self_type::change, MAX_FRAME_RATE>()
+			.help("The most frames a second the game draws. 0 means no limit.");
+	TW_SETTING(borderless)
+			.shown_for<&self_type::change, BORDERLESS>()
+			.help("On takes away the window's border and title bar, off gives them back.");
+	TW_SETTING(scaling_3d_scale)
+			.range("0.25,2,0.01,hide_slider")
+			.shown_for<&self_type::change, RESOLUTION_SCALE>()
+			.help("The share of the window's resolution that the 3D world is drawn at. 1 is full sharpness, less is faster.");
+	TW_SETTING(window_position)
+			.shown_for<&self_type::change, WINDOW_POSITION>()
+			.help("Where the window's top left corner goes, in pixels from the top left of the screen.");
+	TW_SETTING(store_max_fps_in)
+			.help("The variable for the frame limit after the change, which is 0 for none. Empty stores nothing.");
+	TW_SETTING(store_borderless_in)
+			.help("The variable for whether the window is without a border now. Empty stores nothing.");
+	TW_SETTING(store_scaling_3d_scale_in).help("The variable for the resolution scale. Empty stores nothing.");
+	TW_SETTING(store_window_position_in)
+			.help("The Vector2 variable for the window's place on the screen. Empty stores nothing.");
+
+	TW_METHOD(lowest_scale);
+	TW_METHOD(highest_scale);
+	TW_WARNING(_warn_display, "which");
+	TW_WARNING(_warn_window, "why");
+	TW_WARNING(_warn_store, "variable", "now", "told");
+}
+
+} // namespace godot

@@ -1,0 +1,33 @@
+#include "environments.hpp"
+
+#include "base/name.hpp"
+#include "toolbox/nodes/marks.hpp"
+#include "toolbox/nodes/own_resource.hpp"
+
+#include <godot_cpp/classes/camera3d.hpp>
+#include <godot_cpp/classes/viewport.hpp>
+
+using namespace godot;
+
+Node *godot::camera_with_environment(const Node *node) {
+	Camera3D *camera = node->get_viewport()->get_camera_3d();
+	return camera && camera->get_environment().is_valid() ? camera : nullptr;
+}
+
+Ref<Environment> godot::environment_of(const Node *holder) {
+	return holder->get(TW_NAME("environment"));
+}
+
+Ref<Environment> godot::own_environment_of(Node *holder) {
+	const StringName &mark = TW_NAME("_tarnwick_own_environment");
+	const Ref<Environment> own = own_resource(holder, TW_NAME("environment"), environment_of(holder), mark);
+	// Scripts look for it on the holder. Only the one on the copy still tells when the holder was given another.
+	if (own.is_valid()) {
+		mark_for(holder, holder, mark);
+	}
+	return own;
+}
+
+StringName godot::environment_tween_key(const char *property) {
+	return "tarnwick_environment_tween_" + String(property);
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <godot_cpp/classes/environment.hpp>
+#include <godot_cpp/classes/node.hpp>
+
+namespace godot {
+
+// An environment is held by a WorldEnvironment, or by a camera that has one for itself.
+
+// The current 3D camera where the node is shown, if it has one. The node is in the tree.
+Node *camera_with_environment(const Node *node);
+// Null for a holder without one.
+Ref<Environment> environment_of(const Node *holder);
+// The holder's own copy, so that the project's file is never changed.
+Ref<Environment> own_environment_of(Node *holder);
+
+// Where the change of a property of the whole picture is kept, whichever action began it.
+StringName environment_tween_key(const char *property);
+
+} // namespace godot

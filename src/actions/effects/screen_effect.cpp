@@ -1,0 +1,107 @@
+#include "class_search.hpp"
+#include "environments.hpp"
+
+#include "kind/kind.hpp"
+#include "toolbox/nodes/property_tween.hpp"
+
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/window.hpp>
+
+namespace godot {
+
+class TWScreenEffectAction : public TWMachineAction {
+	TW_KIND(TWScreenEffectAction, TWMachineAction)
+
+public:
+	TW_ENUM(Effect, BRIGHTNESS, CONTRAST, SATURATION, TINT)
+
+	Effect effect = SATURATION;
+	double amount = 1;
+	Color tint = Color(1, 1, 1, 1);
+	double over_seconds = 0;
+
+	String summary_default() const override {
+		const String line = effect == TINT
+				? vformat("Screen tint %s", said(tint))
+				: vformat("Screen %s %s", label_of(text_of_enum(effect), effect).to_lower(), number(amount));
+		return line + godot::over_seconds(over_seconds);
+	}
+	bool uses_run_mode_default() const override { return false; }
+	bool finishes_as_it_starts_default() const override { return over_seconds <= 0 && is_typed_in("over_seconds"); }
+
+	void _warn_screen(TWMachineBase *m, int32_t index) const {
+		static constexpr Warning missing = {
+			"Screen Effect on {machine}: there is no {what} in the scene to change. Add one to the scene."
+		};
+		report_warning(missing, m, index,
+				{ { "what", effect == TINT ? "CanvasModulate" : "WorldEnvironment with an Environment" } });
+	}
+};
+
+static Node *scene_node_of_class(SceneTree *tree, const char *kind) {
+	Node *scene = tree->get_current_scene();
+	return self_or_first_below(scene ? scene : tree->get_root(), kind);
+}
+
+static void change(Work<TWScreenEffectAction> &work, Object *screen, const char *property, const Variant &goal) {
+	change_property(
+			work, screen, property, goal, { work->over_seconds }, environment_tween_key(property), work.machine);
+}
+
+static void tint(Work<TWScreenEffectAction> &work, SceneTree *tree) {
+	Node *canvas = scene_node_of_class(tree, "CanvasModulate");
+	if (!canvas) {
+		return TW_GIVE_UP(work, _warn_screen);
+	}
+	change(work, canvas, "color", work->tint);
+}
+
+static void adjust(Work<TWScreenEffectAction> &work, SceneTree *tree, const char *property) {
+	Node *camera = camera_with_environment(work.machine);
+	Node *holder = camera ? camera : scene_node_of_class(tree, "WorldEnvironment");
+	const Ref<Environment> environment = holder ? own_environment_of(holder) : Ref<Environment>();
+	if (environment.is_null()) {
+		return TW_GIVE_UP(work, _warn_screen);
+	}
+	environment->set_adjustment_enabled(true);
+	change(work, environment.ptr(), property, work->amount);
+}
+
+static void start(Work<TWScreenEffectAction> &work) {
+	SceneTree *tree = work.tree();
+	if (!tree) {
+		return TW_GIVE_UP(work, _warn_screen);
+	}
+	switch (work->effect) {
+		case TWScreenEffectAction::BRIGHTNESS:
+			return adjust(work, tree, "adjustment_brightness");
+		case TWScreenEffectAction::CONTRAST:
+			return adjust(work, tree, "adjustment_contrast");
+		case TWScreenEffectAction::SATURATION:
+			return adjust(work, tree, "adjustment_saturation");
+		case TWScreenEffectAction::TINT:
+			return tint(work, tree);
+	}
+	work.finish();
+}
+
+TW_DESCRIBE(TWScreenEffectAction) {
+	kind.category("effects");
+	kind.help(
+			"Change the look of the whole screen, at once or over time: drain the colour when the hero falls, dim it behind a menu, tint a 2D world blue for the night.");
+	kind.enter<start>();
+
+	TW_SETTING(effect).help(
+			"Brightness, Contrast and Saturation change the Environment of the camera or the WorldEnvironment. Tint changes the scene's CanvasModulate.");
+	TW_SETTING(amount)
+			.range("0,8,0.01,or_greater,hide_slider")
+			.hidden_for<&self_type::effect, TINT>()
+			.help("1 leaves the picture as it was made, less takes away and more adds. Saturation 0 is black and white.");
+	TW_SETTING(tint).shown_for<&self_type::effect, TINT>().help(
+			"The colour that the 2D world is tinted with. White takes the tint away.");
+	TW_SETTING(over_seconds).seconds().help("Seconds the change takes. 0 changes it at once.");
+
+	TW_WARNING(_warn_screen);
+}
+
+} // namespace godot

@@ -1,0 +1,182 @@
+#include "class_search.hpp"
+#include "environments.hpp"
+#include "fade_settings.hpp"
+
+#include <godot_cpp/classes/camera3d.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/window.hpp>
+#include <godot_cpp/classes/world_environment.hpp>
+
+#include <cmath>
+
+namespace godot {
+
+enum { NO_ENVIRONMENT, NO_HOLDER, NONE_IN_SCENE, SHOWS_CANVAS };
+
+class TWSetEnvironmentAction : public TWMachineAction {
+	TW_KIND(TWSetEnvironmentAction, TWMachineAction)
+
+public:
+	TW_ENUM(Property, FOG_DENSITY, FOG_LIGHT_COLOR, AMBIENT_LIGHT_COLOR, AMBIENT_LIGHT_ENERGY, GLOW_INTENSITY,
+			BACKGROUND_COLOR, BACKGROUND_ENERGY_MULTIPLIER)
+
+	NodePath environment_path;
+	Property property = FOG_DENSITY;
+	Color color = Color(0.62, 0.68, 0.78);
+	double fog_density = 0.02;
+	double ambient_light_energy = 1;
+	double glow_intensity = 0.8;
+	double background_energy_multiplier = 1;
+	double duration = 0;
+	int64_t curve = 0;
+	int64_t easing = 0;
+	bool wait_for_end = true;
+
+	String summary_default() const override;
+	bool uses_run_mode_default() const override { return false; }
+	bool finishes_as_it_starts_default() const override { return waits_for_no_fade(*this); }
+	bool works_after_finishing_default() const override { return false; }
+	bool needs_every_tick_default() const override { return false; }
+
+	Property picked() const { return CLAMP(property, FOG_DENSITY, BACKGROUND_ENERGY_MULTIPLIER); }
+	Variant goal() const;
+
+	static TypedArray<int> colours() {
+		return { int64_t(FOG_LIGHT_COLOR), int64_t(AMBIENT_LIGHT_COLOR), int64_t(BACKGROUND_COLOR) };
+	}
+
+	void _warn_environment(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
+		static constexpr Warning warnings[] = {
+			{ NO_ENVIRONMENT,
+					"Set Environment on {machine}: {node} has no Environment to change. Give it one in the Inspector under Environment." },
+			{ NO_HOLDER,
+					"Set Environment on {machine}: {node} is neither a WorldEnvironment nor a Camera3D, so it has no Environment to change. Pick one under Environment, or leave it empty for the one the game is shown with." },
+			{ NONE_IN_SCENE,
+					"Set Environment on {machine}: there is no WorldEnvironment in the scene to change. Add one to the scene, or pick a Camera3D with an Environment of its own under Environment." },
+			{ SHOWS_CANVAS,
+					"Set Environment on {machine}: {node} shows the 2D game as its background, so it has no background colour to change. The colour behind a 2D game is Default Clear Color, under Rendering > Environment in the Project Settings." },
+		};
+		report_warning(warnings, which, m, index, { { "node", node } });
+	}
+};
+
+// By Property.
+static constexpr struct {
+	const char *name;
+	const char *in_words;
+	// Null for a colour.
+	double TWSetEnvironmentAction::*setting;
+} properties[] = {
+	{ "fog_density", "fog density", &TWSetEnvironmentAction::fog_density },
+	{ "fog_light_color", "fog colour", nullptr },
+	{ "ambient_light_color", "ambient light colour", nullptr },
+	{ "ambient_light_energy", "ambient light energy", &TWSetEnvironmentAction::ambient_light_energy },
+	{ "glow_intensity", "glow intensity", &TWSetEnvironmentAction::glow_intensity },
+	{ "background_color", "background colour", nullptr },
+	{ "background_energy_multiplier", "background energy multiplier",
+			&TWSetEnvironmentAction::background_energy_multiplier },
+};
+
+Variant TWSetEnvironmentAction::goal() const {
+	const auto setting = properties[picked()].setting;
+	return setting ? Variant(std::fmax(this->*setting, 0.0)) : Variant(color);
+}
+
+String TWSetEnvironmentAction::summary_default() const {
+	const String whose = environment_path.is_empty() ? String() : vformat("%s's ", name_in_line(environment_path));
+	return vformat("Set %s%s to %s%s", whose, property == picked() ? properties[property].in_words : "", said(goal()),
+			over_seconds(duration));
+}
+
+// The one that the game is shown with.
+static Node *shown_holder(Work<TWSetEnvironmentAction> &work) {
+	SceneTree *tree = work.tree();
+	if (!tree) {
+		return nullptr;
+	}
+	Node *holder = camera_with_environment(work.machine);
+	holder = holder ? holder : self_or_first_below(tree->get_current_scene(), "WorldEnvironment");
+	return holder ? holder : self_or_first_below(tree->get_root(), "WorldEnvironment");
+}
+
+// A value shows only once its feature is on. Fog and glow that were off begin from nothing.
+static void make_it_show(Environment &environment, const TWSetEnvironmentAction &action) {
+	switch (action.picked()) {
+		case TWSetEnvironmentAction::FOG_DENSITY:
+			if (!environment.is_fog_enabled() && action.fog_density > 0) {
+				environment.set_fog_density(0);
+				environment.set_fog_enabled(true);
+			}
+			break;
+		case TWSetEnvironmentAction::GLOW_INTENSITY:
+			if (!environment.is_glow_enabled() && action.glow_intensity > 0) {
+				environment.set_glow_intensity(0);
+				environment.set_glow_enabled(true);
+			}
+			break;
+		case TWSetEnvironmentAction::AMBIENT_LIGHT_COLOR:
+			environment.set_ambient_source(Environment::AMBIENT_SOURCE_COLOR);
+			break;
+		case TWSetEnvironmentAction::BACKGROUND_COLOR:
+			environment.set_background(Environment::BG_COLOR);
+			break;
+		default:
+			break;
+	}
+}
+
+static void set_environment(Work<TWSetEnvironmentAction> &work) {
+	Node *holder = work->environment_path.is_empty() ? shown_holder(work) : work.node(work->environment_path);
+	if (!Object::cast_to<WorldEnvironment>(holder) && !Object::cast_to<Camera3D>(holder)) {
+		return TW_GIVE_UP(work, _warn_environment, holder ? NO_HOLDER : NONE_IN_SCENE, holder);
+	}
+	const Ref<Environment> environment = own_environment_of(holder);
+	if (environment.is_null()) {
+		return TW_GIVE_UP(work, _warn_environment, NO_ENVIRONMENT, holder);
+	}
+	if (work->picked() == TWSetEnvironmentAction::BACKGROUND_COLOR &&
+			environment->get_background() == Environment::BG_CANVAS) {
+		return TW_GIVE_UP(work, _warn_environment, SHOWS_CANVAS, holder);
+	}
+	make_it_show(*environment.ptr(), *work);
+	const char *property = properties[work->picked()].name;
+	change_property(
+			work, environment.ptr(), property, work->goal(), pace_of(*work), environment_tween_key(property), holder);
+}
+
+TW_DESCRIBE(TWSetEnvironmentAction) {
+	kind.category("effects");
+	kind.help(
+			"Change the fog, the ambient light, the glow or the background of a 3D world, at once or over time: let fog roll in, or day turn to night. The Environment saved in the project stays as it is.");
+	kind.enter<set_environment>();
+
+	TW_SETTING(environment_path)
+			.help("A WorldEnvironment, or a Camera3D with an Environment of its own. Leave empty for the one the game is shown with.");
+	TW_SETTING(property).help(
+			"What to change. Fog and glow are switched on if they are off, and a colour takes the place of the sky.");
+	TW_SETTING(color).shown_for<&self_type::property, FOG_LIGHT_COLOR, AMBIENT_LIGHT_COLOR, BACKGROUND_COLOR>().help(
+			"The colour it becomes.");
+	TW_SETTING(fog_density)
+			.range("0,1,0.001,or_greater,hide_slider")
+			.shown_for<&self_type::property, FOG_DENSITY>()
+			.help("How thick the fog is. 0.01 is a haze, 0.1 hides what is a few steps away.");
+	TW_SETTING(ambient_light_energy)
+			.range("0,16,0.01,hide_slider")
+			.shown_for<&self_type::property, AMBIENT_LIGHT_ENERGY>()
+			.help("How bright the light is that comes from all around, and so how bright the shadows are.");
+	TW_SETTING(glow_intensity)
+			.range("0,8,0.01,hide_slider")
+			.shown_for<&self_type::property, GLOW_INTENSITY>()
+			.help("How strongly bright things glow.");
+	TW_SETTING(background_energy_multiplier)
+			.range("0,16,0.01,hide_slider")
+			.shown_for<&self_type::property, BACKGROUND_ENERGY_MULTIPLIER>()
+			.help("How bright the sky or the background is. 1 is as it was made.");
+	TW_SETTING(duration).seconds().help("Seconds the change takes. 0 changes it at once.");
+	describe_fade(kind);
+
+	TW_METHOD(colours);
+	TW_WARNING(_warn_environment, "which", "node");
+}
+
+} // namespace godot

@@ -1,0 +1,261 @@
+#include "fade_settings.hpp"
+#include "lights.hpp"
+
+#include <godot_cpp/classes/callback_tweener.hpp>
+#include <godot_cpp/classes/omni_light3d.hpp>
+#include <godot_cpp/classes/point_light2d.hpp>
+#include <godot_cpp/classes/spot_light3d.hpp>
+
+#include <cmath>
+
+namespace godot {
+
+enum { NO_LIGHT, NO_RANGE };
+
+class TWSetLightAction : public TWMachineAction {
+	TW_KIND(TWSetLightAction, TWMachineAction)
+
+public:
+	TW_ENUM(Property, ENABLED, COLOR, ENERGY, RANGE, SHADOW_ENABLED)
+	TW_ENUM(Switch, ON, OFF, TOGGLE)
+
+	NodePath light_path;
+	Property property = ENABLED;
+	Switch enabled = ON;
+	Color color = Color(1.0, 0.8, 0.55);
+	double energy = 1;
+	double light_range = 3;
+	bool shadow_enabled = true;
+	double duration = 0;
+	int64_t curve = 0;
+	int64_t easing = 0;
+	bool wait_for_end = true;
+
+	String summary_default() const override;
+	bool uses_run_mode_default() const override { return false; }
+	bool finishes_as_it_starts_default() const override {
+		return property == SHADOW_ENABLED || waits_for_no_fade(*this);
+	}
+	bool works_after_finishing_default() const override { return false; }
+	bool needs_every_tick_default() const override { return false; }
+
+	static bool is_on(Node *light);
+	static void set_on(Node *light, bool on);
+	// What the light calls it. Empty for the range of one that has none.
+	static StringName setting_for(Node *light, int64_t which);
+
+	void _warn_light(TWMachineBase *m, int32_t index, int32_t which, Node *light) const {
+		static constexpr Warning no_light = {
+			"Set Light on {machine}: there is no light here to change. Pick a PointLight2D, DirectionalLight2D, OmniLight3D, SpotLight3D or DirectionalLight3D under Light."
+		};
+		static constexpr Warning no_range = {
+			"Set Light on {machine}: {light} is a {class}, which lights everything wherever it is, so it has no range to set. Use an OmniLight3D, a SpotLight3D or a PointLight2D for a light that reaches so far."
+		};
+		report_warning(which == NO_LIGHT ? no_light : no_range, m, index,
+				{ { "light", light }, { "class", light ? light->get_class() : String() } });
+	}
+};
+
+String TWSetLightAction::summary_default() const {
+	const String light = name_in_line(light_path, "the light");
+	const String fade = over_seconds(duration);
+	switch (property) {
+		case COLOR:
+			return vformat("Set %s's colour to %s%s", light, said(color), fade);
+		case ENERGY:
+			return vformat("Set %s's energy to %s%s", light, number(energy), fade);
+		case RANGE:
+			return vformat("Set %s's range to %s%s", light, number(light_range), fade);
+		case SHADOW_ENABLED:
+			return vformat("%s shadows for %s", shadow_enabled ? "Turn on" : "Turn off", light);
+		default:
+			return vformat(enabled == TOGGLE ? "Switch %s on or off%s"
+							: enabled == OFF ? "Switch off %s%s"
+											 : "Switch on %s%s",
+					light, fade);
+	}
+}
+
+bool TWSetLightAction::is_on(Node *light) {
+	if (const Light2D *flat = Object::cast_to<Light2D>(light)) {
+		return flat->is_enabled();
+	}
+	const Node3D *solid = Object::cast_to<Node3D>(light);
+	return solid && solid->is_visible();
+}
+
+void TWSetLightAction::set_on(Node *light, bool on) {
+	if (Light2D *flat = Object::cast_to<Light2D>(light)) {
+		flat->set_enabled(on);
+	} else if (Node3D *solid = Object::cast_to<Node3D>(light)) {
+		solid->set_visible(on);
+	}
+}
+
+StringName TWSetLightAction::setting_for(Node *light, int64_t which) {
+	const bool is_flat = Object::cast_to<Light2D>(light);
+	switch (which) {
+		case COLOR:
+			return is_flat ? "color" : "light_color";
+		case ENERGY:
+			return light_energy_name(light);
+		case RANGE:
+			if (Object::cast_to<PointLight2D>(light)) {
+				return "texture_scale";
+			}
+			if (Object::cast_to<OmniLight3D>(light)) {
+				return "omni_range";
+			}
+			return Object::cast_to<SpotLight3D>(light) ? "spot_range" : "";
+		case SHADOW_ENABLED:
+			return "shadow_enabled";
+		default:
+			return is_flat ? "enabled" : "visible";
+	}
+}
+
+static StringName fade_of(const StringName &property) {
+	return "tarnwick_light_fade_" + String(property);
+}
+
+// A light that is faded on or off keeps the energy it has when it is fully on, and which way it is going. Both outlast
+// a fade that was stopped half way, for the next one to go on from.
+
+static const StringName &full_energy() {
+	return TW_NAME("tarnwick_light_energy");
+}
+
+static const StringName &going() {
+	return TW_NAME("tarnwick_light_going");
+}
+
+static void forget_switching(Node *light) {
+	light->remove_meta(full_energy());
+	light->remove_meta(going());
+}
+
+// On or off, it has its full energy.
+static void end_switching(Node *light, bool on) {
+	if (light->has_meta(full_energy())) {
+		light->set(light_energy_name(light), light->get_meta(full_energy()));
+	}
+	forget_switching(light);
+	TWSetLightAction::set_on(light, on);
+}
+
+static void begin_switching(const Ref<Tween> &fade, Node *light, bool on, double seconds) {
+	const StringName &energy = light_energy_name(light);
+	const double full = light->get_meta(full_energy(), light->get(energy));
+	light->set_meta(full_energy(), full);
+	light->set_meta(going(), on);
+	fade->tween_property(light, NodePath(String(energy)), on ? full : 0.0, seconds);
+	fade->tween_callback(late_call(light, "Set Light: fade over", [on](Node *light, const LateArguments &) {
+		// One that was hidden while it came on stays so.
+		end_switching(light, on && TWSetLightAction::is_on(light));
+	}));
+	keep_change(light, fade_of(energy), fade);
+	if (on && !TWSetLightAction::is_on(light)) {
+		light->set(energy, 0.0);
+		TWSetLightAction::set_on(light, true);
+	}
+}
+
+static void switch_light(Work<TWSetLightAction> &work, Node *light) {
+	const bool was_on = as_truth(light->get_meta(going(), TWSetLightAction::is_on(light)));
+	const bool on = work->enabled == TWSetLightAction::TOGGLE ? !was_on : work->enabled != TWSetLightAction::OFF;
+	const Pace pace = pace_of(*work);
+	if (pace.seconds > 0 && on == was_on && !light->has_meta(full_energy())) {
+		return work.finish();
+	}
+	const Ref<Tween> fade = pace.seconds > 0 ? tween_for(work.machine, light, pace) : Ref<Tween>();
+	const EndedChange earlier(light, fade_of(light_energy_name(light)));
+	if (fade.is_valid()) {
+		begin_switching(fade, light, on, pace.seconds);
+	} else {
+		end_switching(light, on);
+	}
+	// Whoever saw it come on or go out may have freed the machine.
+	if (work.machine_exists()) {
+		finish_with_change(work, fade, pace);
+	}
+}
+
+static void change(Work<TWSetLightAction> &work, Node *light, const Variant &goal) {
+	const StringName property = TWSetLightAction::setting_for(light, work->property);
+	if (property.is_empty()) {
+		return TW_GIVE_UP(work, _warn_light, NO_RANGE, light);
+	}
+	change_property(work, light, NodePath(String(property)), goal, pace_of(*work), fade_of(property), light);
+}
+
+static void set_light(Work<TWSetLightAction> &work) {
+	Node *light = find_light(work, work->light_path);
+	if (!light) {
+		return TW_GIVE_UP(work, _warn_light, NO_LIGHT, light);
+	}
+	switch (work->property) {
+		case TWSetLightAction::COLOR:
+			return change(work, light, work->color);
+		case TWSetLightAction::ENERGY:
+			forget_switching(light);
+			return change(work, light, std::fmax(work->energy, 0.0));
+		case TWSetLightAction::RANGE:
+			return change(work, light, std::fmax(work->light_range, 0.0));
+		case TWSetLightAction::SHADOW_ENABLED:
+			light->set(TW_NAME("shadow_enabled"), work->shadow_enabled);
+			return work.finish();
+		default:
+			return switch_light(work, light);
+	}
+}
+
+static const NativeHelperEntry is_on_entry("set_light_is_on", [](const Array &arguments) -> Variant {
+	ERR_FAIL_COND_V(arguments.size() < 1, Variant());
+	return TWSetLightAction::is_on(Object::cast_to<Node>(object_in(arguments[0])));
+});
+
+static const NativeHelperEntry set_on_entry("set_light_set_on", [](const Array &arguments) -> Variant {
+	ERR_FAIL_COND_V(arguments.size() < 2, Variant());
+	TWSetLightAction::set_on(Object::cast_to<Node>(object_in(arguments[0])), as_truth(arguments[1]));
+	return Variant();
+});
+
+static const NativeHelperEntry setting_for_entry("set_light_setting_for", [](const Array &arguments) -> Variant {
+	ERR_FAIL_COND_V(arguments.size() < 2, Variant());
+	return TWSetLightAction::setting_for(Object::cast_to<Node>(object_in(arguments[0])), whole_part(arguments[1]));
+});
+
+TW_DESCRIBE(TWSetLightAction) {
+	kind.category("effects");
+	kind.help(
+			"Switch a 2D or 3D light on or off, or change its colour, energy, range or shadows, at once or over time: a torch, a lamp that dims, an alarm that turns the room red.");
+	kind.enter<set_light>();
+
+	TW_SETTING(light_path).help("The light. Leave empty for Self, or the first light under it.");
+	TW_SETTING(property).help("What to change about it.");
+	TW_SETTING(enabled).shown_for<&self_type::property, ENABLED>().help(
+			"Switch it on, off, or to the opposite of what it is now. With a Duration it fades, and keeps its energy for the next time it is on.");
+	TW_SETTING(color).shown_for<&self_type::property, COLOR>().help("The colour it shines in.");
+	TW_SETTING(energy)
+			.range("0,16,0.01,or_greater,hide_slider")
+			.shown_for<&self_type::property, ENERGY>()
+			.help("How bright it is. 1 is a usual light, 0 gives none.");
+	TW_SETTING(light_range)
+			.amount()
+			.shown_for<&self_type::property, RANGE>()
+			.help("How far it reaches: metres in 3D, and in 2D how many times the size of its texture.");
+	TW_SETTING(shadow_enabled)
+			.shown_for<&self_type::property, SHADOW_ENABLED>()
+			.help("Whether things cast shadows in its light.");
+	TW_SETTING(duration).seconds().hidden_for<&self_type::property, SHADOW_ENABLED>().help(
+			"Seconds the change takes. 0 changes it at once.");
+	describe_fade<self_type>(
+			kind, [](const self_type &action) { return action.property != SHADOW_ENABLED && action.duration > 0; });
+
+	TW_METHOD(is_on, "light");
+	TW_METHOD(set_on, "light", "on");
+	TW_METHOD(setting_for, "light", "which");
+	TW_WARNING(_warn_light, "which", "light");
+}
+
+} // namespace godot

@@ -1,0 +1,219 @@
+#include "class_search.hpp"
+#include "mesh_materials.hpp"
+
+#include "kind/kind.hpp"
+#include "toolbox/nodes/game_timer.hpp"
+
+#include <godot_cpp/classes/canvas_item.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/shader.hpp>
+#include <godot_cpp/classes/shader_material.hpp>
+
+namespace godot {
+
+enum { NOTHING_DRAWN, NO_MATERIAL, OTHER_SIDE };
+
+class TWSetMaterialAction : public TWMachineAction {
+	TW_KIND(TWSetMaterialAction, TWMachineAction)
+
+public:
+	TW_ENUM(Mode, SET, PUT_BACK)
+
+	NodePath node_path;
+	Mode mode = SET;
+	Ref<Material> material;
+	bool include_children = true;
+	double for_seconds = 0;
+
+	String summary_default() const override;
+	bool works_after_finishing_default() const override { return false; }
+
+	// A material is made for 2D or for 3D, but for a ShaderMaterial that has no shader yet.
+	static bool fits(Node *part, const Ref<Material> &look);
+	static TypedArray<Node> drawn_under(Node *node, bool children);
+
+	void _warn_material(TWMachineBase *m, int32_t index, int32_t which, Node *node, Node *part, bool look_is_3d) const {
+		static constexpr Warning warnings[] = {
+			{ NOTHING_DRAWN,
+					"Set Material on {machine}: {node} has nothing drawn to {change}. Pick a mesh, a sprite or a character with some under it under Node." },
+			{ NO_MATERIAL,
+					"Set Material on {machine}: no material is picked, so nothing was swapped. Pick one beside Material, or use Put Back to give back the one it had." },
+			{ OTHER_SIDE,
+					"Set Material on {machine}: {look} is a material for {look_side}, and {part} is drawn in {part_side}, so nothing was swapped. Pick a {fitting}." },
+		};
+		const bool is_flat = Object::cast_to<CanvasItem>(part);
+		report_warning(warnings, is_any_of(which, NOTHING_DRAWN, NO_MATERIAL) ? which : int32_t(OTHER_SIDE), m, index,
+				{ { "node", node ? Variant(node) : Variant("the node") },
+						{ "change", mode == PUT_BACK ? "put back" : "swap the look of" }, { "look", look_in_words() },
+						{ "look_side", look_is_3d ? "3D" : "2D" }, { "part", part },
+						{ "part_side", is_flat ? "2D" : "3D" },
+						{ "fitting",
+								is_flat ? "ShaderMaterial or CanvasItemMaterial"
+										: "StandardMaterial3D or ShaderMaterial" } });
+	}
+
+private:
+	String look_in_words() const {
+		const String name = text_of(material);
+		return material.is_null() ? not_picked() : name.is_empty() ? material->get_class() : name;
+	}
+};
+
+String TWSetMaterialAction::summary_default() const {
+	const String node = name_in_line(node_path);
+	const String children = include_children ? " and all under it" : "";
+	if (mode == PUT_BACK) {
+		return vformat("Put back %s's material%s", node, children);
+	}
+	return vformat("Draw %s%s with %s%s", node, children, look_in_words(),
+			for_seconds > 0 ? vformat(" for %s s", number(for_seconds)) : String());
+}
+
+static bool is_for_3d(const Ref<Material> &look) {
+	if (const ShaderMaterial *shaded = Object::cast_to<ShaderMaterial>(look.ptr())) {
+		return shaded->get_shader().is_valid() && shaded->get_shader()->get_mode() == Shader::MODE_SPATIAL;
+	}
+	return Object::cast_to<BaseMaterial3D>(look.ptr());
+}
+
+bool TWSetMaterialAction::fits(Node *part, const Ref<Material> &look) {
+	const ShaderMaterial *shaded = Object::cast_to<ShaderMaterial>(look.ptr());
+	return (shaded && shaded->get_shader().is_null()) ||
+			is_for_3d(look) == bool(Object::cast_to<GeometryInstance3D>(part));
+}
+
+TypedArray<Node> TWSetMaterialAction::drawn_under(Node *node, bool children) {
+	TypedArray<Node> parts;
+	// Whatever draws counts when it is the one that was picked.
+	if (Object::cast_to<GeometryInstance3D>(node) || Object::cast_to<CanvasItem>(node)) {
+		parts.push_back(node);
+	}
+	if (node && children) {
+		const Array meshes = meshes_in(node, true);
+		for (int64_t i = 0; i < meshes.size(); i++) {
+			if (object_in(meshes[i]) != node) {
+				parts.push_back(meshes[i]);
+			}
+		}
+		parts.append_array(all_below(node, "CanvasItem"));
+	}
+	return parts;
+}
+
+// A part keeps the material it had before its first swap, in a list since that may be none, and the number of the timed
+// swap that is to put it back.
+
+static const StringName &before() {
+	return TW_NAME("tarnwick_material_before");
+}
+
+static const StringName &timed() {
+	return TW_NAME("tarnwick_material_timed");
+}
+
+static const StringName &material_property(const Object *part) {
+	return Object::cast_to<GeometryInstance3D>(part) ? TW_NAME("material_override") : TW_NAME("material");
+}
+
+static void swap(Object *part, const Ref<Material> &look) {
+	if (!part->has_meta(before())) {
+		part->set_meta(before(), Array::make(part->get(material_property(part))));
+	}
+	part->remove_meta(timed());
+	part->set(material_property(part), look);
+}
+
+static void put_back(Object *part) {
+	if (part && part->has_meta(before())) {
+		const Array kept = part->get_meta(before());
+		part->remove_meta(before());
+		part->remove_meta(timed());
+		part->set(material_property(part), kept.is_empty() ? Variant() : kept[0]);
+	}
+}
+
+// It is the tree's to do: the parts may outlive the machine and its design.
+static void put_back_later(Work<TWSetMaterialAction> &work, const Array &parts) {
+	static int64_t swaps = 0;
+	const int64_t serial = ++swaps;
+	for (int64_t i = 0; i < parts.size(); i++) {
+		object_in(parts[i])->set_meta(timed(), serial);
+	}
+	after_game_seconds(work.machine, work->for_seconds,
+			late_call(work.tree(), "Set Material: put back", [parts, serial](SceneTree *, const LateArguments &) {
+				for (int64_t i = 0; i < parts.size(); i++) {
+					Object *part = object_in(parts[i]);
+					if (part && whole_part(part->get_meta(timed(), -1)) == serial) {
+						put_back(part);
+					}
+				}
+			}));
+}
+
+static void set_material(Work<TWSetMaterialAction> &work) {
+	Node *node = work.node(work->node_path);
+	const TypedArray<Node> parts = TWSetMaterialAction::drawn_under(node, work->include_children);
+	if (parts.is_empty()) {
+		return TW_WARN(work, _warn_material, NOTHING_DRAWN, node, nullptr, false);
+	}
+	if (work->mode == TWSetMaterialAction::PUT_BACK) {
+		for (int64_t i = 0; i < parts.size(); i++) {
+			put_back(object_in(parts[i]));
+		}
+		return;
+	}
+	const Ref<Material> look = work->material;
+	if (look.is_null()) {
+		return TW_WARN(work, _warn_material, NO_MATERIAL, node, nullptr, false);
+	}
+	Array swapped;
+	for (int64_t i = 0; i < parts.size(); i++) {
+		Node *part = Object::cast_to<Node>(parts[i]);
+		if (TWSetMaterialAction::fits(part, look)) {
+			swap(part, look);
+			swapped.push_back(part);
+		}
+	}
+	if (swapped.is_empty()) {
+		TW_WARN(work, _warn_material, OTHER_SIDE, node, Object::cast_to<Node>(parts[0]), is_for_3d(look));
+	} else if (work->for_seconds > 0 && work.tree()) {
+		put_back_later(work, swapped);
+	}
+}
+
+static const NativeHelperEntry fits_entry("set_material_fits", [](const Array &arguments) -> Variant {
+	ERR_FAIL_COND_V(arguments.size() < 2, Variant());
+	return TWSetMaterialAction::fits(Object::cast_to<Node>(object_in(arguments[0])),
+			Ref<Material>(Object::cast_to<Material>(object_in(arguments[1]))));
+});
+
+static const NativeHelperEntry drawn_under_entry("set_material_drawn_under", [](const Array &arguments) -> Variant {
+	ERR_FAIL_COND_V(arguments.size() < 2, Variant());
+	return TWSetMaterialAction::drawn_under(Object::cast_to<Node>(object_in(arguments[0])), as_truth(arguments[1]));
+});
+
+TW_DESCRIBE(TWSetMaterialAction) {
+	kind.category("effects");
+	kind.help(
+			"Draw something with another material, for good or for a moment, or give it back the one it had: a white flash on a hit, a statue turned to stone, a ghostly look.");
+	kind.does_once<set_material>();
+
+	TW_SETTING(node_path).help(
+			"The mesh, sprite or character to change. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(mode).help(
+			"Set draws it with the material below. Put Back gives it the one it had before the first swap.");
+	TW_SETTING(material).hidden_for<&self_type::mode, PUT_BACK>().help(
+			"The material to draw it with. A 3D material goes on meshes only, a 2D one on 2D nodes and controls only.");
+	TW_SETTING(include_children)
+			.help("Also change everything that is drawn under the node, such as all the parts of a model.");
+	TW_SETTING(for_seconds)
+			.seconds()
+			.hidden_for<&self_type::mode, PUT_BACK>()
+			.help("Put the old material back after this many seconds, also when the state was left by then. 0 keeps the new one.");
+
+	TW_METHOD(fits, "part", "look");
+	TW_METHOD(drawn_under, "node", "children");
+	TW_WARNING(_warn_material, "which", "node", "part", "look_is_3d");
+}
+
+} // namespace godot

@@ -1,0 +1,131 @@
+#include "fade_settings.hpp"
+
+#include "toolbox/nodes/find_node.hpp"
+
+#include <godot_cpp/classes/canvas_item.hpp>
+#include <godot_cpp/classes/label3d.hpp>
+#include <godot_cpp/classes/sprite_base3d.hpp>
+
+#include <cmath>
+
+namespace godot {
+
+enum { NO_COLOUR, NOTHING_TO_TINT };
+
+class TWSetModulateAction : public TWMachineAction {
+	TW_KIND(TWSetModulateAction, TWMachineAction)
+
+public:
+	TW_ENUM(Property, MODULATE, SELF_MODULATE)
+	TW_ENUM(Change, ALL, COLOR, ALPHA)
+
+	NodePath node_path;
+	Property property = MODULATE;
+	Change change = ALL;
+	Color color = Color(1.0, 0.35, 0.35);
+	double alpha = 1;
+	double duration = 0;
+	int64_t curve = 0;
+	int64_t easing = 0;
+	bool wait_for_end = true;
+
+	String summary_default() const override;
+	bool uses_run_mode_default() const override { return false; }
+	bool finishes_as_it_starts_default() const override { return waits_for_no_fade(*this); }
+	bool works_after_finishing_default() const override { return false; }
+	bool needs_every_tick_default() const override { return false; }
+
+	Color goal_from(const Color &now) const;
+
+	static bool can_tint(Node *node) {
+		return Object::cast_to<CanvasItem>(node) || Object::cast_to<SpriteBase3D>(node) ||
+				Object::cast_to<Label3D>(node);
+	}
+
+	void _warn_modulate(TWMachineBase *m, int32_t index, int32_t which, Node *named) const {
+		static constexpr Warning no_colour = {
+			"Set Modulate on {machine}: {node} is a {class}, which has no colour to tint, so nothing changed. Pick a sprite, a shape, a Control, a 3D sprite or a 3D label under Node. A 3D model is coloured with Set Material Color."
+		};
+		static constexpr Warning nothing = {
+			"Set Modulate on {machine}: there is nothing here to tint. Pick a sprite, a shape, a Control, a 3D sprite or a 3D label under Node."
+		};
+		report_warning(which == NO_COLOUR ? no_colour : nothing, m, index,
+				{ { "node", named }, { "class", named ? named->get_class() : String() } });
+	}
+};
+
+String TWSetModulateAction::summary_default() const {
+	const String what =
+			vformat("%s's %s", name_in_line(node_path), property == SELF_MODULATE ? "Self Modulate" : "Modulate");
+	const String fade = over_seconds(duration);
+	switch (change) {
+		case ALPHA:
+			return vformat("Set %s alpha to %s%s", what, number(alpha), fade);
+		case COLOR:
+			return vformat("Set %s colour to %s%s", what, said(Color(color, 1)), fade);
+		default:
+			return vformat("Set %s to %s%s", what, said(color), fade);
+	}
+}
+
+Color TWSetModulateAction::goal_from(const Color &now) const {
+	switch (change) {
+		case ALPHA:
+			return Color(now, float(std::fmin(std::fmax(alpha, 0.0), 1.0)));
+		case COLOR:
+			return Color(color, now.a);
+		default:
+			return color;
+	}
+}
+
+static Node *find_tinted(Work<TWSetModulateAction> &work) {
+	Node *node = work.node(work->node_path);
+	if (TWSetModulateAction::can_tint(node)) {
+		return node;
+	}
+	Node *sprite = find_picked<SpriteBase3D>(work, work->node_path);
+	return sprite ? sprite : find_picked<Label3D>(work, work->node_path);
+}
+
+static void tint(Work<TWSetModulateAction> &work) {
+	Node *node = find_tinted(work);
+	if (!node) {
+		Node *named = work->node_path.is_empty() ? nullptr : work.node(work->node_path);
+		return TW_GIVE_UP(work, _warn_modulate, named ? NO_COLOUR : NOTHING_TO_TINT, named);
+	}
+	const bool only_itself = work->property == TWSetModulateAction::SELF_MODULATE && Object::cast_to<CanvasItem>(node);
+	const NodePath property = only_itself ? "self_modulate" : "modulate";
+	// A node has one tint under way, whichever of the two colours it is of.
+	change_property(work, node, property, work->goal_from(node->get_indexed(property)), pace_of(*work),
+			TW_NAME("tarnwick_modulate_tween"), node);
+}
+
+static const NativeHelperEntry can_tint_entry("set_modulate_can_tint", [](const Array &arguments) -> Variant {
+	ERR_FAIL_COND_V(arguments.size() < 1, false);
+	return TWSetModulateAction::can_tint(Object::cast_to<Node>(object_in(arguments[0])));
+});
+
+TW_DESCRIBE(TWSetModulateAction) {
+	kind.category("effects");
+	kind.help(
+			"Tint a sprite, a shape, a Control, a 3D sprite or a 3D label, or make it see-through, at once or over time: flash red on a hit, fade a ghost away.");
+	kind.enter<tint>();
+
+	TW_SETTING(node_path).help("What to tint. Leave empty for Self, or in 3D the first sprite or label under it.");
+	TW_SETTING(property).help("Modulate tints the node and everything under it, Self Modulate only the node itself.");
+	TW_SETTING(change).help(
+			"All sets the whole colour. Color keeps how see-through it is, and Alpha changes only that.");
+	TW_SETTING(color).hidden_for<&self_type::change, ALPHA>().help("The tint. White is none.");
+	TW_SETTING(alpha)
+			.range("0,1,0.01,hide_slider")
+			.shown_for<&self_type::change, ALPHA>()
+			.help("How solid it is, from 0 for invisible to 1.");
+	TW_SETTING(duration).seconds().help("Seconds the change takes. 0 changes it at once.");
+	describe_fade(kind);
+
+	TW_METHOD(can_tint, "node");
+	TW_WARNING(_warn_modulate, "which", "named");
+}
+
+} // namespace godot

@@ -1,0 +1,175 @@
+#include "kind/kind.hpp"
+#include "toolbox/nodes/own_resource.hpp"
+#include "toolbox/nodes/property_tween.hpp"
+
+#include <godot_cpp/classes/canvas_item.hpp>
+#include <godot_cpp/classes/mesh.hpp>
+#include <godot_cpp/classes/mesh_instance3d.hpp>
+#include <godot_cpp/classes/rendering_server.hpp>
+#include <godot_cpp/classes/shader.hpp>
+#include <godot_cpp/classes/shader_material.hpp>
+
+namespace godot {
+
+enum { NOT_PICKED, NO_SHADER, NO_UNIFORM, UNFIT_VALUE };
+
+class TWSetShaderParameterAction : public TWMachineAction {
+	TW_KIND(TWSetShaderParameterAction, TWMachineAction)
+
+public:
+	NodePath node_path;
+	StringName shader_value;
+	Variant value = 1.0;
+	double over_seconds = 0;
+
+	String summary_default() const override {
+		return vformat("Shader %s%s = %s%s", shader_value.is_empty() ? not_picked() : String(shader_value),
+				node_path.is_empty() ? String() : " on " + name_in_line(node_path), said(value),
+				godot::over_seconds(over_seconds));
+	}
+	bool uses_run_mode_default() const override { return false; }
+	bool finishes_as_it_starts_default() const override { return over_seconds <= 0 && is_typed_in("over_seconds"); }
+
+	static Ref<ShaderMaterial> material_of(Node *node);
+
+	void _warn_shader(TWMachineBase *m, int32_t index, int32_t which, Node *node, int64_t wanted) const {
+		static constexpr Warning warnings[] = {
+			{ NOT_PICKED,
+					"Set Shader Parameter on {machine}: no shader value is picked, so nothing was set. Pick one from the list beside Shader Value." },
+			{ NO_SHADER,
+					"Set Shader Parameter on {machine}: {node} has no shader material, so there is no {name} to set. Give it a ShaderMaterial in the Inspector, under Material." },
+			{ NO_UNIFORM,
+					"Set Shader Parameter on {machine}: the shader has no value called {name}. Pick one from the list beside the box." },
+			{ UNFIT_VALUE,
+					"Set Shader Parameter on {machine}: {name} holds {wanted}, and the value given is {given}, so it is not set. Give it the kind the shader holds." },
+		};
+		report_warning(warnings, is_any_of(which, NOT_PICKED, NO_SHADER, NO_UNIFORM) ? which : int32_t(UNFIT_VALUE), m,
+				index,
+				{ { "node", node ? Variant(node) : Variant("the node") }, { "name", shader_value },
+						{ "wanted", UtilityFunctions::type_string(wanted) }, { "given", kind_in_words(value) } });
+	}
+};
+
+Ref<ShaderMaterial> TWSetShaderParameterAction::material_of(Node *node) {
+	if (const CanvasItem *item = Object::cast_to<CanvasItem>(node)) {
+		return item->get_material();
+	}
+	const MeshInstance3D *mesh = Object::cast_to<MeshInstance3D>(node);
+	if (mesh && mesh->get_mesh().is_valid() && mesh->get_surface_override_material_count() > 0) {
+		// Which is the override, if there is one.
+		return mesh->get_active_material(0);
+	}
+	const GeometryInstance3D *geometry = Object::cast_to<GeometryInstance3D>(node);
+	return geometry ? geometry->get_material_override() : Ref<Material>();
+}
+
+static Ref<ShaderMaterial> own_material_of(Node *node, const Ref<ShaderMaterial> &used) {
+	const GeometryInstance3D *geometry = Object::cast_to<GeometryInstance3D>(node);
+	const StringName &property = !geometry				   ? TW_NAME("material")
+			: geometry->get_material_override().is_valid() ? TW_NAME("material_override")
+														   : TW_NAME("surface_material_override/0");
+	return own_resource(node, property, used, TW_NAME("tarnwick_own_shader_copy"));
+}
+
+// NIL for one that the shader doesn't have.
+static Variant::Type type_of_uniform(const Ref<Shader> &shader, const String &name) {
+	const Array uniforms = shader->get_shader_uniform_list();
+	for (int64_t i = 0; i < uniforms.size(); i++) {
+		const Dictionary uniform = uniforms[i];
+		if (String(uniform["name"]) == name) {
+			return Variant::Type(int64_t(uniform["type"]));
+		}
+	}
+	return Variant::NIL;
+}
+
+// A material keeps whatever it is given, and the shader makes nonsense of the wrong type. Nil for what doesn't fit.
+static Variant fitted(const Variant &value, Variant::Type wanted) {
+	const auto is_any_vector = [](Variant::Type type) {
+		return is_any_of(type, Variant::VECTOR2, Variant::VECTOR3, Variant::VECTOR4);
+	};
+	const Variant::Type given = value.get_type();
+	if (given == wanted) {
+		return value;
+	}
+	if (is_number(value) && wanted == Variant::INT) {
+		return to_whole(value);
+	}
+	if ((is_number(value) && is_any_of(wanted, Variant::BOOL, Variant::FLOAT)) ||
+			(is_any_vector(given) && is_any_vector(wanted))) {
+		return UtilityFunctions::type_convert(value, wanted);
+	}
+	if (given == Variant::COLOR && is_any_of(wanted, Variant::VECTOR3, Variant::VECTOR4)) {
+		const Color colour = value;
+		return fitted(Vector4(colour.r, colour.g, colour.b, colour.a), wanted);
+	}
+	if (wanted == Variant::COLOR && is_any_of(given, Variant::VECTOR3, Variant::VECTOR4)) {
+		const Vector4 parts = fitted(value, Variant::VECTOR4);
+		return Color(parts.x, parts.y, parts.z, given == Variant::VECTOR4 ? parts.w : 1);
+	}
+	return Variant();
+}
+
+// One that was never set reads as nothing, though the shader draws with its default.
+static Variant present_value(const Ref<ShaderMaterial> &material, const StringName &name, Variant::Type type) {
+	Variant now = material->get_shader_parameter(name);
+	if (holds_nothing(now)) {
+		now = RenderingServer::get_singleton()->shader_get_parameter_default(material->get_shader()->get_rid(), name);
+	}
+	now = fitted(now, type);
+	return holds_nothing(now) ? UtilityFunctions::type_convert(0, type) : now;
+}
+
+static void set_parameter(Work<TWSetShaderParameterAction> &work) {
+	Node *node = work.node(work->node_path);
+	const Ref<ShaderMaterial> used = TWSetShaderParameterAction::material_of(node);
+	const StringName name = work->shader_value;
+	if (name.is_empty() || used.is_null() || used->get_shader().is_null()) {
+		return TW_GIVE_UP(work, _warn_shader, name.is_empty() ? NOT_PICKED : NO_SHADER, node, 0);
+	}
+	const Variant::Type wanted = type_of_uniform(used->get_shader(), name);
+	const Variant goal = fitted(work->value, wanted);
+	if (holds_nothing(goal)) {
+		return TW_GIVE_UP(work, _warn_shader, wanted == Variant::NIL ? NO_UNIFORM : UNFIT_VALUE, node, wanted);
+	}
+	const Ref<ShaderMaterial> material = own_material_of(node, used);
+	// There is nothing between one picture or list and another.
+	const Pace pace = { wanted <= Variant::COLOR ? work->over_seconds : 0 };
+	if (pace.seconds > 0) {
+		material->set_shader_parameter(name, present_value(material, name, wanted));
+	}
+	const NodePath property = ":shader_parameter/" + String(name);
+	if (!change_property(work, material.ptr(), property, goal, pace, change_of(property), work.machine)) {
+		change_property(work, material.ptr(), property, goal, Pace(), change_of(property), work.machine);
+	}
+}
+
+static const NativeHelperEntry material_of_entry("set_shader_value_material_of", [](const Array &arguments) -> Variant {
+	ERR_FAIL_COND_V(arguments.size() < 1, Variant());
+	const Ref<ShaderMaterial> material =
+			TWSetShaderParameterAction::material_of(Object::cast_to<Node>(object_in(arguments[0])));
+	return material.is_valid() ? Variant(material) : Variant();
+});
+
+TW_DESCRIBE(TWSetShaderParameterAction) {
+	kind.category("effects");
+	kind.script("set_shader_value");
+	kind.help(
+			"Set a value of the shader that draws a node, at once or over time: dissolve an enemy, fill a bar, ripple the water. Other nodes with the same material keep their look.");
+	kind.enter<set_parameter>();
+
+	TW_SETTING(node_path).help(
+			"The node with the ShaderMaterial. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(shader_value).help("The value to set: the name of one of the shader's uniforms.");
+	TW_SETTING(value)
+			.declared(Variant::FLOAT)
+			.help("What it becomes. Numbers of any kind stand for each other, and so do colours and vectors.");
+	TW_SETTING(over_seconds)
+			.seconds()
+			.help("Seconds the change takes. 0 changes it at once, as a picture always does.");
+
+	TW_METHOD(material_of, "node");
+	TW_WARNING(_warn_shader, "which", "node", "wanted");
+}
+
+} // namespace godot

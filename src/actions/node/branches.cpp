@@ -1,0 +1,52 @@
+#include "branches.hpp"
+
+#include "base/values.hpp"
+#include "toolbox/nodes/add_child.hpp"
+
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/window.hpp>
+
+using namespace godot;
+
+static void collect_branch(Node *node, Array &r_nodes) {
+	r_nodes.push_back(node);
+	for (int32_t i = 0, count = node->get_child_count(true); i < count; i++) {
+		collect_branch(node->get_child(i, true), r_nodes);
+	}
+}
+
+Array godot::whole_branch(Node *node) {
+	Array nodes;
+	collect_branch(node, nodes);
+	return nodes;
+}
+
+Array godot::children_without_machines(const Node *node) {
+	Array children;
+	for (int32_t i = 0, count = node->get_child_count(); i < count; i++) {
+		Node *child = node->get_child(i);
+		if (!Object::cast_to<TWMachineBase>(child)) {
+			children.push_back(child);
+		}
+	}
+	return children;
+}
+
+Node *godot::scene_or_root(const SceneTree *tree) {
+	Node *scene = tree->get_current_scene();
+	return scene ? scene : tree->get_root();
+}
+
+bool godot::can_move_now(const TWMachineBase *machine, const Node *node, const Node *new_parent) {
+	const Node *parent = node->get_parent();
+	return node->is_node_ready() && !(parent && may_be_busy(machine, parent)) && !may_be_busy(machine, new_parent);
+}
+
+void godot::notify_machines_under(Node *node, const TWMachineBase *except) {
+	for (const Variant &entry : whole_branch(node)) {
+		TWMachineBase *machine = Object::cast_to<TWMachineBase>(object_in(entry));
+		if (machine && machine != except) {
+			machine->process_mode_changed();
+		}
+	}
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "machine/machine_base.hpp"
+
+namespace godot {
+
+// A node held across calls that may free it.
+class HeldNode {
+public:
+	explicit HeldNode(const Object *p_node) : id(p_node ? p_node->get_instance_id() : 0) {}
+
+	// Null once it is gone.
+	Node *get() const { return Object::cast_to<Node>(ObjectDB::get_instance(id)); }
+
+private:
+	uint64_t id;
+};
+
+inline bool is_or_holds(Node *branch, Node *node) {
+	return branch == node || branch->is_ancestor_of(node);
+}
+
+// The node and all that are under it, parents first.
+Array whole_branch(Node *node);
+// Machines are no part of what a game maker lays out under a node.
+Array children_without_machines(const Node *node);
+// The scene being played, or the root when there is none.
+Node *scene_or_root(const SceneTree *tree);
+
+// The engine moves no node while it or either parent is getting ready, as they are in a scene's first state.
+bool can_move_now(const TWMachineBase *machine, const Node *node, const Node *new_parent);
+// After a process mode was changed: the machines in the branch set their clocks by it.
+void notify_machines_under(Node *node, const TWMachineBase *except = nullptr);
+
+} // namespace godot

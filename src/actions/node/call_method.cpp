@@ -1,0 +1,103 @@
+#include "branches.hpp"
+#include "calls.hpp"
+
+#include "kind/kind.hpp"
+
+namespace godot {
+
+enum { NO_NODE, NO_METHOD, NO_SUCH_METHOD, WRONG_COUNT };
+
+class TWCallMethodAction : public TWMachineAction {
+	TW_KIND(TWCallMethodAction, TWMachineAction)
+
+public:
+	NodePath node_path;
+	StringName method;
+	int64_t argument_count = 0;
+	Variant argument_1;
+	Variant argument_2;
+	StringName store_result_in;
+
+	String summary_default() const override {
+		return method.is_empty() ? String("Pick something to call") : vformat("Call %s", method);
+	}
+
+	void _warn_call(TWMachineBase *m, int32_t index, int32_t which, Object *node, int64_t least, int64_t most,
+			int64_t count) const {
+		static constexpr Warning warnings[] = {
+			{ NO_NODE,
+					"Call Method on {machine}: {path} points at nothing, so nothing is called. Pick the node under Node." },
+			{ NO_METHOD,
+					"Call Method on {machine} has no method picked, so nothing is called. Pick one from the list beside Method." },
+			{ NO_SUCH_METHOD,
+					"Call Method on {machine}: {node} can do nothing called \"{method}\", so nothing happens. The list beside the box shows what it can do." },
+			{ WRONG_COUNT,
+					"Call Method on {machine}: {node}'s {method} takes {takes} {values}, and Argument Count hands it {count}, so nothing is called. Set Argument Count to {takes}." },
+		};
+		const Takes takes = { least, most };
+		if (node || is_any_of(which, NO_NODE, NO_METHOD)) {
+			report_warning(warnings, is_any_of(which, NO_NODE, NO_METHOD, NO_SUCH_METHOD) ? which : WRONG_COUNT, m,
+					index,
+					{ { "path", name_in_line(node_path) }, { "node", node }, { "method", method },
+							{ "takes", takes.in_words(most > least && most - 1 == least ? "%d or %d" : "%d to %d") },
+							{ "values", takes.values() }, { "count", count } });
+		}
+	}
+};
+
+static bool may_call(Work<TWCallMethodAction> &work, Node *node, const StringName &method, int64_t handed) {
+	CheckedCall call(work.memory(), TW_NAME("takes_for"), node, method, work->argument_count);
+	if (call.is_known_to_fit()) {
+		return true;
+	}
+	if (!node->has_method(method)) {
+		TW_WARN(work, _warn_call, NO_SUCH_METHOD, node, 0, 0, 0);
+		return false;
+	}
+	if (Takes takes; !takes_count(method_record_of(node, method), handed, takes)) {
+		TW_WARN(work, _warn_call, WRONG_COUNT, node, takes.least, takes.most, handed);
+		return false;
+	}
+	call.remember_it_fits();
+	return true;
+}
+
+static void call_method(Work<TWCallMethodAction> &work) {
+	Node *node = work.node(work->node_path);
+	if (!node || is_empty(work->method)) {
+		return TW_WARN(work, _warn_call, node ? NO_METHOD : NO_NODE, nullptr, 0, 0, 0);
+	}
+	StringName method = work->method;
+	const int64_t handed = CLAMP(work->argument_count, int64_t(0), most_arguments);
+	if (!may_call(work, node, method, handed)) {
+		return;
+	}
+	// The engine is in the middle of a call to the machine, and would go on with what was freed.
+	if (is_same(method, TW_NAME("free")) && is_or_holds(node, work.machine)) {
+		method = TW_NAME("queue_free");
+	}
+	const Variant result =
+			with_arguments(*work, handed, [&](const auto &...arguments) { return node->call(method, arguments...); });
+	work.store(work->store_result_in, result);
+}
+
+TW_DESCRIBE(TWCallMethodAction) {
+	kind.category("node");
+	kind.help(
+			"Call a method on any node, with up to two arguments, picked from the ones the node has. Most things a game needs have their own action, and this one reaches the rest, such as a node from another plugin.");
+	kind.does<call_method>();
+
+	TW_SETTING(node_path).help("Node to call. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(method).help("The method's name, exactly as it is spelled in the script, with no brackets.");
+	TW_SETTING(argument_count)
+			.range("0.0,2.0,1.0")
+			.help("How many values to hand the method. Raise it and that many boxes appear below.");
+	TW_SETTING(argument_1).shown_when(hands_over<self_type, 1>).help("First value handed to the method.");
+	TW_SETTING(argument_2).shown_when(hands_over<self_type, 2>).help("Second value handed to the method.");
+	TW_SETTING(store_result_in).help("Store what the method returns in this variable. Empty ignores the result.");
+
+	TW_WARNING(
+			_warn_call, "which", "node", "least", "most", "count", DEFVAL(Variant()), DEFVAL(0), DEFVAL(0), DEFVAL(0));
+}
+
+} // namespace godot

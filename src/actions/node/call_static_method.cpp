@@ -1,0 +1,242 @@
+#include "calls.hpp"
+
+#include "kind/kind.hpp"
+#include "toolbox/nodes/node_classes.hpp"
+
+#include <godot_cpp/classes/class_db_singleton.hpp>
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/project_settings.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/window.hpp>
+
+namespace godot {
+
+enum { NOT_PICKED, TOO_MANY, NOT_STATIC, NO_SUCH_METHOD, NO_STATIC_METHOD, NO_SUCH_CLASS, WRONG_COUNT };
+
+class TWCallStaticMethodAction : public TWMachineAction {
+	TW_KIND(TWCallStaticMethodAction, TWMachineAction)
+
+public:
+	StringName class_or_singleton;
+	StringName method_name;
+	int64_t argument_count = 0;
+	Variant argument_1;
+	Variant argument_2;
+	StringName store_result_in;
+
+	String summary_default() const override;
+
+	// For the editor. Empty when nothing is wrong, or only the running game can tell.
+	String call_problem() const;
+
+	void _warn_static(TWMachineBase *m, int32_t index, int32_t which, const String &named, int64_t least, int64_t most,
+			int64_t count) const {
+		static constexpr Warning warnings[] = {
+			{ NOT_PICKED,
+					"Call Static Method on {machine} has {missing}, so nothing is called. Pick the class and the method to call." },
+			{ TOO_MANY,
+					"Call Static Method on {machine}: Argument Count is {argument_count}, and a method can be handed 0, 1 or 2 values here, so nothing is called. Set it to one of those." },
+			{ NOT_STATIC,
+					"Call Static Method on {machine}: {named}'s {method} is not a static func, so it needs a node with the script to be called on and nothing happens. Use Call Method on that node, or mark the func static." },
+			{ NO_SUCH_METHOD,
+					"Call Static Method on {machine}: {named} can do nothing called \"{method}\", so nothing happens. Check the spelling against the list of what it can do." },
+			{ NO_STATIC_METHOD,
+					"Call Static Method on {machine}: {named} has no static method called \"{method}\", so nothing happens. Only a method marked static can be called without an object. Call Method calls the others on a node." },
+			{ NO_SUCH_CLASS,
+					"Call Static Method on {machine}: there is no class, singleton or autoload called {named}, so nothing is called. Check the spelling. Capitals count, as in FileAccess." },
+			{ WRONG_COUNT,
+					"Call Static Method on {machine}: {named}.{method} takes {takes} {values}, and Argument Count hands it {count}, so nothing is called. Set Argument Count to {takes}." },
+		};
+		const Takes takes = { least, most };
+		report_warning(warnings, which >= 0 && which < WRONG_COUNT ? which : WRONG_COUNT, m, index,
+				{ { "missing", named.is_empty() ? "no class picked" : "no method picked" },
+						{ "argument_count", argument_count }, { "named", named }, { "method", method_name },
+						{ "takes", takes.in_words("%d to %d") }, { "values", takes.values() }, { "count", count } });
+	}
+};
+
+using CallStatic = TWCallStaticMethodAction;
+
+String CallStatic::summary_default() const {
+	if (class_or_singleton.is_empty() || method_name.is_empty()) {
+		return "Pick a class and a method to call";
+	}
+	const String called = vformat("%s.%s", class_or_singleton, method_name);
+	return store_result_in.is_empty() ? vformat("Call %s", called) : vformat("%s = %s", store_result_in, called);
+}
+
+static Dictionary static_record_of(StringName engine_class, const StringName &method) {
+	const ClassDBSingleton *classes = ClassDBSingleton::get_singleton();
+	for (; classes->class_exists(engine_class); engine_class = classes->get_parent_class(engine_class)) {
+		const Dictionary record = record_named(classes->class_get_method_list(engine_class, true), method);
+		if (is_static(record)) {
+			return record;
+		}
+	}
+	return Dictionary();
+}
+
+static Object *singleton_named(const String &name) {
+	const Engine *engine = Engine::get_singleton();
+	return engine->has_singleton(name) ? engine->get_singleton(name) : nullptr;
+}
+
+static bool is_autoload(const String &name) {
+	return ProjectSettings::get_singleton()->has_setting("autoload/" + name);
+}
+
+String CallStatic::call_problem() const {
+	const String named = String(class_or_singleton).strip_edges();
+	if (named.is_empty() || method_name.is_empty()) {
+		return String();
+	}
+	Dictionary record;
+	if (Object *singleton = singleton_named(named)) {
+		if (!singleton->has_method(method_name)) {
+			return vformat("%s can do nothing called %s", named, method_name);
+		}
+		record = method_record_of(singleton, method_name);
+	} else if (is_autoload(named)) {
+		return String();
+	} else if (const Ref<Script> script = script_of_class(named); script.is_valid()) {
+		record = method_record_of(script.ptr(), method_name);
+		if (!is_static(record)) {
+			return vformat(record.is_empty()
+							? "%s has nothing called %s"
+							: "%s's %s is not a static func, so it needs a node to be called on. Use Call Method on that node",
+					named, method_name);
+		}
+	} else if (!ClassDBSingleton::get_singleton()->class_exists(named)) {
+		return vformat("there is no class, singleton or autoload called %s", named);
+	} else if (record = static_record_of(named, method_name); record.is_empty()) {
+		return vformat("%s has no static method called %s. Call Method calls the others on a node", named, method_name);
+	}
+	Takes takes;
+	return takes_count(record, argument_count, takes)
+			? String()
+			: vformat("%s.%s takes %s, and Argument Count is %d", named, method_name, takes.in_words("%d to %d"),
+					  argument_count);
+}
+
+// A singleton, an autoload or a script. Nil for any other name.
+static Variant object_named(const Work<CallStatic> &work, const String &named) {
+	if (Object *singleton = singleton_named(named)) {
+		return singleton;
+	}
+	if (Node *autoload =
+					is_autoload(named) && work.tree() ? work.tree()->get_root()->get_node_or_null(named) : nullptr) {
+		return autoload;
+	}
+	const Ref<Script> script = script_of_class(named);
+	return script.is_valid() ? Variant(script) : Variant();
+}
+
+// The object to call, or the name of the engine's class. Nil, after a warning, for a call that can't be made.
+static Variant find_callee(Work<CallStatic> &work) {
+	const String named = String(work->class_or_singleton).strip_edges();
+	const StringName method = work->method_name;
+	const int64_t count = work->argument_count;
+	Takes takes;
+	const auto refuse = [&](int32_t cause) {
+		TW_WARN(work, _warn_static, cause, named, takes.least, takes.most, count);
+		return Variant();
+	};
+	if (named.is_empty() || method.is_empty()) {
+		return refuse(NOT_PICKED);
+	}
+	if (count < 0 || count > most_arguments) {
+		return refuse(TOO_MANY);
+	}
+	const Variant held = object_named(work, named);
+	if (Object *object = object_in(held)) {
+		const Dictionary record = method_record_of(object, method);
+		if (!object->has_method(method)) {
+			return refuse(Object::cast_to<Script>(object) && !record.is_empty() ? NOT_STATIC : NO_SUCH_METHOD);
+		}
+		return takes_count(record, count, takes) ? held : refuse(WRONG_COUNT);
+	}
+	if (!ClassDBSingleton::get_singleton()->class_exists(named)) {
+		return refuse(NO_SUCH_CLASS);
+	}
+	const Dictionary record = static_record_of(named, method);
+	if (record.is_empty()) {
+		return refuse(NO_STATIC_METHOD);
+	}
+	return takes_count(record, count, takes) ? Variant(StringName(named)) : refuse(WRONG_COUNT);
+}
+
+// The slot's plan is whom it called last, and the settings that led there.
+static Variant planned_callee(Work<CallStatic> &work) {
+	enum { CALLEE, CLASS, METHOD, COUNT, SIZE };
+	Dictionary &memory = work.memory();
+	if (const Variant kept = memory.get(TW_NAME("plan"), Variant()); kept.get_type() == Variant::ARRAY) {
+		const Array plan = kept;
+		if (plan.size() == SIZE && !holds_nothing(plan[CALLEE]) && plan[CLASS] == Variant(work->class_or_singleton) &&
+				plan[METHOD] == Variant(work->method_name) && plan[COUNT] == Variant(work->argument_count)) {
+			return plan[CALLEE];
+		}
+	}
+	const Variant callee = find_callee(work);
+	if (!holds_nothing(callee)) {
+		memory[TW_NAME("plan")] =
+				Array::make(callee, work->class_or_singleton, work->method_name, work->argument_count);
+	}
+	return callee;
+}
+
+static void call_static(Work<CallStatic> &work) {
+	const Variant callee = planned_callee(work);
+	if (callee.get_type() == Variant::NIL) {
+		return;
+	}
+	Object *object = object_in(callee);
+	const StringName method = work->method_name;
+	const Variant result = with_arguments(*work, work->argument_count, [&](const auto &...arguments) {
+		return object ? object->call(method, arguments...)
+					  : ClassDBSingleton::get_singleton()->class_call_static(callee, method, arguments...);
+	});
+	work.store(work->store_result_in, result);
+}
+
+static Variant global_script_helper(const Array &arguments) {
+	ERR_FAIL_COND_V(arguments.size() != 1, Variant());
+	return script_of_class(arguments[0]);
+}
+
+static Variant native_record_helper(const Array &arguments) {
+	ERR_FAIL_COND_V(arguments.size() != 2, Dictionary());
+	return static_record_of(arguments[0], arguments[1]);
+}
+
+static Variant method_record_helper(const Array &arguments) {
+	ERR_FAIL_COND_V(arguments.size() != 2, Dictionary());
+	return method_record_of(object_in(arguments[0]), arguments[1]);
+}
+
+static const NativeHelperEntry global_script_entry("call_static_global_script", global_script_helper);
+static const NativeHelperEntry native_record_entry("call_static_native_record", native_record_helper);
+static const NativeHelperEntry method_record_entry("call_static_method_record", method_record_helper);
+
+TW_DESCRIBE(TWCallStaticMethodAction) {
+	kind.category("node");
+	kind.help(
+			"Call a method that belongs to a class, not to a node in the scene, with up to two arguments, and keep what it gives back. That could be the time of day from Godot's Time, the name of the computer's system from OS, whether a file is there from FileAccess, or a static func of one of your class_name scripts, such as a sum your game does in several places. Call Method calls something on a node in the scene. This one needs no node. An autoload, a node Godot keeps for the whole game, can be named here too.");
+	kind.does<godot::call_static>();
+
+	TW_SETTING(class_or_singleton)
+			.help("The class to call, by its name. It can be one of Godot's singletons (such as Time, OS or Input), one of Godot's classes with static methods (such as FileAccess), or a class_name script in your project.");
+	TW_SETTING(method_name)
+			.help("The method's name, exactly as it is spelled in the class, with no brackets, for example get_time_string_from_system, get_name or file_exists.");
+	TW_SETTING(argument_count)
+			.range("0,2,1,hide_slider")
+			.help("How many values to hand the method (0, 1 or 2). Raise it and that many boxes appear below.");
+	TW_SETTING(argument_1).shown_when(hands_over<self_type, 1>).help("First value handed to the method.");
+	TW_SETTING(argument_2).shown_when(hands_over<self_type, 2>).help("Second value handed to the method.");
+	TW_SETTING(store_result_in).help("Store what the method returns in this variable. Empty ignores the result.");
+
+	TW_METHOD(call_problem);
+	TW_WARNING(_warn_static, "which", "named", "least", "most", "count", DEFVAL(String()), DEFVAL(0), DEFVAL(0),
+			DEFVAL(0));
+}
+
+} // namespace godot

@@ -1,0 +1,288 @@
+#include "branches.hpp"
+
+#include "kind/kind.hpp"
+#include "toolbox/motion/body.hpp"
+#include "toolbox/motion/facing.hpp"
+#include "toolbox/physics/collision_shapes.hpp"
+
+#include <godot_cpp/classes/rigid_body2d.hpp>
+#include <godot_cpp/classes/rigid_body3d.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/window.hpp>
+
+#include <algorithm>
+#include <vector>
+
+namespace godot {
+
+enum { NO_THING, NO_HAND, CARRIES_ITSELF, CANNOT_FLY };
+
+class TWCarryAction : public TWMachineAction {
+	TW_KIND(TWCarryAction, TWMachineAction)
+
+public:
+	TW_ENUM(Change, PICK_UP, PUT_DOWN, THROW)
+
+	Change change = PICK_UP;
+	NodePath node_path;
+	NodePath carried_by_path;
+	bool snap_to_the_hand = true;
+	Variant throw_speed = Vector3(0, 2, -8);
+
+	String summary_default() const override {
+		return vformat(change == THROW		 ? "Throw %s"
+						: change == PUT_DOWN ? "Put down %s"
+											 : "Pick up %s",
+				name_in_line(node_path, not_picked()));
+	}
+	bool works_after_finishing_default() const override { return false; }
+	bool needs_every_tick_default() const override { return false; }
+
+	void _warn_carry(TWMachineBase *m, int32_t index, int32_t which, Node *thing) const {
+		static constexpr Warning warnings[] = {
+			{ NO_THING,
+					"Carry on {machine}: {reason}, so there is nothing to {verb}. Pick it under Node, often a node variable such as the thing just touched." },
+			{ NO_HAND,
+					"Carry on {machine}: there is no node at {hand} to carry {thing}, so it is not picked up. Pick the hand under Carried By, or leave it empty for Self." },
+			{ CARRIES_ITSELF,
+					"Carry on {machine}: {thing} cannot carry itself, so it is not picked up. Pick something else under Carried By." },
+			{ CANNOT_FLY,
+					"Carry on {machine}: {thing} is a {class}, which has no speed of its own, so it is let go but cannot fly. Throw a RigidBody or a CharacterBody." },
+		};
+		const String verb = label_of(text_of_enum(change), change).to_lower();
+		if (which == NO_THING ? verb.is_empty() : !thing) {
+			return;
+		}
+		report_warning(warnings, is_any_of(which, NO_THING, NO_HAND, CARRIES_ITSELF) ? which : CANNOT_FLY, m, index,
+				{ { "reason",
+						  node_path.is_empty() ? String("no node is picked")
+											   : vformat("there is no node at %s", String(node_path)) },
+						{ "verb", verb }, { "hand", String(carried_by_path) }, { "thing", thing },
+						{ "class", thing ? thing->get_class() : String() } });
+	}
+};
+
+using Carry = TWCarryAction;
+
+// What is carried has a record of how it was, so that any design can put it down.
+static const StringName &record_key() {
+	return TW_NAME("tarnwick_carried");
+}
+
+static Dictionary record_of(const Node *thing) {
+	return thing->get_meta(record_key(), Dictionary());
+}
+
+static Node *first_parent_of(const Node *thing) {
+	return Object::cast_to<Node>(object_in(record_of(thing).get(TW_NAME("parent"), Variant())));
+}
+
+// In all the game, in the order in which they were picked up.
+static std::vector<HeldNode> &carried_nodes() {
+	static std::vector<HeldNode> carried;
+	const auto is_let_go = [](const HeldNode &held) { return !held.get() || !held.get()->has_meta(record_key()); };
+	carried.erase(std::remove_if(carried.begin(), carried.end(), is_let_go), carried.end());
+	return carried;
+}
+
+// The path that a thing was picked up by leads nowhere while it hangs under the hand.
+static Node *carried_from(const Node *machine, const NodePath &path) {
+	const int64_t last = path.get_name_count() - 1;
+	if (last < 0) {
+		return nullptr;
+	}
+	PackedStringArray names;
+	for (int64_t i = 0; i < last; i++) {
+		names.push_back(path.get_name(i));
+	}
+	const String above = String(path.is_absolute() ? "/" : "") + String("/").join(names);
+	const Node *parent = machine->get_node_or_null(above.is_empty() ? String(".") : above);
+	for (const HeldNode &held : carried_nodes()) {
+		if (Node *thing = held.get(); thing->get_name() == path.get_name(last) && first_parent_of(thing) == parent) {
+			return thing;
+		}
+	}
+	return nullptr;
+}
+
+static bool is_rigid(const Node *thing) {
+	return Object::cast_to<RigidBody2D>(thing) || Object::cast_to<RigidBody3D>(thing);
+}
+
+static void hold_still(Node *thing) {
+	Dictionary record;
+	record[TW_NAME("parent")] = thing->get_parent();
+	if (is_collision_object(thing)) {
+		record[TW_NAME("layer")] = thing->get(TW_NAME("collision_layer"));
+		record[TW_NAME("mask")] = thing->get(TW_NAME("collision_mask"));
+		thing->set(TW_NAME("collision_layer"), 0);
+		thing->set(TW_NAME("collision_mask"), 0);
+	}
+	if (is_rigid(thing)) {
+		record[TW_NAME("frozen")] = thing->get(TW_NAME("freeze"));
+		thing->set(TW_NAME("freeze"), true);
+	}
+	thing->set_meta(record_key(), record);
+}
+
+static void set_free(Node *thing) {
+	const Dictionary record = record_of(thing);
+	thing->remove_meta(record_key());
+	if (record.has(TW_NAME("layer"))) {
+		thing->set(TW_NAME("collision_layer"), record[TW_NAME("layer")]);
+		thing->set(TW_NAME("collision_mask"), record.get(TW_NAME("mask"), 0));
+	}
+	if (record.has(TW_NAME("frozen"))) {
+		thing->set(TW_NAME("freeze"), record[TW_NAME("frozen")]);
+	}
+}
+
+static void pick_up(Node *thing, Node *hand, bool snaps) {
+	const HeldNode held(thing);
+	std::vector<HeldNode> &carried = carried_nodes();
+	if (std::none_of(carried.begin(), carried.end(), [&](const HeldNode &other) { return other.get() == thing; })) {
+		carried.push_back(held);
+	}
+	// From one hand to another it keeps its first record.
+	if (record_of(thing).is_empty()) {
+		hold_still(thing);
+	}
+	TWMachine::move_node(thing, hand);
+	if (!snaps) {
+		return;
+	}
+	if (Node3D *solid = Object::cast_to<Node3D>(held.get())) {
+		solid->set_transform(Transform3D(Basis::from_scale(solid->get_scale()), Vector3()));
+	} else if (Node2D *flat = Object::cast_to<Node2D>(held.get())) {
+		flat->set_position(Vector2());
+		flat->set_rotation(0);
+	}
+}
+
+static Vector2 thrown_by(const Node2D &hand, const Vector3 &speed) {
+	return hand.get_global_transform().orthonormalized().basis_xform(
+			Vector2(faces_left(&hand) ? -speed.x : speed.x, speed.y));
+}
+
+static Vector3 thrown_by(const Node3D &hand, const Vector3 &speed) {
+	return turned_with(hand, speed);
+}
+
+template <typename Hand, typename Rigid, typename Character>
+static void give_speed(Node *thing, const Node *thrower, const Vector3 &speed) {
+	const Hand *hand = Object::cast_to<Hand>(thrower);
+	if (!hand || !hand->is_inside_tree()) {
+		return;
+	}
+	if (Rigid *rigid = Object::cast_to<Rigid>(thing)) {
+		rigid->set_linear_velocity(thrown_by(*hand, speed));
+	} else if (Character *character = Object::cast_to<Character>(thing)) {
+		character->set_velocity(thrown_by(*hand, speed));
+	}
+}
+
+static Node *way_back(Node *thing) {
+	for (Node *parent : { first_parent_of(thing), thing->get_tree()->get_current_scene() }) {
+		if (parent && parent->is_inside_tree() && !is_or_holds(thing, parent)) {
+			return parent;
+		}
+	}
+	return thing->get_tree()->get_root();
+}
+
+static void let_go(Node *thing, const Vector3 &speed) {
+	if (!thing->has_meta(record_key()) || !thing->is_inside_tree()) {
+		return;
+	}
+	const HeldNode held(thing);
+	const HeldNode hand(thing->get_parent());
+	TWMachine::move_node(thing, way_back(thing));
+	if (!held.get()) {
+		return;
+	}
+	if (Node3D *solid = Object::cast_to<Node3D>(thing)) {
+		const Basis upright = Basis::from_euler(Vector3(0, solid->get_global_rotation().y, 0));
+		solid->set_global_basis(upright * Basis::from_scale(solid->get_scale()));
+	}
+	set_free(thing);
+	if (speed != Vector3()) {
+		give_speed<Node2D, RigidBody2D, CharacterBody2D>(thing, hand.get(), speed);
+		give_speed<Node3D, RigidBody3D, CharacterBody3D>(thing, hand.get(), speed);
+	}
+}
+
+// In a scene's first state that is the end of the frame.
+template <typename F>
+static void as_soon_as_it_can_move(const Work<Carry> &work, Node *thing, const Node *to, F then) {
+	if (can_move_now(work.machine, thing, to)) {
+		then(thing);
+	} else {
+		late_call(thing, "Carry: move later", [then](Node *node, const LateArguments &) {
+			then(node);
+		}).call_deferred();
+	}
+}
+
+static void take(Work<Carry> &work, Node *thing) {
+	Node *hand = work.node(work->carried_by_path);
+	if (!hand || is_or_holds(thing, hand)) {
+		return TW_WARN(work, _warn_carry, hand ? CARRIES_ITSELF : NO_HAND, thing);
+	}
+	as_soon_as_it_can_move(work, thing, hand, [by = HeldNode(hand), snaps = work->snap_to_the_hand](Node *node) {
+		if (by.get() && node->get_parent() && !is_or_holds(node, by.get())) {
+			pick_up(node, by.get(), snaps);
+		}
+	});
+}
+
+static void release(Work<Carry> &work, Node *thing) {
+	const bool throws = work->change == Carry::THROW;
+	const bool falls_short =
+			throws && thing->has_meta(record_key()) && !is_rigid(thing) && !with_character(thing, [](auto &) {});
+	const HeldNode held(thing);
+	as_soon_as_it_can_move(work, thing, way_back(thing),
+			[speed = throws ? as_vector3(work->throw_speed) : Vector3()](Node *node) { let_go(node, speed); });
+	if (falls_short) {
+		TW_WARN(work, _warn_carry, CANNOT_FLY, held.get());
+	}
+}
+
+static void carry(Work<Carry> &work) {
+	Node *thing = work->node_path.is_empty() ? nullptr : work.node(work->node_path);
+	if (!thing && work->change != Carry::PICK_UP) {
+		thing = carried_from(work.machine, work->node_path);
+	}
+	if (!thing || !thing->is_inside_tree()) {
+		TW_WARN(work, _warn_carry, NO_THING, nullptr);
+	} else if (work->change == Carry::PICK_UP) {
+		take(work, thing);
+	} else if (is_any_of(work->change, Carry::PUT_DOWN, Carry::THROW)) {
+		release(work, thing);
+	}
+}
+
+TW_DESCRIBE(TWCarryAction) {
+	kind.category("node");
+	kind.help(
+			"Pick something up and carry it, then put it down or throw it. It could be a crate, a key, a ball or a torch. What is carried moves with whatever carries it, as if held, and stops bumping into things while it is held. Works in 2D and in 3D. Put a Marker3D or Marker2D where the hand is and set Carried By to it, or leave Carried By empty to carry it at Self.");
+	kind.does_once<carry>();
+
+	TW_SETTING(change).help("What to do.");
+	TW_SETTING(node_path).help(
+			"What gets picked up, put down or thrown. This is often a node variable, such as the thing just touched.");
+	TW_SETTING(carried_by_path)
+			.shown_for<&self_type::change, PICK_UP>()
+			.help("What carries it, such as a marker at the character's hand, for Pick Up. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(snap_to_the_hand)
+			.shown_for<&self_type::change, PICK_UP>()
+			.help("Move it to the carrier's hand as it is picked up. Off keeps it where it is, carried from there.");
+	kind.setting<&self_type::throw_speed>("throw")
+			.declared(Variant::VECTOR3)
+			.in_2d(Vector2(200, -120))
+			.shown_for<&self_type::change, THROW>()
+			.help("How hard it is thrown, for Throw, in the directions the carrier faces. In 3D, forward is minus Z and up is Y, in metres a second. In 2D, forward is X and down is Y, in pixels a second.");
+
+	TW_WARNING(_warn_carry, "which", "thing", DEFVAL(Variant()));
+}
+
+} // namespace godot

@@ -1,0 +1,117 @@
+#include "branches.hpp"
+#include "switched_off.hpp"
+
+#include "kind/kind.hpp"
+#include "toolbox/nodes/add_child.hpp"
+#include "toolbox/nodes/dimensions.hpp"
+
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+
+namespace godot {
+
+enum { NO_NODE, TOP_OF_THE_SCENE, TOO_MANY };
+
+class TWDuplicateAction : public TWMachineAction {
+	TW_KIND(TWDuplicateAction, TWMachineAction)
+
+public:
+	NodePath node_path;
+	Variant offset = Vector3();
+	StringName store_in;
+
+	String summary_default() const override { return vformat("Copy %s", name_in_line(node_path)); }
+	bool uses_run_mode_default() const override { return false; }
+	bool finishes_as_it_starts_default() const override { return true; }
+	bool works_after_finishing_default() const override { return false; }
+	bool needs_every_tick_default() const override { return false; }
+
+	void _warn_duplicate(TWMachineBase *m, int32_t index, int32_t which, Node *original, int64_t most) const {
+		static constexpr Warning warnings[] = {
+			{ NO_NODE,
+					"Duplicate on {machine}: {path} points at nothing, so nothing is copied. Pick the node to copy under Node." },
+			{ TOP_OF_THE_SCENE,
+					"Duplicate on {machine}: {original} is the top of the scene, which has nothing to sit beside, so it is not copied. Copy a node inside the scene instead." },
+			{ TOO_MANY,
+					"Duplicate on {original} made {most} copies in one frame and stopped, because a copy is copying itself as it starts. Put Duplicate in a state that is not the first one the copy runs.",
+					Told::EVERY_TIME },
+		};
+		if (original || which == NO_NODE) {
+			report_warning(warnings, is_any_of(which, NO_NODE, TOP_OF_THE_SCENE) ? which : TOO_MANY, m, index,
+					{ { "path", name_in_line(node_path) }, { "original", original }, { "most", most } });
+		}
+	}
+};
+
+// A copy that copies itself as it starts would never let the frame end.
+static constexpr int64_t most_in_a_frame = 100;
+
+// Counts this one too, and those of all machines.
+static int64_t copies_asked_for_in_this_frame() {
+	static uint64_t counted_frame = UINT64_MAX;
+	static int64_t count = 0;
+	const uint64_t frame = Engine::get_singleton()->get_process_frames();
+	count = frame == counted_frame ? count + 1 : 1;
+	counted_frame = frame;
+	return count;
+}
+
+static void make_copy(Work<TWDuplicateAction> &work, Node *original) {
+	const HeldNode held(original);
+	// The scripts in the branch run as their copies are made.
+	Node *copy = original->duplicate();
+	if (!copy) {
+		return;
+	}
+	if (!held.get() || !original->get_parent()) {
+		return copy->queue_free();
+	}
+	give_copy_its_own_records(original, copy);
+	with_2d_or_3d<Node2D, Node3D>(copy, [&](auto &placed) {
+		placed.set_position(
+				as_vector_of(placed, original->get(TW_NAME("position"))) + as_vector_of(placed, work->offset));
+	});
+	join_later(original->get_parent(), copy, "Duplicate: add later",
+			[](Node *parent, Node *node) { parent->add_child(node); });
+	work.store(work->store_in, copy);
+}
+
+static void copy_node(Work<TWDuplicateAction> &work) {
+	Node *original = work.node(work->node_path);
+	if (!original || !original->get_parent()) {
+		return TW_GIVE_UP(work, _warn_duplicate, original ? TOP_OF_THE_SCENE : NO_NODE, original, 0);
+	}
+	const SceneTree *tree = work.tree();
+	if (!tree) {
+		return;
+	}
+	if (original == tree->get_current_scene()) {
+		return TW_GIVE_UP(work, _warn_duplicate, TOP_OF_THE_SCENE, original, 0);
+	}
+	const int64_t asked_for = copies_asked_for_in_this_frame();
+	if (asked_for <= most_in_a_frame) {
+		make_copy(work, original);
+	} else if (asked_for == most_in_a_frame + 1) {
+		TW_WARN(work, _warn_duplicate, TOO_MANY, original, most_in_a_frame);
+	}
+	work.finish();
+}
+
+TW_DESCRIBE(TWDuplicateAction) {
+	kind.category("node");
+	kind.help(
+			"Make a copy of a node already in the game, beside it, such as another enemy like this one, a second coin or a clone. The copy has everything the original has, including any Machine under it, which starts afresh. A copy of Self made as a state starts will make a copy of itself as it starts too, and so on for ever. The copies join the game at the end of the frame, one round at a time, and no more than a hundred are made in a frame, with a warning saying why.");
+	kind.enter<copy_node>();
+
+	TW_SETTING(node_path).help("The node to copy. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(offset)
+			.declared(Variant::VECTOR3)
+			.in_2d(Vector2())
+			.help("How far from the original the copy appears. A 2D copy uses X and Y.");
+	TW_SETTING(store_in).help("The variable the copy goes into, so later actions can use it. Empty stores nothing.");
+
+	TW_WARNING(_warn_duplicate, "which", "original", "most", DEFVAL(Variant()), DEFVAL(0));
+}
+
+} // namespace godot

@@ -1,0 +1,76 @@
+#include "branches.hpp"
+
+#include "kind/kind.hpp"
+
+#include <godot_cpp/classes/scene_tree.hpp>
+
+namespace godot {
+
+class TWFindChildAction : public TWMachineAction {
+	TW_KIND(TWFindChildAction, TWMachineAction)
+
+public:
+	TW_ENUM(Where, THE_WHOLE_SCENE, UNDER_SELF)
+
+	String node_name;
+	Where where = THE_WHOLE_SCENE;
+	StringName store_in;
+	StringName found_event;
+	StringName not_found_event;
+
+	String summary_default() const override {
+		return vformat(
+				"%s = the node called %s", store_in, node_name.strip_edges().is_empty() ? not_picked() : node_name);
+	}
+	bool works_after_finishing_default() const override { return false; }
+	bool needs_every_tick_default() const override { return false; }
+
+	void _warn_find(TWMachineBase *m, int32_t index) const {
+		static constexpr Warning no_name = {
+			"Find Child on {machine} has no name to look for, so nothing is found. Type the node's name under Node Name."
+		};
+		report_warning(no_name, m, index);
+	}
+};
+
+static Node *search(const Work<TWFindChildAction> &work, const String &name) {
+	const SceneTree *tree = work.tree();
+	if (!tree) {
+		return nullptr;
+	}
+	if (work->where != TWFindChildAction::THE_WHOLE_SCENE) {
+		const Node *self = work.target();
+		return (self ? self : work.machine)->find_child(name, true, false);
+	}
+	Node *scene = scene_or_root(tree);
+	return String(scene->get_name()).match(name) ? scene : scene->find_child(name, true, false);
+}
+
+static void find(Work<TWFindChildAction> &work) {
+	const String name = work->node_name.strip_edges();
+	if (name.is_empty()) {
+		TW_WARN(work, _warn_find);
+	}
+	Node *found = name.is_empty() ? nullptr : search(work, name);
+	work.store(work->store_in, found ? Variant(found) : Variant());
+	work.send(found ? work->found_event : work->not_found_event);
+}
+
+TW_DESCRIBE(TWFindChildAction) {
+	kind.category("node");
+	kind.script("find_node");
+	kind.key("find_child");
+	kind.help(
+			"Find a node by its name and put it in a variable, so other actions can work on it. It might be the player, the exit door or a boss that was spawned. A name with a * in it matches many, such as Enemy*, and the first found is taken.");
+	kind.does_once<find>();
+
+	TW_SETTING(node_name).help("The node's name, as it is shown in the Scene dock. A * stands for any letters.");
+	TW_SETTING(where).help("Where to look.");
+	TW_SETTING(store_in).help("The variable the node goes into.");
+	TW_SETTING(found_event).help("Sent when a node of that name was found.");
+	TW_SETTING(not_found_event).help("Sent when none was found. The variable is emptied.");
+
+	TW_WARNING(_warn_find);
+}
+
+} // namespace godot

@@ -1,0 +1,108 @@
+#include "branches.hpp"
+
+#include "kind/kind.hpp"
+
+namespace godot {
+
+enum { NO_VARIABLE, NO_NODE, NO_SUCH_CHILD, UNFIT };
+
+class TWGetChildrenAction : public TWMachineAction {
+	TW_KIND(TWGetChildrenAction, TWMachineAction)
+
+public:
+	NodePath node_path;
+	StringName store_in;
+	StringName store_child_in;
+	int64_t index = 0;
+	StringName store_count_in;
+
+	String summary_default() const override;
+	TypedArray<StringName> optional_names_default() const override {
+		return Array::make(StringName("store_in"), StringName("store_child_in"), StringName("store_count_in"));
+	}
+
+	void _warn_children(TWMachineBase *m, int32_t at, int32_t which, Node *node, int64_t count,
+			const StringName &variable, const Variant &now, const Variant &value) const {
+		static constexpr Warning warnings[] = {
+			{ NO_VARIABLE,
+					"Get Children on {machine} has no variable to put anything in. Pick one under Store In, Store Child In or Store Count In." },
+			{ NO_NODE, "Get Children on {machine}: there is no node here to look under. Pick one under Node." },
+			{ NO_SUCH_CHILD,
+					"Get Children on {machine}: {node} has {count} children, counted from 0, so there is no child {index}. {variable} is emptied." },
+			{ UNFIT,
+					"Get Children on {machine}: {variable} holds {now}, and this is {value}, so it was not changed. Store it in a variable of that kind." },
+		};
+		if (node || which != NO_SUCH_CHILD) {
+			report_warning(warnings, which, m, at,
+					{ { "node", node }, { "count", count }, { "index", index }, { "variable", variable },
+							{ "now", kind_in_words(now) }, { "value", kind_in_words(value) } });
+		}
+	}
+};
+
+using GetChildren = TWGetChildrenAction;
+
+String GetChildren::summary_default() const {
+	const String node = name_in_line(node_path);
+	PackedStringArray parts;
+	if (!store_in.is_empty()) {
+		parts.push_back(vformat("%s = the children of %s", store_in, node));
+	}
+	if (!store_child_in.is_empty()) {
+		parts.push_back(vformat("%s = child %d of %s", store_child_in, index, node));
+	}
+	if (!store_count_in.is_empty()) {
+		parts.push_back(vformat("%s = how many children %s has", store_count_in, node));
+	}
+	return parts.is_empty() ? vformat("Get the children of %s %s", node, not_picked()) : String(", ").join(parts);
+}
+
+static void keep(Work<GetChildren> &work, const StringName &variable, const Variant &value) {
+	if (holds_nothing(value)) {
+		work.store(variable, Variant());
+	} else if (!work.store_fitted(variable, value)) {
+		TW_WARN(work, _warn_children, UNFIT, nullptr, 0, variable, work.variable(variable), value);
+	}
+}
+
+static void get_children(Work<GetChildren> &work) {
+	const bool stores = !is_empty(work->store_in) || !is_empty(work->store_child_in) || !is_empty(work->store_count_in);
+	Node *node = stores ? work.node(work->node_path) : nullptr;
+	if (!node) {
+		return TW_WARN(
+				work, _warn_children, stores ? NO_NODE : NO_VARIABLE, nullptr, 0, StringName(), Variant(), Variant());
+	}
+	// Whoever watches the first variable may change the list that it was given, so all is read from it beforehand.
+	const Array children = children_without_machines(node);
+	const int64_t count = children.size();
+	const int64_t place = work->index < 0 ? count + work->index : work->index;
+	const bool is_there = place >= 0 && place < count;
+	const Variant child = is_there ? children[place] : Variant();
+	if (!is_there && !is_empty(work->store_child_in)) {
+		TW_WARN(work, _warn_children, NO_SUCH_CHILD, node, count, work->store_child_in, Variant(), Variant());
+	}
+	keep(work, work->store_in, children);
+	keep(work, work->store_child_in, child);
+	keep(work, work->store_count_in, count);
+}
+
+TW_DESCRIBE(TWGetChildrenAction) {
+	kind.category("node");
+	kind.help(
+			"Look at the nodes directly under a node, its children. Get all of them as a list, one of them by its place, or how many there are. The markers under a Waypoints node for a patrol to walk, the enemies left under a Wave node, the first item on a shelf, the cards in a hand. Only the nodes one step down count, in the order the Scene dock lists them, the first being 0. For Each then works through the list one child at a time, and a Check on the count can tell when a wave is cleared.");
+	kind.does<get_children>();
+
+	TW_SETTING(node_path).help(
+			"The node whose children are looked at. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(store_in).help(
+			"The Array variable every child goes into, as a list in the Scene dock's order. Empty keeps nothing.");
+	TW_SETTING(store_child_in).help("The Node variable the child at Index goes into. Empty keeps nothing.");
+	TW_SETTING(index)
+			.shown_when([](const GetChildren &action) { return !action.store_child_in.is_empty(); })
+			.help("Which child goes into Store Child In, counting from 0 for the first. A number below 0 counts from the end, so -1 is the last.");
+	TW_SETTING(store_count_in).help("The int variable how many children there are goes into. Empty keeps nothing.");
+
+	TW_METHOD(_warn_children, "m", "at", "which", "node", "count", "variable", "now", "value");
+}
+
+} // namespace godot

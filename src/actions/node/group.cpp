@@ -1,0 +1,180 @@
+#include "branches.hpp"
+
+#include "kind/kind.hpp"
+#include "toolbox/nodes/groups.hpp"
+
+namespace godot {
+
+enum { NO_GROUP, NO_NODE, NOWHERE_TO_COUNT, NOWHERE_TO_LIST };
+
+class TWGroupAction : public TWMachineAction {
+	TW_KIND(TWGroupAction, TWMachineAction)
+
+public:
+	TW_ENUM(Change, ADD, REMOVE, COUNT, LIST, ADD_CHILDREN, REMOVE_CHILDREN)
+
+	Change change = COUNT;
+	StringName group;
+	NodePath node_path;
+	NodePath only_under_path;
+	StringName store_count_in;
+	StringName store_list_in;
+	StringName empty_event;
+
+	bool only_looks() const { return is_any_of(change, COUNT, LIST); }
+	bool adds() const { return is_any_of(change, ADD, ADD_CHILDREN); }
+
+	String summary_default() const override;
+	bool uses_run_mode_default() const override { return only_looks(); }
+	bool finishes_as_it_starts_default() const override { return !repeats(); }
+	bool needs_every_tick_default() const override { return repeats(); }
+
+	void _warn_group(TWMachineBase *m, int32_t index, int32_t which) const {
+		static constexpr Warning warnings[] = {
+			{ NO_GROUP, "Group on {machine} has no group named, so there is nothing for it to do." },
+			{ NO_NODE, "Group on {machine}: there is no node here to {change}. Pick one under Node." },
+			{ NOWHERE_TO_COUNT,
+					"Group on {machine}: the node named in Only Under was not found, so there is nowhere to count in and nothing is counted." },
+			{ NOWHERE_TO_LIST,
+					"Group on {machine}: the node named in Only Under was not found, so there is nowhere to look and no list is made." },
+		};
+		static constexpr Warning no_parent = {
+			"Group on {machine}: there is no node here whose children to {change}. Pick one under Node."
+		};
+		const Words words = { { "change", vformat(adds() ? "put in %s" : "take out of %s", group) } };
+		if (which == NO_NODE && change > REMOVE) {
+			report_warning(no_parent, m, index, words);
+		} else {
+			report_warning(warnings, which, m, index, words);
+		}
+	}
+};
+
+using Group = TWGroupAction;
+
+String Group::summary_default() const {
+	const String named = group.is_empty() ? not_picked() : String(group);
+	const int64_t names = only_under_path.get_name_count();
+	const String inside = names > 0 ? vformat(" inside %s", only_under_path.get_name(names - 1)) : String();
+	switch (change) {
+		case ADD:
+			return vformat("Put in %s", named);
+		case REMOVE:
+			return vformat("Take out of %s", named);
+		case LIST:
+			return vformat("%s = everyone in %s%s", store_list_in, named, inside);
+		case ADD_CHILDREN:
+			return vformat("Put the children of %s in %s", name_in_line(node_path), named);
+		case REMOVE_CHILDREN:
+			return vformat("Take the children of %s out of %s", name_in_line(node_path), named);
+		default:
+			return vformat("%s = how many in %s%s", store_count_in, named, inside);
+	}
+}
+
+static void change_members(Work<Group> &work) {
+	Node *node = work.node(work->node_path);
+	if (!node) {
+		return TW_WARN(work, _warn_group, NO_NODE);
+	}
+	for (const Variant &entry : work->change > Group::REMOVE ? children_without_machines(node) : Array::make(node)) {
+		Node *member = Object::cast_to<Node>(object_in(entry));
+		if (work->adds()) {
+			member->add_to_group(work->group, true);
+		} else if (member->is_in_group(work->group)) {
+			member->remove_from_group(work->group);
+		}
+	}
+}
+
+// Whoever was freed in this frame is still in its groups, but no longer counts.
+template <typename F>
+static void each_member(const Work<Group> &work, Node *under, F visit) {
+	each_in_group(work.tree(), work->group, [&](Node *member) {
+		if (!member->is_queued_for_deletion() && (!under || (member != under && under->is_ancestor_of(member)))) {
+			visit(member);
+		}
+	});
+}
+
+static void look(Work<Group> &work) {
+	const bool counts = work->change == Group::COUNT;
+	const bool everywhere = work->only_under_path.is_empty();
+	Node *under = everywhere ? nullptr : work.node(work->only_under_path);
+	if (!everywhere && !under) {
+		TW_WARN(work, _warn_group, counts ? NOWHERE_TO_COUNT : NOWHERE_TO_LIST);
+	} else if (counts) {
+		int64_t count = 0;
+		each_member(work, under, [&](Node *) { count++; });
+		work.store(work->store_count_in, count);
+		if (count == 0) {
+			work.send(work->empty_event);
+		}
+	} else if (!is_empty(work->store_list_in)) {
+		Array members;
+		each_member(work, under, [&](Node *member) { members.push_back(member); });
+		work.store(work->store_list_in, members);
+	}
+}
+
+static void work_on_group(Work<Group> &work) {
+	if (is_empty(work->group)) {
+		return TW_WARN(work, _warn_group, NO_GROUP);
+	}
+	if (!work.machine->is_inside_tree()) {
+		return;
+	}
+	if (work->only_looks()) {
+		look(work);
+	} else if (work->adds() || is_any_of(work->change, Group::REMOVE, Group::REMOVE_CHILDREN)) {
+		change_members(work);
+	}
+}
+
+static bool goes_on(const Work<Group> &work) {
+	return work.every_frame() && work->only_looks();
+}
+
+static void start(Work<Group> &work) {
+	const bool finishes = !goes_on(work);
+	work_on_group(work);
+	if (finishes) {
+		work.finish();
+	}
+}
+
+static void again(Work<Group> &work, double) {
+	if (goes_on(work)) {
+		work_on_group(work);
+	} else {
+		work.finish();
+	}
+}
+
+TW_DESCRIBE(TWGroupAction) {
+	kind.category("node");
+	kind.help(
+			"Work with a group, the way Godot sorts nodes into named sets. Put something in one or take it out, count how many are in it, or make a list of them for For Each. Enemies still standing, coins left to collect, doors that are open. Add Children puts every node straight under another in the group in one go, the way Godot's add_to_group would be called on each child, such as the enemies of a wave or the lamps of a room. Remove Children takes them all out again.");
+	kind.enter<start>();
+	kind.update<again>();
+
+	TW_SETTING(change).help("What to do.");
+	TW_SETTING(group).help(
+			"Which ones to work with. Pick them in the scene, such as every copy of the coin. Add and Remove put a node in with them, or take it out. Add Children and Remove Children do that to every child of a node.");
+	TW_SETTING(node_path).hidden_for<&self_type::change, COUNT, LIST>().help(
+			"The node put in or taken out, for Add and Remove. For Add Children and Remove Children, it is the node whose children are. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(only_under_path)
+			.hidden_for<&self_type::change, ADD, REMOVE, ADD_CHILDREN, REMOVE_CHILDREN>()
+			.help("Count or list only the ones inside this node, such as the enemies in this room, not every enemy in the game. Leave empty for the whole game.");
+	TW_SETTING(store_count_in)
+			.shown_for<&self_type::change, COUNT>()
+			.help("The variable the count goes into, for Count.");
+	TW_SETTING(store_list_in).shown_for<&self_type::change, LIST>().help("The variable the list goes into, for List.");
+	TW_SETTING(empty_event)
+			.shown_for<&self_type::change, COUNT>()
+			.help("Sent after counting when nobody is left in the group, as when the last enemy is defeated or the last coin collected.");
+
+	TW_WARNING(_warn_group, "which");
+}
+
+} // namespace godot

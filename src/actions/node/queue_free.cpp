@@ -1,0 +1,107 @@
+#include "branches.hpp"
+
+#include "kind/kind.hpp"
+#include "toolbox/nodes/game_timer.hpp"
+#include "toolbox/physics/collision_shapes.hpp"
+
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/window.hpp>
+
+namespace godot {
+
+class TWQueueFreeAction : public TWMachineAction {
+	TW_KIND(TWQueueFreeAction, TWMachineAction)
+
+public:
+	NodePath node_path;
+	StringName group;
+	double delay = 0;
+
+	String summary_default() const override {
+		return vformat("Destroy %s%s", group.is_empty() ? name_in_line(node_path) : vformat("every node in %s", group),
+				delay > 0 ? vformat(" after %s s", number(delay)) : String());
+	}
+	bool uses_run_mode_default() const override { return false; }
+	bool finishes_as_it_starts_default() const override { return true; }
+
+	static bool _runs_through_pause(TWMachineBase *m) { return runs_through_pause(m); }
+
+	void _warn_destroy(TWMachineBase *m, int32_t index) const {
+		static constexpr Warning no_node = {
+			"Queue Free on {machine}: {path} points at nothing, so nothing is removed. Pick the node under Node, or it was removed already."
+		};
+		report_warning(no_node, m, index, { { "path", name_in_line(node_path) } });
+	}
+};
+
+static void remove_now(Node *node) {
+	if (!node->is_queued_for_deletion()) {
+		wake_what_rests_on(all_shapes_in(node));
+		node->queue_free();
+	}
+}
+
+static void remove_in_time(const Work<TWQueueFreeAction> &work, Node *node) {
+	if (work->delay > 0) {
+		// The call is the node's: the machine and its design may be gone by then.
+		after_game_seconds(work.machine, work->delay,
+				late_call(node, "Destroy: after the delay", [](Node *due, const LateArguments &) { remove_now(due); }));
+	} else {
+		remove_now(node);
+	}
+}
+
+static void remove_group(Work<TWQueueFreeAction> &work) {
+	SceneTree *tree = work.tree();
+	if (!tree) {
+		return;
+	}
+	for (const Variant &entry : tree->get_nodes_in_group(work->group)) {
+		Node *member = Object::cast_to<Node>(object_in(entry));
+		if (member && !is_or_holds(member, work.machine)) {
+			remove_in_time(work, member);
+		}
+	}
+	work.finish();
+}
+
+static void destroy(Work<TWQueueFreeAction> &work) {
+	if (!is_empty(work->group)) {
+		return remove_group(work);
+	}
+	Node *node = work.node(work->node_path);
+	if (!node) {
+		return TW_GIVE_UP(work, _warn_destroy);
+	}
+	if (work.tree() && node == work.tree()->get_root()) {
+		static constexpr Warning the_window = {
+			"Queue Free on {machine}: {node} is the game's own window, which it cannot run without, so it is not removed. Quit Game ends the game."
+		};
+		report_warning(the_window, work.machine, work.index, { { "node", node } });
+		return work.finish();
+	}
+	if (work.tree() || !(work->delay > 0)) {
+		remove_in_time(work, node);
+		work.finish();
+	}
+}
+
+TW_DESCRIBE(TWQueueFreeAction) {
+	kind.category("node");
+	kind.script("destroy");
+	kind.help(
+			"Remove a node from the game, or every node in a group, such as all the pickups left on a floor or every bullet when a boss dies.");
+	kind.enter<destroy>();
+
+	TW_SETTING(node_path)
+			.shown_when([](const self_type &action) { return action.group.is_empty(); })
+			.help("Node to remove. Leave empty to remove Self, the node this Machine works on.");
+	TW_SETTING(group).help("Or remove every one of what is picked here, wherever they are.");
+	TW_SETTING(delay).seconds().help(
+			"Wait this many seconds of game time first. The wait stands still while the game is paused, unless the machine keeps running through a pause.");
+
+	TW_METHOD(_runs_through_pause, "m");
+	TW_WARNING(_warn_destroy);
+}
+
+} // namespace godot

@@ -1,0 +1,107 @@
+#include "branches.hpp"
+
+#include "kind/kind.hpp"
+
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/window.hpp>
+
+namespace godot {
+
+enum { NO_NODE, NO_PARENT, TOP_OF_THE_SCENE, UNDER_ITSELF };
+
+class TWReparentAction : public TWMachineAction {
+	TW_KIND(TWReparentAction, TWMachineAction)
+
+public:
+	NodePath node_path;
+	NodePath new_parent_path;
+	bool keep_global_transform = true;
+
+	String summary_default() const override {
+		return vformat("Move %s under %s", name_in_line(node_path), name_in_line(new_parent_path, "the scene")) +
+				String(keep_global_transform ? "" : ", in the same place relative to it");
+	}
+	bool uses_run_mode_default() const override { return false; }
+	bool finishes_as_it_starts_default() const override { return true; }
+	bool works_after_finishing_default() const override { return false; }
+
+	void _warn_reparent(TWMachineBase *m, int32_t index, int32_t which, Node *node, Node *parent) const {
+		static constexpr Warning warnings[] = {
+			{ NO_NODE, "Reparent on {machine}: there is no node here to move. Pick one under Node." },
+			{ NO_PARENT,
+					"Reparent on {machine}: New Parent points at nothing, so {node} stays where it is. Pick the node it goes under." },
+			{ TOP_OF_THE_SCENE,
+					"Reparent on {machine}: {node} is the top of the scene, which cannot be moved under anything." },
+			{ UNDER_ITSELF,
+					"Reparent on {machine}: {node} cannot go under {parent}, which is {where}. Pick a node outside it." },
+		};
+		if (which == NO_NODE || (node && (parent || which != UNDER_ITSELF))) {
+			report_warning(warnings, which, m, index,
+					{ { "node", node }, { "parent", parent }, { "where", parent == node ? "itself" : "inside it" } });
+		}
+	}
+};
+
+// The scene being played, or else the one that the machine is in.
+static Node *scene_around(const Work<TWReparentAction> &work) {
+	const SceneTree *tree = work.tree();
+	if (!tree || tree->get_current_scene()) {
+		return tree ? tree->get_current_scene() : nullptr;
+	}
+	Node *top = work.machine;
+	while (top && top->get_parent() != tree->get_root()) {
+		top = top->get_parent();
+	}
+	return top;
+}
+
+static void move_later(Node *node, Node *parent, bool keeps_place) {
+	late_call(node, "Reparent: move later", [held = HeldNode(parent), keeps_place](Node *moved, const LateArguments &) {
+		// Another move may have come between. The engine would leave a node that goes under itself without any parent.
+		if (held.get() && moved->get_parent() && !is_or_holds(moved, held.get())) {
+			TWMachine::move_node(moved, held.get(), keeps_place);
+		}
+	}).call_deferred();
+}
+
+static void move(Work<TWReparentAction> &work) {
+	Node *node = work.node(work->node_path);
+	Node *parent = work->new_parent_path.is_empty() ? scene_around(work) : work.node(work->new_parent_path);
+	if (!node || !parent) {
+		return TW_GIVE_UP(work, _warn_reparent, node ? NO_PARENT : NO_NODE, node, nullptr);
+	}
+	if (node->get_parent() && !work.tree()) {
+		return;
+	}
+	if (!node->get_parent() || node == work.tree()->get_current_scene()) {
+		return TW_GIVE_UP(work, _warn_reparent, TOP_OF_THE_SCENE, node, nullptr);
+	}
+	if (is_or_holds(node, parent)) {
+		return TW_GIVE_UP(work, _warn_reparent, UNDER_ITSELF, node, parent);
+	}
+	if (parent == node->get_parent()) {
+		return work.finish();
+	}
+	if (is_or_holds(node, work.machine) || !can_move_now(work.machine, node, parent)) {
+		move_later(node, parent, work->keep_global_transform);
+	} else {
+		TWMachine::move_node(node, parent, work->keep_global_transform);
+	}
+	work.finish();
+}
+
+TW_DESCRIBE(TWReparentAction) {
+	kind.category("node");
+	kind.help(
+			"Move a node, and everything under it, to sit under another node, its new parent. Think of a sword picked up into the hand, a passenger stepping onto a moving platform so it rides along, a key dropped back into the level, or a card moved from the deck to the hand. It moves with its new parent from then on. Keep Global Transform leaves it where it is in the world as it changes parent, as Godot's reparent() does. Off, it keeps its place relative to its parent, and jumps to the same spot on the new one.");
+	kind.enter<move>();
+
+	TW_SETTING(node_path).help("The node to move. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(new_parent_path).help("The node it goes under. Leave empty for the scene being played.");
+	TW_SETTING(keep_global_transform)
+			.help("Keep it where it is in the world, turned and sized as it is. Off, it keeps its position, rotation and scale relative to its parent, and so jumps with the change.");
+
+	TW_WARNING(_warn_reparent, "which", "node", "parent");
+}
+
+} // namespace godot

@@ -1,0 +1,57 @@
+#include "branches.hpp"
+
+#include "kind/kind.hpp"
+
+namespace godot {
+
+class TWSetProcessModeAction : public TWMachineAction {
+	TW_KIND(TWSetProcessModeAction, TWMachineAction)
+
+public:
+	// The engine's own numbers.
+	TW_ENUM(ProcessMode, INHERIT, PAUSABLE, WHEN_PAUSED, ALWAYS, DISABLED)
+
+	NodePath node_path;
+	ProcessMode process_mode = ALWAYS;
+
+	String summary_default() const override {
+		const String mode = label_of(text_of_enum(process_mode), process_mode);
+		return mode.is_empty() ? mode : vformat("Set %s's Process Mode to %s", name_in_line(node_path), mode);
+	}
+	bool works_after_finishing_default() const override { return false; }
+
+	void _warn_process_mode(TWMachineBase *m, int32_t index) const {
+		static constexpr Warning no_node = {
+			"Set Process Mode on {machine}: there is no node here to set. Pick one under Node."
+		};
+		report_warning(no_node, m, index);
+	}
+};
+
+static void set_mode(Work<TWSetProcessModeAction> &work) {
+	Node *node = work.node(work->node_path);
+	if (!node) {
+		return TW_WARN(work, _warn_process_mode);
+	}
+	const HeldNode held(node);
+	// By name, since a script may have given a number that the engine's enum can't hold.
+	node->set(TW_NAME("process_mode"), int64_t(work->process_mode));
+	if (held.get()) {
+		notify_machines_under(node);
+	}
+}
+
+TW_DESCRIBE(TWSetProcessModeAction) {
+	kind.category("node");
+	kind.help(
+			"Choose whether a node keeps running while the game is paused. It suits a pause menu that must still answer its buttons, a clock on the screen that keeps ticking, music visuals that keep moving, or a part of the world that only moves while the game is paused, such as a photo mode camera. Everything under the node follows it, unless it is given a different Process Mode. These are Godot's five Process Modes. Pause Game pauses and resumes the game itself. Enable Node switches a node off completely, hiding it as well.");
+	kind.does_once<set_mode>();
+
+	TW_SETTING(node_path).help("The node to set. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(process_mode)
+			.help("Inherit does what the node above it does. Pausable stops while the game is paused, When Paused runs only while it is paused, Always runs either way, and Disabled never runs.");
+
+	TW_WARNING(_warn_process_mode);
+}
+
+} // namespace godot

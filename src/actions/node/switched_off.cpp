@@ -1,0 +1,184 @@
+#include "switched_off.hpp"
+
+#include "branches.hpp"
+
+#include "base/name.hpp"
+#include "base/values.hpp"
+#include "toolbox/nodes/dimensions.hpp"
+
+#include <godot_cpp/classes/rigid_body2d.hpp>
+#include <godot_cpp/classes/rigid_body3d.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/window.hpp>
+
+using namespace godot;
+
+namespace {
+
+const StringName &record_key() {
+	return TW_NAME("tarnwick_enable_node");
+}
+
+// Scripts read it as a list of these three.
+struct Record {
+	Node::ProcessMode process_mode;
+	// Both by instance id.
+	Dictionary visibility;
+	Dictionary disable_modes;
+
+	// For a node without one it is a new record.
+	explicit Record(const Node *p_node) : process_mode(p_node->get_process_mode()) {
+		const Array kept = p_node->get_meta(record_key(), Array());
+		if (kept.size() == 3) {
+			process_mode =
+					Node::ProcessMode(CLAMP(whole_part(kept[0]), int64_t(0), int64_t(Node::PROCESS_MODE_DISABLED)));
+			visibility = kept[1];
+			disable_modes = kept[2];
+		}
+	}
+
+	void keep_on(Node *p_node) const {
+		p_node->set_meta(record_key(), Array::make(int64_t(process_mode), visibility, disable_modes));
+	}
+};
+
+bool is_disabled(const Node *node) {
+	return node->get_process_mode() == Node::PROCESS_MODE_DISABLED;
+}
+
+bool can_be_hidden(Node *node) {
+	bool has_it = false;
+	Variant(node).get_named(TW_NAME("visible"), has_it);
+	return has_it;
+}
+
+// Only the topmost: what is under them is hidden with them.
+void collect_visible_nodes(Node *node, Array &r_nodes) {
+	if (can_be_hidden(node)) {
+		r_nodes.push_back(node);
+		return;
+	}
+	for (int32_t i = 0; i < node->get_child_count(); i++) {
+		collect_visible_nodes(node->get_child(i), r_nodes);
+	}
+}
+
+// What was noted at an earlier switching off stays: that is how the node was before any.
+void note_and_set(Dictionary &r_noted, Object *object, const StringName &property, const Variant &value) {
+	r_noted.get_or_add(int64_t(object->get_instance_id()), object->get(property));
+	object->set(property, value);
+}
+
+void put_back(const Dictionary &noted, const StringName &property) {
+	for (const Variant &id : noted.keys()) {
+		if (Object *object = ObjectDB::get_instance(uint64_t(id))) {
+			object->set(property, noted[id]);
+		}
+	}
+}
+
+// False when there are no bodies or areas in the branch.
+bool take_out_of_physics(Node *node, Dictionary &r_disable_modes) {
+	bool found = false;
+	for (const Variant &entry : whole_branch(node)) {
+		found |= with_2d_or_3d<CollisionObject2D, CollisionObject3D>(object_in(entry), [&](auto &object) {
+			if (!(object.is_inside_tree() && object.can_process()) &&
+					object.get_disable_mode() != object.DISABLE_MODE_REMOVE) {
+				note_and_set(r_disable_modes, &object, TW_NAME("disable_mode"), int64_t(object.DISABLE_MODE_REMOVE));
+			}
+		});
+	}
+	return found;
+}
+
+void wake_every_body(const SceneTree *tree) {
+	for (const char *kind : { "RigidBody2D", "RigidBody3D" }) {
+		for (const Variant &entry : tree->get_root()->find_children("*", kind, true, false)) {
+			with_2d_or_3d<RigidBody2D, RigidBody3D>(object_in(entry), [](auto &body) {
+				if (body.is_sleeping()) {
+					body.set_sleeping(false);
+				}
+			});
+		}
+	}
+}
+
+// Null for a node that wasn't copied.
+Node *copy_of(const Node *node, const Node *original, Node *copy) {
+	if (!node || node == original) {
+		return node ? copy : nullptr;
+	}
+	const Node *parent = copy_of(node->get_parent(), original, copy);
+	if (!parent) {
+		return nullptr;
+	}
+	// A name that the engine made up has signs in it that a copy's may not have.
+	const String name = node->get_name();
+	Node *named = parent->get_node_or_null(name);
+	return named ? named : parent->get_node_or_null(name.validate_node_name());
+}
+
+Dictionary for_copies(const Dictionary &noted, const Node *original, Node *copy) {
+	Dictionary own;
+	for (const Variant &id : noted.keys()) {
+		if (const Node *copied = copy_of(Object::cast_to<Node>(ObjectDB::get_instance(uint64_t(id))), original, copy)) {
+			own[int64_t(copied->get_instance_id())] = noted[id];
+		}
+	}
+	return own;
+}
+
+} // namespace
+
+void godot::switch_off(Node *node) {
+	if (is_disabled(node) && node->has_meta(record_key())) {
+		return;
+	}
+	const HeldNode held(node);
+	const SceneTree *tree = node->is_inside_tree() ? node->get_tree() : nullptr;
+	// Its tables are shared with the node's, and fill from here on.
+	Record record(node);
+	record.keep_on(node);
+
+	Array shown;
+	collect_visible_nodes(node, shown);
+	for (const Variant &entry : shown) {
+		if (Object *object = object_in(entry)) {
+			note_and_set(record.visibility, object, TW_NAME("visible"), false);
+		}
+	}
+	if (held.get()) {
+		node->set_process_mode(Node::PROCESS_MODE_DISABLED);
+	}
+	if (held.get() && take_out_of_physics(node, record.disable_modes) && tree) {
+		wake_every_body(tree);
+	}
+}
+
+void godot::switch_on(Node *node) {
+	const HeldNode held(node);
+	const bool has_record = node->has_meta(record_key());
+	const Record record(node);
+	node->remove_meta(record_key());
+	if (is_disabled(node)) {
+		node->set_process_mode(
+				record.process_mode == Node::PROCESS_MODE_DISABLED ? Node::PROCESS_MODE_INHERIT : record.process_mode);
+	}
+	put_back(record.disable_modes, TW_NAME("disable_mode"));
+	put_back(record.visibility, TW_NAME("visible"));
+	if (!has_record && held.get() && can_be_hidden(node)) {
+		node->set(TW_NAME("visible"), true);
+	}
+}
+
+void godot::give_copy_its_own_records(Node *original, Node *copy) {
+	for (const Variant &entry : whole_branch(copy)) {
+		Node *node = Object::cast_to<Node>(object_in(entry));
+		if (node->has_meta(record_key())) {
+			Record record(node);
+			record.visibility = for_copies(record.visibility, original, copy);
+			record.disable_modes = for_copies(record.disable_modes, original, copy);
+			record.keep_on(node);
+		}
+	}
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <godot_cpp/classes/node.hpp>
+
+namespace godot {
+
+// A node that is switched off is hidden, doesn't run, and touches nothing. It carries a record of how it was before, so
+// that any machine can switch it on again. Whoever hears of either change may free the node.
+
+void switch_off(Node *node);
+void switch_on(Node *node);
+
+// A copy comes with its original's records, which speak of the original's nodes. Makes them speak of its own.
+void give_copy_its_own_records(Node *original, Node *copy);
+
+} // namespace godot

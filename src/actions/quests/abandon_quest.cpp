@@ -1,0 +1,49 @@
+#include "quest_log.hpp"
+
+#include "kind/kind.hpp"
+
+namespace godot {
+
+class TWAbandonQuestAction : public TWMachineAction {
+	TW_KIND(TWAbandonQuestAction, TWMachineAction)
+
+public:
+	Ref<Resource> quest;
+
+	String summary_default() const override { return vformat("Abandon quest %s", title_of(quest)); }
+
+	void _warn_quest(TWMachineBase *m, int32_t index, int32_t which) const {
+		static constexpr Warning no_quest = {
+			"Abandon Quest on {machine} has no quest to give up. Pick one under Quest."
+		};
+		static constexpr Warning not_under_way = {
+			"Abandon Quest on {machine}: the quest \"{quest}\" is not under way, so there was nothing to give up. Only a quest begun and not finished can be abandoned."
+		};
+		report_warning(which == NO_QUEST ? no_quest : not_under_way, m, index, { { "quest", title_of(quest) } });
+	}
+};
+
+static void abandon_quest(Work<TWAbandonQuestAction> &work) {
+	if (work->quest.is_null()) {
+		return TW_WARN(work, _warn_quest, NO_QUEST);
+	}
+	const QuestStatus status = status_of(work->quest);
+	if (status == QuestStatus::ACTIVE) {
+		addon::quests.call(TW_NAME("abandon"), work->quest);
+	} else if (status != QuestStatus::UNKNOWN) {
+		TW_WARN(work, _warn_quest, NOT_UNDER_WAY);
+	}
+}
+
+TW_DESCRIBE(TWAbandonQuestAction) {
+	kind.category("quests");
+	kind.help(
+			"The player gives a quest up, from a journal or by answering \"never mind\". It shows as abandoned in a Quest List showing every quest, its steps stop counting, no reward is given, its Abandoned Event is sent, and Start Quest can begin it again.");
+	kind.does_once<abandon_quest>();
+
+	TW_SETTING(quest).resource("TWQuest").help("The quest given up.");
+
+	TW_WARNING(_warn_quest, "which");
+}
+
+} // namespace godot

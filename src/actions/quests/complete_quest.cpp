@@ -1,0 +1,41 @@
+#include "quest_log.hpp"
+
+#include "kind/kind.hpp"
+
+#include <godot_cpp/classes/scene_tree.hpp>
+
+namespace godot {
+
+class TWCompleteQuestAction : public TWMachineAction {
+	TW_KIND(TWCompleteQuestAction, TWMachineAction)
+
+public:
+	Ref<Resource> quest;
+
+	String summary_default() const override { return vformat("Complete quest %s", title_of(quest)); }
+
+	void _warn_quest(TWMachineBase *m, int32_t index) const {
+		static constexpr Warning no_quest = { "Complete Quest on {machine} has no quest to complete." };
+		report_warning(no_quest, m, index);
+	}
+};
+
+static void complete_quest(Work<TWCompleteQuestAction> &work) {
+	if (work->quest.is_null()) {
+		return TW_WARN(work, _warn_quest);
+	}
+	addon::quests.call(TW_NAME("complete"), work->quest, work.tree());
+}
+
+TW_DESCRIBE(TWCompleteQuestAction) {
+	kind.category("quests");
+	kind.help(
+			"Mark a quest done now and give its reward, whatever its steps say. This is for a quest whose end the game decides, such as being thanked by the one who gave it. A quest that was never started is started and done in one go.");
+	kind.does_once<complete_quest>();
+
+	TW_SETTING(quest).resource("TWQuest").help("The quest that is done.");
+
+	TW_WARNING(_warn_quest);
+}
+
+} // namespace godot

@@ -1,0 +1,41 @@
+#include "quest_log.hpp"
+
+#include "kind/kind.hpp"
+
+#include <godot_cpp/classes/scene_tree.hpp>
+
+namespace godot {
+
+class TWStartQuestAction : public TWMachineAction {
+	TW_KIND(TWStartQuestAction, TWMachineAction)
+
+public:
+	Ref<Resource> quest;
+
+	String summary_default() const override { return vformat("Start quest %s", title_of(quest)); }
+
+	void _warn_quest(TWMachineBase *m, int32_t index) const {
+		static constexpr Warning no_quest = { "Start Quest on {machine} has no quest to begin." };
+		report_warning(no_quest, m, index);
+	}
+};
+
+static void start_quest(Work<TWStartQuestAction> &work) {
+	if (work->quest.is_null()) {
+		return TW_WARN(work, _warn_quest);
+	}
+	addon::quests.call(TW_NAME("start"), work->quest, work.tree());
+}
+
+TW_DESCRIBE(TWStartQuestAction) {
+	kind.category("quests");
+	kind.help(
+			"Begin a quest. It appears in the Quest List, and its steps start ticking themselves off as the game is played. When they are all done the quest is done and its reward given. A quest already active or done is left as it is, but a failed one begins again. Make a quest with Create New > Tarnwick Quest in the FileSystem dock. An answer in a dialogue can start one too, with nothing else in between.");
+	kind.does_once<start_quest>();
+
+	TW_SETTING(quest).resource("TWQuest").help("The quest to begin.");
+
+	TW_WARNING(_warn_quest);
+}
+
+} // namespace godot

@@ -1,0 +1,49 @@
+#include "quest_log.hpp"
+
+#include "kind/kind.hpp"
+
+namespace godot {
+
+class TWTrackQuestAction : public TWMachineAction {
+	TW_KIND(TWTrackQuestAction, TWMachineAction)
+
+public:
+	Ref<Resource> quest;
+	bool tracked = true;
+
+	String summary_default() const override {
+		return vformat("%s quest %s", tracked ? "Track" : "Stop tracking", title_of(quest));
+	}
+
+	void _warn_quest(TWMachineBase *m, int32_t index, int32_t which) const {
+		static constexpr Warning no_quest = { "Track Quest on {machine} has no quest to track. Pick one under Quest." };
+		static constexpr Warning not_begun = {
+			"Track Quest on {machine}: the quest \"{quest}\" has not begun, so it cannot be tracked yet. Start it with Start Quest first."
+		};
+		report_warning(which == NO_QUEST ? no_quest : not_begun, m, index, { { "quest", title_of(quest) } });
+	}
+};
+
+static void track_quest(Work<TWTrackQuestAction> &work) {
+	if (work->quest.is_null()) {
+		return TW_WARN(work, _warn_quest, NO_QUEST);
+	}
+	if (status_of(work->quest) == QuestStatus::NOT_STARTED) {
+		return TW_WARN(work, _warn_quest, NOT_BEGUN);
+	}
+	addon::quests.call(TW_NAME("track"), work->quest, work->tracked);
+}
+
+TW_DESCRIBE(TWTrackQuestAction) {
+	kind.category("quests");
+	kind.help(
+			"Track a quest, or stop tracking it. A quest is tracked from the moment it begins. A tracked quest is marked on the Minimap, and a Quest List set to Only Tracked shows only tracked quests, so a player with many quests sees the ones they are following.");
+	kind.does_once<track_quest>();
+
+	TW_SETTING(quest).resource("TWQuest").help("The quest.");
+	TW_SETTING(tracked).help("Tracked, or not.");
+
+	TW_WARNING(_warn_quest, "which");
+}
+
+} // namespace godot

@@ -1,0 +1,99 @@
+#include "pause.hpp"
+
+#include "kind/kind.hpp"
+
+#include <godot_cpp/classes/input.hpp>
+
+namespace godot {
+
+class TWPauseGameAction : public TWMachineAction {
+	TW_KIND(TWPauseGameAction, TWMachineAction)
+
+public:
+	TW_ENUM(What, PAUSE, RESUME, TOGGLE)
+
+	What what = PAUSE;
+	bool free_the_mouse = true;
+	NodePath keep_running_path;
+
+	String summary_default() const override;
+
+	void _warn_pause(TWMachineBase *m, int32_t index) const {
+		static constexpr Warning no_node = {
+			"Pause Game on {machine}: Keep Running points at nothing, so only this machine keeps running while the game is paused. Pick the pause menu under Keep Running."
+		};
+		report_warning(no_node, m, index);
+	}
+
+	static void resume(SceneTree *tree) {
+		if (tree) {
+			Pause::get().resume(tree);
+		}
+	}
+	static void _put_machines_back() { Pause::get().put_nodes_back(); }
+	static Dictionary _kept_running() { return Pause::get().kept_running(); }
+	static int64_t _mouse_before_pause() { return Pause::get().mouse_mode_before; }
+	static void _set_mouse_before_pause(int64_t mode) { Pause::get().mouse_mode_before = mode; }
+};
+
+String TWPauseGameAction::summary_default() const {
+	const String verb = label_of(text_of_enum(what), what);
+	if (verb.is_empty()) {
+		return String();
+	}
+	return what == RESUME || keep_running_path.is_empty()
+			? vformat("%s the game", verb)
+			: vformat("%s the game, keeping %s running", verb, name_in_line(keep_running_path));
+}
+
+static void pause(Work<TWPauseGameAction> &work, SceneTree *tree) {
+	// Or the state that resumes could never be reached.
+	Pause::get().keep_running(work.machine);
+	if (!work->keep_running_path.is_empty()) {
+		if (Node *menu = work.node(work->keep_running_path)) {
+			Pause::get().keep_running(menu);
+		} else {
+			TW_WARN(work, _warn_pause);
+		}
+	}
+	if (work->free_the_mouse && !tree->is_paused()) {
+		Pause::get().mouse_mode_before = Input::get_singleton()->get_mouse_mode();
+		Input::get_singleton()->set_mouse_mode(Input::MOUSE_MODE_VISIBLE);
+	}
+	tree->set_pause(true);
+}
+
+static void pause_or_resume(Work<TWPauseGameAction> &work) {
+	SceneTree *tree = work.tree();
+	if (!tree) {
+		return;
+	}
+	if (work->what == TWPauseGameAction::PAUSE || (work->what == TWPauseGameAction::TOGGLE && !tree->is_paused())) {
+		pause(work, tree);
+	} else {
+		Pause::get().resume(tree, work->free_the_mouse);
+	}
+}
+
+TW_DESCRIBE(TWPauseGameAction) {
+	kind.category("scene");
+	kind.help(
+			"Freeze the game, or let it run again. This machine carries on while the game is paused, so that it can resume it, and so can a pause menu.");
+	kind.does_once<pause_or_resume>();
+
+	TW_SETTING(what).help("Pause the game, resume it, or Toggle for whichever it is not now.");
+	TW_SETTING(free_the_mouse)
+			.help("Show the mouse cursor while the game is paused, and put it back as it was on resuming.");
+	TW_SETTING(keep_running_path)
+			.hidden_for<&self_type::what, RESUME>()
+			.help("A node that carries on while the game is paused, with everything under it, such as the pause menu. Empty keeps only this machine running.");
+
+	TW_WARNING(_warn_pause);
+	TW_METHOD(resume, "tree");
+	TW_METHOD(_put_machines_back);
+	TW_METHOD(_kept_running);
+	TW_METHOD(_mouse_before_pause);
+	TW_METHOD(_set_mouse_before_pause, "mode");
+}
+
+} // namespace godot

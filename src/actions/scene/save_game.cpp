@@ -1,0 +1,164 @@
+#include "save_file.hpp"
+
+#include "kind/kind.hpp"
+
+#include <godot_cpp/classes/dir_access.hpp>
+#include <godot_cpp/classes/file_access.hpp>
+#include <godot_cpp/classes/project_settings.hpp>
+
+namespace godot {
+
+class TWSaveGameAction : public TWMachineAction {
+	TW_KIND(TWSaveGameAction, TWMachineAction)
+
+public:
+	TW_ENUM(What, SAVE, LOAD, DELETE, EXISTS, SAVE_THE_SCENE, LOAD_THE_SCENE)
+
+	What what = SAVE;
+	String slot = "save";
+	StringName slot_variable;
+	TypedArray<StringName> variables;
+	StringName store_worked_in;
+	StringName worked_event;
+	StringName failed_event;
+
+	String summary_default() const override;
+	PackedStringArray variables_read_default() const override {
+		return what == SAVE ? PackedStringArray(variables) : PackedStringArray();
+	}
+
+	bool _save(TWMachineBase *m, const String &path) const {
+		return tw_native_helper(TW_NAME("save_game_save"), Array::make(this, m, path));
+	}
+	bool _load(TWMachineBase *m, const String &path) const {
+		return tw_native_helper(TW_NAME("save_game_load"), Array::make(this, m, path));
+	}
+	String _path(TWMachineBase *m) const { return tw_native_helper(TW_NAME("save_game_path"), Array::make(this, m)); }
+	static bool _holds_an_object(const Variant &value) { return holds_an_object(value); }
+	static String folder() { return save_folder; }
+};
+
+String TWSaveGameAction::summary_default() const {
+	const String names =
+			variables.is_empty() ? String("every variable") : String(", ").join(PackedStringArray(variables));
+	switch (what) {
+		case LOAD:
+			return vformat("Load %s from %s", names, slot);
+		case DELETE:
+			return vformat("Delete %s", slot);
+		case EXISTS:
+			return vformat("Is there a %s?", slot);
+		case SAVE_THE_SCENE:
+			return vformat("Save the scene to %s", slot);
+		case LOAD_THE_SCENE:
+			return vformat("Load the scene from %s", slot);
+		default:
+			return vformat("Save %s to %s", names, slot);
+	}
+}
+
+static String save_path_of(const TWMachineBase *machine, const TWSaveGameAction &action) {
+	const String slot = is_empty(action.slot_variable)
+			? action.slot
+			: machine->get_value(action.slot_variable, action.slot).stringify();
+	return vformat("%s/%s.json", save_folder, slot.validate_filename());
+}
+
+// Half a save that is left would still be offered to the player.
+static bool delete_files(std::initializer_list<String> paths) {
+	bool found = false;
+	bool is_left = false;
+	for (const String &path : paths) {
+		if (FileAccess::file_exists(path)) {
+			found = true;
+			is_left |= DirAccess::remove_absolute(ProjectSettings::get_singleton()->globalize_path(path)) != OK;
+		}
+	}
+	return found && !is_left;
+}
+
+static bool carry_out(Work<TWSaveGameAction> &work) {
+	const String path = save_path_of(work.machine, *work);
+	const String scene_path = path.trim_suffix(".json") + ".scene.json";
+	switch (work->what) {
+		case TWSaveGameAction::LOAD:
+			return read_save_file(work.machine, work->variables, path);
+		case TWSaveGameAction::DELETE:
+			return delete_files({ path, scene_path });
+		case TWSaveGameAction::EXISTS:
+			return FileAccess::file_exists(path) || FileAccess::file_exists(scene_path);
+		case TWSaveGameAction::SAVE_THE_SCENE:
+			return addon::scene_save.call(TW_NAME("save"), work.machine, scene_path).booleanize();
+		case TWSaveGameAction::LOAD_THE_SCENE:
+			return addon::scene_save.call(TW_NAME("load_into"), work.machine, scene_path).booleanize();
+		default:
+			return write_save_file(work.machine, work->variables, path);
+	}
+}
+
+static void save_game(Work<TWSaveGameAction> &work) {
+	const bool worked = carry_out(work);
+	work.store(work->store_worked_in, worked);
+	work.send(worked ? work->worked_event : work->failed_event);
+}
+
+static Variant save_helper(const Array &p_arguments) {
+	ERR_FAIL_COND_V(p_arguments.size() != 3, false);
+	Object *action = object_in(p_arguments[0]);
+	TWMachineBase *machine = Object::cast_to<TWMachineBase>(object_in(p_arguments[1]));
+	ERR_FAIL_COND_V(!action || !machine, false);
+	return write_save_file(machine, as_kind<TWSaveGameAction>(action)->variables, p_arguments[2]);
+}
+
+static Variant load_helper(const Array &p_arguments) {
+	ERR_FAIL_COND_V(p_arguments.size() != 3, false);
+	Object *action = object_in(p_arguments[0]);
+	TWMachineBase *machine = Object::cast_to<TWMachineBase>(object_in(p_arguments[1]));
+	ERR_FAIL_COND_V(!action || !machine, false);
+	return read_save_file(machine, as_kind<TWSaveGameAction>(action)->variables, p_arguments[2]);
+}
+
+static Variant path_helper(const Array &p_arguments) {
+	ERR_FAIL_COND_V(p_arguments.size() != 2, String());
+	Object *action = object_in(p_arguments[0]);
+	const TWMachineBase *machine = Object::cast_to<TWMachineBase>(object_in(p_arguments[1]));
+	ERR_FAIL_COND_V(!action || !machine, String());
+	return save_path_of(machine, *as_kind<TWSaveGameAction>(action).ptr());
+}
+
+static Variant holds_an_object_helper(const Array &p_arguments) {
+	ERR_FAIL_COND_V(p_arguments.size() != 1, false);
+	return holds_an_object(p_arguments[0]);
+}
+
+static const NativeHelperEntry save_entry("save_game_save", &save_helper);
+static const NativeHelperEntry load_entry("save_game_load", &load_helper);
+static const NativeHelperEntry path_entry("save_game_path", &path_helper);
+static const NativeHelperEntry holds_an_object_entry("save_game_holds_an_object", &holds_an_object_helper);
+
+TW_DESCRIBE(TWSaveGameAction) {
+	kind.category("scene");
+	kind.help(
+			"Keep the game's progress between runs. Save this machine's variables and the global ones to a slot, load them again, delete a slot, or ask whether there is one, for a Continue button. A save that fails leaves the earlier one as it was.");
+	kind.does_once<save_game>();
+
+	TW_SETTING(what).help(
+			"What to do with the slot. Save The Scene and Load The Scene keep the state of the whole scene, in a second file of the slot.");
+	TW_SETTING(slot).help("The name of the save. Give each its own to keep several.");
+	TW_SETTING(slot_variable)
+			.help("Take the slot's name from this variable instead, such as the number of the slot that the player picked.");
+	TW_SETTING(variables).shown_for<&self_type::what, SAVE, LOAD>().help(
+			"The variables to save or load. Empty takes every one, and the global ones too. Nodes and resources are never saved.");
+	TW_SETTING(store_worked_in)
+			.help("Store whether it worked in this variable. For Exists, whether there is such a save.");
+	TW_SETTING(worked_event).help("Sent when it worked, or when the save exists.");
+	TW_SETTING(failed_event).help("Sent when it did not work, or when there is no such save.");
+
+	TW_METHOD(_save, "m", "path");
+	TW_METHOD(_load, "m", "path");
+	TW_METHOD(_path, "m");
+	TW_METHOD(_holds_an_object, "value");
+	TW_METHOD(folder);
+}
+
+} // namespace godot

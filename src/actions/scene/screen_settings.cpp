@@ -1,0 +1,111 @@
+#include "kind/kind.hpp"
+
+#include <godot_cpp/classes/display_server.hpp>
+#include <godot_cpp/classes/engine.hpp>
+
+namespace godot {
+
+class TWScreenSettingsAction : public TWMachineAction {
+	TW_KIND(TWScreenSettingsAction, TWMachineAction)
+
+public:
+	TW_ENUM(Change, NOTHING, FULLSCREEN, WINDOWED, TOGGLE_FULLSCREEN, WINDOW_SIZE, V_SYNC)
+
+	Change change = TOGGLE_FULLSCREEN;
+	Vector2 window_size = Vector2(1280, 720);
+	bool v_sync_on = true;
+	StringName store_fullscreen_in;
+	StringName store_v_sync_in;
+
+	String summary_default() const override;
+	bool works_after_finishing_default() const override { return false; }
+	bool needs_every_tick_default() const override { return false; }
+
+	static bool is_fullscreen() {
+		return is_any_of(DisplayServer::get_singleton()->window_get_mode(), DisplayServer::WINDOW_MODE_FULLSCREEN,
+				DisplayServer::WINDOW_MODE_EXCLUSIVE_FULLSCREEN);
+	}
+};
+
+String TWScreenSettingsAction::summary_default() const {
+	switch (change) {
+		case FULLSCREEN:
+			return "Go fullscreen";
+		case WINDOWED:
+			return "Show in a window";
+		case TOGGLE_FULLSCREEN:
+			return "Switch fullscreen on or off";
+		case WINDOW_SIZE:
+			return vformat(String::utf8("Window size %d × %d"), whole_part(window_size.x), whole_part(window_size.y));
+		case V_SYNC:
+			return vformat("V-Sync %s", v_sync_on ? "on" : "off");
+		default:
+			return "Read the screen settings";
+	}
+}
+
+static void set_fullscreen(bool on) {
+	DisplayServer::get_singleton()->window_set_mode(
+			on ? DisplayServer::WINDOW_MODE_FULLSCREEN : DisplayServer::WINDOW_MODE_WINDOWED);
+}
+
+static int32_t pixels(real_t length) {
+	return int32_t(CLAMP(whole_part(length), int64_t(1), int64_t(INT32_MAX)));
+}
+
+static void change_screen(const TWScreenSettingsAction &settings) {
+	switch (settings.change) {
+		case TWScreenSettingsAction::FULLSCREEN:
+		case TWScreenSettingsAction::WINDOWED:
+			set_fullscreen(settings.change == TWScreenSettingsAction::FULLSCREEN);
+			break;
+		case TWScreenSettingsAction::TOGGLE_FULLSCREEN:
+			set_fullscreen(!TWScreenSettingsAction::is_fullscreen());
+			break;
+		case TWScreenSettingsAction::WINDOW_SIZE: {
+			const Vector2i size(pixels(settings.window_size.x), pixels(settings.window_size.y));
+			set_fullscreen(false);
+			DisplayServer::get_singleton()->window_set_size(size);
+		} break;
+		case TWScreenSettingsAction::V_SYNC:
+			DisplayServer::get_singleton()->window_set_vsync_mode(
+					settings.v_sync_on ? DisplayServer::VSYNC_ENABLED : DisplayServer::VSYNC_DISABLED);
+			break;
+		default:
+			break;
+	}
+}
+
+static void screen_settings(Work<TWScreenSettingsAction> &work) {
+	// There the window is the editor's own.
+	if (!Engine::get_singleton()->is_editor_hint()) {
+		change_screen(*work);
+	}
+	work.store(work->store_fullscreen_in, TWScreenSettingsAction::is_fullscreen());
+	work.store(work->store_v_sync_in,
+			DisplayServer::get_singleton()->window_get_vsync_mode() != DisplayServer::VSYNC_DISABLED);
+}
+
+static const NativeHelperEntry is_fullscreen_entry("screen_settings_is_fullscreen",
+		[](const Array &) -> Variant { return TWScreenSettingsAction::is_fullscreen(); });
+
+TW_DESCRIBE(TWScreenSettingsAction) {
+	kind.category("scene");
+	kind.help(
+			"Switch between fullscreen and a window, set the window's size, or turn V-Sync on or off, for an options menu. It also tells how they are set, so that the menu can show it.");
+	kind.does_once<screen_settings>();
+
+	TW_SETTING(change).help("What to change. Nothing only reads the settings into the variables below.");
+	TW_SETTING(window_size)
+			.shown_for<&self_type::change, WINDOW_SIZE>()
+			.help("The window's new size in pixels. A game in fullscreen goes back to a window first.");
+	TW_SETTING(v_sync_on).shown_for<&self_type::change, V_SYNC>().help(
+			"Draw in step with the screen, so that the picture never tears.");
+	TW_SETTING(store_fullscreen_in)
+			.help("Store whether the game is fullscreen afterwards in this variable. Empty stores nothing.");
+	TW_SETTING(store_v_sync_in).help("Store whether V-Sync is on afterwards in this variable. Empty stores nothing.");
+
+	TW_METHOD(is_fullscreen);
+}
+
+} // namespace godot

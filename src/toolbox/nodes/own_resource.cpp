@@ -1,0 +1,58 @@
+#include "own_resource.hpp"
+
+#include "marks.hpp"
+
+#include "base/late_call.hpp"
+#include "base/name.hpp"
+#include "base/values.hpp"
+
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+
+using namespace godot;
+
+// On a node: the mark of each property that was given a copy. A duplicate comes with the list, and with the copies.
+static const StringName &owned() {
+	return TW_NAME("_tarnwick_own_resources");
+}
+
+static void part_from_original(Node *node) {
+	if (!node || !node->has_meta(owned())) {
+		return;
+	}
+	const Dictionary marks = node->get_meta(owned());
+	const Array properties = marks.keys();
+	for (int64_t i = 0; i < properties.size(); i++) {
+		const Ref<Resource> used = node->get(properties[i]);
+		if (used.is_valid() && used->has_meta(marks[properties[i]])) {
+			own_resource(node, properties[i], used, marks[properties[i]]);
+		}
+	}
+}
+
+static void look_for_duplicates() {
+	SceneTree *tree = Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop());
+	if (tree && !tree->has_meta(owned())) {
+		tree->set_meta(owned(), true);
+		tree->connect(TW_NAME("node_added"),
+				late_call(tree, "Own copies for a duplicate", [](SceneTree *, const LateArguments &node) {
+					part_from_original(Object::cast_to<Node>(object_in(node[0])));
+				}));
+	}
+}
+
+Ref<Resource> godot::own_resource(
+		Node *owner, const StringName &property, const Ref<Resource> &used, const StringName &mark) {
+	if (used.is_null() || is_marked_for(owner, used.ptr(), mark)) {
+		return used;
+	}
+	const Ref<Resource> copy = used->duplicate();
+	ERR_FAIL_COND_V(copy.is_null(), copy);
+	mark_for(owner, copy.ptr(), mark);
+	Dictionary marks = owner->get_meta(owned(), Dictionary());
+	marks[property] = mark;
+	owner->set_meta(owned(), marks);
+	look_for_duplicates();
+	owner->set(property, copy);
+	return copy;
+}

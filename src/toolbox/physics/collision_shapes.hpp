@@ -1,0 +1,19 @@
+#pragma once
+
+#include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/variant/typed_array.hpp>
+
+namespace godot {
+
+// A collision shape or polygon, and a body or an area, in 2D or 3D.
+bool is_collision_shape(const Object *node);
+bool is_collision_object(const Object *node);
+
+// The node if it is a shape, then every shape under it, also those of other bodies in there.
+TypedArray<Node> all_shapes_in(Node *node);
+
+// A rigid body that sleeps doesn't notice that its floor has gone, and hangs in the air. Call this while the shapes
+// still collide. Entries that are no enabled shapes in the tree are passed over.
+void wake_what_rests_on(const Array &shapes);
+
+} // namespace godot

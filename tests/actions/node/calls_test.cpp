@@ -1,0 +1,130 @@
+// Nodes that are added by their kind, and methods and signals that are reached by their name.
+
+#include "stage.hpp"
+
+#include <godot_cpp/classes/project_settings.hpp>
+#include <script/cpp_script.hpp>
+
+using namespace godot;
+using namespace test;
+
+TEST("Add Node makes a kind however it is spelt, also one of the project's") {
+	const ScriptFile torch(
+			"res://test/torch.gd", "Torch", [](ScriptBuilder &script) { script.extends("Node2D").no_tool(); });
+	Node *room = stage();
+	CHECK_EQ(node_in(once(room, "TWAddNodeAction", { { "type", " timer " }, { "store_in", "it" } })),
+			room->get_node_or_null("Timer"));
+	once(room, "TWAddNodeAction", { { "type", "Audio Stream Player" }, { "node_name", "Timer" } });
+	CHECK_EQ(room->get_node_or_null("Timer2")->get_class(), "AudioStreamPlayer");
+	const Node *made = node_in(once(room, "TWAddNodeAction", { { "type", "torch" }, { "store_in", "it" } }));
+	CHECK_EQ(made->get_script(), Variant(Scripts::load("res://test/torch.gd")));
+
+	const_cast<Session::Options &>(Session::get_options()).editor_hint = true;
+	CHECK_EQ(ask("TWAddNodeAction", "type_problem", "Torch"), Variant(""));
+}
+
+TEST("What is made for a parent that isn't ready joins it later, or goes with it") {
+	const Ref<PackedScene> timer = packed(node("Timer", "Timer"));
+	for (const char *kind : { "TWAddNodeAction", "TWInstantiateAction" }) {
+		for (const bool parent_stays : { true, false }) {
+			Node *room = node("Node", "Room");
+			Node *machine = doing(kind,
+					{ { "type", "Timer" }, { "scene", timer }, { "parent_path", NodePath("..") },
+							{ "store_in", "it" } },
+					{ { "it", Variant() } }, room);
+			in_tree(room);
+			const Variant made = value_in(machine, "it");
+			REQUIRE(node_in(made) && !node_in(made)->is_inside_tree());
+			if (!parent_stays) {
+				memdelete(room);
+			}
+			play();
+			CHECK_EQ(node_in(made), parent_stays ? room->get_node_or_null("Timer") : nullptr);
+			CHECK_EQ(bool(node_in(made)), parent_stays);
+		}
+	}
+}
+
+TEST("Calls hand over their values and keep the answer") {
+	const ScriptFile sums("res://test/sums.gd", "Sums", [](ScriptBuilder &script) {
+		script.static_method(
+				D_METHOD("less", "a", "b"), [](int64_t a, int64_t b) { return a - b; }, 1);
+	});
+	Node *room = stage();
+	under(nullptr, "Node", "Keeper");
+	ProjectSettings::get_singleton()->set_setting("autoload/Keeper", "*res://keeper.gd");
+	const auto call_static = [&](const char *named, const char *method, int count, const Variant &first) {
+		return once(room, "TWCallStaticMethodAction",
+				{ { "class_or_singleton", named }, { "method_name", method }, { "argument_count", count },
+						{ "argument_1", first }, { "argument_2", 3 }, { "store_result_in", "it" } });
+	};
+	CHECK_EQ(call_static("Sums", "less", 2, 10), Variant(7));
+	CHECK_EQ(call_static(" Sums ", "less", 1, 10), Variant(9));
+	CHECK_EQ(call_static("Engine", "get_physics_ticks_per_second", 0, 0), Variant(60));
+	CHECK_EQ(call_static("FileAccess", "file_exists", 1, "user://none"), Variant(false));
+	CHECK_EQ(call_static("Keeper", "get_name", 0, 0), Variant(StringName("Keeper")));
+
+	CHECK_EQ(once(room, "TWCallMethodAction",
+					 { { "method", "set_meta" }, { "argument_count", 3 }, { "argument_1", "gold" }, { "argument_2", 5 },
+							 { "store_result_in", "it" } },
+					 1),
+			Variant());
+	CHECK_EQ(once(room, "TWCallMethodAction",
+					 { { "method", "call" }, { "argument_count", 2 }, { "argument_1", "get_meta" },
+							 { "argument_2", "gold" }, { "store_result_in", "it" } }),
+			Variant(5));
+
+	Array heard;
+	room->add_user_signal("hit", Array::make(Dictionary(PropertyInfo(Variant::INT, "damage"))));
+	room->connect("hit", callable([&](const Array &values) {
+		heard.append_array(values);
+		return Variant();
+	}));
+	Dictionary from_variables;
+	from_variables["argument_1"] = "damage";
+	Node *machine = doing("TWEmitSignalAction",
+			{ { "signal_name", "hit" }, { "argument_count", 1 }, { "from_variables", from_variables },
+					{ "argument_2", 9 }, { "run_mode", EVERY_FRAME } },
+			{ { "damage", 1 } }, room);
+	machine->call("set_value", "damage", 2);
+	play();
+	CHECK_EQ(heard, Array::make(1, 2));
+}
+
+TEST("What is called every frame is checked anew when it changes, and may free the machine") {
+	Reports reports;
+	int calls = 0;
+	Node *doomed = nullptr;
+	const auto tick = [&] {
+		calls++;
+		if (doomed) {
+			memdelete(std::exchange(doomed, nullptr));
+		}
+		return calls;
+	};
+	const ScriptFile clock("res://test/clock.gd", "Clock", [&](ScriptBuilder &script) {
+		script.extends("Node").signal(MethodInfo("ticked")).method(D_METHOD("tick"), [&](Node *) { return tick(); });
+		script.static_method(D_METHOD("tock"), [&] { return tick(); });
+	});
+	const ScriptFile other("res://test/other.gd", "", [](ScriptBuilder &script) {
+		script.extends("Node").method(D_METHOD("tick", "times"), [](Node *, int64_t) {});
+	});
+	Node *room = stage();
+	room->set_script(Scripts::load("res://test/clock.gd"));
+	room->connect("ticked", callable([&](const Array &) { return tick(); }));
+	const Properties settings = { { "method", "tick" }, { "class_or_singleton", "Clock" }, { "method_name", "tock" },
+		{ "signal_name", "ticked" }, { "store_result_in", "it" }, { "run_mode", EVERY_FRAME } };
+	for (const char *kind : { "TWCallMethodAction", "TWCallStaticMethodAction", "TWEmitSignalAction" }) {
+		calls = 0;
+		Node *machine = doing(kind, settings, { { "it", 0 } }, room);
+		play(2);
+		doomed = machine;
+		play(3);
+		CHECK_EQ(calls, 4);
+	}
+	doing("TWCallMethodAction", settings, { { "it", 0 } }, room);
+	CHECK_EQ(reports.take(), "");
+	room->set_script(Scripts::load("res://test/other.gd"));
+	play();
+	CHECK(reports.take().contains("Stage's tick takes 1 value,"));
+}

@@ -3,6 +3,7 @@
 #include "kind/work.hpp"
 
 #include "base/places.hpp"
+#include "base/words.hpp"
 
 #include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/camera3d.hpp>

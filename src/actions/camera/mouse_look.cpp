@@ -111,9 +111,9 @@ TW_DESCRIBE(TWMouseLookAction) {
 	TW_SETTING(node_path).help("The node that turns left and right, usually the character's body. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(head_path).help("The node that tilts up and down, usually the camera under the body. Leave empty to tilt the body itself, for a camera flying on its own.");
 	TW_SETTING(sensitivity).range("0,2,0.001,or_greater,hide_slider").help("How far the view turns for each pixel the mouse moves, in degrees.");
-	TW_SETTING(stick_speed).range("0,720,1,or_greater,suffix:°,hide_slider").help("How fast the right stick turns the view when pushed all the way, in degrees a second. 0 leaves the stick alone.");
-	TW_SETTING(lowest).range("0,90,0.1,suffix:°,hide_slider").help("How far the view can tilt down, in degrees below straight ahead.");
-	TW_SETTING(highest).range("0,90,0.1,suffix:°,hide_slider").help("How far the view can tilt up, in degrees above straight ahead.");
+	TW_SETTING(stick_speed).hint(PROPERTY_HINT_RANGE, String::utf8("0,720,1,or_greater,suffix:°,hide_slider")).help("How fast the right stick turns the view when pushed all the way, in degrees a second. 0 leaves the stick alone.");
+	TW_SETTING(lowest).hint(PROPERTY_HINT_RANGE, String::utf8("0,90,0.1,suffix:°,hide_slider")).help("How far the view can tilt down, in degrees below straight ahead.");
+	TW_SETTING(highest).hint(PROPERTY_HINT_RANGE, String::utf8("0,90,0.1,suffix:°,hide_slider")).help("How far the view can tilt up, in degrees above straight ahead.");
 	TW_SETTING(invert_up_and_down).help("Moving the mouse up looks down, as some players prefer.");
 	TW_SETTING(capture_the_mouse).help("Hide the mouse and keep it in the window while looking, so it never runs off the edge. Esc gives it back and a click in the game takes it again. It also comes back when the state is left.");
 	TW_SETTING(smoothing).range("0,1,0.01,or_greater,suffix:s,hide_slider").help("Seconds the view takes to catch up with the mouse, for a softer look. 0 turns at once, which most shooters use. 0.03 to 0.08 takes the jitter out of a cheap mouse or a shaky stick.");

@@ -177,9 +177,9 @@ TW_DESCRIBE(TWOrbitCameraAction) {
 	TW_SETTING(farthest).amount().help("How far the wheel can take it.");
 	TW_SETTING(zoom_step).amount().help("How far each notch of the wheel moves it, in metres. 0 leaves the wheel alone.");
 	TW_SETTING(sensitivity).range("0,2,0.001,or_greater,hide_slider").help("How far the view turns for each pixel the mouse moves, in degrees.");
-	TW_SETTING(stick_speed).range("0,720,1,or_greater,suffix:°,hide_slider").help("How fast the right stick turns the view when pushed all the way, in degrees a second. 0 leaves the stick alone.");
-	TW_SETTING(lowest).range("0,89,0.1,suffix:°,hide_slider").help("How far below the thing it circles the camera may go, in degrees. 0 keeps it level or above.");
-	TW_SETTING(highest).range("0,89,0.1,suffix:°,hide_slider").help("How far above it the camera may go, in degrees.");
+	TW_SETTING(stick_speed).hint(PROPERTY_HINT_RANGE, String::utf8("0,720,1,or_greater,suffix:°,hide_slider")).help("How fast the right stick turns the view when pushed all the way, in degrees a second. 0 leaves the stick alone.");
+	TW_SETTING(lowest).hint(PROPERTY_HINT_RANGE, String::utf8("0,89,0.1,suffix:°,hide_slider")).help("How far below the thing it circles the camera may go, in degrees. 0 keeps it level or above.");
+	TW_SETTING(highest).hint(PROPERTY_HINT_RANGE, String::utf8("0,89,0.1,suffix:°,hide_slider")).help("How far above it the camera may go, in degrees.");
 	TW_SETTING(invert_up_and_down).help("Moving the mouse up looks down, as some players prefer. The camera rises over the character where it would normally dip behind it.");
 	TW_SETTING(only_while_held).help("Only turn with the mouse while this is held, such as Mouse: Right Button. Empty turns whenever the mouse moves. The right stick turns the view either way, so a player on a gamepad has nothing to hold down. Set Stick Speed to 0 to stop that too.");
 	TW_SETTING(capture_the_mouse).help("Hide the mouse and keep it in the window while turning. Esc gives it back and a click in the game takes it again. It also comes back when the state is left. Left off when turning only while something is held, so the pointer stays free.");

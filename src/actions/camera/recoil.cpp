@@ -119,8 +119,8 @@ TW_DESCRIBE(TWRecoilAction) {
 	kind.finishes_and_does<recoil>();
 
 	TW_SETTING(node_path).help("The node that tilts up and down, usually the camera. Leave empty for Self, the node this Machine works on. On a character's body, that is the camera showing the game under it, as tipping the body itself would tip the whole character over.");
-	TW_SETTING(climb).range("0,30,0.01,or_greater,suffix:°,hide_slider").help("How far each shot kicks the view up, in degrees.");
-	TW_SETTING(sideways).range("0,30,0.01,or_greater,suffix:°,hide_slider").help("How far each shot may kick the view to one side, in degrees, picked at random either way.");
+	TW_SETTING(climb).hint(PROPERTY_HINT_RANGE, String::utf8("0,30,0.01,or_greater,suffix:°,hide_slider")).help("How far each shot kicks the view up, in degrees.");
+	TW_SETTING(sideways).hint(PROPERTY_HINT_RANGE, String::utf8("0,30,0.01,or_greater,suffix:°,hide_slider")).help("How far each shot may kick the view to one side, in degrees, picked at random either way.");
 	TW_SETTING(kick_seconds).seconds().help("How long the kick takes, in seconds.");
 	TW_SETTING(settle_seconds).seconds().help("How long the view takes to settle after a kick, in seconds.");
 	TW_SETTING(comes_back).range("0.0,1.0,0.01").help("How much of the kick comes back down, from 0 (the view stays where the kick left it) to 1 (it returns exactly to where it was aimed).");

@@ -15,7 +15,8 @@ Variant RenderingServer::shader_get_parameter_default(const RID &p_shader, const
 }
 
 Color RenderingServer::get_default_clear_color() {
-	return clear_color.value_or(Color(ProjectSettings::get_singleton()->get_setting("rendering/environment/defaults/default_clear_color")));
+	return clear_color.value_or(
+			Color(ProjectSettings::get_singleton()->get_setting("rendering/environment/defaults/default_clear_color")));
 }
 
 void RenderingServer::draw() {

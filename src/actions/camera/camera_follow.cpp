@@ -30,12 +30,16 @@ public:
 
 	void _warn_follow(TWMachineBase *m, int32_t index, int32_t which, Node *camera) const {
 		static constexpr Warning warnings[] = {
-			{ NOTHING_TO_FOLLOW, "Camera Follow on {machine} has nothing named in Follow, so the camera follows nothing." },
-			{ NO_CAMERA, "Camera Follow on {machine}: there is no {path} to move, so the view stays where it is. Pick the camera under Camera." },
-			{ NOT_A_CAMERA, "Camera Follow on {machine}: {node} is not a Camera2D or a Camera3D, so it is that node being moved, not the camera." },
+			{ NOTHING_TO_FOLLOW,
+					"Camera Follow on {machine} has nothing named in Follow, so the camera follows nothing." },
+			{ NO_CAMERA,
+					"Camera Follow on {machine}: there is no {path} to move, so the view stays where it is. Pick the camera under Camera." },
+			{ NOT_A_CAMERA,
+					"Camera Follow on {machine}: {node} is not a Camera2D or a Camera3D, so it is that node being moved, not the camera." },
 		};
 		if (which != NOT_A_CAMERA || camera) {
-			report_warning(warnings, which, m, index, { { "path", name_in_line(camera_path, "camera") }, { "node", camera } });
+			report_warning(
+					warnings, which, m, index, { { "path", name_in_line(camera_path, "camera") }, { "node", camera } });
 		}
 	}
 };
@@ -151,19 +155,29 @@ static void start(Work<TWCameraFollowAction> &work) {
 
 TW_DESCRIBE(TWCameraFollowAction) {
 	kind.category("camera");
-	kind.help("Keep a camera on something, such as the player, a car or a thrown ball. It eases after its target without snapping, and the offset decides where the target sits on screen. Works with a Camera2D and a Camera3D. It carries on following for as long as the state is active, and does not hold the state up, so put a Wait or a transition beside it as usual.");
+	kind.help(
+			"Keep a camera on something, such as the player, a car or a thrown ball. It eases after its target without snapping, and the offset decides where the target sits on screen. Works with a Camera2D and a Camera3D. It carries on following for as long as the state is active, and does not hold the state up, so put a Wait or a transition beside it as usual.");
 	kind.enter<start>();
 	kind.update<follow>();
 
 	const auto in_3d = [](const self_type &action) { return !shown_on_2d(&action); };
 	TW_SETTING(camera_path).help("The camera. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(follow_path).help("What to follow.");
-	TW_SETTING(follow_variable).help("Follow the node held in this variable instead, so a machine can change who the camera watches.");
-	TW_SETTING(offset).declared(Variant::VECTOR3).in_2d(Vector2()).help("Where the camera sits relative to what it follows. Two numbers in a 2D game, three in a 3D one.");
-	TW_SETTING(smoothing).range("0,30,0.01,or_greater,hide_slider").help("How quickly it catches up, as a share of the gap closed each second. 0 sticks to the target exactly.");
+	TW_SETTING(follow_variable)
+			.help("Follow the node held in this variable instead, so a machine can change who the camera watches.");
+	TW_SETTING(offset)
+			.declared(Variant::VECTOR3)
+			.in_2d(Vector2())
+			.help("Where the camera sits relative to what it follows. Two numbers in a 2D game, three in a 3D one.");
+	TW_SETTING(smoothing)
+			.range("0,30,0.01,or_greater,hide_slider")
+			.help("How quickly it catches up, as a share of the gap closed each second. 0 sticks to the target exactly.");
 	TW_SETTING(look_at_it).shown_when(in_3d).help("Also turn the camera to face what it follows. 3D only.");
-	TW_SETTING(behind_it).shown_when(in_3d).help("Turn the offset with what it follows, so a camera set behind a car stays on its tail through a corner. Off keeps the offset fixed in the world, which suits a top-down or side view. 3D only.");
-	TW_SETTING(keep_in_sight).shown_when(in_3d).help("Never let a hill or a wall come between the camera and what it follows. The camera rises over it, or where rising is not enough comes in front of it, so it never sits inside the ground. 3D only.");
+	TW_SETTING(behind_it).shown_when(in_3d).help(
+			"Turn the offset with what it follows, so a camera set behind a car stays on its tail through a corner. Off keeps the offset fixed in the world, which suits a top-down or side view. 3D only.");
+	TW_SETTING(keep_in_sight)
+			.shown_when(in_3d)
+			.help("Never let a hill or a wall come between the camera and what it follows. The camera rises over it, or where rising is not enough comes in front of it, so it never sits inside the ground. 3D only.");
 
 	TW_WARNING(_warn_follow, "which", "camera");
 }

@@ -37,24 +37,30 @@ public:
 
 	void _warn_limits(TWMachineBase *m, int32_t index, int32_t which) const {
 		static constexpr Warning warnings[] = {
-			{ NO_CAMERA, "Camera Limits on {machine}: {reason}, so there are no limits to set. It works on a Camera2D, so leave Camera empty for the one showing the game, or pick one." },
-			{ NO_AREA, "Camera Limits on {machine}: {reason}, so the camera is left with no limits. It measures solid things (bodies with shapes), tile layers with tiles on them, and Controls.", Told::EVERY_TIME },
+			{ NO_CAMERA,
+					"Camera Limits on {machine}: {reason}, so there are no limits to set. It works on a Camera2D, so leave Camera empty for the one showing the game, or pick one." },
+			{ NO_AREA,
+					"Camera Limits on {machine}: {reason}, so the camera is left with no limits. It measures solid things (bodies with shapes), tile layers with tiles on them, and Controls.",
+					Told::EVERY_TIME },
 		};
 		if (m) {
-			report_warning(warnings, which, m, index, { { "reason", which == NO_CAMERA ? why_no_camera() : why_no_area(m) } });
+			report_warning(
+					warnings, which, m, index, { { "reason", which == NO_CAMERA ? why_no_camera() : why_no_area(m) } });
 		}
 	}
 
 private:
 	String why_no_camera() const {
-		return camera_path.is_empty() ? String("no Camera2D is showing the game") : vformat("%s is not a Camera2D", name_in_line(camera_path));
+		return camera_path.is_empty() ? String("no Camera2D is showing the game")
+									  : vformat("%s is not a Camera2D", name_in_line(camera_path));
 	}
 	String why_no_area(TWMachineBase *m) const {
 		if (area_path.is_empty()) {
 			return "the level has nothing solid in it to measure";
 		}
 		const Node *node = node_of(m, area_path);
-		return node ? vformat("%s covers no area it can measure", node->get_name()) : vformat("%s is not there", area_path);
+		return node ? vformat("%s covers no area it can measure", node->get_name())
+					: vformat("%s is not there", area_path);
 	}
 };
 
@@ -132,7 +138,8 @@ Variant TWCameraLimitsAction::area_of(Node *node) {
 }
 
 static Variant area_for_scripts(const Array &arguments) {
-	return TWCameraLimitsAction::area_of(arguments.is_empty() ? nullptr : Object::cast_to<Node>(object_in(arguments[0])));
+	return TWCameraLimitsAction::area_of(
+			arguments.is_empty() ? nullptr : Object::cast_to<Node>(object_in(arguments[0])));
 }
 static const NativeHelperEntry area_entry("camera_limits_area_of", &area_for_scripts);
 
@@ -182,12 +189,14 @@ static void set_limits(Work<TWCameraLimitsAction> &work) {
 
 TW_DESCRIBE(TWCameraLimitsAction) {
 	kind.category("camera");
-	kind.help("Keep a 2D camera inside an area, so it never shows past the edge of the level. The area can be the whole level (every solid thing and tile layer in the scene), the solid things under one node, the map a TileMapLayer covers, a room drawn as a ReferenceRect or any Control, or no limits at all for an endless level. Change it as the player walks from one room into the next.");
+	kind.help(
+			"Keep a 2D camera inside an area, so it never shows past the edge of the level. The area can be the whole level (every solid thing and tile layer in the scene), the solid things under one node, the map a TileMapLayer covers, a room drawn as a ReferenceRect or any Control, or no limits at all for an endless level. Change it as the player walks from one room into the next.");
 	kind.does_once<set_limits>();
 
 	TW_SETTING(camera_path).help("The Camera2D. Leave empty for the camera showing the game now.");
 	TW_SETTING(keep).help("Where to keep it.");
-	TW_SETTING(area_path).shown_for<&self_type::keep, INSIDE_AN_AREA>().help("The node whose area the camera stays inside, meaning the solid things and tile layers under it or a Control's box. Leave empty for the whole level.");
+	TW_SETTING(area_path).shown_for<&self_type::keep, INSIDE_AN_AREA>().help(
+			"The node whose area the camera stays inside, meaning the solid things and tile layers under it or a Control's box. Leave empty for the whole level.");
 
 	TW_METHOD(area_of, "node");
 	TW_WARNING(_warn_limits, "which");

@@ -37,8 +37,10 @@ public:
 
 	void _warn_shake(TWMachineBase *m, int32_t index, int32_t which, Node *named) const {
 		static constexpr Warning warnings[] = {
-			{ NOT_A_CAMERA, "Camera Shake on {machine}: {node} is not a Camera2D or a Camera3D, so the camera showing the game is shaken instead." },
-			{ NO_CAMERA, "Camera Shake on {machine}: there is no camera to shake. Leave Camera empty for the camera showing the game, or name a Camera2D or Camera3D." },
+			{ NOT_A_CAMERA,
+					"Camera Shake on {machine}: {node} is not a Camera2D or a Camera3D, so the camera showing the game is shaken instead." },
+			{ NO_CAMERA,
+					"Camera Shake on {machine}: there is no camera to shake. Leave Camera empty for the camera showing the game, or name a Camera2D or Camera3D." },
 		};
 		if (which != NOT_A_CAMERA || named) {
 			report_warning(warnings, which, m, index, { { "node", named } });
@@ -48,7 +50,8 @@ public:
 
 double TWCameraShakeAction::setting_scale(const StringName &setting) {
 	const Variant scale = is_empty(setting) ? Variant() : TWMachine::_core_global_values().get(setting, Variant());
-	return scale.get_type() == Variant::INT || scale.get_type() == Variant::FLOAT ? CLAMP(double(scale), 0.0, 1.0) : 1.0;
+	return scale.get_type() == Variant::INT || scale.get_type() == Variant::FLOAT ? CLAMP(double(scale), 0.0, 1.0)
+																				  : 1.0;
 }
 
 static Variant setting_scale_for_scripts(const Array &arguments) {
@@ -140,8 +143,11 @@ static void start(Work<TWCameraShakeAction> &work) {
 	// By its id: the camera or the machine may get another parent before the shake is over.
 	const uint64_t id = camera->get_instance_id();
 	const Ref<Tween> tween = work.machine->create_tween();
-	tween->tween_method(work.later("Camera Shake: wobble", [id](auto &later, const LateArguments &share) { wobble(later, id, share[0]); }), 1.0, 0.0, work->seconds);
-	tween->tween_callback(work.later("Camera Shake: settle", [](auto &later, const LateArguments &) { settle(later); }));
+	tween->tween_method(work.later("Camera Shake: wobble",
+								[id](auto &later, const LateArguments &share) { wobble(later, id, share[0]); }),
+			1.0, 0.0, work->seconds);
+	tween->tween_callback(
+			work.later("Camera Shake: settle", [](auto &later, const LateArguments &) { settle(later); }));
 
 	Dictionary &memory = work.memory();
 	memory[TW_NAME("shaking")] = true;
@@ -164,7 +170,8 @@ static void stop(Work<TWCameraShakeAction> &work) {
 
 TW_DESCRIBE(TWCameraShakeAction) {
 	kind.category("camera");
-	kind.help("Rattle the camera for an explosion, a heavy landing or a hit. The shake fades away by itself, and the view is put back where it was when the shake ends or the state is left. It moves the camera's offset, not its position, so a camera following something keeps following while it shakes.");
+	kind.help(
+			"Rattle the camera for an explosion, a heavy landing or a hit. The shake fades away by itself, and the view is put back where it was when the shake ends or the state is left. It moves the camera's offset, not its position, so a camera following something keeps following while it shakes.");
 	kind.enter<start>();
 	kind.exit<stop>();
 
@@ -172,8 +179,10 @@ TW_DESCRIBE(TWCameraShakeAction) {
 	TW_SETTING(strength).amount().metres().help("How far it moves at the worst, in pixels in 2D or metres in 3D.");
 	TW_SETTING(strength_variable).help("Read the strength from this variable, so a bigger hit shakes harder.");
 	TW_SETTING(seconds).seconds().help("Seconds the shake lasts. It fades out over that time.");
-	TW_SETTING(scale_by_setting).help("The name of a global number from 0 to 1 that every shake is multiplied by. The Screen Shake slider on an Options page sets it, so a player who wants less shaking gets less. A game without one shakes at full strength.");
-	TW_SETTING(wait_for_end).help("Finish only when the shake is over. Off finishes straight away and lets it fade while the state carries on.");
+	TW_SETTING(scale_by_setting)
+			.help("The name of a global number from 0 to 1 that every shake is multiplied by. The Screen Shake slider on an Options page sets it, so a player who wants less shaking gets less. A game without one shakes at full strength.");
+	TW_SETTING(wait_for_end)
+			.help("Finish only when the shake is over. Off finishes straight away and lets it fade while the state carries on.");
 
 	TW_METHOD(setting_scale, "setting");
 	TW_WARNING(_warn_shake, "which", "named");

@@ -29,8 +29,10 @@ public:
 
 	void _warn_zoom(TWMachineBase *m, int32_t index, int32_t which, Object *named) const {
 		static constexpr Warning warnings[] = {
-			{ NOT_A_CAMERA, "Camera Zoom on {machine}: {node} is not a Camera2D or a Camera3D, so the camera showing the game is zoomed instead." },
-			{ NO_CAMERA, "Camera Zoom on {machine}: there is no camera to zoom. Leave Camera empty for the camera showing the game, or name a Camera2D or Camera3D." },
+			{ NOT_A_CAMERA,
+					"Camera Zoom on {machine}: {node} is not a Camera2D or a Camera3D, so the camera showing the game is zoomed instead." },
+			{ NO_CAMERA,
+					"Camera Zoom on {machine}: there is no camera to zoom. Leave Camera empty for the camera showing the game, or name a Camera2D or Camera3D." },
 		};
 		if (which != NOT_A_CAMERA || named) {
 			report_warning(warnings, which, m, index, { { "node", named } });
@@ -40,9 +42,9 @@ public:
 
 String TWCameraZoomAction::summary_default() const {
 	const String camera = camera_in_line(camera_path);
-	return fits_the_window()
-			? vformat("Zoom%s to show %s pixels tall%s", camera, number(show_height), whole_steps ? ", in whole steps" : "")
-			: vformat("Zoom%s to %s%s", camera, number(to), over_seconds(duration));
+	return fits_the_window() ? vformat("Zoom%s to show %s pixels tall%s", camera, number(show_height),
+									   whole_steps ? ", in whole steps" : "")
+							 : vformat("Zoom%s to %s%s", camera, number(to), over_seconds(duration));
 }
 
 static double zoom_of(const Node *camera) {
@@ -115,18 +117,27 @@ static void go_on(Work<TWCameraZoomAction> &work, double delta) {
 
 TW_DESCRIBE(TWCameraZoomAction) {
 	kind.category("camera");
-	kind.help("Zoom a camera in or out over time, closer for a dialogue or wider for a fight. A 2D camera's zoom is a multiplier, where bigger is closer. A 3D camera's is its field of view in degrees, where smaller is closer.");
+	kind.help(
+			"Zoom a camera in or out over time, closer for a dialogue or wider for a fight. A 2D camera's zoom is a multiplier, where bigger is closer. A 3D camera's is its field of view in degrees, where smaller is closer.");
 	kind.enter<start>();
 	kind.update<go_on>();
 
 	const auto fits = [](const self_type &zoom) { return zoom.fits_the_window(); };
 	const auto has_a_goal = [](const self_type &zoom) { return !zoom.fits_the_window(); };
 	TW_SETTING(camera_path).help("The camera to zoom. Leave empty for the camera showing the game now.");
-	TW_SETTING(to).range("0.01,179,0.01,hide_slider").in_2d(1.5).shown_when(has_a_goal).help("What to end at, as a zoom multiplier for a 2D camera or a field of view in degrees for a 3D one.");
+	TW_SETTING(to)
+			.range("0.01,179,0.01,hide_slider")
+			.in_2d(1.5)
+			.shown_when(has_a_goal)
+			.help("What to end at, as a zoom multiplier for a 2D camera or a field of view in degrees for a 3D one.");
 	TW_SETTING(to_variable).shown_when(has_a_goal).help("Read it from this variable instead.");
 	TW_SETTING(duration).seconds().shown_when(has_a_goal).help("Seconds the zoom takes. Zero snaps to it.");
-	TW_SETTING(show_height).amount().help("For a 2D camera, zoom so this many pixels of the game fill the height of the window, whatever size the window is, and keep doing so while the state runs as the window changes size. Pixel art stays the same size on every screen. Zero zooms to To instead.");
-	TW_SETTING(whole_steps).shown_when(fits).help("With Show Height, zoom only in whole steps (2, 3, 4...), so every pixel of the art is drawn the same size. A little more than Show Height may then fit.");
+	TW_SETTING(show_height)
+			.amount()
+			.help("For a 2D camera, zoom so this many pixels of the game fill the height of the window, whatever size the window is, and keep doing so while the state runs as the window changes size. Pixel art stays the same size on every screen. Zero zooms to To instead.");
+	TW_SETTING(whole_steps)
+			.shown_when(fits)
+			.help("With Show Height, zoom only in whole steps (2, 3, 4...), so every pixel of the art is drawn the same size. A little more than Show Height may then fit.");
 
 	TW_WARNING(_warn_zoom, "which", "named");
 }

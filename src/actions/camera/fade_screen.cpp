@@ -29,7 +29,8 @@ public:
 
 	void _warn_fade(TWMachineBase *m, int32_t index, int32_t which) const {
 		static constexpr Warning warnings[] = {
-			{ BELOW_ZERO, "Fade Screen on {machine} has Fade Seconds set to {seconds}. It is how long the fade takes, so it cannot be below 0, and the screen changed at once instead." },
+			{ BELOW_ZERO,
+					"Fade Screen on {machine} has Fade Seconds set to {seconds}. It is how long the fade takes, so it cannot be below 0, and the screen changed at once instead." },
 		};
 		report_warning(warnings, which, m, index, { { "seconds", number(fade_seconds) } });
 	}
@@ -43,8 +44,9 @@ static String colour_in_words(const Color &colour) {
 }
 
 String TWFadeScreenAction::summary_default() const {
-	return fade == IN ? vformat("Fade the screen in%s", over_seconds(fade_seconds))
-					  : vformat("Fade the screen out to %s%s", colour_in_words(fade_colour), over_seconds(fade_seconds));
+	return fade == IN
+			? vformat("Fade the screen in%s", over_seconds(fade_seconds))
+			: vformat("Fade the screen out to %s%s", colour_in_words(fade_colour), over_seconds(fade_seconds));
 }
 
 // All fades share one overlay under the root, which outlives states, machines and scenes. Whatever a fade needs later
@@ -119,11 +121,12 @@ static void run_fade(CanvasLayer *overlay, const Color &goal, double seconds) {
 	if (ColorRect *cover = cover_of(overlay)) {
 		tween->tween_property(cover, "color", goal, seconds);
 	}
-	tween->tween_callback(late_call(overlay, "Fade Screen: arrive", [goal](CanvasLayer *arrived, const LateArguments &) {
-		arrived->remove_meta(TW_NAME("fading"));
-		settle(arrived, goal);
-		tell(release(arrived));
-	}));
+	tween->tween_callback(
+			late_call(overlay, "Fade Screen: arrive", [goal](CanvasLayer *arrived, const LateArguments &) {
+				arrived->remove_meta(TW_NAME("fading"));
+				settle(arrived, goal);
+				tell(release(arrived));
+			}));
 	overlay->set_meta(TW_NAME("fading"), tween);
 }
 
@@ -149,7 +152,8 @@ static void begin_fade(const Work<TWFadeScreenAction> &work, CanvasLayer *overla
 			run_fade(joined, goal, seconds);
 		}
 	};
-	overlay->connect(TW_NAME("ready"), late_call(overlay, "Fade Screen: start", unless_taken_over), Object::CONNECT_ONE_SHOT);
+	overlay->connect(
+			TW_NAME("ready"), late_call(overlay, "Fade Screen: start", unless_taken_over), Object::CONNECT_ONE_SHOT);
 }
 
 static void fade_screen(Work<TWFadeScreenAction> &work) {
@@ -171,12 +175,16 @@ static void fade_screen(Work<TWFadeScreenAction> &work) {
 
 TW_DESCRIBE(TWFadeScreenAction) {
 	kind.category("camera");
-	kind.help("Fade the whole screen to a colour, or back from it, such as black when the player dies, white for a flash of lightning or a blast, a level that opens out of black or a dream that fades to white. It finishes once the fade is done, so the next state can wait for it. Out covers the screen with the colour, and In takes the colour away again. The colour stays over the screen until a Fade Screen fades it back in, even through a change of scene, so a level can fade out, change, and the next one fade in. For a plain fade across a change of scene, Change Scene's own fade is enough. Like Change Scene's fade it counts real seconds, so it keeps going while the game is paused or slowed down, and it carries on to the end even when the state is left before it is done.");
+	kind.help(
+			"Fade the whole screen to a colour, or back from it, such as black when the player dies, white for a flash of lightning or a blast, a level that opens out of black or a dream that fades to white. It finishes once the fade is done, so the next state can wait for it. Out covers the screen with the colour, and In takes the colour away again. The colour stays over the screen until a Fade Screen fades it back in, even through a change of scene, so a level can fade out, change, and the next one fade in. For a plain fade across a change of scene, Change Scene's own fade is enough. Like Change Scene's fade it counts real seconds, so it keeps going while the game is paused or slowed down, and it carries on to the end even when the state is left before it is done.");
 	kind.enter<fade_screen>();
 
 	TW_SETTING(fade).help("Out covers the screen with the colour. In takes it away again.");
-	TW_SETTING(fade_colour).help("The colour the screen fades to. With In, the colour it fades back from when the screen is not covered already. A screen already covered keeps the colour it has.");
-	TW_SETTING(fade_seconds).seconds().help("How many seconds the fade takes. 0 covers or uncovers the screen straight away.");
+	TW_SETTING(fade_colour)
+			.help("The colour the screen fades to. With In, the colour it fades back from when the screen is not covered already. A screen already covered keeps the colour it has.");
+	TW_SETTING(fade_seconds)
+			.seconds()
+			.help("How many seconds the fade takes. 0 covers or uncovers the screen straight away.");
 
 	TW_WARNING(_warn_fade, "which");
 }

@@ -33,20 +33,26 @@ public:
 	double stride_at(double speed) const { return stride_for(stride, full_speed, speed); }
 
 	void _warn_head_bob(TWMachineBase *m, int32_t index, int32_t which, Node *bobbing) const {
-		static constexpr Warning no_node = { "Head Bob on {machine}: {node} is not a 3D node, so nothing bobs. Pick the node between the body and the camera under Node." };
-		static constexpr Warning no_body = { "Head Bob on {machine}: {reason}, so there is no walking to bob with. Pick the character under Body." };
+		static constexpr Warning no_node = {
+			"Head Bob on {machine}: {node} is not a 3D node, so nothing bobs. Pick the node between the body and the camera under Node."
+		};
+		static constexpr Warning no_body = {
+			"Head Bob on {machine}: {reason}, so there is no walking to bob with. Pick the character under Body."
+		};
 		if (which == NO_NODE) {
 			report_warning(no_node, m, index, { { "node", name_in_line(node_path) } });
 		} else if (which == NO_BODY && (bobbing || !body_path.is_empty())) {
-			const String reason = body_path.is_empty() ? vformat("%s is not under a CharacterBody3D", bobbing->get_name())
-													   : vformat("%s is not a CharacterBody3D", name_in_line(body_path));
+			const String reason = body_path.is_empty()
+					? vformat("%s is not under a CharacterBody3D", bobbing->get_name())
+					: vformat("%s is not a CharacterBody3D", name_in_line(body_path));
 			report_warning(no_body, m, index, { { "reason", reason } });
 		}
 	}
 };
 
 static Variant stride_for_scripts(const Array &arguments) {
-	return arguments.size() < 3 ? 0.0 : stride_for(as_number(arguments[0]), as_number(arguments[1]), as_number(arguments[2]));
+	return arguments.size() < 3 ? 0.0
+								: stride_for(as_number(arguments[0]), as_number(arguments[1]), as_number(arguments[2]));
 }
 static const NativeHelperEntry stride_entry("head_bob_stride_at", &stride_for_scripts);
 
@@ -99,11 +105,13 @@ static Motion walk(const TWHeadBobAction &settings, Dictionary &record, double s
 	kept_phase = phase;
 
 	const auto footfalls = [](double at) { return Math::floor(at / Math::PI + 0.5); };
-	return { Vector3(Math::sin(phase) * settings.sway * amount, (Math::cos(2 * phase) - 1) / 2 * settings.height * amount, 0),
+	return { Vector3(Math::sin(phase) * settings.sway * amount,
+					 (Math::cos(2 * phase) - 1) / 2 * settings.height * amount, 0),
 		amount > 0.2 && footfalls(reached) > footfalls(before) };
 }
 
-static Motion land(const TWHeadBobAction &settings, Dictionary &record, bool on_floor, double falling_now, double delta) {
+static Motion land(
+		const TWHeadBobAction &settings, Dictionary &record, bool on_floor, double falling_now, double delta) {
 	constexpr double gentle_fall = 2.5;
 	constexpr double hardest_fall = 12;
 	constexpr double deepest_after = 0.085;
@@ -183,20 +191,32 @@ static void stop(Work<TWHeadBobAction> &work) {
 
 TW_DESCRIBE(TWHeadBobAction) {
 	kind.category("camera");
-	kind.help("Bob the view as a first-person character walks, and dip it when they land, so moving feels like walking, not gliding. The faster the character goes, the harder the view bobs. Standing still or in the air it settles. Put a plain Node3D between the body and its camera (Body > Head > Camera3D) and bob that, so looking up and down on the camera is never disturbed. 3D only. It carries on for as long as the state is active, does not hold the state up, and puts the node back where it was when the state is left.");
+	kind.help(
+			"Bob the view as a first-person character walks, and dip it when they land, so moving feels like walking, not gliding. The faster the character goes, the harder the view bobs. Standing still or in the air it settles. Put a plain Node3D between the body and its camera (Body > Head > Camera3D) and bob that, so looking up and down on the camera is never disturbed. 3D only. It carries on for as long as the state is active, does not hold the state up, and puts the node back where it was when the state is left.");
 	kind.does_once<start>();
 	kind.update<bob>();
 	kind.exit<stop>();
 
-	TW_SETTING(node_path).help("The node that bobs, placed between the body and the camera. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(body_path).help("The character whose walking drives the bob, a CharacterBody3D. Leave empty for the character the bobbing node is under.");
+	TW_SETTING(node_path).help(
+			"The node that bobs, placed between the body and the camera. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(body_path).help(
+			"The character whose walking drives the bob, a CharacterBody3D. Leave empty for the character the bobbing node is under.");
 	TW_SETTING(height).amount().help("How far the view dips with each step, in metres.");
-	TW_SETTING(sway).range("0,1,0.001,or_greater,hide_slider").help("How far the view rocks from side to side over two steps, in metres.");
-	TW_SETTING(stride).range("0.01,10,0.01,or_greater,hide_slider").help("How far one step carries the character at Full Speed, in metres. Longer strides bob more slowly. Going faster lengthens the stride and going slower shortens it, as a running person takes longer steps as well as quicker ones.");
-	TW_SETTING(full_speed).amount().help("The speed that gives a full bob, in metres a second. Slower bobs less and faster bobs more, up to half as much again.");
-	TW_SETTING(landing_dip).amount().help("How far the view dips on a hard landing, in metres. Gentle drops dip less. 0 leaves landings alone.");
+	TW_SETTING(sway)
+			.range("0,1,0.001,or_greater,hide_slider")
+			.help("How far the view rocks from side to side over two steps, in metres.");
+	TW_SETTING(stride)
+			.range("0.01,10,0.01,or_greater,hide_slider")
+			.help("How far one step carries the character at Full Speed, in metres. Longer strides bob more slowly. Going faster lengthens the stride and going slower shortens it, as a running person takes longer steps as well as quicker ones.");
+	TW_SETTING(full_speed)
+			.amount()
+			.help("The speed that gives a full bob, in metres a second. Slower bobs less and faster bobs more, up to half as much again.");
+	TW_SETTING(landing_dip)
+			.amount()
+			.help("How far the view dips on a hard landing, in metres. Gentle drops dip less. 0 leaves landings alone.");
 	TW_SETTING(landed_event).help("Send this event when the character lands from a fall, for a thud or dust.");
-	TW_SETTING(step_event).help("Send this event as each foot comes down, for a footstep sound. Faster walking sends it more often.");
+	TW_SETTING(step_event)
+			.help("Send this event as each foot comes down, for a footstep sound. Faster walking sends it more often.");
 
 	TW_METHOD(stride_at, "speed");
 	TW_WARNING(_warn_head_bob, "which", "bobbing");

@@ -31,8 +31,10 @@ public:
 
 	void _warn_recoil(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE, "Recoil on {machine}: {path} is not a 3D node, so nothing kicks. Recoil is for 3D, so pick the camera under Node." },
-			{ A_BODY, "Recoil on {machine}: {node} is a body, and kicking it would tip the whole character over, so nothing kicks. Pick the camera under Node." },
+			{ NO_NODE,
+					"Recoil on {machine}: {path} is not a 3D node, so nothing kicks. Recoil is for 3D, so pick the camera under Node." },
+			{ A_BODY,
+					"Recoil on {machine}: {node} is a body, and kicking it would tip the whole character over, so nothing kicks. Pick the camera under Node." },
 		};
 		if (which != A_BODY || node) {
 			report_warning(warnings, which, m, index, { { "path", name_in_line(node_path) }, { "node", node } });
@@ -53,7 +55,9 @@ struct Kick {
 		const Array kept = node->get_meta(TW_NAME("tarnwick_recoil"), Array());
 		return kept.size() < 3 ? Kick() : Kick{ Vector2(double(kept[0]), double(kept[1])), kept[2] };
 	}
-	void keep_in(Node3D *node) const { node->set_meta(TW_NAME("tarnwick_recoil"), Array::make(turned.x, turned.y, tween)); }
+	void keep_in(Node3D *node) const {
+		node->set_meta(TW_NAME("tarnwick_recoil"), Array::make(turned.x, turned.y, tween));
+	}
 };
 
 } // namespace
@@ -79,16 +83,19 @@ static void kick_up(const TWRecoilAction &settings, Node3D *node) {
 
 	Kick kick = Kick::of(node);
 	// The copy of a kicked node must not end the kick of the first.
-	if (kick.tween.is_valid() && kick.tween->is_valid() && is_marked_for(node, kick.tween.ptr(), TW_NAME("tarnwick_kicks"))) {
+	if (kick.tween.is_valid() && kick.tween->is_valid() &&
+			is_marked_for(node, kick.tween.ptr(), TW_NAME("tarnwick_kicks"))) {
 		kick.tween->kill();
 	}
-	const Vector2 peak = kick.turned + Vector2(settings.climb, UtilityFunctions::randf_range(-settings.sideways, settings.sideways));
+	const Vector2 peak =
+			kick.turned + Vector2(settings.climb, UtilityFunctions::randf_range(-settings.sideways, settings.sideways));
 	const Vector2 settled = peak * real_t(1 - settings.comes_back);
 
 	const Callable turn = late_call(node, "Recoil: turn", &turn_to);
 	kick.tween = node->create_tween();
 	kick.tween->set_ease(Tween::EASE_OUT);
-	kick.tween->tween_method(turn, kick.turned, peak, MAX(settings.kick_seconds, briefest))->set_trans(Tween::TRANS_QUAD);
+	kick.tween->tween_method(turn, kick.turned, peak, MAX(settings.kick_seconds, briefest))
+			->set_trans(Tween::TRANS_QUAD);
 	kick.tween->tween_method(turn, peak, settled, MAX(settings.settle_seconds, briefest))->set_trans(Tween::TRANS_SINE);
 	kick.tween->tween_callback(late_call(node, "Recoil: settled", &forget_kick));
 	mark_for(node, kick.tween.ptr(), TW_NAME("tarnwick_kicks"));
@@ -115,15 +122,23 @@ static void recoil(Work<TWRecoilAction> &work) {
 
 TW_DESCRIBE(TWRecoilAction) {
 	kind.category("camera");
-	kind.help("Kick the view up, and a little to one side, the way a gun climbs in the hands when it fires, then let most of it come back down. Put it in the state that fires one shot. Held fire climbs, because each kick comes before the last one has settled, and letting go lets the view settle again. It tilts the node Mouse Look tilts, usually the camera, on top of wherever the player is looking, so looking around while firing works as it should. 3D only. It never holds the state up, and the view keeps settling after the state is left.");
+	kind.help(
+			"Kick the view up, and a little to one side, the way a gun climbs in the hands when it fires, then let most of it come back down. Put it in the state that fires one shot. Held fire climbs, because each kick comes before the last one has settled, and letting go lets the view settle again. It tilts the node Mouse Look tilts, usually the camera, on top of wherever the player is looking, so looking around while firing works as it should. 3D only. It never holds the state up, and the view keeps settling after the state is left.");
 	kind.finishes_and_does<recoil>();
 
-	TW_SETTING(node_path).help("The node that tilts up and down, usually the camera. Leave empty for Self, the node this Machine works on. On a character's body, that is the camera showing the game under it, as tipping the body itself would tip the whole character over.");
-	TW_SETTING(climb).hint(PROPERTY_HINT_RANGE, String::utf8("0,30,0.01,or_greater,suffix:°,hide_slider")).help("How far each shot kicks the view up, in degrees.");
-	TW_SETTING(sideways).hint(PROPERTY_HINT_RANGE, String::utf8("0,30,0.01,or_greater,suffix:°,hide_slider")).help("How far each shot may kick the view to one side, in degrees, picked at random either way.");
+	TW_SETTING(node_path).help(
+			"The node that tilts up and down, usually the camera. Leave empty for Self, the node this Machine works on. On a character's body, that is the camera showing the game under it, as tipping the body itself would tip the whole character over.");
+	TW_SETTING(climb)
+			.hint(PROPERTY_HINT_RANGE, String::utf8("0,30,0.01,or_greater,suffix:°,hide_slider"))
+			.help("How far each shot kicks the view up, in degrees.");
+	TW_SETTING(sideways)
+			.hint(PROPERTY_HINT_RANGE, String::utf8("0,30,0.01,or_greater,suffix:°,hide_slider"))
+			.help("How far each shot may kick the view to one side, in degrees, picked at random either way.");
 	TW_SETTING(kick_seconds).seconds().help("How long the kick takes, in seconds.");
 	TW_SETTING(settle_seconds).seconds().help("How long the view takes to settle after a kick, in seconds.");
-	TW_SETTING(comes_back).range("0.0,1.0,0.01").help("How much of the kick comes back down, from 0 (the view stays where the kick left it) to 1 (it returns exactly to where it was aimed).");
+	TW_SETTING(comes_back)
+			.range("0.0,1.0,0.01")
+			.help("How much of the kick comes back down, from 0 (the view stays where the kick left it) to 1 (it returns exactly to where it was aimed).");
 
 	TW_WARNING(_warn_recoil, "which", "node");
 }

@@ -30,7 +30,8 @@ inline void report_unfit(const char *title, Node *machine, int32_t index, const 
 	report_warning(
 			"{title} on {machine}: {variable} holds {held}, and this gives {given}, so it was not changed. Store it in a variable that holds {given}.",
 			machine, index,
-			{ { "title", title }, { "variable", variable }, { "held", kind_in_words(now) }, { "given", kind_in_words(value) } });
+			{ { "title", title }, { "variable", variable }, { "held", kind_in_words(now) },
+					{ "given", kind_in_words(value) } });
 }
 
 } // namespace godot

@@ -32,13 +32,16 @@ public:
 
 	void _warn_screen_to_world(TWMachineBase *m, int32_t index, int32_t which) const {
 		static constexpr Warning warnings[] = {
-			{ NO_VARIABLE, "Screen To World on {machine} has no variable to put the place in. Pick one under Store In." },
-			{ NO_PLACE, "Screen To World on {machine}: the line from the camera through {point} never meets the flat ground at height {height}, because the camera looks away from it, so {variable} is left as it was. Point the camera down at the ground, or pick Z Depth under Depth." },
+			{ NO_VARIABLE,
+					"Screen To World on {machine} has no variable to put the place in. Pick one under Store In." },
+			{ NO_PLACE,
+					"Screen To World on {machine}: the line from the camera through {point} never meets the flat ground at height {height}, because the camera looks away from it, so {variable} is left as it was. Point the camera down at the ground, or pick Z Depth under Depth." },
 		};
 		report_warning(warnings, which, m, index,
 				{ { "point", said(screen_point) }, { "height", number(ground_height) }, { "variable", store_in } });
 	}
-	void _warn_store(TWMachineBase *m, int32_t index, const StringName &variable, const Variant &now, const Variant &value) const {
+	void _warn_store(TWMachineBase *m, int32_t index, const StringName &variable, const Variant &now,
+			const Variant &value) const {
 		report_unfit("Screen To World", m, index, variable, now, value);
 	}
 };
@@ -48,7 +51,8 @@ public:
 static Variant on_the_ground(const TWScreenToWorldAction &settings, const Camera3D &camera) {
 	const Plane ground(Vector3(0, 1, 0), settings.ground_height);
 	Vector3 place;
-	const bool meets = ground.intersects_ray(camera.project_ray_origin(settings.screen_point), camera.project_ray_normal(settings.screen_point), &place);
+	const bool meets = ground.intersects_ray(
+			camera.project_ray_origin(settings.screen_point), camera.project_ray_normal(settings.screen_point), &place);
 	return meets ? Variant(place) : Variant();
 }
 
@@ -60,7 +64,8 @@ static Variant on_a_body(const TWScreenToWorldAction &settings, const Camera3D &
 	if (!space || !to.is_finite()) {
 		return Variant();
 	}
-	return space->intersect_ray(PhysicsRayQueryParameters3D::create(from, to, settings.layers)).get(TW_NAME("position"), Variant());
+	return space->intersect_ray(PhysicsRayQueryParameters3D::create(from, to, settings.layers))
+			.get(TW_NAME("position"), Variant());
 }
 
 static Variant place_in_3d(const TWScreenToWorldAction &settings, const Camera3D &camera) {
@@ -99,15 +104,28 @@ static void convert(Work<TWScreenToWorldAction> &work) {
 
 TW_DESCRIBE(TWScreenToWorldAction) {
 	kind.category("camera");
-	kind.help("Turn a point on the screen into a place in the game's world, such as where a finger touched, the middle of the screen a crosshair sits on, or a spot a button stands for. The result is a place other actions can use, such as Move To, Look At or Instantiate. Mouse Position does this for the mouse pointer, and this does it for any point. In a 2D game the place is wherever the camera has moved or zoomed to. In a 3D game a point on the screen is a whole line going away from the camera, so Depth picks the place on that line. It can be a distance in front of the camera, where it meets flat ground, or the first thing it meets.");
+	kind.help(
+			"Turn a point on the screen into a place in the game's world, such as where a finger touched, the middle of the screen a crosshair sits on, or a spot a button stands for. The result is a place other actions can use, such as Move To, Look At or Instantiate. Mouse Position does this for the mouse pointer, and this does it for any point. In a 2D game the place is wherever the camera has moved or zoomed to. In a 3D game a point on the screen is a whole line going away from the camera, so Depth picks the place on that line. It can be a distance in front of the camera, where it meets flat ground, or the first thing it meets.");
 	kind.does<convert>();
 
-	TW_SETTING(screen_point).help("The point on the screen, in pixels from the top left of the game's view. Read it from a variable to use where a finger is, or the pointer's Store On Screen In from Mouse Position.");
-	TW_SETTING(store_in).help("The variable the place in the world goes into, with two numbers in a 2D game and three in a 3D one.");
-	TW_SETTING(depth).shown_when([](const self_type &action) { return !shown_on_2d(&action); }).help("In a 3D game, which place along the line from the camera through the point.");
-	TW_SETTING(z_depth).amount().shown_when([](const self_type &action) { return !shown_on_2d(&action) && action.depth == Z_DEPTH; }).help("With Z Depth, how far in front of the camera the place is, in metres.");
-	TW_SETTING(ground_height).shown_when([](const self_type &action) { return !shown_on_2d(&action) && action.depth != Z_DEPTH; }).help("With Ground or Intersect Ray, how high the flat ground is, in metres.");
-	TW_SETTING(layers).hint(PROPERTY_HINT_LAYERS_3D_PHYSICS).shown_when([](const self_type &action) { return !shown_on_2d(&action) && action.depth == INTERSECT_RAY; }).help("With Intersect Ray, which layers count as something the line meets. World is walls, ground and anything you add yourself.");
+	TW_SETTING(screen_point)
+			.help("The point on the screen, in pixels from the top left of the game's view. Read it from a variable to use where a finger is, or the pointer's Store On Screen In from Mouse Position.");
+	TW_SETTING(store_in).help(
+			"The variable the place in the world goes into, with two numbers in a 2D game and three in a 3D one.");
+	TW_SETTING(depth)
+			.shown_when([](const self_type &action) { return !shown_on_2d(&action); })
+			.help("In a 3D game, which place along the line from the camera through the point.");
+	TW_SETTING(z_depth)
+			.amount()
+			.shown_when([](const self_type &action) { return !shown_on_2d(&action) && action.depth == Z_DEPTH; })
+			.help("With Z Depth, how far in front of the camera the place is, in metres.");
+	TW_SETTING(ground_height)
+			.shown_when([](const self_type &action) { return !shown_on_2d(&action) && action.depth != Z_DEPTH; })
+			.help("With Ground or Intersect Ray, how high the flat ground is, in metres.");
+	TW_SETTING(layers)
+			.hint(PROPERTY_HINT_LAYERS_3D_PHYSICS)
+			.shown_when([](const self_type &action) { return !shown_on_2d(&action) && action.depth == INTERSECT_RAY; })
+			.help("With Intersect Ray, which layers count as something the line meets. World is walls, ground and anything you add yourself.");
 
 	TW_WARNING(_warn_screen_to_world, "which");
 	TW_WARNING(_warn_store, "variable", "now", "value");

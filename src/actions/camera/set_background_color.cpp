@@ -60,8 +60,9 @@ static const char *background_in_words(const Ref<Environment> &environment) {
 }
 
 void TWSetBackgroundColorAction::_warn_background(TWMachineBase *m, int32_t index) const {
-	report_warning("Set Background Color on {machine}: the WorldEnvironment shows a {background} behind everything, so no colour can show there. Set its Background Mode to Custom Color or Clear Color.", m, index,
-			{ { "background", background_in_words(environment_shown(m, false)) } });
+	report_warning(
+			"Set Background Color on {machine}: the WorldEnvironment shows a {background} behind everything, so no colour can show there. Set its Background Mode to Custom Color or Clear Color.",
+			m, index, { { "background", background_in_words(environment_shown(m, false)) } });
 }
 
 // Without an environment it is the clear colour.
@@ -85,7 +86,8 @@ static void set_background(Work<TWSetBackgroundColorAction> &work) {
 		paint(painted, work->color);
 		return work.finish();
 	}
-	const Color from = painted.is_valid() ? painted->get_bg_color() : RenderingServer::get_singleton()->get_default_clear_color();
+	const Color from =
+			painted.is_valid() ? painted->get_bg_color() : RenderingServer::get_singleton()->get_default_clear_color();
 	const Callable step = late_call(work.machine, "Set Background Color: paint",
 			[painted](TWMachineBase *, const LateArguments &colour) { paint(painted, colour[0]); });
 	const Ref<Tween> tween = work.machine->create_tween();
@@ -95,7 +97,8 @@ static void set_background(Work<TWSetBackgroundColorAction> &work) {
 
 TW_DESCRIBE(TWSetBackgroundColorAction) {
 	kind.category("camera");
-	kind.help("Change the colour behind everything, where nothing else is drawn. Think of a sky that turns orange at sunset, a flash of red when the player is hit, a dark room when the lights go out, or a new colour for each level. At once, or eased over a number of seconds. In a 2D game it is Godot's clear colour, the one set in Project Settings under Rendering > Environment > Default Clear Color, and it stays changed into the next scene. In a 3D game with a WorldEnvironment whose Background Mode is Custom Color, it is that colour. With a sky there, no colour shows behind it, and a printed warning explains why.");
+	kind.help(
+			"Change the colour behind everything, where nothing else is drawn. Think of a sky that turns orange at sunset, a flash of red when the player is hit, a dark room when the lights go out, or a new colour for each level. At once, or eased over a number of seconds. In a 2D game it is Godot's clear colour, the one set in Project Settings under Rendering > Environment > Default Clear Color, and it stays changed into the next scene. In a 3D game with a WorldEnvironment whose Background Mode is Custom Color, it is that colour. With a sky there, no colour shows behind it, and a printed warning explains why.");
 	kind.enter<set_background>();
 
 	TW_SETTING(color).help("The colour to show behind everything.");

@@ -26,7 +26,8 @@ public:
 		if (!space || !from.is_finite() || !to.is_finite()) {
 			return std::nullopt;
 		}
-		const Ref<PhysicsRayQueryParameters3D> query = PhysicsRayQueryParameters3D::create(from, to, UINT32_MAX, passed);
+		const Ref<PhysicsRayQueryParameters3D> query =
+				PhysicsRayQueryParameters3D::create(from, to, UINT32_MAX, passed);
 		for (int32_t i = 0; i < most_casts; i++) {
 			const Dictionary hit = space->intersect_ray(query);
 			if (hit.is_empty()) {

@@ -15,7 +15,9 @@ public:
 	String summary_default() const override { return vformat("Look through %s", name_in_line(camera_path)); }
 
 	void _warn_switch(TWMachineBase *m, int32_t index, Node *node) const {
-		report_warning("Switch Camera on {machine}: {node} is not a camera, so the view stayed as it was. Pick a Camera2D or Camera3D under Camera.", m, index, { { "node", node ? Variant(node) : Variant("nothing") } });
+		report_warning(
+				"Switch Camera on {machine}: {node} is not a camera, so the view stayed as it was. Pick a Camera2D or Camera3D under Camera.",
+				m, index, { { "node", node ? Variant(node) : Variant("nothing") } });
 	}
 };
 
@@ -32,7 +34,8 @@ static void switch_camera(Work<TWSwitchCameraAction> &work) {
 
 TW_DESCRIBE(TWSwitchCameraAction) {
 	kind.category("camera");
-	kind.help("Look through a different camera, such as a cutscene angle, a security camera, or the view over a player's shoulder. Works with a Camera2D and a Camera3D.");
+	kind.help(
+			"Look through a different camera, such as a cutscene angle, a security camera, or the view over a player's shoulder. Works with a Camera2D and a Camera3D.");
 	kind.does_once<switch_camera>();
 
 	TW_SETTING(camera_path).help("The camera to look through. Leave empty for Self, the node this Machine works on.");

@@ -24,20 +24,25 @@ public:
 	TWWorldToScreenAction() { set_run_mode(EVERY_FRAME); }
 
 	String summary_default() const override {
-		return vformat("%s = where %s is on the screen", store_in, where == A_NODE ? name_in_line(node_path) : said(place));
+		return vformat(
+				"%s = where %s is on the screen", store_in, where == A_NODE ? name_in_line(node_path) : said(place));
 	}
 
 	void _warn_world_to_screen(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE, "World To Screen on {machine}: there is no node to find on the screen. Pick one under Node." },
-			{ NO_PLACE, "World To Screen on {machine}: {node} is a {class}, which has no place in the world. Pick a 2D or 3D node, or a Control." },
-			{ NO_CAMERA, "World To Screen on {machine}: there is no Camera3D showing the game, so nothing in 3D has a place on the screen. Add a Camera3D and tick Current on it." },
+			{ NO_PLACE,
+					"World To Screen on {machine}: {node} is a {class}, which has no place in the world. Pick a 2D or 3D node, or a Control." },
+			{ NO_CAMERA,
+					"World To Screen on {machine}: there is no Camera3D showing the game, so nothing in 3D has a place on the screen. Add a Camera3D and tick Current on it." },
 		};
 		if (which != NO_PLACE || node) {
-			report_warning(warnings, which, m, index, { { "node", node }, { "class", node ? node->get_class() : String() } });
+			report_warning(
+					warnings, which, m, index, { { "node", node }, { "class", node ? node->get_class() : String() } });
 		}
 	}
-	void _warn_store(TWMachineBase *m, int32_t index, const StringName &variable, const Variant &now, const Variant &value) const {
+	void _warn_store(TWMachineBase *m, int32_t index, const StringName &variable, const Variant &now,
+			const Variant &value) const {
 		report_unfit("World To Screen", m, index, variable, now, value);
 	}
 };
@@ -86,15 +91,24 @@ static void convert(Work<TWWorldToScreenAction> &work) {
 
 TW_DESCRIBE(TWWorldToScreenAction) {
 	kind.category("camera");
-	kind.help("Find where on the screen something in the world shows. Use it to put a name, a health bar or an exclamation mark over a character's head, to start a coin's flight to the score counter from where the coin was, or to know whether an enemy is in front of the camera at all. " "The point goes into a variable, in pixels from the top left of the screen, for a Control in your HUD to be moved to. Off Screen Indicator already keeps a marker over something, and waits at the edge of the screen when it is out of sight. This is for when you want the point itself. In a 3D game, something behind the camera still has a point on the screen, mirrored, which means nothing. Store In Front In says whether it is in front.");
+	kind.help(
+			"Find where on the screen something in the world shows. Use it to put a name, a health bar or an exclamation mark over a character's head, to start a coin's flight to the score counter from where the coin was, or to know whether an enemy is in front of the camera at all. "
+			"The point goes into a variable, in pixels from the top left of the screen, for a Control in your HUD to be moved to. Off Screen Indicator already keeps a marker over something, and waits at the edge of the screen when it is out of sight. This is for when you want the point itself. In a 3D game, something behind the camera still has a point on the screen, mirrored, which means nothing. Store In Front In says whether it is in front.");
 	kind.does<convert>();
 
 	TW_SETTING(where).help("What to find on the screen.");
-	TW_SETTING(node_path).shown_for<&self_type::where, A_NODE>().help("For A Node, the node to find. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(place).declared(Variant::VECTOR3).in_2d(Vector2()).shown_for<&self_type::where, A_PLACE>().help("For A Place, the place in the world, two numbers in a 2D game, three in a 3D one.");
+	TW_SETTING(node_path).shown_for<&self_type::where, A_NODE>().help(
+			"For A Node, the node to find. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(place)
+			.declared(Variant::VECTOR3)
+			.in_2d(Vector2())
+			.shown_for<&self_type::where, A_PLACE>()
+			.help("For A Place, the place in the world, two numbers in a 2D game, three in a 3D one.");
 	TW_SETTING(store_in).help("The variable the point on the screen goes into, in pixels from the top left.");
-	TW_SETTING(store_in_front_in).help("The variable told, true or false, whether the thing is in front of the camera. In a 2D game it is always true. Empty stores nothing.");
-	TW_SETTING(store_inside_screen_in).help("The variable told whether the thing is on the screen now, meaning in front of the camera and inside the edges of the view. Empty stores nothing.");
+	TW_SETTING(store_in_front_in)
+			.help("The variable told, true or false, whether the thing is in front of the camera. In a 2D game it is always true. Empty stores nothing.");
+	TW_SETTING(store_inside_screen_in)
+			.help("The variable told whether the thing is on the screen now, meaning in front of the camera and inside the edges of the view. Empty stores nothing.");
 
 	TW_WARNING(_warn_world_to_screen, "which", "node");
 	TW_WARNING(_warn_store, "variable", "now", "value");

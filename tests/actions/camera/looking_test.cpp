@@ -24,7 +24,8 @@ TEST("Mouse and stick turn the body and tilt the head, and the mouse is given ba
 	cut(looker);
 	CHECK(mouse_mode() == Input::MOUSE_MODE_CONFINED);
 
-	looker = until_cut("TWMouseLookAction", { { "head_path", NodePath("../Head") }, { "smoothing", 0.05 }, { "invert_up_and_down", true } }, body);
+	looker = until_cut("TWMouseLookAction",
+			{ { "head_path", NodePath("../Head") }, { "smoothing", 0.05 }, { "invert_up_and_down", true } }, body);
 	move_mouse(Vector2(100, 100));
 	CHECK(view().x < -18 && view().x > -20);
 	play(60);
@@ -44,7 +45,8 @@ TEST("Mouse and stick turn the body and tilt the head, and the mouse is given ba
 TEST("An orbit starts from where the camera sits, and turns and zooms within its limits") {
 	placed<Node3D>("Hero");
 	Camera3D *camera = placed<Camera3D>("Camera", { { "position", Vector3(3, 1.5, 0) } });
-	Node *orbit = until_cut("TWOrbitCameraAction", { { "around_path", NodePath("/root/Hero") }, { "highest", 30 } }, camera);
+	Node *orbit =
+			until_cut("TWOrbitCameraAction", { { "around_path", NodePath("/root/Hero") }, { "highest", 30 } }, camera);
 	play(2);
 	CHECK_NEAR(camera->get_position(), Vector3(5, 1.5, 0));
 	move_mouse(Vector2(360, 0));
@@ -60,7 +62,10 @@ TEST("An orbit starts from where the camera sits, and turns and zooms within its
 	memdelete(orbit);
 	CHECK(mouse_mode() == Input::MOUSE_MODE_VISIBLE);
 
-	until_cut("TWOrbitCameraAction", { { "around_path", NodePath("/root/Hero") }, { "highest", 0 }, { "over_the_shoulder", 0.5 }, { "only_while_held", "ui_accept" } }, camera);
+	until_cut("TWOrbitCameraAction",
+			{ { "around_path", NodePath("/root/Hero") }, { "highest", 0 }, { "over_the_shoulder", 0.5 },
+					{ "only_while_held", "ui_accept" } },
+			camera);
 	move_mouse(Vector2(360, 0));
 	CHECK(mouse_mode() == Input::MOUSE_MODE_VISIBLE);
 	CHECK_NEAR(camera->get_position(), Vector3(0.5, 1.5, 5));
@@ -71,7 +76,8 @@ TEST("An orbit starts from where the camera sits, and turns and zooms within its
 
 TEST("A head bobs with the steps, dips on landing, and is put back however its bobs end") {
 	solid_box("StaticBody3D", Vector3(0, -1, 0), Vector3(200, 1, 200));
-	CharacterBody3D *body = Object::cast_to<CharacterBody3D>(solid_box("CharacterBody3D", Vector3(0, 3, 0), Vector3(1, 1, 1)));
+	CharacterBody3D *body =
+			Object::cast_to<CharacterBody3D>(solid_box("CharacterBody3D", Vector3(0, 3, 0), Vector3(1, 1, 1)));
 	const Vector3 rest(0, 1.6, 0);
 	Node3D *head = placed<Node3D>("Head", { { "position", rest } }, body);
 	real_t speed = 0, lowest = 0;
@@ -85,7 +91,8 @@ TEST("A head bobs with the steps, dips on landing, and is put back however its b
 	};
 	Node *first = until_cut("TWHeadBobAction", { { "step_event", "step" }, { "landed_event", "thud" } }, head);
 	Array heard;
-	first->connect("event_sent", callable([&](const Array &event) { return heard.append(String(event[0])), Variant(); }));
+	first->connect(
+			"event_sent", callable([&](const Array &event) { return heard.append(String(event[0])), Variant(); }));
 	walk(100);
 	CHECK(heard.count("thud") == 1 && heard.count("step") == 0);
 	CHECK(lowest < -0.095 && lowest > -0.101);
@@ -115,7 +122,8 @@ TEST("Kicks add up and settle, also when the gun is gone with its design") {
 	CharacterBody3D *body = placed<CharacterBody3D>("Body");
 	Camera3D *camera = placed<Camera3D>("Camera", {}, body);
 	const auto fire = [&](double comes_back, double sideways) {
-		memdelete(doing("TWRecoilAction", { { "climb", 2 }, { "sideways", sideways }, { "comes_back", comes_back } }, {}, body));
+		memdelete(doing("TWRecoilAction", { { "climb", 2 }, { "sideways", sideways }, { "comes_back", comes_back } },
+				{}, body));
 	};
 	fire(0.85, 0);
 	play(20);

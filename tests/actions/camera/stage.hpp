@@ -16,7 +16,8 @@ N *placed(const char *p_name, const Properties &p_properties = {}, godot::Node *
 	return in_tree(godot::Object::cast_to<N>(node(kind.get_data(), p_name, p_properties)), p_parent);
 }
 
-inline godot::Node *solid_box(const char *p_class, const godot::Vector3 &p_at, const godot::Vector3 &p_size, godot::Node *p_parent = nullptr) {
+inline godot::Node *solid_box(const char *p_class, const godot::Vector3 &p_at, const godot::Vector3 &p_size,
+		godot::Node *p_parent = nullptr) {
 	godot::Node *body = node(p_class, "Box", { { "position", p_at } });
 	body->add_child(node("CollisionShape3D", "Shape", { { "shape", resource("BoxShape3D", { { "size", p_size } }) } }));
 	return in_tree(body, p_parent);
@@ -25,7 +26,9 @@ inline godot::Node *solid_box(const char *p_class, const godot::Vector3 &p_at, c
 // It does this until it hears "cut".
 inline godot::Node *until_cut(const char *p_action, const Properties &p_settings, godot::Node *p_parent = nullptr) {
 	const godot::Array actions = godot::Array::make(resource(p_action, p_settings));
-	return in_tree(machine(design(godot::Array::make(state("Doing", { { "cut", "Cut" } }, { { "actions", actions } }), state("Cut")))), p_parent);
+	return in_tree(machine(design(godot::Array::make(
+						   state("Doing", { { "cut", "Cut" } }, { { "actions", actions } }), state("Cut")))),
+			p_parent);
 }
 
 inline void cut(godot::Node *p_machine) {

@@ -23,7 +23,10 @@ TEST("A camera jumps to what it follows once, then eases, turns with it and keep
 	memdelete(follower);
 
 	const auto follows = [&](const Vector3 &offset) {
-		Node *machine = doing("TWCameraFollowAction", { { "follow_path", NodePath("/root/Car") }, { "offset", offset }, { "smoothing", 0 }, { "behind_it", true }, { "look_at_it", true }, { "keep_in_sight", true } }, {}, camera);
+		Node *machine = doing("TWCameraFollowAction",
+				{ { "follow_path", NodePath("/root/Car") }, { "offset", offset }, { "smoothing", 0 },
+						{ "behind_it", true }, { "look_at_it", true }, { "keep_in_sight", true } },
+				{}, camera);
 		play(2);
 		memdelete(machine);
 		CHECK_NEAR(camera->get_basis().get_column(2), camera->get_position().normalized());
@@ -53,9 +56,12 @@ TEST("Shakes leave the camera where it rests, in whatever way and order they end
 		[](Node *machine) { memdelete(machine); },
 	};
 	for (Node *camera : { static_cast<Node *>(flat), static_cast<Node *>(solid) }) {
-		const auto offset = [&] { return camera == flat ? flat->get_offset() : Vector2(solid->get_h_offset(), solid->get_v_offset()); };
+		const auto offset = [&] {
+			return camera == flat ? flat->get_offset() : Vector2(solid->get_h_offset(), solid->get_v_offset());
+		};
 		const auto shake = [&](bool waits) {
-			Node *machine = until_cut("TWCameraShakeAction", { { "camera_path", camera->get_path() }, { "wait_for_end", waits } });
+			Node *machine = until_cut(
+					"TWCameraShakeAction", { { "camera_path", camera->get_path() }, { "wait_for_end", waits } });
 			play(3);
 			CHECK(offset() != Vector2(10, 0) && offset().distance_to(Vector2(10, 0)) < 0.43);
 			CHECK_EQ(has_finished(machine), !waits);
@@ -140,12 +146,17 @@ TEST("Limits are measured from boxes, solid things and tiles, however these are 
 	for (const char *kind : { "StaticBody2D", "Area2D" }) {
 		Node *body = in_tree(node(kind, kind, { { "position", Vector2(kind[0] == 'S' ? 200 : 900, 0) } }), level);
 		in_tree(node("CollisionShape2D", "Shape", { { "shape", resource("RectangleShape2D") } }), body);
-		in_tree(node("CollisionPolygon2D", "Ramp", { { "polygon", PackedVector2Array({ Vector2(), Vector2(5, 100), Vector2(0, 100) }) } }), body);
+		in_tree(node("CollisionPolygon2D", "Ramp",
+						{ { "polygon", PackedVector2Array({ Vector2(), Vector2(5, 100), Vector2(0, 100) }) } }),
+				body);
 	}
 	CHECK_EQ(area_of(level), Variant(Rect2(0, -10, 210, 110)));
 
 	Camera2D *camera = placed<Camera2D>("Camera");
-	const auto limits = [&] { return Vector4i(camera->get_limit(SIDE_LEFT), camera->get_limit(SIDE_TOP), camera->get_limit(SIDE_RIGHT), camera->get_limit(SIDE_BOTTOM)); };
+	const auto limits = [&] {
+		return Vector4i(camera->get_limit(SIDE_LEFT), camera->get_limit(SIDE_TOP), camera->get_limit(SIDE_RIGHT),
+				camera->get_limit(SIDE_BOTTOM));
+	};
 	in_tree(node("ReferenceRect", "Room", { { "position", Vector2(10.4, -3.2) }, { "size", Vector2(100.2, 50) } }));
 	doing("TWCameraLimitsAction", { { "area_path", NodePath("/root/Room") } });
 	CHECK_EQ(limits(), Vector4i(10, -4, 111, 47));
@@ -155,10 +166,17 @@ TEST("Limits are measured from boxes, solid things and tiles, however these are 
 
 TEST("From the screen into the world and back is the same point") {
 	const auto to_world = [](const Vector2 &point, int depth = 0) {
-		return value_in(doing("TWScreenToWorldAction", { { "run_mode", 0 }, { "screen_point", point }, { "depth", depth }, { "ground_height", -1 } }, { { "place", Variant() } }), "place");
+		return value_in(
+				doing("TWScreenToWorldAction",
+						{ { "run_mode", 0 }, { "screen_point", point }, { "depth", depth }, { "ground_height", -1 } },
+						{ { "place", Variant() } }),
+				"place");
 	};
 	const auto to_screen = [](const Variant &place, bool in_front = true, bool inside = true) {
-		Node *machine = doing("TWWorldToScreenAction", { { "run_mode", 0 }, { "where", 1 }, { "place", place }, { "store_in_front_in", "front" }, { "store_inside_screen_in", "inside" } }, { { "point", Vector2() }, { "front", 7 }, { "inside", !inside } });
+		Node *machine = doing("TWWorldToScreenAction",
+				{ { "run_mode", 0 }, { "where", 1 }, { "place", place }, { "store_in_front_in", "front" },
+						{ "store_inside_screen_in", "inside" } },
+				{ { "point", Vector2() }, { "front", 7 }, { "inside", !inside } });
 		CHECK_EQ(value_in(machine, "front"), Variant(int(in_front)));
 		CHECK_EQ(value_in(machine, "inside"), Variant(inside));
 		return Vector2(value_in(machine, "point"));
@@ -187,8 +205,10 @@ TEST("From the screen into the world and back is the same point") {
 }
 
 static Color on_the_screen() {
-	const CanvasLayer *overlay = Object::cast_to<CanvasLayer>(tree()->get_root()->get_node_or_null("TarnwickScreenFade"));
-	return overlay && overlay->is_visible() ? Object::cast_to<ColorRect>(overlay->get_child(0))->get_color() : Color(9, 9, 9, 0);
+	const CanvasLayer *overlay =
+			Object::cast_to<CanvasLayer>(tree()->get_root()->get_node_or_null("TarnwickScreenFade"));
+	return overlay && overlay->is_visible() ? Object::cast_to<ColorRect>(overlay->get_child(0))->get_color()
+											: Color(9, 9, 9, 0);
 }
 
 TEST("One fade at a time drives the overlay, in real seconds, whatever becomes of its machine") {
@@ -213,9 +233,14 @@ TEST("One fade at a time drives the overlay, in real seconds, whatever becomes o
 	CHECK_EQ(on_the_screen(), clear);
 
 	// The fade that is cut short leads its machine into another, which is the latest and so has the last word.
-	const auto fading = [](const Properties &settings) { return Array::make(resource("TWFadeScreenAction", settings)); };
-	Node *dreamer = in_tree(machine(design(Array::make(state("Out", { { "FINISHED", "In" } }, { { "actions", fading({}) } }),
-			state("In", { { "FINISHED", "Awake" } }, { { "actions", fading({ { "fade", 1 }, { "fade_seconds", 0.1 } }) } }), state("Awake")))));
+	const auto fading = [](const Properties &settings) {
+		return Array::make(resource("TWFadeScreenAction", settings));
+	};
+	Node *dreamer =
+			in_tree(machine(design(Array::make(state("Out", { { "FINISHED", "In" } }, { { "actions", fading({}) } }),
+					state("In", { { "FINISHED", "Awake" } },
+							{ { "actions", fading({ { "fade", 1 }, { "fade_seconds", 0.1 } }) } }),
+					state("Awake")))));
 	play(10);
 	Node *intruder = doing("TWFadeScreenAction", { { "fade_seconds", 0.5 } });
 	play(40);

@@ -4,6 +4,7 @@
 #include "support/kind_tables.hpp"
 
 namespace test {
+inline namespace physics_helpers {
 
 // A place measured in metres with y upwards, so that every case can be played in 2D and in 3D.
 class Yard {
@@ -112,4 +113,5 @@ inline godot::String names_of(const godot::Array &p_nodes) {
 	return godot::String(" ").join(names);
 }
 
+} // namespace physics_helpers
 } // namespace test

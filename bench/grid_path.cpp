@@ -19,7 +19,8 @@ double search(const Vector2 &p_goal) {
 	}
 	Node *piece = test::in_tree(test::node("Node2D", "Piece"));
 	return bench::best_seconds([&]() {
-		memdelete(test::doing("TWGridPathAction", { { "to_cell", p_goal }, { "move_along", false }, { "no_path_event", "lost" } }, {}, piece));
+		memdelete(test::doing("TWGridPathAction",
+				{ { "to_cell", p_goal }, { "move_along", false }, { "no_path_event", "lost" } }, {}, piece));
 	});
 }
 

@@ -34,11 +34,16 @@ public:
 
 	void _warn(TWMachineBase *m, int32_t index, int32_t which, Node *from) const {
 		static constexpr Warning warnings[] = {
-			{ NOWHERE_TO_STORE, "Get Navigation Point on {machine}: Store In is empty, so the place it picks has nowhere to go. Name a variable there." },
-			{ NO_NODE, "Get Navigation Point on {machine}: {why}, so there is no navigation map to pick from. Pick a 2D or 3D node under From, or leave it empty for Self." },
+			{ NOWHERE_TO_STORE,
+					"Get Navigation Point on {machine}: Store In is empty, so the place it picks has nowhere to go. Name a variable there." },
+			{ NO_NODE,
+					"Get Navigation Point on {machine}: {why}, so there is no navigation map to pick from. Pick a 2D or 3D node under From, or leave it empty for Self." },
 		};
 		report_warning(warnings, which, m, index,
-				{ { "why", from ? vformat("%s is a %s, which has no place in the world", from->get_name(), from->get_class()) : String("there is no node at From") } });
+				{ { "why",
+						from ? vformat("%s is a %s, which has no place in the world", from->get_name(),
+									   from->get_class())
+							 : String("there is no node at From") } });
 	}
 };
 
@@ -63,12 +68,15 @@ static bool is_on_ground(const Vector3 &asked, const Vector3 &closest) {
 template <typename Server, typename N>
 static Variant point_for(const Work<TWGetNavigationPointAction> &work, const N &node, const RID &map) {
 	const bool is_given = !is_empty(work->near_variable) || as_vector3(work->near) != Vector3();
-	const VectorOf<N> centre = is_given ? as_vector_of(node, work.value(work->near, work->near_variable)) : node.get_global_position();
+	const VectorOf<N> centre =
+			is_given ? as_vector_of(node, work.value(work->near, work->near_variable)) : node.get_global_position();
 	if (!centre.is_finite()) {
 		return Variant();
 	}
 	Server *server = Server::get_singleton();
-	const real_t within = work->pick == TWGetNavigationPointAction::THE_NEAREST_SPOT ? 0 : real_t(work.number(work->within, work->within_variable));
+	const real_t within = work->pick == TWGetNavigationPointAction::THE_NEAREST_SPOT
+			? 0
+			: real_t(work.number(work->within, work->within_variable));
 	if (within == 0 || !Math::is_finite(within * within)) {
 		return server->map_get_closest_point(map, centre);
 	}
@@ -130,18 +138,24 @@ TW_DESCRIBE(TWGetNavigationPointAction) {
 	kind.category("navmesh");
 	kind.script("navmesh_point");
 	kind.key("get_navigation_point");
-	kind.help("Pick a place on the navigation mesh that a character could stand on, at random or the nearest to a point, and store it for Navigate To. In a scene's first frames it waits until the mesh is ready.");
+	kind.help(
+			"Pick a place on the navigation mesh that a character could stand on, at random or the nearest to a point, and store it for Navigate To. In a scene's first frames it waits until the mesh is ready.");
 	kind.enter<pick_point>();
 	kind.update<pick_again>();
 
 	TW_SETTING(pick).help("Any place within the distance below, or the one nearest to Near.");
-	TW_SETTING(from_path).help("The 2D or 3D node whose world the place is in. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(from_path).help(
+			"The 2D or 3D node whose world the place is in. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(within).amount().help("How far from Near a random place may be, in metres in 3D or pixels in 2D.");
 	TW_SETTING(within_variable).help("Read the distance from this variable instead.");
-	TW_SETTING(near).declared(Variant::VECTOR3).in_2d(Vector2()).help("The point to look around. Left at zero it is where the node under From stands.");
+	TW_SETTING(near)
+			.declared(Variant::VECTOR3)
+			.in_2d(Vector2())
+			.help("The point to look around. Left at zero it is where the node under From stands.");
 	TW_SETTING(near_variable).help("Read the point from this variable instead.");
 	TW_SETTING(store_in).help("The variable the place goes into.");
-	TW_SETTING(nothing_event).help("Event sent when there is no navigation mesh to pick from. The variable stays as it was.");
+	TW_SETTING(nothing_event)
+			.help("Event sent when there is no navigation mesh to pick from. The variable stays as it was.");
 
 	TW_WARNING(_warn, "which", "from", DEFVAL(Variant()));
 }

@@ -45,36 +45,50 @@ public:
 	// A cell's neighbours are those next to it in its row and its column.
 	static bool is_square_grid(TileMapLayer *layer, const Vector2i &cell);
 
-	void _warn(TWMachineBase *m, int32_t index, int32_t which, Node *layer, const Vector2i &start, const Vector2i &goal, bool on_a_wall) const;
+	void _warn(TWMachineBase *m, int32_t index, int32_t which, Node *layer, const Vector2i &start, const Vector2i &goal,
+			bool on_a_wall) const;
 	void _warn_blocked(TWMachineBase *m, const Variant &held) const {
-		report_warning("Grid Path on {machine}: {variable} holds {held}, not a list of cells, so it blocks nothing. Give it an Array, or empty Solid Cells Variable.", m, vformat("grid_path:%s", solid_cells_variable),
+		report_warning(
+				"Grid Path on {machine}: {variable} holds {held}, not a list of cells, so it blocks nothing. Give it an Array, or empty Solid Cells Variable.",
+				m, vformat("grid_path:%s", solid_cells_variable),
 				{ { "variable", solid_cells_variable }, { "held", kind_in_words(held) } });
 	}
 };
 
-void TWGridPathAction::_warn(TWMachineBase *m, int32_t index, int32_t which, Node *layer, const Vector2i &start, const Vector2i &goal, bool on_a_wall) const {
+void TWGridPathAction::_warn(TWMachineBase *m, int32_t index, int32_t which, Node *layer, const Vector2i &start,
+		const Vector2i &goal, bool on_a_wall) const {
 	static constexpr Warning warnings[] = {
-		{ NO_LAYER, "Grid Path on {machine}: there is no TileMapLayer with a tile set here to find a way across. Pick one under Layer." },
-		{ NO_WALKER, "Grid Path on {machine}: {node} is not a 2D node, so it cannot walk the grid. Pick a 2D node or body under Node." },
-		{ NO_SUCH_DATA, "Grid Path on {machine}: Solid is Custom Data, and {no_data}, so it cannot tell a wall from a floor. Set Data Name to the tile set's custom data that is true on a wall." },
-		{ NOT_A_GRID, "Grid Path on {machine}: {layer}'s tiles are not laid out in rows and columns (square, or diamonds laid out Diamond Right or Diamond Down), so its cells do not join up the way a grid does. Set its tile set's Tile Shape or Tile Layout." },
+		{ NO_LAYER,
+				"Grid Path on {machine}: there is no TileMapLayer with a tile set here to find a way across. Pick one under Layer." },
+		{ NO_WALKER,
+				"Grid Path on {machine}: {node} is not a 2D node, so it cannot walk the grid. Pick a 2D node or body under Node." },
+		{ NO_SUCH_DATA,
+				"Grid Path on {machine}: Solid is Custom Data, and {no_data}, so it cannot tell a wall from a floor. Set Data Name to the tile set's custom data that is true on a wall." },
+		{ NOT_A_GRID,
+				"Grid Path on {machine}: {layer}'s tiles are not laid out in rows and columns (square, or diamonds laid out Diamond Right or Diamond Down), so its cells do not join up the way a grid does. Set its tile set's Tile Shape or Tile Layout." },
 		{ NO_TARGET, "Grid Path on {machine}: there is no 2D node to go to. Pick one under To Node." },
 		{ NO_WAY, "Grid Path on {machine}: there is no way from cell {start} to cell {goal} on {layer}: {advice}." },
 	};
 	if (!layer && (is_any_of(which, NOT_A_GRID, NO_WAY) || (which == NO_SUCH_DATA && !data_name.is_empty()))) {
 		return;
 	}
-	const String no_data = data_name.is_empty() || !layer ? String("Data Name is empty")
+	const String no_data = data_name.is_empty() || !layer
+			? String("Data Name is empty")
 			: vformat("%s's tile set has no custom data called %s", layer->get_name(), data_name);
-	const char *advice = on_a_wall ? "the cell it stands on counts as a wall, so check Solid is right for this layer" : "set No Path Event to hear of it and choose what to do instead";
+	const char *advice = on_a_wall ? "the cell it stands on counts as a wall, so check Solid is right for this layer"
+								   : "set No Path Event to hear of it and choose what to do instead";
 	report_warning(warnings, which, m, index,
-			{ { "node", name_in_line(node_path) }, { "no_data", no_data }, { "layer", layer }, { "start", start }, { "goal", goal }, { "advice", advice } });
+			{ { "node", name_in_line(node_path) }, { "no_data", no_data }, { "layer", layer }, { "start", start },
+					{ "goal", goal }, { "advice", advice } });
 }
 
 String TWGridPathAction::summary_default() const {
 	const String where = to == A_NODE ? vformat("%s's cell", name_in_line(to_node_path, not_picked()))
-			: to == A_CELL ? vformat("cell %s", said(to_cell)) : String("the cell under the mouse");
-	const auto who = [this](const char *format) { return node_path.is_empty() ? String() : vformat(format, name_in_line(node_path)); };
+			: to == A_CELL			  ? vformat("cell %s", said(to_cell))
+									  : String("the cell under the mouse");
+	const auto who = [this](const char *format) {
+		return node_path.is_empty() ? String() : vformat(format, name_in_line(node_path));
+	};
 	if (move_along) {
 		return vformat("Walk %sto %s on the grid", who("%s "), where);
 	}
@@ -102,10 +116,15 @@ namespace {
 class Maze {
 public:
 	Maze(const TWGridPathAction &p_action, const TileMapLayer &p_layer) :
-			layer(p_layer), used(p_layer.get_used_rect()), rule(p_action.solid), data_name(p_action.data_name),
+			layer(p_layer),
+			used(p_layer.get_used_rect()),
+			rule(p_action.solid),
+			data_name(p_action.data_name),
 			physics_layers(p_layer.get_tile_set()->get_physics_layers_count()),
-			diagonals(is_any_of(p_action.diagonal_mode, TWGridPathAction::ALWAYS, TWGridPathAction::AT_LEAST_ONE_WALKABLE, TWGridPathAction::ONLY_IF_NO_OBSTACLES)
-					? AStarGrid2D::DiagonalMode(p_action.diagonal_mode) : AStarGrid2D::DIAGONAL_MODE_NEVER) {}
+			diagonals(is_any_of(p_action.diagonal_mode, TWGridPathAction::ALWAYS,
+							  TWGridPathAction::AT_LEAST_ONE_WALKABLE, TWGridPathAction::ONLY_IF_NO_OBSTACLES)
+							? AStarGrid2D::DiagonalMode(p_action.diagonal_mode)
+							: AStarGrid2D::DIAGONAL_MODE_NEVER) {}
 
 	void block(const Vector2i &p_cell) { blocked.push_back(p_cell); }
 	bool is_solid(const Vector2i &p_cell) { return blocked.find(p_cell) >= 0 || is_wall(p_cell); }
@@ -159,7 +178,8 @@ Rect2i Maze::region_for(const Vector2i &p_start, const Vector2i &p_goal) const {
 	constexpr double most_cells = 1 << 24;
 	constexpr int32_t farthest = 1 << 29;
 	const Rect2i in_reach(-farthest, -farthest, 2 * farthest, 2 * farthest);
-	if (!in_reach.has_point(p_start) || !in_reach.has_point(p_goal) || !(has_open_ground() || used.grow(1).has_point(p_start))) {
+	if (!in_reach.has_point(p_start) || !in_reach.has_point(p_goal) ||
+			!(has_open_ground() || used.grow(1).has_point(p_start))) {
 		return Rect2i();
 	}
 	const Rect2i ends = Rect2i(p_start, Vector2i(1, 1)).merge(Rect2i(p_goal, Vector2i(1, 1)));
@@ -210,7 +230,8 @@ static TileMapLayer *layer_for(const Work<TWGridPathAction> &work) {
 		return layer;
 	}
 	Node *scene = tree->get_current_scene() ? tree->get_current_scene() : tree->get_root();
-	return Object::cast_to<TileMapLayer>(first_under(scene, [](Node *node) { return Object::cast_to<TileMapLayer>(node); }));
+	return Object::cast_to<TileMapLayer>(
+			first_under(scene, [](Node *node) { return Object::cast_to<TileMapLayer>(node); }));
 }
 
 static std::optional<Vector2i> goal_for(const Work<TWGridPathAction> &work, const TileMapLayer &layer) {
@@ -278,7 +299,8 @@ static void find_and_walk(Work<TWGridPathAction> &work) {
 	}
 
 	Maze maze(*work, *layer);
-	const Variant listed = is_empty(work->solid_cells_variable) ? Variant(Array()) : work.variable(work->solid_cells_variable);
+	const Variant listed =
+			is_empty(work->solid_cells_variable) ? Variant(Array()) : work.variable(work->solid_cells_variable);
 	if (listed.get_type() == Variant::ARRAY) {
 		block_listed_cells(maze, listed, *layer, walker);
 	}
@@ -290,7 +312,8 @@ static void find_and_walk(Work<TWGridPathAction> &work) {
 	if (listed.get_type() != Variant::ARRAY) {
 		TW_CALL(work, _warn_blocked, work.machine, listed);
 	}
-	if (!work.store(work->store_path_in, way.duplicate()) || !ObjectDB::get_instance(layer_id) || !ObjectDB::get_instance(walker_id)) {
+	if (!work.store(work->store_path_in, way.duplicate()) || !ObjectDB::get_instance(layer_id) ||
+			!ObjectDB::get_instance(walker_id)) {
 		return work.finish();
 	}
 	if (way.size() > 1 && work->move_along) {
@@ -306,25 +329,37 @@ static void find_and_walk(Work<TWGridPathAction> &work) {
 
 TW_DESCRIBE(TWGridPathAction) {
 	kind.category("navmesh");
-	kind.help("Find the shortest way across the cells of a TileMapLayer, round its walls, and walk a 2D node along it cell by cell. It suits a tactics game, a roguelike or a board game, on square tiles or diamonds. It finishes when the node has arrived.");
+	kind.help(
+			"Find the shortest way across the cells of a TileMapLayer, round its walls, and walk a 2D node along it cell by cell. It suits a tactics game, a roguelike or a board game, on square tiles or diamonds. It finishes when the node has arrived.");
 	kind.enter<find_and_walk>();
 
-	TW_SETTING(layer_path).help("The TileMapLayer to cross. Leave empty for Self if that is one, else for the first in the scene.");
+	TW_SETTING(layer_path)
+			.help("The TileMapLayer to cross. Leave empty for Self if that is one, else for the first in the scene.");
 	TW_SETTING(node_path).help("The 2D node that walks. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(to).help("Where it goes.");
-	TW_SETTING(to_cell).shown_for<&self_type::to, A_CELL>().help("The cell to go to, counted in tiles across and down from the layer's origin.");
+	TW_SETTING(to_cell).shown_for<&self_type::to, A_CELL>().help(
+			"The cell to go to, counted in tiles across and down from the layer's origin.");
 	TW_SETTING(to_node_path).shown_for<&self_type::to, A_NODE>().help("The 2D node whose cell to go to.");
-	TW_SETTING(solid).help("Which cells are walls. Any Tile is for a layer that holds only the walls. With the other choices an empty cell is a wall too.");
-	TW_SETTING(data_name).shown_for<&self_type::solid, CUSTOM_DATA>().help("The tile set's custom data that is true on a wall.");
-	TW_SETTING(solid_cells_variable).help("An Array variable of more cells that are blocked, or of 2D nodes that block the cells they stand on, such as the other units.");
-	TW_SETTING(diagonal_mode).help("Whether it may step from corner to corner, and how many of the two cells beside that step have to be free.");
+	TW_SETTING(solid).help(
+			"Which cells are walls. Any Tile is for a layer that holds only the walls. With the other choices an empty cell is a wall too.");
+	TW_SETTING(data_name).shown_for<&self_type::solid, CUSTOM_DATA>().help(
+			"The tile set's custom data that is true on a wall.");
+	TW_SETTING(solid_cells_variable)
+			.help("An Array variable of more cells that are blocked, or of 2D nodes that block the cells they stand on, such as the other units.");
+	TW_SETTING(diagonal_mode)
+			.help("Whether it may step from corner to corner, and how many of the two cells beside that step have to be free.");
 	TW_SETTING(move_along).help("Walk the node along the way. Off only finds it.");
-	TW_SETTING(cells_per_second).amount().shown_for<&self_type::move_along, true>().help("How many cells it walks in a second. 0 puts it at the end at once.");
-	TW_SETTING(store_path_in).help("Store the way in this variable, as a list of cells from the one it stands on to the last. The list is empty when there is no way.");
+	TW_SETTING(cells_per_second)
+			.amount()
+			.shown_for<&self_type::move_along, true>()
+			.help("How many cells it walks in a second. 0 puts it at the end at once.");
+	TW_SETTING(store_path_in)
+			.help("Store the way in this variable, as a list of cells from the one it stands on to the last. The list is empty when there is no way.");
 	TW_SETTING(no_path_event).help("Event sent when there is no way there.");
 
 	TW_METHOD(is_square_grid, "layer", "cell");
-	TW_WARNING(_warn, "which", "layer", "start", "goal", "on_a_wall", DEFVAL(Variant()), DEFVAL(Vector2i()), DEFVAL(Vector2i()), DEFVAL(false));
+	TW_WARNING(_warn, "which", "layer", "start", "goal", "on_a_wall", DEFVAL(Variant()), DEFVAL(Vector2i()),
+			DEFVAL(Vector2i()), DEFVAL(false));
 	TW_METHOD(_warn_blocked, "m", "held");
 }
 

@@ -29,7 +29,8 @@ public:
 	StringName no_path_event;
 
 	String summary_default() const override {
-		return vformat("Find a way to %s", name_or(to_node_variable, to_node_path.is_empty() ? said(to) : name_in_line(to_node_path, "")));
+		return vformat("Find a way to %s",
+				name_or(to_node_variable, to_node_path.is_empty() ? said(to) : name_in_line(to_node_path, "")));
 	}
 	bool wants_physics_default() const override { return true; }
 	bool uses_run_mode_default() const override { return false; }
@@ -39,14 +40,21 @@ public:
 
 	void _warn(TWMachineBase *m, int32_t index, int32_t which, Node *body) const {
 		static constexpr Warning warnings[] = {
-			{ NO_BODY, "Navigate To on {machine}: there is no body at Body to walk. Pick one, or leave it empty for Self." },
-			{ WRONG_AGENT, "Navigate To on {machine}: Agent does not point at a NavigationAgent2D or NavigationAgent3D, so it cannot find a way. Pick the agent, or leave Agent empty to use the one under {body}." },
-			{ NO_AGENT, "Navigate To on {machine}: {body} has no NavigationAgent2D or NavigationAgent3D under it to find the way, so it does not move. Add one under it, or pick one under Agent." },
-			{ NO_GOAL, "Navigate To on {machine}: {setting} holds no node to go to (it may have been removed), so it stands still." },
+			{ NO_BODY,
+					"Navigate To on {machine}: there is no body at Body to walk. Pick one, or leave it empty for Self." },
+			{ WRONG_AGENT,
+					"Navigate To on {machine}: Agent does not point at a NavigationAgent2D or NavigationAgent3D, so it cannot find a way. Pick the agent, or leave Agent empty to use the one under {body}." },
+			{ NO_AGENT,
+					"Navigate To on {machine}: {body} has no NavigationAgent2D or NavigationAgent3D under it to find the way, so it does not move. Add one under it, or pick one under Agent." },
+			{ NO_GOAL,
+					"Navigate To on {machine}: {setting} holds no node to go to (it may have been removed), so it stands still." },
 		};
 		if (body || !is_any_of(which, WRONG_AGENT, NO_AGENT)) {
 			report_warning(warnings, which, m, index,
-					{ { "body", body }, { "setting", to_node_variable.is_empty() ? String("To Node") : vformat("To Node Variable %s", to_node_variable) } });
+					{ { "body", body },
+							{ "setting",
+									to_node_variable.is_empty() ? String("To Node")
+																: vformat("To Node Variable %s", to_node_variable) } });
 		}
 	}
 };
@@ -106,7 +114,9 @@ static Guidance ask_agent(Node *agent, const Variant &goal, bool in_2d, const Di
 	}
 	// It sends its signals while it is asked.
 	const uint64_t id = agent->get_instance_id();
-	const auto ask = [&](const StringName &method) { return ObjectDB::get_instance(id) ? agent->call(method) : Variant(); };
+	const auto ask = [&](const StringName &method) {
+		return ObjectDB::get_instance(id) ? agent->call(method) : Variant();
+	};
 	guidance.is_reachable = ask(TW_NAME("is_target_reachable")).booleanize();
 	guidance.is_at_the_end = ask(TW_NAME("is_navigation_finished")).booleanize();
 	if (!guidance.is_at_the_end) {
@@ -132,7 +142,9 @@ static bool is_time_to_tell(Dictionary &memory, const Guidance &guidance, bool h
 static void say_it_is_no_character(Node *body) {
 	if (!body->has_meta(TW_NAME("tarnwick_moved_by_position"))) {
 		body->set_meta(TW_NAME("tarnwick_moved_by_position"), true);
-		UtilityFunctions::push_warning(vformat("%s is not a character body, so it is moved straight to where it is going and will not slide round walls or fall.", body->get_name()));
+		UtilityFunctions::push_warning(vformat(
+				"%s is not a character body, so it is moved straight to where it is going and will not slide round walls or fall.",
+				body->get_name()));
 	}
 }
 
@@ -167,7 +179,8 @@ static void walk(Work<TWNavigateToAction> &work, double delta) {
 	const Walker walker(work, body, delta);
 	const double distance = walker.distance_to(goal);
 	const bool is_near = distance <= guidance.near_enough;
-	if (is_time_to_tell(memory, guidance, guidance.is_at_the_end && !is_near, delta) && !(work.send(work->no_path_event) && can_go_on())) {
+	if (is_time_to_tell(memory, guidance, guidance.is_at_the_end && !is_near, delta) &&
+			!(work.send(work->no_path_event) && can_go_on())) {
 		return;
 	}
 
@@ -190,13 +203,17 @@ TW_DESCRIBE(TWNavigateToAction) {
 	kind.category("navmesh");
 	kind.script("navmesh_move");
 	kind.key("navigate_to");
-	kind.help("Walk a character to a place or a node, finding its way round walls on the navigation mesh. The character needs a NavigationAgent2D or NavigationAgent3D under it, and the level a navigation region. Where there is no way, it goes as near as it can.");
+	kind.help(
+			"Walk a character to a place or a node, finding its way round walls on the navigation mesh. The character needs a NavigationAgent2D or NavigationAgent3D under it, and the level a navigation region. Where there is no way, it goes as near as it can.");
 	kind.enter<start>();
 	kind.update<walk>();
 
 	TW_SETTING(body_path).help("The body that walks. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(agent_path).help("The navigation agent that finds the way. Leave empty for the one under the body.");
-	TW_SETTING(to).declared(Variant::VECTOR3).in_2d(Vector2()).help("The place to go to, with two numbers in a 2D game and three in a 3D one.");
+	TW_SETTING(to)
+			.declared(Variant::VECTOR3)
+			.in_2d(Vector2())
+			.help("The place to go to, with two numbers in a 2D game and three in a 3D one.");
 	TW_SETTING(to_variable).help("Read the place from this variable instead.");
 	TW_SETTING(to_node_path).help("Go to this node, wherever it moves. It wins over the place above.");
 	TW_SETTING(to_node_variable).help("Go to the node held in this variable instead.");
@@ -205,7 +222,8 @@ TW_DESCRIBE(TWNavigateToAction) {
 	TW_SETTING(turn_to_face).help("Turn it to face the way it walks.");
 	TW_SETTING(turn_speed).range("0,30,0.1,or_greater,hide_slider").help("How quickly it turns. Higher is snappier.");
 	TW_SETTING(falls).help("Gravity pulls on it while it walks. Untick it for a 2D game seen from above.");
-	TW_SETTING(finish_on_arrival).help("Finish when it gets there. Off keeps it there, and it walks back when it is pushed away.");
+	TW_SETTING(finish_on_arrival)
+			.help("Finish when it gets there. Off keeps it there, and it walks back when it is pushed away.");
 	TW_SETTING(arrived_event).help("Event sent when it gets there, or as near as it can.");
 	TW_SETTING(no_path_event).help("Event sent when the goal cannot be reached, once each time the state is entered.");
 

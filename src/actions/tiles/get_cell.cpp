@@ -30,16 +30,21 @@ public:
 	void _warn(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
 		static constexpr Warning warnings[] = {
 			{ NO_LAYER, "Get Cell on {machine}: {no_layer}. Pick the TileMapLayer to look at under Layer." },
-			{ NO_NODE, "Get Cell on {machine}: there is no node at At Node to look under. Pick one, or leave it empty for Self." },
+			{ NO_NODE,
+					"Get Cell on {machine}: there is no node at At Node to look under. Pick one, or leave it empty for Self." },
 			{ NO_PLACE, "Get Cell on {machine}: {no_place}." },
-			{ NO_SUCH_DATA, "Get Cell on {machine}: {layer}'s tile set has no custom data called \"{data}\", so {variable} is always left empty. Its custom data is {all_data}." },
+			{ NO_SUCH_DATA,
+					"Get Cell on {machine}: {layer}'s tile set has no custom data called \"{data}\", so {variable} is always left empty. Its custom data is {all_data}." },
 		};
 		TileMapLayer *layer = Object::cast_to<TileMapLayer>(node);
 		if (layer || which != NO_SUCH_DATA) {
 			report_warning(warnings, which, m, index,
 					{ { "no_layer", no_layer_words(node, "look at") },
-					{ "no_place", node ? no_place_words(node, "At Node") : String() }, { "layer", node }, { "data", data_name }, { "variable", store_in },
-					{ "all_data", which == NO_SUCH_DATA ? addon::tiles.call(TW_NAME("data_names"), layer) : Variant() } });
+							{ "no_place", node ? no_place_words(node, "At Node") : String() }, { "layer", node },
+							{ "data", data_name }, { "variable", store_in },
+							{ "all_data",
+									which == NO_SUCH_DATA ? addon::tiles.call(TW_NAME("data_names"), layer)
+														  : Variant() } });
 		}
 	}
 };
@@ -51,7 +56,8 @@ String TWGetCellAction::summary_default() const {
 	if (at == THE_MOUSE) {
 		return "Look at the tile under the mouse";
 	}
-	return vformat("Look at the tile %s", cell_offset == Vector2i(0, 1) ? String("under it") : UtilityFunctions::str(cell_offset));
+	return vformat("Look at the tile %s",
+			cell_offset == Vector2i(0, 1) ? String("under it") : UtilityFunctions::str(cell_offset));
 }
 
 static Variant custom_data_of(Work<TWGetCellAction> &work, TileMapLayer *layer, const Vector2i &cell) {
@@ -86,15 +92,21 @@ TW_DESCRIBE(TWGetCellAction) {
 	kind.category("tiles");
 	kind.script("get_tile");
 	kind.key("get_cell");
-	kind.help("Ask a tile map what is at a place. What am I standing on? Is there floor ahead of me? What is in the cell the mouse is over? It reads a TileMapLayer, Godot's grid of tiles. Most often the answer is the tile's **custom data**. The tile set author marks some tiles \"ice\" or \"lava\" under a name like `surface`, and this reads that name back, so one action covers every kind of ground.");
+	kind.help(
+			"Ask a tile map what is at a place. What am I standing on? Is there floor ahead of me? What is in the cell the mouse is over? It reads a TileMapLayer, Godot's grid of tiles. Most often the answer is the tile's **custom data**. The tile set author marks some tiles \"ice\" or \"lava\" under a name like `surface`, and this reads that name back, so one action covers every kind of ground.");
 	kind.does<look>();
 
 	TW_SETTING(layer_path).help("The TileMapLayer to ask. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(at).help("Where to look.");
-	TW_SETTING(at_node_path).shown_for<&self_type::at, A_NODE>().help("The node whose place to look at, for A Node. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(cell_offset).help("Look this many cells across and down from there. (0, 1) is the cell below, the one you stand on, and (1, 0) is the next one along.");
-	TW_SETTING(data_name).help("The name of the custom data to read off the tile, as the tile set calls it, such as \"surface\", \"damage\" or \"slippery\".");
-	TW_SETTING(store_in).help("The variable that custom data goes into. Empty when the cell is empty or the tile does not carry it.");
+	TW_SETTING(at_node_path)
+			.shown_for<&self_type::at, A_NODE>()
+			.help("The node whose place to look at, for A Node. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(cell_offset)
+			.help("Look this many cells across and down from there. (0, 1) is the cell below, the one you stand on, and (1, 0) is the next one along.");
+	TW_SETTING(data_name).help(
+			"The name of the custom data to read off the tile, as the tile set calls it, such as \"surface\", \"damage\" or \"slippery\".");
+	TW_SETTING(store_in).help(
+			"The variable that custom data goes into. Empty when the cell is empty or the tile does not carry it.");
 	TW_SETTING(store_has_tile_in).help("Store whether there is a tile there at all, as true or false.");
 	TW_SETTING(store_cell_in).help("Store which cell was looked at, as a pair of whole numbers.");
 	TW_SETTING(found_event).help("Event sent when there is a tile there.");

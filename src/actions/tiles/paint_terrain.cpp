@@ -32,12 +32,18 @@ public:
 	void _warn(TWMachineBase *m, int32_t index, int32_t which, Node *layer, const Variant &item) const {
 		static constexpr Warning warnings[] = {
 			{ NO_LAYER, "Paint Terrain on {machine}: {no_layer}. Pick the TileMapLayer to paint under Layer." },
-			{ NO_TERRAINS, "Paint Terrain on {machine}: {layer}'s tile set has no terrains to paint with. Add them in the TileSet panel's Terrains, and paint them onto its tiles." },
-			{ NO_SUCH_SET, "Paint Terrain on {machine}: {layer} has no terrain set {set}. It has {sets}, counted from 0. Change Terrain Set." },
-			{ NO_SUCH_TERRAIN, "Paint Terrain on {machine}: terrain set {set} of {layer} has no terrain {terrain}. Its terrains are {terrains}. Change Terrain." },
-			{ NOT_A_CELL, "Paint Terrain on {machine}: Cells holds {item}, which is not a cell. Give each cell as a Vector2i, two whole numbers across and down, or as text such as 3, 4." },
-			{ NO_CELLS, "Paint Terrain on {machine}: Cells is empty, so there is nothing to paint. Add the cells, or read them from a list variable." },
-			{ NO_NODE_TO_PAINT_UNDER, "Paint Terrain on {machine}: there is no node at At Node to paint under. Pick one, or leave it empty for Self." },
+			{ NO_TERRAINS,
+					"Paint Terrain on {machine}: {layer}'s tile set has no terrains to paint with. Add them in the TileSet panel's Terrains, and paint them onto its tiles." },
+			{ NO_SUCH_SET,
+					"Paint Terrain on {machine}: {layer} has no terrain set {set}. It has {sets}, counted from 0. Change Terrain Set." },
+			{ NO_SUCH_TERRAIN,
+					"Paint Terrain on {machine}: terrain set {set} of {layer} has no terrain {terrain}. Its terrains are {terrains}. Change Terrain." },
+			{ NOT_A_CELL,
+					"Paint Terrain on {machine}: Cells holds {item}, which is not a cell. Give each cell as a Vector2i, two whole numbers across and down, or as text such as 3, 4." },
+			{ NO_CELLS,
+					"Paint Terrain on {machine}: Cells is empty, so there is nothing to paint. Add the cells, or read them from a list variable." },
+			{ NO_NODE_TO_PAINT_UNDER,
+					"Paint Terrain on {machine}: there is no node at At Node to paint under. Pick one, or leave it empty for Self." },
 		};
 		const TileMapLayer *map = Object::cast_to<TileMapLayer>(layer);
 		const Ref<TileSet> tiles = map ? map->get_tile_set() : Ref<TileSet>();
@@ -46,8 +52,8 @@ public:
 		}
 		report_warning(warnings, which, m, index,
 				{ { "no_layer", no_layer_words(layer, "paint") }, { "layer", layer }, { "set", terrain_set },
-				{ "sets", tiles.is_valid() ? tiles->get_terrain_sets_count() : 0 }, { "terrain", terrain },
-				{ "terrains", terrains_of(tiles, terrain_set) }, { "item", UtilityFunctions::str(item) } });
+						{ "sets", tiles.is_valid() ? tiles->get_terrain_sets_count() : 0 }, { "terrain", terrain },
+						{ "terrains", terrains_of(tiles, terrain_set) }, { "item", UtilityFunctions::str(item) } });
 	}
 
 private:
@@ -173,18 +179,31 @@ static void paint(Work<TWPaintTerrainAction> &work) {
 
 TW_DESCRIBE(TWPaintTerrainAction) {
 	kind.category("tiles");
-	kind.help("Paint the map with a terrain while the game runs, and let the edges look after themselves. Dig a tunnel through dirt, build a wall, lay a road, flood a field or grow a patch of grass. It writes cells of a TileMapLayer the way the terrain brush in Godot's TileMap panel does, picking for each cell, and for the cells round it, the tile whose edges join up with its neighbours. The terrain comes from the layer's tile set, where terrains are set up in the TileSet panel. Put it at a node, such as under the player, wherever the mouse points, at one cell, or on a list of cells.");
+	kind.help(
+			"Paint the map with a terrain while the game runs, and let the edges look after themselves. Dig a tunnel through dirt, build a wall, lay a road, flood a field or grow a patch of grass. It writes cells of a TileMapLayer the way the terrain brush in Godot's TileMap panel does, picking for each cell, and for the cells round it, the tile whose edges join up with its neighbours. The terrain comes from the layer's tile set, where terrains are set up in the TileSet panel. Put it at a node, such as under the player, wherever the mouse points, at one cell, or on a list of cells.");
 	kind.does<paint>();
 
 	TW_SETTING(layer_path).help("The TileMapLayer to paint. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(at).help("Where to paint.");
-	TW_SETTING(at_node_path).shown_for<&self_type::at, A_NODE>().help("The node whose place to paint at. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(cell_offset).shown_for<&self_type::at, A_NODE, THE_MOUSE>().help("Paint the cell this many across and down from there. (0, 1) is the cell below.");
-	TW_SETTING(cell).shown_for<&self_type::at, A_CELL>().help("The cell to paint, counted in tiles across and down from the layer's origin.");
-	TW_SETTING(cells).shown_for<&self_type::at, CELLS>().help("The cells to paint. Press + for each one and give it as a Vector2i, two whole numbers across and down, or as text such as 3, 4. An Array variable of cells works too.");
-	TW_SETTING(mode).shown_for<&self_type::at, CELLS>().help("How the cells in the list join up. Connect joins each to every neighbour, and Path joins each only to the ones before and after it.");
-	TW_SETTING(terrain_set).range("0,100,1,or_greater,hide_slider").help("Which terrain set of the layer's tile set the terrain is in, counted from 0. Most tile sets have only one.");
-	TW_SETTING(terrain).range("0,100,1,or_greater,hide_slider").hidden_for<&self_type::erase, true>().help("Which terrain to paint, counted from 0 in the order the TileSet panel lists them.");
+	TW_SETTING(at_node_path)
+			.shown_for<&self_type::at, A_NODE>()
+			.help("The node whose place to paint at. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(cell_offset)
+			.shown_for<&self_type::at, A_NODE, THE_MOUSE>()
+			.help("Paint the cell this many across and down from there. (0, 1) is the cell below.");
+	TW_SETTING(cell).shown_for<&self_type::at, A_CELL>().help(
+			"The cell to paint, counted in tiles across and down from the layer's origin.");
+	TW_SETTING(cells).shown_for<&self_type::at, CELLS>().help(
+			"The cells to paint. Press + for each one and give it as a Vector2i, two whole numbers across and down, or as text such as 3, 4. An Array variable of cells works too.");
+	TW_SETTING(mode).shown_for<&self_type::at, CELLS>().help(
+			"How the cells in the list join up. Connect joins each to every neighbour, and Path joins each only to the ones before and after it.");
+	TW_SETTING(terrain_set)
+			.range("0,100,1,or_greater,hide_slider")
+			.help("Which terrain set of the layer's tile set the terrain is in, counted from 0. Most tile sets have only one.");
+	TW_SETTING(terrain)
+			.range("0,100,1,or_greater,hide_slider")
+			.hidden_for<&self_type::erase, true>()
+			.help("Which terrain to paint, counted from 0 in the order the TileSet panel lists them.");
 	TW_SETTING(erase).help("Dig the cells out, leaving gaps, and let the tiles around them close their edges.");
 
 	TW_METHOD(terrains_of, "tiles", "which_set");

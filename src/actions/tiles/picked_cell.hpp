@@ -13,7 +13,8 @@ enum { NO_LAYER, NO_NODE, NO_PLACE };
 
 // Part of a warning: why there is no layer to `verb`.
 inline String no_layer_words(const Node *node, const char *verb) {
-	return node ? vformat("%s is not a TileMapLayer", node->get_name()) : vformat("there is no TileMapLayer here to %s", verb);
+	return node ? vformat("%s is not a TileMapLayer", node->get_name())
+				: vformat("there is no TileMapLayer here to %s", verb);
 }
 
 // Null for a node of another class, and for one outside the tree.

@@ -30,10 +30,12 @@ public:
 	}
 
 	void _warn(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
-		static constexpr const char *not_put_down = "Set Cell on {machine}: {no_tile}, so no tile is put down. Pick the tile from the list beside Tile.";
+		static constexpr const char *not_put_down =
+				"Set Cell on {machine}: {no_tile}, so no tile is put down. Pick the tile from the list beside Tile.";
 		static constexpr Warning warnings[] = {
 			{ NO_LAYER, "Set Cell on {machine}: {no_layer}. Pick the TileMapLayer to change under Layer." },
-			{ NO_NODE, "Set Cell on {machine}: there is no node at At Node to change the tile under. Pick one, or leave it empty for Self." },
+			{ NO_NODE,
+					"Set Cell on {machine}: there is no node at At Node to change the tile under. Pick one, or leave it empty for Self." },
 			{ NO_PLACE, "Set Cell on {machine}: {no_place}." },
 			{ NO_TILE_SET, not_put_down },
 			{ NO_SHEET, not_put_down },
@@ -42,8 +44,9 @@ public:
 		};
 		if (node || which < NO_TILE_SET) {
 			report_warning(warnings, which, m, index,
-					{ { "no_layer", no_layer_words(node, "change") }, { "no_place", node ? no_place_words(node, "At Node") : String() },
-					{ "no_tile", node ? no_tile_words(which, node->get_name()) : String() } });
+					{ { "no_layer", no_layer_words(node, "change") },
+							{ "no_place", node ? no_place_words(node, "At Node") : String() },
+							{ "no_tile", node ? no_tile_words(which, node->get_name()) : String() } });
 		}
 	}
 
@@ -94,17 +97,28 @@ TW_DESCRIBE(TWSetCellAction) {
 	kind.category("tiles");
 	kind.script("set_tile");
 	kind.key("set_cell");
-	kind.help("Change the map while the game runs. Dig a tile out, build a bridge, open a hole under someone, or drop a block. It writes one cell of a TileMapLayer. The tile is picked by its picture from the layer's tile set. Put it at a node, such as under the player, or wherever the mouse points, for a building game.");
+	kind.help(
+			"Change the map while the game runs. Dig a tile out, build a bridge, open a hole under someone, or drop a block. It writes one cell of a TileMapLayer. The tile is picked by its picture from the layer's tile set. Put it at a node, such as under the player, or wherever the mouse points, for a building game.");
 	kind.does<set_cell>();
 
 	TW_SETTING(layer_path).help("The TileMapLayer to change. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(at).help("Where to change the tile.");
-	TW_SETTING(at_node_path).shown_for<&self_type::at, A_NODE>().help("The node whose place to change the tile at. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(at_node_path)
+			.shown_for<&self_type::at, A_NODE>()
+			.help("The node whose place to change the tile at. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(cell_offset).help("Change the cell this many across and down from there. (0, 1) is the cell below.");
 	TW_SETTING(erase).help("Take the tile away, leaving a gap.");
-	TW_SETTING(source).range("0,100,1,or_greater,hide_slider").shown_when([](const TWSetCellAction &) { return false; }).help("Which tile sheet the new tile comes from. The Tile below picks it with the tile.");
-	TW_SETTING(tile_in_the_sheet).hidden_for<&self_type::erase, true>().help("The tile to put down, picked by its picture from the layer's tile set.");
-	TW_SETTING(alternative).range("0,100,1,or_greater,hide_slider").hidden_for<&self_type::erase, true>().help("Which alternative of that tile, for a tile set that has flipped or rotated versions. Leave it at 0 unless you set some up.");
+	TW_SETTING(source)
+			.range("0,100,1,or_greater,hide_slider")
+			.shown_when([](const TWSetCellAction &) { return false; })
+			.help("Which tile sheet the new tile comes from. The Tile below picks it with the tile.");
+	TW_SETTING(tile_in_the_sheet)
+			.hidden_for<&self_type::erase, true>()
+			.help("The tile to put down, picked by its picture from the layer's tile set.");
+	TW_SETTING(alternative)
+			.range("0,100,1,or_greater,hide_slider")
+			.hidden_for<&self_type::erase, true>()
+			.help("Which alternative of that tile, for a tile set that has flipped or rotated versions. Leave it at 0 unless you set some up.");
 
 	TW_WARNING(_warn, "which", "node", DEFVAL(Variant()));
 }

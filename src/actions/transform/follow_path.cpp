@@ -34,14 +34,18 @@ public:
 
 	void _warn_follow(TWMachineBase *m, int32_t index, int32_t which, Node *node, Node *path) const {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE, "Follow Path on {machine}: {no_node}, so nothing moves along the path. Pick what moves under Node, or leave it empty for Self." },
+			{ NO_NODE,
+					"Follow Path on {machine}: {no_node}, so nothing moves along the path. Pick what moves under Node, or leave it empty for Self." },
 			{ NO_LINE, "Follow Path on {machine}: {no_line}, so nothing moves along it." },
-			{ OTHER_WORLD, "Follow Path on {machine}: {node} cannot follow {path}, because one is 2D and the other 3D, so it does not move." },
+			{ OTHER_WORLD,
+					"Follow Path on {machine}: {node} cannot follow {path}, because one is 2D and the other 3D, so it does not move." },
 		};
 		if (which != OTHER_WORLD || (node && path)) {
 			report_warning(warnings, which, m, index,
-					{ { "no_node", node_path.is_empty() ? String("there is no node here to move") : vformat("there is no node at %s", String(node_path)) },
-					{ "no_line", missing_path_words(path_path, path) }, { "node", node }, { "path", path } });
+					{ { "no_node",
+							  node_path.is_empty() ? String("there is no node here to move")
+												   : vformat("there is no node at %s", String(node_path)) },
+							{ "no_line", missing_path_words(path_path, path) }, { "node", node }, { "path", path } });
 		}
 	}
 };
@@ -58,8 +62,9 @@ struct Journey {
 		along = Math::is_finite(real_t(reached)) ? reached : along;
 		if (along >= p_length) {
 			backwards = p_going == TWFollowPathAction::PING_PONG;
-			along = backwards ? MAX(2 * p_length - along, 0.0)
-					: p_going == TWFollowPathAction::LOOP ? std::fmod(along, p_length) : p_length;
+			along = backwards							  ? MAX(2 * p_length - along, 0.0)
+					: p_going == TWFollowPathAction::LOOP ? std::fmod(along, p_length)
+														  : p_length;
 			return true;
 		}
 		if (along <= 0 && backwards) {
@@ -113,7 +118,8 @@ static void follow(Work<TWFollowPathAction> &work, double delta) {
 	if (!could) {
 		TW_WARN(work, _warn_follow, OTHER_WORLD, node, line.path);
 	}
-	if (work.store(work->store_progress_in, journey.along / line.length) && arrived && work.send(work->arrived_event) && !work->goes_on()) {
+	if (work.store(work->store_progress_in, journey.along / line.length) && arrived && work.send(work->arrived_event) &&
+			!work->goes_on()) {
 		work.finish();
 	}
 }
@@ -124,17 +130,21 @@ static void start(Work<TWFollowPathAction> &work) {
 
 TW_DESCRIBE(TWFollowPathAction) {
 	kind.category("transform");
-	kind.help("Move a node along the line drawn in a Path2D or a Path3D, once, round and round, or back and forth. It suits a cart on rails, a moving platform or a camera ride. It starts at the beginning of the line each time.");
+	kind.help(
+			"Move a node along the line drawn in a Path2D or a Path3D, once, round and round, or back and forth. It suits a cart on rails, a moving platform or a camera ride. It starts at the beginning of the line each time.");
 	kind.enter<start>();
 	kind.update<follow>();
 
 	TW_SETTING(node_path).help("Node to move. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(path_path).help("The Path2D or Path3D whose line it follows.");
-	TW_SETTING(speed).amount().metres().help("How far along the line it goes in a second, in metres in 3D or pixels in 2D.");
-	TW_SETTING(going).help("What it does at the end. Once stops and finishes, Loop starts again from the beginning, and Ping Pong turns back.");
+	TW_SETTING(speed).amount().metres().help(
+			"How far along the line it goes in a second, in metres in 3D or pixels in 2D.");
+	TW_SETTING(going).help(
+			"What it does at the end. Once stops and finishes, Loop starts again from the beginning, and Ping Pong turns back.");
 	TW_SETTING(turn_to_face).help("Turn it to face the way it moves.");
 	TW_SETTING(arrived_event).help("Event sent each time it reaches an end of the line. Empty sends nothing.");
-	TW_SETTING(store_progress_in).help("Store how far along it is in this variable, from 0 at the beginning to 1 at the end.");
+	TW_SETTING(store_progress_in)
+			.help("Store how far along it is in this variable, from 0 at the beginning to 1 at the end.");
 
 	TW_WARNING(_warn_follow, "which", "node", "path");
 }

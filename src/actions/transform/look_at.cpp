@@ -35,15 +35,19 @@ public:
 
 	void _warn_look(TWMachineBase *m, int32_t index, int32_t which, Node *target) const {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE, "Look At on {machine}: there is no node at {path} to turn. Pick it under Node, or leave Node empty for Self." },
-			{ NO_TARGET, "Look At on {machine}: {no_target}, so there is nothing to face. Pick the node to face under Look At, or choose another Face." },
+			{ NO_NODE,
+					"Look At on {machine}: there is no node at {path} to turn. Pick it under Node, or leave Node empty for Self." },
+			{ NO_TARGET,
+					"Look At on {machine}: {no_target}, so there is nothing to face. Pick the node to face under Look At, or choose another Face." },
 			{ NO_PLACE, "Look At on {machine}: {no_place}." },
 		};
 		if (target || which != NO_PLACE) {
 			report_warning(warnings, which, m, index,
 					{ { "path", name_in_line(node_path) },
-					{ "no_target", look_at_path.is_empty() ? String("no node is picked") : vformat("there is no node at %s", String(look_at_path)) },
-					{ "no_place", target ? no_place_words(target, "Look At") : String() } });
+							{ "no_target",
+									look_at_path.is_empty() ? String("no node is picked")
+															: vformat("there is no node at %s", String(look_at_path)) },
+							{ "no_place", target ? no_place_words(target, "Look At") : String() } });
 		}
 	}
 
@@ -98,7 +102,8 @@ static Vector3 way_to_face(Work<TWLookAtAction> &work, const Node *node, bool fl
 	}
 	const Vector3 here = as_vector3(position_of(node));
 	const Variant place = work->face == TWLookAtAction::A_PLACE ? work->place
-			: work->face == TWLookAtAction::THE_MOUSE ? place_of_pointer(node) : place_of_target(work);
+			: work->face == TWLookAtAction::THE_MOUSE			? place_of_pointer(node)
+																: place_of_target(work);
 	return holds_nothing(place) ? Vector3() : in_its_world(as_vector3(place) - here);
 }
 
@@ -152,7 +157,8 @@ static void look(Work<TWLookAtAction> &work, double delta) {
 	if (!(flat || solid) || !way.is_finite() || way.length_squared() < real_t(0.0001)) {
 		return work.finish();
 	}
-	const double most = work->turn_speed > 0 ? Math::deg_to_rad(MIN(work->turn_speed, 1e9)) * MAX(delta, 0.0) : Math::PI;
+	const double most =
+			work->turn_speed > 0 ? Math::deg_to_rad(MIN(work->turn_speed, 1e9)) * MAX(delta, 0.0) : Math::PI;
 	const double near_enough = Math::deg_to_rad(work->finish_within_degrees);
 	const Turn turn = solid ? turn_3d(solid, way, most, work->tilt) : turn_2d(node, Vector2(way.x, way.y), most);
 	if (Math::abs(turn.whole) <= near_enough) {
@@ -162,17 +168,29 @@ static void look(Work<TWLookAtAction> &work, double delta) {
 
 TW_DESCRIBE(TWLookAtAction) {
 	kind.category("transform");
-	kind.help("Turn a node to face another node, the mouse, a place or a direction, such as a turret that tracks the player. It finishes once it faces that way, and goes on following while the state runs.");
+	kind.help(
+			"Turn a node to face another node, the mouse, a place or a direction, such as a turret that tracks the player. It finishes once it faces that way, and goes on following while the state runs.");
 	kind.update<look>();
 
 	TW_SETTING(node_path).help("Node to turn. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(face).help("What it turns toward.");
 	TW_SETTING(look_at_path).shown_for<&self_type::face, A_NODE>().help("The node to face.");
-	TW_SETTING(place).declared(Variant::VECTOR3).in_2d(Vector2()).shown_for<&self_type::face, A_PLACE>().help("The place in the world to face, with two numbers in a 2D game and three in a 3D one.");
-	TW_SETTING(direction).declared(Variant::VECTOR2).shown_for<&self_type::face, A_DIRECTION>().help("The way to face, such as where a stick points. In 3D two numbers are a way along the ground. One shorter than 0.2 turns nothing.");
-	TW_SETTING(turn_speed).hint(PROPERTY_HINT_RANGE, String::utf8("0,720,0.1,or_greater,suffix:°,hide_slider")).help("Degrees it turns in a second. 0 turns it at once.");
+	TW_SETTING(place)
+			.declared(Variant::VECTOR3)
+			.in_2d(Vector2())
+			.shown_for<&self_type::face, A_PLACE>()
+			.help("The place in the world to face, with two numbers in a 2D game and three in a 3D one.");
+	TW_SETTING(direction)
+			.declared(Variant::VECTOR2)
+			.shown_for<&self_type::face, A_DIRECTION>()
+			.help("The way to face, such as where a stick points. In 3D two numbers are a way along the ground. One shorter than 0.2 turns nothing.");
+	TW_SETTING(turn_speed)
+			.hint(PROPERTY_HINT_RANGE, String::utf8("0,720,0.1,or_greater,suffix:°,hide_slider"))
+			.help("Degrees it turns in a second. 0 turns it at once.");
 	TW_SETTING(tilt).help("In 3D, tip it up or down toward the target too. Off keeps it as upright as it is.");
-	TW_SETTING(finish_within_degrees).hint(PROPERTY_HINT_RANGE, String::utf8("0,180,0.1,suffix:°,hide_slider")).help("Finish when it faces the target to within this many degrees.");
+	TW_SETTING(finish_within_degrees)
+			.hint(PROPERTY_HINT_RANGE, String::utf8("0,180,0.1,suffix:°,hide_slider"))
+			.help("Finish when it faces the target to within this many degrees.");
 
 	TW_WARNING(_warn_look, "which", "target");
 }

@@ -57,7 +57,8 @@ inline String missing_path_words(const NodePath &path_path, const Node *path) {
 	if (path_path.is_empty()) {
 		return "no path is named";
 	}
-	return path ? vformat("%s has no line drawn on it yet", path->get_name()) : vformat("%s was not found", String(path_path));
+	return path ? vformat("%s has no line drawn on it yet", path->get_name())
+				: vformat("%s was not found", String(path_path));
 }
 
 } // namespace godot

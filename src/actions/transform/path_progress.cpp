@@ -26,14 +26,18 @@ public:
 
 	void _warn_progress(TWMachineBase *m, int32_t index, int32_t which, Node *node, Node *path) const {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE, "Path Progress on {machine}: {no_node}, so there is nothing to measure. Pick what is measured under Node, or leave it empty for Self." },
+			{ NO_NODE,
+					"Path Progress on {machine}: {no_node}, so there is nothing to measure. Pick what is measured under Node, or leave it empty for Self." },
 			{ NO_LINE, "Path Progress on {machine}: {no_line}, so there is nothing to measure along." },
-			{ OTHER_WORLD, "Path Progress on {machine}: {node} cannot be measured along {path}, because one is 2D and the other 3D." },
+			{ OTHER_WORLD,
+					"Path Progress on {machine}: {node} cannot be measured along {path}, because one is 2D and the other 3D." },
 		};
 		if (which != OTHER_WORLD || (node && path)) {
 			report_warning(warnings, which, m, index,
-					{ { "no_node", node_path.is_empty() ? String("there is no node here") : vformat("there is no node at %s", String(node_path)) },
-					{ "no_line", missing_path_words(path_path, path) }, { "node", node }, { "path", path } });
+					{ { "no_node",
+							  node_path.is_empty() ? String("there is no node here")
+												   : vformat("there is no node at %s", String(node_path)) },
+							{ "no_line", missing_path_words(path_path, path) }, { "node", node }, { "path", path } });
 		}
 	}
 };
@@ -72,12 +76,14 @@ static void measure(Work<TWPathProgressAction> &work) {
 TW_DESCRIBE(TWPathProgressAction) {
 	kind.category("transform");
 	kind.script("distance_along_path");
-	kind.help("Measure how far along the line of a Path2D or a Path3D a node is, and how far off it. It tells who leads a race, or when a car has left the road. It moves nothing, and keeps measuring while the state runs, unless Run Mode says Once.");
+	kind.help(
+			"Measure how far along the line of a Path2D or a Path3D a node is, and how far off it. It tells who leads a race, or when a car has left the road. It moves nothing, and keeps measuring while the state runs, unless Run Mode says Once.");
 	kind.does<measure>();
 
 	TW_SETTING(node_path).help("Node to measure. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(path_path).help("The Path2D or Path3D to measure along.");
-	TW_SETTING(store_distance_in).help("Store the distance along the line, from its beginning to the point nearest the node.");
+	TW_SETTING(store_distance_in)
+			.help("Store the distance along the line, from its beginning to the point nearest the node.");
 	TW_SETTING(store_share_in).help("Store that distance as a share of the whole line, from 0 to 1.");
 	TW_SETTING(store_point_in).help("Store the nearest point of the line, as a place in the world.");
 	TW_SETTING(store_direction_in).help("Store the way the line runs at that point.");

@@ -29,7 +29,8 @@ String godot::axis_words(double tip, double turn, double roll, const char *if_no
 
 String godot::missing_node_words(const NodePath &path, const Node *node, const char *verb) {
 	if (node) {
-		return vformat("%s is a %s, which has no place in the world, so it cannot %s", node->get_name(), node->get_class(), verb);
+		return vformat("%s is a %s, which has no place in the world, so it cannot %s", node->get_name(),
+				node->get_class(), verb);
 	}
 	return path.is_empty() ? vformat("there is no node here to %s", verb)
 						   : vformat("there is no node at %s to %s", String(path), verb);

@@ -31,19 +31,24 @@ public:
 	bool needs_every_tick_default() const override { return false; }
 
 	const StringName &property() const {
-		return what == POSITION ? TW_NAME("global_position") : what == ROTATION ? TW_NAME("rotation") : TW_NAME("scale");
+		return what == POSITION	   ? TW_NAME("global_position")
+				: what == ROTATION ? TW_NAME("rotation")
+								   : TW_NAME("scale");
 	}
 	Variant kick_for(const Node *node) const;
 
 	void _warn_punch(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE, "Punch on {machine}: {why}. Pick a 2D node, a 3D node or a Control under Node." },
-			{ KEEPS_ITS_SIZE, "Punch on {machine}: {node} is a RigidBody2D, which Godot's physics keeps at its own size, so its scale cannot change. Punch the picture under it instead." },
-			{ NO_TIME, "Punch on {machine}: Duration is {duration}, so there is no time to spring back and nothing shows. Give it a Duration, such as 0.5." },
+			{ KEEPS_ITS_SIZE,
+					"Punch on {machine}: {node} is a RigidBody2D, which Godot's physics keeps at its own size, so its scale cannot change. Punch the picture under it instead." },
+			{ NO_TIME,
+					"Punch on {machine}: Duration is {duration}, so there is no time to spring back and nothing shows. Give it a Duration, such as 0.5." },
 		};
 		if (node || which != KEEPS_ITS_SIZE) {
 			report_warning(warnings, which, m, index,
-					{ { "why", lacking_node_words(node, "no position, rotation or scale to punch", "punch") }, { "node", node }, { "duration", number(duration) } });
+					{ { "why", lacking_node_words(node, "no position, rotation or scale to punch", "punch") },
+							{ "node", node }, { "duration", number(duration) } });
 		}
 	}
 };
@@ -58,7 +63,9 @@ String TWPunchAction::summary_default() const {
 
 // A single number knocks it along x, and turns a 3D node about its upright axis.
 Variant TWPunchAction::kick_for(const Node *node) const {
-	const auto along = [&](const Vector3 &axis) { return is_number(amount) ? axis * real_t(double(amount)) : as_vector3(amount); };
+	const auto along = [&](const Vector3 &axis) {
+		return is_number(amount) ? axis * real_t(double(amount)) : as_vector3(amount);
+	};
 	switch (what) {
 		case POSITION:
 			return as_vector_for(node, along(Vector3(1, 0, 0)));
@@ -106,7 +113,9 @@ static void punch(Work<TWPunchAction> &work) {
 	// It belongs to the node alone, which may outlive the machine and its design.
 	const Callable spring = late_call(node, "Punch: spring back",
 			[property, left](Node *punched, const LateArguments &now) { set_kick(punched, property, left, now[0]); });
-	tween->tween_method(spring, kick, none_of(kick), pace.seconds)->set_trans(Tween::TRANS_ELASTIC)->set_ease(Tween::EASE_OUT);
+	tween->tween_method(spring, kick, none_of(kick), pace.seconds)
+			->set_trans(Tween::TRANS_ELASTIC)
+			->set_ease(Tween::EASE_OUT);
 	if (pace.wait_for_end) {
 		Dictionary &memory = work.memory();
 		memory[TW_NAME("left")] = left;
@@ -126,7 +135,8 @@ static void take_off_the_rest(Work<TWPunchAction> &work) {
 	Dictionary &memory = work.memory();
 	const Array left = memory.get(TW_NAME("left"), Array());
 	memory.erase(TW_NAME("left"));
-	Node *node = left.is_empty() ? nullptr : Object::cast_to<Node>(ObjectDB::get_instance(uint64_t(memory[TW_NAME("id")])));
+	Node *node =
+			left.is_empty() ? nullptr : Object::cast_to<Node>(ObjectDB::get_instance(uint64_t(memory[TW_NAME("id")])));
 	if (node && left[0] != none_of(left[0])) {
 		set_kick(node, memory[TW_NAME("setting")], left, none_of(left[0]));
 	}
@@ -134,15 +144,21 @@ static void take_off_the_rest(Work<TWPunchAction> &work) {
 
 TW_DESCRIBE(TWPunchAction) {
 	kind.category("transform");
-	kind.help("Kick a node's position, rotation or scale and let it spring back to where it was, wobbling as it settles. Think of a coin that squashes and stretches as it is picked up, an enemy that shudders when it is hit, or a button that bounces when it is pressed. Works on a 2D node, a 3D one and a Control. The kick is added to whatever the node is doing and taken off again as it springs back, the way Godot's Tween eases with its Elastic transition, so a character still walks while it shudders and two punches close together add up and never fight. It always ends where it began, even when the state is left part way. A Control whose pivot has not been moved grows and turns about its middle rather than its top left corner.");
+	kind.help(
+			"Kick a node's position, rotation or scale and let it spring back to where it was, wobbling as it settles. Think of a coin that squashes and stretches as it is picked up, an enemy that shudders when it is hit, or a button that bounces when it is pressed. Works on a 2D node, a 3D one and a Control. The kick is added to whatever the node is doing and taken off again as it springs back, the way Godot's Tween eases with its Elastic transition, so a character still walks while it shudders and two punches close together add up and never fight. It always ends where it began, even when the state is left part way. A Control whose pivot has not been moved grows and turns about its middle rather than its top left corner.");
 	kind.enter<punch>();
 	kind.exit<take_off_the_rest>();
 
 	TW_SETTING(node_path).help("Node to punch. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(what).help("What to kick. Position knocks it aside, Rotation twists it, and Scale squashes or stretches it.");
-	TW_SETTING(amount).declared(Variant::VECTOR3).in_2d(Vector2(0.3, 0.3)).help("How big the kick is. For Scale, how much to add to its size. (0.3, -0.3) makes it 30% wider and 30% shorter for a moment. For Position, how far to knock it, in metres in 3D or pixels in 2D. For Rotation, degrees. A 2D node or a Control uses the first number, and a 3D node tips, turns and rolls by all three.");
+	TW_SETTING(what).help(
+			"What to kick. Position knocks it aside, Rotation twists it, and Scale squashes or stretches it.");
+	TW_SETTING(amount)
+			.declared(Variant::VECTOR3)
+			.in_2d(Vector2(0.3, 0.3))
+			.help("How big the kick is. For Scale, how much to add to its size. (0.3, -0.3) makes it 30% wider and 30% shorter for a moment. For Position, how far to knock it, in metres in 3D or pixels in 2D. For Rotation, degrees. A 2D node or a Control uses the first number, and a 3D node tips, turns and rolls by all three.");
 	TW_SETTING(duration).seconds().help("Seconds it takes to spring back and settle. Longer wobbles for longer.");
-	TW_SETTING(wait_for_end).help("Finish only once it has settled. Off finishes at once and lets it wobble on, even after the state is left.");
+	TW_SETTING(wait_for_end)
+			.help("Finish only once it has settled. Off finishes at once and lets it wobble on, even after the state is left.");
 
 	TW_WARNING(_warn_punch, "which", "node");
 }

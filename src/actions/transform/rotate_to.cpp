@@ -18,19 +18,24 @@ public:
 	double duration = 1;
 
 	String summary_default() const override;
-	bool finishes_as_it_starts_default() const override { return !repeats() && duration <= 0 && is_typed_in("duration"); }
+	bool finishes_as_it_starts_default() const override {
+		return !repeats() && duration <= 0 && is_typed_in("duration");
+	}
 	bool works_after_finishing_default() const override { return repeats(); }
 	bool needs_every_tick_default() const override { return repeats() || get_update_interval() > 0; }
 
 	void _warn_rotate(TWMachineBase *m, int32_t index, Node *node) const {
-		report_warning("Rotate To on {machine}: {why}. Pick a 2D node, a 3D node or a Control under Node.", m, index, { { "why", missing_node_words(node_path, node, "turn") } });
+		report_warning("Rotate To on {machine}: {why}. Pick a 2D node, a 3D node or a Control under Node.", m, index,
+				{ { "why", missing_node_words(node_path, node, "turn") } });
 	}
 };
 
 String TWRotateToAction::summary_default() const {
-	const String value = may_be_for_3d(this) ? axis_words(tip, turn, roll, relative ? "nothing" : "level") : said(angle);
+	const String value =
+			may_be_for_3d(this) ? axis_words(tip, turn, roll, relative ? "nothing" : "level") : said(angle);
 	return repeats() ? vformat("Keep%s turned to %s", node_in_line(node_path), value)
-					 : vformat("Rotate%s %s %s%s", node_in_line(node_path), relative ? "by" : "to", value, over_seconds(duration));
+					 : vformat("Rotate%s %s %s%s", node_in_line(node_path), relative ? "by" : "to", value,
+							   over_seconds(duration));
 }
 
 // All angles here are in degrees.
@@ -99,7 +104,8 @@ static void start(Work<TWRotateToAction> &work) {
 		return hold(work, node);
 	}
 	Glide turn = turn_of(*work, node, work->relative);
-	turn.from = turn.put ? Variant(Math::rad_to_deg(heading_2d(*Object::cast_to<Node2D>(node)))) : node->get(turn.property);
+	turn.from =
+			turn.put ? Variant(Math::rad_to_deg(heading_2d(*Object::cast_to<Node2D>(node)))) : node->get(turn.property);
 	if (work->relative) {
 		turn.goal = worked_out(turn.from, is_in_a_mirror(node) ? Variant::OP_SUBTRACT : Variant::OP_ADD, turn.goal);
 	} else if (work->duration > 0) {
@@ -120,7 +126,8 @@ static void step(Work<TWRotateToAction> &work, double delta) {
 
 TW_DESCRIBE(TWRotateToAction) {
 	kind.category("transform");
-	kind.help("Turn a node to an angle, or by one, over time, then finish. It suits a door on its hinge, a lever or a chest's lid. To an angle it takes the shortest way round. On Every Frame it keeps the node at the angle, such as a needle that follows a variable.");
+	kind.help(
+			"Turn a node to an angle, or by one, over time, then finish. It suits a door on its hinge, a lever or a chest's lid. To an angle it takes the shortest way round. On Every Frame it keeps the node at the angle, such as a needle that follows a variable.");
 	kind.enter<start>();
 	kind.update<step>();
 
@@ -128,11 +135,14 @@ TW_DESCRIBE(TWRotateToAction) {
 	const auto in_3d = [](const TWRotateToAction &action) { return may_be_for_3d(&action); };
 	const auto turns_once = [](const TWRotateToAction &action) { return !action.repeats(); };
 	TW_SETTING(node_path).help("Node to turn. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(angle).shown_when(in_2d).help("For a 2D node or a Control, the angle in degrees. 0 faces right and 90 faces down.");
+	TW_SETTING(angle).shown_when(in_2d).help(
+			"For a 2D node or a Control, the angle in degrees. 0 faces right and 90 faces down.");
 	TW_SETTING(tip).shown_when(in_3d).help("For a 3D node, degrees about X, as a head nods.");
 	TW_SETTING(turn).shown_when(in_3d).help("For a 3D node, degrees about Y, as a door swings.");
 	TW_SETTING(roll).shown_when(in_3d).help("For a 3D node, degrees about Z, as a plane banks.");
-	TW_SETTING(relative).shown_when(turns_once).help("Turn by this much from where it starts. 360 is a full circle then.");
+	TW_SETTING(relative)
+			.shown_when(turns_once)
+			.help("Turn by this much from where it starts. 360 is a full circle then.");
 	TW_SETTING(duration).seconds().shown_when(turns_once).help("Seconds the turn takes. Zero turns it at once.");
 
 	TW_WARNING(_warn_rotate, "node");

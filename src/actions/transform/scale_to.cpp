@@ -21,7 +21,8 @@ public:
 
 	String summary_default() const override {
 		const char *by = the_other_way ? "down by" : "by";
-		return vformat("Scale%s %s %s%s", node_in_line(node_path), relative ? by : "to", said(to), over_seconds(duration));
+		return vformat(
+				"Scale%s %s %s%s", node_in_line(node_path), relative ? by : "to", said(to), over_seconds(duration));
 	}
 	bool uses_run_mode_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return duration <= 0 && is_typed_in("duration"); }
@@ -31,8 +32,10 @@ public:
 	void _warn_scale(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE, "Scale To on {machine}: {why}. Pick a 2D node, a 3D node or a Control under Node." },
-			{ KEEPS_ITS_SIZE, "Scale To on {machine}: {node} is a RigidBody2D, which Godot's physics keeps at its own size, so its scale cannot change. Scale the picture under it instead." },
-			{ BY_ZERO, "Scale To on {machine}: The Other Way divides by To, and {to} has a 0 in it, which nothing can be divided by. Put 1 where it should stay the same." },
+			{ KEEPS_ITS_SIZE,
+					"Scale To on {machine}: {node} is a RigidBody2D, which Godot's physics keeps at its own size, so its scale cannot change. Scale the picture under it instead." },
+			{ BY_ZERO,
+					"Scale To on {machine}: The Other Way divides by To, and {to} has a 0 in it, which nothing can be divided by. Put 1 where it should stay the same." },
 		};
 		if (node || which != KEEPS_ITS_SIZE) {
 			report_warning(warnings, which, m, index,
@@ -73,14 +76,21 @@ static void step(Work<TWScaleToAction> &work, double delta) {
 
 TW_DESCRIBE(TWScaleToAction) {
 	kind.category("transform");
-	kind.help("Grow or shrink a node to a size over time, then finish. It suits a pickup that swells as it appears, an enemy that shrinks away as it dies, a character squashed flat as it lands, or a button that grows under the pointer. Works on a 2D node, a 3D one and a Control. The size is the node's own Scale, as the Inspector shows it. 1 is the size it was made at, 2 twice that, and 0.5 half. A Control whose pivot has not been moved grows about its middle rather than its top left corner.");
+	kind.help(
+			"Grow or shrink a node to a size over time, then finish. It suits a pickup that swells as it appears, an enemy that shrinks away as it dies, a character squashed flat as it lands, or a button that grows under the pointer. Works on a 2D node, a 3D one and a Control. The size is the node's own Scale, as the Inspector shows it. 1 is the size it was made at, 2 twice that, and 0.5 half. A Control whose pivot has not been moved grows about its middle rather than its top left corner.");
 	kind.enter<start>();
 	kind.update<step>();
 
 	TW_SETTING(node_path).help("Node to scale. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(to).declared(Variant::VECTOR3).in_2d(Vector2(1, 1)).help("The scale to end at, with two numbers in a 2D game and three in a 3D one, one for each direction. A single number scales it the same way in every direction.");
-	TW_SETTING(relative).help("Treat the scale above as a multiple of the size the node starts at, so 2 doubles it and 0.5 halves it.");
-	TW_SETTING(the_other_way).shown_for<&self_type::relative, true>().help("Only with Relative. Divide by it, so a node that was doubled comes back to the size it was.");
+	TW_SETTING(to)
+			.declared(Variant::VECTOR3)
+			.in_2d(Vector2(1, 1))
+			.help("The scale to end at, with two numbers in a 2D game and three in a 3D one, one for each direction. A single number scales it the same way in every direction.");
+	TW_SETTING(relative).help(
+			"Treat the scale above as a multiple of the size the node starts at, so 2 doubles it and 0.5 halves it.");
+	TW_SETTING(the_other_way)
+			.shown_for<&self_type::relative, true>()
+			.help("Only with Relative. Divide by it, so a node that was doubled comes back to the size it was.");
 	TW_SETTING(duration).seconds().help("Seconds the change takes. Zero changes it at once.");
 	TW_SETTING(smooth).help("Ease in and out. Off keeps a steady speed.");
 

@@ -24,8 +24,10 @@ public:
 	void _warn_local(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE, "To Local on {machine}: {why}. Pick a 2D node, a 3D node or a Control under Node." },
-			{ SQUASHED, "To Local on {machine}: {node} has a scale of 0, so its space is squashed flat and no place in the world has an answer in it. Give it a scale above 0 first." },
-			{ NOWHERE_TO_STORE, "To Local on {machine}: Store In is empty, so the answer goes nowhere. Pick a variable under Store In." },
+			{ SQUASHED,
+					"To Local on {machine}: {node} has a scale of 0, so its space is squashed flat and no place in the world has an answer in it. Give it a scale above 0 first." },
+			{ NOWHERE_TO_STORE,
+					"To Local on {machine}: Store In is empty, so the answer goes nowhere. Pick a variable under Store In." },
 		};
 		if (node || which != SQUASHED) {
 			report_warning(warnings, which, m, index,
@@ -62,8 +64,9 @@ static void convert(Work<TWToLocalAction> &work) {
 		return TW_WARN(work, _warn_local, NO_NODE, node);
 	}
 	const CanvasItem *flat = Object::cast_to<CanvasItem>(node);
-	const Variant answer = flat ? in_own_space(flat->get_global_transform(), work->global_point)
-								: in_own_space(Object::cast_to<Node3D>(node)->get_global_transform(), work->global_point);
+	const Variant answer = flat
+			? in_own_space(flat->get_global_transform(), work->global_point)
+			: in_own_space(Object::cast_to<Node3D>(node)->get_global_transform(), work->global_point);
 	if (holds_nothing(answer)) {
 		TW_WARN(work, _warn_local, SQUASHED, node);
 	} else if (is_empty(work->store_in)) {
@@ -75,11 +78,16 @@ static void convert(Work<TWToLocalAction> &work) {
 
 TW_DESCRIBE(TWToLocalAction) {
 	kind.category("transform");
-	kind.help("Turn a place in the world into a place in a node's own space, the way Godot's to_local does. It tells how far in front of the player an enemy is, whether a click landed left or right of a turret, or where on a moving platform something is standing. The answer is measured from the node itself, along its own directions, so it follows the node as it moves, turns and grows. Works on a 2D node, a 3D one and a Control. To Global turns it back. In 3D a node's forward is along minus Z, so something in front of it comes out with a Z below 0. In 2D, right is plus X and down is plus Y.");
+	kind.help(
+			"Turn a place in the world into a place in a node's own space, the way Godot's to_local does. It tells how far in front of the player an enemy is, whether a click landed left or right of a turret, or where on a moving platform something is standing. The answer is measured from the node itself, along its own directions, so it follows the node as it moves, turns and grows. Works on a 2D node, a 3D one and a Control. To Global turns it back. In 3D a node's forward is along minus Z, so something in front of it comes out with a Z below 0. In 2D, right is plus X and down is plus Y.");
 	kind.does<convert>();
 
-	TW_SETTING(node_path).help("The node whose own space to measure in. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(global_point).declared(Variant::VECTOR3).in_2d(Vector2()).help("The place in the world, with two numbers in a 2D game and three in a 3D one. Press Var to read it from a variable. A node in one stands for where it is.");
+	TW_SETTING(node_path).help(
+			"The node whose own space to measure in. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(global_point)
+			.declared(Variant::VECTOR3)
+			.in_2d(Vector2())
+			.help("The place in the world, with two numbers in a 2D game and three in a 3D one. Press Var to read it from a variable. A node in one stands for where it is.");
 	TW_SETTING(store_in).help("The variable the place in the node's own space goes into.");
 
 	TW_WARNING(_warn_local, "which", "node");

@@ -15,10 +15,12 @@ bool is_about(const Variant &p_is, const Variant &p_wanted, double p_within = 0.
 	Variant off;
 	bool could = false;
 	Variant::evaluate(Variant::OP_SUBTRACT, p_is, p_wanted, off, could);
-	return could && (off.get_type() == Variant::FLOAT ? Math::abs(double(off)) : double(off.call("length"))) <= p_within;
+	return could &&
+			(off.get_type() == Variant::FLOAT ? Math::abs(double(off)) : double(off.call("length"))) <= p_within;
 }
 
-#define CHECK_ABOUT(m_is, m_wanted) CHECK_EQ(is_about(m_is, m_wanted) ? Variant(m_wanted) : Variant(m_is), Variant(m_wanted))
+#define CHECK_ABOUT(m_is, m_wanted)                                                                                    \
+	CHECK_EQ(is_about(m_is, m_wanted) ? Variant(m_wanted) : Variant(m_is), Variant(m_wanted))
 
 Node *owner(const char *p_class, const Properties &p_properties = {}, Node *p_parent = nullptr) {
 	return in_tree(node(p_class, "Owner", p_properties), p_parent);
@@ -49,16 +51,21 @@ TEST("the transform kinds say what they do") {
 	const NodePath door("../Door");
 	expect_captions({
 			{ "TWMoveToAction", {}, "Move to (0, 0, 0) over 1 s" },
-			{ "TWMoveToAction", { { "node_path", door }, { "relative", true }, { "the_other_way", true }, { "duration", 0 } }, "Move Door by (0, 0, 0) the other way" },
+			{ "TWMoveToAction",
+					{ { "node_path", door }, { "relative", true }, { "the_other_way", true }, { "duration", 0 } },
+					"Move Door by (0, 0, 0) the other way" },
 			{ "TWTranslateAction", { { "way", 1 } }, "Keep moving along (1, 0) at 10" },
 			{ "TWFollowPathAction", { { "going", 2 } }, "Go back and forth along (pick one)" },
 			{ "TWPathProgressAction", { { "path_path", door } }, "How far Self is along Door" },
 			{ "TWLookAtAction", { { "node_path", door } }, "Door: Look at (nothing picked yet)" },
 			{ "TWRotateToAction", { { "relative", true } }, "Rotate by nothing over 1 s" },
-			{ "TWRotateToAction", { { "tip", 10 }, { "roll", -5 }, { "run_mode", 1 } }, "Keep turned to Tip 10, Roll -5" },
+			{ "TWRotateToAction", { { "tip", 10 }, { "roll", -5 }, { "run_mode", 1 } },
+					"Keep turned to Tip 10, Roll -5" },
 			{ "TWRotateAction", {}, "Keep turning: Turn 90 degrees a second" },
-			{ "TWScaleToAction", { { "to", 2 }, { "relative", true }, { "the_other_way", true } }, "Scale down by 2 over 1 s" },
-			{ "TWPunchAction", { { "node_path", door }, { "what", 1 }, { "amount", 15 } }, String::utf8("Punch Door's rotation by 15° for 0.5 s") },
+			{ "TWScaleToAction", { { "to", 2 }, { "relative", true }, { "the_other_way", true } },
+					"Scale down by 2 over 1 s" },
+			{ "TWPunchAction", { { "node_path", door }, { "what", 1 }, { "amount", 15 } },
+					String::utf8("Punch Door's rotation by 15° for 0.5 s") },
 			{ "TWToLocalAction", { { "store_in", "spot" } }, "spot = (0, 0, 0) in Self's own space" },
 			{ "TWToGlobalAction", { { "store_in", "spot" } }, "spot = (0, 0, 0) from Self, in the world" },
 	});
@@ -68,24 +75,33 @@ TEST("the transform kinds say what is wrong") {
 	straight_rails();
 	const NodePath nothing("../Nothing"), rails("/root/Rails");
 	expect_warnings({
-			{ "TWMoveToAction", {}, "Move To on Machine: Owner is a Node, which has no place in the world, so it cannot move." },
-			{ "TWTranslateAction", { { "node_path", nothing } }, "Translate on Machine: there is no node at ../Nothing to move." },
+			{ "TWMoveToAction", {},
+					"Move To on Machine: Owner is a Node, which has no place in the world, so it cannot move." },
+			{ "TWTranslateAction", { { "node_path", nothing } },
+					"Translate on Machine: there is no node at ../Nothing to move." },
 			{ "TWRotateAction", {}, "Rotate on Machine: Owner is a Node" },
 			{ "TWRotateToAction", { { "run_mode", 1 } }, "Rotate To on Machine: Owner is a Node" },
 			{ "TWScaleToAction", {}, "Scale To on Machine: Owner is a RigidBody2D", "RigidBody2D" },
-			{ "TWScaleToAction", { { "to", Vector2(2, 2) }, { "relative", true }, { "the_other_way", true } }, "Scale To on Machine: The Other Way divides by To, and (2, 2)", "Node3D" },
+			{ "TWScaleToAction", { { "to", Vector2(2, 2) }, { "relative", true }, { "the_other_way", true } },
+					"Scale To on Machine: The Other Way divides by To, and (2, 2)", "Node3D" },
 			{ "TWPunchAction", { { "node_path", nothing } }, "Punch on Machine: there is no node here to punch." },
 			{ "TWPunchAction", { { "duration", 0 } }, "Punch on Machine: Duration is 0,", "Control" },
 			{ "TWLookAtAction", {}, "Look At on Machine: no node is picked,", "Node2D" },
-			{ "TWLookAtAction", { { "node_path", nothing } }, "Look At on Machine: there is no node at Nothing to turn." },
+			{ "TWLookAtAction", { { "node_path", nothing } },
+					"Look At on Machine: there is no node at Nothing to turn." },
 			{ "TWLookAtAction", { { "look_at_path", NodePath("/root") } }, "Look At on Machine: root", "Node3D" },
 			{ "TWFollowPathAction", { { "going", 1 } }, "Follow Path on Machine: no path is named, so", "Node2D" },
-			{ "TWFollowPathAction", { { "path_path", NodePath("..") } }, "Follow Path on Machine: Owner has no line drawn", "Path2D" },
-			{ "TWFollowPathAction", { { "path_path", rails }, { "speed", 6000 } }, "Follow Path on Machine: Owner cannot follow Rails", "Node3D" },
-			{ "TWPathProgressAction", { { "path_path", nothing } }, "Path Progress on Machine: ../Nothing was not found", "Node2D", {}, false },
-			{ "TWPathProgressAction", { { "path_path", rails } }, "Path Progress on Machine: Owner cannot be measured along Rails", "Control", {}, false },
+			{ "TWFollowPathAction", { { "path_path", NodePath("..") } },
+					"Follow Path on Machine: Owner has no line drawn", "Path2D" },
+			{ "TWFollowPathAction", { { "path_path", rails }, { "speed", 6000 } },
+					"Follow Path on Machine: Owner cannot follow Rails", "Node3D" },
+			{ "TWPathProgressAction", { { "path_path", nothing } },
+					"Path Progress on Machine: ../Nothing was not found", "Node2D", {}, false },
+			{ "TWPathProgressAction", { { "path_path", rails } },
+					"Path Progress on Machine: Owner cannot be measured along Rails", "Control", {}, false },
 			{ "TWToLocalAction", {}, "To Local on Machine: Store In is empty", "Node3D" },
-			{ "TWToGlobalAction", {}, "To Global on Machine: Owner is not a 2D node, a 3D node or a Control, so it has no space of its own." },
+			{ "TWToGlobalAction", {},
+					"To Global on Machine: Owner is not a 2D node, a 3D node or a Control, so it has no space of its own." },
 	});
 }
 
@@ -97,22 +113,29 @@ TEST("a move, a turn and a scaling end alike at once, by a tween and in steps") 
 		const char *property;
 		Variant from, half_way, end;
 	} rows[] = {
-		{ "TWMoveToAction", { { "to", Vector3(4, 8, 9) } }, "Node2D", "position", Vector2(), Vector2(2, 4), Vector2(4, 8) },
-		{ "TWMoveToAction", { { "to", Vector2(4, 0) }, { "relative", true }, { "the_other_way", true } }, "StaticBody3D", "position", Vector3(1, 1, 1), Vector3(-1, 1, 1), Vector3(-3, 1, 1) },
-		{ "TWMoveToAction", { { "to", Vector2(8, 0) }, { "smooth", false } }, "Control", "position", Vector2(), Vector2(4, 0), Vector2(8, 0) },
+		{ "TWMoveToAction", { { "to", Vector3(4, 8, 9) } }, "Node2D", "position", Vector2(), Vector2(2, 4),
+				Vector2(4, 8) },
+		{ "TWMoveToAction", { { "to", Vector2(4, 0) }, { "relative", true }, { "the_other_way", true } },
+				"StaticBody3D", "position", Vector3(1, 1, 1), Vector3(-1, 1, 1), Vector3(-3, 1, 1) },
+		{ "TWMoveToAction", { { "to", Vector2(8, 0) }, { "smooth", false } }, "Control", "position", Vector2(),
+				Vector2(4, 0), Vector2(8, 0) },
 		{ "TWScaleToAction", { { "to", 3 } }, "Control", "scale", Vector2(1, 1), Vector2(2, 2), Vector2(3, 3) },
-		{ "TWScaleToAction", { { "to", 2 }, { "relative", true }, { "the_other_way", true } }, "Node3D", "scale", Vector3(4, 8, 4), Vector3(3, 6, 3), Vector3(2, 4, 2) },
+		{ "TWScaleToAction", { { "to", 2 }, { "relative", true }, { "the_other_way", true } }, "Node3D", "scale",
+				Vector3(4, 8, 4), Vector3(3, 6, 3), Vector3(2, 4, 2) },
 		{ "TWRotateToAction", { { "angle", -170 } }, "Node2D", "rotation_degrees", 170.0, 180.0, 190.0 },
-		{ "TWRotateToAction", { { "angle", 360 }, { "relative", true } }, "Node2D", "rotation_degrees", 10.0, 190.0, 370.0 },
+		{ "TWRotateToAction", { { "angle", 360 }, { "relative", true } }, "Node2D", "rotation_degrees", 10.0, 190.0,
+				370.0 },
 		{ "TWRotateToAction", { { "angle", 40 } }, "Control", "rotation_degrees", 10.0, 25.0, 40.0 },
-		{ "TWRotateToAction", { { "turn", 150 } }, "Node3D", "rotation_degrees", Vector3(0, -170, 0), Vector3(0, 170, 0), Vector3(0, 150, 0) },
+		{ "TWRotateToAction", { { "turn", 150 } }, "Node3D", "rotation_degrees", Vector3(0, -170, 0),
+				Vector3(0, 170, 0), Vector3(0, 150, 0) },
 	};
 	for (const auto &row : rows) {
 		for (const auto &[duration, interval] : { std::pair(0.0, 0.0), std::pair(0.5, 0.0), std::pair(0.5, 0.01) }) {
 			Node *changed = owner(row.owner, { { row.property, row.from } });
 			const Ref<Resource> action = resource(row.kind, row.settings);
 			with(action.ptr(), { { "duration", duration }, { "update_interval", interval } });
-			Node *running = in_tree(machine(design(Array::make(state("Only", {}, { { "actions", Array::make(action) } })))), changed);
+			Node *running = in_tree(
+					machine(design(Array::make(state("Only", {}, { { "actions", Array::make(action) } })))), changed);
 			if (duration > 0) {
 				play(15);
 				CHECK_ABOUT(changed->get(row.property), row.half_way);
@@ -151,7 +174,8 @@ TEST("headings hold through mirrored, scaled and turned parents") {
 			doing("TWRotateToAction", { { "angle", 120 }, { "duration", 0 } }, {}, turner);
 			// One is moved by the add-on, the other by the action.
 			doing("TWTranslateAction", { { "speed", 60 } }, {}, turner);
-			Node *stepper = owner("Node2D", { { "scale", own_scale }, { "rotation", turner->get("rotation") } }, parent);
+			Node *stepper =
+					owner("Node2D", { { "scale", own_scale }, { "rotation", turner->get("rotation") } }, parent);
 			doing("TWTranslateAction", { { "speed", 60 }, { "update_interval", 0.001 } }, {}, stepper);
 			play(2);
 			for (Node *turned : { looker, turner }) {
@@ -171,7 +195,8 @@ TEST("headings hold through mirrored, scaled and turned parents") {
 TEST("Look At turns at its speed, tilts, follows the mouse and waits for a node from a variable") {
 	Reports reports;
 	Node *slow = owner("Node2D");
-	Node *turning = doing("TWLookAtAction", { { "face", 3 }, { "direction", Vector2(0, 1) }, { "turn_speed", 90 } }, {}, slow);
+	Node *turning =
+			doing("TWLookAtAction", { { "face", 3 }, { "direction", Vector2(0, 1) }, { "turn_speed", 90 } }, {}, slow);
 	play(30);
 	CHECK_ABOUT(slow->get("rotation_degrees"), 45.0);
 	CHECK(!has_finished(turning));
@@ -203,13 +228,16 @@ TEST("what goes on follows its variables, stops with its state, and outlasts its
 		read[StringName(setting)] = StringName("value");
 		return read;
 	};
-	Node *fan = owner("Node2D"), *needle = owner("Node2D"), *coin = owner("Node3D"), *ball = owner("CharacterBody3D"), *cloud = owner("Node2D");
+	Node *fan = owner("Node2D"), *needle = owner("Node2D"), *coin = owner("Node3D"), *ball = owner("CharacterBody3D"),
+		 *cloud = owner("Node2D");
 	Node *const machines[] = {
 		doing("TWRotateAction", { { "from_variables", reading("degrees_per_second") } }, { { "value", 60.0 } }, fan),
-		doing("TWRotateToAction", { { "from_variables", reading("angle") }, { "run_mode", 1 } }, { { "value", 60.0 } }, needle),
+		doing("TWRotateToAction", { { "from_variables", reading("angle") }, { "run_mode", 1 } }, { { "value", 60.0 } },
+				needle),
 		doing("TWTranslateAction", { { "from_variables", reading("speed") } }, { { "value", 60.0 } }, ball),
 		doing("TWRotateAction", {}, { { "value", 0.0 } }, coin),
-		doing("TWTranslateAction", { { "way", 1 }, { "direction", Vector2(3, 4) }, { "speed", 30 } }, { { "value", 0.0 } }, cloud),
+		doing("TWTranslateAction", { { "way", 1 }, { "direction", Vector2(3, 4) }, { "speed", 30 } },
+				{ { "value", 0.0 } }, cloud),
 	};
 	play(10);
 	for (Node *running : machines) {
@@ -251,7 +279,8 @@ TEST("a punch is taken off again, also when its machine and its design are gone"
 		for (const bool waits : { false, true }) {
 			Node *punched = owner(row.owner);
 			const Variant before = punched->get(row.property);
-			Node *puncher = doing("TWPunchAction", { { "what", row.what }, { "amount", row.amount }, { "wait_for_end", waits } }, {}, punched);
+			Node *puncher = doing("TWPunchAction",
+					{ { "what", row.what }, { "amount", row.amount }, { "wait_for_end", waits } }, {}, punched);
 			CHECK_ABOUT(punched->get(row.property), row.kicked);
 			CHECK_EQ(has_finished(puncher), !waits);
 			play();
@@ -273,7 +302,10 @@ TEST("a path is followed past its end as it is told, and measured") {
 	// 125 pixels in four frames.
 	for (const auto &[going, x] : { std::pair(0, 100.0f), std::pair(1, 25.0f), std::pair(2, 75.0f) }) {
 		Node *cart = owner("Node2D");
-		Node *rider = doing("TWFollowPathAction", { { "path_path", rails->get_path() }, { "speed", 1875 }, { "going", going }, { "store_progress_in", "share" } }, { { "share", 0.5 } }, cart);
+		Node *rider = doing("TWFollowPathAction",
+				{ { "path_path", rails->get_path() }, { "speed", 1875 }, { "going", going },
+						{ "store_progress_in", "share" } },
+				{ { "share", 0.5 } }, cart);
 		CHECK_ABOUT(cart->get("position"), Vector2(0, 50));
 		play(4);
 		CHECK(is_about(cart->get("position"), Vector2(x, 50), 0.1));
@@ -282,8 +314,10 @@ TEST("a path is followed past its end as it is told, and measured") {
 	}
 	rails->set("rotation_degrees", 90);
 	Node *measurer = doing("TWPathProgressAction",
-			{ { "path_path", rails->get_path() }, { "store_distance_in", "far" }, { "store_point_in", "point" }, { "store_direction_in", "way" }, { "store_off_by_in", "off" } },
-			{ { "far", 0.0 }, { "point", Vector2() }, { "way", Vector2() }, { "off", 0.0 } }, owner("Node2D", { { "position", Vector2(7, 90) } }));
+			{ { "path_path", rails->get_path() }, { "store_distance_in", "far" }, { "store_point_in", "point" },
+					{ "store_direction_in", "way" }, { "store_off_by_in", "off" } },
+			{ { "far", 0.0 }, { "point", Vector2() }, { "way", Vector2() }, { "off", 0.0 } },
+			owner("Node2D", { { "position", Vector2(7, 90) } }));
 	CHECK_ABOUT(value_in(measurer, "far"), 40.0);
 	CHECK_ABOUT(value_in(measurer, "point"), Vector2(0, 90));
 	CHECK_ABOUT(value_in(measurer, "way"), Vector2(0, 1));
@@ -302,7 +336,8 @@ TEST("To Local answers for a small node, and not for a flat one") {
 	};
 	Reports reports;
 	for (const auto &row : rows) {
-		Node *measurer = doing("TWToLocalAction", { { "global_point", Vector2(1, 2) }, { "store_in", "spot" } }, { { "spot", Variant() } }, owner(row.owner, { { "scale", row.scale } }));
+		Node *measurer = doing("TWToLocalAction", { { "global_point", Vector2(1, 2) }, { "store_in", "spot" } },
+				{ { "spot", Variant() } }, owner(row.owner, { { "scale", row.scale } }));
 		CHECK_EQ(reports.take().contains("has a scale of 0"), row.answer == Variant());
 		CHECK_ABOUT(value_in(measurer, "spot"), row.answer);
 	}

@@ -9,6 +9,7 @@
 #include <cstring>
 #include <ctime>
 #include <filesystem>
+#include <thread>
 #include <fstream>
 #include <string>
 
@@ -24,6 +25,10 @@ namespace fs = std::filesystem;
 namespace godot {
 
 OS *OS::singleton = nullptr;
+
+uint64_t OS::get_thread_caller_id() const {
+	return std::hash<std::thread::id>()(std::this_thread::get_id());
+}
 
 OS::OS() {
 	singleton = this;

@@ -107,9 +107,11 @@ struct Music {
 		}
 	}
 
-	void play(SceneTree *p_tree, const Ref<AudioStream> &p_music, double p_volume_db, double p_seconds, const StringName &p_bus, bool p_loop, bool p_from_the_top) {
+	void play(SceneTree *p_tree, const Ref<AudioStream> &p_music, double p_volume_db, double p_seconds,
+			const StringName &p_bus, bool p_loop, bool p_from_the_top) {
 		if (!p_tree || p_music.is_null() ||
-				(!p_from_the_top && is_playing(p_tree) && track(p_tree)->get_meta("_tarnwick_track", false) == Variant(p_music))) {
+				(!p_from_the_top && is_playing(p_tree) &&
+						track(p_tree)->get_meta("_tarnwick_track", false) == Variant(p_music))) {
 			return;
 		}
 		stop(p_tree, p_seconds);
@@ -125,7 +127,8 @@ struct Music {
 			player->set_meta("_tarnwick_music_rising", fade(p_tree, player, p_volume_db, p_seconds));
 		}
 		const Ref<Script> self = Scripts::load(path);
-		const bool is_repeated_by_hand = p_loop && !has_property(p_music, "loop") && !has_property(p_music, "loop_mode");
+		const bool is_repeated_by_hand =
+				p_loop && !has_property(p_music, "loop") && !has_property(p_music, "loop_mode");
 		player->connect("ready", Callable(self.ptr(), "_begin").bind(player));
 		player->connect("finished", Callable(self.ptr(), is_repeated_by_hand ? "_begin" : "_end").bind(player));
 		if (p_tree->get_root()->is_node_ready()) {
@@ -142,15 +145,18 @@ static const ScriptFile file(path, "", [](ScriptBuilder &script) {
 	const auto music = std::make_shared<Music>();
 
 	script.static_method(D_METHOD("play", "tree", "music", "volume_db", "fade_seconds", "bus", "loop", "from_the_top"),
-			[music](SceneTree *tree, const Ref<AudioStream> &track, double volume_db, double fade_seconds, const StringName &bus, bool loop, bool from_the_top) {
-				music->play(tree, track, volume_db, fade_seconds, bus, loop, from_the_top);
-			});
-	script.static_method(D_METHOD("stop", "tree", "fade_seconds"), [music](SceneTree *tree, double fade_seconds) { music->stop(tree, fade_seconds); });
+			[music](SceneTree *tree, const Ref<AudioStream> &track, double volume_db, double fade_seconds,
+					const StringName &bus, bool loop,
+					bool from_the_top) { music->play(tree, track, volume_db, fade_seconds, bus, loop, from_the_top); });
+	script.static_method(D_METHOD("stop", "tree", "fade_seconds"),
+			[music](SceneTree *tree, double fade_seconds) { music->stop(tree, fade_seconds); });
 	script.static_method(D_METHOD("is_playing", "tree"), [music](SceneTree *tree) { return music->is_playing(tree); });
 	script.static_method(D_METHOD("is_paused", "tree"), [music](SceneTree *tree) { return music->is_paused(tree); });
-	script.static_method(D_METHOD("pause", "tree", "paused"), [music](SceneTree *tree, bool paused) { music->pause(tree, paused); });
+	script.static_method(
+			D_METHOD("pause", "tree", "paused"), [music](SceneTree *tree, bool paused) { music->pause(tree, paused); });
 	script.static_method(D_METHOD("is_muted", "tree"), [music](SceneTree *) { return music->muted; });
-	script.static_method(D_METHOD("set_muted", "tree", "muted"), [music](SceneTree *tree, bool muted) { music->set_muted(tree, muted); });
+	script.static_method(D_METHOD("set_muted", "tree", "muted"),
+			[music](SceneTree *tree, bool muted) { music->set_muted(tree, muted); });
 	script.static_method(D_METHOD("set_pitch", "tree", "pitch_scale"), [music](SceneTree *tree, double pitch_scale) {
 		if (AudioStreamPlayer *player = music->track(tree)) {
 			player->set_pitch_scale(pitch_scale);

@@ -108,7 +108,8 @@ void DisplayServer::tts_speak(const String &p_text, const String &p_voice, int32
 	}
 	if (!p_text.is_empty()) {
 		const double letters_a_second = 15.0;
-		speech.push_back({ p_text, p_voice, p_volume, p_pitch, p_rate, p_utterance_id, p_text.length() / letters_a_second / p_rate });
+		speech.push_back({ p_text, p_voice, p_volume, p_pitch, p_rate, p_utterance_id,
+				p_text.length() / letters_a_second / p_rate });
 	}
 }
 

@@ -9,9 +9,9 @@
 #include <cstring>
 #include <ctime>
 #include <filesystem>
-#include <thread>
 #include <fstream>
 #include <string>
+#include <thread>
 
 #include <fcntl.h>
 #include <spawn.h>

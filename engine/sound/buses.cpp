@@ -113,10 +113,12 @@ void AudioServer::_bind_methods() {
 	bind.method(D_METHOD("get_bus_volume_db", "bus_idx"), &AudioServer::get_bus_volume_db);
 	bind.method(D_METHOD("set_bus_mute", "bus_idx", "enable"), &AudioServer::set_bus_mute);
 	bind.method(D_METHOD("is_bus_mute", "bus_idx"), &AudioServer::is_bus_mute);
-	bind.method(D_METHOD("add_bus_effect", "bus_idx", "effect", "at_position"), &AudioServer::add_bus_effect, DEFVAL(-1));
+	bind.method(
+			D_METHOD("add_bus_effect", "bus_idx", "effect", "at_position"), &AudioServer::add_bus_effect, DEFVAL(-1));
 	bind.method(D_METHOD("get_bus_effect_count", "bus_idx"), &AudioServer::get_bus_effect_count);
 	bind.method(D_METHOD("get_bus_effect", "bus_idx", "effect_idx"), &AudioServer::get_bus_effect);
-	bind.method(D_METHOD("set_bus_effect_enabled", "bus_idx", "effect_idx", "enabled"), &AudioServer::set_bus_effect_enabled);
+	bind.method(D_METHOD("set_bus_effect_enabled", "bus_idx", "effect_idx", "enabled"),
+			&AudioServer::set_bus_effect_enabled);
 	bind.method(D_METHOD("is_bus_effect_enabled", "bus_idx", "effect_idx"), &AudioServer::is_bus_effect_enabled);
 }
 

@@ -32,11 +32,13 @@ public:
 
 	void _warn_mute(TWMachineBase *m, int32_t index, int32_t which) const {
 		static constexpr Warning warnings[] = {
-			{ NO_BUS, "Mute on {machine}: there is no mixer bus called {bus}. The buses are set up in Godot's Audio tab." },
+			{ NO_BUS,
+					"Mute on {machine}: there is no mixer bus called {bus}. The buses are set up in Godot's Audio tab." },
 			{ NO_PLAYER, "Mute on {machine}: {path} is not a sound player. Pick an AudioStreamPlayer under Player." },
 		};
 		if (m) {
-			report_warning(warnings, which, m, index, { { "bus", bus }, { "path", name_in_line(player_path, "nothing") } });
+			report_warning(
+					warnings, which, m, index, { { "bus", bus }, { "path", name_in_line(player_path, "nothing") } });
 		}
 	}
 };
@@ -73,12 +75,15 @@ static void mute(Work<TWMuteAction> &work) {
 
 TW_DESCRIBE(TWMuteAction) {
 	kind.category("audio");
-	kind.help("Silence a mixer bus, one sound player, or the music, and let it be heard again. This is the Mute box in an Options menu. Muting a bus leaves every volume as it was, and unmuting brings everything back where it stood, with no level to remember.");
+	kind.help(
+			"Silence a mixer bus, one sound player, or the music, and let it be heard again. This is the Mute box in an Options menu. Muting a bus leaves every volume as it was, and unmuting brings everything back where it stood, with no level to remember.");
 	kind.does_once<mute>();
 
 	TW_SETTING(what).help("What to silence.");
 	TW_SETTING(bus).shown_for<&self_type::what, A_BUS>().help("The mixer bus, for A Bus, from Godot's Audio tab.");
-	TW_SETTING(player_path).shown_for<&self_type::what, A_PLAYER>().help("The sound player, for A Player. Muting pauses it and leaves its volume alone, so it carries on from where it stopped when heard again.");
+	TW_SETTING(player_path)
+			.shown_for<&self_type::what, A_PLAYER>()
+			.help("The sound player, for A Player. Muting pauses it and leaves its volume alone, so it carries on from where it stopped when heard again.");
 	TW_SETTING(mode).help("Silence it, let it be heard, or swap between the two.");
 
 	TW_WARNING(_warn_mute, "which");

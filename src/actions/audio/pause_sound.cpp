@@ -30,11 +30,13 @@ public:
 
 	void _warn_pause(TWMachineBase *m, int32_t index, int32_t which) const {
 		static constexpr Warning warnings[] = {
-			{ NO_MUSIC, "Pause Sound on {machine}: no music is playing, so there is nothing to {verb}. Play Music starts some." },
+			{ NO_MUSIC,
+					"Pause Sound on {machine}: no music is playing, so there is nothing to {verb}. Play Music starts some." },
 			{ NO_PLAYER, "Pause Sound on {machine}: {path} is not a sound player.", Told::EVERY_TIME },
 		};
 		if (m) {
-			report_warning(warnings, which, m, index, { { "verb", verb().to_lower() }, { "path", String(player_path) } });
+			report_warning(
+					warnings, which, m, index, { { "verb", verb().to_lower() }, { "path", String(player_path) } });
 		}
 	}
 };
@@ -66,7 +68,8 @@ static void pause_sound(Work<TWPauseSoundAction> &work) {
 
 TW_DESCRIBE(TWPauseSoundAction) {
 	kind.category("audio");
-	kind.help("Hold a sound still and let it go on again, such as the music while a pause menu is up or an engine noise while a car is stopped. A held sound picks up from where it was.");
+	kind.help(
+			"Hold a sound still and let it go on again, such as the music while a pause menu is up or an engine noise while a car is stopped. A held sound picks up from where it was.");
 	kind.does_once<pause_sound>();
 
 	TW_SETTING(what).help("What to hold still.");

@@ -35,13 +35,15 @@ public:
 	bool works_after_finishing_default() const override { return false; }
 
 	Ref<AudioStream> last_played_on(TWMachineBase *m) const {
-		return Ref<AudioStream>(m ? Object::cast_to<AudioStream>(object_in(m->get_meta(last_sound_of(this), false))) : nullptr);
+		return Ref<AudioStream>(
+				m ? Object::cast_to<AudioStream>(object_in(m->get_meta(last_sound_of(this), false))) : nullptr);
 	}
 
 	void _warn_random(TWMachineBase *m, int32_t index, int32_t which, const Ref<AudioStream> &sound) const {
 		static constexpr Warning warnings[] = {
 			{ NO_SOUNDS, "Play Random Sound on {machine} has no sounds to choose from.", Told::EVERY_TIME },
-			{ NEVER_ENDS, "Play Random Sound on {machine}: {sound} loops, so it never ends and Wait For End would wait for ever. It plays on, and the action does not wait. Untick Wait For End, or use sounds that do not loop." },
+			{ NEVER_ENDS,
+					"Play Random Sound on {machine}: {sound} loops, so it never ends and Wait For End would wait for ever. It plays on, and the action does not wait. Untick Wait For End, or use sounds that do not loop." },
 		};
 		if (m) {
 			report_warning(warnings, which, m, index, { { "sound", name_or(file_of(sound), "the sound picked") } });
@@ -82,7 +84,8 @@ static void play(Work<TWPlayRandomSoundAction> &work) {
 		return TW_GIVE_UP(work, _warn_random, NO_SOUNDS, picked);
 	}
 	const bool waits = work->wait_for_end;
-	const Sound sound = { picked, wobbled(work->volume_db, work->volume_wobble), playable_pitch(wobbled(work->pitch, work->pitch_wobble)), work->bus };
+	const Sound sound = { picked, wobbled(work->volume_db, work->volume_wobble),
+		playable_pitch(wobbled(work->pitch, work->pitch_wobble)), work->bus };
 	play_through(work.machine, work.memory(), work->player_path, sound, "Play Random Sound");
 	if (!waits) {
 		work.finish();
@@ -100,20 +103,31 @@ static void end_loop(Work<TWPlayRandomSoundAction> &work) {
 
 TW_DESCRIBE(TWPlayRandomSoundAction) {
 	kind.category("audio");
-	kind.help("Play one of several sounds, picked at random, such as four footsteps, three grunts or a handful of impacts. One sound played over and over makes a game sound cheap. The loudness and the pitch can wander a little each time as well, so even repeats of one sound are not identical.");
+	kind.help(
+			"Play one of several sounds, picked at random, such as four footsteps, three grunts or a handful of impacts. One sound played over and over makes a game sound cheap. The loudness and the pitch can wander a little each time as well, so even repeats of one sound are not identical.");
 	kind.enter<play>();
 	kind.update<finish_when_ended>();
 	kind.exit<end_loop>();
 
 	TW_SETTING(sounds).help("The sounds to choose between.");
-	TW_SETTING(player_path).help("A player to use. Leave empty for a temporary 2D or 3D one at Self, removed when the sound ends.");
+	TW_SETTING(player_path)
+			.help("A player to use. Leave empty for a temporary 2D or 3D one at Self, removed when the sound ends.");
 	TW_SETTING(volume_db).range("-40.0,12.0,0.5").help("Loudness, in decibels. Zero is the sound's own level.");
-	TW_SETTING(volume_wobble).range("0.0,12.0,0.5").help("Up to this much louder or quieter each time, in decibels. Zero plays every one at the same level.");
-	TW_SETTING(pitch).range("0.1,4.0,0.05").help("How fast it plays, as a multiple of its normal speed. 1 is its own pitch.");
-	TW_SETTING(pitch_wobble).range("0.0,1.0,0.01").help("Up to this much higher or lower each time. 0.1, a tenth either way, is plenty for footsteps.");
-	TW_SETTING(never_twice).help("Never play the same one twice in a row, while there is more than one to choose from.");
+	TW_SETTING(volume_wobble)
+			.range("0.0,12.0,0.5")
+			.help("Up to this much louder or quieter each time, in decibels. Zero plays every one at the same level.");
+	TW_SETTING(pitch)
+			.range("0.1,4.0,0.05")
+			.help("How fast it plays, as a multiple of its normal speed. 1 is its own pitch.");
+	TW_SETTING(pitch_wobble)
+			.range("0.0,1.0,0.01")
+			.help("Up to this much higher or lower each time. 0.1, a tenth either way, is plenty for footsteps.");
+	TW_SETTING(never_twice)
+			.help("Never play the same one twice in a row, while there is more than one to choose from.");
 	TW_SETTING(wait_for_end).help("Finish only when the sound ends.");
-	TW_SETTING(bus).shown_when([](const self_type &action) { return action.player_path.is_empty(); }).help("The mixer bus a temporary player plays through. Effects, as it starts, is the bus an Options menu's effects volume turns up and down, and is made for you when the Audio tab has none. A player pointed at above keeps its own.");
+	TW_SETTING(bus)
+			.shown_when([](const self_type &action) { return action.player_path.is_empty(); })
+			.help("The mixer bus a temporary player plays through. Effects, as it starts, is the bus an Options menu's effects volume turns up and down, and is made for you when the Audio tab has none. A player pointed at above keeps its own.");
 
 	TW_WARNING(_warn_random, "which", "sound");
 	TW_METHOD(last_played_on, "m");

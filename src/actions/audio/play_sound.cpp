@@ -27,7 +27,8 @@ public:
 	static StringName fade() { return TW_NAME("tarnwick_fade"); }
 	static StringName fade_from() { return TW_NAME("tarnwick_fade_from"); }
 	static double keep_pitch() { return own_pitch; }
-	static void play_through(TWMachineBase *m, Dictionary record, const NodePath &path, const Ref<AudioStream> &sound, double loudness, double pitch, const StringName &bus, const String &action_name) {
+	static void play_through(TWMachineBase *m, Dictionary record, const NodePath &path, const Ref<AudioStream> &sound,
+			double loudness, double pitch, const StringName &bus, const String &action_name) {
 		if (m) {
 			godot::play_through(m, record, path, { sound, loudness, pitch, bus }, action_name);
 		}
@@ -48,8 +49,10 @@ String TWPlaySoundAction::summary_default() const {
 
 void TWPlaySoundAction::_warn_sound(TWMachineBase *m, int32_t index, int32_t which, bool found) const {
 	static constexpr Warning warnings[] = {
-		{ NO_SOUND, "Play Sound on {machine} has no sound to play. Give it a Sound, or point it at a player that holds one." },
-		{ NEVER_ENDS, "Play Sound on {machine}: {sound} loops, so it never ends and Wait For End would wait for ever. It plays on, and the action does not wait. Untick Wait For End, or use a sound that does not loop." },
+		{ NO_SOUND,
+				"Play Sound on {machine} has no sound to play. Give it a Sound, or point it at a player that holds one." },
+		{ NEVER_ENDS,
+				"Play Sound on {machine}: {sound} loops, so it never ends and Wait For End would wait for ever. It plays on, and the action does not wait. Untick Wait For End, or use a sound that does not loop." },
 	};
 	if (!m) {
 		return;
@@ -117,18 +120,23 @@ TW_DESCRIBE(TWPlaySoundAction) {
 	kind.update<finish_when_ended>();
 	kind.exit<end_loop>();
 
-	TW_SETTING(stream).help("The sound to play. Leave it empty to play the sound the player below already holds, at that player's own volume.");
-	TW_SETTING(player_path).help("A player to use. Leave empty for a temporary 2D or 3D player at Self. It is removed when the sound ends or is stopped. A looping sound on a temporary player stops when the state is left.");
+	TW_SETTING(stream).help(
+			"The sound to play. Leave it empty to play the sound the player below already holds, at that player's own volume.");
+	TW_SETTING(player_path)
+			.help("A player to use. Leave empty for a temporary 2D or 3D player at Self. It is removed when the sound ends or is stopped. A looping sound on a temporary player stops when the state is left.");
 	TW_SETTING(volume_db).range("-40.0,12.0,0.5").help("Loudness, in decibels. Zero is the sound's own level.");
 	TW_SETTING(wait_for_end).help("Finish only when the sound ends.");
-	TW_SETTING(bus).shown_when([](const self_type &action) { return action.player_path.is_empty(); }).help("The mixer bus a temporary player plays through. Effects, as it starts, is the bus an Options menu's effects volume turns up and down, and is made for you when the Audio tab has none. A player pointed at above keeps its own.");
+	TW_SETTING(bus)
+			.shown_when([](const self_type &action) { return action.player_path.is_empty(); })
+			.help("The mixer bus a temporary player plays through. Effects, as it starts, is the bus an Options menu's effects volume turns up and down, and is made for you when the Audio tab has none. A player pointed at above keeps its own.");
 
 	TW_WARNING(_warn_sound, "which", "found");
 	TW_METHOD(temporary);
 	TW_METHOD(fade);
 	TW_METHOD(fade_from);
 	TW_METHOD(keep_pitch);
-	TW_METHOD(play_through, "m", "record", "path", "sound", "loudness", "pitch", "bus", "action_name", DEFVAL(String("Play Sound")));
+	TW_METHOD(play_through, "m", "record", "path", "sound", "loudness", "pitch", "bus", "action_name",
+			DEFVAL(String("Play Sound")));
 	TW_METHOD(bus_missing, "m", "bus");
 	TW_METHOD(is_player, "node");
 	TW_METHOD(end_fade, "player");

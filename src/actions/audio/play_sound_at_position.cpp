@@ -28,15 +28,18 @@ public:
 	void _warn_place(TWMachineBase *m, int32_t index, int32_t which) const {
 		static constexpr Warning warnings[] = {
 			{ NO_SOUND, "Play Sound At Position on {machine} has no sound to play.", Told::EVERY_TIME },
-			{ NO_PLACE, "Play Sound At Position on {machine}: At points at {path}, which is not there, so the sound plays with no place in the world. Pick the node under At." },
+			{ NO_PLACE,
+					"Play Sound At Position on {machine}: At points at {path}, which is not there, so the sound plays with no place in the world. Pick the node under At." },
 			{ NO_BUS, "Play Sound At Position on {missing}" },
 		};
 		if (m) {
-			report_warning(warnings, which, m, index, { { "path", name_in_line(at_path) }, { "missing", bus_missing(m, bus) } });
+			report_warning(warnings, which, m, index,
+					{ { "path", name_in_line(at_path) }, { "missing", bus_missing(m, bus) } });
 		}
 	}
 
-	static void play_at(Node *at, const Ref<AudioStream> &sound, double loudness, double pitch_now, const StringName &through, SceneTree *tree);
+	static void play_at(Node *at, const Ref<AudioStream> &sound, double loudness, double pitch_now,
+			const StringName &through, SceneTree *tree);
 };
 
 static Node *player_for_place(const Node *at) {
@@ -75,10 +78,12 @@ static void leave_sound(const TWMachineBase *machine, SceneTree *tree, const Nod
 			});
 }
 
-void TWPlaySoundAtPositionAction::play_at(Node *at, const Ref<AudioStream> &sound, double loudness, double pitch_now, const StringName &through, SceneTree *tree) {
+void TWPlaySoundAtPositionAction::play_at(Node *at, const Ref<AudioStream> &sound, double loudness, double pitch_now,
+		const StringName &through, SceneTree *tree) {
 	if (sound.is_valid()) {
 		const bool has_bus = !is_empty(through) && addon_has_bus(through);
-		leave_sound(nullptr, tree, at, { sound, loudness, playable_pitch(pitch_now), has_bus ? through : StringName() });
+		leave_sound(
+				nullptr, tree, at, { sound, loudness, playable_pitch(pitch_now), has_bus ? through : StringName() });
 	}
 }
 
@@ -101,18 +106,23 @@ static void play(Work<TWPlaySoundAtPositionAction> &work) {
 TW_DESCRIBE(TWPlaySoundAtPositionAction) {
 	kind.category("audio");
 	kind.script("sound_at_place");
-	kind.help("Play a sound at the spot where something is, such as an explosion as the barrel is destroyed, a splash where the stone went in, or a pickup as it vanishes. The sound is left standing in the world on a separate player, and plays to its end even after the thing that made it has gone. Play Sound cannot do that, because its player belongs to the node.");
+	kind.help(
+			"Play a sound at the spot where something is, such as an explosion as the barrel is destroyed, a splash where the stone went in, or a pickup as it vanishes. The sound is left standing in the world on a separate player, and plays to its end even after the thing that made it has gone. Play Sound cannot do that, because its player belongs to the node.");
 	kind.does_once<play>();
 
 	TW_SETTING(stream).help("The sound to play.");
 	TW_SETTING(at_path).help("Where to play it. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(volume_db).range("-40.0,12.0,0.5").help("Loudness, in decibels. Zero is the sound's own level.");
-	TW_SETTING(pitch).range("0.1,4.0,0.05").help("How fast it plays, as a multiple of its recorded speed. 1 plays it as recorded.");
+	TW_SETTING(pitch)
+			.range("0.1,4.0,0.05")
+			.help("How fast it plays, as a multiple of its recorded speed. 1 plays it as recorded.");
 	TW_SETTING(pitch_wobble).range("0.0,1.0,0.01").help("Up to this much higher or lower each time.");
-	TW_SETTING(bus).help("The mixer bus it plays through. Effects, as it starts, is the bus an Options menu's effects volume turns up and down, and is made for you when the Audio tab has none.");
+	TW_SETTING(bus).help(
+			"The mixer bus it plays through. Effects, as it starts, is the bus an Options menu's effects volume turns up and down, and is made for you when the Audio tab has none.");
 
 	TW_WARNING(_warn_place, "which");
-	TW_METHOD(play_at, "at", "sound", "loudness", "pitch_now", "through", "tree", DEFVAL(0.0), DEFVAL(1.0), DEFVAL(StringName("Effects")), DEFVAL(Variant()));
+	TW_METHOD(play_at, "at", "sound", "loudness", "pitch_now", "through", "tree", DEFVAL(0.0), DEFVAL(1.0),
+			DEFVAL(StringName("Effects")), DEFVAL(Variant()));
 }
 
 } // namespace godot

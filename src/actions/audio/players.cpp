@@ -47,7 +47,8 @@ static bool try_to_hold(Node *player) {
 	return as_truth(player->get(TW_NAME("stream_paused"))) && !as_truth(player->get(TW_NAME("playing")));
 }
 
-static void hold_again_later(SceneTree *tree, uint64_t player_id, int64_t request, int32_t tries, bool physics_has_run) {
+static void hold_again_later(
+		SceneTree *tree, uint64_t player_id, int64_t request, int32_t tries, bool physics_has_run) {
 	const auto again = [=](SceneTree *same_tree, const LateArguments &) {
 		Node *player = Object::cast_to<Node>(ObjectDB::get_instance(player_id));
 		if (!player || player->get_meta(hold_to_come(), 0) != Variant(request)) {

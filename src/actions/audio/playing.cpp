@@ -59,7 +59,8 @@ void godot::play_at_self(TWMachineBase *machine, const Sound &sound, Dictionary 
 	});
 }
 
-void godot::play_through(TWMachineBase *machine, Dictionary record, const NodePath &path, Sound sound, const String &action_name) {
+void godot::play_through(
+		TWMachineBase *machine, Dictionary record, const NodePath &path, Sound sound, const String &action_name) {
 	if (Node *player = sound_player_at(machine, path)) {
 		return play_on(player, sound, record);
 	}
@@ -74,8 +75,11 @@ void godot::play_through(TWMachineBase *machine, Dictionary record, const NodePa
 }
 
 void godot::warn_of_player(TWMachineBase *machine, const String &action_name, const NodePath &path, bool found) {
-	report_warning("{action} on {machine}: Player points at {path}, which is {wrong}, so the sound plays at Self instead. Pick an AudioStreamPlayer, AudioStreamPlayer2D or AudioStreamPlayer3D under Player.", machine, vformat("sound player:%s", path),
-			{ { "action", action_name }, { "path", name_in_line(path) }, { "wrong", found ? "not a sound player" : "not there" } });
+	report_warning(
+			"{action} on {machine}: Player points at {path}, which is {wrong}, so the sound plays at Self instead. Pick an AudioStreamPlayer, AudioStreamPlayer2D or AudioStreamPlayer3D under Player.",
+			machine, vformat("sound player:%s", path),
+			{ { "action", action_name }, { "path", name_in_line(path) },
+					{ "wrong", found ? "not a sound player" : "not there" } });
 }
 
 void godot::warn_of_bus(TWMachineBase *machine, const String &action_name, const StringName &bus) {

@@ -25,7 +25,8 @@ void play_on(Node *player, const Sound &sound, Dictionary record);
 // On a temporary player.
 void play_at_self(TWMachineBase *machine, const Sound &sound, Dictionary record);
 // On the player at the path, else at Self. It tells what is wrong, as the action of that name.
-void play_through(TWMachineBase *machine, Dictionary record, const NodePath &path, Sound sound, const String &action_name);
+void play_through(
+		TWMachineBase *machine, Dictionary record, const NodePath &path, Sound sound, const String &action_name);
 
 void warn_of_player(TWMachineBase *machine, const String &action_name, const NodePath &path, bool found);
 void warn_of_bus(TWMachineBase *machine, const String &action_name, const StringName &bus);
@@ -36,8 +37,11 @@ void give_sound(Node *player, const Sound &sound);
 template <typename F>
 void start_under(const TWMachineBase *machine, Node *parent, Node *player, const char *text, F start) {
 	player->connect(TW_NAME("finished"), Callable(player, TW_NAME("queue_free")));
-	player->connect(TW_NAME("ready"), late_call(player, text, [start](Node *ready, const LateArguments &) { start(ready); }), Object::CONNECT_ONE_SHOT);
-	join_safely(machine, parent, player, "Sound: added later", [](Node *host, Node *joining) { host->add_child(joining); });
+	player->connect(TW_NAME("ready"),
+			late_call(player, text, [start](Node *ready, const LateArguments &) { start(ready); }),
+			Object::CONNECT_ONE_SHOT);
+	join_safely(
+			machine, parent, player, "Sound: added later", [](Node *host, Node *joining) { host->add_child(joining); });
 }
 
 // Null once it is gone.

@@ -27,10 +27,14 @@ public:
 
 	void _warn_effect(TWMachineBase *m, int32_t index, int32_t which, int32_t count) const {
 		static constexpr Warning warnings[] = {
-			{ NO_BUS, "Set Bus Effect on {machine}: there is no mixer bus called {bus}. The buses and their effects are set up in Godot's Audio tab." },
-			{ NO_EFFECT, "Set Bus Effect on {machine}: the {bus} bus has {effects}, so there is no effect {place} to switch. Effects are added to a bus in Godot's Audio tab." },
+			{ NO_BUS,
+					"Set Bus Effect on {machine}: there is no mixer bus called {bus}. The buses and their effects are set up in Godot's Audio tab." },
+			{ NO_EFFECT,
+					"Set Bus Effect on {machine}: the {bus} bus has {effects}, so there is no effect {place} to switch. Effects are added to a bus in Godot's Audio tab." },
 		};
-		const String effects = count == 0 ? String("no effects") : count == 1 ? String("one effect") : vformat("%d effects", count);
+		const String effects = count == 0 ? String("no effects")
+				: count == 1			  ? String("one effect")
+										  : vformat("%d effects", count);
 		if (m) {
 			report_warning(warnings, which, m, index, { { "bus", bus }, { "effects", effects }, { "place", place() } });
 		}
@@ -45,7 +49,8 @@ private:
 };
 
 String TWSetBusEffectAction::effect_name(const Ref<AudioEffect> &of) {
-	return of.is_null() ? String("Nothing") : name_or(of->get_name(), of->get_class().trim_prefix("AudioEffect").capitalize());
+	return of.is_null() ? String("Nothing")
+						: name_or(of->get_name(), of->get_class().trim_prefix("AudioEffect").capitalize());
 }
 
 PackedStringArray TWSetBusEffectAction::effect_names(const StringName &named) {
@@ -61,7 +66,10 @@ PackedStringArray TWSetBusEffectAction::effect_names(const StringName &named) {
 String TWSetBusEffectAction::summary_default() const {
 	const PackedStringArray names = effect_names(bus);
 	const String name = effect >= 0 && effect < names.size() ? names[effect] : vformat("effect %d", place());
-	return vformat(mode == TOGGLE ? "Switch %s on %s on or off" : mode == DISABLE ? "Switch off %s on %s" : "Switch on %s on %s", name, bus);
+	return vformat(mode == TOGGLE	  ? "Switch %s on %s on or off"
+					: mode == DISABLE ? "Switch off %s on %s"
+									  : "Switch on %s on %s",
+			name, bus);
 }
 
 void TWSetBusEffectAction::_validate_property(PropertyInfo &p_property) const {
@@ -94,12 +102,18 @@ static void switch_effect(Work<TWSetBusEffectAction> &work) {
 
 TW_DESCRIBE(TWSetBusEffectAction) {
 	kind.category("audio");
-	kind.help("Switch an effect on a mixer bus on or off. Everything can sound muffled while the player is under water, there can be an echo inside a cave, a radio crackle over the walkie-talkie, or the music gone thin while the game is paused. The effects themselves are added to a bus in Godot's Audio tab, at the bottom of the editor, and set up there. This only switches one on or off, so everything playing through that bus is heard with it or without it.");
+	kind.help(
+			"Switch an effect on a mixer bus on or off. Everything can sound muffled while the player is under water, there can be an echo inside a cave, a radio crackle over the walkie-talkie, or the music gone thin while the game is paused. The effects themselves are added to a bus in Godot's Audio tab, at the bottom of the editor, and set up there. This only switches one on or off, so everything playing through that bus is heard with it or without it.");
 	kind.does_once<switch_effect>();
 
-	TW_SETTING(bus, &self_type::notify_property_list_changed).help("The mixer bus the effect is on, from Godot's Audio tab.");
-	TW_SETTING(effect).range("0,100,1,or_greater,hide_slider").help("The effect to switch, picked from the ones the bus has in the Audio tab, top first.");
-	TW_SETTING(mode).choice("TWSetBusEffectAction.Mode", "Enable:0,Disable:1,Toggle:2").help("Switch it on, off, or the other way from how it is.");
+	TW_SETTING(bus, &self_type::notify_property_list_changed)
+			.help("The mixer bus the effect is on, from Godot's Audio tab.");
+	TW_SETTING(effect)
+			.range("0,100,1,or_greater,hide_slider")
+			.help("The effect to switch, picked from the ones the bus has in the Audio tab, top first.");
+	TW_SETTING(mode)
+			.choice("TWSetBusEffectAction.Mode", "Enable:0,Disable:1,Toggle:2")
+			.help("Switch it on, off, or the other way from how it is.");
 	ClassDB::bind_integer_constant(get_class_static(), "Mode", "ENABLE", ENABLE);
 	ClassDB::bind_integer_constant(get_class_static(), "Mode", "DISABLE", DISABLE);
 	ClassDB::bind_integer_constant(get_class_static(), "Mode", "TOGGLE", TOGGLE);

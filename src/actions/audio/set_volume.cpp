@@ -49,8 +49,11 @@ public:
 
 	void _warn_volume(TWMachineBase *m, int32_t index, int32_t which) const {
 		static constexpr Warning warnings[] = {
-			{ NO_MUSIC, "Set Volume on {machine}: no music is playing, so there is nothing to turn up or down. Play Music sets how loud a track starts." },
-			{ NO_BUS, "Set Volume on {machine}: there is no mixer bus called {bus}. The buses are set up in Godot's Audio tab.", Told::EVERY_TIME },
+			{ NO_MUSIC,
+					"Set Volume on {machine}: no music is playing, so there is nothing to turn up or down. Play Music sets how loud a track starts." },
+			{ NO_BUS,
+					"Set Volume on {machine}: there is no mixer bus called {bus}. The buses are set up in Godot's Audio tab.",
+					Told::EVERY_TIME },
 			{ NO_PLAYER, "Set Volume on {machine} found no sound player to set.", Told::EVERY_TIME },
 		};
 		if (m) {
@@ -67,8 +70,11 @@ protected:
 };
 
 String TWSetVolumeAction::summary_default() const {
-	const String amount = measure == VOLUME_DB ? vformat("%s dB", number(volume_db)) : vformat("%s%%", number(Math::round(level * 100)));
-	const String subject = what == A_BUS ? String(bus) : what == THE_MUSIC ? String("Music") : name_in_line(player_path, "Sound");
+	const String amount = measure == VOLUME_DB ? vformat("%s dB", number(volume_db))
+											   : vformat("%s%%", number(Math::round(level * 100)));
+	const String subject = what == A_BUS ? String(bus)
+			: what == THE_MUSIC			 ? String("Music")
+										 : name_in_line(player_path, "Sound");
 	return vformat("%s to %s%s", subject, amount, godot::over_seconds(over_seconds));
 }
 
@@ -78,7 +84,8 @@ static void ease_player(Work<TWSetVolumeAction> &work, Node *player, int32_t if_
 	}
 	const EndedChange rising(player, TW_NAME("_tarnwick_music_rising"));
 	player->set(TW_NAME("volume_db"), easable(player->get(TW_NAME("volume_db"))));
-	change_property(work, player, NodePath("volume_db"), work->wanted_volume_db(), work->pace(), TW_NAME("_tarnwick_easing_volume"), player);
+	change_property(work, player, NodePath("volume_db"), work->wanted_volume_db(), work->pace(),
+			TW_NAME("_tarnwick_easing_volume"), player);
 }
 
 static void ease_bus(Work<TWSetVolumeAction> &work) {
@@ -93,11 +100,13 @@ static void ease_bus(Work<TWSetVolumeAction> &work) {
 		earlier->kill();
 	}
 	AudioServer *mixer = AudioServer::get_singleton();
-	const Ref<Tween> tween = work->over_seconds > 0 ? tween_for(work.machine, work.machine, work->pace()) : Ref<Tween>();
+	const Ref<Tween> tween =
+			work->over_seconds > 0 ? tween_for(work.machine, work.machine, work->pace()) : Ref<Tween>();
 	if (tween.is_valid()) {
-		const Callable step = late_call(work.holder, "Set Volume: bus", [bus](Object *, const LateArguments &volume_db) {
-			AudioServer::get_singleton()->set_bus_volume_db(bus, volume_db[0]);
-		});
+		const Callable step =
+				late_call(work.holder, "Set Volume: bus", [bus](Object *, const LateArguments &volume_db) {
+					AudioServer::get_singleton()->set_bus_volume_db(bus, volume_db[0]);
+				});
 		tween->tween_method(step, easable(mixer->get_bus_volume_db(bus)), work->wanted_volume_db(), work->over_seconds);
 		bus_fades[bus] = tween->get_instance_id();
 		work.memory()[TW_NAME("easing")] = tween;
@@ -126,15 +135,24 @@ static void set_volume(Work<TWSetVolumeAction> &work) {
 
 TW_DESCRIBE(TWSetVolumeAction) {
 	kind.category("audio");
-	kind.help("How loud something is, whether one sound player, the music, or a whole mixer bus. A bus is how a settings menu works. The sliders in Options set the volume of the Music and Effects buses, and everything playing through them follows. Given a number of seconds it eases there, so you can duck the music under a line of dialogue and bring it back afterwards.");
+	kind.help(
+			"How loud something is, whether one sound player, the music, or a whole mixer bus. A bus is how a settings menu works. The sliders in Options set the volume of the Music and Effects buses, and everything playing through them follows. Given a number of seconds it eases there, so you can duck the music under a line of dialogue and bring it back afterwards.");
 	kind.enter<set_volume>();
 
 	TW_SETTING(what).help("What to set the volume of.");
-	TW_SETTING(player_path).shown_for<&self_type::what, A_PLAYER>().help("The sound player, for A Player. Leave empty for the first one under Self.");
+	TW_SETTING(player_path)
+			.shown_for<&self_type::what, A_PLAYER>()
+			.help("The sound player, for A Player. Leave empty for the first one under Self.");
 	TW_SETTING(bus).shown_for<&self_type::what, A_BUS>().help("The mixer bus, for A Bus, from Godot's Audio tab.");
 	TW_SETTING(measure).help("How the loudness is given, in decibels or from 0 to 1, the way a slider gives it.");
-	TW_SETTING(volume_db).range("-60.0,12.0,0.5").shown_for<&self_type::measure, VOLUME_DB>().help("Loudness, in decibels. Zero is the full level, -6 is noticeably quieter, -40 is nearly silent.");
-	TW_SETTING(level).range("0.0,1.0,0.01").shown_for<&self_type::measure, VOLUME_LINEAR>().help("Loudness from 0, silent, to 1, full. Press Var and pick the variable a volume slider puts its value in.");
+	TW_SETTING(volume_db)
+			.range("-60.0,12.0,0.5")
+			.shown_for<&self_type::measure, VOLUME_DB>()
+			.help("Loudness, in decibels. Zero is the full level, -6 is noticeably quieter, -40 is nearly silent.");
+	TW_SETTING(level)
+			.range("0.0,1.0,0.01")
+			.shown_for<&self_type::measure, VOLUME_LINEAR>()
+			.help("Loudness from 0, silent, to 1, full. Press Var and pick the variable a volume slider puts its value in.");
 	TW_SETTING(over_seconds).seconds().help("Seconds to ease over. Zero sets it at once.");
 
 	TW_WARNING(_warn_volume, "which");

@@ -11,7 +11,8 @@ public:
 	double fade_seconds = 1;
 
 	String summary_default() const override {
-		return fade_seconds > 0 ? vformat("Fade the music out over %s s", number(fade_seconds)) : String("Stop the music");
+		return fade_seconds > 0 ? vformat("Fade the music out over %s s", number(fade_seconds))
+								: String("Stop the music");
 	}
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }

@@ -38,15 +38,20 @@ public:
 
 	static Dictionary _scenes_began() { return scenes_began.get(); }
 
-	void _warn_time(TWMachineBase *m, int32_t index, int32_t which, const Variant &about, const Variant &now, const Variant &value) const {
+	void _warn_time(TWMachineBase *m, int32_t index, int32_t which, const Variant &about, const Variant &now,
+			const Variant &value) const {
 		static constexpr Warning warnings[] = {
-			{ NO_CLOCK_VARIABLE, "Get Time on {machine} has no variable to put the time of day in. Pick one under Store In, or Store Hour In." },
+			{ NO_CLOCK_VARIABLE,
+					"Get Time on {machine} has no variable to put the time of day in. Pick one under Store In, or Store Hour In." },
 			{ NO_VARIABLE, "Get Time on {machine} has no variable to put the time in. Pick one under Store In." },
-			{ BEGAN_UNSEEN, "Get Time on {machine} could not see {about} begin, as its design was loaded after that, so Since Scene Started counts from now." },
-			{ UNFIT, "Get Time on {machine}: {about} holds {held}, and this time is {time}, so it was not changed. Store it in a variable of that kind." },
+			{ BEGAN_UNSEEN,
+					"Get Time on {machine} could not see {about} begin, as its design was loaded after that, so Since Scene Started counts from now." },
+			{ UNFIT,
+					"Get Time on {machine}: {about} holds {held}, and this time is {time}, so it was not changed. Store it in a variable of that kind." },
 		};
 		if (m && (which != BEGAN_UNSEEN || Object::cast_to<Node>(object_in(about)))) {
-			report_warning(warnings, which, m, index, { { "about", about }, { "held", kind_in_words(now) }, { "time", kind_in_words(value) } });
+			report_warning(warnings, which, m, index,
+					{ { "about", about }, { "held", kind_in_words(now) }, { "time", kind_in_words(value) } });
 		}
 	}
 
@@ -55,7 +60,8 @@ private:
 };
 
 String TWGetTimeAction::clock_summary() const {
-	const std::pair<StringName, const char *> readings[] = { { store_in, "the time of day" }, { store_hour_in, "the hour" }, { store_minute_in, "the minute" }, { store_second_in, "the second" } };
+	const std::pair<StringName, const char *> readings[] = { { store_in, "the time of day" },
+		{ store_hour_in, "the hour" }, { store_minute_in, "the minute" }, { store_second_in, "the second" } };
 	PackedStringArray stored;
 	for (const auto &[variable, reading] : readings) {
 		if (!variable.is_empty()) {
@@ -95,12 +101,13 @@ static void watch_children_of(Node *root) {
 		return;
 	}
 	root->set_meta(TW_NAME("_tarnwick_scene_starts"), true);
-	root->connect(TW_NAME("child_entered_tree"), late_call(root, "Get Time: a scene begins", [](Node *, const LateArguments &scene) {
-		note_scene_began(object_in(scene[0]));
-	}));
-	root->connect(TW_NAME("child_exiting_tree"), late_call(root, "Get Time: a scene ends", [](Node *, const LateArguments &scene) {
-		scenes_began.get().erase(int64_t(object_in(scene[0])->get_instance_id()));
-	}));
+	root->connect(TW_NAME("child_entered_tree"),
+			late_call(root, "Get Time: a scene begins",
+					[](Node *, const LateArguments &scene) { note_scene_began(object_in(scene[0])); }));
+	root->connect(TW_NAME("child_exiting_tree"),
+			late_call(root, "Get Time: a scene ends", [](Node *, const LateArguments &scene) {
+				scenes_began.get().erase(int64_t(object_in(scene[0])->get_instance_id()));
+			}));
 }
 
 static void watch_scene_starts() {
@@ -114,7 +121,9 @@ static void watch_scene_starts() {
 	if (OS::get_singleton()->get_thread_caller_id() == OS::get_singleton()->get_main_thread_id()) {
 		watch_children_of(root);
 	} else {
-		late_call(root, "Get Time: watch the scenes", [](Node *same_root, const LateArguments &) { watch_children_of(same_root); }).call_deferred();
+		late_call(root, "Get Time: watch the scenes", [](Node *same_root, const LateArguments &) {
+			watch_children_of(same_root);
+		}).call_deferred();
 	}
 }
 
@@ -150,7 +159,8 @@ static double seconds_asked_for(Work<TWGetTimeAction> &work) {
 		case TWGetTimeAction::IN_THIS_STATE:
 			return work.machine->state_time();
 		case TWGetTimeAction::DELTA:
-			return Engine::get_singleton()->is_in_physics_frame() ? work.machine->get_physics_process_delta_time() : work.machine->get_process_delta_time();
+			return Engine::get_singleton()->is_in_physics_frame() ? work.machine->get_physics_process_delta_time()
+																  : work.machine->get_process_delta_time();
 		default:
 			return double(milliseconds()) / 1000;
 	}
@@ -163,7 +173,8 @@ static void store_time(Work<TWGetTimeAction> &work, const StringName &variable, 
 }
 
 static void read_clock(Work<TWGetTimeAction> &work) {
-	if (is_empty(work->store_in) && is_empty(work->store_hour_in) && is_empty(work->store_minute_in) && is_empty(work->store_second_in)) {
+	if (is_empty(work->store_in) && is_empty(work->store_hour_in) && is_empty(work->store_minute_in) &&
+			is_empty(work->store_second_in)) {
 		return TW_WARN(work, _warn_time, NO_CLOCK_VARIABLE, Variant(), Variant(), Variant());
 	}
 	// One look at the clock, so that the text and the numbers agree.
@@ -192,14 +203,22 @@ static void read_time(Work<TWGetTimeAction> &work) {
 
 TW_DESCRIBE(TWGetTimeAction) {
 	kind.category("time");
-	kind.help("Put a time into a variable. It can be how long the game has been running, how long this scene or this state has been going, the time of day on the player's clock, or how long the last frame took. Note the time a race starts and take it from the time it ends. Show the real time on a wristwatch in the game, turn the lights on in the evening, or move something by a speed times the frame's time. Since Startup and Since Scene Started are in real seconds, as Godot's Time.get_ticks_msec counts them. They carry on while the game is paused and are not slowed by Set Time Scale. In This State is the machine's own clock for the state, which stops while the game is paused and follows Set Time Scale, as the Timeout check's does. Timer counts a stopwatch in game time.");
+	kind.help(
+			"Put a time into a variable. It can be how long the game has been running, how long this scene or this state has been going, the time of day on the player's clock, or how long the last frame took. Note the time a race starts and take it from the time it ends. Show the real time on a wristwatch in the game, turn the lights on in the evening, or move something by a speed times the frame's time. Since Startup and Since Scene Started are in real seconds, as Godot's Time.get_ticks_msec counts them. They carry on while the game is paused and are not slowed by Set Time Scale. In This State is the machine's own clock for the state, which stops while the game is paused and follows Set Time Scale, as the Timeout check's does. Timer counts a stopwatch in game time.");
 	kind.does<read_time>();
 
 	TW_SETTING(what).help("Which time to read.");
-	TW_SETTING(store_in).help("The variable the time goes into. It holds a float of seconds, or for System Time the time of day as text, such as 14:05:09.");
-	TW_SETTING(store_hour_in).shown_for<&self_type::what, SYSTEM_TIME>().help("For System Time, the int variable the hour goes into, from 0 to 23. Empty keeps nothing.");
-	TW_SETTING(store_minute_in).shown_for<&self_type::what, SYSTEM_TIME>().help("For System Time, the int variable the minute goes into, from 0 to 59. Empty keeps nothing.");
-	TW_SETTING(store_second_in).shown_for<&self_type::what, SYSTEM_TIME>().help("For System Time, the int variable the second goes into, from 0 to 59. Empty keeps nothing.");
+	TW_SETTING(store_in).help(
+			"The variable the time goes into. It holds a float of seconds, or for System Time the time of day as text, such as 14:05:09.");
+	TW_SETTING(store_hour_in)
+			.shown_for<&self_type::what, SYSTEM_TIME>()
+			.help("For System Time, the int variable the hour goes into, from 0 to 23. Empty keeps nothing.");
+	TW_SETTING(store_minute_in)
+			.shown_for<&self_type::what, SYSTEM_TIME>()
+			.help("For System Time, the int variable the minute goes into, from 0 to 59. Empty keeps nothing.");
+	TW_SETTING(store_second_in)
+			.shown_for<&self_type::what, SYSTEM_TIME>()
+			.help("For System Time, the int variable the second goes into, from 0 to 59. Empty keeps nothing.");
 
 	TW_WARNING(_warn_time, "which", "about", "now", "value");
 	TW_METHOD(_scenes_began);

@@ -49,19 +49,24 @@ static void take_back(Work<TWSetTimeScaleAction> &work) {
 		}
 	}
 	if (work->restore_on_exit) {
-		Engine::get_singleton()->set_time_scale(requests.is_empty() ? first_time_scale : as_number(Array(requests.back()).back()));
+		Engine::get_singleton()->set_time_scale(
+				requests.is_empty() ? first_time_scale : as_number(Array(requests.back()).back()));
 	}
 }
 
 TW_DESCRIBE(TWSetTimeScaleAction) {
 	kind.category("time");
-	kind.help("Speed the game up or slow it down, for a hit stop, a slow-motion finish or a pause. One is normal speed, zero is frozen.");
+	kind.help(
+			"Speed the game up or slow it down, for a hit stop, a slow-motion finish or a pause. One is normal speed, zero is frozen.");
 	kind.does_once<change_speed>();
 	kind.exit<take_back>();
 
-	TW_SETTING(time_scale).range("0.0,4.0,0.05").help("How fast time runs. Zero freezes everything that follows the clock.");
+	TW_SETTING(time_scale)
+			.range("0.0,4.0,0.05")
+			.help("How fast time runs. Zero freezes everything that follows the clock.");
 	TW_SETTING(time_scale_variable).help("Read it from this variable instead.");
-	TW_SETTING(restore_on_exit).help("Put it back when the state is left. Keeps a slow-motion state honest. When slow-downs overlap, the game goes back to the one still in force, and to its normal speed once the last has ended.");
+	TW_SETTING(restore_on_exit)
+			.help("Put it back when the state is left. Keeps a slow-motion state honest. When slow-downs overlap, the game goes back to the one still in force, and to its normal speed once the last has ended.");
 
 	TW_METHOD(_in_force);
 }

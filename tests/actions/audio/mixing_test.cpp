@@ -29,7 +29,8 @@ TEST("A volume is set or eased, and the newest easing is the only one") {
 		const auto set = [&](const Properties &settings) {
 			const Ref<Resource> action = resource("TWSetVolumeAction", { { "what", what }, { "bus", "Music" } });
 			with(action.ptr(), settings);
-			CHECK(has_finished(in_tree(machine(design(Array::make(state("Only", {}, { { "actions", Array::make(action) } })))), owner)));
+			CHECK(has_finished(in_tree(
+					machine(design(Array::make(state("Only", {}, { { "actions", Array::make(action) } })))), owner)));
 		};
 		for (const auto &[level, decibels] : { std::pair(0.5, -6.02), { 0, -60 }, { -0.2, -60 }, { 1.5, 0 } }) {
 			set({ { "measure", 1 }, { "level", level } });
@@ -65,8 +66,10 @@ TEST("A bus is muted and its effects are switched") {
 	mixer->add_bus_effect(0, resource("AudioEffectReverb"));
 	mixer->add_bus_effect(0, resource("AudioEffectReverb", { { "resource_name", "Radio" } }));
 	CHECK_EQ(hint_of(resource("TWSetBusEffectAction"), "effect"), "1. Reverb:0,2. Radio:1");
-	CHECK_EQ(ClassDBSingleton::get_singleton()->class_get_integer_constant_list("TWSetBusEffectAction", true), PackedStringArray({ "ENABLE", "DISABLE", "TOGGLE" }));
-	for (const auto &[mode, is_on] : { std::pair(1, false), { 2, true }, { 0, true }, { 2, false }, { 0, true }, { 5, false } }) {
+	CHECK_EQ(ClassDBSingleton::get_singleton()->class_get_integer_constant_list("TWSetBusEffectAction", true),
+			PackedStringArray({ "ENABLE", "DISABLE", "TOGGLE" }));
+	for (const auto &[mode, is_on] :
+			{ std::pair(1, false), { 2, true }, { 0, true }, { 2, false }, { 0, true }, { 5, false } }) {
 		doing("TWSetBusEffectAction", { { "effect", 1 }, { "mode", mode } });
 		CHECK(mixer->is_bus_effect_enabled(0, 0) && mixer->is_bus_effect_enabled(0, 1) == is_on);
 		doing("TWMuteAction", { { "bus", "Voice" }, { "mode", mode } });
@@ -110,8 +113,10 @@ TEST("One track plays at a time, and every action finds it") {
 TEST("A pitch follows its variable, for each machine of a design") {
 	Dictionary from_variables;
 	from_variables["pitch"] = "speed";
-	const Array actions = Array::make(resource("TWSetPitchAction", { { "run_mode", 1 }, { "from_variables", from_variables } }));
-	const Ref<Resource> engine = design(Array::make(state("Running", {}, { { "actions", actions } })), { { "variables", Array::make(variable("speed", 1.5)) } });
+	const Array actions =
+			Array::make(resource("TWSetPitchAction", { { "run_mode", 1 }, { "from_variables", from_variables } }));
+	const Ref<Resource> engine = design(Array::make(state("Running", {}, { { "actions", actions } })),
+			{ { "variables", Array::make(variable("speed", 1.5)) } });
 	Node *slow = sounding("AudioStreamPlayer2D", nullptr), *fast = sounding("AudioStreamPlayer3D", nullptr);
 	in_tree(machine(engine), slow)->call("set_value", "speed", -2.0);
 	in_tree(machine(engine), fast);
@@ -125,7 +130,9 @@ TEST("Words are spoken within the voice's bounds, and waited for in their turn")
 	display->set_voices("fr", { "first", "second" });
 	const auto &speech = display->get_speech();
 
-	doing("TWTextToSpeechAction", { { "text", "Score {score}" }, { "language", "fr" }, { "volume", 49.5 }, { "pitch", 3 }, { "rate", 0.05 } }, { { "score", 12 } });
+	doing("TWTextToSpeechAction",
+			{ { "text", "Score {score}" }, { "language", "fr" }, { "volume", 49.5 }, { "pitch", 3 }, { "rate", 0.05 } },
+			{ { "score", 12 } });
 	REQUIRE(speech.size() == 1);
 	CHECK(speech[0].text == "Score 12" && speech[0].voice == "first");
 	CHECK(speech[0].volume == 50 && speech[0].pitch == 2 && speech[0].rate == 0.1f);
@@ -135,7 +142,9 @@ TEST("Words are spoken within the voice's bounds, and waited for in their turn")
 	CHECK(speech.size() == 1 && speech[0].voice.is_empty() && speech[0].volume == 100);
 	Dictionary from_variables;
 	from_variables["wait_until_said"] = "waits";
-	Node *narrator = doing("TWTextToSpeechAction", { { "text", "Fifteen letters" }, { "interrupt", false }, { "from_variables", from_variables } }, { { "waits", true } });
+	Node *narrator = doing("TWTextToSpeechAction",
+			{ { "text", "Fifteen letters" }, { "interrupt", false }, { "from_variables", from_variables } },
+			{ { "waits", true } });
 	// A wait that has begun has to end all the same.
 	narrator->call("set_value", "waits", false);
 	play(110);

@@ -49,7 +49,8 @@ TEST("A thousand sounds leave no player behind, whatever becomes of their parent
 			resource("TWPlaySoundAction", { { "stream", hum } }),
 			resource("TWPlayRandomSoundAction", { { "sounds", Array::make(shot, hum) } }),
 			resource("TWPlaySoundAtPositionAction", { { "stream", shot } }));
-	const Ref<Resource> noisy = design(Array::make(state("Noisy", { { "hush", "Quiet" } }, { { "actions", actions } }), state("Quiet")));
+	const Ref<Resource> noisy =
+			design(Array::make(state("Noisy", { { "hush", "Quiet" } }, { { "actions", actions } }), state("Quiet")));
 	Reports reports;
 	Node *level = in_tree(node("Node", "Level"));
 	for (int i = 0; i < 250; i++) {
@@ -84,7 +85,8 @@ TEST("A sound at a position is heard there when its maker is gone before the sce
 	Node *level = node("Node2D", "Level", { { "position", Vector2(100, 0) } });
 	Node *barrel = in_tree(node("Node2D", "Barrel", { { "position", Vector2(20, 30) } }), level);
 	doing("TWPlaySoundAtPositionAction", { { "stream", sound(0.5) } }, {}, barrel);
-	level->connect("tree_entered", callable([level](const Array &) { return tree()->set_current_scene(level), Variant(); }));
+	level->connect(
+			"tree_entered", callable([level](const Array &) { return tree()->set_current_scene(level), Variant(); }));
 	in_tree(level);
 	memdelete(barrel);
 	play(2);
@@ -98,7 +100,9 @@ TEST("A sound at a position is heard there when its maker is gone before the sce
 TEST("Wait For End waits through a hold") {
 	for (const char *kind : { "TWPlaySoundAction", "TWPlayRandomSoundAction" }) {
 		Node *owner = in_tree(node("Node2D", "Owner"));
-		Node *waiting = doing(kind, { { "stream", sound(0.25) }, { "sounds", Array::make(sound(0.25)) }, { "wait_for_end", true } }, {}, owner);
+		Node *waiting = doing(kind,
+				{ { "stream", sound(0.25) }, { "sounds", Array::make(sound(0.25)) }, { "wait_for_end", true } }, {},
+				owner);
 		doing("TWPauseSoundAction", { { "what", 2 } }, {}, owner);
 		play(60);
 		CHECK(!has_finished(waiting));
@@ -168,7 +172,8 @@ TEST("A fade-out leaves a player as loud as it was, however it ends") {
 	CHECK(player->get("playing") && number_in(player, "volume_db") == -10);
 
 	fade_halfway();
-	doing("TWPlaySoundAction", { { "player_path", NodePath("../Player") }, { "stream", sound(5) }, { "volume_db", 5 } }, {}, owner);
+	doing("TWPlaySoundAction", { { "player_path", NodePath("../Player") }, { "stream", sound(5) }, { "volume_db", 5 } },
+			{}, owner);
 	play(60);
 	CHECK(player->get("playing") && number_in(player, "volume_db") == 5);
 }
@@ -177,15 +182,18 @@ TEST("A random sound is not the last one, and wanders within its bounds") {
 	Node *player = sounding("AudioStreamPlayer", nullptr);
 	const Array steps = Array::make(sound(1), Variant(), sound(1), sound(1));
 	const Ref<Resource> action = resource("TWPlayRandomSoundAction",
-			{ { "sounds", steps }, { "player_path", NodePath("..") }, { "volume_wobble", 3 }, { "pitch", 0.1 }, { "pitch_wobble", 0.5 } });
-	Node *walker = in_tree(machine(design(Array::make(state("Step", {}, { { "actions", Array::make(action) } })))), player);
+			{ { "sounds", steps }, { "player_path", NodePath("..") }, { "volume_wobble", 3 }, { "pitch", 0.1 },
+					{ "pitch_wobble", 0.5 } });
+	Node *walker =
+			in_tree(machine(design(Array::make(state("Step", {}, { { "actions", Array::make(action) } })))), player);
 	Dictionary pitches;
 	for (int i = 0; i < 40; i++) {
 		const Variant last = player->get("stream");
 		CHECK(action->call("last_played_on", walker) == last);
 		walker->call("restart_state", walker->get("current_state"));
 		CHECK(player->get("stream") != last && steps.has(player->get("stream")));
-		CHECK(is_about(number_in(player, "volume_db"), 0, 3) && is_about(number_in(player, "pitch_scale"), 0.305, 0.2951));
+		CHECK(is_about(number_in(player, "volume_db"), 0, 3) &&
+				is_about(number_in(player, "pitch_scale"), 0.305, 0.2951));
 		pitches[player->get("pitch_scale")] = true;
 	}
 	CHECK(pitches.size() > 10);
@@ -221,7 +229,8 @@ TEST("A loop ends with its state although its variable has gone on to another so
 	Node *owner = in_tree(node("Node", "Owner"));
 	Dictionary from_variables;
 	from_variables["stream"] = "noise";
-	Node *car = doing("TWPlaySoundAction", { { "from_variables", from_variables } }, { { "noise", sound(1, "", true) } }, owner);
+	Node *car = doing(
+			"TWPlaySoundAction", { { "from_variables", from_variables } }, { { "noise", sound(1, "", true) } }, owner);
 	CHECK_EQ(players_under(owner).size(), 1);
 	car->call("set_value", "noise", sound(1));
 	car->call("stop");
@@ -238,7 +247,8 @@ TEST("Scripts play sounds as the actions do") {
 	Dictionary record;
 	play_sound->call("play_through", Variant(), record, NodePath(), sound(1), 0, 1, "Voice");
 	CHECK(record.is_empty());
-	play_sound->call("play_through", idle, record, NodePath("../Player"), sound(1), -3, play_sound->call("keep_pitch"), "");
+	play_sound->call(
+			"play_through", idle, record, NodePath("../Player"), sound(1), -3, play_sound->call("keep_pitch"), "");
 	CHECK(record["player"] == Variant(named) && number_in(named, "pitch_scale") == 2);
 	play_sound->call("play_through", idle, record, NodePath(), sound(1), 0, -1, "Voice");
 	const Node *made = last_player_under(owner);

@@ -15,14 +15,19 @@ TEST("Time actions read as what they do, and say where a time can't go") {
 	expect_captions({
 			{ "TWGetTimeAction", { { "store_in", "t" }, { "what", 9 } }, "t = seconds since startup" },
 			{ "TWGetTimeAction", { { "what", SYSTEM_TIME } }, "Get the time of day (pick one)" },
-			{ "TWGetTimeAction", { { "what", SYSTEM_TIME }, { "store_in", "t" }, { "store_second_in", "s" } }, "t = the time of day, s = the second" },
+			{ "TWGetTimeAction", { { "what", SYSTEM_TIME }, { "store_in", "t" }, { "store_second_in", "s" } },
+					"t = the time of day, s = the second" },
 			{ "TWSetTimeScaleAction", { { "time_scale", 0.25 } }, "Time runs at 0.25" },
 	});
 	expect_warnings({
 			{ "TWGetTimeAction", {}, "Get Time on Machine has no variable to put the time in." },
-			{ "TWGetTimeAction", { { "what", SYSTEM_TIME } }, "Get Time on Machine has no variable to put the time of day in." },
-			{ "TWGetTimeAction", { { "store_in", "t" }, { "run_mode", 1 } }, "Get Time on Machine: t holds a Vector2, and this time is a float,", "Node", { { "t", Vector2() } }, false },
-			{ "TWGetTimeAction", { { "what", SYSTEM_TIME }, { "store_in", "t" } }, "Get Time on Machine: t holds a float,", "Node", { { "t", 0.0 } } },
+			{ "TWGetTimeAction", { { "what", SYSTEM_TIME } },
+					"Get Time on Machine has no variable to put the time of day in." },
+			{ "TWGetTimeAction", { { "store_in", "t" }, { "run_mode", 1 } },
+					"Get Time on Machine: t holds a Vector2, and this time is a float,", "Node", { { "t", Vector2() } },
+					false },
+			{ "TWGetTimeAction", { { "what", SYSTEM_TIME }, { "store_in", "t" } },
+					"Get Time on Machine: t holds a float,", "Node", { { "t", 0.0 } } },
 	});
 }
 
@@ -30,9 +35,12 @@ TEST("Each clock counts from its own beginning, and only the state's is slowed")
 	Time::get_singleton()->follow_frames(true);
 	Node *early = in_tree(node("Node", "Early"));
 	const auto watch = [](int what, Node *scene, const Variant &first = 0.0) {
-		return doing("TWGetTimeAction", { { "what", what }, { "store_in", "t" }, { "run_mode", 1 } }, { { "t", first } }, scene);
+		return doing("TWGetTimeAction", { { "what", what }, { "store_in", "t" }, { "run_mode", 1 } },
+				{ { "t", first } }, scene);
 	};
-	const auto shows = [](Node *clock, double seconds) { return Math::abs(double(value_in(clock, "t")) - seconds) < 0.02; };
+	const auto shows = [](Node *clock, double seconds) {
+		return Math::abs(double(value_in(clock, "t")) - seconds) < 0.02;
+	};
 	Reports reports;
 	play(30);
 	Node *unseen = watch(SINCE_SCENE_STARTED, early);
@@ -55,7 +63,9 @@ TEST("Each clock counts from its own beginning, and only the state's is slowed")
 	CHECK(!began.has(level_id));
 
 	Time::get_singleton()->set_system_time(12 * 3600 + 5 * 60 + 9.5, 120);
-	Node *wrist = doing("TWGetTimeAction", { { "what", SYSTEM_TIME }, { "store_in", "time" }, { "store_hour_in", "hour" } }, { { "time", "" }, { "hour", 0 } });
+	Node *wrist =
+			doing("TWGetTimeAction", { { "what", SYSTEM_TIME }, { "store_in", "time" }, { "store_hour_in", "hour" } },
+					{ { "time", "" }, { "hour", 0 } });
 	CHECK_EQ(value_in(wrist, "time"), Variant("14:05:09"));
 	CHECK_EQ(value_in(wrist, "hour"), Variant(14));
 	CHECK_EQ(reports.take(), "");
@@ -76,7 +86,8 @@ TEST("A change of speed is taken back however its state ends, and only then") {
 	// A request whose setting was turned off meanwhile must not be come back to.
 	Dictionary from_variables;
 	from_variables["restore_on_exit"] = "restores";
-	Node *fickle = doing("TWSetTimeScaleAction", { { "time_scale", 0.5 }, { "from_variables", from_variables } }, { { "restores", true } });
+	Node *fickle = doing("TWSetTimeScaleAction", { { "time_scale", 0.5 }, { "from_variables", from_variables } },
+			{ { "restores", true } });
 	fickle->call("set_value", "restores", false);
 	fickle->call("stop");
 	CHECK(speed() == 0.5 && in_force.is_empty());

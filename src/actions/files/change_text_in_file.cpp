@@ -54,9 +54,11 @@ public:
 	}
 	static String _problem_words(int32_t which, const String &path, const String &find_words);
 
-	void _warn_change(TWMachineBase *m, int32_t index, int32_t which, const String &path, const String &find_words) const {
+	void _warn_change(
+			TWMachineBase *m, int32_t index, int32_t which, const String &path, const String &find_words) const {
 		if (which != CHANGE_DONE) {
-			report_warning("Change Text In File: {problem}", m, index, { { "problem", _problem_words(which, path, find_words) } });
+			report_warning("Change Text In File: {problem}", m, index,
+					{ { "problem", _problem_words(which, path, find_words) } });
 		}
 	}
 };
@@ -97,13 +99,16 @@ static const NativeHelperEntry change_text_entry("change_text_in_file", change_t
 
 TW_DESCRIBE(TWChangeTextInFileAction) {
 	kind.category("files");
-	kind.help("Replace some words with others, wherever they stand in a text file, such as the name in a project that was just copied.");
+	kind.help(
+			"Replace some words with others, wherever they stand in a text file, such as the name in a project that was just copied.");
 	kind.does_once<change_file>();
 
-	TW_SETTING(file).help("The file to change. A plain name such as notes.txt is looked for in the game's save folder. {name} drops a variable's value in.");
+	TW_SETTING(file).help(
+			"The file to change. A plain name such as notes.txt is looked for in the game's save folder. {name} drops a variable's value in.");
 	TW_SETTING(find).help("The words to look for, exactly as they are typed here.");
 	TW_SETTING(replace_with).help("What to put in their place. {name} drops a variable's value in.");
-	TW_SETTING(failed_event).help("Sent when the file or the words are not there, or the file cannot be written. It is left as it was then.");
+	TW_SETTING(failed_event)
+			.help("Sent when the file or the words are not there, or the file cannot be written. It is left as it was then.");
 
 	TW_METHOD(change, "path", "find_words", "put");
 	TW_METHOD(_problem_words, "which", "path", "find_words");

@@ -34,7 +34,8 @@ static void end_with(Work<TWChooseFolderAction> &work, const String &folder) {
 // For both of the dialog's signals: the one for a cancel brings no folder.
 static Callable answer_of(FileDialog *dialog, Work<TWChooseFolderAction> &work) {
 	constexpr const char *text = "Choose Folder: answered";
-	const Callable tell = work.later(text, [](Work<TWChooseFolderAction> &later, const LateArguments &folder) { end_with(later, folder[0]); });
+	const Callable tell = work.later(
+			text, [](Work<TWChooseFolderAction> &later, const LateArguments &folder) { end_with(later, folder[0]); });
 	return late_call(dialog, text, [tell](FileDialog *answered, const LateArguments &arguments) {
 		// It lasts until the end of the frame in which it was answered, or its state was left.
 		if (answered->is_queued_for_deletion()) {
@@ -66,7 +67,8 @@ static void ask(Work<TWChooseFolderAction> &work) {
 	dialog->connect(TW_NAME("dir_selected"), answer_of(dialog, work));
 	dialog->connect(TW_NAME("canceled"), answer_of(dialog, work));
 	work.memory()[TW_NAME("window")] = dialog;
-	add_child_safely(work.machine, tree->get_root(), dialog, [](FileDialog *added) { added->popup_centered_ratio(0.6); });
+	add_child_safely(
+			work.machine, tree->get_root(), dialog, [](FileDialog *added) { added->popup_centered_ratio(0.6); });
 }
 
 static void close_dialog(Work<TWChooseFolderAction> &work) {
@@ -77,12 +79,14 @@ static void close_dialog(Work<TWChooseFolderAction> &work) {
 
 TW_DESCRIBE(TWChooseFolderAction) {
 	kind.category("files");
-	kind.help("Let the player pick a folder on their computer, in the system's own window. The action finishes when they have chosen or cancelled.");
+	kind.help(
+			"Let the player pick a folder on their computer, in the system's own window. The action finishes when they have chosen or cancelled.");
 	kind.enter<ask>();
 	kind.exit<close_dialog>();
 
 	TW_SETTING(title).help("What the window says at the top.");
-	TW_SETTING(start_in).help("The folder it shows first. Empty leaves that to the computer. {name} drops a variable's value in.");
+	TW_SETTING(start_in).help(
+			"The folder it shows first. Empty leaves that to the computer. {name} drops a variable's value in.");
 	TW_SETTING(store_in).help("Store the folder's full path in this variable.");
 	TW_SETTING(chosen_event).help("Sent when the player has picked a folder.");
 	TW_SETTING(cancelled_event).help("Sent when the player closes the window without picking one.");

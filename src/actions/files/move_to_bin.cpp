@@ -43,10 +43,13 @@ String TWMoveToBinAction::_problem_words(int32_t which, const String &about) {
 			return vformat("%s is never moved to the Bin, as it holds far more than one thing.", about);
 		case IN_USE: {
 			const String folder = about.get_slice("\n", 0);
-			return vformat("%s is open in %s. Close it there first, then try again.", folder.get_file(), about.substr(folder.length() + 1));
+			return vformat("%s is open in %s. Close it there first, then try again.", folder.get_file(),
+					about.substr(folder.length() + 1));
 		}
 		default:
-			return vformat("the computer would not move %s to the Bin. It may be open somewhere else, or not yours to move.", about);
+			return vformat(
+					"the computer would not move %s to the Bin. It may be open somewhere else, or not yours to move.",
+					about);
 	}
 }
 
@@ -81,7 +84,8 @@ static String program_working_in(const String &folder) {
 	OS *os = OS::get_singleton();
 	const Array output;
 	if ((os->get_name() != "macOS" && os->get_name() != "Linux") ||
-			os->execute("lsof", PackedStringArray({ "-a", "-d", "cwd", "-Fcn" }), output, true) == -1 || output.is_empty()) {
+			os->execute("lsof", PackedStringArray({ "-a", "-d", "cwd", "-Fcn" }), output, true) == -1 ||
+			output.is_empty()) {
 		return String();
 	}
 	// A line "c" names a program, the "n" after it its working folder.
@@ -134,11 +138,13 @@ static void move_to_bin(Work<TWMoveToBinAction> &work) {
 
 TW_DESCRIBE(TWMoveToBinAction) {
 	kind.category("files");
-	kind.help("Move a file or a folder to the computer's Bin, where the player can still get it back. A drive, the home folder, the documents folder, the game's own folder and whatever holds them are never moved.");
+	kind.help(
+			"Move a file or a folder to the computer's Bin, where the player can still get it back. A drive, the home folder, the documents folder, the game's own folder and whatever holds them are never moved.");
 	kind.does_once<move_to_bin>();
 
 	// The engine's resources have a path of their own, and accessors for it.
-	kind.setting<&self_type::path>("path", "file_path").help("The file or folder to move, such as user://old_saves. {name} drops a variable's value in.");
+	kind.setting<&self_type::path>("path", "file_path")
+			.help("The file or folder to move, such as user://old_saves. {name} drops a variable's value in.");
 	TW_SETTING(done_event).help("Sent when it is in the Bin.");
 	TW_SETTING(failed_event).help("Sent when it was not moved.");
 	TW_SETTING(store_problem_in).help("Store what went wrong in this variable, in words to show the player.");

@@ -26,8 +26,10 @@ public:
 	// It is about the path, or what the variable holds.
 	void _warn_read(TWMachineBase *m, int32_t index, int32_t which, const Variant &about) const {
 		static constexpr Warning warnings[] = {
-			{ NOWHERE_TO_STORE, "Read File on {machine}: Store In is empty, so the words would go nowhere. Pick a String variable under Store In." },
-			{ HOLDS_NO_TEXT, "Read File on {machine}: {variable} holds {kind}, and a file holds text, so {variable} is left as it was. Store it in a String variable." },
+			{ NOWHERE_TO_STORE,
+					"Read File on {machine}: Store In is empty, so the words would go nowhere. Pick a String variable under Store In." },
+			{ HOLDS_NO_TEXT,
+					"Read File on {machine}: {variable} holds {kind}, and a file holds text, so {variable} is left as it was. Store it in a String variable." },
 			{ NONE_PICKED, "Read File on {machine}: there is no file picked to read. Pick one under File." },
 			{ NO_FILE, "Read File on {machine}: there is no file at {path}." },
 			{ UNREADABLE, "Read File on {machine}: {path} could not be read." },
@@ -74,7 +76,8 @@ TW_DESCRIBE(TWReadFileAction) {
 	kind.help("Read a whole text file into a variable: the credits, a note the player wrote, a list of names.");
 	kind.does_once<read>();
 
-	TW_SETTING(file).hint(PROPERTY_HINT_FILE, "*.txt,*.json,*.csv,*.md,*.cfg,*.ini")
+	TW_SETTING(file)
+			.hint(PROPERTY_HINT_FILE, "*.txt,*.json,*.csv,*.md,*.cfg,*.ini")
 			.help("The file to read. A plain name such as notes.txt is looked for in the game's save folder, where Write File puts it. {name} drops a variable's value in.");
 	TW_SETTING(store_in).help("The String variable that gets the words.");
 	TW_SETTING(failed_event).help("Sent when the file is not there or cannot be read. Empty gives a warning instead.");

@@ -29,7 +29,8 @@ public:
 	static String _bundle_of(const String &path);
 
 	void _warn_run(TWMachineBase *m, int32_t index, const String &path) const {
-		report_warning("Run Program: could not start {program}.", m, index, { { "program", name_or(path, "a program with no path") } });
+		report_warning("Run Program: could not start {program}.", m, index,
+				{ { "program", name_or(path, "a program with no path") } });
 	}
 };
 
@@ -50,7 +51,8 @@ String TWRunProgramAction::program_at(const String &path) {
 		return path;
 	}
 	const String folder = path.path_join("Contents/MacOS");
-	const PackedStringArray files = DirAccess::dir_exists_absolute(folder) ? DirAccess::get_files_at(folder) : PackedStringArray();
+	const PackedStringArray files =
+			DirAccess::dir_exists_absolute(folder) ? DirAccess::get_files_at(folder) : PackedStringArray();
 	return files.is_empty() ? String() : folder.path_join(files[0]);
 }
 
@@ -62,12 +64,14 @@ String TWRunProgramAction::_bundle_of(const String &path) {
 // No shell is involved: each argument stays one, whatever a player's text has put into it.
 static bool start_process(const String &path, const PackedStringArray &arguments) {
 	const Callable start = TWRunProgramAction::get_start_process();
-	return start.is_valid() ? whole_part(start.call(path, arguments)) > 0 : OS::get_singleton()->create_process(path, arguments) > 0;
+	return start.is_valid() ? whole_part(start.call(path, arguments)) > 0
+							: OS::get_singleton()->create_process(path, arguments) > 0;
 }
 
 static bool start_program(const String &program, const PackedStringArray &arguments) {
 	const OS *os = OS::get_singleton();
-	if (program.is_empty() || !FileAccess::file_exists(program) || os->has_feature("web") || os->has_feature("mobile")) {
+	if (program.is_empty() || !FileAccess::file_exists(program) || os->has_feature("web") ||
+			os->has_feature("mobile")) {
 		return false;
 	}
 	const String bundle = TWRunProgramAction::_bundle_of(program);
@@ -111,11 +115,14 @@ static const NativeHelperEntry bundle_of_entry("bundle_of", bundle_of_helper);
 
 TW_DESCRIBE(TWRunProgramAction) {
 	kind.category("files");
-	kind.help("Start another program on the player's computer, such as a level editor, and go on without waiting for it. Phones and web pages cannot.");
+	kind.help(
+			"Start another program on the player's computer, such as a level editor, and go on without waiting for it. Phones and web pages cannot.");
 	kind.does_once<run>();
 
-	TW_SETTING(program).help("The full path of the program, or of an app on a Mac. {name} drops a variable's value in.");
-	TW_SETTING(arguments).help("What the program is told as it starts, one thing in each entry. {name} drops a variable's value in.");
+	TW_SETTING(program).help(
+			"The full path of the program, or of an app on a Mac. {name} drops a variable's value in.");
+	TW_SETTING(arguments).help(
+			"What the program is told as it starts, one thing in each entry. {name} drops a variable's value in.");
 	TW_SETTING(started_event).help("Sent when it has been started.");
 	TW_SETTING(failed_event).help("Sent when it is not there, or could not be started.");
 

@@ -31,9 +31,11 @@ public:
 
 	void _warn_write(TWMachineBase *m, int32_t index, int32_t which, const String &path, int32_t error) const {
 		static constexpr Warning warnings[] = {
-			{ NO_NAME, "Write File on {machine}: there is no file named to write. Give it a name under File, such as notes.txt." },
+			{ NO_NAME,
+					"Write File on {machine}: there is no file named to write. Give it a name under File, such as notes.txt." },
 			{ UNWRITABLE, "Write File on {machine}: {path} could not be written ({reason})." },
-			{ THE_GAMES_OWN, "Write File on {machine}: {path} is one of the game's own files, which cannot be changed once the game is exported. Give a plain name such as {name} instead, which goes in the game's save folder." },
+			{ THE_GAMES_OWN,
+					"Write File on {machine}: {path} is one of the game's own files, which cannot be changed once the game is exported. Give a plain name such as {name} instead, which goes in the game's save folder." },
 		};
 		report_warning(warnings, is_any_of(which, NO_NAME, UNWRITABLE) ? which : THE_GAMES_OWN, m, index,
 				{ { "path", path }, { "name", path.get_file() },
@@ -44,7 +46,10 @@ public:
 String TWWriteFileAction::summary_default() const {
 	const String name = name_or(file.get_file());
 	if (text.is_empty()) {
-		return vformat(mode != APPEND ? "Empty %s" : new_line ? "Add a new line to the end of %s" : "Add nothing to %s", name);
+		return vformat(mode != APPEND ? "Empty %s"
+						: new_line	  ? "Add a new line to the end of %s"
+									  : "Add nothing to %s",
+				name);
 	}
 	const String shown = text.length() < 25 ? text : text.left(22) + String(U"…");
 	return vformat(mode == APPEND ? "Add \"%s\" to the end of %s" : "Write \"%s\" into %s", shown, name);
@@ -82,13 +87,17 @@ static void write(Work<TWWriteFileAction> &work) {
 
 TW_DESCRIBE(TWWriteFileAction) {
 	kind.category("files");
-	kind.help("Write words into a text file, or add them to its end: a diary, a log, a list of scores that the player can open.");
+	kind.help(
+			"Write words into a text file, or add them to its end: a diary, a log, a list of scores that the player can open.");
 	kind.does_once<write>();
 
-	TW_SETTING(file).help("The file to write. A plain name such as notes.txt goes in the game's save folder, and folders on the way are made. {name} drops a variable's value in.");
+	TW_SETTING(file).help(
+			"The file to write. A plain name such as notes.txt goes in the game's save folder, and folders on the way are made. {name} drops a variable's value in.");
 	TW_SETTING(text).help("The words to write. {name} drops a variable's value in.");
-	TW_SETTING(mode, &self_type::notify_property_list_changed).help("Write replaces what the file holds. Append adds to its end.");
-	TW_SETTING(new_line).shown_for<&self_type::mode, APPEND>().help("End the words with a line break, so that the next ones get a line of their own.");
+	TW_SETTING(mode, &self_type::notify_property_list_changed)
+			.help("Write replaces what the file holds. Append adds to its end.");
+	TW_SETTING(new_line).shown_for<&self_type::mode, APPEND>().help(
+			"End the words with a line break, so that the next ones get a line of their own.");
 	TW_SETTING(failed_event).help("Sent when the file cannot be written. It is left as it was then.");
 
 	TW_METHOD(where, "named");

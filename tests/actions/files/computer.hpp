@@ -122,7 +122,9 @@ public:
 	bool is_finished() const { return machine->call("is_finished", 0); }
 	// "[failed]Read File on ...": the events, then the warnings.
 	godot::String said() { return std::exchange(events, godot::String()) + reports.take(); }
-	godot::String outcome() { return play_until([&] { return is_finished(); }) ? said() : "It never finished."; }
+	godot::String outcome() {
+		return play_until([&] { return is_finished(); }) ? said() : "It never finished.";
+	}
 
 private:
 	uint64_t id;

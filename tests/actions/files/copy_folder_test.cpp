@@ -11,7 +11,8 @@ namespace {
 constexpr const char *copies = "TWCopyFolderAction";
 
 String outcome_of_copy(const String &p_from, const String &p_to, bool p_only_if_new = false) {
-	return outcome_of(copies, { { "from", p_from }, { "to", p_to }, { "only_if_new", p_only_if_new } }, { { "name", "../.." } });
+	return outcome_of(
+			copies, { { "from", p_from }, { "to", p_to }, { "only_if_new", p_only_if_new } }, { { "name", "../.." } });
 }
 
 // Ten times as many files for every level, out of a few real ones. Answers with where the last one lies in a copy.
@@ -46,7 +47,9 @@ TEST("A folder is copied with all that is in it, and what goes wrong is told") {
 	Computer::put(saves / "ab/own", "own");
 	Computer::put(saves / "file", "file");
 	{
-		Trial copy(copies, { { "from", "user://{name}" }, { "to", "user://ab" }, { "only_if_new", false }, { "store_problem_in", "problem" } },
+		Trial copy(copies,
+				{ { "from", "user://{name}" }, { "to", "user://ab" }, { "only_if_new", false },
+						{ "store_problem_in", "problem" } },
 				{ { "name", "a" }, { "problem", "none" } });
 		CHECK(!copy.is_finished());
 		CHECK_EQ(copy.outcome(), "[done]");
@@ -56,14 +59,16 @@ TEST("A folder is copied with all that is in it, and what goes wrong is told") {
 	CHECK(text_of(saves / "ab/own") == "own" && fs::is_directory(saves / "ab/empty"));
 	CHECK(text_of(saves / "ab/link/two") == "two" && !fs::is_symlink(saves / "ab/link"));
 	{
-		Trial copy(copies, { { "from", "user://file" }, { "to", "user://b" }, { "store_problem_in", "problem" } }, { { "problem", "" } });
+		Trial copy(copies, { { "from", "user://file" }, { "to", "user://b" }, { "store_problem_in", "problem" } },
+				{ { "problem", "" } });
 		CHECK_EQ(copy.outcome(), "[failed]Copy Folder: there is no folder at user://file.");
 		CHECK_EQ(value_in(copy.machine, "problem"), Variant("there is no folder at user://file."));
 	}
 	const auto problem_of = [](const String &said) { return said.trim_prefix("[failed]Copy Folder: "); };
 	CHECK_EQ(problem_of(outcome_of_copy("user://a", "")), "it needs both a folder to copy and a place to put it.");
 	CHECK_EQ(problem_of(outcome_of_copy("user://a", "user://ab", true)), "there is already something at user://ab.");
-	CHECK_EQ(problem_of(outcome_of_copy("user://a", "user://file", true)), "there is already something at user://file.");
+	CHECK_EQ(
+			problem_of(outcome_of_copy("user://a", "user://file", true)), "there is already something at user://file.");
 	CHECK_EQ(problem_of(outcome_of_copy("user://a/empty", "user://file")), "could not make the folder user://file.");
 	CHECK_EQ(problem_of(outcome_of_copy("user://a/{name}", "user://b")), "could not open user://a/../...");
 	CHECK_EQ(problem_of(outcome_of_copy("user://a", "user://a/{name}")), "could not make the folder user://a/../...");
@@ -150,14 +155,19 @@ TEST("Copies in states side by side each get their own answer") {
 	make_big_folder(computer.saves / "big", 2);
 	Array groups;
 	for (const char *name : { "One", "Two", "Left" }) {
-		const Ref<Resource> copy = resource(copies, { { "from", "user://big" }, { "to", vformat("user://%s", name) }, { "done_event", name } });
+		const Ref<Resource> copy = resource(
+				copies, { { "from", "user://big" }, { "to", vformat("user://%s", name) }, { "done_event", name } });
 		const CharString after = vformat("%s done", name).utf8();
-		const Array states = Array::make(state(name, { { name, after.get_data() } }, { { "actions", Array::make(copy) } }), state(after.get_data()));
+		const Array states =
+				Array::make(state(name, { { name, after.get_data() } }, { { "actions", Array::make(copy) } }),
+						state(after.get_data()));
 		groups.push_back(resource("TWMachineParallelState", { { "states", states } }));
 	}
 	Node *running = in_tree(machine(design(Array::make(state("All", {}, { { "parallel_states", groups } })))));
 	running->call("send_event", "Left");
-	const auto is_in = [&](const char *name) { return bool(running->call("is_in_state", running->call("find_state", name))); };
+	const auto is_in = [&](const char *name) {
+		return bool(running->call("is_in_state", running->call("find_state", name)));
+	};
 	CHECK(play_until([&] { return is_in("One done") && is_in("Two done"); }));
 }
 

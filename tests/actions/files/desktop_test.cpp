@@ -36,24 +36,29 @@ TEST("Files and folders go to the bin, unless a program works in them") {
 
 	const std::string saves = computer.saves;
 	Computer::put_program(computer.disk / "programs/lsof",
-			"[ \"$*\" = '-a -d cwd -Fcn' ] && printf 'p1\\nn" + saves + "/nameless\\np2\\ncvim\\nn/\\np3\\nczsh\\nfcwd\\nn" + saves + "/busy/deep\\n'");
+			"[ \"$*\" = '-a -d cwd -Fcn' ] && printf 'p1\\nn" + saves +
+					"/nameless\\np2\\ncvim\\nn/\\np3\\nczsh\\nfcwd\\nn" + saves + "/busy/deep\\n'");
 	const std::pair<const char *, String> cases[] = {
 		{ "", "it needs a file or folder to move." },
 		{ "user://none", vformat("there is nothing at %s.", spelt(computer.saves / "none")) },
 		{ "user://busy", "busy is open in zsh. Close it there first, then try again." },
 		{ "user://link/deep", "deep is open in zsh. Close it there first, then try again." },
 		{ "user://nameless", "nameless is open in another program. Close it there first, then try again." },
-		{ "user://bus/{name}", vformat("the computer would not move %s to the Bin. It may be open somewhere else, or not yours to move.", spelt(computer.saves / "bus/../other")) },
+		{ "user://bus/{name}",
+				vformat("the computer would not move %s to the Bin. It may be open somewhere else, or not yours to move.",
+						spelt(computer.saves / "bus/../other")) },
 	};
 	for (const auto &[path, problem] : cases) {
-		Trial binning("TWMoveToBinAction", { { "path", path }, { "store_problem_in", "problem" } }, { { "problem", "" }, { "name", "../other" } });
+		Trial binning("TWMoveToBinAction", { { "path", path }, { "store_problem_in", "problem" } },
+				{ { "problem", "" }, { "name", "../other" } });
 		CHECK_EQ(binning.outcome(), "[failed]Move To Bin: " + problem);
 		CHECK_EQ(value_in(binning.machine, "problem"), Variant(problem));
 	}
 	for (const char *path : { "user://bus", "user://busy/deep/file", "user://link" }) {
 		CHECK_EQ(outcome_of_binning(path), "[done]");
 	}
-	CHECK(fs::is_symlink(computer.bin / "link") && fs::exists(computer.saves / "busy/deep") && fs::exists(computer.bin / "bus"));
+	CHECK(fs::is_symlink(computer.bin / "link") && fs::exists(computer.saves / "busy/deep") &&
+			fs::exists(computer.bin / "bus"));
 
 	fs::remove_all(computer.bin.parent_path());
 	Computer::put(computer.bin.parent_path(), "A file where the bin should be.");
@@ -72,10 +77,12 @@ TEST("No spelling moves the home folder, the documents or the game to the bin") 
 		CHECK_EQ(vformat("%s: %s", path, said.get_slice(" is never ", 1)),
 				vformat("%s: moved to the Bin, as it holds far more than one thing.", path));
 	};
-	for (const char *end : { "", "/", "/.", "\\", "//./", "/papers/..", "\\papers\\..", "/..", "/../player", "/papers/documents", "/papers" }) {
+	for (const char *end : { "", "/", "/.", "\\", "//./", "/papers/..", "\\papers\\..", "/..", "/../player",
+				 "/papers/documents", "/papers" }) {
 		expect_refusal(vformat("%s%s", home, end));
 	}
-	for (const char *path : { "user://papers/..", "user://papers/documents", "user://users/player", "res://", "res://sub/..", "res://..", ".", "../game", "C:\\" }) {
+	for (const char *path : { "user://papers/..", "user://papers/documents", "user://users/player", "res://",
+				 "res://sub/..", "res://..", ".", "../game", "C:\\" }) {
 		expect_refusal(path);
 	}
 	expect_refusal("/" + home);
@@ -102,7 +109,8 @@ TEST("The player chooses a folder or doesn't, also while the game is paused") {
 		REQUIRE(dialog);
 		CHECK(dialog->is_visible() && dialog->can_process() && !choice.is_finished());
 		CHECK(dialog->get_title() == "Where {place}?" && dialog->get_current_dir() == home);
-		CHECK(dialog->get_file_mode() == FileDialog::FILE_MODE_OPEN_DIR && dialog->get_access() == FileDialog::ACCESS_FILESYSTEM);
+		CHECK(dialog->get_file_mode() == FileDialog::FILE_MODE_OPEN_DIR &&
+				dialog->get_access() == FileDialog::ACCESS_FILESYSTEM);
 		dialog->pick_dir("/picked");
 		dialog->receive_close_request();
 		CHECK_EQ(choice.outcome(), "[chosen]");
@@ -151,7 +159,8 @@ TEST("A program is started with its arguments as they are, by the system or by a
 	CHECK_EQ(outcome_of(runs, { { "program", spelt(app) }, arguments }, variables), "[started]");
 	CHECK(play_until([&] { return text_of(computer.game / "told") == "<a b><\"; $(x)>"; }));
 	CHECK_EQ(outcome_of(runs, { { "program", "command" } }), "[failed]Run Program: could not start command.");
-	CHECK_EQ(outcome_of(runs, { { "program", "Empty.app" } }), "[failed]Run Program: could not start a program with no path.");
+	CHECK_EQ(outcome_of(runs, { { "program", "Empty.app" } }),
+			"[failed]Run Program: could not start a program with no path.");
 	CHECK_EQ(call_static(runs, "_bundle_of", "/apps/tool"), Variant(""));
 
 	// The starter is still set when the game ends.

@@ -19,7 +19,8 @@ TEST("File actions read as what they do, and their helpers count their arguments
 			{ reads, { { "store_in", "" } }, "(pick one) = the words in (pick one)" },
 			{ writes, {}, "Empty notes.txt" },
 			{ writes, { { "text", "123456789012345678901234" } }, "Write \"123456789012345678901234\" into notes.txt" },
-			{ writes, { { "text", "1234567890123456789012345" }, { "mode", 1 } }, U"Add \"1234567890123456789012…\" to the end of notes.txt" },
+			{ writes, { { "text", "1234567890123456789012345" }, { "mode", 1 } },
+					U"Add \"1234567890123456789012…\" to the end of notes.txt" },
 			{ writes, { { "mode", 1 } }, "Add a new line to the end of notes.txt" },
 			{ writes, { { "mode", 1 }, { "new_line", false } }, "Add nothing to notes.txt" },
 			{ changes, { { "find", "a" }, { "replace_with", "b" } }, "In (pick one), change \"a\" to \"b\"" },
@@ -47,7 +48,9 @@ TEST("A file is written, added to, changed and read, and stays the file that it 
 	CHECK_EQ(outcome_of(writes, { { "file", name }, { "text", "a long first text" }, { "mode", 1 } }, variables), "");
 	CHECK(text_of(file) == "a long first text\n");
 	CHECK_EQ(outcome_of(writes, { { "file", name }, { "text", U"é {score}" } }, variables), "");
-	CHECK_EQ(outcome_of(writes, { { "file", name }, { "text", " 7 7" }, { "mode", 1 }, { "new_line", false } }, variables), "");
+	CHECK_EQ(outcome_of(
+					 writes, { { "file", name }, { "text", " 7 7" }, { "mode", 1 }, { "new_line", false } }, variables),
+			"");
 	CHECK_EQ(outcome_of(changes, { { "file", name }, { "find", "7" }, { "replace_with", "{name}" } }, variables), "");
 	{
 		Trial reading(reads, { { "file", name } }, variables);
@@ -59,8 +62,12 @@ TEST("A file is written, added to, changed and read, and stays the file that it 
 	Computer::put(file, "\xEF\xBB\xBF{score}\r\n");
 	fs::permissions(file, fs::perms::owner_all);
 	fs::create_symlink(file, computer.saves / "link");
-	CHECK_EQ(outcome_of(changes, { { "file", "link" }, { "find", "{score}" }, { "replace_with", "{score}" } }, variables), "");
-	CHECK(text_of(file) == "\xEF\xBB\xBF" "7\r\n");
+	CHECK_EQ(outcome_of(
+					 changes, { { "file", "link" }, { "find", "{score}" }, { "replace_with", "{score}" } }, variables),
+			"");
+	CHECK(text_of(file) ==
+			"\xEF\xBB\xBF"
+			"7\r\n");
 	CHECK_EQ(call_static(changes, "change", "user://link", "7", "8"), Variant(""));
 	CHECK_EQ(call_static(changes, "change", "link", "7", "8"), Variant("there is no file at link."));
 	CHECK_EQ(outcome_of(writes, { { "file", "link" } }), "");
@@ -71,7 +78,8 @@ TEST("A file is written, added to, changed and read, and stays the file that it 
 TEST("What can't be read, written or changed is told, by an event or in words") {
 	const Computer computer;
 	fs::create_directories(computer.saves / "folder");
-	const std::pair<const char *, std::string> files[] = { { "plain", "one" }, { "latin", "one caf\xE9" }, { "zero", std::string("one\0two", 7) } };
+	const std::pair<const char *, std::string> files[] = { { "plain", "one" }, { "latin", "one caf\xE9" },
+		{ "zero", std::string("one\0two", 7) } };
 	for (const auto &[name, bytes] : files) {
 		Computer::put(computer.saves / name, bytes);
 	}
@@ -82,19 +90,26 @@ TEST("What can't be read, written or changed is told, by an event or in words") 
 		const char *begins;
 	} cases[] = {
 		{ reads, { { "file", "plain" }, { "store_in", "" } }, "Read File on Machine: Store In is empty" },
-		{ reads, { { "file", "plain" }, { "store_in", "score" } }, "Read File on Machine: score holds an int, and a file holds text, so score is left" },
+		{ reads, { { "file", "plain" }, { "store_in", "score" } },
+				"Read File on Machine: score holds an int, and a file holds text, so score is left" },
 		{ reads, {}, "[failed]Read File on Machine: there is no file picked" },
 		{ reads, { { "file", "none" } }, "[failed]$" },
 		{ reads, { { "file", "folder" }, no_event }, "Read File on Machine: there is no file at user://folder." },
 		{ writes, { { "file", "user://logs/" } }, "[failed]Write File on Machine: there is no file named" },
-		{ writes, { { "file", "res://a/b.txt" } }, "[failed]Write File on Machine: res://a/b.txt is one of the game's own files" },
+		{ writes, { { "file", "res://a/b.txt" } },
+				"[failed]Write File on Machine: res://a/b.txt is one of the game's own files" },
 		{ writes, { { "file", "folder" } }, "[failed]$" },
-		{ writes, { { "file", "folder" }, no_event }, "Write File on Machine: user://folder could not be written (can't open file)." },
+		{ writes, { { "file", "folder" }, no_event },
+				"Write File on Machine: user://folder could not be written (can't open file)." },
 		{ changes, { { "file", "plain" } }, "[failed]Change Text In File: it needs a file and the words to look for." },
-		{ changes, { { "file", "folder" }, { "find", "one" } }, "[failed]Change Text In File: there is no file at user://folder." },
-		{ changes, { { "file", "plain" }, { "find", "two" } }, "[failed]Change Text In File: \"two\" is not in plain." },
-		{ changes, { { "file", "latin" }, { "find", "one" } }, "[failed]Change Text In File: could not write to user://latin." },
-		{ changes, { { "file", "zero" }, { "find", "one" } }, "[failed]Change Text In File: could not write to user://zero." },
+		{ changes, { { "file", "folder" }, { "find", "one" } },
+				"[failed]Change Text In File: there is no file at user://folder." },
+		{ changes, { { "file", "plain" }, { "find", "two" } },
+				"[failed]Change Text In File: \"two\" is not in plain." },
+		{ changes, { { "file", "latin" }, { "find", "one" } },
+				"[failed]Change Text In File: could not write to user://latin." },
+		{ changes, { { "file", "zero" }, { "find", "one" } },
+				"[failed]Change Text In File: could not write to user://zero." },
 	};
 	for (const auto &[kind, settings, begins] : cases) {
 		const String said = outcome_of(kind, settings, { { "text", "" }, { "score", 7 } }) + "$";
@@ -163,9 +178,11 @@ TEST("A plain name stays in the save folder, whatever a player types") {
 		String seen;
 		{
 			Trial reading(reads, { { "file", file }, { "failed_event", "" } }, variables);
-			seen = reading.outcome().ends_with("could not be read.") ? "refused" : String(value_in(reading.machine, "text"));
+			seen = reading.outcome().ends_with("could not be read.") ? "refused"
+																	 : String(value_in(reading.machine, "text"));
 		}
-		seen += outcome_of(writes, { { "file", file }, { "text", "er" }, { "mode", 1 }, { "new_line", false } }, variables);
+		seen += outcome_of(
+				writes, { { "file", file }, { "text", "er" }, { "mode", 1 }, { "new_line", false } }, variables);
 		seen += outcome_of(changes, { { "file", file }, { "find", "o" }, { "replace_with", "bo" } }, variables).left(8);
 		seen += vformat(" %s", text_of(place / "it.txt").c_str());
 		CHECK_EQ(vformat("%s with %s: %s", file, name, seen),

@@ -221,7 +221,7 @@ TEST("Stopping a clip puts back its start, and asking what plays then is a mista
 	test::Reports reports;
 	door.player->get_current_animation_length();
 	door.player->play("shut");
-	CHECK_EQ(reports.take(), String("AnimationPlayer has no current animation.\nAnimation not found: shut."));
+	CHECK_EQ(reports.take(), String("AnimationPlayer has no current animation.\nAnimation not found: \"shut\"."));
 
 	// One gives way to the other over half a second.
 	door.player->play("open");
@@ -304,7 +304,7 @@ TEST("A state machine starts, travels, comes back by itself and heeds its condit
 	Object *tree = walker->get_node_or_null("AnimationTree");
 	Variant playback = tree->get("parameters/playback");
 	const auto state = [&playback] { return String(playback.call("get_current_node")); };
-	CHECK_EQ(state(), String());
+	CHECK_EQ(state(), String("Start"));
 	test::play();
 	CHECK_EQ(state(), String("idle"));
 
@@ -312,13 +312,13 @@ TEST("A state machine starts, travels, comes back by itself and heeds its condit
 	CHECK_EQ(state(), String("idle"));
 	test::play();
 	CHECK_EQ(state(), String("wave"));
-	test::play(28);
+	test::play(30);
 	CHECK_EQ(state(), String("wave"));
-	test::play(3);
+	test::play();
 	CHECK_EQ(state(), String("idle"));
 
 	Variant inner = tree->get("parameters/Swim/playback");
-	CHECK_EQ(String(inner.call("get_current_node")), String());
+	CHECK_EQ(String(inner.call("get_current_node")), String("Start"));
 	tree->set("parameters/conditions/wet", true);
 	test::play(2);
 	CHECK_EQ(state(), String("idle"));

@@ -14,6 +14,14 @@ static const ScriptFile file(
 				}
 				return names;
 			});
+			script.method(D_METHOD("field_named", "field"), [](Object *self, const String &field) {
+				Ref<Resource> found;
+				if (PackedStringArray(self->call("field_names")).has(field)) {
+					found.instantiate();
+					found->set_name(field);
+				}
+				return found;
+			});
 			script.method(D_METHOD("starting_value", "field"), [](Object *self, const String &field) {
 				const int64_t place = PackedStringArray(self->call("field_names")).find(field);
 				return place < 0 ? Variant() : Dictionary(Array(self->get("fields"))[place]).get("value", Variant());

@@ -19,4 +19,15 @@ void godot::make_record(ScriptBuilder &script) {
 		return values.has(field) || !definition ? values.get(field, Variant())
 												: definition->call("starting_value", field);
 	});
+	script.method(D_METHOD("set_field", "field", "value"), [](Object *self, const String &field, const Variant &value) {
+		const Variant held = self->call("get_field", field);
+		const bool fits =
+				held.get_type() == Variant::NIL || Variant::can_convert_strict(value.get_type(), held.get_type());
+		if (!fits) {
+			return vformat("it holds %s, and was given %s", Variant::get_type_name(held.get_type()),
+					Variant::get_type_name(value.get_type()));
+		}
+		Dictionary(self->get("values"))[field] = value;
+		return String();
+	});
 }

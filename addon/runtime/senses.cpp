@@ -168,10 +168,12 @@ static const ScriptFile file("res://addons/tarnwick/runtime/senses.gd", "", [](S
 			self->set("last_lost_position", position);
 		}
 	});
-	script.static_method(D_METHOD("line_is_clear", "spot", "from", "to", "danger", "mask", "exclude"),
+	script.static_method(
+			D_METHOD("line_is_clear", "spot", "from", "to", "danger", "mask", "exclude"),
 			[](Node *spot, const Variant &from, const Variant &to, Object *danger, int64_t mask, const Array &exclude) {
 				return line_is_clear(spot, from, to, danger, uint32_t(mask), TypedArray<RID>(exclude));
-			});
+			},
+			Array());
 
 	script.method(D_METHOD("_ready"), [](Node *self) { self->add_to_group("tarnwick_hearing"); });
 	script.method(D_METHOD("_physics_process", "delta"), [](Node *self, double delta) {

@@ -12,4 +12,7 @@ String call_error_text(Object *p_base, const StringName &p_method, const Variant
 String call_error_text(
 		const Callable &p_callable, const Variant **p_args, int p_argcount, const GDExtensionCallError &p_error);
 
+// Of a global function. -1 for one that takes any number.
+int argument_count_of_utility(const StringName &p_name);
+
 } // namespace godot

@@ -182,7 +182,7 @@ struct Call : Expression::Step {
 			return result;
 		}
 		if (kind == CONSTRUCTOR) {
-			return r_run.fail(vformat("Invalid arguments to construct '%s'.", Variant::get_type_name(type)));
+			return r_run.fail(vformat("Invalid arguments to construct '%s'", Variant::get_type_name(type)));
 		}
 		Object *base = kind == METHOD ? values[0].get_validated_object() : nullptr;
 		return r_run.fail((kind == METHOD ? vformat("On call to '%s': ", name) : String("Builtin call failed: ")) +
@@ -224,8 +224,6 @@ const Operator BINARY[] = {
 };
 const Operator UNARY[] = {
 	{ "-", Variant::OP_NEGATE, 1 },
-	{ "+", Variant::OP_POSITIVE, 1 },
-	{ "~", Variant::OP_BIT_NEGATE, 2 },
 	{ "!", Variant::OP_NOT, 12 },
 	{ "not", Variant::OP_NOT, 12 },
 };
@@ -253,6 +251,7 @@ class Parser {
 		error = error.is_empty() ? p_error : error;
 		return nullptr;
 	}
+	bool is_no_token() const { return look() && String("?@#;`\\").contains(String::chr(look())); }
 	bool take(const char *p_sign) {
 		skip_blanks();
 		const int64_t length = int64_t(strlen(p_sign));
@@ -305,6 +304,9 @@ class Parser {
 		}
 		depth++;
 		const Operator *sign = take_operator(UNARY, LAST_TURN);
+		if (sign && sign->turn > p_last_turn) {
+			return fail("Unexpected two consecutive operators.");
+		}
 		StepPtr sum = sign ? operation(*sign, parse_sum(sign->turn), nullptr) : parse_operand();
 		while (sum) {
 			const Operator *op = take_operator(BINARY, p_last_turn);
@@ -347,7 +349,7 @@ class Parser {
 		const int64_t from = at;
 		if (look() == '0' && ((look(1) | 0x20) == 'x' || (look(1) | 0x20) == 'b')) {
 			const bool hex = (look(1) | 0x20) == 'x';
-			for (at += 2; hex_digit_value(look()) >= 0; at++) {
+			for (at += 2; hex_digit_value(look()) >= 0 && hex_digit_value(look()) < (hex ? 16 : 2); at++) {
 			}
 			const String digits = text.substr(from, at - from);
 			return StepPtr(new Constant(hex ? digits.hex_to_int() : digits.bin_to_int()));
@@ -355,7 +357,7 @@ class Parser {
 		bool real = false;
 		while (is_digit_char(look()) || look() == '.' || (look() | 0x20) == 'e') {
 			if (look() == '.' && real) {
-				return fail("Invalid numeric constant.");
+				break;
 			}
 			real = real || !is_digit_char(look());
 			if ((look() | 0x20) == 'e') {
@@ -417,7 +419,11 @@ class Parser {
 		if (is_type || is_function) {
 			Call *call = new Call(is_type ? Call::CONSTRUCTOR : Call::FUNCTION, p_word);
 			call->type = type;
-			return with_arguments(StepPtr(call));
+			StepPtr whole = with_arguments(StepPtr(call));
+			const int wanted = is_type ? -1 : argument_count_of_utility(p_word);
+			return whole && wanted >= 0 && wanted != int(whole->parts.size())
+					? fail(vformat("Builtin func '%s' expects %d argument(s).", p_word, wanted))
+					: std::move(whole);
 		}
 		if (is_call) {
 			StepPtr call(new Call(Call::METHOD, p_word));
@@ -467,8 +473,7 @@ class Parser {
 		if (!word.is_empty()) {
 			return parse_word(word);
 		}
-		return fail(at >= text.length() ? String("Expected expression.")
-										: vformat("Unexpected character '%s'.", String::chr(c)));
+		return fail(is_no_token() ? "Unexpected character." : "Expected expression.");
 	}
 
 	// With what hangs on it: members, methods and entries.
@@ -483,7 +488,7 @@ class Parser {
 				if (next->parts.back() && !take("]")) {
 					fail("Expected ']'");
 				}
-			} else if (take(".")) {
+			} else if (!is_digit_char(look(1)) && take(".")) {
 				const String name = take_word();
 				if (name.is_empty() || is_digit_char(name[0])) {
 					return fail("Expected identifier after '.'");
@@ -513,7 +518,11 @@ public:
 	StepPtr parse_all() {
 		StepPtr step = parse();
 		skip_blanks();
-		return step && at < text.length() ? fail(vformat("Unexpected '%s'.", text.substr(at))) : std::move(step);
+		// Whatever follows a whole formula is dropped, as long as its first sign is one that formulas have.
+		if (step && (look() == '=' || is_no_token())) {
+			return fail(look() == '=' ? "Expected '='" : "Unexpected character.");
+		}
+		return step;
 	}
 };
 

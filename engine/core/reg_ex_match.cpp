@@ -6,12 +6,14 @@ void RegExMatch::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("get_string", "name"), &RegExMatch::get_string, DEFVAL(0));
 }
 
-String RegExMatch::get_string(const Variant &p_name) const {
+RegExMatch::Span RegExMatch::span_of(const Variant &p_name) const {
 	const int64_t group = p_name.is_num() ? int64_t(p_name) : int64_t(names.get(p_name, -1));
-	if (group < 0 || size_t(group) >= groups.size() || groups[group].start < 0) {
-		return String();
-	}
-	return subject.substr(groups[group].start, groups[group].end - groups[group].start);
+	return group < 0 || size_t(group) >= groups.size() ? Span() : groups[group];
+}
+
+String RegExMatch::get_string(const Variant &p_name) const {
+	const Span span = span_of(p_name);
+	return span.start < 0 ? String() : subject.substr(span.start, span.end - span.start);
 }
 
 } // namespace godot

@@ -1,7 +1,8 @@
 #include <godot_cpp/classes/environment.hpp>
 
-#include <core/bind.hpp>
-
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/viewport.hpp>
+#include <godot_cpp/classes/world3d.hpp>
 #include <godot_cpp/classes/world_environment.hpp>
 
 namespace godot {
@@ -76,8 +77,39 @@ void Environment::_bind_methods() {
 	BIND_ENUM_CONSTANT(AMBIENT_SOURCE_SKY);
 }
 
+// Of several the first counts, and the next takes over when it goes.
+void WorldEnvironment::update_world(const Node *p_leaving) {
+	const Ref<World3D> world = get_viewport()->find_world_3d();
+	for (const Variant &node : get_tree()->get_nodes_in_group(SNAME("_world_environments"))) {
+		const WorldEnvironment *giver = Object::cast_to<WorldEnvironment>(node.get_validated_object());
+		if (giver != p_leaving && giver->environment.is_valid() && giver->get_viewport()->find_world_3d() == world) {
+			return world->set_environment(giver->environment);
+		}
+	}
+	world->set_environment(Ref<Environment>());
+}
+
+void WorldEnvironment::set_environment(const Ref<Environment> &p_env) {
+	environment = p_env;
+	if (is_inside_tree()) {
+		update_world();
+	}
+}
+
+void WorldEnvironment::_notification(int p_what) {
+	if (p_what == NOTIFICATION_ENTER_TREE) {
+		add_to_group(SNAME("_world_environments"));
+		update_world();
+	} else if (p_what == NOTIFICATION_EXIT_TREE) {
+		update_world(this);
+	}
+}
+
 void WorldEnvironment::_bind_methods() {
-	Binder<WorldEnvironment>().field("environment", &WorldEnvironment::environment);
+	ClassDB::bind_method(D_METHOD("set_environment", "env"), &WorldEnvironment::set_environment);
+	ClassDB::bind_method(D_METHOD("get_environment"), &WorldEnvironment::get_environment);
+	ADD_PROPERTY(PropertyInfo(Variant::OBJECT, "environment", PROPERTY_HINT_RESOURCE_TYPE, "Environment"),
+			"set_environment", "get_environment");
 }
 
 } // namespace godot

@@ -1,6 +1,7 @@
 #include <godot_cpp/classes/rendering_server.hpp>
 
 #include <godot_cpp/classes/display_server.hpp>
+#include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/shader.hpp>
 
 namespace godot {
@@ -13,6 +14,11 @@ Variant RenderingServer::shader_get_parameter_default(const RID &p_shader, const
 	return DisplayServer::get_singleton()->is_headless() ? Variant() : shader->default_of(p_name);
 }
 
+Color RenderingServer::get_default_clear_color() {
+	return clear_color.value_or(
+			Color(ProjectSettings::get_singleton()->get_setting("rendering/environment/defaults/default_clear_color")));
+}
+
 void RenderingServer::draw() {
 	if (!DisplayServer::get_singleton()->is_headless()) {
 		emit_signal(SNAME("frame_pre_draw"));
@@ -23,6 +29,8 @@ void RenderingServer::draw() {
 void RenderingServer::_bind_methods() {
 	ClassDB::bind_method(
 			D_METHOD("shader_get_parameter_default", "shader", "name"), &RenderingServer::shader_get_parameter_default);
+	ClassDB::bind_method(D_METHOD("set_default_clear_color", "color"), &RenderingServer::set_default_clear_color);
+	ClassDB::bind_method(D_METHOD("get_default_clear_color"), &RenderingServer::get_default_clear_color);
 	ADD_SIGNAL(MethodInfo("frame_pre_draw"));
 	ADD_SIGNAL(MethodInfo("frame_post_draw"));
 	BIND_CONSTANT(CANVAS_ITEM_Z_MIN);

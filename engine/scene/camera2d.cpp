@@ -36,6 +36,12 @@ void Camera2D::update_processing() {
 
 // What is seen.
 
+// Limits that are closer together than the view is long lie in its middle.
+static real_t within_limits(real_t p_start, real_t p_length, real_t p_first, real_t p_last) {
+	const real_t latest = p_last - p_length;
+	return latest < p_first ? (p_first + latest) / 2 : CLAMP(p_start, p_first, latest);
+}
+
 Rect2 Camera2D::get_seen_rect() const {
 	const Vector2 seen = get_viewport_rect().size / zoom;
 	Vector2 corner = get_global_position();
@@ -43,9 +49,8 @@ Rect2 Camera2D::get_seen_rect() const {
 		const Vector2 half = seen / 2;
 		corner -= ignore_rotation ? half : half.rotated(get_global_rotation());
 	}
-	// Where both can't be kept, the right limit and the upper one count.
-	corner.x = MIN(MAX(corner.x, real_t(limits[SIDE_LEFT])), limits[SIDE_RIGHT] - seen.x);
-	corner.y = MAX(MIN(corner.y, limits[SIDE_BOTTOM] - seen.y), real_t(limits[SIDE_TOP]));
+	corner.x = within_limits(corner.x, seen.x, limits[SIDE_LEFT], limits[SIDE_RIGHT]);
+	corner.y = within_limits(corner.y, seen.y, limits[SIDE_TOP], limits[SIDE_BOTTOM]);
 	return Rect2(corner + offset, seen);
 }
 
@@ -59,14 +64,8 @@ void Camera2D::force_update_scroll() {
 		view.set_rotation(get_global_rotation());
 	}
 	view.set_origin(get_seen_rect().position);
+	screen_center = view.xform(get_viewport_rect().size / 2);
 	get_viewport()->set_canvas_transform(view.affine_inverse());
-}
-
-Vector2 Camera2D::get_screen_center_position() const {
-	ERR_FAIL_COND_V(!is_inside_tree(), Vector2());
-	const Rect2 seen = get_seen_rect();
-	const Vector2 half = seen.size / 2;
-	return seen.position + (ignore_rotation ? half : half.rotated(get_global_rotation()));
 }
 
 void Camera2D::set_zoom(const Vector2 &p_zoom) {

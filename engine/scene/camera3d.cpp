@@ -147,9 +147,9 @@ Vector3 Camera3D::project_position(const Vector2 &p_screen_point, double p_z_dep
 Vector2 Camera3D::unproject_position(const Vector3 &p_world_point) const {
 	ERR_FAIL_COND_V_MSG(!is_inside_tree(), Vector2(), "Camera is not inside scene.");
 	const Vector3 point = get_camera_transform().affine_inverse().xform(p_world_point);
-	// One beside the camera has no place on the screen: it lies infinitely far out.
-	const real_t depth = Math::is_zero_approx(point.z) ? real_t(CMP_EPSILON) : -point.z;
-	const Vector2 share = Vector2(point.x, point.y) / get_half_extents(depth);
+	ERR_FAIL_COND_V_MSG(projection == PROJECTION_PERSPECTIVE && point.z == 0, Vector2(),
+			"A point in the camera's own plane has no place on the screen.");
+	const Vector2 share = Vector2(point.x, point.y) / get_half_extents(-point.z);
 	return Vector2(share.x + 1, 1 - share.y) / 2 * get_viewport()->get_visible_rect().size;
 }
 

@@ -1,5 +1,6 @@
 #include <godot_cpp/classes/node3d.hpp>
 
+#include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 #include <godot_cpp/classes/world3d.hpp>
@@ -119,6 +120,10 @@ Transform3D Node3D::get_global_transform() const {
 	if (global_stale) {
 		const Node3D *above = get_parent_node_3d();
 		global_transform = above ? above->get_global_transform() * local() : local();
+		// A camera is never scaled.
+		if (Object::cast_to<Camera3D>(this)) {
+			global_transform.basis.orthonormalize();
+		}
 		global_stale = false;
 	}
 	return global_transform;

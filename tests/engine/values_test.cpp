@@ -167,7 +167,8 @@ TEST("operators work on every pair of types that the engine pairs") {
 		{ "Color(0.5, 0, 0, 1)", Variant::OP_ADD, "Color(0.25, 1, 0, 0)", "Color(0.75, 1, 0, 1)" },
 		{ "Vector3(1, -2, 0)", Variant::OP_NEGATE, "null", "Vector3(-1, 2, 0)" },
 		{ "[]", Variant::OP_NOT, "null", "true" },
-		{ "0.5", Variant::OP_AND, "\"\"", "false" },
+		{ "0.5", Variant::OP_AND, "0", "false" },
+		{ "0.5", Variant::OP_AND, "\"\"", nullptr },
 		{ "true", Variant::OP_ADD, "true", nullptr },
 	};
 	for (const auto &sum : SUMS) {

@@ -103,8 +103,16 @@ TEST("A 2D camera scrolls the canvas, but no layer") {
 	camera->set_limit(SIDE_TOP, 0);
 	test::play();
 	CHECK(thing->get_global_transform_with_canvas().get_origin().is_equal_approx(Vector2(100, 120)));
+	// Limits smaller than the view lie in its middle.
+	camera->set_limit(SIDE_RIGHT, 400);
+	camera->set_limit(SIDE_BOTTOM, 300);
+	CHECK_EQ(camera->get_screen_center_position(), Vector2(200, 150));
 	camera->set_enabled(false);
 	CHECK(root()->get_camera_2d() == other);
+	other->set_position(Vector2(600, 0));
+	CHECK_EQ(other->get_screen_center_position(), Vector2());
+	test::play();
+	CHECK_EQ(other->get_screen_center_position(), Vector2(600, 0));
 	memdelete(other);
 	CHECK(!root()->get_camera_2d() && root()->get_canvas_transform() == Transform2D());
 }
@@ -112,6 +120,8 @@ TEST("A 2D camera scrolls the canvas, but no layer") {
 TEST("A 3D camera leads from the screen into the world and back") {
 	Camera3D *camera = in_tree<Camera3D>();
 	camera->set_position(Vector3(0, 2, 0));
+	camera->set_scale(Vector3(2, 2, 2));
+	CHECK(camera->get_global_basis() == Basis());
 	const Vector2 middle = root()->get_visible_rect().get_center();
 	CHECK(camera->unproject_position(Vector3(0, 2, -9)).is_equal_approx(middle));
 	for (const Vector2 &place : { middle, Vector2(10, 20), Vector2(900, 600) }) {

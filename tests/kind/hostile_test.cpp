@@ -121,6 +121,7 @@ private:
 	uint64_t target = 0;
 	uint64_t other = 0;
 	uint64_t machine = 0;
+	bool other_is_leaving = false;
 
 	bool one_in(int p_many) { return random() % p_many == 0; }
 	template <typename T, size_t N>
@@ -158,11 +159,15 @@ private:
 		if (one_in(2)) {
 			test::in_tree(new_node(owner->is_class("Node3D") ? "Camera3D" : "Camera2D", "Camera"), root);
 		}
+		other_is_leaving = false;
+		found(other)->connect(
+				"tree_exiting", test::callable([this](const Array &) { return other_is_leaving = true; }));
 		stage = root->get_instance_id();
 		target = owner->get_instance_id();
 	}
 
 	void clear_stage() {
+		other_is_leaving = true;
 		Window *root = test::tree()->get_root();
 		while (root->get_child_count() > 0) {
 			memdelete(root->get_child(0));
@@ -306,9 +311,10 @@ private:
 		machine = added->get_instance_id();
 		if (one_in(3)) {
 			note("whoever hears an event frees Other");
-			added->connect("event_sent", test::callable([id = other](const Array &) {
-				// The engine frees no child of a node that is still getting ready.
-				if (Node *node = found(id); node && node->get_parent() && node->get_parent()->is_node_ready()) {
+			added->connect("event_sent", test::callable([this](const Array &) {
+				// The engine frees no node that is on its way out, and no child of one that is still getting ready.
+				Node *node = other_is_leaving ? nullptr : found(other);
+				if (node && node->get_parent() && node->get_parent()->is_node_ready()) {
 					node->call("free");
 				}
 				return Variant();

@@ -22,6 +22,7 @@ public:
 private:
 	Vector2 zoom = Vector2(1, 1);
 	Vector2 offset;
+	Vector2 screen_center;
 	int32_t limits[4] = { -10000000, -10000000, 10000000, 10000000 };
 	AnchorMode anchor_mode = ANCHOR_MODE_DRAG_CENTER;
 	Camera2DProcessCallback process_callback = CAMERA2D_PROCESS_IDLE;
@@ -53,8 +54,8 @@ public:
 	bool is_enabled() const { return enabled; }
 	void make_current();
 	bool is_current() const;
-	// The middle of what is seen, limits and offset counted.
-	Vector2 get_screen_center_position() const;
+	// The middle of what is seen, limits and offset counted. A move only shows when the canvas has followed it.
+	Vector2 get_screen_center_position() const { return screen_center; }
 	void force_update_scroll();
 };
 

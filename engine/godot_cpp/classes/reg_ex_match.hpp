@@ -23,12 +23,17 @@ class RegExMatch : public RefCounted {
 	std::vector<Span> groups;
 	Dictionary names;
 
+	Span span_of(const Variant &p_name) const;
+
 protected:
 	static void _bind_methods();
 
 public:
 	// A group by its number or its name; 0 is the whole match.
 	String get_string(const Variant &p_name = 0) const;
+	// -1 for a group that took no part.
+	int32_t get_start(const Variant &p_name = 0) const { return span_of(p_name).start; }
+	int32_t get_end(const Variant &p_name = 0) const { return span_of(p_name).end; }
 };
 
 } // namespace godot

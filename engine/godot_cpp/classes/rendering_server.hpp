@@ -1,6 +1,9 @@
 #pragma once
 
 #include <godot_cpp/classes/object.hpp>
+#include <godot_cpp/variant/color.hpp>
+
+#include <optional>
 
 namespace godot {
 
@@ -8,6 +11,8 @@ class RenderingServer : public Object {
 	GDCLASS(RenderingServer, Object)
 
 	static RenderingServer *singleton;
+
+	std::optional<Color> clear_color;
 
 protected:
 	static void _bind_methods();
@@ -22,6 +27,10 @@ public:
 
 	// Nil without a screen.
 	Variant shader_get_parameter_default(const RID &p_shader, const StringName &p_name) const;
+
+	void set_default_clear_color(const Color &p_color) { clear_color = p_color; }
+	// The project's, until another is set.
+	Color get_default_clear_color();
 
 	// For the frame loop. Without a screen no frame is drawn, and none is announced.
 	void draw();

@@ -10,11 +10,14 @@ class WorldEnvironment : public Node {
 
 	Ref<Environment> environment;
 
+	void update_world(const Node *p_leaving = nullptr);
+
 protected:
 	static void _bind_methods();
+	void _notification(int p_what);
 
 public:
-	void set_environment(const Ref<Environment> &p_env) { environment = p_env; }
+	void set_environment(const Ref<Environment> &p_env);
 	Ref<Environment> get_environment() const { return environment; }
 };
 

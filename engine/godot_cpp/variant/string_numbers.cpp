@@ -76,7 +76,7 @@ bool String::is_valid_float() const {
 		const char32_t c = ptr()[i];
 		if (is_digit_char(c)) {
 			(exponent ? exponent_digits : digits) = true;
-		} else if (c == 'e' && digits && !exponent) {
+		} else if ((c == 'e' || c == 'E') && digits && !exponent) {
 			exponent = true;
 		} else if (c == '.' && !point && !exponent) {
 			point = true;

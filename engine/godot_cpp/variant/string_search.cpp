@@ -122,7 +122,7 @@ int compare(const String &p_a, const String &p_b) {
 	return 0;
 }
 
-// Runs of digits count as numbers, and what starts with a dot goes first.
+// Runs of digits count as numbers and go before letters, and what starts with a dot goes first.
 template <typename Case>
 int compare_naturally(const char32_t *p_a, const char32_t *p_b) {
 	while (*p_a == '.' || *p_b == '.') {
@@ -161,12 +161,12 @@ int compare_naturally(const char32_t *p_a, const char32_t *p_b) {
 					return *a_digits < *b_digits ? -1 : 1;
 				}
 			}
-			if (a - p_a != b - p_b) {
-				return a - p_a > b - p_b ? -1 : 1; // The same number: more leading zeros first.
-			}
 			p_a = a;
 			p_b = b;
 			continue;
+		}
+		if (is_digit_char(*p_a) || is_digit_char(*p_b)) {
+			return is_digit_char(*p_a) ? -1 : 1;
 		}
 		const char32_t left = Case::of(*p_a);
 		const char32_t right = Case::of(*p_b);

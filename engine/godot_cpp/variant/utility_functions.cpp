@@ -6,9 +6,11 @@
 #include <godot_cpp/variant/utility_functions.hpp>
 #include <godot_cpp/variant/variant_type_of.hpp>
 
+#include <core/call_error.hpp>
 #include <core/variant_text.hpp>
 #include <core/whole_number.hpp>
 
+#include <algorithm>
 #include <cstdio>
 
 namespace godot {
@@ -209,8 +211,7 @@ Variant UtilityFunctions::sign(const Variant &p_x) {
 }
 Variant UtilityFunctions::snapped(const Variant &p_x, const Variant &p_step) {
 	if (p_x.is_num() && p_step.is_num()) {
-		return p_x.get_type() == Variant::INT && p_step.get_type() == Variant::INT ? Variant(snappedi(p_x, p_step))
-																				   : Variant(snappedf(p_x, p_step));
+		return p_step.get_type() == Variant::INT ? Variant(snappedi(p_x, p_step)) : Variant(snappedf(p_x, p_step));
 	}
 	ERR_FAIL_COND_V_MSG(p_x.get_type() != p_step.get_type() || !p_x.has_method("snapped"), Variant(),
 			"Arguments \"x\" and \"step\" must be numbers or vectors of one type.");
@@ -599,6 +600,53 @@ bool UtilityFunctions::has_function(const StringName &p_name) {
 	return UtilityTable::find(p_name) != nullptr;
 }
 
+int argument_count_of_utility(const StringName &p_name) {
+	const Function *function = UtilityTable::find(p_name);
+	return function && !function->call_with_any ? int(function->types.size()) : -1;
+}
+
+// Functions that are declared to take anything still refuse some of it. The place of the first such, or -1.
+static int refused_argument(const String &p_name, const Variant **p_args, int p_argcount, Variant::Type &r_wanted) {
+	const auto is_one_of = [&](int p_place, std::initializer_list<Variant::Type> p_types) {
+		return std::find(p_types.begin(), p_types.end(), p_args[p_place]->get_type()) != p_types.end();
+	};
+	const auto is_number = [&](int p_place) { return is_one_of(p_place, { Variant::INT, Variant::FLOAT }); };
+	const auto is_real_vector = [&] { return is_one_of(0, { Variant::VECTOR2, Variant::VECTOR3, Variant::VECTOR4 }); };
+	r_wanted = Variant::NIL;
+	if (p_name == "floor" || p_name == "ceil" || p_name == "round" || p_name == "abs" || p_name == "sign") {
+		return is_number(0) || is_real_vector() ||
+						is_one_of(0, { Variant::VECTOR2I, Variant::VECTOR3I, Variant::VECTOR4I })
+				? -1
+				: 0;
+	}
+	if (p_name == "lerp") {
+		if (!is_number(0) && !is_real_vector() &&
+				!is_one_of(0,
+						{ Variant::COLOR, Variant::QUATERNION, Variant::BASIS, Variant::TRANSFORM2D,
+								Variant::TRANSFORM3D })) {
+			return 0;
+		}
+		r_wanted = p_args[0]->get_type();
+		return p_args[1]->get_type() == r_wanted ? -1 : 1;
+	}
+	for (int i = 0; i < p_argcount; i++) {
+		if ((p_name == "min" || p_name == "max") && !is_number(i)) {
+			r_wanted = Variant::FLOAT;
+			return i;
+		}
+		if (p_name == "clamp" && i > 0) {
+			Variant is_less;
+			bool compares = false;
+			Variant::evaluate(Variant::OP_LESS, *p_args[0], *p_args[i], is_less, compares);
+			if (!compares) {
+				r_wanted = p_args[0]->get_type();
+				return i;
+			}
+		}
+	}
+	return -1;
+}
+
 void UtilityFunctions::callp(const StringName &p_name, const Variant **p_args, int p_argcount, Variant &r_ret,
 		GDExtensionCallError &r_error) {
 	r_error = { GDEXTENSION_CALL_OK, 0, 0 };
@@ -612,6 +660,11 @@ void UtilityFunctions::callp(const StringName &p_name, const Variant **p_args, i
 		const bool few = function->call_with_any || p_argcount < count;
 		r_error.error = few ? GDEXTENSION_CALL_ERROR_TOO_FEW_ARGUMENTS : GDEXTENSION_CALL_ERROR_TOO_MANY_ARGUMENTS;
 		r_error.expected = function->call_with_any ? function->least : count;
+		return;
+	}
+	Variant::Type instead = Variant::NIL;
+	if (const int refused = refused_argument(p_name, p_args, p_argcount, instead); refused >= 0) {
+		r_error = { GDEXTENSION_CALL_ERROR_INVALID_ARGUMENT, refused, int32_t(instead) };
 		return;
 	}
 	if (function->call_with_any) {

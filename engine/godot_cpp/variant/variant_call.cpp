@@ -791,7 +791,11 @@ const std::vector<Constructor> &constructors_of(Variant::Type p_type) {
 void Variant::construct(
 		Type p_type, Variant &r_value, const Variant **p_args, int p_argcount, GDExtensionCallError &r_error) {
 	r_error = { GDEXTENSION_CALL_OK, 0, 0 };
-	if (p_argcount == 0 || (p_argcount == 1 && can_convert(p_args[0]->get_type(), p_type))) {
+	// A value may well be turned into a text or a truth, but none is made from it.
+	const Type from = p_argcount == 1 ? p_args[0]->get_type() : NIL;
+	const bool is_refused = p_type == STRING ? from != STRING && from != STRING_NAME && from != NODE_PATH
+											 : p_type == BOOL && from > FLOAT;
+	if (p_argcount == 0 || (p_argcount == 1 && !is_refused && can_convert(from, p_type))) {
 		const Variant source = p_argcount ? *p_args[0] : Variant();
 		switch (p_type) {
 #define CONVERT(m_type, m_class)                                                                                       \

@@ -377,7 +377,10 @@ void Variant::evaluate(const Operator &p_op, const Variant &p_a, const Variant &
 		case OP_XOR: {
 			const bool a = p_a.booleanize();
 			const bool b = p_b.booleanize();
-			r_valid = true;
+			const auto has_truth = [](const Variant &p_value) {
+				return p_value.get_type() <= FLOAT || p_value.get_type() == OBJECT;
+			};
+			r_valid = has_truth(p_a) && has_truth(p_b);
 			result = p_op == OP_AND ? a && b : p_op == OP_OR ? a || b : a != b;
 		} break;
 		case OP_NOT:

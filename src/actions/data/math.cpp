@@ -1,3 +1,5 @@
+#include "numbers.hpp"
+
 #include "kind/kind.hpp"
 
 #include <cmath>
@@ -73,11 +75,6 @@ double TWMathAction::_by_zero(TWMachineBase *m, double a) const {
 			{ { "number", number(a) }, { "divisor", is_typed ? String("Second") : String(second_variable) },
 					{ "variable", store_in }, { "advice", advice } });
 	return 0;
-}
-
-// What is left of the gap shrinks by the same share each second, whatever the frames are.
-static double share_after(double amount, double seconds) {
-	return Math::is_equal_approx(seconds, 1.0) ? amount : amount < 0 ? 0 : 1 - std::pow(1 - MIN(amount, 1.0), seconds);
 }
 
 // Degrees, from -180 up to 180.

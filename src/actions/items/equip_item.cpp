@@ -50,23 +50,23 @@ static bool exchange(const Bag &carried, const Bag &worn, const Item &item, cons
 	if (is_swap && carried.slots() > 0 && carried.stacks() > carried.slots() && carried.room_for(old) == 0) {
 		return false;
 	}
-	// The room that the item leaves counts for the old one.
-	carried.take(item, 1);
-	if (is_swap && carried.room_for(old) == 0) {
-		carried.add(item, 1);
-		return false;
-	}
+	// The worn one is asked first, for the same reason.
 	if (is_swap) {
 		worn.take(old, 1);
 	}
-	const bool is_on = worn.add(item, 1) > 0;
-	if (!is_on) {
+	if (worn.add(item, 1) > 0) {
+		// The room that the item leaves counts for the old one.
+		carried.take(item, 1);
+		if (!is_swap || carried.add(old, 1) > 0) {
+			return true;
+		}
 		carried.add(item, 1);
+		worn.take(item, 1);
 	}
 	if (is_swap) {
-		(is_on ? carried : worn).add(old, 1);
+		worn.add(old, 1);
 	}
-	return is_on;
+	return false;
 }
 
 static bool put_on(Work<TWEquipItemAction> &work, const Bag &carried, const Bag &worn, const Item &item) {

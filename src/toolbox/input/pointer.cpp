@@ -13,7 +13,9 @@ Vector2 godot::mouse_moved(SceneTree *tree) {
 }
 
 double godot::wheel_turned(SceneTree *tree) {
-	return as_number(addon::mouse.call(TW_NAME("wheel"), tree));
+	const Node *watcher = watcher_of(addon::mouse, tree);
+	return as_number(watcher ? gathered_by(watcher, TW_NAME("_wheel_this_frame"), TW_NAME("_wheel_this_physics"))
+							 : addon::mouse.call(TW_NAME("wheel"), tree));
 }
 
 bool godot::is_2d_game(Node *node) {

@@ -12,6 +12,7 @@
 // What the tests of this folder put their characters on, written once for both worlds. Places are (x, y) in 2D and
 // (x, 0, y) in 3D. All is gone when the stage is.
 namespace test {
+inline namespace ai_helpers {
 
 class Stage {
 public:
@@ -107,4 +108,5 @@ private:
 	godot::Array heard;
 };
 
+} // namespace ai_helpers
 } // namespace test

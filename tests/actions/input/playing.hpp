@@ -8,6 +8,7 @@
 
 // A player at the controls, and a machine that is listened to.
 namespace test {
+inline namespace input_helpers {
 
 // It comes with the next frame, together with whatever else is fed before that.
 inline void feed(const char *p_class, const Properties &p_properties) {
@@ -101,4 +102,5 @@ inline godot::Vector2 seen_by(godot::Node *p_camera, const godot::Vector3 &p_pla
 	return p_camera->call("unproject_position", p_place);
 }
 
+} // namespace input_helpers
 } // namespace test

@@ -258,6 +258,11 @@ TEST("What is worn changes the stats, and stays on when there is no room for it"
 	hero.carry(hat);
 	CHECK_EQ(
 			after("TWEquipItemAction", { { "item", hat } }), "cannot; wears 1 Sword; has 2 Dart, 1 Axe, 1 Hat; does 3");
+	// Nor could the hat come back into a bag with more stacks than slots.
+	hero.pack->set("slots", 1);
+	CHECK_EQ(
+			after("TWEquipItemAction", { { "item", hat } }), "cannot; wears 1 Sword; has 2 Dart, 1 Axe, 1 Hat; does 3");
+	hero.pack->set("slots", 4);
 	CHECK_EQ(after("TWUnequipItemAction", { { "item", axe } }),
 			"cannot; wears 1 Sword; has 2 Dart, 1 Axe, 1 Hat; does 3");
 	CHECK_EQ(after("TWUnequipItemAction", { { "item", sword } }),

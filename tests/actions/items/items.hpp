@@ -11,6 +11,7 @@
 
 // Items, those who hold them, and what comes of one action.
 namespace test {
+inline namespace items_helpers {
 
 using Item = godot::Ref<godot::Resource>;
 
@@ -138,4 +139,5 @@ inline godot::Node *level() {
 	return scene;
 }
 
+} // namespace items_helpers
 } // namespace test

@@ -8,6 +8,7 @@
 #include <godot_cpp/classes/packed_scene.hpp>
 
 namespace test {
+inline namespace node_helpers {
 
 inline constexpr int EVERY_FRAME = 1;
 
@@ -60,4 +61,5 @@ inline godot::Variant rounded(const godot::Variant &p_place) {
 			: godot::Variant((godot::Vector3(p_place) * 100).round() / 100);
 }
 
+} // namespace node_helpers
 } // namespace test

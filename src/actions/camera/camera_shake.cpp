@@ -1,0 +1,191 @@
+#include "camera_in_use.hpp"
+
+#include "kind/kind.hpp"
+#include "toolbox/nodes/marks.hpp"
+
+#include <godot_cpp/classes/callback_tweener.hpp>
+#include <godot_cpp/classes/method_tweener.hpp>
+#include <godot_cpp/classes/tween.hpp>
+
+namespace godot {
+
+enum { NOT_A_CAMERA, NO_CAMERA };
+
+class TWCameraShakeAction : public TWMachineAction {
+	TW_KIND(TWCameraShakeAction, TWMachineAction)
+
+public:
+	NodePath camera_path;
+	double strength = 0.3;
+	StringName strength_variable;
+	double seconds = 0.4;
+	StringName scale_by_setting = "screen shake";
+	bool wait_for_end = true;
+
+	String summary_default() const override {
+		return vformat("Shake%s by %s for %s s", camera_in_line(camera_path), number(strength), number(seconds));
+	}
+	bool uses_run_mode_default() const override { return false; }
+	bool works_after_finishing_default() const override { return false; }
+	bool needs_every_tick_default() const override { return false; }
+	bool finishes_as_it_starts_default() const override {
+		return (!wait_for_end && is_typed_in("wait_for_end")) || (seconds <= 0 && is_typed_in("seconds"));
+	}
+
+	// How much of a shake the player wants, from 0 to 1.
+	static double setting_scale(const StringName &setting);
+
+	void _warn_shake(TWMachineBase *m, int32_t index, int32_t which, Node *named) const {
+		static constexpr Warning warnings[] = {
+			{ NOT_A_CAMERA,
+					"Camera Shake on {machine}: {node} is not a Camera2D or a Camera3D, so the camera showing the game is shaken instead." },
+			{ NO_CAMERA,
+					"Camera Shake on {machine}: there is no camera to shake. Leave Camera empty for the camera showing the game, or name a Camera2D or Camera3D." },
+		};
+		if (which != NOT_A_CAMERA || named) {
+			report_warning(warnings, which, m, index, { { "node", named } });
+		}
+	}
+};
+
+double TWCameraShakeAction::setting_scale(const StringName &setting) {
+	const Variant scale = is_empty(setting) ? Variant() : TWMachine::_core_global_values().get(setting, Variant());
+	return scale.get_type() == Variant::INT || scale.get_type() == Variant::FLOAT ? CLAMP(double(scale), 0.0, 1.0)
+																				  : 1.0;
+}
+
+static Variant setting_scale_for_scripts(const Array &arguments) {
+	return TWCameraShakeAction::setting_scale(arguments.is_empty() ? StringName() : StringName(arguments[0]));
+}
+static const NativeHelperEntry setting_scale_entry("camera_shake_setting_scale", &setting_scale_for_scripts);
+
+// Shakes of one camera overlap, so the camera itself counts them and keeps the offset that it rests at: a 2D camera's
+// and then a 3D camera's two.
+
+static void move_from_rest(Object *camera, const Vector2 &by) {
+	const Array rest = camera->get_meta(TW_NAME("tarnwick_shake_rest"), Array());
+	if (rest.size() < 3) {
+		return;
+	}
+	if (Camera2D *flat = Object::cast_to<Camera2D>(camera)) {
+		flat->set_offset(Vector2(rest[0]) + by);
+	} else if (Camera3D *solid = Object::cast_to<Camera3D>(camera)) {
+		solid->set_h_offset(double(rest[1]) + by.x);
+		solid->set_v_offset(double(rest[2]) + by.y);
+	}
+}
+
+static Array offset_of(const Node *camera) {
+	const Camera3D *solid = Object::cast_to<Camera3D>(camera);
+	return solid ? Array::make(Vector2(), solid->get_h_offset(), solid->get_v_offset())
+				 : Array::make(Object::cast_to<Camera2D>(camera)->get_offset(), 0.0, 0.0);
+}
+
+static void count_in(Node *camera) {
+	const bool has_rest = camera->has_meta(TW_NAME("tarnwick_shake_rest"));
+	int64_t others = has_rest ? whole_part(camera->get_meta(TW_NAME("tarnwick_shakes"), 0)) : 0;
+	if (others <= 0) {
+		camera->set_meta(TW_NAME("tarnwick_shake_rest"), offset_of(camera));
+	}
+	// The copy of a shaking camera knows where it rests, but the shakes that it counts aren't its own.
+	if (others <= 0 || !is_marked_for(camera, camera, TW_NAME("tarnwick_shaken"))) {
+		mark_for(camera, camera, TW_NAME("tarnwick_shaken"));
+		others = 0;
+	}
+	camera->set_meta(TW_NAME("tarnwick_shakes"), others + 1);
+}
+
+static void count_out(Object *camera) {
+	const int64_t shakes = whole_part(camera->get_meta(TW_NAME("tarnwick_shakes"), 1));
+	if (shakes > 1) {
+		return camera->set_meta(TW_NAME("tarnwick_shakes"), shakes - 1);
+	}
+	move_from_rest(camera, Vector2());
+	camera->remove_meta(TW_NAME("tarnwick_shakes"));
+	camera->remove_meta(TW_NAME("tarnwick_shake_rest"));
+	camera->remove_meta(TW_NAME("tarnwick_shaken"));
+}
+
+static void wobble(const Work<TWCameraShakeAction> &work, uint64_t camera_id, double share) {
+	const double reach = share * work.number(work->strength, work->strength_variable) *
+			TWCameraShakeAction::setting_scale(work->scale_by_setting);
+	if (Object *camera = ObjectDB::get_instance(camera_id)) {
+		const real_t sideways = UtilityFunctions::randf_range(-reach, reach);
+		const real_t up = UtilityFunctions::randf_range(-reach, reach);
+		move_from_rest(camera, Vector2(sideways, up));
+	}
+}
+
+// At the end of the shake or of the state, whichever comes first.
+static void settle(const Work<TWCameraShakeAction> &work) {
+	Dictionary &memory = work.memory();
+	if (!memory.erase(TW_NAME("shaking"))) {
+		return;
+	}
+	if (Object *camera = ObjectDB::get_instance(uint64_t(memory.get(TW_NAME("camera"), 0)))) {
+		count_out(camera);
+	}
+}
+
+static void start(Work<TWCameraShakeAction> &work) {
+	if (Node *named = mistaken_for_camera(work)) {
+		TW_WARN(work, _warn_shake, NOT_A_CAMERA, named);
+	}
+	if (!(work->seconds > 0)) {
+		return work.finish();
+	}
+	Node *camera = camera_meant(work);
+	if (!camera) {
+		return TW_GIVE_UP(work, _warn_shake, NO_CAMERA, nullptr);
+	}
+	count_in(camera);
+
+	// By its id: the camera or the machine may get another parent before the shake is over.
+	const uint64_t id = camera->get_instance_id();
+	const Ref<Tween> tween = work.machine->create_tween();
+	tween->tween_method(work.later("Camera Shake: wobble",
+								[id](auto &later, const LateArguments &share) { wobble(later, id, share[0]); }),
+			1.0, 0.0, work->seconds);
+	tween->tween_callback(
+			work.later("Camera Shake: settle", [](auto &later, const LateArguments &) { settle(later); }));
+
+	Dictionary &memory = work.memory();
+	memory[TW_NAME("shaking")] = true;
+	memory[TW_NAME("camera")] = id;
+	memory[TW_NAME("tween")] = tween;
+	if (work->wait_for_end) {
+		work.machine->finish_with_tween(work.index, tween);
+	} else {
+		work.finish();
+	}
+}
+
+static void stop(Work<TWCameraShakeAction> &work) {
+	const Ref<Tween> tween = work.memory().get(TW_NAME("tween"), Variant());
+	if (tween.is_valid() && tween->is_valid()) {
+		tween->kill();
+	}
+	settle(work);
+}
+
+TW_DESCRIBE(TWCameraShakeAction) {
+	kind.category("camera");
+	kind.help(
+			"Rattle the camera for an explosion, a heavy landing or a hit. The shake fades away by itself, and the view is put back where it was when the shake ends or the state is left. It moves the camera's offset, not its position, so a camera following something keeps following while it shakes.");
+	kind.enter<start>();
+	kind.exit<stop>();
+
+	TW_SETTING(camera_path).help("The camera to shake. Leave empty for the camera showing the game now.");
+	TW_SETTING(strength).amount().metres().help("How far it moves at the worst, in pixels in 2D or metres in 3D.");
+	TW_SETTING(strength_variable).help("Read the strength from this variable, so a bigger hit shakes harder.");
+	TW_SETTING(seconds).seconds().help("Seconds the shake lasts. It fades out over that time.");
+	TW_SETTING(scale_by_setting)
+			.help("The name of a global number from 0 to 1 that every shake is multiplied by. The Screen Shake slider on an Options page sets it, so a player who wants less shaking gets less. A game without one shakes at full strength.");
+	TW_SETTING(wait_for_end)
+			.help("Finish only when the shake is over. Off finishes straight away and lets it fade while the state carries on.");
+
+	TW_METHOD(setting_scale, "setting");
+	TW_WARNING(_warn_shake, "which", "named");
+}
+
+} // namespace godot

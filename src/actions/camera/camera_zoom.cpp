@@ -1,0 +1,145 @@
+#include "camera_in_use.hpp"
+
+#include "kind/kind.hpp"
+#include "toolbox/nodes/property_tween.hpp"
+
+namespace godot {
+
+enum { NOT_A_CAMERA, NO_CAMERA };
+
+class TWCameraZoomAction : public TWMachineAction {
+	TW_KIND(TWCameraZoomAction, TWMachineAction)
+
+public:
+	NodePath camera_path;
+	double to = 50.0;
+	StringName to_variable;
+	double duration = 0.5;
+	double show_height = 0.0;
+	bool whole_steps = true;
+
+	bool fits_the_window() const { return show_height > 0; }
+
+	String summary_default() const override;
+	bool uses_run_mode_default() const override { return false; }
+	bool works_after_finishing_default() const override { return fits_the_window(); }
+	bool finishes_as_it_starts_default() const override {
+		return fits_the_window() || (duration <= 0 && is_typed_in("duration"));
+	}
+
+	void _warn_zoom(TWMachineBase *m, int32_t index, int32_t which, Object *named) const {
+		static constexpr Warning warnings[] = {
+			{ NOT_A_CAMERA,
+					"Camera Zoom on {machine}: {node} is not a Camera2D or a Camera3D, so the camera showing the game is zoomed instead." },
+			{ NO_CAMERA,
+					"Camera Zoom on {machine}: there is no camera to zoom. Leave Camera empty for the camera showing the game, or name a Camera2D or Camera3D." },
+		};
+		if (which != NOT_A_CAMERA || named) {
+			report_warning(warnings, which, m, index, { { "node", named } });
+		}
+	}
+};
+
+String TWCameraZoomAction::summary_default() const {
+	const String camera = camera_in_line(camera_path);
+	return fits_the_window() ? vformat("Zoom%s to show %s pixels tall%s", camera, number(show_height),
+									   whole_steps ? ", in whole steps" : "")
+							 : vformat("Zoom%s to %s%s", camera, number(to), over_seconds(duration));
+}
+
+static double zoom_of(const Node *camera) {
+	const Camera3D *solid = Object::cast_to<Camera3D>(camera);
+	return solid ? solid->get_fov() : Object::cast_to<Camera2D>(camera)->get_zoom().x;
+}
+
+static void set_zoom(Node *camera, double zoom) {
+	if (Camera3D *solid = Object::cast_to<Camera3D>(camera)) {
+		solid->set_fov(CLAMP(zoom, 1.0, 179.0));
+	} else {
+		Object::cast_to<Camera2D>(camera)->set_zoom(Vector2(zoom, zoom));
+	}
+}
+
+static void fit_the_window(const TWCameraZoomAction &settings, Node *node) {
+	Camera2D *camera = Object::cast_to<Camera2D>(node);
+	if (!camera || !camera->is_inside_tree()) {
+		return;
+	}
+	const double exact = camera->get_viewport_rect().size.y / settings.show_height;
+	const real_t zoom = settings.whole_steps ? MAX(Math::floor(exact), 1.0) : exact;
+	if (!camera->get_zoom().is_equal_approx(Vector2(zoom, zoom))) {
+		camera->set_zoom(Vector2(zoom, zoom));
+	}
+}
+
+static void start(Work<TWCameraZoomAction> &work) {
+	if (Node *named = mistaken_for_camera(work)) {
+		TW_WARN(work, _warn_zoom, NOT_A_CAMERA, named);
+	}
+	Node *camera = camera_meant(work);
+	if (!camera) {
+		return TW_GIVE_UP(work, _warn_zoom, NO_CAMERA, nullptr);
+	}
+	if (work->fits_the_window()) {
+		fit_the_window(*work, camera);
+		return work.finish();
+	}
+	const double goal = work.number(work->to, work->to_variable);
+	if (!(work->duration > 0)) {
+		set_zoom(camera, goal);
+		return work.finish();
+	}
+	Dictionary &memory = work.memory();
+	memory[TW_NAME("from")] = zoom_of(camera);
+	memory[TW_NAME("goal")] = goal;
+	memory[TW_NAME("time")] = 0.0;
+}
+
+static void go_on(Work<TWCameraZoomAction> &work, double delta) {
+	Node *camera = camera_meant(work);
+	if (work->fits_the_window()) {
+		return fit_the_window(*work, camera);
+	}
+	Dictionary &memory = work.memory();
+	const Variant goal = memory.get(TW_NAME("goal"), Variant());
+	if (!camera || goal.get_type() == Variant::NIL) {
+		return work.finish();
+	}
+	Variant &time = memory[TW_NAME("time")];
+	time = double(time) + delta;
+	// A duration that is read from a variable may have run out by now.
+	const double share = work->duration > 0 ? CLAMP(double(time) / work->duration, 0.0, 1.0) : 1.0;
+	set_zoom(camera, Math::lerp(double(memory[TW_NAME("from")]), double(goal), share * share * (3 - 2 * share)));
+	if (share >= 1) {
+		work.finish();
+	}
+}
+
+TW_DESCRIBE(TWCameraZoomAction) {
+	kind.category("camera");
+	kind.help(
+			"Zoom a camera in or out over time, closer for a dialogue or wider for a fight. A 2D camera's zoom is a multiplier, where bigger is closer. A 3D camera's is its field of view in degrees, where smaller is closer.");
+	kind.enter<start>();
+	kind.update<go_on>();
+
+	const auto fits = [](const self_type &zoom) { return zoom.fits_the_window(); };
+	const auto has_a_goal = [](const self_type &zoom) { return !zoom.fits_the_window(); };
+	TW_SETTING(camera_path).help("The camera to zoom. Leave empty for the camera showing the game now.");
+	TW_SETTING(to)
+			.range("0.01,179,0.01,hide_slider")
+			.in_2d(1.5)
+			.shown_when(has_a_goal)
+			.help("What to end at, as a zoom multiplier for a 2D camera or a field of view in degrees for a 3D one.");
+	TW_SETTING(to_variable).shown_when(has_a_goal).help("Read it from this variable instead.");
+	TW_SETTING(duration).seconds().shown_when(has_a_goal).help("Seconds the zoom takes. Zero snaps to it.");
+	TW_SETTING(show_height)
+			.amount()
+			.help("For a 2D camera, zoom so this many pixels of the game fill the height of the window, whatever size the window is, and keep doing so while the state runs as the window changes size. Pixel art stays the same size on every screen. Zero zooms to To instead.");
+	TW_SETTING(whole_steps)
+			.shown_when(fits)
+			.help("With Show Height, zoom only in whole steps (2, 3, 4...), so every pixel of the art is drawn the same size. A little more than Show Height may then fit.");
+
+	TW_WARNING(_warn_zoom, "which", "named");
+}
+
+} // namespace godot

@@ -1,0 +1,225 @@
+#include "kind/kind.hpp"
+
+#include <godot_cpp/classes/character_body3d.hpp>
+#include <godot_cpp/classes/time.hpp>
+
+namespace godot {
+
+enum { NO_NODE, NO_BODY };
+
+// Whoever runs takes longer steps as well as quicker ones.
+static double stride_for(double stride, double full_speed, double speed) {
+	return MAX(stride, 0.01) * (full_speed > 0 && speed > 0 ? Math::sqrt(speed / full_speed) : 1.0);
+}
+
+class TWHeadBobAction : public TWMachineAction {
+	TW_KIND(TWHeadBobAction, TWMachineAction)
+
+public:
+	NodePath node_path;
+	NodePath body_path;
+	double height = 0.05;
+	double sway = 0.025;
+	double stride = 1.6;
+	double full_speed = 5.0;
+	double landing_dip = 0.1;
+	StringName landed_event;
+	StringName step_event;
+
+	String summary_default() const override {
+		return vformat("Bob %s as it walks%s", name_in_line(node_path), landing_dip > 0 ? ", dipping on landing" : "");
+	}
+
+	double stride_at(double speed) const { return stride_for(stride, full_speed, speed); }
+
+	void _warn_head_bob(TWMachineBase *m, int32_t index, int32_t which, Node *bobbing) const {
+		static constexpr Warning no_node = {
+			"Head Bob on {machine}: {node} is not a 3D node, so nothing bobs. Pick the node between the body and the camera under Node."
+		};
+		static constexpr Warning no_body = {
+			"Head Bob on {machine}: {reason}, so there is no walking to bob with. Pick the character under Body."
+		};
+		if (which == NO_NODE) {
+			report_warning(no_node, m, index, { { "node", name_in_line(node_path) } });
+		} else if (which == NO_BODY && (bobbing || !body_path.is_empty())) {
+			const String reason = body_path.is_empty()
+					? vformat("%s is not under a CharacterBody3D", bobbing->get_name())
+					: vformat("%s is not a CharacterBody3D", name_in_line(body_path));
+			report_warning(no_body, m, index, { { "reason", reason } });
+		}
+	}
+};
+
+static Variant stride_for_scripts(const Array &arguments) {
+	return arguments.size() < 3 ? 0.0
+								: stride_for(as_number(arguments[0]), as_number(arguments[1]), as_number(arguments[2]));
+}
+static const NativeHelperEntry stride_entry("head_bob_stride_at", &stride_for_scripts);
+
+// The node keeps the record, so that walking and running, each a state with its own bob, stay in step. One that nobody
+// has asked for in a while starts from rest, and only knows what is still to be taken off the node.
+static Dictionary record_of(Node3D *bobbing) {
+	constexpr int64_t fresh_for_msec = 250;
+
+	const int64_t now = Time::get_singleton()->get_ticks_msec();
+	const StringName &name = TW_NAME("tarnwick_head_bob");
+	Dictionary record = bobbing->has_meta(name) ? Dictionary(bobbing->get_meta(name)) : Dictionary();
+	if (record.is_empty() || now - int64_t(record.get(TW_NAME("seen"), 0)) > fresh_for_msec) {
+		const Vector3 offset = record.get(TW_NAME("offset"), Vector3());
+		record = Dictionary();
+		record[TW_NAME("offset")] = offset;
+		bobbing->set_meta(name, record);
+	}
+	record[TW_NAME("seen")] = now;
+	return record;
+}
+
+// On top of whatever else moves the node.
+static void set_offset(Node3D *bobbing, Dictionary &record, const Vector3 &offset) {
+	Variant &applied = record[TW_NAME("offset")];
+	bobbing->set_position(bobbing->get_position() - as_vector3(applied) + offset);
+	applied = offset;
+}
+
+namespace {
+
+// What walking or landing does to the view in one frame.
+struct Motion {
+	Vector3 offset;
+	// A foot or the whole body came down.
+	bool came_down = false;
+};
+
+} // namespace
+
+// The phase grows by half a turn with each step, and the foot comes down half way through it.
+static Motion walk(const TWHeadBobAction &settings, Dictionary &record, double speed, double delta) {
+	Variant &kept_amount = record[TW_NAME("amount")];
+	Variant &kept_phase = record[TW_NAME("phase")];
+	const double effort = CLAMP(speed / MAX(settings.full_speed, 0.01), 0.0, 1.5);
+	const double amount = Math::lerp(double(kept_amount), effort, 1 - Math::exp(-10 * delta));
+	const double before = kept_phase;
+	const double reached = before + delta * speed * Math::PI / settings.stride_at(speed);
+	const double phase = Math::fmod(reached, double(Math::TAU));
+	kept_amount = amount;
+	kept_phase = phase;
+
+	const auto footfalls = [](double at) { return Math::floor(at / Math::PI + 0.5); };
+	return { Vector3(Math::sin(phase) * settings.sway * amount,
+					 (Math::cos(2 * phase) - 1) / 2 * settings.height * amount, 0),
+		amount > 0.2 && footfalls(reached) > footfalls(before) };
+}
+
+static Motion land(
+		const TWHeadBobAction &settings, Dictionary &record, bool on_floor, double falling_now, double delta) {
+	constexpr double gentle_fall = 2.5;
+	constexpr double hardest_fall = 12;
+	constexpr double deepest_after = 0.085;
+
+	Variant &was_in_air = record[TW_NAME("was_in_air")];
+	Variant &falling = record[TW_NAME("falling")];
+	Variant &depth = record[TW_NAME("dip_depth")];
+	Variant &time = record[TW_NAME("dip_time")];
+	const bool lands_hard = on_floor && bool(was_in_air) && double(falling) > gentle_fall;
+	if (lands_hard) {
+		depth = MIN(double(falling) / hardest_fall, 1.0) * settings.landing_dip;
+	}
+	time = lands_hard ? 0.0 : double(time) + delta;
+	falling = on_floor ? 0.0 : MAX(double(falling), falling_now);
+	was_in_air = !on_floor;
+
+	const double progress = double(time) / deepest_after;
+	if (progress >= 12) {
+		depth = 0.0;
+	}
+	return { Vector3(0, -double(depth) * progress * Math::exp(1 - progress), 0), lands_hard };
+}
+
+static const CharacterBody3D *walker_of(const Work<TWHeadBobAction> &work, const Node *bobbing) {
+	if (!work->body_path.is_empty()) {
+		return work.node<CharacterBody3D>(work->body_path);
+	}
+	for (const Node *above = bobbing->get_parent(); above; above = above->get_parent()) {
+		if (const CharacterBody3D *body = Object::cast_to<CharacterBody3D>(above)) {
+			return body;
+		}
+	}
+	return nullptr;
+}
+
+static void bob(Work<TWHeadBobAction> &work, double delta) {
+	Node3D *bobbing = work.node<Node3D>(work->node_path);
+	if (!bobbing) {
+		return TW_WARN(work, _warn_head_bob, NO_NODE, nullptr);
+	}
+	Dictionary record = record_of(bobbing);
+	const CharacterBody3D *body = walker_of(work, bobbing);
+	if (!body) {
+		return TW_WARN(work, _warn_head_bob, NO_BODY, bobbing);
+	}
+	if (!(delta > 0)) {
+		return;
+	}
+	const bool on_floor = body->is_on_floor();
+	const Vector3 velocity = body->get_velocity();
+	const Motion step = walk(*work, record, on_floor ? Vector2(velocity.x, velocity.z).length() : 0, delta);
+	const Motion landing = land(*work, record, on_floor, -velocity.y, delta);
+	set_offset(bobbing, record, step.offset + landing.offset);
+
+	// Last, since an event that leaves the state takes the offset off, and it has to stay off.
+	if (step.came_down) {
+		work.send(work->step_event);
+	}
+	if (landing.came_down) {
+		work.send(work->landed_event);
+	}
+}
+
+static void start(Work<TWHeadBobAction> &work) {
+	if (Node3D *bobbing = work.node<Node3D>(work->node_path)) {
+		record_of(bobbing);
+	}
+}
+
+static void stop(Work<TWHeadBobAction> &work) {
+	Node3D *bobbing = work.node<Node3D>(work->node_path);
+	if (bobbing && bobbing->has_meta(TW_NAME("tarnwick_head_bob"))) {
+		Dictionary record = bobbing->get_meta(TW_NAME("tarnwick_head_bob"));
+		set_offset(bobbing, record, Vector3());
+	}
+}
+
+TW_DESCRIBE(TWHeadBobAction) {
+	kind.category("camera");
+	kind.help(
+			"Bob the view as a first-person character walks, and dip it when they land, so moving feels like walking, not gliding. The faster the character goes, the harder the view bobs. Standing still or in the air it settles. Put a plain Node3D between the body and its camera (Body > Head > Camera3D) and bob that, so looking up and down on the camera is never disturbed. 3D only. It carries on for as long as the state is active, does not hold the state up, and puts the node back where it was when the state is left.");
+	kind.does_once<start>();
+	kind.update<bob>();
+	kind.exit<stop>();
+
+	TW_SETTING(node_path).help(
+			"The node that bobs, placed between the body and the camera. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(body_path).help(
+			"The character whose walking drives the bob, a CharacterBody3D. Leave empty for the character the bobbing node is under.");
+	TW_SETTING(height).amount().help("How far the view dips with each step, in metres.");
+	TW_SETTING(sway)
+			.range("0,1,0.001,or_greater,hide_slider")
+			.help("How far the view rocks from side to side over two steps, in metres.");
+	TW_SETTING(stride)
+			.range("0.01,10,0.01,or_greater,hide_slider")
+			.help("How far one step carries the character at Full Speed, in metres. Longer strides bob more slowly. Going faster lengthens the stride and going slower shortens it, as a running person takes longer steps as well as quicker ones.");
+	TW_SETTING(full_speed)
+			.amount()
+			.help("The speed that gives a full bob, in metres a second. Slower bobs less and faster bobs more, up to half as much again.");
+	TW_SETTING(landing_dip)
+			.amount()
+			.help("How far the view dips on a hard landing, in metres. Gentle drops dip less. 0 leaves landings alone.");
+	TW_SETTING(landed_event).help("Send this event when the character lands from a fall, for a thud or dust.");
+	TW_SETTING(step_event)
+			.help("Send this event as each foot comes down, for a footstep sound. Faster walking sends it more often.");
+
+	TW_METHOD(stride_at, "speed");
+	TW_WARNING(_warn_head_bob, "which", "bobbing");
+}
+
+} // namespace godot

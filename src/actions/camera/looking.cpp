@@ -1,0 +1,48 @@
+#include "looking.hpp"
+
+#include "base/addon_scripts.hpp"
+#include "toolbox/input/input.hpp"
+
+#include <godot_cpp/classes/input.hpp>
+#include <godot_cpp/core/math.hpp>
+
+using namespace godot;
+
+static bool is_captured() {
+	return Input::get_singleton()->get_mouse_mode() == Input::MOUSE_MODE_CAPTURED;
+}
+
+void godot::take_mouse(SceneTree *tree, Dictionary &memory) {
+	if (tree) {
+		memory[TW_NAME("mouse_before")] = int64_t(Input::get_singleton()->get_mouse_mode());
+		Input::get_singleton()->set_mouse_mode(Input::MOUSE_MODE_CAPTURED);
+		addon::mouse.call(TW_NAME("hold_for_looking"), tree, true);
+	}
+}
+
+void godot::let_mouse_go(SceneTree *tree, Dictionary &memory) {
+	const Variant before = memory.get(TW_NAME("mouse_before"), Variant());
+	if (!memory.erase(TW_NAME("mouse_before"))) {
+		return;
+	}
+	addon::mouse.call(TW_NAME("hold_for_looking"), tree, false);
+	// Whoever has changed the mode meanwhile wants it so.
+	if (is_captured()) {
+		Input::get_singleton()->set_mouse_mode(Input::MouseMode(int64_t(before)));
+	}
+}
+
+bool godot::is_mouse_freed() {
+	const Object *script = is_captured() ? nullptr : addon::mouse.loaded();
+	return script && as_truth(script->get(TW_NAME("_freed_by_escape")));
+}
+
+Vector2 godot::right_stick() {
+	return input_direction(TW_NAME("Pad: Right Stick Left"), TW_NAME("Pad: Right Stick Right"),
+			TW_NAME("Pad: Right Stick Up"), TW_NAME("Pad: Right Stick Down"));
+}
+
+double godot::pitch_within(double pitch, double lowest, double highest, double steepest) {
+	const auto limit = [=](double degrees) { return Math::deg_to_rad(CLAMP(degrees, 0.0, steepest)); };
+	return CLAMP(pitch, -limit(lowest), limit(highest));
+}

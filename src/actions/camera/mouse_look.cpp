@@ -1,0 +1,142 @@
+#include "looking.hpp"
+
+#include "kind/kind.hpp"
+
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/node3d.hpp>
+
+namespace godot {
+
+enum { NO_BODY, NO_HEAD };
+
+class TWMouseLookAction : public TWMachineAction {
+	TW_KIND(TWMouseLookAction, TWMachineAction)
+
+public:
+	NodePath node_path;
+	NodePath head_path;
+	double sensitivity = 0.15;
+	double stick_speed = 150.0;
+	double lowest = 85.0;
+	double highest = 85.0;
+	bool invert_up_and_down = false;
+	bool capture_the_mouse = true;
+	double smoothing = 0.0;
+
+	String summary_default() const override {
+		return vformat("Look around with the mouse%s", smoothing > 0 ? ", smoothed" : "");
+	}
+
+	static Vector2 stick(double degrees) { return right_stick() * real_t(degrees); }
+
+	void _warn_mouse_look(TWMachineBase *m, int32_t index, int32_t which) const {
+		static constexpr Warning warnings[] = {
+			{ NO_BODY,
+					"Mouse Look on {machine}: {body} is not a 3D node, so nothing turns. Mouse Look is for 3D, so pick the body under Node." },
+			{ NO_HEAD,
+					"Mouse Look on {machine}: {head} under Head is not a 3D node, so the view only turns left and right. Pick the camera under Head." },
+		};
+		report_warning(warnings, which, m, index,
+				{ { "body", name_in_line(node_path) }, { "head", name_in_line(head_path) } });
+	}
+};
+
+static Variant stick_for_scripts(const Array &arguments) {
+	return TWMouseLookAction::stick(arguments.is_empty() ? 0.0 : as_number(arguments[0]));
+}
+static const NativeHelperEntry stick_entry("mouse_look_stick", &stick_for_scripts);
+
+// What is drawn between two physics frames would trail behind the mouse.
+static void draw_without_delay(Node *node) {
+	if (node && !Engine::get_singleton()->is_editor_hint() &&
+			node->get_physics_interpolation_mode() != Node::PHYSICS_INTERPOLATION_MODE_OFF) {
+		node->set_physics_interpolation_mode(Node::PHYSICS_INTERPOLATION_MODE_OFF);
+	}
+}
+
+static void start(Work<TWMouseLookAction> &work) {
+	if (work->capture_the_mouse) {
+		take_mouse(work.tree(), work.memory());
+	}
+	draw_without_delay(work.node(work->node_path));
+	if (!work->head_path.is_empty()) {
+		draw_without_delay(work.node(work->head_path));
+	}
+	// The add-on begins to listen when it is first asked.
+	mouse_moved(work.tree());
+}
+
+// Pays out a share of the turn and of what is still owed from earlier ones.
+static Vector2 smoothed(const Work<TWMouseLookAction> &work, const Vector2 &turn, double delta) {
+	Variant &owed = work.memory()[TW_NAME("owed")];
+	const Vector2 total = turn + as_vector2(owed);
+	const Vector2 paid = total * real_t(1 - Math::exp(-MAX(delta, 0.0) / work->smoothing));
+	owed = (total - paid).length_squared() > 1e-6 ? total - paid : Vector2();
+	return paid;
+}
+
+static void look(Work<TWMouseLookAction> &work, double delta) {
+	Node3D *body = work.node<Node3D>(work->node_path);
+	if (!body) {
+		return TW_WARN(work, _warn_mouse_look, NO_BODY);
+	}
+	Vector2 turn = turn_asked_for(work, true, delta);
+	if (work->smoothing > 0) {
+		turn = smoothed(work, turn, delta);
+	}
+	Node3D *head = work->head_path.is_empty() ? body : work.node<Node3D>(work->head_path);
+	if (!turn.is_zero_approx()) {
+		body->rotate_y(-Math::deg_to_rad(double(turn.x)));
+		if (head) {
+			Vector3 rotation = head->get_rotation();
+			rotation.x = pitch_within(rotation.x - Math::deg_to_rad(double(turn.y)), work->lowest, work->highest, 90);
+			head->set_rotation(rotation);
+		}
+	}
+	if (!head) {
+		TW_WARN(work, _warn_mouse_look, NO_HEAD);
+	}
+}
+
+static void stop(Work<TWMouseLookAction> &work) {
+	Dictionary &memory = work.memory();
+	let_mouse_go(work.tree(), memory);
+	memory.erase(TW_NAME("owed"));
+}
+
+TW_DESCRIBE(TWMouseLookAction) {
+	kind.category("camera");
+	kind.help(
+			"Look around with the mouse, the way a first-person game does. Moving the mouse left and right turns the body, and moving it up and down tilts the head. The right stick on a gamepad turns it too. 3D only. The usual setup is a CharacterBody3D with its Camera3D as a child, with this action on the body and Head set to the camera. Put Move Character beside it with Space set to Local, and the player walks the way they are looking. It carries on for as long as the state is active, and does not hold the state up. Leaving the state gives the mouse back.");
+	kind.does_once<start>();
+	kind.update<look>();
+	kind.exit<stop>();
+
+	TW_SETTING(node_path).help(
+			"The node that turns left and right, usually the character's body. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(head_path).help(
+			"The node that tilts up and down, usually the camera under the body. Leave empty to tilt the body itself, for a camera flying on its own.");
+	TW_SETTING(sensitivity)
+			.range("0,2,0.001,or_greater,hide_slider")
+			.help("How far the view turns for each pixel the mouse moves, in degrees.");
+	TW_SETTING(stick_speed)
+			.hint(PROPERTY_HINT_RANGE, String::utf8("0,720,1,or_greater,suffix:°,hide_slider"))
+			.help("How fast the right stick turns the view when pushed all the way, in degrees a second. 0 leaves the stick alone.");
+	TW_SETTING(lowest)
+			.hint(PROPERTY_HINT_RANGE, String::utf8("0,90,0.1,suffix:°,hide_slider"))
+			.help("How far the view can tilt down, in degrees below straight ahead.");
+	TW_SETTING(highest)
+			.hint(PROPERTY_HINT_RANGE, String::utf8("0,90,0.1,suffix:°,hide_slider"))
+			.help("How far the view can tilt up, in degrees above straight ahead.");
+	TW_SETTING(invert_up_and_down).help("Moving the mouse up looks down, as some players prefer.");
+	TW_SETTING(capture_the_mouse)
+			.help("Hide the mouse and keep it in the window while looking, so it never runs off the edge. Esc gives it back and a click in the game takes it again. It also comes back when the state is left.");
+	TW_SETTING(smoothing)
+			.range("0,1,0.01,or_greater,suffix:s,hide_slider")
+			.help("Seconds the view takes to catch up with the mouse, for a softer look. 0 turns at once, which most shooters use. 0.03 to 0.08 takes the jitter out of a cheap mouse or a shaky stick.");
+
+	TW_METHOD(stick, "degrees");
+	TW_WARNING(_warn_mouse_look, "which");
+}
+
+} // namespace godot

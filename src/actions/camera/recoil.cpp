@@ -1,0 +1,146 @@
+#include "kind/kind.hpp"
+#include "toolbox/nodes/cameras.hpp"
+#include "toolbox/nodes/marks.hpp"
+
+#include <godot_cpp/classes/callback_tweener.hpp>
+#include <godot_cpp/classes/method_tweener.hpp>
+#include <godot_cpp/classes/physics_body3d.hpp>
+#include <godot_cpp/classes/tween.hpp>
+
+namespace godot {
+
+enum { NO_NODE, A_BODY };
+
+class TWRecoilAction : public TWMachineAction {
+	TW_KIND(TWRecoilAction, TWMachineAction)
+
+public:
+	NodePath node_path;
+	double climb = 0.8;
+	double sideways = 0.3;
+	double kick_seconds = 0.04;
+	double settle_seconds = 0.18;
+	double comes_back = 0.85;
+
+	String summary_default() const override {
+		return vformat(String::utf8("Kick %s up %s°%s"), name_in_line(node_path), number(climb),
+				sideways > 0 ? vformat(String::utf8(", up to %s° aside"), number(sideways)) : String());
+	}
+	bool works_after_finishing_default() const override { return false; }
+	bool needs_every_tick_default() const override { return false; }
+
+	void _warn_recoil(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
+		static constexpr Warning warnings[] = {
+			{ NO_NODE,
+					"Recoil on {machine}: {path} is not a 3D node, so nothing kicks. Recoil is for 3D, so pick the camera under Node." },
+			{ A_BODY,
+					"Recoil on {machine}: {node} is a body, and kicking it would tip the whole character over, so nothing kicks. Pick the camera under Node." },
+		};
+		if (which != A_BODY || node) {
+			report_warning(warnings, which, m, index, { { "path", name_in_line(node_path) }, { "node", node } });
+		}
+	}
+};
+
+namespace {
+
+// What kicks have added to a node's rotation and not yet given back. The node keeps it, and its steps are the node's
+// too: they go on when the state is left, and when the gun is gone with its design.
+struct Kick {
+	// Up and to the left, in degrees.
+	Vector2 turned;
+	Ref<Tween> tween;
+
+	static Kick of(const Node3D *node) {
+		const Array kept = node->get_meta(TW_NAME("tarnwick_recoil"), Array());
+		return kept.size() < 3 ? Kick() : Kick{ Vector2(double(kept[0]), double(kept[1])), kept[2] };
+	}
+	void keep_in(Node3D *node) const {
+		node->set_meta(TW_NAME("tarnwick_recoil"), Array::make(turned.x, turned.y, tween));
+	}
+};
+
+} // namespace
+
+// By the difference only, so that whatever else turns the node keeps working.
+static void turn_to(Node3D *node, const LateArguments &arguments) {
+	const Vector2 next = arguments[0];
+	Kick kick = Kick::of(node);
+	Vector3 rotation = node->get_rotation();
+	rotation.x += Math::deg_to_rad(double(next.x) - kick.turned.x);
+	rotation.y += Math::deg_to_rad(double(next.y) - kick.turned.y);
+	node->set_rotation(rotation);
+	kick.turned = next;
+	kick.keep_in(node);
+}
+
+static void forget_kick(Node3D *node, const LateArguments &) {
+	node->remove_meta(TW_NAME("tarnwick_recoil"));
+}
+
+static void kick_up(const TWRecoilAction &settings, Node3D *node) {
+	constexpr double briefest = 0.001;
+
+	Kick kick = Kick::of(node);
+	// The copy of a kicked node must not end the kick of the first.
+	if (kick.tween.is_valid() && kick.tween->is_valid() &&
+			is_marked_for(node, kick.tween.ptr(), TW_NAME("tarnwick_kicks"))) {
+		kick.tween->kill();
+	}
+	const Vector2 peak =
+			kick.turned + Vector2(settings.climb, UtilityFunctions::randf_range(-settings.sideways, settings.sideways));
+	const Vector2 settled = peak * real_t(1 - settings.comes_back);
+
+	const Callable turn = late_call(node, "Recoil: turn", &turn_to);
+	kick.tween = node->create_tween();
+	kick.tween->set_ease(Tween::EASE_OUT);
+	kick.tween->tween_method(turn, kick.turned, peak, MAX(settings.kick_seconds, briefest))
+			->set_trans(Tween::TRANS_QUAD);
+	kick.tween->tween_method(turn, peak, settled, MAX(settings.settle_seconds, briefest))->set_trans(Tween::TRANS_SINE);
+	kick.tween->tween_callback(late_call(node, "Recoil: settled", &forget_kick));
+	mark_for(node, kick.tween.ptr(), TW_NAME("tarnwick_kicks"));
+	kick.keep_in(node);
+}
+
+static void recoil(Work<TWRecoilAction> &work) {
+	Node3D *node = work.node<Node3D>(work->node_path);
+	if (!node) {
+		return TW_WARN(work, _warn_recoil, NO_NODE, nullptr);
+	}
+	if (!work.tree()) {
+		return;
+	}
+	if (Object::cast_to<PhysicsBody3D>(node)) {
+		Camera3D *camera = camera_showing(node);
+		if (!camera || !node->is_ancestor_of(camera)) {
+			return TW_WARN(work, _warn_recoil, A_BODY, node);
+		}
+		node = camera;
+	}
+	kick_up(*work, node);
+}
+
+TW_DESCRIBE(TWRecoilAction) {
+	kind.category("camera");
+	kind.help(
+			"Kick the view up, and a little to one side, the way a gun climbs in the hands when it fires, then let most of it come back down. Put it in the state that fires one shot. Held fire climbs, because each kick comes before the last one has settled, and letting go lets the view settle again. It tilts the node Mouse Look tilts, usually the camera, on top of wherever the player is looking, so looking around while firing works as it should. 3D only. It never holds the state up, and the view keeps settling after the state is left.");
+	kind.finishes_and_does<recoil>();
+
+	TW_SETTING(node_path).help(
+			"The node that tilts up and down, usually the camera. Leave empty for Self, the node this Machine works on. On a character's body, that is the camera showing the game under it, as tipping the body itself would tip the whole character over.");
+	TW_SETTING(climb)
+			.hint(PROPERTY_HINT_RANGE, String::utf8("0,30,0.01,or_greater,suffix:°,hide_slider"))
+			.help("How far each shot kicks the view up, in degrees.");
+	TW_SETTING(sideways)
+			.hint(PROPERTY_HINT_RANGE, String::utf8("0,30,0.01,or_greater,suffix:°,hide_slider"))
+			.help("How far each shot may kick the view to one side, in degrees, picked at random either way.");
+	TW_SETTING(kick_seconds).seconds().help("How long the kick takes, in seconds.");
+	TW_SETTING(settle_seconds).seconds().help("How long the view takes to settle after a kick, in seconds.");
+	TW_SETTING(comes_back)
+			.range("0.0,1.0,0.01")
+			.help("How much of the kick comes back down, from 0 (the view stays where the kick left it) to 1 (it returns exactly to where it was aimed).");
+
+	TW_WARNING(_warn_recoil, "which", "node");
+}
+
+} // namespace godot

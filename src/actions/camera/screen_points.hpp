@@ -1,0 +1,37 @@
+#pragma once
+
+#include "kind/work.hpp"
+#include "toolbox/nodes/cameras.hpp"
+
+#include "base/places.hpp"
+#include "base/words.hpp"
+
+namespace godot {
+
+// What the two kinds that convert between the screen and the world have in common.
+
+template <typename T>
+bool converts_in_3d(const Work<T> &work) {
+	const Node *target = work.target();
+	return !is_2d(target) && camera_showing(target ? target : work.machine);
+}
+
+// The kind's _warn_store() is told of a variable that can't take the value. False once the state is left.
+template <typename T>
+bool store_in_kind(const Work<T> &work, const StringName &variable, const Variant &value) {
+	if (!work.store_fitted(variable, value)) {
+		TW_WARN(work, _warn_store, variable, work.variable(variable), value);
+	}
+	return work.still_here();
+}
+
+inline void report_unfit(const char *title, Node *machine, int32_t index, const StringName &variable,
+		const Variant &now, const Variant &value) {
+	report_warning(
+			"{title} on {machine}: {variable} holds {held}, and this gives {given}, so it was not changed. Store it in a variable that holds {given}.",
+			machine, index,
+			{ { "title", title }, { "variable", variable }, { "held", kind_in_words(now) },
+					{ "given", kind_in_words(value) } });
+}
+
+} // namespace godot

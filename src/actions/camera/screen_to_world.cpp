@@ -1,0 +1,134 @@
+#include "screen_points.hpp"
+
+#include "editor/inspector.hpp"
+#include "kind/kind.hpp"
+
+#include <godot_cpp/classes/physics_direct_space_state3d.hpp>
+#include <godot_cpp/classes/physics_ray_query_parameters3d.hpp>
+#include <godot_cpp/classes/world3d.hpp>
+
+namespace godot {
+
+enum { NO_VARIABLE, NO_PLACE };
+
+class TWScreenToWorldAction : public TWMachineAction {
+	TW_KIND(TWScreenToWorldAction, TWMachineAction)
+
+public:
+	TW_ENUM(Depth, Z_DEPTH, GROUND, INTERSECT_RAY)
+
+	Vector2 screen_point;
+	StringName store_in = "place";
+	Depth depth = GROUND;
+	double z_depth = 10.0;
+	double ground_height = 0.0;
+	uint32_t layers = 1;
+
+	TWScreenToWorldAction() { set_run_mode(EVERY_FRAME); }
+
+	String summary_default() const override {
+		return vformat("%s = the world under %s on the screen", store_in, said(screen_point));
+	}
+
+	void _warn_screen_to_world(TWMachineBase *m, int32_t index, int32_t which) const {
+		static constexpr Warning warnings[] = {
+			{ NO_VARIABLE,
+					"Screen To World on {machine} has no variable to put the place in. Pick one under Store In." },
+			{ NO_PLACE,
+					"Screen To World on {machine}: the line from the camera through {point} never meets the flat ground at height {height}, because the camera looks away from it, so {variable} is left as it was. Point the camera down at the ground, or pick Z Depth under Depth." },
+		};
+		report_warning(warnings, which, m, index,
+				{ { "point", said(screen_point) }, { "height", number(ground_height) }, { "variable", store_in } });
+	}
+	void _warn_store(TWMachineBase *m, int32_t index, const StringName &variable, const Variant &now,
+			const Variant &value) const {
+		report_unfit("Screen To World", m, index, variable, now, value);
+	}
+};
+
+// Each of these is nil where there is no such place.
+
+static Variant on_the_ground(const TWScreenToWorldAction &settings, const Camera3D &camera) {
+	const Plane ground(Vector3(0, 1, 0), settings.ground_height);
+	Vector3 place;
+	const bool meets = ground.intersects_ray(
+			camera.project_ray_origin(settings.screen_point), camera.project_ray_normal(settings.screen_point), &place);
+	return meets ? Variant(place) : Variant();
+}
+
+static Variant on_a_body(const TWScreenToWorldAction &settings, const Camera3D &camera) {
+	const Ref<World3D> world = camera.get_world_3d();
+	PhysicsDirectSpaceState3D *space = world.is_valid() ? world->get_direct_space_state() : nullptr;
+	const Vector3 from = camera.project_ray_origin(settings.screen_point);
+	const Vector3 to = from + camera.project_ray_normal(settings.screen_point) * camera.get_far();
+	if (!space || !to.is_finite()) {
+		return Variant();
+	}
+	return space->intersect_ray(PhysicsRayQueryParameters3D::create(from, to, settings.layers))
+			.get(TW_NAME("position"), Variant());
+}
+
+static Variant place_in_3d(const TWScreenToWorldAction &settings, const Camera3D &camera) {
+	switch (settings.depth) {
+		case TWScreenToWorldAction::Z_DEPTH:
+			return camera.project_position(settings.screen_point, settings.z_depth);
+		case TWScreenToWorldAction::GROUND:
+			return on_the_ground(settings, camera);
+		case TWScreenToWorldAction::INTERSECT_RAY: {
+			const Variant hit = on_a_body(settings, camera);
+			return holds_nothing(hit) ? on_the_ground(settings, camera) : hit;
+		}
+	}
+	return Variant();
+}
+
+static void convert(Work<TWScreenToWorldAction> &work) {
+	if (is_empty(work->store_in)) {
+		return TW_WARN(work, _warn_screen_to_world, NO_VARIABLE);
+	}
+	const Viewport *viewport = work.machine->get_viewport();
+	if (!viewport) {
+		return;
+	}
+	Variant place;
+	if (!converts_in_3d(work)) {
+		place = viewport->get_canvas_transform().affine_inverse().xform(work->screen_point);
+	} else if (const Camera3D *camera = viewport->get_camera_3d()) {
+		place = place_in_3d(*work, *camera);
+	}
+	if (holds_nothing(place)) {
+		return TW_WARN(work, _warn_screen_to_world, NO_PLACE);
+	}
+	store_in_kind(work, work->store_in, place);
+}
+
+TW_DESCRIBE(TWScreenToWorldAction) {
+	kind.category("camera");
+	kind.help(
+			"Turn a point on the screen into a place in the game's world, such as where a finger touched, the middle of the screen a crosshair sits on, or a spot a button stands for. The result is a place other actions can use, such as Move To, Look At or Instantiate. Mouse Position does this for the mouse pointer, and this does it for any point. In a 2D game the place is wherever the camera has moved or zoomed to. In a 3D game a point on the screen is a whole line going away from the camera, so Depth picks the place on that line. It can be a distance in front of the camera, where it meets flat ground, or the first thing it meets.");
+	kind.does<convert>();
+
+	TW_SETTING(screen_point)
+			.help("The point on the screen, in pixels from the top left of the game's view. Read it from a variable to use where a finger is, or the pointer's Store On Screen In from Mouse Position.");
+	TW_SETTING(store_in).help(
+			"The variable the place in the world goes into, with two numbers in a 2D game and three in a 3D one.");
+	TW_SETTING(depth)
+			.shown_when([](const self_type &action) { return !shown_on_2d(&action); })
+			.help("In a 3D game, which place along the line from the camera through the point.");
+	TW_SETTING(z_depth)
+			.amount()
+			.shown_when([](const self_type &action) { return !shown_on_2d(&action) && action.depth == Z_DEPTH; })
+			.help("With Z Depth, how far in front of the camera the place is, in metres.");
+	TW_SETTING(ground_height)
+			.shown_when([](const self_type &action) { return !shown_on_2d(&action) && action.depth != Z_DEPTH; })
+			.help("With Ground or Intersect Ray, how high the flat ground is, in metres.");
+	TW_SETTING(layers)
+			.hint(PROPERTY_HINT_LAYERS_3D_PHYSICS)
+			.shown_when([](const self_type &action) { return !shown_on_2d(&action) && action.depth == INTERSECT_RAY; })
+			.help("With Intersect Ray, which layers count as something the line meets. World is walls, ground and anything you add yourself.");
+
+	TW_WARNING(_warn_screen_to_world, "which");
+	TW_WARNING(_warn_store, "variable", "now", "value");
+}
+
+} // namespace godot

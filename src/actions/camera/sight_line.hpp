@@ -1,0 +1,53 @@
+#pragma once
+
+#include "base/name.hpp"
+#include "base/values.hpp"
+
+#include <godot_cpp/classes/collision_object3d.hpp>
+#include <godot_cpp/classes/physics_direct_space_state3d.hpp>
+#include <godot_cpp/classes/physics_ray_query_parameters3d.hpp>
+#include <godot_cpp/classes/world3d.hpp>
+
+#include <optional>
+
+namespace godot {
+
+// Asks what stands between a camera and the node that it watches, on any layer. That node's own parts never do.
+class SightLine {
+public:
+	SightLine(const Node3D &camera, Node *p_watched, int32_t p_most_casts);
+
+	void see_through(Object *body);
+
+	// Where the line is first blocked. Nodes of the class `Part` under the watched one are passed. A line that can't be
+	// tested is clear.
+	template <typename Part>
+	std::optional<Vector3> obstacle(const Vector3 &from, const Vector3 &to) {
+		if (!space || !from.is_finite() || !to.is_finite()) {
+			return std::nullopt;
+		}
+		const Ref<PhysicsRayQueryParameters3D> query =
+				PhysicsRayQueryParameters3D::create(from, to, UINT32_MAX, passed);
+		for (int32_t i = 0; i < most_casts; i++) {
+			const Dictionary hit = space->intersect_ray(query);
+			if (hit.is_empty()) {
+				break;
+			}
+			Part *part = Object::cast_to<Part>(object_in(hit.get(TW_NAME("collider"), Variant())));
+			if (!part || (part != watched && !watched->is_ancestor_of(part))) {
+				return Vector3(hit.get(TW_NAME("position"), to));
+			}
+			passed.push_back(hit.get(TW_NAME("rid"), RID()));
+			query->set_exclude(passed);
+		}
+		return std::nullopt;
+	}
+
+private:
+	PhysicsDirectSpaceState3D *space = nullptr;
+	Node *watched;
+	int32_t most_casts;
+	TypedArray<RID> passed;
+};
+
+} // namespace godot

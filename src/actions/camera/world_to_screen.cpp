@@ -1,0 +1,117 @@
+#include "screen_points.hpp"
+
+#include "kind/kind.hpp"
+
+#include <godot_cpp/classes/canvas_item.hpp>
+
+namespace godot {
+
+enum { NO_NODE, NO_PLACE, NO_CAMERA };
+
+class TWWorldToScreenAction : public TWMachineAction {
+	TW_KIND(TWWorldToScreenAction, TWMachineAction)
+
+public:
+	TW_ENUM(Where, A_NODE, A_PLACE)
+
+	Where where = A_NODE;
+	NodePath node_path;
+	Variant place = Vector3();
+	StringName store_in = "point";
+	StringName store_in_front_in;
+	StringName store_inside_screen_in;
+
+	TWWorldToScreenAction() { set_run_mode(EVERY_FRAME); }
+
+	String summary_default() const override {
+		return vformat(
+				"%s = where %s is on the screen", store_in, where == A_NODE ? name_in_line(node_path) : said(place));
+	}
+
+	void _warn_world_to_screen(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
+		static constexpr Warning warnings[] = {
+			{ NO_NODE, "World To Screen on {machine}: there is no node to find on the screen. Pick one under Node." },
+			{ NO_PLACE,
+					"World To Screen on {machine}: {node} is a {class}, which has no place in the world. Pick a 2D or 3D node, or a Control." },
+			{ NO_CAMERA,
+					"World To Screen on {machine}: there is no Camera3D showing the game, so nothing in 3D has a place on the screen. Add a Camera3D and tick Current on it." },
+		};
+		if (which != NO_PLACE || node) {
+			report_warning(
+					warnings, which, m, index, { { "node", node }, { "class", node ? node->get_class() : String() } });
+		}
+	}
+	void _warn_store(TWMachineBase *m, int32_t index, const StringName &variable, const Variant &now,
+			const Variant &value) const {
+		report_unfit("World To Screen", m, index, variable, now, value);
+	}
+};
+
+static void store_point(const Work<TWWorldToScreenAction> &work, const Vector2 &point, bool is_in_front) {
+	const bool is_inside = is_in_front && work.machine->get_viewport()->get_visible_rect().has_point(point);
+	if (store_in_kind(work, work->store_in, point) && store_in_kind(work, work->store_in_front_in, is_in_front)) {
+		store_in_kind(work, work->store_inside_screen_in, is_inside);
+	}
+}
+
+static void store_as_seen(const Work<TWWorldToScreenAction> &work, const Camera3D *camera, const Vector3 &place) {
+	if (!camera) {
+		return TW_WARN(work, _warn_world_to_screen, NO_CAMERA, nullptr);
+	}
+	// What lies in the camera's own plane has no point, and the engine would report that in every frame.
+	const bool has_no_point = camera->get_projection() != Camera3D::PROJECTION_ORTHOGONAL &&
+			camera->get_camera_transform().xform_inv(place).z == 0;
+	store_point(work, has_no_point ? Vector2() : camera->unproject_position(place), !camera->is_position_behind(place));
+}
+
+static void find_node(const Work<TWWorldToScreenAction> &work) {
+	Node *node = work.node(work->node_path);
+	if (const CanvasItem *flat = Object::cast_to<CanvasItem>(node)) {
+		store_point(work, flat->get_global_transform_with_canvas().get_origin(), true);
+	} else if (const Node3D *solid = Object::cast_to<Node3D>(node)) {
+		store_as_seen(work, camera_showing(solid), solid->get_global_position());
+	} else {
+		TW_WARN(work, _warn_world_to_screen, node ? NO_PLACE : NO_NODE, node);
+	}
+}
+
+static void convert(Work<TWWorldToScreenAction> &work) {
+	const Viewport *viewport = work.machine->get_viewport();
+	if (!viewport) {
+		return;
+	}
+	if (work->where == TWWorldToScreenAction::A_NODE) {
+		find_node(work);
+	} else if (converts_in_3d(work)) {
+		store_as_seen(work, viewport->get_camera_3d(), as_vector3(work->place));
+	} else {
+		store_point(work, viewport->get_canvas_transform().xform(as_vector2(work->place)), true);
+	}
+}
+
+TW_DESCRIBE(TWWorldToScreenAction) {
+	kind.category("camera");
+	kind.help(
+			"Find where on the screen something in the world shows. Use it to put a name, a health bar or an exclamation mark over a character's head, to start a coin's flight to the score counter from where the coin was, or to know whether an enemy is in front of the camera at all. "
+			"The point goes into a variable, in pixels from the top left of the screen, for a Control in your HUD to be moved to. Off Screen Indicator already keeps a marker over something, and waits at the edge of the screen when it is out of sight. This is for when you want the point itself. In a 3D game, something behind the camera still has a point on the screen, mirrored, which means nothing. Store In Front In says whether it is in front.");
+	kind.does<convert>();
+
+	TW_SETTING(where).help("What to find on the screen.");
+	TW_SETTING(node_path).shown_for<&self_type::where, A_NODE>().help(
+			"For A Node, the node to find. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(place)
+			.declared(Variant::VECTOR3)
+			.in_2d(Vector2())
+			.shown_for<&self_type::where, A_PLACE>()
+			.help("For A Place, the place in the world, two numbers in a 2D game, three in a 3D one.");
+	TW_SETTING(store_in).help("The variable the point on the screen goes into, in pixels from the top left.");
+	TW_SETTING(store_in_front_in)
+			.help("The variable told, true or false, whether the thing is in front of the camera. In a 2D game it is always true. Empty stores nothing.");
+	TW_SETTING(store_inside_screen_in)
+			.help("The variable told whether the thing is on the screen now, meaning in front of the camera and inside the edges of the view. Empty stores nothing.");
+
+	TW_WARNING(_warn_world_to_screen, "which", "node");
+	TW_WARNING(_warn_store, "variable", "now", "value");
+}
+
+} // namespace godot

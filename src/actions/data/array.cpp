@@ -1,0 +1,319 @@
+#include "numbers.hpp"
+
+#include "kind/kind.hpp"
+
+#include <godot_cpp/variant/callable_method_pointer.hpp>
+
+namespace godot {
+
+class TWArrayAction : public TWMachineAction {
+	TW_KIND(TWArrayAction, TWMachineAction)
+
+public:
+	TW_ENUM(Operation, APPEND, ERASE, GET, SIZE, PICK_RANDOM, CLEAR, HAS, INSERT, SET, REMOVE_AT, FIND, SORT,
+			SORT_DESCENDING, SHUFFLE, APPEND_ARRAY, MOVE_ITEM, RESIZE, REVERSE)
+
+	StringName list_variable = "list";
+	Operation operation = APPEND;
+	Variant item;
+	StringName item_variable;
+	int64_t index = 0;
+	StringName other_array_variable;
+	StringName store_moved_item_in;
+	int64_t new_size = 0;
+	StringName store_in;
+	StringName empty_event;
+
+	String summary_default() const override;
+
+	// An event tells something too.
+	bool loses_answer() const {
+		return is_empty(store_in) &&
+				(operation == SIZE || (is_any_of(operation, GET, PICK_RANDOM, HAS, FIND) && is_empty(empty_event)));
+	}
+
+	void _warn_not_a_list(TWMachineBase *m, int32_t slot, const Variant &held) const {
+		report_warning(
+				"Array on {machine}: {list} held {held}, not a list, so it was started again as an empty list. Make {list} an Array in the Variables tab.",
+				m, slot, { { "list", list_variable }, { "held", kind_in_words(held) } });
+	}
+	void _warn_answer_lost(TWMachineBase *m, int32_t slot) const {
+		if (const String label = label_of(text_of_enum(operation), operation); !label.is_empty()) {
+			report_warning(
+					"Array on {machine}: {operation} has an answer and nowhere to put it, so it was lost. Pick a variable under Store In.",
+					m, slot, { { "operation", label } });
+		}
+	}
+	void _warn_no_other_list(TWMachineBase *m, int32_t slot, const Variant &other) const {
+		report_warning(
+				"Array on {machine}: Append Array adds another list's items, and {why}, so nothing was added. Pick a variable holding an Array under Other Array Variable.",
+				m, slot,
+				{ { "why",
+						other_array_variable.is_empty()
+								? String("none is picked")
+								: vformat("%s holds %s", other_array_variable, kind_in_words(other)) } });
+	}
+	void _warn_nowhere_to_move(TWMachineBase *m, int32_t slot) const {
+		report_warning(
+				"Array on {machine}: Move Item has nowhere to put the item, so it was left where it was. Pick the list it goes to under Store Moved Item In.",
+				m, slot);
+	}
+	void _warn_move_not_a_list(TWMachineBase *m, int32_t slot, const Variant &there) const {
+		report_warning(
+				"Array on {machine}: Move Item puts the item on the end of a list, and {variable} holds {held}, so it was left where it was. Pick a variable holding an Array under Store Moved Item In.",
+				m, slot, { { "variable", store_moved_item_in }, { "held", kind_in_words(there) } });
+	}
+	void _warn_negative_size(TWMachineBase *m, int32_t slot) const {
+		report_warning(
+				"Array on {machine}: a list cannot be {size} items long, so it was emptied. Give New Size 0 or more.",
+				m, slot, { { "size", new_size } });
+	}
+};
+
+String TWArrayAction::summary_default() const {
+	const String it = !item_variable.is_empty() ? vformat("[%s]", item_variable)
+			: item.get_type() == Variant::NIL	? String("it")
+												: said(item);
+	switch (operation) {
+		case APPEND:
+			return vformat("Add %s to %s", it, list_variable);
+		case ERASE:
+			return vformat("Remove %s from %s", it, list_variable);
+		case SIZE:
+			return vformat("%s = number of %s", store_in, list_variable);
+		case PICK_RANDOM:
+			return vformat("%s = one of %s at random", store_in, list_variable);
+		case CLEAR:
+			return vformat("Empty %s", list_variable);
+		case HAS:
+			return vformat("%s = does %s have %s", store_in, list_variable, it);
+		case INSERT:
+			return vformat("Put %s into %s at %d", it, list_variable, index);
+		case SET:
+			return vformat("Change item %d of %s to %s", index, list_variable, it);
+		case REMOVE_AT:
+			return vformat("Remove item %d from %s", index, list_variable);
+		case FIND:
+			return vformat("%s = where %s is in %s", store_in, it, list_variable);
+		case SORT:
+			return vformat("Sort %s, smallest first", list_variable);
+		case SORT_DESCENDING:
+			return vformat("Sort %s, largest first", list_variable);
+		case SHUFFLE:
+			return vformat("Shuffle %s", list_variable);
+		case APPEND_ARRAY:
+			return vformat("Add every item of %s to %s", name_or(other_array_variable), list_variable);
+		case MOVE_ITEM:
+			return vformat("Move item %d of %s to %s", index, list_variable, name_or(store_moved_item_in));
+		case RESIZE:
+			return vformat("Make %s %d long", list_variable, new_size);
+		case REVERSE:
+			return vformat("Reverse %s", list_variable);
+		default:
+			return vformat("%s = item %d of %s", store_in, index, list_variable);
+	}
+}
+
+static int64_t find_item(const Array &list, const Variant &item) {
+	for (int64_t i = 0; i < list.size(); i++) {
+		if (same_value(list[i], item)) {
+			return i;
+		}
+	}
+	return -1;
+}
+
+// Numbers first, then the rest as a person sorts texts.
+static bool list_order(const Variant &a, const Variant &b) {
+	if (is_int_or_float(a) != is_int_or_float(b)) {
+		return is_int_or_float(a);
+	}
+	return is_int_or_float(a) ? double(a) < double(b) : a.stringify().naturalnocasecmp_to(b.stringify()) < 0;
+}
+
+// Whoever else holds the variable's list keeps it as it was.
+static Array copy_of_list(const Variant &held) {
+	return held.get_type() == Variant::ARRAY ? Array(held).duplicate() : Array();
+}
+
+static bool is_no_list(const Variant &held) {
+	return held.get_type() != Variant::ARRAY && !holds_nothing(held);
+}
+
+static bool has_somewhere_to_move(const Work<TWArrayAction> &work) {
+	if (is_empty(work->store_moved_item_in)) {
+		TW_WARN(work, _warn_nowhere_to_move);
+		return false;
+	}
+	const Variant there = work.variable(work->store_moved_item_in);
+	if (is_no_list(there) && !is_same(work->store_moved_item_in, work->list_variable)) {
+		TW_WARN(work, _warn_move_not_a_list, there);
+		return false;
+	}
+	return true;
+}
+
+static void move_item(const Work<TWArrayAction> &work, Array &list, int64_t place) {
+	const Variant moved = list.pop_at(place);
+	if (is_same(work->store_moved_item_in, work->list_variable)) {
+		return list.push_back(moved);
+	}
+	Array there = copy_of_list(work.variable(work->store_moved_item_in));
+	there.push_back(moved);
+	work.store(work->store_moved_item_in, there);
+}
+
+static void append_other(const Work<TWArrayAction> &work, Array &list) {
+	const Variant other = work.variable(work->other_array_variable);
+	other.get_type() == Variant::ARRAY ? list.append_array(other) : TW_WARN(work, _warn_no_other_list, other);
+}
+
+static void resize(const Work<TWArrayAction> &work, Array &list) {
+	// Gigabytes: the system would end the game before the engine could refuse.
+	constexpr int64_t longest = 100'000'000;
+	const int64_t size = work->new_size;
+	ERR_FAIL_COND_MSG(size > longest, vformat("No list can be %d items long.", size));
+	if (size < 0) {
+		TW_WARN(work, _warn_negative_size);
+	}
+	list.resize(MAX(size, int64_t(0)));
+}
+
+// False when the item or the place isn't there.
+static bool operate(const Work<TWArrayAction> &work, Array &list) {
+	using Does = TWArrayAction;
+	const Variant item = work.value(work->item, work->item_variable);
+	const Does::Operation operation = work->operation;
+	const int64_t size = list.size();
+	const int64_t place = work->index < 0 ? work->index + size : work->index;
+	if (is_any_of(operation, Does::GET, Does::SET, Does::REMOVE_AT, Does::MOVE_ITEM) && (place < 0 || place >= size)) {
+		return false;
+	}
+	switch (operation) {
+		case Does::APPEND:
+			list.push_back(item);
+			break;
+		case Does::ERASE:
+			if (const int64_t found = find_item(list, item); found >= 0) {
+				list.remove_at(found);
+			}
+			break;
+		case Does::GET:
+			work.store(work->store_in, list[place]);
+			break;
+		case Does::SIZE:
+			work.store(work->store_in, size);
+			break;
+		case Does::PICK_RANDOM:
+			if (size > 0) {
+				work.store(work->store_in, list.pick_random());
+			}
+			return size > 0;
+		case Does::CLEAR:
+			list.clear();
+			break;
+		case Does::HAS:
+		case Does::FIND: {
+			const int64_t found = find_item(list, item);
+			work.store(work->store_in, operation == Does::HAS ? Variant(found >= 0) : Variant(found));
+			return found >= 0;
+		}
+		case Does::INSERT:
+			// -1 is after the last.
+			list.insert(CLAMP(work->index < 0 ? place + 1 : place, int64_t(0), size), item);
+			break;
+		case Does::SET:
+			list.set(place, item);
+			break;
+		case Does::REMOVE_AT:
+			list.remove_at(place);
+			break;
+		case Does::SORT:
+			list.sort_custom(callable_mp_static(&list_order));
+			break;
+		case Does::SORT_DESCENDING:
+			list.sort_custom(callable_mp_static(&list_order));
+			list.reverse();
+			break;
+		case Does::SHUFFLE:
+			list.shuffle();
+			break;
+		case Does::APPEND_ARRAY:
+			append_other(work, list);
+			break;
+		case Does::MOVE_ITEM:
+			move_item(work, list, place);
+			break;
+		case Does::RESIZE:
+			resize(work, list);
+			break;
+		case Does::REVERSE:
+			list.reverse();
+			break;
+	}
+	return true;
+}
+
+static void work_on_list(Work<TWArrayAction> &work) {
+	const Variant held = work.variable(work->list_variable);
+	if (is_no_list(held)) {
+		TW_WARN(work, _warn_not_a_list, held);
+	}
+	if (work->loses_answer()) {
+		TW_WARN(work, _warn_answer_lost);
+	}
+	if (work->operation == TWArrayAction::MOVE_ITEM && !has_somewhere_to_move(work)) {
+		return;
+	}
+	Array list = copy_of_list(held);
+	const bool was_there = operate(work, list);
+	// Before the event: the state that it leads to may put something else into the variable.
+	work.store(work->list_variable, list);
+	if (!was_there) {
+		work.send(work->empty_event);
+	}
+}
+
+TW_DESCRIBE(TWArrayAction) {
+	kind.category("data");
+	kind.script("list");
+	kind.key("array");
+	kind.help(
+			"Work with a list held in a variable. You can add to it, put an item in at a place or change the one there, read an item, find where one is, count it, take one at random, put it in order, shuffle it, turn it round, add a whole other list to it, move an item from it to another list, make it a given length, or empty it. A list is how a machine remembers several things, such as the doors it has opened, the enemies in the room, a set of spawn points to choose from or a deck of cards.");
+	kind.does_once<work_on_list>();
+
+	constexpr auto by = &self_type::operation;
+	TW_SETTING(list_variable).help("The variable holding the list. It is made for you if it does not exist yet.");
+	TW_SETTING(operation).help("What to do with it.");
+	TW_SETTING(item).shown_for<by, APPEND, ERASE, HAS, INSERT, SET, FIND>().help(
+			"The item for Append, Erase, Has, Insert, Set and Find.");
+	TW_SETTING(item_variable)
+			.shown_for<by, APPEND, ERASE, HAS, INSERT, SET, FIND>()
+			.help("Read the item from this variable instead.");
+	TW_SETTING(index).shown_for<by, GET, INSERT, SET, REMOVE_AT, MOVE_ITEM>().help(
+			"The place, counting from 0, for Get, Insert, Set, Remove At and Move Item. Negative counts back from the end, so -1 is the last. Past either end finds nothing, except that Insert one past the last puts the item on the end.");
+	TW_SETTING(other_array_variable)
+			.shown_for<by, APPEND_ARRAY>()
+			.help("For Append Array, the variable holding the other list, whose items are all put on the end of this one. It is left as it is.");
+	TW_SETTING(store_moved_item_in)
+			.shown_for<by, MOVE_ITEM>()
+			.help("For Move Item, the variable holding the list the item is put on the end of, such as the hand a card is dealt into. It is made for you if it does not exist yet.");
+	TW_SETTING(new_size)
+			.range("0,100,1,or_greater,hide_slider")
+			.shown_for<by, RESIZE>()
+			.help("For Resize, how many items the list is to hold. New places on the end stay empty until something is put there.");
+	TW_SETTING(store_in).shown_for<by, GET, SIZE, PICK_RANDOM, HAS, FIND>().help(
+			"The variable the answer goes into, for Get, Size, Pick Random, Has and Find. Find gives -1 when the item is not there.");
+	TW_SETTING(empty_event)
+			.shown_for<by, GET, PICK_RANDOM, HAS, SET, REMOVE_AT, FIND, MOVE_ITEM>()
+			.help("Sent when the item or the place is not there. That means Get, Set, Remove At or Move Item past either end, Pick Random on an empty list, or Has or Find without the item. Empty sends nothing.");
+
+	TW_METHOD(_warn_not_a_list, "m", "action_index", "held");
+	TW_METHOD(_warn_answer_lost, "m", "action_index");
+	TW_METHOD(_warn_no_other_list, "m", "action_index", "other");
+	TW_METHOD(_warn_nowhere_to_move, "m", "action_index");
+	TW_METHOD(_warn_move_not_a_list, "m", "action_index", "there");
+	TW_METHOD(_warn_negative_size, "m", "action_index");
+}
+
+} // namespace godot

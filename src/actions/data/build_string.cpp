@@ -1,0 +1,44 @@
+#include "kind/kind.hpp"
+
+namespace godot {
+
+class TWFormatStringAction : public TWMachineAction {
+	TW_KIND(TWFormatStringAction, TWMachineAction)
+
+public:
+	String text = "Score: {score}";
+	StringName store_in = "text";
+
+	String summary_default() const override { return vformat("%s = \"%s\"", store_in, text); }
+
+	void _warn_no_store(TWMachineBase *m, int32_t index) const {
+		report_warning(
+				"Format String on {machine}: there is nowhere to put the text, so it was lost. Pick a variable under Store In.",
+				m, index);
+	}
+};
+
+static void build(Work<TWFormatStringAction> &work) {
+	if (is_empty(work->store_in)) {
+		return TW_WARN(work, _warn_no_store);
+	}
+	const String text = fill_in(work->text, work.machine, work.target());
+	work.store(work->store_in, text);
+}
+
+TW_DESCRIBE(TWFormatStringAction) {
+	kind.category("data");
+	kind.script("build_string");
+	kind.help(
+			"Put text together into a variable, for a score line, a name or a message. Any {variable} in the text is replaced with that variable's value.");
+	kind.does<build>();
+
+	TW_SETTING(text)
+			.hint(PROPERTY_HINT_MULTILINE_TEXT)
+			.help("The text. Write {name} anywhere to drop a variable's value in.");
+	TW_SETTING(store_in).help("The variable the finished text goes into.");
+
+	TW_WARNING(_warn_no_store);
+}
+
+} // namespace godot

@@ -1,0 +1,140 @@
+#include "formula.hpp"
+
+#include "design/template.hpp"
+#include "design/variable.hpp"
+#include "kind/kind.hpp"
+
+namespace godot {
+
+class TWExpressionAction : public TWMachineAction {
+	TW_KIND(TWExpressionAction, TWMachineAction)
+
+public:
+	String formula;
+	StringName store_in;
+
+	String summary_default() const override {
+		return vformat("%s = %s", name_or(store_in), formula.strip_edges().is_empty() ? not_picked() : formula);
+	}
+	PackedStringArray variables_read_default() const override { return Formula(formula).names_read(); }
+	PackedStringArray variables_written_default() const override { return those_set({ store_in }); }
+
+	// What it would give in a machine that has just started.
+	Variant answer_with(const Ref<TWMachineTemplate> &design) const;
+
+	static PackedStringArray braced_names(const String &text) { return braced_names_in(text); }
+	static String plain_formula(const String &text) { return plain_formula_of(text); }
+	static PackedStringArray names_used(const String &text) { return bare_names_in(text); }
+	static String error_in(const String &text, const PackedStringArray &names) { return error_in_formula(text, names); }
+
+	void _warn_no_formula(TWMachineBase *m, int32_t index) const {
+		report_warning(
+				"Expression on {machine} has no formula to work out, so nothing changed. Write one beside Formula, such as speed * 2.",
+				m, index);
+	}
+	void _warn_no_store(TWMachineBase *m, int32_t index) const {
+		report_warning(
+				"Expression on {machine}: no variable is picked to put the answer in, so it was lost. Pick one beside Store In.",
+				m, index);
+	}
+	void _warn_cannot_read(TWMachineBase *m, int32_t index, const String &wrong) const {
+		report_warning("Expression on {machine} cannot read its formula \"{formula}\": {wrong}", m, index,
+				{ { "formula", formula }, { "wrong", wrong } });
+	}
+	void _warn_could_not(TWMachineBase *m, int32_t index, const String &error) const {
+		report_warning("Expression on {machine} could not work out \"{formula}\": {error}", m, index,
+				{ { "formula", formula }, { "error", error } });
+	}
+	void _warn_wrong_kind(TWMachineBase *m, int32_t index, const Variant &answer, const Variant &now) const {
+		report_warning(
+				"Expression on {machine}: \"{formula}\" gives {answer}, and {variable} holds {held}, so it was not changed. Make the formula give {held}, or store it in a variable of that kind.",
+				m, index,
+				{ { "formula", formula }, { "answer", kind_in_words(answer) }, { "variable", store_in },
+						{ "held", kind_in_words(now) } });
+	}
+};
+
+Variant TWExpressionAction::answer_with(const Ref<TWMachineTemplate> &design) const {
+	const std::shared_ptr<Formula> known = Formula::of(formula);
+	if (design.is_null() || known->is_blank()) {
+		return Variant();
+	}
+	NameMap<Variant> starting;
+	const Array variables = design->get_variables();
+	for (int64_t i = 0; i < variables.size(); i++) {
+		if (const auto *variable = Object::cast_to<TWMachineVariable>(object_in(variables[i]))) {
+			starting[variable->get(TW_NAME("name"))] = variable->get_default_value();
+		}
+	}
+	const Formula::Reading &reading = known->reading_for([&](const StringName &name) { return starting.has(name); });
+	Array values;
+	for (const StringName &name : reading.variables) {
+		values.push_back(starting[name]);
+	}
+	Variant answer;
+	return reading.expression.is_valid() && reading.run(values, 1.0 / 60, answer) ? answer : Variant();
+}
+
+static void work_out(Work<TWExpressionAction> &work, double delta) {
+	const std::shared_ptr<Formula> formula = Formula::of(work->formula);
+	if (formula->is_blank()) {
+		return TW_WARN(work, _warn_no_formula);
+	}
+	if (is_empty(work->store_in)) {
+		return TW_WARN(work, _warn_no_store);
+	}
+	const Formula::Reading &reading =
+			formula->reading_for([&](const StringName &name) { return work.has_variable(name); });
+	if (reading.expression.is_null()) {
+		return TW_WARN(work, _warn_cannot_read, reading.error);
+	}
+	Array values;
+	for (const StringName &name : reading.variables) {
+		values.push_back(work.variable(name));
+	}
+	Variant answer;
+	if (!reading.run(values, delta, answer)) {
+		TW_WARN(work, _warn_could_not, String(answer));
+	} else if (!work.store_fitted(work->store_in, answer)) {
+		TW_WARN(work, _warn_wrong_kind, answer, work.variable(work->store_in));
+	}
+}
+
+// `delta` means something on entering too.
+static void start(Work<TWExpressionAction> &work) {
+	const TWMachineBase &machine = *work.machine;
+	const TWMachine *node = work.machine->as_machine_node();
+	const bool goes_on = work.every_frame();
+	work_out(work,
+			node && node->get_physics_tick() ? machine.get_physics_process_delta_time()
+											 : machine.get_process_delta_time());
+	if (!goes_on) {
+		work.finish();
+	}
+}
+
+TW_DESCRIBE(TWExpressionAction) {
+	kind.category("data");
+	kind.script("calculate");
+	kind.help(
+			"Work out a formula and keep the answer in a variable, for example speed * 2 + boost, clamp(health - damage, 0, 100) or (target - here).normalized() * speed. Write the machine's variables by their names. For the everyday sums Math, Vector and Set Variable do the same one step at a time, but a formula says it in one line. Angles are in degrees with sine(), cosine(), tangent() and angle_of(x, y). Godot's own sin() and cos() also work and take radians. Numbers, Vectors (Vector2(1, 2), Vector3(0, 1, 0)), true and false, text in quotes, and Godot's functions such as min, max, clamp, lerp, abs, floor, round and randf_range can all be used.");
+	kind.does<work_out>();
+	kind.enter<start>();
+
+	TW_SETTING(formula).help(
+			"The formula. A variable is written by its name, or in braces as Set Text writes them, like {time left}. A name with a space in it needs the braces.");
+	TW_SETTING(store_in).help("The variable the answer goes into.");
+
+	TW_METHOD(answer_with, "design");
+	TW_METHOD(braced_names, "text");
+	TW_METHOD(plain_formula, "text");
+	TW_METHOD(names_used, "text");
+	TW_METHOD(error_in, "text", "names");
+	TW_WARNING(_warn_no_formula);
+	TW_WARNING(_warn_no_store);
+	TW_WARNING(_warn_cannot_read, "wrong");
+	TW_WARNING(_warn_could_not, "error");
+	TW_WARNING(_warn_wrong_kind, "answer", "now");
+}
+
+} // namespace godot

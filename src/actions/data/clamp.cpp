@@ -1,0 +1,85 @@
+#include "kind/kind.hpp"
+
+namespace godot {
+
+class TWClampAction : public TWMachineAction {
+	TW_KIND(TWClampAction, TWMachineAction)
+
+public:
+	StringName variable_name;
+	double minimum = 0;
+	double maximum = 1;
+	StringName at_minimum_event;
+	StringName at_maximum_event;
+
+	TWClampAction() { set_run_mode(EVERY_FRAME); }
+
+	String summary_default() const override {
+		return vformat("Keep %s between %s and %s", variable_name, number(minimum), number(maximum));
+	}
+	bool needs_every_tick_default() const override { return false; }
+	PackedStringArray variables_to_watch_default() const override;
+
+	void _warn_no_variable(TWMachineBase *m, int32_t index) const {
+		report_warning(
+				"Clamp on {machine} has no variable picked to keep in range, so nothing was kept. Pick one beside Variable Name.",
+				m, index);
+	}
+	void _warn_upside_down(TWMachineBase *m, int32_t index) const {
+		report_warning(
+				"Clamp on {machine}: Minimum {minimum} is above Maximum {maximum}, so {variable} is held at {maximum} whatever it is. Swap them round.",
+				m, index,
+				{ { "minimum", number(minimum) }, { "maximum", number(maximum) }, { "variable", variable_name } });
+	}
+};
+
+// A bound that is read from a variable can move past the value.
+PackedStringArray TWClampAction::variables_to_watch_default() const {
+	if (!repeats()) {
+		return PackedStringArray();
+	}
+	PackedStringArray watched = those_set({ variable_name });
+	watched.append_array(PackedStringArray(variables_used()));
+	return watched;
+}
+
+static void keep_in_range(Work<TWClampAction> &work) {
+	if (is_empty(work->variable_name)) {
+		return TW_WARN(work, _warn_no_variable);
+	}
+	const Variant held = work.variable(work->variable_name);
+	if (holds_nothing(held)) {
+		return;
+	}
+	const double minimum = work->minimum;
+	const double maximum = work->maximum;
+	if (maximum < minimum) {
+		TW_WARN(work, _warn_upside_down);
+	}
+	const double value = as_number(held);
+	if (!work.store_number(work->variable_name, MIN(MAX(value, minimum), maximum))) {
+		return;
+	}
+	const int end = !(value > minimum) ? -1 : value >= maximum ? 1 : 0;
+	if (work.is_news(TW_NAME("end"), end) && end != 0) {
+		work.send(end < 0 ? work->at_minimum_event : work->at_maximum_event);
+	}
+}
+
+TW_DESCRIBE(TWClampAction) {
+	kind.category("data");
+	kind.help(
+			"Keep a variable inside a range, and optionally send an event when it hits an end, such as a health bar that cannot go below zero or a score capped at a maximum.");
+	kind.does<keep_in_range>();
+
+	TW_SETTING(variable_name).help("The variable to keep in range.");
+	TW_SETTING(minimum).help("The lowest it may be.");
+	TW_SETTING(maximum).help("The highest it may be.");
+	TW_SETTING(at_minimum_event).help("Sent when the value is at or below the lowest. Empty sends nothing.");
+	TW_SETTING(at_maximum_event).help("Sent when the value is at or above the highest. Empty sends nothing.");
+
+	TW_WARNING(_warn_no_variable);
+	TW_WARNING(_warn_upside_down);
+}
+
+} // namespace godot

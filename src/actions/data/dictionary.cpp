@@ -1,0 +1,201 @@
+#include "numbers.hpp"
+
+#include "kind/kind.hpp"
+
+#include <godot_cpp/variant/callable_method_pointer.hpp>
+
+namespace godot {
+
+class TWDictionaryAction : public TWMachineAction {
+	TW_KIND(TWDictionaryAction, TWMachineAction)
+
+public:
+	TW_ENUM(Operation, SET, GET, HAS, ERASE, SIZE, KEYS, CLEAR, ADD, KEYS_BY_VALUE_ASCENDING, KEYS_BY_VALUE_DESCENDING)
+
+	StringName table_variable = "table";
+	Operation operation = SET;
+	String entry;
+	Variant value;
+	StringName value_variable;
+	StringName store_in;
+	StringName missing_event;
+	bool remove_at_nothing = false;
+
+	String summary_default() const override;
+
+	// An event tells something too.
+	bool loses_answer() const {
+		return is_empty(store_in) &&
+				(is_any_of(operation, SIZE, KEYS, KEYS_BY_VALUE_ASCENDING, KEYS_BY_VALUE_DESCENDING) ||
+						(is_any_of(operation, GET, HAS) && is_empty(missing_event)));
+	}
+
+	void _warn_not_a_table(TWMachineBase *m, int32_t slot, const Variant &held) const {
+		report_warning(
+				"Dictionary on {machine}: {table} held {held}, not a table, so it was started again as an empty table. Make {table} a Dictionary in the Variables tab.",
+				m, slot, { { "table", table_variable }, { "held", kind_in_words(held) } });
+	}
+	void _warn_answer_lost(TWMachineBase *m, int32_t slot) const {
+		if (const String label = label_of(text_of_enum(operation), operation); !label.is_empty()) {
+			report_warning(
+					"Dictionary on {machine}: {operation} has an answer and nowhere to put it, so it was lost. Pick a variable under Store In.",
+					m, slot, { { "operation", label } });
+		}
+	}
+};
+
+String TWDictionaryAction::summary_default() const {
+	const String it = entry.is_empty() ? String("an entry") : entry;
+	switch (operation) {
+		case SET:
+			return vformat("Set %s in %s", it, table_variable);
+		case GET:
+			return vformat("%s = %s in %s", store_in, it, table_variable);
+		case HAS:
+			return vformat("%s = does %s have %s", store_in, table_variable, it);
+		case ERASE:
+			return vformat("Remove %s from %s", it, table_variable);
+		case SIZE:
+			return vformat("%s = number in %s", store_in, table_variable);
+		case KEYS:
+			return vformat("%s = the names in %s", store_in, table_variable);
+		case ADD:
+			return vformat("Add %s to %s in %s%s",
+					name_or(value_variable, is_int_or_float(value) ? number(value) : value.stringify()), it,
+					table_variable, remove_at_nothing ? ", taken out at nothing" : "");
+		case KEYS_BY_VALUE_ASCENDING:
+			return vformat("%s = the names in %s, smallest first", store_in, table_variable);
+		case KEYS_BY_VALUE_DESCENDING:
+			return vformat("%s = the names in %s, largest first", store_in, table_variable);
+		default:
+			return vformat("Empty %s", table_variable);
+	}
+}
+
+// Numbers come first and ties go by name, whichever way the values run.
+static bool entry_order_by_value(const Variant &a, const Variant &b, const Dictionary &table, bool descending) {
+	const Variant of_a = table.get(a, Variant());
+	const Variant of_b = table.get(b, Variant());
+	if (is_int_or_float(of_a) != is_int_or_float(of_b)) {
+		return is_int_or_float(of_a);
+	}
+	if (is_int_or_float(of_a) ? Math::is_equal_approx(double(of_a), double(of_b))
+							  : of_a.stringify() == of_b.stringify()) {
+		return a.stringify() < b.stringify();
+	}
+	const Variant &lesser = descending ? of_b : of_a;
+	const Variant &greater = descending ? of_a : of_b;
+	return is_int_or_float(of_a) ? double(lesser) < double(greater) : lesser.stringify() < greater.stringify();
+}
+
+static Array names_by_value(const Dictionary &table, bool descending) {
+	Array names = table.keys();
+	names.sort_custom(callable_mp_static(&entry_order_by_value).bind(table, descending));
+	return names;
+}
+
+// A count stays an int for as long as it is whole.
+static Variant add_to_entry(const Work<TWDictionaryAction> &work, Dictionary &table, const String &key) {
+	const Variant old = table.get(key, 0);
+	const double sum = as_number(old) + as_number(work.value(work->value, work->value_variable));
+	const Variant total = old.get_type() == Variant::FLOAT ? Variant(sum) : whole_if_it_is(sum);
+	if (work->remove_at_nothing && sum < CMP_EPSILON) {
+		table.erase(key);
+	} else {
+		table[key] = total;
+	}
+	return total;
+}
+
+// False when the entry that it needs isn't there.
+static bool operate(const Work<TWDictionaryAction> &work, Dictionary &table) {
+	using Does = TWDictionaryAction;
+	const String key = work->entry;
+	const bool has_entry = table.has(key);
+	const auto answer = [&](const Variant &it) { work.store(work->store_in, it); };
+	switch (work->operation) {
+		case Does::SET:
+			table[key] = work.value(work->value, work->value_variable);
+			break;
+		case Does::GET:
+			if (has_entry) {
+				answer(table[key]);
+			}
+			return has_entry;
+		case Does::HAS:
+			answer(has_entry);
+			return has_entry;
+		case Does::ERASE:
+			return table.erase(key);
+		case Does::SIZE:
+			answer(table.size());
+			break;
+		case Does::KEYS:
+			answer(table.keys());
+			break;
+		case Does::CLEAR:
+			table.clear();
+			break;
+		case Does::ADD:
+			answer(add_to_entry(work, table, key));
+			break;
+		case Does::KEYS_BY_VALUE_ASCENDING:
+			answer(names_by_value(table, false));
+			break;
+		case Does::KEYS_BY_VALUE_DESCENDING:
+			answer(names_by_value(table, true));
+			break;
+	}
+	return true;
+}
+
+static void work_on_table(Work<TWDictionaryAction> &work) {
+	const Variant held = work.variable(work->table_variable);
+	Dictionary table;
+	if (held.get_type() == Variant::DICTIONARY) {
+		// Whoever else holds it keeps it as it was.
+		table = Dictionary(held).duplicate();
+	} else if (!holds_nothing(held)) {
+		TW_WARN(work, _warn_not_a_table, held);
+	}
+	if (work->loses_answer()) {
+		TW_WARN(work, _warn_answer_lost);
+	}
+	const bool was_there = operate(work, table);
+	// Before the event: the state that it leads to may put something else into the variable.
+	work.store(work->table_variable, table);
+	if (!was_there) {
+		work.send(work->missing_event);
+	}
+}
+
+TW_DESCRIBE(TWDictionaryAction) {
+	kind.category("data");
+	kind.script("table");
+	kind.key("dictionary");
+	kind.help(
+			"Work with a table held in a variable. A table is a set of entries, each a name with a value, such as how many of each item the player carries, the best time on each level, or which doors are open. Set an entry, read one, ask whether it is there, take one out, count them, list their names, or empty the table.");
+	kind.does_once<work_on_table>();
+
+	constexpr auto by = &self_type::operation;
+	TW_SETTING(table_variable).help("The variable holding the table. It is made for you if it does not exist yet.");
+	TW_SETTING(operation).help("What to do with it.");
+	TW_SETTING(entry).shown_for<by, SET, GET, HAS, ERASE, ADD>().help(
+			"The name of the entry, for Set, Get, Has, Erase and Add.");
+	TW_SETTING(value).shown_for<by, SET, ADD>().help(
+			"The value Set gives the entry, or the number Add adds to it. Take some away with a negative number.");
+	TW_SETTING(value_variable).shown_for<by, SET, ADD>().help("Read the value from this variable instead.");
+	TW_SETTING(store_in).shown_for<by, GET, HAS, SIZE, KEYS, ADD, KEYS_BY_VALUE_ASCENDING, KEYS_BY_VALUE_DESCENDING>().help(
+			"The variable the answer goes into, for Get, Has, Size, the Keys choices and Add. Add puts the entry's new total there.");
+	TW_SETTING(missing_event)
+			.shown_for<by, GET, HAS, ERASE>()
+			.help("Sent when Get, Has or Erase finds no entry with that name. Empty sends nothing.");
+	TW_SETTING(remove_at_nothing)
+			.shown_for<by, ADD>()
+			.help("For Add, take the entry out when its total reaches 0 or less, so a name whose count has run out is no longer listed or counted. The new total still goes into the variable below.");
+
+	TW_METHOD(_warn_not_a_table, "m", "action_index", "held");
+	TW_METHOD(_warn_answer_lost, "m", "action_index");
+}
+
+} // namespace godot

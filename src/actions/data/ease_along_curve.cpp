@@ -1,0 +1,103 @@
+#include "journey.hpp"
+
+#include "kind/kind.hpp"
+#include "toolbox/nodes/property_tween.hpp"
+
+#include <godot_cpp/classes/curve.hpp>
+
+namespace godot {
+
+class TWEaseAlongCurveAction : public TWMachineAction {
+	TW_KIND(TWEaseAlongCurveAction, TWMachineAction)
+
+public:
+	StringName variable_name;
+	Variant to = 1.0;
+	double seconds = 1;
+	Ref<Curve> curve;
+
+	TWEaseAlongCurveAction() {
+		curve.instantiate();
+		curve->add_point(Vector2(0, 0));
+		curve->add_point(Vector2(1, 1));
+	}
+
+	String summary_default() const override {
+		return vformat("Ease %s to %s along the curve%s", variable_name, said(to), over_seconds(seconds));
+	}
+	bool uses_run_mode_default() const override { return false; }
+	bool finishes_as_it_starts_default() const override { return seconds <= 0 && is_typed_in("seconds"); }
+	bool works_after_finishing_default() const override { return false; }
+	PackedStringArray variables_written_default() const override { return those_set({ variable_name }); }
+
+	void _warn_no_variable(TWMachineBase *m, int32_t index) const {
+		report_warning(
+				"Ease Along Curve on {machine}: no variable is picked to move, so nothing moved. Pick one beside Variable Name.",
+				m, index);
+	}
+	void _warn_no_curve(TWMachineBase *m, int32_t index) const {
+		report_warning(
+				"Ease Along Curve on {machine}: no Curve is drawn, so {variable} was left as it was. Make one beside Curve.",
+				m, index, { { "variable", variable_name } });
+	}
+};
+
+static void write_value(Work<TWEaseAlongCurveAction> &work, const Journey &journey, double along) {
+	const Curve *curve = work->curve.ptr();
+	ERR_FAIL_NULL(curve);
+	double height = curve->sample(Math::lerp(curve->get_min_domain(), curve->get_max_domain(), float(along)));
+	// No hand draws a point at exactly 1.
+	if (along >= 1) {
+		height = Math::is_equal_approx(height, 1.0) ? 1 : Math::is_zero_approx(height) ? 0 : height;
+	}
+	work.store(work->variable_name, journey.value_at(height));
+}
+
+static void start(Work<TWEaseAlongCurveAction> &work) {
+	if (is_empty(work->variable_name)) {
+		return TW_GIVE_UP(work, _warn_no_variable);
+	}
+	if (work->curve.is_null() || work->curve->get_point_count() == 0) {
+		return TW_GIVE_UP(work, _warn_no_curve);
+	}
+	Journey journey(work.memory());
+	journey.begin(work.variable(work->variable_name), work->to);
+	if (!(work->seconds > 0)) {
+		write_value(work, journey, 1);
+		work.finish();
+	}
+}
+
+static void go_on(Work<TWEaseAlongCurveAction> &work, double delta) {
+	Journey journey(work.memory());
+	if (!journey.has_begun() || !(work->seconds > 0)) {
+		return work.finish();
+	}
+	const double along = journey.advance(delta, work->seconds);
+	write_value(work, journey, along);
+	if (along >= 1) {
+		work.finish();
+	}
+}
+
+TW_DESCRIBE(TWEaseAlongCurveAction) {
+	kind.category("data");
+	kind.help(
+			"Move a variable toward a value over time along a Curve you draw, not one of the ready-made shapes Ease Variable offers. Draw a jump that rises fast and hangs at the top, a light that flares and settles, a door that sticks and then gives, or a heartbeat that swells twice. Where the Curve is at 0 the variable is where it started, and at 1 it has arrived. Above 1 it goes past, and a Curve that ends back at 0 brings it back to where it began. It finishes when the time is up, so a transition on FINISHED carries on from there. A whole number stays whole all the way. A place eases to a place and a colour to a colour, as Ease Variable does.");
+	kind.enter<start>();
+	kind.update<go_on>();
+
+	TW_SETTING(variable_name)
+			.help("The variable to move. It is read once when the state is entered and written every frame after that.");
+	TW_SETTING(to)
+			.declared(Variant::FLOAT)
+			.help("The value it arrives at where the Curve reaches 1, of the same kind as the variable, such as a number, a Vector or a colour.");
+	TW_SETTING(seconds).seconds().help("Seconds the journey takes, from the Curve's left end to its right end.");
+	TW_SETTING(curve).help(
+			"The shape of the journey. Left to right is the time going by, and the height is how far along the way it is, 0 where it started and 1 arrived. Click on it to add a point, and drag a point's handles to bend it.");
+
+	TW_WARNING(_warn_no_variable);
+	TW_WARNING(_warn_no_curve);
+}
+
+} // namespace godot

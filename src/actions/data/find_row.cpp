@@ -1,0 +1,221 @@
+#include "kind/kind.hpp"
+
+namespace godot {
+
+class TWFindRowAction : public TWMachineAction {
+	TW_KIND(TWFindRowAction, TWMachineAction)
+
+public:
+	TW_ENUM(How, NAMED, AT_PLACE, RANDOM, WHERE_FIELD_IS, HIGHEST, LOWEST)
+
+	Ref<Resource> table;
+	How how = NAMED;
+	String row_name;
+	StringName row_name_variable;
+	int64_t place = 1;
+	StringName place_variable;
+	StringName field;
+	Variant equals = String();
+	StringName equals_variable;
+	StringName store_in = "row";
+	StringName found_event;
+	StringName not_found_event;
+
+	String summary_default() const override;
+	bool finishes_as_it_starts_default() const override { return false; }
+	TypedArray<StringName> optional_names_default() const override {
+		return Array::make(StringName("found_event"), StringName("not_found_event"));
+	}
+
+	Ref<Resource> pick(TWMachineBase *m) { return tw_native_helper(TW_NAME("find_row_pick"), Array::make(this, m)); }
+
+	bool looks_at_field() const { return is_any_of(how, WHERE_FIELD_IS, HIGHEST, LOWEST); }
+	bool has_field() const;
+
+	void _warn_no_table(TWMachineBase *m, int32_t index) const {
+		report_warning(
+				"Find Row on {machine} has no table picked. Pick a Data Table beside Table, or make one with Create New > Tarnwick Data Table.",
+				m, index);
+	}
+	void _warn_no_rows(TWMachineBase *m, int32_t index) const {
+		report_warning(
+				"Find Row on {machine}: {table} has no rows yet, so there is nothing to find. Open it and press Add Row.",
+				m, index, { { "table", name_or(file_of_table(), "the table") } });
+	}
+	void _warn_no_field(TWMachineBase *m, int32_t index) const;
+
+private:
+	String file_of_table() const { return table.is_valid() ? table->get_path().get_file() : String(); }
+	Variant definition() const { return table.is_valid() ? table->get(TW_NAME("definition")) : Variant(); }
+	String choice_in_words() const;
+};
+
+String TWFindRowAction::choice_in_words() const {
+	switch (how) {
+		case NAMED:
+			return name_or(row_name_variable, name_or(row_name, "?"));
+		case AT_PLACE:
+			return vformat("row %s", name_or(place_variable, itos(place)));
+		case RANDOM:
+			return "a random row";
+		case WHERE_FIELD_IS:
+			return vformat("where %s is %s", field, name_or(equals_variable, said(equals)));
+		case HIGHEST:
+			return vformat("highest %s", field);
+		case LOWEST:
+			return vformat("lowest %s", field);
+	}
+	return String();
+}
+
+String TWFindRowAction::summary_default() const {
+	return vformat("%s = %s in %s", name_or(store_in, "?"), choice_in_words(),
+			name_or(file_of_table().get_basename(), "a table"));
+}
+
+bool TWFindRowAction::has_field() const {
+	const Variant held = definition();
+	Object *fields = object_in(held);
+	return fields && !is_empty(field) && object_in(fields->call(TW_NAME("field_named"), String(field)));
+}
+
+void TWFindRowAction::_warn_no_field(TWMachineBase *m, int32_t index) const {
+	const Variant held = definition();
+	Object *fields = object_in(held);
+	const String advice = fields ? vformat("The table's rows have %s.", String(", ").join(fields->call("field_names")))
+								 : String("The table has no Data Definition picked yet.");
+	report_warning("Find Row on {machine}: pick the field it looks at beside Field. {advice}", m, index,
+			{ { "advice", advice } });
+}
+
+static Array rows_of(const Object *table) {
+	const Variant rows = table->get(TW_NAME("rows"));
+	return rows.get_type() == Variant::ARRAY ? Array(rows) : Array();
+}
+
+static Variant field_of(const Variant &row, const String &field) {
+	Object *record = object_in(row);
+	return record ? record->call(TW_NAME("get_field"), field) : Variant();
+}
+
+static Variant first_where(const Array &rows, const String &field, const Variant &wanted) {
+	for (int64_t i = 0; i < rows.size(); i++) {
+		if (same_value(field_of(rows[i], field), wanted)) {
+			return rows[i];
+		}
+	}
+	return Variant();
+}
+
+// The earliest of those that tie.
+static Variant best_of(const Array &rows, const String &field, bool highest) {
+	int64_t best = 0;
+	double to_beat = 0;
+	for (int64_t i = 0; i < rows.size(); i++) {
+		const double value = as_number(field_of(rows[i], field));
+		if (i == 0 || (highest ? value > to_beat : value < to_beat)) {
+			best = i;
+			to_beat = value;
+		}
+	}
+	return rows[best];
+}
+
+static Variant pick(const Context<TWFindRowAction> &work) {
+	const Ref<Resource> held = work->table;
+	Object *table = held.ptr();
+	ERR_FAIL_NULL_V(table, Variant());
+	const Array entries = rows_of(table);
+	Array rows;
+	for (int64_t i = 0; i < entries.size(); i++) {
+		if (object_in(entries[i])) {
+			rows.push_back(entries[i]);
+		}
+	}
+	if (rows.is_empty()) {
+		return Variant();
+	}
+	switch (work->how) {
+		case TWFindRowAction::NAMED:
+			return table->call(TW_NAME("row_named"), work.value(work->row_name, work->row_name_variable).stringify());
+		case TWFindRowAction::AT_PLACE: {
+			const int64_t place = whole_part(work.number(double(work->place), work->place_variable));
+			return place >= 1 && place <= rows.size() ? rows[place - 1] : Variant();
+		}
+		case TWFindRowAction::RANDOM:
+			return rows[UtilityFunctions::randi() % rows.size()];
+		case TWFindRowAction::WHERE_FIELD_IS:
+			return first_where(rows, work->field, work.value(work->equals, work->equals_variable));
+		case TWFindRowAction::HIGHEST:
+		case TWFindRowAction::LOWEST:
+			return best_of(rows, work->field, work->how == TWFindRowAction::HIGHEST);
+	}
+	return Variant();
+}
+
+static void find_row(Work<TWFindRowAction> &work) {
+	if (work->table.is_null()) {
+		return TW_WARN(work, _warn_no_table);
+	}
+	Variant row;
+	if (rows_of(work->table.ptr()).is_empty()) {
+		TW_WARN(work, _warn_no_rows);
+	} else if (work->looks_at_field() && !work->has_field()) {
+		TW_WARN(work, _warn_no_field);
+	} else {
+		row = pick(work);
+	}
+	if (object_in(row)) {
+		work.store(work->store_in, row);
+		work.send(work->found_event, row);
+	} else {
+		work.send(work->not_found_event);
+	}
+}
+
+static Variant find_row_pick_helper(const Array &p_arguments) {
+	ERR_FAIL_COND_V(p_arguments.size() != 2, Variant());
+	Object *action = object_in(p_arguments[0]);
+	TWMachineBase *machine = Object::cast_to<TWMachineBase>(object_in(p_arguments[1]));
+	ERR_FAIL_COND_V(!action || !machine, Variant());
+	const Variant row = pick(Context<TWFindRowAction>(machine, action));
+	return object_in(row) ? row : Variant();
+}
+static const NativeHelperEntry pick_entry("find_row_pick", find_row_pick_helper);
+
+TW_DESCRIBE(TWFindRowAction) {
+	kind.category("data");
+	kind.help(
+			"Pick a row of a Data Table and keep it in a variable, for Get Data, Set Data and the Data check to read. Pick the weapon called Axe, the third level, a random enemy type, the first row whose Rarity is Rare, or the one with the most Damage. Found sends Found Event, carrying the row. Nothing found sends Not Found Event.");
+	kind.does<find_row>();
+
+	constexpr auto by = &self_type::how;
+	TW_SETTING(table).resource("TWDataTable").help("The table to look in.");
+	TW_SETTING(how, &self_type::notify_property_list_changed).help("How to pick the row.");
+	TW_SETTING(row_name).shown_for<by, NAMED>().help("The row's name, for Named.");
+	TW_SETTING(row_name_variable).shown_for<by, NAMED>().help("Read the row's name from this variable instead.");
+	TW_SETTING(place)
+			.range("1,100,1,or_greater,hide_slider")
+			.shown_for<by, AT_PLACE>()
+			.help("Its place, counting from 1, for At Place.");
+	TW_SETTING(place_variable).shown_for<by, AT_PLACE>().help("Read the place from this variable instead.");
+	TW_SETTING(field).shown_for<by, WHERE_FIELD_IS, HIGHEST, LOWEST>().help(
+			"The field looked at, for Where Field Is, Highest and Lowest.");
+	TW_SETTING(equals)
+			.declared(Variant::STRING)
+			.shown_for<by, WHERE_FIELD_IS>()
+			.help("What the field holds, for Where Field Is.");
+	TW_SETTING(equals_variable)
+			.shown_for<by, WHERE_FIELD_IS>()
+			.help("Read what the field holds from this variable instead.");
+	TW_SETTING(store_in).help("The Data variable the row goes into.");
+	TW_SETTING(found_event).help("Sent when a row is found, carrying it.");
+	TW_SETTING(not_found_event).help("Sent when no row is found.");
+
+	TW_METHOD(pick, "m");
+	TW_WARNING(_warn_no_table);
+	TW_WARNING(_warn_no_rows);
+	TW_WARNING(_warn_no_field);
+}
+
+} // namespace godot

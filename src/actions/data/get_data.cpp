@@ -1,0 +1,57 @@
+#include "data_field.hpp"
+
+namespace godot {
+
+class TWGetDataAction : public TWMachineAction {
+	TW_KIND(TWGetDataAction, TWMachineAction)
+
+public:
+	int64_t from = A_DATA_FILE;
+	Ref<Resource> data;
+	StringName data_variable;
+	NodePath node_path;
+	StringName field;
+	StringName store_in;
+
+	String summary_default() const override;
+	bool finishes_as_it_starts_default() const override { return false; }
+
+	void _warn_no_store(TWMachineBase *m, int32_t index) const {
+		report_warning(
+				"Get Data on {machine} has no variable to put the field in. Pick one beside Store In.", m, index);
+	}
+};
+
+String TWGetDataAction::summary_default() const {
+	String place = vformat("Data on %s", name_in_line(node_path));
+	if (from == A_VARIABLE) {
+		place = name_or(data_variable, "a variable");
+	} else if (from == A_DATA_FILE) {
+		place = data.is_valid() ? UtilityFunctions::str(data) : String("no Data");
+	}
+	return vformat("%s = %s of %s", name_or(store_in, "?"), name_or(field, "?"), place);
+}
+
+static void read(Work<TWGetDataAction> &work) {
+	if (is_empty(work->store_in)) {
+		TW_WARN(work, _warn_no_store);
+	} else if (const std::optional<DataField> field = find_field(work, "Get Data")) {
+		work.store(work->store_in, field->value);
+	}
+}
+
+TW_DESCRIBE(TWGetDataAction) {
+	kind.category("data");
+	kind.help(
+			"Read one field of a Data record into a variable, such as the Damage of the sword the player holds, the Speed of the enemy type Find Row picked, or this enemy's own Health from its Data node. Set Data changes a field, and the Data check asks about one.");
+	kind.does<read>();
+
+	describe_record(kind,
+			"The node whose Data node it reads, for Data On A Node. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(field).help("The field to read, by name.");
+	TW_SETTING(store_in).help("The variable it goes into.");
+
+	TW_WARNING(_warn_no_store);
+}
+
+} // namespace godot

@@ -1,0 +1,82 @@
+#include "editor/inspector.hpp"
+#include "kind/kind.hpp"
+
+namespace godot {
+
+class TWGetVectorComponentsAction : public TWMachineAction {
+	TW_KIND(TWGetVectorComponentsAction, TWMachineAction)
+
+public:
+	Variant vector = Vector3();
+	NodePath from_node;
+	StringName store_x_in;
+	StringName store_y_in;
+	StringName store_z_in;
+
+	String summary_default() const override;
+	PackedStringArray variables_written_default() const override {
+		return those_set({ store_x_in, store_y_in, store_z_in });
+	}
+
+	void _warn_no_node(TWMachineBase *m, int32_t index) const {
+		report_warning(
+				"Get Vector Components on {machine}: From Node points at nothing, so there is no place to take apart.",
+				m, index);
+	}
+	void _warn_no_place(TWMachineBase *m, int32_t index, Node *node) const {
+		report_warning("Get Vector Components on {machine}: {why}.", m, index,
+				{ { "why", no_place_words(node, "From Node") } });
+	}
+};
+
+String TWGetVectorComponentsAction::summary_default() const {
+	PackedStringArray parts;
+	for (const auto &[variable, axis] :
+			{ std::pair(store_x_in, "X"), std::pair(store_y_in, "Y"), std::pair(store_z_in, "Z") }) {
+		if (!variable.is_empty()) {
+			parts.push_back(vformat("%s = its %s", variable, axis));
+		}
+	}
+	const String subject = name_in_line(from_node, said(vector));
+	return parts.is_empty() ? vformat("Take %s apart %s", subject, not_picked())
+							: vformat("Take %s apart: %s", subject, String(", ").join(parts));
+}
+
+static void take_apart(Work<TWGetVectorComponentsAction> &work) {
+	Vector3 parts = as_vector3(work->vector);
+	if (!work->from_node.is_empty()) {
+		Node *node = work.node(work->from_node);
+		if (!has_a_place(node)) {
+			return node ? TW_WARN(work, _warn_no_place, node) : TW_WARN(work, _warn_no_node);
+		}
+		parts = as_vector3(position_of(node));
+	}
+	work.store(work->store_x_in, parts.x);
+	work.store(work->store_y_in, parts.y);
+	work.store(work->store_z_in, parts.z);
+}
+
+TW_DESCRIBE(TWGetVectorComponentsAction) {
+	kind.category("data");
+	kind.script("get_vector_parts");
+	kind.help(
+			"Take a Vector, or the place where a node stands, apart into its X, Y and Z, each into a float variable of its own.");
+	kind.does<take_apart>();
+
+	TW_SETTING(vector)
+			.declared(Variant::VECTOR3)
+			.in_2d(Vector2())
+			.help("The Vector to take apart: two numbers in a 2D game, three in a 3D one.");
+	TW_SETTING(from_node).help("Take apart where this node stands instead. Empty uses Vector.");
+	TW_SETTING(store_x_in).help("The float variable X goes into. Empty keeps nothing.");
+	TW_SETTING(store_y_in)
+			.help("The float variable Y goes into, which is up in 3D and down in 2D. Empty keeps nothing.");
+	TW_SETTING(store_z_in)
+			.shown_when([](const self_type &get) { return !shown_on_2d(&get); })
+			.help("The float variable Z goes into, in a 3D game. Empty keeps nothing.");
+
+	TW_WARNING(_warn_no_node);
+	TW_WARNING(_warn_no_place, "node");
+}
+
+} // namespace godot

@@ -1,0 +1,53 @@
+#include "journey.hpp"
+
+#include "base/name.hpp"
+#include "base/places.hpp"
+#include "base/values.hpp"
+
+#include <godot_cpp/variant/utility_functions.hpp>
+
+namespace godot {
+
+// One number stands for all parts of a place, and for a grey.
+static Variant in_kind_of(const Variant &start, const Variant &value) {
+	const double n = as_number(value);
+	switch (start.get_type()) {
+		case Variant::VECTOR2:
+		case Variant::VECTOR2I:
+			return is_vector(value) ? as_vector2(value) : Vector2(n, n);
+		case Variant::VECTOR3:
+		case Variant::VECTOR3I:
+			return is_vector(value) ? as_vector3(value) : Vector3(n, n, n);
+		case Variant::COLOR:
+			return value.get_type() == Variant::COLOR ? Color(value) : Color(n, n, n, Color(start).a);
+		default:
+			return n;
+	}
+}
+
+void Journey::begin(const Variant &p_start, const Variant &p_goal) {
+	memory[TW_NAME("from")] = in_kind_of(p_start, p_start);
+	memory[TW_NAME("goal")] = in_kind_of(p_start, p_goal);
+	memory[TW_NAME("whole")] = p_start.get_type() == Variant::INT;
+	memory[TW_NAME("time")] = 0.0;
+}
+
+bool Journey::has_begun() const {
+	return memory.has(TW_NAME("from"));
+}
+
+double Journey::advance(double p_delta, double p_seconds) {
+	Variant &time = memory[TW_NAME("time")];
+	const double passed = double(time) + p_delta;
+	time = passed;
+	return CLAMP(passed / p_seconds, 0.0, 1.0);
+}
+
+Variant Journey::value_at(double p_share) const {
+	const Variant from = memory.get(TW_NAME("from"), Variant());
+	const Variant goal = memory.get(TW_NAME("goal"), Variant());
+	const Variant value = p_share == 1 ? goal : p_share == 0 ? from : UtilityFunctions::lerp(from, goal, p_share);
+	return memory.get(TW_NAME("whole"), false) ? Variant(to_whole(value)) : value;
+}
+
+} // namespace godot

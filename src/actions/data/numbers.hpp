@@ -1,0 +1,27 @@
+#pragma once
+
+#include "base/values.hpp"
+
+#include <godot_cpp/core/math.hpp>
+
+#include <cmath>
+
+namespace godot {
+
+// Where true and false are no numbers.
+inline bool is_int_or_float(const Variant &value) {
+	return value.get_type() == Variant::INT || value.get_type() == Variant::FLOAT;
+}
+
+// An int when it is one but for its last digits.
+inline Variant whole_if_it_is(double number) {
+	const int64_t whole = to_whole(number);
+	return Math::is_equal_approx(number, double(whole)) ? Variant(whole) : Variant(number);
+}
+
+// For easing by `amount` a second: what is left of the gap shrinks by the same share each second, whatever the frames.
+inline double share_after(double amount, double seconds) {
+	return Math::is_equal_approx(seconds, 1.0) ? amount : amount < 0 ? 0 : 1 - std::pow(1 - MIN(amount, 1.0), seconds);
+}
+
+} // namespace godot

@@ -1,0 +1,87 @@
+#include "editor/inspector.hpp"
+#include "kind/kind.hpp"
+
+namespace godot {
+
+class TWSetVectorComponentsAction : public TWMachineAction {
+	TW_KIND(TWSetVectorComponentsAction, TWMachineAction)
+
+public:
+	static constexpr int64_t X = 1, Y = 2, Z = 4;
+
+	StringName variable_name;
+	int64_t parts = X | Y | Z;
+	double x = 0;
+	double y = 0;
+	double z = 0;
+
+	String summary_default() const override;
+	PackedStringArray variables_written_default() const override { return those_set({ variable_name }); }
+
+	bool shows_z() const { return (parts & Z) && !shown_on_2d(this); }
+
+	void _warn_nothing_picked(TWMachineBase *m, int32_t index) const {
+		report_warning(
+				"Set Vector Components on {machine}: no variable is picked, so nothing was changed. Pick a Vector variable under Variable Name.",
+				m, index);
+	}
+	void _warn_not_a_vector(TWMachineBase *m, int32_t index, const Variant &now) const {
+		report_warning(
+				"Set Vector Components on {machine}: {variable} holds {held}, not a Vector, so it was left as it was. Pick a Vector2 or Vector3 variable under Variable Name.",
+				m, index, { { "variable", variable_name }, { "held", kind_in_words(now) } });
+	}
+};
+
+String TWSetVectorComponentsAction::summary_default() const {
+	PackedStringArray changes;
+	if (parts & X) {
+		changes.push_back(vformat("X = %s", number(x)));
+	}
+	if (parts & Y) {
+		changes.push_back(vformat("Y = %s", number(y)));
+	}
+	if (shows_z()) {
+		changes.push_back(vformat("Z = %s", number(z)));
+	}
+	return changes.is_empty() ? vformat("Leave %s as it is", name_or(variable_name))
+							  : vformat("%s: %s", name_or(variable_name), String(", ").join(changes));
+}
+
+static void set_parts(Work<TWSetVectorComponentsAction> &work) {
+	if (is_empty(work->variable_name)) {
+		return TW_WARN(work, _warn_nothing_picked);
+	}
+	const Variant held = work.variable(work->variable_name);
+	const bool is_new = holds_nothing(held);
+	if (!is_new && !is_vector(held)) {
+		return TW_WARN(work, _warn_not_a_vector, held);
+	}
+	const Vector3 was = as_vector3(held);
+	const Vector3 now(work->parts & work->X ? work->x : was.x, work->parts & work->Y ? work->y : was.y,
+			work->parts & work->Z ? work->z : was.z);
+	const bool in_2d = is_new ? is_2d(work.machine->get_parent()) : is_vector2(held);
+	work.store(work->variable_name, in_2d ? Variant(Vector2(now.x, now.y)) : Variant(now));
+}
+
+TW_DESCRIBE(TWSetVectorComponentsAction) {
+	kind.category("data");
+	kind.script("set_vector_parts");
+	kind.key("set_vector_components");
+	kind.help(
+			"Change the X, Y or Z of a Vector held in a variable and leave its other parts alone, such as a speed whose up and down is set to 0.");
+	kind.does<set_parts>();
+
+	TW_SETTING(variable_name).help("The variable that holds the Vector. It is made for you if it does not exist yet.");
+	TW_SETTING(parts).hint(PROPERTY_HINT_FLAGS, "X,Y,Z").help("Which parts are set.");
+	TW_SETTING(x).shown_when([](const self_type &set) { return bool(set.parts & X); }).help("The new X.");
+	TW_SETTING(y).shown_when([](const self_type &set) { return bool(set.parts & Y); }).help("The new Y.");
+	TW_SETTING(z).shown_when([](const self_type &set) { return set.shows_z(); }).help("The new Z, in a 3D game.");
+
+	BIND_CONSTANT(X);
+	BIND_CONSTANT(Y);
+	BIND_CONSTANT(Z);
+	TW_WARNING(_warn_nothing_picked);
+	TW_WARNING(_warn_not_a_vector, "now");
+}
+
+} // namespace godot

@@ -1,0 +1,135 @@
+#include "kind/kind.hpp"
+#include "toolbox/input/input.hpp"
+
+namespace godot {
+
+class TWStaminaAction : public TWMachineAction {
+	TW_KIND(TWStaminaAction, TWMachineAction)
+
+public:
+	StringName variable_name = "stamina";
+	double most = 100;
+	bool spends_here = true;
+	StringName drains_while_held;
+	double drain_rate = 25;
+	double recover_rate = 15;
+	double rests_first = 0.5;
+	StringName empty_event;
+	StringName full_event;
+
+	String summary_default() const override;
+	bool uses_run_mode_default() const override { return false; }
+	bool finishes_as_it_starts_default() const override { return true; }
+	PackedStringArray variables_read_default() const override { return PackedStringArray(); }
+	PackedStringArray variables_written_default() const override { return those_set({ variable_name }); }
+
+	Variant brought_starting_value(const StringName &) const { return most; }
+
+	bool is_being_spent() const {
+		return spends_here && (is_empty(drains_while_held) || input_held(drains_while_held));
+	}
+
+	void _warn_stamina(TWMachineBase *m, int32_t index) const {
+		report_warning("Stamina on {machine}: no variable is named, so there is no meter to keep.", m, index);
+	}
+};
+
+String TWStaminaAction::summary_default() const {
+	if (!spends_here) {
+		return vformat("Let %s come back at %s a second", variable_name, number(recover_rate));
+	}
+	return drains_while_held.is_empty() ? vformat("Spend %s at %s a second", variable_name, number(drain_rate))
+										: vformat("Spend %s while %s is held", variable_name, drains_while_held);
+}
+
+static void start(Work<TWStaminaAction> &work) {
+	Dictionary &memory = work.memory();
+	memory[TW_NAME("rested")] = 0.0;
+	memory[TW_NAME("whole")] = holds_whole(work.machine, work->variable_name);
+	if (is_empty(work->variable_name)) {
+		TW_WARN(work, _warn_stamina);
+	} else if (work.type_of(work->variable_name) == Variant::NIL) {
+		work.store(work->variable_name, work->most);
+	}
+	work.finish();
+}
+
+// An int variable has lost the fraction, which is remembered until somebody else writes it.
+static double level_of(const Variant &held, const Dictionary &memory) {
+	if (held.get_type() == Variant::INT && held == memory.get(TW_NAME("wrote"), Variant())) {
+		return memory.get(TW_NAME("exact"), held);
+	}
+	return is_vector(held) ? 0 : as_number(held);
+}
+
+static double level_after(const TWStaminaAction &stamina, Dictionary &memory, double level, double delta) {
+	Variant &rested = memory[TW_NAME("rested")];
+	if (stamina.is_being_spent()) {
+		rested = 0.0;
+		return MAX(level - stamina.drain_rate * delta, 0.0);
+	}
+	if (!(stamina.recover_rate > 0)) {
+		return level;
+	}
+	rested = double(rested) + delta;
+	return double(rested) >= stamina.rests_first ? MIN(level + stamina.recover_rate * delta, stamina.most) : level;
+}
+
+static void keep_meter(Work<TWStaminaAction> &work, double delta) {
+	if (is_empty(work->variable_name)) {
+		return;
+	}
+	Dictionary &memory = work.memory();
+	const double was = level_of(work.variable(work->variable_name), memory);
+	const double now = level_after(*work, memory, was, delta);
+	// Exactly: a frame's change of a big meter may lie in its last digits.
+	if (now == was) {
+		return;
+	}
+	const Variant written = memory[TW_NAME("whole")] ? Variant(to_whole(now)) : Variant(now);
+	memory[TW_NAME("exact")] = now;
+	memory[TW_NAME("wrote")] = written;
+	work.store(work->variable_name, written);
+	if (now <= 0 && was > 0) {
+		work.send(work->empty_event);
+	} else if (now >= work->most && was < work->most) {
+		work.send(work->full_event);
+	}
+}
+
+TW_DESCRIBE(TWStaminaAction) {
+	kind.category("data");
+	kind.help(
+			"Keep a meter that empties while something is being done and fills up again while it is not. Think of stamina for running, breath underwater, a shield that holds only so long, a boost with a limited tank, or a torch that runs down. It keeps one variable between zero and the amount you give it, so the rest of the template reads that variable like any other. Show it on a bar with Set Value, ask about it with a Check, and leave the state when it runs out. It never holds a state up. Put it in whatever state is doing the spending - the sprint, the swim, the block - and it drains there. Put it in the states that are not, and it fills there.");
+	kind.enter<start>();
+	kind.update<keep_meter>();
+
+	TW_SETTING(variable_name).help("The variable the meter is kept in. It is made if the template has not got one.");
+	TW_SETTING(most)
+			.range("0.01,1000,0.01,or_greater,hide_slider")
+			.help("How full a full meter is. It never goes above this or below zero.");
+	TW_SETTING(spends_here)
+			.help("Untick this for a state that only lets the meter come back, such as resting, walking or standing about. Ticked, the state spends, and most states that use it do.");
+	TW_SETTING(drains_while_held)
+			.shown_for<&self_type::spends_here, true>()
+			.help("Drain only while this control is held, so one state can both spend and recover. Empty drains for as long as the state runs, the common setup.");
+	TW_SETTING(drain_rate)
+			.amount()
+			.shown_for<&self_type::spends_here, true>()
+			.help("How much it empties by each second while it is being spent.");
+	TW_SETTING(recover_rate)
+			.amount()
+			.help("How much it fills by each second while it is not. Zero never recovers here, for a tank only a pickup refills.");
+	TW_SETTING(rests_first)
+			.seconds()
+			.shown_when([](const self_type &stamina) { return stamina.recover_rate > 0; })
+			.help("Wait this long after the last of the spending before it starts filling again, in seconds. A moment here is what stops a player tapping the button to keep a full meter.");
+	TW_SETTING(empty_event)
+			.help("Event sent the moment it reaches zero. Leave the state on this to stop the sprint, the swim or the block. Empty sends nothing.");
+	TW_SETTING(full_event).help("Event sent the moment it is full again. Empty sends nothing.");
+
+	TW_METHOD(brought_starting_value, "_setting");
+	TW_WARNING(_warn_stamina);
+}
+
+} // namespace godot

@@ -1,0 +1,176 @@
+#include "kind/kind.hpp"
+
+namespace godot {
+
+class TWStringAction : public TWMachineAction {
+	TW_KIND(TWStringAction, TWMachineAction)
+
+public:
+	TW_ENUM(Operation, LENGTH, LEFT, RIGHT, SUBSTR, REPLACE, SPLIT, JOIN, TO_UPPER, TO_LOWER, STRIP_EDGES, FIND)
+
+	String string;
+	Operation operation = TO_UPPER;
+	StringName array_variable;
+	int64_t length = 3;
+	int64_t from = 0;
+	String what;
+	String for_what;
+	bool ignore_case = false;
+	String delimiter = ",";
+	bool allow_empty = true;
+	StringName store_in;
+	StringName not_found_event;
+
+	String summary_default() const override;
+
+	// To all but Join.
+	Variant answer() const;
+
+	void _warn_no_answer_store(TWMachineBase *m, int32_t index) const {
+		report_warning(
+				"String on {machine}: there is nowhere to put the answer, so it was lost. Pick a variable under Store In.",
+				m, index);
+	}
+	void _warn_join_no_list(TWMachineBase *m, int32_t index, const Variant &held) const {
+		report_warning(
+				"String on {machine}: Join puts a list together, and {why}. Pick a variable holding an Array under Array Variable.",
+				m, index,
+				{ { "why",
+						array_variable.is_empty() ? String("no list is picked")
+												  : vformat("%s holds %s", array_variable, kind_in_words(held)) } });
+	}
+	void _warn_nothing_to_look_for(TWMachineBase *m, int32_t index) const {
+		const bool replaces = operation == REPLACE;
+		report_warning(
+				"String on {machine}: {operation} has nothing to look for, so {outcome}. Type the text to look for under What.",
+				m, index,
+				{ { "operation", replaces ? "Replace" : "Find" },
+						{ "outcome", replaces ? "the text is left as it was" : "it gives -1" } });
+	}
+};
+
+String TWStringAction::summary_default() const {
+	const String text = is_typed_in("string") ? vformat("\"%s\"", string) : string;
+	switch (operation) {
+		case LENGTH:
+			return vformat("%s = length of %s", store_in, text);
+		case LEFT:
+			return vformat("%s = first %d characters of %s", store_in, length, text);
+		case RIGHT:
+			return vformat("%s = last %d characters of %s", store_in, length, text);
+		case SUBSTR:
+			return vformat("%s = %s characters of %s from %d", store_in, length < 0 ? String("all the") : itos(length),
+					text, from);
+		case REPLACE:
+			return vformat("%s = %s with \"%s\" swapped for \"%s\"", store_in, text, what, for_what);
+		case SPLIT:
+			return vformat("%s = %s split at \"%s\"", store_in, text, delimiter);
+		case JOIN:
+			return vformat("%s = %s joined with \"%s\"", store_in, name_or(array_variable), delimiter);
+		case TO_LOWER:
+			return vformat("%s = %s in small letters", store_in, text);
+		case STRIP_EDGES:
+			return vformat("%s = %s without spaces round it", store_in, text);
+		case FIND:
+			return vformat("%s = where \"%s\" is in %s", store_in, what, text);
+		default:
+			return vformat("%s = %s in capitals", store_in, text);
+	}
+}
+
+Variant TWStringAction::answer() const {
+	// The engine counts in 32 bits. One more than the text has does what any greater number should.
+	const int64_t beyond = string.length() + 1;
+	const int64_t start = CLAMP(from, int64_t(0), beyond);
+	const int64_t count = CLAMP(length, -beyond, beyond);
+	switch (operation) {
+		case LENGTH:
+			return string.length();
+		case LEFT:
+			return string.left(count);
+		case RIGHT:
+			return string.right(count);
+		case SUBSTR:
+			return string.substr(start, count);
+		case REPLACE:
+			return what.is_empty() ? string
+					: ignore_case  ? string.replacen(what, for_what)
+								   : string.replace(what, for_what);
+		case SPLIT:
+			return Array(string.split(delimiter, allow_empty));
+		case TO_UPPER:
+			return string.to_upper();
+		case TO_LOWER:
+			return string.to_lower();
+		case STRIP_EDGES:
+			return string.strip_edges();
+		case FIND:
+			return what.is_empty() ? int64_t(-1) : ignore_case ? string.findn(what, start) : string.find(what, start);
+		default:
+			return string;
+	}
+}
+
+static void join(Work<TWStringAction> &work) {
+	const Variant held = work.variable(work->array_variable);
+	if (held.get_type() != Variant::ARRAY) {
+		return TW_WARN(work, _warn_join_no_list, held);
+	}
+	const Array list = held;
+	PackedStringArray texts;
+	for (int64_t i = 0; i < list.size(); i++) {
+		texts.push_back(text_of(list[i]));
+	}
+	work.store(work->store_in, work->delimiter.join(texts));
+}
+
+static void work_on_text(Work<TWStringAction> &work) {
+	if (is_empty(work->store_in)) {
+		return TW_WARN(work, _warn_no_answer_store);
+	}
+	const TWStringAction::Operation operation = work->operation;
+	if (operation == TWStringAction::JOIN) {
+		return join(work);
+	}
+	if (is_any_of(operation, TWStringAction::REPLACE, TWStringAction::FIND) && work->what.is_empty()) {
+		TW_WARN(work, _warn_nothing_to_look_for);
+	}
+	const Variant answer = work->answer();
+	work.store(work->store_in, answer);
+	if (operation == TWStringAction::FIND && int64_t(answer) < 0) {
+		work.send(work->not_found_event);
+	}
+}
+
+TW_DESCRIBE(TWStringAction) {
+	kind.category("data");
+	kind.help(
+			"Do one thing with a text and keep the answer in a variable: count its characters, take a piece of it, swap words in it, find a word, split it into a list or join a list into one, or change it to capitals or small letters.");
+	kind.does_once<work_on_text>();
+
+	constexpr auto by = &self_type::operation;
+	TW_SETTING(string).hidden_for<by, JOIN>().help("The text to work on.");
+	TW_SETTING(operation).help("What to do with it.");
+	TW_SETTING(array_variable).shown_for<by, JOIN>().help("For Join, the variable holding the list to put together.");
+	TW_SETTING(length).shown_for<by, LEFT, RIGHT, SUBSTR>().help(
+			"How many characters. For Left and Right a negative number keeps all but that many, and for Substr -1 runs to the end.");
+	TW_SETTING(from)
+			.range("0,100,1,or_greater,hide_slider")
+			.shown_for<by, SUBSTR, FIND>()
+			.help("Where the piece or the search starts, counting from 0.");
+	TW_SETTING(what).shown_for<by, REPLACE, FIND>().help("The text to look for.");
+	TW_SETTING(for_what).shown_for<by, REPLACE>().help("The text put in its place.");
+	TW_SETTING(ignore_case).shown_for<by, REPLACE, FIND>().help("Count capitals and small letters as the same.");
+	TW_SETTING(delimiter).shown_for<by, SPLIT, JOIN>().help("Where Split cuts, or what Join puts between the items.");
+	TW_SETTING(allow_empty).shown_for<by, SPLIT>().help("Keep the empty pieces, such as the one between two commas.");
+	TW_SETTING(store_in).help("The variable the answer goes into.");
+	TW_SETTING(not_found_event)
+			.shown_for<by, FIND>()
+			.help("Sent when Find does not find the text. Empty sends nothing.");
+
+	TW_WARNING(_warn_no_answer_store);
+	TW_WARNING(_warn_join_no_list, "held");
+	TW_WARNING(_warn_nothing_to_look_for);
+}
+
+} // namespace godot

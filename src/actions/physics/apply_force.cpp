@@ -1,0 +1,220 @@
+#include "base/script_table.hpp"
+#include "editor/inspector.hpp"
+#include "kind/kind.hpp"
+#include "rigid_bodies.hpp"
+#include "toolbox/motion/body.hpp"
+
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/physics_server2d.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+
+namespace godot {
+
+enum { FORCE_ON_ONCE, NO_BODY, CANNOT_TURN };
+
+class TWApplyForceAction : public TWMachineAction {
+	TW_KIND(TWApplyForceAction, TWMachineAction)
+
+public:
+	// To scripts it is "Kind", a name that is taken here.
+	enum Push : int64_t { FORCE, IMPULSE, TORQUE };
+	static EnumText text_of_enum(Push) { return { "Kind", "FORCE, IMPULSE, TORQUE" }; }
+
+	NodePath node_path;
+	Push kind = IMPULSE;
+	Variant force = Vector3(0, 5, 0);
+	double spin = 1000;
+	StringName strength_variable;
+	bool local_space = false;
+
+	String summary_default() const override;
+	bool wants_physics_default() const override { return true; }
+
+	// As far as the editor knows: a torque in 2D is one number.
+	bool is_a_spin() const { return kind == TORQUE && shown_on_2d_known() && shown_on_2d(this); }
+
+	static TypedArray<String> kind_words() { return Array::make("Force", "Impulse", "Torque"); }
+
+	void _warn_apply_force(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
+		static constexpr Warning warnings[] = {
+			{ FORCE_ON_ONCE,
+					"Apply Force on {machine}: Kind Force on Once pushes for one physics step only, which barely moves anything. Set Run Mode to Every Frame for a steady push, or pick Impulse for one sudden shove." },
+			{ NO_BODY,
+					"Apply Force on {machine}: {reason}, so nothing is pushed. Pick a RigidBody or a CharacterBody, 2D or 3D, under Node." },
+			{ CANNOT_TURN,
+					"Apply Force on {machine}: {node} is a character body, which Torque cannot turn. Turn it with Rotate To or Rotate instead." },
+		};
+		if (which != CANNOT_TURN || node) {
+			const String reason = node ? vformat("%s is not a RigidBody or a CharacterBody", node->get_name())
+									   : String("Node points at nothing");
+			report_warning(warnings, which, m, index, { { "node", node }, { "reason", reason } });
+		}
+	}
+};
+
+String TWApplyForceAction::summary_default() const {
+	const String word = label_of(text_of_enum(kind), kind);
+	const String place = node_path.is_empty() ? String() : " on " + name_in_line(node_path);
+	if (is_a_spin()) {
+		return vformat("Torque %s%s", number(spin), place);
+	}
+	if (strength_variable.is_empty()) {
+		return vformat("%s %s%s", word, said(force), place);
+	}
+	Variant direction = force;
+	if (force.get_type() == Variant::VECTOR2) {
+		direction = direction_of_vector(Vector2(force));
+	} else if (force.get_type() == Variant::VECTOR3) {
+		direction = direction_of_vector(Vector3(force));
+	}
+	return vformat("%s along %s at [%s]%s", word, said(direction), strength_variable, place);
+}
+
+using Pushing = Work<TWApplyForceAction>;
+
+// In the world's directions. A body that once gets a speed that is no number never recovers, so that is no push.
+template <typename Body>
+static VectorOf<Body> force_on(const Pushing &work, const Body &body) {
+	Vector3 told = as_vector3(work->force);
+	if (!is_empty(work->strength_variable)) {
+		told = direction_of_vector(told) * real_t(work.number(told.length(), work->strength_variable));
+	}
+	VectorOf<Body> force;
+	if constexpr (is_flat<Body>) {
+		force = Vector2(told.x, told.y);
+		force = work->local_space ? force.rotated(body.get_global_rotation()) : force;
+	} else {
+		force = work->local_space ? body.get_global_basis().xform(told) : told;
+	}
+	return force.is_finite() ? force : VectorOf<Body>();
+}
+
+// Until the server has worked out how hard a new body is to turn, it would drop the impulse.
+static void spin_when_ready(RigidBody2D &body, real_t spin, int32_t frames_waited) {
+	constexpr int32_t most_frames = 10;
+	if (body.get_inertia() > 0 || frames_waited >= most_frames ||
+			double(PhysicsServer2D::get_singleton()->body_get_param(
+					body.get_rid(), PhysicsServer2D::BODY_PARAM_INERTIA)) > 0) {
+		body.apply_torque_impulse(spin);
+	} else if (body.is_inside_tree()) {
+		const auto try_again = [=](RigidBody2D *waiting, const LateArguments &) {
+			if (waiting->is_inside_tree()) {
+				spin_when_ready(*waiting, spin, frames_waited + 1);
+			}
+		};
+		body.get_tree()->connect(TW_NAME("physics_frame"), late_call(&body, "Apply Force: spin when ready", try_again),
+				Object::CONNECT_ONE_SHOT);
+	}
+}
+
+static void turn(const Pushing &work, RigidBody2D &body) {
+	const real_t spin = real_t(work->spin);
+	if (!Math::is_finite(spin)) {
+		return;
+	}
+	if (work.every_frame()) {
+		body.apply_torque(spin);
+	} else {
+		spin_when_ready(body, spin, 0);
+	}
+}
+
+static void turn(const Pushing &work, RigidBody3D &body) {
+	if (work.every_frame()) {
+		body.apply_torque(force_on(work, body));
+	} else {
+		body.apply_torque_impulse(force_on(work, body));
+	}
+}
+
+template <typename Body>
+static void push_rigid_body(const Pushing &work, Body &body) {
+	switch (work->kind) {
+		case TWApplyForceAction::FORCE:
+			return body.apply_central_force(force_on(work, body));
+		case TWApplyForceAction::IMPULSE:
+			return body.apply_central_impulse(force_on(work, body));
+		case TWApplyForceAction::TORQUE:
+			return turn(work, body);
+	}
+}
+
+// The frame in which a machine last moved each body.
+static ScriptTable driven(addon::move, "_driven");
+
+static bool is_walked(const Node &body) {
+	constexpr int64_t never = -100;
+	const int64_t last_step = driven.get().get(int64_t(body.get_instance_id()), never);
+	return last_step >= int64_t(Engine::get_singleton()->get_physics_frames()) - 2;
+}
+
+template <typename Body>
+static void push_character(const Pushing &work, Body &body, double delta) {
+	if (work->kind == TWApplyForceAction::TORQUE) {
+		return TW_WARN(work, _warn_apply_force, CANNOT_TURN, &body);
+	}
+	const VectorOf<Body> push = force_on(work, body) * real_t(work->kind == TWApplyForceAction::IMPULSE ? 1 : delta);
+	// Whoever walks the body sets its velocity every frame, which would wipe the push out.
+	if (is_walked(body)) {
+		addon::move.call(TW_NAME("add_push"), &body, push);
+	} else {
+		body.set_velocity(body.get_velocity() + push);
+	}
+}
+
+static void push(Pushing &work, double delta) {
+	Node *node = work.node(work->node_path);
+	if (!with_rigid_body(node, [&](auto &body) { push_rigid_body(work, body); }) &&
+			!with_character(node, [&](auto &body) { push_character(work, body, delta); })) {
+		TW_WARN(work, _warn_apply_force, NO_BODY, node);
+	}
+}
+
+static void start(Pushing &work) {
+	const bool goes_on = work.every_frame();
+	const double delta = work.machine->get_physics_process_delta_time();
+	if (work->kind == TWApplyForceAction::FORCE && !goes_on) {
+		TW_WARN(work, _warn_apply_force, FORCE_ON_ONCE, nullptr);
+	}
+	push(work, delta);
+	if (!goes_on) {
+		work.finish();
+	}
+}
+
+static bool goes_by_force(const TWApplyForceAction &action) {
+	return !action.is_a_spin();
+}
+
+static bool may_go_by_spin(const TWApplyForceAction &action) {
+	return action.kind == TWApplyForceAction::TORQUE && (!shown_on_2d_known() || shown_on_2d(&action));
+}
+
+TW_DESCRIBE(TWApplyForceAction) {
+	kind.category("physics");
+	kind.help(
+			"Push a physics body with a shove, a jump, a wind or an explosion. Works on a RigidBody2D and a RigidBody3D. In 2D the X and Y of the force are used. On a CharacterBody2D or CharacterBody3D, as for a knockback, it changes the body's velocity. An impulse adds to it in one go, and a steady force adds a little every frame. Torque does nothing to a character body.");
+	kind.does<push>();
+	kind.enter<start>();
+
+	TW_SETTING(node_path).help("The body to push. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(kind).help(
+			"Force pushes a little every frame it runs. Give it Run Mode Every Frame for a steady push. On Once it is one physics step of pushing, barely a nudge. Impulse pushes in one go, and Torque turns the body.");
+	TW_SETTING(force)
+			.declared(Variant::VECTOR3)
+			.in_2d(Vector2(0, -160))
+			.shown_when(goes_by_force)
+			.help("Direction and strength, in global space unless Local Space is on. It is a Vector2 in a 2D game and a Vector3 in a 3D one. For Torque in 3D, the three numbers are the turn about each axis.");
+	TW_SETTING(spin)
+			.shown_when(may_go_by_spin)
+			.help("The torque on a 2D body, for Kind Torque. Above zero turns it clockwise, and below zero the other way. A 2D thing turns only one way, so it is one number.");
+	TW_SETTING(strength_variable)
+			.shown_when(goes_by_force)
+			.help("Read the strength from this variable, keeping the direction above.");
+	TW_SETTING(local_space).help("Treat the direction as the body's own, so up means the body's up.");
+
+	TW_WARNING(_warn_apply_force, "which", "node");
+	TW_METHOD(kind_words);
+}
+
+} // namespace godot

@@ -1,0 +1,263 @@
+#include "findings.hpp"
+#include "kind/kind.hpp"
+#include "rigid_bodies.hpp"
+#include "toolbox/motion/body.hpp"
+
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/physics_direct_body_state2d.hpp>
+#include <godot_cpp/classes/physics_direct_body_state3d.hpp>
+#include <godot_cpp/classes/physics_server2d.hpp>
+#include <godot_cpp/classes/physics_server3d.hpp>
+
+namespace godot {
+
+enum { NO_BODY, GOES_NOWHERE };
+
+class TWGetContactAction : public TWMachineAction {
+	TW_KIND(TWGetContactAction, TWMachineAction)
+
+public:
+	NodePath node_path;
+	StringName only_group;
+	StringName store_node_in;
+	StringName store_point_in;
+	StringName store_normal_in;
+	StringName store_speed_in;
+	StringName hit_event;
+
+	TWGetContactAction() { set_run_mode(EVERY_FRAME); }
+
+	String summary_default() const override;
+	bool wants_physics_default() const override { return true; }
+	TypedArray<StringName> optional_names_default() const override {
+		return Array::make(TW_NAME("only_group"), TW_NAME("hit_event"));
+	}
+
+	bool goes_nowhere() const {
+		return is_empty(store_node_in) && is_empty(store_point_in) && is_empty(store_normal_in) &&
+				is_empty(store_speed_in) && is_empty(hit_event);
+	}
+
+	void _warn_contact(TWMachineBase *m, int32_t index, int32_t which, Node *body) const {
+		static constexpr Warning warnings[] = {
+			{ NO_BODY, "Get Contact on {machine}: {reason}. Pick a RigidBody2D or RigidBody3D under Node{advice}." },
+			{ GOES_NOWHERE,
+					"Get Contact on {machine}: every Store setting and Hit Event are empty, so what it finds goes nowhere. Pick a variable to store into, or an event to send." },
+		};
+		const String reason = body
+				? vformat("%s is not a RigidBody2D or RigidBody3D, so Godot keeps no record of what it touches",
+						  body->get_name())
+				: String("there is no rigid body here");
+		const char *advice = with_character(body, [](auto &) {})
+				? ". For a character body, Get Last Collision says what it bumped into"
+				: "";
+		report_warning(warnings, which, m, index, { { "reason", reason }, { "advice", advice } });
+	}
+};
+
+String TWGetContactAction::summary_default() const {
+	const String touch = vformat("%s touches %s", name_in_line(node_path), name_or(only_group, "anything"));
+	if (goes_nowhere()) {
+		return "Pick a variable for where " + touch;
+	}
+	String outcome = stores_in_line({ { store_node_in, "the node" }, { store_point_in, "the point" },
+			{ store_normal_in, "the normal" }, { store_speed_in, "how fast" } });
+	if (!hit_event.is_empty()) {
+		outcome += outcome.is_empty() ? String(hit_event) : vformat(", then %s", hit_event);
+	}
+	return vformat("Where %s: %s", touch, outcome);
+}
+
+using Reading = Work<TWGetContactAction>;
+
+namespace {
+
+// All of a body's contacts with one node.
+template <typename V>
+struct Meeting {
+	Node *node = nullptr;
+	int64_t id = 0;
+	bool is_new = false;
+	double speed = 0;
+	V point_sum = V();
+	V normal_sum = V();
+	int32_t count = 0;
+
+	bool matters_more_than(const Meeting &other) const { return is_new != other.is_new ? is_new : speed > other.speed; }
+};
+
+} // namespace
+
+static PhysicsDirectBodyState2D *direct_state_of(const RigidBody2D &body) {
+	return PhysicsServer2D::get_singleton()->body_get_direct_state(body.get_rid());
+}
+
+static PhysicsDirectBodyState3D *direct_state_of(const RigidBody3D &body) {
+	return PhysicsServer3D::get_singleton()->body_get_direct_state(body.get_rid());
+}
+
+template <typename State, typename V>
+static void gather(const State &state, const StringName &group, LocalVector<Meeting<V>> &r_meetings) {
+	const int32_t contacts = state.get_contact_count();
+	for (int32_t i = 0; i < contacts; i++) {
+		Node *node = Object::cast_to<Node>(state.get_contact_collider_object(i));
+		if (!node || !is_one_of(node, group)) {
+			continue;
+		}
+		uint32_t known = 0;
+		while (known < r_meetings.size() && r_meetings[known].node != node) {
+			known++;
+		}
+		if (known == r_meetings.size()) {
+			r_meetings.push_back({ node, int64_t(node->get_instance_id()) });
+		}
+		Meeting<V> &meeting = r_meetings[known];
+		const V normal = state.get_contact_local_normal(i);
+		const V closing =
+				state.get_contact_collider_velocity_at_position(i) - state.get_contact_local_velocity_at_position(i);
+		meeting.speed = MAX(meeting.speed, double(closing.dot(normal)));
+		meeting.point_sum += state.get_contact_local_position(i);
+		meeting.normal_sum += normal;
+		meeting.count++;
+	}
+}
+
+// What was touching is kept on the body, so that the floor isn't news each time the state starts again. Each action of
+// each machine has its own entry. At its first reading nothing is new.
+template <typename V>
+static void mark_new(const Reading &work, Node &body, LocalVector<Meeting<V>> &r_meetings) {
+	const StringName &name = TW_NAME("tarnwick_touching");
+	if (!body.has_meta(name)) {
+		body.set_meta(name, Dictionary());
+	}
+	Variant &reader = work.memory()[TW_NAME("reader")];
+	if (reader.get_type() != Variant::STRING) {
+		reader = vformat("%d:%d", int64_t(work.machine->id()), int64_t(work.holder->get_instance_id()));
+	}
+	Dictionary touching = body.get_meta(name);
+	Variant &entry = touching[reader];
+	const bool has_read = entry.get_type() == Variant::DICTIONARY;
+	const Dictionary before = has_read ? Dictionary(entry) : Dictionary();
+	bool has_changed = !has_read || before.size() != r_meetings.size();
+	for (Meeting<V> &meeting : r_meetings) {
+		meeting.is_new = has_read && !before.has(meeting.id);
+		has_changed |= meeting.is_new;
+	}
+	if (has_changed) {
+		Dictionary now;
+		for (const Meeting<V> &meeting : r_meetings) {
+			now[meeting.id] = true;
+		}
+		entry = now;
+	}
+}
+
+template <typename Body>
+static void read_contacts(const Reading &work, Body &body) {
+	using V = VectorOf<Body>;
+	const auto *state = direct_state_of(body);
+	if (!state) {
+		return;
+	}
+	LocalVector<Meeting<V>> meetings;
+	gather(*state, work->only_group, meetings);
+	mark_new(work, body, meetings);
+	if (meetings.is_empty()) {
+		empty_variable(work, work->store_node_in);
+		if (!Math::is_zero_approx(as_number(work.variable(work->store_speed_in)))) {
+			work.store(work->store_speed_in, 0.0);
+		}
+		return;
+	}
+	const Meeting<V> *chosen = &meetings[0];
+	for (const Meeting<V> &meeting : meetings) {
+		chosen = meeting.matters_more_than(*chosen) ? &meeting : chosen;
+	}
+	work.store(work->store_node_in, chosen->node);
+	work.store(work->store_point_in, chosen->point_sum / real_t(chosen->count));
+	work.store(work->store_normal_in, direction_of_vector(chosen->normal_sum));
+	work.store(work->store_speed_in, chosen->speed);
+	if (chosen->is_new) {
+		work.send(work->hit_event);
+	}
+}
+
+template <typename Body>
+static void read(const Reading &work, Body &body) {
+	const bool goes_on = work.every_frame();
+	read_contacts(work, body);
+	if (!goes_on) {
+		work.finish();
+	}
+}
+
+static int64_t physics_frame() {
+	return int64_t(Engine::get_singleton()->get_physics_frames());
+}
+
+static void start(Reading &work) {
+	Node *node = work.node(work->node_path);
+	if (!is_rigid_body(node)) {
+		return TW_GIVE_UP(work, _warn_contact, NO_BODY, node);
+	}
+	if (work->goes_nowhere()) {
+		return TW_GIVE_UP(work, _warn_contact, GOES_NOWHERE, node);
+	}
+	with_rigid_body(node, [&](auto &body) {
+		constexpr int32_t usual_contacts = 8;
+		constexpr int64_t frames_until_known = 2;
+		const bool has_room = body.get_max_contacts_reported() > 0;
+		if (has_room && body.is_contact_monitor_enabled()) {
+			return read(work, body);
+		}
+		body.set_contact_monitor(true);
+		if (!has_room) {
+			body.set_max_contacts_reported(usual_contacts);
+		}
+		// A sleeper's contacts aren't looked for.
+		body.set_sleeping(false);
+		work.memory()[TW_NAME("read_from")] = physics_frame() + frames_until_known;
+	});
+}
+
+static void go_on(Reading &work, double) {
+	const bool is_there = with_rigid_body(work.node(work->node_path), [&](auto &body) {
+		Dictionary &memory = work.memory();
+		const Variant read_from = memory.get(TW_NAME("read_from"), Variant());
+		if (read_from.get_type() != Variant::NIL) {
+			if (physics_frame() < int64_t(read_from)) {
+				return;
+			}
+			memory.erase(TW_NAME("read_from"));
+		}
+		read(work, body);
+	});
+	if (!is_there) {
+		work.finish();
+	}
+}
+
+TW_DESCRIBE(TWGetContactAction) {
+	kind.category("physics");
+	kind.help(
+			"Find out where a rigid body is touching something and how hard. It gives the node it touches, the point where they meet, the way that surface faces and how fast they came together. A crate that thuds louder the harder it lands, sparks where a falling rock strikes, damage for a fall from too high. Works on a RigidBody2D and a RigidBody3D, in the physics step, using Godot's own record of the body's contacts. A rigid body only keeps that record when asked to, so the first time this runs on one it switches the body's Contact Monitor on, lets it report up to eight contacts and wakes it if it was asleep. What it touches is known a physics step or two later. A character body keeps no such record, so use Get Last Collision there. Touching several things at once, it tells of the one it met fastest, all its points of contact taken together. Something new touching it sends Hit Event, and is the one told of in that step. What was touching at its first reading is not new, and what it was touching when its state was left is remembered when the state starts again, so a crate resting on the floor does not send Hit Event again each time.");
+	kind.enter<start>();
+	kind.update<go_on>();
+
+	TW_SETTING(node_path).help("The rigid body. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(only_group)
+			.help("Only count what is picked here, so the floor a crate rests on does not hide the thing that struck it. Anything counts everything.");
+	TW_SETTING(store_node_in).help("The variable the node it touches goes into. Emptied while it touches nothing.");
+	TW_SETTING(store_point_in)
+			.help("The variable the point where they meet goes into, in the world. The last one is kept while it touches nothing.");
+	TW_SETTING(store_normal_in)
+			.help("The variable the way the surface faces goes into, pointing out of what was touched toward the body. It points up from a floor it rests on.");
+	TW_SETTING(store_speed_in)
+			.help("The variable how fast they came together goes into, in metres per second in 3D or pixels per second in 2D. A crate that lands at 7 metres a second gives 7. Resting on something it is close to 0, so it suits a thud's loudness or damage from a fall.");
+	TW_SETTING(hit_event).help(
+			"Sent when it starts touching something it was not touching a step before, such as each bounce of a ball, a crate landing or a rock striking a wall.");
+
+	TW_WARNING(_warn_contact, "which", "body");
+}
+
+} // namespace godot

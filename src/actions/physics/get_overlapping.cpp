@@ -1,0 +1,151 @@
+#include "findings.hpp"
+#include "kind/kind.hpp"
+#include "toolbox/nodes/dimensions.hpp"
+#include "toolbox/physics/collision_masks.hpp"
+
+#include <godot_cpp/classes/area2d.hpp>
+#include <godot_cpp/classes/area3d.hpp>
+
+namespace godot {
+
+enum { NO_NODE, NO_AREA, NOT_MONITORING };
+
+class TWGetOverlappingAction : public TWMachineAction {
+	TW_KIND(TWGetOverlappingAction, TWMachineAction)
+
+public:
+	NodePath area_path;
+	bool include_areas = false;
+	StringName only_group;
+	StringName store_in;
+	StringName store_count_in;
+	StringName store_nearest_in;
+
+	String summary_default() const override {
+		return vformat("%s = %s inside the area", store_in, name_or(only_group, "everything"));
+	}
+	bool wants_physics_default() const override { return true; }
+
+	void _warn_overlapping(TWMachineBase *m, int32_t index, int32_t which, Node *area) const {
+		static constexpr Warning warnings[] = {
+			{ NO_NODE,
+					"Get Overlapping on {machine}: Area points at nothing, so the answer is always nothing. Pick an Area2D or an Area3D under Area." },
+			{ NO_AREA,
+					"Get Overlapping on {machine}: {node} is not an Area2D or an Area3D, so it can never say what is inside it and the answer is always nothing." },
+			{ NOT_MONITORING,
+					"Get Overlapping on {machine}: {node} has Monitoring off, so it cannot tell what is inside it. Tick Monitoring on it." },
+		};
+		if (which == NO_NODE || area) {
+			report_warning(warnings, which, m, index, { { "node", area } });
+		}
+	}
+};
+
+using Asking = Work<TWGetOverlappingAction>;
+
+namespace {
+
+// A script may stand for an area by answering as one does.
+struct ScriptedArea {
+	Variant node;
+
+	bool is_monitoring() const { return object_in(node)->get(TW_NAME("monitoring")).booleanize(); }
+	Array get_overlapping_bodies() const { return ask(TW_NAME("get_overlapping_bodies")); }
+	Array get_overlapping_areas() const { return ask(TW_NAME("get_overlapping_areas")); }
+
+	Array ask(const StringName &method) const {
+		Object *asked = object_in(node);
+		return asked && asked->has_method(method) ? Array(asked->call(method)) : Array();
+	}
+};
+
+} // namespace
+
+static void add_members(const Array &listed, const StringName &group, Array &r_found) {
+	for (int64_t i = 0; i < listed.size(); i++) {
+		if (is_one_of(object_in(listed[i]), group)) {
+			r_found.push_back(listed[i]);
+		}
+	}
+}
+
+static Array found_in(const Asking &work, Node *node) {
+	Array found;
+	const auto list = [&](const auto &area) {
+		if (!area.is_monitoring()) {
+			return TW_WARN(work, _warn_overlapping, NOT_MONITORING, node);
+		}
+		add_members(area.get_overlapping_bodies(), work->only_group, found);
+		if (work->include_areas) {
+			add_members(area.get_overlapping_areas(), work->only_group, found);
+		}
+	};
+	if (with_2d_or_3d<Area2D, Area3D>(node, list)) {
+		return found;
+	}
+	if (node && node->has_method(TW_NAME("get_overlapping_bodies"))) {
+		list(ScriptedArea{ node });
+	} else {
+		TW_WARN(work, _warn_overlapping, node ? NO_AREA : NO_NODE, node);
+	}
+	return found;
+}
+
+static Variant nearest_of(const Array &found, const Object *area) {
+	Variant nearest;
+	double least = Math::INF;
+	for (int64_t i = 0; i < found.size(); i++) {
+		const Node *node = Object::cast_to<Node>(object_in(found[i]));
+		const double distance = node ? distance_between(area, node) : Math::INF;
+		if (distance < least) {
+			least = distance;
+			nearest = found[i];
+		}
+	}
+	return nearest;
+}
+
+static void look_inside(Asking &work) {
+	Node *node = work.node(work->area_path);
+	const Variant area = node;
+	const Array found = found_in(work, node);
+	const int64_t count = found.size();
+	const Variant nearest = is_empty(work->store_nearest_in) ? Variant() : nearest_of(found, object_in(area));
+	work.store(work->store_in, found);
+	work.store(work->store_count_in,
+			work.type_of(work->store_count_in) == Variant::FLOAT ? Variant(double(count)) : Variant(count));
+	work.store(work->store_nearest_in, nearest);
+}
+
+static void start(Asking &work) {
+	const bool goes_on = work.every_frame();
+	if (Node *area = work.node(work->area_path)) {
+		notice_group(area, work->only_group);
+	}
+	look_inside(work);
+	if (!goes_on) {
+		work.finish();
+	}
+}
+
+TW_DESCRIBE(TWGetOverlappingAction) {
+	kind.category("physics");
+	kind.script("overlap");
+	kind.key("get_overlapping");
+	kind.help(
+			"Ask an area what is inside it right now and put the answer in a list, such as every enemy in the blast, everything standing on the pressure plate or every coin within reach. Event On Collision tells you when something arrives, but this one asks whenever it runs. Works with an Area2D and an Area3D.");
+	kind.does<look_inside>();
+	kind.enter<start>();
+
+	TW_SETTING(area_path).help("The area to look inside. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(include_areas).help("Include other areas as well as physics bodies.");
+	TW_SETTING(only_group).help("Only count what is picked here. Anything counts everything.");
+	TW_SETTING(store_in).help(
+			"The variable the list goes into. Use the Array action to walk it, or For Each to do something to each one.");
+	TW_SETTING(store_count_in).help("Store how many were found. Zero means the area is empty.");
+	TW_SETTING(store_nearest_in).help("Store the closest one to the area, so an action can act on just that one.");
+
+	TW_WARNING(_warn_overlapping, "which", "area");
+}
+
+} // namespace godot

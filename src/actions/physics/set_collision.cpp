@@ -1,0 +1,212 @@
+#include "deferred_switch.hpp"
+#include "editor/inspector.hpp"
+#include "kind/kind.hpp"
+#include "layer_names.hpp"
+#include "toolbox/physics/collision_shapes.hpp"
+
+#include <godot_cpp/classes/scene_tree.hpp>
+
+namespace godot {
+
+enum { NO_NODE, NO_SHAPE, NO_COLLISION };
+
+class TWSetCollisionAction : public TWMachineAction {
+	TW_KIND(TWSetCollisionAction, TWMachineAction)
+
+public:
+	TW_ENUM(Change, DISABLE, ENABLE, ADD_COLLISION_LAYER, REMOVE_COLLISION_LAYER, ADD_COLLISION_MASK,
+			REMOVE_COLLISION_MASK)
+
+	NodePath node_path;
+	Change change = DISABLE;
+	int64_t layers = 1;
+	double for_seconds = 0;
+
+	String summary_default() const override;
+
+	// The shapes that are the node's own: not those of another body inside it.
+	static TypedArray<Node> shapes_of(Node *p_node);
+	// The node if it is a body or an area, else the topmost ones under it.
+	static TypedArray<Node> bodies_of(Node *p_node);
+
+	void _warn_set_collision(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
+		static constexpr Warning warnings[] = {
+			{ NO_NODE,
+					"Set Collision on {machine}: Node points at nothing, so no collision is changed. Pick the node under Node." },
+			{ NO_SHAPE, "Set Collision on {machine}: {node} has no collision shape to switch.", Told::EVERY_TIME },
+			{ NO_COLLISION, "Set Collision on {machine}: {node} has no collision to put on layers.", Told::EVERY_TIME },
+		};
+		if (which == NO_NODE || node) {
+			report_warning(warnings, is_any_of(which, NO_NODE, NO_SHAPE) ? which : NO_COLLISION, m, index,
+					{ { "node", node } });
+		}
+	}
+};
+
+String TWSetCollisionAction::summary_default() const {
+	const String who = name_in_line(node_path);
+	const String time = for_seconds > 0 ? vformat(" for %s s", number(for_seconds)) : String();
+	const auto with_layers = [&](const char *line) {
+		return vformat(line, who, layers_in_line(layers, shown_on_2d(this)), time);
+	};
+	switch (change) {
+		case DISABLE:
+			return vformat("Collision off for %s%s", who, time);
+		case ENABLE:
+			return vformat("Collision on for %s%s", who, time);
+		case ADD_COLLISION_LAYER:
+			return with_layers("Put %s on layers %s%s");
+		case REMOVE_COLLISION_LAYER:
+			return with_layers("Take %s off layers %s%s");
+		case ADD_COLLISION_MASK:
+			return with_layers("%s bumps into layers %s%s");
+		default:
+			return with_layers("%s passes through layers %s%s");
+	}
+}
+
+using NodeTest = bool (*)(const Object *);
+
+// What lies inside a body or an area is that one's own.
+static void collect_under(Node *node, NodeTest is_wanted, TypedArray<Node> &r_found) {
+	for (int32_t i = 0; i < node->get_child_count(); i++) {
+		Node *child = node->get_child(i);
+		if (is_wanted(child)) {
+			r_found.push_back(child);
+		}
+		if (!is_collision_object(child)) {
+			collect_under(child, is_wanted, r_found);
+		}
+	}
+}
+
+static TypedArray<Node> itself_or_under(Node *node, NodeTest is_wanted) {
+	TypedArray<Node> found;
+	if (is_wanted(node)) {
+		found.push_back(node);
+	} else {
+		collect_under(node, is_wanted, found);
+	}
+	return found;
+}
+
+TypedArray<Node> TWSetCollisionAction::shapes_of(Node *p_node) {
+	ERR_FAIL_NULL_V(p_node, TypedArray<Node>());
+	return itself_or_under(p_node, is_collision_shape);
+}
+
+TypedArray<Node> TWSetCollisionAction::bodies_of(Node *p_node) {
+	ERR_FAIL_NULL_V(p_node, TypedArray<Node>());
+	return itself_or_under(p_node, is_collision_object);
+}
+
+// Answers with those that weren't so already, or about to be.
+static Array set_disabled_on(const Array &shapes, bool disabled) {
+	const DeferredSwitch is_disabled = { TW_NAME("disabled"), TW_NAME("_tarnwick_next_disabled") };
+	Array switched;
+	for (int64_t i = 0; i < shapes.size(); i++) {
+		if (Node *shape = Object::cast_to<Node>(object_in(shapes[i]))) {
+			if (is_disabled.is_on(shape) != disabled) {
+				switched.push_back(shape);
+			}
+			// Either way: a script may have asked for the opposite in this frame.
+			is_disabled.turn(shape, disabled);
+		}
+	}
+	if (disabled) {
+		wake_what_rests_on(switched);
+	}
+	return switched;
+}
+
+// No one node could own the call: any of those it is about may be gone by then.
+template <typename F>
+static void undo_in_time(const Work<TWSetCollisionAction> &work, F undo) {
+	SceneTree *tree = work.tree();
+	if (tree && work->for_seconds > 0) {
+		change_back_after(tree, work->for_seconds,
+				late_call(tree, "Set Collision", [undo](SceneTree *, const LateArguments &) { undo(); }));
+	}
+}
+
+static void switch_shapes(const Work<TWSetCollisionAction> &work, Node *node) {
+	const Array shapes = TWSetCollisionAction::shapes_of(node);
+	if (shapes.is_empty()) {
+		return TW_WARN(work, _warn_set_collision, NO_SHAPE, node);
+	}
+	const bool disables = work->change == TWSetCollisionAction::DISABLE;
+	const Array switched = set_disabled_on(shapes, disables);
+	if (!switched.is_empty()) {
+		undo_in_time(work, [=] { set_disabled_on(switched, !disables); });
+	}
+}
+
+// Answers with the bits that weren't so already.
+static uint32_t set_bits(Object *body, const StringName &property, uint32_t bits, bool on) {
+	const uint32_t before = uint32_t(int64_t(body->get(property)));
+	const uint32_t after = on ? before | bits : before & ~bits;
+	body->set(property, int64_t(after));
+	return before ^ after;
+}
+
+static void change_layers(const Work<TWSetCollisionAction> &work, Node *node) {
+	using Action = TWSetCollisionAction;
+	const Array bodies = Action::bodies_of(node);
+	if (bodies.is_empty()) {
+		return TW_WARN(work, _warn_set_collision, NO_COLLISION, node);
+	}
+	const StringName property =
+			work->change < Action::ADD_COLLISION_MASK ? TW_NAME("collision_layer") : TW_NAME("collision_mask");
+	const bool adds = is_any_of(work->change, Action::ADD_COLLISION_LAYER, Action::ADD_COLLISION_MASK);
+	// Only its own doing is undone. What it found changed is an earlier entry's to put back, or meant to stay.
+	PackedInt64Array changed;
+	for (int64_t i = 0; i < bodies.size(); i++) {
+		changed.push_back(set_bits(object_in(bodies[i]), property, uint32_t(work->layers), adds));
+	}
+	undo_in_time(work, [=] {
+		for (int64_t i = 0; i < bodies.size(); i++) {
+			if (Object *body = object_in(bodies[i])) {
+				set_bits(body, property, uint32_t(changed[i]), !adds);
+			}
+		}
+	});
+}
+
+static void set_collision(Work<TWSetCollisionAction> &work) {
+	Node *node = work.node(work->node_path);
+	if (!node) {
+		TW_WARN(work, _warn_set_collision, NO_NODE, node);
+	} else if (work->change < TWSetCollisionAction::ADD_COLLISION_LAYER) {
+		switch_shapes(work, node);
+	} else {
+		change_layers(work, node);
+	}
+}
+
+TW_DESCRIBE(TWSetCollisionAction) {
+	kind.category("physics");
+	kind.script("collision");
+	kind.help(
+			"Switch a node's collision on or off, or change which layers it is on and which it bumps into, with the layers picked by name, such as World, Player, Enemies and Pickups. A ghost walks through walls, a player drops through a platform, a door stops blocking once it is open, a pickup stops being picked up twice. Give it a time and it changes back on its own.");
+	kind.does_once<set_collision>();
+
+	TW_SETTING(node_path).help(
+			"The node. Leave empty for Self, the node this Machine works on. Everything under it with collision is changed too, but not another body inside it.");
+	TW_SETTING(change).help("What to do.");
+	TW_SETTING(layers)
+			.hint(PROPERTY_HINT_LAYERS_3D_PHYSICS)
+			.hidden_for<&self_type::change, DISABLE, ENABLE>()
+			.help("The layers, by name, such as World, Player, Enemies, Pickups, or one of your own.");
+	TW_SETTING(for_seconds)
+			.seconds()
+			.help("Change it back after this many seconds, as a player drops through a platform and then stands on platforms again. Zero leaves it changed.");
+
+	TW_WARNING(_warn_set_collision, "which", "node");
+	TW_METHOD(shapes_of, "node");
+	TW_METHOD(bodies_of, "node");
+	kind.method<&wake_what_rests_on>("wake_what_rests_on", "shapes");
+	kind.method<&all_shapes_in>("all_shapes_in", "node");
+	kind.method<&layers_in_line>("layer_list", "bits", "in_2d");
+}
+
+} // namespace godot

@@ -187,6 +187,13 @@ TEST("A clip loops, turns round, stands still and is moved by hand") {
 					player->seek(0.5);
 				},
 				15, 0.75, 7.5, true },
+		{ "sought past the end of a loop", Animation::LOOP_LINEAR,
+				[](AnimationPlayer *player) {
+					player->play("open");
+					player->seek(1.25, true);
+				},
+				0, 0.25, 2.5, true },
+		{ "backwards from the start", Animation::LOOP_NONE, [](AnimationPlayer *player) { player->play("open", -1, -1); }, 1, 0, 0, false },
 		{ "the queue", Animation::LOOP_NONE,
 				[](AnimationPlayer *player) {
 					player->play("open");
@@ -229,6 +236,10 @@ TEST("Stopping a clip puts back its start, and asking what plays then is a mista
 	door.player->play("ajar", 0.5);
 	test::play(16);
 	CHECK(door.leaf->get_position().x > 12 && door.leaf->get_position().x < 15);
+	// Asked for again without a time to blend, it is there at once.
+	door.player->play("ajar", 0);
+	test::play();
+	CHECK_EQ(door.leaf->get_position().x, real_t(20));
 }
 
 namespace {

@@ -4,7 +4,13 @@
 #include "base/values.hpp"
 #include "base/words.hpp"
 
+#include <godot_cpp/variant/utility_functions.hpp>
+
 using namespace godot;
+
+StringName godot::as_name(const Variant &value) {
+	return is_text(value) ? StringName(value) : StringName(UtilityFunctions::str(value));
+}
 
 String godot::player_words(const NodePath &path) {
 	return path.is_empty() ? String() : " on " + name_in_line(path);

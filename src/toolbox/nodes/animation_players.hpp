@@ -40,6 +40,8 @@ Node *find_sprite(const Asker &asker, const NodePath &path, bool (*is_sprite)(co
 	return nullptr;
 }
 
+// The animation that a variable names, whatever it holds.
+StringName as_name(const Variant &value);
 // For the end of a caption: " on Door", and nothing for an empty path.
 String player_words(const NodePath &path);
 

@@ -48,6 +48,21 @@ bool is_down(const Ref<InputEvent> &p_event, double p_far_enough) {
 	return false;
 }
 
+void let_pads_accept() {
+	InputMap *map = InputMap::get_singleton();
+	for (const Variant &event : Array(map->action_get_events("ui_accept"))) {
+		if (Ref<InputEventJoypadButton>(event).is_valid()) {
+			return;
+		}
+	}
+	Ref<InputEventJoypadButton> bottom;
+	bottom.instantiate();
+	bottom->set_button_index(JOY_BUTTON_A);
+	// Of any pad.
+	bottom->set_device(-1);
+	map->action_add_event("ui_accept", bottom);
+}
+
 class Controls {
 public:
 	// Shared with whoever reads them.
@@ -309,6 +324,7 @@ static const ScriptFile file(path, "", [](ScriptBuilder &script) {
 			[controls](const StringName &name, const Ref<InputEvent> &event, bool keep) {
 				controls->bindings.bind(name, event, keep);
 			});
+	script.static_method(D_METHOD("let_pads_accept"), []() { let_pads_accept(); });
 	script.static_method(D_METHOD("put_back_defaults"), [controls]() { controls->bindings.put_back_defaults(); });
 	script.static_method(D_METHOD("hold_back", "holder", "on"),
 			[controls](Object *holder, bool on) { controls->hold_back(holder, on); });

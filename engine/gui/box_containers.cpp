@@ -114,17 +114,17 @@ Vector2i ScrollContainer::get_furthest_scroll() const {
 }
 
 void ScrollContainer::set_h_scroll(int32_t p_value) {
-	scroll.x = CLAMP(p_value, 0, get_furthest_scroll().x);
+	scroll.x = CLAMP(p_value, 0, furthest.x);
 	queue_sort();
 }
 
 void ScrollContainer::set_v_scroll(int32_t p_value) {
-	scroll.y = CLAMP(p_value, 0, get_furthest_scroll().y);
+	scroll.y = CLAMP(p_value, 0, furthest.y);
 	queue_sort();
 }
 
 void ScrollContainer::sort_children() {
-	const Vector2i furthest = get_furthest_scroll();
+	furthest = get_furthest_scroll();
 	scroll = Vector2i(MIN(scroll.x, furthest.x), MIN(scroll.y, furthest.y));
 	for (Control *control : get_laid_out()) {
 		const Vector2 least = control->get_combined_minimum_size();

@@ -1,5 +1,6 @@
 // Controls that are pressed, picked from or dragged.
 
+#include <gui/button_group.hpp>
 #include <gui/text_size.hpp>
 
 #include <godot_cpp/classes/h_slider.hpp>
@@ -9,9 +10,46 @@
 #include <godot_cpp/classes/texture_button.hpp>
 #include <godot_cpp/core/math.hpp>
 
+#include <algorithm>
+
 namespace godot {
 
+// Buttons of which one is on.
+
+TypedArray<BaseButton> ButtonGroup::get_buttons() {
+	TypedArray<BaseButton> all;
+	for (BaseButton *button : buttons) {
+		all.push_back(button);
+	}
+	return all;
+}
+
+void ButtonGroup::_bind_methods() {
+	ClassDB::bind_method(D_METHOD("get_buttons"), &ButtonGroup::get_buttons);
+}
+
 // Any button.
+
+void BaseButton::join(const Ref<Resource> &p_button_group) {
+	if (ButtonGroup *left = Object::cast_to<ButtonGroup>(button_group.ptr())) {
+		left->buttons.erase(std::find(left->buttons.begin(), left->buttons.end(), this));
+	}
+	const Ref<ButtonGroup> group = p_button_group;
+	button_group = group;
+	if (group.is_valid()) {
+		group->buttons.push_back(this);
+	}
+}
+
+void BaseButton::release_others() {
+	const Ref<ButtonGroup> group = button_group;
+	for (const Variant &entry : group.is_valid() ? Array(group->get_buttons()) : Array()) {
+		BaseButton *other = Object::cast_to<BaseButton>(entry.get_validated_object());
+		if (other && other != this) {
+			other->set_pressed(false);
+		}
+	}
+}
 
 void BaseButton::set_disabled(bool p_disabled) {
 	disabled = p_disabled;
@@ -31,6 +69,9 @@ void BaseButton::set_toggle_mode(bool p_enabled) {
 void BaseButton::set_pressed(bool p_pressed) {
 	if (toggle_mode && is_on != p_pressed) {
 		is_on = p_pressed;
+		if (is_on) {
+			release_others();
+		}
 		emit_signal(SNAME("toggled"), is_on);
 	}
 }
@@ -43,7 +84,8 @@ void BaseButton::set_pressed_no_signal(bool p_pressed) {
 
 void BaseButton::act() {
 	if (toggle_mode) {
-		set_pressed(!is_on);
+		// The player can't turn the last of a group off.
+		set_pressed(!is_on || button_group.is_valid());
 	}
 	pressed();
 	emit_signal(SNAME("pressed"));
@@ -91,11 +133,15 @@ void BaseButton::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("is_pressed"), &BaseButton::is_pressed);
 	ClassDB::bind_method(D_METHOD("set_action_mode", "mode"), &BaseButton::set_action_mode);
 	ClassDB::bind_method(D_METHOD("get_action_mode"), &BaseButton::get_action_mode);
+	ClassDB::bind_method(D_METHOD("set_button_group", "button_group"), &BaseButton::join);
+	ClassDB::bind_method(D_METHOD("get_button_group"), &BaseButton::joined);
 	ADD_PROPERTY(PropertyInfo(Variant::BOOL, "disabled"), "set_disabled", "is_disabled");
 	ADD_PROPERTY(PropertyInfo(Variant::BOOL, "toggle_mode"), "set_toggle_mode", "is_toggle_mode");
 	ADD_PROPERTY(PropertyInfo(Variant::BOOL, "button_pressed"), "set_pressed", "is_pressed");
 	ADD_PROPERTY(PropertyInfo(Variant::INT, "action_mode", PROPERTY_HINT_ENUM, "Button Press,Button Release"),
 			"set_action_mode", "get_action_mode");
+	ADD_PROPERTY(PropertyInfo(Variant::OBJECT, "button_group", PROPERTY_HINT_RESOURCE_TYPE, "ButtonGroup"),
+			"set_button_group", "get_button_group");
 	ADD_SIGNAL(MethodInfo("pressed"));
 	ADD_SIGNAL(MethodInfo("button_up"));
 	ADD_SIGNAL(MethodInfo("button_down"));
@@ -243,19 +289,24 @@ void OptionButton::_bind_methods() {
 
 // A number between two others.
 
+// Three steps of 0.1 are exactly 0.3.
+static double snapped_to(double p_value, double p_step) {
+	const double steps = Math::round(p_value / p_step);
+	const double in_one = Math::round(1 / p_step);
+	return 1 / in_one == p_step ? steps / in_one : steps * p_step;
+}
+
 void Range::set_value(double p_value) {
-	if (!Math::is_finite(p_value)) {
-		return;
+	double now = step > 0 ? snapped_to(p_value - minimum, step) + minimum : p_value;
+	if (!allow_greater && now > maximum - page) {
+		now = maximum - page;
 	}
-	double now = step > 0 ? Math::round((p_value - minimum) / step) * step + minimum : p_value;
-	if (!allow_greater) {
-		now = MIN(now, maximum - page);
+	if (!allow_lesser && now < minimum) {
+		now = minimum;
 	}
-	if (!allow_lesser) {
-		now = MAX(now, minimum);
-	}
-	if (now != value) {
-		value = now;
+	const bool differs = now != value && !(Math::is_nan(now) && Math::is_nan(value));
+	value = now;
+	if (differs && is_inside_tree()) {
 		emit_signal(SNAME("value_changed"), value);
 	}
 }
@@ -328,6 +379,11 @@ HSlider::HSlider() {
 }
 
 void HSlider::gui_input(const Ref<InputEvent> &p_event) {
+	const int steps = p_event->is_action_pressed("ui_right", true) - p_event->is_action_pressed("ui_left", true);
+	if (steps != 0) {
+		accept_event();
+		return set_value(get_value() + steps * get_step());
+	}
 	if (const InputEventMouseButton *button = Object::cast_to<InputEventMouseButton>(p_event.ptr())) {
 		if (button->get_button_index() != MOUSE_BUTTON_LEFT) {
 			return;

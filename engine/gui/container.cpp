@@ -55,6 +55,9 @@ void Container::queue_sort() {
 }
 
 void Container::sort() {
+	if (is_inside_tree() && !Object::cast_to<Container>(get_parent())) {
+		update_layout();
+	}
 	sort_queued = false;
 	if (is_inside_tree()) {
 		emit_signal(SNAME("pre_sort_children"));

@@ -244,6 +244,9 @@ void Control::update_minimum_size() {
 	if (Container *container = Object::cast_to<Container>(get_parent())) {
 		container->update_minimum_size();
 		container->queue_sort();
+	} else if (Container *self = is_inside_tree() ? Object::cast_to<Container>(this) : nullptr) {
+		// It grows when it sorts its children, not before.
+		self->queue_sort();
 	} else {
 		update_layout();
 	}
@@ -356,9 +359,6 @@ void Control::grab_focus(bool p_hide_focus) {
 	if (get_focus_mode_with_override() == FOCUS_NONE) {
 		WARN_PRINT("This control can't grab focus. Use set_focus_mode() and set_focus_behavior_recursive() to allow a "
 				   "control to get focus.");
-		return;
-	}
-	if (!is_visible_in_tree()) {
 		return;
 	}
 	get_viewport()->get_gui().set_focus_owner(this);

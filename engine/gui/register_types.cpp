@@ -1,9 +1,12 @@
 #include "register_types.hpp"
 
+#include "button_group.hpp"
+
 #include <godot_cpp/classes/accept_dialog.hpp>
 #include <godot_cpp/classes/base_button.hpp>
 #include <godot_cpp/classes/box_container.hpp>
 #include <godot_cpp/classes/button.hpp>
+#include <godot_cpp/classes/check_box.hpp>
 #include <godot_cpp/classes/color_rect.hpp>
 #include <godot_cpp/classes/container.hpp>
 #include <godot_cpp/classes/control.hpp>
@@ -40,8 +43,10 @@ void register_gui_types() {
 	GDREGISTER_CLASS(RichTextLabel);
 	GDREGISTER_CLASS(LineEdit);
 	GDREGISTER_CLASS(TextEdit);
+	GDREGISTER_CLASS(ButtonGroup);
 	GDREGISTER_ABSTRACT_CLASS(BaseButton);
 	GDREGISTER_CLASS(Button);
+	GDREGISTER_CLASS(CheckBox);
 	GDREGISTER_CLASS(TextureButton);
 	GDREGISTER_CLASS(OptionButton);
 	GDREGISTER_ABSTRACT_CLASS(Range);

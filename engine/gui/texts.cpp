@@ -105,16 +105,6 @@ void Label::_bind_methods() {
 
 // Rich text.
 
-void RichTextLabel::set_text(const String &p_text) {
-	text = p_text;
-	show_ratio(visible_ratio, get_total_character_count(), visible_ratio, visible_characters);
-}
-
-void RichTextLabel::set_use_bbcode(bool p_enable) {
-	use_bbcode = p_enable;
-	show_ratio(visible_ratio, get_total_character_count(), visible_ratio, visible_characters);
-}
-
 String RichTextLabel::get_parsed_text() const {
 	static const char *const known[] = { "b", "i", "u", "s", "code", "char", "p", "br", "hr", "center", "left", "right",
 		"fill", "indent", "url", "hint", "img", "font", "font_size", "dropcap", "opentype_features", "lang", "color",
@@ -150,7 +140,9 @@ String RichTextLabel::get_parsed_text() const {
 }
 
 void RichTextLabel::set_visible_ratio(double p_ratio) {
-	show_ratio(p_ratio, get_total_character_count(), visible_ratio, visible_characters);
+	if (float(p_ratio) != visible_ratio) {
+		show_ratio(p_ratio, get_total_character_count(), visible_ratio, visible_characters);
+	}
 }
 
 void RichTextLabel::set_visible_characters(int32_t p_amount) {

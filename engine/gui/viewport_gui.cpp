@@ -308,6 +308,9 @@ void ViewportGui::input(const Ref<InputEvent> &p_event) {
 	} else if (const InputEventScreenDrag *drag = Object::cast_to<InputEventScreenDrag>(p_event.ptr())) {
 		control = find_at(drag->get_position());
 	} else {
+		if (get_focus_owner() && !get_focus_owner()->is_visible_in_tree()) {
+			set_focus_owner(nullptr);
+		}
 		control = get_focus_owner();
 		if (control && control->can_process()) {
 			control->receive(p_event);

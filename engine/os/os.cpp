@@ -11,6 +11,7 @@
 #include <filesystem>
 #include <fstream>
 #include <string>
+#include <thread>
 
 #include <fcntl.h>
 #include <spawn.h>
@@ -24,6 +25,10 @@ namespace fs = std::filesystem;
 namespace godot {
 
 OS *OS::singleton = nullptr;
+
+uint64_t OS::get_thread_caller_id() const {
+	return std::hash<std::thread::id>()(std::this_thread::get_id());
+}
 
 OS::OS() {
 	singleton = this;

@@ -103,6 +103,9 @@ static String number_shown_as(const Variant &value, const String &how) {
 		return text_of(value);
 	}
 	if (how.contains(".")) {
+		if (!Math::is_finite(number)) {
+			return text_of(value);
+		}
 		const int decimals = how.length() - how.find(".") - 1;
 		return String::num(number, decimals).pad_decimals(decimals);
 	}
@@ -111,14 +114,15 @@ static String number_shown_as(const Variant &value, const String &how) {
 	return whole < 0 ? "-" + digits : digits;
 }
 
-// A list can hold itself, so those that it lies within are known.
+// A list can hold itself, so those that it lies within are known. Nobody reads as deep as the stack would go.
 static String members_shown_as(const Variant &value, const String &how, LocalVector<Variant> &within) {
 	const bool has_keys = value.get_type() == Variant::DICTIONARY;
 	if (!has_keys && value.get_type() != Variant::ARRAY) {
 		return shown_as(value, how);
 	}
+	constexpr uint32_t deepest = 64;
 	for (const Variant &outer : within) {
-		if (UtilityFunctions::is_same(outer, value)) {
+		if (within.size() >= deepest || UtilityFunctions::is_same(outer, value)) {
 			return "...";
 		}
 	}

@@ -60,7 +60,7 @@ static bool was_said(Question<TWDialogueLineSaidCondition> &question) {
 
 TW_DESCRIBE(TWDialogueLineSaidCondition) {
 	kind.help(
-			"Has a line of a dialogue been said this game? The question a villager asks to greet the player differently the second time, or a door asks before it opens because the guard has told the player the password. CacheBase in a saved game.");
+			"Has a line of a dialogue been said this game? The question a villager asks to greet the player differently the second time, or a door asks before it opens because the guard has told the player the password. Kept in a saved game.");
 	kind.check<was_said>();
 
 	TW_SETTING(dialogue, &self_type::notify_property_list_changed)

@@ -1,4 +1,5 @@
 #include "kind/kind.hpp"
+#include "toolbox/gameplay/tile_cells.hpp"
 
 #include <godot_cpp/classes/tile_data.hpp>
 #include <godot_cpp/classes/tile_map_layer.hpp>
@@ -74,7 +75,7 @@ static bool holds(Question<TWTileCondition> &question) {
 	if (!has_a_place(at)) {
 		return TW_REFUSE(question, _warn_tile, at ? NO_PLACE : NO_NODE, at);
 	}
-	const Vector2i cell = layer->local_to_map(layer->to_local(as_vector2(position_of(at)))) + question->cell_offset;
+	const Vector2i cell = cell_at(*layer, position_of(at)) + question->cell_offset;
 	return question->test == TWTileCondition::THERE_IS_A_TILE ? layer->get_cell_source_id(cell) != -1
 															  : is_data_as_asked(question, layer, cell);
 }

@@ -1,11 +1,16 @@
 #include "wording.hpp"
 
+#include "base/cache.hpp"
+#include "base/name.hpp"
 #include "base/values.hpp"
 #include "machine/machine_base.hpp"
 #include "machine/native_action.hpp"
 
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
+
+#include <memory>
+#include <vector>
 
 using namespace godot;
 
@@ -35,25 +40,52 @@ struct Hole {
 	}
 };
 
+// A line taken apart, for one that is filled again in every frame.
+struct Pattern {
+	struct Piece {
+		String before;
+		Hole hole;
+		StringName variable;
+		String as_written;
+	};
+	std::vector<Piece> pieces;
+	String rest;
+
+	explicit Pattern(const String &line) {
+		int64_t done = 0;
+		for (Hole hole = Hole::next_in(line, 0); hole.ends >= 0; hole = Hole::next_in(line, done)) {
+			pieces.push_back({ line.substr(done, hole.begins - done), hole, hole.name,
+					line.substr(hole.begins, hole.ends - hole.begins) });
+			done = hole.ends;
+		}
+		rest = line.substr(done);
+	}
+};
+
+Cache<String, std::shared_ptr<const Pattern>> patterns;
+
 } // namespace
 
 String godot::fill_in(const String &line, TWMachineBase *machine, Node *target, const Dictionary &also) {
-	String filled;
-	int64_t done = 0;
-	for (Hole hole = Hole::next_in(line, 0); hole.ends >= 0; hole = Hole::next_in(line, done)) {
-		filled += line.substr(done, hole.begins - done);
-		if (hole.name == "target") {
-			filled += target ? String(target->get_name()) : String("?");
-		} else if (also.has(hole.name)) {
-			filled += UtilityFunctions::str(also[hole.name]);
-		} else if (machine && machine->has_value(hole.name)) {
-			filled += shown_as(machine->get_value(hole.name), hole.how);
-		} else {
-			filled += line.substr(hole.begins, hole.ends - hole.begins);
-		}
-		done = hole.ends;
+	if (line.find("{") < 0) {
+		return line;
 	}
-	return filled + line.substr(done);
+	const auto pattern = patterns.get(line, [](const String &text) { return std::make_shared<const Pattern>(text); });
+	String filled;
+	for (const Pattern::Piece &piece : pattern->pieces) {
+		filled += piece.before;
+		if (is_same(piece.variable, TW_NAME("target"))) {
+			filled += target ? String(target->get_name()) : String("?");
+		} else if (!also.is_empty() && also.has(piece.hole.name)) {
+			filled += UtilityFunctions::str(also[piece.hole.name]);
+		} else if (const Variant *held = machine ? machine->find_value(piece.variable) : nullptr) {
+			// A copy: an item's script is asked for its name, and may write variables.
+			filled += shown_as(Variant(*held), piece.hole.how);
+		} else {
+			filled += piece.as_written;
+		}
+	}
+	return filled + pattern->rest;
 }
 
 PackedStringArray godot::names_in(const String &words) {

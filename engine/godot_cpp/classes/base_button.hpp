@@ -1,6 +1,7 @@
 #pragma once
 
 #include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/classes/resource.hpp>
 
 namespace godot {
 
@@ -21,9 +22,14 @@ private:
 	// Held down, and whether the pointer is still on the button.
 	bool held = false;
 	bool held_inside = false;
+	Ref<Resource> button_group;
 
 	void press_or_release(const Ref<InputEvent> &p_event);
 	void act();
+	void release_others();
+	// The group is reached as a property only.
+	void join(const Ref<Resource> &p_button_group);
+	Ref<Resource> joined() const { return button_group; }
 
 protected:
 	static void _bind_methods();
@@ -42,6 +48,7 @@ public:
 	ActionMode get_action_mode() const { return action_mode; }
 
 	BaseButton() { set_focus_mode(FOCUS_ALL); }
+	~BaseButton() override { join(Ref<Resource>()); }
 };
 
 } // namespace godot

@@ -21,7 +21,7 @@ public:
 	String get_text() const { return text; }
 	void set_editable(bool p_enabled) { editable = p_enabled; }
 	bool is_editable() const { return editable; }
-	void clear() { set_text(String()); }
+	void clear() { type(String()); }
 	Vector2 get_minimum_size() const override;
 
 	LineEdit() { set_focus_mode(FOCUS_ALL); }

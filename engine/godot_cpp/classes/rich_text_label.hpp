@@ -16,9 +16,10 @@ protected:
 	static void _bind_methods();
 
 public:
-	void set_text(const String &p_text);
+	// As many letters stay shown as were, whatever share of the new text that is.
+	void set_text(const String &p_text) { text = p_text; }
 	String get_text() const { return text; }
-	void set_use_bbcode(bool p_enable);
+	void set_use_bbcode(bool p_enable) { use_bbcode = p_enable; }
 	bool is_using_bbcode() const { return use_bbcode; }
 	// The words without their tags.
 	String get_parsed_text() const;

@@ -8,6 +8,8 @@ class ScrollContainer : public Container {
 	GDCLASS(ScrollContainer, Container)
 
 	Vector2i scroll;
+	// As it was when the children were last sorted.
+	Vector2i furthest;
 
 	Vector2i get_furthest_scroll() const;
 

@@ -38,6 +38,10 @@ Variant godot::pointer_in_3d(Camera3D *camera, double height, uint32_t layers) {
 	return addon::mouse.call(TW_NAME("in_3d"), camera, height, int64_t(layers));
 }
 
+Variant godot::pointer_in_3d(Camera3D *camera, double height) {
+	return addon::mouse.call(TW_NAME("in_3d"), camera, height);
+}
+
 bool godot::is_pointer_over(Node *node) {
 	return as_truth(addon::mouse.call(TW_NAME("is_over"), node));
 }

@@ -22,6 +22,8 @@ Variant pointer_in_2d(Viewport *viewport);
 Variant pointer_on_ground(Camera3D *camera, double height);
 // On whatever the layers hold there, and else on that ground.
 Variant pointer_in_3d(Camera3D *camera, double height, uint32_t layers);
+// The same with the layers that the add-on takes when it is told none.
+Variant pointer_in_3d(Camera3D *camera, double height);
 
 // Over its collision shape, its picture or its box.
 bool is_pointer_over(Node *node);

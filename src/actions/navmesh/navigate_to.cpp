@@ -1,0 +1,233 @@
+#include "kind/kind.hpp"
+#include "toolbox/motion/navigation_map.hpp"
+#include "toolbox/motion/steering.hpp"
+
+#include <godot_cpp/classes/navigation_agent2d.hpp>
+#include <godot_cpp/classes/navigation_agent3d.hpp>
+
+namespace godot {
+
+enum { NO_BODY, WRONG_AGENT, NO_AGENT, NO_GOAL };
+
+class TWNavigateToAction : public TWMachineAction {
+	TW_KIND(TWNavigateToAction, TWMachineAction)
+
+public:
+	NodePath body_path;
+	NodePath agent_path;
+	Variant to = Vector3();
+	StringName to_variable;
+	NodePath to_node_path;
+	StringName to_node_variable;
+	double speed = 4;
+	StringName speed_variable;
+	bool turn_to_face = true;
+	double turn_speed = 10;
+	bool falls = true;
+	bool finish_on_arrival = true;
+	StringName arrived_event;
+	StringName no_path_event;
+
+	String summary_default() const override {
+		return vformat("Find a way to %s",
+				name_or(to_node_variable, to_node_path.is_empty() ? said(to) : name_in_line(to_node_path, "")));
+	}
+	bool wants_physics_default() const override { return true; }
+	bool uses_run_mode_default() const override { return false; }
+	String holds_its_state_default() const override {
+		return finish_on_arrival ? "" : "Tick Finish On Arrival, move on with an event sent after a Delay";
+	}
+
+	void _warn(TWMachineBase *m, int32_t index, int32_t which, Node *body) const {
+		static constexpr Warning warnings[] = {
+			{ NO_BODY,
+					"Navigate To on {machine}: there is no body at Body to walk. Pick one, or leave it empty for Self." },
+			{ WRONG_AGENT,
+					"Navigate To on {machine}: Agent does not point at a NavigationAgent2D or NavigationAgent3D, so it cannot find a way. Pick the agent, or leave Agent empty to use the one under {body}." },
+			{ NO_AGENT,
+					"Navigate To on {machine}: {body} has no NavigationAgent2D or NavigationAgent3D under it to find the way, so it does not move. Add one under it, or pick one under Agent." },
+			{ NO_GOAL,
+					"Navigate To on {machine}: {setting} holds no node to go to (it may have been removed), so it stands still." },
+		};
+		if (body || !is_any_of(which, WRONG_AGENT, NO_AGENT)) {
+			report_warning(warnings, which, m, index,
+					{ { "body", body },
+							{ "setting",
+									to_node_variable.is_empty() ? String("To Node")
+																: vformat("To Node Variable %s", to_node_variable) } });
+		}
+	}
+};
+
+// A script's node may stand for an agent by having its methods.
+static Node *agent_for(const Work<TWNavigateToAction> &work, const Node *body) {
+	if (work->agent_path.is_empty()) {
+		return nav_agent_of(body);
+	}
+	Node *agent = work.node(work->agent_path);
+	return agent && agent->has_method(TW_NAME("get_next_path_position")) ? agent : nullptr;
+}
+
+// Nil for a node that isn't there.
+static Variant goal_for(const Work<TWNavigateToAction> &work, const Node *body) {
+	if (!is_empty(work->to_node_variable) || !work->to_node_path.is_empty()) {
+		const Node *node = work.node(work->to_node_path, work->to_node_variable);
+		return node ? position_of(node) : Variant();
+	}
+	const Variant to = work.value(work->to, work->to_variable);
+	return is_2d(body) ? Variant(as_vector2(to)) : Variant(as_vector3(to));
+}
+
+static bool is_a_place(const Variant &goal) {
+	return !holds_nothing(goal) && as_vector3(goal).is_finite();
+}
+
+namespace {
+
+// What the agent knows in one frame.
+struct Guidance {
+	// Until the scene's map is made, no goal can be reached and none is out of reach.
+	bool is_known = true;
+	bool is_reachable = false;
+	bool is_at_the_end = false;
+	double near_enough = 0;
+	// Nil when there is no way to go.
+	Variant next;
+};
+
+} // namespace
+
+static Guidance ask_agent(Node *agent, const Variant &goal, bool in_2d, const Dictionary &memory) {
+	Guidance guidance;
+	guidance.near_enough = as_number(agent->get(TW_NAME("target_desired_distance")));
+	if (!is_a_place(goal)) {
+		return guidance;
+	}
+	aim_agent(agent, goal, in_2d);
+	MapState state = MapState::ANSWERS;
+	with_2d_or_3d<NavigationAgent2D, NavigationAgent3D>(agent, [&](auto &own) {
+		state = state_of_map(own.get_navigation_map(), std::is_same_v<decltype(own), NavigationAgent2D &>, memory);
+	});
+	guidance.is_known = state != MapState::NOT_YET;
+	if (state != MapState::ANSWERS) {
+		return guidance;
+	}
+	// It sends its signals while it is asked.
+	const uint64_t id = agent->get_instance_id();
+	const auto ask = [&](const StringName &method) {
+		return ObjectDB::get_instance(id) ? agent->call(method) : Variant();
+	};
+	guidance.is_reachable = ask(TW_NAME("is_target_reachable")).booleanize();
+	guidance.is_at_the_end = ask(TW_NAME("is_navigation_finished")).booleanize();
+	if (!guidance.is_at_the_end) {
+		guidance.next = ask(TW_NAME("get_next_path_position"));
+	}
+	return guidance;
+}
+
+// True once in a visit to the state. A goal may be out of reach for a moment, as a node is that jumps, but a walk that
+// has ended short of it is not to pass for a success.
+static bool is_time_to_tell(Dictionary &memory, const Guidance &guidance, bool has_fallen_short, double delta) {
+	Variant &told = memory[TW_NAME("told")];
+	if (told.booleanize() || !guidance.is_known) {
+		return false;
+	}
+	constexpr double patience = 0.25;
+	Variant &unreachable_for = memory[TW_NAME("unreachable_for")];
+	unreachable_for = guidance.is_reachable ? 0.0 : as_number(unreachable_for) + delta;
+	told = !guidance.is_reachable && (has_fallen_short || double(unreachable_for) >= patience);
+	return told;
+}
+
+static void say_it_is_no_character(Node *body) {
+	if (!body->has_meta(TW_NAME("tarnwick_moved_by_position"))) {
+		body->set_meta(TW_NAME("tarnwick_moved_by_position"), true);
+		UtilityFunctions::push_warning(vformat(
+				"%s is not a character body, so it is moved straight to where it is going and will not slide round walls or fall.",
+				body->get_name()));
+	}
+}
+
+static void start(Work<TWNavigateToAction> &work) {
+	const Node *body = work.node(work->body_path);
+	Node *agent = body ? agent_for(work, body) : nullptr;
+	const Variant goal = agent ? goal_for(work, body) : Variant();
+	if (is_a_place(goal)) {
+		aim_agent(agent, goal, is_2d(body), true);
+	}
+}
+
+static void walk(Work<TWNavigateToAction> &work, double delta) {
+	Node *body = work.node(work->body_path);
+	Node *agent = body ? agent_for(work, body) : nullptr;
+	if (!agent) {
+		return TW_GIVE_UP(work, _warn, !body ? NO_BODY : work->agent_path.is_empty() ? NO_AGENT : WRONG_AGENT, body);
+	}
+	const Variant goal = goal_for(work, body);
+	if (holds_nothing(goal)) {
+		Walker(work, body, delta).stand_still();
+		return TW_WARN(work, _warn, NO_GOAL, body);
+	}
+
+	Dictionary &memory = work.memory();
+	const uint64_t body_id = body->get_instance_id();
+	const auto can_go_on = [&] { return work.still_here() && ObjectDB::get_instance(body_id); };
+	const Guidance guidance = ask_agent(agent, goal, is_2d(body), memory);
+	if (!can_go_on()) {
+		return;
+	}
+	const Walker walker(work, body, delta);
+	const double distance = walker.distance_to(goal);
+	const bool is_near = distance <= guidance.near_enough;
+	if (is_time_to_tell(memory, guidance, guidance.is_at_the_end && !is_near, delta) &&
+			!(work.send(work->no_path_event) && can_go_on())) {
+		return;
+	}
+
+	const bool has_arrived = is_near || guidance.is_at_the_end;
+	const bool is_news = work.is_news(TW_NAME("arrived"), has_arrived);
+	if (has_arrived || holds_nothing(guidance.next)) {
+		walker.stand_still();
+	} else {
+		walker.walk_toward(guidance.next, work.number(work->speed, work->speed_variable), distance);
+		if (!walker.is_character()) {
+			say_it_is_no_character(body);
+		}
+	}
+	if (has_arrived && (!is_news || work.send(work->arrived_event)) && work->finish_on_arrival) {
+		work.finish();
+	}
+}
+
+TW_DESCRIBE(TWNavigateToAction) {
+	kind.category("navmesh");
+	kind.script("navmesh_move");
+	kind.key("navigate_to");
+	kind.help(
+			"Walk a character to a place or a node, finding its way round walls on the navigation mesh. The character needs a NavigationAgent2D or NavigationAgent3D under it, and the level a navigation region. Where there is no way, it goes as near as it can.");
+	kind.enter<start>();
+	kind.update<walk>();
+
+	TW_SETTING(body_path).help("The body that walks. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(agent_path).help("The navigation agent that finds the way. Leave empty for the one under the body.");
+	TW_SETTING(to)
+			.declared(Variant::VECTOR3)
+			.in_2d(Vector2())
+			.help("The place to go to, with two numbers in a 2D game and three in a 3D one.");
+	TW_SETTING(to_variable).help("Read the place from this variable instead.");
+	TW_SETTING(to_node_path).help("Go to this node, wherever it moves. It wins over the place above.");
+	TW_SETTING(to_node_variable).help("Go to the node held in this variable instead.");
+	TW_SETTING(speed).amount().help("How far it walks in a second, in metres in 3D or pixels in 2D.");
+	TW_SETTING(speed_variable).help("Read the speed from this variable instead.");
+	TW_SETTING(turn_to_face).help("Turn it to face the way it walks.");
+	TW_SETTING(turn_speed).range("0,30,0.1,or_greater,hide_slider").help("How quickly it turns. Higher is snappier.");
+	TW_SETTING(falls).help("Gravity pulls on it while it walks. Untick it for a 2D game seen from above.");
+	TW_SETTING(finish_on_arrival)
+			.help("Finish when it gets there. Off keeps it there, and it walks back when it is pushed away.");
+	TW_SETTING(arrived_event).help("Event sent when it gets there, or as near as it can.");
+	TW_SETTING(no_path_event).help("Event sent when the goal cannot be reached, once each time the state is entered.");
+
+	TW_WARNING(_warn, "which", "body", DEFVAL(Variant()));
+}
+
+} // namespace godot

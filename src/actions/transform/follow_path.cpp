@@ -1,0 +1,152 @@
+#include "path_line.hpp"
+
+#include "kind/kind.hpp"
+#include "toolbox/motion/facing.hpp"
+
+#include <cmath>
+
+namespace godot {
+
+enum { NO_NODE, NO_LINE, OTHER_WORLD };
+
+class TWFollowPathAction : public TWMachineAction {
+	TW_KIND(TWFollowPathAction, TWMachineAction)
+
+public:
+	TW_ENUM(Going, ONCE, LOOP, PING_PONG)
+
+	NodePath node_path;
+	NodePath path_path;
+	double speed = 3;
+	Going going = ONCE;
+	bool turn_to_face = true;
+	StringName arrived_event;
+	StringName store_progress_in;
+
+	String summary_default() const override {
+		const char *verb = going == LOOP ? "Go round" : going == PING_PONG ? "Go back and forth along" : "Follow";
+		return vformat("%s %s", verb, name_in_line(path_path, not_picked()));
+	}
+	bool uses_run_mode_default() const override { return false; }
+	bool works_after_finishing_default() const override { return goes_on(); }
+
+	bool goes_on() const { return is_any_of(going, LOOP, PING_PONG); }
+
+	void _warn_follow(TWMachineBase *m, int32_t index, int32_t which, Node *node, Node *path) const {
+		static constexpr Warning warnings[] = {
+			{ NO_NODE,
+					"Follow Path on {machine}: {no_node}, so nothing moves along the path. Pick what moves under Node, or leave it empty for Self." },
+			{ NO_LINE, "Follow Path on {machine}: {no_line}, so nothing moves along it." },
+			{ OTHER_WORLD,
+					"Follow Path on {machine}: {node} cannot follow {path}, because one is 2D and the other 3D, so it does not move." },
+		};
+		if (which != OTHER_WORLD || (node && path)) {
+			report_warning(warnings, which, m, index,
+					{ { "no_node",
+							  node_path.is_empty() ? String("there is no node here to move")
+												   : vformat("there is no node at %s", String(node_path)) },
+							{ "no_line", missing_path_words(path_path, path) }, { "node", node }, { "path", path } });
+		}
+	}
+};
+
+namespace {
+
+struct Journey {
+	double along;
+	bool backwards;
+
+	// True when that reaches an end. What is left of the distance is gone beyond it, but never past a second one.
+	bool go(double p_distance, double p_length, TWFollowPathAction::Going p_going) {
+		const double reached = along + (backwards ? -p_distance : p_distance);
+		along = Math::is_finite(real_t(reached)) ? reached : along;
+		if (along >= p_length) {
+			backwards = p_going == TWFollowPathAction::PING_PONG;
+			along = backwards							  ? MAX(2 * p_length - along, 0.0)
+					: p_going == TWFollowPathAction::LOOP ? std::fmod(along, p_length)
+														  : p_length;
+			return true;
+		}
+		if (along <= 0 && backwards) {
+			along = MIN(-along, p_length);
+			backwards = false;
+			return true;
+		}
+		return false;
+	}
+};
+
+} // namespace
+
+// Less than this has no direction to speak of.
+static constexpr real_t least_move_squared = 1e-6;
+
+static void face_along(Node2D &node, const Vector2 &moved) {
+	if (moved.length_squared() > least_move_squared) {
+		node.set_global_rotation(moved.angle());
+	}
+}
+
+static void face_along(Node3D &node, const Vector3 &moved) {
+	if (Vector2(moved.x, moved.z).length_squared() > least_move_squared) {
+		turn_toward(&node, moved, 1);
+	}
+}
+
+static void follow(Work<TWFollowPathAction> &work, double delta) {
+	Node *node = work.node(work->node_path);
+	const PathLine line(work->path_path.is_empty() ? nullptr : work.node(work->path_path));
+	if (!node || !line.is_drawn()) {
+		return TW_GIVE_UP(work, _warn_follow, node ? NO_LINE : NO_NODE, node, line.path);
+	}
+	Dictionary &memory = work.memory();
+	Variant &along = memory[TW_NAME("along")];
+	Variant &backwards = memory[TW_NAME("backwards")];
+	Journey journey = { as_number(along), backwards.booleanize() };
+	const bool arrived = journey.go(delta * work->speed, line.length, work->going);
+	along = journey.along;
+	backwards = journey.backwards;
+
+	const bool could = line.with_node(node, [&](auto &mover, auto &curve, const auto &to_world) {
+		const auto before = mover.get_global_position();
+		const auto place = to_world.xform(curve.sample_baked(float(journey.along), true));
+		mover.set_global_position(place);
+		if (work->turn_to_face) {
+			face_along(mover, place - before);
+		}
+	});
+	if (!could) {
+		TW_WARN(work, _warn_follow, OTHER_WORLD, node, line.path);
+	}
+	if (work.store(work->store_progress_in, journey.along / line.length) && arrived && work.send(work->arrived_event) &&
+			!work->goes_on()) {
+		work.finish();
+	}
+}
+
+static void start(Work<TWFollowPathAction> &work) {
+	follow(work, 0);
+}
+
+TW_DESCRIBE(TWFollowPathAction) {
+	kind.category("transform");
+	kind.help(
+			"Move a node along the line drawn in a Path2D or a Path3D, once, round and round, or back and forth. It suits a cart on rails, a moving platform or a camera ride. It starts at the beginning of the line each time.");
+	kind.enter<start>();
+	kind.update<follow>();
+
+	TW_SETTING(node_path).help("Node to move. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(path_path).help("The Path2D or Path3D whose line it follows.");
+	TW_SETTING(speed).amount().metres().help(
+			"How far along the line it goes in a second, in metres in 3D or pixels in 2D.");
+	TW_SETTING(going).help(
+			"What it does at the end. Once stops and finishes, Loop starts again from the beginning, and Ping Pong turns back.");
+	TW_SETTING(turn_to_face).help("Turn it to face the way it moves.");
+	TW_SETTING(arrived_event).help("Event sent each time it reaches an end of the line. Empty sends nothing.");
+	TW_SETTING(store_progress_in)
+			.help("Store how far along it is in this variable, from 0 at the beginning to 1 at the end.");
+
+	TW_WARNING(_warn_follow, "which", "node", "path");
+}
+
+} // namespace godot

@@ -1,0 +1,96 @@
+#pragma once
+
+#include "placed_node.hpp"
+
+#include "base/places.hpp"
+#include "toolbox/nodes/property_tween.hpp"
+
+#include <godot_cpp/classes/method_tweener.hpp>
+#include <godot_cpp/classes/rigid_body2d.hpp>
+
+namespace godot {
+
+// A node's way from one value of a property to another, for the kinds with the settings `node_path` and `duration`.
+// A tween sees to it, so the machine has nothing to do meanwhile; only an action with an update interval goes in steps.
+struct Glide {
+	// For a value that has to be worked into the property first.
+	using Put = void (*)(Node *, const Variant &);
+
+	StringName property;
+	Variant from;
+	Variant goal;
+	bool smooth = false;
+	// A body then changes in physics frames.
+	bool minds_physics = true;
+	Put put = nullptr;
+
+	void apply(Node *p_node, const Variant &p_value) const {
+		put ? put(p_node, p_value) : put_on(p_node, property, p_value);
+	}
+	void add_to(const Ref<Tween> &p_tween, Node *p_node, double p_seconds) const {
+		if (put || Object::cast_to<RigidBody2D>(p_node)) {
+			const auto step = [*this](Node *node, const LateArguments &value) { apply(node, value[0]); };
+			p_tween->tween_method(late_call(p_node, put ? "Rotate To: turn" : "Glide", step), from, goal, p_seconds);
+		} else {
+			p_tween->tween_property(p_node, NodePath(property), goal, p_seconds)->from(from);
+		}
+	}
+};
+
+// Called on entering, as the last thing.
+template <typename T>
+void begin_glide(const Work<T> &work, Node *node, const Glide &glide) {
+	if (!is_finite_value(glide.from) || !is_finite_value(glide.goal)) {
+		return work.finish();
+	}
+	constexpr int64_t linear = 0, sine = 1, in_and_out = 2;
+	const Pace pace = { work->duration, true, glide.smooth ? sine : linear, in_and_out };
+	const StringName change = change_of(NodePath(glide.property));
+	const EndedChange earlier(node, change);
+	if (pace.seconds > 0 && work->get_update_interval() > 0) {
+		Dictionary &memory = work.memory();
+		memory[TW_NAME("property")] = glide.property;
+		memory[TW_NAME("from")] = glide.from;
+		memory[TW_NAME("goal")] = glide.goal;
+		memory[TW_NAME("time")] = 0.0;
+		return;
+	}
+	Ref<Tween> tween;
+	if (pace.seconds > 0) {
+		tween = tween_for(work.machine, glide.minds_physics ? node : work.machine, pace);
+	}
+	if (tween.is_valid()) {
+		glide.add_to(tween, node, pace.seconds);
+		keep_change(node, change, tween);
+	} else {
+		glide.apply(node, glide.goal);
+	}
+	finish_with_change(work, tween, pace);
+}
+
+// One of the steps.
+template <typename T>
+void glide_on(const Work<T> &work, double delta, bool smooth, Glide::Put put = nullptr) {
+	Node *node = work.node(work->node_path);
+	Dictionary &memory = work.memory();
+	Glide glide;
+	glide.goal = memory.get(TW_NAME("goal"), Variant());
+	if (!has_a_place(node) || glide.goal.get_type() == Variant::NIL) {
+		return work.finish();
+	}
+	glide.property = memory[TW_NAME("property")];
+	glide.from = memory[TW_NAME("from")];
+	glide.put = put;
+	Variant &time = memory[TW_NAME("time")];
+	time = double(time) + delta;
+	const double share = work->duration > 0 ? MAX(double(time) / work->duration, 0.0) : 1;
+	if (share >= 1) {
+		glide.apply(node, glide.goal);
+		return work.finish();
+	}
+	const double eased = smooth ? share * share * (3 - 2 * share) : share;
+	const Variant way = worked_out(glide.goal, Variant::OP_SUBTRACT, glide.from);
+	glide.apply(node, worked_out(glide.from, Variant::OP_ADD, worked_out(way, Variant::OP_MULTIPLY, eased)));
+}
+
+} // namespace godot

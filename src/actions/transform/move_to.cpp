@@ -1,0 +1,77 @@
+#include "glide.hpp"
+
+#include "kind/kind.hpp"
+
+namespace godot {
+
+class TWMoveToAction : public TWMachineAction {
+	TW_KIND(TWMoveToAction, TWMachineAction)
+
+public:
+	NodePath node_path;
+	Variant to = Vector3();
+	bool relative = false;
+	bool the_other_way = false;
+	double duration = 1;
+	bool smooth = true;
+
+	String summary_default() const override {
+		return vformat("Move%s %s %s%s%s", node_in_line(node_path), relative ? "by" : "to", said(to),
+				relative && the_other_way ? " the other way" : "", over_seconds(duration));
+	}
+	bool uses_run_mode_default() const override { return false; }
+	bool finishes_as_it_starts_default() const override { return duration <= 0 && is_typed_in("duration"); }
+	bool works_after_finishing_default() const override { return false; }
+	bool needs_every_tick_default() const override { return get_update_interval() > 0; }
+
+	void _warn_move(TWMachineBase *m, int32_t index, Node *node) const {
+		report_warning("Move To on {machine}: {why}. Pick a 2D node, a 3D node or a Control under Node.", m, index,
+				{ { "why", missing_node_words(node_path, node, "move") } });
+	}
+};
+
+static void start(Work<TWMoveToAction> &work) {
+	Node *node = work.node(work->node_path);
+	if (!has_a_place(node)) {
+		return TW_GIVE_UP(work, _warn_move, node);
+	}
+	const Variant from = position_of(node);
+	Variant goal = as_vector_for(node, work->to);
+	if (work->relative) {
+		goal = worked_out(from, work->the_other_way ? Variant::OP_SUBTRACT : Variant::OP_ADD, goal);
+	}
+	const uint64_t jumping = work->duration > 0 ? 0 : node->get_instance_id();
+	begin_glide(work, node, { TW_NAME("global_position"), from, goal, work->smooth });
+	// Or it would be drawn on its way there.
+	if (ObjectDB::get_instance(jumping) && node->is_inside_tree() && node->is_physics_interpolated()) {
+		node->reset_physics_interpolation();
+	}
+}
+
+static void step(Work<TWMoveToAction> &work, double delta) {
+	glide_on(work, delta, work->smooth);
+}
+
+TW_DESCRIBE(TWMoveToAction) {
+	kind.category("transform");
+	kind.help(
+			"Move a node to a place, or by a distance, over time, then finish. It suits a lift, a sliding door or a panel that slides in. Works on a 2D node, a 3D one and a Control, and goes through whatever is in the way.");
+	kind.enter<start>();
+	kind.update<step>();
+
+	TW_SETTING(node_path).help("Node to move. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(to)
+			.declared(Variant::VECTOR3)
+			.in_2d(Vector2())
+			.help("The place in the world to end at, with two numbers in a 2D game and three in a 3D one. A node in a variable stands for where it is when the move starts.");
+	TW_SETTING(relative).help("Treat the place above as a distance from where the node starts.");
+	TW_SETTING(the_other_way)
+			.shown_for<&self_type::relative, true>()
+			.help("Only with Relative. Move the opposite way, so a door that slid open slides shut.");
+	TW_SETTING(duration).seconds().help("Seconds the move takes. Zero puts it there at once.");
+	TW_SETTING(smooth).help("Ease in and out. Off keeps a steady speed.");
+
+	TW_WARNING(_warn_move, "node");
+}
+
+} // namespace godot

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <godot_cpp/classes/node.hpp>
+
+namespace godot {
+
+// What the kinds share that move, turn and scale a 2D node, a 3D node or a Control.
+
+// For a caption: " Door", and nothing for Self.
+String node_in_line(const NodePath &path);
+// "Tip 10, Roll -5", and `if_none` when all three are 0.
+String axis_words(double tip, double turn, double roll, const char *if_none);
+// Part of a warning: why there is nothing to move or to turn.
+String missing_node_words(const NodePath &path, const Node *node, const char *verb);
+// The same for a node that `lacks` something: "no scale".
+String lacking_node_words(const Node *node, const char *lacks, const char *verb);
+
+// Settings for the other world are hidden, once the editor has said which one the design is for.
+bool may_be_for_2d(const Object *action);
+bool may_be_for_3d(const Object *action);
+
+// A number or a vector that a node can be given. One that isn't would leave it nowhere, for good.
+bool is_finite_value(const Variant &value);
+// A Vector2 or a Vector3, as the node takes it.
+Variant as_vector_for(const Node *node, const Variant &value);
+// The same, with a single number for every direction.
+Variant as_scale_for(const Node *node, const Variant &value);
+// Of two numbers, two vectors of a kind, or a vector and a number.
+Variant worked_out(const Variant &left, Variant::Operator how, const Variant &right);
+
+// In place of node->set(), for where it is and how it is turned.
+void put_on(Node *node, const StringName &property, const Variant &value);
+// Adds to what the property holds, so that whatever else changes it isn't undone.
+void add_on(Node *node, const StringName &property, const Variant &change);
+
+// Has a Control that nobody has turned, scaled or given a pivot do so about its middle.
+void centre_control_pivot(Node *node);
+
+} // namespace godot

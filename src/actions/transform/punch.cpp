@@ -1,0 +1,166 @@
+#include "placed_node.hpp"
+
+#include "kind/kind.hpp"
+#include "toolbox/nodes/property_tween.hpp"
+
+#include <godot_cpp/classes/method_tweener.hpp>
+#include <godot_cpp/classes/rigid_body2d.hpp>
+
+namespace godot {
+
+enum { NO_NODE, KEEPS_ITS_SIZE, NO_TIME };
+
+class TWPunchAction : public TWMachineAction {
+	TW_KIND(TWPunchAction, TWMachineAction)
+
+public:
+	TW_ENUM(What, POSITION, ROTATION, SCALE)
+
+	NodePath node_path;
+	What what = SCALE;
+	Variant amount = Vector3(0.3, 0.3, 0.3);
+	double duration = 0.5;
+	bool wait_for_end = true;
+
+	String summary_default() const override;
+	bool uses_run_mode_default() const override { return false; }
+	bool finishes_as_it_starts_default() const override {
+		return (!wait_for_end && is_typed_in("wait_for_end")) || (duration <= 0 && is_typed_in("duration"));
+	}
+	bool works_after_finishing_default() const override { return false; }
+	bool needs_every_tick_default() const override { return false; }
+
+	const StringName &property() const {
+		return what == POSITION	   ? TW_NAME("global_position")
+				: what == ROTATION ? TW_NAME("rotation")
+								   : TW_NAME("scale");
+	}
+	Variant kick_for(const Node *node) const;
+
+	void _warn_punch(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
+		static constexpr Warning warnings[] = {
+			{ NO_NODE, "Punch on {machine}: {why}. Pick a 2D node, a 3D node or a Control under Node." },
+			{ KEEPS_ITS_SIZE,
+					"Punch on {machine}: {node} is a RigidBody2D, which Godot's physics keeps at its own size, so its scale cannot change. Punch the picture under it instead." },
+			{ NO_TIME,
+					"Punch on {machine}: Duration is {duration}, so there is no time to spring back and nothing shows. Give it a Duration, such as 0.5." },
+		};
+		if (node || which != KEEPS_ITS_SIZE) {
+			report_warning(warnings, which, m, index,
+					{ { "why", lacking_node_words(node, "no position, rotation or scale to punch", "punch") },
+							{ "node", node }, { "duration", number(duration) } });
+		}
+	}
+};
+
+String TWPunchAction::summary_default() const {
+	const String name = name_in_line(node_path, "");
+	const String unit = what == ROTATION && is_number(amount) ? String::utf8("°") : String();
+	return vformat("Punch %s %s by %s%s%s", name.is_empty() ? String("the") : vformat("%s's", name),
+			String(property()).trim_prefix("global_"), said(amount), unit,
+			duration > 0 ? vformat(" for %s s", number(duration)) : String());
+}
+
+// A single number knocks it along x, and turns a 3D node about its upright axis.
+Variant TWPunchAction::kick_for(const Node *node) const {
+	const auto along = [&](const Vector3 &axis) {
+		return is_number(amount) ? axis * real_t(double(amount)) : as_vector3(amount);
+	};
+	switch (what) {
+		case POSITION:
+			return as_vector_for(node, along(Vector3(1, 0, 0)));
+		case ROTATION:
+			return is_2d(node) ? Variant(Math::deg_to_rad(double(along(Vector3(1, 0, 0)).x)))
+							   : Variant(along(Vector3(0, 1, 0)) * real_t(Math::deg_to_rad(1.0)));
+		default:
+			return as_scale_for(node, amount);
+	}
+}
+
+static Variant none_of(const Variant &kick) {
+	return worked_out(kick, Variant::OP_MULTIPLY, 0.0);
+}
+
+// `left` holds how much of the kick is on the node. Only the difference is written, so whatever else happens to the
+// node stays.
+static void set_kick(Node *node, const StringName &property, Array left, const Variant &kick) {
+	const Variant change = worked_out(kick, Variant::OP_SUBTRACT, left[0]);
+	left[0] = kick;
+	// Outside the tree a node has no place in the world.
+	const bool is_nowhere = is_same(property, TW_NAME("global_position")) && !node->is_inside_tree();
+	add_on(node, is_nowhere ? TW_NAME("position") : property, change);
+}
+
+static void punch(Work<TWPunchAction> &work) {
+	Node *node = work.node(work->node_path);
+	if (!has_a_place(node)) {
+		return TW_GIVE_UP(work, _warn_punch, NO_NODE, node);
+	}
+	if (work->what == TWPunchAction::SCALE && Object::cast_to<RigidBody2D>(node)) {
+		return TW_GIVE_UP(work, _warn_punch, KEEPS_ITS_SIZE, node);
+	}
+	if (!(work->duration > 0)) {
+		return TW_GIVE_UP(work, _warn_punch, NO_TIME, node);
+	}
+	const Variant kick = work->kick_for(node);
+	const Pace pace = { work->duration, work->wait_for_end };
+	const Ref<Tween> tween = is_finite_value(kick) ? tween_for(work.machine, node, pace) : Ref<Tween>();
+	if (tween.is_null()) {
+		return work.finish();
+	}
+	const StringName &property = work->property();
+	const Array left = Array::make(none_of(kick));
+	// It belongs to the node alone, which may outlive the machine and its design.
+	const Callable spring = late_call(node, "Punch: spring back",
+			[property, left](Node *punched, const LateArguments &now) { set_kick(punched, property, left, now[0]); });
+	tween->tween_method(spring, kick, none_of(kick), pace.seconds)
+			->set_trans(Tween::TRANS_ELASTIC)
+			->set_ease(Tween::EASE_OUT);
+	if (pace.wait_for_end) {
+		Dictionary &memory = work.memory();
+		memory[TW_NAME("left")] = left;
+		memory[TW_NAME("id")] = int64_t(node->get_instance_id());
+		memory[TW_NAME("setting")] = property;
+	}
+	if (work->what != TWPunchAction::POSITION) {
+		centre_control_pivot(node);
+	}
+	set_kick(node, property, left, kick);
+	if (work.machine_exists()) {
+		finish_with_change(work, tween, pace);
+	}
+}
+
+static void take_off_the_rest(Work<TWPunchAction> &work) {
+	Dictionary &memory = work.memory();
+	const Array left = memory.get(TW_NAME("left"), Array());
+	memory.erase(TW_NAME("left"));
+	Node *node =
+			left.is_empty() ? nullptr : Object::cast_to<Node>(ObjectDB::get_instance(uint64_t(memory[TW_NAME("id")])));
+	if (node && left[0] != none_of(left[0])) {
+		set_kick(node, memory[TW_NAME("setting")], left, none_of(left[0]));
+	}
+}
+
+TW_DESCRIBE(TWPunchAction) {
+	kind.category("transform");
+	kind.help(
+			"Kick a node's position, rotation or scale and let it spring back to where it was, wobbling as it settles. Think of a coin that squashes and stretches as it is picked up, an enemy that shudders when it is hit, or a button that bounces when it is pressed. Works on a 2D node, a 3D one and a Control. The kick is added to whatever the node is doing and taken off again as it springs back, the way Godot's Tween eases with its Elastic transition, so a character still walks while it shudders and two punches close together add up and never fight. It always ends where it began, even when the state is left part way. A Control whose pivot has not been moved grows and turns about its middle rather than its top left corner.");
+	kind.enter<punch>();
+	kind.exit<take_off_the_rest>();
+
+	TW_SETTING(node_path).help("Node to punch. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(what).help(
+			"What to kick. Position knocks it aside, Rotation twists it, and Scale squashes or stretches it.");
+	TW_SETTING(amount)
+			.declared(Variant::VECTOR3)
+			.in_2d(Vector2(0.3, 0.3))
+			.help("How big the kick is. For Scale, how much to add to its size. (0.3, -0.3) makes it 30% wider and 30% shorter for a moment. For Position, how far to knock it, in metres in 3D or pixels in 2D. For Rotation, degrees. A 2D node or a Control uses the first number, and a 3D node tips, turns and rolls by all three.");
+	TW_SETTING(duration).seconds().help("Seconds it takes to spring back and settle. Longer wobbles for longer.");
+	TW_SETTING(wait_for_end)
+			.help("Finish only once it has settled. Off finishes at once and lets it wobble on, even after the state is left.");
+
+	TW_WARNING(_warn_punch, "which", "node");
+}
+
+} // namespace godot

@@ -1,0 +1,111 @@
+#include "placed_node.hpp"
+
+#include "kind/kind.hpp"
+#include "toolbox/nodes/property_tween.hpp"
+
+#include <godot_cpp/classes/interval_tweener.hpp>
+#include <godot_cpp/classes/method_tweener.hpp>
+
+namespace godot {
+
+class TWRotateAction : public TWMachineAction {
+	TW_KIND(TWRotateAction, TWMachineAction)
+
+public:
+	NodePath node_path;
+	double degrees_per_second = 90;
+	double tip_per_second = 0;
+	double turn_per_second = 90;
+	double roll_per_second = 0;
+
+	String summary_default() const override {
+		return may_be_for_3d(this)
+				? vformat("Keep%s turning: %s degrees a second", node_in_line(node_path),
+						  axis_words(tip_per_second, turn_per_second, roll_per_second, "0"))
+				: vformat("Keep%s turning %s degrees a second", node_in_line(node_path), number(degrees_per_second));
+	}
+	// A speed that can't change is left to a tween.
+	bool needs_every_tick_default() const override { return reads_variables() || get_update_interval() > 0; }
+
+	void _warn_turn(TWMachineBase *m, int32_t index, Node *turning) const {
+		report_warning("Rotate on {machine}: {why}. Pick a 2D node, a 3D node or a Control under Node.", m, index,
+				{ { "why", missing_node_words(node_path, turning, "turn") } });
+	}
+};
+
+// Degrees a second, as the node takes them. Nil for a speed that turns nothing.
+static Variant rate_for(const TWRotateAction &action, const Node *node) {
+	const bool flat = is_2d(node);
+	const Vector3 rate = flat
+			? Vector3(real_t(action.degrees_per_second), 0, 0)
+			: Vector3(real_t(action.tip_per_second), real_t(action.turn_per_second), real_t(action.roll_per_second));
+	if (!rate.is_finite() || rate.is_zero_approx()) {
+		return Variant();
+	}
+	return flat ? Variant(action.degrees_per_second) : Variant(rate);
+}
+
+static void turn_for(Node *node, const Variant &rate, double seconds) {
+	add_on(node, TW_NAME("rotation_degrees"), worked_out(rate, Variant::OP_MULTIPLY, seconds));
+}
+
+// For a tween that counts through one second again and again. Each step adds its own part only: a tween of the property
+// would wipe out a punch, which would then take its kick off a second time.
+static Callable turner_of(Node *node, const Variant &rate) {
+	return late_call(
+			node, "Rotate: turn", [rate, last = std::make_shared<double>(0)](Node *turning, const LateArguments &now) {
+				const double second = now[0];
+				turn_for(turning, rate, second - std::exchange(*last, second < 1 ? second : 0));
+			});
+}
+
+static void start(Work<TWRotateAction> &work) {
+	Node *node = work.node(work->node_path);
+	if (!has_a_place(node)) {
+		return TW_WARN(work, _warn_turn, node);
+	}
+	const Variant rate = rate_for(*work, node);
+	if (work->needs_every_tick_default() || rate.get_type() == Variant::NIL) {
+		return;
+	}
+	const Ref<Tween> tween = tween_for(work.machine, work.machine, Pace());
+	if (tween.is_valid()) {
+		tween->set_loops()->tween_method(turner_of(node, rate), 0.0, 1.0, 1);
+		// A round has to take its second also when the node is gone, or the engine goes round for ever in one frame.
+		tween->parallel()->tween_interval(1);
+		work.machine->keep_tween(work.index, tween);
+	}
+}
+
+static void turn(Work<TWRotateAction> &work, double delta) {
+	Node *node = work.node(work->node_path);
+	const Variant rate = has_a_place(node) ? rate_for(*work, node) : Variant();
+	if (rate.get_type() != Variant::NIL) {
+		turn_for(node, rate, delta);
+	}
+}
+
+TW_DESCRIBE(TWRotateAction) {
+	kind.category("transform");
+	kind.script("keep_turning");
+	kind.help(
+			"Keep a node turning at a steady speed while the state runs, such as a coin, a fan or a saw blade. The state doesn't wait for it.");
+	kind.does_once<start>();
+	kind.update<turn>();
+
+	const auto in_2d = [](const TWRotateAction &action) { return may_be_for_2d(&action); };
+	const auto in_3d = [](const TWRotateAction &action) { return may_be_for_3d(&action); };
+	TW_SETTING(node_path).help("Node to turn. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(degrees_per_second)
+			.shown_when(in_2d)
+			.help("For a 2D node or a Control, how fast it turns clockwise. Below 0 turns it the other way.");
+	TW_SETTING(tip_per_second).shown_when(in_3d).help("For a 3D node, degrees a second about X, as a wheel rolls.");
+	TW_SETTING(turn_per_second).shown_when(in_3d).help("For a 3D node, degrees a second about Y, as a coin spins.");
+	TW_SETTING(roll_per_second)
+			.shown_when(in_3d)
+			.help("For a 3D node, degrees a second about Z, as a propeller turns.");
+
+	TW_WARNING(_warn_turn, "turning");
+}
+
+} // namespace godot

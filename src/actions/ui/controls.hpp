@@ -1,0 +1,27 @@
+#pragma once
+
+#include "kind/work.hpp"
+#include "toolbox/nodes/signals.hpp"
+
+namespace godot {
+
+// The nodes that the inspector offers where words are written or read. Any with a property `text` will do.
+inline constexpr const char *nodes_with_words = "Label,Button,RichTextLabel,LineEdit,TextEdit,Label3D";
+
+// Call it before anything is stored: that may leave the state, and only who listens by then is told to stop.
+template <typename T, typename F>
+void listen_to_control(const Work<T> &work, Object *control, const StringName &signal, F then) {
+	listen(work, control, signal, "Tarnwick listening to a control", std::move(then));
+}
+
+// What the player has answered counts, even when storing the answer has already moved the machine on.
+template <typename T>
+void send_even_if_left(const Work<T> &work, const StringName &event) {
+	if (work.still_here()) {
+		work.send(event);
+	} else {
+		work.send_from_signal(event);
+	}
+}
+
+} // namespace godot

@@ -1,0 +1,69 @@
+#include "controls.hpp"
+
+#include "kind/kind.hpp"
+#include "toolbox/nodes/properties.hpp"
+
+#include <godot_cpp/classes/rich_text_label.hpp>
+
+namespace godot {
+
+enum { NO_NODE, NO_WORDS, NO_VARIABLE, UNFIT_VARIABLE };
+
+class TWGetTextAction : public TWMachineAction {
+	TW_KIND(TWGetTextAction, TWMachineAction)
+
+public:
+	NodePath node_path;
+	StringName store_in;
+
+	String summary_default() const override { return vformat("%s = %s's text", store_in, name_in_line(node_path)); }
+
+	void _warn_get_text(TWMachineBase *m, int32_t index, int32_t which, Node *node, const Variant &now) const {
+		static constexpr Warning warnings[] = {
+			{ NO_NODE,
+					"Get Text on {machine}: there is no node at {path} to read. Pick a Label, a LineEdit or another node with words under Node." },
+			{ NO_WORDS,
+					"Get Text on {machine}: {node} has no words to read. It wants a Label, a LineEdit, a TextEdit, a RichTextLabel or a Button." },
+			{ NO_VARIABLE,
+					"Get Text on {machine}: Store In is empty, so the words of {node} go nowhere. Pick a String variable there." },
+			{ UNFIT_VARIABLE,
+					"Get Text on {machine}: {variable} holds {held}, and words are a String, so {variable} is left as it was. Store them in a String variable." },
+		};
+		if (node || is_any_of(which, NO_NODE, UNFIT_VARIABLE)) {
+			report_warning(warnings, which, m, index,
+					{ { "path", name_in_line(node_path) }, { "node", node }, { "variable", store_in },
+							{ "held", kind_in_words(now) } });
+		}
+	}
+};
+
+static void get_text(Work<TWGetTextAction> &work) {
+	Node *node = work.node(work->node_path);
+	if (!node || !has_property(node, TW_NAME("text"))) {
+		return TW_WARN(work, _warn_get_text, node ? NO_WORDS : NO_NODE, node, Variant());
+	}
+	if (is_empty(work->store_in)) {
+		return TW_WARN(work, _warn_get_text, NO_VARIABLE, node, Variant());
+	}
+	const RichTextLabel *rich = Object::cast_to<RichTextLabel>(node);
+	const String words = rich ? rich->get_parsed_text() : UtilityFunctions::str(node->get(TW_NAME("text")));
+	if (!work.store_fitted(work->store_in, words)) {
+		TW_WARN(work, _warn_get_text, UNFIT_VARIABLE, node, work.variable(work->store_in));
+	}
+}
+
+TW_DESCRIBE(TWGetTextAction) {
+	kind.category("ui");
+	kind.help(
+			"Copy the words of a LineEdit, a Label or another node with words into a variable, such as the name the player has typed. A RichTextLabel gives its words without their tags.");
+	kind.does<get_text>();
+
+	TW_SETTING(node_path)
+			.hint(PROPERTY_HINT_NODE_PATH_VALID_TYPES, nodes_with_words)
+			.help("The node to read. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(store_in).help("The String variable the words go into.");
+
+	TW_WARNING(_warn_get_text, "which", "node", "now");
+}
+
+} // namespace godot

@@ -1,0 +1,240 @@
+#include "kind/kind.hpp"
+#include "toolbox/nodes/cameras.hpp"
+#include "toolbox/nodes/signals.hpp"
+
+#include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/classes/rendering_server.hpp>
+
+#include <optional>
+
+namespace godot {
+
+enum { NO_CONTROL, NO_MARKER, NOTHING_PICKED, NO_TARGET };
+
+class TWOffScreenIndicatorAction : public TWMachineAction {
+	TW_KIND(TWOffScreenIndicatorAction, TWMachineAction)
+
+public:
+	NodePath marker_path;
+	NodePath target_path;
+	double lift = 40;
+	double edge_margin = 32;
+	bool point_when_off_screen = true;
+	bool only_when_off_screen = false;
+	bool around_the_middle = false;
+	double radius = 180;
+
+	String summary_default() const override {
+		return vformat(around_the_middle ? "Point round the middle at %s" : "Mark %s on the screen",
+				name_in_line(target_path, not_picked()));
+	}
+
+	void _warn_marker(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
+		static constexpr Warning warnings[] = {
+			{ NO_CONTROL,
+					"Off Screen Indicator on {machine}: {node} is not a Control, so there is nothing to put on the screen. The marker is a Control in your HUD, such as a TextureRect." },
+			{ NO_MARKER,
+					"Off Screen Indicator on {machine}: there is no node at {marker} to use as the marker. Pick a Control in your HUD, such as a TextureRect, under Marker." },
+			{ NOTHING_PICKED,
+					"Off Screen Indicator on {machine}: nothing is picked to mark, so the marker stays hidden. Pick the thing it marks under Target." },
+			{ NO_TARGET,
+					"Off Screen Indicator on {machine}: there is no node at {target} to mark, so the marker stays hidden. Pick the thing it marks under Target." },
+		};
+		if (node || which != NO_CONTROL) {
+			report_warning(warnings, which, m, index,
+					{ { "node", node }, { "marker", name_in_line(marker_path) },
+							{ "target", name_in_line(target_path) } });
+		}
+	}
+};
+
+using MarkerWork = Work<TWOffScreenIndicatorAction>;
+
+static const StringName &own_turn_key() {
+	return TW_NAME("tarnwick_marker_turn");
+}
+
+// Where the marker's middle goes, and how it is turned there. Without a turn it keeps the one it has.
+struct Placing {
+	Vector2 middle;
+	std::optional<double> turn;
+	bool is_shown = true;
+};
+
+// In front is up, and so is what lies in no direction.
+static Vector2 direction_from_middle(const Node *target) {
+	Vector2 way;
+	if (const CanvasItem *flat = Object::cast_to<CanvasItem>(target)) {
+		way = flat->get_global_transform_with_canvas().get_origin() - flat->get_viewport_rect().get_center();
+	} else if (const Node3D *solid = Object::cast_to<Node3D>(target)) {
+		if (const Camera3D *camera = camera_showing(solid)) {
+			const Transform3D eye = camera->get_global_transform();
+			const Vector3 seen = eye.basis.inverse().xform(solid->get_global_position() - eye.origin);
+			way = Vector2(seen.x, seen.z);
+		}
+	}
+	return way.is_zero_approx() ? Vector2(0, -1) : way.normalized();
+}
+
+// None for what is behind the camera.
+static std::optional<Vector2> point_on_screen(const Node *target) {
+	if (const CanvasItem *flat = Object::cast_to<CanvasItem>(target)) {
+		return flat->get_global_transform_with_canvas().get_origin();
+	}
+	const Node3D *solid = Object::cast_to<Node3D>(target);
+	if (const Camera3D *camera = camera_showing(solid)) {
+		const Vector3 place = solid->get_global_position();
+		if (!camera->is_position_behind(place)) {
+			return camera->unproject_position(place);
+		}
+	}
+	return std::nullopt;
+}
+
+static Placing on_the_ring(const TWOffScreenIndicatorAction &action, const Node *target, const Rect2 &screen) {
+	const Vector2 way = direction_from_middle(target);
+	return { screen.get_center() + way * real_t(action.radius), way.angle() };
+}
+
+static Placing over_it_or_at_the_edge(
+		const TWOffScreenIndicatorAction &action, const Node *target, const Rect2 &screen, const Control *marker) {
+	const std::optional<Vector2> seen = point_on_screen(target);
+	const Vector2 middle = screen.get_center();
+	const Vector2 point = seen ? *seen - Vector2(0, real_t(action.lift)) : middle - Vector2(0, screen.size.y);
+	const Rect2 inner = screen.grow(real_t(-action.edge_margin));
+	Placing placing;
+	if (seen && inner.size.x > 0 && inner.size.y > 0 && inner.has_point(point)) {
+		placing = { point, as_number(marker->get_meta(own_turn_key(), 0.0)), !action.only_when_off_screen };
+	} else {
+		const Vector2 way = point - middle;
+		double share = 1;
+		for (int axis = 0; axis < 2; axis++) {
+			if (Math::abs(way[axis]) >= 0.00001) {
+				share = MIN(share, inner.size[axis] * 0.5 / Math::abs(way[axis]));
+			}
+		}
+		placing = { middle + way * real_t(share), way.angle() };
+	}
+	if (!action.point_when_off_screen) {
+		placing.turn.reset();
+	}
+	return placing;
+}
+
+static void put(Control *marker, const Placing &placing) {
+	if (placing.middle.is_finite()) {
+		const Vector2 half = marker->get_size() / 2;
+		marker->set_pivot_offset(half);
+		if (placing.turn) {
+			marker->set_rotation(*placing.turn);
+		}
+		// A control's global position is that of its corner, which turns with it.
+		marker->set_global_position(placing.middle - marker->get_global_transform().basis_xform(half));
+	}
+	marker->set_visible(placing.is_shown);
+}
+
+// Null for a target that isn't there to be marked. One that has been may go without a word.
+static Node *find_target(MarkerWork &work, Dictionary &memory) {
+	if (work->target_path.is_empty()) {
+		TW_WARN(work, _warn_marker, NOTHING_PICKED, nullptr);
+		return nullptr;
+	}
+	Node *target = work.node(work->target_path);
+	if (target && target->is_inside_tree()) {
+		memory[TW_NAME("target_seen")] = true;
+		return target;
+	}
+	if (!target && !memory.has(TW_NAME("target_seen"))) {
+		TW_WARN(work, _warn_marker, NO_TARGET, nullptr);
+	}
+	return nullptr;
+}
+
+static void place(MarkerWork &work, Dictionary &memory) {
+	Node *node = work.node(work->marker_path);
+	Control *marker = Object::cast_to<Control>(node);
+	if (!marker) {
+		return TW_WARN(work, _warn_marker, node ? NO_CONTROL : NO_MARKER, node);
+	}
+	const Node *target = find_target(work, memory);
+	if (!target || !marker->is_inside_tree()) {
+		return marker->hide();
+	}
+	const Rect2 screen = marker->get_viewport_rect();
+	put(marker,
+			work->around_the_middle ? on_the_ring(*work, target, screen)
+									: over_it_or_at_the_edge(*work, target, screen, marker));
+}
+
+static void follow(MarkerWork &work, double) {
+	Dictionary &memory = work.memory();
+	memory[TW_NAME("due")] = true;
+	place(work, memory);
+}
+
+// Cameras and bodies may have moved since the machine's turn, and the marker would trail them by a frame.
+static void place_before_drawing(MarkerWork &work, const LateArguments &) {
+	Dictionary &memory = work.memory();
+	if (memory.erase(TW_NAME("due")) && work.machine->is_inside_tree()) {
+		place(work, memory);
+	}
+}
+
+static void start(MarkerWork &work) {
+	Control *marker = work.node<Control>(work->marker_path);
+	if (marker && !marker->has_meta(own_turn_key())) {
+		marker->set_meta(own_turn_key(), marker->get_rotation());
+	}
+	listen(work, RenderingServer::get_singleton(), TW_NAME("frame_pre_draw"), "Off Screen Indicator",
+			place_before_drawing);
+	follow(work, 0);
+}
+
+static void put_away(MarkerWork &work) {
+	stop_listening(work);
+	if (Control *marker = work.node<Control>(work->marker_path)) {
+		if (marker->has_meta(own_turn_key())) {
+			marker->set_rotation(as_number(marker->get_meta(own_turn_key())));
+		}
+		marker->hide();
+	}
+}
+
+TW_DESCRIBE(TWOffScreenIndicatorAction) {
+	kind.category("ui");
+	kind.script("screen_marker");
+	kind.help(
+			"Keep a marker on the screen over something in the world, such as an arrow over the next objective, a name or a health bar over a character, or a \"!\" over someone to talk to. When the thing is off the screen the marker waits at the edge nearest it, turned to point at it, so the player always knows which way to go. The marker is any Control you make, such as a TextureRect with an arrow.");
+	kind.finishes_and_does<start>();
+	kind.update<follow>();
+	kind.exit<put_away>();
+
+	const auto off_the_ring = [](const self_type &action) { return !action.around_the_middle; };
+	TW_SETTING(marker_path)
+			.help("The marker, which is a Control in your HUD. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(target_path).help("What it marks.");
+	TW_SETTING(lift)
+			.shown_when(off_the_ring)
+			.help("Move the marker this far above the thing, in pixels on the screen, so it sits above a head.");
+	TW_SETTING(edge_margin)
+			.amount()
+			.shown_when(off_the_ring)
+			.help("Keep it this far in from the screen's edge when the thing is off screen, in pixels.");
+	TW_SETTING(point_when_off_screen)
+			.shown_when(off_the_ring)
+			.help("Turn the marker to point at the thing while it waits at the edge. Its picture should point right.");
+	TW_SETTING(only_when_off_screen)
+			.shown_when(off_the_ring)
+			.help("Hide the marker while the thing is on the screen, for a marker that only shows the way to something out of sight.");
+	TW_SETTING(around_the_middle)
+			.help("Keep the marker on a ring round the middle of the screen, turned to point the way the thing is. In front is up and behind is down. For a damage direction arrow, showing where a shot came from.");
+	TW_SETTING(radius)
+			.range("0,1000,1,or_greater,hide_slider")
+			.shown_for<&self_type::around_the_middle, true>()
+			.help("How far from the middle of the screen the ring is, in pixels.");
+
+	TW_WARNING(_warn_marker, "which", "node");
+}
+
+} // namespace godot

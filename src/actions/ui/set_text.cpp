@@ -1,0 +1,145 @@
+#include "controls.hpp"
+
+#include "kind/kind.hpp"
+#include "toolbox/input/input.hpp"
+#include "toolbox/nodes/properties.hpp"
+
+namespace godot {
+
+enum { CANNOT_REVEAL, NO_NODE, NO_WORDS };
+
+class TWSetTextAction : public TWMachineAction {
+	TW_KIND(TWSetTextAction, TWMachineAction)
+
+public:
+	NodePath node_path;
+	String text = "Score: {score}";
+	StringName text_variable;
+	double reveal_seconds = 0;
+	StringName skip_input;
+
+	TWSetTextAction() { set_run_mode(EVERY_FRAME); }
+
+	bool may_reveal() const { return reveal_seconds > 0 || !is_typed_in("reveal_seconds"); }
+
+	String summary_default() const override;
+	bool finishes_as_it_starts_default() const override { return !repeats() && !may_reveal(); }
+	bool needs_every_tick_default() const override { return !text_variable.is_empty() || may_reveal(); }
+	PackedStringArray variables_to_watch_default() const override {
+		return repeats() && text_variable.is_empty() ? godot::names_in(text) : PackedStringArray();
+	}
+
+	void _warn_text(TWMachineBase *m, int32_t index, int32_t which) const {
+		static constexpr Warning cannot_reveal = {
+			"Set Text on {machine}: {node} shows all its words at once, so Reveal Seconds does nothing here. A Label or a RichTextLabel can reveal them a letter at a time."
+		};
+		static constexpr Warning no_node = {
+			"Set Text on {machine}: there is no node at {path} to write on. Pick a Label, a Button or another node with words under Node."
+		};
+		static constexpr Warning no_words = {
+			"Set Text on {machine}: {node} has no words to show. It wants a Label, a Button, a RichTextLabel, a LineEdit, a TextEdit or a Label3D."
+		};
+		const Node *node = m ? node_of(m, node_path) : nullptr;
+		if (which == NO_NODE) {
+			report_warning(no_node, m, "set_text:" + String(node_path), { { "path", name_in_line(node_path) } });
+		} else if (which == NO_WORDS && node) {
+			report_warning(no_words, m, "set_text_words:" + String(node_path), { { "node", node } });
+		} else if (which == CANNOT_REVEAL && node) {
+			report_warning(cannot_reveal, m, index, { { "node", node } });
+		}
+	}
+};
+
+String TWSetTextAction::summary_default() const {
+	const String who = name_in_line(node_path);
+	if (text.is_empty() && text_variable.is_empty()) {
+		return vformat("Clear %s", who);
+	}
+	const String line = text_variable.is_empty() ? vformat("%s says \"%s\"", who, text.replace("\n", " / "))
+												 : vformat("%s says [%s]", who, text_variable);
+	return reveal_seconds > 0 ? vformat("%s, typed out over %s s", line, number(reveal_seconds)) : line;
+}
+
+// False where there is nothing to write on.
+static bool write_line(Work<TWSetTextAction> &work) {
+	Node *node = work.node(work->node_path);
+	if (!node || !has_property(node, TW_NAME("text"))) {
+		TW_WARN(work, _warn_text, node ? NO_WORDS : NO_NODE);
+		return false;
+	}
+	const String line = is_empty(work->text_variable)
+			? work->text
+			: UtilityFunctions::str(work.variable(work->text_variable, String()));
+	node->set(TW_NAME("text"), fill_in(line, work.machine, node));
+	return true;
+}
+
+static void start(Work<TWSetTextAction> &work) {
+	const bool has_words = write_line(work);
+	if (Node *node = work->reveal_seconds > 0 && work.still_here() ? work.node(work->node_path) : nullptr) {
+		if (has_property(node, TW_NAME("visible_ratio"))) {
+			work.memory()[TW_NAME("revealed")] = 0.0;
+			return node->set(TW_NAME("visible_ratio"), 0.0);
+		}
+		if (has_words) {
+			TW_WARN(work, _warn_text, CANNOT_REVEAL);
+		}
+	}
+	if (!work.every_frame()) {
+		work.finish();
+	}
+}
+
+// Also when the state is left in mid-line: the label would show no more of its next line than it has of this one.
+static void end_reveal(Work<TWSetTextAction> &work) {
+	if (Node *node = work.memory().erase(TW_NAME("revealed")) ? work.node(work->node_path) : nullptr) {
+		node->set(TW_NAME("visible_ratio"), 1.0);
+	}
+}
+
+static void go_on(Work<TWSetTextAction> &work, double delta) {
+	Dictionary &memory = work.memory();
+	const Variant revealed = memory.get(TW_NAME("revealed"), Variant());
+	if (revealed.get_type() == Variant::NIL) {
+		if (work.every_frame()) {
+			write_line(work);
+		}
+		return;
+	}
+	const double shown = double(revealed) + delta / MAX(work->reveal_seconds, 0.001);
+	const bool is_skipped = !is_empty(work->skip_input) && input_just_pressed(work.machine, work->skip_input);
+	if (Node *node = shown < 1 && !is_skipped ? work.node(work->node_path) : nullptr) {
+		memory[TW_NAME("revealed")] = shown;
+		node->set(TW_NAME("visible_ratio"), shown);
+	} else {
+		end_reveal(work);
+		work.finish();
+	}
+}
+
+TW_DESCRIBE(TWSetTextAction) {
+	kind.category("ui");
+	kind.help(
+			"Write a line on a Label, a Button or another node with words, such as a score that follows its variable. It keeps the line up to date while the state runs, unless Run Mode says Once, and can type it out a letter at a time.");
+	kind.enter<start>();
+	kind.update<go_on>();
+	kind.exit<end_reveal>();
+
+	TW_SETTING(node_path)
+			.hint(PROPERTY_HINT_NODE_PATH_VALID_TYPES, nodes_with_words)
+			.help("The node to write on. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(text)
+			.hint(PROPERTY_HINT_MULTILINE_TEXT)
+			.help("The line. {name} drops a variable's value in. {time:mm:ss}, {time:mm:ss left}, {share:%}, {score:000} and {price:0.00} show a number in that form.");
+	TW_SETTING(text_variable).help("Show this variable instead. Any {name} in what it holds is filled in too.");
+	TW_SETTING(reveal_seconds)
+			.seconds()
+			.help("Type the line out over this many seconds, then finish. 0 shows it at once. It needs a Label or a RichTextLabel.");
+	TW_SETTING(skip_input)
+			.shown_when([](const self_type &action) { return action.may_reveal(); })
+			.help("The input that shows the whole line at once while it is being typed out.");
+
+	TW_WARNING(_warn_text, "which");
+}
+
+} // namespace godot

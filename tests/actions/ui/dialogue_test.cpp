@@ -1,0 +1,187 @@
+// Dialogues: which answers are offered, and what is given back however one ends.
+
+#include "ui.hpp"
+
+#include <godot_cpp/classes/display_server.hpp>
+#include <script/cpp_script.hpp>
+
+using namespace godot;
+using namespace test;
+
+namespace {
+
+Ref<Script> script_of(const String &p_name) {
+	return Scripts::load("res://addons/tarnwick/runtime/" + p_name + ".gd");
+}
+
+Ref<Resource> made(const char *p_script, const Properties &p_properties = {}) {
+	const Ref<Resource> part = resource("Resource", { { "script", script_of(p_script) } });
+	with(part.ptr(), p_properties);
+	return part;
+}
+
+Ref<Resource> answer(const Properties &p_properties) {
+	return made("dialogue_answer", p_properties);
+}
+
+Ref<Resource> line(const char *p_id, const Properties &p_properties = {}) {
+	const Ref<Resource> one = made("dialogue_line", { { "id", p_id }, { "words", p_id } });
+	with(one.ptr(), p_properties);
+	return one;
+}
+
+template <typename... Lines>
+Ref<Resource> dialogue(const Lines &...p_lines) {
+	return made("dialogue", { { "lines", Array::make(p_lines...) } });
+}
+
+Node *new_box() {
+	return in_tree(node("PanelContainer", "Box", { { "script", script_of("dialogue_box") } }));
+}
+
+// "Guard: Halt [Why?] [Bye]"
+String shown_in(Node *p_box) {
+	if (!p_box->call("is_talking").booleanize()) {
+		return "closed";
+	}
+	String shown = text_in(p_box, "Column/Speaker") + ": " + text_in(p_box, "Column/Words");
+	const Node *answers = p_box->get_node_or_null("Column/Answers");
+	for (int32_t i = 0; i < answers->get_child_count(); i++) {
+		shown += " [" + text_in(answers->get_child(i)) + "]";
+	}
+	return shown;
+}
+
+} // namespace
+
+TEST("A dialogue offers the answers that are open, and follows the one picked") {
+	Node *box = new_box();
+	const Ref<Resource> quest = made("quest");
+	const Ref<Resource> talk = dialogue(
+			line("Halt",
+					{ { "speaker", "{target}" },
+							{ "answers",
+									Array::make(
+											answer({ { "words", "Why?" }, { "only_once", true }, { "to_line", "Rats" },
+													{ "set_variable", "knows" }, { "to_value", true } }),
+											Variant(),
+											answer({ { "words", "For {gold}" },
+													{ "only_if",
+															resource("TWVariableCondition",
+																	{ { "variable_name", "knows" }, { "test", 6 } }) },
+													{ "start_quest", quest }, { "send_event", "hired" },
+													{ "to_line", "Nowhere" } })) } }),
+			line("Rats", { { "answers_are", 1 }, { "answers", Array::make(answer({ { "to_line", "Halt" } })) } }));
+	const Ref<Resource> action =
+			resource("TWStartDialogueAction", { { "conversation", talk }, { "finished_event", "done" } });
+	CHECK_EQ(String(" ").join(action->call("events_sent")), "done hired");
+
+	Screen guard(in_tree(node("Node", "Guard")), action, { { "knows", false }, { "gold", 5 } });
+	CHECK_EQ(shown_in(box), "Guard: Halt [Why?]");
+	box->emit_signal("answered", 7);
+	// The first press shows the whole line.
+	tap("ui_accept");
+	tap("ui_accept");
+	CHECK_EQ(shown_in(box), ": Rats");
+	CHECK(script_of("conversation")->call("was_said", talk, "Rats").booleanize());
+	play(30);
+	tap("ui_accept");
+	CHECK_EQ(shown_in(box), "Guard: Halt [For 5]");
+	CHECK(!guard.is_finished());
+	box->emit_signal("answered", 0);
+	CHECK_EQ(shown_in(box), "closed");
+	CHECK(guard.is_finished());
+	CHECK_EQ(guard.events(), "hired done");
+	CHECK_EQ(script_of("quests")->call("status_of", quest), Variant(1));
+}
+
+TEST("The player, the pointer and the voice are given back however a dialogue ends") {
+	DisplayServer *display = DisplayServer::get_singleton();
+	display->set_up("screen");
+	display->set_feature(DisplayServer::FEATURE_TEXT_TO_SPEECH, true);
+	Input *input = Input::get_singleton();
+	input->set_mouse_mode(Input::MOUSE_MODE_CAPTURED);
+	Node *box = new_box();
+	Node *player = in_tree(node("RigidBody3D", "Player", { { "process_mode", Node::PROCESS_MODE_ALWAYS } }));
+	player->add_to_group("player");
+	const Ref<Resource> talk = dialogue(
+			line("Hello",
+					{ { "speaker", "Ann" }, { "next_line", "Silence" },
+							{ "answers",
+									Array::make(answer({ { "send_event", "leave" }, { "to_line", "Never" } })) } }),
+			line("Silence"), line("Never"));
+	talk->set("voices", Array::make(made("dialogue_voice", { { "speaker", "Ann" }, { "voice", "alto" } })));
+
+	const auto how_things_stand = [&] {
+		return vformat("%s %s %d %s", player->get("process_mode"), player->get("disable_mode"),
+				int64_t(input->get_mouse_mode()), display->tts_is_speaking());
+	};
+	const struct {
+		std::function<void(Screen &)> end;
+		const char *events;
+	} endings[] = {
+		{ [&](Screen &) {
+			 box->emit_signal("moved_on");
+			 CHECK_EQ(how_things_stand(), "4 1 0 false");
+			 box->emit_signal("moved_on");
+		 },
+				"done" },
+		{ [](Screen &ann) { ann.send("leave"); }, "leave" },
+		{ [&](Screen &) { box->emit_signal("answered", 0); }, "leave" },
+		{ [](Screen &ann) { memdelete(ann.machine); }, "" },
+		{ [&](Screen &ann) {
+			 const Screen bob(box, "TWStartDialogueAction", { { "conversation", dialogue(line("Excuse me")) } });
+			 CHECK(ann.is_finished());
+			 ann.send("leave");
+			 CHECK_EQ(shown_in(box) + ", " + how_things_stand(), ": Excuse me, 4 1 0 false");
+			 bob.send("leave");
+		 },
+				"leave" },
+	};
+	for (const auto &[end, events] : endings) {
+		Screen ann(in_tree(node("Node", "Ann")), "TWStartDialogueAction",
+				{ { "conversation", talk }, { "finished_event", "done" } });
+		CHECK_EQ(how_things_stand(), "4 1 0 true");
+		end(ann);
+		CHECK_EQ(shown_in(box) + ", " + how_things_stand(), "closed, 3 0 2 false");
+		CHECK_EQ(ann.events(), events);
+	}
+	CHECK(!script_of("conversation")->call("was_said", talk, "Never").booleanize());
+
+	doing("TWStartDialogueAction", { { "conversation", talk } }, {}, player);
+	CHECK_EQ(how_things_stand(), "3 0 2 true");
+}
+
+TEST("An answer whose variable moves the machine on ends the dialogue there") {
+	Node *box = new_box();
+	const Ref<Resource> talk = dialogue(line("Well?",
+												{ { "answers",
+														Array::make(answer({ { "set_variable", "angry" },
+																{ "to_value", true }, { "to_line", "Never" } })) } }),
+			line("Never"));
+	const Ref<Resource> watch = resource("TWCheckAction",
+			{ { "run_mode", 1 },
+					{ "condition", resource("TWVariableCondition", { { "variable_name", "angry" }, { "test", 6 } }) },
+					{ "true_event", "fight" } });
+	const Array actions = Array::make(watch, resource("TWStartDialogueAction", { { "conversation", talk } }));
+	Node *guard = in_tree(machine(design(
+			Array::make(state("Talking", { { "fight", "Fighting" } }, { { "actions", actions } }), state("Fighting")),
+			{ { "variables", Array::make(variable("angry", false)) } })));
+	box->emit_signal("answered", 0);
+	CHECK_EQ(state_of(guard), "Fighting");
+	CHECK(!script_of("conversation")->call("was_said", talk, "Never").booleanize());
+}
+
+TEST("A dialogue without lines or without a box says so and finishes") {
+	const Ref<Resource> talk = dialogue(line("Hello"));
+	expect_warnings({
+			{ "TWStartDialogueAction", { { "conversation", made("dialogue") } },
+					"Start Dialogue on Machine has no dialogue to play, because it has no lines yet." },
+			{ "TWStartDialogueAction", { { "conversation", talk } },
+					"Start Dialogue on Machine: there is no Dialogue Box in the scene", "PanelContainer" },
+			{ "TWStartDialogueAction", { { "conversation", talk }, { "box_path", NodePath("..") } },
+					"Start Dialogue on Machine: Owner is not a Dialogue Box, so", "PanelContainer" },
+			{ "TWStartDialogueAction", { { "conversation", talk }, { "box_path", NodePath("Gone") } },
+					"Start Dialogue on Machine: there is no node at Gone, so" },
+	});
+}

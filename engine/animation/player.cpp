@@ -206,8 +206,8 @@ void AnimationPlayer::_bind_methods() {
 	bind.method(D_METHOD("is_playing"), &AnimationPlayer::is_playing);
 	bind.method(D_METHOD("is_animation_active"), &AnimationPlayer::is_animation_active);
 	bind.method(D_METHOD("get_current_animation"), &AnimationPlayer::get_current_animation);
-	ADD_PROPERTY(PropertyInfo(Variant::STRING_NAME, "current_animation", PROPERTY_HINT_NONE, "", PROPERTY_USAGE_EDITOR), "",
-			"get_current_animation");
+	ADD_PROPERTY(PropertyInfo(Variant::STRING_NAME, "current_animation", PROPERTY_HINT_NONE, "", PROPERTY_USAGE_EDITOR),
+			"", "get_current_animation");
 	bind.method(D_METHOD("get_assigned_animation"), &AnimationPlayer::get_assigned_animation);
 	bind.method(D_METHOD("get_current_animation_position"), &AnimationPlayer::get_current_animation_position);
 	bind.method(D_METHOD("get_current_animation_length"), &AnimationPlayer::get_current_animation_length);

@@ -28,7 +28,8 @@ static double length_of_theora(const String &p_path) {
 	const std::string_view file(reinterpret_cast<const char *>(data.ptr()), size_t(data.size()));
 	const size_t header = file.find("\x80theora");
 	const size_t page = file.rfind("OggS");
-	if (header == file.npos || page == file.npos || header + header_size > page || page + page_head_size > file.size()) {
+	if (header == file.npos || page == file.npos || header + header_size > page ||
+			page + page_head_size > file.size()) {
 		return 0;
 	}
 	const uint64_t pictures = high_byte_first(file.substr(header + 22, 4));
@@ -42,7 +43,8 @@ static double length_of_theora(const String &p_path) {
 void VideoStreamPlayer::set_stream(const Ref<VideoStream> &p_stream) {
 	stop();
 	stream = p_stream;
-	length = stream.is_valid() && FileAccess::file_exists(stream->get_file()) ? length_of_theora(stream->get_file()) : 0;
+	length =
+			stream.is_valid() && FileAccess::file_exists(stream->get_file()) ? length_of_theora(stream->get_file()) : 0;
 }
 
 void VideoStreamPlayer::play() {

@@ -193,7 +193,8 @@ TEST("A clip loops, turns round, stands still and is moved by hand") {
 					player->seek(1.25, true);
 				},
 				0, 0.25, 2.5, true },
-		{ "backwards from the start", Animation::LOOP_NONE, [](AnimationPlayer *player) { player->play("open", -1, -1); }, 1, 0, 0, false },
+		{ "backwards from the start", Animation::LOOP_NONE,
+				[](AnimationPlayer *player) { player->play("open", -1, -1); }, 1, 0, 0, false },
 		{ "the queue", Animation::LOOP_NONE,
 				[](AnimationPlayer *player) {
 					player->play("open");

@@ -30,12 +30,16 @@ public:
 	}
 
 	void _warn_moment(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
-		static constexpr Warning not_there = "Animation Event on {machine}: Player points at {path}, which is not there. Pick an AnimationPlayer or animated sprite under Player.";
+		static constexpr Warning not_there =
+				"Animation Event on {machine}: Player points at {path}, which is not there. Pick an AnimationPlayer or animated sprite under Player.";
 		static constexpr Warning warnings[] = {
 			{ NO_EVENT, "Animation Event on {machine} has no event to send. Pick one under Event Name." },
-			{ NO_PLAYER, "Animation Event on {machine}: there is no AnimationPlayer or animated sprite at or under {node} to watch. Pick one under Player." },
-			{ COUNTS_SECONDS, "Animation Event on {machine} is set to count in frames, but {node} is an AnimationPlayer, which counts in seconds. The number is read as seconds." },
-			{ COUNTS_FRAMES, "Animation Event on {machine} is set to count in seconds, but {node} is an animated sprite, which counts in frames. The number is read as a frame." },
+			{ NO_PLAYER,
+					"Animation Event on {machine}: there is no AnimationPlayer or animated sprite at or under {node} to watch. Pick one under Player." },
+			{ COUNTS_SECONDS,
+					"Animation Event on {machine} is set to count in frames, but {node} is an AnimationPlayer, which counts in seconds. The number is read as seconds." },
+			{ COUNTS_FRAMES,
+					"Animation Event on {machine} is set to count in seconds, but {node} is an animated sprite, which counts in frames. The number is read as a frame." },
 		};
 		if (which == NO_PLAYER && !node && !player_path.is_empty()) {
 			report_warning(not_there, m, index, { { "path", name_in_line(player_path) } });
@@ -153,7 +157,8 @@ void watch_sprite(Watching &work, Sprite &sprite) {
 
 template <typename N>
 Node *first_of(Node *from) {
-	return first_under(from, [](Node *node) { return Object::cast_to<N>(node) != nullptr; }, true);
+	return first_under(
+			from, [](Node *node) { return Object::cast_to<N>(node) != nullptr; }, true);
 }
 
 Node *search(Node *from) {
@@ -193,15 +198,20 @@ void start(Watching &work) {
 TW_DESCRIBE(TWAnimationEventAction) {
 	kind.category("animation");
 	kind.script("animation_moment");
-	kind.help("Send an event at a moment in an animation while it plays, for example a footstep sound as each foot lands, the sword's hit box on the frame it swings through or a shout at the top of a jump. Each time the animation passes the moment, loop after loop, the event is sent again. Works with an AnimationPlayer and with an animated sprite in 2D or 3D.");
+	kind.help(
+			"Send an event at a moment in an animation while it plays, for example a footstep sound as each foot lands, the sword's hit box on the frame it swings through or a shout at the top of a jump. Each time the animation passes the moment, loop after loop, the event is sent again. Works with an AnimationPlayer and with an animated sprite in 2D or 3D.");
 	kind.does_once<start>();
 	kind.update<watch>();
 	kind.exit<stop_listening>();
 
-	TW_SETTING(player_path).help("The AnimationPlayer or animated sprite. Leave empty for Self, the node this Machine works on, or the first one under it.");
+	TW_SETTING(player_path)
+			.help("The AnimationPlayer or animated sprite. Leave empty for Self, the node this Machine works on, or the first one under it.");
 	TW_SETTING(animation_name).help("The animation to watch. Empty watches whichever is playing.");
-	TW_SETTING(measured_in).help("How the moment below is counted. Seconds suit an AnimationPlayer, and frames suit an animated sprite.");
-	TW_SETTING(at).range("0,10,0.01,or_greater,hide_slider").help("The moment, in seconds from the animation's start or as the frame counting from 0.");
+	TW_SETTING(measured_in)
+			.help("How the moment below is counted. Seconds suit an AnimationPlayer, and frames suit an animated sprite.");
+	TW_SETTING(at)
+			.range("0,10,0.01,or_greater,hide_slider")
+			.help("The moment, in seconds from the animation's start or as the frame counting from 0.");
 	TW_SETTING(event_name).help("The event sent at that moment.");
 
 	TW_WARNING(_warn_moment, "which", "node");

@@ -62,11 +62,16 @@ String TWPlayAnimationAction::summary_default() const {
 void TWPlayAnimationAction::_warn_play(
 		TWMachineBase *m, int32_t index, int32_t which, Node *node, const StringName &wanted) const {
 	static constexpr Warning warnings[] = {
-		{ NO_PLAYER, "Play Animation on {machine}: {reason}. It wants an AnimationPlayer. Leave Player empty and it looks for one under the node the machine works on.", Told::EVERY_TIME },
+		{ NO_PLAYER,
+				"Play Animation on {machine}: {reason}. It wants an AnimationPlayer. Leave Player empty and it looks for one under the node the machine works on.",
+				Told::EVERY_TIME },
 		{ NO_CLIP, "Play Animation on {machine}: {node} has no animation called \"{name}\".", Told::EVERY_TIME },
-		{ NO_FOLLOWED_CLIP, "Play Animation on {machine}: {node} has no animation called \"{wanted}\", which {variable} now says. Pick one from its list, or put one of its names in the variable." },
-		{ NO_CLIP_FOR_MOTION, "Play Animation on {machine}: {node} has no animation called \"{wanted}\". Pick one from its list." },
-		{ NO_SPEED, "Play Animation on {machine} has Speed set to {speed}. Speed is how many times the clip's own speed to play at, so it has to be above zero, and the clip plays at its own speed instead. To run it the other way, tick Backwards." },
+		{ NO_FOLLOWED_CLIP,
+				"Play Animation on {machine}: {node} has no animation called \"{wanted}\", which {variable} now says. Pick one from its list, or put one of its names in the variable." },
+		{ NO_CLIP_FOR_MOTION,
+				"Play Animation on {machine}: {node} has no animation called \"{wanted}\". Pick one from its list." },
+		{ NO_SPEED,
+				"Play Animation on {machine} has Speed set to {speed}. Speed is how many times the clip's own speed to play at, so it has to be above zero, and the clip plays at its own speed instead. To run it the other way, tick Backwards." },
 	};
 	const StringName variable = followed_variable();
 	if ((!node && !is_any_of(which, NO_PLAYER, NO_SPEED)) || (which == NO_FOLLOWED_CLIP && variable.is_empty())) {
@@ -102,7 +107,8 @@ static double clip_speed(const Playing &work) {
 	return (is_usable ? work->speed : 1) * (work->backwards ? -1 : 1);
 }
 
-static void play_clip(const Playing &work, AnimationPlayer &player, const StringName &name, double speed, double blend) {
+static void play_clip(
+		const Playing &work, AnimationPlayer &player, const StringName &name, double speed, double blend) {
 	const Ref<Animation> clip = player.get_animation(name);
 	if (clip.is_valid() && !Engine::get_singleton()->is_editor_hint()) {
 		set_looping(*clip.ptr(), work->loops);
@@ -211,20 +217,28 @@ static Dictionary no_record() {
 
 TW_DESCRIBE(TWPlayAnimationAction) {
 	kind.category("animation");
-	kind.help("Play a clip on an AnimationPlayer, choosing how fast, how smoothly it takes over from the clip before it, and whether to wait for it to end. For a character, When Moving plays another clip while it moves, idle standing and walk moving in one state, and Pace keeps the walk in step with how fast it really goes, so its feet never slide.");
+	kind.help(
+			"Play a clip on an AnimationPlayer, choosing how fast, how smoothly it takes over from the clip before it, and whether to wait for it to end. For a character, When Moving plays another clip while it moves, idle standing and walk moving in one state, and Pace keeps the walk in step with how fast it really goes, so its feet never slide.");
 	kind.enter<start>();
 	kind.update<go_on>();
 
-	TW_SETTING(player_path).help("The AnimationPlayer. Leave empty for Self when it is one, or the first AnimationPlayer under Self, whatever it is called.");
-	TW_SETTING(animation_name).help("The clip's name. Read it from a variable with Wait For End off and the clip follows the variable while the state runs. One action can then give a jump clip rising and a fall clip coming down.");
+	TW_SETTING(player_path)
+			.help("The AnimationPlayer. Leave empty for Self when it is one, or the first AnimationPlayer under Self, whatever it is called.");
+	TW_SETTING(animation_name)
+			.help("The clip's name. Read it from a variable with Wait For End off and the clip follows the variable while the state runs. One action can then give a jump clip rising and a fall clip coming down.");
 	TW_SETTING(backwards).help("Run the clip from its end to its start, so a door can close with the opening clip.");
-	TW_SETTING(blend_seconds).seconds().help("Seconds to take over from whatever was playing before. Zero swaps at once, which suits a door or a lift but looks abrupt on a person. A tenth of a second or so carries a walk into a run without a jolt.");
-	TW_SETTING(speed).help("How fast to play it. 1 is the clip's own speed, 2 twice as fast, and 0.5 half. Read it from a variable and the clip keeps in step with that variable while it plays, so a run can match how fast the character is really moving and the feet do not skate.");
+	TW_SETTING(blend_seconds)
+			.seconds()
+			.help("Seconds to take over from whatever was playing before. Zero swaps at once, which suits a door or a lift but looks abrupt on a person. A tenth of a second or so carries a walk into a run without a jolt.");
+	TW_SETTING(speed).help(
+			"How fast to play it. 1 is the clip's own speed, 2 twice as fast, and 0.5 half. Read it from a variable and the clip keeps in step with that variable while it plays, so a run can match how fast the character is really moving and the feet do not skate.");
 	TW_SETTING(wait_for_end)
 			.shown_when([](const self_type &action) { return !action.uses_when_moving(); })
 			.help("Finish only when the clip ends. Off finishes at once and lets it play on. A looping clip never ends, so with one of those it finishes straight away.");
-	TW_SETTING(when_moving).help("Play this clip while the character moves, such as walk, and the one above again once it stands still. It keeps switching for as long as the state runs. Empty always plays the one above.");
-	TW_SETTING(loops).help("Play the clip round and round, even when the file says it plays once, as models from elsewhere often come that way. Idle, walk and run want it, but a jump or an attack does not.");
+	TW_SETTING(when_moving)
+			.help("Play this clip while the character moves, such as walk, and the one above again once it stands still. It keeps switching for as long as the state runs. Empty always plays the one above.");
+	TW_SETTING(loops).help(
+			"Play the clip round and round, even when the file says it plays once, as models from elsewhere often come that way. Idle, walk and run want it, but a jump or an attack does not.");
 	TW_SETTING(pace)
 			.amount()
 			.shown_when([](const self_type &action) { return action.uses_when_moving(); })

@@ -25,11 +25,16 @@ public:
 	void _warn_seek(TWMachineBase *m, int32_t index, int32_t which, Node *node, const Variant &more,
 			const Variant &length) const {
 		static constexpr Warning warnings[] = {
-			{ NO_PLAYER, "Seek Animation on {machine}: there is no AnimationPlayer here to jump. Pick one under Player." },
-			{ NO_SUCH_CLIP, "Seek Animation on {machine}: {node} has no animation called {name}. Pick one from the list beside Animation Name." },
-			{ NOTHING_PLAYED, "Seek Animation on {machine}: {node} has no clip to jump in, since none has been played. Pick one under Animation Name, or play one first with Play Animation." },
-			{ OUTSIDE_CLIP, "Seek Animation on {machine}: {more} is {length} s long, so {seconds} s is not in it. It jumped to the {end} instead." },
-			{ PLAYED_BY_TREE, "Seek Animation on {machine}: {node} is played by the AnimationTree {more}, which decides what it shows, so jumping it changes nothing you can see. Use Set Tree Parameter or Travel To for a clip in an AnimationTree." },
+			{ NO_PLAYER,
+					"Seek Animation on {machine}: there is no AnimationPlayer here to jump. Pick one under Player." },
+			{ NO_SUCH_CLIP,
+					"Seek Animation on {machine}: {node} has no animation called {name}. Pick one from the list beside Animation Name." },
+			{ NOTHING_PLAYED,
+					"Seek Animation on {machine}: {node} has no clip to jump in, since none has been played. Pick one under Animation Name, or play one first with Play Animation." },
+			{ OUTSIDE_CLIP,
+					"Seek Animation on {machine}: {more} is {length} s long, so {seconds} s is not in it. It jumped to the {end} instead." },
+			{ PLAYED_BY_TREE,
+					"Seek Animation on {machine}: {node} is played by the AnimationTree {more}, which decides what it shows, so jumping it changes nothing you can see. Use Set Tree Parameter or Travel To for a clip in an AnimationTree." },
 		};
 		if (is_any_of(which, NO_PLAYER, OUTSIDE_CLIP) || (node && (which != PLAYED_BY_TREE || object_in(more)))) {
 			report_warning(warnings, which, m, index,
@@ -91,13 +96,16 @@ static void seek(Work<TWSeekAnimationAction> &work) {
 
 TW_DESCRIBE(TWSeekAnimationAction) {
 	kind.category("animation");
-	kind.help("Jump a clip on an AnimationPlayer to a moment in it. Go back to the start to play a door's opening again from the top, straight to the end to show a chest already open when a saved game loads, or to a moment picked by a variable, such as a gauge's needle set by how full a tank is. The pose jumps there at once. A playing clip plays on from the new moment. Tick Pause to hold it there. Seconds of 0 rewinds it. Stop Sprite Animation's Show Frame does the same for an animated sprite.");
+	kind.help(
+			"Jump a clip on an AnimationPlayer to a moment in it. Go back to the start to play a door's opening again from the top, straight to the end to show a chest already open when a saved game loads, or to a moment picked by a variable, such as a gauge's needle set by how full a tank is. The pose jumps there at once. A playing clip plays on from the new moment. Tick Pause to hold it there. Seconds of 0 rewinds it. Stop Sprite Animation's Show Frame does the same for an animated sprite.");
 	kind.does_once<seek>();
 
-	TW_SETTING(player_path).help("The AnimationPlayer. Leave empty for Self when it is one, or the first AnimationPlayer under Self, whatever it is called.");
+	TW_SETTING(player_path)
+			.help("The AnimationPlayer. Leave empty for Self when it is one, or the first AnimationPlayer under Self, whatever it is called.");
 	TW_SETTING(animation_name).help("The clip to jump in. Empty keeps the clip the player has now, playing or paused.");
 	TW_SETTING(seconds).seconds().help("The moment to jump to, in seconds from the clip's start. 0 rewinds it.");
-	TW_SETTING(pause).help("Hold the clip still at that moment, as Stop Animation's Pause does. Off, it plays on. Stop Animation's Resume plays it on from there.");
+	TW_SETTING(pause).help(
+			"Hold the clip still at that moment, as Stop Animation's Pause does. Off, it plays on. Stop Animation's Resume plays it on from there.");
 
 	TW_WARNING(_warn_seek, "which", "node", "more", "length");
 }

@@ -20,9 +20,12 @@ public:
 
 	void _warn_speed(TWMachineBase *m, int32_t index, int32_t which, Node *node, Node *tree) const {
 		static constexpr Warning warnings[] = {
-			{ WRONG_NODE, "Set Animation Speed on {machine}: {node} is a {class}, which has no animation speed to set. Pick an AnimationPlayer, an AnimatedSprite2D or an AnimatedSprite3D under Node." },
-			{ NO_NODE, "Set Animation Speed on {machine}: there is no AnimationPlayer or animated sprite here to speed up or slow down. Pick one under Node." },
-			{ PLAYED_BY_TREE, "Set Animation Speed on {machine}: {node} is played by the AnimationTree {tree}, which keeps its own speed, so this changes nothing you can see. Use a TimeScale node in the AnimationTree, set with Set Tree Parameter." },
+			{ WRONG_NODE,
+					"Set Animation Speed on {machine}: {node} is a {class}, which has no animation speed to set. Pick an AnimationPlayer, an AnimatedSprite2D or an AnimatedSprite3D under Node." },
+			{ NO_NODE,
+					"Set Animation Speed on {machine}: there is no AnimationPlayer or animated sprite here to speed up or slow down. Pick one under Node." },
+			{ PLAYED_BY_TREE,
+					"Set Animation Speed on {machine}: {node} is played by the AnimationTree {tree}, which keeps its own speed, so this changes nothing you can see. Use a TimeScale node in the AnimationTree, set with Set Tree Parameter." },
 		};
 		if (which == NO_NODE || (node && (which == WRONG_NODE || tree))) {
 			report_warning(warnings, which, m, index,
@@ -56,11 +59,14 @@ static void set_speed(Work<TWSetAnimationSpeedAction> &work) {
 
 TW_DESCRIBE(TWSetAnimationSpeedAction) {
 	kind.category("animation");
-	kind.help("Change how fast an animation plays while it plays. A fan can wind up as its power comes on, a walk can speed up into a hurry, a coin can spin faster as a timer runs out, or everything can go into slow motion while a power-up lasts. Play Animation sets the speed a clip starts at, and this changes it after that. It sets the Speed Scale of an AnimationPlayer, an AnimatedSprite2D or an AnimatedSprite3D. That is the speed everything it plays is multiplied by, from now on, this clip and every one after it, until it is set again. 1 is as made.");
+	kind.help(
+			"Change how fast an animation plays while it plays. A fan can wind up as its power comes on, a walk can speed up into a hurry, a coin can spin faster as a timer runs out, or everything can go into slow motion while a power-up lasts. Play Animation sets the speed a clip starts at, and this changes it after that. It sets the Speed Scale of an AnimationPlayer, an AnimatedSprite2D or an AnimatedSprite3D. That is the speed everything it plays is multiplied by, from now on, this clip and every one after it, until it is set again. 1 is as made.");
 	kind.does<set_speed>();
 
-	TW_SETTING(node_path).help("The AnimationPlayer, AnimatedSprite2D or AnimatedSprite3D. Leave empty for Self when it is one, or the first one under Self, whatever it is called.");
-	TW_SETTING(speed_scale).help("How fast it plays. 1 is as made, 2 twice as fast, 0.5 half as fast, and 0 holds it still. A negative number plays it backwards.");
+	TW_SETTING(node_path).help(
+			"The AnimationPlayer, AnimatedSprite2D or AnimatedSprite3D. Leave empty for Self when it is one, or the first one under Self, whatever it is called.");
+	TW_SETTING(speed_scale)
+			.help("How fast it plays. 1 is as made, 2 twice as fast, 0.5 half as fast, and 0 holds it still. A negative number plays it backwards.");
 
 	TW_WARNING(_warn_speed, "which", "node", "tree");
 }

@@ -73,7 +73,8 @@ String TWSetTreeParameterAction::summary_default() const {
 	if (kind == ONE_SHOT) {
 		const String verb = label_of(text_of_enum(request), request < 0 ? request + FADE_OUT + 1 : request);
 		const String shot = name_or(String(parameter).get_base_dir(), parameter);
-		return verb.is_empty() ? String() : vformat("%s %s%s%s", verb, shot, on, waits() ? ", and wait for its end" : "");
+		return verb.is_empty() ? String()
+							   : vformat("%s %s%s%s", verb, shot, on, waits() ? ", and wait for its end" : "");
 	}
 	const String written = kind == BOOL ? String(condition ? "true" : "false")
 			: kind == VECTOR2			? name_or(direction_variable, UtilityFunctions::str(direction))
@@ -85,12 +86,16 @@ void TWSetTreeParameterAction::_warn_tree(
 		TWMachineBase *m, int32_t index, int32_t which, Node *tree, const Variant &held) const {
 	static constexpr Warning missing[] = {
 		{ NO_TREE, "Set Tree Parameter on {machine}: there is no AnimationTree here to set. Pick one under Tree." },
-		{ NO_PARAMETER, "Set Tree Parameter on {machine}: {tree} has no parameter called {parameter}, so nothing changes. Pick one from the list beside Parameter." },
+		{ NO_PARAMETER,
+				"Set Tree Parameter on {machine}: {tree} has no parameter called {parameter}, so nothing changes. Pick one from the list beside Parameter." },
 	};
 	static constexpr Warning unfit[] = {
-		{ NO_BOOL, "Set Tree Parameter on {machine}: {parameter} holds {held}, not a bool, so it cannot be set on or off. Pick Kind to match it, or pick the parameter again from the list." },
-		{ NO_VECTOR2, "Set Tree Parameter on {machine}: {parameter} holds {held}, not a Vector2. Pick Kind to match it, or pick the parameter again from the list." },
-		{ NO_FLOAT, "Set Tree Parameter on {machine}: {parameter} holds {held}, not a float. Pick Kind to match it, or pick the parameter again from the list." },
+		{ NO_BOOL,
+				"Set Tree Parameter on {machine}: {parameter} holds {held}, not a bool, so it cannot be set on or off. Pick Kind to match it, or pick the parameter again from the list." },
+		{ NO_VECTOR2,
+				"Set Tree Parameter on {machine}: {parameter} holds {held}, not a Vector2. Pick Kind to match it, or pick the parameter again from the list." },
+		{ NO_FLOAT,
+				"Set Tree Parameter on {machine}: {parameter} holds {held}, not a float. Pick Kind to match it, or pick the parameter again from the list." },
 	};
 	if (which >= NO_BOOL && which <= NO_FLOAT) {
 		report_warning(unfit[which - NO_BOOL], m, vformat("tree:%s", parameter),
@@ -110,8 +115,8 @@ static StringName path_of(const StringName &parameter) {
 // "Attack/request" fires the one-shot that "parameters/Attack/active" tells of.
 static StringName active_path_of(const StringName &request) {
 	static Cache<StringName, StringName> paths;
-	return paths.get(
-			request, [](const String &name) { return StringName(vformat("parameters/%s/active", name.get_base_dir())); });
+	return paths.get(request,
+			[](const String &name) { return StringName(vformat("parameters/%s/active", name.get_base_dir())); });
 }
 
 static bool has_parameter(const AnimationTree &tree, const StringName &parameter) {
@@ -228,20 +233,32 @@ static void go_on(Work<Action> &work, double delta) {
 TW_DESCRIBE(TWSetTreeParameterAction) {
 	kind.category("animation");
 	kind.script("set_blend");
-	kind.help("Set one of an AnimationTree's parameters. It can be a blend position that picks between walk and run by speed, a blend amount that fades one layer over another, a condition that lets the tree's state machine move on, or a OneShot, such as an attack or a hit reaction, played over whatever else is playing. A Machine tells an animated character what is happening this way, and the tree works out which clip to play. Pick the parameter from the list beside it, read from the tree itself, and Kind follows what it holds.");
+	kind.help(
+			"Set one of an AnimationTree's parameters. It can be a blend position that picks between walk and run by speed, a blend amount that fades one layer over another, a condition that lets the tree's state machine move on, or a OneShot, such as an attack or a hit reaction, played over whatever else is playing. A Machine tells an animated character what is happening this way, and the tree works out which clip to play. Pick the parameter from the list beside it, read from the tree itself, and Kind follows what it holds.");
 	kind.enter<start>();
 	kind.update<go_on>();
 
-	TW_SETTING(tree_path).help("The AnimationTree. Leave empty for Self when it is one, or the first AnimationTree under Self, whatever it is called.");
-	TW_SETTING(parameter).help("The parameter, picked from the tree's list. It is its path inside the tree without the \"parameters/\" in front, such as \"Locomotion/blend_position\", \"conditions/is_jumping\" or \"Attack/request\".");
-	TW_SETTING(kind).help("What the parameter holds, set by itself when it is picked from the list. That is a float for a blend_amount or a BlendSpace1D's blend_position, a Vector2 for a BlendSpace2D's, a bool for a condition, or a OneShot's request.");
+	TW_SETTING(tree_path).help(
+			"The AnimationTree. Leave empty for Self when it is one, or the first AnimationTree under Self, whatever it is called.");
+	TW_SETTING(parameter).help(
+			"The parameter, picked from the tree's list. It is its path inside the tree without the \"parameters/\" in front, such as \"Locomotion/blend_position\", \"conditions/is_jumping\" or \"Attack/request\".");
+	TW_SETTING(kind).help(
+			"What the parameter holds, set by itself when it is picked from the list. That is a float for a blend_amount or a BlendSpace1D's blend_position, a Vector2 for a BlendSpace2D's, a bool for a condition, or a OneShot's request.");
 	TW_SETTING(value).shown_for<&self_type::kind, FLOAT>().help("The number written, for a float.");
-	TW_SETTING(value_variable).shown_for<&self_type::kind, FLOAT>().help("Read the number from this variable instead, so it can follow the character's speed.");
+	TW_SETTING(value_variable)
+			.shown_for<&self_type::kind, FLOAT>()
+			.help("Read the number from this variable instead, so it can follow the character's speed.");
 	TW_SETTING(direction).shown_for<&self_type::kind, VECTOR2>().help("The direction written, for a Vector2.");
-	TW_SETTING(direction_variable).shown_for<&self_type::kind, VECTOR2>().help("Read the direction from this variable instead.");
-	TW_SETTING(condition).shown_for<&self_type::kind, BOOL>().help("For a condition, on lets the tree's transitions that wait for it be taken, and off holds them back.");
-	TW_SETTING(request).shown_for<&self_type::kind, ONE_SHOT>().help("For a OneShot, Fire plays it over whatever else is playing, Abort stops it at once, and Fade Out lets it fade away.");
-	TW_SETTING(wait_for_end).shown_when([](const self_type &action) { return action.fires(); }).help("For a OneShot fired, finish only once it has played to its end, so a transition on FINISHED comes after the attack. Off finishes at once and lets it play.");
+	TW_SETTING(direction_variable)
+			.shown_for<&self_type::kind, VECTOR2>()
+			.help("Read the direction from this variable instead.");
+	TW_SETTING(condition).shown_for<&self_type::kind, BOOL>().help(
+			"For a condition, on lets the tree's transitions that wait for it be taken, and off holds them back.");
+	TW_SETTING(request).shown_for<&self_type::kind, ONE_SHOT>().help(
+			"For a OneShot, Fire plays it over whatever else is playing, Abort stops it at once, and Fade Out lets it fade away.");
+	TW_SETTING(wait_for_end)
+			.shown_when([](const self_type &action) { return action.fires(); })
+			.help("For a OneShot fired, finish only once it has played to its end, so a transition on FINISHED comes after the attack. Off finishes at once and lets it play.");
 	TW_SETTING(smoothing)
 			.range("0,30,0.01,or_greater,hide_slider")
 			.shown_for<&self_type::kind, FLOAT, VECTOR2>()

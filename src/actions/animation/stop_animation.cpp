@@ -21,8 +21,10 @@ public:
 
 	void _warn_stop(TWMachineBase *m, int32_t index, int32_t which, Node *player) const {
 		static constexpr Warning warnings[] = {
-			{ NO_PLAYER, "Stop Animation on {machine}: there is no AnimationPlayer here to stop. Pick one under Player." },
-			{ NOTHING_PAUSED, "Stop Animation on {machine}: {player} has nothing paused to resume. Play Animation starts a clip." },
+			{ NO_PLAYER,
+					"Stop Animation on {machine}: there is no AnimationPlayer here to stop. Pick one under Player." },
+			{ NOTHING_PAUSED,
+					"Stop Animation on {machine}: {player} has nothing paused to resume. Play Animation starts a clip." },
 		};
 		if (which == NO_PLAYER || player) {
 			report_warning(warnings, which, m, index, { { "player", player } });
@@ -71,12 +73,17 @@ static void stop(Work<TWStopAnimationAction> &work) {
 
 TW_DESCRIBE(TWStopAnimationAction) {
 	kind.category("animation");
-	kind.help("Stop, pause or resume an AnimationPlayer. Think of a fan that stops turning, an alarm light that stops flashing, a clip cut short when something interrupts it, or everything held still while a pause menu is up. Play Animation starts a clip, and this is how one is stopped again. Stop goes back to the clip's start, as Godot's AnimationPlayer.stop() does, unless Keep State is on. Pause holds it where it is, and Resume plays it on from there.");
+	kind.help(
+			"Stop, pause or resume an AnimationPlayer. Think of a fan that stops turning, an alarm light that stops flashing, a clip cut short when something interrupts it, or everything held still while a pause menu is up. Play Animation starts a clip, and this is how one is stopped again. Stop goes back to the clip's start, as Godot's AnimationPlayer.stop() does, unless Keep State is on. Pause holds it where it is, and Resume plays it on from there.");
 	kind.does_once<stop>();
 
-	TW_SETTING(player_path).help("The AnimationPlayer. Leave empty for Self when it is one, or the first AnimationPlayer under Self, whatever it is called.");
-	TW_SETTING(mode).help("Stop ends the clip. Pause holds it where it is, Resume plays on from where Pause left it, and Toggle pauses a playing clip and resumes a paused one.");
-	TW_SETTING(keep_state).shown_for<&self_type::mode, STOP>().help("With Stop, keep the pose the clip had reached. Off, it goes back to how it began.");
+	TW_SETTING(player_path)
+			.help("The AnimationPlayer. Leave empty for Self when it is one, or the first AnimationPlayer under Self, whatever it is called.");
+	TW_SETTING(mode).help(
+			"Stop ends the clip. Pause holds it where it is, Resume plays on from where Pause left it, and Toggle pauses a playing clip and resumes a paused one.");
+	TW_SETTING(keep_state)
+			.shown_for<&self_type::mode, STOP>()
+			.help("With Stop, keep the pose the clip had reached. Off, it goes back to how it began.");
 
 	TW_WARNING(_warn_stop, "which", "player");
 }

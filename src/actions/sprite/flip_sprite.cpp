@@ -35,10 +35,14 @@ public:
 
 	void _warn_flip(TWMachineBase *m, int32_t index, int32_t which, Node *sprite) const {
 		static constexpr Warning warnings[] = {
-			{ NO_SPRITE, "Flip Sprite on {machine}: there is no sprite at Self or directly under it to turn. Pick a Sprite2D, AnimatedSprite2D, Sprite3D or AnimatedSprite3D under Sprite." },
-			{ SPRITE_NOT_THERE, "Flip Sprite on {machine}: Sprite points at {path}, which is not there. Pick the sprite again under Sprite." },
-			{ CANNOT_FLIP, "Flip Sprite on {machine}: {sprite} is a {class}, which cannot be flipped. Pick a Sprite2D, AnimatedSprite2D, Sprite3D or AnimatedSprite3D under Sprite." },
-			{ BODY_NOT_THERE, "Flip Sprite on {machine}: Body points at {body}, which is not there, so there is no movement to follow. Pick the body again under Body." },
+			{ NO_SPRITE,
+					"Flip Sprite on {machine}: there is no sprite at Self or directly under it to turn. Pick a Sprite2D, AnimatedSprite2D, Sprite3D or AnimatedSprite3D under Sprite." },
+			{ SPRITE_NOT_THERE,
+					"Flip Sprite on {machine}: Sprite points at {path}, which is not there. Pick the sprite again under Sprite." },
+			{ CANNOT_FLIP,
+					"Flip Sprite on {machine}: {sprite} is a {class}, which cannot be flipped. Pick a Sprite2D, AnimatedSprite2D, Sprite3D or AnimatedSprite3D under Sprite." },
+			{ BODY_NOT_THERE,
+					"Flip Sprite on {machine}: Body points at {body}, which is not there, so there is no movement to follow. Pick the body again under Body." },
 		};
 		if (sprite || which != CANNOT_FLIP) {
 			report_warning(warnings, which, m, index,
@@ -143,17 +147,26 @@ static void go_on(Work<Action> &work, double) {
 
 TW_DESCRIBE(TWFlipSpriteAction) {
 	kind.category("sprite");
-	kind.help("Turn a sprite around so it faces the way it is going. Most 2D characters are drawn facing one way and flipped for the other. This does the flipping, on a Sprite2D or an AnimatedSprite2D (and their 3D cousins). Left on Face The Way It Moves it watches the body every frame, so a character that turns around turns its picture around too, with nothing else to set up. Flipped, Not Flipped and Toggle happen once, as the state starts, whatever Run Mode says, so the state can go on to complete.");
+	kind.help(
+			"Turn a sprite around so it faces the way it is going. Most 2D characters are drawn facing one way and flipped for the other. This does the flipping, on a Sprite2D or an AnimatedSprite2D (and their 3D cousins). Left on Face The Way It Moves it watches the body every frame, so a character that turns around turns its picture around too, with nothing else to set up. Flipped, Not Flipped and Toggle happen once, as the state starts, whatever Run Mode says, so the state can go on to complete.");
 	kind.enter<start>();
 	kind.update<go_on>();
 
 	TW_SETTING(sprite_path).help("The sprite to turn. Leave empty for Self, or a sprite directly under it.");
 	TW_SETTING(how).help("What decides which way it faces.");
-	TW_SETTING(body_path).shown_for<&self_type::how, FACE_THE_WAY_IT_MOVES>().help("The body whose movement to follow, for Face The Way It Moves. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(direction_variable).shown_for<&self_type::how, FACE_A_DIRECTION>().help("The variable holding the direction to face, for Face A Direction.");
+	TW_SETTING(body_path).shown_for<&self_type::how, FACE_THE_WAY_IT_MOVES>().help(
+			"The body whose movement to follow, for Face The Way It Moves. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(direction_variable)
+			.shown_for<&self_type::how, FACE_A_DIRECTION>()
+			.help("The variable holding the direction to face, for Face A Direction.");
 	TW_SETTING(up_and_down).help("Turn it upside down instead of left to right.");
-	TW_SETTING(drawn_facing_right).shown_when(faces_a_way).help("The artwork faces right as it was drawn. Untick it if your art is drawn facing left, and everything turns the other way.");
-	TW_SETTING(least_speed).amount().shown_when(faces_a_way).help("How fast it has to be moving before it counts as changing direction, so it does not flicker when it is nearly still.");
+	TW_SETTING(drawn_facing_right)
+			.shown_when(faces_a_way)
+			.help("The artwork faces right as it was drawn. Untick it if your art is drawn facing left, and everything turns the other way.");
+	TW_SETTING(least_speed)
+			.amount()
+			.shown_when(faces_a_way)
+			.help("How fast it has to be moving before it counts as changing direction, so it does not flicker when it is nearly still.");
 
 	TW_WARNING(_warn_flip, "which", "sprite");
 }

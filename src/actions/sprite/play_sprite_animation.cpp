@@ -31,7 +31,8 @@ public:
 
 	String summary_default() const override {
 		return vformat("Play %s%s%s", name_or(animation_variable, animation_name),
-				when_moving.is_empty() ? String() : vformat(", %s when moving", when_moving), player_words(sprite_path));
+				when_moving.is_empty() ? String() : vformat(", %s when moving", when_moving),
+				player_words(sprite_path));
 	}
 	bool uses_run_mode_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override {
@@ -44,12 +45,18 @@ public:
 
 	void _warn_sprite(TWMachineBase *m, int32_t index, int32_t which, Node *sprite, const StringName &wanted) const {
 		static constexpr Warning warnings[] = {
-			{ NO_SPRITE, "Play Sprite Animation on {machine}: there is no AnimatedSprite2D or AnimatedSprite3D here to play. Right-click it in the scene and pick Tarnwick > Looks > Import Sprite Sheet..., or pick one under Sprite." },
-			{ NOT_ANIMATED, "Play Sprite Animation on {machine}: {sprite} is not an AnimatedSprite2D or AnimatedSprite3D, so it has no animations to play. Pick an animated sprite under Sprite." },
-			{ NO_ANIMATION, "Play Sprite Animation on {machine}: {sprite} has no animation called {wanted}. Pick one from the list beside Animation Name." },
-			{ NO_FOLLOWED_ANIMATION, "Play Sprite Animation on {machine}: {sprite} has no animation called {wanted}, which {variable} now says. Give the sprite one by that name, or change what {variable} holds." },
-			{ NO_ANIMATION_FOR_MOTION, "Play Sprite Animation on {machine}: {sprite} has no animation called {wanted}. Pick one from the list beside {setting}." },
-			{ NO_SPEED, "Play Sprite Animation on {machine} has Speed set to {speed}. Speed is how many times the animation's own speed to play at, so it has to be above zero, and it plays at its own speed instead. To run it the other way, tick Backwards." },
+			{ NO_SPRITE,
+					"Play Sprite Animation on {machine}: there is no AnimatedSprite2D or AnimatedSprite3D here to play. Right-click it in the scene and pick Tarnwick > Looks > Import Sprite Sheet..., or pick one under Sprite." },
+			{ NOT_ANIMATED,
+					"Play Sprite Animation on {machine}: {sprite} is not an AnimatedSprite2D or AnimatedSprite3D, so it has no animations to play. Pick an animated sprite under Sprite." },
+			{ NO_ANIMATION,
+					"Play Sprite Animation on {machine}: {sprite} has no animation called {wanted}. Pick one from the list beside Animation Name." },
+			{ NO_FOLLOWED_ANIMATION,
+					"Play Sprite Animation on {machine}: {sprite} has no animation called {wanted}, which {variable} now says. Give the sprite one by that name, or change what {variable} holds." },
+			{ NO_ANIMATION_FOR_MOTION,
+					"Play Sprite Animation on {machine}: {sprite} has no animation called {wanted}. Pick one from the list beside {setting}." },
+			{ NO_SPEED,
+					"Play Sprite Animation on {machine} has Speed set to {speed}. Speed is how many times the animation's own speed to play at, so it has to be above zero, and it plays at its own speed instead. To run it the other way, tick Backwards." },
 		};
 		if (sprite || is_any_of(which, NO_SPRITE, NO_SPEED)) {
 			report_warning(warnings, which, m, index,
@@ -76,7 +83,8 @@ bool is_facing_sprite(const Node &sprite) {
 
 template <typename Sprite>
 bool shows(const Sprite &sprite, const StringName &name) {
-	return is_same(name, is_facing_sprite(sprite) ? as_name(sprite.get(TW_NAME("base"))) : base_of(sprite.get_animation())) ||
+	return is_same(name,
+				   is_facing_sprite(sprite) ? as_name(sprite.get(TW_NAME("base"))) : base_of(sprite.get_animation())) ||
 			is_same(name, sprite.get_animation());
 }
 
@@ -138,7 +146,8 @@ bool target_moves(const Playing &work) {
 	if (const std::optional<double> speed = ground_speed_of(target)) {
 		return counts_as_moving(target, *speed);
 	}
-	return (Object::cast_to<Node2D>(target) || Object::cast_to<Node3D>(target)) && is_seen_moving(*target, work.memory());
+	return (Object::cast_to<Node2D>(target) || Object::cast_to<Node3D>(target)) &&
+			is_seen_moving(*target, work.memory());
 }
 
 template <typename Sprite>
@@ -228,20 +237,28 @@ bool may_end(const TWPlaySpriteAnimationAction &action) {
 
 TW_DESCRIBE(TWPlaySpriteAnimationAction) {
 	kind.category("sprite");
-	kind.help("Play one of a sprite's animations, such as walk, jump, attack or die. This is how a 2D game animates. An AnimatedSprite2D holds a set of named animations made of frames, and this plays one by name. It works on an AnimatedSprite3D too, for a game that draws flat art in a 3D world. Left to wait for the end, the state finishes when the animation does, so a transition on FINISHED carries straight on into the next thing. An animation set to loop never ends, and with one of those the action finishes at once. With When Moving set, such as run, that plays while the character moves and the one in Animation Name, such as idle, while it stands still. One state that both stands and runs, as a player on the ground does, then looks right either way. A character drawn from several sides, \"walk down-left\", \"walk up-right\", plays walk, and the side that faces the way it goes is the one shown.");
+	kind.help(
+			"Play one of a sprite's animations, such as walk, jump, attack or die. This is how a 2D game animates. An AnimatedSprite2D holds a set of named animations made of frames, and this plays one by name. It works on an AnimatedSprite3D too, for a game that draws flat art in a 3D world. Left to wait for the end, the state finishes when the animation does, so a transition on FINISHED carries straight on into the next thing. An animation set to loop never ends, and with one of those the action finishes at once. With When Moving set, such as run, that plays while the character moves and the one in Animation Name, such as idle, while it stands still. One state that both stands and runs, as a player on the ground does, then looks right either way. A character drawn from several sides, \"walk down-left\", \"walk up-right\", plays walk, and the side that faces the way it goes is the one shown.");
 	kind.enter<start>();
 	kind.update<go_on>();
 	kind.exit<stop_listening>();
 
-	TW_SETTING(sprite_path).help("The AnimatedSprite2D or AnimatedSprite3D. Leave empty for Self, or an animated sprite directly under it.");
+	TW_SETTING(sprite_path)
+			.help("The AnimatedSprite2D or AnimatedSprite3D. Leave empty for Self, or an animated sprite directly under it.");
 	TW_SETTING(animation_name).help("The animation to play, as it is named in the sprite's frames.");
-	TW_SETTING(animation_variable).help("Read the animation's name from this variable instead, so one state can play whichever is called for.");
-	TW_SETTING(when_moving).help("Played while the character is moving, such as run, and the one in Animation Name again once it stands still. Empty always plays the one in Animation Name. The state carries on at once, and this keeps switching for as long as it runs.");
+	TW_SETTING(animation_variable)
+			.help("Read the animation's name from this variable instead, so one state can play whichever is called for.");
+	TW_SETTING(when_moving)
+			.help("Played while the character is moving, such as run, and the one in Animation Name again once it stands still. Empty always plays the one in Animation Name. The state carries on at once, and this keeps switching for as long as it runs.");
 	TW_SETTING(speed).help("How fast to play it, as a multiple of the speed it was made at. 2 is twice as fast.");
 	TW_SETTING(backwards).help("Play it backwards, from the last frame to the first.");
 	TW_SETTING(from_the_start).help("Start it again from the first frame, even if it is already playing.");
-	TW_SETTING(wait_for_the_end).shown_when(may_end).help("Wait for the animation to end before finishing. Off finishes at once and lets it play on while the state carries on.");
-	TW_SETTING(finished_event).shown_when(may_end).help("Event sent when the animation ends, whether or not the state waited for it, as long as the state that played it is still running. Empty sends nothing. A looping animation never ends, so it never sends this.");
+	TW_SETTING(wait_for_the_end)
+			.shown_when(may_end)
+			.help("Wait for the animation to end before finishing. Off finishes at once and lets it play on while the state carries on.");
+	TW_SETTING(finished_event)
+			.shown_when(may_end)
+			.help("Event sent when the animation ends, whether or not the state waited for it, as long as the state that played it is still running. Empty sends nothing. A looping animation never ends, so it never sends this.");
 
 	TW_WARNING(_warn_sprite, "which", "sprite", "wanted");
 }

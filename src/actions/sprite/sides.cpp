@@ -4,7 +4,8 @@
 
 using namespace godot;
 
-static constexpr const char *sides[] = { "right", "down-right", "down", "down-left", "left", "up-left", "up", "up-right" };
+static constexpr const char *sides[] = { "right", "down-right", "down", "down-left", "left", "up-left", "up",
+	"up-right" };
 
 StringName godot::name_or_first_side(const Ref<SpriteFrames> &frames, const StringName &name) {
 	if (frames.is_null()) {

@@ -25,10 +25,14 @@ public:
 	void _warn_sprite_stop(TWMachineBase *m, int32_t index, int32_t which, Node *sprite, const Variant &named,
 			const Variant &count) const {
 		static constexpr Warning warnings[] = {
-			{ NO_SPRITE, "Stop Sprite Animation on {machine}: there is no AnimatedSprite2D or AnimatedSprite3D here to stop. Pick one under Sprite." },
-			{ NOT_ANIMATED, "Stop Sprite Animation on {machine}: {sprite} is not an AnimatedSprite2D or AnimatedSprite3D, so there is nothing to stop. Pick an animated sprite under Sprite." },
-			{ NO_ANIMATION, "Stop Sprite Animation on {machine}: {sprite} has no animation called {name}. Pick one from the list beside Animation Name." },
-			{ NO_FRAME, "Stop Sprite Animation on {machine}: {named} has {count} frames, counted from 0, so frame {frame} is not one of them. The last is {last}." },
+			{ NO_SPRITE,
+					"Stop Sprite Animation on {machine}: there is no AnimatedSprite2D or AnimatedSprite3D here to stop. Pick one under Sprite." },
+			{ NOT_ANIMATED,
+					"Stop Sprite Animation on {machine}: {sprite} is not an AnimatedSprite2D or AnimatedSprite3D, so there is nothing to stop. Pick an animated sprite under Sprite." },
+			{ NO_ANIMATION,
+					"Stop Sprite Animation on {machine}: {sprite} has no animation called {name}. Pick one from the list beside Animation Name." },
+			{ NO_FRAME,
+					"Stop Sprite Animation on {machine}: {named} has {count} frames, counted from 0, so frame {frame} is not one of them. The last is {last}." },
 		};
 		if (sprite || is_any_of(which, NO_SPRITE, NO_FRAME)) {
 			report_warning(warnings, which, m, index,
@@ -99,13 +103,21 @@ static void stop(Work<Action> &work) {
 
 TW_DESCRIBE(TWStopSpriteAnimationAction) {
 	kind.category("sprite");
-	kind.help("Stop, pause or resume an animated sprite, or hold it on one of its frames. Think of a coin that stops spinning once taken, a character frozen mid-step while a pause menu is up, or a switch drawn as frame 0 off and frame 1 on. It works on an AnimatedSprite2D or an AnimatedSprite3D. Play Sprite Animation starts an animation, and this is how one is stopped again. Stop goes back to the first frame, as Godot's stop() does. Pause holds it where it is, and Resume plays on from there.");
+	kind.help(
+			"Stop, pause or resume an animated sprite, or hold it on one of its frames. Think of a coin that stops spinning once taken, a character frozen mid-step while a pause menu is up, or a switch drawn as frame 0 off and frame 1 on. It works on an AnimatedSprite2D or an AnimatedSprite3D. Play Sprite Animation starts an animation, and this is how one is stopped again. Stop goes back to the first frame, as Godot's stop() does. Pause holds it where it is, and Resume plays on from there.");
 	kind.does_once<stop>();
 
-	TW_SETTING(sprite_path).help("The AnimatedSprite2D or AnimatedSprite3D. Leave empty for Self, or an animated sprite directly under it.");
-	TW_SETTING(mode).help("Stop ends the animation on its first frame. Pause holds it where it is, Resume plays on from there, and Toggle pauses a playing one and resumes a paused one. Show Frame holds the frame below.");
-	TW_SETTING(animation_name).shown_for<&self_type::mode, SHOW_FRAME>().help("For Show Frame, the animation to show a frame of. Empty keeps the one the sprite has.");
-	TW_SETTING(frame).range("0,100,1,or_greater,hide_slider").shown_for<&self_type::mode, SHOW_FRAME>().help("For Show Frame, the frame to hold, counting from 0.");
+	TW_SETTING(sprite_path)
+			.help("The AnimatedSprite2D or AnimatedSprite3D. Leave empty for Self, or an animated sprite directly under it.");
+	TW_SETTING(mode).help(
+			"Stop ends the animation on its first frame. Pause holds it where it is, Resume plays on from there, and Toggle pauses a playing one and resumes a paused one. Show Frame holds the frame below.");
+	TW_SETTING(animation_name)
+			.shown_for<&self_type::mode, SHOW_FRAME>()
+			.help("For Show Frame, the animation to show a frame of. Empty keeps the one the sprite has.");
+	TW_SETTING(frame)
+			.range("0,100,1,or_greater,hide_slider")
+			.shown_for<&self_type::mode, SHOW_FRAME>()
+			.help("For Show Frame, the frame to hold, counting from 0.");
 
 	TW_WARNING(_warn_sprite_stop, "which", "sprite", "named", "count");
 }

@@ -32,12 +32,17 @@ public:
 
 	void _warn_video(TWMachineBase *m, int32_t index, int32_t which, Node *player) const {
 		static constexpr Warning warnings[] = {
-			{ NO_PLAYER, "Play Video on {machine}: there is no VideoStreamPlayer here. Pick one under Player, or add a VideoStreamPlayer under {target}." },
+			{ NO_PLAYER,
+					"Play Video on {machine}: there is no VideoStreamPlayer here. Pick one under Player, or add a VideoStreamPlayer under {target}." },
 			{ NO_VIDEO, "Play Video on {machine}: {player} has no video to play. Pick an .ogv video under Stream." },
-			{ NOTHING_TO_RESUME, "Play Video on {machine}: {player} has nothing paused to resume. Play Video set to Play starts a video." },
-			{ NOTHING_TO_PAUSE, "Play Video on {machine}: {player} is not playing a video, so there is nothing to pause. Play Video set to Play starts one." },
-			{ NOTHING_TO_SEEK, "Play Video on {machine}: {player} is not playing a video, so there is nothing to jump through. Play it first, as Seek works on a video playing or paused." },
-			{ NEVER_ENDS, "Play Video on {machine}: {player} is set to Loop, so its video never ends and the state waits for ever. Turn Loop off, or turn Wait For End off." },
+			{ NOTHING_TO_RESUME,
+					"Play Video on {machine}: {player} has nothing paused to resume. Play Video set to Play starts a video." },
+			{ NOTHING_TO_PAUSE,
+					"Play Video on {machine}: {player} is not playing a video, so there is nothing to pause. Play Video set to Play starts one." },
+			{ NOTHING_TO_SEEK,
+					"Play Video on {machine}: {player} is not playing a video, so there is nothing to jump through. Play it first, as Seek works on a video playing or paused." },
+			{ NEVER_ENDS,
+					"Play Video on {machine}: {player} is set to Loop, so its video never ends and the state waits for ever. Turn Loop off, or turn Wait For End off." },
 		};
 		if (player || which == NO_PLAYER) {
 			Node *target = m ? worked_on_by(m) : nullptr;
@@ -178,16 +183,27 @@ static void start(Playing &work) {
 
 TW_DESCRIBE(TWPlayVideoAction) {
 	kind.category("video");
-	kind.help("Play a video on a VideoStreamPlayer, or pause, stop or skip through it. It suits an intro before the title screen, a cutscene between levels, or a film on a screen in the world. With Wait For End the state waits while it plays, so the next state begins as the video ends. Finished Event is sent when it plays to its end either way. Godot plays Ogg Theora videos, files ending .ogv. A video in another format has to be turned into one first, with a free video converter. The VideoStreamPlayer is a control. Stretch it over the screen, with Expand on, for a video that fills the window.");
+	kind.help(
+			"Play a video on a VideoStreamPlayer, or pause, stop or skip through it. It suits an intro before the title screen, a cutscene between levels, or a film on a screen in the world. With Wait For End the state waits while it plays, so the next state begins as the video ends. Finished Event is sent when it plays to its end either way. Godot plays Ogg Theora videos, files ending .ogv. A video in another format has to be turned into one first, with a free video converter. The VideoStreamPlayer is a control. Stretch it over the screen, with Expand on, for a video that fills the window.");
 	kind.enter<start>();
 	kind.exit<stop_listening>();
 
-	TW_SETTING(player_path).help("The VideoStreamPlayer. Leave empty for Self when it is one, or the first VideoStreamPlayer under Self, whatever it is called.");
-	TW_SETTING(mode).help("Play starts the video from its beginning. Pause holds it where it is, Resume plays on from there, Stop ends it and goes back to the start, and Seek jumps to Stream Position.");
-	TW_SETTING(stream).shown_for<&self_type::mode, PLAY>().help("For Play, the video to play, an .ogv file. Empty plays the one the player has already.");
-	TW_SETTING(stream_position).seconds().shown_for<&self_type::mode, SEEK>().help("For Seek, how far into the video to jump, in seconds from its start.");
-	TW_SETTING(wait_for_end).shown_for<&self_type::mode, PLAY, RESUME>().help("For Play and Resume, the state waits while the video plays and carries on once it has played to its end. Off, the state carries on at once and the video plays by itself.");
-	TW_SETTING(finished_event).shown_for<&self_type::mode, PLAY, RESUME>().help("For Play and Resume, this is sent when the video plays to its end, even after the state has been left. Empty sends nothing.");
+	TW_SETTING(player_path)
+			.help("The VideoStreamPlayer. Leave empty for Self when it is one, or the first VideoStreamPlayer under Self, whatever it is called.");
+	TW_SETTING(mode).help(
+			"Play starts the video from its beginning. Pause holds it where it is, Resume plays on from there, Stop ends it and goes back to the start, and Seek jumps to Stream Position.");
+	TW_SETTING(stream).shown_for<&self_type::mode, PLAY>().help(
+			"For Play, the video to play, an .ogv file. Empty plays the one the player has already.");
+	TW_SETTING(stream_position)
+			.seconds()
+			.shown_for<&self_type::mode, SEEK>()
+			.help("For Seek, how far into the video to jump, in seconds from its start.");
+	TW_SETTING(wait_for_end)
+			.shown_for<&self_type::mode, PLAY, RESUME>()
+			.help("For Play and Resume, the state waits while the video plays and carries on once it has played to its end. Off, the state carries on at once and the video plays by itself.");
+	TW_SETTING(finished_event)
+			.shown_for<&self_type::mode, PLAY, RESUME>()
+			.help("For Play and Resume, this is sent when the video plays to its end, even after the state has been left. Empty sends nothing.");
 
 	TW_WARNING(_warn_video, "which", "player");
 }

@@ -17,8 +17,8 @@ Ref<Resource> clip(double p_x, bool p_loops = false) {
 	keys["times"] = PackedFloat32Array({ 0 });
 	keys["values"] = Array::make(p_x);
 	return resource("Animation",
-			{ { "loop_mode", int(p_loops) }, { "tracks/0/type", "value" }, { "tracks/0/path", NodePath(".:position:x") },
-					{ "tracks/0/keys", keys } });
+			{ { "loop_mode", int(p_loops) }, { "tracks/0/type", "value" },
+					{ "tracks/0/path", NodePath(".:position:x") }, { "tracks/0/keys", keys } });
 }
 
 Ref<Resource> state_machine(const char *p_first, const Ref<Resource> &p_node) {
@@ -54,15 +54,17 @@ struct Dancer {
 	}
 	AnimationTree *add_tree(const Ref<Resource> &p_root) {
 		return Object::cast_to<AnimationTree>(in_tree(
-				node("AnimationTree", "Tree", { { "tree_root", p_root }, { "anim_player", NodePath("../Clips") } }), owner));
+				node("AnimationTree", "Tree", { { "tree_root", p_root }, { "anim_player", NodePath("../Clips") } }),
+				owner));
 	}
 	AnimationTree *add_blend_tree() {
-		const Array connections =
-				Array::make("Mix", 0, "Idle", "Mix", 1, "Walk", "Shot", 0, "Mix", "Shot", 1, "Bow", "output", 0, "Shot");
+		const Array connections = Array::make(
+				"Mix", 0, "Idle", "Mix", 1, "Walk", "Shot", 0, "Mix", "Shot", 1, "Bow", "output", 0, "Shot");
 		return add_tree(resource("AnimationNodeBlendTree",
 				{ { "nodes/Idle/node", clip_node("idle") }, { "nodes/Walk/node", clip_node("walk") },
 						{ "nodes/Bow/node", clip_node("bow") }, { "nodes/Mix/node", resource("AnimationNodeBlend2") },
-						{ "nodes/Shot/node", resource("AnimationNodeOneShot") }, { "node_connections", connections } }));
+						{ "nodes/Shot/node", resource("AnimationNodeOneShot") },
+						{ "node_connections", connections } }));
 	}
 	double x() const { return Vector2(owner->get("position")).x; }
 	String playing() const { return player->get_current_animation(); }
@@ -83,15 +85,23 @@ bool is_done(Node *p_machine) {
 TEST("Animation actions read as what they do") {
 	const NodePath door("../Door");
 	expect_captions({
-			{ "TWPlayAnimationAction", { { "animation_name", "idle" }, { "when_moving", "walk" }, { "speed", 1.5 }, { "player_path", door } }, "Play idle, walk when moving at 1.5x on Door" },
+			{ "TWPlayAnimationAction",
+					{ { "animation_name", "idle" }, { "when_moving", "walk" }, { "speed", 1.5 },
+							{ "player_path", door } },
+					"Play idle, walk when moving at 1.5x on Door" },
 			{ "TWAnimationEventAction", { { "event_name", "Hit" } }, "Animation moment sends Hit" },
-			{ "TWSeekAnimationAction", { { "animation_name", "open" }, { "player_path", door }, { "pause", true } }, "Rewind the animation open on Door, paused" },
+			{ "TWSeekAnimationAction", { { "animation_name", "open" }, { "player_path", door }, { "pause", true } },
+					"Rewind the animation open on Door, paused" },
 			{ "TWSeekAnimationAction", { { "seconds", 1.5 } }, "Jump the animation to 1.5 s" },
 			{ "TWSetAnimationSpeedAction", { { "speed_scale", 2 } }, "Animation speed 2x" },
 			{ "TWStopAnimationAction", { { "keep_state", true } }, "Stop the animation, keeping its pose" },
-			{ "TWSetTreeParameterAction", { { "parameter", "Attack/request" }, { "kind", 3 }, { "wait_for_end", true } }, "Fire Attack, and wait for its end" },
-			{ "TWSetTreeParameterAction", { { "parameter", "Attack/request" }, { "kind", 3 }, { "request", -1 } }, "Fade Out Attack" },
-			{ "TWSetTreeParameterAction", { { "parameter", "conditions/wet" }, { "kind", 2 }, { "condition", false } }, "conditions/wet = false" },
+			{ "TWSetTreeParameterAction",
+					{ { "parameter", "Attack/request" }, { "kind", 3 }, { "wait_for_end", true } },
+					"Fire Attack, and wait for its end" },
+			{ "TWSetTreeParameterAction", { { "parameter", "Attack/request" }, { "kind", 3 }, { "request", -1 } },
+					"Fade Out Attack" },
+			{ "TWSetTreeParameterAction", { { "parameter", "conditions/wet" }, { "kind", 2 }, { "condition", false } },
+					"conditions/wet = false" },
 			{ "TWTravelToAction", { { "animation_state", "Run" } }, "Play Run" },
 	});
 }
@@ -100,30 +110,43 @@ TEST("Animation actions say what they lack, and hold no state for it") {
 	const NodePath nowhere("../Nowhere");
 	expect_warnings({
 			{ "TWPlayAnimationAction", {}, "Play Animation on Machine: no AnimationPlayer was found." },
-			{ "TWPlayAnimationAction", { { "player_path", NodePath("..") } }, "Play Animation on Machine: Owner is not an AnimationPlayer." },
-			{ "TWPlayAnimationAction", { { "animation_name", "fly" } }, "Play Animation on Machine: Owner has no animation called \"fly\".", "AnimationPlayer" },
-			{ "TWPlayAnimationAction", { { "animation_name", "idle" }, { "when_moving", "fly" } }, "Play Animation on Machine: Owner has no animation called \"idle\". Pick", "AnimationPlayer" },
+			{ "TWPlayAnimationAction", { { "player_path", NodePath("..") } },
+					"Play Animation on Machine: Owner is not an AnimationPlayer." },
+			{ "TWPlayAnimationAction", { { "animation_name", "fly" } },
+					"Play Animation on Machine: Owner has no animation called \"fly\".", "AnimationPlayer" },
+			{ "TWPlayAnimationAction", { { "animation_name", "idle" }, { "when_moving", "fly" } },
+					"Play Animation on Machine: Owner has no animation called \"idle\". Pick", "AnimationPlayer" },
 			{ "TWAnimationEventAction", {}, "Animation Event on Machine has no event", "AnimationPlayer" },
-			{ "TWAnimationEventAction", { { "event_name", "Hit" } }, "Animation Event on Machine: there is no AnimationPlayer or animated sprite at or under Self" },
-			{ "TWAnimationEventAction", { { "event_name", "Hit" }, { "player_path", nowhere } }, "Animation Event on Machine: Player points at Nowhere" },
+			{ "TWAnimationEventAction", { { "event_name", "Hit" } },
+					"Animation Event on Machine: there is no AnimationPlayer or animated sprite at or under Self" },
+			{ "TWAnimationEventAction", { { "event_name", "Hit" }, { "player_path", nowhere } },
+					"Animation Event on Machine: Player points at Nowhere" },
 			{ "TWSeekAnimationAction", {}, "Seek Animation on Machine: there is no" },
-			{ "TWSeekAnimationAction", {}, "Seek Animation on Machine: Owner has no clip to jump in", "AnimationPlayer" },
-			{ "TWSeekAnimationAction", { { "animation_name", "fly" } }, "Seek Animation on Machine: Owner has no animation called fly", "AnimationPlayer" },
+			{ "TWSeekAnimationAction", {}, "Seek Animation on Machine: Owner has no clip to jump in",
+					"AnimationPlayer" },
+			{ "TWSeekAnimationAction", { { "animation_name", "fly" } },
+					"Seek Animation on Machine: Owner has no animation called fly", "AnimationPlayer" },
 			{ "TWSetAnimationSpeedAction", {}, "Set Animation Speed on Machine: there is no" },
-			{ "TWSetAnimationSpeedAction", { { "node_path", NodePath("..") } }, "Set Animation Speed on Machine: Owner is a Sprite2D", "Sprite2D" },
+			{ "TWSetAnimationSpeedAction", { { "node_path", NodePath("..") } },
+					"Set Animation Speed on Machine: Owner is a Sprite2D", "Sprite2D" },
 			{ "TWStopAnimationAction", {}, "Stop Animation on Machine: there is no" },
-			{ "TWStopAnimationAction", { { "mode", 2 } }, "Stop Animation on Machine: Owner has nothing paused", "AnimationPlayer" },
+			{ "TWStopAnimationAction", { { "mode", 2 } }, "Stop Animation on Machine: Owner has nothing paused",
+					"AnimationPlayer" },
 			{ "TWSetTreeParameterAction", {}, "Set Tree Parameter on Machine: there is no" },
-			{ "TWSetTreeParameterAction", {}, "Set Tree Parameter on Machine: Owner has no parameter called blend_position", "AnimationTree" },
-			{ "TWTravelToAction", { { "tree_path", nowhere } }, "Travel To on Machine: Tree points at Nowhere, which is not there." },
-			{ "TWTravelToAction", { { "wait_for_arrival", true } }, "Travel To on Machine: Owner has no state machine called StateMachine", "AnimationTree" },
+			{ "TWSetTreeParameterAction", {},
+					"Set Tree Parameter on Machine: Owner has no parameter called blend_position", "AnimationTree" },
+			{ "TWTravelToAction", { { "tree_path", nowhere } },
+					"Travel To on Machine: Tree points at Nowhere, which is not there." },
+			{ "TWTravelToAction", { { "wait_for_arrival", true } },
+					"Travel To on Machine: Owner has no state machine called StateMachine", "AnimationTree" },
 	});
 }
 
 TEST("Play Animation loops a clip and takes that back, follows variables, and waits for no player that is gone") {
 	Dancer dancer;
 	const Ref<Animation> bow = dancer.player->get_animation("bow");
-	CHECK_EQ(resource("TWPlayAnimationAction")->call("find_under", dancer.owner, "AnimationPlayer"), Variant(dancer.player));
+	CHECK_EQ(resource("TWPlayAnimationAction")->call("find_under", dancer.owner, "AnimationPlayer"),
+			Variant(dancer.player));
 	CHECK(is_done(dancer.does("TWPlayAnimationAction", { { "animation_name", "bow" }, { "loops", true } })));
 	CHECK_EQ(bow->get_loop_mode(), Animation::LOOP_LINEAR);
 	dancer.does("TWPlayAnimationAction", { { "animation_name", "idle" } });
@@ -134,7 +157,8 @@ TEST("Play Animation loops a clip and takes that back, follows variables, and wa
 
 	Reports reports;
 	Node *following = dancer.does("TWPlayAnimationAction",
-			{ { "wait_for_end", false }, { "from_variables", read_from("animation_name", "mood") } }, { { "mood", "idle" } });
+			{ { "wait_for_end", false }, { "from_variables", read_from("animation_name", "mood") } },
+			{ { "mood", "idle" } });
 	play();
 	CHECK(is_done(waiting));
 	for (const char *mood : { "walk", "fly" }) {
@@ -155,7 +179,8 @@ TEST("Play Animation loops a clip and takes that back, follows variables, and wa
 
 TEST("A walk keeps pace with the ground without cutting its fade") {
 	Dancer dancer;
-	dancer.does("TWPlayAnimationAction", { { "animation_name", "idle" }, { "when_moving", "walk" }, { "blend_seconds", 0.5 }, { "pace", 20 } });
+	dancer.does("TWPlayAnimationAction",
+			{ { "animation_name", "idle" }, { "when_moving", "walk" }, { "blend_seconds", 0.5 }, { "pace", 20 } });
 	play(40);
 	for (int frame = 0; frame < 16; frame++) {
 		dancer.owner->set("velocity", Vector2(12 + frame / 2, 0));
@@ -225,8 +250,10 @@ TEST("Seek Animation holds what stood still and lets the rest play on") {
 		{ "bow", true, 0.5, 0.5, 0 },
 		{ "wave", false, 0.5, 0.5, 1 },
 		{ "wave", true, 1, 1, 0 },
-		{ nullptr, false, 2, 1, 0, "Seek Animation on Machine: bow is 1 s long, so 2 s is not in it. It jumped to the end instead." },
-		{ "bow", false, -1, 0, 2, "Seek Animation on Machine: bow is 1 s long, so -1 s is not in it. It jumped to the start instead." },
+		{ nullptr, false, 2, 1, 0,
+				"Seek Animation on Machine: bow is 1 s long, so 2 s is not in it. It jumped to the end instead." },
+		{ "bow", false, -1, 0, 2,
+				"Seek Animation on Machine: bow is 1 s long, so -1 s is not in it. It jumped to the start instead." },
 	};
 	Reports reports;
 	for (const auto &one : cases) {
@@ -234,7 +261,8 @@ TEST("Seek Animation holds what stood still and lets the rest play on") {
 		if (one.before) {
 			dancer.player->play(one.before, -1, 2);
 		}
-		dancer.does("TWSeekAnimationAction", { { "animation_name", "bow" }, { "seconds", one.seconds }, { "pause", one.pause } });
+		dancer.does("TWSeekAnimationAction",
+				{ { "animation_name", "bow" }, { "seconds", one.seconds }, { "pause", one.pause } });
 		CHECK_EQ(dancer.player->get_assigned_animation(), StringName("bow"));
 		CHECK_EQ(dancer.player->get_current_animation_position(), one.place);
 		CHECK_EQ(dancer.player->get_playing_speed(), one.speed);
@@ -253,7 +281,8 @@ TEST("A tree's parameter eases at its rate, and takes only what it holds") {
 	AnimationTree *tree = dancer.add_blend_tree();
 	const char *amount = "parameters/Mix/blend_amount";
 	Node *easing = dancer.does("TWSetTreeParameterAction",
-			{ { "parameter", "Mix/blend_amount" }, { "value_variable", "goal" }, { "smoothing", 2 } }, { { "goal", 1 } });
+			{ { "parameter", "Mix/blend_amount" }, { "value_variable", "goal" }, { "smoothing", 2 } },
+			{ { "goal", 1 } });
 	play(15);
 	Engine::get_singleton()->set_time_scale(0);
 	play(3);
@@ -268,7 +297,8 @@ TEST("A tree's parameter eases at its rate, and takes only what it holds") {
 	CHECK(reports.take().contains("Mix/blend_amount holds a float, not a bool"));
 	tree->set(amount, Vector2());
 	dancer.does("TWSetTreeParameterAction",
-			{ { "parameter", "Mix/blend_amount" }, { "kind", 1 }, { "direction", Vector2(1, 2) }, { "direction_variable", "none" }, { "smoothing", 1 }, { "run_mode", 0 } });
+			{ { "parameter", "Mix/blend_amount" }, { "kind", 1 }, { "direction", Vector2(1, 2) },
+					{ "direction_variable", "none" }, { "smoothing", 1 }, { "run_mode", 0 } });
 	CHECK_EQ(tree->get(amount), Variant(Vector2(1, 2)));
 	CHECK_EQ(reports.take(), String());
 
@@ -277,7 +307,8 @@ TEST("A tree's parameter eases at its rate, and takes only what it holds") {
 	CHECK_EQ(action->call("kind_for", "Shot/count", 0), Variant(0));
 	for (const Dictionary property : Array(action->get_property_list())) {
 		if (property["name"] == Variant("kind")) {
-			CHECK_EQ(vformat("%s %s", property["class_name"], property["hint_string"]), String("TWSetTreeParameterAction.Kind float:0,Vector2:1,bool:2,OneShot:3"));
+			CHECK_EQ(vformat("%s %s", property["class_name"], property["hint_string"]),
+					String("TWSetTreeParameterAction.Kind float:0,Vector2:1,bool:2,OneShot:3"));
 		}
 	}
 }
@@ -286,7 +317,8 @@ TEST("A one-shot is waited for until its end, but not when it never begins or it
 	Dancer dancer;
 	AnimationTree *tree = dancer.add_blend_tree();
 	const auto fire = [&] {
-		return dancer.does("TWSetTreeParameterAction", { { "parameter", "Shot/request" }, { "kind", 3 }, { "wait_for_end", true } });
+		return dancer.does("TWSetTreeParameterAction",
+				{ { "parameter", "Shot/request" }, { "kind", 3 }, { "wait_for_end", true } });
 	};
 	Node *waiting = fire();
 	play(60);
@@ -322,7 +354,8 @@ TEST("Travel To looks for its state in the machine that it travels in") {
 	ground->set("states/walk/node", clip_node("walk"));
 	AnimationTree *tree = dancer.add_tree(state_machine("Locomotion", state_machine("Ground", ground)));
 	const auto travel = [&](const char *machine, const char *state) {
-		return dancer.does("TWTravelToAction", { { "state_machine", machine }, { "animation_state", state }, { "wait_for_arrival", true } });
+		return dancer.does("TWTravelToAction",
+				{ { "state_machine", machine }, { "animation_state", state }, { "wait_for_arrival", true } });
 	};
 	Reports reports;
 	Node *waiting = travel("Locomotion/Ground", "walk");

@@ -30,7 +30,9 @@ struct Figure {
 		const Array animations = Array::make(animation("idle", true), animation("die", false),
 				animation("walk down-right", true), animation("walk left", true));
 		owner = in_tree(node(p_owner, "Owner"));
-		sprite = in_tree(node(p_sprite, "Sprite", { { "sprite_frames", resource("SpriteFrames", { { "animations", animations } }) } }), owner);
+		sprite = in_tree(node(p_sprite, "Sprite",
+								 { { "sprite_frames", resource("SpriteFrames", { { "animations", animations } }) } }),
+				owner);
 	}
 	~Figure() { memdelete(owner); }
 
@@ -52,20 +54,27 @@ TEST("Sprite actions read as what they do, and say what they lack") {
 	const NodePath self("..");
 	const NodePath nowhere("../Nowhere");
 	expect_captions({
-			{ "TWPlaySpriteAnimationAction", { { "animation_name", "idle" }, { "when_moving", "run" } }, "Play idle, run when moving" },
-			{ "TWStopSpriteAnimationAction", { { "mode", 4 }, { "frame", 2 }, { "animation_name", "walk" } }, "Show frame 2 of walk" },
+			{ "TWPlaySpriteAnimationAction", { { "animation_name", "idle" }, { "when_moving", "run" } },
+					"Play idle, run when moving" },
+			{ "TWStopSpriteAnimationAction", { { "mode", 4 }, { "frame", 2 }, { "animation_name", "walk" } },
+					"Show frame 2 of walk" },
 			{ "TWFlipSpriteAction", { { "how", 2 } }, "Turn the sprite around" },
 			{ "TWFlipSpriteAction", { { "sprite_path", NodePath("../Hat") } }, "Face the way it moves: Hat" },
 	});
 	expect_warnings({
 			{ "TWPlaySpriteAnimationAction", {}, "Play Sprite Animation on Machine: there is no" },
-			{ "TWPlaySpriteAnimationAction", { { "sprite_path", self } }, "Play Sprite Animation on Machine: Owner is not an", "Sprite2D" },
-			{ "TWPlaySpriteAnimationAction", { { "animation_name", "fly" } }, "Play Sprite Animation on Machine: Owner has no animation called fly", "AnimatedSprite3D" },
+			{ "TWPlaySpriteAnimationAction", { { "sprite_path", self } },
+					"Play Sprite Animation on Machine: Owner is not an", "Sprite2D" },
+			{ "TWPlaySpriteAnimationAction", { { "animation_name", "fly" } },
+					"Play Sprite Animation on Machine: Owner has no animation called fly", "AnimatedSprite3D" },
 			{ "TWStopSpriteAnimationAction", {}, "Stop Sprite Animation on Machine: there is no" },
-			{ "TWStopSpriteAnimationAction", { { "mode", 4 } }, "Stop Sprite Animation on Machine: Owner has no animation", "AnimatedSprite2D" },
+			{ "TWStopSpriteAnimationAction", { { "mode", 4 } },
+					"Stop Sprite Animation on Machine: Owner has no animation", "AnimatedSprite2D" },
 			{ "TWFlipSpriteAction", { { "how", 2 } }, "Flip Sprite on Machine: there is no sprite" },
-			{ "TWFlipSpriteAction", { { "how", 2 }, { "sprite_path", self } }, "Flip Sprite on Machine: Owner is a Label", "Label" },
-			{ "TWFlipSpriteAction", { { "body_path", nowhere } }, "Flip Sprite on Machine: Body points at Nowhere", "Sprite2D", {}, false },
+			{ "TWFlipSpriteAction", { { "how", 2 }, { "sprite_path", self } },
+					"Flip Sprite on Machine: Owner is a Label", "Label" },
+			{ "TWFlipSpriteAction", { { "body_path", nowhere } }, "Flip Sprite on Machine: Body points at Nowhere",
+					"Sprite2D", {}, false },
 	});
 }
 
@@ -74,7 +83,8 @@ TEST("A sprite's end and its moments are told once, waited for or not, and only 
 		Figure figure("Node", kind);
 		const auto die = [&](bool waits) {
 			return figure.does("TWPlaySpriteAnimationAction",
-					{ { "animation_name", "die" }, { "wait_for_the_end", waits }, { "backwards", waits }, { "finished_event", "End" } });
+					{ { "animation_name", "die" }, { "wait_for_the_end", waits }, { "backwards", waits },
+							{ "finished_event", "End" } });
 		};
 		figure.does("TWAnimationEventAction", { { "measured_in", 1 }, { "at", 0.5 }, { "event_name", "Fall" } });
 		for (const bool waits : { true, false }) {
@@ -103,7 +113,8 @@ TEST("A sprite follows a variable, and a node that only moves now and then witho
 	Time::get_singleton()->follow_frames(true);
 	Figure figure;
 	Reports reports;
-	Node *following = figure.does("TWPlaySpriteAnimationAction", { { "animation_variable", "mood" }, { "wait_for_the_end", false } }, { { "mood", "idle" } });
+	Node *following = figure.does("TWPlaySpriteAnimationAction",
+			{ { "animation_variable", "mood" }, { "wait_for_the_end", false } }, { { "mood", "idle" } });
 	following->call("set_value", "mood", "walk left");
 	play(10);
 	following->call("set_value", "mood", "fly");
@@ -135,7 +146,8 @@ TEST("A sprite that turns by itself is told what to play, and only when that cha
 	});
 	Figure figure("CharacterBody2D");
 	figure.sprite->set_script(Scripts::load("res://facing_sprite.gd"));
-	figure.does("TWPlaySpriteAnimationAction", { { "animation_name", "idle" }, { "when_moving", "walk" }, { "speed", 2 } });
+	figure.does(
+			"TWPlaySpriteAnimationAction", { { "animation_name", "idle" }, { "when_moving", "walk" }, { "speed", 2 } });
 	figure.owner->set("velocity", Vector2(50, 0));
 	play(5);
 	CHECK_EQ(vformat("%s %d", figure.sprite->get("base"), figure.sprite->get("told")), String("walk 2"));
@@ -145,7 +157,8 @@ TEST("A sprite that turns by itself is told what to play, and only when that cha
 TEST("A sprite is paused and resumed at its speed, or held on a frame") {
 	Figure figure;
 	const auto stop = [&](int mode, int frame = 0) {
-		figure.does("TWStopSpriteAnimationAction", { { "mode", mode }, { "animation_name", "walk" }, { "frame", frame } });
+		figure.does(
+				"TWStopSpriteAnimationAction", { { "mode", mode }, { "animation_name", "walk" }, { "frame", frame } });
 	};
 	figure.does("TWPlaySpriteAnimationAction", { { "animation_name", "idle" }, { "speed", 4 }, { "backwards", true } });
 	figure.does("TWSetAnimationSpeedAction", { { "speed_scale", 0.5 } });
@@ -162,7 +175,8 @@ TEST("A sprite is paused and resumed at its speed, or held on a frame") {
 
 	Reports reports;
 	stop(4, 3);
-	CHECK(reports.take().contains("walk down-right has 3 frames, counted from 0, so frame 3 is not one of them. The last is 2."));
+	CHECK(reports.take().contains(
+			"walk down-right has 3 frames, counted from 0, so frame 3 is not one of them. The last is 2."));
 	stop(0);
 	CHECK(figure.shows() == "walk down-right 0" && figure.speed() == 0);
 }
@@ -182,7 +196,8 @@ TEST("Flip Sprite turns a picture the way it goes") {
 		{ "CharacterBody2D", "velocity", Vector2(0, 5), { { "up_and_down", true } }, "flip_v", true },
 		{ "CharacterBody3D", "velocity", Vector3(0, -5, 0), { { "up_and_down", true } }, "flip_v", true },
 		{ "RigidBody2D", "linear_velocity", Vector2(-5, 0), {}, "flip_h", true },
-		{ "CharacterBody2D", "velocity", Vector2(5, 0), { { "how", 1 }, { "direction_variable", "aim" } }, "flip_h", true },
+		{ "CharacterBody2D", "velocity", Vector2(5, 0), { { "how", 1 }, { "direction_variable", "aim" } }, "flip_h",
+				true },
 		{ "CharacterBody2D", "velocity", Vector2(5, 0), { { "how", 4 } }, "flip_h", true },
 	};
 	for (const auto &one : cases) {

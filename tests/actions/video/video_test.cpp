@@ -20,24 +20,32 @@ TEST("Play Video reads as what it does, and says what it lacks") {
 			{ action, { { "mode", SEEK }, { "stream_position", 2.5 } }, "Jump the video to 2.5 s" },
 	});
 	expect_warnings({
-			{ action, {}, "Play Video on Machine: there is no VideoStreamPlayer here. Pick one under Player, or add a VideoStreamPlayer under Owner." },
+			{ action, {},
+					"Play Video on Machine: there is no VideoStreamPlayer here. Pick one under Player, or add a VideoStreamPlayer under Owner." },
 			{ action, { { "wait_for_end", true } }, "Play Video on Machine: Owner has no video", player },
-			{ action, { { "wait_for_end", true }, { "stream", resource("VideoStream") } }, "Play Video on Machine: Owner has no video", player },
-			{ action, { { "mode", RESUME }, { "wait_for_end", true } }, "Play Video on Machine: Owner has nothing paused", player },
-			{ action, { { "mode", PAUSE } }, "Play Video on Machine: Owner is not playing a video, so there is nothing to pause", player },
-			{ action, { { "mode", SEEK } }, "Play Video on Machine: Owner is not playing a video, so there is nothing to jump", player },
+			{ action, { { "wait_for_end", true }, { "stream", resource("VideoStream") } },
+					"Play Video on Machine: Owner has no video", player },
+			{ action, { { "mode", RESUME }, { "wait_for_end", true } },
+					"Play Video on Machine: Owner has nothing paused", player },
+			{ action, { { "mode", PAUSE } },
+					"Play Video on Machine: Owner is not playing a video, so there is nothing to pause", player },
+			{ action, { { "mode", SEEK } },
+					"Play Video on Machine: Owner is not playing a video, so there is nothing to jump", player },
 	});
 }
 
 TEST("A video's end is told to whoever played it last, also after their state") {
 	Node *cinema = in_tree(node("Control", "Cinema"));
-	const Ref<Resource> film = resource("VideoStream", { { "file", String(__FILE__).get_base_dir().path_join("../../play/animation/half_a_second.ogv") } });
-	VideoStreamPlayer *player = Object::cast_to<VideoStreamPlayer>(in_tree(node("VideoStreamPlayer", "Screen", { { "stream", film } }), cinema));
+	const Ref<Resource> film = resource("VideoStream",
+			{ { "file", String(__FILE__).get_base_dir().path_join("../../play/animation/half_a_second.ogv") } });
+	VideoStreamPlayer *player = Object::cast_to<VideoStreamPlayer>(
+			in_tree(node("VideoStreamPlayer", "Screen", { { "stream", film } }), cinema));
 	String events;
 	const auto does = [&](int mode, const Properties &settings = {}) {
 		const Ref<Resource> action = resource("TWPlayVideoAction", settings);
 		action->set("mode", mode);
-		const Array states = Array::make(state("Showing", { { "Skip", "After" } }, { { "actions", Array::make(action) } }), state("After"));
+		const Array states = Array::make(
+				state("Showing", { { "Skip", "After" } }, { { "actions", Array::make(action) } }), state("After"));
 		Node *made = in_tree(machine(design(states)), cinema);
 		made->connect("event_sent", callable([&](const Array &arguments) {
 			events += String(arguments[0]);

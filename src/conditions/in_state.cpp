@@ -32,7 +32,7 @@ public:
 				asked && asked == m ? Variant("this machine") : Variant(named ? String(named->get_name()) : String());
 		report_warning(no_state, m,
 				{ { "other", who },
-						{ "state", state_name.is_empty() ? String("(none picked)") : String(state_name) } });
+						{ "state", name_or(state_name, "(none picked)") } });
 	}
 };
 

@@ -29,7 +29,7 @@ public:
 	StringName failed_event;
 
 	String summary_default() const override {
-		return vformat("Save the screen as %s.png%s", file_name.is_empty() ? String("screenshot") : file_name,
+		return vformat("Save the screen as %s.png%s", name_or(file_name, "screenshot"),
 				hide_ui ? " without the UI" : "");
 	}
 	bool uses_run_mode_default() const override { return false; }
@@ -211,7 +211,7 @@ static Variant save_picture_helper(const Array &p_arguments) {
 static Variant hide_the_ui_helper(const Array &p_arguments) {
 	ERR_FAIL_COND_V(p_arguments.size() != 4, Variant());
 	hide_ui_under(
-			Object::cast_to<Node>(object_in(p_arguments[0])), p_arguments[1], p_arguments[2], as_truth(p_arguments[3]));
+			as_node(p_arguments[0]), p_arguments[1], p_arguments[2], as_truth(p_arguments[3]));
 	return Variant();
 }
 

@@ -25,7 +25,7 @@ public:
 		};
 		const String shown = design.is_valid() ? design->get_display_name() : String();
 		report_warning(
-				warnings, which, m, index, { { "template", shown.is_empty() ? String("the template") : shown } });
+				warnings, which, m, index, { { "template", name_or(shown, "the template") } });
 	}
 };
 

@@ -18,7 +18,7 @@ public:
 
 	String summary_default() const override {
 		return vformat("Set %s to %s", name_in_line(node_path),
-				value_variable.is_empty() ? number(value) : String(value_variable));
+				amount_in_line(value, value_variable));
 	}
 	// Asked once for all machines, before any has read its variables.
 	bool needs_every_tick_default() const override {

@@ -1,5 +1,6 @@
 #include "find_node.hpp"
 
+#include "base/nodes.hpp"
 #include "base/cache.hpp"
 
 #include "base/values.hpp"
@@ -25,8 +26,8 @@ Node *godot::first_of_class(Node *node, const String &kind) {
 Node *godot::find_once(Node *from, const StringName &kind, Dictionary &memory) {
 	static Cache<StringName, StringName> keys;
 	const StringName key = keys.get(kind, [](const String &name) { return StringName("found_" + name); });
-	Node *known = Object::cast_to<Node>(object_in(memory.get(key, Variant())));
-	if (known && (known == from || from->is_ancestor_of(known))) {
+	Node *known = as_node(memory.get(key, Variant()));
+	if (known && is_or_holds(from, known)) {
 		return known;
 	}
 	Node *found = first_of_class(from, kind);

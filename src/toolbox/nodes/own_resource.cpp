@@ -2,6 +2,7 @@
 
 #include "marks.hpp"
 
+#include "base/nodes.hpp"
 #include "base/late_call.hpp"
 #include "base/name.hpp"
 #include "base/values.hpp"
@@ -36,7 +37,7 @@ static void look_for_duplicates() {
 		tree->set_meta(owned(), true);
 		tree->connect(TW_NAME("node_added"),
 				late_call(tree, "Own copies for a duplicate", [](SceneTree *, const LateArguments &node) {
-					part_from_original(Object::cast_to<Node>(object_in(node[0])));
+					part_from_original(as_node(node[0]));
 				}));
 	}
 }

@@ -1,15 +1,13 @@
 #include "base/cache.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/nodes/find_node.hpp"
+#include "toolbox/nodes/sound_player.hpp"
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>
 #include <godot_cpp/classes/animated_sprite3d.hpp>
 #include <godot_cpp/classes/animation_node_state_machine_playback.hpp>
 #include <godot_cpp/classes/animation_player.hpp>
 #include <godot_cpp/classes/animation_tree.hpp>
-#include <godot_cpp/classes/audio_stream_player.hpp>
-#include <godot_cpp/classes/audio_stream_player2d.hpp>
-#include <godot_cpp/classes/audio_stream_player3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 
 namespace godot {
@@ -114,15 +112,11 @@ bool is_sprite_playing(const Question<TWPlayingCondition> &question) {
 }
 
 bool is_sound_playing(const Question<TWPlayingCondition> &question) {
-	const auto is_sound = [](const Node *one) {
-		return Object::cast_to<AudioStreamPlayer>(one) || Object::cast_to<AudioStreamPlayer2D>(one) ||
-				Object::cast_to<AudioStreamPlayer3D>(one);
-	};
 	Node *node = question.node(question->node_path);
 	if (node && question->node_path.is_empty()) {
-		node = first_under(node, is_sound);
+		node = first_under(node, is_sound_player);
 	}
-	if (!node || !is_sound(node)) {
+	if (!is_sound_player(node)) {
 		return TW_REFUSE(question, _warn_playing, NO_SOUND, nullptr);
 	}
 	return node->get(TW_NAME("playing")).booleanize();

@@ -21,8 +21,7 @@ public:
 
 String TWFileExistsCondition::summary_default() const {
 	static const char *const kinds[] = { "A file", "A folder", "Something" };
-	return vformat(
-			"%s is at %s", what >= A_FILE && what <= EITHER ? kinds[what] : "", name_or(path));
+	return vformat("%s is at %s", what >= A_FILE && what <= EITHER ? kinds[what] : "", name_or(path));
 }
 
 // An exported game holds what was imported in place of the files themselves.

@@ -30,8 +30,7 @@ public:
 
 String TWHasChildOfTypeCondition::summary_default() const {
 	const String kind = String(type).strip_edges();
-	return vformat("%s has a %s %s it", name_in_line(node_path), name_or(kind),
-			recursive ? "under" : "straight under");
+	return vformat("%s has a %s %s it", name_in_line(node_path), name_or(kind), recursive ? "under" : "straight under");
 }
 
 static bool has_one(Question<TWHasChildOfTypeCondition> &question) {

@@ -1,7 +1,7 @@
 #include "twins.hpp"
 
-#include "base/nodes.hpp"
 #include "base/addon_script.hpp"
+#include "base/nodes.hpp"
 #include "base/per_kind.hpp"
 #include "base/places.hpp"
 #include "base/property_records.hpp"

@@ -1,6 +1,6 @@
-#include "base/nodes.hpp"
 #include "base/late_call.hpp"
 #include "base/name.hpp"
+#include "base/nodes.hpp"
 #include "base/stack.hpp"
 #include "debugger.hpp"
 #include "design/walk.hpp"

@@ -1,9 +1,9 @@
 #include "machine.hpp"
 
-#include "base/nodes.hpp"
 #include "base/addon_scripts.hpp"
 #include "base/late_call.hpp"
 #include "base/name.hpp"
+#include "base/nodes.hpp"
 #include "base/values.hpp"
 #include "debugger.hpp"
 #include "design/walk.hpp"
@@ -346,8 +346,7 @@ void TWMachine::_ask_the_agent(Node *p_agent, Node *p_body) {
 	if (!asked_velocities.has(agent_id)) {
 		const auto answer = [=](TWMachine *machine, const LateArguments &arguments) {
 			const uint64_t body_id = machine->asked_velocities[agent_id].body_id;
-			machine->_on_velocity_computed(arguments[0], node_by_id(body_id),
-					node_by_id(agent_id));
+			machine->_on_velocity_computed(arguments[0], node_by_id(body_id), node_by_id(agent_id));
 		};
 		p_agent->connect(TW_NAME("velocity_computed"), late_call(this, "TWMachine: safe velocity", answer));
 	}

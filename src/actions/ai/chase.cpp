@@ -19,8 +19,7 @@ public:
 	bool falls = true;
 
 	String summary_default() const override {
-		return vformat("Chase %s, stopping %s short",
-				name_or(target_variable, "what it senses"), number(stop_within));
+		return vformat("Chase %s, stopping %s short", name_or(target_variable, "what it senses"), number(stop_within));
 	}
 	bool wants_physics_default() const override { return true; }
 	bool uses_run_mode_default() const override { return false; }

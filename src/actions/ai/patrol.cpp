@@ -113,8 +113,7 @@ static Array round_of(const Work<TWPatrolAction> &work) {
 }
 
 static Node *marker_at(const Work<TWPatrolAction> &work, const Variant &entry) {
-	return entry.get_type() == Variant::NODE_PATH ? work.machine->get_node_or_null(entry)
-												  : as_node(entry);
+	return entry.get_type() == Variant::NODE_PATH ? work.machine->get_node_or_null(entry) : as_node(entry);
 }
 
 // How far it has got is kept in variables, which outlast the state. With none named, the slot has to do.

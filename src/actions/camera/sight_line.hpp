@@ -1,7 +1,7 @@
 #pragma once
 
-#include "base/nodes.hpp"
 #include "base/name.hpp"
+#include "base/nodes.hpp"
 #include "base/values.hpp"
 
 #include <godot_cpp/classes/collision_object3d.hpp>

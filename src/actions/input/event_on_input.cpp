@@ -37,9 +37,8 @@ String TWEventOnInputAction::summary_default() const {
 	const String word = when == HELD_FOR			  ? vformat("held for %s s", number(seconds))
 			: when >= JUST_PRESSED && when < HELD_FOR ? String(words[when])
 													  : String();
-	const String line =
-			vformat("%s %s%s sends %s", input_action, word, only_while_inside.is_empty() ? "" : " beside it",
-					name_or(event_name));
+	const String line = vformat("%s %s%s sends %s", input_action, word,
+			only_while_inside.is_empty() ? "" : " beside it", name_or(event_name));
 	if (!data_variable.is_empty()) {
 		return vformat("%s carrying %s", line, data_variable);
 	}

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "base/nodes.hpp"
 #include "base/name.hpp"
+#include "base/nodes.hpp"
 #include "base/values.hpp"
 #include "toolbox/gameplay/items.hpp"
 

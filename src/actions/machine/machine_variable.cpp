@@ -46,8 +46,7 @@ public:
 					"Machine Variable on {machine} has no variable called {mine}, so {other}'s {theirs} was left as it is. Pick one of this machine's variables under My Variable." },
 		};
 		const TWMachine *machine = Object::cast_to<TWMachine>(object_in(other));
-		const Node *named =
-				machine && machine->get_target() ? machine->get_target() : as_node(other);
+		const Node *named = machine && machine->get_target() ? machine->get_target() : as_node(other);
 		const String nothing = direction == SET ? vformat("there is nothing to put in their %s", their_variable)
 												: vformat("their %s has nowhere to go", their_variable);
 		report_warning(warnings[which >= NO_MACHINE && which <= WE_LACK_IT ? which : THEY_LACK_IT], m, index,

@@ -2,8 +2,8 @@
 
 #include "branches.hpp"
 
-#include "base/nodes.hpp"
 #include "base/name.hpp"
+#include "base/nodes.hpp"
 #include "base/values.hpp"
 #include "toolbox/nodes/dimensions.hpp"
 

@@ -32,8 +32,8 @@ public:
 			"System on {machine}: there is no web page to open. Give its address under Text, such as https://example.com."
 		};
 		static constexpr Warning nothing_there = { "System: there is nothing to open at {place}." };
-		report_warning(which == NO_PAGE ? no_page : nothing_there, m, index,
-				{ { "place", name_or(place, "an empty path") } });
+		report_warning(
+				which == NO_PAGE ? no_page : nothing_there, m, index, { { "place", name_or(place, "an empty path") } });
 	}
 
 	static String folder_path(int64_t which);

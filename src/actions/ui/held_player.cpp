@@ -1,7 +1,7 @@
 #include "held_player.hpp"
 
-#include "base/nodes.hpp"
 #include "base/name.hpp"
+#include "base/nodes.hpp"
 #include "base/values.hpp"
 #include "toolbox/nodes/dimensions.hpp"
 

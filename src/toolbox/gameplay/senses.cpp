@@ -1,8 +1,8 @@
 #include "senses.hpp"
 
-#include "base/nodes.hpp"
 #include "base/addon_scripts.hpp"
 #include "base/name.hpp"
+#include "base/nodes.hpp"
 #include "base/values.hpp"
 
 using namespace godot;

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "base/nodes.hpp"
 #include "base/addon_scripts.hpp"
 #include "base/name.hpp"
+#include "base/nodes.hpp"
 #include "base/values.hpp"
 
 #include <godot_cpp/classes/engine.hpp>

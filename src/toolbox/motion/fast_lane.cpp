@@ -1,8 +1,8 @@
 #include "fast_lane.hpp"
 
-#include "base/nodes.hpp"
 #include "base/addon_scripts.hpp"
 #include "base/name.hpp"
+#include "base/nodes.hpp"
 #include "base/places.hpp"
 #include "base/values.hpp"
 #include "machine/machine.hpp"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "base/nodes.hpp"
 #include "base/late_call.hpp"
+#include "base/nodes.hpp"
 #include "machine/machine_base.hpp"
 
 #include <godot_cpp/classes/node.hpp>

@@ -1,7 +1,7 @@
 #include "find_node.hpp"
 
-#include "base/nodes.hpp"
 #include "base/cache.hpp"
+#include "base/nodes.hpp"
 
 #include "base/values.hpp"
 

@@ -1,7 +1,7 @@
 #include "collision_shapes.hpp"
 
-#include "base/nodes.hpp"
 #include "base/name.hpp"
+#include "base/nodes.hpp"
 #include "base/values.hpp"
 #include "toolbox/nodes/dimensions.hpp"
 

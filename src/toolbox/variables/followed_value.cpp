@@ -1,7 +1,7 @@
 #include "followed_value.hpp"
 
-#include "base/nodes.hpp"
 #include "base/name.hpp"
+#include "base/nodes.hpp"
 #include "base/values.hpp"
 
 #include <godot_cpp/classes/scene_tree.hpp>

@@ -3,7 +3,6 @@
 #include "base/addon_scripts.hpp"
 #include "base/late_call.hpp"
 #include "base/name.hpp"
-#include "base/nodes.hpp"
 #include "base/values.hpp"
 #include "debugger.hpp"
 #include "design/walk.hpp"
@@ -258,7 +257,7 @@ void TWMachine::set_target(Node *p_target) {
 }
 
 Node *TWMachine::look_up_target() const {
-	return node_by_id(target_id);
+	return Object::cast_to<Node>(ObjectDB::get_instance(target_id));
 }
 
 void TWMachine::find_target() {
@@ -304,7 +303,7 @@ void TWMachine::move_node(Node *p_node, Node *p_parent, bool p_keep_global_trans
 	for (int64_t i = 0; i < inside.size(); i++) {
 		TWMachine *machine = Object::cast_to<TWMachine>(inside[i]);
 		const Node *target = machine && machine->is_running() ? machine->get_target() : nullptr;
-		if (target && is_or_holds(p_node, target)) {
+		if (target && (target == p_node || p_node->is_ancestor_of(target))) {
 			machine->is_being_moved = true;
 			moved.push_back(machine->get_instance_id());
 		}
@@ -333,7 +332,7 @@ void TWMachine::broadcast_event(const StringName &p_group, const StringName &p_e
 	const Array nodes = get_tree()->get_nodes_in_group(p_group);
 	for (int64_t i = 0; i < nodes.size(); i++) {
 		// Those who heard it before may have freed this one.
-		if (TWMachine *machine = machine_of(as_node(nodes[i]))) {
+		if (TWMachine *machine = machine_of(Object::cast_to<Node>(object_in(nodes[i])))) {
 			machine->send_event(p_event, p_data);
 		}
 	}
@@ -346,7 +345,8 @@ void TWMachine::_ask_the_agent(Node *p_agent, Node *p_body) {
 	if (!asked_velocities.has(agent_id)) {
 		const auto answer = [=](TWMachine *machine, const LateArguments &arguments) {
 			const uint64_t body_id = machine->asked_velocities[agent_id].body_id;
-			machine->_on_velocity_computed(arguments[0], node_by_id(body_id), node_by_id(agent_id));
+			machine->_on_velocity_computed(arguments[0], Object::cast_to<Node>(ObjectDB::get_instance(body_id)),
+					Object::cast_to<Node>(ObjectDB::get_instance(agent_id)));
 		};
 		p_agent->connect(TW_NAME("velocity_computed"), late_call(this, "TWMachine: safe velocity", answer));
 	}

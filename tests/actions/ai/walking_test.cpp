@@ -89,7 +89,7 @@ TEST("A chase and a wander finish when their body is gone, in the lane as outsid
 					{ { "body_path", body->get_path() }, { "target_variable", "it" }, { "turn_to_face", !in_lane } },
 					stage.add("Node", "Prey", 90, 0));
 			int finishes = 0;
-			master.on_event([&] { finishes++; });
+			master.machine->connect("state_finished", callable([&](const Array &) { return Variant(++finishes); }));
 			play(5);
 			CHECK_EQ(master.rests(), in_lane);
 			memdelete(body);

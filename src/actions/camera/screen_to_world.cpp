@@ -1,6 +1,5 @@
 #include "screen_points.hpp"
 
-#include "editor/inspector.hpp"
 #include "kind/kind.hpp"
 
 #include <godot_cpp/classes/physics_direct_space_state3d.hpp>
@@ -90,16 +89,16 @@ static void convert(Work<TWScreenToWorldAction> &work) {
 	if (!viewport) {
 		return;
 	}
-	Variant place;
 	if (!converts_in_3d(work)) {
-		place = viewport->get_canvas_transform().affine_inverse().xform(work->screen_point);
-	} else if (const Camera3D *camera = viewport->get_camera_3d()) {
-		place = place_in_3d(*work, *camera);
+		store_in_kind(work, work->store_in, viewport->get_canvas_transform().affine_inverse().xform(work->screen_point));
+		return;
 	}
+	const Camera3D *camera = viewport->get_camera_3d();
+	const Variant place = camera ? place_in_3d(*work, *camera) : Variant();
 	if (holds_nothing(place)) {
 		return TW_WARN(work, _warn_screen_to_world, NO_PLACE);
 	}
-	store_in_kind(work, work->store_in, place);
+	store_in_kind(work, work->store_in, Vector3(place));
 }
 
 TW_DESCRIBE(TWScreenToWorldAction) {
@@ -113,18 +112,18 @@ TW_DESCRIBE(TWScreenToWorldAction) {
 	TW_SETTING(store_in).help(
 			"The variable the place in the world goes into, with two numbers in a 2D game and three in a 3D one.");
 	TW_SETTING(depth)
-			.shown_when([](const self_type &action) { return !shown_on_2d(&action); })
+			.only_in_3d()
 			.help("In a 3D game, which place along the line from the camera through the point.");
 	TW_SETTING(z_depth)
 			.amount()
-			.shown_when([](const self_type &action) { return !shown_on_2d(&action) && action.depth == Z_DEPTH; })
+			.only_in_3d().shown_for<&self_type::depth, Z_DEPTH>()
 			.help("With Z Depth, how far in front of the camera the place is, in metres.");
 	TW_SETTING(ground_height)
-			.shown_when([](const self_type &action) { return !shown_on_2d(&action) && action.depth != Z_DEPTH; })
+			.only_in_3d().hidden_for<&self_type::depth, Z_DEPTH>()
 			.help("With Ground or Intersect Ray, how high the flat ground is, in metres.");
 	TW_SETTING(layers)
 			.hint(PROPERTY_HINT_LAYERS_3D_PHYSICS)
-			.shown_when([](const self_type &action) { return !shown_on_2d(&action) && action.depth == INTERSECT_RAY; })
+			.only_in_3d().shown_for<&self_type::depth, INTERSECT_RAY>()
 			.help("With Intersect Ray, which layers count as something the line meets. World is walls, ground and anything you add yourself.");
 
 	TW_WARNING(_warn_screen_to_world, "which");

@@ -41,9 +41,10 @@ static Variant view_of(const Node *node) {
 	return camera ? Variant(camera->get_fov()) : Variant();
 }
 
+// A mirrored 2D camera has a zoom below 0.
 static double zoom_between(const Variant &first, const Variant &view) {
 	constexpr double least = 0.0001;
-	return view.get_type() == Variant::VECTOR2 ? Vector2(view).x / MAX(double(Vector2(first).x), least)
+	return view.get_type() == Variant::VECTOR2 ? Math::abs(Vector2(view).x) / MAX(Math::abs(double(Vector2(first).x)), least)
 											   : double(first) / MAX(double(view), least);
 }
 

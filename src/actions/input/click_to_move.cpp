@@ -176,11 +176,12 @@ static std::optional<VectorOf<Body>> aim_on_the_way(const Body &body, const Vect
 	// A body covers several pixels in a frame, and would swing about a corner that it had to hit more closely.
 	constexpr double least_pixels = 8;
 	const double radius = is_flat<Body> ? MAX(stop_within, least_pixels) : stop_within;
-	int64_t next = CLAMP(int64_t(memory[TW_NAME("next")]), int64_t(1), last);
+	Variant &corner = memory[TW_NAME("next")];
+	int64_t next = CLAMP(int64_t(corner), int64_t(1), last);
 	while (next < last && walk_between(here, path[next]) <= radius) {
 		next++;
 	}
-	memory[TW_NAME("next")] = next;
+	corner = next;
 	if (next == last && walk_between(here, path[last]) <= radius && walk_between(path[last], goal) > stop_within) {
 		return std::nullopt;
 	}
@@ -224,8 +225,9 @@ static void arrive(const Walk &work, Dictionary &memory, const Variant &no_way, 
 template <typename Body>
 static void walk_on(const Walk &work, Dictionary &memory, const Body &body) {
 	using Vector = VectorOf<Body>;
-	const Node *target = Object::cast_to<Node>(object_in(memory.get(TW_NAME("target"), Variant())));
-	if (!target || !target->is_inside_tree()) {
+	const Variant clicked = memory.get(TW_NAME("target"), Variant());
+	const Node *target = Object::cast_to<Node>(object_in(clicked));
+	if (clicked.get_type() != Variant::NIL && (!target || !target->is_inside_tree())) {
 		target = nullptr;
 		memory.erase(TW_NAME("target"));
 	}

@@ -78,8 +78,8 @@ static void tell(const Callable &waiting) {
 	}
 }
 
-// Its fade never arrives once it is freed. The root is busy just then, so whoever waits is told afterwards; at the end of
-// the game nobody is.
+// Its fade never arrives once it is freed. The root is busy just then, so whoever waits is told afterwards; at the end
+// of the game nobody is.
 static void leave(CanvasLayer *overlay, const LateArguments &) {
 	const Callable waiting = overlay->is_queued_for_deletion() ? release(overlay) : Callable();
 	if (waiting.is_valid()) {

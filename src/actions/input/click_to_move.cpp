@@ -106,8 +106,8 @@ static bool is_steered_by_another(const Walk &work, const Dictionary &memory) {
 			as_vector3(way).length() > least_push && way != memory.get(TW_NAME("wrote"), Variant());
 }
 
-// A visit that ended in mid-walk has left its way in the variable, where it looks like a key that is held. A click takes
-// it over; a key that really is held has it back in the next frame.
+// A visit that ended in mid-walk has left its way in the variable, where it looks like a key that is held. A click
+// takes it over; a key that really is held has it back in the next frame.
 static void take_over_way_found(const Walk &work, Dictionary &memory) {
 	const Variant way = work.variable(work->store_in);
 	if (is_vector(way) && way == memory.get(TW_NAME("found"), Variant())) {

@@ -44,8 +44,9 @@ static Variant view_of(const Node *node) {
 // A mirrored 2D camera has a zoom below 0.
 static double zoom_between(const Variant &first, const Variant &view) {
 	constexpr double least = 0.0001;
-	return view.get_type() == Variant::VECTOR2 ? Math::abs(Vector2(view).x) / MAX(Math::abs(double(Vector2(first).x)), least)
-											   : double(first) / MAX(double(view), least);
+	return view.get_type() == Variant::VECTOR2
+			? Math::abs(Vector2(view).x) / MAX(Math::abs(double(Vector2(first).x)), least)
+			: double(first) / MAX(double(view), least);
 }
 
 static void zoom_camera(Node *node, const Variant &first, double zoom) {

@@ -152,7 +152,9 @@ TW_DESCRIBE(TWRebindInputAction) {
 	TW_SETTING(store_key_name_in)
 			.hidden_for<&self_type::change, PUT_BACK_EVERY_DEFAULT>()
 			.help("The variable the key's name goes into, for a label in the menu, such as W, Space, Mouse Right Button or Pad A. Empty stores nothing.");
-	TW_SETTING(bound_event).shown_for<&self_type::change, WAIT_FOR_A_NEW_KEY>().help("Sent once a new key has been bound.");
+	TW_SETTING(bound_event)
+			.shown_for<&self_type::change, WAIT_FOR_A_NEW_KEY>()
+			.help("Sent once a new key has been bound.");
 	TW_SETTING(cancelled_event)
 			.shown_for<&self_type::change, WAIT_FOR_A_NEW_KEY>()
 			.help("Sent when the player gives up, leaving the control as it was, by pressing Escape, or a gamepad's Select / Back when Which Inputs is Keyboard And Mouse or Gamepad.");

@@ -84,7 +84,8 @@ TW_DESCRIBE(TWVibrateAction) {
 			.range("0.0,1.0,0.01")
 			.hidden_for<&self_type::change, STOP>()
 			.help("How hard the heavy, slow rumble is, from 0 to 1. Good for big things, such as an explosion or a crash.");
-	TW_SETTING(seconds).seconds().hidden_for<&self_type::change, STOP>().help("How long it buzzes, in seconds. 0 does not buzz.");
+	TW_SETTING(seconds).seconds().hidden_for<&self_type::change, STOP>().help(
+			"How long it buzzes, in seconds. 0 does not buzz.");
 
 	TW_WARNING(_warn_vibrate, "plugged");
 }

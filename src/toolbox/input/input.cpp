@@ -80,7 +80,7 @@ StringName godot::input_action_for(const StringName &input) {
 bool godot::input_held(const StringName &input) {
 	const StringName action = engine_action(input);
 	return is_empty(action) ? as_truth(addon::input.call(TW_NAME("is_held"), input))
-							 : Input::get_singleton()->is_action_pressed(action);
+							: Input::get_singleton()->is_action_pressed(action);
 }
 
 double godot::input_strength(const StringName &input) {
@@ -121,7 +121,7 @@ bool godot::input_just_pressed(const Node *asker, const StringName &input) {
 bool godot::input_just_released(const Node *asker, const StringName &input) {
 	const StringName action = engine_action(input);
 	return is_empty(action) ? as_truth(addon::input.call(TW_NAME("just_released"), asker->get_tree(), input))
-							 : Input::get_singleton()->is_action_just_released(action);
+							: Input::get_singleton()->is_action_just_released(action);
 }
 
 static bool use_once(TWMachineBase *machine, const StringName &name) {

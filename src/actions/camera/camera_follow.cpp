@@ -1,6 +1,7 @@
 #include "camera_in_use.hpp"
 #include "sight_line.hpp"
 
+#include "editor/inspector.hpp"
 #include "kind/kind.hpp"
 
 namespace godot {
@@ -159,6 +160,7 @@ TW_DESCRIBE(TWCameraFollowAction) {
 	kind.enter<start>();
 	kind.update<follow>();
 
+	const auto in_3d = [](const self_type &action) { return !shown_on_2d(&action); };
 	TW_SETTING(camera_path).help("The camera. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(follow_path).help("What to follow.");
 	TW_SETTING(follow_variable)
@@ -170,11 +172,11 @@ TW_DESCRIBE(TWCameraFollowAction) {
 	TW_SETTING(smoothing)
 			.range("0,30,0.01,or_greater,hide_slider")
 			.help("How quickly it catches up, as a share of the gap closed each second. 0 sticks to the target exactly.");
-	TW_SETTING(look_at_it).only_in_3d().help("Also turn the camera to face what it follows. 3D only.");
-	TW_SETTING(behind_it).only_in_3d().help(
+	TW_SETTING(look_at_it).shown_when(in_3d).help("Also turn the camera to face what it follows. 3D only.");
+	TW_SETTING(behind_it).shown_when(in_3d).help(
 			"Turn the offset with what it follows, so a camera set behind a car stays on its tail through a corner. Off keeps the offset fixed in the world, which suits a top-down or side view. 3D only.");
 	TW_SETTING(keep_in_sight)
-			.only_in_3d()
+			.shown_when(in_3d)
 			.help("Never let a hill or a wall come between the camera and what it follows. The camera rises over it, or where rising is not enough comes in front of it, so it never sits inside the ground. 3D only.");
 
 	TW_WARNING(_warn_follow, "which", "camera");

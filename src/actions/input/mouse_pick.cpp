@@ -1,3 +1,4 @@
+#include "editor/inspector.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/input/input.hpp"
 #include "toolbox/input/pointer.hpp"
@@ -126,15 +127,17 @@ static void pick(Work<TWMousePickAction> &work) {
 }
 
 TW_DESCRIBE(TWMousePickAction) {
+	const auto casts_a_ray = [](const TWMousePickAction &action) { return !shown_on_2d(&action); };
+
 	kind.category("input");
 	kind.help(
 			"What is under the mouse. It casts a line from the camera through the cursor and stores what it hits. Point and click, hovering, picking things up.");
 	kind.does<pick>();
 
 	TW_SETTING(camera_path)
-			.only_in_3d()
+			.shown_when(casts_a_ray)
 			.help("The camera to look through, in a 3D game. Empty uses the viewport's current camera.");
-	TW_SETTING(distance).amount().only_in_3d().help("How far to look, in metres, in a 3D game.");
+	TW_SETTING(distance).amount().shown_when(casts_a_ray).help("How far to look, in metres, in a 3D game.");
 	TW_SETTING(layers)
 			.hint(PROPERTY_HINT_LAYERS_3D_PHYSICS)
 			.help("What can be picked, by layer. World is walls, ground and anything you add yourself. The ready-made player, enemies and pickups each have a layer of their own.");

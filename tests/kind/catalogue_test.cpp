@@ -133,7 +133,8 @@ struct KnownKind {
 
 std::vector<KnownKind> known_kinds() {
 	std::vector<KnownKind> kinds;
-	for (const String &line : FileAccess::get_file_as_string(TARNWICK_SOURCE "/tests/kind/kinds.txt").split("\n", false)) {
+	for (const String &line :
+			FileAccess::get_file_as_string(TARNWICK_SOURCE "/tests/kind/kinds.txt").split("\n", false)) {
 		if (line.begins_with("\t")) {
 			kinds.back().settings = line.strip_edges();
 		} else if (!line.begins_with("#")) {

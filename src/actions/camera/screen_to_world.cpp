@@ -113,9 +113,13 @@ TW_DESCRIBE(TWScreenToWorldAction) {
 			.help("The point on the screen, in pixels from the top left of the game's view. Read it from a variable to use where a finger is, or the pointer's Store On Screen In from Mouse Position.");
 	TW_SETTING(store_in).help(
 			"The variable the place in the world goes into, with two numbers in a 2D game and three in a 3D one.");
-	TW_SETTING(depth).shown_when([](const self_type &action) { return !shown_on_2d(&action); }).help("In a 3D game, which place along the line from the camera through the point.");
-	TW_SETTING(z_depth).amount().shown_when([](const self_type &action) { return !shown_on_2d(&action) && action.depth == Z_DEPTH; }).help(
-			"With Z Depth, how far in front of the camera the place is, in metres.");
+	TW_SETTING(depth)
+			.shown_when([](const self_type &action) { return !shown_on_2d(&action); })
+			.help("In a 3D game, which place along the line from the camera through the point.");
+	TW_SETTING(z_depth)
+			.amount()
+			.shown_when([](const self_type &action) { return !shown_on_2d(&action) && action.depth == Z_DEPTH; })
+			.help("With Z Depth, how far in front of the camera the place is, in metres.");
 	TW_SETTING(ground_height)
 			.shown_when([](const self_type &action) { return !shown_on_2d(&action) && action.depth != Z_DEPTH; })
 			.help("With Ground or Intersect Ray, how high the flat ground is, in metres.");

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "findings.hpp"
+#include "finite.hpp"
 #include "rigid_bodies.hpp"
 
 #include <godot_cpp/classes/area2d.hpp>

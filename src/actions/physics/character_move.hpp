@@ -1,5 +1,6 @@
 #pragma once
 
+#include "finite.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/motion/body.hpp"
 
@@ -8,6 +9,12 @@
 namespace godot {
 
 // What jumping, dashing, climbing, swinging, swimming and driving have in common.
+
+// Seconds of a jump, at full gravity, on either side of its highest point. The walk floats for so long, and the jump
+// is sized for it.
+constexpr double top_of_a_jump = 0.15;
+// A move of no time takes this long.
+constexpr double an_instant = 0.0001;
 
 // As with_character(), but one that is outside the scene is left alone: it has no place to move from.
 template <typename F>
@@ -38,22 +45,6 @@ inline bool take_flag(Dictionary &memory, const StringName &key) {
 // What a move has changed is given back to the very node, wherever a setting points by then. Null once it is gone.
 inline Node *remembered_node(const Dictionary &memory, const StringName &key) {
 	return Object::cast_to<Node>(object_in(memory.get(key, Variant())));
-}
-
-// A variable may hold a broken number, and a node that is given one is nowhere from then on.
-inline double finite_or_zero(double number) {
-	return std::isfinite(real_t(number)) ? number : 0.0;
-}
-
-// Of length 1, or zero for what points nowhere.
-template <typename Vector>
-Vector unit_along(const Vector &vector) {
-	return vector.is_finite() ? vector.normalized() : Vector();
-}
-
-// For captions: the variable that a number is read from, or else the number.
-inline String amount_in_line(double typed_in, const StringName &variable) {
-	return variable.is_empty() ? number(typed_in) : String(variable);
 }
 
 // For warnings.

@@ -1,5 +1,6 @@
 #include "casts.hpp"
 #include "kind/kind.hpp"
+#include "toolbox/physics/collision_shapes.hpp"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 
@@ -120,7 +121,7 @@ private:
 	LocalVector<uint64_t> caught;
 
 	static Node *body_around(Node *node) {
-		while (node && !Object::cast_to<CollisionObject2D>(node) && !Object::cast_to<CollisionObject3D>(node)) {
+		while (node && !is_collision_object(node)) {
 			node = node->get_parent();
 		}
 		return node;
@@ -158,7 +159,7 @@ private:
 			away.y += 0.5f;
 		}
 		const double strength = work->push * (1 - away.length() / radius);
-		const VectorOf<Body> impulse = direction_of_vector(away) * real_t(strength) * body.get_mass();
+		const VectorOf<Body> impulse = unit_along(away) * real_t(strength) * body.get_mass();
 		if (strength > 0 && impulse.is_finite() && !is_sheltered(&body)) {
 			body.apply_central_impulse(impulse);
 		}

@@ -15,7 +15,7 @@ public:
 	StringName no_ledge_event;
 
 	String summary_default() const override {
-		return vformat("Climb a ledge up to %s higher", amount_in_line(reach_up, reach_up_variable));
+		return vformat("Climb a ledge up to %s higher", name_or(reach_up_variable, number(reach_up)));
 	}
 	bool wants_physics_default() const override { return true; }
 	bool uses_run_mode_default() const override { return false; }
@@ -27,8 +27,6 @@ public:
 		report_warning(no_character, m, index, { { "body", name_or_nothing(body) } });
 	}
 };
-
-static constexpr double an_instant = 0.0001;
 
 // False when there is nothing to go on with.
 template <class Body>
@@ -89,8 +87,11 @@ static void ask_for_ledge(Work<TWLedgeGrabAction> &work) {
 static void go_on(Work<TWLedgeGrabAction> &work, double delta) {
 	Dictionary &memory = work.memory();
 	Node *node = work.node(work->body_path);
-	const bool is_character = with_character_in_scene(node, [&](auto &body) {
-		if (!take_flag(memory, TW_NAME("to_do")) || grab(work, body, memory)) {
+	const bool is_character = with_character(node, [&](auto &body) {
+		if (!body.is_inside_tree()) {
+			// It may never come back.
+			work.finish();
+		} else if (!take_flag(memory, TW_NAME("to_do")) || grab(work, body, memory)) {
 			climb(work, body, memory, delta);
 		}
 	});

@@ -30,8 +30,7 @@ Vector3 RayAim::drawn_from(const Node3D &node) const {
 }
 
 String RayAim::in_line() const {
-	const bool looks_ahead =
-			local_space && unit_along(as_vector3(direction)).is_equal_approx(Vector3(0, 0, -1));
+	const bool looks_ahead = local_space && unit_along(as_vector3(direction)).is_equal_approx(Vector3(0, 0, -1));
 	String line = looks_ahead ? vformat("ahead %s", number(distance))
 							  : vformat("%s along %s", number(distance), said(direction));
 	if (!Math::is_zero_approx(spread)) {

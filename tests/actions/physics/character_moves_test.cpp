@@ -612,8 +612,8 @@ TEST("A dash or a climb ends when its body is taken out of the scene") {
 			Node *body = character(stage);
 			test::with(body, { { "velocity", stage.vector(3, 0) } })->call("move_and_slide");
 			body->set_name("Hero");
-			const Ref<Resource> move = resource(kind,
-					{ { "way", 1 }, { "reach_up", stage.length(1.2) }, { "over_the_edge", stage.length(0.6) } });
+			const Ref<Resource> move = resource(
+					kind, { { "way", 1 }, { "reach_up", stage.length(1.2) }, { "over_the_edge", stage.length(0.6) } });
 			const Ref<Resource> state = test::state("Only", {}, { { "actions", Array::make(move) } });
 			Node *machine = test::machine(test::design(Array::make(state)));
 			machine->set("target_path", NodePath("../Hero"));

@@ -53,7 +53,7 @@ public:
 using Group = TWGroupAction;
 
 String Group::summary_default() const {
-	const String named = group.is_empty() ? not_picked() : String(group);
+	const String named = name_or(group);
 	const int64_t names = only_under_path.get_name_count();
 	const String inside = names > 0 ? vformat(" inside %s", only_under_path.get_name(names - 1)) : String();
 	switch (change) {
@@ -78,7 +78,7 @@ static void change_members(Work<Group> &work) {
 		return TW_WARN(work, _warn_group, NO_NODE);
 	}
 	for (const Variant &entry : work->change > Group::REMOVE ? children_without_machines(node) : Array::make(node)) {
-		Node *member = Object::cast_to<Node>(object_in(entry));
+		Node *member = as_node(entry);
 		if (work->adds()) {
 			member->add_to_group(work->group, true);
 		} else if (member->is_in_group(work->group)) {

@@ -1,6 +1,5 @@
 #include "base/script_table.hpp"
 #include "editor/inspector.hpp"
-#include "finite.hpp"
 #include "kind/kind.hpp"
 #include "rigid_bodies.hpp"
 #include "toolbox/motion/body.hpp"

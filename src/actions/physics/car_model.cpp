@@ -1,8 +1,8 @@
 #include "car_model.hpp"
 
 #include "base/name.hpp"
+#include "base/places.hpp"
 #include "base/values.hpp"
-#include "finite.hpp"
 
 #include <godot_cpp/classes/mesh.hpp>
 #include <godot_cpp/classes/mesh_instance3d.hpp>

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "finite.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/motion/body.hpp"
 
@@ -44,7 +43,7 @@ inline bool take_flag(Dictionary &memory, const StringName &key) {
 
 // What a move has changed is given back to the very node, wherever a setting points by then. Null once it is gone.
 inline Node *remembered_node(const Dictionary &memory, const StringName &key) {
-	return Object::cast_to<Node>(object_in(memory.get(key, Variant())));
+	return as_node(memory.get(key, Variant()));
 }
 
 // For warnings.

@@ -27,7 +27,7 @@ public:
 	StringName stood_up_event;
 
 	String summary_default() const override {
-		return vformat("Crouch to %s tall", name_or(crouched_height_variable, number(crouched_height)));
+		return vformat("Crouch to %s tall", amount_in_line(crouched_height, crouched_height_variable));
 	}
 	bool wants_physics_default() const override { return true; }
 

@@ -50,7 +50,7 @@ private:
 };
 
 String TWDashAction::summary_default() const {
-	const String far = name_or(distance_variable, number(distance));
+	const String far = amount_in_line(distance, distance_variable);
 	switch (way) {
 		case TOWARD_A_NODE:
 			return vformat("Dash %s at %s", far, name_in_line(toward_path));

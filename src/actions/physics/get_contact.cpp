@@ -1,5 +1,4 @@
 #include "findings.hpp"
-#include "finite.hpp"
 #include "kind/kind.hpp"
 #include "rigid_bodies.hpp"
 #include "toolbox/motion/body.hpp"

@@ -23,7 +23,7 @@ public:
 	double gravity = 0.0;
 
 	String summary_default() const override {
-		return vformat("Jump %s high%s", name_or(height_variable, number(height)), off_walls ? ", off walls too" : "");
+		return vformat("Jump %s high%s", amount_in_line(height, height_variable), off_walls ? ", off walls too" : "");
 	}
 	bool wants_physics_default() const override { return true; }
 	bool uses_run_mode_default() const override { return false; }

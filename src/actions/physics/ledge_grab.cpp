@@ -15,7 +15,7 @@ public:
 	StringName no_ledge_event;
 
 	String summary_default() const override {
-		return vformat("Climb a ledge up to %s higher", name_or(reach_up_variable, number(reach_up)));
+		return vformat("Climb a ledge up to %s higher", amount_in_line(reach_up, reach_up_variable));
 	}
 	bool wants_physics_default() const override { return true; }
 	bool uses_run_mode_default() const override { return false; }

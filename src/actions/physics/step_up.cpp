@@ -12,7 +12,7 @@ public:
 	StringName stepped_event;
 
 	String summary_default() const override {
-		return vformat("Step up onto anything %s or lower", name_or(tallest_step_variable, number(tallest_step)));
+		return vformat("Step up onto anything %s or lower", amount_in_line(tallest_step, tallest_step_variable));
 	}
 	bool wants_physics_default() const override { return true; }
 

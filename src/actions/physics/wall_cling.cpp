@@ -33,7 +33,7 @@ String TWWallClingAction::summary_default() const {
 	const String held = only_while_held.is_empty() ? String() : vformat(" while %s is held", only_while_held);
 	return slide_speed_variable.is_empty() && slide_speed <= 0
 			? vformat("Cling to walls%s", held)
-			: vformat("Cling to walls, sliding %s%s", name_or(slide_speed_variable, number(slide_speed)), held);
+			: vformat("Cling to walls, sliding %s%s", amount_in_line(slide_speed, slide_speed_variable), held);
 }
 
 static void start(Work<TWWallClingAction> &work) {

@@ -45,7 +45,7 @@ public:
 };
 
 String TWDictionaryAction::summary_default() const {
-	const String it = entry.is_empty() ? String("an entry") : entry;
+	const String it = name_or(entry, "an entry");
 	switch (operation) {
 		case SET:
 			return vformat("Set %s in %s", it, table_variable);

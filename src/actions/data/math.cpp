@@ -54,9 +54,9 @@ String TWMathAction::summary_default() const {
 	if (operation < ADD || operation > ANGLE_OF_DIRECTION) {
 		return String();
 	}
-	Array words = Array::make(first_variable.is_empty() ? number(first) : String(first_variable));
+	Array words = Array::make(name_or(first_variable, number(first)));
 	if (!takes_one_number()) {
-		words.push_back(second_variable.is_empty() ? number(second) : String(second_variable));
+		words.push_back(name_or(second_variable, number(second)));
 	}
 	if (uses_amount()) {
 		words.insert(operation == LERP ? 0 : 1, number(amount));

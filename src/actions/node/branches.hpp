@@ -16,6 +16,10 @@ private:
 	uint64_t id;
 };
 
+inline bool is_machine(const Node *node) {
+	return Object::cast_to<TWMachineBase>(node);
+}
+
 inline bool is_or_holds(Node *branch, Node *node) {
 	return branch == node || branch->is_ancestor_of(node);
 }

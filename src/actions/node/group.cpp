@@ -53,7 +53,7 @@ public:
 using Group = TWGroupAction;
 
 String Group::summary_default() const {
-	const String named = group.is_empty() ? not_picked() : String(group);
+	const String named = name_or(group);
 	const int64_t names = only_under_path.get_name_count();
 	const String inside = names > 0 ? vformat(" inside %s", only_under_path.get_name(names - 1)) : String();
 	switch (change) {

@@ -37,6 +37,9 @@ void AnimationPlayer::step(double p_delta) {
 	bool ended = false;
 	if (std::exchange(just_started, false)) {
 		current.jump(current.place);
+		// Started at the end that it runs toward, it is over at once.
+		ended = delta * current.speed != 0 && Playhead(current).advance(delta) &&
+				current.place == (delta * current.speed < 0 ? 0 : current.clip->get_length());
 	} else {
 		ended = current.advance(delta);
 	}
@@ -68,8 +71,12 @@ void AnimationPlayer::end_clip(bool p_moved) {
 	if (queued.empty()) {
 		halt();
 		finished = true;
+		const ObjectID self(get_instance_id());
 		if (p_moved) {
 			emit_signal(SNAME("animation_finished"), ended);
+		}
+		if (p_moved && ObjectDB::get_instance(self)) {
+			emit_signal(SNAME("current_animation_changed"), StringName());
 		}
 		return;
 	}
@@ -78,6 +85,7 @@ void AnimationPlayer::end_clip(bool p_moved) {
 	play(next);
 	queued = rest;
 	if (p_moved) {
+		emit_signal(SNAME("animation_finished"), ended);
 		emit_signal(SNAME("animation_changed"), ended, assigned);
 	}
 }
@@ -85,22 +93,25 @@ void AnimationPlayer::end_clip(bool p_moved) {
 void AnimationPlayer::play(const StringName &p_name, double p_custom_blend, float p_custom_speed, bool p_from_end) {
 	const StringName name = p_name.is_empty() ? assigned : p_name;
 	const Ref<Animation> clip = get_animation_or_null(name);
-	ERR_FAIL_COND_MSG(clip.is_null(), vformat("Animation not found: %s.", name));
+	ERR_FAIL_COND_MSG(clip.is_null(), vformat("Animation not found: \"%s\".", name));
 	queued.clear();
 	const double length = clip->get_length();
+	const double blend = p_custom_blend < 0 ? default_blend_time : p_custom_blend;
+	if (!(blend > 0) || current.clip.is_null()) {
+		fading.clear();
+	} else if (name != assigned) {
+		fading.push_back({ current, blend, get_weight() });
+	}
 	if (name != assigned) {
-		const double blend = p_custom_blend < 0 ? default_blend_time : p_custom_blend;
-		if (blend > 0 && current.clip.is_valid()) {
-			fading.push_back({ current, blend, get_weight() });
-		} else {
-			fading.clear();
-		}
 		current = Playhead();
 		current.place = p_from_end ? length : 0;
-	} else if (p_from_end && Math::is_zero_approx(current.place)) {
-		current.place = length;
-	} else if (!p_from_end && Math::is_equal_approx(current.place, length)) {
-		current.place = 0;
+	} else if (p_from_end ? Math::is_zero_approx(current.place) : Math::is_equal_approx(current.place, length)) {
+		current.clip = clip;
+		current.jump(p_from_end ? length : 0, true);
+		if (!show({ { current, 1 } }, true)) {
+			return;
+		}
+		current.sought = false;
 	} else if (playing) {
 		current.speed = p_custom_speed;
 		return;
@@ -112,7 +123,7 @@ void AnimationPlayer::play(const StringName &p_name, double p_custom_blend, floa
 	finished = false;
 	set_processing(true);
 	if (std::exchange(assigned, name) != name) {
-		emit_signal(SNAME("current_animation_changed"), String(name));
+		emit_signal(SNAME("current_animation_changed"), name);
 	}
 	emit_signal(SNAME("animation_started"), name);
 }
@@ -146,7 +157,7 @@ void AnimationPlayer::stop(bool p_keep_state) {
 		return;
 	}
 	current = Playhead();
-	emit_signal(SNAME("current_animation_changed"), "");
+	emit_signal(SNAME("current_animation_changed"), StringName());
 }
 
 void AnimationPlayer::seek(double p_seconds, bool p_update, bool p_update_only) {
@@ -161,7 +172,9 @@ void AnimationPlayer::seek(double p_seconds, bool p_update, bool p_update_only) 
 		current.clip = get_animation(assigned);
 		ERR_FAIL_COND(current.clip.is_null());
 	}
-	current.jump(p_seconds, true);
+	const double length = current.clip->get_length();
+	const bool wraps = current.clip->get_loop_mode() == Animation::LOOP_LINEAR && p_seconds != length;
+	current.jump(wraps ? Math::fposmod(p_seconds, length) : p_seconds, true);
 	if (p_update && show({ { current, 1 } }, p_update_only)) {
 		current.sought = false;
 	}
@@ -193,12 +206,14 @@ void AnimationPlayer::_bind_methods() {
 	bind.method(D_METHOD("is_playing"), &AnimationPlayer::is_playing);
 	bind.method(D_METHOD("is_animation_active"), &AnimationPlayer::is_animation_active);
 	bind.method(D_METHOD("get_current_animation"), &AnimationPlayer::get_current_animation);
+	ADD_PROPERTY(PropertyInfo(Variant::STRING_NAME, "current_animation", PROPERTY_HINT_NONE, "", PROPERTY_USAGE_EDITOR),
+			"", "get_current_animation");
 	bind.method(D_METHOD("get_assigned_animation"), &AnimationPlayer::get_assigned_animation);
 	bind.method(D_METHOD("get_current_animation_position"), &AnimationPlayer::get_current_animation_position);
 	bind.method(D_METHOD("get_current_animation_length"), &AnimationPlayer::get_current_animation_length);
 	bind.method(D_METHOD("get_playing_speed"), &AnimationPlayer::get_playing_speed);
 
-	bind.signal("current_animation_changed", PropertyInfo(Variant::STRING, "name"));
+	bind.signal("current_animation_changed", PropertyInfo(Variant::STRING_NAME, "anim_name"));
 	bind.signal("animation_changed", PropertyInfo(Variant::STRING_NAME, "old_name"),
 			PropertyInfo(Variant::STRING_NAME, "new_name"));
 }

@@ -7,6 +7,9 @@
 #include <godot_cpp/classes/animation_mixer.hpp>
 #include <godot_cpp/classes/animation_node.hpp>
 #include <godot_cpp/classes/animation_node_animation.hpp>
+#include <godot_cpp/classes/animation_node_blend2.hpp>
+#include <godot_cpp/classes/animation_node_blend_tree.hpp>
+#include <godot_cpp/classes/animation_node_one_shot.hpp>
 #include <godot_cpp/classes/animation_node_state_machine.hpp>
 #include <godot_cpp/classes/animation_node_state_machine_playback.hpp>
 #include <godot_cpp/classes/animation_node_state_machine_transition.hpp>
@@ -14,6 +17,7 @@
 #include <godot_cpp/classes/animation_root_node.hpp>
 #include <godot_cpp/classes/animation_tree.hpp>
 #include <godot_cpp/classes/sprite_frames.hpp>
+#include <godot_cpp/classes/video_stream_player.hpp>
 
 namespace godot {
 
@@ -31,7 +35,13 @@ void register_animation_types() {
 	GDREGISTER_CLASS(AnimationNodeStateMachineTransition);
 	GDREGISTER_CLASS(AnimationNodeStateMachine);
 	GDREGISTER_CLASS(AnimationNodeStateMachinePlayback);
+	GDREGISTER_CLASS(AnimationNodeSync);
+	GDREGISTER_CLASS(AnimationNodeBlend2);
+	GDREGISTER_CLASS(AnimationNodeOneShot);
+	GDREGISTER_CLASS(AnimationNodeBlendTree);
 	GDREGISTER_CLASS(AnimationTree);
+	GDREGISTER_CLASS(VideoStream);
+	GDREGISTER_CLASS(VideoStreamPlayer);
 }
 
 } // namespace godot

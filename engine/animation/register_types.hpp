@@ -2,7 +2,7 @@
 
 namespace godot {
 
-// Clips, sprites with several pictures, and those who play them.
+// Clips, sprites with several pictures, videos, and those who play them.
 void register_animation_types();
 
 } // namespace godot

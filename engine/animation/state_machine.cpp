@@ -1,6 +1,5 @@
 #include <core/bind.hpp>
 
-#include <godot_cpp/classes/animation_node_animation.hpp>
 #include <godot_cpp/classes/animation_node_state_machine_playback.hpp>
 #include <godot_cpp/classes/animation_tree.hpp>
 #include <godot_cpp/core/math.hpp>
@@ -159,45 +158,51 @@ void Playback::start(const StringName &p_node, bool p_reset) {
 	resets = p_reset;
 }
 
+static Playback &playback_of(const TreePart &p_part) {
+	Playback *playback = Object::cast_to<Playback>(p_part.parameter("playback").get_validated_object());
+	if (!playback) {
+		p_part.parameter("playback") = memnew(Playback);
+		return playback_of(p_part);
+	}
+	return *playback;
+}
+
+void AnimationNodeStateMachine::rewind(const TreePart &p_part) const {
+	playback_of(p_part).rewind();
+}
+
+void AnimationNodeStateMachine::advance(const TreePart &p_part, double p_delta) const {
+	playback_of(p_part).advance({ p_part, *this }, p_delta);
+}
+
+double AnimationNodeStateMachine::get_time_left(const TreePart &p_part) const {
+	return Playback::Place{ p_part, *this }.state(playback_of(p_part).get_current_node()).get_time_left();
+}
+
+void AnimationNodeStateMachine::collect(
+		const TreePart &p_part, float p_weight, std::vector<AnimationMoment> &r_moments) const {
+	playback_of(p_part).collect({ p_part, *this }, p_weight, r_moments);
+}
+
 // Each state keeps its place, for when it is entered without starting anew.
 void Playback::enter(const Place &p_where, const StringName &p_state, bool p_reset) {
 	current = p_state;
-	const Ref<AnimationNode> node = p_where.machine.get_node(p_state);
-	if (const AnimationNodeAnimation *leaf = Object::cast_to<AnimationNodeAnimation>(node.ptr())) {
-		Playhead &head = heads[p_state];
-		head.clip = p_where.tree.get_animation_or_null(leaf->get_animation());
-		if (head.clip.is_valid()) {
-			head.jump(p_reset ? 0 : head.place);
-		}
-	} else if (Playback *inner = p_reset ? p_where.tree.find_playback(p_where.path + p_state + "/") : nullptr) {
-		inner->running = false;
+	const TreePart state = p_where.state(p_state);
+	if (p_reset) {
+		state.rewind();
 	}
+	state.advance(0);
 }
 
-double Playback::advance_state(const Place &p_where, const StringName &p_state, double p_delta) {
-	const Ref<AnimationNode> node = p_where.machine.get_node(p_state);
-	if (const AnimationNodeStateMachine *machine = Object::cast_to<AnimationNodeStateMachine>(node.ptr())) {
-		const String path = p_where.path + p_state + "/";
-		Playback *inner = p_where.tree.find_playback(path);
-		return inner ? inner->advance({ p_where.tree, *machine, path }, p_delta) : 0;
-	}
-	Playhead *head = heads.getptr(p_state);
-	if (!head || head->clip.is_null()) {
-		return 0;
-	}
-	if (p_delta > 0) {
-		head->advance(p_delta);
-	}
-	return head->get_time_left();
-}
-
-double Playback::advance(const Place &p_where, double p_delta) {
+void Playback::advance(const Place &p_where, double p_delta) {
 	take_requests(p_where);
-	double left = advance_state(p_where, current, p_delta);
+	// A state is left one step after it has shown its end.
+	double left = p_where.state(current).get_time_left();
+	p_where.state(current).advance(p_delta);
 	if (!fading.is_empty()) {
-		advance_state(p_where, fading, p_delta);
+		p_where.state(fading).advance(p_delta);
 		fade_place += p_delta;
-		if (fade_place >= fade_time) {
+		if (fade_place >= fade_time - CMP_EPSILON) {
 			fading = StringName();
 		}
 	}
@@ -214,34 +219,22 @@ double Playback::advance(const Place &p_where, double p_delta) {
 		fading = fades ? current : StringName();
 		fade_time = next->how->xfade_time;
 		fade_place = 0;
-		const Playhead *before = heads.getptr(current);
-		const double place = before ? before->place : 0;
+		const double place = p_where.part.tree.get_head(p_where.state(current).path).place;
 		enter(p_where, next->to, next->how->reset);
-		if (Playhead *head = heads.getptr(current);
-				head && head->clip.is_valid() && next->how->switch_mode == Transition::How::SWITCH_MODE_SYNC) {
-			head->jump(place);
+		Playhead &head = p_where.part.tree.get_head(p_where.state(current).path);
+		if (head.clip.is_valid() && next->how->switch_mode == Transition::How::SWITCH_MODE_SYNC) {
+			head.jump(place);
 		}
-		left = advance_state(p_where, current, 0);
+		left = p_where.state(current).get_time_left();
 	}
-	return left;
 }
 
 void Playback::collect(const Place &p_where, float p_weight, std::vector<AnimationMoment> &r_moments) const {
 	const float share = fading.is_empty() ? 1.0f : float(fade_place / fade_time);
-	for (const auto &[state, weight] : { std::pair(fading, 1 - share), std::pair(current, share) }) {
-		if (state.is_empty() || weight <= 0) {
-			continue;
-		}
-		const Ref<AnimationNode> node = p_where.machine.get_node(state);
-		if (const AnimationNodeStateMachine *machine = Object::cast_to<AnimationNodeStateMachine>(node.ptr())) {
-			const String path = p_where.path + state + "/";
-			if (const Playback *inner = p_where.tree.find_playback(path)) {
-				inner->collect({ p_where.tree, *machine, path }, p_weight * weight, r_moments);
-			}
-		} else if (const Playhead *head = heads.getptr(state); head && head->clip.is_valid()) {
-			r_moments.push_back({ *head, p_weight * weight });
-		}
+	if (!fading.is_empty()) {
+		p_where.state(fading).collect(p_weight * (1 - share), r_moments);
 	}
+	p_where.state(current).collect(p_weight * share, r_moments);
 }
 
 void Playback::take_requests(const Place &p_where) {
@@ -336,8 +329,8 @@ const Playback::Transition *Playback::find_next(const Place &p_where, double p_t
 		}
 		const bool may = how.advance_mode == Transition::How::ADVANCE_MODE_AUTO &&
 				(how.advance_condition.is_empty() ||
-						bool(p_where.tree.get(p_where.path + "conditions/" + how.advance_condition))) &&
-				how.is_expression_true(p_where.tree.get_expression_base());
+						bool(p_where.part.tree.get(p_where.part.path + "conditions/" + how.advance_condition))) &&
+				how.is_expression_true(p_where.part.tree.get_expression_base());
 		if (may && (!best || how.priority < best->how->priority)) {
 			best = &transition;
 		}

@@ -1,15 +1,85 @@
 #include <core/bind.hpp>
 
 #include <godot_cpp/classes/animation_node_animation.hpp>
-#include <godot_cpp/classes/animation_node_state_machine_playback.hpp>
+#include <godot_cpp/classes/animation_node_blend_tree.hpp>
 #include <godot_cpp/classes/animation_tree.hpp>
 #include <godot_cpp/core/property_info.hpp>
 
 namespace godot {
 
+TreePart TreePart::inner(const StringName &p_name, const AnimationNode *p_node) const {
+	return { tree, p_node, path + p_name + "/", this, p_name };
+}
+
+TreePart TreePart::input(int p_index) const {
+	const AnimationNodeBlendTree *around = outer ? Object::cast_to<AnimationNodeBlendTree>(outer->node) : nullptr;
+	return around ? around->find_input(*outer, name, p_index) : inner(StringName(), nullptr);
+}
+
+Variant &TreePart::parameter(const char *p_name) const {
+	return tree.get_parameter(path + String(p_name));
+}
+
+void TreePart::rewind() const {
+	if (node) {
+		node->rewind(*this);
+	}
+}
+
+void TreePart::advance(double p_delta) const {
+	if (node) {
+		node->advance(*this, p_delta);
+	}
+}
+
+double TreePart::get_time_left() const {
+	return node ? node->get_time_left(*this) : 0;
+}
+
+void TreePart::collect(float p_weight, std::vector<AnimationMoment> &r_moments) const {
+	if (node && p_weight > 0) {
+		node->collect(*this, p_weight, r_moments);
+	}
+}
+
 void AnimationNode::_bind_methods() {}
 
 void AnimationRootNode::_bind_methods() {}
+
+void AnimationNodeAnimation::tell(const TreePart &p_part, const StringName &p_signal) const {
+	p_part.tree.call_deferred(SNAME("emit_signal"), p_signal, animation);
+}
+
+void AnimationNodeAnimation::rewind(const TreePart &p_part) const {
+	Playhead &head = p_part.tree.get_head(p_part.path);
+	head = Playhead();
+	head.clip = p_part.tree.get_animation_or_null(animation);
+	if (head.clip.is_valid() && head.clip->get_loop_mode() == Animation::LOOP_NONE) {
+		tell(p_part, SNAME("animation_started"));
+	}
+}
+
+void AnimationNodeAnimation::advance(const TreePart &p_part, double p_delta) const {
+	Playhead &head = p_part.tree.get_head(p_part.path);
+	const double before = head.place;
+	if (head.clip.is_null()) {
+		rewind(p_part);
+	} else if (p_delta > 0 && head.advance(p_delta) && head.place != before) {
+		tell(p_part, SNAME("animation_finished"));
+	}
+}
+
+double AnimationNodeAnimation::get_time_left(const TreePart &p_part) const {
+	const Playhead &head = p_part.tree.get_head(p_part.path);
+	return head.clip.is_valid() ? head.get_time_left() : 0;
+}
+
+void AnimationNodeAnimation::collect(
+		const TreePart &p_part, float p_weight, std::vector<AnimationMoment> &r_moments) const {
+	if (const Playhead &head = p_part.tree.get_head(p_part.path); head.clip.is_valid()) {
+		r_moments.push_back({ head, p_weight });
+	}
+}
 
 void AnimationNodeAnimation::_bind_methods() {
 	Binder<AnimationNodeAnimation>().property(
@@ -18,7 +88,8 @@ void AnimationNodeAnimation::_bind_methods() {
 
 void AnimationTree::set_tree_root(const Ref<AnimationRootNode> &p_animation_node) {
 	tree_root = p_animation_node;
-	root_head = Playhead();
+	heads.clear();
+	read_only.clear();
 	const HashMap<StringName, Variant> before(parameters);
 	parameters.clear();
 	std::vector<AnimationNode::Parameter> wanted;
@@ -28,6 +99,9 @@ void AnimationTree::set_tree_root(const Ref<AnimationRootNode> &p_animation_node
 	for (const AnimationNode::Parameter &parameter : wanted) {
 		const Variant *kept = before.getptr(parameter.name);
 		parameters[parameter.name] = kept ? *kept : parameter.value;
+		if (parameter.is_read_only) {
+			read_only.insert(parameter.name);
+		}
 	}
 	notify_property_list_changed();
 }
@@ -56,35 +130,19 @@ void AnimationTree::_notification(int p_what) {
 }
 
 void AnimationTree::step(double p_delta) {
+	const TreePart root = { *this, tree_root.ptr(), "parameters/" };
 	std::vector<AnimationMoment> moments;
-	if (const AnimationNodeStateMachine *machine = Object::cast_to<AnimationNodeStateMachine>(tree_root.ptr())) {
-		if (AnimationNodeStateMachinePlayback *playback = find_playback("parameters/")) {
-			const AnimationNodeStateMachinePlayback::Place whole = { *this, *machine, "parameters/" };
-			playback->advance(whole, p_delta);
-			playback->collect(whole, 1, moments);
-		}
-	} else if (const AnimationNodeAnimation *leaf = Object::cast_to<AnimationNodeAnimation>(tree_root.ptr())) {
-		if (root_head.clip.is_null()) {
-			root_head.clip = get_animation_or_null(leaf->get_animation());
-		} else {
-			root_head.advance(p_delta);
-		}
-		if (root_head.clip.is_valid()) {
-			moments.push_back({ root_head, 1 });
-		}
-	}
+	root.advance(p_delta);
+	root.collect(1, moments);
 	show(moments);
 }
 
-AnimationNodeStateMachinePlayback *AnimationTree::find_playback(const String &p_path) const {
-	const Variant *playback = parameters.getptr(p_path + "playback");
-	return playback ? Object::cast_to<AnimationNodeStateMachinePlayback>(playback->get_validated_object()) : nullptr;
-}
-
+// A parameter takes a value of any type. Only one number for another is converted.
 bool AnimationTree::_set(const StringName &p_name, const Variant &p_value) {
-	Variant *parameter = parameters.getptr(p_name);
+	Variant *parameter = read_only.has(p_name) ? nullptr : parameters.getptr(p_name);
 	if (parameter) {
-		*parameter = p_value;
+		const bool converts = parameter->get_type() == Variant::FLOAT && p_value.get_type() == Variant::INT;
+		*parameter = converts ? Variant(double(p_value)) : p_value;
 	}
 	return parameter;
 }
@@ -100,7 +158,7 @@ void AnimationTree::_get_property_list(List<PropertyInfo> *p_list) const {
 		// Each tree has playbacks of its own, so a copy makes new ones.
 		const bool is_playback = parameter.value.get_type() == Variant::OBJECT;
 		p_list->push_back(PropertyInfo(parameter.value.get_type(), parameter.key, PROPERTY_HINT_NONE, "",
-				is_playback ? PROPERTY_USAGE_EDITOR : PROPERTY_USAGE_DEFAULT));
+				is_playback || read_only.has(parameter.key) ? PROPERTY_USAGE_EDITOR : PROPERTY_USAGE_DEFAULT));
 	}
 }
 

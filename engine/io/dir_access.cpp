@@ -1,19 +1,17 @@
 #include <godot_cpp/classes/dir_access.hpp>
 
+#include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 
-#include <algorithm>
 #include <filesystem>
-#include <fstream>
 #include <string>
-#include <vector>
 
 namespace fs = std::filesystem;
 
 namespace godot {
 
 static fs::path system_path(const String &p_path) {
-	return fs::path(ProjectSettings::globalize(p_path).utf8().get_data());
+	return fs::path(ProjectSettings::globalize(p_path).replace("\\", "/").utf8().get_data());
 }
 
 void DirAccess::_bind_methods() {
@@ -60,32 +58,37 @@ PackedStringArray DirAccess::names(bool p_folders) const {
 }
 
 Error DirAccess::copy(const String &p_from, const String &p_to, int32_t p_chmod_flags) {
-	const fs::path here(folder.utf8().get_data());
-	const fs::path from = here / system_path(p_from);
-	const fs::path to = here / system_path(p_to);
+	ERR_FAIL_COND_V_MSG(p_from == p_to, ERR_INVALID_PARAMETER, "Source and destination path are equal.");
+	const Ref<FileAccess> source = FileAccess::open(p_from, FileAccess::READ);
+	ERR_FAIL_COND_V_MSG(source.is_null(), FileAccess::get_open_error(), "Failed to open " + p_from);
+	const Ref<FileAccess> target = FileAccess::open(p_to, FileAccess::WRITE);
+	ERR_FAIL_COND_V_MSG(target.is_null(), FileAccess::get_open_error(), "Failed to open " + p_to);
+	constexpr int64_t at_once = 64 * 1024;
+	for (PackedByteArray part = source->get_buffer(at_once); !part.is_empty(); part = source->get_buffer(at_once)) {
+		if (!target->store_buffer(part)) {
+			return ERR_FILE_CANT_WRITE;
+		}
+	}
 	std::error_code wrong;
-	ERR_FAIL_COND_V_MSG(
-			fs::equivalent(from, to, wrong), ERR_INVALID_PARAMETER, "Source and destination path are equal.");
-	std::ifstream source(from, std::ios::binary);
-	ERR_FAIL_COND_V_MSG(!source || fs::is_directory(from, wrong), ERR_FILE_CANT_OPEN, "Failed to open " + p_from);
-	std::ofstream target(to, std::ios::binary | std::ios::trunc);
-	ERR_FAIL_COND_V_MSG(!target, ERR_FILE_CANT_OPEN, "Failed to open " + p_to);
-	std::vector<char> chunk(64 * 1024);
-	while (source.read(chunk.data(), std::streamsize(chunk.size())), source.gcount() > 0) {
-		target.write(chunk.data(), source.gcount());
-	}
-	target.close();
-	if (source.bad()) {
-		return ERR_FILE_CANT_READ;
-	}
-	if (!target) {
-		return ERR_FILE_CANT_WRITE;
-	}
 	if (p_chmod_flags != -1) {
-		fs::permissions(to, fs::perms(p_chmod_flags) & fs::perms::mask, wrong);
-		return wrong ? ERR_FILE_CANT_WRITE : OK;
+		fs::permissions(system_path(p_to), fs::perms(p_chmod_flags) & fs::perms::mask, wrong);
 	}
-	return OK;
+	return wrong ? ERR_FILE_CANT_WRITE : OK;
+}
+
+bool DirAccess::is_link(const String &p_path) {
+	std::error_code ignored;
+	return fs::is_symlink(system_path(folder) / system_path(p_path), ignored);
+}
+
+String DirAccess::read_link(const String &p_path) {
+	std::error_code ignored;
+	return String::utf8(fs::read_symlink(system_path(folder) / system_path(p_path), ignored).c_str());
+}
+
+bool DirAccess::is_equivalent(const String &p_path_a, const String &p_path_b) const {
+	std::error_code ignored;
+	return p_path_a == p_path_b || fs::equivalent(system_path(p_path_a), system_path(p_path_b), ignored);
 }
 
 PackedStringArray DirAccess::get_files_at(const String &p_path) {
@@ -111,8 +114,8 @@ Error DirAccess::make_dir_recursive_absolute(const String &p_path) {
 	std::error_code wrong;
 	const fs::path path = system_path(p_path);
 	fs::create_directories(path, wrong);
-	// A file in the way is an error, a folder that stands already is none.
-	return fs::is_directory(path, wrong) ? OK : ERR_CANT_CREATE;
+	// Whatever has the name already counts, a file too.
+	return fs::exists(path, wrong) ? OK : ERR_CANT_CREATE;
 }
 
 Error DirAccess::rename_absolute(const String &p_from, const String &p_to) {

@@ -6,11 +6,18 @@
 #include <filesystem>
 #include <string>
 
+#include <sys/stat.h>
+#include <unistd.h>
+
 namespace fs = std::filesystem;
 
 namespace godot {
 
 static thread_local Error last_open_error = OK;
+
+static CharString system_name(const String &p_path) {
+	return ProjectSettings::globalize(p_path).replace("\\", "/").utf8();
+}
 
 void FileAccess::_bind_methods() {
 	ClassDB::bind_static_method("FileAccess", D_METHOD("open", "path", "flags"), &FileAccess::open);
@@ -44,7 +51,7 @@ Ref<FileAccess> FileAccess::open(const String &p_path, ModeFlags p_flags) {
 			last_open_error = ERR_INVALID_PARAMETER;
 			return Ref<FileAccess>();
 	}
-	const CharString name = ProjectSettings::globalize(p_path).utf8();
+	const CharString name = system_name(p_path);
 	std::error_code ignored;
 	// A folder can be opened for reading, and then gives nothing but errors.
 	if (fs::is_directory(name.get_data(), ignored)) {
@@ -69,17 +76,12 @@ Error FileAccess::get_open_error() {
 
 bool FileAccess::file_exists(const String &p_path) {
 	std::error_code ignored;
-	return fs::is_regular_file(ProjectSettings::globalize(p_path).utf8().get_data(), ignored);
+	return fs::is_regular_file(system_name(p_path).get_data(), ignored);
 }
 
 PackedByteArray FileAccess::get_file_as_bytes(const String &p_path) {
-	PackedByteArray bytes;
-	if (const Ref<FileAccess> access = open(p_path, READ); access.is_valid()) {
-		for (int byte = std::fgetc(access->file); byte != EOF; byte = std::fgetc(access->file)) {
-			bytes.push_back(uint8_t(byte));
-		}
-	}
-	return bytes;
+	const Ref<FileAccess> access = open(p_path, READ);
+	return access.is_valid() ? access->get_buffer(int64_t(access->get_length())) : PackedByteArray();
 }
 
 String FileAccess::get_file_as_string(const String &p_path) {
@@ -87,9 +89,45 @@ String FileAccess::get_file_as_string(const String &p_path) {
 	return access.is_valid() ? access->get_as_text() : String();
 }
 
+int64_t FileAccess::get_size(const String &p_file) {
+	struct stat facts;
+	ERR_FAIL_COND_V_MSG(stat(system_name(p_file).get_data(), &facts) != 0, -1, "Failed to get size for: " + p_file);
+	return facts.st_size;
+}
+
+uint64_t FileAccess::get_length() const {
+	ERR_FAIL_NULL_V_MSG(file, 0, "File must be opened before use.");
+	const long here = std::ftell(file);
+	std::fseek(file, 0, SEEK_END);
+	const long length = std::ftell(file);
+	std::fseek(file, here, SEEK_SET);
+	return uint64_t(MAX(length, 0L));
+}
+
+Error FileAccess::resize(int64_t p_length) {
+	ERR_FAIL_NULL_V_MSG(file, FAILED, "File must be opened before use.");
+	return ftruncate(fileno(file), p_length) == 0 ? OK : FAILED;
+}
+
+void FileAccess::seek(uint64_t p_position) {
+	ERR_FAIL_NULL_MSG(file, "File must be opened before use.");
+	std::fseek(file, long(p_position), SEEK_SET);
+}
+
 void FileAccess::seek_end(int64_t p_position) {
 	ERR_FAIL_NULL_MSG(file, "File must be opened before use.");
 	std::fseek(file, long(p_position), SEEK_END);
+}
+
+PackedByteArray FileAccess::get_buffer(int64_t p_length) const {
+	PackedByteArray bytes;
+	ERR_FAIL_NULL_V_MSG(file, bytes, "File must be opened before use.");
+	ERR_FAIL_COND_V_MSG(p_length < 0, bytes, "Length of buffer cannot be smaller than 0.");
+	if (p_length > 0) {
+		bytes.resize(p_length);
+		bytes.resize(int64_t(std::fread(bytes.ptrw(), 1, size_t(p_length), file)));
+	}
+	return bytes;
 }
 
 String FileAccess::get_as_text() const {
@@ -105,11 +143,14 @@ String FileAccess::get_as_text() const {
 	return String::utf8(text.data(), int64_t(text.size()));
 }
 
-bool FileAccess::store_string(const String &p_string) {
+bool FileAccess::store_buffer(const PackedByteArray &p_buffer) {
 	ERR_FAIL_NULL_V_MSG(file, false, "File must be opened before use.");
-	const CharString text = p_string.utf8();
-	const size_t length = size_t(text.length());
-	return std::fwrite(text.get_data(), 1, length, file) == length;
+	const size_t length = size_t(p_buffer.size());
+	return length == 0 || std::fwrite(p_buffer.ptr(), 1, length, file) == length;
+}
+
+bool FileAccess::store_string(const String &p_string) {
+	return store_buffer(p_string.to_utf8_buffer());
 }
 
 void FileAccess::close() {

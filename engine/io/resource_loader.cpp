@@ -6,6 +6,7 @@
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
+#include <godot_cpp/classes/video_stream.hpp>
 
 namespace godot {
 
@@ -51,6 +52,11 @@ Ref<Resource> ResourceLoader::load_file(const String &p_path, const String &p_ty
 	ERR_FAIL_COND_V_MSG(!FileAccess::file_exists(p_path), Ref<Resource>(),
 			vformat("Resource file not found: %s (expected type: %s)", p_path, expected));
 	const String extension = p_path.get_extension().to_lower();
+	if (extension == "ogv") {
+		const Ref<VideoStream> video = memnew(VideoStream);
+		video->set_file(p_path);
+		return video;
+	}
 	ERR_FAIL_COND_V_MSG(extension != "tscn" && extension != "tres", Ref<Resource>(),
 			vformat("No loader found for resource: %s (expected type: %s). Without the engine itself, only .tscn and .tres "
 					"files are read.",

@@ -143,6 +143,7 @@ void Session::end() {
 	ScriptLambda::scripts_have_ended = false;
 	Scripts::forget_all();
 
+	end_sound();
 	end_physics();
 	end_navigation();
 	end_scene();

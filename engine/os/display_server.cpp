@@ -100,15 +100,16 @@ PackedStringArray DisplayServer::tts_get_voices_for_language(const String &p_lan
 	return found == voices.end() ? PackedStringArray() : found->second;
 }
 
-void DisplayServer::tts_speak(const String &p_text, const String &p_voice, int32_t p_volume, double p_pitch,
-		double p_rate, int64_t p_utterance_id, bool p_interrupt) {
+void DisplayServer::tts_speak(const String &p_text, const String &p_voice, int32_t p_volume, float p_pitch,
+		float p_rate, int64_t p_utterance_id, bool p_interrupt) {
 	ERR_FAIL_COND_MSG(!has_feature(FEATURE_TEXT_TO_SPEECH), "TTS is not supported by this display server.");
 	if (p_interrupt) {
 		speech.clear();
 	}
 	if (!p_text.is_empty()) {
 		const double letters_a_second = 15.0;
-		speech.push_back({ p_text, p_voice, p_utterance_id, p_text.length() / letters_a_second / p_rate });
+		speech.push_back({ p_text, p_voice, p_volume, p_pitch, p_rate, p_utterance_id,
+				p_text.length() / letters_a_second / p_rate });
 	}
 }
 

@@ -11,6 +11,7 @@
 #include <filesystem>
 #include <fstream>
 #include <string>
+#include <thread>
 
 #include <fcntl.h>
 #include <spawn.h>
@@ -24,6 +25,10 @@ namespace fs = std::filesystem;
 namespace godot {
 
 OS *OS::singleton = nullptr;
+
+uint64_t OS::get_thread_caller_id() const {
+	return std::hash<std::thread::id>()(std::this_thread::get_id());
+}
 
 OS::OS() {
 	singleton = this;
@@ -48,7 +53,7 @@ String OS::get_name() const {
 #ifdef __APPLE__
 	return "macOS";
 #else
-	return "Linux";
+	return has_feature("macos") ? "macOS" : "Linux";
 #endif
 }
 
@@ -179,7 +184,7 @@ Error OS::move_to_trash(const String &p_path) const {
 	return OK;
 }
 
-// Programs. None goes through a shell: what is passed stays one argument.
+// Programs.
 
 static int start_program(const String &p_path, const PackedStringArray &p_arguments, int p_out, int p_err) {
 	std::vector<std::string> words = { p_path.utf8().get_data() };
@@ -210,7 +215,12 @@ int32_t OS::execute(const String &p_path, const PackedStringArray &p_arguments, 
 		bool p_read_stderr, bool p_open_console) {
 	int ends[2];
 	ERR_FAIL_COND_V(pipe2(ends, O_CLOEXEC) != 0, -1);
-	const int pid = start_program(p_path, p_arguments, ends[1], p_read_stderr ? ends[1] : -1);
+	// As in the engine, a shell is given the words in double quotes, whatever they hold.
+	String line = vformat("\"%s\"", p_path);
+	for (const String &argument : p_arguments) {
+		line += vformat(" \"%s\"", argument);
+	}
+	const int pid = start_program("/bin/sh", PackedStringArray({ "-c", line }), ends[1], p_read_stderr ? ends[1] : -1);
 	close(ends[1]);
 	std::string text;
 	char part[4096];
@@ -230,7 +240,11 @@ int32_t OS::execute(const String &p_path, const PackedStringArray &p_arguments, 
 
 int32_t OS::create_process(const String &p_path, const PackedStringArray &p_arguments, bool p_open_console) {
 	collect_ended();
-	const int pid = start_program(p_path, p_arguments, -1, -1);
+	int pid = start_program(p_path, p_arguments, -1, -1);
+	if (pid < 0) {
+		// The engine answers with the id of its new process before that finds out that it can't become the program.
+		pid = start_program("/bin/sh", PackedStringArray({ "-c", "exit 1" }), -1, -1);
+	}
 	if (pid > 0) {
 		started.push_back(pid);
 	}

@@ -1,8 +1,11 @@
 #include "register_types.hpp"
 
+#include <os/singleton.hpp>
 #include <scene/frame_loop.hpp>
 #include <sound/clock.hpp>
 
+#include <godot_cpp/classes/audio_effect_reverb.hpp>
+#include <godot_cpp/classes/audio_server.hpp>
 #include <godot_cpp/classes/audio_stream_mp3.hpp>
 #include <godot_cpp/classes/audio_stream_ogg_vorbis.hpp>
 #include <godot_cpp/classes/audio_stream_player.hpp>
@@ -22,6 +25,8 @@ void register_sound_types() {
 	GDREGISTER_CLASS(AudioStreamPlayer);
 	GDREGISTER_CLASS(AudioStreamPlayer2D);
 	GDREGISTER_CLASS(AudioStreamPlayer3D);
+	GDREGISTER_VIRTUAL_CLASS(AudioEffect);
+	GDREGISTER_CLASS(AudioEffectReverb);
 }
 
 static double sound_time = 0.0;
@@ -31,9 +36,14 @@ double get_sound_time() {
 }
 
 void start_sound() {
+	make_singleton<AudioServer>();
 	sound_time = 0.0;
 	FrameLoop::get_singleton()->after_process.push_back(
 			[](double) { sound_time += Engine::get_singleton()->get_real_delta(); });
+}
+
+void end_sound() {
+	free_singleton<AudioServer>();
 }
 
 } // namespace godot

@@ -7,5 +7,6 @@ void register_sound_types();
 
 // Needs the frame loop.
 void start_sound();
+void end_sound();
 
 } // namespace godot

@@ -3,6 +3,7 @@
 #include <core/bind.hpp>
 #include <sound/clock.hpp>
 
+#include <godot_cpp/classes/audio_server.hpp>
 #include <godot_cpp/classes/audio_stream_player.hpp>
 #include <godot_cpp/classes/audio_stream_player2d.hpp>
 #include <godot_cpp/classes/audio_stream_player3d.hpp>
@@ -72,7 +73,7 @@ bool SoundPlayer<Base>::is_over() const {
 	const AudioStream::Loop loop = stream->get_loop_range();
 	// Sixty sixtieths of a second are a whole one, whatever the last digits say.
 	const double now = place + (held ? 0 : get_sound_time() - since) * pitch_scale + 1e-6;
-	return loop.to <= loop.from && now >= stream->get_length();
+	return loop.to <= loop.from && now >= stream->get_end();
 }
 
 // What is done with it.
@@ -81,6 +82,17 @@ template <class Base>
 void SoundPlayer<Base>::set_stream(const Ref<AudioStream> &p_stream) {
 	stop();
 	stream = p_stream;
+}
+
+template <class Base>
+void SoundPlayer<Base>::set_volume_db(float p_volume_db) {
+	ERR_FAIL_COND_MSG(std::isnan(p_volume_db), "Volume can't be set to NaN.");
+	volume_db = p_volume_db;
+}
+
+template <class Base>
+StringName SoundPlayer<Base>::get_bus() const {
+	return AudioServer::get_singleton()->get_bus_index(bus) >= 0 ? bus : SNAME("Master");
 }
 
 template <class Base>
@@ -96,7 +108,9 @@ void SoundPlayer<Base>::play(float p_from_position) {
 		return;
 	}
 	ERR_FAIL_COND_MSG(!this->is_inside_tree(), "Playback can only happen when a node is inside the scene tree.");
+	const bool was_held = get_stream_paused();
 	stop();
+	reads_held = was_held;
 	under_way = true;
 	place = p_from_position;
 	this->set_process_internal(true);
@@ -111,6 +125,7 @@ void SoundPlayer<Base>::play(float p_from_position) {
 template <class Base>
 void SoundPlayer<Base>::begin() {
 	begun = true;
+	reads_held = false;
 	since = get_sound_time();
 	this->set_physics_process_internal(false);
 }
@@ -127,6 +142,7 @@ void SoundPlayer<Base>::stop() {
 	under_way = false;
 	begun = false;
 	held = false;
+	reads_held = false;
 	place = 0.0;
 	this->set_process_internal(false);
 	this->set_physics_process_internal(false);
@@ -148,6 +164,7 @@ bool SoundPlayer<Base>::is_playing() const {
 
 template <class Base>
 void SoundPlayer<Base>::set_stream_paused(bool p_pause) {
+	reads_held = reads_held && p_pause;
 	if (begun && held != p_pause) {
 		note_place();
 		held = p_pause;
@@ -159,7 +176,7 @@ template <class T>
 void SoundPlayer<Base>::bind() {
 	Binder<T> bind;
 	bind.property("stream", &T::set_stream, &T::get_stream);
-	bind.field("volume_db", &T::volume_db, PROPERTY_HINT_RANGE, "-80,24,suffix:dB");
+	bind.property("volume_db", &T::set_volume_db, &T::get_volume_db, PROPERTY_HINT_RANGE, "-80,24,suffix:dB");
 	bind.property(
 			"pitch_scale", &T::set_pitch_scale, &T::get_pitch_scale, PROPERTY_HINT_RANGE, "0.01,4,0.01,or_greater");
 	bind.method(D_METHOD("set_playing", "enable"), &T::set_playing);
@@ -169,7 +186,7 @@ void SoundPlayer<Base>::bind() {
 			"is_playing");
 	bind.field("autoplay", "set_autoplay", "is_autoplay_enabled", &T::autoplay);
 	bind.property("stream_paused", &T::set_stream_paused, &T::get_stream_paused);
-	bind.field("bus", &T::bus);
+	bind.property("bus", &T::set_bus, &T::get_bus);
 	bind.method(D_METHOD("play", "from_position"), &T::play, DEFVAL(0.0));
 	bind.method(D_METHOD("seek", "to_position"), &T::seek);
 	bind.method(D_METHOD("stop"), &T::stop);

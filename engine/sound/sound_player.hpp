@@ -17,6 +17,8 @@ class SoundPlayer : public Base {
 	bool under_way = false;
 	bool begun = false;
 	bool held = false;
+	// A sound that was held when play() came still reads so until the new one begins.
+	bool reads_held = false;
 	// Where it was, and when.
 	double place = 0.0;
 	double since = 0.0;
@@ -34,6 +36,11 @@ protected:
 public:
 	void set_stream(const Ref<AudioStream> &p_stream);
 	Ref<AudioStream> get_stream() const { return stream; }
+	void set_volume_db(float p_volume_db);
+	float get_volume_db() const { return volume_db; }
+	void set_bus(const StringName &p_bus) { bus = p_bus; }
+	// Master for as long as the name is that of no bus.
+	StringName get_bus() const;
 	void set_pitch_scale(float p_pitch_scale);
 	float get_pitch_scale() const { return pitch_scale; }
 
@@ -45,7 +52,7 @@ public:
 	float get_playback_position();
 	// Holds only a sound that is under way.
 	void set_stream_paused(bool p_pause);
-	bool get_stream_paused() const { return held; }
+	bool get_stream_paused() const { return held || reads_held; }
 };
 
 } // namespace godot

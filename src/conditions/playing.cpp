@@ -1,15 +1,9 @@
-#include "base/cache.hpp"
 #include "kind/kind.hpp"
+#include "toolbox/nodes/animation_players.hpp"
+#include "toolbox/nodes/animation_trees.hpp"
 #include "toolbox/nodes/find_node.hpp"
+#include "toolbox/nodes/sound_player.hpp"
 
-#include <godot_cpp/classes/animated_sprite2d.hpp>
-#include <godot_cpp/classes/animated_sprite3d.hpp>
-#include <godot_cpp/classes/animation_node_state_machine_playback.hpp>
-#include <godot_cpp/classes/animation_player.hpp>
-#include <godot_cpp/classes/animation_tree.hpp>
-#include <godot_cpp/classes/audio_stream_player.hpp>
-#include <godot_cpp/classes/audio_stream_player2d.hpp>
-#include <godot_cpp/classes/audio_stream_player3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 
 namespace godot {
@@ -36,25 +30,12 @@ public:
 
 namespace {
 
-AnimationNodeStateMachinePlayback *playback_at(const AnimationTree *tree, const StringName &property) {
-	return Object::cast_to<AnimationNodeStateMachinePlayback>(object_in(tree->get(property)));
-}
-
 bool is_in_state(const Question<TWPlayingCondition> &question) {
-	static Cache<StringName, StringName> paths;
 	AnimationTree *tree = find_picked<AnimationTree>(question, question->node_path);
 	if (!tree) {
 		return TW_REFUSE(question, _warn_playing, NO_TREE, nullptr);
 	}
-	const StringName name = question->state_machine;
-	const AnimationNodeStateMachinePlayback *playback =
-			name.is_empty() ? nullptr : playback_at(tree, paths.get(name, [](const StringName &machine) {
-				return StringName(vformat("parameters/%s/playback", machine));
-			}));
-	if (!playback) {
-		// The tree's root is the state machine itself.
-		playback = playback_at(tree, TW_NAME("parameters/playback"));
-	}
+	const AnimationNodeStateMachinePlayback *playback = find_playback(tree, question->state_machine);
 	if (!playback || question->animation_name.is_empty()) {
 		return TW_REFUSE(question, _warn_playing, playback ? NO_STATE_NAMED : NO_STATE_MACHINE, tree);
 	}
@@ -66,7 +47,7 @@ bool is_clip_playing(const Question<TWPlayingCondition> &question) {
 	if (!clips) {
 		return TW_REFUSE(question, _warn_playing, NO_PLAYER, nullptr);
 	}
-	const String name = question->animation_name;
+	const StringName &name = question->animation_name;
 	return clips->is_playing() && (name.is_empty() || clips->get_current_animation() == name);
 }
 
@@ -75,8 +56,8 @@ bool is_clip_past(const Question<TWPlayingCondition> &question) {
 	if (!clips) {
 		return TW_REFUSE(question, _warn_playing, NO_PLAYER, nullptr);
 	}
-	const String assigned = clips->get_assigned_animation();
-	const String name = question->animation_name;
+	const StringName assigned = clips->get_assigned_animation();
+	const StringName &name = question->animation_name;
 	if (assigned.is_empty() || (!name.is_empty() && name != assigned)) {
 		return false;
 	}
@@ -94,16 +75,7 @@ bool is_showing(const T *sprite, const StringName &name) {
 }
 
 bool is_sprite_playing(const Question<TWPlayingCondition> &question) {
-	Node *node = question.node(question->node_path);
-	const auto is_sprite = [](const Node *one) {
-		return Object::cast_to<AnimatedSprite2D>(one) || Object::cast_to<AnimatedSprite3D>(one);
-	};
-	if (node && question->node_path.is_empty() && !is_sprite(node)) {
-		Node *self = node;
-		for (int32_t i = 0; i < self->get_child_count() && !is_sprite(node); i++) {
-			node = self->get_child(i);
-		}
-	}
+	Node *node = find_sprite(question, question->node_path);
 	if (const AnimatedSprite2D *flat = Object::cast_to<AnimatedSprite2D>(node)) {
 		return is_showing(flat, question->animation_name);
 	}
@@ -114,15 +86,11 @@ bool is_sprite_playing(const Question<TWPlayingCondition> &question) {
 }
 
 bool is_sound_playing(const Question<TWPlayingCondition> &question) {
-	const auto is_sound = [](const Node *one) {
-		return Object::cast_to<AudioStreamPlayer>(one) || Object::cast_to<AudioStreamPlayer2D>(one) ||
-				Object::cast_to<AudioStreamPlayer3D>(one);
-	};
 	Node *node = question.node(question->node_path);
 	if (node && question->node_path.is_empty()) {
-		node = first_under(node, is_sound);
+		node = first_under(node, is_sound_player);
 	}
-	if (!node || !is_sound(node)) {
+	if (!is_sound_player(node)) {
 		return TW_REFUSE(question, _warn_playing, NO_SOUND, nullptr);
 	}
 	return node->get(TW_NAME("playing")).booleanize();

@@ -9,7 +9,7 @@ using namespace godot;
 namespace {
 
 // What the classes that aren't kinds are for, told to a game maker. The first row of a class is about the class itself.
-// Each kind's own help stands in its file.
+// Each kind's own help stands in its file, but for what is no setting.
 struct HelpRow {
 	const char *class_name;
 	const char *setting;
@@ -152,6 +152,9 @@ const HelpRow rows[] = {
 	{ "TWMachineVariable", "starting_node", "The node it starts with." },
 	{ "TWMachineVariable", "starts",
 			"At Its Starting Value starts with the default value, Full with the most it can be, and At A Share with part of that." },
+
+	{ "TWRunProgramAction", "start_process",
+			"A function that starts programs in place of the system, for tests. It is given the path and the arguments, and answers with a number above 0 when the program has started." },
 };
 
 const char *help_of(const StringName &class_name, const StringName &setting) {
@@ -164,7 +167,6 @@ const char *help_of(const StringName &class_name, const StringName &setting) {
 				return own.help;
 			}
 		}
-		return nullptr;
 	}
 	for (const HelpRow &row : rows) {
 		if (class_name == StringName(row.class_name) && setting == StringName(row.setting)) {

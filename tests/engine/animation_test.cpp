@@ -187,6 +187,14 @@ TEST("A clip loops, turns round, stands still and is moved by hand") {
 					player->seek(0.5);
 				},
 				15, 0.75, 7.5, true },
+		{ "sought past the end of a loop", Animation::LOOP_LINEAR,
+				[](AnimationPlayer *player) {
+					player->play("open");
+					player->seek(1.25, true);
+				},
+				0, 0.25, 2.5, true },
+		{ "backwards from the start", Animation::LOOP_NONE,
+				[](AnimationPlayer *player) { player->play("open", -1, -1); }, 1, 0, 0, false },
 		{ "the queue", Animation::LOOP_NONE,
 				[](AnimationPlayer *player) {
 					player->play("open");
@@ -221,7 +229,7 @@ TEST("Stopping a clip puts back its start, and asking what plays then is a mista
 	test::Reports reports;
 	door.player->get_current_animation_length();
 	door.player->play("shut");
-	CHECK_EQ(reports.take(), String("AnimationPlayer has no current animation.\nAnimation not found: shut."));
+	CHECK_EQ(reports.take(), String("AnimationPlayer has no current animation.\nAnimation not found: \"shut\"."));
 
 	// One gives way to the other over half a second.
 	door.player->play("open");
@@ -229,6 +237,10 @@ TEST("Stopping a clip puts back its start, and asking what plays then is a mista
 	door.player->play("ajar", 0.5);
 	test::play(16);
 	CHECK(door.leaf->get_position().x > 12 && door.leaf->get_position().x < 15);
+	// Asked for again without a time to blend, it is there at once.
+	door.player->play("ajar", 0);
+	test::play();
+	CHECK_EQ(door.leaf->get_position().x, real_t(20));
 }
 
 namespace {
@@ -304,7 +316,7 @@ TEST("A state machine starts, travels, comes back by itself and heeds its condit
 	Object *tree = walker->get_node_or_null("AnimationTree");
 	Variant playback = tree->get("parameters/playback");
 	const auto state = [&playback] { return String(playback.call("get_current_node")); };
-	CHECK_EQ(state(), String());
+	CHECK_EQ(state(), String("Start"));
 	test::play();
 	CHECK_EQ(state(), String("idle"));
 
@@ -312,13 +324,13 @@ TEST("A state machine starts, travels, comes back by itself and heeds its condit
 	CHECK_EQ(state(), String("idle"));
 	test::play();
 	CHECK_EQ(state(), String("wave"));
-	test::play(28);
+	test::play(30);
 	CHECK_EQ(state(), String("wave"));
-	test::play(3);
+	test::play();
 	CHECK_EQ(state(), String("idle"));
 
 	Variant inner = tree->get("parameters/Swim/playback");
-	CHECK_EQ(String(inner.call("get_current_node")), String());
+	CHECK_EQ(String(inner.call("get_current_node")), String("Start"));
 	tree->set("parameters/conditions/wet", true);
 	test::play(2);
 	CHECK_EQ(state(), String("idle"));

@@ -5,6 +5,7 @@
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/image.hpp>
+#include <godot_cpp/classes/os.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/reg_ex.hpp>
 
@@ -39,7 +40,7 @@ TEST("Folders are made, listed by name, copied from and emptied") {
 	for (const char *name : { "user://a/two.txt", "user://a/.hidden", "user://a/one.txt" }) {
 		FileAccess::open(name, FileAccess::WRITE)->store_string(name);
 	}
-	CHECK(DirAccess::make_dir_recursive_absolute("user://a/one.txt") != OK);
+	CHECK_EQ(DirAccess::make_dir_recursive_absolute("user://a/one.txt"), OK);
 	const Ref<DirAccess> folder = DirAccess::open("user://a");
 	REQUIRE(folder.is_valid());
 	CHECK_EQ(folder->get_files(), PackedStringArray({ "one.txt", "two.txt" }));
@@ -48,12 +49,29 @@ TEST("Folders are made, listed by name, copied from and emptied") {
 	CHECK_EQ(folder->get_files(), PackedStringArray({ ".hidden", "one.txt", "two.txt" }));
 	CHECK_EQ(folder->copy("user://a/one.txt", "user://a/two.txt"), OK);
 	CHECK_EQ(FileAccess::get_file_as_string("user://a/two.txt"), "user://a/one.txt");
-	CHECK_EQ(folder->copy("user://a/none.txt", "user://a/two.txt"), ERR_FILE_CANT_OPEN);
+	CHECK_EQ(folder->copy("user://a/none.txt", "user://a/two.txt"), ERR_FILE_NOT_FOUND);
 	CHECK_EQ(FileAccess::get_file_as_string("user://a/two.txt"), "user://a/one.txt");
+	CHECK_EQ(folder->copy("user://a/two.txt", "user://a/two.txt"), ERR_INVALID_PARAMETER);
+	CHECK_EQ(folder->copy("user://a/two.txt", "user://a/b\\../two.txt"), OK);
+	CHECK_EQ(FileAccess::get_size("user://a/two.txt"), 0);
 	CHECK(DirAccess::remove_absolute("user://a") != OK);
 	CHECK_EQ(DirAccess::remove_absolute("user://a/b/c"), OK);
 	CHECK(!DirAccess::dir_exists_absolute("user://a/b/c") && DirAccess::dir_exists_absolute("user://a/b"));
 	CHECK(DirAccess::open("user://none").is_null());
+}
+
+TEST("Paths lose a step above their root, and programs fail as quietly as the engine's") {
+	const std::pair<const char *, const char *> paths[] = { { "user://a/../../b", "user://b" }, { "/a/../..", "/" },
+		{ "a/../../b", "../b" }, { "res://../b", "res://../b" }, { "C:\\a\\..\\b", "C:/b" } };
+	for (const auto &[path, simple] : paths) {
+		CHECK_EQ(String(path).simplify_path(), simple);
+	}
+	OS *os = OS::get_singleton();
+	const Array output;
+	CHECK_EQ(os->execute("echo", PackedStringArray({ "$(echo a)", "b  c" }), output), 0);
+	CHECK_EQ(output, Array::make("a b  c\n"));
+	CHECK_EQ(os->execute("/no/such/program", PackedStringArray()), 127);
+	CHECK(os->create_process("/no/such/program", PackedStringArray()) > 0);
 }
 
 TEST("Patterns find, collect and replace") {

@@ -198,6 +198,19 @@ bool all_find_something(const std::vector<std::string> &p_filters, const std::ve
 	return found;
 }
 
+// An example has to play the same on a slow screen and on a fast one.
+void add_example_jobs(const fs::path &p_example, const fs::path &p_build, std::vector<Job> &r_jobs) {
+	constexpr int longest_in_seconds = 60;
+	for (test::Scene scene : test::scenes_in(p_example)) {
+		for (const int rate : { 30, 60, 144 }) {
+			const std::string fps = std::to_string(rate);
+			scene.arguments = { "--fixed-fps", fps, "--quit-after", std::to_string(rate * longest_in_seconds) };
+			r_jobs.push_back(scene_job(scene, p_example, p_build));
+			r_jobs.back().name = "examples/" + p_example.filename().string() + "/" + scene.name + " at " + fps;
+		}
+	}
+}
+
 } // namespace
 
 int main(int p_count, char **p_arguments) {
@@ -211,6 +224,11 @@ int main(int p_count, char **p_arguments) {
 	}
 	for (const test::Scene &scene : test::scenes_in(project)) {
 		jobs.push_back(scene_job(scene, project, build));
+	}
+	for (const fs::directory_entry &example : fs::directory_iterator(fs::path(TARNWICK_SOURCE) / "examples")) {
+		if (example.is_directory()) {
+			add_example_jobs(example.path(), build, jobs);
+		}
 	}
 	jobs.erase(std::remove_if(jobs.begin(), jobs.end(), [&](const Job &job) { return !is_wanted(job, filters); }),
 			jobs.end());

@@ -46,6 +46,10 @@ public:
 	Ref<AnimationNode> get_node(const StringName &p_name) const;
 
 	void collect_parameters(const String &p_path, std::vector<Parameter> &r_parameters) const override;
+	void rewind(const TreePart &p_part) const override;
+	void advance(const TreePart &p_part, double p_delta) const override;
+	double get_time_left(const TreePart &p_part) const override;
+	void collect(const TreePart &p_part, float p_weight, std::vector<AnimationMoment> &r_moments) const override;
 	Vector2 get_node_position(const StringName &p_name) const;
 	const std::vector<Transition> &get_transitions() const { return transitions; }
 

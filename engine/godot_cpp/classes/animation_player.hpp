@@ -37,7 +37,7 @@ protected:
 	void step(double p_delta) override;
 
 public:
-	// The clip already playing goes on from where it is, at the new speed.
+	// The clip already playing goes on from where it is, at the new speed. Without a time to blend, that ends a fade.
 	void play(const StringName &p_name = StringName(), double p_custom_blend = -1, float p_custom_speed = 1.0,
 			bool p_from_end = false);
 	void queue(const StringName &p_name);
@@ -50,9 +50,9 @@ public:
 	// Also while paused, but not once it was stopped or has come to its end.
 	bool is_animation_active() const { return current.clip.is_valid() && !finished; }
 	// Empty while nothing plays.
-	String get_current_animation() const { return playing ? String(assigned) : String(); }
+	StringName get_current_animation() const { return playing ? assigned : StringName(); }
 	// The one that plays or was the last to play.
-	String get_assigned_animation() const { return assigned; }
+	StringName get_assigned_animation() const { return assigned; }
 	double get_current_animation_position() const;
 	double get_current_animation_length() const;
 

@@ -2,10 +2,9 @@
 
 #include <godot_cpp/classes/animation_mixer.hpp>
 #include <godot_cpp/classes/animation_root_node.hpp>
+#include <godot_cpp/templates/hash_set.hpp>
 
 namespace godot {
-
-class AnimationNodeStateMachinePlayback;
 
 class AnimationTree : public AnimationMixer {
 	GDCLASS(AnimationTree, AnimationMixer)
@@ -14,8 +13,9 @@ class AnimationTree : public AnimationMixer {
 	NodePath animation_player;
 	NodePath expression_base = NodePath(".");
 	HashMap<StringName, Variant> parameters;
-	// Of a root that is a single clip.
-	Playhead root_head;
+	HashSet<StringName> read_only;
+	// Of the nodes that are clips, by their paths.
+	HashMap<String, Playhead> heads;
 
 	void follow_player();
 
@@ -35,8 +35,9 @@ public:
 	NodePath get_animation_player() const { return animation_player; }
 
 	Node *get_expression_base() const { return get_node_or_null(expression_base); }
-	// For its nodes. The path is that of a state machine, with a slash at its end.
-	AnimationNodeStateMachinePlayback *find_playback(const String &p_path) const;
+	// For its nodes. A path has a slash at its end.
+	Variant &get_parameter(const StringName &p_name) { return parameters[p_name]; }
+	Playhead &get_head(const String &p_path) { return heads[p_path]; }
 };
 
 } // namespace godot

@@ -22,6 +22,8 @@ public:
 
 	// For whoever plays it.
 	virtual Loop get_loop_range() const { return Loop(); }
+	// When it is over, unless it loops.
+	virtual double get_end() const { return get_length(); }
 };
 
 } // namespace godot

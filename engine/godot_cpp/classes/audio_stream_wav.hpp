@@ -39,6 +39,8 @@ protected:
 public:
 	double get_length() const override;
 	Loop get_loop_range() const override;
+	// Told to loop over nothing, it ends there.
+	double get_end() const override { return loop_mode == LOOP_DISABLED ? get_length() : get_loop_range().to; }
 };
 
 } // namespace godot

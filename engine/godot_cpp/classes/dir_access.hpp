@@ -26,7 +26,14 @@ public:
 	// Sorted by name, without "." and "..".
 	PackedStringArray get_files() const { return names(false); }
 	PackedStringArray get_directories() const { return names(true); }
+	// Onto the same file by another name it answers OK, and the file is empty.
 	Error copy(const String &p_from, const String &p_to, int32_t p_chmod_flags = -1);
+
+	String get_current_dir(bool p_include_drive = true) const { return folder.simplify_path(); }
+	bool is_link(const String &p_path);
+	String read_link(const String &p_path);
+	// Links are followed. What isn't there goes by its spelling.
+	bool is_equivalent(const String &p_path_a, const String &p_path_b) const;
 
 	static PackedStringArray get_files_at(const String &p_path);
 	static PackedStringArray get_directories_at(const String &p_path);

@@ -59,6 +59,9 @@ public:
 	struct Utterance {
 		String text;
 		String voice;
+		int32_t volume;
+		float pitch;
+		float rate;
 		int64_t id;
 		double seconds_left;
 	};
@@ -103,8 +106,8 @@ public:
 	VSyncMode window_get_vsync_mode(int32_t p_window_id = 0) const { return vsync_mode; }
 
 	PackedStringArray tts_get_voices_for_language(const String &p_language) const;
-	void tts_speak(const String &p_text, const String &p_voice, int32_t p_volume = 50, double p_pitch = 1.0,
-			double p_rate = 1.0, int64_t p_utterance_id = 0, bool p_interrupt = false);
+	void tts_speak(const String &p_text, const String &p_voice, int32_t p_volume = 50, float p_pitch = 1.0,
+			float p_rate = 1.0, int64_t p_utterance_id = 0, bool p_interrupt = false);
 	bool tts_is_speaking() const;
 	void tts_stop();
 

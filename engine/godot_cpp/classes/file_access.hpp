@@ -30,9 +30,16 @@ public:
 	static bool file_exists(const String &p_path);
 	static PackedByteArray get_file_as_bytes(const String &p_path);
 	static String get_file_as_string(const String &p_path);
+	static int64_t get_size(const String &p_file);
 
+	uint64_t get_length() const;
+	Error resize(int64_t p_length);
+	void seek(uint64_t p_position);
 	void seek_end(int64_t p_position = 0);
+	PackedByteArray get_buffer(int64_t p_length) const;
 	String get_as_text() const;
+	// What is short only reaches the disk on closing, and nobody is told when it finds no room there.
+	bool store_buffer(const PackedByteArray &p_buffer);
 	bool store_string(const String &p_string);
 	void close();
 

@@ -16,6 +16,7 @@ class OS : public Object {
 
 	static OS *singleton;
 
+	const uint64_t main_thread_id = get_thread_caller_id();
 	std::set<StringName> features;
 	// Programs that were started and not waited for.
 	std::vector<int32_t> started;
@@ -46,6 +47,9 @@ public:
 	PackedStringArray get_cmdline_args() const;
 	bool has_environment(const String &p_variable) const;
 	String get_environment(const String &p_variable) const;
+
+	uint64_t get_thread_caller_id() const;
+	uint64_t get_main_thread_id() const { return main_thread_id; }
 
 	String get_user_data_dir() const;
 	String get_system_dir(SystemDir p_dir, bool p_shared_storage = true) const;

@@ -33,10 +33,18 @@ protected:
 	static void _bind_methods();
 
 public:
+	enum LoopMode : int {
+		LOOP_NONE = 0,
+		LOOP_LINEAR = 1,
+	};
+
 	bool has_animation(const StringName &p_anim) const { return animations.has(p_anim); }
 	PackedStringArray get_animation_names() const;
 	int32_t get_frame_count(const StringName &p_anim) const;
 	bool get_animation_loop(const StringName &p_anim) const;
+	LoopMode get_animation_loop_mode(const StringName &p_anim) const {
+		return get_animation_loop(p_anim) ? LOOP_LINEAR : LOOP_NONE;
+	}
 	// In frames a second.
 	double get_animation_speed(const StringName &p_anim) const;
 	Ref<Texture2D> get_frame_texture(const StringName &p_anim, int32_t p_idx) const;

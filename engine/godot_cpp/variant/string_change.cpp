@@ -369,13 +369,15 @@ String String::simplify_path() const {
 		const int64_t drive = MAX(find(":/"), find(":\\"));
 		if (drive != -1 && (find("/") == -1 || drive < find("/"))) {
 			cut(drive + 2);
+			root = root.replace("\\", "/");
 		}
 	}
 	PackedStringArray folders;
 	for (const String &folder : rest.replace("\\", "/").split("/", false)) {
 		if (folder == ".." && !folders.is_empty() && folders[folders.size() - 1] != "..") {
 			folders.remove_at(folders.size() - 1);
-		} else if (folder != ".") {
+		} else if (folder != "." && (folder != ".." || root.is_empty() || root == "res://")) {
+			// A step above the root is dropped, but for one above the project.
 			folders.push_back(folder);
 		}
 	}

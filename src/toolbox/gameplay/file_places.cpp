@@ -10,9 +10,9 @@ String godot::file_place(const String &named) {
 	return is_whole ? place : "user://" + place;
 }
 
-static Variant file_where(const Array &arguments) {
-	ERR_FAIL_COND_V(arguments.size() != 1, String());
-	return file_place(arguments[0]);
+static Variant file_where(const Array &p_arguments) {
+	ERR_FAIL_COND_V(p_arguments.size() != 1, String());
+	return file_place(p_arguments[0]);
 }
 
 static const NativeHelperEntry file_where_entry("file_where", file_where);

@@ -22,16 +22,25 @@ Node *godot::first_of_class(Node *node, const String &kind) {
 	return nullptr;
 }
 
-Node *godot::find_once(Node *from, const StringName &kind, Dictionary &memory) {
-	static Cache<StringName, StringName> keys;
-	const StringName key = keys.get(kind, [](const String &name) { return StringName("found_" + name); });
+template <typename F>
+static Node *remembered(Node *from, const StringName &key, Dictionary &memory, F search) {
 	Node *known = Object::cast_to<Node>(object_in(memory.get(key, Variant())));
 	if (known && (known == from || from->is_ancestor_of(known))) {
 		return known;
 	}
-	Node *found = first_of_class(from, kind);
+	Node *found = search(from);
 	if (found) {
 		memory[key] = found;
 	}
 	return found;
+}
+
+Node *godot::find_once(Node *from, const StringName &kind, Dictionary &memory) {
+	static Cache<StringName, StringName> keys;
+	const StringName key = keys.get(kind, [](const String &name) { return StringName("found_" + name); });
+	return remembered(from, key, memory, [&](Node *top) { return first_of_class(top, kind); });
+}
+
+Node *godot::find_once(Node *from, const StringName &key, Dictionary &memory, Node *(*search)(Node *from)) {
+	return remembered(from, key, memory, search);
 }

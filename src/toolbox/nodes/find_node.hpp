@@ -12,6 +12,8 @@ Node *first_of_class(Node *node, const String &kind);
 
 // The same for whoever asks every frame: what was found is kept in a slot's memory, until it is moved away or gone.
 Node *find_once(Node *from, const StringName &kind, Dictionary &memory);
+// The same for a search of the asker's own, whose find is kept under the key.
+Node *find_once(Node *from, const StringName &key, Dictionary &memory, Node *(*search)(Node *from));
 
 // For a setting that may name a player, a light or the like: the node there if it is one, and when the setting is empty
 // the machine's own node or the first one under it. Null when there is none.
@@ -26,12 +28,12 @@ N *find_picked(const Asker &asker, const NodePath &path) {
 
 // The first of the node and all those under it that the function says yes to.
 template <typename F>
-Node *first_under(Node *node, F is_wanted) {
+Node *first_under(Node *node, F is_wanted, bool include_internal = false) {
 	if (is_wanted(node)) {
 		return node;
 	}
-	for (int32_t i = 0; i < node->get_child_count(); i++) {
-		if (Node *found = first_under(node->get_child(i), is_wanted)) {
+	for (int32_t i = 0; i < node->get_child_count(include_internal); i++) {
+		if (Node *found = first_under(node->get_child(i, include_internal), is_wanted, include_internal)) {
 			return found;
 		}
 	}

@@ -1,0 +1,74 @@
+#include "kind/kind.hpp"
+#include "toolbox/nodes/animation_players.hpp"
+#include "toolbox/nodes/animation_trees.hpp"
+#include "toolbox/nodes/find_node.hpp"
+
+namespace godot {
+
+enum { WRONG_NODE, NO_NODE, PLAYED_BY_TREE };
+
+class TWSetAnimationSpeedAction : public TWMachineAction {
+	TW_KIND(TWSetAnimationSpeedAction, TWMachineAction)
+
+public:
+	NodePath node_path;
+	double speed_scale = 1;
+
+	String summary_default() const override {
+		return vformat("Animation speed %sx%s", number(speed_scale), player_words(node_path));
+	}
+
+	void _warn_speed(TWMachineBase *m, int32_t index, int32_t which, Node *node, Node *tree) const {
+		static constexpr Warning warnings[] = {
+			{ WRONG_NODE,
+					"Set Animation Speed on {machine}: {node} is a {class}, which has no animation speed to set. Pick an AnimationPlayer, an AnimatedSprite2D or an AnimatedSprite3D under Node." },
+			{ NO_NODE,
+					"Set Animation Speed on {machine}: there is no AnimationPlayer or animated sprite here to speed up or slow down. Pick one under Node." },
+			{ PLAYED_BY_TREE,
+					"Set Animation Speed on {machine}: {node} is played by the AnimationTree {tree}, which keeps its own speed, so this changes nothing you can see. Use a TimeScale node in the AnimationTree, set with Set Tree Parameter." },
+		};
+		if (which == NO_NODE || (node && (which == WRONG_NODE || tree))) {
+			report_warning(warnings, which, m, index,
+					{ { "node", node }, { "class", node ? node->get_class() : String() }, { "tree", tree } });
+		}
+	}
+};
+
+static Node *search(Node *from) {
+	Node *found = plays_animations(from) ? from : first_of_class(from, "AnimationPlayer");
+	found = found ? found : first_of_class(from, "AnimatedSprite2D");
+	return found ? found : first_of_class(from, "AnimatedSprite3D");
+}
+
+static void set_speed(Work<TWSetAnimationSpeedAction> &work) {
+	Node *node = work.node(work->node_path);
+	if (node && work->node_path.is_empty()) {
+		node = find_once(node, TW_NAME("found"), work.memory(), search);
+	}
+	const float speed = float(work->speed_scale);
+	if (AnimationPlayer *player = Object::cast_to<AnimationPlayer>(node)) {
+		player->set_speed_scale(speed);
+		const bool is_new = work.is_news(TW_NAME("player"), int64_t(player->get_instance_id()));
+		if (AnimationTree *tree = is_new ? tree_playing(player) : nullptr) {
+			TW_WARN(work, _warn_speed, PLAYED_BY_TREE, player, tree);
+		}
+	} else if (!with_animated_sprite(node, [speed](auto &sprite) { sprite.set_speed_scale(speed); })) {
+		TW_WARN(work, _warn_speed, node ? WRONG_NODE : NO_NODE, node, nullptr);
+	}
+}
+
+TW_DESCRIBE(TWSetAnimationSpeedAction) {
+	kind.category("animation");
+	kind.help(
+			"Change how fast an animation plays while it plays. A fan can wind up as its power comes on, a walk can speed up into a hurry, a coin can spin faster as a timer runs out, or everything can go into slow motion while a power-up lasts. Play Animation sets the speed a clip starts at, and this changes it after that. It sets the Speed Scale of an AnimationPlayer, an AnimatedSprite2D or an AnimatedSprite3D. That is the speed everything it plays is multiplied by, from now on, this clip and every one after it, until it is set again. 1 is as made.");
+	kind.does<set_speed>();
+
+	TW_SETTING(node_path).help(
+			"The AnimationPlayer, AnimatedSprite2D or AnimatedSprite3D. Leave empty for Self when it is one, or the first one under Self, whatever it is called.");
+	TW_SETTING(speed_scale)
+			.help("How fast it plays. 1 is as made, 2 twice as fast, 0.5 half as fast, and 0 holds it still. A negative number plays it backwards.");
+
+	TW_WARNING(_warn_speed, "which", "node", "tree");
+}
+
+} // namespace godot

@@ -1,0 +1,72 @@
+#include "buses.hpp"
+#include "players.hpp"
+
+#include <godot_cpp/classes/scene_tree.hpp>
+
+namespace godot {
+
+enum { NO_MUSIC, NO_BUS };
+
+class TWPlayMusicAction : public TWMachineAction {
+	TW_KIND(TWPlayMusicAction, TWMachineAction)
+
+public:
+	Ref<AudioStream> music;
+	double volume_db = 0;
+	double fade_seconds = 0;
+	bool loop = true;
+	StringName bus = "Music";
+	bool from_the_top = false;
+
+	String summary_default() const override {
+		return music.is_valid() ? vformat("Play %s", file_of(music)) : String("Pick some music to play");
+	}
+	bool works_after_finishing_default() const override { return false; }
+	bool needs_every_tick_default() const override { return false; }
+
+	void _warn_music(TWMachineBase *m, int32_t index, int32_t which) const {
+		static constexpr Warning warnings[] = {
+			{ NO_MUSIC, "Play Music on {machine} has no music to play.", Told::EVERY_TIME },
+			{ NO_BUS, "Play Music on {missing}" },
+		};
+		if (m) {
+			report_warning(warnings, which, m, index, { { "missing", bus_missing(m, bus, "the music") } });
+		}
+	}
+};
+
+static void play(Work<TWPlayMusicAction> &work) {
+	if (work->music.is_null()) {
+		return TW_WARN(work, _warn_music, NO_MUSIC);
+	}
+	if (!is_empty(work->bus) && bus_index_of(work->bus) < 0) {
+		TW_WARN(work, _warn_music, NO_BUS);
+	}
+	if (SceneTree *tree = work.tree()) {
+		addon::music.call(TW_NAME("play"), tree, work->music, work->volume_db, work->fade_seconds, work->bus,
+				work->loop, work->from_the_top);
+	}
+}
+
+TW_DESCRIBE(TWPlayMusicAction) {
+	kind.category("audio");
+	kind.help(
+			"Play a music track. The music is kept outside the scene, so changing scene does not cut it off. It plays on while the game is paused, under the pause menu. One track plays at a time. Asking for the one already playing leaves it playing, so a state entered twice does not restart the music. Asking for a different one fades the old out as the new fades in.");
+	kind.does_once<play>();
+
+	TW_SETTING(music).help("The music to play.");
+	TW_SETTING(volume_db)
+			.range("-40.0,12.0,0.5")
+			.help("Loudness, in decibels. Zero is the track's own level, and -6 is noticeably quieter.");
+	TW_SETTING(fade_seconds)
+			.seconds()
+			.help("Seconds to fade in over, and to fade the track before it out over. Zero starts it at once.");
+	TW_SETTING(loop).help("Play it again from its end, for ever. Off lets it finish and stop.");
+	TW_SETTING(bus).help(
+			"The mixer bus it plays through. Music, as it starts, is the bus an Options menu's music volume turns up and down, and is made for you when the Audio tab has none.");
+	TW_SETTING(from_the_top).help("Start it again from the beginning even when this very track is already playing.");
+
+	TW_WARNING(_warn_music, "which");
+}
+
+} // namespace godot

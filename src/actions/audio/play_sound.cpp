@@ -1,0 +1,146 @@
+#include "buses.hpp"
+#include "playing.hpp"
+
+namespace godot {
+
+enum { NO_SOUND, NEVER_ENDS, NO_PLAYER, NO_BUS };
+
+class TWPlaySoundAction : public TWMachineAction {
+	TW_KIND(TWPlaySoundAction, TWMachineAction)
+
+public:
+	Ref<AudioStream> stream;
+	NodePath player_path;
+	double volume_db = 0;
+	bool wait_for_end = false;
+	StringName bus = "Effects";
+
+	String summary_default() const override;
+	bool uses_run_mode_default() const override { return false; }
+	bool finishes_as_it_starts_default() const override { return !wait_for_end && is_typed_in("wait_for_end"); }
+	bool works_after_finishing_default() const override { return false; }
+
+	void _warn_sound(TWMachineBase *m, int32_t index, int32_t which, bool found) const;
+
+	// For the add-on's scripts, which play sounds in the same way.
+	static StringName temporary() { return TW_NAME("tarnwick_temporary_player"); }
+	static StringName fade() { return TW_NAME("tarnwick_fade"); }
+	static StringName fade_from() { return TW_NAME("tarnwick_fade_from"); }
+	static double keep_pitch() { return own_pitch; }
+	static void play_through(TWMachineBase *m, Dictionary record, const NodePath &path, const Ref<AudioStream> &sound,
+			double loudness, double pitch, const StringName &bus, const String &action_name) {
+		if (m) {
+			godot::play_through(m, record, path, { sound, loudness, pitch, bus }, action_name);
+		}
+	}
+	static String bus_missing(TWMachineBase *m, const StringName &bus) { return godot::bus_missing(m, bus); }
+	static bool is_player(Node *node) { return is_sound_player(node); }
+	static void end_fade(Node *player) { godot::end_fade(player); }
+	static bool loops(const Ref<AudioStream> &sound) { return sound_loops(sound); }
+};
+
+String TWPlaySoundAction::summary_default() const {
+	if (stream.is_null() && !player_path.is_empty()) {
+		return vformat("Play %s's own sound", name_in_line(player_path));
+	}
+	return vformat("Play %s%s", stream.is_valid() ? file_of(stream) : String("(no sound)"),
+			player_path.is_empty() ? String() : vformat(" on %s", name_in_line(player_path)));
+}
+
+void TWPlaySoundAction::_warn_sound(TWMachineBase *m, int32_t index, int32_t which, bool found) const {
+	static constexpr Warning warnings[] = {
+		{ NO_SOUND,
+				"Play Sound on {machine} has no sound to play. Give it a Sound, or point it at a player that holds one." },
+		{ NEVER_ENDS,
+				"Play Sound on {machine}: {sound} loops, so it never ends and Wait For End would wait for ever. It plays on, and the action does not wait. Untick Wait For End, or use a sound that does not loop." },
+	};
+	if (!m) {
+		return;
+	}
+	if (which == NO_PLAYER) {
+		warn_of_player(m, "Play Sound", player_path, found);
+	} else if (which == NO_BUS) {
+		warn_of_bus(m, "Play Sound", bus);
+	} else {
+		report_warning(warnings, which, m, index, { { "sound", name_or(file_of(stream), "the sound") } });
+	}
+}
+
+static void play_on_a_temporary_player(Work<TWPlaySoundAction> &work, Sound sound) {
+	if (!work->player_path.is_empty()) {
+		TW_WARN(work, _warn_sound, NO_PLAYER, work.node(work->player_path) != nullptr);
+	}
+	if (!is_empty(sound.bus) && bus_index_of(sound.bus) < 0) {
+		TW_WARN(work, _warn_sound, NO_BUS, false);
+		sound.bus = StringName();
+	}
+	if (work.machine_exists()) {
+		play_at_self(work.machine, sound, work.memory());
+	}
+}
+
+static void play(Work<TWPlaySoundAction> &work) {
+	const Sound sound = { work->stream, work->volume_db, own_pitch, work->bus };
+	const bool waits = work->wait_for_end;
+	const bool loops = sound_loops(sound.stream);
+	// Settled now: by the time the state is left, a variable may name another sound.
+	work.memory()[TW_NAME("loops")] = loops;
+
+	Node *player = sound_player_at(work.machine, work->player_path);
+	if (sound.stream.is_null()) {
+		if (!player || holds_nothing(player->get(TW_NAME("stream")))) {
+			return TW_GIVE_UP(work, _warn_sound, NO_SOUND, false);
+		}
+		play_own_sound(player, work.memory());
+	} else if (player) {
+		play_on(player, sound, work.memory());
+	} else {
+		play_on_a_temporary_player(work, sound);
+	}
+
+	if (!waits) {
+		work.finish();
+	} else if (loops) {
+		TW_GIVE_UP(work, _warn_sound, NEVER_ENDS, false);
+	}
+}
+
+static void end_loop(Work<TWPlaySoundAction> &work) {
+	const Dictionary &memory = work.memory();
+	Node *player = player_in(memory);
+	if (player && is_temporary(player) && as_truth(memory.get(TW_NAME("loops"), false))) {
+		stop_player(player);
+	}
+}
+
+TW_DESCRIBE(TWPlaySoundAction) {
+	kind.category("audio");
+	kind.help("Play a sound at the node the Machine works on, or through a player you point at.");
+	kind.enter<play>();
+	kind.update<finish_when_ended>();
+	kind.exit<end_loop>();
+
+	TW_SETTING(stream).help(
+			"The sound to play. Leave it empty to play the sound the player below already holds, at that player's own volume.");
+	TW_SETTING(player_path)
+			.help("A player to use. Leave empty for a temporary 2D or 3D player at Self. It is removed when the sound ends or is stopped. A looping sound on a temporary player stops when the state is left.");
+	TW_SETTING(volume_db).range("-40.0,12.0,0.5").help("Loudness, in decibels. Zero is the sound's own level.");
+	TW_SETTING(wait_for_end).help("Finish only when the sound ends.");
+	TW_SETTING(bus)
+			.shown_when([](const self_type &action) { return action.player_path.is_empty(); })
+			.help("The mixer bus a temporary player plays through. Effects, as it starts, is the bus an Options menu's effects volume turns up and down, and is made for you when the Audio tab has none. A player pointed at above keeps its own.");
+
+	TW_WARNING(_warn_sound, "which", "found");
+	TW_METHOD(temporary);
+	TW_METHOD(fade);
+	TW_METHOD(fade_from);
+	TW_METHOD(keep_pitch);
+	TW_METHOD(play_through, "m", "record", "path", "sound", "loudness", "pitch", "bus", "action_name",
+			DEFVAL(String("Play Sound")));
+	TW_METHOD(bus_missing, "m", "bus");
+	TW_METHOD(is_player, "node");
+	TW_METHOD(end_fade, "player");
+	TW_METHOD(loops, "sound");
+}
+
+} // namespace godot

@@ -1,0 +1,128 @@
+#include "buses.hpp"
+#include "playing.hpp"
+
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/window.hpp>
+
+namespace godot {
+
+enum { NO_SOUND, NO_PLACE, NO_BUS };
+
+class TWPlaySoundAtPositionAction : public TWMachineAction {
+	TW_KIND(TWPlaySoundAtPositionAction, TWMachineAction)
+
+public:
+	Ref<AudioStream> stream;
+	NodePath at_path;
+	double volume_db = 0;
+	double pitch = 1;
+	double pitch_wobble = 0;
+	StringName bus = "Effects";
+
+	String summary_default() const override {
+		return stream.is_valid() ? vformat("Play %s where it is", file_of(stream)) : String("Pick a sound to play");
+	}
+	bool works_after_finishing_default() const override { return false; }
+	bool needs_every_tick_default() const override { return false; }
+
+	void _warn_place(TWMachineBase *m, int32_t index, int32_t which) const {
+		static constexpr Warning warnings[] = {
+			{ NO_SOUND, "Play Sound At Position on {machine} has no sound to play.", Told::EVERY_TIME },
+			{ NO_PLACE,
+					"Play Sound At Position on {machine}: At points at {path}, which is not there, so the sound plays with no place in the world. Pick the node under At." },
+			{ NO_BUS, "Play Sound At Position on {missing}" },
+		};
+		if (m) {
+			report_warning(warnings, which, m, index,
+					{ { "path", name_in_line(at_path) }, { "missing", bus_missing(m, bus) } });
+		}
+	}
+
+	static void play_at(Node *at, const Ref<AudioStream> &sound, double loudness, double pitch_now,
+			const StringName &through, SceneTree *tree);
+};
+
+static Node *player_for_place(const Node *at) {
+	if (!has_a_place(at)) {
+		return memnew(AudioStreamPlayer);
+	}
+	if (is_2d(at)) {
+		return memnew(AudioStreamPlayer2D);
+	}
+	return memnew(AudioStreamPlayer3D);
+}
+
+static Variant place_in_scene(const Node *node, const Variant &otherwise) {
+	return has_a_place(node) && node->is_inside_tree() ? position_of(node) : otherwise;
+}
+
+// The player belongs to the scene, so it outlives whatever made the sound. Any of the first three may be null.
+static void leave_sound(const TWMachineBase *machine, SceneTree *tree, const Node *at, const Sound &sound) {
+	if (!tree && at && at->is_inside_tree()) {
+		tree = at->get_tree();
+	}
+	if (!tree) {
+		return;
+	}
+	Node *scene = tree->get_current_scene();
+	Node *player = player_for_place(at);
+	give_sound(player, sound);
+	player->set_process_mode(Node::PROCESS_MODE_ALWAYS);
+	start_under(machine, scene ? scene : tree->get_root(), player, "Play Sound At Position: place when ready",
+			[at_id = at ? at->get_instance_id() : 0, last_place = place_in_scene(at, Variant())](Node *ready) {
+				const Variant place = place_in_scene(Object::cast_to<Node>(ObjectDB::get_instance(at_id)), last_place);
+				if (is_vector(place)) {
+					set_position_of(ready, place);
+				}
+				ready->call(TW_NAME("play"));
+			});
+}
+
+void TWPlaySoundAtPositionAction::play_at(Node *at, const Ref<AudioStream> &sound, double loudness, double pitch_now,
+		const StringName &through, SceneTree *tree) {
+	if (sound.is_valid()) {
+		const bool has_bus = !is_empty(through) && addon_has_bus(through);
+		leave_sound(
+				nullptr, tree, at, { sound, loudness, playable_pitch(pitch_now), has_bus ? through : StringName() });
+	}
+}
+
+static void play(Work<TWPlaySoundAtPositionAction> &work) {
+	Sound sound = { work->stream, work->volume_db, own_pitch, work->bus };
+	if (sound.stream.is_null()) {
+		return TW_WARN(work, _warn_place, NO_SOUND);
+	}
+	if (!work->at_path.is_empty() && !work.node(work->at_path)) {
+		TW_WARN(work, _warn_place, NO_PLACE);
+	}
+	if (!is_empty(sound.bus) && bus_index_of(sound.bus) < 0) {
+		TW_WARN(work, _warn_place, NO_BUS);
+		sound.bus = StringName();
+	}
+	sound.pitch = playable_pitch(wobbled(work->pitch, work->pitch_wobble));
+	leave_sound(work.machine, work.tree(), work.node(work->at_path), sound);
+}
+
+TW_DESCRIBE(TWPlaySoundAtPositionAction) {
+	kind.category("audio");
+	kind.script("sound_at_place");
+	kind.help(
+			"Play a sound at the spot where something is, such as an explosion as the barrel is destroyed, a splash where the stone went in, or a pickup as it vanishes. The sound is left standing in the world on a separate player, and plays to its end even after the thing that made it has gone. Play Sound cannot do that, because its player belongs to the node.");
+	kind.does_once<play>();
+
+	TW_SETTING(stream).help("The sound to play.");
+	TW_SETTING(at_path).help("Where to play it. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(volume_db).range("-40.0,12.0,0.5").help("Loudness, in decibels. Zero is the sound's own level.");
+	TW_SETTING(pitch)
+			.range("0.1,4.0,0.05")
+			.help("How fast it plays, as a multiple of its recorded speed. 1 plays it as recorded.");
+	TW_SETTING(pitch_wobble).range("0.0,1.0,0.01").help("Up to this much higher or lower each time.");
+	TW_SETTING(bus).help(
+			"The mixer bus it plays through. Effects, as it starts, is the bus an Options menu's effects volume turns up and down, and is made for you when the Audio tab has none.");
+
+	TW_WARNING(_warn_place, "which");
+	TW_METHOD(play_at, "at", "sound", "loudness", "pitch_now", "through", "tree", DEFVAL(0.0), DEFVAL(1.0),
+			DEFVAL(StringName("Effects")), DEFVAL(Variant()));
+}
+
+} // namespace godot

@@ -1,0 +1,35 @@
+#include "kind/kind.hpp"
+
+#include <godot_cpp/classes/scene_tree.hpp>
+
+namespace godot {
+
+class TWStopMusicAction : public TWMachineAction {
+	TW_KIND(TWStopMusicAction, TWMachineAction)
+
+public:
+	double fade_seconds = 1;
+
+	String summary_default() const override {
+		return fade_seconds > 0 ? vformat("Fade the music out over %s s", number(fade_seconds))
+								: String("Stop the music");
+	}
+	bool works_after_finishing_default() const override { return false; }
+	bool needs_every_tick_default() const override { return false; }
+};
+
+static void stop(Work<TWStopMusicAction> &work) {
+	if (SceneTree *tree = work.tree()) {
+		addon::music.call(TW_NAME("stop"), tree, work->fade_seconds);
+	}
+}
+
+TW_DESCRIBE(TWStopMusicAction) {
+	kind.category("audio");
+	kind.help("Stop the music, or fade it out. Whatever Play Music started, wherever it was started, this ends.");
+	kind.does_once<stop>();
+
+	TW_SETTING(fade_seconds).seconds().help("Seconds to fade out over. Zero stops it at once.");
+}
+
+} // namespace godot

@@ -1,0 +1,125 @@
+#include "folder_copy.hpp"
+#include "named_path.hpp"
+#include "problem_words.hpp"
+
+#include "kind/kind.hpp"
+
+namespace godot {
+
+class TWCopyFolderAction : public TWMachineAction {
+	TW_KIND(TWCopyFolderAction, TWMachineAction)
+
+public:
+	String from;
+	String to;
+	bool only_if_new = true;
+	StringName done_event;
+	StringName failed_event;
+	StringName store_problem_in;
+
+	String summary_default() const override { return vformat("Copy %s to %s", name_or(from), name_or(to)); }
+	bool uses_run_mode_default() const override { return false; }
+
+	// At once, while the game waits. Answers with what went wrong, or with nothing.
+	static String copy(const String &source, const String &target, bool only_if_new) {
+		const CopyOutcome outcome = copy_folder({ source, target, only_if_new });
+		return _problem_words(outcome.code, outcome.detail);
+	}
+	static String _problem_words(int32_t which, const String &about);
+
+	void _warn_copy(TWMachineBase *m, int32_t index, const String &problem) const {
+		report_warning("Copy Folder: {problem}", m, index, { { "problem", problem } });
+	}
+};
+
+String TWCopyFolderAction::_problem_words(int32_t which, const String &about) {
+	switch (which) {
+		case CopyOutcome::COPIED:
+			return String();
+		case CopyOutcome::NEEDS_BOTH:
+			return "it needs both a folder to copy and a place to put it.";
+		case CopyOutcome::NO_SOURCE:
+			return vformat("there is no folder at %s.", about);
+		case CopyOutcome::TARGET_TAKEN:
+			return vformat("there is already something at %s.", about);
+		case CopyOutcome::INTO_ITSELF:
+			return "a folder cannot be copied into itself.";
+		case CopyOutcome::CANNOT_MAKE:
+			return vformat("could not make the folder %s.", about);
+		case CopyOutcome::CANNOT_OPEN:
+			return vformat("could not open %s.", about);
+		default:
+			return vformat("could not copy %s.", about);
+	}
+}
+
+static void end_with(Work<TWCopyFolderAction> &work, const CopyOutcome &outcome) {
+	if (outcome.code == CopyOutcome::COPIED) {
+		work.send(work->done_event);
+	} else {
+		const String problem = problem_words(work, outcome.code, outcome.detail);
+		work.store(work->store_problem_in, problem);
+		TW_WARN(work, _warn_copy, problem);
+		work.send(work->failed_event);
+	}
+	work.finish();
+}
+
+// Two states that run side by side have slots of the same number, so each remembers its own.
+static int64_t job_of(Work<TWCopyFolderAction> &work) {
+	return work.memory().get(TW_NAME("job"), 0);
+}
+
+static void stop_waiting(Work<TWCopyFolderAction> &work) {
+	abandon_copy_job(job_of(work));
+}
+
+static void start(Work<TWCopyFolderAction> &work) {
+	stop_waiting(work);
+	const NamedPath source(work, work->from);
+	const NamedPath target(work, work->to);
+	if (source.is_led_astray()) {
+		return end_with(work, { CopyOutcome::CANNOT_OPEN, source.filled });
+	}
+	if (target.is_led_astray()) {
+		return end_with(work, { CopyOutcome::CANNOT_MAKE, target.filled });
+	}
+	work.memory()[TW_NAME("job")] = start_copy_job({ source.filled, target.filled, work->only_if_new });
+}
+
+static void look_at_job(Work<TWCopyFolderAction> &work, double) {
+	if (const std::optional<CopyOutcome> outcome = take_copy_outcome(job_of(work))) {
+		end_with(work, *outcome);
+	}
+}
+
+static Variant copy_folder_helper(const Array &p_arguments) {
+	ERR_FAIL_COND_V(p_arguments.size() != 3, Array());
+	const CopyOutcome outcome = copy_folder({ p_arguments[0], p_arguments[1], p_arguments[2] });
+	return Array::make(int64_t(outcome.code), outcome.detail);
+}
+
+static const NativeHelperEntry copy_folder_entry("copy_folder", copy_folder_helper);
+
+TW_DESCRIBE(TWCopyFolderAction) {
+	kind.category("files");
+	kind.help(
+			"Copy a folder with all that is in it to another place, such as the saves into a backup. The game goes on meanwhile, and the action finishes when the copy does. Leaving the state does not stop the copy.");
+	kind.enter<start>();
+	kind.update<look_at_job>();
+	kind.exit<stop_waiting>();
+
+	TW_SETTING(from).help("The folder to copy, such as user://saves. {name} drops a variable's value in.");
+	TW_SETTING(to).help("The folder that the copy becomes, such as user://backup. {name} drops a variable's value in.");
+	TW_SETTING(only_if_new)
+			.help("Fail when something is there already. Untick it to copy into a folder that exists, replacing files of the same name.");
+	TW_SETTING(done_event).help("Sent when everything has been copied.");
+	TW_SETTING(failed_event).help("Sent when the copy could not be made, or stopped half way.");
+	TW_SETTING(store_problem_in).help("Store what went wrong in this variable, in words to show the player.");
+
+	TW_METHOD(copy, "source", "target", "only_if_new");
+	TW_METHOD(_problem_words, "which", "about");
+	TW_WARNING(_warn_copy, "problem");
+}
+
+} // namespace godot

@@ -1,0 +1,107 @@
+#include "named_path.hpp"
+#include "write_in_place.hpp"
+
+#include "kind/kind.hpp"
+#include "toolbox/gameplay/file_places.hpp"
+
+#include <godot_cpp/classes/dir_access.hpp>
+#include <godot_cpp/classes/project_settings.hpp>
+
+namespace godot {
+
+enum { NO_NAME = 1, UNWRITABLE, THE_GAMES_OWN };
+
+class TWWriteFileAction : public TWMachineAction {
+	TW_KIND(TWWriteFileAction, TWMachineAction)
+
+public:
+	TW_ENUM(Mode, WRITE, APPEND)
+
+	String file = "notes.txt";
+	String text;
+	Mode mode = WRITE;
+	bool new_line = true;
+	StringName failed_event;
+
+	String summary_default() const override;
+	bool works_after_finishing_default() const override { return false; }
+	bool needs_every_tick_default() const override { return false; }
+
+	static String where(const String &named) { return file_place(named); }
+
+	void _warn_write(TWMachineBase *m, int32_t index, int32_t which, const String &path, int32_t error) const {
+		static constexpr Warning warnings[] = {
+			{ NO_NAME,
+					"Write File on {machine}: there is no file named to write. Give it a name under File, such as notes.txt." },
+			{ UNWRITABLE, "Write File on {machine}: {path} could not be written ({reason})." },
+			{ THE_GAMES_OWN,
+					"Write File on {machine}: {path} is one of the game's own files, which cannot be changed once the game is exported. Give a plain name such as {name} instead, which goes in the game's save folder." },
+		};
+		report_warning(warnings, is_any_of(which, NO_NAME, UNWRITABLE) ? which : THE_GAMES_OWN, m, index,
+				{ { "path", path }, { "name", path.get_file() },
+						{ "reason", UtilityFunctions::error_string(error).to_lower() } });
+	}
+};
+
+String TWWriteFileAction::summary_default() const {
+	const String name = name_or(file.get_file());
+	if (text.is_empty()) {
+		return vformat(mode != APPEND ? "Empty %s"
+						: new_line	  ? "Add a new line to the end of %s"
+									  : "Add nothing to %s",
+				name);
+	}
+	const String shown = text.length() < 25 ? text : text.left(22) + String(U"…");
+	return vformat(mode == APPEND ? "Add \"%s\" to the end of %s" : "Write \"%s\" into %s", shown, name);
+}
+
+static void fail(Work<TWWriteFileAction> &work, int32_t problem, const String &path, int32_t error = OK) {
+	if (problem != UNWRITABLE || is_empty(work->failed_event)) {
+		TW_WARN(work, _warn_write, problem, path, error);
+	}
+	work.send(work->failed_event);
+}
+
+static void write(Work<TWWriteFileAction> &work) {
+	const NamedPath named(work, work->file);
+	const String path = file_place(named.filled);
+	if (path.begins_with("res://")) {
+		return fail(work, THE_GAMES_OWN, path);
+	}
+	if (path.get_file().is_empty()) {
+		return fail(work, NO_NAME, path);
+	}
+	if (named.escapes()) {
+		return fail(work, UNWRITABLE, path, ERR_FILE_BAD_PATH);
+	}
+	const bool appends = work->mode == TWWriteFileAction::APPEND;
+	String text = fill_in(work->text, work.machine, work.target());
+	if (appends && work->new_line) {
+		text += "\n";
+	}
+	DirAccess::make_dir_recursive_absolute(ProjectSettings::get_singleton()->globalize_path(path.get_base_dir()));
+	if (const Error error = write_in_place(path, appends ? all_bytes : 0, text); error != OK) {
+		fail(work, UNWRITABLE, path, error);
+	}
+}
+
+TW_DESCRIBE(TWWriteFileAction) {
+	kind.category("files");
+	kind.help(
+			"Write words into a text file, or add them to its end: a diary, a log, a list of scores that the player can open.");
+	kind.does_once<write>();
+
+	TW_SETTING(file).help(
+			"The file to write. A plain name such as notes.txt goes in the game's save folder, and folders on the way are made. {name} drops a variable's value in.");
+	TW_SETTING(text).help("The words to write. {name} drops a variable's value in.");
+	TW_SETTING(mode, &self_type::notify_property_list_changed)
+			.help("Write replaces what the file holds. Append adds to its end.");
+	TW_SETTING(new_line).shown_for<&self_type::mode, APPEND>().help(
+			"End the words with a line break, so that the next ones get a line of their own.");
+	TW_SETTING(failed_event).help("Sent when the file cannot be written. It is left as it was then.");
+
+	TW_METHOD(where, "named");
+	TW_WARNING(_warn_write, "which", "path", "error");
+}
+
+} // namespace godot

@@ -1,0 +1,125 @@
+#include "sides.hpp"
+
+#include "kind/kind.hpp"
+#include "toolbox/nodes/animation_players.hpp"
+
+namespace godot {
+
+enum { NO_SPRITE, NOT_ANIMATED, NO_ANIMATION, NO_FRAME };
+
+class TWStopSpriteAnimationAction : public TWMachineAction {
+	TW_KIND(TWStopSpriteAnimationAction, TWMachineAction)
+
+public:
+	TW_ENUM(Mode, STOP, PAUSE, RESUME, TOGGLE, SHOW_FRAME)
+
+	NodePath sprite_path;
+	Mode mode = STOP;
+	StringName animation_name;
+	int64_t frame = 0;
+
+	String summary_default() const override;
+	bool works_after_finishing_default() const override { return false; }
+	TypedArray<StringName> optional_names_default() const override { return Array::make(StringName("animation_name")); }
+
+	void _warn_sprite_stop(TWMachineBase *m, int32_t index, int32_t which, Node *sprite, const Variant &named,
+			const Variant &count) const {
+		static constexpr Warning warnings[] = {
+			{ NO_SPRITE,
+					"Stop Sprite Animation on {machine}: there is no AnimatedSprite2D or AnimatedSprite3D here to stop. Pick one under Sprite." },
+			{ NOT_ANIMATED,
+					"Stop Sprite Animation on {machine}: {sprite} is not an AnimatedSprite2D or AnimatedSprite3D, so there is nothing to stop. Pick an animated sprite under Sprite." },
+			{ NO_ANIMATION,
+					"Stop Sprite Animation on {machine}: {sprite} has no animation called {name}. Pick one from the list beside Animation Name." },
+			{ NO_FRAME,
+					"Stop Sprite Animation on {machine}: {named} has {count} frames, counted from 0, so frame {frame} is not one of them. The last is {last}." },
+		};
+		if (sprite || is_any_of(which, NO_SPRITE, NO_FRAME)) {
+			report_warning(warnings, which, m, index,
+					{ { "sprite", sprite }, { "name", animation_name }, { "named", named }, { "count", count },
+							{ "frame", frame }, { "last", to_whole(as_number(count) - 1) } });
+		}
+	}
+};
+
+String TWStopSpriteAnimationAction::summary_default() const {
+	const String on = player_words(sprite_path);
+	switch (mode) {
+		case PAUSE:
+			return "Pause the sprite" + on;
+		case RESUME:
+			return "Resume the sprite" + on;
+		case TOGGLE:
+			return "Pause or resume the sprite" + on;
+		case SHOW_FRAME:
+			return vformat("Show frame %d%s%s", frame,
+					animation_name.is_empty() ? String() : vformat(" of %s", animation_name), on);
+		default:
+			return "Stop the sprite" + on;
+	}
+}
+
+using Action = TWStopSpriteAnimationAction;
+
+template <typename Sprite>
+static void show_frame(Work<Action> &work, Sprite &sprite) {
+	const Ref<SpriteFrames> frames = sprite.get_sprite_frames();
+	const StringName name =
+			is_empty(work->animation_name) ? sprite.get_animation() : name_or_first_side(frames, work->animation_name);
+	if (frames.is_null() || !frames->has_animation(name)) {
+		return TW_WARN(work, _warn_sprite_stop, NO_ANIMATION, &sprite, Variant(), Variant());
+	}
+	const int64_t frame = work->frame;
+	const int32_t count = frames->get_frame_count(name);
+	if (frame < 0 || frame >= count) {
+		return TW_WARN(work, _warn_sprite_stop, NO_FRAME, &sprite, name, count);
+	}
+	sprite.pause();
+	sprite.set_animation(name);
+	sprite.set_frame_and_progress(int32_t(frame), 0);
+}
+
+template <typename Sprite>
+static void stop_on(Work<Action> &work, Sprite &sprite) {
+	const Action::Mode mode = work->mode;
+	const bool plays = sprite.is_playing();
+	if (mode == Action::STOP) {
+		sprite.stop();
+	} else if (mode == Action::SHOW_FRAME) {
+		show_frame(work, sprite);
+	} else if (mode == Action::PAUSE || (mode == Action::TOGGLE && plays)) {
+		pause_keeping_speed(sprite);
+	} else if (is_any_of(mode, Action::RESUME, Action::TOGGLE) && !plays) {
+		sprite.play(sprite.get_animation(), take_paused_speed(&sprite));
+	}
+}
+
+static void stop(Work<Action> &work) {
+	Node *node = find_sprite(work, work->sprite_path);
+	if (!with_animated_sprite(node, [&](auto &sprite) { stop_on(work, sprite); })) {
+		TW_WARN(work, _warn_sprite_stop, node ? NOT_ANIMATED : NO_SPRITE, node, Variant(), Variant());
+	}
+}
+
+TW_DESCRIBE(TWStopSpriteAnimationAction) {
+	kind.category("sprite");
+	kind.help(
+			"Stop, pause or resume an animated sprite, or hold it on one of its frames. Think of a coin that stops spinning once taken, a character frozen mid-step while a pause menu is up, or a switch drawn as frame 0 off and frame 1 on. It works on an AnimatedSprite2D or an AnimatedSprite3D. Play Sprite Animation starts an animation, and this is how one is stopped again. Stop goes back to the first frame, as Godot's stop() does. Pause holds it where it is, and Resume plays on from there.");
+	kind.does_once<stop>();
+
+	TW_SETTING(sprite_path)
+			.help("The AnimatedSprite2D or AnimatedSprite3D. Leave empty for Self, or an animated sprite directly under it.");
+	TW_SETTING(mode).help(
+			"Stop ends the animation on its first frame. Pause holds it where it is, Resume plays on from there, and Toggle pauses a playing one and resumes a paused one. Show Frame holds the frame below.");
+	TW_SETTING(animation_name)
+			.shown_for<&self_type::mode, SHOW_FRAME>()
+			.help("For Show Frame, the animation to show a frame of. Empty keeps the one the sprite has.");
+	TW_SETTING(frame)
+			.range("0,100,1,or_greater,hide_slider")
+			.shown_for<&self_type::mode, SHOW_FRAME>()
+			.help("For Show Frame, the frame to hold, counting from 0.");
+
+	TW_WARNING(_warn_sprite_stop, "which", "sprite", "named", "count");
+}
+
+} // namespace godot

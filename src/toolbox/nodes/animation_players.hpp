@@ -1,0 +1,63 @@
+#pragma once
+
+#include "dimensions.hpp"
+
+#include <godot_cpp/classes/animated_sprite2d.hpp>
+#include <godot_cpp/classes/animated_sprite3d.hpp>
+#include <godot_cpp/classes/animation_player.hpp>
+
+namespace godot {
+
+// What plays animations by name: an AnimationPlayer, or an animated sprite in 2D or 3D.
+
+// Calls `then` with a node as the animated sprite that it is. False for any other node, and for none.
+template <typename F>
+bool with_animated_sprite(Object *node, F then) {
+	return with_2d_or_3d<AnimatedSprite2D, AnimatedSprite3D>(node, then);
+}
+
+inline bool is_animated_sprite(const Node *node) {
+	return Object::cast_to<AnimatedSprite2D>(node) || Object::cast_to<AnimatedSprite3D>(node);
+}
+
+inline bool plays_animations(const Node *node) {
+	return Object::cast_to<AnimationPlayer>(node) || is_animated_sprite(node);
+}
+
+// The node that a setting names, whatever it is. When that names none, the machine's own node or the first of its
+// children that is such a sprite.
+template <typename Asker>
+Node *find_sprite(const Asker &asker, const NodePath &path, bool (*is_sprite)(const Node *) = is_animated_sprite) {
+	Node *node = asker.node(path);
+	if (!node || !path.is_empty() || is_sprite(node)) {
+		return node;
+	}
+	for (int32_t i = 0, count = node->get_child_count(); i < count; i++) {
+		if (Node *child = node->get_child(i); is_sprite(child)) {
+			return child;
+		}
+	}
+	return nullptr;
+}
+
+// The animation that a variable names, whatever it holds.
+StringName as_name(const Variant &value);
+// For the end of a caption: " on Door", and nothing for an empty path.
+String player_words(const NodePath &path);
+
+// The engine forgets how fast and which way an animation was played once it is paused, so the node is made to remember.
+void keep_paused_speed(Node *player, double playing_speed, double speed_scale);
+// 1 for a node that something else has paused. It forgets it then.
+float take_paused_speed(Node *player);
+// For whoever starts an animation: what an earlier one was paused at is nothing to it.
+void forget_paused_speed(Node *player);
+
+template <typename Player>
+void pause_keeping_speed(Player &player) {
+	if (player.is_playing()) {
+		keep_paused_speed(&player, player.get_playing_speed(), player.get_speed_scale());
+	}
+	player.pause();
+}
+
+} // namespace godot

@@ -1,9 +1,18 @@
 #include <physics/kernel/layer_tree.hpp>
 
+#include <cmath>
+
 namespace godot::physics {
 
 // Boxes in the tree are this much too large, so that a small move needn't touch it.
 static constexpr double ROOM = 0.05;
+
+// The tree weighs boxes against each other, and writes outside its lists where no weight is a number. The engine takes
+// a body that is nowhere, which then touches nothing.
+static btDbvtVolume box_of(const btVector3 &p_from, const btVector3 &p_to) {
+	const btVector3 far(1e30, 1e30, 1e30);
+	return std::isfinite((p_to - p_from).length2()) ? btDbvtVolume::FromMM(p_from, p_to) : btDbvtVolume::FromMM(far, far);
+}
 
 void LayerTree::settle() {
 	if (stale.empty()) {
@@ -13,7 +22,7 @@ void LayerTree::settle() {
 	for (Collider *collider : stale) {
 		collider->place_in_stale = -1;
 		collider->refresh();
-		btDbvtVolume box = btDbvtVolume::FromMM(collider->bounds_from, collider->bounds_to);
+		btDbvtVolume box = box_of(collider->bounds_from, collider->bounds_to);
 		if (collider->leaf) {
 			tree.update(collider->leaf, box, ROOM);
 		} else {

@@ -2,6 +2,8 @@
 
 #include "values.hpp"
 
+#include "nodes.hpp"
+
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
@@ -75,7 +77,7 @@ Vector2 godot::as_vector2(const Variant &value) {
 			return Vector2(in_3d.x, in_3d.y);
 		}
 		case Variant::OBJECT: {
-			const Node *node = Object::cast_to<Node>(object_in(value));
+			const Node *node = as_node(value);
 			return node ? place_of(node).flat() : Vector2();
 		}
 		default:
@@ -94,7 +96,7 @@ Vector3 godot::as_vector3(const Variant &value) {
 			return Vector3(in_2d.x, in_2d.y, 0);
 		}
 		case Variant::OBJECT: {
-			const Node *node = Object::cast_to<Node>(object_in(value));
+			const Node *node = as_node(value);
 			return node ? place_of(node).at : Vector3();
 		}
 		default:

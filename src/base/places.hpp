@@ -18,4 +18,10 @@ double distance_between(const Object *a, const Object *b);
 Vector2 as_vector2(const Variant &value);
 Vector3 as_vector3(const Variant &value);
 
+// Of length 1, or zero for what points nowhere.
+template <typename Vector>
+Vector unit_along(const Vector &vector) {
+	return vector.is_finite() ? vector.normalized() : Vector();
+}
+
 } // namespace godot

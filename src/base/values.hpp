@@ -2,6 +2,8 @@
 
 #include <godot_cpp/variant/variant.hpp>
 
+#include <cmath>
+
 namespace godot {
 
 // What a value counts as, whatever kind it is of. Settings, variables and properties all come as any kind.
@@ -18,6 +20,10 @@ bool same_value(const Variant &a, const Variant &b);
 
 inline bool is_number(const Variant &value) {
 	return value.get_type() == Variant::BOOL || value.get_type() == Variant::INT || value.get_type() == Variant::FLOAT;
+}
+// Where true and false are no numbers.
+inline bool is_int_or_float(const Variant &value) {
+	return value.get_type() == Variant::INT || value.get_type() == Variant::FLOAT;
 }
 inline bool is_text(const Variant &value) {
 	return value.get_type() == Variant::STRING || value.get_type() == Variant::STRING_NAME;
@@ -46,6 +52,11 @@ inline Variant own_copy(const Variant &value) {
 int64_t to_whole(double number);
 // In place of int64_t(value), which gives the most negative number for a float that doesn't fit. Cuts the fraction off.
 int64_t whole_part(const Variant &value);
+
+// A variable may hold a broken number, and a node that is given one is nowhere from then on.
+inline double finite_or_zero(double number) {
+	return std::isfinite(real_t(number)) ? number : 0.0;
+}
 
 // With as few decimals as it needs: 2.5, 3, 0.005.
 String number_as_text(double number);

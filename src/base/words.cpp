@@ -4,6 +4,8 @@
 #include "places.hpp"
 #include "values.hpp"
 
+#include "nodes.hpp"
+
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/core/math.hpp>
 #include <godot_cpp/templates/local_vector.hpp>
@@ -221,7 +223,7 @@ String godot::kind_in_words(const Variant &value) {
 		case Variant::VECTOR3I:
 			return "a Vector3";
 		case Variant::OBJECT:
-			return Object::cast_to<Node>(object_in(value)) ? "a Node" : "a Resource";
+			return as_node(value) ? "a Node" : "a Resource";
 		case Variant::ARRAY:
 			return "an Array";
 		default:

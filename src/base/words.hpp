@@ -20,9 +20,12 @@ String shown_as(const Variant &value, const String &how);
 
 // What stands where a choice is still empty: "(pick one)".
 String not_picked();
-// For a caption: name_or(speed_variable, number(speed)), or name_or(store_in).
+// For a caption: name_or(to_variable, said(to)), or name_or(store_in).
 inline String name_or(const String &name, const String &otherwise = not_picked()) {
 	return name.is_empty() ? otherwise : name;
+}
+inline String amount_in_line(double typed_in, const StringName &variable) {
+	return name_or(variable, number(typed_in));
 }
 // Stands for a node variable that holds no node.
 NodePath no_node();

@@ -20,8 +20,8 @@ public:
 };
 
 String TWCompareCondition::summary_default() const {
-	return vformat("%s %s %s", first_variable.is_empty() ? number(first) : String(first_variable),
-			sign_of(Comparison(test)), second_variable.is_empty() ? number(second) : String(second_variable));
+	return vformat("%s %s %s", amount_in_line(first, first_variable), sign_of(Comparison(test)),
+			amount_in_line(second, second_variable));
 }
 
 static bool holds(Question<TWCompareCondition> &question) {

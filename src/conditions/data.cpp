@@ -30,7 +30,7 @@ String TWDataCondition::summary_default() const {
 	if (test == IS_TRUE || test == IS_FALSE) {
 		return vformat(test == IS_TRUE ? "%s is on" : "%s is off", field);
 	}
-	return vformat("%s %s %s", field.is_empty() ? String("?") : String(field), sign_of(Comparison(test)), said(value));
+	return vformat("%s %s %s", name_or(field, "?"), sign_of(Comparison(test)), said(value));
 }
 
 static String fields_of(Object *record) {
@@ -61,7 +61,7 @@ void TWDataCondition::_warn_data(TWMachineBase *m, int32_t which, const Variant 
 		{ NO_SUCH_FIELD, "Data check on {machine}: {held} has no field called {field}, but it has {fields}." },
 	};
 	const int32_t row = MIN(which, NO_SUCH_FIELD);
-	const Node *node = Object::cast_to<Node>(object_in(about));
+	const Node *node = as_node(about);
 	report_warning(warnings, row, m,
 			{ { "variable", data_variable },
 					{ "held", holds_nothing(about) ? "nothing yet" : UtilityFunctions::str(about) },

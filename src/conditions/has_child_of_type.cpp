@@ -30,8 +30,7 @@ public:
 
 String TWHasChildOfTypeCondition::summary_default() const {
 	const String kind = String(type).strip_edges();
-	return vformat("%s has a %s %s it", name_in_line(node_path), kind.is_empty() ? not_picked() : kind,
-			recursive ? "under" : "straight under");
+	return vformat("%s has a %s %s it", name_in_line(node_path), name_or(kind), recursive ? "under" : "straight under");
 }
 
 static bool has_one(Question<TWHasChildOfTypeCondition> &question) {
@@ -44,7 +43,7 @@ static bool has_one(Question<TWHasChildOfTypeCondition> &question) {
 		return TW_REFUSE(question, _warn_has_child_of_type, cause);
 	}
 	for (const Variant &entry : node->find_children("*", kind, question->recursive, false)) {
-		const Node *found = Object::cast_to<Node>(object_in(entry));
+		const Node *found = as_node(entry);
 		if (found && !found->is_queued_for_deletion()) {
 			return true;
 		}

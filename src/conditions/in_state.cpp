@@ -30,9 +30,7 @@ public:
 		const Node *named = asked && asked->get_target() ? asked->get_target() : Object::cast_to<Node>(other);
 		const Variant who =
 				asked && asked == m ? Variant("this machine") : Variant(named ? String(named->get_name()) : String());
-		report_warning(no_state, m,
-				{ { "other", who },
-						{ "state", state_name.is_empty() ? String("(none picked)") : String(state_name) } });
+		report_warning(no_state, m, { { "other", who }, { "state", name_or(state_name, "(none picked)") } });
 	}
 };
 

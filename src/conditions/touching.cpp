@@ -61,7 +61,7 @@ String TWTouchingCondition::summary_default() const {
 		case AT_A_LEDGE:
 			return "At a ledge";
 		default:
-			return vformat("Touching %s", only_group.is_empty() ? String("something") : String(only_group));
+			return vformat("Touching %s", name_or(only_group, "something"));
 	}
 }
 

@@ -26,7 +26,7 @@ String TWVariableCondition::summary_default() const {
 		return vformat(test == EQUALS ? "%s is empty" : "%s is not empty", variable_name);
 	}
 	const String sign = sign_of(Comparison(test));
-	return vformat("%s %s %s", variable_name, sign.is_empty() ? String("==") : sign, said(value));
+	return vformat("%s %s %s", variable_name, name_or(sign, "=="), said(value));
 }
 
 static bool holds(Question<TWVariableCondition> &question) {

@@ -1,6 +1,7 @@
 #include "twins.hpp"
 
 #include "base/addon_script.hpp"
+#include "base/nodes.hpp"
 #include "base/per_kind.hpp"
 #include "base/places.hpp"
 #include "base/property_records.hpp"
@@ -235,7 +236,7 @@ bool godot::set_twin(Resource *object, VariablesBySetting &named, const StringNa
 }
 
 static bool has_or_is_a_place(const Variant &value) {
-	return is_vector(value) || Object::cast_to<Node>(object_in(value));
+	return is_vector(value) || as_node(value);
 }
 
 bool godot::can_fit(const Variant &typed_in, const Variant &held) {

@@ -5,6 +5,7 @@
 #include "work.hpp"
 
 #include "base/addon_scripts.hpp"
+#include "base/nodes.hpp"
 #include "base/places.hpp"
 #include "design/kind_record.hpp"
 #include "editor/names_used.hpp"

@@ -2,6 +2,7 @@
 
 #include "base/addon_scripts.hpp"
 #include "base/name.hpp"
+#include "base/nodes.hpp"
 #include "base/values.hpp"
 #include "wording.hpp"
 
@@ -73,7 +74,7 @@ Node *godot::node_of(TWMachineBase *p_machine, const NodePath &path) {
 }
 
 NodePath godot::path_to(TWMachineBase *machine, const Variant &held) {
-	const Node *node = Object::cast_to<Node>(object_in(held));
+	const Node *node = as_node(held);
 	const bool is_in_scene = node && machine && node->is_inside_tree() && machine->is_inside_tree();
 	return is_in_scene ? machine->get_path_to(node) : no_node();
 }

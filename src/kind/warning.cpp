@@ -1,6 +1,7 @@
 #include "warning.hpp"
 
 #include "base/name.hpp"
+#include "base/nodes.hpp"
 #include "base/values.hpp"
 
 #include <godot_cpp/classes/node.hpp>
@@ -13,7 +14,7 @@ static uint64_t reported_once = 0;
 static uint64_t reported_every_time = 0;
 
 static String in_words(const Variant &value) {
-	const Node *node = Object::cast_to<Node>(object_in(value));
+	const Node *node = as_node(value);
 	return node ? String(node->get_name()) : holds_nothing(value) ? String() : UtilityFunctions::str(value);
 }
 

@@ -2,6 +2,7 @@
 
 #include "base/cache.hpp"
 #include "base/name.hpp"
+#include "base/nodes.hpp"
 #include "base/values.hpp"
 #include "machine/machine_base.hpp"
 #include "machine/native_action.hpp"
@@ -122,8 +123,8 @@ static Variant shown_as_helper(const Array &p_arguments) {
 
 static Variant fill_in_helper(const Array &p_arguments) {
 	ERR_FAIL_COND_V(p_arguments.size() != 4, String());
-	return fill_in(p_arguments[0], Object::cast_to<TWMachineBase>(object_in(p_arguments[1])),
-			Object::cast_to<Node>(object_in(p_arguments[2])), p_arguments[3]);
+	return fill_in(p_arguments[0], Object::cast_to<TWMachineBase>(object_in(p_arguments[1])), as_node(p_arguments[2]),
+			p_arguments[3]);
 }
 
 static const NativeHelperEntry said_entry("said", said_helper);

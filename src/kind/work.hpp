@@ -60,6 +60,12 @@ public:
 		}
 		return still_here();
 	}
+	// For what has happened for good, such as an item dropped: the machine hears of it also when it has left the state.
+	void announce(const StringName &p_event, const Variant &p_data = Variant()) const {
+		if (!is_empty(p_event) && this->machine_exists()) {
+			this->machine->send_event(this->steady(p_event), p_data);
+		}
+	}
 	// For whoever hears a signal: the event belongs to no state then, and waits for the end of a physics frame.
 	void send_from_signal(const StringName &p_event, const Variant &p_data = Variant()) const {
 		if (!is_empty(p_event) && this->machine_exists()) {
@@ -79,6 +85,10 @@ public:
 		}
 		const auto variable = this->steady(p_variable);
 		return store(variable, keep_whole(this->machine, variable, p_number));
+	}
+	// The same for one that is there. One that isn't becomes what it is given, an int or a float.
+	bool store_count(const StringName &p_variable, const Variant &p_count) const {
+		return this->has_variable(p_variable) ? store_number(p_variable, p_count) : store(p_variable, p_count);
 	}
 	// For what an action found: the variable keeps the kind of value it holds. False when the result can't become that
 	// kind. Nothing is stored then, and the action says so in its own words.

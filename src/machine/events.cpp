@@ -1,5 +1,6 @@
 #include "base/late_call.hpp"
 #include "base/name.hpp"
+#include "base/nodes.hpp"
 #include "base/stack.hpp"
 #include "debugger.hpp"
 #include "design/walk.hpp"
@@ -322,7 +323,7 @@ Variant TWMachineBase::event_data(const StringName &event_name) const {
 }
 
 Node *TWMachineBase::last_event_sender() const {
-	return Object::cast_to<Node>(ObjectDB::get_instance(interpreter->last_event.sender));
+	return node_by_id(interpreter->last_event.sender);
 }
 
 void TWMachineBase::add_forwarder(const Callable &forwarder) {

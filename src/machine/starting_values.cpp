@@ -167,9 +167,7 @@ bool TWMachine::same_kind(const Variant &p_value, const Variant &p_was) {
 	if (holds_nothing(p_was)) {
 		return holds_nothing(p_value) || p_value.get_type() == Variant::OBJECT;
 	}
-	const auto is_plain_number = [](const Variant &value) {
-		return value.get_type() == Variant::INT || value.get_type() == Variant::FLOAT;
-	};
+	const auto is_plain_number = [](const Variant &value) { return is_int_or_float(value); };
 	return p_value.get_type() == p_was.get_type() || (is_plain_number(p_value) && is_plain_number(p_was));
 }
 

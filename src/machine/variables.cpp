@@ -20,7 +20,7 @@ const uint32_t most_limits_in_a_row = 8;
 const uint32_t most_tellings_in_a_row = 50;
 
 bool can_be_limited(const Variant &p_value) {
-	return p_value.get_type() == Variant::INT || p_value.get_type() == Variant::FLOAT;
+	return is_int_or_float(p_value);
 }
 
 } // namespace

@@ -1,4 +1,3 @@
-#include "counts.hpp"
 #include "dealt_with.hpp"
 #include "toolbox/nodes/groups.hpp"
 
@@ -44,11 +43,11 @@ struct Alarm {
 	// False for one who has nothing to hear it with.
 	bool tell(const Variant &ally) const {
 		Object *about = object_in(target);
-		Node *perception = gives_target && about ? perception_of(Object::cast_to<Node>(object_in(ally))) : nullptr;
+		Node *perception = gives_target && about ? perception_of(as_node(ally)) : nullptr;
 		if (perception) {
 			perception->call(TW_NAME("notice"), about);
 		}
-		TWMachine *machine = TWMachine::machine_of(Object::cast_to<Node>(object_in(ally)));
+		TWMachine *machine = TWMachine::machine_of(as_node(ally));
 		if (machine) {
 			TWMachineBase::note_sender(event, object_in(raised_by));
 			machine->send_event(event, holds_nothing(target) ? Variant() : target);
@@ -80,14 +79,14 @@ static void alert(Work<TWAlertAlliesAction> &work) {
 	for (int64_t i = 0; i < allies.size(); i++) {
 		if (alarm.tell(allies[i])) {
 			told++;
-		} else if (const Node *ally = Object::cast_to<Node>(object_in(allies[i]))) {
+		} else if (const Node *ally = as_node(allies[i])) {
 			deaf.push_back(ally->get_name());
 		}
 	}
 	if (told == 0 && !deaf.is_empty()) {
 		TW_WARN(work, _warn_deaf, deaf);
 	}
-	store_count(work, work->store_count_in, told);
+	work.store_count(work->store_count_in, told);
 	if (told == 0) {
 		work.send(work->nobody_event);
 	}

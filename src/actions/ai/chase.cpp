@@ -19,8 +19,7 @@ public:
 	bool falls = true;
 
 	String summary_default() const override {
-		return vformat("Chase %s, stopping %s short",
-				target_variable.is_empty() ? String("what it senses") : String(target_variable), number(stop_within));
+		return vformat("Chase %s, stopping %s short", name_or(target_variable, "what it senses"), number(stop_within));
 	}
 	bool wants_physics_default() const override { return true; }
 	bool uses_run_mode_default() const override { return false; }
@@ -41,7 +40,7 @@ public:
 			TWMachineBase *m, int32_t index, Node *body, const StringName &variable, const String &action_name) {
 		ERR_FAIL_NULL_V(m, nullptr);
 		warn_dealing_with(m, index, body, variable, action_name);
-		return Object::cast_to<Node>(object_in(addon::move.call(TW_NAME("dealing_with"), m, body, variable)));
+		return as_node(addon::move.call(TW_NAME("dealing_with"), m, body, variable));
 	}
 };
 

@@ -29,7 +29,7 @@ Node *dealt_with(const Work<T> &work, Node *body, Senses senses = Senses::NEEDED
 	}
 	const Variant *held = work.machine->find_value(work->target_variable);
 	if (held && is_any_of(held->get_type(), Variant::OBJECT, Variant::NIL)) {
-		return Object::cast_to<Node>(object_in(*held));
+		return as_node(*held);
 	}
 	TW_WARN(work, _warn_dealing, body);
 	return nullptr;

@@ -56,7 +56,7 @@ String TWInteractionAction::summary_default() const {
 	if (usable_group.is_empty()) {
 		return "Pick what can be used";
 	}
-	const auto picked = [](const StringName &name) { return name.is_empty() ? not_picked() : String(name); };
+	const auto picked = [](const StringName &name) { return name_or(name); };
 	return vformat(
 			"Use the nearest %s in reach with %s, sending %s", usable_group, picked(input_action), picked(used_event));
 }
@@ -70,7 +70,7 @@ static bool is_in_sight(const Node *thing) {
 }
 
 static bool belong_together(Node *body, Node *thing) {
-	return body == thing || body->is_ancestor_of(thing) || thing->is_ancestor_of(body);
+	return is_or_holds(body, thing) || thing->is_ancestor_of(body);
 }
 
 // A chest that is open already has no way out on being used, and stops asking to be.
@@ -160,7 +160,7 @@ static void offer(Work<TWInteractionAction> &work) {
 	// Whoever watches the variable or the label may take the thing away.
 	const Variant offered = nearest_usable(work, body);
 	const auto thing = [&] {
-		Node *node = Object::cast_to<Node>(object_in(offered));
+		Node *node = as_node(offered);
 		return node && node->is_inside_tree() && work.tree() ? node : nullptr;
 	};
 	if (!note_offer(work, thing())) {

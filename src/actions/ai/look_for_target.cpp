@@ -16,7 +16,7 @@ public:
 	bool look_at_once = true;
 
 	String summary_default() const override {
-		const String thing = look_for.is_empty() ? String("something") : String(look_for).capitalize();
+		const String thing = name_or(String(look_for).capitalize(), "something");
 		return spotted_event.is_empty() ? vformat("Look for %s", thing)
 										: vformat("Look for %s, %s when found", thing, spotted_event);
 	}

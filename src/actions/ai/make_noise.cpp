@@ -1,4 +1,3 @@
-#include "counts.hpp"
 #include "kind/kind.hpp"
 
 #include <godot_cpp/classes/node2d.hpp>
@@ -27,7 +26,7 @@ public:
 		return vformat("Make a noise %s that %s within %s hears, sending %s",
 				at == A_NODE ? vformat("at %s", name_in_line(at_node_path)) : String("at a place"),
 				only_group.is_empty() ? String("anyone") : vformat("the %s", only_group), number(max_distance),
-				heard_event.is_empty() ? not_picked() : String(heard_event));
+				name_or(heard_event));
 	}
 	bool works_after_finishing_default() const override { return false; }
 	TypedArray<StringName> optional_names_default() const override {
@@ -88,7 +87,7 @@ struct Noise {
 	void be_heard(Node *perception, const Variant &character) {
 		hearers++;
 		perception->call(TW_NAME("hear"), place);
-		if (TWMachine *machine = TWMachine::machine_of(Object::cast_to<Node>(object_in(character)))) {
+		if (TWMachine *machine = TWMachine::machine_of(as_node(character))) {
 			TWMachineBase::note_sender(event, object_in(maker));
 			machine->send_event(event, place);
 		}
@@ -112,7 +111,7 @@ static void make_noise(Work<TWMakeNoiseAction> &work) {
 	} else if (SceneTree *tree = work.tree()) {
 		const Array listeners = tree->get_nodes_in_group(TW_NAME("tarnwick_hearing"));
 		for (int64_t i = 0; i < listeners.size(); i++) {
-			Node *listener = Object::cast_to<Node>(object_in(listeners[i]));
+			Node *listener = as_node(listeners[i]);
 			if (addon::senses.runs_on(listener)) {
 				noise.come_to(listener);
 			}
@@ -121,7 +120,7 @@ static void make_noise(Work<TWMakeNoiseAction> &work) {
 	if (noise.hearers == 0 && !noise.deaf.is_empty()) {
 		TW_WARN(work, _warn_noise, ALL_DEAF, noise.deaf);
 	}
-	store_count(work, work->store_count_in, noise.hearers);
+	work.store_count(work->store_count_in, noise.hearers);
 }
 
 TW_DESCRIBE(TWMakeNoiseAction) {

@@ -1,4 +1,3 @@
-#include "counts.hpp"
 #include "gait.hpp"
 
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -114,8 +113,7 @@ static Array round_of(const Work<TWPatrolAction> &work) {
 }
 
 static Node *marker_at(const Work<TWPatrolAction> &work, const Variant &entry) {
-	return entry.get_type() == Variant::NODE_PATH ? work.machine->get_node_or_null(entry)
-												  : Object::cast_to<Node>(object_in(entry));
+	return entry.get_type() == Variant::NODE_PATH ? work.machine->get_node_or_null(entry) : as_node(entry);
 }
 
 // How far it has got is kept in variables, which outlast the state. With none named, the slot has to do.
@@ -127,7 +125,7 @@ static int64_t recall(
 
 static bool keep(const Work<TWPatrolAction> &work, const StringName &variable, const StringName &key, int64_t number) {
 	work.memory()[key] = number;
-	return store_count(work, variable, double(number));
+	return work.store_count(variable, double(number));
 }
 
 static void head_for_next(const Work<TWPatrolAction> &work, int64_t progress, int64_t count) {

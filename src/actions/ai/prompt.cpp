@@ -2,6 +2,7 @@
 
 #include "base/addon_scripts.hpp"
 #include "base/name.hpp"
+#include "base/nodes.hpp"
 #include "base/places.hpp"
 #include "base/values.hpp"
 #include "machine/machine.hpp"
@@ -107,7 +108,7 @@ void show_over(L &label, Node *thing, const String &text) {
 }
 
 Node *floating_in(const Dictionary &memory) {
-	return Object::cast_to<Node>(object_in(memory.get(TW_NAME("floating"), Variant())));
+	return as_node(memory.get(TW_NAME("floating"), Variant()));
 }
 
 } // namespace

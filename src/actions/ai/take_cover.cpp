@@ -71,7 +71,7 @@ bool TWTakeCoverAction::_hidden_at(Node *spot, Node *danger, Node *hider) const 
 // [action, spot, danger, hider]
 static Variant take_cover_hidden_at(const Array &arguments) {
 	Object *action = arguments.size() >= 4 ? object_in(arguments[0]) : nullptr;
-	const auto node = [&](int64_t at) { return Object::cast_to<Node>(object_in(arguments[at])); };
+	const auto node = [&](int64_t at) { return as_node(arguments[at]); };
 	return !action || as_kind<TWTakeCoverAction>(action)->_hidden_at(node(1), node(2), node(3));
 }
 static const NativeHelperEntry hidden_at_entry("take_cover_hidden_at", &take_cover_hidden_at);
@@ -87,12 +87,12 @@ static Node *find_cover(const Work<TWTakeCoverAction> &work, Node *body) {
 	Node *best = nullptr;
 	double best_distance = Math::INF;
 	for (int64_t i = 0; i < spots.size(); i++) {
-		Node *spot = Object::cast_to<Node>(object_in(spots[i]));
+		Node *spot = as_node(spots[i]);
 		const double distance = distance_between(body, spot);
 		if (!spot || distance >= best_distance || (work->within > 0 && distance > work->within)) {
 			continue;
 		}
-		if (!work->must_be_out_of_sight || work->_hidden_at(spot, Object::cast_to<Node>(object_in(danger)), body)) {
+		if (!work->must_be_out_of_sight || work->_hidden_at(spot, as_node(danger), body)) {
 			best = spot;
 			best_distance = distance;
 		}
@@ -115,7 +115,7 @@ static void start(Work<TWTakeCoverAction> &work) {
 // It goes on after it has finished: whoever is pushed out of cover walks back.
 static void go_to_cover(Work<TWTakeCoverAction> &work, double delta) {
 	Node *body = work.node(work->body_path);
-	Node *spot = Object::cast_to<Node>(object_in(work.memory().get(TW_NAME("spot"), Variant())));
+	Node *spot = as_node(work.memory().get(TW_NAME("spot"), Variant()));
 	if (!body || !spot || !spot->is_inside_tree()) {
 		return work.finish();
 	}

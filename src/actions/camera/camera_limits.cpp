@@ -138,8 +138,7 @@ Variant TWCameraLimitsAction::area_of(Node *node) {
 }
 
 static Variant area_for_scripts(const Array &arguments) {
-	return TWCameraLimitsAction::area_of(
-			arguments.is_empty() ? nullptr : Object::cast_to<Node>(object_in(arguments[0])));
+	return TWCameraLimitsAction::area_of(arguments.is_empty() ? nullptr : as_node(arguments[0]));
 }
 static const NativeHelperEntry area_entry("camera_limits_area_of", &area_for_scripts);
 

@@ -50,8 +50,7 @@ public:
 
 double TWCameraShakeAction::setting_scale(const StringName &setting) {
 	const Variant scale = is_empty(setting) ? Variant() : TWMachine::_core_global_values().get(setting, Variant());
-	return scale.get_type() == Variant::INT || scale.get_type() == Variant::FLOAT ? CLAMP(double(scale), 0.0, 1.0)
-																				  : 1.0;
+	return is_int_or_float(scale) ? CLAMP(double(scale), 0.0, 1.0) : 1.0;
 }
 
 static Variant setting_scale_for_scripts(const Array &arguments) {

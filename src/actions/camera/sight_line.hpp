@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/name.hpp"
+#include "base/nodes.hpp"
 #include "base/values.hpp"
 
 #include <godot_cpp/classes/collision_object3d.hpp>
@@ -34,7 +35,7 @@ public:
 				break;
 			}
 			Part *part = Object::cast_to<Part>(object_in(hit.get(TW_NAME("collider"), Variant())));
-			if (!part || (part != watched && !watched->is_ancestor_of(part))) {
+			if (!part || !is_or_holds(watched, part)) {
 				return Vector3(hit.get(TW_NAME("position"), to));
 			}
 			passed.push_back(hit.get(TW_NAME("rid"), RID()));

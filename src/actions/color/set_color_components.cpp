@@ -62,7 +62,7 @@ String TWSetColorComponentsAction::summary_default() const {
 			lines.push_back(vformat("%s = %s", letters.substr(part, 1), number(values[part])));
 		}
 	}
-	const String variable = variable_name.is_empty() ? not_picked() : String(variable_name);
+	const String variable = name_or(variable_name);
 	return lines.is_empty() ? vformat("Leave %s as it is", variable)
 							: vformat("%s: %s", variable, String(", ").join(lines));
 }

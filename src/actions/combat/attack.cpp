@@ -153,7 +153,7 @@ static Node *swinging_box(const Node *character) {
 				character, TW_NAME("Swing"), [](Node *child) { return addon::hit_box.runs_on(child); })) {
 		return kept;
 	}
-	Node *box = Object::cast_to<Node>(object_in(addon::hit_box.call(TW_NAME("new"))));
+	Node *box = as_node(addon::hit_box.call(TW_NAME("new")));
 	ERR_FAIL_NULL_V(box, nullptr);
 	// It goes where it is aimed, and hits each thing once a swing.
 	box->set_name(TW_NAME("Swing"));

@@ -54,9 +54,9 @@ String TWMathAction::summary_default() const {
 	if (operation < ADD || operation > ANGLE_OF_DIRECTION) {
 		return String();
 	}
-	Array words = Array::make(name_or(first_variable, number(first)));
+	Array words = Array::make(amount_in_line(first, first_variable));
 	if (!takes_one_number()) {
-		words.push_back(name_or(second_variable, number(second)));
+		words.push_back(amount_in_line(second, second_variable));
 	}
 	if (uses_amount()) {
 		words.insert(operation == LERP ? 0 : 1, number(amount));

@@ -8,11 +8,6 @@
 
 namespace godot {
 
-// Where true and false are no numbers.
-inline bool is_int_or_float(const Variant &value) {
-	return value.get_type() == Variant::INT || value.get_type() == Variant::FLOAT;
-}
-
 // An int when it is one but for its last digits.
 inline Variant whole_if_it_is(double number) {
 	const int64_t whole = to_whole(number);

@@ -121,11 +121,6 @@ static double turn_between(const Vector3 &a, const Vector3 &b) {
 }
 
 template <typename V>
-static V direction_of(const V &a) {
-	return a.is_finite() ? a.normalized() : V();
-}
-
-template <typename V>
 static V divided(V a, const V &b) {
 	for (int axis = 0; axis < V::AXIS_COUNT; axis++) {
 		a[axis] = Math::is_zero_approx(b[axis]) ? 0 : a[axis] / b[axis];
@@ -144,7 +139,7 @@ static Variant answer_to(TWVectorAction::Operation operation, const V &a, const 
 		case TWVectorAction::SCALE:
 			return a * real_t(amount);
 		case TWVectorAction::NORMALIZED:
-			return direction_of(a);
+			return unit_along(a);
 		case TWVectorAction::LENGTH:
 			return a.length();
 		case TWVectorAction::DISTANCE_TO:
@@ -152,7 +147,7 @@ static Variant answer_to(TWVectorAction::Operation operation, const V &a, const 
 		case TWVectorAction::ANGLE_TO:
 			return Math::rad_to_deg(std::abs(double(a.angle_to(b))));
 		case TWVectorAction::DIRECTION_TO:
-			return direction_of(b - a);
+			return unit_along(b - a);
 		case TWVectorAction::MULTIPLY:
 			return a * b;
 		case TWVectorAction::DIVIDE:
@@ -174,7 +169,7 @@ static Variant answer_to(TWVectorAction::Operation operation, const V &a, const 
 		case TWVectorAction::PROJECT:
 			return b.is_zero_approx() ? V() : a.project(b);
 		case TWVectorAction::REFLECT: {
-			const V normal = b.is_zero_approx() ? V() : direction_of(b);
+			const V normal = b.is_zero_approx() ? V() : unit_along(b);
 			return a - normal * (2 * a.dot(normal));
 		}
 		case TWVectorAction::NEGATE:

@@ -29,8 +29,8 @@ public:
 	StringName failed_event;
 
 	String summary_default() const override {
-		return vformat("Save the screen as %s.png%s", file_name.is_empty() ? String("screenshot") : file_name,
-				hide_ui ? " without the UI" : "");
+		return vformat(
+				"Save the screen as %s.png%s", name_or(file_name, "screenshot"), hide_ui ? " without the UI" : "");
 	}
 	bool uses_run_mode_default() const override { return false; }
 	bool works_after_finishing_default() const override { return false; }
@@ -210,8 +210,7 @@ static Variant save_picture_helper(const Array &p_arguments) {
 
 static Variant hide_the_ui_helper(const Array &p_arguments) {
 	ERR_FAIL_COND_V(p_arguments.size() != 4, Variant());
-	hide_ui_under(
-			Object::cast_to<Node>(object_in(p_arguments[0])), p_arguments[1], p_arguments[2], as_truth(p_arguments[3]));
+	hide_ui_under(as_node(p_arguments[0]), p_arguments[1], p_arguments[2], as_truth(p_arguments[3]));
 	return Variant();
 }
 

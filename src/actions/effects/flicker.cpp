@@ -77,7 +77,7 @@ static void start(Work<TWFlickerAction> &work) {
 
 static void go_on(Work<TWFlickerAction> &work, double delta) {
 	Dictionary &memory = work.memory();
-	Node *node = Object::cast_to<Node>(object_in(memory[TW_NAME("node")]));
+	Node *node = as_node(memory[TW_NAME("node")]);
 	if (!node) {
 		return;
 	}
@@ -97,7 +97,7 @@ static void go_on(Work<TWFlickerAction> &work, double delta) {
 
 static void put_back(Work<TWFlickerAction> &work) {
 	Dictionary &memory = work.memory();
-	if (Node *node = Object::cast_to<Node>(object_in(memory[TW_NAME("node")]))) {
+	if (Node *node = as_node(memory[TW_NAME("node")])) {
 		const Variant was = memory[TW_NAME("was")];
 		node->set(blinks(was) ? TW_NAME("visible") : light_energy_name(node), was);
 	}

@@ -211,18 +211,18 @@ static void set_light(Work<TWSetLightAction> &work) {
 
 static const NativeHelperEntry is_on_entry("set_light_is_on", [](const Array &arguments) -> Variant {
 	ERR_FAIL_COND_V(arguments.size() < 1, Variant());
-	return TWSetLightAction::is_on(Object::cast_to<Node>(object_in(arguments[0])));
+	return TWSetLightAction::is_on(as_node(arguments[0]));
 });
 
 static const NativeHelperEntry set_on_entry("set_light_set_on", [](const Array &arguments) -> Variant {
 	ERR_FAIL_COND_V(arguments.size() < 2, Variant());
-	TWSetLightAction::set_on(Object::cast_to<Node>(object_in(arguments[0])), as_truth(arguments[1]));
+	TWSetLightAction::set_on(as_node(arguments[0]), as_truth(arguments[1]));
 	return Variant();
 });
 
 static const NativeHelperEntry setting_for_entry("set_light_setting_for", [](const Array &arguments) -> Variant {
 	ERR_FAIL_COND_V(arguments.size() < 2, Variant());
-	return TWSetLightAction::setting_for(Object::cast_to<Node>(object_in(arguments[0])), whole_part(arguments[1]));
+	return TWSetLightAction::setting_for(as_node(arguments[0]), whole_part(arguments[1]));
 });
 
 TW_DESCRIBE(TWSetLightAction) {

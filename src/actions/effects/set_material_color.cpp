@@ -99,7 +99,7 @@ static void set_colour(Work<TWSetMaterialColorAction> &work) {
 static const NativeHelperEntry meshes_under_entry(
 		"set_material_color_meshes_under", [](const Array &arguments) -> Variant {
 			ERR_FAIL_COND_V(arguments.size() < 2, Array());
-			return meshes_in(Object::cast_to<Node>(object_in(arguments[0])), as_truth(arguments[1]));
+			return meshes_in(as_node(arguments[0]), as_truth(arguments[1]));
 		});
 
 TW_DESCRIBE(TWSetMaterialColorAction) {

@@ -53,7 +53,7 @@ String TWSetMaterialTextureAction::summary_default() const {
 		return vformat("Set %s's UV1 Offset to %s", node, said(uv1_offset));
 	}
 	const String picture = albedo_texture.is_null() ? String("no picture") : text_of(albedo_texture);
-	return vformat("Paint %s with %s", node, picture.is_empty() ? String("a picture") : picture);
+	return vformat("Paint %s with %s", node, name_or(picture, "a picture"));
 }
 
 static void start(Work<TWSetMaterialTextureAction> &work) {

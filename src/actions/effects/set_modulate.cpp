@@ -103,7 +103,7 @@ static void tint(Work<TWSetModulateAction> &work) {
 
 static const NativeHelperEntry can_tint_entry("set_modulate_can_tint", [](const Array &arguments) -> Variant {
 	ERR_FAIL_COND_V(arguments.size() < 1, false);
-	return TWSetModulateAction::can_tint(Object::cast_to<Node>(object_in(arguments[0])));
+	return TWSetModulateAction::can_tint(as_node(arguments[0]));
 });
 
 TW_DESCRIBE(TWSetModulateAction) {

@@ -23,7 +23,7 @@ public:
 	double over_seconds = 0;
 
 	String summary_default() const override {
-		return vformat("Shader %s%s = %s%s", shader_value.is_empty() ? not_picked() : String(shader_value),
+		return vformat("Shader %s%s = %s%s", name_or(shader_value),
 				node_path.is_empty() ? String() : " on " + name_in_line(node_path), said(value),
 				godot::over_seconds(over_seconds));
 	}
@@ -146,8 +146,7 @@ static void set_parameter(Work<TWSetShaderParameterAction> &work) {
 
 static const NativeHelperEntry material_of_entry("set_shader_value_material_of", [](const Array &arguments) -> Variant {
 	ERR_FAIL_COND_V(arguments.size() < 1, Variant());
-	const Ref<ShaderMaterial> material =
-			TWSetShaderParameterAction::material_of(Object::cast_to<Node>(object_in(arguments[0])));
+	const Ref<ShaderMaterial> material = TWSetShaderParameterAction::material_of(as_node(arguments[0]));
 	return material.is_valid() ? Variant(material) : Variant();
 });
 

@@ -17,7 +17,7 @@ public:
 };
 
 String TWGetEventDataAction::summary_default() const {
-	const String event = event_name.is_empty() ? String("the event") : String(event_name);
+	const String event = name_or(event_name, "the event");
 	if (store_in.is_empty() && !store_sender_in.is_empty()) {
 		return vformat("%s = who sent %s", store_sender_in, event);
 	}

@@ -23,7 +23,7 @@ public:
 		if (which == ALREADY_THERE) {
 			report_warning(already_there, m, vformat("goto-here:%d", get_instance_id()), { { "state", state_name } });
 		} else {
-			const String wanted = state_name.is_empty() ? String("(none picked)") : String(state_name);
+			const String wanted = name_or(state_name, "(none picked)");
 			report_warning(no_such_state, m, vformat("goto:%d", get_instance_id()), { { "state", wanted } });
 		}
 	}

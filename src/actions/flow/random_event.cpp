@@ -61,7 +61,7 @@ String TWRandomEventAction::summary_default() const {
 	PackedStringArray parts;
 	for (int64_t i = 0; i < events.size(); i++) {
 		const String event = events[i];
-		const String name = event.is_empty() ? not_picked() : event;
+		const String name = name_or(event);
 		parts.push_back(total > 0 ? vformat("%s (%d%%)", name, to_whole(weight(i) / total * 100)) : name);
 	}
 	const String last = parts[parts.size() - 1];

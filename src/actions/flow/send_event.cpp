@@ -55,10 +55,10 @@ String TWSendEventAction::summary_default() const {
 		words += " to every machine";
 	}
 	if (!data_variable.is_empty() || !holds_nothing(data)) {
-		words += vformat(" carrying %s", data_variable.is_empty() ? said(data) : String(data_variable));
+		words += vformat(" carrying %s", name_or(data_variable, said(data)));
 	}
 	if (!delay_variable.is_empty() || delay > 0) {
-		words += vformat(" after %s s", delay_variable.is_empty() ? number(delay) : String(delay_variable));
+		words += vformat(" after %s s", amount_in_line(delay, delay_variable));
 	}
 	return words;
 }

@@ -77,7 +77,7 @@ static Node *thing_clicked(Node *body, uint32_t layers) {
 		return nullptr;
 	}
 	const StringName &pick = Object::cast_to<Node2D>(body) ? TW_NAME("picked_2d") : TW_NAME("under");
-	Node *thing = Object::cast_to<Node>(object_in(addon::mouse.call(pick, body, int64_t(layers))));
+	Node *thing = as_node(addon::mouse.call(pick, body, int64_t(layers)));
 	return thing && thing != body && !thing->is_ancestor_of(body) ? thing : nullptr;
 }
 
@@ -205,7 +205,7 @@ static void arrive(const Walk &work, Dictionary &memory, const Variant &no_way, 
 	if (target.get_type() == Variant::NIL) {
 		work.send(work->arrived_event);
 	} else if (is_there && as_truth(memory[TW_NAME("use")])) {
-		use_thing(work, Object::cast_to<Node>(object_in(target)));
+		use_thing(work, as_node(target));
 	} else if (is_there) {
 		work.send(work->in_reach_event);
 	}
@@ -214,7 +214,7 @@ static void arrive(const Walk &work, Dictionary &memory, const Variant &no_way, 
 template <typename Body>
 static void walk_on(const Walk &work, Dictionary &memory, const Body &body) {
 	using Vector = VectorOf<Body>;
-	const Node *target = Object::cast_to<Node>(object_in(memory.get(TW_NAME("target"), Variant())));
+	const Node *target = as_node(memory.get(TW_NAME("target"), Variant()));
 	if (!target || !target->is_inside_tree()) {
 		target = nullptr;
 		memory.erase(TW_NAME("target"));
@@ -233,7 +233,7 @@ static void walk_on(const Walk &work, Dictionary &memory, const Body &body) {
 		return arrive(work, memory, Vector(), is_there);
 	}
 	const Vector ahead = over_ground(*aim - here);
-	const Variant way = ahead.is_finite() ? ahead.normalized() : Vector();
+	const Variant way = unit_along(ahead);
 	memory[TW_NAME("wrote")] = way;
 	work.store(work->store_in, way);
 }

@@ -37,9 +37,8 @@ String TWEventOnInputAction::summary_default() const {
 	const String word = when == HELD_FOR			  ? vformat("held for %s s", number(seconds))
 			: when >= JUST_PRESSED && when < HELD_FOR ? String(words[when])
 													  : String();
-	const String line =
-			vformat("%s %s%s sends %s", input_action, word, only_while_inside.is_empty() ? "" : " beside it",
-					event_name.is_empty() ? not_picked() : String(event_name));
+	const String line = vformat("%s %s%s sends %s", input_action, word,
+			only_while_inside.is_empty() ? "" : " beside it", name_or(event_name));
 	if (!data_variable.is_empty()) {
 		return vformat("%s carrying %s", line, data_variable);
 	}
@@ -71,7 +70,7 @@ bool TWEventOnInputAction::_inside_check(TWMachineBase *m, int32_t index) const 
 	}
 	const Array inside = area->call(TW_NAME("get_overlapping_bodies"));
 	for (int64_t i = 0; i < inside.size(); i++) {
-		const Node *body = Object::cast_to<Node>(object_in(inside[i]));
+		const Node *body = as_node(inside[i]);
 		if (body && body->is_in_group(TW_NAME("player"))) {
 			return true;
 		}

@@ -41,7 +41,7 @@ String TWEventOnSignalAction::summary_default() const {
 	if (event_name.is_empty() && !store_argument_in.is_empty()) {
 		return vformat("%s goes into %s", heard, store_argument_in);
 	}
-	return vformat("%s sends %s", heard, event_name.is_empty() ? not_picked() : String(event_name));
+	return vformat("%s sends %s", heard, name_or(event_name));
 }
 
 static void hear(Work<TWEventOnSignalAction> &work, const LateArguments &arguments) {

@@ -38,7 +38,7 @@ public:
 };
 
 static void note_hit(const Work<TWMousePickAction> &work, const Variant &collider, const Variant &point) {
-	const Node *node = Object::cast_to<Node>(object_in(collider));
+	const Node *node = as_node(collider);
 	const int64_t id = node ? int64_t(node->get_instance_id()) : 0;
 	const bool is_new = work.is_news(TW_NAME("picked"), id) && id != 0;
 	if (work.store(work->store_node_in, collider) && work.store(work->store_point_in, point) && is_new) {

@@ -95,7 +95,7 @@ static bool wait_for_a_key(Work<TWRebindInputAction> &work) {
 	if (!knows_control(work) || !work.tree() || !show_key(work, control)) {
 		return false;
 	}
-	Node *catcher = Object::cast_to<Node>(object_in(addon::key_catcher.call(TW_NAME("new"))));
+	Node *catcher = as_node(addon::key_catcher.call(TW_NAME("new")));
 	if (!catcher) {
 		return false;
 	}
@@ -129,7 +129,7 @@ static void start(Work<TWRebindInputAction> &work) {
 static void stop(Work<TWRebindInputAction> &work) {
 	// The catcher lives to the end of the frame, and another key may come before that.
 	stop_listening(work);
-	if (Node *catcher = Object::cast_to<Node>(object_in(work.memory().get(TW_NAME("catcher"), Variant())))) {
+	if (Node *catcher = as_node(work.memory().get(TW_NAME("catcher"), Variant()))) {
 		catcher->queue_free();
 	}
 }

@@ -35,7 +35,7 @@ static void add_view(const Stick &work, Dictionary &memory) {
 	constexpr int32_t above_the_game = 100;
 	CanvasLayer *layer = memnew(CanvasLayer);
 	layer->set_layer(above_the_game);
-	if (Node *view = Object::cast_to<Node>(object_in(addon::touch_stick_view.call(TW_NAME("new"))))) {
+	if (Node *view = as_node(addon::touch_stick_view.call(TW_NAME("new")))) {
 		layer->add_child(view);
 		memory[TW_NAME("view")] = view;
 	}
@@ -118,7 +118,7 @@ static void go_on(Stick &work, double) {
 }
 
 static void stop(Stick &work) {
-	if (Node *layer = Object::cast_to<Node>(object_in(work.memory().get(TW_NAME("layer"), Variant())))) {
+	if (Node *layer = as_node(work.memory().get(TW_NAME("layer"), Variant()))) {
 		layer->queue_free();
 	}
 	if (work.has_variable(work->store_in)) {

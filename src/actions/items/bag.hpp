@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/name.hpp"
+#include "base/nodes.hpp"
 #include "base/values.hpp"
 #include "toolbox/gameplay/items.hpp"
 
@@ -28,7 +29,7 @@ public:
 
 	explicit Bag(Node *owner, Inventory which = Inventory::ANY);
 
-	Node *node() const { return Object::cast_to<Node>(ObjectDB::get_instance(id)); }
+	Node *node() const { return node_by_id(id); }
 	explicit operator bool() const { return node(); }
 
 	bool has(const Item &item, int64_t at_least = 1) const { return call(TW_NAME("has"), item, at_least).booleanize(); }

@@ -114,7 +114,7 @@ static Node *put_down(Work<TWDropItemAction> &work, const Bag &bag, const Item &
 	Node *made = scene->instantiate();
 	const Variant held = made;
 	const bool is_filled = fill_pickup(work, made, bag, item, how_many);
-	Node *pickup = Object::cast_to<Node>(object_in(held));
+	Node *pickup = as_node(held);
 	if (pickup && !is_filled) {
 		pickup->queue_free();
 	}

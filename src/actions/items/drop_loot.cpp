@@ -226,7 +226,7 @@ static void drop_loot(Work<TWDropLootAction> &work) {
 	// Only now: a state that one of these leads to must not find in the bag what lies on the ground.
 	const StringName event = work->dropped_event;
 	for (int64_t i = 0; i < dropped.size(); i++) {
-		announce(work, event, dropped[i]);
+		work.announce(event, dropped[i]);
 	}
 }
 

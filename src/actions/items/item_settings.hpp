@@ -54,14 +54,6 @@ inline void change_by_item(const StringName &rule, const MachineHandle &machine,
 	}
 }
 
-// For the event of something that has happened for good, which the machine must hear also when it has left the state.
-template <typename T>
-void announce(const Work<T> &work, const StringName &event, const Variant &data) {
-	if (!is_empty(event) && work.machine_exists()) {
-		work.machine->send_event(event, data);
-	}
-}
-
 // For captions and warnings.
 
 inline String shown_name_of(const Item &item) {

@@ -43,9 +43,9 @@ public:
 };
 
 String TWModifyStatAction::summary_default() const {
-	const String stat = variable_name.is_empty() ? not_picked() : String(variable_name);
+	const String stat = name_or(variable_name);
 	if (change == REMOVE) {
-		return vformat("Take away %s from %s", source.is_empty() ? String("the unnamed change") : source, stat);
+		return vformat("Take away %s from %s", name_or(source, "the unnamed change"), stat);
 	}
 	const String by = source.is_empty() ? String() : vformat(" (%s)", source);
 	const String time = for_seconds > 0 ? vformat(" for %s s", number(for_seconds)) : String();

@@ -18,8 +18,8 @@ public:
 	void keep_items_typed() { items = as_item_list(items); }
 
 	String summary_default() const override {
-		return vformat("%s = an item offered from %d%s", store_in.is_empty() ? not_picked() : String(store_in),
-				items.size(), not_taken_this_run ? " not taken yet" : "");
+		return vformat("%s = an item offered from %d%s", name_or(store_in), items.size(),
+				not_taken_this_run ? " not taken yet" : "");
 	}
 
 	void _warn(TWMachineBase *p_machine, int32_t index) const {

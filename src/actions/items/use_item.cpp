@@ -96,7 +96,7 @@ static void spend_charge(Work<TWUseItemAction> &work, const Item &item) {
 	work.store(work->charge_variable, charge.get_type() == Variant::INT ? Variant(0) : Variant(0.0));
 	work.finish();
 	const Variant event = item->get(TW_NAME("use_event"));
-	announce(work, is_text(event) ? StringName(event) : StringName(), item);
+	work.announce(is_text(event) ? StringName(event) : StringName(), item);
 }
 
 static void use_item(Work<TWUseItemAction> &work) {

@@ -137,7 +137,7 @@ static Array with_departures(const Array &wakers) {
 	Array all = wakers.duplicate();
 	for (int64_t i = 0; i < wakers.size(); i++) {
 		const Array waker = wakers[i];
-		if (Node *source = waker.is_empty() ? nullptr : Object::cast_to<Node>(object_in(waker[0]))) {
+		if (Node *source = waker.is_empty() ? nullptr : as_node(waker[0])) {
 			all.push_back(Array::make(source, "tree_exited"));
 		}
 	}

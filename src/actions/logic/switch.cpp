@@ -53,7 +53,7 @@ String TWSwitchAction::summary_default() const {
 	if (!otherwise_event.is_empty()) {
 		parts.push_back(vformat(U"else → %s", otherwise_event));
 	}
-	return vformat("Switch on %s: %s", variable_name.is_empty() ? not_picked() : String(variable_name),
+	return vformat("Switch on %s: %s", name_or(variable_name),
 			parts.is_empty() ? String("no cases yet") : String(", ").join(parts));
 }
 

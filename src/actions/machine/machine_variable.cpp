@@ -46,8 +46,7 @@ public:
 					"Machine Variable on {machine} has no variable called {mine}, so {other}'s {theirs} was left as it is. Pick one of this machine's variables under My Variable." },
 		};
 		const TWMachine *machine = Object::cast_to<TWMachine>(object_in(other));
-		const Node *named =
-				machine && machine->get_target() ? machine->get_target() : Object::cast_to<Node>(object_in(other));
+		const Node *named = machine && machine->get_target() ? machine->get_target() : as_node(other);
 		const String nothing = direction == SET ? vformat("there is nothing to put in their %s", their_variable)
 												: vformat("their %s has nowhere to go", their_variable);
 		report_warning(warnings[which >= NO_MACHINE && which <= WE_LACK_IT ? which : THEY_LACK_IT], m, index,
@@ -58,8 +57,8 @@ public:
 };
 
 String TWMachineVariableAction::summary_default() const {
-	const String theirs = their_variable.is_empty() ? not_picked() : String(their_variable);
-	const String mine = my_variable.is_empty() ? not_picked() : String(my_variable);
+	const String theirs = name_or(their_variable);
+	const String mine = name_or(my_variable);
 	switch (direction) {
 		case GET:
 			return vformat("%s = their %s", mine, theirs);

@@ -24,8 +24,7 @@ public:
 					"Run Template on {machine}: this Machine has no node to work on, so {template} has nothing to run on and the state carries on at once." },
 		};
 		const String shown = design.is_valid() ? design->get_display_name() : String();
-		report_warning(
-				warnings, which, m, index, { { "template", shown.is_empty() ? String("the template") : shown } });
+		report_warning(warnings, which, m, index, { { "template", name_or(shown, "the template") } });
 	}
 };
 

@@ -1,27 +1,13 @@
 #pragma once
 
+#include "base/nodes.hpp"
+
 #include "machine/machine_base.hpp"
 
 namespace godot {
 
-// A node held across calls that may free it.
-class HeldNode {
-public:
-	explicit HeldNode(const Object *p_node) : id(p_node ? p_node->get_instance_id() : 0) {}
-
-	// Null once it is gone.
-	Node *get() const { return Object::cast_to<Node>(ObjectDB::get_instance(id)); }
-
-private:
-	uint64_t id;
-};
-
 inline bool is_machine(const Node *node) {
 	return Object::cast_to<TWMachineBase>(node);
-}
-
-inline bool is_or_holds(Node *branch, Node *node) {
-	return branch == node || branch->is_ancestor_of(node);
 }
 
 // The node and all that are under it, parents first.

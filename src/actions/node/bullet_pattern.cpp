@@ -240,7 +240,7 @@ static bool shoot(Work<Pattern> &work, const Volley &volley, const HeldNode &fro
 		const double angle = volley.draw_angle(i);
 		const Variant made =
 				addon::bullets.call(TW_NAME("fire"), volley.scene, under, volley.start_for(angle), angle, volley.data);
-		const Node *bullet = Object::cast_to<Node>(object_in(made));
+		const Node *bullet = as_node(made);
 		if (!bullet) {
 			TW_WARN(work, _warn_bullets, NO_BULLET, nullptr, false, 0);
 			return false;

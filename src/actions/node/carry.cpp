@@ -74,7 +74,7 @@ static Dictionary record_of(const Node *thing) {
 }
 
 static Node *first_parent_of(const Node *thing) {
-	return Object::cast_to<Node>(object_in(record_of(thing).get(TW_NAME("parent"), Variant())));
+	return as_node(record_of(thing).get(TW_NAME("parent"), Variant()));
 }
 
 // In all the game, in the order in which they were picked up.
@@ -96,7 +96,7 @@ static Node *carried_from(const Node *machine, const NodePath &path) {
 		names.push_back(path.get_name(i));
 	}
 	const String above = String(path.is_absolute() ? "/" : "") + String("/").join(names);
-	const Node *parent = machine->get_node_or_null(above.is_empty() ? String(".") : above);
+	const Node *parent = machine->get_node_or_null(name_or(above, "."));
 	for (const HeldNode &held : carried_nodes()) {
 		if (Node *thing = held.get(); thing->get_name() == path.get_name(last) && first_parent_of(thing) == parent) {
 			return thing;

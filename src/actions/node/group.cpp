@@ -78,7 +78,7 @@ static void change_members(Work<Group> &work) {
 		return TW_WARN(work, _warn_group, NO_NODE);
 	}
 	for (const Variant &entry : work->change > Group::REMOVE ? children_without_machines(node) : Array::make(node)) {
-		Node *member = Object::cast_to<Node>(object_in(entry));
+		Node *member = as_node(entry);
 		if (work->adds()) {
 			member->add_to_group(work->group, true);
 		} else if (member->is_in_group(work->group)) {

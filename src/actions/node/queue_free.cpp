@@ -57,7 +57,7 @@ static void remove_group(Work<TWQueueFreeAction> &work) {
 		return;
 	}
 	for (const Variant &entry : tree->get_nodes_in_group(work->group)) {
-		Node *member = Object::cast_to<Node>(object_in(entry));
+		Node *member = as_node(entry);
 		if (member && !is_or_holds(member, work.machine)) {
 			remove_in_time(work, member);
 		}

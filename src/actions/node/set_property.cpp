@@ -159,7 +159,7 @@ static void set_property(Work<TWSetPropertyAction> &work) {
 	Dictionary known = known_of(work, node, property);
 	const Variant::Type kind = Variant::Type(int64_t(known[TW_NAME("kind")]));
 	const Variant wanted = work->value;
-	if (kind == Variant::COLOR && (wanted.get_type() == Variant::INT || wanted.get_type() == Variant::FLOAT)) {
+	if (kind == Variant::COLOR && is_int_or_float(wanted)) {
 		TW_WARN(work, _warn_set, IS_A_COLOUR, node, Variant(), Variant());
 		return;
 	}

@@ -3,6 +3,7 @@
 #include "branches.hpp"
 
 #include "base/name.hpp"
+#include "base/nodes.hpp"
 #include "base/values.hpp"
 #include "toolbox/motion/facing.hpp"
 #include "toolbox/nodes/dimensions.hpp"
@@ -143,7 +144,7 @@ Node *godot::shape_of(Node *holder) {
 	for (const char *kind : { "CollisionShape3D", "CollisionShape2D" }) {
 		const TypedArray<Node> found = holder->find_children("*", kind, true, false);
 		if (!found.is_empty()) {
-			return Object::cast_to<Node>(object_in(found[0]));
+			return as_node(found[0]);
 		}
 	}
 	return nullptr;
@@ -160,7 +161,7 @@ void godot::put_at(Node *node, const Node *parent, const Variant &place, const V
 	if (holds_nothing(place)) {
 		return;
 	}
-	const Node *at = Object::cast_to<Node>(object_in(place));
+	const Node *at = as_node(place);
 	with_2d_or_3d<Node2D, Node3D>(node, [&](auto &placed) {
 		// A broken number would leave it nowhere for good.
 		const auto typed = as_vector_of(placed, offset);

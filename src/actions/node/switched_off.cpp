@@ -3,6 +3,7 @@
 #include "branches.hpp"
 
 #include "base/name.hpp"
+#include "base/nodes.hpp"
 #include "base/values.hpp"
 #include "toolbox/nodes/dimensions.hpp"
 
@@ -121,7 +122,7 @@ Node *copy_of(const Node *node, const Node *original, Node *copy) {
 Dictionary for_copies(const Dictionary &noted, const Node *original, Node *copy) {
 	Dictionary own;
 	for (const Variant &id : noted.keys()) {
-		if (const Node *copied = copy_of(Object::cast_to<Node>(ObjectDB::get_instance(uint64_t(id))), original, copy)) {
+		if (const Node *copied = copy_of(node_by_id(uint64_t(id)), original, copy)) {
 			own[int64_t(copied->get_instance_id())] = noted[id];
 		}
 	}
@@ -172,7 +173,7 @@ void godot::switch_on(Node *node) {
 
 void godot::give_copy_its_own_records(Node *original, Node *copy) {
 	for (const Variant &entry : whole_branch(copy)) {
-		Node *node = Object::cast_to<Node>(object_in(entry));
+		Node *node = as_node(entry);
 		if (node->has_meta(record_key())) {
 			Record record(node);
 			record.visibility = for_copies(record.visibility, original, copy);

@@ -63,9 +63,9 @@ String TWApplyForceAction::summary_default() const {
 	}
 	Variant direction = force;
 	if (force.get_type() == Variant::VECTOR2) {
-		direction = direction_of_vector(Vector2(force));
+		direction = unit_along(Vector2(force));
 	} else if (force.get_type() == Variant::VECTOR3) {
-		direction = direction_of_vector(Vector3(force));
+		direction = unit_along(Vector3(force));
 	}
 	return vformat("%s along %s at [%s]%s", word, said(direction), strength_variable, place);
 }
@@ -77,7 +77,7 @@ template <typename Body>
 static VectorOf<Body> force_on(const Pushing &work, const Body &body) {
 	Vector3 told = as_vector3(work->force);
 	if (!is_empty(work->strength_variable)) {
-		told = direction_of_vector(told) * real_t(work.number(told.length(), work->strength_variable));
+		told = unit_along(told) * real_t(work.number(told.length(), work->strength_variable));
 	}
 	VectorOf<Body> force;
 	if constexpr (is_flat<Body>) {

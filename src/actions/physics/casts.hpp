@@ -3,6 +3,8 @@
 #include "findings.hpp"
 #include "rigid_bodies.hpp"
 
+#include "base/nodes.hpp"
+
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>
 #include <godot_cpp/classes/box_shape3d.hpp>
@@ -95,7 +97,7 @@ Array nodes_overlapped(Space &space, const Ref<Query> &query) {
 	Array nodes;
 	for (int64_t i = 0; i < results.size(); i++) {
 		const Variant collider = Dictionary(results[i]).get(TW_NAME("collider"), Variant());
-		if (Object::cast_to<Node>(object_in(collider)) && !nodes.has(collider)) {
+		if (as_node(collider) && !nodes.has(collider)) {
 			nodes.push_back(collider);
 		}
 	}

@@ -37,23 +37,7 @@ inline bool take_flag(Dictionary &memory, const StringName &key) {
 
 // What a move has changed is given back to the very node, wherever a setting points by then. Null once it is gone.
 inline Node *remembered_node(const Dictionary &memory, const StringName &key) {
-	return Object::cast_to<Node>(object_in(memory.get(key, Variant())));
-}
-
-// A variable may hold a broken number, and a node that is given one is nowhere from then on.
-inline double finite_or_zero(double number) {
-	return std::isfinite(real_t(number)) ? number : 0.0;
-}
-
-// Of length 1, or zero for what points nowhere.
-template <typename Vector>
-Vector unit_along(const Vector &vector) {
-	return vector.is_finite() ? vector.normalized() : Vector();
-}
-
-// For captions: the variable that a number is read from, or else the number.
-inline String amount_in_line(double typed_in, const StringName &variable) {
-	return variable.is_empty() ? number(typed_in) : String(variable);
+	return as_node(memory.get(key, Variant()));
 }
 
 // For warnings.

@@ -55,8 +55,7 @@ String TWDashAction::summary_default() const {
 		case TOWARD_A_NODE:
 			return vformat("Dash %s at %s", far, name_in_line(toward_path));
 		case A_DIRECTION:
-			return vformat("Dash %s along %s", far,
-					direction_variable.is_empty() ? String("a direction") : String(direction_variable));
+			return vformat("Dash %s along %s", far, name_or(direction_variable, "a direction"));
 		case THE_WAY_IT_IS_FACING:
 			return vformat("Dash %s ahead", far);
 		default:

@@ -58,7 +58,7 @@ String TWEventOnCollisionAction::summary_default() const {
 
 static void hear(Work<TWEventOnCollisionAction> &work, const LateArguments &arguments) {
 	const Variant other = arguments[0];
-	Node *node = Object::cast_to<Node>(object_in(other));
+	Node *node = as_node(other);
 	if (node && is_one_of(node, work->only_group)) {
 		work.store(work->store_node_in, other);
 		work.send_from_signal(work->event_name, other);

@@ -70,7 +70,7 @@ public:
 
 	// Null once it is gone, which ends the blast.
 	Node *centre() const {
-		Node *node = Object::cast_to<Node>(ObjectDB::get_instance(centre_id));
+		Node *node = node_by_id(centre_id);
 		return node && node->is_inside_tree() ? node : nullptr;
 	}
 	int64_t machines_caught() const { return caught.size(); }
@@ -158,7 +158,7 @@ private:
 			away.y += 0.5f;
 		}
 		const double strength = work->push * (1 - away.length() / radius);
-		const VectorOf<Body> impulse = direction_of_vector(away) * real_t(strength) * body.get_mass();
+		const VectorOf<Body> impulse = unit_along(away) * real_t(strength) * body.get_mass();
 		if (strength > 0 && impulse.is_finite() && !is_sheltered(&body)) {
 			body.apply_central_impulse(impulse);
 		}
@@ -183,14 +183,6 @@ static Array candidates_of(const Work<TWExplosionAction> &work) {
 	return targets;
 }
 
-static void store_count(const Work<TWExplosionAction> &work, int64_t count) {
-	if (work.has_variable(work->store_count_in)) {
-		work.store_number(work->store_count_in, double(count));
-	} else {
-		work.store(work->store_count_in, count);
-	}
-}
-
 static void explode(Work<TWExplosionAction> &work) {
 	Node *centre = work.node(work->center_path);
 	if (!centre || !centre->is_inside_tree()) {
@@ -201,12 +193,13 @@ static void explode(Work<TWExplosionAction> &work) {
 	}
 	if (!(work->radius > 0)) {
 		TW_WARN(work, _warn_explosion, NO_RADIUS, centre);
-		return store_count(work, 0);
+		work.store_count(work->store_count_in, 0);
+		return;
 	}
 	Blast blast(work, centre);
 	const Array candidates = candidates_of(work);
 	for (int64_t i = 0; i < candidates.size(); i++) {
-		blast.reach(Object::cast_to<Node>(object_in(candidates[i])));
+		blast.reach(as_node(candidates[i]));
 		if (!blast.centre()) {
 			return;
 		}
@@ -214,7 +207,7 @@ static void explode(Work<TWExplosionAction> &work) {
 	if (work->push > 0) {
 		with_2d_or_3d<Node2D, Node3D>(centre, [&](auto &from) { blast.throw_bodies(from); });
 	}
-	store_count(work, blast.machines_caught());
+	work.store_count(work->store_count_in, blast.machines_caught());
 }
 
 TW_DESCRIBE(TWExplosionAction) {

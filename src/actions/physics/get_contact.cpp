@@ -175,7 +175,7 @@ static void read_contacts(const Reading &work, Body &body) {
 	}
 	work.store(work->store_node_in, chosen->node);
 	work.store(work->store_point_in, chosen->point_sum / real_t(chosen->count));
-	work.store(work->store_normal_in, direction_of_vector(chosen->normal_sum));
+	work.store(work->store_normal_in, unit_along(chosen->normal_sum));
 	work.store(work->store_speed_in, chosen->speed);
 	if (chosen->is_new) {
 		work.send(work->hit_event);

@@ -95,7 +95,7 @@ static Variant nearest_of(const Array &found, const Object *area) {
 	Variant nearest;
 	double least = Math::INF;
 	for (int64_t i = 0; i < found.size(); i++) {
-		const Node *node = Object::cast_to<Node>(object_in(found[i]));
+		const Node *node = as_node(found[i]);
 		const double distance = node ? distance_between(area, node) : Math::INF;
 		if (distance < least) {
 			least = distance;

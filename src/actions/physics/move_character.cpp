@@ -86,7 +86,7 @@ String TWMoveCharacterAction::summary_default() const {
 			return vformat("Walk to %s",
 					is_typed_in("toward_place") ? said(toward_place) : String(get_from_variables()["toward_place"]));
 		default: {
-			const String way = direction_variable.is_empty() ? said(direction) : String(direction_variable);
+			const String way = name_or(direction_variable, said(direction));
 			return heading == A_VELOCITY ? vformat("Walk at a velocity of %s", way)
 										 : vformat("Walk %s at %s", way, number(speed));
 		}

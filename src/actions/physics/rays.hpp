@@ -3,6 +3,8 @@
 #include "casts.hpp"
 #include "layer_names.hpp"
 
+#include "base/nodes.hpp"
+
 namespace godot {
 
 // Which way and how far a ray goes that isn't aimed at a node.
@@ -104,7 +106,7 @@ private:
 		const auto *area = Object::cast_to<typename Casting<N>::Area>(object);
 		return area && !(area->get_collision_layer() & pickups);
 	}
-	bool is_the_goal(Node *node) const { return toward && node && (node == toward || toward->is_ancestor_of(node)); }
+	bool is_the_goal(Node *node) const { return toward && node && is_or_holds(toward, node); }
 };
 
 } // namespace godot

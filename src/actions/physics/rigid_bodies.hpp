@@ -17,10 +17,4 @@ inline bool is_rigid_body(Object *node) {
 	return with_rigid_body(node, [](auto &) {});
 }
 
-// One long, or zero for a vector that points nowhere.
-template <typename V>
-V direction_of_vector(const V &vector) {
-	return vector.is_finite() ? vector.normalized() : V();
-}
-
 } // namespace godot

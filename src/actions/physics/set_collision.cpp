@@ -105,7 +105,7 @@ static Array set_disabled_on(const Array &shapes, bool disabled) {
 	const DeferredSwitch is_disabled = { TW_NAME("disabled"), TW_NAME("_tarnwick_next_disabled") };
 	Array switched;
 	for (int64_t i = 0; i < shapes.size(); i++) {
-		if (Node *shape = Object::cast_to<Node>(object_in(shapes[i]))) {
+		if (Node *shape = as_node(shapes[i])) {
 			if (is_disabled.is_on(shape) != disabled) {
 				switched.push_back(shape);
 			}

@@ -189,7 +189,7 @@ static Variant apply_for_script(const Array &p_arguments) {
 	ERR_FAIL_COND_V(p_arguments.size() != 2, Variant());
 	Object *action = object_in(p_arguments[0]);
 	ERR_FAIL_NULL_V(action, Variant());
-	Node *body = Object::cast_to<Node>(object_in(p_arguments[1]));
+	Node *body = as_node(p_arguments[1]);
 	ERR_FAIL_NULL_V(body, Variant());
 	if (!change_gravity(*as_kind<TWSetGravityAction>(action).ptr(), body) &&
 			action->has_method(TW_NAME("_warn_set_gravity"))) {

@@ -182,12 +182,12 @@ String TWSetJointAction::property_on(Node *joint, int64_t wanted) {
 
 static Variant first_joint_helper(const Array &p_arguments) {
 	ERR_FAIL_COND_V(p_arguments.size() != 1, Variant());
-	return TWSetJointAction::first_joint(Object::cast_to<Node>(object_in(p_arguments[0])));
+	return TWSetJointAction::first_joint(as_node(p_arguments[0]));
 }
 
 static Variant property_on_helper(const Array &p_arguments) {
 	ERR_FAIL_COND_V(p_arguments.size() != 2, String());
-	return TWSetJointAction::property_on(Object::cast_to<Node>(object_in(p_arguments[0])), whole_part(p_arguments[1]));
+	return TWSetJointAction::property_on(as_node(p_arguments[0]), whole_part(p_arguments[1]));
 }
 
 static const NativeHelperEntry first_joint_entry("set_joint_first_joint", &first_joint_helper);
@@ -202,7 +202,7 @@ static Node *joint_meant(const Joining &work) {
 		return node;
 	}
 	Variant &known = work.memory()[TW_NAME("joint")];
-	Node *joint = Object::cast_to<Node>(object_in(known));
+	Node *joint = as_node(known);
 	if (!joint || !node->is_ancestor_of(joint)) {
 		joint = TWSetJointAction::first_joint(node);
 		known = joint;

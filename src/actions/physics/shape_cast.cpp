@@ -83,7 +83,7 @@ static VectorOf<N> motion_for(const TWShapeCastAction &action, const N &from) {
 		return VectorOf<N>();
 	}
 	const VectorOf<N> told = as_vector_of(from, action.direction);
-	return direction_of_vector(action.local_space ? turned_with(from, told) : told) * real_t(action.distance);
+	return unit_along(action.local_space ? turned_with(from, told) : told) * real_t(action.distance);
 }
 
 template <typename N>

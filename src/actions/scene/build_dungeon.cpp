@@ -48,7 +48,7 @@ void TWBuildDungeonAction::_warn_dungeon(TWMachineBase *m, int32_t index, int32_
 				"Build Dungeon on {machine}: {parent}, so there is nowhere to put the rooms and no floor is built." },
 		{ NO_PLAYER, "Build Dungeon on {machine}: {player}, so the player is not moved to the start room." },
 	};
-	const Node *player = Object::cast_to<Node>(object_in(about));
+	const Node *player = as_node(about);
 	report_warning(warnings, which, m, index,
 			{ { "rooms", fight_rooms.is_empty() ? "Fight Rooms is empty" : "one of the Fight Rooms is empty" },
 					{ "parent", parent_path.is_empty() ? "the game has no current scene" : "Parent points at nothing" },
@@ -154,7 +154,7 @@ static void remove_last_floor(const Object *script) {
 	for (int64_t i = 0; i < records.size(); i++) {
 		const Array record = records[i];
 		const int64_t id = record.size() >= 2 ? whole_part(record[1]) : 0;
-		Node *room = Object::cast_to<Node>(ObjectDB::get_instance(uint64_t(id)));
+		Node *room = node_by_id(uint64_t(id));
 		// One that was never ready is still waiting to be added.
 		if (room && (room->is_inside_tree() || !room->is_node_ready())) {
 			room->queue_free();
@@ -200,14 +200,14 @@ static bool add_rooms(
 		}
 		layout.tell_room(room, cell, kind);
 		// The rooms before it have started, and may have ended anything.
-		Node *parent = Object::cast_to<Node>(ObjectDB::get_instance(parent_id));
+		Node *parent = node_by_id(parent_id);
 		if (!parent || !work.machine_exists()) {
 			memdelete(room);
 			break;
 		}
 		rooms[cell] = room;
 		add_child_safely(work.machine, parent, room, [](Node *) {});
-		const Node *added = Object::cast_to<Node>(object_in(rooms[cell]));
+		const Node *added = as_node(rooms[cell]);
 		are_in = are_in && (!added || added->get_parent());
 	}
 	return are_in;

@@ -31,7 +31,7 @@ public:
 			{ TAKES_NO_TEXT,
 					"Get Scene on {machine}: {variable} holds {held}, and the scene's {what} is a String, so it was not changed. Store it in a String variable." },
 		};
-		if (which != NEVER_SAVED || Object::cast_to<Node>(object_in(about))) {
+		if (which != NEVER_SAVED || as_node(about)) {
 			report_warning(warnings, which >= 0 && which < TAKES_NO_TEXT ? which : TAKES_NO_TEXT, m, index,
 					{ { "scene", about }, { "variable", store_in }, { "held", kind_in_words(about) },
 							{ "what", what == NAME ? "name" : "file" } });

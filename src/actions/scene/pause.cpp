@@ -1,5 +1,6 @@
 #include "pause.hpp"
 
+#include "base/nodes.hpp"
 #include "base/values.hpp"
 #include "machine/machine_base.hpp"
 
@@ -48,7 +49,7 @@ void Pause::put_nodes_back() {
 	kept_running().clear();
 	const Array ids = before.keys();
 	for (int64_t i = 0; i < ids.size(); i++) {
-		if (Node *node = Object::cast_to<Node>(ObjectDB::get_instance(uint64_t(whole_part(ids[i]))))) {
+		if (Node *node = node_by_id(uint64_t(whole_part(ids[i])))) {
 			set_mode_of_branch(node, Node::ProcessMode(whole_part(before[ids[i]])));
 		}
 	}

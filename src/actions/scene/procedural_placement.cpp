@@ -70,7 +70,7 @@ void TWProceduralPlacementAction::_warn_placement(TWMachineBase *m, int32_t inde
 		{ OTHER_WORLD,
 				"Procedural Placement on {machine}: {file} is {its_world} scene and the area is in {world}, so it cannot be put in place. Use a {world} scene, or an area of its kind." },
 	};
-	const Node *node = Object::cast_to<Node>(object_in(about));
+	const Node *node = as_node(about);
 	if (which == TOO_MANY_CELLS && !node) {
 		return;
 	}
@@ -235,7 +235,7 @@ static void put_down(Work<TWProceduralPlacementAction> &work, const Ref<PackedSc
 	for (int64_t i = 0; i < places.size(); i++) {
 		Node *copy = scene->can_instantiate() ? scene->instantiate() : nullptr;
 		// The copies before it have started, and may have ended anything.
-		Node *parent = Object::cast_to<Node>(ObjectDB::get_instance(parent_id));
+		Node *parent = node_by_id(parent_id);
 		const bool can_go_on = parent && parent->is_inside_tree() && work.machine_exists();
 		if (!can_go_on || !stand(copy, parent, places[i], turning)) {
 			if (can_go_on) {

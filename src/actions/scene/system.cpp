@@ -32,8 +32,8 @@ public:
 			"System on {machine}: there is no web page to open. Give its address under Text, such as https://example.com."
 		};
 		static constexpr Warning nothing_there = { "System: there is nothing to open at {place}." };
-		report_warning(which == NO_PAGE ? no_page : nothing_there, m, index,
-				{ { "place", place.is_empty() ? String("an empty path") : place } });
+		report_warning(
+				which == NO_PAGE ? no_page : nothing_there, m, index, { { "place", name_or(place, "an empty path") } });
 	}
 
 	static String folder_path(int64_t which);
@@ -45,7 +45,7 @@ String TWSystemAction::summary_default() const {
 		"the game's save folder" };
 	switch (ask) {
 		case OPEN_WEB_PAGE:
-			return vformat("Open %s", text.is_empty() ? String("a web page") : text);
+			return vformat("Open %s", name_or(text, "a web page"));
 		case COPY_TEXT:
 			return vformat("Copy \"%s\"", text);
 		case PASTE_TEXT:

@@ -65,7 +65,7 @@ static void measure(Work<TWPathProgressAction> &work) {
 		work.store(work->store_distance_in, along);
 		work.store(work->store_share_in, along / line.length);
 		work.store(work->store_point_in, point);
-		work.store(work->store_direction_in, way.is_finite() ? way.normalized() : decltype(way)());
+		work.store(work->store_direction_in, unit_along(way));
 		work.store(work->store_off_by_in, here.distance_to(point));
 	});
 	if (!could) {

@@ -135,8 +135,7 @@ static void take_off_the_rest(Work<TWPunchAction> &work) {
 	Dictionary &memory = work.memory();
 	const Array left = memory.get(TW_NAME("left"), Array());
 	memory.erase(TW_NAME("left"));
-	Node *node =
-			left.is_empty() ? nullptr : Object::cast_to<Node>(ObjectDB::get_instance(uint64_t(memory[TW_NAME("id")])));
+	Node *node = left.is_empty() ? nullptr : node_by_id(uint64_t(memory[TW_NAME("id")]));
 	if (node && left[0] != none_of(left[0])) {
 		set_kick(node, memory[TW_NAME("setting")], left, none_of(left[0]));
 	}

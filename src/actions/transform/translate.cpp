@@ -47,7 +47,7 @@ static Vector3 forward_of(const Node3D &node) {
 
 template <typename V>
 static V velocity_along(const V &direction, double speed) {
-	const V velocity = direction.is_finite() ? direction.normalized() * real_t(speed) : V();
+	const V velocity = unit_along(direction) * real_t(speed);
 	return velocity.is_finite() ? velocity : V();
 }
 

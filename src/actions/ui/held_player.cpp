@@ -1,6 +1,7 @@
 #include "held_player.hpp"
 
 #include "base/name.hpp"
+#include "base/nodes.hpp"
 #include "base/values.hpp"
 #include "toolbox/nodes/dimensions.hpp"
 
@@ -62,7 +63,7 @@ static Variant take_out(Dictionary &memory, const StringName &key) {
 void godot::let_player_go(Dictionary &memory) {
 	const Variant mouse_mode = take_out(memory, TW_NAME("mouse_mode"));
 	const Array kept = take_out(memory, TW_NAME("kept_in_space"));
-	if (Node *player = Object::cast_to<Node>(object_in(take_out(memory, TW_NAME("held"))))) {
+	if (Node *player = as_node(take_out(memory, TW_NAME("held")))) {
 		player->set_process_mode(Node::ProcessMode(whole_part(take_out(memory, TW_NAME("held_mode")))));
 	}
 	for (int64_t i = 0; i < kept.size(); i++) {

@@ -17,8 +17,7 @@ public:
 	TWSetValueAction() { set_run_mode(EVERY_FRAME); }
 
 	String summary_default() const override {
-		return vformat("Set %s to %s", name_in_line(node_path),
-				value_variable.is_empty() ? number(value) : String(value_variable));
+		return vformat("Set %s to %s", name_in_line(node_path), amount_in_line(value, value_variable));
 	}
 	// Asked once for all machines, before any has read its variables.
 	bool needs_every_tick_default() const override {

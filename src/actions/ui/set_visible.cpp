@@ -167,7 +167,7 @@ static void start_blinking(Work<TWSetVisibleAction> &work, Node *node) {
 
 static void blink(Work<TWSetVisibleAction> &work, double delta) {
 	Dictionary &memory = work.memory();
-	Node *node = Object::cast_to<Node>(object_in(memory[TW_NAME("blink_node")]));
+	Node *node = as_node(memory[TW_NAME("blink_node")]);
 	const double every = work->blink_every;
 	if (!node || every <= 0) {
 		return;
@@ -210,7 +210,7 @@ static void go_on(Work<TWSetVisibleAction> &work, double delta) {
 
 static void stop(Work<TWSetVisibleAction> &work) {
 	Dictionary &memory = work.memory();
-	Node *node = Object::cast_to<Node>(object_in(memory.get(TW_NAME("blink_node"), Variant())));
+	Node *node = as_node(memory.get(TW_NAME("blink_node"), Variant()));
 	memory.erase(TW_NAME("blink_node"));
 	if (node && settle_input(*work, node, memory[TW_NAME("was_visible")])) {
 		node->set(TW_NAME("visible"), memory[TW_NAME("was_visible")]);

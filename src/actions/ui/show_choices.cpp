@@ -103,7 +103,7 @@ static void clear_box(ChoiceWork &work, Node *box) {
 	const bool is_busy = !box->is_node_ready() || work.machine->is_resuming();
 	const Array children = box->get_children();
 	for (int64_t i = 0; i < children.size() && work.still_here(); i++) {
-		Node *child = Object::cast_to<Node>(object_in(children[i]));
+		Node *child = as_node(children[i]);
 		const bool is_an_answer = child && (Object::cast_to<BaseButton>(child) || child->has_meta(row_mark()));
 		if (!is_an_answer || child->is_ancestor_of(work.machine)) {
 			continue;
@@ -119,7 +119,7 @@ static void clear_box(ChoiceWork &work, Node *box) {
 
 static void remove_buttons(const Array &buttons) {
 	for (int64_t i = 0; i < buttons.size(); i++) {
-		if (Node *button = Object::cast_to<Node>(object_in(buttons[i]))) {
+		if (Node *button = as_node(buttons[i])) {
 			Node *parent = button->get_parent();
 			(parent && parent->has_meta(row_mark()) ? parent : button)->queue_free();
 		}

@@ -260,7 +260,7 @@ static Node *first_box_under(const Node *top) {
 	const Array panels = top ? Array(top->find_children("*", "PanelContainer", true, false)) : Array();
 	for (int64_t i = 0; i < panels.size(); i++) {
 		if (addon::dialogue_box.runs_on(object_in(panels[i]))) {
-			return Object::cast_to<Node>(object_in(panels[i]));
+			return as_node(panels[i]);
 		}
 	}
 	return nullptr;

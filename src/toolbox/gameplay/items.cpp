@@ -2,12 +2,13 @@
 
 #include "base/addon_scripts.hpp"
 #include "base/name.hpp"
+#include "base/nodes.hpp"
 #include "base/values.hpp"
 
 using namespace godot;
 
 Node *godot::inventory_on(Node *node, Inventory which) {
-	return node ? Object::cast_to<Node>(object_in(addon::bag.call(TW_NAME("on"), node, int64_t(which)))) : nullptr;
+	return node ? as_node(addon::bag.call(TW_NAME("on"), node, int64_t(which))) : nullptr;
 }
 
 String godot::no_item_words(const StringName &item_variable) {

@@ -2,6 +2,7 @@
 
 #include "base/addon_scripts.hpp"
 #include "base/name.hpp"
+#include "base/nodes.hpp"
 #include "base/values.hpp"
 
 using namespace godot;
@@ -11,5 +12,5 @@ Node *godot::perception_of(const Node *character) {
 }
 
 Node *godot::noticed_by(const Node *perception) {
-	return perception ? Object::cast_to<Node>(object_in(perception->get(TW_NAME("target")))) : nullptr;
+	return perception ? as_node(perception->get(TW_NAME("target"))) : nullptr;
 }

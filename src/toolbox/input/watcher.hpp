@@ -2,6 +2,7 @@
 
 #include "base/addon_scripts.hpp"
 #include "base/name.hpp"
+#include "base/nodes.hpp"
 #include "base/values.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
@@ -14,7 +15,7 @@ namespace godot {
 // script. Null until it stands in this tree: ask the script then, which also makes it.
 inline const Node *watcher_of(AddonScript &script, const SceneTree *tree) {
 	const Object *loaded = script.loaded();
-	const Node *watcher = loaded ? Object::cast_to<Node>(object_in(loaded->get(TW_NAME("_known")))) : nullptr;
+	const Node *watcher = loaded ? as_node(loaded->get(TW_NAME("_known"))) : nullptr;
 	return watcher && watcher->is_inside_tree() && watcher->get_tree() == tree ? watcher : nullptr;
 }
 

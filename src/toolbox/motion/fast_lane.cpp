@@ -2,6 +2,7 @@
 
 #include "base/addon_scripts.hpp"
 #include "base/name.hpp"
+#include "base/nodes.hpp"
 #include "base/places.hpp"
 #include "base/values.hpp"
 #include "machine/machine.hpp"
@@ -119,7 +120,7 @@ static bool must_wait(const TWMachineBase *p_machine) {
 void TWFastLane::work(Job &p_job, double p_delta) {
 	TWMachineBase *machine = p_job.machine.get();
 	Object *owner = machine ? machine : ObjectDB::get_instance(p_job.owner);
-	Node *body = p_job.body ? Object::cast_to<Node>(ObjectDB::get_instance(p_job.body)) : target_of(machine);
+	Node *body = p_job.body ? node_by_id(p_job.body) : target_of(machine);
 	if (!owner || (p_job.body && !body)) {
 		end(p_job, owner ? Job::OVER : Job::FREE);
 		return;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/late_call.hpp"
+#include "base/nodes.hpp"
 #include "machine/machine_base.hpp"
 
 #include <godot_cpp/classes/node.hpp>
@@ -21,7 +22,7 @@ void join_later(Node *parent, T *node, const char *text, F join) {
 		if (joining->is_queued_for_deletion() || joining->get_parent()) {
 			return;
 		}
-		if (Node *later_parent = Object::cast_to<Node>(ObjectDB::get_instance(parent_id))) {
+		if (Node *later_parent = node_by_id(parent_id)) {
 			join(later_parent, joining);
 		} else {
 			joining->queue_free();

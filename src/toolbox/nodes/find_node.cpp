@@ -1,6 +1,7 @@
 #include "find_node.hpp"
 
 #include "base/cache.hpp"
+#include "base/nodes.hpp"
 
 #include "base/values.hpp"
 
@@ -24,8 +25,8 @@ Node *godot::first_of_class(Node *node, const String &kind) {
 
 template <typename F>
 static Node *remembered(Node *from, const StringName &key, Dictionary &memory, F search) {
-	Node *known = Object::cast_to<Node>(object_in(memory.get(key, Variant())));
-	if (known && (known == from || from->is_ancestor_of(known))) {
+	Node *known = as_node(memory.get(key, Variant()));
+	if (known && is_or_holds(from, known)) {
 		return known;
 	}
 	Node *found = search(from);

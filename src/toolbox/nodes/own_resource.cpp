@@ -4,6 +4,7 @@
 
 #include "base/late_call.hpp"
 #include "base/name.hpp"
+#include "base/nodes.hpp"
 #include "base/values.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
@@ -35,9 +36,8 @@ static void look_for_duplicates() {
 	if (tree && !tree->has_meta(owned())) {
 		tree->set_meta(owned(), true);
 		tree->connect(TW_NAME("node_added"),
-				late_call(tree, "Own copies for a duplicate", [](SceneTree *, const LateArguments &node) {
-					part_from_original(Object::cast_to<Node>(object_in(node[0])));
-				}));
+				late_call(tree, "Own copies for a duplicate",
+						[](SceneTree *, const LateArguments &node) { part_from_original(as_node(node[0])); }));
 	}
 }
 

@@ -1,6 +1,7 @@
 #include "collision_shapes.hpp"
 
 #include "base/name.hpp"
+#include "base/nodes.hpp"
 #include "base/values.hpp"
 #include "toolbox/nodes/dimensions.hpp"
 
@@ -110,7 +111,7 @@ static void wake_around_polygon(const Polygon &polygon) {
 
 void godot::wake_what_rests_on(const Array &shapes) {
 	for (int64_t i = 0; i < shapes.size(); i++) {
-		Node *node = Object::cast_to<Node>(object_in(shapes[i]));
+		Node *node = as_node(shapes[i]);
 		if (!node || !node->is_inside_tree() || bool(node->get(TW_NAME("disabled")))) {
 			continue;
 		}

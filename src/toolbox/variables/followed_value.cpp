@@ -1,6 +1,7 @@
 #include "followed_value.hpp"
 
 #include "base/name.hpp"
+#include "base/nodes.hpp"
 #include "base/values.hpp"
 
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -10,7 +11,7 @@ using namespace godot;
 
 Variant godot::followed_value(TWMachineBase *machine, const StringName &variable) {
 	const Variant value = machine->get_value(variable);
-	Node *node = value.get_type() == Variant::OBJECT ? Object::cast_to<Node>(object_in(value)) : nullptr;
+	Node *node = value.get_type() == Variant::OBJECT ? as_node(value) : nullptr;
 	if (node && machine->_core_is_watching()) {
 		// A node leaves the tree before it is freed, so the news waits for the next frame. One that stands outside goes
 		// without a word: it is looked after every frame.

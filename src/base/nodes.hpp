@@ -1,0 +1,34 @@
+#pragma once
+
+#include "values.hpp"
+
+#include <godot_cpp/classes/node.hpp>
+
+namespace godot {
+
+// Null for one that is gone, and for anything else.
+inline Node *as_node(const Variant &value) {
+	return Object::cast_to<Node>(object_in(value));
+}
+inline Node *node_by_id(uint64_t id) {
+	return Object::cast_to<Node>(ObjectDB::get_instance(id));
+}
+
+// A node held across calls that may free it.
+class HeldNode {
+public:
+	explicit HeldNode(const Object *p_node) : id(p_node ? p_node->get_instance_id() : 0) {}
+
+	// Null once it is gone.
+	Node *get() const { return node_by_id(id); }
+
+private:
+	uint64_t id;
+};
+
+// The engine's is_ancestor_of() can't be trusted with the node itself.
+inline bool is_or_holds(const Node *branch, Node *node) {
+	return branch == node || branch->is_ancestor_of(node);
+}
+
+} // namespace godot

@@ -11,7 +11,8 @@ static constexpr double ROOM = 0.05;
 // a body that is nowhere, which then touches nothing.
 static btDbvtVolume box_of(const btVector3 &p_from, const btVector3 &p_to) {
 	const btVector3 far(1e30, 1e30, 1e30);
-	return std::isfinite((p_to - p_from).length2()) ? btDbvtVolume::FromMM(p_from, p_to) : btDbvtVolume::FromMM(far, far);
+	return std::isfinite((p_to - p_from).length2()) ? btDbvtVolume::FromMM(p_from, p_to)
+													: btDbvtVolume::FromMM(far, far);
 }
 
 void LayerTree::settle() {

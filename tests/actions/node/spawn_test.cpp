@@ -198,7 +198,8 @@ TEST("An offset or a place that is no number leaves nothing nowhere") {
 	CHECK_EQ(place_of(copy), Variant(Vector2(1, 1)));
 	const auto spawned_at = [&](int at) {
 		return place_of(node_in(once(coin, "TWInstantiateAction",
-				{ { "scene", spark }, { "at", at }, { "place", broken }, { "offset", broken }, { "store_in", "it" } })));
+				{ { "scene", spark }, { "at", at }, { "place", broken }, { "offset", broken },
+						{ "store_in", "it" } })));
 	};
 	CHECK_EQ(spawned_at(0), Variant(Vector2(1, 1)));
 	CHECK_EQ(spawned_at(2), Variant(Vector2(7, 7)));

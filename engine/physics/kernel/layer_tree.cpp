@@ -7,12 +7,10 @@ namespace godot::physics {
 // Boxes in the tree are this much too large, so that a small move needn't touch it.
 static constexpr double ROOM = 0.05;
 
-// The tree weighs boxes against each other, and writes outside its lists where no weight is a number. The engine takes
-// a body that is nowhere, which then touches nothing.
-static btDbvtVolume box_of(const btVector3 &p_from, const btVector3 &p_to) {
-	const btVector3 far(1e30, 1e30, 1e30);
-	return std::isfinite((p_to - p_from).length2()) ? btDbvtVolume::FromMM(p_from, p_to)
-													: btDbvtVolume::FromMM(far, far);
+// The tree corrupts itself over a box whose size is no number.
+static btVector3 within_reach(const btVector3 &p_corner) {
+	const auto part = [](double p_part) { return std::fmin(std::fmax(p_part, -1e18), 1e18); };
+	return btVector3(part(p_corner.x()), part(p_corner.y()), part(p_corner.z()));
 }
 
 void LayerTree::settle() {
@@ -23,7 +21,7 @@ void LayerTree::settle() {
 	for (Collider *collider : stale) {
 		collider->place_in_stale = -1;
 		collider->refresh();
-		btDbvtVolume box = box_of(collider->bounds_from, collider->bounds_to);
+		btDbvtVolume box = btDbvtVolume::FromMM(within_reach(collider->bounds_from), within_reach(collider->bounds_to));
 		if (collider->leaf) {
 			tree.update(collider->leaf, box, ROOM);
 		} else {

@@ -35,7 +35,9 @@ public:
 	String holds_its_state_default() const override {
 		return order == ONCE ? "" : "Set Order to Once, move on with an event sent after a Delay";
 	}
-	PackedStringArray variables_written_default() const override { return those_set({ progress_variable, step_variable() }); }
+	PackedStringArray variables_written_default() const override {
+		return those_set({ progress_variable, step_variable() });
+	}
 	PackedStringArray events_sent_default() const override;
 
 	void _warn_patrol(TWMachineBase *m, int32_t index, int32_t which, int64_t marker) const {

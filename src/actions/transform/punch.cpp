@@ -114,9 +114,8 @@ static void punch(Work<TWPunchAction> &work) {
 	const Array left = Array::make(none_of(kick));
 	// It belongs to the node alone, which may outlive the machine and its design.
 	const Callable spring = late_call(node, "Punch: spring back",
-			[own = std::make_shared<PunchKick>(node, property, left)](Node *punched, const LateArguments &now) {
-				set_kick(punched, own->property, own->left, now[0]);
-			});
+			[own = std::make_shared<PunchKick>(node, property, left)](
+					Node *punched, const LateArguments &now) { set_kick(punched, own->property, own->left, now[0]); });
 	tween->tween_method(spring, kick, none_of(kick), pace.seconds)
 			->set_trans(Tween::TRANS_ELASTIC)
 			->set_ease(Tween::EASE_OUT);

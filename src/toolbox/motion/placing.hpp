@@ -14,8 +14,8 @@ void put_on(Node *node, const StringName &property, const Variant &value);
 // Adds to what the property holds, so that whatever else changes it isn't undone.
 void add_on(Node *node, const StringName &property, const Variant &change);
 
-// What a punch has added to a node's `global_position`, `rotation` or `scale`, and will take off again. It counts for as
-// long as it lives.
+// What a punch has added to a node's `global_position`, `rotation` or `scale`, and will take off again. It counts for
+// as long as it lives.
 class PunchKick {
 public:
 	PunchKick(const Node *p_node, const StringName &p_property, const Array &p_left);

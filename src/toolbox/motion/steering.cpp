@@ -91,7 +91,8 @@ bool ledge_ahead(CharacterBody3D &body, const Vector3 &place) {
 	// Its origin may be at its feet, or anywhere above them.
 	const Dictionary floor = look_down(here + up * raised, deepest);
 	const real_t height = floor.is_empty() ? 0 : (here - Vector3(floor[TW_NAME("position")])).dot(up);
-	return look_down(here + up * raised + unit_along(way) * ahead, raised + MAX(height, real_t(0)) + step_down).is_empty();
+	return look_down(here + up * raised + unit_along(way) * ahead, raised + MAX(height, real_t(0)) + step_down)
+			.is_empty();
 }
 
 // Agents. One in 3D counts height, and would never come to a point of a path that lies far below its body's origin. So

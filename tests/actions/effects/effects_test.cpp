@@ -275,7 +275,8 @@ TEST("Scripts get the rules for lights and materials by name") {
 	};
 	ClassDBSingleton *classes = ClassDBSingleton::get_singleton();
 	for (const auto &each : cases) {
-		CHECK_EQ(classes->class_call_static("TWMachineBase", "native_helper", each.helper, each.arguments), each.answer);
+		CHECK_EQ(
+				classes->class_call_static("TWMachineBase", "native_helper", each.helper, each.arguments), each.answer);
 		CHECK_EQ(reports.take(), String());
 		classes->class_call_static("TWMachineBase", "native_helper", each.helper, Array());
 		CHECK(reports.take().contains("arguments.size()"));

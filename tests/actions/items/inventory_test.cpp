@@ -303,9 +303,9 @@ TEST("What was done with an item is told, though the variable it changed has end
 				"TWCheckAction", { { "condition", has_changed }, { "true_event", "changed" }, { "run_mode", 1 } });
 		const Ref<Resource> action = resource(kind, settings);
 		action->set("item", sword);
-		const Array states = Array::make(
-				state("Doing", { { "changed", "Changed" } }, { { "actions", Array::make(watch, action) } }),
-				state("Changed", { { "done", "Told" } }), state("Told"));
+		const Array states =
+				Array::make(state("Doing", { { "changed", "Changed" } }, { { "actions", Array::make(watch, action) } }),
+						state("Changed", { { "done", "Told" } }), state("Told"));
 		const Array variables = Array::make(variable("damage", 5.0));
 		return state_of(in_tree(machine(design(states, { { "variables", variables } })), hero.body));
 	};

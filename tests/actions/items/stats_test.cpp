@@ -77,9 +77,9 @@ TEST("A change that its own watcher makes lasting doesn't run out") {
 			resource("TWVariableCondition", { { "variable_name", "speed" }, { "test", 2 }, { "value", 10 } });
 	const Ref<Resource> watch =
 			resource("TWCheckAction", { { "condition", is_fast }, { "true_event", "fast" }, { "run_mode", 1 } });
-	const Array states =
-			Array::make(state("Drinking", { { "fast", "Keeping" } }, { { "actions", Array::make(watch, adding(0.1)) } }),
-					state("Keeping", {}, { { "actions", Array::make(adding(0)) } }));
+	const Array states = Array::make(
+			state("Drinking", { { "fast", "Keeping" } }, { { "actions", Array::make(watch, adding(0.1)) } }),
+			state("Keeping", {}, { { "actions", Array::make(adding(0)) } }));
 	Node *drinker = in_tree(machine(design(states, { { "variables", Array::make(variable("speed", 10)) } })));
 	CHECK_EQ(state_of(drinker), "Keeping");
 	play(15);

@@ -46,10 +46,6 @@ Ref<Material> Mesh::surface_get_material(int32_t p_surf_idx) const {
 	return surfaces[size_t(p_surf_idx)].material;
 }
 
-Mesh::PrimitiveType Mesh::surface_get_primitive_type(int32_t p_surf_idx) const {
-	ERR_FAIL_INDEX_V(p_surf_idx, get_surface_count(), PRIMITIVE_POINTS);
-	return surfaces[size_t(p_surf_idx)].primitive;
-}
 
 void Mesh::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("get_aabb"), &Mesh::get_aabb);

@@ -239,11 +239,6 @@ void TWMachineBase::send_event(const StringName &event_name, const Variant &data
 	AtWork(*interpreter)->send_event(event_name, data);
 }
 
-bool TWMachineBase::send_and_stay(const StringName &event_name, const Variant &data) {
-	AtWork work(*interpreter);
-	work->send_event(event_name, data);
-	return work->machine && still_here();
-}
 
 void TWMachineBase::send_event_from_signal(const StringName &event_name, const Variant &data) {
 	AtWork work(*interpreter);

@@ -111,8 +111,6 @@ public:
 	// Events.
 
 	void send_event(const StringName &event_name, const Variant &data = Variant());
-	// Sends the event and tells whether the caller is still where it was. Only then may it touch the machine again.
-	bool send_and_stay(const StringName &event_name, const Variant &data = Variant());
 	// For whoever hears a signal: the event then belongs to no run, and waits for the end of a physics frame.
 	void send_event_from_signal(const StringName &event_name, const Variant &data = Variant());
 	void broadcast_everywhere(const StringName &event_name, const Variant &data = Variant());

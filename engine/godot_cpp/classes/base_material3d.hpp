@@ -83,7 +83,6 @@ public:
 	void set_texture(TextureParam p_param, const Ref<Texture2D> &p_texture);
 	Ref<Texture2D> get_texture(TextureParam p_param) const;
 	void set_cull_mode(CullMode p_cull_mode) { cull_mode = p_cull_mode; }
-	void set_roughness(float p_roughness) { roughness = p_roughness; }
 	void set_emission(const Color &p_emission) { emission = p_emission; }
 	void set_uv1_offset(const Vector3 &p_offset) { uv1_offset = p_offset; }
 	Vector3 get_uv1_offset() const { return uv1_offset; }

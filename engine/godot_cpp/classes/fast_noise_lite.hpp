@@ -20,7 +20,6 @@ public:
 	void set_seed(int32_t p_seed) { seed = p_seed; }
 	int32_t get_seed() const { return seed; }
 	void set_frequency(float p_freq) { frequency = p_freq; }
-	float get_frequency() const { return frequency; }
 };
 
 } // namespace godot

@@ -19,7 +19,6 @@ public:
 	void set_enabled(bool p_enabled) { enabled = p_enabled; }
 	bool is_enabled() const { return enabled; }
 	void set_energy(float p_energy) { energy = p_energy; }
-	float get_energy() const { return energy; }
 };
 
 } // namespace godot

@@ -47,7 +47,6 @@ public:
 	// One list for each of ArrayType; nil where the surface has none.
 	Array surface_get_arrays(int32_t p_surf_idx) const;
 	Ref<Material> surface_get_material(int32_t p_surf_idx) const;
-	PrimitiveType surface_get_primitive_type(int32_t p_surf_idx) const;
 };
 
 } // namespace godot

@@ -12,8 +12,6 @@ protected:
 	void _notification(int p_what) { notified(p_what); }
 
 public:
-	void set_path_height_offset(float p_path_height_offset) { path_height_offset = p_path_height_offset; }
-	float get_path_height_offset() const { return path_height_offset; }
 };
 
 } // namespace godot

@@ -156,9 +156,7 @@ public:
 	void set_physics_process(bool p_enable) { set_wants(WANTS_PHYSICS_PROCESS, p_enable); }
 	bool is_physics_processing() const { return wants & WANTS_PHYSICS_PROCESS; }
 	void set_process_internal(bool p_enable) { set_wants(WANTS_INTERNAL_PROCESS, p_enable); }
-	bool is_processing_internal() const { return wants & WANTS_INTERNAL_PROCESS; }
 	void set_physics_process_internal(bool p_enable) { set_wants(WANTS_INTERNAL_PHYSICS_PROCESS, p_enable); }
-	bool is_physics_processing_internal() const { return wants & WANTS_INTERNAL_PHYSICS_PROCESS; }
 	double get_process_delta_time() const;
 	double get_physics_process_delta_time() const;
 	void set_process_priority(int32_t p_priority);

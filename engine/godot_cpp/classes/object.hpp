@@ -204,7 +204,6 @@ private:
 
 	Variant get_bound(const StringName &p_property) const { return get(p_property); }
 	void set_bound(const StringName &p_property, const Variant &p_value) { set(p_property, p_value); }
-	void notification_bound(int p_what, bool p_reversed) { notification(p_what, p_reversed); }
 	Variant call_bound(const Variant **p_args, GDExtensionInt p_argcount, GDExtensionCallError &r_error);
 	Variant call_deferred_bound(const Variant **p_args, GDExtensionInt p_argcount, GDExtensionCallError &r_error);
 	Error emit_signal_bound(const Variant **p_args, GDExtensionInt p_argcount, GDExtensionCallError &r_error);

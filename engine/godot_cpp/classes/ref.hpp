@@ -53,10 +53,6 @@ public:
 	}
 	void operator=(const Variant &p_variant) { hold(counted(Object::cast_to<T>(p_variant.get_validated_object()))); }
 
-	template <typename Other>
-	void reference_ptr(Other *p_object) {
-		hold(counted(Object::cast_to<T>(p_object)));
-	}
 	// The object's destructor still finds it here.
 	void unref() {
 		let_go(held);

@@ -63,10 +63,6 @@ template <typename T>
 inline T atanh(T p_x) {
 	return p_x <= -1 ? T(-INF) : (p_x >= 1 ? T(INF) : std::atanh(p_x));
 }
-template <typename T>
-inline T sinc(T p_x) {
-	return p_x == 0 ? T(1) : std::sin(p_x) / p_x;
-}
 
 template <typename T>
 inline bool is_nan(T p_val) {
@@ -148,14 +144,6 @@ inline float fposmod(float p_x, float p_y) {
 		value += p_y;
 	}
 	return value + 0.0f;
-}
-inline double fposmodp(double p_x, double p_y) {
-	const double value = std::fmod(p_x, p_y);
-	return (value < 0 ? value + p_y : value) + 0.0;
-}
-inline float fposmodp(float p_x, float p_y) {
-	const float value = std::fmod(p_x, p_y);
-	return (value < 0 ? value + p_y : value) + 0.0f;
 }
 // The smallest number has no remainder with -1 that the processor can give.
 inline int64_t posmod(int64_t p_x, int64_t p_y) {

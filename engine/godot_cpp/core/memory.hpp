@@ -45,10 +45,6 @@ void memdelete(T *p_gone) {
 	delete p_gone;
 }
 
-template <typename T>
-void memdelete_arr(T *p_gone) {
-	delete[] p_gone;
-}
 
 } // namespace godot
 

@@ -89,7 +89,6 @@ public:
 		return *this;
 	}
 	bool has_flag(T p_flag) const { return value & int64_t(p_flag); }
-	void clear_flag(T p_flag) { value &= ~int64_t(p_flag); }
 	operator int64_t() const { return value; }
 	operator Variant() const { return Variant(value); }
 

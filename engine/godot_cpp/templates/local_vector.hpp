@@ -57,14 +57,6 @@ public:
 		std::move(begin() + p_index + 1, end(), begin() + p_index);
 		shrink(count - 1);
 	}
-	// Fast, but the last element takes the place.
-	void remove_at_unordered(U p_index) {
-		ERR_FAIL_INDEX(p_index, count);
-		if (p_index + 1 != count) {
-			items[p_index] = std::move(items[count - 1]);
-		}
-		shrink(count - 1);
-	}
 	bool erase(const T &p_item) {
 		const int64_t at = find(p_item);
 		if (at >= 0) {

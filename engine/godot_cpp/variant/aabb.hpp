@@ -34,10 +34,8 @@ struct AABB {
 	bool is_finite() const { return position.is_finite() && size.is_finite(); }
 
 	bool intersects(const AABB &p_aabb) const;
-	bool intersects_inclusive(const AABB &p_aabb) const;
 	bool encloses(const AABB &p_aabb) const;
 	AABB merge(const AABB &p_with) const;
-	void merge_with(const AABB &p_aabb) { *this = merge(p_aabb); }
 	AABB intersection(const AABB &p_aabb) const;
 	bool intersects_segment(const Vector3 &p_from, const Vector3 &p_to, Vector3 *r_intersection_point = nullptr,
 			Vector3 *r_normal = nullptr) const;

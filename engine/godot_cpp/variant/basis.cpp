@@ -11,9 +11,6 @@ real_t Basis::determinant() const {
 Basis Basis::transposed() const {
 	return Basis(rows[0], rows[1], rows[2]);
 }
-void Basis::transpose() {
-	*this = transposed();
-}
 
 Basis Basis::inverse() const {
 	const real_t size = determinant();
@@ -90,9 +87,6 @@ Vector3 Basis::get_scale_abs() const {
 Vector3 Basis::get_scale() const {
 	return get_scale_abs() * SIGN(determinant());
 }
-real_t Basis::get_uniform_scale() const {
-	return (get_column(0).length() + get_column(1).length() + get_column(2).length()) / 3.0f;
-}
 
 void Basis::orthonormalize() {
 	const Vector3 x = get_column(0).normalized();
@@ -130,15 +124,6 @@ bool Basis::is_orthogonal() const {
 	const Vector3 z = get_column(2);
 	return Math::is_zero_approx(x.dot(y)) && Math::is_zero_approx(x.dot(z)) && Math::is_zero_approx(y.dot(z));
 }
-bool Basis::is_orthonormal() const {
-	return is_orthogonal() && Math::is_equal_approx(get_column(0).length_squared(), 1.0f) &&
-			Math::is_equal_approx(get_column(1).length_squared(), 1.0f) &&
-			Math::is_equal_approx(get_column(2).length_squared(), 1.0f);
-}
-bool Basis::is_diagonal() const {
-	return Math::is_zero_approx(rows[0][1]) && Math::is_zero_approx(rows[0][2]) && Math::is_zero_approx(rows[1][0]) &&
-			Math::is_zero_approx(rows[1][2]) && Math::is_zero_approx(rows[2][0]) && Math::is_zero_approx(rows[2][1]);
-}
 bool Basis::is_rotation() const {
 	return is_conformal() && Math::is_equal_approx(determinant(), real_t(1), real_t(UNIT_EPSILON));
 }
@@ -165,16 +150,6 @@ void Basis::set_quaternion_scale(const Quaternion &p_quaternion, const Vector3 &
 	*this = Basis(p_quaternion) * from_scale(p_scale);
 }
 
-void Basis::get_axis_angle(Vector3 &r_axis, real_t &r_angle) const {
-	const Quaternion turn = get_quaternion();
-	r_axis = turn.get_axis();
-	r_angle = turn.get_angle();
-}
-void Basis::get_rotation_axis_angle(Vector3 &p_axis, real_t &p_angle) const {
-	const Quaternion turn = get_rotation_quaternion();
-	p_axis = turn.get_axis();
-	p_angle = turn.get_angle();
-}
 
 void Basis::set_quaternion(const Quaternion &p_quaternion) {
 	const Quaternion &q = p_quaternion;

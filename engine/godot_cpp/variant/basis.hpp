@@ -28,7 +28,6 @@ struct Basis {
 	Vector3 &operator[](int p_row) { return rows[p_row]; }
 
 	void invert();
-	void transpose();
 	Basis inverse() const;
 	Basis transposed() const;
 	real_t determinant() const;
@@ -43,7 +42,6 @@ struct Basis {
 	Basis rotated(const Quaternion &p_quaternion) const;
 
 	Vector3 get_euler_normalized(EulerOrder p_order = EULER_ORDER_YXZ) const;
-	void get_rotation_axis_angle(Vector3 &p_axis, real_t &p_angle) const;
 	Quaternion get_rotation_quaternion() const;
 
 	Vector3 get_euler(EulerOrder p_order = EULER_ORDER_YXZ) const;
@@ -56,16 +54,13 @@ struct Basis {
 
 	Quaternion get_quaternion() const;
 	void set_quaternion(const Quaternion &p_quaternion);
-	void get_axis_angle(Vector3 &r_axis, real_t &r_angle) const;
 	void set_axis_angle(const Vector3 &p_axis, real_t p_angle);
 
 	void scale(const Vector3 &p_scale) { *this = scaled(p_scale); }
 	Basis scaled(const Vector3 &p_scale) const;
-	void scale_local(const Vector3 &p_scale) { *this = scaled_local(p_scale); }
 	Basis scaled_local(const Vector3 &p_scale) const;
 	Vector3 get_scale() const;
 	Vector3 get_scale_abs() const;
-	real_t get_uniform_scale() const;
 
 	void set_axis_angle_scale(const Vector3 &p_axis, real_t p_angle, const Vector3 &p_scale);
 	void set_euler_scale(const Vector3 &p_euler, const Vector3 &p_scale, EulerOrder p_order = EULER_ORDER_YXZ);
@@ -94,9 +89,7 @@ struct Basis {
 	Basis operator/(real_t p_val) const { return *this * (1 / p_val); }
 
 	bool is_orthogonal() const;
-	bool is_orthonormal() const;
 	bool is_conformal() const;
-	bool is_diagonal() const;
 	bool is_rotation() const;
 
 	Basis lerp(const Basis &p_to, real_t p_weight) const;
@@ -115,8 +108,6 @@ struct Basis {
 		rows[1][p_index] = p_value.y;
 		rows[2][p_index] = p_value.z;
 	}
-	Vector3 get_main_diagonal() const { return Vector3(rows[0][0], rows[1][1], rows[2][2]); }
-	void set_zero() { rows[0] = rows[1] = rows[2] = Vector3(); }
 
 	void orthonormalize();
 	Basis orthonormalized() const;

@@ -324,10 +324,6 @@ Color Color::hex(uint32_t p_hex) {
 	return Color(((p_hex >> 24) & 0xFF) / 255.0f, ((p_hex >> 16) & 0xFF) / 255.0f, ((p_hex >> 8) & 0xFF) / 255.0f,
 			(p_hex & 0xFF) / 255.0f);
 }
-Color Color::hex64(uint64_t p_hex) {
-	return Color(((p_hex >> 48) & 0xFFFF) / 65535.0f, ((p_hex >> 32) & 0xFFFF) / 65535.0f,
-			((p_hex >> 16) & 0xFFFF) / 65535.0f, (p_hex & 0xFFFF) / 65535.0f);
-}
 Color Color::html(const String &p_rgba) {
 	Color color;
 	ERR_FAIL_COND_V_MSG(!read_html(p_rgba, color), Color(), "Invalid color code: " + p_rgba + ".");
@@ -349,9 +345,6 @@ Color Color::from_hsv(float p_h, float p_s, float p_v, float p_alpha) {
 	Color color;
 	color.set_hsv(p_h, p_s, p_v, p_alpha);
 	return color;
-}
-Color Color::from_rgba8(int64_t p_r8, int64_t p_g8, int64_t p_b8, int64_t p_a8) {
-	return Color(p_r8 / 255.0f, p_g8 / 255.0f, p_b8 / 255.0f, p_a8 / 255.0f);
 }
 
 } // namespace godot

@@ -43,9 +43,6 @@ struct Plane {
 	bool is_equal_approx(const Plane &p_plane) const {
 		return normal.is_equal_approx(p_plane.normal) && Math::is_equal_approx(d, p_plane.d);
 	}
-	bool is_equal_approx_any_side(const Plane &p_plane) const {
-		return is_equal_approx(p_plane) || is_equal_approx(-p_plane);
-	}
 	bool is_finite() const { return normal.is_finite() && Math::is_finite(d); }
 
 	bool operator==(const Plane &p_plane) const { return normal == p_plane.normal && d == p_plane.d; }

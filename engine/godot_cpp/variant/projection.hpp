@@ -16,10 +16,6 @@ struct Projection {
 	const Vector4 &operator[](int p_axis) const { return columns[p_axis]; }
 	Vector4 &operator[](int p_axis) { return columns[p_axis]; }
 
-	static Projection create_perspective(
-			real_t p_fovy_degrees, real_t p_aspect, real_t p_z_near, real_t p_z_far, bool p_flip_fov = false);
-	static Projection create_orthogonal(
-			real_t p_left, real_t p_right, real_t p_bottom, real_t p_top, real_t p_z_near, real_t p_z_far);
 
 	real_t determinant() const;
 	Projection inverse() const;

@@ -231,13 +231,6 @@ CharString String::utf8() const {
 	}
 	return CharString(std::move(bytes));
 }
-CharString String::latin1() const {
-	std::string bytes;
-	for (int64_t i = 0; i < length(); i++) {
-		bytes += ptr()[i] <= 0xFF ? char(ptr()[i]) : ' ';
-	}
-	return CharString(std::move(bytes));
-}
 CharString String::ascii() const {
 	std::string bytes;
 	for (int64_t i = 0; i < length(); i++) {

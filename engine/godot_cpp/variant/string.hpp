@@ -77,10 +77,8 @@ public:
 	static String utf16(const char16_t *p_from, int64_t p_len = -1);
 	static String chr(int64_t p_char);
 	static String num(double p_number, int64_t p_decimals = -1);
-	static String num_scientific(double p_number);
 	static String num_int64(int64_t p_number, int64_t p_base = 10, bool p_capitalize_hex = false);
 	static String num_uint64(uint64_t p_number, int64_t p_base = 10, bool p_capitalize_hex = false);
-	static String humanize_size(int64_t p_size);
 
 	int64_t length() const { return data ? data->length : 0; }
 	bool is_empty() const { return length() == 0; }
@@ -102,7 +100,6 @@ public:
 
 	CharString utf8() const;
 	CharString ascii() const;
-	CharString latin1() const;
 
 	bool operator==(const String &p_str) const;
 	bool operator!=(const String &p_str) const { return !(*this == p_str); }
@@ -254,7 +251,5 @@ inline bool operator!=(const char *p_chr, const String &p_str) {
 }
 
 String itos(int64_t p_val);
-String uitos(uint64_t p_val);
-String rtos(double p_val);
 
 } // namespace godot

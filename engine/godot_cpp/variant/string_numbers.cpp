@@ -52,9 +52,6 @@ String String::num(double p_number, int64_t p_decimals) {
 	return text.c_str();
 }
 
-String String::num_scientific(double p_number) {
-	return shortest_text(p_number);
-}
 
 bool String::is_valid_int() const {
 	const int64_t from = length() > 1 && (ptr()[0] == '+' || ptr()[0] == '-');
@@ -220,12 +217,6 @@ String String::pad_zeros(int64_t p_digits) const {
 
 String itos(int64_t p_val) {
 	return String::num_int64(p_val);
-}
-String uitos(uint64_t p_val) {
-	return String::num_uint64(p_val);
-}
-String rtos(double p_val) {
-	return String::num(p_val);
 }
 
 } // namespace godot

@@ -36,9 +36,6 @@ Transform2D Transform2D::affine_inverse() const {
 	result.columns[2] = result.basis_xform(-columns[2]);
 	return result;
 }
-void Transform2D::affine_invert() {
-	*this = affine_inverse();
-}
 
 real_t Transform2D::get_rotation() const {
 	return Math::atan2(columns[0].y, columns[0].x);
@@ -59,9 +56,6 @@ Size2 Transform2D::get_scale() const {
 void Transform2D::set_scale(const Size2 &p_scale) {
 	columns[0] = columns[0].normalized() * p_scale.x;
 	columns[1] = columns[1].normalized() * p_scale.y;
-}
-void Transform2D::set_rotation_and_scale(real_t p_rot, const Size2 &p_scale) {
-	set_rotation_scale_and_skew(p_rot, p_scale, 0);
 }
 void Transform2D::set_rotation_scale_and_skew(real_t p_rot, const Size2 &p_scale, real_t p_skew) {
 	columns[0] = Vector2(Math::cos(p_rot), Math::sin(p_rot)) * p_scale.x;
@@ -95,9 +89,6 @@ Transform2D Transform2D::rotated(real_t p_angle) const {
 }
 Transform2D Transform2D::rotated_local(real_t p_angle) const {
 	return *this * Transform2D(p_angle, Vector2());
-}
-Transform2D Transform2D::untranslated() const {
-	return Transform2D(columns[0], columns[1], Vector2());
 }
 
 void Transform2D::orthonormalize() {

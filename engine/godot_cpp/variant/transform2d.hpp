@@ -29,14 +29,12 @@ struct Transform2D {
 
 	void invert();
 	Transform2D inverse() const;
-	void affine_invert();
 	Transform2D affine_inverse() const;
 
 	void set_rotation(real_t p_rot);
 	real_t get_rotation() const;
 	real_t get_skew() const;
 	void set_skew(real_t p_angle);
-	void set_rotation_and_scale(real_t p_rot, const Size2 &p_scale);
 	void set_rotation_scale_and_skew(real_t p_rot, const Size2 &p_scale, real_t p_skew);
 	void rotate(real_t p_angle) { *this = rotated(p_angle); }
 	void scale(const Size2 &p_scale);
@@ -53,7 +51,6 @@ struct Transform2D {
 	Transform2D translated_local(const Vector2 &p_offset) const;
 	Transform2D rotated(real_t p_angle) const;
 	Transform2D rotated_local(real_t p_angle) const;
-	Transform2D untranslated() const;
 
 	void orthonormalize();
 	Transform2D orthonormalized() const;

@@ -97,32 +97,7 @@ Projection::operator Transform3D() const {
 	return result;
 }
 
-Projection Projection::create_perspective(
-		real_t p_fovy_degrees, real_t p_aspect, real_t p_z_near, real_t p_z_far, bool p_flip_fov) {
-	real_t fovy = Math::deg_to_rad(p_fovy_degrees);
-	if (p_flip_fov) {
-		fovy = 2 * Math::atan((1 / p_aspect) * Math::tan(fovy * 0.5f));
-	}
-	const real_t cotangent = 1 / Math::tan(fovy / 2);
-	const real_t depth = p_z_far - p_z_near;
-	Projection result;
-	result.columns[0][0] = cotangent / p_aspect;
-	result.columns[1][1] = cotangent;
-	result.columns[2] = Vector4(0, 0, -(p_z_far + p_z_near) / depth, -1);
-	result.columns[3] = Vector4(0, 0, -2 * p_z_near * p_z_far / depth, 0);
-	return result;
-}
 
-Projection Projection::create_orthogonal(
-		real_t p_left, real_t p_right, real_t p_bottom, real_t p_top, real_t p_z_near, real_t p_z_far) {
-	Projection result;
-	result.columns[0][0] = 2 / (p_right - p_left);
-	result.columns[1][1] = 2 / (p_top - p_bottom);
-	result.columns[2][2] = -2 / (p_z_far - p_z_near);
-	result.columns[3] = Vector4(-(p_right + p_left) / (p_right - p_left), -(p_top + p_bottom) / (p_top - p_bottom),
-			-(p_z_far + p_z_near) / (p_z_far - p_z_near), 1);
-	return result;
-}
 
 // Gauss and Jordan's way, the largest number of the column first. Gives the determinant.
 static real_t invert_matrix(Projection &r_matrix) {

@@ -24,13 +24,11 @@ struct Transform3D {
 
 	void invert() { *this = inverse(); }
 	Transform3D inverse() const;
-	void affine_invert() { *this = affine_inverse(); }
 	Transform3D affine_inverse() const;
 
 	void rotate(const Vector3 &p_axis, real_t p_angle) { *this = rotated(p_axis, p_angle); }
 	Transform3D rotated(const Vector3 &p_axis, real_t p_angle) const;
 	Transform3D rotated_local(const Vector3 &p_axis, real_t p_angle) const;
-	void rotate_basis(const Vector3 &p_axis, real_t p_angle) { basis.rotate(p_axis, p_angle); }
 
 	void set_look_at(const Vector3 &p_eye, const Vector3 &p_target, const Vector3 &p_up = Vector3(0, 1, 0),
 			bool p_use_model_front = false);
@@ -41,7 +39,6 @@ struct Transform3D {
 	Transform3D scaled(const Vector3 &p_scale) const;
 	Transform3D scaled_local(const Vector3 &p_scale) const;
 	void scale_basis(const Vector3 &p_scale) { basis.scale(p_scale); }
-	void translate_local(const Vector3 &p_translation) { *this = translated_local(p_translation); }
 	Transform3D translated(const Vector3 &p_translation) const { return Transform3D(basis, origin + p_translation); }
 	Transform3D translated_local(const Vector3 &p_translation) const {
 		return Transform3D(basis, origin + basis.xform(p_translation));

@@ -317,7 +317,6 @@ public:
 
 	bool has_method(const StringName &p_method) const;
 	static bool has_builtin_method(Type p_type, const StringName &p_method);
-	static bool has_member(Type p_type, const StringName &p_member);
 
 	// For the engine's own rooms (core/variant_internal.hpp): the value itself, whose type the caller has checked.
 	template <typename T>

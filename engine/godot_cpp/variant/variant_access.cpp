@@ -145,9 +145,6 @@ bool with_entries(V &p_self, F p_use) {
 
 } // namespace
 
-bool Variant::has_member(Type p_type, const StringName &p_member) {
-	return find_member(p_type, p_member) != nullptr;
-}
 
 Variant Variant::get_named(const StringName &p_name, bool &r_valid) const {
 	if (const Member *member = find_member(type, p_name)) {

@@ -49,7 +49,6 @@ struct Vector3 {
 	Vector3 limit_length(real_t p_len = 1.0) const;
 
 	void zero() { *this = Vector3(); }
-	void snap(const Vector3 &p_step) { *this = snapped(p_step); }
 	Vector3 snapped(const Vector3 &p_step) const {
 		return Vector3(Math::snapped(x, p_step.x), Math::snapped(y, p_step.y), Math::snapped(z, p_step.z));
 	}
@@ -74,7 +73,6 @@ struct Vector3 {
 	Vector3 move_toward(const Vector3 &p_to, real_t p_delta) const;
 
 	Vector2 octahedron_encode() const;
-	static Vector3 octahedron_decode(const Vector2 &p_oct);
 
 	Vector3 cross(const Vector3 &p_with) const {
 		return Vector3(y * p_with.z - z * p_with.y, z * p_with.x - x * p_with.z, x * p_with.y - y * p_with.x);

@@ -203,14 +203,6 @@ Vector2 Vector3::octahedron_encode() const {
 	return o * 0.5f + Vector2(0.5f, 0.5f);
 }
 
-Vector3 Vector3::octahedron_decode(const Vector2 &p_oct) {
-	const Vector2 f = p_oct * 2.0f - Vector2(1, 1);
-	Vector3 n(f.x, f.y, 1.0f - Math::abs(f.x) - Math::abs(f.y));
-	const real_t t = CLAMP(-n.z, 0.0f, 1.0f);
-	n.x += n.x >= 0 ? -t : t;
-	n.y += n.y >= 0 ? -t : t;
-	return n.normalized();
-}
 
 Basis Vector3::outer(const Vector3 &p_with) const {
 	Basis basis;

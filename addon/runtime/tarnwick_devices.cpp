@@ -6,6 +6,8 @@
 #include <godot_cpp/classes/window.hpp>
 #include <script/cpp_script.hpp>
 
+#include <set>
+#include <tuple>
 #include <vector>
 
 using namespace godot;
@@ -23,6 +25,8 @@ struct Devices {
 	uint64_t pressed_frame = UINT64_MAX;
 	uint64_t pressed_step = UINT64_MAX;
 	std::vector<Callable> told;
+	// Each stick that is pushed: its pad, its axis, and whether forward.
+	std::set<std::tuple<int64_t, int64_t, bool>> pushed;
 
 	// Answers null while it waits to join the root.
 	Node *watcher(SceneTree *p_tree) {
@@ -40,14 +44,30 @@ struct Devices {
 		return node->is_inside_tree() ? node : nullptr;
 	}
 
+	// A stick goes on reporting while it is held, but is pressed only as it passes half way.
+	bool is_new_press(const Ref<InputEvent> &p_event) {
+		const InputEventJoypadMotion *motion = Object::cast_to<InputEventJoypadMotion>(p_event.ptr());
+		if (!motion) {
+			return p_event->is_pressed() && !p_event->is_echo();
+		}
+		const bool forward = motion->get_axis_value() > 0;
+		pushed.erase({ motion->get_device(), motion->get_axis(), !forward });
+		if (Math::abs(motion->get_axis_value()) < least_tilt) {
+			pushed.erase({ motion->get_device(), motion->get_axis(), forward });
+			return false;
+		}
+		return pushed.insert({ motion->get_device(), motion->get_axis(), forward }).second;
+	}
+
 	void hear(const Ref<InputEvent> &p_event) {
+		const bool is_press = is_new_press(p_event);
 		// A touch also comes as the mouse that it stands in for.
 		constexpr int64_t emulated = -1;
 		const String kind = p_event->get_device() == emulated ? String() : kind_of(p_event);
 		if (kind.is_empty()) {
 			return;
 		}
-		if (p_event->is_pressed() && !p_event->is_echo()) {
+		if (is_press) {
 			pressed_frame = Engine::get_singleton()->get_process_frames();
 			pressed_step = Engine::get_singleton()->get_physics_frames() + 1;
 		}

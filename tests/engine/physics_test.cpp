@@ -1,4 +1,5 @@
 #include "support/callables.hpp"
+#include "support/designs.hpp"
 #include "support/reports.hpp"
 #include "support/test.hpp"
 
@@ -995,4 +996,13 @@ TEST("the pointer finds bodies and areas that may be picked") {
 	area->set("input_pickable", false);
 	CHECK_EQ(point_at(2.1, -2), String("StaticBody2D mouse_entered, StaticBody2D input_event, Area2D mouse_exited"));
 	CHECK_EQ(point_at(5, -5), String("StaticBody2D mouse_exited"));
+}
+
+TEST("Physics goes on when many areas are nowhere") {
+	Node *world = test::in_tree(test::node("Node", "World"));
+	for (int i = 0; i < 100; i++) {
+		test::in_tree(test::node("Area3D", "Lost", { { "position", Vector3(i % 2 ? INFINITY : NAN, i, 0) } }), world);
+	}
+	test::play(2);
+	memdelete(world);
 }

@@ -1,6 +1,7 @@
 // What the library shows to scripts, the editor and saved designs. Whoever drops or renames something there breaks
 // games that exist, so catalogue.txt lists the core classes with all that is bound to them, and kinds.txt the kinds.
 
+#include "compiled_helpers.hpp"
 #include "support/designs.hpp"
 #include "support/reports.hpp"
 #include "support/test.hpp"
@@ -130,21 +131,15 @@ struct KnownKind {
 	String settings;
 };
 
-// Those of kinds.txt that the library has.
 std::vector<KnownKind> known_kinds() {
 	std::vector<KnownKind> kinds;
-	bool is_there = false;
 	for (const String &line :
 			FileAccess::get_file_as_string(TARNWICK_SOURCE "/tests/kind/kinds.txt").split("\n", false)) {
-		if (!line.begins_with("\t")) {
-			const PackedStringArray words = line.split(" ");
-			is_there = ClassDBSingleton::get_singleton()->class_exists(words[0]);
-			if (is_there) {
-				kinds.push_back(
-						{ words[0], "res://addons/tarnwick/" + words[1], words.size() > 2 ? words[2] : "", "" });
-			}
-		} else if (is_there) {
+		if (line.begins_with("\t")) {
 			kinds.back().settings = line.strip_edges();
+		} else if (!line.begins_with("#")) {
+			const PackedStringArray words = line.split(" ");
+			kinds.push_back({ words[0], "res://addons/tarnwick/" + words[1], words.size() > 2 ? words[2] : "", "" });
 		}
 	}
 	return kinds;
@@ -206,11 +201,13 @@ TEST("Classes are made known as what they are, and kinds in their order") {
 	const PackedStringArray bases = { "TWFastLane", "TWMachineCore", "TWMachineBase", "TWTerrainWork" };
 	const PackedStringArray inner = { "TWDebugDrawings2D", "TWDebugDrawings3D", "TWRunWhenUnfocusedWatcher" };
 	PackedStringArray kinds;
+	int all = 0;
 	for (const ClassRecord *record : ClassDB::get_classes()) {
 		if (record->api != ClassDB::API_EXTENSION) {
 			continue;
 		}
 		const String name = record->name;
+		all++;
 		CHECK(record->create && !record->is_runtime);
 		CHECK_EQ(name + (record->is_virtual ? " is virtual" : ""), name + (bases.has(name) ? " is virtual" : ""));
 		CHECK_EQ(name + (record->exposed ? "" : " is internal"), name + (inner.has(name) ? " is internal" : ""));
@@ -224,13 +221,18 @@ TEST("Classes are made known as what they are, and kinds in their order") {
 	for (const KnownKind &kind : known_kinds()) {
 		wanted.push_back(kind.name);
 	}
-	CHECK(wanted.has("TWWaitAction"));
 	CHECK_EQ(kinds, wanted);
+	CHECK_EQ(kinds.size(), 294);
+	// The core classes and the inner ones.
+	CHECK_EQ(all - kinds.size(), 14 + inner.size());
 }
 
 TEST("Each kind has the settings that designs name, with their help, their side and their values in 2D") {
 	const_cast<Session::Options &>(Session::get_options()).editor_hint = true;
+	int with_any_type = 0;
 	for (const KnownKind &kind : known_kinds()) {
+		with_any_type += kind.settings.contains(":any");
+		CHECK_EQ(kind.name + (String(ask("doc_of", kind.name, "")).is_empty() ? " has no help" : ""), kind.name);
 		const Array properties = ClassDBSingleton::get_singleton()->class_get_property_list(kind.name, true);
 		PackedStringArray settings;
 		for (int64_t i = 0; i < properties.size(); i++) {
@@ -242,6 +244,8 @@ TEST("Each kind has the settings that designs name, with their help, their side 
 		}
 		CHECK_EQ(kind.name + ": " + String(" ").join(settings), kind.name + ": " + kind.settings);
 	}
+	CHECK_EQ(with_any_type, 49);
+	CHECK_EQ(Dictionary(ask("starts_in_2d")).size(), 89);
 }
 
 TEST("Each kind is found by its front script and by its key") {
@@ -311,5 +315,15 @@ TEST("Each kind can be asked anything without a machine, and no marker is left i
 			made->call(kind.key.is_empty() ? "check" : "enter", Variant(), 0);
 			CHECK_EQ(made->get(settings[i]), typed_in);
 		}
+	}
+}
+
+TEST("Each compiled helper is found by its name") {
+	test::Reports reports;
+	const PackedStringArray helpers = test::compiled_helpers();
+	CHECK_EQ(helpers.size(), 63);
+	for (const String &name : helpers) {
+		ClassDBSingleton::get_singleton()->class_call_static("TWMachineBase", "native_helper", name, Array());
+		CHECK_EQ(name + (reports.take().contains("no compiled helper") ? " is missing" : ""), name);
 	}
 }

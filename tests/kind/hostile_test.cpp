@@ -3,13 +3,16 @@
 //     TARNWICK_SOAK_SEED=7000 TARNWICK_SOAK_SECONDS=600 TARNWICK_KINDS=Jump,Dash ./test hostile
 // A failure ends with the design that was being played. The same seed plays a kind the same designs.
 
+#include "compiled_helpers.hpp"
 #include "support/callables.hpp"
 #include "support/designs.hpp"
 #include "support/long_run.hpp"
 #include "support/reports.hpp"
 #include "support/test.hpp"
 
+#include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/packed_scene.hpp>
+#include <script/cpp_script.hpp>
 
 #include <csignal>
 #include <filesystem>
@@ -23,8 +26,7 @@ using namespace godot;
 
 namespace {
 
-constexpr int designs_for_a_kind = 24;
-constexpr int seconds_for_a_design = 20;
+constexpr int seconds_for_a_round = 20;
 
 // Those that kinds work on most. Any other node class has its turn less often.
 const char *const usual_classes[] = { "Node", "Node2D", "Node3D", "Control", "CharacterBody2D", "CharacterBody3D",
@@ -85,10 +87,8 @@ public:
 	Ordeal(const String &p_kind, uint64_t p_seed) : kind(p_kind), seed(p_seed), random(p_seed + p_kind.hash()) {}
 
 	void play_a_design() {
-		const itimerval allowed = { {}, { seconds_for_a_design, 0 } };
-		setitimer(ITIMER_VIRTUAL, &allowed, nullptr);
 		test::Reports reports;
-		playing = vformat("\n%s, seed %d, design %d:\n", kind, int64_t(seed), ++designs).utf8().get_data();
+		begin_round();
 
 		const String target_class = class_of_node();
 		build_stage(target_class);
@@ -111,11 +111,43 @@ public:
 		clear_stage();
 	}
 
+	// As a script may call them: each with what its arguments are declared as, or with nothing in an object's place.
+	void call_its_methods() {
+		test::Reports reports;
+		begin_calls();
+		const Ref<Resource> made = hostile_kind();
+		for (const Dictionary method : ClassDBSingleton::get_singleton()->class_get_method_list(kind, true)) {
+			const String name = method["name"];
+			if (ClassDBSingleton::get_singleton()->class_get_property_getter(kind, name.substr(4)) != StringName()) {
+				continue;
+			}
+			Array arguments;
+			for (const Dictionary argument : Array(method["args"])) {
+				arguments.push_back(argument_like(argument));
+			}
+			note(vformat("%s%s", name, arguments));
+			made->callv(name, arguments);
+		}
+		clear_stage();
+	}
+
+	void call_it_as_a_helper() {
+		test::Reports reports;
+		begin_calls();
+		Array arguments;
+		for (int count = 0; count <= 6; count++) {
+			note(Variant(arguments).stringify());
+			ClassDBSingleton::get_singleton()->class_call_static("TWMachineBase", "native_helper", kind, arguments);
+			arguments.push_back(one_in(4) ? Variant(found(machine)) : anything());
+		}
+		clear_stage();
+	}
+
 private:
 	const String kind;
 	const uint64_t seed;
 	std::mt19937_64 random;
-	int designs = 0;
+	int rounds = 0;
 	PackedStringArray welcome_classes;
 	uint64_t stage = 0;
 	uint64_t target = 0;
@@ -131,6 +163,34 @@ private:
 	String any_of(const PackedStringArray &p_choices) { return p_choices[random() % p_choices.size()]; }
 	static Node *found(uint64_t p_id) { return Object::cast_to<Node>(ObjectDB::get_instance(p_id)); }
 	static void note(const String &p_what) { playing += vformat("  %s\n", p_what).utf8().get_data(); }
+
+	void begin_round() {
+		const itimerval allowed = { {}, { seconds_for_a_round, 0 } };
+		setitimer(ITIMER_VIRTUAL, &allowed, nullptr);
+		playing = vformat("\n%s, seed %d, round %d:\n", kind, int64_t(seed), ++rounds).utf8().get_data();
+	}
+
+	void begin_calls() {
+		begin_round();
+		build_stage(class_of_node());
+		add_machine(test::design(Array::make(test::state("Only"))), "Machine");
+		test::in_tree(found(stage));
+	}
+
+	Variant argument_like(const Dictionary &p_argument) {
+		const Variant::Type type = Variant::Type(int(p_argument["type"]));
+		if (type != Variant::OBJECT) {
+			return type == Variant::NIL ? anything() : hostile(type);
+		}
+		const bool is_machine = String(p_argument["class_name"]) == "TWMachine";
+		return one_in(4) ? Variant() : is_machine ? Variant(found(machine)) : hostile(type);
+	}
+
+	// One of the add-on's classes, as it starts. Null when the add-on isn't there.
+	static Variant scripted(const StringName &p_class) {
+		const Ref<Script> script = Scripts::find_global(p_class);
+		return script.is_valid() ? script->call("new") : Variant();
+	}
 
 	String class_of_node() {
 		if (!welcome_classes.is_empty() && !one_in(3)) {
@@ -156,6 +216,12 @@ private:
 		Node *owner = test::in_tree(new_node(p_target_class, "Owner"), root);
 		test::in_tree(new_node(class_of_node(), "Part"), owner);
 		other = test::in_tree(new_node(one_in(2) ? p_target_class : class_of_node(), "Other"), root)->get_instance_id();
+		for (const char *gear : { "TWInventory", "TWHurtBox", "TWPerception", "TWDataNode" }) {
+			if (Node *node = one_in(3) ? Object::cast_to<Node>(scripted(gear)) : nullptr) {
+				note(vformat("Owner has a %s", gear));
+				test::in_tree(node, owner);
+			}
+		}
 		if (one_in(2)) {
 			test::in_tree(new_node(owner->is_class("Node3D") ? "Camera3D" : "Camera2D", "Camera"), root);
 		}
@@ -236,7 +302,7 @@ private:
 			return scene;
 		}
 		if (!ClassDBSingleton::get_singleton()->class_exists(p_class)) {
-			return test::resource("Resource");
+			return one_in(4) ? Variant(test::resource("Resource")) : scripted(p_class);
 		}
 		PackedStringArray classes = classes_below(p_class, p_class.begins_with("TW"));
 		if (ClassDBSingleton::get_singleton()->can_instantiate(p_class)) {
@@ -381,33 +447,45 @@ private:
 
 bool is_asked_for(const String &p_kind) {
 	const char *asked = getenv("TARNWICK_KINDS");
-	for (const String &part : String(asked ? asked : "TW").split(",")) {
+	for (const String &part : String(asked ? asked : "").split(",", false)) {
 		if (p_kind.contains(part)) {
 			return true;
 		}
 	}
-	return false;
+	return !asked;
+}
+
+PackedStringArray all_kinds() {
+	PackedStringArray kinds = classes_below("TWMachineAction", true);
+	kinds.append_array(classes_below("TWMachineCondition", true));
+	CHECK(kinds.has("TWWaitAction") && kinds.has("TWChanceCondition"));
+	return kinds;
+}
+
+void try_each(const PackedStringArray &p_names, void (Ordeal::*p_round)(), int p_rounds) {
+	REQUIRE(move_into_scratch_folder());
+	watch_for_the_end();
+	const test::LongRun run;
+	for (uint64_t seed = run.first_seed; seed == run.first_seed || run.goes_on(); seed++) {
+		for (const String &name : p_names) {
+			Ordeal ordeal(name, seed);
+			for (int round = 0; round < p_rounds && is_asked_for(name); round++) {
+				(ordeal.*p_round)();
+			}
+		}
+	}
+	playing.clear();
 }
 
 // The kinds are dealt out to several tests, which run side by side.
 void play_share(int p_share) {
 	constexpr int shares = 6;
-	REQUIRE(move_into_scratch_folder());
-	watch_for_the_end();
-	PackedStringArray kinds = classes_below("TWMachineAction", true);
-	kinds.append_array(classes_below("TWMachineCondition", true));
-	CHECK(kinds.has("TWWaitAction") && kinds.has("TWChanceCondition"));
-
-	const test::LongRun run;
-	for (uint64_t seed = run.first_seed; seed == run.first_seed || run.goes_on(); seed++) {
-		for (int64_t i = p_share; i < kinds.size(); i += shares) {
-			Ordeal ordeal(kinds[i], seed);
-			for (int design = 0; design < designs_for_a_kind && is_asked_for(kinds[i]); design++) {
-				ordeal.play_a_design();
-			}
-		}
+	const PackedStringArray kinds = all_kinds();
+	PackedStringArray own;
+	for (int64_t i = p_share; i < kinds.size(); i += shares) {
+		own.push_back(kinds[i]);
 	}
-	playing.clear();
+	try_each(own, &Ordeal::play_a_design, 16);
 }
 
 } // namespace
@@ -429,4 +507,22 @@ TEST("No design makes a kind crash or hang, 5") {
 }
 TEST("No design makes a kind crash or hang, 6") {
 	play_share(5);
+}
+
+TEST("No kind crashes or hangs in a game that lacks the add-on's scripts") {
+	const String named = FileAccess::get_file_as_string(TARNWICK_SOURCE "/src/base/addon_scripts.cpp");
+	for (const String &text : named.split("\"")) {
+		if (text.begins_with("res://")) {
+			Scripts::remove(text);
+		}
+	}
+	try_each(all_kinds(), &Ordeal::play_a_design, 3);
+}
+
+TEST("No script makes a kind's own methods crash or hang") {
+	try_each(all_kinds(), &Ordeal::call_its_methods, 3);
+}
+
+TEST("No script makes a compiled helper crash or hang") {
+	try_each(test::compiled_helpers(), &Ordeal::call_it_as_a_helper, 12);
 }

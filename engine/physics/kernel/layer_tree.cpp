@@ -1,9 +1,17 @@
 #include <physics/kernel/layer_tree.hpp>
 
+#include <cmath>
+
 namespace godot::physics {
 
 // Boxes in the tree are this much too large, so that a small move needn't touch it.
 static constexpr double ROOM = 0.05;
+
+// The tree corrupts itself over a box whose size is no number.
+static btVector3 within_reach(const btVector3 &p_corner) {
+	const auto part = [](double p_part) { return std::fmin(std::fmax(p_part, -1e18), 1e18); };
+	return btVector3(part(p_corner.x()), part(p_corner.y()), part(p_corner.z()));
+}
 
 void LayerTree::settle() {
 	if (stale.empty()) {
@@ -13,7 +21,7 @@ void LayerTree::settle() {
 	for (Collider *collider : stale) {
 		collider->place_in_stale = -1;
 		collider->refresh();
-		btDbvtVolume box = btDbvtVolume::FromMM(collider->bounds_from, collider->bounds_to);
+		btDbvtVolume box = btDbvtVolume::FromMM(within_reach(collider->bounds_from), within_reach(collider->bounds_to));
 		if (collider->leaf) {
 			tree.update(collider->leaf, box, ROOM);
 		} else {

@@ -98,7 +98,12 @@ static void start(Work<TWCameraZoomAction> &work) {
 static void go_on(Work<TWCameraZoomAction> &work, double delta) {
 	Node *camera = camera_meant(work);
 	if (work->fits_the_window()) {
-		return fit_the_window(*work, camera);
+		fit_the_window(*work, camera);
+		// A height that is read from a variable may have cut a timed zoom short.
+		if (!work.machine->is_finished(work.index)) {
+			work.finish();
+		}
+		return;
 	}
 	Dictionary &memory = work.memory();
 	const Variant goal = memory.get(TW_NAME("goal"), Variant());

@@ -52,36 +52,6 @@ String TWFadeScreenAction::summary_default() const {
 // All fades share one overlay under the root, which outlives states, machines and scenes. Whatever a fade needs later
 // therefore belongs to the overlay: its tween ("fading"), and what finishes the slot that waits for it ("when_done").
 
-static CanvasLayer *new_overlay() {
-	CanvasLayer *overlay = memnew(CanvasLayer);
-	overlay->set_name("TarnwickScreenFade");
-	overlay->set_layer(128);
-	overlay->set_process_mode(Node::PROCESS_MODE_ALWAYS);
-	ColorRect *cover = memnew(ColorRect);
-	cover->set_anchors_preset(Control::PRESET_FULL_RECT);
-	cover->set_mouse_filter(Control::MOUSE_FILTER_IGNORE);
-	cover->set_color(Color(0, 0, 0, 0));
-	overlay->add_child(cover);
-	return overlay;
-}
-
-static CanvasLayer *overlay_of(const SceneTree *tree) {
-	// The root takes it in at the end of the frame. Until then it is only known by this.
-	static uint64_t made_last = 0;
-
-	Window *root = tree->get_root();
-	if (CanvasLayer *standing = Object::cast_to<CanvasLayer>(root->get_node_or_null("TarnwickScreenFade"))) {
-		return standing;
-	}
-	CanvasLayer *overlay = Object::cast_to<CanvasLayer>(ObjectDB::get_instance(made_last));
-	if (!overlay || overlay->is_inside_tree() || overlay->is_queued_for_deletion()) {
-		overlay = new_overlay();
-		made_last = overlay->get_instance_id();
-		add_child_later(root, overlay, [](CanvasLayer *) {});
-	}
-	return overlay;
-}
-
 static ColorRect *cover_of(const CanvasLayer *overlay) {
 	return overlay->get_child_count() > 0 ? Object::cast_to<ColorRect>(overlay->get_child(0)) : nullptr;
 }
@@ -106,6 +76,46 @@ static void tell(const Callable &waiting) {
 	if (waiting.is_valid()) {
 		waiting.call();
 	}
+}
+
+// Its fade never arrives once it is freed. The root is busy just then, so whoever waits is told afterwards; at the end
+// of the game nobody is.
+static void leave(CanvasLayer *overlay, const LateArguments &) {
+	const Callable waiting = overlay->is_queued_for_deletion() ? release(overlay) : Callable();
+	if (waiting.is_valid()) {
+		waiting.call_deferred();
+	}
+}
+
+static CanvasLayer *new_overlay() {
+	CanvasLayer *overlay = memnew(CanvasLayer);
+	overlay->set_name("TarnwickScreenFade");
+	overlay->set_layer(128);
+	overlay->set_process_mode(Node::PROCESS_MODE_ALWAYS);
+	ColorRect *cover = memnew(ColorRect);
+	cover->set_anchors_preset(Control::PRESET_FULL_RECT);
+	cover->set_mouse_filter(Control::MOUSE_FILTER_IGNORE);
+	cover->set_color(Color(0, 0, 0, 0));
+	overlay->add_child(cover);
+	overlay->connect(TW_NAME("tree_exiting"), late_call(overlay, "Fade Screen: leave", &leave));
+	return overlay;
+}
+
+static CanvasLayer *overlay_of(const SceneTree *tree) {
+	// The root takes it in at the end of the frame. Until then it is only known by this.
+	static uint64_t made_last = 0;
+
+	Window *root = tree->get_root();
+	if (CanvasLayer *standing = Object::cast_to<CanvasLayer>(root->get_node_or_null("TarnwickScreenFade"))) {
+		return standing;
+	}
+	CanvasLayer *overlay = Object::cast_to<CanvasLayer>(ObjectDB::get_instance(made_last));
+	if (!overlay || overlay->is_inside_tree() || overlay->is_queued_for_deletion()) {
+		overlay = new_overlay();
+		made_last = overlay->get_instance_id();
+		add_child_later(root, overlay, [](CanvasLayer *) {});
+	}
+	return overlay;
 }
 
 static void settle(CanvasLayer *overlay, const Color &colour) {

@@ -17,10 +17,11 @@ bool converts_in_3d(const Work<T> &work) {
 }
 
 // The kind's _warn_store() is told of a variable that can't take the value. False once the state is left.
-template <typename T>
-bool store_in_kind(const Work<T> &work, const StringName &variable, const Variant &value) {
+template <typename T, typename Value>
+bool store_in_kind(const Work<T> &work, const StringName &variable, const Value &value) {
 	if (!work.store_fitted(variable, value)) {
-		TW_WARN(work, _warn_store, variable, work.variable(variable), value);
+		// Only its kind is told, and one that is the same in every frame is worded once.
+		TW_WARN(work, _warn_store, variable, work.variable(variable), Value());
 	}
 	return work.still_here();
 }

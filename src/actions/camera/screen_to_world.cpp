@@ -90,16 +90,17 @@ static void convert(Work<TWScreenToWorldAction> &work) {
 	if (!viewport) {
 		return;
 	}
-	Variant place;
 	if (!converts_in_3d(work)) {
-		place = viewport->get_canvas_transform().affine_inverse().xform(work->screen_point);
-	} else if (const Camera3D *camera = viewport->get_camera_3d()) {
-		place = place_in_3d(*work, *camera);
+		store_in_kind(
+				work, work->store_in, viewport->get_canvas_transform().affine_inverse().xform(work->screen_point));
+		return;
 	}
+	const Camera3D *camera = viewport->get_camera_3d();
+	const Variant place = camera ? place_in_3d(*work, *camera) : Variant();
 	if (holds_nothing(place)) {
 		return TW_WARN(work, _warn_screen_to_world, NO_PLACE);
 	}
-	store_in_kind(work, work->store_in, place);
+	store_in_kind(work, work->store_in, Vector3(place));
 }
 
 TW_DESCRIBE(TWScreenToWorldAction) {

@@ -70,12 +70,11 @@ static void start(Work<TWEaseAlongCurveAction> &work) {
 
 static void go_on(Work<TWEaseAlongCurveAction> &work, double delta) {
 	Journey journey(work.memory());
-	if (!journey.has_begun() || !(work->seconds > 0)) {
-		return work.finish();
+	const std::optional<double> along = work->seconds > 0 ? journey.advance(delta, work->seconds) : std::nullopt;
+	if (along) {
+		write_value(work, journey, *along);
 	}
-	const double along = journey.advance(delta, work->seconds);
-	write_value(work, journey, along);
-	if (along >= 1) {
+	if (!along || *along >= 1) {
 		work.finish();
 	}
 }

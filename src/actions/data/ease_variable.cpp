@@ -76,13 +76,13 @@ static void start(Work<TWEaseVariableAction> &work) {
 }
 
 static void go_on(Work<TWEaseVariableAction> &work, double delta) {
-	if (is_empty(work->variable_name) || !(work->seconds > 0)) {
-		return work.finish();
-	}
 	Journey journey(work.memory());
-	const double along = journey.advance(delta, work->seconds);
-	work.store(work->variable_name, journey.value_at(along < 1 ? shaped(along, work->curve, work->easing) : 1));
-	if (along >= 1) {
+	const bool moves = !is_empty(work->variable_name) && work->seconds > 0;
+	const std::optional<double> along = moves ? journey.advance(delta, work->seconds) : std::nullopt;
+	if (along) {
+		work.store(work->variable_name, journey.value_at(*along < 1 ? shaped(*along, work->curve, work->easing) : 1));
+	}
+	if (!along || *along >= 1) {
 		work.finish();
 	}
 }

@@ -3,6 +3,7 @@
 #include "pattern.hpp"
 
 #include "base/addon_scripts.hpp"
+#include "base/lasting.hpp"
 #include "base/name.hpp"
 #include "base/values.hpp"
 #include "machine/native_action.hpp"
@@ -91,31 +92,17 @@ static Ref<Expression> parsed(const String &plain, const PackedStringArray &inpu
 }
 
 // The one object whose methods and properties a formula may name.
-static class FormulaHelpers : CacheBase {
-public:
-	Object *get() {
-		if (!made) {
-			made = memnew(Variant);
-		}
-		Object *helpers = object_in(*made);
-		return helpers ? helpers : object_in(*made = addon::calculate_helpers.call(TW_NAME("new")));
-	}
-
-private:
-	Variant *made = nullptr;
-
-	void release() override {
-		if (made) {
-			memdelete(std::exchange(made, nullptr));
-		}
-	}
-} formula_helpers;
+static Object *formula_helpers() {
+	static Lasting<Variant> made;
+	Object *helpers = object_in(made.get());
+	return helpers ? helpers : object_in(made.get() = addon::calculate_helpers.call(TW_NAME("new")));
+}
 
 bool Formula::Reading::run(Array values, double delta, Variant &r_answer) const {
 	if (takes_delta) {
 		values.push_back(delta);
 	}
-	r_answer = expression->execute(values, formula_helpers.get(), false);
+	r_answer = expression->execute(values, formula_helpers(), false);
 	if (expression->has_execute_failed()) {
 		r_answer = expression->get_error_text();
 		return false;
@@ -211,7 +198,7 @@ static const NativeHelperEntry helper_entries[] = {
 	{ "calculate_error_in", calculate_error_in_helper },
 	{ "calculate_expression", calculate_expression_helper },
 	{ "calculate_says_delta", calculate_says_delta_helper },
-	{ "calculate_helpers", [](const Array &) { return Variant(formula_helpers.get()); } },
+	{ "calculate_helpers", [](const Array &) { return Variant(formula_helpers()); } },
 };
 
 } // namespace godot

@@ -32,12 +32,11 @@ void Journey::begin(const Variant &p_start, const Variant &p_goal) {
 	memory[TW_NAME("time")] = 0.0;
 }
 
-bool Journey::has_begun() const {
-	return memory.has(TW_NAME("from"));
-}
-
-double Journey::advance(double p_delta, double p_seconds) {
+std::optional<double> Journey::advance(double p_delta, double p_seconds) {
 	Variant &time = memory[TW_NAME("time")];
+	if (time.get_type() == Variant::NIL) {
+		return std::nullopt;
+	}
 	const double passed = double(time) + p_delta;
 	time = passed;
 	return CLAMP(passed / p_seconds, 0.0, 1.0);

@@ -3,6 +3,8 @@
 #include <godot_cpp/variant/dictionary.hpp>
 #include <godot_cpp/variant/variant.hpp>
 
+#include <optional>
+
 namespace godot {
 
 // A value on its way from where it started to a goal, as a slot's memory keeps it. It is a number, a place or a colour,
@@ -12,9 +14,8 @@ public:
 	explicit Journey(Dictionary &p_memory) : memory(p_memory) {}
 
 	void begin(const Variant &p_start, const Variant &p_goal);
-	bool has_begun() const;
-	// How much of its time has passed afterwards, from 0 to 1.
-	double advance(double p_delta, double p_seconds);
+	// How much of its time has passed afterwards, from 0 to 1. Nothing for one that wasn't begun.
+	std::optional<double> advance(double p_delta, double p_seconds);
 	// Exactly the start at 0 and the goal at 1, and past them beyond.
 	Variant value_at(double p_share) const;
 

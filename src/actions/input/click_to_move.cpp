@@ -106,6 +106,16 @@ static bool is_steered_by_another(const Walk &work, const Dictionary &memory) {
 			as_vector3(way).length() > least_push && way != memory.get(TW_NAME("wrote"), Variant());
 }
 
+// A visit that ended in mid-walk has left its way in the variable, where it looks like a key that is held. A click
+// takes it over; a key that really is held has it back in the next frame.
+static void take_over_way_found(const Walk &work, Dictionary &memory) {
+	const Variant way = work.variable(work->store_in);
+	if (is_vector(way) && way == memory.get(TW_NAME("found"), Variant())) {
+		memory[TW_NAME("wrote")] = way;
+	}
+	memory.erase(TW_NAME("found"));
+}
+
 // How it gets there. In 3D up and down don't count.
 
 static Vector2 over_ground(const Vector2 &way) {
@@ -166,11 +176,12 @@ static std::optional<VectorOf<Body>> aim_on_the_way(const Body &body, const Vect
 	// A body covers several pixels in a frame, and would swing about a corner that it had to hit more closely.
 	constexpr double least_pixels = 8;
 	const double radius = is_flat<Body> ? MAX(stop_within, least_pixels) : stop_within;
-	int64_t next = CLAMP(int64_t(memory[TW_NAME("next")]), int64_t(1), last);
+	Variant &corner = memory[TW_NAME("next")];
+	int64_t next = CLAMP(int64_t(corner), int64_t(1), last);
 	while (next < last && walk_between(here, path[next]) <= radius) {
 		next++;
 	}
-	memory[TW_NAME("next")] = next;
+	corner = next;
 	if (next == last && walk_between(here, path[last]) <= radius && walk_between(path[last], goal) > stop_within) {
 		return std::nullopt;
 	}
@@ -214,8 +225,9 @@ static void arrive(const Walk &work, Dictionary &memory, const Variant &no_way, 
 template <typename Body>
 static void walk_on(const Walk &work, Dictionary &memory, const Body &body) {
 	using Vector = VectorOf<Body>;
-	const Node *target = as_node(memory.get(TW_NAME("target"), Variant()));
-	if (!target || !target->is_inside_tree()) {
+	const Variant clicked = memory.get(TW_NAME("target"), Variant());
+	const Node *target = as_node(clicked);
+	if (clicked.get_type() != Variant::NIL && (!target || !target->is_inside_tree())) {
 		target = nullptr;
 		memory.erase(TW_NAME("target"));
 	}
@@ -248,15 +260,22 @@ static void steer(Walk &work, bool is_entering) {
 		return;
 	}
 	Dictionary &memory = work.memory();
+	const bool is_held = input_held(work->button);
+	const bool is_clicked = ((is_entering && is_held) || input_just_pressed(work.machine, work->button)) &&
+			!TWClickToMoveAction::_over_the_screen(work.machine);
+	if (is_entering) {
+		memory[TW_NAME("found")] = work.variable(work->store_in);
+	}
+	if (is_clicked) {
+		take_over_way_found(work, memory);
+	}
 	if (is_steered_by_another(work, memory)) {
 		memory.erase(TW_NAME("goal"));
 		memory.erase(TW_NAME("target"));
 		memory.erase(TW_NAME("wrote"));
 		return;
 	}
-	const bool is_held = input_held(work->button);
-	const bool is_clicked = (is_entering && is_held) || input_just_pressed(work.machine, work->button);
-	if (is_clicked && !TWClickToMoveAction::_over_the_screen(work.machine)) {
+	if (is_clicked) {
 		if (!take_click(work, memory, body)) {
 			return;
 		}

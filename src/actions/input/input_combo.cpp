@@ -64,8 +64,10 @@ static void go_on(Work<TWInputComboAction> &work, double delta) {
 		return;
 	}
 	Dictionary &memory = work.memory();
-	int64_t step = memory[TW_NAME("step")];
-	double since = double(memory[TW_NAME("since")]) + delta;
+	Variant &kept_step = memory[TW_NAME("step")];
+	Variant &kept_since = memory[TW_NAME("since")];
+	int64_t step = kept_step;
+	double since = double(kept_since) + delta;
 	if (since > work->within_seconds || step >= length) {
 		step = 0;
 	}
@@ -76,8 +78,8 @@ static void go_on(Work<TWInputComboAction> &work, double delta) {
 															  : 0;
 		since = 0;
 	}
-	memory[TW_NAME("step")] = step % length;
-	memory[TW_NAME("since")] = since;
+	kept_step = step % length;
+	kept_since = since;
 	if (step == length) {
 		work.send(work->event_name);
 	}

@@ -41,10 +41,12 @@ static Variant view_of(const Node *node) {
 	return camera ? Variant(camera->get_fov()) : Variant();
 }
 
+// A mirrored 2D camera has a zoom below 0.
 static double zoom_between(const Variant &first, const Variant &view) {
 	constexpr double least = 0.0001;
-	return view.get_type() == Variant::VECTOR2 ? Vector2(view).x / MAX(double(Vector2(first).x), least)
-											   : double(first) / MAX(double(view), least);
+	return view.get_type() == Variant::VECTOR2
+			? Math::abs(Vector2(view).x) / MAX(Math::abs(double(Vector2(first).x)), least)
+			: double(first) / MAX(double(view), least);
 }
 
 static void zoom_camera(Node *node, const Variant &first, double zoom) {
@@ -127,7 +129,8 @@ static void go_on(Work<TWPinchAction> &work, double) {
 		return;
 	}
 	Dictionary &memory = work.memory();
-	const double before = memory.get(TW_NAME("zoom"), 1.0);
+	Variant &kept = memory[TW_NAME("zoom")];
+	const double before = is_number(kept) ? double(kept) : 1.0;
 	double zoom = before * spread_since(tree, memory);
 	if (work->wheel_step > 0 && !Math::is_equal_approx(work->wheel_step, 1.0)) {
 		zoom *= Math::pow(work->wheel_step, wheel_turned(tree));
@@ -138,7 +141,7 @@ static void go_on(Work<TWPinchAction> &work, double) {
 	if (zoom <= 0 || !Math::is_finite(zoom)) {
 		return;
 	}
-	memory[TW_NAME("zoom")] = zoom;
+	kept = zoom;
 	if (!Math::is_equal_approx(zoom, before) && work.store(work->store_zoom_in, zoom) && work->zoom_the_camera) {
 		zoom_camera(work.node(work->camera_path), memory[TW_NAME("start")], zoom);
 	}

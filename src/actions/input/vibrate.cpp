@@ -67,8 +67,6 @@ static void vibrate(Work<TWVibrateAction> &work) {
 }
 
 TW_DESCRIBE(TWVibrateAction) {
-	const auto buzzes = [](const TWVibrateAction &vibration) { return vibration.change != STOP; };
-
 	kind.category("input");
 	kind.help(
 			"Make a gamepad buzz, for a hit taken, an explosion close by, or an engine running. On a phone or tablet with no gamepad, the device itself buzzes. Or stop a buzz that is still going.");
@@ -80,13 +78,14 @@ TW_DESCRIBE(TWVibrateAction) {
 			.help("Which gamepad. 0 is the one the player used last, 1 the first connected, 2 the second, and so on.");
 	TW_SETTING(gentle)
 			.range("0.0,1.0,0.01")
-			.shown_when(buzzes)
+			.hidden_for<&self_type::change, STOP>()
 			.help("How hard the gentle, fast buzz is, from 0 to 1. Good for small things, such as a footstep or a tick.");
 	TW_SETTING(heavy)
 			.range("0.0,1.0,0.01")
-			.shown_when(buzzes)
+			.hidden_for<&self_type::change, STOP>()
 			.help("How hard the heavy, slow rumble is, from 0 to 1. Good for big things, such as an explosion or a crash.");
-	TW_SETTING(seconds).seconds().shown_when(buzzes).help("How long it buzzes, in seconds. 0 does not buzz.");
+	TW_SETTING(seconds).seconds().hidden_for<&self_type::change, STOP>().help(
+			"How long it buzzes, in seconds. 0 does not buzz.");
 
 	TW_WARNING(_warn_vibrate, "plugged");
 }

@@ -25,7 +25,7 @@ Array godot::children_without_machines(const Node *node) {
 	Array children;
 	for (int32_t i = 0, count = node->get_child_count(); i < count; i++) {
 		Node *child = node->get_child(i);
-		if (!Object::cast_to<TWMachineBase>(child)) {
+		if (!is_machine(child)) {
 			children.push_back(child);
 		}
 	}

@@ -6,6 +6,10 @@
 
 namespace godot {
 
+inline bool is_machine(const Node *node) {
+	return Object::cast_to<TWMachineBase>(node);
+}
+
 // The node and all that are under it, parents first.
 Array whole_branch(Node *node);
 // Machines are no part of what a game maker lays out under a node.

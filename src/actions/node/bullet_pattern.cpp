@@ -3,6 +3,7 @@
 
 #include "kind/kind.hpp"
 #include "toolbox/motion/facing.hpp"
+#include "toolbox/motion/heading.hpp"
 
 #include <godot_cpp/classes/audio_stream.hpp>
 #include <godot_cpp/classes/packed_scene.hpp>
@@ -146,12 +147,8 @@ static double angle_faced_by(const Node *node) {
 		const Vector3 forward = -solid->get_global_basis().get_column(2);
 		return Math::atan2(double(forward.z), double(forward.x));
 	}
-	const Transform2D own = Object::cast_to<Node2D>(node)->get_transform();
-	const CanvasItem *parent = Object::cast_to<CanvasItem>(node->get_parent());
-	const Vector2 axis = parent ? parent->get_global_transform().basis_xform(own[0]) : own[0];
 	// A mirrored node hasn't turned round: its mark says which way it faces.
-	const double unmirrored = axis.angle() - (own.determinant() < 0 ? Math::PI : 0);
-	return UtilityFunctions::wrapf(unmirrored, -Math::PI, Math::PI) + (faces_left(node) ? Math::PI : 0);
+	return heading_2d(*Object::cast_to<Node2D>(node)) + (faces_left(node) ? Math::PI : 0);
 }
 
 static double aimed_angle(const Work<Pattern> &work, const Node *from, const Node *target) {

@@ -2,6 +2,7 @@
 #include "calls.hpp"
 
 #include "kind/kind.hpp"
+#include "toolbox/nodes/find_node.hpp"
 
 namespace godot {
 
@@ -72,8 +73,9 @@ static void call_method(Work<TWCallMethodAction> &work) {
 	if (!may_call(work, node, method, handed)) {
 		return;
 	}
-	// The engine is in the middle of a call to the machine, and would go on with what was freed.
-	if (is_same(method, TW_NAME("free")) && is_or_holds(node, work.machine)) {
+	// The engine may be in the middle of a machine's frame, this one's or that of one whose event has led here, and
+	// would go on with what was freed.
+	if (is_same(method, TW_NAME("free")) && first_under(node, is_machine)) {
 		method = TW_NAME("queue_free");
 	}
 	const Variant result =

@@ -69,8 +69,10 @@ static void make_copy(Work<TWDuplicateAction> &work, Node *original) {
 	}
 	give_copy_its_own_records(original, copy);
 	with_2d_or_3d<Node2D, Node3D>(copy, [&](auto &placed) {
-		placed.set_position(
-				as_vector_of(placed, original->get(TW_NAME("position"))) + as_vector_of(placed, work->offset));
+		const auto offset = as_vector_of(placed, work->offset);
+		if (offset.is_finite()) {
+			placed.set_position(as_vector_of(placed, original->get(TW_NAME("position"))) + offset);
+		}
 	});
 	join_later(original->get_parent(), copy, "Duplicate: add later",
 			[](Node *parent, Node *node) { parent->add_child(node); });

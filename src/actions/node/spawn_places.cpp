@@ -163,11 +163,15 @@ void godot::put_at(Node *node, const Node *parent, const Variant &place, const V
 	}
 	const Node *at = as_node(place);
 	with_2d_or_3d<Node2D, Node3D>(node, [&](auto &placed) {
+		// A broken number would leave it nowhere for good.
+		const auto typed = as_vector_of(placed, offset);
+		const auto aside = typed.is_finite() ? typed : decltype(typed)();
 		if (!at) {
-			placed.set_position(into(parent, placed).xform(as_vector_of(placed, place) + as_vector_of(placed, offset)));
+			if (const auto point = as_vector_of(placed, place); point.is_finite()) {
+				placed.set_position(into(parent, placed).xform(point + aside));
+			}
 		} else if (const auto *of_its_world = Object::cast_to<std::decay_t<decltype(placed)>>(at)) {
-			placed.set_transform(
-					into(parent, placed) * standing_at(*of_its_world, placed, as_vector_of(placed, offset)));
+			placed.set_transform(into(parent, placed) * standing_at(*of_its_world, placed, aside));
 		}
 	});
 }

@@ -23,7 +23,7 @@ const StringName &record_key() {
 // Scripts read it as a list of these three.
 struct Record {
 	Node::ProcessMode process_mode;
-	// Both by instance id.
+	// Both by instance id, and shared with the record that the node has.
 	Dictionary visibility;
 	Dictionary disable_modes;
 
@@ -137,7 +137,6 @@ void godot::switch_off(Node *node) {
 	}
 	const HeldNode held(node);
 	const SceneTree *tree = node->is_inside_tree() ? node->get_tree() : nullptr;
-	// Its tables are shared with the node's, and fill from here on.
 	Record record(node);
 	record.keep_on(node);
 
@@ -180,6 +179,14 @@ void godot::give_copy_its_own_records(Node *original, Node *copy) {
 			record.visibility = for_copies(record.visibility, original, copy);
 			record.disable_modes = for_copies(record.disable_modes, original, copy);
 			record.keep_on(node);
+		}
+	}
+	// The copy goes beside its original, so it comes back when what they are under is switched on.
+	for (const Node *above = original->get_parent(); above; above = above->get_parent()) {
+		if (above->has_meta(record_key())) {
+			Record record(above);
+			record.visibility.merge(for_copies(record.visibility, original, copy));
+			record.disable_modes.merge(for_copies(record.disable_modes, original, copy));
 		}
 	}
 }

@@ -10,7 +10,8 @@ namespace godot {
 void switch_off(Node *node);
 void switch_on(Node *node);
 
-// A copy comes with its original's records, which speak of the original's nodes. Makes them speak of its own.
+// A copy comes with its original's records, which speak of the original's nodes. Makes them speak of its own, and
+// enters it in the records of the nodes above the original.
 void give_copy_its_own_records(Node *original, Node *copy);
 
 } // namespace godot

@@ -1,9 +1,14 @@
 #include "car_model.hpp"
 
-#include "character_move.hpp"
+#include "base/name.hpp"
+#include "base/places.hpp"
+#include "base/values.hpp"
 
 #include <godot_cpp/classes/mesh.hpp>
 #include <godot_cpp/classes/mesh_instance3d.hpp>
+#include <godot_cpp/templates/local_vector.hpp>
+
+#include <cmath>
 
 using namespace godot;
 
@@ -88,35 +93,47 @@ static Array list_wheels(const Node3D &car) {
 	return list;
 }
 
-// Null once it is freed.
-static Node3D *wheel_in(const Dictionary &entry) {
-	return Object::cast_to<Node3D>(object_in(entry.get(TW_NAME("node"), Variant())));
-}
+namespace {
 
-static bool is_whole(const Array &wheels) {
-	for (int64_t i = 0; i < wheels.size(); i++) {
-		if (!wheel_in(wheels[i])) {
+struct Wheel {
+	Node3D *node = nullptr;
+	Basis rest;
+	double radius = 0;
+	bool steers = false;
+};
+
+} // namespace
+
+// False when one of them is gone.
+static bool read_wheels(const Array &list, LocalVector<Wheel> &r_wheels) {
+	r_wheels.clear();
+	for (int64_t i = 0, count = list.size(); i < count; i++) {
+		const Dictionary entry = list[i];
+		Node3D *node = Object::cast_to<Node3D>(object_in(entry.get(TW_NAME("node"), Variant())));
+		if (!node) {
 			return false;
 		}
+		r_wheels.push_back({ node, entry.get(TW_NAME("rest"), Basis()), entry.get(TW_NAME("radius"), 0.0),
+				entry.get(TW_NAME("steers"), false) });
 	}
 	return true;
 }
 
 // Looked for once, and again when one has come off.
-static Array wheels_of(Node3D &car) {
+static void find_wheels(Node3D &car, LocalVector<Wheel> &r_wheels) {
 	const Variant known = car.get_meta(TW_NAME("tarnwick_driving_wheels"), false);
-	if (known.get_type() == Variant::ARRAY && is_whole(known)) {
-		return known;
+	if (known.get_type() != Variant::ARRAY || !read_wheels(known, r_wheels)) {
+		const Array list = list_wheels(car);
+		car.set_meta(TW_NAME("tarnwick_driving_wheels"), list);
+		read_wheels(list, r_wheels);
 	}
-	const Array wheels = list_wheels(car);
-	car.set_meta(TW_NAME("tarnwick_driving_wheels"), wheels);
-	return wheels;
 }
 
 // Making them move.
 
 void godot::turn_wheel_models(Node3D &car, double speed, double steering, double full_lock_degrees, double delta) {
-	const Array wheels = wheels_of(car);
+	LocalVector<Wheel> wheels;
+	find_wheels(car, wheels);
 	if (wheels.is_empty()) {
 		return;
 	}
@@ -124,14 +141,12 @@ void godot::turn_wheel_models(Node3D &car, double speed, double steering, double
 	const StringName &roll_key = TW_NAME("tarnwick_driving_wheel_roll");
 	const double angle = steered(car.get_meta(steer_key, 0.0), steering, full_lock_degrees, delta);
 	car.set_meta(steer_key, angle);
-	for (int64_t i = 0; i < wheels.size(); i++) {
-		const Dictionary entry = wheels[i];
-		Node3D *wheel = wheel_in(entry);
-		const double rolled = finite_or_zero(speed / double(entry.get(TW_NAME("radius"), 0.0)) * delta);
-		const double roll = Math::wrapf(double(wheel->get_meta(roll_key, 0.0)) - rolled, -Math::TAU, Math::TAU);
-		wheel->set_meta(roll_key, roll);
-		const Basis steer(Vector3(0, 1, 0), entry.get(TW_NAME("steers"), false) ? real_t(angle) : 0);
-		wheel->set_basis(steer * Basis(Vector3(1, 0, 0), real_t(roll)) * Basis(entry.get(TW_NAME("rest"), Basis())));
+	for (const Wheel &wheel : wheels) {
+		const double rolled = finite_or_zero(speed / wheel.radius * delta);
+		const double roll = Math::wrapf(double(wheel.node->get_meta(roll_key, 0.0)) - rolled, -Math::TAU, Math::TAU);
+		wheel.node->set_meta(roll_key, roll);
+		const Basis steer(Vector3(0, 1, 0), wheel.steers ? real_t(angle) : 0);
+		wheel.node->set_basis(steer * Basis(Vector3(1, 0, 0), real_t(roll)) * wheel.rest);
 	}
 }
 

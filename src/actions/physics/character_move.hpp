@@ -9,6 +9,12 @@ namespace godot {
 
 // What jumping, dashing, climbing, swinging, swimming and driving have in common.
 
+// Seconds of a jump, at full gravity, on either side of its highest point. The walk floats for so long, and the jump
+// is sized for it.
+constexpr double top_of_a_jump = 0.15;
+// A move of no time takes this long.
+constexpr double an_instant = 0.0001;
+
 // As with_character(), but one that is outside the scene is left alone: it has no place to move from.
 template <typename F>
 bool with_character_in_scene(Node *node, F then) {

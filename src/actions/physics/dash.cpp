@@ -190,9 +190,6 @@ static VectorOf<Body> way_to_dash(const Work<TWDashAction> &work, Body &body) {
 
 // The dash itself.
 
-// A dash of no time takes this long, and one that has no more left is over.
-static constexpr double an_instant = 0.0001;
-
 static bool refuse(const Work<TWDashAction> &work) {
 	work.send(work->refused_event);
 	work.finish();
@@ -254,8 +251,11 @@ static void go_on(Work<TWDashAction> &work, double delta) {
 	dash_log.now();
 	Dictionary &memory = work.memory();
 	Node *node = work.node(work->body_path);
-	const bool is_character = with_character_in_scene(node, [&](auto &body) {
-		if (!take_flag(memory, TW_NAME("to_do")) || set_off(work, body, memory)) {
+	const bool is_character = with_character(node, [&](auto &body) {
+		if (!body.is_inside_tree()) {
+			// It may never come back.
+			work.finish();
+		} else if (!take_flag(memory, TW_NAME("to_do")) || set_off(work, body, memory)) {
 			dash_on(work, body, memory, delta);
 		}
 	});

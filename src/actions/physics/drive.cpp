@@ -99,10 +99,6 @@ static double speed_limit(const TWDriveAction &drive, const Controls &controls) 
 	return controls.throttle < 0 ? drive.top_speed / 2 : drive.top_speed;
 }
 
-static double sign(double number) {
-	return (number > 0) - (number < 0);
-}
-
 static Vector3 along_ground(const Vector3 &vector) {
 	return Vector3(vector.x, 0, vector.z);
 }
@@ -138,7 +134,7 @@ static Ride drive_vehicle(const TWDriveAction &drive, VehicleBody3D &car, const 
 
 	const double throttle = controls.throttle;
 	const bool is_braking = speed > a_crawl && throttle < 0;
-	const bool is_flat_out = std::abs(speed) >= speed_limit(drive, controls) && sign(throttle) == sign(speed);
+	const bool is_flat_out = std::abs(speed) >= speed_limit(drive, controls) && SIGN(throttle) == SIGN(speed);
 	const bool is_handbrake_pulled = controls.handbrake > 0;
 	const double force = finite_or_zero(drive.engine_force);
 	const double brakes = finite_or_zero(force * MAX(drive.brake_strength, 0.0));
@@ -192,7 +188,7 @@ static double speed_now(Car &car) {
 
 static double sped_up(const TWDriveAction &drive, const Controls &controls, double speed, double delta) {
 	const double wanted = controls.handbrake > 0 ? 0.0 : speed_limit(drive, controls) * controls.throttle;
-	const bool brakes = !Math::is_zero_approx(wanted) && !Math::is_zero_approx(speed) && sign(wanted) != sign(speed);
+	const bool brakes = !Math::is_zero_approx(wanted) && !Math::is_zero_approx(speed) && SIGN(wanted) != SIGN(speed);
 	const double rate = brakes ? drive.acceleration * MAX(drive.brake_strength, 0.0) : drive.acceleration;
 	return finite_or_zero(Math::move_toward(speed, wanted, rate * delta));
 }
@@ -205,7 +201,7 @@ static double turn_rate(const TWDriveAction &drive, const Controls &controls, do
 	const double left_at_speed = Math::lerp(1.0, CLAMP(drive.turn_at_top_speed, 0.0, 1.0), fast);
 	const double thrown = 1 + MAX(drive.handbrake_turn, 0.0) * controls.handbrake;
 	return finite_or_zero(
-			Math::deg_to_rad(drive.turn_speed) * controls.steering * sign(speed) * under_way * left_at_speed * thrown);
+			Math::deg_to_rad(drive.turn_speed) * controls.steering * SIGN(speed) * under_way * left_at_speed * thrown);
 }
 
 static Vector2 as_wall(const Vector2 &normal) {
@@ -232,7 +228,7 @@ static VectorOf<Car> hit_walls(Car &car, const VectorOf<Car> &travel, Ride &r_ri
 	}
 	if (has_hit && velocity.length() < std::abs(r_ride.speed)) {
 		r_ride.impact = std::abs(r_ride.speed) - velocity.length();
-		r_ride.speed = sign(r_ride.speed) * velocity.length();
+		r_ride.speed = SIGN(r_ride.speed) * velocity.length();
 	}
 	return velocity;
 }
@@ -268,7 +264,7 @@ static Ride move_car(const Work<TWDriveAction> &work, CharacterBody3D &car, cons
 
 	const Vector3 left = hit_walls(car, along_ground(travel), ride);
 	if (ride.impact > 0 && left.length() > 0.1) {
-		travel = unit_along(left) * real_t(sign(ride.speed));
+		travel = unit_along(left) * real_t(SIGN(ride.speed));
 	}
 	car.set_meta(travel_key, travel);
 	return ride;

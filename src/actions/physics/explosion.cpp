@@ -1,5 +1,6 @@
 #include "casts.hpp"
 #include "kind/kind.hpp"
+#include "toolbox/physics/collision_shapes.hpp"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 
@@ -120,7 +121,7 @@ private:
 	LocalVector<uint64_t> caught;
 
 	static Node *body_around(Node *node) {
-		while (node && !Object::cast_to<CollisionObject2D>(node) && !Object::cast_to<CollisionObject3D>(node)) {
+		while (node && !is_collision_object(node)) {
 			node = node->get_parent();
 		}
 		return node;

@@ -62,6 +62,9 @@ struct ScriptedArea {
 } // namespace
 
 static void add_members(const Array &listed, const StringName &group, Array &r_found) {
+	if (is_empty(group)) {
+		return r_found.append_array(listed);
+	}
 	for (int64_t i = 0; i < listed.size(); i++) {
 		if (is_one_of(object_in(listed[i]), group)) {
 			r_found.push_back(listed[i]);
@@ -107,6 +110,7 @@ static Variant nearest_of(const Array &found, const Object *area) {
 
 static void look_inside(Asking &work) {
 	Node *node = work.node(work->area_path);
+	// A script that stands for an area may free it.
 	const Variant area = node;
 	const Array found = found_in(work, node);
 	const int64_t count = found.size();

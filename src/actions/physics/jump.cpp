@@ -4,9 +4,6 @@
 
 namespace godot {
 
-// Seconds of a jump, at full gravity, on either side of its highest point: as long as Move Character lets it float.
-static constexpr double the_top_lasts = 0.15;
-
 class TWJumpAction : public TWMachineAction {
 	TW_KIND(TWJumpAction, TWMachineAction)
 
@@ -84,7 +81,7 @@ template <class Body>
 static void launch(const Work<TWJumpAction> &work, Body &body, bool from_wall) {
 	const double height = MAX(work.number(work->height, work->height_variable), 0.0);
 	const double speed = TWJumpAction::launch_speed(gravity_for(&body, jump_gravity(work, body)), height,
-			body.get_meta(TWJumpAction::hangs(), 1.0), the_top_lasts);
+			body.get_meta(TWJumpAction::hangs(), 1.0), top_of_a_jump);
 	set_rising_speed(body, speed);
 	if (from_wall) {
 		addon::move.call(TW_NAME("add_push"), &body, off_the_wall(body) * real_t(finite_or_zero(work->away_from_wall)));
@@ -141,8 +138,6 @@ static void go_on(Work<TWJumpAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWJumpAction) {
-	const auto needs_floor = [](const TWJumpAction &jump) { return jump.only_from_the_floor; };
-
 	kind.category("physics");
 	kind.help(
 			"Make a character body jump. Say how high it should go and the action works out the push from the gravity it is under. A jump is set in units you can see, with no trial and error. It only pushes, and the body is moved by Move Character. A state with a Jump and nothing else works, but a jumping character normally has Move Character running too, on the same state or on the parent state above it, so it can still steer while it is in the air.");
@@ -156,11 +151,11 @@ TW_DESCRIBE(TWJumpAction) {
 			.help("Refuse to jump unless it is standing on something. Turn it off for a double jump, and count the jumps yourself with a variable.");
 	TW_SETTING(still_allowed_after_a_ledge)
 			.seconds()
-			.shown_when(needs_floor)
+			.shown_for<&self_type::only_from_the_floor, true>()
 			.help("Still allow the jump this long after it walks off a ledge, in seconds. A player who presses a moment too late still jumps and never notices the extra time. Zero allows a jump only while it is really standing on something. Only while Only From The Floor is on.");
 	TW_SETTING(waits_to_land_for)
 			.seconds()
-			.shown_when(needs_floor)
+			.shown_for<&self_type::only_from_the_floor, true>()
 			.help("When a jump is pressed just before it lands, wait this long for the ground, in seconds, and jump as soon as it touches down. A jump pressed a few hundredths too early is then not swallowed. Zero refuses straight away. Only while Only From The Floor is on.");
 	TW_SETTING(cut_short_input)
 			.help("The button that makes it jump. Let go of it while still rising and the jump is cut short, so a tap is a hop and a held press goes the whole height. Empty always jumps the whole height.");
@@ -173,7 +168,7 @@ TW_DESCRIBE(TWJumpAction) {
 			.help("How hard a jump off a wall pushes it away from the wall, in metres per second in 3D or pixels per second in 2D.");
 	TW_SETTING(jumped_event).help("Event sent when it jumps. Empty sends nothing.");
 	TW_SETTING(refused_event)
-			.shown_when(needs_floor)
+			.shown_for<&self_type::only_from_the_floor, true>()
 			.help("Event sent when it could not jump because it was not on the floor, so the template can do something else. Only while Only From The Floor is on, because with that off nothing is ever refused.");
 	TW_SETTING(falls).help(
 			"Pulled down by gravity afterwards. Off would leave it rising for ever, so turn it off only in a game with no gravity at all. A 2D body whose Motion Mode is Floating is seen from above and never falls, even with this ticked.");
@@ -181,7 +176,7 @@ TW_DESCRIBE(TWJumpAction) {
 			"The gravity it is jumping against. The push is worked out from it. Zero uses the Gravity of the Move Character walking it, or the project's own setting when that is zero too.");
 
 	TW_WARNING(_warn_jump, "body");
-	TW_METHOD(launch_speed, "pull", "high", "hang", "top_lasts", DEFVAL(the_top_lasts));
+	TW_METHOD(launch_speed, "pull", "high", "hang", "top_lasts", DEFVAL(top_of_a_jump));
 	TW_METHOD(hangs);
 	TW_METHOD(walk_gravity);
 }

@@ -28,8 +28,6 @@ public:
 	}
 };
 
-static constexpr double an_instant = 0.0001;
-
 // False when there is nothing to go on with.
 template <class Body>
 static bool grab(const Work<TWLedgeGrabAction> &work, Body &body, Dictionary &memory) {
@@ -89,8 +87,11 @@ static void ask_for_ledge(Work<TWLedgeGrabAction> &work) {
 static void go_on(Work<TWLedgeGrabAction> &work, double delta) {
 	Dictionary &memory = work.memory();
 	Node *node = work.node(work->body_path);
-	const bool is_character = with_character_in_scene(node, [&](auto &body) {
-		if (!take_flag(memory, TW_NAME("to_do")) || grab(work, body, memory)) {
+	const bool is_character = with_character(node, [&](auto &body) {
+		if (!body.is_inside_tree()) {
+			// It may never come back.
+			work.finish();
+		} else if (!take_flag(memory, TW_NAME("to_do")) || grab(work, body, memory)) {
 			climb(work, body, memory, delta);
 		}
 	});

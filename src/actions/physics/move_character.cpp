@@ -1,5 +1,4 @@
-#include "kind/kind.hpp"
-#include "toolbox/motion/body.hpp"
+#include "character_move.hpp"
 #include "toolbox/motion/facing.hpp"
 
 #include <godot_cpp/classes/camera3d.hpp>
@@ -67,8 +66,7 @@ public:
 	// A choice of Feel by its number: what it makes of Falls Faster Than It Rises and Floats At The Top, then, for each
 	// unit of Speed, of Acceleration, Acceleration In The Air and Fastest Fall.
 	static Dictionary feels();
-	// Seconds of a jump, at full gravity, on either side of its highest point.
-	static double the_top_lasts() { return 0.15; }
+	static double the_top_lasts() { return top_of_a_jump; }
 
 	bool heads_for_something() const { return heading == TOWARD_A_NODE || heading == TOWARD_A_PLACE; }
 
@@ -273,7 +271,7 @@ static double gravity_now(const Work<TWMoveCharacterAction> &work, const Body &b
 	}
 	const double rise = rising_speed(body);
 	double share = rise > 0 ? 1.0 : falling;
-	const double top_speed = TWMoveCharacterAction::the_top_lasts() * gravity_for(&body, work->gravity);
+	const double top_speed = top_of_a_jump * gravity_for(&body, work->gravity);
 	// With no gravity at all it would go on rising: a jump is sized as if there were no float then.
 	if (std::abs(rise) < top_speed && at_the_top > 0) {
 		share *= at_the_top;

@@ -1,8 +1,6 @@
 #include "character_move.hpp"
+#include "rigid_bodies.hpp"
 #include "weight.hpp"
-
-#include <godot_cpp/classes/rigid_body2d.hpp>
-#include <godot_cpp/classes/rigid_body3d.hpp>
 
 namespace godot {
 
@@ -116,14 +114,14 @@ static void change_character(const TWSetGravityAction &settings, Body &body) {
 
 // False for what is no body.
 static bool change_gravity(const TWSetGravityAction &settings, Node *node) {
-	return with_2d_or_3d<RigidBody2D, RigidBody3D>(node, [&](auto &body) { change_rigid(settings, body); }) ||
+	return with_rigid_body(node, [&](auto &body) { change_rigid(settings, body); }) ||
 			with_character(node, [&](auto &body) { change_character(settings, body); });
 }
 
 // [gravity scale] of a rigid body, [weight, up direction, picture turned] of a character.
 static Array gravity_of(Node *node) {
 	Array record;
-	with_2d_or_3d<RigidBody2D, RigidBody3D>(node, [&](auto &body) { record = Array::make(body.get_gravity_scale()); });
+	with_rigid_body(node, [&](auto &body) { record = Array::make(body.get_gravity_scale()); });
 	with_character(node, [&](auto &body) {
 		record = Array::make(weight_of(body), body.get_up_direction(), is_picture_turned(body));
 	});
@@ -180,7 +178,7 @@ static void put_back(Work<TWSetGravityAction> &work) {
 	}
 	memory.erase(TW_NAME("was"));
 	Node *node = remembered_node(memory, TW_NAME("gravity_of"));
-	with_2d_or_3d<RigidBody2D, RigidBody3D>(node, [&](auto &body) { set_pull(body, was[0]); });
+	with_rigid_body(node, [&](auto &body) { set_pull(body, was[0]); });
 	with_character(node, [&](auto &body) { restore_character(body, was); });
 }
 

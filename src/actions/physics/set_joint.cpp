@@ -216,6 +216,9 @@ static void set_value_of(const Joining &work, Node *joint) {
 		TW_WARN(work, _warn_set_joint, NO_SUCH_VALUE, joint, nullptr, 0);
 	} else if (work->sets_a_switch()) {
 		joint->set(*property, work->enabled);
+	} else if (!Math::is_finite(real_t(work->amount))) {
+		// It would spread to the places of both bodies.
+		return;
 	} else if (!work->sets_an_angle()) {
 		joint->set(*property, work->amount);
 	} else {

@@ -1,9 +1,7 @@
 #include "kind/kind.hpp"
+#include "rigid_bodies.hpp"
 #include "toolbox/motion/body.hpp"
 #include "toolbox/motion/facing.hpp"
-
-#include <godot_cpp/classes/rigid_body2d.hpp>
-#include <godot_cpp/classes/rigid_body3d.hpp>
 
 namespace godot {
 
@@ -57,7 +55,7 @@ static void set_velocity(Work<TWSetVelocityAction> &work) {
 	const auto of_rigid = [&](auto &body) {
 		body.set_linear_velocity(changed(work, body, body.get_linear_velocity()));
 	};
-	if (!with_character(node, of_character) && !with_2d_or_3d<RigidBody2D, RigidBody3D>(node, of_rigid)) {
+	if (!with_character(node, of_character) && !with_rigid_body(node, of_rigid)) {
 		TW_WARN(work, _warn_set_velocity, node);
 	}
 }

@@ -114,8 +114,8 @@ static Vector pull_of_rope(const Work<TWSwingAction> &work, const Vector &ends_a
 }
 
 template <class Body>
-static void swing(
-		const Work<TWSwingAction> &work, Body &body, const VectorOf<Body> &anchor, Dictionary &memory, double delta) {
+static void swing(const Work<TWSwingAction> &work, Body &body, const VectorOf<Body> &anchor, Dictionary &memory,
+		Variant &rope, double delta) {
 	using Vector = VectorOf<Body>;
 	const Vector place = body.get_global_position();
 	const Vector offset = place - anchor;
@@ -125,8 +125,10 @@ static void swing(
 	}
 	const Held<Vector> held = held_for(body, work.value(work->direction, work->direction_variable));
 
-	double length = memory[TW_NAME("length")];
-	bool was_taut = memory.get(TW_NAME("taut"), false);
+	Variant &taut = memory[TW_NAME("taut")];
+	Variant &energy = memory[TW_NAME("energy")];
+	double length = rope;
+	bool was_taut = taut;
 	if (work->climb_speed > 0) {
 		length = climbed(work, memory, length, held.let_out * delta);
 	}
@@ -149,16 +151,16 @@ static void swing(
 		}
 		// Each step round the circle would cost a little speed. It gets the speed that its energy is good for.
 		constexpr double least_speed = metre<Body> / 32;
-		const double speed_squared = 2 * (double(memory.get(TW_NAME("energy"), 0.0)) - energy_of_height);
+		const double speed_squared = 2 * (double(energy) - energy_of_height);
 		if (was_taut && velocity.length() > nothing && speed_squared > least_speed * least_speed) {
 			velocity = unit_along(velocity) * real_t(std::sqrt(speed_squared));
 		}
 		velocity += (held.push - outward * held.push.dot(outward)) * real_t(work->pump * delta);
 	}
 	velocity = slowed(work, velocity, delta);
-	memory[TW_NAME("length")] = length;
-	memory[TW_NAME("taut")] = is_taut;
-	memory[TW_NAME("energy")] = finite_or_zero(velocity.length_squared() / 2 + energy_of_height);
+	rope = length;
+	taut = is_taut;
+	energy = finite_or_zero(velocity.length_squared() / 2 + energy_of_height);
 
 	// The pull is there for this move only: a body that lets go flies on along the circle.
 	const Vector pull = pull_of_rope(work, offset + velocity * real_t(delta), length, delta);
@@ -198,10 +200,12 @@ static void catch_hold(Work<TWSwingAction> &work) {
 
 static void go_on(Work<TWSwingAction> &work, double delta) {
 	Dictionary &memory = work.memory();
-	const Node *point = delta > 0 && memory.has(TW_NAME("length")) ? point_of(work) : nullptr;
+	// Nil when it has caught hold of nothing.
+	Variant &rope = memory[TW_NAME("length")];
+	const Node *point = delta > 0 && rope.get_type() != Variant::NIL ? point_of(work) : nullptr;
 	if (point) {
 		with_character_in_scene(work.node(work->body_path),
-				[&](auto &body) { swing(work, body, as_vector_of(body, position_of(point)), memory, delta); });
+				[&](auto &body) { swing(work, body, as_vector_of(body, position_of(point)), memory, rope, delta); });
 	}
 }
 

@@ -48,34 +48,44 @@ static bool is_held_back() {
 
 static StringName known_action(const StringName &input) {
 	const InputMap *map = InputMap::get_singleton();
-	if (input.is_empty() || map->has_action(input)) {
+	if (is_empty(input) || map->has_action(input)) {
 		return input;
 	}
-	const StringName control = control_of.get().get(input, StringName());
-	return map->has_action(control) ? control : StringName();
+	const Variant listed = control_of.get().get(input, Variant());
+	if (listed.get_type() == Variant::NIL) {
+		return StringName();
+	}
+	StringName control = listed;
+	if (!map->has_action(control)) {
+		control = StringName();
+	}
+	return control;
 }
 
 // Empty when the script must be asked.
 static StringName engine_action(const StringName &input) {
 	prepare();
-	return input == TW_NAME("Any Key or Button") || is_held_back() ? StringName() : known_action(input);
+	return is_same(input, TW_NAME("Any Key or Button")) || is_held_back() ? StringName() : known_action(input);
 }
 
 StringName godot::input_action_for(const StringName &input) {
 	prepare();
-	const StringName known = known_action(input);
-	return input.is_empty() || !known.is_empty() ? known : StringName(addon::input.call(TW_NAME("action_for"), input));
+	StringName action = known_action(input);
+	if (is_empty(action) && !is_empty(input)) {
+		action = StringName(addon::input.call(TW_NAME("action_for"), input));
+	}
+	return action;
 }
 
 bool godot::input_held(const StringName &input) {
 	const StringName action = engine_action(input);
-	return action.is_empty() ? as_truth(addon::input.call(TW_NAME("is_held"), input))
-							 : Input::get_singleton()->is_action_pressed(action);
+	return is_empty(action) ? as_truth(addon::input.call(TW_NAME("is_held"), input))
+							: Input::get_singleton()->is_action_pressed(action);
 }
 
 double godot::input_strength(const StringName &input) {
 	const StringName action = engine_action(input);
-	if (action.is_empty()) {
+	if (is_empty(action)) {
 		return as_number(addon::input.call(TW_NAME("strength"), input));
 	}
 	const double strength = Input::get_singleton()->get_action_strength(action);
@@ -102,7 +112,7 @@ static bool was_held_when_made(const StringName &action) {
 
 bool godot::input_just_pressed(const Node *asker, const StringName &input) {
 	const StringName action = engine_action(input);
-	if (action.is_empty()) {
+	if (is_empty(action)) {
 		return as_truth(addon::input.call(TW_NAME("just_pressed"), asker->get_tree(), input));
 	}
 	return Input::get_singleton()->is_action_just_pressed(action) && !was_held_when_made(action);
@@ -110,8 +120,8 @@ bool godot::input_just_pressed(const Node *asker, const StringName &input) {
 
 bool godot::input_just_released(const Node *asker, const StringName &input) {
 	const StringName action = engine_action(input);
-	return action.is_empty() ? as_truth(addon::input.call(TW_NAME("just_released"), asker->get_tree(), input))
-							 : Input::get_singleton()->is_action_just_released(action);
+	return is_empty(action) ? as_truth(addon::input.call(TW_NAME("just_released"), asker->get_tree(), input))
+							: Input::get_singleton()->is_action_just_released(action);
 }
 
 static bool use_once(TWMachineBase *machine, const StringName &name) {
@@ -149,7 +159,7 @@ void godot::take_press(const StringName &input) {
 static double push_along(const StringName &back, const StringName &forward) {
 	const StringName backwards = input_action_for(back);
 	const StringName forwards = input_action_for(forward);
-	if (backwards.is_empty() || forwards.is_empty()) {
+	if (is_empty(backwards) || is_empty(forwards)) {
 		return 0;
 	}
 	if (is_held_back()) {

@@ -7,6 +7,9 @@
 using namespace godot;
 
 Vector2 godot::mouse_moved(SceneTree *tree) {
+	if (!tree) {
+		return Vector2();
+	}
 	const Node *watcher = watcher_of(addon::mouse, tree);
 	return as_vector2(watcher ? gathered_by(watcher, TW_NAME("_moved_this_frame"), TW_NAME("_moved_this_physics"))
 							  : addon::mouse.call(TW_NAME("moved"), tree));

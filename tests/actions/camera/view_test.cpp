@@ -123,6 +123,14 @@ TEST("The camera in use is the one that suits the target, and is switched and zo
 	play(46);
 	CHECK(has_finished(zoomer) && flat->get_zoom() == Vector2(2, 2));
 
+	Dictionary read;
+	read[StringName("show_height")] = StringName("height");
+	zoomer = doing("TWCameraZoomAction", { { "from_variables", read } }, { { "height", 0.0 } }, hero);
+	zoomer->call("set_value", "height", 180.0);
+	play(2);
+	CHECK(has_finished(zoomer));
+	memdelete(zoomer);
+
 	doing("TWCameraZoomAction", { { "show_height", 180 } }, {}, hero);
 	CHECK_EQ(flat->get_zoom().x, 3.f);
 	for (const auto &[height, zoom] : { std::pair(1000, 5.f), std::pair(100, 1.f) }) {
@@ -246,6 +254,11 @@ TEST("One fade at a time drives the overlay, in real seconds, whatever becomes o
 	play(40);
 	CHECK(state_of(dreamer) == "Awake" && has_finished(intruder));
 	CHECK_EQ(on_the_screen(), clear);
+
+	Node *bereft = doing("TWFadeScreenAction", {});
+	tree()->get_root()->get_node_or_null("TarnwickScreenFade")->queue_free();
+	play(3);
+	CHECK(has_finished(bereft));
 }
 
 TEST("The background colour goes where it shows") {

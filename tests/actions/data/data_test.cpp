@@ -119,6 +119,14 @@ TEST("Array does each of its operations on a list of its own") {
 	const Heard mixed(
 			"TWArrayAction", { { "operation", 11 } }, { { "list", value(R"([3, "b", 1.5, "A10", true, "a9"])") } });
 	CHECK_EQ(held_in(mixed.machine, "list"), R"([1.5, 3, "a9", "A10", "b", true])");
+	const Variant deck = value("[1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12]");
+	const Heard shuffled("TWArrayAction", { { "operation", 13 } }, { { "list", deck } });
+	Array cards = test::value_in(shuffled.machine, "list");
+	CHECK(written(cards) != written(deck));
+	cards.sort();
+	CHECK_EQ(written(cards), written(deck));
+	const Heard picked("TWArrayAction", { { "operation", 4 }, { "store_in", "card" } }, { { "list", deck } });
+	CHECK(cards.has(test::value_in(picked.machine, "card")));
 	const Heard none("TWArrayAction", { { "operation", 4 }, { "empty_event", "empty" } });
 	CHECK_EQ(held_in(none.machine, "list") + none.events, "[]empty");
 	const Heard round("TWArrayAction", { { "operation", 15 }, { "store_moved_item_in", "list" } },

@@ -35,6 +35,15 @@ TEST("A combo is its keys in order, in time, with nothing between") {
 	}
 	CHECK(!combo.is_finished());
 
+	// A stick that is pushed in between breaks it, and one that only trembles where it is held doesn't.
+	for (const char *sent : { "", "kick" }) {
+		strike(KEY_S);
+		test::input("InputEventJoypadMotion", { { "axis", JOY_AXIS_LEFT_X }, { "axis_value", *sent ? 0.8 : 0.9 } });
+		strike(KEY_D);
+		strike(KEY_A);
+		CHECK_EQ(combo.sent(), sent);
+	}
+
 	const Actor once(
 			"TWInputComboAction", { { "inputs", Array::make("Key: Q") }, { "event_name", "q" }, { "run_mode", 0 } });
 	test::play(2);

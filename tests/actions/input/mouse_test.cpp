@@ -173,6 +173,14 @@ TEST("A click is walked to until the keys take over, and a held button drags the
 	hero.machine->call("set_value", "way", Vector2());
 	test::play();
 	CHECK_EQ(Array::make(hero.sent(), hero["way"]), Array::make("", Vector2()));
+
+	// The way that an earlier visit has left behind is no key.
+	test::click(Vector2(300, 148));
+	hero.leave();
+	hero.come_back();
+	test::play();
+	test::click(Vector2(100, 300));
+	CHECK_EQ(hero["way"], Variant(Vector2(0, 1)));
 }
 
 TEST("A clicked enemy is walked up to, and one that is freed is forgotten") {

@@ -177,6 +177,11 @@ TEST("A pinch zooms within its limits, without a jump when a finger changes") {
 	test::point_at(Vector2(10, 0));
 	test::mouse_button(Vector2(), true, MOUSE_BUTTON_WHEEL_DOWN);
 	CHECK_EQ(views(), "5.45 27.5 8.18");
+
+	Node *mirrored = test::in_tree(test::node("Camera2D", "Mirrored", { { "zoom", Vector2(-2, 2) } }));
+	const Actor untouched("TWPinchAction", {}, {}, mirrored);
+	test::play(2);
+	CHECK_EQ(mirrored->get("zoom"), Variant(Vector2(-2, 2)));
 }
 
 TEST("A stick follows its own thumb while another taps, and goes with its state") {

@@ -2,6 +2,8 @@
 
 #include "stage.hpp"
 
+#include <script/cpp_script.hpp>
+
 using namespace godot;
 using namespace test;
 
@@ -91,8 +93,13 @@ TEST("Bullets leave in fans, rings, spirals and walls with a gap") {
 			return tree()->get_root()->find_children("*", "AudioStreamPlayer", false, false).size();
 		};
 		const int64_t sounds_before = sounds();
-		angles({ { "count", 3 }, { "sound", resource("AudioStreamWAV") } }, 0);
+		const Properties loud = { { "count", 3 }, { "sound", resource("AudioStreamWAV") } };
+		angles(loud, 0);
 		CHECK_EQ(sounds(), sounds_before + 1);
+		for (int volley = 0; volley < 5; volley++) {
+			angles(loud, 0);
+		}
+		CHECK_EQ(sounds(), sounds_before + 3);
 
 		if (world.flat) {
 			gun->set("scale", Vector2(-1, 1));
@@ -133,6 +140,20 @@ TEST("Bullets hit, pierce, bounce, home and end") {
 		CHECK_EQ(after(90, { { "angle", 100 }, { "bounces", 1 } }), "hit , 1 left");
 		const Vector2 bounced = world.place_of(tree()->get_first_node_in_group("bullets"));
 		CHECK(bounced.x < -1 && bounced.y < 0);
+		memdelete(scene);
+	}
+}
+
+TEST("What has a hurt box is hurt through it") {
+	for (const World world : { World{ true }, World{ false } }) {
+		Node *scene = stage();
+		Node *foe = in_tree(world.thing("StaticBody", 2, 0, 1), scene);
+		foe->add_to_group("foes");
+		Node *life = doing("TWWaitAction", {}, { { "health", 10 } }, foe);
+		under(foe, "Node", "HurtBox", { { "script", Scripts::load("res://addons/tarnwick/runtime/hurt_box.gd") } });
+		world.fire(in_tree(world.thing("Node", 0, 0), scene), { { "damage", 3 } });
+		play(60);
+		CHECK_EQ(vformat("%s, %d left", value_in(life, "health"), bullets()), "7, 0 left");
 		memdelete(scene);
 	}
 }

@@ -186,3 +186,21 @@ TEST("A copy joins at the end of the frame, and one that copies itself is stoppe
 	const String told = reports.take();
 	CHECK(told.contains("made 100 copies in one frame") && !told.contains("\n"));
 }
+
+TEST("An offset or a place that is no number leaves nothing nowhere") {
+	Node *world = stage();
+	Node *coin = under(world, "Node2D", "Coin", { { "position", Vector2(1, 1) } });
+	const Ref<PackedScene> spark = packed(node("Node2D", "Spark", { { "position", Vector2(7, 7) } }));
+	const Vector2 broken(NAN, INFINITY);
+	const Node *copy = node_in(once(world, "TWDuplicateAction",
+			{ { "node_path", NodePath("../Coin") }, { "offset", broken }, { "store_in", "it" } }));
+	play();
+	CHECK_EQ(place_of(copy), Variant(Vector2(1, 1)));
+	const auto spawned_at = [&](int at) {
+		return place_of(node_in(once(coin, "TWInstantiateAction",
+				{ { "scene", spark }, { "at", at }, { "place", broken }, { "offset", broken },
+						{ "store_in", "it" } })));
+	};
+	CHECK_EQ(spawned_at(0), Variant(Vector2(1, 1)));
+	CHECK_EQ(spawned_at(2), Variant(Vector2(7, 7)));
+}

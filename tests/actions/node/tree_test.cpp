@@ -104,6 +104,19 @@ TEST("What is switched off comes back as it was, also a copy and after a second 
 	CHECK(!room->has_meta("tarnwick_enable_node"));
 }
 
+TEST("A copy made in a room that is switched off comes back with the room") {
+	Node *world = stage();
+	Node *room = under(world, "Node", "Room");
+	under(room, "CharacterBody3D", "Guard", { { "disable_mode", 1 } });
+	once(world, "TWEnableNodeAction", { { "node_path", NodePath("../Room") } });
+	const Node *copy = node_in(
+			once(world, "TWDuplicateAction", { { "node_path", NodePath("../Room/Guard") }, { "store_in", "it" } }));
+	play();
+	CHECK(!copy->get("visible"));
+	once(world, "TWEnableNodeAction", { { "node_path", NodePath("../Room") }, { "what", ENABLE } });
+	CHECK_EQ(vformat("%s %d", copy->get("visible"), copy->get("disable_mode")), "true 1");
+}
+
 TEST("What is carried keeps its first record from hand to hand, and is thrown the way the hand faces") {
 	Reports reports;
 	Node *world = stage();

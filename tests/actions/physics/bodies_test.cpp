@@ -461,6 +461,8 @@ TEST("a joint lets go, takes the same bodies again, and knows its values by one 
 				{ { "speed", 0.0 } });
 		motor->call("set_value", "speed", 180.0);
 		play();
+		motor->call("set_value", "speed", Math::NaN);
+		play();
 		CHECK(Math::is_equal_approx(
 				double(joint->get(yard.is_flat ? "motor_target_velocity" : "motor/target_velocity")), Math::PI));
 		CHECK(joint->get(yard.is_flat ? "motor_enabled" : "motor/enable"));

@@ -604,3 +604,50 @@ TEST("Whoever hears a move's event may free the body") {
 		REQUIRE(!mortal.get_validated_object());
 	}
 }
+
+TEST("A dash or a climb ends when its body is taken out of the scene") {
+	in_both([](Stage &stage) {
+		stage.add("StaticBody", 1.01, 0, 1, 1);
+		for (const char *kind : { "TWDashAction", "TWLedgeGrabAction" }) {
+			Node *body = character(stage);
+			test::with(body, { { "velocity", stage.vector(3, 0) } })->call("move_and_slide");
+			body->set_name("Hero");
+			const Ref<Resource> move = resource(
+					kind, { { "way", 1 }, { "reach_up", stage.length(1.2) }, { "over_the_edge", stage.length(0.6) } });
+			const Ref<Resource> state = test::state("Only", {}, { { "actions", Array::make(move) } });
+			Node *machine = test::machine(test::design(Array::make(state)));
+			machine->set("target_path", NodePath("../Hero"));
+			test::in_tree(machine, stage.root);
+			play(3);
+			CHECK(!machine->call("is_finished", 0));
+			stage.root->remove_child(body);
+			play();
+			CHECK(machine->call("is_finished", 0));
+			memdelete(machine);
+			memdelete(body);
+		}
+	});
+}
+
+TEST("Bodies that share a design dash by their own variables, and wait each for itself") {
+	in_both([](Stage &stage) {
+		const Ref<Resource> move = dash(stage, { { "seconds_variable", "time" }, { "wait_between", 5.0 } });
+		const Ref<Resource> design = test::design(
+				Array::make(test::state("Idle", { { "go", "Dashing" } }),
+						test::state("Dashing", { { "FINISHED", "Idle" } }, { { "actions", Array::make(move) } })),
+				{ { "variables", Array::make(test::variable("time", 0.2)) } });
+		Node *quick = character(stage);
+		Node *slow = character(stage, 0, 5);
+		Node *machines[] = { test::in_tree(test::machine(design), quick), test::in_tree(test::machine(design), slow) };
+		machines[1]->call("set_value", "time", 1.0);
+		for (Node *machine : machines) {
+			machine->call("send_event", "go");
+		}
+		play(30);
+		machines[0]->call("send_event", "go");
+		CHECK_NEAR(stage.x(slow->get("position")), 2, 0.1);
+		play(40);
+		CHECK_NEAR(stage.x(quick->get("position")), 4, 0.001);
+		CHECK_NEAR(stage.x(slow->get("position")), 4, 0.001);
+	});
+}

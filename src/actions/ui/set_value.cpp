@@ -67,7 +67,8 @@ static void set_value(Work<TWSetValueAction> &work, double delta) {
 	}
 	if (work->as_fraction) {
 		goal = Math::lerp(range->get_min(), range->get_max(), CLAMP(goal, 0.0, 1.0));
-	} else if (!is_empty(work->value_variable) && !follow_limits(work, range, work.machine->limits_of(work->value_variable))) {
+	} else if (!is_empty(work->value_variable) &&
+			!follow_limits(work, range, work.machine->limits_of(work->value_variable))) {
 		return;
 	}
 	// A glide that is under way stands while time does.

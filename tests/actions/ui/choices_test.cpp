@@ -97,7 +97,8 @@ TEST("A question that has lost its buttons ends without an answer") {
 	Node *box = in_tree(node("VBoxContainer", "Box"), panel);
 	// The button that a machine sits under is no old answer.
 	Node *holder = in_tree(node("Button", "Holder"), box);
-	const Screen first(holder, "TWShowChoicesAction", { { "choices", Array::make("Yes") }, { "box_path", NodePath("../..") } });
+	const Screen first(
+			holder, "TWShowChoicesAction", { { "choices", Array::make("Yes") }, { "box_path", NodePath("../..") } });
 	CHECK_EQ(names_under(box), "Holder Choice1");
 	memdelete(holder);
 

@@ -60,9 +60,11 @@ public:
 		}
 		return still_here();
 	}
-	// For what has happened for good, such as an item dropped: the machine hears of it also when it has left the state.
+	// For what has happened for good, an item dropped or an answer given: it is heard also once the state was left.
 	void announce(const StringName &p_event, const Variant &p_data = Variant()) const {
-		if (!is_empty(p_event) && this->machine_exists()) {
+		if (late && !still_here()) {
+			send_from_signal(p_event, p_data);
+		} else if (!is_empty(p_event) && this->machine_exists()) {
 			this->machine->send_event(this->steady(p_event), p_data);
 		}
 	}

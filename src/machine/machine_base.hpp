@@ -27,8 +27,7 @@ struct Interpreter;
 // the innermost. Nothing here needs to be asked whether the state is still there: a late call about a state that was
 // left does nothing.
 //
-// Whatever an action calls may move the machine on, or free it. After an event sent from an action, go on with
-// `if (!machine->send_and_stay(event)) return;`.
+// Whatever an action calls may move the machine on, or free it. The verbs of `Work` look for themselves.
 class TWMachineBase : public Node {
 	GDCLASS(TWMachineBase, Node)
 

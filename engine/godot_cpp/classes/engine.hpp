@@ -62,7 +62,7 @@ public:
 	void set_max_fps(int32_t p_max_fps) { max_fps = p_max_fps > 0 ? p_max_fps : 0; }
 	int32_t get_max_fps() const { return max_fps; }
 	void set_time_scale(double p_time_scale) { time_scale = p_time_scale; }
-	double get_time_scale() const { return time_scale; }
+	double get_time_scale() { return time_scale; }
 
 	Engine();
 	~Engine() override;

@@ -2,6 +2,7 @@
 
 #include "kind/work.hpp"
 #include "toolbox/nodes/cameras.hpp"
+#include "toolbox/variables/unfit.hpp"
 
 #include "base/places.hpp"
 #include "base/words.hpp"
@@ -24,15 +25,6 @@ bool store_in_kind(const Work<T> &work, const StringName &variable, const Value 
 		TW_WARN(work, _warn_store, variable, work.variable(variable), Value());
 	}
 	return work.still_here();
-}
-
-inline void report_unfit(const char *title, Node *machine, int32_t index, const StringName &variable,
-		const Variant &now, const Variant &value) {
-	report_warning(
-			"{title} on {machine}: {variable} holds {held}, and this gives {given}, so it was not changed. Store it in a variable that holds {given}.",
-			machine, index,
-			{ { "title", title }, { "variable", variable }, { "held", kind_in_words(now) },
-					{ "given", kind_in_words(value) } });
 }
 
 } // namespace godot

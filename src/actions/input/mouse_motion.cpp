@@ -1,5 +1,6 @@
 #include "kind/kind.hpp"
 #include "toolbox/input/pointer.hpp"
+#include "toolbox/variables/unfit.hpp"
 
 namespace godot {
 
@@ -20,11 +21,7 @@ public:
 
 	void _warn_motion(TWMachineBase *m, int32_t index, const StringName &variable, const Variant &now,
 			const Variant &value) const {
-		static constexpr Warning unfit = {
-			"Mouse Motion on {machine}: {variable} holds {held}, and this gives {given}, so it was not changed. Store it in a variable that holds {given}."
-		};
-		report_warning(unfit, m, index,
-				{ { "variable", variable }, { "held", kind_in_words(now) }, { "given", kind_in_words(value) } });
+		report_unfit("Mouse Motion", m, index, variable, now, value);
 	}
 };
 

@@ -231,7 +231,7 @@ static TileMapLayer *layer_for(const Work<TWGridPathAction> &work) {
 	if (layer || !work->layer_path.is_empty() || !tree) {
 		return layer;
 	}
-	Node *scene = tree->get_current_scene() ? tree->get_current_scene() : tree->get_root();
+	Node *scene = scene_or_root(tree);
 	return Object::cast_to<TileMapLayer>(
 			first_under(scene, [](Node *node) { return Object::cast_to<TileMapLayer>(node); }));
 }

@@ -32,11 +32,6 @@ Array godot::children_without_machines(const Node *node) {
 	return children;
 }
 
-Node *godot::scene_or_root(const SceneTree *tree) {
-	Node *scene = tree->get_current_scene();
-	return scene ? scene : tree->get_root();
-}
-
 bool godot::can_move_now(const TWMachineBase *machine, const Node *node, const Node *new_parent) {
 	const Node *parent = node->get_parent();
 	return node->is_node_ready() && !(parent && may_be_busy(machine, parent)) && !may_be_busy(machine, new_parent);

@@ -14,8 +14,6 @@ inline bool is_machine(const Node *node) {
 Array whole_branch(Node *node);
 // Machines are no part of what a game maker lays out under a node.
 Array children_without_machines(const Node *node);
-// The scene being played, or the root when there is none.
-Node *scene_or_root(const SceneTree *tree);
 
 // The engine moves no node while it or either parent is getting ready, as they are in a scene's first state.
 bool can_move_now(const TWMachineBase *machine, const Node *node, const Node *new_parent);

@@ -1,6 +1,7 @@
 #include "branches.hpp"
 
 #include "kind/kind.hpp"
+#include "toolbox/nodes/find_node.hpp"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 

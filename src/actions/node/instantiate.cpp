@@ -7,6 +7,7 @@
 #include "kind/kind.hpp"
 #include "toolbox/nodes/add_child.hpp"
 #include "toolbox/nodes/game_timer.hpp"
+#include "toolbox/nodes/find_node.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/packed_scene.hpp>

@@ -252,11 +252,7 @@ static void open_floor(Work<TWBuildDungeonAction> &work, const Variant &start_ro
 		bring_player(work, Object::cast_to<Node2D>(object_in(start_room)));
 	}
 	// The floor stands, whether or not the state that asked for it is still there to hear.
-	if (work.still_here()) {
-		work.send(work->built_event);
-	} else {
-		work.send_from_signal(work->built_event);
-	}
+	work.announce(work->built_event);
 	work.finish();
 }
 

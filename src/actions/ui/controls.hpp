@@ -32,14 +32,4 @@ void when_all_are_gone(const Work<T> &work, const Array &controls, const char *t
 	}
 }
 
-// What the player has answered counts, even when storing the answer has already moved the machine on.
-template <typename T>
-void send_even_if_left(const Work<T> &work, const StringName &event) {
-	if (work.still_here()) {
-		work.send(event);
-	} else {
-		work.send_from_signal(event);
-	}
-}
-
 } // namespace godot

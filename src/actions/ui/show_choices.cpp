@@ -140,9 +140,9 @@ static void pick(ChoiceWork &work, Array buttons, int64_t answer, bool by_row_bu
 	work.store(work->store_choice_in, answer + 1);
 	work.store(work->store_words_in, words);
 	if (by_row_button) {
-		send_even_if_left(work, work->row_button_event);
+		work.announce(work->row_button_event);
 	} else {
-		send_even_if_left(work, answer < work->events.size() ? StringName(work->events[answer]) : StringName());
+		work.announce(answer < work->events.size() ? StringName(work->events[answer]) : StringName());
 		work.send(work->any_answer_event);
 	}
 	work.finish();

@@ -176,7 +176,7 @@ void Talk::pick(int64_t p_position) {
 	if (!holds_nothing(quest)) {
 		addon::quests.call(TW_NAME("start"), quest, tree);
 	}
-	send_even_if_left(work, answer->get(TW_NAME("send_event")));
+	work.announce(answer->get(TW_NAME("send_event")));
 	if (!is_over()) {
 		go_to(answer->get(TW_NAME("to_line")));
 	}
@@ -191,7 +191,7 @@ void Talk::go_to(const StringName &p_id) {
 	let_go();
 	addon::quests.call(TW_NAME("talked"), dialogue, tree);
 	work.finish();
-	send_even_if_left(work, work->finished_event);
+	work.announce(work->finished_event);
 }
 
 void Talk::show(Object *p_line) {

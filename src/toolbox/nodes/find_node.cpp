@@ -5,7 +5,15 @@
 
 #include "base/values.hpp"
 
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/window.hpp>
+
 using namespace godot;
+
+Node *godot::scene_or_root(const SceneTree *tree) {
+	Node *scene = tree->get_current_scene();
+	return scene ? scene : tree->get_root();
+}
 
 Node *godot::first_of_class(Node *node, const String &kind) {
 	if (node->is_class(kind)) {

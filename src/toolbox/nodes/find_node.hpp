@@ -6,6 +6,9 @@
 
 namespace godot {
 
+// The scene being played, or the root when there is none.
+Node *scene_or_root(const SceneTree *tree);
+
 // The node itself when it is of the class, else the first one under it. At every level a child that still has the
 // class's own name comes before the others.
 Node *first_of_class(Node *node, const String &kind);

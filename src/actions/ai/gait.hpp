@@ -52,7 +52,7 @@ bool hand_to_the_lane(const Work<T> &work, Node *body, fast_lane::Work job) {
 	TWFastLane *lane = TWFastLane::of(work.machine);
 	if (lane) {
 		note_moved_by_position(body);
-		work.machine->rest_in_lane(work.index, lane, lane->add(true, work.machine, body, std::move(job)));
+		work.machine->rest_in_lane(work.index, lane, lane->add(true, work.machine, body, std::move(job), work.index));
 	}
 	return lane;
 }

@@ -56,9 +56,8 @@ String TWInteractionAction::summary_default() const {
 	if (usable_group.is_empty()) {
 		return "Pick what can be used";
 	}
-	const auto picked = [](const StringName &name) { return name_or(name); };
-	return vformat(
-			"Use the nearest %s in reach with %s, sending %s", usable_group, picked(input_action), picked(used_event));
+	return vformat("Use the nearest %s in reach with %s, sending %s", usable_group, name_or(input_action),
+			name_or(used_event));
 }
 
 // What is on offer.

@@ -35,7 +35,9 @@ public:
 	String holds_its_state_default() const override {
 		return order == ONCE ? "" : "Set Order to Once, move on with an event sent after a Delay";
 	}
-	PackedStringArray variables_written_default() const override;
+	PackedStringArray variables_written_default() const override {
+		return those_set({ progress_variable, step_variable() });
+	}
 	PackedStringArray events_sent_default() const override;
 
 	void _warn_patrol(TWMachineBase *m, int32_t index, int32_t which, int64_t marker) const {
@@ -68,15 +70,6 @@ String TWPatrolAction::summary_default() const {
 				vformat(i + 1 < points.size() ? "%s, %s" : "%s and %s", markers, name_in_line(points[i], not_picked()));
 	}
 	return vformat(order == ONCE ? "Patrol %s once" : order == PING_PONG ? "Patrol %s and back" : "Patrol %s", markers);
-}
-
-PackedStringArray TWPatrolAction::variables_written_default() const {
-	PackedStringArray written;
-	if (!progress_variable.is_empty()) {
-		written.push_back(progress_variable);
-		written.push_back(step_variable());
-	}
-	return written;
 }
 
 PackedStringArray TWPatrolAction::events_sent_default() const {

@@ -1,9 +1,6 @@
 #include "gait.hpp"
 #include "toolbox/motion/navigation_map.hpp"
 
-#include <godot_cpp/classes/world2d.hpp>
-#include <godot_cpp/classes/world3d.hpp>
-
 namespace godot {
 
 class TWWanderAction : public TWMachineAction {
@@ -51,17 +48,6 @@ private:
 
 // Where to.
 
-static RID map_under(const Node *body) {
-	if (!body || !body->is_inside_tree()) {
-		return RID();
-	}
-	if (const Node2D *flat = Object::cast_to<Node2D>(body)) {
-		return flat->get_world_2d()->get_navigation_map();
-	}
-	const Node3D *solid = Object::cast_to<Node3D>(body);
-	return solid ? solid->get_world_3d()->get_navigation_map() : RID();
-}
-
 static bool has_mesh(const RID &map, bool in_2d) {
 	return map.is_valid() &&
 			addon::move.call(in_2d ? TW_NAME("has_mesh_2d") : TW_NAME("has_mesh_3d"), map).booleanize();
@@ -87,8 +73,7 @@ Variant TWWanderAction::somewhere_on_map(const RID &map, const Node *body, const
 		if (!addon::move.call(can_walk, map, here, point, arrive_within).booleanize()) {
 			continue;
 		}
-		const Vector3 moved = as_vector3(point) - as_vector3(drawn);
-		if (in_2d ? moved.length() <= 0.5 : Vector2(moved.x, moved.z).length() <= 0.01) {
+		if (is_on_ground(drawn, point)) {
 			return point;
 		}
 		if (holds_nothing(on_edge)) {

@@ -4,8 +4,6 @@
 
 #include <godot_cpp/classes/navigation_server2d.hpp>
 #include <godot_cpp/classes/navigation_server3d.hpp>
-#include <godot_cpp/classes/world2d.hpp>
-#include <godot_cpp/classes/world3d.hpp>
 
 namespace godot {
 
@@ -47,23 +45,6 @@ public:
 	}
 };
 
-static RID map_of(const Node2D &node) {
-	return node.get_world_2d()->get_navigation_map();
-}
-
-static RID map_of(const Node3D &node) {
-	return node.get_world_3d()->get_navigation_map();
-}
-
-// Whether the place that was asked about is on the ground itself, at whatever height.
-static bool is_on_ground(const Vector2 &asked, const Vector2 &closest) {
-	return asked.distance_to(closest) <= real_t(0.5);
-}
-
-static bool is_on_ground(const Vector3 &asked, const Vector3 &closest) {
-	return Vector2(asked.x - closest.x, asked.z - closest.z).length() <= real_t(0.01);
-}
-
 // Nil when the numbers name no place.
 template <typename Server, typename N>
 static Variant point_for(const Work<TWGetNavigationPointAction> &work, const N &node, const RID &map) {
@@ -101,7 +82,7 @@ static bool pick_from(Work<TWGetNavigationPointAction> &work, const N &node) {
 	if (!node.is_inside_tree()) {
 		return true;
 	}
-	const RID map = map_of(node);
+	const RID map = map_under(&node);
 	const MapState state = state_of_map(map, is_flat<N>, work.memory());
 	if (state == MapState::NOT_YET) {
 		return false;

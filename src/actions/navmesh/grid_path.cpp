@@ -1,10 +1,12 @@
 #include "kind/kind.hpp"
 #include "toolbox/gameplay/tile_cells.hpp"
 #include "toolbox/input/pointer.hpp"
+#include "toolbox/motion/placing.hpp"
 #include "toolbox/nodes/find_node.hpp"
 #include "toolbox/nodes/property_tween.hpp"
 
 #include <godot_cpp/classes/a_star_grid2d.hpp>
+#include <godot_cpp/classes/method_tweener.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/tile_data.hpp>
 #include <godot_cpp/classes/tile_set.hpp>
@@ -256,19 +258,31 @@ static void block_listed_cells(Maze &maze, const Array &listed, const TileMapLay
 	}
 }
 
+// `steps` counts the stretches between the stops that it has gone.
+static void put_along(Node *walker, const std::vector<Vector2> &stops, double steps) {
+	const size_t last = stops.size() - 1;
+	const size_t behind = steps > 0 ? size_t(MIN(steps, double(last))) : 0;
+	const Vector2 place =
+			behind < last ? stops[behind].lerp(stops[behind + 1], real_t(steps - double(behind))) : stops[last];
+	put_on(walker, TW_NAME("global_position"), with_kicks(walker, TW_NAME("global_position"), place));
+}
+
 static void walk(Work<TWGridPathAction> &work, Node2D *walker, const TileMapLayer &layer, const Array &way) {
-	const auto centre_of = [&](const Vector2i &cell) { return layer.to_global(layer.map_to_local(cell)); };
+	std::vector<Vector2> stops;
+	stops.push_back(without_kicks(walker, TW_NAME("global_position"), walker->get_global_position()));
+	for (int64_t i = 1; i < way.size(); i++) {
+		stops.push_back(layer.to_global(layer.map_to_local(way[i])));
+	}
+	const double steps = double(stops.size() - 1);
 	const double speed = work->cells_per_second;
 	const Ref<Tween> tween = speed > 0 ? tween_for(work.machine, work.machine, Pace()) : Ref<Tween>();
-	const NodePath property("global_position");
-	const StringName change = change_of(property);
+	const StringName change = change_of(NodePath("global_position"));
 	const EndedChange earlier(walker, change);
 	if (tween.is_null()) {
-		walker->set_global_position(centre_of(way.back()));
+		put_along(walker, stops, steps);
 	} else {
-		for (int64_t i = 1; i < way.size(); i++) {
-			tween->tween_property(walker, property, centre_of(way[i]), 1 / speed);
-		}
+		const auto step = [stops](Node *node, const LateArguments &gone) { put_along(node, stops, gone[0]); };
+		tween->tween_method(late_call<Node>(walker, "Grid Path: walk", step), 0.0, steps, steps / speed);
 		keep_change(walker, change, tween);
 	}
 	finish_with_change(work, tween, Pace());

@@ -68,11 +68,11 @@ static Node *agent_for(const Work<TWNavigateToAction> &work, const Node *body) {
 	return agent && agent->has_method(TW_NAME("get_next_path_position")) ? agent : nullptr;
 }
 
-// Nil for a node that isn't there.
+// Nil for a node that isn't there, or isn't in the scene.
 static Variant goal_for(const Work<TWNavigateToAction> &work, const Node *body) {
 	if (!is_empty(work->to_node_variable) || !work->to_node_path.is_empty()) {
 		const Node *node = work.node(work->to_node_path, work->to_node_variable);
-		return node ? position_of(node) : Variant();
+		return node && node->is_inside_tree() ? position_of(node) : Variant();
 	}
 	const Variant to = work.value(work->to, work->to_variable);
 	return is_2d(body) ? Variant(as_vector2(to)) : Variant(as_vector3(to));
@@ -186,6 +186,12 @@ static void walk(Work<TWNavigateToAction> &work, double delta) {
 
 	const bool has_arrived = is_near || guidance.is_at_the_end;
 	const bool is_news = work.is_news(TW_NAME("arrived"), has_arrived);
+	// An agent that has ended its way stays so when its body is pushed off the goal, until it is aimed anew.
+	if (!is_news && guidance.is_at_the_end && guidance.is_reachable && !is_near) {
+		if (Node *still_there = agent_for(work, body)) {
+			aim_agent(still_there, goal, is_2d(body), true);
+		}
+	}
 	if (has_arrived || holds_nothing(guidance.next)) {
 		walker.stand_still();
 	} else {

@@ -2,6 +2,7 @@
 
 #include "kind/kind.hpp"
 #include "toolbox/motion/facing.hpp"
+#include "toolbox/motion/placing.hpp"
 
 #include <cmath>
 
@@ -108,9 +109,11 @@ static void follow(Work<TWFollowPathAction> &work, double delta) {
 	backwards = journey.backwards;
 
 	const bool could = line.with_node(node, [&](auto &mover, auto &curve, const auto &to_world) {
-		const auto before = mover.get_global_position();
 		const auto place = to_world.xform(curve.sample_baked(float(journey.along), true));
-		mover.set_global_position(place);
+		const decltype(place) kicked = with_kicks(node, TW_NAME("global_position"), decltype(place)());
+		// A rigid body that moves only takes a new place when its old one was read.
+		const auto before = mover.get_global_position() - kicked;
+		mover.set_global_position(place + kicked);
 		if (work->turn_to_face) {
 			face_along(mover, place - before);
 		}

@@ -6,7 +6,6 @@
 #include "toolbox/nodes/property_tween.hpp"
 
 #include <godot_cpp/classes/method_tweener.hpp>
-#include <godot_cpp/classes/rigid_body2d.hpp>
 
 namespace godot {
 
@@ -17,6 +16,7 @@ struct Glide {
 	using Put = void (*)(Node *, const Variant &);
 
 	StringName property;
+	// Without the kicks that are on the node.
 	Variant from;
 	Variant goal;
 	bool smooth = false;
@@ -25,15 +25,11 @@ struct Glide {
 	Put put = nullptr;
 
 	void apply(Node *p_node, const Variant &p_value) const {
-		put ? put(p_node, p_value) : put_on(p_node, property, p_value);
+		put ? put(p_node, p_value) : put_on(p_node, property, with_kicks(p_node, property, p_value));
 	}
 	void add_to(const Ref<Tween> &p_tween, Node *p_node, double p_seconds) const {
-		if (put || Object::cast_to<RigidBody2D>(p_node)) {
-			const auto step = [*this](Node *node, const LateArguments &value) { apply(node, value[0]); };
-			p_tween->tween_method(late_call(p_node, put ? "Rotate To: turn" : "Glide", step), from, goal, p_seconds);
-		} else {
-			p_tween->tween_property(p_node, NodePath(property), goal, p_seconds)->from(from);
-		}
+		const auto step = [*this](Node *node, const LateArguments &value) { apply(node, value[0]); };
+		p_tween->tween_method(late_call(p_node, put ? "Rotate To: turn" : "Glide", step), from, goal, p_seconds);
 	}
 };
 

@@ -6,7 +6,6 @@
 #include "editor/inspector.hpp"
 
 #include <godot_cpp/classes/control.hpp>
-#include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/core/math.hpp>
 
 using namespace godot;
@@ -59,25 +58,6 @@ Variant godot::as_vector_for(const Node *node, const Variant &value) {
 
 Variant godot::as_scale_for(const Node *node, const Variant &value) {
 	return as_vector_for(node, is_number(value) ? Variant(Vector3(1, 1, 1) * real_t(double(value))) : value);
-}
-
-Variant godot::worked_out(const Variant &left, Variant::Operator how, const Variant &right) {
-	Variant result;
-	bool could = false;
-	Variant::evaluate(how, left, right, result, could);
-	return could ? result : left;
-}
-
-void godot::put_on(Node *node, const StringName &property, const Variant &value) {
-	// One that moves takes no notice of a write unless its place was read since the last physics step.
-	if (const RigidBody2D *body = Object::cast_to<RigidBody2D>(node)) {
-		body->get_global_position();
-	}
-	node->set(property, value);
-}
-
-void godot::add_on(Node *node, const StringName &property, const Variant &change) {
-	put_on(node, property, worked_out(node->get(property), Variant::OP_ADD, change));
 }
 
 void godot::centre_control_pivot(Node *node) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <godot_cpp/classes/node.hpp>
+#include "toolbox/motion/placing.hpp"
 
 namespace godot {
 
@@ -25,13 +25,6 @@ bool is_finite_value(const Variant &value);
 Variant as_vector_for(const Node *node, const Variant &value);
 // The same, with a single number for every direction.
 Variant as_scale_for(const Node *node, const Variant &value);
-// Of two numbers, two vectors of a kind, or a vector and a number.
-Variant worked_out(const Variant &left, Variant::Operator how, const Variant &right);
-
-// In place of node->set(), for where it is and how it is turned.
-void put_on(Node *node, const StringName &property, const Variant &value);
-// Adds to what the property holds, so that whatever else changes it isn't undone.
-void add_on(Node *node, const StringName &property, const Variant &change);
 
 // Has a Control that nobody has turned, scaled or given a pivot do so about its middle.
 void centre_control_pivot(Node *node);

@@ -6,6 +6,8 @@
 #include <godot_cpp/classes/method_tweener.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 
+#include <memory>
+
 namespace godot {
 
 enum { NO_NODE, KEEPS_ITS_SIZE, NO_TIME };
@@ -112,7 +114,8 @@ static void punch(Work<TWPunchAction> &work) {
 	const Array left = Array::make(none_of(kick));
 	// It belongs to the node alone, which may outlive the machine and its design.
 	const Callable spring = late_call(node, "Punch: spring back",
-			[property, left](Node *punched, const LateArguments &now) { set_kick(punched, property, left, now[0]); });
+			[own = std::make_shared<PunchKick>(node, property, left)](
+					Node *punched, const LateArguments &now) { set_kick(punched, own->property, own->left, now[0]); });
 	tween->tween_method(spring, kick, none_of(kick), pace.seconds)
 			->set_trans(Tween::TRANS_ELASTIC)
 			->set_ease(Tween::EASE_OUT);

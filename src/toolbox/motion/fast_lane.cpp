@@ -14,6 +14,8 @@
 #include <godot_cpp/core/math.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
+#include <utility>
+
 using namespace godot;
 
 TWFastLane *TWFastLane::of(TWMachineBase *p_machine) {
@@ -50,7 +52,7 @@ static Node *target_of(TWMachineBase *p_machine) {
 	return machine ? machine->get_target() : nullptr;
 }
 
-int32_t TWFastLane::add(bool p_physics, Object *p_machine, Node *p_body, fast_lane::Work p_work) {
+int32_t TWFastLane::add(bool p_physics, Object *p_machine, Node *p_body, fast_lane::Work p_work, int32_t p_slot) {
 	ERR_FAIL_NULL_V(p_machine, -1);
 	ERR_FAIL_NULL_V(p_body, -1);
 	int32_t number = int32_t(jobs.size());
@@ -63,7 +65,7 @@ int32_t TWFastLane::add(bool p_physics, Object *p_machine, Node *p_body, fast_la
 	TWMachineBase *machine = Object::cast_to<TWMachineBase>(p_machine);
 	jobs[number] = { Job::AT_WORK, p_physics, frames[p_physics].passes, p_machine->get_instance_id(),
 		MachineHandle(machine), p_body == target_of(machine) ? 0 : uint64_t(p_body->get_instance_id()),
-		std::move(p_work) };
+		std::move(p_work), p_slot, machine ? machine->_core_serial() : 0 };
 	frames[p_physics].jobs++;
 	p_physics ? set_physics_process(true) : set_process(true);
 	return number;
@@ -121,8 +123,15 @@ void TWFastLane::work(Job &p_job, double p_delta) {
 	TWMachineBase *machine = p_job.machine.get();
 	Object *owner = machine ? machine : ObjectDB::get_instance(p_job.owner);
 	Node *body = p_job.body ? node_by_id(p_job.body) : target_of(machine);
-	if (!owner || (p_job.body && !body)) {
-		end(p_job, owner ? Job::OVER : Job::FREE);
+	if (!owner || !body) {
+		const int32_t slot = std::exchange(p_job.slot, -1);
+		const int64_t serial = p_job.serial;
+		if (!owner || p_job.body) {
+			end(p_job, owner ? Job::OVER : Job::FREE);
+		}
+		if (machine && slot >= 0) {
+			machine->_core_finish_serial(serial, slot);
+		}
 		return;
 	}
 	Turn turn = { owner, machine, body, {}, p_delta };

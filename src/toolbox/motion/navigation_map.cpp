@@ -1,10 +1,16 @@
 #include "navigation_map.hpp"
 
 #include "base/name.hpp"
+#include "base/places.hpp"
+#include "base/values.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/navigation_server2d.hpp>
 #include <godot_cpp/classes/navigation_server3d.hpp>
+#include <godot_cpp/classes/node2d.hpp>
+#include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/world2d.hpp>
+#include <godot_cpp/classes/world3d.hpp>
 #include <godot_cpp/core/object.hpp>
 
 using namespace godot;
@@ -29,7 +35,7 @@ static bool has_ground(Server *server, const RID &map, const Array &regions) {
 }
 
 template <typename Server>
-static MapState look_at(Server *server, const RID &map, Dictionary &memory) {
+static MapState look_at(Server *server, const RID &map, Dictionary memory) {
 	const Array regions = server->map_get_regions(map);
 	if (has_ground(server, map, regions)) {
 		memory[TW_NAME("map_that_answers")] = map;
@@ -42,7 +48,7 @@ static MapState look_at(Server *server, const RID &map, Dictionary &memory) {
 																					: MapState::NO_GROUND;
 }
 
-MapState godot::state_of_map(const RID &map, bool in_2d, Dictionary memory) {
+MapState godot::state_of_map(const RID &map, bool in_2d, const Dictionary &memory) {
 	if (!map.is_valid()) {
 		return MapState::NO_GROUND;
 	}
@@ -51,4 +57,20 @@ MapState godot::state_of_map(const RID &map, bool in_2d, Dictionary memory) {
 	}
 	return in_2d ? look_at(NavigationServer2D::get_singleton(), map, memory)
 				 : look_at(NavigationServer3D::get_singleton(), map, memory);
+}
+
+RID godot::map_under(const Node *node) {
+	if (!node || !node->is_inside_tree()) {
+		return RID();
+	}
+	if (const Node2D *flat = Object::cast_to<Node2D>(node)) {
+		return flat->get_world_2d()->get_navigation_map();
+	}
+	const Node3D *solid = Object::cast_to<Node3D>(node);
+	return solid ? solid->get_world_3d()->get_navigation_map() : RID();
+}
+
+bool godot::is_on_ground(const Variant &place, const Variant &closest) {
+	const Vector3 off = as_vector3(closest) - as_vector3(place);
+	return is_vector2(place) ? off.length() <= real_t(0.5) : Vector2(off.x, off.z).length() <= real_t(0.01);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/variant/dictionary.hpp>
 #include <godot_cpp/variant/rid.hpp>
 
@@ -16,6 +17,11 @@ enum class MapState {
 };
 
 // `memory` is the slot's. Once the map has answered, this costs one look into it.
-MapState state_of_map(const RID &map, bool in_2d, Dictionary memory);
+MapState state_of_map(const RID &map, bool in_2d, const Dictionary &memory);
+
+// That of its world. None for anything but a 2D or 3D node in the tree.
+RID map_under(const Node *node);
+// Whether a place is on the ground itself, at whatever height, given the point of the ground that is closest to it.
+bool is_on_ground(const Variant &place, const Variant &closest);
 
 } // namespace godot

@@ -37,11 +37,6 @@ V finite(const V &vector) {
 	return vector.is_finite() ? vector : V();
 }
 
-template <typename V>
-V unit(const V &way) {
-	return finite(way).normalized();
-}
-
 template <typename Body>
 void set_walked_velocity(Body &body, const VectorOf<Body> &velocity, bool sideways) {
 	const VectorOf<Body> own = finite(body.get_velocity());
@@ -96,7 +91,8 @@ bool ledge_ahead(CharacterBody3D &body, const Vector3 &place) {
 	// Its origin may be at its feet, or anywhere above them.
 	const Dictionary floor = look_down(here + up * raised, deepest);
 	const real_t height = floor.is_empty() ? 0 : (here - Vector3(floor[TW_NAME("position")])).dot(up);
-	return look_down(here + up * raised + unit(way) * ahead, raised + MAX(height, real_t(0)) + step_down).is_empty();
+	return look_down(here + up * raised + unit_along(way) * ahead, raised + MAX(height, real_t(0)) + step_down)
+			.is_empty();
 }
 
 // Agents. One in 3D counts height, and would never come to a point of a path that lies far below its body's origin. So
@@ -227,7 +223,7 @@ double Walker::distance_to(const Variant &p_place) const {
 Variant Walker::direction_to(const Variant &p_place) const {
 	Variant direction;
 	with_body([&](auto &node) {
-		direction = unit(walked(as_vector_of(node, p_place) - node.get_global_position(), false));
+		direction = unit_along(walked(as_vector_of(node, p_place) - node.get_global_position(), false));
 	});
 	return direction;
 }
@@ -271,7 +267,7 @@ void Walker::walk_toward(const Variant &p_point, double p_speed, double p_distan
 	with_body([&](auto &node) {
 		using N = std::decay_t<decltype(node)>;
 		const VectorOf<N> here = node.get_global_position();
-		const VectorOf<N> direction = unit(walked(as_vector_of(node, p_point) - here, goes_sideways()));
+		const VectorOf<N> direction = unit_along(walked(as_vector_of(node, p_point) - here, goes_sideways()));
 		if (character) {
 			set_walked_velocity(static_cast<CharacterOf<N> &>(node), direction * speed, goes_sideways());
 		} else {
@@ -298,7 +294,7 @@ void Walker::drive_along(const Variant &p_direction, double p_speed) const {
 	with_character_body([&](auto &own) {
 		using Vector = VectorOf<std::decay_t<decltype(own)>>;
 		constexpr real_t next_to_nothing = 0.001;
-		const Vector way = walked(unit(as_vector_of(own, p_direction)), goes_sideways());
+		const Vector way = walked(unit_along(as_vector_of(own, p_direction)), goes_sideways());
 		const Vector along = way.length() > next_to_nothing ? way.normalized() : Vector();
 		if (solid && along == Vector()) {
 			return;

@@ -80,6 +80,26 @@ TEST("A chase tells each arrival and stands when its target is gone, the same fo
 	CHECK_EQ(reports.take(), "");
 }
 
+TEST("A chase and a wander finish when their body is gone, in the lane as outside it") {
+	for (const char *kind : { "TWChaseAction", "TWWanderAction" }) {
+		for (const bool in_lane : { true, false }) {
+			const Stage stage(true);
+			Node *body = stage.add("Node", "Dog", 0, 0);
+			Actor master(stage.add("Node", "Master", 0, 0), kind,
+					{ { "body_path", body->get_path() }, { "target_variable", "it" }, { "turn_to_face", !in_lane } },
+					stage.add("Node", "Prey", 90, 0));
+			int finishes = 0;
+			master.machine->connect("state_finished", callable([&](const Array &) { return Variant(++finishes); }));
+			play(5);
+			CHECK_EQ(master.rests(), in_lane);
+			memdelete(body);
+			play(3);
+			CHECK(master.is_finished());
+			CHECK_EQ(finishes, 1);
+		}
+	}
+}
+
 TEST("An agent that avoids others moves its body, also after its way has ended and while it has none") {
 	for (const bool in_2d : { true, false }) {
 		const Stage stage(in_2d);

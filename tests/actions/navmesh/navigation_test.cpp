@@ -107,6 +107,29 @@ TEST("a walk that ends short is told as one, however soon it ends") {
 	CHECK_EQ(reports.take().count("is not a character body"), 1);
 }
 
+TEST("a walker that is pushed off its goal walks back") {
+	square_of_ground();
+	Node *body = walker();
+	const Array events = events_of(navigating(body, Vector2(200, 200)));
+	play(30);
+	body->set("position", Vector2(200, 260));
+	play(30);
+	CHECK_EQ(events, Array::make("arrived", "arrived"));
+	CHECK(Vector2(body->get("position")).distance_to(Vector2(200, 200)) <= 10);
+}
+
+TEST("a piece walks cell by cell at its speed, and a punch on the way leaves it on its cell") {
+	Node *piece = in_tree(node("Node2D", "Piece", { { "position", Vector2(8, 8) } }), layer_of("../0."));
+	Node *mover = doing("TWGridPathAction", { { "to_cell", Vector2(1, 1) } }, {}, piece);
+	play(20);
+	CHECK(Vector2(piece->get("position")).distance_to(Vector2(24, 8 + 16.0 / 3)) < 0.01);
+	play(8);
+	doing("TWPunchAction", { { "what", 0 }, { "amount", 5 } }, {}, piece);
+	play(40);
+	CHECK(Vector2(piece->get("position")).distance_to(Vector2(24, 24)) < 0.01);
+	CHECK(mover->call("is_finished", 0));
+}
+
 TEST("without ground there is no way and no point") {
 	const Array walking = events_of(navigating(walker(), Vector2(200, 200)));
 	Node *picker = doing("TWGetNavigationPointAction", { { "nothing_event", "nothing" } },

@@ -297,6 +297,50 @@ TEST("a punch is taken off again, also when its machine and its design are gone"
 	CHECK_ABOUT(coin->get("rotation_degrees"), 135.0);
 }
 
+TEST("a punch shows on a node that is led along a way, and it ends where it would have") {
+	const NodePath rails = straight_rails()->get_path();
+	const struct {
+		const char *kind;
+		Properties settings;
+		const char *owner;
+		int what;
+		const char *property;
+	} rows[] = {
+		{ "TWMoveToAction", { { "to", Vector2(40, 0) }, { "relative", true } }, "Node2D", 0, "position" },
+		{ "TWMoveToAction", { { "to", Vector3(4, 0, 0) }, { "update_interval", 0.01 } }, "Node3D", 0, "position" },
+		{ "TWScaleToAction", { { "to", 2 }, { "relative", true } }, "Control", 2, "scale" },
+		{ "TWRotateToAction", { { "angle", 70 } }, "Node2D", 1, "rotation_degrees" },
+		{ "TWRotateToAction", { { "angle", 70 }, { "relative", true } }, "Node2D", 1, "rotation_degrees" },
+		{ "TWRotateToAction", { { "turn", 70 }, { "relative", true } }, "Node3D", 1, "rotation_degrees" },
+		{ "TWFollowPathAction", { { "path_path", rails }, { "speed", 100 } }, "Node2D", 0, "position" },
+	};
+	for (const auto &row : rows) {
+		// Before the way begins, and shortly before it ends.
+		for (const int frame : { 0, 58 }) {
+			Node *calm = owner(row.owner);
+			Node *punched = owner(row.owner);
+			const auto punch = [&] {
+				doing("TWPunchAction", { { "what", row.what }, { "amount", 5 }, { "duration", 0.9 } }, {}, punched);
+			};
+			if (frame == 0) {
+				punch();
+			}
+			doing(row.kind, row.settings, {}, calm);
+			doing(row.kind, row.settings, {}, punched);
+			if (frame > 0) {
+				play(frame);
+				punch();
+			}
+			play();
+			CHECK(!is_about(punched->get(row.property), calm->get(row.property), 1));
+			play(65);
+			CHECK_ABOUT(punched->get(row.property), calm->get(row.property));
+			memdelete(calm);
+			memdelete(punched);
+		}
+	}
+}
+
 TEST("a path is followed past its end as it is told, and measured") {
 	Node *rails = straight_rails();
 	// 125 pixels in four frames.

@@ -124,8 +124,8 @@ void watch_clip(Watching &work, AnimationPlayer &player, double delta) {
 	}
 	const double speed = player.get_playing_speed();
 	const bool was_backwards = memory.get(TW_NAME("backwards"), false);
-	const Advance advance = { last, place, was_backwards,
-		speed == 0 ? was_backwards : speed < 0, std::abs(delta * speed) + slack };
+	const Advance advance = { last, place, was_backwards, speed == 0 ? was_backwards : speed < 0,
+		std::abs(delta * speed) + slack };
 	if (advance.backwards != was_backwards) {
 		memory[TW_NAME("backwards")] = advance.backwards;
 	}

@@ -68,7 +68,7 @@ Ref<Tween> godot::tween_for(TWMachineBase *machine, Node *node, const Pace &pace
 		tween->set_pause_mode(Tween::TWEEN_PAUSE_PROCESS);
 	}
 	// Bodies move in steps with what they touch.
-	if (Object::cast_to<CollisionObject2D>(node) || Object::cast_to<CollisionObject3D>(node)) {
+	if (!pace.is_a_look && (Object::cast_to<CollisionObject2D>(node) || Object::cast_to<CollisionObject3D>(node))) {
 		tween->set_process_mode(Tween::TWEEN_PROCESS_PHYSICS);
 	}
 	tween->set_trans(tween_curves[CLAMP(pace.curve, 0, 7)]);

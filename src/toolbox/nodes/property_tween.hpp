@@ -33,6 +33,8 @@ struct Pace {
 	// Also while the game is paused, as menus and music do. What outlives the state of a machine that works then does
 	// so anyway.
 	bool while_paused = false;
+	// It changes only what is seen, and so goes with the frames that are drawn, also on a body.
+	bool is_a_look = false;
 };
 
 // For the end of a caption: " over 2 s", and nothing for a change at once.

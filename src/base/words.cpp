@@ -1,10 +1,10 @@
 #include "words.hpp"
 
 #include "addon_scripts.hpp"
+#include "name.hpp"
+#include "nodes.hpp"
 #include "places.hpp"
 #include "values.hpp"
-
-#include "nodes.hpp"
 
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/core/math.hpp>
@@ -45,7 +45,7 @@ static String text_of_object(Object *object) {
 		return node->get_name();
 	}
 	if (addon::item.runs_on(object)) {
-		return object->call("shown_name");
+		return object->call(TW_NAME("shown_name"));
 	}
 	if (const Resource *resource = Object::cast_to<Resource>(object)) {
 		// One that is saved inside another file has no name of its own.

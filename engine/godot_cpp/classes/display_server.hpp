@@ -20,7 +20,7 @@ class DisplayServer : public Object {
 
 public:
 	enum Feature : int {
-		FEATURE_TOUCHSCREEN = 3,
+		FEATURE_TOUCHSCREEN = 2,
 		FEATURE_MOUSE_WARP = 4,
 		FEATURE_CLIPBOARD = 5,
 		FEATURE_ORIENTATION = 15,

@@ -1,16 +1,14 @@
 #include "environments.hpp"
 
 #include "base/name.hpp"
+#include "toolbox/nodes/cameras.hpp"
 #include "toolbox/nodes/marks.hpp"
 #include "toolbox/nodes/own_resource.hpp"
-
-#include <godot_cpp/classes/camera3d.hpp>
-#include <godot_cpp/classes/viewport.hpp>
 
 using namespace godot;
 
 Node *godot::camera_with_environment(const Node *node) {
-	Camera3D *camera = node->get_viewport()->get_camera_3d();
+	Camera3D *camera = camera_showing(node);
 	return camera && camera->get_environment().is_valid() ? camera : nullptr;
 }
 

@@ -7,7 +7,7 @@ namespace godot {
 
 // An environment is held by a WorldEnvironment, or by a camera that has one for itself.
 
-// The current 3D camera where the node is shown, if it has one. The node is in the tree.
+// The current 3D camera where the node is shown, if it has one.
 Node *camera_with_environment(const Node *node);
 // Null for a holder without one.
 Ref<Environment> environment_of(const Node *holder);

@@ -9,7 +9,9 @@ namespace godot {
 
 template <typename T>
 Pace pace_of(const T &action) {
-	return { action.duration, action.wait_for_end, action.curve, action.easing };
+	Pace pace = { action.duration, action.wait_for_end, action.curve, action.easing };
+	pace.is_a_look = true;
+	return pace;
 }
 
 template <typename T>

@@ -87,7 +87,7 @@ static void go_on(Work<TWFlickerAction> &work, double delta) {
 	const Variant was = memory[TW_NAME("was")];
 	const double strength = work->flicker;
 	if (!blinks(was)) {
-		node->set(light_energy_name(node), double(was) * share_of_energy(time, memory[TW_NAME("seed")], strength));
+		set_light_energy(node, float(double(was) * share_of_energy(time, memory[TW_NAME("seed")], strength)));
 	} else if (strength > 0 && bool(was) && double(memory[TW_NAME("next")]) <= time) {
 		const bool shows = !bool(node->get(TW_NAME("visible")));
 		memory[TW_NAME("next")] = time + seconds_until_blink(shows, strength);

@@ -72,7 +72,7 @@ static void ask(Work<TWChooseFolderAction> &work) {
 }
 
 static void close_dialog(Work<TWChooseFolderAction> &work) {
-	if (Node *dialog = Object::cast_to<Node>(object_in(work.memory().get(TW_NAME("window"), Variant())))) {
+	if (Node *dialog = as_node(work.memory().get(TW_NAME("window"), Variant()))) {
 		dialog->queue_free();
 	}
 }

@@ -101,6 +101,13 @@ static String program_working_in(const String &folder) {
 	return String();
 }
 
+// With a name that is empty or a dot, "user://saves/{name}" is the folder of all the saves.
+static bool has_lost_its_name(const Work<TWMoveToBinAction> &work, const NamedPath &named) {
+	const String typed = named.typed.replace("\\", "/").rstrip("/ ").get_file();
+	const String filled = fill_in(typed, work.machine, work.target());
+	return filled != typed && filled.strip_edges().rstrip("./\\ ").is_empty();
+}
+
 static void fail(Work<TWMoveToBinAction> &work, int32_t which, const String &about) {
 	const String problem = problem_words(work, which, about);
 	work.store(work->store_problem_in, problem);
@@ -121,7 +128,7 @@ static void move_to_bin(Work<TWMoveToBinAction> &work) {
 	if (holds_too_much(disk, path)) {
 		return fail(work, HOLDS_TOO_MUCH, path);
 	}
-	if (named.is_led_astray()) {
+	if (named.is_led_astray() || has_lost_its_name(work, named)) {
 		return fail(work, NOT_MOVED, path);
 	}
 	// The system is given what was looked at, with no ".." left that it might read in another way.

@@ -129,7 +129,7 @@ static void drop_item(Work<TWDropItemAction> &work) {
 	}
 	if (Node *pickup = put_down(work, bag, item)) {
 		work.store(work->store_pickup_in, pickup);
-		work.send(work->dropped_event, item);
+		work.announce(work->dropped_event, item);
 	} else {
 		work.send(work->cannot_event);
 	}

@@ -6,6 +6,8 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/script.hpp>
 
+#include <algorithm>
+
 namespace godot {
 
 class TWDropLootAction : public TWMachineAction {

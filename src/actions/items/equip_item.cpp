@@ -103,7 +103,7 @@ static void equip_item(Work<TWEquipItemAction> &work) {
 		return TW_WARN(work, _warn, worn && carried ? NO_ITEM : NO_INVENTORY, !worn, Item(), nullptr);
 	}
 	if (put_on(work, carried, worn, item)) {
-		work.send(work->equipped_event, item);
+		work.announce(work->equipped_event, item);
 	} else {
 		work.send(work->cannot_event);
 	}

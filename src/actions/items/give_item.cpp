@@ -48,7 +48,7 @@ static void give_item(Work<TWGiveItemAction> &work) {
 	}
 	if (work->what == TWGiveItemAction::GIVE) {
 		change_by_item(TW_NAME("give"), receiver, item);
-		work.send(work->item_event, item);
+		work.announce(work->item_event, item);
 	} else {
 		change_by_item(TW_NAME("take_away"), receiver, item);
 	}

@@ -70,7 +70,7 @@ String item_in_line(const T &action, const String &if_none = "nothing") {
 
 template <typename T>
 String how_many_in_line(const T &action) {
-	return action.how_many_variable.is_empty() ? String::num_int64(action.how_many) : String(action.how_many_variable);
+	return name_or(action.how_many_variable, String::num_int64(action.how_many));
 }
 
 // Where less than 1 stands for all there are.

@@ -1,4 +1,6 @@
+#include "base/lasting.hpp"
 #include "kind/kind.hpp"
+#include "toolbox/nodes/game_timer.hpp"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/scene_tree_timer.hpp>
@@ -64,7 +66,7 @@ struct TimedChange {
 };
 
 // They outlast the state that made them, so no slot can remember them.
-class TimedChanges : CacheBase {
+class TimedChanges {
 public:
 	using List = LocalVector<TimedChange>;
 
@@ -102,27 +104,18 @@ public:
 
 private:
 	HashMap<uint64_t, List> by_machine;
-
-	void release() override { by_machine.clear(); }
 };
 
-TimedChanges timed_changes;
+Lasting<TimedChanges> timed_changes;
 
 } // namespace
 
-static bool runs_while_paused(const Node *node) {
-	while (node && node->get_process_mode() == Node::PROCESS_MODE_INHERIT) {
-		node = node->get_parent();
-	}
-	return node && is_any_of(node->get_process_mode(), Node::PROCESS_MODE_ALWAYS, Node::PROCESS_MODE_WHEN_PAUSED);
-}
-
 static void run_out(uint64_t machine_id, const TimedChange &change) {
-	const TimedChange *latest = timed_changes.find(machine_id, change.stat, change.source);
+	const TimedChange *latest = timed_changes.get().find(machine_id, change.stat, change.source);
 	if (!latest || latest->timer != change.timer) {
 		return;
 	}
-	timed_changes.forget(machine_id, change.stat, change.source);
+	timed_changes.get().forget(machine_id, change.stat, change.source);
 	if (TWMachine *machine = Object::cast_to<TWMachine>(ObjectDB::get_instance(machine_id))) {
 		addon::stats.call(TW_NAME("take_away"), machine, change.stat, change.source);
 	}
@@ -136,9 +129,9 @@ void TWModifyStatAction::run_out_later(
 		forget_time(p_machine, stat, named);
 	}
 	ERR_FAIL_NULL(tree);
-	const Ref<SceneTreeTimer> timer = tree->create_timer(seconds, runs_while_paused(p_machine));
+	const Ref<SceneTreeTimer> timer = tree->create_timer(seconds, runs_through_pause(p_machine));
 	const TimedChange change = { stat, named, timer->get_instance_id() };
-	timed_changes.keep(p_machine->id(), change);
+	timed_changes.get().keep(p_machine->id(), change);
 	// The call is the timer's, so that the record also goes when the machine has gone first.
 	timer->connect(TW_NAME("timeout"),
 			late_call(timer.ptr(), "Modify Stat: run out",
@@ -148,18 +141,18 @@ void TWModifyStatAction::run_out_later(
 
 void TWModifyStatAction::forget_time(TWMachineBase *p_machine, const StringName &stat, const String &named) {
 	ERR_FAIL_NULL(p_machine);
-	timed_changes.forget(p_machine->id(), stat, named);
+	timed_changes.get().forget(p_machine->id(), stat, named);
 }
 
 void TWModifyStatAction::forget_timers(TWMachineBase *p_machine) {
 	ERR_FAIL_NULL(p_machine);
-	timed_changes.forget_all(p_machine->id());
+	timed_changes.get().forget_all(p_machine->id());
 }
 
 TypedArray<Array> TWModifyStatAction::running_out(TWMachineBase *p_machine) {
 	TypedArray<Array> running;
 	ERR_FAIL_NULL_V(p_machine, running);
-	if (const TimedChanges::List *changes = timed_changes.of(p_machine->id())) {
+	if (const TimedChanges::List *changes = timed_changes.get().of(p_machine->id())) {
 		for (const TimedChange &change : *changes) {
 			const SceneTreeTimer *timer = Object::cast_to<SceneTreeTimer>(ObjectDB::get_instance(change.timer));
 			if (timer && timer->get_time_left() > 0) {

@@ -82,7 +82,7 @@ static void move_item(Work<TWMoveItemAction> &work) {
 	}
 	const Moved moved = item.is_valid() ? move_some(from, to, item, how_many_of(work)) : move_everything(from, to);
 	work.store(work->store_moved_in, moved.how_many);
-	work.send(moved.is_all ? work->moved_event : work->no_room_event);
+	work.announce(moved.is_all ? work->moved_event : work->no_room_event);
 }
 
 TW_DESCRIBE(TWMoveItemAction) {

@@ -82,7 +82,7 @@ static void unequip_item(Work<TWUnequipItemAction> &work) {
 		return TW_WARN(work, _warn, NO_INVENTORY, !worn, StringName(), nullptr);
 	}
 	if (const Item old = take_off(work, worn, carried); old.is_valid()) {
-		work.send(work->taken_off_event, old);
+		work.announce(work->taken_off_event, old);
 	} else {
 		work.send(work->cannot_event);
 	}

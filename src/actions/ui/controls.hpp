@@ -3,6 +3,8 @@
 #include "kind/work.hpp"
 #include "toolbox/nodes/signals.hpp"
 
+#include <godot_cpp/classes/scene_tree.hpp>
+
 namespace godot {
 
 // The nodes that the inspector offers where words are written or read. Any with a property `text` will do.
@@ -12,6 +14,22 @@ inline constexpr const char *nodes_with_words = "Label,Button,RichTextLabel,Line
 template <typename T, typename F>
 void listen_to_control(const Work<T> &work, Object *control, const StringName &signal, F then) {
 	listen(work, control, signal, "Tarnwick listening to a control", std::move(then));
+}
+
+// For a slot that waits for the player: once all that they could answer with has been freed, `then` is called to end
+// the wait. It looks every frame, since no signal tells of a node that is freed outside the tree.
+template <typename T, typename F>
+void when_all_are_gone(const Work<T> &work, const Array &controls, const char *text, F then) {
+	if (SceneTree *tree = work.tree()) {
+		listen(work, tree, TW_NAME("process_frame"), text, [controls, then](Work<T> &late, const LateArguments &) {
+			for (int64_t i = 0; i < controls.size(); i++) {
+				if (object_in(controls[i])) {
+					return;
+				}
+			}
+			then(late);
+		});
+	}
 }
 
 // What the player has answered counts, even when storing the answer has already moved the machine on.

@@ -23,7 +23,9 @@ public:
 	bool needs_every_tick_default() const override {
 		return smoothing > 0 || !is_typed_in("smoothing") || value_variable.is_empty();
 	}
-	PackedStringArray variables_to_watch_default() const override;
+	PackedStringArray variables_to_watch_default() const override {
+		return repeats() && !needs_every_tick_default() ? those_set({ value_variable }) : PackedStringArray();
+	}
 
 	void _warn_set_value(TWMachineBase *m, int32_t index, Node *node) const {
 		static constexpr Warning no_node = {
@@ -37,14 +39,6 @@ public:
 		report_warning(node ? no_range : no_node, m, index, { { "path", name_in_line(node_path) }, { "node", node } });
 	}
 };
-
-PackedStringArray TWSetValueAction::variables_to_watch_default() const {
-	PackedStringArray watched;
-	if (repeats() && !needs_every_tick_default()) {
-		watched.push_back(value_variable);
-	}
-	return watched;
-}
 
 // A bar that shows a variable goes as far as the variable does. Whoever listens to the bar may end it or the state.
 static bool follow_limits(Work<TWSetValueAction> &work, Range *range, const Array &limits) {
@@ -66,11 +60,15 @@ static void set_value(Work<TWSetValueAction> &work, double delta) {
 		TW_WARN(work, _warn_set_value, node);
 		return;
 	}
-	const StringName variable = work->value_variable;
-	double goal = work.number(work->value, variable);
+	double goal = work.number(work->value, work->value_variable);
+	// The range would keep it, and so would a glide that starts from there.
+	if (Math::is_nan(goal)) {
+		return;
+	}
 	if (work->as_fraction) {
 		goal = Math::lerp(range->get_min(), range->get_max(), CLAMP(goal, 0.0, 1.0));
-	} else if (!variable.is_empty() && !follow_limits(work, range, work.machine->limits_of(variable))) {
+	} else if (!is_empty(work->value_variable) &&
+			!follow_limits(work, range, work.machine->limits_of(work->value_variable))) {
 		return;
 	}
 	// A glide that is under way stands while time does.

@@ -100,7 +100,7 @@ static void leave_parent(Node *node, const LateArguments & = LateArguments(nullp
 // The old buttons go before the new ones come, which take their names. A box that is getting ready lets no child go
 // yet, and takes none.
 static void clear_box(ChoiceWork &work, Node *box) {
-	const bool is_busy = !box->is_node_ready() || work.machine->is_resuming();
+	const bool is_busy = may_be_busy(work.machine, box);
 	const Array children = box->get_children();
 	for (int64_t i = 0; i < children.size() && work.still_here(); i++) {
 		Node *child = as_node(children[i]);
@@ -135,6 +135,7 @@ static void pick(ChoiceWork &work, Array buttons, int64_t answer, bool by_row_bu
 	const String words = button ? button->get_text() : String();
 	remove_buttons(buttons);
 	buttons.clear();
+	stop_listening(work);
 
 	work.store(work->store_choice_in, answer + 1);
 	work.store(work->store_words_in, words);
@@ -184,6 +185,12 @@ static void focus_if_shown(Button *button, const LateArguments &) {
 	}
 }
 
+// The box has gone, or another question has cleared it.
+static void end_unanswered(ChoiceWork &work) {
+	stop_listening(work);
+	work.finish();
+}
+
 static void offer(ChoiceWork &work) {
 	Node *box = work.node(work->box_path);
 	if (!box) {
@@ -203,12 +210,16 @@ static void offer(ChoiceWork &work) {
 	if (Button *first = buttons.is_empty() ? nullptr : Object::cast_to<Button>(object_in(buttons[0]))) {
 		// By then those that had to wait for the box have joined it too.
 		late_call(first, "Show Choices", focus_if_shown).call_deferred();
+		if (work.still_here()) {
+			when_all_are_gone(work, buttons, "Show Choices", end_unanswered);
+		}
 	} else {
 		work.finish();
 	}
 }
 
 static void withdraw(ChoiceWork &work) {
+	stop_listening(work);
 	remove_buttons(work.memory().get(TW_NAME("buttons"), Array()));
 }
 

@@ -121,6 +121,12 @@ bool answers_by_chance(const Object *line) {
 	return whole_part(line->get(TW_NAME("answers_are"))) == 1;
 }
 
+// The dialogue wasn't had to its end, so no event says that it was.
+void lose_the_box(DialogueWork &work) {
+	Talk(work).let_go();
+	work.finish();
+}
+
 void Talk::begin(Node *p_box, Object *p_first_line) {
 	const char *text = "Start Dialogue";
 	memory[TW_NAME("box")] = p_box;
@@ -129,10 +135,9 @@ void Talk::begin(Node *p_box, Object *p_first_line) {
 	listen(work, p_box, TW_NAME("answered"), text, [](DialogueWork &late, const LateArguments &arguments) {
 		Talk(late).pick(arguments.size() > 0 ? whole_part(arguments[0]) : -1);
 	});
-	listen(work, p_box, TW_NAME("taken_over"), text, [](DialogueWork &late, const LateArguments &) {
-		Talk(late).let_go();
-		late.finish();
-	});
+	listen(work, p_box, TW_NAME("taken_over"), text,
+			[](DialogueWork &late, const LateArguments &) { lose_the_box(late); });
+	when_all_are_gone(work, Array::make(p_box), text, lose_the_box);
 
 	SceneTree *tree = work->hold_the_player_still ? work.tree() : nullptr;
 	Node *player = tree ? tree->get_first_node_in_group(TW_NAME("player")) : nullptr;

@@ -34,19 +34,22 @@ void godot::keep_change(Object *object, const StringName &name, const Ref<Tween>
 					}));
 }
 
-EndedChange::EndedChange(Object *object, const StringName &name) {
+Ref<Tween> godot::cancel_change(Object *object, const StringName &name) {
 	if (!object->has_meta(name)) {
-		return;
+		return Ref<Tween>();
 	}
 	const Ref<Tween> kept = object->get_meta(name);
 	object->remove_meta(name);
 	// What the add-on's scripts began has no mark.
 	const StringName &mark = TW_NAME("tarnwick_changes");
 	if (kept.is_valid() && kept->is_valid() && (!kept->has_meta(mark) || is_marked_for(object, kept.ptr(), mark))) {
-		tween = kept;
-		tween->kill();
+		kept->kill();
+		return kept;
 	}
+	return Ref<Tween>();
 }
+
+EndedChange::EndedChange(Object *object, const StringName &name) : tween(cancel_change(object, name)) {}
 
 EndedChange::~EndedChange() {
 	if (tween.is_valid()) {
@@ -65,7 +68,7 @@ Ref<Tween> godot::tween_for(TWMachineBase *machine, Node *node, const Pace &pace
 		tween->set_pause_mode(Tween::TWEEN_PAUSE_PROCESS);
 	}
 	// Bodies move in steps with what they touch.
-	if (Object::cast_to<CollisionObject2D>(node) || Object::cast_to<CollisionObject3D>(node)) {
+	if (!pace.is_a_look && (Object::cast_to<CollisionObject2D>(node) || Object::cast_to<CollisionObject3D>(node))) {
 		tween->set_process_mode(Tween::TWEEN_PROCESS_PHYSICS);
 	}
 	tween->set_trans(tween_curves[CLAMP(pace.curve, 0, 7)]);

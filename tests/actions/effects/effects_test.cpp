@@ -1,5 +1,6 @@
 #include "support/kind_tables.hpp"
 
+#include <godot_cpp/classes/class_db_singleton.hpp>
 #include <godot_cpp/classes/cpu_particles2d.hpp>
 #include <godot_cpp/classes/display_server.hpp>
 #include <godot_cpp/classes/gpu_particles3d.hpp>
@@ -235,6 +236,51 @@ TEST("A change of a duplicate or of one part leaves the other fades going") {
 	CHECK_EQ(at(arm, "surface_material_override/0:albedo_color"), Variant(blue));
 	CHECK_EQ(at(leg, "surface_material_override/0:albedo_color"), Variant(Color(red, 0.5)));
 	CHECK_EQ(at(leg, "surface_material_override/0:transparency"), Variant(1));
+}
+
+TEST("A body's tint fades with the frames that are drawn, however seldom physics steps") {
+	Engine::get_singleton()->set_physics_ticks_per_second(1);
+	Node *body = in_tree(node("CharacterBody2D", "Body"));
+	doing("TWSetModulateAction", { { "change", 2 }, { "alpha", 0 }, { "duration", 0.5 } }, {}, body);
+	play(15);
+	CHECK(Math::abs(Color(body->get("modulate")).a - 0.5) < 0.1);
+}
+
+TEST("Scripts get the rules for lights and materials by name") {
+	Reports reports;
+	const Ref<Resource> shader = shaded(uniforms);
+	Node *model = in_tree(node("Node3D", "Model"));
+	Node *label = in_tree(node("Label3D", "Label"), model);
+	Node *sprite = in_tree(node("Sprite2D", "Sprite", { { "material", shader } }), model);
+	Node *body = in_tree(mesh("Body", nullptr), model);
+	Node *lamp = in_tree(node("SpotLight3D", "Lamp"), model);
+	const struct {
+		const char *helper;
+		Array arguments;
+		Variant answer;
+	} cases[] = {
+		{ "set_light_is_on", Array::make(lamp), true },
+		{ "set_light_set_on", Array::make(lamp, false), Variant() },
+		{ "set_light_is_on", Array::make(lamp), false },
+		{ "set_light_setting_for", Array::make(lamp, 3), StringName("spot_range") },
+		{ "set_light_setting_for", Array::make(Variant(), 9), StringName("visible") },
+		{ "set_material_fits", Array::make(body, shader), false },
+		{ "set_material_fits", Array::make(body, resource("ShaderMaterial")), true },
+		{ "set_material_drawn_under", Array::make(model, true), Array::make(body, sprite) },
+		{ "set_material_drawn_under", Array::make(label, false), Array::make(label) },
+		{ "set_material_color_meshes_under", Array::make(model, true), Array::make(body) },
+		{ "set_modulate_can_tint", Array::make(label), true },
+		{ "set_shader_value_material_of", Array::make(sprite), shader },
+		{ "set_shader_value_material_of", Array::make(body), Variant() },
+	};
+	ClassDBSingleton *classes = ClassDBSingleton::get_singleton();
+	for (const auto &each : cases) {
+		CHECK_EQ(
+				classes->class_call_static("TWMachineBase", "native_helper", each.helper, each.arguments), each.answer);
+		CHECK_EQ(reports.take(), String());
+		classes->class_call_static("TWMachineBase", "native_helper", each.helper, Array());
+		CHECK(reports.take().contains("arguments.size()"));
+	}
 }
 
 TEST("A swapped material comes back: the first one, by the last timer, and without the machine") {

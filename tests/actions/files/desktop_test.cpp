@@ -54,6 +54,13 @@ TEST("Files and folders go to the bin, unless a program works in them") {
 		CHECK_EQ(binning.outcome(), "[failed]Move To Bin: " + problem);
 		CHECK_EQ(value_in(binning.machine, "problem"), Variant(problem));
 	}
+	// A player who leaves the name out doesn't get rid of the folder that it would be in.
+	for (const char *name : { "", " ", ".", "./" }) {
+		for (const char *path : { "user://bus/{name}", "user://bus/{name}/" }) {
+			CHECK(outcome_of("TWMoveToBinAction", { { "path", path } }, { { "name", name } }).begins_with("[failed]"));
+		}
+	}
+	CHECK_EQ(outcome_of("TWMoveToBinAction", { { "path", "user://bus/{name}" } }, { { "name", "file" } }), "[done]");
 	for (const char *path : { "user://bus", "user://busy/deep/file", "user://link" }) {
 		CHECK_EQ(outcome_of_binning(path), "[done]");
 	}

@@ -291,6 +291,32 @@ TEST("A machine that fills the bag when its stat falls doesn't take the room of 
 	CHECK_EQ(hero.carried(), "1 Sword");
 }
 
+TEST("What was done with an item is told, though the variable it changed has ended the state") {
+	const Item sword = weapon("Sword", 2);
+	const Holder hero("Hero", 0, "Node2D", level());
+	hero.carry(sword, 2);
+	bag(hero.body->get_parent(), 0, "Chest");
+	const auto after = [&](const char *kind, const Properties &settings) {
+		const Ref<Resource> has_changed =
+				resource("TWVariableCondition", { { "variable_name", "damage" }, { "test", 1 }, { "value", 5 } });
+		const Ref<Resource> watch = resource(
+				"TWCheckAction", { { "condition", has_changed }, { "true_event", "changed" }, { "run_mode", 1 } });
+		const Ref<Resource> action = resource(kind, settings);
+		action->set("item", sword);
+		const Array states =
+				Array::make(state("Doing", { { "changed", "Changed" } }, { { "actions", Array::make(watch, action) } }),
+						state("Changed", { { "done", "Told" } }), state("Told"));
+		const Array variables = Array::make(variable("damage", 5.0));
+		return state_of(in_tree(machine(design(states, { { "variables", variables } })), hero.body));
+	};
+	CHECK_EQ(after("TWGiveItemAction", { { "item_event", "done" } }), "Told");
+	CHECK_EQ(after("TWEquipItemAction", { { "equipped_event", "done" } }), "Told");
+	CHECK_EQ(after("TWMoveItemAction",
+					 { { "to_path", NodePath("../../Chest") }, { "store_moved_in", "damage" },
+							 { "moved_event", "done" } }),
+			"Told");
+}
+
 TEST("No item is lost or doubled in thousands of moves between bags that are nearly full") {
 	Node *scene = level();
 	const Item things[] = { weapon("Sword", 2), weapon("Axe", 5),

@@ -68,6 +68,24 @@ TEST("A change to a stat runs out by the time that its source was given last") {
 	}
 }
 
+TEST("A change that its own watcher makes lasting doesn't run out") {
+	const auto adding = [](double seconds) {
+		return resource("TWModifyStatAction",
+				{ { "variable_name", "speed" }, { "amount", 5 }, { "source", "potion" }, { "for_seconds", seconds } });
+	};
+	const Ref<Resource> is_fast =
+			resource("TWVariableCondition", { { "variable_name", "speed" }, { "test", 2 }, { "value", 10 } });
+	const Ref<Resource> watch =
+			resource("TWCheckAction", { { "condition", is_fast }, { "true_event", "fast" }, { "run_mode", 1 } });
+	const Array states = Array::make(
+			state("Drinking", { { "fast", "Keeping" } }, { { "actions", Array::make(watch, adding(0.1)) } }),
+			state("Keeping", {}, { { "actions", Array::make(adding(0)) } }));
+	Node *drinker = in_tree(machine(design(states, { { "variables", Array::make(variable("speed", 10)) } })));
+	CHECK_EQ(state_of(drinker), "Keeping");
+	play(15);
+	CHECK_EQ(speed_of(drinker), 15);
+}
+
 TEST("The time of a change stands while its machine is paused, and can be saved and forgotten") {
 	Node *paused = runner();
 	Node *menu = runner(in_tree(node("Node", "Menu", { { "process_mode", Node::PROCESS_MODE_ALWAYS } })));

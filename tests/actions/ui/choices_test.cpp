@@ -89,3 +89,27 @@ TEST("A box that is still getting ready is cleared and filled at the end of the 
 	}
 	CHECK_EQ(reports.take(), "");
 }
+
+TEST("A question that has lost its buttons ends without an answer") {
+	const Properties question = { { "choices", Array::make("Yes", "No") }, { "box_path", NodePath("../Box") },
+		{ "any_answer_event", "any" } };
+	Node *panel = in_tree(node("Control", "Panel"));
+	Node *box = in_tree(node("VBoxContainer", "Box"), panel);
+	// The button that a machine sits under is no old answer.
+	Node *holder = in_tree(node("Button", "Holder"), box);
+	const Screen first(
+			holder, "TWShowChoicesAction", { { "choices", Array::make("Yes") }, { "box_path", NodePath("../..") } });
+	CHECK_EQ(names_under(box), "Holder Choice1");
+	memdelete(holder);
+
+	Screen cleared(panel, "TWShowChoicesAction", question);
+	Screen asking(panel, "TWShowChoicesAction", question);
+	box->get_node_or_null("Choice1")->queue_free();
+	panel->remove_child(box);
+	play(2);
+	CHECK(cleared.is_finished() && !asking.is_finished());
+	memdelete(box);
+	play();
+	CHECK(asking.is_finished());
+	CHECK_EQ(cleared.events() + asking.events(), "");
+}

@@ -137,6 +137,13 @@ TEST("The player, the pointer and the voice are given back however a dialogue en
 			 bob.send("leave");
 		 },
 				"leave" },
+		{ [&](Screen &ann) {
+			 box->queue_free();
+			 play(2);
+			 CHECK(ann.is_finished());
+			 box = new_box();
+		 },
+				"" },
 	};
 	for (const auto &[end, events] : endings) {
 		Screen ann(in_tree(node("Node", "Ann")), "TWStartDialogueAction",

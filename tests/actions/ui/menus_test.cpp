@@ -53,6 +53,15 @@ TEST("Controls are listened to past the finish, until the state is left") {
 	CHECK_EQ(reports.take(), "");
 }
 
+TEST("A bar stays where it is for what is not a number") {
+	for (const bool as_fraction : { false, true }) {
+		Node *bar = in_tree(node("ProgressBar", "Health", { { "value", 40 } }));
+		doing("TWSetValueAction", { { "value", Math::NaN }, { "as_fraction", as_fraction } }, {}, bar);
+		play();
+		CHECK_EQ(bar->get("value"), Variant(40.0));
+	}
+}
+
 TEST("Turning a radio button on turns the other off, and nobody is told") {
 	const Ref<Resource> group = resource("ButtonGroup");
 	for (const int mode : { 1, 2 }) {

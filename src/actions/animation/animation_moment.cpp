@@ -109,12 +109,13 @@ void hear_end(Watching &work, AnimationPlayer &player, const StringName &clip) {
 }
 
 void watch_clip(Watching &work, AnimationPlayer &player, double delta) {
+	const bool plays = player.is_playing() && work->watches(player.get_current_animation());
+	const double place = plays ? player.get_current_animation_position() : nowhere;
 	Dictionary &memory = work.memory();
-	const double last = memory.get(TW_NAME("last"), nowhere);
-	if (!player.is_playing() || !work->watches(player.get_current_animation())) {
+	const double last = std::exchange(memory[TW_NAME("last")], place);
+	if (!plays) {
 		if (last >= 0) {
 			memory[TW_NAME("held_at")] = last;
-			memory[TW_NAME("last")] = nowhere;
 		}
 		return;
 	}
@@ -123,9 +124,8 @@ void watch_clip(Watching &work, AnimationPlayer &player, double delta) {
 	}
 	const double speed = player.get_playing_speed();
 	const bool was_backwards = memory.get(TW_NAME("backwards"), false);
-	const Advance advance = { last, player.get_current_animation_position(), was_backwards,
-		speed == 0 ? was_backwards : speed < 0, std::abs(delta * speed) + slack };
-	memory[TW_NAME("last")] = advance.place;
+	const Advance advance = { last, place, was_backwards, speed == 0 ? was_backwards : speed < 0,
+		std::abs(delta * speed) + slack };
 	if (advance.backwards != was_backwards) {
 		memory[TW_NAME("backwards")] = advance.backwards;
 	}
@@ -136,7 +136,7 @@ void watch_clip(Watching &work, AnimationPlayer &player, double delta) {
 		return;
 	}
 	// A clip that was paused at its moment, as a hit stop does, goes on from there without passing it again.
-	const bool resumes = double(memory.get(TW_NAME("held_at"), nowhere)) == advance.place;
+	const bool resumes = double(memory.get(TW_NAME("held_at"), nowhere)) == place;
 	memory.erase(TW_NAME("held_at"));
 	if (!resumes && advance.has_just_crossed(work->at)) {
 		work.send(work->event_name);

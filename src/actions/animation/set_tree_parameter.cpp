@@ -151,7 +151,7 @@ static void write(Work<Action> &work, AnimationTree &tree, double delta) {
 		const Vector2 goal = as_vector2(work.variable(work->direction_variable, work->direction));
 		tree.set(path, eases ? Vector2(held).move_toward(goal, real_t(step)) : goal);
 	} else {
-		if (!is_any_of(held.get_type(), Variant::FLOAT, Variant::INT)) {
+		if (!is_int_or_float(held)) {
 			return TW_WARN(work, _warn_tree, NO_FLOAT, nullptr, held);
 		}
 		const double goal = work.number(work->value, work->value_variable);

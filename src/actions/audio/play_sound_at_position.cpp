@@ -70,7 +70,7 @@ static void leave_sound(const TWMachineBase *machine, SceneTree *tree, const Nod
 	player->set_process_mode(Node::PROCESS_MODE_ALWAYS);
 	start_under(machine, scene ? scene : tree->get_root(), player, "Play Sound At Position: place when ready",
 			[at_id = at ? at->get_instance_id() : 0, last_place = place_in_scene(at, Variant())](Node *ready) {
-				const Variant place = place_in_scene(Object::cast_to<Node>(ObjectDB::get_instance(at_id)), last_place);
+				const Variant place = place_in_scene(node_by_id(at_id), last_place);
 				if (is_vector(place)) {
 					set_position_of(ready, place);
 				}

@@ -1,6 +1,7 @@
 #include "players.hpp"
 
 #include "base/lasting.hpp"
+#include "base/nodes.hpp"
 #include "toolbox/nodes/find_node.hpp"
 #include "toolbox/nodes/property_tween.hpp"
 
@@ -50,7 +51,7 @@ static bool try_to_hold(Node *player) {
 static void hold_again_later(
 		SceneTree *tree, uint64_t player_id, int64_t request, int32_t tries, bool physics_has_run) {
 	const auto again = [=](SceneTree *same_tree, const LateArguments &) {
-		Node *player = Object::cast_to<Node>(ObjectDB::get_instance(player_id));
+		Node *player = node_by_id(player_id);
 		if (!player || player->get_meta(hold_to_come(), 0) != Variant(request)) {
 			return;
 		}
@@ -119,7 +120,8 @@ void godot::end_fade(Node *player) {
 	if (!player || !player->has_meta(TW_NAME("tarnwick_fade"))) {
 		return;
 	}
-	const EndedChange fade(player, TW_NAME("tarnwick_fade"));
+	// A script's fade may stop the player when it finishes, so it must not seem to.
+	cancel_change(player, TW_NAME("tarnwick_fade"));
 	if (player->has_meta(TW_NAME("tarnwick_fade_from"))) {
 		player->set(TW_NAME("volume_db"), as_number(player->get_meta(TW_NAME("tarnwick_fade_from"))));
 		player->remove_meta(TW_NAME("tarnwick_fade_from"));

@@ -39,11 +39,12 @@ static Node *player_under(const Node *host) {
 }
 
 void godot::play_at_self(TWMachineBase *machine, const Sound &sound, Dictionary record) {
-	// A player without a sound would never finish, and so never go.
-	if (sound.stream.is_null()) {
+	Node *host = self_of(machine);
+	// A player without a sound would never finish, and so never go. Under a node that was taken out of the scene, it
+	// would be heard whenever that comes back.
+	if (sound.stream.is_null() || (host->is_node_ready() && !host->is_inside_tree())) {
 		return;
 	}
-	Node *host = self_of(machine);
 	Node *player = player_under(host);
 	give_sound(player, sound);
 	mark_temporary(player);
@@ -88,12 +89,16 @@ void godot::warn_of_bus(TWMachineBase *machine, const String &action_name, const
 }
 
 Node *godot::player_in(const Dictionary &record) {
-	return Object::cast_to<Node>(object_in(record.get(TW_NAME("player"), Variant())));
+	return as_node(record.get(TW_NAME("player"), Variant()));
 }
 
 bool godot::has_ended(const Dictionary &record) {
 	const Node *player = player_in(record);
-	return !player ||
-			(!as_truth(player->get(TW_NAME("playing"))) && !as_truth(player->get(TW_NAME("stream_paused"))) &&
-					as_truth(record.get(TW_NAME("started"), true)));
+	if (!player) {
+		return true;
+	}
+	// The engine holds a player that leaves the tree, but nobody is going to let that one go.
+	const bool goes_on = player->is_inside_tree() &&
+			(as_truth(player->get(TW_NAME("playing"))) || as_truth(player->get(TW_NAME("stream_paused"))));
+	return !goes_on && as_truth(record.get(TW_NAME("started"), true));
 }

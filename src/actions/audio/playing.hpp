@@ -46,7 +46,7 @@ void start_under(const TWMachineBase *machine, Node *parent, Node *player, const
 
 // Null once it is gone.
 Node *player_in(const Dictionary &record);
-// A sound that is held has not ended.
+// A sound that is held has not ended. One whose player was taken out of the scene has.
 bool has_ended(const Dictionary &record);
 
 template <typename T>

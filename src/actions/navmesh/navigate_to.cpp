@@ -95,32 +95,46 @@ struct Guidance {
 	Variant next;
 };
 
+struct ScriptedAgent {
+	Node *node;
+
+	bool is_target_reachable() const { return node->call(TW_NAME("is_target_reachable")).booleanize(); }
+	bool is_navigation_finished() const { return node->call(TW_NAME("is_navigation_finished")).booleanize(); }
+	Variant get_next_path_position() const { return node->call(TW_NAME("get_next_path_position")); }
+};
+
+// It sends its signals while it is asked.
+template <typename Agent>
+void ask_the_way(Guidance &guidance, Agent &agent, const Node *node) {
+	const HeldNode held(node);
+	guidance.is_reachable = agent.is_target_reachable();
+	guidance.is_at_the_end = held.get() && agent.is_navigation_finished();
+	if (!guidance.is_at_the_end && held.get()) {
+		guidance.next = agent.get_next_path_position();
+	}
+}
+
 } // namespace
 
 static Guidance ask_agent(Node *agent, const Variant &goal, bool in_2d, const Dictionary &memory) {
 	Guidance guidance;
-	guidance.near_enough = as_number(agent->get(TW_NAME("target_desired_distance")));
 	if (!is_a_place(goal)) {
 		return guidance;
 	}
 	aim_agent(agent, goal, in_2d);
-	MapState state = MapState::ANSWERS;
-	with_2d_or_3d<NavigationAgent2D, NavigationAgent3D>(agent, [&](auto &own) {
-		state = state_of_map(own.get_navigation_map(), std::is_same_v<decltype(own), NavigationAgent2D &>, memory);
+	const bool is_an_agent = with_2d_or_3d<NavigationAgent2D, NavigationAgent3D>(agent, [&](auto &own) {
+		const MapState state =
+				state_of_map(own.get_navigation_map(), std::is_same_v<decltype(own), NavigationAgent2D &>, memory);
+		guidance.is_known = state != MapState::NOT_YET;
+		guidance.near_enough = own.get_target_desired_distance();
+		if (state == MapState::ANSWERS) {
+			ask_the_way(guidance, own, agent);
+		}
 	});
-	guidance.is_known = state != MapState::NOT_YET;
-	if (state != MapState::ANSWERS) {
-		return guidance;
-	}
-	// It sends its signals while it is asked.
-	const uint64_t id = agent->get_instance_id();
-	const auto ask = [&](const StringName &method) {
-		return ObjectDB::get_instance(id) ? agent->call(method) : Variant();
-	};
-	guidance.is_reachable = ask(TW_NAME("is_target_reachable")).booleanize();
-	guidance.is_at_the_end = ask(TW_NAME("is_navigation_finished")).booleanize();
-	if (!guidance.is_at_the_end) {
-		guidance.next = ask(TW_NAME("get_next_path_position"));
+	if (!is_an_agent) {
+		guidance.near_enough = as_number(agent->get(TW_NAME("target_desired_distance")));
+		ScriptedAgent scripted = { agent };
+		ask_the_way(guidance, scripted, agent);
 	}
 	return guidance;
 }

@@ -83,9 +83,9 @@ bool is_facing_sprite(const Node &sprite) {
 
 template <typename Sprite>
 bool shows(const Sprite &sprite, const StringName &name) {
-	return is_same(name,
-				   is_facing_sprite(sprite) ? as_name(sprite.get(TW_NAME("base"))) : base_of(sprite.get_animation())) ||
-			is_same(name, sprite.get_animation());
+	const StringName animation = sprite.get_animation();
+	return is_same(name, animation) ||
+			is_same(name, is_facing_sprite(sprite) ? as_name(sprite.get(TW_NAME("base"))) : base_of(animation));
 }
 
 template <typename Sprite>
@@ -146,7 +146,7 @@ bool target_moves(const Playing &work) {
 	if (const std::optional<double> speed = ground_speed_of(target)) {
 		return counts_as_moving(target, *speed);
 	}
-	return (Object::cast_to<Node2D>(target) || Object::cast_to<Node3D>(target)) &&
+	return (Object::cast_to<Node2D>(target) || Object::cast_to<Node3D>(target)) && target->is_inside_tree() &&
 			is_seen_moving(*target, work.memory());
 }
 

@@ -7,6 +7,18 @@ using namespace godot;
 static constexpr const char *sides[] = { "right", "down-right", "down", "down-left", "left", "up-left", "up",
 	"up-right" };
 
+// An action that lacks its animation asks in every frame.
+static Array sides_of(const StringName &base) {
+	static Cache<StringName, Array> names;
+	return names.get(base, [](const StringName &name) {
+		Array sided;
+		for (const char *side : sides) {
+			sided.push_back(StringName(vformat("%s %s", name, side)));
+		}
+		return sided;
+	});
+}
+
 StringName godot::name_or_first_side(const Ref<SpriteFrames> &frames, const StringName &name) {
 	if (frames.is_null()) {
 		return StringName();
@@ -14,10 +26,10 @@ StringName godot::name_or_first_side(const Ref<SpriteFrames> &frames, const Stri
 	if (frames->has_animation(name)) {
 		return name;
 	}
-	for (const char *side : sides) {
-		const StringName sided = vformat("%s %s", name, side);
-		if (frames->has_animation(sided)) {
-			return sided;
+	const Array sided = sides_of(name);
+	for (int64_t i = 0; i < sided.size(); i++) {
+		if (frames->has_animation(sided[i])) {
+			return sided[i];
 		}
 	}
 	return StringName();

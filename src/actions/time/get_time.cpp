@@ -1,4 +1,5 @@
 #include "base/lasting.hpp"
+#include "base/nodes.hpp"
 #include "kind/kind.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
@@ -49,7 +50,7 @@ public:
 			{ UNFIT,
 					"Get Time on {machine}: {about} holds {held}, and this time is {time}, so it was not changed. Store it in a variable of that kind." },
 		};
-		if (m && (which != BEGAN_UNSEEN || Object::cast_to<Node>(object_in(about)))) {
+		if (m && (which != BEGAN_UNSEEN || as_node(about))) {
 			report_warning(warnings, which, m, index,
 					{ { "about", about }, { "held", kind_in_words(now) }, { "time", kind_in_words(value) } });
 		}

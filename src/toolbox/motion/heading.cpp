@@ -15,15 +15,14 @@ static Transform2D parent_canvas_transform(const Node &node) {
 	return parent ? parent->get_global_transform() : Transform2D();
 }
 
-double godot::heading_2d(const Node2D &node) {
+static double heading_under(const Transform2D &parent, const Node2D &node) {
 	const Transform2D own = node.get_transform();
-	const double angle = parent_canvas_transform(node).basis_xform(own[0]).angle();
+	const double angle = parent.basis_xform(own[0]).angle();
 	return wrapped(own.determinant() < 0 ? angle - Math::PI : angle);
 }
 
-double godot::rotation_for_heading_2d(const Node2D &node, double heading) {
+static double rotation_under(const Transform2D &parent, const Node2D &node, double heading) {
 	const double now = node.get_rotation();
-	const Transform2D parent = parent_canvas_transform(node);
 	if (parent.determinant() == 0) {
 		// Scaled to nothing, it has no heading to change.
 		return now;
@@ -35,6 +34,14 @@ double godot::rotation_for_heading_2d(const Node2D &node, double heading) {
 	return now + wrapped(wanted - now);
 }
 
+double godot::heading_2d(const Node2D &node) {
+	return heading_under(parent_canvas_transform(node), node);
+}
+
+double godot::rotation_for_heading_2d(const Node2D &node, double heading) {
+	return rotation_under(parent_canvas_transform(node), node, heading);
+}
+
 void godot::turn_toward(Node2D *node, const Vector2 &direction, double weight) {
 	constexpr real_t sideways = 0.001;
 	if (is_side_on(node)) {
@@ -42,7 +49,8 @@ void godot::turn_toward(Node2D *node, const Vector2 &direction, double weight) {
 			set_faces_left(node, direction.x < 0);
 		}
 	} else if (direction.length_squared() > 0) {
-		const double heading = Math::lerp_angle(heading_2d(*node), double(direction.angle()), weight);
-		node->set_rotation(real_t(rotation_for_heading_2d(*node, heading)));
+		const Transform2D parent = parent_canvas_transform(*node);
+		const double heading = Math::lerp_angle(heading_under(parent, *node), double(direction.angle()), weight);
+		node->set_rotation(real_t(rotation_under(parent, *node, heading)));
 	}
 }

@@ -148,8 +148,8 @@ void godot::aim_agent(Node *agent, const Variant &place, bool in_2d, bool force)
 	const bool was_kept_up = aim[FRAME].get_type() == Variant::INT && int64_t(aim[FRAME]) >= frame - 1;
 	aim[FRAME] = frame;
 	if (!force && was_kept_up) {
-		const double tolerance = MAX(double(agent->get(TW_NAME("path_desired_distance"))) / 4, 0.001);
-		const bool stays = as_vector3(aim[PLACE]).distance_to(as_vector3(desired)) <= tolerance;
+		const double moved = as_vector3(aim[PLACE]).distance_to(as_vector3(desired));
+		const bool stays = moved <= 0.001 || moved <= double(agent->get(TW_NAME("path_desired_distance"))) / 4;
 		if (stays && (in_2d || !has_just_found_ground(*agent))) {
 			return;
 		}

@@ -34,19 +34,22 @@ void godot::keep_change(Object *object, const StringName &name, const Ref<Tween>
 					}));
 }
 
-EndedChange::EndedChange(Object *object, const StringName &name) {
+Ref<Tween> godot::cancel_change(Object *object, const StringName &name) {
 	if (!object->has_meta(name)) {
-		return;
+		return Ref<Tween>();
 	}
 	const Ref<Tween> kept = object->get_meta(name);
 	object->remove_meta(name);
 	// What the add-on's scripts began has no mark.
 	const StringName &mark = TW_NAME("tarnwick_changes");
 	if (kept.is_valid() && kept->is_valid() && (!kept->has_meta(mark) || is_marked_for(object, kept.ptr(), mark))) {
-		tween = kept;
-		tween->kill();
+		kept->kill();
+		return kept;
 	}
+	return Ref<Tween>();
 }
+
+EndedChange::EndedChange(Object *object, const StringName &name) : tween(cancel_change(object, name)) {}
 
 EndedChange::~EndedChange() {
 	if (tween.is_valid()) {

@@ -45,8 +45,11 @@ StringName change_of(const NodePath &property);
 // A copy of the object carries the record along, but not the change.
 void keep_change(Object *object, const StringName &name, const Ref<Tween> &tween);
 
-// Ends an object's change where it has got to. A slot that waited for it finishes when this goes out of scope, which
-// may move the machine on: by then the new change has to stand.
+// Ends an object's change where it has got to, and tells nobody. Gives the tween that it killed, if there was one.
+Ref<Tween> cancel_change(Object *object, const StringName &name);
+
+// The same for a change that a slot may wait for. That finishes when this goes out of scope, which may move the machine
+// on: by then the new change has to stand.
 class EndedChange {
 public:
 	EndedChange(Object *object, const StringName &name);

@@ -2,6 +2,8 @@
 
 #include "support/callables.hpp"
 
+#include <godot_cpp/classes/property_tweener.hpp>
+
 using namespace godot;
 using namespace test;
 
@@ -114,6 +116,28 @@ TEST("Wait For End waits through a hold") {
 	}
 }
 
+TEST("Nobody waits for a sound at a node that was taken out of the scene, and none is left there for later") {
+	Node *level = in_tree(node("Node", "Level"));
+	Node *pooled = in_tree(node("Node2D", "Pooled"), level);
+	const Array actions =
+			Array::make(resource("TWPlaySoundAction", { { "stream", sound(5) }, { "wait_for_end", true } }));
+	Node *waiting = machine(design(Array::make(state("Crying", {}, { { "actions", actions } }))));
+	waiting->set("target_path", NodePath("../Pooled"));
+	in_tree(waiting, level);
+	play(3);
+	CHECK(!has_finished(waiting));
+	level->remove_child(pooled);
+	play();
+	CHECK(has_finished(waiting));
+
+	REQUIRE(waiting->call("get_target") == Variant(pooled));
+	waiting->call("restart_state", waiting->get("current_state"));
+	play();
+	CHECK(has_finished(waiting));
+	CHECK_EQ(players_under(pooled).size(), 1);
+	memdelete(pooled);
+}
+
 TEST("A hold takes on every kind of player, and the last word counts") {
 	const NodePath self("..");
 	for (const char *player_class : player_classes) {
@@ -178,6 +202,19 @@ TEST("A fade-out leaves a player as loud as it was, however it ends") {
 	CHECK(player->get("playing") && number_in(player, "volume_db") == 5);
 }
 
+TEST("A script's fade that is cut short doesn't finish") {
+	for (const auto &[key, kind] :
+			{ std::pair("tarnwick_fade", "TWPlaySoundAction"), { "_tarnwick_music_rising", "TWSetVolumeAction" } }) {
+		Node *player = sounding("AudioStreamPlayer", nullptr);
+		const Ref<Tween> fade = player->create_tween();
+		fade->tween_property(player, NodePath("volume_db"), -60.0, 1);
+		fade->connect("finished", Callable(player, "queue_free"));
+		player->set_meta(key, fade);
+		doing(kind, { { "what", 0 }, { "player_path", NodePath("..") } }, {}, player);
+		CHECK(!player->is_queued_for_deletion() && !player->has_meta(key) && !fade->is_running());
+	}
+}
+
 TEST("A random sound is not the last one, and wanders within its bounds") {
 	Node *player = sounding("AudioStreamPlayer", nullptr);
 	const Array steps = Array::make(sound(1), Variant(), sound(1), sound(1));
@@ -215,6 +252,10 @@ TEST("Looping is changed on a player's own copy, which carries on from where it 
 			play(60);
 			CHECK_EQ(bool(player->get("stream_paused")), held);
 			CHECK(is_about(player->call("get_playback_position"), 0.25, 0.04));
+
+			// The copy is one player's own, whoever else is given it.
+			doing("TWSetSoundLoopAction", { { "loop", false } }, {}, sounding(player_class, nullptr, copy));
+			CHECK_EQ(number_in(copy.ptr(), "loop_mode"), 1);
 
 			player->set("stream_paused", false);
 			doing("TWSetSoundLoopAction", { { "loop", false } }, {}, player);

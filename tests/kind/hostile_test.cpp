@@ -6,6 +6,7 @@
 #include "compiled_helpers.hpp"
 #include "support/callables.hpp"
 #include "support/designs.hpp"
+#include "support/fence.hpp"
 #include "support/long_run.hpp"
 #include "support/reports.hpp"
 #include "support/test.hpp"
@@ -36,8 +37,9 @@ const char *const usual_classes[] = { "Node", "Node2D", "Node3D", "Control", "Ch
 const char *const texts[] = { "", " ", "it", "0", "-1e999", "1/0", "%s %d %", "{", "{number} {list:%} {nothing}", "a/b",
 	"a:b:c", "position", "position:x", "visible", "name", "ready", "tree_exiting", "queue_free", "Node2D", "Doing",
 	"crowd", "ui_accept", "Master", "res://it.tscn", "user://it" };
+// These become texts too, and so the names of files: none may be absolute, or climb more than three folders.
 const char *const paths[] = { "", ".", "..", "../..", "../Part", "../Part", "../../Other", "../../Other", "../Nothing",
-	"/root", "..:position" };
+	"../../..", "..:position" };
 const double numbers[] = { 0, -0.0, 1, -1, 2, 0.5, 1e-9, -1e9, 3e9, 1e300, -1e300, INFINITY, -INFINITY, NAN };
 const int64_t wholes[] = { 0, 1, -1, 2, 3, 99, INT32_MAX, INT32_MIN, INT64_MAX, INT64_MIN };
 const char *const variable_names[] = { "number", "whole", "text", "list", "table", "vector", "node", "any", "missing" };
@@ -63,9 +65,10 @@ void watch_for_the_end() {
 
 // Whatever a kind does to files, to the bin or to the home folder, it does in the test's own.
 bool move_into_scratch_folder() {
-	const std::filesystem::path home = getenv("XDG_DATA_HOME");
+	const std::filesystem::path home = std::filesystem::path(getenv("XDG_DATA_HOME")) / "a/b/c/home";
 	std::filesystem::create_directories(home / "game");
 	std::filesystem::current_path(home / "game");
+	setenv("XDG_DATA_HOME", home.c_str(), 1);
 	setenv("HOME", home.c_str(), 1);
 	setenv("PATH", home.c_str(), 1);
 	return test::restart();
@@ -446,6 +449,12 @@ private:
 };
 
 bool is_asked_for(const String &p_kind) {
+	// Where the system has no fence, only our choice of texts would stand between these and somebody's files.
+	for (const char *touches_files : { "File", "Folder", "Bin", "Program", "file", "folder", "save_" }) {
+		if (!test::is_fenced_in() && p_kind.contains(touches_files)) {
+			return false;
+		}
+	}
 	const char *asked = getenv("TARNWICK_KINDS");
 	for (const String &part : String(asked ? asked : "").split(",", false)) {
 		if (p_kind.contains(part)) {
@@ -525,4 +534,17 @@ TEST("No script makes a kind's own methods crash or hang") {
 
 TEST("No script makes a compiled helper crash or hang") {
 	try_each(test::compiled_helpers(), &Ordeal::call_it_as_a_helper, 12);
+}
+
+TEST("A test can change no file outside its own folder") {
+	if (test::is_fenced_in()) {
+		const std::filesystem::path own = getenv("XDG_DATA_HOME");
+		std::error_code refused;
+		std::filesystem::create_directory(own.string() + "-beside", refused);
+		CHECK(refused == std::errc::permission_denied);
+		std::filesystem::rename(own, own.string() + "-moved", refused);
+		CHECK(refused == std::errc::permission_denied);
+	} else {
+		printf("This system has no fence: the kinds that touch files are not given hostile designs.\n");
+	}
 }

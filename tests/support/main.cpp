@@ -1,6 +1,7 @@
 // Runs the tests: ./test [FILTER...]. C++ cases and played scenes alike are jobs in processes of their own,
 // as many at a time as there are cores. A job's name begins with its path below tests/.
 
+#include "fence.hpp"
 #include "played_scene.hpp"
 #include "test.hpp"
 
@@ -145,6 +146,8 @@ pid_t start(const Job &p_job) {
 	dup2(out, 1);
 	dup2(err, 2);
 	setenv("XDG_DATA_HOME", p_job.folder.c_str(), 1);
+	setenv("TMPDIR", p_job.folder.c_str(), 1);
+	test::fence_in(p_job.folder);
 	alarm(seconds_allowed);
 	exit(p_job.child());
 }

@@ -57,6 +57,8 @@ public:
 	// Each time the path is looked for anew.
 	void set_target_position(const Vector &p_position);
 	Vector get_target_position() const { return target_position; }
+	float get_path_desired_distance() const { return path_desired_distance; }
+	float get_target_desired_distance() const { return target_desired_distance; }
 	void set_navigation_layers(uint32_t p_navigation_layers);
 	uint32_t get_navigation_layers() const { return navigation_layers; }
 	RID get_navigation_map() const;

@@ -46,7 +46,6 @@ Ref<Material> Mesh::surface_get_material(int32_t p_surf_idx) const {
 	return surfaces[size_t(p_surf_idx)].material;
 }
 
-
 void Mesh::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("get_aabb"), &Mesh::get_aabb);
 	ClassDB::bind_method(D_METHOD("get_surface_count"), &Mesh::get_surface_count);

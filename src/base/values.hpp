@@ -57,6 +57,12 @@ int64_t whole_part(const Variant &value);
 inline double finite_or_zero(double number) {
 	return std::isfinite(real_t(number)) ? number : 0.0;
 }
+inline Vector2 finite_or_zero(const Vector2 &vector) {
+	return vector.is_finite() ? vector : Vector2();
+}
+inline Vector3 finite_or_zero(const Vector3 &vector) {
+	return vector.is_finite() ? vector : Vector3();
+}
 
 // With as few decimals as it needs: 2.5, 3, 0.005.
 String number_as_text(double number);

@@ -32,6 +32,10 @@ NodePath no_node();
 
 // Paths start at the machine, whose parent is the node it works on: that one is "Self".
 String name_in_line(const NodePath &path, const String &otherwise = "Self");
+// For the end of a caption: " on Door", and nothing for an empty path.
+inline String on_in_line(const NodePath &path) {
+	return path.is_empty() ? String() : " on " + name_in_line(path);
+}
 // "modulate:a" is "Modulate A".
 String property_in_line(const StringName &property);
 

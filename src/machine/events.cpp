@@ -239,7 +239,6 @@ void TWMachineBase::send_event(const StringName &event_name, const Variant &data
 	AtWork(*interpreter)->send_event(event_name, data);
 }
 
-
 void TWMachineBase::send_event_from_signal(const StringName &event_name, const Variant &data) {
 	AtWork work(*interpreter);
 	if (Engine::get_singleton()->is_in_physics_frame()) {

@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <functional>
 #include <string>
+#include <sys/mman.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -14,7 +15,7 @@ namespace test {
 // Does in a process of its own what should stop the program. What it wrote to standard error if it aborted, else
 // nothing.
 inline godot::String last_words_of(const std::function<void()> &p_misuse) {
-	FILE *told = tmpfile();
+	FILE *told = fdopen(memfd_create("last words", 0), "w+");
 	fflush(nullptr);
 	const pid_t pid = fork();
 	if (pid == 0) {

@@ -45,7 +45,6 @@ void memdelete(T *p_gone) {
 	delete p_gone;
 }
 
-
 } // namespace godot
 
 #ifdef ENGINE_INSIDES

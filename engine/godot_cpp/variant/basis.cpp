@@ -150,7 +150,6 @@ void Basis::set_quaternion_scale(const Quaternion &p_quaternion, const Vector3 &
 	*this = Basis(p_quaternion) * from_scale(p_scale);
 }
 
-
 void Basis::set_quaternion(const Quaternion &p_quaternion) {
 	const Quaternion &q = p_quaternion;
 	const real_t by = 2.0f / q.length_squared();

@@ -162,7 +162,6 @@ bool AABB::intersects(const AABB &p_aabb) const {
 			position.z < other.z && end.z > p_aabb.position.z;
 }
 
-
 bool AABB::encloses(const AABB &p_aabb) const {
 	const Vector3 end = get_end();
 	const Vector3 other = p_aabb.get_end();

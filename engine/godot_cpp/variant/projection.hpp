@@ -16,7 +16,6 @@ struct Projection {
 	const Vector4 &operator[](int p_axis) const { return columns[p_axis]; }
 	Vector4 &operator[](int p_axis) { return columns[p_axis]; }
 
-
 	real_t determinant() const;
 	Projection inverse() const;
 	Projection operator*(const Projection &p_matrix) const;

@@ -52,7 +52,6 @@ String String::num(double p_number, int64_t p_decimals) {
 	return text.c_str();
 }
 
-
 bool String::is_valid_int() const {
 	const int64_t from = length() > 1 && (ptr()[0] == '+' || ptr()[0] == '-');
 	for (int64_t i = from; i < length(); i++) {

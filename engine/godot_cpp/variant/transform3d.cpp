@@ -97,8 +97,6 @@ Projection::operator Transform3D() const {
 	return result;
 }
 
-
-
 // Gauss and Jordan's way, the largest number of the column first. Gives the determinant.
 static real_t invert_matrix(Projection &r_matrix) {
 	double rows[4][8] = {};

@@ -145,7 +145,6 @@ bool with_entries(V &p_self, F p_use) {
 
 } // namespace
 
-
 Variant Variant::get_named(const StringName &p_name, bool &r_valid) const {
 	if (const Member *member = find_member(type, p_name)) {
 		r_valid = true;

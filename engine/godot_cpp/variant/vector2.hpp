@@ -67,7 +67,6 @@ struct Vector2 {
 	}
 	Vector2 project(const Vector2 &p_to) const { return p_to * (dot(p_to) / p_to.length_squared()); }
 
-
 	Vector2 lerp(const Vector2 &p_to, real_t p_weight) const {
 		return Vector2(Math::lerp(x, p_to.x, p_weight), Math::lerp(y, p_to.y, p_weight));
 	}

@@ -203,7 +203,6 @@ Vector2 Vector3::octahedron_encode() const {
 	return o * 0.5f + Vector2(0.5f, 0.5f);
 }
 
-
 Basis Vector3::outer(const Vector3 &p_with) const {
 	Basis basis;
 	basis.rows[0] = p_with * x;

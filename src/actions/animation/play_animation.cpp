@@ -56,7 +56,7 @@ String TWPlayAnimationAction::summary_default() const {
 	const bool tells_speed = is_typed_in("speed") && !Math::is_equal_approx(speed, 1.0);
 	return vformat("Play %s%s%s%s", animation_name,
 			when_moving.is_empty() ? String() : vformat(", %s when moving", when_moving),
-			tells_speed ? vformat(" at %sx", speed) : String(), player_words(player_path));
+			tells_speed ? vformat(" at %sx", speed) : String(), on_in_line(player_path));
 }
 
 void TWPlayAnimationAction::_warn_play(

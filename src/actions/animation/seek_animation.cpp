@@ -47,7 +47,7 @@ public:
 
 String TWSeekAnimationAction::summary_default() const {
 	const String clip = animation_name.is_empty() ? String() : vformat(" %s", animation_name);
-	const String rest = player_words(player_path) + (pause ? ", paused" : "");
+	const String rest = on_in_line(player_path) + (pause ? ", paused" : "");
 	return Math::is_zero_approx(seconds) && is_typed_in("seconds")
 			? vformat("Rewind the animation%s%s", clip, rest)
 			: vformat("Jump the animation%s to %s s%s", clip, number(seconds), rest);

@@ -15,7 +15,7 @@ public:
 	double speed_scale = 1;
 
 	String summary_default() const override {
-		return vformat("Animation speed %sx%s", number(speed_scale), player_words(node_path));
+		return vformat("Animation speed %sx%s", number(speed_scale), on_in_line(node_path));
 	}
 
 	void _warn_speed(TWMachineBase *m, int32_t index, int32_t which, Node *node, Node *tree) const {

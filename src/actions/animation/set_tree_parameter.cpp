@@ -69,7 +69,7 @@ protected:
 };
 
 String TWSetTreeParameterAction::summary_default() const {
-	const String on = player_words(tree_path);
+	const String on = on_in_line(tree_path);
 	if (kind == ONE_SHOT) {
 		const String verb = label_of(text_of_enum(request), request < 0 ? request + FADE_OUT + 1 : request);
 		const String shot = name_or(String(parameter).get_base_dir(), parameter);

@@ -33,7 +33,7 @@ public:
 };
 
 String TWStopAnimationAction::summary_default() const {
-	const String on = player_words(player_path);
+	const String on = on_in_line(player_path);
 	switch (mode) {
 		case PAUSE:
 			return "Pause the animation" + on;

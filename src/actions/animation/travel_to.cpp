@@ -21,7 +21,7 @@ public:
 	bool restart_if_playing = false;
 	bool wait_for_arrival = false;
 
-	String summary_default() const override { return vformat("Play %s%s", animation_state, player_words(tree_path)); }
+	String summary_default() const override { return vformat("Play %s%s", animation_state, on_in_line(tree_path)); }
 	bool uses_run_mode_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return !wait_for_arrival && is_typed_in("wait_for_arrival"); }
 	bool works_after_finishing_default() const override { return false; }

@@ -43,8 +43,7 @@ String TWPlaySoundAction::summary_default() const {
 	if (stream.is_null() && !player_path.is_empty()) {
 		return vformat("Play %s's own sound", name_in_line(player_path));
 	}
-	return vformat("Play %s%s", stream.is_valid() ? file_of(stream) : String("(no sound)"),
-			player_path.is_empty() ? String() : vformat(" on %s", name_in_line(player_path)));
+	return vformat("Play %s%s", stream.is_valid() ? file_of(stream) : String("(no sound)"), on_in_line(player_path));
 }
 
 void TWPlaySoundAction::_warn_sound(TWMachineBase *m, int32_t index, int32_t which, bool found) const {

@@ -23,8 +23,7 @@ public:
 	double over_seconds = 0;
 
 	String summary_default() const override {
-		return vformat("Shader %s%s = %s%s", name_or(shader_value),
-				node_path.is_empty() ? String() : " on " + name_in_line(node_path), said(value),
+		return vformat("Shader %s%s = %s%s", name_or(shader_value), on_in_line(node_path), said(value),
 				godot::over_seconds(over_seconds));
 	}
 	bool uses_run_mode_default() const override { return false; }

@@ -133,14 +133,14 @@ static double walk_between(const Vector &from, const Vector &to) {
 
 // Empty where there is no map to ask.
 static PackedVector2Array plan_path(const Node2D &body, const Vector2 &goal, const Dictionary &memory) {
-	const RID map = body.get_world_2d()->get_navigation_map();
+	const RID map = map_under(&body);
 	return state_of_map(map, true, memory) == MapState::ANSWERS
 			? NavigationServer2D::get_singleton()->map_get_path(map, body.get_global_position(), goal, true)
 			: PackedVector2Array();
 }
 
 static PackedVector3Array plan_path(const Node3D &body, const Vector3 &goal, const Dictionary &memory) {
-	const RID map = body.get_world_3d()->get_navigation_map();
+	const RID map = map_under(&body);
 	return state_of_map(map, false, memory) == MapState::ANSWERS
 			? NavigationServer3D::get_singleton()->map_get_path(map, body.get_global_position(), goal, true)
 			: PackedVector3Array();

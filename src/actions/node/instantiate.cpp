@@ -6,8 +6,8 @@
 #include "editor/inspector.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/nodes/add_child.hpp"
-#include "toolbox/nodes/game_timer.hpp"
 #include "toolbox/nodes/find_node.hpp"
+#include "toolbox/nodes/game_timer.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/packed_scene.hpp>

@@ -54,7 +54,7 @@ public:
 
 String TWApplyForceAction::summary_default() const {
 	const String word = label_of(text_of_enum(kind), kind);
-	const String place = node_path.is_empty() ? String() : " on " + name_in_line(node_path);
+	const String place = on_in_line(node_path);
 	if (is_a_spin()) {
 		return vformat("Torque %s%s", number(spin), place);
 	}

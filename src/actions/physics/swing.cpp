@@ -110,7 +110,7 @@ static Vector pull_of_rope(const Work<TWSwingAction> &work, const Vector &ends_a
 		return Vector();
 	}
 	const Vector pull = (ends_at / distance * real_t(length) - ends_at) / real_t(delta);
-	return pull.is_finite() ? pull : Vector();
+	return finite_or_zero(pull);
 }
 
 template <class Body>

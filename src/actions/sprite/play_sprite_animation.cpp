@@ -31,8 +31,7 @@ public:
 
 	String summary_default() const override {
 		return vformat("Play %s%s%s", name_or(animation_variable, animation_name),
-				when_moving.is_empty() ? String() : vformat(", %s when moving", when_moving),
-				player_words(sprite_path));
+				when_moving.is_empty() ? String() : vformat(", %s when moving", when_moving), on_in_line(sprite_path));
 	}
 	bool uses_run_mode_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override {

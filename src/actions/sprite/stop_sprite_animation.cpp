@@ -43,7 +43,7 @@ public:
 };
 
 String TWStopSpriteAnimationAction::summary_default() const {
-	const String on = player_words(sprite_path);
+	const String on = on_in_line(sprite_path);
 	switch (mode) {
 		case PAUSE:
 			return "Pause the sprite" + on;

@@ -48,7 +48,7 @@ static Vector3 forward_of(const Node3D &node) {
 template <typename V>
 static V velocity_along(const V &direction, double speed) {
 	const V velocity = unit_along(direction) * real_t(speed);
-	return velocity.is_finite() ? velocity : V();
+	return finite_or_zero(velocity);
 }
 
 // Bodies are given a velocity, so that walls hold them.

@@ -18,7 +18,7 @@ public:
 	String summary_default() const override {
 		const String what = picture.is_null() ? String("no picture")
 											  : name_or(picture->get_path().get_file().get_basename(), "a picture");
-		return vformat("Show %s%s", what, node_path.is_empty() ? String() : " on " + name_in_line(node_path));
+		return vformat("Show %s%s", what, on_in_line(node_path));
 	}
 
 	void _warn_picture(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {

@@ -53,7 +53,7 @@ public:
 };
 
 String TWPlayVideoAction::summary_default() const {
-	const String on = player_words(player_path);
+	const String on = on_in_line(player_path);
 	const String wait = wait_for_end ? " and wait for its end" : "";
 	switch (mode) {
 		case PAUSE:

@@ -31,16 +31,10 @@ Vector3 walked(const Vector3 &way, bool) {
 	return Vector3(way.x, 0, way.z);
 }
 
-// A broken number would leave the body nowhere, for good.
-template <typename V>
-V finite(const V &vector) {
-	return vector.is_finite() ? vector : V();
-}
-
 template <typename Body>
 void set_walked_velocity(Body &body, const VectorOf<Body> &velocity, bool sideways) {
-	const VectorOf<Body> own = finite(body.get_velocity());
-	body.set_velocity(own - walked(own, sideways) + finite(velocity));
+	const VectorOf<Body> own = finite_or_zero(body.get_velocity());
+	body.set_velocity(own - walked(own, sideways) + finite_or_zero(velocity));
 }
 
 // What is kept on a node from frame to frame, to be changed in place. One of another length is made anew.
@@ -271,7 +265,7 @@ void Walker::walk_toward(const Variant &p_point, double p_speed, double p_distan
 		if (character) {
 			set_walked_velocity(static_cast<CharacterOf<N> &>(node), direction * speed, goes_sideways());
 		} else {
-			node.set_global_position(here + finite(direction * speed * real_t(delta)));
+			node.set_global_position(here + finite_or_zero(direction * speed * real_t(delta)));
 		}
 		if (goes_sideways()) {
 			mark_side_on(&node);

@@ -12,10 +12,6 @@ StringName godot::as_name(const Variant &value) {
 	return is_text(value) ? StringName(value) : StringName(UtilityFunctions::str(value));
 }
 
-String godot::player_words(const NodePath &path) {
-	return path.is_empty() ? String() : " on " + name_in_line(path);
-}
-
 static const StringName &paused_speed() {
 	return TW_NAME("tarnwick_paused_speed");
 }

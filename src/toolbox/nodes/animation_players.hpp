@@ -42,8 +42,6 @@ Node *find_sprite(const Asker &asker, const NodePath &path, bool (*is_sprite)(co
 
 // The animation that a variable names, whatever it holds.
 StringName as_name(const Variant &value);
-// For the end of a caption: " on Door", and nothing for an empty path.
-String player_words(const NodePath &path);
 
 // The engine forgets how fast and which way an animation was played once it is paused, so the node is made to remember.
 void keep_paused_speed(Node *player, double playing_speed, double speed_scale);

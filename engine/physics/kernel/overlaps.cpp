@@ -74,8 +74,8 @@ void Space::look_again(Collider &p_area, Collider &p_other, bool p_other_changed
 	const std::vector<Collider *> &areas = p_other.noticed_by;
 	const bool lingers = p_other_changed && keeps_its_areas(p_other) &&
 			std::find(areas.begin(), areas.end(), &p_area) != areas.end();
-	const bool can_be_seen = p_other.is_area() ? p_other.senses->monitorable
-											   : senses.monitorable || p_other.mode != Collider::STATIC;
+	const bool can_be_seen =
+			p_other.is_area() ? p_other.senses->monitorable : senses.monitorable || p_other.mode != Collider::STATIC;
 	const bool notices =
 			(senses.monitoring || senses.is_pulling()) && (lingers || (p_area.mask & p_other.layer)) && can_be_seen;
 	if (notices && TestAabbAgainstAabb2(p_area.bounds_from, p_area.bounds_to, p_other.bounds_from, p_other.bounds_to)) {

@@ -381,7 +381,8 @@ void Simulation::look_at_contacts() {
 		};
 		const btVector3 &point = first ? contact.getPositionWorldOnA() : contact.getPositionWorldOnB();
 		const auto is_same_in_plane = [&](const Contact &known) {
-			return known.other == other.rid && std::hypot(known.point.x() - point.x(), known.point.y() - point.y()) < 0.001;
+			return known.other == other.rid &&
+					std::hypot(known.point.x() - point.x(), known.point.y() - point.y()) < 0.001;
 		};
 		if (body.flat && std::any_of(dynamics->contacts.begin(), dynamics->contacts.end(), is_same_in_plane)) {
 			return;

@@ -34,7 +34,7 @@ Vector2 pointer_of(const Node *p_node) {
 }
 
 bool is_part_of(const Node *p_part, const Node *p_whole) {
-	return p_part && p_whole && (p_part == p_whole || p_whole->is_ancestor_of(p_part));
+	return p_part && p_whole && (p_part == p_whole || p_whole->is_ancestor_of(const_cast<Node *>(p_part)));
 }
 
 Node *collider_of(const Dictionary &p_hit) {

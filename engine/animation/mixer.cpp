@@ -88,7 +88,7 @@ Ref<Animation> AnimationMixer::get_animation(const StringName &p_name) const {
 void AnimationMixer::follow(const AnimationMixer &p_other) {
 	libraries = p_other.libraries;
 	if (const Node *root = p_other.get_node_or_null(p_other.root_node)) {
-		set_root_node(get_path_to(root));
+		set_root_node(get_path_to(const_cast<Node *>(root)));
 	}
 }
 

@@ -30,7 +30,7 @@ bool ViewportGui::is_below(const Node *p_a, const Node *p_b) {
 		const CanvasLayer *node = static_cast<const Control *>(root)->get_canvas_layer_node();
 		return node ? node->get_layer() : 0;
 	};
-	return layer(p_a) == layer(p_b) ? p_b->is_greater_than(p_a) : layer(p_a) < layer(p_b);
+	return layer(p_a) == layer(p_b) ? p_b->is_greater_than(const_cast<Node *>(p_a)) : layer(p_a) < layer(p_b);
 }
 
 void ViewportGui::add_root(Control *p_control) {

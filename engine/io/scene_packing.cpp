@@ -17,7 +17,7 @@ class ScenePacker {
 	SceneRecord &record;
 
 	SceneRecord::Place place_of(const Node *p_node) const {
-		return { p_node == root ? NodePath(".") : root->get_path_to(p_node), -1 };
+		return { p_node == root ? NodePath(".") : root->get_path_to(const_cast<Node *>(p_node)), -1 };
 	}
 
 	bool belongs(const Node *p_node) const { return p_node == root || p_node->get_owner() == root; }
@@ -33,7 +33,7 @@ class ScenePacker {
 		if (r_value.get_type() == Variant::OBJECT) {
 			const Node *node = Object::cast_to<Node>(r_value.get_validated_object());
 			if (node) {
-				r_value = p_from->get_path_to(node);
+				r_value = p_from->get_path_to(const_cast<Node *>(node));
 			}
 			return node;
 		}
@@ -120,15 +120,16 @@ class ScenePacker {
 	// The scenes that made the two nodes may have joined them as well.
 	bool is_made_by_instance(const Node *p_from, const SceneRecord::Connection &p_connection, const Node *p_to) const {
 		for (const Node *made = p_from; made && made != root; made = made->get_owner()) {
-			if (made->get_scene_file_path().is_empty() || !(made == p_to || made->is_ancestor_of(p_to))) {
+			if (made->get_scene_file_path().is_empty() ||
+					!(made == p_to || made->is_ancestor_of(const_cast<Node *>(p_to)))) {
 				continue;
 			}
 			const Ref<PackedScene> scene = ResourceLoader::get_singleton()->load(made->get_scene_file_path());
 			if (scene.is_null()) {
 				continue;
 			}
-			const NodePath from = made == p_from ? NodePath(".") : made->get_path_to(p_from);
-			const NodePath to = made == p_to ? NodePath(".") : made->get_path_to(p_to);
+			const NodePath from = made == p_from ? NodePath(".") : made->get_path_to(const_cast<Node *>(p_from));
+			const NodePath to = made == p_to ? NodePath(".") : made->get_path_to(const_cast<Node *>(p_to));
 			for (const SceneRecord::Connection &known : scene->get_state()->get_record().connections) {
 				if (known.signal == p_connection.signal && known.method == p_connection.method &&
 						known.from.path == from && known.to.path == to) {
@@ -149,7 +150,7 @@ class ScenePacker {
 				const uint32_t flags = connection["flags"];
 				const Node *target = Object::cast_to<Node>(callable.get_object());
 				if (!(flags & Object::CONNECT_PERSIST) || !target || callable.get_method().is_empty() ||
-						!(target == root || root->is_ancestor_of(target))) {
+						!(target == root || root->is_ancestor_of(const_cast<Node *>(target)))) {
 					continue;
 				}
 				const SceneRecord::Connection kept = { place_of(p_node), place_of(target), signal.name,

@@ -119,7 +119,7 @@ Node *Node::copy_branch(int32_t p_flags) const {
 
 bool Node::comes_with(const Node *p_instance) const {
 	const Node *of = owner;
-	while (of && of != p_instance && p_instance->is_ancestor_of(of)) {
+	while (of && of != p_instance && p_instance->is_ancestor_of(const_cast<Node *>(of))) {
 		of = of->owner;
 	}
 	return of == p_instance;
@@ -165,8 +165,8 @@ void Node::copy_properties_to(const Node *p_root, Node *p_copied_root, Node *p_c
 		}
 		Variant value = get(property.name).duplicate(true);
 		const Node *node = Object::cast_to<Node>(value.get_validated_object());
-		if (node && (node == p_root || p_root->is_ancestor_of(node))) {
-			value = p_copied_root->get_node_or_null(p_root->get_path_to(node));
+		if (node && (node == p_root || p_root->is_ancestor_of(const_cast<Node *>(node)))) {
+			value = p_copied_root->get_node_or_null(p_root->get_path_to(const_cast<Node *>(node)));
 		}
 		p_copy->set(property.name, value);
 	}
@@ -180,7 +180,7 @@ void Node::copy_properties_to(const Node *p_root, Node *p_copied_root, Node *p_c
 
 // Only what is saved with a scene. A connection to a node inside the branch goes to its copy.
 void Node::copy_connections_to(const Node *p_root, Node *p_copied_root) const {
-	Node *copy = p_copied_root->get_node_or_null(p_root->get_path_to(this));
+	Node *copy = p_copied_root->get_node_or_null(p_root->get_path_to(const_cast<Node *>(this)));
 	if (!copy) {
 		return;
 	}

@@ -14,13 +14,13 @@ double Node::get_physics_process_delta_time() const {
 }
 
 bool Node::before_in_process(const Node *p_a, const Node *p_b) {
-	return p_a->process_priority == p_b->process_priority ? p_b->is_greater_than(p_a)
+	return p_a->process_priority == p_b->process_priority ? p_b->is_greater_than(const_cast<Node *>(p_a))
 														  : p_a->process_priority < p_b->process_priority;
 }
 
 bool Node::before_in_physics_process(const Node *p_a, const Node *p_b) {
 	return p_a->physics_process_priority == p_b->physics_process_priority
-			? p_b->is_greater_than(p_a)
+			? p_b->is_greater_than(const_cast<Node *>(p_a))
 			: p_a->physics_process_priority < p_b->physics_process_priority;
 }
 

@@ -16,7 +16,7 @@ const Node *Node::top() const {
 	return node;
 }
 
-bool Node::is_ancestor_of(const Node *p_node) const {
+bool Node::is_ancestor_of(Node *p_node) const {
 	ERR_FAIL_NULL_V(p_node, false);
 	// Inside the tree a node passes for its own ancestor.
 	for (const Node *node = tree ? p_node : p_node->parent; node; node = node->parent) {
@@ -28,7 +28,7 @@ bool Node::is_ancestor_of(const Node *p_node) const {
 }
 
 // Later in the tree: what stands above it, or comes before it among the children of the same node, is smaller.
-bool Node::is_greater_than(const Node *p_node) const {
+bool Node::is_greater_than(Node *p_node) const {
 	ERR_FAIL_NULL_V(p_node, false);
 	ERR_FAIL_COND_V(depth < 0 || p_node->depth < 0, false);
 	const Node *mine = this;
@@ -110,7 +110,7 @@ NodePath Node::get_path() const {
 	return NodePath(names, {}, true);
 }
 
-NodePath Node::get_path_to(const Node *p_node, bool p_use_unique_path) const {
+NodePath Node::get_path_to(Node *p_node, bool p_use_unique_path) const {
 	ERR_FAIL_NULL_V(p_node, NodePath());
 	ERR_FAIL_COND_V(top() != p_node->top(), NodePath());
 	if (this == p_node) {

@@ -261,7 +261,7 @@ Node *Tween::get_bound_node() const {
 	return Object::cast_to<Node>(ObjectDB::get_instance(bound_node));
 }
 
-Ref<Tween> Tween::bind_node(const Node *p_node) {
+Ref<Tween> Tween::bind_node(Node *p_node) {
 	ERR_FAIL_NULL_V(p_node, this);
 	bound_node = ObjectID(p_node->get_instance_id());
 	is_bound = true;

@@ -74,7 +74,7 @@ Node *godot::node_of(TWMachineBase *p_machine, const NodePath &path) {
 }
 
 NodePath godot::path_to(TWMachineBase *machine, const Variant &held) {
-	const Node *node = as_node(held);
+	Node *node = as_node(held);
 	const bool is_in_scene = node && machine && node->is_inside_tree() && machine->is_inside_tree();
 	return is_in_scene ? machine->get_path_to(node) : no_node();
 }

@@ -3,6 +3,7 @@
 #include "base/addon_scripts.hpp"
 #include "base/late_call.hpp"
 #include "base/name.hpp"
+#include "base/nodes.hpp"
 #include "base/values.hpp"
 #include "debugger.hpp"
 #include "design/walk.hpp"
@@ -302,8 +303,8 @@ void TWMachine::move_node(Node *p_node, Node *p_parent, bool p_keep_global_trans
 	LocalVector<uint64_t> moved;
 	for (int64_t i = 0; i < inside.size(); i++) {
 		TWMachine *machine = Object::cast_to<TWMachine>(inside[i]);
-		const Node *target = machine && machine->is_running() ? machine->get_target() : nullptr;
-		if (target && (target == p_node || p_node->is_ancestor_of(target))) {
+		Node *target = machine && machine->is_running() ? machine->get_target() : nullptr;
+		if (target && is_or_holds(p_node, target)) {
 			machine->is_being_moved = true;
 			moved.push_back(machine->get_instance_id());
 		}

@@ -2,6 +2,7 @@
 
 #undef ENGINE_INSIDES
 
+#include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/classes/ref.hpp>
 #include <godot_cpp/core/class_db.hpp>
 #include <godot_cpp/templates/hash_set.hpp>
@@ -51,6 +52,10 @@ REFUSED(Array, it == PackedStringArray());
 ALLOWED(Array, it == Array());
 REFUSED(Callable, String(it));
 ALLOWED(Callable, String(Variant(it)));
+
+REFUSED(const Node, it.is_ancestor_of(&it));
+REFUSED(const Node, it.get_path_to(&it));
+ALLOWED(Node, it.is_ancestor_of(&it));
 
 // clang-format off
 REFUSED(Basis, it * Vector3());

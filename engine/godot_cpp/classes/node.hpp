@@ -114,10 +114,10 @@ public:
 	Node *find_child(const String &p_pattern, bool p_recursive = true, bool p_owned = true) const;
 	TypedArray<Node> find_children(
 			const String &p_pattern, const String &p_type = "", bool p_recursive = true, bool p_owned = true) const;
-	bool is_ancestor_of(const Node *p_node) const;
-	bool is_greater_than(const Node *p_node) const;
+	bool is_ancestor_of(Node *p_node) const;
+	bool is_greater_than(Node *p_node) const;
 	NodePath get_path() const;
-	NodePath get_path_to(const Node *p_node, bool p_use_unique_path = false) const;
+	NodePath get_path_to(Node *p_node, bool p_use_unique_path = false) const;
 
 	// Groups.
 	void add_to_group(const StringName &p_group, bool p_persistent = false);
@@ -136,7 +136,7 @@ public:
 	String get_scene_file_path() const { return scene_file_path; }
 	// Whether the nodes that an instanced scene brings are kept with this one where they were changed.
 	void set_editable_instance(Node *p_node, bool p_is_editable) { p_node->editable_instance = p_is_editable; }
-	bool is_editable_instance(const Node *p_node) const { return p_node->editable_instance; }
+	bool is_editable_instance(Node *p_node) const { return p_node->editable_instance; }
 	Node *duplicate(int32_t p_flags = 15) const;
 	bool is_part_of_edited_scene() const { return false; }
 
@@ -320,7 +320,9 @@ private:
 
 	static bool before_in_process(const Node *p_a, const Node *p_b);
 	static bool before_in_physics_process(const Node *p_a, const Node *p_b);
-	static bool before_in_tree(const Node *p_a, const Node *p_b) { return p_b->is_greater_than(p_a); }
+	static bool before_in_tree(const Node *p_a, const Node *p_b) {
+		return p_b->is_greater_than(const_cast<Node *>(p_a));
+	}
 
 	void renumber_children(uint32_t p_from) const;
 	void make_name_unique(Node *p_child, bool p_readable);

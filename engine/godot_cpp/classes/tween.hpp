@@ -113,7 +113,7 @@ public:
 	// A finished one stays valid until the tree has let go of it in the next frame.
 	bool is_valid() { return valid; }
 
-	Ref<Tween> bind_node(const Node *p_node);
+	Ref<Tween> bind_node(Node *p_node);
 	Ref<Tween> set_process_mode(TweenProcessMode p_mode);
 	Ref<Tween> set_pause_mode(TweenPauseMode p_mode);
 	Ref<Tween> set_ignore_time_scale(bool p_ignore = true);

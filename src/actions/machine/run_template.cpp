@@ -98,7 +98,7 @@ static void listen(const Work<TWRunTemplateAction> &work, TWMachine *inner) {
 
 static void start(Work<TWRunTemplateAction> &work) {
 	const Ref<TWMachineTemplate> design = work->design;
-	const Node *target = work.target();
+	Node *target = work.target();
 	Node *holder = work.machine->get_parent();
 	if (design.is_null() || !target || !holder) {
 		return TW_GIVE_UP(work, _warn_run_template, design.is_valid() ? NO_TARGET : NO_TEMPLATE);

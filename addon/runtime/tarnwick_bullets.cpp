@@ -161,12 +161,15 @@ void fly(Node *p_node, Dictionary p_data, double p_delta) {
 	point(bullet, way);
 }
 
-// A scene that starts takes no children until the end of the frame.
+// A scene that starts, or comes back into the tree, takes no children until the end of the frame.
 void join(Node *p_parent, Node *p_node) {
+	const uint64_t parent = p_parent->get_instance_id();
+	const uint64_t node = p_node->get_instance_id();
 	if (p_parent->is_node_ready()) {
 		p_parent->add_child(p_node);
-	} else {
-		Scripts::load(path)->call_deferred("_join", p_parent->get_instance_id(), p_node->get_instance_id());
+	}
+	if (ObjectDB::get_instance(node) && !p_node->get_parent()) {
+		Scripts::load(path)->call_deferred("_join", parent, node);
 	}
 }
 

@@ -85,6 +85,16 @@ PackedStringArray classes_below(const StringName &p_base, bool p_of_the_library)
 	return found;
 }
 
+int nodes_astray() {
+	static int count;
+	count = 0;
+	ObjectDB::each([](Object *p_object) {
+		const Node *node = Object::cast_to<Node>(p_object);
+		count += node && !node->is_inside_tree();
+	});
+	return count;
+}
+
 class Ordeal {
 public:
 	Ordeal(const String &p_kind, uint64_t p_seed) : kind(p_kind), seed(p_seed), random(p_seed + p_kind.hash()) {}
@@ -151,6 +161,7 @@ private:
 	const uint64_t seed;
 	std::mt19937_64 random;
 	int rounds = 0;
+	int strays = nodes_astray();
 	PackedStringArray welcome_classes;
 	uint64_t stage = 0;
 	uint64_t target = 0;
@@ -244,6 +255,14 @@ private:
 		test::tree()->set_pause(false);
 		Engine::get_singleton()->set_time_scale(1);
 		test::play();
+		// What was still to be added finds its parent gone, and is freed in its turn.
+		for (int i = 0; i < 3 && nodes_astray() > strays; i++) {
+			test::play();
+		}
+		if (nodes_astray() > strays) {
+			strays = nodes_astray();
+			test::fail(__FILE__, __LINE__, String("A node is left outside the tree:") + String::utf8(playing.c_str()));
+		}
 	}
 
 	Variant hostile(Variant::Type p_type) {

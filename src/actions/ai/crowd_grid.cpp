@@ -8,7 +8,9 @@
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 
+#include <cmath>
 #include <memory>
+#include <numeric>
 
 using namespace godot;
 
@@ -43,24 +45,59 @@ bool CrowdGrid::find_ground_point(const Node *p_node, Vector2 &r_point) {
 }
 
 void CrowdGrid::fill(SceneTree &p_tree, const StringName &p_group) {
-	members.clear();
+	bucket_count = 1;
+	while (bucket_count < size_t(count) * 2) {
+		bucket_count *= 2;
+	}
+	starts.assign(bucket_count + 1, 0);
+	std::vector<std::pair<Member, size_t>> unsorted;
+	unsorted.reserve(count);
 	each_in_group(&p_tree, p_group, [&](const Node *node) {
 		Vector2 at;
 		if (find_ground_point(node, at)) {
-			members.push_back({ node->get_instance_id(), at, cell_at(at.x), cell_at(at.y), none });
+			const int64_t column = cell_at(at.x);
+			unsorted.push_back({ { node->get_instance_id(), at, column }, bucket_of(column, cell_at(at.y)) });
+			starts[unsorted.back().second]++;
 		}
 	});
-	size_t bucket_count = 1;
-	while (bucket_count < members.size() * 2) {
-		bucket_count *= 2;
+	std::partial_sum(starts.begin(), starts.end(), starts.begin());
+	members.resize(unsorted.size());
+	gathered.resize(unsorted.size() + 1);
+	// Each bucket is filled from its end, and keeps the order of the group.
+	for (auto entry = unsorted.rbegin(); entry != unsorted.rend(); ++entry) {
+		members[--starts[entry->second]] = entry->first;
 	}
-	buckets.assign(bucket_count, none);
-	// From the last, so that each cell has its members in the order of the group.
-	for (int32_t i = int32_t(members.size()) - 1; i >= 0; i--) {
-		int32_t &first = buckets[bucket_of(members[i].column, members[i].row)];
-		members[i].next = first;
-		first = i;
+}
+
+// Who is near can't be guessed, and a processor's wrong guesses were most of a crowd's time. So everybody is written
+// down, and only who counts is kept.
+size_t CrowdGrid::gather(const Vector2 &p_point, double p_distance) const {
+	size_t found = 0;
+	const auto look_through = [&](size_t from_bucket, size_t to_bucket, auto is_meant) {
+		for (uint32_t i = starts[from_bucket]; i < starts[to_bucket]; i++) {
+			const bool is_near = p_point.distance_squared_to(members[i].at) <= p_distance * p_distance;
+			gathered[found] = i;
+			found += size_t(is_near) & size_t(is_meant(members[i]));
+		}
+	};
+	const double cells = MAX(std::ceil(p_distance / cell_size), 1.0);
+	if (!((2 * cells + 1) * (2 * cells + 1) < double(members.size()))) {
+		look_through(0, bucket_count, [](const Member &) { return true; });
+		return found;
 	}
+	const int64_t reach = int64_t(cells);
+	const int64_t own_column = cell_at(p_point.x);
+	const int64_t top_row = cell_at(p_point.y) - reach;
+	for (int64_t column = own_column - reach; column <= own_column + reach; column++) {
+		const auto is_in_column = [=](const Member &member) { return member.column == column; };
+		const size_t first = bucket_of(column, top_row);
+		const size_t end = first + 2 * reach + 1;
+		look_through(first, MIN(end, bucket_count), is_in_column);
+		if (end > bucket_count) {
+			look_through(0, end - bucket_count, is_in_column);
+		}
+	}
+	return found;
 }
 
 int64_t CrowdGrid::cell_at(double p_coordinate) const {

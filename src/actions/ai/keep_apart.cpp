@@ -28,7 +28,7 @@ static Vector2 crowding(const CrowdGrid &grid, uint64_t own_id, const Vector2 &h
 	grid.each_near(here, space, [&](const CrowdGrid::Member &other) {
 		const Vector2 away = here - other.at;
 		const double squared = away.length_squared();
-		if (squared > 0 && squared <= space * space && other.id != own_id) {
+		if (squared > 0 && other.id != own_id) {
 			const double distance = std::sqrt(squared);
 			sum += (sideways ? Vector2(SIGN(away.x), 0) : away / real_t(distance)) * real_t(1 - distance / space);
 		}

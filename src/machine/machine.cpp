@@ -1,6 +1,7 @@
 #include "machine.hpp"
 
 #include "base/addon_scripts.hpp"
+#include "base/heard_from_above.hpp"
 #include "base/late_call.hpp"
 #include "base/name.hpp"
 #include "base/nodes.hpp"
@@ -107,6 +108,7 @@ void TWMachine::_exit_tree() {
 
 void TWMachine::_notification(int p_what) {
 	if (p_what == NOTIFICATION_ENABLED && starts_when_enabled && is_inside_tree() && !_switched_off()) {
+		const HeardFromAbove news(this);
 		start();
 	} else if (p_what == NOTIFICATION_UNPARENTED) {
 		parent_target = nullptr;

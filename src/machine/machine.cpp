@@ -52,10 +52,31 @@ TWMachine::TWMachine() : shared_variables(global_variables, this) {
 	_core_reset_values(values);
 }
 
-void TWMachine::_ready() {
-	// The engine has just switched on every kind of frame. A machine that runs asks for what it needs.
-	set_process(false);
-	set_physics_process(false);
+// The engine calls a script's _ready(), _process() and the like in place of ours, but always notifies us.
+void TWMachine::_notification(int p_what) {
+	switch (p_what) {
+		case NOTIFICATION_READY:
+			become_ready();
+			break;
+		case NOTIFICATION_EXIT_TREE:
+			leave_tree();
+			break;
+		case NOTIFICATION_ENABLED:
+			if (starts_when_enabled && is_inside_tree() && !_switched_off()) {
+				start();
+			}
+			break;
+		case NOTIFICATION_UNPARENTED:
+			parent_target = nullptr;
+			break;
+		case NOTIFICATION_PREDELETE:
+			// It may be on its way to a new place, or have joined without being in the tree.
+			_leave_the_scene();
+			break;
+	}
+}
+
+void TWMachine::become_ready() {
 	if (is_part_of_edited_scene()) {
 		return;
 	}
@@ -98,21 +119,10 @@ void TWMachine::_ready() {
 	}
 }
 
-void TWMachine::_exit_tree() {
+void TWMachine::leave_tree() {
 	if (!is_being_moved) {
 		_leave_the_scene();
 		_let_go();
-	}
-}
-
-void TWMachine::_notification(int p_what) {
-	if (p_what == NOTIFICATION_ENABLED && starts_when_enabled && is_inside_tree() && !_switched_off()) {
-		start();
-	} else if (p_what == NOTIFICATION_UNPARENTED) {
-		parent_target = nullptr;
-	} else if (p_what == NOTIFICATION_PREDELETE) {
-		// It may be on its way to a new place, or have joined without being in the tree.
-		_leave_the_scene();
 	}
 }
 
@@ -166,7 +176,7 @@ void TWMachine::start() {
 
 	Dictionary carried;
 	if (addon::carry_over.call(TW_NAME("is_waiting")).booleanize()) {
-		carried = addon::carry_over.call(TW_NAME("claim"), this);
+		carried = unmoved(addon::carry_over.call(TW_NAME("claim"), this));
 	}
 	if (!carried.is_empty()) {
 		addon::carry_over.call(TW_NAME("take_in"), this, carried);
@@ -243,7 +253,7 @@ void TWMachine::set_debug_log(bool p_on) {
 
 void TWMachine::set_values(const ValuesByName &p_table) {
 	// The next start empties it, and it may be the read-only one that get_values() gave.
-	values = p_table.duplicate();
+	values = unmoved(p_table.duplicate());
 	_core_setting(TW_NAME("values"), values);
 }
 

@@ -428,3 +428,29 @@ TEST("A body that avoids others keeps its own fall, and goes on when its agent s
 	CHECK_EQ(body->get("position"), place);
 	memdelete(body);
 }
+
+// The engine's own template for scripts comes with the first two.
+static String called_back;
+static const ScriptFile own_script("res://door.gd", "", [](ScriptBuilder &script) {
+	script.extends("TWMachine")
+			.method(D_METHOD("_ready"), [](Object *) { called_back += "ready "; })
+			.method(D_METHOD("_process", "delta"), [](Object *, double) { called_back += "frame "; })
+			.method(D_METHOD("_exit_tree"), [](Object *) { called_back += "gone"; });
+});
+
+TEST("A machine runs, and lets go, whatever callbacks a script of its own has") {
+	called_back = "";
+	const Ref<Resource> waits = test::resource("TWWaitAction", { { "seconds", 0.15 } });
+	const Ref<Resource> shut = test::state("Shut", { { "FINISHED", "Open" } }, { { "actions", Array::make(waits) } });
+	Node *machine = test::machine(test::design(Array::make(shut, test::state("Open"))));
+	machine->set_script(Scripts::load("res://door.gd"));
+	test::in_tree(machine);
+	for (int frame = 0; frame < 4; frame++) {
+		test::tree()->_process(0.1);
+	}
+	CHECK_EQ(test::state_of(machine), "Open");
+	leave(machine);
+	CHECK(!bool(machine->call("is_running")));
+	CHECK_EQ(called_back, "ready frame frame frame frame gone");
+	memdelete(machine);
+}

@@ -154,7 +154,7 @@ static void work_on_table(Work<TWDictionaryAction> &work) {
 	Dictionary table;
 	if (held.get_type() == Variant::DICTIONARY) {
 		// Whoever else holds it keeps it as it was.
-		table = Dictionary(held).duplicate();
+		table = unmoved(Dictionary(held).duplicate());
 	} else if (!holds_nothing(held)) {
 		TW_WARN(work, _warn_not_a_table, held);
 	}

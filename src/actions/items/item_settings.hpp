@@ -57,7 +57,7 @@ inline void change_by_item(const StringName &rule, const MachineHandle &machine,
 // For captions and warnings.
 
 inline String shown_name_of(const Item &item) {
-	return item.is_valid() ? String(item->call(TW_NAME("shown_name"))) : String();
+	return text_of(item);
 }
 
 template <typename T>

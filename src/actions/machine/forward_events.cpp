@@ -117,8 +117,7 @@ TW_DESCRIBE(TWForwardEventsAction) {
 
 	TW_SETTING(machine_path)
 			.help("The machine that gets the events. It can be a Machine node, a node with one under it, or a node inside something with a machine, such as an enemy's hurtbox.");
-	TW_SETTING(which, &self_type::notify_property_list_changed)
-			.help("Which events go, whether every one, only the ones listed, or all but those.");
+	TW_SETTING(which).help("Which events go, whether every one, only the ones listed, or all but those.");
 	TW_SETTING(events).hidden_for<&self_type::which, EVERY_EVENT>().help(
 			"The events to pass on, or to keep back, as the setting above says.");
 	TW_SETTING(set_as_handled)

@@ -111,6 +111,7 @@ void TWMoveCharacterAction::take_feel() {
 		acceleration_in_the_air = double(numbers[3]) * speed;
 		fastest_fall = double(numbers[4]) * speed;
 	}
+	// The inspector still shows the old numbers.
 	notify_property_list_changed();
 }
 

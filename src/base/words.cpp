@@ -2,7 +2,7 @@
 
 #include "addon_scripts.hpp"
 #include "name.hpp"
-#include "nodes.hpp"
+#include "node_paths.hpp"
 #include "places.hpp"
 #include "values.hpp"
 
@@ -184,7 +184,7 @@ String godot::not_picked() {
 }
 
 NodePath godot::no_node() {
-	return NodePath("__no_node__");
+	return stand_in_path(nullptr);
 }
 
 String godot::name_in_line(const NodePath &path, const String &otherwise) {
@@ -192,8 +192,9 @@ String godot::name_in_line(const NodePath &path, const String &otherwise) {
 	if (count == 0) {
 		return otherwise;
 	}
-	if (path == no_node()) {
-		return "an empty node variable";
+	if (is_stand_in(path)) {
+		const Node *node = node_behind(path);
+		return node ? String(node->get_name()) : String("an empty node variable");
 	}
 	if (path.get_name(count - 1) != StringName("..")) {
 		return path.get_name(count - 1);

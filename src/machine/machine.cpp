@@ -3,7 +3,7 @@
 #include "base/addon_scripts.hpp"
 #include "base/late_call.hpp"
 #include "base/name.hpp"
-#include "base/nodes.hpp"
+#include "base/node_paths.hpp"
 #include "base/values.hpp"
 #include "debugger.hpp"
 #include "design/walk.hpp"
@@ -277,7 +277,7 @@ void TWMachine::find_target() {
 
 // Nothing is remembered: to know that a path still leads to a node, every step of it has to be taken anyway.
 Node *TWMachine::node_at(const NodePath &p_path) const {
-	return get_node_or_null(p_path);
+	return godot::node_at(this, p_path);
 }
 
 TWMachine *TWMachine::machine_of(Node *p_node) {
@@ -340,10 +340,25 @@ void TWMachine::broadcast_event(const StringName &p_group, const StringName &p_e
 	if (!is_inside_tree()) {
 		return;
 	}
+	LocalVector<MachineHandle> listeners;
 	const Array nodes = get_tree()->get_nodes_in_group(p_group);
 	for (int64_t i = 0; i < nodes.size(); i++) {
+		Node *node = Object::cast_to<Node>(nodes[i]);
+		if (TWMachine *machine = Object::cast_to<TWMachine>(node)) {
+			listeners.push_back(MachineHandle(machine));
+			continue;
+		}
+		for (int32_t child = 0, count = node->get_child_count(); child < count; child++) {
+			// One that is in the group itself has its own turn.
+			TWMachine *machine = Object::cast_to<TWMachine>(node->get_child(child));
+			if (machine && !machine->is_in_group(p_group)) {
+				listeners.push_back(MachineHandle(machine));
+			}
+		}
+	}
+	for (const MachineHandle &listener : listeners) {
 		// Those who heard it before may have freed this one.
-		if (TWMachine *machine = machine_of(Object::cast_to<Node>(object_in(nodes[i])))) {
+		if (TWMachineBase *machine = listener.get()) {
 			machine->send_event(p_event, p_data);
 		}
 	}

@@ -169,10 +169,12 @@ void TWMachineBase::set_current_state(const Ref<Resource> &state) {
 }
 
 Ref<Resource> TWMachineBase::find_state(const StringName &state_name) {
-	if (interpreter->states) {
-		return interpreter->states->named(state_name).resource();
+	if (!interpreter->states) {
+		return StateMap::of(all_states())->named(state_name, HeldState()).resource();
 	}
-	return StateMap::of(all_states())->named(state_name).resource();
+	// An action means the state that a transition from its own would lead to.
+	const Run *seeker = interpreter->current;
+	return interpreter->states->named(state_name, seeker ? seeker->state : HeldState()).resource();
 }
 
 Array TWMachineBase::active_chain() const {

@@ -158,6 +158,17 @@ TEST("An event for a group reaches those who are left of it") {
 	CHECK_EQ(heard, Array::make(0, 1, 3));
 	CHECK_EQ(test::state_of(outsider), "A");
 
+	// All the machines of a member hear it, and one that is a member itself not twice.
+	Node *second = test::in_tree(test::machine(two_states()), members[1]);
+	second->add_to_group("crew");
+	Node *third = test::in_tree(test::machine(two_states()), members[1]);
+	int count = 0;
+	second->connect("event_sent", test::callable([&](const Array &) { return ++count; }));
+	sender = members[1]->get_child(0);
+	sender->call("broadcast_event", "crew", "go");
+	CHECK_EQ(test::state_of(third), "B");
+	CHECK_EQ(count, 1);
+
 	// A global event knows no groups.
 	const Ref<Resource> design = two_states();
 	design->set(

@@ -1,3 +1,4 @@
+#include "base/node_paths.hpp"
 #include "kind/kind.hpp"
 
 #include <memory>
@@ -69,7 +70,7 @@ String TWForwardEventsAction::summary_default() const {
 
 // Answers whether the event is kept from the machine that got it.
 static bool pass_on(Work<TWForwardEventsAction> &work, const StringName &event, const Variant &data) {
-	TWMachine *other = TWMachine::machine_of_or_above(work.machine->get_node_or_null(work->machine_path));
+	TWMachine *other = TWMachine::machine_of_or_above(node_at(work.machine, work->machine_path));
 	if (!other || other == work.machine) {
 		TW_CALL(work, _warn_forward, work.machine, -1, other ? ITSELF : NO_MACHINE, event);
 		return false;

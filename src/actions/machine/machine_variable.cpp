@@ -1,3 +1,4 @@
+#include "base/node_paths.hpp"
 #include "kind/kind.hpp"
 
 namespace godot {
@@ -104,7 +105,7 @@ static int32_t add_to(const Work<TWMachineVariableAction> &work, TWMachine *othe
 }
 
 static void exchange(Work<TWMachineVariableAction> &work) {
-	TWMachine *other = TWMachine::machine_of_or_above(work.machine->get_node_or_null(work->machine_path));
+	TWMachine *other = TWMachine::machine_of_or_above(node_at(work.machine, work->machine_path));
 	int32_t cause = NONE;
 	if (!other) {
 		cause = NO_MACHINE;

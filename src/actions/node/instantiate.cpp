@@ -3,6 +3,7 @@
 #include "spawn_chain.hpp"
 #include "spawn_places.hpp"
 
+#include "base/node_paths.hpp"
 #include "editor/inspector.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/nodes/add_child.hpp"
@@ -66,7 +67,7 @@ public:
 			{ WITHOUT_END,
 					"Instantiate on {machine} stopped, because what it adds is adding more as it starts, without end. Put Instantiate in a state that is not the first one the new scene runs." },
 		};
-		const Node *holder = m && !at_node_path.is_empty() ? m->get_node_or_null(at_node_path) : nullptr;
+		const Node *holder = m && !at_node_path.is_empty() ? node_at(m, at_node_path) : nullptr;
 		report_warning(warnings, which, m, index,
 				{ { "file", scene_path }, { "at", at == A_NODE ? "A Node" : "One Of The Nodes Under" },
 						{ "no_place",

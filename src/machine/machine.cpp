@@ -1,6 +1,7 @@
 #include "machine.hpp"
 
 #include "base/addon_scripts.hpp"
+#include "base/heard_from_above.hpp"
 #include "base/late_call.hpp"
 #include "base/name.hpp"
 #include "base/node_paths.hpp"
@@ -63,6 +64,7 @@ void TWMachine::_notification(int p_what) {
 			break;
 		case NOTIFICATION_ENABLED:
 			if (starts_when_enabled && is_inside_tree() && !_switched_off()) {
+				const HeardFromAbove news(this);
 				start();
 			}
 			break;

@@ -53,6 +53,11 @@ public:
 						{ "argument_count", argument_count }, { "named", named }, { "method", method_name },
 						{ "takes", takes.in_words("%d to %d") }, { "values", takes.values() }, { "count", count } });
 	}
+	void _warn_value(TWMachineBase *m, int32_t index, int64_t place, const Array &takes) const {
+		report_unfit_argument("Call Static Method", m, index,
+				vformat("%s.%s", String(class_or_singleton).strip_edges(), method_name), place, takes,
+				place == 1 ? argument_1 : argument_2);
+	}
 };
 
 using CallStatic = TWCallStaticMethodAction;
@@ -134,15 +139,24 @@ static Variant node_or_script_named(const Work<CallStatic> &work, const String &
 	return script.is_valid() ? Variant(script) : Variant();
 }
 
-// The object to call, or the name of the engine's class. Nil, after a warning, for a call that can't be made.
-static Variant find_callee(Work<CallStatic> &work) {
+// Whom to call, and what the method takes.
+struct Plan {
+	// The object, or the name of the engine's class. Nil, after a warning, for a call that can't be made.
+	Variant callee;
+	Array takes;
+};
+
+static Plan make_plan(Work<CallStatic> &work) {
 	const String named = String(work->class_or_singleton).strip_edges();
 	const StringName method = work->method_name;
 	const int64_t count = work->argument_count;
 	Takes takes;
 	const auto refuse = [&](int32_t cause) {
 		TW_WARN(work, _warn_static, cause, named, takes.least, takes.most, count);
-		return Variant();
+		return Plan();
+	};
+	const auto plan = [&](const Variant &callee, const Dictionary &record) {
+		return takes_count(record, count, takes) ? Plan{ callee, record.get("args", Array()) } : refuse(WRONG_COUNT);
 	};
 	if (named.is_empty() || method.is_empty()) {
 		return refuse(NOT_PICKED);
@@ -154,7 +168,7 @@ static Variant find_callee(Work<CallStatic> &work) {
 		if (!singleton.has_method(method)) {
 			return refuse(NO_SUCH_METHOD);
 		}
-		return takes_count(record_of_value(singleton, method), count, takes) ? singleton : refuse(WRONG_COUNT);
+		return plan(singleton, record_of_value(singleton, method));
 	}
 	const Variant held = node_or_script_named(work, named);
 	if (Object *object = object_in(held)) {
@@ -162,7 +176,7 @@ static Variant find_callee(Work<CallStatic> &work) {
 		if (!object->has_method(method)) {
 			return refuse(Object::cast_to<Script>(object) && !record.is_empty() ? NOT_STATIC : NO_SUCH_METHOD);
 		}
-		return takes_count(record, count, takes) ? held : refuse(WRONG_COUNT);
+		return plan(held, record);
 	}
 	if (!ClassDBSingleton::get_singleton()->class_exists(named)) {
 		return refuse(NO_SUCH_CLASS);
@@ -171,38 +185,42 @@ static Variant find_callee(Work<CallStatic> &work) {
 	if (record.is_empty()) {
 		return refuse(NO_STATIC_METHOD);
 	}
-	return takes_count(record, count, takes) ? Variant(StringName(named)) : refuse(WRONG_COUNT);
+	return plan(StringName(named), record);
 }
 
-// The slot's plan is whom it called last, and the settings that led there.
-static Variant planned_callee(Work<CallStatic> &work) {
-	enum { CALLEE, CLASS, METHOD, COUNT, SIZE };
+// The slot keeps the last one, with the settings that led there.
+static Plan plan_of(Work<CallStatic> &work) {
+	enum { CALLEE, TAKES, CLASS, METHOD, COUNT, SIZE };
 	Dictionary &memory = work.memory();
 	if (const Variant kept = memory.get(TW_NAME("plan"), Variant()); kept.get_type() == Variant::ARRAY) {
 		const Array plan = kept;
 		if (plan.size() == SIZE && !holds_nothing(plan[CALLEE]) && plan[CLASS] == Variant(work->class_or_singleton) &&
 				plan[METHOD] == Variant(work->method_name) && plan[COUNT] == Variant(work->argument_count)) {
-			return plan[CALLEE];
+			return { plan[CALLEE], plan[TAKES] };
 		}
 	}
-	const Variant callee = find_callee(work);
-	if (!holds_nothing(callee)) {
+	const Plan plan = make_plan(work);
+	if (!holds_nothing(plan.callee)) {
 		memory[TW_NAME("plan")] =
-				Array::make(callee, work->class_or_singleton, work->method_name, work->argument_count);
+				Array::make(plan.callee, plan.takes, work->class_or_singleton, work->method_name, work->argument_count);
 	}
-	return callee;
+	return plan;
 }
 
 static void call_static(Work<CallStatic> &work) {
-	Variant callee = planned_callee(work);
-	if (callee.get_type() == Variant::NIL) {
+	Plan plan = plan_of(work);
+	if (plan.callee.get_type() == Variant::NIL) {
 		return;
 	}
+	Arguments arguments(*work, work->argument_count);
+	if (const int64_t unfit = arguments.fit_to(plan.takes); unfit > 0) {
+		return TW_WARN(work, _warn_value, unfit, plan.takes);
+	}
 	const StringName method = work->method_name;
-	const Variant result = with_arguments(*work, work->argument_count, [&](const auto &...arguments) {
-		return callee.get_type() == Variant::OBJECT
-				? callee.call(method, arguments...)
-				: ClassDBSingleton::get_singleton()->class_call_static(callee, method, arguments...);
+	const Variant result = arguments.handed_to([&](const auto &...values) {
+		return plan.callee.get_type() == Variant::OBJECT
+				? plan.callee.call(method, values...)
+				: ClassDBSingleton::get_singleton()->class_call_static(plan.callee, method, values...);
 	});
 	work.store(work->store_result_in, result);
 }
@@ -246,6 +264,7 @@ TW_DESCRIBE(TWCallStaticMethodAction) {
 	TW_METHOD(call_problem);
 	TW_WARNING(_warn_static, "which", "named", "least", "most", "count", DEFVAL(String()), DEFVAL(0), DEFVAL(0),
 			DEFVAL(0));
+	TW_WARNING(_warn_value, "place", "takes");
 }
 
 } // namespace godot

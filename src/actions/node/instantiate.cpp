@@ -9,6 +9,7 @@
 #include "toolbox/nodes/add_child.hpp"
 #include "toolbox/nodes/find_node.hpp"
 #include "toolbox/nodes/game_timer.hpp"
+#include "toolbox/nodes/marks.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/packed_scene.hpp>
@@ -48,8 +49,7 @@ public:
 	static Node *_shape_of(Node *holder) { return shape_of(holder); }
 	static void add_later(Node *parent, Node *child) {
 		if (parent && child) {
-			join_later(
-					parent, child, "Instantiate: add later", [](Node *under, Node *node) { under->add_child(node); });
+			join_later(parent, child, "Instantiate: add later", add_named_child);
 		}
 	}
 
@@ -128,7 +128,7 @@ struct Spawn {
 		}
 		stand_on(node, parent.get(), up);
 		if (Node *maker = machine.get() ? worked_on_by(machine.get()) : nullptr) {
-			node->set_meta(TW_NAME("tarnwick_made_by"), maker);
+			mark_for(maker, node, TW_NAME("tarnwick_made_by"));
 		}
 		const HeldNode made(node);
 		add_spawned(machine.get(), parent.get(), node);

@@ -164,8 +164,9 @@ static void set_property(Work<TWSetPropertyAction> &work) {
 		return;
 	}
 	const NodePath path = known[TW_NAME("path")];
+	const bool is_shown_as_text = is_number(wanted) && (kind == Variant::STRING || kind == Variant::STRING_NAME);
 	// The node must not share a list with the design.
-	const Variant given = spread(own_copy(wanted), kind);
+	const Variant given = is_shown_as_text ? Variant(text_of(wanted)) : spread(own_copy(wanted), kind);
 	// One object may fit where another doesn't.
 	const bool is_tried = int64_t(known[TW_NAME("took")]) == given.get_type() && given.get_type() != Variant::OBJECT;
 	if (is_tried || !would_be_spoilt(node, path, given)) {

@@ -3,6 +3,7 @@
 
 #include "kind/kind.hpp"
 #include "toolbox/nodes/add_child.hpp"
+#include "toolbox/nodes/marks.hpp"
 
 #include <godot_cpp/classes/fast_noise_lite.hpp>
 #include <godot_cpp/classes/node2d.hpp>
@@ -247,7 +248,7 @@ static void put_down(Work<TWProceduralPlacementAction> &work, const Ref<PackedSc
 			return;
 		}
 		if (Node *maker = work.target()) {
-			copy->set_meta(TW_NAME("tarnwick_made_by"), maker);
+			mark_for(maker, copy, TW_NAME("tarnwick_made_by"));
 		}
 		copy->set_meta(TW_NAME("tarnwick_placed_by"), scene_path);
 		add_child_safely(work.machine, parent, copy, [](Node *) {});

@@ -134,6 +134,30 @@ TEST("Array does each of its operations on a list of its own") {
 	CHECK_EQ(held_in(round.machine, "list"), "[2, 1]");
 }
 
+TEST("A list that was made for one kind of value loses no item of another") {
+	const struct {
+		int operation;
+		Variant item;
+		const char *list;
+		const char *answer;
+	} cases[] = {
+		{ 0, 4.0, "Array[int]([1, 2, 4])", R"(Array[String](["a"]))" },
+		{ 0, "x", R"([1, 2, "x"])", R"(Array[String](["a"]))" },
+		{ 7, 0.5, "[0.5, 1, 2]", R"(Array[String](["a"]))" },
+		{ 8, Variant(), "[null, 2]", R"(Array[String](["a"]))" },
+		{ 14, Variant(), R"([1, 2, "a"])", R"(Array[String](["a"]))" },
+		{ 15, Variant(), "Array[int]([2])", R"(["a", 1])" },
+	};
+	for (const auto &row : cases) {
+		const Heard run("TWArrayAction",
+				{ { "operation", row.operation }, { "item", row.item }, { "store_moved_item_in", "other" },
+						{ "other_array_variable", "other" } },
+				{ { "list", value("Array[int]([1, 2])") }, { "other", value(R"(Array[String](["a"]))") } });
+		CHECK_EQ(held_in(run.machine, "list"), row.list);
+		CHECK_EQ(held_in(run.machine, "other"), row.answer);
+	}
+}
+
 TEST("Dictionary does each of its operations") {
 	const char *start = R"({"a": 2,"b": "x","c": 1,"d": 1.0})";
 	const struct {

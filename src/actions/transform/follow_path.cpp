@@ -111,7 +111,7 @@ static void follow(Work<TWFollowPathAction> &work, double delta) {
 	const bool could = line.with_node(node, [&](auto &mover, auto &curve, const auto &to_world) {
 		const auto place = to_world.xform(curve.sample_baked(float(journey.along), true));
 		const decltype(place) kicked = with_kicks(node, TW_NAME("global_position"), decltype(place)());
-		// A rigid body that moves only takes a new place when its old one was read.
+		const Placing placing(node);
 		const auto before = mover.get_global_position() - kicked;
 		mover.set_global_position(place + kicked);
 		if (work->turn_to_face) {

@@ -81,9 +81,15 @@ static Dictionary static_record_of(StringName engine_class, const StringName &me
 	return Dictionary();
 }
 
-static Object *singleton_named(const String &name) {
-	const Engine *engine = Engine::get_singleton();
-	return engine->has_singleton(name) ? engine->get_singleton(name) : nullptr;
+// Nil when there is none. It is only handled as a value: an Object * binds it to this library, and the engine ends some
+// of its singletons when that is gone.
+static Variant singleton_named(const String &name) {
+	Engine *engine = Engine::get_singleton();
+	return engine->has_singleton(name) ? engine->call(TW_NAME("get_singleton"), name) : Variant();
+}
+
+static Dictionary record_of_value(Variant object, const StringName &method) {
+	return record_named(object.call(TW_NAME("get_method_list")), method);
 }
 
 static bool is_autoload(const String &name) {
@@ -96,15 +102,15 @@ String CallStatic::call_problem() const {
 		return String();
 	}
 	Dictionary record;
-	if (Object *singleton = singleton_named(named)) {
-		if (!singleton->has_method(method_name)) {
+	if (const Variant singleton = singleton_named(named); !holds_nothing(singleton)) {
+		if (!singleton.has_method(method_name)) {
 			return vformat("%s can do nothing called %s", named, method_name);
 		}
-		record = method_record_of(singleton, method_name);
+		record = unmoved(record_of_value(singleton, method_name));
 	} else if (is_autoload(named)) {
 		return String();
 	} else if (const Ref<Script> script = script_of_class(named); script.is_valid()) {
-		record = method_record_of(script.ptr(), method_name);
+		record = unmoved(method_record_of(script.ptr(), method_name));
 		if (!is_static(record)) {
 			return vformat(record.is_empty()
 							? "%s has nothing called %s"
@@ -113,7 +119,7 @@ String CallStatic::call_problem() const {
 		}
 	} else if (!ClassDBSingleton::get_singleton()->class_exists(named)) {
 		return vformat("there is no class, singleton or autoload called %s", named);
-	} else if (record = static_record_of(named, method_name); record.is_empty()) {
+	} else if (record = unmoved(static_record_of(named, method_name)); record.is_empty()) {
 		return vformat("%s has no static method called %s. Call Method calls the others on a node", named, method_name);
 	}
 	Takes takes;
@@ -123,11 +129,8 @@ String CallStatic::call_problem() const {
 					  argument_count);
 }
 
-// A singleton, an autoload or a script. Nil for any other name.
-static Variant object_named(const Work<CallStatic> &work, const String &named) {
-	if (Object *singleton = singleton_named(named)) {
-		return singleton;
-	}
+// An autoload or a script. Null for any other name.
+static Variant node_or_script_named(const Work<CallStatic> &work, const String &named) {
 	if (Node *autoload =
 					is_autoload(named) && work.tree() ? work.tree()->get_root()->get_node_or_null(named) : nullptr) {
 		return autoload;
@@ -161,7 +164,13 @@ static Plan make_plan(Work<CallStatic> &work) {
 	if (count < 0 || count > most_arguments) {
 		return refuse(TOO_MANY);
 	}
-	const Variant held = object_named(work, named);
+	if (const Variant singleton = singleton_named(named); !holds_nothing(singleton)) {
+		if (!singleton.has_method(method)) {
+			return refuse(NO_SUCH_METHOD);
+		}
+		return plan(singleton, record_of_value(singleton, method));
+	}
+	const Variant held = node_or_script_named(work, named);
 	if (Object *object = object_in(held)) {
 		const Dictionary record = method_record_of(object, method);
 		if (!object->has_method(method)) {
@@ -199,7 +208,7 @@ static Plan plan_of(Work<CallStatic> &work) {
 }
 
 static void call_static(Work<CallStatic> &work) {
-	const Plan plan = plan_of(work);
+	Plan plan = plan_of(work);
 	if (plan.callee.get_type() == Variant::NIL) {
 		return;
 	}
@@ -207,11 +216,11 @@ static void call_static(Work<CallStatic> &work) {
 	if (const int64_t unfit = arguments.fit_to(plan.takes); unfit > 0) {
 		return TW_WARN(work, _warn_value, unfit, plan.takes);
 	}
-	Object *object = object_in(plan.callee);
 	const StringName method = work->method_name;
 	const Variant result = arguments.handed_to([&](const auto &...values) {
-		return object ? object->call(method, values...)
-					  : ClassDBSingleton::get_singleton()->class_call_static(plan.callee, method, values...);
+		return plan.callee.get_type() == Variant::OBJECT
+				? plan.callee.call(method, values...)
+				: ClassDBSingleton::get_singleton()->class_call_static(plan.callee, method, values...);
 	});
 	work.store(work->store_result_in, result);
 }

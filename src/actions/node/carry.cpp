@@ -1,3 +1,4 @@
+#include "base/node_paths.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/motion/body.hpp"
 #include "toolbox/motion/facing.hpp"
@@ -55,8 +56,8 @@ public:
 		report_warning(warnings, is_any_of(which, NO_THING, NO_HAND, CARRIES_ITSELF) ? which : CANNOT_FLY, m, index,
 				{ { "reason",
 						  node_path.is_empty() ? String("no node is picked")
-											   : vformat("there is no node at %s", String(node_path)) },
-						{ "verb", verb }, { "hand", String(carried_by_path) }, { "thing", thing },
+											   : vformat("there is no node at %s", path_in_words(node_path)) },
+						{ "verb", verb }, { "hand", path_in_words(carried_by_path) }, { "thing", thing },
 						{ "class", thing ? thing->get_class() : String() } });
 	}
 };

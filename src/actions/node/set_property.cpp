@@ -1,5 +1,6 @@
 #include "design/twins.hpp"
 #include "kind/kind.hpp"
+#include "toolbox/motion/placing.hpp"
 #include "toolbox/nodes/properties.hpp"
 
 namespace godot {
@@ -168,6 +169,7 @@ static void set_property(Work<TWSetPropertyAction> &work) {
 	// The node must not share a list with the design.
 	const Variant given = is_shown_as_text ? Variant(text_of(wanted)) : spread(own_copy(wanted), kind);
 	// One object may fit where another doesn't.
+	const Placing placing(node);
 	const bool is_tried = int64_t(known[TW_NAME("took")]) == given.get_type() && given.get_type() != Variant::OBJECT;
 	if (is_tried || !would_be_spoilt(node, path, given)) {
 		if (!set_on(node, path, given) || is_tried || !work.machine_exists()) {

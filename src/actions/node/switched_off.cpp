@@ -34,8 +34,8 @@ struct Record {
 		if (kept.size() == 3) {
 			process_mode =
 					Node::ProcessMode(CLAMP(whole_part(kept[0]), int64_t(0), int64_t(Node::PROCESS_MODE_DISABLED)));
-			visibility = kept[1];
-			disable_modes = kept[2];
+			visibility = unmoved(kept[1]);
+			disable_modes = unmoved(kept[2]);
 		}
 	}
 
@@ -189,8 +189,8 @@ void godot::give_copy_its_own_records(Node *original, Node *copy) {
 		Node *node = as_node(entry);
 		if (node->has_meta(record_key())) {
 			Record record(node);
-			record.visibility = for_copies(record.visibility, original, copy);
-			record.disable_modes = for_copies(record.disable_modes, original, copy);
+			record.visibility = unmoved(for_copies(record.visibility, original, copy));
+			record.disable_modes = unmoved(for_copies(record.disable_modes, original, copy));
 			record.keep_on(node);
 		}
 	}

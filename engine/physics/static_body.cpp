@@ -62,7 +62,7 @@ AnimatableBody<D, Base>::AnimatableBody() {
 template <class D, class Base>
 void AnimatableBody<D, Base>::set_sync_to_physics(bool p_enable) {
 	sync_to_physics = p_enable;
-	wanted = this->get_transform();
+	shown = wanted = this->get_transform();
 	this->set_notify_local_transform(p_enable);
 }
 

@@ -1,4 +1,5 @@
 #include "base/name.hpp"
+#include "base/physics_frame.hpp"
 #include "design/action.hpp"
 #include "interpreter.hpp"
 #include "native_action.hpp"
@@ -142,7 +143,8 @@ void Interpreter::enter_if_ready(Run &p_run, uint32_t p_slot) {
 	const CompiledAction &action = p_run.actions->slots[p_slot];
 	if (!action.action || action.is_disabled()) {
 		p_run.slots[p_slot].finished = true;
-	} else if (is_ready(p_run, p_slot)) {
+	} else if (is_ready(p_run, p_slot) && (!action.wants_physics || can_ask_physics())) {
+		// One that can't ask yet is entered in the next physics frame, as one that has waited for another.
 		enter_slot(p_run, p_slot);
 	}
 }

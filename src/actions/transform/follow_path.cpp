@@ -103,6 +103,9 @@ static Transform as_it_lies(Dictionary &memory, const Node *node, Node *path, co
 
 static void follow(Work<TWFollowPathAction> &work, double delta) {
 	Node *node = work.node(work->node_path);
+	if (work.machine->ticks_in_physics()) {
+		TWMachineBase::core_smooth_moved_in_physics(node);
+	}
 	const PathLine line(work->path_path.is_empty() ? nullptr : work.node(work->path_path));
 	if (!node || !line.is_drawn()) {
 		return TW_GIVE_UP(work, _warn_follow, node ? NO_LINE : NO_NODE, node, line.path);

@@ -6,6 +6,8 @@
 #include "editor/inspector.hpp"
 
 #include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/classes/rigid_body2d.hpp>
+#include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/core/math.hpp>
 
 using namespace godot;
@@ -46,6 +48,11 @@ bool godot::may_be_for_2d(const Object *action) {
 
 bool godot::may_be_for_3d(const Object *action) {
 	return !shown_on_2d(action);
+}
+
+bool godot::keeps_its_size(const Node *node) {
+	const RigidBody3D *solid = Object::cast_to<RigidBody3D>(node);
+	return Object::cast_to<RigidBody2D>(node) || (solid && !solid->is_freeze_enabled());
 }
 
 bool godot::is_finite_value(const Variant &value) {

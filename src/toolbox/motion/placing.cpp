@@ -3,6 +3,7 @@
 #include "toolbox/nodes/dimensions.hpp"
 
 #include "base/name.hpp"
+#include "machine/machine_base.hpp"
 
 #include <godot_cpp/classes/animatable_body2d.hpp>
 #include <godot_cpp/classes/animatable_body3d.hpp>
@@ -12,6 +13,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 
 using namespace godot;
 
@@ -65,6 +67,9 @@ Journeys<Transform3D> &journeys_of(const Node3D &) {
 	return journeys_in_3d;
 }
 
+// Whoever places one of these again, meanwhile, leaves the rest to the first.
+std::set<uint64_t> being_placed;
+
 template <typename F>
 bool with_platform(Object *node, F then) {
 	return with_2d_or_3d<AnimatableBody2D, AnimatableBody3D>(node, then);
@@ -78,9 +83,11 @@ Placing::Placing(Object *p_node) {
 		return;
 	}
 	with_platform(p_node, [this](auto &body) {
-		if (body.is_sync_to_physics_enabled() && body.is_inside_tree()) {
-			platform = body.get_instance_id();
-			body.set_sync_to_physics(false);
+		const uint64_t id = body.get_instance_id();
+		if (body.is_sync_to_physics_enabled() && body.is_inside_tree() && being_placed.insert(id).second) {
+			platform = id;
+			TWMachineBase::core_smooth_moved_in_physics(&body);
+			body.set_notify_local_transform(false);
 			body.set_transform(journeys_of(body).goal_of(platform, body.get_transform()));
 		}
 	});
@@ -90,9 +97,13 @@ Placing::~Placing() {
 	if (platform == 0) {
 		return;
 	}
+	being_placed.erase(platform);
 	with_platform(ObjectDB::get_instance(platform), [this](auto &body) {
+		if (!body.is_sync_to_physics_enabled()) {
+			return;
+		}
 		const auto goal = body.get_transform();
-		body.set_sync_to_physics(true);
+		body.set_notify_local_transform(true);
 		// This tells the physics, and takes the node back to where it is seen.
 		body.set_transform(goal);
 		journeys_of(body).note(platform, body.get_transform(), goal);

@@ -150,6 +150,7 @@ void Walker::walk_toward(const Variant &p_point, double p_speed, double p_distan
 		if (character) {
 			set_walked_velocity(static_cast<CharacterOf<N> &>(node), direction * speed, goes_sideways());
 		} else {
+			TWMachineBase::core_smooth_moved_in_physics(&node);
 			node.set_global_position(here + finite_or_zero(direction * speed * real_t(delta)));
 		}
 		if (goes_sideways()) {

@@ -71,6 +71,7 @@ Ref<Tween> godot::tween_for(TWMachineBase *machine, Node *node, const Pace &pace
 	// Bodies move in steps with what they touch.
 	if (!pace.is_a_look && (Object::cast_to<CollisionObject2D>(node) || Object::cast_to<CollisionObject3D>(node))) {
 		tween->set_process_mode(Tween::TWEEN_PROCESS_PHYSICS);
+		TWMachineBase::core_smooth_moved_in_physics(node);
 	}
 	tween->set_trans(tween_curves[CLAMP(pace.curve, 0, 7)]);
 	tween->set_ease(tween_easings[CLAMP(pace.easing, 0, 3)]);

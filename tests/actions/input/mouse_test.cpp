@@ -227,8 +227,17 @@ TEST("A click is walked to until the keys take over, and a held button drags the
 	hero.leave();
 	hero.come_back();
 	test::play();
+	CHECK_EQ(hero["way"], Variant(Vector2()));
 	test::click(Vector2(100, 300));
 	CHECK_EQ(hero["way"], Variant(Vector2(0, 1)));
+
+	// A button of the screen that is held down drags nothing.
+	walk<Vector2>(hero, 80, 4);
+	test::point_at(Vector2(520, 520));
+	test::mouse_button(Vector2(520, 520), true);
+	test::play(3);
+	CHECK_EQ(hero["way"], Variant(Vector2()));
+	test::mouse_button(Vector2(520, 520), false);
 }
 
 TEST("A clicked enemy is walked up to, and one that is freed is forgotten") {

@@ -3,9 +3,7 @@
 #include "base/late_call.hpp"
 #include "base/name.hpp"
 #include "base/values.hpp"
-
-#include <godot_cpp/classes/engine.hpp>
-#include <godot_cpp/classes/scene_tree.hpp>
+#include "toolbox/nodes/marks.hpp"
 
 using namespace godot;
 
@@ -24,29 +22,16 @@ static void watch(Control *control) {
 }
 
 // A copy has what the hidden control remembers, but nobody watches it.
-static void adopt(Control *control) {
-	if (!control || !control->has_meta(TW_NAME("tarnwick_input_inside"))) {
-		return;
-	}
-	const Callable watcher = control->get_meta(TW_NAME("tarnwick_input_watch"), Callable());
-	if (watcher.get_object() == control) {
+static void adopt(Node *joined) {
+	Control *control = Object::cast_to<Control>(joined);
+	const Callable watcher = joined->get_meta(TW_NAME("tarnwick_input_watch"), Callable());
+	if (!control || watcher.get_object() == control) {
 		return;
 	}
 	if (control->is_visible()) {
 		give_input_back(control);
 	} else {
 		watch(control);
-	}
-}
-
-static void look_for_copies() {
-	SceneTree *tree = Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop());
-	if (tree && !tree->has_meta(TW_NAME("tarnwick_adopts_copies"))) {
-		tree->set_meta(TW_NAME("tarnwick_adopts_copies"), true);
-		tree->connect(TW_NAME("node_added"),
-				late_call(tree, "Set Visible: copied", [](SceneTree *, const LateArguments &node) {
-					adopt(Object::cast_to<Control>(object_in(node[0])));
-				}));
 	}
 }
 
@@ -59,7 +44,7 @@ void godot::take_input_from(Control *control) {
 		control->set_meta(TW_NAME("tarnwick_input_inside"),
 				Array::make(control->get_mouse_behavior_recursive(), control->get_focus_behavior_recursive()));
 		watch(control);
-		look_for_copies();
+		look_at_copies(TW_NAME("tarnwick_input_inside"), &adopt);
 	}
 	control->set_mouse_behavior_recursive(Control::MOUSE_BEHAVIOR_DISABLED);
 	control->set_focus_behavior_recursive(Control::FOCUS_BEHAVIOR_DISABLED);

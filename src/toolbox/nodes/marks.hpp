@@ -1,6 +1,6 @@
 #pragma once
 
-#include <godot_cpp/classes/object.hpp>
+#include <godot_cpp/classes/node.hpp>
 
 namespace godot {
 
@@ -14,5 +14,8 @@ inline void mark_for(const Object *owner, Object *marked, const StringName &key)
 inline bool is_marked_for(const Object *owner, const Object *marked, const StringName &key) {
 	return marked->get_meta(key, 0) == Variant(int64_t(owner->get_instance_id()));
 }
+
+// From now on each node that joins the tree with that metadata is looked at. It may be a copy, which has it by mistake.
+void look_at_copies(const StringName &key, void (*look)(Node *joined));
 
 } // namespace godot

@@ -203,7 +203,10 @@ TEST("A node and its duplicate each change their own resource, and never the sha
 	};
 	check(mesh("Mesh", paint), "TWSetMaterialColorAction", "color", {}, "surface_material_override/0:albedo_color");
 	check(node("CSGBox3D", "Box", { { "material", paint } }), "TWSetMaterialColorAction", "color", {},
-			"material_override:albedo_color");
+			"material:albedo_color");
+	const Ref<Resource> tree = resource("BoxMesh", { { "material", paint } });
+	check(node("MultiMeshInstance3D", "Forest", { { "multimesh", resource("MultiMesh", { { "mesh", tree } }) } }),
+			"TWSetMaterialColorAction", "color", {}, "material_override:albedo_color");
 	check(node("Sprite2D", "Sprite", { { "material", shader } }), "TWSetShaderParameterAction", "value",
 			{ { "shader_value", "tint" } }, "material:shader_parameter/tint");
 	check(node("Camera3D", "Eye", { { "environment", weather } }), "TWSetEnvironmentAction", "color",

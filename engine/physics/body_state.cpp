@@ -54,6 +54,20 @@ typename D::Vector BodyState<D>::get_total_gravity() const {
 }
 
 template <class D>
+float BodyState<D>::get_inverse_mass() const {
+	return collider.is_rigid() ? float(1 / collider.get_dynamics().known_mass) : 0.0f;
+}
+
+template <class D>
+typename D::Turn BodyState<D>::get_inverse_inertia() const {
+	btVector3 inverse = collider.get_dynamics().resistance;
+	for (int i = 0; i < 3; i++) {
+		inverse[i] = inverse[i] > 0 ? D::METRES * D::METRES / inverse[i] : 0;
+	}
+	return from_turn<D>(inverse);
+}
+
+template <class D>
 float BodyState<D>::get_step() const {
 	return collider.get_space() ? float(collider.get_space()->get_step_time()) : 0.0f;
 }
@@ -107,6 +121,8 @@ void BodyState<D>::bind() {
 	bind.property("linear_velocity", &T::set_linear_velocity, &T::get_linear_velocity);
 	bind.property("angular_velocity", &T::set_angular_velocity, &T::get_angular_velocity);
 	bind.method(D_METHOD("get_total_gravity"), &T::get_total_gravity);
+	bind.method(D_METHOD("get_inverse_mass"), &T::get_inverse_mass);
+	bind.method(D_METHOD("get_inverse_inertia"), &T::get_inverse_inertia);
 	bind.method(D_METHOD("get_step"), &T::get_step);
 	bind.method(D_METHOD("get_contact_count"), &T::get_contact_count);
 	bind.method(D_METHOD("get_contact_collider_object", "contact_idx"), &T::get_contact_collider_object);

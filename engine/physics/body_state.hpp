@@ -35,6 +35,9 @@ public:
 	void set_angular_velocity(typename D::TurnArgument p_velocity);
 	typename D::Turn get_angular_velocity() const;
 	Vector get_total_gravity() const;
+	// As the last step knew them.
+	float get_inverse_mass() const;
+	typename D::Turn get_inverse_inertia() const;
 	float get_step() const;
 
 	int32_t get_contact_count() const;

@@ -152,7 +152,8 @@ bool Node::copy_children_to(Node *p_copy, const Node *p_instance, int32_t p_flag
 	return true;
 }
 
-// Resources are shared, lists and dictionaries are not. A node inside the branch becomes its copy.
+// Resources are shared, lists and dictionaries are not. A node inside the branch becomes its copy. Children are paired
+// by their place, so an instance that has lost one gives its copy's children each other's values.
 void Node::copy_properties_to(const Node *p_root, Node *p_copied_root, Node *p_copy, int32_t p_flags) const {
 	if (p_flags & DUPLICATE_SCRIPTS) {
 		p_copy->set_script(get_script());
@@ -171,10 +172,8 @@ void Node::copy_properties_to(const Node *p_root, Node *p_copied_root, Node *p_c
 		p_copy->set(property.name, value);
 	}
 	for (int32_t i = 0; i < get_child_count(); i++) {
-		const Node *child = get_child(i);
-		if (Node *const *counterpart = p_copy->child_names.getptr(child->name)) {
-			child->copy_properties_to(p_root, p_copied_root, *counterpart, p_flags);
-		}
+		ERR_FAIL_COND_MSG(i >= p_copy->get_child_count(), "Child node disappeared while duplicating.");
+		get_child(i)->copy_properties_to(p_root, p_copied_root, p_copy->get_child(i), p_flags);
 	}
 }
 

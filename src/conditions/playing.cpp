@@ -177,7 +177,7 @@ TW_DESCRIBE(TWPlayingCondition) {
 			"Ask what an animation or a sound is doing. It can check which state an AnimationTree is in, whether an AnimationPlayer, an animated sprite or a sound player is still playing, whether there is music on, or how far through a clip it is. It lets a state end when its animation or its sound has finished, with no guessed number of seconds.");
 	kind.check<holds>();
 
-	TW_SETTING(test, &self_type::notify_property_list_changed).help("What to ask.");
+	TW_SETTING(test).help("What to ask.");
 	TW_SETTING(node_path).hidden_for<&self_type::test, MUSIC_IS_PLAYING>().help(
 			"The AnimationTree, AnimationPlayer, animated sprite or sound player. Leave empty for Self when it is one, or the first one under Self, whatever it is called.");
 	TW_SETTING(state_machine)

@@ -1,9 +1,11 @@
+#include "base/physics_frame.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/motion/body.hpp"
 #include "toolbox/motion/facing.hpp"
 #include "toolbox/nodes/dimensions.hpp"
 #include "toolbox/physics/bounds.hpp"
 #include "toolbox/physics/collision_masks.hpp"
+#include "toolbox/physics/occupants.hpp"
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>
@@ -114,15 +116,13 @@ static Node *first_slid_against(Node *character, const StringName &group) {
 	return found;
 }
 
-// Most areas are empty most of the time, which they tell without making a list.
 template <typename Area>
-static Node *first_inside(const Area &area, const StringName &group, bool include_areas) {
+static Node *first_inside(Area &area, const StringName &group, bool include_areas) {
 	if (!area.is_monitoring()) {
 		return nullptr;
 	}
-	Node *body = area.has_overlapping_bodies() ? first_that_counts(area.get_overlapping_bodies(), group) : nullptr;
-	const bool tries_areas = !body && include_areas && area.has_overlapping_areas();
-	return tries_areas ? first_that_counts(area.get_overlapping_areas(), group) : body;
+	Node *body = first_that_counts(bodies_in(area), group);
+	return body || !include_areas ? body : first_that_counts(areas_in(area), group);
 }
 
 static bool can_touch(const Node *node) {
@@ -136,7 +136,8 @@ static Node *first_touching(Node *node, const StringName &group, bool include_ar
 		return found;
 	}
 	if (node->has_method(TW_NAME("get_colliding_bodies"))) {
-		constexpr int64_t enough_contacts = 4;
+		// The floor under a crate takes four, or as many for each of its pieces.
+		constexpr int64_t enough_contacts = 32;
 		if (!as_truth(node->get(TW_NAME("contact_monitor")))) {
 			node->set(TW_NAME("contact_monitor"), true);
 		}
@@ -204,8 +205,9 @@ static bool holds(Question<TWTouchingCondition> &question) {
 	if (question->test == TWTouchingCondition::AT_A_LEDGE) {
 		bool answer = false;
 		// A body that was taken out of the scene still says that it is on the floor.
-		const bool is_character = with_character(
-				node, [&](auto &body) { answer = body.is_on_floor() && body.is_inside_tree() && is_at_ledge(body); });
+		const bool is_character = with_character(node, [&](auto &body) {
+			answer = body.is_on_floor() && body.is_inside_tree() && can_ask_physics() && is_at_ledge(body);
+		});
 		return is_character ? answer : TW_REFUSE(question, _warn_touching, NO_WALKER, node);
 	}
 

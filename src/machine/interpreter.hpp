@@ -26,6 +26,7 @@ struct Event {
 	// Who was noted as its sender when it was sent.
 	uint64_t sender = 0;
 
+	Event() = default;
 	explicit Event(const StringName &p_name, const Variant &p_data = Variant(), uint64_t p_sender = 0) :
 			name(p_name), data(p_data), sender(p_sender) {}
 };
@@ -102,7 +103,7 @@ struct Interpreter {
 	uint32_t chain_depth = 0;
 	struct Queued {
 		Event event;
-		int64_t sent_by_run;
+		int64_t sent_by_run = 0;
 	};
 	// Events that came while the machine was paused.
 	List<Queued> queue;
@@ -163,6 +164,8 @@ struct Interpreter {
 		bool entered;
 	};
 	LocalVector<Visit> visits[2];
+	// The node has a script with frames of its own, which go on when the machine has none.
+	bool script_wants[2] = {};
 
 	// What settle() has to see to.
 	uint32_t work_depth = 0;

@@ -1,4 +1,5 @@
 #include "base/name.hpp"
+#include "base/physics_frame.hpp"
 #include "design/action.hpp"
 #include "interpreter.hpp"
 #include "native_action.hpp"
@@ -142,7 +143,8 @@ void Interpreter::enter_if_ready(Run &p_run, uint32_t p_slot) {
 	const CompiledAction &action = p_run.actions->slots[p_slot];
 	if (!action.action || action.is_disabled()) {
 		p_run.slots[p_slot].finished = true;
-	} else if (is_ready(p_run, p_slot)) {
+	} else if (is_ready(p_run, p_slot) && (!action.wants_physics || can_ask_physics())) {
+		// One that can't ask yet is entered in the next physics frame, as one that has waited for another.
 		enter_slot(p_run, p_slot);
 	}
 }
@@ -215,8 +217,9 @@ void Interpreter::list_visits() {
 		}
 	});
 
-	const bool wants_process = !paused && !visits[PROCESS_FRAME].is_empty();
-	const bool wants_physics = !paused && !visits[PHYSICS_FRAME].is_empty();
+	const auto wants = [this](Frame frame) { return script_wants[frame] || (!paused && !visits[frame].is_empty()); };
+	const bool wants_process = wants(PROCESS_FRAME);
+	const bool wants_physics = wants(PHYSICS_FRAME);
 	if (machine->is_processing() != wants_process) {
 		machine->set_process(wants_process);
 	}

@@ -23,6 +23,11 @@ bool can_be_limited(const Variant &p_value) {
 	return is_int_or_float(p_value);
 }
 
+// The engine's saver takes 1 for 1.0, so a whole number that a maker typed in may come back as a float.
+bool is_int_written_as_float(const Variant *p_held, const Variant &p_value) {
+	return p_held && p_held->get_type() == Variant::INT && double(to_whole(p_value)) == double(p_value);
+}
+
 } // namespace
 
 // Reading.
@@ -125,6 +130,10 @@ void Interpreter::limit_dependents(const StringName &p_name) {
 // Writing.
 
 void TWMachineBase::set_value(const StringName &variable_name, const Variant &value) {
+	if (value.get_type() == Variant::FLOAT && is_int_written_as_float(find_value(variable_name), value)) {
+		set_value(variable_name, to_whole(value));
+		return;
+	}
 	AtWork work(*interpreter);
 	if (!work->write_in_place(variable_name, value)) {
 		// The caller's name may be a setting, which changes when those who are told run the same action.

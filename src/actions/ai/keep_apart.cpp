@@ -1,5 +1,6 @@
 #include "crowd_grid.hpp"
 #include "gait.hpp"
+#include "toolbox/motion/placing.hpp"
 
 #include <godot_cpp/classes/kinematic_collision2d.hpp>
 #include <godot_cpp/classes/kinematic_collision3d.hpp>
@@ -39,6 +40,7 @@ static Vector2 crowding(const CrowdGrid &grid, uint64_t own_id, const Vector2 &h
 // A body that collides isn't pushed into a wall.
 template <typename Collider, typename N>
 static void nudge(N &node, const VectorOf<N> &way) {
+	const Placing placing(&node);
 	if (Collider *collider = Object::cast_to<Collider>(&node)) {
 		collider->move_and_collide(way);
 	} else {

@@ -2,6 +2,7 @@
 #include "toolbox/gameplay/senses.hpp"
 #include "toolbox/motion/facing.hpp"
 #include "toolbox/motion/heading.hpp"
+#include "toolbox/motion/placing.hpp"
 
 namespace godot {
 
@@ -105,6 +106,7 @@ static void look_aside(const Dictionary &memory, Node *body, const Walker &walke
 	constexpr double furthest = Math::PI / 3;
 	const double angle = double(memory.get(TW_NAME("facing"), 0.0)) + swing * furthest;
 	Node2D *flat = Object::cast_to<Node2D>(body);
+	const Placing placing(body);
 	if (flat && (walker.goes_sideways() || is_side_on(flat))) {
 		set_faces_left(flat, (swing < 0) != memory.get(TW_NAME("left"), false).booleanize());
 	} else if (flat) {

@@ -1,3 +1,4 @@
+#include "base/node_paths.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/input/input.hpp"
 #include "toolbox/input/pointer.hpp"
@@ -40,8 +41,8 @@ public:
 		};
 		if (node || is_any_of(which, NO_NODE, NO_BUTTON)) {
 			report_warning(warnings, which, m, index,
-					{ { "where", node_path.is_empty() ? String("here") : "at " + String(node_path) }, { "node", node },
-							{ "class", node ? node->get_class() : String() } });
+					{ { "where", node_path.is_empty() ? String("here") : "at " + path_in_words(node_path) },
+							{ "node", node }, { "class", node ? node->get_class() : String() } });
 		}
 	}
 };

@@ -1,3 +1,4 @@
+#include "base/node_paths.hpp"
 #include "editor/inspector.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/input/input.hpp"
@@ -33,7 +34,8 @@ public:
 			"Mouse Pick on {machine}: Camera names {path}, which is {what}, so the game's own camera is looked through instead. Pick a Camera3D."
 		};
 		report_warning(no_camera, m, index,
-				{ { "path", camera_path }, { "what", named ? "a " + named->get_class() : String("not there") } });
+				{ { "path", path_in_words(camera_path) },
+						{ "what", named ? "a " + named->get_class() : String("not there") } });
 	}
 };
 

@@ -1,5 +1,6 @@
 #include "fingers.hpp"
 
+#include "base/node_paths.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/input/pointer.hpp"
 
@@ -27,7 +28,7 @@ public:
 			"Pinch on {machine}: {reason}, so there is nothing to zoom. Pick a Camera2D or Camera3D under Camera, or untick Zoom The Camera to only store the zoom."
 		};
 		const String reason = camera ? vformat("%s is a %s, not a camera", camera->get_name(), camera->get_class())
-									 : "there is no node at " + String(camera_path);
+									 : "there is no node at " + path_in_words(camera_path);
 		report_warning(no_camera, m, index, { { "reason", reason } });
 	}
 };

@@ -3,6 +3,7 @@
 #include "kind/kind.hpp"
 #include "toolbox/nodes/game_timer.hpp"
 #include "toolbox/physics/collision_shapes.hpp"
+#include "toolbox/physics/waking.hpp"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>

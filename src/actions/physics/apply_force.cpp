@@ -1,12 +1,8 @@
-#include "base/script_table.hpp"
+#include "base/physics_frame.hpp"
 #include "editor/inspector.hpp"
 #include "kind/kind.hpp"
 #include "rigid_bodies.hpp"
 #include "toolbox/motion/body.hpp"
-
-#include <godot_cpp/classes/engine.hpp>
-#include <godot_cpp/classes/physics_server2d.hpp>
-#include <godot_cpp/classes/scene_tree.hpp>
 
 namespace godot {
 
@@ -89,41 +85,32 @@ static VectorOf<Body> force_on(const Pushing &work, const Body &body) {
 	return force.is_finite() ? force : VectorOf<Body>();
 }
 
-// Until the server has worked out how hard a new body is to turn, it would drop the impulse.
-static void spin_when_ready(RigidBody2D &body, real_t spin, int32_t frames_waited) {
+// A new body can't be turned before it has been through a physics step.
+template <typename Body, typename Torque>
+static void spin(Body &body, const Torque &torque, int32_t frames_left) {
+	const auto *state = direct_state_of(body);
+	if (frames_left == 0 || !body.is_inside_tree() || (state && state->get_inverse_inertia() != Torque())) {
+		return body.apply_torque_impulse(torque);
+	}
+	in_next_physics_frame(&body, body.get_tree(), "Apply Force: spin when ready",
+			[=](Body *waiting) { spin(*waiting, torque, frames_left - 1); });
+}
+
+static real_t torque_on(const Pushing &work, const RigidBody2D &) {
+	return finite_or_zero(real_t(work->spin));
+}
+
+static Vector3 torque_on(const Pushing &work, const RigidBody3D &body) {
+	return force_on(work, body);
+}
+
+template <typename Body>
+static void turn(const Pushing &work, Body &body) {
 	constexpr int32_t most_frames = 10;
-	if (body.get_inertia() > 0 || frames_waited >= most_frames ||
-			double(PhysicsServer2D::get_singleton()->body_get_param(
-					body.get_rid(), PhysicsServer2D::BODY_PARAM_INERTIA)) > 0) {
-		body.apply_torque_impulse(spin);
-	} else if (body.is_inside_tree()) {
-		const auto try_again = [=](RigidBody2D *waiting, const LateArguments &) {
-			if (waiting->is_inside_tree()) {
-				spin_when_ready(*waiting, spin, frames_waited + 1);
-			}
-		};
-		body.get_tree()->connect(TW_NAME("physics_frame"), late_call(&body, "Apply Force: spin when ready", try_again),
-				Object::CONNECT_ONE_SHOT);
-	}
-}
-
-static void turn(const Pushing &work, RigidBody2D &body) {
-	const real_t spin = real_t(work->spin);
-	if (!Math::is_finite(spin)) {
-		return;
-	}
 	if (work.every_frame()) {
-		body.apply_torque(spin);
+		body.apply_torque(torque_on(work, body));
 	} else {
-		spin_when_ready(body, spin, 0);
-	}
-}
-
-static void turn(const Pushing &work, RigidBody3D &body) {
-	if (work.every_frame()) {
-		body.apply_torque(force_on(work, body));
-	} else {
-		body.apply_torque_impulse(force_on(work, body));
+		spin(body, torque_on(work, body), most_frames);
 	}
 }
 
@@ -133,19 +120,10 @@ static void push_rigid_body(const Pushing &work, Body &body) {
 		case TWApplyForceAction::FORCE:
 			return body.apply_central_force(force_on(work, body));
 		case TWApplyForceAction::IMPULSE:
-			return body.apply_central_impulse(force_on(work, body));
+			return shove(body, force_on(work, body));
 		case TWApplyForceAction::TORQUE:
 			return turn(work, body);
 	}
-}
-
-// The frame in which a machine last moved each body.
-static ScriptTable driven(addon::move, "_driven");
-
-static bool is_walked(const Node &body) {
-	constexpr int64_t never = -100;
-	const int64_t last_step = driven.get().get(int64_t(body.get_instance_id()), never);
-	return last_step >= int64_t(Engine::get_singleton()->get_physics_frames()) - 2;
 }
 
 template <typename Body>

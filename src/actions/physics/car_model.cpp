@@ -104,13 +104,13 @@ struct Wheel {
 
 } // namespace
 
-// False when one of them is gone.
-static bool read_wheels(const Array &list, LocalVector<Wheel> &r_wheels) {
+// False when one of them is gone, or another car's, as in the list that a copy brings along.
+static bool read_wheels(const Node3D &car, const Array &list, LocalVector<Wheel> &r_wheels) {
 	r_wheels.clear();
 	for (int64_t i = 0, count = list.size(); i < count; i++) {
 		const Dictionary entry = list[i];
 		Node3D *node = Object::cast_to<Node3D>(object_in(entry.get(TW_NAME("node"), Variant())));
-		if (!node) {
+		if (!node || !car.is_ancestor_of(node)) {
 			return false;
 		}
 		r_wheels.push_back({ node, entry.get(TW_NAME("rest"), Basis()), entry.get(TW_NAME("radius"), 0.0),
@@ -122,10 +122,10 @@ static bool read_wheels(const Array &list, LocalVector<Wheel> &r_wheels) {
 // Looked for once, and again when one has come off.
 static void find_wheels(Node3D &car, LocalVector<Wheel> &r_wheels) {
 	const Variant known = car.get_meta(TW_NAME("tarnwick_driving_wheels"), false);
-	if (known.get_type() != Variant::ARRAY || !read_wheels(known, r_wheels)) {
+	if (known.get_type() != Variant::ARRAY || !read_wheels(car, known, r_wheels)) {
 		const Array list = list_wheels(car);
 		car.set_meta(TW_NAME("tarnwick_driving_wheels"), list);
-		read_wheels(list, r_wheels);
+		read_wheels(car, list, r_wheels);
 	}
 }
 

@@ -1,4 +1,6 @@
 #include "character_move.hpp"
+
+#include "base/physics_frame.hpp"
 #include "toolbox/input/input.hpp"
 
 #include <godot_cpp/classes/box_shape3d.hpp>
@@ -82,11 +84,9 @@ static void lower(Node *shape_node, real_t by) {
 	}
 }
 
-static void crouch(Work<TWCrouchAction> &work) {
+static void shrink(Work<TWCrouchAction> &work) {
 	constexpr double flattest = 0.01;
 	Dictionary &memory = work.memory();
-	memory[TW_NAME("crouched")] = false;
-	memory[TW_NAME("had_room")] = Variant();
 	Node *body = work.node(work->body_path);
 	Node *shape_node = shape_node_of(work, body);
 	if (!shape_node) {
@@ -116,11 +116,26 @@ static void crouch(Work<TWCrouchAction> &work) {
 	lower(shape_node, real_t((standing - wanted) / 2));
 }
 
+// When a body changes its shape between two physics frames, every area around takes it for gone and come back.
+
+static void crouch(Work<TWCrouchAction> &work) {
+	Dictionary &memory = work.memory();
+	memory[TW_NAME("crouched")] = false;
+	memory[TW_NAME("had_room")] = Variant();
+	memory[TW_NAME("to_do")] = !is_physics_frame();
+	if (is_physics_frame()) {
+		shrink(work);
+	}
+}
+
 static void stand_up(Dictionary &memory) {
 	memory[TW_NAME("crouched")] = false;
 	if (Node *shape_node = remembered_node(memory, TW_NAME("shape_node"))) {
-		shape_node->set(TW_NAME("shape"), memory[TW_NAME("was_shape")]);
-		shape_node->set(TW_NAME("position"), memory[TW_NAME("was_where")]);
+		in_physics_frame(shape_node, "Crouch: stand up",
+				[shape = memory[TW_NAME("was_shape")], place = memory[TW_NAME("was_where")]](Node *node) {
+					node->set(TW_NAME("shape"), shape);
+					node->set(TW_NAME("position"), place);
+				});
 	}
 }
 
@@ -136,6 +151,9 @@ static bool has_room_above(Node *node, const Dictionary &memory) {
 
 static void look_overhead(Work<TWCrouchAction> &work, double) {
 	Dictionary &memory = work.memory();
+	if (take_flag(memory, TW_NAME("to_do"))) {
+		shrink(work);
+	}
 	Node *body = memory.get(TW_NAME("crouched"), false) ? work.node(work->body_path) : nullptr;
 	if (!body) {
 		return;
@@ -157,7 +175,7 @@ static void leave(Work<TWCrouchAction> &work) {
 		return;
 	}
 	Node *body = work.node(work->body_path);
-	if (!has_room_above(body, memory)) {
+	if (can_ask_physics() && !has_room_above(body, memory)) {
 		TW_WARN(work, _warn_crouch, NO_ROOM, body, 0.0, 0.0);
 	}
 	stand_up(memory);

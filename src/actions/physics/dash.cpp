@@ -222,7 +222,6 @@ static void dash_on(const Work<TWDashAction> &work, Body &body, Dictionary &memo
 	}
 	const double step = MIN(delta, left);
 	const bool is_last = step > 0 && left - step <= an_instant;
-	seconds_left = is_last ? 0.0 : left - step;
 
 	double speed = work.number(work->distance, work->distance_variable) / MAX(work->seconds, an_instant);
 	if (delta > 0) {
@@ -233,7 +232,11 @@ static void dash_on(const Work<TWDashAction> &work, Body &body, Dictionary &memo
 	const real_t fall = falls ? MIN(rising_speed(body), real_t(0)) : real_t(0);
 	const VectorOf<Body> way = as_vector_of(body, memory[TW_NAME("way")]);
 	body.set_velocity(way * real_t(finite_or_zero(speed)) + body.get_up_direction() * fall);
-	work.machine->move_character(&body, falls, 0.0, delta);
+	if (!move_alone(*work.machine, body, falls, delta)) {
+		// It was walked before in the frame in which it sets off.
+		return;
+	}
+	seconds_left = is_last ? 0.0 : left - step;
 	if (is_last) {
 		body.set_velocity(VectorOf<Body>());
 		work.finish();

@@ -177,7 +177,8 @@ static double speed_now(Car &car) {
 	const VectorOf<Car> moving = along_ground(car.get_velocity());
 	const Variant left_moving = car.get_meta(TW_NAME("tarnwick_driving_left_moving"), moving);
 	if (along_ground(as_vector_of(car, left_moving)).is_equal_approx(moving)) {
-		return car.get_meta(TW_NAME("tarnwick_driving_speed"), 0.0);
+		// One that nobody has moved since stands, and only its velocity doesn't know.
+		return is_walked(car) ? double(car.get_meta(TW_NAME("tarnwick_driving_speed"), 0.0)) : 0.0;
 	}
 	const real_t way = moving.dot(heading_of(car)) < 0 ? -1 : 1;
 	if (!is_flat<Car> && !moving.is_zero_approx()) {
@@ -312,10 +313,10 @@ static void drive_on(Work<TWDriveAction> &work, double delta) {
 	if (!node->is_inside_tree()) {
 		return;
 	}
-	TWMachineBase::core_smooth_moved_in_physics(node);
 	const Controls controls = controls_of(*work);
 	Ride ride;
 	if (vehicle) {
+		TWMachineBase::core_smooth_moved_in_physics(vehicle);
 		ride = drive_vehicle(*work, *vehicle, controls, delta);
 	} else {
 		with_character(node, [&](auto &car) { ride = drive_arcade(work, car, controls, delta); });

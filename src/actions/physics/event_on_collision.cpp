@@ -73,7 +73,8 @@ static void start(Work<TWEventOnCollisionAction> &work) {
 	}
 	// A rigid body says nothing of what it touches unless it is asked to.
 	with_rigid_body(node, [](auto &body) {
-		constexpr int32_t fewest_contacts = 4;
+		// The floor under a crate takes four, or as many for each of its pieces.
+		constexpr int32_t fewest_contacts = 32;
 		body.set_contact_monitor(true);
 		if (body.get_max_contacts_reported() < fewest_contacts) {
 			body.set_max_contacts_reported(fewest_contacts);

@@ -161,7 +161,7 @@ private:
 		const double strength = work->push * (1 - away.length() / radius);
 		const VectorOf<Body> impulse = unit_along(away) * real_t(strength) * body.get_mass();
 		if (strength > 0 && impulse.is_finite() && !is_sheltered(&body)) {
-			body.apply_central_impulse(impulse);
+			shove(body, impulse);
 		}
 	}
 };

@@ -1,6 +1,7 @@
 #include "deferred_switch.hpp"
 #include "kind/kind.hpp"
 #include "rigid_bodies.hpp"
+#include "toolbox/physics/waking.hpp"
 
 namespace godot {
 
@@ -51,6 +52,9 @@ static bool set_frozen(Node *body, bool frozen) {
 		return false;
 	}
 	freeze.turn(body, frozen);
+	if (!frozen) {
+		keep_awake(body);
+	}
 	return true;
 }
 
@@ -66,8 +70,7 @@ static bool set_floating(Node *node, bool floats) {
 		} else {
 			body.set_gravity_scale(body.get_meta(saved));
 			body.remove_meta(saved);
-			// It may have fallen asleep in the air, and gravity wakes nobody.
-			body.set_sleeping(false);
+			keep_awake(&body);
 		}
 	});
 }

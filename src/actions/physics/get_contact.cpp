@@ -88,14 +88,6 @@ struct Meeting {
 
 } // namespace
 
-static PhysicsDirectBodyState2D *direct_state_of(const RigidBody2D &body) {
-	return PhysicsServer2D::get_singleton()->body_get_direct_state(body.get_rid());
-}
-
-static PhysicsDirectBodyState3D *direct_state_of(const RigidBody3D &body) {
-	return PhysicsServer3D::get_singleton()->body_get_direct_state(body.get_rid());
-}
-
 template <typename State, typename V>
 static void gather(const State &state, const StringName &group, LocalVector<Meeting<V>> &r_meetings) {
 	const int32_t contacts = state.get_contact_count();

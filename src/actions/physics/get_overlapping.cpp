@@ -2,6 +2,7 @@
 #include "kind/kind.hpp"
 #include "toolbox/nodes/dimensions.hpp"
 #include "toolbox/physics/collision_masks.hpp"
+#include "toolbox/physics/occupants.hpp"
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>
@@ -50,14 +51,20 @@ struct ScriptedArea {
 	Variant node;
 
 	bool is_monitoring() const { return object_in(node)->get(TW_NAME("monitoring")).booleanize(); }
-	Array get_overlapping_bodies() const { return ask(TW_NAME("get_overlapping_bodies")); }
-	Array get_overlapping_areas() const { return ask(TW_NAME("get_overlapping_areas")); }
 
 	Array ask(const StringName &method) const {
 		Object *asked = object_in(node);
 		return asked && asked->has_method(method) ? Array(asked->call(method)) : Array();
 	}
 };
+
+Array bodies_in(const ScriptedArea &area) {
+	return area.ask(TW_NAME("get_overlapping_bodies"));
+}
+
+Array areas_in(const ScriptedArea &area) {
+	return area.ask(TW_NAME("get_overlapping_areas"));
+}
 
 } // namespace
 
@@ -74,20 +81,21 @@ static void add_members(const Array &listed, const StringName &group, Array &r_f
 
 static Array found_in(const Asking &work, Node *node) {
 	Array found;
-	const auto list = [&](const auto &area) {
+	const auto list = [&](auto &area) {
 		if (!area.is_monitoring()) {
 			return TW_WARN(work, _warn_overlapping, NOT_MONITORING, node);
 		}
-		add_members(area.get_overlapping_bodies(), work->only_group, found);
+		add_members(bodies_in(area), work->only_group, found);
 		if (work->include_areas) {
-			add_members(area.get_overlapping_areas(), work->only_group, found);
+			add_members(areas_in(area), work->only_group, found);
 		}
 	};
 	if (with_2d_or_3d<Area2D, Area3D>(node, list)) {
 		return found;
 	}
 	if (node && node->has_method(TW_NAME("get_overlapping_bodies"))) {
-		list(ScriptedArea{ node });
+		const ScriptedArea area = { node };
+		list(area);
 	} else {
 		TW_WARN(work, _warn_overlapping, node ? NO_AREA : NO_NODE, node);
 	}

@@ -60,31 +60,39 @@ static double jump_gravity(const Work<TWJumpAction> &work, const Node &body) {
 	return Math::is_zero_approx(own) ? double(body.get_meta(TW_NAME("tarnwick_walk_gravity"), 0.0)) : own;
 }
 
-static bool has_just_left_the_floor(const Work<TWJumpAction> &work, const Node &body) {
+// For how many physics frames after it has left a floor or a wall it may still jump off that. Below 0 for none.
+static double grace(const Work<TWJumpAction> &work) {
 	if (!work->only_from_the_floor || !(work->still_allowed_after_a_ledge > 0)) {
-		return false;
+		return -1;
 	}
-	const Engine *engine = Engine::get_singleton();
-	const double grace = std::ceil(work->still_allowed_after_a_ledge * MAX(engine->get_physics_ticks_per_second(), 1));
-	return double(int64_t(engine->get_physics_frames()) - last_frame_on_floor(body)) <= grace;
+	const int32_t rate = Engine::get_singleton()->get_physics_ticks_per_second();
+	return std::ceil(work->still_allowed_after_a_ledge * MAX(rate, 1));
 }
 
-static Vector2 off_the_wall(const CharacterBody2D &body) {
-	return body.get_wall_normal();
+static bool has_just_left_the_floor(const Work<TWJumpAction> &work, const Node &body) {
+	return double(int64_t(Engine::get_singleton()->get_physics_frames()) - last_frame_on_floor(body)) <= grace(work);
 }
 
-static Vector3 off_the_wall(const CharacterBody3D &body) {
-	return unit_along(body.get_wall_normal().slide(body.get_up_direction()));
+static Vector2 off_the_wall(const CharacterBody2D &, const Vector2 &wall) {
+	return wall;
 }
 
+static Vector3 off_the_wall(const CharacterBody3D &body, const Vector3 &wall) {
+	return unit_along(wall.slide(body.get_up_direction()));
+}
+
+// `wall` is nil for a jump off the floor or in mid-air.
 template <class Body>
-static void launch(const Work<TWJumpAction> &work, Body &body, bool from_wall) {
+static void launch(const Work<TWJumpAction> &work, Body &body, const Variant &wall) {
 	const double height = MAX(work.number(work->height, work->height_variable), 0.0);
 	const double speed = TWJumpAction::launch_speed(gravity_for(&body, jump_gravity(work, body)), height,
 			body.get_meta(TWJumpAction::hangs(), 1.0), top_of_a_jump);
 	set_rising_speed(body, speed);
-	if (from_wall) {
-		addon::move.call(TW_NAME("add_push"), &body, off_the_wall(body) * real_t(finite_or_zero(work->away_from_wall)));
+	if (wall.get_type() != Variant::NIL) {
+		const real_t push = real_t(finite_or_zero(work->away_from_wall));
+		addon::move.call(TW_NAME("add_push"), &body, off_the_wall(body, as_vector_of(body, wall)) * push);
+		// Nor is that grace good for another.
+		body.remove_meta(TW_NAME("tarnwick_wall"));
 	}
 	if (!is_empty(work->cut_short_input)) {
 		body.set_meta(TW_NAME("tarnwick_cut_short"), work->cut_short_input);
@@ -97,9 +105,12 @@ static void launch(const Work<TWJumpAction> &work, Body &body, bool from_wall) {
 template <class Body>
 static void try_to_jump(const Work<TWJumpAction> &work, Body &body, Dictionary &memory, double waited) {
 	const bool has_floor = body.is_on_floor() || has_just_left_the_floor(work, body);
-	const bool has_wall = work->off_walls && !has_floor && body.is_on_wall();
-	if (has_floor || has_wall || !work->only_from_the_floor) {
-		launch(work, body, has_wall);
+	Variant wall;
+	if (work->off_walls && !has_floor) {
+		wall = body.is_on_wall() ? Variant(body.get_wall_normal()) : wall_of_late(body, grace(work));
+	}
+	if (has_floor || wall.get_type() != Variant::NIL || !work->only_from_the_floor) {
+		launch(work, body, wall);
 		// It finishes a frame later, so that the next state finds the body off the floor.
 		memory[TW_NAME("pushed")] = true;
 		work.send(work->jumped_event);

@@ -28,6 +28,21 @@ public:
 	}
 };
 
+template <typename Body>
+using Scenery = std::conditional_t<is_flat<Body>, Node2D, Node3D>;
+
+// Null for a wall that has no place of its own.
+template <class Body>
+static Scenery<Body> *wall_met_by(Body &body) {
+	for (int32_t i = 0; i < body.get_slide_collision_count(); i++) {
+		const auto collision = body.get_slide_collision(i);
+		if (collision->get_normal().is_equal_approx(body.get_wall_normal())) {
+			return Object::cast_to<Scenery<Body>>(collision->get_collider());
+		}
+	}
+	return nullptr;
+}
+
 // False when there is nothing to go on with.
 template <class Body>
 static bool grab(const Work<TWLedgeGrabAction> &work, Body &body, Dictionary &memory) {
@@ -38,8 +53,11 @@ static bool grab(const Work<TWLedgeGrabAction> &work, Body &body, Dictionary &me
 		work.finish();
 		return false;
 	}
-	memory[TW_NAME("from")] = body.get_global_position();
-	memory[TW_NAME("to")] = *top;
+	// The wall may be a lift's, and take the ledge along.
+	Scenery<Body> *wall = wall_met_by(body);
+	memory[TW_NAME("wall")] = wall ? Variant(wall) : Variant();
+	memory[TW_NAME("from")] = wall ? wall->to_local(body.get_global_position()) : body.get_global_position();
+	memory[TW_NAME("to")] = wall ? wall->to_local(*top) : *top;
 	memory[TW_NAME("gone")] = 0.0;
 	body.set_velocity(VectorOf<Body>());
 	return send_and_go_on(work, work->grabbed_event, body);
@@ -59,16 +77,22 @@ template <class Body>
 static void climb(const Work<TWLedgeGrabAction> &work, Body &body, Dictionary &memory, double delta) {
 	using Vector = VectorOf<Body>;
 	const Variant to = memory.get(TW_NAME("to"), Variant());
-	if (to.get_type() == Variant::NIL) {
+	const Variant &held = memory[TW_NAME("wall")];
+	const auto *wall = Object::cast_to<Scenery<Body>>(object_in(held));
+	if (to.get_type() == Variant::NIL || (!wall && held.get_type() != Variant::NIL)) {
 		return work.finish();
 	}
+	const auto in_the_world = [&](const Variant &place) {
+		const Vector told = as_vector_of(body, place);
+		return wall ? wall->to_global(told) : told;
+	};
 	const double duration = MAX(work->seconds, an_instant);
 	Variant &gone = memory[TW_NAME("gone")];
 	gone = MIN(double(gone) + delta, duration);
 	const real_t share = real_t(double(gone) / duration);
 
-	const Vector from = as_vector_of(body, memory[TW_NAME("from")]);
-	const Vector way = as_vector_of(body, to) - from;
+	const Vector from = in_the_world(memory[TW_NAME("from")]);
+	const Vector way = in_the_world(to) - from;
 	const Vector across = way.slide(body.get_up_direction());
 	body.set_global_position(
 			from + (way - across) * MIN(2 * share, real_t(1)) + across * MAX(2 * share - 1, real_t(0)));

@@ -1,3 +1,4 @@
+#include "base/node_paths.hpp"
 #include "character_move.hpp"
 #include "toolbox/motion/facing.hpp"
 
@@ -59,7 +60,8 @@ public:
 		};
 		if (which != NO_CHARACTER || body) {
 			report_warning(warnings, which, m, index,
-					{ { "body", body }, { "path", name_in_line(body_path) }, { "toward", String(toward_path) } });
+					{ { "body", body }, { "path", name_in_line(body_path) },
+							{ "toward", path_in_words(toward_path) } });
 		}
 	}
 
@@ -111,6 +113,7 @@ void TWMoveCharacterAction::take_feel() {
 		acceleration_in_the_air = double(numbers[3]) * speed;
 		fastest_fall = double(numbers[4]) * speed;
 	}
+	// The inspector still shows the old numbers.
 	notify_property_list_changed();
 }
 
@@ -200,9 +203,10 @@ static Variant target_of(const Work<TWMoveCharacterAction> &work) {
 	return has_place ? position_of(node) : Variant();
 }
 
+// `r_left` is how far it still has to go, for one that heads for something.
 template <class Body>
 static VectorOf<Body> way_to_go(
-		const Work<TWMoveCharacterAction> &work, const Body &body, bool falls, bool &r_arrived) {
+		const Work<TWMoveCharacterAction> &work, const Body &body, bool falls, bool &r_arrived, double &r_left) {
 	if (work->heads_for_something()) {
 		const Variant target = target_of(work);
 		if (target.get_type() == Variant::NIL) {
@@ -210,7 +214,8 @@ static VectorOf<Body> way_to_go(
 		}
 		const VectorOf<Body> there = as_vector_of(body, target);
 		const VectorOf<Body> offset = without_height(there - body.get_global_position(), falls);
-		r_arrived = offset.length() <= work->stop_within;
+		r_left = offset.length();
+		r_arrived = r_left <= work->stop_within;
 		return r_arrived ? VectorOf<Body>() : offset.normalized();
 	}
 	const Variant told = work.value(work->direction, work->direction_variable);
@@ -287,7 +292,8 @@ static bool walk_on(const Work<TWMoveCharacterAction> &work, Body &body, double 
 	using Vector = VectorOf<Body>;
 	const bool falls = action_falls(work, &body);
 	bool arrived = false;
-	Vector way = way_to_go(work, body, falls, arrived);
+	double left = Math::INF;
+	Vector way = way_to_go(work, body, falls, arrived, left);
 	const bool is_velocity = work->heading == TWMoveCharacterAction::A_VELOCITY;
 	const double speed = is_velocity ? 1.0 : work.number(work->speed, work->speed_variable);
 	Vector wanted = way * real_t(speed);
@@ -300,6 +306,11 @@ static bool walk_on(const Work<TWMoveCharacterAction> &work, Body &body, double 
 	const double acceleration = in_the_air ? work->acceleration_in_the_air : work->acceleration;
 	const double change = acceleration > 0 ? acceleration * delta : INFINITY;
 	Vector velocity = nearer_to(wanted, body.get_velocity(), change, falls);
+	const Vector across = without_height(velocity, falls);
+	if (across.length() * delta > left) {
+		// Or it would run to and fro about its goal.
+		velocity += across.limit_length(real_t(left / delta)) - across;
+	}
 	if constexpr (!is_flat<Body>) {
 		if (work->space == TWMoveCharacterAction::SIDE_ON) {
 			velocity.z = 0;
@@ -324,7 +335,6 @@ static void go_on(Work<TWMoveCharacterAction> &work, double delta) {
 	if (node && !node->is_inside_tree()) {
 		return;
 	}
-	TWMachineBase::core_smooth_moved_in_physics(node);
 	bool arrived = false;
 	if (!with_character(node, [&](auto &body) { arrived = walk_on(work, body, delta); })) {
 		TW_WARN(work, _warn_move, node ? NO_CHARACTER : NO_NODE, node);

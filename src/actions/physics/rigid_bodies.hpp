@@ -2,6 +2,10 @@
 
 #include "toolbox/nodes/dimensions.hpp"
 
+#include <godot_cpp/classes/physics_direct_body_state2d.hpp>
+#include <godot_cpp/classes/physics_direct_body_state3d.hpp>
+#include <godot_cpp/classes/physics_server2d.hpp>
+#include <godot_cpp/classes/physics_server3d.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
 
@@ -15,6 +19,23 @@ bool with_rigid_body(Object *node, F then) {
 
 inline bool is_rigid_body(Object *node) {
 	return with_rigid_body(node, [](auto &) {});
+}
+
+// Null for a body that isn't in the world.
+inline PhysicsDirectBodyState2D *direct_state_of(const RigidBody2D &body) {
+	return PhysicsServer2D::get_singleton()->body_get_direct_state(body.get_rid());
+}
+inline PhysicsDirectBodyState3D *direct_state_of(const RigidBody3D &body) {
+	return PhysicsServer3D::get_singleton()->body_get_direct_state(body.get_rid());
+}
+
+// An impulse at its middle. The engine takes a body that hasn't been through a physics step yet for one of 1 kg.
+template <typename Body>
+void shove(Body &body, const VectorOf<Body> &impulse) {
+	const auto *state = direct_state_of(body);
+	const real_t taken_for = state ? 1 / state->get_inverse_mass() : real_t(Math::INF);
+	const bool is_known = !Math::is_finite(taken_for) || Math::is_equal_approx(taken_for, real_t(body.get_mass()));
+	body.apply_central_impulse(is_known ? impulse : impulse * (taken_for / real_t(body.get_mass())));
 }
 
 } // namespace godot

@@ -3,6 +3,7 @@
 #include "kind/kind.hpp"
 #include "layer_names.hpp"
 #include "toolbox/physics/collision_shapes.hpp"
+#include "toolbox/physics/waking.hpp"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 
@@ -162,11 +163,13 @@ static void change_layers(const Work<TWSetCollisionAction> &work, Node *node) {
 	PackedInt64Array changed;
 	for (int64_t i = 0; i < bodies.size(); i++) {
 		changed.push_back(set_bits(object_in(bodies[i]), property, uint32_t(work->layers), adds));
+		wake_what_rests_on(all_shapes_in(as_node(bodies[i])));
 	}
 	undo_in_time(work, [=] {
 		for (int64_t i = 0; i < bodies.size(); i++) {
-			if (Object *body = object_in(bodies[i])) {
+			if (Node *body = as_node(bodies[i])) {
 				set_bits(body, property, uint32_t(changed[i]), !adds);
+				wake_what_rests_on(all_shapes_in(body));
 			}
 		}
 	});

@@ -1,5 +1,6 @@
 #include "character_move.hpp"
 #include "rigid_bodies.hpp"
+#include "toolbox/physics/waking.hpp"
 #include "weight.hpp"
 
 namespace godot {
@@ -60,8 +61,7 @@ template <class Body>
 static void set_pull(Body &body, double scale) {
 	if (body.get_gravity_scale() != float(scale)) {
 		body.set_gravity_scale(float(scale));
-		// One that has come to rest would lie there whatever pulls on it.
-		body.set_sleeping(false);
+		keep_awake(&body);
 	}
 }
 

@@ -2,6 +2,7 @@
 #include "toolbox/nodes/dimensions.hpp"
 #include "toolbox/nodes/find_node.hpp"
 #include "toolbox/nodes/properties.hpp"
+#include "toolbox/physics/waking.hpp"
 
 #include <godot_cpp/classes/joint2d.hpp>
 #include <godot_cpp/classes/joint3d.hpp>
@@ -281,11 +282,20 @@ static void join(const Joining &work, Joint &joint) {
 	}
 }
 
+// What hangs at rest notices neither a motor nor a spring.
+template <typename Joint>
+static void wake_held(const Joint &joint) {
+	keep_awake(joint.get_node_or_null(joint.get_node_a()));
+	keep_awake(joint.get_node_or_null(joint.get_node_b()));
+}
+
 static void change_joint(Joining &work) {
 	const bool found = with_2d_or_3d<Joint2D, Joint3D>(joint_meant(work), [&](auto &joint) {
+		wake_held(joint);
 		switch (work->change) {
 			case TWSetJointAction::CONNECT:
-				return join(work, joint);
+				join(work, joint);
+				return wake_held(joint);
 			case TWSetJointAction::DISCONNECT:
 				return let_go(joint);
 			case TWSetJointAction::SET_VALUE:

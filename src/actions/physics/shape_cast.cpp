@@ -109,7 +109,7 @@ static void sweep(Space &space, const Ref<Query> &query, const V &motion, Touch 
 	}
 	query->set_transform(query->get_transform().translated(motion * shares[1]));
 	query->set_motion(V());
-	r_touch.contact = space.get_rest_info(query);
+	r_touch.contact = unmoved(space.get_rest_info(query));
 	r_touch.nodes = nodes_overlapped(space, query);
 	r_touch.distance = shares[0] * motion.length();
 	if (Node *struck = Object::cast_to<Node>(
@@ -122,6 +122,18 @@ static void sweep(Space &space, const Ref<Query> &query, const V &motion, Touch 
 	} else if (!r_touch.nodes.is_empty()) {
 		r_touch.node = r_touch.nodes[0];
 	}
+}
+
+// A marker in a hero's hand is part of him. One that is set up in the scenery may look for it.
+template <typename N>
+static TypedArray<RID> body_it_belongs_to(N &from) {
+	for (Node *node = &from; node; node = node->get_parent()) {
+		if (const auto *object = Object::cast_to<typename Casting<N>::CollisionObject>(node)) {
+			const bool is_scenery = node != &from && Object::cast_to<typename Casting<N>::StaticBody>(node);
+			return is_scenery ? TypedArray<RID>() : TypedArray<RID>(Array::make(object->get_rid()));
+		}
+	}
+	return TypedArray<RID>();
 }
 
 template <typename N>
@@ -141,7 +153,7 @@ static void find_touch(const TWShapeCastAction &action, N &from, Touch &r_touch)
 	query->set_transform(Casting<N>::pose_of(from, action.local_space));
 	query->set_collision_mask(uint32_t(action.layers));
 	query->set_collide_with_areas(action.include_areas);
-	query->set_exclude(own_body_of(from));
+	query->set_exclude(body_it_belongs_to(from));
 
 	// A sweep would pass through what the shape starts in.
 	r_touch.nodes = nodes_overlapped(*space, query);
@@ -149,7 +161,7 @@ static void find_touch(const TWShapeCastAction &action, N &from, Touch &r_touch)
 	if (!r_touch.nodes.is_empty()) {
 		take_nearest(from, r_touch);
 		r_touch.distance = moves ? 0 : r_touch.distance;
-		r_touch.contact = space->get_rest_info(query);
+		r_touch.contact = unmoved(space->get_rest_info(query));
 	} else if (moves) {
 		sweep(*space, query, motion, r_touch);
 	}

@@ -29,10 +29,39 @@ static void mark_body(Work<TWStepUpAction> &work) {
 	with_character(work.node(work->body_path), [](Node &body) { body.set_meta(TW_NAME("tarnwick_steps_up"), true); });
 }
 
+// A round foot would slip off the edge again before the walk has brought it over the step. So the body is held at that
+// height until it rests there, as long as it walks on. False when there is nothing to hold.
+template <class Body>
+static bool hold_up(Body &body, Dictionary &memory) {
+	constexpr real_t jumps = 0.01;
+	const Variant height = memory.get(TW_NAME("height"), Variant());
+	if (height.get_type() == Variant::NIL) {
+		return false;
+	}
+	const VectorOf<Body> up = body.get_up_direction();
+	const VectorOf<Body> here = body.get_global_position();
+	const VectorOf<Body> way = here - as_vector_of(body, memory[TW_NAME("from")]);
+	if (body.is_on_floor() || rising_speed(body) > jumps ||
+			way.dot(as_vector_of(body, memory[TW_NAME("ahead")])) <= 0) {
+		memory.erase(TW_NAME("height"));
+		return false;
+	}
+	body.set_global_position(here + up * (real_t(double(height)) - here.dot(up)));
+	set_rising_speed(body, 0);
+	memory[TW_NAME("from")] = here;
+	return true;
+}
+
 template <class Body>
 static void step_up(const Work<TWStepUpAction> &work, Body &body) {
 	// Less is a seam in the floor.
 	constexpr real_t least_rise = 0.01;
+	// Whoever doesn't rise the engine sets back on the floor that it has just left.
+	constexpr real_t leaves_the_floor = 0.001;
+	Dictionary &memory = work.memory();
+	if (hold_up(body, memory)) {
+		return;
+	}
 	const double tallest = work.number(work->tallest_step, work->tallest_step_variable);
 	const auto top = body.is_on_floor() ? top_of_wall(body, tallest, tallest) : std::nullopt;
 	if (!top) {
@@ -44,12 +73,16 @@ static void step_up(const Work<TWStepUpAction> &work, Body &body) {
 		return;
 	}
 	// Only up: the walk carries it onto the step.
-	body.set_global_position(body.get_global_position() + up * rise);
+	const VectorOf<Body> raised = body.get_global_position() + up * rise;
+	memory[TW_NAME("height")] = raised.dot(up);
+	memory[TW_NAME("from")] = raised;
+	memory[TW_NAME("ahead")] = -body.get_wall_normal();
+	body.set_global_position(raised);
+	const real_t rising = MAX(rising_speed(body), leaves_the_floor);
 	if (body.has_meta(TW_NAME("tarnwick_asked_speed"))) {
-		const real_t rising = rising_speed(body);
 		body.set_velocity(as_vector_of(body, body.get_meta(TW_NAME("tarnwick_asked_speed"))));
-		set_rising_speed(body, rising);
 	}
+	set_rising_speed(body, rising);
 	work.send(work->stepped_event);
 }
 

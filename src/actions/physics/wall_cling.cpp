@@ -47,7 +47,8 @@ static void start(Work<TWWallClingAction> &work) {
 template <class Body>
 static bool may_cling(
 		const Work<TWWallClingAction> &work, const Body &body, Dictionary &memory, bool is_holding, double delta) {
-	if (body.is_on_floor() || !body.is_on_wall() ||
+	constexpr real_t rises = 0.001;
+	if (body.is_on_floor() || !body.is_on_wall() || rising_speed(body) > rises ||
 			(!is_empty(work->only_while_held) && !input_held(work->only_while_held))) {
 		memory.erase(TW_NAME("tired"));
 		return false;

@@ -1,5 +1,6 @@
 #include "path_line.hpp"
 
+#include "base/node_paths.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/motion/facing.hpp"
 #include "toolbox/motion/placing.hpp"
@@ -45,7 +46,7 @@ public:
 			report_warning(warnings, which, m, index,
 					{ { "no_node",
 							  node_path.is_empty() ? String("there is no node here to move")
-												   : vformat("there is no node at %s", String(node_path)) },
+												   : vformat("there is no node at %s", path_in_words(node_path)) },
 							{ "no_line", missing_path_words(path_path, path) }, { "node", node }, { "path", path } });
 		}
 	}
@@ -96,6 +97,9 @@ static void face_along(Node3D &node, const Vector3 &moved) {
 
 static void follow(Work<TWFollowPathAction> &work, double delta) {
 	Node *node = work.node(work->node_path);
+	if (work.machine->ticks_in_physics()) {
+		TWMachineBase::core_smooth_moved_in_physics(node);
+	}
 	const PathLine line(work->path_path.is_empty() ? nullptr : work.node(work->path_path));
 	if (!node || !line.is_drawn()) {
 		return TW_GIVE_UP(work, _warn_follow, node ? NO_LINE : NO_NODE, node, line.path);
@@ -111,7 +115,7 @@ static void follow(Work<TWFollowPathAction> &work, double delta) {
 	const bool could = line.with_node(node, [&](auto &mover, auto &curve, const auto &to_world) {
 		const auto place = to_world.xform(curve.sample_baked(float(journey.along), true));
 		const decltype(place) kicked = with_kicks(node, TW_NAME("global_position"), decltype(place)());
-		// A rigid body that moves only takes a new place when its old one was read.
+		const Placing placing(node);
 		const auto before = mover.get_global_position() - kicked;
 		mover.set_global_position(place + kicked);
 		if (work->turn_to_face) {

@@ -1,5 +1,6 @@
 #include "placed_node.hpp"
 
+#include "base/node_paths.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/input/pointer.hpp"
 #include "toolbox/motion/heading.hpp"
@@ -45,8 +46,9 @@ public:
 			report_warning(warnings, which, m, index,
 					{ { "path", name_in_line(node_path) },
 							{ "no_target",
-									look_at_path.is_empty() ? String("no node is picked")
-															: vformat("there is no node at %s", String(look_at_path)) },
+									look_at_path.is_empty()
+											? String("no node is picked")
+											: vformat("there is no node at %s", path_in_words(look_at_path)) },
 							{ "no_place", target ? no_place_words(target, "Look At") : String() } });
 		}
 	}
@@ -122,7 +124,7 @@ static Turn turn_2d(Node *node, const Vector2 &way, double most) {
 	const Turn turn(heading, way.angle(), most);
 	if (!Math::is_zero_approx(turn.whole)) {
 		const double turned = heading + turn.step;
-		put_on(node, TW_NAME("rotation"), flat ? rotation_for_heading_2d(*flat, turned) : turned);
+		node->set(TW_NAME("rotation"), flat ? rotation_for_heading_2d(*flat, turned) : turned);
 	}
 	return turn;
 }
@@ -160,6 +162,7 @@ static void look(Work<TWLookAtAction> &work, double delta) {
 	const double most =
 			work->turn_speed > 0 ? Math::deg_to_rad(MIN(work->turn_speed, 1e9)) * MAX(delta, 0.0) : Math::PI;
 	const double near_enough = Math::deg_to_rad(work->finish_within_degrees);
+	const Placing placing(node);
 	const Turn turn = solid ? turn_3d(solid, way, most, work->tilt) : turn_2d(node, Vector2(way.x, way.y), most);
 	if (Math::abs(turn.whole) <= near_enough) {
 		work.finish();

@@ -1,11 +1,14 @@
 #include "placed_node.hpp"
 
+#include "base/node_paths.hpp"
 #include "base/places.hpp"
 #include "base/values.hpp"
 #include "base/words.hpp"
 #include "editor/inspector.hpp"
 
 #include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/classes/rigid_body2d.hpp>
+#include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/core/math.hpp>
 
 using namespace godot;
@@ -32,7 +35,7 @@ String godot::missing_node_words(const NodePath &path, const Node *node, const c
 				node->get_class(), verb);
 	}
 	return path.is_empty() ? vformat("there is no node here to %s", verb)
-						   : vformat("there is no node at %s to %s", String(path), verb);
+						   : vformat("there is no node at %s to %s", path_in_words(path), verb);
 }
 
 String godot::lacking_node_words(const Node *node, const char *lacks, const char *verb) {
@@ -46,6 +49,11 @@ bool godot::may_be_for_2d(const Object *action) {
 
 bool godot::may_be_for_3d(const Object *action) {
 	return !shown_on_2d(action);
+}
+
+bool godot::keeps_its_size(const Node *node) {
+	const RigidBody3D *solid = Object::cast_to<RigidBody3D>(node);
+	return Object::cast_to<RigidBody2D>(node) || (solid && !solid->is_freeze_enabled());
 }
 
 bool godot::is_finite_value(const Variant &value) {

@@ -19,6 +19,9 @@ String lacking_node_words(const Node *node, const char *lacks, const char *verb)
 bool may_be_for_2d(const Object *action);
 bool may_be_for_3d(const Object *action);
 
+// A rigid body has its size from physics, which undoes any other. Only a 3D one that is frozen may be scaled.
+bool keeps_its_size(const Node *node);
+
 // A number or a vector that a node can be given. One that isn't would leave it nowhere, for good.
 bool is_finite_value(const Variant &value);
 // A Vector2 or a Vector3, as the node takes it.

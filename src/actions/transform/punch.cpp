@@ -4,7 +4,6 @@
 #include "toolbox/nodes/property_tween.hpp"
 
 #include <godot_cpp/classes/method_tweener.hpp>
-#include <godot_cpp/classes/rigid_body2d.hpp>
 
 #include <memory>
 
@@ -43,13 +42,14 @@ public:
 		static constexpr Warning warnings[] = {
 			{ NO_NODE, "Punch on {machine}: {why}. Pick a 2D node, a 3D node or a Control under Node." },
 			{ KEEPS_ITS_SIZE,
-					"Punch on {machine}: {node} is a RigidBody2D, which Godot's physics keeps at its own size, so its scale cannot change. Punch the picture under it instead." },
+					"Punch on {machine}: {node} is a {class}, which Godot's physics keeps at its own size, so its scale cannot change. Punch the picture under it instead." },
 			{ NO_TIME,
 					"Punch on {machine}: Duration is {duration}, so there is no time to spring back and nothing shows. Give it a Duration, such as 0.5." },
 		};
 		if (node || which != KEEPS_ITS_SIZE) {
 			report_warning(warnings, which, m, index,
-					{ { "why", lacking_node_words(node, "no position, rotation or scale to punch", "punch") },
+					{ { "class", node ? node->get_class() : String() },
+							{ "why", lacking_node_words(node, "no position, rotation or scale to punch", "punch") },
 							{ "node", node }, { "duration", number(duration) } });
 		}
 	}
@@ -98,7 +98,7 @@ static void punch(Work<TWPunchAction> &work) {
 	if (!has_a_place(node)) {
 		return TW_GIVE_UP(work, _warn_punch, NO_NODE, node);
 	}
-	if (work->what == TWPunchAction::SCALE && Object::cast_to<RigidBody2D>(node)) {
+	if (work->what == TWPunchAction::SCALE && keeps_its_size(node)) {
 		return TW_GIVE_UP(work, _warn_punch, KEEPS_ITS_SIZE, node);
 	}
 	if (!(work->duration > 0)) {

@@ -5,6 +5,7 @@
 
 #include <godot_cpp/classes/interval_tweener.hpp>
 #include <godot_cpp/classes/method_tweener.hpp>
+#include <godot_cpp/classes/node3d.hpp>
 
 namespace godot {
 
@@ -45,17 +46,34 @@ static Variant rate_for(const TWRotateAction &action, const Node *node) {
 	return flat ? Variant(action.degrees_per_second) : Variant(rate);
 }
 
-static void turn_for(Node *node, const Variant &rate, double seconds) {
-	add_on(node, TW_NAME("rotation_degrees"), worked_out(rate, Variant::OP_MULTIPLY, seconds));
+// Past 90° of tip the engine tells the angles of a 3D node by others that mean the same turn, as soon as anybody has
+// written where it is. Adding to those would turn it back. So `last` keeps them for as long as nobody else turns it.
+static void turn_for(Node *node, const Variant &rate, double seconds, Dictionary last) {
+	const StringName &property = TW_NAME("rotation_degrees");
+	const Variant change = worked_out(rate, Variant::OP_MULTIPLY, seconds);
+	const Node3D *solid = Object::cast_to<Node3D>(node);
+	if (!solid) {
+		return add_on(node, property, change);
+	}
+	const Placing placing(node);
+	Variant &angles = last[TW_NAME("angles")];
+	Variant &left_as = last[TW_NAME("left_as")];
+	if (holds_nothing(angles) || !solid->get_basis().is_equal_approx(left_as)) {
+		angles = solid->get_rotation_degrees();
+	}
+	angles = worked_out(angles, Variant::OP_ADD, change);
+	node->set(property, angles);
+	left_as = solid->get_basis();
 }
 
 // For a tween that counts through one second again and again. Each step adds its own part only: a tween of the property
 // would wipe out a punch, which would then take its kick off a second time.
 static Callable turner_of(Node *node, const Variant &rate) {
-	return late_call(
-			node, "Rotate: turn", [rate, last = std::make_shared<double>(0)](Node *turning, const LateArguments &now) {
+	return late_call(node, "Rotate: turn",
+			[rate, counted = std::make_shared<double>(0), last = Dictionary()](
+					Node *turning, const LateArguments &now) {
 				const double second = now[0];
-				turn_for(turning, rate, second - std::exchange(*last, second < 1 ? second : 0));
+				turn_for(turning, rate, second - std::exchange(*counted, second < 1 ? second : 0), last);
 			});
 }
 
@@ -81,7 +99,7 @@ static void turn(Work<TWRotateAction> &work, double delta) {
 	Node *node = work.node(work->node_path);
 	const Variant rate = has_a_place(node) ? rate_for(*work, node) : Variant();
 	if (rate.get_type() != Variant::NIL) {
-		turn_for(node, rate, delta);
+		turn_for(node, rate, delta, work.memory());
 	}
 }
 

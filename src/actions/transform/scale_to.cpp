@@ -2,8 +2,6 @@
 
 #include "kind/kind.hpp"
 
-#include <godot_cpp/classes/rigid_body2d.hpp>
-
 namespace godot {
 
 enum { NO_NODE, KEEPS_ITS_SIZE, BY_ZERO };
@@ -33,13 +31,15 @@ public:
 		static constexpr Warning warnings[] = {
 			{ NO_NODE, "Scale To on {machine}: {why}. Pick a 2D node, a 3D node or a Control under Node." },
 			{ KEEPS_ITS_SIZE,
-					"Scale To on {machine}: {node} is a RigidBody2D, which Godot's physics keeps at its own size, so its scale cannot change. Scale the picture under it instead." },
+					"Scale To on {machine}: {node} is a {class}, which Godot's physics keeps at its own size, so its scale cannot change. Scale the picture under it instead." },
 			{ BY_ZERO,
 					"Scale To on {machine}: The Other Way divides by To, and {to} has a 0 in it, which nothing can be divided by. Put 1 where it should stay the same." },
 		};
 		if (node || which != KEEPS_ITS_SIZE) {
 			report_warning(warnings, which, m, index,
-					{ { "why", lacking_node_words(node, "no scale", "scale") }, { "node", node }, { "to", said(to) } });
+					{ { "class", node ? node->get_class() : String() },
+							{ "why", lacking_node_words(node, "no scale", "scale") }, { "node", node },
+							{ "to", said(to) } });
 		}
 	}
 };
@@ -55,7 +55,7 @@ static void start(Work<TWScaleToAction> &work) {
 	if (!has_a_place(node)) {
 		return TW_GIVE_UP(work, _warn_scale, NO_NODE, node);
 	}
-	if (Object::cast_to<RigidBody2D>(node)) {
+	if (keeps_its_size(node)) {
 		return TW_GIVE_UP(work, _warn_scale, KEEPS_ITS_SIZE, node);
 	}
 	const Variant from = without_kicks(node, TW_NAME("scale"), node->get(TW_NAME("scale")));

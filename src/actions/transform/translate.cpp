@@ -65,6 +65,8 @@ static void move(Work<TWTranslateAction> &work, N &node, double delta) {
 		character->set_velocity(velocity);
 		work.machine->move_character(character, false, 0, delta);
 	} else {
+		const Placing placing(&node);
+		TWMachineBase::core_smooth_moved_in_physics(&node);
 		node.set_global_position(node.get_global_position() + velocity * real_t(delta));
 	}
 }
@@ -77,6 +79,7 @@ static void start(Work<TWTranslateAction> &work) {
 	const bool forward = work->way == TWTranslateAction::FORWARD;
 	if (!work->needs_every_tick_default() && is_finite_value(work->speed) &&
 			(forward || is_finite_value(work->direction))) {
+		TWMachineBase::core_smooth_moved_in_physics(node);
 		const Variant job =
 				addon::movers.call(TW_NAME("add"), work.machine, node, work->speed, forward, work->direction);
 		work.memory()[TW_NAME("mover")] = job;

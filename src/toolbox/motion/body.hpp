@@ -30,9 +30,17 @@ void set_rising_speed(Body &body, double speed) {
 
 // As its last move left it.
 bool body_on_floor(Object *body);
+// Whether a machine moves it, in this physics frame or the last two.
+bool is_walked(const Node &body);
 // The physics frame in which the motion step last found it there. Long ago for one that it never did.
 int64_t last_frame_on_floor(const Node &body);
 void forget_floor(const Node &body);
+// Straight out of the wall at which the motion step last found it in mid-air. Nil when that is more frames ago.
+Variant wall_of_late(const Node &body, double frames);
+
+// TWMachineBase::move_character() for whoever has a body to itself: until it has missed a frame nobody else moves it.
+// False when somebody did before, in this frame.
+bool move_alone(TWMachineBase &machine, Node &body, bool falls, double delta);
 // The first of the node's children that is a navigation agent.
 Node *nav_agent_of(const Node *node);
 

@@ -67,6 +67,9 @@ int32_t TWFastLane::add(bool p_physics, Object *p_machine, Node *p_body, fast_la
 		MachineHandle(machine), p_body == target_of(machine) ? 0 : uint64_t(p_body->get_instance_id()),
 		std::move(p_work), p_slot, machine ? machine->_core_serial() : 0 };
 	frames[p_physics].jobs++;
+	if (p_physics && !std::holds_alternative<DistanceCheck>(jobs[number].work)) {
+		TWMachineBase::core_smooth_moved_in_physics(p_body);
+	}
 	p_physics ? set_physics_process(true) : set_process(true);
 	return number;
 }

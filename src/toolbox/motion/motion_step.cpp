@@ -5,12 +5,17 @@
 #include "facing.hpp"
 
 #include "base/name.hpp"
+#include "base/nodes.hpp"
 #include "machine/machine.hpp"
 
+#include <godot_cpp/classes/animatable_body2d.hpp>
+#include <godot_cpp/classes/animatable_body3d.hpp>
 #include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/kinematic_collision2d.hpp>
 #include <godot_cpp/classes/kinematic_collision3d.hpp>
+#include <godot_cpp/classes/rigid_body2d.hpp>
+#include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
 
@@ -57,18 +62,20 @@ Notes driven("_driven");
 Notes heading("_heading");
 Notes grounded("_grounded");
 
-// A machine's first action to move the body in a physics frame does it for the others.
-bool is_first_to_move(TWMachineBase &machine, const Node &body) {
-	const int64_t frame = Engine::get_singleton()->get_physics_frames();
-	if (machine.moved_frame != frame) {
-		machine.moved_frame = frame;
-		machine.moved_bodies.clear();
-	}
-	if (machine.moved_bodies.has(body.get_instance_id())) {
-		return false;
-	}
-	machine.moved_bodies.push_back(body.get_instance_id());
-	return true;
+int64_t physics_frame() {
+	return Engine::get_singleton()->get_physics_frames();
+}
+
+int64_t last_frame_moved(const Node &body) {
+	constexpr int64_t never = -100;
+	return driven.all().get(int64_t(body.get_instance_id()), never);
+}
+
+// The first to move a body in a physics frame does it for all others, and nobody does while one has it to itself.
+bool may_move(const Node &body) {
+	const int64_t frame = physics_frame();
+	const StringName &taken = TW_NAME("tarnwick_taken_until");
+	return last_frame_moved(body) != frame && !(body.has_meta(taken) && int64_t(body.get_meta(taken)) >= frame);
 }
 
 template <class Body>
@@ -143,7 +150,8 @@ void slide(Body &body, bool falls, double delta) {
 
 template <class Body>
 void step(TWMachineBase &machine, Body &body, bool falls, double gravity, double delta, double fastest_fall) {
-	TWMachineBase::core_note_step(&body, machine.moved_frame);
+	TWMachineBase::core_smooth_moved_in_physics(&body);
+	TWMachineBase::core_note_step(&body, physics_frame());
 	if (body.has_meta(TW_NAME("tarnwick_cut_short"))) {
 		addon::move.call(TW_NAME("cut_jump_short"), &body);
 	}
@@ -181,6 +189,10 @@ bool stands(Node *body) {
 
 } // namespace
 
+bool godot::is_walked(const Node &body) {
+	return last_frame_moved(body) >= physics_frame() - 2;
+}
+
 int64_t godot::last_frame_on_floor(const Node &body) {
 	constexpr int64_t long_ago = -1000000;
 	return grounded.all().get(int64_t(body.get_instance_id()), long_ago);
@@ -193,11 +205,21 @@ void godot::forget_floor(const Node &body) {
 bool TWMachineBase::move_character(Node *body, bool falls, double gravity, double delta, double fastest_fall) {
 	bool moved = false;
 	with_character(body, [&](auto &character) {
-		moved = is_first_to_move(*this, character);
+		moved = may_move(character);
 		if (moved) {
 			step(*this, character, falls, gravity, delta, fastest_fall);
 		}
 	});
+	return moved;
+}
+
+bool godot::move_alone(TWMachineBase &machine, Node &body, bool falls, double delta) {
+	const uint64_t id = body.get_instance_id();
+	body.remove_meta(TW_NAME("tarnwick_taken_until"));
+	const bool moved = machine.move_character(&body, falls, 0, delta);
+	if (ObjectDB::get_instance(id)) {
+		body.set_meta(TW_NAME("tarnwick_taken_until"), physics_frame() + 1);
+	}
 	return moved;
 }
 
@@ -219,11 +241,22 @@ void TWMachineBase::core_note_step(Node *body, int64_t frame) {
 
 	if (stands(body)) {
 		grounded.take(id, frame, frame, older_than(300));
+	} else {
+		with_character(body, [frame](auto &character) {
+			if (character.is_on_wall()) {
+				character.set_meta(TW_NAME("tarnwick_wall"), Array::make(frame, character.get_wall_normal()));
+			}
+		});
 	}
 }
 
-// Smooth motion. Only nodes that are moved in physics frames are drawn between them: everything else in the game goes
-// on as it was made.
+Variant godot::wall_of_late(const Node &body, double frames) {
+	const Array wall = body.get_meta(TW_NAME("tarnwick_wall"), Array());
+	return wall.size() == 2 && double(physics_frame() - int64_t(wall[0])) <= frames ? wall[1] : Variant();
+}
+
+// Smooth motion. Only what moves in physics frames is drawn between them: everything else in the game goes on as it was
+// made.
 
 // The tree in which we switched interpolation on. A game maker who did it has arranged the nodes as well.
 static uint64_t smoothed_tree = 0;
@@ -232,18 +265,8 @@ bool TWMachineBase::core_smoothing_switched_on() {
 	return ObjectDB::get_instance(smoothed_tree);
 }
 
-void TWMachineBase::core_smooth_moved_in_physics(Node *node) {
-	if (!node || !node->is_inside_tree() || Engine::get_singleton()->is_editor_hint()) {
-		return;
-	}
-	SceneTree *tree = node->get_tree();
-	if (!tree->is_physics_interpolation_enabled()) {
-		tree->get_root()->set_physics_interpolation_mode(PHYSICS_INTERPOLATION_MODE_OFF);
-		tree->set_physics_interpolation_enabled(true);
-		smoothed_tree = tree->get_instance_id();
-	}
-	if (smoothed_tree != tree->get_instance_id() ||
-			node->get_physics_interpolation_mode() != PHYSICS_INTERPOLATION_MODE_INHERIT) {
+static void draw_between_frames(Node *node) {
+	if (node->get_physics_interpolation_mode() != Node::PHYSICS_INTERPOLATION_MODE_INHERIT) {
 		return;
 	}
 	const auto follow_in_physics = [](Node *follower) {
@@ -256,6 +279,50 @@ void TWMachineBase::core_smooth_moved_in_physics(Node *node) {
 	for (int64_t i = 0; i < cameras.size(); i++) {
 		follow_in_physics(Object::cast_to<Node>(cameras[i]));
 	}
-	node->set_physics_interpolation_mode(PHYSICS_INTERPOLATION_MODE_ON);
+	node->set_physics_interpolation_mode(Node::PHYSICS_INTERPOLATION_MODE_ON);
 	node->reset_physics_interpolation();
+}
+
+// Whatever moves them, these never move in other frames.
+static bool is_moved_by_physics(Node *node) {
+	bool answer = with_2d_or_3d<RigidBody2D, RigidBody3D>(node, [](auto &) {});
+	with_2d_or_3d<AnimatableBody2D, AnimatableBody3D>(
+			node, [&](auto &platform) { answer = platform.is_sync_to_physics_enabled(); });
+	return answer;
+}
+
+static void arrange(Node *node) {
+	// All that is in a view would be drawn between physics frames, if the view weren't told otherwise.
+	if (Object::cast_to<Viewport>(node)) {
+		node->set_physics_interpolation_mode(Node::PHYSICS_INTERPOLATION_MODE_OFF);
+	} else if (is_moved_by_physics(node)) {
+		draw_between_frames(node);
+	}
+}
+
+static void switch_smoothing_on(SceneTree *tree) {
+	smoothed_tree = tree->get_instance_id();
+	arrange(tree->get_root());
+	const TypedArray<Node> nodes = tree->get_root()->find_children("*", "", true, false);
+	for (int64_t i = 0; i < nodes.size(); i++) {
+		arrange(Object::cast_to<Node>(nodes[i]));
+	}
+	tree->connect(TW_NAME("node_added"), late_call(tree, "Smooth motion", [](SceneTree *, const LateArguments &added) {
+		arrange(as_node(added[0]));
+	}));
+	tree->set_physics_interpolation_enabled(true);
+}
+
+void TWMachineBase::core_smooth_moved_in_physics(Node *node) {
+	if (!node || node->get_physics_interpolation_mode() != PHYSICS_INTERPOLATION_MODE_INHERIT ||
+			!node->is_inside_tree() || Engine::get_singleton()->is_editor_hint()) {
+		return;
+	}
+	SceneTree *tree = node->get_tree();
+	if (!tree->is_physics_interpolation_enabled()) {
+		switch_smoothing_on(tree);
+	}
+	if (smoothed_tree == tree->get_instance_id()) {
+		draw_between_frames(node);
+	}
 }

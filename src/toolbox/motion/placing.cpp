@@ -1,14 +1,119 @@
 #include "placing.hpp"
 
-#include "base/name.hpp"
+#include "toolbox/nodes/dimensions.hpp"
 
+#include "base/name.hpp"
+#include "machine/machine_base.hpp"
+
+#include <godot_cpp/classes/animatable_body2d.hpp>
+#include <godot_cpp/classes/animatable_body3d.hpp>
+#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/core/math.hpp>
 
 #include <algorithm>
 #include <map>
+#include <set>
 
 using namespace godot;
+
+namespace {
+
+// What the physics has been told of a platform, and hasn't done yet.
+template <typename Transform>
+class Journeys {
+public:
+	void note(uint64_t p_platform, const Transform &p_from, const Transform &p_to) {
+		const uint64_t frame = Engine::get_singleton()->get_physics_frames();
+		if (frame != swept_in) {
+			swept_in = frame;
+			for (auto at = journeys.begin(); at != journeys.end();) {
+				at = at->second.is_over(frame) ? journeys.erase(at) : std::next(at);
+			}
+		}
+		journeys[p_platform] = { p_from, p_to, frame };
+	}
+
+	// Where a platform is bound, or where it reads to be.
+	Transform goal_of(uint64_t p_platform, const Transform &p_now) const {
+		const auto found = journeys.find(p_platform);
+		const bool is_under_way = found != journeys.end() && found->second.from == p_now &&
+				!found->second.is_over(Engine::get_singleton()->get_physics_frames());
+		return is_under_way ? found->second.to : p_now;
+	}
+
+private:
+	struct Journey {
+		Transform from;
+		Transform to;
+		uint64_t frame;
+
+		// What is told between two physics frames is done in the next, and read in the one after.
+		bool is_over(uint64_t p_frame) const { return p_frame > frame + 1; }
+	};
+
+	std::map<uint64_t, Journey> journeys;
+	uint64_t swept_in = 0;
+};
+
+Journeys<Transform2D> journeys_in_2d;
+Journeys<Transform3D> journeys_in_3d;
+
+Journeys<Transform2D> &journeys_of(const Node2D &) {
+	return journeys_in_2d;
+}
+
+Journeys<Transform3D> &journeys_of(const Node3D &) {
+	return journeys_in_3d;
+}
+
+// Whoever places one of these again, meanwhile, leaves the rest to the first.
+std::set<uint64_t> being_placed;
+
+template <typename F>
+bool with_platform(Object *node, F then) {
+	return with_2d_or_3d<AnimatableBody2D, AnimatableBody3D>(node, then);
+}
+
+} // namespace
+
+Placing::Placing(Object *p_node) {
+	if (const RigidBody2D *body = Object::cast_to<RigidBody2D>(p_node)) {
+		body->get_global_position();
+		return;
+	}
+	with_platform(p_node, [this](auto &body) {
+		const uint64_t id = body.get_instance_id();
+		if (body.is_sync_to_physics_enabled() && body.is_inside_tree() && being_placed.insert(id).second) {
+			platform = id;
+			TWMachineBase::core_smooth_moved_in_physics(&body);
+			body.set_notify_local_transform(false);
+			body.set_transform(journeys_of(body).goal_of(platform, body.get_transform()));
+		}
+	});
+}
+
+Placing::~Placing() {
+	if (platform == 0) {
+		return;
+	}
+	being_placed.erase(platform);
+	with_platform(ObjectDB::get_instance(platform), [this](auto &body) {
+		if (!body.is_sync_to_physics_enabled()) {
+			return;
+		}
+		const auto goal = body.get_transform();
+		body.set_notify_local_transform(true);
+		// This tells the physics, and takes the node back to where it is seen.
+		body.set_transform(goal);
+		journeys_of(body).note(platform, body.get_transform(), goal);
+	});
+}
+
+bool Placing::is_needed_for(const Object *node) {
+	return Object::cast_to<RigidBody2D>(node) || Object::cast_to<AnimatableBody2D>(node) ||
+			Object::cast_to<AnimatableBody3D>(node);
+}
 
 Variant godot::worked_out(const Variant &left, Variant::Operator how, const Variant &right) {
 	Variant result;
@@ -17,16 +122,19 @@ Variant godot::worked_out(const Variant &left, Variant::Operator how, const Vari
 	return could ? result : left;
 }
 
-void godot::put_on(Node *node, const StringName &property, const Variant &value) {
-	// One that moves takes no notice of a write unless its place was read since the last physics step.
-	if (const RigidBody2D *body = Object::cast_to<RigidBody2D>(node)) {
-		body->get_global_position();
-	}
+void godot::put_on(Object *node, const StringName &property, const Variant &value) {
+	const Placing placing(node);
 	node->set(property, value);
 }
 
+void godot::put_on(Object *node, const NodePath &property, const Variant &value) {
+	const Placing placing(node);
+	node->set_indexed(property, value);
+}
+
 void godot::add_on(Node *node, const StringName &property, const Variant &change) {
-	put_on(node, property, worked_out(node->get(property), Variant::OP_ADD, change));
+	const Placing placing(node);
+	node->set(property, worked_out(node->get(property), Variant::OP_ADD, change));
 }
 
 // By their node. As its metadata they would be copied and saved with it.

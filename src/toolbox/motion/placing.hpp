@@ -6,11 +6,33 @@ namespace godot {
 
 // Writing where a node is, how it is turned and how large it is, beside others who do so too.
 
+// As long as it lives, a body reads and takes its place like any other node, in as many steps as it needs:
+//     const Placing placing(node);
+//     node->set_global_position(node->get_global_position() + way);
+// By itself a moving RigidBody2D ignores a write unless its place was read since the last physics step. An
+// AnimatableBody reads as it was until the next step, so that every write undoes those before it.
+class Placing {
+public:
+	// Any object, or none.
+	explicit Placing(Object *p_node);
+	~Placing();
+	Placing(const Placing &) = delete;
+	Placing &operator=(const Placing &) = delete;
+
+	// For whoever leaves the writing to the engine where that will do.
+	static bool is_needed_for(const Object *node);
+
+private:
+	// 0 unless it is an AnimatableBody that waits for the physics.
+	uint64_t platform = 0;
+};
+
 // Of two numbers, two vectors of a kind, or a vector and a number.
 Variant worked_out(const Variant &left, Variant::Operator how, const Variant &right);
 
-// In place of node->set().
-void put_on(Node *node, const StringName &property, const Variant &value);
+// In place of node->set() and node->set_indexed().
+void put_on(Object *node, const StringName &property, const Variant &value);
+void put_on(Object *node, const NodePath &property, const Variant &value);
 // Adds to what the property holds, so that whatever else changes it isn't undone.
 void add_on(Node *node, const StringName &property, const Variant &change);
 

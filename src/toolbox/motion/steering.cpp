@@ -3,6 +3,7 @@
 #include "facing.hpp"
 #include "heading.hpp"
 #include "navigation_map.hpp"
+#include "placing.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/navigation_agent2d.hpp>
@@ -260,11 +261,13 @@ void Walker::walk_toward(const Variant &p_point, double p_speed, double p_distan
 	const real_t speed = real_t(p_speed > fastest ? fastest : p_speed);
 	with_body([&](auto &node) {
 		using N = std::decay_t<decltype(node)>;
+		const Placing placing(&node);
 		const VectorOf<N> here = node.get_global_position();
 		const VectorOf<N> direction = unit_along(walked(as_vector_of(node, p_point) - here, goes_sideways()));
 		if (character) {
 			set_walked_velocity(static_cast<CharacterOf<N> &>(node), direction * speed, goes_sideways());
 		} else {
+			TWMachineBase::core_smooth_moved_in_physics(&node);
 			node.set_global_position(here + finite_or_zero(direction * speed * real_t(delta)));
 		}
 		if (goes_sideways()) {
@@ -329,6 +332,9 @@ void Walker::move() const {
 
 void Walker::face(const Variant &p_direction) const {
 	if (turns) {
-		with_body([&](auto &node) { turn_toward(&node, as_vector_of(node, p_direction), turn_weight); });
+		with_body([&](auto &node) {
+			const Placing placing(&node);
+			turn_toward(&node, as_vector_of(node, p_direction), turn_weight);
+		});
 	}
 }

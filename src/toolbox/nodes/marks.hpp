@@ -5,7 +5,8 @@
 namespace godot {
 
 // A copy of a node has all its metadata and shares its resources, so a plain flag would say of the copy what is true of
-// the first alone. A mark holds whom it is meant for.
+// the first alone. A mark holds whom it is meant for, and as an id: the engine crashes when it copies a node whose
+// metadata holds an object that is gone.
 
 inline void mark_for(const Object *owner, Object *marked, const StringName &key) {
 	marked->set_meta(key, int64_t(owner->get_instance_id()));
@@ -13,6 +14,11 @@ inline void mark_for(const Object *owner, Object *marked, const StringName &key)
 
 inline bool is_marked_for(const Object *owner, const Object *marked, const StringName &key) {
 	return marked->get_meta(key, 0) == Variant(int64_t(owner->get_instance_id()));
+}
+
+// Null when it is gone, or there is no mark.
+inline Object *marked_for(const Object *marked, const StringName &key) {
+	return ObjectDB::get_instance(uint64_t(int64_t(marked->get_meta(key, 0))));
 }
 
 // From now on each node that joins the tree with that metadata is looked at. It may be a copy, which has it by mistake.

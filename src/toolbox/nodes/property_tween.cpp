@@ -5,6 +5,7 @@
 
 #include <godot_cpp/classes/collision_object2d.hpp>
 #include <godot_cpp/classes/collision_object3d.hpp>
+#include <godot_cpp/classes/method_tweener.hpp>
 
 #include <algorithm>
 #include <string>
@@ -133,8 +134,19 @@ Ref<Tween> godot::tween_for(TWMachineBase *machine, Node *node, const Pace &pace
 	// Bodies move in steps with what they touch.
 	if (!pace.is_a_look && (Object::cast_to<CollisionObject2D>(node) || Object::cast_to<CollisionObject3D>(node))) {
 		tween->set_process_mode(Tween::TWEEN_PROCESS_PHYSICS);
+		TWMachineBase::core_smooth_moved_in_physics(node);
 	}
 	tween->set_trans(tween_curves[CLAMP(pace.curve, 0, 7)]);
 	tween->set_ease(tween_easings[CLAMP(pace.easing, 0, 3)]);
 	return tween;
+}
+
+bool godot::ease_property(
+		const Ref<Tween> &tween, Object *object, const NodePath &property, const Variant &goal, double seconds) {
+	if (!Placing::is_needed_for(object)) {
+		return tween->tween_property(object, property, goal, seconds).is_valid();
+	}
+	const Callable put = late_call(object, "Change: step",
+			[property](Object *body, const LateArguments &now) { put_on(body, property, now[0]); });
+	return tween->tween_method(put, object->get_indexed(property), goal, seconds).is_valid();
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "toolbox/motion/placing.hpp"
+
 #include "kind/work.hpp"
 
 #include <godot_cpp/classes/property_tweener.hpp>
@@ -66,6 +68,10 @@ private:
 // changes belongs to. Null outside the tree, where no time passes.
 Ref<Tween> tween_for(TWMachineBase *machine, Node *node, const Pace &pace);
 
+// Tween::tween_property(), also for a body that has to be placed with care. False for what the engine can't ease.
+bool ease_property(
+		const Ref<Tween> &tween, Object *object, const NodePath &property, const Variant &goal, double seconds);
+
 // Null for a change that is over already.
 template <typename T>
 void finish_with_change(const Work<T> &work, const Ref<Tween> &tween, const Pace &pace) {
@@ -84,13 +90,13 @@ template <typename T>
 bool change_property(const Work<T> &work, Object *object, const NodePath &property, const Variant &goal,
 		const Pace &pace, Node *node) {
 	const Ref<Tween> tween = pace.seconds > 0 ? tween_for(work.machine, node, pace) : Ref<Tween>();
-	if (tween.is_valid() && tween->tween_property(object, property, goal, pace.seconds).is_null()) {
+	if (tween.is_valid() && !ease_property(tween, object, property, goal, pace.seconds)) {
 		tween->kill();
 		return false;
 	}
 	const EndedChange earlier(object, property);
 	if (tween.is_null()) {
-		object->set_indexed(property, goal);
+		put_on(object, property, goal);
 	} else {
 		keep_change(object, property, tween);
 	}

@@ -12,8 +12,4 @@ bool is_collision_object(const Object *node);
 // The node if it is a shape, then every shape under it, also those of other bodies in there.
 TypedArray<Node> all_shapes_in(Node *node);
 
-// A rigid body that sleeps doesn't notice that its floor has gone, and hangs in the air. Call this while the shapes
-// still collide. Entries that are no enabled shapes in the tree are passed over.
-void wake_what_rests_on(const Array &shapes);
-
 } // namespace godot

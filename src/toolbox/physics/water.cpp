@@ -2,6 +2,7 @@
 
 #include "bounds.hpp"
 #include "collision_masks.hpp"
+#include "occupants.hpp"
 #include "toolbox/nodes/dimensions.hpp"
 
 #include "base/name.hpp"
@@ -103,9 +104,8 @@ template <typename Area, typename Body>
 static bool has_noticed(Area &water, Node *who) {
 	if (Body *body = Object::cast_to<Body>(who)) {
 		notice_body(&water, body);
-		return water.overlaps_body(body);
 	}
-	return water.overlaps_area(who);
+	return is_in_area(water, who);
 }
 
 // `who` and `water` are both in 2D or both in 3D. The answer has the bounds of both.

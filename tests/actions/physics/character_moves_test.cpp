@@ -323,6 +323,7 @@ TEST("A crouch shortens one body from above, and stands it up when there is room
 		stage.add("StaticBody", 0, 1.7, 4, 1);
 		crouch->set("shape_path", NodePath("../Another"));
 		mover.stop();
+		play(1);
 		CHECK(stands());
 		CHECK(reports.take().contains("stood up with something overhead"));
 

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "late_call.hpp"
+#include "name.hpp"
+
+#include <godot_cpp/classes/scene_tree.hpp>
+
+namespace godot {
+
+bool is_physics_frame();
+// Whether the physics worlds can be looked into. With physics on threads of its own, as a project may have it, that is
+// only so in physics frames.
+bool can_ask_physics();
+
+// Calls `then` at the beginning of the next physics frame, unless the owner is gone by then.
+template <typename T, typename F>
+void in_next_physics_frame(T *owner, SceneTree *tree, const char *text, F then) {
+	tree->connect(TW_NAME("physics_frame"),
+			late_call(owner, text, [then = std::move(then)](T *late, const LateArguments &) { then(late); }),
+			Object::CONNECT_ONE_SHOT);
+}
+
+// Calls `then` in a physics frame, which may be this one. Outside the tree any frame will do.
+template <typename N, typename F>
+void in_physics_frame(N *node, const char *text, F then) {
+	if (is_physics_frame() || !node->is_inside_tree()) {
+		then(node);
+	} else {
+		in_next_physics_frame(node, node->get_tree(), text, std::move(then));
+	}
+}
+
+} // namespace godot

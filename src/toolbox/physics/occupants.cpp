@@ -1,0 +1,121 @@
+#include "occupants.hpp"
+
+#include "casting.hpp"
+
+#include <godot_cpp/classes/engine.hpp>
+
+#include <unordered_map>
+
+using namespace godot;
+
+namespace {
+
+struct Watch {
+	uint64_t since;
+	uint32_t mask;
+};
+
+} // namespace
+
+// How old an area is it doesn't say. So one counts as new when it is first asked about.
+static bool may_not_know_yet(uint64_t area, uint32_t mask) {
+	constexpr uint64_t frames_until_known = 3;
+	constexpr size_t many = 4096;
+	static std::unordered_map<uint64_t, Watch> watches;
+	const uint64_t frame = Engine::get_singleton()->get_physics_frames();
+	if (watches.size() > many) {
+		watches.clear();
+	}
+	Watch &watch = watches.try_emplace(area, Watch{ frame, mask }).first->second;
+	if (watch.mask != mask) {
+		watch = { frame, mask };
+	}
+	return frame - watch.since < frames_until_known;
+}
+
+// All bodies, or all areas that let themselves be noticed.
+template <typename N, typename Area>
+static Array find_in(Area &area, bool wants_areas) {
+	Array found;
+	Ref<typename Casting<N>::ShapeQuery> query;
+	query.instantiate();
+	query->set_collision_mask(area.get_collision_mask());
+	query->set_collide_with_bodies(!wants_areas);
+	query->set_collide_with_areas(wants_areas);
+	query->set_exclude(Array::make(area.get_rid()));
+	auto &space = *Casting<N>::space_of(area);
+	for (const int32_t owner : area.get_shape_owners()) {
+		if (area.is_shape_owner_disabled(owner)) {
+			continue;
+		}
+		query->set_transform(area.get_global_transform() * area.shape_owner_get_transform(owner));
+		for (int32_t i = 0; i < area.shape_owner_get_shape_count(owner); i++) {
+			query->set_shape(area.shape_owner_get_shape(owner, i));
+			const Array overlapped = nodes_overlapped(space, query);
+			for (int64_t at = 0; at < overlapped.size(); at++) {
+				const Area *other = Object::cast_to<Area>(object_in(overlapped[at]));
+				if ((!other || other->is_monitorable()) && !found.has(overlapped[at])) {
+					found.push_back(overlapped[at]);
+				}
+			}
+		}
+	}
+	return found;
+}
+
+template <typename Area>
+static bool must_ask(const Area &area) {
+	return area.is_inside_tree() && area.is_monitoring() &&
+			may_not_know_yet(area.get_instance_id(), area.get_collision_mask()) && can_ask_physics();
+}
+
+// Most areas are empty most of the time, which they tell without making a list.
+
+template <typename N, typename Area>
+static Array list_bodies(Area &area) {
+	if (must_ask(area)) {
+		return find_in<N>(area, false);
+	}
+	return area.has_overlapping_bodies() ? Array(area.get_overlapping_bodies()) : Array();
+}
+
+template <typename N, typename Area>
+static Array list_areas(Area &area) {
+	if (must_ask(area)) {
+		return find_in<N>(area, true);
+	}
+	return area.has_overlapping_areas() ? Array(area.get_overlapping_areas()) : Array();
+}
+
+template <typename N, typename Area>
+static bool holds(Area &area, Node *who) {
+	const bool is_area = Object::cast_to<Area>(who);
+	if (must_ask(area)) {
+		return find_in<N>(area, is_area).has(who);
+	}
+	return is_area ? area.overlaps_area(who) : area.overlaps_body(who);
+}
+
+Array godot::bodies_in(Area2D &area) {
+	return list_bodies<Node2D>(area);
+}
+
+Array godot::bodies_in(Area3D &area) {
+	return list_bodies<Node3D>(area);
+}
+
+Array godot::areas_in(Area2D &area) {
+	return list_areas<Node2D>(area);
+}
+
+Array godot::areas_in(Area3D &area) {
+	return list_areas<Node3D>(area);
+}
+
+bool godot::is_in_area(Area2D &area, Node *who) {
+	return holds<Node2D>(area, who);
+}
+
+bool godot::is_in_area(Area3D &area, Node *who) {
+	return holds<Node3D>(area, who);
+}

@@ -2,6 +2,7 @@
 #include "kind/kind.hpp"
 #include "toolbox/motion/placing.hpp"
 #include "toolbox/nodes/properties.hpp"
+#include "toolbox/nodes/property_tween.hpp"
 
 namespace godot {
 
@@ -124,7 +125,10 @@ static bool moves(const NodePath &path) {
 // False when that has freed the node.
 static bool set_on(Node *node, const NodePath &path, const Variant &value) {
 	const uint64_t id = node->get_instance_id();
-	node->set_indexed(path, value);
+	{
+		const EndedChange earlier(node, path);
+		node->set_indexed(path, value);
+	}
 	if (!ObjectDB::get_instance(id)) {
 		return false;
 	}

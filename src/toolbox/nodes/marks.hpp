@@ -31,4 +31,7 @@ inline void keep_out_of_copies(Node *node) {
 	node->connect(TW_NAME("ready"), Callable(node, TW_NAME("queue_free")), Object::CONNECT_PERSIST);
 }
 
+// From now on each node that joins the tree with that metadata is looked at. It may be a copy, which has it by mistake.
+void look_at_copies(const StringName &key, void (*look)(Node *joined));
+
 } // namespace godot

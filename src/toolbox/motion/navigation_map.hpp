@@ -6,8 +6,9 @@
 
 namespace godot {
 
-// The engine makes a navigation map on a thread. For some frames after a scene has begun the map has an iteration id
-// and lists its regions, yet every path is empty, or leads over the ground of the scene before.
+// The engine makes navigation ground on threads: first each region, then the map that joins them. For some time after a
+// scene has begun the map has an iteration id and lists its regions, yet every path is empty, leads over the ground of
+// the scene before, or ends where the few regions do that are ready.
 enum class MapState {
 	ANSWERS,
 	// Keep no answer, send no event: ask again in the next frame.
@@ -17,7 +18,7 @@ enum class MapState {
 };
 
 // `memory` is the slot's. Once the map has answered, this costs one look into it.
-MapState state_of_map(const RID &map, bool in_2d, const Dictionary &memory);
+MapState state_of_map(const RID &map, bool in_2d, Dictionary memory);
 
 // That of its world. None for anything but a 2D or 3D node in the tree.
 RID map_under(const Node *node);

@@ -93,10 +93,8 @@ struct Music {
 		}
 		newest = 0;
 		player->set_name("TarnwickMusicFading");
-		for (const char *key : { "_tarnwick_music_rising", "_tarnwick_easing_volume" }) {
-			if (player->has_meta(key)) {
-				Ref<Tween>(player->get_meta(key))->kill();
-			}
+		if (player->has_meta("_tarnwick_music_rising")) {
+			Ref<Tween>(player->get_meta("_tarnwick_music_rising"))->kill();
 		}
 		if (p_seconds > 0 && player->is_playing()) {
 			player->add_to_group(fading_group);

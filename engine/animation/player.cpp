@@ -26,6 +26,15 @@ float AnimationPlayer::get_weight() const {
 	return MAX(weight, 0.0f);
 }
 
+std::vector<AnimationMoment> AnimationPlayer::get_moments() const {
+	std::vector<AnimationMoment> moments;
+	for (const Fading &other : fading) {
+		moments.push_back({ other.head, other.weight });
+	}
+	moments.push_back({ current, get_weight() });
+	return moments;
+}
+
 void AnimationPlayer::step(double p_delta) {
 	if (current.clip.is_null()) {
 		set_processing(false);
@@ -51,11 +60,7 @@ void AnimationPlayer::step(double p_delta) {
 						 [ended](const Fading &other) { return ended || other.weight <= 0; }),
 			fading.end());
 
-	std::vector<AnimationMoment> moments;
-	for (const Fading &other : fading) {
-		moments.push_back({ other.head, other.weight });
-	}
-	moments.push_back({ current, get_weight() });
+	std::vector<AnimationMoment> moments = get_moments();
 	if (was_sought) {
 		moments.back().head.jump(current.place, true);
 	}
@@ -70,7 +75,6 @@ void AnimationPlayer::end_clip(bool p_moved) {
 	const StringName ended = assigned;
 	if (queued.empty()) {
 		halt();
-		finished = true;
 		const ObjectID self(get_instance_id());
 		if (p_moved) {
 			emit_signal(SNAME("animation_finished"), ended);
@@ -82,10 +86,16 @@ void AnimationPlayer::end_clip(bool p_moved) {
 	}
 	const StringName next = queued.front();
 	const std::vector<StringName> rest(queued.begin() + 1, queued.end());
+	if (p_moved) {
+		emit_signal(SNAME("animation_finished"), ended);
+	}
+	// Whoever heard that may have played something else.
+	if (queued.empty()) {
+		return;
+	}
 	play(next);
 	queued = rest;
 	if (p_moved) {
-		emit_signal(SNAME("animation_finished"), ended);
 		emit_signal(SNAME("animation_changed"), ended, assigned);
 	}
 }
@@ -99,7 +109,8 @@ void AnimationPlayer::play(const StringName &p_name, double p_custom_blend, floa
 	const double blend = p_custom_blend < 0 ? default_blend_time : p_custom_blend;
 	if (!(blend > 0) || current.clip.is_null()) {
 		fading.clear();
-	} else if (name != assigned) {
+	} else {
+		// Also for the clip that plays already, which then gives way to itself.
 		fading.push_back({ current, blend, get_weight() });
 	}
 	if (name != assigned) {
@@ -120,7 +131,6 @@ void AnimationPlayer::play(const StringName &p_name, double p_custom_blend, floa
 	current.speed = p_custom_speed;
 	just_started = true;
 	playing = true;
-	finished = false;
 	set_processing(true);
 	if (std::exchange(assigned, name) != name) {
 		emit_signal(SNAME("current_animation_changed"), name);
@@ -175,7 +185,7 @@ void AnimationPlayer::seek(double p_seconds, bool p_update, bool p_update_only) 
 	const double length = current.clip->get_length();
 	const bool wraps = current.clip->get_loop_mode() == Animation::LOOP_LINEAR && p_seconds != length;
 	current.jump(wraps ? Math::fposmod(p_seconds, length) : p_seconds, true);
-	if (p_update && show({ { current, 1 } }, p_update_only)) {
+	if (p_update && show(get_moments(), p_update_only)) {
 		current.sought = false;
 	}
 }

@@ -49,7 +49,6 @@ void VideoStreamPlayer::set_stream(const Ref<VideoStream> &p_stream) {
 
 void VideoStreamPlayer::play() {
 	ERR_FAIL_COND(!is_inside_tree());
-	place = 0;
 	playing = length > 0;
 	set_process_internal(playing);
 }

@@ -169,6 +169,10 @@ struct Call : Expression::Step {
 		GDExtensionCallError error = {};
 		switch (kind) {
 			case METHOD:
+				if (values[0].get_type() == Variant::OBJECT && ObjectID(values[0]).is_valid() &&
+						!values[0].get_validated_object()) {
+					_crash("A formula calls a method of an object that was freed.");
+				}
 				values[0].callp(name, args.data(), count, result, error);
 				break;
 			case FUNCTION:

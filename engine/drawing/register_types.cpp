@@ -8,6 +8,7 @@
 #include <godot_cpp/classes/cpu_particles2d.hpp>
 #include <godot_cpp/classes/cpu_particles3d.hpp>
 #include <godot_cpp/classes/csg_box3d.hpp>
+#include <godot_cpp/classes/csg_combiner3d.hpp>
 #include <godot_cpp/classes/csg_primitive3d.hpp>
 #include <godot_cpp/classes/csg_shape3d.hpp>
 #include <godot_cpp/classes/directional_light2d.hpp>
@@ -81,6 +82,7 @@ void register_drawing_types() {
 	GDREGISTER_ABSTRACT_CLASS(CSGShape3D);
 	GDREGISTER_ABSTRACT_CLASS(CSGPrimitive3D);
 	GDREGISTER_CLASS(CSGBox3D);
+	GDREGISTER_CLASS(CSGCombiner3D);
 	GDREGISTER_CLASS(Label3D);
 	GDREGISTER_ABSTRACT_CLASS(Light2D);
 	GDREGISTER_CLASS(PointLight2D);

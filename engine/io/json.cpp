@@ -414,6 +414,11 @@ ContainerType type_from(const Variant &p_word) {
 	return ClassDB::find(word) ? ContainerType{ Variant::OBJECT, word, Variant() } : ContainerType();
 }
 
+// Even an empty list of these can't be written.
+bool takes_objects(const ContainerType &p_type) {
+	return p_type.type == Variant::OBJECT;
+}
+
 constexpr int DEEPEST = 512;
 
 Variant from_native_within(const Variant &p_value, int p_depth) {
@@ -435,6 +440,7 @@ Variant from_native_within(const Variant &p_value, int p_depth) {
 	Array args;
 	if (type == Variant::DICTIONARY) {
 		const Dictionary dictionary = p_value;
+		ERR_FAIL_COND_V(takes_objects(dictionary.key_type()) || takes_objects(dictionary.value_type()), Variant());
 		for (const KeyValue<Variant, Variant> &entry : dictionary.entries()) {
 			args.push_back(from_native_within(entry.key, p_depth + 1));
 			args.push_back(from_native_within(entry.value, p_depth + 1));
@@ -450,6 +456,7 @@ Variant from_native_within(const Variant &p_value, int p_depth) {
 	}
 	if (type == Variant::ARRAY) {
 		const Array array = p_value;
+		ERR_FAIL_COND_V(takes_objects(array.element_type()), Variant());
 		for (const Variant &item : array) {
 			args.push_back(from_native_within(item, p_depth + 1));
 		}

@@ -12,6 +12,7 @@
 #include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/resource_saver.hpp>
+#include <godot_cpp/classes/resource_uid.hpp>
 #include <godot_cpp/classes/translation_server.hpp>
 
 namespace godot {
@@ -29,11 +30,13 @@ void register_resource_types() {
 	make_singleton<ProjectSettings>();
 	make_singleton<ResourceLoader>();
 	make_singleton<ResourceSaver>();
+	make_singleton<ResourceUID>();
 	make_singleton<TranslationServer>();
 }
 
 void unregister_resource_types() {
 	free_singleton<TranslationServer>();
+	free_singleton<ResourceUID>();
 	free_singleton<ResourceSaver>();
 	free_singleton<ResourceLoader>();
 	free_singleton<ProjectSettings>();

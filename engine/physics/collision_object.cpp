@@ -9,6 +9,7 @@
 #include <godot_cpp/classes/area3d.hpp>
 #include <godot_cpp/classes/collision_object2d.hpp>
 #include <godot_cpp/classes/collision_object3d.hpp>
+#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/input_event.hpp>
 #include <godot_cpp/classes/shape2d.hpp>
 #include <godot_cpp/classes/shape3d.hpp>
@@ -323,6 +324,9 @@ template <class D>
 void CollisionObject<D>::shape_owner_clear_shapes(uint32_t p_owner_id) {
 	Owner *owner = find_owner(p_owner_id);
 	ERR_FAIL_NULL(owner);
+	if (world.is_valid() && !Engine::get_singleton()->is_in_physics_frame()) {
+		world->get_physics_space().part_from_areas(*collider);
+	}
 	owner->shapes.clear();
 	shapes_changed();
 }

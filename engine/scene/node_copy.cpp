@@ -152,7 +152,8 @@ bool Node::copy_children_to(Node *p_copy, const Node *p_instance, int32_t p_flag
 	return true;
 }
 
-// Resources are shared, lists and dictionaries are not. A node inside the branch becomes its copy.
+// Resources are shared, lists and dictionaries are not. A node inside the branch becomes its copy. Children are paired
+// by their place, so an instance that has lost one gives its copy's children each other's values.
 void Node::copy_properties_to(const Node *p_root, Node *p_copied_root, Node *p_copy, int32_t p_flags) const {
 	if (p_flags & DUPLICATE_SCRIPTS) {
 		p_copy->set_script(get_script());
@@ -171,10 +172,8 @@ void Node::copy_properties_to(const Node *p_root, Node *p_copied_root, Node *p_c
 		p_copy->set(property.name, value);
 	}
 	for (int32_t i = 0; i < get_child_count(); i++) {
-		const Node *child = get_child(i);
-		if (Node *const *counterpart = p_copy->child_names.getptr(child->name)) {
-			child->copy_properties_to(p_root, p_copied_root, *counterpart, p_flags);
-		}
+		ERR_FAIL_COND_MSG(i >= p_copy->get_child_count(), "Child node disappeared while duplicating.");
+		get_child(i)->copy_properties_to(p_root, p_copied_root, p_copy->get_child(i), p_flags);
 	}
 }
 
@@ -193,13 +192,13 @@ void Node::copy_connections_to(const Node *p_root, Node *p_copied_root) const {
 			const uint32_t flags = connection["flags"];
 			const Callable callable = connection["callable"];
 			Node *target = Object::cast_to<Node>(callable.get_object());
-			if (!(flags & CONNECT_PERSIST) || !target || callable.is_custom()) {
+			if (!(flags & CONNECT_PERSIST) || !target || callable.get_method().is_empty()) {
 				continue;
 			}
 			if (target == p_root || p_root->is_ancestor_of(target)) {
 				target = p_copied_root->get_node_or_null(p_root->get_path_to(target));
 			}
-			const Callable to = Callable(target, callable.get_method());
+			const Callable to = Callable(target, callable.get_method()).bindv(callable.get_bound_arguments());
 			if (target && !copy->is_connected(signal_name, to)) {
 				copy->connect(signal_name, to, flags);
 			}

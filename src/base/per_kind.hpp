@@ -35,7 +35,9 @@ private:
 			return *known;
 		}
 		const T made = make();
-		return answers[key] = made;
+		T &answer = answers[key];
+		answer = made;
+		return answer;
 	}
 
 	void release() override {

@@ -1,5 +1,7 @@
 #include "script_table.hpp"
 
+#include "values.hpp"
+
 using namespace godot;
 
 Dictionary &ScriptTable::get() {
@@ -8,7 +10,7 @@ Dictionary &ScriptTable::get() {
 	}
 	if (!is_shared) {
 		if (const Object *loaded = script.loaded()) {
-			*table = loaded->get(name);
+			*table = unmoved(loaded->get(name));
 			is_shared = true;
 		}
 	}

@@ -13,7 +13,7 @@ Object *godot::object_in(const Variant &value) {
 }
 
 bool godot::holds_nothing(const Variant &value) {
-	return value.get_type() == Variant::NIL || (value.get_type() == Variant::OBJECT && !object_in(value));
+	return value.get_type() == Variant::NIL || (value.get_type() == Variant::OBJECT && !value.booleanize());
 }
 
 double godot::as_number(const Variant &value) {
@@ -37,7 +37,7 @@ double godot::as_number(const Variant &value) {
 }
 
 bool godot::as_truth(const Variant &value) {
-	return value.get_type() == Variant::OBJECT ? object_in(value) != nullptr : value.booleanize();
+	return value.booleanize();
 }
 
 static bool same_number(const Variant &a, const Variant &b) {

@@ -47,6 +47,11 @@ inline Variant own_copy(const Variant &value) {
 	return value.get_type() >= Variant::DICTIONARY ? value.duplicate(true) : value;
 }
 
+// `table = unmoved(made());`: where the engine's binding layer can move a Dictionary, what the variable held leaks.
+inline const Dictionary &unmoved(const Dictionary &value) {
+	return value;
+}
+
 // The nearest whole number, halves away from zero. Nothing is undefined: NaN is 0, and what is too big for an int
 // is the biggest there is.
 int64_t to_whole(double number);

@@ -2,11 +2,13 @@
 
 #include "addon_scripts.hpp"
 #include "name.hpp"
-#include "nodes.hpp"
+#include "node_paths.hpp"
 #include "places.hpp"
 #include "values.hpp"
 
+#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/classes/script.hpp>
 #include <godot_cpp/core/math.hpp>
 #include <godot_cpp/templates/local_vector.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
@@ -37,6 +39,16 @@ String godot::said(const Variant &value) {
 	}
 }
 
+// The editor doesn't run a game's own item script unless that is a @tool: then what is typed in has to do.
+static String name_of_item(Object *item) {
+	const Ref<Script> script = item->get_script();
+	if (!Engine::get_singleton()->is_editor_hint() || script->is_tool()) {
+		return item->call(TW_NAME("shown_name"));
+	}
+	const String file = item->get(TW_NAME("resource_path"));
+	return name_or(item->get(TW_NAME("display_name")), file.get_file().get_basename().capitalize());
+}
+
 static String text_of_object(Object *object) {
 	if (!object) {
 		return String();
@@ -45,7 +57,7 @@ static String text_of_object(Object *object) {
 		return node->get_name();
 	}
 	if (addon::item.runs_on(object)) {
-		return object->call(TW_NAME("shown_name"));
+		return name_of_item(object);
 	}
 	if (const Resource *resource = Object::cast_to<Resource>(object)) {
 		// One that is saved inside another file has no name of its own.
@@ -172,7 +184,7 @@ String godot::not_picked() {
 }
 
 NodePath godot::no_node() {
-	return NodePath("__no_node__");
+	return stand_in_path(nullptr);
 }
 
 String godot::name_in_line(const NodePath &path, const String &otherwise) {
@@ -180,8 +192,9 @@ String godot::name_in_line(const NodePath &path, const String &otherwise) {
 	if (count == 0) {
 		return otherwise;
 	}
-	if (path == no_node()) {
-		return "an empty node variable";
+	if (is_stand_in(path)) {
+		const Node *node = node_behind(path);
+		return node ? String(node->get_name()) : String("an empty node variable");
 	}
 	if (path.get_name(count - 1) != StringName("..")) {
 		return path.get_name(count - 1);

@@ -29,9 +29,9 @@ static bool holds(Question<TWCompareCondition> &question) {
 	const double b = question.number(question->second, question->second_variable);
 	switch (question->test) {
 		case TWCompareCondition::EQUALS:
-			return Math::is_equal_approx(a, b);
+			return same_value(a, b);
 		case TWCompareCondition::NOT_EQUALS:
-			return !Math::is_equal_approx(a, b);
+			return !same_value(a, b);
 		case TWCompareCondition::GREATER:
 			return a > b;
 		case TWCompareCondition::GREATER_OR_EQUAL:

@@ -122,7 +122,7 @@ TW_DESCRIBE(TWDataCondition) {
 			  "Legendary, or is the level's Unlocked on.");
 	kind.check<holds>();
 
-	TW_SETTING(from, &self_type::notify_property_list_changed)
+	TW_SETTING(from)
 			.choice("TWDataReach.From", "A Data File:0,A Variable:1,Data On A Node:2")
 			.help("Where the record is.");
 	TW_SETTING(data).resource("TWData").shown_for<&self_type::from, A_DATA_FILE>().help(
@@ -134,7 +134,7 @@ TW_DESCRIBE(TWDataCondition) {
 			"The node whose Data node it asks about, for Data On A Node. Leave empty for Self, the node this Machine "
 			"works on.");
 	TW_SETTING(field).help("The field to ask about, by name.");
-	TW_SETTING(test, &self_type::notify_property_list_changed).help("How to compare it.");
+	TW_SETTING(test).help("How to compare it.");
 	TW_SETTING(value)
 			.declared(Variant::FLOAT)
 			.shown_when(

@@ -63,9 +63,7 @@ TW_DESCRIBE(TWDialogueLineSaidCondition) {
 			"Has a line of a dialogue been said this game? The question a villager asks to greet the player differently the second time, or a door asks before it opens because the guard has told the player the password. Kept in a saved game.");
 	kind.check<was_said>();
 
-	TW_SETTING(dialogue, &self_type::notify_property_list_changed)
-			.resource("TWDialogue")
-			.help("The dialogue to ask about.");
+	TW_SETTING(dialogue).resource("TWDialogue").help("The dialogue to ask about.");
 	TW_SETTING(line).help("Which of its lines, picked by what it says.");
 
 	TW_WARNING(_warn_dialogue_line_said);

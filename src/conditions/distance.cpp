@@ -23,6 +23,9 @@ void TWDistanceCondition::_warn_distance(TWMachineBase *m, int32_t which, Node *
 }
 
 static real_t measured(const Node *from, const Node *to, bool ignore_height) {
+	if (!to || !to->is_inside_tree()) {
+		return real_t(Math::INF);
+	}
 	const Node3D *end = Object::cast_to<Node3D>(to);
 	const Node3D *start = end && ignore_height ? Object::cast_to<Node3D>(from) : nullptr;
 	if (start) {

@@ -47,7 +47,7 @@ static bool is_there(Question<TWFileExistsCondition> &question) {
 
 TW_DESCRIBE(TWFileExistsCondition) {
 	kind.help(
-			"Is there a file or a folder at a place on the computer? Whether a save is there before offering Continue, whether the folder the player chose is empty, whether a program is where it should be before starting it.");
+			"Is there a file or a folder at a place on the computer? Whether a save is there before offering Continue, whether the folder the player chose is still there, whether a program is where it should be before starting it.");
 	kind.check<is_there>();
 
 	// The engine's resources have a path of their own, and accessors for it.

@@ -65,7 +65,7 @@ TW_DESCRIBE(TWInputCondition) {
 	TW_SETTING(input_action, &self_type::remember_presses)
 			.help("What to watch. It can be a key, a mouse button, a gamepad input or an input action from Project "
 				  "Settings.");
-	TW_SETTING(when, &self_type::remember_presses, &self_type::notify_property_list_changed)
+	TW_SETTING(when, &self_type::remember_presses)
 			.help("Pressed while it is held down, or Just Pressed and Just Released only on the frame it changes. A "
 				  "stick direction counts as pressed from half way. An input action you made in the Input Map, used "
 				  "alone, keeps the Deadzone set there (0.5 suits a stick).");

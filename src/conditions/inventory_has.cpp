@@ -39,7 +39,7 @@ String TWInventoryHasCondition::summary_default() const {
 	}
 	String what = item_variable;
 	if (what.is_empty()) {
-		what = item.is_valid() ? String(item->call("shown_name")) : String("nothing");
+		what = item.is_valid() ? text_of(item) : String("nothing");
 	}
 	return vformat("%s has %d %s", bag, wanted_count(), what);
 }
@@ -82,7 +82,7 @@ TW_DESCRIBE(TWInventoryHasCondition) {
 	kind.check<holds>();
 
 	TW_SETTING(bag_path).help("The inventory to ask about. Leave empty for the Inventory on this machine's own node.");
-	TW_SETTING(test, &self_type::notify_property_list_changed).help("What to ask.");
+	TW_SETTING(test).help("What to ask.");
 	TW_SETTING(item).resource("TWItem").shown_when(asks_for_an_item).help("The item to look for.");
 	TW_SETTING(item_variable)
 			.shown_when(asks_for_an_item)

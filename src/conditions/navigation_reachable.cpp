@@ -53,7 +53,7 @@ static bool asks_about_a_node(const Question<TWNavigationReachableCondition> &qu
 static Variant place_asked_about(const Question<TWNavigationReachableCondition> &question) {
 	if (asks_about_a_node(question)) {
 		const Node *node = question.node(question->to_node_path, question->to_node_variable);
-		return node ? position_of(node) : Variant();
+		return node && node->is_inside_tree() ? position_of(node) : Variant();
 	}
 	if (!question->to_variable.is_empty()) {
 		return question.variable(question->to_variable, question->to);

@@ -61,7 +61,7 @@ TW_DESCRIBE(TWNodeCondition) {
 
 	TW_SETTING(node_path).help("Node to ask about. Leave empty for the node held in the variable below, else Self.");
 	TW_SETTING(node_variable).help("Read the node from this variable instead of the path.");
-	TW_SETTING(test, &self_type::notify_property_list_changed).help("What to ask.");
+	TW_SETTING(test).help("What to ask.");
 	TW_SETTING(group).shown_for<&self_type::test, IN_GROUP>().help(
 			"Is the node one of these? Pick them in the scene. Used by In Group.");
 }

@@ -39,7 +39,7 @@ bool is_in_state(const Question<TWPlayingCondition> &question) {
 	if (!playback || question->animation_name.is_empty()) {
 		return TW_REFUSE(question, _warn_playing, playback ? NO_STATE_NAMED : NO_STATE_MACHINE, tree);
 	}
-	return playback->get_current_node() == question->animation_name;
+	return is_in_state(*tree, question->state_machine, question->animation_name);
 }
 
 bool is_clip_playing(const Question<TWPlayingCondition> &question) {
@@ -61,8 +61,8 @@ bool is_clip_past(const Question<TWPlayingCondition> &question) {
 	if (assigned.is_empty() || (!name.is_empty() && name != assigned)) {
 		return false;
 	}
-	if (!clips->is_playing() && !clips->is_animation_active()) {
-		// It has ended or was stopped; a clip that is only paused is as far as it is.
+	// At its start it has ended backwards, unless it is held there. A clip that is only paused is as far as it is.
+	if (!clips->is_playing() && (is_over(*clips, false) || (is_over(*clips, true) && !has_paused_speed(clips)))) {
 		return true;
 	}
 	const double length = clips->get_current_animation_length();
@@ -177,7 +177,7 @@ TW_DESCRIBE(TWPlayingCondition) {
 			"Ask what an animation or a sound is doing. It can check which state an AnimationTree is in, whether an AnimationPlayer, an animated sprite or a sound player is still playing, whether there is music on, or how far through a clip it is. It lets a state end when its animation or its sound has finished, with no guessed number of seconds.");
 	kind.check<holds>();
 
-	TW_SETTING(test, &self_type::notify_property_list_changed).help("What to ask.");
+	TW_SETTING(test).help("What to ask.");
 	TW_SETTING(node_path).hidden_for<&self_type::test, MUSIC_IS_PLAYING>().help(
 			"The AnimationTree, AnimationPlayer, animated sprite or sound player. Leave empty for Self when it is one, or the first one under Self, whatever it is called.");
 	TW_SETTING(state_machine)

@@ -79,7 +79,7 @@ TW_DESCRIBE(TWQuestStepIsCondition) {
 			"Where one step of a quest has got, whether done, not done, or the one to do now. The question a villager asks to say \"you found the mushrooms, now bring them to me\", or a door asks before it opens for the second part of a quest.");
 	kind.check<holds>();
 
-	TW_SETTING(quest, &self_type::notify_property_list_changed).resource("TWQuest").help("The quest to ask about.");
+	TW_SETTING(quest).resource("TWQuest").help("The quest to ask about.");
 	TW_SETTING(step).range("0,100,1,or_greater,hide_slider").help("Which of its steps, picked by what it says.");
 	TW_SETTING(status).help("What to ask.");
 

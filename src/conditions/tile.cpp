@@ -85,7 +85,7 @@ TW_DESCRIBE(TWTileCondition) {
 			"Ask about the tile at a place. Is there floor under my feet? Is there a gap ahead? Am I standing on ice? Tick Invert for the opposite. An enemy uses that to turn around at the edge of a platform, with \"there is a tile ahead and below\" inverted.");
 	kind.check<holds>();
 
-	TW_SETTING(test, &self_type::notify_property_list_changed).help("What to ask.");
+	TW_SETTING(test).help("What to ask.");
 	TW_SETTING(layer_path).help("The TileMapLayer to ask. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(at_node_path)
 			.help("The node whose place to look at. Leave empty for Self, the node this Machine works on.");

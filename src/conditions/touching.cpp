@@ -114,7 +114,7 @@ static Node *first_slid_against(Node *character, const StringName &group) {
 
 template <typename Area>
 static Node *first_inside(Area &area, const StringName &group, bool include_areas) {
-	if (!area.is_monitoring()) {
+	if (!area.is_monitoring() || is_known_empty(area)) {
 		return nullptr;
 	}
 	Node *body = first_that_counts(bodies_in(area), group);

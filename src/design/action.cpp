@@ -12,10 +12,18 @@
 #include "kind/wording.hpp"
 #include "twins.hpp"
 
+#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/script.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
 
 using namespace godot;
+
+TWMachineAction::TWMachineAction() {
+	// The editor runs only @tool scripts. Of any other it would show and save a run mode that nobody chose.
+	if (Engine::get_singleton()->is_editor_hint()) {
+		connect("script_changed", callable_mp(this, &TWMachineAction::take_run_mode_of_script));
+	}
+}
 
 void TWMachineAction::enter(TWMachine *p_machine, int32_t p_index) {
 	if (!GDVIRTUAL_CALL(_enter, p_machine, p_index)) {
@@ -249,6 +257,12 @@ bool TWMachineAction::_set(const StringName &p_name, const Variant &p_value) {
 		}
 	}
 	return true;
+}
+
+void TWMachineAction::take_run_mode_of_script() {
+	if (const int32_t own = starting_run_mode(kind_of(this)); own != ONCE) {
+		run_mode = own;
+	}
 }
 
 void TWMachineAction::restore_run_mode() {

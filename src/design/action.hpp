@@ -127,6 +127,8 @@ public:
 	GDVIRTUAL1(_read_variables, Node *)
 	GDVIRTUAL1RC(String, _live_words, Node *)
 
+	TWMachineAction();
+
 protected:
 	static void _bind_methods();
 	void _get_property_list(List<PropertyInfo> *p_list) const;
@@ -142,6 +144,7 @@ private:
 	// A loaded run mode that waits for the script, whose own start value would replace it.
 	int32_t parked_run_mode = -1;
 
+	void take_run_mode_of_script();
 	void restore_run_mode();
 };
 

@@ -59,6 +59,7 @@ namespace {
 struct TwinTable {
 	TypedArray<StringName> settings;
 	HashMap<StringName, StringName> behind;
+	HashSet<StringName> of_any_type;
 };
 
 PerKind<TwinTable> twins;
@@ -146,6 +147,9 @@ TwinTable make_twins(const Variant &kind) {
 				!names.has(twin) && !table.behind.has(twin) && type_can_be_read(property, names)) {
 			table.settings.push_back(property.name);
 			table.behind[twin] = property.name;
+			if (property.type == Variant::NIL) {
+				table.of_any_type.insert(property.name);
+			}
 		}
 	}
 	return table;
@@ -160,6 +164,10 @@ const TwinTable &twins_of(const Variant &kind) {
 TypedArray<StringName> godot::readable_settings(const Variant &kind) {
 	// A copy, so that nobody changes what is kept.
 	return holds_nothing(kind) ? TypedArray<StringName>() : TypedArray<StringName>(twins_of(kind).settings.duplicate());
+}
+
+bool godot::is_of_any_type(const Variant &kind, const StringName &setting) {
+	return !holds_nothing(kind) && twins_of(kind).of_any_type.has(setting);
 }
 
 StringName godot::setting_behind(const Variant &kind, const StringName &property) {
@@ -226,6 +234,8 @@ bool godot::set_twin(Resource *object, VariablesBySetting &named, const StringNa
 		return false;
 	}
 	const StringName variable = holds_nothing(value) ? StringName() : StringName(value.stringify());
+	// A new one: the engine's copy of a resource shares its dictionaries.
+	named = named.duplicate();
 	if (variable.is_empty()) {
 		named.erase(setting);
 	} else {

@@ -24,6 +24,8 @@ PackedStringArray the_machines_own();
 bool is_twin_name(const StringName &property);
 // The settings of a kind that have a twin, in the inspector's order.
 TypedArray<StringName> readable_settings(const Variant &kind);
+// Of a script's: one that is exported as a Variant.
+bool is_of_any_type(const Variant &kind, const StringName &setting);
 // Empty when the property is no twin of the kind.
 StringName setting_behind(const Variant &kind, const StringName &property);
 // As the engine's property lists have them.

@@ -1,17 +1,52 @@
 #include "caption.hpp"
 
+#include "base/per_kind.hpp"
 #include "base/property_records.hpp"
 #include "base/values.hpp"
 #include "base/words.hpp"
 #include "design/twins.hpp"
 
 #include <godot_cpp/classes/reg_ex.hpp>
+#include <godot_cpp/templates/hash_set.hpp>
 
 #include <algorithm>
 
 using namespace godot;
 
 namespace {
+
+// A caption is found by trying other values in the settings, which is nobody else's business.
+class Hushed {
+public:
+	explicit Hushed(Object *p_object) : object(p_object), was_hushed(p_object->is_blocking_signals()) {
+		object->set_block_signals(true);
+	}
+	~Hushed() { object->set_block_signals(was_hushed); }
+
+private:
+	Object *object;
+	bool was_hushed;
+};
+
+// By the twin that names its variable.
+using SettingsByTwin = HashMap<StringName, StringName>;
+PerKind<SettingsByTwin> twin_tables;
+
+SettingsByTwin make_twin_table(Object *object) {
+	const LocalVector<PropertyInfo> properties = properties_of(object);
+	HashSet<StringName> names;
+	for (const PropertyInfo &property : properties) {
+		names.insert(property.name);
+	}
+	SettingsByTwin table;
+	for (const PropertyInfo &property : properties) {
+		const StringName setting = property.name.trim_suffix("_variable");
+		if (is_twin_name(property.name) && property.type == Variant::STRING_NAME && names.has(setting)) {
+			table[property.name] = setting;
+		}
+	}
+	return table;
+}
 
 const char32_t gap[] = U"¤gap¤";
 
@@ -156,7 +191,8 @@ struct Showing {
 
 Showing find_showing(Object *object, const StringName &setting, int64_t number) {
 	const Variant value = object->get(setting);
-	const PackedInt64Array choices = choices_of(object, setting);
+	const PackedInt64Array choices =
+			value.get_type() == Variant::INT ? choices_of(object, setting) : PackedInt64Array();
 	const bool has_marker = value.get_type() != Variant::BOOL && choices.is_empty();
 	Array others;
 	if (!choices.is_empty()) {
@@ -254,6 +290,7 @@ Array godot::line_marked(Object *object, const StringName &setting, int64_t numb
 	if (!object) {
 		return Array();
 	}
+	const Hushed hushed(object);
 	const Showing showing = find_showing(object, setting, number);
 	const bool is_marked = showing.marker.get_type() != Variant::NIL;
 	return showing.is_known ? Array({ showing.line, is_marked, showing.marker, showing.can_be_compared }) : Array();
@@ -308,14 +345,11 @@ VariablesBySetting godot::variables_behind(Object *object) {
 		return VariablesBySetting();
 	}
 	VariablesBySetting behind;
-	for (const PropertyInfo &property : properties_of(object)) {
-		if (!is_twin_name(property.name) || property.type != Variant::STRING_NAME) {
-			continue;
-		}
-		const StringName variable = object->get(property.name);
-		const StringName setting = property.name.trim_suffix("_variable");
-		if (!variable.is_empty() && has_setting(object, setting)) {
-			behind[setting] = variable;
+	const SettingsByTwin &table = twin_tables.get(kind_of(object), [&] { return make_twin_table(object); });
+	for (const KeyValue<StringName, StringName> &twin : table) {
+		const StringName variable = object->get(twin.key);
+		if (!variable.is_empty()) {
+			behind[twin.value] = variable;
 		}
 	}
 	return behind;
@@ -326,6 +360,10 @@ String godot::summary_with_variables(Object *object, const String &said) {
 		return said;
 	}
 	const VariablesBySetting behind = variables_behind(object);
+	if (behind.is_empty()) {
+		return said;
+	}
+	const Hushed hushed(object);
 	const Array settings = behind.keys();
 	const auto label_of = [&](const StringName &setting) { return vformat("[%s]", behind[setting]); };
 
@@ -444,6 +482,7 @@ String godot::shown_line(Object *object) {
 			blank.push_back(property);
 		}
 	}
+	const Hushed hushed(object);
 	const auto fill = [&](const String &text) {
 		for (const PropertyInfo &property : blank) {
 			object->set(

@@ -1,5 +1,6 @@
 #include "inspector.hpp"
 
+#include "base/name.hpp"
 #include "base/per_kind.hpp"
 #include "base/places.hpp"
 #include "base/values.hpp"
@@ -128,6 +129,21 @@ static PackedStringArray any_type_exports(Ref<Script> script) {
 bool godot::holds_any_type(const Ref<Script> &script, const String &setting) {
 	return script.is_valid() && is_edited() &&
 			any_type_settings_of_scripts.get(script, [&] { return any_type_exports(script); }).has(setting);
+}
+
+InspectorRows::InspectorRows(Object *p_holder) :
+		holder(p_holder->has_connections(TW_NAME("property_list_changed")) && !p_holder->is_blocking_signals()
+						? p_holder
+						: nullptr) {
+	if (holder) {
+		rows = holder->get_property_list();
+	}
+}
+
+InspectorRows::~InspectorRows() {
+	if (holder && holder->get_property_list() != rows) {
+		holder->notify_property_list_changed();
+	}
 }
 
 void godot::release_editor_tables() {

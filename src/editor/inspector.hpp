@@ -33,6 +33,18 @@ bool holds_any_type(const Ref<Script> &script, const String &setting);
 // The help of a class, or of a setting that it or a class above it has.
 String doc_of(StringName class_name, const StringName &setting);
 
+// Made before a setting is written. When that has changed which settings the inspector shows, or how, it is built anew.
+class InspectorRows {
+public:
+	explicit InspectorRows(Object *p_holder);
+	~InspectorRows();
+
+private:
+	// Null while nobody looks.
+	Object *holder;
+	TypedArray<Dictionary> rows;
+};
+
 void release_editor_tables();
 
 } // namespace godot

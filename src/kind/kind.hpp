@@ -8,6 +8,7 @@
 #include "base/nodes.hpp"
 #include "base/places.hpp"
 #include "design/kind_record.hpp"
+#include "editor/inspector.hpp"
 #include "editor/names_used.hpp"
 #include "machine/machine.hpp"
 #include "machine/native_action.hpp"
@@ -60,6 +61,11 @@
 		this->*Field = FieldType<Field>(p_value);                                                                      \
 		(..., (this->*Then)());                                                                                        \
 	}                                                                                                                  \
+	template <auto Field, auto... Then>                                                                                \
+	void set_field(BoundField<Field> p_value) {                                                                        \
+		const InspectorRows rows(this);                                                                                \
+		write_field<Field, Then...>(p_value);                                                                          \
+	}                                                                                                                  \
 	template <auto Method, typename R, typename... Params>                                                             \
 	R call_const(Shown<Params>... p_arguments) const {                                                                 \
 		return (this->*Method)(p_arguments...);                                                                        \
@@ -88,7 +94,7 @@ private:
 	void m_class::describe(Kind<m_class> &kind)
 
 // Declares the setting that a field holds. What its setter should call besides goes after the name:
-//     TW_SETTING(from, &self_type::notify_property_list_changed)
+//     TW_SETTING(feel, &self_type::take_feel)
 #define TW_SETTING(m_field, ...) kind.setting<&self_type::m_field, ##__VA_ARGS__>(#m_field)
 
 // Binds a method or a static of the kind, with the names of its arguments and then any DEFVAL():
@@ -286,7 +292,7 @@ public:
 	Setting<T> setting(const char *p_name, const char *p_accessors = nullptr) {
 		using V = FieldType<Field>;
 		const String accessors = p_accessors ? p_accessors : p_name;
-		ClassDB::bind_method(D_METHOD("set_" + accessors, "value"), &T::template write_field<Field, Then...>);
+		ClassDB::bind_method(D_METHOD("set_" + accessors, "value"), &T::template set_field<Field, Then...>);
 		ClassDB::bind_method(D_METHOD("get_" + accessors), &T::template read_field<Field>);
 		SettingRecord &added = add_setting(p_name, Variant::Type(GetTypeInfo<BoundField<Field>>::VARIANT_TYPE));
 		added.accessors = accessors;

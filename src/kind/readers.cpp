@@ -2,7 +2,7 @@
 
 #include "base/addon_scripts.hpp"
 #include "base/name.hpp"
-#include "base/nodes.hpp"
+#include "base/node_paths.hpp"
 #include "base/values.hpp"
 #include "wording.hpp"
 
@@ -70,13 +70,13 @@ Node *godot::worked_on_by(TWMachineBase *p_machine) {
 
 Node *godot::node_of(TWMachineBase *p_machine, const NodePath &path) {
 	ERR_FAIL_NULL_V(p_machine, nullptr);
-	return path.is_empty() ? worked_on_by(p_machine) : p_machine->get_node_or_null(path);
+	return path.is_empty() ? worked_on_by(p_machine) : node_at(p_machine, path);
 }
 
 NodePath godot::path_to(TWMachineBase *machine, const Variant &held) {
 	Node *node = as_node(held);
 	const bool is_in_scene = node && machine && node->is_inside_tree() && machine->is_inside_tree();
-	return is_in_scene ? machine->get_path_to(node) : no_node();
+	return is_in_scene ? machine->get_path_to(node) : stand_in_path(node);
 }
 
 bool godot::is_item(const Object *object) {

@@ -10,16 +10,19 @@
 using namespace godot;
 
 static Variant value_for(Object *object, const StringName &setting, const StringName &variable, const Variant &typed,
-		TWMachineBase *machine) {
+		bool takes_any_type, TWMachineBase *machine) {
 	if (is_empty(variable)) {
 		return typed;
 	}
 	const Variant held = machine->get_value(variable);
-	if (typed.get_type() == Variant::NODE_PATH) {
+	if (typed.get_type() == Variant::NODE_PATH && !takes_any_type) {
 		return path_to(machine, held);
 	}
 	if (holds_nothing(held) && !machine->has_value(variable)) {
 		return typed;
+	}
+	if (takes_any_type) {
+		return holds_nothing(held) ? Variant() : held;
 	}
 	if (!can_fit(typed, held)) {
 		say_it_cannot_fit(object, setting, variable, held, typed, machine);
@@ -27,15 +30,22 @@ static Variant value_for(Object *object, const StringName &setting, const String
 	return fitted_to(typed, held);
 }
 
-// Answers the type of what was typed in.
-static Variant::Type read_setting(Object *object, const StringName &setting, const StringName &variable,
-		Dictionary &typed_in, TWMachineBase *machine) {
+static bool is_for_any_type(const Object *object, const KindRecord *kind, const StringName &setting) {
+	const SettingRecord *declared = kind ? kind->setting(setting) : nullptr;
+	return declared ? declared->takes_any_type : is_of_any_type(kind_of(object), setting);
+}
+
+// Answers the type that the setting takes as it is.
+static Variant::Type read_setting(Object *object, const KindRecord *kind, const StringName &setting,
+		const StringName &variable, Dictionary &typed_in, TWMachineBase *machine) {
 	if (!typed_in.has(setting)) {
 		typed_in[setting] = object->get(setting);
 	}
 	const Variant typed = typed_in[setting];
-	object->set(setting, value_for(object, setting, variable, typed, machine));
-	return typed.get_type();
+	const bool takes_any_type = is_for_any_type(object, kind, setting);
+	const Variant value = value_for(object, setting, variable, typed, takes_any_type, machine);
+	object->set(setting, value);
+	return takes_any_type ? value.get_type() : typed.get_type();
 }
 
 void godot::read_variables_into(
@@ -47,7 +57,7 @@ void godot::read_variables_into(
 	VariableReading reading;
 	reading.typed_in = typed_in;
 	reading.share_named() = named;
-	reading.read_into(p_object, nullptr, p_machine);
+	reading.read_into(p_object, kind_of_class(p_object->get_class()), p_machine);
 }
 
 void VariableReading::read_into(Object *p_object, const KindRecord *p_kind, TWMachineBase *p_machine) {
@@ -66,7 +76,7 @@ void VariableReading::read_into(Object *p_object, const KindRecord *p_kind, TWMa
 			continue;
 		}
 		const Source source = sources[i];
-		const Variant::Type type = read_setting(p_object, source.setting, source.variable, typed_in, p_machine);
+		const Variant::Type type = read_setting(p_object, p_kind, source.setting, source.variable, typed_in, p_machine);
 		if (i < sources.size() && is_same(sources[i].setting, source.setting)) {
 			sources[i].type = type;
 		}

@@ -201,7 +201,7 @@ bool Interpreter::offer(Run &p_run, const Event &p_event) {
 		if (!is_same(transition.event.get(), p_event.name)) {
 			continue;
 		}
-		const HeldState target = states->named(transition.to_state);
+		const HeldState target = states->named(transition.to_state, p_run.state);
 		if (target && (target == p_run.state || !run_in(target.ptr()))) {
 			take_transition(p_run, target, transition, p_event);
 			return true;

@@ -26,6 +26,7 @@ struct Event {
 	// Who was noted as its sender when it was sent.
 	uint64_t sender = 0;
 
+	Event() = default;
 	explicit Event(const StringName &p_name, const Variant &p_data = Variant(), uint64_t p_sender = 0) :
 			name(p_name), data(p_data), sender(p_sender) {}
 };
@@ -102,7 +103,7 @@ struct Interpreter {
 	uint32_t chain_depth = 0;
 	struct Queued {
 		Event event;
-		int64_t sent_by_run;
+		int64_t sent_by_run = 0;
 	};
 	// Events that came while the machine was paused.
 	List<Queued> queue;
@@ -163,6 +164,8 @@ struct Interpreter {
 		bool entered;
 	};
 	LocalVector<Visit> visits[2];
+	// The node has a script with frames of its own, which go on when the machine has none.
+	bool script_wants[2] = {};
 
 	// What settle() has to see to.
 	uint32_t work_depth = 0;
@@ -276,11 +279,13 @@ struct Interpreter {
 	enum Watchers { TELL_WATCHERS, SKIP_WATCHERS };
 	void write(const StringName &p_name, const Variant &p_value, Watchers p_watchers = TELL_WATCHERS);
 	void write_and_share(const StringName &p_name, const Variant &p_value, Watchers p_watchers = TELL_WATCHERS);
-	void limit_dependents(const StringName &p_name);
+	void limit_dependents(const StringName &p_name, bool p_has_changed);
 	void note_values_changed();
 	// Runs with a greater serial are not told.
 	void tell_watchers(const StringName &p_name, int64_t p_newest = INT64_MAX);
 	void tell_every_watcher();
+	// At once, or when the machine is no longer on hold.
+	void tell_of_write(const StringName &p_name);
 	void hold_write(const StringName &p_name);
 	void tell_held_writes();
 

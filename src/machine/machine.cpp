@@ -1,9 +1,10 @@
 #include "machine.hpp"
 
 #include "base/addon_scripts.hpp"
+#include "base/heard_from_above.hpp"
 #include "base/late_call.hpp"
 #include "base/name.hpp"
-#include "base/nodes.hpp"
+#include "base/node_paths.hpp"
 #include "base/values.hpp"
 #include "debugger.hpp"
 #include "design/walk.hpp"
@@ -52,10 +53,32 @@ TWMachine::TWMachine() : shared_variables(global_variables, this) {
 	_core_reset_values(values);
 }
 
-void TWMachine::_ready() {
-	// The engine has just switched on every kind of frame. A machine that runs asks for what it needs.
-	set_process(false);
-	set_physics_process(false);
+// The engine calls a script's _ready(), _process() and the like in place of ours, but always notifies us.
+void TWMachine::_notification(int p_what) {
+	switch (p_what) {
+		case NOTIFICATION_READY:
+			become_ready();
+			break;
+		case NOTIFICATION_EXIT_TREE:
+			leave_tree();
+			break;
+		case NOTIFICATION_ENABLED:
+			if (starts_when_enabled && is_inside_tree() && !_switched_off()) {
+				const HeardFromAbove news(this);
+				start();
+			}
+			break;
+		case NOTIFICATION_UNPARENTED:
+			parent_target = nullptr;
+			break;
+		case NOTIFICATION_PREDELETE:
+			// It may be on its way to a new place, or have joined without being in the tree.
+			_leave_the_scene();
+			break;
+	}
+}
+
+void TWMachine::become_ready() {
 	if (is_part_of_edited_scene()) {
 		return;
 	}
@@ -98,21 +121,10 @@ void TWMachine::_ready() {
 	}
 }
 
-void TWMachine::_exit_tree() {
+void TWMachine::leave_tree() {
 	if (!is_being_moved) {
 		_leave_the_scene();
 		_let_go();
-	}
-}
-
-void TWMachine::_notification(int p_what) {
-	if (p_what == NOTIFICATION_ENABLED && starts_when_enabled && is_inside_tree() && !_switched_off()) {
-		start();
-	} else if (p_what == NOTIFICATION_UNPARENTED) {
-		parent_target = nullptr;
-	} else if (p_what == NOTIFICATION_PREDELETE) {
-		// It may be on its way to a new place, or have joined without being in the tree.
-		_leave_the_scene();
 	}
 }
 
@@ -166,7 +178,7 @@ void TWMachine::start() {
 
 	Dictionary carried;
 	if (addon::carry_over.call(TW_NAME("is_waiting")).booleanize()) {
-		carried = addon::carry_over.call(TW_NAME("claim"), this);
+		carried = unmoved(addon::carry_over.call(TW_NAME("claim"), this));
 	}
 	if (!carried.is_empty()) {
 		addon::carry_over.call(TW_NAME("take_in"), this, carried);
@@ -243,7 +255,7 @@ void TWMachine::set_debug_log(bool p_on) {
 
 void TWMachine::set_values(const ValuesByName &p_table) {
 	// The next start empties it, and it may be the read-only one that get_values() gave.
-	values = p_table.duplicate();
+	values = unmoved(p_table.duplicate());
 	_core_setting(TW_NAME("values"), values);
 }
 
@@ -267,7 +279,7 @@ void TWMachine::find_target() {
 
 // Nothing is remembered: to know that a path still leads to a node, every step of it has to be taken anyway.
 Node *TWMachine::node_at(const NodePath &p_path) const {
-	return get_node_or_null(p_path);
+	return godot::node_at(this, p_path);
 }
 
 TWMachine *TWMachine::machine_of(Node *p_node) {
@@ -330,10 +342,25 @@ void TWMachine::broadcast_event(const StringName &p_group, const StringName &p_e
 	if (!is_inside_tree()) {
 		return;
 	}
+	LocalVector<MachineHandle> listeners;
 	const Array nodes = get_tree()->get_nodes_in_group(p_group);
 	for (int64_t i = 0; i < nodes.size(); i++) {
+		Node *node = Object::cast_to<Node>(nodes[i]);
+		if (TWMachine *machine = Object::cast_to<TWMachine>(node)) {
+			listeners.push_back(MachineHandle(machine));
+			continue;
+		}
+		for (int32_t child = 0, count = node->get_child_count(); child < count; child++) {
+			// One that is in the group itself has its own turn.
+			TWMachine *machine = Object::cast_to<TWMachine>(node->get_child(child));
+			if (machine && !machine->is_in_group(p_group)) {
+				listeners.push_back(MachineHandle(machine));
+			}
+		}
+	}
+	for (const MachineHandle &listener : listeners) {
 		// Those who heard it before may have freed this one.
-		if (TWMachine *machine = machine_of(Object::cast_to<Node>(object_in(nodes[i])))) {
+		if (TWMachineBase *machine = listener.get()) {
 			machine->send_event(p_event, p_data);
 		}
 	}

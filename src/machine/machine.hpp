@@ -126,9 +126,6 @@ public:
 	void _core_quest_heard(const StringName &p_event) override;
 	bool _core_store_event_data(const StringName &p_stored, const Variant &p_data) override;
 
-	void _ready() override;
-	void _exit_tree() override;
-
 	TWMachine();
 
 protected:
@@ -175,6 +172,8 @@ private:
 	// Stands in a disabled branch.
 	bool starts_when_enabled = false;
 
+	void become_ready();
+	void leave_tree();
 	void find_target();
 	Node *look_up_target() const;
 	void own_lists();

@@ -1,6 +1,7 @@
 #include "machine_base.hpp"
 
 #include "base/name.hpp"
+#include "base/values.hpp"
 #include "design/state.hpp"
 #include "interpreter.hpp"
 #include "native_action.hpp"
@@ -28,6 +29,18 @@ TWMachineBase::~TWMachineBase() {
 
 void TWMachineBase::_notification(int what) {
 	switch (what) {
+		case NOTIFICATION_PROCESS:
+			AtWork(*interpreter)->tick(PROCESS_FRAME, get_process_delta_time());
+			break;
+		case NOTIFICATION_PHYSICS_PROCESS:
+			AtWork(*interpreter)->tick(PHYSICS_FRAME, get_physics_process_delta_time());
+			break;
+		case NOTIFICATION_READY:
+			// The engine has just switched on what a script of the node's own wants.
+			interpreter->script_wants[PROCESS_FRAME] = is_processing() && has_method(TW_NAME("_process"));
+			interpreter->script_wants[PHYSICS_FRAME] =
+					is_physics_processing() && has_method(TW_NAME("_physics_process"));
+			break;
 		case NOTIFICATION_PREDELETE:
 			events.forget();
 			break;
@@ -37,14 +50,6 @@ void TWMachineBase::_notification(int what) {
 			process_mode_changed();
 			break;
 	}
-}
-
-void TWMachineBase::_process(double delta) {
-	AtWork(*interpreter)->tick(PROCESS_FRAME, delta);
-}
-
-void TWMachineBase::_physics_process(double delta) {
-	AtWork(*interpreter)->tick(PHYSICS_FRAME, delta);
 }
 
 // Life.
@@ -64,7 +69,7 @@ void TWMachineBase::_core_setting(const StringName &name, const Variant &value) 
 	} else if (name == TW_NAME("debug_log")) {
 		interpreter->debug_log = value;
 	} else if (name == TW_NAME("values")) {
-		interpreter->values_before_begin = value;
+		interpreter->values_before_begin = unmoved(value);
 		if (interpreter->has_value_table) {
 			interpreter->fill_values(value);
 		}
@@ -164,10 +169,12 @@ void TWMachineBase::set_current_state(const Ref<Resource> &state) {
 }
 
 Ref<Resource> TWMachineBase::find_state(const StringName &state_name) {
-	if (interpreter->states) {
-		return interpreter->states->named(state_name).resource();
+	if (!interpreter->states) {
+		return StateMap::of(all_states())->named(state_name, HeldState()).resource();
 	}
-	return StateMap::of(all_states())->named(state_name).resource();
+	// An action means the state that a transition from its own would lead to.
+	const Run *seeker = interpreter->current;
+	return interpreter->states->named(state_name, seeker ? seeker->state : HeldState()).resource();
 }
 
 Array TWMachineBase::active_chain() const {

@@ -166,9 +166,6 @@ public:
 	void process_mode_changed();
 	bool ticks_in_physics() const;
 
-	void _process(double delta) override;
-	void _physics_process(double delta) override;
-
 	// Between the machine and its node.
 
 	// The machine runs from here on, though it is in no state yet. `values` stays the node's until the next begin.

@@ -1,6 +1,7 @@
 #include "scene_registry.hpp"
 
 #include "base/name.hpp"
+#include "base/values.hpp"
 #include "design/walk.hpp"
 #include "machine.hpp"
 
@@ -121,7 +122,7 @@ void TWMachine::_register_globals(const Array &p_states) {
 void TWMachine::_forget_globals() {
 	_core_forget_globals();
 	shared_variables.forget();
-	shares = TypedDictionary<StringName, bool>();
+	shares = unmoved(TypedDictionary<StringName, bool>());
 	rules_have_changed();
 }
 
@@ -163,7 +164,7 @@ void TWMachine::_note_scene_start() {
 	SceneRegistry &shared = SceneRegistry::get();
 	if (scene && scene->get_instance_id() != shared.scene_id) {
 		shared.scene_id = scene->get_instance_id();
-		shared.scene_start_values = shared.global_values.duplicate(true);
+		shared.scene_start_values = unmoved(shared.global_values.duplicate(true));
 	}
 }
 

@@ -77,10 +77,15 @@ void TWMachineBase::finish(int32_t index) {
 		interpreter->mark_finished(*interpreter->current, index);
 		return;
 	}
+	// Most likely a script's action has awaited something. Which one isn't told, so it is taken for the innermost.
 	Run *waiting = nullptr;
 	each_run(interpreter->root, [&](Run &run) {
 		const ActionSlot *slot = run.slot(index);
-		if (!waiting && slot && slot->entered && !slot->finished) {
+		if (!slot || !slot->entered || slot->finished) {
+			return;
+		}
+		const bool is_scripted = !run.actions->slots[index].native;
+		if (!waiting || is_scripted) {
 			waiting = &run;
 		}
 	});

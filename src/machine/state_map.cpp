@@ -47,9 +47,7 @@ std::shared_ptr<const StateMap> StateMap::of(const Array &p_states) {
 	map->fingerprint = fingerprint;
 	each<Resource>(p_states, [&](Resource *state) {
 		const HeldState held(state);
-		if (!map->names.has(held->name())) {
-			map->names[held->name()] = held;
-		}
+		map->put_name(held->name(), held);
 		for (const CompiledState::Inner &inner : held->inner_states()) {
 			map->put(inner.state, held, inner.region);
 		}
@@ -68,6 +66,19 @@ StateMap::~StateMap() {
 	if (shared_maps) {
 		shared_maps->erase(fingerprint);
 	}
+}
+
+void StateMap::put_name(const StringName &p_name, const HeldState &p_state) {
+	const HeldState *first = names.getptr(p_name);
+	if (!first) {
+		names[p_name] = p_state;
+		return;
+	}
+	LocalVector<HeldState> &same = namesakes[p_name];
+	if (same.is_empty()) {
+		same.push_back(*first);
+	}
+	same.push_back(p_state);
 }
 
 void StateMap::put(const HeldState &p_state, const HeldState &p_parent, int32_t p_region) {
@@ -91,9 +102,26 @@ const StateMap::Place *StateMap::place_of(const HeldState &p_state) const {
 	return places.getptr(p_state.ptr());
 }
 
-HeldState StateMap::named(const StringName &p_name) const {
-	const HeldState *state = names.getptr(p_name);
-	return state ? *state : HeldState();
+HeldState StateMap::named(const StringName &p_name, const HeldState &p_seeker) const {
+	const LocalVector<HeldState> *same = namesakes.is_empty() ? nullptr : namesakes.getptr(p_name);
+	for (const HeldState *around = &p_seeker; same && *around;) {
+		const Place *place = place_of(*around);
+		for (const HeldState &state : *same) {
+			if (are_beside(place, place_of(state))) {
+				return state;
+			}
+		}
+		if (!place) {
+			break;
+		}
+		around = &place->parent;
+	}
+	const HeldState *first = names.getptr(p_name);
+	return first ? *first : HeldState();
+}
+
+bool StateMap::are_beside(const Place *p_one, const Place *p_other) {
+	return p_one && p_other ? p_one->parent == p_other->parent && p_one->region == p_other->region : p_one == p_other;
 }
 
 const HeldState &StateMap::outermost_around(const HeldState &p_state) const {

@@ -14,8 +14,9 @@ public:
 	static void release();
 	~StateMap();
 
-	// The first state of that name, or null.
-	HeldState named(const StringName &p_name) const;
+	// Null for none. States in different places may have the same name: the one beside the seeker is meant, else one
+	// beside a state around it, else the first. The seeker may be null.
+	HeldState named(const StringName &p_name, const HeldState &p_seeker) const;
 
 	// The state itself when it lies in no other.
 	const HeldState &outermost_around(const HeldState &p_state) const;
@@ -37,10 +38,14 @@ private:
 
 	uint64_t fingerprint = 0;
 	NameMap<HeldState> names;
+	// All the states of each name that several have.
+	NameMap<LocalVector<HeldState>> namesakes;
 	// Only the states that lie inside others. The way up from any of them ends.
 	HashMap<const Resource *, Place> places;
 
 	const Place *place_of(const HeldState &p_state) const;
+	static bool are_beside(const Place *p_one, const Place *p_other);
+	void put_name(const StringName &p_name, const HeldState &p_state);
 	void put(const HeldState &p_state, const HeldState &p_parent, int32_t p_region);
 };
 

@@ -1,6 +1,7 @@
 // Events that no action sends: what the engine signals about the machine's target and the game's window.
 
 #include "base/addon_scripts.hpp"
+#include "base/heard_from_above.hpp"
 #include "base/late_call.hpp"
 #include "base/name.hpp"
 #include "machine.hpp"
@@ -204,6 +205,7 @@ void TWMachine::_on_visibility_changed(const StringName &p_wanted) {
 	Node *target = get_target();
 	const bool is_visible = target && target->call(TW_NAME("is_visible_in_tree")).booleanize();
 	if (is_visible == (p_wanted == TW_NAME("shown"))) {
+		const HeardFromAbove news(target);
 		_core_system_event(p_wanted, Variant());
 	}
 }

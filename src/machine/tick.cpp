@@ -217,8 +217,9 @@ void Interpreter::list_visits() {
 		}
 	});
 
-	const bool wants_process = !paused && !visits[PROCESS_FRAME].is_empty();
-	const bool wants_physics = !paused && !visits[PHYSICS_FRAME].is_empty();
+	const auto wants = [this](Frame frame) { return script_wants[frame] || (!paused && !visits[frame].is_empty()); };
+	const bool wants_process = wants(PROCESS_FRAME);
+	const bool wants_physics = wants(PHYSICS_FRAME);
 	if (machine->is_processing() != wants_process) {
 		machine->set_process(wants_process);
 	}

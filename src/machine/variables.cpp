@@ -23,6 +23,11 @@ bool can_be_limited(const Variant &p_value) {
 	return is_int_or_float(p_value);
 }
 
+// The engine's saver takes 1 for 1.0, so a whole number that a maker typed in may come back as a float.
+bool is_int_written_as_float(const Variant *p_held, const Variant &p_value) {
+	return p_held && p_held->get_type() == Variant::INT && double(to_whole(p_value)) == double(p_value);
+}
+
 } // namespace
 
 // Reading.
@@ -103,7 +108,7 @@ Variant TWMachineBase::_within_limits(const StringName &variable_name, const Var
 	return Math::is_equal_approx(number, double(value)) ? value : Variant(number);
 }
 
-void Interpreter::limit_dependents(const StringName &p_name) {
+void Interpreter::limit_dependents(const StringName &p_name, bool p_has_changed) {
 	if (!machine || !rules_of(p_name).limits_others || limit_depth == most_limits_in_a_row) {
 		return;
 	}
@@ -117,6 +122,9 @@ void Interpreter::limit_dependents(const StringName &p_name) {
 		const Variant limited = machine->_within_limits(dependent, machine->get_value(dependent));
 		if (!holds(dependent, limited)) {
 			write_and_share(dependent, limited);
+		} else if (p_has_changed && machine->_core_watches(dependent)) {
+			// Whoever shows a variable may show how far it goes.
+			tell_of_write(dependent);
 		}
 	}
 	limit_depth--;
@@ -125,6 +133,10 @@ void Interpreter::limit_dependents(const StringName &p_name) {
 // Writing.
 
 void TWMachineBase::set_value(const StringName &variable_name, const Variant &value) {
+	if (value.get_type() == Variant::FLOAT && is_int_written_as_float(find_value(variable_name), value)) {
+		set_value(variable_name, to_whole(value));
+		return;
+	}
 	AtWork work(*interpreter);
 	if (!work->write_in_place(variable_name, value)) {
 		// The caller's name may be a setting, which changes when those who are told run the same action.
@@ -153,21 +165,26 @@ bool Interpreter::write_in_place(const StringName &p_name, const Variant &p_valu
 
 // The value is within its limits.
 void Interpreter::write(const StringName &p_name, const Variant &p_value, Watchers p_watchers) {
-	const bool tells = p_watchers == TELL_WATCHERS && machine->_core_watches(p_name) && !holds(p_name, p_value);
+	const bool is_watched = p_watchers == TELL_WATCHERS && machine->_core_watches(p_name);
+	const bool has_changed = (is_watched || rules_of(p_name).limits_others) && !holds(p_name, p_value);
 	if (has_value_table) {
 		values[p_name].value = p_value;
 	} else {
 		values_before_begin[p_name] = p_value;
 	}
 	note_values_changed();
-	if (tells) {
-		if (is_on_hold()) {
-			hold_write(p_name);
-		} else {
-			tell_watchers(p_name);
-		}
+	if (is_watched && has_changed) {
+		tell_of_write(p_name);
 	}
-	limit_dependents(p_name);
+	limit_dependents(p_name, has_changed);
+}
+
+void Interpreter::tell_of_write(const StringName &p_name) {
+	if (is_on_hold()) {
+		hold_write(p_name);
+	} else {
+		tell_watchers(p_name);
+	}
 }
 
 // The other machines apply their own limits and tell their own watchers.

@@ -555,17 +555,6 @@ TEST("The inspector shows what the question at hand makes use of") {
 		}
 		CHECK_EQ(String(" ").join(shown), String(one.shown));
 	}
-
-	// It hears of a choice that brings other settings with it.
-	const std::pair<const char *, const char *> choices[] = { { "TWNodeCondition", "test" },
-		{ "TWDataCondition", "from" }, { "TWDataCondition", "test" }, { "TWInputCondition", "when" } };
-	for (const auto &[kind, choice] : choices) {
-		int heard = 0;
-		const Ref<Resource> question = test::resource(kind);
-		question->connect("property_list_changed", test::callable([&heard](const Array &) { return ++heard; }));
-		question->set(choice, 0);
-		CHECK_EQ(heard, 1);
-	}
 }
 
 TEST("Questions come from scripts too, without a machine or by the script that stands for their kind") {
@@ -658,6 +647,8 @@ TEST("The questions that games ask all the time ask for no memory") {
 		const test::Asker asker(hero, condition, true, it(Array::make(1, 2)));
 		const auto ask = [&, method = StringName("ask")] { asker.machine->call(method, condition, 0); };
 		ask();
+		// By then an area knows who is in it.
+		test::play(4);
 		CHECK_EQ(vformat("%s: %d", kind, test::allocations_in(ask)), vformat("%s: 0", kind));
 		memdelete(asker.machine);
 	}

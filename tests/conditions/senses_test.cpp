@@ -109,6 +109,14 @@ TEST("In Range asks about a band around what the character deals with") {
 	CHECK_EQ(reached.answer(), "no");
 	reached.set_value("who", thief);
 	follow(reached, thief, { { Vector3(0, 0, 3), "yes" }, { Vector3(0, 0, 3.5), "no" } });
+
+	// It waits outside the scene to be used again. That is nowhere, and no error either.
+	thief->get_parent()->remove_child(thief);
+	test::Reports reports;
+	CHECK_EQ(reached.answer(), "no");
+	CHECK_EQ(near.answer(), "no");
+	CHECK_EQ(reports.take(), "");
+	memdelete(thief);
 }
 
 TEST("Touching tells what is in an area, of those that count") {

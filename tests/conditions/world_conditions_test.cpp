@@ -354,6 +354,12 @@ TEST("There is a way for those who may take it") {
 	test::expect_warning(dog, kind, { { "to_node_variable", "it" }, { "to_node_path", "../../Bone" } },
 			"Navigation Reachable on Machine: To Node Variable it holds no node to ask about (it may have been removed), so the answer is no.",
 			Array::make(test::variable("it", 3)));
+	// One that was taken out of the scene is nowhere.
+	Node *stick = test::node("Node2D", "Stick");
+	test::expect_warning(dog, kind, { { "to_node_variable", "it" } },
+			"Navigation Reachable on Machine: To Node Variable it holds no node to ask about (it may have been removed), so the answer is no.",
+			Array::make(test::variable("it", stick)));
+	memdelete(stick);
 	test::expect_warning(bone, kind, { { "to", Vector2(1, 1) } },
 			"Navigation Reachable on Machine: there is no NavigationAgent2D or NavigationAgent3D to ask, so the answer is no. Add one under Bone, or pick one under Agent.");
 }
@@ -484,6 +490,11 @@ TEST("There is a tile under a node's feet, of a certain kind") {
 			"Tile on Machine: Machine is a TWMachine, which has no place in the world, so it cannot stand for one. Pick a 2D or 3D node under At Node, so the answer is no.");
 	test::expect_warning(hero, kind, { { "layer_path", ground }, { "test", 1 }, { "data_name", "depth" } },
 			"Tile on Machine: Ground's tile set has no custom data called \"depth\", so the answer is always no. Its custom data is surface, damage.");
+
+	test::Reports reports;
+	test::in_tree(test::node("TileMapLayer", "Bare"), level);
+	test::Question(hero, kind, { { "layer_path", "../../Bare" } }).expect("no", "the layer has no tile set");
+	CHECK_EQ(reports.take(), "");
 }
 
 namespace {

@@ -162,6 +162,12 @@ TEST("A twin holds the variable's name, and an empty one lets go of it") {
 		object->set("seconds_variable", Variant());
 		CHECK(Dictionary(object->get("from_variables")).is_empty());
 
+		// The engine's copy shares its dictionaries.
+		object->set("seconds_variable", "pause");
+		object->duplicate()->set("seconds_variable", "delay");
+		CHECK_EQ(object->get("seconds_variable"), Variant(StringName("pause")));
+		object->set("seconds_variable", "");
+
 		// Names that only look like twins.
 		object->set("invert_variable", "pause");
 		object->set("run_mode_variable", "pause");
@@ -288,6 +294,33 @@ TEST("Settings take a variable's value in their own kind, and what was typed in 
 	travel->set("speed_variable", "gone");
 	travel->call("read_variables", machine);
 	CHECK_EQ(travel->get("speed"), Variant(300.0));
+	CHECK_EQ(warnings.take(), "");
+
+	// A path can't lead to a node outside the scene, but what it stands for is found.
+	Node *outside = test::node("Node", "Copy");
+	machine->call("set_value", "a", outside);
+	travel->call("read_variables", machine);
+	const Variant path = travel->get("rider_path");
+	CHECK_EQ(ask("node_of", machine, path), Variant(outside));
+	CHECK_EQ(ask("name_in_line", path, "Self"), Variant("Copy"));
+	memdelete(outside);
+	CHECK(!ask("node_of", machine, path).booleanize());
+}
+
+TEST("A setting that takes any value takes whatever its variable holds") {
+	test::Reports warnings;
+	const Ref<Resource> set = test::resource("TWSetPropertyAction", { { "value_variable", "a" } });
+	Node *machine = running(Array(), Array::make(test::variable("a", 0)));
+	// A second reading of the same type takes a shorter way.
+	for (const Variant &held : { Variant("far"), Variant("near"), Variant(Color(1, 0, 0)), Variant(machine), Variant(),
+				 Variant(NodePath("A")), Variant(2.5), Variant(true) }) {
+		machine->call("set_value", "a", held);
+		set->call("read_variables", machine);
+		CHECK_EQ(set->get("value"), held);
+	}
+	set->set("value_variable", "gone");
+	set->call("read_variables", machine);
+	CHECK_EQ(set->get("value"), Variant(true));
 	CHECK_EQ(warnings.take(), "");
 }
 

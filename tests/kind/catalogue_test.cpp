@@ -2,6 +2,7 @@
 // games that exist, so catalogue.txt lists the core classes with all that is bound to them, and kinds.txt the kinds.
 
 #include "compiled_helpers.hpp"
+#include "support/callables.hpp"
 #include "support/designs.hpp"
 #include "support/reports.hpp"
 #include "support/test.hpp"
@@ -314,6 +315,48 @@ TEST("Each kind can be asked anything without a machine, and no marker is left i
 			made->call("read_variables", Variant());
 			made->call(kind.key.is_empty() ? "check" : "enter", Variant(), 0);
 			CHECK_EQ(made->get(settings[i]), typed_in);
+		}
+	}
+}
+
+// Each of these kinds of value may be what another setting depends on.
+static Array values_to_pick(const Dictionary &property) {
+	switch (int64_t(property["type"])) {
+		case Variant::BOOL:
+			return { false, true };
+		case Variant::INT:
+			return { 0, 1, 2, 3 };
+		case Variant::FLOAT:
+			return { 0.0, 1.0 };
+		case Variant::STRING:
+		case Variant::STRING_NAME:
+		case Variant::NODE_PATH:
+			return { "x", "xy" };
+		default:
+			return Array();
+	}
+}
+
+TEST("The inspector is built anew when a setting changes what it shows, and only then") {
+	for (const KnownKind &kind : known_kinds()) {
+		const Array properties = ClassDBSingleton::get_singleton()->class_get_property_list(kind.name, true);
+		for (const Dictionary property : properties) {
+			const StringName name = property["name"];
+			// It fills in other numbers, which are shown at once.
+			if (name == StringName("feel")) {
+				continue;
+			}
+			const Ref<Resource> made = test::resource(kind.name.utf8().get_data());
+			int times_told = 0;
+			made->connect("property_list_changed", test::callable([&](const Array &) { return ++times_told; }));
+			for (const Variant &value : values_to_pick(property)) {
+				const Array before = made->get_property_list();
+				times_told = 0;
+				made->set(name, value);
+				if (times_told != int(before != made->get_property_list())) {
+					test::fail(__FILE__, __LINE__, vformat("%s.%s tells %d times", kind.name, name, times_told));
+				}
+			}
 		}
 	}
 }

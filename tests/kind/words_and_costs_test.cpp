@@ -133,7 +133,7 @@ TEST("An action that works every frame asks for no memory") {
 				test::design(Array::make(state), { { "variables", Array::make(test::variable("it", 0.0)) } }));
 		test::in_tree(machine, bar);
 		test::play(3);
-		const int count = test::allocations_in([&] { machine->_process(0.01); });
+		const int count = test::allocations_in([&] { machine->notification(Node::NOTIFICATION_PROCESS); });
 		CHECK_EQ(vformat("%s: %d", row.kind, count), vformat("%s: 0", row.kind));
 		memdelete(machine);
 	}

@@ -158,6 +158,17 @@ TEST("An event for a group reaches those who are left of it") {
 	CHECK_EQ(heard, Array::make(0, 1, 3));
 	CHECK_EQ(test::state_of(outsider), "A");
 
+	// All the machines of a member hear it, and one that is a member itself not twice.
+	Node *second = test::in_tree(test::machine(two_states()), members[1]);
+	second->add_to_group("crew");
+	Node *third = test::in_tree(test::machine(two_states()), members[1]);
+	int count = 0;
+	second->connect("event_sent", test::callable([&](const Array &) { return ++count; }));
+	sender = members[1]->get_child(0);
+	sender->call("broadcast_event", "crew", "go");
+	CHECK_EQ(test::state_of(third), "B");
+	CHECK_EQ(count, 1);
+
 	// A global event knows no groups.
 	const Ref<Resource> design = two_states();
 	design->set(
@@ -427,4 +438,30 @@ TEST("A body that avoids others keeps its own fall, and goes on when its agent s
 	agent->emit_signal("velocity_computed", Vector3(3, 0, 0));
 	CHECK_EQ(body->get("position"), place);
 	memdelete(body);
+}
+
+// The engine's own template for scripts comes with the first two.
+static String called_back;
+static const ScriptFile own_script("res://door.gd", "", [](ScriptBuilder &script) {
+	script.extends("TWMachine")
+			.method(D_METHOD("_ready"), [](Object *) { called_back += "ready "; })
+			.method(D_METHOD("_process", "delta"), [](Object *, double) { called_back += "frame "; })
+			.method(D_METHOD("_exit_tree"), [](Object *) { called_back += "gone"; });
+});
+
+TEST("A machine runs, and lets go, whatever callbacks a script of its own has") {
+	called_back = "";
+	const Ref<Resource> waits = test::resource("TWWaitAction", { { "seconds", 0.15 } });
+	const Ref<Resource> shut = test::state("Shut", { { "FINISHED", "Open" } }, { { "actions", Array::make(waits) } });
+	Node *machine = test::machine(test::design(Array::make(shut, test::state("Open"))));
+	machine->set_script(Scripts::load("res://door.gd"));
+	test::in_tree(machine);
+	for (int frame = 0; frame < 4; frame++) {
+		test::tree()->_process(0.1);
+	}
+	CHECK_EQ(test::state_of(machine), "Open");
+	leave(machine);
+	CHECK(!bool(machine->call("is_running")));
+	CHECK_EQ(called_back, "ready frame frame frame frame gone");
+	memdelete(machine);
 }

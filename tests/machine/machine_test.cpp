@@ -813,6 +813,18 @@ TEST("Whoever finishes a slot, its state goes on") {
 	play_frames(1);
 	CHECK_EQ(take_told(), "+one +other +two -one -two -other +B");
 
+	// By a script's own action that has waited for something, in a state within one whose own first action goes on.
+	when_entered = nullptr;
+	const Ref<Resource> inner = test::state("Inner", { { "FINISHED", "Next" } });
+	inner->set("actions", Array::make(action("patient", stays)));
+	const Ref<Resource> outer = test::state("Outer");
+	outer->set("actions", Array::make(test::resource("TWWaitAction", { { "seconds", 10.0 } })));
+	outer->set("sub_states", Array::make(inner, test::state("Next")));
+	machine = play(test::design(Array::make(outer)));
+	machine->call("finish", 0);
+	CHECK_EQ(test::state_of(machine), "Next");
+	take_told();
+
 	// By what it is told as its time is up.
 	when_entered = [](const String &name, Object *waiting, int64_t index) {
 		if (name == "one") {
@@ -854,7 +866,9 @@ TEST("Variables stay within their limits, whole numbers whole, and so do those t
 	} const cases[] = {
 		{ "whole", 9, 7 },
 		{ "whole", -3, 2 },
-		{ "whole", 9.0, 7.5 },
+		{ "whole", 9.0, 7 },
+		{ "whole", 5.0, 5 },
+		{ "whole", 5.5, 5.5 },
 		{ "number", 10.4, 10.0 },
 		{ "number", 5.5, 5.5 },
 		{ "number", "text", "text" },
@@ -893,7 +907,7 @@ TEST("Actions that watch a variable are updated when it changes, and at no other
 	CHECK_EQ(take_told(), "");
 	machine->call("set_value", "x", 2);
 	machine->call("set_value", "x", 2.0);
-	CHECK_EQ(take_told(), "watcher watcher");
+	CHECK_EQ(take_told(), "watcher");
 
 	machine->call("set_paused", true);
 	machine->call("set_value", "x", 3);

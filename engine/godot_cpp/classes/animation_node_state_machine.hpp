@@ -13,6 +13,12 @@ class AnimationNodeStateMachine : public AnimationRootNode {
 	GDCLASS(AnimationNodeStateMachine, AnimationRootNode)
 
 public:
+	enum StateMachineType : int {
+		STATE_MACHINE_TYPE_ROOT = 0,
+		STATE_MACHINE_TYPE_NESTED = 1,
+		STATE_MACHINE_TYPE_GROUPED = 2,
+	};
+
 	struct Transition {
 		using How = AnimationNodeStateMachineTransition;
 
@@ -30,6 +36,8 @@ private:
 
 	HashMap<StringName, State> states;
 	std::vector<Transition> transitions;
+	// A grouped one is played here as a nested one is.
+	StateMachineType type = STATE_MACHINE_TYPE_ROOT;
 
 	void set_transitions(const Array &p_transitions);
 	Array get_transitions_as_saved() const;
@@ -41,6 +49,8 @@ protected:
 	void _get_property_list(List<PropertyInfo> *p_list) const;
 
 public:
+	void set_state_machine_type(StateMachineType p_type) { type = p_type; }
+	StateMachineType get_state_machine_type() const { return type; }
 	// Its own states only, not those of machines inside it.
 	bool has_node(const StringName &p_name) const { return states.has(p_name); }
 	Ref<AnimationNode> get_node(const StringName &p_name) const;

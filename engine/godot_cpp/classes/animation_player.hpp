@@ -23,11 +23,12 @@ class AnimationPlayer : public AnimationMixer {
 	double default_blend_time = 0.0;
 	float speed_scale = 1.0;
 	bool playing = false;
-	bool finished = false;
 	// The next step shows the place where it starts.
 	bool just_started = false;
 
 	float get_weight() const;
+	// What it shows now.
+	std::vector<AnimationMoment> get_moments() const;
 	void end_clip(bool p_moved);
 	void halt();
 
@@ -47,14 +48,17 @@ public:
 	void seek(double p_seconds, bool p_update = false, bool p_update_only = false);
 
 	bool is_playing() const { return playing; }
-	// Also while paused, but not once it was stopped or has come to its end.
-	bool is_animation_active() const { return current.clip.is_valid() && !finished; }
+	// Also while paused and after the end, but not once it was stopped.
+	bool is_animation_active() const { return current.clip.is_valid(); }
 	// Empty while nothing plays.
 	StringName get_current_animation() const { return playing ? assigned : StringName(); }
 	// The one that plays or was the last to play.
 	StringName get_assigned_animation() const { return assigned; }
 	double get_current_animation_position() const;
 	double get_current_animation_length() const;
+	// A clip is always played whole.
+	double get_section_start_time() const { return 0; }
+	double get_section_end_time() const { return get_current_animation_length(); }
 
 	void set_speed_scale(float p_speed) { speed_scale = p_speed; }
 	float get_speed_scale() const { return speed_scale; }

@@ -9,6 +9,10 @@ class CSGShape3D : public GeometryInstance3D {
 
 protected:
 	static void _bind_methods() {}
+
+public:
+	// The outermost draws all the shapes of a solid.
+	bool is_root_shape() const { return !cast_to<CSGShape3D>(get_parent()); }
 };
 
 } // namespace godot

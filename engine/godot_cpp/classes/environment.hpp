@@ -33,11 +33,13 @@ private:
 	AmbientSource ambient_source = AMBIENT_SOURCE_BG;
 	Color ambient_light_color;
 	float ambient_light_energy = 1.0;
+	float ambient_light_sky_contribution = 1.0;
 	bool glow_enabled = false;
 	float glow_intensity = 0.3;
 	bool fog_enabled = false;
 	Color fog_light_color = Color(0.518, 0.553, 0.608);
 	float fog_density = 0.01;
+	float fog_sky_affect = 1.0;
 	bool adjustment_enabled = false;
 	float adjustment_brightness = 1.0;
 	float adjustment_contrast = 1.0;
@@ -59,6 +61,8 @@ public:
 	Color get_ambient_light_color() const { return ambient_light_color; }
 	void set_ambient_light_energy(double p_value) { ambient_light_energy = p_value; }
 	float get_ambient_light_energy() const { return ambient_light_energy; }
+	void set_ambient_light_sky_contribution(double p_value) { ambient_light_sky_contribution = p_value; }
+	float get_ambient_light_sky_contribution() const { return ambient_light_sky_contribution; }
 	void set_glow_enabled(bool p_enabled) { glow_enabled = p_enabled; }
 	bool is_glow_enabled() const { return glow_enabled; }
 	void set_glow_intensity(double p_value) { glow_intensity = p_value; }
@@ -69,6 +73,8 @@ public:
 	Color get_fog_light_color() const { return fog_light_color; }
 	void set_fog_density(double p_value) { fog_density = p_value; }
 	float get_fog_density() const { return fog_density; }
+	void set_fog_sky_affect(double p_value) { fog_sky_affect = p_value; }
+	float get_fog_sky_affect() const { return fog_sky_affect; }
 	void set_adjustment_enabled(bool p_enabled) { adjustment_enabled = p_enabled; }
 	bool is_adjustment_enabled() const { return adjustment_enabled; }
 	void set_adjustment_brightness(double p_value) { adjustment_brightness = p_value; }

@@ -34,6 +34,7 @@ public:
 	void set_text(const String &p_text) { text = p_text; }
 	String get_text() const { return text; }
 	void set_outline_modulate(const Color &p_modulate) { outline_modulate = p_modulate; }
+	Color get_outline_modulate() const { return outline_modulate; }
 	void set_font_size(int32_t p_size) { font_size = p_size; }
 	void set_pixel_size(float p_pixel_size) { pixel_size = p_pixel_size; }
 	void set_billboard_mode(BaseMaterial3D::BillboardMode p_mode) { billboard = p_mode; }

@@ -28,6 +28,7 @@ protected:
 
 public:
 	void set_mesh(const Ref<Mesh> &p_mesh) { mesh = p_mesh; }
+	Ref<Mesh> get_mesh() const { return mesh; }
 	void set_transform_format(TransformFormat p_format);
 	TransformFormat get_transform_format() const { return transform_format; }
 	void set_instance_count(int32_t p_count);

@@ -72,6 +72,8 @@ public:
 	Basis get_global_basis() const { return get_global_transform().basis; }
 	void set_global_transform(const Transform3D &p_global);
 	Transform3D get_global_transform() const;
+	// Where it is drawn. Nothing is, here, so that is where it stands.
+	Transform3D get_global_transform_interpolated() { return get_global_transform(); }
 
 	void rotate(const Vector3 &p_axis, double p_angle);
 	void global_rotate(const Vector3 &p_axis, double p_angle);

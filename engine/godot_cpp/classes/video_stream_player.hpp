@@ -24,7 +24,7 @@ protected:
 public:
 	void set_stream(const Ref<VideoStream> &p_stream);
 	Ref<VideoStream> get_stream() const { return stream; }
-	// From the beginning. A paused player stays so.
+	// From where it stands, and a video that plays already just goes on. A paused player stays so.
 	void play();
 	void stop();
 	// Also while paused.
@@ -34,7 +34,8 @@ public:
 	void set_loop(bool p_loop) { loop = p_loop; }
 	bool has_loop() const { return loop; }
 	double get_stream_length() const { return length; }
-	void set_stream_position(double p_position) { place = p_position; }
+	// Does nothing for a place at the end or beyond.
+	void set_stream_position(double p_position) { place = p_position < length ? p_position : place; }
 	double get_stream_position() const { return place; }
 };
 

@@ -28,7 +28,8 @@ public:
 		const T &get() const { return value; }
 		void erase() { home->erase(this); }
 
-		Element(List *p_home, T &&p_value) : value(std::move(p_value)), home(p_home) {}
+		// A value is made and then assigned to, as in the engine's own binding layer.
+		Element(List *p_home, T &&p_value) : home(p_home) { value = std::move(p_value); }
 	};
 
 private:

@@ -20,6 +20,11 @@ class Dictionary {
 	DictionaryData *data;
 	friend class Variant;
 
+	// What was held before leaks in the engine's own binding layer. An extension initialises, or assigns a constant.
+	ENGINE_ONLY
+	Dictionary &operator=(Dictionary &&p_other) noexcept;
+
+private:
 	explicit Dictionary(DictionaryData *p_data);
 
 protected:
@@ -35,7 +40,6 @@ public:
 			const Variant &p_value_script);
 	~Dictionary();
 	Dictionary &operator=(const Dictionary &p_other);
-	Dictionary &operator=(Dictionary &&p_other) noexcept;
 
 	int64_t size() const;
 	bool is_empty() const { return size() == 0; }

@@ -7,7 +7,16 @@ namespace godot {
 
 template <typename K, typename V>
 class TypedDictionary : public Dictionary {
+	ENGINE_ONLY
+	TypedDictionary &operator=(TypedDictionary &&p_other) noexcept {
+		Dictionary::operator=(std::move(p_other));
+		return *this;
+	}
+
 public:
+	TypedDictionary(const TypedDictionary &p_other) = default;
+	TypedDictionary(TypedDictionary &&p_other) noexcept = default;
+	TypedDictionary &operator=(const TypedDictionary &p_other) = default;
 	TypedDictionary() {
 		set_typed(variant_type_of<K>(), class_name_of<K>(), Variant(), variant_type_of<V>(), class_name_of<V>(),
 				Variant());

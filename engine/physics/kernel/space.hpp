@@ -127,12 +127,14 @@ class Space {
 	void update_overlaps();
 	void look_again(Collider &p_area, Collider &p_other, bool p_other_changed);
 	void set_overlap(Collider &p_area, Collider &p_other, std::vector<ShapePair> &&p_shapes);
-	void part_from_areas(Collider &p_collider);
 	void return_to_areas(Collider &p_collider);
 
 public:
 	explicit Space(bool p_flat);
 	~Space();
+
+	// The areas that have it take it for gone, until the next step finds it in them.
+	void part_from_areas(Collider &p_collider);
 	Space(const Space &) = delete;
 
 	// Every space there is, in the order in which they were made.

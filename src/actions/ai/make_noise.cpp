@@ -55,7 +55,7 @@ static Variant place_of(const Node *node) {
 }
 
 // Whoever hears it may free anybody, also its maker: nodes are held as values, and looked up at each use.
-struct Noise {
+struct NoiseMade {
 	Variant maker;
 	Variant place;
 	double reach;
@@ -102,7 +102,7 @@ static Variant where(const Work<TWMakeNoiseAction> &work) {
 }
 
 static void make_noise(Work<TWMakeNoiseAction> &work) {
-	Noise noise = { work.target(), where(work), work->max_distance, work->only_group, work->heard_event };
+	NoiseMade noise = { work.target(), where(work), work->max_distance, work->only_group, work->heard_event };
 	if (holds_nothing(noise.place)) {
 		return TW_WARN(work, _warn_noise, NO_NODE, PackedStringArray());
 	}

@@ -53,106 +53,80 @@ namespace {
 
 using Watching = Work<TWAnimationEventAction>;
 
-// For the last place, while the animation isn't seen playing.
-constexpr double nowhere = -1;
-// Seconds that the last digits of a place may be off by.
-constexpr double slack = 0.001;
+// Looks how far the player has got since it was looked at last. True when that led over the moment.
+//
+// It looks on entering too: a moment that leads to another state and back is behind it then, and isn't heard again.
+bool passes_moment(const Watching &work, const AnimationPlayer &player, double delta) {
+	// Seconds that the last digits of a place may be off by.
+	constexpr double slack = 0.001;
 
-// Going either way. What lies at `from` was passed before.
-bool lies_on_way(double moment, double from, double to) {
-	return from < to ? from < moment && moment <= to : to <= moment && moment < from;
-}
-
-// How a clip has moved from one update to the next.
-struct Advance {
-	double last;
-	double place;
-	bool was_backwards;
-	bool backwards;
-	// How far it gets in the time between.
-	double reach;
-
-	bool has_just_crossed(double moment) const {
-		const double beyond = backwards ? moment - place : place - moment;
-		return beyond >= 0 && beyond <= reach;
-	}
-
-	bool passes(double moment, const AnimationPlayer &player) const {
-		if (backwards != was_backwards) {
-			// A clip that plays to and fro has been to an end, unless it was turned round on its way.
-			const double end = backwards ? player.get_current_animation_length() : 0;
-			const double one_step = std::abs(player.get_playing_speed()) * player.get_physics_process_delta_time();
-			return std::abs(end - last) + std::abs(end - place) <= reach + one_step
-					? lies_on_way(moment, last, end) || lies_on_way(moment, end, place)
-					: lies_on_way(moment, last, place);
-		}
-		if (backwards ? place > last : place < last) {
-			// It has come round.
-			return backwards ? moment < last || moment >= place : moment > last || moment <= place;
-		}
-		return lies_on_way(moment, last, place);
-	}
-};
-
-// By the next update the player has stopped, and a state that waited for it may be over.
-void hear_end(Watching &work, AnimationPlayer &player, const StringName &clip) {
 	Dictionary &memory = work.memory();
-	const double last = memory.get(TW_NAME("last"), nowhere);
-	if (last < 0 || !work->watches(clip) || !player.has_animation(clip)) {
-		return;
+	const StringName clip = player.get_assigned_animation();
+	// A player that was stopped has no place.
+	const bool is_watched = player.is_animation_active() && work->watches(clip);
+	if (!is_watched || work.is_news(TW_NAME("clip"), clip)) {
+		memory.erase(TW_NAME("place"));
 	}
-	const bool backwards = memory.get(TW_NAME("backwards"), false);
-	memory[TW_NAME("last")] = nowhere;
-	if (lies_on_way(work->at, last, backwards ? 0 : player.get_animation(clip)->get_length() + slack)) {
-		work.send_from_signal(work->event_name);
+	if (!is_watched) {
+		return false;
 	}
-}
-
-void watch_clip(Watching &work, AnimationPlayer &player, double delta) {
-	const bool plays = player.is_playing() && work->watches(player.get_current_animation());
-	const double place = plays ? player.get_current_animation_position() : nowhere;
-	Dictionary &memory = work.memory();
-	const double last = std::exchange(memory[TW_NAME("last")], place);
-	if (!plays) {
-		if (last >= 0) {
-			memory[TW_NAME("held_at")] = last;
-		}
-		return;
-	}
-	if (work->measured_in == TWAnimationEventAction::FRAMES) {
-		TW_WARN(work, _warn_moment, COUNTS_SECONDS, &player);
-	}
+	const double place = player.get_current_animation_position();
+	const double length = player.get_current_animation_length();
 	const double speed = player.get_playing_speed();
-	const bool was_backwards = memory.get(TW_NAME("backwards"), false);
-	const Advance advance = { last, place, was_backwards, speed == 0 ? was_backwards : speed < 0,
-		std::abs(delta * speed) + slack };
-	if (advance.backwards != was_backwards) {
-		memory[TW_NAME("backwards")] = advance.backwards;
+	const bool plays = player.is_playing();
+	const bool has_played = as_truth(memory.get(TW_NAME("plays"), plays));
+	const bool was_backwards = as_truth(memory.get(TW_NAME("backwards"), speed < 0));
+	const bool backwards = speed == 0 ? was_backwards : speed < 0;
+	const Variant last = memory.get(TW_NAME("place"), Variant());
+	const bool was_seen = last.get_type() != Variant::NIL;
+	memory[TW_NAME("plays")] = plays;
+	memory[TW_NAME("backwards")] = backwards;
+	memory[TW_NAME("place")] = place;
+	if (!plays && !has_played) {
+		return false;
 	}
-	if (last >= 0) {
-		if (advance.passes(work->at, player)) {
-			work.send(work->event_name);
+
+	// As if every clip went forward.
+	const auto along = [=](double there) { return backwards ? length - there : there; };
+	const double to = along(place);
+	const double moment = along(std::abs(work->at - length) < slack ? length : work->at);
+	double from = was_seen ? along(last) : to;
+	// The same moment on the round before.
+	double earlier = moment;
+	const bool came_back = to < from;
+	const Animation::LoopMode loop = came_back || backwards != was_backwards
+			? player.get_animation(clip)->get_loop_mode()
+			: Animation::LOOP_NONE;
+	if (backwards != was_backwards && loop == Animation::LOOP_PINGPONG) {
+		from = -from;
+		earlier = -moment;
+	} else if (came_back && has_played && loop == Animation::LOOP_LINEAR) {
+		from -= length;
+		earlier = moment - length;
+	} else if (came_back || !was_seen) {
+		// It was started anew. One that has yet to set out passes what lies at its start as it does.
+		if (place == (backwards ? player.get_section_end_time() : player.get_section_start_time())) {
+			memory.erase(TW_NAME("place"));
+			return false;
 		}
-		return;
+		from = to - std::abs(delta * speed) - slack;
 	}
-	// A clip that was paused at its moment, as a hit stop does, goes on from there without passing it again.
-	const bool resumes = double(memory.get(TW_NAME("held_at"), nowhere)) == place;
-	memory.erase(TW_NAME("held_at"));
-	if (!resumes && advance.has_just_crossed(work->at)) {
-		work.send(work->event_name);
-	}
+	const auto lies_on_way = [=](double passed) { return from < passed && passed <= to; };
+	return lies_on_way(moment) || lies_on_way(earlier);
 }
 
+// The same for the picture that an animated sprite shows.
 template <typename Sprite>
-void watch_sprite(Watching &work, Sprite &sprite) {
-	const bool plays = sprite.is_playing() && work->watches(sprite.get_animation());
-	if (plays && work->measured_in == TWAnimationEventAction::SECONDS) {
-		TW_WARN(work, _warn_moment, COUNTS_FRAMES, &sprite);
+bool reaches_picture(const Watching &work, const Sprite &sprite) {
+	Dictionary &memory = work.memory();
+	if (!sprite.is_playing() || !work->watches(sprite.get_animation())) {
+		memory.erase(TW_NAME("picture"));
+		return false;
 	}
-	const double frame = plays ? sprite.get_frame() : nowhere;
-	if (work.is_news(TW_NAME("last"), frame) && plays && int64_t(frame) == to_whole(work->at)) {
-		work.send(work->event_name);
-	}
+	const int64_t picture = sprite.get_frame();
+	const bool has_set_out =
+			memory.has(TW_NAME("picture")) || sprite.get_frame_progress() != (sprite.get_playing_speed() < 0 ? 1 : 0);
+	return has_set_out && work.is_news(TW_NAME("picture"), picture) && picture == to_whole(work->at);
 }
 
 template <typename N>
@@ -167,30 +141,59 @@ Node *search(Node *from) {
 	return found ? found : first_of<AnimatedSprite3D>(from);
 }
 
-void watch(Watching &work, double delta) {
+Node *find_watched(const Watching &work) {
 	Node *from = work.node(work->player_path);
-	Node *node = from ? find_once(from, TW_NAME("watched"), work.memory(), search) : nullptr;
+	return from ? find_once(from, TW_NAME("watched"), work.memory(), search) : nullptr;
+}
+
+bool passes(const Watching &work, Node *node, double delta) {
+	if (const AnimationPlayer *player = Object::cast_to<AnimationPlayer>(node)) {
+		return passes_moment(work, *player, delta);
+	}
+	bool passes = false;
+	with_animated_sprite(node, [&](auto &sprite) { passes = reaches_picture(work, sprite); });
+	return passes;
+}
+
+// By the next update the player may play something else, and a state that waited for the end be over.
+void hear_end(Watching &work, AnimationPlayer *player) {
+	if (work.is_news(TW_NAME("player"), player ? int64_t(player->get_instance_id()) : 0)) {
+		stop_listening(work);
+		if (player) {
+			listen(work, player, TW_NAME("animation_finished"), "Animation Event: the clip ends",
+					[player](Watching &later, const LateArguments &) {
+						if (passes_moment(later, *player, 0)) {
+							later.send_from_signal(later->event_name);
+						}
+					});
+		}
+	}
+}
+
+void watch(Watching &work, double delta) {
+	using Action = TWAnimationEventAction;
+	Node *node = find_watched(work);
 	if (!node) {
-		return TW_WARN(work, _warn_moment, NO_PLAYER, work->player_path.is_empty() ? nullptr : from);
+		return TW_WARN(
+				work, _warn_moment, NO_PLAYER, work->player_path.is_empty() ? nullptr : work.node(work->player_path));
 	}
 	AnimationPlayer *player = Object::cast_to<AnimationPlayer>(node);
-	if (!player) {
-		with_animated_sprite(node, [&](auto &sprite) { watch_sprite(work, sprite); });
-		return;
+	hear_end(work, player);
+	if ((work->measured_in == Action::FRAMES) == bool(player)) {
+		TW_WARN(work, _warn_moment, player ? COUNTS_SECONDS : COUNTS_FRAMES, node);
 	}
-	if (work.is_news(TW_NAME("player"), int64_t(player->get_instance_id()))) {
-		stop_listening(work);
-		listen(work, player, TW_NAME("animation_finished"), "Animation Event: the clip ends",
-				[player](Watching &later, const LateArguments &arguments) { hear_end(later, *player, arguments[0]); });
+	if (passes(work, node, delta)) {
+		work.send(work->event_name);
 	}
-	watch_clip(work, *player, delta);
 }
 
 void start(Watching &work) {
-	work.memory()[TW_NAME("last")] = nowhere;
 	if (is_empty(work->event_name)) {
 		TW_WARN(work, _warn_moment, NO_EVENT, nullptr);
 	}
+	Node *node = find_watched(work);
+	hear_end(work, Object::cast_to<AnimationPlayer>(node));
+	passes(work, node, 0);
 }
 
 } // namespace

@@ -189,6 +189,11 @@ static void start(Playing &work) {
 	}
 }
 
+static bool is_held(const Playing &work, const AnimationPlayer &player) {
+	return !player.is_playing() && is_same(player.get_assigned_animation(), work->animation_name) &&
+			!is_over(player, work->backwards != (player.get_speed_scale() < 0));
+}
+
 static void go_on(Playing &work, double delta) {
 	if (AnimationPlayer *player = find_picked<AnimationPlayer>(work, work->player_path)) {
 		const StringName playing = player->get_current_animation();
@@ -200,6 +205,8 @@ static void go_on(Playing &work, double delta) {
 			if (!work->is_typed_in(TW_NAME("speed"))) {
 				keep_up(work, *player, playing, clip_speed(work), delta);
 			}
+			return;
+		} else if (is_held(work, *player)) {
 			return;
 		}
 	}

@@ -54,22 +54,24 @@ String TWSeekAnimationAction::summary_default() const {
 }
 
 static void jump(AnimationPlayer &player, const StringName &clip, double seconds, bool pause) {
-	const bool was_playing = player.is_playing();
+	const bool plays_on = player.is_playing() && !pause;
 	const bool is_another = !is_same(clip, player.get_assigned_animation());
 	if (is_another) {
 		forget_paused_speed(&player);
+	} else if (pause) {
+		pause_keeping_speed(player);
 	}
-	// Only playing a clip makes it the one that the player jumps in.
-	if (is_another || !was_playing) {
-		player.play(clip);
-		if (pause || !was_playing) {
-			player.pause();
+	// Only playing a clip makes it the one that the player jumps in. A blend would go no further while it is held.
+	if (is_another || !plays_on) {
+		player.play(clip, 0);
+	}
+	if (!plays_on) {
+		player.pause();
+		if (!has_paused_speed(&player)) {
+			keep_paused_speed(&player, 1, 1);
 		}
 	}
 	player.seek(seconds, true);
-	if (pause) {
-		pause_keeping_speed(player);
-	}
 }
 
 static void seek(Work<TWSeekAnimationAction> &work) {

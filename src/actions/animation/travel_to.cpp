@@ -77,9 +77,22 @@ static Ref<AnimationNode> node_at(Ref<AnimationNode> node, const String &path) {
 // What can't be looked into is taken to have the state.
 static bool lacks_state(const AnimationTree &tree, const StringName &state_machine, const StringName &state) {
 	const Ref<AnimationNode> root = tree.get_tree_root();
-	const Ref<AnimationNodeStateMachine> states =
-			inner_playback(tree, state_machine) ? node_at(root, state_machine) : root;
-	return states.is_valid() && !states->has_node(state);
+	Ref<AnimationNodeStateMachine> states = inner_playback(tree, state_machine) ? node_at(root, state_machine) : root;
+	if (states.is_null()) {
+		return false;
+	}
+	// Only a grouped state machine is entered from the one above.
+	for (const String &name : String(state).split("/")) {
+		if (states.is_null() || !states->has_node(name)) {
+			return true;
+		}
+		states = states->get_node(name);
+		if (states.is_valid() &&
+				states->get_state_machine_type() != AnimationNodeStateMachine::STATE_MACHINE_TYPE_GROUPED) {
+			states.unref();
+		}
+	}
+	return false;
 }
 
 static void travel(Work<TWTravelToAction> &work) {
@@ -96,7 +109,7 @@ static void travel(Work<TWTravelToAction> &work) {
 	if (is_empty(state) || lacks_state(*tree, work->state_machine, state)) {
 		return TW_GIVE_UP(work, _warn_travel, is_empty(state) ? NO_STATE_PICKED : NO_SUCH_STATE, nullptr);
 	}
-	if (work->restart_if_playing && is_same(playback->get_current_node(), state)) {
+	if (work->restart_if_playing && is_in_state(*tree, work->state_machine, state)) {
 		playback->start(state, true);
 	} else {
 		playback->travel(state, true);
@@ -107,9 +120,8 @@ static void travel(Work<TWTravelToAction> &work) {
 }
 
 static void wait_for_arrival_there(Work<TWTravelToAction> &work, double) {
-	const AnimationNodeStateMachinePlayback *playback =
-			find_playback(find_picked<AnimationTree>(work, work->tree_path), work->state_machine);
-	if (!playback || is_same(playback->get_current_node(), work->animation_state)) {
+	const AnimationTree *tree = find_picked<AnimationTree>(work, work->tree_path);
+	if (!find_playback(tree, work->state_machine) || is_in_state(*tree, work->state_machine, work->animation_state)) {
 		work.finish();
 	}
 }

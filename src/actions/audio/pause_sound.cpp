@@ -1,5 +1,7 @@
 #include "players.hpp"
 
+#include "base/node_paths.hpp"
+
 #include <godot_cpp/classes/scene_tree.hpp>
 
 namespace godot {
@@ -35,8 +37,8 @@ public:
 			{ NO_PLAYER, "Pause Sound on {machine}: {path} is not a sound player.", Told::EVERY_TIME },
 		};
 		if (m) {
-			report_warning(
-					warnings, which, m, index, { { "verb", verb().to_lower() }, { "path", String(player_path) } });
+			report_warning(warnings, which, m, index,
+					{ { "verb", verb().to_lower() }, { "path", path_in_words(player_path) } });
 		}
 	}
 };

@@ -112,7 +112,9 @@ void godot::fade_out(Node *player, double seconds) {
 		faded->set(TW_NAME("volume_db"), from);
 		stop_player(faded);
 	}));
-	keep_change(player, TW_NAME("tarnwick_fade"), tween);
+	// It ends in a stop, and so isn't ended by whoever changes the volume.
+	keep_change(player, "tarnwick_fade", tween);
+	player->set_meta(TW_NAME("tarnwick_fade"), true);
 	player->set_meta(TW_NAME("tarnwick_fade_from"), from);
 }
 
@@ -120,8 +122,9 @@ void godot::end_fade(Node *player) {
 	if (!player || !player->has_meta(TW_NAME("tarnwick_fade"))) {
 		return;
 	}
+	cancel_changes(player, "tarnwick_fade");
 	// A script's fade may stop the player when it finishes, so it must not seem to.
-	cancel_change(player, TW_NAME("tarnwick_fade"));
+	cancel_scripted_change(player, TW_NAME("tarnwick_fade"));
 	if (player->has_meta(TW_NAME("tarnwick_fade_from"))) {
 		player->set(TW_NAME("volume_db"), as_number(player->get_meta(TW_NAME("tarnwick_fade_from"))));
 		player->remove_meta(TW_NAME("tarnwick_fade_from"));

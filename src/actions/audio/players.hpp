@@ -62,8 +62,10 @@ String file_of(const Ref<AudioStream> &sound);
 // Up to so much more or less, picked at random.
 double wobbled(double value, double wobble);
 
+// The engine mixes a sound that is ten million times as fast for so long that the game stands still.
 inline double playable_pitch(double pitch) {
-	return pitch > 0.01 ? pitch : 0.01;
+	constexpr double lowest = 0.01, highest = 32;
+	return pitch > lowest ? MIN(pitch, highest) : lowest;
 }
 // A slider at 0 gives minus infinity, which no easing can start from or arrive at.
 inline double easable(double volume_db) {

@@ -8,7 +8,7 @@ void godot::give_sound(Node *player, const Sound &sound) {
 	player->set(TW_NAME("stream"), sound.stream);
 	player->set(TW_NAME("volume_db"), sound.volume_db);
 	if (sound.pitch > 0) {
-		player->set(TW_NAME("pitch_scale"), sound.pitch);
+		player->set(TW_NAME("pitch_scale"), playable_pitch(sound.pitch));
 	}
 	if (!is_empty(sound.bus)) {
 		player->set(TW_NAME("bus"), sound.bus);

@@ -106,8 +106,7 @@ TW_DESCRIBE(TWSetBusEffectAction) {
 			"Switch an effect on a mixer bus on or off. Everything can sound muffled while the player is under water, there can be an echo inside a cave, a radio crackle over the walkie-talkie, or the music gone thin while the game is paused. The effects themselves are added to a bus in Godot's Audio tab, at the bottom of the editor, and set up there. This only switches one on or off, so everything playing through that bus is heard with it or without it.");
 	kind.does_once<switch_effect>();
 
-	TW_SETTING(bus, &self_type::notify_property_list_changed)
-			.help("The mixer bus the effect is on, from Godot's Audio tab.");
+	TW_SETTING(bus).help("The mixer bus the effect is on, from Godot's Audio tab.");
 	TW_SETTING(effect)
 			.range("0,100,1,or_greater,hide_slider")
 			.help("The effect to switch, picked from the ones the bus has in the Audio tab, top first.");

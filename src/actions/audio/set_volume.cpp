@@ -82,10 +82,9 @@ static void ease_player(Work<TWSetVolumeAction> &work, Node *player, int32_t if_
 	if (!player) {
 		return TW_GIVE_UP(work, _warn_volume, if_none);
 	}
-	cancel_change(player, TW_NAME("_tarnwick_music_rising"));
+	cancel_scripted_change(player, TW_NAME("_tarnwick_music_rising"));
 	player->set(TW_NAME("volume_db"), easable(player->get(TW_NAME("volume_db"))));
-	change_property(work, player, NodePath("volume_db"), work->wanted_volume_db(), work->pace(),
-			TW_NAME("_tarnwick_easing_volume"), player);
+	change_property(work, player, NodePath("volume_db"), work->wanted_volume_db(), work->pace());
 }
 
 static void ease_bus(Work<TWSetVolumeAction> &work) {

@@ -21,6 +21,8 @@ public:
 	bool behind_it = false;
 	bool keep_in_sight = false;
 
+	bool names_nothing() const { return is_empty(follow_variable) && follow_path.is_empty(); }
+
 	String summary_default() const override {
 		return "Follow " + name_or(follow_variable, name_in_line(follow_path, "nothing yet"));
 	}
@@ -115,41 +117,61 @@ static void follow_in_2d(const TWCameraFollowAction &settings, Node2D &camera, c
 	}
 }
 
-// A camera that has never followed anything jumps into place, so that a level doesn't open with a swoop.
-static real_t share_of_the_gap(Node *camera, double smoothing, double delta) {
-	if (!camera->has_meta(TW_NAME("tarnwick_followed"))) {
-		camera->set_meta(TW_NAME("tarnwick_followed"), true);
-		return 1;
+static void move_by(const TWCameraFollowAction &settings, Node *camera, Node *followed, real_t weight) {
+	if (Node2D *flat = Object::cast_to<Node2D>(camera)) {
+		follow_in_2d(settings, *flat, followed, weight);
+	} else if (Node3D *solid = Object::cast_to<Node3D>(camera)) {
+		follow_in_3d(settings, *solid, followed, weight);
 	}
-	return smoothing > 0 ? CLAMP(delta * smoothing, 0.0, 1.0) : 1;
+}
+
+// A camera that has never followed anything jumps into place, so that a level doesn't open with a swoop.
+static void jump_to(const TWCameraFollowAction &settings, Node *camera, Node *followed) {
+	move_by(settings, camera, followed, 1);
+	camera->reset_physics_interpolation();
+}
+
+static bool has_followed(const Node *camera) {
+	return camera->has_meta(TW_NAME("tarnwick_followed"));
+}
+
+static Node *find_followed(const Work<TWCameraFollowAction> &work) {
+	Node *followed = work.node(work->follow_path, work->follow_variable);
+	return followed && followed->is_inside_tree() ? followed : nullptr;
 }
 
 static void follow(Work<TWCameraFollowAction> &work, double delta) {
 	Node *camera = work.node(work->camera_path);
 	TWMachineBase::core_smooth_moved_in_physics(camera);
-	if (is_empty(work->follow_variable) && work->follow_path.is_empty()) {
+	if (work->names_nothing()) {
 		return TW_WARN(work, _warn_follow, NOTHING_TO_FOLLOW, nullptr);
 	}
-	Node *followed = work.node(work->follow_path, work->follow_variable);
-	if (!followed || !followed->is_inside_tree()) {
+	Node *followed = find_followed(work);
+	if (!followed) {
 		return;
 	}
 	if (!camera) {
 		return TW_WARN(work, _warn_follow, NO_CAMERA, nullptr);
 	}
-	const real_t weight = share_of_the_gap(camera, work->smoothing, delta);
-	if (Node2D *flat = Object::cast_to<Node2D>(camera)) {
-		follow_in_2d(*work, *flat, followed, weight);
-	} else if (Node3D *solid = Object::cast_to<Node3D>(camera)) {
-		follow_in_3d(*work, *solid, followed, weight);
+	if (has_followed(camera)) {
+		move_by(*work, camera, followed, work->smoothing > 0 ? CLAMP(delta * work->smoothing, 0.0, 1.0) : 1);
+	} else {
+		camera->set_meta(TW_NAME("tarnwick_followed"), true);
+		jump_to(*work, camera, followed);
 	}
 	if (!is_camera(camera)) {
 		TW_WARN(work, _warn_follow, NOT_A_CAMERA, camera);
 	}
 }
 
-// The first move comes with the first physics frame.
+// A picture may be drawn before the first physics frame. By then what it follows may have been put elsewhere, so that
+// frame still jumps.
 static void start(Work<TWCameraFollowAction> &work) {
+	Node *camera = work.node(work->camera_path);
+	Node *followed = work->names_nothing() ? nullptr : find_followed(work);
+	if (camera && camera->is_inside_tree() && followed && !has_followed(camera)) {
+		jump_to(*work, camera, followed);
+	}
 	work.finish();
 }
 

@@ -76,7 +76,8 @@ static void add_shapes(Area &area, const StaticBody2D &body) {
 		const Node *child = body.get_child(i);
 		if (const CollisionShape2D *holder = Object::cast_to<CollisionShape2D>(child)) {
 			const Ref<Shape2D> shape = holder->get_shape();
-			if (shape.is_valid()) {
+			// An endless floor has no size. The engine gives that of the line it shows in the editor.
+			if (shape.is_valid() && !shape->is_class("WorldBoundaryShape2D")) {
 				add(area, holder->get_global_transform().xform(shape->get_rect()));
 			}
 		} else if (const CollisionPolygon2D *outline = Object::cast_to<CollisionPolygon2D>(child)) {

@@ -2,11 +2,13 @@
 #include "toolbox/nodes/add_child.hpp"
 #include "toolbox/nodes/property_tween.hpp"
 
-#include <godot_cpp/classes/callback_tweener.hpp>
 #include <godot_cpp/classes/canvas_layer.hpp>
 #include <godot_cpp/classes/color_rect.hpp>
+#include <godot_cpp/classes/method_tweener.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
+
+#include <memory>
 
 namespace godot {
 
@@ -125,19 +127,27 @@ static void settle(CanvasLayer *overlay, const Color &colour) {
 	overlay->set_visible(colour.a > 0);
 }
 
-static void run_fade(CanvasLayer *overlay, const Color &goal, double seconds) {
-	const Ref<Tween> tween = overlay->create_tween();
-	tween->set_ignore_time_scale(true);
-	if (ColorRect *cover = cover_of(overlay)) {
-		tween->tween_property(cover, "color", goal, seconds);
-	}
-	tween->tween_callback(
-			late_call(overlay, "Fade Screen: arrive", [goal](CanvasLayer *arrived, const LateArguments &) {
-				arrived->remove_meta(TW_NAME("fading"));
-				settle(arrived, goal);
-				tell(release(arrived));
-			}));
-	overlay->set_meta(TW_NAME("fading"), tween);
+// A tween counts the real seconds, also in a frozen game. Its frames are counted up to a most each: one that a level
+// took to load is no part of the fade.
+static void run_fade(CanvasLayer *overlay, const Color &from, const Color &goal, double seconds) {
+	constexpr double longest_frame = 0.1;
+	constexpr double a_day = 86400;
+
+	const auto step = [=, time = std::make_shared<double>(0), faded = std::make_shared<double>(0)](
+							  CanvasLayer *overlay, const LateArguments &now) {
+		*faded += MIN(double(now[0]) - std::exchange(*time, double(now[0])), longest_frame);
+		ColorRect *cover = cover_of(overlay);
+		if (cover && *faded < seconds) {
+			cover->set_color(from.lerp(goal, float(*faded / seconds)));
+		} else {
+			settle(overlay, goal);
+			tell(release(overlay));
+		}
+	};
+	const Ref<Tween> clock = overlay->create_tween();
+	clock->set_ignore_time_scale(true);
+	clock->tween_method(late_call(overlay, "Fade Screen: step", step), 0.0, a_day, a_day);
+	overlay->set_meta(TW_NAME("fading"), clock);
 }
 
 static void begin_fade(const Work<TWFadeScreenAction> &work, CanvasLayer *overlay, ColorRect *cover) {
@@ -155,11 +165,11 @@ static void begin_fade(const Work<TWFadeScreenAction> &work, CanvasLayer *overla
 	const Callable finisher = work.machine->finisher(work.index);
 	overlay->set_meta(TW_NAME("when_done"), finisher);
 	if (overlay->is_inside_tree()) {
-		return run_fade(overlay, goal, seconds);
+		return run_fade(overlay, from, goal, seconds);
 	}
 	const auto unless_taken_over = [=](CanvasLayer *joined, const LateArguments &) {
 		if (joined->get_meta(TW_NAME("when_done"), false) == Variant(finisher)) {
-			run_fade(joined, goal, seconds);
+			run_fade(joined, from, goal, seconds);
 		}
 	};
 	overlay->connect(

@@ -66,7 +66,7 @@ static Dictionary record_of(Node3D *bobbing) {
 	Dictionary record = bobbing->has_meta(name) ? Dictionary(bobbing->get_meta(name)) : Dictionary();
 	if (record.is_empty() || now - int64_t(record.get(TW_NAME("seen"), 0)) > fresh_for_msec) {
 		const Vector3 offset = record.get(TW_NAME("offset"), Vector3());
-		record = Dictionary();
+		record = unmoved(Dictionary());
 		record[TW_NAME("offset")] = offset;
 		bobbing->set_meta(name, record);
 	}

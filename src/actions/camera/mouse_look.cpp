@@ -1,9 +1,11 @@
 #include "looking.hpp"
 
 #include "kind/kind.hpp"
+#include "toolbox/nodes/signals.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
 
 namespace godot {
 
@@ -46,11 +48,20 @@ static Variant stick_for_scripts(const Array &arguments) {
 }
 static const NativeHelperEntry stick_entry("mouse_look_stick", &stick_for_scripts);
 
-// What is drawn between two physics frames would trail behind the mouse.
-static void draw_without_delay(Node *node) {
-	if (node && !Engine::get_singleton()->is_editor_hint() &&
-			node->get_physics_interpolation_mode() != Node::PHYSICS_INTERPOLATION_MODE_OFF) {
-		node->set_physics_interpolation_mode(Node::PHYSICS_INTERPOLATION_MODE_OFF);
+// A body that moves in physics frames is drawn on its way from one to the next. It would turn as late as it moves, and
+// the view trail behind the mouse. So the turn is made as if it had been there in the frame before.
+static void draw_turn_at_once(const Work<TWMouseLookAction> &work, Node3D &body, Node3D *head) {
+	if (Engine::get_singleton()->is_in_physics_frame()) {
+		return;
+	}
+	if (body.is_physics_interpolated_and_enabled()) {
+		const Vector3 place = body.get_position();
+		body.set_position(work.memory().get(TW_NAME("place_before"), place));
+		body.reset_physics_interpolation();
+		body.set_position(place);
+	}
+	if (head && head != &body) {
+		head->reset_physics_interpolation();
 	}
 }
 
@@ -58,9 +69,13 @@ static void start(Work<TWMouseLookAction> &work) {
 	if (work->capture_the_mouse) {
 		take_mouse(work.tree(), work.memory());
 	}
-	draw_without_delay(work.node(work->node_path));
-	if (!work->head_path.is_empty()) {
-		draw_without_delay(work.node(work->head_path));
+	if (work.tree()) {
+		listen(work, work.tree(), TW_NAME("physics_frame"), "Mouse Look: before the body moves",
+				[](Work<TWMouseLookAction> &work, const LateArguments &) {
+					if (const Node3D *body = work.node<Node3D>(work->node_path)) {
+						work.memory()[TW_NAME("place_before")] = body->get_position();
+					}
+				});
 	}
 	// The add-on begins to listen when it is first asked.
 	mouse_moved(work.tree());
@@ -92,6 +107,7 @@ static void look(Work<TWMouseLookAction> &work, double delta) {
 			rotation.x = pitch_within(rotation.x - Math::deg_to_rad(double(turn.y)), work->lowest, work->highest, 90);
 			head->set_rotation(rotation);
 		}
+		draw_turn_at_once(work, *body, head);
 	}
 	if (!head) {
 		TW_WARN(work, _warn_mouse_look, NO_HEAD);
@@ -100,6 +116,7 @@ static void look(Work<TWMouseLookAction> &work, double delta) {
 
 static void stop(Work<TWMouseLookAction> &work) {
 	Dictionary &memory = work.memory();
+	stop_listening(work);
 	let_mouse_go(work.tree(), memory);
 	memory.erase(TW_NAME("owed"));
 }

@@ -2,7 +2,8 @@
 
 #include "kind/kind.hpp"
 
-#include <godot_cpp/classes/canvas_item.hpp>
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/node2d.hpp>
 
 namespace godot {
 
@@ -64,12 +65,33 @@ static void store_as_seen(const Work<TWWorldToScreenAction> &work, const Camera3
 	store_point(work, has_no_point ? Vector2() : camera->unproject_position(place), !camera->is_position_behind(place));
 }
 
+// How far back the node is drawn, on its way from one physics frame to the next. In 2D the engine doesn't tell.
+static Vector2 lag_of(const Work<TWWorldToScreenAction> &work, const Node2D &node) {
+	const Engine &engine = *Engine::get_singleton();
+	Dictionary &memory = work.memory();
+	const Vector2 place = node.get_global_position();
+	const int64_t frame = int64_t(engine.get_physics_frames());
+	const int64_t frames = frame - int64_t(memory.get_or_add(TW_NAME("frame"), frame));
+	if (frames > 0) {
+		memory[TW_NAME("step")] = (place - as_vector2(memory.get(TW_NAME("place"), place))) / real_t(frames);
+		memory[TW_NAME("frame")] = frame;
+	}
+	memory[TW_NAME("place")] = place;
+	return as_vector2(memory.get(TW_NAME("step"), Vector2())) * real_t(1 - engine.get_physics_interpolation_fraction());
+}
+
+static bool is_drawn_between_frames(const Node &node) {
+	return node.is_physics_interpolated_and_enabled() && !Engine::get_singleton()->is_in_physics_frame();
+}
+
 static void find_node(const Work<TWWorldToScreenAction> &work) {
 	Node *node = work.node(work->node_path);
 	if (const CanvasItem *flat = Object::cast_to<CanvasItem>(node)) {
-		store_point(work, flat->get_global_transform_with_canvas().get_origin(), true);
-	} else if (const Node3D *solid = Object::cast_to<Node3D>(node)) {
-		store_as_seen(work, camera_showing(solid), solid->get_global_position());
+		const Node2D *moved = is_drawn_between_frames(*flat) ? Object::cast_to<Node2D>(node) : nullptr;
+		const Vector2 lag = moved ? flat->get_canvas_transform().basis_xform(lag_of(work, *moved)) : Vector2();
+		store_point(work, flat->get_global_transform_with_canvas().get_origin() - lag, true);
+	} else if (Node3D *solid = Object::cast_to<Node3D>(node)) {
+		store_as_seen(work, camera_showing(solid), solid->get_global_transform_interpolated().get_origin());
 	} else {
 		TW_WARN(work, _warn_world_to_screen, node ? NO_PLACE : NO_NODE, node);
 	}

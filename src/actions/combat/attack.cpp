@@ -96,6 +96,12 @@ static ScriptTable last_moves(addon::move, "_heading");
 
 static Vector2 way_ahead(const Node2D &character) {
 	const Variant moved = last_moves.get().get(int64_t(character.get_instance_id()), Variant());
+	if (is_side_on(&character)) {
+		// After a jump on the spot it last moved down.
+		const real_t way = is_vector(moved) ? as_vector2(moved).x : 0;
+		const bool left = std::abs(way) > 0.001 ? way < 0 : faces_left(&character);
+		return left ? Vector2(-1, 0) : Vector2(1, 0);
+	}
 	return is_vector(moved)
 			? as_vector2(moved)
 			: Vector2::from_angle(real_t(heading_2d(character) + (faces_left(&character) ? Math::PI : 0)));

@@ -2,6 +2,7 @@
 
 #include "kind/kind.hpp"
 
+#include <godot_cpp/classes/script.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
 
 namespace godot {
@@ -153,19 +154,53 @@ static bool has_somewhere_to_move(const Work<TWArrayAction> &work) {
 	return true;
 }
 
+static bool takes(const Array &list, const Variant &item) {
+	const Object *object = object_in(item);
+	if (!object || list.get_typed_builtin() != Variant::OBJECT) {
+		return !list.is_typed() || item.get_type() == list.get_typed_builtin();
+	}
+	const Object *wanted = object_in(list.get_typed_script());
+	Ref<Script> script = object->get_script();
+	while (script.is_valid() && script.ptr() != wanted) {
+		script = script->get_base_script();
+	}
+	return object->is_class(list.get_typed_class_name()) && script.ptr() == wanted;
+}
+
+// A list may be made for one kind of value, and refuses any other. So that no item is lost, one that is as good in that
+// kind goes in as such, and for any other the list becomes a plain one.
+static Variant fitted_into(Array &r_list, const Variant &item) {
+	if (takes(r_list, item)) {
+		return item;
+	}
+	const Variant alike = UtilityFunctions::type_convert(item, r_list.get_typed_builtin());
+	if (!object_in(item) && same_value(alike, item)) {
+		return alike;
+	}
+	Array plain;
+	plain.append_array(r_list);
+	r_list = plain;
+	return item;
+}
+
 static void move_item(const Work<TWArrayAction> &work, Array &list, int64_t place) {
 	const Variant moved = list.pop_at(place);
 	if (is_same(work->store_moved_item_in, work->list_variable)) {
 		return list.push_back(moved);
 	}
 	Array there = copy_of_list(work.variable(work->store_moved_item_in));
-	there.push_back(moved);
+	there.push_back(fitted_into(there, moved));
 	work.store(work->store_moved_item_in, there);
 }
 
 static void append_other(const Work<TWArrayAction> &work, Array &list) {
 	const Variant other = work.variable(work->other_array_variable);
-	other.get_type() == Variant::ARRAY ? list.append_array(other) : TW_WARN(work, _warn_no_other_list, other);
+	if (other.get_type() != Variant::ARRAY) {
+		return TW_WARN(work, _warn_no_other_list, other);
+	}
+	for (const Variant &item : Array(other)) {
+		list.push_back(fitted_into(list, item));
+	}
 }
 
 static void resize(const Work<TWArrayAction> &work, Array &list) {
@@ -182,13 +217,14 @@ static void resize(const Work<TWArrayAction> &work, Array &list) {
 // False when the item or the place isn't there.
 static bool operate(const Work<TWArrayAction> &work, Array &list) {
 	using Does = TWArrayAction;
-	const Variant item = work.value(work->item, work->item_variable);
+	const Variant given = work.value(work->item, work->item_variable);
 	const Does::Operation operation = work->operation;
 	const int64_t size = list.size();
 	const int64_t place = work->index < 0 ? work->index + size : work->index;
 	if (is_any_of(operation, Does::GET, Does::SET, Does::REMOVE_AT, Does::MOVE_ITEM) && (place < 0 || place >= size)) {
 		return false;
 	}
+	const Variant item = is_any_of(operation, Does::APPEND, Does::INSERT, Does::SET) ? fitted_into(list, given) : given;
 	switch (operation) {
 		case Does::APPEND:
 			list.push_back(item);

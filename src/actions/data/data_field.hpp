@@ -35,7 +35,7 @@ std::optional<DataField> find_field(const Work<T> &work, const char *title) {
 
 template <typename T>
 void describe_record(Kind<T> &kind, const char *node_help) {
-	kind.template setting<&T::from, &T::notify_property_list_changed>("from")
+	kind.template setting<&T::from>("from")
 			.choice("TWDataReach.From", "A Data File:0,A Variable:1,Data On A Node:2")
 			.help("Where the record is.");
 	kind.template setting<&T::data>("data").resource("TWData").template shown_for<&T::from, A_DATA_FILE>().help(

@@ -72,6 +72,13 @@ String TWDictionaryAction::summary_default() const {
 	}
 }
 
+static bool is_less(const Variant &a, const Variant &b) {
+	if (a.get_type() == Variant::INT && b.get_type() == Variant::INT) {
+		return int64_t(a) < int64_t(b);
+	}
+	return is_int_or_float(a) ? double(a) < double(b) : a.stringify() < b.stringify();
+}
+
 // Numbers come first and ties go by name, whichever way the values run.
 static bool entry_order_by_value(const Variant &a, const Variant &b, const Dictionary &table, bool descending) {
 	const Variant of_a = table.get(a, Variant());
@@ -79,13 +86,12 @@ static bool entry_order_by_value(const Variant &a, const Variant &b, const Dicti
 	if (is_int_or_float(of_a) != is_int_or_float(of_b)) {
 		return is_int_or_float(of_a);
 	}
-	if (is_int_or_float(of_a) ? Math::is_equal_approx(double(of_a), double(of_b))
-							  : of_a.stringify() == of_b.stringify()) {
+	const bool is_lesser = is_less(of_a, of_b);
+	const bool is_greater = is_less(of_b, of_a);
+	if (is_lesser == is_greater) {
 		return a.stringify() < b.stringify();
 	}
-	const Variant &lesser = descending ? of_b : of_a;
-	const Variant &greater = descending ? of_a : of_b;
-	return is_int_or_float(of_a) ? double(lesser) < double(greater) : lesser.stringify() < greater.stringify();
+	return descending ? is_greater : is_lesser;
 }
 
 static Array names_by_value(const Dictionary &table, bool descending) {
@@ -154,7 +160,7 @@ static void work_on_table(Work<TWDictionaryAction> &work) {
 	Dictionary table;
 	if (held.get_type() == Variant::DICTIONARY) {
 		// Whoever else holds it keeps it as it was.
-		table = Dictionary(held).duplicate();
+		table = unmoved(Dictionary(held).duplicate());
 	} else if (!holds_nothing(held)) {
 		TW_WARN(work, _warn_not_a_table, held);
 	}

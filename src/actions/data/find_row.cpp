@@ -191,7 +191,7 @@ TW_DESCRIBE(TWFindRowAction) {
 
 	constexpr auto by = &self_type::how;
 	TW_SETTING(table).resource("TWDataTable").help("The table to look in.");
-	TW_SETTING(how, &self_type::notify_property_list_changed).help("How to pick the row.");
+	TW_SETTING(how).help("How to pick the row.");
 	TW_SETTING(row_name).shown_for<by, NAMED>().help("The row's name, for Named.");
 	TW_SETTING(row_name_variable).shown_for<by, NAMED>().help("Read the row's name from this variable instead.");
 	TW_SETTING(place)

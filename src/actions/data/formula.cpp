@@ -1,6 +1,6 @@
 #include "formula.hpp"
 
-#include "pattern.hpp"
+#include "formula_tokens.hpp"
 
 #include "base/addon_scripts.hpp"
 #include "base/lasting.hpp"
@@ -8,32 +8,34 @@
 #include "base/values.hpp"
 #include "machine/native_action.hpp"
 
+#include <godot_cpp/variant/callable_method_pointer.hpp>
+
 namespace godot {
 
-static Pattern text_or_braces(R"~("(?:[^"\\]|\\.)*"|'(?:[^'\\]|\\.)*'|\{([^{}]+)\})~");
-// No function, no member after a point, and not the letter of a number's exponent.
-static Pattern bare_name(R"~((?<![\w."])([A-Za-z_][A-Za-z0-9_]*)\b(?!\s*\())~");
-static Pattern quoted_text(R"~("[^"]*")~");
-static Pattern word_delta(R"~((?<![\w.])delta\b)~");
-static Pattern if_or_else(R"~(\b(if|else)\b)~");
-
 static constexpr const char *stand_in_prefix = "_braced_";
+// An input that formulas with method calls have besides: see alive().
+static constexpr const char *alive_name = "_alive";
 
 static String stand_in_for(int64_t braced_name) {
 	return vformat("%s%d", stand_in_prefix, braced_name);
 }
 
 static String without_braces(const String &formula, PackedStringArray &r_names) {
-	return text_or_braces.replace_each(formula, [&](const RegExMatch &match) {
-		if (!match.get_string().begins_with("{")) {
-			return match.get_string();
+	const FormulaTokens tokens(formula);
+	String plain;
+	for (uint32_t i = 0; i < tokens.size(); i++) {
+		const String &text = tokens[i].text;
+		if (tokens[i].kind != FormulaToken::IN_BRACES) {
+			plain += tokens[i].blanks_before + text;
+			continue;
 		}
-		const String name = match.get_string(1).strip_edges();
+		const String name = text.substr(1, text.length() - 2).strip_edges();
 		if (!r_names.has(name)) {
 			r_names.push_back(name);
 		}
-		return stand_in_for(r_names.find(name));
-	});
+		plain += tokens[i].blanks_before + stand_in_for(r_names.find(name));
+	}
+	return plain;
 }
 
 PackedStringArray braced_names_in(const String &formula) {
@@ -47,30 +49,134 @@ String plain_formula_of(const String &formula) {
 	return without_braces(formula, names);
 }
 
-static String without_texts(const String &plain) {
-	return quoted_text->sub(plain, "\"\"", true);
-}
-
 PackedStringArray bare_names_in(const String &plain) {
 	const PackedStringArray reserved = String("true false null PI TAU INF NAN and or not in delta").split(" ");
-	const TypedArray<RegExMatch> matches = bare_name->search_all(without_texts(plain));
+	const FormulaTokens tokens(plain);
 	PackedStringArray names;
-	for (int64_t i = 0; i < matches.size(); i++) {
-		const String name = Ref<RegExMatch>(matches[i])->get_string(1);
-		if (!reserved.has(name) && !names.has(name)) {
-			names.push_back(name);
+	for (uint32_t i = 0; i < tokens.size(); i++) {
+		const String &word = tokens[i].text;
+		if (tokens.is_name(i) && !reserved.has(word) && !names.has(word)) {
+			names.push_back(word);
 		}
 	}
 	return names;
 }
 
+template <typename F>
+static bool has_token(const String &plain, F is_wanted) {
+	const FormulaTokens tokens(plain);
+	for (uint32_t i = 0; i < tokens.size(); i++) {
+		if (is_wanted(tokens, i)) {
+			return true;
+		}
+	}
+	return false;
+}
+
 static bool mentions_delta(const String &plain) {
-	return word_delta->search(plain).is_valid();
+	return has_token(plain,
+			[](const FormulaTokens &tokens, uint32_t i) { return tokens[i].is("delta") && !tokens.is_member(i); });
+}
+
+static bool calls_a_method(const String &plain) {
+	return has_token(plain, [](const FormulaTokens &tokens, uint32_t i) { return tokens.is_method_call(i); });
 }
 
 // The engine would work out what stands before the `if`, and drop the rest without a word.
 static bool tries_to_choose(const String &plain) {
-	return if_or_else->search(without_texts(plain)).is_valid();
+	return has_token(
+			plain, [](const FormulaTokens &tokens, uint32_t i) { return tokens[i].is("if") || tokens[i].is("else"); });
+}
+
+// The engine's Expression would call a method of an object that is gone, or hand such an object to a method, and crash
+// the game. So the text that it is given passes both through this first, and it finds nothing there instead:
+//     goblin.look_at(archer) is _alive.call(goblin).look_at(_alive.call(archer))
+static Variant alive(const Variant &value) {
+	return holds_nothing(value) ? Variant() : value;
+}
+
+// foes.erase(goblin) does no harm, and would no longer find it.
+static bool may_ask_a_list(const StringName &method) {
+	return Variant(Array()).has_method(method) || Variant(Dictionary()).has_method(method);
+}
+
+// A formula as the engine is given it. Many a good name for a variable is that of a function there, such as exp, floor
+// or str, so each input has a name that nothing else has.
+class EngineText {
+public:
+	EngineText(const String &p_plain, const PackedStringArray &p_inputs) :
+			tokens(p_plain), inputs(p_inputs), alive_input(p_inputs.find(alive_name)) {
+		for (uint32_t i = 0; i < tokens.size(); i++) {
+			write(i);
+		}
+	}
+
+	String text() const { return String().join(pieces); }
+	static String name_of_input(int64_t p_index) { return vformat("_input_%d", p_index); }
+
+private:
+	struct Bracket {
+		// Where the value begins that the bracket and what follows it belong to.
+		int64_t operand;
+		bool checks_arguments;
+		int64_t argument;
+	};
+
+	const FormulaTokens tokens;
+	const PackedStringArray inputs;
+	const int64_t alive_input;
+	PackedStringArray pieces;
+	LocalVector<Bracket> brackets;
+	int64_t operand = 0;
+
+	void check_from(int64_t p_piece) {
+		pieces.insert(p_piece, name_of_input(alive_input) + ".call(");
+		pieces.push_back(")");
+	}
+
+	void write(uint32_t p_index) {
+		const FormulaToken &token = tokens[p_index];
+		if (token.is("(") || token.is("[")) {
+			open(p_index);
+		} else if (!brackets.is_empty() && (token.is(",") || token.is(")") || token.is("]"))) {
+			end_argument(!token.is(","));
+		} else if (alive_input >= 0 && tokens.is_method_call(p_index)) {
+			check_from(operand);
+		} else if (token.kind != FormulaToken::SIGN && !tokens.is_member(p_index)) {
+			operand = pieces.size();
+		}
+		const int64_t input = tokens.is_name(p_index) ? inputs.find(token.text) : -1;
+		pieces.push_back(token.blanks_before + (input < 0 ? token.text : name_of_input(input)));
+	}
+
+	void open(uint32_t p_index) {
+		if (!tokens.follows_operand(p_index)) {
+			operand = pieces.size();
+		}
+		const bool calls_method = alive_input >= 0 && p_index > 1 && tokens.is_method_call(p_index - 2);
+		brackets.push_back({ operand, calls_method && !may_ask_a_list(tokens[p_index - 1].text), pieces.size() + 1 });
+	}
+
+	void end_argument(bool p_is_last) {
+		Bracket &bracket = brackets[brackets.size() - 1];
+		if (bracket.checks_arguments && pieces.size() > bracket.argument) {
+			check_from(bracket.argument);
+		}
+		bracket.argument = pieces.size() + 1;
+		if (p_is_last) {
+			operand = bracket.operand;
+			brackets.resize(brackets.size() - 1);
+		}
+	}
+};
+
+// Answers what is wrong, or nothing.
+static String parse(const Ref<Expression> &expression, const String &plain, const PackedStringArray &inputs) {
+	PackedStringArray names;
+	for (int64_t i = 0; i < inputs.size(); i++) {
+		names.push_back(EngineText::name_of_input(i));
+	}
+	return expression->parse(EngineText(plain, inputs).text(), names) == OK ? String() : expression->get_error_text();
 }
 
 String error_in_formula(const String &plain, const PackedStringArray &inputs) {
@@ -79,7 +185,7 @@ String error_in_formula(const String &plain, const PackedStringArray &inputs) {
 	}
 	Ref<Expression> expression;
 	expression.instantiate();
-	return expression->parse(plain, inputs) == OK ? String() : expression->get_error_text();
+	return parse(expression, plain, inputs);
 }
 
 static Ref<Expression> parsed(const String &plain, const PackedStringArray &inputs) {
@@ -87,7 +193,7 @@ static Ref<Expression> parsed(const String &plain, const PackedStringArray &inpu
 	return expressions.get(vformat("%s|%s", plain, String(",").join(inputs)), [&](const String &) {
 		Ref<Expression> expression;
 		expression.instantiate();
-		return expression->parse(plain, inputs) == OK ? expression : Ref<Expression>();
+		return parse(expression, plain, inputs).is_empty() ? expression : Ref<Expression>();
 	});
 }
 
@@ -101,6 +207,9 @@ static Object *formula_helpers() {
 bool Formula::Reading::run(Array values, double delta, Variant &r_answer) const {
 	if (takes_delta) {
 		values.push_back(delta);
+	}
+	if (calls_methods) {
+		values.push_back(callable_mp_static(&alive));
 	}
 	r_answer = expression->execute(values, formula_helpers(), false);
 	if (expression->has_execute_failed()) {
@@ -119,7 +228,8 @@ Formula::Formula(const String &text) :
 		blank(text.strip_edges().is_empty()),
 		plain(plain_formula_of(text)),
 		braced(braced_names_in(text)),
-		says_delta(mentions_delta(plain)) {
+		says_delta(mentions_delta(plain)),
+		calls_methods(calls_a_method(plain)) {
 	for (const String &name : bare_names_in(plain)) {
 		if (!name.begins_with(stand_in_prefix)) {
 			names.push_back(name);
@@ -152,6 +262,10 @@ const Formula::Reading &Formula::read(uint64_t known) {
 	reading.takes_delta = known & delta_bit;
 	if (reading.takes_delta) {
 		inputs.push_back(delta_name);
+	}
+	reading.calls_methods = calls_methods;
+	if (calls_methods) {
+		inputs.push_back(alive_name);
 	}
 	reading.error = error_in_formula(plain, inputs);
 	if (reading.error.is_empty()) {

@@ -33,6 +33,7 @@ public:
 		String error;
 		LocalVector<StringName> variables;
 		bool takes_delta = false;
+		bool calls_methods = false;
 
 		// The values are those of the variables. False when the engine can't work it out: the answer then says why.
 		bool run(Array values, double delta, Variant &r_answer) const;
@@ -67,6 +68,7 @@ private:
 	const String plain;
 	const PackedStringArray braced;
 	const bool says_delta;
+	const bool calls_methods;
 	LocalVector<StringName> names;
 	HashMap<uint64_t, Reading> readings;
 

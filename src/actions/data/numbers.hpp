@@ -11,7 +11,7 @@ namespace godot {
 // An int when it is one but for its last digits.
 inline Variant whole_if_it_is(double number) {
 	const int64_t whole = to_whole(number);
-	return Math::is_equal_approx(number, double(whole)) ? Variant(whole) : Variant(number);
+	return std::abs(number - double(whole)) < CMP_EPSILON ? Variant(whole) : Variant(number);
 }
 
 // For easing by `amount` a second: what is left of the gap shrinks by the same share each second, whatever the frames.

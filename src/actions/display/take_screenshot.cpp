@@ -197,6 +197,8 @@ static void take(Work<TWTakeScreenshotAction> &work) {
 				}
 			});
 	RenderingServer::get_singleton()->connect(TW_NAME("frame_post_draw"), drawn, Object::CONNECT_ONE_SHOT);
+	// In low processor mode no frame is drawn until something has been written.
+	root->set_canvas_transform(root->get_canvas_transform());
 	if (work->hide_ui) {
 		hide_ui_under(root, items, layers, false);
 	}

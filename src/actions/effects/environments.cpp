@@ -25,7 +25,3 @@ Ref<Environment> godot::own_environment_of(Node *holder) {
 	}
 	return own;
 }
-
-StringName godot::environment_tween_key(const char *property) {
-	return "tarnwick_environment_tween_" + String(property);
-}

@@ -14,7 +14,4 @@ Ref<Environment> environment_of(const Node *holder);
 // The holder's own copy, so that the project's file is never changed.
 Ref<Environment> own_environment_of(Node *holder);
 
-// Where the change of a property of the whole picture is kept, whichever action began it.
-StringName environment_tween_key(const char *property);
-
 } // namespace godot

@@ -87,8 +87,7 @@ static MultiMeshInstance3D *new_marks(const Node *part) {
 
 // Null until it has laid one. A duplicate of the part lays a trail of its own.
 static MultiMeshInstance3D *marks_of(const Node *part) {
-	MultiMeshInstance3D *marks =
-			Object::cast_to<MultiMeshInstance3D>(object_in(part->get_meta(TW_NAME("tarnwick_marks"), false)));
+	MultiMeshInstance3D *marks = Object::cast_to<MultiMeshInstance3D>(marked_for(part, TW_NAME("tarnwick_marks")));
 	return marks && is_marked_for(part, marks, TW_NAME("tarnwick_marks")) && marks->get_multimesh().is_valid()
 			? marks
 			: nullptr;
@@ -134,7 +133,7 @@ static void lay_mark(Work<TWLeaveMarksAction> &work, Node *part, const Transform
 	home = home ? home : part->get_parent();
 	MultiMeshInstance3D *marks = new_marks(part);
 	mark_for(part, marks, TW_NAME("tarnwick_marks"));
-	part->set_meta(TW_NAME("tarnwick_marks"), marks);
+	mark_for(marks, part, TW_NAME("tarnwick_marks"));
 	add_mark(marks, *work, mark);
 	add_child_safely(work.machine, home, marks, [](Node *) {});
 }

@@ -5,11 +5,14 @@
 #include "base/name.hpp"
 #include "toolbox/nodes/own_resource.hpp"
 
-#include <godot_cpp/classes/csg_shape3d.hpp>
+#include <godot_cpp/classes/csg_primitive3d.hpp>
 #include <godot_cpp/classes/mesh.hpp>
 #include <godot_cpp/classes/mesh_instance3d.hpp>
+#include <godot_cpp/classes/multi_mesh.hpp>
 #include <godot_cpp/classes/multi_mesh_instance3d.hpp>
 #include <godot_cpp/classes/standard_material3d.hpp>
+
+#include <algorithm>
 
 using namespace godot;
 
@@ -34,48 +37,71 @@ TypedArray<GeometryInstance3D> godot::meshes_in(Node *node, bool with_children) 
 	return meshes;
 }
 
-// Gives the function what each surface is drawn with, unless that is a shader, and the property that overrides it.
-template <typename F>
-static void each_standard_material(GeometryInstance3D *geometry, F visit) {
-	const auto offer = [&](const StringName &property, const Ref<Material> &used) {
-		if (used.is_null() || Object::cast_to<BaseMaterial3D>(used.ptr())) {
-			visit(property, used);
-		}
-	};
+// Of the shapes that make up one solid only the outermost is drawn, with the materials of them all.
+static bool is_drawn(const Object *geometry) {
+	const CSGShape3D *shape = Object::cast_to<CSGShape3D>(geometry);
+	return !shape || shape->is_root_shape();
+}
+
+const StringName &godot::material_property(const Object *part) {
+	return Object::cast_to<GeometryInstance3D>(part) && is_drawn(part) ? TW_NAME("material_override")
+																	   : TW_NAME("material");
+}
+
+std::vector<PaintedSurface> godot::surfaces_of(GeometryInstance3D *geometry) {
 	const Ref<Material> whole = geometry->get_material_override();
-	const MeshInstance3D *mesh = Object::cast_to<MeshInstance3D>(geometry);
-	if (whole.is_valid() || !mesh) {
-		offer(TW_NAME("material_override"),
-				whole.is_valid() ? whole : Ref<Material>(geometry->get(TW_NAME("material"))));
-		return;
+	if (whole.is_valid() && is_drawn(geometry)) {
+		return { { TW_NAME("material_override"), whole } };
 	}
-	const int32_t surfaces = mesh->get_mesh().is_valid() ? mesh->get_surface_override_material_count() : 0;
-	for (int32_t surface = 0; surface < surfaces; surface++) {
-		offer(vformat("surface_material_override/%d", surface), mesh->get_active_material(surface));
+	if (Object::cast_to<CSGPrimitive3D>(geometry)) {
+		return { { TW_NAME("material"), geometry->get(TW_NAME("material")) } };
 	}
+	std::vector<PaintedSurface> surfaces;
+	if (const MeshInstance3D *instance = Object::cast_to<MeshInstance3D>(geometry)) {
+		const int32_t count = instance->get_mesh().is_valid() ? instance->get_surface_override_material_count() : 0;
+		for (int32_t i = 0; i < count; i++) {
+			surfaces.push_back({ vformat("surface_material_override/%d", i), instance->get_active_material(i) });
+		}
+	} else if (const MultiMeshInstance3D *crowd = Object::cast_to<MultiMeshInstance3D>(geometry)) {
+		const Ref<MultiMesh> copies = crowd->get_multimesh();
+		const Ref<Mesh> mesh = copies.is_valid() ? copies->get_mesh() : Ref<Mesh>();
+		// There is one override for all surfaces. Of several it would paint some with what belongs to another.
+		if (mesh.is_valid() && mesh->get_surface_count() == 1) {
+			surfaces.push_back({ TW_NAME("material_override"), mesh->surface_get_material(0) });
+		}
+	}
+	return surfaces;
+}
+
+// What a shader draws has no such colours.
+static bool takes_standard_material(const PaintedSurface &surface) {
+	return surface.material.is_null() || Object::cast_to<BaseMaterial3D>(surface.material.ptr());
 }
 
 std::vector<Ref<BaseMaterial3D>> godot::own_materials_of(const TypedArray<GeometryInstance3D> &meshes) {
 	std::vector<Ref<BaseMaterial3D>> materials;
 	for (int64_t i = 0; i < meshes.size(); i++) {
 		GeometryInstance3D *mesh = Object::cast_to<GeometryInstance3D>(meshes[i]);
-		each_standard_material(mesh, [&](const StringName &property, Ref<Material> used) {
+		for (const PaintedSurface &surface : surfaces_of(mesh)) {
+			if (!takes_standard_material(surface)) {
+				continue;
+			}
+			Ref<Material> used = surface.material;
 			if (used.is_null()) {
 				Ref<StandardMaterial3D> plain;
 				plain.instantiate();
 				used = plain;
 			}
-			const Ref<BaseMaterial3D> own = own_resource(mesh, property, used, TW_NAME("tarnwick_own_copy"));
+			const Ref<BaseMaterial3D> own = own_resource(mesh, surface.property, used, TW_NAME("tarnwick_own_copy"));
 			if (own.is_valid()) {
 				materials.push_back(own);
 			}
-		});
+		}
 	}
 	return materials;
 }
 
 bool godot::has_standard_material(GeometryInstance3D *mesh) {
-	bool has_any = false;
-	each_standard_material(mesh, [&](const StringName &, const Ref<Material> &) { has_any = true; });
-	return has_any;
+	const std::vector<PaintedSurface> surfaces = surfaces_of(mesh);
+	return std::any_of(surfaces.begin(), surfaces.end(), takes_standard_material);
 }

@@ -11,6 +11,18 @@ namespace godot {
 // override. Nothing for no node.
 TypedArray<GeometryInstance3D> meshes_in(Node *node, bool with_children);
 
+struct PaintedSurface {
+	// Where a material for this node alone goes.
+	StringName property;
+	// What it is painted with now. Null for the engine's own white.
+	Ref<Material> material;
+};
+
+std::vector<PaintedSurface> surfaces_of(GeometryInstance3D *geometry);
+
+// Where the one material goes that paints all of a 2D or 3D node.
+const StringName &material_property(const Object *part);
+
 // The standard materials that draw the meshes, which from now on are theirs alone. A surface without any gets a new
 // one, one with a shader is left out.
 std::vector<Ref<BaseMaterial3D>> own_materials_of(const TypedArray<GeometryInstance3D> &meshes);

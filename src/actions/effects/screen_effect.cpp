@@ -2,6 +2,7 @@
 #include "environments.hpp"
 
 #include "kind/kind.hpp"
+#include "toolbox/nodes/cameras.hpp"
 #include "toolbox/nodes/property_tween.hpp"
 
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -44,8 +45,7 @@ static Node *scene_node_of_class(SceneTree *tree, const char *kind) {
 }
 
 static void change(Work<TWScreenEffectAction> &work, Object *screen, const char *property, const Variant &goal) {
-	change_property(
-			work, screen, property, goal, { work->over_seconds }, environment_tween_key(property), work.machine);
+	change_property(work, screen, property, goal, { work->over_seconds }, work.machine);
 }
 
 static void tint(Work<TWScreenEffectAction> &work, SceneTree *tree) {
@@ -64,6 +64,10 @@ static void adjust(Work<TWScreenEffectAction> &work, SceneTree *tree, const char
 		return TW_GIVE_UP(work, _warn_screen);
 	}
 	environment->set_adjustment_enabled(true);
+	// A 2D game is drawn apart from the environment unless that has it as its background.
+	if (!camera_showing(work.machine)) {
+		environment->set_background(Environment::BG_CANVAS);
+	}
 	change(work, environment.ptr(), property, work->amount);
 }
 

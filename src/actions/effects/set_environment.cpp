@@ -11,7 +11,7 @@
 
 namespace godot {
 
-enum { NO_ENVIRONMENT, NO_HOLDER, NONE_IN_SCENE, SHOWS_CANVAS };
+enum { NO_ENVIRONMENT, NO_HOLDER, NONE_IN_SCENE, SHOWS_CANVAS, LIT_BY_BACKGROUND };
 
 class TWSetEnvironmentAction : public TWMachineAction {
 	TW_KIND(TWSetEnvironmentAction, TWMachineAction)
@@ -55,6 +55,8 @@ public:
 					"Set Environment on {machine}: there is no WorldEnvironment in the scene to change. Add one to the scene, or pick a Camera3D with an Environment of its own under Environment." },
 			{ SHOWS_CANVAS,
 					"Set Environment on {machine}: {node} shows the 2D game as its background, so it has no background colour to change. The colour behind a 2D game is Default Clear Color, under Rendering > Environment in the Project Settings." },
+			{ LIT_BY_BACKGROUND,
+					"Set Environment on {machine}: the ambient light of {node} comes from its background, so Ambient Light Energy changes nothing that can be seen. Give it a colour of its own with Ambient Light Color first, or change Background Energy Multiplier." },
 		};
 		report_warning(warnings, which, m, index, { { "node", node } });
 	}
@@ -99,15 +101,9 @@ static Node *shown_holder(Work<TWSetEnvironmentAction> &work) {
 	return holder ? holder : self_or_first_below(tree->get_root(), "WorldEnvironment");
 }
 
-// A value shows only once its feature is on. Fog and glow that were off begin from nothing.
+// A value shows only once its feature is on. A glow that was off begins from nothing.
 static void make_it_show(Environment &environment, const TWSetEnvironmentAction &action) {
 	switch (action.picked()) {
-		case TWSetEnvironmentAction::FOG_DENSITY:
-			if (!environment.is_fog_enabled() && action.fog_density > 0) {
-				environment.set_fog_density(0);
-				environment.set_fog_enabled(true);
-			}
-			break;
 		case TWSetEnvironmentAction::GLOW_INTENSITY:
 			if (!environment.is_glow_enabled() && action.glow_intensity > 0) {
 				environment.set_glow_intensity(0);
@@ -125,6 +121,30 @@ static void make_it_show(Environment &environment, const TWSetEnvironmentAction 
 	}
 }
 
+// However thin the fog is, the engine hides the sky in it by a share of its own. That has to come and go with the fog.
+static std::vector<PropertyChange> fog_changes(const Ref<Environment> &environment, double density) {
+	const StringName &full_share = TW_NAME("tarnwick_fog_sky_affect");
+	if (!environment->has_meta(full_share)) {
+		environment->set_meta(full_share, environment->get_fog_sky_affect());
+	}
+	if (!environment->is_fog_enabled() && density > 0) {
+		environment->set_fog_density(0);
+		environment->set_fog_sky_affect(0);
+		environment->set_fog_enabled(true);
+	}
+	return { { environment, "fog_density", density },
+		{ environment, "fog_sky_affect", density > 0 ? environment->get_meta(full_share) : Variant(0.0) } };
+}
+
+// A sky lights by itself, or together with the ambient light's own colour.
+static bool has_own_ambient_light(const Environment &environment) {
+	const Environment::AmbientSource source = environment.get_ambient_source();
+	const bool is_lit_by_sky = source == Environment::AMBIENT_SOURCE_SKY ||
+			(source == Environment::AMBIENT_SOURCE_BG && environment.get_background() == Environment::BG_SKY);
+	return source == Environment::AMBIENT_SOURCE_COLOR ||
+			(is_lit_by_sky && environment.get_ambient_light_sky_contribution() < 1);
+}
+
 static void set_environment(Work<TWSetEnvironmentAction> &work) {
 	Node *holder = work->environment_path.is_empty() ? shown_holder(work) : work.node(work->environment_path);
 	if (!Object::cast_to<WorldEnvironment>(holder) && !Object::cast_to<Camera3D>(holder)) {
@@ -138,10 +158,14 @@ static void set_environment(Work<TWSetEnvironmentAction> &work) {
 			environment->get_background() == Environment::BG_CANVAS) {
 		return TW_GIVE_UP(work, _warn_environment, SHOWS_CANVAS, holder);
 	}
+	if (work->picked() == TWSetEnvironmentAction::FOG_DENSITY) {
+		return change_together(work, fog_changes(environment, work->goal()), pace_of(*work), holder);
+	}
+	if (work->picked() == TWSetEnvironmentAction::AMBIENT_LIGHT_ENERGY && !has_own_ambient_light(*environment.ptr())) {
+		TW_WARN(work, _warn_environment, LIT_BY_BACKGROUND, holder);
+	}
 	make_it_show(*environment.ptr(), *work);
-	const char *property = properties[work->picked()].name;
-	change_property(
-			work, environment.ptr(), property, work->goal(), pace_of(*work), environment_tween_key(property), holder);
+	change_property(work, environment.ptr(), properties[work->picked()].name, work->goal(), pace_of(*work), holder);
 }
 
 TW_DESCRIBE(TWSetEnvironmentAction) {

@@ -114,10 +114,6 @@ StringName TWSetLightAction::setting_for(Node *light, int64_t which) {
 	}
 }
 
-static StringName fade_of(const StringName &property) {
-	return "tarnwick_light_fade_" + String(property);
-}
-
 // A light that is faded on or off keeps the energy it has when it is fully on, and which way it is going. Both outlast
 // a fade that was stopped half way, for the next one to go on from.
 
@@ -144,18 +140,18 @@ static void end_switching(Node *light, bool on) {
 }
 
 static void begin_switching(const Ref<Tween> &fade, Node *light, bool on, double seconds) {
-	const StringName &energy = light_energy_name(light);
-	const double full = light->get_meta(full_energy(), light->get(energy));
+	const NodePath energy(light_energy_name(light));
+	const double full = light->get_meta(full_energy(), light->get_indexed(energy));
 	light->set_meta(full_energy(), full);
 	light->set_meta(going(), on);
-	fade->tween_property(light, NodePath(String(energy)), on ? full : 0.0, seconds);
+	fade->tween_property(light, energy, on ? full : 0.0, seconds);
 	fade->tween_callback(late_call(light, "Set Light: fade over", [on](Node *light, const LateArguments &) {
 		// One that was hidden while it came on stays so.
 		end_switching(light, on && TWSetLightAction::is_on(light));
 	}));
-	keep_change(light, fade_of(energy), fade);
+	keep_change(light, energy, fade);
 	if (on && !TWSetLightAction::is_on(light)) {
-		light->set(energy, 0.0);
+		light->set_indexed(energy, 0.0);
 		TWSetLightAction::set_on(light, true);
 	}
 }
@@ -168,7 +164,7 @@ static void switch_light(Work<TWSetLightAction> &work, Node *light) {
 		return work.finish();
 	}
 	const Ref<Tween> fade = pace.seconds > 0 ? tween_for(work.machine, light, pace) : Ref<Tween>();
-	const EndedChange earlier(light, fade_of(light_energy_name(light)));
+	const EndedChange earlier(light, NodePath(light_energy_name(light)));
 	if (fade.is_valid()) {
 		begin_switching(fade, light, on, pace.seconds);
 	} else {
@@ -185,7 +181,7 @@ static void change(Work<TWSetLightAction> &work, Node *light, const Variant &goa
 	if (property.is_empty()) {
 		return TW_GIVE_UP(work, _warn_light, NO_RANGE, light);
 	}
-	change_property(work, light, NodePath(String(property)), goal, pace_of(*work), fade_of(property), light);
+	change_property(work, light, NodePath(property), goal, pace_of(*work));
 }
 
 static void set_light(Work<TWSetLightAction> &work) {

@@ -3,6 +3,7 @@
 
 #include "kind/kind.hpp"
 #include "toolbox/nodes/game_timer.hpp"
+#include "toolbox/nodes/marks.hpp"
 
 #include <godot_cpp/classes/canvas_item.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -100,8 +101,8 @@ TypedArray<Node> TWSetMaterialAction::drawn_under(Node *node, bool children) {
 	return parts;
 }
 
-// A part keeps the material it had before its first swap, in a list since that may be none, and the number of the timed
-// swap that is to put it back.
+// A part keeps the material it had before its first swap, in a list since that may be none, and which timed swap is to
+// put it back: the swap's number and the part's id, as nobody would put back a copy.
 
 static const StringName &before() {
 	return TW_NAME("tarnwick_material_before");
@@ -109,10 +110,6 @@ static const StringName &before() {
 
 static const StringName &timed() {
 	return TW_NAME("tarnwick_material_timed");
-}
-
-static const StringName &material_property(const Object *part) {
-	return Object::cast_to<GeometryInstance3D>(part) ? TW_NAME("material_override") : TW_NAME("material");
 }
 
 static void swap(Object *part, const Ref<Material> &look) {
@@ -132,18 +129,31 @@ static void put_back(Object *part) {
 	}
 }
 
+static Array timed_by(int64_t serial, const Object *part) {
+	return Array::make(serial, int64_t(part->get_instance_id()));
+}
+
+static void put_back_copy(Node *joined) {
+	const Array swap = joined->get_meta(timed());
+	if (swap.size() < 2 || swap != timed_by(swap[0], joined)) {
+		put_back(joined);
+	}
+}
+
 // It is the tree's to do: the parts may outlive the machine and its design.
 static void put_back_later(Work<TWSetMaterialAction> &work, const Array &parts) {
 	static int64_t swaps = 0;
 	const int64_t serial = ++swaps;
 	for (int64_t i = 0; i < parts.size(); i++) {
-		object_in(parts[i])->set_meta(timed(), serial);
+		Object *part = object_in(parts[i]);
+		part->set_meta(timed(), timed_by(serial, part));
 	}
+	look_at_copies(timed(), &put_back_copy);
 	after_game_seconds(work.machine, work->for_seconds,
 			late_call(work.tree(), "Set Material: put back", [parts, serial](SceneTree *, const LateArguments &) {
 				for (int64_t i = 0; i < parts.size(); i++) {
 					Object *part = object_in(parts[i]);
-					if (part && whole_part(part->get_meta(timed(), -1)) == serial) {
+					if (part && part->get_meta(timed(), Variant()) == Variant(timed_by(serial, part))) {
 						put_back(part);
 					}
 				}

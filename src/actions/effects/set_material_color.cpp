@@ -72,7 +72,7 @@ static void set_colour(Work<TWSetMaterialColorAction> &work) {
 		return TW_GIVE_UP(work, _warn_colour, NO_MESH, node);
 	}
 	Node *first = Object::cast_to<Node>(meshes[0]);
-	std::vector<ResourceChange> changes;
+	std::vector<PropertyChange> changes;
 	// Neither a glow nor an alpha shows until the material is told to have one.
 	for (const Ref<BaseMaterial3D> &material : own_materials_of(meshes)) {
 		if (work->property == TWSetMaterialColorAction::EMISSION) {

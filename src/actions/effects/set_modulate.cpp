@@ -96,9 +96,15 @@ static void tint(Work<TWSetModulateAction> &work) {
 	}
 	const bool only_itself = work->property == TWSetModulateAction::SELF_MODULATE && Object::cast_to<CanvasItem>(node);
 	const NodePath property = only_itself ? "self_modulate" : "modulate";
-	// A node has one tint under way, whichever of the two colours it is of.
-	change_property(work, node, property, work->goal_from(node->get_indexed(property)), pace_of(*work),
-			TW_NAME("tarnwick_modulate_tween"), node);
+	const Color now = node->get_indexed(property);
+	const Color goal = work->goal_from(now);
+	std::vector<PropertyChange> changes = { { node, property, goal } };
+	// The outline has a colour of its own, which would stay behind when the letters fade.
+	if (const Label3D *label = Object::cast_to<Label3D>(node)) {
+		const float outline = label->get_outline_modulate().a;
+		changes.push_back({ node, "outline_modulate:a", now.a > 0 ? MIN(outline * goal.a / now.a, 1.0f) : goal.a });
+	}
+	change_together(work, changes, pace_of(*work), node);
 }
 
 static const NativeHelperEntry can_tint_entry("set_modulate_can_tint", [](const Array &arguments) -> Variant {

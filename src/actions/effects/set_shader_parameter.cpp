@@ -1,10 +1,10 @@
+#include "mesh_materials.hpp"
+
 #include "kind/kind.hpp"
 #include "toolbox/nodes/own_resource.hpp"
 #include "toolbox/nodes/property_tween.hpp"
 
 #include <godot_cpp/classes/canvas_item.hpp>
-#include <godot_cpp/classes/mesh.hpp>
-#include <godot_cpp/classes/mesh_instance3d.hpp>
 #include <godot_cpp/classes/rendering_server.hpp>
 #include <godot_cpp/classes/shader.hpp>
 #include <godot_cpp/classes/shader_material.hpp>
@@ -49,25 +49,18 @@ public:
 	}
 };
 
-Ref<ShaderMaterial> TWSetShaderParameterAction::material_of(Node *node) {
+// The first surface stands for a whole mesh.
+static PaintedSurface surface_of(Node *node) {
 	if (const CanvasItem *item = Object::cast_to<CanvasItem>(node)) {
-		return item->get_material();
+		return { TW_NAME("material"), item->get_material() };
 	}
-	const MeshInstance3D *mesh = Object::cast_to<MeshInstance3D>(node);
-	if (mesh && mesh->get_mesh().is_valid() && mesh->get_surface_override_material_count() > 0) {
-		// Which is the override, if there is one.
-		return mesh->get_active_material(0);
-	}
-	const GeometryInstance3D *geometry = Object::cast_to<GeometryInstance3D>(node);
-	return geometry ? geometry->get_material_override() : Ref<Material>();
+	GeometryInstance3D *geometry = Object::cast_to<GeometryInstance3D>(node);
+	const std::vector<PaintedSurface> surfaces = geometry ? surfaces_of(geometry) : std::vector<PaintedSurface>();
+	return surfaces.empty() ? PaintedSurface() : surfaces.front();
 }
 
-static Ref<ShaderMaterial> own_material_of(Node *node, const Ref<ShaderMaterial> &used) {
-	const GeometryInstance3D *geometry = Object::cast_to<GeometryInstance3D>(node);
-	const StringName &property = !geometry				   ? TW_NAME("material")
-			: geometry->get_material_override().is_valid() ? TW_NAME("material_override")
-														   : TW_NAME("surface_material_override/0");
-	return own_resource(node, property, used, TW_NAME("tarnwick_own_shader_copy"));
+Ref<ShaderMaterial> TWSetShaderParameterAction::material_of(Node *node) {
+	return surface_of(node).material;
 }
 
 // NIL for one that the shader doesn't have.
@@ -121,7 +114,8 @@ static Variant present_value(const Ref<ShaderMaterial> &material, const StringNa
 
 static void set_parameter(Work<TWSetShaderParameterAction> &work) {
 	Node *node = work.node(work->node_path);
-	const Ref<ShaderMaterial> used = TWSetShaderParameterAction::material_of(node);
+	const PaintedSurface surface = surface_of(node);
+	const Ref<ShaderMaterial> used = surface.material;
 	const StringName name = work->shader_value;
 	if (name.is_empty() || used.is_null() || used->get_shader().is_null()) {
 		return TW_GIVE_UP(work, _warn_shader, name.is_empty() ? NOT_PICKED : NO_SHADER, node, 0);
@@ -131,15 +125,16 @@ static void set_parameter(Work<TWSetShaderParameterAction> &work) {
 	if (holds_nothing(goal)) {
 		return TW_GIVE_UP(work, _warn_shader, wanted == Variant::NIL ? NO_UNIFORM : UNFIT_VALUE, node, wanted);
 	}
-	const Ref<ShaderMaterial> material = own_material_of(node, used);
+	const Ref<ShaderMaterial> material =
+			own_resource(node, surface.property, used, TW_NAME("tarnwick_own_shader_copy"));
 	// There is nothing between one picture or list and another.
 	const Pace pace = { wanted <= Variant::COLOR ? work->over_seconds : 0 };
 	if (pace.seconds > 0) {
 		material->set_shader_parameter(name, present_value(material, name, wanted));
 	}
 	const NodePath property = ":shader_parameter/" + String(name);
-	if (!change_property(work, material.ptr(), property, goal, pace, change_of(property), work.machine)) {
-		change_property(work, material.ptr(), property, goal, Pace(), change_of(property), work.machine);
+	if (!change_property(work, material.ptr(), property, goal, pace, work.machine)) {
+		change_property(work, material.ptr(), property, goal, Pace(), work.machine);
 	}
 }
 

@@ -101,13 +101,6 @@ static String program_working_in(const String &folder) {
 	return String();
 }
 
-// With a name that is empty or a dot, "user://saves/{name}" is the folder of all the saves.
-static bool has_lost_its_name(const Work<TWMoveToBinAction> &work, const NamedPath &named) {
-	const String typed = named.typed.replace("\\", "/").rstrip("/ ").get_file();
-	const String filled = fill_in(typed, work.machine, work.target());
-	return filled != typed && filled.strip_edges().rstrip("./\\ ").is_empty();
-}
-
 static void fail(Work<TWMoveToBinAction> &work, int32_t which, const String &about) {
 	const String problem = problem_words(work, which, about);
 	work.store(work->store_problem_in, problem);
@@ -128,7 +121,7 @@ static void move_to_bin(Work<TWMoveToBinAction> &work) {
 	if (holds_too_much(disk, path)) {
 		return fail(work, HOLDS_TOO_MUCH, path);
 	}
-	if (named.is_led_astray() || has_lost_its_name(work, named)) {
+	if (named.is_led_astray()) {
 		return fail(work, NOT_MOVED, path);
 	}
 	// The system is given what was looked at, with no ".." left that it might read in another way.
@@ -149,9 +142,8 @@ TW_DESCRIBE(TWMoveToBinAction) {
 			"Move a file or a folder to the computer's Bin, where the player can still get it back. A drive, the home folder, the documents folder, the game's own folder and whatever holds them are never moved.");
 	kind.does_once<move_to_bin>();
 
-	// The engine's resources have a path of their own, and accessors for it.
-	kind.setting<&self_type::path>("path", "file_path")
-			.help("The file or folder to move, such as user://old_saves. {name} drops a variable's value in.");
+	// Its accessors take the place of the resource's own. The engine asks for that path without them.
+	TW_SETTING(path).help("The file or folder to move, such as user://old_saves. {name} drops a variable's value in.");
 	TW_SETTING(done_event).help("Sent when it is in the Bin.");
 	TW_SETTING(failed_event).help("Sent when it was not moved.");
 	TW_SETTING(store_problem_in).help("Store what went wrong in this variable, in words to show the player.");

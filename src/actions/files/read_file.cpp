@@ -18,7 +18,7 @@ public:
 	StringName failed_event;
 
 	String summary_default() const override {
-		return vformat("%s = the words in %s", name_or(store_in), name_or(file.get_file()));
+		return vformat("%s = the words in %s", name_or(store_in), name_or(path_of_picked(file).get_file()));
 	}
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }

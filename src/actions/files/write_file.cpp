@@ -94,8 +94,7 @@ TW_DESCRIBE(TWWriteFileAction) {
 	TW_SETTING(file).help(
 			"The file to write. A plain name such as notes.txt goes in the game's save folder, and folders on the way are made. {name} drops a variable's value in.");
 	TW_SETTING(text).help("The words to write. {name} drops a variable's value in.");
-	TW_SETTING(mode, &self_type::notify_property_list_changed)
-			.help("Write replaces what the file holds. Append adds to its end.");
+	TW_SETTING(mode).help("Write replaces what the file holds. Append adds to its end.");
 	TW_SETTING(new_line).shown_for<&self_type::mode, APPEND>().help(
 			"End the words with a line break, so that the next ones get a line of their own.");
 	TW_SETTING(failed_event).help("Sent when the file cannot be written. It is left as it was then.");

@@ -195,12 +195,11 @@ TW_DESCRIBE(TWDrawDebugAction) {
 			"Draw a line, a ray, a circle or a box in the running game, to see what a template is doing while you test it. Show the line from a guard to the player it is chasing, the way a gun is pointing, how far a trap reaches or the space an enemy patrols. It works in 2D and 3D games alike, drawn over everything else. On Every Frame, which it starts on, the drawing follows the node for as long as the state runs. On Once it is drawn where the node is at that moment, and stays for Duration seconds. The drawing is not part of the scene and cannot be touched or hit.");
 	kind.does<draw>();
 
-	TW_SETTING(shape, &self_type::notify_property_list_changed).help("What to draw.");
+	TW_SETTING(shape).help("What to draw.");
 	TW_SETTING(node_path).help(
 			"Where it is drawn, from this node for a line or a ray and round it for a circle or a box. Leave empty for Self.");
-	TW_SETTING(to_path, &self_type::notify_property_list_changed)
-			.shown_for<&self_type::shape, LINE>()
-			.help("The node the line goes to, such as the player a guard is chasing. Leave empty to draw to To Point instead.");
+	TW_SETTING(to_path).shown_for<&self_type::shape, LINE>().help(
+			"The node the line goes to, such as the player a guard is chasing. Leave empty to draw to To Point instead.");
 	TW_SETTING(to_point)
 			.declared(Variant::VECTOR3)
 			.in_2d(Vector2())

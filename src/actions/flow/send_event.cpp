@@ -149,8 +149,8 @@ TW_DESCRIBE(TWSendEventAction) {
 	kind.other<send_for_script>();
 
 	TW_SETTING(event_name).help("The event to send, such as Opened or PlayerSpotted.");
-	TW_SETTING(reach, &self_type::notify_property_list_changed)
-			.help("Who hears it. An event the template declares global always goes everywhere, whatever this says.");
+	TW_SETTING(reach).help(
+			"Who hears it. An event the template declares global always goes everywhere, whatever this says.");
 	TW_SETTING(to_group).shown_for<&self_type::reach, A_GROUP>().help(
 			"Who hears it, when the setting above says A Group. Pick them in the scene, such as every copy of the guard.");
 	TW_SETTING(to_node_path)

@@ -45,6 +45,8 @@ public:
 	int64_t add(const Item &item, int64_t how_many) const { return whole_part(call(TW_NAME("add"), item, how_many)); }
 	int64_t move_to(const Bag &other, const Item &item, int64_t how_many) const;
 	void take(const Item &item, int64_t how_many) const { call(TW_NAME("take"), item, how_many); }
+	// One that was taken out of it. There is room, though the Inventory may hold more stacks than it has slots.
+	void put_back(const Item &item) const;
 	void take_everything() const { call(TW_NAME("empty")); }
 	void sort_by(int64_t order) const { call(TW_NAME("sort_by"), order); }
 
@@ -61,6 +63,7 @@ private:
 		return inventory ? inventory->call(method, arguments...) : Variant();
 	}
 	Variant get(const StringName &property) const;
+	void set(const StringName &property, const Variant &value) const;
 };
 
 } // namespace godot

@@ -82,15 +82,12 @@ static bool fill_pickup(
 		TW_WARN(work, _warn, PICKUP_HOLDS_NOTHING, item);
 		return false;
 	}
-	if (contents.room_for(item) < how_many) {
-		return false;
-	}
 	const Variant place = landing_place(work, item);
 	if (!work.machine_exists()) {
 		return false;
 	}
 	put_into_scene(work, pickup, place);
-	// A machine on the pickup has started by now, and may have changed either Inventory.
+	// Only now: its Inventory may set itself up as it joins the scene, and a machine on it may change either one.
 	if (!bag.has(item, how_many) || contents.room_for(item) < how_many) {
 		return false;
 	}

@@ -43,28 +43,22 @@ public:
 	}
 };
 
-// The item takes the place of what was worn, if anything was. False when either doesn't fit: nothing has moved then.
+// The item takes the place of what was worn, if anything was. False when either doesn't fit, and nothing has moved
+// then. Each leaves its Inventory first: the other may need that room.
 static bool exchange(const Bag &carried, const Bag &worn, const Item &item, const Item &old) {
-	const bool is_swap = old.is_valid();
-	// A bag with more stacks than slots would not take the item back.
-	if (is_swap && carried.slots() > 0 && carried.stacks() > carried.slots() && carried.room_for(old) == 0) {
-		return false;
-	}
-	// The worn one is asked first, for the same reason.
-	if (is_swap) {
+	carried.take(item, 1);
+	if (old.is_valid()) {
 		worn.take(old, 1);
 	}
 	if (worn.add(item, 1) > 0) {
-		// The room that the item leaves counts for the old one.
-		carried.take(item, 1);
-		if (!is_swap || carried.add(old, 1) > 0) {
+		if (old.is_null() || carried.add(old, 1) > 0) {
 			return true;
 		}
-		carried.add(item, 1);
 		worn.take(item, 1);
 	}
-	if (is_swap) {
-		worn.add(old, 1);
+	carried.put_back(item);
+	if (old.is_valid()) {
+		worn.put_back(old);
 	}
 	return false;
 }

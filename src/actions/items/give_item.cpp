@@ -1,5 +1,7 @@
 #include "item_settings.hpp"
 
+#include "base/node_paths.hpp"
+
 namespace godot {
 
 enum { NO_MACHINE, NO_ITEM };
@@ -29,7 +31,7 @@ public:
 			{ NO_ITEM, "Give Item on {machine}: {no_item}, so nothing is {done}." },
 		};
 		ERR_FAIL_NULL(p_machine);
-		const Node *node = p_machine->get_node_or_null(machine_path);
+		const Node *node = node_at(p_machine, machine_path);
 		const String no_machine = node ? vformat("%s has no Machine on it or above it", node->get_name())
 									   : String("the node named in Machine was not found");
 		report_warning(warnings, which, p_machine, index,

@@ -47,17 +47,25 @@ MachineHandle changed_machine(const Work<T> &work) {
 	return MachineHandle(machine ? machine : TWMachine::machine_of(node));
 }
 
-// Has one of the add-on's rules change the machine by an item, if the machine is still there.
+// Has one of the add-on's rules change the machine by an item, if the machine is still there. One that hasn't started
+// yet is changed when it does: starting gives its variables their first values.
 inline void change_by_item(const StringName &rule, const MachineHandle &machine, const Item &item) {
-	if (machine.get()) {
-		addon::items.call(rule, machine.get(), item);
+	TWMachineBase *changed = machine.get();
+	if (changed && changed->_core_has_value_table()) {
+		addon::items.call(rule, changed, item);
+	} else if (changed) {
+		const auto change_then = [rule, item](TWMachineBase *started, const LateArguments &) {
+			addon::items.call(rule, started, item);
+		};
+		changed->connect(TW_NAME("state_changed"), late_call(changed, "Items: change it once started", change_then),
+				Object::CONNECT_ONE_SHOT);
 	}
 }
 
 // For captions and warnings.
 
 inline String shown_name_of(const Item &item) {
-	return item.is_valid() ? String(item->call(TW_NAME("shown_name"))) : String();
+	return text_of(item);
 }
 
 template <typename T>

@@ -77,7 +77,7 @@ TW_DESCRIBE(TWBoolOperatorAction) {
 	kind.does<work_out>();
 
 	const auto has_two = [](const TWBoolOperatorAction &sum) { return sum.operation != NOT; };
-	TW_SETTING(operation, &self_type::notify_property_list_changed).help("What to work out.");
+	TW_SETTING(operation).help("What to work out.");
 	TW_SETTING(first).help("The value on the left. Tick it, or name a variable below to read it while the game runs.");
 	TW_SETTING(first_variable).help("Read the left-hand value from this variable instead.");
 	TW_SETTING(second).shown_when(has_two).help("The value on the right. Ignored by Not.");

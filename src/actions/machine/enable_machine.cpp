@@ -1,3 +1,4 @@
+#include "base/node_paths.hpp"
 #include "kind/kind.hpp"
 
 namespace godot {
@@ -31,7 +32,7 @@ String TWEnableMachineAction::what_in_words() const {
 }
 
 static void act(Work<TWEnableMachineAction> &work) {
-	TWMachine *other = TWMachine::machine_of(work.machine->get_node_or_null(work->machine_path));
+	TWMachine *other = TWMachine::machine_of(node_at(work.machine, work->machine_path));
 	if (!other) {
 		TW_WARN(work, _warn_no_machine);
 		return;

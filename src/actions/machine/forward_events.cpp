@@ -1,3 +1,4 @@
+#include "base/node_paths.hpp"
 #include "kind/kind.hpp"
 
 #include <memory>
@@ -69,7 +70,7 @@ String TWForwardEventsAction::summary_default() const {
 
 // Answers whether the event is kept from the machine that got it.
 static bool pass_on(Work<TWForwardEventsAction> &work, const StringName &event, const Variant &data) {
-	TWMachine *other = TWMachine::machine_of_or_above(work.machine->get_node_or_null(work->machine_path));
+	TWMachine *other = TWMachine::machine_of_or_above(node_at(work.machine, work->machine_path));
 	if (!other || other == work.machine) {
 		TW_CALL(work, _warn_forward, work.machine, -1, other ? ITSELF : NO_MACHINE, event);
 		return false;
@@ -117,8 +118,7 @@ TW_DESCRIBE(TWForwardEventsAction) {
 
 	TW_SETTING(machine_path)
 			.help("The machine that gets the events. It can be a Machine node, a node with one under it, or a node inside something with a machine, such as an enemy's hurtbox.");
-	TW_SETTING(which, &self_type::notify_property_list_changed)
-			.help("Which events go, whether every one, only the ones listed, or all but those.");
+	TW_SETTING(which).help("Which events go, whether every one, only the ones listed, or all but those.");
 	TW_SETTING(events).hidden_for<&self_type::which, EVERY_EVENT>().help(
 			"The events to pass on, or to keep back, as the setting above says.");
 	TW_SETTING(set_as_handled)

@@ -1,3 +1,4 @@
+#include "base/node_paths.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/variables/state_name.hpp"
 
@@ -34,7 +35,7 @@ static TWMachineBase *machine_asked(const Work<TWGetStateAction> &work) {
 	if (work->machine_path.is_empty()) {
 		return work.machine;
 	}
-	return TWMachine::machine_of_or_above(work.machine->get_node_or_null(work->machine_path));
+	return TWMachine::machine_of_or_above(node_at(work.machine, work->machine_path));
 }
 
 static void ask(Work<TWGetStateAction> &work) {

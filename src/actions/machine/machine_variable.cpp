@@ -1,3 +1,4 @@
+#include "base/node_paths.hpp"
 #include "kind/kind.hpp"
 
 namespace godot {
@@ -104,7 +105,7 @@ static int32_t add_to(const Work<TWMachineVariableAction> &work, TWMachine *othe
 }
 
 static void exchange(Work<TWMachineVariableAction> &work) {
-	TWMachine *other = TWMachine::machine_of_or_above(work.machine->get_node_or_null(work->machine_path));
+	TWMachine *other = TWMachine::machine_of_or_above(node_at(work.machine, work->machine_path));
 	int32_t cause = NONE;
 	if (!other) {
 		cause = NO_MACHINE;
@@ -127,7 +128,7 @@ TW_DESCRIBE(TWMachineVariableAction) {
 
 	TW_SETTING(machine_path)
 			.help("The other machine. It can be a Machine node or a node with one under it, or a node inside something with a machine, such as an enemy's hurtbox.");
-	TW_SETTING(direction, &self_type::notify_property_list_changed).help("Which way the value goes.");
+	TW_SETTING(direction).help("Which way the value goes.");
 	TW_SETTING(their_variable).help("The variable on the other machine.");
 	TW_SETTING(my_variable).hidden_for<&self_type::direction, ADD>().help("The variable on this machine.");
 	TW_SETTING(amount).shown_for<&self_type::direction, ADD>().help(

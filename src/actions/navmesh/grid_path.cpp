@@ -276,14 +276,14 @@ static void walk(Work<TWGridPathAction> &work, Node2D *walker, const TileMapLaye
 	const double steps = double(stops.size() - 1);
 	const double speed = work->cells_per_second;
 	const Ref<Tween> tween = speed > 0 ? tween_for(work.machine, work.machine, Pace()) : Ref<Tween>();
-	const StringName change = change_of(NodePath("global_position"));
-	const EndedChange earlier(walker, change);
+	const NodePath place("global_position");
+	const EndedChange earlier(walker, place);
 	if (tween.is_null()) {
 		put_along(walker, stops, steps);
 	} else {
 		const auto step = [stops](Node *node, const LateArguments &gone) { put_along(node, stops, gone[0]); };
 		tween->tween_method(late_call<Node>(walker, "Grid Path: walk", step), 0.0, steps, steps / speed);
-		keep_change(walker, change, tween);
+		keep_change(walker, place, tween);
 	}
 	finish_with_change(work, tween, Pace());
 }

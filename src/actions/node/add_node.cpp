@@ -132,10 +132,6 @@ static Node *make(const StringName &kind) {
 													: script_of_class(kind)->call(TW_NAME("new"))));
 }
 
-static void add_readably(Node *parent, Node *node) {
-	parent->add_child(node, true);
-}
-
 static void add(Work<AddNode> &work) {
 	const String type = work->type;
 	if (type.strip_edges().is_empty()) {
@@ -162,9 +158,9 @@ static void add(Work<AddNode> &work) {
 	}
 	const HeldNode added(node);
 	if (parent.get()->is_inside_tree()) {
-		join_safely(work.machine, parent.get(), node, "Add Node: add later", add_readably);
+		join_safely(work.machine, parent.get(), node, "Add Node: add later", add_named_child);
 	} else {
-		add_readably(parent.get(), node);
+		add_named_child(parent.get(), node);
 	}
 	work.store(work->store_in, added.get());
 }

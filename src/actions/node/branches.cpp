@@ -1,7 +1,6 @@
 #include "branches.hpp"
 
 #include "base/values.hpp"
-#include "toolbox/nodes/add_child.hpp"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
@@ -30,11 +29,6 @@ Array godot::children_without_machines(const Node *node) {
 		}
 	}
 	return children;
-}
-
-bool godot::can_move_now(const TWMachineBase *machine, const Node *node, const Node *new_parent) {
-	const Node *parent = node->get_parent();
-	return node->is_node_ready() && !(parent && may_be_busy(machine, parent)) && !may_be_busy(machine, new_parent);
 }
 
 void godot::notify_machines_under(Node *node, const TWMachineBase *except) {

@@ -222,7 +222,7 @@ static Volley plan(Work<Pattern> &work, const Node *from, const Node *target) {
 	volley.count = MIN(work->count, Volley::most_bullets);
 	volley.gap = CLAMP(work->gap, int64_t(0), volley.count - 1);
 	volley.gap_start = volley.gap > 0 ? UtilityFunctions::randi_range(0, volley.count - volley.gap) : 0;
-	volley.data = bullet_data(work);
+	volley.data = unmoved(bullet_data(work));
 	turned = double(turned) + work->turn_each_shot;
 	return volley;
 }

@@ -1,8 +1,6 @@
-#include "branches.hpp"
 #include "calls.hpp"
 
 #include "kind/kind.hpp"
-#include "toolbox/nodes/find_node.hpp"
 
 namespace godot {
 
@@ -44,23 +42,33 @@ public:
 							{ "values", takes.values() }, { "count", count } });
 		}
 	}
+	void _warn_value(TWMachineBase *m, int32_t index, Node *node, int64_t place) const {
+		if (node) {
+			report_unfit_argument("Call Method", m, index, vformat("%s's %s", node->get_name(), method), place,
+					method_record_of(node, method).get("args", Array()), place == 1 ? argument_1 : argument_2);
+		}
+	}
 };
 
-static bool may_call(Work<TWCallMethodAction> &work, Node *node, const StringName &method, int64_t handed) {
+static bool may_call(Work<TWCallMethodAction> &work, Node *node, const StringName &method, Arguments &arguments) {
 	CheckedCall call(work.memory(), TW_NAME("takes_for"), node, method, work->argument_count);
-	if (call.is_known_to_fit()) {
-		return true;
+	if (!call.is_known_to_fit()) {
+		if (!node->has_method(method)) {
+			TW_WARN(work, _warn_call, NO_SUCH_METHOD, node, 0, 0, 0);
+			return false;
+		}
+		const Dictionary record = method_record_of(node, method);
+		if (Takes takes; !takes_count(record, arguments.count, takes)) {
+			TW_WARN(work, _warn_call, WRONG_COUNT, node, takes.least, takes.most, arguments.count);
+			return false;
+		}
+		call.remember_it_fits(record.get("args", Array()));
 	}
-	if (!node->has_method(method)) {
-		TW_WARN(work, _warn_call, NO_SUCH_METHOD, node, 0, 0, 0);
-		return false;
+	const int64_t unfit = arguments.fit_to(call.takes());
+	if (unfit > 0) {
+		TW_WARN(work, _warn_value, node, unfit);
 	}
-	if (Takes takes; !takes_count(method_record_of(node, method), handed, takes)) {
-		TW_WARN(work, _warn_call, WRONG_COUNT, node, takes.least, takes.most, handed);
-		return false;
-	}
-	call.remember_it_fits();
-	return true;
+	return unfit == 0;
 }
 
 static void call_method(Work<TWCallMethodAction> &work) {
@@ -69,17 +77,16 @@ static void call_method(Work<TWCallMethodAction> &work) {
 		return TW_WARN(work, _warn_call, node ? NO_METHOD : NO_NODE, nullptr, 0, 0, 0);
 	}
 	StringName method = work->method;
-	const int64_t handed = CLAMP(work->argument_count, int64_t(0), most_arguments);
-	if (!may_call(work, node, method, handed)) {
+	Arguments arguments(*work, CLAMP(work->argument_count, int64_t(0), most_arguments));
+	if (!may_call(work, node, method, arguments)) {
 		return;
 	}
-	// The engine may be in the middle of a machine's frame, this one's or that of one whose event has led here, and
-	// would go on with what was freed.
-	if (is_same(method, TW_NAME("free")) && first_under(node, is_machine)) {
+	// The engine may be in the middle of the node's frame, or still be getting its parent ready, and would go on with
+	// what was freed.
+	if (is_same(method, TW_NAME("free"))) {
 		method = TW_NAME("queue_free");
 	}
-	const Variant result =
-			with_arguments(*work, handed, [&](const auto &...arguments) { return node->call(method, arguments...); });
+	const Variant result = arguments.handed_to([&](const auto &...values) { return node->call(method, values...); });
 	work.store(work->store_result_in, result);
 }
 
@@ -100,6 +107,7 @@ TW_DESCRIBE(TWCallMethodAction) {
 
 	TW_WARNING(
 			_warn_call, "which", "node", "least", "most", "count", DEFVAL(Variant()), DEFVAL(0), DEFVAL(0), DEFVAL(0));
+	TW_WARNING(_warn_value, "node", "place");
 }
 
 } // namespace godot

@@ -53,6 +53,11 @@ public:
 						{ "argument_count", argument_count }, { "named", named }, { "method", method_name },
 						{ "takes", takes.in_words("%d to %d") }, { "values", takes.values() }, { "count", count } });
 	}
+	void _warn_value(TWMachineBase *m, int32_t index, int64_t place, const Array &takes) const {
+		report_unfit_argument("Call Static Method", m, index,
+				vformat("%s.%s", String(class_or_singleton).strip_edges(), method_name), place, takes,
+				place == 1 ? argument_1 : argument_2);
+	}
 };
 
 using CallStatic = TWCallStaticMethodAction;
@@ -76,9 +81,15 @@ static Dictionary static_record_of(StringName engine_class, const StringName &me
 	return Dictionary();
 }
 
-static Object *singleton_named(const String &name) {
-	const Engine *engine = Engine::get_singleton();
-	return engine->has_singleton(name) ? engine->get_singleton(name) : nullptr;
+// Nil when there is none. It is only handled as a value: an Object * binds it to this library, and the engine ends some
+// of its singletons when that is gone.
+static Variant singleton_named(const String &name) {
+	Engine *engine = Engine::get_singleton();
+	return engine->has_singleton(name) ? engine->call(TW_NAME("get_singleton"), name) : Variant();
+}
+
+static Dictionary record_of_value(Variant object, const StringName &method) {
+	return record_named(object.call(TW_NAME("get_method_list")), method);
 }
 
 static bool is_autoload(const String &name) {
@@ -91,15 +102,15 @@ String CallStatic::call_problem() const {
 		return String();
 	}
 	Dictionary record;
-	if (Object *singleton = singleton_named(named)) {
-		if (!singleton->has_method(method_name)) {
+	if (const Variant singleton = singleton_named(named); !holds_nothing(singleton)) {
+		if (!singleton.has_method(method_name)) {
 			return vformat("%s can do nothing called %s", named, method_name);
 		}
-		record = method_record_of(singleton, method_name);
+		record = unmoved(record_of_value(singleton, method_name));
 	} else if (is_autoload(named)) {
 		return String();
 	} else if (const Ref<Script> script = script_of_class(named); script.is_valid()) {
-		record = method_record_of(script.ptr(), method_name);
+		record = unmoved(method_record_of(script.ptr(), method_name));
 		if (!is_static(record)) {
 			return vformat(record.is_empty()
 							? "%s has nothing called %s"
@@ -108,7 +119,7 @@ String CallStatic::call_problem() const {
 		}
 	} else if (!ClassDBSingleton::get_singleton()->class_exists(named)) {
 		return vformat("there is no class, singleton or autoload called %s", named);
-	} else if (record = static_record_of(named, method_name); record.is_empty()) {
+	} else if (record = unmoved(static_record_of(named, method_name)); record.is_empty()) {
 		return vformat("%s has no static method called %s. Call Method calls the others on a node", named, method_name);
 	}
 	Takes takes;
@@ -118,11 +129,8 @@ String CallStatic::call_problem() const {
 					  argument_count);
 }
 
-// A singleton, an autoload or a script. Nil for any other name.
-static Variant object_named(const Work<CallStatic> &work, const String &named) {
-	if (Object *singleton = singleton_named(named)) {
-		return singleton;
-	}
+// An autoload or a script. Null for any other name.
+static Variant node_or_script_named(const Work<CallStatic> &work, const String &named) {
 	if (Node *autoload =
 					is_autoload(named) && work.tree() ? work.tree()->get_root()->get_node_or_null(named) : nullptr) {
 		return autoload;
@@ -131,15 +139,24 @@ static Variant object_named(const Work<CallStatic> &work, const String &named) {
 	return script.is_valid() ? Variant(script) : Variant();
 }
 
-// The object to call, or the name of the engine's class. Nil, after a warning, for a call that can't be made.
-static Variant find_callee(Work<CallStatic> &work) {
+// Whom to call, and what the method takes.
+struct Plan {
+	// The object, or the name of the engine's class. Nil, after a warning, for a call that can't be made.
+	Variant callee;
+	Array takes;
+};
+
+static Plan make_plan(Work<CallStatic> &work) {
 	const String named = String(work->class_or_singleton).strip_edges();
 	const StringName method = work->method_name;
 	const int64_t count = work->argument_count;
 	Takes takes;
 	const auto refuse = [&](int32_t cause) {
 		TW_WARN(work, _warn_static, cause, named, takes.least, takes.most, count);
-		return Variant();
+		return Plan();
+	};
+	const auto plan = [&](const Variant &callee, const Dictionary &record) {
+		return takes_count(record, count, takes) ? Plan{ callee, record.get("args", Array()) } : refuse(WRONG_COUNT);
 	};
 	if (named.is_empty() || method.is_empty()) {
 		return refuse(NOT_PICKED);
@@ -147,13 +164,19 @@ static Variant find_callee(Work<CallStatic> &work) {
 	if (count < 0 || count > most_arguments) {
 		return refuse(TOO_MANY);
 	}
-	const Variant held = object_named(work, named);
+	if (const Variant singleton = singleton_named(named); !holds_nothing(singleton)) {
+		if (!singleton.has_method(method)) {
+			return refuse(NO_SUCH_METHOD);
+		}
+		return plan(singleton, record_of_value(singleton, method));
+	}
+	const Variant held = node_or_script_named(work, named);
 	if (Object *object = object_in(held)) {
 		const Dictionary record = method_record_of(object, method);
 		if (!object->has_method(method)) {
 			return refuse(Object::cast_to<Script>(object) && !record.is_empty() ? NOT_STATIC : NO_SUCH_METHOD);
 		}
-		return takes_count(record, count, takes) ? held : refuse(WRONG_COUNT);
+		return plan(held, record);
 	}
 	if (!ClassDBSingleton::get_singleton()->class_exists(named)) {
 		return refuse(NO_SUCH_CLASS);
@@ -162,38 +185,42 @@ static Variant find_callee(Work<CallStatic> &work) {
 	if (record.is_empty()) {
 		return refuse(NO_STATIC_METHOD);
 	}
-	return takes_count(record, count, takes) ? Variant(StringName(named)) : refuse(WRONG_COUNT);
+	return plan(StringName(named), record);
 }
 
-// The slot's plan is whom it called last, and the settings that led there.
-static Variant planned_callee(Work<CallStatic> &work) {
-	enum { CALLEE, CLASS, METHOD, COUNT, SIZE };
+// The slot keeps the last one, with the settings that led there.
+static Plan plan_of(Work<CallStatic> &work) {
+	enum { CALLEE, TAKES, CLASS, METHOD, COUNT, SIZE };
 	Dictionary &memory = work.memory();
 	if (const Variant kept = memory.get(TW_NAME("plan"), Variant()); kept.get_type() == Variant::ARRAY) {
 		const Array plan = kept;
 		if (plan.size() == SIZE && !holds_nothing(plan[CALLEE]) && plan[CLASS] == Variant(work->class_or_singleton) &&
 				plan[METHOD] == Variant(work->method_name) && plan[COUNT] == Variant(work->argument_count)) {
-			return plan[CALLEE];
+			return { plan[CALLEE], plan[TAKES] };
 		}
 	}
-	const Variant callee = find_callee(work);
-	if (!holds_nothing(callee)) {
+	const Plan plan = make_plan(work);
+	if (!holds_nothing(plan.callee)) {
 		memory[TW_NAME("plan")] =
-				Array::make(callee, work->class_or_singleton, work->method_name, work->argument_count);
+				Array::make(plan.callee, plan.takes, work->class_or_singleton, work->method_name, work->argument_count);
 	}
-	return callee;
+	return plan;
 }
 
 static void call_static(Work<CallStatic> &work) {
-	const Variant callee = planned_callee(work);
-	if (callee.get_type() == Variant::NIL) {
+	Plan plan = plan_of(work);
+	if (plan.callee.get_type() == Variant::NIL) {
 		return;
 	}
-	Object *object = object_in(callee);
+	Arguments arguments(*work, work->argument_count);
+	if (const int64_t unfit = arguments.fit_to(plan.takes); unfit > 0) {
+		return TW_WARN(work, _warn_value, unfit, plan.takes);
+	}
 	const StringName method = work->method_name;
-	const Variant result = with_arguments(*work, work->argument_count, [&](const auto &...arguments) {
-		return object ? object->call(method, arguments...)
-					  : ClassDBSingleton::get_singleton()->class_call_static(callee, method, arguments...);
+	const Variant result = arguments.handed_to([&](const auto &...values) {
+		return plan.callee.get_type() == Variant::OBJECT
+				? plan.callee.call(method, values...)
+				: ClassDBSingleton::get_singleton()->class_call_static(plan.callee, method, values...);
 	});
 	work.store(work->store_result_in, result);
 }
@@ -237,6 +264,7 @@ TW_DESCRIBE(TWCallStaticMethodAction) {
 	TW_METHOD(call_problem);
 	TW_WARNING(_warn_static, "which", "named", "least", "most", "count", DEFVAL(String()), DEFVAL(0), DEFVAL(0),
 			DEFVAL(0));
+	TW_WARNING(_warn_value, "place", "takes");
 }
 
 } // namespace godot

@@ -1,8 +1,12 @@
 #include "calls.hpp"
 
 #include "base/values.hpp"
+#include "base/words.hpp"
+#include "kind/warning.hpp"
 
+#include <godot_cpp/classes/class_db_singleton.hpp>
 #include <godot_cpp/classes/script.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
 
 using namespace godot;
 
@@ -44,6 +48,50 @@ bool godot::takes_count(const Dictionary &record, int64_t count, Takes &r_takes)
 	return r_takes.least <= count && count <= r_takes.most;
 }
 
+// A text takes any number.
+static bool make_fit(Variant &r_value, const Dictionary &wanted) {
+	const Variant::Type type = Variant::Type(int64_t(wanted["type"]));
+	if (type == Variant::OBJECT) {
+		const StringName class_name = wanted["class_name"];
+		const Object *object = object_in(r_value);
+		// A script's class isn't known by its name here.
+		return holds_nothing(r_value) ||
+				(object &&
+						(object->is_class(class_name) || !ClassDBSingleton::get_singleton()->class_exists(class_name)));
+	}
+	if (is_number(r_value) && (type == Variant::STRING || type == Variant::STRING_NAME)) {
+		r_value = text_of(r_value);
+	}
+	return type == Variant::NIL || Variant::can_convert_strict(r_value.get_type(), type);
+}
+
+int64_t Arguments::fit_to(const Array &p_wanted) {
+	Variant *const values[] = { &first, &second };
+	for (int64_t i = 0; i < MIN(count, p_wanted.size()); i++) {
+		if (!make_fit(*values[i], p_wanted[i])) {
+			return i + 1;
+		}
+	}
+	return 0;
+}
+
+void godot::report_unfit_argument(const char *title, Node *machine, int32_t index, const String &method, int64_t place,
+		const Array &wanted, const Variant &given) {
+	if (place < 1 || place > wanted.size()) {
+		return;
+	}
+	const Dictionary record = wanted[place - 1];
+	const int64_t type = record.get("type", Variant::NIL);
+	report_warning(
+			"{title} on {machine}: {method} takes {wanted} for Argument {place}, which is {given}, so nothing is called. Give it {wanted}.",
+			machine, index,
+			{ { "title", title }, { "method", method },
+					{ "wanted",
+							type == Variant::OBJECT ? vformat("a %s", record.get("class_name", "Object"))
+													: kind_in_words(UtilityFunctions::type_convert(Variant(), type)) },
+					{ "place", place }, { "given", kind_in_words(given) } });
+}
+
 CheckedCall::CheckedCall(Dictionary &p_memory, const StringName &p_key, const Object *p_node, const StringName &p_name,
 		int64_t p_count) :
 		remembered(p_memory[p_key]),
@@ -54,9 +102,10 @@ bool CheckedCall::is_known_to_fit() const {
 		return false;
 	}
 	const Array last = remembered;
-	return last.size() == 4 && last[0] == parts[0] && last[1] == parts[1] && last[2] == parts[2] && last[3] == parts[3];
+	return last.size() == SIZE && last[OBJECT] == parts[OBJECT] && last[SCRIPT] == parts[SCRIPT] &&
+			last[NAME] == parts[NAME] && last[COUNT] == parts[COUNT];
 }
 
-void CheckedCall::remember_it_fits() {
-	remembered = Array::make(parts[0], parts[1], parts[2], parts[3]);
+void CheckedCall::remember_it_fits(const Array &p_takes) {
+	remembered = Array::make(parts[OBJECT], parts[SCRIPT], parts[NAME], parts[COUNT], p_takes);
 }

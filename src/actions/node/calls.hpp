@@ -1,6 +1,6 @@
 #pragma once
 
-#include <godot_cpp/classes/object.hpp>
+#include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/variant/dictionary.hpp>
 
 namespace godot {
@@ -9,16 +9,30 @@ namespace godot {
 
 inline constexpr int64_t most_arguments = 2;
 
-// Gives `call` none, one or both of the action's arguments. They are copied first: what is called may have another
-// machine run the same action.
-template <typename T, typename F>
-auto with_arguments(const T &action, int64_t count, F call) {
-	if (count <= 0) {
-		return call();
+// The values typed in. They are copied: what is called may have another machine run the same action.
+struct Arguments {
+	Variant first;
+	Variant second;
+	int64_t count = 0;
+
+	template <typename T>
+	Arguments(const T &p_action, int64_t p_count) :
+			first(p_action.argument_1), second(p_action.argument_2), count(p_count) {}
+
+	// Gives `call` none, one or both.
+	template <typename F>
+	auto handed_to(F call) const {
+		return count <= 0 ? call() : count == 1 ? call(first) : call(first, second);
 	}
-	const Variant first = action.argument_1;
-	return count == 1 ? call(first) : call(first, Variant(action.argument_2));
-}
+
+	// Makes them what a method takes, as the "args" of its record tell. Gives the number of the first that can't become
+	// that, or 0: the engine would go ahead, with zero or nothing in its place.
+	int64_t fit_to(const Array &p_wanted);
+};
+
+// Says which value the method doesn't take. The title is the kind's.
+void report_unfit_argument(const char *title, Node *machine, int32_t index, const String &method, int64_t place,
+		const Array &wanted, const Variant &given);
 
 template <typename T, int64_t Place>
 bool hands_over(const T &action) {
@@ -51,9 +65,13 @@ public:
 			int64_t p_count);
 
 	bool is_known_to_fit() const;
-	void remember_it_fits();
+	void remember_it_fits(const Array &p_takes = Array());
+	// What was remembered with it.
+	Array takes() const { return Array(remembered)[TAKES]; }
 
 private:
+	enum { OBJECT, SCRIPT, NAME, COUNT, TAKES, SIZE };
+
 	Variant &remembered;
 	const Variant parts[4];
 };

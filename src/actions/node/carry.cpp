@@ -1,8 +1,8 @@
-#include "branches.hpp"
-
+#include "base/node_paths.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/motion/body.hpp"
 #include "toolbox/motion/facing.hpp"
+#include "toolbox/nodes/add_child.hpp"
 #include "toolbox/physics/collision_shapes.hpp"
 
 #include <godot_cpp/classes/rigid_body2d.hpp>
@@ -56,8 +56,8 @@ public:
 		report_warning(warnings, is_any_of(which, NO_THING, NO_HAND, CARRIES_ITSELF) ? which : CANNOT_FLY, m, index,
 				{ { "reason",
 						  node_path.is_empty() ? String("no node is picked")
-											   : vformat("there is no node at %s", String(node_path)) },
-						{ "verb", verb }, { "hand", String(carried_by_path) }, { "thing", thing },
+											   : vformat("there is no node at %s", path_in_words(node_path)) },
+						{ "verb", verb }, { "hand", path_in_words(carried_by_path) }, { "thing", thing },
 						{ "class", thing ? thing->get_class() : String() } });
 	}
 };
@@ -197,7 +197,7 @@ static void let_go(Node *thing, const Vector3 &speed) {
 	const HeldNode held(thing);
 	const HeldNode hand(thing->get_parent());
 	TWMachine::move_node(thing, way_back(thing));
-	if (!held.get()) {
+	if (!held.get() || thing->get_parent() == hand.get()) {
 		return;
 	}
 	if (Node3D *solid = Object::cast_to<Node3D>(thing)) {
@@ -211,28 +211,17 @@ static void let_go(Node *thing, const Vector3 &speed) {
 	}
 }
 
-// In a scene's first state that is the end of the frame.
-template <typename F>
-static void as_soon_as_it_can_move(const Work<Carry> &work, Node *thing, const Node *to, F then) {
-	if (can_move_now(work.machine, thing, to)) {
-		then(thing);
-	} else {
-		late_call(thing, "Carry: move later", [then](Node *node, const LateArguments &) {
-			then(node);
-		}).call_deferred();
-	}
-}
-
 static void take(Work<Carry> &work, Node *thing) {
 	Node *hand = work.node(work->carried_by_path);
 	if (!hand || is_or_holds(thing, hand)) {
 		return TW_WARN(work, _warn_carry, hand ? CARRIES_ITSELF : NO_HAND, thing);
 	}
-	as_soon_as_it_can_move(work, thing, hand, [by = HeldNode(hand), snaps = work->snap_to_the_hand](Node *node) {
-		if (by.get() && node->get_parent() && !is_or_holds(node, by.get())) {
-			pick_up(node, by.get(), snaps);
-		}
-	});
+	move_safely(work.machine, thing, hand, "Carry: move later",
+			[by = HeldNode(hand), snaps = work->snap_to_the_hand](Node *node) {
+				if (by.get() && node->get_parent() && !is_or_holds(node, by.get())) {
+					pick_up(node, by.get(), snaps);
+				}
+			});
 }
 
 static void release(Work<Carry> &work, Node *thing) {
@@ -240,7 +229,7 @@ static void release(Work<Carry> &work, Node *thing) {
 	const bool falls_short =
 			throws && thing->has_meta(record_key()) && !is_rigid(thing) && !with_character(thing, [](auto &) {});
 	const HeldNode held(thing);
-	as_soon_as_it_can_move(work, thing, way_back(thing),
+	move_safely(work.machine, thing, way_back(thing), "Carry: move later",
 			[speed = throws ? as_vector3(work->throw_speed) : Vector3()](Node *node) { let_go(node, speed); });
 	if (falls_short) {
 		TW_WARN(work, _warn_carry, CANNOT_FLY, held.get());

@@ -8,6 +8,8 @@
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/script.hpp>
+#include <godot_cpp/templates/hash_map.hpp>
 
 namespace godot {
 
@@ -57,10 +59,78 @@ static int64_t copies_asked_for_in_this_frame() {
 	return count;
 }
 
+using CopiesByOriginal = HashMap<const Node *, Node *>;
+
+// Gives the copies their owners, by which a script finds "%Lamp". What is on its way out of the game has no copy.
+static void finish_parts(Node *original, Node *copy, CopiesByOriginal &copies) {
+	copies.insert(original, copy);
+	// A script may have added children to the copy, after the others.
+	for (int32_t i = MIN(original->get_child_count(), copy->get_child_count()) - 1; i >= 0; i--) {
+		Node *part = original->get_child(i);
+		Node *copied_part = copy->get_child(i);
+		if (part->is_queued_for_deletion()) {
+			memdelete(copied_part);
+			continue;
+		}
+		if (Node *const *owner = copies.getptr(part->get_owner())) {
+			copied_part->set_owner(*owner);
+		}
+		finish_parts(part, copied_part, copies);
+	}
+}
+
+static bool is_gone(const Variant &value) {
+	return value.get_type() == Variant::OBJECT && !object_in(value);
+}
+
+// A script may still hold a target that has died, and the engine crashes when it copies one.
+static void forget_the_dead(Object *node, const StringName &property) {
+	const Variant value = node->get(property);
+	if (is_gone(value)) {
+		node->set(property, Variant());
+	} else if (value.get_type() == Variant::ARRAY) {
+		Array list = value;
+		for (int64_t i = 0; list.get_typed_builtin() == Variant::OBJECT && i < list.size(); i++) {
+			if (is_gone(list[i])) {
+				list.set(i, Variant());
+			}
+		}
+	}
+}
+
+static void forget_the_dead_in(Node *branch) {
+	for (const Variant &held : whole_branch(branch)) {
+		Node *node = as_node(held);
+		for (const Variant &name : node->get_meta_list()) {
+			forget_the_dead(node, "metadata/" + String(name));
+		}
+		if (Script *script = Object::cast_to<Script>(object_in(node->get_script()))) {
+			for (const Variant &entry : script->get_script_property_list()) {
+				const Dictionary property = entry;
+				if (int64_t(property["usage"]) & PROPERTY_USAGE_STORAGE) {
+					forget_the_dead(node, property["name"]);
+				}
+			}
+		}
+	}
+}
+
+// Node by node. By default the engine makes a new instance of the node's scene and takes each child for the original's
+// at the same place, so that the wrong ones are alike once the original has lost one.
+static Node *copy_branch(Node *original) {
+	forget_the_dead_in(original);
+	Node *copy = original->duplicate(Node::DUPLICATE_SIGNALS | Node::DUPLICATE_GROUPS | Node::DUPLICATE_SCRIPTS);
+	if (copy) {
+		CopiesByOriginal copies;
+		finish_parts(original, copy, copies);
+	}
+	return copy;
+}
+
 static void make_copy(Work<TWDuplicateAction> &work, Node *original) {
 	const HeldNode held(original);
 	// The scripts in the branch run as their copies are made.
-	Node *copy = original->duplicate();
+	Node *copy = copy_branch(original);
 	if (!copy) {
 		return;
 	}
@@ -74,8 +144,7 @@ static void make_copy(Work<TWDuplicateAction> &work, Node *original) {
 			placed.set_position(as_vector_of(placed, original->get(TW_NAME("position"))) + offset);
 		}
 	});
-	join_later(original->get_parent(), copy, "Duplicate: add later",
-			[](Node *parent, Node *node) { parent->add_child(node); });
+	join_later(original->get_parent(), copy, "Duplicate: add later", add_named_child);
 	work.store(work->store_in, copy);
 }
 

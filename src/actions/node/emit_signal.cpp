@@ -78,7 +78,7 @@ static void emit(Work<TWEmitSignalAction> &work) {
 		}
 		call.remember_it_fits();
 	}
-	with_arguments(*work, count, [&](const auto &...arguments) { return node->emit_signal(signal, arguments...); });
+	Arguments(*work, count).handed_to([&](const auto &...values) { return node->emit_signal(signal, values...); });
 }
 
 TW_DESCRIBE(TWEmitSignalAction) {

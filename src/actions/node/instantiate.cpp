@@ -3,11 +3,14 @@
 #include "spawn_chain.hpp"
 #include "spawn_places.hpp"
 
+#include "base/node_paths.hpp"
 #include "editor/inspector.hpp"
 #include "kind/kind.hpp"
+#include "toolbox/gameplay/file_places.hpp"
 #include "toolbox/nodes/add_child.hpp"
 #include "toolbox/nodes/find_node.hpp"
 #include "toolbox/nodes/game_timer.hpp"
+#include "toolbox/nodes/marks.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/packed_scene.hpp>
@@ -47,8 +50,7 @@ public:
 	static Node *_shape_of(Node *holder) { return shape_of(holder); }
 	static void add_later(Node *parent, Node *child) {
 		if (parent && child) {
-			join_later(
-					parent, child, "Instantiate: add later", [](Node *under, Node *node) { under->add_child(node); });
+			join_later(parent, child, "Instantiate: add later", add_named_child);
 		}
 	}
 
@@ -66,9 +68,9 @@ public:
 			{ WITHOUT_END,
 					"Instantiate on {machine} stopped, because what it adds is adding more as it starts, without end. Put Instantiate in a state that is not the first one the new scene runs." },
 		};
-		const Node *holder = m && !at_node_path.is_empty() ? m->get_node_or_null(at_node_path) : nullptr;
+		const Node *holder = m && !at_node_path.is_empty() ? node_at(m, at_node_path) : nullptr;
 		report_warning(warnings, which, m, index,
-				{ { "file", scene_path }, { "at", at == A_NODE ? "A Node" : "One Of The Nodes Under" },
+				{ { "file", path_of_picked(scene_path) }, { "at", at == A_NODE ? "A Node" : "One Of The Nodes Under" },
 						{ "no_place",
 								holder ? vformat("%s has no nodes under it to pick from", holder->get_name())
 									   : String("At Node points at nothing") },
@@ -79,7 +81,7 @@ public:
 using Instantiate = TWInstantiateAction;
 
 String Instantiate::summary_default() const {
-	const String path = scene.is_valid() ? scene->get_path() : scene_path;
+	const String path = scene.is_valid() ? scene->get_path() : path_of_picked(scene_path);
 	const String line =
 			vformat("Spawn %s", scene.is_null() && path.is_empty() ? not_picked() : path.get_file().get_basename());
 	return every_seconds > 0 ? vformat("%s every %s s", line, number(every_seconds)) : line;
@@ -127,7 +129,7 @@ struct Spawn {
 		}
 		stand_on(node, parent.get(), up);
 		if (Node *maker = machine.get() ? worked_on_by(machine.get()) : nullptr) {
-			node->set_meta(TW_NAME("tarnwick_made_by"), maker);
+			mark_for(maker, node, TW_NAME("tarnwick_made_by"));
 		}
 		const HeldNode made(node);
 		add_spawned(machine.get(), parent.get(), node);

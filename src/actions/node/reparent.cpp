@@ -1,6 +1,5 @@
-#include "branches.hpp"
-
 #include "kind/kind.hpp"
+#include "toolbox/nodes/add_child.hpp"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
@@ -55,15 +54,6 @@ static Node *scene_around(const Work<TWReparentAction> &work) {
 	return top;
 }
 
-static void move_later(Node *node, Node *parent, bool keeps_place) {
-	late_call(node, "Reparent: move later", [held = HeldNode(parent), keeps_place](Node *moved, const LateArguments &) {
-		// Another move may have come between. The engine would leave a node that goes under itself without any parent.
-		if (held.get() && moved->get_parent() && !is_or_holds(moved, held.get())) {
-			TWMachine::move_node(moved, held.get(), keeps_place);
-		}
-	}).call_deferred();
-}
-
 static void move(Work<TWReparentAction> &work) {
 	Node *node = work.node(work->node_path);
 	Node *parent = work->new_parent_path.is_empty() ? scene_around(work) : work.node(work->new_parent_path);
@@ -82,10 +72,16 @@ static void move(Work<TWReparentAction> &work) {
 	if (parent == node->get_parent()) {
 		return work.finish();
 	}
-	if (is_or_holds(node, work.machine) || !can_move_now(work.machine, node, parent)) {
-		move_later(node, parent, work->keep_global_transform);
+	const auto go = [to = HeldNode(parent), keeps_place = work->keep_global_transform](Node *moved) {
+		// Another move may have come between. The engine would leave a node that goes under itself without any parent.
+		if (to.get() && moved->get_parent() && !is_or_holds(moved, to.get())) {
+			TWMachine::move_node(moved, to.get(), keeps_place);
+		}
+	};
+	if (is_or_holds(node, work.machine)) {
+		move_later(node, "Reparent: move later", go);
 	} else {
-		TWMachine::move_node(node, parent, work->keep_global_transform);
+		move_safely(work.machine, node, parent, "Reparent: move later", go);
 	}
 	work.finish();
 }

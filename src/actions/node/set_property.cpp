@@ -2,6 +2,7 @@
 #include "kind/kind.hpp"
 #include "toolbox/motion/placing.hpp"
 #include "toolbox/nodes/properties.hpp"
+#include "toolbox/nodes/property_tween.hpp"
 
 namespace godot {
 
@@ -124,7 +125,10 @@ static bool moves(const NodePath &path) {
 // False when that has freed the node.
 static bool set_on(Node *node, const NodePath &path, const Variant &value) {
 	const uint64_t id = node->get_instance_id();
-	node->set_indexed(path, value);
+	{
+		const EndedChange earlier(node, path);
+		node->set_indexed(path, value);
+	}
 	if (!ObjectDB::get_instance(id)) {
 		return false;
 	}
@@ -165,8 +169,9 @@ static void set_property(Work<TWSetPropertyAction> &work) {
 		return;
 	}
 	const NodePath path = known[TW_NAME("path")];
+	const bool is_shown_as_text = is_number(wanted) && (kind == Variant::STRING || kind == Variant::STRING_NAME);
 	// The node must not share a list with the design.
-	const Variant given = spread(own_copy(wanted), kind);
+	const Variant given = is_shown_as_text ? Variant(text_of(wanted)) : spread(own_copy(wanted), kind);
 	// One object may fit where another doesn't.
 	const Placing placing(node);
 	const bool is_tried = int64_t(known[TW_NAME("took")]) == given.get_type() && given.get_type() != Variant::OBJECT;

@@ -46,7 +46,7 @@ void godot::add_spawned(const TWMachineBase *machine, Node *parent, Node *node) 
 	const Link link = { being_added.chain ? being_added.chain : std::make_shared<Chain>(), being_added.depth + 1 };
 	join_safely(machine, parent, node, "Spawn: add later", [link](Node *under, Node *spawned) {
 		Link outer = std::exchange(being_added, link);
-		under->add_child(spawned);
+		add_named_child(under, spawned);
 		being_added = std::move(outer);
 	});
 }

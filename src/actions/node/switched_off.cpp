@@ -2,6 +2,7 @@
 
 #include "branches.hpp"
 
+#include "base/late_call.hpp"
 #include "base/name.hpp"
 #include "base/nodes.hpp"
 #include "base/values.hpp"
@@ -33,8 +34,8 @@ struct Record {
 		if (kept.size() == 3) {
 			process_mode =
 					Node::ProcessMode(CLAMP(whole_part(kept[0]), int64_t(0), int64_t(Node::PROCESS_MODE_DISABLED)));
-			visibility = kept[1];
-			disable_modes = kept[2];
+			visibility = unmoved(kept[1]);
+			disable_modes = unmoved(kept[2]);
 		}
 	}
 
@@ -92,15 +93,27 @@ bool take_out_of_physics(Node *node, Dictionary &r_disable_modes) {
 	return found;
 }
 
-void wake_every_body(const SceneTree *tree) {
+void wake_every_body(const Window *root) {
 	for (const char *kind : { "RigidBody2D", "RigidBody3D" }) {
-		for (const Variant &entry : tree->get_root()->find_children("*", kind, true, false)) {
+		for (const Variant &entry : root->find_children("*", kind, true, false)) {
 			with_2d_or_3d<RigidBody2D, RigidBody3D>(object_in(entry), [](auto &body) {
 				if (body.is_sleeping()) {
 					body.set_sleeping(false);
 				}
 			});
 		}
+	}
+}
+
+// The whole game is searched for them, so it is done once for all that is switched off in a frame.
+void wake_every_body_soon(const SceneTree *tree) {
+	static uint64_t asked_root = 0;
+	const Window *root = tree->get_root();
+	if (std::exchange(asked_root, root->get_instance_id()) != root->get_instance_id()) {
+		late_call(root, "Enable Node: wake what rested on it", [](const Window *all, const LateArguments &) {
+			asked_root = 0;
+			wake_every_body(all);
+		}).call_deferred();
 	}
 }
 
@@ -151,7 +164,7 @@ void godot::switch_off(Node *node) {
 		node->set_process_mode(Node::PROCESS_MODE_DISABLED);
 	}
 	if (held.get() && take_out_of_physics(node, record.disable_modes) && tree) {
-		wake_every_body(tree);
+		wake_every_body_soon(tree);
 	}
 }
 
@@ -176,8 +189,8 @@ void godot::give_copy_its_own_records(Node *original, Node *copy) {
 		Node *node = as_node(entry);
 		if (node->has_meta(record_key())) {
 			Record record(node);
-			record.visibility = for_copies(record.visibility, original, copy);
-			record.disable_modes = for_copies(record.disable_modes, original, copy);
+			record.visibility = unmoved(for_copies(record.visibility, original, copy));
+			record.disable_modes = unmoved(for_copies(record.disable_modes, original, copy));
 			record.keep_on(node);
 		}
 	}

@@ -1,3 +1,4 @@
+#include "base/node_paths.hpp"
 #include "character_move.hpp"
 #include "toolbox/motion/facing.hpp"
 
@@ -59,7 +60,8 @@ public:
 		};
 		if (which != NO_CHARACTER || body) {
 			report_warning(warnings, which, m, index,
-					{ { "body", body }, { "path", name_in_line(body_path) }, { "toward", String(toward_path) } });
+					{ { "body", body }, { "path", name_in_line(body_path) },
+							{ "toward", path_in_words(toward_path) } });
 		}
 	}
 
@@ -111,6 +113,7 @@ void TWMoveCharacterAction::take_feel() {
 		acceleration_in_the_air = double(numbers[3]) * speed;
 		fastest_fall = double(numbers[4]) * speed;
 	}
+	// The inspector still shows the old numbers.
 	notify_property_list_changed();
 }
 

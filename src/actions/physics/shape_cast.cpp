@@ -109,7 +109,7 @@ static void sweep(Space &space, const Ref<Query> &query, const V &motion, Touch 
 	}
 	query->set_transform(query->get_transform().translated(motion * shares[1]));
 	query->set_motion(V());
-	r_touch.contact = space.get_rest_info(query);
+	r_touch.contact = unmoved(space.get_rest_info(query));
 	r_touch.nodes = nodes_overlapped(space, query);
 	r_touch.distance = shares[0] * motion.length();
 	if (Node *struck = Object::cast_to<Node>(
@@ -161,7 +161,7 @@ static void find_touch(const TWShapeCastAction &action, N &from, Touch &r_touch)
 	if (!r_touch.nodes.is_empty()) {
 		take_nearest(from, r_touch);
 		r_touch.distance = moves ? 0 : r_touch.distance;
-		r_touch.contact = space->get_rest_info(query);
+		r_touch.contact = unmoved(space->get_rest_info(query));
 	} else if (moves) {
 		sweep(*space, query, motion, r_touch);
 	}

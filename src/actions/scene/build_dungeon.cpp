@@ -88,10 +88,10 @@ public:
 				kinds.push_back(kind);
 			}
 		}
-		whole = addon::dungeon.call(TW_NAME("lay_out"), p_seed, MIN(p_settings.fight_room_count, most_fight_rooms),
-				kinds, p_settings.secret_room.is_valid());
-		joins = keys_of(whole.get("joins", Array()));
-		secret_joins = keys_of(whole.get("secret", Array()));
+		whole = unmoved(addon::dungeon.call(TW_NAME("lay_out"), p_seed,
+				MIN(p_settings.fight_room_count, most_fight_rooms), kinds, p_settings.secret_room.is_valid()));
+		joins = unmoved(keys_of(whole.get("joins", Array())));
+		secret_joins = unmoved(keys_of(whole.get("secret", Array())));
 	}
 
 	Dictionary whole;

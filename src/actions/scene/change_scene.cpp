@@ -1,6 +1,7 @@
 #include "pause.hpp"
 
 #include "kind/kind.hpp"
+#include "toolbox/gameplay/file_places.hpp"
 
 #include <godot_cpp/classes/packed_scene.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
@@ -61,8 +62,9 @@ String TWChangeSceneAction::summary_default() const {
 	if (!path_variable.is_empty()) {
 		return vformat("Go to [%s]%s", path_variable, tail);
 	}
-	return vformat(
-			"Go to %s%s", scene.is_valid() ? scene->get_path().get_file() : scene_path.get_file().get_basename(), tail);
+	return vformat("Go to %s%s",
+			scene.is_valid() ? scene->get_path().get_file() : path_of_picked(scene_path).get_file().get_basename(),
+			tail);
 }
 
 static void refuse(Work<TWChangeSceneAction> &work, int32_t cause, const String &path = String()) {
@@ -72,8 +74,8 @@ static void refuse(Work<TWChangeSceneAction> &work, int32_t cause, const String 
 
 static bool is_scene_file(const String &path) {
 	ResourceLoader *loader = ResourceLoader::get_singleton();
-	return loader->exists(path) &&
-			loader->get_recognized_extensions_for_type("PackedScene").has(path.get_extension().to_lower());
+	return loader->get_recognized_extensions_for_type("PackedScene").has(path.get_extension().to_lower()) &&
+			loader->exists(path);
 }
 
 static String text_or_variable(
@@ -100,7 +102,7 @@ static void go_elsewhere(Work<TWChangeSceneAction> &work, SceneTree *tree) {
 		// Only what has a path can be loaded in the background.
 		path = work->loading_screen.is_valid() ? work->scene->get_path() : String();
 	} else {
-		path = text_or_variable(work, work->scene_path, work->path_variable);
+		path = path_of_picked(text_or_variable(work, work->scene_path, work->path_variable));
 		if (path.is_empty()) {
 			return refuse(work, work->path_variable.is_empty() ? NONE_PICKED : NONE_IN_VARIABLE);
 		}

@@ -2,7 +2,9 @@
 #include "seeds.hpp"
 
 #include "kind/kind.hpp"
+#include "toolbox/gameplay/file_places.hpp"
 #include "toolbox/nodes/add_child.hpp"
+#include "toolbox/nodes/marks.hpp"
 
 #include <godot_cpp/classes/fast_noise_lite.hpp>
 #include <godot_cpp/classes/node2d.hpp>
@@ -80,15 +82,15 @@ void TWProceduralPlacementAction::_warn_placement(TWMachineBase *m, int32_t inde
 	report_warning(warnings, which >= 0 && which < OTHER_WORLD ? which : OTHER_WORLD, m, index,
 			{ { "trouble",
 					  scene_path.is_empty() ? String("no scene is picked")
-											: vformat("%s could not be loaded", scene_path) },
+											: vformat("%s could not be loaded", path_of_picked(scene_path)) },
 					{ "node", node ? String(node->get_name()) : name_in_line(area_path) }, { "count", count },
 					{ "size", number(cell_size) }, { "cells", extra }, { "most", most },
-					{ "file", scene_path.get_file() }, { "its_world", its_world },
+					{ "file", path_of_picked(scene_path).get_file() }, { "its_world", its_world },
 					{ "world", extra.get_type() == Variant::VECTOR3 ? "3D" : "2D" } });
 }
 
 String TWProceduralPlacementAction::summary_default() const {
-	const String scene = scene_path.is_empty() ? not_picked() : scene_path.get_file().get_basename();
+	const String scene = name_or(path_of_picked(scene_path).get_file().get_basename());
 	const String clumps = by == NOISE ? " in clumps" : "";
 	if (layout != GRID) {
 		return vformat("Scatter %d %s over %s%s", count, scene, name_in_line(area_path), clumps);
@@ -231,7 +233,7 @@ static bool stand(Node *copy, Node *parent, const Variant &place, RandomNumberGe
 
 static void put_down(Work<TWProceduralPlacementAction> &work, const Ref<PackedScene> &scene, uint64_t parent_id,
 		const Array &places, RandomNumberGenerator *turning) {
-	const String scene_path = work->scene_path;
+	const String scene_path = path_of_picked(work->scene_path);
 	for (int64_t i = 0; i < places.size(); i++) {
 		Node *copy = scene->can_instantiate() ? scene->instantiate() : nullptr;
 		// The copies before it have started, and may have ended anything.
@@ -247,7 +249,7 @@ static void put_down(Work<TWProceduralPlacementAction> &work, const Ref<PackedSc
 			return;
 		}
 		if (Node *maker = work.target()) {
-			copy->set_meta(TW_NAME("tarnwick_made_by"), maker);
+			mark_for(maker, copy, TW_NAME("tarnwick_made_by"));
 		}
 		copy->set_meta(TW_NAME("tarnwick_placed_by"), scene_path);
 		add_child_safely(work.machine, parent, copy, [](Node *) {});
@@ -256,7 +258,7 @@ static void put_down(Work<TWProceduralPlacementAction> &work, const Ref<PackedSc
 
 static void place_copies(Work<TWProceduralPlacementAction> &work) {
 	ResourceLoader *loader = ResourceLoader::get_singleton();
-	const String path = work->scene_path;
+	const String path = path_of_picked(work->scene_path);
 	const Ref<PackedScene> scene = !path.is_empty() && loader->exists(path) ? loader->load(path) : Ref<Resource>();
 	if (scene.is_null()) {
 		return say(work, NO_SCENE);

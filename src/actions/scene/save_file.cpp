@@ -34,8 +34,44 @@ bool holds_an_object_at(int depth, const Variant &value) {
 	return false;
 }
 
+// The engine can't write a list that takes only nodes or resources, not even an empty one. It is saved as any other.
+Variant as_writable(const Variant &value) {
+	if (value.get_type() == Variant::ARRAY) {
+		const Array list = value;
+		if (list.is_empty() && list.get_typed_builtin() == Variant::OBJECT) {
+			return Array();
+		}
+		Array copy = list.duplicate();
+		for (int64_t i = 0; i < copy.size(); i++) {
+			copy[i] = as_writable(copy[i]);
+		}
+		return copy;
+	}
+	if (value.get_type() == Variant::DICTIONARY) {
+		const Dictionary table = value;
+		if (table.is_empty() &&
+				(table.get_typed_key_builtin() == Variant::OBJECT ||
+						table.get_typed_value_builtin() == Variant::OBJECT)) {
+			return Dictionary();
+		}
+		Dictionary copy = table.duplicate();
+		const Array keys = copy.keys();
+		for (int64_t i = 0; i < keys.size(); i++) {
+			copy[keys[i]] = as_writable(copy[keys[i]]);
+		}
+		return copy;
+	}
+	return value;
+}
+
 Array names_to_save(TWMachineBase *machine, const TypedArray<StringName> &listed) {
 	return listed.is_empty() ? Dictionary(machine->get(TW_NAME("values"))).keys() : Array(listed);
+}
+
+// A variable of the machine's own may only happen to be called as a global one.
+bool shares(TWMachineBase *machine, const StringName &name) {
+	const TWMachine *node = machine->as_machine_node();
+	return node && node->is_global_value(name);
 }
 
 // These mean nothing to another run of the game, and the engine writes only their type.
@@ -164,20 +200,18 @@ bool godot::write_save_file(TWMachineBase *machine, const TypedArray<StringName>
 	Dictionary members;
 	const auto keep = [&](const String &key, const Variant &value) {
 		if (!holds_an_object(value)) {
-			members[key] = JSON::from_native(value);
+			members[key] = JSON::from_native(as_writable(value));
 		}
 	};
 	const Array names = names_to_save(machine, listed);
 	for (int64_t i = 0; i < names.size(); i++) {
 		keep(names[i], machine->get_value(names[i]));
 	}
-	const TWMachine *node = machine->as_machine_node();
-	const Array globals = listed.is_empty() ? Array(TWMachine::global_names()) : Array();
+	// Those that the machine has as its variables too: whoever loads the file may not have them.
+	const Array globals = TWMachine::global_names();
 	for (int64_t i = 0; i < globals.size(); i++) {
-		const String name = globals[i];
-		// A variable of the machine's own may only happen to be called the same.
-		if (!node || !node->is_global_value(name) || !members.has(name)) {
-			keep(global_prefix + name, TWMachine::global_value(name));
+		if (listed.is_empty() || (names.has(globals[i]) && shares(machine, globals[i]))) {
+			keep(global_prefix + String(globals[i]), TWMachine::global_value(globals[i]));
 		}
 	}
 	DirAccess::make_dir_recursive_absolute(ProjectSettings::get_singleton()->globalize_path(save_folder));
@@ -204,13 +238,15 @@ bool godot::read_save_file(TWMachineBase *machine, const TypedArray<StringName> 
 		const String key = keys[i];
 		const Variant member = members[key];
 		const bool is_global = key.begins_with(global_prefix);
-		const bool is_wanted = is_global ? listed.is_empty() : names.is_empty() || names.has(StringName(key));
+		const String name = key.trim_prefix(global_prefix);
+		// What the machine shares is there twice. Who writes a file by hand only knows the plain name.
+		const bool is_wanted = is_global ? listed.is_empty() && !(members.has(name) && shares(machine, name))
+										 : names.is_empty() || names.has(StringName(key));
 		if (!is_wanted || ends_with_the_run(member)) {
 			continue;
 		}
-		if (const std::optional<Loaded> loaded = is_global
-						? load_global(key.trim_prefix(global_prefix), member, is_encoded)
-						: load_variable(machine, key, member, is_encoded)) {
+		if (const std::optional<Loaded> loaded = is_global ? load_global(name, member, is_encoded)
+														   : load_variable(machine, key, member, is_encoded)) {
 			values.push_back(*loaded);
 		}
 	}

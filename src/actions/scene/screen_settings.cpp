@@ -2,6 +2,8 @@
 
 #include <godot_cpp/classes/display_server.hpp>
 #include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/window.hpp>
 
 namespace godot {
 
@@ -53,23 +55,25 @@ static int32_t pixels(real_t length) {
 	return int32_t(CLAMP(whole_part(length), int64_t(1), int64_t(INT32_MAX)));
 }
 
-static void change_screen(const TWScreenSettingsAction &settings) {
-	switch (settings.change) {
+static void change_screen(Work<TWScreenSettingsAction> &work) {
+	switch (work->change) {
 		case TWScreenSettingsAction::FULLSCREEN:
 		case TWScreenSettingsAction::WINDOWED:
-			set_fullscreen(settings.change == TWScreenSettingsAction::FULLSCREEN);
+			set_fullscreen(work->change == TWScreenSettingsAction::FULLSCREEN);
 			break;
 		case TWScreenSettingsAction::TOGGLE_FULLSCREEN:
 			set_fullscreen(!TWScreenSettingsAction::is_fullscreen());
 			break;
 		case TWScreenSettingsAction::WINDOW_SIZE: {
-			const Vector2i size(pixels(settings.window_size.x), pixels(settings.window_size.y));
 			set_fullscreen(false);
-			DisplayServer::get_singleton()->window_set_size(size);
+			// Not the system's window: where the system doesn't tell of the change, the game would be drawn as before.
+			if (SceneTree *tree = work.tree()) {
+				tree->get_root()->set_size(Vector2i(pixels(work->window_size.x), pixels(work->window_size.y)));
+			}
 		} break;
 		case TWScreenSettingsAction::V_SYNC:
 			DisplayServer::get_singleton()->window_set_vsync_mode(
-					settings.v_sync_on ? DisplayServer::VSYNC_ENABLED : DisplayServer::VSYNC_DISABLED);
+					work->v_sync_on ? DisplayServer::VSYNC_ENABLED : DisplayServer::VSYNC_DISABLED);
 			break;
 		default:
 			break;
@@ -79,7 +83,7 @@ static void change_screen(const TWScreenSettingsAction &settings) {
 static void screen_settings(Work<TWScreenSettingsAction> &work) {
 	// There the window is the editor's own.
 	if (!Engine::get_singleton()->is_editor_hint()) {
-		change_screen(*work);
+		change_screen(work);
 	}
 	work.store(work->store_fullscreen_in, TWScreenSettingsAction::is_fullscreen());
 	work.store(work->store_v_sync_in,

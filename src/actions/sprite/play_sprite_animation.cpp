@@ -6,7 +6,6 @@
 #include "toolbox/nodes/signals.hpp"
 
 #include <godot_cpp/classes/node3d.hpp>
-#include <godot_cpp/classes/time.hpp>
 
 namespace godot {
 
@@ -124,34 +123,35 @@ void play(const Playing &work, Sprite &sprite, const StringName &base, bool from
 
 // For a node without a velocity. It may only be moved in physics steps, so a frame without a change doesn't mean yet
 // that it stands.
-bool is_seen_moving(const Node &node, Dictionary &memory) {
+bool is_seen_moving(const Node &node, Dictionary &memory, double delta) {
 	constexpr double patience = 0.1;
 	const Vector3 place = as_vector3(position_of(&node));
-	const int64_t now = int64_t(Time::get_singleton()->get_ticks_usec());
-	const double elapsed = double(now - int64_t(memory.get_or_add(TW_NAME("when"), now))) / 1e6;
+	Variant &clock = memory[TW_NAME("elapsed")];
+	const double elapsed = as_number(clock) + delta;
+	clock = elapsed;
 	const double way = place.distance_to(memory.get_or_add(TW_NAME("was"), place));
 	if (elapsed <= 0 || (way == 0 && elapsed < patience)) {
 		return memory.get(TW_NAME("moving"), false);
 	}
 	const bool moves = counts_as_moving(&node, way / elapsed);
 	memory[TW_NAME("was")] = place;
-	memory[TW_NAME("when")] = now;
+	memory[TW_NAME("elapsed")] = 0.0;
 	memory[TW_NAME("moving")] = moves;
 	return moves;
 }
 
-bool target_moves(const Playing &work) {
+bool target_moves(const Playing &work, double delta) {
 	Node *target = work.target();
 	if (const std::optional<double> speed = ground_speed_of(target)) {
 		return counts_as_moving(target, *speed);
 	}
 	return (Object::cast_to<Node2D>(target) || Object::cast_to<Node3D>(target)) && target->is_inside_tree() &&
-			is_seen_moving(*target, work.memory());
+			is_seen_moving(*target, work.memory(), delta);
 }
 
 template <typename Sprite>
-void play_by_motion(const Playing &work, Sprite &sprite) {
-	const StringName name = target_moves(work) ? work->when_moving : wanted_animation(work);
+void play_by_motion(const Playing &work, Sprite &sprite, double delta) {
+	const StringName name = target_moves(work, delta) ? work->when_moving : wanted_animation(work);
 	if (sprite.is_playing() && shows(sprite, name)) {
 		return;
 	}
@@ -184,7 +184,7 @@ void start_on(Playing &work, Sprite &sprite) {
 		TW_WARN(work, _warn_sprite, NO_SPEED, nullptr, StringName());
 	}
 	if (!is_empty(work->when_moving)) {
-		play_by_motion(work, sprite);
+		play_by_motion(work, sprite, 0);
 		return work.finish();
 	}
 	const StringName name = wanted_animation(work);
@@ -211,13 +211,23 @@ void start(Playing &work) {
 	}
 }
 
-void go_on(Playing &work, double) {
+// Stopped, it is back at its first picture. One that is only held, as by a hit stop, will go on.
+template <typename Sprite>
+bool is_over(const Sprite &sprite, bool backwards) {
+	const Ref<SpriteFrames> frames = sprite.get_sprite_frames();
+	const int32_t picture = sprite.get_frame();
+	const double progress = sprite.get_frame_progress();
+	return frames.is_null() || (picture == 0 && progress == 0) ||
+			(!backwards && picture == frames->get_frame_count(sprite.get_animation()) - 1 && progress >= 1);
+}
+
+void go_on(Playing &work, double delta) {
 	const bool waits = !work.machine->is_finished(work.index);
 	bool plays = false;
 	with_animated_sprite(find_sprite(work, work->sprite_path), [&](auto &sprite) {
-		plays = sprite.is_playing();
+		plays = sprite.is_playing() || (waits && !is_over(sprite, work->backwards));
 		if (!is_empty(work->when_moving)) {
-			play_by_motion(work, sprite);
+			play_by_motion(work, sprite, delta);
 		} else if (work->follows_variable()) {
 			follow_variable(work, sprite);
 		}

@@ -41,8 +41,8 @@ void begin_glide(const Work<T> &work, Node *node, const Glide &glide) {
 	}
 	constexpr int64_t linear = 0, sine = 1, in_and_out = 2;
 	const Pace pace = { work->duration, true, glide.smooth ? sine : linear, in_and_out };
-	const StringName change = change_of(NodePath(glide.property));
-	const EndedChange earlier(node, change);
+	const NodePath property(glide.property);
+	const EndedChange earlier(node, property);
 	if (pace.seconds > 0 && work->get_update_interval() > 0) {
 		Dictionary &memory = work.memory();
 		memory[TW_NAME("property")] = glide.property;
@@ -57,7 +57,7 @@ void begin_glide(const Work<T> &work, Node *node, const Glide &glide) {
 	}
 	if (tween.is_valid()) {
 		glide.add_to(tween, node, pace.seconds);
-		keep_change(node, change, tween);
+		keep_change(node, property, tween);
 	} else {
 		glide.apply(node, glide.goal);
 	}

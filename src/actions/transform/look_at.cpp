@@ -1,5 +1,6 @@
 #include "placed_node.hpp"
 
+#include "base/node_paths.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/input/pointer.hpp"
 #include "toolbox/motion/heading.hpp"
@@ -45,8 +46,9 @@ public:
 			report_warning(warnings, which, m, index,
 					{ { "path", name_in_line(node_path) },
 							{ "no_target",
-									look_at_path.is_empty() ? String("no node is picked")
-															: vformat("there is no node at %s", String(look_at_path)) },
+									look_at_path.is_empty()
+											? String("no node is picked")
+											: vformat("there is no node at %s", path_in_words(look_at_path)) },
 							{ "no_place", target ? no_place_words(target, "Look At") : String() } });
 		}
 	}

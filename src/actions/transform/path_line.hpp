@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/name.hpp"
+#include "base/node_paths.hpp"
 #include "base/values.hpp"
 
 #include <godot_cpp/classes/curve2d.hpp>
@@ -58,7 +59,7 @@ inline String missing_path_words(const NodePath &path_path, const Node *path) {
 		return "no path is named";
 	}
 	return path ? vformat("%s has no line drawn on it yet", path->get_name())
-				: vformat("%s was not found", String(path_path));
+				: vformat("%s was not found", path_in_words(path_path));
 }
 
 } // namespace godot

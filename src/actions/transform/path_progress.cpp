@@ -1,5 +1,6 @@
 #include "path_line.hpp"
 
+#include "base/node_paths.hpp"
 #include "kind/kind.hpp"
 
 namespace godot {
@@ -36,7 +37,7 @@ public:
 			report_warning(warnings, which, m, index,
 					{ { "no_node",
 							  node_path.is_empty() ? String("there is no node here")
-												   : vformat("there is no node at %s", String(node_path)) },
+												   : vformat("there is no node at %s", path_in_words(node_path)) },
 							{ "no_line", missing_path_words(path_path, path) }, { "node", node }, { "path", path } });
 		}
 	}

@@ -1,5 +1,6 @@
 #include "placed_node.hpp"
 
+#include "base/node_paths.hpp"
 #include "base/places.hpp"
 #include "base/values.hpp"
 #include "base/words.hpp"
@@ -34,7 +35,7 @@ String godot::missing_node_words(const NodePath &path, const Node *node, const c
 				node->get_class(), verb);
 	}
 	return path.is_empty() ? vformat("there is no node here to %s", verb)
-						   : vformat("there is no node at %s to %s", String(path), verb);
+						   : vformat("there is no node at %s to %s", path_in_words(path), verb);
 }
 
 String godot::lacking_node_words(const Node *node, const char *lacks, const char *verb) {

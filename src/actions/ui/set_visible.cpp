@@ -7,6 +7,7 @@
 #include <godot_cpp/classes/property_tweener.hpp>
 
 #include <cmath>
+#include <optional>
 
 namespace godot {
 
@@ -90,6 +91,11 @@ static void set_alpha(CanvasItem *item, double alpha) {
 	item->set_modulate(colour);
 }
 
+static void stop_fade(Node *node) {
+	cancel_changes(node, "tarnwick_fade");
+	cancel_scripted_change(node, TW_NAME("tarnwick_fade"));
+}
+
 static Ref<Tween> begin_fade(TWMachineBase *machine, CanvasItem *item, bool shows, double seconds) {
 	const double alpha = full_alpha(item);
 	if (!item->is_visible()) {
@@ -99,7 +105,8 @@ static Ref<Tween> begin_fade(TWMachineBase *machine, CanvasItem *item, bool show
 	pace.while_paused = true;
 	const Ref<Tween> fade = tween_for(machine, item, pace);
 	fade->tween_property(item, NodePath("modulate:a"), shows ? alpha : 0.0, seconds);
-	fade->tween_callback(
+	// Also when another change of the colour ends it. One that hides the item isn't ended by that.
+	fade->connect(TW_NAME("finished"),
 			late_call(item, "Set Visible: fade done", [shows, alpha](CanvasItem *item, const LateArguments &) {
 				item->remove_meta(TW_NAME("tarnwick_fade"));
 				item->remove_meta(TW_NAME("tarnwick_fading_in"));
@@ -109,14 +116,19 @@ static Ref<Tween> begin_fade(TWMachineBase *machine, CanvasItem *item, bool show
 					item->set_visible(false);
 				}
 			}));
-	keep_change(item, TW_NAME("tarnwick_fade"), fade);
+	keep_change(item, "tarnwick_fade", fade);
+	if (shows) {
+		keep_change(item, "modulate:a", fade);
+	}
+	item->set_meta(TW_NAME("tarnwick_fade"), true);
 	item->set_meta(TW_NAME("tarnwick_fading_in"), shows);
 	item->set_meta(TW_NAME("tarnwick_alpha"), alpha);
 	return fade;
 }
 
 static void change_item(Work<TWSetVisibleAction> &work, CanvasItem *item) {
-	const EndedChange earlier(item, TW_NAME("tarnwick_fade"));
+	stop_fade(item);
+	std::optional<EndedChange> earlier;
 	const bool was_fading = item->has_meta(TW_NAME("tarnwick_fading_in"));
 	const bool is_shown = was_fading ? as_truth(item->get_meta(TW_NAME("tarnwick_fading_in")))
 									 : item->is_visible() && item->get_modulate().a > 0;
@@ -125,6 +137,7 @@ static void change_item(Work<TWSetVisibleAction> &work, CanvasItem *item) {
 	const bool fades = work->fade_seconds > 0 && item->is_inside_tree();
 	const bool begins_fade = fades && (was_fading || shows != is_shown);
 	if (begins_fade) {
+		earlier.emplace(item, "modulate:a");
 		work.memory()[TW_NAME("tween")] = begin_fade(work.machine, item, shows, work->fade_seconds);
 	} else if (!fades) {
 		if (shows || was_fading) {
@@ -150,7 +163,7 @@ static void blink_to(Work<TWSetVisibleAction> &work, Node *node, bool visible) {
 }
 
 static void start_blinking(Work<TWSetVisibleAction> &work, Node *node) {
-	const EndedChange fade(node, TW_NAME("tarnwick_fade"));
+	stop_fade(node);
 	CanvasItem *item = Object::cast_to<CanvasItem>(node);
 	if (item && item->has_meta(TW_NAME("tarnwick_fading_in"))) {
 		set_alpha(item, full_alpha(item));

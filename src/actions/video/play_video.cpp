@@ -126,6 +126,8 @@ static void play(const Playing &work, VideoStreamPlayer &player) {
 		player.set_stream(work->stream);
 	}
 	if (player.get_stream().is_valid()) {
+		// Or a video that plays already would just go on.
+		player.stop();
 		player.set_paused(false);
 		player.play();
 	}
@@ -137,10 +139,12 @@ static void play(const Playing &work, VideoStreamPlayer &player) {
 }
 
 static void seek(VideoStreamPlayer &player, double seconds) {
+	// The engine ignores a place that isn't before the end.
+	constexpr double last_moment = 0.001;
 	// 0 where the stream doesn't know.
 	const double length = player.get_stream_length();
 	const double from_start = seconds > 0 ? seconds : 0;
-	player.set_stream_position(length > 0 ? MIN(from_start, length) : from_start);
+	player.set_stream_position(length > 0 ? MIN(from_start, MAX(length - last_moment, 0.0)) : from_start);
 }
 
 static void start(Playing &work) {

@@ -4,6 +4,7 @@
 #include "base/values.hpp"
 
 #include <godot_cpp/classes/tile_map_layer.hpp>
+#include <godot_cpp/classes/tile_set.hpp>
 
 namespace godot {
 
@@ -12,9 +13,10 @@ inline int32_t in_32_bits(int64_t number) {
 	return int32_t(CLAMP(number, int64_t(INT32_MIN), int64_t(INT32_MAX)));
 }
 
-// The cell that a place in the world lies in.
+// The cell that a place in the world lies in. Without a tile set a layer has no cells to speak of, and the engine would
+// complain at every ask.
 inline Vector2i cell_at(const TileMapLayer &layer, const Variant &place) {
-	return layer.local_to_map(layer.to_local(as_vector2(place)));
+	return layer.get_tile_set().is_valid() ? layer.local_to_map(layer.to_local(as_vector2(place))) : Vector2i();
 }
 
 // For a cell that is given as any vector.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/heard_from_above.hpp"
 #include "base/late_call.hpp"
 #include "base/nodes.hpp"
 #include "machine/machine_base.hpp"
@@ -8,11 +9,16 @@
 
 namespace godot {
 
-// A parent may still be setting up its children, as it is when a machine starts with the scene. When a machine comes
-// back into the tree, those above it do so again although they count as ready. The machine may be null.
+// Whether a parent may take no child now, and let none go. It may still be setting up its children, as it is when a
+// machine starts with the scene. When a machine comes back into the tree, those above it do so again although they
+// count as ready. Or it is telling its children something. The machine may be null.
 inline bool may_be_busy(const TWMachineBase *machine, const Node *parent) {
-	return !parent->is_node_ready() || (machine && machine->is_resuming());
+	return !parent->is_node_ready() || (machine && machine->is_resuming()) ||
+			HeardFromAbove::is_being_told_through(parent);
 }
+
+// Adds a child that can be found by its name, with a number after it when the name is taken: "Rat", "Rat2", "Rat3".
+void add_named_child(Node *parent, Node *node);
 
 // For whoever adds the node in a way of their own: `join` is given the parent and the node at the end of the frame,
 // unless the node was freed meanwhile. One whose parent has gone by then is freed.
@@ -30,8 +36,8 @@ void join_later(Node *parent, T *node, const char *text, F join) {
 	}).call_deferred();
 }
 
-// The same, but at once where it can. A parent that is telling its children something takes none, which only shows when
-// it is asked: `join` is then called a second time.
+// The same, but at once where it can. A script may have asked for it while the parent is busy in a way that nobody
+// knows of: the engine complains then, and `join` is called a second time.
 template <typename T, typename F>
 void join_safely(const TWMachineBase *machine, Node *parent, T *node, const char *text, F join) {
 	if (!may_be_busy(machine, parent)) {
@@ -49,7 +55,7 @@ template <typename T, typename F>
 auto add_child_and(F then) {
 	return [then](Node *parent, T *node) {
 		const uint64_t id = node->get_instance_id();
-		parent->add_child(node);
+		add_named_child(parent, node);
 		if (ObjectDB::get_instance(id) && node->get_parent()) {
 			then(node);
 		}
@@ -66,6 +72,33 @@ void add_child_later(Node *parent, T *node, F then) {
 template <typename T, typename F>
 void add_child_safely(const TWMachineBase *machine, Node *parent, T *node, F then) {
 	join_safely(machine, parent, node, "Add to the scene later", add_child_and<T>(then));
+}
+
+// Whether a node can leave its parent for another.
+bool can_move_now(const TWMachineBase *machine, const Node *node, const Node *new_parent);
+
+// Calls `move` with a node that is to go under another parent, at the end of the frame.
+template <typename F>
+void move_later(Node *node, const char *text, F move) {
+	late_call(node, text, [move](Node *moved, const LateArguments &) { move(moved); }).call_deferred();
+}
+
+// The same, but at once where it can. As with join_safely(), the engine may refuse all the same. It has the node stay
+// where it is then, or without any parent.
+template <typename F>
+void move_safely(const TWMachineBase *machine, Node *node, Node *new_parent, const char *text, F move) {
+	if (can_move_now(machine, node, new_parent)) {
+		const HeldNode held(node);
+		const HeldNode to(new_parent);
+		move(node);
+		if (!held.get() || !to.get() || node->get_parent() == new_parent) {
+			return;
+		}
+		if (!node->get_parent()) {
+			return join_later(new_parent, node, text, add_named_child);
+		}
+	}
+	move_later(node, text, move);
 }
 
 } // namespace godot

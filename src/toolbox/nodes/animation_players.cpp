@@ -27,8 +27,20 @@ float godot::take_paused_speed(Node *player) {
 	return float(speed);
 }
 
+bool godot::is_over(const AnimationPlayer &player, bool backwards) {
+	if (!player.is_animation_active()) {
+		return true;
+	}
+	const double place = player.get_current_animation_position();
+	return backwards ? place <= player.get_section_start_time() : place >= player.get_section_end_time();
+}
+
+bool godot::has_paused_speed(const Node *player) {
+	return player->has_meta(paused_speed());
+}
+
 void godot::forget_paused_speed(Node *player) {
-	if (player->has_meta(paused_speed())) {
+	if (has_paused_speed(player)) {
 		player->remove_meta(paused_speed());
 	}
 }

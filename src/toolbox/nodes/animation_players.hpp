@@ -47,8 +47,13 @@ StringName as_name(const Variant &value);
 void keep_paused_speed(Node *player, double playing_speed, double speed_scale);
 // 1 for a node that something else has paused. It forgets it then.
 float take_paused_speed(Node *player);
+bool has_paused_speed(const Node *player);
 // For whoever starts an animation: what an earlier one was paused at is nothing to it.
 void forget_paused_speed(Node *player);
+
+// Of a clip that stands still: whether it has come to the end it was played toward, or was stopped. Otherwise it is
+// only held, as by a hit stop.
+bool is_over(const AnimationPlayer &player, bool backwards);
 
 template <typename Player>
 void pause_keeping_speed(Player &player) {

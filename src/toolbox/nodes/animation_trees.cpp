@@ -28,6 +28,24 @@ Playback *godot::find_playback(const AnimationTree *tree, const StringName &stat
 	return inner ? inner : playback_at(*tree, TW_NAME("parameters/playback"));
 }
 
+bool godot::is_in_state(const AnimationTree &tree, const StringName &state_machine, const StringName &state) {
+	const Playback *playback = find_playback(&tree, state_machine);
+	const String path = state;
+	if (!playback || !path.contains("/")) {
+		return playback && is_same(playback->get_current_node(), state);
+	}
+	String outer = inner_playback(tree, state_machine) ? state_machine + String("/") : String();
+	for (const String &name : path.split("/")) {
+		if (!playback || String(playback->get_current_node()) != name) {
+			return false;
+		}
+		outer += name;
+		playback = inner_playback(tree, outer);
+		outer += "/";
+	}
+	return true;
+}
+
 AnimationTree *godot::tree_playing(const Node *player) {
 	Node *parent = player->get_parent();
 	const auto plays_it = [player](Node *node) {

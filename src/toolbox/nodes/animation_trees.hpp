@@ -10,6 +10,9 @@ AnimationNodeStateMachinePlayback *inner_playback(const AnimationTree &tree, con
 // The same, or else in the state machine that is its root. Null for no tree too.
 AnimationNodeStateMachinePlayback *find_playback(const AnimationTree *tree, const StringName &state_machine);
 
+// A state in a grouped state machine is named from the one above: "Locomotion/Run".
+bool is_in_state(const AnimationTree &tree, const StringName &state_machine, const StringName &state);
+
 // The active tree that decides what a player shows, among the nodes under the player's parent.
 AnimationTree *tree_playing(const Node *player);
 

@@ -1,11 +1,14 @@
 #pragma once
 
-#include <godot_cpp/classes/object.hpp>
+#include "base/name.hpp"
+
+#include <godot_cpp/classes/node.hpp>
 
 namespace godot {
 
 // A copy of a node has all its metadata and shares its resources, so a plain flag would say of the copy what is true of
-// the first alone. A mark holds whom it is meant for.
+// the first alone. A mark holds whom it is meant for, and as an id: the engine crashes when it copies a node whose
+// metadata holds an object that is gone.
 
 inline void mark_for(const Object *owner, Object *marked, const StringName &key) {
 	marked->set_meta(key, int64_t(owner->get_instance_id()));
@@ -14,5 +17,21 @@ inline void mark_for(const Object *owner, Object *marked, const StringName &key)
 inline bool is_marked_for(const Object *owner, const Object *marked, const StringName &key) {
 	return marked->get_meta(key, 0) == Variant(int64_t(owner->get_instance_id()));
 }
+
+// Null when it is gone, or there is no mark.
+inline Object *marked_for(const Object *marked, const StringName &key) {
+	return ObjectDB::get_instance(uint64_t(int64_t(marked->get_meta(key, 0))));
+}
+
+// For a node that a machine has added under itself, and that is ready. Whoever copies the machine copies it too, with
+// nobody to take it away, so the copy goes as soon as it is ready. The engine copies that connection by the node's
+// name.
+inline void keep_out_of_copies(Node *node) {
+	node->set_name(vformat("%s%d", node->get_class(), node->get_instance_id()));
+	node->connect(TW_NAME("ready"), Callable(node, TW_NAME("queue_free")), Object::CONNECT_PERSIST);
+}
+
+// From now on each node that joins the tree with that metadata is looked at. It may be a copy, which has it by mistake.
+void look_at_copies(const StringName &key, void (*look)(Node *joined));
 
 } // namespace godot

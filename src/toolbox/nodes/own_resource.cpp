@@ -2,13 +2,7 @@
 
 #include "marks.hpp"
 
-#include "base/late_call.hpp"
 #include "base/name.hpp"
-#include "base/nodes.hpp"
-#include "base/values.hpp"
-
-#include <godot_cpp/classes/engine.hpp>
-#include <godot_cpp/classes/scene_tree.hpp>
 
 using namespace godot;
 
@@ -18,9 +12,6 @@ static const StringName &owned() {
 }
 
 static void part_from_original(Node *node) {
-	if (!node || !node->has_meta(owned())) {
-		return;
-	}
 	const Dictionary marks = node->get_meta(owned());
 	const Array properties = marks.keys();
 	for (int64_t i = 0; i < properties.size(); i++) {
@@ -28,16 +19,6 @@ static void part_from_original(Node *node) {
 		if (used.is_valid() && used->has_meta(marks[properties[i]])) {
 			own_resource(node, properties[i], used, marks[properties[i]]);
 		}
-	}
-}
-
-static void look_for_duplicates() {
-	SceneTree *tree = Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop());
-	if (tree && !tree->has_meta(owned())) {
-		tree->set_meta(owned(), true);
-		tree->connect(TW_NAME("node_added"),
-				late_call(tree, "Own copies for a duplicate",
-						[](SceneTree *, const LateArguments &node) { part_from_original(as_node(node[0])); }));
 	}
 }
 
@@ -52,7 +33,7 @@ Ref<Resource> godot::own_resource(
 	Dictionary marks = owner->get_meta(owned(), Dictionary());
 	marks[property] = mark;
 	owner->set_meta(owned(), marks);
-	look_for_duplicates();
+	look_at_copies(owned(), &part_from_original);
 	owner->set(property, copy);
 	return copy;
 }

@@ -1,14 +1,16 @@
 #include "property_tween.hpp"
 
-#include "marks.hpp"
-
 #include "base/name.hpp"
-#include "base/values.hpp"
 #include "kind/wording.hpp"
 
 #include <godot_cpp/classes/collision_object2d.hpp>
 #include <godot_cpp/classes/collision_object3d.hpp>
 #include <godot_cpp/classes/method_tweener.hpp>
+
+#include <algorithm>
+#include <string>
+#include <string_view>
+#include <unordered_map>
 
 using namespace godot;
 
@@ -16,44 +18,105 @@ String godot::over_seconds(double seconds) {
 	return seconds > 0 ? vformat(" over %s s", number(seconds)) : String();
 }
 
-StringName godot::change_of(const NodePath &property) {
-	// Metadata takes plain letters only.
-	return vformat("tarnwick_change_%d", String(property).hash());
+// What changes, by the object's id. An object that is freed while it changes is forgotten with the next sweep.
+namespace {
+
+struct Change {
+	std::string property;
+	uint64_t tween;
+};
+
+} // namespace
+
+static std::unordered_map<uint64_t, std::vector<Change>> changes;
+
+static Tween *tween_of(const Change &change) {
+	Tween *tween = Object::cast_to<Tween>(ObjectDB::get_instance(change.tween));
+	return tween && tween->is_valid() ? tween : nullptr;
 }
 
-void godot::keep_change(Object *object, const StringName &name, const Ref<Tween> &tween) {
-	mark_for(object, tween.ptr(), TW_NAME("tarnwick_changes"));
-	object->set_meta(name, tween);
-	// What is over must not be saved with the scene.
-	tween->connect(TW_NAME("finished"),
-			late_call(object, "Change over",
-					[name, id = tween->get_instance_id()](Object *changed, const LateArguments &) {
-						const Object *kept = object_in(changed->get_meta(name, false));
-						if (kept && kept->get_instance_id() == id) {
-							changed->remove_meta(name);
-						}
-					}));
-}
-
-Ref<Tween> godot::cancel_change(Object *object, const StringName &name) {
-	if (!object->has_meta(name)) {
-		return Ref<Tween>();
+static void forget_what_is_over() {
+	for (auto entry = changes.begin(); entry != changes.end();) {
+		std::vector<Change> &own = entry->second;
+		own.erase(std::remove_if(own.begin(), own.end(), [](const Change &change) { return !tween_of(change); }),
+				own.end());
+		entry = own.empty() ? changes.erase(entry) : std::next(entry);
 	}
-	const Ref<Tween> kept = object->get_meta(name);
-	object->remove_meta(name);
-	// What the add-on's scripts began has no mark.
-	const StringName &mark = TW_NAME("tarnwick_changes");
-	if (kept.is_valid() && kept->is_valid() && (!kept->has_meta(mark) || is_marked_for(object, kept.ptr(), mark))) {
-		kept->kill();
-		return kept;
-	}
-	return Ref<Tween>();
 }
 
-EndedChange::EndedChange(Object *object, const StringName &name) : tween(cancel_change(object, name)) {}
+// A place, a turn and a volume each have several names. What is reached inside a property follows a colon.
+static std::string plain_name(const NodePath &property) {
+	static constexpr std::pair<std::string_view, std::string_view> others[] = {
+		{ "global_position", "position" },
+		{ "global_rotation", "rotation" },
+		{ "global_rotation_degrees", "rotation" },
+		{ "rotation_degrees", "rotation" },
+		{ "volume_linear", "volume_db" },
+	};
+	std::string name = String(property).utf8().get_data();
+	name.erase(0, name.find_first_not_of(':'));
+	const size_t whole = std::min(name.find(':'), name.size());
+	for (const auto &[other, plain] : others) {
+		if (std::string_view(name).substr(0, whole) == other) {
+			return name.replace(0, whole, plain);
+		}
+	}
+	return name;
+}
+
+// They are the same, or one lies inside the other.
+static bool overlap(const std::string &one, const std::string &other) {
+	const size_t common = std::min(one.size(), other.size());
+	const std::string &longer = one.size() > common ? one : other;
+	return one.compare(0, common, other, 0, common) == 0 && (longer.size() == common || longer[common] == ':');
+}
+
+void godot::keep_change(const Object *object, const NodePath &property, const Ref<Tween> &tween) {
+	static size_t swept_to = 64;
+	if (changes.size() >= 2 * swept_to) {
+		forget_what_is_over();
+		swept_to = std::max<size_t>(changes.size(), 64);
+	}
+	changes[object->get_instance_id()].push_back({ plain_name(property), tween->get_instance_id() });
+}
+
+std::vector<Ref<Tween>> godot::cancel_changes(const Object *object, const NodePath &property) {
+	std::vector<Ref<Tween>> ended;
+	const auto entry = changes.find(object->get_instance_id());
+	if (entry == changes.end()) {
+		return ended;
+	}
+	const std::string name = plain_name(property);
+	std::vector<Change> going_on;
+	for (const Change &change : entry->second) {
+		Tween *tween = tween_of(change);
+		if (tween && overlap(change.property, name)) {
+			ended.push_back(Ref<Tween>(tween));
+			tween->kill();
+		} else if (tween) {
+			going_on.push_back(change);
+		}
+	}
+	if (going_on.empty()) {
+		changes.erase(entry);
+	} else {
+		entry->second = std::move(going_on);
+	}
+	return ended;
+}
+
+void godot::cancel_scripted_change(Object *object, const StringName &name) {
+	if (object->has_meta(name)) {
+		const Ref<Tween> tween = object->get_meta(name);
+		object->remove_meta(name);
+		if (tween.is_valid()) {
+			tween->kill();
+		}
+	}
+}
 
 EndedChange::~EndedChange() {
-	if (tween.is_valid()) {
+	for (const Ref<Tween> &tween : tweens) {
 		tween->emit_signal(TW_NAME("finished"));
 	}
 }

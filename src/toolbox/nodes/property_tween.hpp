@@ -13,7 +13,7 @@
 namespace godot {
 
 // Properties that change at once or over a time. An object changes a property in one way at a time: a new change ends
-// the earlier one, whoever began it.
+// the earlier one, whichever kind of action began it. A change of "modulate:a" is one of "modulate" too.
 //     change_property(work, lamp, "energy", work->energy, { work->duration, work->wait_for_end });
 
 // What the settings `curve` and `easing` offer. They are saved as a place in these lists.
@@ -42,25 +42,26 @@ struct Pace {
 // For the end of a caption: " over 2 s", and nothing for a change at once.
 String over_seconds(double seconds);
 
-// The name of the metadata under which an object keeps a property's change.
-StringName change_of(const NodePath &property);
-// A copy of the object carries the record along, but not the change.
-void keep_change(Object *object, const StringName &name, const Ref<Tween> &tween);
+// Remembers what changes an object's property. It isn't kept on the object, whose copies and saved scenes would have
+// it.
+void keep_change(const Object *object, const NodePath &property, const Ref<Tween> &tween);
 
-// Ends an object's change where it has got to, and tells nobody. Gives the tween that it killed, if there was one.
-Ref<Tween> cancel_change(Object *object, const StringName &name);
+// Ends an object's changes of a property where they have got to, and tells nobody.
+std::vector<Ref<Tween>> cancel_changes(const Object *object, const NodePath &property);
+// The same for one that the add-on's scripts began. They keep it on the object, under a name that they know.
+void cancel_scripted_change(Object *object, const StringName &name);
 
-// The same for a change that a slot may wait for. That finishes when this goes out of scope, which may move the machine
+// The same for changes that slots may wait for. Those finish when this goes out of scope, which may move the machine
 // on: by then the new change has to stand.
 class EndedChange {
 public:
-	EndedChange(Object *object, const StringName &name);
+	EndedChange(const Object *object, const NodePath &property) : tweens(cancel_changes(object, property)) {}
 	~EndedChange();
 	EndedChange(const EndedChange &) = delete;
 	EndedChange &operator=(const EndedChange &) = delete;
 
 private:
-	Ref<Tween> tween;
+	std::vector<Ref<Tween>> tweens;
 };
 
 // The machine's tween when the slot waits for the change, else that of the node it happens to, which a resource that
@@ -87,17 +88,17 @@ void finish_with_change(const Work<T> &work, const Ref<Tween> &tween, const Pace
 // keep_change() and finish_with_change().
 template <typename T>
 bool change_property(const Work<T> &work, Object *object, const NodePath &property, const Variant &goal,
-		const Pace &pace, const StringName &name, Node *node) {
+		const Pace &pace, Node *node) {
 	const Ref<Tween> tween = pace.seconds > 0 ? tween_for(work.machine, node, pace) : Ref<Tween>();
 	if (tween.is_valid() && !ease_property(tween, object, property, goal, pace.seconds)) {
 		tween->kill();
 		return false;
 	}
-	const EndedChange earlier(object, name);
+	const EndedChange earlier(object, property);
 	if (tween.is_null()) {
 		put_on(object, property, goal);
 	} else {
-		keep_change(object, name, tween);
+		keep_change(object, property, tween);
 	}
 	finish_with_change(work, tween, pace);
 	return true;
@@ -105,33 +106,37 @@ bool change_property(const Work<T> &work, Object *object, const NodePath &proper
 
 template <typename T>
 bool change_property(const Work<T> &work, Node *node, const NodePath &property, const Variant &goal, const Pace &pace) {
-	return change_property(work, node, property, goal, pace, change_of(property), node);
+	return change_property(work, node, property, goal, pace, node);
 }
 
-struct ResourceChange {
-	Ref<Resource> resource;
+struct PropertyChange {
+	// A resource is held by it.
+	Variant object;
 	NodePath property;
 	Variant goal;
 };
 
-// The same for several properties of a node's resources. Each has a tween of its own, so that a later change of one
-// leaves the others going.
+// The same for several properties, of a node or its resources. Each has a tween of its own, so that a later change of
+// one leaves the others going.
 template <typename T>
-void change_together(const Work<T> &work, const std::vector<ResourceChange> &changes, const Pace &pace, Node *node) {
+void change_together(const Work<T> &work, const std::vector<PropertyChange> &changes, const Pace &pace, Node *node) {
 	std::forward_list<EndedChange> earlier;
 	Ref<Tween> tween;
-	for (const ResourceChange &change : changes) {
-		const StringName name = change_of(change.property);
-		earlier.emplace_front(change.resource.ptr(), name);
+	for (const PropertyChange &change : changes) {
+		Object *object = object_in(change.object);
+		if (!object) {
+			continue;
+		}
+		earlier.emplace_front(object, change.property);
 		if (tween.is_valid() && pace.wait_for_end) {
 			work.machine->keep_tween(work.index, tween);
 		}
 		tween = pace.seconds > 0 ? tween_for(work.machine, node, pace) : Ref<Tween>();
 		if (tween.is_valid()) {
-			tween->tween_property(change.resource.ptr(), change.property, change.goal, pace.seconds);
-			keep_change(change.resource.ptr(), name, tween);
+			tween->tween_property(object, change.property, change.goal, pace.seconds);
+			keep_change(object, change.property, tween);
 		} else {
-			change.resource->set_indexed(change.property, change.goal);
+			object->set_indexed(change.property, change.goal);
 		}
 	}
 	finish_with_change(work, tween, pace);

@@ -134,6 +134,30 @@ TEST("Array does each of its operations on a list of its own") {
 	CHECK_EQ(held_in(round.machine, "list"), "[2, 1]");
 }
 
+TEST("A list that was made for one kind of value loses no item of another") {
+	const struct {
+		int operation;
+		Variant item;
+		const char *list;
+		const char *answer;
+	} cases[] = {
+		{ 0, 4.0, "Array[int]([1, 2, 4])", R"(Array[String](["a"]))" },
+		{ 0, "x", R"([1, 2, "x"])", R"(Array[String](["a"]))" },
+		{ 7, 0.5, "[0.5, 1, 2]", R"(Array[String](["a"]))" },
+		{ 8, Variant(), "[null, 2]", R"(Array[String](["a"]))" },
+		{ 14, Variant(), R"([1, 2, "a"])", R"(Array[String](["a"]))" },
+		{ 15, Variant(), "Array[int]([2])", R"(["a", 1])" },
+	};
+	for (const auto &row : cases) {
+		const Heard run("TWArrayAction",
+				{ { "operation", row.operation }, { "item", row.item }, { "store_moved_item_in", "other" },
+						{ "other_array_variable", "other" } },
+				{ { "list", value("Array[int]([1, 2])") }, { "other", value(R"(Array[String](["a"]))") } });
+		CHECK_EQ(held_in(run.machine, "list"), row.list);
+		CHECK_EQ(held_in(run.machine, "other"), row.answer);
+	}
+}
+
 TEST("Dictionary does each of its operations") {
 	const char *start = R"({"a": 2,"b": "x","c": 1,"d": 1.0})";
 	const struct {
@@ -167,6 +191,15 @@ TEST("Dictionary does each of its operations") {
 				{ { "table", value(start) } });
 		CHECK_EQ(vformat("%s %s %s", held_in(run.machine, "table"), held_in(run.machine, "answer"), run.events),
 				vformat("%s %s %s", row.table, row.answer, row.events));
+	}
+	// Large numbers that lie close together are told apart, and keep their fractions.
+	const Variant scores = value(R"({ "x": 1000003, "y": 1000000, "z": 1000001.5 })");
+	const std::pair<int, const char *> large[] = { { 8, R"(["y", "z", "x"])" }, { 7, "1000003.25" } };
+	for (const auto &[operation, answer] : large) {
+		const Heard run("TWDictionaryAction",
+				{ { "operation", operation }, { "entry", "x" }, { "value", 0.25 }, { "store_in", "answer" } },
+				{ { "table", scores } });
+		CHECK_EQ(held_in(run.machine, "answer"), answer);
 	}
 }
 
@@ -310,6 +343,11 @@ TEST("Formulas read variables by their names, and their answers are fitted to th
 		{ "round(sine(30) + cosine(60) + tangent(45) + angle_of(0, 1))", {}, "92.0" },
 		{ "max(abs(-2), floor(sin(0) + cos(0)), min(lerp(0.0, 10.0, 0.5), randf_range(6, 7)))", {}, "5.0" },
 		{ "\"{health} if \" + str({health})", {}, R"("{health} if 20")" },
+		// Variables that are called what the engine calls its functions, and functions all the same.
+		{ "exp + floor(round) * str - Color", {}, "14.0" },
+		{ "floor + 1e1 + 0x1F + [2, floor][1] * .5", {}, "45.5" },
+		{ R"('\'' + name + "\"}" + {name})", {}, R"("'Ann\"}Ann")" },
+		{ "list.find(name.left(1), -1) + (list)[0].length() + (-here).length_squared()", {}, "5.0" },
 		{ "speed - 0.5", 0, "3" },
 		{ "-2.5", 0, "-3" },
 		{ "1e30", 0, "9223372036854775807" },
@@ -321,7 +359,9 @@ TEST("Formulas read variables by their names, and their answers are fitted to th
 	for (const auto &row : cases) {
 		const Heard run("TWExpressionAction", { { "formula", row.formula }, { "store_in", "it" } },
 				{ { "it", row.held }, { "speed", 3 }, { "boost", 1.5 }, { "health", 20 }, { "damage", 25 },
-						{ "target", Vector2(1, 9) }, { "here", Vector2(1, 1) }, { "time left", 2 } });
+						{ "target", Vector2(1, 9) }, { "here", Vector2(1, 1) }, { "time left", 2 }, { "exp", 10 },
+						{ "round", 2.5 }, { "str", 3 }, { "Color", 2 }, { "floor", 3 }, { "name", "Ann" },
+						{ "list", Array::make("ab", "A") } });
 		CHECK_EQ(held_in(run.machine, "it") + reports.take(), row.answer);
 	}
 	const Ref<Resource> action = test::resource("TWExpressionAction", { { "formula", "{time left} * rate * delta" } });

@@ -54,6 +54,7 @@ TEST("Files and folders go to the bin, unless a program works in them") {
 		CHECK_EQ(binning.outcome(), "[failed]Move To Bin: " + problem);
 		CHECK_EQ(value_in(binning.machine, "problem"), Variant(problem));
 	}
+	CHECK_EQ(resource("TWMoveToBinAction", { { "path", "user://busy" } })->call("get_path"), Variant("user://busy"));
 	// A player who leaves the name out doesn't get rid of the folder that it would be in.
 	for (const char *name : { "", " ", ".", "./" }) {
 		for (const char *path : { "user://bus/{name}", "user://bus/{name}/" }) {
@@ -126,14 +127,15 @@ TEST("The player chooses a folder or doesn't, also while the game is paused") {
 		CHECK(!open_dialog());
 		tree()->set_pause(false);
 	}
-	{
-		Trial choice("TWChooseFolderAction", settings, { { "place", "/no/such/folder" } });
+	for (const auto &[place, shown] :
+			{ std::pair("/no/such/folder", String()), std::pair("user://", spelt(computer.saves) + "/") }) {
+		Trial choice("TWChooseFolderAction", settings, { { "place", place } });
 		play();
 		REQUIRE(open_dialog());
-		CHECK_EQ(open_dialog()->get_current_dir(), "");
+		CHECK_EQ(open_dialog()->get_current_dir(), shown);
 		open_dialog()->receive_close_request();
 		CHECK_EQ(choice.outcome(), "[cancelled]");
-		CHECK_EQ(value_in(choice.machine, "place"), Variant("/no/such/folder"));
+		CHECK_EQ(value_in(choice.machine, "place"), Variant(place));
 		play();
 	}
 	for (const bool is_freed : { false, true }) {

@@ -171,6 +171,8 @@ TEST("A plain name stays in the save folder, whatever a player types") {
 		{ in_full.path_join("it.txt"), "", outside, true },
 		// A folder that the player chose.
 		{ "{name}/it.txt", in_full, outside, true },
+		{ "{name}it.txt", in_full + "/", outside, true },
+		{ "{name}/it.txt", "", outside, false },
 	};
 	for (const auto &[file, name, place, is_allowed] : cases) {
 		Computer::put(place / "it.txt", "old");

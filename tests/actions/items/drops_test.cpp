@@ -57,6 +57,30 @@ TEST("A drop is all that was asked for in one pickup, or nothing") {
 	}
 }
 
+TEST("A pickup's Inventory may set itself up as it joins the scene") {
+	const ScriptFile late("res://late_bag.gd", "", [](ScriptBuilder &script) {
+		script.extends("TWInventory");
+		script.method(D_METHOD("room_for", "item"), [](Node *self, const Item &thing) {
+			return self->is_node_ready() ? Scripts::call_base(self, "room_for", thing) : Variant(0);
+		});
+	});
+	Node *root = node("Node2D", "Pickup");
+	Node *inside = bag(root);
+	inside->set_script(ResourceLoader::get_singleton()->load("res://late_bag.gd"));
+	inside->set_owner(root);
+	const Ref<PackedScene> scene = resource("PackedScene");
+	scene->pack(root);
+	memdelete(root);
+
+	const Item arrow = item("Arrow");
+	const Holder hero("Hero", 0, "Node2D", level());
+	hero.carry(arrow, 7);
+	CHECK_EQ(act(hero.body, "TWDropItemAction", { { "item", arrow }, { "how_many", 3 }, { "pickup_scene", scene } })
+					 .events,
+			"dropped Arrow");
+	CHECK_EQ(hero.carried(), "4 Arrow");
+}
+
 TEST("A pickup lands beside the node named, in 2D and in 3D") {
 	const Item key = item("Key");
 	const struct {

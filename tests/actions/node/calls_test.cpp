@@ -129,15 +129,11 @@ TEST("What is called every frame is checked anew when it changes, and may free t
 	CHECK(reports.take().contains("Stage's tick takes 1 value,"));
 }
 
-TEST("Calling free on a node that has a machine waits for the frame's end") {
+TEST("Calling free waits for the frame's end") {
 	Node *room = stage();
-	const Variant stone = under(room, "Node", "Stone");
 	const Variant bat = under(room, "Node", "Bat");
-	doing("TWWaitAction", {}, {}, node_in(bat));
-	for (const char *path : { "../Stone", "../Bat" }) {
-		once(room, "TWCallMethodAction", { { "node_path", NodePath(path) }, { "method", "free" } });
-	}
-	CHECK(!node_in(stone) && node_in(bat));
+	once(room, "TWCallMethodAction", { { "node_path", NodePath("../Bat") }, { "method", "free" } });
+	CHECK(node_in(bat));
 	play();
 	CHECK(!node_in(bat));
 }

@@ -34,6 +34,8 @@ TEST("Set Property reaches inside, spreads a number over the parts, and tells wh
 		{ "Node", "metadata/cell", -2.5, "metadata/cell", Vector2i(-3, -3) },
 		{ "Label", "theme_override_colors/font_color", Color(1, 0, 0), "theme_override_colors/font_color",
 				Color(1, 0, 0) },
+		{ "Label", "text", 7, "text", "7" },
+		{ "Label", "text", 2.5, "text", "2.5" },
 		{ "Node2D", "modulate", 3, "modulate", Color(1, 1, 1),
 				"Set Property on Machine left Modulate as it was. It is a colour, so give it a colour, not a number." },
 		{ "Sprite2D", "hframes", "many", "hframes", 1,

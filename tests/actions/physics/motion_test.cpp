@@ -108,7 +108,7 @@ TEST("Of thousands of bodies those are forgotten that nobody moves any more") {
 	CHECK_EQ(driven[int64_t(machine->get_instance_id())], Variant(100));
 }
 
-TEST("A machine moves a body once a physics frame, and moves nothing but bodies") {
+TEST("A body is moved once a physics frame, whichever machine comes first, and nothing but bodies is") {
 	Node *machine = machine_with(Array());
 	Node *other = machine_with(Array());
 	Node *body = test::in_tree(body_of(Vector2()));
@@ -117,11 +117,11 @@ TEST("A machine moves a body once a physics frame, and moves nothing but bodies"
 	CHECK(step(machine, body, true, 600));
 	CHECK(!step(machine, body, true, 600));
 	CHECK_VELOCITY(body, Vector2(0, 10));
+	CHECK(!step(other, body, true, 600));
+	CHECK_VELOCITY(body, Vector2(0, 10));
+	test::play();
 	CHECK(step(other, body, true, 600));
 	CHECK_VELOCITY(body, Vector2(0, 20));
-	test::play();
-	CHECK(step(machine, body, true, 600));
-	CHECK_VELOCITY(body, Vector2(0, 30));
 }
 
 TEST("A body that jumps isn't said to stand on the floor it leaves") {

@@ -87,7 +87,7 @@ TEST("A save is the file that players already have, without what can't outlast t
 	CHECK(save(hero));
 	endless.clear();
 	CHECK_EQ(saved(),
-			String("{\n\t\"coins\": \"i:7\",\n\t\"global:level\": \"i:3\",\n\t\"global:name\": \"s:the world's\",\n\t\"name\": \"s:Ada\"\n}"));
+			String("{\n\t\"coins\": \"i:7\",\n\t\"global:coins\": \"i:7\",\n\t\"global:level\": \"i:3\",\n\t\"global:name\": \"s:the world's\",\n\t\"name\": \"s:Ada\"\n}"));
 
 	const Array listed = Array::make("name", "unknown");
 	CHECK(save(hero, { { "variables", listed } }));
@@ -124,6 +124,39 @@ TEST("Every sort of value comes back as it was, also beside one that can't") {
 	}
 	CHECK(load(before));
 	CHECK(Callable(value_in(before, "call")).is_valid());
+}
+
+TEST("Global values come back also on a title screen, whose machine doesn't have them") {
+	Node *level = holding(Array::make(variable("coins", 7, { { "is_global", true } })));
+	const auto coins_after_load = [](Node *machine) {
+		machines("set_global_value", "coins", 0);
+		CHECK(load(machine));
+		return machines("global_value", "coins");
+	};
+	Node *title = holding(Array::make(variable("choice", 0)));
+	for (const Array &listed : { Array(), Array::make("coins") }) {
+		CHECK(save(level, { { "variables", listed } }));
+		CHECK_EQ(coins_after_load(title), Variant(7));
+		CHECK_EQ(coins_after_load(level), Variant(7));
+	}
+	CHECK(!bool(title->call("has_value", "coins")));
+	// From before they were saved as global ones, and changed by hand since.
+	for (const char *file : { R"({"coins": "i:5"})", R"({"coins": 5, "global:coins": "i:7"})" }) {
+		write(file);
+		CHECK_EQ(coins_after_load(level), Variant(5));
+	}
+}
+
+TEST("A list that only takes nodes is saved while it is empty, as any other") {
+	const Variant foes = UtilityFunctions::str_to_var("Array[Node]([])");
+	machines("set_global_value", "foes", foes);
+	Node *hero = holding(Array::make(variable("near", Array())));
+	hero->call("set_value", "near", Dictionary({ { "foes", foes } }));
+	Reports reports;
+	CHECK(save(hero) && load(hero));
+	CHECK_EQ(reports.take(), String());
+	CHECK_EQ(spelt(Array::make(value_in(hero, "near"), machines("global_value", "foes"))),
+			spelt(Array::make(Dictionary({ { "foes", Array() } }), Array())));
 }
 
 TEST("A loaded value isn't cut by a limit that is loaded after it") {

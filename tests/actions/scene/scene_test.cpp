@@ -8,6 +8,7 @@
 #include <godot_cpp/classes/packed_scene.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/resource_saver.hpp>
+#include <godot_cpp/classes/resource_uid.hpp>
 #include <godot_cpp/classes/time.hpp>
 #include <godot_cpp/classes/translation_server.hpp>
 #include <script/cpp_script.hpp>
@@ -21,7 +22,13 @@ using namespace test;
 TEST("Scene actions read as what they do") {
 	const Ref<Resource> level = resource("PackedScene", { { "resource_path", "res://levels/two.tscn" } });
 	const Ref<Resource> sights = resource("PlaceholderTexture2D", { { "resource_path", "res://crosshair.png" } });
+	// As the editor stores what is picked from its list.
+	ResourceUID *uids = ResourceUID::get_singleton();
+	uids->add_id(uids->text_to_id("uid://bpicked"), "res://levels/three.tscn");
 	expect_captions({
+			{ "TWChangeSceneAction", { { "scene_path", "uid://bpicked" } }, "Go to three" },
+			{ "TWProceduralPlacementAction", { { "scene_path", "uid://bpicked" } }, "Scatter 20 three over Self" },
+			{ "TWInstantiateAction", { { "scene_path", "uid://bpicked" } }, "Spawn three" },
 			{ "TWChangeSceneAction", { { "scene", level }, { "fade_seconds", 1.5 }, { "arrive_at_variable", "door" } },
 					"Go to two.tscn, arriving at [door], fading over 1.5 s" },
 			{ "TWChangeSceneAction", { { "scene_path", "res://menu.tscn" } }, "Go to menu" },

@@ -1,0 +1,40 @@
+#include "add_child.hpp"
+
+#include <godot_cpp/classes/collision_object2d.hpp>
+#include <godot_cpp/classes/engine.hpp>
+
+using namespace godot;
+
+// The numbers in use mostly go on without a gap. So it goes ahead in ever longer steps, then back to where they end:
+// the engine's own search tries each number, which takes seconds once there are a few thousand.
+static String free_name(const Node *parent, const String &taken_name) {
+	const String stem = taken_name.rstrip("0123456789");
+	const auto numbered = [&](int64_t number) { return stem + String::num_int64(number); };
+	int64_t taken = CLAMP(taken_name.substr(stem.length()).to_int(), int64_t(1), int64_t(INT32_MAX));
+	int64_t free = taken + 1;
+	for (int64_t step = 1; parent->has_node(numbered(free)); step *= 2) {
+		taken = free;
+		free += step;
+	}
+	while (free - taken > 1) {
+		const int64_t middle = (taken + free) / 2;
+		(parent->has_node(numbered(middle)) ? taken : free) = middle;
+	}
+	return numbered(free);
+}
+
+bool godot::can_move_now(const TWMachineBase *machine, const Node *node, const Node *new_parent) {
+	const Node *parent = node->get_parent();
+	// While physics tells of a contact, a 2D body that is moved or frozen goes on as it was.
+	const bool may_be_in_contact =
+			Object::cast_to<CollisionObject2D>(node) && Engine::get_singleton()->is_in_physics_frame();
+	return node->is_node_ready() && !(parent && may_be_busy(machine, parent)) && !may_be_busy(machine, new_parent) &&
+			!may_be_in_contact;
+}
+
+void godot::add_named_child(Node *parent, Node *node) {
+	const String name = node->get_name();
+	const String wanted = name.is_empty() ? node->get_class() : name;
+	node->set_name(parent->has_node(wanted) ? free_name(parent, wanted) : wanted);
+	parent->add_child(node);
+}

@@ -174,12 +174,13 @@ static void walk(Work<TWNavigateToAction> &work, double delta) {
 	const double distance = walker.distance_to(goal);
 	const double out_of_reach_by = distance - reach_of(work, way, body, distance);
 	const bool is_near = out_of_reach_by <= 0;
-	const bool has_fallen_short = way.has_ended && !way.is_reachable && !is_near;
+	const bool has_ended = way.has_ended && (!way.is_reachable || holds_nothing(way.next));
+	const bool has_fallen_short = has_ended && !way.is_reachable && !is_near;
 	if (is_time_to_tell(memory, way, has_fallen_short, delta) && !(work.send(work->no_path_event) && can_go_on())) {
 		return;
 	}
 
-	const bool has_arrived = is_near || has_fallen_short;
+	const bool has_arrived = is_near || has_ended;
 	const bool is_news = has_just_come(work, TW_NAME("arrived"), has_arrived ? 0 : out_of_reach_by, speed, delta);
 	if (has_arrived || holds_nothing(way.next)) {
 		walker.stand_still();

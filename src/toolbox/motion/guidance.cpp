@@ -4,6 +4,7 @@
 #include "walking.hpp"
 
 #include "base/nodes.hpp"
+#include "base/physics_frame.hpp"
 
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/navigation_agent2d.hpp>
@@ -56,34 +57,9 @@ bool measure_height(Node &agent, const Node3D &body, const Dictionary &memory) {
 	return true;
 }
 
-// The middle of a giant, or a marker at the height of a head, lies high above the ground where the way to it ends. What
-// stands on something else up there can't be reached from below.
-bool hangs_over_the_end(NavigationAgent3D &agent, const Vector3 &place) {
-	constexpr real_t knee_high = 0.5;
-	const real_t near_enough = agent.get_target_desired_distance();
-	const Vector3 up(0, 1, 0);
-	const Vector3 end = agent.get_final_position() + up * agent.get_path_height_offset();
-	const Node3D *body = Object::cast_to<Node3D>(agent.get_parent());
-	if (!body || place.y < end.y || walked(place - end, false).length() > near_enough) {
-		return false;
-	}
-	const Vector3 below = NavigationServer3D::get_singleton()->map_get_closest_point(agent.get_navigation_map(), place);
-	PhysicsDirectSpaceState3D *space = body->get_world_3d()->get_direct_space_state();
-	if (below.distance_to(end) > near_enough || !space || place.y < end.y + knee_high) {
-		return below.distance_to(end) <= near_enough;
-	}
-	const Dictionary met = space->intersect_ray(
-			PhysicsRayQueryParameters3D::create(place, Vector3(place.x, end.y + knee_high, place.z)));
-	return met.is_empty() || Object::cast_to<CharacterBody3D>(object_in(met[TW_NAME("collider")]));
-}
-
-bool hangs_over_the_end(NavigationAgent2D &, const Vector2 &) {
-	return false;
-}
-
 // Agents.
 
-enum { FRAME, PLACE, MAP_ITERATION, IS_MEASURED, AIM_SIZE };
+enum { FRAME, PLACE, FOOT, MAP_ITERATION, IS_MEASURED, AIM_SIZE };
 
 Array aim_of(Node &agent) {
 	return record_on(agent, TW_NAME("tarnwick_aim"), AIM_SIZE);
@@ -98,6 +74,25 @@ bool has_to_look_again(Agent &agent, const Vector &here) {
 			iteration_of(agent.get_navigation_map(), std::is_same_v<Agent, NavigationAgent2D>);
 }
 
+// What is high above the ground that the way leads to may stand on something else there, as on a wall.
+bool is_on_that_ground(NavigationAgent3D &agent, const Vector3 &place) {
+	constexpr real_t higher_than_anybody = 1.5;
+	constexpr real_t knee_high = 0.5;
+	const Variant foot = aim_of(agent)[FOOT];
+	const Node3D *body = Object::cast_to<Node3D>(agent.get_parent());
+	if (foot.get_type() != Variant::VECTOR3 || place.y - Vector3(foot).y < higher_than_anybody || !body ||
+			!can_ask_physics()) {
+		return true;
+	}
+	const Dictionary met = body->get_world_3d()->get_direct_space_state()->intersect_ray(
+			PhysicsRayQueryParameters3D::create(place, Vector3(foot) + Vector3(0, knee_high, 0)));
+	return met.is_empty() || Object::cast_to<CharacterBody3D>(object_in(met[TW_NAME("collider")]));
+}
+
+bool is_on_that_ground(NavigationAgent2D &, const Vector2 &) {
+	return true;
+}
+
 template <typename Agent, typename N>
 void ask(Guidance &way, Agent &agent, const N &body, const VectorOf<N> &place, const Dictionary &memory) {
 	const HeldNode held(&agent);
@@ -110,7 +105,7 @@ void ask(Guidance &way, Agent &agent, const N &body, const VectorOf<N> &place, c
 	if (!held.get()) {
 		return;
 	}
-	way.is_reachable = agent.is_target_reachable() || hangs_over_the_end(agent, place);
+	way.is_reachable = agent.is_target_reachable() && is_on_that_ground(agent, place);
 	if (!way.has_ended) {
 		const VectorOf<N> next = agent.get_next_path_position();
 		// Without a path it names the place where the body is.
@@ -155,15 +150,18 @@ void godot::aim_agent(Node *agent, const Variant &place, bool in_2d, const Dicti
 		}
 	}
 	aim[PLACE] = desired;
-	real_t lift = 0;
+	Variant target = desired;
 	if (measured) {
-		aim[IS_MEASURED] = measure_height(*agent, *measured, memory) && !is_in_the_air(*measured);
-		lift = agent->get_meta(TW_NAME("tarnwick_height"), 0.0);
+		const bool has_ground = measure_height(*agent, *measured, memory);
+		const real_t lift = agent->get_meta(TW_NAME("tarnwick_height"), 0.0);
+		aim[IS_MEASURED] = has_ground && !is_in_the_air(*measured);
+		aim[FOOT] = has_ground ? Variant(foot_of(agent->call(TW_NAME("get_navigation_map")), desired)) : desired;
+		target = Vector3(aim[FOOT]) + Vector3(0, lift, 0);
 	}
 	aim[MAP_ITERATION] = 0;
 	with_2d_or_3d<NavigationAgent2D, NavigationAgent3D>(
 			agent, [&](auto &own) { aim[MAP_ITERATION] = iteration_of(own.get_navigation_map(), in_2d); });
-	agent->set(TW_NAME("target_position"), in_2d ? desired : Variant(Vector3(desired) + Vector3(0, lift, 0)));
+	agent->set(TW_NAME("target_position"), target);
 }
 
 Guidance godot::ask_the_way(Node *agent, const Variant &place, bool in_2d, const Dictionary &memory) {
@@ -188,13 +186,23 @@ Guidance godot::ask_the_way(Node *agent, const Variant &place, bool in_2d, const
 }
 
 Variant godot::corner_cut_by(Node *agent) {
-	Variant corner;
+	Variant cut;
 	with_2d_or_3d<NavigationAgent2D, NavigationAgent3D>(agent, [&](auto &own) {
+		const int64_t next = own.get_current_navigation_path_index();
+		if (next < 2) {
+			return;
+		}
 		const auto path = own.get_current_navigation_path();
-		const int64_t behind = own.get_current_navigation_path_index() - 1;
-		if (behind >= 0 && behind < path.size()) {
-			corner = path[behind];
+		if (next >= path.size()) {
+			return;
+		}
+		const auto corner = path[next - 1];
+		const auto here = std::decay_t<decltype(corner)>(position_of(own.get_parent()));
+		const auto way_to_it = walked(corner - here, false);
+		const bool is_past_it = way_to_it.dot(walked(corner - path[next - 2], false)) <= 0;
+		if (!is_past_it && way_to_it.length() <= own.get_path_desired_distance()) {
+			cut = corner;
 		}
 	});
-	return corner;
+	return cut;
 }

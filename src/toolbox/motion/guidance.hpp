@@ -27,8 +27,8 @@ Guidance ask_the_way(Node *agent, const Variant &place, bool in_2d, const Dictio
 // and the place hardly moves. A 3D agent learns how high above the ground its body is.
 void aim_agent(Node *agent, const Variant &place, bool in_2d, const Dictionary &memory, bool force = false);
 
-// An agent turns to the next corner well before it has come to one. This is the one that it has left behind so. Nil
-// when there is none.
+// An agent turns to the next corner well before its body has come to one. This is the one that it leaves out so. Nil
+// for a body that is past it, or on a straight.
 Variant corner_cut_by(Node *agent);
 
 } // namespace godot

@@ -2,6 +2,8 @@
 
 #include "body.hpp"
 
+#include "base/physics_frame.hpp"
+
 #include <godot_cpp/classes/physics_direct_space_state3d.hpp>
 #include <godot_cpp/classes/physics_ray_query_parameters3d.hpp>
 #include <godot_cpp/classes/world3d.hpp>
@@ -54,7 +56,9 @@ static bool ledge_ahead(CharacterBody3D &body, const Vector3 &place) {
 bool godot::is_at_ledge(Node *body, const Variant &on_the_way_to) {
 	bool is_at_it = false;
 	with_character(body, [&](auto &own) {
-		is_at_it = own.is_inside_tree() && own.is_on_floor() && ledge_ahead(own, as_vector_of(own, on_the_way_to));
+		// One that was taken out of the scene still says that it is on the floor.
+		is_at_it = own.is_on_floor() && own.is_inside_tree() && can_ask_physics() &&
+				ledge_ahead(own, as_vector_of(own, on_the_way_to));
 	});
 	return is_at_it;
 }

@@ -171,6 +171,14 @@ RID godot::map_under(const Node *node) {
 	return solid ? solid->get_world_3d()->get_navigation_map() : RID();
 }
 
+Vector3 godot::foot_of(const RID &map, const Vector3 &place) {
+	const Vector3 below = NavigationServer3D::get_singleton()->map_get_closest_point(map, place);
+	const real_t height = place.y - below.y;
+	// The closest point of a slope lies aside.
+	const bool is_over_it = height > 0 && Vector2(place.x - below.x, place.z - below.z).length() <= height;
+	return is_over_it ? Vector3(place.x, below.y, place.z) : place;
+}
+
 bool godot::is_on_ground(const Variant &place, const Variant &closest) {
 	const Vector3 off = as_vector3(closest) - as_vector3(place);
 	return is_vector2(place) ? off.length() <= real_t(0.5) : Vector2(off.x, off.z).length() <= real_t(0.01);

@@ -22,6 +22,9 @@ MapState state_of_map(const RID &map, bool in_2d, Dictionary memory);
 
 // That of its world. None for anything but a 2D or 3D node in the tree.
 RID map_under(const Node *node);
+// What is high above the ground, as the middle of a giant or a marker at the height of a head, is reached from below.
+// Where it stands, then; any other place as it is. The map has to answer.
+Vector3 foot_of(const RID &map, const Vector3 &place);
 // Whether a place is on the ground itself, at whatever height, given the point of the ground that is closest to it.
 bool is_on_ground(const Variant &place, const Variant &closest);
 

@@ -131,11 +131,9 @@ Walk Walker::steer_to(const Variant &p_place, double p_speed, double p_stop_with
 }
 
 Variant Walker::clear_of_edges(Node *p_agent, const Variant &p_next, double p_speed) const {
-	if (!falls || !is_at_ledge(body(), p_next)) {
-		return p_next;
-	}
-	const Variant corner = corner_cut_by(p_agent);
-	return corner.get_type() != Variant::NIL && distance_to(corner) > p_speed * delta ? corner : p_next;
+	const Variant corner = character && falls ? corner_cut_by(p_agent) : Variant();
+	const bool is_cut = corner.get_type() != Variant::NIL && distance_to(corner) > p_speed * delta;
+	return is_cut && is_at_ledge(body(), p_next) ? corner : p_next;
 }
 
 void Walker::walk_toward(const Variant &p_point, double p_speed, double p_distance_left) const {

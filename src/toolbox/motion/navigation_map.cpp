@@ -17,6 +17,9 @@
 #include <godot_cpp/templates/hash_map.hpp>
 #include <godot_cpp/variant/typed_array.hpp>
 
+#include <chrono>
+#include <thread>
+
 using namespace godot;
 
 namespace {
@@ -38,6 +41,9 @@ struct Look {
 	RID last_awaited;
 	// The one whose ground was looked for.
 	RID witness;
+
+	uint64_t game_frame = 0;
+	uint64_t looked_at_usec = 0;
 };
 
 // By the ids of the maps.
@@ -97,6 +103,20 @@ Ground look_at(const Server &server, const RID &map, Look &r_look) {
 	return is_there ? Ground::THERE : Ground::IN_THE_MAKING;
 }
 
+// Frames that take no time, as when a film is written, would be over before the threads have got anywhere.
+void wait_for_the_threads(Look &look) {
+	const Engine *engine = Engine::get_singleton();
+	const Time *time = Time::get_singleton();
+	const uint64_t half_a_frame = 500000 / uint64_t(MAX(engine->get_physics_ticks_per_second(), 1));
+	const uint64_t passed = time->get_ticks_usec() - look.looked_at_usec;
+	// A game that is late has several physics frames in one, and is not to be held up in each.
+	if (look.game_frame != engine->get_process_frames() && passed < half_a_frame) {
+		std::this_thread::sleep_for(std::chrono::microseconds(half_a_frame - passed));
+	}
+	look.game_frame = engine->get_process_frames();
+	look.looked_at_usec = time->get_ticks_usec();
+}
+
 template <typename Server>
 Ground ground_of(const Server &server, const RID &map) {
 	constexpr uint32_t many = 64;
@@ -111,6 +131,9 @@ Ground ground_of(const Server &server, const RID &map) {
 	if (look.frame != frame || (look.ground == Ground::THERE && !is_still_wanted(server, look.witness))) {
 		look.frame = frame;
 		look.ground = look_at(server, map, look);
+		if (look.ground == Ground::IN_THE_MAKING) {
+			wait_for_the_threads(look);
+		}
 	}
 	return look.ground;
 }

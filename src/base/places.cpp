@@ -10,32 +10,20 @@
 
 using namespace godot;
 
-namespace {
-
-// What is in 2D has no z.
-struct Place {
-	bool is_2d = false;
-	Vector3 at;
-
-	Place() = default;
-	explicit Place(const Vector2 &p_at) : is_2d(true), at(p_at.x, p_at.y, 0) {}
-	explicit Place(const Vector3 &p_at) : at(p_at) {}
-
-	Vector2 flat() const { return Vector2(at.x, at.y); }
-};
-
-Place place_of(const Object *node) {
-	if (const Node3D *in_3d = Object::cast_to<Node3D>(node)) {
-		return Place(in_3d->get_global_position());
-	}
-	if (const Node2D *in_2d = Object::cast_to<Node2D>(node)) {
-		return Place(in_2d->get_global_position());
-	}
-	const Control *control = Object::cast_to<Control>(node);
-	return control ? Place(control->get_global_position()) : Place();
+static Place flat_place(Place::Kind kind, const Vector2 &at) {
+	return { kind, Vector3(at.x, at.y, 0) };
 }
 
-} // namespace
+Place Place::of(const Object *node) {
+	if (const Node2D *in_2d = Object::cast_to<Node2D>(node)) {
+		return flat_place(Place::IN_2D, in_2d->get_global_position());
+	}
+	if (const Node3D *in_3d = Object::cast_to<Node3D>(node)) {
+		return { Place::IN_3D, in_3d->get_global_position() };
+	}
+	const Control *control = Object::cast_to<Control>(node);
+	return control ? flat_place(Place::ON_SCREEN, control->get_global_position()) : Place();
+}
 
 bool godot::is_2d(const Object *node) {
 	return Object::cast_to<Node2D>(node) || Object::cast_to<Control>(node);
@@ -46,8 +34,8 @@ bool godot::has_a_place(const Object *node) {
 }
 
 Variant godot::position_of(const Object *node) {
-	const Place place = place_of(node);
-	return place.is_2d ? Variant(place.flat()) : Variant(place.at);
+	const Place place = Place::of(node);
+	return place.is_flat() ? Variant(place.flat()) : Variant(place.at);
 }
 
 void godot::set_position_of(Object *node, const Variant &place) {
@@ -61,9 +49,7 @@ void godot::set_position_of(Object *node, const Variant &place) {
 }
 
 double godot::distance_between(const Object *a, const Object *b) {
-	const Place from = place_of(a);
-	const Place to = place_of(b);
-	return from.is_2d || to.is_2d ? from.flat().distance_to(to.flat()) : from.at.distance_to(to.at);
+	return Place::of(a).distance_to(Place::of(b));
 }
 
 Vector2 godot::as_vector2(const Variant &value) {
@@ -78,7 +64,7 @@ Vector2 godot::as_vector2(const Variant &value) {
 		}
 		case Variant::OBJECT: {
 			const Node *node = as_node(value);
-			return node ? place_of(node).flat() : Vector2();
+			return node ? Place::of(node).flat() : Vector2();
 		}
 		default:
 			return Vector2();
@@ -97,7 +83,7 @@ Vector3 godot::as_vector3(const Variant &value) {
 		}
 		case Variant::OBJECT: {
 			const Node *node = as_node(value);
-			return node ? place_of(node).at : Vector3();
+			return node ? Place::of(node).at : Vector3();
 		}
 		default:
 			return Vector3();

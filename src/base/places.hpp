@@ -6,6 +6,21 @@ namespace godot {
 
 // Where things are, the same for 2D nodes, controls and 3D nodes. A null node counts as one without a place.
 
+// For who has several questions about one node: each of the functions below asks the engine for its class anew.
+struct Place {
+	enum Kind { NOWHERE, IN_2D, ON_SCREEN, IN_3D };
+	Kind kind = NOWHERE;
+	// What is in 2D or on the screen has no z.
+	Vector3 at;
+
+	static Place of(const Object *node);
+	bool is_flat() const { return kind == IN_2D || kind == ON_SCREEN; }
+	Vector2 flat() const { return Vector2(at.x, at.y); }
+	double distance_to(const Place &p_other) const {
+		return is_flat() || p_other.is_flat() ? flat().distance_to(p_other.flat()) : at.distance_to(p_other.at);
+	}
+};
+
 bool is_2d(const Object *node);
 bool has_a_place(const Object *node);
 

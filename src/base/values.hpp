@@ -18,23 +18,29 @@ bool as_truth(const Variant &value);
 // Numbers of any kind compare as numbers, text of either kind as text.
 bool same_value(const Variant &a, const Variant &b);
 
+// Each asks for the type once: that is a call into the engine.
 inline bool is_number(const Variant &value) {
-	return value.get_type() == Variant::BOOL || value.get_type() == Variant::INT || value.get_type() == Variant::FLOAT;
+	const Variant::Type type = value.get_type();
+	return type == Variant::BOOL || type == Variant::INT || type == Variant::FLOAT;
 }
 // Where true and false are no numbers.
 inline bool is_int_or_float(const Variant &value) {
-	return value.get_type() == Variant::INT || value.get_type() == Variant::FLOAT;
+	const Variant::Type type = value.get_type();
+	return type == Variant::INT || type == Variant::FLOAT;
 }
 inline bool is_text(const Variant &value) {
-	return value.get_type() == Variant::STRING || value.get_type() == Variant::STRING_NAME;
+	const Variant::Type type = value.get_type();
+	return type == Variant::STRING || type == Variant::STRING_NAME;
 }
 // A place, a direction, a size: in 2D or 3D, of fractions or whole numbers.
 inline bool is_vector(const Variant &value) {
-	return value.get_type() == Variant::VECTOR2 || value.get_type() == Variant::VECTOR2I ||
-			value.get_type() == Variant::VECTOR3 || value.get_type() == Variant::VECTOR3I;
+	const Variant::Type type = value.get_type();
+	return type == Variant::VECTOR2 || type == Variant::VECTOR2I || type == Variant::VECTOR3 ||
+			type == Variant::VECTOR3I;
 }
 inline bool is_vector2(const Variant &value) {
-	return value.get_type() == Variant::VECTOR2 || value.get_type() == Variant::VECTOR2I;
+	const Variant::Type type = value.get_type();
+	return type == Variant::VECTOR2 || type == Variant::VECTOR2I;
 }
 // An Array or any of the packed ones.
 inline bool is_list(const Variant &value) {

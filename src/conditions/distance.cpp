@@ -2,9 +2,6 @@
 
 #include "toolbox/nodes/groups.hpp"
 
-#include <godot_cpp/classes/node2d.hpp>
-#include <godot_cpp/classes/node3d.hpp>
-
 namespace godot {
 
 enum { NO_PLACE };
@@ -22,24 +19,21 @@ void TWDistanceCondition::_warn_distance(TWMachineBase *m, int32_t which, Node *
 	}
 }
 
-static real_t measured(const Node *from, const Node *to, bool ignore_height) {
-	if (!to || !to->is_inside_tree()) {
+static real_t measured(const Place &from, const Place &to, bool ignore_height) {
+	if (to.kind != Place::IN_2D && to.kind != Place::IN_3D) {
 		return real_t(Math::INF);
 	}
-	const Node3D *end = Object::cast_to<Node3D>(to);
-	const Node3D *start = end && ignore_height ? Object::cast_to<Node3D>(from) : nullptr;
-	if (start) {
-		const Vector3 way = end->get_global_position() - start->get_global_position();
-		return Vector2(way.x, way.z).length();
+	if (ignore_height && from.kind == Place::IN_3D && to.kind == Place::IN_3D) {
+		return Vector2(to.at.x - from.at.x, to.at.z - from.at.z).length();
 	}
-	return end || Object::cast_to<Node2D>(to) ? real_t(distance_between(from, to)) : real_t(Math::INF);
+	return real_t(from.distance_to(to));
 }
 
-static Node *nearest_in_group(const Question<TWDistanceCondition> &question, const Node *origin) {
+static Node *nearest_in_group(const Question<TWDistanceCondition> &question, const Node *origin, const Place &here) {
 	Node *nearest = nullptr;
 	real_t nearest_yet = real_t(question->distance);
 	each_in_group(origin->is_inside_tree() ? origin->get_tree() : nullptr, question->group, [&](Node *member) {
-		const real_t distance = measured(origin, member, question->ignore_height);
+		const real_t distance = measured(here, Place::of(member), question->ignore_height);
 		if (member != origin && distance <= nearest_yet) {
 			nearest = member;
 			nearest_yet = distance;
@@ -50,15 +44,19 @@ static Node *nearest_in_group(const Question<TWDistanceCondition> &question, con
 
 static bool is_near(Question<TWDistanceCondition> &question) {
 	Node *origin = question.target();
-	if (!has_a_place(origin)) {
+	const Place here = Place::of(origin);
+	if (here.kind == Place::NOWHERE) {
 		return origin && TW_REFUSE(question, _warn_distance, NO_PLACE, origin);
 	}
 	Node *found = nullptr;
 	if (question->to_node_path.is_empty()) {
-		found = nearest_in_group(question, origin);
+		found = nearest_in_group(question, origin, here);
 	} else {
 		Node *node = question.node(question->to_node_path);
-		found = measured(origin, node, question->ignore_height) <= real_t(question->distance) ? node : nullptr;
+		// One that was taken out of the scene, as a pool keeps them, is nowhere.
+		const Place there = node && node->is_inside_tree() ? Place::of(node) : Place();
+		const bool is_in_reach = measured(here, there, question->ignore_height) <= real_t(question->distance);
+		found = is_in_reach ? node : nullptr;
 	}
 	if (found) {
 		question.store(question->store_in, found);

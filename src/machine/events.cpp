@@ -329,23 +329,27 @@ void TWMachineBase::remove_forwarder(const Callable &forwarder) {
 }
 
 // The states' transitions say what the machine listens for.
-void TWMachineBase::_core_register_globals(const Array &design, const Array &global_names) {
-	LocalVector<StringName> listened;
+LocalVector<StringName> TWMachineBase::events_heard_in(const Array &design) {
+	LocalVector<StringName> heard;
 	NameSet seen;
 	each<Resource>(design, [&](Resource *state) {
 		for (const CompiledTransition &transition : CompiledState::of(state).transitions().entries) {
 			const StringName &event = transition.event.get();
 			if (!seen.has(event)) {
 				seen.insert(event);
-				listened.push_back(event);
+				heard.push_back(event);
 			}
 		}
 	});
+	return heard;
+}
+
+void TWMachineBase::_core_register_globals(const Array &design, const Array &global_names) {
 	LocalVector<StringName> global;
 	for (int64_t i = 0; i < global_names.size(); i++) {
 		global.push_back(global_names[i]);
 	}
-	events.listen(listened, global);
+	events.listen(events_heard_in(design), global);
 }
 
 void TWMachineBase::_core_forget_globals() {

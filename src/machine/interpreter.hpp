@@ -5,6 +5,7 @@
 #include "machine_base.hpp"
 #include "run.hpp"
 #include "state_map.hpp"
+#include "variable_table.hpp"
 
 #include <godot_cpp/templates/hash_set.hpp>
 #include <godot_cpp/templates/list.hpp>
@@ -14,7 +15,7 @@ namespace godot {
 
 namespace running {
 
-enum Frame { PROCESS_FRAME, PHYSICS_FRAME };
+enum Frame : uint8_t { PROCESS_FRAME, PHYSICS_FRAME };
 
 // Process and physics frames never share a number.
 uint64_t frame_number();
@@ -76,24 +77,65 @@ private:
 //   the interpreter; what only looks or takes a note is answered by TWMachineBase itself.
 // - A run that is left stays whole, only no longer live, until the outermost work is done (AtWork).
 // - What has to follow a change is done once, when the outermost work is done: see settle().
+//
+// What a frame touches comes first and lies together, down to the runs: of ten thousand machines none is still in the
+// processor's cache when its next frame comes, and every other place in memory would be another wait.
 struct Interpreter {
 	// Null once the machine was freed.
 	TWMachineBase *machine;
 
-	// The design, and how it is run.
-	std::shared_ptr<const StateMap> states;
+	// How the design is run.
 	bool running = false;
+	bool paused = false;
+	bool stepping = false;
 	bool physics_tick = false;
 	bool debug_log = false;
-	LoopGuard guard;
+
+	// What settle() has to see to.
+	bool visits_are_stale = false;
+	bool finished_unchecked = false;
+	uint32_t work_depth = 0;
+	Run *left_runs = nullptr;
+	struct Queued {
+		Event event;
+		int64_t sent_by_run = 0;
+	};
+	// Events that came while the machine was paused.
+	List<Queued> queue;
+
 	MachineClock clock;
+	// The run being worked on, and null between works.
+	Run *current = nullptr;
+
+	// The slots that want frames, in the order of the runs.
+	struct Visit {
+		Run *run;
+		uint32_t slot;
+		bool entered;
+		Frame frame;
+	};
+	using Visits = FewList<Visit, 3>;
+	Visits visits;
+	// By the kind of frame: whether there are any, and when there last were.
+	bool has_visits[2] = {};
+	double had_visits_at[2] = {};
+	// The node has a script with frames of its own, which go on when the machine has none.
+	bool script_wants[2] = {};
+
+	// Variables, once the machine has begun.
+	VariableTable values;
+	bool has_value_table = false;
+	bool values_changed = false;
+	// Live runs with actions that watch variables.
+	uint32_t watching_runs = 0;
+
+	RunStore run_store;
 
 	// Active states.
 	Run *root = nullptr;
-	// The run being worked on, and null between works.
-	Run *current = nullptr;
 	HeldState current_state;
 	int64_t last_serial = 0;
+	std::shared_ptr<const StateMap> states;
 
 	// Events.
 	TakenEvent last_event;
@@ -101,46 +143,21 @@ struct Interpreter {
 	Vector<Callable> forwarders;
 	// Above 0 while an event or a change of state is being worked on: what it causes belongs to the same chain.
 	uint32_t chain_depth = 0;
-	struct Queued {
-		Event event;
-		int64_t sent_by_run = 0;
-	};
-	// Events that came while the machine was paused.
-	List<Queued> queue;
-	bool paused = false;
-	bool stepping = false;
 	// Stopped for events that led on without end. It takes no more until all that is under way has returned.
 	bool ran_away = false;
 	bool told_of_long_loop = false;
+	LoopGuard guard;
 
 	// While states are left nothing else may change them, and what is asked for has to wait.
 	uint32_t leaving = 0;
 	TWMachineBase::WhenLeft when_left = TWMachineBase::NOTHING;
 	bool resume_when_left = false;
-	Array resume_states;
 	bool resuming = false;
+	Array resume_states;
 
 	// Variables.
-	// What has to be seen to when a variable is written.
-	struct Rules {
-		bool is_limited;
-		bool limits_others;
-		bool is_shared;
-
-		bool any() const { return is_limited || limits_others || is_shared; }
-	};
-	struct Variable {
-		Variant value;
-		// Looked up at its first write.
-		std::optional<Rules> rules;
-	};
 	Dictionary values_before_begin;
-	NameMap<Variable> values;
-	bool has_value_table = false;
-	bool values_changed = false;
 	uint32_t limit_depth = 0;
-	// Live runs with actions that watch variables.
-	uint32_t watching_runs = 0;
 	LocalVector<StringName> held_writes;
 	uint32_t tell_depth = 0;
 	// Variables whose watchers write them on and on. They aren't told of again until the first telling has ended.
@@ -156,22 +173,6 @@ struct Interpreter {
 		int64_t serial;
 	};
 	NameMap<Press> presses;
-
-	// The slots that want the next frame, in the order of the runs.
-	struct Visit {
-		Run *run;
-		uint32_t slot;
-		bool entered;
-	};
-	LocalVector<Visit> visits[2];
-	// The node has a script with frames of its own, which go on when the machine has none.
-	bool script_wants[2] = {};
-
-	// What settle() has to see to.
-	uint32_t work_depth = 0;
-	bool visits_are_stale = false;
-	bool finished_unchecked = false;
-	Run *left_runs = nullptr;
 
 	explicit Interpreter(TWMachineBase *p_machine) : machine(p_machine) {}
 	~Interpreter();
@@ -218,7 +219,7 @@ struct Interpreter {
 	// tick.cpp
 	void tick(Frame p_frame, double p_delta);
 	void step(Frame p_frame, double p_delta);
-	void visit(const Visit &p_visit, Frame p_frame, double p_delta);
+	void visit(const Visit &p_visit, double p_delta);
 	void enter_slot(Run &p_run, uint32_t p_slot);
 	void update_slot(Run &p_run, uint32_t p_slot, double p_delta);
 	void exit_slot(Run &p_run, uint32_t p_slot);
@@ -229,6 +230,7 @@ struct Interpreter {
 	void check_finished(Run *p_run);
 	void check_unchecked();
 	void list_visits();
+	void ask_for_frames();
 	Frame own_frame() const { return physics_tick ? PHYSICS_FRAME : PROCESS_FRAME; }
 	Frame frame_of(const CompiledAction &p_action) const {
 		return p_action.wants_physics ? PHYSICS_FRAME : own_frame();
@@ -272,8 +274,8 @@ struct Interpreter {
 
 	// variables.cpp
 	void fill_values(const Dictionary &p_values);
-	Rules rules_of(const StringName &p_name);
-	Rules rules_of(const StringName &p_name, Variable *p_variable) const;
+	VariableTable::Rules rules_of(const StringName &p_name);
+	VariableTable::Rules rules_of(const StringName &p_name, VariableTable::Variable *p_variable) const;
 	bool write_in_place(const StringName &p_name, const Variant &p_value);
 	bool holds(const StringName &p_name, const Variant &p_value) const;
 	enum Watchers { TELL_WATCHERS, SKIP_WATCHERS };

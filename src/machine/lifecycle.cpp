@@ -24,12 +24,12 @@ void collect_leaves(const Run *p_run, Array &r_leaves) {
 	}
 }
 
-void give_back_tree(Run *p_run) {
+void give_back_tree(Run *p_run, RunStore &r_store) {
 	if (p_run) {
 		for (Run *inner : p_run->inner) {
-			give_back_tree(inner);
+			give_back_tree(inner, r_store);
 		}
-		Run::give_back(p_run);
+		r_store.give_back(p_run);
 	}
 }
 
@@ -139,9 +139,8 @@ void Interpreter::step_once() {
 	if (!running) {
 		return;
 	}
-	// An action may call for this in the middle of a frame, which then goes on with its own lists.
-	const LocalVector<Visit> lists[] = { LocalVector<Visit>(visits[PROCESS_FRAME]),
-		LocalVector<Visit>(visits[PHYSICS_FRAME]) };
+	// An action may call for this in the middle of a frame, which then goes on with its own list.
+	const Visits visits_before = visits;
 	stepping = true;
 	LocalVector<Ref<Tween>> tweens;
 	each_run(root, [&](Run &run) { run.each_tween([&](Tween *tween) { tweens.push_back(tween); }); });
@@ -167,8 +166,7 @@ void Interpreter::step_once() {
 		}
 	}
 	stepping = false;
-	visits[PROCESS_FRAME] = lists[PROCESS_FRAME];
-	visits[PHYSICS_FRAME] = lists[PHYSICS_FRAME];
+	visits = visits_before;
 	visits_are_stale = true;
 }
 
@@ -186,7 +184,7 @@ void Interpreter::settle() {
 // What a run held may have something to say as it goes.
 void Interpreter::give_back_left_runs(int64_t p_newer_than) {
 	while (left_runs && left_runs->serial > p_newer_than) {
-		Run::give_back(std::exchange(left_runs, left_runs->next));
+		run_store.give_back(std::exchange(left_runs, left_runs->next));
 	}
 }
 
@@ -204,5 +202,5 @@ void Interpreter::machine_is_gone() {
 }
 
 Interpreter::~Interpreter() {
-	give_back_tree(root);
+	give_back_tree(root, run_store);
 }

@@ -172,8 +172,7 @@ void TWMachine::start() {
 		variables = design->peek_variables();
 		has_borrowed_lists = true;
 	}
-	const Array every_state = all_states();
-	_register_globals(every_state);
+	_register_globals();
 	fill_values();
 
 	Dictionary carried;
@@ -193,7 +192,7 @@ void TWMachine::start() {
 		UtilityFunctions::push_warning(vformat("Machine on %s has no state to start in.", get_name()));
 		return;
 	}
-	_core_begin(every_state, physics_tick, debug_log, loop_limit, values);
+	_core_begin(limits_from->states, physics_tick, debug_log, loop_limit, values);
 	values.clear();
 	_report_values();
 	_connect_system_events();

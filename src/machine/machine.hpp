@@ -82,13 +82,13 @@ public:
 	// To what they were when the scene began, for machines that start from now on.
 	static void put_globals_back(const TypedArray<StringName> &p_keep = TypedArray<StringName>());
 	static Dictionary _core_global_values();
-	bool is_global_value(const StringName &p_name) const { return shares.has(p_name); }
+	bool is_global_value(const StringName &p_name) const { return get_shares().has(p_name); }
 
 	// The variable's kind of value.
 	bool holds_whole(const StringName &p_name) const;
 	static bool same_kind(const Variant &p_value, const Variant &p_was);
 	static Variant _fit_to(const Variant &p_now, const Variant &p_data);
-	static Variant _bound_of(const String &p_typed);
+	static Variant _bound_of(const String &p_typed) { return DesignFacts::bound_of(p_typed); }
 	static bool _holds_node_in(const Array &p_variables, const StringName &p_name);
 	static bool _is_global_in(const Array &p_variables, const StringName &p_name);
 
@@ -180,11 +180,14 @@ private:
 	void fill_values();
 	void put_in_starting_values();
 	void take_up_global_values();
-	SceneRegistry::VariableRules &variable_rules() const;
+	// As the next start will find them.
+	std::shared_ptr<const DesignFacts> design_facts() const;
 	TypedArray<Array> get_system_connections() const;
-	Dictionary get_limits() const { return limits; }
-	Dictionary get_limited_by() const { return limited_by; }
-	Dictionary get_shares() const { return shares; }
+	Dictionary get_limits() const { return limits_from ? limits_from->limits : TypedDictionary<StringName, Array>(); }
+	Dictionary get_limited_by() const {
+		return limits_from ? limits_from->limited_by : TypedDictionary<StringName, Array>();
+	}
+	Dictionary get_shares() const { return shares_from ? shares_from->shares : TypedDictionary<StringName, bool>(); }
 };
 
 } // namespace godot

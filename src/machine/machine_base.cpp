@@ -248,10 +248,12 @@ Array TWMachineBase::live_rows() {
 // The process.
 
 void TWMachineBase::release_statics() {
-	Run::release_spare();
+	RunStore::release_shared();
 	RunWalk::release_memory();
 	CompiledState::release();
 	StateMap::release();
+	VariableTable::release_names();
+	DesignFacts::release();
 	Interpreter::release_event_names();
 	GameClock::release();
 }

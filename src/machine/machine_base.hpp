@@ -1,5 +1,6 @@
 #pragma once
 
+#include "design_facts.hpp"
 #include "event_board.hpp"
 
 #include <godot_cpp/classes/node.hpp>
@@ -14,7 +15,6 @@
 namespace godot {
 
 class TWMachine;
-class TWMachineState;
 
 namespace running {
 struct Interpreter;
@@ -30,6 +30,14 @@ struct Interpreter;
 // Whatever an action calls may move the machine on, or free it. The verbs of `Work` look for themselves.
 class TWMachineBase : public Node {
 	GDCLASS(TWMachineBase, Node)
+
+	friend running::Interpreter;
+	friend class MachineHandle;
+
+	// Every frame asks for these two, so they come first: beside what the engine looks at.
+	// Outlives the node while there is still a call of its own to return to.
+	running::Interpreter *interpreter;
+	const uint64_t own_id = get_instance_id();
 
 public:
 	enum WhenLeft : int64_t { NOTHING, STOP, START };
@@ -184,6 +192,7 @@ public:
 	// While it enters the states again that it was in when it left the tree.
 	bool is_resuming() const;
 	void _core_set_resume_when_left(bool on);
+	static LocalVector<StringName> events_heard_in(const Array &design);
 	void _core_register_globals(const Array &design, const Array &global_names);
 	void _core_forget_globals();
 	Array _core_listening_for() const;
@@ -268,20 +277,15 @@ protected:
 	static void _bind_methods();
 	void _notification(int what);
 
-	// The node learns these from the design's variables. They are read-only: the design's other machines hold them too.
-	// Name to [lower, upper]: nil for no bound, a number, or the name of the variable that is the bound.
-	TypedDictionary<StringName, Array> limits;
-	// Name to the variables that have it as a bound.
-	TypedDictionary<StringName, Array> limited_by;
-	// The names of the machine's global variables.
-	TypedDictionary<StringName, bool> shares;
-	// After any of the three was replaced.
+	// What tells the limits of the variables, once the machine has started, and which it shares, while it does.
+	std::shared_ptr<const DesignFacts> limits_from;
+	std::shared_ptr<const DesignFacts> shares_from;
+	// After either was replaced.
 	void rules_have_changed();
 
-private:
-	friend running::Interpreter;
-	friend class MachineHandle;
+	EventSubscription events;
 
+private:
 	// For binding a constant method as a plain one.
 	template <auto Method, typename R, typename... Params>
 	R call_const(Params... p_arguments) {
@@ -291,11 +295,6 @@ private:
 	static auto without_const(R (TWMachineBase::*)(Params...) const) {
 		return &TWMachineBase::call_const<Method, R, Params...>;
 	}
-
-	// Outlives the node while there is still a call of its own to return to.
-	running::Interpreter *interpreter;
-	EventSubscription events;
-	const uint64_t own_id = get_instance_id();
 
 	// Scenes are also made and freed on worker threads.
 	static inline std::atomic<uint64_t> machines_freed = 0;

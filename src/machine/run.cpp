@@ -2,32 +2,40 @@
 
 #include "base/name.hpp"
 
+#include <utility>
+
 using namespace godot;
 using namespace godot::running;
 
 namespace {
 
-const uint32_t most_spare = 256;
-Run *spare = nullptr;
-uint32_t spare_count = 0;
+const uint32_t most_shared = 256;
+Run *shared = nullptr;
+uint32_t shared_count = 0;
 
 } // namespace
 
 LocalVector<Run *> RunWalk::memory;
 
-Run *Run::take() {
-	if (!spare) {
+Run *RunStore::chain_own() {
+	own[0].next = &own[1];
+	return own;
+}
+
+Run *RunStore::take() {
+	Run *&from = free ? free : shared;
+	if (!from) {
 		return memnew(Run);
 	}
-	Run *run = spare;
-	spare = run->next;
-	run->next = nullptr;
-	spare_count--;
+	shared_count -= !free;
+	Run *run = from;
+	from = std::exchange(run->next, nullptr);
 	return run;
 }
 
-void Run::give_back(Run *p_run) {
-	if (spare_count == most_spare) {
+void RunStore::give_back(Run *p_run) {
+	const bool is_own = p_run == &own[0] || p_run == &own[1];
+	if (!is_own && shared_count == most_shared) {
 		memdelete(p_run);
 		return;
 	}
@@ -44,15 +52,17 @@ void Run::give_back(Run *p_run) {
 	p_run->tweens.clear();
 	p_run->wakers.clear();
 
-	p_run->next = spare;
-	spare = p_run;
-	spare_count++;
+	Run *&to = is_own ? free : shared;
+	p_run->next = to;
+	to = p_run;
+	shared_count += !is_own;
 }
 
-void Run::release_spare() {
-	while (spare) {
-		memdelete(take());
+void RunStore::release_shared() {
+	while (shared) {
+		memdelete(std::exchange(shared, shared->next));
 	}
+	shared_count = 0;
 }
 
 bool Run::actions_done(int32_t p_except) const {

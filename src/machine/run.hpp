@@ -2,6 +2,8 @@
 
 #include "compiled_state.hpp"
 
+#include "base/few_list.hpp"
+
 #include <godot_cpp/classes/tween.hpp>
 
 #include <optional>
@@ -51,38 +53,38 @@ struct Waker {
 };
 
 // One active state. Runs form a tree that mirrors the active part of the design: a run holds one inner run for each
-// region of its state.
+// region of its state. What every frame asks for comes first.
 struct Run {
-	HeldState state;
-	// As they were when the state was entered, however the state is edited since.
-	std::shared_ptr<const CompiledActions> actions;
-	LocalVector<ActionSlot> slots;
-
-	Run *outer = nullptr;
-	uint32_t region = 0;
-	// Null in a region that has no state.
-	LocalVector<Run *> inner;
-
-	// What happens later knows the run by this number, which no other run of the machine ever gets.
-	int64_t serial = 0;
 	// Until the state is left.
 	bool live = false;
 	// A run finishes once in its life.
 	bool told_finished = false;
 	// While Interpreter::begin_runs() is at it, which can then begin the run that takes its place as well.
 	bool is_beginning = false;
-	// The serial of that run; 0 for none.
+	// The region of the outer run that it stands in.
+	uint32_t region = 0;
+	// As they were when the state was entered, however the state is edited since.
+	std::shared_ptr<const CompiledActions> actions;
+	LocalVector<Waker> wakers;
+	FewList<ActionSlot, 2> slots;
+
+	HeldState state;
+	Run *outer = nullptr;
+	// Null in a region that has no state.
+	FewList<Run *, 1> inner;
+
+	// What happens later knows the run by this number, which no other run of the machine ever gets.
+	int64_t serial = 0;
+	// That of the run that takes its place, if this one is to begin it; else 0.
 	int64_t successor = 0;
 	double entered_at = 0.0;
-
 	HeldState previous_state;
 	LastingName entered_by;
 
 	LocalVector<Timeout> timeouts;
 	LocalVector<KeptTween> tweens;
-	LocalVector<Waker> wakers;
 
-	// In a list of runs that were left.
+	// In a list of runs that were left, or of free ones.
 	Run *next = nullptr;
 
 	ActionSlot *slot(int32_t p_index) {
@@ -120,11 +122,22 @@ struct Run {
 			}
 		}
 	}
+};
 
-	// Runs and the memory they grew are used again, by whichever machine comes next.
-	static Run *take();
-	static void give_back(Run *p_run);
-	static void release_spare();
+// Where a machine gets its runs, which are used again with the memory they grew. A machine that is in one state at a
+// time never looks further than its own two: the one that it leaves and the one that it enters. Whoever needs more
+// shares them with all machines.
+class RunStore {
+public:
+	Run *take();
+	void give_back(Run *p_run);
+	static void release_shared();
+
+private:
+	Run own[2];
+	Run *free = chain_own();
+
+	Run *chain_own();
 };
 
 // The run and the live ones inside it, outer before inner. p_visit must not change the machine.

@@ -67,17 +67,14 @@ void TWMachine::_join_the_scene() {
 }
 
 void TWMachine::_leave_the_scene() {
-	SceneRegistry &shared = SceneRegistry::get();
-	shared.machines.erase(get_instance_id());
-	// A game that gives every enemy a design of its own would gather them for ever.
-	if (shared.variable_rules.size() > shared.machines.size()) {
-		shared.variable_rules.clear();
-	}
+	SceneRegistry::get().machines.erase(get_instance_id());
 	_forget_globals();
 }
 
-SceneRegistry::VariableRules &TWMachine::variable_rules() const {
-	return SceneRegistry::get().variable_rules[design.is_valid() ? design->get_instance_id() : 0];
+std::shared_ptr<const DesignFacts> TWMachine::design_facts() const {
+	return design.is_valid() ? DesignFacts::of({ design->peek_states(), design->peek_initial_state(),
+									   design->peek_variables(), design.ptr() })
+							 : DesignFacts::of({ states, initial_state, variables, nullptr });
 }
 
 TypedArray<TWMachine> TWMachine::machines_in_the_scene() {
@@ -95,34 +92,20 @@ int64_t TWMachine::machines_running() {
 // What was registered before is replaced rather than forgotten first: a machine that restarts keeps its place among
 // those that are being told of an event.
 void TWMachine::_register_globals(const Array &p_states) {
-	const TypedArray<StringName> global_events =
-			design.is_valid() ? design->global_event_names() : TypedArray<StringName>();
+	shares_from = design_facts();
 	if (p_states.is_empty()) {
-		_core_register_globals(design.is_valid() ? Array(design->all_states()) : all_states(), global_events);
+		events.listen(shares_from->events_heard, shares_from->global_events);
 	} else {
-		_core_register_globals(p_states, global_events);
+		events.listen(events_heard_in(p_states), shares_from->global_events);
 	}
-
-	LocalVector<StringName> names;
-	TypedDictionary<StringName, bool> global;
-	if (design.is_valid()) {
-		each<TWMachineVariable>(design->peek_variables(), [&](const TWMachineVariable *variable) {
-			const StringName &name = variable->peek_variable_name();
-			if (variable->get_is_global() && !global.has(name)) {
-				global[name] = true;
-				names.push_back(name);
-			}
-		});
-	}
-	shares = SceneRegistry::same_for_all(global, variable_rules().shares);
+	shared_variables.listen(shares_from->global_variables);
 	rules_have_changed();
-	shared_variables.listen(names);
 }
 
 void TWMachine::_forget_globals() {
 	_core_forget_globals();
 	shared_variables.forget();
-	shares = unmoved(TypedDictionary<StringName, bool>());
+	shares_from.reset();
 	rules_have_changed();
 }
 

@@ -36,24 +36,6 @@ public:
 	NodePath devices_path;
 	uint64_t tree_with_devices = 0;
 
-	// What follows from a design's variables. Its machines hold the same Dictionaries, by the design's id.
-	// This only saves memory, so it may be forgotten at any time.
-	struct VariableRules {
-		TypedDictionary<StringName, Array> limits;
-		TypedDictionary<StringName, Array> limited_by;
-		TypedDictionary<StringName, bool> shares;
-	};
-	HashMap<uint64_t, VariableRules> variable_rules;
-
-	template <typename D>
-	static const D &same_for_all(const D &p_mine, D &r_known) {
-		if (p_mine != r_known) {
-			r_known = p_mine;
-			r_known.make_read_only();
-		}
-		return r_known;
-	}
-
 private:
 	// The root whose leaving ends the global values, once there is a tree.
 	uint64_t root_id = 0;

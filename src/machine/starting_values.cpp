@@ -69,33 +69,10 @@ void TWMachine::put_in_starting_values() {
 }
 
 void TWMachine::_learn_limits() {
-	TypedDictionary<StringName, Array> bounds_of;
-	TypedDictionary<StringName, Array> bound_by;
-	each<TWMachineVariable>(variables, [&](const TWMachineVariable *variable) {
-		if (!variable->is_number() ||
-				(variable->peek_never_below().is_empty() && variable->peek_never_above().is_empty())) {
-			return;
-		}
-		const StringName &name = variable->peek_variable_name();
-		const Array bounds = Array::make(_bound_of(variable->get_never_below().strip_edges()),
-				_bound_of(variable->get_never_above().strip_edges()));
-		if (bounds[0].get_type() == Variant::NIL && bounds[1].get_type() == Variant::NIL) {
-			return;
-		}
-		bounds_of[name] = bounds;
-		for (int i = 0; i < 2; i++) {
-			if (bounds[i].get_type() == Variant::STRING_NAME) {
-				Array limited = bound_by.get(bounds[i], Array());
-				limited.push_back(name);
-				bound_by[bounds[i]] = limited;
-			}
-		}
-	});
-
-	limits = SceneRegistry::same_for_all(bounds_of, variable_rules().limits);
-	limited_by = SceneRegistry::same_for_all(bound_by, variable_rules().limited_by);
+	limits_from = DesignFacts::of({ states, initial_state, variables, design.ptr() });
 	rules_have_changed();
 
+	const Dictionary &limits = limits_from->limits;
 	if (limits.is_empty()) {
 		return;
 	}
@@ -116,14 +93,8 @@ void TWMachine::_learn_limits() {
 	}
 }
 
-Variant TWMachine::_bound_of(const String &p_typed) {
-	if (p_typed.is_empty()) {
-		return Variant();
-	}
-	return p_typed.is_valid_float() ? Variant(p_typed.to_float()) : Variant(StringName(p_typed));
-}
-
 void TWMachine::_start_attributes() {
+	const Dictionary limits = get_limits();
 	if (limits.is_empty()) {
 		return;
 	}

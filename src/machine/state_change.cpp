@@ -156,10 +156,12 @@ bool Interpreter::carry_out_request() {
 // The state's run and those of the states it starts with, outer before inner.
 void Interpreter::make_run(
 		const HeldState &p_state, Run *p_outer, uint32_t p_region, const Leaves &p_leaves, RunWalk &r_made) {
-	Run *run = Run::take();
+	Run *run = run_store.take();
 	run->state = p_state;
 	run->actions = p_state->actions();
-	run->slots.resize(run->actions->slots.size());
+	for (uint32_t i = 0; i < run->actions->slots.size(); i++) {
+		run->slots.push_back(ActionSlot());
+	}
 	run->serial = ++last_serial;
 	run->entered_at = clock.now();
 	run->live = true;

@@ -1,6 +1,7 @@
 #include "state_map.hpp"
 
 #include "design/walk.hpp"
+#include "fingerprint.hpp"
 
 #include <godot_cpp/variant/utility_functions.hpp>
 
@@ -11,11 +12,6 @@ namespace {
 
 // By what the map was made from.
 HashMap<uint64_t, std::weak_ptr<const StateMap>> *shared_maps = nullptr;
-
-void mix(uint64_t &r_hash, uint64_t p_value) {
-	r_hash = (r_hash ^ p_value) * 0x9e3779b97f4a7c15u;
-	r_hash ^= r_hash >> 32;
-}
 
 uint64_t fingerprint_of(const Array &p_states) {
 	uint64_t hash = 0;

@@ -1,6 +1,7 @@
 // Events that no action sends: what the engine signals about the machine's target and the game's window.
 
 #include "base/addon_scripts.hpp"
+#include "base/cache.hpp"
 #include "base/heard_from_above.hpp"
 #include "base/late_call.hpp"
 #include "base/name.hpp"
@@ -103,6 +104,14 @@ bool is_about(const SystemEvent &p_line, const String &p_event) {
 	return false;
 }
 
+// The add-on's script knows. It is asked once a name: a big design listens for hundreds.
+bool is_system_event(const StringName &p_event) {
+	static Cache<StringName, bool> answers;
+	return answers.get(p_event, [](const StringName &event) {
+		return addon::system_events.call(TW_NAME("is_system_event"), event).booleanize();
+	});
+}
+
 MouseButton button_of(const StringName &p_event) {
 	if (p_event == TW_NAME("right_pressed")) {
 		return MOUSE_BUTTON_RIGHT;
@@ -146,8 +155,7 @@ void TWMachine::_connect_system_events() {
 	const Array names = _core_listening_for();
 	for (int64_t i = 0; i < names.size(); i++) {
 		const StringName event = names[i];
-		if (!addon::system_events.call(TW_NAME("is_system_event"), event).booleanize() ||
-				_listen_to_system_event(event)) {
+		if (!is_system_event(event) || _listen_to_system_event(event)) {
 			continue;
 		}
 		const Node *target = get_target();

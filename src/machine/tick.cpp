@@ -14,6 +14,10 @@ void Interpreter::tick(Frame p_frame, double p_delta) {
 	if (!running || paused) {
 		return;
 	}
+	if (!has_visits[p_frame]) {
+		ask_for_frames();
+		return;
+	}
 	Measure measure(p_frame);
 	if (p_frame == own_frame()) {
 		clock.advance(p_delta);
@@ -23,16 +27,15 @@ void Interpreter::tick(Frame p_frame, double p_delta) {
 
 void Interpreter::step(Frame p_frame, double p_delta) {
 	// The list stays as it is until the machine's work is done, whatever the actions do.
-	const LocalVector<Visit> &list = visits[p_frame];
-	for (uint32_t i = 0; i < list.size(); i++) {
-		const Visit next = list[i];
-		if (next.run->live) {
-			visit(next, p_frame, p_delta);
+	for (uint32_t i = 0; i < visits.size(); i++) {
+		const Visit next = visits[i];
+		if (next.frame == p_frame && next.run->live) {
+			visit(next, p_delta);
 		}
 	}
 }
 
-void Interpreter::visit(const Visit &p_visit, Frame p_frame, double p_delta) {
+void Interpreter::visit(const Visit &p_visit, double p_delta) {
 	Run &run = *p_visit.run;
 	const CompiledAction &action = run.actions->slots[p_visit.slot];
 	ActionSlot &slot = run.slots[p_visit.slot];
@@ -61,7 +64,7 @@ void Interpreter::visit(const Visit &p_visit, Frame p_frame, double p_delta) {
 		update_slot(run, p_visit.slot, delta);
 	}
 	if (slot.finished && !was_finished) {
-		after_finish(run, p_visit.slot, p_frame);
+		after_finish(run, p_visit.slot, p_visit.frame);
 	}
 }
 
@@ -199,8 +202,12 @@ void Interpreter::check_unchecked() {
 
 void Interpreter::list_visits() {
 	visits_are_stale = false;
-	visits[PROCESS_FRAME].clear();
-	visits[PHYSICS_FRAME].clear();
+	visits.clear();
+	for (const Frame frame : { PROCESS_FRAME, PHYSICS_FRAME }) {
+		if (std::exchange(has_visits[frame], false)) {
+			had_visits_at[frame] = clock.now();
+		}
+	}
 	if (!machine) {
 		return;
 	}
@@ -212,24 +219,35 @@ void Interpreter::list_visits() {
 					? action.wants_updates && (!slot.finished || action.works_after_finishing) && !run.is_resting(i)
 					: is_ready(run, i);
 			if (wants_frames) {
-				visits[frame_of(action)].push_back({ &run, i, slot.entered });
+				visits.push_back({ &run, i, slot.entered, frame_of(action) });
+				has_visits[frame_of(action)] = true;
 			}
 		}
 	});
+	ask_for_frames();
 
-	const auto wants = [this](Frame frame) { return script_wants[frame] || (!paused && !visits[frame].is_empty()); };
-	const bool wants_process = wants(PROCESS_FRAME);
-	const bool wants_physics = wants(PHYSICS_FRAME);
-	if (machine->is_processing() != wants_process) {
-		machine->set_process(wants_process);
-	}
-	if (machine->is_physics_processing() != wants_physics) {
-		machine->set_physics_process(wants_physics);
-	}
-	const bool sleeps = running && !paused && !(physics_tick ? wants_physics : wants_process);
+	const bool sleeps = running && !paused && !has_visits[own_frame()];
 	if (!sleeps) {
 		clock.lend(nullptr);
 	} else if (!clock.is_lent()) {
 		clock.lend(GameClock::for_node(machine, physics_tick));
+	}
+}
+
+// A node that asks for frames anew has the engine sort all that get them. So a machine that comes to rest goes on
+// getting its own for a while, as it may soon have something to do again.
+void Interpreter::ask_for_frames() {
+	const auto wants = [&](Frame frame, bool gets_them) {
+		constexpr double seconds_to_linger = 0.5;
+		const bool lingers = gets_them && clock.now() - had_visits_at[frame] < seconds_to_linger;
+		return script_wants[frame] || (running && !paused && (has_visits[frame] || lingers));
+	};
+	const bool gets_process = machine->is_processing();
+	if (wants(PROCESS_FRAME, gets_process) != gets_process) {
+		machine->set_process(!gets_process);
+	}
+	const bool gets_physics = machine->is_physics_processing();
+	if (wants(PHYSICS_FRAME, gets_physics) != gets_physics) {
+		machine->set_physics_process(!gets_physics);
 	}
 }

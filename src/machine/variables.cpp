@@ -37,7 +37,7 @@ const Variant *TWMachineBase::find_value(const StringName &variable_name) const 
 		const Dictionary &values = interpreter->values_before_begin;
 		return values.has(variable_name) ? &values[variable_name] : nullptr;
 	}
-	const Interpreter::Variable *variable = interpreter->values.getptr(variable_name);
+	const VariableTable::Variable *variable = interpreter->values.find(variable_name);
 	return variable ? &variable->value : nullptr;
 }
 
@@ -52,16 +52,19 @@ bool TWMachineBase::has_value(const StringName &variable_name) const {
 
 // Rules.
 
-Interpreter::Rules Interpreter::rules_of(const StringName &p_name) {
-	return rules_of(p_name, values.getptr(p_name));
+VariableTable::Rules Interpreter::rules_of(const StringName &p_name) {
+	return rules_of(p_name, values.find(p_name));
 }
 
-Interpreter::Rules Interpreter::rules_of(const StringName &p_name, Variable *p_variable) const {
+VariableTable::Rules Interpreter::rules_of(const StringName &p_name, VariableTable::Variable *p_variable) const {
 	if (p_variable && p_variable->rules) {
 		return *p_variable->rules;
 	}
 	const auto is_in = [&](const Dictionary &table) { return !table.is_empty() && table.has(p_name); };
-	const Rules rules = { is_in(machine->limits), is_in(machine->limited_by), is_in(machine->shares) };
+	const DesignFacts *limits = machine->limits_from.get();
+	const DesignFacts *shares = machine->shares_from.get();
+	const VariableTable::Rules rules = { limits && is_in(limits->limits), limits && is_in(limits->limited_by),
+		shares && is_in(shares->shares) };
 	if (p_variable) {
 		p_variable->rules = rules;
 	}
@@ -69,9 +72,7 @@ Interpreter::Rules Interpreter::rules_of(const StringName &p_name, Variable *p_v
 }
 
 void TWMachineBase::rules_have_changed() {
-	for (KeyValue<StringName, Interpreter::Variable> &variable : interpreter->values) {
-		variable.value.rules.reset();
-	}
+	interpreter->values.each([](const StringName &, VariableTable::Variable &variable) { variable.rules.reset(); });
 }
 
 // Limits.
@@ -82,7 +83,8 @@ Variant TWMachineBase::_limit_value(const Variant &bound) const {
 }
 
 Array TWMachineBase::limits_of(const StringName &variable_name) const {
-	const Array bounds = limits.get(variable_name, Array::make(Variant(), Variant()));
+	const bool has_limits = interpreter->rules_of(variable_name).is_limited;
+	const Array bounds = has_limits ? Array(limits_from->limits[variable_name]) : Array::make(Variant(), Variant());
 	return Array::make(_limit_value(bounds[0]), _limit_value(bounds[1]));
 }
 
@@ -90,7 +92,7 @@ Variant TWMachineBase::_within_limits(const StringName &variable_name, const Var
 	if (!can_be_limited(value) || !interpreter->rules_of(variable_name).is_limited) {
 		return value;
 	}
-	const Array bounds = limits[variable_name];
+	const Array bounds = limits_from->limits[variable_name];
 	const Variant lower = _limit_value(bounds[0]);
 	const Variant upper = _limit_value(bounds[1]);
 	const bool is_whole = value.get_type() == Variant::INT;
@@ -113,7 +115,7 @@ void Interpreter::limit_dependents(const StringName &p_name, bool p_has_changed)
 		return;
 	}
 	limit_depth++;
-	const Array dependents = machine->limited_by[p_name];
+	const Array dependents = machine->limits_from->limited_by[p_name];
 	for (int64_t i = 0; i < dependents.size() && machine; i++) {
 		const StringName dependent = dependents[i];
 		if (!machine->has_value(dependent)) {
@@ -154,11 +156,11 @@ void TWMachineBase::_share(const StringName &variable_name, const Variant &value
 
 // False, with nothing done, for a variable that is new or whose change concerns anybody else.
 bool Interpreter::write_in_place(const StringName &p_name, const Variant &p_value) {
-	Variable *variable = values.getptr(p_name);
+	VariableTable::Variable *variable = values.find(p_name);
 	if (!variable || rules_of(p_name, variable).any() || machine->_core_watches(p_name)) {
 		return false;
 	}
-	variable->value = p_value;
+	variable->write(p_value);
 	note_values_changed();
 	return true;
 }
@@ -168,7 +170,7 @@ void Interpreter::write(const StringName &p_name, const Variant &p_value, Watche
 	const bool is_watched = p_watchers == TELL_WATCHERS && machine->_core_watches(p_name);
 	const bool has_changed = (is_watched || rules_of(p_name).limits_others) && !holds(p_name, p_value);
 	if (has_value_table) {
-		values[p_name].value = p_value;
+		values.write(p_name, p_value);
 	} else {
 		values_before_begin[p_name] = p_value;
 	}
@@ -221,12 +223,7 @@ void TWMachineBase::_core_reset_values(const Dictionary &values) {
 }
 
 void Interpreter::fill_values(const Dictionary &p_values) {
-	values.clear();
-	const Array names = p_values.keys();
-	for (int64_t i = 0; i < names.size(); i++) {
-		const Variant &name = names[i];
-		values[name].value = p_values[name];
-	}
+	values.fill(p_values);
 	has_value_table = true;
 }
 
@@ -236,9 +233,8 @@ bool TWMachineBase::_core_has_value_table() const {
 
 Dictionary TWMachineBase::_core_values_snapshot() const {
 	TypedDictionary<StringName, Variant> snapshot;
-	for (const KeyValue<StringName, Interpreter::Variable> &variable : interpreter->values) {
-		snapshot[variable.key] = variable.value.value;
-	}
+	interpreter->values.each(
+			[&](const StringName &name, const VariableTable::Variable &variable) { snapshot[name] = variable.value; });
 	snapshot.make_read_only();
 	return snapshot;
 }

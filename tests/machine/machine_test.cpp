@@ -301,12 +301,14 @@ TEST("Time is gathered until an update is due, and a sleeping machine's clock ru
 	when_updated = nullptr;
 
 	machine->call("go_to", "B");
-	CHECK(!machine->is_processing() && !machine->is_physics_processing());
 	const auto time_of = [&](int frames) {
 		const double before = machine->call("state_time");
 		play_frames(frames);
 		return double(machine->call("state_time")) - before;
 	};
+	// It goes on getting frames for a while, and its time is counted once all the same.
+	CHECK(machine->is_processing() && Math::is_equal_approx(time_of(6), 0.6));
+	CHECK(!machine->is_processing() && !machine->is_physics_processing());
 	CHECK(Math::is_equal_approx(time_of(3), 0.3));
 	test::tree()->set_pause(true);
 	CHECK_EQ(time_of(2), 0.0);
@@ -335,7 +337,6 @@ TEST("Time is gathered until an update is due, and a sleeping machine's clock ru
 TEST("A machine that ticks in physics frames does all its work and counts its time there") {
 	Node *machine = play(test::design(Array::make(room("A"))));
 	machine->set("physics_tick", true);
-	CHECK(!machine->is_processing());
 	machine->call("finish_after", 0, 0.15);
 	test::tree()->_process(1.0);
 	test::tree()->_physics_process(0.1);

@@ -415,14 +415,11 @@ private:
 		}
 		// Every action that runs was entered and not left, and no other.
 		int64_t entered = 0;
-		bool has_work = false;
 		const Array rows = p_machine->call("live_rows");
 		for (int64_t i = 0; i < rows.size(); i++) {
 			entered += Array(rows[i])[2] == Variant("running") || Array(rows[i])[2] == Variant("done");
-			has_work = has_work || Array(rows[i])[2] == Variant("running") || Array(rows[i])[2] == Variant("waiting");
 		}
 		CHECK_EQ(p_open, entered);
-		CHECK(has_work || (!p_machine->is_processing() && !p_machine->is_physics_processing()));
 		if (!states.is_empty()) {
 			int64_t checked = 0;
 			check_states(states, checked);

@@ -1,0 +1,153 @@
+#include "design_facts.hpp"
+
+#include "base/lasting.hpp"
+#include "base/name.hpp"
+#include "design/walk.hpp"
+#include "machine_base.hpp"
+
+using namespace godot;
+using namespace godot::running;
+
+namespace {
+
+// By the design's id, which is 0 for machines that have none.
+HashMap<uint64_t, std::weak_ptr<const DesignFacts>> *shared_facts = nullptr;
+
+const Array &events_of(const DesignFacts::Lists &p_lists) {
+	static Lasting<Array> none;
+	return p_lists.design ? static_cast<const Array &>(p_lists.design->peek_events()) : none.get();
+}
+
+} // namespace
+
+std::shared_ptr<const DesignFacts> DesignFacts::of(const Lists &p_lists) {
+	if (!shared_facts) {
+		shared_facts = memnew((HashMap<uint64_t, std::weak_ptr<const DesignFacts>>));
+	}
+	const uint64_t id = p_lists.design ? uint64_t(p_lists.design->get_instance_id()) : 0;
+	const std::weak_ptr<const DesignFacts> *known = shared_facts->getptr(id);
+	std::shared_ptr<const DesignFacts> facts = known ? known->lock() : nullptr;
+	if (!facts || !facts->still_hold(p_lists)) {
+		facts = std::make_shared<DesignFacts>(p_lists);
+		(*shared_facts)[id] = facts;
+	}
+	return facts;
+}
+
+void DesignFacts::release() {
+	if (shared_facts) {
+		memdelete(std::exchange(shared_facts, nullptr));
+	}
+}
+
+DesignFacts::~DesignFacts() {
+	// Those of an edited design have taken its place.
+	const std::weak_ptr<const DesignFacts> *known = shared_facts ? shared_facts->getptr(design_id) : nullptr;
+	if (known && known->expired()) {
+		shared_facts->erase(design_id);
+	}
+}
+
+DesignFacts::DesignFacts(const Lists &p_lists) :
+		design_id(p_lists.design ? uint64_t(p_lists.design->get_instance_id()) : 0),
+		initial_state(p_lists.initial_state.ptr()) {
+	SeenStates seen;
+	each<TWMachineState>(p_lists.states, [&](TWMachineState *state) { collect_states(state, states, seen); });
+	collect_states(p_lists.initial_state.ptr(), states, seen);
+	each_list(p_lists, [&](const Array &list) { lists.push_back(ListVersion(list)); });
+	events_heard = TWMachineBase::events_heard_in(states);
+
+	each<TWMachineEvent>(events_of(p_lists), [&](const TWMachineEvent *event) {
+		events.push_back({ event->peek_event_name(), event->get_is_global() });
+		if (event->get_is_global() && !is_empty(event->peek_event_name()) &&
+				!global_events.has(event->peek_event_name())) {
+			global_events.push_back(event->peek_event_name());
+		}
+	});
+	each<TWMachineVariable>(p_lists.variables, [&](const TWMachineVariable *variable) {
+		const StringName &name = variable->peek_variable_name();
+		variables.push_back(Variable(variable));
+		if (p_lists.design && variable->get_is_global() && !shares.has(name)) {
+			shares[name] = true;
+			global_variables.push_back(name);
+		}
+	});
+	find_limits();
+	shares.make_read_only();
+	limits.make_read_only();
+	limited_by.make_read_only();
+}
+
+void DesignFacts::find_limits() {
+	for (const Variable &variable : variables) {
+		const Array bounds =
+				Array::make(bound_of(variable.never_below.strip_edges()), bound_of(variable.never_above.strip_edges()));
+		if (!variable.is_number || (bounds[0].get_type() == Variant::NIL && bounds[1].get_type() == Variant::NIL)) {
+			continue;
+		}
+		limits[variable.name] = bounds;
+		for (int i = 0; i < 2; i++) {
+			if (bounds[i].get_type() == Variant::STRING_NAME) {
+				Array limited = limited_by.get(bounds[i], Array());
+				limited.push_back(variable.name);
+				limited_by[bounds[i]] = limited;
+			}
+		}
+	}
+}
+
+Variant DesignFacts::bound_of(const String &p_typed) {
+	if (p_typed.is_empty()) {
+		return Variant();
+	}
+	return p_typed.is_valid_float() ? Variant(p_typed.to_float()) : Variant(StringName(p_typed));
+}
+
+DesignFacts::Variable::Variable(const TWMachineVariable *p_variable) :
+		name(p_variable->peek_variable_name()),
+		never_below(p_variable->peek_never_below()),
+		never_above(p_variable->peek_never_above()),
+		is_global(p_variable->get_is_global()),
+		is_number(p_variable->is_number()) {}
+
+bool DesignFacts::Variable::is_of(const TWMachineVariable *p_variable) const {
+	return is_same(name, p_variable->peek_variable_name()) && never_below == p_variable->peek_never_below() &&
+			never_above == p_variable->peek_never_above() && is_global == p_variable->get_is_global() &&
+			is_number == p_variable->is_number();
+}
+
+bool DesignFacts::Event::is_of(const TWMachineEvent *p_event) const {
+	return is_same(name, p_event->peek_event_name()) && is_global == p_event->get_is_global();
+}
+
+// In an order that only a change of one of them changes.
+template <typename F>
+void DesignFacts::each_list(const Lists &p_lists, F p_visit) const {
+	p_visit(p_lists.states);
+	p_visit(p_lists.variables);
+	p_visit(events_of(p_lists));
+	each<TWMachineState>(states, [&](const TWMachineState *state) {
+		p_visit(state->peek_transitions());
+		p_visit(state->peek_sub_states());
+		p_visit(state->peek_parallel_states());
+		each<TWMachineParallelState>(state->peek_parallel_states(),
+				[&](const TWMachineParallelState *group) { p_visit(group->peek_states()); });
+	});
+}
+
+bool DesignFacts::still_hold(const Lists &p_lists) const {
+	bool is_unchanged = p_lists.initial_state.ptr() == initial_state;
+	uint32_t list_count = 0;
+	each_list(p_lists, [&](const Array &list) {
+		is_unchanged = is_unchanged && list_count < lists.size() && lists[list_count].is_of(list);
+		list_count++;
+	});
+	uint32_t variable_count = 0;
+	each<TWMachineVariable>(p_lists.variables, [&](const TWMachineVariable *variable) {
+		is_unchanged = is_unchanged && variables[variable_count++].is_of(variable);
+	});
+	uint32_t event_count = 0;
+	each<TWMachineEvent>(events_of(p_lists),
+			[&](const TWMachineEvent *event) { is_unchanged = is_unchanged && events[event_count++].is_of(event); });
+	return is_unchanged;
+}

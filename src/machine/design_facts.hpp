@@ -1,0 +1,77 @@
+#pragma once
+
+#include "compiled_state.hpp"
+
+#include "design/template.hpp"
+
+#include <godot_cpp/variant/typed_dictionary.hpp>
+
+#include <vector>
+
+namespace godot {
+
+// What a machine works out from its design before it starts. Most designs have many machines and stay as they are, so
+// the machines of a design share what the first of them found, until somebody edits it.
+class DesignFacts {
+public:
+	// A machine's own, or those that it has from its design.
+	struct Lists {
+		const TypedArray<TWMachineState> &states;
+		const Ref<TWMachineState> &initial_state;
+		const TypedArray<TWMachineVariable> &variables;
+		// Null for a machine without one, which shares no events and variables with others.
+		const TWMachineTemplate *design;
+	};
+	static std::shared_ptr<const DesignFacts> of(const Lists &p_lists);
+	static void release();
+	explicit DesignFacts(const Lists &p_lists);
+	~DesignFacts();
+
+	// All of them, also those that lie inside others.
+	TypedArray<TWMachineState> states;
+	LocalVector<StringName> events_heard;
+	LocalVector<StringName> global_events;
+	LocalVector<StringName> global_variables;
+
+	// By the variable's name. Scripts see these, so they are read-only.
+	TypedDictionary<StringName, bool> shares;
+	// [lower, upper]: nil for no bound, a number, or the name of the variable that is the bound.
+	TypedDictionary<StringName, Array> limits;
+	// The variables that have it as a bound.
+	TypedDictionary<StringName, Array> limited_by;
+
+	// "" for no bound, as a game maker types it.
+	static Variant bound_of(const String &p_typed);
+
+private:
+	struct Variable {
+		StringName name;
+		String never_below;
+		String never_above;
+		bool is_global;
+		bool is_number;
+
+		explicit Variable(const TWMachineVariable *p_variable);
+		bool is_of(const TWMachineVariable *p_variable) const;
+	};
+	struct Event {
+		StringName name;
+		bool is_global;
+
+		bool is_of(const TWMachineEvent *p_event) const;
+	};
+
+	uint64_t design_id;
+	const TWMachineState *initial_state;
+	// All that was looked at, as it was then.
+	std::vector<running::ListVersion> lists;
+	std::vector<Variable> variables;
+	std::vector<Event> events;
+
+	template <typename F>
+	void each_list(const Lists &p_lists, F p_visit) const;
+	bool still_hold(const Lists &p_lists) const;
+	void find_limits();
+};
+
+} // namespace godot

@@ -1,0 +1,84 @@
+#include "variable_table.hpp"
+
+#include "fingerprint.hpp"
+
+#include <godot_cpp/core/memory.hpp>
+#include <godot_cpp/variant/array.hpp>
+
+using namespace godot;
+using namespace godot::running;
+
+// By their fingerprint. Each ends with the last machine that has those variables.
+static HashMap<uint64_t, std::weak_ptr<void>> *all_names = nullptr;
+
+VariableTable::Names::~Names() {
+	if (all_names) {
+		all_names->erase(fingerprint);
+	}
+}
+
+std::shared_ptr<VariableTable::Names> VariableTable::known_names(uint64_t p_fingerprint) {
+	const std::weak_ptr<void> *known = all_names ? all_names->getptr(p_fingerprint) : nullptr;
+	return known ? std::static_pointer_cast<Names>(known->lock()) : nullptr;
+}
+
+void VariableTable::release_names() {
+	if (all_names) {
+		memdelete(std::exchange(all_names, nullptr));
+	}
+}
+
+void VariableTable::write(const StringName &p_name, const Variant &p_value) {
+	if (Variable *variable = find(p_name)) {
+		variable->write(p_value);
+		return;
+	}
+	// First the value: it may be that of another variable, which moves as the list grows.
+	variables.push_back({ p_value, std::nullopt });
+	add_name(p_name);
+}
+
+void VariableTable::add_name(const StringName &p_name) {
+	uint64_t fingerprint = names ? names->fingerprint : 0;
+	mix(fingerprint, identity_of(p_name));
+	if (std::shared_ptr<Names> known = known_names(fingerprint)) {
+		names = std::move(known);
+		return;
+	}
+	if (!all_names) {
+		all_names = memnew((HashMap<uint64_t, std::weak_ptr<void>>));
+	}
+	if (names && names.use_count() == 1) {
+		all_names->erase(names->fingerprint);
+	} else {
+		names = names ? std::make_shared<Names>(*names) : std::make_shared<Names>();
+	}
+	names->places.insert(p_name, names->places.size());
+	names->fingerprint = fingerprint;
+	all_names->insert(fingerprint, names);
+}
+
+void VariableTable::fill(const Dictionary &p_values) {
+	clear();
+	const Array filled = p_values.keys();
+	uint64_t fingerprint = 0;
+	for (int64_t i = 0; i < filled.size(); i++) {
+		mix(fingerprint, identity_of(filled[i]));
+	}
+	const std::shared_ptr<Names> known = known_names(fingerprint);
+	for (int64_t i = 0; i < filled.size(); i++) {
+		if (known) {
+			variables.push_back({ p_values[filled[i]], std::nullopt });
+		} else {
+			write(filled[i], p_values[filled[i]]);
+		}
+	}
+	if (known) {
+		names = known;
+	}
+}
+
+void VariableTable::clear() {
+	names.reset();
+	variables.clear();
+}

@@ -8,6 +8,8 @@
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>
+#include <godot_cpp/classes/kinematic_collision2d.hpp>
+#include <godot_cpp/classes/kinematic_collision3d.hpp>
 
 namespace godot {
 
@@ -98,6 +100,27 @@ static Node *first_that_counts(const Array &touching, const StringName &group) {
 	return found;
 }
 
+template <typename Body>
+using CollisionOf = std::conditional_t<is_flat<Body>, KinematicCollision2D, KinematicCollision3D>;
+
+// With one of the engine's physics servers a character that stands on a floor has slid against nothing.
+static Node *floor_under(Node *character, const StringName &group) {
+	constexpr real_t least = 0.1;
+	Node *found = nullptr;
+	with_character(character, [&](auto &body) {
+		if (!body.is_on_floor() || !body.is_inside_tree() || !can_ask_physics()) {
+			return;
+		}
+		Ref<CollisionOf<std::decay_t<decltype(body)>>> below;
+		below.instantiate();
+		const auto down = -body.get_up_direction() * MAX(real_t(body.get_floor_snap_length()), least);
+		if (body.test_move(body.get_global_transform(), down, below)) {
+			found = if_it_counts(below->get_collider(), group);
+		}
+	});
+	return found;
+}
+
 // What a character came up against in its last move. It is asked by name, so that a script's own kind of character can
 // answer too.
 static Node *first_slid_against(Node *character, const StringName &group) {
@@ -109,7 +132,7 @@ static Node *first_slid_against(Node *character, const StringName &group) {
 		Object *collision = object_in(held);
 		found = collision ? if_it_counts(object_in(collision->call(TW_NAME("get_collider"))), group) : nullptr;
 	}
-	return found;
+	return count > 0 ? found : floor_under(character, group);
 }
 
 template <typename Area>

@@ -246,7 +246,7 @@ TEST("Each kind has the settings that designs name, with their help, their side 
 		CHECK_EQ(kind.name + ": " + String(" ").join(settings), kind.name + ": " + kind.settings);
 	}
 	CHECK_EQ(with_any_type, 49);
-	CHECK_EQ(Dictionary(ask("starts_in_2d")).size(), 89);
+	CHECK_EQ(Dictionary(ask("starts_in_2d")).size(), 91);
 }
 
 TEST("Each kind is found by its front script and by its key") {

@@ -55,6 +55,9 @@ static bool has_shape_or_picture(const Node *node) {
 
 static void check_settings(Work<TWDragAction> &work) {
 	Node *node = work.node(work->node_path);
+	if (!node && !work->is_typed_in("node_path")) {
+		return; // Such as whatever lies under the mouse, once there is something.
+	}
 	if (!has_a_place(node)) {
 		TW_WARN(work, _warn_drag, node ? NO_PLACE : NO_NODE, node);
 	} else if (is_empty(work->input_action)) {

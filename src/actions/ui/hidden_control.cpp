@@ -4,14 +4,12 @@
 #include "base/name.hpp"
 #include "base/values.hpp"
 
-#include <initializer_list>
-
 using namespace godot;
 
-// What the control had before, kept on it under hidden names that the add-on's scripts know too. A copy has them as
-// well, but they are about the first: only that one has a watcher of its own.
+// What the control had before, kept on it under hidden names that the add-on's scripts know too. A copy has all of it,
+// but the watcher is that of the first.
 
-static bool is_kept_from_input(const Control *control) {
+static bool is_watched(const Control *control) {
 	const Callable watcher = control->get_meta(TW_NAME("tarnwick_input_watch"), Callable());
 	return watcher.get_object() == control;
 }
@@ -40,11 +38,14 @@ static void mend_copies(Control *control) {
 	const Array inside = control->get_meta(TW_NAME("tarnwick_input_inside"));
 	const Variant settings[] = { control->get_meta(TW_NAME("tarnwick_mouse_filter")), inside[0], inside[1] };
 	for (int i = 0; i < 3; i++) {
-		control->connect(TW_NAME("ready"), Callable(control, setter(i)).bind(settings[i]), Object::CONNECT_PERSIST);
+		const Callable mended(control, setter(i));
+		if (!control->is_connected(TW_NAME("ready"), mended)) {
+			control->connect(TW_NAME("ready"), mended.bind(settings[i]), Object::CONNECT_PERSIST);
+		}
 	}
 	if (!control->is_node_ready()) {
 		const auto hide_again = [](Control *control, const LateArguments &) {
-			if (is_kept_from_input(control)) {
+			if (is_watched(control)) {
 				take_input_from(control);
 			}
 		};
@@ -54,10 +55,14 @@ static void mend_copies(Control *control) {
 }
 
 void godot::take_input_from(Control *control) {
-	if (!is_kept_from_input(control)) {
+	if (!control->has_meta(TW_NAME("tarnwick_mouse_filter"))) {
 		control->set_meta(TW_NAME("tarnwick_mouse_filter"), control->get_mouse_filter());
+	}
+	if (!control->has_meta(TW_NAME("tarnwick_input_inside"))) {
 		control->set_meta(TW_NAME("tarnwick_input_inside"),
 				Array::make(control->get_mouse_behavior_recursive(), control->get_focus_behavior_recursive()));
+	}
+	if (!is_watched(control)) {
 		watch(control);
 		mend_copies(control);
 	}
@@ -67,21 +72,27 @@ void godot::take_input_from(Control *control) {
 }
 
 void godot::give_input_back(Control *control) {
-	if (is_kept_from_input(control)) {
-		const Array inside = control->get_meta(TW_NAME("tarnwick_input_inside"));
-		control->disconnect(TW_NAME("visibility_changed"), control->get_meta(TW_NAME("tarnwick_input_watch")));
+	if (control->has_meta(TW_NAME("tarnwick_mouse_filter"))) {
 		control->set_mouse_filter(Control::MouseFilter(int64_t(control->get_meta(TW_NAME("tarnwick_mouse_filter")))));
+		control->remove_meta(TW_NAME("tarnwick_mouse_filter"));
+	}
+	if (control->has_meta(TW_NAME("tarnwick_input_inside"))) {
+		const Array inside = control->get_meta(TW_NAME("tarnwick_input_inside"));
 		control->set_mouse_behavior_recursive(Control::MouseBehaviorRecursive(int64_t(inside[0])));
 		control->set_focus_behavior_recursive(Control::FocusBehaviorRecursive(int64_t(inside[1])));
+		control->remove_meta(TW_NAME("tarnwick_input_inside"));
+	}
+	if (control->has_meta(TW_NAME("tarnwick_input_watch"))) {
+		const Callable watcher = control->get_meta(TW_NAME("tarnwick_input_watch"));
+		if (control->is_connected(TW_NAME("visibility_changed"), watcher)) {
+			control->disconnect(TW_NAME("visibility_changed"), watcher);
+		}
+		control->remove_meta(TW_NAME("tarnwick_input_watch"));
 	}
 	for (int i = 0; i < 3; i++) {
 		const Callable mended(control, setter(i));
 		if (control->is_connected(TW_NAME("ready"), mended)) {
 			control->disconnect(TW_NAME("ready"), mended);
 		}
-	}
-	for (const StringName &kept :
-			{ TW_NAME("tarnwick_mouse_filter"), TW_NAME("tarnwick_input_inside"), TW_NAME("tarnwick_input_watch") }) {
-		control->remove_meta(kept);
 	}
 }

@@ -22,8 +22,9 @@ namespace {
 
 constexpr const char *path = "res://addons/tarnwick/runtime/tarnwick_input.gd";
 constexpr const char *anything = "Any Key or Button";
-// A stick counts as pressed from half way, and as let go only near the middle.
+// A stick counts as pressed from half way, and as let go only near the middle. A trigger is pressed from the start.
 constexpr double pressed_from = 0.5;
+constexpr double pulled_from = 0.05;
 constexpr double let_go_from = 0.2;
 
 bool is_down(const Ref<InputEvent> &p_event, double p_far_enough) {
@@ -220,7 +221,7 @@ private:
 	StringName make_action(const StringName &p_name, const std::vector<Ref<InputEvent>> &p_events) {
 		InputMap *map = InputMap::get_singleton();
 		const StringName action = "tarnwick/" + String(p_name);
-		map->add_action(action, pressed_from);
+		map->add_action(action, String(p_name).contains("Trigger") ? pulled_from : pressed_from);
 		for (const Ref<InputEvent> &event : p_events) {
 			map->action_add_event(action, event);
 			if (is_stick_push(event)) {

@@ -167,15 +167,23 @@ void RichTextLabel::_bind_methods() {
 			"get_visible_ratio");
 }
 
-// One line to write in. The pen always stands at its end.
+// One line to write in. Whoever sets its text has the pen stand before it.
 
 void LineEdit::set_text(const String &p_text) {
 	text = p_text;
+	caret = 0;
 	update_minimum_size();
 }
 
-void LineEdit::type(const String &p_text) {
-	set_text(p_text);
+void LineEdit::type(const String &p_before_caret) {
+	const String whole = p_before_caret + text.substr(caret);
+	set_text(whole);
+	caret = p_before_caret.length();
+	emit_signal(SNAME("text_changed"), text);
+}
+
+void LineEdit::clear() {
+	set_text(String());
 	emit_signal(SNAME("text_changed"), text);
 }
 
@@ -189,12 +197,12 @@ void LineEdit::gui_input(const Ref<InputEvent> &p_event) {
 		emit_signal(SNAME("text_submitted"), text);
 	} else if (key->get_keycode() == KEY_BACKSPACE) {
 		accept_event();
-		if (!text.is_empty()) {
-			type(text.substr(0, text.length() - 1));
+		if (caret > 0) {
+			type(text.substr(0, caret - 1));
 		}
 	} else if (key->get_unicode() >= 32) {
 		accept_event();
-		type(text + String::chr(key->get_unicode()));
+		type(text.substr(0, caret) + String::chr(key->get_unicode()));
 	}
 }
 

@@ -131,6 +131,12 @@ bool Agent<D>::is_target_reachable() {
 	return ends_at_target();
 }
 
+template <class D>
+typename D::Vector Agent<D>::get_final_position() {
+	update_path();
+	return path.is_empty() ? Vector() : get_path_point(int32_t(path.size()) - 1);
+}
+
 // Past others.
 
 template <class D>
@@ -208,6 +214,9 @@ void Agent<D>::bind() {
 	bind.method(D_METHOD("get_next_path_position"), &T::get_next_path_position);
 	bind.method(D_METHOD("is_navigation_finished"), &T::is_navigation_finished);
 	bind.method(D_METHOD("is_target_reachable"), &T::is_target_reachable);
+	bind.method(D_METHOD("get_final_position"), &T::get_final_position);
+	bind.method(D_METHOD("get_current_navigation_path"), &T::get_current_navigation_path);
+	bind.method(D_METHOD("get_current_navigation_path_index"), &T::get_current_navigation_path_index);
 
 	bind.property("avoidance_enabled", &T::set_avoidance_enabled, &T::get_avoidance_enabled);
 	bind.property("velocity", &T::set_velocity, &T::get_velocity);

@@ -68,6 +68,10 @@ public:
 	// Also where a path ends short of a target that can't be reached.
 	bool is_navigation_finished();
 	bool is_target_reachable();
+	// Where the path ends; the origin without one.
+	Vector get_final_position();
+	typename D::Points get_current_navigation_path() const { return path; }
+	int32_t get_current_navigation_path_index() const { return next; }
 
 	void set_avoidance_enabled(bool p_enabled);
 	bool get_avoidance_enabled() const { return avoidance_enabled; }

@@ -43,13 +43,13 @@ Map *Map::find(const RID &p_rid) {
 	return found == all_maps().end() ? nullptr : found->second;
 }
 
-uint64_t Map::find_owner_id(const RID &p_region) {
+const Listing *Map::find_region(const RID &p_region) {
 	for (const auto &[id, map] : all_maps()) {
 		if (const auto found = map->listed.find(p_region); found != map->listed.end()) {
-			return found->second;
+			return &found->second;
 		}
 	}
-	ERR_FAIL_V_MSG(0, "Parameter \"region\" is null.");
+	ERR_FAIL_V_MSG(nullptr, "Parameter \"region\" is null.");
 }
 
 void Map::step_all(float p_delta) {
@@ -133,6 +133,9 @@ void Map::update() {
 	if (std::exchange(stale, false)) {
 		begin_making();
 	}
+	for (auto &[region, listing] : listed) {
+		listing.iteration = frames >= listing.made_in_frame;
+	}
 	if (!makings.empty() && makings.front().done_in_frame == frames) {
 		polygons = std::move(makings.front().polygons);
 		makings.pop_front();
@@ -142,11 +145,16 @@ void Map::update() {
 }
 
 void Map::begin_making() {
-	makings.push_back({ frames + 3, {} });
-	listed.clear();
+	Making &making = makings.emplace_back(Making{ frames + 3, {} });
+	const std::map<RID, Listing> listed_before = std::exchange(listed, {});
 	for (const Region *region : regions) {
-		listed[region->terms.region] = region->get_owner_id();
-		region->collect(makings.back().polygons);
+		const RID &id = region->terms.region;
+		const auto before = listed_before.find(id);
+		Listing &listing = listed[id];
+		listing.node = region->get_owner_id();
+		listing.made_in_frame = before == listed_before.end() ? frames + 2 : before->second.made_in_frame;
+		region->collect(listing.polygons);
+		making.polygons.insert(making.polygons.end(), listing.polygons.begin(), listing.polygons.end());
 	}
 }
 
@@ -230,6 +238,30 @@ static Vector3 closest_on_polygon(const Vector3 &p_point, const Polygon &p_polyg
 		}
 	}
 	return closest;
+}
+
+AABB Listing::get_bounds() const {
+	AABB bounds;
+	bool is_empty = true;
+	for (const Polygon &polygon : polygons) {
+		for (const Vector3 &corner : polygon.corners) {
+			bounds = std::exchange(is_empty, false) ? AABB(corner, Vector3()) : bounds.expand(corner);
+		}
+	}
+	return bounds;
+}
+
+Vector3 Listing::get_closest_point(const Vector3 &p_point) const {
+	Vector3 nearest;
+	real_t least = INFINITY;
+	for (const Polygon &polygon : polygons) {
+		const Vector3 point = closest_on_polygon(p_point, polygon);
+		if (point.distance_squared_to(p_point) < least) {
+			least = point.distance_squared_to(p_point);
+			nearest = point;
+		}
+	}
+	return nearest;
 }
 
 Map::Place Map::find_place(const Vector3 &p_point, uint32_t p_layers) const {

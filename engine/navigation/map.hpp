@@ -1,5 +1,6 @@
 #pragma once
 
+#include <godot_cpp/variant/aabb.hpp>
 #include <godot_cpp/variant/rid.hpp>
 #include <godot_cpp/variant/vector3.hpp>
 
@@ -45,6 +46,18 @@ public:
 	virtual ~Region() = default;
 };
 
+// What a map knows of one of its regions.
+struct Listing {
+	uint64_t node = 0;
+	std::vector<Polygon> polygons;
+	// The engine makes a region on a thread, before the map takes in its ground.
+	uint64_t made_in_frame = 0;
+	uint32_t iteration = 0;
+
+	AABB get_bounds() const;
+	Vector3 get_closest_point(const Vector3 &p_point) const;
+};
+
 // Where one can walk in a world. The engine makes it on a thread: a region is listed after one physics frame, but its
 // ground counts only after four, and until then the map answers as it did before.
 class Map {
@@ -55,8 +68,8 @@ class Map {
 	std::vector<Region *> regions;
 	std::vector<Mover *> movers;
 	std::vector<Polygon> polygons;
-	// The regions as of the last frame, each with its node's id.
-	std::map<RID, uint64_t> listed;
+	// The regions as of the last frame.
+	std::map<RID, Listing> listed;
 	uint32_t iteration = 0;
 	uint64_t frames = 0;
 	bool stale = false;
@@ -80,15 +93,15 @@ class Map {
 
 public:
 	static Map *find(const RID &p_rid);
-	// 0, and an error, for a region that no map lists.
-	static uint64_t find_owner_id(const RID &p_region);
+	// Null, and an error, for a region that no map lists.
+	static const Listing *find_region(const RID &p_region);
 	// What a physics frame does: the ground as it is now, and velocities that lead nobody into another.
 	static void step_all(float p_delta);
 
 	RID get_rid() const { return rid; }
 	// 0 until it was made for the first time, which is without any ground.
 	uint32_t get_iteration() const { return iteration; }
-	const std::map<RID, uint64_t> &get_listed() const { return listed; }
+	const std::map<RID, Listing> &get_listed() const { return listed; }
 
 	void add(Region *p_region);
 	void remove(Region *p_region);

@@ -55,15 +55,35 @@ TypedArray<RID> Server<D>::map_get_regions(const RID &p_map) const {
 	TypedArray<RID> regions;
 	const Map *map = Map::find(p_map);
 	ERR_FAIL_NULL_V(map, regions);
-	for (const auto &[region, owner] : map->get_listed()) {
+	for (const auto &[region, listing] : map->get_listed()) {
 		regions.push_back(region);
 	}
 	return regions;
 }
 
 template <class D>
+uint32_t Server<D>::region_get_iteration_id(const RID &p_region) const {
+	const Listing *region = Map::find_region(p_region);
+	return region ? region->iteration : 0;
+}
+
+template <class D>
 uint64_t Server<D>::region_get_owner_id(const RID &p_region) const {
-	return Map::find_owner_id(p_region);
+	const Listing *region = Map::find_region(p_region);
+	return region ? region->node : 0;
+}
+
+template <class D>
+typename D::Bounds Server<D>::region_get_bounds(const RID &p_region) const {
+	const Listing *region = Map::find_region(p_region);
+	return region && region->iteration != 0 ? D::from_ground(region->get_bounds()) : typename D::Bounds();
+}
+
+template <class D>
+typename D::Vector Server<D>::region_get_closest_point(
+		const RID &p_region, const typename D::Vector &p_to_point) const {
+	const Listing *region = Map::find_region(p_region);
+	return region ? D::from_ground(region->get_closest_point(D::to_ground(p_to_point))) : typename D::Vector();
 }
 
 template <class D>
@@ -76,7 +96,10 @@ void Server<D>::bind() {
 	bind.method(D_METHOD("map_get_closest_point_owner", "map", "to_point"), &T::map_get_closest_point_owner);
 	bind.method(D_METHOD("map_get_iteration_id", "map"), &T::map_get_iteration_id);
 	bind.method(D_METHOD("map_get_regions", "map"), &T::map_get_regions);
+	bind.method(D_METHOD("region_get_iteration_id", "region"), &T::region_get_iteration_id);
 	bind.method(D_METHOD("region_get_owner_id", "region"), &T::region_get_owner_id);
+	bind.method(D_METHOD("region_get_bounds", "region"), &T::region_get_bounds);
+	bind.method(D_METHOD("region_get_closest_point", "region", "to_point"), &T::region_get_closest_point);
 }
 
 template class Server<In2D>;

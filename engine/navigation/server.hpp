@@ -23,7 +23,12 @@ public:
 	RID map_get_closest_point_owner(const RID &p_map, const typename D::Vector &p_to_point) const;
 	uint32_t map_get_iteration_id(const RID &p_map) const;
 	TypedArray<RID> map_get_regions(const RID &p_map) const;
+	// 0 until it was made for the first time.
+	uint32_t region_get_iteration_id(const RID &p_region) const;
 	uint64_t region_get_owner_id(const RID &p_region) const;
+	// Without a size when it has no ground.
+	typename D::Bounds region_get_bounds(const RID &p_region) const;
+	typename D::Vector region_get_closest_point(const RID &p_region, const typename D::Vector &p_to_point) const;
 };
 
 } // namespace godot::navigation

@@ -75,10 +75,6 @@ DisplayServer::WindowMode DisplayServer::window_get_mode(int32_t p_window_id) co
 	return is_headless() ? WINDOW_MODE_MINIMIZED : WindowMode(main_window()->get_mode());
 }
 
-void DisplayServer::window_set_size(const Vector2i &p_size, int32_t p_window_id) {
-	main_window()->set_size(p_size);
-}
-
 void DisplayServer::window_set_position(const Vector2i &p_position, int32_t p_window_id) {
 	main_window()->set_position(p_position);
 }
@@ -140,7 +136,6 @@ void DisplayServer::_bind_methods() {
 			D_METHOD("screen_get_orientation", "screen"), &DisplayServer::screen_get_orientation, DEFVAL(-1));
 	ClassDB::bind_method(D_METHOD("window_set_mode", "mode", "window_id"), &DisplayServer::window_set_mode, DEFVAL(0));
 	ClassDB::bind_method(D_METHOD("window_get_mode", "window_id"), &DisplayServer::window_get_mode, DEFVAL(0));
-	ClassDB::bind_method(D_METHOD("window_set_size", "size", "window_id"), &DisplayServer::window_set_size, DEFVAL(0));
 	ClassDB::bind_method(
 			D_METHOD("window_set_position", "position", "window_id"), &DisplayServer::window_set_position, DEFVAL(0));
 	ClassDB::bind_method(D_METHOD("window_get_position", "window_id"), &DisplayServer::window_get_position, DEFVAL(0));

@@ -192,13 +192,13 @@ void Node::copy_connections_to(const Node *p_root, Node *p_copied_root) const {
 			const uint32_t flags = connection["flags"];
 			const Callable callable = connection["callable"];
 			Node *target = Object::cast_to<Node>(callable.get_object());
-			if (!(flags & CONNECT_PERSIST) || !target || callable.is_custom()) {
+			if (!(flags & CONNECT_PERSIST) || !target || callable.get_method().is_empty()) {
 				continue;
 			}
 			if (target == p_root || p_root->is_ancestor_of(target)) {
 				target = p_copied_root->get_node_or_null(p_root->get_path_to(target));
 			}
-			const Callable to = Callable(target, callable.get_method());
+			const Callable to = Callable(target, callable.get_method()).bindv(callable.get_bound_arguments());
 			if (target && !copy->is_connected(signal_name, to)) {
 				copy->connect(signal_name, to, flags);
 			}

@@ -52,6 +52,17 @@ static Ref<Resource> state_of(TWMachine *machine, const StringName &name) {
 	return Ref<Resource>();
 }
 
+// States in different places may have the same name, and any of them counts.
+static bool is_in_one_named(const TWMachine *machine, const StringName &name) {
+	const Array active = machine->active_states();
+	for (int64_t i = 0; i < active.size(); i++) {
+		if (StringName(object_in(active[i])->get(TW_NAME("state_name"))) == name) {
+			return true;
+		}
+	}
+	return false;
+}
+
 static bool is_in_state(Question<TWInStateCondition> &question) {
 	TWMachine *here = question.machine->as_machine_node();
 	TWMachine *asked = here && !question->machine_path.is_empty()
@@ -60,7 +71,7 @@ static bool is_in_state(Question<TWInStateCondition> &question) {
 	const Ref<Resource> state = asked ? state_of(asked, question->state_name) : Ref<Resource>();
 	if (state.is_valid()) {
 		// A machine that isn't running is in no state.
-		return asked->is_running() && asked->is_in_state(state);
+		return asked->is_running() && (asked->is_in_state(state) || is_in_one_named(asked, question->state_name));
 	}
 	return TW_REFUSE(question, _warn_in_state, asked ? NO_SUCH_STATE : NO_MACHINE, asked);
 }

@@ -104,7 +104,7 @@ static bool is_reachable(Question<TWNavigationReachableCondition> &question) {
 	}
 	const Variant from = position_of(agent->get_parent());
 	return in_2d ? is_there_a_way<NavigationServer2D>(in_2d, as_vector2(from), as_vector2(place), 1.0)
-				 : is_there_a_way<NavigationServer3D>(in_3d, as_vector3(from), as_vector3(place), 0.1);
+				 : is_there_a_way<NavigationServer3D>(in_3d, as_vector3(from), foot_of(map, as_vector3(place)), 0.1);
 }
 
 TW_DESCRIBE(TWNavigationReachableCondition) {

@@ -1,17 +1,13 @@
-#include "base/physics_frame.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/motion/body.hpp"
 #include "toolbox/motion/facing.hpp"
+#include "toolbox/motion/ledge.hpp"
 #include "toolbox/nodes/dimensions.hpp"
-#include "toolbox/physics/bounds.hpp"
 #include "toolbox/physics/collision_masks.hpp"
 #include "toolbox/physics/occupants.hpp"
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>
-#include <godot_cpp/classes/physics_direct_space_state3d.hpp>
-#include <godot_cpp/classes/physics_ray_query_parameters3d.hpp>
-#include <godot_cpp/classes/world3d.hpp>
 
 namespace godot {
 
@@ -118,7 +114,7 @@ static Node *first_slid_against(Node *character, const StringName &group) {
 
 template <typename Area>
 static Node *first_inside(Area &area, const StringName &group, bool include_areas) {
-	if (!area.is_monitoring()) {
+	if (!area.is_monitoring() || is_known_empty(area)) {
 		return nullptr;
 	}
 	Node *body = first_that_counts(bodies_in(area), group);
@@ -153,37 +149,17 @@ static Node *first_touching(Node *node, const StringName &group, bool include_ar
 	return found || !include_areas ? found : first_that_counts(node->call(TW_NAME("get_overlapping_areas")), group);
 }
 
-// Half a metre ahead there is nothing to step on.
-static bool is_at_ledge(CharacterBody2D &body) {
-	constexpr real_t metre = 32;
+// The way it goes, or else the way it faces.
+static Vector2 way_ahead(const CharacterBody2D &body) {
 	const real_t speed = body.get_velocity().x;
-	const real_t side = speed != 0 ? SIGN(speed) : faces_left(&body) ? -1 : 1;
-	const Vector2 up = body.get_up_direction();
-	const Vector2 ahead = Vector2(-up.y, up.x) * side * metre * 0.5;
-	return !body.test_move(body.get_global_transform().translated(ahead), up * -metre * 0.75);
+	return Vector2(speed != 0 ? SIGN(speed) : faces_left(&body) ? -1 : 1, 0);
 }
 
-static bool is_at_ledge(CharacterBody3D &body) {
+static Vector3 way_ahead(const CharacterBody3D &body) {
+	constexpr real_t next_to_nothing = 0.001;
 	const Vector3 velocity = body.get_velocity();
-	const Vector3 up = body.get_up_direction();
-	Vector3 ahead(velocity.x, 0, velocity.z);
-	if (ahead.length() < 0.001) {
-		ahead = -body.get_global_transform().basis.get_column(2);
-	}
-	ahead = ahead.slide(up).normalized();
-	if (ahead == Vector3()) {
-		return false;
-	}
-	// The body's own place may be at its feet or at its middle.
-	Vector3 feet = body.get_global_position();
-	AABB bounds;
-	if (find_bounds(body, bounds)) {
-		feet += up * (bounds.get_support(-up) - feet).dot(up);
-	}
-	const Vector3 from = feet + ahead * 0.5 + up * 0.3;
-	const Ref<PhysicsRayQueryParameters3D> down = PhysicsRayQueryParameters3D::create(
-			from, from - up * 1.05, body.get_collision_mask(), Array::make(body.get_rid()));
-	return body.get_world_3d()->get_direct_space_state()->intersect_ray(down).is_empty();
+	const Vector3 ahead(velocity.x, 0, velocity.z);
+	return ahead.length() >= next_to_nothing ? ahead : -body.get_global_transform().basis.get_column(2);
 }
 
 static const StringName &method_for(TWTouchingCondition::Test test) {
@@ -204,9 +180,8 @@ static bool holds(Question<TWTouchingCondition> &question) {
 	}
 	if (question->test == TWTouchingCondition::AT_A_LEDGE) {
 		bool answer = false;
-		// A body that was taken out of the scene still says that it is on the floor.
 		const bool is_character = with_character(node, [&](auto &body) {
-			answer = body.is_on_floor() && body.is_inside_tree() && can_ask_physics() && is_at_ledge(body);
+			answer = body.is_inside_tree() && is_at_ledge(&body, body.get_global_position() + way_ahead(body));
 		});
 		return is_character ? answer : TW_REFUSE(question, _warn_touching, NO_WALKER, node);
 	}

@@ -279,11 +279,13 @@ struct Interpreter {
 	enum Watchers { TELL_WATCHERS, SKIP_WATCHERS };
 	void write(const StringName &p_name, const Variant &p_value, Watchers p_watchers = TELL_WATCHERS);
 	void write_and_share(const StringName &p_name, const Variant &p_value, Watchers p_watchers = TELL_WATCHERS);
-	void limit_dependents(const StringName &p_name);
+	void limit_dependents(const StringName &p_name, bool p_has_changed);
 	void note_values_changed();
 	// Runs with a greater serial are not told.
 	void tell_watchers(const StringName &p_name, int64_t p_newest = INT64_MAX);
 	void tell_every_watcher();
+	// At once, or when the machine is no longer on hold.
+	void tell_of_write(const StringName &p_name);
 	void hold_write(const StringName &p_name);
 	void tell_held_writes();
 

@@ -108,7 +108,7 @@ Variant TWMachineBase::_within_limits(const StringName &variable_name, const Var
 	return Math::is_equal_approx(number, double(value)) ? value : Variant(number);
 }
 
-void Interpreter::limit_dependents(const StringName &p_name) {
+void Interpreter::limit_dependents(const StringName &p_name, bool p_has_changed) {
 	if (!machine || !rules_of(p_name).limits_others || limit_depth == most_limits_in_a_row) {
 		return;
 	}
@@ -122,6 +122,9 @@ void Interpreter::limit_dependents(const StringName &p_name) {
 		const Variant limited = machine->_within_limits(dependent, machine->get_value(dependent));
 		if (!holds(dependent, limited)) {
 			write_and_share(dependent, limited);
+		} else if (p_has_changed && machine->_core_watches(dependent)) {
+			// Whoever shows a variable may show how far it goes.
+			tell_of_write(dependent);
 		}
 	}
 	limit_depth--;
@@ -162,21 +165,26 @@ bool Interpreter::write_in_place(const StringName &p_name, const Variant &p_valu
 
 // The value is within its limits.
 void Interpreter::write(const StringName &p_name, const Variant &p_value, Watchers p_watchers) {
-	const bool tells = p_watchers == TELL_WATCHERS && machine->_core_watches(p_name) && !holds(p_name, p_value);
+	const bool is_watched = p_watchers == TELL_WATCHERS && machine->_core_watches(p_name);
+	const bool has_changed = (is_watched || rules_of(p_name).limits_others) && !holds(p_name, p_value);
 	if (has_value_table) {
 		values[p_name].value = p_value;
 	} else {
 		values_before_begin[p_name] = p_value;
 	}
 	note_values_changed();
-	if (tells) {
-		if (is_on_hold()) {
-			hold_write(p_name);
-		} else {
-			tell_watchers(p_name);
-		}
+	if (is_watched && has_changed) {
+		tell_of_write(p_name);
 	}
-	limit_dependents(p_name);
+	limit_dependents(p_name, has_changed);
+}
+
+void Interpreter::tell_of_write(const StringName &p_name) {
+	if (is_on_hold()) {
+		hold_write(p_name);
+	} else {
+		tell_watchers(p_name);
+	}
 }
 
 // The other machines apply their own limits and tell their own watchers.

@@ -647,6 +647,8 @@ TEST("The questions that games ask all the time ask for no memory") {
 		const test::Asker asker(hero, condition, true, it(Array::make(1, 2)));
 		const auto ask = [&, method = StringName("ask")] { asker.machine->call(method, condition, 0); };
 		ask();
+		// By then an area knows who is in it.
+		test::play(4);
 		CHECK_EQ(vformat("%s: %d", kind, test::allocations_in(ask)), vformat("%s: 0", kind));
 		memdelete(asker.machine);
 	}

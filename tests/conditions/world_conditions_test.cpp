@@ -6,6 +6,7 @@
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
+#include <godot_cpp/classes/time.hpp>
 #include <script/cpp_script.hpp>
 
 using namespace godot;
@@ -288,6 +289,7 @@ position = Vector2(180, 50)
 } // namespace
 
 TEST("Nobody acts on what a navigation map says before it is made") {
+	Time::get_singleton()->follow_frames(true);
 	const test::Properties in_field = { { "to", Vector2(90, 90) } };
 	const auto first_answer = [&](Node *level, bool every_frame) {
 		const test::Asker asker(level->get_node_or_null("Dog"),

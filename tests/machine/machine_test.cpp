@@ -907,7 +907,7 @@ TEST("Actions that watch a variable are updated when it changes, and at no other
 	CHECK_EQ(take_told(), "");
 	machine->call("set_value", "x", 2);
 	machine->call("set_value", "x", 2.0);
-	CHECK_EQ(take_told(), "watcher watcher");
+	CHECK_EQ(take_told(), "watcher");
 
 	machine->call("set_paused", true);
 	machine->call("set_value", "x", 3);

@@ -99,7 +99,6 @@ public:
 
 	void window_set_mode(WindowMode p_mode, int32_t p_window_id = 0);
 	WindowMode window_get_mode(int32_t p_window_id = 0) const;
-	void window_set_size(const Vector2i &p_size, int32_t p_window_id = 0);
 	void window_set_position(const Vector2i &p_position, int32_t p_window_id = 0);
 	Vector2i window_get_position(int32_t p_window_id = 0) const;
 	void window_set_vsync_mode(VSyncMode p_vsync_mode, int32_t p_window_id = 0);

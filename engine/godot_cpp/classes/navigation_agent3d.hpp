@@ -12,6 +12,7 @@ protected:
 	void _notification(int p_what) { notified(p_what); }
 
 public:
+	float get_path_height_offset() const { return path_height_offset; }
 };
 
 } // namespace godot

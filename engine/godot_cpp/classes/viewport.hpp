@@ -43,6 +43,7 @@ public:
 	virtual Rect2 get_visible_rect() const { return Rect2(); }
 	// From there to the window's pixels.
 	virtual Transform2D get_final_transform() const { return Transform2D(); }
+	Transform2D get_screen_transform() const { return get_final_transform(); }
 
 	Ref<World2D> get_world_2d() const { return world_2d; }
 	void set_world_2d(const Ref<World2D> &p_world);

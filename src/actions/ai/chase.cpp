@@ -1,5 +1,6 @@
 #include "dealt_with.hpp"
 #include "gait.hpp"
+#include "toolbox/motion/arrival.hpp"
 
 namespace godot {
 
@@ -62,13 +63,18 @@ static void chase(Work<TWChaseAction> &work, double delta) {
 		return work.finish();
 	}
 	const Walker walker(work, body, delta);
-	Node *target = dealt_with_in_the_world(work, body);
-	if (!target) {
+	const HeldNode target(dealt_with_in_the_world(work, body));
+	const double speed = speed_of(work);
+	double out_of_reach_by = Math::INF;
+	if (target.get()) {
+		const Variant place = position_of(target.get());
+		out_of_reach_by = walker.distance_to(place) - work->stop_within;
+		walker.steer_to(place, speed, work->stop_within);
+	} else {
 		walker.stand_still();
 	}
-	const bool is_there = target && walker.steer_to(position_of(target), speed_of(work), work->stop_within);
-	if (work.is_news(TW_NAME("there"), is_there) && is_there && work.send(work->reached_event, target) &&
-			work->finish_on_arrival) {
+	if (has_just_come(work, TW_NAME("there"), out_of_reach_by, speed, delta) &&
+			work.send(work->reached_event, target.get()) && work->finish_on_arrival) {
 		work.finish();
 	}
 }

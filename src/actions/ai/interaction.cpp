@@ -2,6 +2,7 @@
 #include "prompt.hpp"
 #include "toolbox/input/input.hpp"
 #include "toolbox/nodes/groups.hpp"
+#include "toolbox/nodes/signals.hpp"
 
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
@@ -171,8 +172,23 @@ static void offer(Work<TWInteractionAction> &work) {
 	}
 }
 
+// A player who is held still, as in a dialogue, gets no frames in which to take the words away, and nothing can be
+// used.
+static void hush_when_held(Work<TWInteractionAction> &work, const LateArguments &) {
+	const SceneTree *tree = work.tree();
+	const bool is_held = tree && !tree->is_paused() && !work.machine->can_process();
+	if (work.is_news(TW_NAME("held"), is_held) && is_held) {
+		show_prompt(work, nullptr);
+	}
+}
+
 static void start(Work<TWInteractionAction> &work) {
-	work.memory()[TW_NAME("near")] = int64_t(0);
+	Dictionary &memory = work.memory();
+	memory[TW_NAME("near")] = int64_t(0);
+	memory[TW_NAME("held")] = false;
+	if (SceneTree *tree = work.tree()) {
+		listen(work, tree, TW_NAME("process_frame"), "Interaction: held still", hush_when_held);
+	}
 	offer(work);
 }
 
@@ -184,6 +200,7 @@ static void go_on(Work<TWInteractionAction> &work, double) {
 }
 
 static void take_prompt_down(Work<TWInteractionAction> &work) {
+	stop_listening(work);
 	remove_floating_prompt(work.memory());
 	if (Node *label = picked_label(work)) {
 		label->set(TW_NAME("visible"), false);

@@ -1,5 +1,7 @@
 #include "dealt_with.hpp"
 #include "gait.hpp"
+#include "toolbox/motion/arrival.hpp"
+#include "toolbox/motion/shared_drive.hpp"
 
 namespace godot {
 
@@ -54,14 +56,15 @@ static void keep_distance(Work<TWKeepDistanceAction> &work, double delta) {
 	const Variant place = position_of(target);
 	const double distance = walker.distance_to(place);
 	const double further = work.memory().get(TW_NAME("further"), 0.0);
-	const bool is_too_far = distance > work->no_further_than + further;
-	const bool is_settled = !is_too_far && distance >= work->no_closer_than + further;
+	const double too_far_by = distance - (work->no_further_than + further);
+	const double too_near_by = work->no_closer_than + further - distance;
 
 	const Variant toward = walker.direction_to(place);
-	walker.drive_along(toward, is_settled ? 0.0 : is_too_far ? speed_of(work) : -speed_of(work));
+	const double speed = speed_of(work);
+	drive_along(body, toward, too_far_by > 0 ? speed : too_near_by > 0 ? -speed : 0, walker.goes_sideways());
 	walker.move();
 	walker.face(toward);
-	if (work.is_news(TW_NAME("settled"), is_settled) && is_settled) {
+	if (has_just_come(work, TW_NAME("settled"), MAX(too_far_by, too_near_by), speed, delta)) {
 		work.send(work->settled_event, target);
 	}
 }

@@ -1,4 +1,4 @@
-#include "gait.hpp"
+#include "headway.hpp"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 
@@ -140,10 +140,29 @@ static void head_for_next(const Work<TWPatrolAction> &work, int64_t progress, in
 	keep(work, work->progress_variable, TW_NAME("progress"), CLAMP(next, int64_t(0), count - 1));
 }
 
+// Markers that lie under the body itself, as in a scene of its own, would run away with it. They count as they lay when
+// the state began.
+static Variant place_of(const Work<TWPatrolAction> &work, const Node *body, Node *marker) {
+	const Variant now = position_of(marker);
+	if (!is_or_holds(body, marker)) {
+		return now;
+	}
+	Dictionary lay = work.memory().get_or_add(TW_NAME("lay"), Dictionary());
+	return lay.get_or_add(int64_t(marker->get_instance_id()), now);
+}
+
 static void start(Work<TWPatrolAction> &work) {
+	const Node *body = work.node(work->body_path);
 	Dictionary &memory = work.memory();
 	memory[TW_NAME("there")] = false;
 	memory[TW_NAME("waited")] = 0.0;
+	note_setting_out(memory, body);
+	const Array round = body ? round_of(work) : Array();
+	for (int64_t i = 0; i < round.size(); i++) {
+		if (Node *marker = marker_at(work, round[i])) {
+			place_of(work, body, marker);
+		}
+	}
 }
 
 static void patrol(Work<TWPatrolAction> &work, double delta) {
@@ -171,18 +190,18 @@ static void patrol(Work<TWPatrolAction> &work, double delta) {
 			return walker.stand_still();
 		}
 		memory[TW_NAME("there")] = false;
+		note_setting_out(memory, body);
 		return head_for_next(work, progress, round.size());
 	}
-	// The edge of its floor is as near to the marker as it gets.
-	const Variant place = position_of(marker);
-	if (walker.is_at_ledge_toward(place)) {
-		walker.stand_still();
-	} else if (!walker.steer_to(place, speed_of(work), work->arrive_within)) {
+	// Where it gets no further, it is as near to the marker as it can be.
+	const HeldNode held(marker);
+	if (!walk_as_far_as_possible(
+				work, body, walker, place_of(work, body, marker), AtEdge::STOPS, speed_of(work) / 4, delta)) {
 		return;
 	}
 	memory[TW_NAME("there")] = true;
 	memory[TW_NAME("waited")] = 0.0;
-	work.send(work->reached_event, marker);
+	work.send(work->reached_event, held.get());
 }
 
 TW_DESCRIBE(TWPatrolAction) {

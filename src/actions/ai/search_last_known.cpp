@@ -1,4 +1,4 @@
-#include "gait.hpp"
+#include "headway.hpp"
 #include "toolbox/gameplay/senses.hpp"
 #include "toolbox/motion/facing.hpp"
 #include "toolbox/motion/heading.hpp"
@@ -53,8 +53,7 @@ static void start(Work<TWSearchLastKnownAction> &work) {
 	memory[TW_NAME("place")] = place;
 	memory[TW_NAME("there")] = false;
 	memory[TW_NAME("waited")] = 0.0;
-	memory[TW_NAME("anchor")] = is_in_the_world(body) ? position_of(body) : Variant();
-	memory[TW_NAME("stuck_for")] = 0.0;
+	note_setting_out(memory, body);
 	if (holds_nothing(place)) {
 		TW_WARN(work, _warn_search, perception ? NOTHING_SEEN : NO_PERCEPTION);
 	}
@@ -63,18 +62,6 @@ static void start(Work<TWSearchLastKnownAction> &work) {
 static void give_up(const Work<TWSearchLastKnownAction> &work) {
 	work.send(work->gave_up_event);
 	work.finish();
-}
-
-// For a second it hasn't got any real way from where it was. Somebody may be standing on the spot.
-static bool is_stuck(Dictionary &memory, const Node *body, const Walker &walker, double headway, double delta) {
-	const double moved = walker.distance_to(memory.get(TW_NAME("anchor"), Variant()));
-	const bool gets_on = moved > headway && Math::is_finite(moved);
-	if (gets_on) {
-		memory[TW_NAME("anchor")] = position_of(body);
-	}
-	const double stuck_for = gets_on ? 0.0 : double(memory.get(TW_NAME("stuck_for"), 0.0)) + delta;
-	memory[TW_NAME("stuck_for")] = stuck_for;
-	return stuck_for >= 1.0;
 }
 
 static double facing_of(const Node *body) {
@@ -87,14 +74,12 @@ static double facing_of(const Node *body) {
 
 static void go_there(const Work<TWSearchLastKnownAction> &work, Node *body, const Walker &walker, const Variant &place,
 		double delta) {
-	Dictionary &memory = work.memory();
-	const double speed = speed_of(work);
-	if (!walker.steer_to(place, speed, work->arrive_within)) {
-		if (!is_stuck(memory, body, walker, MAX(speed / 4, work->arrive_within / 10), delta)) {
-			return;
-		}
-		walker.stand_still();
+	// Somebody may be standing on the spot.
+	const double headway = MAX(speed_of(work) / 4, work->arrive_within / 10);
+	if (!walk_as_far_as_possible(work, body, walker, place, AtEdge::STEPS_OFF, headway, delta)) {
+		return;
 	}
+	Dictionary &memory = work.memory();
 	memory[TW_NAME("there")] = true;
 	memory[TW_NAME("facing")] = facing_of(body);
 	memory[TW_NAME("left")] = faces_left(body);

@@ -1,5 +1,6 @@
 #include "dealt_with.hpp"
 #include "gait.hpp"
+#include "toolbox/motion/shared_drive.hpp"
 
 namespace godot {
 
@@ -82,10 +83,13 @@ static void strafe(Work<TWStrafeAroundAction> &work, double delta) {
 	}
 	const Variant toward = walker.direction_to(position_of(target));
 	const double speed = speed_of(work);
-	walker.drive_along(across(toward, way_round(work, delta)), speed);
+	const bool sideways = walker.goes_sideways();
+	drive_along(body, across(toward, way_round(work, delta)), speed, sideways);
 	if (work->radius > 0) {
+		// Slower and slower for the last of the way, and never past the ring.
 		const double too_far = distance_between(body, target) - work->radius;
-		walker.drive_along(toward, speed * CLAMP(too_far, -1.0, 1.0));
+		const double fastest = delta > 0 ? Math::abs(too_far) / delta : 0;
+		drive_along(body, toward, CLAMP(speed * CLAMP(too_far, -1.0, 1.0), -fastest, fastest), sideways);
 	}
 	walker.move();
 	walker.face(toward);

@@ -119,7 +119,8 @@ static void go_to_cover(Work<TWTakeCoverAction> &work, double delta) {
 	if (!body || !spot || !spot->is_inside_tree()) {
 		return work.finish();
 	}
-	const bool is_there = Walker(work, body, delta).steer_to(position_of(spot), speed_of(work), work->arrive_within);
+	const Walker walker(work, body, delta);
+	const bool is_there = walker.steer_to(position_of(spot), speed_of(work), work->arrive_within) == Walk::IS_THERE;
 	if (work.is_news(TW_NAME("in_cover"), is_there) && is_there) {
 		work.send(work->in_cover_event, spot);
 		work.finish();

@@ -1,4 +1,4 @@
-#include "gait.hpp"
+#include "headway.hpp"
 #include "toolbox/motion/navigation_map.hpp"
 
 namespace godot {
@@ -42,7 +42,7 @@ public:
 	Variant _somewhere(Node *body, const Variant &home) const;
 
 private:
-	Variant anywhere_around(const Variant &home, bool in_2d) const;
+	Variant anywhere_around(const Variant &home, bool in_2d, bool keeps_level) const;
 	Variant somewhere_on_map(const RID &map, const Node *body, const Variant &home) const;
 };
 
@@ -53,9 +53,8 @@ static bool has_mesh(const RID &map, bool in_2d) {
 			addon::move.call(in_2d ? TW_NAME("has_mesh_2d") : TW_NAME("has_mesh_3d"), map).booleanize();
 }
 
-Variant TWWanderAction::anywhere_around(const Variant &home, bool in_2d) const {
-	const Vector3 direction = any_direction(in_2d);
-	const Vector3 place = as_vector3(home) + direction * real_t(UtilityFunctions::randf_range(0, radius));
+Variant TWWanderAction::anywhere_around(const Variant &home, bool in_2d, bool keeps_level) const {
+	const Vector3 place = place_to_stroll_to(as_vector3(home), radius, in_2d, keeps_level);
 	return in_2d ? Variant(as_vector2(place)) : Variant(place);
 }
 
@@ -68,7 +67,7 @@ Variant TWWanderAction::somewhere_on_map(const RID &map, const Node *body, const
 	const Variant here = position_of(body);
 	Variant on_edge;
 	for (int i = 0; i < TRIES; i++) {
-		const Variant drawn = anywhere_around(home, in_2d);
+		const Variant drawn = anywhere_around(home, in_2d, false);
 		const Variant point = addon::move.call(closest_on_map, map, drawn);
 		if (!addon::move.call(can_walk, map, here, point, arrive_within).booleanize()) {
 			continue;
@@ -91,10 +90,7 @@ Variant TWWanderAction::_somewhere(Node *body, const Variant &home) const {
 	if (const RID map = map_under(body); has_mesh(map, in_2d)) {
 		return somewhere_on_map(map, body, home);
 	}
-	if (in_2d && falls) {
-		return as_vector2(home) + Vector2(real_t(UtilityFunctions::randf_range(-radius, radius)), 0);
-	}
-	return anywhere_around(home, in_2d);
+	return anywhere_around(home, in_2d, in_2d && falls);
 }
 
 // The stroll.
@@ -121,6 +117,7 @@ static bool try_the_lane(const Work<TWWanderAction> &work, Node *body) {
 	fast_lane::Wander job;
 	job.home = as_vector3(home);
 	job.radius = work->radius;
+	job.keeps_level = is_2d(body) && work->falls;
 	job.speed = work->speed;
 	job.arrive_within = work->arrive_within;
 	job.pause = job.pause_for = work->pause_for;
@@ -129,14 +126,25 @@ static bool try_the_lane(const Work<TWWanderAction> &work, Node *body) {
 	return hand_to_the_lane(work, body, job);
 }
 
-// There may be no place that isn't here.
+// Whoever was stopped by a wall or an edge goes elsewhere next, and not on against it.
+static Vector3 way_to(const Walker &walker, const Variant &place) {
+	const Vector3 way = as_vector3(walker.direction_to(place));
+	return walker.goes_sideways() ? Vector3(way.x, 0, 0) : way;
+}
+
+static bool lies_that_way(const Dictionary &memory, const Walker &walker, const Variant &place) {
+	return way_to(walker, place).dot(as_vector3(memory.get(TW_NAME("barred"), Variant()))) > 0;
+}
+
+// There may be no place that isn't here, and none that will do.
 static Variant pick_place(const Work<TWWanderAction> &work, Node *body, const Walker &walker) {
 	constexpr int most_picks = 9;
 	const Variant home = work.memory().get(TW_NAME("home"), Variant());
 	Variant place;
 	for (int i = 0; i < most_picks; i++) {
 		place = TW_CALL(work, _somewhere, body, home);
-		if (holds_nothing(place) || walker.distance_to(place) > work->arrive_within) {
+		if (holds_nothing(place) ||
+				(walker.distance_to(place) > work->arrive_within && !lies_that_way(work.memory(), walker, place))) {
 			break;
 		}
 	}
@@ -147,13 +155,15 @@ static void wait_for_next(const Work<TWWanderAction> &work, Node *body, const Wa
 	Dictionary &memory = work.memory();
 	const double waited = double(memory.get(TW_NAME("waited"), 0.0)) + delta;
 	memory[TW_NAME("waited")] = waited;
-	const bool rests =
-			waited < double(memory.get(TW_NAME("pause"), work->pause_for)) || !memory.has(TW_NAME("knows_map"));
+	constexpr double patience = 1.0;
+	const double too_long = waited - double(memory.get(TW_NAME("pause"), work->pause_for));
+	const bool rests = too_long < 0 || !memory.has(TW_NAME("knows_map"));
 	const Variant place = rests ? Variant() : pick_place(work, body, walker);
-	if (holds_nothing(place)) {
+	if (holds_nothing(place) || (too_long < patience && lies_that_way(memory, walker, place))) {
 		walker.stand_still();
 	} else {
 		memory[TW_NAME("place")] = place;
+		note_setting_out(memory, body);
 	}
 }
 
@@ -174,7 +184,9 @@ static void wander(Work<TWWanderAction> &work, double delta) {
 	const Variant place = memory.get(TW_NAME("place"), Variant());
 	if (holds_nothing(place)) {
 		wait_for_next(work, body, walker, delta);
-	} else if (walker.is_at_ledge_toward(place) || walker.steer_to(place, speed_of(work), work->arrive_within)) {
+	} else if (walk_as_far_as_possible(work, body, walker, place, AtEdge::STOPS, speed_of(work) / 4, delta)) {
+		const bool was_stopped = walker.distance_to(place) > work->arrive_within;
+		memory[TW_NAME("barred")] = was_stopped ? Variant(way_to(walker, place)) : Variant();
 		memory[TW_NAME("place")] = Variant();
 		memory[TW_NAME("waited")] = 0.0;
 		memory[TW_NAME("pause")] = work->pause_for + UtilityFunctions::randf() * work->random_extra_pause;

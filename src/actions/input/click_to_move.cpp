@@ -1,3 +1,4 @@
+#include "base/lasting.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/input/input.hpp"
 #include "toolbox/input/pointer.hpp"
@@ -106,14 +107,35 @@ static bool is_steered_by_another(const Walk &work, const Dictionary &memory) {
 			as_vector3(way).length() > least_push && way != memory.get(TW_NAME("wrote"), Variant());
 }
 
-// A visit that ended in mid-walk has left its way in the variable, where it looks like a key that is held. A click
-// takes it over; a key that really is held has it back in the next frame.
-static void take_over_way_found(const Walk &work, Dictionary &memory) {
+// The last way that each machine was given here, by its id.
+static Lasting<HashMap<uint64_t, Variant>> ways_given;
+
+static bool give_way(const Walk &work, Dictionary &memory, const Variant &way) {
+	constexpr uint32_t many = 4096;
+	HashMap<uint64_t, Variant> &known = ways_given.get();
+	if (known.size() >= many) {
+		known.clear();
+	}
+	known[work.machine->get_instance_id()] = way;
+	memory[TW_NAME("wrote")] = way;
+	return work.store(work->store_in, way);
+}
+
+// A visit that ended in mid-walk has left its way in the variable, where it looks like a key that is held. It is taken
+// back at once, and what another left there by a click. A key that really is held has it back in the next frame.
+static void take_back_way_found(const Walk &work, Dictionary &memory, bool is_entering, bool is_clicked) {
 	const Variant way = work.variable(work->store_in);
-	if (is_vector(way) && way == memory.get(TW_NAME("found"), Variant())) {
+	if (is_entering) {
+		memory[TW_NAME("found")] = way;
+	}
+	const Variant *given = is_entering ? ways_given.get().getptr(work.machine->get_instance_id()) : nullptr;
+	const bool is_stale = is_clicked && way == memory.get(TW_NAME("found"), Variant());
+	if (is_vector(way) && (is_stale || (given && *given == way))) {
 		memory[TW_NAME("wrote")] = way;
 	}
-	memory.erase(TW_NAME("found"));
+	if (is_clicked) {
+		memory.erase(TW_NAME("found"));
+	}
 }
 
 // How it gets there. In 3D up and down don't count.
@@ -173,16 +195,18 @@ static std::optional<VectorOf<Body>> aim_on_the_way(const Body &body, const Vect
 	if (last < 1) {
 		return goal;
 	}
-	// A body covers several pixels in a frame, and would swing about a corner that it had to hit more closely.
-	constexpr double least_pixels = 8;
-	const double radius = is_flat<Body> ? MAX(stop_within, least_pixels) : stop_within;
+	// A body covers some ground in a frame, and would swing about a corner that it had to hit more closely, or hang at
+	// the wall beside it.
+	constexpr double least = is_flat<Body> ? 8 : 0.5;
+	const double round_corners = MAX(stop_within, least);
+	const double at_the_end = is_flat<Body> ? round_corners : stop_within;
 	Variant &corner = memory[TW_NAME("next")];
 	int64_t next = CLAMP(int64_t(corner), int64_t(1), last);
-	while (next < last && walk_between(here, path[next]) <= radius) {
+	while (next < last && walk_between(here, path[next]) <= round_corners) {
 		next++;
 	}
 	corner = next;
-	if (next == last && walk_between(here, path[last]) <= radius && walk_between(path[last], goal) > stop_within) {
+	if (next == last && walk_between(here, path[last]) <= at_the_end && walk_between(path[last], goal) > stop_within) {
 		return std::nullopt;
 	}
 	return path[next];
@@ -192,7 +216,7 @@ static std::optional<VectorOf<Body>> aim_on_the_way(const Body &body, const Vect
 static bool stand_still(const Walk &work, Dictionary &memory, const Variant &no_way) {
 	const bool was_walking = memory.get(TW_NAME("wrote"), no_way) != no_way;
 	memory[TW_NAME("wrote")] = no_way;
-	return !(was_walking || holds_nothing(work.variable(work->store_in))) || work.store(work->store_in, no_way);
+	return !(was_walking || holds_nothing(work.variable(work->store_in))) || give_way(work, memory, no_way);
 }
 
 static void use_thing(const Walk &work, Node *thing) {
@@ -245,9 +269,7 @@ static void walk_on(const Walk &work, Dictionary &memory, const Body &body) {
 		return arrive(work, memory, Vector(), is_there);
 	}
 	const Vector ahead = over_ground(*aim - here);
-	const Variant way = unit_along(ahead);
-	memory[TW_NAME("wrote")] = way;
-	work.store(work->store_in, way);
+	give_way(work, memory, unit_along(ahead));
 }
 
 // On entering, a button that is down already counts as a click.
@@ -263,11 +285,12 @@ static void steer(Walk &work, bool is_entering) {
 	const bool is_held = input_held(work->button);
 	const bool is_clicked = ((is_entering && is_held) || input_just_pressed(work.machine, work->button)) &&
 			!TWClickToMoveAction::_over_the_screen(work.machine);
-	if (is_entering) {
-		memory[TW_NAME("found")] = work.variable(work->store_in);
+	if (is_entering || is_clicked) {
+		take_back_way_found(work, memory, is_entering, is_clicked);
 	}
-	if (is_clicked) {
-		take_over_way_found(work, memory);
+	if (!is_held) {
+		// The next press may be meant for a button on the screen.
+		memory.erase(TW_NAME("follows_pointer"));
 	}
 	if (is_steered_by_another(work, memory)) {
 		memory.erase(TW_NAME("goal"));

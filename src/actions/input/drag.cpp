@@ -1,9 +1,10 @@
+#include "base/lasting.hpp"
 #include "base/node_paths.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/input/input.hpp"
 #include "toolbox/input/pointer.hpp"
-#include "toolbox/nodes/cameras.hpp"
 #include "toolbox/nodes/dimensions.hpp"
+#include "toolbox/nodes/draw_order.hpp"
 #include "toolbox/nodes/find_node.hpp"
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>
@@ -73,7 +74,7 @@ static std::optional<Vector3> pointer_beside(Node *node, double height) {
 	return is_vector(place) ? std::optional(as_vector3(place)) : std::nullopt;
 }
 
-static void pick_up(const Work<TWDragAction> &work, Dictionary &memory, Node *node) {
+static void pick_up(Work<TWDragAction> &work, Node *node) {
 	const Vector3 place = as_vector3(position_of(node));
 	const std::optional<Vector3> pointer = pointer_beside(node, place.y);
 	if (!pointer) {
@@ -82,44 +83,90 @@ static void pick_up(const Work<TWDragAction> &work, Dictionary &memory, Node *no
 		}
 		return;
 	}
-	memory[TW_NAME("carrying")] = true;
+	Dictionary &memory = work.memory();
+	memory[TW_NAME("carried")] = node;
 	memory[TW_NAME("height")] = place.y;
 	memory[TW_NAME("offset")] = place - *pointer;
 	with_2d_or_3d<RigidBody2D, RigidBody3D>(node, [&](auto &body) {
-		memory[TW_NAME("frozen_body")] = &body;
 		memory[TW_NAME("was_frozen")] = body.is_freeze_enabled();
 		body.set_freeze_enabled(true);
 	});
 	work.send(work->picked_up_event);
 }
 
-// The body that was frozen is the one to thaw, wherever the setting points by now.
+// What is carried stays the same, wherever the setting points by now.
 static void let_go(Work<TWDragAction> &work) {
 	Dictionary &memory = work.memory();
-	Object *frozen = object_in(memory.get(TW_NAME("frozen_body"), Variant()));
-	memory.erase(TW_NAME("carrying"));
-	memory.erase(TW_NAME("frozen_body"));
-	with_2d_or_3d<RigidBody2D, RigidBody3D>(frozen, [&](auto &body) {
+	Object *carried = object_in(memory.get(TW_NAME("carried"), Variant()));
+	memory.erase(TW_NAME("carried"));
+	with_2d_or_3d<RigidBody2D, RigidBody3D>(carried, [&](auto &body) {
 		body.set_freeze_enabled(as_truth(memory[TW_NAME("was_frozen")]));
 		body.set_linear_velocity({});
 	});
 }
 
-static void go_on(Work<TWDragAction> &work, double) {
+// Cards lie on one another, and each machine knows its own alone. So whatever is pressed on puts itself forward, and
+// when all have had their turn the topmost is picked up.
+static Lasting<Array> pressed_on;
+
+static void pick_up_topmost(SceneTree *, const LateArguments &) {
+	const Array pile = pressed_on.get().duplicate();
+	pressed_on.get().clear();
+	Node *topmost = nullptr;
+	Callable pick_it_up;
+	for (int64_t i = 0; i < pile.size(); i++) {
+		const Array pressed = pile[i];
+		Node *node = as_node(pressed[0]);
+		if (node && node->is_inside_tree() && (!topmost || is_in_front_of(node, topmost))) {
+			topmost = node;
+			pick_it_up = pressed[1];
+		}
+	}
+	if (topmost) {
+		pick_it_up.call(topmost);
+	}
+}
+
+static void put_forward(const Work<TWDragAction> &work, Node *node) {
+	const auto pick_up_later = [](Work<TWDragAction> &late, const LateArguments &topmost) {
+		if (late.still_here()) {
+			pick_up(late, as_node(topmost[0]));
+		}
+	};
+	pressed_on.get().push_back(Array::make(node, work.later("Drag: picked up", pick_up_later)));
+	late_call(work.tree(), "Drag: the topmost", pick_up_topmost).call_deferred();
+}
+
+static void wait_for_a_press(Work<TWDragAction> &work) {
 	Node *node = work.node(work->node_path);
-	if (!node || !node->is_inside_tree() || !work.tree() || is_empty(work->input_action)) {
+	if (!node || !node->is_inside_tree() || !input_just_pressed(work.machine, work->input_action)) {
 		return;
 	}
-	Dictionary &memory = work.memory();
-	if (!memory.has(TW_NAME("carrying"))) {
-		if (input_just_pressed(work.machine, work->input_action) && (work->from_anywhere || is_pointer_over(node))) {
-			pick_up(work, memory, node);
-		}
+	if (work->from_anywhere) {
+		pick_up(work, node);
+	} else if (is_pointer_over(node)) {
+		put_forward(work, node);
+	}
+}
+
+static void go_on(Work<TWDragAction> &work, double) {
+	if (!work.tree() || is_empty(work->input_action)) {
+		return;
+	}
+	const Dictionary &memory = work.memory();
+	if (!memory.has(TW_NAME("carried"))) {
+		return wait_for_a_press(work);
+	}
+	Node *carried = as_node(memory[TW_NAME("carried")]);
+	if (!carried) {
+		let_go(work);
+	} else if (!carried->is_inside_tree()) {
+		return;
 	} else if (!input_held(work->input_action)) {
 		let_go(work);
 		work.send(work->dropped_event);
-	} else if (const std::optional<Vector3> pointer = pointer_beside(node, memory[TW_NAME("height")])) {
-		set_position_of(node, *pointer + Vector3(memory[TW_NAME("offset")]));
+	} else if (const std::optional<Vector3> pointer = pointer_beside(carried, memory[TW_NAME("height")])) {
+		set_position_of(carried, *pointer + Vector3(memory[TW_NAME("offset")]));
 	}
 }
 

@@ -1,4 +1,5 @@
 #include "kind/kind.hpp"
+#include "toolbox/input/holds.hpp"
 #include "toolbox/input/input.hpp"
 #include "toolbox/physics/collision_masks.hpp"
 
@@ -82,7 +83,7 @@ static void start(Work<TWEventOnInputAction> &work) {
 	Dictionary &memory = work.memory();
 	memory[TW_NAME("clock")] = 0.0;
 	memory[TW_NAME("held")] = 0.0;
-	memory[TW_NAME("sent_hold")] = false;
+	memory[TW_NAME("sent_hold")] = has_hold_led_here(work.tree(), work->input_action);
 	memory[TW_NAME("last_tap")] = -1.0;
 	memory[TW_NAME("let_go")] = input_strength(work->input_action) <= 0;
 	if (!work->only_while_inside.is_empty()) {
@@ -156,7 +157,12 @@ static void go_on(Work<TWEventOnInputAction> &work, double delta) {
 
 	if (is_due(work, input, is_held, is_pressed) &&
 			(work->only_while_inside.is_empty() || TW_CALL(work, _inside_check, work.machine, work.index))) {
-		work.send(work->event_name, work.value(work->data, work->data_variable));
+		const Variant data = work.value(work->data, work->data_variable);
+		if (work->when == TWEventOnInputAction::HELD_FOR) {
+			send_for_hold(work, input, work->event_name, data);
+		} else {
+			work.send(work->event_name, data);
+		}
 	}
 }
 

@@ -1,3 +1,4 @@
+#include "base/heard_from_above.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/nodes/signals.hpp"
 
@@ -50,12 +51,20 @@ static void hear(Work<TWEventOnSignalAction> &work, const LateArguments &argumen
 	work.send_from_signal(work->event_name, value);
 }
 
+static void hear_what_may_come_from_above(Work<TWEventOnSignalAction> &work, const LateArguments &arguments) {
+	const HeardFromAbove news(work.node(work->node_path));
+	hear(work, arguments);
+}
+
 static void start(Work<TWEventOnSignalAction> &work) {
 	Node *node = work.node(work->node_path);
 	if (!node || !node->has_signal(work->signal_name)) {
 		return TW_WARN(work, _warn_signal, node ? NO_SIGNAL : NO_NODE, node);
 	}
-	listen(work, node, work->signal_name, "Event On Signal", hear);
+	const bool may_come_from_above =
+			is_same(work->signal_name, TW_NAME("visibility_changed")) || is_same(work->signal_name, TW_NAME("hidden"));
+	listen(work, node, work->signal_name, "Event On Signal",
+			may_come_from_above ? hear_what_may_come_from_above : hear);
 }
 
 TW_DESCRIBE(TWEventOnSignalAction) {

@@ -1,5 +1,6 @@
 #include "kind/kind.hpp"
 #include "toolbox/input/devices.hpp"
+#include "toolbox/nodes/signals.hpp"
 
 namespace godot {
 
@@ -51,11 +52,24 @@ static void hear(Work<TWLastDeviceAction> &work, const LateArguments &) {
 	}
 }
 
-static void start(Work<TWLastDeviceAction> &work) {
+static void watch(const Work<TWLastDeviceAction> &work) {
 	const Callable told = work.later("Last Device: the device changed", hear);
 	work.memory()[TW_NAME("told")] = told;
 	addon::devices.call(TW_NAME("watch"), told);
 	look(work);
+}
+
+// A machine that is freed outside the tree leaves no state, and the add-on would go on telling it.
+static void start(Work<TWLastDeviceAction> &work) {
+	if (work.tree()) {
+		watch(work);
+	} else {
+		listen(work, work.machine, TW_NAME("tree_entered"), "Last Device: in the tree",
+				[](Work<TWLastDeviceAction> &late, const LateArguments &) {
+					stop_listening(late);
+					watch(late);
+				});
+	}
 }
 
 static void go_on(Work<TWLastDeviceAction> &work, double) {
@@ -66,6 +80,7 @@ static void go_on(Work<TWLastDeviceAction> &work, double) {
 }
 
 static void stop(Work<TWLastDeviceAction> &work) {
+	stop_listening(work);
 	Dictionary &memory = work.memory();
 	if (memory.has(TW_NAME("told"))) {
 		addon::devices.call(TW_NAME("unwatch"), memory[TW_NAME("told")]);

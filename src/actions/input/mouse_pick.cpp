@@ -1,8 +1,10 @@
 #include "base/node_paths.hpp"
 #include "editor/inspector.hpp"
 #include "kind/kind.hpp"
+#include "toolbox/input/holds.hpp"
 #include "toolbox/input/input.hpp"
 #include "toolbox/input/pointer.hpp"
+#include "toolbox/nodes/draw_order.hpp"
 
 #include <godot_cpp/classes/physics_direct_space_state2d.hpp>
 #include <godot_cpp/classes/physics_direct_space_state3d.hpp>
@@ -43,8 +45,13 @@ static void note_hit(const Work<TWMousePickAction> &work, const Variant &collide
 	const Node *node = as_node(collider);
 	const int64_t id = node ? int64_t(node->get_instance_id()) : 0;
 	const bool is_new = work.is_news(TW_NAME("picked"), id) && id != 0;
-	if (work.store(work->store_node_in, collider) && work.store(work->store_point_in, point) && is_new) {
+	if (!work.store(work->store_node_in, collider) || !work.store(work->store_point_in, point) || !is_new) {
+		return;
+	}
+	if (is_empty(work->only_while_held)) {
 		work.send(work->hit_event);
+	} else {
+		send_for_hold(work, work->only_while_held, work->hit_event);
 	}
 }
 
@@ -101,16 +108,41 @@ static void pick_in_2d(const Work<TWMousePickAction> &work, Viewport *viewport) 
 	const Vector2 point = as_vector2(pointer_in_2d(viewport));
 	const auto query = query_for<PhysicsPointQueryParameters2D>(work, TW_NAME("point"));
 	query->set_position(point);
-	const Array hits = space->intersect_point(query, 1);
+	const Array hits = space->intersect_point(query);
 	if (hits.is_empty()) {
 		return note_miss(work);
 	}
-	note_hit(work, Dictionary(hits[0]).get(TW_NAME("collider"), Variant()), point);
+	Variant topmost = Dictionary(hits[0]).get(TW_NAME("collider"), Variant());
+	for (int64_t i = 1; i < hits.size(); i++) {
+		const Variant collider = Dictionary(hits[i]).get(TW_NAME("collider"), Variant());
+		Node *node = as_node(collider);
+		Node *highest = as_node(topmost);
+		if (node && (!highest || is_in_front_of(node, highest))) {
+			topmost = collider;
+		}
+	}
+	note_hit(work, topmost, point);
+}
+
+// Each press looks anew, also when it was so short that nothing is held any more.
+static bool may_look(const Work<TWMousePickAction> &work) {
+	const StringName &input = work->only_while_held;
+	if (is_empty(input)) {
+		return true;
+	}
+	Dictionary &memory = work.memory();
+	if (input_just_pressed(work.machine, input)) {
+		memory[TW_NAME("waits")] = false;
+	} else if (!input_held(input)) {
+		memory[TW_NAME("picked")] = 0;
+		return false;
+	}
+	return !as_truth(memory[TW_NAME("waits")]);
 }
 
 static void pick(Work<TWMousePickAction> &work) {
 	Viewport *viewport = work.machine->get_viewport();
-	if (!viewport || (!is_empty(work->only_while_held) && !input_held(work->only_while_held))) {
+	if (!viewport || !may_look(work)) {
 		return;
 	}
 	if (!work->camera_path.is_empty()) {
@@ -128,6 +160,17 @@ static void pick(Work<TWMousePickAction> &work) {
 	}
 }
 
+static void start(Work<TWMousePickAction> &work) {
+	const bool waits = has_hold_led_here(work.tree(), work->only_while_held);
+	work.memory()[TW_NAME("waits")] = waits;
+	if (!waits) {
+		pick(work);
+	}
+	if (!work.every_frame()) {
+		work.finish();
+	}
+}
+
 TW_DESCRIBE(TWMousePickAction) {
 	const auto casts_a_ray = [](const TWMousePickAction &action) { return !shown_on_2d(&action); };
 
@@ -135,6 +178,7 @@ TW_DESCRIBE(TWMousePickAction) {
 	kind.help(
 			"What is under the mouse. It casts a line from the camera through the cursor and stores what it hits. Point and click, hovering, picking things up.");
 	kind.does<pick>();
+	kind.enter<start>();
 
 	TW_SETTING(camera_path)
 			.shown_when(casts_a_ray)

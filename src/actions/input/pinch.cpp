@@ -1,7 +1,6 @@
-#include "fingers.hpp"
-
 #include "base/node_paths.hpp"
 #include "kind/kind.hpp"
+#include "toolbox/input/fingers.hpp"
 #include "toolbox/input/pointer.hpp"
 
 #include <godot_cpp/classes/camera2d.hpp>
@@ -60,32 +59,38 @@ static void zoom_camera(Node *node, const Variant &first, double zoom) {
 	}
 }
 
-// The two fingers with the lowest numbers, the mouse left out. False without two.
-static bool find_pair(const Dictionary &fingers, Variant &r_one, Variant &r_other) {
-	if (fingers.size() < 2) {
-		return false;
-	}
-	Array numbers = fingers.keys();
-	numbers.erase(mouse_finger);
-	if (numbers.size() < 2) {
-		return false;
-	}
+// All pinches zoom by the same two fingers: the free ones with the lowest numbers, the mouse left out. Empty without
+// two.
+static Array find_pair(const Dictionary &fingers) {
+	const String claimant = "pinch";
+	Array pair;
+	Array numbers = fingers.size() < 2 ? Array() : fingers.keys();
 	numbers.sort();
-	r_one = fingers[numbers[0]];
-	r_other = fingers[numbers[1]];
-	return true;
+	for (int64_t i = 0; i < numbers.size() && pair.size() < 2; i++) {
+		const Dictionary finger = fingers[numbers[i]];
+		if (int64_t(numbers[i]) != mouse_finger && !is_claimed(finger, claimant)) {
+			pair.push_back(finger);
+		}
+	}
+	if (pair.size() < 2) {
+		return Array();
+	}
+	claim_finger(pair[0], claimant);
+	claim_finger(pair[1], claimant);
+	return pair;
 }
 
 // How many times as far apart the fingers are as at the last update. Another pair begins at 1.
 static double spread_since(SceneTree *tree, Dictionary &memory) {
-	Variant one;
-	Variant other;
-	if (!find_pair(fingers_down(tree), one, other)) {
+	const Array pair = find_pair(fingers_down(tree));
+	if (pair.is_empty()) {
 		return 1;
 	}
-	const double spread = Vector2(one.get(TW_NAME("where"))).distance_to(other.get(TW_NAME("where")));
-	const bool is_same_pair = UtilityFunctions::is_same(one, memory[TW_NAME("one")]) &&
-			UtilityFunctions::is_same(other, memory[TW_NAME("other")]);
+	const Dictionary one = pair[0];
+	const Dictionary other = pair[1];
+	const double spread = Vector2(one[TW_NAME("where")]).distance_to(other[TW_NAME("where")]);
+	const bool is_same_pair = UtilityFunctions::is_same(one, memory.get(TW_NAME("one"), Variant())) &&
+			UtilityFunctions::is_same(other, memory.get(TW_NAME("other"), Variant()));
 	const double before = is_same_pair ? double(memory[TW_NAME("spread")]) : spread;
 	memory[TW_NAME("one")] = one;
 	memory[TW_NAME("other")] = other;
@@ -130,7 +135,7 @@ static void go_on(Work<TWPinchAction> &work, double) {
 		return;
 	}
 	Dictionary &memory = work.memory();
-	Variant &kept = memory[TW_NAME("zoom")];
+	const Variant kept = memory.get(TW_NAME("zoom"), Variant());
 	const double before = is_number(kept) ? double(kept) : 1.0;
 	double zoom = before * spread_since(tree, memory);
 	if (work->wheel_step > 0 && !Math::is_equal_approx(work->wheel_step, 1.0)) {
@@ -142,7 +147,7 @@ static void go_on(Work<TWPinchAction> &work, double) {
 	if (zoom <= 0 || !Math::is_finite(zoom)) {
 		return;
 	}
-	kept = zoom;
+	memory[TW_NAME("zoom")] = zoom;
 	if (!Math::is_equal_approx(zoom, before) && work.store(work->store_zoom_in, zoom) && work->zoom_the_camera) {
 		zoom_camera(work.node(work->camera_path), memory[TW_NAME("start")], zoom);
 	}

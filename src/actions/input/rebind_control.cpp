@@ -1,6 +1,7 @@
 #include "kind/kind.hpp"
 #include "toolbox/input/input.hpp"
 #include "toolbox/nodes/add_child.hpp"
+#include "toolbox/nodes/marks.hpp"
 #include "toolbox/nodes/signals.hpp"
 
 #include <godot_cpp/classes/input_event.hpp>
@@ -109,7 +110,7 @@ static bool wait_for_a_key(Work<TWRebindInputAction> &work) {
 	listen(work, catcher, TW_NAME("gave_up"), "Rebind Input: gave up", give_up);
 	work.memory()[TW_NAME("catcher")] = catcher;
 	// Not at once, or it could catch the very press that led to this state.
-	add_child_later(work.machine, catcher, [](Node *) {});
+	add_child_later(work.machine, catcher, keep_out_of_copies);
 	return true;
 }
 

@@ -1,6 +1,5 @@
-#include "fingers.hpp"
-
 #include "kind/kind.hpp"
+#include "toolbox/input/fingers.hpp"
 
 namespace godot {
 

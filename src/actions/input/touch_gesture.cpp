@@ -1,6 +1,5 @@
-#include "fingers.hpp"
-
 #include "kind/kind.hpp"
+#include "toolbox/input/fingers.hpp"
 #include "toolbox/input/pointer.hpp"
 
 #include <godot_cpp/classes/time.hpp>
@@ -62,9 +61,14 @@ static double seconds_now() {
 	return Time::get_singleton()->get_ticks_msec() / 1000.0;
 }
 
+static bool starts_on(Node *node, const Dictionary &finger) {
+	return node && node->is_inside_tree() &&
+			is_point_over(node, from_screen_to(node->get_viewport()).xform(Vector2(finger[TW_NAME("start")])));
+}
+
 static bool counts(const Gestures &work, int64_t number, const Dictionary &finger) {
-	return (number != mouse_finger || work->mouse_counts) &&
-			(!work->must_start_on_it || is_point_over(work.node(work->node_path), finger[TW_NAME("start")]));
+	return !is_used_up(finger) && (number != mouse_finger || work->mouse_counts) &&
+			(!work->must_start_on_it || starts_on(work.node(work->node_path), finger));
 }
 
 static bool is_still(const Dictionary &finger) {
@@ -85,24 +89,26 @@ static bool report(const Gestures &work, const StringName event, const Vector2 &
 	return work.send(event);
 }
 
-// `pressed_long` holds, by a finger's number, when the touch began that has sent its long press.
-static bool has_pressed_long(const Dictionary &pressed_long, int64_t number, const Dictionary &finger) {
-	return pressed_long.get(number, Variant()) == finger[TW_NAME("since")];
+// `spent` holds, by a finger's number, when the touch began of which nothing more is to come: it has sent its long
+// press, or has led to this state.
+static bool is_spent(const Dictionary &spent, int64_t number, const Dictionary &finger) {
+	return spent.get(number, Variant()) == finger[TW_NAME("since")];
 }
 
-static bool watch_held_fingers(const Gestures &work, Dictionary &pressed_long) {
+static bool watch_held_fingers(const Gestures &work, Dictionary &spent) {
 	const Dictionary fingers = fingers_down(work.tree());
 	if (fingers.is_empty()) {
 		return true;
 	}
 	for (const Variant &number : fingers.keys()) {
 		const Dictionary finger = fingers.get(number, Variant());
-		if (finger.is_empty() || has_pressed_long(pressed_long, number, finger) || !is_still(finger) ||
+		if (finger.is_empty() || is_claimed(finger) || is_spent(spent, number, finger) || !is_still(finger) ||
 				seconds_now() - double(finger[TW_NAME("since")]) < work->long_press_seconds ||
 				!counts(work, number, finger)) {
 			continue;
 		}
-		pressed_long[number] = finger[TW_NAME("since")];
+		spent[number] = finger[TW_NAME("since")];
+		note_fingers_led_on(work.tree());
 		if (!report(work, work->long_press_event, finger[TW_NAME("where")])) {
 			return false;
 		}
@@ -128,14 +134,22 @@ static bool lift(const Gestures &work, Dictionary &memory, const Dictionary &fin
 	}
 	const Vector2 way = Vector2(finger[TW_NAME("end")]) - start;
 	const StringName &event = work->event_for_swipe(way);
-	const bool is_swipe = way.length() >= work->swipe_distance && seconds <= swipe_takes;
+	const bool is_swipe = !is_claimed(finger) && way.length() >= work->swipe_distance && seconds <= swipe_takes;
 	return !is_swipe || is_empty(event) || report(work, event, start);
 }
 
 static void start(Gestures &work) {
 	track_fingers(work.tree());
+	Dictionary spent;
+	const Dictionary fingers = fingers_down(work.tree());
+	for (const Variant &number : fingers.keys()) {
+		const Dictionary finger = fingers[number];
+		if (has_led_on(finger)) {
+			spent[number] = finger[TW_NAME("since")];
+		}
+	}
 	Dictionary &memory = work.memory();
-	memory[TW_NAME("pressed_long")] = Dictionary();
+	memory[TW_NAME("spent")] = spent;
 	memory[TW_NAME("entered")] = Time::get_singleton()->get_ticks_usec();
 }
 
@@ -144,8 +158,8 @@ static void go_on(Gestures &work, double) {
 		return;
 	}
 	Dictionary &memory = work.memory();
-	Dictionary pressed_long = memory[TW_NAME("pressed_long")];
-	if (!is_empty(work->long_press_event) && !watch_held_fingers(work, pressed_long)) {
+	Dictionary spent = memory[TW_NAME("spent")];
+	if (!is_empty(work->long_press_event) && !watch_held_fingers(work, spent)) {
 		return;
 	}
 	for (const Variant &record : fingers_lifted(work.tree())) {
@@ -153,7 +167,7 @@ static void go_on(Gestures &work, double) {
 		const int64_t number = finger[TW_NAME("finger")];
 		// The lift that led to this state is not its own.
 		const bool is_its_own = int64_t(finger[TW_NAME("at")]) >= int64_t(memory[TW_NAME("entered")]);
-		if (is_its_own && !has_pressed_long(pressed_long, number, finger) && counts(work, number, finger) &&
+		if (is_its_own && !is_spent(spent, number, finger) && counts(work, number, finger) &&
 				!lift(work, memory, finger)) {
 			return;
 		}

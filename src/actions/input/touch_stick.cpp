@@ -1,7 +1,7 @@
-#include "fingers.hpp"
-
 #include "kind/kind.hpp"
+#include "toolbox/input/fingers.hpp"
 #include "toolbox/nodes/add_child.hpp"
+#include "toolbox/nodes/marks.hpp"
 
 #include <godot_cpp/classes/canvas_layer.hpp>
 #include <godot_cpp/classes/script.hpp>
@@ -40,23 +40,25 @@ static void add_view(const Stick &work, Dictionary &memory) {
 		memory[TW_NAME("view")] = view;
 	}
 	memory[TW_NAME("layer")] = layer;
-	add_child_later(work.machine, layer, [](Node *) {});
+	add_child_later(work.machine, layer, keep_out_of_copies);
 }
 
-static bool is_in_its_area(const Stick &work, const Vector2 &point) {
-	const real_t middle = work.machine->get_viewport()->get_visible_rect().get_center().x;
+static bool is_in_its_area(const Stick &work, const Vector2 &on_screen) {
+	Viewport *viewport = work.machine->get_viewport();
+	const real_t x = from_screen_to(viewport).xform(on_screen).x;
+	const real_t middle = viewport->get_visible_rect().get_center().x;
 	switch (work->area) {
 		case TWVirtualJoystickAction::LEFT_HALF:
-			return point.x < middle;
+			return x < middle;
 		case TWVirtualJoystickAction::RIGHT_HALF:
-			return point.x >= middle;
+			return x >= middle;
 		default:
 			return true;
 	}
 }
 
-// The record of the finger that holds the stick, or an empty one. Sticks share the fingers by writing a claim into
-// those they take. It stays until the finger lifts, so a stick that is entered again finds its thumb.
+// The record of the finger that holds the stick, or an empty one. Its claim stays until it is lifted, so a stick that
+// is entered again finds its thumb.
 static Dictionary find_thumb(const Stick &work, Dictionary &memory, const Dictionary &fingers) {
 	if (fingers.is_empty()) {
 		return Dictionary();
@@ -68,10 +70,10 @@ static Dictionary find_thumb(const Stick &work, Dictionary &memory, const Dictio
 		return held;
 	}
 	for (const Variant &number : fingers.keys()) {
-		Dictionary finger = fingers[number];
-		if ((int64_t(number) != mouse_finger || work->mouse_counts) &&
-				finger.get(TW_NAME("claimed_by"), claim) == claim && is_in_its_area(work, finger[TW_NAME("start")])) {
-			finger["claimed_by"] = claim;
+		const Dictionary finger = fingers[number];
+		if ((int64_t(number) != mouse_finger || work->mouse_counts) && !is_claimed(finger, claim) &&
+				is_in_its_area(work, finger[TW_NAME("start")])) {
+			claim_finger(finger, claim);
 			memory[TW_NAME("thumb")] = number;
 			return finger;
 		}
@@ -106,7 +108,8 @@ static void go_on(Stick &work, double) {
 		const double reach = work->reach;
 		direction = ((Vector2(thumb[TW_NAME("where")]) - centre) / real_t(reach > 1 ? reach : 1)).limit_length(1);
 		if (view) {
-			view->call(TW_NAME("show_at"), centre, reach, direction);
+			const Transform2D to_view = from_screen_to(work.machine->get_viewport());
+			view->call(TW_NAME("show_at"), to_view.xform(centre), reach * to_view.get_scale().x, direction);
 		}
 	} else if (view) {
 		view->call(TW_NAME("hide_stick"));

@@ -127,7 +127,8 @@ TW_DESCRIBE(TWGetNavigationPointAction) {
 	TW_SETTING(pick).help("Any place within the distance below, or the one nearest to Near.");
 	TW_SETTING(from_path).help(
 			"The 2D or 3D node whose world the place is in. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(within).amount().help("How far from Near a random place may be, in metres in 3D or pixels in 2D.");
+	TW_SETTING(within).amount().metres().help(
+			"How far from Near a random place may be, in metres in 3D or pixels in 2D.");
 	TW_SETTING(within_variable).help("Read the distance from this variable instead.");
 	TW_SETTING(near)
 			.declared(Variant::VECTOR3)

@@ -1,9 +1,10 @@
 #include "kind/kind.hpp"
-#include "toolbox/motion/navigation_map.hpp"
+#include "toolbox/motion/arrival.hpp"
+#include "toolbox/motion/guidance.hpp"
 #include "toolbox/motion/steering.hpp"
 
-#include <godot_cpp/classes/navigation_agent2d.hpp>
-#include <godot_cpp/classes/navigation_agent3d.hpp>
+#include <godot_cpp/classes/kinematic_collision2d.hpp>
+#include <godot_cpp/classes/kinematic_collision3d.hpp>
 
 namespace godot {
 
@@ -68,10 +69,18 @@ static Node *agent_for(const Work<TWNavigateToAction> &work, const Node *body) {
 	return agent && agent->has_method(TW_NAME("get_next_path_position")) ? agent : nullptr;
 }
 
+static bool goes_to_a_node(const Work<TWNavigateToAction> &work) {
+	return !is_empty(work->to_node_variable) || !work->to_node_path.is_empty();
+}
+
+static Node *goal_node(const Work<TWNavigateToAction> &work) {
+	return goes_to_a_node(work) ? work.node(work->to_node_path, work->to_node_variable) : nullptr;
+}
+
 // Nil for a node that isn't there, or isn't in the scene.
 static Variant goal_for(const Work<TWNavigateToAction> &work, const Node *body) {
-	if (!is_empty(work->to_node_variable) || !work->to_node_path.is_empty()) {
-		const Node *node = work.node(work->to_node_path, work->to_node_variable);
+	if (goes_to_a_node(work)) {
+		const Node *node = goal_node(work);
 		return node && node->is_inside_tree() ? position_of(node) : Variant();
 	}
 	const Variant to = work.value(work->to, work->to_variable);
@@ -82,74 +91,43 @@ static bool is_a_place(const Variant &goal) {
 	return !holds_nothing(goal) && as_vector3(goal).is_finite();
 }
 
-namespace {
-
-// What the agent knows in one frame.
-struct Guidance {
-	// Until the scene's map is made, no goal can be reached and none is out of reach.
-	bool is_known = true;
-	bool is_reachable = false;
-	bool is_at_the_end = false;
-	double near_enough = 0;
-	// Nil when there is no way to go.
-	Variant next;
-};
-
-struct ScriptedAgent {
-	Node *node;
-
-	bool is_target_reachable() const { return node->call(TW_NAME("is_target_reachable")).booleanize(); }
-	bool is_navigation_finished() const { return node->call(TW_NAME("is_navigation_finished")).booleanize(); }
-	Variant get_next_path_position() const { return node->call(TW_NAME("get_next_path_position")); }
-};
-
-// It sends its signals while it is asked.
-template <typename Agent>
-void ask_the_way(Guidance &guidance, Agent &agent, const Node *node) {
-	const HeldNode held(node);
-	guidance.is_reachable = agent.is_target_reachable();
-	guidance.is_at_the_end = held.get() && agent.is_navigation_finished();
-	if (!guidance.is_at_the_end && held.get()) {
-		guidance.next = agent.get_next_path_position();
-	}
-}
-
-} // namespace
-
-static Guidance ask_agent(Node *agent, const Variant &goal, bool in_2d, const Dictionary &memory) {
-	Guidance guidance;
-	if (!is_a_place(goal)) {
-		return guidance;
-	}
-	aim_agent(agent, goal, in_2d);
-	const bool is_an_agent = with_2d_or_3d<NavigationAgent2D, NavigationAgent3D>(agent, [&](auto &own) {
-		const MapState state =
-				state_of_map(own.get_navigation_map(), std::is_same_v<decltype(own), NavigationAgent2D &>, memory);
-		guidance.is_known = state != MapState::NOT_YET;
-		guidance.near_enough = own.get_target_desired_distance();
-		if (state == MapState::ANSWERS) {
-			ask_the_way(guidance, own, agent);
+static bool is_up_against(Node *body, const Node *goal) {
+	bool is_met = false;
+	with_character(body, [&](auto &own) {
+		for (int32_t i = 0; goal && !is_met && own.is_on_wall() && i < own.get_slide_collision_count(); i++) {
+			is_met = own.get_slide_collision(i)->get_collider() == goal;
 		}
 	});
-	if (!is_an_agent) {
-		guidance.near_enough = as_number(agent->get(TW_NAME("target_desired_distance")));
-		ScriptedAgent scripted = { agent };
-		ask_the_way(guidance, scripted, agent);
+	return is_met;
+}
+
+// How near is near enough: as the agent says, or as the bodies let it, which meet before their middles do.
+static double reach_of(const Work<TWNavigateToAction> &work, const Guidance &way, Node *body, double distance) {
+	const Node *goal = goal_node(work);
+	if (!goal) {
+		return way.near_enough;
 	}
-	return guidance;
+	Variant &met_at = work.memory()[TW_NAME("met_at")];
+	if (work.is_news(TW_NAME("goal"), int64_t(goal->get_instance_id()))) {
+		met_at = 0.0;
+	}
+	if (is_up_against(body, goal)) {
+		met_at = distance;
+	}
+	return MAX(way.near_enough, as_number(met_at));
 }
 
 // True once in a visit to the state. A goal may be out of reach for a moment, as a node is that jumps, but a walk that
 // has ended short of it is not to pass for a success.
-static bool is_time_to_tell(Dictionary &memory, const Guidance &guidance, bool has_fallen_short, double delta) {
+static bool is_time_to_tell(Dictionary &memory, const Guidance &way, bool has_fallen_short, double delta) {
 	Variant &told = memory[TW_NAME("told")];
-	if (told.booleanize() || !guidance.is_known) {
+	if (told.booleanize() || way.ground == MapState::NOT_YET) {
 		return false;
 	}
 	constexpr double patience = 0.25;
 	Variant &unreachable_for = memory[TW_NAME("unreachable_for")];
-	unreachable_for = guidance.is_reachable ? 0.0 : as_number(unreachable_for) + delta;
-	told = !guidance.is_reachable && (has_fallen_short || double(unreachable_for) >= patience);
+	unreachable_for = way.is_reachable ? 0.0 : as_number(unreachable_for) + delta;
+	told = !way.is_reachable && (has_fallen_short || double(unreachable_for) >= patience);
 	return told;
 }
 
@@ -167,7 +145,7 @@ static void start(Work<TWNavigateToAction> &work) {
 	Node *agent = body ? agent_for(work, body) : nullptr;
 	const Variant goal = agent ? goal_for(work, body) : Variant();
 	if (is_a_place(goal)) {
-		aim_agent(agent, goal, is_2d(body), true);
+		aim_agent(agent, goal, is_2d(body), work.memory(), true);
 	}
 }
 
@@ -184,32 +162,30 @@ static void walk(Work<TWNavigateToAction> &work, double delta) {
 	}
 
 	Dictionary &memory = work.memory();
-	const uint64_t body_id = body->get_instance_id();
-	const auto can_go_on = [&] { return work.still_here() && ObjectDB::get_instance(body_id); };
-	const Guidance guidance = ask_agent(agent, goal, is_2d(body), memory);
+	const HeldNode held(body);
+	const HeldNode held_agent(agent);
+	const auto can_go_on = [&] { return work.still_here() && held.get() && held_agent.get(); };
+	const Guidance way = is_a_place(goal) ? ask_the_way(agent, goal, is_2d(body), memory) : Guidance();
 	if (!can_go_on()) {
 		return;
 	}
 	const Walker walker(work, body, delta);
+	const double speed = work.number(work->speed, work->speed_variable);
 	const double distance = walker.distance_to(goal);
-	const bool is_near = distance <= guidance.near_enough;
-	if (is_time_to_tell(memory, guidance, guidance.is_at_the_end && !is_near, delta) &&
-			!(work.send(work->no_path_event) && can_go_on())) {
+	const double out_of_reach_by = distance - reach_of(work, way, body, distance);
+	const bool is_near = out_of_reach_by <= 0;
+	const bool has_ended = way.has_ended && (!way.is_reachable || holds_nothing(way.next));
+	const bool has_fallen_short = has_ended && !way.is_reachable && !is_near;
+	if (is_time_to_tell(memory, way, has_fallen_short, delta) && !(work.send(work->no_path_event) && can_go_on())) {
 		return;
 	}
 
-	const bool has_arrived = is_near || guidance.is_at_the_end;
-	const bool is_news = work.is_news(TW_NAME("arrived"), has_arrived);
-	// An agent that has ended its way stays so when its body is pushed off the goal, until it is aimed anew.
-	if (!is_news && guidance.is_at_the_end && guidance.is_reachable && !is_near) {
-		if (Node *still_there = agent_for(work, body)) {
-			aim_agent(still_there, goal, is_2d(body), true);
-		}
-	}
-	if (has_arrived || holds_nothing(guidance.next)) {
+	const bool has_arrived = is_near || has_ended;
+	const bool is_news = has_just_come(work, TW_NAME("arrived"), has_arrived ? 0 : out_of_reach_by, speed, delta);
+	if (has_arrived || holds_nothing(way.next)) {
 		walker.stand_still();
 	} else {
-		walker.walk_toward(guidance.next, work.number(work->speed, work->speed_variable), distance);
+		walker.walk_toward(walker.clear_of_edges(agent, way.next, speed), speed, distance);
 		if (!walker.is_character()) {
 			say_it_is_no_character(body);
 		}
@@ -237,7 +213,7 @@ TW_DESCRIBE(TWNavigateToAction) {
 	TW_SETTING(to_variable).help("Read the place from this variable instead.");
 	TW_SETTING(to_node_path).help("Go to this node, wherever it moves. It wins over the place above.");
 	TW_SETTING(to_node_variable).help("Go to the node held in this variable instead.");
-	TW_SETTING(speed).amount().help("How far it walks in a second, in metres in 3D or pixels in 2D.");
+	TW_SETTING(speed).amount().metres().help("How far it walks in a second, in metres in 3D or pixels in 2D.");
 	TW_SETTING(speed_variable).help("Read the speed from this variable instead.");
 	TW_SETTING(turn_to_face).help("Turn it to face the way it walks.");
 	TW_SETTING(turn_speed).range("0,30,0.1,or_greater,hide_slider").help("How quickly it turns. Higher is snappier.");

@@ -197,7 +197,7 @@ static void let_go(Node *thing, const Vector3 &speed) {
 	const HeldNode held(thing);
 	const HeldNode hand(thing->get_parent());
 	TWMachine::move_node(thing, way_back(thing));
-	if (!held.get()) {
+	if (!held.get() || thing->get_parent() == hand.get()) {
 		return;
 	}
 	if (Node3D *solid = Object::cast_to<Node3D>(thing)) {

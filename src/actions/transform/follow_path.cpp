@@ -95,6 +95,13 @@ static void face_along(Node3D &node, const Vector3 &moved) {
 	}
 }
 
+// A line that lies under the node itself, as in a platform's own scene, would run away with it. It counts as it lay
+// when the state began.
+template <typename Transform>
+static Transform as_it_lies(Dictionary &memory, const Node *node, Node *path, const Transform &now) {
+	return is_or_holds(node, path) ? Transform(memory.get_or_add(TW_NAME("lay"), now)) : now;
+}
+
 static void follow(Work<TWFollowPathAction> &work, double delta) {
 	Node *node = work.node(work->node_path);
 	if (work.machine->ticks_in_physics()) {
@@ -112,10 +119,11 @@ static void follow(Work<TWFollowPathAction> &work, double delta) {
 	along = journey.along;
 	backwards = journey.backwards;
 
-	const bool could = line.with_node(node, [&](auto &mover, auto &curve, const auto &to_world) {
+	const bool could = line.with_node(node, [&](auto &mover, auto &curve, const auto &line_now) {
+		const Placing placing(node);
+		const auto to_world = as_it_lies(memory, node, line.path, line_now);
 		const auto place = to_world.xform(curve.sample_baked(float(journey.along), true));
 		const decltype(place) kicked = with_kicks(node, TW_NAME("global_position"), decltype(place)());
-		const Placing placing(node);
 		const auto before = mover.get_global_position() - kicked;
 		mover.set_global_position(place + kicked);
 		if (work->turn_to_face) {

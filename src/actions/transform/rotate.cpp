@@ -73,7 +73,9 @@ static Callable turner_of(Node *node, const Variant &rate) {
 			[rate, counted = std::make_shared<double>(0), last = Dictionary()](
 					Node *turning, const LateArguments &now) {
 				const double second = now[0];
-				turn_for(turning, rate, second - std::exchange(*counted, second < 1 ? second : 0), last);
+				const double passed = second - std::exchange(*counted, second);
+				// Below 0 another round has begun.
+				turn_for(turning, rate, passed < 0 ? passed + 1 : passed, last);
 			});
 }
 

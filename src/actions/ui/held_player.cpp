@@ -13,29 +13,55 @@
 
 using namespace godot;
 
-template <typename F>
-static void with_collision_object(const Variant &held, F then) {
-	with_2d_or_3d<CollisionObject2D, CollisionObject3D>(object_in(held), then);
+// What a node of the player was before: its own way to be disabled and, for a body that physics moves, how it moved.
+template <typename Body>
+static Dictionary record_of(Body &body) {
+	Dictionary record;
+	record[TW_NAME("node")] = &body;
+	record[TW_NAME("disable_mode")] = int64_t(body.get_disable_mode());
+	with_2d_or_3d<RigidBody2D, RigidBody3D>(&body, [&](auto &rigid) {
+		record[TW_NAME("frozen")] = rigid.is_freeze_enabled();
+		record[TW_NAME("freeze_mode")] = int64_t(rigid.get_freeze_mode());
+		record[TW_NAME("velocity")] = rigid.get_linear_velocity();
+		record[TW_NAME("turning")] = rigid.get_angular_velocity();
+	});
+	return record;
 }
 
-// A disabled body leaves the physics space. The area that began the dialogue would see it go, and at the end come
-// again. Answers with the bodies that were told to stay.
+// A disabled body or area leaves the physics space. The area that began the dialogue would see it go, and at the end
+// come again. So they stay, and a body that would roll on is frozen: not as a static one, which some areas don't see.
 static Array keep_in_space(Node *player) {
-	Array bodies = Array::make(player);
-	bodies.append_array(player->find_children("*", "PhysicsBody2D", true, false));
-	bodies.append_array(player->find_children("*", "PhysicsBody3D", true, false));
-	Array kept;
-	for (int64_t i = 0; i < bodies.size(); i++) {
-		with_collision_object(bodies[i], [&](auto &body) {
-			// One that physics moves would roll on.
-			const bool is_rigid = Object::cast_to<RigidBody2D>(&body) || Object::cast_to<RigidBody3D>(&body);
-			if (body.get_disable_mode() == body.DISABLE_MODE_REMOVE) {
-				body.set_disable_mode(is_rigid ? body.DISABLE_MODE_MAKE_STATIC : body.DISABLE_MODE_KEEP_ACTIVE);
-				kept.push_back(&body);
+	Array nodes = Array::make(player);
+	nodes.append_array(player->find_children("*", "CollisionObject2D", true, false));
+	nodes.append_array(player->find_children("*", "CollisionObject3D", true, false));
+	Array records;
+	for (int64_t i = 0; i < nodes.size(); i++) {
+		with_2d_or_3d<CollisionObject2D, CollisionObject3D>(object_in(nodes[i]), [&](auto &body) {
+			if (body.get_disable_mode() == body.DISABLE_MODE_KEEP_ACTIVE) {
+				return;
 			}
+			records.push_back(record_of(body));
+			body.set_disable_mode(body.DISABLE_MODE_KEEP_ACTIVE);
+			with_2d_or_3d<RigidBody2D, RigidBody3D>(&body, [](auto &rigid) {
+				rigid.set_freeze_mode(rigid.FREEZE_MODE_KINEMATIC);
+				rigid.set_freeze_enabled(true);
+			});
 		});
 	}
-	return kept;
+	return records;
+}
+
+static void let_move(const Dictionary &record) {
+	Object *node = object_in(record[TW_NAME("node")]);
+	with_2d_or_3d<CollisionObject2D, CollisionObject3D>(node, [&](auto &body) {
+		body.set_disable_mode(static_cast<decltype(body.get_disable_mode())>(int64_t(record[TW_NAME("disable_mode")])));
+	});
+	with_2d_or_3d<RigidBody2D, RigidBody3D>(node, [&](auto &rigid) {
+		rigid.set_freeze_enabled(record[TW_NAME("frozen")]);
+		rigid.set_freeze_mode(static_cast<decltype(rigid.get_freeze_mode())>(int64_t(record[TW_NAME("freeze_mode")])));
+		rigid.set_linear_velocity(record[TW_NAME("velocity")]);
+		rigid.set_angular_velocity(record[TW_NAME("turning")]);
+	});
 }
 
 void godot::hold_player(Node *player, Dictionary &memory) {
@@ -67,7 +93,7 @@ void godot::let_player_go(Dictionary &memory) {
 		player->set_process_mode(Node::ProcessMode(whole_part(take_out(memory, TW_NAME("held_mode")))));
 	}
 	for (int64_t i = 0; i < kept.size(); i++) {
-		with_collision_object(kept[i], [](auto &body) { body.set_disable_mode(body.DISABLE_MODE_REMOVE); });
+		let_move(kept[i]);
 	}
 	// Whoever has set another mode meanwhile wants that one.
 	Input *input = Input::get_singleton();

@@ -3,11 +3,18 @@
 #include "base/late_call.hpp"
 #include "base/name.hpp"
 #include "base/values.hpp"
-#include "toolbox/nodes/marks.hpp"
+
+#include <initializer_list>
 
 using namespace godot;
 
-// What the control had before, kept on it under hidden names that the add-on's scripts know too.
+// What the control had before, kept on it under hidden names that the add-on's scripts know too. A copy has them as
+// well, but they are about the first: only that one has a watcher of its own.
+
+static bool is_kept_from_input(const Control *control) {
+	const Callable watcher = control->get_meta(TW_NAME("tarnwick_input_watch"), Callable());
+	return watcher.get_object() == control;
+}
 
 static void watch(Control *control) {
 	const Callable shown = late_call(control, "Set Visible: shown again", [](Control *control, const LateArguments &) {
@@ -21,51 +28,60 @@ static void watch(Control *control) {
 	control->connect(TW_NAME("visibility_changed"), shown);
 }
 
-// A copy has what the hidden control remembers, but nobody watches it.
-static void adopt(Node *joined) {
-	Control *control = Object::cast_to<Control>(joined);
-	const Callable watcher = joined->get_meta(TW_NAME("tarnwick_input_watch"), Callable());
-	if (!control || watcher.get_object() == control) {
-		return;
+static const StringName &setter(int setting) {
+	return setting == 0	   ? TW_NAME("set_mouse_filter")
+			: setting == 1 ? TW_NAME("set_mouse_behavior_recursive")
+						   : TW_NAME("set_focus_behavior_recursive");
+}
+
+// What is connected for good is copied, and saved with a scene. So a copy, which nobody watches, puts itself right as
+// soon as it is ready. The first does so too when it gets ready only now, and is hidden again.
+static void mend_copies(Control *control) {
+	const Array inside = control->get_meta(TW_NAME("tarnwick_input_inside"));
+	const Variant settings[] = { control->get_meta(TW_NAME("tarnwick_mouse_filter")), inside[0], inside[1] };
+	for (int i = 0; i < 3; i++) {
+		control->connect(TW_NAME("ready"), Callable(control, setter(i)).bind(settings[i]), Object::CONNECT_PERSIST);
 	}
-	if (control->is_visible()) {
-		give_input_back(control);
-	} else {
-		watch(control);
+	if (!control->is_node_ready()) {
+		const auto hide_again = [](Control *control, const LateArguments &) {
+			if (is_kept_from_input(control)) {
+				take_input_from(control);
+			}
+		};
+		control->connect(
+				TW_NAME("ready"), late_call(control, "Set Visible: ready", hide_again), Object::CONNECT_ONE_SHOT);
 	}
 }
 
 void godot::take_input_from(Control *control) {
-	if (!control->has_meta(TW_NAME("tarnwick_mouse_filter"))) {
+	if (!is_kept_from_input(control)) {
 		control->set_meta(TW_NAME("tarnwick_mouse_filter"), control->get_mouse_filter());
-	}
-	control->set_mouse_filter(Control::MOUSE_FILTER_IGNORE);
-	if (!control->has_meta(TW_NAME("tarnwick_input_inside"))) {
 		control->set_meta(TW_NAME("tarnwick_input_inside"),
 				Array::make(control->get_mouse_behavior_recursive(), control->get_focus_behavior_recursive()));
 		watch(control);
-		look_at_copies(TW_NAME("tarnwick_input_inside"), &adopt);
+		mend_copies(control);
 	}
+	control->set_mouse_filter(Control::MOUSE_FILTER_IGNORE);
 	control->set_mouse_behavior_recursive(Control::MOUSE_BEHAVIOR_DISABLED);
 	control->set_focus_behavior_recursive(Control::FOCUS_BEHAVIOR_DISABLED);
 }
 
 void godot::give_input_back(Control *control) {
-	if (control->has_meta(TW_NAME("tarnwick_mouse_filter"))) {
-		control->set_mouse_filter(Control::MouseFilter(int64_t(control->get_meta(TW_NAME("tarnwick_mouse_filter")))));
-		control->remove_meta(TW_NAME("tarnwick_mouse_filter"));
-	}
-	if (control->has_meta(TW_NAME("tarnwick_input_inside"))) {
+	if (is_kept_from_input(control)) {
 		const Array inside = control->get_meta(TW_NAME("tarnwick_input_inside"));
+		control->disconnect(TW_NAME("visibility_changed"), control->get_meta(TW_NAME("tarnwick_input_watch")));
+		control->set_mouse_filter(Control::MouseFilter(int64_t(control->get_meta(TW_NAME("tarnwick_mouse_filter")))));
 		control->set_mouse_behavior_recursive(Control::MouseBehaviorRecursive(int64_t(inside[0])));
 		control->set_focus_behavior_recursive(Control::FocusBehaviorRecursive(int64_t(inside[1])));
-		control->remove_meta(TW_NAME("tarnwick_input_inside"));
 	}
-	if (control->has_meta(TW_NAME("tarnwick_input_watch"))) {
-		const Callable watcher = control->get_meta(TW_NAME("tarnwick_input_watch"));
-		if (control->is_connected(TW_NAME("visibility_changed"), watcher)) {
-			control->disconnect(TW_NAME("visibility_changed"), watcher);
+	for (int i = 0; i < 3; i++) {
+		const Callable mended(control, setter(i));
+		if (control->is_connected(TW_NAME("ready"), mended)) {
+			control->disconnect(TW_NAME("ready"), mended);
 		}
-		control->remove_meta(TW_NAME("tarnwick_input_watch"));
+	}
+	for (const StringName &kept :
+			{ TW_NAME("tarnwick_mouse_filter"), TW_NAME("tarnwick_input_inside"), TW_NAME("tarnwick_input_watch") }) {
+		control->remove_meta(kept);
 	}
 }

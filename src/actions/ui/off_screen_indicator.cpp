@@ -55,22 +55,29 @@ static const StringName &own_turn_key() {
 }
 
 // Where the marker's middle goes, and how it is turned there. Without a turn it keeps the one it has.
-struct Placing {
+struct MarkerPlace {
 	Vector2 middle;
 	std::optional<double> turn;
 	bool is_shown = true;
 };
 
-// In front is up, and so is what lies in no direction.
+// From a camera that looks at the game from above, up on the screen is up. From any other, in front is up.
+static Vector2 direction_seen_by(const Camera3D *camera, const Vector3 &place) {
+	constexpr real_t steep = 0.45;
+	const Transform3D eye = camera->get_global_transform().orthonormalized();
+	const Vector3 seen = eye.basis.inverse().xform(place - eye.origin);
+	const bool is_from_above = eye.basis.get_column(Vector3::AXIS_Z).y > steep;
+	return is_from_above ? Vector2(seen.x, -seen.y) : Vector2(seen.x, seen.z);
+}
+
+// What lies in no direction is up.
 static Vector2 direction_from_middle(const Node *target) {
 	Vector2 way;
 	if (const CanvasItem *flat = Object::cast_to<CanvasItem>(target)) {
 		way = flat->get_global_transform_with_canvas().get_origin() - flat->get_viewport_rect().get_center();
 	} else if (const Node3D *solid = Object::cast_to<Node3D>(target)) {
 		if (const Camera3D *camera = camera_showing(solid)) {
-			const Transform3D eye = camera->get_global_transform();
-			const Vector3 seen = eye.basis.inverse().xform(solid->get_global_position() - eye.origin);
-			way = Vector2(seen.x, seen.z);
+			way = direction_seen_by(camera, solid->get_global_position());
 		}
 	}
 	return way.is_zero_approx() ? Vector2(0, -1) : way.normalized();
@@ -91,18 +98,18 @@ static std::optional<Vector2> point_on_screen(const Node *target) {
 	return std::nullopt;
 }
 
-static Placing on_the_ring(const TWOffScreenIndicatorAction &action, const Node *target, const Rect2 &screen) {
+static MarkerPlace on_the_ring(const TWOffScreenIndicatorAction &action, const Node *target, const Rect2 &screen) {
 	const Vector2 way = direction_from_middle(target);
 	return { screen.get_center() + way * real_t(action.radius), way.angle() };
 }
 
-static Placing over_it_or_at_the_edge(
+static MarkerPlace over_it_or_at_the_edge(
 		const TWOffScreenIndicatorAction &action, const Node *target, const Rect2 &screen, const Control *marker) {
 	const std::optional<Vector2> seen = point_on_screen(target);
 	const Vector2 middle = screen.get_center();
 	const Vector2 point = seen ? *seen - Vector2(0, real_t(action.lift)) : middle - Vector2(0, screen.size.y);
 	const Rect2 inner = screen.grow(real_t(-action.edge_margin));
-	Placing placing;
+	MarkerPlace placing;
 	if (seen && inner.size.x > 0 && inner.size.y > 0 && inner.has_point(point)) {
 		placing = { point, as_number(marker->get_meta(own_turn_key(), 0.0)), !action.only_when_off_screen };
 	} else {
@@ -121,15 +128,17 @@ static Placing over_it_or_at_the_edge(
 	return placing;
 }
 
-static void put(Control *marker, const Placing &placing) {
+static void put(Control *marker, const MarkerPlace &placing) {
 	if (placing.middle.is_finite()) {
 		const Vector2 half = marker->get_size() / 2;
 		marker->set_pivot_offset(half);
 		if (placing.turn) {
 			marker->set_rotation(*placing.turn);
 		}
-		// A control's global position is that of its corner, which turns with it.
-		marker->set_global_position(placing.middle - marker->get_global_transform().basis_xform(half));
+		// A control's global position is that of its corner, which turns with it, on a canvas that may be moved and
+		// scaled.
+		const Vector2 middle = marker->get_canvas_transform().affine_inverse().xform(placing.middle);
+		marker->set_global_position(middle - marker->get_global_transform().basis_xform(half));
 	}
 	marker->set_visible(placing.is_shown);
 }

@@ -70,7 +70,11 @@ static bool write_line(Work<TWSetTextAction> &work) {
 	const String line = is_empty(work->text_variable)
 			? work->text
 			: UtilityFunctions::str(work.variable(work->text_variable, String()));
-	node->set(TW_NAME("text"), fill_in(line, work.machine, node));
+	// A LineEdit in which the player is typing would lose its caret.
+	const Variant words = fill_in(line, work.machine, node);
+	if (node->get(TW_NAME("text")) != words) {
+		node->set(TW_NAME("text"), words);
+	}
 	return true;
 }
 

@@ -86,7 +86,7 @@ static PackedStringArray answers_to_offer(ChoiceWork &work, Node *box) {
 	}
 	const Array list = held;
 	for (int64_t i = 0; i < list.size(); i++) {
-		answers.push_back(UtilityFunctions::str(list[i]));
+		answers.push_back(shown_as(list[i], String()));
 	}
 	return answers;
 }
@@ -185,6 +185,26 @@ static void focus_if_shown(Button *button, const LateArguments &) {
 	}
 }
 
+// An answer wraps where the box has a width. In one that is only as wide as what it holds it would shrink to a letter.
+//
+// Containers pass a width on one by one, each in a deferred call, so this lets as many go first as may lie around the
+// box.
+static void unwrap_if_squeezed(Node *box, const Array &buttons, int containers) {
+	if (containers > 0) {
+		late_call(box, "Show Choices: laid out", [=](Node *later_box, const LateArguments &) {
+			unwrap_if_squeezed(later_box, buttons, containers - 1);
+		}).call_deferred();
+		return;
+	}
+	constexpr real_t least_to_read = 80;
+	for (int64_t i = 0; i < buttons.size(); i++) {
+		Button *button = Object::cast_to<Button>(object_in(buttons[i]));
+		if (button && button->get_size().x < least_to_read) {
+			button->set_autowrap_mode(TextServer::AUTOWRAP_OFF);
+		}
+	}
+}
+
 // The box has gone, or another question has cleared it.
 static void end_unanswered(ChoiceWork &work) {
 	stop_listening(work);
@@ -198,6 +218,7 @@ static void offer(ChoiceWork &work) {
 	}
 	const uint64_t box_id = box->get_instance_id();
 	const bool wraps = Object::cast_to<VBoxContainer>(box);
+	addon::input.call(TW_NAME("let_pads_accept"));
 	const PackedStringArray answers = answers_to_offer(work, box);
 	if (work->clear_the_box) {
 		clear_box(work, box);
@@ -210,6 +231,10 @@ static void offer(ChoiceWork &work) {
 	if (Button *first = buttons.is_empty() ? nullptr : Object::cast_to<Button>(object_in(buttons[0]))) {
 		// By then those that had to wait for the box have joined it too.
 		late_call(first, "Show Choices", focus_if_shown).call_deferred();
+		if (wraps && ObjectDB::get_instance(box_id)) {
+			constexpr int most_containers = 32;
+			unwrap_if_squeezed(box, buttons, most_containers);
+		}
 		if (work.still_here()) {
 			when_all_are_gone(work, buttons, "Show Choices", end_unanswered);
 		}

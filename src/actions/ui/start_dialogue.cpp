@@ -2,6 +2,7 @@
 #include "held_player.hpp"
 
 #include "kind/kind.hpp"
+#include "toolbox/input/input.hpp"
 
 #include <godot_cpp/classes/display_server.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -247,10 +248,13 @@ void Talk::hush() {
 	}
 }
 
-// The box is closed last: whoever hears of that may begin the next dialogue, and has to find the player free.
+// The press that ended it is none for the game, where it could begin the same dialogue again. The box is closed last:
+// whoever hears of that may begin the next one, and has to find the player free.
 void Talk::let_go() {
 	const Variant shown_in = memory.get(TW_NAME("box"), Variant());
-	memory.erase(TW_NAME("box"));
+	if (memory.erase(TW_NAME("box"))) {
+		use_up_presses(work.tree());
+	}
 	stop_listening(work);
 	hush();
 	let_player_go(memory);

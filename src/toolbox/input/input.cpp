@@ -1,6 +1,9 @@
 #include "input.hpp"
 
+#include "fingers.hpp"
+
 #include "base/addon_scripts.hpp"
+#include "base/lasting.hpp"
 #include "base/name.hpp"
 #include "base/script_table.hpp"
 #include "base/values.hpp"
@@ -110,18 +113,30 @@ static bool was_held_when_made(const StringName &action) {
 	return false;
 }
 
+// What comes before a frame is heard in it, and in the next physics step.
+static uint64_t used_up_frame = UINT64_MAX;
+static uint64_t used_up_step = UINT64_MAX;
+
+static bool are_presses_used_up() {
+	const Engine *engine = Engine::get_singleton();
+	return engine->is_in_physics_frame() ? engine->get_physics_frames() == used_up_step
+										 : engine->get_process_frames() == used_up_frame;
+}
+
 bool godot::input_just_pressed(const Node *asker, const StringName &input) {
 	const StringName action = engine_action(input);
-	if (is_empty(action)) {
-		return as_truth(addon::input.call(TW_NAME("just_pressed"), asker->get_tree(), input));
-	}
-	return Input::get_singleton()->is_action_just_pressed(action) && !was_held_when_made(action);
+	const bool is_pressed = is_empty(action)
+			? as_truth(addon::input.call(TW_NAME("just_pressed"), asker->get_tree(), input))
+			: Input::get_singleton()->is_action_just_pressed(action) && !was_held_when_made(action);
+	return is_pressed && !are_presses_used_up();
 }
 
 bool godot::input_just_released(const Node *asker, const StringName &input) {
 	const StringName action = engine_action(input);
-	return is_empty(action) ? as_truth(addon::input.call(TW_NAME("just_released"), asker->get_tree(), input))
-							: Input::get_singleton()->is_action_just_released(action);
+	const bool is_released = is_empty(action)
+			? as_truth(addon::input.call(TW_NAME("just_released"), asker->get_tree(), input))
+			: Input::get_singleton()->is_action_just_released(action);
+	return is_released && !are_presses_used_up();
 }
 
 static bool use_once(TWMachineBase *machine, const StringName &name) {
@@ -129,6 +144,7 @@ static bool use_once(TWMachineBase *machine, const StringName &name) {
 		return false;
 	}
 	machine->use_press(name);
+	note_fingers_led_on(machine->is_inside_tree() ? machine->get_tree() : nullptr);
 	return true;
 }
 
@@ -140,6 +156,19 @@ bool godot::use_release_once(TWMachineBase *machine, const StringName &input) {
 	return use_once(machine, "released " + input);
 }
 
+// The inputs whose earlier presses somebody asks for.
+static Lasting<Dictionary> asked_for_later;
+
+void godot::use_up_presses(SceneTree *tree) {
+	const Engine *engine = Engine::get_singleton();
+	used_up_frame = engine->get_process_frames();
+	used_up_step = engine->get_physics_frames() + !engine->is_in_physics_frame();
+	for (const Variant &input : asked_for_later.get().keys()) {
+		take_press(input);
+	}
+	use_up_fingers(tree);
+}
+
 bool godot::stick_pushes(const StringName &input) {
 	return as_truth(addon::input.call(TW_NAME("has_stick_push"), input));
 }
@@ -149,6 +178,7 @@ void godot::remember_presses_of(const StringName &input) {
 }
 
 bool godot::pressed_lately(const StringName &input, double seconds) {
+	asked_for_later.get()[input] = true;
 	return as_truth(addon::input.call(TW_NAME("pressed_lately"), input, seconds));
 }
 

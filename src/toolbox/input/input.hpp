@@ -5,6 +5,7 @@
 
 namespace godot {
 
+class SceneTree;
 class TWMachineBase;
 
 // What the player does. An input is an action of the input map, or has one of the add-on's names: "Key: W", "Pad: Right
@@ -23,6 +24,9 @@ bool input_just_released(const Node *asker, const StringName &input);
 // Whether it still counts for the state that asks; it is used up then.
 bool use_press_once(TWMachineBase *machine, const StringName &input);
 bool use_release_once(TWMachineBase *machine, const StringName &input);
+// The player meant what was pressed and let go in this frame for something that has just closed. Nobody else hears of
+// it.
+void use_up_presses(SceneTree *tree);
 // The way that four inputs point, as a stick gives it: nothing up to its dead zone, then up to 1 long. A pair of which
 // either isn't known counts for nothing.
 Vector2 input_direction(const StringName &left, const StringName &right, const StringName &up, const StringName &down);

@@ -1,5 +1,6 @@
 #include "fast_lane.hpp"
 
+#include "arrival.hpp"
 #include "base/addon_scripts.hpp"
 #include "base/name.hpp"
 #include "base/nodes.hpp"
@@ -9,6 +10,7 @@
 #include "steering.hpp"
 #include "toolbox/nodes/groups.hpp"
 
+#include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/core/math.hpp>
@@ -44,7 +46,7 @@ int32_t TWFastLane::add_wander(bool p_physics, Object *p_machine, Node *p_body, 
 		double p_pause, const Variant &p_place) {
 	return add(p_physics, p_machine, p_body,
 			Wander{ as_vector3(p_home), p_radius, p_speed, p_arrive_within, p_pause_for, p_extra_pause, p_waited,
-					p_pause, as_vector3(p_place), p_place.get_type() != Variant::NIL });
+					p_pause, as_vector3(p_place), p_place.get_type() != Variant::NIL, false });
 }
 
 static Node *target_of(TWMachineBase *p_machine) {
@@ -153,6 +155,11 @@ bool TWFastLane::find_place(Object *p_node, Place &r_place) {
 		r_place = { false, in_3d->get_global_position() };
 		return true;
 	}
+	if (const Control *control = Object::cast_to<Control>(p_node); control && control->is_inside_tree()) {
+		const Vector2 at = control->get_global_position();
+		r_place = { true, Vector3(at.x, at.y, 0) };
+		return true;
+	}
 	return false;
 }
 
@@ -238,9 +245,10 @@ void TWFastLane::go_on(Chase &p_chase, const Turn &p_turn) {
 		return;
 	}
 	const Vector3 way = way_between(here.at, there.at, here.is_2d);
+	const double out_of_reach_by = way.length() - p_chase.stop_within;
 	const bool was_there = p_chase.is_there;
-	p_chase.is_there = way.length() <= p_chase.stop_within;
-	if (!p_chase.is_there) {
+	p_chase.is_there = has_come(was_there, out_of_reach_by, p_chase.speed, p_turn.delta);
+	if (out_of_reach_by > 0) {
 		step(p_turn.body, here.at, way, p_chase.speed * p_turn.delta);
 	} else if (!was_there && !is_empty(p_chase.reached_event)) {
 		const StringName event = p_chase.reached_event;
@@ -261,8 +269,7 @@ void TWFastLane::go_on(Wander &p_wander, const Turn &p_turn) {
 		// There may be no place that isn't here.
 		constexpr int most_tries = 9;
 		for (int i = 0; i < most_tries && (i == 0 || is_at(p_wander.place)); i++) {
-			p_wander.place = p_wander.home +
-					any_direction(here.is_2d) * real_t(UtilityFunctions::randf_range(0, p_wander.radius));
+			p_wander.place = place_to_stroll_to(p_wander.home, p_wander.radius, here.is_2d, p_wander.keeps_level);
 		}
 		p_wander.has_place = true;
 	} else if (is_at(p_wander.place)) {

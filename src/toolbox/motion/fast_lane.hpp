@@ -42,6 +42,8 @@ struct Wander {
 	double pause = 0;
 	Vector3 place;
 	bool has_place = false;
+	// Seen from the side, it goes left and right.
+	bool keeps_level = false;
 };
 using Work = std::variant<DistanceCheck, Chase, Wander>;
 

@@ -148,6 +148,19 @@ void slide(Body &body, bool falls, double delta) {
 	}
 }
 
+// The engine slides a body for one of its own frames, whatever time has passed. One that is walked at intervals is due
+// several.
+template <class Body>
+void slide_for(Body &body, bool falls, double delta) {
+	constexpr double most = 600;
+	const double frame = Engine::get_singleton()->is_in_physics_frame() ? body.get_physics_process_delta_time()
+																		: body.get_process_delta_time();
+	const int frames = frame > 0 && delta > frame ? int(MIN(std::round(delta / frame), most)) : 1;
+	for (int i = 0; i < frames; i++) {
+		slide(body, falls, delta / frames);
+	}
+}
+
 template <class Body>
 void step(TWMachineBase &machine, Body &body, bool falls, double gravity, double delta, double fastest_fall) {
 	TWMachineBase::core_smooth_moved_in_physics(&body);
@@ -174,7 +187,7 @@ void step(TWMachineBase &machine, Body &body, bool falls, double gravity, double
 		// The body moves when the agent answers.
 		listener->_ask_the_agent(agent, &body);
 	} else {
-		slide(body, falls, delta);
+		slide_for(body, falls, delta);
 	}
 }
 

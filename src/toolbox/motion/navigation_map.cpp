@@ -1,5 +1,6 @@
 #include "navigation_map.hpp"
 
+#include "base/lasting.hpp"
 #include "base/name.hpp"
 #include "base/places.hpp"
 #include "base/values.hpp"
@@ -9,54 +10,177 @@
 #include <godot_cpp/classes/navigation_server3d.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/time.hpp>
 #include <godot_cpp/classes/world2d.hpp>
 #include <godot_cpp/classes/world3d.hpp>
 #include <godot_cpp/core/object.hpp>
+#include <godot_cpp/templates/hash_map.hpp>
+#include <godot_cpp/variant/typed_array.hpp>
+
+#include <chrono>
+#include <thread>
 
 using namespace godot;
 
-// In physics frames. A region is listed in the frame after it came; one without a mesh never brings any ground.
-static constexpr int64_t WAIT_FOR_A_REGION = 2;
-static constexpr int64_t WAIT_FOR_GROUND = 180;
+namespace {
 
-// Any piece of ground will do, if it is of a region that is still there.
+enum class Ground {
+	// No region has come.
+	NONE,
+	// There are regions, but no mesh was baked for them yet, or it is empty.
+	UNBAKED,
+	IN_THE_MAKING,
+	THERE,
+};
+
+// What a look at a map has shown, for all who ask in the same frame: a level of tiles has thousands of regions.
+struct Look {
+	uint64_t frame = 0;
+	Ground ground = Ground::NONE;
+	// The region that was waited for last. A map that holds its ground holds that of all others.
+	RID last_awaited;
+	// The one whose ground was looked for.
+	RID witness;
+
+	uint64_t game_frame = 0;
+	uint64_t looked_at_usec = 0;
+};
+
+// By the ids of the maps.
+Lasting<HashMap<int64_t, Look>> looks;
+
+// The ground of a scene that has just ended is there a little longer.
 template <typename Server>
-static bool has_ground(Server *server, const RID &map, const Array &regions) {
-	if (server->map_get_iteration_id(map) == 0) {
-		return false;
-	}
-	const RID region = server->map_get_closest_point_owner(map, {});
-	if (!regions.has(region)) {
-		return false;
-	}
-	// A region that was made through the server has no node.
-	const uint64_t node = server->region_get_owner_id(region);
+bool is_still_wanted(const Server &server, const RID &region) {
+	const uint64_t node = server.region_get_owner_id(region);
+	// One that was made through the server has no node.
 	return node == 0 || ObjectDB::get_instance(node);
 }
 
 template <typename Server>
-static MapState look_at(Server *server, const RID &map, Dictionary memory) {
-	const Array regions = server->map_get_regions(map);
-	if (has_ground(server, map, regions)) {
-		memory[TW_NAME("map_that_answers")] = map;
-		return MapState::ANSWERS;
-	}
-	const int64_t now = Engine::get_singleton()->get_physics_frames();
-	const int64_t since = memory.get(TW_NAME("map_awaited_since"), now);
-	memory[TW_NAME("map_awaited_since")] = since;
-	return now - since < (regions.is_empty() ? WAIT_FOR_A_REGION : WAIT_FOR_GROUND) ? MapState::NOT_YET
-																					: MapState::NO_GROUND;
+bool has_mesh(const Server &server, const RID &region) {
+	const auto bounds = server.region_get_bounds(region);
+	return bounds.size != decltype(bounds.size)();
 }
 
-MapState godot::state_of_map(const RID &map, bool in_2d, const Dictionary &memory) {
+template <typename Server>
+bool is_taken_in(const Server &server, const RID &map, const TypedArray<RID> &regions, const RID &region) {
+	constexpr real_t next_to_nothing = 0.01;
+	constexpr real_t in_a_large_world = 0.00001;
+	const auto point = server.region_get_closest_point(region, server.region_get_bounds(region).get_center());
+	if (server.map_get_closest_point(map, point).distance_to(point) >
+			next_to_nothing + point.length() * in_a_large_world) {
+		return false;
+	}
+	// Where two regions meet, either may be named.
+	const RID owner = server.map_get_closest_point_owner(map, point);
+	return owner == region || regions.has(owner);
+}
+
+template <typename Server>
+Ground look_at(const Server &server, const RID &map, Look &r_look) {
+	const TypedArray<RID> regions = server.map_get_regions(map);
+	r_look.witness = RID();
+	for (int64_t i = 0; i < regions.size(); i++) {
+		const RID region = regions[i];
+		if (server.region_get_iteration_id(region) == 0) {
+			r_look.last_awaited = region;
+			return Ground::IN_THE_MAKING;
+		}
+		if (region == r_look.last_awaited && has_mesh(server, region)) {
+			r_look.witness = region;
+		}
+	}
+	for (int64_t i = regions.size() - 1; i >= 0 && !r_look.witness.is_valid(); i--) {
+		const RID region = regions[i];
+		r_look.witness = has_mesh(server, region) ? region : RID();
+	}
+	if (!r_look.witness.is_valid()) {
+		return regions.is_empty() ? Ground::NONE : Ground::UNBAKED;
+	}
+	const bool is_there = server.map_get_iteration_id(map) != 0 && is_still_wanted(server, r_look.witness) &&
+			is_taken_in(server, map, regions, r_look.witness);
+	return is_there ? Ground::THERE : Ground::IN_THE_MAKING;
+}
+
+// Frames that take no time, as when a film is written, would be over before the threads have got anywhere.
+void wait_for_the_threads(Look &look) {
+	const Engine *engine = Engine::get_singleton();
+	const Time *time = Time::get_singleton();
+	const uint64_t half_a_frame = 500000 / uint64_t(MAX(engine->get_physics_ticks_per_second(), 1));
+	const uint64_t passed = time->get_ticks_usec() - look.looked_at_usec;
+	// A game that is late has several physics frames in one, and is not to be held up in each.
+	if (look.game_frame != engine->get_process_frames() && passed < half_a_frame) {
+		std::this_thread::sleep_for(std::chrono::microseconds(half_a_frame - passed));
+	}
+	look.game_frame = engine->get_process_frames();
+	look.looked_at_usec = time->get_ticks_usec();
+}
+
+template <typename Server>
+Ground ground_of(const Server &server, const RID &map) {
+	constexpr uint32_t many = 64;
+	HashMap<int64_t, Look> &known = looks.get();
+	if (known.size() > many) {
+		// Worlds come and go.
+		known.clear();
+	}
+	Look &look = known[map.get_id()];
+	const uint64_t frame = Engine::get_singleton()->get_physics_frames() + 1;
+	// One scene may end and the next begin within a frame.
+	if (look.frame != frame || (look.ground == Ground::THERE && !is_still_wanted(server, look.witness))) {
+		look.frame = frame;
+		look.ground = look_at(server, map, look);
+		if (look.ground == Ground::IN_THE_MAKING) {
+			wait_for_the_threads(look);
+		}
+	}
+	return look.ground;
+}
+
+// True for so long after it was first asked.
+bool may_still_come(Dictionary &memory, const StringName &since, double now, double patience) {
+	Variant &first = memory[since];
+	if (first.get_type() == Variant::NIL) {
+		first = now;
+	}
+	return now - double(first) < patience;
+}
+
+} // namespace
+
+MapState godot::state_of_map(const RID &map, bool in_2d, Dictionary memory) {
 	if (!map.is_valid()) {
 		return MapState::NO_GROUND;
 	}
 	if (memory.get(TW_NAME("map_that_answers"), Variant()) == Variant(map)) {
 		return MapState::ANSWERS;
 	}
-	return in_2d ? look_at(NavigationServer2D::get_singleton(), map, memory)
-				 : look_at(NavigationServer3D::get_singleton(), map, memory);
+	// A region is listed in the physics frame after it came. One may be baked as the scene begins, on a thread too.
+	constexpr double frames_to_be_listed = 2;
+	constexpr double seconds_to_bake = 3;
+	// A machine that is busy takes its time over a large level.
+	constexpr double seconds_to_make = 20;
+	const double now = double(Time::get_singleton()->get_ticks_msec()) / 1000;
+	bool may_come = true;
+	const Ground ground = in_2d ? ground_of(*NavigationServer2D::get_singleton(), map)
+								: ground_of(*NavigationServer3D::get_singleton(), map);
+	switch (ground) {
+		case Ground::THERE:
+			memory[TW_NAME("map_that_answers")] = map;
+			return MapState::ANSWERS;
+		case Ground::IN_THE_MAKING:
+			may_come = may_still_come(memory, TW_NAME("made_since"), now, seconds_to_make);
+			break;
+		case Ground::UNBAKED:
+			may_come = may_still_come(memory, TW_NAME("unbaked_since"), now, seconds_to_bake);
+			break;
+		case Ground::NONE:
+			may_come = may_still_come(memory, TW_NAME("no_region_since"),
+					double(Engine::get_singleton()->get_physics_frames()), frames_to_be_listed);
+			break;
+	}
+	return may_come ? MapState::NOT_YET : MapState::NO_GROUND;
 }
 
 RID godot::map_under(const Node *node) {
@@ -68,6 +192,14 @@ RID godot::map_under(const Node *node) {
 	}
 	const Node3D *solid = Object::cast_to<Node3D>(node);
 	return solid ? solid->get_world_3d()->get_navigation_map() : RID();
+}
+
+Vector3 godot::foot_of(const RID &map, const Vector3 &place) {
+	const Vector3 below = NavigationServer3D::get_singleton()->map_get_closest_point(map, place);
+	const real_t height = place.y - below.y;
+	// The closest point of a slope lies aside.
+	const bool is_over_it = height > 0 && Vector2(place.x - below.x, place.z - below.z).length() <= height;
+	return is_over_it ? Vector3(place.x, below.y, place.z) : place;
 }
 
 bool godot::is_on_ground(const Variant &place, const Variant &closest) {

@@ -6,8 +6,9 @@
 
 namespace godot {
 
-// The engine makes a navigation map on a thread. For some frames after a scene has begun the map has an iteration id
-// and lists its regions, yet every path is empty, or leads over the ground of the scene before.
+// The engine makes navigation ground on threads: first each region, then the map that joins them. For some time after a
+// scene has begun the map has an iteration id and lists its regions, yet every path is empty, leads over the ground of
+// the scene before, or ends where the few regions do that are ready.
 enum class MapState {
 	ANSWERS,
 	// Keep no answer, send no event: ask again in the next frame.
@@ -17,10 +18,13 @@ enum class MapState {
 };
 
 // `memory` is the slot's. Once the map has answered, this costs one look into it.
-MapState state_of_map(const RID &map, bool in_2d, const Dictionary &memory);
+MapState state_of_map(const RID &map, bool in_2d, Dictionary memory);
 
 // That of its world. None for anything but a 2D or 3D node in the tree.
 RID map_under(const Node *node);
+// What is high above the ground, as the middle of a giant or a marker at the height of a head, is reached from below.
+// Where it stands, then; any other place as it is. The map has to answer.
+Vector3 foot_of(const RID &map, const Vector3 &place);
 // Whether a place is on the ground itself, at whatever height, given the point of the ground that is closest to it.
 bool is_on_ground(const Variant &place, const Variant &closest);
 

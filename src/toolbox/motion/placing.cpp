@@ -3,6 +3,7 @@
 #include "toolbox/nodes/dimensions.hpp"
 
 #include "base/name.hpp"
+#include "base/physics_frame.hpp"
 #include "machine/machine_base.hpp"
 
 #include <godot_cpp/classes/animatable_body2d.hpp>
@@ -23,33 +24,30 @@ namespace {
 template <typename Transform>
 class Journeys {
 public:
-	void note(uint64_t p_platform, const Transform &p_from, const Transform &p_to) {
+	void note(uint64_t p_platform, const Transform &p_goal) {
 		const uint64_t frame = Engine::get_singleton()->get_physics_frames();
 		if (frame != swept_in) {
 			swept_in = frame;
 			for (auto at = journeys.begin(); at != journeys.end();) {
-				at = at->second.is_over(frame) ? journeys.erase(at) : std::next(at);
+				at = at->second.ends_in <= frame ? journeys.erase(at) : std::next(at);
 			}
 		}
-		journeys[p_platform] = { p_from, p_to, frame };
+		journeys[p_platform] = { p_goal, frame + (is_physics_frame() ? 1 : 2) };
 	}
 
 	// Where a platform is bound, or where it reads to be.
 	Transform goal_of(uint64_t p_platform, const Transform &p_now) const {
 		const auto found = journeys.find(p_platform);
-		const bool is_under_way = found != journeys.end() && found->second.from == p_now &&
-				!found->second.is_over(Engine::get_singleton()->get_physics_frames());
-		return is_under_way ? found->second.to : p_now;
+		const bool is_under_way =
+				found != journeys.end() && Engine::get_singleton()->get_physics_frames() < found->second.ends_in;
+		return is_under_way ? found->second.goal : p_now;
 	}
 
 private:
 	struct Journey {
-		Transform from;
-		Transform to;
-		uint64_t frame;
-
-		// What is told between two physics frames is done in the next, and read in the one after.
-		bool is_over(uint64_t p_frame) const { return p_frame > frame + 1; }
+		Transform goal;
+		// The physics frame in which the node reads it. What is told between two of them is done in the next.
+		uint64_t ends_in;
 	};
 
 	std::map<uint64_t, Journey> journeys;
@@ -106,7 +104,7 @@ Placing::~Placing() {
 		body.set_notify_local_transform(true);
 		// This tells the physics, and takes the node back to where it is seen.
 		body.set_transform(goal);
-		journeys_of(body).note(platform, body.get_transform(), goal);
+		journeys_of(body).note(platform, goal);
 	});
 }
 

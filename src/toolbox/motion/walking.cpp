@@ -1,7 +1,5 @@
 #include "walking.hpp"
 
-#include "base/places.hpp"
-
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/core/math.hpp>
 
@@ -10,8 +8,7 @@ using namespace godot;
 double godot::distance_to_walk(const Node *body, const Variant &place, bool falls) {
 	if (is_2d(body)) {
 		const Vector2 way = as_vector2(place) - as_vector2(position_of(body));
-		return falls && Object::cast_to<CharacterBody2D>(body) ? Math::abs(way.x) : way.length();
+		return walked(way, falls && Object::cast_to<CharacterBody2D>(body)).length();
 	}
-	const Vector3 way = as_vector3(place) - as_vector3(position_of(body));
-	return Vector2(way.x, way.z).length();
+	return walked(as_vector3(place) - as_vector3(position_of(body)), false).length();
 }

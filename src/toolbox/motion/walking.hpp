@@ -1,11 +1,29 @@
 #pragma once
 
-#include <godot_cpp/classes/node.hpp>
+#include "toolbox/nodes/dimensions.hpp"
+
+#include "base/values.hpp"
 
 namespace godot {
 
-// How far a body has still to walk. In 3D up and down don't count; for a 2D character that falls to the ground only
-// sideways does.
+// How characters use the ground. In 3D up and down don't count; a 2D character that falls is seen from the side, and
+// for it only sideways does.
+
+// The part of a way or a velocity that is walked. The rest is gravity's.
+inline Vector2 walked(const Vector2 &way, bool sideways) {
+	return sideways ? Vector2(way.x, 0) : way;
+}
+inline Vector3 walked(const Vector3 &way, bool) {
+	return Vector3(way.x, 0, way.z);
+}
+
+template <typename Body>
+void set_walked_velocity(Body &body, const VectorOf<Body> &velocity, bool sideways) {
+	const VectorOf<Body> own = finite_or_zero(body.get_velocity());
+	body.set_velocity(own - walked(own, sideways) + finite_or_zero(velocity));
+}
+
+// How far a body has still to walk.
 double distance_to_walk(const Node *body, const Variant &place, bool falls);
 
 } // namespace godot

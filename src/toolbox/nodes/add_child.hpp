@@ -74,21 +74,31 @@ void add_child_safely(const TWMachineBase *machine, Node *parent, T *node, F the
 	join_safely(machine, parent, node, "Add to the scene later", add_child_and<T>(then));
 }
 
-// For a node that is to leave its parent for another: calls `move` with it at the end of the frame.
+// Whether a node can leave its parent for another.
+bool can_move_now(const TWMachineBase *machine, const Node *node, const Node *new_parent);
+
+// Calls `move` with a node that is to go under another parent, at the end of the frame.
 template <typename F>
 void move_later(Node *node, const char *text, F move) {
 	late_call(node, text, [move](Node *moved, const LateArguments &) { move(moved); }).call_deferred();
 }
 
-// The same, but at once where it can.
+// The same, but at once where it can. As with join_safely(), the engine may refuse all the same. It has the node stay
+// where it is then, or without any parent.
 template <typename F>
-void move_safely(const TWMachineBase *machine, Node *node, const Node *new_parent, const char *text, F move) {
-	const Node *parent = node->get_parent();
-	if (!node->is_node_ready() || (parent && may_be_busy(machine, parent)) || may_be_busy(machine, new_parent)) {
-		move_later(node, text, move);
-	} else {
+void move_safely(const TWMachineBase *machine, Node *node, Node *new_parent, const char *text, F move) {
+	if (can_move_now(machine, node, new_parent)) {
+		const HeldNode held(node);
+		const HeldNode to(new_parent);
 		move(node);
+		if (!held.get() || !to.get() || node->get_parent() == new_parent) {
+			return;
+		}
+		if (!node->get_parent()) {
+			return join_later(new_parent, node, text, add_named_child);
+		}
 	}
+	move_later(node, text, move);
 }
 
 } // namespace godot

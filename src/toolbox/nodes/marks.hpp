@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/name.hpp"
+
 #include <godot_cpp/classes/node.hpp>
 
 namespace godot {
@@ -19,6 +21,14 @@ inline bool is_marked_for(const Object *owner, const Object *marked, const Strin
 // Null when it is gone, or there is no mark.
 inline Object *marked_for(const Object *marked, const StringName &key) {
 	return ObjectDB::get_instance(uint64_t(int64_t(marked->get_meta(key, 0))));
+}
+
+// For a node that a machine has added under itself, and that is ready. Whoever copies the machine copies it too, with
+// nobody to take it away, so the copy goes as soon as it is ready. The engine copies that connection by the node's
+// name.
+inline void keep_out_of_copies(Node *node) {
+	node->set_name(vformat("%s%d", node->get_class(), node->get_instance_id()));
+	node->connect(TW_NAME("ready"), Callable(node, TW_NAME("queue_free")), Object::CONNECT_PERSIST);
 }
 
 // From now on each node that joins the tree with that metadata is looked at. It may be a copy, which has it by mistake.

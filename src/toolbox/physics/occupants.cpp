@@ -69,22 +69,9 @@ static bool must_ask(const Area &area) {
 			may_not_know_yet(area.get_instance_id(), area.get_collision_mask()) && can_ask_physics();
 }
 
-// Most areas are empty most of the time, which they tell without making a list.
-
-template <typename N, typename Area>
-static Array list_bodies(Area &area) {
-	if (must_ask(area)) {
-		return find_in<N>(area, false);
-	}
-	return area.has_overlapping_bodies() ? Array(area.get_overlapping_bodies()) : Array();
-}
-
-template <typename N, typename Area>
-static Array list_areas(Area &area) {
-	if (must_ask(area)) {
-		return find_in<N>(area, true);
-	}
-	return area.has_overlapping_areas() ? Array(area.get_overlapping_areas()) : Array();
+template <typename Area>
+static bool tells_of_nobody(const Area &area) {
+	return !must_ask(area) && !area.has_overlapping_bodies() && !area.has_overlapping_areas();
 }
 
 template <typename N, typename Area>
@@ -97,19 +84,27 @@ static bool holds(Area &area, Node *who) {
 }
 
 Array godot::bodies_in(Area2D &area) {
-	return list_bodies<Node2D>(area);
+	return must_ask(area) ? find_in<Node2D>(area, false) : Array(area.get_overlapping_bodies());
 }
 
 Array godot::bodies_in(Area3D &area) {
-	return list_bodies<Node3D>(area);
+	return must_ask(area) ? find_in<Node3D>(area, false) : Array(area.get_overlapping_bodies());
 }
 
 Array godot::areas_in(Area2D &area) {
-	return list_areas<Node2D>(area);
+	return must_ask(area) ? find_in<Node2D>(area, true) : Array(area.get_overlapping_areas());
 }
 
 Array godot::areas_in(Area3D &area) {
-	return list_areas<Node3D>(area);
+	return must_ask(area) ? find_in<Node3D>(area, true) : Array(area.get_overlapping_areas());
+}
+
+bool godot::is_known_empty(const Area2D &area) {
+	return tells_of_nobody(area);
+}
+
+bool godot::is_known_empty(const Area3D &area) {
+	return tells_of_nobody(area);
 }
 
 bool godot::is_in_area(Area2D &area, Node *who) {

@@ -11,7 +11,10 @@ Array bodies_in(Area2D &area);
 Array bodies_in(Area3D &area);
 Array areas_in(Area2D &area);
 Array areas_in(Area3D &area);
-// Whether a body or another area is.
+// What most areas are most of the time. It takes no list to tell.
+bool is_known_empty(const Area2D &area);
+bool is_known_empty(const Area3D &area);
+// Whether a body or another area is in it.
 bool is_in_area(Area2D &area, Node *who);
 bool is_in_area(Area3D &area, Node *who);
 

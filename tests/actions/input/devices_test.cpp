@@ -69,8 +69,8 @@ TEST("Pads are counted, heard and told from the keyboard until the state is left
 	strike(JOY_BUTTON_A, 3);
 	strike(JOY_BUTTON_B, 3);
 	CHECK_EQ(vformat("%s %s %s", last["device"], last["make"], last.sent()), "gamepad xbox changed");
-	test::input("InputEventJoypadMotion", { { "axis", JOY_AXIS_TRIGGER_RIGHT }, { "axis_value", 0.75 } });
-	CHECK_EQ(pulled["strength"], Variant(0.5));
+	test::input("InputEventJoypadMotion", { { "axis", JOY_AXIS_TRIGGER_RIGHT }, { "axis_value", 0.525 } });
+	CHECK(Math::is_equal_approx(double(pulled["strength"]), 0.5));
 	input->joy_connection_changed(3, false);
 	CHECK_EQ(pads.sent(), "in out");
 
@@ -82,6 +82,18 @@ TEST("Pads are counted, heard and told from the keyboard until the state is left
 	last.come_back();
 	CHECK_EQ(last["device"], Variant("keyboard"));
 	CHECK_EQ(last.sent(), "");
+
+	// One that is started outside the tree hears of nothing until it is there, and of nothing once it is freed.
+	Node *machine = last.machine;
+	machine->get_parent()->remove_child(machine);
+	machine->call("start");
+	test::in_tree(machine);
+	strike(JOY_BUTTON_A, 0);
+	CHECK_EQ(last["device"], Variant("gamepad"));
+	machine->get_parent()->remove_child(machine);
+	machine->call("start");
+	memdelete(machine);
+	strike(KEY_A);
 }
 
 namespace {

@@ -66,6 +66,26 @@ TEST("What comes under the pointer is picked once, in 2D and in 3D") {
 	CHECK_EQ(short_sighted.sent(), "");
 }
 
+TEST("A click on a lamp counts each time, also one within a single frame") {
+	Node *lamp = test::round_body("StaticBody2D", 20, { { "position", Vector2(100, 100) } });
+	const Actor pick(
+			"TWMousePickAction", { { "hit_event", "lit" }, { "only_while_held", "Mouse: Left Button" } }, {}, lamp);
+	test::play();
+	for (int i = 0; i < 2; i++) {
+		test::point_at(Vector2(100, 100));
+		test::click(Vector2(100, 100));
+		test::point_at(Vector2());
+	}
+	test::point_at(Vector2(100, 100));
+	for (const bool is_pressed : { true, false }) {
+		test::feed("InputEventMouseButton",
+				{ { "position", Vector2(100, 100) }, { "global_position", Vector2(100, 100) },
+						{ "button_index", MOUSE_BUTTON_LEFT }, { "pressed", is_pressed } });
+	}
+	test::play(2);
+	CHECK_EQ(pick.sent(), "lit lit lit");
+}
+
 TEST("The pointer is warped to the middle, a place, a control and a 3D node") {
 	DisplayServer::get_singleton()->set_feature(DisplayServer::FEATURE_MOUSE_WARP, true);
 	test::in_tree(test::node("Camera3D", "Camera", { { "position", Vector3(0, 0, 10) } }));
@@ -115,6 +135,34 @@ TEST("A 2D body is dragged by where it was pressed, and gets its freeze back how
 	drag.action->set("node_path", NodePath("/root/Other"));
 	test::mouse_button(Vector2(200, 200), false);
 	CHECK_EQ(Array::make(drag.sent(), body->get("freeze")), Array::make("up down", false));
+}
+
+TEST("A pile gives its topmost card, whichever machine comes first") {
+	Node *table = test::in_tree(test::node("Control", "Table"));
+	const struct {
+		Vector2 position;
+		int z_index;
+	} places[] = { { { 100, 100 }, 1 }, { { 120, 100 }, 0 }, { { 140, 100 }, 0 } };
+	std::vector<Actor> cards;
+	for (const auto &[position, z_index] : places) {
+		Node *card = test::node("ColorRect", "Card",
+				{ { "position", position }, { "size", Vector2(100, 100) }, { "z_index", z_index } });
+		cards.emplace_back("TWDragAction", drag_events, test::Properties(), test::in_tree(card, table));
+	}
+	test::play(2);
+	const auto drag = [&](const Vector2 &from) {
+		test::mouse_button(from, true);
+		test::point_at(Vector2(500, 500));
+		test::mouse_button(Vector2(500, 500), false);
+		String sent;
+		for (const Actor &card : cards) {
+			sent += "[" + card.sent() + "]";
+		}
+		return sent;
+	};
+	CHECK_EQ(drag(Vector2(150, 150)), "[up down][][]");
+	CHECK_EQ(drag(Vector2(150, 150)), "[][][up down]");
+	CHECK_EQ(drag(Vector2(150, 150)), "[][up down][]");
 }
 
 TEST("A 3D body is dragged at its height, once there is a camera") {
@@ -179,8 +227,17 @@ TEST("A click is walked to until the keys take over, and a held button drags the
 	hero.leave();
 	hero.come_back();
 	test::play();
+	CHECK_EQ(hero["way"], Variant(Vector2()));
 	test::click(Vector2(100, 300));
 	CHECK_EQ(hero["way"], Variant(Vector2(0, 1)));
+
+	// A button of the screen that is held down drags nothing.
+	walk<Vector2>(hero, 80, 4);
+	test::point_at(Vector2(520, 520));
+	test::mouse_button(Vector2(520, 520), true);
+	test::play(3);
+	CHECK_EQ(hero["way"], Variant(Vector2()));
+	test::mouse_button(Vector2(520, 520), false);
 }
 
 TEST("A clicked enemy is walked up to, and one that is freed is forgotten") {

@@ -2,6 +2,8 @@
 
 #include <godot_cpp/classes/time.hpp>
 
+#include <functional>
+
 using namespace godot;
 using test::Actor;
 
@@ -138,6 +140,100 @@ TEST("What is left of a gesture doesn't reach the state that its first event led
 	stroke(Vector2());
 	test::play(2);
 	CHECK_EQ(test::state_of(book), "2");
+}
+
+TEST("One press is one step, however long it lasts") {
+	Time::get_singleton()->follow_frames(true);
+	const Actor watches("TWTouchCountAction", {});
+	test::round_body("Area2D", 20, { { "position", Vector2(100, 100) } });
+	test::point_at(Vector2(100, 100));
+
+	const auto gesture = [](const char *event) { return test::resource("TWTouchGestureAction", { { event, "go" } }); };
+	const auto key = [](int when, const char *input = "Key: Q") {
+		return test::resource(
+				"TWEventOnInputAction", { { "input_action", input }, { "when", when }, { "event_name", "go" } });
+	};
+	const auto lamp = [] {
+		return test::resource(
+				"TWMousePickAction", { { "only_while_held", "Mouse: Left Button" }, { "hit_event", "go" } });
+	};
+	const auto touch = [](int frames) { return [=] { stroke(Vector2(100, 100), Vector2(), frames); }; };
+	const auto hold_q = [] {
+		test::input("InputEventKey", { { "keycode", KEY_Q }, { "pressed", true } });
+		test::play(90);
+		test::input("InputEventKey", { { "keycode", KEY_Q }, { "pressed", false } });
+	};
+	const auto click = [] {
+		test::mouse_button(Vector2(100, 100), true);
+		test::play(10);
+		test::mouse_button(Vector2(100, 100), false);
+	};
+	enum { JUST_PRESSED, JUST_RELEASED, HELD_FOR = 4 };
+	const struct {
+		Ref<Resource> there;
+		Ref<Resource> back;
+		std::function<void()> deed;
+		int steps;
+	} cases[] = {
+		{ gesture("long_press_event"), gesture("long_press_event"), touch(90), 1 },
+		{ key(JUST_PRESSED, "Any Key or Button"), gesture("tap_event"), touch(10), 1 },
+		{ key(HELD_FOR), key(HELD_FOR), hold_q, 1 },
+		{ lamp(), lamp(), click, 1 },
+		// A shot that is charged for as long as the key is down.
+		{ key(JUST_PRESSED), key(HELD_FOR), hold_q, 2 },
+		{ key(HELD_FOR), key(JUST_RELEASED), hold_q, 2 },
+	};
+	for (const auto &row : cases) {
+		// On its way to the second state the machine passes one that does nothing.
+		const Ref<Resource> wait = test::resource("TWWaitAction", { { "seconds", 0.05 } });
+		Node *machine = test::in_tree(test::machine(test::design(
+				Array::make(test::state("One", { { "go", "Passes" } }, { { "actions", Array::make(row.there) } }),
+						test::state("Passes", { { "FINISHED", "Two" } }, { { "actions", Array::make(wait) } }),
+						test::state("Two", { { "go", "Three" } }, { { "actions", Array::make(row.back) } }),
+						test::state("Three")))));
+		test::play(2);
+		row.deed();
+		test::play(10);
+		CHECK_EQ(test::state_of(machine), row.steps == 1 ? "Two" : "Three");
+		memdelete(machine);
+	}
+}
+
+TEST("A finger that steers or zooms neither swipes nor presses long, but may tap") {
+	Node *camera = test::in_tree(test::node("Camera2D", "Camera"));
+	const Actor zoom("TWPinchAction", {}, {}, camera);
+	const Actor stick("TWVirtualJoystickAction", {}, { { "move", Vector2() } });
+	const Actor actor = gestures();
+	stroke(Vector2(100, 300), Vector2(100, 0));
+	stroke(Vector2(100, 300), Vector2(), 60);
+	CHECK_EQ(actor.sent(), "");
+	stroke(Vector2(100, 300));
+	CHECK_EQ(actor.sent(), "tap");
+
+	put_down(0, Vector2(700, 300));
+	test::play();
+	put_down(1, Vector2(800, 300));
+	test::play();
+	slide(0, Vector2(600, 300));
+	slide(1, Vector2(900, 300));
+	test::play();
+	lift(0, Vector2(600, 300));
+	lift(1, Vector2(900, 300));
+	test::play(2);
+	CHECK_EQ(actor.sent(), "");
+	CHECK_EQ(camera->get("zoom"), Variant(Vector2(3, 3)));
+
+	// A thumb on the stick and a finger beside it are no pinch.
+	put_down(0, Vector2(100, 300));
+	test::play();
+	put_down(1, Vector2(900, 300));
+	test::play();
+	slide(1, Vector2(700, 300));
+	test::play();
+	lift(0);
+	lift(1, Vector2(700, 300));
+	test::play(2);
+	CHECK_EQ(Array::make(actor.sent(), camera->get("zoom")), Array::make("left", Vector2(3, 3)));
 }
 
 TEST("A pinch zooms within its limits, without a jump when a finger changes") {

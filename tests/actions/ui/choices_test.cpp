@@ -56,12 +56,13 @@ TEST("A list gives rows with a button of their own, and an empty one finishes") 
 	Screen shop(box, "TWShowChoicesAction",
 			{ { "list_variable", "bag" }, { "row_button", "Sell" }, { "row_button_event", "sell" },
 					{ "any_answer_event", "any" }, { "store_words_in", "words" } },
-			{ { "bag", Array::make(3, "{words}") }, { "words", "" } });
+			{ { "bag", Array::make(3, "{words}", Dictionary({ { "gold", 2.5 } })) }, { "words", "" } });
 	shop.send("leave");
 	shop.send("back");
 	shop.events();
-	CHECK_EQ(names_under(box), "Machine Choice1Row Choice2Row");
+	CHECK_EQ(names_under(box), "Machine Choice1Row Choice2Row Choice3Row");
 	CHECK_EQ(text_in(box, "Choice1Row/Choice1"), "3");
+	CHECK_EQ(text_in(box, "Choice3Row/Choice3"), "gold: 2.5");
 	press(box, "Choice2Row/RowButton");
 	CHECK_EQ(vformat("%s: %s", shop["words"], shop.events()), "{words}: sell");
 	shop.set("bag", Array());

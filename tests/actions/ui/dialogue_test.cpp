@@ -122,7 +122,7 @@ TEST("The player, the pointer and the voice are given back however a dialogue en
 	} endings[] = {
 		{ [&](Screen &) {
 			 box->emit_signal("moved_on");
-			 CHECK_EQ(how_things_stand(), "4 1 0 false");
+			 CHECK_EQ(how_things_stand(), "4 2 0 false");
 			 box->emit_signal("moved_on");
 		 },
 				"done" },
@@ -133,7 +133,7 @@ TEST("The player, the pointer and the voice are given back however a dialogue en
 			 const Screen bob(box, "TWStartDialogueAction", { { "conversation", dialogue(line("Excuse me")) } });
 			 CHECK(ann.is_finished());
 			 ann.send("leave");
-			 CHECK_EQ(shown_in(box) + ", " + how_things_stand(), ": Excuse me, 4 1 0 false");
+			 CHECK_EQ(shown_in(box) + ", " + how_things_stand(), ": Excuse me, 4 2 0 false");
 			 bob.send("leave");
 		 },
 				"leave" },
@@ -148,7 +148,7 @@ TEST("The player, the pointer and the voice are given back however a dialogue en
 	for (const auto &[end, events] : endings) {
 		Screen ann(in_tree(node("Node", "Ann")), "TWStartDialogueAction",
 				{ { "conversation", talk }, { "finished_event", "done" } });
-		CHECK_EQ(how_things_stand(), "4 1 0 true");
+		CHECK_EQ(how_things_stand(), "4 2 0 true");
 		end(ann);
 		CHECK_EQ(shown_in(box) + ", " + how_things_stand(), "closed, 3 0 2 false");
 		CHECK_EQ(ann.events(), events);
@@ -157,6 +157,69 @@ TEST("The player, the pointer and the voice are given back however a dialogue en
 
 	doing("TWStartDialogueAction", { { "conversation", talk } }, {}, player);
 	CHECK_EQ(how_things_stand(), "3 0 2 true");
+}
+
+TEST("Whoever began the dialogue sees the player stay, and he moves on as he did") {
+	for (const char *kind : { "CharacterBody2D", "RigidBody2D" }) {
+		Node *box = new_box();
+		const auto shaped = [](const char *p_class, const char *p_name, const Properties &p_properties) {
+			Node *made = node(p_class, p_name, p_properties);
+			made->add_child(node("CollisionShape2D", "Shape", { { "shape", resource("CircleShape2D") } }));
+			return made;
+		};
+		Node *player = shaped(kind, "Player", {});
+		player->add_to_group("player");
+		if (String(kind) == "RigidBody2D") {
+			with(player, { { "gravity_scale", 0 }, { "linear_velocity", Vector2(30, 0) } });
+		}
+		player->add_child(shaped("Area2D", "Reach", {}));
+		Node *sign = shaped("Area2D", "Sign", {});
+		for (const char *signal : { "area_exited", "body_exited" }) {
+			sign->connect(signal, callable([=](const Array &) {
+				sign->set_meta("left_by", signal);
+				return Variant();
+			}));
+		}
+		in_tree(sign);
+		in_tree(player);
+		play(4);
+		Screen talk(sign, "TWStartDialogueAction", { { "conversation", dialogue(line("Read me")) } });
+		play(10);
+		const Variant stands_at = player->get("position");
+		play(10);
+		CHECK_EQ(player->get("position"), stands_at);
+		box->emit_signal("moved_on");
+		CHECK(talk.is_finished());
+		play(4);
+		CHECK(!sign->has_meta("left_by"));
+		CHECK_EQ(Vector2(player->get("position")).x > Vector2(stands_at).x, String(kind) == "RigidBody2D");
+		for (Node *gone : { box, player, sign }) {
+			memdelete(gone);
+		}
+	}
+}
+
+TEST("The press that ends a dialogue doesn't begin it again") {
+	Node *box = new_box();
+	const Ref<Resource> listen = resource("TWEventOnInputAction", { { "event_name", "talk" } });
+	const Ref<Resource> early = resource("TWCheckAction",
+			{ { "run_mode", 1 }, { "condition", resource("TWInputCondition", { { "remembered_for", 0.2 } }) },
+					{ "true_event", "talk" } });
+	for (const Ref<Resource> &ears : { listen, early }) {
+		const Ref<Resource> speak = resource("TWStartDialogueAction", { { "conversation", dialogue(line("Hello")) } });
+		Node *keeper = in_tree(
+				machine(design(Array::make(state("Idle", { { "talk", "Talks" } }, { { "actions", Array::make(ears) } }),
+						state("Talks", { { "FINISHED", "Idle" } }, { { "actions", Array::make(speak) } })))));
+		play(20);
+		tap("ui_accept");
+		CHECK_EQ(state_of(keeper), "Talks");
+		play(20);
+		tap("ui_accept");
+		play(20);
+		CHECK_EQ(state_of(keeper), "Idle");
+		CHECK_EQ(shown_in(box), "closed");
+		memdelete(keeper);
+	}
 }
 
 TEST("An answer whose variable moves the machine on ends the dialogue there") {

@@ -64,6 +64,42 @@ TEST("The marker's middle goes over the thing, to the edge or on the ring") {
 	}
 }
 
+TEST("A marker on a canvas that is moved and scaled stands over the thing all the same") {
+	Node *layer = in_tree(node("CanvasLayer", "Hud", { { "scale", Vector2(2, 2) }, { "offset", Vector2(7, 9) } }));
+	Control *marker =
+			Object::cast_to<Control>(in_tree(node("Control", "Marker", { { "size", Vector2(40, 20) } }), layer));
+	Node *thing = in_tree(node("Node2D", "Thing", { { "position", Vector2(300, 200) } }));
+	const Screen screen(marker, "TWOffScreenIndicatorAction", { { "target_path", thing->get_path() } });
+	CHECK_EQ(marker->get_canvas_transform().xform(middle_of(marker)), Vector2(300, 160));
+}
+
+TEST("From above the ring points where the thing is on the screen") {
+	const Vector2 middle = tree()->get_root()->get_visible_rect().size / 2;
+	Node *camera = in_tree(node("Camera3D", "Camera", { { "position", Vector3(0, 20, 0) } }));
+	Control *marker = new_marker();
+	Node *thing = in_tree(node("Node3D", "Thing"));
+	const Screen screen(marker, "TWOffScreenIndicatorAction",
+			{ { "target_path", thing->get_path() }, { "around_the_middle", true } });
+	const struct {
+		double pitch;
+		Vector3 at;
+		Vector2 way;
+	} cases[] = {
+		{ -Math::PI / 2, Vector3(0, 0, 5), Vector2(0, 1) },
+		{ -Math::PI / 2, Vector3(-5, 0, 0), Vector2(-1, 0) },
+		// It looks at the ground 20 m ahead.
+		{ -Math::PI / 4, Vector3(0, 0, -15), Vector2(0, 1) },
+		{ -Math::PI / 4, Vector3(0, 0, -25), Vector2(0, -1) },
+		{ 0, Vector3(0, 0, -15), Vector2(0, -1) },
+	};
+	for (const auto &[pitch, at, way] : cases) {
+		camera->set("rotation", Vector3(pitch, 0, 0));
+		thing->set("position", at);
+		play();
+		CHECK_EQ(middle_of(marker).round(), (middle + way * 180).round());
+	}
+}
+
 TEST("The marker is placed again before drawing, and hides without a word when its thing is gone") {
 	DisplayServer::get_singleton()->set_up("screen");
 	Reports reports;

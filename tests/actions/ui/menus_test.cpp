@@ -62,6 +62,21 @@ TEST("A bar stays where it is for what is not a number") {
 	}
 }
 
+TEST("A bar goes as far as its variable, also when only the limit changes") {
+	Node *bar = in_tree(node("ProgressBar", "Health"));
+	const Ref<Resource> show = resource("TWSetValueAction", { { "value_variable", "health" } });
+	const Array variables =
+			Array::make(variable("most", 80.0), variable("health", 30.0, { { "never_above", "most" } }));
+	Node *machine = in_tree(test::machine(design(Array::make(state("Only", {}, { { "actions", Array::make(show) } })),
+									{ { "variables", variables } })),
+			bar);
+	CHECK_EQ(vformat("%s of %s", bar->get("value"), bar->get("max_value")), "30.0 of 80.0");
+	machine->call("set_value", "most", 200.0);
+	CHECK_EQ(vformat("%s of %s", bar->get("value"), bar->get("max_value")), "30.0 of 200.0");
+	machine->call("set_value", "most", 20.0);
+	CHECK_EQ(vformat("%s of %s", bar->get("value"), bar->get("max_value")), "20.0 of 20.0");
+}
+
 TEST("Turning a radio button on turns the other off, and nobody is told") {
 	const Ref<Resource> group = resource("ButtonGroup");
 	for (const int mode : { 1, 2 }) {

@@ -87,6 +87,21 @@ TEST("A line follows its variables, and is read back without its tags") {
 	CHECK_EQ(read["words"], Variant(StringName("Hero HP 4")));
 }
 
+TEST("The player types into a line that shows what is typed") {
+	Node *name = in_tree(node("LineEdit", "Name"));
+	const Screen shown(name, "TWSetTextAction", { { "text_variable", "name" } }, { { "name", "A" } });
+	name->connect("text_changed", callable([&](const Array &typed) {
+		shown.set("name", typed[0]);
+		return Variant();
+	}));
+	name->call("grab_focus");
+	for (const char32_t letter : { U'D', U'a' }) {
+		input("InputEventKey", { { "unicode", int64_t(letter) }, { "pressed", true } });
+		play();
+	}
+	CHECK_EQ(text_in(name), "DaA");
+}
+
 TEST("A line that is typed out is whole when it ends, is skipped or is left") {
 	for (const char *kind : { "Label", "RichTextLabel" }) {
 		Node *label = in_tree(node(kind, "Words"));

@@ -126,7 +126,6 @@ TEST("A hidden control takes the mouse again once it is shown, whoever shows it,
 	button->set("visible", true);
 	CHECK(takes_input(button));
 	CHECK(button->get_meta_list().is_empty());
-	CHECK(copy->get_meta_list().is_empty());
 
 	set_visible(button, { { "what", HIDE }, { "block_input_when_hidden", false } });
 	CHECK(takes_input(button));

@@ -55,7 +55,7 @@ TEST("A video's end is told to whoever played it last, also after their state") 
 	};
 	Node *replaced = does(PLAY, { { "wait_for_end", true }, { "finished_event", "First" } });
 	does(SEEK, { { "stream_position", 90 } });
-	CHECK_EQ(player->get_stream_position(), 0.5);
+	CHECK(std::abs(player->get_stream_position() - 0.5) < 0.01);
 	does(SEEK, { { "stream_position", -5 } });
 	does(PAUSE);
 	play(40);

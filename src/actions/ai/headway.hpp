@@ -1,0 +1,34 @@
+#pragma once
+
+#include "gait.hpp"
+
+namespace godot {
+
+// A walk that is over when it comes to a place, or gets no further: at the edge of a floor, at the end of a path that
+// stops short, or at whatever stands in the way.
+
+// As the walk sets out.
+void note_setting_out(Dictionary &memory, const Node *body);
+// For a second the body hasn't got so far from where it was.
+bool is_stuck(Dictionary &memory, const Node *body, const Walker &walker, double headway, double delta);
+
+// One frame of it. True when it is over.
+template <typename T>
+bool walk_as_far_as_possible(const Work<T> &work, const Node *body, const Walker &walker, const Variant &place,
+		AtEdge at_edge, double headway, double delta) {
+	switch (walker.steer_to(place, speed_of(work), work->arrive_within, at_edge)) {
+		case Walk::WAITS:
+			return false;
+		case Walk::GOES_ON:
+			break;
+		default:
+			return true;
+	}
+	if (!is_stuck(work.memory(), body, walker, headway, delta)) {
+		return false;
+	}
+	walker.stand_still();
+	return true;
+}
+
+} // namespace godot

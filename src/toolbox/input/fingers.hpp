@@ -1,0 +1,44 @@
+#pragma once
+
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/viewport.hpp>
+
+namespace godot {
+
+// The add-on tracks the fingers on the screen. Each has a record, the same Dictionary for as long as it is down:
+//     start, where   on the screen, in pixels
+//     since          when it came down, in seconds of the engine's clock
+//     travel         how far it has moved
+// and once it is lifted also
+//     finger         its number
+//     end, seconds   where it was lifted, and after how long
+//     at             when, in microseconds
+//
+// A finger belongs to what it began, until it is lifted, and that is written into its record too:
+//     claimed_by     the stick or the pinch that it works
+//     led_on         it was down when a press or a gesture was answered
+//     used_up        it was meant for something that has closed since
+
+// The number of the mouse pointer, which is a finger while its left button is down.
+constexpr int64_t mouse_finger = -1;
+
+// Nothing is tracked before this, nor outside the tree.
+void track_fingers(SceneTree *tree);
+// The records by the fingers' numbers.
+Dictionary fingers_down(SceneTree *tree);
+// The records of those that were lifted in this tick.
+Array fingers_lifted(SceneTree *tree);
+
+// By anything, or by anything else than that.
+bool is_claimed(const Dictionary &finger, const Variant &except_by = Variant());
+void claim_finger(Dictionary finger, const Variant &claimant);
+bool has_led_on(const Dictionary &finger);
+bool is_used_up(const Dictionary &finger);
+// Of all that are down now, and for the second also of those that were just lifted.
+void note_fingers_led_on(SceneTree *tree);
+void use_up_fingers(SceneTree *tree);
+
+// Fingers are tracked on the whole screen. A game may be drawn in a viewport of its own, which has other pixels.
+Transform2D from_screen_to(Viewport *viewport);
+
+} // namespace godot

@@ -1,0 +1,208 @@
+#include "guidance.hpp"
+
+#include "frame_record.hpp"
+#include "walking.hpp"
+
+#include "base/nodes.hpp"
+#include "base/physics_frame.hpp"
+
+#include <godot_cpp/classes/character_body3d.hpp>
+#include <godot_cpp/classes/navigation_agent2d.hpp>
+#include <godot_cpp/classes/navigation_agent3d.hpp>
+#include <godot_cpp/classes/navigation_server2d.hpp>
+#include <godot_cpp/classes/navigation_server3d.hpp>
+#include <godot_cpp/classes/physics_direct_space_state3d.hpp>
+#include <godot_cpp/classes/physics_ray_query_parameters3d.hpp>
+#include <godot_cpp/classes/world3d.hpp>
+#include <godot_cpp/core/math.hpp>
+
+using namespace godot;
+
+namespace {
+
+int64_t iteration_of(const RID &map, bool in_2d) {
+	if (!map.is_valid()) {
+		return 0;
+	}
+	return in_2d ? NavigationServer2D::get_singleton()->map_get_iteration_id(map)
+				 : NavigationServer3D::get_singleton()->map_get_iteration_id(map);
+}
+
+// Heights. An agent in 3D counts them, and would never come to a point of a path that lies far below its body's origin.
+// So the path and the goal are raised by as much, unless the game maker has seen to it.
+
+const Node3D *body_to_measure(const Node &agent) {
+	const Node3D *body = Object::cast_to<Node3D>(agent.get_parent());
+	const bool is_ours = agent.has_meta(TW_NAME("tarnwick_height")) ||
+			Math::is_zero_approx(double(agent.get(TW_NAME("path_height_offset"))));
+	return body && body->is_inside_tree() && is_ours ? body : nullptr;
+}
+
+bool is_in_the_air(const Node3D &body) {
+	const CharacterBody3D *character = Object::cast_to<CharacterBody3D>(&body);
+	return character && !character->is_on_floor();
+}
+
+// False as long as there is no ground to measure from.
+bool measure_height(Node &agent, const Node3D &body, const Dictionary &memory) {
+	const RID map = agent.call(TW_NAME("get_navigation_map"));
+	if (state_of_map(map, false, memory) != MapState::ANSWERS) {
+		return false;
+	}
+	const Vector3 here = body.get_global_position();
+	const double height =
+			MAX(here.y - NavigationServer3D::get_singleton()->map_get_closest_point(map, here).y, real_t(0));
+	agent.set(TW_NAME("path_height_offset"), -height);
+	agent.set_meta(TW_NAME("tarnwick_height"), height);
+	return true;
+}
+
+// Agents.
+
+enum { FRAME, PLACE, FOOT, MAP_ITERATION, IS_MEASURED, AIM_SIZE };
+
+Array aim_of(Node &agent) {
+	return record_on(agent, TW_NAME("tarnwick_aim"), AIM_SIZE);
+}
+
+// An agent that has ended its way takes no notice any more: not of its body being pushed off, nor of a gate that opens.
+template <typename Agent, typename Vector>
+bool has_to_look_again(Agent &agent, const Vector &here) {
+	const real_t furthest = agent.get_path_desired_distance() + agent.get_target_desired_distance();
+	return walked(agent.get_final_position() - here, false).length() > furthest ||
+			int64_t(aim_of(agent)[MAP_ITERATION]) !=
+			iteration_of(agent.get_navigation_map(), std::is_same_v<Agent, NavigationAgent2D>);
+}
+
+// What is high above the ground that the way leads to may stand on something else there, as on a wall.
+bool is_on_that_ground(NavigationAgent3D &agent, const Vector3 &place) {
+	constexpr real_t higher_than_anybody = 1.5;
+	constexpr real_t knee_high = 0.5;
+	const Variant foot = aim_of(agent)[FOOT];
+	const Node3D *body = Object::cast_to<Node3D>(agent.get_parent());
+	if (foot.get_type() != Variant::VECTOR3 || place.y - Vector3(foot).y < higher_than_anybody || !body ||
+			!can_ask_physics()) {
+		return true;
+	}
+	const Dictionary met = body->get_world_3d()->get_direct_space_state()->intersect_ray(
+			PhysicsRayQueryParameters3D::create(place, Vector3(foot) + Vector3(0, knee_high, 0)));
+	return met.is_empty() || Object::cast_to<CharacterBody3D>(object_in(met[TW_NAME("collider")]));
+}
+
+bool is_on_that_ground(NavigationAgent2D &, const Vector2 &) {
+	return true;
+}
+
+template <typename Agent, typename N>
+void ask(Guidance &way, Agent &agent, const N &body, const VectorOf<N> &place, const Dictionary &memory) {
+	const HeldNode held(&agent);
+	const auto has_ended = [&] { return held.get() && agent.is_navigation_finished(); };
+	way.has_ended = has_ended();
+	if (way.has_ended && held.get() && has_to_look_again(agent, body.get_global_position())) {
+		aim_agent(&agent, place, is_flat<N>, memory, true);
+		way.has_ended = has_ended();
+	}
+	if (!held.get()) {
+		return;
+	}
+	way.is_reachable = agent.is_target_reachable() && is_on_that_ground(agent, place);
+	if (!way.has_ended) {
+		const VectorOf<N> next = agent.get_next_path_position();
+		// Without a path it names the place where the body is.
+		way.next = next == body.get_global_position() ? Variant() : Variant(next);
+	} else if (way.is_reachable) {
+		way.next = place;
+	} else {
+		constexpr real_t next_to_nothing = is_flat<N> ? 1 : 0.05;
+		const VectorOf<N> end = agent.get_final_position();
+		way.next =
+				walked(end - body.get_global_position(), false).length() > next_to_nothing ? Variant(end) : Variant();
+	}
+}
+
+// A node that has an agent's methods.
+void ask_script(Guidance &way, Node *agent) {
+	const HeldNode held(agent);
+	way.ground = MapState::ANSWERS;
+	way.near_enough = as_number(agent->get(TW_NAME("target_desired_distance")));
+	way.is_reachable = agent->call(TW_NAME("is_target_reachable")).booleanize();
+	way.has_ended = held.get() && agent->call(TW_NAME("is_navigation_finished")).booleanize();
+	if (!way.has_ended && held.get()) {
+		way.next = agent->call(TW_NAME("get_next_path_position"));
+	}
+}
+
+} // namespace
+
+void godot::aim_agent(Node *agent, const Variant &place, bool in_2d, const Dictionary &memory, bool force) {
+	Array aim = aim_of(*agent);
+	const Variant desired = in_2d ? Variant(as_vector2(place)) : Variant(as_vector3(place));
+	const int64_t frame = physics_frame();
+	const bool was_kept_up = aim[FRAME].get_type() == Variant::INT && int64_t(aim[FRAME]) >= frame - 1;
+	aim[FRAME] = frame;
+	const Node3D *measured = in_2d ? nullptr : body_to_measure(*agent);
+	if (!force && was_kept_up) {
+		const double moved = as_vector3(aim[PLACE]).distance_to(as_vector3(desired));
+		const bool stays = moved <= 0.001 || moved <= double(agent->get(TW_NAME("path_desired_distance"))) / 4;
+		// Who sets out in mid-air is as high as he seems only once he has landed.
+		if (stays && (!measured || aim[IS_MEASURED].booleanize() || is_in_the_air(*measured))) {
+			return;
+		}
+	}
+	aim[PLACE] = desired;
+	Variant target = desired;
+	if (measured) {
+		const bool has_ground = measure_height(*agent, *measured, memory);
+		const real_t lift = agent->get_meta(TW_NAME("tarnwick_height"), 0.0);
+		aim[IS_MEASURED] = has_ground && !is_in_the_air(*measured);
+		aim[FOOT] = has_ground ? Variant(foot_of(agent->call(TW_NAME("get_navigation_map")), desired)) : desired;
+		target = Vector3(aim[FOOT]) + Vector3(0, lift, 0);
+	}
+	aim[MAP_ITERATION] = 0;
+	with_2d_or_3d<NavigationAgent2D, NavigationAgent3D>(
+			agent, [&](auto &own) { aim[MAP_ITERATION] = iteration_of(own.get_navigation_map(), in_2d); });
+	agent->set(TW_NAME("target_position"), target);
+}
+
+Guidance godot::ask_the_way(Node *agent, const Variant &place, bool in_2d, const Dictionary &memory) {
+	Guidance way;
+	const auto ask_agent = [&](auto &own, const auto *body) {
+		way.near_enough = own.get_target_desired_distance();
+		way.ground = state_of_map(own.get_navigation_map(), is_flat<std::decay_t<decltype(*body)>>, memory);
+		if (body && way.ground == MapState::ANSWERS) {
+			aim_agent(agent, place, in_2d, memory);
+			ask(way, own, *body, as_vector_of(*body, place), memory);
+		}
+	};
+	if (NavigationAgent2D *flat = Object::cast_to<NavigationAgent2D>(agent)) {
+		ask_agent(*flat, Object::cast_to<Node2D>(agent->get_parent()));
+	} else if (NavigationAgent3D *solid = Object::cast_to<NavigationAgent3D>(agent)) {
+		ask_agent(*solid, Object::cast_to<Node3D>(agent->get_parent()));
+	} else {
+		aim_agent(agent, place, in_2d, memory);
+		ask_script(way, agent);
+	}
+	return way;
+}
+
+Variant godot::corner_cut_by(Node *agent) {
+	Variant cut;
+	with_2d_or_3d<NavigationAgent2D, NavigationAgent3D>(agent, [&](auto &own) {
+		const int64_t next = own.get_current_navigation_path_index();
+		if (next < 2) {
+			return;
+		}
+		const auto path = own.get_current_navigation_path();
+		if (next >= path.size()) {
+			return;
+		}
+		const auto corner = path[next - 1];
+		const auto here = std::decay_t<decltype(corner)>(position_of(own.get_parent()));
+		const auto way_to_it = walked(corner - here, false);
+		const bool is_past_it = way_to_it.dot(walked(corner - path[next - 2], false)) <= 0;
+		if (!is_past_it && way_to_it.length() <= own.get_path_desired_distance()) {
+			cut = corner;
+		}
+	});
+	return cut;
+}

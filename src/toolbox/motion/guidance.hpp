@@ -1,0 +1,34 @@
+#pragma once
+
+#include "navigation_map.hpp"
+
+namespace godot {
+
+// What a navigation agent says in one frame of the way to a place.
+struct Guidance {
+	// Unless it answers, nothing else here is known but how near is near enough.
+	MapState ground = MapState::NO_GROUND;
+	// The agent's own wish.
+	double near_enough = 0;
+	bool is_reachable = false;
+	// The agent counts its way as walked, to the place or as near to it as one gets.
+	bool has_ended = false;
+	// The next corner. Past the last one it is the place, if the way leads there, else the very end of the way until
+	// the body stands on it. Nil when there is nowhere to go, and when there is no path: the ground may be for others
+	// only.
+	Variant next;
+};
+
+// To be asked in every frame of a walk, with the slot's memory. The agent sends its signals meanwhile, and whoever
+// hears them may have ended anything. A node of a script's that has an agent's methods will do.
+Guidance ask_the_way(Node *agent, const Variant &place, bool in_2d, const Dictionary &memory);
+
+// Gives an agent the place to find a way to. Unless forced, it keeps the way it has while it is aimed in every frame
+// and the place hardly moves. A 3D agent learns how high above the ground its body is.
+void aim_agent(Node *agent, const Variant &place, bool in_2d, const Dictionary &memory, bool force = false);
+
+// An agent turns to the next corner well before its body has come to one. This is the one that it leaves out so. Nil
+// for a body that is past it, or on a straight.
+Variant corner_cut_by(Node *agent);
+
+} // namespace godot

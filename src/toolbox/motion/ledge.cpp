@@ -1,0 +1,64 @@
+#include "ledge.hpp"
+
+#include "body.hpp"
+
+#include "base/physics_frame.hpp"
+
+#include <godot_cpp/classes/physics_direct_space_state3d.hpp>
+#include <godot_cpp/classes/physics_ray_query_parameters3d.hpp>
+#include <godot_cpp/classes/world3d.hpp>
+#include <godot_cpp/core/math.hpp>
+
+#include <cmath>
+
+using namespace godot;
+
+// It looks half a metre ahead.
+
+static bool ledge_ahead(CharacterBody2D &body, const Vector2 &place) {
+	constexpr real_t ahead = 16;
+	constexpr real_t step_down = 24;
+	const real_t side = SIGN(place.x - body.get_global_position().x);
+	const Vector2 up = body.get_up_direction().normalized();
+	const Vector2 forward = (up == Vector2() ? Vector2(1, 0) : Vector2(-up.y, up.x)) * side;
+	return side != 0 && !body.test_move(body.get_global_transform().translated(forward * ahead), up * -step_down);
+}
+
+static bool ledge_ahead(CharacterBody3D &body, const Vector3 &place) {
+	constexpr real_t ahead = 0.5;
+	constexpr real_t step_down = 0.75;
+	constexpr real_t least_raised = 0.3;
+	constexpr real_t deepest = 50;
+	const Vector3 up = body.get_up_direction();
+	const Vector3 here = body.get_global_position();
+	const Vector3 way = (place - here).slide(up);
+	PhysicsDirectSpaceState3D *space = body.get_world_3d()->get_direct_space_state();
+	if (!space || way.length() < real_t(0.001)) {
+		return false;
+	}
+	TypedArray<RID> itself;
+	itself.push_back(body.get_rid());
+	const auto look_down = [&](const Vector3 &from, real_t depth) {
+		return space->intersect_ray(
+				PhysicsRayQueryParameters3D::create(from, from - up * depth, body.get_collision_mask(), itself));
+	};
+	// The ground may rise or sink by this much. A ray that began inside it would find nothing.
+	const real_t steepest = MIN(real_t(body.get_floor_max_angle()), real_t(Math::deg_to_rad(75.0)));
+	const real_t slope = ahead * std::tan(steepest);
+	const real_t raised = least_raised + slope;
+	// The body's origin may be at its feet, or anywhere above them.
+	const Dictionary floor = look_down(here + up * least_raised, deepest);
+	const real_t height = floor.is_empty() ? 0 : (here - Vector3(floor[TW_NAME("position")])).dot(up);
+	const real_t depth = raised + MAX(height, real_t(0)) + MAX(step_down, slope);
+	return look_down(here + up * raised + unit_along(way) * ahead, depth).is_empty();
+}
+
+bool godot::is_at_ledge(Node *body, const Variant &on_the_way_to) {
+	bool is_at_it = false;
+	with_character(body, [&](auto &own) {
+		// One that was taken out of the scene still says that it is on the floor.
+		is_at_it = own.is_on_floor() && own.is_inside_tree() && can_ask_physics() &&
+				ledge_ahead(own, as_vector_of(own, on_the_way_to));
+	});
+	return is_at_it;
+}

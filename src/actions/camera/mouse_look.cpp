@@ -78,7 +78,7 @@ static void start(Work<TWMouseLookAction> &work) {
 				});
 	}
 	// The add-on begins to listen when it is first asked.
-	mouse_moved(work.tree());
+	(void)mouse_moved(work.tree());
 }
 
 // Pays out a share of the turn and of what is still owed from earlier ones.

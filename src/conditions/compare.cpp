@@ -1,6 +1,8 @@
 #include "kind/kind.hpp"
 #include "toolbox/variables/comparing.hpp"
 
+#include <cmath>
+
 namespace godot {
 
 class TWCompareCondition : public TWMachineCondition {
@@ -24,14 +26,20 @@ String TWCompareCondition::summary_default() const {
 			amount_in_line(second, second_variable));
 }
 
+// What was worked out in fractions is seldom exact. Whole numbers are, however large: one point decides a high score.
+static bool are_equal(double a, double b) {
+	const bool are_whole = a == std::floor(a) && b == std::floor(b);
+	return are_whole ? a == b : Math::is_equal_approx(a, b);
+}
+
 static bool holds(Question<TWCompareCondition> &question) {
 	const double a = question.number(question->first, question->first_variable);
 	const double b = question.number(question->second, question->second_variable);
 	switch (question->test) {
 		case TWCompareCondition::EQUALS:
-			return same_value(a, b);
+			return are_equal(a, b);
 		case TWCompareCondition::NOT_EQUALS:
-			return !same_value(a, b);
+			return !are_equal(a, b);
 		case TWCompareCondition::GREATER:
 			return a > b;
 		case TWCompareCondition::GREATER_OR_EQUAL:

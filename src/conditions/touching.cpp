@@ -1,3 +1,4 @@
+#include "base/physics_frame.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/motion/body.hpp"
 #include "toolbox/motion/facing.hpp"

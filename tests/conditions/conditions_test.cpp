@@ -53,6 +53,7 @@ TEST("Values, numbers and texts compare as the question says") {
 		{ number, 200, EQUALS, 200.0019, true },
 		{ number, 200, EQUALS, 200.003, false },
 		{ number, 200, NOT_EQUALS, 200.003, true },
+		{ number, 1000000, EQUALS, 1000005, false },
 		{ number, 0, EQUALS, 0.000009, true },
 		{ number, 0, NOT_EQUALS, 0.000009, false },
 		{ number, 0, EQUALS, 0.00002, false },

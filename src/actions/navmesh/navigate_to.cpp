@@ -170,6 +170,9 @@ static void walk(Work<TWNavigateToAction> &work, double delta) {
 		return;
 	}
 	const Walker walker(work, body, delta);
+	if (way.ground == MapState::ANSWERS && !walker.is_character()) {
+		say_it_is_no_character(body);
+	}
 	const double speed = work.number(work->speed, work->speed_variable);
 	const double distance = walker.distance_to(goal);
 	const double out_of_reach_by = distance - reach_of(work, way, body, distance);
@@ -186,9 +189,6 @@ static void walk(Work<TWNavigateToAction> &work, double delta) {
 		walker.stand_still();
 	} else {
 		walker.walk_toward(walker.clear_of_edges(agent, way.next, speed), speed, distance);
-		if (!walker.is_character()) {
-			say_it_is_no_character(body);
-		}
 	}
 	if (has_arrived && (!is_news || work.send(work->arrived_event)) && work->finish_on_arrival) {
 		work.finish();

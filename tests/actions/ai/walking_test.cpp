@@ -112,8 +112,8 @@ TEST("An agent that avoids others moves its body, also after its way has ended a
 									{ "target_desired_distance", 0.5 } }),
 					body);
 			Actor dog(body, kind,
-					{ { "target_variable", "it" }, { "stop_within", 4.48 }, { "no_further_than", 4.48 }, { "spread", 0 },
-							{ "falls", false } },
+					{ { "target_variable", "it" }, { "stop_within", 4.48 }, { "no_further_than", 4.48 },
+							{ "spread", 0 }, { "falls", false } },
 					prey);
 			CHECK(dog.events(130).ends_with(":Prey"));
 			CHECK(is_at(body, 3.53, 0));

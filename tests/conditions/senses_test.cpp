@@ -158,8 +158,12 @@ TEST("A check of a quiet area sleeps until somebody comes") {
 	Node *hero = box("CharacterBody2D", "Hero", Vector2(500, 0), Vector2(32, 32));
 	const test::Question question(plate, "TWTouchingCondition");
 	CHECK_EQ(question.answer(), "no");
+	// A machine at rest gets frames for another half second.
+	const int until_asleep = 35;
+	test::play(until_asleep);
 	CHECK(!question.machine_at_work()->is_physics_processing());
 	follow(question, hero, { { Vector2(), "yes" }, { Vector2(500, 0), "no" } });
+	test::play(until_asleep);
 	CHECK(!question.machine_at_work()->is_physics_processing());
 
 	// Another area takes the place of the one that it sleeps by.
@@ -183,7 +187,7 @@ TEST("A check of a quiet area misses nobody who turns up later, nor a setting th
 	test::play(3);
 	CHECK(by_crate.says("yes"));
 	crate->set("position", Vector2(-500, 0));
-	test::play(3);
+	test::play(35);
 	CHECK(by_crate.says("no") && !by_crate.machine->is_physics_processing());
 
 	box("Area2D", "Ghost", Vector2(), size);

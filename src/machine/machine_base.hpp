@@ -251,10 +251,6 @@ public:
 	// For the extension's terminator, when no machine is left.
 	static void release_statics();
 
-	// Only the motion step uses these: a machine moves a body once in a physics frame.
-	int64_t moved_frame = -1;
-	LocalVector<uint64_t> moved_bodies;
-
 	TWMachineBase();
 	~TWMachineBase() override;
 

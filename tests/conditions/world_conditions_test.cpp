@@ -380,7 +380,7 @@ TEST("A walk is done where it ends, and height counts only in games seen from ab
 	arrived.expect("yes", "it is almost there");
 }
 
-TEST("In 3D there is a way to what is close above the ground, and a walk is done below its end") {
+TEST("In 3D there is a way to what is above the ground, and a walk is done below its end") {
 	Node *level = test::play_text(R"([gd_scene format=3]
 
 [sub_resource type="NavigationMesh" id="square"]
@@ -402,7 +402,7 @@ target_desired_distance = 0.01
 	Node *cat = level->get_node_or_null("Cat");
 	const char *kind = "TWNavigationReachableCondition";
 	test::Question way(cat, kind, { { "to_variable", "it" } }, Array::make(test::variable("it", Vector3(9, 0.2, 9))));
-	way.expect("no", "the bird sits too high");
+	way.expect("yes", "one gets to where the bird flies");
 	way.set_value("it", Vector3(9, 0.09, 9));
 	way.expect("yes", "the bird sits on the ground");
 	way.set_value("it", Vector3(11, 0, 9));

@@ -68,6 +68,11 @@ uint32_t Server<D>::region_get_iteration_id(const RID &p_region) const {
 }
 
 template <class D>
+bool Server<D>::region_get_enabled(const RID &p_region) const {
+	return Map::find_region(p_region);
+}
+
+template <class D>
 uint64_t Server<D>::region_get_owner_id(const RID &p_region) const {
 	const Listing *region = Map::find_region(p_region);
 	return region ? region->node : 0;
@@ -97,6 +102,7 @@ void Server<D>::bind() {
 	bind.method(D_METHOD("map_get_iteration_id", "map"), &T::map_get_iteration_id);
 	bind.method(D_METHOD("map_get_regions", "map"), &T::map_get_regions);
 	bind.method(D_METHOD("region_get_iteration_id", "region"), &T::region_get_iteration_id);
+	bind.method(D_METHOD("region_get_enabled", "region"), &T::region_get_enabled);
 	bind.method(D_METHOD("region_get_owner_id", "region"), &T::region_get_owner_id);
 	bind.method(D_METHOD("region_get_bounds", "region"), &T::region_get_bounds);
 	bind.method(D_METHOD("region_get_closest_point", "region", "to_point"), &T::region_get_closest_point);

@@ -25,6 +25,8 @@ public:
 	TypedArray<RID> map_get_regions(const RID &p_map) const;
 	// 0 until it was made for the first time.
 	uint32_t region_get_iteration_id(const RID &p_region) const;
+	// Here one that is switched off leaves its map.
+	bool region_get_enabled(const RID &p_region) const;
 	uint64_t region_get_owner_id(const RID &p_region) const;
 	// Without a size when it has no ground.
 	typename D::Bounds region_get_bounds(const RID &p_region) const;

@@ -57,8 +57,12 @@ bool is_still_wanted(const Server &server, const RID &region) {
 	return node == 0 || ObjectDB::get_instance(node);
 }
 
+// One that is switched off stays listed, and no map takes it in.
 template <typename Server>
 bool has_mesh(const Server &server, const RID &region) {
+	if (!server.region_get_enabled(region)) {
+		return false;
+	}
 	const auto bounds = server.region_get_bounds(region);
 	return bounds.size != decltype(bounds.size)();
 }

@@ -47,6 +47,11 @@ Stack ask_the_system(uintptr_t p_here) {
 
 double godot::stack_used() {
 	const uintptr_t here = uintptr_t(__builtin_frame_address(0));
+	// Nearly always the main thread asks, and a variable of each thread takes longer to find.
+	static const Stack first = ask_the_system(here);
+	if (first.top - here < first.size) {
+		return double(first.top - here) / double(std::min(first.size, most_stack));
+	}
 	thread_local Stack stack = {};
 	if (stack.size == 0) {
 		stack = ask_the_system(here);

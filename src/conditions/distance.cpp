@@ -32,7 +32,7 @@ static real_t measured(const Place &from, const Place &to, bool ignore_height) {
 static Node *nearest_in_group(const Question<TWDistanceCondition> &question, const Node *origin, const Place &here) {
 	Node *nearest = nullptr;
 	real_t nearest_yet = real_t(question->distance);
-	each_in_group(origin->is_inside_tree() ? origin->get_tree() : nullptr, question->group, [&](Node *member) {
+	each_in_group(question.machine->tree_around(origin), question->group, [&](Node *member) {
 		const real_t distance = measured(here, Place::of(member), question->ignore_height);
 		if (member != origin && distance <= nearest_yet) {
 			nearest = member;

@@ -126,6 +126,14 @@ void TWMachineAction::read_variables(TWMachine *p_machine) {
 	reading.note_done_for(reader);
 }
 
+void TWMachineAction::read_variables_again(TWMachine *p_machine) {
+	if (reading.read_again_into(this, p_machine)) {
+		reading.note_done_for(p_machine->id());
+	} else {
+		read_variables(p_machine);
+	}
+}
+
 String TWMachineAction::shown_summary() const {
 	return shown_line(const_cast<TWMachineAction *>(this));
 }

@@ -23,6 +23,8 @@ public:
 public:
 	// The plain answer. Whoever asks applies invert.
 	bool check(TWMachine *p_machine, int32_t p_slot);
+	// Of a script. Without one the kind's answer is the plain answer.
+	bool has_own_check() const { return GDVIRTUAL_IS_OVERRIDDEN(_check); }
 	// With the variables read first and invert applied.
 	bool evaluate(TWMachine *p_machine, int32_t p_slot);
 	// A list of [object, signal name], after any of which it is worth asking again.

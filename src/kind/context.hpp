@@ -45,9 +45,7 @@ public:
 		return held ? Object::cast_to<N>(object_in(*held)) : nullptr;
 	}
 	// Null outside it.
-	SceneTree *tree() const {
-		return this->machine_exists() && this->machine->is_inside_tree() ? this->machine->get_tree() : nullptr;
-	}
+	SceneTree *tree() const { return this->machine_exists() ? this->machine->tree_around(this->machine) : nullptr; }
 
 	// A setting through its twin: work.number(work->speed, work->speed_variable). A variable that the machine doesn't
 	// have is told once, and what was typed in counts.

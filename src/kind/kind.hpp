@@ -58,7 +58,7 @@
 	}                                                                                                                  \
 	template <auto Field, auto... Then>                                                                                \
 	void write_field(BoundField<Field> p_value) {                                                                      \
-		this->*Field = FieldType<Field>(p_value);                                                                      \
+		this->*Field = FieldType<Field>(std::move(p_value));                                                           \
 		(..., (this->*Then)());                                                                                        \
 	}                                                                                                                  \
 	template <auto Field, auto... Then>                                                                                \

@@ -21,7 +21,7 @@ Variant keep_whole(TWMachineBase *machine, const StringName &variable, double an
 Node *worked_on_by(TWMachineBase *machine);
 // An empty path is that one.
 Node *node_of(TWMachineBase *machine, const NodePath &path);
-// From the machine to a node that a variable holds. no_node() when it holds none that is in the scene.
+// From the machine to a node that a variable holds. One that isn't in the scene gets a path that stands in for it.
 NodePath path_to(TWMachineBase *machine, const Variant &held);
 
 // An item is known by its script, the add-on's item or one that extends it.

@@ -5,6 +5,7 @@
 #include "kind.hpp"
 #include "readers.hpp"
 
+#include "machine/game_clock.hpp"
 #include "machine/machine_base.hpp"
 
 using namespace godot;
@@ -70,6 +71,7 @@ void VariableReading::read_into(Object *p_object, const KindRecord *p_kind, TWMa
 	}
 	// A script hears of every setting that is written. It may free the machine then, or name other settings.
 	const bool has_script = object_in(p_object->get_script());
+	read_in_frame = has_script ? 0 : running::GameClock::frame();
 	const MachineHandle reader(p_machine);
 	for (uint32_t i = 0; i < sources.size() && reader.get(); i++) {
 		if (!has_script && sources[i].write_as_it_is(p_object, p_machine)) {
@@ -81,6 +83,18 @@ void VariableReading::read_into(Object *p_object, const KindRecord *p_kind, TWMa
 			sources[i].type = type;
 		}
 	}
+}
+
+bool VariableReading::read_again_into(Object *p_object, TWMachineBase *p_machine) {
+	if (read_in_frame == 0 || read_in_frame != running::GameClock::frame()) {
+		return false;
+	}
+	for (const Source &source : sources) {
+		if (!source.write_as_it_is(p_object, p_machine)) {
+			return false;
+		}
+	}
+	return true;
 }
 
 void VariableReading::learn(const KindRecord *p_kind) {

@@ -28,12 +28,16 @@ public:
 	const VariablesBySetting &named() const { return variables; }
 	VariablesBySetting &share_named() const {
 		is_shared = true;
+		read_in_frame = 0;
 		return variables;
 	}
 	bool is_needed() const { return is_shared && !variables.is_empty(); }
 
 	// As read_variables_into(), for every frame: it needs no memory once it has read. The kind may be null.
 	void read_into(Object *p_object, const KindRecord *p_kind, TWMachineBase *p_machine);
+	// For the next of the many machines that update the same action in one frame: it takes for granted what the first
+	// of them has looked at. False when there is more to see to.
+	bool read_again_into(Object *p_object, TWMachineBase *p_machine);
 
 	// Whose values the settings hold.
 	void note_done_for(uint64_t p_machine_id) { machine_id = p_machine_id; }
@@ -45,7 +49,7 @@ private:
 		StringName variable;
 		// Null for a setting that no kind declares.
 		void (*write)(Object *, const Variant &) = nullptr;
-		// Of what was typed in, once it is known.
+		// What the setting took last, once it is known.
 		Variant::Type type = Variant::NIL;
 
 		// The usual case: the variable holds just what the setting takes, so it goes straight into the field.
@@ -58,6 +62,8 @@ private:
 	std::optional<Dictionary> learned;
 	LocalVector<Source> sources;
 	uint64_t machine_id = 0;
+	// 0 for an object with a script, which has its say each time.
+	mutable uint64_t read_in_frame = 0;
 
 	void learn(const KindRecord *p_kind);
 };

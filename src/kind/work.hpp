@@ -48,8 +48,13 @@ public:
 	// Keeps an answer until the state is left. True for the first one, and for one that isn't what it was.
 	bool is_news(const StringName &p_key, const Variant &p_answer) const {
 		Variant &last = memory()[p_key];
-		const bool differs = last.get_type() != p_answer.get_type() || last != p_answer;
-		last = p_answer;
+		// Checks ask this every frame, and the engine takes its time to compare any two values.
+		const bool is_truth = p_answer.get_type() == Variant::BOOL;
+		const bool differs =
+				last.get_type() != p_answer.get_type() || (is_truth ? bool(last) != bool(p_answer) : last != p_answer);
+		if (differs) {
+			last = p_answer;
+		}
 		return differs;
 	}
 

@@ -34,6 +34,7 @@ void GameClock::follow(SceneTree *p_tree) {
 }
 
 void GameClock::advance(bool p_physics) {
+	frames++;
 	const SceneTree *tree = Object::cast_to<SceneTree>(ObjectDB::get_instance(tree_id));
 	if (!tree) {
 		return;

@@ -13,9 +13,13 @@ public:
 	static void follow(SceneTree *p_tree);
 	// The clock that runs whenever this node does; null while it is disabled.
 	static const double *for_node(const Node *p_node, bool p_physics);
+	// Another number for every frame, process or physics, that the game has come to; 0 before the first.
+	static uint64_t frame() { return frames; }
 	static void release();
 
 private:
+	static inline uint64_t frames = 0;
+
 	static void advance(bool p_physics);
 };
 

@@ -11,6 +11,8 @@
 #include <godot_cpp/templates/list.hpp>
 #include <godot_cpp/templates/vector.hpp>
 
+#include <tuple>
+
 namespace godot {
 
 namespace running {
@@ -106,6 +108,8 @@ struct Interpreter {
 	MachineClock clock;
 	// The run being worked on, and null between works.
 	Run *current = nullptr;
+	// The slot of it whose action is at work, or -1.
+	int32_t current_slot = -1;
 
 	// The slots that want frames, in the order of the runs.
 	struct Visit {
@@ -119,6 +123,9 @@ struct Interpreter {
 	// By the kind of frame: whether there are any, and when there last were.
 	bool has_visits[2] = {};
 	double had_visits_at[2] = {};
+	// Whether the machine runs, and has visits of either kind, as it was when the engine was last asked for frames.
+	using FramesWanted = std::tuple<bool, bool, bool>;
+	FramesWanted frames_wanted = {};
 	// The node has a script with frames of its own, which go on when the machine has none.
 	bool script_wants[2] = {};
 
@@ -317,17 +324,31 @@ private:
 	Interpreter &interpreter;
 };
 
+// For as long as one of the current run's actions is at work. Whoever called it sees to what follows when it finishes.
+class SlotAtWork {
+public:
+	SlotAtWork(Interpreter &p_interpreter, int32_t p_slot) :
+			interpreter(p_interpreter), before(std::exchange(p_interpreter.current_slot, p_slot)) {}
+	~SlotAtWork() { interpreter.current_slot = before; }
+
+private:
+	Interpreter &interpreter;
+	const int32_t before;
+};
+
 // For as long as a run is worked on, or, with none, while others hear of the machine.
 class CurrentRun {
 public:
-	CurrentRun(Interpreter &p_interpreter, Run *p_run) : interpreter(p_interpreter), before(p_interpreter.current) {
-		interpreter.current = p_run;
-	}
+	CurrentRun(Interpreter &p_interpreter, Run *p_run) :
+			interpreter(p_interpreter),
+			before(std::exchange(p_interpreter.current, p_run)),
+			no_slot_yet(p_interpreter, -1) {}
 	~CurrentRun() { interpreter.current = before; }
 
 private:
 	Interpreter &interpreter;
-	Run *before;
+	Run *const before;
+	const SlotAtWork no_slot_yet;
 };
 
 // What happens meanwhile is a consequence, and counts towards the loop guard's limit.

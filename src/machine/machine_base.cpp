@@ -45,6 +45,9 @@ void TWMachineBase::_notification(int what) {
 			events.forget();
 			break;
 		case NOTIFICATION_ENTER_TREE:
+			tree = get_tree();
+			process_mode_changed();
+			break;
 		case NOTIFICATION_ENABLED:
 		case NOTIFICATION_DISABLED:
 			process_mode_changed();

@@ -38,8 +38,12 @@ class TWMachineBase : public Node {
 	// Outlives the node while there is still a call of its own to return to.
 	running::Interpreter *interpreter;
 	const uint64_t own_id = get_instance_id();
+	SceneTree *tree = nullptr;
 
 public:
+	// The tree that a node is in, which is the machine's own; null outside it. The engine's get_tree() takes a lock.
+	SceneTree *tree_around(const Node *node) const { return node->is_inside_tree() ? tree : nullptr; }
+
 	enum WhenLeft : int64_t { NOTHING, STOP, START };
 
 	// An action's slot.

@@ -141,9 +141,12 @@ CompiledCheck compiled_check_for(Object *p_condition) {
 }
 
 CompiledCheck own_compiled_check_for(Object *p_condition, const TWMachineCondition *p_ours) {
-	NativeRegistry &registry = NativeRegistry::get();
+	const CompiledCheck declared = declared_check_of(p_ours);
+	if (declared && !p_ours->has_own_check()) {
+		return declared;
+	}
 	Script *script = script_of(p_condition);
-	return script ? registry.check_of_script(script) : declared_check_of(p_ours);
+	return script ? NativeRegistry::get().check_of_script(script) : declared;
 }
 
 CompiledCheck compiled_check_of_class(StringName p_class_name) {

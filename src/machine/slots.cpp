@@ -98,7 +98,7 @@ void TWMachineBase::finish(int32_t index) {
 void Interpreter::mark_finished(Run &p_run, int32_t p_slot) {
 	if (ActionSlot *slot = p_run.slot(p_slot)) {
 		slot->finished = true;
-		finished_unchecked = true;
+		finished_unchecked = finished_unchecked || &p_run != current || p_slot != current_slot;
 		visits_are_stale = true;
 	}
 }

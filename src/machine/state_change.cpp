@@ -283,7 +283,9 @@ void Interpreter::carry_answers_over(const Run &p_old, Run &p_new) {
 }
 
 void LoopGuard::note_frame() {
-	const uint64_t now = frame_number();
+	// The clock is there to save the engine the question, but it knows no frames outside a running game.
+	const uint64_t counted = GameClock::frame();
+	const uint64_t now = counted ? counted : frame_number();
 	if (frame != now) {
 		frame = now;
 		chain = 0;

@@ -75,6 +75,7 @@ void Interpreter::enter_slot(Run &p_run, uint32_t p_slot) {
 	const CompiledAction &action = p_run.actions->slots[p_slot];
 	p_run.slots[p_slot].entered = true;
 	visits_are_stale = true;
+	const SlotAtWork now(*this, p_slot);
 	if (!read_variables(action)) {
 		return;
 	}
@@ -89,8 +90,12 @@ void Interpreter::enter_slot(Run &p_run, uint32_t p_slot) {
 
 void Interpreter::update_slot(Run &p_run, uint32_t p_slot, double p_delta) {
 	const CompiledAction &action = p_run.actions->slots[p_slot];
-	if (!read_variables(action)) {
-		return;
+	const SlotAtWork now(*this, p_slot);
+	if (action.reads_variables()) {
+		action.ours->read_variables_again(machine->as_machine_node());
+		if (!machine) {
+			return;
+		}
 	}
 	if (action.native) {
 		action.native->update(machine, action.action, p_slot, p_delta);
@@ -224,7 +229,10 @@ void Interpreter::list_visits() {
 			}
 		}
 	});
-	ask_for_frames();
+	const FramesWanted wanted = { running && !paused, has_visits[PROCESS_FRAME], has_visits[PHYSICS_FRAME] };
+	if (std::exchange(frames_wanted, wanted) != wanted) {
+		ask_for_frames();
+	}
 
 	const bool sleeps = running && !paused && !has_visits[own_frame()];
 	if (!sleeps) {

@@ -17,6 +17,15 @@ VariableTable::Names::~Names() {
 	}
 }
 
+void VariableTable::Names::add(const StringName &p_name) {
+	in_order.push_back(p_name);
+	if (in_order.size() > few) {
+		for (uint32_t i = places.size(); i < in_order.size(); i++) {
+			places.insert(in_order[i], i);
+		}
+	}
+}
+
 std::shared_ptr<VariableTable::Names> VariableTable::known_names(uint64_t p_fingerprint) {
 	const std::weak_ptr<void> *known = all_names ? all_names->getptr(p_fingerprint) : nullptr;
 	return known ? std::static_pointer_cast<Names>(known->lock()) : nullptr;
@@ -53,7 +62,7 @@ void VariableTable::add_name(const StringName &p_name) {
 	} else {
 		names = names ? std::make_shared<Names>(*names) : std::make_shared<Names>();
 	}
-	names->places.insert(p_name, names->places.size());
+	names->add(p_name);
 	names->fingerprint = fingerprint;
 	all_names->insert(fingerprint, names);
 }

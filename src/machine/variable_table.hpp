@@ -40,8 +40,8 @@ public:
 
 	// Null for one that the machine doesn't have. Good until another is added.
 	Variable *find(const StringName &p_name) {
-		const uint32_t *place = names ? names->places.getptr(p_name) : nullptr;
-		return place ? &variables[*place] : nullptr;
+		const int32_t place = names ? names->find(p_name) : -1;
+		return place >= 0 ? &variables[place] : nullptr;
 	}
 	void write(const StringName &p_name, const Variant &p_value);
 	void fill(const Dictionary &p_values);
@@ -51,8 +51,8 @@ public:
 	template <typename F>
 	void each(F p_visit) {
 		if (names) {
-			for (const KeyValue<StringName, uint32_t> &place : names->places) {
-				p_visit(place.key, variables[place.value]);
+			for (uint32_t i = 0; i < names->in_order.size(); i++) {
+				p_visit(names->in_order[i], variables[i]);
 			}
 		}
 	}
@@ -62,10 +62,29 @@ public:
 
 private:
 	struct Names {
+		LocalVector<StringName> in_order;
+		// Only of more than a few, which are found sooner by looking at each.
 		NameMap<uint32_t> places;
 		uint64_t fingerprint = 0;
 
 		~Names();
+		void add(const StringName &p_name);
+		// -1 for one that isn't there.
+		int32_t find(const StringName &p_name) const {
+			if (in_order.size() > few) {
+				const uint32_t *place = places.getptr(p_name);
+				return place ? int32_t(*place) : -1;
+			}
+			for (uint32_t i = 0; i < in_order.size(); i++) {
+				if (is_same(in_order[i], p_name)) {
+					return i;
+				}
+			}
+			return -1;
+		}
+
+	private:
+		static constexpr uint32_t few = 8;
 	};
 	static std::shared_ptr<Names> known_names(uint64_t p_fingerprint);
 

@@ -25,7 +25,8 @@ bool can_be_limited(const Variant &p_value) {
 
 // The engine's saver takes 1 for 1.0, so a whole number that a maker typed in may come back as a float.
 bool is_int_written_as_float(const Variant *p_held, const Variant &p_value) {
-	return p_held && p_held->get_type() == Variant::INT && double(to_whole(p_value)) == double(p_value);
+	return p_held && p_held->get_type() == Variant::INT && p_value.get_type() == Variant::FLOAT &&
+			double(to_whole(p_value)) == double(p_value);
 }
 
 } // namespace
@@ -135,15 +136,14 @@ void Interpreter::limit_dependents(const StringName &p_name, bool p_has_changed)
 // Writing.
 
 void TWMachineBase::set_value(const StringName &variable_name, const Variant &value) {
-	if (value.get_type() == Variant::FLOAT && is_int_written_as_float(find_value(variable_name), value)) {
-		set_value(variable_name, to_whole(value));
+	AtWork work(*interpreter);
+	if (work->write_in_place(variable_name, value)) {
 		return;
 	}
-	AtWork work(*interpreter);
-	if (!work->write_in_place(variable_name, value)) {
-		// The caller's name may be a setting, which changes when those who are told run the same action.
-		work->write_and_share(StringName(variable_name), _within_limits(variable_name, value));
-	}
+	const bool is_int = is_int_written_as_float(find_value(variable_name), value);
+	// The caller's name may be a setting, which changes when those who are told run the same action.
+	work->write_and_share(
+			StringName(variable_name), _within_limits(variable_name, is_int ? Variant(to_whole(value)) : value));
 }
 
 void TWMachineBase::_write(const StringName &variable_name, const Variant &value, bool limited) {
@@ -160,7 +160,11 @@ bool Interpreter::write_in_place(const StringName &p_name, const Variant &p_valu
 	if (!variable || rules_of(p_name, variable).any() || machine->_core_watches(p_name)) {
 		return false;
 	}
-	variable->write(p_value);
+	if (is_int_written_as_float(&variable->value, p_value)) {
+		variable->write(to_whole(p_value));
+	} else {
+		variable->write(p_value);
+	}
 	note_values_changed();
 	return true;
 }

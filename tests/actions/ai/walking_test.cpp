@@ -201,10 +201,12 @@ TEST("Who circles on a ring doesn't shake on it, however short a pixel is") {
 					{ "falls", false } },
 			prey);
 	play(60);
+	real_t furthest_off = 0;
 	for (int frame = 0; frame < 60; frame++) {
 		play(1);
-		CHECK(Math::abs(ground_point(wolf).length() - 100) < 0.2);
+		furthest_off = MAX(furthest_off, Math::abs(ground_point(wolf).length() - 100));
 	}
+	CHECK(furthest_off < 0.2);
 }
 
 TEST("Seen from the side, Strafe Around is no faster than its speed, and stands beside a level target") {

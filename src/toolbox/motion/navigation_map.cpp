@@ -42,6 +42,7 @@ struct Look {
 	// The one whose ground was looked for, or is missing.
 	RID witness;
 	// When it began to be waited for.
+	uint64_t since_frame = 0;
 	uint64_t since_usec = 0;
 };
 
@@ -136,6 +137,7 @@ const Look &latest_look(const Server &server, const RID &map) {
 		look.frame = frame;
 		look.ground = look_at(server, map, look);
 		if (!is_same_wait(look, before)) {
+			look.since_frame = frame;
 			look.since_usec = Time::get_singleton()->get_ticks_usec();
 		}
 	}
@@ -197,7 +199,10 @@ MapState godot::state_of_map(const RID &map, bool in_2d, Dictionary memory) {
 	// One may be baked as the scene begins, on a thread too. And a machine that is busy takes its time over a large
 	// level.
 	const uint64_t patience_usec = (look.ground == Ground::UNBAKED ? 3 : 20) * 1000000;
-	if (Time::get_singleton()->get_ticks_usec() - look.since_usec >= patience_usec) {
+	// A game that was stopped for a while has had no time to make anything.
+	constexpr uint64_t least_frames = 60;
+	if (look.frame - look.since_frame >= least_frames &&
+			Time::get_singleton()->get_ticks_usec() - look.since_usec >= patience_usec) {
 		return MapState::NO_GROUND;
 	}
 	wait_if_time_does_not_matter();

@@ -365,6 +365,11 @@ void TWMachine::broadcast_event(const StringName &p_group, const StringName &p_e
 	}
 }
 
+// Up and down is for gravity then, and no agent's business: it would slow a fall down to its own highest speed.
+static bool is_side_on(const Node *p_body) {
+	return p_body->has_meta(TW_NAME("tarnwick_side_on"));
+}
+
 void TWMachine::_ask_the_agent(Node *p_agent, Node *p_body) {
 	ERR_FAIL_NULL(p_agent);
 	ERR_FAIL_NULL(p_body);
@@ -379,7 +384,7 @@ void TWMachine::_ask_the_agent(Node *p_agent, Node *p_body) {
 	}
 	const Variant velocity = p_body->get(TW_NAME("velocity"));
 	asked_velocities[agent_id] = { p_body->get_instance_id(), velocity };
-	p_agent->set(TW_NAME("velocity"), velocity);
+	p_agent->set(TW_NAME("velocity"), is_side_on(p_body) ? Variant(Vector2(Vector2(velocity).x, 0)) : velocity);
 }
 
 void TWMachine::_on_velocity_computed(const Variant &p_safe, Node *p_body, Node *p_agent) {
@@ -416,7 +421,9 @@ void TWMachine::_on_velocity_computed(const Variant &p_safe, Node *p_body, Node 
 		velocity = Vector3(across.x, wanted.y, across.y);
 	} else {
 		const Vector2 wanted = asked.get_type() == Variant::VECTOR2 ? Vector2(asked) : Vector2();
-		velocity = unless_stuck(p_safe, wanted);
+		velocity = is_side_on(p_body)
+				? Vector2(unless_stuck(Vector2(Vector2(p_safe).x, 0), Vector2(wanted.x, 0)).x, wanted.y)
+				: unless_stuck(p_safe, wanted);
 	}
 	for (int32_t i = 0; i < slides; i++) {
 		p_body->set(TW_NAME("velocity"), velocity);

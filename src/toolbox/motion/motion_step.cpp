@@ -79,8 +79,9 @@ bool may_move(const Node &body) {
 	return last_frame_moved(body) != frame && !(body.has_meta(taken) && int64_t(body.get_meta(taken)) >= frame);
 }
 
+// The velocity that a slide begins with.
 template <class Body>
-void fall(Body &body, bool falls, double gravity, double delta, double fastest_fall) {
+void make_velocity_ready(Body &body, bool falls, double gravity, double delta, double fastest_fall) {
 	const VectorOf<Body> up = body.get_up_direction();
 	if (falls && !body.is_on_floor()) {
 		body.set_velocity(body.get_velocity() - up * real_t(gravity_for(&body, gravity)) * real_t(delta));
@@ -190,7 +191,7 @@ void step(TWMachineBase &machine, Body &body, bool falls, double gravity, double
 	const int32_t slides = slides_in(body, delta);
 	if (agent && agent->get(TW_NAME("avoidance_enabled")).booleanize()) {
 		// The body moves when the agent answers.
-		fall(body, falls, gravity, delta, fastest_fall);
+		make_velocity_ready(body, falls, gravity, delta, fastest_fall);
 		note_slides_due(*agent, slides);
 		listener->_ask_the_agent(agent, &body);
 		return;
@@ -201,7 +202,7 @@ void step(TWMachineBase &machine, Body &body, bool falls, double gravity, double
 			// As if it were walked anew in each of those frames: a wall takes its speed only while it stands there.
 			set_walked_velocity(body, walked(wanted, falls), falls);
 		}
-		fall(body, falls, gravity, delta / slides, fastest_fall);
+		make_velocity_ready(body, falls, gravity, delta / slides, fastest_fall);
 		slide(body, falls, delta / slides);
 	}
 }

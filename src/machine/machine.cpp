@@ -365,6 +365,11 @@ void TWMachine::broadcast_event(const StringName &p_group, const StringName &p_e
 	}
 }
 
+// Up and down is for gravity then, and no agent's business: it would slow a fall down to its own highest speed.
+static bool is_side_on(const Node *p_body) {
+	return p_body->has_meta(TW_NAME("tarnwick_side_on"));
+}
+
 void TWMachine::_ask_the_agent(Node *p_agent, Node *p_body) {
 	ERR_FAIL_NULL(p_agent);
 	ERR_FAIL_NULL(p_body);
@@ -379,7 +384,7 @@ void TWMachine::_ask_the_agent(Node *p_agent, Node *p_body) {
 	}
 	const Variant velocity = p_body->get(TW_NAME("velocity"));
 	asked_velocities[agent_id] = { p_body->get_instance_id(), velocity };
-	p_agent->set(TW_NAME("velocity"), velocity);
+	p_agent->set(TW_NAME("velocity"), is_side_on(p_body) ? Variant(Vector2(Vector2(velocity).x, 0)) : velocity);
 }
 
 void TWMachine::_on_velocity_computed(const Variant &p_safe, Node *p_body, Node *p_agent) {
@@ -388,9 +393,15 @@ void TWMachine::_on_velocity_computed(const Variant &p_safe, Node *p_body, Node 
 	}
 	AskedVelocity *found = p_agent ? asked_velocities.getptr(p_agent->get_instance_id()) : nullptr;
 	const Variant asked = found ? found->velocity : Variant();
+	// One that is walked at intervals slides several times for each answer.
+	int32_t slides = 1;
 	if (found) {
-		// An agent goes on answering, also when nobody walks the body any more.
-		if (asked.get_type() == Variant::NIL) {
+		const Vector2i due = p_agent->get_meta(TW_NAME("tarnwick_slides_due"), Vector2i(1, 0));
+		slides = due.x;
+		// An agent goes on answering, also when nobody walks the body any more. In the frame in which it is asked it
+		// may still answer to what was wanted before, and that would lead far astray.
+		const bool may_be_late = slides > 1 && uint64_t(due.y) == Engine::get_singleton()->get_physics_frames();
+		if (asked.get_type() == Variant::NIL || may_be_late) {
 			return;
 		}
 		found->velocity = Variant();
@@ -401,17 +412,23 @@ void TWMachine::_on_velocity_computed(const Variant &p_safe, Node *p_body, Node 
 		constexpr real_t nothing = 0.01;
 		return safe.length() < nothing && wanted.length() > nothing ? wanted : safe;
 	};
+	Variant velocity;
 	if (p_safe.get_type() == Variant::VECTOR3) {
 		// Agents keep to the ground: falling and jumping stay the body's own.
 		const Vector3 safe = p_safe;
 		const Vector3 wanted = asked.get_type() == Variant::VECTOR3 ? Vector3(asked) : Vector3();
 		const Vector2 across = unless_stuck(Vector2(safe.x, safe.z), Vector2(wanted.x, wanted.z));
-		p_body->set(TW_NAME("velocity"), Vector3(across.x, wanted.y, across.y));
+		velocity = Vector3(across.x, wanted.y, across.y);
 	} else {
 		const Vector2 wanted = asked.get_type() == Variant::VECTOR2 ? Vector2(asked) : Vector2();
-		p_body->set(TW_NAME("velocity"), unless_stuck(p_safe, wanted));
+		velocity = is_side_on(p_body)
+				? Vector2(unless_stuck(Vector2(Vector2(p_safe).x, 0), Vector2(wanted.x, 0)).x, wanted.y)
+				: unless_stuck(p_safe, wanted);
 	}
-	p_body->call(TW_NAME("move_and_slide"));
+	for (int32_t i = 0; i < slides; i++) {
+		p_body->set(TW_NAME("velocity"), velocity);
+		p_body->call(TW_NAME("move_and_slide"));
+	}
 }
 
 void TWMachine::_bind_methods() {

@@ -291,14 +291,17 @@ position = Vector2(180, 50)
 TEST("Nobody acts on what a navigation map says before it is made") {
 	Time::get_singleton()->follow_frames(true);
 	const test::Properties in_field = { { "to", Vector2(90, 90) } };
-	const auto first_answer = [&](Node *level, bool every_frame) {
+	const auto answer_in = [&](Node *level, bool every_frame) {
 		const test::Asker asker(level->get_node_or_null("Dog"),
 				test::resource("TWNavigationReachableCondition", in_field), every_frame);
 		int frames = 0;
 		for (; asker.answer().is_empty() && frames < 600; frames++) {
 			test::play();
 		}
-		const String answer = asker.answer() + String(frames < 10 ? " soon" : " late");
+		return asker.answer() + String(frames < 10 ? " soon" : " late");
+	};
+	const auto first_answer = [&](Node *level, bool every_frame) {
+		const String answer = answer_in(level, every_frame);
 		memdelete(level);
 		return answer;
 	};
@@ -308,7 +311,10 @@ TEST("Nobody acts on what a navigation map says before it is made") {
 	CHECK_EQ(first_answer(test::play_text(String(field_text).replace("100, 100, 0, 100", "100, 9, 0, 9")), true),
 			"no soon");
 	CHECK_EQ(first_answer(test::play_text(field_text), true), "yes soon");
-	CHECK_EQ(first_answer(test::play_text(without("navigation_polygon = SubResource(\"square\")")), false), "no late");
+	// Ground may be baked as a scene begins. Once that was waited for in vain, nobody waits again.
+	Node *unbaked = test::play_text(without("navigation_polygon = SubResource(\"square\")"));
+	CHECK_EQ(answer_in(unbaked, false), "no late");
+	CHECK_EQ(first_answer(unbaked, false), "no soon");
 	Node *bare = test::play_text(field_text);
 	memdelete(bare->get_node_or_null("Field"));
 	memdelete(bare->get_node_or_null("Yard"));

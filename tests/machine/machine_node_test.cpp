@@ -438,6 +438,17 @@ TEST("A body that avoids others keeps its own fall, and goes on when its agent s
 	agent->emit_signal("velocity_computed", Vector3(3, 0, 0));
 	CHECK_EQ(body->get("position"), place);
 	memdelete(body);
+
+	// So does one that is seen from the side, though its agent knows nothing of up and down there.
+	Node *climber = test::in_tree(test::node("CharacterBody2D", "Climber", { { "velocity", Vector2(30, 400) } }));
+	Node *guide = test::in_tree(test::node("Node", "Agent"), climber);
+	guide->set_script(Scripts::load("res://agent.gd"));
+	climber->set_meta("tarnwick_side_on", true);
+	machine->call("_ask_the_agent", guide, climber);
+	CHECK_EQ(guide->get("velocity"), Variant(Vector2(30, 0)));
+	guide->emit_signal("velocity_computed", Vector2(20, 0));
+	CHECK_EQ(climber->get("velocity"), Variant(Vector2(20, 400)));
+	memdelete(climber);
 }
 
 // The engine's own template for scripts comes with the first two.

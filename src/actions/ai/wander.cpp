@@ -136,6 +136,16 @@ static bool lies_that_way(const Dictionary &memory, const Walker &walker, const 
 	return way_to(walker, place).dot(as_vector3(memory.get(TW_NAME("barred"), Variant()))) > 0;
 }
 
+// He bears it in mind for two strolls: the first may be short, and leave him at the wall as before.
+static void note_barrier(Dictionary &memory, const Variant &way) {
+	const bool is_fresh = memory.get(TW_NAME("was_just_barred"), false).booleanize();
+	const bool is_stopped = way.get_type() != Variant::NIL;
+	if (is_stopped || !is_fresh) {
+		memory[TW_NAME("barred")] = way;
+	}
+	memory[TW_NAME("was_just_barred")] = is_stopped;
+}
+
 // There may be no place that isn't here, and none that will do.
 static Variant pick_place(const Work<TWWanderAction> &work, Node *body, const Walker &walker) {
 	constexpr int most_picks = 9;
@@ -186,7 +196,7 @@ static void wander(Work<TWWanderAction> &work, double delta) {
 		wait_for_next(work, body, walker, delta);
 	} else if (walk_as_far_as_possible(work, body, walker, place, AtEdge::STOPS, speed_of(work) / 4, delta)) {
 		const bool was_stopped = walker.distance_to(place) > work->arrive_within;
-		memory[TW_NAME("barred")] = was_stopped ? Variant(way_to(walker, place)) : Variant();
+		note_barrier(memory, was_stopped ? Variant(way_to(walker, place)) : Variant());
 		memory[TW_NAME("place")] = Variant();
 		memory[TW_NAME("waited")] = 0.0;
 		memory[TW_NAME("pause")] = work->pause_for + UtilityFunctions::randf() * work->random_extra_pause;

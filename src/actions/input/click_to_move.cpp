@@ -153,6 +153,15 @@ static double walk_between(const Vector &from, const Vector &to) {
 	return over_ground(to - from).length();
 }
 
+// How close it is, or was on the step that it has just made. A fast body would swing about a goal that is smaller than
+// its steps.
+template <typename Vector>
+static double passed_at(const Vector &before, const Vector &here, const Vector &place) {
+	const Vector step = over_ground(here - before);
+	const real_t part = over_ground(place - before).dot(step) / MAX(step.length_squared(), real_t(CMP_EPSILON));
+	return walk_between(part > 0 && part < 1 ? before + (here - before) * part : here, place);
+}
+
 // Empty where there is no map to ask.
 static PackedVector2Array plan_path(const Node2D &body, const Vector2 &goal, const Dictionary &memory) {
 	const RID map = map_under(&body);
@@ -249,6 +258,9 @@ static void arrive(const Walk &work, Dictionary &memory, const Variant &no_way, 
 template <typename Body>
 static void walk_on(const Walk &work, Dictionary &memory, const Body &body) {
 	using Vector = VectorOf<Body>;
+	const Vector here = body.get_global_position();
+	const Vector before = as_vector_of(body, memory.get(TW_NAME("was_at"), here));
+	memory[TW_NAME("was_at")] = here;
 	const Variant clicked = memory.get(TW_NAME("target"), Variant());
 	const Node *target = as_node(clicked);
 	if (clicked.get_type() != Variant::NIL && (!target || !target->is_inside_tree())) {
@@ -260,9 +272,8 @@ static void walk_on(const Walk &work, Dictionary &memory, const Body &body) {
 		stand_still(work, memory, Vector());
 		return;
 	}
-	const Vector here = body.get_global_position();
 	const Vector goal = as_vector_of(body, place);
-	const bool is_there = walk_between(here, goal) <= (target ? work->reach : work->stop_within);
+	const bool is_there = passed_at(before, here, goal) <= (target ? work->reach : work->stop_within);
 	const std::optional<Vector> aim =
 			is_there ? std::nullopt : aim_on_the_way(body, here, goal, work->stop_within, memory);
 	if (!aim) {
@@ -295,6 +306,7 @@ static void steer(Walk &work, bool is_entering) {
 	if (is_steered_by_another(work, memory)) {
 		memory.erase(TW_NAME("goal"));
 		memory.erase(TW_NAME("target"));
+		memory.erase(TW_NAME("was_at"));
 		memory.erase(TW_NAME("wrote"));
 		return;
 	}

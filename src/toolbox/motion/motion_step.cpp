@@ -3,6 +3,7 @@
 #include "base/script_table.hpp"
 #include "body.hpp"
 #include "facing.hpp"
+#include "walking.hpp"
 
 #include "base/name.hpp"
 #include "base/nodes.hpp"
@@ -78,15 +79,20 @@ bool may_move(const Node &body) {
 	return last_frame_moved(body) != frame && !(body.has_meta(taken) && int64_t(body.get_meta(taken)) >= frame);
 }
 
+// The velocity that a slide begins with.
 template <class Body>
-void fall(Body &body, double gravity, double delta, double fastest_fall) {
+void make_velocity_ready(Body &body, bool falls, double gravity, double delta, double fastest_fall) {
 	const VectorOf<Body> up = body.get_up_direction();
-	if (!body.is_on_floor()) {
+	if (falls && !body.is_on_floor()) {
 		body.set_velocity(body.get_velocity() - up * real_t(gravity_for(&body, gravity)) * real_t(delta));
 	}
 	const double too_fast = fastest_fall + rising_speed(body);
-	if (fastest_fall > 0 && too_fast < 0) {
+	if (falls && fastest_fall > 0 && too_fast < 0) {
 		body.set_velocity(body.get_velocity() - up * real_t(too_fast));
+	}
+	if (!body.get_velocity().is_finite()) {
+		// From a variable that holds a broken number. The body would be nowhere, for good.
+		body.set_velocity(VectorOf<Body>());
 	}
 }
 
@@ -150,14 +156,20 @@ void slide(Body &body, bool falls, double delta) {
 
 // The engine slides a body for one of its own frames, whatever time has passed. One that is walked at intervals is due
 // several.
-template <class Body>
-void slide_for(Body &body, bool falls, double delta) {
+int32_t slides_in(const Node &body, double delta) {
 	constexpr double most = 600;
 	const double frame = Engine::get_singleton()->is_in_physics_frame() ? body.get_physics_process_delta_time()
 																		: body.get_process_delta_time();
-	const int frames = frame > 0 && delta > frame ? int(MIN(std::round(delta / frame), most)) : 1;
-	for (int i = 0; i < frames; i++) {
-		slide(body, falls, delta / frames);
+	return frame > 0 && delta > frame ? int32_t(MIN(std::round(delta / frame), most)) : 1;
+}
+
+// With the frame in which they became due, for the machine that hears the agent's answer.
+void note_slides_due(Node &agent, int32_t slides) {
+	const StringName &due = TW_NAME("tarnwick_slides_due");
+	if (slides > 1) {
+		agent.set_meta(due, Vector2i(slides, int32_t(physics_frame())));
+	} else if (agent.has_meta(due)) {
+		agent.remove_meta(due);
 	}
 }
 
@@ -171,23 +183,27 @@ void step(TWMachineBase &machine, Body &body, bool falls, double gravity, double
 	if (is_flat<Body> && body.get_motion_mode() == Body::MOTION_MODE_FLOATING) {
 		falls = false;
 	}
-	if (falls) {
-		fall(body, gravity, delta, fastest_fall);
-		if (is_flat<Body>) {
-			mark_side_on(&body);
-		}
-	}
-	if (!body.get_velocity().is_finite()) {
-		// From a variable that holds a broken number. The body would be nowhere, for good.
-		body.set_velocity(VectorOf<Body>());
+	if (is_flat<Body> && falls) {
+		mark_side_on(&body);
 	}
 	TWMachine *listener = machine.as_machine_node();
 	Node *agent = listener ? nav_agent_of(&body) : nullptr;
+	const int32_t slides = slides_in(body, delta);
 	if (agent && agent->get(TW_NAME("avoidance_enabled")).booleanize()) {
 		// The body moves when the agent answers.
+		make_velocity_ready(body, falls, gravity, delta, fastest_fall);
+		note_slides_due(*agent, slides);
 		listener->_ask_the_agent(agent, &body);
-	} else {
-		slide_for(body, falls, delta);
+		return;
+	}
+	const VectorOf<Body> wanted = body.get_velocity();
+	for (int32_t i = 0; i < slides; i++) {
+		if (i > 0) {
+			// As if it were walked anew in each of those frames: a wall takes its speed only while it stands there.
+			set_walked_velocity(body, walked(wanted, falls), falls);
+		}
+		make_velocity_ready(body, falls, gravity, delta / slides, fastest_fall);
+		slide(body, falls, delta / slides);
 	}
 }
 

@@ -39,11 +39,11 @@ struct Look {
 	Ground ground = Ground::NONE;
 	// The region that was waited for last. A map that holds its ground holds that of all others.
 	RID last_awaited;
-	// The one whose ground was looked for.
+	// The one whose ground was looked for, or is missing.
 	RID witness;
-
-	uint64_t game_frame = 0;
-	uint64_t looked_at_usec = 0;
+	// When it began to be waited for.
+	uint64_t since_frame = 0;
+	uint64_t since_usec = 0;
 };
 
 // By the ids of the maps.
@@ -99,30 +99,30 @@ Ground look_at(const Server &server, const RID &map, Look &r_look) {
 		const RID region = regions[i];
 		r_look.witness = has_mesh(server, region) ? region : RID();
 	}
+	if (regions.is_empty()) {
+		return Ground::NONE;
+	}
 	if (!r_look.witness.is_valid()) {
-		return regions.is_empty() ? Ground::NONE : Ground::UNBAKED;
+		r_look.witness = regions[regions.size() - 1];
+		return is_still_wanted(server, r_look.witness) ? Ground::UNBAKED : Ground::IN_THE_MAKING;
 	}
 	const bool is_there = server.map_get_iteration_id(map) != 0 && is_still_wanted(server, r_look.witness) &&
 			is_taken_in(server, map, regions, r_look.witness);
 	return is_there ? Ground::THERE : Ground::IN_THE_MAKING;
 }
 
-// Frames that take no time, as when a film is written, would be over before the threads have got anywhere.
-void wait_for_the_threads(Look &look) {
-	const Engine *engine = Engine::get_singleton();
-	const Time *time = Time::get_singleton();
-	const uint64_t half_a_frame = 500000 / uint64_t(MAX(engine->get_physics_ticks_per_second(), 1));
-	const uint64_t passed = time->get_ticks_usec() - look.looked_at_usec;
-	// A game that is late has several physics frames in one, and is not to be held up in each.
-	if (look.game_frame != engine->get_process_frames() && passed < half_a_frame) {
-		std::this_thread::sleep_for(std::chrono::microseconds(half_a_frame - passed));
+// One region may stay empty for good, and is not to be waited for at the beginning of each walk. Ground is made anew
+// again and again, and each time is one of its own.
+bool is_same_wait(const Look &look, const Look &before) {
+	constexpr uint64_t long_ago = 300;
+	if (look.ground != before.ground) {
+		return false;
 	}
-	look.game_frame = engine->get_process_frames();
-	look.looked_at_usec = time->get_ticks_usec();
+	return look.ground == Ground::UNBAKED ? look.witness == before.witness : look.frame - before.frame < long_ago;
 }
 
 template <typename Server>
-Ground ground_of(const Server &server, const RID &map) {
+const Look &latest_look(const Server &server, const RID &map) {
 	constexpr uint32_t many = 64;
 	HashMap<int64_t, Look> &known = looks.get();
 	if (known.size() > many) {
@@ -132,23 +132,47 @@ Ground ground_of(const Server &server, const RID &map) {
 	Look &look = known[map.get_id()];
 	const uint64_t frame = Engine::get_singleton()->get_physics_frames() + 1;
 	// One scene may end and the next begin within a frame.
-	if (look.frame != frame || (look.ground == Ground::THERE && !is_still_wanted(server, look.witness))) {
+	if (look.frame != frame || (look.witness.is_valid() && !is_still_wanted(server, look.witness))) {
+		const Look before = look;
 		look.frame = frame;
 		look.ground = look_at(server, map, look);
-		if (look.ground == Ground::IN_THE_MAKING) {
-			wait_for_the_threads(look);
+		if (!is_same_wait(look, before)) {
+			look.since_frame = frame;
+			look.since_usec = Time::get_singleton()->get_ticks_usec();
 		}
 	}
-	return look.ground;
+	return look;
 }
 
-// True for so long after it was first asked.
-bool may_still_come(Dictionary &memory, const StringName &since, double now, double patience) {
-	Variant &first = memory[since];
-	if (first.get_type() == Variant::NIL) {
-		first = now;
+// A film that is written, or a test, runs as fast as it can, and would be over before the threads have got anywhere. A
+// game goes by the clock, and is never held up.
+void wait_if_time_does_not_matter() {
+	static uint64_t game_frame, frame, usec;
+	static uint64_t last_by_the_clock;
+	static int fast_looks;
+	const Engine *engine = Engine::get_singleton();
+	const Time *time = Time::get_singleton();
+	// A game that is late has several physics frames in one, and may have the next one early.
+	if (game_frame == engine->get_process_frames()) {
+		return;
 	}
-	return now - double(first) < patience;
+	constexpr int too_many_to_be_early = 3;
+	constexpr uint64_t second = 1000000;
+	const uint64_t now = engine->get_physics_frames();
+	const uint64_t passed = time->get_ticks_usec() - usec;
+	if (2 * passed * uint64_t(engine->get_physics_ticks_per_second()) >= (now - frame) * second) {
+		last_by_the_clock = now;
+		fast_looks = 0;
+	} else {
+		fast_looks++;
+	}
+	if (fast_looks >= too_many_to_be_early ||
+			now - last_by_the_clock > uint64_t(engine->get_max_physics_steps_per_frame()) + 1) {
+		std::this_thread::sleep_for(std::chrono::milliseconds(50));
+	}
+	game_frame = engine->get_process_frames();
+	frame = now;
+	usec = time->get_ticks_usec();
 }
 
 } // namespace
@@ -160,31 +184,29 @@ MapState godot::state_of_map(const RID &map, bool in_2d, Dictionary memory) {
 	if (memory.get(TW_NAME("map_that_answers"), Variant()) == Variant(map)) {
 		return MapState::ANSWERS;
 	}
-	// A region is listed in the physics frame after it came. One may be baked as the scene begins, on a thread too.
-	constexpr double frames_to_be_listed = 2;
-	constexpr double seconds_to_bake = 3;
-	// A machine that is busy takes its time over a large level.
-	constexpr double seconds_to_make = 20;
-	const double now = double(Time::get_singleton()->get_ticks_msec()) / 1000;
-	bool may_come = true;
-	const Ground ground = in_2d ? ground_of(*NavigationServer2D::get_singleton(), map)
-								: ground_of(*NavigationServer3D::get_singleton(), map);
-	switch (ground) {
-		case Ground::THERE:
-			memory[TW_NAME("map_that_answers")] = map;
-			return MapState::ANSWERS;
-		case Ground::IN_THE_MAKING:
-			may_come = may_still_come(memory, TW_NAME("made_since"), now, seconds_to_make);
-			break;
-		case Ground::UNBAKED:
-			may_come = may_still_come(memory, TW_NAME("unbaked_since"), now, seconds_to_bake);
-			break;
-		case Ground::NONE:
-			may_come = may_still_come(memory, TW_NAME("no_region_since"),
-					double(Engine::get_singleton()->get_physics_frames()), frames_to_be_listed);
-			break;
+	const Look &look = in_2d ? latest_look(*NavigationServer2D::get_singleton(), map)
+							 : latest_look(*NavigationServer3D::get_singleton(), map);
+	if (look.ground == Ground::THERE) {
+		memory[TW_NAME("map_that_answers")] = map;
+		return MapState::ANSWERS;
 	}
-	return may_come ? MapState::NOT_YET : MapState::NO_GROUND;
+	if (look.ground == Ground::NONE) {
+		// A region is listed in the physics frame after it came, which may be the one in which this was first asked.
+		constexpr uint64_t frames_to_be_listed = 2;
+		const uint64_t asked_in = memory.get_or_add(TW_NAME("asked_in"), look.frame);
+		return look.frame - asked_in < frames_to_be_listed ? MapState::NOT_YET : MapState::NO_GROUND;
+	}
+	// One may be baked as the scene begins, on a thread too. And a machine that is busy takes its time over a large
+	// level.
+	const uint64_t patience_usec = (look.ground == Ground::UNBAKED ? 3 : 20) * 1000000;
+	// A game that was stopped for a while has had no time to make anything.
+	constexpr uint64_t least_frames = 60;
+	if (look.frame - look.since_frame >= least_frames &&
+			Time::get_singleton()->get_ticks_usec() - look.since_usec >= patience_usec) {
+		return MapState::NO_GROUND;
+	}
+	wait_if_time_does_not_matter();
+	return MapState::NOT_YET;
 }
 
 RID godot::map_under(const Node *node) {

@@ -192,6 +192,23 @@ TEST("Strafe Around circles at its speed, turns round in time, and shares a body
 	}
 }
 
+TEST("Who circles on a ring doesn't shake on it, however short a pixel is") {
+	const Stage stage(true);
+	Node *prey = stage.add("Node", "Prey", 0, 0);
+	Node *wolf = stage.add("CharacterBody", "Wolf", -120, 0);
+	const Actor circling(wolf, "TWStrafeAroundAction",
+			{ { "target_variable", "it" }, { "radius", 100 }, { "speed", 180 }, { "change_direction_every", 0 },
+					{ "falls", false } },
+			prey);
+	play(60);
+	real_t furthest_off = 0;
+	for (int frame = 0; frame < 60; frame++) {
+		play(1);
+		furthest_off = MAX(furthest_off, Math::abs(ground_point(wolf).length() - 100));
+	}
+	CHECK(furthest_off < 0.2);
+}
+
 TEST("Seen from the side, Strafe Around is no faster than its speed, and stands beside a level target") {
 	const Platform platform(true);
 	Node *prey = platform.add("Node", "Prey", -100, -46);

@@ -8,6 +8,10 @@ void godot::note_setting_out(Dictionary &memory, const Node *body) {
 }
 
 bool godot::is_stuck(Dictionary &memory, const Node *body, const Walker &walker, double headway, double delta) {
+	// Nothing stands in the way of what is moved by its position.
+	if (!walker.is_character()) {
+		return false;
+	}
 	const Variant anchor = memory.get(TW_NAME("anchor"), Variant());
 	// Whoever is to get nowhere, by a speed of 0, isn't stuck.
 	const bool gets_on = holds_nothing(anchor) || walker.distance_to(anchor) >= headway;

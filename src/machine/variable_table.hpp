@@ -31,8 +31,13 @@ public:
 		// Looked up at its first write.
 		std::optional<Rules> rules;
 
-		// What it held may have something to say as it goes, so it goes last.
 		void write(const Variant &p_value) {
+			// Numbers and the like: the processor would wait for what it has just written to trade places.
+			if (value.get_type() < Variant::OBJECT) {
+				value = p_value;
+				return;
+			}
+			// What it held may have something to say as it goes, so it goes last.
 			Variant written(p_value);
 			std::swap(value, written);
 		}

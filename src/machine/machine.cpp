@@ -370,7 +370,7 @@ static bool is_side_on(const Node *p_body) {
 	return p_body->has_meta(TW_NAME("tarnwick_side_on"));
 }
 
-void TWMachine::_ask_the_agent(Node *p_agent, Node *p_body) {
+void TWMachine::ask_the_agent(Node *p_agent, Node *p_body, int32_t p_slides) {
 	ERR_FAIL_NULL(p_agent);
 	ERR_FAIL_NULL(p_body);
 	const uint64_t agent_id = p_agent->get_instance_id();
@@ -383,7 +383,8 @@ void TWMachine::_ask_the_agent(Node *p_agent, Node *p_body) {
 		p_agent->connect(TW_NAME("velocity_computed"), late_call(this, "TWMachine: safe velocity", answer));
 	}
 	const Variant velocity = p_body->get(TW_NAME("velocity"));
-	asked_velocities[agent_id] = { p_body->get_instance_id(), velocity };
+	asked_velocities[agent_id] = { p_body->get_instance_id(), velocity, p_slides,
+		Engine::get_singleton()->get_physics_frames() };
 	p_agent->set(TW_NAME("velocity"), is_side_on(p_body) ? Variant(Vector2(Vector2(velocity).x, 0)) : velocity);
 }
 
@@ -393,14 +394,11 @@ void TWMachine::_on_velocity_computed(const Variant &p_safe, Node *p_body, Node 
 	}
 	AskedVelocity *found = p_agent ? asked_velocities.getptr(p_agent->get_instance_id()) : nullptr;
 	const Variant asked = found ? found->velocity : Variant();
-	// One that is walked at intervals slides several times for each answer.
-	int32_t slides = 1;
+	const int32_t slides = found ? found->slides : 1;
 	if (found) {
-		const Vector2i due = p_agent->get_meta(TW_NAME("tarnwick_slides_due"), Vector2i(1, 0));
-		slides = due.x;
 		// An agent goes on answering, also when nobody walks the body any more. In the frame in which it is asked it
 		// may still answer to what was wanted before, and that would lead far astray.
-		const bool may_be_late = slides > 1 && uint64_t(due.y) == Engine::get_singleton()->get_physics_frames();
+		const bool may_be_late = slides > 1 && found->frame == Engine::get_singleton()->get_physics_frames();
 		if (asked.get_type() == Variant::NIL || may_be_late) {
 			return;
 		}

@@ -34,10 +34,11 @@ class TWMachineBase : public Node {
 	friend running::Interpreter;
 	friend class MachineHandle;
 
-	// Every frame asks for these two, so they come first: beside what the engine looks at.
+	// Every frame asks for these, so they come first: beside what the engine looks at.
 	// Outlives the node while there is still a call of its own to return to.
 	running::Interpreter *interpreter;
 	const uint64_t own_id = get_instance_id();
+	// The one that it entered last.
 	SceneTree *tree = nullptr;
 
 public:

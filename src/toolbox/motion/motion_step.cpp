@@ -163,16 +163,6 @@ int32_t slides_in(const Node &body, double delta) {
 	return frame > 0 && delta > frame ? int32_t(MIN(std::round(delta / frame), most)) : 1;
 }
 
-// With the frame in which they became due, for the machine that hears the agent's answer.
-void note_slides_due(Node &agent, int32_t slides) {
-	const StringName &due = TW_NAME("tarnwick_slides_due");
-	if (slides > 1) {
-		agent.set_meta(due, Vector2i(slides, int32_t(physics_frame())));
-	} else if (agent.has_meta(due)) {
-		agent.remove_meta(due);
-	}
-}
-
 template <class Body>
 void step(TWMachineBase &machine, Body &body, bool falls, double gravity, double delta, double fastest_fall) {
 	TWMachineBase::core_smooth_moved_in_physics(&body);
@@ -192,8 +182,7 @@ void step(TWMachineBase &machine, Body &body, bool falls, double gravity, double
 	if (agent && agent->get(TW_NAME("avoidance_enabled")).booleanize()) {
 		// The body moves when the agent answers.
 		make_velocity_ready(body, falls, gravity, delta, fastest_fall);
-		note_slides_due(*agent, slides);
-		listener->_ask_the_agent(agent, &body);
+		listener->ask_the_agent(agent, &body, slides);
 		return;
 	}
 	const VectorOf<Body> wanted = body.get_velocity();

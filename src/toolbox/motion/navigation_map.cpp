@@ -147,7 +147,10 @@ const Look &latest_look(const Server &server, const RID &map) {
 // A film that is written, or a test, runs as fast as it can, and would be over before the threads have got anywhere. A
 // game goes by the clock, and is never held up.
 void wait_if_time_does_not_matter() {
+	// As they were at the last look.
 	static uint64_t game_frame, frame, usec;
+	// The frame of the last look that went by the clock, and the looks since. Whoever looks seldom learns it from the
+	// frames that have passed.
 	static uint64_t last_by_the_clock;
 	static int fast_looks;
 	const Engine *engine = Engine::get_singleton();

@@ -3,6 +3,7 @@
 #include <godot_cpp/variant/variant.hpp>
 
 #include <cmath>
+#include <optional>
 
 namespace godot {
 
@@ -51,6 +52,16 @@ inline bool is_list(const Variant &value) {
 // resource.
 inline Variant own_copy(const Variant &value) {
 	return value.get_type() >= Variant::DICTIONARY ? value.duplicate(true) : value;
+}
+
+// Keeps an answer. True for the first one, and for one that isn't what it was.
+template <typename V, typename A>
+bool is_news(std::optional<V> &r_last, const A &p_answer) {
+	const bool differs = !r_last || *r_last != p_answer;
+	if (differs) {
+		r_last = p_answer;
+	}
+	return differs;
 }
 
 // `table = unmoved(made());`: where the engine's binding layer can move a Dictionary, what the variable held leaks.

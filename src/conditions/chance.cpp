@@ -9,6 +9,10 @@ public:
 	double chance = 0.5;
 	bool once_per_visit = false;
 
+	struct Memory {
+		std::optional<bool> rolled;
+	};
+
 	String summary_default() const override { return vformat("%d%% chance", to_whole(chance * 100)); }
 };
 
@@ -20,12 +24,11 @@ static bool is_lucky(Question<TWChanceCondition> &question) {
 	if (!question->once_per_visit) {
 		return roll(question);
 	}
-	Dictionary &memory = question.memory();
-	const StringName &rolled = TW_NAME("rolled");
-	if (!memory.has(rolled)) {
-		memory[rolled] = roll(question);
+	std::optional<bool> &rolled = question.own().rolled;
+	if (!rolled) {
+		rolled = roll(question);
 	}
-	return memory[rolled];
+	return *rolled;
 }
 
 TW_DESCRIBE(TWChanceCondition) {

@@ -11,23 +11,11 @@ public:
 	String summary_default() const override { return "Sub states completed"; }
 };
 
-// The action that asks can't have finished yet, so it doesn't count. It is known by its memory; -1 when somebody else
-// asks.
-static int32_t asking_slot(const Question<TWSubStateFinishedCondition> &question) {
-	const Ref<Resource> state = question.machine->running_state();
-	const int64_t count = state.is_valid() ? Array(state->get(TW_NAME("actions"))).size() : 0;
-	const Dictionary &memory = question.memory();
-	for (int32_t i = 0; i < count; i++) {
-		if (UtilityFunctions::is_same(question.machine->slot(i), memory)) {
-			return i;
-		}
-	}
-	return -1;
-}
-
+// The action that asks can't have finished yet, so it doesn't count.
 static bool is_finished(Question<TWSubStateFinishedCondition> &question) {
-	return question.machine->sub_state_finished() &&
-			(!question->require_own_actions || question.machine->actions_done_except(asking_slot(question)));
+	const TWMachineBase &machine = *question.machine;
+	return machine.sub_state_finished() &&
+			(!question->require_own_actions || machine.actions_done_except(machine.asking_slot()));
 }
 
 TW_DESCRIBE(TWSubStateFinishedCondition) {

@@ -9,6 +9,10 @@ public:
 	double seconds = 1.0;
 	double random_extra = 0.0;
 
+	struct Memory {
+		std::optional<double> extra;
+	};
+
 	String summary_default() const override;
 };
 
@@ -19,12 +23,11 @@ String TWTimeoutCondition::summary_default() const {
 
 static bool is_over(Question<TWTimeoutCondition> &question) {
 	// Drawn once for each visit to the state.
-	Dictionary &memory = question.memory();
-	const StringName &extra = TW_NAME("extra");
-	if (!memory.has(extra)) {
-		memory[extra] = UtilityFunctions::randf() * question->random_extra;
+	std::optional<double> &extra = question.own().extra;
+	if (!extra) {
+		extra = UtilityFunctions::randf() * question->random_extra;
 	}
-	return question.machine->state_time() >= question->seconds + double(memory[extra]);
+	return question.machine->state_time() >= question->seconds + *extra;
 }
 
 TW_DESCRIBE(TWTimeoutCondition) {

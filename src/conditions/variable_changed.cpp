@@ -8,19 +8,21 @@ class TWVariableChangedCondition : public TWMachineCondition {
 public:
 	StringName variable_name;
 
+	struct Memory {
+		std::optional<Variant> last;
+	};
+
 	String summary_default() const override { return vformat("%s changed in this state", variable_name); }
 };
 
 static bool has_changed(Question<TWVariableChangedCondition> &question) {
-	Dictionary &memory = question.memory();
+	std::optional<Variant> &last = question.own().last;
 	const Variant now = question.variable(question->variable_name);
-	const StringName &last = TW_NAME("last");
-	const bool is_first = !memory.has(last);
-	const bool differs = !is_first && !same_value(memory[last], now);
+	const bool differs = last && !same_value(*last, now);
 	// A list is copied, so that what is added to it is noticed too, and the copy serves until then. A number may have
 	// moved by too little to count.
-	if (is_first || differs || is_number(now)) {
-		memory[last] = own_copy(now);
+	if (!last || differs || is_number(now)) {
+		last = own_copy(now);
 	}
 	return differs;
 }

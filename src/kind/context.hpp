@@ -7,7 +7,6 @@
 #include "base/name.hpp"
 #include "base/values.hpp"
 
-#include <forward_list>
 #include <optional>
 
 // Calls a bound method of the kind, or the one that a script has in its place:
@@ -71,13 +70,32 @@ public:
 		return held ? held->get_type() : Variant::NIL;
 	}
 
+	// What the kind remembers until its state is left. It declares it in its class:
+	//     struct Memory {
+	//         double angle = 0;
+	//     };
+	//     work.own().angle += step;
+	// The reference is good for as long as the work is.
+	template <typename K = T>
+	typename K::Memory &own() const {
+		return remembered<typename K::Memory>();
+	}
+	// The same under names, for what scripts read or write as well.
+	Dictionary &memory() const { return remembered<Dictionary>(); }
+	// The same for a helper that remembers something for whoever calls it: work.template remembered<Heard>().
+	template <typename M>
+	M &remembered() const {
+		SlotMemory *lent = this->machine_exists() ? lend_memory() : nullptr;
+		return (lent ? *lent : spare).template get<M>();
+	}
+
 protected:
+	// Null when there is no slot, or none any more.
+	virtual SlotMemory *lend_memory() const { return nullptr; }
+
 	const Variant *find_variable(const StringName &p_name) const {
 		return this->machine_exists() ? this->machine->find_value(p_name) : nullptr;
 	}
-
-	// For a memory that nobody else is sure to keep for as long as this lasts.
-	Dictionary &hold(Dictionary p_memory) const { return held_memories.emplace_front(std::move(p_memory)); }
 
 	// A name that is a setting read from a variable changes when another machine runs the design, as one may while an
 	// event is delivered. Only then is it worth a copy.
@@ -105,10 +123,9 @@ protected:
 
 	// Calls a method that words a warning, unless it was told in this visit to the state and would be the same.
 	template <typename M, typename... Args>
-	void warn_unless_told(
-			const Dictionary &p_memory, const char *p_name, M p_method, const Args &...p_arguments) const {
+	void warn_unless_told(const char *p_name, M p_method, const Args &...p_arguments) const {
 		const Variant arguments[] = { Variant(), Variant(for_scripts(p_arguments))... };
-		const WarningCall warning(p_memory, this->holder, p_name, arguments, 1 + sizeof...(Args));
+		const WarningCall warning(remembered<ToldWarnings>(), this->holder, p_name, arguments, 1 + sizeof...(Args));
 		if (!warning.was_told()) {
 			this->call(p_name, p_method, this->machine, p_arguments...);
 			warning.remember_if_told();
@@ -116,7 +133,7 @@ protected:
 	}
 
 private:
-	mutable std::forward_list<Dictionary> held_memories;
+	mutable SlotMemory spare;
 
 	template <typename N>
 	static N *as(Node *p_node) {

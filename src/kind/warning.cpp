@@ -63,9 +63,9 @@ static int64_t mixed(int64_t hash, uint64_t more) {
 	return int64_t(uint64_t(hash) * 1099511628211u + more);
 }
 
-WarningCall::WarningCall(const Dictionary &p_memory, const Object *p_holder, const char *p_method,
-		const Variant *p_arguments, size_t p_count) :
-		memory(p_memory),
+WarningCall::WarningCall(ToldWarnings &p_told, const Object *p_holder, const char *p_method, const Variant *p_arguments,
+		size_t p_count) :
+		told(p_told),
 		key(int64_t(p_holder->get_instance_id())),
 		once_before(reported_once),
 		every_time_before(reported_every_time) {
@@ -89,12 +89,12 @@ WarningCall::WarningCall(const Dictionary &p_memory, const Object *p_holder, con
 }
 
 bool WarningCall::was_told() const {
-	const Variant told = memory.get(TW_NAME("_told"), Variant());
-	return told.get_type() == Variant::DICTIONARY && Dictionary(told).get(key, Variant()) == Variant(subject);
+	const int64_t *last = told.subjects.getptr(key);
+	return last && *last == subject;
 }
 
 void WarningCall::remember_if_told() const {
 	if (reported_once != once_before && reported_every_time == every_time_before) {
-		Dictionary(Dictionary(memory).get_or_add(TW_NAME("_told"), Dictionary()))[key] = subject;
+		told.subjects[key] = subject;
 	}
 }

@@ -2,6 +2,8 @@
 
 #include "base/addon_script.hpp"
 
+#include <godot_cpp/templates/hash_map.hpp>
+
 #include <utility>
 
 namespace godot {
@@ -55,11 +57,16 @@ void report_warning(const Warning (&warnings)[N], int64_t cause, Node *machine, 
 	}
 }
 
+// What a slot has told of: by the method and the cause, all else that its words may come from.
+struct ToldWarnings {
+	HashMap<int64_t, int64_t> subjects;
+};
+
 // One call of a kind's _warn_...(). The add-on's reporter knows a warning by its text, so it can only drop one that was
-// worded: a slot that is wrong in every frame keeps in its memory what the call was about, and doesn't make it again.
+// worded: a slot that is wrong in every frame remembers what the call was about, and doesn't make it again.
 class WarningCall {
 public:
-	WarningCall(const Dictionary &p_memory, const Object *p_holder, const char *p_method, const Variant *p_arguments,
+	WarningCall(ToldWarnings &p_told, const Object *p_holder, const char *p_method, const Variant *p_arguments,
 			size_t p_count);
 
 	bool was_told() const;
@@ -67,8 +74,7 @@ public:
 	void remember_if_told() const;
 
 private:
-	Dictionary memory;
-	// The method and the cause, then all else that its words may come from.
+	ToldWarnings &told;
 	int64_t key;
 	int64_t subject = 0;
 	uint64_t once_before;

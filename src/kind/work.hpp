@@ -25,29 +25,17 @@ namespace godot {
 // An event, a variable that is written, a signal or a script may end the state or free the machine. Every verb here
 // looks first, so a kind needs no guard between them; it does need one before it goes on with a node, or `machine`.
 template <typename T>
-class Work : public Context<T> {
+class Work final : public Context<T> {
 public:
 	Work(TWMachineBase *p_machine, Object *p_action, int32_t p_index) :
 			Context<T>(p_machine, p_action), index(p_index) {}
 
 	const int32_t index;
 
-	// What the action remembers until its state is left. Writes to it stay. The reference is good as long as the work
-	// is, and spares a copy: Dictionary &memory = work.memory();
-	Dictionary &memory() const {
-		if (!this->machine_exists()) {
-			return this->hold(Dictionary());
-		}
-		if (late) {
-			return this->hold(this->machine->_core_slot(serial, index));
-		}
-		Dictionary *own = this->machine->find_memory(index);
-		return own ? *own : this->hold(this->machine->slot(index));
-	}
 	bool every_frame() const { return (*this)->get_run_mode() == TWMachineAction::EVERY_FRAME; }
 	// Keeps an answer until the state is left. True for the first one, and for one that isn't what it was.
 	bool is_news(const StringName &p_key, const Variant &p_answer) const {
-		Variant &last = memory()[p_key];
+		Variant &last = this->memory()[p_key];
 		// Checks ask this every frame, and the engine takes its time to compare any two values.
 		const bool is_truth = p_answer.get_type() == Variant::BOOL;
 		const bool differs =
@@ -67,7 +55,7 @@ public:
 	}
 	// For what has happened for good, an item dropped or an answer given: it is heard also once the state was left.
 	void announce(const StringName &p_event, const Variant &p_data = Variant()) const {
-		if (late && !still_here()) {
+		if (serial && !still_here()) {
 			send_from_signal(p_event, p_data);
 		} else if (!is_empty(p_event) && this->machine_exists()) {
 			this->machine->send_event(this->steady(p_event), p_data);
@@ -111,7 +99,7 @@ public:
 	template <typename M, typename... Args>
 	void warn(const char *p_name, M p_method, const Args &...p_arguments) const {
 		if (this->machine_exists()) {
-			this->warn_unless_told(memory(), p_name, p_method, index, p_arguments...);
+			this->warn_unless_told(p_name, p_method, index, p_arguments...);
 		}
 	}
 
@@ -126,7 +114,7 @@ public:
 		if (!this->machine_exists()) {
 			return;
 		}
-		if (late) {
+		if (serial) {
 			this->machine->_core_finish_serial(serial, index);
 		} else {
 			this->machine->finish(index);
@@ -134,7 +122,7 @@ public:
 	}
 	// False once the state was left or the machine is gone.
 	bool still_here() const {
-		return this->machine_exists() && (late ? this->machine->_core_is_live(serial) : this->machine->still_here());
+		return this->machine_exists() && (serial ? this->machine->_core_is_live(serial) : this->machine->still_here());
 	}
 
 	// A callable for a signal, a timer or the end of a tween. It calls `then` with this slot's work and the arguments
@@ -145,7 +133,7 @@ public:
 	Callable later(const char *p_text, F p_then) const {
 		return late_call(this->machine, p_text,
 				[then = std::move(p_then), held = Variant(this->holder), slot = index,
-						run = late ? serial : this->machine->_core_serial()](
+						run = serial ? serial : this->machine->_core_serial()](
 						TWMachineBase *p_machine, const LateArguments &p_arguments) {
 					using Answer = std::invoke_result_t<const F &, Work<T> &, const LateArguments &>;
 					// Scripts may run a kind's work for any object, and a node isn't kept alive by being held.
@@ -154,7 +142,6 @@ public:
 						return Answer();
 					}
 					Work<T> work(p_machine, action, slot);
-					work.late = true;
 					work.serial = run;
 					return then(work, p_arguments);
 				});
@@ -163,17 +150,18 @@ public:
 private:
 	bool was_left() const {
 		return !this->machine_exists() ||
-				(late ? !this->machine->_core_is_live(serial) : this->machine->has_moved_on());
+				(serial ? !this->machine->_core_is_live(serial) : this->machine->has_moved_on());
 	}
+	SlotMemory *lend_memory() const override { return this->machine->lend_memory(index, serial, lease); }
 
-	// When called late, the number of the slot may belong to another state's action: this one's run has a serial.
-	bool late = false;
+	// When called late, the number of the slot may belong to another state's action: then this is its own run's.
 	int64_t serial = 0;
+	mutable std::shared_ptr<void> lease;
 };
 
 // A condition while a machine asks it. The answer is the plain one: whoever asked applies `invert`.
 template <typename T>
-class Question : public Context<T> {
+class Question final : public Context<T> {
 public:
 	using Context<T>::Context;
 
@@ -191,7 +179,7 @@ public:
 	template <typename M, typename... Args>
 	void warn(const char *p_name, M p_method, const Args &...p_arguments) const {
 		if (this->machine_exists()) {
-			this->warn_unless_told(memory(), p_name, p_method, p_arguments...);
+			this->warn_unless_told(p_name, p_method, p_arguments...);
 		}
 	}
 	// See TW_REFUSE.
@@ -202,11 +190,9 @@ public:
 		}
 		return false;
 	}
-	// What the condition remembers for the slot that asks.
-	Dictionary &memory() const {
-		Dictionary *lent = this->machine_exists() ? this->machine->find_condition_memory() : nullptr;
-		return lent ? *lent : this->hold(Dictionary());
-	}
+
+private:
+	SlotMemory *lend_memory() const override { return this->machine->find_condition_memory(); }
 };
 
 } // namespace godot

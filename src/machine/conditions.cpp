@@ -1,4 +1,6 @@
+#include "base/late_call.hpp"
 #include "base/name.hpp"
+#include "base/values.hpp"
 #include "design/condition.hpp"
 #include "interpreter.hpp"
 #include "native_action.hpp"
@@ -12,7 +14,7 @@ using namespace godot::running;
 // A condition is asked for an action's slot and shares its memory, unless whoever asks brings another.
 class Interpreter::Question {
 public:
-	Question(Interpreter &p_interpreter, Dictionary *p_memory, int32_t p_slot) :
+	Question(Interpreter &p_interpreter, SlotMemory *p_memory, int32_t p_slot) :
 			interpreter(p_interpreter),
 			memory(std::exchange(p_interpreter.condition_memory, p_memory)),
 			slot(std::exchange(p_interpreter.asking_index, p_slot)) {}
@@ -23,16 +25,30 @@ public:
 
 private:
 	Interpreter &interpreter;
-	Dictionary *const memory;
+	SlotMemory *const memory;
 	const int32_t slot;
 };
 
-// Whoever asks for a slot that isn't there gets a memory that lasts for the question.
-static Dictionary *or_spare(Dictionary *p_memory, std::optional<Dictionary> &r_spare) {
-	return p_memory ? p_memory : &r_spare.emplace();
-}
+namespace {
 
-bool Interpreter::ask(Object *p_condition, int32_t p_slot, Dictionary *p_memory) {
+// Lies in the Dictionary that a script asks with, and ends with it.
+class RecordMemory final : public LateCallBase {
+public:
+	SlotMemory memory;
+
+	explicit RecordMemory(const Object *p_machine) : LateCallBase(p_machine, "TWMachine condition memory") {}
+	void call(const Variant **, int, Variant &, GDExtensionCallError &r_error) const override {
+		r_error.error = GDEXTENSION_CALL_OK;
+	}
+
+	static RecordMemory *in(const Callable &p_held) {
+		return p_held.is_custom() ? dynamic_cast<RecordMemory *>(p_held.get_custom()) : nullptr;
+	}
+};
+
+} // namespace
+
+bool Interpreter::ask(Object *p_condition, int32_t p_slot, SlotMemory *p_memory) {
 	const Question question(*this, p_memory, p_slot);
 	TWMachineCondition *ours = Object::cast_to<TWMachineCondition>(p_condition);
 	if (!ours || ours->reads_variables()) {
@@ -60,8 +76,9 @@ bool Interpreter::ask_compiled(Object *p_condition, int32_t p_slot) {
 	if (condition_memory) {
 		return check(machine, p_condition);
 	}
-	std::optional<Dictionary> spare;
-	const Question question(*this, or_spare(asked_memory(p_slot), spare), p_slot);
+	SlotMemory spare;
+	SlotMemory *memory = machine->find_memory(p_slot);
+	const Question question(*this, memory ? memory : &spare, p_slot);
 	return check(machine, p_condition);
 }
 
@@ -70,14 +87,27 @@ bool TWMachineBase::ask(Object *condition, int32_t action_index, const Variant &
 		return false;
 	}
 	AtWork work(*interpreter);
-	std::optional<Dictionary> own;
-	Dictionary *memory = nullptr;
 	if (record.get_type() == Variant::NIL) {
-		memory = or_spare(work->asked_memory(action_index), own);
-	} else if (record.get_type() == Variant::DICTIONARY) {
-		memory = &own.emplace(record.operator Dictionary());
+		SlotMemory spare;
+		SlotMemory *memory = find_memory(action_index);
+		return work->ask(condition, action_index, memory ? memory : &spare);
 	}
-	return work->ask(condition, action_index, memory);
+	if (record.get_type() != Variant::DICTIONARY) {
+		return work->ask(condition, action_index, nullptr);
+	}
+	Dictionary brought = record;
+	Callable held = brought.get(TW_NAME("_remembered"), Callable());
+	if (!RecordMemory::in(held)) {
+		held = Callable(memnew(RecordMemory(this)));
+		brought[TW_NAME("_remembered")] = held;
+	}
+	SlotMemory &memory = RecordMemory::in(held)->memory;
+	// Only meanwhile, or the two would hold each other for ever.
+	const Dictionary before = memory.get<Dictionary>();
+	memory.get<Dictionary>() = unmoved(brought);
+	const bool answer = work->ask(condition, action_index, &memory);
+	memory.get<Dictionary>() = before;
+	return answer;
 }
 
 bool TWMachineBase::ask_compiled(Object *condition, int32_t index) {
@@ -85,11 +115,17 @@ bool TWMachineBase::ask_compiled(Object *condition, int32_t index) {
 }
 
 Dictionary TWMachineBase::condition_slot(int32_t index) {
-	return interpreter->condition_memory ? *interpreter->condition_memory : Dictionary();
+	SlotMemory *memory = interpreter->condition_memory;
+	return memory ? memory->get<Dictionary>() : Dictionary();
 }
 
-Dictionary *TWMachineBase::find_condition_memory() {
+SlotMemory *TWMachineBase::find_condition_memory() const {
 	return interpreter->condition_memory;
+}
+
+int32_t TWMachineBase::asking_slot() const {
+	const SlotMemory *memory = interpreter->condition_memory;
+	return memory && memory == find_memory(interpreter->asking_index) ? interpreter->asking_index : -1;
 }
 
 bool TWMachineBase::should_warn(Object *object, int32_t which) {

@@ -171,7 +171,7 @@ struct Interpreter {
 	LocalVector<StringName> runaways;
 
 	// Conditions. Null and -1 while none is asked.
-	Dictionary *condition_memory = nullptr;
+	SlotMemory *condition_memory = nullptr;
 	int32_t asking_index = -1;
 	HashSet<uint64_t> warned;
 
@@ -215,7 +215,6 @@ struct Interpreter {
 	bool carry_out_request();
 	void make_run(const HeldState &p_state, Run *p_outer, uint32_t p_region, const Leaves &p_leaves, RunWalk &r_made);
 	HeldState start_toward(const Run &p_run, uint32_t p_region, const Leaves &p_leaves) const;
-	void carry_answers_over(const Run &p_old, Run &p_new);
 	void announce(const RunWalk &p_made, const HeldState &p_previous);
 	void begin_runs(const RunWalk &p_made);
 	void begin_successors(int64_t p_serial);
@@ -264,7 +263,6 @@ struct Interpreter {
 	// slots.cpp
 	// The run that a question is about.
 	Run *asked_run() const;
-	Dictionary *asked_memory(int32_t p_slot) const;
 	Run *find_run(int64_t p_serial) const;
 	Run *run_in(const Resource *p_state) const;
 	void mark_finished(Run &p_run, int32_t p_slot);
@@ -276,7 +274,7 @@ struct Interpreter {
 
 	// conditions.cpp
 	class Question;
-	bool ask(Object *p_condition, int32_t p_slot, Dictionary *p_memory);
+	bool ask(Object *p_condition, int32_t p_slot, SlotMemory *p_memory);
 	bool ask_compiled(Object *p_condition, int32_t p_slot);
 
 	// variables.cpp

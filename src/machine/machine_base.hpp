@@ -2,6 +2,7 @@
 
 #include "design_facts.hpp"
 #include "event_board.hpp"
+#include "slot_memory.hpp"
 
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/classes/resource.hpp>
@@ -49,10 +50,13 @@ public:
 
 	// An action's slot.
 
-	// What the action remembers until its state is left. Writes to the Dictionary stay.
+	// What a script's action remembers until its state is left. Writes to the Dictionary stay.
 	Dictionary slot(int32_t index);
-	// The same without a copy, good until the action returns. Null unless the machine is at work in a state.
-	Dictionary *find_memory(int32_t index);
+	// All that the slot remembers, that Dictionary with it. Null for a slot that isn't there.
+	SlotMemory *find_memory(int32_t index) const;
+	// The same for who may come from outside the machine's work, and may mean the run with the serial. It is there for
+	// as long as the lease, even if the state is left meanwhile.
+	SlotMemory *lend_memory(int32_t index, int64_t serial, std::shared_ptr<void> &r_lease);
 	// From the action's own enter, update or exit, the machine sees to what follows once that returns. From anywhere
 	// else use a finisher: by then the number may belong to another state's action.
 	void finish(int32_t index);
@@ -93,8 +97,10 @@ public:
 	bool ask(Object *condition, int32_t action_index, const Variant &record = Variant());
 	bool ask_compiled(Object *condition, int32_t index);
 	Dictionary condition_slot(int32_t index = 0);
-	// The same without a copy, good until the condition has answered. Null while none is asked.
-	Dictionary *find_condition_memory();
+	// What the condition that is being asked remembers, good until it has answered. Null while none is.
+	SlotMemory *find_condition_memory() const;
+	// The slot that the condition is asked for, or -1 when it has a memory of its own.
+	int32_t asking_slot() const;
 	// True the first time for each cause, or the first time of all for a condition that is being asked.
 	bool should_warn(Object *object, int32_t which);
 
@@ -212,7 +218,6 @@ public:
 	// Late calls, by the run's serial: what is asked about a state that was left has no effect.
 	int64_t _core_serial() const;
 	bool _core_is_live(int64_t serial) const;
-	Dictionary _core_slot(int64_t serial, int32_t index);
 	void _core_finish_serial(int64_t serial, int32_t index);
 	void _core_wake_resting(int64_t serial, int32_t index);
 	void _core_tween_done(int64_t serial, int32_t index);

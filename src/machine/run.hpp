@@ -1,12 +1,11 @@
 #pragma once
 
 #include "compiled_state.hpp"
+#include "slot_memory.hpp"
 
 #include "base/few_list.hpp"
 
 #include <godot_cpp/classes/tween.hpp>
-
-#include <optional>
 
 namespace godot {
 
@@ -14,13 +13,10 @@ namespace running {
 
 // What a running action owns: one for each action of an active state.
 struct ActionSlot {
-	// Made when the action first asks for it.
-	std::optional<Dictionary> memory;
+	SlotMemory memory;
 	double since_update = 0.0;
 	bool entered = false;
 	bool finished = false;
-
-	Dictionary &get_memory() { return memory ? *memory : memory.emplace(); }
 };
 
 // A wait that ends its slot.

@@ -26,22 +26,25 @@ Run *Interpreter::find_run(int64_t p_serial) const {
 	return found;
 }
 
-static Dictionary *memory_in(Run *p_run, int32_t p_slot) {
+static SlotMemory *memory_in(Run *p_run, int32_t p_slot) {
 	ActionSlot *slot = p_run ? p_run->slot(p_slot) : nullptr;
-	return slot ? &slot->get_memory() : nullptr;
+	return slot ? &slot->memory : nullptr;
 }
 
-Dictionary *Interpreter::asked_memory(int32_t p_slot) const {
-	return memory_in(asked_run(), p_slot);
+SlotMemory *TWMachineBase::find_memory(int32_t index) const {
+	return memory_in(interpreter->asked_run(), index);
+}
+
+SlotMemory *TWMachineBase::lend_memory(int32_t index, int64_t serial, std::shared_ptr<void> &r_lease) {
+	if (interpreter->work_depth == 0) {
+		r_lease = std::make_shared<AtWork>(*interpreter);
+	}
+	return serial ? memory_in(interpreter->find_run(serial), index) : find_memory(index);
 }
 
 Dictionary TWMachineBase::slot(int32_t index) {
-	const Dictionary *memory = interpreter->asked_memory(index);
-	return memory ? *memory : Dictionary();
-}
-
-Dictionary *TWMachineBase::find_memory(int32_t index) {
-	return memory_in(interpreter->current, index);
+	SlotMemory *memory = find_memory(index);
+	return memory ? memory->get<Dictionary>() : Dictionary();
 }
 
 int64_t TWMachineBase::_core_serial() const {
@@ -53,15 +56,10 @@ bool TWMachineBase::_core_is_live(int64_t serial) const {
 	return interpreter->find_run(serial) != nullptr;
 }
 
-Dictionary TWMachineBase::_core_slot(int64_t serial, int32_t index) {
-	const Dictionary *memory = memory_in(interpreter->find_run(serial), index);
-	return memory ? *memory : Dictionary();
-}
-
 Dictionary TWMachineBase::_core_root_slot(int32_t index) const {
-	Run *root = interpreter->root;
-	const ActionSlot *slot = root ? root->slot(index) : nullptr;
-	return slot && slot->memory ? *slot->memory : Dictionary();
+	const SlotMemory *memory = memory_in(interpreter->root, index);
+	const Dictionary *made = memory ? memory->find<Dictionary>() : nullptr;
+	return made ? *made : Dictionary();
 }
 
 Run *Interpreter::run_in(const Resource *p_state) const {

@@ -93,7 +93,9 @@ void Interpreter::replace(
 	RunWalk made;
 	make_run(p_state, p_outer, p_region, p_leaves, made);
 	if (p_old && p_old->state == p_state) {
-		carry_answers_over(*p_old, made[0]);
+		for (uint32_t i = 0; i < MIN(p_old->slots.size(), made[0].slots.size()); i++) {
+			made[0].slots[i].memory.take_over_on_restart(p_old->slots[i].memory);
+		}
 	}
 	announce(made, previous);
 	if (p_old && p_old->is_beginning && stack_used() > stack_for_loops) {
@@ -269,16 +271,6 @@ void Interpreter::enter_actions(Run &p_run) {
 	CurrentRun now(*this, &p_run);
 	for (uint32_t i = 0; i < p_run.slots.size() && p_run.live; i++) {
 		enter_if_ready(p_run, i);
-	}
-}
-
-// A check that asked before its state was entered anew tells its events only when the answer has changed since.
-void Interpreter::carry_answers_over(const Run &p_old, Run &p_new) {
-	for (uint32_t i = 0; i < MIN(p_old.slots.size(), p_new.slots.size()); i++) {
-		const std::optional<Dictionary> &memory = p_old.slots[i].memory;
-		if (memory && memory->has(TW_NAME("check_last"))) {
-			p_new.slots[i].memory.emplace()[TW_NAME("check_last")] = (*memory)[TW_NAME("check_last")];
-		}
 	}
 }
 

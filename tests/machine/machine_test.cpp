@@ -234,13 +234,20 @@ TEST("A change in a side region tells of that region, and a state that is active
 }
 
 TEST("A state that begins anew remembers nothing but the last answer of a check") {
-	Node *machine = play(test::design(Array::make(room("A"))));
-	Dictionary memory = machine->call("slot", 0);
-	memory["check_last"] = true;
-	memory["other"] = 1;
+	const Ref<Resource> check = test::resource("TWCheckAction",
+			{ { "condition", test::resource("TWVariableCondition", { { "variable_name", "step" } }) },
+					{ "run_mode", 1 }, { "true_event", "told" }, { "false_event", "told" } });
+	Node *machine =
+			play(test::design(Array::make(room("A", {}, { { "actions", Array::make(action("A", stays), check) } }))));
+	Dictionary(machine->call("slot", 0))["other"] = 1;
+	PackedStringArray told;
+	machine->connect("event_sent", test::callable([&](const Array &sent) {
+		told.push_back(sent[0]);
+		return Variant();
+	}));
 	machine->call("restart_state", machine->get("current_state"));
 	CHECK_EQ(take_told(), "+A -A +A");
-	CHECK_EQ(machine->call("slot", 0), Variant(Dictionary({ { "check_last", true } })));
+	CHECK(Dictionary(machine->call("slot", 0)).is_empty() && told.is_empty());
 }
 
 TEST("An action that is disabled or taken out while it runs is still exited") {
@@ -775,6 +782,13 @@ TEST("A condition is asked with the memory of the slot, or with the one that is 
 	CHECK(!bool(machine->call("ask", asked_before, 0, Dictionary())));
 	asked_before->set("invert", true);
 	CHECK(!bool(machine->call("ask", asked_before, 0)));
+
+	const Ref<Resource> has_changed = test::resource("TWVariableChangedCondition", { { "variable_name", "step" } });
+	const Dictionary record;
+	CHECK(!bool(machine->call("ask", has_changed, 0, record)) && !bool(machine->call("ask", has_changed, 0)));
+	machine->call("set_value", "step", 1);
+	CHECK(!bool(machine->call("ask", has_changed, 0, Dictionary())));
+	CHECK(bool(machine->call("ask", has_changed, 0, record)) && bool(machine->call("ask", has_changed, 0)));
 }
 
 TEST("The time that machines take is added up, work within work once") {

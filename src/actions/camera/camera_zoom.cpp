@@ -18,6 +18,12 @@ public:
 	double show_height = 0.0;
 	bool whole_steps = true;
 
+	struct Memory {
+		double from = 0;
+		std::optional<double> goal;
+		double time = 0;
+	};
+
 	bool fits_the_window() const { return show_height > 0; }
 
 	String summary_default() const override;
@@ -89,10 +95,7 @@ static void start(Work<TWCameraZoomAction> &work) {
 		set_zoom(camera, goal);
 		return work.finish();
 	}
-	Dictionary &memory = work.memory();
-	memory[TW_NAME("from")] = zoom_of(camera);
-	memory[TW_NAME("goal")] = goal;
-	memory[TW_NAME("time")] = 0.0;
+	work.own() = { zoom_of(camera), goal };
 }
 
 static void go_on(Work<TWCameraZoomAction> &work, double delta) {
@@ -105,16 +108,14 @@ static void go_on(Work<TWCameraZoomAction> &work, double delta) {
 		}
 		return;
 	}
-	Dictionary &memory = work.memory();
-	const Variant goal = memory.get(TW_NAME("goal"), Variant());
-	if (!camera || goal.get_type() == Variant::NIL) {
+	auto &[from, goal, time] = work.own();
+	if (!camera || !goal) {
 		return work.finish();
 	}
-	Variant &time = memory[TW_NAME("time")];
-	time = double(time) + delta;
+	time += delta;
 	// A duration that is read from a variable may have run out by now.
-	const double share = work->duration > 0 ? CLAMP(double(time) / work->duration, 0.0, 1.0) : 1.0;
-	set_zoom(camera, Math::lerp(double(memory[TW_NAME("from")]), double(goal), share * share * (3 - 2 * share)));
+	const double share = work->duration > 0 ? CLAMP(time / work->duration, 0.0, 1.0) : 1.0;
+	set_zoom(camera, Math::lerp(from, *goal, share * share * (3 - 2 * share)));
 	if (share >= 1) {
 		work.finish();
 	}

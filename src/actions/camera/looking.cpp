@@ -3,7 +3,6 @@
 #include "base/addon_scripts.hpp"
 #include "toolbox/input/input.hpp"
 
-#include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/core/math.hpp>
 
 using namespace godot;
@@ -12,23 +11,23 @@ static bool is_captured() {
 	return Input::get_singleton()->get_mouse_mode() == Input::MOUSE_MODE_CAPTURED;
 }
 
-void godot::take_mouse(SceneTree *tree, Dictionary &memory) {
+void godot::take_mouse(SceneTree *tree, TakenMouse &mouse) {
 	if (tree) {
-		memory[TW_NAME("mouse_before")] = int64_t(Input::get_singleton()->get_mouse_mode());
+		mouse.mode_before = Input::get_singleton()->get_mouse_mode();
 		Input::get_singleton()->set_mouse_mode(Input::MOUSE_MODE_CAPTURED);
 		addon::mouse.call(TW_NAME("hold_for_looking"), tree, true);
 	}
 }
 
-void godot::let_mouse_go(SceneTree *tree, Dictionary &memory) {
-	const Variant before = memory.get(TW_NAME("mouse_before"), Variant());
-	if (!memory.erase(TW_NAME("mouse_before"))) {
+void godot::let_mouse_go(SceneTree *tree, TakenMouse &mouse) {
+	const std::optional<Input::MouseMode> before = std::exchange(mouse.mode_before, std::nullopt);
+	if (!before) {
 		return;
 	}
 	addon::mouse.call(TW_NAME("hold_for_looking"), tree, false);
 	// Whoever has changed the mode meanwhile wants it so.
 	if (is_captured()) {
-		Input::get_singleton()->set_mouse_mode(Input::MouseMode(int64_t(before)));
+		Input::get_singleton()->set_mouse_mode(*before);
 	}
 }
 

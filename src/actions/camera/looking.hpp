@@ -3,14 +3,20 @@
 #include "kind/work.hpp"
 #include "toolbox/input/pointer.hpp"
 
+#include <godot_cpp/classes/input.hpp>
+
 namespace godot {
 
 // How the player turns a view, for the kinds with the settings `sensitivity`, `stick_speed`, `invert_up_and_down` and
 // `capture_the_mouse`.
 
-// Hides the pointer and keeps it in the window, until let_mouse_go() with the same memory. Does nothing without a tree.
-void take_mouse(SceneTree *tree, Dictionary &memory);
-void let_mouse_go(SceneTree *tree, Dictionary &memory);
+struct TakenMouse {
+	std::optional<Input::MouseMode> mode_before;
+};
+
+// Hides the pointer and keeps it in the window, until it is let go. Does nothing without a tree.
+void take_mouse(SceneTree *tree, TakenMouse &mouse);
+void let_mouse_go(SceneTree *tree, TakenMouse &mouse);
 // The player has taken a captured mouse back with Esc.
 bool is_mouse_freed();
 

@@ -25,6 +25,14 @@ public:
 	bool capture_the_mouse = true;
 	double smoothing = 0.0;
 
+	struct Memory {
+		TakenMouse mouse;
+		// Before the physics frame.
+		std::optional<Vector3> place_before;
+		// What is left of earlier turns.
+		Vector2 owed;
+	};
+
 	String summary_default() const override {
 		return vformat("Look around with the mouse%s", smoothing > 0 ? ", smoothed" : "");
 	}
@@ -56,7 +64,7 @@ static void draw_turn_at_once(const Work<TWMouseLookAction> &work, Node3D &body,
 	}
 	if (body.is_physics_interpolated_and_enabled()) {
 		const Vector3 place = body.get_position();
-		body.set_position(work.memory().get(TW_NAME("place_before"), place));
+		body.set_position(work.own().place_before.value_or(place));
 		body.reset_physics_interpolation();
 		body.set_position(place);
 	}
@@ -67,13 +75,13 @@ static void draw_turn_at_once(const Work<TWMouseLookAction> &work, Node3D &body,
 
 static void start(Work<TWMouseLookAction> &work) {
 	if (work->capture_the_mouse) {
-		take_mouse(work.tree(), work.memory());
+		take_mouse(work.tree(), work.own().mouse);
 	}
 	if (work.tree()) {
 		listen(work, work.tree(), TW_NAME("physics_frame"), "Mouse Look: before the body moves",
 				[](Work<TWMouseLookAction> &work, const LateArguments &) {
 					if (const Node3D *body = work.node<Node3D>(work->node_path)) {
-						work.memory()[TW_NAME("place_before")] = body->get_position();
+						work.own().place_before = body->get_position();
 					}
 				});
 	}
@@ -83,8 +91,8 @@ static void start(Work<TWMouseLookAction> &work) {
 
 // Pays out a share of the turn and of what is still owed from earlier ones.
 static Vector2 smoothed(const Work<TWMouseLookAction> &work, const Vector2 &turn, double delta) {
-	Variant &owed = work.memory()[TW_NAME("owed")];
-	const Vector2 total = turn + as_vector2(owed);
+	Vector2 &owed = work.own().owed;
+	const Vector2 total = turn + owed;
 	const Vector2 paid = total * real_t(1 - Math::exp(-MAX(delta, 0.0) / work->smoothing));
 	owed = (total - paid).length_squared() > 1e-6 ? total - paid : Vector2();
 	return paid;
@@ -115,10 +123,8 @@ static void look(Work<TWMouseLookAction> &work, double delta) {
 }
 
 static void stop(Work<TWMouseLookAction> &work) {
-	Dictionary &memory = work.memory();
 	stop_listening(work);
-	let_mouse_go(work.tree(), memory);
-	memory.erase(TW_NAME("owed"));
+	let_mouse_go(work.tree(), work.own().mouse);
 }
 
 TW_DESCRIBE(TWMouseLookAction) {

@@ -30,6 +30,23 @@ public:
 	bool keep_out_of_walls = true;
 	double smoothing = 0.0;
 
+	// Where the player wants the camera, seen from what it circles.
+	struct Orbit {
+		double yaw = 0;
+		double pitch = 0;
+		double distance = 0;
+
+		Vector3 outward() const {
+			return Vector3(Math::sin(yaw) * Math::cos(pitch), Math::sin(pitch), Math::cos(yaw) * Math::cos(pitch));
+		}
+		Vector3 right() const { return Vector3(Math::cos(yaw), 0, -Math::sin(yaw)); }
+	};
+	struct Memory {
+		Orbit orbit;
+		std::optional<Vector3> pivot;
+		TakenMouse mouse;
+	};
+
 	// Straight above its focus a camera couldn't tell which way is up.
 	double allowed_pitch(double pitch) const { return pitch_within(pitch, lowest, highest, 89); }
 	double allowed_distance(double wanted) const {
@@ -65,14 +82,14 @@ static Node3D *circled_by(const Work<TWOrbitCameraAction> &work, const Node3D *c
 
 // The view begins from where the camera sits, unless that is too close to tell a direction by.
 static void start(Work<TWOrbitCameraAction> &work) {
-	Dictionary &memory = work.memory();
+	auto &own = work.own();
 	const Node3D *camera = work.node<Node3D>(work->camera_path);
 	const Node3D *circled = circled_by(work, camera);
 	double yaw = 0;
 	double pitch = Math::deg_to_rad(20.0);
 	if (circled && circled->is_inside_tree()) {
 		const Vector3 pivot = work->head_of(*circled);
-		memory[TW_NAME("pivot")] = pivot;
+		own.pivot = pivot;
 		if (camera && camera->is_inside_tree()) {
 			const Vector3 away = camera->get_global_position() - pivot;
 			if (away.length() >= MIN(work->closest, work->farthest)) {
@@ -81,56 +98,30 @@ static void start(Work<TWOrbitCameraAction> &work) {
 			}
 		}
 	}
-	memory[TW_NAME("yaw")] = yaw;
-	memory[TW_NAME("pitch")] = work->allowed_pitch(pitch);
-	memory[TW_NAME("distance")] = work->allowed_distance(work->distance);
+	own.orbit = { yaw, work->allowed_pitch(pitch), work->allowed_distance(work->distance) };
 	if (work->capture_the_mouse && is_empty(work->only_while_held)) {
-		take_mouse(work.tree(), memory);
+		take_mouse(work.tree(), own.mouse);
 	}
 	// The add-on begins to listen when it is first asked.
 	mouse_moved(work.tree());
 }
 
-namespace {
-
-// Where the player wants the camera, seen from what it circles.
-struct Orbit {
-	double yaw;
-	double pitch;
-	double distance;
-
-	Vector3 outward() const {
-		return Vector3(Math::sin(yaw) * Math::cos(pitch), Math::sin(pitch), Math::cos(yaw) * Math::cos(pitch));
-	}
-	Vector3 right() const { return Vector3(Math::cos(yaw), 0, -Math::sin(yaw)); }
-};
-
-} // namespace
-
-static Orbit steer(const Work<TWOrbitCameraAction> &work, Dictionary &memory, double delta) {
+static void steer(const Work<TWOrbitCameraAction> &work, TWOrbitCameraAction::Orbit &orbit, double delta) {
 	const Vector2 turn =
 			turn_asked_for(work, is_empty(work->only_while_held) || input_held(work->only_while_held), delta);
-	Variant &yaw = memory[TW_NAME("yaw")];
-	Variant &pitch = memory[TW_NAME("pitch")];
-	Variant &distance = memory[TW_NAME("distance")];
-	Orbit orbit = { double(yaw) - Math::deg_to_rad(double(turn.x)),
-		work->allowed_pitch(double(pitch) + Math::deg_to_rad(double(turn.y))),
-		is_number(distance) ? double(distance) : work->distance };
+	orbit.yaw -= Math::deg_to_rad(double(turn.x));
+	orbit.pitch = work->allowed_pitch(orbit.pitch + Math::deg_to_rad(double(turn.y)));
 	if (work->zoom_step > 0) {
 		orbit.distance = work->allowed_distance(orbit.distance - wheel_turned(work.tree()) * work->zoom_step);
 	}
-	yaw = orbit.yaw;
-	pitch = orbit.pitch;
-	distance = orbit.distance;
-	return orbit;
 }
 
-static Vector3 follow(const TWOrbitCameraAction &settings, Dictionary &memory, const Node3D &circled, double delta) {
-	Variant &pivot = memory[TW_NAME("pivot")];
+static Vector3 follow(
+		const TWOrbitCameraAction &settings, std::optional<Vector3> &pivot, const Node3D &circled, double delta) {
 	const Vector3 head = settings.head_of(circled);
-	const bool trails = settings.smoothing > 0 && is_vector(pivot);
-	pivot = trails ? Vector3(pivot).lerp(head, CLAMP(settings.smoothing * delta, 0.0, 1.0)) : head;
-	return pivot;
+	const bool trails = settings.smoothing > 0 && pivot;
+	pivot = trails ? pivot->lerp(head, CLAMP(settings.smoothing * delta, 0.0, 1.0)) : head;
+	return *pivot;
 }
 
 static Vector3 in_front_of_walls(const Node3D &camera, Node3D *circled, const Vector3 &focus, const Vector3 &wanted) {
@@ -154,9 +145,9 @@ static void circle(Work<TWOrbitCameraAction> &work, double delta) {
 	}
 	TWMachineBase::core_smooth_moved_in_physics(camera);
 
-	Dictionary &memory = work.memory();
-	const Orbit orbit = steer(work, memory, delta);
-	const Vector3 focus = follow(*work, memory, *circled, delta) + orbit.right() * real_t(work->over_the_shoulder);
+	auto &[orbit, pivot, mouse] = work.own();
+	steer(work, orbit, delta);
+	const Vector3 focus = follow(*work, pivot, *circled, delta) + orbit.right() * real_t(work->over_the_shoulder);
 	const Vector3 wanted = focus + orbit.outward() * real_t(orbit.distance);
 	// What a wall takes off the distance isn't remembered: the camera is back as soon as the wall is gone.
 	const Vector3 place = work->keep_out_of_walls ? in_front_of_walls(*camera, circled, focus, wanted) : wanted;
@@ -167,7 +158,7 @@ static void circle(Work<TWOrbitCameraAction> &work, double delta) {
 }
 
 static void stop(Work<TWOrbitCameraAction> &work) {
-	let_mouse_go(work.tree(), work.memory());
+	let_mouse_go(work.tree(), work.own().mouse);
 }
 
 TW_DESCRIBE(TWOrbitCameraAction) {

@@ -22,6 +22,13 @@ public:
 	StringName store_in_front_in;
 	StringName store_inside_screen_in;
 
+	// How far the node moves from one physics frame to the next.
+	struct Memory {
+		std::optional<uint64_t> frame;
+		Vector2 place;
+		Vector2 step;
+	};
+
 	TWWorldToScreenAction() { set_run_mode(EVERY_FRAME); }
 
 	String summary_default() const override {
@@ -68,16 +75,15 @@ static void store_as_seen(const Work<TWWorldToScreenAction> &work, const Camera3
 // How far back the node is drawn, on its way from one physics frame to the next. In 2D the engine doesn't tell.
 static Vector2 lag_of(const Work<TWWorldToScreenAction> &work, const Node2D &node) {
 	const Engine &engine = *Engine::get_singleton();
-	Dictionary &memory = work.memory();
+	auto &own = work.own();
 	const Vector2 place = node.get_global_position();
-	const int64_t frame = int64_t(engine.get_physics_frames());
-	const int64_t frames = frame - int64_t(memory.get_or_add(TW_NAME("frame"), frame));
-	if (frames > 0) {
-		memory[TW_NAME("step")] = (place - as_vector2(memory.get(TW_NAME("place"), place))) / real_t(frames);
-		memory[TW_NAME("frame")] = frame;
+	const uint64_t frame = engine.get_physics_frames();
+	if (own.frame && frame > *own.frame) {
+		own.step = (place - own.place) / real_t(frame - *own.frame);
 	}
-	memory[TW_NAME("place")] = place;
-	return as_vector2(memory.get(TW_NAME("step"), Vector2())) * real_t(1 - engine.get_physics_interpolation_fraction());
+	own.frame = frame;
+	own.place = place;
+	return own.step * real_t(1 - engine.get_physics_interpolation_fraction());
 }
 
 static bool is_drawn_between_frames(const Node &node) {

@@ -19,6 +19,10 @@ public:
 	WhenFalse when_false = PAUSE;
 	bool debug_only = true;
 
+	struct Memory {
+		std::optional<bool> was_wrong;
+	};
+
 	TWAssertAction();
 
 	String summary_default() const override;
@@ -93,11 +97,11 @@ static bool make_sure(Work<TWAssertAction> &work) {
 	if (work->must_wait(work.machine, work.index)) {
 		return false;
 	}
-	const bool is_wrong = !work.machine->ask(condition.ptr(), work.index, work.memory());
+	const bool is_wrong = !work.machine->ask(condition.ptr(), work.index);
 	if (condition->take_undecided()) {
 		return false;
 	}
-	if (!work.still_here() || !work.is_news(TW_NAME("assert_wrong"), is_wrong) || !is_wrong) {
+	if (!work.still_here() || !is_news(work.own().was_wrong, is_wrong) || !is_wrong) {
 		return true;
 	}
 	SceneTree *tree = work.tree();

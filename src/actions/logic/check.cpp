@@ -91,7 +91,7 @@ static bool ask(Work<TWCheckAction> &work) {
 	if (!work.still_here() || !work.store(work->store_in, answer)) {
 		return true;
 	}
-	const bool is_new = work.is_news(TW_NAME("check_last"), answer);
+	const bool is_new = is_news(work.own().last_answer, answer);
 	if (is_new || !work.every_frame() || !work->only_when_it_changes) {
 		work.send(answer ? work->true_event : work->false_event);
 	}
@@ -155,15 +155,15 @@ static void rest(Work<TWCheckAction> &work) {
 	if (!can_rest && !distance) {
 		return;
 	}
-	const Variant last = work.memory().get(TW_NAME("check_last"), Variant());
-	if (last.get_type() != Variant::BOOL) {
+	const std::optional<bool> last = work.own().last_answer;
+	if (!last) {
 		return;
 	}
 	// A script may give the action another question meanwhile.
 	const Ref<TWMachineCondition> condition = work->condition;
 	if (distance) {
-		rest_in_lane(work, *distance, last);
-	} else if (!bool(last)) {
+		rest_in_lane(work, *distance, *last);
+	} else if (!*last) {
 		const Array wakers = condition->rest_signals(work.machine->as_machine_node(), work.index);
 		if (!wakers.is_empty()) {
 			work.machine->rest_until(work.index, with_departures(wakers));

@@ -15,6 +15,11 @@ public:
 	StringName false_event;
 	bool only_when_it_changes = true;
 
+	// A state that begins anew is told only of an answer that has changed since.
+	struct Memory : KeptOnRestart {
+		std::optional<bool> last_answer;
+	};
+
 	String summary_default() const override;
 	bool wants_physics_default() const override { return condition.is_valid() && condition->wants_physics(); }
 	bool finishes_as_it_starts_default() const override { return !repeats(); }

@@ -16,6 +16,17 @@ public:
 	StringName property;
 	Variant value = true;
 
+	// Of the property, for as long as the same is set on the same node.
+	struct Memory {
+		uint64_t node = 0;
+		StringName property;
+		NodePath path;
+		Variant::Type kind = Variant::NIL;
+		// What it has taken before.
+		Variant::Type took = Variant::VARIANT_MAX;
+		bool was_told = false;
+	};
+
 	String summary_default() const override {
 		return vformat("Set %s's %s to %s", name_in_line(node_path), property_in_line(property), said(value));
 	}
@@ -139,21 +150,6 @@ static bool set_on(Node *node, const NodePath &path, const Variant &value) {
 	return true;
 }
 
-// What the slot knows of the property it sets, as long as that is the same.
-static Dictionary known_of(const Work<TWSetPropertyAction> &work, const Node *node, const StringName &property) {
-	Dictionary &memory = work.memory();
-	const int64_t id = node->get_instance_id();
-	if (int64_t(memory.get(TW_NAME("node"), 0)) != id || StringName(memory[TW_NAME("property")]) != property) {
-		const NodePath path = path_on(node, property);
-		memory[TW_NAME("node")] = id;
-		memory[TW_NAME("property")] = property;
-		memory[TW_NAME("path")] = path;
-		memory[TW_NAME("kind")] = node->get_indexed(path).get_type();
-		memory[TW_NAME("took")] = -1;
-	}
-	return memory;
-}
-
 static void set_property(Work<TWSetPropertyAction> &work) {
 	Node *node = work.node(work->node_path);
 	const StringName property = work->property;
@@ -161,32 +157,35 @@ static void set_property(Work<TWSetPropertyAction> &work) {
 		TW_WARN(work, _warn_set, node ? NO_PROPERTY : NO_NODE, node, Variant(), Variant());
 		return;
 	}
-	Dictionary known = known_of(work, node, property);
-	const Variant::Type kind = Variant::Type(int64_t(known[TW_NAME("kind")]));
+	auto &known = work.own();
+	if (known.node != node->get_instance_id() || !is_same(known.property, property)) {
+		const NodePath path = path_on(node, property);
+		known = { node->get_instance_id(), property, path, node->get_indexed(path).get_type(), Variant::VARIANT_MAX,
+			known.was_told };
+	}
 	const Variant wanted = work->value;
-	if (kind == Variant::COLOR && is_int_or_float(wanted)) {
+	if (known.kind == Variant::COLOR && is_int_or_float(wanted)) {
 		TW_WARN(work, _warn_set, IS_A_COLOUR, node, Variant(), Variant());
 		return;
 	}
-	const NodePath path = known[TW_NAME("path")];
-	const bool is_shown_as_text = is_number(wanted) && (kind == Variant::STRING || kind == Variant::STRING_NAME);
+	const bool is_shown_as_text =
+			is_number(wanted) && (known.kind == Variant::STRING || known.kind == Variant::STRING_NAME);
 	// The node must not share a list with the design.
-	const Variant given = is_shown_as_text ? Variant(text_of(wanted)) : spread(own_copy(wanted), kind);
+	const Variant given = is_shown_as_text ? Variant(text_of(wanted)) : spread(own_copy(wanted), known.kind);
 	// One object may fit where another doesn't.
 	const Placing placing(node);
-	const bool is_tried = int64_t(known[TW_NAME("took")]) == given.get_type() && given.get_type() != Variant::OBJECT;
-	if (is_tried || !would_be_spoilt(node, path, given)) {
-		if (!set_on(node, path, given) || is_tried || !work.machine_exists()) {
+	const bool is_tried = known.took == given.get_type() && given.get_type() != Variant::OBJECT;
+	if (is_tried || !would_be_spoilt(node, known.path, given)) {
+		if (!set_on(node, known.path, given) || is_tried || !work.machine_exists()) {
 			return;
 		}
-		if (is_alike(node->get_indexed(path), given)) {
-			known[TW_NAME("took")] = given.get_type();
+		if (is_alike(node->get_indexed(known.path), given)) {
+			known.took = given.get_type();
 			return;
 		}
 	}
-	if (!known.has(TW_NAME("warned"))) {
-		known[TW_NAME("warned")] = true;
-		TW_WARN(work, _warn_set, NOT_TAKEN, node, node->get_indexed(path), wanted);
+	if (!std::exchange(known.was_told, true)) {
+		TW_WARN(work, _warn_set, NOT_TAKEN, node, node->get_indexed(known.path), wanted);
 	}
 }
 

@@ -131,7 +131,8 @@ static Array gravity_of(Node *node) {
 // Actions are left first to last, so a later one mustn't put back what an earlier one of its state has made.
 static Array gravity_before_the_state(const Work<TWSetGravityAction> &work, Node *node) {
 	for (int32_t earlier = 0; earlier < work.index; earlier++) {
-		const Dictionary *memory = work.machine->find_memory(earlier);
+		const SlotMemory *slot = work.machine->find_memory(earlier);
+		const Dictionary *memory = slot ? slot->find<Dictionary>() : nullptr;
 		if (memory && remembered_node(*memory, TW_NAME("gravity_of")) == node) {
 			return memory->get(TW_NAME("was"), Array());
 		}

@@ -1,11 +1,19 @@
 #pragma once
 
-#include "base/name.hpp"
 #include "kind/work.hpp"
 
+#include <godot_cpp/templates/local_vector.hpp>
 #include <godot_cpp/variant/signal.hpp>
 
 namespace godot {
+
+struct Heard {
+	struct Connection {
+		Signal signal;
+		Callable handler;
+	};
+	LocalVector<Connection> connections;
+};
 
 // Calls `then` with the slot's work and what a signal brings, until the state is left. A slot may listen to several.
 // The kind has to say when it ends:
@@ -14,20 +22,14 @@ template <typename T, typename F>
 void listen(const Work<T> &work, Object *source, const StringName &signal, const char *text, F then) {
 	const Callable handler = work.later(text, std::move(then));
 	source->connect(signal, handler);
-	Dictionary &memory = work.memory();
-	Array heard = memory.get(TW_NAME("heard"), Array());
-	heard.push_back(Array::make(Signal(source, signal), handler));
-	memory[TW_NAME("heard")] = heard;
+	work.template remembered<Heard>().connections.push_back({ Signal(source, signal), handler });
 }
 
 template <typename T>
 void stop_listening(Work<T> &work) {
-	const Array heard = work.memory().get(TW_NAME("heard"), Array());
-	for (int64_t i = 0; i < heard.size(); i++) {
-		const Array connection = heard[i];
-		Signal signal = connection[0];
-		if (signal.get_object() && signal.is_connected(connection[1])) {
-			signal.disconnect(connection[1]);
+	for (Heard::Connection &heard : work.template remembered<Heard>().connections) {
+		if (heard.signal.get_object() && heard.signal.is_connected(heard.handler)) {
+			heard.signal.disconnect(heard.handler);
 		}
 	}
 }

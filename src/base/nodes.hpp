@@ -17,13 +17,14 @@ inline Node *node_by_id(uint64_t id) {
 // A node held across calls that may free it.
 class HeldNode {
 public:
+	HeldNode() = default;
 	explicit HeldNode(const Object *p_node) : id(p_node ? p_node->get_instance_id() : 0) {}
 
 	// Null once it is gone.
 	Node *get() const { return node_by_id(id); }
 
 private:
-	uint64_t id;
+	uint64_t id = 0;
 };
 
 // The engine's is_ancestor_of() can't be trusted with the node itself.

@@ -98,7 +98,7 @@ static bool is_reachable(Question<TWNavigationReachableCondition> &question) {
 		return TW_REFUSE(question, _warn_navigation_reachable, cause);
 	}
 	const RID map = in_2d ? in_2d->get_navigation_map() : in_3d->get_navigation_map();
-	const MapState state = state_of_map(map, in_2d, question.memory());
+	const MapState state = state_of_map(map, in_2d, question.remembered<KnownMap>());
 	if (state != MapState::ANSWERS) {
 		return state == MapState::NOT_YET ? question->cannot_tell_yet() : false;
 	}

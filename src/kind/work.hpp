@@ -33,18 +33,6 @@ public:
 	const int32_t index;
 
 	bool every_frame() const { return (*this)->get_run_mode() == TWMachineAction::EVERY_FRAME; }
-	// Keeps an answer until the state is left. True for the first one, and for one that isn't what it was.
-	bool is_news(const StringName &p_key, const Variant &p_answer) const {
-		Variant &last = this->memory()[p_key];
-		// Checks ask this every frame, and the engine takes its time to compare any two values.
-		const bool is_truth = p_answer.get_type() == Variant::BOOL;
-		const bool differs =
-				last.get_type() != p_answer.get_type() || (is_truth ? bool(last) != bool(p_answer) : last != p_answer);
-		if (differs) {
-			last = p_answer;
-		}
-		return differs;
-	}
 
 	// Sends the event that a setting names, if it names one and the state wasn't left. False once it was.
 	bool send(const StringName &p_event, const Variant &p_data = Variant()) const {

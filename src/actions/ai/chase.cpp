@@ -19,6 +19,10 @@ public:
 	double turn_speed = 10.0;
 	bool falls = true;
 
+	struct Memory {
+		bool is_there = false;
+	};
+
 	String summary_default() const override {
 		return vformat("Chase %s, stopping %s short", name_or(target_variable, "what it senses"), number(stop_within));
 	}
@@ -46,7 +50,6 @@ public:
 };
 
 static void start(Work<TWChaseAction> &work) {
-	work.memory()[TW_NAME("there")] = false;
 	Node *body = work.node(work->body_path);
 	if (is_empty(work->target_variable) || work->finish_on_arrival || !suits_the_lane(work, body)) {
 		return;
@@ -73,7 +76,7 @@ static void chase(Work<TWChaseAction> &work, double delta) {
 	} else {
 		walker.stand_still();
 	}
-	if (has_just_come(work, TW_NAME("there"), out_of_reach_by, speed, delta) &&
+	if (has_just_come(work.own().is_there, out_of_reach_by, speed, delta) &&
 			work.send(work->reached_event, target.get()) && work->finish_on_arrival) {
 		work.finish();
 	}

@@ -21,6 +21,10 @@ public:
 	double turn_speed = 10.0;
 	bool falls = true;
 
+	struct Memory {
+		bool is_safe = false;
+	};
+
 	String summary_default() const override { return vformat("Run away until %s clear", number(safe_distance)); }
 	bool wants_physics_default() const override { return true; }
 	bool uses_run_mode_default() const override { return false; }
@@ -56,7 +60,7 @@ static double distance_from(const Node *body, const Node *threat) {
 }
 
 static void start(Work<TWFleeAction> &work) {
-	work.memory()[TW_NAME("safe")] = false;
+	work.own() = {};
 }
 
 static void flee(Work<TWFleeAction> &work, double delta) {
@@ -70,10 +74,10 @@ static void flee(Work<TWFleeAction> &work, double delta) {
 	}
 	const Walker walker(work, body, delta);
 	const bool is_safe = !threat || distance_from(body, threat) >= work->safe_distance;
-	const bool is_news = work.is_news(TW_NAME("safe"), is_safe);
+	const bool was_safe = std::exchange(work.own().is_safe, is_safe);
 	if (is_safe) {
 		walker.stand_still();
-		if ((!is_news || work.send(work->safe_event, threat)) && work->finish_when_safe) {
+		if ((was_safe || work.send(work->safe_event, threat)) && work->finish_when_safe) {
 			work.finish();
 		}
 		return;

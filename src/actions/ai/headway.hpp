@@ -7,10 +7,16 @@ namespace godot {
 // A walk that is over when it comes to a place, or gets no further: at the edge of a floor, at the end of a path that
 // stops short, or at whatever stands in the way.
 
+// Where the body last got on, and how long ago.
+struct Headway {
+	Variant from;
+	double seconds_since = 0;
+};
+
 // As the walk sets out.
-void note_setting_out(Dictionary &memory, const Node *body);
+void note_setting_out(Headway &last, const Node *body);
 // For a second the body hasn't got so far from where it was.
-bool is_stuck(Dictionary &memory, const Node *body, const Walker &walker, double headway, double delta);
+bool is_stuck(Headway &last, const Node *body, const Walker &walker, double headway, double delta);
 
 // One frame of it. True when it is over.
 template <typename T>
@@ -24,7 +30,7 @@ bool walk_as_far_as_possible(const Work<T> &work, const Node *body, const Walker
 		default:
 			return true;
 	}
-	if (!is_stuck(work.memory(), body, walker, headway, delta)) {
+	if (!is_stuck(work.template remembered<Headway>(), body, walker, headway, delta)) {
 		return false;
 	}
 	walker.stand_still();

@@ -23,6 +23,13 @@ public:
 	NodePath prompt_path;
 	StringName store_in;
 
+	struct Memory {
+		// Within reach, 0 for nothing.
+		uint64_t near = 0;
+		bool was_held = false;
+		HeldNode floating_prompt;
+	};
+
 	TWInteractionAction() { set_run_mode(EVERY_FRAME); }
 
 	String summary_default() const override;
@@ -112,8 +119,8 @@ static Node *nearest_usable(const Work<TWInteractionAction> &work, Node *body) {
 
 // False once writing the variable has ended the state.
 static bool note_offer(const Work<TWInteractionAction> &work, Node *thing) {
-	const int64_t id = thing ? int64_t(thing->get_instance_id()) : 0;
-	return !work.is_news(TW_NAME("near"), id) || work.store(work->store_in, thing ? Variant(thing) : Variant());
+	const uint64_t id = thing ? thing->get_instance_id() : 0;
+	return std::exchange(work.own().near, id) == id || work.store(work->store_in, thing ? Variant(thing) : Variant());
 }
 
 static Node *picked_label(const Work<TWInteractionAction> &work) {
@@ -131,9 +138,9 @@ static void show_prompt(const Work<TWInteractionAction> &work, Node *thing) {
 	} else if (!work->prompt_path.is_empty()) {
 		TW_WARN(work, _warn_interaction, NO_LABEL, nullptr);
 	} else if (thing) {
-		float_prompt(work.machine, work.memory(), thing, text);
+		float_prompt(work.machine, work.own().floating_prompt, thing, text);
 	} else {
-		hide_floating_prompt(work.memory());
+		hide_floating_prompt(work.own().floating_prompt);
 	}
 }
 
@@ -177,15 +184,12 @@ static void offer(Work<TWInteractionAction> &work) {
 static void hush_when_held(Work<TWInteractionAction> &work, const LateArguments &) {
 	const SceneTree *tree = work.tree();
 	const bool is_held = tree && !tree->is_paused() && !work.machine->can_process();
-	if (work.is_news(TW_NAME("held"), is_held) && is_held) {
+	if (!std::exchange(work.own().was_held, is_held) && is_held) {
 		show_prompt(work, nullptr);
 	}
 }
 
 static void start(Work<TWInteractionAction> &work) {
-	Dictionary &memory = work.memory();
-	memory[TW_NAME("near")] = int64_t(0);
-	memory[TW_NAME("held")] = false;
 	if (SceneTree *tree = work.tree()) {
 		listen(work, tree, TW_NAME("process_frame"), "Interaction: held still", hush_when_held);
 	}
@@ -201,7 +205,7 @@ static void go_on(Work<TWInteractionAction> &work, double) {
 
 static void take_prompt_down(Work<TWInteractionAction> &work) {
 	stop_listening(work);
-	remove_floating_prompt(work.memory());
+	remove_floating_prompt(work.own().floating_prompt);
 	if (Node *label = picked_label(work)) {
 		label->set(TW_NAME("visible"), false);
 	}

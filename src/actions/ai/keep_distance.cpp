@@ -21,6 +21,12 @@ public:
 	double turn_speed = 10.0;
 	bool falls = true;
 
+	struct Memory {
+		bool is_settled = false;
+		// Within the spread, so that several don't stand on one ring.
+		double further = 0;
+	};
+
 	String summary_default() const override {
 		return vformat("Keep %s to %s away", number(no_closer_than), number(no_further_than));
 	}
@@ -35,9 +41,7 @@ public:
 };
 
 static void start(Work<TWKeepDistanceAction> &work) {
-	Dictionary &memory = work.memory();
-	memory[TW_NAME("settled")] = false;
-	memory[TW_NAME("further")] = work->spread * UtilityFunctions::randf();
+	work.own().further = work->spread * UtilityFunctions::randf();
 }
 
 static void keep_distance(Work<TWKeepDistanceAction> &work, double delta) {
@@ -55,7 +59,7 @@ static void keep_distance(Work<TWKeepDistanceAction> &work, double delta) {
 	}
 	const Variant place = position_of(target);
 	const double distance = walker.distance_to(place);
-	const double further = work.memory().get(TW_NAME("further"), 0.0);
+	const double further = work.own().further;
 	const double too_far_by = distance - (work->no_further_than + further);
 	const double too_near_by = work->no_closer_than + further - distance;
 
@@ -64,7 +68,7 @@ static void keep_distance(Work<TWKeepDistanceAction> &work, double delta) {
 	drive_along(body, toward, too_far_by > 0 ? speed : too_near_by > 0 ? -speed : 0, walker.goes_sideways());
 	walker.move();
 	walker.face(toward);
-	if (has_just_come(work, TW_NAME("settled"), MAX(too_far_by, too_near_by), speed, delta)) {
+	if (has_just_come(work.own().is_settled, MAX(too_far_by, too_near_by), speed, delta)) {
 		work.send(work->settled_event, target);
 	}
 }

@@ -15,6 +15,13 @@ public:
 	StringName store_target_in = "target";
 	bool look_at_once = true;
 
+	// What was so already when the state began is announced in its first update, once all its actions have been
+	// entered. What the Perception node says before that takes its place.
+	struct Memory {
+		bool is_seen = false;
+		bool is_lost = false;
+	};
+
 	String summary_default() const override {
 		const String thing = name_or(String(look_for).capitalize(), "something");
 		return spotted_event.is_empty() ? vformat("Look for %s", thing)
@@ -31,17 +38,9 @@ public:
 	}
 };
 
-// What was so already when the state began is announced in its first update, once all its actions have been entered.
-// What the Perception node says before that takes its place.
-static void set_announcements(const Work<TWLookForTargetAction> &work, bool spotted, bool lost) {
-	Dictionary &memory = work.memory();
-	memory[TW_NAME("announce")] = spotted;
-	memory[TW_NAME("announce_lost")] = lost;
-}
-
 static void pass_on(const Work<TWLookForTargetAction> &work, const StringName &event, const Variant &target) {
 	if (work.machine->is_running()) {
-		set_announcements(work, false, false);
+		work.own() = {};
 		work.store(work->store_target_in, target);
 		work.send_from_signal(event, target);
 	}
@@ -82,7 +81,7 @@ static void start(Work<TWLookForTargetAction> &work) {
 		return work.finish();
 	}
 
-	set_announcements(work, sees, has_lost);
+	work.own() = { sees, has_lost };
 	listen(work, perception, TW_NAME("spotted"), "Look For Target (spotted)", hear_spotted);
 	listen(work, perception, TW_NAME("seen_again"), "Look For Target (spotted)", hear_spotted);
 	listen(work, perception, TW_NAME("lost"), "Look For Target (lost)", hear_lost);
@@ -92,10 +91,7 @@ static void start(Work<TWLookForTargetAction> &work) {
 }
 
 static void announce(Work<TWLookForTargetAction> &work, double) {
-	const Dictionary &memory = work.memory();
-	const bool sees = memory.get(TW_NAME("announce"), false);
-	const bool has_lost = memory.get(TW_NAME("announce_lost"), false);
-	set_announcements(work, false, false);
+	const auto [sees, has_lost] = std::exchange(work.own(), {});
 	if (has_lost) {
 		work.send(work->lost_event);
 	} else if (Node *target = sees ? noticed_by(perception_of(work.node(work->body_path))) : nullptr) {

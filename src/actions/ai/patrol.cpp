@@ -28,6 +28,19 @@ public:
 	double turn_speed = 10.0;
 	bool falls = true;
 
+	struct Memory {
+		std::optional<Variant> named_group;
+		StringName group;
+		// How far it has got is kept in variables, which outlast the state. With none named, these have to do.
+		int64_t progress = 0;
+		int64_t step = 1;
+		bool is_there = false;
+		double waited = 0;
+		// Where the markers lay, by their ids, that lie under the body itself, as in a scene of its own. They would run
+		// away with it.
+		HashMap<uint64_t, Variant> lay;
+	};
+
 	String summary_default() const override;
 	bool wants_physics_default() const override { return true; }
 	bool uses_run_mode_default() const override { return false; }
@@ -88,11 +101,11 @@ static StringName group_to_walk(const Work<TWPatrolAction> &work) {
 		return work->route_group;
 	}
 	const Variant named = work.value(work->route_group, work->route_group_variable);
-	Dictionary &memory = work.memory();
-	if (work.is_news(TW_NAME("route"), named)) {
-		memory[TW_NAME("group")] = StringName(UtilityFunctions::str(named));
+	auto &own = work.own();
+	if (is_news(own.named_group, named)) {
+		own.group = StringName(UtilityFunctions::str(named));
 	}
-	return memory.get(TW_NAME("group"), StringName());
+	return own.group;
 }
 
 // Paths or nodes. Markers may come and go at any time.
@@ -109,25 +122,22 @@ static Node *marker_at(const Work<TWPatrolAction> &work, const Variant &entry) {
 	return entry.get_type() == Variant::NODE_PATH ? work.machine->get_node_or_null(entry) : as_node(entry);
 }
 
-// How far it has got is kept in variables, which outlast the state. With none named, the slot has to do.
-static int64_t recall(
-		const Work<TWPatrolAction> &work, const StringName &variable, const StringName &key, int64_t first) {
-	const Variant kept = is_empty(variable) ? work.memory().get(key, first) : work.variable(variable, first);
-	return CLAMP(whole_part(kept), int64_t(INT32_MIN), int64_t(INT32_MAX));
+static int64_t recall(const Work<TWPatrolAction> &work, const StringName &variable, int64_t kept) {
+	return CLAMP(whole_part(work.variable(variable, kept)), int64_t(INT32_MIN), int64_t(INT32_MAX));
 }
 
-static bool keep(const Work<TWPatrolAction> &work, const StringName &variable, const StringName &key, int64_t number) {
-	work.memory()[key] = number;
+static bool keep(const Work<TWPatrolAction> &work, const StringName &variable, int64_t &kept, int64_t number) {
+	kept = number;
 	return work.store_count(variable, double(number));
 }
 
 static void head_for_next(const Work<TWPatrolAction> &work, int64_t progress, int64_t count) {
 	const StringName step_variable = work->step_variable();
-	const int64_t step = recall(work, step_variable, TW_NAME("step"), 1);
+	const int64_t step = recall(work, step_variable, work.own().step);
 	int64_t next = progress + step;
 	if (work->order == TWPatrolAction::PING_PONG && (next < 0 || next >= count)) {
 		next = progress - step;
-		if (!keep(work, step_variable, TW_NAME("step"), -step)) {
+		if (!keep(work, step_variable, work.own().step, -step)) {
 			return;
 		}
 	} else if (next >= count) {
@@ -137,26 +147,22 @@ static void head_for_next(const Work<TWPatrolAction> &work, int64_t progress, in
 		}
 		next = 0;
 	}
-	keep(work, work->progress_variable, TW_NAME("progress"), CLAMP(next, int64_t(0), count - 1));
+	keep(work, work->progress_variable, work.own().progress, CLAMP(next, int64_t(0), count - 1));
 }
 
-// Markers that lie under the body itself, as in a scene of its own, would run away with it. They count as they lay when
-// the state began.
 static Variant place_of(const Work<TWPatrolAction> &work, const Node *body, Node *marker) {
 	const Variant now = position_of(marker);
 	if (!is_or_holds(body, marker)) {
 		return now;
 	}
-	Dictionary lay = work.memory().get_or_add(TW_NAME("lay"), Dictionary());
-	return lay.get_or_add(int64_t(marker->get_instance_id()), now);
+	auto &lay = work.own().lay;
+	const Variant *known = lay.getptr(marker->get_instance_id());
+	return known ? *known : lay.insert(marker->get_instance_id(), now)->value;
 }
 
 static void start(Work<TWPatrolAction> &work) {
 	const Node *body = work.node(work->body_path);
-	Dictionary &memory = work.memory();
-	memory[TW_NAME("there")] = false;
-	memory[TW_NAME("waited")] = 0.0;
-	note_setting_out(memory, body);
+	note_setting_out(work.remembered<Headway>(), body);
 	const Array round = body ? round_of(work) : Array();
 	for (int64_t i = 0; i < round.size(); i++) {
 		if (Node *marker = marker_at(work, round[i])) {
@@ -174,7 +180,7 @@ static void patrol(Work<TWPatrolAction> &work, double delta) {
 	if (round.is_empty()) {
 		return TW_GIVE_UP(work, _warn_patrol, NO_ROUND, int64_t(0));
 	}
-	const int64_t progress = recall(work, work->progress_variable, TW_NAME("progress"), 0);
+	const int64_t progress = recall(work, work->progress_variable, work.own().progress);
 	const int64_t in_turn = CLAMP(progress, int64_t(0), round.size() - 1);
 	Node *marker = marker_at(work, round[in_turn]);
 	if (!marker) {
@@ -182,15 +188,14 @@ static void patrol(Work<TWPatrolAction> &work, double delta) {
 	}
 
 	const Walker walker(work, body, delta);
-	Dictionary &memory = work.memory();
-	if (memory.get(TW_NAME("there"), false).booleanize()) {
-		const double waited = double(memory.get(TW_NAME("waited"), 0.0)) + delta;
-		memory[TW_NAME("waited")] = waited;
-		if (waited < work->wait_at_each) {
+	auto &own = work.own();
+	if (own.is_there) {
+		own.waited += delta;
+		if (own.waited < work->wait_at_each) {
 			return walker.stand_still();
 		}
-		memory[TW_NAME("there")] = false;
-		note_setting_out(memory, body);
+		own.is_there = false;
+		note_setting_out(work.remembered<Headway>(), body);
 		return head_for_next(work, progress, round.size());
 	}
 	// Where it gets no further, it is as near to the marker as it can be.
@@ -199,8 +204,8 @@ static void patrol(Work<TWPatrolAction> &work, double delta) {
 				work, body, walker, place_of(work, body, marker), AtEdge::STOPS, speed_of(work) / 4, delta)) {
 		return;
 	}
-	memory[TW_NAME("there")] = true;
-	memory[TW_NAME("waited")] = 0.0;
+	own.is_there = true;
+	own.waited = 0;
 	work.send(work->reached_event, held.get());
 }
 

@@ -107,10 +107,6 @@ void show_over(L &label, Node *thing, const String &text) {
 	label.set_visible(true);
 }
 
-Node *floating_in(const Dictionary &memory) {
-	return as_node(memory.get(TW_NAME("floating"), Variant()));
-}
-
 } // namespace
 
 String godot::prompt_text(SceneTree *tree, const StringName &input, const String &words, Node *thing) {
@@ -124,15 +120,15 @@ bool godot::can_show_prompt(const Node *node) {
 	return (Object::cast_to<CanvasItem>(node) || Object::cast_to<Node3D>(node)) && has_property(node, TW_NAME("text"));
 }
 
-void godot::float_prompt(TWMachineBase *machine, Dictionary &memory, Node *thing, const String &text) {
+void godot::float_prompt(TWMachineBase *machine, HeldNode &floating, Node *thing, const String &text) {
 	const bool in_2d = is_2d(thing);
-	Node *label = floating_in(memory);
+	Node *label = floating.get();
 	if (!label || !label->is_inside_tree() || is_2d(label) != in_2d) {
-		remove_floating_prompt(memory);
+		remove_floating_prompt(floating);
 		label = in_2d ? make_flat_label() : make_solid_label();
 		label->set_name("Prompt");
 		label->set(TW_NAME("visible"), false);
-		memory[TW_NAME("floating")] = label;
+		floating = HeldNode(label);
 		const SceneTree *tree = machine->get_tree();
 		Node *scene = tree->get_current_scene();
 		// A scene that is still getting ready takes it later, and it shows in the step after that.
@@ -144,15 +140,15 @@ void godot::float_prompt(TWMachineBase *machine, Dictionary &memory, Node *thing
 	}
 }
 
-void godot::hide_floating_prompt(const Dictionary &memory) {
-	if (Node *label = floating_in(memory)) {
+void godot::hide_floating_prompt(const HeldNode &floating) {
+	if (Node *label = floating.get()) {
 		label->set(TW_NAME("visible"), false);
 	}
 }
 
-void godot::remove_floating_prompt(Dictionary &memory) {
-	if (Node *label = floating_in(memory)) {
+void godot::remove_floating_prompt(HeldNode &floating) {
+	if (Node *label = floating.get()) {
 		label->queue_free();
 	}
-	memory.erase(TW_NAME("floating"));
+	floating = HeldNode();
 }

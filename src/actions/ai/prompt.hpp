@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/nodes.hpp"
 #include "machine/machine_base.hpp"
 
 namespace godot {
@@ -12,10 +13,10 @@ String prompt_text(SceneTree *tree, const StringName &input, const String &words
 // A 2D or 3D node with a `text`.
 bool can_show_prompt(const Node *node);
 
-// Words that float over the thing, in a label that is kept in the slot's memory. It lies in the scene and not under the
-// thing, so that it neither turns nor shrinks with it.
-void float_prompt(TWMachineBase *machine, Dictionary &memory, Node *thing, const String &text);
-void hide_floating_prompt(const Dictionary &memory);
-void remove_floating_prompt(Dictionary &memory);
+// Words that float over the thing, in a label that the slot remembers. It lies in the scene and not under the thing, so
+// that it neither turns nor shrinks with it.
+void float_prompt(TWMachineBase *machine, HeldNode &floating, Node *thing, const String &text);
+void hide_floating_prompt(const HeldNode &floating);
+void remove_floating_prompt(HeldNode &floating);
 
 } // namespace godot

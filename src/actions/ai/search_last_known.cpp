@@ -23,6 +23,15 @@ public:
 	double turn_speed = 10.0;
 	bool falls = true;
 
+	struct Memory {
+		Variant place;
+		bool is_there = false;
+		double waited = 0;
+		// As it came.
+		double facing = 0;
+		bool faced_left = false;
+	};
+
 	String summary_default() const override { return "Search where it was last seen"; }
 	bool wants_physics_default() const override { return true; }
 	bool uses_run_mode_default() const override { return false; }
@@ -49,11 +58,8 @@ static void start(Work<TWSearchLastKnownAction> &work) {
 	const Node *body = work.node(work->body_path);
 	const Node *perception = perception_of(body);
 	const Variant place = perception ? last_place_of(*perception) : Variant();
-	Dictionary &memory = work.memory();
-	memory[TW_NAME("place")] = place;
-	memory[TW_NAME("there")] = false;
-	memory[TW_NAME("waited")] = 0.0;
-	note_setting_out(memory, body);
+	work.own().place = place;
+	note_setting_out(work.remembered<Headway>(), body);
 	if (holds_nothing(place)) {
 		TW_WARN(work, _warn_search, perception ? NOTHING_SEEN : NO_PERCEPTION);
 	}
@@ -79,21 +85,21 @@ static void go_there(const Work<TWSearchLastKnownAction> &work, Node *body, cons
 	if (!walk_as_far_as_possible(work, body, walker, place, AtEdge::STEPS_OFF, headway, delta)) {
 		return;
 	}
-	Dictionary &memory = work.memory();
-	memory[TW_NAME("there")] = true;
-	memory[TW_NAME("facing")] = facing_of(body);
-	memory[TW_NAME("left")] = faces_left(body);
+	auto &own = work.own();
+	own.is_there = true;
+	own.facing = facing_of(body);
+	own.faced_left = faces_left(body);
 	work.send(work->arrived_event);
 }
 
 // To one side of how it faced when it came, by a swing of -1 to 1.
-static void look_aside(const Dictionary &memory, Node *body, const Walker &walker, double swing) {
+static void look_aside(const TWSearchLastKnownAction::Memory &own, Node *body, const Walker &walker, double swing) {
 	constexpr double furthest = Math::PI / 3;
-	const double angle = double(memory.get(TW_NAME("facing"), 0.0)) + swing * furthest;
+	const double angle = own.facing + swing * furthest;
 	Node2D *flat = Object::cast_to<Node2D>(body);
 	const Placing placing(body);
 	if (flat && (walker.goes_sideways() || is_side_on(flat))) {
-		set_faces_left(flat, (swing < 0) != memory.get(TW_NAME("left"), false).booleanize());
+		set_faces_left(flat, (swing < 0) != own.faced_left);
 	} else if (flat) {
 		flat->set_rotation(real_t(rotation_for_heading_2d(*flat, angle)));
 	} else if (Node3D *solid = Object::cast_to<Node3D>(body)) {
@@ -103,22 +109,21 @@ static void look_aside(const Dictionary &memory, Node *body, const Walker &walke
 }
 
 static void look_around(const Work<TWSearchLastKnownAction> &work, Node *body, const Walker &walker, double delta) {
-	Dictionary &memory = work.memory();
-	const double waited = double(memory.get(TW_NAME("waited"), 0.0)) + delta;
-	memory[TW_NAME("waited")] = waited;
+	auto &own = work.own();
+	own.waited += delta;
 	walker.stand_still();
 	if (work->turn_to_face) {
-		look_aside(memory, body, walker, Math::sin(waited / MAX(work->look_around_for, 0.01) * Math::TAU));
+		look_aside(own, body, walker, Math::sin(own.waited / MAX(work->look_around_for, 0.01) * Math::TAU));
 	}
-	if (!(waited < work->look_around_for)) {
+	if (!(own.waited < work->look_around_for)) {
 		give_up(work);
 	}
 }
 
 static void search(Work<TWSearchLastKnownAction> &work, double delta) {
 	Node *body = work.node(work->body_path);
-	const Dictionary &memory = work.memory();
-	const Variant place = memory.get(TW_NAME("place"), Variant());
+	const auto &own = work.own();
+	const Variant place = own.place;
 	if (!body || holds_nothing(place)) {
 		return give_up(work);
 	}
@@ -126,7 +131,7 @@ static void search(Work<TWSearchLastKnownAction> &work, double delta) {
 		return;
 	}
 	const Walker walker(work, body, delta);
-	if (memory.get(TW_NAME("there"), false).booleanize()) {
+	if (own.is_there) {
 		look_around(work, body, walker, delta);
 	} else {
 		go_there(work, body, walker, place, delta);

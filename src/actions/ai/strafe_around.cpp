@@ -22,6 +22,12 @@ public:
 	double turn_speed = 10.0;
 	bool falls = true;
 
+	struct Memory {
+		// 1 for clockwise, -1 for the other way.
+		double way_round = 0;
+		double seconds_left = 0;
+	};
+
 	String summary_default() const override {
 		return vformat("Circle it at %s", radius > 0 ? vformat("%s out", number(radius)) : number(speed));
 	}
@@ -42,25 +48,15 @@ static double time_to_turn_round(const TWStrafeAroundAction &strafe) {
 static void start(Work<TWStrafeAroundAction> &work) {
 	const bool is_clockwise = work->way == TWStrafeAroundAction::CLOCKWISE ||
 			(work->way != TWStrafeAroundAction::ANTICLOCKWISE && UtilityFunctions::randf() < 0.5);
-	Dictionary &memory = work.memory();
-	memory[TW_NAME("sign")] = is_clockwise ? 1.0 : -1.0;
-	memory[TW_NAME("left")] = time_to_turn_round(*work);
+	work.own() = { is_clockwise ? 1.0 : -1.0, time_to_turn_round(*work) };
 }
 
-// 1 for clockwise, -1 for the other way.
 static real_t way_round(const Work<TWStrafeAroundAction> &work, double delta) {
-	Dictionary &memory = work.memory();
-	double sign = memory.get(TW_NAME("sign"), 0.0);
-	if (work->change_direction_every > 0) {
-		double left = double(memory.get(TW_NAME("left"), work->change_direction_every)) - delta;
-		if (left <= 0) {
-			sign = -sign;
-			memory[TW_NAME("sign")] = sign;
-			left = time_to_turn_round(*work);
-		}
-		memory[TW_NAME("left")] = left;
+	auto &own = work.own();
+	if (work->change_direction_every > 0 && (own.seconds_left -= delta) <= 0) {
+		own = { -own.way_round, time_to_turn_round(*work) };
 	}
-	return real_t(sign);
+	return real_t(own.way_round);
 }
 
 static Variant across(const Variant &toward, real_t sign) {

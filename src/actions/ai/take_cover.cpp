@@ -26,6 +26,11 @@ public:
 	double turn_speed = 10.0;
 	bool falls = true;
 
+	struct Memory {
+		HeldNode spot;
+		bool is_in_cover = false;
+	};
+
 	String summary_default() const override { return vformat("Get behind the nearest %s", cover_group); }
 	bool wants_physics_default() const override { return true; }
 	bool uses_run_mode_default() const override { return false; }
@@ -103,9 +108,7 @@ static Node *find_cover(const Work<TWTakeCoverAction> &work, Node *body) {
 static void start(Work<TWTakeCoverAction> &work) {
 	Node *spot = find_cover(work, work.node(work->body_path));
 	const Variant chosen = spot ? Variant(spot) : Variant();
-	Dictionary &memory = work.memory();
-	memory[TW_NAME("spot")] = chosen;
-	memory[TW_NAME("in_cover")] = false;
+	work.own().spot = HeldNode(spot);
 	if (work.store(work->store_cover_in, chosen) && !spot) {
 		work.send(work->no_cover_event);
 		work.finish();
@@ -115,13 +118,13 @@ static void start(Work<TWTakeCoverAction> &work) {
 // It goes on after it has finished: whoever is pushed out of cover walks back.
 static void go_to_cover(Work<TWTakeCoverAction> &work, double delta) {
 	Node *body = work.node(work->body_path);
-	Node *spot = as_node(work.memory().get(TW_NAME("spot"), Variant()));
+	Node *spot = work.own().spot.get();
 	if (!body || !spot || !spot->is_inside_tree()) {
 		return work.finish();
 	}
 	const Walker walker(work, body, delta);
 	const bool is_there = walker.steer_to(position_of(spot), speed_of(work), work->arrive_within) == Walk::IS_THERE;
-	if (work.is_news(TW_NAME("in_cover"), is_there) && is_there) {
+	if (!std::exchange(work.own().is_in_cover, is_there) && is_there) {
 		work.send(work->in_cover_event, spot);
 		work.finish();
 	}

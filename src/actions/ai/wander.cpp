@@ -22,6 +22,18 @@ public:
 	double turn_speed = 10.0;
 	bool falls = true;
 
+	struct Memory {
+		Variant home;
+		// Nil while it stands.
+		Variant place;
+		double waited = 0;
+		std::optional<double> pause;
+		bool knows_map = false;
+		// Where a wall or an edge has stopped it.
+		Vector3 barred_way;
+		bool was_just_barred = false;
+	};
+
 	String summary_default() const override { return vformat("Wander within %s", number(radius)); }
 	bool wants_physics_default() const override { return true; }
 	bool uses_run_mode_default() const override { return false; }
@@ -96,12 +108,10 @@ Variant TWWanderAction::_somewhere(Node *body, const Variant &home) const {
 // The stroll.
 
 static void start(Work<TWWanderAction> &work) {
+	auto &own = work.own();
 	Node *body = work.node(work->body_path);
 	const Node *home = work->home_path.is_empty() ? body : work.node(work->home_path);
-	Dictionary &memory = work.memory();
-	memory[TW_NAME("home")] = home && home->is_inside_tree() ? position_of(home) : Variant();
-	memory[TW_NAME("place")] = Variant();
-	memory[TW_NAME("waited")] = 0.0;
+	own.home = home && home->is_inside_tree() ? position_of(home) : Variant();
 	if (!home) {
 		TW_CALL(work, _warn_no_home, work.machine);
 	}
@@ -109,20 +119,19 @@ static void start(Work<TWWanderAction> &work) {
 
 // It knows nothing of meshes. True once it has taken the stroll over.
 static bool try_the_lane(const Work<TWWanderAction> &work, Node *body) {
-	const Dictionary &memory = work.memory();
-	const Variant home = memory.get(TW_NAME("home"), Variant());
-	if (holds_nothing(home) || !suits_the_lane(work, body) || has_mesh(map_under(body), is_2d(body))) {
+	const auto &own = work.own();
+	if (holds_nothing(own.home) || !suits_the_lane(work, body) || has_mesh(map_under(body), is_2d(body))) {
 		return false;
 	}
 	fast_lane::Wander job;
-	job.home = as_vector3(home);
+	job.home = as_vector3(own.home);
 	job.radius = work->radius;
 	job.keeps_level = is_2d(body) && work->falls;
 	job.speed = work->speed;
 	job.arrive_within = work->arrive_within;
 	job.pause = job.pause_for = work->pause_for;
 	job.extra_pause = work->random_extra_pause;
-	job.waited = memory.get(TW_NAME("waited"), 0.0);
+	job.waited = own.waited;
 	return hand_to_the_lane(work, body, job);
 }
 
@@ -132,29 +141,28 @@ static Vector3 way_to(const Walker &walker, const Variant &place) {
 	return walker.goes_sideways() ? Vector3(way.x, 0, 0) : way;
 }
 
-static bool lies_that_way(const Dictionary &memory, const Walker &walker, const Variant &place) {
-	return way_to(walker, place).dot(as_vector3(memory.get(TW_NAME("barred"), Variant()))) > 0;
+static bool is_barred(const Work<TWWanderAction> &work, const Walker &walker, const Variant &place) {
+	return way_to(walker, place).dot(work.own().barred_way) > 0;
 }
 
 // He bears it in mind for two strolls: the first may be short, and leave him at the wall as before.
-static void note_barrier(Dictionary &memory, const Variant &way) {
-	const bool is_fresh = memory.get(TW_NAME("was_just_barred"), false).booleanize();
-	const bool is_stopped = way.get_type() != Variant::NIL;
-	if (is_stopped || !is_fresh) {
-		memory[TW_NAME("barred")] = way;
+static void note_barrier(const Work<TWWanderAction> &work, const std::optional<Vector3> &way) {
+	auto &own = work.own();
+	if (way || !own.was_just_barred) {
+		own.barred_way = way.value_or(Vector3());
 	}
-	memory[TW_NAME("was_just_barred")] = is_stopped;
+	own.was_just_barred = way.has_value();
 }
 
 // There may be no place that isn't here, and none that will do.
 static Variant pick_place(const Work<TWWanderAction> &work, Node *body, const Walker &walker) {
 	constexpr int most_picks = 9;
-	const Variant home = work.memory().get(TW_NAME("home"), Variant());
+	const Variant home = work.own().home;
 	Variant place;
 	for (int i = 0; i < most_picks; i++) {
 		place = TW_CALL(work, _somewhere, body, home);
 		if (holds_nothing(place) ||
-				(walker.distance_to(place) > work->arrive_within && !lies_that_way(work.memory(), walker, place))) {
+				(walker.distance_to(place) > work->arrive_within && !is_barred(work, walker, place))) {
 			break;
 		}
 	}
@@ -162,18 +170,17 @@ static Variant pick_place(const Work<TWWanderAction> &work, Node *body, const Wa
 }
 
 static void wait_for_next(const Work<TWWanderAction> &work, Node *body, const Walker &walker, double delta) {
-	Dictionary &memory = work.memory();
-	const double waited = double(memory.get(TW_NAME("waited"), 0.0)) + delta;
-	memory[TW_NAME("waited")] = waited;
+	auto &own = work.own();
+	own.waited += delta;
 	constexpr double patience = 1.0;
-	const double too_long = waited - double(memory.get(TW_NAME("pause"), work->pause_for));
-	const bool rests = too_long < 0 || !memory.has(TW_NAME("knows_map"));
+	const double too_long = own.waited - own.pause.value_or(work->pause_for);
+	const bool rests = too_long < 0 || !own.knows_map;
 	const Variant place = rests ? Variant() : pick_place(work, body, walker);
-	if (holds_nothing(place) || (too_long < patience && lies_that_way(memory, walker, place))) {
+	if (holds_nothing(place) || (too_long < patience && is_barred(work, walker, place))) {
 		walker.stand_still();
 	} else {
-		memory[TW_NAME("place")] = place;
-		note_setting_out(memory, body);
+		own.place = place;
+		note_setting_out(work.remembered<Headway>(), body);
 	}
 }
 
@@ -182,24 +189,25 @@ static void wander(Work<TWWanderAction> &work, double delta) {
 	if (!body) {
 		return work.finish();
 	}
-	Dictionary &memory = work.memory();
+	auto &own = work.own();
 	// A scene's map only shows whether it has a mesh some frames after the scene began. No place is picked till then.
-	if (!memory.has(TW_NAME("knows_map")) && state_of_map(map_under(body), is_2d(body), memory) != MapState::NOT_YET) {
-		memory[TW_NAME("knows_map")] = true;
+	if (!own.knows_map &&
+			state_of_map(map_under(body), is_2d(body), work.remembered<KnownMap>()) != MapState::NOT_YET) {
+		own.knows_map = true;
 		if (try_the_lane(work, body)) {
 			return;
 		}
 	}
 	const Walker walker(work, body, delta);
-	const Variant place = memory.get(TW_NAME("place"), Variant());
+	const Variant place = own.place;
 	if (holds_nothing(place)) {
 		wait_for_next(work, body, walker, delta);
 	} else if (walk_as_far_as_possible(work, body, walker, place, AtEdge::STOPS, speed_of(work) / 4, delta)) {
 		const bool was_stopped = walker.distance_to(place) > work->arrive_within;
-		note_barrier(memory, was_stopped ? Variant(way_to(walker, place)) : Variant());
-		memory[TW_NAME("place")] = Variant();
-		memory[TW_NAME("waited")] = 0.0;
-		memory[TW_NAME("pause")] = work->pause_for + UtilityFunctions::randf() * work->random_extra_pause;
+		note_barrier(work, was_stopped ? std::optional(way_to(walker, place)) : std::nullopt);
+		own.place = Variant();
+		own.waited = 0;
+		own.pause = work->pause_for + UtilityFunctions::randf() * work->random_extra_pause;
 	}
 }
 

@@ -21,6 +21,19 @@ public:
 	double at = 0;
 	StringName event_name;
 
+	struct Memory {
+		HeldNode watched;
+		// The player whose clips are heard to end.
+		std::optional<uint64_t> player;
+		// When it was looked at last.
+		std::optional<StringName> clip;
+		std::optional<double> place;
+		std::optional<bool> plays;
+		std::optional<bool> backwards;
+		// The same of a sprite.
+		std::optional<int64_t> picture;
+	};
+
 	bool watches(const StringName &animation) const {
 		return is_empty(animation_name) || is_same(animation_name, animation);
 	}
@@ -60,12 +73,12 @@ bool passes_moment(const Watching &work, const AnimationPlayer &player, double d
 	// Seconds that the last digits of a place may be off by.
 	constexpr double slack = 0.001;
 
-	Dictionary &memory = work.memory();
+	auto &last = work.own();
 	const StringName clip = player.get_assigned_animation();
 	// A player that was stopped has no place.
 	const bool is_watched = player.is_animation_active() && work->watches(clip);
-	if (!is_watched || work.is_news(TW_NAME("clip"), clip)) {
-		memory.erase(TW_NAME("place"));
+	if (!is_watched || is_news(last.clip, clip)) {
+		last.place.reset();
 	}
 	if (!is_watched) {
 		return false;
@@ -74,14 +87,13 @@ bool passes_moment(const Watching &work, const AnimationPlayer &player, double d
 	const double length = player.get_current_animation_length();
 	const double speed = player.get_playing_speed();
 	const bool plays = player.is_playing();
-	const bool has_played = as_truth(memory.get(TW_NAME("plays"), plays));
-	const bool was_backwards = as_truth(memory.get(TW_NAME("backwards"), speed < 0));
+	const bool has_played = last.plays.value_or(plays);
+	const bool was_backwards = last.backwards.value_or(speed < 0);
 	const bool backwards = speed == 0 ? was_backwards : speed < 0;
-	const Variant last = memory.get(TW_NAME("place"), Variant());
-	const bool was_seen = last.get_type() != Variant::NIL;
-	memory[TW_NAME("plays")] = plays;
-	memory[TW_NAME("backwards")] = backwards;
-	memory[TW_NAME("place")] = place;
+	const std::optional<double> seen_at = last.place;
+	last.plays = plays;
+	last.backwards = backwards;
+	last.place = place;
 	if (!plays && !has_played) {
 		return false;
 	}
@@ -90,7 +102,7 @@ bool passes_moment(const Watching &work, const AnimationPlayer &player, double d
 	const auto along = [=](double there) { return backwards ? length - there : there; };
 	const double to = along(place);
 	const double moment = along(std::abs(work->at - length) < slack ? length : work->at);
-	double from = was_seen ? along(last) : to;
+	double from = seen_at ? along(*seen_at) : to;
 	// The same moment on the round before.
 	double earlier = moment;
 	const bool came_back = to < from;
@@ -103,10 +115,10 @@ bool passes_moment(const Watching &work, const AnimationPlayer &player, double d
 	} else if (came_back && has_played && loop == Animation::LOOP_LINEAR) {
 		from -= length;
 		earlier = moment - length;
-	} else if (came_back || !was_seen) {
+	} else if (came_back || !seen_at) {
 		// It was started anew. One that has yet to set out passes what lies at its start as it does.
 		if (place == (backwards ? player.get_section_end_time() : player.get_section_start_time())) {
-			memory.erase(TW_NAME("place"));
+			last.place.reset();
 			return false;
 		}
 		from = to - std::abs(delta * speed) - slack;
@@ -118,15 +130,14 @@ bool passes_moment(const Watching &work, const AnimationPlayer &player, double d
 // The same for the picture that an animated sprite shows.
 template <typename Sprite>
 bool reaches_picture(const Watching &work, const Sprite &sprite) {
-	Dictionary &memory = work.memory();
+	std::optional<int64_t> &last = work.own().picture;
 	if (!sprite.is_playing() || !work->watches(sprite.get_animation())) {
-		memory.erase(TW_NAME("picture"));
+		last.reset();
 		return false;
 	}
 	const int64_t picture = sprite.get_frame();
-	const bool has_set_out =
-			memory.has(TW_NAME("picture")) || sprite.get_frame_progress() != (sprite.get_playing_speed() < 0 ? 1 : 0);
-	return has_set_out && work.is_news(TW_NAME("picture"), picture) && picture == to_whole(work->at);
+	const bool has_set_out = last || sprite.get_frame_progress() != (sprite.get_playing_speed() < 0 ? 1 : 0);
+	return has_set_out && is_news(last, picture) && picture == to_whole(work->at);
 }
 
 template <typename N>
@@ -143,7 +154,7 @@ Node *search(Node *from) {
 
 Node *find_watched(const Watching &work) {
 	Node *from = work.node(work->player_path);
-	return from ? find_once(from, TW_NAME("watched"), work.memory(), search) : nullptr;
+	return from ? find_once(from, work.own().watched, search) : nullptr;
 }
 
 bool passes(const Watching &work, Node *node, double delta) {
@@ -157,7 +168,7 @@ bool passes(const Watching &work, Node *node, double delta) {
 
 // By the next update the player may play something else, and a state that waited for the end be over.
 void hear_end(Watching &work, AnimationPlayer *player) {
-	if (work.is_news(TW_NAME("player"), player ? int64_t(player->get_instance_id()) : 0)) {
+	if (is_news(work.own().player, player ? player->get_instance_id() : 0)) {
 		stop_listening(work);
 		if (player) {
 			listen(work, player, TW_NAME("animation_finished"), "Animation Event: the clip ends",

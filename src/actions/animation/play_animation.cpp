@@ -24,6 +24,12 @@ public:
 	bool loops = false;
 	double pace = 0;
 
+	struct Memory {
+		std::optional<double> speed;
+		// Seconds.
+		double fade_left = 0;
+	};
+
 	bool uses_when_moving() const { return !is_empty(when_moving) || !is_typed_in(TW_NAME("when_moving")); }
 	bool follows_variable() const {
 		return !wait_for_end && !is_typed_in(TW_NAME("animation_name")) && !uses_when_moving();
@@ -44,9 +50,13 @@ public:
 		if (!from) {
 			return nullptr;
 		}
-		// What was found before counts also in a record that can't be written.
-		Dictionary memory = record.is_read_only() ? record.duplicate() : record;
-		return find_once(from, kind, memory);
+		const StringName key = "found_" + kind;
+		HeldNode known(as_node(record.get(key, Variant())));
+		Node *found = find_once(from, known, [&](Node *top) { return first_of_class(top, kind); });
+		if (found && !record.is_read_only()) {
+			record[key] = found;
+		}
+		return found;
 	}
 
 	void _warn_play(TWMachineBase *m, int32_t index, int32_t which, Node *node, const StringName &wanted) const;
@@ -113,25 +123,25 @@ static void play_clip(
 	if (clip.is_valid() && !Engine::get_singleton()->is_editor_hint()) {
 		set_looping(*clip.ptr(), work->loops);
 	}
-	work.memory()[TW_NAME("speed")] = speed;
+	work.own().speed = speed;
 	forget_paused_speed(&player);
 	player.play(name, blend, float(speed), work->backwards);
 }
 
 // The name is a copy: the player tells others of the start, who may run this action for another machine.
 static void start_clip(const Playing &work, AnimationPlayer &player, StringName name, double speed) {
-	work.memory()[TW_NAME("fade_left")] = work->blend_seconds;
+	work.own().fade_left = work->blend_seconds;
 	play_clip(work, player, name, speed, work->blend_seconds);
 }
 
 // Playing the same clip again is the only way to change its speed. Without the time to blend that would cut its fade.
 static void keep_up(const Playing &work, AnimationPlayer &player, const StringName &name, double speed, double delta) {
-	Variant &fade_left = work.memory()[TW_NAME("fade_left")];
-	const bool fades = as_number(fade_left) > 0;
+	auto &own = work.own();
+	const bool fades = own.fade_left > 0;
 	if (fades) {
-		fade_left = double(fade_left) - std::abs(delta * player.get_speed_scale());
+		own.fade_left -= std::abs(delta * player.get_speed_scale());
 	}
-	if (work.is_news(TW_NAME("speed"), speed)) {
+	if (is_news(own.speed, speed)) {
 		play_clip(work, player, name, speed, fades ? work->blend_seconds : 0);
 	}
 }

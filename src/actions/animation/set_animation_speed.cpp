@@ -14,6 +14,11 @@ public:
 	NodePath node_path;
 	double speed_scale = 1;
 
+	struct Memory {
+		HeldNode found;
+		std::optional<uint64_t> player;
+	};
+
 	String summary_default() const override {
 		return vformat("Animation speed %sx%s", number(speed_scale), on_in_line(node_path));
 	}
@@ -43,12 +48,12 @@ static Node *search(Node *from) {
 static void set_speed(Work<TWSetAnimationSpeedAction> &work) {
 	Node *node = work.node(work->node_path);
 	if (node && work->node_path.is_empty()) {
-		node = find_once(node, TW_NAME("found"), work.memory(), search);
+		node = find_once(node, work.own().found, search);
 	}
 	const float speed = float(work->speed_scale);
 	if (AnimationPlayer *player = Object::cast_to<AnimationPlayer>(node)) {
 		player->set_speed_scale(speed);
-		const bool is_new = work.is_news(TW_NAME("player"), int64_t(player->get_instance_id()));
+		const bool is_new = is_news(work.own().player, player->get_instance_id());
 		if (AnimationTree *tree = is_new ? tree_playing(player) : nullptr) {
 			TW_WARN(work, _warn_speed, PLAYED_BY_TREE, player, tree);
 		}

@@ -32,6 +32,15 @@ public:
 	bool wait_for_end = false;
 	double smoothing = 0;
 
+	struct Memory {
+		bool is_missing = false;
+		// Since a one-shot was asked for.
+		uint64_t frame = 0;
+		uint64_t physics_frame = 0;
+		int updates = 0;
+		bool has_begun = false;
+	};
+
 	TWSetTreeParameterAction() { set_run_mode(EVERY_FRAME); }
 
 	bool fires() const { return kind == ONE_SHOT && request == FIRE; }
@@ -166,9 +175,8 @@ static bool eases(const Work<Action> &work) {
 static void ask_one_shot(Work<Action> &work, AnimationTree &tree) {
 	static constexpr int64_t requests[] = { AnimationNodeOneShot::ONE_SHOT_REQUEST_FIRE,
 		AnimationNodeOneShot::ONE_SHOT_REQUEST_ABORT, AnimationNodeOneShot::ONE_SHOT_REQUEST_FADE_OUT };
-	Dictionary &memory = work.memory();
-	memory[TW_NAME("frame")] = int64_t(Engine::get_singleton()->get_process_frames());
-	memory[TW_NAME("step")] = int64_t(Engine::get_singleton()->get_physics_frames());
+	work.own().frame = Engine::get_singleton()->get_process_frames();
+	work.own().physics_frame = Engine::get_singleton()->get_physics_frames();
 	const int64_t request = work->request;
 	ERR_FAIL_INDEX(request, int64_t(std::size(requests)));
 	tree.set(path_of(work->parameter), requests[request]);
@@ -178,20 +186,18 @@ static void ask_one_shot(Work<Action> &work, AnimationTree &tree) {
 }
 
 // The tree takes the request with its next step, which is a frame or a physics step, whichever the machine's own is.
-static bool may_yet_begin(Dictionary &memory) {
-	constexpr int64_t least_updates = 4;
+static bool may_yet_begin(Action::Memory &asked) {
+	constexpr int least_updates = 4;
 	const Engine *engine = Engine::get_singleton();
-	const int64_t waited = int64_t(memory.get(TW_NAME("waited"), 0)) + 1;
-	memory[TW_NAME("waited")] = waited;
-	return waited < least_updates || int64_t(engine->get_process_frames()) <= int64_t(memory[TW_NAME("frame")]) + 1 ||
-			int64_t(engine->get_physics_frames()) <= int64_t(memory[TW_NAME("step")]) + 1;
+	return ++asked.updates < least_updates || engine->get_process_frames() <= asked.frame + 1 ||
+			engine->get_physics_frames() <= asked.physics_frame + 1;
 }
 
 static void wait_for_one_shot(Work<Action> &work, const AnimationTree *tree) {
-	Dictionary &memory = work.memory();
+	auto &asked = work.own();
 	if (tree && tree->get(active_path_of(work->parameter)).booleanize()) {
-		memory[TW_NAME("started")] = true;
-	} else if (!tree || memory.has(TW_NAME("started")) || !may_yet_begin(memory)) {
+		asked.has_begun = true;
+	} else if (!tree || asked.has_begun || !may_yet_begin(asked)) {
 		work.finish();
 	}
 }
@@ -202,7 +208,7 @@ static void start(Work<Action> &work) {
 		return TW_GIVE_UP(work, _warn_tree, NO_TREE, nullptr, Variant());
 	}
 	if (!has_parameter(*tree, work->parameter)) {
-		work.memory()[TW_NAME("missing")] = true;
+		work.own().is_missing = true;
 		return TW_GIVE_UP(work, _warn_tree, NO_PARAMETER, tree, Variant());
 	}
 	if (work->kind == Action::ONE_SHOT) {
@@ -216,7 +222,7 @@ static void start(Work<Action> &work) {
 }
 
 static void go_on(Work<Action> &work, double delta) {
-	if (work.memory().has(TW_NAME("missing"))) {
+	if (work.own().is_missing) {
 		return;
 	}
 	AnimationTree *tree = find_picked<AnimationTree>(work, work->tree_path);

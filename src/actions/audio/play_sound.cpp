@@ -15,6 +15,10 @@ public:
 	bool wait_for_end = false;
 	StringName bus = "Effects";
 
+	struct Memory {
+		bool loops = false;
+	};
+
 	String summary_default() const override;
 	bool uses_run_mode_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return !wait_for_end && is_typed_in("wait_for_end"); }
@@ -83,7 +87,7 @@ static void play(Work<TWPlaySoundAction> &work) {
 	const bool waits = work->wait_for_end;
 	const bool loops = sound_loops(sound.stream);
 	// Settled now: by the time the state is left, a variable may name another sound.
-	work.memory()[TW_NAME("loops")] = loops;
+	work.own().loops = loops;
 
 	Node *player = sound_player_at(work.machine, work->player_path);
 	if (sound.stream.is_null()) {
@@ -105,9 +109,8 @@ static void play(Work<TWPlaySoundAction> &work) {
 }
 
 static void end_loop(Work<TWPlaySoundAction> &work) {
-	const Dictionary &memory = work.memory();
-	Node *player = player_in(memory);
-	if (player && is_temporary(player) && as_truth(memory.get(TW_NAME("loops"), false))) {
+	Node *player = player_in(work.memory());
+	if (player && is_temporary(player) && work.own().loops) {
 		stop_player(player);
 	}
 }

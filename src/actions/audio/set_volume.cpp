@@ -108,7 +108,6 @@ static void ease_bus(Work<TWSetVolumeAction> &work) {
 				});
 		tween->tween_method(step, easable(mixer->get_bus_volume_db(bus)), work->wanted_volume_db(), work->over_seconds);
 		bus_fades[bus] = tween->get_instance_id();
-		work.memory()[TW_NAME("easing")] = tween;
 	} else {
 		mixer->set_bus_volume_db(bus, work->wanted_volume_db());
 	}

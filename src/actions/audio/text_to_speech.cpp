@@ -22,6 +22,12 @@ public:
 	bool interrupt = true;
 	bool wait_until_said = false;
 
+	struct Memory {
+		// None when nothing is said.
+		std::optional<double> seconds_waited;
+		bool has_begun = false;
+	};
+
 	String summary_default() const override {
 		return text_variable.is_empty() ? vformat("Say \"%s\"", text.strip_edges().replace("\n", " "))
 										: vformat("Say [%s]", text_variable);
@@ -76,25 +82,21 @@ static void speak(Work<TWTextToSpeechAction> &work) {
 	if (!work->wait_until_said) {
 		return work.finish();
 	}
-	Dictionary &memory = work.memory();
-	memory[TW_NAME("started")] = false;
-	memory[TW_NAME("since")] = 0.0;
+	work.own().seconds_waited = 0;
 }
 
 // A voice takes a moment to begin, and may never do so.
 static void wait_for_silence(Work<TWTextToSpeechAction> &work, double delta) {
 	constexpr double seconds_to_begin = 1;
-	Dictionary &memory = work.memory();
-	const Variant waited = memory.get(TW_NAME("since"), Variant());
-	if (waited.get_type() == Variant::NIL) {
+	auto &[waited, has_begun] = work.own();
+	if (!waited) {
 		return;
 	}
-	const double since = double(waited) + delta;
-	memory[TW_NAME("since")] = since;
+	*waited += delta;
 	if (DisplayServer::get_singleton()->tts_is_speaking()) {
-		memory[TW_NAME("started")] = true;
-	} else if (since > seconds_to_begin || as_truth(memory[TW_NAME("started")])) {
-		memory.erase(TW_NAME("since"));
+		has_begun = true;
+	} else if (*waited > seconds_to_begin || has_begun) {
+		waited.reset();
 		work.finish();
 	}
 }

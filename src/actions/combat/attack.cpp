@@ -28,6 +28,16 @@ public:
 	bool show_weapon = true;
 	StringName aim_at_variable;
 
+	struct Memory {
+		// None once it is put away.
+		std::optional<double> seconds_left;
+		double seconds = 0;
+		HeldNode box;
+		// The weapon's picture.
+		HeldNode shown;
+		Vector2 heading;
+	};
+
 	String summary_default() const override { return vformat("Attack with the %s", String(slot).to_lower()); }
 	bool uses_run_mode_default() const override { return false; }
 
@@ -191,14 +201,8 @@ static void keep_under_character(Work<TWAttackAction> &work, Node *part, F then)
 	}
 }
 
-template <typename N>
-static N *remembered(const Dictionary &memory, const StringName &key) {
-	return Object::cast_to<N>(object_in(memory.get(key, Variant())));
-}
-
 static void arm(Work<TWAttackAction> &work, const Swing &swing) {
-	const Dictionary &memory = work.memory();
-	Node *box = memory.has(TW_NAME("left")) ? remembered<Node>(memory, TW_NAME("box")) : nullptr;
+	Node *box = work.own().seconds_left ? work.own().box.get() : nullptr;
 	if (!box || !box->get_parent()) {
 		return;
 	}
@@ -224,9 +228,8 @@ static void show_weapon(Work<TWAttackAction> &work, Node2D *character, const Swi
 	Sprite2D *sprite = weapon_sprite(character);
 	const Vector2 heading(swing.direction.x, swing.direction.y);
 	const int32_t size = MAX(swing.picture->get_width(), swing.picture->get_height());
-	Dictionary &memory = work.memory();
-	memory[TW_NAME("shown")] = sprite;
-	memory[TW_NAME("heading")] = heading;
+	work.own().shown = HeldNode(sprite);
+	work.own().heading = heading;
 	sprite->set_texture(swing.picture);
 	sprite->set_scale(Vector2(1, 1) * real_t(size > 0 ? std::fmin(swing.reach * 0.8 / size, 1.0) : 1.0));
 	hold_weapon(sprite, heading, swing.reach, 0);
@@ -270,10 +273,9 @@ static void start(Work<TWAttackAction> &work) {
 	}
 	ERR_FAIL_NULL(box);
 
-	Dictionary &memory = work.memory();
-	memory[TW_NAME("left")] = swing.seconds;
-	memory[TW_NAME("seconds")] = swing.seconds;
-	memory[TW_NAME("box")] = box;
+	auto &own = work.own();
+	own.seconds_left = own.seconds = swing.seconds;
+	own.box = HeldNode(box);
 	const Callable joined = work.later(
 			"Attack: swing", [swing](Work<TWAttackAction> &work, const LateArguments &) { arm(work, swing); });
 	keep_under_character(work, box, [joined] {
@@ -282,36 +284,34 @@ static void start(Work<TWAttackAction> &work) {
 		}
 	});
 	Node2D *flat = work.target<Node2D>();
-	if (flat && work->show_weapon && swing.picture.is_valid() && memory.has(TW_NAME("left"))) {
+	if (flat && work->show_weapon && swing.picture.is_valid() && own.seconds_left) {
 		show_weapon(work, flat, swing);
 	}
 }
 
 static void put_away(Work<TWAttackAction> &work) {
-	Dictionary &memory = work.memory();
+	const auto own = std::exchange(work.own(), {});
 	// Only once: by the time the state is left, a later attack may be swinging the same box.
-	if (!memory.erase(TW_NAME("left"))) {
+	if (!own.seconds_left) {
 		return;
 	}
-	if (Node *box = remembered<Node>(memory, TW_NAME("box"))) {
+	if (Node *box = own.box.get()) {
 		box->set(TW_NAME("on"), false);
 	}
-	if (Sprite2D *sprite = remembered<Sprite2D>(memory, TW_NAME("shown"))) {
+	if (Sprite2D *sprite = Object::cast_to<Sprite2D>(own.shown.get())) {
 		sprite->set_visible(false);
 	}
 }
 
 static void go_on(Work<TWAttackAction> &work, double delta) {
-	Dictionary &memory = work.memory();
-	const Variant before = memory.get(TW_NAME("left"), Variant());
-	if (before.get_type() == Variant::NIL) {
+	auto &own = work.own();
+	if (!own.seconds_left) {
 		return;
 	}
-	const double left = double(before) - delta;
-	memory[TW_NAME("left")] = left;
-	if (Sprite2D *sprite = remembered<Sprite2D>(memory, TW_NAME("shown"))) {
-		const double share_left = CLAMP(left / double(memory[TW_NAME("seconds")]), 0.0, 1.0);
-		hold_weapon(sprite, memory[TW_NAME("heading")], reach_of(worn_weapon(work), *work), 1 - share_left);
+	const double left = *own.seconds_left -= delta;
+	if (Sprite2D *sprite = Object::cast_to<Sprite2D>(own.shown.get())) {
+		const double share_left = CLAMP(left / own.seconds, 0.0, 1.0);
+		hold_weapon(sprite, own.heading, reach_of(worn_weapon(work), *work), 1 - share_left);
 	}
 	if (left <= 0) {
 		put_away(work);

@@ -12,6 +12,11 @@ public:
 	StringName at_minimum_event;
 	StringName at_maximum_event;
 
+	struct Memory {
+		// -1 for the lower.
+		std::optional<int> end;
+	};
+
 	TWClampAction() { set_run_mode(EVERY_FRAME); }
 
 	String summary_default() const override {
@@ -61,7 +66,7 @@ static void keep_in_range(Work<TWClampAction> &work) {
 		return;
 	}
 	const int end = !(value > minimum) ? -1 : value >= maximum ? 1 : 0;
-	if (work.is_news(TW_NAME("end"), end) && end != 0) {
+	if (is_news(work.own().end, end) && end != 0) {
 		work.send(end < 0 ? work->at_minimum_event : work->at_maximum_event);
 	}
 }

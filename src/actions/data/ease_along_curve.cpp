@@ -16,6 +16,8 @@ public:
 	double seconds = 1;
 	Ref<Curve> curve;
 
+	using Memory = Journey;
+
 	TWEaseAlongCurveAction() {
 		curve.instantiate();
 		curve->add_point(Vector2(0, 0));
@@ -60,7 +62,7 @@ static void start(Work<TWEaseAlongCurveAction> &work) {
 	if (work->curve.is_null() || work->curve->get_point_count() == 0) {
 		return TW_GIVE_UP(work, _warn_no_curve);
 	}
-	Journey journey(work.memory());
+	Journey &journey = work.own();
 	journey.begin(work.variable(work->variable_name), work->to);
 	if (!(work->seconds > 0)) {
 		write_value(work, journey, 1);
@@ -69,7 +71,7 @@ static void start(Work<TWEaseAlongCurveAction> &work) {
 }
 
 static void go_on(Work<TWEaseAlongCurveAction> &work, double delta) {
-	Journey journey(work.memory());
+	Journey &journey = work.own();
 	const std::optional<double> along = work->seconds > 0 ? journey.advance(delta, work->seconds) : std::nullopt;
 	if (along) {
 		write_value(work, journey, *along);

@@ -16,6 +16,8 @@ public:
 	int64_t curve = 0;
 	int64_t easing = 0;
 
+	using Memory = Journey;
+
 	String summary_default() const override {
 		return vformat("Ease %s to %s%s", variable_name, name_or(to_variable, said(to)), over_seconds(seconds));
 	}
@@ -67,7 +69,7 @@ static void start(Work<TWEaseVariableAction> &work) {
 		return TW_GIVE_UP(work, _warn_no_variable);
 	}
 	const Variant goal = work.value(work->to, work->to_variable);
-	Journey journey(work.memory());
+	Journey &journey = work.own();
 	journey.begin(work.variable(work->variable_name), goal);
 	if (!(work->seconds > 0)) {
 		work.store(work->variable_name, journey.value_at(1));
@@ -76,7 +78,7 @@ static void start(Work<TWEaseVariableAction> &work) {
 }
 
 static void go_on(Work<TWEaseVariableAction> &work, double delta) {
-	Journey journey(work.memory());
+	Journey &journey = work.own();
 	const bool moves = !is_empty(work->variable_name) && work->seconds > 0;
 	const std::optional<double> along = moves ? journey.advance(delta, work->seconds) : std::nullopt;
 	if (along) {

@@ -1,6 +1,5 @@
 #include "journey.hpp"
 
-#include "base/name.hpp"
 #include "base/places.hpp"
 #include "base/values.hpp"
 
@@ -26,27 +25,23 @@ static Variant in_kind_of(const Variant &start, const Variant &value) {
 }
 
 void Journey::begin(const Variant &p_start, const Variant &p_goal) {
-	memory[TW_NAME("from")] = in_kind_of(p_start, p_start);
-	memory[TW_NAME("goal")] = in_kind_of(p_start, p_goal);
-	memory[TW_NAME("whole")] = p_start.get_type() == Variant::INT;
-	memory[TW_NAME("time")] = 0.0;
+	from = in_kind_of(p_start, p_start);
+	goal = in_kind_of(p_start, p_goal);
+	is_whole = p_start.get_type() == Variant::INT;
+	time = 0;
 }
 
 std::optional<double> Journey::advance(double p_delta, double p_seconds) {
-	Variant &time = memory[TW_NAME("time")];
-	if (time.get_type() == Variant::NIL) {
+	if (!time) {
 		return std::nullopt;
 	}
-	const double passed = double(time) + p_delta;
-	time = passed;
-	return CLAMP(passed / p_seconds, 0.0, 1.0);
+	*time += p_delta;
+	return CLAMP(*time / p_seconds, 0.0, 1.0);
 }
 
 Variant Journey::value_at(double p_share) const {
-	const Variant from = memory.get(TW_NAME("from"), Variant());
-	const Variant goal = memory.get(TW_NAME("goal"), Variant());
 	const Variant value = p_share == 1 ? goal : p_share == 0 ? from : UtilityFunctions::lerp(from, goal, p_share);
-	return memory.get(TW_NAME("whole"), false) ? Variant(to_whole(value)) : value;
+	return is_whole ? Variant(to_whole(value)) : value;
 }
 
 } // namespace godot

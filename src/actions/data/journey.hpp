@@ -1,18 +1,15 @@
 #pragma once
 
-#include <godot_cpp/variant/dictionary.hpp>
 #include <godot_cpp/variant/variant.hpp>
 
 #include <optional>
 
 namespace godot {
 
-// A value on its way from where it started to a goal, as a slot's memory keeps it. It is a number, a place or a colour,
-// as its start was, and one that started as an int stays one.
+// A value on its way from where it started to a goal. It is a number, a place or a colour, as its start was, and one
+// that started as an int stays one.
 class Journey {
 public:
-	explicit Journey(Dictionary &p_memory) : memory(p_memory) {}
-
 	void begin(const Variant &p_start, const Variant &p_goal);
 	// How much of its time has passed afterwards, from 0 to 1. Nothing for one that wasn't begun.
 	std::optional<double> advance(double p_delta, double p_seconds);
@@ -20,7 +17,11 @@ public:
 	Variant value_at(double p_share) const;
 
 private:
-	Dictionary &memory;
+	Variant from;
+	Variant goal;
+	bool is_whole = false;
+	// None until it begins.
+	std::optional<double> time;
 };
 
 } // namespace godot

@@ -17,6 +17,14 @@ public:
 	StringName empty_event;
 	StringName full_event;
 
+	struct Memory {
+		double seconds_rested = 0;
+		bool is_whole = false;
+		// An int variable has lost the fraction, which counts until somebody else writes it.
+		double exact = 0;
+		Variant wrote;
+	};
+
 	String summary_default() const override;
 	bool uses_run_mode_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return true; }
@@ -43,9 +51,7 @@ String TWStaminaAction::summary_default() const {
 }
 
 static void start(Work<TWStaminaAction> &work) {
-	Dictionary &memory = work.memory();
-	memory[TW_NAME("rested")] = 0.0;
-	memory[TW_NAME("whole")] = holds_whole(work.machine, work->variable_name);
+	work.own().is_whole = holds_whole(work.machine, work->variable_name);
 	if (is_empty(work->variable_name)) {
 		TW_WARN(work, _warn_stamina);
 	} else if (work.type_of(work->variable_name) == Variant::NIL) {
@@ -54,42 +60,39 @@ static void start(Work<TWStaminaAction> &work) {
 	work.finish();
 }
 
-// An int variable has lost the fraction, which is remembered until somebody else writes it.
-static double level_of(const Variant &held, const Dictionary &memory) {
-	if (held.get_type() == Variant::INT && held == memory.get(TW_NAME("wrote"), Variant())) {
-		return memory.get(TW_NAME("exact"), held);
+static double level_of(const Variant &held, const TWStaminaAction::Memory &own) {
+	if (held.get_type() == Variant::INT && held == own.wrote) {
+		return own.exact;
 	}
 	return is_vector(held) ? 0 : as_number(held);
 }
 
-static double level_after(const TWStaminaAction &stamina, Dictionary &memory, double level, double delta) {
-	Variant &rested = memory[TW_NAME("rested")];
+static double level_after(const TWStaminaAction &stamina, double &rested, double level, double delta) {
 	if (stamina.is_being_spent()) {
-		rested = 0.0;
+		rested = 0;
 		return MAX(level - stamina.drain_rate * delta, 0.0);
 	}
 	if (!(stamina.recover_rate > 0)) {
 		return level;
 	}
-	rested = double(rested) + delta;
-	return double(rested) >= stamina.rests_first ? MIN(level + stamina.recover_rate * delta, stamina.most) : level;
+	rested += delta;
+	return rested >= stamina.rests_first ? MIN(level + stamina.recover_rate * delta, stamina.most) : level;
 }
 
 static void keep_meter(Work<TWStaminaAction> &work, double delta) {
 	if (is_empty(work->variable_name)) {
 		return;
 	}
-	Dictionary &memory = work.memory();
-	const double was = level_of(work.variable(work->variable_name), memory);
-	const double now = level_after(*work, memory, was, delta);
+	auto &own = work.own();
+	const double was = level_of(work.variable(work->variable_name), own);
+	const double now = level_after(*work, own.seconds_rested, was, delta);
 	// Exactly: a frame's change of a big meter may lie in its last digits.
 	if (now == was) {
 		return;
 	}
-	const Variant written = memory[TW_NAME("whole")] ? Variant(to_whole(now)) : Variant(now);
-	memory[TW_NAME("exact")] = now;
-	memory[TW_NAME("wrote")] = written;
-	work.store(work->variable_name, written);
+	own.exact = now;
+	own.wrote = own.is_whole ? Variant(to_whole(now)) : Variant(now);
+	work.store(work->variable_name, own.wrote);
 	if (now <= 0 && was > 0) {
 		work.send(work->empty_event);
 	} else if (now >= work->most && was < work->most) {

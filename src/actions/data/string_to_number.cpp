@@ -13,6 +13,10 @@ public:
 	StringName store_in = "number";
 	StringName not_a_number_event;
 
+	struct Memory {
+		std::optional<bool> found_none;
+	};
+
 	String summary_default() const override {
 		return vformat("%s = the number in %s%s", store_in, is_typed_in("text") ? vformat("\"%s\"", text) : text,
 				not_a_number_event.is_empty() ? String() : vformat(", else send %s", not_a_number_event));
@@ -53,12 +57,12 @@ static void read_number(Work<TWStringToNumberAction> &work) {
 		return TW_WARN(work, _warn_store_not_a_number, held);
 	}
 	const std::optional<double> found = first_number_in(work->text);
-	const bool is_news = work.is_news(TW_NAME("no_number"), !found);
+	const bool is_new = is_news(work.own().found_none, !found);
 	if (found) {
 		work.store(work->store_in, held.get_type() == Variant::INT ? Variant(whole_part(*found)) : Variant(*found));
-	} else if (is_news && is_empty(work->not_a_number_event)) {
+	} else if (is_new && is_empty(work->not_a_number_event)) {
 		TW_WARN(work, _warn_no_number);
-	} else if (is_news) {
+	} else if (is_new) {
 		work.send(work->not_a_number_event);
 	}
 }

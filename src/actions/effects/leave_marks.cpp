@@ -29,6 +29,11 @@ public:
 	double spacing = 0.3;
 	int64_t ground_layers = 1;
 
+	struct Memory {
+		// Where the last mark ends.
+		std::optional<Vector3> last;
+	};
+
 	String summary_default() const override { return vformat("Leave marks under %s", name_in_line(node_path)); }
 	bool wants_physics_default() const override { return true; }
 
@@ -139,7 +144,7 @@ static void lay_mark(Work<TWLeaveMarksAction> &work, Node *part, const Transform
 }
 
 static void begin_trail(Work<TWLeaveMarksAction> &work) {
-	work.memory().erase(TW_NAME("last"));
+	work.own().last.reset();
 }
 
 static void follow(Work<TWLeaveMarksAction> &work, double) {
@@ -153,12 +158,12 @@ static void follow(Work<TWLeaveMarksAction> &work, double) {
 		return begin_trail(work);
 	}
 	const Vector3 point = ground[TW_NAME("position")];
-	Variant &last = work.memory()[TW_NAME("last")];
-	if (last.get_type() != Variant::VECTOR3) {
+	std::optional<Vector3> &last = work.own().last;
+	if (!last) {
 		last = point;
 		return;
 	}
-	const Vector3 from = last;
+	const Vector3 from = *last;
 	const double way = from.distance_to(point);
 	const double spacing = std::fmax(work->spacing, 0.01);
 	if (way < spacing) {

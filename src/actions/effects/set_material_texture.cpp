@@ -22,6 +22,10 @@ public:
 	Vector2 scroll_speed = Vector2(0.5, 0);
 	bool include_children = true;
 
+	struct Memory {
+		std::vector<Ref<BaseMaterial3D>> scrolled;
+	};
+
 	String summary_default() const override;
 	bool uses_run_mode_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return property != SCROLL; }
@@ -66,7 +70,7 @@ static void start(Work<TWSetMaterialTextureAction> &work) {
 	if (materials.empty()) {
 		return TW_GIVE_UP(work, _warn_texture, NO_STANDARD_MATERIAL, Object::cast_to<Node>(meshes[0]));
 	}
-	Array scrolled;
+	auto &scrolled = work.own().scrolled;
 	for (const Ref<BaseMaterial3D> &material : materials) {
 		if (work->property == TWSetMaterialTextureAction::SCROLL) {
 			scrolled.push_back(material);
@@ -76,10 +80,8 @@ static void start(Work<TWSetMaterialTextureAction> &work) {
 			material->set_texture(BaseMaterial3D::TEXTURE_ALBEDO, work->albedo_texture);
 		}
 	}
-	if (scrolled.is_empty()) {
+	if (scrolled.empty()) {
 		work.finish();
-	} else {
-		work.memory()[TW_NAME("materials")] = scrolled;
 	}
 }
 
@@ -88,10 +90,8 @@ static void scroll(Work<TWSetMaterialTextureAction> &work, double delta) {
 	if (work->property != TWSetMaterialTextureAction::SCROLL) {
 		return work.finish();
 	}
-	const Array materials = work.memory().get(TW_NAME("materials"), Variant());
-	const Vector2 step = work->scroll_speed * real_t(delta);
-	for (int64_t i = 0, count = step.is_finite() ? materials.size() : 0; i < count; i++) {
-		BaseMaterial3D *material = Object::cast_to<BaseMaterial3D>(materials[i]);
+	const Vector2 step = finite_or_zero(work->scroll_speed * real_t(delta));
+	for (const Ref<BaseMaterial3D> &material : work.own().scrolled) {
 		const Vector3 at = material->get_uv1_offset();
 		material->set_uv1_offset(
 				Vector3(Math::fposmod(at.x + step.x, real_t(1)), Math::fposmod(at.y + step.y, real_t(1)), at.z));

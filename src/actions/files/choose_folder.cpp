@@ -18,6 +18,10 @@ public:
 	StringName chosen_event;
 	StringName cancelled_event;
 
+	struct Memory {
+		HeldNode dialog;
+	};
+
 	String summary_default() const override { return vformat("%s = a folder the player chooses", name_or(store_in)); }
 	bool uses_run_mode_default() const override { return false; }
 };
@@ -68,13 +72,13 @@ static void ask(Work<TWChooseFolderAction> &work) {
 	}
 	dialog->connect(TW_NAME("dir_selected"), answer_of(dialog, work));
 	dialog->connect(TW_NAME("canceled"), answer_of(dialog, work));
-	work.memory()[TW_NAME("window")] = dialog;
+	work.own().dialog = HeldNode(dialog);
 	add_child_safely(
 			work.machine, tree->get_root(), dialog, [](FileDialog *added) { added->popup_centered_ratio(0.6); });
 }
 
 static void close_dialog(Work<TWChooseFolderAction> &work) {
-	if (Node *dialog = as_node(work.memory().get(TW_NAME("window"), Variant()))) {
+	if (Node *dialog = work.own().dialog.get()) {
 		dialog->queue_free();
 	}
 }

@@ -17,6 +17,10 @@ public:
 	StringName failed_event;
 	StringName store_problem_in;
 
+	struct Memory {
+		int64_t job = 0;
+	};
+
 	String summary_default() const override { return vformat("Copy %s to %s", name_or(from), name_or(to)); }
 	bool uses_run_mode_default() const override { return false; }
 
@@ -65,13 +69,8 @@ static void end_with(Work<TWCopyFolderAction> &work, const CopyOutcome &outcome)
 	work.finish();
 }
 
-// Two states that run side by side have slots of the same number, so each remembers its own.
-static int64_t job_of(Work<TWCopyFolderAction> &work) {
-	return work.memory().get(TW_NAME("job"), 0);
-}
-
 static void stop_waiting(Work<TWCopyFolderAction> &work) {
-	abandon_copy_job(job_of(work));
+	abandon_copy_job(work.own().job);
 }
 
 static void start(Work<TWCopyFolderAction> &work) {
@@ -84,11 +83,11 @@ static void start(Work<TWCopyFolderAction> &work) {
 	if (target.is_led_astray()) {
 		return end_with(work, { CopyOutcome::CANNOT_MAKE, target.filled });
 	}
-	work.memory()[TW_NAME("job")] = start_copy_job({ source.filled, target.filled, work->only_if_new });
+	work.own().job = start_copy_job({ source.filled, target.filled, work->only_if_new });
 }
 
 static void look_at_job(Work<TWCopyFolderAction> &work, double) {
-	if (const std::optional<CopyOutcome> outcome = take_copy_outcome(job_of(work))) {
+	if (const std::optional<CopyOutcome> outcome = take_copy_outcome(work.own().job)) {
 		end_with(work, *outcome);
 	}
 }

@@ -10,6 +10,11 @@ class TWNextFrameEventAction : public TWMachineAction {
 public:
 	StringName event_name = "FINISHED";
 
+	struct Memory {
+		uint64_t frame = 0;
+		uint64_t physics_frame = 0;
+	};
+
 	String summary_default() const override { return vformat("Next frame, send %s", event_name); }
 	bool uses_run_mode_default() const override { return false; }
 	bool works_after_finishing_default() const override { return false; }
@@ -23,17 +28,13 @@ public:
 };
 
 static void note_frame(Work<TWNextFrameEventAction> &work) {
-	Dictionary &memory = work.memory();
-	memory[TW_NAME("frame")] = Engine::get_singleton()->get_process_frames();
-	memory[TW_NAME("physics_frame")] = Engine::get_singleton()->get_physics_frames();
+	work.own() = { Engine::get_singleton()->get_process_frames(), Engine::get_singleton()->get_physics_frames() };
 }
 
 static void send_in_a_later_frame(Work<TWNextFrameEventAction> &work, double) {
 	const Engine *engine = Engine::get_singleton();
-	const Dictionary &memory = work.memory();
-	const bool is_later = engine->is_in_physics_frame()
-			? engine->get_physics_frames() > uint64_t(memory[TW_NAME("physics_frame")])
-			: engine->get_process_frames() > uint64_t(memory[TW_NAME("frame")]);
+	const bool is_later = engine->is_in_physics_frame() ? engine->get_physics_frames() > work.own().physics_frame
+														: engine->get_process_frames() > work.own().frame;
 	if (!is_later) {
 		return;
 	}

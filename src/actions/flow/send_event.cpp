@@ -19,6 +19,11 @@ public:
 	double delay = 0.0;
 	StringName delay_variable;
 
+	struct Memory {
+		// On Every Frame, when the delay is over, in seconds since the state began.
+		double starts_at = 0;
+	};
+
 	String summary_default() const override;
 	bool finishes_as_it_starts_default() const override;
 	bool needs_every_tick_default() const override { return repeats(); }
@@ -114,7 +119,7 @@ static void send_now(Work<TWSendEventAction> &work) {
 static void start(Work<TWSendEventAction> &work) {
 	const double delay = work.number(work->delay, work->delay_variable);
 	if (work.every_frame()) {
-		work.memory()[TW_NAME("from")] = work.machine->state_time() + delay;
+		work.own().starts_at = work.machine->state_time() + delay;
 	} else if (delay > 0) {
 		work.finish_after(delay, false,
 				work.later("Send Event: send",
@@ -130,7 +135,7 @@ static void start(Work<TWSendEventAction> &work) {
 }
 
 static void go_on(Work<TWSendEventAction> &work, double) {
-	if (work.every_frame() && work.machine->state_time() >= double(work.memory().get(TW_NAME("from"), 0.0))) {
+	if (work.every_frame() && work.machine->state_time() >= work.own().starts_at) {
 		send_now(work);
 	}
 }

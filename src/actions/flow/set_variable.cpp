@@ -13,6 +13,10 @@ public:
 	Variant value = 1.0;
 	bool per_second = false;
 
+	struct Memory {
+		std::optional<Variant::Type> cannot_count;
+	};
+
 	String summary_default() const override;
 	PackedStringArray variables_read_default() const override { return PackedStringArray(); }
 	PackedStringArray variables_written_default() const override { return those_set({ variable_name }); }
@@ -101,7 +105,7 @@ static void count(Work<TWSetVariableAction> &work, double share) {
 	};
 	const Variant held = work.variable(work->variable_name);
 	if (!can_count(held)) {
-		if (work.is_news(TW_NAME("no_sum"), held.get_type())) {
+		if (is_news(work.own().cannot_count, held.get_type())) {
 			report_warning(no_sum, work.machine, work.index,
 					{ { "variable", work->variable_name }, { "kind", kind_in_words(held) } });
 		}

@@ -12,6 +12,13 @@ public:
 	StringName finished_event = "TimeUp";
 	bool count_up = false;
 
+	// The exact time, and what was written of it, which tells whether something else has changed the variable since.
+	struct Memory {
+		double time = 0;
+		Variant wrote;
+		bool shows_whole = false;
+	};
+
 	String summary_default() const override;
 	bool uses_run_mode_default() const override { return false; }
 	bool works_after_finishing_default() const override { return false; }
@@ -42,31 +49,29 @@ static Variant shown(double time, bool as_whole, bool counts_up) {
 	return to_whole(counts_up ? Math::floor(time + 0.0001) : Math::ceil(time - 0.0001));
 }
 
-// The exact time stays in the slot, and "wrote" tells whether something else has changed the variable since. A limit
-// short of the end doesn't count as that, or the timer would never get there.
+// A limit short of the end is no change by something else, or the timer would never get there.
 static void write(Work<TWTimerAction> &work, double time) {
-	Dictionary &memory = work.memory();
-	memory[TW_NAME("time")] = time;
+	auto &own = work.own();
+	own.time = time;
 	const StringName variable = work->variable_name;
 	if (variable.is_empty()) {
 		return;
 	}
 	const bool counts_up = work->count_up;
-	const Variant wanted = shown(time, memory[TW_NAME("whole")], counts_up);
+	const Variant wanted = shown(time, own.shows_whole, counts_up);
 	const Variant allowed = work.machine->_within_limits(variable, wanted);
 	const bool is_held_back = counts_up ? double(allowed) < double(wanted) : double(allowed) > double(wanted);
-	memory[TW_NAME("wrote")] = is_held_back ? allowed : wanted;
+	own.wrote = is_held_back ? allowed : wanted;
 	work.store(variable, wanted);
 }
 
 static double time_so_far(const Work<TWTimerAction> &work) {
-	const Dictionary &memory = work.memory();
+	const auto &own = work.own();
 	if (work->variable_name.is_empty()) {
-		return memory[TW_NAME("time")];
+		return own.time;
 	}
 	const Variant held = work.variable(work->variable_name);
-	const Variant wrote = memory[TW_NAME("wrote")];
-	return held.get_type() == wrote.get_type() && held == wrote ? double(memory[TW_NAME("time")]) : as_number(held);
+	return held.get_type() == own.wrote.get_type() && held == own.wrote ? own.time : as_number(held);
 }
 
 static void start(Work<TWTimerAction> &work) {
@@ -74,7 +79,7 @@ static void start(Work<TWTimerAction> &work) {
 	if (variable.is_empty()) {
 		TW_WARN(work, _warn_no_variable);
 	}
-	work.memory()[TW_NAME("whole")] = holds_whole(work.machine, variable);
+	work.own().shows_whole = holds_whole(work.machine, variable);
 
 	const bool carries_on = !variable.is_empty() && !work->restart_each_time && work.has_variable(variable);
 	const double left_over = carries_on ? as_number(work.variable(variable)) : 0;

@@ -29,6 +29,20 @@ public:
 	double stop_within = 0.3;
 	StringName arrived_event;
 
+	// Nil is none.
+	struct Memory {
+		// Where it is told to go: to a place on the ground, or up to a thing.
+		Variant goal;
+		std::optional<HeldNode> target;
+		bool is_to_be_used = false;
+		bool follows_pointer = false;
+		// What it gave the variable last, and what that held as the state began.
+		Variant wrote;
+		Variant found;
+		Variant was_at;
+		KnownMap map;
+	};
+
 	TWClickToMoveAction() { set_run_mode(EVERY_FRAME); }
 
 	String summary_default() const override;
@@ -61,14 +75,12 @@ String TWClickToMoveAction::summary_default() const {
 	return vformat("%s = the way to where %s is clicked%s", store_in, button, more);
 }
 
-// Where it is told to go: to a "goal" on the ground, or up to a "target".
-
-static void aim_at_the_ground(Dictionary &memory, Node *body) {
+static void aim_at_the_ground(Variant &goal, Node *body) {
 	const Node3D *in_3d = Object::cast_to<Node3D>(body);
 	const Variant place = in_3d ? pointer_in_3d(camera_showing(body), in_3d->get_global_position().y, UINT32_MAX)
 								: pointer_in_2d(body->get_viewport());
 	if (is_vector(place)) {
-		memory[TW_NAME("goal")] = place;
+		goal = place;
 	}
 }
 
@@ -83,58 +95,59 @@ static Node *thing_clicked(Node *body, uint32_t layers) {
 }
 
 // False once that has ended the state.
-static bool take_click(const Walk &work, Dictionary &memory, Node *body) {
+static bool take_click(const Walk &work, Node *body) {
 	Node *thing = thing_clicked(body, work->targets | work->uses);
-	memory[TW_NAME("follows_pointer")] = !thing;
+	auto &own = work.own();
+	own.follows_pointer = !thing;
 	if (!thing) {
-		memory.erase(TW_NAME("target"));
-		aim_at_the_ground(memory, body);
+		own.target.reset();
+		aim_at_the_ground(own.goal, body);
 		return true;
 	}
 	const int64_t layers = whole_part(thing->get(TW_NAME("collision_layer")));
-	const bool is_to_be_used = (layers & work->uses) && !(layers & work->targets);
-	memory.erase(TW_NAME("goal"));
-	memory[TW_NAME("target")] = thing;
-	memory[TW_NAME("use")] = is_to_be_used;
-	return is_to_be_used || work.store(work->store_target_in, thing);
+	own.is_to_be_used = (layers & work->uses) && !(layers & work->targets);
+	own.goal = Variant();
+	own.target = HeldNode(thing);
+	return own.is_to_be_used || work.store(work->store_target_in, thing);
 }
 
 // A direction in the variable that this action didn't put there: the keys have taken over.
-static bool is_steered_by_another(const Walk &work, const Dictionary &memory) {
+static bool is_steered_by_another(const Walk &work) {
 	constexpr real_t least_push = 0.05;
 	const Variant way = work.variable(work->store_in);
 	return (way.get_type() == Variant::VECTOR2 || way.get_type() == Variant::VECTOR3) &&
-			as_vector3(way).length() > least_push && way != memory.get(TW_NAME("wrote"), Variant());
+			as_vector3(way).length() > least_push && way != work.own().wrote;
 }
 
 // The last way that each machine was given here, by its id.
 static Lasting<HashMap<uint64_t, Variant>> ways_given;
 
-static bool give_way(const Walk &work, Dictionary &memory, const Variant &way) {
+static bool give_way(const Walk &work, const Variant &way) {
 	constexpr uint32_t many = 4096;
 	HashMap<uint64_t, Variant> &known = ways_given.get();
 	if (known.size() >= many) {
 		known.clear();
 	}
 	known[work.machine->get_instance_id()] = way;
-	memory[TW_NAME("wrote")] = way;
+	work.own().wrote = way;
 	return work.store(work->store_in, way);
 }
 
 // A visit that ended in mid-walk has left its way in the variable, where it looks like a key that is held. It is taken
 // back at once, and what another left there by a click. A key that really is held has it back in the next frame.
-static void take_back_way_found(const Walk &work, Dictionary &memory, bool is_entering, bool is_clicked) {
+static void take_back_way_found(const Walk &work, bool is_entering, bool is_clicked) {
+	auto &own = work.own();
 	const Variant way = work.variable(work->store_in);
 	if (is_entering) {
-		memory[TW_NAME("found")] = way;
+		own.found = way;
 	}
 	const Variant *given = is_entering ? ways_given.get().getptr(work.machine->get_instance_id()) : nullptr;
-	const bool is_stale = is_clicked && way == memory.get(TW_NAME("found"), Variant());
+	const bool is_stale = is_clicked && way == own.found;
 	if (is_vector(way) && (is_stale || (given && *given == way))) {
-		memory[TW_NAME("wrote")] = way;
+		own.wrote = way;
 	}
 	if (is_clicked) {
-		memory.erase(TW_NAME("found"));
+		own.found = Variant();
 	}
 }
 
@@ -163,43 +176,47 @@ static double passed_at(const Vector &before, const Vector &here, const Vector &
 }
 
 // Empty where there is no map to ask.
-static PackedVector2Array plan_path(const Node2D &body, const Vector2 &goal, const Dictionary &memory) {
+static PackedVector2Array plan_path(const Node2D &body, const Vector2 &goal, KnownMap &known) {
 	const RID map = map_under(&body);
-	return state_of_map(map, true, memory) == MapState::ANSWERS
+	return state_of_map(map, true, known) == MapState::ANSWERS
 			? NavigationServer2D::get_singleton()->map_get_path(map, body.get_global_position(), goal, true)
 			: PackedVector2Array();
 }
 
-static PackedVector3Array plan_path(const Node3D &body, const Vector3 &goal, const Dictionary &memory) {
+static PackedVector3Array plan_path(const Node3D &body, const Vector3 &goal, KnownMap &known) {
 	const RID map = map_under(&body);
-	return state_of_map(map, false, memory) == MapState::ANSWERS
+	return state_of_map(map, false, known) == MapState::ANSWERS
 			? NavigationServer3D::get_singleton()->map_get_path(map, body.get_global_position(), goal, true)
 			: PackedVector3Array();
 }
 
-// A path serves for a short while, unless the goal runs away from it.
+template <typename Vector>
+struct Plan {
+	std::conditional_t<std::is_same_v<Vector, Vector2>, PackedVector2Array, PackedVector3Array> path;
+	Vector goal;
+	double made_at = 0;
+	int64_t next = 1;
+};
+
+// It serves for a short while, unless the goal runs away from it.
 template <typename Body>
-static auto path_to_goal(const Body &body, const VectorOf<Body> &goal, double stop_within, Dictionary &memory) {
+static Plan<VectorOf<Body>> &plan_to_goal(const Walk &work, const Body &body, const VectorOf<Body> &goal) {
 	constexpr double seconds_it_serves = 0.3;
-	using Path = decltype(plan_path(body, goal, memory));
 	const double now = Time::get_singleton()->get_ticks_msec() / 1000.0;
-	Path path = memory.get(TW_NAME("path"), Variant());
-	if (path.size() < 2 || now - double(memory[TW_NAME("path_at")]) > seconds_it_serves ||
-			walk_between(as_vector_of(body, memory[TW_NAME("path_goal")]), goal) > 2 * stop_within) {
-		path = plan_path(body, goal, memory);
-		memory[TW_NAME("path")] = path;
-		memory[TW_NAME("path_goal")] = goal;
-		memory[TW_NAME("path_at")] = now;
-		memory[TW_NAME("next")] = 1;
+	auto &plan = work.remembered<Plan<VectorOf<Body>>>();
+	if (plan.path.size() < 2 || now - plan.made_at > seconds_it_serves ||
+			walk_between(plan.goal, goal) > 2 * work->stop_within) {
+		plan = { plan_path(body, goal, work.own().map), goal, now };
 	}
-	return path;
+	return plan;
 }
 
 // The next corner, or the goal itself without a path. None at the end of a path that stops short of the goal.
 template <typename Body>
-static std::optional<VectorOf<Body>> aim_on_the_way(const Body &body, const VectorOf<Body> &here,
-		const VectorOf<Body> &goal, double stop_within, Dictionary &memory) {
-	const auto path = path_to_goal(body, goal, stop_within, memory);
+static std::optional<VectorOf<Body>> aim_on_the_way(
+		const Walk &work, const Body &body, const VectorOf<Body> &here, const VectorOf<Body> &goal) {
+	auto &plan = plan_to_goal(work, body, goal);
+	const auto &path = plan.path;
 	const int64_t last = path.size() - 1;
 	if (last < 1) {
 		return goal;
@@ -207,25 +224,24 @@ static std::optional<VectorOf<Body>> aim_on_the_way(const Body &body, const Vect
 	// A body covers some ground in a frame, and would swing about a corner that it had to hit more closely, or hang at
 	// the wall beside it.
 	constexpr double least = is_flat<Body> ? 8 : 0.5;
+	const double stop_within = work->stop_within;
 	const double round_corners = MAX(stop_within, least);
 	const double at_the_end = is_flat<Body> ? round_corners : stop_within;
-	Variant &corner = memory[TW_NAME("next")];
-	int64_t next = CLAMP(int64_t(corner), int64_t(1), last);
-	while (next < last && walk_between(here, path[next]) <= round_corners) {
-		next++;
+	while (plan.next < last && walk_between(here, path[plan.next]) <= round_corners) {
+		plan.next++;
 	}
-	corner = next;
-	if (next == last && walk_between(here, path[last]) <= at_the_end && walk_between(path[last], goal) > stop_within) {
+	if (plan.next == last && walk_between(here, path[last]) <= at_the_end &&
+			walk_between(path[last], goal) > stop_within) {
 		return std::nullopt;
 	}
-	return path[next];
+	return path[plan.next];
 }
 
 // An action that stands idle leaves the variable to the others. False once the state is left.
-static bool stand_still(const Walk &work, Dictionary &memory, const Variant &no_way) {
-	const bool was_walking = memory.get(TW_NAME("wrote"), no_way) != no_way;
-	memory[TW_NAME("wrote")] = no_way;
-	return !(was_walking || holds_nothing(work.variable(work->store_in))) || give_way(work, memory, no_way);
+static bool stand_still(const Walk &work, const Variant &no_way) {
+	const Variant wrote = std::exchange(work.own().wrote, no_way);
+	const bool was_walking = wrote.get_type() != Variant::NIL && wrote != no_way;
+	return !(was_walking || holds_nothing(work.variable(work->store_in))) || give_way(work, no_way);
 }
 
 static void use_thing(const Walk &work, Node *thing) {
@@ -239,48 +255,47 @@ static void use_thing(const Walk &work, Node *thing) {
 }
 
 // A target that the path doesn't come close enough to is given up without a word.
-static void arrive(const Walk &work, Dictionary &memory, const Variant &no_way, bool is_there) {
-	const Variant target = memory.get(TW_NAME("target"), Variant());
-	memory.erase(TW_NAME("target"));
-	memory.erase(TW_NAME("goal"));
-	if (!stand_still(work, memory, no_way)) {
+static void arrive(const Walk &work, const Variant &no_way, bool is_there) {
+	auto &own = work.own();
+	const std::optional<HeldNode> target = std::exchange(own.target, std::nullopt);
+	own.goal = Variant();
+	if (!stand_still(work, no_way)) {
 		return;
 	}
-	if (target.get_type() == Variant::NIL) {
+	if (!target) {
 		work.send(work->arrived_event);
-	} else if (is_there && as_truth(memory[TW_NAME("use")])) {
-		use_thing(work, as_node(target));
+	} else if (is_there && own.is_to_be_used) {
+		use_thing(work, target->get());
 	} else if (is_there) {
 		work.send(work->in_reach_event);
 	}
 }
 
 template <typename Body>
-static void walk_on(const Walk &work, Dictionary &memory, const Body &body) {
+static void walk_on(const Walk &work, const Body &body) {
 	using Vector = VectorOf<Body>;
+	auto &own = work.own();
 	const Vector here = body.get_global_position();
-	const Vector before = as_vector_of(body, memory.get(TW_NAME("was_at"), here));
-	memory[TW_NAME("was_at")] = here;
-	const Variant clicked = memory.get(TW_NAME("target"), Variant());
-	const Node *target = as_node(clicked);
-	if (clicked.get_type() != Variant::NIL && (!target || !target->is_inside_tree())) {
+	const Variant was_at = std::exchange(own.was_at, here);
+	const Vector before = was_at.get_type() == Variant::NIL ? here : as_vector_of(body, was_at);
+	const Node *target = own.target ? own.target->get() : nullptr;
+	if (!target || !target->is_inside_tree()) {
 		target = nullptr;
-		memory.erase(TW_NAME("target"));
+		own.target.reset();
 	}
-	const Variant place = target ? position_of(target) : memory.get(TW_NAME("goal"), Variant());
+	const Variant place = target ? position_of(target) : own.goal;
 	if (place.get_type() == Variant::NIL) {
-		stand_still(work, memory, Vector());
+		stand_still(work, Vector());
 		return;
 	}
 	const Vector goal = as_vector_of(body, place);
 	const bool is_there = passed_at(before, here, goal) <= (target ? work->reach : work->stop_within);
-	const std::optional<Vector> aim =
-			is_there ? std::nullopt : aim_on_the_way(body, here, goal, work->stop_within, memory);
+	const std::optional<Vector> aim = is_there ? std::nullopt : aim_on_the_way(work, body, here, goal);
 	if (!aim) {
-		return arrive(work, memory, Vector(), is_there);
+		return arrive(work, Vector(), is_there);
 	}
 	const Vector ahead = over_ground(*aim - here);
-	give_way(work, memory, unit_along(ahead));
+	give_way(work, unit_along(ahead));
 }
 
 // On entering, a button that is down already counts as a click.
@@ -292,33 +307,31 @@ static void steer(Walk &work, bool is_entering) {
 	if (!work.tree() || !body->is_inside_tree()) {
 		return;
 	}
-	Dictionary &memory = work.memory();
+	auto &own = work.own();
 	const bool is_held = input_held(work->button);
 	const bool is_clicked = ((is_entering && is_held) || input_just_pressed(work.machine, work->button)) &&
 			!TWClickToMoveAction::_over_the_screen(work.machine);
 	if (is_entering || is_clicked) {
-		take_back_way_found(work, memory, is_entering, is_clicked);
+		take_back_way_found(work, is_entering, is_clicked);
 	}
 	if (!is_held) {
 		// The next press may be meant for a button on the screen.
-		memory.erase(TW_NAME("follows_pointer"));
+		own.follows_pointer = false;
 	}
-	if (is_steered_by_another(work, memory)) {
-		memory.erase(TW_NAME("goal"));
-		memory.erase(TW_NAME("target"));
-		memory.erase(TW_NAME("was_at"));
-		memory.erase(TW_NAME("wrote"));
+	if (is_steered_by_another(work)) {
+		own.target.reset();
+		own.goal = own.was_at = own.wrote = Variant();
 		return;
 	}
 	if (is_clicked) {
-		if (!take_click(work, memory, body)) {
+		if (!take_click(work, body)) {
 			return;
 		}
 		body = work.target();
-	} else if (is_held && as_truth(memory.get(TW_NAME("follows_pointer"), false))) {
-		aim_at_the_ground(memory, body);
+	} else if (is_held && own.follows_pointer) {
+		aim_at_the_ground(own.goal, body);
 	}
-	with_2d_or_3d<Node2D, Node3D>(body, [&](const auto &walker) { walk_on(work, memory, walker); });
+	with_2d_or_3d<Node2D, Node3D>(body, [&](const auto &walker) { walk_on(work, walker); });
 }
 
 static void go_on(Walk &work) {

@@ -27,6 +27,13 @@ public:
 	StringName picked_up_event;
 	StringName dropped_event;
 
+	struct Memory {
+		std::optional<HeldNode> carried;
+		double height = 0;
+		Vector3 offset;
+		bool was_frozen = false;
+	};
+
 	String summary_default() const override { return vformat("Drag with %s", input_action); }
 
 	void _warn_drag(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
@@ -86,12 +93,10 @@ static void pick_up(Work<TWDragAction> &work, Node *node) {
 		}
 		return;
 	}
-	Dictionary &memory = work.memory();
-	memory[TW_NAME("carried")] = node;
-	memory[TW_NAME("height")] = place.y;
-	memory[TW_NAME("offset")] = place - *pointer;
+	auto &own = work.own();
+	own = { HeldNode(node), place.y, place - *pointer };
 	with_2d_or_3d<RigidBody2D, RigidBody3D>(node, [&](auto &body) {
-		memory[TW_NAME("was_frozen")] = body.is_freeze_enabled();
+		own.was_frozen = body.is_freeze_enabled();
 		body.set_freeze_enabled(true);
 	});
 	work.send(work->picked_up_event);
@@ -99,11 +104,9 @@ static void pick_up(Work<TWDragAction> &work, Node *node) {
 
 // What is carried stays the same, wherever the setting points by now.
 static void let_go(Work<TWDragAction> &work) {
-	Dictionary &memory = work.memory();
-	Object *carried = object_in(memory.get(TW_NAME("carried"), Variant()));
-	memory.erase(TW_NAME("carried"));
-	with_2d_or_3d<RigidBody2D, RigidBody3D>(carried, [&](auto &body) {
-		body.set_freeze_enabled(as_truth(memory[TW_NAME("was_frozen")]));
+	const auto own = std::exchange(work.own(), {});
+	with_2d_or_3d<RigidBody2D, RigidBody3D>(own.carried ? own.carried->get() : nullptr, [&](auto &body) {
+		body.set_freeze_enabled(own.was_frozen);
 		body.set_linear_velocity({});
 	});
 }
@@ -156,11 +159,11 @@ static void go_on(Work<TWDragAction> &work, double) {
 	if (!work.tree() || is_empty(work->input_action)) {
 		return;
 	}
-	const Dictionary &memory = work.memory();
-	if (!memory.has(TW_NAME("carried"))) {
+	const auto &own = work.own();
+	if (!own.carried) {
 		return wait_for_a_press(work);
 	}
-	Node *carried = as_node(memory[TW_NAME("carried")]);
+	Node *carried = own.carried->get();
 	if (!carried) {
 		let_go(work);
 	} else if (!carried->is_inside_tree()) {
@@ -168,8 +171,8 @@ static void go_on(Work<TWDragAction> &work, double) {
 	} else if (!input_held(work->input_action)) {
 		let_go(work);
 		work.send(work->dropped_event);
-	} else if (const std::optional<Vector3> pointer = pointer_beside(carried, memory[TW_NAME("height")])) {
-		set_position_of(carried, *pointer + Vector3(memory[TW_NAME("offset")]));
+	} else if (const std::optional<Vector3> pointer = pointer_beside(carried, own.height)) {
+		set_position_of(carried, *pointer + own.offset);
 	}
 }
 

@@ -20,6 +20,16 @@ public:
 	StringName data_variable;
 	StringName store_held_seconds_in;
 
+	struct Memory {
+		double seconds = 0;
+		double held_for = 0;
+		bool has_sent_hold = false;
+		// None after the second tap of a pair.
+		std::optional<double> last_tap;
+		// Between two taps.
+		bool was_let_go = false;
+	};
+
 	TWEventOnInputAction() { set_run_mode(EVERY_FRAME); }
 
 	String summary_default() const override;
@@ -80,42 +90,23 @@ bool TWEventOnInputAction::_inside_check(TWMachineBase *m, int32_t index) const 
 }
 
 static void start(Work<TWEventOnInputAction> &work) {
-	Dictionary &memory = work.memory();
-	memory[TW_NAME("clock")] = 0.0;
-	memory[TW_NAME("held")] = 0.0;
-	memory[TW_NAME("sent_hold")] = has_hold_led_here(work.tree(), work->input_action);
-	memory[TW_NAME("last_tap")] = -1.0;
-	memory[TW_NAME("let_go")] = input_strength(work->input_action) <= 0;
+	work.own().has_sent_hold = has_hold_led_here(work.tree(), work->input_action);
+	work.own().was_let_go = input_strength(work->input_action) <= 0;
 	if (!work->only_while_inside.is_empty()) {
 		TW_CALL(work, _notice_area, work.machine);
 	}
 }
 
-static bool is_second_tap(Dictionary &memory, const StringName &input, bool is_pressed, double within) {
-	if (!stick_pushes(input)) {
-		memory[TW_NAME("let_go")] = true;
-	}
+static bool is_second_tap(TWEventOnInputAction::Memory &own, const StringName &input, bool is_pressed, double within) {
+	own.was_let_go = own.was_let_go || !stick_pushes(input);
 	bool is_second = false;
-	if (is_pressed && as_truth(memory[TW_NAME("let_go")])) {
-		const double now = memory[TW_NAME("clock")];
-		const double last = memory[TW_NAME("last_tap")];
-		is_second = last >= 0 && now - last <= within;
-		memory[TW_NAME("last_tap")] = is_second ? -1.0 : now;
-		memory[TW_NAME("let_go")] = false;
+	if (is_pressed && own.was_let_go) {
+		is_second = own.last_tap && own.seconds - *own.last_tap <= within;
+		own.last_tap = is_second ? std::nullopt : std::optional(own.seconds);
+		own.was_let_go = false;
 	}
-	if (input_strength(input) <= 0) {
-		memory[TW_NAME("let_go")] = true;
-	}
+	own.was_let_go = own.was_let_go || input_strength(input) <= 0;
 	return is_second;
-}
-
-// Once for each press.
-static bool is_held_long_enough(Dictionary &memory, double needed) {
-	if (double(memory[TW_NAME("held")]) < needed || as_truth(memory[TW_NAME("sent_hold")])) {
-		return false;
-	}
-	memory[TW_NAME("sent_hold")] = true;
-	return true;
 }
 
 static bool is_due(Work<TWEventOnInputAction> &work, const StringName &input, bool is_held, bool is_pressed) {
@@ -127,9 +118,11 @@ static bool is_due(Work<TWEventOnInputAction> &work, const StringName &input, bo
 		case TWEventOnInputAction::PRESSED:
 			return is_held;
 		case TWEventOnInputAction::DOUBLE_TAPPED:
-			return is_second_tap(work.memory(), input, is_pressed, work->seconds);
+			return is_second_tap(work.own(), input, is_pressed, work->seconds);
 		case TWEventOnInputAction::HELD_FOR:
-			return is_held && !is_pressed && is_held_long_enough(work.memory(), work->seconds);
+			// Once for each press.
+			return is_held && !is_pressed && work.own().held_for >= work->seconds &&
+					!std::exchange(work.own().has_sent_hold, true);
 		default:
 			return false;
 	}
@@ -143,15 +136,15 @@ static void go_on(Work<TWEventOnInputAction> &work, double delta) {
 	const bool is_held = input_held(input);
 	const bool is_pressed = input_just_pressed(work.machine, input);
 
-	Dictionary &memory = work.memory();
-	memory[TW_NAME("clock")] = double(memory[TW_NAME("clock")]) + delta;
+	auto &own = work.own();
+	own.seconds += delta;
 	if (is_pressed) {
-		memory[TW_NAME("sent_hold")] = false;
-		memory[TW_NAME("held")] = 0.0;
+		own.has_sent_hold = false;
+		own.held_for = 0;
 	} else if (is_held) {
-		memory[TW_NAME("held")] = double(memory[TW_NAME("held")]) + delta;
+		own.held_for += delta;
 	}
-	if ((is_held || is_pressed) && !work.store(work->store_held_seconds_in, memory[TW_NAME("held")])) {
+	if ((is_held || is_pressed) && !work.store(work->store_held_seconds_in, own.held_for)) {
 		return;
 	}
 

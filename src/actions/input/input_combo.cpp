@@ -12,6 +12,12 @@ public:
 	double within_seconds = 0.5;
 	StringName event_name;
 
+	struct Memory {
+		// How many inputs of the combo have come.
+		int64_t step = 0;
+		double seconds_since = 0;
+	};
+
 	TWInputComboAction() { set_run_mode(EVERY_FRAME); }
 
 	String summary_default() const override;
@@ -49,9 +55,7 @@ static bool is_anything_pressed(const Work<TWInputComboAction> &work, const Arra
 }
 
 static void start(Work<TWInputComboAction> &work) {
-	Dictionary &memory = work.memory();
-	memory[TW_NAME("step")] = 0;
-	memory[TW_NAME("since")] = 0.0;
+	work.own() = {};
 }
 
 static void go_on(Work<TWInputComboAction> &work, double delta) {
@@ -63,11 +67,8 @@ static void go_on(Work<TWInputComboAction> &work, double delta) {
 	if (length == 0 || !work.tree()) {
 		return;
 	}
-	Dictionary &memory = work.memory();
-	Variant &kept_step = memory[TW_NAME("step")];
-	Variant &kept_since = memory[TW_NAME("since")];
-	int64_t step = kept_step;
-	double since = double(kept_since) + delta;
+	auto &[step, since] = work.own();
+	since += delta;
 	if (since > work->within_seconds || step >= length) {
 		step = 0;
 	}
@@ -78,9 +79,8 @@ static void go_on(Work<TWInputComboAction> &work, double delta) {
 															  : 0;
 		since = 0;
 	}
-	kept_step = step % length;
-	kept_since = since;
 	if (step == length) {
+		step = 0;
 		work.send(work->event_name);
 	}
 }

@@ -12,6 +12,11 @@ public:
 	StringName store_pad_kind_in;
 	StringName changed_event;
 
+	struct Memory {
+		std::optional<String> device;
+		std::optional<Callable> told;
+	};
+
 	TWLastDeviceAction() { set_run_mode(EVERY_FRAME); }
 
 	String summary_default() const override {
@@ -38,9 +43,9 @@ static void look(const Work<TWLastDeviceAction> &work) {
 	if (device.is_empty()) {
 		return;
 	}
-	Dictionary &memory = work.memory();
-	const bool has_changed = String(memory.get(TW_NAME("device"), device)) != device;
-	memory[TW_NAME("device")] = device;
+	std::optional<String> &last = work.own().device;
+	const bool has_changed = last && *last != device;
+	last = device;
 	if (work.store(work->store_in, device) && store_pad_kind(work) && has_changed) {
 		work.send(work->changed_event);
 	}
@@ -54,7 +59,7 @@ static void hear(Work<TWLastDeviceAction> &work, const LateArguments &) {
 
 static void watch(const Work<TWLastDeviceAction> &work) {
 	const Callable told = work.later("Last Device: the device changed", hear);
-	work.memory()[TW_NAME("told")] = told;
+	work.own().told = told;
 	addon::devices.call(TW_NAME("watch"), told);
 	look(work);
 }
@@ -81,10 +86,8 @@ static void go_on(Work<TWLastDeviceAction> &work, double) {
 
 static void stop(Work<TWLastDeviceAction> &work) {
 	stop_listening(work);
-	Dictionary &memory = work.memory();
-	if (memory.has(TW_NAME("told"))) {
-		addon::devices.call(TW_NAME("unwatch"), memory[TW_NAME("told")]);
-		memory.erase(TW_NAME("told"));
+	if (const std::optional<Callable> told = std::exchange(work.own().told, std::nullopt)) {
+		addon::devices.call(TW_NAME("unwatch"), *told);
 	}
 }
 

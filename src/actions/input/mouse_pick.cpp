@@ -27,6 +27,16 @@ public:
 	StringName hit_event;
 	StringName only_while_held;
 
+	struct Memory {
+		// 0 for nothing.
+		uint64_t picked = 0;
+		// For the next press.
+		bool waits = false;
+		// Making a query costs more than asking it.
+		Ref<PhysicsRayQueryParameters3D> ray;
+		Ref<PhysicsPointQueryParameters2D> point;
+	};
+
 	TWMousePickAction() { set_run_mode(EVERY_FRAME); }
 
 	String summary_default() const override { return vformat("%s = what is under the mouse", store_node_in); }
@@ -43,8 +53,8 @@ public:
 
 static void note_hit(const Work<TWMousePickAction> &work, const Variant &collider, const Variant &point) {
 	const Node *node = as_node(collider);
-	const int64_t id = node ? int64_t(node->get_instance_id()) : 0;
-	const bool is_new = work.is_news(TW_NAME("picked"), id) && id != 0;
+	const uint64_t id = node ? node->get_instance_id() : 0;
+	const bool is_new = std::exchange(work.own().picked, id) != id && id != 0;
 	if (!work.store(work->store_node_in, collider) || !work.store(work->store_point_in, point) || !is_new) {
 		return;
 	}
@@ -57,24 +67,20 @@ static void note_hit(const Work<TWMousePickAction> &work, const Variant &collide
 
 // The point stays where the last hit was.
 static void note_miss(const Work<TWMousePickAction> &work) {
-	work.memory()[TW_NAME("picked")] = 0;
+	work.own().picked = 0;
 	if (!holds_nothing(work.variable(work->store_node_in))) {
 		work.store(work->store_node_in, Variant());
 	}
 }
 
-// Making a query costs more than asking it, so a slot keeps its own.
 template <typename Query>
-static Ref<Query> query_for(const Work<TWMousePickAction> &work, const StringName &key) {
-	Variant &kept = work.memory()[key];
-	Ref<Query> query = kept;
-	if (query.is_null()) {
-		query.instantiate();
-		query->set_collide_with_areas(true);
-		kept = query;
+static const Ref<Query> &query_for(const Work<TWMousePickAction> &work, Ref<Query> &kept) {
+	if (kept.is_null()) {
+		kept.instantiate();
+		kept->set_collide_with_areas(true);
 	}
-	query->set_collision_mask(work->layers);
-	return query;
+	kept->set_collision_mask(work->layers);
+	return kept;
 }
 
 static void pick_in_3d(const Work<TWMousePickAction> &work, const Viewport *viewport, const Camera3D *camera) {
@@ -89,7 +95,7 @@ static void pick_in_3d(const Work<TWMousePickAction> &work, const Viewport *view
 	if (!to.is_finite()) {
 		return note_miss(work);
 	}
-	const auto query = query_for<PhysicsRayQueryParameters3D>(work, TW_NAME("ray"));
+	const Ref<PhysicsRayQueryParameters3D> &query = query_for(work, work.own().ray);
 	query->set_from(from);
 	query->set_to(to);
 	const Dictionary hit = space->intersect_ray(query);
@@ -106,7 +112,7 @@ static void pick_in_2d(const Work<TWMousePickAction> &work, Viewport *viewport) 
 		return;
 	}
 	const Vector2 point = as_vector2(pointer_in_2d(viewport));
-	const auto query = query_for<PhysicsPointQueryParameters2D>(work, TW_NAME("point"));
+	const Ref<PhysicsPointQueryParameters2D> &query = query_for(work, work.own().point);
 	query->set_position(point);
 	const Array hits = space->intersect_point(query);
 	if (hits.is_empty()) {
@@ -130,14 +136,14 @@ static bool may_look(const Work<TWMousePickAction> &work) {
 	if (is_empty(input)) {
 		return true;
 	}
-	Dictionary &memory = work.memory();
+	auto &own = work.own();
 	if (input_just_pressed(work.machine, input)) {
-		memory[TW_NAME("waits")] = false;
+		own.waits = false;
 	} else if (!input_held(input)) {
-		memory[TW_NAME("picked")] = 0;
+		own.picked = 0;
 		return false;
 	}
-	return !as_truth(memory[TW_NAME("waits")]);
+	return !own.waits;
 }
 
 static void pick(Work<TWMousePickAction> &work) {
@@ -162,7 +168,7 @@ static void pick(Work<TWMousePickAction> &work) {
 
 static void start(Work<TWMousePickAction> &work) {
 	const bool waits = has_hold_led_here(work.tree(), work->only_while_held);
-	work.memory()[TW_NAME("waits")] = waits;
+	work.own().waits = waits;
 	if (!waits) {
 		pick(work);
 	}

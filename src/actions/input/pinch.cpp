@@ -18,6 +18,16 @@ public:
 	StringName store_zoom_in;
 	double wheel_step = 1.1;
 
+	struct Memory {
+		double zoom = 1;
+		// The camera's, to which the zoom is relative.
+		Variant first_view;
+		// The two fingers' own records, and how far they were apart.
+		Variant one;
+		Variant other;
+		double spread = 0;
+	};
+
 	String summary_default() const override {
 		return zoom_the_camera ? String("Pinch to zoom") : vformat("%s = the pinch", store_zoom_in);
 	}
@@ -81,7 +91,7 @@ static Array find_pair(const Dictionary &fingers) {
 }
 
 // How many times as far apart the fingers are as at the last update. Another pair begins at 1.
-static double spread_since(SceneTree *tree, Dictionary &memory) {
+static double spread_since(SceneTree *tree, TWPinchAction::Memory &last) {
 	const Array pair = find_pair(fingers_down(tree));
 	if (pair.is_empty()) {
 		return 1;
@@ -89,12 +99,11 @@ static double spread_since(SceneTree *tree, Dictionary &memory) {
 	const Dictionary one = pair[0];
 	const Dictionary other = pair[1];
 	const double spread = Vector2(one[TW_NAME("where")]).distance_to(other[TW_NAME("where")]);
-	const bool is_same_pair = UtilityFunctions::is_same(one, memory.get(TW_NAME("one"), Variant())) &&
-			UtilityFunctions::is_same(other, memory.get(TW_NAME("other"), Variant()));
-	const double before = is_same_pair ? double(memory[TW_NAME("spread")]) : spread;
-	memory[TW_NAME("one")] = one;
-	memory[TW_NAME("other")] = other;
-	memory[TW_NAME("spread")] = spread;
+	const bool is_same_pair = UtilityFunctions::is_same(one, last.one) && UtilityFunctions::is_same(other, last.other);
+	const double before = is_same_pair ? last.spread : spread;
+	last.one = one;
+	last.other = other;
+	last.spread = spread;
 	constexpr double a_pixel = 1;
 	return before > a_pixel ? spread / before : 1;
 }
@@ -105,9 +114,9 @@ static void start(Work<TWPinchAction> &work) {
 		// The add-on counts notches from when it is first asked.
 		wheel_turned(tree);
 	}
-	Dictionary &memory = work.memory();
+	auto &own = work.own();
 	const Variant stored = work.variable(work->store_zoom_in);
-	memory[TW_NAME("zoom")] = is_number(stored) && as_number(stored) > 0 ? as_number(stored) : 1.0;
+	own.zoom = is_number(stored) && as_number(stored) > 0 ? as_number(stored) : 1.0;
 
 	Node *camera = work.node(work->camera_path);
 	const Variant view = view_of(camera);
@@ -122,10 +131,9 @@ static void start(Work<TWPinchAction> &work) {
 	if (!camera->has_meta(first_view)) {
 		camera->set_meta(first_view, view);
 	}
-	const Variant first = camera->get_meta(first_view);
-	memory[TW_NAME("start")] = first;
+	own.first_view = camera->get_meta(first_view);
 	if (work->zoom_the_camera) {
-		memory[TW_NAME("zoom")] = zoom_between(first, view);
+		own.zoom = zoom_between(own.first_view, view);
 	}
 }
 
@@ -134,10 +142,9 @@ static void go_on(Work<TWPinchAction> &work, double) {
 	if (!tree) {
 		return;
 	}
-	Dictionary &memory = work.memory();
-	const Variant kept = memory.get(TW_NAME("zoom"), Variant());
-	const double before = is_number(kept) ? double(kept) : 1.0;
-	double zoom = before * spread_since(tree, memory);
+	auto &own = work.own();
+	const double before = own.zoom;
+	double zoom = before * spread_since(tree, own);
 	if (work->wheel_step > 0 && !Math::is_equal_approx(work->wheel_step, 1.0)) {
 		zoom *= Math::pow(work->wheel_step, wheel_turned(tree));
 	}
@@ -147,9 +154,9 @@ static void go_on(Work<TWPinchAction> &work, double) {
 	if (zoom <= 0 || !Math::is_finite(zoom)) {
 		return;
 	}
-	memory[TW_NAME("zoom")] = zoom;
+	own.zoom = zoom;
 	if (!Math::is_equal_approx(zoom, before) && work.store(work->store_zoom_in, zoom) && work->zoom_the_camera) {
-		zoom_camera(work.node(work->camera_path), memory[TW_NAME("start")], zoom);
+		zoom_camera(work.node(work->camera_path), own.first_view, zoom);
 	}
 }
 

@@ -27,6 +27,10 @@ public:
 	StringName cancelled_event;
 	bool keep_the_old_keys = false;
 
+	struct Memory {
+		HeldNode catcher;
+	};
+
 	String summary_default() const override;
 	bool uses_run_mode_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return change != WAIT_FOR_A_NEW_KEY; }
@@ -108,7 +112,7 @@ static bool wait_for_a_key(Work<TWRebindInputAction> &work) {
 				bind(later, control, keeps, caught[0]);
 			});
 	listen(work, catcher, TW_NAME("gave_up"), "Rebind Input: gave up", give_up);
-	work.memory()[TW_NAME("catcher")] = catcher;
+	work.own().catcher = HeldNode(catcher);
 	// Not at once, or it could catch the very press that led to this state.
 	add_child_later(work.machine, catcher, keep_out_of_copies);
 	return true;
@@ -130,7 +134,7 @@ static void start(Work<TWRebindInputAction> &work) {
 static void stop(Work<TWRebindInputAction> &work) {
 	// The catcher lives to the end of the frame, and another key may come before that.
 	stop_listening(work);
-	if (Node *catcher = as_node(work.memory().get(TW_NAME("catcher"), Variant()))) {
+	if (Node *catcher = work.own().catcher.get()) {
 		catcher->queue_free();
 	}
 }

@@ -23,6 +23,10 @@ public:
 	StringName changed_event;
 	Orientation orientation = PORTRAIT;
 
+	struct Memory {
+		std::optional<String> shape;
+	};
+
 	String summary_default() const override;
 	bool works_after_finishing_default() const override { return false; }
 
@@ -66,9 +70,9 @@ String TWScreenOrientationAction::summary_default() const {
 static void read_shape(const Work<TWScreenOrientationAction> &work, const Window *window) {
 	const Vector2i size = window->get_size();
 	const String shape = size.y > size.x ? "portrait" : "landscape";
-	Dictionary &memory = work.memory();
-	const bool has_turned = String(memory.get(TW_NAME("shape"), shape)) != shape;
-	memory[TW_NAME("shape")] = shape;
+	std::optional<String> &last = work.own().shape;
+	const bool has_turned = last && *last != shape;
+	last = shape;
 	if (!work.store_text(work->store_in, shape)) {
 		TW_WARN(work, _warn_orientation, UNFIT_VARIABLE, work.variable(work->store_in), shape);
 	}

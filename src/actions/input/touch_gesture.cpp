@@ -30,6 +30,18 @@ public:
 	double swipe_distance = 80.0;
 	bool mouse_counts = true;
 
+	struct Tap {
+		double seconds;
+		Vector2 place;
+	};
+	struct Memory {
+		// The fingers' numbers, and when the touch began of which nothing more is to come: it has sent its long press,
+		// or has led to this state.
+		Dictionary spent;
+		std::optional<Tap> last_tap;
+		uint64_t entered_usec = 0;
+	};
+
 	String summary_default() const override;
 
 	// As far sideways as up or down is sideways.
@@ -89,8 +101,6 @@ static bool report(const Gestures &work, const StringName event, const Vector2 &
 	return work.send(event);
 }
 
-// `spent` holds, by a finger's number, when the touch began of which nothing more is to come: it has sent its long
-// press, or has led to this state.
 static bool is_spent(const Dictionary &spent, int64_t number, const Dictionary &finger) {
 	return spent.get(number, Variant()) == finger[TW_NAME("since")];
 }
@@ -117,20 +127,20 @@ static bool watch_held_fingers(const Gestures &work, Dictionary &spent) {
 }
 
 // The third tap is the first of the next pair.
-static bool tap(const Gestures &work, Dictionary &memory, const Vector2 &point) {
+static bool tap(const Gestures &work, const Vector2 &point) {
 	const double now = seconds_now();
-	const Array last = memory.get(TW_NAME("last_tap"), Array());
-	const bool is_second = !last.is_empty() && now - double(last[0]) <= double_tap_takes &&
-			point.distance_to(last[1]) <= double_tap_within;
-	memory[TW_NAME("last_tap")] = is_second ? Array() : Array::make(now, point);
+	auto &last = work.own().last_tap;
+	const bool is_second =
+			last && now - last->seconds <= double_tap_takes && point.distance_to(last->place) <= double_tap_within;
+	last = is_second ? std::nullopt : std::optional(TWTouchGestureAction::Tap{ now, point });
 	return report(work, work->tap_event, point) && (!is_second || report(work, work->double_tap_event, point));
 }
 
-static bool lift(const Gestures &work, Dictionary &memory, const Dictionary &finger) {
+static bool lift(const Gestures &work, const Dictionary &finger) {
 	const Vector2 start = finger[TW_NAME("start")];
 	const double seconds = finger[TW_NAME("seconds")];
 	if (is_still(finger) && seconds < work->long_press_seconds) {
-		return tap(work, memory, start);
+		return tap(work, start);
 	}
 	const Vector2 way = Vector2(finger[TW_NAME("end")]) - start;
 	const StringName &event = work->event_for_swipe(way);
@@ -140,35 +150,31 @@ static bool lift(const Gestures &work, Dictionary &memory, const Dictionary &fin
 
 static void start(Gestures &work) {
 	track_fingers(work.tree());
-	Dictionary spent;
+	auto &own = work.own();
 	const Dictionary fingers = fingers_down(work.tree());
 	for (const Variant &number : fingers.keys()) {
 		const Dictionary finger = fingers[number];
 		if (has_led_on(finger)) {
-			spent[number] = finger[TW_NAME("since")];
+			own.spent[number] = finger[TW_NAME("since")];
 		}
 	}
-	Dictionary &memory = work.memory();
-	memory[TW_NAME("spent")] = spent;
-	memory[TW_NAME("entered")] = Time::get_singleton()->get_ticks_usec();
+	own.entered_usec = Time::get_singleton()->get_ticks_usec();
 }
 
 static void go_on(Gestures &work, double) {
 	if (!work.tree()) {
 		return;
 	}
-	Dictionary &memory = work.memory();
-	Dictionary spent = memory[TW_NAME("spent")];
-	if (!is_empty(work->long_press_event) && !watch_held_fingers(work, spent)) {
+	auto &own = work.own();
+	if (!is_empty(work->long_press_event) && !watch_held_fingers(work, own.spent)) {
 		return;
 	}
 	for (const Variant &record : fingers_lifted(work.tree())) {
 		const Dictionary finger = record;
 		const int64_t number = finger[TW_NAME("finger")];
 		// The lift that led to this state is not its own.
-		const bool is_its_own = int64_t(finger[TW_NAME("at")]) >= int64_t(memory[TW_NAME("entered")]);
-		if (is_its_own && !is_spent(spent, number, finger) && counts(work, number, finger) &&
-				!lift(work, memory, finger)) {
+		const bool is_its_own = uint64_t(finger[TW_NAME("at")]) >= own.entered_usec;
+		if (is_its_own && !is_spent(own.spent, number, finger) && counts(work, number, finger) && !lift(work, finger)) {
 			return;
 		}
 	}

@@ -21,6 +21,16 @@ public:
 	bool show_the_stick = true;
 	bool mouse_counts = true;
 
+	struct Memory {
+		HeldNode layer;
+		HeldNode view;
+		// By which the finger that holds the stick is known to be its own.
+		String claim;
+		// That finger's number.
+		Variant thumb;
+		bool is_pushing = false;
+	};
+
 	String summary_default() const override {
 		const String part = label_of(text_of_enum(area), area).to_lower();
 		return part.is_empty() ? String() : vformat("%s = the touch stick (%s)", store_in, part);
@@ -31,15 +41,15 @@ public:
 
 using Stick = Work<TWVirtualJoystickAction>;
 
-static void add_view(const Stick &work, Dictionary &memory) {
+static void add_view(const Stick &work) {
 	constexpr int32_t above_the_game = 100;
 	CanvasLayer *layer = memnew(CanvasLayer);
 	layer->set_layer(above_the_game);
 	if (Node *view = as_node(addon::touch_stick_view.call(TW_NAME("new")))) {
 		layer->add_child(view);
-		memory[TW_NAME("view")] = view;
+		work.own().view = HeldNode(view);
 	}
-	memory[TW_NAME("layer")] = layer;
+	work.own().layer = HeldNode(layer);
 	add_child_later(work.machine, layer, keep_out_of_copies);
 }
 
@@ -59,13 +69,14 @@ static bool is_in_its_area(const Stick &work, const Vector2 &on_screen) {
 
 // The record of the finger that holds the stick, or an empty one. Its claim stays until it is lifted, so a stick that
 // is entered again finds its thumb.
-static Dictionary find_thumb(const Stick &work, Dictionary &memory, const Dictionary &fingers) {
+static Dictionary find_thumb(const Stick &work, const Dictionary &fingers) {
 	if (fingers.is_empty()) {
 		return Dictionary();
 	}
-	const Variant claim = memory[TW_NAME("claim")];
+	auto &own = work.own();
+	const Variant claim = own.claim;
 	// By the claim too: another finger may have come down under the same number since the last update.
-	const Dictionary held = fingers.get(memory[TW_NAME("thumb")], Dictionary());
+	const Dictionary held = fingers.get(own.thumb, Dictionary());
 	if (held.get(TW_NAME("claimed_by"), Variant()) == claim) {
 		return held;
 	}
@@ -74,7 +85,7 @@ static Dictionary find_thumb(const Stick &work, Dictionary &memory, const Dictio
 		if ((int64_t(number) != mouse_finger || work->mouse_counts) && !is_claimed(finger, claim) &&
 				is_in_its_area(work, finger[TW_NAME("start")])) {
 			claim_finger(finger, claim);
-			memory[TW_NAME("thumb")] = number;
+			own.thumb = number;
 			return finger;
 		}
 	}
@@ -83,10 +94,9 @@ static Dictionary find_thumb(const Stick &work, Dictionary &memory, const Dictio
 
 static void start(Stick &work) {
 	track_fingers(work.tree());
-	Dictionary &memory = work.memory();
-	memory[TW_NAME("claim")] = vformat("%d:%d", int64_t(work.machine->id()), work.index);
+	work.own().claim = vformat("%d:%d", int64_t(work.machine->id()), work.index);
 	if (work->show_the_stick && work.tree()) {
-		add_view(work, memory);
+		add_view(work);
 	}
 }
 
@@ -95,12 +105,10 @@ static void go_on(Stick &work, double) {
 	if (!tree) {
 		return;
 	}
-	Dictionary &memory = work.memory();
-	const Dictionary thumb = find_thumb(work, memory, fingers_down(tree));
+	const Dictionary thumb = find_thumb(work, fingers_down(tree));
 	const bool is_pushing = !thumb.is_empty();
-	Variant &pushing = memory[TW_NAME("pushing")];
-	const bool was_pushing = as_truth(std::exchange(pushing, is_pushing));
-	Object *view = object_in(memory[TW_NAME("view")]);
+	const bool was_pushing = std::exchange(work.own().is_pushing, is_pushing);
+	Node *view = work.own().view.get();
 
 	Vector2 direction;
 	if (is_pushing) {
@@ -121,7 +129,7 @@ static void go_on(Stick &work, double) {
 }
 
 static void stop(Stick &work) {
-	if (Node *layer = as_node(work.memory().get(TW_NAME("layer"), Variant()))) {
+	if (Node *layer = work.own().layer.get()) {
 		layer->queue_free();
 	}
 	if (work.has_variable(work->store_in)) {

@@ -9,6 +9,10 @@ namespace godot {
 // The settings that most kinds here have under the same names: `item` or `item_variable`, `how_many` or
 // `how_many_variable`, and `on_path` for whom the item changes.
 
+struct NoItem {
+	std::optional<StringName> variable;
+};
+
 // Null when they name none. A variable that holds something else is told once.
 template <typename T>
 Item item_of(const Work<T> &work) {
@@ -21,7 +25,7 @@ Item item_of(const Work<T> &work) {
 	if (is_item(object)) {
 		return Object::cast_to<Resource>(object);
 	}
-	const bool is_worth_a_word = !holds_nothing(held) && work.is_news(TW_NAME("not an item"), variable);
+	const bool is_worth_a_word = !holds_nothing(held) && is_news(work.template remembered<NoItem>().variable, variable);
 	return is_worth_a_word ? item_in(work.machine, variable) : Item();
 }
 

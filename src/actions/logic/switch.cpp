@@ -17,6 +17,10 @@ public:
 	StringName otherwise_event;
 	bool only_when_it_changes = true;
 
+	struct Memory {
+		std::optional<StringName> last;
+	};
+
 	String summary_default() const override;
 	bool needs_every_tick_default() const override { return repeats() && !only_when_it_changes; }
 	PackedStringArray variables_to_watch_default() const override;
@@ -121,7 +125,7 @@ static void decide(Work<TWSwitchAction> &work) {
 	if (matched >= work->events.size()) {
 		TW_WARN(work, _warn_switch, NO_EVENT, held, int32_t(matched));
 	}
-	const bool is_new = work.is_news(TW_NAME("last"), event);
+	const bool is_new = is_news(work.own().last, event);
 	if (is_new || !work.every_frame() || !work->only_when_it_changes) {
 		work.send(event);
 	}

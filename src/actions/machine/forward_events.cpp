@@ -18,6 +18,10 @@ public:
 	TypedArray<StringName> events;
 	bool set_as_handled = false;
 
+	struct Memory {
+		std::optional<Callable> forwarder;
+	};
+
 	String summary_default() const override;
 	bool works_after_finishing_default() const override { return false; }
 	// It sends nothing of its own.
@@ -97,15 +101,14 @@ static void start(Work<TWForwardEventsAction> &work) {
 					*is_busy = false;
 					return is_handled;
 				});
-		work.memory()["forwarder"] = offer;
+		work.own().forwarder = offer;
 		work.machine->add_forwarder(offer);
 	}
 }
 
 static void stop(Work<TWForwardEventsAction> &work) {
-	const Variant offer = work.memory().get("forwarder", Variant());
-	if (offer.get_type() == Variant::CALLABLE) {
-		work.machine->remove_forwarder(offer);
+	if (const std::optional<Callable> &offer = work.own().forwarder) {
+		work.machine->remove_forwarder(*offer);
 	}
 }
 

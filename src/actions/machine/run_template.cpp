@@ -13,6 +13,11 @@ public:
 	TypedArray<StringName> shared_variables;
 	StringName done_event = "Done";
 
+	struct Memory {
+		HeldNode inner;
+		bool is_done = false;
+	};
+
 	String summary_default() const override;
 	bool uses_run_mode_default() const override { return false; }
 
@@ -52,12 +57,11 @@ static void hand_over(const Work<TWRunTemplateAction> &work, TWMachine *inner) {
 
 // The variables come back once, when the template is done or when its state is left, whichever is first. True then.
 static bool take_back(Work<TWRunTemplateAction> &work) {
-	Dictionary &memory = work.memory();
-	const TWMachine *inner = Object::cast_to<TWMachine>(memory.get("inner", Variant()).get_validated_object());
-	if (!inner || memory.has("done")) {
+	auto &own = work.own();
+	const TWMachine *inner = Object::cast_to<TWMachine>(own.inner.get());
+	if (!inner || std::exchange(own.is_done, true)) {
 		return false;
 	}
-	memory["done"] = true;
 	Dictionary taken;
 	for (const Variant &name : Array(work->shared_variables)) {
 		if (inner->has_value(name)) {
@@ -111,14 +115,14 @@ static void start(Work<TWRunTemplateAction> &work) {
 	inner->set_target_path(NodePath("../" + String(holder->get_path_to(target))));
 	hand_over(work, inner);
 	listen(work, inner);
-	work.memory()["inner"] = inner;
+	work.own().inner = HeldNode(inner);
 	add_child_safely(work.machine, holder, inner, [](TWMachine *joined) { joined->start(); });
 }
 
 static void stop(Work<TWRunTemplateAction> &work) {
-	const Variant held = work.memory().get("inner", Variant());
+	const HeldNode held = work.own().inner;
 	take_back(work);
-	if (TWMachine *inner = Object::cast_to<TWMachine>(held.get_validated_object())) {
+	if (TWMachine *inner = Object::cast_to<TWMachine>(held.get())) {
 		// In this order: what it does as it stops may free it.
 		inner->queue_free();
 		inner->stop();

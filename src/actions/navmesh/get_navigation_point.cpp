@@ -83,7 +83,7 @@ static bool pick_from(Work<TWGetNavigationPointAction> &work, const N &node) {
 		return true;
 	}
 	const RID map = map_under(&node);
-	const MapState state = state_of_map(map, is_flat<N>, work.memory());
+	const MapState state = state_of_map(map, is_flat<N>, work.remembered<KnownMap>());
 	if (state == MapState::NOT_YET) {
 		return false;
 	}

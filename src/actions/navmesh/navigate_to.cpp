@@ -29,6 +29,15 @@ public:
 	StringName arrived_event;
 	StringName no_path_event;
 
+	struct Memory {
+		bool has_arrived = false;
+		// The node it goes to, and how near their bodies let the two.
+		std::optional<uint64_t> goal;
+		double met_at = 0;
+		double seconds_unreachable = 0;
+		bool has_told_of_no_path = false;
+	};
+
 	String summary_default() const override {
 		return vformat("Find a way to %s",
 				name_or(to_node_variable, to_node_path.is_empty() ? said(to) : name_in_line(to_node_path, "")));
@@ -107,28 +116,26 @@ static double reach_of(const Work<TWNavigateToAction> &work, const Guidance &way
 	if (!goal) {
 		return way.near_enough;
 	}
-	Variant &met_at = work.memory()[TW_NAME("met_at")];
-	if (work.is_news(TW_NAME("goal"), int64_t(goal->get_instance_id()))) {
-		met_at = 0.0;
+	auto &own = work.own();
+	if (is_news(own.goal, goal->get_instance_id())) {
+		own.met_at = 0;
 	}
 	if (is_up_against(body, goal)) {
-		met_at = distance;
+		own.met_at = distance;
 	}
-	return MAX(way.near_enough, as_number(met_at));
+	return MAX(way.near_enough, own.met_at);
 }
 
 // True once in a visit to the state. A goal may be out of reach for a moment, as a node is that jumps, but a walk that
 // has ended short of it is not to pass for a success.
-static bool is_time_to_tell(Dictionary &memory, const Guidance &way, bool has_fallen_short, double delta) {
-	Variant &told = memory[TW_NAME("told")];
-	if (told.booleanize() || way.ground == MapState::NOT_YET) {
+static bool is_time_to_tell(TWNavigateToAction::Memory &own, const Guidance &way, bool has_fallen_short, double delta) {
+	if (own.has_told_of_no_path || way.ground == MapState::NOT_YET) {
 		return false;
 	}
 	constexpr double patience = 0.25;
-	Variant &unreachable_for = memory[TW_NAME("unreachable_for")];
-	unreachable_for = way.is_reachable ? 0.0 : as_number(unreachable_for) + delta;
-	told = !way.is_reachable && (has_fallen_short || double(unreachable_for) >= patience);
-	return told;
+	own.seconds_unreachable = way.is_reachable ? 0 : own.seconds_unreachable + delta;
+	own.has_told_of_no_path = !way.is_reachable && (has_fallen_short || own.seconds_unreachable >= patience);
+	return own.has_told_of_no_path;
 }
 
 static void say_it_is_no_character(Node *body) {
@@ -145,7 +152,7 @@ static void start(Work<TWNavigateToAction> &work) {
 	Node *agent = body ? agent_for(work, body) : nullptr;
 	const Variant goal = agent ? goal_for(work, body) : Variant();
 	if (is_a_place(goal)) {
-		aim_agent(agent, goal, is_2d(body), work.memory(), true);
+		aim_agent(agent, goal, is_2d(body), work.remembered<KnownMap>(), true);
 	}
 }
 
@@ -161,11 +168,12 @@ static void walk(Work<TWNavigateToAction> &work, double delta) {
 		return TW_WARN(work, _warn, NO_GOAL, body);
 	}
 
-	Dictionary &memory = work.memory();
+	auto &own = work.own();
 	const HeldNode held(body);
 	const HeldNode held_agent(agent);
 	const auto can_go_on = [&] { return work.still_here() && held.get() && held_agent.get(); };
-	const Guidance way = is_a_place(goal) ? ask_the_way(agent, goal, is_2d(body), memory) : Guidance();
+	const Guidance way =
+			is_a_place(goal) ? ask_the_way(agent, goal, is_2d(body), work.remembered<KnownMap>()) : Guidance();
 	if (!can_go_on()) {
 		return;
 	}
@@ -179,18 +187,18 @@ static void walk(Work<TWNavigateToAction> &work, double delta) {
 	const bool is_near = out_of_reach_by <= 0;
 	const bool has_ended = way.has_ended && (!way.is_reachable || holds_nothing(way.next));
 	const bool has_fallen_short = has_ended && !way.is_reachable && !is_near;
-	if (is_time_to_tell(memory, way, has_fallen_short, delta) && !(work.send(work->no_path_event) && can_go_on())) {
+	if (is_time_to_tell(own, way, has_fallen_short, delta) && !(work.send(work->no_path_event) && can_go_on())) {
 		return;
 	}
 
 	const bool has_arrived = is_near || has_ended;
-	const bool is_news = has_just_come(work, TW_NAME("arrived"), has_arrived ? 0 : out_of_reach_by, speed, delta);
+	const bool has_just_arrived = has_just_come(own.has_arrived, has_arrived ? 0 : out_of_reach_by, speed, delta);
 	if (has_arrived || holds_nothing(way.next)) {
 		walker.stand_still();
 	} else {
 		walker.walk_toward(walker.clear_of_edges(agent, way.next, speed), speed, distance);
 	}
-	if (has_arrived && (!is_news || work.send(work->arrived_event)) && work->finish_on_arrival) {
+	if (has_arrived && (!has_just_arrived || work.send(work->arrived_event)) && work->finish_on_arrival) {
 		work.finish();
 	}
 }

@@ -43,6 +43,10 @@ public:
 	Ref<AudioStream> sound;
 	StringName sound_bus = "Effects";
 
+	struct Memory {
+		double degrees_turned = 0;
+	};
+
 	String summary_default() const override;
 	bool needs_every_tick_default() const override { return may_come_again(*this); }
 
@@ -211,19 +215,19 @@ static Dictionary bullet_data(const Work<Pattern> &work) {
 }
 
 static Volley plan(Work<Pattern> &work, const Node *from, const Node *target) {
-	Variant &turned = work.memory()[TW_NAME("turned")];
+	double &turned = work.own().degrees_turned;
 	Volley volley;
 	volley.scene = work->scene;
 	volley.origin = position_of(from);
 	volley.start_out = work->start_out;
-	volley.centre = Math::deg_to_rad(double(turned)) + aimed_angle(work, from, target);
+	volley.centre = Math::deg_to_rad(turned) + aimed_angle(work, from, target);
 	volley.spread = work->spread;
 	volley.wobble = work->wobble;
 	volley.count = MIN(work->count, Volley::most_bullets);
 	volley.gap = CLAMP(work->gap, int64_t(0), volley.count - 1);
 	volley.gap_start = volley.gap > 0 ? UtilityFunctions::randi_range(0, volley.count - volley.gap) : 0;
 	volley.data = unmoved(bullet_data(work));
-	turned = double(turned) + work->turn_each_shot;
+	turned += work->turn_each_shot;
 	return volley;
 }
 

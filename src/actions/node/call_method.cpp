@@ -17,6 +17,8 @@ public:
 	Variant argument_2;
 	StringName store_result_in;
 
+	using Memory = CheckedCall;
+
 	String summary_default() const override {
 		return method.is_empty() ? String("Pick something to call") : vformat("Call %s", method);
 	}
@@ -51,8 +53,8 @@ public:
 };
 
 static bool may_call(Work<TWCallMethodAction> &work, Node *node, const StringName &method, Arguments &arguments) {
-	CheckedCall call(work.memory(), TW_NAME("takes_for"), node, method, work->argument_count);
-	if (!call.is_known_to_fit()) {
+	CheckedCall &known = work.own();
+	if (!known.is_of(node, method, work->argument_count)) {
 		if (!node->has_method(method)) {
 			TW_WARN(work, _warn_call, NO_SUCH_METHOD, node, 0, 0, 0);
 			return false;
@@ -62,9 +64,9 @@ static bool may_call(Work<TWCallMethodAction> &work, Node *node, const StringNam
 			TW_WARN(work, _warn_call, WRONG_COUNT, node, takes.least, takes.most, arguments.count);
 			return false;
 		}
-		call.remember_it_fits(record.get("args", Array()));
+		known = CheckedCall::of(node, method, work->argument_count, record.get("args", Array()));
 	}
-	const int64_t unfit = arguments.fit_to(call.takes());
+	const int64_t unfit = arguments.fit_to(known.takes);
 	if (unfit > 0) {
 		TW_WARN(work, _warn_value, node, unfit);
 	}

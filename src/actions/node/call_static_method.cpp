@@ -24,6 +24,20 @@ public:
 	Variant argument_2;
 	StringName store_result_in;
 
+	// Whom to call, and what the method takes.
+	struct Plan {
+		// The object, or the name of the engine's class. Nil, after a warning, for a call that can't be made.
+		Variant callee;
+		Array takes;
+	};
+	// The last one, with the settings that led there.
+	struct Memory {
+		Plan plan;
+		StringName called;
+		StringName method;
+		int64_t count = 0;
+	};
+
 	String summary_default() const override;
 
 	// For the editor. Empty when nothing is wrong, or only the running game can tell.
@@ -139,12 +153,7 @@ static Variant node_or_script_named(const Work<CallStatic> &work, const String &
 	return script.is_valid() ? Variant(script) : Variant();
 }
 
-// Whom to call, and what the method takes.
-struct Plan {
-	// The object, or the name of the engine's class. Nil, after a warning, for a call that can't be made.
-	Variant callee;
-	Array takes;
-};
+using Plan = CallStatic::Plan;
 
 static Plan make_plan(Work<CallStatic> &work) {
 	const String named = String(work->class_or_singleton).strip_edges();
@@ -188,26 +197,17 @@ static Plan make_plan(Work<CallStatic> &work) {
 	return plan(StringName(named), record);
 }
 
-// The slot keeps the last one, with the settings that led there.
-static Plan plan_of(Work<CallStatic> &work) {
-	enum { CALLEE, TAKES, CLASS, METHOD, COUNT, SIZE };
-	Dictionary &memory = work.memory();
-	if (const Variant kept = memory.get(TW_NAME("plan"), Variant()); kept.get_type() == Variant::ARRAY) {
-		const Array plan = kept;
-		if (plan.size() == SIZE && !holds_nothing(plan[CALLEE]) && plan[CLASS] == Variant(work->class_or_singleton) &&
-				plan[METHOD] == Variant(work->method_name) && plan[COUNT] == Variant(work->argument_count)) {
-			return { plan[CALLEE], plan[TAKES] };
-		}
+static const Plan &plan_of(Work<CallStatic> &work) {
+	auto &last = work.own();
+	if (holds_nothing(last.plan.callee) || !is_same(last.called, work->class_or_singleton) ||
+			!is_same(last.method, work->method_name) || last.count != work->argument_count) {
+		last = { make_plan(work), work->class_or_singleton, work->method_name, work->argument_count };
 	}
-	const Plan plan = make_plan(work);
-	if (!holds_nothing(plan.callee)) {
-		memory[TW_NAME("plan")] =
-				Array::make(plan.callee, plan.takes, work->class_or_singleton, work->method_name, work->argument_count);
-	}
-	return plan;
+	return last.plan;
 }
 
 static void call_static(Work<CallStatic> &work) {
+	// A copy: the call may lead back here, and to another.
 	Plan plan = plan_of(work);
 	if (plan.callee.get_type() == Variant::NIL) {
 		return;

@@ -1,5 +1,6 @@
 #include "calls.hpp"
 
+#include "base/name.hpp"
 #include "base/values.hpp"
 #include "base/words.hpp"
 #include "kind/warning.hpp"
@@ -92,20 +93,15 @@ void godot::report_unfit_argument(const char *title, Node *machine, int32_t inde
 					{ "place", place }, { "given", kind_in_words(given) } });
 }
 
-CheckedCall::CheckedCall(Dictionary &p_memory, const StringName &p_key, const Object *p_node, const StringName &p_name,
-		int64_t p_count) :
-		remembered(p_memory[p_key]),
-		parts{ int64_t(p_node->get_instance_id()), p_node->get_script(), p_name, p_count } {}
-
-bool CheckedCall::is_known_to_fit() const {
-	if (remembered.get_type() != Variant::ARRAY) {
-		return false;
-	}
-	const Array last = remembered;
-	return last.size() == SIZE && last[OBJECT] == parts[OBJECT] && last[SCRIPT] == parts[SCRIPT] &&
-			last[NAME] == parts[NAME] && last[COUNT] == parts[COUNT];
+static uint64_t script_id_of(const Object *object) {
+	return uint64_t(ObjectID(object->get_script()));
 }
 
-void CheckedCall::remember_it_fits(const Array &p_takes) {
-	remembered = Array::make(parts[OBJECT], parts[SCRIPT], parts[NAME], parts[COUNT], p_takes);
+bool CheckedCall::is_of(const Object *p_object, const StringName &p_name, int64_t p_count) const {
+	return object == p_object->get_instance_id() && script == script_id_of(p_object) && is_same(name, p_name) &&
+			count == p_count;
+}
+
+CheckedCall CheckedCall::of(const Object *p_object, const StringName &p_name, int64_t p_count, const Array &p_takes) {
+	return { p_object->get_instance_id(), script_id_of(p_object), p_name, p_count, p_takes };
 }

@@ -59,21 +59,17 @@ struct Takes {
 bool takes_count(const Dictionary &record, int64_t count, Takes &r_takes);
 
 // Searching the engine's lists is slow next to a call, so a slot remembers the last one that was found to fit.
-class CheckedCall {
-public:
-	CheckedCall(Dictionary &p_memory, const StringName &p_key, const Object *p_node, const StringName &p_name,
-			int64_t p_count);
+struct CheckedCall {
+	uint64_t object = 0;
+	uint64_t script = 0;
+	StringName name;
+	int64_t count = 0;
+	// What the engine tells of each value.
+	Array takes;
 
-	bool is_known_to_fit() const;
-	void remember_it_fits(const Array &p_takes = Array());
-	// What was remembered with it.
-	Array takes() const { return Array(remembered)[TAKES]; }
-
-private:
-	enum { OBJECT, SCRIPT, NAME, COUNT, TAKES, SIZE };
-
-	Variant &remembered;
-	const Variant parts[4];
+	bool is_of(const Object *p_object, const StringName &p_name, int64_t p_count) const;
+	static CheckedCall of(
+			const Object *p_object, const StringName &p_name, int64_t p_count, const Array &p_takes = Array());
 };
 
 } // namespace godot

@@ -16,6 +16,8 @@ public:
 	Variant argument_1;
 	Variant argument_2;
 
+	using Memory = CheckedCall;
+
 	String summary_default() const override;
 
 	// How many values the signal hands over, or -1 when the node doesn't say.
@@ -71,12 +73,12 @@ static void emit(Work<TWEmitSignalAction> &work) {
 	if (count < 0 || count > most_arguments) {
 		return TW_WARN(work, _warn_emit, TOO_MANY, node, 0);
 	}
-	if (CheckedCall call(work.memory(), TW_NAME("fits_for"), node, signal, count); !call.is_known_to_fit()) {
+	if (CheckedCall &known = work.own(); !known.is_of(node, signal, count)) {
 		const int64_t declared = TWEmitSignalAction::values_of(node, signal);
 		if (declared >= 0 && declared != count) {
 			return TW_WARN(work, _warn_emit, WRONG_COUNT, node, declared);
 		}
-		call.remember_it_fits();
+		known = CheckedCall::of(node, signal, count);
 	}
 	Arguments(*work, count).handed_to([&](const auto &...values) { return node->emit_signal(signal, values...); });
 }

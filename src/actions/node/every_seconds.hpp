@@ -8,6 +8,11 @@ namespace godot {
 //     kind.does_once<first_time<T, fire>>();
 //     kind.update<again_when_due<T, fire>>();
 
+// In seconds since the state began.
+struct NextTime {
+	double at = 0;
+};
+
 // Asked once for all machines, before any has read its variables.
 template <typename T>
 bool may_come_again(const T &action) {
@@ -16,7 +21,7 @@ bool may_come_again(const T &action) {
 
 template <typename T, void (*F)(Work<T> &)>
 void first_time(Work<T> &work) {
-	work.memory()[TW_NAME("next")] = work.machine->state_time() + work->every_seconds;
+	work.template remembered<NextTime>().at = work.machine->state_time() + work->every_seconds;
 	F(work);
 }
 
@@ -27,11 +32,10 @@ void again_when_due(Work<T> &work, double) {
 	if (!(interval > 0)) {
 		return;
 	}
-	Variant &next = work.memory()[TW_NAME("next")];
+	double &next = work.template remembered<NextTime>().at;
 	const double now = work.machine->state_time();
-	const double due = next;
-	if (!(due > now)) {
-		next = MAX(due + interval, now);
+	if (!(next > now)) {
+		next = MAX(next + interval, now);
 		F(work);
 	}
 }

@@ -14,6 +14,10 @@ public:
 	StringName otherwise_event;
 	bool only_when_it_changes = true;
 
+	struct Memory {
+		std::optional<StringName> last;
+	};
+
 	String summary_default() const override;
 
 	// For the editor.
@@ -98,7 +102,7 @@ static StringName choose(Work<GroupSwitch> &work) {
 
 static void decide(Work<GroupSwitch> &work) {
 	const StringName event = choose(work);
-	if (!work.every_frame() || work.is_news(TW_NAME("last"), event) || !work->only_when_it_changes) {
+	if (!work.every_frame() || is_news(work.own().last, event) || !work->only_when_it_changes) {
 		work.send(event);
 	}
 }

@@ -27,16 +27,21 @@ Ref<Resource> ball_of_radius(real_t radius) {
 	return ball;
 }
 
+struct LastCast {
+	std::optional<bool> hit;
+};
+
 // The event that a cast is to send: that of its first outcome, and after that only of one that isn't the last.
 // Asked before anything is stored, as storing may end the state.
 class CastOutcome {
 public:
 	template <typename T>
-	CastOutcome(const Work<T> &work, bool p_hit) : hit(p_hit), is_news(work.is_news(TW_NAME("hit_last"), p_hit)) {}
+	CastOutcome(const Work<T> &work, bool p_hit) :
+			hit(p_hit), has_changed(is_news(work.template remembered<LastCast>().hit, p_hit)) {}
 
 	template <typename T>
 	void tell(const Work<T> &work) const {
-		if (is_news) {
+		if (has_changed) {
 			work.send(hit ? work->hit_event : work->miss_event);
 		}
 	}
@@ -44,7 +49,7 @@ public:
 	const bool hit;
 
 private:
-	const bool is_news;
+	const bool has_changed;
 };
 
 } // namespace godot

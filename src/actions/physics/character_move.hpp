@@ -32,15 +32,6 @@ bool send_and_go_on(const Work<T> &work, const StringName &event, const Node &bo
 	return is_empty(event) || (work.send(event) && ObjectDB::get_instance(id) && body.is_inside_tree());
 }
 
-// Whether the slot's flag was set. It no longer is.
-inline bool take_flag(Dictionary &memory, const StringName &key) {
-	const bool was_set = memory.get(key, false);
-	if (was_set) {
-		memory[key] = false;
-	}
-	return was_set;
-}
-
 // What a move has changed is given back to the very node, wherever a setting points by then. Null once it is gone.
 inline Node *remembered_node(const Dictionary &memory, const StringName &key) {
 	return as_node(memory.get(key, Variant()));

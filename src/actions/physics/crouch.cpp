@@ -28,6 +28,18 @@ public:
 	StringName stays_while_held;
 	StringName stood_up_event;
 
+	struct Memory {
+		// In the next physics frame.
+		bool is_to_shrink = false;
+		bool is_crouched = false;
+		// The shape as it was, and how much shorter it is now.
+		HeldNode shape_node;
+		Variant shape;
+		Variant place;
+		double lost = 0;
+		std::optional<bool> had_room;
+	};
+
 	String summary_default() const override {
 		return vformat("Crouch to %s tall", amount_in_line(crouched_height, crouched_height_variable));
 	}
@@ -86,7 +98,6 @@ static void lower(Node *shape_node, real_t by) {
 
 static void shrink(Work<TWCrouchAction> &work) {
 	constexpr double flattest = 0.01;
-	Dictionary &memory = work.memory();
 	Node *body = work.node(work->body_path);
 	Node *shape_node = shape_node_of(work, body);
 	if (!shape_node) {
@@ -102,11 +113,12 @@ static void shrink(Work<TWCrouchAction> &work) {
 	if (standing <= wanted) {
 		return TW_WARN(work, _warn_crouch, NO_SHORTER, shape_node, standing, wanted);
 	}
-	memory[TW_NAME("crouched")] = true;
-	memory[TW_NAME("shape_node")] = shape_node;
-	memory[TW_NAME("was_shape")] = shape;
-	memory[TW_NAME("was_where")] = shape_node->get(TW_NAME("position"));
-	memory[TW_NAME("lost")] = standing - wanted;
+	auto &own = work.own();
+	own.is_crouched = true;
+	own.shape_node = HeldNode(shape_node);
+	own.shape = shape;
+	own.place = shape_node->get(TW_NAME("position"));
+	own.lost = standing - wanted;
 
 	// Other characters may have the same shape.
 	const Ref<Resource> shorter = shape->duplicate();
@@ -119,66 +131,62 @@ static void shrink(Work<TWCrouchAction> &work) {
 // When a body changes its shape between two physics frames, every area around takes it for gone and come back.
 
 static void crouch(Work<TWCrouchAction> &work) {
-	Dictionary &memory = work.memory();
-	memory[TW_NAME("crouched")] = false;
-	memory[TW_NAME("had_room")] = Variant();
-	memory[TW_NAME("to_do")] = !is_physics_frame();
+	work.own() = {};
 	if (is_physics_frame()) {
 		shrink(work);
+	} else {
+		work.own().is_to_shrink = true;
 	}
 }
 
-static void stand_up(Dictionary &memory) {
-	memory[TW_NAME("crouched")] = false;
-	if (Node *shape_node = remembered_node(memory, TW_NAME("shape_node"))) {
-		in_physics_frame(shape_node, "Crouch: stand up",
-				[shape = memory[TW_NAME("was_shape")], place = memory[TW_NAME("was_where")]](Node *node) {
-					node->set(TW_NAME("shape"), shape);
-					node->set(TW_NAME("position"), place);
-				});
+static void stand_up(TWCrouchAction::Memory &own) {
+	own.is_crouched = false;
+	if (Node *shape_node = own.shape_node.get()) {
+		in_physics_frame(shape_node, "Crouch: stand up", [shape = own.shape, place = own.place](Node *node) {
+			node->set(TW_NAME("shape"), shape);
+			node->set(TW_NAME("position"), place);
+		});
 	}
 }
 
 // Whether the body, short as it is now, could rise by what it has lost. Only a character can be asked.
-static bool has_room_above(Node *node, const Dictionary &memory) {
+static bool has_room_above(Node *node, double lost) {
 	bool has_room = true;
 	with_character_in_scene(node, [&](auto &body) {
-		const real_t lost = memory.get(TW_NAME("lost"), 0.0);
-		has_room = !body.test_move(body.get_global_transform(), body.get_up_direction() * lost);
+		has_room = !body.test_move(body.get_global_transform(), body.get_up_direction() * real_t(lost));
 	});
 	return has_room;
 }
 
 static void look_overhead(Work<TWCrouchAction> &work, double) {
-	Dictionary &memory = work.memory();
-	if (take_flag(memory, TW_NAME("to_do"))) {
+	auto &own = work.own();
+	if (std::exchange(own.is_to_shrink, false)) {
 		shrink(work);
 	}
-	Node *body = memory.get(TW_NAME("crouched"), false) ? work.node(work->body_path) : nullptr;
+	Node *body = own.is_crouched ? work.node(work->body_path) : nullptr;
 	if (!body) {
 		return;
 	}
-	const bool has_room = has_room_above(body, memory);
-	if (work.is_news(TW_NAME("had_room"), has_room) &&
-			!work.send(has_room ? work->room_above_event : work->no_room_above_event)) {
+	const bool has_room = has_room_above(body, own.lost);
+	if (is_news(own.had_room, has_room) && !work.send(has_room ? work->room_above_event : work->no_room_above_event)) {
 		return;
 	}
 	if (has_room && !is_empty(work->stays_while_held) && !input_held(work->stays_while_held)) {
-		stand_up(memory);
+		stand_up(own);
 		work.send(work->stood_up_event);
 	}
 }
 
 static void leave(Work<TWCrouchAction> &work) {
-	Dictionary &memory = work.memory();
-	if (!memory.get(TW_NAME("crouched"), false)) {
+	auto &own = work.own();
+	if (!own.is_crouched) {
 		return;
 	}
 	Node *body = work.node(work->body_path);
-	if (can_ask_physics() && !has_room_above(body, memory)) {
+	if (can_ask_physics() && !has_room_above(body, own.lost)) {
 		TW_WARN(work, _warn_crouch, NO_ROOM, body, 0.0, 0.0);
 	}
-	stand_up(memory);
+	stand_up(own);
 }
 
 TW_DESCRIBE(TWCrouchAction) {

@@ -30,6 +30,13 @@ public:
 	StringName dashed_event;
 	StringName refused_event;
 
+	struct Memory {
+		// Until its first update, in which the body can be asked.
+		bool is_asked_to = false;
+		double seconds_left = 0;
+		Variant way;
+	};
+
 	String summary_default() const override;
 	bool wants_physics_default() const override { return true; }
 	bool uses_run_mode_default() const override { return false; }
@@ -198,7 +205,7 @@ static bool refuse(const Work<TWDashAction> &work) {
 
 // False when there is nothing to go on with.
 template <class Body>
-static bool set_off(const Work<TWDashAction> &work, Body &body, Dictionary &memory) {
+static bool set_off(const Work<TWDashAction> &work, Body &body) {
 	if (is_too_soon(work, body)) {
 		return refuse(work);
 	}
@@ -208,15 +215,15 @@ static bool set_off(const Work<TWDashAction> &work, Body &body, Dictionary &memo
 		return refuse(work);
 	}
 	dash_log.note(body, *work.holder);
-	memory[TW_NAME("way")] = way;
-	memory[TW_NAME("left")] = MAX(work->seconds, an_instant);
+	work.own().way = way;
+	work.own().seconds_left = MAX(work->seconds, an_instant);
 	return send_and_go_on(work, work->dashed_event, body);
 }
 
 template <class Body>
-static void dash_on(const Work<TWDashAction> &work, Body &body, Dictionary &memory, double delta) {
-	Variant &seconds_left = memory[TW_NAME("left")];
-	const double left = seconds_left;
+static void dash_on(const Work<TWDashAction> &work, Body &body, double delta) {
+	auto &own = work.own();
+	const double left = own.seconds_left;
 	if (left <= 0) {
 		return work.finish();
 	}
@@ -230,13 +237,13 @@ static void dash_on(const Work<TWDashAction> &work, Body &body, Dictionary &memo
 	}
 	const bool falls = !work->ignores_gravity;
 	const real_t fall = falls ? MIN(rising_speed(body), real_t(0)) : real_t(0);
-	const VectorOf<Body> way = as_vector_of(body, memory[TW_NAME("way")]);
+	const VectorOf<Body> way = as_vector_of(body, own.way);
 	body.set_velocity(way * real_t(finite_or_zero(speed)) + body.get_up_direction() * fall);
 	if (!move_alone(*work.machine, body, falls, delta)) {
 		// It was walked before in the frame in which it sets off.
 		return;
 	}
-	seconds_left = is_last ? 0.0 : left - step;
+	own.seconds_left = is_last ? 0 : left - step;
 	if (is_last) {
 		body.set_velocity(VectorOf<Body>());
 		work.finish();
@@ -244,22 +251,20 @@ static void dash_on(const Work<TWDashAction> &work, Body &body, Dictionary &memo
 }
 
 static void ask_for_dash(Work<TWDashAction> &work) {
-	Dictionary &memory = work.memory();
-	memory[TW_NAME("to_do")] = true;
-	memory[TW_NAME("left")] = 0.0;
+	work.own() = {};
+	work.own().is_asked_to = true;
 }
 
 static void go_on(Work<TWDashAction> &work, double delta) {
 	// Keeps the clock abreast of the time scale.
 	dash_log.now();
-	Dictionary &memory = work.memory();
 	Node *node = work.node(work->body_path);
 	const bool is_character = with_character(node, [&](auto &body) {
 		if (!body.is_inside_tree()) {
 			// It may never come back.
 			work.finish();
-		} else if (!take_flag(memory, TW_NAME("to_do")) || set_off(work, body, memory)) {
-			dash_on(work, body, memory, delta);
+		} else if (!std::exchange(work.own().is_asked_to, false) || set_off(work, body)) {
+			dash_on(work, body, delta);
 		}
 	});
 	if (!is_character) {

@@ -25,6 +25,13 @@ public:
 	StringName store_speed_in;
 	StringName hit_event;
 
+	struct Memory {
+		// By which the body knows who reads.
+		String reader;
+		// The first physics frame in which it has contacts to tell of, when it had none before.
+		int64_t read_from = 0;
+	};
+
 	TWGetContactAction() { set_run_mode(EVERY_FRAME); }
 
 	String summary_default() const override;
@@ -122,8 +129,8 @@ static void mark_new(const Reading &work, Node &body, LocalVector<Meeting<V>> &r
 	if (!body.has_meta(name)) {
 		body.set_meta(name, Dictionary());
 	}
-	Variant &reader = work.memory()[TW_NAME("reader")];
-	if (reader.get_type() != Variant::STRING) {
+	String &reader = work.own().reader;
+	if (reader.is_empty()) {
 		reader = vformat("%d:%d", int64_t(work.machine->id()), int64_t(work.holder->get_instance_id()));
 	}
 	Dictionary touching = body.get_meta(name);
@@ -208,21 +215,15 @@ static void start(Reading &work) {
 		}
 		// A sleeper's contacts aren't looked for.
 		body.set_sleeping(false);
-		work.memory()[TW_NAME("read_from")] = physics_frame() + frames_until_known;
+		work.own().read_from = physics_frame() + frames_until_known;
 	});
 }
 
 static void go_on(Reading &work, double) {
 	const bool is_there = with_rigid_body(work.node(work->node_path), [&](auto &body) {
-		Dictionary &memory = work.memory();
-		const Variant read_from = memory.get(TW_NAME("read_from"), Variant());
-		if (read_from.get_type() != Variant::NIL) {
-			if (physics_frame() < int64_t(read_from)) {
-				return;
-			}
-			memory.erase(TW_NAME("read_from"));
+		if (physics_frame() >= work.own().read_from) {
+			read(work, body);
 		}
-		read(work, body);
 	});
 	if (!is_there) {
 		work.finish();

@@ -22,6 +22,15 @@ public:
 	bool falls = true;
 	double gravity = 0.0;
 
+	struct Memory {
+		// Until its first update, in which the body can be asked.
+		bool is_asked_to = false;
+		bool has_pushed_off = false;
+		// For the body to land.
+		bool waits = false;
+		double waited = 0;
+	};
+
 	String summary_default() const override {
 		return vformat("Jump %s high%s", amount_in_line(height, height_variable), off_walls ? ", off walls too" : "");
 	}
@@ -103,7 +112,7 @@ static void launch(const Work<TWJumpAction> &work, Body &body, const Variant &wa
 }
 
 template <class Body>
-static void try_to_jump(const Work<TWJumpAction> &work, Body &body, Dictionary &memory, double waited) {
+static void try_to_jump(const Work<TWJumpAction> &work, Body &body) {
 	const bool has_floor = body.is_on_floor() || has_just_left_the_floor(work, body);
 	Variant wall;
 	if (work->off_walls && !has_floor) {
@@ -112,11 +121,10 @@ static void try_to_jump(const Work<TWJumpAction> &work, Body &body, Dictionary &
 	if (has_floor || wall.get_type() != Variant::NIL || !work->only_from_the_floor) {
 		launch(work, body, wall);
 		// It finishes a frame later, so that the next state finds the body off the floor.
-		memory[TW_NAME("pushed")] = true;
+		work.own().has_pushed_off = true;
 		work.send(work->jumped_event);
-	} else if (waited < work->waits_to_land_for) {
-		memory[TW_NAME("waiting")] = true;
-		memory[TW_NAME("waited")] = waited;
+	} else if (work.own().waited < work->waits_to_land_for) {
+		work.own().waits = true;
 	} else {
 		work.send(work->refused_event);
 		work.finish();
@@ -124,19 +132,19 @@ static void try_to_jump(const Work<TWJumpAction> &work, Body &body, Dictionary &
 }
 
 static void ask_for_jump(Work<TWJumpAction> &work) {
-	work.memory()[TW_NAME("to_do")] = true;
+	work.own().is_asked_to = true;
 }
 
 static void go_on(Work<TWJumpAction> &work, double delta) {
-	Dictionary &memory = work.memory();
-	if (take_flag(memory, TW_NAME("pushed"))) {
+	auto &own = work.own();
+	if (std::exchange(own.has_pushed_off, false)) {
 		work.finish();
 	}
-	const bool is_new = take_flag(memory, TW_NAME("to_do"));
-	if (take_flag(memory, TW_NAME("waiting")) || is_new) {
-		const double waited = is_new ? 0.0 : double(memory[TW_NAME("waited")]) + delta;
+	const bool is_new = std::exchange(own.is_asked_to, false);
+	if (std::exchange(own.waits, false) || is_new) {
+		own.waited = is_new ? 0 : own.waited + delta;
 		Node *node = work.node(work->body_path);
-		if (!with_character(node, [&](auto &body) { try_to_jump(work, body, memory, waited); })) {
+		if (!with_character(node, [&](auto &body) { try_to_jump(work, body); })) {
 			return TW_GIVE_UP(work, _warn_jump, node);
 		}
 		if (!work.still_here()) {

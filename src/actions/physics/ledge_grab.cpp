@@ -14,6 +14,17 @@ public:
 	StringName grabbed_event;
 	StringName no_ledge_event;
 
+	struct Memory {
+		// Until its first update, in which the body can be asked.
+		bool is_asked_to = false;
+		// The wall may be a lift's, and take the ledge along. Both places are then told as seen from it.
+		std::optional<HeldNode> wall;
+		Variant from;
+		// Nil once it is there.
+		Variant to;
+		double seconds_gone = 0;
+	};
+
 	String summary_default() const override {
 		return vformat("Climb a ledge up to %s higher", amount_in_line(reach_up, reach_up_variable));
 	}
@@ -45,7 +56,7 @@ static Scenery<Body> *wall_met_by(Body &body) {
 
 // False when there is nothing to go on with.
 template <class Body>
-static bool grab(const Work<TWLedgeGrabAction> &work, Body &body, Dictionary &memory) {
+static bool grab(const Work<TWLedgeGrabAction> &work, Body &body) {
 	const double reach = work.number(work->reach_up, work->reach_up_variable);
 	const auto top = top_of_wall(body, reach, MAX(work->over_the_edge, 0.0));
 	if (!top) {
@@ -53,12 +64,12 @@ static bool grab(const Work<TWLedgeGrabAction> &work, Body &body, Dictionary &me
 		work.finish();
 		return false;
 	}
-	// The wall may be a lift's, and take the ledge along.
-	Scenery<Body> *wall = wall_met_by(body);
-	memory[TW_NAME("wall")] = wall ? Variant(wall) : Variant();
-	memory[TW_NAME("from")] = wall ? wall->to_local(body.get_global_position()) : body.get_global_position();
-	memory[TW_NAME("to")] = wall ? wall->to_local(*top) : *top;
-	memory[TW_NAME("gone")] = 0.0;
+	auto &own = work.own();
+	const Scenery<Body> *wall = wall_met_by(body);
+	own.wall = wall ? std::optional<HeldNode>(wall) : std::nullopt;
+	own.from = wall ? wall->to_local(body.get_global_position()) : body.get_global_position();
+	own.to = wall ? wall->to_local(*top) : *top;
+	own.seconds_gone = 0;
 	body.set_velocity(VectorOf<Body>());
 	return send_and_go_on(work, work->grabbed_event, body);
 }
@@ -74,12 +85,11 @@ static void settle(Body &body, double delta) {
 
 // Straight up in the first half of the time, across in the second.
 template <class Body>
-static void climb(const Work<TWLedgeGrabAction> &work, Body &body, Dictionary &memory, double delta) {
+static void climb(const Work<TWLedgeGrabAction> &work, Body &body, double delta) {
 	using Vector = VectorOf<Body>;
-	const Variant to = memory.get(TW_NAME("to"), Variant());
-	const Variant &held = memory[TW_NAME("wall")];
-	const auto *wall = Object::cast_to<Scenery<Body>>(object_in(held));
-	if (to.get_type() == Variant::NIL || (!wall && held.get_type() != Variant::NIL)) {
+	auto &own = work.own();
+	const auto *wall = own.wall ? Object::cast_to<Scenery<Body>>(own.wall->get()) : nullptr;
+	if (own.to.get_type() == Variant::NIL || bool(wall) != own.wall.has_value()) {
 		return work.finish();
 	}
 	const auto in_the_world = [&](const Variant &place) {
@@ -87,36 +97,33 @@ static void climb(const Work<TWLedgeGrabAction> &work, Body &body, Dictionary &m
 		return wall ? wall->to_global(told) : told;
 	};
 	const double duration = MAX(work->seconds, an_instant);
-	Variant &gone = memory[TW_NAME("gone")];
-	gone = MIN(double(gone) + delta, duration);
-	const real_t share = real_t(double(gone) / duration);
-
-	const Vector from = in_the_world(memory[TW_NAME("from")]);
-	const Vector way = in_the_world(to) - from;
+	own.seconds_gone = MIN(own.seconds_gone + delta, duration);
+	const real_t share = real_t(own.seconds_gone / duration);
+	const Vector from = in_the_world(own.from);
+	const Vector way = in_the_world(own.to) - from;
 	const Vector across = way.slide(body.get_up_direction());
 	body.set_global_position(
 			from + (way - across) * MIN(2 * share, real_t(1)) + across * MAX(2 * share - 1, real_t(0)));
 	body.set_velocity(Vector());
 	if (share >= 1) {
-		memory.erase(TW_NAME("to"));
+		own.to = Variant();
 		settle(body, delta);
 		work.finish();
 	}
 }
 
 static void ask_for_ledge(Work<TWLedgeGrabAction> &work) {
-	work.memory()[TW_NAME("to_do")] = true;
+	work.own().is_asked_to = true;
 }
 
 static void go_on(Work<TWLedgeGrabAction> &work, double delta) {
-	Dictionary &memory = work.memory();
 	Node *node = work.node(work->body_path);
 	const bool is_character = with_character(node, [&](auto &body) {
 		if (!body.is_inside_tree()) {
 			// It may never come back.
 			work.finish();
-		} else if (!take_flag(memory, TW_NAME("to_do")) || grab(work, body, memory)) {
-			climb(work, body, memory, delta);
+		} else if (!std::exchange(work.own().is_asked_to, false) || grab(work, body)) {
+			climb(work, body, delta);
 		}
 	});
 	if (!is_character) {

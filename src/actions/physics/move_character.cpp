@@ -44,6 +44,10 @@ public:
 	double slips_round_corners = 0.0;
 	double acceleration_in_the_air = 0.0;
 
+	struct Memory {
+		bool has_arrived = false;
+	};
+
 	String summary_default() const override;
 	bool wants_physics_default() const override { return true; }
 
@@ -327,7 +331,7 @@ static bool walk_on(const Work<TWMoveCharacterAction> &work, Body &body, double 
 }
 
 static void start(Work<TWMoveCharacterAction> &work) {
-	work.memory()[TW_NAME("arrived")] = false;
+	work.own() = {};
 }
 
 static void go_on(Work<TWMoveCharacterAction> &work, double delta) {
@@ -338,7 +342,7 @@ static void go_on(Work<TWMoveCharacterAction> &work, double delta) {
 	bool arrived = false;
 	if (!with_character(node, [&](auto &body) { arrived = walk_on(work, body, delta); })) {
 		TW_WARN(work, _warn_move, node ? NO_CHARACTER : NO_NODE, node);
-	} else if (arrived && work.is_news(TW_NAME("arrived"), true)) {
+	} else if (arrived && !std::exchange(work.own().has_arrived, true)) {
 		// Last of all: whoever hears it may free the body.
 		work.send(work->arrived_event);
 	}

@@ -35,6 +35,12 @@ struct RayHit {
 	double distance = 0;
 };
 
+// The names of 32 layers are too dear to read every frame.
+template <typename N>
+struct KnownPickups {
+	std::optional<uint32_t> layers;
+};
+
 // Goes along one line from a node, and tells what lies on it, nearest first and each thing once.
 template <typename N>
 class Ray {
@@ -42,12 +48,12 @@ public:
 	using Space = typename Casting<N>::Space;
 
 	// It ends before `toward`, which may be null. Areas that are no pickups are passed through, so many at the most.
-	Ray(N &from, Space &p_space, const VectorOf<N> &end, Node *p_toward, int64_t layers, Dictionary &memory,
+	Ray(N &from, Space &p_space, const VectorOf<N> &end, Node *p_toward, int64_t layers, KnownPickups<N> &known,
 			int32_t most_passed) :
 			space(p_space),
 			start(from.get_global_position()),
 			toward(p_toward),
-			pickups(uint32_t(layers) & pickups_known(memory)),
+			pickups(uint32_t(layers) & pickups_in(known)),
 			passes_left(most_passed),
 			left_out(own_body_of(from)) {
 		if (start.is_finite() && end.is_finite()) {
@@ -94,13 +100,11 @@ private:
 	RID last;
 	Ref<typename Casting<N>::RayQuery> query;
 
-	// The names of 32 layers are too dear to read every frame.
-	static uint32_t pickups_known(Dictionary &memory) {
-		Variant &known = memory[is_flat<N> ? TW_NAME("pickups_2d") : TW_NAME("pickups_3d")];
-		if (known.get_type() != Variant::INT) {
-			known = int64_t(pickup_layers(is_flat<N>));
+	static uint32_t pickups_in(KnownPickups<N> &known) {
+		if (!known.layers) {
+			known.layers = pickup_layers(is_flat<N>);
 		}
-		return uint32_t(int64_t(known));
+		return *known.layers;
 	}
 	bool is_passed(Object *object) const {
 		const auto *area = Object::cast_to<typename Casting<N>::Area>(object);

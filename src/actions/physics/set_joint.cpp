@@ -31,6 +31,10 @@ public:
 	double amount = 0;
 	bool enabled = true;
 
+	struct Memory {
+		HeldNode joint;
+	};
+
 	String summary_default() const override;
 	bool wants_physics_default() const override { return true; }
 	bool uses_run_mode_default() const override { return change == SET_VALUE; }
@@ -202,13 +206,7 @@ static Node *joint_meant(const Joining &work) {
 	if (!node || !work->joint_path.is_empty() || is_joint(node)) {
 		return node;
 	}
-	Variant &known = work.memory()[TW_NAME("joint")];
-	Node *joint = as_node(known);
-	if (!joint || !node->is_ancestor_of(joint)) {
-		joint = TWSetJointAction::first_joint(node);
-		known = joint;
-	}
-	return joint;
+	return find_once(node, work.own().joint, TWSetJointAction::first_joint);
 }
 
 static void set_value_of(const Joining &work, Node *joint) {

@@ -11,6 +11,13 @@ public:
 	StringName tallest_step_variable;
 	StringName stepped_event;
 
+	struct Memory {
+		// Along the body's own up, of the step that it is held over.
+		std::optional<real_t> height;
+		Variant from;
+		Variant ahead;
+	};
+
 	String summary_default() const override {
 		return vformat("Step up onto anything %s or lower", amount_in_line(tallest_step, tallest_step_variable));
 	}
@@ -32,23 +39,21 @@ static void mark_body(Work<TWStepUpAction> &work) {
 // A round foot would slip off the edge again before the walk has brought it over the step. So the body is held at that
 // height until it rests there, as long as it walks on. False when there is nothing to hold.
 template <class Body>
-static bool hold_up(Body &body, Dictionary &memory) {
+static bool hold_up(Body &body, TWStepUpAction::Memory &own) {
 	constexpr real_t jumps = 0.01;
-	const Variant height = memory.get(TW_NAME("height"), Variant());
-	if (height.get_type() == Variant::NIL) {
+	if (!own.height) {
 		return false;
 	}
 	const VectorOf<Body> up = body.get_up_direction();
 	const VectorOf<Body> here = body.get_global_position();
-	const VectorOf<Body> way = here - as_vector_of(body, memory[TW_NAME("from")]);
-	if (body.is_on_floor() || rising_speed(body) > jumps ||
-			way.dot(as_vector_of(body, memory[TW_NAME("ahead")])) <= 0) {
-		memory.erase(TW_NAME("height"));
+	const VectorOf<Body> way = here - as_vector_of(body, own.from);
+	if (body.is_on_floor() || rising_speed(body) > jumps || way.dot(as_vector_of(body, own.ahead)) <= 0) {
+		own.height.reset();
 		return false;
 	}
-	body.set_global_position(here + up * (real_t(double(height)) - here.dot(up)));
+	body.set_global_position(here + up * (*own.height - here.dot(up)));
 	set_rising_speed(body, 0);
-	memory[TW_NAME("from")] = here;
+	own.from = here;
 	return true;
 }
 
@@ -58,8 +63,8 @@ static void step_up(const Work<TWStepUpAction> &work, Body &body) {
 	constexpr real_t least_rise = 0.01;
 	// Whoever doesn't rise the engine sets back on the floor that it has just left.
 	constexpr real_t leaves_the_floor = 0.001;
-	Dictionary &memory = work.memory();
-	if (hold_up(body, memory)) {
+	auto &own = work.own();
+	if (hold_up(body, own)) {
 		return;
 	}
 	const double tallest = work.number(work->tallest_step, work->tallest_step_variable);
@@ -74,9 +79,7 @@ static void step_up(const Work<TWStepUpAction> &work, Body &body) {
 	}
 	// Only up: the walk carries it onto the step.
 	const VectorOf<Body> raised = body.get_global_position() + up * rise;
-	memory[TW_NAME("height")] = raised.dot(up);
-	memory[TW_NAME("from")] = raised;
-	memory[TW_NAME("ahead")] = -body.get_wall_normal();
+	own = { raised.dot(up), raised, -body.get_wall_normal() };
 	body.set_global_position(raised);
 	const real_t rising = MAX(rising_speed(body), leaves_the_floor);
 	if (body.has_meta(TW_NAME("tarnwick_asked_speed"))) {

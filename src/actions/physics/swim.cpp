@@ -24,6 +24,11 @@ public:
 	StringName entered_event;
 	StringName left_event;
 
+	struct Memory {
+		// None outside the water.
+		std::optional<HeldNode> swimmer;
+	};
+
 	String summary_default() const override { return vformat("Swim in %s", name_in_line(water_path, "the water")); }
 	bool wants_physics_default() const override { return true; }
 
@@ -46,19 +51,14 @@ public:
 };
 
 static void start(Work<TWSwimAction> &work) {
-	work.memory()[TW_NAME("wet")] = false;
+	work.own() = {};
 }
 
-static void get_wet(Dictionary &memory, Node &body) {
-	memory[TW_NAME("wet")] = true;
-	memory[TW_NAME("swimmer")] = &body;
-	set_afloat(body, true);
-}
-
-static void get_dry(Dictionary &memory) {
-	Node *swimmer = take_flag(memory, TW_NAME("wet")) ? remembered_node(memory, TW_NAME("swimmer")) : nullptr;
-	if (swimmer) {
-		set_afloat(*swimmer, false);
+// What a swim has changed is given back to the very body, wherever the setting points by then.
+static void get_dry(const Work<TWSwimAction> &work) {
+	const std::optional<HeldNode> swimmer = std::exchange(work.own().swimmer, std::nullopt);
+	if (Node *body = swimmer ? swimmer->get() : nullptr) {
+		set_afloat(*body, false);
 	}
 }
 
@@ -78,13 +78,13 @@ static void swim_in(const Work<TWSwimAction> &work, Body &body, Area &water) {
 	if (water.get_collision_mask() == default_mask) {
 		notice_body(&water, &body);
 	}
-	Dictionary &memory = work.memory();
 	const bool is_inside = water.overlaps_body(&body);
-	if (is_inside != bool(memory.get(TW_NAME("wet"), false))) {
+	if (is_inside != work.own().swimmer.has_value()) {
 		if (is_inside) {
-			get_wet(memory, body);
+			work.own().swimmer = HeldNode(&body);
+			set_afloat(body, true);
 		} else {
-			get_dry(memory);
+			get_dry(work);
 		}
 		if (!send_and_go_on(work, is_inside ? work->entered_event : work->left_event, body)) {
 			return;
@@ -111,7 +111,7 @@ static void go_on(Work<TWSwimAction> &work, double) {
 }
 
 static void leave(Work<TWSwimAction> &work) {
-	get_dry(work.memory());
+	get_dry(work);
 }
 
 TW_DESCRIBE(TWSwimAction) {

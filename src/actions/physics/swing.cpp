@@ -27,6 +27,14 @@ public:
 	double gravity = 0.0;
 	NodePath rope_line_path;
 
+	struct Memory {
+		// Of the rope. None when it has caught hold of nothing.
+		std::optional<double> length;
+		double first_length = 0;
+		bool was_taut = false;
+		double energy = 0;
+	};
+
 	String summary_default() const override;
 	bool wants_physics_default() const override { return true; }
 	bool uses_run_mode_default() const override { return false; }
@@ -90,8 +98,8 @@ static Held<Vector3> held_for(const CharacterBody3D &body, const Variant &direct
 	return { way.slide(body.get_up_direction()), 0 };
 }
 
-static double climbed(const Work<TWSwingAction> &work, const Dictionary &memory, double length, double let_out) {
-	const double longest = work->longest > 0 ? work->longest : double(memory.get(TW_NAME("started_at"), length));
+static double climbed(const Work<TWSwingAction> &work, double length, double let_out) {
+	const double longest = work->longest > 0 ? work->longest : work.own().first_length;
 	const double shortest = MIN(work->shortest, longest);
 	return CLAMP(length + finite_or_zero(work->climb_speed * let_out), shortest, longest);
 }
@@ -114,8 +122,7 @@ static Vector pull_of_rope(const Work<TWSwingAction> &work, const Vector &ends_a
 }
 
 template <class Body>
-static void swing(const Work<TWSwingAction> &work, Body &body, const VectorOf<Body> &anchor, Dictionary &memory,
-		Variant &rope, double delta) {
+static void swing(const Work<TWSwingAction> &work, Body &body, const VectorOf<Body> &anchor, double delta) {
 	using Vector = VectorOf<Body>;
 	const Vector place = body.get_global_position();
 	const Vector offset = place - anchor;
@@ -125,12 +132,11 @@ static void swing(const Work<TWSwingAction> &work, Body &body, const VectorOf<Bo
 	}
 	const Held<Vector> held = held_for(body, work.value(work->direction, work->direction_variable));
 
-	Variant &taut = memory[TW_NAME("taut")];
-	Variant &energy = memory[TW_NAME("energy")];
-	double length = rope;
-	bool was_taut = taut;
+	auto &own = work.own();
+	double length = *own.length;
+	bool was_taut = own.was_taut;
 	if (work->climb_speed > 0) {
-		length = climbed(work, memory, length, held.let_out * delta);
+		length = climbed(work, length, held.let_out * delta);
 	}
 	if (was_taut && distance > length + MAX(metre<Body> / 2, length / 4)) {
 		// Something holds the body back, or has carried it off. The rope gives, rather than fling it.
@@ -151,16 +157,16 @@ static void swing(const Work<TWSwingAction> &work, Body &body, const VectorOf<Bo
 		}
 		// Each step round the circle would cost a little speed. It gets the speed that its energy is good for.
 		constexpr double least_speed = metre<Body> / 32;
-		const double speed_squared = 2 * (double(energy) - energy_of_height);
+		const double speed_squared = 2 * (own.energy - energy_of_height);
 		if (was_taut && velocity.length() > nothing && speed_squared > least_speed * least_speed) {
 			velocity = unit_along(velocity) * real_t(std::sqrt(speed_squared));
 		}
 		velocity += (held.push - outward * held.push.dot(outward)) * real_t(work->pump * delta);
 	}
 	velocity = slowed(work, velocity, delta);
-	rope = length;
-	taut = is_taut;
-	energy = finite_or_zero(velocity.length_squared() / 2 + energy_of_height);
+	own.length = length;
+	own.was_taut = is_taut;
+	own.energy = finite_or_zero(velocity.length_squared() / 2 + energy_of_height);
 
 	// The pull is there for this move only: a body that lets go flies on along the circle.
 	const Vector pull = pull_of_rope(work, offset + velocity * real_t(delta), length, delta);
@@ -179,8 +185,8 @@ static void swing(const Work<TWSwingAction> &work, Body &body, const VectorOf<Bo
 }
 
 static void catch_hold(Work<TWSwingAction> &work) {
-	Dictionary &memory = work.memory();
-	memory.erase(TW_NAME("length"));
+	auto &own = work.own();
+	own.length.reset();
 	Node *node = work.node(work->body_path);
 	Node *point = point_of(work);
 	const bool is_character = with_character_in_scene(node, [&](auto &body) {
@@ -189,9 +195,7 @@ static void catch_hold(Work<TWSwingAction> &work) {
 		}
 		const double told = work.number(work->rope_length, work->rope_length_variable);
 		const double distance = body.get_global_position().distance_to(as_vector_of(body, position_of(point)));
-		const double length = told > 0 ? told : distance;
-		memory[TW_NAME("length")] = length;
-		memory[TW_NAME("started_at")] = length;
+		own.length = own.first_length = told > 0 ? told : distance;
 	});
 	if (!is_character) {
 		TW_WARN(work, _warn_swing, NO_CHARACTER, node, point);
@@ -199,13 +203,10 @@ static void catch_hold(Work<TWSwingAction> &work) {
 }
 
 static void go_on(Work<TWSwingAction> &work, double delta) {
-	Dictionary &memory = work.memory();
-	// Nil when it has caught hold of nothing.
-	Variant &rope = memory[TW_NAME("length")];
-	const Node *point = delta > 0 && rope.get_type() != Variant::NIL ? point_of(work) : nullptr;
+	const Node *point = delta > 0 && work.own().length ? point_of(work) : nullptr;
 	if (point) {
 		with_character_in_scene(work.node(work->body_path),
-				[&](auto &body) { swing(work, body, as_vector_of(body, position_of(point)), memory, rope, delta); });
+				[&](auto &body) { swing(work, body, as_vector_of(body, position_of(point)), delta); });
 	}
 }
 

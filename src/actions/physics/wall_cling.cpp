@@ -18,6 +18,15 @@ public:
 	StringName clinging_event;
 	StringName let_go_event;
 
+	struct Memory {
+		bool is_holding = false;
+		double held_for = 0;
+		// Who has run out of time is tired until it lands, leaves the wall or lets the control go.
+		bool is_tired = false;
+		// In the frame before. Nil as it begins to hold.
+		Variant was_at;
+	};
+
 	String summary_default() const override;
 	bool wants_physics_default() const override { return true; }
 
@@ -37,40 +46,33 @@ String TWWallClingAction::summary_default() const {
 }
 
 static void start(Work<TWWallClingAction> &work) {
-	Dictionary &memory = work.memory();
-	memory[TW_NAME("holding")] = false;
-	memory[TW_NAME("held_for")] = 0.0;
-	memory.erase(TW_NAME("tired"));
+	work.own() = {};
 }
 
-// Who has run out of time is tired until it lands, leaves the wall or lets the control go.
 template <class Body>
-static bool may_cling(
-		const Work<TWWallClingAction> &work, const Body &body, Dictionary &memory, bool is_holding, double delta) {
+static bool may_cling(const Work<TWWallClingAction> &work, const Body &body, double delta) {
+	auto &own = work.own();
 	constexpr real_t rises = 0.001;
 	if (body.is_on_floor() || !body.is_on_wall() || rising_speed(body) > rises ||
 			(!is_empty(work->only_while_held) && !input_held(work->only_while_held))) {
-		memory.erase(TW_NAME("tired"));
+		own.is_tired = false;
 		return false;
 	}
-	if (is_holding && work->lets_go_after > 0) {
-		Variant &held_for = memory[TW_NAME("held_for")];
-		held_for = double(held_for) + delta;
-		if (double(held_for) >= work->lets_go_after) {
-			memory[TW_NAME("tired")] = true;
-		}
+	if (own.is_holding && work->lets_go_after > 0) {
+		own.held_for += delta;
+		own.is_tired = own.is_tired || own.held_for >= work->lets_go_after;
 	}
-	return !memory.has(TW_NAME("tired"));
+	return !own.is_tired;
 }
 
 template <class Body>
-static void slide_down(const Work<TWWallClingAction> &work, Body &body, Dictionary &memory, double delta) {
+static void slide_down(const Work<TWWallClingAction> &work, Body &body, double delta) {
 	const double speed = MAX(work.number(work->slide_speed, work->slide_speed_variable), 0.0);
 	if (rising_speed(body) < -speed) {
 		set_rising_speed(body, -speed);
 	}
 	// Whoever moves the body adds a frame's gravity first. What that has dropped it by is taken back.
-	Variant &was_at = memory[TW_NAME("was_at")];
+	Variant &was_at = work.own().was_at;
 	if (was_at.get_type() == (is_flat<Body> ? Variant::VECTOR2 : Variant::VECTOR3)) {
 		const VectorOf<Body> up = body.get_up_direction();
 		const double too_far = (as_vector_of(body, was_at) - body.get_global_position()).dot(up) - speed * delta;
@@ -83,19 +85,18 @@ static void slide_down(const Work<TWWallClingAction> &work, Body &body, Dictiona
 
 template <class Body>
 static void cling(const Work<TWWallClingAction> &work, Body &body, double delta) {
-	Dictionary &memory = work.memory();
-	const bool was_holding = memory.get(TW_NAME("holding"), false);
-	const bool holds = may_cling(work, body, memory, was_holding, delta);
-	if (holds != was_holding) {
-		memory[TW_NAME("holding")] = holds;
-		memory[TW_NAME("held_for")] = 0.0;
-		memory.erase(TW_NAME("was_at"));
+	auto &own = work.own();
+	const bool holds = may_cling(work, body, delta);
+	if (holds != own.is_holding) {
+		own.is_holding = holds;
+		own.held_for = 0;
+		own.was_at = Variant();
 		if (!send_and_go_on(work, holds ? work->clinging_event : work->let_go_event, body)) {
 			return;
 		}
 	}
 	if (holds) {
-		slide_down(work, body, memory, delta);
+		slide_down(work, body, delta);
 	}
 }
 

@@ -25,6 +25,13 @@ public:
 	bool wait_for_the_end = true;
 	StringName finished_event;
 
+	struct Memory {
+		// When the target was last seen to move, or not to.
+		std::optional<Vector3> place;
+		double seconds_since = 0;
+		bool moved = false;
+	};
+
 	bool uses_when_moving() const { return !is_empty(when_moving) || !is_typed_in(TW_NAME("when_moving")); }
 	bool follows_variable() const { return !wait_for_the_end && !is_empty(animation_variable) && !uses_when_moving(); }
 
@@ -123,21 +130,16 @@ void play(const Playing &work, Sprite &sprite, const StringName &base, bool from
 
 // For a node without a velocity. It may only be moved in physics steps, so a frame without a change doesn't mean yet
 // that it stands.
-bool is_seen_moving(const Node &node, Dictionary &memory, double delta) {
+bool is_seen_moving(const Node &node, TWPlaySpriteAnimationAction::Memory &last, double delta) {
 	constexpr double patience = 0.1;
 	const Vector3 place = as_vector3(position_of(&node));
-	Variant &clock = memory[TW_NAME("elapsed")];
-	const double elapsed = as_number(clock) + delta;
-	clock = elapsed;
-	const double way = place.distance_to(memory.get_or_add(TW_NAME("was"), place));
-	if (elapsed <= 0 || (way == 0 && elapsed < patience)) {
-		return memory.get(TW_NAME("moving"), false);
+	last.seconds_since += delta;
+	last.place = last.place.value_or(place);
+	const double way = place.distance_to(*last.place);
+	if (last.seconds_since > 0 && (way > 0 || last.seconds_since >= patience)) {
+		last = { place, 0, counts_as_moving(&node, way / last.seconds_since) };
 	}
-	const bool moves = counts_as_moving(&node, way / elapsed);
-	memory[TW_NAME("was")] = place;
-	memory[TW_NAME("elapsed")] = 0.0;
-	memory[TW_NAME("moving")] = moves;
-	return moves;
+	return last.moved;
 }
 
 bool target_moves(const Playing &work, double delta) {
@@ -146,7 +148,7 @@ bool target_moves(const Playing &work, double delta) {
 		return counts_as_moving(target, *speed);
 	}
 	return (Object::cast_to<Node2D>(target) || Object::cast_to<Node3D>(target)) && target->is_inside_tree() &&
-			is_seen_moving(*target, work.memory(), delta);
+			is_seen_moving(*target, work.own(), delta);
 }
 
 template <typename Sprite>

@@ -19,6 +19,10 @@ public:
 	StringName time_scale_variable;
 	bool restore_on_exit = true;
 
+	struct Memory {
+		int64_t serial = 0;
+	};
+
 	String summary_default() const override { return vformat("Time runs at %s", number(time_scale)); }
 
 	static Array _in_force() { return in_force.get(); }
@@ -33,7 +37,7 @@ static void change_speed(Work<TWSetTimeScaleAction> &work) {
 			first_time_scale = engine->get_time_scale();
 		}
 		in_force.get().push_back(Array::make(++time_scale_serial, scale));
-		work.memory()[TW_NAME("mine")] = time_scale_serial;
+		work.own().serial = time_scale_serial;
 	}
 	engine->set_time_scale(scale);
 }
@@ -41,7 +45,7 @@ static void change_speed(Work<TWSetTimeScaleAction> &work) {
 // The request goes whatever the setting says by now: left in the list, it would be come back to for ever.
 static void take_back(Work<TWSetTimeScaleAction> &work) {
 	Array &requests = in_force.get();
-	const Variant mine = work.memory().get(TW_NAME("mine"), 0);
+	const Variant mine = work.own().serial;
 	for (int64_t i = 0; i < requests.size(); i++) {
 		if (Array(requests[i]).front() == mine) {
 			requests.remove_at(i);

@@ -25,6 +25,15 @@ public:
 	StringName arrived_event;
 	StringName store_progress_in;
 
+	struct Memory {
+		double along = 0;
+		bool backwards = false;
+		// Where a line lay that moves with the node.
+		Variant lay;
+
+		bool go(double distance, double length, Going going);
+	};
+
 	String summary_default() const override {
 		const char *verb = going == LOOP ? "Go round" : going == PING_PONG ? "Go back and forth along" : "Follow";
 		return vformat("%s %s", verb, name_in_line(path_path, not_picked()));
@@ -52,33 +61,22 @@ public:
 	}
 };
 
-namespace {
-
-struct Journey {
-	double along;
-	bool backwards;
-
-	// True when that reaches an end. What is left of the distance is gone beyond it, but never past a second one.
-	bool go(double p_distance, double p_length, TWFollowPathAction::Going p_going) {
-		const double reached = along + (backwards ? -p_distance : p_distance);
-		along = Math::is_finite(real_t(reached)) ? reached : along;
-		if (along >= p_length) {
-			backwards = p_going == TWFollowPathAction::PING_PONG;
-			along = backwards							  ? MAX(2 * p_length - along, 0.0)
-					: p_going == TWFollowPathAction::LOOP ? std::fmod(along, p_length)
-														  : p_length;
-			return true;
-		}
-		if (along <= 0 && backwards) {
-			along = MIN(-along, p_length);
-			backwards = false;
-			return true;
-		}
-		return false;
+// True when that reaches an end. What is left of the distance is gone beyond it, but never past a second one.
+bool TWFollowPathAction::Memory::go(double distance, double length, Going going) {
+	const double reached = along + (backwards ? -distance : distance);
+	along = Math::is_finite(real_t(reached)) ? reached : along;
+	if (along >= length) {
+		backwards = going == PING_PONG;
+		along = backwards ? MAX(2 * length - along, 0.0) : going == LOOP ? std::fmod(along, length) : length;
+		return true;
 	}
-};
-
-} // namespace
+	if (along <= 0 && backwards) {
+		along = MIN(-along, length);
+		backwards = false;
+		return true;
+	}
+	return false;
+}
 
 // Less than this has no direction to speak of.
 static constexpr real_t least_move_squared = 1e-6;
@@ -98,8 +96,12 @@ static void face_along(Node3D &node, const Vector3 &moved) {
 // A line that lies under the node itself, as in a platform's own scene, would run away with it. It counts as it lay
 // when the state began.
 template <typename Transform>
-static Transform as_it_lies(Dictionary &memory, const Node *node, Node *path, const Transform &now) {
-	return is_or_holds(node, path) ? Transform(memory.get_or_add(TW_NAME("lay"), now)) : now;
+static Transform as_it_lies(Variant &lay, const Node *node, Node *path, const Transform &now) {
+	if (!is_or_holds(node, path)) {
+		return now;
+	}
+	lay = lay.get_type() == Variant::NIL ? Variant(now) : lay;
+	return lay;
 }
 
 static void follow(Work<TWFollowPathAction> &work, double delta) {
@@ -111,18 +113,13 @@ static void follow(Work<TWFollowPathAction> &work, double delta) {
 	if (!node || !line.is_drawn()) {
 		return TW_GIVE_UP(work, _warn_follow, node ? NO_LINE : NO_NODE, node, line.path);
 	}
-	Dictionary &memory = work.memory();
-	Variant &along = memory[TW_NAME("along")];
-	Variant &backwards = memory[TW_NAME("backwards")];
-	Journey journey = { as_number(along), backwards.booleanize() };
-	const bool arrived = journey.go(delta * work->speed, line.length, work->going);
-	along = journey.along;
-	backwards = journey.backwards;
+	auto &own = work.own();
+	const bool arrived = own.go(delta * work->speed, line.length, work->going);
 
 	const bool could = line.with_node(node, [&](auto &mover, auto &curve, const auto &line_now) {
 		const Placing placing(node);
-		const auto to_world = as_it_lies(memory, node, line.path, line_now);
-		const auto place = to_world.xform(curve.sample_baked(float(journey.along), true));
+		const auto to_world = as_it_lies(own.lay, node, line.path, line_now);
+		const auto place = to_world.xform(curve.sample_baked(float(own.along), true));
 		const decltype(place) kicked = with_kicks(node, TW_NAME("global_position"), decltype(place)());
 		const auto before = mover.get_global_position() - kicked;
 		mover.set_global_position(place + kicked);
@@ -133,7 +130,7 @@ static void follow(Work<TWFollowPathAction> &work, double delta) {
 	if (!could) {
 		TW_WARN(work, _warn_follow, OTHER_WORLD, node, line.path);
 	}
-	if (work.store(work->store_progress_in, journey.along / line.length) && arrived && work.send(work->arrived_event) &&
+	if (work.store(work->store_progress_in, own.along / line.length) && arrived && work.send(work->arrived_event) &&
 			!work->goes_on()) {
 		work.finish();
 	}

@@ -33,6 +33,14 @@ struct Glide {
 	}
 };
 
+// One that goes in steps.
+struct Steps {
+	StringName property;
+	Variant from;
+	Variant goal;
+	double time = 0;
+};
+
 // Called on entering, as the last thing.
 template <typename T>
 void begin_glide(const Work<T> &work, Node *node, const Glide &glide) {
@@ -44,11 +52,7 @@ void begin_glide(const Work<T> &work, Node *node, const Glide &glide) {
 	const NodePath property(glide.property);
 	const EndedChange earlier(node, property);
 	if (pace.seconds > 0 && work->get_update_interval() > 0) {
-		Dictionary &memory = work.memory();
-		memory[TW_NAME("property")] = glide.property;
-		memory[TW_NAME("from")] = glide.from;
-		memory[TW_NAME("goal")] = glide.goal;
-		memory[TW_NAME("time")] = 0.0;
+		work.template remembered<Steps>() = { glide.property, glide.from, glide.goal };
 		return;
 	}
 	Ref<Tween> tween;
@@ -68,25 +72,22 @@ void begin_glide(const Work<T> &work, Node *node, const Glide &glide) {
 template <typename T>
 void glide_on(const Work<T> &work, double delta, bool smooth, Glide::Put put = nullptr) {
 	Node *node = work.node(work->node_path);
-	Dictionary &memory = work.memory();
-	Glide glide;
-	glide.goal = memory.get(TW_NAME("goal"), Variant());
-	if (!has_a_place(node) || glide.goal.get_type() == Variant::NIL) {
+	auto &[property, from, goal, time] = work.template remembered<Steps>();
+	if (!has_a_place(node) || goal.get_type() == Variant::NIL) {
 		return work.finish();
 	}
-	glide.property = memory[TW_NAME("property")];
-	glide.from = memory[TW_NAME("from")];
+	Glide glide;
+	glide.property = property;
 	glide.put = put;
-	Variant &time = memory[TW_NAME("time")];
-	time = double(time) + delta;
-	const double share = work->duration > 0 ? MAX(double(time) / work->duration, 0.0) : 1;
+	time += delta;
+	const double share = work->duration > 0 ? MAX(time / work->duration, 0.0) : 1;
 	if (share >= 1) {
-		glide.apply(node, glide.goal);
+		glide.apply(node, goal);
 		return work.finish();
 	}
 	const double eased = smooth ? share * share * (3 - 2 * share) : share;
-	const Variant way = worked_out(glide.goal, Variant::OP_SUBTRACT, glide.from);
-	glide.apply(node, worked_out(glide.from, Variant::OP_ADD, worked_out(way, Variant::OP_MULTIPLY, eased)));
+	const Variant way = worked_out(goal, Variant::OP_SUBTRACT, from);
+	glide.apply(node, worked_out(from, Variant::OP_ADD, worked_out(way, Variant::OP_MULTIPLY, eased)));
 }
 
 } // namespace godot

@@ -19,6 +19,13 @@ public:
 	double turn_per_second = 90;
 	double roll_per_second = 0;
 
+	// Past 90° of tip the engine tells the angles of a 3D node by others that mean the same turn, as soon as anybody
+	// has written where it is. Adding to those would turn it back. So these count for as long as nobody else turns it.
+	struct Memory {
+		std::optional<Vector3> angles;
+		Basis left_as;
+	};
+
 	String summary_default() const override {
 		return may_be_for_3d(this)
 				? vformat("Keep%s turning: %s degrees a second", node_in_line(node_path),
@@ -46,9 +53,7 @@ static Variant rate_for(const TWRotateAction &action, const Node *node) {
 	return flat ? Variant(action.degrees_per_second) : Variant(rate);
 }
 
-// Past 90° of tip the engine tells the angles of a 3D node by others that mean the same turn, as soon as anybody has
-// written where it is. Adding to those would turn it back. So `last` keeps them for as long as nobody else turns it.
-static void turn_for(Node *node, const Variant &rate, double seconds, Dictionary last) {
+static void turn_for(Node *node, const Variant &rate, double seconds, TWRotateAction::Memory &last) {
 	const StringName &property = TW_NAME("rotation_degrees");
 	const Variant change = worked_out(rate, Variant::OP_MULTIPLY, seconds);
 	const Node3D *solid = Object::cast_to<Node3D>(node);
@@ -56,26 +61,27 @@ static void turn_for(Node *node, const Variant &rate, double seconds, Dictionary
 		return add_on(node, property, change);
 	}
 	const Placing placing(node);
-	Variant &angles = last[TW_NAME("angles")];
-	Variant &left_as = last[TW_NAME("left_as")];
-	if (holds_nothing(angles) || !solid->get_basis().is_equal_approx(left_as)) {
-		angles = solid->get_rotation_degrees();
+	if (!last.angles || !solid->get_basis().is_equal_approx(last.left_as)) {
+		last.angles = solid->get_rotation_degrees();
 	}
-	angles = worked_out(angles, Variant::OP_ADD, change);
-	node->set(property, angles);
-	left_as = solid->get_basis();
+	*last.angles += Vector3(change);
+	node->set(property, *last.angles);
+	last.left_as = solid->get_basis();
 }
 
 // For a tween that counts through one second again and again. Each step adds its own part only: a tween of the property
 // would wipe out a punch, which would then take its kick off a second time.
 static Callable turner_of(Node *node, const Variant &rate) {
+	struct Turning {
+		double counted = 0;
+		TWRotateAction::Memory last;
+	};
 	return late_call(node, "Rotate: turn",
-			[rate, counted = std::make_shared<double>(0), last = Dictionary()](
-					Node *turning, const LateArguments &now) {
+			[rate, so_far = std::make_shared<Turning>()](Node *turning, const LateArguments &now) {
 				const double second = now[0];
-				const double passed = second - std::exchange(*counted, second);
+				const double passed = second - std::exchange(so_far->counted, second);
 				// Below 0 another round has begun.
-				turn_for(turning, rate, passed < 0 ? passed + 1 : passed, last);
+				turn_for(turning, rate, passed < 0 ? passed + 1 : passed, so_far->last);
 			});
 }
 
@@ -101,7 +107,7 @@ static void turn(Work<TWRotateAction> &work, double delta) {
 	Node *node = work.node(work->node_path);
 	const Variant rate = has_a_place(node) ? rate_for(*work, node) : Variant();
 	if (rate.get_type() != Variant::NIL) {
-		turn_for(node, rate, delta, work.memory());
+		turn_for(node, rate, delta, work.own());
 	}
 }
 

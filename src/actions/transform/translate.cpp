@@ -22,6 +22,10 @@ public:
 	Variant direction = Vector2(1, 0);
 	double speed = 10;
 
+	struct Memory {
+		Variant mover;
+	};
+
 	String summary_default() const override {
 		return way == A_DIRECTION
 				? vformat("Keep%s moving along %s at %s", node_in_line(node_path), said(direction), number(speed))
@@ -80,9 +84,8 @@ static void start(Work<TWTranslateAction> &work) {
 	if (!work->needs_every_tick_default() && is_finite_value(work->speed) &&
 			(forward || is_finite_value(work->direction))) {
 		TWMachineBase::core_smooth_moved_in_physics(node);
-		const Variant job =
+		work.own().mover =
 				addon::movers.call(TW_NAME("add"), work.machine, node, work->speed, forward, work->direction);
-		work.memory()[TW_NAME("mover")] = job;
 	}
 }
 
@@ -98,7 +101,7 @@ static void keep_moving(Work<TWTranslateAction> &work, double delta) {
 }
 
 static void stop(Work<TWTranslateAction> &work) {
-	const Variant job = work.memory().get(TW_NAME("mover"), Variant());
+	const Variant &job = work.own().mover;
 	if (!holds_nothing(job)) {
 		addon::movers.call(TW_NAME("remove"), whole_part(job));
 	}

@@ -24,6 +24,11 @@ public:
 	bool around_the_middle = false;
 	double radius = 180;
 
+	struct Memory {
+		bool is_due = false;
+		bool has_seen_target = false;
+	};
+
 	String summary_default() const override {
 		return vformat(around_the_middle ? "Point round the middle at %s" : "Mark %s on the screen",
 				name_in_line(target_path, not_picked()));
@@ -144,29 +149,29 @@ static void put(Control *marker, const MarkerPlace &placing) {
 }
 
 // Null for a target that isn't there to be marked. One that has been may go without a word.
-static Node *find_target(MarkerWork &work, Dictionary &memory) {
+static Node *find_target(MarkerWork &work) {
 	if (work->target_path.is_empty()) {
 		TW_WARN(work, _warn_marker, NOTHING_PICKED, nullptr);
 		return nullptr;
 	}
 	Node *target = work.node(work->target_path);
 	if (target && target->is_inside_tree()) {
-		memory[TW_NAME("target_seen")] = true;
+		work.own().has_seen_target = true;
 		return target;
 	}
-	if (!target && !memory.has(TW_NAME("target_seen"))) {
+	if (!target && !work.own().has_seen_target) {
 		TW_WARN(work, _warn_marker, NO_TARGET, nullptr);
 	}
 	return nullptr;
 }
 
-static void place(MarkerWork &work, Dictionary &memory) {
+static void place(MarkerWork &work) {
 	Node *node = work.node(work->marker_path);
 	Control *marker = Object::cast_to<Control>(node);
 	if (!marker) {
 		return TW_WARN(work, _warn_marker, node ? NO_CONTROL : NO_MARKER, node);
 	}
-	const Node *target = find_target(work, memory);
+	const Node *target = find_target(work);
 	if (!target || !marker->is_inside_tree()) {
 		return marker->hide();
 	}
@@ -177,16 +182,14 @@ static void place(MarkerWork &work, Dictionary &memory) {
 }
 
 static void follow(MarkerWork &work, double) {
-	Dictionary &memory = work.memory();
-	memory[TW_NAME("due")] = true;
-	place(work, memory);
+	work.own().is_due = true;
+	place(work);
 }
 
 // Cameras and bodies may have moved since the machine's turn, and the marker would trail them by a frame.
 static void place_before_drawing(MarkerWork &work, const LateArguments &) {
-	Dictionary &memory = work.memory();
-	if (memory.erase(TW_NAME("due")) && work.machine->is_inside_tree()) {
-		place(work, memory);
+	if (std::exchange(work.own().is_due, false) && work.machine->is_inside_tree()) {
+		place(work);
 	}
 }
 

@@ -18,6 +18,11 @@ public:
 	double reveal_seconds = 0;
 	StringName skip_input;
 
+	struct Memory {
+		// How much of the line shows, while it is typed out.
+		std::optional<double> revealed;
+	};
+
 	TWSetTextAction() { set_run_mode(EVERY_FRAME); }
 
 	bool may_reveal() const { return reveal_seconds > 0 || !is_typed_in("reveal_seconds"); }
@@ -82,7 +87,7 @@ static void start(Work<TWSetTextAction> &work) {
 	const bool has_words = write_line(work);
 	if (Node *node = work->reveal_seconds > 0 && work.still_here() ? work.node(work->node_path) : nullptr) {
 		if (has_property(node, TW_NAME("visible_ratio"))) {
-			work.memory()[TW_NAME("revealed")] = 0.0;
+			work.own().revealed = 0;
 			return node->set(TW_NAME("visible_ratio"), 0.0);
 		}
 		if (has_words) {
@@ -96,24 +101,24 @@ static void start(Work<TWSetTextAction> &work) {
 
 // Also when the state is left in mid-line: the label would show no more of its next line than it has of this one.
 static void end_reveal(Work<TWSetTextAction> &work) {
-	if (Node *node = work.memory().erase(TW_NAME("revealed")) ? work.node(work->node_path) : nullptr) {
+	const bool was_revealed = std::exchange(work.own().revealed, std::nullopt).has_value();
+	if (Node *node = was_revealed ? work.node(work->node_path) : nullptr) {
 		node->set(TW_NAME("visible_ratio"), 1.0);
 	}
 }
 
 static void go_on(Work<TWSetTextAction> &work, double delta) {
-	Dictionary &memory = work.memory();
-	const Variant revealed = memory.get(TW_NAME("revealed"), Variant());
-	if (revealed.get_type() == Variant::NIL) {
+	std::optional<double> &revealed = work.own().revealed;
+	if (!revealed) {
 		if (work.every_frame()) {
 			write_line(work);
 		}
 		return;
 	}
-	const double shown = double(revealed) + delta / MAX(work->reveal_seconds, 0.001);
+	const double shown = *revealed + delta / MAX(work->reveal_seconds, 0.001);
 	const bool is_skipped = !is_empty(work->skip_input) && input_just_pressed(work.machine, work->skip_input);
 	if (Node *node = shown < 1 && !is_skipped ? work.node(work->node_path) : nullptr) {
-		memory[TW_NAME("revealed")] = shown;
+		revealed = shown;
 		node->set(TW_NAME("visible_ratio"), shown);
 	} else {
 		end_reveal(work);

@@ -14,6 +14,10 @@ public:
 	bool as_fraction = false;
 	double smoothing = 0;
 
+	struct Memory {
+		std::optional<double> glided_to;
+	};
+
 	TWSetValueAction() { set_run_mode(EVERY_FRAME); }
 
 	String summary_default() const override {
@@ -72,11 +76,10 @@ static void set_value(Work<TWSetValueAction> &work, double delta) {
 		return;
 	}
 	// A glide that is under way stands while time does.
-	if (work->smoothing > 0 && (delta > 0 || work.memory().has(TW_NAME("at")))) {
+	if (work->smoothing > 0 && (delta > 0 || work.own().glided_to)) {
 		// Not from where the range is: it may have rounded the last small step away.
-		Dictionary &memory = work.memory();
-		goal = Math::move_toward(double(memory.get(TW_NAME("at"), range->get_value())), goal, work->smoothing * delta);
-		memory[TW_NAME("at")] = goal;
+		std::optional<double> &at = work.own().glided_to;
+		at = goal = Math::move_toward(at ? *at : range->get_value(), goal, work->smoothing * delta);
 	}
 	range->set_value(goal);
 }

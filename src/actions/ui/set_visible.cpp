@@ -23,6 +23,15 @@ public:
 	bool block_input_when_hidden = true;
 	double blink_every = 0;
 
+	struct Memory {
+		Ref<Tween> fade;
+		// Blinking goes on until the state is left, which puts back what was there before.
+		bool blinks = false;
+		HeldNode node;
+		bool was_visible = false;
+		double time = 0;
+	};
+
 	String summary_default() const override;
 	bool uses_run_mode_default() const override { return false; }
 	bool works_after_finishing_default() const override { return false; }
@@ -138,7 +147,7 @@ static void change_item(Work<TWSetVisibleAction> &work, CanvasItem *item) {
 	const bool begins_fade = fades && (was_fading || shows != is_shown);
 	if (begins_fade) {
 		earlier.emplace(item, "modulate:a");
-		work.memory()[TW_NAME("tween")] = begin_fade(work.machine, item, shows, work->fade_seconds);
+		work.own().fade = begin_fade(work.machine, item, shows, work->fade_seconds);
 	} else if (!fades) {
 		if (shows || was_fading) {
 			set_alpha(item, full_alpha(item));
@@ -153,11 +162,9 @@ static void change_item(Work<TWSetVisibleAction> &work, CanvasItem *item) {
 	}
 }
 
-// Blinking goes on until the state is left, which puts back what was there before.
-
 static void blink_to(Work<TWSetVisibleAction> &work, Node *node, bool visible) {
-	const Dictionary &memory = work.memory();
-	if (settle_input(*work, node, visible) && memory.has(TW_NAME("blink_node"))) {
+	const auto &own = work.own();
+	if (settle_input(*work, node, visible) && own.blinks) {
 		node->set(TW_NAME("visible"), visible);
 	}
 }
@@ -171,23 +178,20 @@ static void start_blinking(Work<TWSetVisibleAction> &work, Node *node) {
 		item->remove_meta(TW_NAME("tarnwick_alpha"));
 	}
 	const bool was_visible = node->get(TW_NAME("visible"));
-	Dictionary &memory = work.memory();
-	memory[TW_NAME("blink_node")] = node;
-	memory[TW_NAME("was_visible")] = was_visible;
-	memory[TW_NAME("blink_time")] = 0.0;
+	work.own() = { Ref<Tween>(), true, HeldNode(node), was_visible };
 	blink_to(work, node, work->wanted(was_visible));
 }
 
 static void blink(Work<TWSetVisibleAction> &work, double delta) {
-	Dictionary &memory = work.memory();
-	Node *node = as_node(memory[TW_NAME("blink_node")]);
+	auto &own = work.own();
+	Node *node = own.node.get();
 	const double every = work->blink_every;
 	if (!node || every <= 0) {
 		return;
 	}
-	const double time = double(memory[TW_NAME("blink_time")]) + delta;
-	const double flips = std::floor(time / every);
-	memory[TW_NAME("blink_time")] = time - flips * every;
+	own.time += delta;
+	const double flips = std::floor(own.time / every);
+	own.time -= flips * every;
 	if (std::fmod(flips, 2) == 1) {
 		blink_to(work, node, !as_truth(node->get(TW_NAME("visible"))));
 	}
@@ -209,24 +213,22 @@ static void start(Work<TWSetVisibleAction> &work) {
 }
 
 static void go_on(Work<TWSetVisibleAction> &work, double delta) {
-	const Dictionary &memory = work.memory();
-	if (memory.has(TW_NAME("blink_node"))) {
+	const auto &own = work.own();
+	if (own.blinks) {
 		blink(work, delta);
 		return;
 	}
 	// It also ends when its node goes, without a signal.
-	const Ref<Tween> fade = memory.get(TW_NAME("tween"), Variant());
-	if (fade.is_null() || !fade->is_valid() || !fade->is_running()) {
+	if (own.fade.is_null() || !own.fade->is_valid() || !own.fade->is_running()) {
 		work.finish();
 	}
 }
 
 static void stop(Work<TWSetVisibleAction> &work) {
-	Dictionary &memory = work.memory();
-	Node *node = as_node(memory.get(TW_NAME("blink_node"), Variant()));
-	memory.erase(TW_NAME("blink_node"));
-	if (node && settle_input(*work, node, memory[TW_NAME("was_visible")])) {
-		node->set(TW_NAME("visible"), memory[TW_NAME("was_visible")]);
+	auto &own = work.own();
+	Node *node = std::exchange(own.blinks, false) ? own.node.get() : nullptr;
+	if (node && settle_input(*work, node, own.was_visible)) {
+		node->set(TW_NAME("visible"), own.was_visible);
 	}
 }
 

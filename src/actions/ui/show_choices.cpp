@@ -26,6 +26,11 @@ public:
 	String row_button;
 	StringName row_button_event;
 
+	struct Memory {
+		// The buttons hold the same list.
+		Array buttons;
+	};
+
 	String summary_default() const override;
 	bool uses_run_mode_default() const override { return false; }
 	PackedStringArray events_sent_default() const override;
@@ -224,7 +229,7 @@ static void offer(ChoiceWork &work) {
 		clear_box(work, box);
 	}
 	Array buttons = TypedArray<Button>();
-	work.memory()[TW_NAME("buttons")] = buttons;
+	work.own().buttons = buttons;
 	for (int64_t i = 0; i < answers.size() && work.still_here() && ObjectDB::get_instance(box_id); i++) {
 		add_child_safely(work.machine, box, new_answer(work, answers[i], buttons, wraps), [](Control *) {});
 	}
@@ -245,7 +250,7 @@ static void offer(ChoiceWork &work) {
 
 static void withdraw(ChoiceWork &work) {
 	stop_listening(work);
-	remove_buttons(work.memory().get(TW_NAME("buttons"), Array()));
+	remove_buttons(work.own().buttons);
 }
 
 TW_DESCRIBE(TWShowChoicesAction) {

@@ -21,6 +21,16 @@ public:
 	StringName finished_event;
 	bool hold_the_player_still = true;
 
+	struct Memory {
+		// None once the dialogue was let go.
+		std::optional<HeldNode> box;
+		StringName line;
+		// The numbers of the answers that the box shows, in their places there.
+		LocalVector<int64_t> offered;
+		bool is_speaking = false;
+		HeldPlayer player;
+	};
+
 	String summary_default() const override;
 	bool uses_run_mode_default() const override { return false; }
 	PackedStringArray events_sent_default() const override;
@@ -85,7 +95,7 @@ namespace {
 // One step of a dialogue: from the start, or from what the player did at the box, to the next line or the end.
 class Talk {
 public:
-	explicit Talk(DialogueWork &p_work) : work(p_work), memory(p_work.memory()), dialogue(p_work->conversation) {}
+	explicit Talk(DialogueWork &p_work) : work(p_work), own(p_work.own()), dialogue(p_work->conversation) {}
 
 	void begin(Node *p_box, Object *p_first_line);
 	void move_on();
@@ -94,18 +104,15 @@ public:
 
 private:
 	DialogueWork &work;
-	Dictionary &memory;
+	TWStartDialogueAction::Memory &own;
 	const Ref<Resource> dialogue;
 
-	// Null once the dialogue was let go.
-	Object *box() const { return object_in(memory.get(TW_NAME("box"), Variant())); }
 	// The state was left, or another dialogue has taken the box.
-	bool is_over() const { return !work.machine_exists() || !memory.has(TW_NAME("box")); }
+	bool is_over() const { return !work.machine_exists() || !own.box; }
 	Variant line_named(const StringName &p_id) const {
 		return dialogue.is_valid() ? dialogue->call(TW_NAME("line"), p_id) : Variant();
 	}
-	Variant current_line() const { return line_named(memory.get(TW_NAME("line"), StringName())); }
-	Array offered() const { return memory.get(TW_NAME("offered"), Array()); }
+	Variant current_line() const { return line_named(own.line); }
 	String filled_in(const String &p_words) const {
 		return fill_in(p_words, work.machine_exists() ? work.machine : nullptr, work.target());
 	}
@@ -130,7 +137,7 @@ void lose_the_box(DialogueWork &work) {
 
 void Talk::begin(Node *p_box, Object *p_first_line) {
 	const char *text = "Start Dialogue";
-	memory[TW_NAME("box")] = p_box;
+	own.box = HeldNode(p_box);
 	listen(work, p_box, TW_NAME("moved_on"), text,
 			[](DialogueWork &late, const LateArguments &) { Talk(late).move_on(); });
 	listen(work, p_box, TW_NAME("answered"), text, [](DialogueWork &late, const LateArguments &arguments) {
@@ -143,7 +150,7 @@ void Talk::begin(Node *p_box, Object *p_first_line) {
 	SceneTree *tree = work->hold_the_player_still ? work.tree() : nullptr;
 	Node *player = tree ? tree->get_first_node_in_group(TW_NAME("player")) : nullptr;
 	if (player && player != work.target()) {
-		hold_player(player, memory);
+		own.player.hold(player);
 	}
 	show(p_first_line);
 }
@@ -154,23 +161,22 @@ void Talk::move_on() {
 	if (!line) {
 		return;
 	}
-	if (answers_by_chance(line) && !offered().is_empty()) {
-		pick(UtilityFunctions::randi() % offered().size());
+	if (answers_by_chance(line) && !own.offered.is_empty()) {
+		pick(UtilityFunctions::randi() % own.offered.size());
 	} else {
 		go_to(line->get(TW_NAME("next_line")));
 	}
 }
 
 void Talk::pick(int64_t p_position) {
-	const Array numbers = offered();
 	const Array answers = parts_of(object_in(current_line()), TW_NAME("answers"));
-	const int64_t number = p_position >= 0 && p_position < numbers.size() ? whole_part(numbers[p_position]) : -1;
+	const int64_t number = p_position >= 0 && p_position < own.offered.size() ? own.offered[p_position] : -1;
 	const Variant held = number >= 0 && number < answers.size() ? answers[number] : Variant();
 	Object *answer = object_in(held);
 	if (!answer) {
 		return;
 	}
-	note_as_heard(dialogue, memory[TW_NAME("line")], number);
+	note_as_heard(dialogue, own.line, number);
 	SceneTree *tree = work.tree();
 	answer->call(TW_NAME("make_change"), work.machine);
 	const Variant quest = answer->get(TW_NAME("start_quest"));
@@ -197,13 +203,13 @@ void Talk::go_to(const StringName &p_id) {
 
 void Talk::show(Object *p_line) {
 	const StringName id = p_line->get(TW_NAME("id"));
-	memory[TW_NAME("line")] = id;
+	own.line = id;
 	note_as_heard(dialogue, id);
 	const PackedStringArray answers = offer_answers(p_line, id);
 	const String words = filled_in(p_line->get(TW_NAME("words")));
 	const String speaker = p_line->call(TW_NAME("shown_speaker"));
 	const Variant portrait = p_line->call(TW_NAME("shown_portrait"));
-	if (Object *shown_in = box()) {
+	if (Node *shown_in = own.box ? own.box->get() : nullptr) {
 		shown_in->call(TW_NAME("show_line"), filled_in(speaker), words, portrait,
 				answers_by_chance(p_line) ? PackedStringArray() : answers, p_line->get(TW_NAME("actor")));
 	}
@@ -216,7 +222,7 @@ void Talk::show(Object *p_line) {
 PackedStringArray Talk::offer_answers(const Object *p_line, const StringName &p_id) {
 	const Array answers = parts_of(p_line, TW_NAME("answers"));
 	PackedStringArray texts;
-	Array numbers;
+	LocalVector<int64_t> numbers;
 	for (int64_t number = 0; number < answers.size() && !is_over(); number++) {
 		Object *answer = object_in(answers[number]);
 		if (!answer || !as_truth(answer->call(TW_NAME("offered"), work.machine, Dictionary()))) {
@@ -228,7 +234,7 @@ PackedStringArray Talk::offer_answers(const Object *p_line, const StringName &p_
 			numbers.push_back(number);
 		}
 	}
-	memory[TW_NAME("offered")] = numbers;
+	own.offered = numbers;
 	return texts;
 }
 
@@ -239,11 +245,11 @@ void Talk::speak(const String &p_speaker, const String &p_words) {
 		return hush();
 	}
 	voice->call(TW_NAME("speak"), p_words);
-	memory[TW_NAME("spoke")] = true;
+	own.is_speaking = true;
 }
 
 void Talk::hush() {
-	if (memory.erase(TW_NAME("spoke"))) {
+	if (std::exchange(own.is_speaking, false)) {
 		DisplayServer::get_singleton()->tts_stop();
 	}
 }
@@ -251,14 +257,14 @@ void Talk::hush() {
 // The press that ended it is none for the game, where it could begin the same dialogue again. The box is closed last:
 // whoever hears of that may begin the next one, and has to find the player free.
 void Talk::let_go() {
-	const Variant shown_in = memory.get(TW_NAME("box"), Variant());
-	if (memory.erase(TW_NAME("box"))) {
+	const std::optional<HeldNode> shown_in = std::exchange(own.box, std::nullopt);
+	if (shown_in) {
 		use_up_presses(work.tree());
 	}
 	stop_listening(work);
 	hush();
-	let_player_go(memory);
-	if (Object *open = object_in(shown_in)) {
+	own.player.let_go();
+	if (Node *open = shown_in ? shown_in->get() : nullptr) {
 		open->call(TW_NAME("close"));
 	}
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kind/work.hpp"
+#include <godot_cpp/core/math.hpp>
 
 namespace godot {
 
@@ -11,14 +11,11 @@ inline bool has_come(bool had_come, double out_of_reach_by, double speed, double
 	return out_of_reach_by <= (had_come ? Math::abs(speed) * MAX(seconds, 2 * delta) : 0);
 }
 
-// True at each arrival. The slot remembers under the key whether the body has come.
-template <typename T>
-bool has_just_come(const Work<T> &work, const StringName &key, double out_of_reach_by, double speed, double delta) {
-	Variant &memory = work.memory()[key];
-	const bool had_come = memory.booleanize();
-	const bool is_there = has_come(had_come, out_of_reach_by, speed, delta);
-	memory = is_there;
-	return is_there && !had_come;
+// True at each arrival. The slot remembers whether the body is there.
+inline bool has_just_come(bool &is_there, double out_of_reach_by, double speed, double delta) {
+	const bool was_there = is_there;
+	is_there = has_come(was_there, out_of_reach_by, speed, delta);
+	return is_there && !was_there;
 }
 
 } // namespace godot

@@ -44,9 +44,9 @@ bool is_in_the_air(const Node3D &body) {
 }
 
 // False as long as there is no ground to measure from.
-bool measure_height(Node &agent, const Node3D &body, const Dictionary &memory) {
+bool measure_height(Node &agent, const Node3D &body, KnownMap &known) {
 	const RID map = agent.call(TW_NAME("get_navigation_map"));
-	if (state_of_map(map, false, memory) != MapState::ANSWERS) {
+	if (state_of_map(map, false, known) != MapState::ANSWERS) {
 		return false;
 	}
 	const Vector3 here = body.get_global_position();
@@ -94,12 +94,12 @@ bool is_on_that_ground(NavigationAgent2D &, const Vector2 &) {
 }
 
 template <typename Agent, typename N>
-void ask(Guidance &way, Agent &agent, const N &body, const VectorOf<N> &place, const Dictionary &memory) {
+void ask(Guidance &way, Agent &agent, const N &body, const VectorOf<N> &place, KnownMap &known) {
 	const HeldNode held(&agent);
 	const auto has_ended = [&] { return held.get() && agent.is_navigation_finished(); };
 	way.has_ended = has_ended();
 	if (way.has_ended && held.get() && has_to_look_again(agent, body.get_global_position())) {
-		aim_agent(&agent, place, is_flat<N>, memory, true);
+		aim_agent(&agent, place, is_flat<N>, known, true);
 		way.has_ended = has_ended();
 	}
 	if (!held.get()) {
@@ -134,7 +134,7 @@ void ask_script(Guidance &way, Node *agent) {
 
 } // namespace
 
-void godot::aim_agent(Node *agent, const Variant &place, bool in_2d, const Dictionary &memory, bool force) {
+void godot::aim_agent(Node *agent, const Variant &place, bool in_2d, KnownMap &known, bool force) {
 	Array aim = aim_of(*agent);
 	const Variant desired = in_2d ? Variant(as_vector2(place)) : Variant(as_vector3(place));
 	const int64_t frame = physics_frame();
@@ -152,7 +152,7 @@ void godot::aim_agent(Node *agent, const Variant &place, bool in_2d, const Dicti
 	aim[PLACE] = desired;
 	Variant target = desired;
 	if (measured) {
-		const bool has_ground = measure_height(*agent, *measured, memory);
+		const bool has_ground = measure_height(*agent, *measured, known);
 		const real_t lift = agent->get_meta(TW_NAME("tarnwick_height"), 0.0);
 		aim[IS_MEASURED] = has_ground && !is_in_the_air(*measured);
 		aim[FOOT] = has_ground ? Variant(foot_of(agent->call(TW_NAME("get_navigation_map")), desired)) : desired;
@@ -164,14 +164,14 @@ void godot::aim_agent(Node *agent, const Variant &place, bool in_2d, const Dicti
 	agent->set(TW_NAME("target_position"), target);
 }
 
-Guidance godot::ask_the_way(Node *agent, const Variant &place, bool in_2d, const Dictionary &memory) {
+Guidance godot::ask_the_way(Node *agent, const Variant &place, bool in_2d, KnownMap &known) {
 	Guidance way;
 	const auto ask_agent = [&](auto &own, const auto *body) {
 		way.near_enough = own.get_target_desired_distance();
-		way.ground = state_of_map(own.get_navigation_map(), is_flat<std::decay_t<decltype(*body)>>, memory);
+		way.ground = state_of_map(own.get_navigation_map(), is_flat<std::decay_t<decltype(*body)>>, known);
 		if (body && way.ground == MapState::ANSWERS) {
-			aim_agent(agent, place, in_2d, memory);
-			ask(way, own, *body, as_vector_of(*body, place), memory);
+			aim_agent(agent, place, in_2d, known);
+			ask(way, own, *body, as_vector_of(*body, place), known);
 		}
 	};
 	if (NavigationAgent2D *flat = Object::cast_to<NavigationAgent2D>(agent)) {
@@ -179,7 +179,7 @@ Guidance godot::ask_the_way(Node *agent, const Variant &place, bool in_2d, const
 	} else if (NavigationAgent3D *solid = Object::cast_to<NavigationAgent3D>(agent)) {
 		ask_agent(*solid, Object::cast_to<Node3D>(agent->get_parent()));
 	} else {
-		aim_agent(agent, place, in_2d, memory);
+		aim_agent(agent, place, in_2d, known);
 		ask_script(way, agent);
 	}
 	return way;

@@ -19,13 +19,13 @@ struct Guidance {
 	Variant next;
 };
 
-// To be asked in every frame of a walk, with the slot's memory. The agent sends its signals meanwhile, and whoever
-// hears them may have ended anything. A node of a script's that has an agent's methods will do.
-Guidance ask_the_way(Node *agent, const Variant &place, bool in_2d, const Dictionary &memory);
+// To be asked in every frame of a walk, with what the slot knows of maps. The agent sends its signals meanwhile, and
+// whoever hears them may have ended anything. A node of a script's that has an agent's methods will do.
+Guidance ask_the_way(Node *agent, const Variant &place, bool in_2d, KnownMap &map);
 
 // Gives an agent the place to find a way to. Unless forced, it keeps the way it has while it is aimed in every frame
 // and the place hardly moves. A 3D agent learns how high above the ground its body is.
-void aim_agent(Node *agent, const Variant &place, bool in_2d, const Dictionary &memory, bool force = false);
+void aim_agent(Node *agent, const Variant &place, bool in_2d, KnownMap &map, bool force = false);
 
 // An agent turns to the next corner well before its body has come to one. This is the one that it leaves out so. Nil
 // for a body that is past it, or on a straight.

@@ -180,24 +180,24 @@ void wait_if_time_does_not_matter() {
 
 } // namespace
 
-MapState godot::state_of_map(const RID &map, bool in_2d, Dictionary memory) {
+MapState godot::state_of_map(const RID &map, bool in_2d, KnownMap &known) {
 	if (!map.is_valid()) {
 		return MapState::NO_GROUND;
 	}
-	if (memory.get(TW_NAME("map_that_answers"), Variant()) == Variant(map)) {
+	if (known.answers == map) {
 		return MapState::ANSWERS;
 	}
 	const Look &look = in_2d ? latest_look(*NavigationServer2D::get_singleton(), map)
 							 : latest_look(*NavigationServer3D::get_singleton(), map);
 	if (look.ground == Ground::THERE) {
-		memory[TW_NAME("map_that_answers")] = map;
+		known.answers = map;
 		return MapState::ANSWERS;
 	}
 	if (look.ground == Ground::NONE) {
 		// A region is listed in the physics frame after it came, which may be the one in which this was first asked.
 		constexpr uint64_t frames_to_be_listed = 2;
-		const uint64_t asked_in = memory.get_or_add(TW_NAME("asked_in"), look.frame);
-		return look.frame - asked_in < frames_to_be_listed ? MapState::NOT_YET : MapState::NO_GROUND;
+		known.asked_in = known.asked_in.value_or(look.frame);
+		return look.frame - *known.asked_in < frames_to_be_listed ? MapState::NOT_YET : MapState::NO_GROUND;
 	}
 	// One may be baked as the scene begins, on a thread too. And a machine that is busy takes its time over a large
 	// level.

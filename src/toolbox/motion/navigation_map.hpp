@@ -1,8 +1,9 @@
 #pragma once
 
 #include <godot_cpp/classes/node.hpp>
-#include <godot_cpp/variant/dictionary.hpp>
 #include <godot_cpp/variant/rid.hpp>
+
+#include <optional>
 
 namespace godot {
 
@@ -17,8 +18,14 @@ enum class MapState {
 	NO_GROUND,
 };
 
-// `memory` is the slot's. Once the map has answered, this costs one look into it.
-MapState state_of_map(const RID &map, bool in_2d, Dictionary memory);
+// What a slot knows of the map that it asks.
+struct KnownMap {
+	RID answers;
+	std::optional<uint64_t> asked_in;
+};
+
+// Once the map has answered, this costs one look at what is known.
+MapState state_of_map(const RID &map, bool in_2d, KnownMap &known);
 
 // That of its world. None for anything but a 2D or 3D node in the tree.
 RID map_under(const Node *node);

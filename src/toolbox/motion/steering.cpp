@@ -45,9 +45,9 @@ Vector3 godot::place_to_stroll_to(const Vector3 &home, double radius, bool in_2d
 	return home + direction * real_t(UtilityFunctions::randf_range(0, radius));
 }
 
-Walker::Walker(TWMachineBase *p_machine, Dictionary &p_memory, Node *p_body, bool p_falls, bool p_turns,
+Walker::Walker(TWMachineBase *p_machine, KnownMap &p_known_map, Node *p_body, bool p_falls, bool p_turns,
 		double p_turn_speed, double p_delta) :
-		machine(p_machine), memory(p_memory), falls(p_falls), turns(p_turns), delta(p_delta) {
+		machine(p_machine), known_map(p_known_map), falls(p_falls), turns(p_turns), delta(p_delta) {
 	if (p_body && p_body->is_inside_tree()) {
 		flat = Object::cast_to<Node2D>(p_body);
 		solid = flat ? nullptr : Object::cast_to<Node3D>(p_body);
@@ -105,7 +105,7 @@ Walk Walker::steer_to(const Variant &p_place, double p_speed, double p_stop_with
 	Node *agent = nav_agent_of(body());
 	if (agent) {
 		const HeldNode held(body());
-		const Guidance way = ask_the_way(agent, p_place, flat, memory);
+		const Guidance way = ask_the_way(agent, p_place, flat, known_map);
 		if (!held.get()) {
 			return Walk::WAITS;
 		}

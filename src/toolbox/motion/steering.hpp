@@ -1,6 +1,7 @@
 #pragma once
 
 #include "body.hpp"
+#include "navigation_map.hpp"
 
 namespace godot {
 
@@ -30,8 +31,8 @@ public:
 	// For every action with the settings `falls`, `turn_to_face` and `turn_speed`.
 	template <typename T>
 	Walker(const Work<T> &work, Node *p_body, double p_delta) :
-			Walker(work.machine, work.memory(), p_body, action_falls(work, p_body), work->turn_to_face,
-					work->turn_speed, p_delta) {}
+			Walker(work.machine, work.template remembered<KnownMap>(), p_body, action_falls(work, p_body),
+					work->turn_to_face, work->turn_speed, p_delta) {}
 
 	bool is_character() const { return character; }
 	bool goes_sideways() const { return flat && character && falls; }
@@ -61,7 +62,7 @@ public:
 
 private:
 	MachineHandle machine;
-	Dictionary &memory;
+	KnownMap &known_map;
 	// One of the two, or neither for what can't be moved.
 	Node2D *flat = nullptr;
 	Node3D *solid = nullptr;
@@ -71,7 +72,7 @@ private:
 	double turn_weight;
 	double delta;
 
-	Walker(TWMachineBase *p_machine, Dictionary &p_memory, Node *p_body, bool p_falls, bool p_turns,
+	Walker(TWMachineBase *p_machine, KnownMap &p_known_map, Node *p_body, bool p_falls, bool p_turns,
 			double p_turn_speed, double p_delta);
 	Node *body() const { return flat ? static_cast<Node *>(flat) : solid; }
 	template <typename F>

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/nodes.hpp"
 #include "kind/readers.hpp"
 
 #include <godot_cpp/classes/node.hpp>
@@ -13,10 +14,21 @@ Node *scene_or_root(const SceneTree *tree);
 // class's own name comes before the others.
 Node *first_of_class(Node *node, const String &kind);
 
-// The same for whoever asks every frame: what was found is kept in a slot's memory, until it is moved away or gone.
-Node *find_once(Node *from, const StringName &kind, Dictionary &memory);
-// The same for a search of the asker's own, whose find is kept under the key.
-Node *find_once(Node *from, const StringName &key, Dictionary &memory, Node *(*search)(Node *from));
+// For whoever asks every frame: searches anew only once what was found is moved away or gone.
+template <typename F>
+Node *find_once(Node *from, HeldNode &found, F search) {
+	Node *known = found.get();
+	if (!known || !is_or_holds(from, known)) {
+		known = search(from);
+		found = HeldNode(known);
+	}
+	return known;
+}
+
+template <typename N>
+struct Picked {
+	HeldNode found;
+};
 
 // For a setting that may name a player, a light or the like: the node there if it is one, and when the setting is empty
 // the machine's own node or the first one under it. Null when there is none.
@@ -24,7 +36,8 @@ template <typename N, typename Asker>
 N *find_picked(const Asker &asker, const NodePath &path) {
 	Node *node = asker.node(path);
 	if (node && path.is_empty()) {
-		node = find_once(node, N::get_class_static(), asker.memory());
+		node = find_once(node, asker.template remembered<Picked<N>>().found,
+				[](Node *from) { return first_of_class(from, N::get_class_static()); });
 	}
 	return Object::cast_to<N>(node);
 }

@@ -1,15 +1,27 @@
 #pragma once
 
-#include <godot_cpp/classes/node.hpp>
+#include "toolbox/nodes/claims.hpp"
 
 namespace godot {
 
-// While somebody talks the player stands still, and a pointer that was hidden is shown for the answers. What is to be
-// put back lies in the slot's memory.
+// While somebody talks the player stands still, and a pointer that was hidden is shown for the answers.
+class HeldPlayer {
+public:
+	void hold(Node *p_player);
+	// Does nothing when nobody is held.
+	void let_go();
 
-// One that is disabled already is somebody else's to let go.
-void hold_player(Node *player, Dictionary &memory);
-// Does nothing when nobody is held.
-void let_player_go(Dictionary &memory);
+private:
+	struct Rolling {
+		uint64_t body;
+		Variant velocity;
+		Variant turning;
+	};
+
+	std::vector<Claim> claims;
+	std::vector<Rolling> rolling;
+
+	void keep_in_space(Node *p_player);
+};
 
 } // namespace godot

@@ -21,6 +21,10 @@ public:
 	StringName finished_event;
 	bool hold_the_player_still = true;
 
+	struct Memory {
+		HeldPlayer player;
+	};
+
 	String summary_default() const override;
 	bool uses_run_mode_default() const override { return false; }
 	PackedStringArray events_sent_default() const override;
@@ -143,7 +147,7 @@ void Talk::begin(Node *p_box, Object *p_first_line) {
 	SceneTree *tree = work->hold_the_player_still ? work.tree() : nullptr;
 	Node *player = tree ? tree->get_first_node_in_group(TW_NAME("player")) : nullptr;
 	if (player && player != work.target()) {
-		hold_player(player, memory);
+		work.own().player.hold(player);
 	}
 	show(p_first_line);
 }
@@ -257,7 +261,7 @@ void Talk::let_go() {
 	}
 	stop_listening(work);
 	hush();
-	let_player_go(memory);
+	work.own().player.let_go();
 	if (Object *open = object_in(shown_in)) {
 		open->call(TW_NAME("close"));
 	}

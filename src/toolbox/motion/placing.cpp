@@ -1,8 +1,11 @@
 #include "placing.hpp"
 
+#include "toolbox/nodes/claims.hpp"
 #include "toolbox/nodes/dimensions.hpp"
 
+#include "base/beside.hpp"
 #include "base/name.hpp"
+#include "base/nodes.hpp"
 #include "base/physics_frame.hpp"
 #include "machine/machine_base.hpp"
 
@@ -12,9 +15,9 @@
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/core/math.hpp>
 
-#include <algorithm>
 #include <map>
 #include <set>
+#include <vector>
 
 using namespace godot;
 
@@ -120,14 +123,16 @@ Variant godot::worked_out(const Variant &left, Variant::Operator how, const Vari
 	return could ? result : left;
 }
 
-void godot::put_on(Object *node, const StringName &property, const Variant &value) {
-	const Placing placing(node);
-	node->set(property, value);
+void godot::put_on(Object *object, const StringName &property, const Variant &value) {
+	const Placing placing(object);
+	const NudgesOff bare(object);
+	change_for_good(object, property, value);
 }
 
-void godot::put_on(Object *node, const NodePath &property, const Variant &value) {
-	const Placing placing(node);
-	node->set_indexed(property, value);
+void godot::put_on(Object *object, const NodePath &property, const Variant &value) {
+	const Placing placing(object);
+	const NudgesOff bare(object);
+	change_for_good(object, property, value);
 }
 
 void godot::add_on(Node *node, const StringName &property, const Variant &change) {
@@ -135,39 +140,143 @@ void godot::add_on(Node *node, const StringName &property, const Variant &change
 	node->set(property, worked_out(node->get(property), Variant::OP_ADD, change));
 }
 
-// By their node. As its metadata they would be copied and saved with it.
-static std::multimap<uint64_t, const PunchKick *> kicks;
-
-PunchKick::PunchKick(const Node *p_node, const StringName &p_property, const Array &p_left) :
-		node(p_node->get_instance_id()), property(p_property), left(p_left) {
-	kicks.emplace(node, this);
+Variant godot::without_nudges(Node *node, const StringName &property) {
+	const NudgesOff bare(node);
+	return node->get(property);
 }
 
-PunchKick::~PunchKick() {
-	const auto [first, last] = kicks.equal_range(node);
-	kicks.erase(std::find_if(first, last, [this](const auto &entry) { return entry.second == this; }));
+// Nudges.
+
+namespace {
+
+struct Added {
+	int64_t serial;
+	StringName property;
+	// Nil until there is any.
+	Variant amount;
+};
+
+struct NudgesOfNode {
+	std::vector<Added> added;
+	// Whoever takes them off while they are off leaves the rest to the first.
+	int32_t taken_off = 0;
+};
+
+Beside<NudgesOfNode> nudges;
+int64_t last_serial = 0;
+
+// Outside the tree a node has no place in the world.
+const StringName &where_it_goes(const Node *node, const StringName &property) {
+	return !is_same(property, TW_NAME("global_position")) || node->is_inside_tree() ? property : TW_NAME("position");
 }
 
-static Variant counting_kicks(const Node *node, const StringName &property, Variant value, double sign) {
-	if (kicks.empty()) {
-		return value;
+void add_times(Node *node, const StringName &property, const Variant &amount, double times) {
+	if (amount.get_type() != Variant::NIL) {
+		add_on(node, where_it_goes(node, property), worked_out(amount, Variant::OP_MULTIPLY, times));
 	}
-	const bool in_degrees =
-			is_same(property, TW_NAME("rotation_degrees")) || is_same(property, TW_NAME("global_rotation_degrees"));
-	const double times = in_degrees ? Math::rad_to_deg(sign) : sign;
-	for (auto [at, last] = kicks.equal_range(node->get_instance_id()); at != last; ++at) {
-		const PunchKick &kick = *at->second;
-		if (is_same(kick.property, in_degrees ? TW_NAME("rotation") : property)) {
-			value = worked_out(value, Variant::OP_ADD, worked_out(kick.left[0], Variant::OP_MULTIPLY, times));
+}
+
+// Copies and saved scenes come with the metadata that tells what to take off them. Each has a Dictionary of its own, as
+// a packed scene would go on sharing that of the node.
+const StringName &note_for_copies() {
+	return TW_NAME("tarnwick_nudged");
+}
+
+void tell_copies(Node *node) {
+	Dictionary note;
+	if (const NudgesOfNode *own = nudges.find(node)) {
+		for (const Added &one : own->added) {
+			const Variant before = note.get(one.property, Variant());
+			note[one.property] =
+					before.get_type() == Variant::NIL ? one.amount : worked_out(before, Variant::OP_ADD, one.amount);
 		}
 	}
-	return value;
+	node->set_meta(note_for_copies(), note.is_empty() ? Variant() : Variant(note));
 }
 
-Variant godot::with_kicks(const Node *node, const StringName &property, const Variant &value) {
-	return counting_kicks(node, property, value, 1);
+template <typename F>
+void with_added(uint64_t id, int64_t serial, F then) {
+	NudgesOfNode *own = serial ? nudges.find(id) : nullptr;
+	Node *node = own ? node_by_id(id) : nullptr;
+	if (!node) {
+		return;
+	}
+	for (Added &one : own->added) {
+		if (one.serial == serial) {
+			return then(node, *own, one);
+		}
+	}
 }
 
-Variant godot::without_kicks(const Node *node, const StringName &property, const Variant &value) {
-	return counting_kicks(node, property, value, -1);
+} // namespace
+
+Nudge::Nudge(Node *p_node, const StringName &p_property) : id(p_node->get_instance_id()), serial(++last_serial) {
+	nudges.of(p_node).added.push_back({ serial, p_property, Variant() });
+}
+
+void Nudge::set(const Variant &p_amount) const {
+	with_added(id, serial, [&](Node *node, NudgesOfNode &own, Added &one) {
+		const Variant before = std::exchange(one.amount, p_amount);
+		tell_copies(node);
+		if (own.taken_off == 0) {
+			const StringName property = where_it_goes(node, one.property);
+			add_on(node, property,
+					before.get_type() == Variant::NIL ? p_amount : worked_out(p_amount, Variant::OP_SUBTRACT, before));
+		}
+	});
+}
+
+void Nudge::end() {
+	with_added(id, std::exchange(serial, 0), [](Node *node, NudgesOfNode &own, Added &one) {
+		const Added last = one;
+		const bool is_on = own.taken_off == 0;
+		own.added.erase(own.added.begin() + (&one - own.added.data()));
+		if (own.added.empty() && is_on) {
+			nudges.forget(node);
+		}
+		tell_copies(node);
+		if (is_on) {
+			add_times(node, last.property, last.amount, -1);
+		}
+	});
+}
+
+static void add_all_times(Node *node, double times) {
+	const std::vector<Added> added = nudges.of(node).added;
+	for (const Added &one : added) {
+		add_times(node, one.property, one.amount, times);
+	}
+}
+
+NudgesOff::NudgesOff(Object *p_object) {
+	Node *node = nudges.is_empty() ? nullptr : Object::cast_to<Node>(p_object);
+	if (NudgesOfNode *own = node ? nudges.find(node) : nullptr) {
+		id = node->get_instance_id();
+		if (own->taken_off == 0) {
+			add_all_times(node, -1);
+		}
+		nudges.of(node).taken_off++;
+	}
+}
+
+NudgesOff::~NudgesOff() {
+	NudgesOfNode *own = id ? nudges.find(id) : nullptr;
+	Node *node = own ? node_by_id(id) : nullptr;
+	if (node && --own->taken_off == 0) {
+		add_all_times(node, 1);
+		if (nudges.of(node).added.empty()) {
+			nudges.forget(node);
+		}
+	}
+}
+
+void godot::take_off_copied_nudges(Node *joined) {
+	if (!joined->has_meta(note_for_copies()) || nudges.find(joined)) {
+		return;
+	}
+	const Dictionary note = joined->get_meta(note_for_copies());
+	joined->remove_meta(note_for_copies());
+	for (const Variant &property : note.keys()) {
+		add_times(joined, property, note[property], -1);
+	}
 }

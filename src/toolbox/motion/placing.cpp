@@ -2,6 +2,7 @@
 
 #include "toolbox/nodes/claims.hpp"
 #include "toolbox/nodes/dimensions.hpp"
+#include "toolbox/nodes/marks.hpp"
 
 #include "base/beside.hpp"
 #include "base/name.hpp"
@@ -15,8 +16,6 @@
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/core/math.hpp>
 
-#include <map>
-#include <set>
 #include <vector>
 
 using namespace godot;
@@ -25,51 +24,23 @@ namespace {
 
 // What the physics has been told of a platform, and hasn't done yet.
 template <typename Transform>
-class Journeys {
-public:
-	void note(uint64_t p_platform, const Transform &p_goal) {
-		const uint64_t frame = Engine::get_singleton()->get_physics_frames();
-		if (frame != swept_in) {
-			swept_in = frame;
-			for (auto at = journeys.begin(); at != journeys.end();) {
-				at = at->second.ends_in <= frame ? journeys.erase(at) : std::next(at);
-			}
-		}
-		journeys[p_platform] = { p_goal, frame + (is_physics_frame() ? 1 : 2) };
-	}
-
-	// Where a platform is bound, or where it reads to be.
-	Transform goal_of(uint64_t p_platform, const Transform &p_now) const {
-		const auto found = journeys.find(p_platform);
-		const bool is_under_way =
-				found != journeys.end() && Engine::get_singleton()->get_physics_frames() < found->second.ends_in;
-		return is_under_way ? found->second.goal : p_now;
-	}
-
-private:
-	struct Journey {
-		Transform goal;
-		// The physics frame in which the node reads it. What is told between two of them is done in the next.
-		uint64_t ends_in;
-	};
-
-	std::map<uint64_t, Journey> journeys;
-	uint64_t swept_in = 0;
+struct Journey {
+	Transform goal;
+	// The physics frame in which the node reads it. What is told between two of them is done in the next.
+	uint64_t ends_in = 0;
+	// Whoever places it again, meanwhile, leaves the rest to the first.
+	bool is_being_placed = false;
 };
 
-Journeys<Transform2D> journeys_in_2d;
-Journeys<Transform3D> journeys_in_3d;
-
-Journeys<Transform2D> &journeys_of(const Node2D &) {
-	return journeys_in_2d;
+Journey<Transform2D> &journey_of(const Node2D &platform) {
+	static Beside<Journey<Transform2D>> journeys;
+	return journeys.of(&platform);
 }
 
-Journeys<Transform3D> &journeys_of(const Node3D &) {
-	return journeys_in_3d;
+Journey<Transform3D> &journey_of(const Node3D &platform) {
+	static Beside<Journey<Transform3D>> journeys;
+	return journeys.of(&platform);
 }
-
-// Whoever places one of these again, meanwhile, leaves the rest to the first.
-std::set<uint64_t> being_placed;
 
 template <typename F>
 bool with_platform(Object *node, F then) {
@@ -84,12 +55,17 @@ Placing::Placing(Object *p_node) {
 		return;
 	}
 	with_platform(p_node, [this](auto &body) {
-		const uint64_t id = body.get_instance_id();
-		if (body.is_sync_to_physics_enabled() && body.is_inside_tree() && being_placed.insert(id).second) {
-			platform = id;
+		if (!body.is_sync_to_physics_enabled() || !body.is_inside_tree()) {
+			return;
+		}
+		auto &journey = journey_of(body);
+		if (!std::exchange(journey.is_being_placed, true)) {
+			platform = body.get_instance_id();
 			TWMachineBase::core_smooth_moved_in_physics(&body);
 			body.set_notify_local_transform(false);
-			body.set_transform(journeys_of(body).goal_of(platform, body.get_transform()));
+			if (Engine::get_singleton()->get_physics_frames() < journey.ends_in) {
+				body.set_transform(journey.goal);
+			}
 		}
 	});
 }
@@ -98,8 +74,9 @@ Placing::~Placing() {
 	if (platform == 0) {
 		return;
 	}
-	being_placed.erase(platform);
-	with_platform(ObjectDB::get_instance(platform), [this](auto &body) {
+	with_platform(ObjectDB::get_instance(platform), [](auto &body) {
+		auto &journey = journey_of(body);
+		journey.is_being_placed = false;
 		if (!body.is_sync_to_physics_enabled()) {
 			return;
 		}
@@ -107,7 +84,8 @@ Placing::~Placing() {
 		body.set_notify_local_transform(true);
 		// This tells the physics, and takes the node back to where it is seen.
 		body.set_transform(goal);
-		journeys_of(body).note(platform, goal);
+		journey.goal = goal;
+		journey.ends_in = Engine::get_singleton()->get_physics_frames() + (is_physics_frame() ? 1 : 2);
 	});
 }
 
@@ -270,13 +248,14 @@ NudgesOff::~NudgesOff() {
 	}
 }
 
-void godot::take_off_copied_nudges(Node *joined) {
-	if (!joined->has_meta(note_for_copies()) || nudges.find(joined)) {
-		return;
-	}
+static void take_off_copied(Node *joined) {
 	const Dictionary note = joined->get_meta(note_for_copies());
-	joined->remove_meta(note_for_copies());
-	for (const Variant &property : note.keys()) {
-		add_times(joined, property, note[property], -1);
+	if (!nudges.find(joined)) {
+		joined->remove_meta(note_for_copies());
+		for (const Variant &property : note.keys()) {
+			add_times(joined, property, note[property], -1);
+		}
 	}
 }
+
+static const LookAtCopies with_nudges("tarnwick_nudged", &take_off_copied);

@@ -74,7 +74,4 @@ private:
 	uint64_t id = 0;
 };
 
-// For a node that has joined the tree and may be a copy of one with nudges, or come from a saved scene.
-void take_off_copied_nudges(Node *joined);
-
 } // namespace godot

@@ -1,6 +1,7 @@
 #include "claims.hpp"
 
 #include "game_timer.hpp"
+#include "marks.hpp"
 
 #include "toolbox/motion/placing.hpp"
 
@@ -8,9 +9,8 @@
 #include "base/late_call.hpp"
 #include "base/nodes.hpp"
 
+#include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/core/math.hpp>
-
-#include <algorithm>
 
 using namespace godot;
 
@@ -31,6 +31,83 @@ const ClaimedQuality *ClaimedQuality::named(const StringName &p_name) {
 	return quality;
 }
 
+static Variant read(const Object *object, const StringName &property) {
+	const ClaimedQuality *quality = ClaimedQuality::named(property);
+	return quality ? quality->read(object) : object->get(property);
+}
+
+static void write(Object *object, const StringName &property, const Variant &value) {
+	if (const ClaimedQuality *quality = ClaimedQuality::named(property)) {
+		quality->write(object, value);
+	} else {
+		object->set(property, value);
+	}
+}
+
+// Values. A path names a property and what lies inside it, if anything: ":modulate:a". Of a whole number that is a bit,
+// counted from 1 as layers are.
+
+static NodePath path_to(const NodePath &property) {
+	return property.get_name_count() > 0 ? property.get_as_property_path() : property;
+}
+
+static int64_t bit_named(const StringName &name) {
+	return int64_t(1) << CLAMP(String(name).to_int() - 1, int64_t(0), int64_t(62));
+}
+
+static Variant part_of(Variant value, const NodePath &path) {
+	const int64_t depth = path.get_subname_count();
+	for (int64_t at = 1; at < depth; at++) {
+		const StringName name = path.get_subname(at);
+		bool is_there = false;
+		value = value.get_type() == Variant::INT ? Variant((int64_t(value) & bit_named(name)) != 0)
+												 : value.get_named(name, is_there);
+	}
+	return value;
+}
+
+static Variant with_part(Variant whole, const NodePath &path, const Variant &value, int64_t at = 1) {
+	if (at >= path.get_subname_count()) {
+		return value;
+	}
+	const StringName name = path.get_subname(at);
+	if (whole.get_type() == Variant::INT) {
+		const int64_t bit = bit_named(name);
+		return as_truth(value) ? int64_t(whole) | bit : int64_t(whole) & ~bit;
+	}
+	bool is_there = false;
+	whole.set_named(name, with_part(whole.get_named(name, is_there), path, value, at + 1), is_there);
+	return whole;
+}
+
+// In a colour or a vector.
+static int32_t numbers_in(const Variant &value) {
+	const Variant::Type type = value.get_type();
+	return type == Variant::VECTOR2 ? 2 : type == Variant::VECTOR3 ? 3 : type == Variant::COLOR ? 4 : 0;
+}
+
+static Variant number_in(const Variant &value, int32_t at) {
+	bool is_valid = false;
+	bool is_outside = false;
+	return value.get_indexed(at, is_valid, is_outside);
+}
+
+// The engine keeps most fractions with half as many digits, and makes a direction 1 long.
+static bool is_about(const Variant &one, const Variant &other) {
+	if (one.get_type() == Variant::FLOAT && other.get_type() == Variant::FLOAT) {
+		return Math::is_equal_approx(float(one), float(other));
+	}
+	if (one == other) {
+		return true;
+	}
+	const int32_t numbers = one.get_type() == other.get_type() ? numbers_in(one) : 0;
+	int32_t same = 0;
+	while (same < numbers && is_about(number_in(one, same), number_in(other, same))) {
+		same++;
+	}
+	return numbers > 0 && same == numbers;
+}
+
 // Records.
 
 namespace {
@@ -38,58 +115,42 @@ namespace {
 struct Claimant {
 	int64_t serial;
 	Claim::How how;
+	NodePath path;
 	Variant value;
+	// Something was changed for good since it came.
+	bool is_overruled = false;
 };
 
-// A property of an object.
-struct Place {
-	StringName property;
-	// Null unless it needs one.
-	const ClaimedQuality *quality;
-	// Empty unless it lies inside another.
-	NodePath inside;
-
-	explicit Place(const StringName &p_property) : property(p_property), quality(ClaimedQuality::named(p_property)) {
-		const String text = p_property;
-		if (text.contains(":")) {
-			inside = NodePath(text);
-		}
-	}
-
-	Variant read(const Object *p_object) const {
-		return quality				? quality->read(p_object)
-				: inside.is_empty() ? p_object->get(property)
-									: p_object->get_indexed(inside);
-	}
-	void write(Object *p_object, const Variant &p_value) const {
-		if (quality) {
-			quality->write(p_object, p_value);
-		} else if (inside.is_empty()) {
-			p_object->set(property, p_value);
-		} else {
-			p_object->set_indexed(inside, p_value);
-		}
-	}
-};
-
+// A property with all claims on it and on what lies inside it.
 struct Claimed {
-	Place place;
+	StringName property;
 	Variant underneath;
 	// What was written last, to tell whether somebody else has written since.
 	Variant shown;
-	// When the value underneath was changed last, counted as the claims are.
-	int64_t changed = 0;
 	// The oldest first.
 	std::vector<Claimant> claimants;
 
-	Claimed(const Object *p_object, const Place &p_place) :
-			place(p_place), underneath(p_place.read(p_object)), shown(underneath) {}
+	Claimed(const Object *p_object, const StringName &p_property) :
+			property(p_property), underneath(read(p_object, p_property)), shown(underneath) {}
 
 	void note_own_hand(const Object *p_object);
 	Variant to_show() const;
+	// A steady claim takes the change over, and shows it at once.
+	template <typename F>
+	void change(F p_change) {
+		underneath = p_change(underneath);
+		for (Claimant &claimant : claimants) {
+			claimant.is_overruled = true;
+			if (claimant.how == Claim::STEADY || claimant.how == Claim::OPPOSITE) {
+				claimant.how = Claim::STEADY;
+				claimant.value = part_of(p_change(with_part(shown, claimant.path, claimant.value)), claimant.path);
+			}
+		}
+	}
 
 private:
-	bool is_beaten(const Claimant &p_claimant) const;
+	Variant changed_by_hand(Variant p_value, const Variant &p_now) const;
+	Variant shown_by(const Claimant &p_claimant, const Variant &p_below) const;
 };
 
 using ClaimedOnes = std::vector<Claimed>;
@@ -97,22 +158,10 @@ using ClaimedOnes = std::vector<Claimed>;
 Beside<ClaimedOnes> claimed;
 int64_t last_serial = 0;
 
-// The engine keeps most fractions with half as many digits.
-bool is_what_was_written(const Variant &now, const Variant &written) {
-	return now.get_type() == Variant::FLOAT && written.get_type() == Variant::FLOAT
-			? Math::is_equal_approx(float(now), float(written))
-			: now == written;
-}
-
-Variant share_of(const Variant &value, const Variant &share) {
-	return value.get_type() == Variant::BOOL ? Variant(bool(value) && bool(share))
-											 : Variant(double(value) * double(share));
-}
-
 Claimed *find_claimed(const Object *object, const StringName &property) {
 	if (ClaimedOnes *all = claimed.find(object)) {
 		for (Claimed &one : *all) {
-			if (is_same(one.place.property, property)) {
+			if (is_same(one.property, property)) {
 				return &one;
 			}
 		}
@@ -122,32 +171,54 @@ Claimed *find_claimed(const Object *object, const StringName &property) {
 
 } // namespace
 
+// Of a colour or a vector that somebody has written he may have changed a part only, as a fade does.
+Variant Claimed::changed_by_hand(Variant p_value, const Variant &p_now) const {
+	if (p_now.get_type() == Variant::INT && claimants[0].path.get_subname_count() > 1) {
+		const int64_t bits = int64_t(p_now) ^ int64_t(shown);
+		return (int64_t(p_value) & ~bits) | (int64_t(p_now) & bits);
+	}
+	const int32_t numbers = p_value.get_type() == p_now.get_type() ? numbers_in(p_now) : 0;
+	for (int32_t i = 0; i < numbers; i++) {
+		const Variant number = number_in(p_now, i);
+		bool is_valid = false;
+		bool is_outside = false;
+		if (!is_about(number, number_in(shown, i))) {
+			p_value.set_indexed(i, number, is_valid, is_outside);
+		}
+	}
+	return numbers > 0 ? p_value : p_now;
+}
+
 void Claimed::note_own_hand(const Object *p_object) {
-	const Variant now = place.read(p_object);
-	if (!is_what_was_written(now, shown)) {
-		underneath = shown = now;
-		changed = ++last_serial;
+	const Variant now = read(p_object, property);
+	if (!is_about(now, shown)) {
+		change([&](const Variant &value) { return changed_by_hand(value, now); });
+		shown = now;
 	}
 }
 
-bool Claimed::is_beaten(const Claimant &p_claimant) const {
-	if (changed < p_claimant.serial) {
-		return false;
-	}
+Variant Claimed::shown_by(const Claimant &p_claimant, const Variant &p_below) const {
 	const bool is_off = underneath.get_type() == Variant::BOOL
 			? !bool(underneath)
-			: is_same(place.property, TW_NAME("process_mode")) && int64_t(underneath) == Node::PROCESS_MODE_DISABLED;
-	return p_claimant.how == Claim::STEADY || is_off;
+			: is_same(property, TW_NAME("process_mode")) && int64_t(underneath) == Node::PROCESS_MODE_DISABLED;
+	const bool is_truth = p_below.get_type() == Variant::BOOL;
+	switch (p_claimant.how) {
+		case Claim::SHARE:
+			return is_truth ? Variant(bool(p_below) && bool(p_claimant.value))
+							: worked_out(p_below, Variant::OP_MULTIPLY, p_claimant.value);
+		case Claim::OPPOSITE:
+			return is_truth ? Variant(!bool(p_below)) : worked_out(p_below, Variant::OP_MULTIPLY, -1);
+		case Claim::RESTLESS:
+			return p_claimant.is_overruled && is_off ? p_below : p_claimant.value;
+		default:
+			return p_claimant.value;
+	}
 }
 
 Variant Claimed::to_show() const {
 	Variant value = underneath;
 	for (const Claimant &claimant : claimants) {
-		if (claimant.how == Claim::SHARE) {
-			value = share_of(value, claimant.value);
-		} else if (!is_beaten(claimant)) {
-			value = claimant.value;
-		}
+		value = with_part(value, claimant.path, shown_by(claimant, part_of(value, claimant.path)));
 	}
 	return value;
 }
@@ -155,10 +226,9 @@ Variant Claimed::to_show() const {
 // The last thing to do with a record: whoever hears of the change may change the records, too.
 static void write_what_shows(Claimed &one, Object *object) {
 	const Variant value = one.to_show();
-	if (!is_what_was_written(value, one.shown)) {
+	if (!is_about(value, one.shown)) {
 		one.shown = value;
-		const Place place = one.place;
-		place.write(object, value);
+		write(object, StringName(one.property), value);
 	}
 }
 
@@ -175,7 +245,7 @@ static void tell_copies(Object *object) {
 	Dictionary note;
 	if (const ClaimedOnes *all = claimed.find(object)) {
 		for (const Claimed &one : *all) {
-			note[one.place.property] = one.underneath;
+			note[one.property] = one.underneath;
 		}
 	}
 	object->set_meta(note_for_copies(), note.is_empty() ? Variant() : Variant(note));
@@ -185,16 +255,19 @@ static void tell_copies(Object *object) {
 
 Claim::Claim(Object *p_object, const StringName &p_property, const Variant &p_value, How p_how) {
 	ERR_FAIL_NULL(p_object);
-	Claimed *one = find_claimed(p_object, p_property);
+	const NodePath path = path_to(String(p_property));
+	const StringName property = path.get_subname(0);
+	Claimed *one = find_claimed(p_object, property);
 	if (one) {
 		one->note_own_hand(p_object);
 	} else {
-		one = &claimed.of(p_object).emplace_back(p_object, Place(p_property));
+		Claimed made(p_object, property);
+		one = &claimed.of(p_object).emplace_back(std::move(made));
 		tell_copies(p_object);
 	}
 	id = p_object->get_instance_id();
 	serial = ++last_serial;
-	one->claimants.push_back({ serial, p_how, p_value });
+	one->claimants.push_back({ serial, p_how, path, p_value });
 	write_what_shows(*one, p_object);
 }
 
@@ -230,7 +303,7 @@ void Claim::end() {
 		if (!one.claimants.empty()) {
 			return write_what_shows(one, object);
 		}
-		Claimed last = one;
+		Claimed last = std::move(one);
 		ClaimedOnes &all = claimed.of(object);
 		all.erase(all.begin() + (&one - all.data()));
 		if (all.empty()) {
@@ -247,15 +320,36 @@ bool Claim::is_in_force() const {
 	return found;
 }
 
+// Claims that end in time.
+
+static void end_all_after(const Node *machine, double seconds, std::shared_ptr<std::vector<Claim>> claims) {
+	after_game_seconds(machine, seconds,
+			late_call(machine->get_tree(), "For a while: over",
+					[claims = std::move(claims)](SceneTree *, const LateArguments &) {
+						for (Claim &claim : *claims) {
+							claim.end();
+						}
+					}));
+}
+
 void godot::end_after(const Node *p_machine, double p_seconds, std::vector<Claim> p_claims) {
 	if (p_seconds > 0 && p_machine->is_inside_tree()) {
-		after_game_seconds(p_machine, p_seconds,
-				late_call(p_machine->get_tree(), "For a while: over",
-						[claims = std::move(p_claims)](SceneTree *, const LateArguments &) {
-							for (Claim claim : claims) {
-								claim.end();
-							}
-						}));
+		end_all_after(p_machine, p_seconds, std::make_shared<std::vector<Claim>>(std::move(p_claims)));
+	}
+}
+
+ChangesFor::ChangesFor(const Node *p_machine, double p_seconds) {
+	if (p_seconds > 0 && p_machine->is_inside_tree()) {
+		claims = std::make_shared<std::vector<Claim>>();
+		end_all_after(p_machine, p_seconds, claims);
+	}
+}
+
+void ChangesFor::make(Object *p_object, const StringName &p_property, const Variant &p_value) const {
+	if (claims) {
+		claims->emplace_back(p_object, p_property, p_value);
+	} else {
+		change_for_good(p_object, NodePath(String(p_property)), p_value);
 	}
 }
 
@@ -266,83 +360,52 @@ Variant godot::value_underneath(const Object *p_object, const StringName &p_prop
 		one->note_own_hand(p_object);
 		return one->underneath;
 	}
-	const ClaimedQuality *quality = ClaimedQuality::named(p_property);
-	return quality ? quality->read(p_object) : p_object->get(p_property);
+	return read(p_object, p_property);
 }
 
 Variant godot::value_underneath(const Object *p_object, const NodePath &p_property) {
-	return find_claimed(p_object, String(p_property)) || p_property.get_subname_count() == 0
-			? value_underneath(p_object, StringName(String(p_property)))
-			: p_object->get_indexed(p_property);
+	const NodePath path = path_to(p_property);
+	return part_of(value_underneath(p_object, path.get_subname(0)), path);
 }
 
-// Of "modulate:a" in "modulate" it is "a". Empty for what doesn't lie in it.
-static StringName name_inside(const StringName &whole, const Place &part) {
-	return !part.inside.is_empty() && is_same(part.inside.get_name(0), whole)
-			? StringName(part.inside.get_concatenated_subnames())
-			: StringName();
-}
-
-static void change_underneath(Claimed &one, Object *object, const Variant &value) {
-	one.note_own_hand(object);
-	one.underneath = value;
-	one.changed = ++last_serial;
-	tell_copies(object);
+// False for a property that nobody claims.
+template <typename F>
+static bool change_claimed(Object *object, const StringName &property, F change) {
+	Claimed *one = find_claimed(object, property);
+	if (one) {
+		one->note_own_hand(object);
+		one->change(change);
+		tell_copies(object);
+		write_what_shows(*one, object);
+	}
+	return one;
 }
 
 void godot::change_for_good(Object *p_object, const StringName &p_property, const Variant &p_value) {
-	if (Claimed *one = find_claimed(p_object, p_property)) {
-		change_underneath(*one, p_object, p_value);
-		return write_what_shows(*one, p_object);
-	}
-	Variant value = p_value;
-	if (ClaimedOnes *all = claimed.find(p_object)) {
-		for (Claimed &one : *all) {
-			const StringName inside = name_inside(p_property, one.place);
-			bool is_there = false;
-			const Variant part = is_empty(inside) ? Variant() : value.get_named(inside, is_there);
-			if (is_there) {
-				change_underneath(one, p_object, part);
-				one.shown = one.to_show();
-				value.set_named(inside, one.shown, is_there);
-			}
-		}
-	}
-	if (const ClaimedQuality *quality = ClaimedQuality::named(p_property)) {
-		quality->write(p_object, value);
-	} else {
-		p_object->set(p_property, value);
+	if (!change_claimed(p_object, p_property, [&](const Variant &) { return p_value; })) {
+		write(p_object, p_property, p_value);
 	}
 }
 
 void godot::change_for_good(Object *p_object, const NodePath &p_property, const Variant &p_value) {
-	const StringName name = String(p_property);
-	if (p_property.get_subname_count() == 0 || find_claimed(p_object, name)) {
-		change_for_good(p_object, name, p_value);
-	} else {
-		p_object->set_indexed(p_property, p_value);
+	const NodePath path = path_to(p_property);
+	const StringName property = path.get_subname(0);
+	const auto changed = [&](const Variant &value) { return with_part(value, path, p_value); };
+	if (!change_claimed(p_object, property, changed)) {
+		write(p_object, property, changed(read(p_object, property)));
 	}
 }
 
 // Copies.
 
 static void settle(Node *joined) {
-	if (!joined->has_meta(note_for_copies()) || claimed.find(joined)) {
-		return;
-	}
 	const Dictionary note = joined->get_meta(note_for_copies());
-	joined->remove_meta(note_for_copies());
-	for (const Variant &property : note.keys()) {
-		Place(property).write(joined, note[property]);
+	if (!claimed.find(joined)) {
+		joined->remove_meta(note_for_copies());
+		for (const Variant &property : note.keys()) {
+			write(joined, property, note[property]);
+		}
 	}
 }
 
-void godot::settle_copies(SceneTree *p_tree) {
-	p_tree->connect(
-			TW_NAME("node_added"), late_call(p_tree, "Settle a copy", [](SceneTree *, const LateArguments &joined) {
-				if (Node *node = as_node(joined[0])) {
-					settle(node);
-					take_off_copied_nudges(node);
-				}
-			}));
-}
+static const LookAtCopies with_claims("tarnwick_underneath", &settle);

@@ -2,9 +2,10 @@
 
 #include "base/name.hpp"
 
-#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/variant/node_path.hpp>
 
+#include <memory>
 #include <vector>
 
 namespace godot {
@@ -27,11 +28,13 @@ public:
 		RESTLESS,
 		// Its value is the share that is left of what lies below it: half the light, or none at all.
 		SHARE,
+		// Keeps the opposite of what lies below it, whatever its value.
+		OPPOSITE,
 	};
 
 	// None. It may be shown and ended all the same.
 	Claim() = default;
-	// One that lies inside a property may be claimed by itself, such as "modulate:a".
+	// What lies inside a property may be claimed by itself: "modulate:a", or "collision_mask:3" for the third layer.
 	Claim(Object *p_object, const StringName &p_property, const Variant &p_value, How p_how = STEADY);
 
 	void show(const Variant &p_value) const;
@@ -49,15 +52,29 @@ private:
 // Ends them after so many seconds of the game's own time, whatever has become of the state by then. 0 is never.
 void end_after(const Node *p_machine, double p_seconds, std::vector<Claim> p_claims);
 
+// For a setting that says how long a change lasts, of which 0 is for good.
+//     const ChangesFor changes(work.machine, work->for_seconds);
+//     changes.make(body, TW_NAME("gravity_scale"), 0.0);
+class ChangesFor {
+public:
+	ChangesFor(const Node *p_machine, double p_seconds);
+
+	void make(Object *p_object, const StringName &p_property, const Variant &p_value) const;
+
+private:
+	// Null when they are for good.
+	std::shared_ptr<std::vector<Claim>> claims;
+};
+
 // The value that stays when all claims have ended, and a change of it. Both are for any property, claimed or not.
-// Whoever changes the whole of one leaves a claim on what lies inside it in force.
 Variant value_underneath(const Object *p_object, const StringName &p_property);
 Variant value_underneath(const Object *p_object, const NodePath &p_property);
 void change_for_good(Object *p_object, const StringName &p_property, const Variant &p_value);
 void change_for_good(Object *p_object, const NodePath &p_property, const Variant &p_value);
 
-// Something that can be claimed though it is no property of that name, or is one that can't be read back at once.
-//     static const ClaimedQuality freeze("freeze", &will_be_frozen, &freeze_after_the_physics);
+// Something that can be claimed though it is no property, or is one that takes more than to be written. The name of one
+// that is none has a space, as no script's property may be taken for it.
+//     static const ClaimedQuality weight("its weight", &weight_of, &set_weight);
 class ClaimedQuality {
 public:
 	using Read = Variant (*)(const Object *p_object);
@@ -77,9 +94,5 @@ private:
 
 	static const ClaimedQuality *first;
 };
-
-// From now on whatever joins the tree as a copy, or from a saved scene, is given back what its original had only for a
-// while.
-void settle_copies(SceneTree *p_tree);
 
 } // namespace godot

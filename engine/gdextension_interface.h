@@ -52,6 +52,11 @@ typedef struct {
 	GDExtensionDeinitializeCallback deinitialize;
 } GDExtensionInitialization;
 
+typedef struct {
+	// Called when the main loop is there, before the first scene enters it.
+	void (*startup_func)();
+} GDExtensionMainLoopCallbacks;
+
 typedef void (*GDExtensionInterfaceFunctionPtr)();
 typedef GDExtensionInterfaceFunctionPtr (*GDExtensionInterfaceGetProcAddress)(const char *p_function_name);
 
@@ -67,6 +72,10 @@ typedef struct {
 
 // get_godot_version
 typedef void (*GDExtensionInterfaceGetGodotVersion)(GDExtensionGodotVersion *r_godot_version);
+
+// register_main_loop_callbacks
+typedef void (*GDExtensionInterfaceRegisterMainLoopCallbacks)(
+		GDExtensionClassLibraryPtr p_library, const GDExtensionMainLoopCallbacks *p_callbacks);
 
 #ifdef __cplusplus
 }

@@ -10,6 +10,7 @@
 #include "machine/table_machine.hpp"
 #include "toolbox/gameplay/terrain_work.hpp"
 #include "toolbox/motion/fast_lane.hpp"
+#include "toolbox/nodes/marks.hpp"
 
 #include <godot_cpp/godot.hpp>
 
@@ -55,11 +56,17 @@ static void uninitialize_module(ModuleInitializationLevel p_level) {
 	CachedName::release_all();
 }
 
+// The main loop is there, and no scene yet.
+static void start_up() {
+	LookAtCopies::begin();
+}
+
 extern "C" GDExtensionBool GDE_EXPORT tarnwick_core_init(GDExtensionInterfaceGetProcAddress p_get_proc_address,
 		GDExtensionClassLibraryPtr p_library, GDExtensionInitialization *r_initialization) {
 	GDExtensionBinding::InitObject init(p_get_proc_address, p_library, r_initialization);
 	init.register_initializer(initialize_module);
 	init.register_terminator(uninitialize_module);
+	init.register_startup_callback(start_up);
 	init.set_minimum_library_initialization_level(MODULE_INITIALIZATION_LEVEL_SCENE);
 	return init.init();
 }

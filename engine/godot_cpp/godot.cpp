@@ -50,6 +50,8 @@ GDExtensionBool GDExtensionBinding::InitObject::init() const {
 		return false;
 	}
 
+	reinterpret_cast<GDExtensionInterfaceRegisterMainLoopCallbacks>(get_proc_address("register_main_loop_callbacks"))(
+			library, &main_loop_callbacks);
 	initialization->minimum_initialization_level = minimum_level;
 	initialization->userdata = new Callbacks{ initializer, terminator, minimum_level };
 	initialization->initialize = initialize;

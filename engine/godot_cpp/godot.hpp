@@ -18,7 +18,9 @@ public:
 	// What an extension's entry function makes of its three arguments.
 	class InitObject {
 		GDExtensionInterfaceGetProcAddress get_proc_address;
+		GDExtensionClassLibraryPtr library;
 		GDExtensionInitialization *initialization;
+		mutable GDExtensionMainLoopCallbacks main_loop_callbacks = {};
 		mutable Callback initializer = nullptr;
 		mutable Callback terminator = nullptr;
 		mutable GDExtensionInitializationLevel minimum_level = GDEXTENSION_INITIALIZATION_CORE;
@@ -26,6 +28,7 @@ public:
 	public:
 		void register_initializer(Callback p_init) const { initializer = p_init; }
 		void register_terminator(Callback p_terminate) const { terminator = p_terminate; }
+		void register_startup_callback(void (*p_callback)()) const { main_loop_callbacks.startup_func = p_callback; }
 		void set_minimum_library_initialization_level(ModuleInitializationLevel p_level) const {
 			minimum_level = GDExtensionInitializationLevel(p_level);
 		}
@@ -34,7 +37,7 @@ public:
 
 		InitObject(GDExtensionInterfaceGetProcAddress p_get_proc_address, GDExtensionClassLibraryPtr p_library,
 				GDExtensionInitialization *r_initialization) :
-				get_proc_address(p_get_proc_address), initialization(r_initialization) {}
+				get_proc_address(p_get_proc_address), library(p_library), initialization(r_initialization) {}
 	};
 };
 

@@ -21,7 +21,16 @@ static void get_godot_version(GDExtensionGodotVersion *r_version) {
 	*r_version = { version[0], version[1], version[2], "stable" };
 }
 
+// An extension is known by where its callbacks are kept.
+static void register_main_loop_callbacks(
+		GDExtensionClassLibraryPtr p_library, const GDExtensionMainLoopCallbacks *p_callbacks) {
+	*static_cast<GDExtensionMainLoopCallbacks *>(p_library) = *p_callbacks;
+}
+
 static GDExtensionInterfaceFunctionPtr get_proc_address(const char *p_name) {
+	if (strcmp(p_name, "register_main_loop_callbacks") == 0) {
+		return reinterpret_cast<GDExtensionInterfaceFunctionPtr>(register_main_loop_callbacks);
+	}
 	return strcmp(p_name, "get_godot_version") == 0
 			? reinterpret_cast<GDExtensionInterfaceFunctionPtr>(get_godot_version)
 			: nullptr;
@@ -109,23 +118,31 @@ std::unique_ptr<Extension> Extension::load(const String &p_path) {
 	const auto enter =
 			reinterpret_cast<GDExtensionInitializationFunction>(dlsym(library, source.entry.utf8().get_data()));
 	GDExtensionInitialization initialization = {};
-	if (!enter || !enter(get_proc_address, nullptr, &initialization)) {
+	GDExtensionMainLoopCallbacks callbacks = {};
+	if (!enter || !enter(get_proc_address, &callbacks, &initialization)) {
 		ERR_PRINT(vformat(enter ? "GDExtension initialization function '%s' returned an error."
 								: "GDExtension entry point '%s' not found in the library.",
 				source.entry));
 		dlclose(library);
 		return nullptr;
 	}
-	return std::unique_ptr<Extension>(new Extension(library, initialization));
+	return std::unique_ptr<Extension>(new Extension(library, initialization, callbacks));
 }
 
-Extension::Extension(void *p_library, const GDExtensionInitialization &p_initialization) :
-		library(p_library), initialization(p_initialization) {
+Extension::Extension(void *p_library, const GDExtensionInitialization &p_initialization,
+		const GDExtensionMainLoopCallbacks &p_callbacks) :
+		library(p_library), initialization(p_initialization), callbacks(p_callbacks) {
 	ClassDB::set_api(ClassDB::API_EXTENSION);
 	for (int level = initialization.minimum_initialization_level; level <= GDEXTENSION_INITIALIZATION_SCENE; level++) {
 		initialization.initialize(initialization.userdata, GDExtensionInitializationLevel(level));
 	}
 	ClassDB::set_api(ClassDB::API_CORE);
+}
+
+void Extension::start_up() {
+	if (callbacks.startup_func) {
+		callbacks.startup_func();
+	}
 }
 
 void Extension::end_levels() {

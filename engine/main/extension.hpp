@@ -12,8 +12,10 @@ namespace godot {
 class Extension {
 	void *library;
 	GDExtensionInitialization initialization;
+	GDExtensionMainLoopCallbacks callbacks;
 
-	Extension(void *p_library, const GDExtensionInitialization &p_initialization);
+	Extension(void *p_library, const GDExtensionInitialization &p_initialization,
+			const GDExtensionMainLoopCallbacks &p_callbacks);
 
 public:
 	// The path of a library or of a .gdextension file that names one. Null, and an error, when it can't be used.
@@ -21,6 +23,7 @@ public:
 
 	// Its code stays: some of its objects are still there.
 	void stay_in_memory() { library = nullptr; }
+	void start_up();
 	void end_levels();
 	~Extension();
 };

@@ -100,6 +100,7 @@ bool Session::load_extension(const std::string &p_path) {
 	engine->set_main_loop(main_loop);
 	const bool loaded = extension != nullptr;
 	if (loaded) {
+		extension->start_up();
 		state->extensions.push_back(std::move(extension));
 	}
 	return loaded;

@@ -140,6 +140,8 @@ static void put_back_copy(Node *joined) {
 	}
 }
 
+static const LookAtCopies with_timed("tarnwick_material_timed", &put_back_copy);
+
 // It is the tree's to do: the parts may outlive the machine and its design.
 static void put_back_later(Work<TWSetMaterialAction> &work, const Array &parts) {
 	static int64_t swaps = 0;
@@ -148,7 +150,6 @@ static void put_back_later(Work<TWSetMaterialAction> &work, const Array &parts) 
 		Object *part = object_in(parts[i]);
 		part->set_meta(timed(), timed_by(serial, part));
 	}
-	look_at_copies(timed(), &put_back_copy);
 	after_game_seconds(work.machine, work->for_seconds,
 			late_call(work.tree(), "Set Material: put back", [parts, serial](SceneTree *, const LateArguments &) {
 				for (int64_t i = 0; i < parts.size(); i++) {

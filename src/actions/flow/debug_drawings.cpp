@@ -1,5 +1,6 @@
 #include "debug_drawings.hpp"
 
+#include "base/beside.hpp"
 #include "base/late_call.hpp"
 #include "kind/class_order.hpp"
 #include "toolbox/nodes/add_child.hpp"
@@ -9,7 +10,6 @@
 #include <godot_cpp/classes/rendering_server.hpp>
 #include <godot_cpp/classes/standard_material3d.hpp>
 #include <godot_cpp/classes/viewport.hpp>
-#include <godot_cpp/templates/hash_map.hpp>
 
 using namespace godot;
 
@@ -55,15 +55,14 @@ static bool age(Array &r_drawn, double delta) {
 // The host's own, or new ones. New ones join at the end of the frame, so the host can't be asked for them.
 template <typename T>
 static T *drawings_on(Node *host) {
-	static HashMap<uint64_t, uint64_t> by_host;
+	static Beside<uint64_t> by_host;
 	if (!host) {
 		return nullptr;
 	}
-	const uint64_t *known = by_host.getptr(host->get_instance_id());
-	T *drawings = known ? Object::cast_to<T>(ObjectDB::get_instance(*known)) : nullptr;
+	T *drawings = Object::cast_to<T>(ObjectDB::get_instance(by_host.of(host)));
 	if (!drawings || drawings->is_queued_for_deletion()) {
 		drawings = memnew(T);
-		by_host[host->get_instance_id()] = drawings->get_instance_id();
+		by_host.of(host) = drawings->get_instance_id();
 		add_child_later(host, drawings, [](Node *) {});
 	}
 	return drawings;

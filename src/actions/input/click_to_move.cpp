@@ -1,4 +1,4 @@
-#include "base/lasting.hpp"
+#include "base/beside.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/input/input.hpp"
 #include "toolbox/input/pointer.hpp"
@@ -119,16 +119,11 @@ static bool is_steered_by_another(const Walk &work) {
 			as_vector3(way).length() > least_push && way != work.own().wrote;
 }
 
-// The last way that each machine was given here, by its id.
-static Lasting<HashMap<uint64_t, Variant>> ways_given;
+// The last way that each machine was given here.
+static Beside<Variant> ways_given;
 
 static bool give_way(const Walk &work, const Variant &way) {
-	constexpr uint32_t many = 4096;
-	HashMap<uint64_t, Variant> &known = ways_given.get();
-	if (known.size() >= many) {
-		known.clear();
-	}
-	known[work.machine->get_instance_id()] = way;
+	ways_given.of(work.machine) = way;
 	work.own().wrote = way;
 	return work.store(work->store_in, way);
 }
@@ -141,7 +136,7 @@ static void take_back_way_found(const Walk &work, bool is_entering, bool is_clic
 	if (is_entering) {
 		own.found = way;
 	}
-	const Variant *given = is_entering ? ways_given.get().getptr(work.machine->get_instance_id()) : nullptr;
+	const Variant *given = is_entering ? ways_given.find(work.machine) : nullptr;
 	const bool is_stale = is_clicked && way == own.found;
 	if (is_vector(way) && (is_stale || (given && *given == way))) {
 		own.wrote = way;

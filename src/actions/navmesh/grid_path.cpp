@@ -264,12 +264,12 @@ static void put_along(Node *walker, const std::vector<Vector2> &stops, double st
 	const size_t behind = steps > 0 ? size_t(MIN(steps, double(last))) : 0;
 	const Vector2 place =
 			behind < last ? stops[behind].lerp(stops[behind + 1], real_t(steps - double(behind))) : stops[last];
-	put_on(walker, TW_NAME("global_position"), with_kicks(walker, TW_NAME("global_position"), place));
+	put_on(walker, TW_NAME("global_position"), place);
 }
 
 static void walk(Work<TWGridPathAction> &work, Node2D *walker, const TileMapLayer &layer, const Array &way) {
 	std::vector<Vector2> stops;
-	stops.push_back(without_kicks(walker, TW_NAME("global_position"), walker->get_global_position()));
+	stops.push_back(without_nudges(walker, TW_NAME("global_position")));
 	for (int64_t i = 1; i < way.size(); i++) {
 		stops.push_back(layer.to_global(layer.map_to_local(way[i])));
 	}

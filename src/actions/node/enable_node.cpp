@@ -1,4 +1,3 @@
-#include "branches.hpp"
 #include "switched_off.hpp"
 
 #include "kind/kind.hpp"
@@ -53,7 +52,7 @@ static void enable(Work<Enable> &work) {
 		return TW_WARN(work, _warn_enable, NO_NODE, nullptr, nullptr);
 	}
 	const HeldNode held(node);
-	const bool is_on = node->get_process_mode() != Node::PROCESS_MODE_DISABLED;
+	const bool is_on = !is_switched_off(node);
 	if (work->what == Enable::DISABLE || (work->what == Enable::TOGGLE && is_on)) {
 		switch_off(node);
 	} else {
@@ -61,9 +60,6 @@ static void enable(Work<Enable> &work) {
 		if (Node *holding = held.get() ? disabled_above(node) : nullptr) {
 			TW_WARN(work, _warn_enable, HELD_OFF, node, holding);
 		}
-	}
-	if (held.get()) {
-		notify_machines_under(node, work.machine);
 	}
 }
 

@@ -1,6 +1,5 @@
-#include "branches.hpp"
-
 #include "kind/kind.hpp"
+#include "toolbox/nodes/claims.hpp"
 
 namespace godot {
 
@@ -33,12 +32,7 @@ static void set_mode(Work<TWSetProcessModeAction> &work) {
 	if (!node) {
 		return TW_WARN(work, _warn_process_mode);
 	}
-	const HeldNode held(node);
-	// By name, since a script may have given a number that the engine's enum can't hold.
-	node->set(TW_NAME("process_mode"), int64_t(work->process_mode));
-	if (held.get()) {
-		notify_machines_under(node);
-	}
+	change_for_good(node, TW_NAME("process_mode"), int64_t(work->process_mode));
 }
 
 TW_DESCRIBE(TWSetProcessModeAction) {

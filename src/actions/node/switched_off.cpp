@@ -6,6 +6,7 @@
 #include "base/name.hpp"
 #include "base/nodes.hpp"
 #include "base/values.hpp"
+#include "toolbox/nodes/claims.hpp"
 #include "toolbox/nodes/dimensions.hpp"
 
 #include <godot_cpp/classes/rigid_body2d.hpp>
@@ -21,6 +22,10 @@ const StringName &record_key() {
 	return TW_NAME("tarnwick_enable_node");
 }
 
+Node::ProcessMode own_mode(const Node *node) {
+	return Node::ProcessMode(whole_part(value_underneath(node, TW_NAME("process_mode"))));
+}
+
 // Scripts read it as a list of these three.
 struct Record {
 	Node::ProcessMode process_mode;
@@ -29,7 +34,7 @@ struct Record {
 	Dictionary disable_modes;
 
 	// For a node without one it is a new record.
-	explicit Record(const Node *p_node) : process_mode(p_node->get_process_mode()) {
+	explicit Record(const Node *p_node) : process_mode(own_mode(p_node)) {
 		const Array kept = p_node->get_meta(record_key(), Array());
 		if (kept.size() == 3) {
 			process_mode =
@@ -43,10 +48,6 @@ struct Record {
 		p_node->set_meta(record_key(), Array::make(int64_t(process_mode), visibility, disable_modes));
 	}
 };
-
-bool is_disabled(const Node *node) {
-	return node->get_process_mode() == Node::PROCESS_MODE_DISABLED;
-}
 
 bool can_be_hidden(Node *node) {
 	bool has_it = false;
@@ -67,14 +68,14 @@ void collect_visible_nodes(Node *node, Array &r_nodes) {
 
 // What was noted at an earlier switching off stays: that is how the node was before any.
 void note_and_set(Dictionary &r_noted, Object *object, const StringName &property, const Variant &value) {
-	r_noted.get_or_add(int64_t(object->get_instance_id()), object->get(property));
-	object->set(property, value);
+	r_noted.get_or_add(int64_t(object->get_instance_id()), value_underneath(object, property));
+	change_for_good(object, property, value);
 }
 
 void put_back(const Dictionary &noted, const StringName &property) {
 	for (const Variant &id : noted.keys()) {
 		if (Object *object = ObjectDB::get_instance(uint64_t(id))) {
-			object->set(property, noted[id]);
+			change_for_good(object, property, noted[id]);
 		}
 	}
 }
@@ -144,8 +145,12 @@ Dictionary for_copies(const Dictionary &noted, const Node *original, Node *copy)
 
 } // namespace
 
+bool godot::is_switched_off(const Node *node) {
+	return own_mode(node) == Node::PROCESS_MODE_DISABLED;
+}
+
 void godot::switch_off(Node *node) {
-	if (is_disabled(node) && node->has_meta(record_key())) {
+	if (is_switched_off(node) && node->has_meta(record_key())) {
 		return;
 	}
 	const HeldNode held(node);
@@ -161,7 +166,7 @@ void godot::switch_off(Node *node) {
 		}
 	}
 	if (held.get()) {
-		node->set_process_mode(Node::PROCESS_MODE_DISABLED);
+		change_for_good(node, TW_NAME("process_mode"), int64_t(Node::PROCESS_MODE_DISABLED));
 	}
 	if (held.get() && take_out_of_physics(node, record.disable_modes) && tree) {
 		wake_every_body_soon(tree);
@@ -173,14 +178,15 @@ void godot::switch_on(Node *node) {
 	const bool has_record = node->has_meta(record_key());
 	const Record record(node);
 	node->remove_meta(record_key());
-	if (is_disabled(node)) {
-		node->set_process_mode(
-				record.process_mode == Node::PROCESS_MODE_DISABLED ? Node::PROCESS_MODE_INHERIT : record.process_mode);
+	if (is_switched_off(node)) {
+		const bool was_off_before = record.process_mode == Node::PROCESS_MODE_DISABLED;
+		change_for_good(node, TW_NAME("process_mode"),
+				int64_t(was_off_before ? Node::PROCESS_MODE_INHERIT : record.process_mode));
 	}
 	put_back(record.disable_modes, TW_NAME("disable_mode"));
 	put_back(record.visibility, TW_NAME("visible"));
 	if (!has_record && held.get() && can_be_hidden(node)) {
-		node->set(TW_NAME("visible"), true);
+		change_for_good(node, TW_NAME("visible"), true);
 	}
 }
 

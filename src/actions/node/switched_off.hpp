@@ -7,6 +7,8 @@ namespace godot {
 // A node that is switched off is hidden, doesn't run, and touches nothing. It carries a record of how it was before, so
 // that any machine can switch it on again. Whoever hears of either change may free the node.
 
+// By its own process mode, whatever it is kept running or held still by for a while.
+bool is_switched_off(const Node *node);
 void switch_off(Node *node);
 void switch_on(Node *node);
 

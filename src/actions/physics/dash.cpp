@@ -1,3 +1,4 @@
+#include "base/beside.hpp"
 #include "character_move.hpp"
 #include "toolbox/motion/facing.hpp"
 
@@ -107,25 +108,17 @@ public:
 	}
 
 	// Null before the first.
-	const Moment *last(const Node &body, const Object &action) const {
-		const auto found = dashes.find({ body.get_instance_id(), action.get_instance_id() });
-		return found == dashes.end() ? nullptr : &found->second;
+	const Moment *last(const Node &body, const Object &action) {
+		const auto &own = dashes.of(&body);
+		const auto found = own.find(action.get_instance_id());
+		return found == own.end() ? nullptr : &found->second;
 	}
 
-	void note(const Node &body, const Object &action) {
-		constexpr size_t many = 1024;
-		constexpr double stale_after = 30;
-		dashes[{ body.get_instance_id(), action.get_instance_id() }] = now();
-		if (dashes.size() > many) {
-			for (auto dash = dashes.begin(); dash != dashes.end();) {
-				dash = clock.seconds - dash->second.seconds > stale_after ? dashes.erase(dash) : std::next(dash);
-			}
-		}
-	}
+	void note(const Node &body, const Object &action) { dashes.of(&body)[action.get_instance_id()] = now(); }
 
 private:
 	Moment clock;
-	std::map<std::pair<uint64_t, uint64_t>, Moment> dashes;
+	Beside<std::map<uint64_t, Moment>> dashes;
 };
 
 DashLog dash_log;

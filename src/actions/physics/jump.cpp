@@ -101,7 +101,7 @@ static void launch(const Work<TWJumpAction> &work, Body &body, const Variant &wa
 		const real_t push = real_t(finite_or_zero(work->away_from_wall));
 		addon::move.call(TW_NAME("add_push"), &body, off_the_wall(body, as_vector_of(body, wall)) * push);
 		// Nor is that grace good for another.
-		body.remove_meta(TW_NAME("tarnwick_wall"));
+		forget_wall(body);
 	}
 	if (!is_empty(work->cut_short_input)) {
 		body.set_meta(TW_NAME("tarnwick_cut_short"), work->cut_short_input);

@@ -1,8 +1,6 @@
 #include "pause.hpp"
 
 #include "base/nodes.hpp"
-#include "base/values.hpp"
-#include "machine/machine_base.hpp"
 
 #include <godot_cpp/classes/input.hpp>
 
@@ -16,6 +14,7 @@ Pause &Pause::get() {
 
 void Pause::release() {
 	modes.reset();
+	claims.clear();
 	mouse_mode_before = no_mouse_mode;
 }
 
@@ -23,34 +22,38 @@ Dictionary &Pause::kept_running() {
 	return modes ? *modes : modes.emplace();
 }
 
-// The engine doesn't tell a machine that it now ignores the pause, and the waits of a menu's machines would stand
-// still.
-static void set_mode_of_branch(Node *node, Node::ProcessMode mode) {
-	Array machines = node->find_children("*", "TWMachineBase", true, false);
-	machines.push_front(node);
-	node->set_process_mode(mode);
-	for (int64_t i = 0; i < machines.size(); i++) {
-		if (TWMachineBase *machine = Object::cast_to<TWMachineBase>(object_in(machines[i]))) {
-			machine->process_mode_changed();
-		}
-	}
+static const StringName &mode_property() {
+	return TW_NAME("process_mode");
 }
 
 void Pause::keep_running(Node *p_node) {
-	if (p_node->get_process_mode() != Node::PROCESS_MODE_ALWAYS) {
-		kept_running().get_or_add(int64_t(p_node->get_instance_id()), int64_t(p_node->get_process_mode()));
-		set_mode_of_branch(p_node, Node::PROCESS_MODE_ALWAYS);
+	const int64_t id = p_node->get_instance_id();
+	const int64_t mode = whole_part(value_underneath(p_node, mode_property()));
+	if (mode != Node::PROCESS_MODE_ALWAYS && !kept_running().has(id)) {
+		kept_running()[id] = mode;
+		claims.push_back({ Claim(p_node, mode_property(), int64_t(Node::PROCESS_MODE_ALWAYS), Claim::RESTLESS), mode });
 	}
 }
 
 void Pause::put_nodes_back() {
 	// Emptied first: a node that is told may pause the game anew.
-	const Dictionary before = kept_running().duplicate();
+	Dictionary modes_asked_for = kept_running().duplicate();
 	kept_running().clear();
-	const Array ids = before.keys();
-	for (int64_t i = 0; i < ids.size(); i++) {
-		if (Node *node = node_by_id(uint64_t(whole_part(ids[i])))) {
-			set_mode_of_branch(node, Node::ProcessMode(whole_part(before[ids[i]])));
+	for (KeptRunning &kept : std::exchange(claims, {})) {
+		Object *node = kept.claim.object();
+		const int64_t id = node ? node->get_instance_id() : 0;
+		// A script that has taken an entry out wants the node to go on.
+		const Variant asked_for = modes_asked_for.get(id, int64_t(Node::PROCESS_MODE_ALWAYS));
+		modes_asked_for.erase(id);
+		if (node && whole_part(asked_for) != kept.mode_before) {
+			change_for_good(node, mode_property(), asked_for);
+		}
+		kept.claim.end();
+	}
+	// What scripts have entered.
+	for (const Variant &id : modes_asked_for.keys()) {
+		if (Node *node = node_by_id(uint64_t(whole_part(id)))) {
+			change_for_good(node, mode_property(), modes_asked_for[id]);
 		}
 	}
 }

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "base/cache.hpp"
+#include "toolbox/nodes/claims.hpp"
 
-#include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 
 #include <optional>
@@ -25,7 +25,13 @@ public:
 	void resume(SceneTree *p_tree, bool p_with_mouse = true);
 
 private:
+	struct KeptRunning {
+		Claim claim;
+		int64_t mode_before;
+	};
+
 	std::optional<Dictionary> modes;
+	std::vector<KeptRunning> claims;
 
 	void release() override;
 };

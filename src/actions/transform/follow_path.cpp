@@ -118,11 +118,11 @@ static void follow(Work<TWFollowPathAction> &work, double delta) {
 
 	const bool could = line.with_node(node, [&](auto &mover, auto &curve, const auto &line_now) {
 		const Placing placing(node);
+		const NudgesOff bare(node);
 		const auto to_world = as_it_lies(own.lay, node, line.path, line_now);
 		const auto place = to_world.xform(curve.sample_baked(float(own.along), true));
-		const decltype(place) kicked = with_kicks(node, TW_NAME("global_position"), decltype(place)());
-		const auto before = mover.get_global_position() - kicked;
-		mover.set_global_position(place + kicked);
+		const auto before = mover.get_global_position();
+		mover.set_global_position(place);
 		if (work->turn_to_face) {
 			face_along(mover, place - before);
 		}

@@ -16,7 +16,7 @@ struct Glide {
 	using Put = void (*)(Node *, const Variant &);
 
 	StringName property;
-	// Without the kicks that are on the node.
+	// Without the node's nudges.
 	Variant from;
 	Variant goal;
 	bool smooth = false;
@@ -25,7 +25,7 @@ struct Glide {
 	Put put = nullptr;
 
 	void apply(Node *p_node, const Variant &p_value) const {
-		put ? put(p_node, p_value) : put_on(p_node, property, with_kicks(p_node, property, p_value));
+		put ? put(p_node, p_value) : put_on(p_node, property, p_value);
 	}
 	void add_to(const Ref<Tween> &p_tween, Node *p_node, double p_seconds) const {
 		const auto step = [*this](Node *node, const LateArguments &value) { apply(node, value[0]); };

@@ -5,8 +5,6 @@
 
 #include <godot_cpp/classes/method_tweener.hpp>
 
-#include <memory>
-
 namespace godot {
 
 enum { NO_NODE, KEEPS_ITS_SIZE, NO_TIME };
@@ -22,6 +20,11 @@ public:
 	Variant amount = Vector3(0.3, 0.3, 0.3);
 	double duration = 0.5;
 	bool wait_for_end = true;
+
+	struct Memory {
+		// None if the slot doesn't wait until it has settled.
+		Nudge kicked;
+	};
 
 	String summary_default() const override;
 	bool uses_run_mode_default() const override { return false; }
@@ -79,20 +82,6 @@ Variant TWPunchAction::kick_for(const Node *node) const {
 	}
 }
 
-static Variant none_of(const Variant &kick) {
-	return worked_out(kick, Variant::OP_MULTIPLY, 0.0);
-}
-
-// `left` holds how much of the kick is on the node. Only the difference is written, so whatever else happens to the
-// node stays.
-static void set_kick(Node *node, const StringName &property, Array left, const Variant &kick) {
-	const Variant change = worked_out(kick, Variant::OP_SUBTRACT, left[0]);
-	left[0] = kick;
-	// Outside the tree a node has no place in the world.
-	const bool is_nowhere = is_same(property, TW_NAME("global_position")) && !node->is_inside_tree();
-	add_on(node, is_nowhere ? TW_NAME("position") : property, change);
-}
-
 static void punch(Work<TWPunchAction> &work) {
 	Node *node = work.node(work->node_path);
 	if (!has_a_place(node)) {
@@ -110,38 +99,28 @@ static void punch(Work<TWPunchAction> &work) {
 	if (tween.is_null()) {
 		return work.finish();
 	}
-	const StringName &property = work->property();
-	const Array left = Array::make(none_of(kick));
-	// It belongs to the node alone, which may outlive the machine and its design.
-	const Callable spring = late_call(node, "Punch: spring back",
-			[own = std::make_shared<PunchKick>(node, property, left)](
-					Node *punched, const LateArguments &now) { set_kick(punched, own->property, own->left, now[0]); });
-	tween->tween_method(spring, kick, none_of(kick), pace.seconds)
-			->set_trans(Tween::TRANS_ELASTIC)
-			->set_ease(Tween::EASE_OUT);
-	if (pace.wait_for_end) {
-		Dictionary &memory = work.memory();
-		memory[TW_NAME("left")] = left;
-		memory[TW_NAME("id")] = int64_t(node->get_instance_id());
-		memory[TW_NAME("setting")] = property;
-	}
 	if (work->what != TWPunchAction::POSITION) {
 		centre_control_pivot(node);
 	}
-	set_kick(node, property, left, kick);
+	const Nudge kicked(node, work->property());
+	if (pace.wait_for_end) {
+		work.own().kicked = kicked;
+	}
+	tween->tween_method(late_call(node, "Punch: spring back",
+								[kicked](Node *, const LateArguments &now) { kicked.set(now[0]); }),
+				 kick, worked_out(kick, Variant::OP_MULTIPLY, 0.0), pace.seconds)
+			->set_trans(Tween::TRANS_ELASTIC)
+			->set_ease(Tween::EASE_OUT);
+	tween->tween_callback(
+			late_call(node, "Punch: settled", [kicked](Node *, const LateArguments &) { Nudge(kicked).end(); }));
+	kicked.set(kick);
 	if (work.machine_exists()) {
 		finish_with_change(work, tween, pace);
 	}
 }
 
-static void take_off_the_rest(Work<TWPunchAction> &work) {
-	Dictionary &memory = work.memory();
-	const Array left = memory.get(TW_NAME("left"), Array());
-	memory.erase(TW_NAME("left"));
-	Node *node = left.is_empty() ? nullptr : node_by_id(uint64_t(memory[TW_NAME("id")]));
-	if (node && left[0] != none_of(left[0])) {
-		set_kick(node, memory[TW_NAME("setting")], left, none_of(left[0]));
-	}
+static void settle(Work<TWPunchAction> &work) {
+	work.own().kicked.end();
 }
 
 TW_DESCRIBE(TWPunchAction) {
@@ -149,7 +128,7 @@ TW_DESCRIBE(TWPunchAction) {
 	kind.help(
 			"Kick a node's position, rotation or scale and let it spring back to where it was, wobbling as it settles. Think of a coin that squashes and stretches as it is picked up, an enemy that shudders when it is hit, or a button that bounces when it is pressed. Works on a 2D node, a 3D one and a Control. The kick is added to whatever the node is doing and taken off again as it springs back, the way Godot's Tween eases with its Elastic transition, so a character still walks while it shudders and two punches close together add up and never fight. It always ends where it began, even when the state is left part way. A Control whose pivot has not been moved grows and turns about its middle rather than its top left corner.");
 	kind.enter<punch>();
-	kind.exit<take_off_the_rest>();
+	kind.exit<settle>();
 
 	TW_SETTING(node_path).help("Node to punch. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(what).help(

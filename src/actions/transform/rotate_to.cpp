@@ -46,8 +46,7 @@ String TWRotateToAction::summary_default() const {
 
 static void put_heading(Node *node, const Variant &heading) {
 	if (Node2D *flat = Object::cast_to<Node2D>(node)) {
-		const double rotation = rotation_for_heading_2d(*flat, Math::deg_to_rad(double(heading)));
-		put_on(flat, TW_NAME("rotation"), with_kicks(flat, TW_NAME("rotation"), rotation));
+		put_on(flat, TW_NAME("rotation"), rotation_for_heading_2d(*flat, Math::deg_to_rad(double(heading))));
 	}
 }
 
@@ -76,9 +75,9 @@ static bool is_in_a_mirror(const Node *node) {
 	return Object::cast_to<Node2D>(node) && parent && parent->get_global_transform().determinant() < 0;
 }
 
-static double heading_without_kicks(const Node2D *node) {
-	const double kicked = with_kicks(node, TW_NAME("rotation"), 0.0);
-	return Math::rad_to_deg(heading_2d(*node) - (is_in_a_mirror(node) ? -kicked : kicked));
+static double heading_without_nudges(Node2D *node) {
+	const NudgesOff bare(node);
+	return Math::rad_to_deg(heading_2d(*node));
 }
 
 static double nearest_degrees(double from, double to) {
@@ -114,8 +113,8 @@ static void start(Work<TWRotateToAction> &work) {
 		return hold(work, node);
 	}
 	Glide turn = turn_of(*work, node, work->relative);
-	turn.from = turn.put ? Variant(heading_without_kicks(Object::cast_to<Node2D>(node)))
-						 : without_kicks(node, turn.property, node->get(turn.property));
+	turn.from = turn.put ? Variant(heading_without_nudges(Object::cast_to<Node2D>(node)))
+						 : without_nudges(node, turn.property);
 	if (work->relative) {
 		turn.goal = worked_out(turn.from, is_in_a_mirror(node) ? Variant::OP_SUBTRACT : Variant::OP_ADD, turn.goal);
 	} else if (work->duration > 0) {

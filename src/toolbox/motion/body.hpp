@@ -37,6 +37,7 @@ int64_t last_frame_on_floor(const Node &body);
 void forget_floor(const Node &body);
 // Straight out of the wall at which the motion step last found it in mid-air. Nil when that is more frames ago.
 Variant wall_of_late(const Node &body, double frames);
+void forget_wall(const Node &body);
 
 // TWMachineBase::move_character() for whoever has a body to itself: until it has missed a frame nobody else moves it.
 // False when somebody did before, in this frame.

@@ -5,6 +5,7 @@
 #include "facing.hpp"
 #include "walking.hpp"
 
+#include "base/beside.hpp"
 #include "base/name.hpp"
 #include "base/nodes.hpp"
 #include "machine/machine.hpp"
@@ -63,6 +64,18 @@ Notes driven("_driven");
 Notes heading("_heading");
 Notes grounded("_grounded");
 
+// The physics frame up to which somebody has a body to himself.
+Beside<int64_t> taken_until;
+
+struct Wall {
+	int64_t met_in = 0;
+	// Straight out of it.
+	Variant normal;
+};
+
+// The last one that a body met in mid-air.
+Beside<Wall> walls;
+
 int64_t physics_frame() {
 	return Engine::get_singleton()->get_physics_frames();
 }
@@ -75,8 +88,8 @@ int64_t last_frame_moved(const Node &body) {
 // The first to move a body in a physics frame does it for all others, and nobody does while one has it to itself.
 bool may_move(const Node &body) {
 	const int64_t frame = physics_frame();
-	const StringName &taken = TW_NAME("tarnwick_taken_until");
-	return last_frame_moved(body) != frame && !(body.has_meta(taken) && int64_t(body.get_meta(taken)) >= frame);
+	const int64_t *taken = taken_until.find(&body);
+	return last_frame_moved(body) != frame && !(taken && *taken >= frame);
 }
 
 // The velocity that a slide begins with.
@@ -233,10 +246,10 @@ bool TWMachineBase::move_character(Node *body, bool falls, double gravity, doubl
 
 bool godot::move_alone(TWMachineBase &machine, Node &body, bool falls, double delta) {
 	const uint64_t id = body.get_instance_id();
-	body.remove_meta(TW_NAME("tarnwick_taken_until"));
+	taken_until.forget(id);
 	const bool moved = machine.move_character(&body, falls, 0, delta);
 	if (ObjectDB::get_instance(id)) {
-		body.set_meta(TW_NAME("tarnwick_taken_until"), physics_frame() + 1);
+		taken_until.of(&body) = physics_frame() + 1;
 	}
 	return moved;
 }
@@ -262,15 +275,19 @@ void TWMachineBase::core_note_step(Node *body, int64_t frame) {
 	} else {
 		with_character(body, [frame](auto &character) {
 			if (character.is_on_wall()) {
-				character.set_meta(TW_NAME("tarnwick_wall"), Array::make(frame, character.get_wall_normal()));
+				walls.of(&character) = { frame, character.get_wall_normal() };
 			}
 		});
 	}
 }
 
 Variant godot::wall_of_late(const Node &body, double frames) {
-	const Array wall = body.get_meta(TW_NAME("tarnwick_wall"), Array());
-	return wall.size() == 2 && double(physics_frame() - int64_t(wall[0])) <= frames ? wall[1] : Variant();
+	const Wall *wall = walls.find(&body);
+	return wall && double(physics_frame() - wall->met_in) <= frames ? wall->normal : Variant();
+}
+
+void godot::forget_wall(const Node &body) {
+	walls.forget(&body);
 }
 
 // Smooth motion. Only what moves in physics frames is drawn between them: everything else in the game goes on as it was

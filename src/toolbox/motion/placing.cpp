@@ -1,8 +1,12 @@
 #include "placing.hpp"
 
+#include "toolbox/nodes/claims.hpp"
 #include "toolbox/nodes/dimensions.hpp"
+#include "toolbox/nodes/marks.hpp"
 
+#include "base/beside.hpp"
 #include "base/name.hpp"
+#include "base/nodes.hpp"
 #include "base/physics_frame.hpp"
 #include "machine/machine_base.hpp"
 
@@ -12,9 +16,7 @@
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/core/math.hpp>
 
-#include <algorithm>
-#include <map>
-#include <set>
+#include <vector>
 
 using namespace godot;
 
@@ -22,51 +24,23 @@ namespace {
 
 // What the physics has been told of a platform, and hasn't done yet.
 template <typename Transform>
-class Journeys {
-public:
-	void note(uint64_t p_platform, const Transform &p_goal) {
-		const uint64_t frame = Engine::get_singleton()->get_physics_frames();
-		if (frame != swept_in) {
-			swept_in = frame;
-			for (auto at = journeys.begin(); at != journeys.end();) {
-				at = at->second.ends_in <= frame ? journeys.erase(at) : std::next(at);
-			}
-		}
-		journeys[p_platform] = { p_goal, frame + (is_physics_frame() ? 1 : 2) };
-	}
-
-	// Where a platform is bound, or where it reads to be.
-	Transform goal_of(uint64_t p_platform, const Transform &p_now) const {
-		const auto found = journeys.find(p_platform);
-		const bool is_under_way =
-				found != journeys.end() && Engine::get_singleton()->get_physics_frames() < found->second.ends_in;
-		return is_under_way ? found->second.goal : p_now;
-	}
-
-private:
-	struct Journey {
-		Transform goal;
-		// The physics frame in which the node reads it. What is told between two of them is done in the next.
-		uint64_t ends_in;
-	};
-
-	std::map<uint64_t, Journey> journeys;
-	uint64_t swept_in = 0;
+struct Journey {
+	Transform goal;
+	// The physics frame in which the node reads it. What is told between two of them is done in the next.
+	uint64_t ends_in = 0;
+	// Whoever places it again, meanwhile, leaves the rest to the first.
+	bool is_being_placed = false;
 };
 
-Journeys<Transform2D> journeys_in_2d;
-Journeys<Transform3D> journeys_in_3d;
-
-Journeys<Transform2D> &journeys_of(const Node2D &) {
-	return journeys_in_2d;
+Journey<Transform2D> &journey_of(const Node2D &platform) {
+	static Beside<Journey<Transform2D>> journeys;
+	return journeys.of(&platform);
 }
 
-Journeys<Transform3D> &journeys_of(const Node3D &) {
-	return journeys_in_3d;
+Journey<Transform3D> &journey_of(const Node3D &platform) {
+	static Beside<Journey<Transform3D>> journeys;
+	return journeys.of(&platform);
 }
-
-// Whoever places one of these again, meanwhile, leaves the rest to the first.
-std::set<uint64_t> being_placed;
 
 template <typename F>
 bool with_platform(Object *node, F then) {
@@ -81,12 +55,17 @@ Placing::Placing(Object *p_node) {
 		return;
 	}
 	with_platform(p_node, [this](auto &body) {
-		const uint64_t id = body.get_instance_id();
-		if (body.is_sync_to_physics_enabled() && body.is_inside_tree() && being_placed.insert(id).second) {
-			platform = id;
+		if (!body.is_sync_to_physics_enabled() || !body.is_inside_tree()) {
+			return;
+		}
+		auto &journey = journey_of(body);
+		if (!std::exchange(journey.is_being_placed, true)) {
+			platform = body.get_instance_id();
 			TWMachineBase::core_smooth_moved_in_physics(&body);
 			body.set_notify_local_transform(false);
-			body.set_transform(journeys_of(body).goal_of(platform, body.get_transform()));
+			if (Engine::get_singleton()->get_physics_frames() < journey.ends_in) {
+				body.set_transform(journey.goal);
+			}
 		}
 	});
 }
@@ -95,8 +74,9 @@ Placing::~Placing() {
 	if (platform == 0) {
 		return;
 	}
-	being_placed.erase(platform);
-	with_platform(ObjectDB::get_instance(platform), [this](auto &body) {
+	with_platform(ObjectDB::get_instance(platform), [](auto &body) {
+		auto &journey = journey_of(body);
+		journey.is_being_placed = false;
 		if (!body.is_sync_to_physics_enabled()) {
 			return;
 		}
@@ -104,7 +84,8 @@ Placing::~Placing() {
 		body.set_notify_local_transform(true);
 		// This tells the physics, and takes the node back to where it is seen.
 		body.set_transform(goal);
-		journeys_of(body).note(platform, goal);
+		journey.goal = goal;
+		journey.ends_in = Engine::get_singleton()->get_physics_frames() + (is_physics_frame() ? 1 : 2);
 	});
 }
 
@@ -120,14 +101,16 @@ Variant godot::worked_out(const Variant &left, Variant::Operator how, const Vari
 	return could ? result : left;
 }
 
-void godot::put_on(Object *node, const StringName &property, const Variant &value) {
-	const Placing placing(node);
-	node->set(property, value);
+void godot::put_on(Object *object, const StringName &property, const Variant &value) {
+	const Placing placing(object);
+	const NudgesOff bare(object);
+	change_for_good(object, property, value);
 }
 
-void godot::put_on(Object *node, const NodePath &property, const Variant &value) {
-	const Placing placing(node);
-	node->set_indexed(property, value);
+void godot::put_on(Object *object, const NodePath &property, const Variant &value) {
+	const Placing placing(object);
+	const NudgesOff bare(object);
+	change_for_good(object, property, value);
 }
 
 void godot::add_on(Node *node, const StringName &property, const Variant &change) {
@@ -135,39 +118,144 @@ void godot::add_on(Node *node, const StringName &property, const Variant &change
 	node->set(property, worked_out(node->get(property), Variant::OP_ADD, change));
 }
 
-// By their node. As its metadata they would be copied and saved with it.
-static std::multimap<uint64_t, const PunchKick *> kicks;
-
-PunchKick::PunchKick(const Node *p_node, const StringName &p_property, const Array &p_left) :
-		node(p_node->get_instance_id()), property(p_property), left(p_left) {
-	kicks.emplace(node, this);
+Variant godot::without_nudges(Node *node, const StringName &property) {
+	const NudgesOff bare(node);
+	return node->get(property);
 }
 
-PunchKick::~PunchKick() {
-	const auto [first, last] = kicks.equal_range(node);
-	kicks.erase(std::find_if(first, last, [this](const auto &entry) { return entry.second == this; }));
+// Nudges.
+
+namespace {
+
+struct Added {
+	int64_t serial;
+	StringName property;
+	// Nil until there is any.
+	Variant amount;
+};
+
+struct NudgesOfNode {
+	std::vector<Added> added;
+	// Whoever takes them off while they are off leaves the rest to the first.
+	int32_t taken_off = 0;
+};
+
+Beside<NudgesOfNode> nudges;
+int64_t last_serial = 0;
+
+// Outside the tree a node has no place in the world.
+const StringName &where_it_goes(const Node *node, const StringName &property) {
+	return !is_same(property, TW_NAME("global_position")) || node->is_inside_tree() ? property : TW_NAME("position");
 }
 
-static Variant counting_kicks(const Node *node, const StringName &property, Variant value, double sign) {
-	if (kicks.empty()) {
-		return value;
+void add_times(Node *node, const StringName &property, const Variant &amount, double times) {
+	if (amount.get_type() != Variant::NIL) {
+		add_on(node, where_it_goes(node, property), worked_out(amount, Variant::OP_MULTIPLY, times));
 	}
-	const bool in_degrees =
-			is_same(property, TW_NAME("rotation_degrees")) || is_same(property, TW_NAME("global_rotation_degrees"));
-	const double times = in_degrees ? Math::rad_to_deg(sign) : sign;
-	for (auto [at, last] = kicks.equal_range(node->get_instance_id()); at != last; ++at) {
-		const PunchKick &kick = *at->second;
-		if (is_same(kick.property, in_degrees ? TW_NAME("rotation") : property)) {
-			value = worked_out(value, Variant::OP_ADD, worked_out(kick.left[0], Variant::OP_MULTIPLY, times));
+}
+
+// Copies and saved scenes come with the metadata that tells what to take off them. Each has a Dictionary of its own, as
+// a packed scene would go on sharing that of the node.
+const StringName &note_for_copies() {
+	return TW_NAME("tarnwick_nudged");
+}
+
+void tell_copies(Node *node) {
+	Dictionary note;
+	if (const NudgesOfNode *own = nudges.find(node)) {
+		for (const Added &one : own->added) {
+			const Variant before = note.get(one.property, Variant());
+			note[one.property] =
+					before.get_type() == Variant::NIL ? one.amount : worked_out(before, Variant::OP_ADD, one.amount);
 		}
 	}
-	return value;
+	node->set_meta(note_for_copies(), note.is_empty() ? Variant() : Variant(note));
 }
 
-Variant godot::with_kicks(const Node *node, const StringName &property, const Variant &value) {
-	return counting_kicks(node, property, value, 1);
+template <typename F>
+void with_added(uint64_t id, int64_t serial, F then) {
+	NudgesOfNode *own = serial ? nudges.find(id) : nullptr;
+	Node *node = own ? node_by_id(id) : nullptr;
+	if (!node) {
+		return;
+	}
+	for (Added &one : own->added) {
+		if (one.serial == serial) {
+			return then(node, *own, one);
+		}
+	}
 }
 
-Variant godot::without_kicks(const Node *node, const StringName &property, const Variant &value) {
-	return counting_kicks(node, property, value, -1);
+} // namespace
+
+Nudge::Nudge(Node *p_node, const StringName &p_property) : id(p_node->get_instance_id()), serial(++last_serial) {
+	nudges.of(p_node).added.push_back({ serial, p_property, Variant() });
 }
+
+void Nudge::set(const Variant &p_amount) const {
+	with_added(id, serial, [&](Node *node, NudgesOfNode &own, Added &one) {
+		const Variant before = std::exchange(one.amount, p_amount);
+		tell_copies(node);
+		if (own.taken_off == 0) {
+			const StringName property = where_it_goes(node, one.property);
+			add_on(node, property,
+					before.get_type() == Variant::NIL ? p_amount : worked_out(p_amount, Variant::OP_SUBTRACT, before));
+		}
+	});
+}
+
+void Nudge::end() {
+	with_added(id, std::exchange(serial, 0), [](Node *node, NudgesOfNode &own, Added &one) {
+		const Added last = one;
+		const bool is_on = own.taken_off == 0;
+		own.added.erase(own.added.begin() + (&one - own.added.data()));
+		if (own.added.empty() && is_on) {
+			nudges.forget(node);
+		}
+		tell_copies(node);
+		if (is_on) {
+			add_times(node, last.property, last.amount, -1);
+		}
+	});
+}
+
+static void add_all_times(Node *node, double times) {
+	const std::vector<Added> added = nudges.of(node).added;
+	for (const Added &one : added) {
+		add_times(node, one.property, one.amount, times);
+	}
+}
+
+NudgesOff::NudgesOff(Object *p_object) {
+	Node *node = nudges.is_empty() ? nullptr : Object::cast_to<Node>(p_object);
+	if (NudgesOfNode *own = node ? nudges.find(node) : nullptr) {
+		id = node->get_instance_id();
+		if (own->taken_off == 0) {
+			add_all_times(node, -1);
+		}
+		nudges.of(node).taken_off++;
+	}
+}
+
+NudgesOff::~NudgesOff() {
+	NudgesOfNode *own = id ? nudges.find(id) : nullptr;
+	Node *node = own ? node_by_id(id) : nullptr;
+	if (node && --own->taken_off == 0) {
+		add_all_times(node, 1);
+		if (nudges.of(node).added.empty()) {
+			nudges.forget(node);
+		}
+	}
+}
+
+static void take_off_copied(Node *joined) {
+	const Dictionary note = joined->get_meta(note_for_copies());
+	if (!nudges.find(joined)) {
+		joined->remove_meta(note_for_copies());
+		for (const Variant &property : note.keys()) {
+			add_times(joined, property, note[property], -1);
+		}
+	}
+}
+
+static const LookAtCopies with_nudges("tarnwick_nudged", &take_off_copied);

@@ -30,30 +30,48 @@ private:
 // Of two numbers, two vectors of a kind, or a vector and a number.
 Variant worked_out(const Variant &left, Variant::Operator how, const Variant &right);
 
-// In place of node->set() and node->set_indexed().
-void put_on(Object *node, const StringName &property, const Variant &value);
-void put_on(Object *node, const NodePath &property, const Variant &value);
+// In place of node->set() and node->set_indexed(), for a change that is meant to stay: claims and nudges stay on it.
+void put_on(Object *object, const StringName &property, const Variant &value);
+void put_on(Object *object, const NodePath &property, const Variant &value);
 // Adds to what the property holds, so that whatever else changes it isn't undone.
 void add_on(Node *node, const StringName &property, const Variant &change);
+// What a node's property holds but for its nudges.
+Variant without_nudges(Node *node, const StringName &property);
 
-// What a punch has added to a node's `global_position`, `rotation` or `scale`, and will take off again. It counts for
-// as long as it lives.
-class PunchKick {
+// What is added for a while to where a node is, how it is turned or how large it is: a kick, a step, a recoil. Only the
+// difference is written, so several add up, and whatever else happens to the node stays.
+//     own.kick = Nudge(coin, TW_NAME("scale"));
+//     own.kick.set(Vector2(0.3, -0.3));
+//     own.kick.end();
+class Nudge {
 public:
-	PunchKick(const Node *p_node, const StringName &p_property, const Array &p_left);
-	~PunchKick();
-	PunchKick(const PunchKick &) = delete;
-	PunchKick &operator=(const PunchKick &) = delete;
+	// None. It may be set and ended all the same.
+	Nudge() = default;
+	Nudge(Node *p_node, const StringName &p_property);
 
-	const uint64_t node;
-	const StringName property;
-	// Its one entry is how much is on the node now.
-	const Array left;
+	// In place of what it was.
+	void set(const Variant &p_amount) const;
+	// Does nothing the second time, or once the node is gone.
+	void end();
+
+private:
+	uint64_t id = 0;
+	int64_t serial = 0;
 };
 
-// Whoever leads a node along a way of their own has to leave the kicks on it, or they would be taken off twice. These
-// two go from a value on that way to the one the property is given, and back. They know rotations in degrees too.
-Variant with_kicks(const Node *node, const StringName &property, const Variant &value);
-Variant without_kicks(const Node *node, const StringName &property, const Variant &value);
+// As long as it lives, a node is free of its nudges. For whoever copies it, gives it another parent, or writes where it
+// is in several steps.
+class NudgesOff {
+public:
+	// Any object, or none.
+	explicit NudgesOff(Object *p_object);
+	~NudgesOff();
+	NudgesOff(const NudgesOff &) = delete;
+	NudgesOff &operator=(const NudgesOff &) = delete;
+
+private:
+	// 0 unless it has any.
+	uint64_t id = 0;
+};
 
 } // namespace godot

@@ -9,17 +9,21 @@
 
 using namespace godot;
 
-void godot::look_at_copies(const StringName &key, void (*look)(Node *joined)) {
+const LookAtCopies *LookAtCopies::first = nullptr;
+
+void LookAtCopies::begin() {
 	SceneTree *tree = Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop());
-	if (!tree || tree->has_meta(key)) {
+	if (!tree || Engine::get_singleton()->is_editor_hint()) {
 		return;
 	}
-	tree->set_meta(key, true);
-	tree->connect(TW_NAME("node_added"),
-			late_call(tree, "Look at a copy", [key, look](SceneTree *, const LateArguments &joined) {
-				Node *node = as_node(joined[0]);
-				if (node && node->has_meta(key)) {
-					look(node);
+	tree->connect(
+			TW_NAME("node_added"), late_call(tree, "Look at a copy", [](SceneTree *, const LateArguments &joined) {
+				const HeldNode held(as_node(joined[0]));
+				for (const LookAtCopies *one = first; one; one = one->next) {
+					Node *node = held.get();
+					if (node && node->has_meta(one->metadata.get())) {
+						one->look(node);
+					}
 				}
 			}));
 }

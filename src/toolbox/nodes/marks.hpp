@@ -31,7 +31,26 @@ inline void keep_out_of_copies(Node *node) {
 	node->connect(TW_NAME("ready"), Callable(node, TW_NAME("queue_free")), Object::CONNECT_PERSIST);
 }
 
-// From now on each node that joins the tree with that metadata is looked at. It may be a copy, which has it by mistake.
-void look_at_copies(const StringName &key, void (*look)(Node *joined));
+// Each node that joins the tree with that metadata is looked at. It may be a copy, or come from a saved scene, and have
+// it by mistake.
+//     static const LookAtCopies with_timed("tarnwick_material_timed", &put_back_copy);
+class LookAtCopies {
+public:
+	using Look = void (*)(Node *joined);
+
+	LookAtCopies(const char *p_metadata, Look p_look) : metadata(p_metadata), look(p_look), next(first) {
+		first = this;
+	}
+
+	// Called once for each game, before its first scene enters.
+	static void begin();
+
+private:
+	mutable CachedName metadata;
+	const Look look;
+	const LookAtCopies *const next;
+
+	static const LookAtCopies *first;
+};
 
 } // namespace godot

@@ -22,6 +22,8 @@ static void part_from_original(Node *node) {
 	}
 }
 
+static const LookAtCopies with_own_ones("_tarnwick_own_resources", &part_from_original);
+
 Ref<Resource> godot::own_resource(
 		Node *owner, const StringName &property, const Ref<Resource> &used, const StringName &mark) {
 	if (used.is_null() || is_marked_for(owner, used.ptr(), mark)) {
@@ -33,7 +35,6 @@ Ref<Resource> godot::own_resource(
 	Dictionary marks = owner->get_meta(owned(), Dictionary());
 	marks[property] = mark;
 	owner->set_meta(owned(), marks);
-	look_at_copies(owned(), &part_from_original);
 	owner->set(property, copy);
 	return copy;
 }

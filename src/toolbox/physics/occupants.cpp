@@ -2,32 +2,29 @@
 
 #include "casting.hpp"
 
-#include <godot_cpp/classes/engine.hpp>
+#include "base/beside.hpp"
 
-#include <unordered_map>
+#include <godot_cpp/classes/engine.hpp>
 
 using namespace godot;
 
 namespace {
 
 struct Watch {
-	uint64_t since;
-	uint32_t mask;
+	// 0 until it is asked about.
+	uint64_t since = 0;
+	uint32_t mask = 0;
 };
 
 } // namespace
 
 // How old an area is it doesn't say. So one counts as new when it is first asked about.
-static bool may_not_know_yet(uint64_t area, uint32_t mask) {
+static bool may_not_know_yet(const Object *area, uint32_t mask) {
 	constexpr uint64_t frames_until_known = 3;
-	constexpr size_t many = 4096;
-	static std::unordered_map<uint64_t, Watch> watches;
+	static Beside<Watch> watches;
 	const uint64_t frame = Engine::get_singleton()->get_physics_frames();
-	if (watches.size() > many) {
-		watches.clear();
-	}
-	Watch &watch = watches.try_emplace(area, Watch{ frame, mask }).first->second;
-	if (watch.mask != mask) {
+	Watch &watch = watches.of(area);
+	if (watch.since == 0 || watch.mask != mask) {
 		watch = { frame, mask };
 	}
 	return frame - watch.since < frames_until_known;
@@ -65,8 +62,8 @@ static Array find_in(Area &area, bool wants_areas) {
 
 template <typename Area>
 static bool must_ask(const Area &area) {
-	return area.is_inside_tree() && area.is_monitoring() &&
-			may_not_know_yet(area.get_instance_id(), area.get_collision_mask()) && can_ask_physics();
+	return area.is_inside_tree() && area.is_monitoring() && may_not_know_yet(&area, area.get_collision_mask()) &&
+			can_ask_physics();
 }
 
 template <typename Area>

@@ -1,0 +1,411 @@
+#include "claims.hpp"
+
+#include "game_timer.hpp"
+#include "marks.hpp"
+
+#include "toolbox/motion/placing.hpp"
+
+#include "base/beside.hpp"
+#include "base/late_call.hpp"
+#include "base/nodes.hpp"
+
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/core/math.hpp>
+
+using namespace godot;
+
+// Qualities.
+
+const ClaimedQuality *ClaimedQuality::first = nullptr;
+
+ClaimedQuality::ClaimedQuality(const char *p_name, Read p_read, Write p_write) :
+		read(p_read), write(p_write), name(p_name), next(first) {
+	first = this;
+}
+
+const ClaimedQuality *ClaimedQuality::named(const StringName &p_name) {
+	const ClaimedQuality *quality = first;
+	while (quality && !is_same(quality->name.get(), p_name)) {
+		quality = quality->next;
+	}
+	return quality;
+}
+
+static Variant read(const Object *object, const StringName &property) {
+	const ClaimedQuality *quality = ClaimedQuality::named(property);
+	return quality ? quality->read(object) : object->get(property);
+}
+
+static void write(Object *object, const StringName &property, const Variant &value) {
+	if (const ClaimedQuality *quality = ClaimedQuality::named(property)) {
+		quality->write(object, value);
+	} else {
+		object->set(property, value);
+	}
+}
+
+// Values. A path names a property and what lies inside it, if anything: ":modulate:a". Of a whole number that is a bit,
+// counted from 1 as layers are.
+
+static NodePath path_to(const NodePath &property) {
+	return property.get_name_count() > 0 ? property.get_as_property_path() : property;
+}
+
+static int64_t bit_named(const StringName &name) {
+	return int64_t(1) << CLAMP(String(name).to_int() - 1, int64_t(0), int64_t(62));
+}
+
+static Variant part_of(Variant value, const NodePath &path) {
+	const int64_t depth = path.get_subname_count();
+	for (int64_t at = 1; at < depth; at++) {
+		const StringName name = path.get_subname(at);
+		bool is_there = false;
+		value = value.get_type() == Variant::INT ? Variant((int64_t(value) & bit_named(name)) != 0)
+												 : value.get_named(name, is_there);
+	}
+	return value;
+}
+
+static Variant with_part(Variant whole, const NodePath &path, const Variant &value, int64_t at = 1) {
+	if (at >= path.get_subname_count()) {
+		return value;
+	}
+	const StringName name = path.get_subname(at);
+	if (whole.get_type() == Variant::INT) {
+		const int64_t bit = bit_named(name);
+		return as_truth(value) ? int64_t(whole) | bit : int64_t(whole) & ~bit;
+	}
+	bool is_there = false;
+	whole.set_named(name, with_part(whole.get_named(name, is_there), path, value, at + 1), is_there);
+	return whole;
+}
+
+// In a colour or a vector.
+static int32_t numbers_in(const Variant &value) {
+	const Variant::Type type = value.get_type();
+	return type == Variant::VECTOR2 ? 2 : type == Variant::VECTOR3 ? 3 : type == Variant::COLOR ? 4 : 0;
+}
+
+static Variant number_in(const Variant &value, int32_t at) {
+	bool is_valid = false;
+	bool is_outside = false;
+	return value.get_indexed(at, is_valid, is_outside);
+}
+
+// The engine keeps most fractions with half as many digits, and makes a direction 1 long.
+static bool is_about(const Variant &one, const Variant &other) {
+	if (one.get_type() == Variant::FLOAT && other.get_type() == Variant::FLOAT) {
+		return Math::is_equal_approx(float(one), float(other));
+	}
+	if (one == other) {
+		return true;
+	}
+	const int32_t numbers = one.get_type() == other.get_type() ? numbers_in(one) : 0;
+	int32_t same = 0;
+	while (same < numbers && is_about(number_in(one, same), number_in(other, same))) {
+		same++;
+	}
+	return numbers > 0 && same == numbers;
+}
+
+// Records.
+
+namespace {
+
+struct Claimant {
+	int64_t serial;
+	Claim::How how;
+	NodePath path;
+	Variant value;
+	// Something was changed for good since it came.
+	bool is_overruled = false;
+};
+
+// A property with all claims on it and on what lies inside it.
+struct Claimed {
+	StringName property;
+	Variant underneath;
+	// What was written last, to tell whether somebody else has written since.
+	Variant shown;
+	// The oldest first.
+	std::vector<Claimant> claimants;
+
+	Claimed(const Object *p_object, const StringName &p_property) :
+			property(p_property), underneath(read(p_object, p_property)), shown(underneath) {}
+
+	void note_own_hand(const Object *p_object);
+	Variant to_show() const;
+	// A steady claim takes the change over, and shows it at once.
+	template <typename F>
+	void change(F p_change) {
+		underneath = p_change(underneath);
+		for (Claimant &claimant : claimants) {
+			claimant.is_overruled = true;
+			if (claimant.how == Claim::STEADY || claimant.how == Claim::OPPOSITE) {
+				claimant.how = Claim::STEADY;
+				claimant.value = part_of(p_change(with_part(shown, claimant.path, claimant.value)), claimant.path);
+			}
+		}
+	}
+
+private:
+	Variant changed_by_hand(Variant p_value, const Variant &p_now) const;
+	Variant shown_by(const Claimant &p_claimant, const Variant &p_below) const;
+};
+
+using ClaimedOnes = std::vector<Claimed>;
+
+Beside<ClaimedOnes> claimed;
+int64_t last_serial = 0;
+
+Claimed *find_claimed(const Object *object, const StringName &property) {
+	if (ClaimedOnes *all = claimed.find(object)) {
+		for (Claimed &one : *all) {
+			if (is_same(one.property, property)) {
+				return &one;
+			}
+		}
+	}
+	return nullptr;
+}
+
+} // namespace
+
+// Of a colour or a vector that somebody has written he may have changed a part only, as a fade does.
+Variant Claimed::changed_by_hand(Variant p_value, const Variant &p_now) const {
+	if (p_now.get_type() == Variant::INT && claimants[0].path.get_subname_count() > 1) {
+		const int64_t bits = int64_t(p_now) ^ int64_t(shown);
+		return (int64_t(p_value) & ~bits) | (int64_t(p_now) & bits);
+	}
+	const int32_t numbers = p_value.get_type() == p_now.get_type() ? numbers_in(p_now) : 0;
+	for (int32_t i = 0; i < numbers; i++) {
+		const Variant number = number_in(p_now, i);
+		bool is_valid = false;
+		bool is_outside = false;
+		if (!is_about(number, number_in(shown, i))) {
+			p_value.set_indexed(i, number, is_valid, is_outside);
+		}
+	}
+	return numbers > 0 ? p_value : p_now;
+}
+
+void Claimed::note_own_hand(const Object *p_object) {
+	const Variant now = read(p_object, property);
+	if (!is_about(now, shown)) {
+		change([&](const Variant &value) { return changed_by_hand(value, now); });
+		shown = now;
+	}
+}
+
+Variant Claimed::shown_by(const Claimant &p_claimant, const Variant &p_below) const {
+	const bool is_off = underneath.get_type() == Variant::BOOL
+			? !bool(underneath)
+			: is_same(property, TW_NAME("process_mode")) && int64_t(underneath) == Node::PROCESS_MODE_DISABLED;
+	const bool is_truth = p_below.get_type() == Variant::BOOL;
+	switch (p_claimant.how) {
+		case Claim::SHARE:
+			return is_truth ? Variant(bool(p_below) && bool(p_claimant.value))
+							: worked_out(p_below, Variant::OP_MULTIPLY, p_claimant.value);
+		case Claim::OPPOSITE:
+			return is_truth ? Variant(!bool(p_below)) : worked_out(p_below, Variant::OP_MULTIPLY, -1);
+		case Claim::RESTLESS:
+			return p_claimant.is_overruled && is_off ? p_below : p_claimant.value;
+		default:
+			return p_claimant.value;
+	}
+}
+
+Variant Claimed::to_show() const {
+	Variant value = underneath;
+	for (const Claimant &claimant : claimants) {
+		value = with_part(value, claimant.path, shown_by(claimant, part_of(value, claimant.path)));
+	}
+	return value;
+}
+
+// The last thing to do with a record: whoever hears of the change may change the records, too.
+static void write_what_shows(Claimed &one, Object *object) {
+	const Variant value = one.to_show();
+	if (!is_about(value, one.shown)) {
+		one.shown = value;
+		write(object, StringName(one.property), value);
+	}
+}
+
+// Copies and saved scenes come with the metadata that tells what to put right. Each has a Dictionary of its own, as a
+// packed scene would go on sharing that of the node.
+static const StringName &note_for_copies() {
+	return TW_NAME("tarnwick_underneath");
+}
+
+static void tell_copies(Object *object) {
+	if (!Object::cast_to<Node>(object)) {
+		return;
+	}
+	Dictionary note;
+	if (const ClaimedOnes *all = claimed.find(object)) {
+		for (const Claimed &one : *all) {
+			note[one.property] = one.underneath;
+		}
+	}
+	object->set_meta(note_for_copies(), note.is_empty() ? Variant() : Variant(note));
+}
+
+// Claims.
+
+Claim::Claim(Object *p_object, const StringName &p_property, const Variant &p_value, How p_how) {
+	ERR_FAIL_NULL(p_object);
+	const NodePath path = path_to(String(p_property));
+	const StringName property = path.get_subname(0);
+	Claimed *one = find_claimed(p_object, property);
+	if (one) {
+		one->note_own_hand(p_object);
+	} else {
+		Claimed made(p_object, property);
+		one = &claimed.of(p_object).emplace_back(std::move(made));
+		tell_copies(p_object);
+	}
+	id = p_object->get_instance_id();
+	serial = ++last_serial;
+	one->claimants.push_back({ serial, p_how, path, p_value });
+	write_what_shows(*one, p_object);
+}
+
+// The claimant may be one of any of the object's properties.
+template <typename F>
+static void with_claimant(uint64_t id, int64_t serial, F then) {
+	ClaimedOnes *all = serial ? claimed.find(id) : nullptr;
+	Object *object = all ? ObjectDB::get_instance(id) : nullptr;
+	if (!object) {
+		return;
+	}
+	for (Claimed &one : *all) {
+		for (Claimant &claimant : one.claimants) {
+			if (claimant.serial == serial) {
+				return then(object, one, claimant);
+			}
+		}
+	}
+}
+
+void Claim::show(const Variant &p_value) const {
+	with_claimant(id, serial, [&](Object *object, Claimed &one, Claimant &claimant) {
+		one.note_own_hand(object);
+		claimant.value = p_value;
+		write_what_shows(one, object);
+	});
+}
+
+void Claim::end() {
+	with_claimant(id, std::exchange(serial, 0), [](Object *object, Claimed &one, Claimant &claimant) {
+		one.note_own_hand(object);
+		one.claimants.erase(one.claimants.begin() + (&claimant - one.claimants.data()));
+		if (!one.claimants.empty()) {
+			return write_what_shows(one, object);
+		}
+		Claimed last = std::move(one);
+		ClaimedOnes &all = claimed.of(object);
+		all.erase(all.begin() + (&one - all.data()));
+		if (all.empty()) {
+			claimed.forget(object);
+		}
+		tell_copies(object);
+		write_what_shows(last, object);
+	});
+}
+
+bool Claim::is_in_force() const {
+	bool found = false;
+	with_claimant(id, serial, [&](Object *, Claimed &, Claimant &) { found = true; });
+	return found;
+}
+
+// Claims that end in time.
+
+static void end_all_after(const Node *machine, double seconds, std::shared_ptr<std::vector<Claim>> claims) {
+	after_game_seconds(machine, seconds,
+			late_call(machine->get_tree(), "For a while: over",
+					[claims = std::move(claims)](SceneTree *, const LateArguments &) {
+						for (Claim &claim : *claims) {
+							claim.end();
+						}
+					}));
+}
+
+void godot::end_after(const Node *p_machine, double p_seconds, std::vector<Claim> p_claims) {
+	if (p_seconds > 0 && p_machine->is_inside_tree()) {
+		end_all_after(p_machine, p_seconds, std::make_shared<std::vector<Claim>>(std::move(p_claims)));
+	}
+}
+
+ChangesFor::ChangesFor(const Node *p_machine, double p_seconds) {
+	if (p_seconds > 0 && p_machine->is_inside_tree()) {
+		claims = std::make_shared<std::vector<Claim>>();
+		end_all_after(p_machine, p_seconds, claims);
+	}
+}
+
+void ChangesFor::make(Object *p_object, const StringName &p_property, const Variant &p_value) const {
+	if (claims) {
+		claims->emplace_back(p_object, p_property, p_value);
+	} else {
+		change_for_good(p_object, NodePath(String(p_property)), p_value);
+	}
+}
+
+// For good.
+
+Variant godot::value_underneath(const Object *p_object, const StringName &p_property) {
+	if (Claimed *one = find_claimed(p_object, p_property)) {
+		one->note_own_hand(p_object);
+		return one->underneath;
+	}
+	return read(p_object, p_property);
+}
+
+Variant godot::value_underneath(const Object *p_object, const NodePath &p_property) {
+	const NodePath path = path_to(p_property);
+	return part_of(value_underneath(p_object, path.get_subname(0)), path);
+}
+
+// False for a property that nobody claims.
+template <typename F>
+static bool change_claimed(Object *object, const StringName &property, F change) {
+	Claimed *one = find_claimed(object, property);
+	if (one) {
+		one->note_own_hand(object);
+		one->change(change);
+		tell_copies(object);
+		write_what_shows(*one, object);
+	}
+	return one;
+}
+
+void godot::change_for_good(Object *p_object, const StringName &p_property, const Variant &p_value) {
+	if (!change_claimed(p_object, p_property, [&](const Variant &) { return p_value; })) {
+		write(p_object, p_property, p_value);
+	}
+}
+
+void godot::change_for_good(Object *p_object, const NodePath &p_property, const Variant &p_value) {
+	const NodePath path = path_to(p_property);
+	const StringName property = path.get_subname(0);
+	const auto changed = [&](const Variant &value) { return with_part(value, path, p_value); };
+	if (!change_claimed(p_object, property, changed)) {
+		write(p_object, property, changed(read(p_object, property)));
+	}
+}
+
+// Copies.
+
+static void settle(Node *joined) {
+	const Dictionary note = joined->get_meta(note_for_copies());
+	if (!claimed.find(joined)) {
+		joined->remove_meta(note_for_copies());
+		for (const Variant &property : note.keys()) {
+			write(joined, property, note[property]);
+		}
+	}
+}
+
+static const LookAtCopies with_claims("tarnwick_underneath", &settle);

@@ -1,0 +1,98 @@
+#pragma once
+
+#include "base/name.hpp"
+
+#include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/variant/node_path.hpp>
+
+#include <memory>
+#include <vector>
+
+namespace godot {
+
+// What something has for a while: it is frozen, weightless, out of sight, kept running. Below lies the value that it
+// has for good, and on that the claims, of which the newest shows. They end in any order, and whoever ends one needn't
+// know what was there before:
+//     own.hidden = Claim(ghost, TW_NAME("visible"), false, Claim::RESTLESS);
+//     own.hidden.show(true);
+//     own.hidden.end();
+//
+// A change for good goes underneath, so it stays when the claims have ended: see change_for_good(). So does what a
+// script or anybody else has written by its own hand. Copies of a node and saved scenes get the values underneath.
+class Claim {
+public:
+	enum How : uint8_t {
+		// Keeps one value. A later change for good shows at once, and nothing of the claim is left.
+		STEADY,
+		// Goes on changing the value. A later change for good waits underneath, unless it switches the thing off.
+		RESTLESS,
+		// Its value is the share that is left of what lies below it: half the light, or none at all.
+		SHARE,
+		// Keeps the opposite of what lies below it, whatever its value.
+		OPPOSITE,
+	};
+
+	// None. It may be shown and ended all the same.
+	Claim() = default;
+	// What lies inside a property may be claimed by itself: "modulate:a", or "collision_mask:3" for the third layer.
+	Claim(Object *p_object, const StringName &p_property, const Variant &p_value, How p_how = STEADY);
+
+	void show(const Variant &p_value) const;
+	// Does nothing the second time, or once the object is gone.
+	void end();
+
+	bool is_in_force() const;
+	Object *object() const { return ObjectDB::get_instance(id); }
+
+private:
+	uint64_t id = 0;
+	int64_t serial = 0;
+};
+
+// Ends them after so many seconds of the game's own time, whatever has become of the state by then. 0 is never.
+void end_after(const Node *p_machine, double p_seconds, std::vector<Claim> p_claims);
+
+// For a setting that says how long a change lasts, of which 0 is for good.
+//     const ChangesFor changes(work.machine, work->for_seconds);
+//     changes.make(body, TW_NAME("gravity_scale"), 0.0);
+class ChangesFor {
+public:
+	ChangesFor(const Node *p_machine, double p_seconds);
+
+	void make(Object *p_object, const StringName &p_property, const Variant &p_value) const;
+
+private:
+	// Null when they are for good.
+	std::shared_ptr<std::vector<Claim>> claims;
+};
+
+// The value that stays when all claims have ended, and a change of it. Both are for any property, claimed or not.
+Variant value_underneath(const Object *p_object, const StringName &p_property);
+Variant value_underneath(const Object *p_object, const NodePath &p_property);
+void change_for_good(Object *p_object, const StringName &p_property, const Variant &p_value);
+void change_for_good(Object *p_object, const NodePath &p_property, const Variant &p_value);
+
+// Something that can be claimed though it is no property, or is one that takes more than to be written. The name of one
+// that is none has a space, as no script's property may be taken for it.
+//     static const ClaimedQuality weight("its weight", &weight_of, &set_weight);
+class ClaimedQuality {
+public:
+	using Read = Variant (*)(const Object *p_object);
+	using Write = void (*)(Object *p_object, const Variant &p_value);
+
+	ClaimedQuality(const char *p_name, Read p_read, Write p_write);
+
+	const Read read;
+	const Write write;
+
+	// Null for a plain property.
+	static const ClaimedQuality *named(const StringName &p_name);
+
+private:
+	mutable CachedName name;
+	const ClaimedQuality *const next;
+
+	static const ClaimedQuality *first;
+};
+
+} // namespace godot

@@ -1,3 +1,4 @@
+#include "base/dice.hpp"
 #include "dealt_with.hpp"
 #include "gait.hpp"
 #include "toolbox/motion/arrival.hpp"
@@ -37,7 +38,7 @@ public:
 static void start(Work<TWKeepDistanceAction> &work) {
 	Dictionary &memory = work.memory();
 	memory[TW_NAME("settled")] = false;
-	memory[TW_NAME("further")] = work->spread * UtilityFunctions::randf();
+	memory[TW_NAME("further")] = roll_up_to(work->spread);
 }
 
 static void keep_distance(Work<TWKeepDistanceAction> &work, double delta) {

@@ -1,3 +1,4 @@
+#include "base/dice.hpp"
 #include "headway.hpp"
 #include "toolbox/motion/navigation_map.hpp"
 
@@ -199,7 +200,7 @@ static void wander(Work<TWWanderAction> &work, double delta) {
 		note_barrier(memory, was_stopped ? Variant(way_to(walker, place)) : Variant());
 		memory[TW_NAME("place")] = Variant();
 		memory[TW_NAME("waited")] = 0.0;
-		memory[TW_NAME("pause")] = work->pause_for + UtilityFunctions::randf() * work->random_extra_pause;
+		memory[TW_NAME("pause")] = work->pause_for + roll_up_to(work->random_extra_pause);
 	}
 }
 

@@ -1,3 +1,4 @@
+#include "base/dice.hpp"
 #include "kind/kind.hpp"
 
 namespace godot {
@@ -17,7 +18,7 @@ public:
 };
 
 static bool roll(Question<TWChanceCondition> &question) {
-	return question->chance > UtilityFunctions::randf();
+	return roll_chance(question->chance);
 }
 
 static bool is_lucky(Question<TWChanceCondition> &question) {

@@ -1,3 +1,4 @@
+#include "base/dice.hpp"
 #include "kind/kind.hpp"
 
 namespace godot {
@@ -25,7 +26,7 @@ static bool is_over(Question<TWTimeoutCondition> &question) {
 	// Drawn once for each visit to the state.
 	std::optional<double> &extra = question.own().extra;
 	if (!extra) {
-		extra = UtilityFunctions::randf() * question->random_extra;
+		extra = roll_up_to(question->random_extra);
 	}
 	return question.machine->state_time() >= question->seconds + *extra;
 }

@@ -1,3 +1,4 @@
+#include "base/dice.hpp"
 #include "dealt_with.hpp"
 #include "gait.hpp"
 #include "toolbox/motion/arrival.hpp"
@@ -41,7 +42,7 @@ public:
 };
 
 static void start(Work<TWKeepDistanceAction> &work) {
-	work.own().further = work->spread * UtilityFunctions::randf();
+	work.own().further = roll_up_to(work->spread);
 }
 
 static void keep_distance(Work<TWKeepDistanceAction> &work, double delta) {

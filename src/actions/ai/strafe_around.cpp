@@ -1,3 +1,4 @@
+#include "base/dice.hpp"
 #include "dealt_with.hpp"
 #include "gait.hpp"
 #include "toolbox/motion/shared_drive.hpp"
@@ -42,7 +43,7 @@ public:
 };
 
 static double time_to_turn_round(const TWStrafeAroundAction &strafe) {
-	return strafe.change_direction_every + UtilityFunctions::randf() * strafe.random_extra;
+	return strafe.change_direction_every + roll_up_to(strafe.random_extra);
 }
 
 static void start(Work<TWStrafeAroundAction> &work) {

@@ -1,3 +1,4 @@
+#include "base/dice.hpp"
 #include "headway.hpp"
 #include "toolbox/motion/navigation_map.hpp"
 
@@ -207,7 +208,7 @@ static void wander(Work<TWWanderAction> &work, double delta) {
 		note_barrier(work, was_stopped ? std::optional(way_to(walker, place)) : std::nullopt);
 		own.place = Variant();
 		own.waited = 0;
-		own.pause = work->pause_for + UtilityFunctions::randf() * work->random_extra_pause;
+		own.pause = work->pause_for + roll_up_to(work->random_extra_pause);
 	}
 }
 

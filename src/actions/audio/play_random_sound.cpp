@@ -1,5 +1,7 @@
 #include "playing.hpp"
 
+#include "base/dice.hpp"
+
 namespace godot {
 
 enum { NO_SOUNDS, NEVER_ENDS };
@@ -72,7 +74,7 @@ static AudioStream *pick(Work<TWPlayRandomSoundAction> &work) {
 	int32_t draws_left = 9;
 	AudioStream *picked;
 	do {
-		picked = candidates[UtilityFunctions::randi() % candidates.size()];
+		picked = candidates[int64_t(roll_for_show(0, candidates.size())) % candidates.size()];
 	} while (picked == avoided && --draws_left > 0);
 	work.machine->set_meta(key, picked);
 	return picked;

@@ -1,5 +1,6 @@
 #include "players.hpp"
 
+#include "base/dice.hpp"
 #include "base/lasting.hpp"
 #include "base/nodes.hpp"
 #include "toolbox/nodes/find_node.hpp"
@@ -152,5 +153,5 @@ String godot::file_of(const Ref<AudioStream> &sound) {
 }
 
 double godot::wobbled(double value, double wobble) {
-	return value + UtilityFunctions::randf_range(-wobble, wobble);
+	return value + roll_for_show(-wobble, wobble);
 }

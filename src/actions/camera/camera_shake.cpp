@@ -1,5 +1,6 @@
 #include "camera_in_use.hpp"
 
+#include "base/dice.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/nodes/marks.hpp"
 
@@ -109,8 +110,8 @@ static void wobble(const Work<TWCameraShakeAction> &work, uint64_t camera_id, do
 	const double reach = share * work.number(work->strength, work->strength_variable) *
 			TWCameraShakeAction::setting_scale(work->scale_by_setting);
 	if (Object *camera = ObjectDB::get_instance(camera_id)) {
-		const real_t sideways = UtilityFunctions::randf_range(-reach, reach);
-		const real_t up = UtilityFunctions::randf_range(-reach, reach);
+		const real_t sideways = roll_for_show(-reach, reach);
+		const real_t up = roll_for_show(-reach, reach);
 		move_from_rest(camera, Vector2(sideways, up));
 	}
 }

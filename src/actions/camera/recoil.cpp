@@ -1,3 +1,4 @@
+#include "base/dice.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/nodes/cameras.hpp"
 #include "toolbox/nodes/marks.hpp"
@@ -87,8 +88,7 @@ static void kick_up(const TWRecoilAction &settings, Node3D *node) {
 			is_marked_for(node, kick.tween.ptr(), TW_NAME("tarnwick_kicks"))) {
 		kick.tween->kill();
 	}
-	const Vector2 peak =
-			kick.turned + Vector2(settings.climb, UtilityFunctions::randf_range(-settings.sideways, settings.sideways));
+	const Vector2 peak = kick.turned + Vector2(settings.climb, roll_between(-settings.sideways, settings.sideways));
 	const Vector2 settled = peak * real_t(1 - settings.comes_back);
 
 	const Callable turn = late_call(node, "Recoil: turn", &turn_to);

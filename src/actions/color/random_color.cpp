@@ -1,5 +1,6 @@
 #include "colours.hpp"
 
+#include "base/dice.hpp"
 #include "kind/kind.hpp"
 
 namespace godot {
@@ -53,17 +54,15 @@ Color TWRandomColorAction::from_gradient(const Ref<Gradient> &gradient, bool at_
 	Gradient *drawn = gradient.ptr();
 	ERR_FAIL_NULL_V(drawn, Color());
 	ERR_FAIL_COND_V(drawn->get_point_count() == 0, Color());
-	return at_points ? drawn->get_color(int32_t(UtilityFunctions::randi_range(0, drawn->get_point_count() - 1)))
+	return at_points ? drawn->get_color(int32_t(roll_whole(0, drawn->get_point_count() - 1)))
 					 : drawn->sample(float(UtilityFunctions::randf()));
 }
 
 Color TWRandomColorAction::any_colour(double low_hue, double high_hue, double low_saturation, double high_saturation,
 		double low_value, double high_value) {
-	const auto between = [](double one, double other) {
-		return UtilityFunctions::randf_range(MIN(one, other), MAX(one, other));
-	};
+	const auto between = [](double one, double other) { return roll_between(MIN(one, other), MAX(one, other)); };
 	// Drawn one after the other, so that a seed gives the same colours everywhere. Hues may go round through red.
-	const double hue = UtilityFunctions::randf_range(low_hue, low_hue > high_hue ? high_hue + 1 : high_hue);
+	const double hue = roll_between(low_hue, low_hue > high_hue ? high_hue + 1 : high_hue);
 	const double saturation = between(low_saturation, high_saturation);
 	const double value = between(low_value, high_value);
 	return colour_on_wheel(hue, saturation, value, 1);

@@ -1,3 +1,4 @@
+#include "base/dice.hpp"
 #include "kind/kind.hpp"
 
 namespace godot {
@@ -143,7 +144,7 @@ static Variant pick(const Context<TWFindRowAction> &work) {
 			return place >= 1 && place <= rows.size() ? rows[place - 1] : Variant();
 		}
 		case TWFindRowAction::RANDOM:
-			return rows[UtilityFunctions::randi() % rows.size()];
+			return rows[roll_place(rows.size())];
 		case TWFindRowAction::WHERE_FIELD_IS:
 			return first_where(rows, work->field, work.value(work->equals, work->equals_variable));
 		case TWFindRowAction::HIGHEST:

@@ -1,3 +1,4 @@
+#include "base/dice.hpp"
 #include "kind/kind.hpp"
 
 #include <cmath>
@@ -34,7 +35,7 @@ static int64_t whole_between(double minimum, double maximum) {
 	if (lowest < INT32_MIN || highest > INT32_MAX) {
 		return CLAMP(to_whole(UtilityFunctions::randf_range(lowest - 0.5, highest + 0.5)), lowest, highest);
 	}
-	return UtilityFunctions::randi_range(lowest, highest);
+	return roll_whole(lowest, highest);
 }
 
 static void draw(Work<TWRandomNumberAction> &work) {
@@ -43,7 +44,7 @@ static void draw(Work<TWRandomNumberAction> &work) {
 	} else if (work->whole_numbers || holds_whole(work.machine, work->store_in)) {
 		work.store(work->store_in, whole_between(work->minimum, work->maximum));
 	} else {
-		work.store(work->store_in, UtilityFunctions::randf_range(work->minimum, work->maximum));
+		work.store(work->store_in, roll_between(work->minimum, work->maximum));
 	}
 }
 

@@ -1,3 +1,4 @@
+#include "base/dice.hpp"
 #include "editor/inspector.hpp"
 #include "kind/kind.hpp"
 
@@ -77,7 +78,7 @@ static V anywhere_in_box(const V &size) {
 	V place;
 	for (int axis = 0; axis < V::AXIS_COUNT; axis++) {
 		const double half = std::abs(size[axis]) / 2;
-		place[axis] = UtilityFunctions::randf_range(-half, half);
+		place[axis] = roll_between(-half, half);
 	}
 	return place;
 }

@@ -1,3 +1,4 @@
+#include "base/dice.hpp"
 #include "kind/kind.hpp"
 
 namespace godot {
@@ -41,9 +42,9 @@ double TWRandomEventAction::total_weight() const {
 int64_t TWRandomEventAction::pick() const {
 	const double total = total_weight();
 	if (total <= 0) {
-		return UtilityFunctions::randi() % events.size();
+		return roll_place(events.size());
 	}
-	double left = UtilityFunctions::randf() * total;
+	double left = events.size() > 1 ? roll_up_to(total) : 0;
 	for (int64_t i = 0; i < events.size(); i++) {
 		left -= weight(i);
 		if (left <= 0) {

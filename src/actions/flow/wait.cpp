@@ -1,3 +1,4 @@
+#include "base/dice.hpp"
 #include "kind/kind.hpp"
 
 namespace godot {
@@ -27,7 +28,7 @@ bool TWWaitAction::finishes_as_it_starts_default() const {
 }
 
 static void start(Work<TWWaitAction> &work) {
-	work.finish_after(work->seconds + UtilityFunctions::randf() * work->random_extra, work->real_time);
+	work.finish_after(work->seconds + roll_up_to(work->random_extra), work->real_time);
 }
 
 TW_DESCRIBE(TWWaitAction) {

@@ -1,5 +1,6 @@
 #include "random_items.hpp"
 
+#include "base/dice.hpp"
 #include "toolbox/motion/facing.hpp"
 
 #include <godot_cpp/classes/audio_stream.hpp>
@@ -170,7 +171,7 @@ private:
 // These three add what they have laid to a list.
 
 static void drop_by_chance(Work<TWDropLootAction> &work, const Ground &ground, Array &r_dropped) {
-	if (work->items.is_empty() || !(work->item_chance > UtilityFunctions::randf() * 100)) {
+	if (work->items.is_empty() || !roll_chance(work->item_chance / 100)) {
 		return;
 	}
 	constexpr bool leaves_out_seen = false;
@@ -206,7 +207,7 @@ static void drop_gold(Work<TWDropLootAction> &work, const Ground &ground, Array 
 	// The engine draws in 32 bits.
 	const int64_t least = CLAMP(work->gold_least, int64_t(-INT32_MAX), int64_t(INT32_MAX));
 	const int64_t most = MIN(work->gold_most, int64_t(INT32_MAX));
-	const int64_t gold = most > 0 ? UtilityFunctions::randi_range(MIN(least, most), MAX(least, most)) : 0;
+	const int64_t gold = most > 0 ? roll_whole(MIN(least, most), MAX(least, most)) : 0;
 	if (gold > 0 && ground.lay(Item(), gold, work->gold_sound) && r_dropped.is_empty()) {
 		r_dropped.push_back(gold);
 	}

@@ -2,6 +2,7 @@
 
 #include "branches.hpp"
 
+#include "base/dice.hpp"
 #include "base/name.hpp"
 #include "base/nodes.hpp"
 #include "base/values.hpp"
@@ -38,8 +39,8 @@ struct Farthest {
 };
 
 Vector2 point_in_rectangle(real_t width, real_t depth) {
-	const double across = UtilityFunctions::randf_range(-width, width);
-	return Vector2(across, UtilityFunctions::randf_range(-depth, depth)) / 2;
+	const double across = roll_between(-width, width);
+	return Vector2(across, roll_between(-depth, depth)) / 2;
 }
 
 Vector2 point_in_disc(const Resource *shape) {

@@ -1,5 +1,6 @@
 #include "rays.hpp"
 
+#include "base/dice.hpp"
 #include "base/words.hpp"
 #include "toolbox/motion/facing.hpp"
 
@@ -10,7 +11,7 @@
 using namespace godot;
 
 Vector2 RayAim::drawn_from(const Node2D &node) const {
-	const double off = Math::deg_to_rad(UtilityFunctions::randf_range(-spread, spread));
+	const double off = Math::deg_to_rad(roll_between(-spread, spread));
 	const Vector2 ray = unit_along(as_vector2(direction)).rotated(real_t(off)) * real_t(distance);
 	return local_space ? turned_with(node, ray) : ray;
 }

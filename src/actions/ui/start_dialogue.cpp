@@ -1,6 +1,7 @@
 #include "controls.hpp"
 #include "held_player.hpp"
 
+#include "base/dice.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/input/input.hpp"
 
@@ -162,7 +163,7 @@ void Talk::move_on() {
 		return;
 	}
 	if (answers_by_chance(line) && !own.offered.is_empty()) {
-		pick(UtilityFunctions::randi() % own.offered.size());
+		pick(roll_place(own.offered.size()));
 	} else {
 		go_to(line->get(TW_NAME("next_line")));
 	}

@@ -2,6 +2,7 @@
 
 #include "arrival.hpp"
 #include "base/addon_scripts.hpp"
+#include "base/dice.hpp"
 #include "base/name.hpp"
 #include "base/nodes.hpp"
 #include "base/places.hpp"
@@ -275,7 +276,7 @@ void TWFastLane::go_on(Wander &p_wander, const Turn &p_turn) {
 	} else if (is_at(p_wander.place)) {
 		p_wander.has_place = false;
 		p_wander.waited = 0;
-		p_wander.pause = p_wander.pause_for + UtilityFunctions::randf() * p_wander.extra_pause;
+		p_wander.pause = p_wander.pause_for + roll_up_to(p_wander.extra_pause);
 	} else {
 		step(p_turn.body, here.at, way_between(here.at, p_wander.place, here.is_2d), p_wander.speed * p_turn.delta);
 	}

@@ -56,6 +56,9 @@ TWMachine::TWMachine() : shared_variables(global_variables, this) {
 // The engine calls a script's _ready(), _process() and the like in place of ours, but always notifies us.
 void TWMachine::_notification(int p_what) {
 	switch (p_what) {
+		case NOTIFICATION_ENTER_TREE:
+			enter_tree();
+			break;
 		case NOTIFICATION_READY:
 			become_ready();
 			break;
@@ -78,6 +81,28 @@ void TWMachine::_notification(int p_what) {
 	}
 }
 
+// Others may start, and send it events, before the engine comes to it.
+void TWMachine::enter_tree() {
+	if (is_being_moved || is_part_of_edited_scene()) {
+		return;
+	}
+	if (_core_has_resume_states() && !is_running()) {
+		// Before it shares again: what it still holds is nobody else's business.
+		take_up_global_values();
+	}
+	_join_the_scene();
+}
+
+bool TWMachine::wants_start() const {
+	return !_core_has_resume_states() && !is_running() &&
+			(starts_in_tree || starts_when_enabled || (autostart && !was_ready));
+}
+
+bool TWMachine::is_about_to_start() const {
+	return !is_running() && is_inside_tree() && !is_node_ready() && (wants_start() || _core_has_resume_states()) &&
+			!_switched_off() && !is_part_of_edited_scene();
+}
+
 void TWMachine::become_ready() {
 	if (is_part_of_edited_scene()) {
 		return;
@@ -89,19 +114,9 @@ void TWMachine::become_ready() {
 	}
 
 	const bool resumes = _core_has_resume_states();
-	const bool wants_start =
-			!resumes && !is_running() && (starts_in_tree || starts_when_enabled || (autostart && !was_ready));
-	const bool starts_now = wants_start && !_switched_off();
+	const bool starts = wants_start();
 	was_ready = true;
 
-	SceneRegistry::get().machines.insert(get_instance_id(), this);
-	if (resumes && !is_running()) {
-		// Before it shares again: what it still holds is nobody else's business.
-		take_up_global_values();
-	}
-	if (!starts_now) {
-		_register_globals();
-	}
 	DebuggerLink::listen();
 	DebuggerLink::machine_ready(this);
 	_core_count_game_time();
@@ -114,10 +129,10 @@ void TWMachine::become_ready() {
 	} else if (is_running()) {
 		_connect_system_events();
 		process_mode_changed();
-	} else if (starts_now) {
+	} else if (starts && !_switched_off()) {
 		start();
 	} else {
-		starts_when_enabled = wants_start;
+		starts_when_enabled = starts;
 	}
 }
 
@@ -163,10 +178,36 @@ void TWMachine::start() {
 	starts_in_tree = false;
 	starts_when_enabled = false;
 
+	take_first_values();
+	has_first_values = false;
+	if (initial_state.is_null()) {
+		UtilityFunctions::push_warning(vformat("Machine on %s has no state to start in.", get_name()));
+		return;
+	}
+	_core_begin(limits_from->states, physics_tick, debug_log,
+			design.is_valid() ? design->get_loop_increment_limit() : int64_t(LOOP_INCREMENT_LIMIT), values);
+	values.clear();
+	_report_values();
+	_connect_system_events();
+	if (const std::unique_ptr<Dictionary> brought = std::move(carried)) {
+		addon::carry_over.call(TW_NAME("start_timers"), this, *brought);
+	}
+	go_to_state(initial_state);
+}
+
+void TWMachine::give_first_values() {
+	if (!has_first_values && is_about_to_start()) {
+		find_target();
+		take_first_values();
+	}
+}
+
+void TWMachine::take_first_values() {
+	if (std::exchange(has_first_values, true)) {
+		return;
+	}
 	_note_scene_start();
-	int64_t loop_limit = LOOP_INCREMENT_LIMIT;
 	if (design.is_valid()) {
-		loop_limit = design->get_loop_increment_limit();
 		initial_state = design->peek_initial_state();
 		states = design->peek_states();
 		variables = design->peek_variables();
@@ -175,31 +216,19 @@ void TWMachine::start() {
 	_register_globals();
 	fill_values();
 
-	Dictionary carried;
+	carried.reset();
 	if (addon::carry_over.call(TW_NAME("is_waiting")).booleanize()) {
-		carried = unmoved(addon::carry_over.call(TW_NAME("claim"), this));
-	}
-	if (!carried.is_empty()) {
-		addon::carry_over.call(TW_NAME("take_in"), this, carried);
-		set_meta(addon::carry_over.constant(TW_NAME("ARRIVED_RECORD")), carried);
+		const Dictionary claimed = addon::carry_over.call(TW_NAME("claim"), this);
+		if (!claimed.is_empty()) {
+			carried = std::make_unique<Dictionary>(claimed);
+			addon::carry_over.call(TW_NAME("take_in"), this, claimed);
+			set_meta(addon::carry_over.constant(TW_NAME("ARRIVED_RECORD")), claimed);
+		}
 	}
 	_learn_limits();
-	if (carried.is_empty()) {
+	if (!carried) {
 		_start_attributes();
 	}
-
-	if (initial_state.is_null()) {
-		UtilityFunctions::push_warning(vformat("Machine on %s has no state to start in.", get_name()));
-		return;
-	}
-	_core_begin(limits_from->states, physics_tick, debug_log, loop_limit, values);
-	values.clear();
-	_report_values();
-	_connect_system_events();
-	if (!carried.is_empty()) {
-		addon::carry_over.call(TW_NAME("start_timers"), this, carried);
-	}
-	go_to_state(initial_state);
 }
 
 void TWMachine::_core_on_stopped() {

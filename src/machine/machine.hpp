@@ -61,6 +61,8 @@ public:
 	Node *get_target() const { return parent_target ? parent_target : look_up_target(); }
 
 	void start() override;
+	bool is_about_to_start() const override;
+	void give_first_values() override;
 	Array all_states() override;
 	Node *node_at(const NodePath &p_path) const;
 	// To the machines of every node in a group; a global event goes to all that listen.
@@ -172,14 +174,21 @@ private:
 	// Autostart is for the first time only.
 	bool was_ready = false;
 	bool is_being_moved = false;
+	// Its variables have their values for the next start.
+	bool has_first_values = false;
+	// What it brought along from another scene, until it starts.
+	std::unique_ptr<Dictionary> carried;
 	// Asked to start where its target can't be found yet.
 	bool starts_in_tree = false;
 	// Stands in a disabled branch.
 	bool starts_when_enabled = false;
 
+	void enter_tree();
 	void become_ready();
 	void leave_tree();
 	void find_target();
+	bool wants_start() const;
+	void take_first_values();
 	Node *look_up_target() const;
 	void own_lists();
 	void fill_values();

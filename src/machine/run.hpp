@@ -14,7 +14,9 @@ namespace running {
 // What a running action owns: one for each action of an active state.
 struct ActionSlot {
 	SlotMemory memory;
+	// Towards the update interval, and how much of it the last update was told of already.
 	double since_update = 0.0;
+	float left_over = 0.0f;
 	bool entered = false;
 	bool finished = false;
 };
@@ -55,6 +57,8 @@ struct Run {
 	bool live = false;
 	// A run finishes once in its life.
 	bool told_finished = false;
+	// See Interpreter::hold_back().
+	bool is_held_back = false;
 	// While Interpreter::begin_runs() is at it, which can then begin the run that takes its place as well.
 	bool is_beginning = false;
 	// The region of the outer run that it stands in.
@@ -97,7 +101,8 @@ struct Run {
 	// The run or one around it stands in the state.
 	bool stands_in(const HeldState &p_state) const;
 
-	void drop_timeout(uint32_t p_slot);
+	// Tells how long it has been over.
+	double drop_timeout(uint32_t p_slot);
 	KeptTween &keep(uint32_t p_slot, const Ref<Tween> &p_tween);
 	void forget_finishing_tween(uint32_t p_slot);
 	bool is_resting(uint32_t p_slot) const;

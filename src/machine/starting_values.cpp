@@ -69,7 +69,7 @@ void TWMachine::put_in_starting_values() {
 }
 
 void TWMachine::_learn_limits() {
-	limits_from = DesignFacts::of({ states, initial_state, variables, design.ptr() });
+	limits_from = shares_from ? shares_from : design_facts();
 	rules_have_changed();
 
 	const Dictionary &limits = limits_from->limits;

@@ -35,7 +35,7 @@ bool is_int_written_as_float(const Variant *p_held, const Variant &p_value) {
 
 const Variant *TWMachineBase::find_value(const StringName &variable_name) const {
 	if (!interpreter->has_value_table) {
-		const Dictionary &values = interpreter->values_before_begin;
+		const Dictionary &values = interpreter->early_values();
 		return values.has(variable_name) ? &values[variable_name] : nullptr;
 	}
 	const VariableTable::Variable *variable = interpreter->values.find(variable_name);
@@ -49,6 +49,16 @@ Variant TWMachineBase::get_value(const StringName &variable_name, const Variant 
 
 bool TWMachineBase::has_value(const StringName &variable_name) const {
 	return find_value(variable_name);
+}
+
+bool TWMachineBase::has_variables() const {
+	return interpreter->has_value_table || is_about_to_start();
+}
+
+// Before the machine begins.
+Dictionary &Interpreter::early_values() {
+	machine->give_first_values();
+	return values_before_begin;
 }
 
 // Rules.
@@ -176,7 +186,7 @@ void Interpreter::write(const StringName &p_name, const Variant &p_value, Watche
 	if (has_value_table) {
 		values.write(p_name, p_value);
 	} else {
-		values_before_begin[p_name] = p_value;
+		early_values()[p_name] = p_value;
 	}
 	note_values_changed();
 	if (is_watched && has_changed) {

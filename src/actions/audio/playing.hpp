@@ -35,7 +35,7 @@ void warn_of_bus(TWMachineBase *machine, const String &action_name, const String
 // it stands in the scene, which is at the end of the frame under a parent that is busy. The machine may be null.
 void give_sound(Node *player, const Sound &sound);
 template <typename F>
-void start_under(const TWMachineBase *machine, Node *parent, Node *player, const char *text, F start) {
+void start_under(TWMachineBase *machine, Node *parent, Node *player, const char *text, F start) {
 	player->connect(TW_NAME("finished"), Callable(player, TW_NAME("queue_free")));
 	player->connect(TW_NAME("ready"),
 			late_call(player, text, [start](Node *ready, const LateArguments &) { start(ready); }),

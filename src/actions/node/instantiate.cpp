@@ -50,7 +50,7 @@ public:
 	static Node *_shape_of(Node *holder) { return shape_of(holder); }
 	static void add_later(Node *parent, Node *child) {
 		if (parent && child) {
-			join_later(parent, child, "Instantiate: add later", add_named_child);
+			join_later(nullptr, parent, child, "Instantiate: add later", add_named_child);
 		}
 	}
 

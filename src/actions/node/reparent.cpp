@@ -79,7 +79,8 @@ static void move(Work<TWReparentAction> &work) {
 		}
 	};
 	if (is_or_holds(node, work.machine)) {
-		move_later(node, "Reparent: move later", go);
+		// The paths of those listed after it lead from where the machine is now.
+		move_later(nullptr, node, "Reparent: move later", go);
 	} else {
 		move_safely(work.machine, node, parent, "Reparent: move later", go);
 	}

@@ -53,10 +53,11 @@ void godot::name_on(Object *marked, const StringName &key, Node *named) {
 
 static void watch_for_copy(Node *joined, const StringName &key) {
 	const NameSet *watched = naming.find(joined);
-	if (watched && watched->has(key)) {
+	const Variant held = joined->get_meta(key);
+	if ((watched && watched->has(key)) || held.get_type() != Variant::OBJECT) {
 		return;
 	}
-	Node *named = as_node(joined->get_meta(key));
+	Node *named = as_node(held);
 	if (named && named->is_inside_tree()) {
 		name_on(joined, key, named);
 	} else {

@@ -27,8 +27,12 @@ using TimedChanges = std::vector<TimedChange>;
 
 // By machine.
 Beside<TimedChanges> timed;
-// What a machine that has gone left in a global value, by the timer that takes it away.
-Beside<double> left_behind;
+// What a machine that has gone left in a global value, and what that was without the change. By the timer.
+struct Left {
+	Variant changed;
+	Variant without;
+};
+Beside<Left> left_behind;
 
 TimedChanges changes_of(const TWMachineBase *machine, const StringName &stat) {
 	TimedChanges found;
@@ -63,11 +67,11 @@ double each_excess(const TWMachineBase *machine, const StringName &stat, F then)
 	stand_in->set_value(stat, machine->get_value(stat));
 	double sum = 0;
 	for (const TimedChange &change : changes) {
-		const double before = as_number(stand_in->get_value(stat));
+		const Variant before = stand_in->get_value(stat);
 		take_away(stand_in, change);
-		const double excess = before - as_number(stand_in->get_value(stat));
-		then(change, excess);
-		sum += excess;
+		const Variant after = stand_in->get_value(stat);
+		then(change, Left{ before, after });
+		sum += as_number(before) - as_number(after);
 	}
 	memdelete(stand_in);
 	return sum;
@@ -97,9 +101,9 @@ void note_what_stays(TWMachineBase *machine, const LateArguments &) {
 	const TimedChanges *all = timed.find(machine);
 	for (const TimedChange &one : all ? *all : TimedChanges()) {
 		if (shares(machine->as_machine_node(), one.stat)) {
-			each_excess(machine, one.stat, [](const TimedChange &change, double excess) {
+			each_excess(machine, one.stat, [](const TimedChange &change, const Left &left) {
 				if (const Object *timer = ObjectDB::get_instance(change.timer)) {
-					left_behind.of(timer) = excess;
+					left_behind.of(timer) = left;
 				}
 			});
 		}
@@ -109,8 +113,10 @@ void note_what_stays(TWMachineBase *machine, const LateArguments &) {
 void run_out(const SceneTreeTimer *timer, uint64_t machine_id, const TimedChange &change) {
 	TWMachine *machine = Object::cast_to<TWMachine>(ObjectDB::get_instance(machine_id));
 	if (!machine) {
-		if (const double *excess = left_behind.find(timer)) {
-			TWMachine::set_global_value(change.stat, less(TWMachine::global_value(change.stat), *excess));
+		const Left *left = left_behind.find(timer);
+		// Another scene may have put it back already.
+		if (left && TWMachine::global_value(change.stat) == left->changed) {
+			TWMachine::set_global_value(change.stat, Variant(left->without));
 		}
 		return;
 	}
@@ -169,19 +175,31 @@ TypedArray<Array> godot::running_out(const TWMachineBase *machine) {
 Variant godot::lasting_stat(const TWMachineBase *machine, const StringName &stat) {
 	const Variant value = machine ? machine->get_value(stat) : TWMachine::global_value(stat);
 	double excess = 0;
-	each_machine_with(machine, stat,
-			[&](const TWMachineBase *each) { excess += each_excess(each, stat, [](const TimedChange &, double) {}); });
+	each_machine_with(machine, stat, [&](const TWMachineBase *each) {
+		excess += each_excess(each, stat, [](const TimedChange &, const Left &) {});
+	});
 	return excess != 0 ? less(value, excess) : value;
 }
 
-void godot::end_timed_changes(const TWMachineBase *machine, const StringName &stat) {
-	each_machine_with(machine, stat, [&](TWMachineBase *each) {
-		const MachineHandle held(each);
-		for (const TimedChange &change : changes_of(each, stat)) {
-			if (held.get()) {
-				forget_time(held.get(), stat, change.source);
-				take_away(held.get(), change);
-			}
+static void end_each(TWMachineBase *machine, const TimedChanges &changes) {
+	const MachineHandle held(machine);
+	for (const TimedChange &change : changes) {
+		if (held.get()) {
+			forget_time(held.get(), change.stat, change.source);
+			take_away(held.get(), change);
 		}
-	});
+	}
+}
+
+void godot::end_timed_changes(const TWMachineBase *machine, const StringName &stat) {
+	each_machine_with(machine, stat, [&](TWMachineBase *each) { end_each(each, changes_of(each, stat)); });
+}
+
+void godot::end_timed_changes() {
+	for (const Variant &entry : TWMachine::machines_in_the_scene()) {
+		TWMachine *machine = Object::cast_to<TWMachine>(object_in(entry));
+		if (const TimedChanges *all = machine ? timed.find(machine) : nullptr) {
+			end_each(machine, TimedChanges(*all));
+		}
+	}
 }

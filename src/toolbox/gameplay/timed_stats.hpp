@@ -20,5 +20,7 @@ TypedArray<Array> running_out(const TWMachineBase *machine);
 Variant lasting_stat(const TWMachineBase *machine, const StringName &stat);
 // Ends them, before a saved value takes their place.
 void end_timed_changes(const TWMachineBase *machine, const StringName &stat);
+// The same for every machine in the scene.
+void end_timed_changes();
 
 } // namespace godot

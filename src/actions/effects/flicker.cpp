@@ -74,7 +74,7 @@ static void start(Work<TWFlickerAction> &work) {
 	own.next = seconds_until_blink(true, work->flicker);
 	own.share = wavers ? Claim(node, light_energy_name(node), 1.0, Claim::SHARE)
 					   : Claim(node, TW_NAME("visible"), true, Claim::SHARE);
-	if (!wavers && !as_truth(node->get(TW_NAME("visible")))) {
+	if (!wavers && !as_truth(value_underneath(node, TW_NAME("visible")))) {
 		TW_WARN(work, _warn_flicker, HIDDEN_ALREADY, node);
 	}
 }

@@ -135,8 +135,10 @@ static void switch_light(Work<TWSetLightAction> &work, Node *light) {
 		shine.begin(light, on, fade, pace.seconds);
 	} else {
 		const HeldNode held(light);
-		shine.end(light);
-		TWSetLightAction::set_on(held.get(), on);
+		TWSetLightAction::set_on(light, on);
+		if (held.get()) {
+			shine.end(light);
+		}
 	}
 	// Whoever saw it come on or go out may have freed the machine.
 	if (work.machine_exists()) {

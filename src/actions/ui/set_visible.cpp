@@ -109,10 +109,10 @@ static void change_item(Work<TWSetVisibleAction> &work, CanvasItem *item) {
 		return;
 	}
 	if (settle_input(*work, item, shows)) {
-		sight.end(item);
+		change_for_good(item, TW_NAME("visible"), shows);
 	}
 	if (held.get()) {
-		change_for_good(item, TW_NAME("visible"), shows);
+		sight.end(item);
 	}
 	work.finish();
 }

@@ -7,31 +7,37 @@
 
 using namespace godot;
 
+// A script changes the amount itself, and may have left that half way. A copy has the same metadata, but its amount is
+// whole.
+bool Fading::is_scripted(const Object *p_object) {
+	return p_object->has_meta(whole.get()) &&
+			(!p_object->has_meta(tween.get()) || scripted_change(p_object, tween.get()).is_valid());
+}
+
 bool Fading::is_under_way(const Object *p_object) {
-	return fades.find(p_object) || scripted_change(p_object, tween.get()).is_valid();
+	return fades.find(p_object) || is_scripted(p_object);
 }
 
 bool Fading::is_there(const Object *p_object) {
-	const bool is_scripted = scripted_change(p_object, tween.get()).is_valid() && p_object->has_meta(comes.get());
-	return as_truth(is_scripted ? p_object->get_meta(comes.get()) : value_underneath(p_object, there.get()));
+	const bool is_told = is_scripted(p_object) && p_object->has_meta(comes.get());
+	return as_truth(is_told ? p_object->get_meta(comes.get()) : value_underneath(p_object, there.get()));
 }
 
-// How much of it is there now. A script changes the amount itself.
 double Fading::share_of(const Object *p_object, double p_otherwise) {
 	if (const Fade *own = fades.find(p_object)) {
 		return own->amount.value();
 	}
-	const double all = p_object->has_meta(whole.get()) ? as_number(p_object->get_meta(whole.get())) : 0;
+	const double all = is_scripted(p_object) ? as_number(p_object->get_meta(whole.get())) : 0;
 	return all > 0 ? as_number(value_underneath(p_object, NodePath(names.amount))) / all : p_otherwise;
 }
 
-// Ends the record of one that is under way, and a script's. What it claims stays until the next one stands.
+// What it claims stays until the next one stands.
 Fading::Fade Fading::take(Object *p_object) {
 	Fade last;
 	if (const Fade *own = fades.find(p_object)) {
 		last = *own;
 		fades.forget(p_object);
-	} else if (p_object->has_meta(whole.get())) {
+	} else if (is_scripted(p_object)) {
 		change_for_good(p_object, NodePath(names.amount), as_number(p_object->get_meta(whole.get())));
 	}
 	cancel_scripted_change(p_object, tween.get());

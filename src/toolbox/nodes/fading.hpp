@@ -56,6 +56,7 @@ private:
 	CachedName whole;
 	Beside<Fade> fades;
 
+	bool is_scripted(const Object *p_object);
 	double share_of(const Object *p_object, double p_otherwise);
 	Fade take(Object *p_object);
 	void settle(Object *p_object);

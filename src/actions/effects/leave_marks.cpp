@@ -92,7 +92,8 @@ static MultiMeshInstance3D *new_marks(const Node *part) {
 
 // Null until it has laid one. A duplicate of the part lays a trail of its own.
 static MultiMeshInstance3D *marks_of(const Node *part) {
-	MultiMeshInstance3D *marks = Object::cast_to<MultiMeshInstance3D>(marked_for(part, TW_NAME("tarnwick_marks")));
+	MultiMeshInstance3D *marks =
+			Object::cast_to<MultiMeshInstance3D>(object_in(part->get_meta(TW_NAME("tarnwick_marks"), false)));
 	return marks && is_marked_for(part, marks, TW_NAME("tarnwick_marks")) && marks->get_multimesh().is_valid()
 			? marks
 			: nullptr;
@@ -137,8 +138,9 @@ static void lay_mark(Work<TWLeaveMarksAction> &work, Node *part, const Transform
 	home = home ? home : work.machine->get_owner();
 	home = home ? home : part->get_parent();
 	MultiMeshInstance3D *marks = new_marks(part);
+	name_on(part, TW_NAME("tarnwick_marks"), marks);
+	// An id, as two nodes that name each other can't be saved.
 	mark_for(part, marks, TW_NAME("tarnwick_marks"));
-	mark_for(marks, part, TW_NAME("tarnwick_marks"));
 	add_mark(marks, *work, mark);
 	add_child_safely(work.machine, home, marks, [](Node *) {});
 }

@@ -129,7 +129,7 @@ struct Spawn {
 		}
 		stand_on(node, parent.get(), up);
 		if (Node *maker = machine.get() ? worked_on_by(machine.get()) : nullptr) {
-			mark_for(maker, node, TW_NAME("tarnwick_made_by"));
+			name_on(node, TW_NAME("tarnwick_made_by"), maker);
 		}
 		const HeldNode made(node);
 		add_spawned(machine.get(), parent.get(), node);

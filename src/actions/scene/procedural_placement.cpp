@@ -249,7 +249,7 @@ static void put_down(Work<TWProceduralPlacementAction> &work, const Ref<PackedSc
 			return;
 		}
 		if (Node *maker = work.target()) {
-			mark_for(maker, copy, TW_NAME("tarnwick_made_by"));
+			name_on(copy, TW_NAME("tarnwick_made_by"), maker);
 		}
 		copy->set_meta(TW_NAME("tarnwick_placed_by"), scene_path);
 		add_child_safely(work.machine, parent, copy, [](Node *) {});

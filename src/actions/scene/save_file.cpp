@@ -2,6 +2,7 @@
 
 #include "base/values.hpp"
 #include "machine/machine.hpp"
+#include "toolbox/gameplay/timed_stats.hpp"
 #include "toolbox/gameplay/whole_file.hpp"
 
 #include <godot_cpp/classes/dir_access.hpp>
@@ -205,13 +206,13 @@ bool godot::write_save_file(TWMachineBase *machine, const TypedArray<StringName>
 	};
 	const Array names = names_to_save(machine, listed);
 	for (int64_t i = 0; i < names.size(); i++) {
-		keep(names[i], machine->get_value(names[i]));
+		keep(names[i], lasting_stat(machine, names[i]));
 	}
 	// Those that the machine has as its variables too: whoever loads the file may not have them.
 	const Array globals = TWMachine::global_names();
 	for (int64_t i = 0; i < globals.size(); i++) {
 		if (listed.is_empty() || (names.has(globals[i]) && shares(machine, globals[i]))) {
-			keep(global_prefix + String(globals[i]), TWMachine::global_value(globals[i]));
+			keep(global_prefix + String(globals[i]), lasting_stat(nullptr, globals[i]));
 		}
 	}
 	DirAccess::make_dir_recursive_absolute(ProjectSettings::get_singleton()->globalize_path(save_folder));
@@ -250,6 +251,12 @@ bool godot::read_save_file(TWMachineBase *machine, const TypedArray<StringName> 
 			values.push_back(*loaded);
 		}
 	}
-	put_in(MachineHandle(machine), values);
+	const MachineHandle held(machine);
+	for (const Loaded &loaded : values) {
+		if (loaded.is_global || held.get()) {
+			end_timed_changes(loaded.is_global ? nullptr : machine, loaded.name);
+		}
+	}
+	put_in(held, values);
 	return true;
 }

@@ -1,6 +1,7 @@
 #include "save_file.hpp"
 
 #include "kind/kind.hpp"
+#include "toolbox/gameplay/timed_stats.hpp"
 
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/file_access.hpp>
@@ -90,7 +91,11 @@ static bool carry_out(Work<TWSaveGameAction> &work) {
 		case TWSaveGameAction::SAVE_THE_SCENE:
 			return addon::scene_save.call(TW_NAME("save"), work.machine, scene_path).booleanize();
 		case TWSaveGameAction::LOAD_THE_SCENE:
-			return addon::scene_save.call(TW_NAME("load_into"), work.machine, scene_path).booleanize();
+			if (FileAccess::file_exists(scene_path)) {
+				end_timed_changes();
+			}
+			return work.machine_exists() &&
+					addon::scene_save.call(TW_NAME("load_into"), work.machine, scene_path).booleanize();
 		default:
 			return write_save_file(work.machine, work->variables, path);
 	}

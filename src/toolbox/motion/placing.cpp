@@ -113,6 +113,11 @@ void godot::put_on(Object *object, const NodePath &property, const Variant &valu
 	change_for_good(object, property, value);
 }
 
+Variant godot::lasting_value(Object *object, const NodePath &property) {
+	const NudgesOff bare(object);
+	return value_underneath(object, property);
+}
+
 void godot::add_on(Node *node, const StringName &property, const Variant &change) {
 	const Placing placing(node);
 	node->set(property, worked_out(node->get(property), Variant::OP_ADD, change));

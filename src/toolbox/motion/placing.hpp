@@ -33,6 +33,8 @@ Variant worked_out(const Variant &left, Variant::Operator how, const Variant &ri
 // In place of node->set() and node->set_indexed(), for a change that is meant to stay: claims and nudges stay on it.
 void put_on(Object *object, const StringName &property, const Variant &value);
 void put_on(Object *object, const NodePath &property, const Variant &value);
+// What those change: without claims and nudges.
+Variant lasting_value(Object *object, const NodePath &property);
 // Adds to what the property holds, so that whatever else changes it isn't undone.
 void add_on(Node *node, const StringName &property, const Variant &change);
 // What a node's property holds but for its nudges.

@@ -12,8 +12,9 @@
 
 namespace godot {
 
-// Properties that change at once or over a time. An object changes a property in one way at a time: a new change ends
-// the earlier one, whichever kind of action began it. A change of "modulate:a" is one of "modulate" too.
+// Properties that change at once or over a time, and for good: what claims or adds to them meanwhile stays. An object
+// changes a property in one way at a time: a new change ends the earlier one, whichever kind of action began it. A
+// change of "modulate:a" is one of "modulate" too, but none of "modulate:rgb", which is the colour without it.
 //     change_property(work, lamp, "energy", work->energy, { work->duration, work->wait_for_end });
 
 // What the settings `curve` and `easing` offer. They are saved as a place in these lists.
@@ -37,25 +38,32 @@ struct Pace {
 	bool while_paused = false;
 	// It changes only what is seen, and so goes with the frames that are drawn, also on a body.
 	bool is_a_look = false;
+	// Scripts find the Tween on what changes, as metadata of this name, and put their own there. One that ends in "_"
+	// goes on with the name of the property.
+	const char *known_as = nullptr;
 };
 
 // For the end of a caption: " over 2 s", and nothing for a change at once.
 String over_seconds(double seconds);
 
-// Remembers what changes an object's property. It isn't kept on the object, whose copies and saved scenes would have
-// it.
-void keep_change(const Object *object, const NodePath &property, const Ref<Tween> &tween);
+// Remembers what changes an object's property.
+void keep_change(Object *object, const NodePath &property, const Ref<Tween> &tween, const char *known_as = nullptr);
 
 // Ends an object's changes of a property where they have got to, and tells nobody.
-std::vector<Ref<Tween>> cancel_changes(const Object *object, const NodePath &property);
-// The same for one that the add-on's scripts began. They keep it on the object, under a name that they know.
+std::vector<Ref<Tween>> cancel_changes(Object *object, const NodePath &property, const char *known_as = nullptr);
+
+// The Tween that a script has put there. Null for one that is over, and for the library's own, with which a copy comes
+// though it changes the first.
+Ref<Tween> scripted_change(const Object *object, const StringName &name);
+// Ends that, and takes whatever is there away.
 void cancel_scripted_change(Object *object, const StringName &name);
 
 // The same for changes that slots may wait for. Those finish when this goes out of scope, which may move the machine
 // on: by then the new change has to stand.
 class EndedChange {
 public:
-	EndedChange(const Object *object, const NodePath &property) : tweens(cancel_changes(object, property)) {}
+	EndedChange(Object *object, const NodePath &property, const char *known_as = nullptr) :
+			tweens(cancel_changes(object, property, known_as)) {}
 	~EndedChange();
 	EndedChange(const EndedChange &) = delete;
 	EndedChange &operator=(const EndedChange &) = delete;
@@ -68,7 +76,7 @@ private:
 // changes belongs to. Null outside the tree, where no time passes.
 Ref<Tween> tween_for(TWMachineBase *machine, Node *node, const Pace &pace);
 
-// Tween::tween_property(), also for a body that has to be placed with care. False for what the engine can't ease.
+// In place of Tween::tween_property(), for a change that is meant to stay. False for what the engine can't ease.
 bool ease_property(
 		const Ref<Tween> &tween, Object *object, const NodePath &property, const Variant &goal, double seconds);
 
@@ -94,11 +102,11 @@ bool change_property(const Work<T> &work, Object *object, const NodePath &proper
 		tween->kill();
 		return false;
 	}
-	const EndedChange earlier(object, property);
+	const EndedChange earlier(object, property, pace.known_as);
 	if (tween.is_null()) {
 		put_on(object, property, goal);
 	} else {
-		keep_change(object, property, tween);
+		keep_change(object, property, tween, pace.known_as);
 	}
 	finish_with_change(work, tween, pace);
 	return true;
@@ -127,16 +135,16 @@ void change_together(const Work<T> &work, const std::vector<PropertyChange> &cha
 		if (!object) {
 			continue;
 		}
-		earlier.emplace_front(object, change.property);
+		earlier.emplace_front(object, change.property, pace.known_as);
 		if (tween.is_valid() && pace.wait_for_end) {
 			work.machine->keep_tween(work.index, tween);
 		}
 		tween = pace.seconds > 0 ? tween_for(work.machine, node, pace) : Ref<Tween>();
 		if (tween.is_valid()) {
-			tween->tween_property(object, change.property, change.goal, pace.seconds);
-			keep_change(object, change.property, tween);
+			ease_property(tween, object, change.property, change.goal, pace.seconds);
+			keep_change(object, change.property, tween, pace.known_as);
 		} else {
-			object->set_indexed(change.property, change.goal);
+			put_on(object, change.property, change.goal);
 		}
 	}
 	finish_with_change(work, tween, pace);

@@ -179,15 +179,6 @@ TEST("Of two changes of one property the later wins, and the slot that waited fo
 	}
 }
 
-TEST("A tint under way is no part of the node, which can be copied or saved meanwhile") {
-	Node *ghost = in_tree(node("Sprite2D", "Ghost"));
-	const Ref<Resource> fade = resource("TWSetModulateAction", { { "duration", 1 }, { "wait_for_end", false } });
-	in_tree(machine(design(Array::make(state("Only", {}, { { "actions", Array::make(fade) } })))), ghost);
-	play(5);
-	CHECK(ghost->get("modulate") != Variant(Color(1, 1, 1)));
-	CHECK(ghost->get_meta_list().is_empty());
-}
-
 TEST("A node and its duplicate each change their own resource, and never the shared one") {
 	const Ref<Resource> paint = resource("StandardMaterial3D");
 	const Ref<Resource> shader = shaded(uniforms);

@@ -157,8 +157,8 @@ static void give_speed(Node *thing, const Node *thrower, const Vector3 &speed) {
 	}
 }
 
-// For a thing that lies in whoever carried it: there is no room for both before the wall, and the physics would push it
-// out on the other side.
+// A thing that lies in whoever carried it would be pushed out by the physics, and through a wall where there is no room
+// for both.
 template <typename Body, typename Box>
 static void collide_once_apart(Body *thing, const HeldNode &held_carrier) {
 	constexpr double seconds = 0.1;
@@ -182,7 +182,7 @@ static void collide_once_apart(Body *thing, const HeldNode &held_carrier) {
 
 // A hand may reach through a wall. What it lets go stays on its carrier's side.
 template <typename Body, typename Collision, typename Box>
-static void keep_before_walls(Node *thing, Node *hand) {
+static void leave_carrier(Node *thing, Node *hand) {
 	Body *body = Object::cast_to<Body>(thing);
 	Body *carrier = body && hand ? first_above<Body>(hand) : nullptr;
 	Box bounds;
@@ -198,10 +198,8 @@ static void keep_before_walls(Node *thing, Node *hand) {
 	body->add_collision_exception_with(carrier);
 	if (body->test_move(pose, way, wall)) {
 		body->set_global_position(pose.get_origin() + wall->get_travel());
-		collide_once_apart<Body, Box>(body, HeldNode(carrier));
-	} else {
-		body->remove_collision_exception_with(carrier);
 	}
+	collide_once_apart<Body, Box>(body, HeldNode(carrier));
 }
 
 static void set_upright(Node *thing) {
@@ -232,8 +230,8 @@ static void let_go(Node *thing, const Vector3 &speed) {
 	}
 	set_upright(thing);
 	set_free(thing);
-	keep_before_walls<PhysicsBody2D, KinematicCollision2D, Rect2>(thing, hand.get());
-	keep_before_walls<PhysicsBody3D, KinematicCollision3D, AABB>(thing, hand.get());
+	leave_carrier<PhysicsBody2D, KinematicCollision2D, Rect2>(thing, hand.get());
+	leave_carrier<PhysicsBody3D, KinematicCollision3D, AABB>(thing, hand.get());
 	if (speed != Vector3()) {
 		give_speed<Node2D, RigidBody2D, CharacterBody2D>(thing, hand.get(), speed);
 		give_speed<Node3D, RigidBody3D, CharacterBody3D>(thing, hand.get(), speed);

@@ -81,6 +81,8 @@ struct Throw {
 	Variant velocity;
 	// Until its first step, the floor is the one that it was picked up from.
 	bool has_left = false;
+	// For what falls nowhere, and never lands.
+	double seconds_left = 0.5;
 };
 
 Beside<Throw> throws;
@@ -104,19 +106,20 @@ bool may_move(const Node &body) {
 	return last_frame_moved(body) != frame && !(taken && *taken >= frame) && !is_carried(&body);
 }
 
-// Whoever walks a body that was thrown has no say until it lands. What falls nowhere never does: it is pushed.
+// Whoever walks a body that was thrown has no say until it lands.
 template <class Body>
-void fly_on(Body &body, bool falls) {
+void fly_on(Body &body, bool falls, double delta) {
 	Throw *thrown = throws.find(&body);
 	if (!thrown) {
 		return;
 	}
-	if (!falls) {
-		addon::move.call(TW_NAME("add_push"), &body, thrown->velocity);
-	} else if (!std::exchange(thrown->has_left, true) || !body.is_on_floor()) {
-		return set_walked_velocity(body, walked(as_vector_of(body, thrown->velocity), true), true);
+	thrown->seconds_left -= delta;
+	const bool has_landed = std::exchange(thrown->has_left, true) && body.is_on_floor();
+	if (falls ? has_landed : thrown->seconds_left < 0) {
+		throws.forget(&body);
+	} else {
+		set_walked_velocity(body, walked(as_vector_of(body, thrown->velocity), falls), falls);
 	}
-	throws.forget(&body);
 }
 
 // The velocity that a slide begins with.
@@ -213,7 +216,7 @@ void step(TWMachineBase &machine, Body &body, bool falls, double gravity, double
 	if (is_flat<Body> && body.get_motion_mode() == Body::MOTION_MODE_FLOATING) {
 		falls = false;
 	}
-	fly_on(body, falls);
+	fly_on(body, falls, delta);
 	if (is_flat<Body> && falls) {
 		mark_side_on(&body);
 	}

@@ -79,10 +79,16 @@ bool TWEventOnInputAction::_inside_check(TWMachineBase *m, int32_t index) const 
 				{ { "path", only_while_inside }, { "node", area }, { "class", area ? area->get_class() : String() } });
 		return false;
 	}
+	// Of several players each has keys of his own, and a machine that works on one asks for him.
+	Node *own_player = worked_on_by(m);
+	while (own_player && !own_player->is_in_group(TW_NAME("player"))) {
+		own_player = own_player->get_parent();
+	}
 	const Array inside = area->call(TW_NAME("get_overlapping_bodies"));
 	for (int64_t i = 0; i < inside.size(); i++) {
-		const Node *body = as_node(inside[i]);
-		if (body && body->is_in_group(TW_NAME("player"))) {
+		Node *body = as_node(inside[i]);
+		if (body && body->is_in_group(TW_NAME("player")) &&
+				(!own_player || is_or_holds(own_player, body) || is_or_holds(body, own_player))) {
 			return true;
 		}
 	}

@@ -53,6 +53,7 @@ public:
 	void set(const Variant &p_amount) const;
 	// Does nothing the second time, or once the node is gone.
 	void end();
+	bool is_none() const { return serial == 0; }
 
 private:
 	uint64_t id = 0;

@@ -95,7 +95,7 @@ static void pick_up(Work<TWDragAction> &work, Node *node) {
 		return;
 	}
 	auto &own = work.own();
-	own = { HeldNode(node), place.y, place - *pointer };
+	own = { HeldNode(node), place.y, place - *pointer, Claim() };
 	with_2d_or_3d<RigidBody2D, RigidBody3D>(
 			node, [&](auto &body) { own.frozen = Claim(&body, TW_NAME("freeze"), true); });
 	work.send(work->picked_up_event);

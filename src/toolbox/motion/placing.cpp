@@ -127,9 +127,27 @@ Variant godot::without_nudges(Node *node, const StringName &property) {
 
 namespace {
 
+// A direction of the world as the node's parent has it.
+Variant turned_for_parent(const Node *node, const Variant &way) {
+	const CanvasItem *flat = Object::cast_to<CanvasItem>(node);
+	const CanvasItem *under = Object::cast_to<CanvasItem>(node->get_parent());
+	if (flat && under && !flat->is_set_as_top_level() && under->get_global_transform().determinant() != 0) {
+		return under->get_global_transform().affine_inverse().basis_xform(way);
+	}
+	const Node3D *solid = Object::cast_to<Node3D>(node);
+	const Node3D *above = Object::cast_to<Node3D>(node->get_parent());
+	if (solid && above && !solid->is_set_as_top_level() && node->is_inside_tree() &&
+			above->get_global_basis().determinant() != 0) {
+		return above->get_global_basis().inverse().xform(way);
+	}
+	return way;
+}
+
 struct Added {
 	int64_t serial;
 	StringName property;
+	// Told in the world's directions.
+	bool is_worldly;
 	// Nil until there is any.
 	Variant amount;
 };
@@ -159,12 +177,14 @@ struct NudgesOfNode {
 		return nullptr;
 	}
 	// Nil for none.
-	Variant total_of(const StringName &p_property) const {
+	Variant total_of(const Node *p_node, const StringName &p_property) const {
 		Variant total;
 		for (const Added &one : added) {
-			if (taken_off == 0 && is_same(one.property, p_property) && one.amount.get_type() != Variant::NIL) {
-				total = total.get_type() == Variant::NIL ? one.amount : worked_out(total, Variant::OP_ADD, one.amount);
+			if (taken_off > 0 || !is_same(one.property, p_property) || one.amount.get_type() == Variant::NIL) {
+				continue;
 			}
+			const Variant amount = one.is_worldly ? turned_for_parent(p_node, one.amount) : one.amount;
+			total = total.get_type() == Variant::NIL ? amount : worked_out(total, Variant::OP_ADD, amount);
 		}
 		return total;
 	}
@@ -173,13 +193,8 @@ struct NudgesOfNode {
 Beside<NudgesOfNode> nudges;
 int64_t last_serial = 0;
 
-// Outside the tree a node has no place in the world.
-const StringName &where_it_goes(const Node *node, const StringName &property) {
-	return !is_same(property, TW_NAME("global_position")) || node->is_inside_tree() ? property : TW_NAME("position");
-}
-
 Variant rest_of(const Node *node, const Nudged &one) {
-	const Variant now = node->get(where_it_goes(node, one.property));
+	const Variant now = node->get(one.property);
 	return now == one.shown ? one.rest : worked_out(now, Variant::OP_SUBTRACT, one.total);
 }
 
@@ -205,25 +220,24 @@ void write(uint64_t id, const StringName &property) {
 		return;
 	}
 	const Placing placing(node);
-	const StringName &where = where_it_goes(node, property);
 	Nudged *one = own->find(property);
-	const Variant rest = one ? rest_of(node, *one) : node->get(where);
-	const Variant total = own->total_of(property);
+	const Variant rest = one ? rest_of(node, *one) : node->get(property);
+	const Variant total = own->total_of(node, property);
 	if (total.get_type() == Variant::NIL) {
 		if (one) {
 			own->nudged.erase(own->nudged.begin() + (one - own->nudged.data()));
 			tell_copies(node, *own);
-			node->set(where, rest);
+			node->set(property, rest);
 		}
 		return;
 	}
 	const Variant shown = worked_out(rest, Variant::OP_ADD, total);
 	(one ? *one : own->nudged.emplace_back()) = { property, total, rest, shown };
-	node->set(where, shown);
+	node->set(property, shown);
 	own = node_by_id(id) ? nudges.find(id) : nullptr;
 	one = own ? own->find(property) : nullptr;
 	if (one) {
-		one->shown = node->get(where);
+		one->shown = node->get(property);
 		tell_copies(node, *own);
 	}
 }
@@ -258,7 +272,8 @@ Added *find_added(uint64_t id, int64_t serial) {
 } // namespace
 
 Nudge::Nudge(Node *p_node, const StringName &p_property) : id(p_node->get_instance_id()), serial(++last_serial) {
-	nudges.of(p_node).added.push_back({ serial, p_property, Variant() });
+	const bool is_worldly = is_same(p_property, TW_NAME("global_position"));
+	nudges.of(p_node).added.push_back({ serial, is_worldly ? TW_NAME("position") : p_property, is_worldly, Variant() });
 }
 
 void Nudge::set(const Variant &p_amount) const {

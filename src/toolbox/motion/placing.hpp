@@ -47,6 +47,7 @@ class Nudge {
 public:
 	// None. It may be set and ended all the same.
 	Nudge() = default;
+	// That of "global_position" is told in the world's directions, however the node's parent turns meanwhile.
 	Nudge(Node *p_node, const StringName &p_property);
 
 	// In place of what it was.

@@ -25,8 +25,8 @@ public:
 	StringName left_event;
 
 	struct Memory {
-		// None outside the water.
-		std::optional<HeldNode> swimmer;
+		bool is_in_water = false;
+		Claim swimming;
 		bool has_found_water = false;
 	};
 
@@ -55,12 +55,9 @@ static void start(Work<TWSwimAction> &work) {
 	work.own() = {};
 }
 
-// What a swim has changed is given back to the very body, wherever the setting points by then.
 static void get_dry(const Work<TWSwimAction> &work) {
-	const std::optional<HeldNode> swimmer = std::exchange(work.own().swimmer, std::nullopt);
-	if (Node *body = swimmer ? swimmer->get() : nullptr) {
-		set_afloat(*body, false);
-	}
+	work.own().is_in_water = false;
+	work.own().swimming.end();
 }
 
 static double stroke(const Work<TWSwimAction> &work) {
@@ -72,12 +69,12 @@ static double stroke(const Work<TWSwimAction> &work) {
 
 // False once whoever heard of it has left the state or taken the body away.
 static bool go_in_or_out(const Work<TWSwimAction> &work, Node &body, bool is_inside) {
-	if (is_inside == work.own().swimmer.has_value()) {
+	if (is_inside == work.own().is_in_water) {
 		return true;
 	}
 	if (is_inside) {
-		work.own().swimmer = HeldNode(&body);
-		set_afloat(body, true);
+		work.own().is_in_water = true;
+		work.own().swimming = Claim(&body, its_swimming, true);
 	} else {
 		get_dry(work);
 	}

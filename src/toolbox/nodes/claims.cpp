@@ -255,7 +255,7 @@ static void tell_copies(Object *object) {
 
 Claim::Claim(Object *p_object, const StringName &p_property, const Variant &p_value, How p_how) {
 	ERR_FAIL_NULL(p_object);
-	const NodePath path = path_to(String(p_property));
+	const NodePath path = ::path_to(String(p_property));
 	const StringName property = path.get_subname(0);
 	Claimed *one = find_claimed(p_object, property);
 	if (one) {
@@ -364,7 +364,7 @@ Variant godot::value_underneath(const Object *p_object, const StringName &p_prop
 }
 
 Variant godot::value_underneath(const Object *p_object, const NodePath &p_property) {
-	const NodePath path = path_to(p_property);
+	const NodePath path = ::path_to(p_property);
 	return part_of(value_underneath(p_object, path.get_subname(0)), path);
 }
 
@@ -388,7 +388,7 @@ void godot::change_for_good(Object *p_object, const StringName &p_property, cons
 }
 
 void godot::change_for_good(Object *p_object, const NodePath &p_property, const Variant &p_value) {
-	const NodePath path = path_to(p_property);
+	const NodePath path = ::path_to(p_property);
 	const StringName property = path.get_subname(0);
 	const auto changed = [&](const Variant &value) { return with_part(value, path, p_value); };
 	if (!change_claimed(p_object, property, changed)) {

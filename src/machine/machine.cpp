@@ -214,7 +214,8 @@ void TWMachine::take_first_values() {
 		has_borrowed_lists = true;
 	}
 	_register_globals();
-	fill_values();
+	LocalVector<StringName> made_globals;
+	fill_values(made_globals);
 
 	carried.reset();
 	if (addon::carry_over.call(TW_NAME("is_waiting")).booleanize()) {
@@ -227,7 +228,7 @@ void TWMachine::take_first_values() {
 	}
 	_learn_limits();
 	if (!carried) {
-		_start_attributes();
+		start_attributes(made_globals);
 	}
 }
 

@@ -89,8 +89,9 @@ void TWMachine::become_ready() {
 	}
 
 	const bool resumes = _core_has_resume_states();
-	const bool wants_start =
-			!resumes && !is_running() && (starts_in_tree || starts_when_enabled || (autostart && !was_ready));
+	// The editor also adds scenes that aren't being edited, such as one that is dragged over its view.
+	const bool wants_start = !resumes && !is_running() && !Engine::get_singleton()->is_editor_hint() &&
+			(starts_in_tree || starts_when_enabled || (autostart && !was_ready));
 	const bool starts_now = wants_start && !_switched_off();
 	was_ready = true;
 

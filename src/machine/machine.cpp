@@ -68,6 +68,12 @@ void TWMachine::_notification(int p_what) {
 				start();
 			}
 			break;
+		case NOTIFICATION_TRANSLATION_CHANGED:
+			// Actions that watch variables have filled them into a line that has changed.
+			if (_core_is_watching()) {
+				callable_mp(static_cast<TWMachineBase *>(this), &TWMachineBase::_tell_every_watcher).call_deferred();
+			}
+			break;
 		case NOTIFICATION_UNPARENTED:
 			parent_target = nullptr;
 			break;

@@ -71,6 +71,12 @@ void TWMachine::_notification(int p_what) {
 				start();
 			}
 			break;
+		case NOTIFICATION_TRANSLATION_CHANGED:
+			// Actions that watch variables have filled them into a line that has changed.
+			if (_core_is_watching()) {
+				callable_mp(static_cast<TWMachineBase *>(this), &TWMachineBase::_tell_every_watcher).call_deferred();
+			}
+			break;
 		case NOTIFICATION_UNPARENTED:
 			parent_target = nullptr;
 			break;
@@ -93,8 +99,9 @@ void TWMachine::enter_tree() {
 	_join_the_scene();
 }
 
+// The editor also adds scenes that aren't being edited, such as one that is dragged over its view.
 bool TWMachine::wants_start() const {
-	return !_core_has_resume_states() && !is_running() &&
+	return !_core_has_resume_states() && !is_running() && !Engine::get_singleton()->is_editor_hint() &&
 			(starts_in_tree || starts_when_enabled || (autostart && !was_ready));
 }
 

@@ -29,11 +29,19 @@ void TWMachine::fill_values(LocalVector<StringName> &r_made_globals) {
 	values.clear();
 	_core_reset_values(values);
 
+	// Where the design looks for a node there may be none once this machine has another.
+	const auto is_given_a_node = [&](const TWMachineVariable *variable) {
+		const StringName &name = variable->peek_variable_name();
+		return variable->holds_node() &&
+				((!handed_values.is_empty() && handed_values.get().has(name)) ||
+						(!starting_values.is_empty() &&
+								starting_values.get().get(name, Variant()).get_type() == Variant::NODE_PATH));
+	};
 	Dictionary &globals = SceneRegistry::get().global_values;
 	each<TWMachineVariable>(variables, [&](const TWMachineVariable *variable) {
 		const StringName &name = variable->peek_variable_name();
 		if (!variable->get_is_global()) {
-			values[name] = variable->starting_value_for(this);
+			values[name] = is_given_a_node(variable) ? Variant() : variable->starting_value_for(this);
 			return;
 		}
 		if (!globals.has(name)) {

@@ -77,6 +77,9 @@ public:
 	static Dictionary feels();
 	static double the_top_lasts() { return top_of_a_jump; }
 
+	// What else the editor puts back when it undoes a change.
+	PackedStringArray _get_linked_undo_properties(const StringName &property, const Variant &) const;
+
 	bool heads_for_something() const { return heading == TOWARD_A_NODE || heading == TOWARD_A_PLACE; }
 
 private:
@@ -107,6 +110,15 @@ Dictionary TWMoveCharacterAction::feels() {
 	feels[HEAVY] = Array::make(2.4, 0.9, 8.0, 2.0, 5.0);
 	feels[ARCADE] = Array::make(1.0, 1.0, 0.0, 0.0, 0.0);
 	return feels;
+}
+
+PackedStringArray TWMoveCharacterAction::_get_linked_undo_properties(
+		const StringName &property, const Variant &) const {
+	if (property != TW_NAME("feel")) {
+		return PackedStringArray();
+	}
+	return { "falls_faster_than_it_rises", "floats_at_the_top", "acceleration", "acceleration_in_the_air",
+		"fastest_fall" };
 }
 
 // The choice is used up at once: from then on the numbers are the game maker's.
@@ -427,6 +439,7 @@ TW_DESCRIBE(TWMoveCharacterAction) {
 
 	TW_WARNING(_warn_move, "which", "body");
 	TW_METHOD(feels);
+	TW_METHOD(_get_linked_undo_properties, "property", "value");
 	TW_METHOD(the_top_lasts);
 }
 

@@ -76,7 +76,7 @@ static bool write_line(Work<TWSetTextAction> &work) {
 			? work->text
 			: UtilityFunctions::str(work.variable(work->text_variable, String()));
 	// A LineEdit in which the player is typing would lose its caret.
-	const Variant words = fill_in(line, work.machine, node);
+	const Variant words = fill_in(to_fill_in(node, line), work.machine, node);
 	if (node->get(TW_NAME("text")) != words) {
 		node->set(TW_NAME("text"), words);
 	}

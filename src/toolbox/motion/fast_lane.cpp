@@ -7,6 +7,7 @@
 #include "base/nodes.hpp"
 #include "base/places.hpp"
 #include "base/values.hpp"
+#include "machine/game_clock.hpp"
 #include "machine/machine.hpp"
 #include "steering.hpp"
 #include "toolbox/nodes/groups.hpp"
@@ -121,10 +122,6 @@ void TWFastLane::pass(bool p_physics, double p_delta) {
 	own.passes++;
 }
 
-static bool must_wait(const TWMachineBase *p_machine) {
-	return p_machine && (p_machine->is_paused() || (p_machine->is_inside_tree() && !p_machine->can_process()));
-}
-
 void TWFastLane::work(Job &p_job, double p_delta) {
 	TWMachineBase *machine = p_job.machine.get();
 	Object *owner = machine ? machine : ObjectDB::get_instance(p_job.owner);
@@ -141,7 +138,7 @@ void TWFastLane::work(Job &p_job, double p_delta) {
 		return;
 	}
 	Turn turn = { owner, machine, body, {}, p_delta };
-	if (!must_wait(machine) && find_place(body, turn.here)) {
+	if ((!machine || goes_on(machine)) && find_place(body, turn.here)) {
 		std::visit([&](auto &own) { go_on(own, turn); }, p_job.work);
 	}
 }

@@ -1,8 +1,11 @@
 #include "pause.hpp"
 
-#include "base/nodes.hpp"
-
+#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/input.hpp>
+#include <godot_cpp/classes/window.hpp>
+#include <godot_cpp/variant/callable_method_pointer.hpp>
+
+#include <algorithm>
 
 using namespace godot;
 
@@ -15,6 +18,7 @@ Pause &Pause::get() {
 void Pause::release() {
 	modes.reset();
 	claims.clear();
+	keepers.clear();
 	mouse_mode_before = no_mouse_mode;
 }
 
@@ -58,11 +62,61 @@ void Pause::put_nodes_back() {
 	}
 }
 
+void Pause::begin(SceneTree *p_tree, const std::vector<HeldNode> &p_keepers, bool p_frees_mouse) {
+	const Callable when_scene_leaves = callable_mp_static(&Pause::end_with_scene);
+	for (const HeldNode &keeper : p_keepers) {
+		Node *scene = keeper.get();
+		while (scene && scene->get_parent() && scene->get_parent() != p_tree->get_root()) {
+			scene = scene->get_parent();
+		}
+		if (!scene) {
+			continue;
+		}
+		if (!scene->is_connected(TW_NAME("tree_exited"), when_scene_leaves)) {
+			scene->connect(TW_NAME("tree_exited"), when_scene_leaves);
+		}
+		keepers.push_back(keeper);
+		keep_running(keeper.get());
+	}
+	if (p_frees_mouse && !is_on(p_tree)) {
+		mouse_mode_before = Input::get_singleton()->get_mouse_mode();
+		Input::get_singleton()->set_mouse_mode(Input::MOUSE_MODE_VISIBLE);
+	}
+	is_for_absence = false;
+	p_tree->set_pause(true);
+}
+
+// Comes between the last word of the old scene and the first of the new one, which would start frozen for good.
+void Pause::end_with_scene() {
+	SceneTree *tree = Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop());
+	const std::vector<HeldNode> &keepers = get().keepers;
+	const auto has_gone = [](const HeldNode &keeper) { return !keeper.get() || !keeper.get()->is_inside_tree(); };
+	const bool have_gone = !keepers.empty() && std::all_of(keepers.begin(), keepers.end(), has_gone);
+	if (have_gone && tree && tree->get_root()->is_inside_tree()) {
+		get().resume(tree);
+	}
+}
+
 void Pause::resume(SceneTree *p_tree, bool p_with_mouse) {
+	is_for_absence = false;
+	keepers.clear();
 	p_tree->set_pause(false);
 	put_nodes_back();
 	if (p_with_mouse && mouse_mode_before >= 0) {
 		Input::get_singleton()->set_mouse_mode(Input::MouseMode(mouse_mode_before));
 	}
 	mouse_mode_before = no_mouse_mode;
+}
+
+void Pause::begin_absence(SceneTree *p_tree) {
+	if (!p_tree->is_paused()) {
+		is_for_absence = true;
+		p_tree->set_pause(true);
+	}
+}
+
+void Pause::end_absence(SceneTree *p_tree) {
+	if (std::exchange(is_for_absence, false)) {
+		p_tree->set_pause(false);
+	}
 }

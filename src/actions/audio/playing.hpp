@@ -20,8 +20,8 @@ struct Sound {
 };
 
 // Whatever sound the player holds.
-void play_own_sound(Node *player, Dictionary record);
-void play_on(Node *player, const Sound &sound, Dictionary record);
+void play_own_sound(const TWMachineBase *machine, Node *player, Dictionary record);
+void play_on(const TWMachineBase *machine, Node *player, const Sound &sound, Dictionary record);
 // On a temporary player.
 void play_at_self(TWMachineBase *machine, const Sound &sound, Dictionary record);
 // On the player at the path, else at Self. It tells what is wrong, as the action of that name.
@@ -49,8 +49,12 @@ Node *player_in(const Dictionary &record);
 // A sound that is held has not ended. One whose player was taken out of the scene has.
 bool has_ended(const Dictionary &record);
 
+// A machine that works in a pause is heard in it: with what it plays then, and with what it waits for.
+void let_sound_in_pause(const TWMachineBase *machine, Node *player);
+
 template <typename T>
 void finish_when_ended(Work<T> &work, double) {
+	let_sound_in_pause(work.machine, player_in(work.memory()));
 	if (has_ended(work.memory())) {
 		work.finish();
 	}

@@ -2,11 +2,6 @@
 
 #include "buses.hpp"
 
-#include "machine/game_clock.hpp"
-#include "toolbox/nodes/pause.hpp"
-
-#include <godot_cpp/classes/scene_tree.hpp>
-
 using namespace godot;
 
 void godot::give_sound(Node *player, const Sound &sound) {
@@ -20,15 +15,8 @@ void godot::give_sound(Node *player, const Sound &sound) {
 	}
 }
 
-void godot::let_sound_in_pause(const TWMachineBase *machine, Node *player) {
-	const SceneTree *tree = machine->tree_around(machine);
-	if (player && tree && tree->is_paused() && goes_on(machine)) {
-		Pause::get().keep_running(player);
-	}
-}
-
 void godot::play_own_sound(const TWMachineBase *machine, Node *player, Dictionary record) {
-	let_sound_in_pause(machine, player);
+	let_play_in_pause(machine, player);
 	record[TW_NAME("player")] = player;
 	record[TW_NAME("started")] = true;
 	play_anew(player);
@@ -61,7 +49,7 @@ void godot::play_at_self(TWMachineBase *machine, const Sound &sound, Dictionary 
 	Node *player = player_under(host);
 	give_sound(player, sound);
 	mark_temporary(player);
-	let_sound_in_pause(machine, player);
+	let_play_in_pause(machine, player);
 	record[TW_NAME("player")] = player;
 	record[TW_NAME("started")] = false;
 	start_under(machine, host, player, "Play Sound: start when ready", [record](Node *ready) {

@@ -3,6 +3,7 @@
 #include "players.hpp"
 
 #include "toolbox/nodes/add_child.hpp"
+#include "toolbox/nodes/pause.hpp"
 
 namespace godot {
 
@@ -49,12 +50,9 @@ Node *player_in(const Dictionary &record);
 // A sound that is held has not ended. One whose player was taken out of the scene has.
 bool has_ended(const Dictionary &record);
 
-// A machine that works in a pause is heard in it: with what it plays then, and with what it waits for.
-void let_sound_in_pause(const TWMachineBase *machine, Node *player);
-
 template <typename T>
 void finish_when_ended(Work<T> &work, double) {
-	let_sound_in_pause(work.machine, player_in(work.memory()));
+	let_play_in_pause(work.machine, player_in(work.memory()));
 	if (has_ended(work.memory())) {
 		work.finish();
 	}

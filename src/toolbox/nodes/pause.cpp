@@ -1,5 +1,8 @@
 #include "pause.hpp"
 
+#include "machine/game_clock.hpp"
+#include "machine/machine_base.hpp"
+
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/window.hpp>
@@ -118,5 +121,12 @@ void Pause::begin_absence(SceneTree *p_tree) {
 void Pause::end_absence(SceneTree *p_tree) {
 	if (std::exchange(is_for_absence, false)) {
 		p_tree->set_pause(false);
+	}
+}
+
+void godot::let_play_in_pause(const TWMachineBase *machine, Node *player) {
+	const SceneTree *tree = machine->tree_around(machine);
+	if (player && tree && tree->is_paused() && goes_on(machine)) {
+		Pause::get().keep_running(player);
 	}
 }

@@ -10,6 +10,8 @@
 
 namespace godot {
 
+class TWMachineBase;
+
 // The game's pause, and what it has changed, to be put back by whoever lets the game run again.
 class Pause : CacheBase {
 public:
@@ -47,5 +49,9 @@ private:
 	static void end_with_scene();
 	void release() override;
 };
+
+// A machine that works in a pause is heard and seen in it: with what it plays then, and with what it waits for.
+// Whatever else is played stands still.
+void let_play_in_pause(const TWMachineBase *machine, Node *player);
 
 } // namespace godot

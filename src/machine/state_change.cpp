@@ -166,7 +166,7 @@ void Interpreter::make_run(
 	for (uint32_t i = 0; i < run->actions->slots.size(); i++) {
 		run->slots.push_back(ActionSlot());
 	}
-	run->serial = ++last_serial;
+	run->serial = last_serial = ++Run::newest_serial;
 	run->entered_at = clock.now();
 	run->live = true;
 	run->outer = p_outer;

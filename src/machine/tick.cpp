@@ -206,9 +206,19 @@ void Interpreter::check_unchecked() {
 		return;
 	}
 	finished_unchecked = false;
+	end_slots_late();
 	const RunWalk runs(root);
 	for (uint32_t i = runs.size(); i-- > 0;) {
 		check_finished(&runs[i]);
+	}
+}
+
+// What ended while the machine didn't go on.
+void Interpreter::end_slots_late() {
+	while (!ended_meanwhile.is_empty() && newest_when_stopped == 0 && can_move_on()) {
+		const EndedSlot first = ended_meanwhile[0];
+		ended_meanwhile.remove_at(0);
+		finish_late(first.serial, first.slot);
 	}
 }
 

@@ -28,6 +28,7 @@ public:
 		std::optional<double> last_tap;
 		// Between two taps.
 		bool was_let_go = false;
+		Release release;
 	};
 
 	TWEventOnInputAction() { set_run_mode(EVERY_FRAME); }
@@ -98,6 +99,7 @@ bool TWEventOnInputAction::_inside_check(TWMachineBase *m, int32_t index) const 
 static void start(Work<TWEventOnInputAction> &work) {
 	work.own().has_sent_hold = has_hold_led_here(work.tree(), work->input_action);
 	work.own().was_let_go = input_strength(work->input_action) <= 0;
+	work.own().release.expect(work.machine, work->input_action);
 	if (!work->only_while_inside.is_empty()) {
 		TW_CALL(work, _notice_area, work.machine);
 	}
@@ -118,9 +120,9 @@ static bool is_second_tap(TWEventOnInputAction::Memory &own, const StringName &i
 static bool is_due(Work<TWEventOnInputAction> &work, const StringName &input, bool is_held, bool is_pressed) {
 	switch (work->when) {
 		case TWEventOnInputAction::JUST_PRESSED:
-			return is_pressed && use_press_once(work.machine, input);
+			return is_pressed;
 		case TWEventOnInputAction::JUST_RELEASED:
-			return input_just_released(work.machine, input) && use_release_once(work.machine, input);
+			return work.own().release.has_come(work.machine, input);
 		case TWEventOnInputAction::PRESSED:
 			return is_held;
 		case TWEventOnInputAction::DOUBLE_TAPPED:
@@ -131,6 +133,17 @@ static bool is_due(Work<TWEventOnInputAction> &work, const StringName &input, bo
 					!std::exchange(work.own().has_sent_hold, true);
 		default:
 			return false;
+	}
+}
+
+static bool use_once(Work<TWEventOnInputAction> &work, const StringName &input) {
+	switch (work->when) {
+		case TWEventOnInputAction::JUST_PRESSED:
+			return use_press_once(work.machine, input);
+		case TWEventOnInputAction::JUST_RELEASED:
+			return use_release_once(work.machine, input);
+		default:
+			return true;
 	}
 }
 
@@ -155,7 +168,8 @@ static void go_on(Work<TWEventOnInputAction> &work, double delta) {
 	}
 
 	if (is_due(work, input, is_held, is_pressed) &&
-			(work->only_while_inside.is_empty() || TW_CALL(work, _inside_check, work.machine, work.index))) {
+			(work->only_while_inside.is_empty() || TW_CALL(work, _inside_check, work.machine, work.index)) &&
+			use_once(work, input)) {
 		const Variant data = work.value(work->data, work->data_variable);
 		if (work->when == TWEventOnInputAction::HELD_FOR) {
 			send_for_hold(work, input, work->event_name, data);

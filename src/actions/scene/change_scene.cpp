@@ -1,7 +1,6 @@
-#include "pause.hpp"
-
 #include "kind/kind.hpp"
 #include "toolbox/gameplay/file_places.hpp"
+#include "toolbox/nodes/pause.hpp"
 
 #include <godot_cpp/classes/packed_scene.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>

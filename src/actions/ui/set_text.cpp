@@ -116,7 +116,7 @@ static void go_on(Work<TWSetTextAction> &work, double delta) {
 		return;
 	}
 	const double shown = *revealed + delta / MAX(work->reveal_seconds, 0.001);
-	const bool is_skipped = !is_empty(work->skip_input) && input_just_pressed(work.machine, work->skip_input);
+	const bool is_skipped = !is_empty(work->skip_input) && hears_press(work.machine, work->skip_input);
 	if (Node *node = shown < 1 && !is_skipped ? work.node(work->node_path) : nullptr) {
 		revealed = shown;
 		node->set(TW_NAME("visible_ratio"), shown);

@@ -7,6 +7,7 @@
 #include "base/node_paths.hpp"
 #include "base/places.hpp"
 #include "base/values.hpp"
+#include "machine/game_clock.hpp"
 #include "machine/machine.hpp"
 #include "steering.hpp"
 #include "toolbox/nodes/groups.hpp"
@@ -118,10 +119,6 @@ void TWFastLane::pass(bool p_physics, double p_delta) {
 	own.passes++;
 }
 
-static bool must_wait(const TWMachineBase *p_machine) {
-	return p_machine && (p_machine->is_paused() || (p_machine->is_inside_tree() && !p_machine->can_process()));
-}
-
 // What is outside the tree has none.
 static Place place_of(const Object *p_node) {
 	const Node *node = Object::cast_to<Node>(p_node);
@@ -144,7 +141,7 @@ void TWFastLane::work(Job &p_job, double p_delta) {
 		return;
 	}
 	const Turn turn = { owner, machine, body, place_of(body), p_delta };
-	if (!must_wait(machine) && turn.here.kind != Place::NOWHERE) {
+	if ((!machine || goes_on(machine)) && turn.here.kind != Place::NOWHERE) {
 		std::visit([&](auto &own) { go_on(own, turn); }, p_job.work);
 	}
 }

@@ -1,4 +1,4 @@
-// The way in: the engine enters here. Kinds enrol themselves, and are registered in the order of class_order.cpp.
+// The way in: the engine enters here. Kinds enrol themselves.
 
 #include "base/cache.hpp"
 #include "base/name.hpp"
@@ -36,8 +36,6 @@ static void initialize_module(ModuleInitializationLevel p_level) {
 	GDREGISTER_CLASS(TWMachineTemplate);
 
 	ClassEntry::register_all();
-	register_action_scripts();
-	register_all_natives();
 }
 
 // The engine is still there now, and gone when the library's own statics end.
@@ -49,7 +47,6 @@ static void uninitialize_module(ModuleInitializationLevel p_level) {
 	TWMachineCore::release_table_statics();
 	DebuggerLink::release();
 	SceneRegistry::release();
-	forget_native_registry();
 	release_kinds();
 	CacheBase::release_all();
 	CachedName::release_all();

@@ -1,6 +1,7 @@
 #include "kind_record.hpp"
 
 #include "base/property_records.hpp"
+#include "base/values.hpp"
 #include "twins.hpp"
 
 #include <godot_cpp/classes/script.hpp>
@@ -8,6 +9,16 @@
 using namespace godot;
 
 static HashMap<StringName, KindRecord> records;
+static HashMap<StringName, const KindRecord *> by_key;
+static HashMap<String, const KindRecord *> by_script;
+// By the instance id of a script, which is never given twice.
+static HashMap<uint64_t, const KindRecord *> known_scripts;
+
+template <typename Key>
+static const KindRecord *find(const HashMap<Key, const KindRecord *> &p_table, const Key &p_key) {
+	const KindRecord *const *found = p_table.getptr(p_key);
+	return found ? *found : nullptr;
+}
 
 const SettingRecord *KindRecord::setting(const StringName &p_name) const {
 	for (const SettingRecord &own : settings) {
@@ -16,6 +27,10 @@ const SettingRecord *KindRecord::setting(const StringName &p_name) const {
 		}
 	}
 	return parent ? parent->setting(p_name) : nullptr;
+}
+
+CompiledCheck KindRecord::inherited_check() const {
+	return check || !parent ? check : parent->inherited_check();
 }
 
 void KindRecord::hide_unused(const Object *p_holder, PropertyInfo &r_property) const {
@@ -27,6 +42,23 @@ void KindRecord::hide_unused(const Object *p_holder, PropertyInfo &r_property) c
 
 const KindRecord *godot::kind_of_class(const StringName &p_class_name) {
 	return records.getptr(p_class_name);
+}
+
+const KindRecord *godot::kind_of_key(const StringName &p_key) {
+	return find(by_key, p_key);
+}
+
+const KindRecord *godot::kind_of_front_script(const Script *p_script) {
+	const uint64_t id = p_script->get_instance_id();
+	if (const KindRecord *const *known = known_scripts.getptr(id)) {
+		return *known;
+	}
+	return known_scripts[id] = find(by_script, p_script->get_path());
+}
+
+const KindRecord *godot::kind_behind(const Object *p_object) {
+	const Script *script = Object::cast_to<Script>(object_in(p_object->get_script()));
+	return script ? kind_of_front_script(script) : kind_of_class(p_object->get_class());
 }
 
 const HashMap<StringName, KindRecord> &godot::kind_records() {
@@ -43,10 +75,20 @@ KindRecord &godot::add_kind_record(
 	return record;
 }
 
+void godot::file_kind_record(const KindRecord &p_record) {
+	by_script[p_record.front_script] = &p_record;
+	if (!p_record.key.is_empty()) {
+		by_key[p_record.key] = &p_record;
+	}
+}
+
 void godot::forget_kind_records() {
 	for (const KeyValue<StringName, KindRecord> &kind : records) {
 		*kind.value.place = nullptr;
 	}
+	known_scripts.clear();
+	by_script.clear();
+	by_key.clear();
 	records.clear();
 }
 

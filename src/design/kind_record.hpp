@@ -10,6 +10,7 @@
 // What is known of each kind once its file has declared it. The editor and the machine read it here.
 namespace godot {
 
+class Script;
 class TWMachineBase;
 
 // The plain answer of a condition; whoever asked applies its "invert".
@@ -48,27 +49,38 @@ struct KindRecord {
 	enum Ends { LATER, AS_IT_STARTS, BY_RUN_MODE };
 	Ends ends = LATER;
 
-	void (*enter)(TWMachineBase *, Object *, int32_t) = nullptr;
-	void (*update)(TWMachineBase *, Object *, int32_t, double) = nullptr;
-	void (*exit)(TWMachineBase *, Object *, int32_t) = nullptr;
-	void (*other)(TWMachineBase *, Object *, int32_t, int32_t) = nullptr;
+	// What an action does. One record serves every machine: what lasts between these calls lies in the machine's slot.
+	void (*enter)(TWMachineBase *, Object *, int32_t) = [](TWMachineBase *, Object *, int32_t) {};
+	void (*update)(TWMachineBase *, Object *, int32_t, double) = [](TWMachineBase *, Object *, int32_t, double) {};
+	void (*exit)(TWMachineBase *, Object *, int32_t) = [](TWMachineBase *, Object *, int32_t) {};
+	// Only scripts ask for it, with a code that the kind gives a meaning to.
+	void (*other)(TWMachineBase *, Object *, int32_t, int32_t) = [](TWMachineBase *, Object *, int32_t, int32_t) {};
+	// Null for all but conditions.
 	CompiledCheck check = nullptr;
 
 	// Where the class keeps the address of this record.
 	const KindRecord **place = nullptr;
 
-	// Also of the kinds above it.
+	// Both look at the kinds above it, too.
 	const SettingRecord *setting(const StringName &p_name) const;
+	CompiledCheck inherited_check() const;
 	// Takes a setting that means nothing now out of the inspector.
 	void hide_unused(const Object *p_holder, PropertyInfo &r_property) const;
 };
 
-// Null for a class that is no kind.
+// All of these answer null when there is none.
 const KindRecord *kind_of_class(const StringName &p_class_name);
+const KindRecord *kind_of_key(const StringName &p_key);
+// The kind that the script stands for. One that extends such a script may do something else.
+const KindRecord *kind_of_front_script(const Script *p_script);
+// By the object's script or, without one, by its class.
+const KindRecord *kind_behind(const Object *p_object);
 // In the order of their classes. The records stay where they are until forget_kind_records().
 const HashMap<StringName, KindRecord> &kind_records();
 // An empty one, whose address is written to the place.
 KindRecord &add_kind_record(const StringName &p_class_name, const StringName &p_parent, const KindRecord **p_place);
+// Once all is said of it: by its key and its script.
+void file_kind_record(const KindRecord &p_record);
 void forget_kind_records();
 
 // What the editor calls an action or a condition: "TWPlaySoundAction" is "Play Sound". Empty for the bare bases.

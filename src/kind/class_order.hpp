@@ -12,7 +12,7 @@ class ClassEntry {
 public:
 	ClassEntry(const char *p_name, void (*p_register)());
 
-	// In the order of class_order.cpp.
+	// By name, but for a few. A class stands after the one that it extends.
 	static void register_all();
 
 private:

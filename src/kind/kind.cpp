@@ -7,40 +7,6 @@ using namespace godot;
 
 namespace {
 
-// Runs an action by what its kind declares.
-class KindAction final : public TWNativeAction {
-public:
-	explicit KindAction(const KindRecord &p_record) :
-			on_enter(p_record.enter), on_update(p_record.update), on_exit(p_record.exit), on_other(p_record.other) {}
-
-	void enter(TWMachineBase *machine, Object *action, int32_t index) override {
-		if (on_enter) {
-			on_enter(machine, action, index);
-		}
-	}
-	void update(TWMachineBase *machine, Object *action, int32_t index, double delta) override {
-		if (on_update) {
-			on_update(machine, action, index, delta);
-		}
-	}
-	void exit(TWMachineBase *machine, Object *action, int32_t index) override {
-		if (on_exit) {
-			on_exit(machine, action, index);
-		}
-	}
-	void other(TWMachineBase *machine, Object *action, int32_t index, int32_t what) override {
-		if (on_other) {
-			on_other(machine, action, index, what);
-		}
-	}
-
-private:
-	decltype(KindRecord::enter) on_enter;
-	decltype(KindRecord::update) on_update;
-	decltype(KindRecord::exit) on_exit;
-	decltype(KindRecord::other) on_other;
-};
-
 // "TWPointerOverUiCondition" is "pointer_over_ui".
 String script_name_of(const StringName &class_name) {
 	return class_name.trim_prefix("TW").trim_suffix("Action").trim_suffix("Condition").to_snake_case();
@@ -106,23 +72,7 @@ void KindDeclaration::finish() {
 		ClassDB::add_property(
 				record->class_name, setting.property, "set_" + setting.accessors, "get_" + setting.accessors);
 	}
-}
-
-void godot::register_action_scripts() {
-	for (const KeyValue<StringName, KindRecord> &kind : kind_records()) {
-		register_class_script(kind.key, kind.value.front_script);
-	}
-}
-
-void godot::register_all_natives() {
-	for (const KeyValue<StringName, KindRecord> &kind : kind_records()) {
-		const KindRecord &record = kind.value;
-		if (record.check) {
-			register_compiled_condition(record.front_script, record.check);
-		} else if (!record.key.is_empty()) {
-			register_native_action(record.key, record.front_script, std::make_shared<KindAction>(record));
-		}
-	}
+	file_kind_record(*record);
 }
 
 void godot::copy_settings(const Object *p_from, Object *r_to) {

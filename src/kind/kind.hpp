@@ -1,6 +1,7 @@
 #pragma once
 
 #include "class_order.hpp"
+#include "helper_of.hpp"
 #include "wording.hpp"
 #include "work.hpp"
 
@@ -11,7 +12,6 @@
 #include "editor/inspector.hpp"
 #include "editor/names_used.hpp"
 #include "machine/machine.hpp"
-#include "machine/native_action.hpp"
 
 #include <godot_cpp/core/class_db.hpp>
 #include <godot_cpp/core/math.hpp>
@@ -143,17 +143,6 @@ template <auto Field>
 using FieldType = typename FieldOf<Field>::Type;
 template <auto Field>
 using BoundField = typename FieldOf<Field>::Bound;
-
-// For a helper that scripts hand an action to, which may be a script that stands for the kind by having its settings.
-template <typename T>
-Ref<T> as_kind(Object *p_holder) {
-	Ref<T> settings(Object::cast_to<T>(p_holder));
-	if (settings.is_null()) {
-		settings.instantiate();
-		copy_settings(p_holder, settings.ptr());
-	}
-	return settings;
-}
 
 // The hint of the properties that hold a value of the type, where the engine has one to give.
 template <typename V>
@@ -459,9 +448,6 @@ private:
 			KindDeclaration(T::get_class_static(), T::get_parent_class_static(), &r_record) {}
 };
 
-// Called in this order once every class is registered. Each goes through the kinds in the order of their classes.
-void register_action_scripts();
-void register_all_natives();
 // For the extension's terminator.
 void release_kinds();
 

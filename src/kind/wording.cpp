@@ -1,11 +1,12 @@
 #include "wording.hpp"
 
+#include "helper_of.hpp"
+
 #include "base/cache.hpp"
 #include "base/name.hpp"
 #include "base/nodes.hpp"
 #include "base/values.hpp"
 #include "machine/machine_base.hpp"
-#include "machine/native_action.hpp"
 
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
@@ -101,34 +102,14 @@ PackedStringArray godot::names_in(const String &words) {
 
 // The add-on's scripts call these by name.
 
-static Variant said_helper(const Array &p_arguments) {
-	ERR_FAIL_COND_V(p_arguments.size() != 1, String());
-	return said(p_arguments[0]);
-}
-
-static Variant number_helper(const Array &p_arguments) {
-	ERR_FAIL_COND_V(p_arguments.size() != 1, String());
-	return number(p_arguments[0]);
-}
-
-static Variant text_of_helper(const Array &p_arguments) {
-	ERR_FAIL_COND_V(p_arguments.size() != 1, String());
-	return text_of(p_arguments[0]);
-}
-
-static Variant shown_as_helper(const Array &p_arguments) {
-	ERR_FAIL_COND_V(p_arguments.size() != 2, String());
-	return shown_as(p_arguments[0], p_arguments[1]);
-}
-
 static Variant fill_in_helper(const Array &p_arguments) {
 	ERR_FAIL_COND_V(p_arguments.size() != 4, String());
 	return fill_in(p_arguments[0], Object::cast_to<TWMachineBase>(object_in(p_arguments[1])), as_node(p_arguments[2]),
 			p_arguments[3]);
 }
 
-static const NativeHelperEntry said_entry("said", said_helper);
-static const NativeHelperEntry number_entry("number", number_helper);
-static const NativeHelperEntry text_of_entry("text_of", text_of_helper);
-static const NativeHelperEntry shown_as_entry("shown_as", shown_as_helper);
+static const NativeHelperEntry said_entry("said", helper_of<&said>);
+static const NativeHelperEntry number_entry("number", helper_of<&number>);
+static const NativeHelperEntry text_of_entry("text_of", helper_of<&text_of>);
+static const NativeHelperEntry shown_as_entry("shown_as", helper_of<&shown_as>);
 static const NativeHelperEntry fill_in_entry("fill_in", fill_in_helper);

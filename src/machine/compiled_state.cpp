@@ -1,8 +1,8 @@
 #include "compiled_state.hpp"
 
 #include "base/name.hpp"
+#include "design/kind_record.hpp"
 #include "design/walk.hpp"
-#include "native_action.hpp"
 
 using namespace godot;
 using namespace godot::running;
@@ -202,7 +202,7 @@ CompiledAction::CompiledAction(Object *p_action) : action(p_action), ours(Object
 	if (!action) {
 		return;
 	}
-	native = native_for(action);
+	kind = kind_behind(action);
 	if (ours) {
 		wants_physics = ours->wants_physics();
 		wants_updates = ours->has_update() && ours->needs_every_tick();

@@ -11,9 +11,9 @@
 
 namespace godot {
 
+struct KindRecord;
 class TWMachineAction;
 class TWMachineState;
-class TWNativeAction;
 
 namespace running {
 
@@ -23,7 +23,8 @@ struct CompiledAction {
 	Object *action = nullptr;
 	// The same action, unless it is a resource of another class that answers the same names.
 	TWMachineAction *ours = nullptr;
-	TWNativeAction *native = nullptr;
+	// Null for one that runs by its own methods.
+	const KindRecord *kind = nullptr;
 	bool wants_physics = false;
 	bool wants_updates = false;
 	bool works_after_finishing = false;

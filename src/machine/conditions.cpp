@@ -2,9 +2,11 @@
 #include "base/name.hpp"
 #include "base/values.hpp"
 #include "design/condition.hpp"
+#include "design/kind_record.hpp"
 #include "interpreter.hpp"
-#include "native_action.hpp"
 #include "read_settings.hpp"
+
+#include <godot_cpp/classes/script.hpp>
 
 #include <utility>
 
@@ -46,6 +48,24 @@ public:
 	}
 };
 
+// Null for one that answers by its own method, as a script may that extends another.
+CompiledCheck own_check_of(const Object *p_condition, const TWMachineCondition *p_ours) {
+	const KindRecord *kind = p_ours && !p_ours->has_own_check() ? p_ours->kind_record() : nullptr;
+	kind = kind && kind->check ? kind : kind_behind(p_condition);
+	return kind ? kind->check : nullptr;
+}
+
+// Also that of a script or a class that the condition's extends.
+CompiledCheck inherited_check_of(const Object *p_condition) {
+	for (Ref<Script> script = p_condition->get_script(); script.is_valid(); script = script->get_base_script()) {
+		if (const KindRecord *kind = kind_of_front_script(script.ptr())) {
+			return kind->check;
+		}
+	}
+	const KindRecord *kind = kind_of_class(p_condition->get_class());
+	return kind ? kind->inherited_check() : nullptr;
+}
+
 } // namespace
 
 bool Interpreter::ask(Object *p_condition, int32_t p_slot, SlotMemory *p_memory) {
@@ -58,7 +78,7 @@ bool Interpreter::ask(Object *p_condition, int32_t p_slot, SlotMemory *p_memory)
 		}
 	}
 	const bool inverted = ours ? ours->get_invert() : p_condition->get(TW_NAME("invert")).booleanize();
-	if (const CompiledCheck check = own_compiled_check_for(p_condition, ours)) {
+	if (const CompiledCheck check = own_check_of(p_condition, ours)) {
 		return check(machine, p_condition) != inverted;
 	}
 	if (ours) {
@@ -69,7 +89,7 @@ bool Interpreter::ask(Object *p_condition, int32_t p_slot, SlotMemory *p_memory)
 
 // Called by the condition's own check, mostly in the middle of ask(), whose memory it then uses.
 bool Interpreter::ask_compiled(Object *p_condition, int32_t p_slot) {
-	const CompiledCheck check = compiled_check_for(p_condition);
+	const CompiledCheck check = inherited_check_of(p_condition);
 	if (!check) {
 		return false;
 	}

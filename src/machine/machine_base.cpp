@@ -1,10 +1,10 @@
 #include "machine_base.hpp"
 
 #include "base/name.hpp"
+#include "base/native_helper.hpp"
 #include "base/values.hpp"
 #include "design/state.hpp"
 #include "interpreter.hpp"
-#include "native_action.hpp"
 #include "scene_registry.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
@@ -458,7 +458,8 @@ void TWMachineBase::_bind_methods() {
 	ClassDB::bind_static_method(
 			get_class_static(), D_METHOD("note_sender", "sent", "from"), &TWMachineBase::note_sender);
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("input_swallowed"), &look_for_held_back_input);
-	ClassDB::bind_static_method(get_class_static(), D_METHOD("native_helper", "name", "arguments"), &tw_native_helper);
+	ClassDB::bind_static_method(
+			get_class_static(), D_METHOD("native_helper", "name", "arguments"), &NativeHelperEntry::call);
 	ClassDB::bind_static_method(get_class_static(),
 			D_METHOD("native_action", "name", "what", "action", "machine", "index", "delta"),
 			&TWMachineBase::native_action, DEFVAL(0.0));

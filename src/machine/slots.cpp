@@ -1,8 +1,8 @@
 #include "base/late_call.hpp"
 #include "base/name.hpp"
 #include "base/values.hpp"
+#include "design/kind_record.hpp"
 #include "interpreter.hpp"
-#include "native_action.hpp"
 
 #include <godot_cpp/classes/interval_tweener.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
@@ -82,7 +82,7 @@ void TWMachineBase::finish(int32_t index) {
 		if (!slot || !slot->entered || slot->finished) {
 			return;
 		}
-		const bool is_scripted = !run.actions->slots[index].native;
+		const bool is_scripted = !run.actions->slots[index].kind;
 		if (!waiting || is_scripted) {
 			waiting = &run;
 		}
@@ -411,21 +411,21 @@ bool TWMachineBase::press_already_used(const StringName &named) const {
 void TWMachineBase::native_action(
 		const StringName &name, int32_t what, Object *action, Object *machine, int32_t index, double delta) {
 	TWMachineBase *base = Object::cast_to<TWMachineBase>(machine);
-	TWNativeAction *native = base && action ? native_named(name) : nullptr;
-	if (!native) {
+	const KindRecord *kind = base && action ? kind_of_key(name) : nullptr;
+	if (!kind) {
 		return;
 	}
 	switch (what) {
 		case 0:
-			native->enter(base, action, index);
+			kind->enter(base, action, index);
 			break;
 		case 1:
-			native->update(base, action, index, delta);
+			kind->update(base, action, index, delta);
 			break;
 		case 2:
-			native->exit(base, action, index);
+			kind->exit(base, action, index);
 			break;
 		default:
-			native->other(base, action, index, what);
+			kind->other(base, action, index, what);
 	}
 }

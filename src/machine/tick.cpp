@@ -1,8 +1,8 @@
 #include "base/name.hpp"
 #include "base/physics_frame.hpp"
 #include "design/action.hpp"
+#include "design/kind_record.hpp"
 #include "interpreter.hpp"
-#include "native_action.hpp"
 
 using namespace godot;
 using namespace godot::running;
@@ -81,8 +81,8 @@ void Interpreter::enter_slot(Run &p_run, uint32_t p_slot) {
 	if (!read_variables(action)) {
 		return;
 	}
-	if (action.native) {
-		action.native->enter(machine, action.action, p_slot);
+	if (action.kind) {
+		action.kind->enter(machine, action.action, p_slot);
 	} else if (action.ours) {
 		action.ours->enter(machine->as_machine_node(), p_slot);
 	} else {
@@ -99,8 +99,8 @@ void Interpreter::update_slot(Run &p_run, uint32_t p_slot, double p_delta) {
 			return;
 		}
 	}
-	if (action.native) {
-		action.native->update(machine, action.action, p_slot, p_delta);
+	if (action.kind) {
+		action.kind->update(machine, action.action, p_slot, p_delta);
 	} else if (action.ours) {
 		action.ours->update(machine->as_machine_node(), p_slot, p_delta);
 	} else {
@@ -113,8 +113,8 @@ void Interpreter::exit_slot(Run &p_run, uint32_t p_slot) {
 	if (!read_variables(action)) {
 		return;
 	}
-	if (action.native) {
-		action.native->exit(machine, action.action, p_slot);
+	if (action.kind) {
+		action.kind->exit(machine, action.action, p_slot);
 	} else if (action.ours) {
 		action.ours->exit(machine->as_machine_node(), p_slot);
 	} else {

@@ -52,11 +52,7 @@ public:
 	}
 };
 
-static Variant stride_for_scripts(const Array &arguments) {
-	return arguments.size() < 3 ? 0.0
-								: stride_for(as_number(arguments[0]), as_number(arguments[1]), as_number(arguments[2]));
-}
-static const NativeHelperEntry stride_entry("head_bob_stride_at", &stride_for_scripts);
+static const NativeHelperEntry stride_entry("head_bob_stride_at", helper_of<&stride_for>);
 
 namespace {
 

@@ -85,20 +85,9 @@ static void pick(Work<TWRandomColorAction> &work) {
 	}
 }
 
-static Variant from_gradient_helper(const Array &p_arguments) {
-	ERR_FAIL_COND_V(p_arguments.size() != 2, Color());
-	return TWRandomColorAction::from_gradient(
-			Ref<Gradient>(Object::cast_to<Gradient>(object_in(p_arguments[0]))), as_truth(p_arguments[1]));
-}
-
-static Variant any_colour_helper(const Array &p_arguments) {
-	ERR_FAIL_COND_V(p_arguments.size() != 6, Color());
-	return TWRandomColorAction::any_colour(
-			p_arguments[0], p_arguments[1], p_arguments[2], p_arguments[3], p_arguments[4], p_arguments[5]);
-}
-
-static const NativeHelperEntry from_gradient_entry("random_color_from_gradient", from_gradient_helper);
-static const NativeHelperEntry any_colour_entry("random_color_any_colour", any_colour_helper);
+static const NativeHelperEntry from_gradient_entry(
+		"random_color_from_gradient", helper_of<&TWRandomColorAction::from_gradient>);
+static const NativeHelperEntry any_colour_entry("random_color_any_colour", helper_of<&TWRandomColorAction::any_colour>);
 
 TW_DESCRIBE(TWRandomColorAction) {
 	static constexpr const char *share = "0,1,0.01,hide_slider";

@@ -28,7 +28,9 @@ public:
 		return Array::make(StringName("found_event"), StringName("not_found_event"));
 	}
 
-	Ref<Resource> pick(TWMachineBase *m) { return tw_native_helper(TW_NAME("find_row_pick"), Array::make(this, m)); }
+	Ref<Resource> pick(TWMachineBase *m) {
+		return NativeHelperEntry::call(TW_NAME("find_row_pick"), Array::make(this, m));
+	}
 
 	bool looks_at_field() const { return is_any_of(how, WHERE_FIELD_IS, HIGHEST, LOWEST); }
 	bool has_field() const;

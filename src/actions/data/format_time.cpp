@@ -67,11 +67,7 @@ static void write_time(Work<TWFormatTimeAction> &work) {
 	work.store(work->store_in, TWFormatTimeAction::written(seconds, work->style, work->with_sign));
 }
 
-static Variant format_time_written_helper(const Array &p_arguments) {
-	ERR_FAIL_COND_V(p_arguments.size() != 3, String());
-	return TWFormatTimeAction::written(p_arguments[0], whole_part(p_arguments[1]), p_arguments[2]);
-}
-static const NativeHelperEntry written_entry("format_time_written", format_time_written_helper);
+static const NativeHelperEntry written_entry("format_time_written", helper_of<&TWFormatTimeAction::written>);
 
 TW_DESCRIBE(TWFormatTimeAction) {
 	kind.category("data");

@@ -11,7 +11,7 @@
 #include "base/values.hpp"
 #include "base/words.hpp"
 #include "design/twins.hpp"
-#include "machine/native_action.hpp"
+#include "kind/helper_of.hpp"
 #include "toolbox/nodes/calls.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
@@ -351,45 +351,14 @@ const Formula::Reading &Formula::read(uint64_t known) {
 	return reading;
 }
 
-static Variant calculate_braced_names_helper(const Array &p_arguments) {
-	ERR_FAIL_COND_V(p_arguments.size() != 1, PackedStringArray());
-	return braced_names_in(p_arguments[0]);
-}
-
-static Variant calculate_plain_formula_helper(const Array &p_arguments) {
-	ERR_FAIL_COND_V(p_arguments.size() != 1, String());
-	return plain_formula_of(p_arguments[0]);
-}
-
-static Variant calculate_names_used_helper(const Array &p_arguments) {
-	ERR_FAIL_COND_V(p_arguments.size() != 1, PackedStringArray());
-	return bare_names_in(p_arguments[0]);
-}
-
-static Variant calculate_error_in_helper(const Array &p_arguments) {
-	ERR_FAIL_COND_V(p_arguments.size() != 2, String());
-	return error_in_formula(p_arguments[0], p_arguments[1]);
-}
-
-static Variant calculate_expression_helper(const Array &p_arguments) {
-	ERR_FAIL_COND_V(p_arguments.size() != 2, Variant());
-	const Ref<Expression> expression = parsed(p_arguments[0], p_arguments[1]);
-	return expression.is_valid() ? Variant(expression) : Variant();
-}
-
-static Variant calculate_says_delta_helper(const Array &p_arguments) {
-	ERR_FAIL_COND_V(p_arguments.size() != 1, false);
-	return mentions_delta(p_arguments[0]);
-}
-
 static const NativeHelperEntry helper_entries[] = {
-	{ "calculate_braced_names", calculate_braced_names_helper },
-	{ "calculate_plain_formula", calculate_plain_formula_helper },
-	{ "calculate_names_used", calculate_names_used_helper },
-	{ "calculate_error_in", calculate_error_in_helper },
-	{ "calculate_expression", calculate_expression_helper },
-	{ "calculate_says_delta", calculate_says_delta_helper },
-	{ "calculate_helpers", [](const Array &) { return Variant(formula_helpers()); } },
+	{ "calculate_braced_names", helper_of<&braced_names_in> },
+	{ "calculate_plain_formula", helper_of<&plain_formula_of> },
+	{ "calculate_names_used", helper_of<&bare_names_in> },
+	{ "calculate_error_in", helper_of<&error_in_formula> },
+	{ "calculate_expression", helper_of<&parsed> },
+	{ "calculate_says_delta", helper_of<&mentions_delta> },
+	{ "calculate_helpers", helper_of<&formula_helpers> },
 };
 
 } // namespace godot

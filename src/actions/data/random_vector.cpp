@@ -126,21 +126,8 @@ static void draw(Work<TWRandomVectorAction> &work) {
 	work.store(work->store_in, in_2d ? Variant(work->random_in_2d(middle)) : Variant(work->random_in_3d(middle)));
 }
 
-static Variant random_in_2d_helper(const Array &p_arguments) {
-	ERR_FAIL_COND_V(p_arguments.size() < 2, Vector2());
-	Object *action = object_in(p_arguments[0]);
-	ERR_FAIL_NULL_V(action, Vector2());
-	return as_kind<TWRandomVectorAction>(action)->random_in_2d(p_arguments[1]);
-}
-static const NativeHelperEntry in_2d_entry("random_vector_in_2d", random_in_2d_helper);
-
-static Variant random_in_3d_helper(const Array &p_arguments) {
-	ERR_FAIL_COND_V(p_arguments.size() < 2, Vector3());
-	Object *action = object_in(p_arguments[0]);
-	ERR_FAIL_NULL_V(action, Vector3());
-	return as_kind<TWRandomVectorAction>(action)->random_in_3d(p_arguments[1]);
-}
-static const NativeHelperEntry in_3d_entry("random_vector_in_3d", random_in_3d_helper);
+static const NativeHelperEntry in_2d_entry("random_vector_in_2d", helper_of<&TWRandomVectorAction::random_in_2d>);
+static const NativeHelperEntry in_3d_entry("random_vector_in_3d", helper_of<&TWRandomVectorAction::random_in_3d>);
 
 TW_DESCRIBE(TWRandomVectorAction) {
 	kind.category("data");

@@ -204,24 +204,6 @@ static void take(Work<TWTakeScreenshotAction> &work) {
 	}
 }
 
-static Variant save_picture_helper(const Array &p_arguments) {
-	ERR_FAIL_COND_V(p_arguments.size() != 3, String());
-	const Ref<Image> picture(Object::cast_to<Image>(object_in(p_arguments[0])));
-	return TWTakeScreenshotAction::save_picture(picture, p_arguments[1], as_truth(p_arguments[2]));
-}
-
-static Variant hide_the_ui_helper(const Array &p_arguments) {
-	ERR_FAIL_COND_V(p_arguments.size() != 4, Variant());
-	hide_ui_under(as_node(p_arguments[0]), p_arguments[1], p_arguments[2], as_truth(p_arguments[3]));
-	return Variant();
-}
-
-static Variant show_again_helper(const Array &p_arguments) {
-	ERR_FAIL_COND_V(p_arguments.size() != 2, Variant());
-	show_ui(p_arguments[0], p_arguments[1]);
-	return Variant();
-}
-
 static Variant screenshot_after_helper(const Array &p_arguments) {
 	ERR_FAIL_COND_V(p_arguments.size() != 3, Variant());
 	Object *action = object_in(p_arguments[0]);
@@ -231,9 +213,10 @@ static Variant screenshot_after_helper(const Array &p_arguments) {
 	return Variant();
 }
 
-static const NativeHelperEntry save_picture_entry("take_screenshot_save_picture", save_picture_helper);
-static const NativeHelperEntry hide_the_ui_entry("take_screenshot_hide_the_ui", hide_the_ui_helper);
-static const NativeHelperEntry show_again_entry("take_screenshot_show_again", show_again_helper);
+static const NativeHelperEntry save_picture_entry(
+		"take_screenshot_save_picture", helper_of<&TWTakeScreenshotAction::save_picture>);
+static const NativeHelperEntry hide_the_ui_entry("take_screenshot_hide_the_ui", helper_of<&hide_ui_under>);
+static const NativeHelperEntry show_again_entry("take_screenshot_show_again", helper_of<&show_ui>);
 static const NativeHelperEntry after_entry("take_screenshot_after", screenshot_after_helper);
 
 TW_DESCRIBE(TWTakeScreenshotAction) {

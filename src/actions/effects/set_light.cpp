@@ -177,21 +177,9 @@ static void set_light(Work<TWSetLightAction> &work) {
 	}
 }
 
-static const NativeHelperEntry is_on_entry("set_light_is_on", [](const Array &arguments) -> Variant {
-	ERR_FAIL_COND_V(arguments.size() < 1, Variant());
-	return TWSetLightAction::is_on(as_node(arguments[0]));
-});
-
-static const NativeHelperEntry set_on_entry("set_light_set_on", [](const Array &arguments) -> Variant {
-	ERR_FAIL_COND_V(arguments.size() < 2, Variant());
-	TWSetLightAction::set_on(as_node(arguments[0]), as_truth(arguments[1]));
-	return Variant();
-});
-
-static const NativeHelperEntry setting_for_entry("set_light_setting_for", [](const Array &arguments) -> Variant {
-	ERR_FAIL_COND_V(arguments.size() < 2, Variant());
-	return TWSetLightAction::setting_for(as_node(arguments[0]), whole_part(arguments[1]));
-});
+static const NativeHelperEntry is_on_entry("set_light_is_on", helper_of<&TWSetLightAction::is_on>);
+static const NativeHelperEntry set_on_entry("set_light_set_on", helper_of<&TWSetLightAction::set_on>);
+static const NativeHelperEntry setting_for_entry("set_light_setting_for", helper_of<&TWSetLightAction::setting_for>);
 
 TW_DESCRIBE(TWSetLightAction) {
 	kind.category("effects");

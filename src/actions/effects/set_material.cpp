@@ -149,16 +149,9 @@ static void set_material(Work<TWSetMaterialAction> &work) {
 	}
 }
 
-static const NativeHelperEntry fits_entry("set_material_fits", [](const Array &arguments) -> Variant {
-	ERR_FAIL_COND_V(arguments.size() < 2, Variant());
-	return TWSetMaterialAction::fits(
-			as_node(arguments[0]), Ref<Material>(Object::cast_to<Material>(object_in(arguments[1]))));
-});
-
-static const NativeHelperEntry drawn_under_entry("set_material_drawn_under", [](const Array &arguments) -> Variant {
-	ERR_FAIL_COND_V(arguments.size() < 2, Variant());
-	return TWSetMaterialAction::drawn_under(as_node(arguments[0]), as_truth(arguments[1]));
-});
+static const NativeHelperEntry fits_entry("set_material_fits", helper_of<&TWSetMaterialAction::fits>);
+static const NativeHelperEntry drawn_under_entry(
+		"set_material_drawn_under", helper_of<&TWSetMaterialAction::drawn_under>);
 
 TW_DESCRIBE(TWSetMaterialAction) {
 	kind.category("effects");

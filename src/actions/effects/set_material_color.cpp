@@ -96,11 +96,7 @@ static void set_colour(Work<TWSetMaterialColorAction> &work) {
 	change_together(work, changes, pace_of(*work), first);
 }
 
-static const NativeHelperEntry meshes_under_entry(
-		"set_material_color_meshes_under", [](const Array &arguments) -> Variant {
-			ERR_FAIL_COND_V(arguments.size() < 2, Array());
-			return meshes_in(as_node(arguments[0]), as_truth(arguments[1]));
-		});
+static const NativeHelperEntry meshes_under_entry("set_material_color_meshes_under", helper_of<&meshes_in>);
 
 TW_DESCRIBE(TWSetMaterialColorAction) {
 	kind.category("effects");

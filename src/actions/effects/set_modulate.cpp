@@ -103,10 +103,7 @@ static void tint(Work<TWSetModulateAction> &work) {
 	change_together(work, changes, pace, node);
 }
 
-static const NativeHelperEntry can_tint_entry("set_modulate_can_tint", [](const Array &arguments) -> Variant {
-	ERR_FAIL_COND_V(arguments.size() < 1, false);
-	return TWSetModulateAction::can_tint(as_node(arguments[0]));
-});
+static const NativeHelperEntry can_tint_entry("set_modulate_can_tint", helper_of<&TWSetModulateAction::can_tint>);
 
 TW_DESCRIBE(TWSetModulateAction) {
 	kind.category("effects");

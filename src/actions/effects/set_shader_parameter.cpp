@@ -139,11 +139,8 @@ static void set_parameter(Work<TWSetShaderParameterAction> &work) {
 	}
 }
 
-static const NativeHelperEntry material_of_entry("set_shader_value_material_of", [](const Array &arguments) -> Variant {
-	ERR_FAIL_COND_V(arguments.size() < 1, Variant());
-	const Ref<ShaderMaterial> material = TWSetShaderParameterAction::material_of(as_node(arguments[0]));
-	return material.is_valid() ? Variant(material) : Variant();
-});
+static const NativeHelperEntry material_of_entry(
+		"set_shader_value_material_of", helper_of<&TWSetShaderParameterAction::material_of>);
 
 TW_DESCRIBE(TWSetShaderParameterAction) {
 	kind.category("effects");

@@ -100,18 +100,8 @@ static void run(Work<TWRunProgramAction> &work) {
 	}
 }
 
-static Variant program_at_helper(const Array &p_arguments) {
-	ERR_FAIL_COND_V(p_arguments.size() != 1, String());
-	return TWRunProgramAction::program_at(p_arguments[0]);
-}
-
-static Variant bundle_of_helper(const Array &p_arguments) {
-	ERR_FAIL_COND_V(p_arguments.size() != 1, String());
-	return TWRunProgramAction::_bundle_of(p_arguments[0]);
-}
-
-static const NativeHelperEntry program_at_entry("program_at", program_at_helper);
-static const NativeHelperEntry bundle_of_entry("bundle_of", bundle_of_helper);
+static const NativeHelperEntry program_at_entry("program_at", helper_of<&TWRunProgramAction::program_at>);
+static const NativeHelperEntry bundle_of_entry("bundle_of", helper_of<&TWRunProgramAction::_bundle_of>);
 
 TW_DESCRIBE(TWRunProgramAction) {
 	kind.category("files");

@@ -51,7 +51,7 @@ public:
 	}
 
 	static bool _over_the_screen(TWMachineBase *m) {
-		return m && as_truth(tw_native_helper(TW_NAME("pointer_over_ui"), Array::make(m->get_viewport())));
+		return m && as_truth(NativeHelperEntry::call(TW_NAME("pointer_over_ui"), Array::make(m->get_viewport())));
 	}
 
 	void _warn_click(TWMachineBase *m, int32_t index, Node *body) const {

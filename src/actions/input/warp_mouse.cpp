@@ -23,7 +23,7 @@ public:
 
 	// Where the pointer would go, or nil.
 	Variant place_on_screen(TWMachineBase *m, int32_t index) const {
-		return tw_native_helper(TW_NAME("warp_mouse_place_on_screen"), Array::make(this, m, index));
+		return NativeHelperEntry::call(TW_NAME("warp_mouse_place_on_screen"), Array::make(this, m, index));
 	}
 
 	void _warn_warp(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {

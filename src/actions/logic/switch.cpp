@@ -131,13 +131,7 @@ static void decide(Work<TWSwitchAction> &work) {
 	}
 }
 
-static Variant switch_event_for(const Array &p_arguments) {
-	ERR_FAIL_COND_V(p_arguments.size() != 2, StringName());
-	Object *action = object_in(p_arguments[0]);
-	ERR_FAIL_NULL_V(action, StringName());
-	return as_kind<TWSwitchAction>(action)->event_for(p_arguments[1]);
-}
-static const NativeHelperEntry switch_event_for_entry("switch_event_for", &switch_event_for);
+static const NativeHelperEntry switch_event_for_entry("switch_event_for", helper_of<&TWSwitchAction::event_for>);
 
 TW_DESCRIBE(TWSwitchAction) {
 	kind.category("logic");

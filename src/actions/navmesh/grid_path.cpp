@@ -105,12 +105,8 @@ bool TWGridPathAction::is_square_grid(TileMapLayer *layer, const Vector2i &cell)
 			around.has(cell + Vector2i(0, 1)) && around.has(cell - Vector2i(0, 1));
 }
 
-static Variant is_square_grid_helper(const Array &arguments) {
-	ERR_FAIL_COND_V(arguments.size() != 2, false);
-	return TWGridPathAction::is_square_grid(Object::cast_to<TileMapLayer>(object_in(arguments[0])), arguments[1]);
-}
-
-static const NativeHelperEntry is_square_grid_entry("grid_path_is_square_grid", &is_square_grid_helper);
+static const NativeHelperEntry is_square_grid_entry(
+		"grid_path_is_square_grid", helper_of<&TWGridPathAction::is_square_grid>);
 
 namespace {
 

@@ -165,18 +165,8 @@ static void add(Work<AddNode> &work) {
 	work.store(work->store_in, added.get());
 }
 
-static Variant can_make_helper(const Array &arguments) {
-	ERR_FAIL_COND_V(arguments.size() != 1, false);
-	return AddNode::can_make(arguments[0]);
-}
-
-static Variant in_games_helper(const Array &arguments) {
-	ERR_FAIL_COND_V(arguments.size() != 1, false);
-	return AddNode::in_games(arguments[0]);
-}
-
-static const NativeHelperEntry can_make_entry("add_node_can_make", can_make_helper);
-static const NativeHelperEntry in_games_entry("add_node_in_games", in_games_helper);
+static const NativeHelperEntry can_make_entry("add_node_can_make", helper_of<&AddNode::can_make>);
+static const NativeHelperEntry in_games_entry("add_node_in_games", helper_of<&AddNode::in_games>);
 
 TW_DESCRIBE(TWAddNodeAction) {
 	kind.category("node");

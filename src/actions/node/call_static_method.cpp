@@ -224,24 +224,9 @@ static void call_static(Work<CallStatic> &work) {
 	work.store(work->store_result_in, result);
 }
 
-static Variant global_script_helper(const Array &arguments) {
-	ERR_FAIL_COND_V(arguments.size() != 1, Variant());
-	return script_of_class(arguments[0]);
-}
-
-static Variant native_record_helper(const Array &arguments) {
-	ERR_FAIL_COND_V(arguments.size() != 2, Dictionary());
-	return static_record_of(arguments[0], arguments[1]);
-}
-
-static Variant method_record_helper(const Array &arguments) {
-	ERR_FAIL_COND_V(arguments.size() != 2, Dictionary());
-	return method_record_of(object_in(arguments[0]), arguments[1]);
-}
-
-static const NativeHelperEntry global_script_entry("call_static_global_script", global_script_helper);
-static const NativeHelperEntry native_record_entry("call_static_native_record", native_record_helper);
-static const NativeHelperEntry method_record_entry("call_static_method_record", method_record_helper);
+static const NativeHelperEntry global_script_entry("call_static_global_script", helper_of<&script_of_class>);
+static const NativeHelperEntry native_record_entry("call_static_native_record", helper_of<&static_record_of>);
+static const NativeHelperEntry method_record_entry("call_static_method_record", helper_of<&method_record_of>);
 
 TW_DESCRIBE(TWCallStaticMethodAction) {
 	kind.category("node");

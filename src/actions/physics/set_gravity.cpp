@@ -37,7 +37,7 @@ public:
 	}
 
 	// For scripts: changes any body as the settings say, at once and for good.
-	void apply(Node *body) { tw_native_helper(TW_NAME("set_gravity_apply"), Array::make(this, body)); }
+	void apply(Node *body) { NativeHelperEntry::call(TW_NAME("set_gravity_apply"), Array::make(this, body)); }
 
 	bool turns_over(bool is_upside_down) const {
 		return change == FLIP || change == (is_upside_down ? RIGHT_WAY_UP : UPSIDE_DOWN);

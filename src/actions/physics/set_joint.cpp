@@ -185,18 +185,8 @@ String TWSetJointAction::property_on(Node *joint, int64_t wanted) {
 	return property ? String(*property) : String();
 }
 
-static Variant first_joint_helper(const Array &p_arguments) {
-	ERR_FAIL_COND_V(p_arguments.size() != 1, Variant());
-	return TWSetJointAction::first_joint(as_node(p_arguments[0]));
-}
-
-static Variant property_on_helper(const Array &p_arguments) {
-	ERR_FAIL_COND_V(p_arguments.size() != 2, String());
-	return TWSetJointAction::property_on(as_node(p_arguments[0]), whole_part(p_arguments[1]));
-}
-
-static const NativeHelperEntry first_joint_entry("set_joint_first_joint", &first_joint_helper);
-static const NativeHelperEntry property_on_entry("set_joint_property_on", &property_on_helper);
+static const NativeHelperEntry first_joint_entry("set_joint_first_joint", helper_of<&TWSetJointAction::first_joint>);
+static const NativeHelperEntry property_on_entry("set_joint_property_on", helper_of<&TWSetJointAction::property_on>);
 
 using Joining = Work<TWSetJointAction>;
 

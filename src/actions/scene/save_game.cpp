@@ -29,12 +29,14 @@ public:
 	}
 
 	bool _save(TWMachineBase *m, const String &path) const {
-		return tw_native_helper(TW_NAME("save_game_save"), Array::make(this, m, path));
+		return NativeHelperEntry::call(TW_NAME("save_game_save"), Array::make(this, m, path));
 	}
 	bool _load(TWMachineBase *m, const String &path) const {
-		return tw_native_helper(TW_NAME("save_game_load"), Array::make(this, m, path));
+		return NativeHelperEntry::call(TW_NAME("save_game_load"), Array::make(this, m, path));
 	}
-	String _path(TWMachineBase *m) const { return tw_native_helper(TW_NAME("save_game_path"), Array::make(this, m)); }
+	String _path(TWMachineBase *m) const {
+		return NativeHelperEntry::call(TW_NAME("save_game_path"), Array::make(this, m));
+	}
 	static bool _holds_an_object(const Variant &value) { return holds_an_object(value); }
 	static String folder() { return save_folder; }
 };
@@ -148,15 +150,10 @@ static Variant path_helper(const Array &p_arguments) {
 	return files_of(machine, *as_kind<TWSaveGameAction>(action).ptr()).values;
 }
 
-static Variant holds_an_object_helper(const Array &p_arguments) {
-	ERR_FAIL_COND_V(p_arguments.size() != 1, false);
-	return holds_an_object(p_arguments[0]);
-}
-
 static const NativeHelperEntry save_entry("save_game_save", &save_helper);
 static const NativeHelperEntry load_entry("save_game_load", &load_helper);
 static const NativeHelperEntry path_entry("save_game_path", &path_helper);
-static const NativeHelperEntry holds_an_object_entry("save_game_holds_an_object", &holds_an_object_helper);
+static const NativeHelperEntry holds_an_object_entry("save_game_holds_an_object", helper_of<&holds_an_object>);
 
 TW_DESCRIBE(TWSaveGameAction) {
 	kind.category("scene");

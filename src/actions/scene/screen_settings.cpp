@@ -90,8 +90,8 @@ static void screen_settings(Work<TWScreenSettingsAction> &work) {
 			DisplayServer::get_singleton()->window_get_vsync_mode() != DisplayServer::VSYNC_DISABLED);
 }
 
-static const NativeHelperEntry is_fullscreen_entry("screen_settings_is_fullscreen",
-		[](const Array &) -> Variant { return TWScreenSettingsAction::is_fullscreen(); });
+static const NativeHelperEntry is_fullscreen_entry(
+		"screen_settings_is_fullscreen", helper_of<&TWScreenSettingsAction::is_fullscreen>);
 
 TW_DESCRIBE(TWScreenSettingsAction) {
 	kind.category("scene");

@@ -116,8 +116,7 @@ static void set_language(Work<TWSetLanguageAction> &work) {
 	}
 }
 
-static const NativeHelperEntry languages_entry(
-		"set_language_languages", [](const Array &) -> Variant { return TWSetLanguageAction::languages(); });
+static const NativeHelperEntry languages_entry("set_language_languages", helper_of<&TWSetLanguageAction::languages>);
 
 TW_DESCRIBE(TWSetLanguageAction) {
 	kind.category("scene");

@@ -162,14 +162,8 @@ static void ask_the_system(Work<TWSystemAction> &work) {
 	}
 }
 
-static Variant folder_path_helper(const Array &p_arguments) {
-	ERR_FAIL_COND_V(p_arguments.size() != 1, String());
-	return TWSystemAction::folder_path(whole_part(p_arguments[0]));
-}
-
-static const NativeHelperEntry folder_path_entry("system_folder_path", &folder_path_helper);
-static const NativeHelperEntry runs_on_entry(
-		"system_runs_on", [](const Array &) -> Variant { return TWSystemAction::runs_on(); });
+static const NativeHelperEntry folder_path_entry("system_folder_path", helper_of<&TWSystemAction::folder_path>);
+static const NativeHelperEntry runs_on_entry("system_runs_on", helper_of<&TWSystemAction::runs_on>);
 
 TW_DESCRIBE(TWSystemAction) {
 	kind.category("scene");

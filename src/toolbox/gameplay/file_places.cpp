@@ -1,7 +1,7 @@
 #include "file_places.hpp"
 
 #include "base/name.hpp"
-#include "machine/native_action.hpp"
+#include "kind/helper_of.hpp"
 
 #include <godot_cpp/classes/class_db_singleton.hpp>
 #include <godot_cpp/classes/dir_access.hpp>
@@ -46,9 +46,4 @@ bool godot::has_file(const String &place) {
 	return DirAccess::dir_exists_absolute(folder) && DirAccess::get_files_at(folder).has(place.get_file());
 }
 
-static Variant file_where(const Array &p_arguments) {
-	ERR_FAIL_COND_V(p_arguments.size() != 1, String());
-	return file_place(p_arguments[0]);
-}
-
-static const NativeHelperEntry file_where_entry("file_where", file_where);
+static const NativeHelperEntry file_where_entry("file_where", helper_of<&file_place>);

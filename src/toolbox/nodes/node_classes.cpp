@@ -3,7 +3,7 @@
 #include "base/cache.hpp"
 
 #include "base/name.hpp"
-#include "machine/native_action.hpp"
+#include "kind/helper_of.hpp"
 
 #include <godot_cpp/classes/class_db_singleton.hpp>
 #include <godot_cpp/classes/engine.hpp>
@@ -81,15 +81,5 @@ Ref<Script> godot::script_of_class(const StringName &class_name) {
 	return path.is_empty() ? Ref<Script>() : Ref<Script>(ResourceLoader::get_singleton()->load(path));
 }
 
-static Variant class_named_helper(const Array &arguments) {
-	ERR_FAIL_COND_V(arguments.size() != 1, StringName());
-	return class_named(arguments[0]);
-}
-
-static Variant is_a_node_helper(const Array &arguments) {
-	ERR_FAIL_COND_V(arguments.size() != 1, false);
-	return is_node_class(arguments[0]);
-}
-
-static const NativeHelperEntry class_named_entry("add_node_class_named", class_named_helper);
-static const NativeHelperEntry is_a_node_entry("add_node_is_a_node", is_a_node_helper);
+static const NativeHelperEntry class_named_entry("add_node_class_named", helper_of<&class_named>);
+static const NativeHelperEntry is_a_node_entry("add_node_is_a_node", helper_of<&is_node_class>);

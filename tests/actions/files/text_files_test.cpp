@@ -35,8 +35,8 @@ TEST("File actions read as what they do, and their helpers count their arguments
 	const std::pair<const char *, Variant> helpers[] = { { "file_where", "" }, { "change_text_in_file", 1 },
 		{ "copy_folder", Array() }, { "program_at", "" }, { "bundle_of", "" } };
 	for (const auto &[helper, answer] : helpers) {
-		CHECK_EQ(call_static("TWMachineBase", "native_helper", helper, Array::make("a", "b")), answer);
-		CHECK(reports.take().contains("p_arguments.size() != "));
+		CHECK_EQ(call_static("TWMachineBase", "native_helper", helper, Array()), answer);
+		CHECK(reports.take().contains("arguments.size()"));
 	}
 }
 

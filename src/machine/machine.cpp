@@ -110,6 +110,14 @@ bool TWMachine::is_about_to_start() const {
 			!_switched_off() && !is_part_of_edited_scene();
 }
 
+void TWMachine::once_started(const Callable &p_then) {
+	if (is_about_to_start()) {
+		told_early.push_back(p_then);
+	} else {
+		p_then.call();
+	}
+}
+
 void TWMachine::become_ready() {
 	if (is_part_of_edited_scene()) {
 		return;
@@ -122,6 +130,8 @@ void TWMachine::become_ready() {
 
 	const bool resumes = _core_has_resume_states();
 	const bool starts = wants_start();
+	// Starting may free it.
+	const Vector<Callable> told = std::exchange(told_early, Vector<Callable>());
 	was_ready = true;
 
 	DebuggerLink::listen();
@@ -140,6 +150,9 @@ void TWMachine::become_ready() {
 		start();
 	} else {
 		starts_when_enabled = starts;
+	}
+	for (const Callable &then : told) {
+		then.call();
 	}
 }
 

@@ -62,6 +62,7 @@ public:
 
 	void start() override;
 	bool is_about_to_start() const override;
+	void once_started(const Callable &p_then) override;
 	void give_first_values() override;
 	Array all_states() override;
 	Node *node_at(const NodePath &p_path) const;
@@ -179,6 +180,8 @@ private:
 	bool has_first_values = false;
 	// What it brought along from another scene, until it starts.
 	std::unique_ptr<Dictionary> carried;
+	// What it was told before it came to that.
+	Vector<Callable> told_early;
 	// Asked to start where its target can't be found yet.
 	bool starts_in_tree = false;
 	// Stands in a disabled branch.

@@ -48,13 +48,16 @@ void godot::take_input_from(Control *control) {
 }
 
 void godot::give_input_back(Control *control) {
+	const Callable watcher = control->get_meta(TW_NAME("tarnwick_input_watch"), Callable());
+	const Object *watched = watcher.get_object();
 	if (std::vector<Claim> *own = taken.find(control)) {
 		std::vector<Claim> last = std::move(*own);
 		taken.forget(control);
 		for (Claim &claim : last) {
 			claim.end();
 		}
-	} else {
+	} else if (!watched || watched == control) {
+		// A script has taken it. What a copy comes with is the first's.
 		const Array inside = control->get_meta(TW_NAME("tarnwick_input_inside"), Array());
 		control->set(
 				settings_name(0), control->get_meta(TW_NAME("tarnwick_mouse_filter"), control->get_mouse_filter()));
@@ -62,8 +65,7 @@ void godot::give_input_back(Control *control) {
 			control->set(settings_name(1 + i), inside[i]);
 		}
 	}
-	const Callable watcher = control->get_meta(TW_NAME("tarnwick_input_watch"), Callable());
-	if (watcher.is_valid() && control->is_connected(TW_NAME("visibility_changed"), watcher)) {
+	if (watched == control && control->is_connected(TW_NAME("visibility_changed"), watcher)) {
 		control->disconnect(TW_NAME("visibility_changed"), watcher);
 	}
 	control->remove_meta(TW_NAME("tarnwick_mouse_filter"));

@@ -8,8 +8,9 @@
 namespace godot {
 
 bool is_physics_frame();
-// Whether the physics worlds can be looked into. With physics on threads of its own, as a project may have it, that is
-// only so in physics frames.
+// With physics on threads of its own, as a project may have it, the physics worlds can be looked into only in physics
+// frames.
+bool physics_runs_apart();
 bool can_ask_physics();
 
 // Calls `then` at the beginning of the next physics frame, unless the owner is gone by then.

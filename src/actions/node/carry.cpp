@@ -3,6 +3,7 @@
 #include "toolbox/motion/body.hpp"
 #include "toolbox/motion/facing.hpp"
 #include "toolbox/nodes/add_child.hpp"
+#include "toolbox/physics/changes.hpp"
 #include "toolbox/physics/collision_shapes.hpp"
 
 #include <godot_cpp/classes/rigid_body2d.hpp>
@@ -139,6 +140,7 @@ static void set_free(Node *thing) {
 
 static void pick_up(Node *thing, Node *hand, bool snaps) {
 	const HeldNode held(thing);
+	about_to_leave(thing);
 	std::vector<HeldNode> &carried = carried_nodes();
 	if (std::none_of(carried.begin(), carried.end(), [&](const HeldNode &other) { return other.get() == thing; })) {
 		carried.push_back(held);

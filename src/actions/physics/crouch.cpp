@@ -2,6 +2,7 @@
 
 #include "base/physics_frame.hpp"
 #include "toolbox/input/input.hpp"
+#include "toolbox/motion/facing.hpp"
 
 #include <godot_cpp/classes/box_shape3d.hpp>
 #include <godot_cpp/classes/capsule_shape2d.hpp>
@@ -88,6 +89,18 @@ static NodePath height_property(const Object *shape) {
 	return has_height ? NodePath("height") : NodePath();
 }
 
+// Where gravity is turned over its feet are on the ceiling, at its other end.
+static bool stands_on_a_ceiling(Node *node) {
+	bool does = false;
+	with_character(node, [&](auto &body) {
+		using V = VectorOf<std::decay_t<decltype(body)>>;
+		V own_up;
+		own_up.y = is_flat<std::decay_t<decltype(body)>> ? -1 : 1;
+		does = turned_with(body, own_up).dot(body.get_up_direction()) < 0;
+	});
+	return does;
+}
+
 static void lower(Node *shape_node, real_t by) {
 	if (CollisionShape2D *flat = Object::cast_to<CollisionShape2D>(shape_node)) {
 		flat->set_position(flat->get_position() + Vector2(0, by));
@@ -125,7 +138,7 @@ static void shrink(Work<TWCrouchAction> &work) {
 	shorter->set_indexed(height, wanted);
 	shape_node->set(TW_NAME("shape"), shorter);
 	// A shape shrinks toward its middle, and the feet are to stay where they are.
-	lower(shape_node, real_t((standing - wanted) / 2));
+	lower(shape_node, real_t((standing - wanted) / (stands_on_a_ceiling(body) ? -2 : 2)));
 }
 
 // When a body changes its shape between two physics frames, every area around takes it for gone and come back.

@@ -2,6 +2,8 @@
 
 #include "toolbox/physics/casting.hpp"
 
+#include <godot_cpp/classes/character_body3d.hpp>
+
 #include <optional>
 
 namespace godot {

@@ -94,10 +94,10 @@ void Interpreter::take_event(const Event &p_event, bool p_global) {
 		return;
 	}
 	if (!running && machine->is_about_to_start()) {
-		late_call(machine, "TWMachine: take event once started", [=](TWMachineBase *started, const LateArguments &) {
-			AtWork(*started->interpreter)->take_event(p_event, p_global);
-		}).call_deferred();
-		return;
+		return machine->once_started(
+				late_call(machine, "TWMachine: take event", [=](TWMachineBase *started, const LateArguments &) {
+					AtWork(*started->interpreter)->take_event(p_event, p_global);
+				}));
 	}
 	announce(p_event, p_global);
 	if (!running || leaving > 0) {

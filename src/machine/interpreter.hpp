@@ -256,7 +256,7 @@ struct Interpreter {
 	void put_off(Run &p_old, Run &p_new);
 	void enter_actions(Run &p_run);
 	void hold_back(Run &p_run);
-	void go_on();
+	void let_held_back_go_on();
 	void go_on_after_frame(bool p_after_others);
 	void tell_state_changed(const Run &p_entered, const HeldState &p_previous);
 

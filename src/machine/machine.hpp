@@ -62,6 +62,7 @@ public:
 
 	void start() override;
 	bool is_about_to_start() const override;
+	void once_started(const Callable &p_then) override;
 	void give_first_values() override;
 	Array all_states() override;
 	Node *node_at(const NodePath &p_path) const;
@@ -94,10 +95,8 @@ public:
 	static bool _holds_node_in(const Array &p_variables, const StringName &p_name);
 	static bool _is_global_in(const Array &p_variables, const StringName &p_name);
 
-	// A body that avoids others moves by what its navigation agent makes of the velocity it wants. One that is walked
-	// at intervals slides several times for each answer.
-	void ask_the_agent(Node *p_agent, Node *p_body, int32_t p_slides);
-	void _ask_the_agent(Node *p_agent, Node *p_body) { ask_the_agent(p_agent, p_body, 1); }
+	// See ask_the_agent() in toolbox/motion.
+	void _ask_the_agent(Node *p_agent, Node *p_body);
 	void _on_velocity_computed(const Variant &p_safe, Node *p_body, Node *p_agent);
 
 	// Parts of starting and of joining the scene, which the add-on's scripts also call.
@@ -138,14 +137,6 @@ protected:
 	void _notification(int p_what);
 
 private:
-	struct AskedVelocity {
-		uint64_t body_id;
-		// Nil once the agent has answered.
-		Variant velocity;
-		int32_t slides;
-		// The physics frame in which it was asked.
-		uint64_t frame;
-	};
 	struct SystemConnection {
 		uint64_t source_id;
 		StringName signal;
@@ -165,8 +156,6 @@ private:
 	Node *parent_target = nullptr;
 	EventSubscription shared_variables;
 	LocalVector<SystemConnection> system_connections;
-	// By the id of the agent.
-	HashMap<uint64_t, AskedVelocity> asked_velocities;
 	// A bit for each mouse button that was pressed on the target.
 	uint32_t buttons_down = 0;
 	bool physics_tick = false;
@@ -179,6 +168,8 @@ private:
 	bool has_first_values = false;
 	// What it brought along from another scene, until it starts.
 	std::unique_ptr<Dictionary> carried;
+	// What it was told before it came to that.
+	Vector<Callable> told_early;
 	// Asked to start where its target can't be found yet.
 	bool starts_in_tree = false;
 	// Stands in a disabled branch.

@@ -189,9 +189,10 @@ public:
 	// Stops the machine and tells whether it is there to be started again: an exit action may have ended it.
 	bool stop_and_stay();
 	bool is_running() const;
-	// It starts as soon as the engine comes to it, later in this frame. It takes its events by itself; whatever else it
-	// is told has to wait for the end of the frame.
+	// It starts as soon as the engine comes to it, later in this frame. Its variables have their values already.
 	virtual bool is_about_to_start() const { return false; }
+	// Calls `then` now, or, when it is about to start, as soon as it has.
+	virtual void once_started(const Callable &then) { then.call(); }
 	void set_paused(bool on);
 	bool is_paused() const;
 	// One frame's work for a paused machine.

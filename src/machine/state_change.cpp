@@ -278,7 +278,7 @@ void Interpreter::enter_actions(Run &p_run) {
 	}
 }
 
-// One of the state's actions can't begin yet, or what it has begun isn't there yet. Until go_on() is called no other of
+// One of the state's actions can't begin yet, or what it has begun isn't there yet. Until they are let go on, no other of
 // them begins or is updated, the state doesn't end, and no event leaves it.
 void Interpreter::hold_back(Run &p_run) {
 	p_run.is_held_back = true;
@@ -286,7 +286,7 @@ void Interpreter::hold_back(Run &p_run) {
 	visits_are_stale = true;
 }
 
-void Interpreter::go_on() {
+void Interpreter::let_held_back_go_on() {
 	if (--held_back > 0) {
 		return;
 	}
@@ -311,7 +311,7 @@ void Interpreter::go_on_after_frame(bool p_after_others) {
 		if (p_after_others) {
 			work->go_on_after_frame(false);
 		} else {
-			work->go_on();
+			work->let_held_back_go_on();
 		}
 	}).call_deferred();
 }

@@ -158,7 +158,7 @@ void Interpreter::enter_if_ready(Run &p_run, uint32_t p_slot) {
 	} else if (action.wants_physics && !can_ask_physics() && machine->is_inside_tree()) {
 		hold_back(p_run);
 		in_next_physics_frame(machine, machine->tree, "TWMachine: go on",
-				[](TWMachineBase *later) { AtWork(*later->interpreter)->go_on(); });
+				[](TWMachineBase *later) { AtWork(*later->interpreter)->let_held_back_go_on(); });
 	} else {
 		enter_slot(p_run, p_slot);
 	}

@@ -1,5 +1,6 @@
 // What scripts find on nodes under the names that they know.
 
+#include "support/callables.hpp"
 #include "support/designs.hpp"
 #include "support/test.hpp"
 
@@ -53,6 +54,11 @@ TEST("A change under way is found on what changes as a Tween, and a copy's chang
 		{ "TWSetLightAction", { { "enabled", 1 }, { "duration", 1 } }, "PointLight2D", "tarnwick_light_going", "bool" },
 		{ "TWSetLightAction", { { "enabled", 1 }, { "duration", 1 } }, "PointLight2D", "tarnwick_light_energy",
 				"float" },
+		{ "TWMoveCharacterAction", { { "floats_at_the_top", 0.5 } }, "CharacterBody2D", ask("TWJumpAction", "hangs"),
+				"float" },
+		{ "TWMoveCharacterAction", { { "gravity", 20 } }, "CharacterBody2D", ask("TWJumpAction", "walk_gravity"),
+				"float" },
+		{ "TWDriveAction", {}, "CharacterBody3D", ask("TWDriveAction", "speed"), "float" },
 		{ "TWScreenEffectAction", { { "effect", 3 }, { "over_seconds", 1 } }, "CanvasModulate",
 				"tarnwick_environment_tween_color" },
 	};
@@ -70,6 +76,20 @@ TEST("A change under way is found on what changes as a Tween, and a copy's chang
 		memdelete(machine);
 		memdelete(changed);
 	}
+}
+
+TEST("The fade of the screen is found on what covers it, and finishes with the fade") {
+	doing("TWFadeScreenAction", { { "fade_seconds", 0.1 } });
+	play(2);
+	const Ref<Tween> fading = tree()->get_root()->get_node_or_null("TarnwickScreenFade")->get_meta("fading");
+	REQUIRE(fading.is_valid());
+	int finished = 0;
+	fading->connect("finished", callable([&](const Array &) {
+		finished++;
+		return Variant();
+	}));
+	play(12);
+	CHECK_EQ(finished, 1);
 }
 
 TEST("Who made a thing is named on it while that is in the tree, also on its copy") {

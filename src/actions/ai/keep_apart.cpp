@@ -24,8 +24,8 @@ public:
 	bool wants_physics_default() const override { return true; }
 };
 
-// The sum of the ways away from all who are too close, each the longer the closer it is, up to 1. Those who stand in one
-// place have no such way, and fan out by the order in which they come.
+// The sum of the ways away from all who are too close, each the longer the closer it is, up to 1. Those who stand in
+// one place have no such way, and fan out by the order in which they come.
 static Vector2 crowding(const CrowdGrid &grid, uint64_t own_id, Vector2 here, double space, bool sideways) {
 	const size_t found = grid.find_near(here, space);
 	size_t own_turn = found;
@@ -87,7 +87,7 @@ static void keep_apart(Work<TWKeepApartAction> &work, double delta) {
 		flat ? nudge<PhysicsBody2D>(*flat, way)
 			 : nudge<PhysicsBody3D>(*static_cast<Node3D *>(body), Vector3(way.x, 0, way.y));
 	}
-	move_undriven(*work.machine, *body, falls, delta);
+	move_undriven(*body, falls, delta);
 }
 
 TW_DESCRIBE(TWKeepApartAction) {

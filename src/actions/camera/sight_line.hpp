@@ -1,13 +1,8 @@
 #pragma once
 
-#include "base/name.hpp"
-#include "base/nodes.hpp"
-#include "base/values.hpp"
+#include "toolbox/physics/casting.hpp"
 
 #include <godot_cpp/classes/character_body3d.hpp>
-#include <godot_cpp/classes/physics_direct_space_state3d.hpp>
-#include <godot_cpp/classes/physics_ray_query_parameters3d.hpp>
-#include <godot_cpp/classes/world3d.hpp>
 
 #include <optional>
 
@@ -46,7 +41,7 @@ public:
 	}
 
 private:
-	PhysicsDirectSpaceState3D *space = nullptr;
+	PhysicsDirectSpaceState3D *space;
 	Node *watched;
 	int32_t most_casts;
 	TypedArray<RID> passed;

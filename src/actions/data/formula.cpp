@@ -129,7 +129,9 @@ private:
 		if (const Dictionary *record = records.getptr(p_method)) {
 			return *record;
 		}
-		return records[p_method] = object ? method_record_of(object, p_method) : record_of_value_method(type, p_method);
+		const Dictionary record = object ? method_record_of(object, p_method) : record_of_value_method(type, p_method);
+		records.insert(p_method, record);
+		return record;
 	}
 
 	bool is_sound(const Variant &p_receiver, const StringName &p_method, LocalVector<Variant> &r_values) {

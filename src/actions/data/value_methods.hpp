@@ -1,6 +1,7 @@
 #pragma once
 
 #include <godot_cpp/variant/dictionary.hpp>
+#include <godot_cpp/variant/variant.hpp>
 
 namespace godot {
 

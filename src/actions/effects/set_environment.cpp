@@ -161,7 +161,8 @@ static void set_environment(Work<TWSetEnvironmentAction> &work) {
 	Pace pace = pace_of(*work);
 	pace.known_as = "tarnwick_environment_tween_";
 	if (work->picked() == TWSetEnvironmentAction::FOG_DENSITY) {
-		return change_together(work, fog_changes(environment, work->goal()), pace, holder);
+		change_together(work, fog_changes(environment, work->goal()), pace, holder);
+		return;
 	}
 	if (work->picked() == TWSetEnvironmentAction::AMBIENT_LIGHT_ENERGY && !has_own_ambient_light(*environment.ptr())) {
 		TW_WARN(work, _warn_environment, LIT_BY_BACKGROUND, holder);

@@ -56,12 +56,9 @@ static void act(Work<TWEnableMachineAction> &work) {
 	TWMachine *other = TWMachine::machine_of(node_at(work.machine, work->machine_path));
 	if (!other) {
 		TW_WARN(work, _warn_no_machine);
-	} else if (other->is_about_to_start()) {
-		late_call(other, "Enable Machine: once started",
-				[what = work->what](TWMachine *started, const LateArguments &) { tell(started, what); })
-				.call_deferred();
 	} else {
-		tell(other, work->what);
+		other->once_started(late_call(other, "Enable Machine",
+				[what = work->what](TWMachine *started, const LateArguments &) { tell(started, what); }));
 	}
 }
 

@@ -7,6 +7,7 @@
 #include "toolbox/nodes/add_child.hpp"
 #include "toolbox/nodes/find_node.hpp"
 #include "toolbox/physics/bounds.hpp"
+#include "toolbox/physics/changes.hpp"
 #include "toolbox/physics/collision_shapes.hpp"
 
 #include <godot_cpp/classes/kinematic_collision2d.hpp>
@@ -118,6 +119,7 @@ static void set_free(Node *thing) {
 
 static void pick_up(Node *thing, Node *hand, bool snaps) {
 	const HeldNode held(thing);
+	about_to_leave(thing);
 	// From one hand to another it keeps its first record.
 	if (record_of(thing).is_empty()) {
 		hold_still(thing);

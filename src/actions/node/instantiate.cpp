@@ -7,6 +7,7 @@
 #include "editor/inspector.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/gameplay/file_places.hpp"
+#include "toolbox/gameplay/marked_ground.hpp"
 #include "toolbox/nodes/add_child.hpp"
 #include "toolbox/nodes/find_node.hpp"
 #include "toolbox/nodes/game_timer.hpp"

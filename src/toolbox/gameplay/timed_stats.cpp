@@ -5,6 +5,7 @@
 #include "base/late_call.hpp"
 #include "base/values.hpp"
 #include "machine/machine.hpp"
+#include "toolbox/motion/placing.hpp"
 #include "toolbox/nodes/game_timer.hpp"
 
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -34,74 +35,67 @@ struct Left {
 };
 Beside<Left> left_behind;
 
+TimedChanges changes_of(const TWMachineBase *machine) {
+	const TimedChanges *all = timed.find(machine);
+	return all ? *all : TimedChanges();
+}
+
 TimedChanges changes_of(const TWMachineBase *machine, const StringName &stat) {
-	TimedChanges found;
-	if (const TimedChanges *all = timed.find(machine)) {
-		std::copy_if(all->begin(), all->end(), std::back_inserter(found),
-				[&](const TimedChange &change) { return is_same(change.stat, stat); });
-	}
-	return found;
+	TimedChanges changes = changes_of(machine);
+	changes.erase(std::remove_if(changes.begin(), changes.end(),
+						  [&](const TimedChange &change) { return !is_same(change.stat, stat); }),
+			changes.end());
+	return changes;
 }
 
 void take_away(TWMachineBase *machine, const TimedChange &change) {
 	addon::stats.call(TW_NAME("take_away"), machine, change.stat, change.source);
 }
 
-Variant less(const Variant &value, double excess) {
-	return value.get_type() == Variant::INT ? Variant(to_whole(double(value) - excess))
-											: Variant(as_number(value) - excess);
-}
-
-// What the changes add to the stat now. A stand-in with the machine's records is asked: nobody who watches the machine
-// may hear of it.
+// What the stat would be without one change after the other. A stand-in with the machine's records is asked: nobody who
+// watches the machine may hear of it.
 template <typename F>
-double each_excess(const TWMachineBase *machine, const StringName &stat, F then) {
+void each_without(const TWMachineBase *machine, const StringName &stat, F then) {
 	const TimedChanges changes = changes_of(machine, stat);
 	if (changes.empty()) {
-		return 0;
+		return;
 	}
 	TWMachine *stand_in = memnew(TWMachine);
 	for (const Variant &name : machine->get_meta_list()) {
 		stand_in->set_meta(name, own_copy(machine->get_meta(name)));
 	}
 	stand_in->set_value(stat, machine->get_value(stat));
-	double sum = 0;
 	for (const TimedChange &change : changes) {
-		const Variant before = stand_in->get_value(stat);
+		const Variant changed = stand_in->get_value(stat);
 		take_away(stand_in, change);
-		const Variant after = stand_in->get_value(stat);
-		then(change, Left{ before, after });
-		sum += as_number(before) - as_number(after);
+		then(change, Left{ changed, stand_in->get_value(stat) });
 	}
 	memdelete(stand_in);
-	return sum;
 }
 
-bool shares(const TWMachine *machine, const StringName &stat) {
-	return machine && machine->is_global_value(stat);
+bool shares(TWMachineBase *machine, const StringName &stat) {
+	const TWMachine *node = machine->as_machine_node();
+	return node && node->is_global_value(stat);
 }
 
 // The machine and, for a global value, all that share it.
 template <typename F>
-void each_machine_with(const TWMachineBase *asker, const StringName &stat, F then) {
-	TWMachineBase *own = const_cast<TWMachineBase *>(asker);
-	const bool is_global = !own || shares(own->as_machine_node(), stat);
-	if (!is_global) {
-		return then(own);
+void each_machine_with(TWMachineBase *machine, const StringName &stat, F then) {
+	if (machine && !shares(machine, stat)) {
+		return then(machine);
 	}
 	for (const Variant &entry : TWMachine::machines_in_the_scene()) {
-		TWMachine *machine = Object::cast_to<TWMachine>(object_in(entry));
-		if (shares(machine, stat)) {
-			then(machine);
+		TWMachine *other = Object::cast_to<TWMachine>(object_in(entry));
+		if (other && shares(other, stat)) {
+			then(other);
 		}
 	}
 }
 
 void note_what_stays(TWMachineBase *machine, const LateArguments &) {
-	const TimedChanges *all = timed.find(machine);
-	for (const TimedChange &one : all ? *all : TimedChanges()) {
-		if (shares(machine->as_machine_node(), one.stat)) {
-			each_excess(machine, one.stat, [](const TimedChange &change, const Left &left) {
+	for (const TimedChange &one : changes_of(machine)) {
+		if (shares(machine, one.stat)) {
+			each_without(machine, one.stat, [](const TimedChange &change, const Left &left) {
 				if (const Object *timer = ObjectDB::get_instance(change.timer)) {
 					left_behind.of(timer) = left;
 				}
@@ -111,20 +105,19 @@ void note_what_stays(TWMachineBase *machine, const LateArguments &) {
 }
 
 void run_out(const SceneTreeTimer *timer, uint64_t machine_id, const TimedChange &change) {
-	TWMachine *machine = Object::cast_to<TWMachine>(ObjectDB::get_instance(machine_id));
-	if (!machine) {
-		const Left *left = left_behind.find(timer);
-		// Another scene may have put it back already.
-		if (left && TWMachine::global_value(change.stat) == left->changed) {
-			TWMachine::set_global_value(change.stat, Variant(left->without));
+	if (TWMachine *machine = Object::cast_to<TWMachine>(ObjectDB::get_instance(machine_id))) {
+		for (const TimedChange &latest : changes_of(machine, change.stat)) {
+			if (latest.timer == change.timer) {
+				forget_time(machine, change.stat, change.source);
+				return take_away(machine, change);
+			}
 		}
 		return;
 	}
-	for (const TimedChange &latest : changes_of(machine, change.stat)) {
-		if (latest.timer == change.timer) {
-			forget_time(machine, change.stat, change.source);
-			return take_away(machine, change);
-		}
+	const Left *left = left_behind.find(timer);
+	// Another scene may have put it back already.
+	if (left && TWMachine::global_value(change.stat) == left->changed) {
+		TWMachine::set_global_value(change.stat, Variant(left->without));
 	}
 }
 
@@ -162,8 +155,7 @@ void godot::forget_times(const TWMachineBase *machine) {
 
 TypedArray<Array> godot::running_out(const TWMachineBase *machine) {
 	TypedArray<Array> running;
-	const TimedChanges *all = timed.find(machine);
-	for (const TimedChange &change : all ? *all : TimedChanges()) {
+	for (const TimedChange &change : changes_of(machine)) {
 		const SceneTreeTimer *timer = Object::cast_to<SceneTreeTimer>(ObjectDB::get_instance(change.timer));
 		if (timer && timer->get_time_left() > 0) {
 			running.push_back(Array::make(change.stat, change.source, timer->get_time_left()));
@@ -172,13 +164,15 @@ TypedArray<Array> godot::running_out(const TWMachineBase *machine) {
 	return running;
 }
 
-Variant godot::lasting_stat(const TWMachineBase *machine, const StringName &stat) {
-	const Variant value = machine ? machine->get_value(stat) : TWMachine::global_value(stat);
-	double excess = 0;
+Variant godot::lasting_stat(TWMachineBase *machine, const StringName &stat) {
+	Variant value = machine ? machine->get_value(stat) : TWMachine::global_value(stat);
 	each_machine_with(machine, stat, [&](const TWMachineBase *each) {
-		excess += each_excess(each, stat, [](const TimedChange &, const Left &) {});
+		each_without(each, stat, [&](const TimedChange &, const Left &left) {
+			value = worked_out(
+					value, Variant::OP_SUBTRACT, worked_out(left.changed, Variant::OP_SUBTRACT, left.without));
+		});
 	});
-	return excess != 0 ? less(value, excess) : value;
+	return value;
 }
 
 static void end_each(TWMachineBase *machine, const TimedChanges &changes) {
@@ -191,15 +185,14 @@ static void end_each(TWMachineBase *machine, const TimedChanges &changes) {
 	}
 }
 
-void godot::end_timed_changes(const TWMachineBase *machine, const StringName &stat) {
+void godot::end_timed_changes(TWMachineBase *machine, const StringName &stat) {
 	each_machine_with(machine, stat, [&](TWMachineBase *each) { end_each(each, changes_of(each, stat)); });
 }
 
 void godot::end_timed_changes() {
 	for (const Variant &entry : TWMachine::machines_in_the_scene()) {
-		TWMachine *machine = Object::cast_to<TWMachine>(object_in(entry));
-		if (const TimedChanges *all = machine ? timed.find(machine) : nullptr) {
-			end_each(machine, TimedChanges(*all));
+		if (TWMachine *machine = Object::cast_to<TWMachine>(object_in(entry))) {
+			end_each(machine, changes_of(machine));
 		}
 	}
 }

@@ -17,9 +17,9 @@ TypedArray<Array> running_out(const TWMachineBase *machine);
 
 // The value that a variable has but for those changes, which is what a saved game keeps. Without a machine the name is
 // that of a global value.
-Variant lasting_stat(const TWMachineBase *machine, const StringName &stat);
+Variant lasting_stat(TWMachineBase *machine, const StringName &stat);
 // Ends them, before a saved value takes their place.
-void end_timed_changes(const TWMachineBase *machine, const StringName &stat);
+void end_timed_changes(TWMachineBase *machine, const StringName &stat);
 // The same for every machine in the scene.
 void end_timed_changes();
 

@@ -43,7 +43,7 @@ void forget_wall(const Node &body);
 // False when somebody did before, in this frame.
 bool move_alone(TWMachineBase &machine, Node &body, bool falls, double delta);
 // The same for whoever leaves it to others where the body goes. While nobody says so, it stands.
-void move_undriven(TWMachineBase &machine, Node &body, bool falls, double delta);
+void move_undriven(Node &body, bool falls, double delta);
 // For whoever sets its velocity and has others move it.
 void note_driven(const Node &body, double delta);
 // It goes on with this until it lands, whoever walks it.

@@ -90,33 +90,6 @@ void finish_with_change(const Work<T> &work, const Ref<Tween> &tween, const Pace
 	}
 }
 
-// Called on entering, as the last thing. False when the engine can't ease such a value: nothing has happened then.
-//
-// A change of several steps is made of the same parts, in this order: tween_for(), an EndedChange, the steps,
-// keep_change() and finish_with_change().
-template <typename T>
-bool change_property(const Work<T> &work, Object *object, const NodePath &property, const Variant &goal,
-		const Pace &pace, Node *node) {
-	const Ref<Tween> tween = pace.seconds > 0 ? tween_for(work.machine, node, pace) : Ref<Tween>();
-	if (tween.is_valid() && !ease_property(tween, object, property, goal, pace.seconds)) {
-		tween->kill();
-		return false;
-	}
-	const EndedChange earlier(object, property, pace.known_as);
-	if (tween.is_null()) {
-		put_on(object, property, goal);
-	} else {
-		keep_change(object, property, tween, pace.known_as);
-	}
-	finish_with_change(work, tween, pace);
-	return true;
-}
-
-template <typename T>
-bool change_property(const Work<T> &work, Node *node, const NodePath &property, const Variant &goal, const Pace &pace) {
-	return change_property(work, node, property, goal, pace, node);
-}
-
 struct PropertyChange {
 	// A resource is held by it.
 	Variant object;
@@ -124,30 +97,50 @@ struct PropertyChange {
 	Variant goal;
 };
 
-// The same for several properties, of a node or its resources. Each has a tween of its own, so that a later change of
-// one leaves the others going.
+// Changes properties of a node or its resources. Called on entering, as the last thing. Each has a tween of its own, so
+// that a later change of one leaves the others going. False when the engine can't ease such a value: nothing has
+// happened then to that one, and those after it.
+//
+// A change of several steps is made of the same parts, in this order: tween_for(), an EndedChange, the steps,
+// keep_change() and finish_with_change().
 template <typename T>
-void change_together(const Work<T> &work, const std::vector<PropertyChange> &changes, const Pace &pace, Node *node) {
+bool change_together(const Work<T> &work, const std::vector<PropertyChange> &changes, const Pace &pace, Node *node) {
 	std::forward_list<EndedChange> earlier;
-	Ref<Tween> tween;
+	Ref<Tween> last;
 	for (const PropertyChange &change : changes) {
 		Object *object = object_in(change.object);
 		if (!object) {
 			continue;
 		}
+		const Ref<Tween> tween = pace.seconds > 0 ? tween_for(work.machine, node, pace) : Ref<Tween>();
+		if (tween.is_valid() && !ease_property(tween, object, change.property, change.goal, pace.seconds)) {
+			tween->kill();
+			return false;
+		}
 		earlier.emplace_front(object, change.property, pace.known_as);
-		if (tween.is_valid() && pace.wait_for_end) {
-			work.machine->keep_tween(work.index, tween);
-		}
-		tween = pace.seconds > 0 ? tween_for(work.machine, node, pace) : Ref<Tween>();
-		if (tween.is_valid()) {
-			ease_property(tween, object, change.property, change.goal, pace.seconds);
-			keep_change(object, change.property, tween, pace.known_as);
-		} else {
+		if (tween.is_null()) {
 			put_on(object, change.property, change.goal);
+			continue;
 		}
+		keep_change(object, change.property, tween, pace.known_as);
+		if (last.is_valid() && pace.wait_for_end) {
+			work.machine->keep_tween(work.index, last);
+		}
+		last = tween;
 	}
-	finish_with_change(work, tween, pace);
+	finish_with_change(work, last, pace);
+	return true;
+}
+
+template <typename T>
+bool change_property(const Work<T> &work, Object *object, const NodePath &property, const Variant &goal,
+		const Pace &pace, Node *node) {
+	return change_together(work, { { object, property, goal } }, pace, node);
+}
+
+template <typename T>
+bool change_property(const Work<T> &work, Node *node, const NodePath &property, const Variant &goal, const Pace &pace) {
+	return change_property(work, node, property, goal, pace, node);
 }
 
 } // namespace godot

@@ -420,6 +420,7 @@ TEST("Marks follow the ground in a ring, and none is laid across a jump") {
 	roll(3, Vector3(0.1, 0, 0));
 	const MultiMeshInstance3D *marks = Object::cast_to<MultiMeshInstance3D>(level->get_node_or_null("Marks Wheel"));
 	REQUIRE(marks);
+	CHECK_EQ(wheel->get_meta("tarnwick_marks"), Variant(marks));
 	const Ref<MultiMesh> ring = marks->get_multimesh();
 	CHECK(ring->get_instance_transform(0).origin.distance_to(Vector3(0.15, 0.03, 0)) < 0.005);
 	CHECK(ring->get_instance_transform(0).basis.get_scale().distance_to(Vector3(0.5, 1, 0.4)) < 0.005);

@@ -9,7 +9,7 @@ using namespace godot;
 
 const NativeHelperEntry *NativeHelperEntry::first = nullptr;
 
-static Lasting<NameMap<NativeHelper>> helpers;
+static Lasting<NameMap<NativeHelper>> helpers_by_name;
 
 NativeHelperEntry::NativeHelperEntry(const char *p_name, NativeHelper p_helper) :
 		name(p_name), helper(p_helper), next(first) {
@@ -17,7 +17,7 @@ NativeHelperEntry::NativeHelperEntry(const char *p_name, NativeHelper p_helper) 
 }
 
 Variant NativeHelperEntry::call(const StringName &p_name, const Array &p_arguments) {
-	NameMap<NativeHelper> &known = helpers.get();
+	NameMap<NativeHelper> &known = helpers_by_name.get();
 	for (const NativeHelperEntry *entry = known.is_empty() ? first : nullptr; entry; entry = entry->next) {
 		known[entry->name] = entry->helper;
 	}

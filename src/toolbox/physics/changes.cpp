@@ -1,15 +1,12 @@
 #include "changes.hpp"
 
+#include "casting.hpp"
 #include "collision_shapes.hpp"
 #include "toolbox/gameplay/tile_cells.hpp"
-#include "toolbox/nodes/dimensions.hpp"
 #include "waking.hpp"
-
-#include "base/nodes.hpp"
 
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
-#include <godot_cpp/classes/circle_shape2d.hpp>
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/physics_server2d.hpp>
 #include <godot_cpp/classes/physics_server3d.hpp>
@@ -46,30 +43,36 @@ void godot::about_to_change(GridMap &grid, const Vector3i &cell) {
 	wake_what_rests_in(grid, box_around(grid, cell));
 }
 
-// A character is moved by its next step only, and has then come all that way in it, through whatever lies between. As a
-// static body it is there at once.
-template <typename Server, typename Body>
-static void put_there(const Body &body) {
+template <typename N, typename Server, typename Character>
+static void catch_up_with(typename Casting<N>::CollisionObject &object, bool is_being_freed) {
 	Server *server = Server::get_singleton();
-	const RID rid = body.get_rid();
-	if (server->body_get_mode(rid) == Server::BODY_MODE_KINEMATIC) {
+	const RID rid = object.get_rid();
+	object.force_update_transform();
+	if (is_being_freed) {
+		// It goes at the end of the frame, and is met no more.
+		if (Object::cast_to<typename Casting<N>::Area>(&object)) {
+			server->area_set_collision_layer(rid, 0);
+		} else {
+			server->body_set_collision_layer(rid, 0);
+		}
+	} else if (Object::cast_to<Character>(&object) && server->body_get_mode(rid) == Server::BODY_MODE_KINEMATIC) {
+		// By itself it goes there in its next step, through whatever lies between. A static body is there at once.
 		server->body_set_mode(rid, Server::BODY_MODE_STATIC);
-		server->body_set_state(rid, Server::BODY_STATE_TRANSFORM, body.get_global_transform());
+		server->body_set_state(rid, Server::BODY_STATE_TRANSFORM, object.get_global_transform());
 		server->body_set_mode(rid, Server::BODY_MODE_KINEMATIC);
 	}
 }
 
-static void catch_up_with(Node *node) {
-	with_2d_or_3d<CollisionObject2D, CollisionObject3D>(node, [](auto &object) { object.force_update_transform(); });
-	if (const CharacterBody2D *flat = Object::cast_to<CharacterBody2D>(node)) {
-		put_there<PhysicsServer2D>(*flat);
-	} else if (const CharacterBody3D *solid = Object::cast_to<CharacterBody3D>(node)) {
-		put_there<PhysicsServer3D>(*solid);
+static void catch_up_with(Node *node, bool is_being_freed) {
+	if (CollisionObject2D *flat = Object::cast_to<CollisionObject2D>(node)) {
+		catch_up_with<Node2D, PhysicsServer2D, CharacterBody2D>(*flat, is_being_freed);
+	} else if (CollisionObject3D *solid = Object::cast_to<CollisionObject3D>(node)) {
+		catch_up_with<Node3D, PhysicsServer3D, CharacterBody3D>(*solid, is_being_freed);
 	} else if (TileMapLayer *layer = Object::cast_to<TileMapLayer>(node)) {
 		layer->update_internals();
 	}
 	for (int32_t i = 0; i < node->get_child_count(true); i++) {
-		catch_up_with(node->get_child(i, true));
+		catch_up_with(node->get_child(i, true), is_being_freed);
 	}
 }
 
@@ -84,7 +87,7 @@ void godot::catch_up_with_changes() {
 	for (const uint64_t id : late) {
 		Node *node = node_by_id(id);
 		if (node && node->is_inside_tree()) {
-			catch_up_with(node);
+			catch_up_with(node, node->is_queued_for_deletion());
 		}
 	}
 	// New shapes can be met once the engine lets go of any other.

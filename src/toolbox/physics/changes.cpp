@@ -11,6 +11,8 @@
 #include <godot_cpp/classes/physics_server2d.hpp>
 #include <godot_cpp/classes/physics_server3d.hpp>
 
+#include <algorithm>
+#include <map>
 #include <set>
 
 using namespace godot;
@@ -34,13 +36,41 @@ void godot::about_to_leave(Node *node, double seconds) {
 	}
 }
 
+void godot::about_to_set(Node *node, const StringName &property, double seconds) {
+	constexpr const char *of_concern[] = { "position", "global_position", "rotation", "rotation_degrees",
+		"global_rotation", "global_rotation_degrees", "scale", "transform", "global_transform", "disabled", "shape",
+		"polygon", "process_mode", "collision_layer", "collision_enabled", "use_collision" };
+	const String name = property;
+	if (std::any_of(std::begin(of_concern), std::end(of_concern), [&](const char *other) { return name == other; })) {
+		about_to_leave(node, seconds);
+	}
+}
+
+// The parts of maps that were changed since the last physics frame, as the maps measure them. A machine may lay
+// thousands of tiles in a frame, so they are looked at together.
+static std::map<uint64_t, AABB> changed_parts;
+
+static void note_part(Node &map, const AABB &part) {
+	if (changed_parts.empty()) {
+		in_next_physics_frame(map.get_tree(), map.get_tree(), "Wake what rested on tiles", [](SceneTree *) {
+			for (const auto &[id, whole] : std::exchange(changed_parts, {})) {
+				if (Node *changed_map = node_by_id(id)) {
+					wake_what_rests_in(changed_map, whole);
+				}
+			}
+		});
+	}
+	AABB &whole = changed_parts.try_emplace(map.get_instance_id(), part).first->second;
+	whole = whole.merge(part);
+}
+
 void godot::about_to_change(TileMapLayer &layer, const Rect2i &cells) {
-	wake_what_rests_in(layer, box_around(layer, cells));
+	note_part(layer, box_around(layer, cells));
 	note(&layer);
 }
 
 void godot::about_to_change(GridMap &grid, const Vector3i &cell) {
-	wake_what_rests_in(grid, box_around(grid, cell));
+	note_part(grid, box_around(grid, cell));
 }
 
 template <typename N, typename Server, typename Character>

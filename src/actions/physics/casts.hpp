@@ -6,16 +6,6 @@
 
 namespace godot {
 
-// Whoever looks doesn't find itself.
-template <typename N>
-TypedArray<RID> own_body_of(N &node) {
-	TypedArray<RID> own;
-	if (const auto *body = Object::cast_to<typename Casting<N>::CollisionObject>(&node)) {
-		own.push_back(body->get_rid());
-	}
-	return own;
-}
-
 // Null for a radius that no shape can have.
 template <typename N>
 Ref<Resource> ball_of_radius(real_t radius) {

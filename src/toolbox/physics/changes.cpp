@@ -71,6 +71,35 @@ void godot::about_to_change(TileMapLayer &layer, const Rect2i &cells) {
 
 void godot::about_to_change(GridMap &grid, const Vector3i &cell) {
 	note_part(grid, box_around(grid, cell));
+	note(&grid);
+}
+
+// A grid map takes its pieces out of the world at the end of the frame, and nobody can hurry it. So the shapes of those
+// that have gone are switched off until then.
+static void take_out_pieces(const GridMap &grid) {
+	const auto part = changed_parts.find(grid.get_instance_id());
+	if (part == changed_parts.end() || is_physics_telling()) {
+		return;
+	}
+	constexpr int32_t most_shapes = 4096;
+	Ref<BoxShape3D> box;
+	box.instantiate();
+	box->set_size(part->second.size);
+	Ref<PhysicsShapeQueryParameters3D> query;
+	query.instantiate();
+	query->set_shape(box);
+	query->set_transform(grid.get_global_transform() * Transform3D(Basis(), part->second.get_center()));
+	PhysicsServer3D *server = PhysicsServer3D::get_singleton();
+	for (const Variant &found : grid.get_world_3d()->get_direct_space_state()->intersect_shape(query, most_shapes)) {
+		const Dictionary met = found;
+		const Variant body = met[TW_NAME("rid")], shape = met[TW_NAME("shape")];
+		if (object_in(met[TW_NAME("collider")]) == &grid) {
+			const Transform3D place = server->call(TW_NAME("body_get_shape_transform"), body, shape);
+			if (grid.get_cell_item(grid.local_to_map(place.origin)) == GridMap::INVALID_CELL_ITEM) {
+				server->call(TW_NAME("body_set_shape_disabled"), body, shape, true);
+			}
+		}
+	}
 }
 
 template <typename N, typename Server, typename Character>
@@ -100,6 +129,8 @@ static void catch_up_with(Node *node, bool is_being_freed) {
 		catch_up_with<Node3D, PhysicsServer3D, CharacterBody3D>(*solid, is_being_freed);
 	} else if (TileMapLayer *layer = Object::cast_to<TileMapLayer>(node)) {
 		layer->update_internals();
+	} else if (const GridMap *grid = Object::cast_to<GridMap>(node)) {
+		take_out_pieces(*grid);
 	}
 	for (int32_t i = 0; i < node->get_child_count(true); i++) {
 		catch_up_with(node->get_child(i, true), is_being_freed);

@@ -3,11 +3,12 @@
 #include "casting.hpp"
 #include "collision_shapes.hpp"
 #include "toolbox/gameplay/tile_cells.hpp"
+#include "toolbox/motion/placing.hpp"
 #include "waking.hpp"
 
-#include <godot_cpp/classes/character_body2d.hpp>
-#include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/physics_body2d.hpp>
+#include <godot_cpp/classes/physics_body3d.hpp>
 #include <godot_cpp/classes/physics_server2d.hpp>
 #include <godot_cpp/classes/physics_server3d.hpp>
 
@@ -33,6 +34,12 @@ void godot::about_to_leave(Node *node, double seconds) {
 	wake_what_rests_on(ground_in(node), seconds);
 	if (!(seconds > 0)) {
 		note(node);
+	}
+}
+
+void godot::about_to_travel(Node *node) {
+	if (Object::cast_to<StaticBody2D>(node) || Object::cast_to<StaticBody3D>(node)) {
+		about_to_leave(node, Math::INF);
 	}
 }
 
@@ -102,7 +109,7 @@ static void take_out_pieces(const GridMap &grid) {
 	}
 }
 
-template <typename N, typename Server, typename Character>
+template <typename N, typename Server, typename Body>
 static void catch_up_with(typename Casting<N>::CollisionObject &object, bool is_being_freed) {
 	Server *server = Server::get_singleton();
 	const RID rid = object.get_rid();
@@ -114,8 +121,9 @@ static void catch_up_with(typename Casting<N>::CollisionObject &object, bool is_
 		} else {
 			server->body_set_collision_layer(rid, 0);
 		}
-	} else if (Object::cast_to<Character>(&object) && server->body_get_mode(rid) == Server::BODY_MODE_KINEMATIC) {
+	} else if (Object::cast_to<Body>(&object) && server->body_get_mode(rid) == Server::BODY_MODE_KINEMATIC) {
 		// By itself it goes there in its next step, through whatever lies between. A static body is there at once.
+		const Placing placing(&object);
 		server->body_set_mode(rid, Server::BODY_MODE_STATIC);
 		server->body_set_state(rid, Server::BODY_STATE_TRANSFORM, object.get_global_transform());
 		server->body_set_mode(rid, Server::BODY_MODE_KINEMATIC);
@@ -124,9 +132,9 @@ static void catch_up_with(typename Casting<N>::CollisionObject &object, bool is_
 
 static void catch_up_with(Node *node, bool is_being_freed) {
 	if (CollisionObject2D *flat = Object::cast_to<CollisionObject2D>(node)) {
-		catch_up_with<Node2D, PhysicsServer2D, CharacterBody2D>(*flat, is_being_freed);
+		catch_up_with<Node2D, PhysicsServer2D, PhysicsBody2D>(*flat, is_being_freed);
 	} else if (CollisionObject3D *solid = Object::cast_to<CollisionObject3D>(node)) {
-		catch_up_with<Node3D, PhysicsServer3D, CharacterBody3D>(*solid, is_being_freed);
+		catch_up_with<Node3D, PhysicsServer3D, PhysicsBody3D>(*solid, is_being_freed);
 	} else if (TileMapLayer *layer = Object::cast_to<TileMapLayer>(node)) {
 		layer->update_internals();
 	} else if (const GridMap *grid = Object::cast_to<GridMap>(node)) {

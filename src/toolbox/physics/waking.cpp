@@ -21,22 +21,28 @@ static int32_t most_wakings() {
 	return MAX(Engine::get_singleton()->get_physics_ticks_per_second(), 1);
 }
 
-// A body reads as awake from being told to wake until a step has passed.
-static bool wakes_once_more(Node *body, int32_t left) {
+// A body reads as awake from being told to wake until a step has passed. One that has begun to fall needs no more of
+// it.
+static bool wakes_once_more(Node *body, int32_t &r_left) {
 	bool wakes = false;
 	with_2d_or_3d<RigidBody2D, RigidBody3D>(body, [&](auto &resting) {
-		wakes = left >= most_wakings() || (left > 0 && resting.is_sleeping());
+		constexpr real_t falling = is_flat<std::decay_t<decltype(resting)>> ? 50 : 1;
+		if (resting.get_linear_velocity().length() > falling) {
+			r_left = MIN(r_left, most_wakings() - 1);
+		}
+		wakes = r_left >= most_wakings() || (r_left > 0 && resting.is_sleeping());
 		if (wakes) {
 			resting.set_sleeping(false);
 		}
 	});
+	r_left--;
 	return wakes;
 }
 
 static void go_on_waking(SceneTree *tree) {
 	for (auto at = kept_awake.begin(); at != kept_awake.end();) {
 		Node *body = Object::cast_to<Node>(ObjectDB::get_instance(at->first));
-		at = wakes_once_more(body, at->second--) ? std::next(at) : kept_awake.erase(at);
+		at = wakes_once_more(body, at->second) ? std::next(at) : kept_awake.erase(at);
 	}
 	if (!kept_awake.empty()) {
 		in_next_physics_frame(tree, tree, "Keep awake", go_on_waking);

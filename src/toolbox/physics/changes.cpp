@@ -18,13 +18,17 @@
 
 using namespace godot;
 
-// What was changed since the last question, by instance id. The next physics step makes it good by itself.
+// What was changed since the last question, by instance id, and the physics step that will make it good by itself.
 static std::set<uint64_t> changed;
-static uint64_t step_to_come = 0;
+static uint64_t made_good_by = 0;
+
+static uint64_t step_to_come() {
+	return Engine::get_singleton()->get_physics_frames() + !is_physics_frame();
+}
 
 static void note(const Node *node) {
-	const uint64_t step = Engine::get_singleton()->get_physics_frames();
-	if (std::exchange(step_to_come, step) != step) {
+	const uint64_t step = step_to_come();
+	if (std::exchange(made_good_by, step) != step) {
 		changed.clear();
 	}
 	changed.insert(node->get_instance_id());
@@ -150,7 +154,7 @@ void godot::catch_up_with_changes() {
 		return;
 	}
 	const std::set<uint64_t> late = std::exchange(changed, {});
-	if (step_to_come != Engine::get_singleton()->get_physics_frames()) {
+	if (made_good_by != step_to_come()) {
 		return;
 	}
 	for (const uint64_t id : late) {

@@ -26,7 +26,7 @@ static uint64_t step_to_come() {
 	return Engine::get_singleton()->get_physics_frames() + !is_physics_frame();
 }
 
-static void note(const Node *node) {
+void godot::expect_changes_in(Node *node) {
 	const uint64_t step = step_to_come();
 	if (std::exchange(made_good_by, step) != step) {
 		changed.clear();
@@ -37,7 +37,7 @@ static void note(const Node *node) {
 void godot::about_to_leave(Node *node, double seconds) {
 	wake_what_rests_on(ground_in(node), seconds);
 	if (!(seconds > 0)) {
-		note(node);
+		expect_changes_in(node);
 	}
 }
 
@@ -77,12 +77,12 @@ static void note_part(Node &map, const AABB &part) {
 
 void godot::about_to_change(TileMapLayer &layer, const Rect2i &cells) {
 	note_part(layer, box_around(layer, cells));
-	note(&layer);
+	expect_changes_in(&layer);
 }
 
 void godot::about_to_change(GridMap &grid, const Vector3i &cell) {
 	note_part(grid, box_around(grid, cell));
-	note(&grid);
+	expect_changes_in(&grid);
 }
 
 // A grid map takes its pieces out of the world at the end of the frame, and nobody can hurry it. So the shapes of those
@@ -165,4 +165,5 @@ void godot::catch_up_with_changes() {
 	}
 	// New shapes can be met once the engine lets go of any other.
 	Ref<CircleShape2D>().instantiate();
+	Ref<SphereShape3D>().instantiate();
 }

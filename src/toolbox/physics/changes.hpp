@@ -20,6 +20,9 @@ void about_to_travel(Node *node);
 void about_to_change(TileMapLayer &layer, const Rect2i &cells);
 void about_to_change(GridMap &grid, const Vector3i &cell);
 
+// What is under the node is new, and may not have been heard of.
+void expect_changes_in(Node *node);
+
 // For whoever asks. It is done only then, so that a machine may lay a thousand tiles at the cost of one.
 void catch_up_with_changes();
 

@@ -43,6 +43,20 @@ void Server<D>::body_set_state(const RID &p_body, BodyState p_state, const Varia
 }
 
 template <class D>
+void Server<D>::body_set_collision_layer(const RID &p_body, uint32_t p_layer) {
+	Collider *body = find_body<D>(p_body);
+	ERR_FAIL_NULL(body);
+	body->set_layer(p_layer);
+}
+
+template <class D>
+void Server<D>::area_set_collision_layer(const RID &p_area, uint32_t p_layer) {
+	Collider *area = Collider::find(p_area);
+	ERR_FAIL_COND(!area || !area->is_area());
+	area->set_layer(p_layer);
+}
+
+template <class D>
 Variant Server<D>::body_get_param(const RID &p_body, BodyParameter p_param) const {
 	Collider *body = find_body<D>(p_body);
 	ERR_FAIL_NULL_V(body, Variant());
@@ -66,6 +80,8 @@ void Server<D>::bind() {
 	bind.method(D_METHOD("body_set_mode", "body", "mode"), &T::body_set_mode);
 	bind.method(D_METHOD("body_get_mode", "body"), &T::body_get_mode);
 	bind.method(D_METHOD("body_set_state", "body", "state", "value"), &T::body_set_state);
+	bind.method(D_METHOD("body_set_collision_layer", "body", "layer"), &T::body_set_collision_layer);
+	bind.method(D_METHOD("area_set_collision_layer", "area", "layer"), &T::area_set_collision_layer);
 	bind.method(D_METHOD("body_get_param", "body", "param"), &T::body_get_param);
 	bind.method(D_METHOD("body_get_direct_state", "body"), &T::body_get_direct_state);
 	bind.constant("BODY_MODE_STATIC", T::BODY_MODE_STATIC);

@@ -35,6 +35,8 @@ public:
 	void body_set_mode(const RID &p_body, BodyMode p_mode);
 	BodyMode body_get_mode(const RID &p_body) const;
 	void body_set_state(const RID &p_body, BodyState p_state, const Variant &p_value);
+	void body_set_collision_layer(const RID &p_body, uint32_t p_layer);
+	void area_set_collision_layer(const RID &p_area, uint32_t p_layer);
 	Variant body_get_param(const RID &p_body, BodyParameter p_param) const;
 	typename D::BodyState *body_get_direct_state(const RID &p_body);
 };

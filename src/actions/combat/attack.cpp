@@ -42,6 +42,7 @@ public:
 
 	String summary_default() const override { return vformat("Attack with the %s", String(slot).to_lower()); }
 	bool uses_run_mode_default() const override { return false; }
+	bool wants_physics_default() const override { return physics_runs_apart(); }
 
 	void _warn_attack(TWMachineBase *m, int32_t index, int32_t which, Node *body) const {
 		static constexpr Warning no_character = {

@@ -1,4 +1,5 @@
 #include "base/beside.hpp"
+#include "base/physics_frame.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/input/input.hpp"
 #include "toolbox/input/pointer.hpp"
@@ -46,6 +47,7 @@ public:
 	TWClickToMoveAction() { set_run_mode(EVERY_FRAME); }
 
 	String summary_default() const override;
+	bool wants_physics_default() const override { return physics_runs_apart(); }
 	TypedArray<StringName> optional_names_default() const override {
 		return Array::make("store_target_in", "in_reach_event", "arrived_event", "used_event");
 	}

@@ -1,3 +1,4 @@
+#include "base/physics_frame.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/input/pointer.hpp"
 
@@ -16,6 +17,7 @@ public:
 	TWMousePositionAction() { set_run_mode(EVERY_FRAME); }
 
 	String summary_default() const override { return vformat("%s = where the mouse points", store_in); }
+	bool wants_physics_default() const override { return physics_runs_apart(); }
 };
 
 static Variant on_screen(const Work<TWMousePositionAction> &work) {

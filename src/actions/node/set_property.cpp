@@ -169,13 +169,13 @@ static void set_property(Work<TWSetPropertyAction> &work) {
 		TW_WARN(work, _warn_set, IS_A_COLOUR, node, Variant(), Variant());
 		return;
 	}
+	if (!work.every_frame()) {
+		about_to_set(node, known.path.get_subname(0));
+	}
 	const bool is_shown_as_text =
 			is_number(wanted) && (known.kind == Variant::STRING || known.kind == Variant::STRING_NAME);
 	// The node must not share a list with the design.
 	const Variant given = is_shown_as_text ? Variant(text_of(wanted)) : spread(own_copy(wanted), known.kind);
-	if (!work.every_frame() && moves(known.path)) {
-		about_to_leave(node);
-	}
 	// One object may fit where another doesn't.
 	const bool is_tried = known.took == given.get_type() && given.get_type() != Variant::OBJECT;
 	if (is_tried || !would_be_spoilt(node, known.path, given)) {

@@ -62,8 +62,8 @@ bool can_be_hidden(Node *node) {
 }
 
 bool is_hidden_with(const Node *node, const Node *parent) {
-	return Object::cast_to<Node3D>(node) ? Object::cast_to<Node3D>(parent) != nullptr
-										 : Object::cast_to<CanvasItem>(node) && Object::cast_to<CanvasItem>(parent);
+	return (Object::cast_to<CanvasItem>(node) && Object::cast_to<CanvasItem>(parent)) ||
+			(Object::cast_to<Node3D>(node) && Object::cast_to<Node3D>(parent));
 }
 
 void collect_visible_nodes(Node *node, const Node *parent, Array &r_nodes) {

@@ -2,19 +2,10 @@
 
 #include "findings.hpp"
 #include "rigid_bodies.hpp"
+#include "toolbox/nodes/find_node.hpp"
 #include "toolbox/physics/casting.hpp"
 
 namespace godot {
-
-// Whoever looks doesn't find itself.
-template <typename N>
-TypedArray<RID> own_body_of(N &node) {
-	TypedArray<RID> own;
-	if (const auto *body = Object::cast_to<typename Casting<N>::CollisionObject>(&node)) {
-		own.push_back(body->get_rid());
-	}
-	return own;
-}
 
 // Null for a radius that no shape can have.
 template <typename N>
@@ -25,6 +16,22 @@ Ref<Resource> ball_of_radius(real_t radius) {
 		ball->set_radius(radius);
 	}
 	return ball;
+}
+
+// What a scene is made of becomes solid only when all of it is there. Whoever looks before that looks again then.
+template <typename T, void (*Cast)(Work<T> &)>
+void begin_casting(Work<T> &work) {
+	const SceneTree *tree = work.tree();
+	Node *scene = tree ? scene_or_root(tree) : nullptr;
+	if (scene && !scene->is_node_ready()) {
+		expect_changes_in(scene);
+		return work.machine->begin_after_frame();
+	}
+	const bool goes_on = work.every_frame();
+	Cast(work);
+	if (!goes_on) {
+		work.finish();
+	}
 }
 
 struct LastCast {

@@ -87,6 +87,7 @@ TW_DESCRIBE(TWRaycastAction) {
 	kind.help(
 			"Look along a line and see what is there, such as the ground under a foot, a wall ahead, or the thing a gun is pointing at. Stores what it found and can send an event either way. Works in 2D and in 3D, using whichever world the node it starts from lives in. For a gun, a Crosshair node draws the aiming mark on screen. Read its Opening into a variable and use it as Spread, and shots scatter as widely as it shows.");
 	kind.does<cast>();
+	kind.enter<begin_casting<TWRaycastAction, cast>>();
 
 	TW_SETTING(from_path).help("Where the line starts. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(toward_path)

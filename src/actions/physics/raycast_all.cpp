@@ -122,6 +122,7 @@ TW_DESCRIBE(TWRaycastAllAction) {
 	kind.help(
 			"Look along a line and find everything on it, not only the first thing. Think of a bullet that goes through every enemy in a row, a laser that burns through crates, or a beam that counts how many walls stand between two rooms. Stores lists, nearest first, and can send an event either way. Works in 2D and in 3D, using whichever world the node it starts from lives in. Raycast stops at the first thing hit. This looks again past each one, the way Godot's intersect_ray does when told to leave out what it has already found, until nothing more is on the line or Max Results is reached.");
 	kind.does<cast>();
+	kind.enter<begin_casting<TWRaycastAllAction, cast>>();
 
 	TW_SETTING(from_path).help("Where the line starts. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(toward_path)

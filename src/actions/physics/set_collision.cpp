@@ -2,6 +2,7 @@
 #include "kind/kind.hpp"
 #include "layer_names.hpp"
 #include "toolbox/nodes/claims.hpp"
+#include "toolbox/physics/changes.hpp"
 #include "toolbox/physics/collision_shapes.hpp"
 #include "toolbox/physics/waking.hpp"
 
@@ -121,6 +122,7 @@ static void change_layers(const Work<TWSetCollisionAction> &work, Node *node) {
 	const char *layer = work->change < Action::ADD_COLLISION_MASK ? "collision_layer:%d" : "collision_mask:%d";
 	const ChangesFor changes(work.machine, work->for_seconds);
 	for (const Variant &body : bodies) {
+		about_to_leave(as_node(body));
 		for (int32_t i = 0; i < 32; i++) {
 			if (work->layers >> i & 1) {
 				changes.make(object_in(body), vformat(layer, i + 1), adds);

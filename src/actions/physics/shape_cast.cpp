@@ -189,6 +189,7 @@ TW_DESCRIBE(TWShapeCastAction) {
 	kind.help(
 			"Ask the physics world what is inside a circle or a box, with no Area needed. It finds every enemy caught by a sword swing, everything within a blast, or whether a spot is clear to spawn in. Or sweep the shape along a line and see what it runs into first, the way a Raycast does but with thickness. That gives a bullet as wide as it looks, whether a character fits through a gap, or a wide look for the ground. Stores what it found and can send an event either way. Works in 2D and in 3D, using whichever world the node it starts from lives in. In 3D the circle is a sphere. Nothing is added to the scene. The shape is only asked about, the moment this runs.");
 	kind.does<cast>();
+	kind.enter<begin_casting<TWShapeCastAction, cast>>();
 
 	TW_SETTING(from_path).help(
 			"Where the shape is, or where the sweep starts. Leave empty for Self, the node this Machine works on.");

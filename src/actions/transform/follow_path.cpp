@@ -4,6 +4,7 @@
 #include "kind/kind.hpp"
 #include "toolbox/motion/facing.hpp"
 #include "toolbox/motion/placing.hpp"
+#include "toolbox/physics/changes.hpp"
 
 #include <cmath>
 
@@ -137,6 +138,7 @@ static void follow(Work<TWFollowPathAction> &work, double delta) {
 }
 
 static void start(Work<TWFollowPathAction> &work) {
+	about_to_travel(work.node(work->node_path));
 	follow(work, 0);
 }
 

@@ -4,6 +4,7 @@
 #include "toolbox/motion/body.hpp"
 #include "toolbox/motion/facing.hpp"
 #include "toolbox/motion/heading.hpp"
+#include "toolbox/physics/changes.hpp"
 
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
@@ -80,6 +81,7 @@ static void start(Work<TWTranslateAction> &work) {
 	if (!has_a_place(node)) {
 		return TW_WARN(work, _warn_move, node);
 	}
+	about_to_travel(node);
 	const bool forward = work->way == TWTranslateAction::FORWARD;
 	if (!work->needs_every_tick_default() && is_finite_value(work->speed) &&
 			(forward || is_finite_value(work->direction))) {

@@ -22,7 +22,7 @@ inline Vector2i cell_at(const TileMapLayer &layer, const Variant &place) {
 
 // The box that holds the cells, in the map's own measures, with room for what sticks out of them.
 
-inline Rect2 box_around(const TileMapLayer &layer, const Rect2i &cells) {
+inline AABB box_around(const TileMapLayer &layer, const Rect2i &cells) {
 	const Vector2i first = cells.position;
 	const Vector2i last = cells.get_end() - Vector2i(1, 1);
 	Rect2 box(layer.map_to_local(first), Vector2());
@@ -30,7 +30,7 @@ inline Rect2 box_around(const TileMapLayer &layer, const Rect2i &cells) {
 		box.expand_to(layer.map_to_local(corner));
 	}
 	const Vector2 tile = layer.get_tile_set()->get_tile_size();
-	return Rect2(box.position - tile, box.size + tile * 2);
+	return AABB(as_vector3(box.position - tile), as_vector3(box.size + tile * 2));
 }
 
 inline AABB box_around(const GridMap &grid, const Vector3i &cell) {

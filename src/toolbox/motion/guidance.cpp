@@ -3,17 +3,13 @@
 #include "frame_record.hpp"
 #include "walking.hpp"
 
-#include "base/nodes.hpp"
-#include "base/physics_frame.hpp"
+#include "toolbox/physics/casting.hpp"
 
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/navigation_agent2d.hpp>
 #include <godot_cpp/classes/navigation_agent3d.hpp>
 #include <godot_cpp/classes/navigation_server2d.hpp>
 #include <godot_cpp/classes/navigation_server3d.hpp>
-#include <godot_cpp/classes/physics_direct_space_state3d.hpp>
-#include <godot_cpp/classes/physics_ray_query_parameters3d.hpp>
-#include <godot_cpp/classes/world3d.hpp>
 #include <godot_cpp/core/math.hpp>
 
 using namespace godot;
@@ -80,12 +76,10 @@ bool is_on_that_ground(NavigationAgent3D &agent, const Vector3 &place) {
 	constexpr real_t knee_high = 0.5;
 	const Variant foot = aim_of(agent)[FOOT];
 	const Node3D *body = Object::cast_to<Node3D>(agent.get_parent());
-	if (foot.get_type() != Variant::VECTOR3 || place.y - Vector3(foot).y < higher_than_anybody || !body ||
-			!can_ask_physics()) {
+	if (foot.get_type() != Variant::VECTOR3 || place.y - Vector3(foot).y < higher_than_anybody || !body) {
 		return true;
 	}
-	const Dictionary met = body->get_world_3d()->get_direct_space_state()->intersect_ray(
-			PhysicsRayQueryParameters3D::create(place, Vector3(foot) + Vector3(0, knee_high, 0)));
+	const Dictionary met = first_met(*body, place, Vector3(foot) + Vector3(0, knee_high, 0), UINT32_MAX);
 	return met.is_empty() || Object::cast_to<CharacterBody3D>(object_in(met[TW_NAME("collider")]));
 }
 

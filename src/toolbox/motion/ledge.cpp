@@ -3,11 +3,8 @@
 #include "body.hpp"
 #include "walking.hpp"
 
-#include "base/physics_frame.hpp"
+#include "toolbox/physics/casting.hpp"
 
-#include <godot_cpp/classes/physics_direct_space_state3d.hpp>
-#include <godot_cpp/classes/physics_ray_query_parameters3d.hpp>
-#include <godot_cpp/classes/world3d.hpp>
 #include <godot_cpp/core/math.hpp>
 
 #include <cmath>
@@ -38,12 +35,11 @@ static bool ledge_ahead(CharacterBody3D &body, const Vector3 &place) {
 	const Vector3 up = body.get_up_direction();
 	const Vector3 here = body.get_global_position();
 	const Vector3 way = (place - here).slide(up);
-	PhysicsDirectSpaceState3D *space = body.get_world_3d()->get_direct_space_state();
+	PhysicsDirectSpaceState3D *space = Casting<Node3D>::space_of(body);
 	if (!space || way.length() < real_t(0.001)) {
 		return false;
 	}
-	TypedArray<RID> itself;
-	itself.push_back(body.get_rid());
+	const TypedArray<RID> itself = own_body_of(body);
 	const auto look_down = [&](const Vector3 &from, real_t depth) {
 		return space->intersect_ray(
 				PhysicsRayQueryParameters3D::create(from, from - up * depth, body.get_collision_mask(), itself));

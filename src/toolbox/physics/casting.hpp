@@ -95,8 +95,18 @@ Dictionary first_met(const N &asking, const Vector &from, const Vector &to, uint
 	return space ? space->intersect_ray(Casting<N>::RayQuery::create(from, to, layers, left_out)) : Dictionary();
 }
 
-// The bodies that a node is part of, which don't find themselves: a marker in a hero's hand looks past him. What is set
-// up in the scenery may look for that.
+// Whoever looks doesn't find itself.
+template <typename N>
+TypedArray<RID> own_body_of(N &node) {
+	TypedArray<RID> own;
+	if (const auto *body = Object::cast_to<typename Casting<N>::CollisionObject>(&node)) {
+		own.push_back(body->get_rid());
+	}
+	return own;
+}
+
+// The same for all that it is part of: a marker in a hero's hand looks past him. What is set up in the scenery may look
+// for that.
 template <typename N>
 TypedArray<RID> bodies_around(N &node) {
 	TypedArray<RID> bodies;

@@ -21,22 +21,28 @@ static int32_t most_wakings() {
 	return MAX(Engine::get_singleton()->get_physics_ticks_per_second(), 1);
 }
 
-// A body reads as awake from being told to wake until a step has passed.
-static bool wakes_once_more(Node *body, int32_t left) {
+// A body reads as awake from being told to wake until a step has passed. One that has begun to fall needs no more of
+// it.
+static bool wakes_once_more(Node *body, int32_t &r_left) {
 	bool wakes = false;
 	with_2d_or_3d<RigidBody2D, RigidBody3D>(body, [&](auto &resting) {
-		wakes = left >= most_wakings() || (left > 0 && resting.is_sleeping());
+		constexpr real_t falling = is_flat<std::decay_t<decltype(resting)>> ? 50 : 1;
+		if (resting.get_linear_velocity().length() > falling) {
+			r_left = MIN(r_left, most_wakings() - 1);
+		}
+		wakes = r_left >= most_wakings() || (r_left > 0 && resting.is_sleeping());
 		if (wakes) {
 			resting.set_sleeping(false);
 		}
 	});
+	r_left--;
 	return wakes;
 }
 
 static void go_on_waking(SceneTree *tree) {
 	for (auto at = kept_awake.begin(); at != kept_awake.end();) {
 		Node *body = Object::cast_to<Node>(ObjectDB::get_instance(at->first));
-		at = wakes_once_more(body, at->second--) ? std::next(at) : kept_awake.erase(at);
+		at = wakes_once_more(body, at->second) ? std::next(at) : kept_awake.erase(at);
 	}
 	if (!kept_awake.empty()) {
 		in_next_physics_frame(tree, tree, "Keep awake", go_on_waking);
@@ -88,52 +94,51 @@ static void wake_around(const N &node, const Ref<Resource> &shape, const Transfo
 	});
 }
 
-void godot::wake_what_rests_in(const Node2D &node, const Rect2 &box, double seconds) {
-	if (!box.has_area()) {
-		return;
-	}
+static void wake_in(const Node2D &node, const AABB &box, double seconds) {
+	const Vector3 middle = box.get_center();
 	Ref<RectangleShape2D> shape;
 	shape.instantiate();
-	shape->set_size(box.size);
-	wake_around(node, shape, node.get_global_transform() * Transform2D(0, box.get_center()), seconds);
+	shape->set_size(Vector2(box.size.x, box.size.y));
+	wake_around(node, shape, node.get_global_transform() * Transform2D(0, Vector2(middle.x, middle.y)), seconds);
 }
 
-void godot::wake_what_rests_in(const Node3D &node, const AABB &box, double seconds) {
-	if (!box.has_volume()) {
-		return;
-	}
+static void wake_in(const Node3D &node, const AABB &box, double seconds) {
 	Ref<BoxShape3D> shape;
 	shape.instantiate();
 	shape->set_size(box.size);
 	wake_around(node, shape, node.get_global_transform() * Transform3D(Basis(), box.get_center()), seconds);
 }
 
+void godot::wake_what_rests_in(Node *node, const AABB &box, double seconds) {
+	if (node->is_inside_tree() && box.has_surface()) {
+		with_2d_or_3d<Node2D, Node3D>(node, [&](auto &holder) { wake_in(holder, box, seconds); });
+	}
+}
+
 // Whatever is no one shape that could be asked about has the box around it stand for it.
 
 template <typename Polygon>
-static Rect2 outline_of(const Polygon &polygon) {
-	Rect2 outline;
+static AABB box_around_points(const Polygon &polygon, real_t depth) {
+	AABB box;
 	const PackedVector2Array points = polygon.get_polygon();
 	for (int64_t i = 0; i < points.size(); i++) {
-		outline = i == 0 ? Rect2(points[i], Vector2()) : outline.expand(points[i]);
+		const AABB point(Vector3(points[i].x, points[i].y, -depth / 2), Vector3(0, 0, depth));
+		box = i == 0 ? point : box.merge(point);
 	}
-	return outline;
+	return box;
 }
 
-static Rect2 box_of(const CollisionPolygon2D &polygon) {
-	return outline_of(polygon);
+static AABB box_of(const CollisionPolygon2D &polygon) {
+	return box_around_points(polygon, 0);
 }
 
 static AABB box_of(const CollisionPolygon3D &polygon) {
-	const Rect2 outline = outline_of(polygon);
-	const real_t depth = polygon.get_depth();
-	return AABB(Vector3(outline.position.x, outline.position.y, -depth / 2),
-			Vector3(outline.size.x, outline.size.y, depth));
+	return box_around_points(polygon, real_t(polygon.get_depth()));
 }
 
-static Rect2 box_of(const TileMapLayer &layer) {
+static AABB box_of(const TileMapLayer &layer) {
 	const Rect2i cells = layer.get_used_rect();
-	return cells.has_area() ? box_around(layer, cells) : Rect2();
+	return cells.has_area() ? box_around(layer, cells) : AABB();
 }
 
 static AABB box_of(const GridMap &grid) {
@@ -151,10 +156,10 @@ static AABB box_of(const CSGShape3D &shape) {
 }
 
 template <typename... Grounds>
-static void wake_around_box(const Node *node, double seconds) {
+static void wake_around_box(Node *node, double seconds) {
 	const auto wake = [&](const auto *ground) {
 		if (ground) {
-			wake_what_rests_in(*ground, box_of(*ground), seconds);
+			wake_what_rests_in(node, box_of(*ground), seconds);
 		}
 	};
 	(wake(Object::cast_to<Grounds>(node)), ...);

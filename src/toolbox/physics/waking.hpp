@@ -1,7 +1,7 @@
 #pragma once
 
-#include <godot_cpp/classes/node2d.hpp>
-#include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/variant/aabb.hpp>
 
 namespace godot {
 
@@ -15,8 +15,7 @@ void keep_awake(Node *body, double seconds = 0);
 
 // The same for all that touches what ground_in() finds. Entries that are no enabled ground in the tree are passed over.
 void wake_what_rests_on(const Array &ground, double seconds = 0);
-// For a part of a node's ground, as the node measures it.
-void wake_what_rests_in(const Node2D &node, const Rect2 &box, double seconds = 0);
-void wake_what_rests_in(const Node3D &node, const AABB &box, double seconds = 0);
+// For a part of a node's ground, as the node measures it. In 2D the box is flat.
+void wake_what_rests_in(Node *node, const AABB &box, double seconds = 0);
 
 } // namespace godot

@@ -205,6 +205,30 @@ Variant godot::lasting_stat(TWMachineBase *machine, const StringName &stat) {
 	return value;
 }
 
+TimedChangesOff::TimedChangesOff() {
+	for (const Variant &entry : TWMachine::machines_in_the_scene()) {
+		TWMachine *machine = Object::cast_to<TWMachine>(object_in(entry));
+		const TimedChanges changes = machine ? changes_of(machine) : TimedChanges();
+		if (changes.empty()) {
+			continue;
+		}
+		values.emplace_back(MachineHandle(machine), machine->get_values());
+		Dictionary lasting = values.back().second.duplicate();
+		for (const TimedChange &change : changes) {
+			lasting[change.stat] = lasting_stat(machine, change.stat);
+		}
+		machine->set(TW_NAME("values"), lasting);
+	}
+}
+
+TimedChangesOff::~TimedChangesOff() {
+	for (const auto &[machine, all] : values) {
+		if (machine.get()) {
+			machine.get()->set(TW_NAME("values"), all);
+		}
+	}
+}
+
 static void end_each(TWMachineBase *machine, const TimedChanges &changes) {
 	const MachineHandle held(machine);
 	for (const TimedChange &change : changes) {

@@ -6,6 +6,7 @@
 #include "base/name.hpp"
 #include "base/node_paths.hpp"
 #include "base/values.hpp"
+#include "before_start.hpp"
 #include "debugger.hpp"
 #include "design/walk.hpp"
 #include "game_clock.hpp"
@@ -188,6 +189,7 @@ void TWMachine::start() {
 	if (is_running() && !stop_and_stay()) {
 		return;
 	}
+	BeforeStart::take_all_back(this);
 	_core_clear_resume_states();
 	if (!get_target()) {
 		if (!is_inside_tree() && target_path.is_absolute()) {

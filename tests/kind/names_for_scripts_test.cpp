@@ -59,8 +59,6 @@ TEST("A change under way is found on what changes as a Tween, and a copy's chang
 		{ "TWMoveCharacterAction", { { "gravity", 20 } }, "CharacterBody2D", ask("TWJumpAction", "walk_gravity"),
 				"float" },
 		{ "TWDriveAction", {}, "CharacterBody3D", ask("TWDriveAction", "speed"), "float" },
-		{ "TWScreenEffectAction", { { "effect", 3 }, { "over_seconds", 1 } }, "CanvasModulate",
-				"tarnwick_environment_tween_color" },
 	};
 	for (const auto &each : cases) {
 		Node *changed = in_tree(node(each.changes, "Changed"));
@@ -76,6 +74,14 @@ TEST("A change under way is found on what changes as a Tween, and a copy's chang
 		memdelete(machine);
 		memdelete(changed);
 	}
+}
+
+TEST("A change of an environment is found on the node's own") {
+	Node *sky = in_tree(node("WorldEnvironment", "Sky", { { "environment", resource("Environment") } }));
+	doing("TWSetEnvironmentAction", { { "duration", 1 } }, {}, sky);
+	play(2);
+	const Ref<Resource> environment = sky->get("environment");
+	CHECK_EQ(kind_of(environment->get_meta("tarnwick_environment_tween_fog_density", false)), "Tween");
 }
 
 TEST("The fade of the screen is found on what covers it, and finishes with the fade") {

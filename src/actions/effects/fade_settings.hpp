@@ -8,9 +8,10 @@ namespace godot {
 // For the kinds whose last settings are `duration`, `curve`, `easing` and `wait_for_end`.
 
 template <typename T>
-Pace pace_of(const T &action) {
+Pace pace_of(const T &action, const char *known_as = nullptr) {
 	Pace pace = { action.duration, action.wait_for_end, action.curve, action.easing };
 	pace.is_a_look = true;
+	pace.known_as = known_as;
 	return pace;
 }
 

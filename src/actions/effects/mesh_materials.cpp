@@ -61,7 +61,9 @@ std::vector<PaintedSurface> godot::surfaces_of(GeometryInstance3D *geometry) {
 	if (const MeshInstance3D *instance = Object::cast_to<MeshInstance3D>(geometry)) {
 		const int32_t count = instance->get_mesh().is_valid() ? instance->get_surface_override_material_count() : 0;
 		for (int32_t i = 0; i < count; i++) {
-			surfaces.push_back({ vformat("surface_material_override/%d", i), instance->get_active_material(i) });
+			const StringName property = vformat("surface_material_override/%d", i);
+			const Ref<Material> own = instance->get(property);
+			surfaces.push_back({ property, own.is_valid() ? own : instance->get_mesh()->surface_get_material(i) });
 		}
 	} else if (const MultiMeshInstance3D *crowd = Object::cast_to<MultiMeshInstance3D>(geometry)) {
 		const Ref<MultiMesh> copies = crowd->get_multimesh();
@@ -83,7 +85,13 @@ std::vector<Ref<BaseMaterial3D>> godot::own_materials_of(const TypedArray<Geomet
 	std::vector<Ref<BaseMaterial3D>> materials;
 	for (int64_t i = 0; i < meshes.size(); i++) {
 		GeometryInstance3D *mesh = Object::cast_to<GeometryInstance3D>(meshes[i]);
-		for (const PaintedSurface &surface : surfaces_of(mesh)) {
+		std::vector<PaintedSurface> surfaces = surfaces_of(mesh);
+		const Ref<Material> shown = mesh->get_material_override();
+		if (shown.is_valid() && value_underneath(mesh, TW_NAME("material_override")) != Variant(shown)) {
+			// For a while only, but it is the one that is seen.
+			surfaces.push_back({ TW_NAME("material_override"), shown });
+		}
+		for (const PaintedSurface &surface : surfaces) {
 			if (!takes_standard_material(surface)) {
 				continue;
 			}

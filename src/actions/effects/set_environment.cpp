@@ -158,8 +158,7 @@ static void set_environment(Work<TWSetEnvironmentAction> &work) {
 			environment->get_background() == Environment::BG_CANVAS) {
 		return TW_GIVE_UP(work, _warn_environment, SHOWS_CANVAS, holder);
 	}
-	Pace pace = pace_of(*work);
-	pace.known_as = "tarnwick_environment_tween_";
+	const Pace pace = pace_of(*work, "tarnwick_environment_tween_");
 	if (work->picked() == TWSetEnvironmentAction::FOG_DENSITY) {
 		change_together(work, fog_changes(environment, work->goal()), pace, holder);
 		return;

@@ -151,9 +151,7 @@ static void change(Work<TWSetLightAction> &work, Node *light, const Variant &goa
 	if (property.is_empty()) {
 		return TW_GIVE_UP(work, _warn_light, NO_RANGE, light);
 	}
-	Pace pace = pace_of(*work);
-	pace.known_as = "tarnwick_light_fade_";
-	change_property(work, light, NodePath(property), goal, pace);
+	change_property(work, light, NodePath(property), goal, pace_of(*work, "tarnwick_light_fade_"));
 }
 
 static void set_light(Work<TWSetLightAction> &work) {

@@ -98,9 +98,7 @@ static void tint(Work<TWSetModulateAction> &work) {
 	}
 	changes.push_back({ node, property + work->part_to_change(),
 			work->change == TWSetModulateAction::ALPHA ? Variant(work->wanted_alpha()) : Variant(work->color) });
-	Pace pace = pace_of(*work);
-	pace.known_as = "tarnwick_modulate_tween";
-	change_together(work, changes, pace, node);
+	change_together(work, changes, pace_of(*work, "tarnwick_modulate_tween"), node);
 }
 
 static const NativeHelperEntry can_tint_entry("set_modulate_can_tint", helper_of<&TWSetModulateAction::can_tint>);

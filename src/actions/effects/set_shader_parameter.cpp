@@ -50,13 +50,21 @@ public:
 	}
 };
 
-// The first surface stands for a whole mesh.
+// Also the one that it is drawn with for a while. The first surface stands for a whole mesh.
 static PaintedSurface surface_of(Node *node) {
-	if (Object::cast_to<CanvasItem>(node)) {
-		return { TW_NAME("material"), value_underneath(node, TW_NAME("material")) };
-	}
 	GeometryInstance3D *geometry = Object::cast_to<GeometryInstance3D>(node);
-	const std::vector<PaintedSurface> surfaces = geometry ? surfaces_of(geometry) : std::vector<PaintedSurface>();
+	if (!geometry && !Object::cast_to<CanvasItem>(node)) {
+		return PaintedSurface();
+	}
+	const StringName &property = material_property(node);
+	const Ref<Material> shown = node->get(property);
+	if (Object::cast_to<ShaderMaterial>(shown.ptr())) {
+		return { property, shown };
+	}
+	if (!geometry) {
+		return { property, value_underneath(node, property) };
+	}
+	const std::vector<PaintedSurface> surfaces = surfaces_of(geometry);
 	return surfaces.empty() ? PaintedSurface() : surfaces.front();
 }
 

@@ -107,8 +107,10 @@ static bool carry_out(Work<TWSaveGameAction> &work) {
 			return delete_files({ files, old });
 		case TWSaveGameAction::EXISTS:
 			return there.exist();
-		case TWSaveGameAction::SAVE_THE_SCENE:
+		case TWSaveGameAction::SAVE_THE_SCENE: {
+			const TimedChangesOff only_what_lasts;
 			return addon::scene_save.call(TW_NAME("save"), work.machine, files.scene).booleanize();
+		}
 		case TWSaveGameAction::LOAD_THE_SCENE:
 			if (FileAccess::file_exists(there.scene)) {
 				end_timed_changes();

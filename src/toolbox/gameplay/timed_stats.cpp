@@ -4,6 +4,8 @@
 #include "base/beside.hpp"
 #include "base/late_call.hpp"
 #include "base/values.hpp"
+#include "kind/readers.hpp"
+#include "machine/before_start.hpp"
 #include "machine/machine.hpp"
 #include "toolbox/motion/placing.hpp"
 #include "toolbox/nodes/game_timer.hpp"
@@ -28,10 +30,14 @@ using TimedChanges = std::vector<TimedChange>;
 
 // By machine.
 Beside<TimedChanges> timed;
-// What a machine that has gone left in a global value, and what that was without the change. By the timer.
+// What a machine that has gone left behind in a global value, or in one that its design carries over to the next scene.
+// By the timer.
 struct Left {
 	Variant changed;
 	Variant without;
+	// Of a design that carries over, and the name of the node that the machine worked on.
+	uint64_t design = 0;
+	StringName target;
 };
 Beside<Left> left_behind;
 
@@ -68,7 +74,7 @@ void each_without(const TWMachineBase *machine, const StringName &stat, F then) 
 	for (const TimedChange &change : changes) {
 		const Variant changed = stand_in->get_value(stat);
 		take_away(stand_in, change);
-		then(change, Left{ changed, stand_in->get_value(stat) });
+		then(change, Left{ changed, stand_in->get_value(stat), 0, StringName() });
 	}
 	memdelete(stand_in);
 }
@@ -92,32 +98,56 @@ void each_machine_with(TWMachineBase *machine, const StringName &stat, F then) {
 	}
 }
 
-void note_what_stays(TWMachineBase *machine, const LateArguments &) {
-	for (const TimedChange &one : changes_of(machine)) {
-		if (shares(machine, one.stat)) {
-			each_without(machine, one.stat, [](const TimedChange &change, const Left &left) {
-				if (const Object *timer = ObjectDB::get_instance(change.timer)) {
-					left_behind.of(timer) = left;
-				}
-			});
+void note_what_stays(TWMachineBase *leaving, const LateArguments &) {
+	const TWMachine *machine = leaving->as_machine_node();
+	const Ref<TWMachineTemplate> design = machine ? machine->get_template() : Ref<TWMachineTemplate>();
+	const Node *target = worked_on_by(leaving);
+	const bool is_carried = design.is_valid() && design->get_carries_over() && target;
+	for (const TimedChange &one : changes_of(leaving)) {
+		const bool is_global = shares(leaving, one.stat);
+		if (!is_global && !is_carried) {
+			continue;
+		}
+		each_without(leaving, one.stat, [&](const TimedChange &change, Left left) {
+			if (!is_global) {
+				left.design = design->get_instance_id();
+				left.target = target->get_name();
+			}
+			if (const Object *timer = ObjectDB::get_instance(change.timer)) {
+				left_behind.of(timer) = left;
+			}
+		});
+	}
+}
+
+// Another scene may have put it back already.
+void clear_away(const StringName &stat, const Left &left) {
+	if (left.design == 0) {
+		if (TWMachine::global_value(stat) == left.changed) {
+			TWMachine::set_global_value(stat, left.without);
+		}
+		return;
+	}
+	for (const Variant &entry : TWMachine::machines_in_the_scene()) {
+		TWMachine *heir = Object::cast_to<TWMachine>(object_in(entry));
+		const Node *target = heir ? worked_on_by(heir) : nullptr;
+		if (target && target->get_name() == left.target && heir->get_template().is_valid() &&
+				heir->get_template()->get_instance_id() == left.design && heir->get_value(stat) == left.changed) {
+			heir->set_value(stat, left.without);
 		}
 	}
 }
 
 void run_out(const SceneTreeTimer *timer, uint64_t machine_id, const TimedChange &change) {
-	if (TWMachine *machine = Object::cast_to<TWMachine>(ObjectDB::get_instance(machine_id))) {
-		for (const TimedChange &latest : changes_of(machine, change.stat)) {
-			if (latest.timer == change.timer) {
-				forget_time(machine, change.stat, change.source);
-				return take_away(machine, change);
-			}
-		}
-		return;
+	TWMachine *machine = Object::cast_to<TWMachine>(ObjectDB::get_instance(machine_id));
+	if (const Left *left = machine ? nullptr : left_behind.find(timer)) {
+		return clear_away(change.stat, Left(*left));
 	}
-	const Left *left = left_behind.find(timer);
-	// Another scene may have put it back already.
-	if (left && TWMachine::global_value(change.stat) == left->changed) {
-		TWMachine::set_global_value(change.stat, Variant(left->without));
+	for (const TimedChange &latest : machine ? changes_of(machine, change.stat) : TimedChanges()) {
+		if (latest.timer == change.timer) {
+			forget_time(machine, change.stat, change.source);
+			return take_away(machine, change);
+		}
 	}
 }
 
@@ -175,6 +205,30 @@ Variant godot::lasting_stat(TWMachineBase *machine, const StringName &stat) {
 	return value;
 }
 
+TimedChangesOff::TimedChangesOff() {
+	for (const Variant &entry : TWMachine::machines_in_the_scene()) {
+		TWMachine *machine = Object::cast_to<TWMachine>(object_in(entry));
+		const TimedChanges changes = machine ? changes_of(machine) : TimedChanges();
+		if (changes.empty()) {
+			continue;
+		}
+		values.emplace_back(MachineHandle(machine), machine->get_values());
+		Dictionary lasting = values.back().second.duplicate();
+		for (const TimedChange &change : changes) {
+			lasting[change.stat] = lasting_stat(machine, change.stat);
+		}
+		machine->set(TW_NAME("values"), lasting);
+	}
+}
+
+TimedChangesOff::~TimedChangesOff() {
+	for (const auto &[machine, all] : values) {
+		if (machine.get()) {
+			machine.get()->set(TW_NAME("values"), all);
+		}
+	}
+}
+
 static void end_each(TWMachineBase *machine, const TimedChanges &changes) {
 	const MachineHandle held(machine);
 	for (const TimedChange &change : changes) {
@@ -188,6 +242,15 @@ static void end_each(TWMachineBase *machine, const TimedChanges &changes) {
 void godot::end_timed_changes(TWMachineBase *machine, const StringName &stat) {
 	each_machine_with(machine, stat, [&](TWMachineBase *each) { end_each(each, changes_of(each, stat)); });
 }
+
+// A global value goes on as it is.
+static const BeforeStart with_timed_changes([](TWMachineBase *machine) {
+	TimedChanges changes = changes_of(machine);
+	changes.erase(std::remove_if(changes.begin(), changes.end(),
+						  [&](const TimedChange &change) { return shares(machine, change.stat); }),
+			changes.end());
+	end_each(machine, changes);
+});
 
 void godot::end_timed_changes() {
 	for (const Variant &entry : TWMachine::machines_in_the_scene()) {

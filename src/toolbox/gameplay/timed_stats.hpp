@@ -2,6 +2,8 @@
 
 #include "machine/machine_base.hpp"
 
+#include <vector>
+
 namespace godot {
 
 // What changes a stat for some seconds: a potion, a boost. The add-on keeps the change under the name of its source,
@@ -18,6 +20,19 @@ TypedArray<Array> running_out(const TWMachineBase *machine);
 // The value that a variable has but for those changes, which is what a saved game keeps. Without a machine the name is
 // that of a global value.
 Variant lasting_stat(TWMachineBase *machine, const StringName &stat);
+// As long as it lives, the variables of all machines in the scene are like that, and nobody who watches them hears of
+// it.
+class TimedChangesOff {
+public:
+	TimedChangesOff();
+	~TimedChangesOff();
+	TimedChangesOff(const TimedChangesOff &) = delete;
+	TimedChangesOff &operator=(const TimedChangesOff &) = delete;
+
+private:
+	std::vector<std::pair<MachineHandle, Dictionary>> values;
+};
+
 // Ends them, before a saved value takes their place.
 void end_timed_changes(TWMachineBase *machine, const StringName &stat);
 // The same for every machine in the scene.

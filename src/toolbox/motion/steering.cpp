@@ -38,6 +38,9 @@ Vector3 godot::any_direction(bool in_2d) {
 }
 
 Vector3 godot::place_to_stroll_to(const Vector3 &home, double radius, bool in_2d, bool keeps_level) {
+	if (radius == 0) {
+		return home;
+	}
 	if (keeps_level) {
 		return home + Vector3(real_t(UtilityFunctions::randf_range(-radius, radius)), 0, 0);
 	}

@@ -423,6 +423,16 @@ void godot::change_underneath(Object *p_object, const StringName &p_property, co
 	write_what_shows(*one, p_object);
 }
 
+void godot::change_what_shows(Object *p_object, const StringName &p_property, const Variant &p_value) {
+	Claimed *one = find_claimed(p_object, p_property);
+	if (!one) {
+		return write(p_object, p_property, p_value);
+	}
+	one->note_own_hand(p_object);
+	one->claimants.back().value = p_value;
+	write_what_shows(*one, p_object);
+}
+
 // Copies.
 
 static void settle(Node *joined) {

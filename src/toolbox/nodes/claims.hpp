@@ -76,6 +76,8 @@ void change_for_good(Object *p_object, const StringName &p_property, const Varia
 void change_for_good(Object *p_object, const NodePath &p_property, const Variant &p_value);
 // The same for one that isn't meant to be seen before the claims have ended.
 void change_underneath(Object *p_object, const StringName &p_property, const Variant &p_value);
+// The same for one that ends with the newest claim.
+void change_what_shows(Object *p_object, const StringName &p_property, const Variant &p_value);
 
 // Something that can be claimed though it is no property, or is one that takes more than to be written. The name of one
 // that is none has a space, as no script's property may be taken for it.

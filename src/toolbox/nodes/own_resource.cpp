@@ -36,6 +36,9 @@ Ref<Resource> godot::own_resource(
 	Dictionary marks = owner->get_meta(owned(), Dictionary());
 	marks[property] = mark;
 	owner->set_meta(owned(), marks);
-	change_underneath(owner, property, copy);
+	// A node may be drawn with it for a while only.
+	const bool is_underneath =
+			owner->get(property) != Variant(used) || value_underneath(owner, property) == Variant(used);
+	(is_underneath ? change_underneath : change_what_shows)(owner, property, copy);
 	return copy;
 }

@@ -21,7 +21,8 @@ public:
 	// (x, z) in 3D. False for what is no 2D or 3D node.
 	static bool find_ground_point(const Node *p_node, Vector2 &r_point);
 
-	// How many members are within the distance, in the order of the group. They are good until the next question.
+	// How many members are within the distance. They are good until the next question, and those who stand in one place
+	// have the order of the group.
 	size_t find_near(const Vector2 &p_point, double p_distance) const;
 	const Member &found(size_t p_index) const { return members[gathered[p_index]]; }
 

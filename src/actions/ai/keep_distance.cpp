@@ -26,6 +26,7 @@ public:
 		bool is_settled = false;
 		// Within the spread, so that several don't stand on one ring.
 		double further = 0;
+		Encounter met;
 	};
 
 	String summary_default() const override {
@@ -61,7 +62,7 @@ static void keep_distance(Work<TWKeepDistanceAction> &work, double delta) {
 	const Variant place = position_of(target);
 	const double distance = walker.distance_to(place);
 	const double further = work.own().further;
-	const double too_far_by = distance - (work->no_further_than + further);
+	const double too_far_by = distance - work.own().met.reach(body, target, distance, work->no_further_than + further);
 	const double too_near_by = work->no_closer_than + further - distance;
 
 	const Variant toward = walker.direction_to(place);

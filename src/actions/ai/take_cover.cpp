@@ -85,7 +85,8 @@ static const NativeHelperEntry hidden_at_entry("take_cover_hidden_at", &take_cov
 // Only an agent can tell that there is no way. Beside a wall there is no ground to walk on, so the nearest has to do.
 static bool can_get_to(const Work<TWTakeCoverAction> &work, Node *body, const Node *spot) {
 	Node *agent = nav_agent_of(body);
-	if (!agent || state_of_map(map_under(body), is_2d(body), work.remembered<KnownMap>()) != MapState::ANSWERS) {
+	const RID map = agent ? RID(agent->call(TW_NAME("get_navigation_map"))) : RID();
+	if (state_of_map(map, is_2d(body), work.remembered<KnownMap>()) != MapState::ANSWERS) {
 		return true;
 	}
 	const double next_to_nothing = is_2d(body) ? 1 : 0.1;

@@ -3,6 +3,7 @@
 #include "kind/kind.hpp"
 #include "toolbox/input/input.hpp"
 #include "toolbox/input/pointer.hpp"
+#include "toolbox/motion/arrival.hpp"
 #include "toolbox/motion/navigation_map.hpp"
 #include "toolbox/nodes/cameras.hpp"
 #include "toolbox/nodes/dimensions.hpp"
@@ -35,6 +36,7 @@ public:
 		// Where it is told to go: to a place on the ground, or up to a thing.
 		Variant goal;
 		std::optional<HeldNode> target;
+		Encounter met;
 		bool is_to_be_used = false;
 		bool follows_pointer = false;
 		// What it gave the variable last, and what that held as the state began.
@@ -269,13 +271,13 @@ static void arrive(const Walk &work, const Variant &no_way, bool is_there) {
 }
 
 template <typename Body>
-static void walk_on(const Walk &work, const Body &body) {
+static void walk_on(const Walk &work, Body &body) {
 	using Vector = VectorOf<Body>;
 	auto &own = work.own();
 	const Vector here = body.get_global_position();
 	const Variant was_at = std::exchange(own.was_at, here);
 	const Vector before = was_at.get_type() == Variant::NIL ? here : as_vector_of(body, was_at);
-	const Node *target = own.target ? own.target->get() : nullptr;
+	Node *target = own.target ? own.target->get() : nullptr;
 	if (!target || !target->is_inside_tree()) {
 		target = nullptr;
 		own.target.reset();
@@ -286,10 +288,12 @@ static void walk_on(const Walk &work, const Body &body) {
 		return;
 	}
 	const Vector goal = as_vector_of(body, place);
-	const bool is_there = passed_at(before, here, goal) <= (target ? work->reach : work->stop_within);
+	const double distance = passed_at(before, here, goal);
+	const bool is_there =
+			distance <= (target ? own.met.reach(&body, target, distance, work->reach) : work->stop_within);
 	const std::optional<Vector> aim = is_there ? std::nullopt : aim_on_the_way(work, body, here, goal);
 	if (!aim) {
-		return arrive(work, Vector(), is_there);
+		return arrive(work, Vector(), is_there || (target && own.met.look_ahead(&body, target, distance, work->reach)));
 	}
 	const Vector ahead = over_ground(*aim - here);
 	give_way(work, unit_along(ahead));
@@ -328,7 +332,7 @@ static void steer(Walk &work, bool is_entering) {
 	} else if (is_held && own.follows_pointer) {
 		aim_at_the_ground(own.goal, body);
 	}
-	with_2d_or_3d<Node2D, Node3D>(body, [&](const auto &walker) { walk_on(work, walker); });
+	with_2d_or_3d<Node2D, Node3D>(body, [&](auto &walker) { walk_on(work, walker); });
 }
 
 static void go_on(Walk &work) {

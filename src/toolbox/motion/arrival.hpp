@@ -27,7 +27,7 @@ public:
 	double reach(Node *p_body, Node *p_goal, double p_distance, double p_told);
 	// For a way that ends short of the goal, as at the edge of the navigation ground around a building: so near is near
 	// enough if nothing but the goal itself lies ahead.
-	void look_ahead(Node *p_body, Node *p_goal, double p_distance, double p_told);
+	bool look_ahead(Node *p_body, Node *p_goal, double p_distance, double p_told);
 
 private:
 	uint64_t goal = 0;

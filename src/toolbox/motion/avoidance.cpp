@@ -4,6 +4,7 @@
 #include "frame_record.hpp"
 
 #include "base/beside.hpp"
+#include "base/carried.hpp"
 #include "base/late_call.hpp"
 #include "base/nodes.hpp"
 #include "machine/machine.hpp"
@@ -49,7 +50,7 @@ void take_answer(const Variant &safe, Node *body, const Node *agent) {
 		// An agent goes on answering, also when nobody walks the body any more. In the frame in which it is asked it
 		// may still answer to what was wanted before, and that would lead far astray.
 		const bool may_be_late = asked.slides > 1 && asked.frame == physics_frame();
-		if (asked.velocity.get_type() == Variant::NIL || may_be_late) {
+		if (asked.velocity.get_type() == Variant::NIL || may_be_late || is_carried(body)) {
 			return;
 		}
 		found->velocity = Variant();

@@ -391,7 +391,8 @@ TEST("A crowd is pushed apart by how close it stands, whatever the size of the g
 			for (int frame = 0; frame < 3 && is_at(member, 0, 0); frame++) {
 				play();
 			}
-			CHECK(is_at(member, 0.25, -0.5, 0.001));
+			// The one in its own place came first, so it is for this one to go west.
+			CHECK(is_at(member, -0.75, -0.5, 0.001));
 		}
 	}
 }

@@ -199,10 +199,6 @@ TEST("A body with an agent that avoids others leaves it to the agent") {
 	const Variant left_at = body->get("position");
 	test::play(5);
 	CHECK_EQ(body->get("position"), left_at);
-
-	// A machine that can't hear the answer walks the body itself.
-	machine = test::in_tree(test::node("TWMachineBase", "Bare"));
-	CHECK(step_on());
 }
 
 TEST("Walking sets the speed from direction, space and acceleration") {

@@ -1,5 +1,6 @@
 #include "kind_record.hpp"
 
+#include "base/name.hpp"
 #include "base/property_records.hpp"
 #include "twins.hpp"
 
@@ -11,7 +12,7 @@ static HashMap<StringName, KindRecord> records;
 
 const SettingRecord *KindRecord::setting(const StringName &p_name) const {
 	for (const SettingRecord &own : settings) {
-		if (own.property.name == p_name) {
+		if (is_same(own.property.name, p_name)) {
 			return &own;
 		}
 	}

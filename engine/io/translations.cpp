@@ -1,5 +1,7 @@
 #include <core/bind.hpp>
 
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/main_loop.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/translation_server.hpp>
@@ -71,6 +73,9 @@ TranslationServer *TranslationServer::singleton = nullptr;
 void TranslationServer::set_locale(const String &p_locale) {
 	ERR_FAIL_COND_MSG(p_locale.is_empty(), "Locale cannot be an empty string.");
 	locale = Locale(p_locale).text();
+	if (MainLoop *loop = Engine::get_singleton()->get_main_loop()) {
+		loop->notification(MainLoop::NOTIFICATION_TRANSLATION_CHANGED);
+	}
 }
 
 int32_t TranslationServer::compare_locales(const String &p_locale_a, const String &p_locale_b) const {

@@ -1,5 +1,6 @@
 #include "kind_record.hpp"
 
+#include "base/name.hpp"
 #include "base/property_records.hpp"
 #include "base/values.hpp"
 #include "twins.hpp"
@@ -22,7 +23,7 @@ static const KindRecord *find(const HashMap<Key, const KindRecord *> &p_table, c
 
 const SettingRecord *KindRecord::setting(const StringName &p_name) const {
 	for (const SettingRecord &own : settings) {
-		if (own.property.name == p_name) {
+		if (is_same(own.property.name, p_name)) {
 			return &own;
 		}
 	}

@@ -1,4 +1,5 @@
 #include "kind/kind.hpp"
+#include "toolbox/gameplay/file_places.hpp"
 
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/engine.hpp>
@@ -70,8 +71,8 @@ static bool start_process(const String &path, const PackedStringArray &arguments
 
 static bool start_program(const String &program, const PackedStringArray &arguments) {
 	const OS *os = OS::get_singleton();
-	if (program.is_empty() || !FileAccess::file_exists(program) || os->has_feature("web") ||
-			os->has_feature("mobile")) {
+	if (program.is_empty() || is_the_games_own(program) || !FileAccess::file_exists(program) ||
+			os->has_feature("web") || os->has_feature("mobile")) {
 		return false;
 	}
 	const String bundle = TWRunProgramAction::_bundle_of(program);
@@ -87,7 +88,8 @@ static bool start_program(const String &program, const PackedStringArray &argume
 }
 
 static void run(Work<TWRunProgramAction> &work) {
-	const String program = TWRunProgramAction::program_at(fill_in(work->program, work.machine, work.target()));
+	const String named = fill_in(work->program, work.machine, work.target());
+	const String program = TWRunProgramAction::program_at(name_or(place_on_disk(named), named));
 	PackedStringArray arguments;
 	for (int64_t i = 0; i < work->arguments.size(); i++) {
 		arguments.push_back(fill_in(work->arguments[i], work.machine, work.target()));

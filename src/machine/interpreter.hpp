@@ -156,6 +156,15 @@ struct Interpreter {
 	// Live runs with actions that watch variables.
 	uint32_t watching_runs = 0;
 
+	// See TWMachineBase::add_part().
+	struct Part {
+		MachineHandle machine;
+		// The one that it was given. It may have got another since.
+		Node::ProcessMode mode;
+	};
+	LocalVector<Part> parts;
+	MachineHandle whole;
+
 	RunStore run_store;
 
 	// Active states.
@@ -221,6 +230,9 @@ struct Interpreter {
 	// Those that were made after the run with this serial.
 	void give_back_left_runs(int64_t p_newer_than = 0);
 	void machine_is_gone();
+	template <typename F>
+	void each_part(F p_visit) const;
+	void share_process_mode();
 
 	// state_change.cpp
 	void go_to_state(const HeldState &p_state);
@@ -270,12 +282,15 @@ struct Interpreter {
 	}
 
 	// events.cpp
-	void send_event(Event p_event);
+	enum Sender { ITSELF, OTHERS };
+	void send_event(Event p_event, Sender p_sender = ITSELF);
+	void hear(const Event &p_event);
 	void send_from_signal(const Event &p_event);
 	void take_event(const Event &p_event, bool p_global);
 	void announce(const Event &p_event, bool p_global);
 	void stop_runaway_events(const StringName &p_last);
 	bool comes_too_soon(const Event &p_event) const;
+	bool reacts_to(const Event &p_event) const;
 	void queue_event(const Event &p_event);
 	void deliver_queue();
 	void deliver(const Event &p_event);
@@ -340,6 +355,19 @@ struct Interpreter {
 	}
 	bool can_move_on() const { return leaving == 0 && !is_on_hold(); }
 };
+
+// Each may end others, or the machine.
+template <typename F>
+void Interpreter::each_part(F p_visit) const {
+	if (parts.is_empty()) {
+		return;
+	}
+	for (const Part &part : LocalVector<Part>(parts)) {
+		if (TWMachineBase *inner = part.machine.get()) {
+			p_visit(inner);
+		}
+	}
+}
 
 // One piece of work of a machine, opened by every call from outside that may change it or call out of it:
 //     AtWork(*interpreter)->stop();

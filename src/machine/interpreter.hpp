@@ -258,7 +258,7 @@ struct Interpreter {
 	void enter_actions(Run &p_run);
 	void hold_back(Run &p_run);
 	void go_on();
-	void go_on_after_frame(bool p_after_others);
+	void go_on_after_others(int32_t p_nodes);
 	void tell_state_changed(const Run &p_entered, const HeldState &p_previous);
 
 	// tick.cpp

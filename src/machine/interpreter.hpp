@@ -156,6 +156,14 @@ struct Interpreter {
 	// Live runs with actions that watch variables.
 	uint32_t watching_runs = 0;
 
+	RunStore run_store;
+
+	// Active states.
+	Run *root = nullptr;
+	HeldState current_state;
+	int64_t last_serial = 0;
+	std::shared_ptr<const StateMap> states;
+
 	// See TWMachineBase::add_part().
 	struct Part {
 		MachineHandle machine;
@@ -164,14 +172,6 @@ struct Interpreter {
 	};
 	LocalVector<Part> parts;
 	MachineHandle whole;
-
-	RunStore run_store;
-
-	// Active states.
-	Run *root = nullptr;
-	HeldState current_state;
-	int64_t last_serial = 0;
-	std::shared_ptr<const StateMap> states;
 
 	// While something is done that was due a little earlier. What it begins ends as much earlier, so that waits and
 	// changes in turn keep step with the clock.

@@ -113,7 +113,7 @@ void Interpreter::take_event(const Event &p_event, bool p_global) {
 	if (!running || leaving > 0) {
 		return;
 	}
-	if (is_on_hold() || (held_back > 0 && !queue.is_empty()) || comes_too_soon(p_event)) {
+	if (is_on_hold() || (held_back > 0 && (!queue.is_empty() || comes_too_soon(p_event)))) {
 		queue_event(p_event);
 	} else {
 		deliver(p_event);
@@ -146,13 +146,11 @@ void Interpreter::stop_runaway_events(const StringName &p_last) {
 // It would leave a state that is held back, and has yet to do what its list says.
 bool Interpreter::comes_too_soon(const Event &p_event) const {
 	bool too_soon = false;
-	if (held_back > 0) {
-		each_run(root, [&](Run &run) {
-			for (const Run *around = run.is_held_back ? &run : nullptr; around && !too_soon; around = around->outer) {
-				too_soon = way_out(*around, p_event).transition;
-			}
-		});
-	}
+	each_run(root, [&](Run &run) {
+		for (const Run *around = run.is_held_back ? &run : nullptr; around && !too_soon; around = around->outer) {
+			too_soon = way_out(*around, p_event).transition;
+		}
+	});
 	return too_soon;
 }
 

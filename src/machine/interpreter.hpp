@@ -351,7 +351,7 @@ struct Interpreter {
 	bool is_on_hold() const { return paused && !stepping; }
 	bool can_deliver_queue() const {
 		return !queue.is_empty() && running && leaving == 0 && !is_on_hold() &&
-				!comes_too_soon(queue.front()->get().event);
+				!(held_back > 0 && comes_too_soon(queue.front()->get().event));
 	}
 	bool can_move_on() const { return leaving == 0 && !is_on_hold(); }
 };

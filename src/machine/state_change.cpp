@@ -1,3 +1,4 @@
+#include "base/cause.hpp"
 #include "base/late_call.hpp"
 #include "base/name.hpp"
 #include "base/stack.hpp"
@@ -308,7 +309,8 @@ void Interpreter::go_on() {
 void TWMachineBase::hold_back_until_frame_ends() {
 	if (interpreter->current_slot >= 0 && interpreter->current->live) {
 		interpreter->hold_back(*interpreter->current);
-		late_call(this, "TWMachine: go on", [](TWMachineBase *later, const LateArguments &) {
+		late_call(this, "TWMachine: go on", [cause = Cause::get()](TWMachineBase *later, const LateArguments &) {
+			const Cause same(cause);
 			AtWork(*later->interpreter)->go_on();
 		}).call_deferred();
 	}

@@ -37,7 +37,7 @@ public:
 	// Sends the event that a setting names, if it names one and the state wasn't left. False once it was.
 	bool send(const StringName &p_event, const Variant &p_data = Variant()) const {
 		if (!is_empty(p_event) && !was_left()) {
-			this->machine->send_event(this->steady(p_event), p_data);
+			this->machine->send_own_event(this->steady(p_event), p_data);
 		}
 		return still_here();
 	}
@@ -46,7 +46,7 @@ public:
 		if (serial && !still_here()) {
 			send_from_signal(p_event, p_data);
 		} else if (!is_empty(p_event) && this->machine_exists()) {
-			this->machine->send_event(this->steady(p_event), p_data);
+			this->machine->send_own_event(this->steady(p_event), p_data);
 		}
 	}
 	// For whoever hears a signal: the event belongs to no state then, and waits for the end of a physics frame.

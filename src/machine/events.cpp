@@ -47,7 +47,7 @@ const Event &Interpreter::finished_event() {
 	return known().finished;
 }
 
-void Interpreter::send_event(Event p_event) {
+void Interpreter::send_event(Event p_event, Sender p_sender) {
 	if (is_empty(p_event.name)) {
 		return;
 	}
@@ -62,7 +62,17 @@ void Interpreter::send_event(Event p_event) {
 		machine_events.broadcast<TWMachineBase>(p_event.name, [&](TWMachineBase *heard_by) {
 			AtWork(*heard_by->interpreter)->take_event(heard_by == sent_by ? p_event : elsewhere, true);
 		});
+	} else if (machine && p_sender == OTHERS) {
+		hear(p_event);
 	} else if (machine) {
+		take_event(p_event, false);
+	}
+}
+
+// Parts first, as this one may end them by it.
+void Interpreter::hear(const Event &p_event) {
+	each_part([&](TWMachineBase *part) { AtWork(*part->interpreter)->hear(p_event); });
+	if (machine) {
 		take_event(p_event, false);
 	}
 }
@@ -103,7 +113,7 @@ void Interpreter::take_event(const Event &p_event, bool p_global) {
 	if (!running || leaving > 0) {
 		return;
 	}
-	if (is_on_hold() || (held_back > 0 && !queue.is_empty()) || comes_too_soon(p_event)) {
+	if (is_on_hold() || (held_back > 0 && (!queue.is_empty() || comes_too_soon(p_event)))) {
 		queue_event(p_event);
 	} else {
 		deliver(p_event);
@@ -136,14 +146,19 @@ void Interpreter::stop_runaway_events(const StringName &p_last) {
 // It would leave a state that is held back, and has yet to do what its list says.
 bool Interpreter::comes_too_soon(const Event &p_event) const {
 	bool too_soon = false;
-	if (held_back > 0) {
-		each_run(root, [&](Run &run) {
-			for (const Run *around = run.is_held_back ? &run : nullptr; around && !too_soon; around = around->outer) {
-				too_soon = way_out(*around, p_event).transition;
-			}
-		});
-	}
+	each_run(root, [&](Run &run) {
+		for (const Run *around = run.is_held_back ? &run : nullptr; around && !too_soon; around = around->outer) {
+			too_soon = way_out(*around, p_event).transition;
+		}
+	});
 	return too_soon;
+}
+
+bool Interpreter::reacts_to(const Event &p_event) const {
+	bool reacts = false;
+	each_run(root, [&](Run &run) { reacts = reacts || way_out(run, p_event).transition; });
+	each_part([&](const TWMachineBase *part) { reacts = reacts || part->interpreter->reacts_to(p_event); });
+	return reacts;
 }
 
 void Interpreter::queue_event(const Event &p_event) {
@@ -272,7 +287,15 @@ void Interpreter::take_transition(
 }
 
 void TWMachineBase::send_event(const StringName &event_name, const Variant &data) {
+	AtWork(*interpreter)->send_event(Event(event_name, data), Interpreter::OTHERS);
+}
+
+void TWMachineBase::send_own_event(const StringName &event_name, const Variant &data) {
 	AtWork(*interpreter)->send_event(Event(event_name, data));
+}
+
+bool TWMachineBase::reacts_to(const StringName &event_name) const {
+	return interpreter->reacts_to(Event(event_name));
 }
 
 void TWMachineBase::send_event_from_signal(const StringName &event_name, const Variant &data) {

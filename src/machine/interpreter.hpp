@@ -164,6 +164,15 @@ struct Interpreter {
 	int64_t last_serial = 0;
 	std::shared_ptr<const StateMap> states;
 
+	// See TWMachineBase::add_part().
+	struct Part {
+		MachineHandle machine;
+		// The one that it was given. It may have got another since.
+		Node::ProcessMode mode;
+	};
+	LocalVector<Part> parts;
+	MachineHandle whole;
+
 	// While something is done that was due a little earlier. What it begins ends as much earlier, so that waits and
 	// changes in turn keep step with the clock.
 	double late_by = 0.0;
@@ -232,6 +241,9 @@ struct Interpreter {
 	// Those that were made after the run with this serial.
 	void give_back_left_runs(int64_t p_newer_than = 0);
 	void machine_is_gone();
+	template <typename F>
+	void each_part(F p_visit) const;
+	void share_process_mode();
 
 	// state_change.cpp
 	void go_to_state(const HeldState &p_state);
@@ -257,7 +269,7 @@ struct Interpreter {
 	void enter_actions(Run &p_run);
 	void hold_back(Run &p_run);
 	void let_held_back_go_on();
-	void go_on_after_frame(bool p_after_others);
+	void go_on_after_others(int32_t p_nodes);
 	void tell_state_changed(const Run &p_entered, const HeldState &p_previous);
 
 	// tick.cpp
@@ -282,12 +294,15 @@ struct Interpreter {
 	}
 
 	// events.cpp
-	void send_event(Event p_event);
+	enum Sender { ITSELF, OTHERS };
+	void send_event(Event p_event, Sender p_sender = ITSELF);
+	void hear(const Event &p_event);
 	void send_from_signal(const Event &p_event);
 	void take_event(const Event &p_event, bool p_global);
 	void announce(const Event &p_event, bool p_global);
 	void stop_runaway_events(const StringName &p_last);
 	bool comes_too_soon(const Event &p_event) const;
+	bool reacts_to(const Event &p_event) const;
 	void queue_event(const Event &p_event);
 	void deliver_queue();
 	void deliver(const Event &p_event);
@@ -348,10 +363,23 @@ struct Interpreter {
 	bool is_on_hold() const { return paused && !stepping; }
 	bool can_deliver_queue() const {
 		return !queue.is_empty() && running && leaving == 0 && !is_on_hold() &&
-				!comes_too_soon(queue.front()->get().event);
+				!(held_back > 0 && comes_too_soon(queue.front()->get().event));
 	}
 	bool can_move_on() const { return leaving == 0 && !is_on_hold(); }
 };
+
+// Each may end others, or the machine.
+template <typename F>
+void Interpreter::each_part(F p_visit) const {
+	if (parts.is_empty()) {
+		return;
+	}
+	for (const Part &part : LocalVector<Part>(parts)) {
+		if (TWMachineBase *inner = part.machine.get()) {
+			p_visit(inner);
+		}
+	}
+}
 
 // One piece of work of a machine, opened by every call from outside that may change it or call out of it:
 //     AtWork(*interpreter)->stop();

@@ -37,7 +37,7 @@ void give_back_tree(Run *p_run, RunStore &r_store) {
 } // namespace
 
 void Interpreter::begin(const Array &p_design, const Dictionary &p_values) {
-	paused = false;
+	paused = whole.get() && whole.get()->is_paused();
 	last_event = TakenEvent();
 	states = StateMap::of(p_design);
 	fill_values(p_values);
@@ -123,6 +123,7 @@ void Interpreter::set_paused(bool p_on) {
 	paused = p_on;
 	visits_are_stale = true;
 	each_run(root, [&](Run &run) { run.each_tween([&](Tween *tween) { p_on ? tween->pause() : tween->play(); }); });
+	each_part([&](TWMachineBase *part) { part->set_paused(p_on); });
 	if (!p_on) {
 		catch_up();
 		held_writes.clear();
@@ -219,6 +220,39 @@ void Interpreter::machine_is_gone() {
 	machine = nullptr;
 	if (work_depth == 0) {
 		memdelete(this);
+	}
+}
+
+// Parts.
+
+void TWMachineBase::add_part(TWMachineBase *part) {
+	interpreter->parts.push_back({ MachineHandle(part), part->get_process_mode() });
+	part->interpreter->whole = MachineHandle(this);
+	interpreter->share_process_mode();
+}
+
+void TWMachineBase::remove_part(TWMachineBase *part) {
+	LocalVector<Interpreter::Part> &parts = interpreter->parts;
+	for (uint32_t i = parts.size(); i-- > 0;) {
+		if (!parts[i].machine.get() || parts[i].machine.get() == part) {
+			parts.remove_at(i);
+		}
+	}
+	part->interpreter->whole = MachineHandle();
+}
+
+bool TWMachineBase::is_part() const {
+	return interpreter->whole.get();
+}
+
+void Interpreter::share_process_mode() {
+	for (Part &part : parts) {
+		TWMachineBase *inner = part.machine.get();
+		if (inner && inner->get_process_mode() == part.mode) {
+			part.mode = machine->get_process_mode();
+			inner->set_process_mode(part.mode);
+			inner->process_mode_changed();
+		}
 	}
 }
 

@@ -403,9 +403,9 @@ void TWMachine::broadcast_event(const StringName &p_group, const StringName &p_e
 			continue;
 		}
 		for (int32_t child = 0, count = node->get_child_count(); child < count; child++) {
-			// One that is in the group itself has its own turn.
+			// One that is in the group itself has its own turn, and a part hears what the whole does.
 			TWMachine *machine = Object::cast_to<TWMachine>(node->get_child(child));
-			if (machine && !machine->is_in_group(p_group)) {
+			if (machine && !machine->is_in_group(p_group) && !machine->is_part()) {
 				listeners.push_back(MachineHandle(machine));
 			}
 		}

@@ -120,6 +120,7 @@ void TWMachineBase::process_mode_changed() {
 	AtWork work(*interpreter);
 	work->clock.lend(nullptr);
 	work->visits_are_stale = true;
+	work->share_process_mode();
 }
 
 bool TWMachineBase::ticks_in_physics() const {

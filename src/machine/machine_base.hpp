@@ -138,7 +138,12 @@ public:
 
 	// Events.
 
+	// From elsewhere: its parts hear it too.
 	void send_event(const StringName &event_name, const Variant &data = Variant());
+	// From one of its own actions.
+	void send_own_event(const StringName &event_name, const Variant &data = Variant());
+	// Whether it, or one of its parts, has a state that the event would lead out of.
+	bool reacts_to(const StringName &event_name) const;
 	// For whoever hears a signal: the event then belongs to no run, and waits for the end of a physics frame.
 	void send_event_from_signal(const StringName &event_name, const Variant &data = Variant());
 	// The same for a signal's value that is also kept in a variable. It is written again when a transition takes the
@@ -200,6 +205,11 @@ public:
 	// The machine sees by itself when it is moved, disabled or enabled, but not when it learns to ignore the game's
 	// pause.
 	void process_mode_changed();
+	// Another machine that runs a template for one of this one's states. It is paused and works in the game's pause as
+	// this one does, and hears what others send to this one.
+	void add_part(TWMachineBase *part);
+	void remove_part(TWMachineBase *part);
+	bool is_part() const;
 	bool ticks_in_physics() const;
 
 	// Between the machine and its node.

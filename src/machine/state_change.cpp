@@ -1,9 +1,11 @@
+#include "base/cause.hpp"
 #include "base/late_call.hpp"
 #include "base/name.hpp"
 #include "base/stack.hpp"
 #include "debugger.hpp"
 #include "interpreter.hpp"
 
+#include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
 using namespace godot;
@@ -304,22 +306,13 @@ void Interpreter::let_held_back_go_on() {
 	}
 }
 
-// Others may put off something in turn, once they go on.
-void Interpreter::go_on_after_frame(bool p_after_others) {
-	late_call(machine, "TWMachine: go on", [=](TWMachineBase *later, const LateArguments &) {
-		AtWork work(*later->interpreter);
-		if (p_after_others) {
-			work->go_on_after_frame(false);
-		} else {
-			work->let_held_back_go_on();
-		}
-	}).call_deferred();
-}
-
 void TWMachineBase::hold_back_until_frame_ends() {
 	if (interpreter->current_slot >= 0 && interpreter->current->live) {
 		interpreter->hold_back(*interpreter->current);
-		interpreter->go_on_after_frame(false);
+		late_call(this, "TWMachine: go on", [cause = Cause::get()](TWMachineBase *later, const LateArguments &) {
+			const Cause same(cause);
+			AtWork(*later->interpreter)->let_held_back_go_on();
+		}).call_deferred();
 	}
 }
 
@@ -327,8 +320,21 @@ void TWMachineBase::begin_after_frame() {
 	if (interpreter->current_slot >= 0 && interpreter->current->live) {
 		interpreter->current->slots[interpreter->current_slot].entered = false;
 		interpreter->hold_back(*interpreter->current);
-		interpreter->go_on_after_frame(true);
+		interpreter->go_on_after_others(-1);
 	}
+}
+
+// Nodes join at the end of the frame, and those who wait for them may add more.
+void Interpreter::go_on_after_others(int32_t p_nodes) {
+	late_call(machine, "TWMachine: go on", [=](TWMachineBase *later, const LateArguments &) {
+		AtWork work(*later->interpreter);
+		const int32_t nodes = later->is_inside_tree() ? later->tree->get_node_count() : p_nodes;
+		if (nodes != p_nodes) {
+			work->go_on_after_others(nodes);
+		} else {
+			work->let_held_back_go_on();
+		}
+	}).call_deferred();
 }
 
 void LoopGuard::note_frame() {

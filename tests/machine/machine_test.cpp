@@ -304,7 +304,7 @@ TEST("Time is gathered until an update is due, and a sleeping machine's clock ru
 		test::tree()->_process(0.1);
 	}
 	REQUIRE(deltas.size() == 2);
-	CHECK(Math::is_equal_approx(deltas[0], 0.3) && Math::is_equal_approx(deltas[1], 0.3));
+	CHECK(Math::is_equal_approx(deltas[0], 0.3) && Math::is_equal_approx(deltas[1], 0.2));
 	when_updated = nullptr;
 
 	machine->call("go_to", "B");

@@ -81,22 +81,6 @@ static bool belong_together(Node *body, Node *thing) {
 	return is_or_holds(body, thing) || thing->is_ancestor_of(body);
 }
 
-// A chest that is open already has no way out on being used, and stops asking to be.
-static bool would_react(const TWMachine &machine, const StringName &event) {
-	const Array states = machine.active_states();
-	for (int64_t i = 0; i < states.size(); i++) {
-		const Object *state = object_in(states[i]);
-		const Array transitions = state ? Array(state->get(TW_NAME("transitions"))) : Array();
-		for (int64_t j = 0; j < transitions.size(); j++) {
-			const Object *transition = object_in(transitions[j]);
-			if (transition && is_same(transition->get(TW_NAME("event")), event)) {
-				return true;
-			}
-		}
-	}
-	return false;
-}
-
 static Node *nearest_usable(const Work<TWInteractionAction> &work, Node *body) {
 	Node *nearest = nullptr;
 	double nearest_yet = Math::INF;
@@ -110,7 +94,8 @@ static Node *nearest_usable(const Work<TWInteractionAction> &work, Node *body) {
 			if (work.machine->should_warn(work.holder, int32_t(thing->get_instance_id()))) {
 				TW_CALL(work, _warn_no_machine, work.machine, thing);
 			}
-		} else if (!is_empty(work->used_event) && would_react(*machine, work->used_event)) {
+		} else if (!is_empty(work->used_event) && machine->reacts_to(work->used_event)) {
+			// A chest that is open already has no way out on being used, and stops asking to be.
 			nearest = thing;
 			nearest_yet = distance;
 		}

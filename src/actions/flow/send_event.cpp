@@ -112,7 +112,7 @@ static void send_now(Work<TWSendEventAction> &work) {
 		send_to_node(work, event, data);
 	} else {
 		// Also after the state was left: scripts may ask for it at any time.
-		work.machine->send_event(event, data);
+		work.machine->send_own_event(event, data);
 	}
 }
 

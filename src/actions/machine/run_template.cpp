@@ -1,5 +1,6 @@
 #include "kind/kind.hpp"
 #include "toolbox/nodes/add_child.hpp"
+#include "toolbox/nodes/marks.hpp"
 
 namespace godot {
 
@@ -15,6 +16,8 @@ public:
 
 	struct Memory {
 		HeldNode inner;
+		// The shared variables as they were handed over.
+		Dictionary handed;
 		bool is_done = false;
 	};
 
@@ -46,33 +49,65 @@ String TWRunTemplateAction::summary_default() const {
 }
 
 static void hand_over(const Work<TWRunTemplateAction> &work, TWMachine *inner) {
-	Dictionary handed = inner->get_handed_values();
-	const TypedArray<StringName> names = work->shared_variables;
-	for (int64_t i = 0; i < names.size(); i++) {
-		if (work.has_variable(names[i])) {
-			handed[names[i]] = own_copy(work.variable(names[i]));
+	Dictionary given = inner->get_handed_values();
+	for (const Variant &name : Array(work->shared_variables)) {
+		if (work.has_variable(name)) {
+			given[name] = own_copy(work.variable(name));
+			work.own().handed[name] = own_copy(work.variable(name));
 		}
 	}
 }
 
-// The variables come back once, when the template is done or when its state is left, whichever is first. True then.
+// Others may have changed the variable since. A number gets what the inner machine has added to it or taken away.
+static Variant changed_too(const Variant &here, const Variant &handed, const Variant &inner) {
+	if (!is_int_or_float(here) || !is_int_or_float(handed) || !is_int_or_float(inner)) {
+		return inner;
+	}
+	const bool is_whole = here.get_type() == Variant::INT && inner.get_type() == Variant::INT;
+	return is_whole ? Variant(int64_t(here) + int64_t(inner) - to_whole(handed))
+					: Variant(double(here) + double(inner) - double(handed));
+}
+
+// What the inner machine has changed comes back once, when the template is done or when its state is left, whichever is
+// first. True then.
 static bool take_back(Work<TWRunTemplateAction> &work) {
-	auto &own = work.own();
-	const TWMachine *inner = Object::cast_to<TWMachine>(own.inner.get());
-	if (!inner || std::exchange(own.is_done, true)) {
+	const HeldNode held = work.own().inner;
+	TWMachine *inner = Object::cast_to<TWMachine>(held.get());
+	if (!inner || std::exchange(work.own().is_done, true)) {
 		return false;
 	}
-	Dictionary taken;
-	for (const Variant &name : Array(work->shared_variables)) {
-		if (inner->has_value(name)) {
-			taken[name] = own_copy(inner->get_value(name));
+	const Dictionary handed = work.own().handed;
+	const Array names = work->shared_variables;
+	work.machine->remove_part(inner);
+	// A template that it runs itself gives back its changes then.
+	inner->stop();
+	Dictionary changed;
+	for (const Variant &name : names) {
+		if (!held.get() || !inner->has_value(name)) {
+			continue;
+		}
+		const Variant value = own_copy(inner->get_value(name));
+		if (!handed.has(name)) {
+			changed[name] = value;
+		} else if (!same_value(value, handed[name])) {
+			changed[name] = changed_too(work.variable(name), handed[name], value);
 		}
 	}
-	// From here on the inner machine may be gone, and so may the outer one.
-	for (const Variant &name : taken.keys()) {
-		work.store(name, taken[name]);
+	// Twice, as one may be the limit of another that comes before it. From here on the machine may be gone.
+	for (int round = 0; round < 2; round++) {
+		for (const Variant &name : changed.keys()) {
+			if (round == 0 || !same_value(work.variable(name), changed[name])) {
+				work.store(name, changed[name]);
+			}
+		}
 	}
 	return true;
+}
+
+static bool has_ended(const TWMachine *inner) {
+	const Array chain = inner->active_chain();
+	const TWMachineState *outermost = chain.is_empty() ? nullptr : Object::cast_to<TWMachineState>(object_in(chain[0]));
+	return outermost && outermost->get_is_end_state();
 }
 
 // Both signals come from within the inner machine, so what follows waits until it is at rest.
@@ -83,18 +118,17 @@ static void listen(const Work<TWRunTemplateAction> &work, TWMachine *inner) {
 		}
 	});
 	inner->connect("state_changed",
-			work.later(
-					"Run Template: state changed", [done](Work<TWRunTemplateAction> &, const LateArguments &arguments) {
-						const TWMachineState *now =
-								Object::cast_to<TWMachineState>(arguments[1].get_validated_object());
-						if (now && now->get_is_end_state()) {
-							done.call_deferred();
-						}
-					}));
+			late_call(inner, "Run Template: state changed", [done](TWMachine *changed, const LateArguments &) {
+				if (has_ended(changed)) {
+					done.call_deferred();
+				}
+			}));
+	// One that leads on within the template isn't meant for whoever runs it.
 	inner->connect("event_sent",
 			work.later("Run Template: event sent",
-					[done](Work<TWRunTemplateAction> &late, const LateArguments &arguments) {
-						if (!late->done_event.is_empty() && late->done_event == StringName(arguments[0])) {
+					[done, inner](Work<TWRunTemplateAction> &late, const LateArguments &arguments) {
+						const StringName event = arguments[0];
+						if (!is_empty(event) && is_same(late->done_event, event) && !inner->reacts_to(event)) {
 							done.call_deferred();
 						}
 					}));
@@ -116,17 +150,19 @@ static void start(Work<TWRunTemplateAction> &work) {
 	hand_over(work, inner);
 	listen(work, inner);
 	work.own().inner = HeldNode(inner);
-	add_child_safely(work.machine, holder, inner, [](TWMachine *joined) { joined->start(); });
+	work.machine->add_part(inner);
+	add_child_safely(work.machine, holder, inner, [](TWMachine *joined) {
+		free_copies_of(joined);
+		joined->start();
+	});
 }
 
 static void stop(Work<TWRunTemplateAction> &work) {
-	const HeldNode held = work.own().inner;
-	take_back(work);
-	if (TWMachine *inner = Object::cast_to<TWMachine>(held.get())) {
-		// In this order: what it does as it stops may free it.
+	// In this order: what it does as it stops may free it.
+	if (Node *inner = work.own().inner.get()) {
 		inner->queue_free();
-		inner->stop();
 	}
+	take_back(work);
 }
 
 TW_DESCRIBE(TWRunTemplateAction) {

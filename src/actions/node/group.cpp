@@ -138,7 +138,7 @@ static bool goes_on(const Work<Group> &work) {
 
 static void start(Work<Group> &work) {
 	const SceneTree *tree = work.tree();
-	if (work->only_looks() && tree && !scene_or_root(tree)->is_node_ready()) {
+	if (work->only_looks() && tree && !scene_or_root(tree)->is_node_ready() && work.still_here()) {
 		// Those further down may still add nodes.
 		return work.machine->begin_after_frame();
 	}

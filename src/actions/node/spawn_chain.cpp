@@ -1,9 +1,7 @@
 #include "spawn_chain.hpp"
 
+#include "base/cause.hpp"
 #include "toolbox/nodes/add_child.hpp"
-
-#include <memory>
-#include <utility>
 
 using namespace godot;
 
@@ -21,32 +19,36 @@ struct Chain {
 
 struct Link {
 	std::shared_ptr<Chain> chain;
-	int depth = 0;
+	int depth;
 };
 
-// Of the spawn that is being added just now.
-Link being_added;
+// Of the spawn that is being added just now, or that has led to this. Null for none.
+const Link *link_now() {
+	return static_cast<const Link *>(Cause::get().get());
+}
 
 } // namespace
 
 ChainState godot::ask_spawn_chain() {
-	if (!being_added.chain) {
+	const Link *link = link_now();
+	if (!link) {
 		return ChainState::MAY_GROW;
 	}
-	Chain &chain = *being_added.chain;
+	Chain &chain = *link->chain;
 	if (chain.is_cut_off) {
 		return ChainState::CUT_OFF;
 	}
-	chain.deep_spawns += being_added.depth >= deep_from;
-	chain.is_cut_off = being_added.depth >= most_depth || chain.deep_spawns > most_deep_spawns;
+	chain.deep_spawns += link->depth >= deep_from;
+	chain.is_cut_off = link->depth >= most_depth || chain.deep_spawns > most_deep_spawns;
 	return chain.is_cut_off ? ChainState::RUNS_AWAY : ChainState::MAY_GROW;
 }
 
 void godot::add_spawned(TWMachineBase *machine, Node *parent, Node *node) {
-	const Link link = { being_added.chain ? being_added.chain : std::make_shared<Chain>(), being_added.depth + 1 };
-	join_safely(machine, parent, node, "Spawn: add later", [link](Node *under, Node *spawned) {
-		Link outer = std::exchange(being_added, link);
-		add_named_child(under, spawned);
-		being_added = std::move(outer);
-	});
+	const Link *from = link_now();
+	const Link next = { from ? from->chain : std::make_shared<Chain>(), from ? from->depth + 1 : 1 };
+	join_safely(machine, parent, node, "Spawn: add later",
+			[link = std::make_shared<const Link>(next)](Node *under, Node *spawned) {
+				const Cause cause(link);
+				add_named_child(under, spawned);
+			});
 }

@@ -22,12 +22,16 @@ inline bool is_marked_for(const Object *owner, const Object *marked, const Strin
 // named node is out of the tree.
 void name_on(Object *marked, const StringName &key, Node *named);
 
-// For a node that a machine has added under itself, and that is ready. Whoever copies the machine copies it too, with
-// nobody to take it away, so the copy goes as soon as it is ready. The engine copies that connection by the node's
-// name.
+// For a node that a machine has added, and that is ready. Whoever copies its parent copies it too, with nobody to take
+// it away, so the copy goes as soon as it is ready. The engine copies that connection by the node's name, which no
+// other may have.
+inline void free_copies_of(Node *node) {
+	node->connect(TW_NAME("ready"), Callable(node, TW_NAME("queue_free")), Object::CONNECT_PERSIST);
+}
+// The same for one that has yet to get a name.
 inline void keep_out_of_copies(Node *node) {
 	node->set_name(vformat("%s%d", node->get_class(), node->get_instance_id()));
-	node->connect(TW_NAME("ready"), Callable(node, TW_NAME("queue_free")), Object::CONNECT_PERSIST);
+	free_copies_of(node);
 }
 
 // Each node that joins the tree with that metadata is looked at. It may be a copy, or come from a saved scene, and have

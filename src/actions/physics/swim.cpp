@@ -25,8 +25,8 @@ public:
 	StringName left_event;
 
 	struct Memory {
-		// None outside the water.
-		std::optional<HeldNode> swimmer;
+		bool is_in_water = false;
+		Claim swimming;
 	};
 
 	String summary_default() const override { return vformat("Swim in %s", name_in_line(water_path, "the water")); }
@@ -54,12 +54,9 @@ static void start(Work<TWSwimAction> &work) {
 	work.own() = {};
 }
 
-// What a swim has changed is given back to the very body, wherever the setting points by then.
 static void get_dry(const Work<TWSwimAction> &work) {
-	const std::optional<HeldNode> swimmer = std::exchange(work.own().swimmer, std::nullopt);
-	if (Node *body = swimmer ? swimmer->get() : nullptr) {
-		set_afloat(*body, false);
-	}
+	work.own().is_in_water = false;
+	work.own().swimming.end();
 }
 
 static double stroke(const Work<TWSwimAction> &work) {
@@ -79,10 +76,9 @@ static void swim_in(const Work<TWSwimAction> &work, Body &body, Area &water) {
 		notice_body(&water, &body);
 	}
 	const bool is_inside = water.overlaps_body(&body);
-	if (is_inside != work.own().swimmer.has_value()) {
+	if (is_inside != work.own().is_in_water) {
 		if (is_inside) {
-			work.own().swimmer = HeldNode(&body);
-			set_afloat(body, true);
+			work.own() = { true, Claim(&body, its_swimming, true) };
 		} else {
 			get_dry(work);
 		}

@@ -49,12 +49,14 @@ class Nudge {
 public:
 	// None. It may be set and ended all the same.
 	Nudge() = default;
+	// That of "global_position" is told in the world's directions, however the node's parent turns meanwhile.
 	Nudge(Node *p_node, const StringName &p_property);
 
 	// In place of what it was.
 	void set(const Variant &p_amount) const;
 	// Does nothing the second time, or once the node is gone.
 	void end();
+	bool is_none() const { return serial == 0; }
 
 private:
 	uint64_t id = 0;

@@ -4,6 +4,7 @@
 #include "base/late_call.hpp"
 #include "base/nodes.hpp"
 #include "machine/machine_base.hpp"
+#include "toolbox/motion/placing.hpp"
 
 #include <godot_cpp/classes/node.hpp>
 
@@ -80,7 +81,10 @@ bool can_move_now(const TWMachineBase *machine, const Node *node, const Node *ne
 // Calls `move` with a node that is to go under another parent, at the end of the frame.
 template <typename F>
 void move_later(Node *node, const char *text, F move) {
-	late_call(node, text, [move](Node *moved, const LateArguments &) { move(moved); }).call_deferred();
+	late_call(node, text, [move](Node *moved, const LateArguments &) {
+		const NudgesOff bare(moved);
+		move(moved);
+	}).call_deferred();
 }
 
 // The same, but at once where it can. As with join_safely(), the engine may refuse all the same. It has the node stay
@@ -90,7 +94,10 @@ void move_safely(const TWMachineBase *machine, Node *node, Node *new_parent, con
 	if (can_move_now(machine, node, new_parent)) {
 		const HeldNode held(node);
 		const HeldNode to(new_parent);
-		move(node);
+		{
+			const NudgesOff bare(node);
+			move(node);
+		}
 		if (!held.get() || !to.get() || node->get_parent() == new_parent) {
 			return;
 		}

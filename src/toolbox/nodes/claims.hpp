@@ -87,6 +87,9 @@ public:
 
 	ClaimedQuality(const char *p_name, Read p_read, Write p_write);
 
+	// It stands for its name.
+	operator const StringName &() const { return name.get(); }
+
 	const Read read;
 	const Write write;
 

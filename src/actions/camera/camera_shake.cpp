@@ -3,7 +3,7 @@
 #include "base/beside.hpp"
 #include "base/dice.hpp"
 #include "kind/kind.hpp"
-#include "toolbox/motion/placing.hpp"
+#include "toolbox/nodes/claims.hpp"
 
 #include <godot_cpp/classes/callback_tweener.hpp>
 #include <godot_cpp/classes/method_tweener.hpp>
@@ -72,8 +72,8 @@ namespace {
 struct Shaken {
 	int32_t shakes = 0;
 	// In 2D this is the whole way.
-	Nudge sideways;
-	Nudge up;
+	Claim sideways;
+	Claim up;
 };
 
 Beside<Shaken> shaken_cameras;
@@ -86,11 +86,9 @@ static void wobble(Work<TWCameraShakeAction> &work, double share) {
 	const double sideways = roll_for_show(-reach, reach);
 	const double up = roll_for_show(-reach, reach);
 	const Shaken *shaken = shaken_cameras.find(work.own().camera);
-	if (shaken && shaken->up.is_none()) {
-		shaken->sideways.set(Vector2(sideways, up));
-	} else if (shaken) {
-		shaken->sideways.set(sideways);
-		shaken->up.set(up);
+	if (shaken) {
+		shaken->sideways.show(shaken->up.is_in_force() ? Variant(sideways) : Variant(Vector2(sideways, up)));
+		shaken->up.show(up);
 	}
 }
 
@@ -126,8 +124,8 @@ static void start(Work<TWCameraShakeAction> &work) {
 	Shaken &shaken = shaken_cameras.of(camera);
 	if (shaken.shakes++ == 0) {
 		const bool is_flat = Object::cast_to<Camera2D>(camera);
-		shaken.sideways = Nudge(camera, is_flat ? TW_NAME("offset") : TW_NAME("h_offset"));
-		shaken.up = is_flat ? Nudge() : Nudge(camera, TW_NAME("v_offset"));
+		shaken.sideways = Claim(camera, is_flat ? TW_NAME("offset") : TW_NAME("h_offset"), Variant(), Claim::NUDGE);
+		shaken.up = is_flat ? Claim() : Claim(camera, TW_NAME("v_offset"), Variant(), Claim::NUDGE);
 	}
 	if (work->wait_for_end) {
 		work.machine->finish_with_tween(work.index, tween);

@@ -35,7 +35,7 @@ static void start(Work<TWMoveToAction> &work) {
 	if (!has_a_place(node)) {
 		return TW_GIVE_UP(work, _warn_move, node);
 	}
-	const Variant from = without_nudges(node, TW_NAME("global_position"));
+	const Variant from = lasting_value(node, NodePath("global_position"));
 	Variant goal = as_vector_for(node, work->to);
 	if (work->relative) {
 		goal = worked_out(from, work->the_other_way ? Variant::OP_SUBTRACT : Variant::OP_ADD, goal);

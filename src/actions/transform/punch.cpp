@@ -1,9 +1,12 @@
 #include "placed_node.hpp"
 
 #include "kind/kind.hpp"
+#include "toolbox/nodes/claims.hpp"
 #include "toolbox/nodes/property_tween.hpp"
 
+#include <godot_cpp/classes/canvas_item.hpp>
 #include <godot_cpp/classes/method_tweener.hpp>
+#include <godot_cpp/classes/node3d.hpp>
 
 namespace godot {
 
@@ -23,7 +26,7 @@ public:
 
 	struct Memory {
 		// None if the slot doesn't wait until it has settled.
-		Nudge kicked;
+		Claim kicked;
 	};
 
 	String summary_default() const override;
@@ -35,9 +38,7 @@ public:
 	bool needs_every_tick_default() const override { return false; }
 
 	const StringName &property() const {
-		return what == POSITION	   ? TW_NAME("global_position")
-				: what == ROTATION ? TW_NAME("rotation")
-								   : TW_NAME("scale");
+		return what == POSITION ? TW_NAME("position") : what == ROTATION ? TW_NAME("rotation") : TW_NAME("scale");
 	}
 	Variant kick_for(const Node *node) const;
 
@@ -61,9 +62,8 @@ public:
 String TWPunchAction::summary_default() const {
 	const String name = name_in_line(node_path, "");
 	const String unit = what == ROTATION && is_number(amount) ? String::utf8("°") : String();
-	return vformat("Punch %s %s by %s%s%s", name.is_empty() ? String("the") : vformat("%s's", name),
-			String(property()).trim_prefix("global_"), said(amount), unit,
-			duration > 0 ? vformat(" for %s s", number(duration)) : String());
+	return vformat("Punch %s %s by %s%s%s", name.is_empty() ? String("the") : vformat("%s's", name), String(property()),
+			said(amount), unit, duration > 0 ? vformat(" for %s s", number(duration)) : String());
 }
 
 // A single number knocks it along x, and turns a 3D node about its upright axis.
@@ -80,6 +80,22 @@ Variant TWPunchAction::kick_for(const Node *node) const {
 		default:
 			return as_scale_for(node, amount);
 	}
+}
+
+// A direction of the world as the node's parent has it now.
+static Variant turned_for_parent(const Node *node, const Variant &way) {
+	const CanvasItem *flat = Object::cast_to<CanvasItem>(node);
+	const CanvasItem *under = Object::cast_to<CanvasItem>(node->get_parent());
+	if (flat && under && !flat->is_set_as_top_level() && under->get_global_transform().determinant() != 0) {
+		return under->get_global_transform().affine_inverse().basis_xform(way);
+	}
+	const Node3D *solid = Object::cast_to<Node3D>(node);
+	const Node3D *above = Object::cast_to<Node3D>(node->get_parent());
+	if (solid && above && !solid->is_set_as_top_level() && node->is_inside_tree() &&
+			above->get_global_basis().determinant() != 0) {
+		return above->get_global_basis().inverse().xform(way);
+	}
+	return way;
 }
 
 static void punch(Work<TWPunchAction> &work) {
@@ -99,21 +115,24 @@ static void punch(Work<TWPunchAction> &work) {
 	if (tween.is_null()) {
 		return work.finish();
 	}
-	if (work->what != TWPunchAction::POSITION) {
+	const bool is_aside = work->what == TWPunchAction::POSITION;
+	if (!is_aside) {
 		centre_control_pivot(node);
 	}
-	const Nudge kicked(node, work->property());
+	const Claim kicked(node, work->property(), Variant(), Claim::NUDGE);
+	const auto spring = [=](Node *punched, const LateArguments &now) {
+		kicked.show(is_aside ? turned_for_parent(punched, now[0]) : now[0]);
+	};
 	if (pace.wait_for_end) {
 		work.own().kicked = kicked;
 	}
-	tween->tween_method(late_call(node, "Punch: spring back",
-								[kicked](Node *, const LateArguments &now) { kicked.set(now[0]); }),
-				 kick, worked_out(kick, Variant::OP_MULTIPLY, 0.0), pace.seconds)
+	tween->tween_method(late_call(node, "Punch: spring back", spring), kick,
+				 worked_out(kick, Variant::OP_MULTIPLY, 0.0), pace.seconds)
 			->set_trans(Tween::TRANS_ELASTIC)
 			->set_ease(Tween::EASE_OUT);
 	tween->tween_callback(
-			late_call(node, "Punch: settled", [kicked](Node *, const LateArguments &) { Nudge(kicked).end(); }));
-	kicked.set(kick);
+			late_call(node, "Punch: settled", [kicked](Node *, const LateArguments &) { Claim(kicked).end(); }));
+	kicked.show(is_aside ? turned_for_parent(node, kick) : kick);
 	if (work.machine_exists()) {
 		finish_with_change(work, tween, pace);
 	}

@@ -30,6 +30,8 @@ public:
 		SHARE,
 		// Keeps the opposite of what lies below it, whatever its value.
 		OPPOSITE,
+		// Is added to what lies below it: a kick, a step, a recoil. Whatever else moves the thing moves it from there.
+		NUDGE,
 	};
 
 	// None. It may be shown and ended all the same.
@@ -76,6 +78,21 @@ void change_for_good(Object *p_object, const StringName &p_property, const Varia
 void change_for_good(Object *p_object, const NodePath &p_property, const Variant &p_value);
 // The same for one that isn't meant to be seen before the claims have ended.
 void change_underneath(Object *p_object, const StringName &p_property, const Variant &p_value);
+
+// As long as it lives, an object is free of its nudges. For whoever gives a node another parent, or writes where it is
+// in several steps or under another name.
+class NudgesOff {
+public:
+	// Any object, or none.
+	explicit NudgesOff(Object *p_object);
+	~NudgesOff();
+	NudgesOff(const NudgesOff &) = delete;
+	NudgesOff &operator=(const NudgesOff &) = delete;
+
+private:
+	// 0 unless it has any.
+	uint64_t id = 0;
+};
 
 // Something that can be claimed though it is no property, or is one that takes more than to be written. The name of one
 // that is none has a space, as no script's property may be taken for it.

@@ -365,26 +365,15 @@ bool Claim::is_in_force() const {
 
 // Claims that end in time.
 
-static void end_all_after(const Node *machine, double seconds, std::shared_ptr<std::vector<Claim>> claims) {
-	after_game_seconds(machine, seconds,
-			late_call(machine->get_tree(), "For a while: over",
-					[claims = std::move(claims)](SceneTree *, const LateArguments &) {
-						for (Claim &claim : *claims) {
-							claim.end();
-						}
-					}));
-}
-
-void godot::end_after(const Node *p_machine, double p_seconds, std::vector<Claim> p_claims) {
-	if (p_seconds > 0 && p_machine->is_inside_tree()) {
-		end_all_after(p_machine, p_seconds, std::make_shared<std::vector<Claim>>(std::move(p_claims)));
-	}
-}
-
 ChangesFor::ChangesFor(const Node *p_machine, double p_seconds) {
 	if (p_seconds > 0 && p_machine->is_inside_tree()) {
 		claims = std::make_shared<std::vector<Claim>>();
-		end_all_after(p_machine, p_seconds, claims);
+		const auto end = [ended = claims](SceneTree *, const LateArguments &) {
+			for (Claim &claim : *ended) {
+				claim.end();
+			}
+		};
+		after_game_seconds(p_machine, p_seconds, late_call(p_machine->get_tree(), "For a while: over", end));
 	}
 }
 

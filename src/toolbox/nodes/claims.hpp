@@ -54,10 +54,8 @@ private:
 	int64_t serial = 0;
 };
 
-// Ends them after so many seconds of the game's own time, whatever has become of the state by then. 0 is never.
-void end_after(const Node *p_machine, double p_seconds, std::vector<Claim> p_claims);
-
-// For a setting that says how long a change lasts, of which 0 is for good.
+// For a setting that says how many seconds of the game's own time a change lasts, whatever has become of the state by
+// then. 0 is for good.
 //     const ChangesFor changes(work.machine, work->for_seconds);
 //     changes.make(body, TW_NAME("gravity_scale"), 0.0);
 class ChangesFor {

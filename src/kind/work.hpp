@@ -56,6 +56,14 @@ public:
 		}
 	}
 
+	// The same, with the value that the signal brings kept in a variable, if a setting names one.
+	void keep_and_send_from_signal(
+			const StringName &p_variable, const StringName &p_event, const Variant &p_value) const {
+		if (this->machine_exists()) {
+			this->machine->keep_and_send_from_signal(p_variable, this->steady(p_event), p_value);
+		}
+	}
+
 	// Writes the variable that a setting names, if it names one. False once that has ended the state.
 	bool store(const StringName &p_variable, const Variant &p_value) const {
 		this->write(p_variable, p_value);

@@ -47,35 +47,42 @@ const Event &Interpreter::finished_event() {
 	return known().finished;
 }
 
-void Interpreter::send_event(const StringName &p_name, const Variant &p_data) {
-	if (is_empty(p_name)) {
+void Interpreter::send_event(Event p_event) {
+	if (is_empty(p_event.name)) {
 		return;
 	}
 	Measure measure;
-	// A copy: the caller's may be a setting, which changes when another machine runs the same design.
-	Event event(p_name, p_data);
-	if (known().heard_by_quests.has(event.name)) {
-		machine->_core_quest_heard(event.name);
+	if (known().heard_by_quests.has(p_event.name)) {
+		machine->_core_quest_heard(p_event.name);
 	}
-	if (machine && machine_events.is_global(event.name)) {
-		machine->broadcast_everywhere(event.name, event.data);
+	p_event.sender = sender_id(p_event.name);
+	if (machine && machine_events.is_global(p_event.name)) {
+		const TWMachineBase *sent_by = machine;
+		const Event elsewhere(p_event.name, p_event.data, p_event.sender);
+		machine_events.broadcast<TWMachineBase>(p_event.name, [&](TWMachineBase *heard_by) {
+			AtWork(*heard_by->interpreter)->take_event(heard_by == sent_by ? p_event : elsewhere, true);
+		});
 	} else if (machine) {
-		event.sender = sender_id(event.name);
-		take_event(event, false);
+		take_event(p_event, false);
 	}
 }
 
-// The physics frame doesn't end while such events lead to more of them, so those are counted.
-void Interpreter::send_after_physics(const StringName &p_name, const Variant &p_data) {
+// After a physics frame: that doesn't end while such events lead to more of them, so those are counted.
+void Interpreter::send_from_signal(const Event &p_event) {
+	if (!Engine::get_singleton()->is_in_physics_frame()) {
+		CurrentRun nobody(*this, nullptr);
+		send_event(p_event);
+		return;
+	}
 	if (is_sending_late && !guard.allows_echo()) {
 		if (running) {
-			stop_runaway_events(p_name);
+			stop_runaway_events(p_event.name);
 		}
 		return;
 	}
 	late_call(machine, "TWMachine: send event", [=](TWMachineBase *p_machine, const LateArguments &) {
 		const bool was_sending_late = std::exchange(is_sending_late, true);
-		p_machine->call(TW_NAME("send_event"), p_name, p_data);
+		AtWork(*p_machine->interpreter)->send_event(p_event);
 		is_sending_late = was_sending_late;
 	}).call_deferred();
 }
@@ -86,11 +93,17 @@ void Interpreter::take_event(const Event &p_event, bool p_global) {
 		stop_runaway_events(p_event.name);
 		return;
 	}
+	if (!running && machine->is_about_to_start()) {
+		return machine->once_started(
+				late_call(machine, "TWMachine: take event", [=](TWMachineBase *started, const LateArguments &) {
+					AtWork(*started->interpreter)->take_event(p_event, p_global);
+				}));
+	}
 	announce(p_event, p_global);
 	if (!running || leaving > 0) {
 		return;
 	}
-	if (is_on_hold()) {
+	if (is_on_hold() || (held_back > 0 && !queue.is_empty()) || comes_too_soon(p_event)) {
 		queue_event(p_event);
 	} else {
 		deliver(p_event);
@@ -118,6 +131,19 @@ void Interpreter::stop_runaway_events(const StringName &p_last) {
 			"Machine on %s has stopped: one event has led straight to the next for so long that the game would crash. The last was %s. Look for something that sends an event whenever it hears of one, such as an Event On Signal that listens to event_sent.",
 			machine->get_name(), p_last));
 	stop();
+}
+
+// It would leave a state that is held back, and has yet to do what its list says.
+bool Interpreter::comes_too_soon(const Event &p_event) const {
+	bool too_soon = false;
+	if (held_back > 0) {
+		each_run(root, [&](Run &run) {
+			for (const Run *around = run.is_held_back ? &run : nullptr; around && !too_soon; around = around->outer) {
+				too_soon = way_out(*around, p_event).transition;
+			}
+		});
+	}
+	return too_soon;
 }
 
 void Interpreter::queue_event(const Event &p_event) {
@@ -194,20 +220,27 @@ bool Interpreter::offer_inward(Run &p_run, const Event &p_event, int64_t p_newes
 	return taken || !p_run.live || offer(p_run, p_event);
 }
 
-// Takes the run's first transition for the event that leads somewhere: to a state that exists and that no other run
-// stands in.
+// Takes the run's first transition for the event that leads somewhere.
 bool Interpreter::offer(Run &p_run, const Event &p_event) {
+	const Way way = way_out(p_run, p_event);
+	if (way.transition) {
+		take_transition(p_run, way.target, *way.transition, p_event);
+	}
+	return way.transition;
+}
+
+// To a state that exists and that no other run stands in.
+Interpreter::Way Interpreter::way_out(const Run &p_run, const Event &p_event) const {
 	for (const CompiledTransition &transition : p_run.state->transitions().entries) {
 		if (!is_same(transition.event.get(), p_event.name)) {
 			continue;
 		}
 		const HeldState target = states->named(transition.to_state, p_run.state);
 		if (target && (target == p_run.state || !run_in(target.ptr()))) {
-			take_transition(p_run, target, transition, p_event);
-			return true;
+			return { &transition, target };
 		}
 	}
-	return false;
+	return {};
 }
 
 void Interpreter::take_transition(
@@ -217,7 +250,10 @@ void Interpreter::take_transition(
 	const StringName &store_in = p_transition.store_data_in.get();
 	const int64_t newest = last_serial;
 	const bool stores = !is_empty(store_in) && p_event.data.get_type() != Variant::NIL;
-	const bool changed = stores && machine->_core_store_event_data(store_in, p_event.data);
+	if (!is_empty(p_event.kept_in.get())) {
+		machine->set_value(p_event.kept_in.get(), p_event.data);
+	}
+	const bool changed = stores && machine && machine->_core_store_event_data(store_in, p_event.data);
 
 	// Storing it may have moved the machine on already: other variables and other machines may depend on it.
 	if (p_run.live && may_change_to(p_target)) {
@@ -236,17 +272,24 @@ void Interpreter::take_transition(
 }
 
 void TWMachineBase::send_event(const StringName &event_name, const Variant &data) {
-	AtWork(*interpreter)->send_event(event_name, data);
+	AtWork(*interpreter)->send_event(Event(event_name, data));
 }
 
 void TWMachineBase::send_event_from_signal(const StringName &event_name, const Variant &data) {
+	AtWork(*interpreter)->send_from_signal(Event(event_name, data));
+}
+
+void TWMachineBase::keep_and_send_from_signal(
+		const StringName &variable_name, const StringName &event_name, const Variant &value) {
 	AtWork work(*interpreter);
-	if (Engine::get_singleton()->is_in_physics_frame()) {
-		work->send_after_physics(event_name, data);
-		return;
+	Event event(event_name, value);
+	event.kept_in = LastingName(variable_name);
+	if (!is_empty(variable_name)) {
+		set_value(event.kept_in.get(), value);
 	}
-	CurrentRun nobody(*interpreter, nullptr);
-	work->send_event(event_name, data);
+	if (work->machine && !is_empty(event_name)) {
+		work->send_from_signal(event);
+	}
 }
 
 void TWMachineBase::_core_system_event(const StringName &event_name, const Variant &data) {

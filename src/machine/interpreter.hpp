@@ -23,11 +23,16 @@ enum Frame : uint8_t { PROCESS_FRAME, PHYSICS_FRAME };
 uint64_t frame_number();
 Frame frame_now();
 
+// A time is over when it is over but for this: six sixtieths of a second are a little less than a tenth.
+constexpr double rounding_of_time = 0.000001;
+
 struct Event {
 	StringName name;
 	Variant data;
 	// Who was noted as its sender when it was sent.
 	uint64_t sender = 0;
+	// A variable of the machine it was sent to, which holds the data when a transition takes the event.
+	LastingName kept_in;
 
 	Event() = default;
 	explicit Event(const StringName &p_name, const Variant &p_data = Variant(), uint64_t p_sender = 0) :
@@ -49,6 +54,10 @@ constexpr double stack_for_changes = 0.85;
 constexpr double stack_for_events = 0.9;
 
 // Designs whose states lead straight back to one another would run for ever within one frame.
+//
+// Loops that go round on purpose are forgiven as many passes as they have. One that lies in another is forgiven as many
+// again whenever that has made another pass. Which lies in which isn't known beforehand: one that has used up its
+// passes lies in any other that has made one since, but for those that lie in it. So no two can keep each other going.
 struct LoopGuard {
 	int32_t limit = 50;
 	// Changes of state since the last event from outside, and since the frame began.
@@ -57,7 +66,15 @@ struct LoopGuard {
 	// Events put off to the end of the physics frame by one that had been put off itself.
 	int64_t echoes = 0;
 	uint64_t frame = UINT64_MAX;
-	HashMap<uint64_t, int64_t> progress;
+	struct Loop {
+		int64_t passes = 0;
+		// Counted in forgiven passes of all loops.
+		int64_t last_pass = 0;
+		int64_t first_pass = 0;
+		uint64_t lies_in = 0;
+	};
+	HashMap<uint64_t, Loop> loops;
+	int64_t forgiven = 0;
 
 	bool allows_another();
 	bool allows_echo();
@@ -67,6 +84,7 @@ struct LoopGuard {
 
 private:
 	void note_frame();
+	bool lies_in(uint64_t p_inner, uint64_t p_outer) const;
 };
 
 // What runs a design: the heart of the machine.
@@ -97,12 +115,14 @@ struct Interpreter {
 	bool visits_are_stale = false;
 	bool finished_unchecked = false;
 	uint32_t work_depth = 0;
+	// How many calls are to come that let what is held back go on.
+	uint32_t held_back = 0;
 	Run *left_runs = nullptr;
 	struct Queued {
 		Event event;
 		int64_t sent_by_run = 0;
 	};
-	// Events that came while the machine was paused.
+	// Events that came while the machine was paused, or too soon.
 	List<Queued> queue;
 
 	MachineClock clock;
@@ -144,6 +164,10 @@ struct Interpreter {
 	int64_t last_serial = 0;
 	std::shared_ptr<const StateMap> states;
 
+	// While something is done that was due a little earlier. What it begins ends as much earlier, so that waits and
+	// changes in turn keep step with the clock.
+	double late_by = 0.0;
+
 	// Events.
 	TakenEvent last_event;
 	// A copy of this list costs nothing until one of the two is changed.
@@ -175,6 +199,15 @@ struct Interpreter {
 	int32_t asking_index = -1;
 	HashSet<uint64_t> warned;
 
+	// The newest run from before the game's pause or a disabled node stopped the machine; 0 while it goes on. What ends
+	// for that run or an older one waits here. What came since, led by an event, ends as usual.
+	int64_t newest_when_stopped = 0;
+	struct EndedSlot {
+		int64_t serial;
+		int32_t slot;
+	};
+	LocalVector<EndedSlot> ended_meanwhile;
+
 	struct Press {
 		uint64_t frame;
 		int64_t serial;
@@ -192,6 +225,8 @@ struct Interpreter {
 	void forget_resume_states();
 	void set_paused(bool p_on);
 	void catch_up();
+	void note_stop(bool p_is_stopped);
+	void go_on();
 	void step_once();
 	void settle();
 	// Those that were made after the run with this serial.
@@ -220,6 +255,9 @@ struct Interpreter {
 	void begin_successors(int64_t p_serial);
 	void put_off(Run &p_old, Run &p_new);
 	void enter_actions(Run &p_run);
+	void hold_back(Run &p_run);
+	void let_held_back_go_on();
+	void go_on_after_frame(bool p_after_others);
 	void tell_state_changed(const Run &p_entered, const HeldState &p_previous);
 
 	// tick.cpp
@@ -235,6 +273,7 @@ struct Interpreter {
 	void after_finish(Run &p_run, uint32_t p_slot, Frame p_frame);
 	void check_finished(Run *p_run);
 	void check_unchecked();
+	void end_slots_late();
 	void list_visits();
 	void ask_for_frames();
 	Frame own_frame() const { return physics_tick ? PHYSICS_FRAME : PROCESS_FRAME; }
@@ -243,11 +282,12 @@ struct Interpreter {
 	}
 
 	// events.cpp
-	void send_event(const StringName &p_name, const Variant &p_data);
-	void send_after_physics(const StringName &p_name, const Variant &p_data);
+	void send_event(Event p_event);
+	void send_from_signal(const Event &p_event);
 	void take_event(const Event &p_event, bool p_global);
 	void announce(const Event &p_event, bool p_global);
 	void stop_runaway_events(const StringName &p_last);
+	bool comes_too_soon(const Event &p_event) const;
 	void queue_event(const Event &p_event);
 	void deliver_queue();
 	void deliver(const Event &p_event);
@@ -256,6 +296,12 @@ struct Interpreter {
 	bool offer_forwarders(const Event &p_event);
 	bool offer_inward(Run &p_run, const Event &p_event, int64_t p_newest);
 	bool offer(Run &p_run, const Event &p_event);
+	struct Way {
+		// Null for none.
+		const CompiledTransition *transition = nullptr;
+		HeldState target;
+	};
+	Way way_out(const Run &p_run, const Event &p_event) const;
 	void take_transition(
 			Run &p_run, const HeldState &p_target, const CompiledTransition &p_transition, const Event &p_event);
 	static void release_event_names();
@@ -271,6 +317,7 @@ struct Interpreter {
 	void start_timer(Run &p_run, Timeout &r_timeout);
 	KeptTween *keep_tween(int32_t p_slot, const Ref<Tween> &p_tween);
 	void tie_to_machine(const Ref<Tween> &p_tween) const;
+	double time_left_of(double p_seconds) const;
 
 	// conditions.cpp
 	class Question;
@@ -279,6 +326,7 @@ struct Interpreter {
 
 	// variables.cpp
 	void fill_values(const Dictionary &p_values);
+	Dictionary &early_values();
 	VariableTable::Rules rules_of(const StringName &p_name);
 	VariableTable::Rules rules_of(const StringName &p_name, VariableTable::Variable *p_variable) const;
 	bool write_in_place(const StringName &p_name, const Variant &p_value);
@@ -298,7 +346,10 @@ struct Interpreter {
 
 	// Events and finished states have to wait while the machine is paused.
 	bool is_on_hold() const { return paused && !stepping; }
-	bool can_deliver_queue() const { return !queue.is_empty() && running && leaving == 0 && !is_on_hold(); }
+	bool can_deliver_queue() const {
+		return !queue.is_empty() && running && leaving == 0 && !is_on_hold() &&
+				!comes_too_soon(queue.front()->get().event);
+	}
 	bool can_move_on() const { return leaving == 0 && !is_on_hold(); }
 };
 
@@ -347,6 +398,18 @@ private:
 	Interpreter &interpreter;
 	Run *const before;
 	const SlotAtWork no_slot_yet;
+};
+
+// For as long as the end of a wait or a change is worked on.
+class LateBy {
+public:
+	LateBy(Interpreter &p_interpreter, double p_seconds) :
+			interpreter(p_interpreter), before(std::exchange(p_interpreter.late_by, MAX(p_seconds, 0.0))) {}
+	~LateBy() { interpreter.late_by = before; }
+
+private:
+	Interpreter &interpreter;
+	const double before;
 };
 
 // What happens meanwhile is a consequence, and counts towards the loop guard's limit.

@@ -15,6 +15,7 @@
 #include <godot_cpp/classes/input_event.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
+#include <godot_cpp/variant/callable_method_pointer.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
 using namespace godot;
@@ -56,6 +57,9 @@ TWMachine::TWMachine() : shared_variables(global_variables, this) {
 // The engine calls a script's _ready(), _process() and the like in place of ours, but always notifies us.
 void TWMachine::_notification(int p_what) {
 	switch (p_what) {
+		case NOTIFICATION_ENTER_TREE:
+			enter_tree();
+			break;
 		case NOTIFICATION_READY:
 			become_ready();
 			break;
@@ -68,6 +72,12 @@ void TWMachine::_notification(int p_what) {
 				start();
 			}
 			break;
+		case NOTIFICATION_TRANSLATION_CHANGED:
+			// Actions that watch variables have filled them into a line that has changed.
+			if (_core_is_watching()) {
+				callable_mp(static_cast<TWMachineBase *>(this), &TWMachineBase::_tell_every_watcher).call_deferred();
+			}
+			break;
 		case NOTIFICATION_UNPARENTED:
 			parent_target = nullptr;
 			break;
@@ -75,6 +85,37 @@ void TWMachine::_notification(int p_what) {
 			// It may be on its way to a new place, or have joined without being in the tree.
 			_leave_the_scene();
 			break;
+	}
+}
+
+// Others may start, and send it events, before the engine comes to it.
+void TWMachine::enter_tree() {
+	if (is_being_moved || is_part_of_edited_scene()) {
+		return;
+	}
+	if (_core_has_resume_states() && !is_running()) {
+		// Before it shares again: what it still holds is nobody else's business.
+		take_up_global_values();
+	}
+	_join_the_scene();
+}
+
+// The editor also adds scenes that aren't being edited, such as one that is dragged over its view.
+bool TWMachine::wants_start() const {
+	return !_core_has_resume_states() && !is_running() && !Engine::get_singleton()->is_editor_hint() &&
+			(starts_in_tree || starts_when_enabled || (autostart && !was_ready));
+}
+
+bool TWMachine::is_about_to_start() const {
+	return !is_running() && is_inside_tree() && !is_node_ready() && (wants_start() || _core_has_resume_states()) &&
+			!_switched_off() && !is_part_of_edited_scene();
+}
+
+void TWMachine::once_started(const Callable &p_then) {
+	if (is_about_to_start()) {
+		told_early.push_back(p_then);
+	} else {
+		p_then.call();
 	}
 }
 
@@ -89,19 +130,11 @@ void TWMachine::become_ready() {
 	}
 
 	const bool resumes = _core_has_resume_states();
-	const bool wants_start =
-			!resumes && !is_running() && (starts_in_tree || starts_when_enabled || (autostart && !was_ready));
-	const bool starts_now = wants_start && !_switched_off();
+	const bool starts = wants_start();
+	// Starting may free it.
+	const Vector<Callable> told = std::exchange(told_early, Vector<Callable>());
 	was_ready = true;
 
-	SceneRegistry::get().machines.insert(get_instance_id(), this);
-	if (resumes && !is_running()) {
-		// Before it shares again: what it still holds is nobody else's business.
-		take_up_global_values();
-	}
-	if (!starts_now) {
-		_register_globals();
-	}
 	DebuggerLink::listen();
 	DebuggerLink::machine_ready(this);
 	_core_count_game_time();
@@ -114,10 +147,13 @@ void TWMachine::become_ready() {
 	} else if (is_running()) {
 		_connect_system_events();
 		process_mode_changed();
-	} else if (starts_now) {
+	} else if (starts && !_switched_off()) {
 		start();
 	} else {
-		starts_when_enabled = wants_start;
+		starts_when_enabled = starts;
+	}
+	for (const Callable &then : told) {
+		then.call();
 	}
 }
 
@@ -163,43 +199,58 @@ void TWMachine::start() {
 	starts_in_tree = false;
 	starts_when_enabled = false;
 
+	take_first_values();
+	has_first_values = false;
+	if (initial_state.is_null()) {
+		UtilityFunctions::push_warning(vformat("Machine on %s has no state to start in.", get_name()));
+		return;
+	}
+	_core_begin(limits_from->states, physics_tick, debug_log,
+			design.is_valid() ? design->get_loop_increment_limit() : int64_t(LOOP_INCREMENT_LIMIT), values);
+	values.clear();
+	_report_values();
+	_connect_system_events();
+	if (const std::unique_ptr<Dictionary> brought = std::move(carried)) {
+		addon::carry_over.call(TW_NAME("start_timers"), this, *brought);
+	}
+	go_to_state(initial_state);
+}
+
+void TWMachine::give_first_values() {
+	if (!has_first_values && is_about_to_start()) {
+		find_target();
+		take_first_values();
+	}
+}
+
+void TWMachine::take_first_values() {
+	if (std::exchange(has_first_values, true)) {
+		return;
+	}
 	_note_scene_start();
-	int64_t loop_limit = LOOP_INCREMENT_LIMIT;
 	if (design.is_valid()) {
-		loop_limit = design->get_loop_increment_limit();
 		initial_state = design->peek_initial_state();
 		states = design->peek_states();
 		variables = design->peek_variables();
 		has_borrowed_lists = true;
 	}
 	_register_globals();
-	fill_values();
+	LocalVector<StringName> made_globals;
+	fill_values(made_globals);
 
-	Dictionary carried;
+	carried.reset();
 	if (addon::carry_over.call(TW_NAME("is_waiting")).booleanize()) {
-		carried = unmoved(addon::carry_over.call(TW_NAME("claim"), this));
-	}
-	if (!carried.is_empty()) {
-		addon::carry_over.call(TW_NAME("take_in"), this, carried);
-		set_meta(addon::carry_over.constant(TW_NAME("ARRIVED_RECORD")), carried);
+		const Dictionary claimed = addon::carry_over.call(TW_NAME("claim"), this);
+		if (!claimed.is_empty()) {
+			carried = std::make_unique<Dictionary>(claimed);
+			addon::carry_over.call(TW_NAME("take_in"), this, claimed);
+			set_meta(addon::carry_over.constant(TW_NAME("ARRIVED_RECORD")), claimed);
+		}
 	}
 	_learn_limits();
-	if (carried.is_empty()) {
-		_start_attributes();
+	if (!carried) {
+		start_attributes(made_globals);
 	}
-
-	if (initial_state.is_null()) {
-		UtilityFunctions::push_warning(vformat("Machine on %s has no state to start in.", get_name()));
-		return;
-	}
-	_core_begin(limits_from->states, physics_tick, debug_log, loop_limit, values);
-	values.clear();
-	_report_values();
-	_connect_system_events();
-	if (!carried.is_empty()) {
-		addon::carry_over.call(TW_NAME("start_timers"), this, carried);
-	}
-	go_to_state(initial_state);
 }
 
 void TWMachine::_core_on_stopped() {
@@ -362,70 +413,6 @@ void TWMachine::broadcast_event(const StringName &p_group, const StringName &p_e
 		if (TWMachineBase *machine = listener.get()) {
 			machine->send_event(p_event, p_data);
 		}
-	}
-}
-
-// Up and down is for gravity then, and no agent's business: it would slow a fall down to its own highest speed.
-static bool is_side_on(const Node *p_body) {
-	return p_body->has_meta(TW_NAME("tarnwick_side_on"));
-}
-
-void TWMachine::ask_the_agent(Node *p_agent, Node *p_body, int32_t p_slides) {
-	ERR_FAIL_NULL(p_agent);
-	ERR_FAIL_NULL(p_body);
-	const uint64_t agent_id = p_agent->get_instance_id();
-	if (!asked_velocities.has(agent_id)) {
-		const auto answer = [=](TWMachine *machine, const LateArguments &arguments) {
-			const uint64_t body_id = machine->asked_velocities[agent_id].body_id;
-			machine->_on_velocity_computed(arguments[0], Object::cast_to<Node>(ObjectDB::get_instance(body_id)),
-					Object::cast_to<Node>(ObjectDB::get_instance(agent_id)));
-		};
-		p_agent->connect(TW_NAME("velocity_computed"), late_call(this, "TWMachine: safe velocity", answer));
-	}
-	const Variant velocity = p_body->get(TW_NAME("velocity"));
-	asked_velocities[agent_id] = { p_body->get_instance_id(), velocity, p_slides,
-		Engine::get_singleton()->get_physics_frames() };
-	p_agent->set(TW_NAME("velocity"), is_side_on(p_body) ? Variant(Vector2(Vector2(velocity).x, 0)) : velocity);
-}
-
-void TWMachine::_on_velocity_computed(const Variant &p_safe, Node *p_body, Node *p_agent) {
-	if (!p_body) {
-		return;
-	}
-	AskedVelocity *found = p_agent ? asked_velocities.getptr(p_agent->get_instance_id()) : nullptr;
-	const Variant asked = found ? found->velocity : Variant();
-	const int32_t slides = found ? found->slides : 1;
-	if (found) {
-		// An agent goes on answering, also when nobody walks the body any more. In the frame in which it is asked it
-		// may still answer to what was wanted before, and that would lead far astray.
-		const bool may_be_late = slides > 1 && found->frame == Engine::get_singleton()->get_physics_frames();
-		if (asked.get_type() == Variant::NIL || may_be_late) {
-			return;
-		}
-		found->velocity = Variant();
-	}
-
-	// An agent that sees no way out answers with next to nothing, and the body would stand there for good.
-	const auto unless_stuck = [](const Vector2 &safe, const Vector2 &wanted) {
-		constexpr real_t nothing = 0.01;
-		return safe.length() < nothing && wanted.length() > nothing ? wanted : safe;
-	};
-	Variant velocity;
-	if (p_safe.get_type() == Variant::VECTOR3) {
-		// Agents keep to the ground: falling and jumping stay the body's own.
-		const Vector3 safe = p_safe;
-		const Vector3 wanted = asked.get_type() == Variant::VECTOR3 ? Vector3(asked) : Vector3();
-		const Vector2 across = unless_stuck(Vector2(safe.x, safe.z), Vector2(wanted.x, wanted.z));
-		velocity = Vector3(across.x, wanted.y, across.y);
-	} else {
-		const Vector2 wanted = asked.get_type() == Variant::VECTOR2 ? Vector2(asked) : Vector2();
-		velocity = is_side_on(p_body)
-				? Vector2(unless_stuck(Vector2(Vector2(p_safe).x, 0), Vector2(wanted.x, 0)).x, wanted.y)
-				: unless_stuck(p_safe, wanted);
-	}
-	for (int32_t i = 0; i < slides; i++) {
-		p_body->set(TW_NAME("velocity"), velocity);
-		p_body->call(TW_NAME("move_and_slide"));
 	}
 }
 

@@ -65,6 +65,8 @@ public:
 	// Calls `then` first. A second wait of the same slot takes the place of the first.
 	void finish_after(int32_t index, double seconds, const Callable &then = Callable(), bool real_time = false);
 	void finish_with_tween(int32_t index, const Ref<Tween> &tween);
+	// The same for one that takes so many seconds: it ends when it is due, though what led to it may have ended late.
+	void finish_with_change(int32_t index, const Ref<Tween> &tween, double seconds);
 	// The tween is paused with the machine and ends with the state.
 	void keep_tween(int32_t index, const Ref<Tween> &tween);
 	// Ends at once, without their `then`, the waits of all actions that `which` says yes to. Tells how many.
@@ -77,6 +79,12 @@ public:
 	// No updates while the lane's job works for the slot; leaving the state removes the job.
 	void rest_in_lane(int32_t index, Object *lane, int32_t job);
 	bool is_resting(int32_t index) const;
+	// For an action whose work is only done at the end of the frame, as a node joins a busy parent. Those listed after
+	// it wait for that, and so do the state's end and the events that would leave it.
+	void hold_back_until_frame_ends();
+	// For an action that comes too early, while others of its kind are still to come: it is entered again once all that
+	// join at the end of the frame have begun.
+	void begin_after_frame();
 
 	// The state around it.
 
@@ -120,6 +128,8 @@ public:
 
 	Variant get_value(const StringName &variable_name, const Variant &fallback = Variant()) const;
 	bool has_value(const StringName &variable_name) const;
+	// False until the machine starts, or is about to.
+	bool has_variables() const;
 	// Without a copy: to be looked at before anything is written or called. Null for one that the machine doesn't have.
 	const Variant *find_value(const StringName &variable_name) const;
 	void set_value(const StringName &variable_name, const Variant &value);
@@ -131,6 +141,9 @@ public:
 	void send_event(const StringName &event_name, const Variant &data = Variant());
 	// For whoever hears a signal: the event then belongs to no run, and waits for the end of a physics frame.
 	void send_event_from_signal(const StringName &event_name, const Variant &data = Variant());
+	// The same for a signal's value that is also kept in a variable. It is written again when a transition takes the
+	// event: by then the signal may have come several times.
+	void keep_and_send_from_signal(const StringName &variable_name, const StringName &event_name, const Variant &value);
 	void broadcast_everywhere(const StringName &event_name, const Variant &data = Variant());
 	// Gives this machine an event that another one heard. A global event that it listens for reaches it anyway.
 	void take_forwarded_event(const StringName &event_name, const Variant &data);
@@ -176,6 +189,10 @@ public:
 	// Stops the machine and tells whether it is there to be started again: an exit action may have ended it.
 	bool stop_and_stay();
 	bool is_running() const;
+	// It starts as soon as the engine comes to it, later in this frame. Its variables have their values already.
+	virtual bool is_about_to_start() const { return false; }
+	// Calls `then` now, or, when it is about to start, as soon as it has.
+	virtual void once_started(const Callable &then) { then.call(); }
 	void set_paused(bool on);
 	bool is_paused() const;
 	// One frame's work for a paused machine.
@@ -273,6 +290,8 @@ public:
 	virtual Array all_states() { return Array(); }
 	virtual void _connect_system_events() {}
 	virtual void _report_values() {}
+	// Before it starts.
+	virtual void give_first_values() {}
 	virtual void _core_on_stopped() {}
 	virtual void _core_after_step(double step) {}
 	virtual void _core_quest_heard(const StringName &event_name) {}

@@ -46,6 +46,7 @@ void RunStore::give_back(Run *p_run) {
 	p_run->outer = nullptr;
 	p_run->inner.clear();
 	p_run->told_finished = false;
+	p_run->is_held_back = false;
 	p_run->successor = 0;
 	p_run->previous_state = HeldState();
 	p_run->timeouts.clear();
@@ -66,6 +67,9 @@ void RunStore::release_shared() {
 }
 
 bool Run::actions_done(int32_t p_except) const {
+	if (is_held_back) {
+		return false;
+	}
 	for (uint32_t i = 0; i < slots.size(); i++) {
 		if (!slots[i].finished && int32_t(i) != p_except) {
 			return false;
@@ -117,16 +121,21 @@ bool Run::all_inner_at_end() const {
 	return true;
 }
 
-void Run::drop_timeout(uint32_t p_slot) {
+double Run::drop_timeout(uint32_t p_slot) {
+	double over_since = 0.0;
 	for (uint32_t i = 0; i < timeouts.size(); i++) {
-		if (timeouts[i].slot == p_slot) {
-			if (timeouts[i].timer.is_valid()) {
-				timeouts[i].timer->kill();
-			}
-			timeouts.remove_at(i);
-			return;
+		const Timeout &timeout = timeouts[i];
+		if (timeout.slot != p_slot) {
+			continue;
 		}
+		if (timeout.timer.is_valid()) {
+			over_since = timeout.timer->get_total_elapsed_time() - timeout.seconds;
+			timeout.timer->kill();
+		}
+		timeouts.remove_at(i);
+		break;
 	}
+	return over_since;
 }
 
 KeptTween &Run::keep(uint32_t p_slot, const Ref<Tween> &p_tween) {

@@ -14,7 +14,9 @@ namespace running {
 // What a running action owns: one for each action of an active state.
 struct ActionSlot {
 	SlotMemory memory;
+	// Towards the update interval, and how much of it the last update was told of already.
 	double since_update = 0.0;
+	float left_over = 0.0f;
 	bool entered = false;
 	bool finished = false;
 };
@@ -55,6 +57,8 @@ struct Run {
 	bool live = false;
 	// A run finishes once in its life.
 	bool told_finished = false;
+	// See Interpreter::hold_back().
+	bool is_held_back = false;
 	// While Interpreter::begin_runs() is at it, which can then begin the run that takes its place as well.
 	bool is_beginning = false;
 	// The region of the outer run that it stands in.
@@ -69,8 +73,10 @@ struct Run {
 	// Null in a region that has no state.
 	FewList<Run *, 1> inner;
 
-	// What happens later knows the run by this number, which no other run of the machine ever gets.
+	// What happens later knows the run by this number, which no other run ever gets, in whichever machine: a greater
+	// one came later.
 	int64_t serial = 0;
+	static inline int64_t newest_serial = 0;
 	// That of the run that takes its place, if this one is to begin it; else 0.
 	int64_t successor = 0;
 	double entered_at = 0.0;
@@ -97,7 +103,8 @@ struct Run {
 	// The run or one around it stands in the state.
 	bool stands_in(const HeldState &p_state) const;
 
-	void drop_timeout(uint32_t p_slot);
+	// Tells how long it has been over.
+	double drop_timeout(uint32_t p_slot);
 	KeptTween &keep(uint32_t p_slot, const Ref<Tween> &p_tween);
 	void forget_finishing_tween(uint32_t p_slot);
 	bool is_resting(uint32_t p_slot) const;

@@ -107,6 +107,11 @@ void Interpreter::finish_late(int64_t p_serial, int32_t p_slot) {
 	if (!slot || slot->finished) {
 		return;
 	}
+	if (is_on_hold() || p_serial <= newest_when_stopped) {
+		ended_meanwhile.push_back({ p_serial, p_slot });
+		finished_unchecked = true;
+		return;
+	}
 	Measure measure;
 	CurrentRun now(*this, run);
 	slot->finished = true;
@@ -166,6 +171,7 @@ void Interpreter::start_timer(Run &p_run, Timeout &r_timeout) {
 	}
 	const int64_t serial = p_run.serial;
 	const uint32_t slot = r_timeout.slot;
+	r_timeout.seconds = time_left_of(r_timeout.seconds);
 	r_timeout.timer = machine->create_tween();
 	r_timeout.timer->tween_interval(r_timeout.seconds);
 	r_timeout.timer->set_ignore_time_scale(r_timeout.real_time);
@@ -196,7 +202,7 @@ void TWMachineBase::_core_time_up(int64_t serial, int32_t index, const Callable 
 	if (!run) {
 		return;
 	}
-	run->drop_timeout(index);
+	const LateBy late(*interpreter, run->drop_timeout(index));
 	if (then.is_valid()) {
 		CurrentRun now(*interpreter, run);
 		then.call();
@@ -239,6 +245,11 @@ void Interpreter::tie_to_machine(const Ref<Tween> &p_tween) const {
 	}
 }
 
+// Of a wait or a change that begins now.
+double Interpreter::time_left_of(double p_seconds) const {
+	return MAX(p_seconds - late_by - rounding_of_time, 0.0);
+}
+
 // A tween that belongs to no slot would go on when nobody wants it any more, so it ends at once.
 KeptTween *Interpreter::keep_tween(int32_t p_slot, const Ref<Tween> &p_tween) {
 	if (p_tween.is_null()) {
@@ -258,13 +269,31 @@ void TWMachineBase::keep_tween(int32_t index, const Ref<Tween> &tween) {
 }
 
 void TWMachineBase::finish_with_tween(int32_t index, const Ref<Tween> &tween) {
+	finish_with_change(index, tween, 0.0);
+}
+
+void TWMachineBase::finish_with_change(int32_t index, const Ref<Tween> &tween, double seconds) {
 	KeptTween *kept = interpreter->keep_tween(index, tween);
-	if (kept) {
-		// A slot has one tween that finishes it: the last it was given.
-		interpreter->asked_run()->forget_finishing_tween(index);
-		kept->on_finished = finisher(index);
-		tween->connect(TW_NAME("finished"), kept->on_finished);
+	if (!kept) {
+		return;
 	}
+	// A slot has one tween that finishes it: the last it was given.
+	interpreter->asked_run()->forget_finishing_tween(index);
+	const double time_left = interpreter->time_left_of(seconds);
+	const float speed = time_left > 0.0 ? float(seconds / time_left) : 1.0f;
+	if (speed != 1.0f) {
+		tween->set_speed_scale(speed);
+	}
+	const int64_t serial = _core_serial();
+	const uint64_t tween_id = tween->get_instance_id();
+	kept->on_finished = late_call(this, "TWMachine run call", [=](TWMachineBase *machine, const LateArguments &) {
+		const Tween *ended = Object::cast_to<Tween>(ObjectDB::get_instance(tween_id));
+		const double late = seconds > 0.0 && ended ? (ended->get_total_elapsed_time() - seconds) / speed : 0.0;
+		AtWork work(*machine->interpreter);
+		const LateBy late_by(*machine->interpreter, late);
+		work->finish_late(serial, index);
+	});
+	tween->connect(TW_NAME("finished"), kept->on_finished);
 }
 
 void TWMachineBase::_core_tween_done(int64_t serial, int32_t index) {

@@ -1,3 +1,4 @@
+#include "base/late_call.hpp"
 #include "base/name.hpp"
 #include "base/stack.hpp"
 #include "debugger.hpp"
@@ -115,6 +116,7 @@ void Interpreter::leave(Run &p_run) {
 		}
 	}
 	p_run.live = false;
+	p_run.is_held_back = false;
 	visits_are_stale = true;
 	watching_runs -= !p_run.actions->watchers.is_empty();
 	p_run.release_held();
@@ -164,7 +166,7 @@ void Interpreter::make_run(
 	for (uint32_t i = 0; i < run->actions->slots.size(); i++) {
 		run->slots.push_back(ActionSlot());
 	}
-	run->serial = ++last_serial;
+	run->serial = last_serial = ++Run::newest_serial;
 	run->entered_at = clock.now();
 	run->live = true;
 	run->outer = p_outer;
@@ -214,6 +216,8 @@ void Interpreter::announce(const RunWalk &p_made, const HeldState &p_previous) {
 void Interpreter::begin_runs(const RunWalk &p_made) {
 	p_made[0].is_beginning = true;
 	for (uint32_t i = 0; i < p_made.size(); i++) {
+		const Run *before = i > 0 ? &p_made[i - 1] : p_made[i].outer;
+		p_made[i].is_held_back = before && before->is_held_back;
 		enter_actions(p_made[i]);
 	}
 	for (uint32_t i = p_made.size(); i-- > 0;) {
@@ -269,8 +273,61 @@ void Interpreter::tell_state_changed(const Run &p_entered, const HeldState &p_pr
 
 void Interpreter::enter_actions(Run &p_run) {
 	CurrentRun now(*this, &p_run);
-	for (uint32_t i = 0; i < p_run.slots.size() && p_run.live; i++) {
+	for (uint32_t i = 0; i < p_run.slots.size() && p_run.live && !p_run.is_held_back; i++) {
 		enter_if_ready(p_run, i);
+	}
+}
+
+// One of the state's actions can't begin yet, or what it has begun isn't there yet. Until they are let go on, no other of
+// them begins or is updated, the state doesn't end, and no event leaves it.
+void Interpreter::hold_back(Run &p_run) {
+	p_run.is_held_back = true;
+	held_back++;
+	visits_are_stale = true;
+}
+
+void Interpreter::let_held_back_go_on() {
+	if (--held_back > 0) {
+		return;
+	}
+	ChainLink link(*this);
+	visits_are_stale = true;
+	RunWalk runs;
+	each_run(root, [&](Run &run) {
+		if (std::exchange(run.is_held_back, false)) {
+			runs.push_back(&run);
+		}
+	});
+	if (runs.size() > 0) {
+		begin_runs(runs);
+		begin_successors(runs[0].successor);
+	}
+}
+
+// Others may put off something in turn, once they go on.
+void Interpreter::go_on_after_frame(bool p_after_others) {
+	late_call(machine, "TWMachine: go on", [=](TWMachineBase *later, const LateArguments &) {
+		AtWork work(*later->interpreter);
+		if (p_after_others) {
+			work->go_on_after_frame(false);
+		} else {
+			work->let_held_back_go_on();
+		}
+	}).call_deferred();
+}
+
+void TWMachineBase::hold_back_until_frame_ends() {
+	if (interpreter->current_slot >= 0 && interpreter->current->live) {
+		interpreter->hold_back(*interpreter->current);
+		interpreter->go_on_after_frame(false);
+	}
+}
+
+void TWMachineBase::begin_after_frame() {
+	if (interpreter->current_slot >= 0 && interpreter->current->live) {
+		interpreter->current->slots[interpreter->current_slot].entered = false;
+		interpreter->hold_back(*interpreter->current);
+		interpreter->go_on_after_frame(true);
 	}
 }
 
@@ -283,7 +340,7 @@ void LoopGuard::note_frame() {
 		chain = 0;
 		in_frame = 0;
 		echoes = 0;
-		progress.clear();
+		loops.clear();
 	}
 }
 
@@ -302,8 +359,27 @@ bool LoopGuard::allows_echo() {
 
 void LoopGuard::forgive(const Object *p_walker, int64_t p_most) {
 	note_frame();
-	if (++progress[p_walker->get_instance_id()] <= p_most) {
+	const uint64_t id = p_walker->get_instance_id();
+	Loop &loop = loops[id];
+	if (++loop.passes > p_most && p_most > 0) {
+		for (const KeyValue<uint64_t, Loop> &other : loops) {
+			if (other.value.last_pass > loop.first_pass && !lies_in(other.key, id)) {
+				loop = Loop{ 1, 0, 0, other.key };
+				break;
+			}
+		}
+	}
+	if (loop.passes <= p_most) {
+		loop.last_pass = ++forgiven;
+		loop.first_pass = loop.passes == 1 ? forgiven : loop.first_pass;
 		in_frame = MAX(in_frame - chain, int64_t(0));
 		chain = 0;
 	}
+}
+
+bool LoopGuard::lies_in(uint64_t p_inner, uint64_t p_outer) const {
+	while (p_inner && p_inner != p_outer) {
+		p_inner = loops[p_inner].lies_in;
+	}
+	return p_inner;
 }

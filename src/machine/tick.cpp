@@ -55,11 +55,13 @@ void Interpreter::visit(const Visit &p_visit, double p_delta) {
 		const double interval = action.update_interval();
 		if (interval > 0.0) {
 			slot.since_update += p_delta;
-			if (slot.since_update < interval) {
+			if (slot.since_update < interval - rounding_of_time) {
 				return;
 			}
-			delta = slot.since_update;
-			slot.since_update = 0.0;
+			// What a slow frame has missed isn't made up for.
+			delta = slot.since_update - slot.left_over;
+			slot.left_over = float(MIN(slot.since_update - interval, interval));
+			slot.since_update = slot.left_over;
 		}
 		update_slot(run, p_visit.slot, delta);
 	}
@@ -132,7 +134,7 @@ bool Interpreter::read_variables(const CompiledAction &p_action) {
 // An action that waits for the previous one starts when that has finished. Disabled ones are passed over.
 bool Interpreter::is_ready(const Run &p_run, uint32_t p_slot) const {
 	const CompiledAction &wanted = p_run.actions->slots[p_slot];
-	if (!wanted.action || p_run.slots[p_slot].entered || p_run.slots[p_slot].finished) {
+	if (!wanted.action || p_run.slots[p_slot].entered || p_run.slots[p_slot].finished || p_run.is_held_back) {
 		return false;
 	}
 	if (!wanted.waits_for_previous()) {
@@ -151,8 +153,13 @@ void Interpreter::enter_if_ready(Run &p_run, uint32_t p_slot) {
 	const CompiledAction &action = p_run.actions->slots[p_slot];
 	if (!action.action || action.is_disabled()) {
 		p_run.slots[p_slot].finished = true;
-	} else if (is_ready(p_run, p_slot) && (!action.wants_physics || can_ask_physics())) {
-		// One that can't ask yet is entered in the next physics frame, as one that has waited for another.
+	} else if (!is_ready(p_run, p_slot)) {
+		return;
+	} else if (action.wants_physics && !can_ask_physics() && machine->is_inside_tree()) {
+		hold_back(p_run);
+		in_next_physics_frame(machine, machine->tree, "TWMachine: go on",
+				[](TWMachineBase *later) { AtWork(*later->interpreter)->let_held_back_go_on(); });
+	} else {
 		enter_slot(p_run, p_slot);
 	}
 }
@@ -199,9 +206,19 @@ void Interpreter::check_unchecked() {
 		return;
 	}
 	finished_unchecked = false;
+	end_slots_late();
 	const RunWalk runs(root);
 	for (uint32_t i = runs.size(); i-- > 0;) {
 		check_finished(&runs[i]);
+	}
+}
+
+// What ended while the machine didn't go on.
+void Interpreter::end_slots_late() {
+	while (!ended_meanwhile.is_empty() && newest_when_stopped == 0 && can_move_on()) {
+		const EndedSlot first = ended_meanwhile[0];
+		ended_meanwhile.remove_at(0);
+		finish_late(first.serial, first.slot);
 	}
 }
 
@@ -217,7 +234,7 @@ void Interpreter::list_visits() {
 		return;
 	}
 	each_run(root, [&](Run &run) {
-		for (uint32_t i = 0; i < run.slots.size(); i++) {
+		for (uint32_t i = 0; i < run.slots.size() && !run.is_held_back; i++) {
 			const CompiledAction &action = run.actions->slots[i];
 			const ActionSlot &slot = run.slots[i];
 			const bool wants_frames = slot.entered

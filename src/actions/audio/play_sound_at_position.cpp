@@ -57,7 +57,7 @@ static Variant place_in_scene(const Node *node, const Variant &otherwise) {
 }
 
 // The player belongs to the scene, so it outlives whatever made the sound. Any of the first three may be null.
-static void leave_sound(const TWMachineBase *machine, SceneTree *tree, const Node *at, const Sound &sound) {
+static void leave_sound(TWMachineBase *machine, SceneTree *tree, const Node *at, const Sound &sound) {
 	if (!tree && at && at->is_inside_tree()) {
 		tree = at->get_tree();
 	}

@@ -3,6 +3,7 @@
 #include "players.hpp"
 
 #include "toolbox/nodes/add_child.hpp"
+#include "toolbox/nodes/pause.hpp"
 
 namespace godot {
 
@@ -20,8 +21,8 @@ struct Sound {
 };
 
 // Whatever sound the player holds.
-void play_own_sound(Node *player, Dictionary record);
-void play_on(Node *player, const Sound &sound, Dictionary record);
+void play_own_sound(const TWMachineBase *machine, Node *player, Dictionary record);
+void play_on(const TWMachineBase *machine, Node *player, const Sound &sound, Dictionary record);
 // On a temporary player.
 void play_at_self(TWMachineBase *machine, const Sound &sound, Dictionary record);
 // On the player at the path, else at Self. It tells what is wrong, as the action of that name.
@@ -35,7 +36,7 @@ void warn_of_bus(TWMachineBase *machine, const String &action_name, const String
 // it stands in the scene, which is at the end of the frame under a parent that is busy. The machine may be null.
 void give_sound(Node *player, const Sound &sound);
 template <typename F>
-void start_under(const TWMachineBase *machine, Node *parent, Node *player, const char *text, F start) {
+void start_under(TWMachineBase *machine, Node *parent, Node *player, const char *text, F start) {
 	player->connect(TW_NAME("finished"), Callable(player, TW_NAME("queue_free")));
 	player->connect(TW_NAME("ready"),
 			late_call(player, text, [start](Node *ready, const LateArguments &) { start(ready); }),
@@ -51,6 +52,7 @@ bool has_ended(const Dictionary &record);
 
 template <typename T>
 void finish_when_ended(Work<T> &work, double) {
+	let_play_in_pause(work.machine, player_in(work.memory()));
 	if (has_ended(work.memory())) {
 		work.finish();
 	}

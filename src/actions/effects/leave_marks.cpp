@@ -1,16 +1,13 @@
 #include "kind/kind.hpp"
 #include "toolbox/nodes/add_child.hpp"
 #include "toolbox/nodes/marks.hpp"
+#include "toolbox/physics/casting.hpp"
 
-#include <godot_cpp/classes/collision_object3d.hpp>
 #include <godot_cpp/classes/multi_mesh.hpp>
 #include <godot_cpp/classes/multi_mesh_instance3d.hpp>
-#include <godot_cpp/classes/physics_direct_space_state3d.hpp>
-#include <godot_cpp/classes/physics_ray_query_parameters3d.hpp>
 #include <godot_cpp/classes/quad_mesh.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/standard_material3d.hpp>
-#include <godot_cpp/classes/world3d.hpp>
 
 #include <cmath>
 
@@ -51,21 +48,9 @@ public:
 };
 
 // Empty where there is none.
-static Dictionary ground_under(Node3D *part, int64_t layers) {
-	const Ref<World3D> world = part->is_inside_tree() ? part->get_world_3d() : Ref<World3D>();
-	PhysicsDirectSpaceState3D *space = world.is_valid() ? world->get_direct_space_state() : nullptr;
-	if (!space) {
-		return Dictionary();
-	}
-	TypedArray<RID> own_bodies;
-	for (Node *at = part; at; at = at->get_parent()) {
-		if (const CollisionObject3D *body = Object::cast_to<CollisionObject3D>(at)) {
-			own_bodies.push_back(body->get_rid());
-		}
-	}
-	const Vector3 from = part->get_global_position() + Vector3(0, 0.5, 0);
-	return space->intersect_ray(
-			PhysicsRayQueryParameters3D::create(from, from - Vector3(0, 3, 0), uint32_t(layers), own_bodies));
+static Dictionary ground_under(Node3D &part, int64_t layers) {
+	const Vector3 from = part.get_global_position() + Vector3(0, 0.5, 0);
+	return first_met(part, from, from - Vector3(0, 3, 0), uint32_t(layers), bodies_around(part));
 }
 
 static MultiMeshInstance3D *new_marks(const Node *part) {
@@ -155,7 +140,7 @@ static void follow(Work<TWLeaveMarksAction> &work, double) {
 	if (!part) {
 		return TW_WARN(work, _warn_marks, node ? NOT_3D : NO_NODE, node);
 	}
-	const Dictionary ground = ground_under(part, work->ground_layers);
+	const Dictionary ground = ground_under(*part, work->ground_layers);
 	if (ground.is_empty()) {
 		return begin_trail(work);
 	}

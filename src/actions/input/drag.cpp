@@ -141,9 +141,15 @@ static void put_forward(const Work<TWDragAction> &work, Node *node) {
 	late_call(work.tree(), "Drag: the topmost", pick_up_topmost).call_deferred();
 }
 
+// By a control in front of the node, and neither by the node itself nor by what lies in it.
+static bool is_press_taken(Node *node) {
+	Control *taker = control_taking_clicks(node->get_viewport());
+	return taker && !is_or_holds(node, taker) && is_in_front_of(taker, node);
+}
+
 static void wait_for_a_press(Work<TWDragAction> &work) {
 	Node *node = work.node(work->node_path);
-	if (!node || !node->is_inside_tree() || !input_just_pressed(work.machine, work->input_action)) {
+	if (!node || !node->is_inside_tree() || !hears_press(work.machine, work->input_action) || is_press_taken(node)) {
 		return;
 	}
 	if (work->from_anywhere) {

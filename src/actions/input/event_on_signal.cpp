@@ -46,9 +46,8 @@ String TWEventOnSignalAction::summary_default() const {
 }
 
 static void hear(Work<TWEventOnSignalAction> &work, const LateArguments &arguments) {
-	const Variant value = arguments[int(CLAMP(work->argument, 1, 8)) - 1];
-	work.store(work->store_argument_in, value);
-	work.send_from_signal(work->event_name, value);
+	work.keep_and_send_from_signal(
+			work->store_argument_in, work->event_name, arguments[int(CLAMP(work->argument, 1, 8)) - 1]);
 }
 
 static void hear_what_may_come_from_above(Work<TWEventOnSignalAction> &work, const LateArguments &arguments) {

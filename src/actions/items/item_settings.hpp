@@ -55,7 +55,7 @@ MachineHandle changed_machine(const Work<T> &work) {
 // yet is changed when it does: starting gives its variables their first values.
 inline void change_by_item(const StringName &rule, const MachineHandle &machine, const Item &item) {
 	TWMachineBase *changed = machine.get();
-	if (changed && changed->_core_has_value_table()) {
+	if (changed && changed->has_variables()) {
 		addon::items.call(rule, changed, item);
 	} else if (changed) {
 		const auto change_then = [rule, item](TWMachineBase *started, const LateArguments &) {

@@ -31,29 +31,34 @@ String TWEnableMachineAction::what_in_words() const {
 	return what >= START && what <= RESUME ? words[what] : "";
 }
 
+static void tell(TWMachine *machine, TWEnableMachineAction::What what) {
+	switch (what) {
+		case TWEnableMachineAction::START:
+			if (!machine->is_running()) {
+				machine->start();
+			}
+			break;
+		case TWEnableMachineAction::STOP:
+			machine->stop();
+			break;
+		case TWEnableMachineAction::RESTART:
+			// Stops first if it has to.
+			machine->start();
+			break;
+		case TWEnableMachineAction::PAUSE:
+		case TWEnableMachineAction::RESUME:
+			machine->set_paused(what == TWEnableMachineAction::PAUSE);
+			break;
+	}
+}
+
 static void act(Work<TWEnableMachineAction> &work) {
 	TWMachine *other = TWMachine::machine_of(node_at(work.machine, work->machine_path));
 	if (!other) {
 		TW_WARN(work, _warn_no_machine);
-		return;
-	}
-	switch (work->what) {
-		case TWEnableMachineAction::START:
-			if (!other->is_running()) {
-				other->start();
-			}
-			break;
-		case TWEnableMachineAction::STOP:
-			other->stop();
-			break;
-		case TWEnableMachineAction::RESTART:
-			// Stops first if it has to.
-			other->start();
-			break;
-		case TWEnableMachineAction::PAUSE:
-		case TWEnableMachineAction::RESUME:
-			other->set_paused(work->what == TWEnableMachineAction::PAUSE);
-			break;
+	} else {
+		other->once_started(late_call(other, "Enable Machine",
+				[what = work->what](TWMachine *started, const LateArguments &) { tell(started, what); }));
 	}
 }
 

@@ -24,7 +24,7 @@ Array godot::children_without_machines(const Node *node) {
 	Array children;
 	for (int32_t i = 0, count = node->get_child_count(); i < count; i++) {
 		Node *child = node->get_child(i);
-		if (!is_machine(child)) {
+		if (!is_machine(child) && !child->is_queued_for_deletion()) {
 			children.push_back(child);
 		}
 	}

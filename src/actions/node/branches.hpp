@@ -12,7 +12,7 @@ inline bool is_machine(const Node *node) {
 
 // The node and all that are under it, parents first.
 Array whole_branch(Node *node);
-// Machines are no part of what a game maker lays out under a node.
+// Machines are no part of what a game maker lays out under a node, and what was freed in this frame no longer counts.
 Array children_without_machines(const Node *node);
 
 // After a process mode was changed: the machines in the branch set their clocks by it.

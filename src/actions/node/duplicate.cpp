@@ -144,7 +144,7 @@ static void make_copy(Work<TWDuplicateAction> &work, Node *original) {
 			placed.set_position(as_vector_of(placed, original->get(TW_NAME("position"))) + offset);
 		}
 	});
-	join_later(original->get_parent(), copy, "Duplicate: add later", add_named_child);
+	join_later(work.machine, original->get_parent(), copy, "Duplicate: add later", add_named_child);
 	work.store(work->store_in, copy);
 }
 

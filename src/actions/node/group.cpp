@@ -1,6 +1,7 @@
 #include "branches.hpp"
 
 #include "kind/kind.hpp"
+#include "toolbox/nodes/find_node.hpp"
 #include "toolbox/nodes/groups.hpp"
 
 namespace godot {
@@ -136,6 +137,11 @@ static bool goes_on(const Work<Group> &work) {
 }
 
 static void start(Work<Group> &work) {
+	const SceneTree *tree = work.tree();
+	if (work->only_looks() && tree && !scene_or_root(tree)->is_node_ready()) {
+		// Those further down may still add nodes.
+		return work.machine->begin_after_frame();
+	}
 	const bool finishes = !goes_on(work);
 	work_on_group(work);
 	if (finishes) {

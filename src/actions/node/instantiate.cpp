@@ -7,6 +7,7 @@
 #include "editor/inspector.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/gameplay/file_places.hpp"
+#include "toolbox/gameplay/marked_ground.hpp"
 #include "toolbox/nodes/add_child.hpp"
 #include "toolbox/nodes/find_node.hpp"
 #include "toolbox/nodes/game_timer.hpp"
@@ -50,7 +51,7 @@ public:
 	static Node *_shape_of(Node *holder) { return shape_of(holder); }
 	static void add_later(Node *parent, Node *child) {
 		if (parent && child) {
-			join_later(parent, child, "Instantiate: add later", add_named_child);
+			join_later(nullptr, parent, child, "Instantiate: add later", add_named_child);
 		}
 	}
 

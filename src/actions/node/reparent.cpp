@@ -1,5 +1,6 @@
 #include "kind/kind.hpp"
 #include "toolbox/nodes/add_child.hpp"
+#include "toolbox/physics/changes.hpp"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
@@ -75,11 +76,13 @@ static void move(Work<TWReparentAction> &work) {
 	const auto go = [to = HeldNode(parent), keeps_place = work->keep_global_transform](Node *moved) {
 		// Another move may have come between. The engine would leave a node that goes under itself without any parent.
 		if (to.get() && moved->get_parent() && !is_or_holds(moved, to.get())) {
+			about_to_leave(moved);
 			TWMachine::move_node(moved, to.get(), keeps_place);
 		}
 	};
 	if (is_or_holds(node, work.machine)) {
-		move_later(node, "Reparent: move later", go);
+		// The paths of those listed after it lead from where the machine is now.
+		move_later(nullptr, node, "Reparent: move later", go);
 	} else {
 		move_safely(work.machine, node, parent, "Reparent: move later", go);
 	}

@@ -3,6 +3,7 @@
 #include "toolbox/motion/placing.hpp"
 #include "toolbox/nodes/properties.hpp"
 #include "toolbox/nodes/property_tween.hpp"
+#include "toolbox/physics/changes.hpp"
 
 namespace godot {
 
@@ -172,6 +173,9 @@ static void set_property(Work<TWSetPropertyAction> &work) {
 			is_number(wanted) && (known.kind == Variant::STRING || known.kind == Variant::STRING_NAME);
 	// The node must not share a list with the design.
 	const Variant given = is_shown_as_text ? Variant(text_of(wanted)) : spread(own_copy(wanted), known.kind);
+	if (!work.every_frame() && moves(known.path)) {
+		about_to_leave(node);
+	}
 	// One object may fit where another doesn't.
 	const bool is_tried = known.took == given.get_type() && given.get_type() != Variant::OBJECT;
 	if (is_tried || !would_be_spoilt(node, known.path, given)) {

@@ -42,7 +42,7 @@ ChainState godot::ask_spawn_chain() {
 	return chain.is_cut_off ? ChainState::RUNS_AWAY : ChainState::MAY_GROW;
 }
 
-void godot::add_spawned(const TWMachineBase *machine, Node *parent, Node *node) {
+void godot::add_spawned(TWMachineBase *machine, Node *parent, Node *node) {
 	const Link link = { being_added.chain ? being_added.chain : std::make_shared<Chain>(), being_added.depth + 1 };
 	join_safely(machine, parent, node, "Spawn: add later", [link](Node *under, Node *spawned) {
 		Link outer = std::exchange(being_added, link);

@@ -17,6 +17,6 @@ enum class ChainState {
 // Asked once before each spawn.
 ChainState ask_spawn_chain();
 // At once, or at the end of the frame when the parent isn't ready. The machine may be null.
-void add_spawned(const TWMachineBase *machine, Node *parent, Node *node);
+void add_spawned(TWMachineBase *machine, Node *parent, Node *node);
 
 } // namespace godot

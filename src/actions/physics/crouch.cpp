@@ -2,6 +2,7 @@
 
 #include "base/physics_frame.hpp"
 #include "toolbox/input/input.hpp"
+#include "toolbox/motion/facing.hpp"
 #include "toolbox/nodes/claims.hpp"
 
 #include <godot_cpp/classes/box_shape3d.hpp>
@@ -86,7 +87,18 @@ static NodePath height_property(const Object *shape) {
 	return has_height ? NodePath("height") : NodePath();
 }
 
-// A shape shrinks toward its middle, and the feet are to stay where they are.
+// Where gravity is turned over its feet are on the ceiling, at its other end.
+static bool stands_on_a_ceiling(Node *node) {
+	bool does = false;
+	with_character(node, [&](auto &body) {
+		using V = VectorOf<std::decay_t<decltype(body)>>;
+		V own_up;
+		own_up.y = is_flat<std::decay_t<decltype(body)>> ? -1 : 1;
+		does = turned_with(body, own_up).dot(body.get_up_direction()) < 0;
+	});
+	return does;
+}
+
 static Variant place_lowered(Node *shape_node, real_t by) {
 	const Variant place = shape_node->get(TW_NAME("position"));
 	return place.get_type() == Variant::VECTOR2 ? Variant(Vector2(place) + Vector2(0, by))
@@ -115,8 +127,10 @@ static void shrink(Work<TWCrouchAction> &work) {
 	shorter->set_indexed(height, wanted);
 	auto &own = work.own();
 	own.lost = standing - wanted;
+	// A shape shrinks toward its middle, and the feet are to stay where they are.
+	const double lowered = own.lost / (stands_on_a_ceiling(body) ? -2 : 2);
 	own.claims = { Claim(shape_node, TW_NAME("shape"), shorter),
-		Claim(shape_node, TW_NAME("position"), place_lowered(shape_node, real_t(own.lost / 2))) };
+		Claim(shape_node, TW_NAME("position"), place_lowered(shape_node, real_t(lowered))) };
 }
 
 // When a body changes its shape between two physics frames, every area around takes it for gone and come back.

@@ -60,8 +60,7 @@ static void hear(Work<TWEventOnCollisionAction> &work, const LateArguments &argu
 	const Variant other = arguments[0];
 	Node *node = as_node(other);
 	if (node && is_one_of(node, work->only_group)) {
-		work.store(work->store_node_in, other);
-		work.send_from_signal(work->event_name, other);
+		work.keep_and_send_from_signal(work->store_node_in, work->event_name, other);
 	}
 }
 

@@ -27,6 +27,7 @@ public:
 	static TypedArray<Node> shapes_of(Node *p_node);
 	// The node if it is a body or an area, else the topmost ones under it.
 	static TypedArray<Node> bodies_of(Node *p_node);
+	static void wake_what_rests_on(const Array &shapes) { godot::wake_what_rests_on(shapes); }
 
 	void _warn_set_collision(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
 		static constexpr Warning warnings[] = {
@@ -160,7 +161,7 @@ TW_DESCRIBE(TWSetCollisionAction) {
 	TW_WARNING(_warn_set_collision, "which", "node");
 	TW_METHOD(shapes_of, "node");
 	TW_METHOD(bodies_of, "node");
-	kind.method<&wake_what_rests_on>("wake_what_rests_on", "shapes");
+	TW_METHOD(wake_what_rests_on, "shapes");
 	kind.method<&all_shapes_in>("all_shapes_in", "node");
 	kind.method<&layers_in_line>("layer_list", "bits", "in_2d");
 }

@@ -15,6 +15,10 @@ public:
 	double duration = 1;
 	bool smooth = true;
 
+	struct Memory {
+		bool is_relative = false;
+	};
+
 	String summary_default() const override {
 		return vformat("Move%s %s %s%s%s", node_in_line(node_path), relative ? "by" : "to", said(to),
 				relative && the_other_way ? " the other way" : "", over_seconds(duration));
@@ -30,18 +34,26 @@ public:
 	}
 };
 
+static void put_under_parent(Node *node, const Variant &place) {
+	put_on(node, TW_NAME("position"), place);
+}
+
 static void start(Work<TWMoveToAction> &work) {
 	Node *node = work.node(work->node_path);
 	if (!has_a_place(node)) {
 		return TW_GIVE_UP(work, _warn_move, node);
 	}
-	const Variant from = lasting_value(node, NodePath("global_position"));
+	const bool is_relative = work.own().is_relative = work->relative;
+	const Variant from = lasting_value(node, NodePath(is_relative ? "position" : "global_position"));
 	Variant goal = as_vector_for(node, work->to);
-	if (work->relative) {
-		goal = worked_out(from, work->the_other_way ? Variant::OP_SUBTRACT : Variant::OP_ADD, goal);
+	if (is_relative) {
+		goal = worked_out(
+				from, work->the_other_way ? Variant::OP_SUBTRACT : Variant::OP_ADD, way_under_parent(node, goal));
 	}
+	Glide move = { TW_NAME("global_position"), from, goal, work->smooth };
+	move.put = is_relative ? put_under_parent : nullptr;
 	const uint64_t jumping = work->duration > 0 ? 0 : node->get_instance_id();
-	begin_glide(work, node, { TW_NAME("global_position"), from, goal, work->smooth });
+	begin_glide(work, node, move);
 	// Or it would be drawn on its way there.
 	if (ObjectDB::get_instance(jumping) && node->is_inside_tree() && node->is_physics_interpolated()) {
 		node->reset_physics_interpolation();
@@ -49,7 +61,7 @@ static void start(Work<TWMoveToAction> &work) {
 }
 
 static void step(Work<TWMoveToAction> &work, double delta) {
-	glide_on(work, delta, work->smooth);
+	glide_on(work, delta, work->smooth, work.own().is_relative ? put_under_parent : nullptr);
 }
 
 TW_DESCRIBE(TWMoveToAction) {

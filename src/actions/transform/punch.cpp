@@ -4,9 +4,7 @@
 #include "toolbox/nodes/claims.hpp"
 #include "toolbox/nodes/property_tween.hpp"
 
-#include <godot_cpp/classes/canvas_item.hpp>
 #include <godot_cpp/classes/method_tweener.hpp>
-#include <godot_cpp/classes/node3d.hpp>
 
 namespace godot {
 
@@ -82,22 +80,6 @@ Variant TWPunchAction::kick_for(const Node *node) const {
 	}
 }
 
-// A direction of the world as the node's parent has it now.
-static Variant turned_for_parent(const Node *node, const Variant &way) {
-	const CanvasItem *flat = Object::cast_to<CanvasItem>(node);
-	const CanvasItem *under = Object::cast_to<CanvasItem>(node->get_parent());
-	if (flat && under && !flat->is_set_as_top_level() && under->get_global_transform().determinant() != 0) {
-		return under->get_global_transform().affine_inverse().basis_xform(way);
-	}
-	const Node3D *solid = Object::cast_to<Node3D>(node);
-	const Node3D *above = Object::cast_to<Node3D>(node->get_parent());
-	if (solid && above && !solid->is_set_as_top_level() && node->is_inside_tree() &&
-			above->get_global_basis().determinant() != 0) {
-		return above->get_global_basis().inverse().xform(way);
-	}
-	return way;
-}
-
 static void punch(Work<TWPunchAction> &work) {
 	Node *node = work.node(work->node_path);
 	if (!has_a_place(node)) {
@@ -121,7 +103,7 @@ static void punch(Work<TWPunchAction> &work) {
 	}
 	const Claim kicked(node, work->property(), Variant(), Claim::NUDGE);
 	const auto spring = [=](Node *punched, const LateArguments &now) {
-		kicked.show(is_aside ? turned_for_parent(punched, now[0]) : now[0]);
+		kicked.show(is_aside ? way_under_parent(punched, now[0]) : now[0]);
 	};
 	if (pace.wait_for_end) {
 		work.own().kicked = kicked;
@@ -132,7 +114,7 @@ static void punch(Work<TWPunchAction> &work) {
 			->set_ease(Tween::EASE_OUT);
 	tween->tween_callback(
 			late_call(node, "Punch: settled", [kicked](Node *, const LateArguments &) { Claim(kicked).end(); }));
-	kicked.show(is_aside ? turned_for_parent(node, kick) : kick);
+	kicked.show(is_aside ? way_under_parent(node, kick) : kick);
 	if (work.machine_exists()) {
 		finish_with_change(work, tween, pace);
 	}

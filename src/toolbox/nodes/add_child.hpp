@@ -22,9 +22,10 @@ inline bool may_be_busy(const TWMachineBase *machine, const Node *parent) {
 void add_named_child(Node *parent, Node *node);
 
 // For whoever adds the node in a way of their own: `join` is given the parent and the node at the end of the frame,
-// unless the node was freed meanwhile. One whose parent has gone by then is freed.
+// unless the node was freed meanwhile. One whose parent has gone by then is freed. What the machine's action holds back
+// waits for it; with a null machine nothing does.
 template <typename T, typename F>
-void join_later(Node *parent, T *node, const char *text, F join) {
+void join_later(TWMachineBase *machine, Node *parent, T *node, const char *text, F join) {
 	late_call(node, text, [parent_id = parent->get_instance_id(), join](T *joining, const LateArguments &) {
 		if (joining->is_queued_for_deletion() || joining->get_parent()) {
 			return;
@@ -35,12 +36,15 @@ void join_later(Node *parent, T *node, const char *text, F join) {
 			joining->queue_free();
 		}
 	}).call_deferred();
+	if (machine) {
+		machine->hold_back_until_frame_ends();
+	}
 }
 
 // The same, but at once where it can. A script may have asked for it while the parent is busy in a way that nobody
 // knows of: the engine complains then, and `join` is called a second time.
 template <typename T, typename F>
-void join_safely(const TWMachineBase *machine, Node *parent, T *node, const char *text, F join) {
+void join_safely(TWMachineBase *machine, Node *parent, T *node, const char *text, F join) {
 	if (!may_be_busy(machine, parent)) {
 		const uint64_t id = node->get_instance_id();
 		const uint64_t parent_id = parent->get_instance_id();
@@ -49,7 +53,7 @@ void join_safely(const TWMachineBase *machine, Node *parent, T *node, const char
 			return;
 		}
 	}
-	join_later(parent, node, text, join);
+	join_later(machine, parent, node, text, join);
 }
 
 template <typename T, typename F>
@@ -63,34 +67,38 @@ auto add_child_and(F then) {
 	};
 }
 
-// Adds a node at the end of the frame. `then` is called with the node once it has joined.
+// Adds a node at the end of the frame, and nobody waits for it. `then` is called with the node once it has joined.
 template <typename T, typename F>
 void add_child_later(Node *parent, T *node, F then) {
-	join_later(parent, node, "Add to the scene later", add_child_and<T>(then));
+	join_later(nullptr, parent, node, "Add to the scene later", add_child_and<T>(then));
 }
 
 // Adds it at once where it can.
 template <typename T, typename F>
-void add_child_safely(const TWMachineBase *machine, Node *parent, T *node, F then) {
+void add_child_safely(TWMachineBase *machine, Node *parent, T *node, F then) {
 	join_safely(machine, parent, node, "Add to the scene later", add_child_and<T>(then));
 }
 
 // Whether a node can leave its parent for another.
 bool can_move_now(const TWMachineBase *machine, const Node *node, const Node *new_parent);
 
-// Calls `move` with a node that is to go under another parent, at the end of the frame.
+// Calls `move` with a node that is to go under another parent, at the end of the frame. With a null machine nothing
+// waits for it.
 template <typename F>
-void move_later(Node *node, const char *text, F move) {
+void move_later(TWMachineBase *machine, Node *node, const char *text, F move) {
 	late_call(node, text, [move](Node *moved, const LateArguments &) {
 		const NudgesOff bare(moved);
 		move(moved);
 	}).call_deferred();
+	if (machine) {
+		machine->hold_back_until_frame_ends();
+	}
 }
 
 // The same, but at once where it can. As with join_safely(), the engine may refuse all the same. It has the node stay
 // where it is then, or without any parent.
 template <typename F>
-void move_safely(const TWMachineBase *machine, Node *node, Node *new_parent, const char *text, F move) {
+void move_safely(TWMachineBase *machine, Node *node, Node *new_parent, const char *text, F move) {
 	if (can_move_now(machine, node, new_parent)) {
 		const HeldNode held(node);
 		const HeldNode to(new_parent);
@@ -102,10 +110,10 @@ void move_safely(const TWMachineBase *machine, Node *node, Node *new_parent, con
 			return;
 		}
 		if (!node->get_parent()) {
-			return join_later(new_parent, node, text, add_named_child);
+			return join_later(machine, new_parent, node, text, add_named_child);
 		}
 	}
-	move_later(node, text, move);
+	move_later(machine, node, text, move);
 }
 
 } // namespace godot

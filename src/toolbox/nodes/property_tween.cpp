@@ -3,6 +3,7 @@
 #include "base/beside.hpp"
 #include "base/name.hpp"
 #include "kind/wording.hpp"
+#include "machine/game_clock.hpp"
 
 #include <godot_cpp/classes/collision_object2d.hpp>
 #include <godot_cpp/classes/collision_object3d.hpp>
@@ -130,7 +131,7 @@ Ref<Tween> godot::tween_for(TWMachineBase *machine, Node *node, const Pace &pace
 	}
 	const Ref<Tween> tween = bound->create_tween();
 	// A menu's machine works while the game is paused, and so does what it began.
-	if (pace.while_paused || (bound != machine && machine->get_process_mode() == Node::PROCESS_MODE_ALWAYS)) {
+	if (pace.while_paused || (bound != machine && runs_through_pause(machine))) {
 		tween->set_pause_mode(Tween::TWEEN_PAUSE_PROCESS);
 	}
 	// Bodies move in steps with what they touch.

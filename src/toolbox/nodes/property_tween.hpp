@@ -84,7 +84,7 @@ bool ease_property(
 template <typename T>
 void finish_with_change(const Work<T> &work, const Ref<Tween> &tween, const Pace &pace) {
 	if (tween.is_valid() && pace.wait_for_end) {
-		work.machine->finish_with_tween(work.index, tween);
+		work.machine->finish_with_change(work.index, tween, pace.seconds);
 	} else {
 		work.finish();
 	}

@@ -291,19 +291,19 @@ Claim::Claim(Object *p_object, const StringName &p_property, const Variant &p_va
 	ERR_FAIL_NULL(p_object);
 	const NodePath path = property_path(String(p_property));
 	const StringName property = path.get_subname(0);
-	const Placing placing(p_object);
+	const Placing placing(p_how == NUDGE ? p_object : nullptr);
 	Claimed *one = find_claimed(p_object, property);
 	if (one) {
 		one->note_own_hand(p_object);
 	} else {
 		Claimed made(p_object, property);
 		one = &claimed.of(p_object).emplace_back(std::move(made));
-		tell_copies(p_object);
 	}
 	id = p_object->get_instance_id();
 	serial = ++last_serial;
 	one->claimants.push_back({ serial, p_how, path, p_value });
 	one->is_nudged |= p_how == NUDGE;
+	tell_copies(p_object);
 	write_what_shows(*one, p_object);
 }
 
@@ -315,10 +315,10 @@ static void with_claimant(uint64_t id, int64_t serial, F then) {
 	if (!object) {
 		return;
 	}
-	const Placing placing(object);
 	for (Claimed &one : *all) {
 		for (Claimant &claimant : one.claimants) {
 			if (claimant.serial == serial) {
+				const Placing placing(one.is_nudged ? object : nullptr);
 				return then(object, one, claimant);
 			}
 		}
@@ -475,10 +475,10 @@ static void settle(Node *joined) {
 	const Dictionary note = joined->get_meta(note_for_copies());
 	if (!claimed.find(joined)) {
 		joined->remove_meta(note_for_copies());
-		const Placing placing(joined);
 		for (const Variant &property : note.keys()) {
 			const Variant noted = note[property];
 			const Array nudged = noted.get_type() == Variant::ARRAY ? Array(noted) : Array();
+			const Placing placing(nudged.is_empty() ? nullptr : joined);
 			write(joined, property,
 					nudged.size() == 2 ? moved_along(nudged[0], nudged[1], read(joined, property)) : noted);
 		}

@@ -146,6 +146,9 @@ void Simulation::add(Collider &p_body) {
 		copy.setWorldTransform(p_body.place * p_body.centre);
 		world->btCollisionWorld::addCollisionObject(&copy, 1, -1);
 		place(p_body);
+		if (p_body.mode == Collider::KINEMATIC) {
+			kinematic.push_back(&p_body);
+		}
 	}
 }
 
@@ -163,6 +166,7 @@ void Simulation::remove(Collider &p_body) {
 		rigid.erase(found);
 		world->removeRigidBody(p_body.copy.get());
 	} else {
+		kinematic.erase(std::remove(kinematic.begin(), kinematic.end(), &p_body), kinematic.end());
 		world->btCollisionWorld::removeCollisionObject(p_body.copy.get());
 	}
 	p_body.copy.reset();
@@ -370,9 +374,16 @@ void Simulation::look_at_contacts() {
 			body->dynamics->contacts.clear();
 		}
 	}
-	const auto note = [](Collider &body, const Collider &other, const btManifoldPoint &contact, bool first) {
+	for (Collider *body : kinematic) {
+		if (body->dynamics && !body->dynamics->contacts.empty()) {
+			body->dynamics->contacts.clear();
+			space.news.push_back(body->get_node_id());
+		}
+	}
+	const auto note = [this](Collider &body, const Collider &other, const btManifoldPoint &contact, bool first) {
 		Collider::Dynamics *dynamics = body.dynamics.get();
-		if (!dynamics || int32_t(dynamics->contacts.size()) >= dynamics->most_contacts ||
+		if (!dynamics || body.mode == Collider::STATIC ||
+				int32_t(dynamics->contacts.size()) >= dynamics->most_contacts ||
 				(dynamics->asleep && !other.copy->isActive())) {
 			return;
 		}
@@ -392,6 +403,9 @@ void Simulation::look_at_contacts() {
 				other.copy->getVelocityInLocalPoint(point - other.copy->getWorldTransform().getOrigin()), other.rid,
 				{ shape_of(other, first ? contact.m_index1 : contact.m_index0),
 						shape_of(body, first ? contact.m_index0 : contact.m_index1) } });
+		if (!body.is_rigid()) {
+			space.news.push_back(body.get_node_id());
+		}
 	};
 	const auto lets_pass = [](const Collider &platform, int index, const Collider &body, const btVector3 &into_body,
 								   double distance) {

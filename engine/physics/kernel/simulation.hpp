@@ -21,6 +21,7 @@ class Simulation {
 	std::unique_ptr<Pairs> pairs;
 	std::unique_ptr<World> world;
 	std::vector<Collider *> rigid;
+	std::vector<Collider *> kinematic;
 
 	void pull(Collider &p_body, double p_delta);
 	void roll(Collider &p_vehicle, double p_delta);

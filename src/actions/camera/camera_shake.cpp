@@ -1,8 +1,9 @@
 #include "camera_in_use.hpp"
 
+#include "base/beside.hpp"
 #include "base/dice.hpp"
 #include "kind/kind.hpp"
-#include "toolbox/motion/placing.hpp"
+#include "toolbox/nodes/claims.hpp"
 
 #include <godot_cpp/classes/callback_tweener.hpp>
 #include <godot_cpp/classes/method_tweener.hpp>
@@ -24,8 +25,8 @@ public:
 	bool wait_for_end = true;
 
 	struct Memory {
-		// What moves the view in 2D, and sideways and up in 3D.
-		std::vector<Nudge> nudges;
+		// 0 once it has settled.
+		uint64_t camera = 0;
 		Ref<Tween> tween;
 	};
 
@@ -65,24 +66,40 @@ static Variant setting_scale_for_scripts(const Array &arguments) {
 }
 static const NativeHelperEntry setting_scale_entry("camera_shake_setting_scale", &setting_scale_for_scripts);
 
+namespace {
+
+// Shakes of one camera overlap. They don't add up: each moves it in the other's place, and the last lets it rest.
+struct Shaken {
+	int32_t shakes = 0;
+	// In 2D this is the whole way.
+	Claim sideways;
+	Claim up;
+};
+
+Beside<Shaken> shaken_cameras;
+
+} // namespace
+
 static void wobble(Work<TWCameraShakeAction> &work, double share) {
 	const double reach = share * work.number(work->strength, work->strength_variable) *
 			TWCameraShakeAction::setting_scale(work->scale_by_setting);
 	const double sideways = roll_for_show(-reach, reach);
 	const double up = roll_for_show(-reach, reach);
-	const std::vector<Nudge> &nudges = work.own().nudges;
-	if (nudges.size() == 1) {
-		nudges[0].set(Vector2(sideways, up));
-	} else if (nudges.size() == 2) {
-		nudges[0].set(sideways);
-		nudges[1].set(up);
+	const Shaken *shaken = shaken_cameras.find(work.own().camera);
+	if (shaken) {
+		shaken->sideways.show(shaken->up.is_in_force() ? Variant(sideways) : Variant(Vector2(sideways, up)));
+		shaken->up.show(up);
 	}
 }
 
 // At the end of the shake or of the state, whichever comes first.
 static void settle(Work<TWCameraShakeAction> &work) {
-	for (Nudge &nudge : std::exchange(work.own().nudges, {})) {
-		nudge.end();
+	const uint64_t camera = std::exchange(work.own().camera, 0);
+	Shaken *shaken = shaken_cameras.find(camera);
+	if (shaken && --shaken->shakes == 0) {
+		shaken->sideways.end();
+		shaken->up.end();
+		shaken_cameras.forget(camera);
 	}
 }
 
@@ -103,11 +120,12 @@ static void start(Work<TWCameraShakeAction> &work) {
 			1.0, 0.0, work->seconds);
 	tween->tween_callback(
 			work.later("Camera Shake: settle", [](auto &later, const LateArguments &) { settle(later); }));
-	work.own().tween = tween;
-	if (Object::cast_to<Camera2D>(camera)) {
-		work.own().nudges = { Nudge(camera, TW_NAME("offset")) };
-	} else {
-		work.own().nudges = { Nudge(camera, TW_NAME("h_offset")), Nudge(camera, TW_NAME("v_offset")) };
+	work.own() = { camera->get_instance_id(), tween };
+	Shaken &shaken = shaken_cameras.of(camera);
+	if (shaken.shakes++ == 0) {
+		const bool is_flat = Object::cast_to<Camera2D>(camera);
+		shaken.sideways = Claim(camera, is_flat ? TW_NAME("offset") : TW_NAME("h_offset"), Variant(), Claim::NUDGE);
+		shaken.up = is_flat ? Claim() : Claim(camera, TW_NAME("v_offset"), Variant(), Claim::NUDGE);
 	}
 	if (work->wait_for_end) {
 		work.machine->finish_with_tween(work.index, tween);

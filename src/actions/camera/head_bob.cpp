@@ -1,6 +1,6 @@
 #include "base/beside.hpp"
 #include "kind/kind.hpp"
-#include "toolbox/motion/placing.hpp"
+#include "toolbox/nodes/claims.hpp"
 
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/time.hpp>
@@ -58,7 +58,7 @@ namespace {
 
 // Of a node that bobs, so that walking and running, each a state with its own bob, stay in step.
 struct Gait {
-	Nudge offset;
+	Claim offset;
 	int64_t seen_msec = 0;
 	double amount = 0;
 	double phase = 0;
@@ -154,10 +154,10 @@ static void bob(Work<TWHeadBobAction> &work, double delta) {
 	const Vector3 velocity = body->get_velocity();
 	const Motion step = walk(*work, gait, on_floor ? Vector2(velocity.x, velocity.z).length() : 0, delta);
 	const Motion landing = land(*work, gait, on_floor, -velocity.y, delta);
-	if (gait.offset.is_none()) {
-		gait.offset = Nudge(bobbing, TW_NAME("position"));
+	if (!gait.offset.is_in_force()) {
+		gait.offset = Claim(bobbing, TW_NAME("position"), Variant(), Claim::NUDGE);
 	}
-	gait.offset.set(step.offset + landing.offset);
+	gait.offset.show(step.offset + landing.offset);
 
 	// Last, since an event that leaves the state takes the offset off, and it has to stay off.
 	if (step.came_down) {

@@ -3,6 +3,7 @@
 #include "base/addon_scripts.hpp"
 #include "toolbox/input/input.hpp"
 #include "toolbox/nodes/claims.hpp"
+#include "toolbox/nodes/pause.hpp"
 
 #include <godot_cpp/core/math.hpp>
 
@@ -10,6 +11,23 @@ using namespace godot;
 
 static bool is_captured() {
 	return Input::get_singleton()->get_mouse_mode() == Input::MOUSE_MODE_CAPTURED;
+}
+
+// The mouse mode while the game runs. In a pause it waits there until that is over.
+static int64_t mode_in_play() {
+	const int64_t after_pause = Pause::get().mouse_mode_before;
+	return after_pause == Pause::no_mouse_mode
+			? whole_part(value_underneath(Input::get_singleton(), TW_NAME("mouse_mode")))
+			: after_pause;
+}
+
+static void set_mode_in_play(int64_t mode) {
+	int64_t &after_pause = Pause::get().mouse_mode_before;
+	if (after_pause == Pause::no_mouse_mode) {
+		change_for_good(Input::get_singleton(), TW_NAME("mouse_mode"), mode);
+	} else {
+		after_pause = mode;
+	}
 }
 
 // When one camera takes over from another both hold the mouse for a moment. The last to let go gives it back.
@@ -22,9 +40,9 @@ void godot::take_mouse(SceneTree *tree, TakenMouse &mouse) {
 	}
 	mouse.is_taken = true;
 	if (holders++ == 0) {
-		mode_before = value_underneath(Input::get_singleton(), TW_NAME("mouse_mode"));
+		mode_before = mode_in_play();
 	}
-	change_for_good(Input::get_singleton(), TW_NAME("mouse_mode"), int64_t(Input::MOUSE_MODE_CAPTURED));
+	set_mode_in_play(Input::MOUSE_MODE_CAPTURED);
 	addon::mouse.call(TW_NAME("hold_for_looking"), tree, true);
 }
 
@@ -34,8 +52,8 @@ void godot::let_mouse_go(SceneTree *tree, TakenMouse &mouse) {
 	}
 	addon::mouse.call(TW_NAME("hold_for_looking"), tree, false);
 	// Whoever has changed the mode meanwhile wants it so.
-	if (value_underneath(Input::get_singleton(), TW_NAME("mouse_mode")) == Variant(Input::MOUSE_MODE_CAPTURED)) {
-		change_for_good(Input::get_singleton(), TW_NAME("mouse_mode"), mode_before);
+	if (mode_in_play() == Input::MOUSE_MODE_CAPTURED) {
+		set_mode_in_play(mode_before);
 	}
 }
 

@@ -3,6 +3,7 @@
 #include "kind/kind.hpp"
 #include "toolbox/motion/placing.hpp"
 #include "toolbox/nodes/cameras.hpp"
+#include "toolbox/nodes/claims.hpp"
 
 #include <godot_cpp/classes/callback_tweener.hpp>
 #include <godot_cpp/classes/method_tweener.hpp>
@@ -50,7 +51,7 @@ namespace {
 struct Kick {
 	// Up and to the left, in degrees.
 	Vector2 turned;
-	Nudge nudge;
+	Claim nudge;
 	Ref<Tween> tween;
 };
 
@@ -65,7 +66,7 @@ static Vector3 rotation_for(const Vector2 &turned) {
 static void turn_to(Node3D *node, const LateArguments &arguments) {
 	if (Kick *kick = kicks.find(node)) {
 		kick->turned = arguments[0];
-		kick->nudge.set(rotation_for(kick->turned));
+		kick->nudge.show(rotation_for(kick->turned));
 	}
 }
 
@@ -86,7 +87,7 @@ static void kick_up(const TWRecoilAction &settings, Node3D *node) {
 	if (kick.tween.is_valid()) {
 		kick.tween->kill();
 	} else {
-		kick.nudge = Nudge(node, TW_NAME("rotation"));
+		kick.nudge = Claim(node, TW_NAME("rotation"), Variant(), Claim::NUDGE);
 	}
 	const Vector2 peak = kick.turned + Vector2(settings.climb, roll_between(-settings.sideways, settings.sideways));
 	const Vector2 settled = peak * real_t(1 - settings.comes_back);

@@ -1,6 +1,6 @@
 #include "base/beside.hpp"
 #include "kind/kind.hpp"
-#include "toolbox/motion/placing.hpp"
+#include "toolbox/nodes/claims.hpp"
 
 #include <godot_cpp/classes/node3d.hpp>
 
@@ -36,7 +36,7 @@ namespace {
 
 // Of a held thing, whoever lets it sway.
 struct Sway {
-	Nudge nudge;
+	Claim nudge;
 	Vector3 offset;
 	// The position that this came to.
 	Vector3 written;
@@ -67,7 +67,7 @@ static void start(Work<TWWeaponSwayAction> &work) {
 	// Another sway may be at work on it, whose offset would otherwise stay for good.
 	put_back(held);
 	Sway &sway = sways.of(held);
-	sway.nudge = Nudge(held, TW_NAME("position"));
+	sway.nudge = Claim(held, TW_NAME("position"), Variant(), Claim::NUDGE);
 	sway.written = held->get_position();
 	if (view->is_inside_tree()) {
 		sway.turn = view->get_global_basis();
@@ -109,7 +109,7 @@ static void sway(Work<TWWeaponSwayAction> &work, double delta) {
 	const Vector3 swung = (sway->offset + lag * real_t(work->amount)).limit_length(work->most);
 	make_up_for_lost(held, *sway);
 	sway->offset = swung * real_t(Math::exp(-MAX(work->return_speed, 0.0) * delta));
-	sway->nudge.set(sway->offset);
+	sway->nudge.show(sway->offset);
 	sway->written = held->get_position();
 	sway->turn = now;
 }

@@ -265,7 +265,7 @@ static void put_along(Node *walker, const std::vector<Vector2> &stops, double st
 
 static void walk(Work<TWGridPathAction> &work, Node2D *walker, const TileMapLayer &layer, const Array &way) {
 	std::vector<Vector2> stops;
-	stops.push_back(without_nudges(walker, TW_NAME("global_position")));
+	stops.push_back(lasting_value(walker, NodePath("global_position")));
 	for (int64_t i = 1; i < way.size(); i++) {
 		stops.push_back(layer.to_global(layer.map_to_local(way[i])));
 	}

@@ -5,6 +5,7 @@
 #include "toolbox/motion/facing.hpp"
 #include "toolbox/motion/placing.hpp"
 #include "toolbox/nodes/add_child.hpp"
+#include "toolbox/nodes/claims.hpp"
 #include "toolbox/nodes/find_node.hpp"
 #include "toolbox/physics/bounds.hpp"
 #include "toolbox/physics/changes.hpp"
@@ -85,14 +86,14 @@ static void hold_still(Node *thing) {
 	Dictionary record;
 	record[TW_NAME("parent")] = thing->get_parent();
 	if (is_collision_object(thing)) {
-		record[TW_NAME("layer")] = thing->get(TW_NAME("collision_layer"));
-		record[TW_NAME("mask")] = thing->get(TW_NAME("collision_mask"));
-		thing->set(TW_NAME("collision_layer"), 0);
-		thing->set(TW_NAME("collision_mask"), 0);
+		record[TW_NAME("layer")] = value_underneath(thing, TW_NAME("collision_layer"));
+		record[TW_NAME("mask")] = value_underneath(thing, TW_NAME("collision_mask"));
+		change_for_good(thing, TW_NAME("collision_layer"), 0);
+		change_for_good(thing, TW_NAME("collision_mask"), 0);
 	}
 	if (is_rigid(thing)) {
-		record[TW_NAME("frozen")] = thing->get(TW_NAME("freeze"));
-		thing->set(TW_NAME("freeze"), true);
+		record[TW_NAME("frozen")] = value_underneath(thing, TW_NAME("freeze"));
+		change_for_good(thing, TW_NAME("freeze"), true);
 	}
 	thing->set_meta(carried_key(), record);
 	note_carried(thing);
@@ -109,11 +110,11 @@ static void set_free(Node *thing) {
 		carrier_watches.forget(thing);
 	}
 	if (record.has(TW_NAME("layer"))) {
-		thing->set(TW_NAME("collision_layer"), record[TW_NAME("layer")]);
-		thing->set(TW_NAME("collision_mask"), record.get(TW_NAME("mask"), 0));
+		change_for_good(thing, TW_NAME("collision_layer"), record[TW_NAME("layer")]);
+		change_for_good(thing, TW_NAME("collision_mask"), record.get(TW_NAME("mask"), 0));
 	}
 	if (record.has(TW_NAME("frozen"))) {
-		thing->set(TW_NAME("freeze"), record[TW_NAME("frozen")]);
+		change_for_good(thing, TW_NAME("freeze"), record[TW_NAME("frozen")]);
 	}
 }
 

@@ -4,6 +4,7 @@
 #include "kind/kind.hpp"
 #include "toolbox/motion/facing.hpp"
 #include "toolbox/motion/placing.hpp"
+#include "toolbox/nodes/claims.hpp"
 #include "toolbox/physics/changes.hpp"
 
 #include <cmath>

@@ -5,6 +5,7 @@
 #include "toolbox/input/pointer.hpp"
 #include "toolbox/motion/heading.hpp"
 #include "toolbox/nodes/cameras.hpp"
+#include "toolbox/nodes/claims.hpp"
 
 #include <godot_cpp/classes/node3d.hpp>
 

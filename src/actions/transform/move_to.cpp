@@ -1,7 +1,6 @@
 #include "glide.hpp"
 
 #include "kind/kind.hpp"
-#include "toolbox/nodes/parent_frame.hpp"
 
 namespace godot {
 
@@ -39,20 +38,13 @@ static void put_under_parent(Node *node, const Variant &place) {
 	put_on(node, TW_NAME("position"), place);
 }
 
-// As its parent measures it. The parent may be under way, and takes it along.
-static Variant way_under_parent(const Node *node, const Variant &way) {
-	const Node *parent = node->get(TW_NAME("top_level")).booleanize() ? nullptr : node->get_parent();
-	return is_2d(node) ? Variant(into<Node2D>(parent).basis_xform(way))
-					   : Variant(into<Node3D>(parent).basis.xform(way));
-}
-
 static void start(Work<TWMoveToAction> &work) {
 	Node *node = work.node(work->node_path);
 	if (!has_a_place(node)) {
 		return TW_GIVE_UP(work, _warn_move, node);
 	}
 	const bool is_relative = work.own().is_relative = work->relative;
-	const Variant from = without_nudges(node, is_relative ? TW_NAME("position") : TW_NAME("global_position"));
+	const Variant from = lasting_value(node, NodePath(is_relative ? "position" : "global_position"));
 	Variant goal = as_vector_for(node, work->to);
 	if (is_relative) {
 		goal = worked_out(

@@ -5,6 +5,7 @@
 #include "base/values.hpp"
 #include "base/words.hpp"
 #include "editor/inspector.hpp"
+#include "toolbox/nodes/parent_frame.hpp"
 
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
@@ -66,6 +67,12 @@ Variant godot::as_vector_for(const Node *node, const Variant &value) {
 
 Variant godot::as_scale_for(const Node *node, const Variant &value) {
 	return as_vector_for(node, is_number(value) ? Variant(Vector3(1, 1, 1) * real_t(double(value))) : value);
+}
+
+Variant godot::way_under_parent(const Node *node, const Variant &way) {
+	const Node *parent = node->get(TW_NAME("top_level")).booleanize() ? nullptr : node->get_parent();
+	return is_2d(node) ? Variant(into<Node2D>(parent).basis_xform(way))
+					   : Variant(into<Node3D>(parent).basis.xform(way));
 }
 
 void godot::centre_control_pivot(Node *node) {

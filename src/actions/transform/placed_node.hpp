@@ -28,6 +28,8 @@ bool is_finite_value(const Variant &value);
 Variant as_vector_for(const Node *node, const Variant &value);
 // The same, with a single number for every direction.
 Variant as_scale_for(const Node *node, const Variant &value);
+// A way in the world as the node's parent measures it. The parent may be under way, and takes the node along.
+Variant way_under_parent(const Node *node, const Variant &way);
 
 // Has a Control that nobody has turned, scaled or given a pivot do so about its middle.
 void centre_control_pivot(Node *node);

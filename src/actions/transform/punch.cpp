@@ -1,6 +1,7 @@
 #include "placed_node.hpp"
 
 #include "kind/kind.hpp"
+#include "toolbox/nodes/claims.hpp"
 #include "toolbox/nodes/property_tween.hpp"
 
 #include <godot_cpp/classes/method_tweener.hpp>
@@ -23,7 +24,7 @@ public:
 
 	struct Memory {
 		// None if the slot doesn't wait until it has settled.
-		Nudge kicked;
+		Claim kicked;
 	};
 
 	String summary_default() const override;
@@ -35,9 +36,7 @@ public:
 	bool needs_every_tick_default() const override { return false; }
 
 	const StringName &property() const {
-		return what == POSITION	   ? TW_NAME("global_position")
-				: what == ROTATION ? TW_NAME("rotation")
-								   : TW_NAME("scale");
+		return what == POSITION ? TW_NAME("position") : what == ROTATION ? TW_NAME("rotation") : TW_NAME("scale");
 	}
 	Variant kick_for(const Node *node) const;
 
@@ -61,9 +60,8 @@ public:
 String TWPunchAction::summary_default() const {
 	const String name = name_in_line(node_path, "");
 	const String unit = what == ROTATION && is_number(amount) ? String::utf8("°") : String();
-	return vformat("Punch %s %s by %s%s%s", name.is_empty() ? String("the") : vformat("%s's", name),
-			String(property()).trim_prefix("global_"), said(amount), unit,
-			duration > 0 ? vformat(" for %s s", number(duration)) : String());
+	return vformat("Punch %s %s by %s%s%s", name.is_empty() ? String("the") : vformat("%s's", name), String(property()),
+			said(amount), unit, duration > 0 ? vformat(" for %s s", number(duration)) : String());
 }
 
 // A single number knocks it along x, and turns a 3D node about its upright axis.
@@ -99,21 +97,24 @@ static void punch(Work<TWPunchAction> &work) {
 	if (tween.is_null()) {
 		return work.finish();
 	}
-	if (work->what != TWPunchAction::POSITION) {
+	const bool is_aside = work->what == TWPunchAction::POSITION;
+	if (!is_aside) {
 		centre_control_pivot(node);
 	}
-	const Nudge kicked(node, work->property());
+	const Claim kicked(node, work->property(), Variant(), Claim::NUDGE);
+	const auto spring = [=](Node *punched, const LateArguments &now) {
+		kicked.show(is_aside ? way_under_parent(punched, now[0]) : now[0]);
+	};
 	if (pace.wait_for_end) {
 		work.own().kicked = kicked;
 	}
-	tween->tween_method(late_call(node, "Punch: spring back",
-								[kicked](Node *, const LateArguments &now) { kicked.set(now[0]); }),
-				 kick, worked_out(kick, Variant::OP_MULTIPLY, 0.0), pace.seconds)
+	tween->tween_method(late_call(node, "Punch: spring back", spring), kick,
+				 worked_out(kick, Variant::OP_MULTIPLY, 0.0), pace.seconds)
 			->set_trans(Tween::TRANS_ELASTIC)
 			->set_ease(Tween::EASE_OUT);
 	tween->tween_callback(
-			late_call(node, "Punch: settled", [kicked](Node *, const LateArguments &) { Nudge(kicked).end(); }));
-	kicked.set(kick);
+			late_call(node, "Punch: settled", [kicked](Node *, const LateArguments &) { Claim(kicked).end(); }));
+	kicked.show(is_aside ? way_under_parent(node, kick) : kick);
 	if (work.machine_exists()) {
 		finish_with_change(work, tween, pace);
 	}

@@ -37,45 +37,5 @@ void put_on(Object *object, const NodePath &property, const Variant &value);
 Variant lasting_value(Object *object, const NodePath &property);
 // Adds to what the property holds, so that whatever else changes it isn't undone.
 void add_on(Node *node, const StringName &property, const Variant &change);
-// What a node's property holds but for its nudges.
-Variant without_nudges(Node *node, const StringName &property);
-
-// What is added for a while to where a node is, how it is turned or how large it is: a kick, a step, a recoil. Only the
-// difference is written, so several add up, and whatever else happens to the node stays.
-//     own.kick = Nudge(coin, TW_NAME("scale"));
-//     own.kick.set(Vector2(0.3, -0.3));
-//     own.kick.end();
-class Nudge {
-public:
-	// None. It may be set and ended all the same.
-	Nudge() = default;
-	// That of "global_position" is told in the world's directions, however the node's parent turns meanwhile.
-	Nudge(Node *p_node, const StringName &p_property);
-
-	// In place of what it was.
-	void set(const Variant &p_amount) const;
-	// Does nothing the second time, or once the node is gone.
-	void end();
-	bool is_none() const { return serial == 0; }
-
-private:
-	uint64_t id = 0;
-	int64_t serial = 0;
-};
-
-// As long as it lives, a node is free of its nudges. For whoever copies it, gives it another parent, or writes where it
-// is in several steps.
-class NudgesOff {
-public:
-	// Any object, or none.
-	explicit NudgesOff(Object *p_object);
-	~NudgesOff();
-	NudgesOff(const NudgesOff &) = delete;
-	NudgesOff &operator=(const NudgesOff &) = delete;
-
-private:
-	// 0 unless it has any.
-	uint64_t id = 0;
-};
 
 } // namespace godot

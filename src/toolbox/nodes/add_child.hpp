@@ -4,7 +4,7 @@
 #include "base/late_call.hpp"
 #include "base/nodes.hpp"
 #include "machine/machine_base.hpp"
-#include "toolbox/motion/placing.hpp"
+#include "toolbox/nodes/claims.hpp"
 
 #include <godot_cpp/classes/node.hpp>
 

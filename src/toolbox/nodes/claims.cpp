@@ -118,6 +118,11 @@ static bool is_about(const Variant &one, const Variant &other) {
 	return numbers > 0 && same == numbers;
 }
 
+// What is moved along when somebody takes something from one value to another.
+static Variant moved_along(const Variant &value, const Variant &from, const Variant &to) {
+	return value == from ? to : worked_out(value, Variant::OP_ADD, worked_out(to, Variant::OP_SUBTRACT, from));
+}
+
 // Records.
 
 namespace {
@@ -139,10 +144,14 @@ struct Claimed {
 	Variant shown;
 	// The oldest first.
 	std::vector<Claimant> claimants;
+	// By now or before. A nudge has to leave no trace, and even the slowest mover has to get on.
+	bool is_nudged = false;
+	int32_t nudges_off = 0;
 
 	Claimed(const Object *p_object, const StringName &p_property) :
 			property(p_property), underneath(read(p_object, p_property)), shown(underneath) {}
 
+	bool is_shown(const Variant &p_value) const { return is_nudged ? p_value == shown : is_about(p_value, shown); }
 	void note_own_hand(const Object *p_object);
 	Variant to_show() const;
 	// A steady claim takes the change over, and shows it at once.
@@ -183,6 +192,9 @@ Claimed *find_claimed(const Object *object, const StringName &property) {
 
 // Of a colour or a vector that somebody has written he may have changed a part only, as a fade does.
 Variant Claimed::changed_by_hand(Variant p_value, const Variant &p_now) const {
+	if (is_nudged) {
+		return moved_along(p_value, shown, p_now);
+	}
 	if (p_now.get_type() == Variant::INT && claimants[0].path.get_subname_count() > 1) {
 		const int64_t bits = int64_t(p_now) ^ int64_t(shown);
 		return (int64_t(p_value) & ~bits) | (int64_t(p_now) & bits);
@@ -201,7 +213,7 @@ Variant Claimed::changed_by_hand(Variant p_value, const Variant &p_now) const {
 
 void Claimed::note_own_hand(const Object *p_object) {
 	const Variant now = read(p_object, property);
-	if (!is_about(now, shown)) {
+	if (!is_shown(now)) {
 		change([&](const Variant &value) { return changed_by_hand(value, now); });
 		shown = now;
 	}
@@ -220,6 +232,8 @@ Variant Claimed::shown_by(const Claimant &p_claimant, const Variant &p_below) co
 			return is_truth ? Variant(!bool(p_below)) : worked_out(p_below, Variant::OP_MULTIPLY, -1);
 		case Claim::RESTLESS:
 			return p_claimant.is_overruled && is_off ? p_below : p_claimant.value;
+		case Claim::NUDGE:
+			return nudges_off > 0 ? p_below : worked_out(p_below, Variant::OP_ADD, p_claimant.value);
 		default:
 			return p_claimant.value;
 	}
@@ -231,15 +245,6 @@ Variant Claimed::to_show() const {
 		value = with_part(value, claimant.path, shown_by(claimant, part_of(value, claimant.path)));
 	}
 	return value;
-}
-
-// The last thing to do with a record: whoever hears of the change may change the records, too.
-static void write_what_shows(Claimed &one, Object *object) {
-	const Variant value = one.to_show();
-	if (!is_about(value, one.shown)) {
-		one.shown = value;
-		write(object, StringName(one.property), value);
-	}
 }
 
 // Copies and saved scenes come with the metadata that tells what to put right. Each has a Dictionary of its own, as a
@@ -255,10 +260,29 @@ static void tell_copies(Object *object) {
 	Dictionary note;
 	if (const ClaimedOnes *all = claimed.find(object)) {
 		for (const Claimed &one : *all) {
-			note[one.property] = one.underneath;
+			note[one.property] = one.is_nudged ? Variant(Array::make(one.underneath, one.shown)) : one.underneath;
 		}
 	}
 	object->set_meta(note_for_copies(), note.is_empty() ? Variant() : Variant(note));
+}
+
+// The last thing to do with a record: whoever hears of the change may change the records, too.
+static void write_what_shows(Claimed &one, Object *object) {
+	const Variant value = one.to_show();
+	if (one.is_shown(value)) {
+		return;
+	}
+	const uint64_t id = object->get_instance_id();
+	const StringName property = one.property;
+	const bool is_nudged = one.is_nudged;
+	one.shown = value;
+	write(object, property, value);
+	Object *still = is_nudged ? ObjectDB::get_instance(id) : nullptr;
+	if (Claimed *same = still ? find_claimed(still, property) : nullptr) {
+		// It may have kept fewer digits.
+		same->shown = read(still, property);
+		tell_copies(still);
+	}
 }
 
 // Claims.
@@ -267,17 +291,19 @@ Claim::Claim(Object *p_object, const StringName &p_property, const Variant &p_va
 	ERR_FAIL_NULL(p_object);
 	const NodePath path = property_path(String(p_property));
 	const StringName property = path.get_subname(0);
+	const Placing placing(p_how == NUDGE ? p_object : nullptr);
 	Claimed *one = find_claimed(p_object, property);
 	if (one) {
 		one->note_own_hand(p_object);
 	} else {
 		Claimed made(p_object, property);
 		one = &claimed.of(p_object).emplace_back(std::move(made));
-		tell_copies(p_object);
 	}
 	id = p_object->get_instance_id();
 	serial = ++last_serial;
 	one->claimants.push_back({ serial, p_how, path, p_value });
+	one->is_nudged |= p_how == NUDGE;
+	tell_copies(p_object);
 	write_what_shows(*one, p_object);
 }
 
@@ -292,6 +318,7 @@ static void with_claimant(uint64_t id, int64_t serial, F then) {
 	for (Claimed &one : *all) {
 		for (Claimant &claimant : one.claimants) {
 			if (claimant.serial == serial) {
+				const Placing placing(one.is_nudged ? object : nullptr);
 				return then(object, one, claimant);
 			}
 		}
@@ -338,26 +365,15 @@ bool Claim::is_in_force() const {
 
 // Claims that end in time.
 
-static void end_all_after(const Node *machine, double seconds, std::shared_ptr<std::vector<Claim>> claims) {
-	after_game_seconds(machine, seconds,
-			late_call(machine->get_tree(), "For a while: over",
-					[claims = std::move(claims)](SceneTree *, const LateArguments &) {
-						for (Claim &claim : *claims) {
-							claim.end();
-						}
-					}));
-}
-
-void godot::end_after(const Node *p_machine, double p_seconds, std::vector<Claim> p_claims) {
-	if (p_seconds > 0 && p_machine->is_inside_tree()) {
-		end_all_after(p_machine, p_seconds, std::make_shared<std::vector<Claim>>(std::move(p_claims)));
-	}
-}
-
 ChangesFor::ChangesFor(const Node *p_machine, double p_seconds) {
 	if (p_seconds > 0 && p_machine->is_inside_tree()) {
 		claims = std::make_shared<std::vector<Claim>>();
-		end_all_after(p_machine, p_seconds, claims);
+		const auto end = [ended = claims](SceneTree *, const LateArguments &) {
+			for (Claim &claim : *ended) {
+				claim.end();
+			}
+		};
+		after_game_seconds(p_machine, p_seconds, late_call(p_machine->get_tree(), "For a while: over", end));
 	}
 }
 
@@ -433,6 +449,36 @@ void godot::change_what_shows(Object *p_object, const StringName &p_property, co
 	write_what_shows(*one, p_object);
 }
 
+// Nudges.
+
+static void switch_nudges(uint64_t id, int32_t off) {
+	std::vector<StringName> nudged;
+	if (const ClaimedOnes *all = claimed.find(id)) {
+		for (const Claimed &one : *all) {
+			if (one.is_nudged) {
+				nudged.push_back(one.property);
+			}
+		}
+	}
+	for (const StringName &property : nudged) {
+		Object *object = ObjectDB::get_instance(id);
+		if (Claimed *one = object ? find_claimed(object, property) : nullptr) {
+			const Placing placing(object);
+			one->note_own_hand(object);
+			one->nudges_off = MAX(one->nudges_off + off, 0);
+			write_what_shows(*one, object);
+		}
+	}
+}
+
+NudgesOff::NudgesOff(Object *p_object) : id(p_object && claimed.find(p_object) ? p_object->get_instance_id() : 0) {
+	switch_nudges(id, 1);
+}
+
+NudgesOff::~NudgesOff() {
+	switch_nudges(id, -1);
+}
+
 // Copies.
 
 static void settle(Node *joined) {
@@ -440,7 +486,11 @@ static void settle(Node *joined) {
 	if (!claimed.find(joined)) {
 		joined->remove_meta(note_for_copies());
 		for (const Variant &property : note.keys()) {
-			write(joined, property, note[property]);
+			const Variant noted = note[property];
+			const Array nudged = noted.get_type() == Variant::ARRAY ? Array(noted) : Array();
+			const Placing placing(nudged.is_empty() ? nullptr : joined);
+			write(joined, property,
+					nudged.size() == 2 ? moved_along(nudged[0], nudged[1], read(joined, property)) : noted);
 		}
 	}
 }

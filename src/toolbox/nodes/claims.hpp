@@ -30,6 +30,8 @@ public:
 		SHARE,
 		// Keeps the opposite of what lies below it, whatever its value.
 		OPPOSITE,
+		// Is added to what lies below it: a kick, a step, a recoil. Whatever else moves the thing moves it from there.
+		NUDGE,
 	};
 
 	// None. It may be shown and ended all the same.
@@ -52,10 +54,8 @@ private:
 	int64_t serial = 0;
 };
 
-// Ends them after so many seconds of the game's own time, whatever has become of the state by then. 0 is never.
-void end_after(const Node *p_machine, double p_seconds, std::vector<Claim> p_claims);
-
-// For a setting that says how long a change lasts, of which 0 is for good.
+// For a setting that says how many seconds of the game's own time a change lasts, whatever has become of the state by
+// then. 0 is for good.
 //     const ChangesFor changes(work.machine, work->for_seconds);
 //     changes.make(body, TW_NAME("gravity_scale"), 0.0);
 class ChangesFor {
@@ -78,6 +78,21 @@ void change_for_good(Object *p_object, const NodePath &p_property, const Variant
 void change_underneath(Object *p_object, const StringName &p_property, const Variant &p_value);
 // The same for one that ends with the newest claim.
 void change_what_shows(Object *p_object, const StringName &p_property, const Variant &p_value);
+
+// As long as it lives, an object is free of its nudges. For whoever gives a node another parent, or writes where it is
+// in several steps or under another name.
+class NudgesOff {
+public:
+	// Any object, or none.
+	explicit NudgesOff(Object *p_object);
+	~NudgesOff();
+	NudgesOff(const NudgesOff &) = delete;
+	NudgesOff &operator=(const NudgesOff &) = delete;
+
+private:
+	// 0 unless it has any.
+	uint64_t id = 0;
+};
 
 // Something that can be claimed though it is no property, or is one that takes more than to be written. The name of one
 // that is none has a space, as no script's property may be taken for it.

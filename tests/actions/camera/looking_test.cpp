@@ -58,8 +58,11 @@ TEST("An orbit starts from where the camera sits, and turns and zooms within its
 	move_mouse(Vector2(0, 900));
 	CHECK_NEAR(camera->get_position(), Vector3(0, 2.5, 1.732));
 	CHECK_NEAR(camera->get_rotation_degrees(), Vector3(-30, 0, 0));
-	CHECK(mouse_mode() == Input::MOUSE_MODE_CAPTURED);
+	// Another camera takes over before the first has let go.
+	Node *looker = until_cut("TWMouseLookAction", {}, camera);
 	memdelete(orbit);
+	CHECK(mouse_mode() == Input::MOUSE_MODE_CAPTURED);
+	cut(looker);
 	CHECK(mouse_mode() == Input::MOUSE_MODE_VISIBLE);
 
 	until_cut("TWOrbitCameraAction",

@@ -110,15 +110,6 @@ static void hide_when_stopped(Stick &work, const LateArguments &) {
 	}
 }
 
-static void start(Stick &work) {
-	track_fingers(work.tree());
-	work.own().claim = vformat("%d:%d", int64_t(work.machine->id()), work.index);
-	if (work->show_the_stick && work.tree()) {
-		add_view(work);
-		listen(work, work.tree(), TW_NAME("process_frame"), "Virtual Joystick: let go in a pause", hide_when_stopped);
-	}
-}
-
 static void go_on(Stick &work, double) {
 	SceneTree *tree = work.tree();
 	if (!tree) {
@@ -145,6 +136,17 @@ static void go_on(Stick &work, double) {
 	if (is_pushing || was_pushing) {
 		work.store(work->store_in, direction);
 	}
+}
+
+static void start(Stick &work) {
+	track_fingers(work.tree());
+	work.own().claim = vformat("%d:%d", int64_t(work.machine->id()), work.index);
+	if (work->show_the_stick && work.tree()) {
+		add_view(work);
+		listen(work, work.tree(), TW_NAME("process_frame"), "Virtual Joystick: let go in a pause", hide_when_stopped);
+	}
+	// Or a hero whose thumb comes from another stick would stand still for a frame.
+	go_on(work, 0);
 }
 
 static void stop(Stick &work) {

@@ -107,8 +107,6 @@ static void take_back(Work<TWSetTimeScaleAction> &work) {
 	}
 	if (work->restore_on_exit) {
 		show(scale_in_force());
-	} else {
-		shown_scale = scale_in_force();
 	}
 }
 

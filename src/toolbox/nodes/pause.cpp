@@ -96,7 +96,8 @@ void Pause::end_with_scene() {
 	const auto has_gone = [](const HeldNode &keeper) { return !keeper.get() || !keeper.get()->is_inside_tree(); };
 	const bool have_gone = !keepers.empty() && std::all_of(keepers.begin(), keepers.end(), has_gone);
 	if (have_gone && tree && tree->get_root()->is_inside_tree()) {
-		get().resume(tree);
+		// A script may have let the game run again, and have its own mind about the mouse.
+		get().resume(tree, tree->is_paused());
 	}
 }
 

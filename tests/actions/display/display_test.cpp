@@ -4,6 +4,7 @@
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/display_server.hpp>
 #include <godot_cpp/classes/file_access.hpp>
+#include <godot_cpp/classes/input.hpp>
 
 using namespace godot;
 using namespace test;
@@ -85,6 +86,18 @@ TEST("What is done while the player is away is undone when they are back") {
 	root->receive_focus(true);
 	CHECK(tree()->is_paused());
 	tree()->set_pause(false);
+
+	// A menu that opens meanwhile takes the pause over, and the mouse with it.
+	Input::get_singleton()->set_mouse_mode(Input::MOUSE_MODE_CAPTURED);
+	root->receive_focus(false);
+	Node *menu = doing("TWPauseGameAction", {});
+	root->receive_focus(true);
+	CHECK(tree()->is_paused());
+	CHECK_EQ(Input::get_singleton()->get_mouse_mode(), Input::MOUSE_MODE_VISIBLE);
+	// It ends with whoever could have ended it.
+	memdelete(menu);
+	CHECK(!tree()->is_paused());
+	CHECK_EQ(Input::get_singleton()->get_mouse_mode(), Input::MOUSE_MODE_CAPTURED);
 
 	root->receive_focus(false);
 	root->get_node_or_null("TarnwickRunWhenUnfocused")->call("choose", 2, 10);

@@ -16,6 +16,13 @@ namespace godot {
 
 enum { NO_NODE, NO_CHARACTER, CANNOT_TOUCH, NO_WALKER };
 
+namespace {
+
+// How a node tells what touches it.
+enum Way { NOT_AT_ALL, AS_AN_AREA, BY_CONTACTS, BY_OVERLAPS, BY_SLIDES };
+
+} // namespace
+
 class TWTouchingCondition : public TWMachineCondition {
 	TW_KIND(TWTouchingCondition, TWMachineCondition)
 
@@ -27,6 +34,11 @@ public:
 	StringName only_group;
 	bool include_areas = false;
 	StringName store_touching_in;
+
+	struct Memory {
+		uint64_t node = 0;
+		Way way = NOT_AT_ALL;
+	};
 
 	TWTouchingCondition() { set_can_rest(true); }
 
@@ -145,17 +157,26 @@ static Node *first_inside(Area &area, const StringName &group, bool include_area
 	return body || !include_areas ? body : first_that_counts(areas_in(area), group);
 }
 
-static bool can_touch(const Node *node) {
-	return node->has_method(TW_NAME("get_overlapping_bodies")) || node->has_method(TW_NAME("get_colliding_bodies")) ||
-			node->has_method(TW_NAME("get_slide_collision_count"));
-}
-
-static Node *first_touching(Node *node, const StringName &group, bool include_areas) {
-	Node *found = nullptr;
-	if (with_2d_or_3d<Area2D, Area3D>(node, [&](auto &area) { found = first_inside(area, group, include_areas); })) {
-		return found;
+static Way way_of(Node *node) {
+	if (with_2d_or_3d<Area2D, Area3D>(node, [](auto &) {})) {
+		return AS_AN_AREA;
 	}
 	if (node->has_method(TW_NAME("get_colliding_bodies"))) {
+		return BY_CONTACTS;
+	}
+	if (node->has_method(TW_NAME("get_overlapping_bodies"))) {
+		return BY_OVERLAPS;
+	}
+	return node->has_method(TW_NAME("get_slide_collision_count")) ? BY_SLIDES : NOT_AT_ALL;
+}
+
+static Node *first_touching(Node *node, Way way, const StringName &group, bool include_areas) {
+	Node *found = nullptr;
+	if (way == AS_AN_AREA) {
+		with_2d_or_3d<Area2D, Area3D>(node, [&](auto &area) { found = first_inside(area, group, include_areas); });
+		return found;
+	}
+	if (way == BY_CONTACTS) {
 		// The floor under a crate takes four, or as many for each of its pieces.
 		constexpr int64_t enough_contacts = 32;
 		if (!as_truth(node->get(TW_NAME("contact_monitor")))) {
@@ -166,7 +187,7 @@ static Node *first_touching(Node *node, const StringName &group, bool include_ar
 		}
 		return first_that_counts(node->call(TW_NAME("get_colliding_bodies")), group);
 	}
-	if (!node->has_method(TW_NAME("get_overlapping_bodies"))) {
+	if (way == BY_SLIDES) {
 		return first_slid_against(node, group);
 	}
 	found = first_that_counts(node->call(TW_NAME("get_overlapping_bodies")), group);
@@ -213,11 +234,15 @@ static bool holds(Question<TWTouchingCondition> &question) {
 	Node *touched = nullptr;
 	bool answer = false;
 	if (question->test == TWTouchingCondition::TOUCHING) {
-		if (!can_touch(node)) {
+		auto &known = question.own();
+		if (known.node != node->get_instance_id()) {
+			known = { node->get_instance_id(), way_of(node) };
+		}
+		if (known.way == NOT_AT_ALL) {
 			return TW_REFUSE(question, _warn_touching, CANNOT_TOUCH, node);
 		}
-		notice_group(node, question->only_group);
-		touched = first_touching(node, question->only_group, question->include_areas);
+		keep_noticing_group(node, question->only_group);
+		touched = first_touching(node, known.way, question->only_group, question->include_areas);
 		answer = touched;
 	} else {
 		const StringName &asked = method_for(question->test);

@@ -27,6 +27,7 @@ public:
 
 	String summary_default() const override;
 
+	bool only_looks() const { return is_any_of(operation, GET, SIZE, PICK_RANDOM, HAS, FIND); }
 	// An event tells something too.
 	bool loses_answer() const {
 		return is_empty(store_in) &&
@@ -235,7 +236,7 @@ static bool operate(const Work<TWArrayAction> &work, Array &list) {
 			}
 			break;
 		case Does::GET:
-			work.store(work->store_in, list[place]);
+			work.store(work->store_in, std::as_const(list)[place]);
 			break;
 		case Does::SIZE:
 			work.store(work->store_in, size);
@@ -301,10 +302,15 @@ static void work_on_list(Work<TWArrayAction> &work) {
 	if (work->operation == TWArrayAction::MOVE_ITEM && !has_somewhere_to_move(work)) {
 		return;
 	}
-	Array list = copy_of_list(held);
+	// An answer that is to take the list's own place doesn't get it.
+	const bool stays =
+			held.get_type() == Variant::ARRAY && work->only_looks() && !is_same(work->store_in, work->list_variable);
+	Array list = stays ? Array(held) : copy_of_list(held);
 	const bool was_there = operate(work, list);
-	// Before the event: the state that it leads to may put something else into the variable.
-	work.store(work->list_variable, list);
+	if (!stays) {
+		// Before the event: the state that it leads to may put something else into the variable.
+		work.store(work->list_variable, list);
+	}
 	if (!was_there) {
 		work.send(work->empty_event);
 	}

@@ -1,5 +1,6 @@
 #include "mesh_materials.hpp"
 
+#include "base/until_changed.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/nodes/claims.hpp"
 #include "toolbox/nodes/own_resource.hpp"
@@ -73,15 +74,17 @@ Ref<ShaderMaterial> TWSetShaderParameterAction::material_of(Node *node) {
 }
 
 // NIL for one that the shader doesn't have.
-static Variant::Type type_of_uniform(const Ref<Shader> &shader, const String &name) {
-	const Array uniforms = shader->get_shader_uniform_list();
-	for (int64_t i = 0; i < uniforms.size(); i++) {
-		const Dictionary uniform = uniforms[i];
-		if (String(uniform["name"]) == name) {
-			return Variant::Type(int64_t(uniform["type"]));
+static Variant::Type type_of_uniform(const Ref<Shader> &shader, const StringName &name) {
+	static UntilChanged<NameMap<Variant::Type>> known("changed");
+	const auto &types = known.of(shader.ptr(), [&](NameMap<Variant::Type> &found) {
+		const Array uniforms = shader->get_shader_uniform_list();
+		for (int64_t i = 0; i < uniforms.size(); i++) {
+			const Dictionary uniform = uniforms[i];
+			found[uniform["name"]] = Variant::Type(int64_t(uniform["type"]));
 		}
-	}
-	return Variant::NIL;
+	});
+	const Variant::Type *type = types.getptr(name);
+	return type ? *type : Variant::NIL;
 }
 
 // A material keeps whatever it is given, and the shader makes nonsense of the wrong type. Nil for what doesn't fit.

@@ -15,6 +15,7 @@ public:
 
 	struct Memory {
 		std::optional<Variant::Type> cannot_count;
+		bool has_copied = false;
 	};
 
 	String summary_default() const override;
@@ -120,10 +121,19 @@ static void count(Work<TWSetVariableAction> &work, double share) {
 	}
 }
 
+static void set(Work<TWSetVariableAction> &work) {
+	const Variant &value = work->value;
+	// A list may be long. One that the variable has got already isn't copied again in every frame.
+	if (value.get_type() < Variant::DICTIONARY || !std::exchange(work.own().has_copied, true) ||
+			work.variable(work->variable_name) != value) {
+		work.store(work->variable_name, own_copy(value));
+	}
+}
+
 static void change(Work<TWSetVariableAction> &work, double share) {
 	switch (work->operation) {
 		case TWSetVariableAction::SET:
-			work.store(work->variable_name, own_copy(work->value));
+			set(work);
 			break;
 		case TWSetVariableAction::TOGGLE:
 			work.store(work->variable_name, !as_truth(work.variable(work->variable_name)));

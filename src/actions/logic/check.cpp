@@ -74,17 +74,26 @@ void TWCheckAction::_warn_no_question(TWMachineBase *m, int32_t index) const {
 	report_warning(no_question, m, index);
 }
 
+// While it is asked a script may give the action another one, so the slot holds it.
+static TWMachineCondition *condition_of(Work<TWCheckAction> &work) {
+	Ref<TWMachineCondition> &asked = work.own().asked;
+	if (asked != work->condition) {
+		asked = work->condition;
+	}
+	return asked.ptr();
+}
+
 // False when it has to be asked again later.
 static bool ask(Work<TWCheckAction> &work) {
-	const Ref<TWMachineCondition> condition = work->condition;
-	if (condition.is_null()) {
+	TWMachineCondition *condition = condition_of(work);
+	if (!condition) {
 		TW_WARN(work, _warn_no_question);
 		return true;
 	}
 	if (work->must_wait(work.machine, work.index)) {
 		return false;
 	}
-	const bool answer = work.machine->ask(condition.ptr(), work.index);
+	const bool answer = work.machine->ask(condition, work.index);
 	if (condition->take_undecided()) {
 		return false;
 	}
@@ -159,12 +168,10 @@ static void rest(Work<TWCheckAction> &work) {
 	if (!last) {
 		return;
 	}
-	// A script may give the action another question meanwhile.
-	const Ref<TWMachineCondition> condition = work->condition;
 	if (distance) {
 		rest_in_lane(work, *distance, *last);
 	} else if (!*last) {
-		const Array wakers = condition->rest_signals(work.machine->as_machine_node(), work.index);
+		const Array wakers = condition_of(work)->rest_signals(work.machine->as_machine_node(), work.index);
 		if (!wakers.is_empty()) {
 			work.machine->rest_until(work.index, with_departures(wakers));
 		}

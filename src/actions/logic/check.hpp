@@ -18,6 +18,7 @@ public:
 	// A state that begins anew is told only of an answer that has changed since.
 	struct Memory : KeptOnRestart {
 		std::optional<bool> last_answer;
+		Ref<TWMachineCondition> asked;
 	};
 
 	String summary_default() const override;

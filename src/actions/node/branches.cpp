@@ -22,12 +22,7 @@ Array godot::whole_branch(Node *node) {
 
 Array godot::children_without_machines(const Node *node) {
 	Array children;
-	for (int32_t i = 0, count = node->get_child_count(); i < count; i++) {
-		Node *child = node->get_child(i);
-		if (!is_machine(child) && !child->is_queued_for_deletion()) {
-			children.push_back(child);
-		}
-	}
+	each_child_but_machines(node, [&](Node *child) { children.push_back(child); });
 	return children;
 }
 

@@ -73,11 +73,18 @@ static void get_children(Work<GetChildren> &work) {
 				work, _warn_children, stores ? NO_NODE : NO_VARIABLE, nullptr, 0, StringName(), Variant(), Variant());
 	}
 	// Whoever watches the first variable may change the list that it was given, so all is read from it beforehand.
-	const Array children = children_without_machines(node);
-	const int64_t count = children.size();
+	const bool lists = !is_empty(work->store_in) || !is_empty(work->store_child_in);
+	Array children;
+	int64_t count = 0;
+	each_child_but_machines(node, [&](Node *child) {
+		count++;
+		if (lists) {
+			children.push_back(child);
+		}
+	});
 	const int64_t place = work->index < 0 ? count + work->index : work->index;
 	const bool is_there = place >= 0 && place < count;
-	const Variant child = is_there ? children[place] : Variant();
+	const Variant child = is_there && lists ? children[place] : Variant();
 	if (!is_there && !is_empty(work->store_child_in)) {
 		TW_WARN(work, _warn_children, NO_SUCH_CHILD, node, count, work->store_child_in, Variant(), Variant());
 	}

@@ -22,6 +22,8 @@ public:
 		uint64_t node = 0;
 		StringName property;
 		NodePath path;
+		// It says where the node is.
+		bool is_place = false;
 		Variant::Type kind = Variant::NIL;
 		// What it has taken before.
 		Variant::Type took = Variant::VARIANT_MAX;
@@ -128,23 +130,36 @@ static NodePath path_on(const Node *node, const StringName &property) {
 	return property_named(property).path;
 }
 
-static bool moves(const NodePath &path) {
+static bool is_place(const NodePath &path) {
 	const StringName whole = path.get_subname_count() > 0 ? path.get_subname(0) : StringName();
 	return whole == TW_NAME("position") || whole == TW_NAME("global_position") || whole == TW_NAME("transform") ||
 			whole == TW_NAME("global_transform");
 }
 
+// A place that is written ends the smoothing of whatever lies under the node, and a list may be long.
+static bool is_there_already(Node *node, const TWSetPropertyAction::Memory &known, const Variant &value) {
+	if (known.took != value.get_type() || !(known.is_place || value.get_type() >= Variant::DICTIONARY)) {
+		return false;
+	}
+	const Placing placing(node);
+	return lasting_value(node, known.path) == value;
+}
+
 // False when that has freed the node.
-static bool set_on(Node *node, const NodePath &path, const Variant &value) {
+static bool set_on(Node *node, const TWSetPropertyAction::Memory &known, const Variant &value) {
 	const uint64_t id = node->get_instance_id();
+	const bool stays = is_there_already(node, known, value);
 	{
-		const EndedChange earlier(node, path);
-		put_on(node, path, value);
+		const EndedChange earlier(node, known.path);
+		if (!stays) {
+			// The node must not share a list with the design.
+			put_on(node, known.path, own_copy(value));
+		}
 	}
 	if (!ObjectDB::get_instance(id)) {
 		return false;
 	}
-	if (moves(path) && node->is_inside_tree() && node->is_physics_interpolated_and_enabled()) {
+	if (!stays && known.is_place && node->is_inside_tree() && node->is_physics_interpolated_and_enabled()) {
 		// Or it would glide there.
 		node->reset_physics_interpolation();
 	}
@@ -161,25 +176,24 @@ static void set_property(Work<TWSetPropertyAction> &work) {
 	auto &known = work.own();
 	if (known.node != node->get_instance_id() || !is_same(known.property, property)) {
 		const NodePath path = path_on(node, property);
-		known = { node->get_instance_id(), property, path, node->get_indexed(path).get_type(), Variant::VARIANT_MAX,
-			known.was_told };
+		known = { node->get_instance_id(), property, path, is_place(path), node->get_indexed(path).get_type(),
+			Variant::VARIANT_MAX, known.was_told };
 	}
 	const Variant wanted = work->value;
 	if (known.kind == Variant::COLOR && is_int_or_float(wanted)) {
 		TW_WARN(work, _warn_set, IS_A_COLOUR, node, Variant(), Variant());
 		return;
 	}
-	if (!work.every_frame()) {
+	if (!work.every_frame() && known.path.get_subname_count() > 0) {
 		about_to_set(node, known.path.get_subname(0));
 	}
 	const bool is_shown_as_text =
 			is_number(wanted) && (known.kind == Variant::STRING || known.kind == Variant::STRING_NAME);
-	// The node must not share a list with the design.
-	const Variant given = is_shown_as_text ? Variant(text_of(wanted)) : spread(own_copy(wanted), known.kind);
+	const Variant given = is_shown_as_text ? Variant(text_of(wanted)) : spread(wanted, known.kind);
 	// One object may fit where another doesn't.
 	const bool is_tried = known.took == given.get_type() && given.get_type() != Variant::OBJECT;
 	if (is_tried || !would_be_spoilt(node, known.path, given)) {
-		if (!set_on(node, known.path, given) || is_tried || !work.machine_exists()) {
+		if (!set_on(node, known, given) || is_tried || !work.machine_exists()) {
 			return;
 		}
 		if (is_alike(lasting_value(node, known.path), given)) {

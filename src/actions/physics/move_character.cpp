@@ -1,3 +1,4 @@
+#include "base/beside.hpp"
 #include "base/node_paths.hpp"
 #include "character_move.hpp"
 #include "toolbox/motion/arrival.hpp"
@@ -7,6 +8,7 @@
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 
+#include <array>
 #include <cmath>
 
 namespace godot {
@@ -268,12 +270,21 @@ static void tell_body(Node &body, const StringName &key, double value, double wh
 }
 
 // What other actions of the same body go by: a jump is sized for the gravity that it is walked with.
-static void tell_feel(const Work<TWMoveCharacterAction> &work, Node &body, bool falls) {
-	if (Object::cast_to<CharacterBody2D>(&body) || is_side_on(&body)) {
-		tell_body(body, TW_NAME("tarnwick_corners"), falls ? work->slips_round_corners : 0.0, 0.0);
+template <class Body>
+static void tell_feel(const Work<TWMoveCharacterAction> &work, Body &body, bool falls) {
+	using Feel = std::array<double, 3>;
+	static Beside<std::optional<Feel>> told;
+	const bool has_corners = is_flat<Body> || is_side_on(&body);
+	const Feel feel = { has_corners && falls ? work->slips_round_corners : 0.0, work->floats_at_the_top,
+		work->gravity };
+	if (!is_news(told.of(&body), feel)) {
+		return;
 	}
-	tell_body(body, TW_NAME("tarnwick_hangs_at_top"), work->floats_at_the_top, 1.0);
-	tell_body(body, TW_NAME("tarnwick_walk_gravity"), work->gravity, 0.0);
+	if (has_corners) {
+		tell_body(body, TW_NAME("tarnwick_corners"), feel[0], 0.0);
+	}
+	tell_body(body, TW_NAME("tarnwick_hangs_at_top"), feel[1], 1.0);
+	tell_body(body, TW_NAME("tarnwick_walk_gravity"), feel[2], 0.0);
 }
 
 template <class Body>

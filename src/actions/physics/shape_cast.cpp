@@ -60,6 +60,17 @@ struct Touch {
 	Dictionary contact;
 };
 
+// Kept from one look to the next, as making them takes longer than looking.
+template <typename N>
+struct Probe {
+	Ref<typename Casting<N>::ShapeQuery> query;
+	Ref<Resource> shape;
+	// A radius or a size.
+	Variant measure;
+
+	Probe() { query.instantiate(); }
+};
+
 } // namespace
 
 // Null for measures that no shape can have.
@@ -125,19 +136,32 @@ static void sweep(Space &space, const Ref<Query> &query, const V &motion, Touch 
 }
 
 template <typename N>
-static void find_touch(const TWShapeCastAction &action, N &from, Touch &r_touch) {
+static Probe<N> &probe_for(const Work<TWShapeCastAction> &work, const N &from) {
+	Probe<N> &probe = work.remembered<Probe<N>>();
+	const Variant measure =
+			work->shape == TWShapeCastAction::CIRCLE ? Variant(work->radius) : Variant(as_vector_of(from, work->size));
+	if (probe.measure != measure) {
+		probe.measure = measure;
+		probe.shape = shape_for(*work, from);
+		probe.query->set_shape(probe.shape);
+	}
+	return probe;
+}
+
+template <typename N>
+static void find_touch(const Work<TWShapeCastAction> &work, N &from, Touch &r_touch) {
+	const TWShapeCastAction &action = *work;
 	auto *space = Casting<N>::space_of(from);
 	if (!space) {
 		return;
 	}
-	const Ref<Resource> shape = shape_for(action, from);
+	const Probe<N> &probe = probe_for(work, from);
 	const VectorOf<N> motion = motion_for(action, from);
-	if (shape.is_null() || !motion.is_finite()) {
+	if (probe.shape.is_null() || !motion.is_finite()) {
 		return;
 	}
-	Ref<typename Casting<N>::ShapeQuery> query;
-	query.instantiate();
-	query->set_shape(shape);
+	const auto &query = probe.query;
+	query->set_motion(VectorOf<N>());
 	query->set_transform(Casting<N>::pose_of(from, action.local_space));
 	query->set_collision_mask(uint32_t(action.layers));
 	query->set_collide_with_areas(action.include_areas);
@@ -158,7 +182,7 @@ static void find_touch(const TWShapeCastAction &action, N &from, Touch &r_touch)
 static void cast(Work<TWShapeCastAction> &work) {
 	Node *node = work.node(work->from_path);
 	Touch touch;
-	if (!with_2d_or_3d<Node2D, Node3D>(node, [&](auto &from) { find_touch(*work, from, touch); })) {
+	if (!with_2d_or_3d<Node2D, Node3D>(node, [&](auto &from) { find_touch(work, from, touch); })) {
 		return TW_WARN(work, _warn_shape_cast, node);
 	}
 	const CastOutcome outcome(work, !touch.nodes.is_empty());

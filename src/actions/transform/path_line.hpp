@@ -15,13 +15,13 @@ namespace godot {
 class PathLine {
 public:
 	// Any node, or none.
-	explicit PathLine(Node *p_path) : path(p_path), curve(p_path ? p_path->get(TW_NAME("curve")) : Variant()) {
-		Object *drawn = object_in(curve);
-		if ((in_2d = Object::cast_to<Curve2D>(drawn))) {
-			length = in_2d->get_baked_length();
-		} else if ((in_3d = Object::cast_to<Curve3D>(drawn))) {
-			length = in_3d->get_baked_length();
+	explicit PathLine(Node *p_path) : path(p_path) {
+		if (const Path2D *flat = Object::cast_to<Path2D>(p_path)) {
+			in_2d = flat->get_curve();
+		} else if (const Path3D *solid = Object::cast_to<Path3D>(p_path)) {
+			in_3d = solid->get_curve();
 		}
+		length = in_2d.is_valid() ? in_2d->get_baked_length() : in_3d.is_valid() ? in_3d->get_baked_length() : 0;
 	}
 
 	Node *const path;
@@ -34,13 +34,12 @@ public:
 	// for a node of the other world.
 	template <typename F>
 	bool with_node(Node *p_node, F p_then) const {
-		return with<Node2D, Path2D>(p_node, in_2d, p_then) || with<Node3D, Path3D>(p_node, in_3d, p_then);
+		return with<Node2D, Path2D>(p_node, in_2d.ptr(), p_then) || with<Node3D, Path3D>(p_node, in_3d.ptr(), p_then);
 	}
 
 private:
-	const Variant curve;
-	Curve2D *in_2d = nullptr;
-	Curve3D *in_3d = nullptr;
+	Ref<Curve2D> in_2d;
+	Ref<Curve3D> in_3d;
 
 	template <typename N, typename Path, typename Curve, typename F>
 	bool with(Node *p_node, Curve *p_curve, F &p_then) const {

@@ -19,6 +19,8 @@ public:
 	StringName skip_input;
 
 	struct Memory {
+		// It is known to have words.
+		uint64_t written_on = 0;
 		// How much of the line shows, while it is typed out.
 		std::optional<double> revealed;
 	};
@@ -68,10 +70,12 @@ String TWSetTextAction::summary_default() const {
 // False where there is nothing to write on.
 static bool write_line(Work<TWSetTextAction> &work) {
 	Node *node = work.node(work->node_path);
-	if (!node || !has_property(node, TW_NAME("text"))) {
+	uint64_t &written_on = work.own().written_on;
+	if (!node || (written_on != node->get_instance_id() && !has_property(node, TW_NAME("text")))) {
 		TW_WARN(work, _warn_text, node ? NO_WORDS : NO_NODE);
 		return false;
 	}
+	written_on = node->get_instance_id();
 	const String line = is_empty(work->text_variable)
 			? work->text
 			: UtilityFunctions::str(work.variable(work->text_variable, String()));

@@ -56,15 +56,13 @@ static StringName known_action(const StringName &input) {
 	if (is_empty(input) || map->has_action(input)) {
 		return input;
 	}
-	const Variant listed = control_of.get().get(input, Variant());
-	if (listed.get_type() == Variant::NIL) {
-		return StringName();
+	// Its action may come and go, but is always the same.
+	static Lasting<NameMap<StringName>> controls;
+	StringName &control = controls.get()[input];
+	if (is_empty(control)) {
+		control = StringName(control_of.get().get(input, StringName()));
 	}
-	StringName control = listed;
-	if (!map->has_action(control)) {
-		control = StringName();
-	}
-	return control;
+	return is_empty(control) || map->has_action(control) ? control : StringName();
 }
 
 // Empty when the script must be asked.

@@ -1,6 +1,8 @@
 #include "body.hpp"
 
 #include "base/name.hpp"
+#include "base/nodes.hpp"
+#include "base/until_changed.hpp"
 #include "kind/wording.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
@@ -21,15 +23,16 @@ bool godot::body_on_floor(Object *body) {
 }
 
 Node *godot::nav_agent_of(const Node *node) {
-	// Looked for each time: a body has few children, and one may have taken the place of another.
-	const int32_t count = node ? node->get_child_count() : 0;
-	for (int32_t i = 0; i < count; i++) {
-		Node *child = node->get_child(i);
-		if (Object::cast_to<NavigationAgent2D>(child) || Object::cast_to<NavigationAgent3D>(child)) {
-			return child;
+	static UntilChanged<HeldNode> agents("child_order_changed");
+	const auto find = [node](HeldNode &agent) {
+		for (int32_t i = 0; i < node->get_child_count() && !agent.get(); i++) {
+			const Node *child = node->get_child(i);
+			if (Object::cast_to<NavigationAgent2D>(child) || Object::cast_to<NavigationAgent3D>(child)) {
+				agent = HeldNode(child);
+			}
 		}
-	}
-	return nullptr;
+	};
+	return node ? agents.of(node, find).get() : nullptr;
 }
 
 double godot::default_gravity(bool in_2d) {

@@ -2,11 +2,15 @@
 
 #include "toolbox/nodes/dimensions.hpp"
 
+#include "base/lasting.hpp"
 #include "base/name.hpp"
 
 #include <godot_cpp/classes/collision_object2d.hpp>
 #include <godot_cpp/classes/collision_object3d.hpp>
+#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
+
+#include <tuple>
 
 using namespace godot;
 
@@ -58,6 +62,25 @@ void godot::notice_group(Node *noticing, const StringName &group) {
 			Array noticed = groups_noticed_by(noticing);
 			noticed.push_back(group);
 			noticing->set_meta(TW_NAME("tarnwick_noticed"), noticed);
+		}
+	});
+}
+
+void godot::keep_noticing_group(Node *noticing, const StringName &group) {
+	if (!noticing->is_inside_tree() || !may_yet_notice(noticing, group)) {
+		return;
+	}
+	// The physics frame, how many are in the group, and a mask that had all their layers.
+	using Complete = std::tuple<uint64_t, int32_t, uint32_t>;
+	static Lasting<NameMap<Complete>> known;
+	const uint64_t frame = Engine::get_singleton()->get_physics_frames();
+	const int32_t members = noticing->get_tree()->get_node_count_in_group(group);
+	with_2d_or_3d<CollisionObject2D, CollisionObject3D>(noticing, [&](auto &object) {
+		const Complete now(frame, members, object.get_collision_mask());
+		Complete &last = known.get()[group];
+		if (last != now) {
+			notice_group(noticing, group);
+			last = { frame, members, object.get_collision_mask() };
 		}
 	});
 }

@@ -173,7 +173,8 @@ void TWMachine::start() {
 		has_borrowed_lists = true;
 	}
 	_register_globals();
-	fill_values();
+	LocalVector<StringName> made_globals;
+	fill_values(made_globals);
 
 	Dictionary carried;
 	if (addon::carry_over.call(TW_NAME("is_waiting")).booleanize()) {
@@ -185,7 +186,7 @@ void TWMachine::start() {
 	}
 	_learn_limits();
 	if (carried.is_empty()) {
-		_start_attributes();
+		start_attributes(made_globals);
 	}
 
 	if (initial_state.is_null()) {

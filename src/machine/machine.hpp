@@ -108,7 +108,7 @@ public:
 	void _forget_globals();
 	void _note_scene_start();
 	void _learn_limits();
-	void _start_attributes();
+	void _start_attributes() { start_attributes(LocalVector<StringName>()); }
 
 	void _connect_system_events() override;
 	void _disconnect_system_events();
@@ -182,8 +182,10 @@ private:
 	void find_target();
 	Node *look_up_target() const;
 	void own_lists();
-	void fill_values();
+	// Also gives the global variables whose values this machine is the first to have.
+	void fill_values(LocalVector<StringName> &r_made_globals);
 	void put_in_starting_values();
+	void start_attributes(const LocalVector<StringName> &p_made_globals);
 	void take_up_global_values();
 	// As the next start will find them.
 	std::shared_ptr<const DesignFacts> design_facts() const;

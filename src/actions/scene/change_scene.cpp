@@ -80,7 +80,7 @@ static bool is_scene_file(const String &path) {
 
 static String text_or_variable(
 		const Work<TWChangeSceneAction> &work, const String &typed_in, const StringName &variable) {
-	return variable.is_empty() ? typed_in : work.variable(variable, typed_in).stringify();
+	return variable.is_empty() ? typed_in : text_of(work.variable(variable, typed_in));
 }
 
 static void restart(Work<TWChangeSceneAction> &work, SceneTree *tree) {

@@ -128,7 +128,7 @@ static int64_t recall(const Work<TWPatrolAction> &work, const StringName &variab
 
 static bool keep(const Work<TWPatrolAction> &work, const StringName &variable, int64_t &kept, int64_t number) {
 	kept = number;
-	return work.store_count(variable, double(number));
+	return work.store(variable, double(number));
 }
 
 static void head_for_next(const Work<TWPatrolAction> &work, int64_t progress, int64_t count) {

@@ -170,7 +170,7 @@ static void set_property(Work<TWSetPropertyAction> &work) {
 		return;
 	}
 	if (!work.every_frame()) {
-		about_to_set(node, known.path.get_subname(0));
+		about_to_set(node, known.path);
 	}
 	const bool is_shown_as_text =
 			is_number(wanted) && (known.kind == Variant::STRING || known.kind == Variant::STRING_NAME);

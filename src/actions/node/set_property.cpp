@@ -184,8 +184,8 @@ static void set_property(Work<TWSetPropertyAction> &work) {
 		TW_WARN(work, _warn_set, IS_A_COLOUR, node, Variant(), Variant());
 		return;
 	}
-	if (!work.every_frame() && known.path.get_subname_count() > 0) {
-		about_to_set(node, known.path.get_subname(0));
+	if (!work.every_frame()) {
+		about_to_set(node, known.path);
 	}
 	const bool is_shown_as_text =
 			is_number(wanted) && (known.kind == Variant::STRING || known.kind == Variant::STRING_NAME);

@@ -14,6 +14,7 @@
 #include "machine/native_action.hpp"
 #include "toolbox/nodes/calls.hpp"
 
+#include <godot_cpp/classes/class_db_singleton.hpp>
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/script.hpp>
 
@@ -95,6 +96,14 @@ static bool tries_to_choose(const String &plain) {
 			plain, [](const FormulaTokens &tokens, uint32_t i) { return tokens[i].is("if") || tokens[i].is("else"); });
 }
 
+// Beside its own functions the engine offers the methods of the helpers object, also those that every object has.
+static bool calls_an_object(const String &plain) {
+	return has_token(plain, [](const FormulaTokens &tokens, uint32_t i) {
+		return tokens.is_called(i) && !tokens.is_member(i) &&
+				ClassDBSingleton::get_singleton()->class_has_method("RefCounted", tokens[i].text);
+	});
+}
+
 // The engine's Expression would call a method of an object that is gone, or hand such an object to a method, and a
 // released game doesn't even look how many values a method is given: each of these ends the game. So the text that the
 // engine is given leaves every method to this:
@@ -152,8 +161,8 @@ private:
 		// foes.erase(goblin) does no harm when the goblin is gone, and has to find it.
 		const bool may_be_gone = p_receiver.get_type() >= Variant::DICTIONARY;
 		const Array wanted = record.get("args", Array());
-		for (uint32_t i = 0; i < r_values.size() && !may_be_gone; i++) {
-			if (holds_nothing(r_values[i])) {
+		for (uint32_t i = 0; i < r_values.size(); i++) {
+			if (!may_be_gone && holds_nothing(r_values[i])) {
 				r_values[i] = Variant();
 			}
 			if (i < wanted.size() && !make_fit(r_values[i], wanted[i])) {
@@ -211,7 +220,8 @@ private:
 	void write(uint32_t p_index) {
 		const FormulaToken &token = tokens[p_index];
 		if (is_call(p_index)) {
-			pieces.insert(operand, name_of_input(caller) + ".call(");
+			// The word before it may be `not`.
+			pieces.insert(operand, vformat(" %s.call(", name_of_input(caller)));
 			return;
 		}
 		if (p_index > 0 && is_call(p_index - 1)) {
@@ -259,6 +269,9 @@ static String parse(const Ref<Expression> &expression, const String &plain, cons
 String error_in_formula(const String &plain, const PackedStringArray &inputs) {
 	if (tries_to_choose(plain)) {
 		return "a formula cannot choose with if and else, so write choose(condition, when true, when false), such as choose(health < 30, 2, 1)";
+	}
+	if (calls_an_object(plain)) {
+		return "it calls what only objects have, so write the object and a point before it";
 	}
 	Ref<Expression> expression;
 	expression.instantiate();

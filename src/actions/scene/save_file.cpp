@@ -128,7 +128,7 @@ std::optional<Variant> fit_to_current(const Variant &current, const Variant &loa
 	if (current.get_type() == Variant::INT) {
 		return is_number(loaded) ? std::optional<Variant>(whole_part(loaded)) : std::nullopt;
 	}
-	if (current.get_type() == Variant::OBJECT) {
+	if (current.get_type() == Variant::OBJECT || (holds_nothing(loaded) && !holds_nothing(current))) {
 		return std::nullopt;
 	}
 	return is_text(current) && is_text(loaded) ? UtilityFunctions::type_convert(loaded, current.get_type()) : loaded;
@@ -215,22 +215,26 @@ private:
 		const Variant &member = p_member.value;
 		const Variant current =
 				p_member.is_global ? TWMachine::global_value(p_member.name) : machine->get_value(p_member.name);
+		if (member.get_type() == Variant::NIL) {
+			// A list of names may have named what the machine that saved it doesn't have.
+			if (p_member.is_global || holds_nothing(current)) {
+				values.push_back(p_member);
+			}
+			return;
+		}
 		// There is no plain way to write a vector by hand.
 		const bool stands_encoded =
 				is_encoded || (member.get_type() == Variant::DICTIONARY && is_native_encoded(member));
-		const Variant saved = stands_encoded && !ends_with_the_run(member) ? JSON::to_native(member) : member;
-		const bool would_empty_it = holds_nothing(saved) && !holds_nothing(current);
-		const std::optional<Variant> fitted =
-				would_empty_it || ends_with_the_run(member) ? std::nullopt : fit_to_current(current, saved);
-		if (fitted) {
+		const bool has_ended = ends_with_the_run(member);
+		const Variant saved = stands_encoded && !has_ended ? JSON::to_native(member) : member;
+		if (const std::optional<Variant> fitted = has_ended ? std::nullopt : fit_to_current(current, saved)) {
 			values.push_back({ p_member.name, *fitted, p_member.is_global });
-		} else if (member.get_type() != Variant::NIL) {
-			const String was =
-					ends_with_the_run(member) ? vformat("a %s", Dictionary(member)["type"]) : kind_in_words(saved);
-			warn_once_for(machine, vformat("not loaded:%s", p_member.name),
-					vformat("Save Game on %s could not load %s, which holds %s, as %s was saved. Make it a variable that can hold that, or leave it out of the save.",
-							machine->get_name(), p_member.name, kind_in_words(current), was));
+			return;
 		}
+		const String what = has_ended ? vformat("a %s", Dictionary(member)["type"]) : kind_in_words(saved);
+		warn_once_for(machine, vformat("not loaded:%s", p_member.name),
+				vformat("Save Game on %s could not load %s, which holds %s, as %s was saved. Make it a variable that can hold that, or leave it out of the save.",
+						machine->get_name(), p_member.name, kind_in_words(current), what));
 	}
 };
 

@@ -70,8 +70,7 @@ struct SlotFiles {
 };
 
 static SlotFiles files_of(const TWMachineBase *machine, const TWSaveGameAction &action) {
-	return SlotFiles(is_empty(action.slot_variable) ? action.slot
-													: text_of(machine->get_value(action.slot_variable, action.slot)));
+	return SlotFiles(name_or(text_of(machine->get_value(action.slot_variable)), action.slot));
 }
 
 // Slot 2 of a float variable was "2.0" once.

@@ -178,22 +178,26 @@ TEST("A file that is cut short, of the wrong shape or written by hand changes on
 		bool works;
 		// The int `score`, the text `name`, the vector `home` and the global int `level`.
 		const char *values = "[1, \"Ada\", Vector2(1, 1), 1]";
+		bool tells = false;
 	} cases[] = {
 		{ "", false },
 		{ R"({"score": "i:5", "name": "s:B)", false },
 		{ "null", false },
 		{ R"(["i:5"])", false },
 		{ "{\"score\": " + String("[").repeat(100000) + String("]").repeat(100000) + "}", false },
-		{ "{\"score\": " + String("[").repeat(300) + String("]").repeat(300) + "}", true },
+		{ "{\"score\": " + String("[").repeat(300) + String("]").repeat(300) + "}", true,
+				"[1, \"Ada\", Vector2(1, 1), 1]", true },
 		{ "{}", true },
-		{ R"({"score": "s:five", "name": "i:5", "home": null, "global:level": "s:two", "other": "i:1"})", true },
-		{ R"({"home": {"type": "Vector2", "args": [1]}, "global:level": {"type": "Nope", "args": []}})", true },
+		{ R"({"score": "s:five", "name": "i:5", "home": null, "global:level": "s:two", "other": "i:1"})", true,
+				"[1, 5, Vector2(1, 1), 1]", true },
+		{ R"({"home": {"type": "Vector2", "args": [1]}, "global:level": {"type": "Nope", "args": []}})", true,
+				"[1, \"Ada\", Vector2(1, 1), 1]", true },
 		{ R"({"score": "f:-2.9", "name": "sn:Bo", "global:level": null})", true, "[-2, \"Bo\", Vector2(1, 1), null]" },
 		{ R"({"score": 12, "name": "s:Bo", "home": {"type": "Vector2", "args": [2, 3]}, "global:level": 2.9})", true,
 				"[12, \"s:Bo\", Vector2(2, 3), 2]" },
 		{ R"({"score": "f:inf", "global:level": "f:nan"})", true, "[9223372036854775807, \"Ada\", Vector2(1, 1), 0]" },
 	};
-	for (const auto &[file, works, values] : cases) {
+	for (const auto &[file, works, values, tells] : cases) {
 		machines("set_global_value", "level", 1);
 		Node *hero =
 				holding(Array::make(variable("score", 1), variable("name", "Ada"), variable("home", Vector2(1, 1))));
@@ -202,7 +206,7 @@ TEST("A file that is cut short, of the wrong shape or written by hand changes on
 		Array now = Dictionary(hero->get("values")).values();
 		now.push_back(machines("global_value", "level"));
 		CHECK_EQ(spelt(now), String(values));
-		CHECK(reports.take().is_empty() || file.contains("Nope"));
+		CHECK_EQ(reports.take().is_empty(), !tells);
 	}
 }
 

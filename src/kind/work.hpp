@@ -77,10 +77,6 @@ public:
 		const auto variable = this->steady(p_variable);
 		return store(variable, keep_whole(this->machine, variable, p_number));
 	}
-	// The same for one that is there. One that isn't becomes what it is given, an int or a float.
-	bool store_count(const StringName &p_variable, const Variant &p_count) const {
-		return this->has_variable(p_variable) ? store_number(p_variable, p_count) : store(p_variable, p_count);
-	}
 	// For what an action found: the variable keeps the kind of value it holds. False when the result can't become that
 	// kind. Nothing is stored then, and the action says so in its own words.
 	[[nodiscard]] bool store_fitted(const StringName &p_variable, const Variant &p_result) const {

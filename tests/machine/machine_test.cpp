@@ -887,7 +887,8 @@ TEST("Variables stay within their limits, whole numbers whole, and so do those t
 		{ "number", 10.4, 10.0 },
 		{ "number", 5.5, 5.5 },
 		{ "number", "text", "text" },
-		{ "crossed", 7, 5 },
+		{ "number", 7, 7.0 },
+		{ "crossed", 7, 5.0 },
 		{ "rich", 1000005, 1000000 },
 		{ "new", 3, 3 },
 	};

@@ -86,7 +86,7 @@ static void alert(Work<TWAlertAlliesAction> &work) {
 	if (told == 0 && !deaf.is_empty()) {
 		TW_WARN(work, _warn_deaf, deaf);
 	}
-	work.store_count(work->store_count_in, told);
+	work.store(work->store_count_in, told);
 	if (told == 0) {
 		work.send(work->nobody_event);
 	}

@@ -121,7 +121,7 @@ static void make_noise(Work<TWMakeNoiseAction> &work) {
 	if (noise.hearers == 0 && !noise.deaf.is_empty()) {
 		TW_WARN(work, _warn_noise, ALL_DEAF, noise.deaf);
 	}
-	work.store_count(work->store_count_in, noise.hearers);
+	work.store(work->store_count_in, noise.hearers);
 }
 
 TW_DESCRIBE(TWMakeNoiseAction) {

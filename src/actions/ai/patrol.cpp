@@ -134,7 +134,7 @@ static int64_t recall(const Work<TWPatrolAction> &work, const StringName &variab
 
 static bool keep(const Work<TWPatrolAction> &work, const StringName &variable, int64_t &kept, int64_t number) {
 	kept = number;
-	return work.store_count(variable, double(number));
+	return work.store(variable, double(number));
 }
 
 static int64_t progress_of(const Work<TWPatrolAction> &work) {

@@ -201,7 +201,7 @@ static void explode(Work<TWExplosionAction> &work) {
 	}
 	if (!(work->radius > 0)) {
 		TW_WARN(work, _warn_explosion, NO_RADIUS, centre);
-		work.store_count(work->store_count_in, 0);
+		work.store(work->store_count_in, 0);
 		return;
 	}
 	Blast blast(work, centre);
@@ -215,7 +215,7 @@ static void explode(Work<TWExplosionAction> &work) {
 	if (work->push > 0) {
 		with_2d_or_3d<Node2D, Node3D>(centre, [&](auto &from) { blast.throw_bodies(from); });
 	}
-	work.store_count(work->store_count_in, blast.machines_caught());
+	work.store(work->store_count_in, blast.machines_caught());
 }
 
 TW_DESCRIBE(TWExplosionAction) {

@@ -124,8 +124,7 @@ static void look_inside(Asking &work) {
 	const int64_t count = found.size();
 	const Variant nearest = is_empty(work->store_nearest_in) ? Variant() : nearest_of(found, object_in(area));
 	work.store(work->store_in, found);
-	work.store(work->store_count_in,
-			work.type_of(work->store_count_in) == Variant::FLOAT ? Variant(double(count)) : Variant(count));
+	work.store(work->store_count_in, count);
 	work.store(work->store_nearest_in, nearest);
 }
 

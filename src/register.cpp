@@ -37,7 +37,6 @@ static void initialize_module(ModuleInitializationLevel p_level) {
 
 	ClassEntry::register_all();
 	register_action_scripts();
-	register_any_type_properties();
 	register_all_natives();
 }
 

@@ -270,6 +270,10 @@ void MultiMeshInstance3D::_bind_methods() {
 	Binder<MultiMeshInstance3D>().field("multimesh", &MultiMeshInstance3D::multimesh);
 }
 
+void CSGShape3D::_bind_methods() {
+	Binder<CSGShape3D>().field("use_collision", &CSGShape3D::use_collision);
+}
+
 void CSGBox3D::_bind_methods() {
 	Binder<CSGBox3D> bind;
 	bind.field("size", &CSGBox3D::size);

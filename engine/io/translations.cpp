@@ -89,6 +89,20 @@ String TranslationServer::get_locale_name(const String &p_locale) const {
 									: vformat("%s, %s", name_of(named.language), name_of(named.country));
 }
 
+StringName TranslationServer::translate(const StringName &p_message) const {
+	StringName found = p_message;
+	int32_t best = 0;
+	for (const Ref<Translation> &translation : translations) {
+		const int32_t likeness = compare_locales(locale, translation->get_locale());
+		const StringName message = likeness > best ? translation->get_message(p_message) : StringName();
+		if (!message.is_empty()) {
+			found = message;
+			best = likeness;
+		}
+	}
+	return found;
+}
+
 void TranslationServer::add_translation(const Ref<Translation> &p_translation) {
 	ERR_FAIL_COND(p_translation.is_null());
 	translations.push_back(p_translation);
@@ -118,6 +132,7 @@ void TranslationServer::_bind_methods() {
 	bind.method(D_METHOD("get_locale"), &TranslationServer::get_locale);
 	bind.method(D_METHOD("compare_locales", "locale_a", "locale_b"), &TranslationServer::compare_locales);
 	bind.method(D_METHOD("get_locale_name", "locale"), &TranslationServer::get_locale_name);
+	bind.method(D_METHOD("translate", "message"), &TranslationServer::translate);
 	bind.method(D_METHOD("add_translation", "translation"), &TranslationServer::add_translation);
 	bind.method(D_METHOD("get_loaded_locales"), &TranslationServer::get_loaded_locales);
 }

@@ -2,6 +2,7 @@
 
 #include <godot_cpp/classes/input_event.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/translation_server.hpp>
 #include <godot_cpp/classes/tween.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 #include <godot_cpp/classes/window.hpp>
@@ -71,6 +72,10 @@ void Node::_notification(int p_what) {
 SceneTree *Node::get_tree() const {
 	ERR_FAIL_NULL_V(tree, nullptr);
 	return tree;
+}
+
+String Node::atr(const String &p_message, const StringName &) const {
+	return TranslationServer::get_singleton()->translate(p_message);
 }
 
 Window *Node::get_window() const {
@@ -183,6 +188,7 @@ void Node::_bind_methods() {
 
 	ClassDB::bind_method(D_METHOD("set_name", "name"), &Node::set_name);
 	ClassDB::bind_method(D_METHOD("get_name"), &Node::get_name);
+	ClassDB::bind_method(D_METHOD("atr", "message", "context"), &Node::atr, DEFVAL(StringName()));
 	ClassDB::bind_method(D_METHOD("set_owner", "owner"), &Node::set_owner);
 	ClassDB::bind_method(D_METHOD("get_owner"), &Node::get_owner);
 	ClassDB::bind_method(D_METHOD("set_unique_name_in_owner", "enable"), &Node::set_unique_name_in_owner);

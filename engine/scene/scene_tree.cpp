@@ -64,6 +64,7 @@ void SceneTree::_finalize() {
 // The frame.
 
 bool SceneTree::_physics_process(double p_delta) {
+	frame = Engine::get_singleton()->get_physics_frames();
 	physics_process_time = p_delta;
 	tell_moved_nodes();
 	emit_signal(SNAME("physics_frame"));
@@ -472,6 +473,7 @@ void SceneTree::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("change_scene_to_packed", "packed_scene"), &SceneTree::change_scene_to_packed);
 	ClassDB::bind_method(D_METHOD("reload_current_scene"), &SceneTree::reload_current_scene);
 	ClassDB::bind_method(D_METHOD("unload_current_scene"), &SceneTree::unload_current_scene);
+	ClassDB::bind_method(D_METHOD("get_frame"), &SceneTree::get_frame);
 	ClassDB::bind_method(D_METHOD("set_pause", "enable"), &SceneTree::set_pause);
 	ClassDB::bind_method(D_METHOD("is_paused"), &SceneTree::is_paused);
 	ClassDB::bind_method(

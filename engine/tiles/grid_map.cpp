@@ -101,6 +101,18 @@ int32_t GridMap::get_orthogonal_index_from_basis(const Basis &p_basis) const {
 	return 0;
 }
 
+TypedArray<Vector3i> GridMap::get_used_cells() const {
+	TypedArray<Vector3i> used;
+	for (const auto &[key, cell] : cells) {
+		used.push_back(Vector3i(int16_t(key), int16_t(key >> 16), int16_t(key >> 32)));
+	}
+	return used;
+}
+
+Vector3 GridMap::map_to_local(const Vector3i &p_map_position) const {
+	return (Vector3(p_map_position) + Vector3(0.5, 0.5, 0.5)) * cell_size;
+}
+
 Vector3i GridMap::local_to_map(const Vector3 &p_local_position) const {
 	return Vector3i((p_local_position / cell_size).floor());
 }
@@ -133,12 +145,16 @@ void GridMap::_bind_methods() {
 	Binder<GridMap> bind;
 	bind.property("mesh_library", &GridMap::set_mesh_library, &GridMap::get_mesh_library);
 	bind.property("cell_size", &GridMap::set_cell_size, &GridMap::get_cell_size);
+	bind.field("collision_layer", &GridMap::collision_layer);
+	bind.field("collision_mask", &GridMap::collision_mask);
 	bind.property("data", "_set_data", &GridMap::set_data, "_get_data", &GridMap::get_data);
 	bind.method(D_METHOD("set_cell_item", "position", "item", "orientation"), &GridMap::set_cell_item, DEFVAL(0));
 	bind.method(D_METHOD("get_cell_item", "position"), &GridMap::get_cell_item);
 	bind.method(D_METHOD("get_cell_item_orientation", "position"), &GridMap::get_cell_item_orientation);
 	bind.method(D_METHOD("get_orthogonal_index_from_basis", "basis"), &GridMap::get_orthogonal_index_from_basis);
+	bind.method(D_METHOD("get_used_cells"), &GridMap::get_used_cells);
 	bind.method(D_METHOD("local_to_map", "local_position"), &GridMap::local_to_map);
+	bind.method(D_METHOD("map_to_local", "map_position"), &GridMap::map_to_local);
 }
 
 } // namespace godot

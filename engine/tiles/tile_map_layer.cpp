@@ -119,6 +119,8 @@ void TileMapLayer::_bind_methods() {
 	bind.property("tile_map_data", "set_tile_map_data_from_array", &TileMapLayer::set_tile_map_data_from_array,
 			"get_tile_map_data_as_array", &TileMapLayer::get_tile_map_data_as_array);
 	bind.property("tile_set", &TileMapLayer::set_tile_set, &TileMapLayer::get_tile_set);
+	bind.field("collision_enabled", &TileMapLayer::collision_enabled);
+	bind.method(D_METHOD("update_internals"), &TileMapLayer::update_internals);
 	bind.method(D_METHOD("set_cell", "coords", "source_id", "atlas_coords", "alternative_tile"),
 			&TileMapLayer::set_cell, DEFVAL(-1), DEFVAL(Vector2i(-1, -1)), DEFVAL(0));
 	bind.method(D_METHOD("erase_cell", "coords"), &TileMapLayer::erase_cell);

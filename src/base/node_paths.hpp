@@ -1,5 +1,6 @@
 #pragma once
 
+#include "carried.hpp"
 #include "nodes.hpp"
 
 namespace godot {
@@ -13,7 +14,8 @@ Node *node_behind(const NodePath &path);
 
 inline Node *node_at(const Node *from, const NodePath &path) {
 	Node *found = from->get_node_or_null(path);
-	return found ? found : node_behind(path);
+	found = found ? found : node_behind(path);
+	return found ? found : node_from_home(from, path);
 }
 
 // For a warning. A stand-in's own name would tell a game maker nothing.

@@ -25,6 +25,12 @@ public:
 												  : find_or_make(of_classes, StringName(kind), make);
 	}
 
+	// For an answer that it was too early for.
+	void forget(const Variant &class_name) {
+		std::lock_guard<std::recursive_mutex> lock(per_kind_mutex);
+		of_classes.erase(class_name);
+	}
+
 private:
 	HashMap<uint64_t, T> of_scripts;
 	HashMap<StringName, T> of_classes;

@@ -8,9 +8,13 @@
 namespace godot {
 
 bool is_physics_frame();
-// Whether the physics worlds can be looked into. With physics on threads of its own, as a project may have it, that is
-// only so in physics frames.
+// With physics on threads of its own, as a project may have it, the physics worlds can be looked into only in physics
+// frames.
+bool physics_runs_apart();
 bool can_ask_physics();
+// Whether the physics is just telling what has met. Meanwhile it refuses to have 2D bodies frozen, shapes disabled and
+// the like.
+bool is_physics_telling();
 
 // Calls `then` at the beginning of the next physics frame, unless the owner is gone by then.
 template <typename T, typename F>

@@ -60,6 +60,9 @@ bool godot::same_value(const Variant &a, const Variant &b) {
 	if (holds_nothing(a) || holds_nothing(b)) {
 		return holds_nothing(a) && holds_nothing(b);
 	}
+	if (is_vector(a) && is_vector(b) && is_vector2(a) == is_vector2(b)) {
+		return is_vector2(a) ? Vector2(a) == Vector2(b) : Vector3(a) == Vector3(b);
+	}
 	return a.get_type() == b.get_type() && a == b;
 }
 
@@ -79,7 +82,28 @@ int64_t godot::to_whole(double number) {
 }
 
 int64_t godot::whole_part(const Variant &value) {
-	return value.get_type() == Variant::FLOAT ? to_whole(std::trunc(double(value))) : int64_t(value);
+	if (value.get_type() != Variant::FLOAT) {
+		return value;
+	}
+	const double number = value;
+	const double nearest = std::round(number);
+	return to_whole(std::abs(number - nearest) < CMP_EPSILON ? nearest : std::trunc(number));
+}
+
+Variant godot::as_variable_takes(Variant::Type variable, const Variant &value) {
+	switch (value.get_type()) {
+		case Variant::INT:
+			return variable == Variant::FLOAT ? Variant(double(value)) : value;
+		case Variant::FLOAT:
+			return variable == Variant::INT && double(to_whole(value)) == double(value) ? Variant(to_whole(value))
+																						: value;
+		case Variant::VECTOR2I:
+			return variable == Variant::VECTOR2 ? Variant(Vector2(value)) : value;
+		case Variant::VECTOR3I:
+			return variable == Variant::VECTOR3 ? Variant(Vector3(value)) : value;
+		default:
+			return value;
+	}
 }
 
 String godot::number_as_text(double number) {

@@ -16,7 +16,7 @@ Object *object_in(const Variant &value);
 // Text is read as a number, a vector counts by its length, anything else is 0.
 double as_number(const Variant &value);
 bool as_truth(const Variant &value);
-// Numbers of any kind compare as numbers, text of either kind as text.
+// Numbers of any kind compare as numbers, text of either kind as text, and so do vectors of one size.
 bool same_value(const Variant &a, const Variant &b);
 
 // Each asks for the type once: that is a call into the engine.
@@ -72,8 +72,14 @@ inline const Dictionary &unmoved(const Dictionary &value) {
 // The nearest whole number, halves away from zero. Nothing is undefined: NaN is 0, and what is too big for an int
 // is the biggest there is.
 int64_t to_whole(double number);
-// In place of int64_t(value), which gives the most negative number for a float that doesn't fit. Cuts the fraction off.
+// In place of int64_t(value), which gives the most negative number for a float that doesn't fit. Cuts the fraction off,
+// but 0.29 * 100 is 29: a float that is whole but for its last digits counts as that.
 int64_t whole_part(const Variant &value);
+
+// What a variable of this type makes of what it is given. A whole number is a float in a float variable, or the next
+// division would drop its fraction; a float that is whole is an int in a whole one; a cell is a vector like any other.
+// Everything else stays what it is.
+Variant as_variable_takes(Variant::Type variable, const Variant &value);
 
 // A variable may hold a broken number, and a node that is given one is nowhere from then on.
 inline double finite_or_zero(double number) {

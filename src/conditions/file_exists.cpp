@@ -2,7 +2,6 @@
 #include "toolbox/gameplay/file_places.hpp"
 
 #include <godot_cpp/classes/dir_access.hpp>
-#include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 
 namespace godot {
@@ -26,8 +25,7 @@ String TWFileExistsCondition::summary_default() const {
 
 // An exported game holds what was imported in place of the files themselves.
 static bool is_file(const String &place) {
-	return FileAccess::file_exists(place) ||
-			(place.begins_with("res://") && ResourceLoader::get_singleton()->exists(place));
+	return has_file(place) || (is_the_games_own(place) && ResourceLoader::get_singleton()->exists(place));
 }
 
 static bool is_there(Question<TWFileExistsCondition> &question) {

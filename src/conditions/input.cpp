@@ -16,6 +16,8 @@ public:
 	When when = JUST_PRESSED;
 	double remembered_for = 0;
 
+	using Memory = Release;
+
 	String summary_default() const override;
 
 	bool remembers() const { return when == JUST_PRESSED && remembered_for > 0; }
@@ -43,7 +45,7 @@ static bool holds(Question<TWInputCondition> &question) {
 		return input_held(input);
 	}
 	if (question->when == TWInputCondition::JUST_RELEASED) {
-		return input_just_released(machine, input) && use_release_once(machine, input);
+		return question.own().has_come(machine, input) && use_release_once(machine, input);
 	}
 	const bool is_pressed = input_just_pressed(machine, input);
 	if (question->remembers() && (is_pressed || pressed_lately(input, question->remembered_for))) {

@@ -1,13 +1,11 @@
 #include "kind/kind.hpp"
 #include "toolbox/motion/body.hpp"
 #include "toolbox/motion/facing.hpp"
-#include "toolbox/motion/navigation_map.hpp"
+#include "toolbox/motion/guidance.hpp"
 #include "toolbox/motion/walking.hpp"
 
 #include <godot_cpp/classes/navigation_agent2d.hpp>
 #include <godot_cpp/classes/navigation_agent3d.hpp>
-#include <godot_cpp/classes/navigation_server2d.hpp>
-#include <godot_cpp/classes/navigation_server3d.hpp>
 
 namespace godot {
 
@@ -71,16 +69,6 @@ static bool has_arrived(Node *agent) {
 			double(agent->get(TW_NAME("target_desired_distance")));
 }
 
-// A way that ends closer than `near_enough` always counts.
-template <typename Server, typename Agent, typename Vector>
-static bool is_there_a_way(const Agent *agent, const Vector &from, const Vector &to, double near_enough) {
-	const auto way = Server::get_singleton()->map_get_path(
-			agent->get_navigation_map(), from, to, true, agent->get_navigation_layers());
-	return !way.is_empty() &&
-			way[way.size() - 1].distance_to(to) <=
-			MAX(double(agent->get(TW_NAME("target_desired_distance"))), near_enough);
-}
-
 static bool is_reachable(Question<TWNavigationReachableCondition> &question) {
 	Node *agent = question.node(question->agent_path);
 	if (question->agent_path.is_empty()) {
@@ -102,9 +90,10 @@ static bool is_reachable(Question<TWNavigationReachableCondition> &question) {
 	if (state != MapState::ANSWERS) {
 		return state == MapState::NOT_YET ? question->cannot_tell_yet() : false;
 	}
-	const Variant from = position_of(agent->get_parent());
-	return in_2d ? is_there_a_way<NavigationServer2D>(in_2d, as_vector2(from), as_vector2(place), 1.0)
-				 : is_there_a_way<NavigationServer3D>(in_3d, as_vector3(from), foot_of(map, as_vector3(place)), 0.1);
+	// A way that ends closer than this always counts.
+	const double next_to_nothing = in_2d ? 1 : 0.1;
+	const std::optional<EndOfWay> end = end_of_way(agent, place);
+	return end && end->from_place <= MAX(double(agent->get(TW_NAME("target_desired_distance"))), next_to_nothing);
 }
 
 TW_DESCRIBE(TWNavigationReachableCondition) {

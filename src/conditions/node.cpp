@@ -35,8 +35,12 @@ static bool is_seen(const Node *node) {
 	if (const Node3D *in_3d = Object::cast_to<Node3D>(node)) {
 		return in_3d->is_visible_in_tree();
 	}
-	const CanvasItem *item = Object::cast_to<CanvasItem>(node);
-	return !item || item->is_visible_in_tree();
+	if (const CanvasItem *item = Object::cast_to<CanvasItem>(node)) {
+		return item->is_visible_in_tree();
+	}
+	// A layer or a window; whatever can't be hidden counts as seen.
+	const Variant visible = node->get(TW_NAME("visible"));
+	return holds_nothing(visible) || as_truth(visible);
 }
 
 static bool holds(Question<TWNodeCondition> &question) {

@@ -1,8 +1,7 @@
 #include "kind/kind.hpp"
+#include "toolbox/nodes/cameras.hpp"
 
-#include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/control.hpp>
-#include <godot_cpp/classes/viewport.hpp>
 
 namespace godot {
 
@@ -42,16 +41,16 @@ String TWOnScreenCondition::summary_default() const {
 }
 
 // The left and the top edge belong to the screen, the right and the bottom one don't.
-static bool is_shown(const CanvasItem *item, real_t margin) {
+static bool is_shown(const CanvasItem *item, const Node *asker, real_t margin) {
 	const Control *control = Object::cast_to<Control>(item);
-	const Viewport *viewport = item->get_viewport();
-	if (!viewport || !item->is_visible_in_tree()) {
+	if (!item->is_inside_tree() || !item->is_visible_in_tree()) {
 		return false;
 	}
 	const Vector2 middle = control ? control->get_size() / 2 : Vector2();
+	const CanvasView view = view_on(item, asker);
 	// With a margin far below 0 nothing is left of it.
-	const Rect2 screen = viewport->get_visible_rect().grow(margin);
-	return screen.has_area() && screen.has_point(item->get_global_transform_with_canvas().xform(middle));
+	const Rect2 screen = view.screen.grow(margin);
+	return screen.has_area() && screen.has_point((view.canvas * item->get_global_transform()).xform(middle));
 }
 
 static bool is_in_view(const Node3D *node, const Camera3D *camera, double margin) {
@@ -67,14 +66,13 @@ static bool is_in_view(const Node3D *node, const Camera3D *camera, double margin
 static bool is_on_screen(Question<TWOnScreenCondition> &question) {
 	Node *node = question.node(question->node_path);
 	if (const CanvasItem *item = Object::cast_to<CanvasItem>(node)) {
-		return is_shown(item, question->margin);
+		return is_shown(item, question.machine, question->margin);
 	}
 	const Node3D *in_3d = Object::cast_to<Node3D>(node);
 	if (in_3d && !in_3d->is_visible_in_tree()) {
 		return false;
 	}
-	const Viewport *viewport = in_3d ? in_3d->get_viewport() : nullptr;
-	if (const Camera3D *camera = viewport ? viewport->get_camera_3d() : nullptr) {
+	if (const Camera3D *camera = in_3d && in_3d->is_inside_tree() ? camera_on(in_3d, question.machine) : nullptr) {
 		return is_in_view(in_3d, camera, question->margin);
 	}
 	return TW_REFUSE(question, _warn_on_screen, in_3d ? NO_CAMERA : NOTHING_TO_SEE, node);

@@ -1,36 +1,10 @@
 #include "kind/kind.hpp"
-
-#include <godot_cpp/classes/container.hpp>
-#include <godot_cpp/classes/viewport.hpp>
+#include "toolbox/input/pointer.hpp"
 
 namespace godot {
 
-// Whether a click here stops at the user interface. One that controls only pass on reaches the game after all.
-
-static bool stops_above(const CanvasItem *item) {
-	while (!item->is_set_as_top_level()) {
-		item = Object::cast_to<CanvasItem>(item->get_parent());
-		if (!item) {
-			return false;
-		}
-		const Control *control = Object::cast_to<Control>(item);
-		if (control && control->get_mouse_filter() == Control::MOUSE_FILTER_STOP) {
-			return true;
-		}
-	}
-	return false;
-}
-
 static bool is_over_ui(const Viewport *viewport) {
-	const Control *control = viewport ? viewport->gui_get_hovered_control() : nullptr;
-	if (!control || !control->is_visible_in_tree() || control->get_mouse_filter() == Control::MOUSE_FILTER_IGNORE) {
-		return false;
-	}
-	if (control->get_mouse_filter() == Control::MOUSE_FILTER_STOP) {
-		return true;
-	}
-	const bool only_lays_out = Object::cast_to<Container>(control) || control->get_class() == "Control";
-	return !only_lays_out || stops_above(control);
+	return control_taking_clicks(viewport);
 }
 
 static Variant pointer_over_ui(const Array &arguments) {

@@ -25,6 +25,11 @@ TWMachineAction::TWMachineAction() {
 	}
 }
 
+void TWMachineAction::set_run_mode(int32_t p_mode) {
+	const InspectorRows rows(this);
+	run_mode = p_mode;
+}
+
 void TWMachineAction::enter(TWMachine *p_machine, int32_t p_index) {
 	if (!GDVIRTUAL_CALL(_enter, p_machine, p_index)) {
 		enter_default(p_machine, p_index);
@@ -236,9 +241,7 @@ String TWMachineAction::live_words_default(TWMachine *p_machine) const {
 
 void TWMachineAction::_get_property_list(List<PropertyInfo> *p_list) const {
 	const Variant kind = kind_of(this);
-	for (const PropertyInfo &twin : records_of(twin_settings(kind))) {
-		p_list->push_back(twin);
-	}
+	list_twins(kind, p_list);
 	if (kind.get_type() == Variant::OBJECT && starting_run_mode(kind) != ONCE) {
 		p_list->push_back(PropertyInfo(Variant::INT, "run_mode_saved", PROPERTY_HINT_NONE, "", PROPERTY_USAGE_STORAGE));
 	}
@@ -253,8 +256,12 @@ bool TWMachineAction::_get(const StringName &p_name, Variant &r_value) const {
 }
 
 bool TWMachineAction::_set(const StringName &p_name, const Variant &p_value) {
+	if (is_twin_name(p_name)) {
+		const InspectorRows rows(this);
+		return set_twin(this, reading.share_named(), p_name, p_value);
+	}
 	if (p_name != TW_NAME("run_mode_saved")) {
-		return is_twin_name(p_name) && set_twin(this, reading.share_named(), p_name, p_value);
+		return has_lost_its_resources(p_value);
 	}
 	run_mode = int64_t(p_value) > 0 ? EVERY_FRAME : ONCE;
 	if (holds_nothing(get_script()) && get_class() == "TWMachineAction") {
@@ -281,7 +288,9 @@ void TWMachineAction::restore_run_mode() {
 }
 
 void TWMachineAction::apply_inspector_rules(PropertyInfo &r_property) const {
-	const KindRecord *kind = kind_of_class(kind_name(this));
+	// Asked for every property of every action of a scene that is saved.
+	const Ref<Script> script = get_script();
+	const KindRecord *kind = script.is_null() ? kind_record() : kind_of_class(script->get_global_name());
 	const SettingRecord *setting = kind ? kind->setting(r_property.name) : nullptr;
 	if (setting && shown_on_2d_known() && (shown_on_2d(this) ? setting->only_in_3d : setting->only_in_2d)) {
 		hide_from_inspector(r_property);
@@ -289,7 +298,7 @@ void TWMachineAction::apply_inspector_rules(PropertyInfo &r_property) const {
 		hide_from_inspector(r_property);
 	} else if (r_property.name == TW_NAME("run_mode") && !uses_run_mode()) {
 		r_property.usage = PROPERTY_USAGE_STORAGE;
-	} else if (is_any_type_setting(this, r_property.name)) {
+	} else if (is_any_type_setting(kind_record(), script, r_property.name)) {
 		r_property.type = Variant::NIL;
 		r_property.usage |= PROPERTY_USAGE_NIL_IS_VARIANT;
 	} else if (r_property.hint == PROPERTY_HINT_LAYERS_3D_PHYSICS && shown_on_2d(this)) {

@@ -25,13 +25,14 @@ class TWMachineAction : public Resource {
 public:
 	enum RunMode : int64_t { ONCE, EVERY_FRAME };
 
-	// A RunMode. Scripts and files may give any number.
-	TW_STORED(int32_t, run_mode, ONCE)
 	// Seconds gathered before the next update. 0 updates every frame.
 	TW_STORED(double, update_interval, 0.0)
 	TW_STORED(bool, wait_for_previous, false)
 	TW_STORED(bool, disabled, false)
 	TW_STORED(String, display_name)
+	// A RunMode. Scripts and files may give any number.
+	void set_run_mode(int32_t p_mode);
+	int32_t get_run_mode() const { return run_mode; }
 	void set_from_variables(const VariablesBySetting &p_named) { reading.share_named() = p_named; }
 	VariablesBySetting get_from_variables() const { return reading.share_named(); }
 
@@ -140,6 +141,7 @@ protected:
 	String _to_string() const;
 
 private:
+	int32_t run_mode = ONCE;
 	VariableReading reading;
 	mutable TypedArray<StringName> used;
 	mutable bool used_is_known = false;

@@ -94,9 +94,7 @@ String TWMachineCondition::number(double p_value) {
 }
 
 void TWMachineCondition::_get_property_list(List<PropertyInfo> *p_list) const {
-	for (const PropertyInfo &twin : records_of(twin_settings(kind_of(this)))) {
-		p_list->push_back(twin);
-	}
+	list_twins(kind_of(this), p_list);
 }
 
 bool TWMachineCondition::_get(const StringName &p_name, Variant &r_value) const {
@@ -104,14 +102,18 @@ bool TWMachineCondition::_get(const StringName &p_name, Variant &r_value) const 
 }
 
 bool TWMachineCondition::_set(const StringName &p_name, const Variant &p_value) {
-	return is_twin_name(p_name) && set_twin(this, reading.share_named(), p_name, p_value);
+	if (!is_twin_name(p_name)) {
+		return has_lost_its_resources(p_value);
+	}
+	const InspectorRows rows(this);
+	return set_twin(this, reading.share_named(), p_name, p_value);
 }
 
 void TWMachineCondition::apply_inspector_rules(PropertyInfo &r_property) const {
 	if (is_plumbing(r_property.name) || r_property.name == TW_NAME("display_name") ||
 			r_property.name == TW_NAME("from_variables")) {
 		hide_from_inspector(r_property);
-	} else if (is_any_type_setting(this, r_property.name)) {
+	} else if (is_any_type_setting(kind_record(), get_script(), r_property.name)) {
 		r_property.type = Variant::NIL;
 		r_property.usage |= PROPERTY_USAGE_NIL_IS_VARIANT;
 	}

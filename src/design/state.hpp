@@ -48,6 +48,7 @@ public:
 
 protected:
 	static void _bind_methods();
+	bool _set(const StringName &p_name, const Variant &p_value) { return has_lost_its_resources(p_value); }
 	String _to_string() const;
 
 private:
@@ -70,6 +71,7 @@ public:
 
 protected:
 	static void _bind_methods();
+	bool _set(const StringName &p_name, const Variant &p_value) { return has_lost_its_resources(p_value); }
 	String _to_string() const;
 };
 

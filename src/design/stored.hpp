@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/name.hpp"
+
 #include <godot_cpp/core/class_db.hpp>
 #include <godot_cpp/core/property_info.hpp>
 #include <godot_cpp/variant/typed_array.hpp>
@@ -35,6 +37,13 @@ template <typename T>
 PropertyInfo list_of(const char *p_name) {
 	return PropertyInfo(Variant::ARRAY, p_name, PROPERTY_HINT_TYPE_STRING,
 			vformat("%d/%d:%s", Variant::OBJECT, PROPERTY_HINT_RESOURCE_TYPE, T::get_class_static()));
+}
+
+// What is edited while the game runs is sent to it, and the resources in a list become mere ids on the way, which no
+// list here can hold. Whoever is given one keeps what it has.
+inline bool has_lost_its_resources(const Variant &p_value) {
+	return p_value.get_type() == Variant::ARRAY &&
+			Array(p_value).get_typed_class_name() == TW_NAME("EncodedObjectAsID");
 }
 
 template <typename T>

@@ -38,6 +38,7 @@ public:
 
 protected:
 	static void _bind_methods();
+	bool _set(const StringName &p_name, const Variant &p_value) { return has_lost_its_resources(p_value); }
 	String _to_string() const;
 };
 

@@ -59,11 +59,12 @@ namespace {
 struct TwinTable {
 	TypedArray<StringName> settings;
 	HashMap<StringName, StringName> behind;
+	LocalVector<PropertyInfo> twins;
 	HashSet<StringName> of_any_type;
 };
 
 PerKind<TwinTable> twins;
-PerKind<int32_t> starting_run_modes;
+PerKind<Variant> starting_run_modes;
 
 bool derives_from_a_base(const StringName &class_name) {
 	return ClassDB::is_parent_class(class_name, "TWMachineAction") ||
@@ -147,6 +148,8 @@ TwinTable make_twins(const Variant &kind) {
 				!names.has(twin) && !table.behind.has(twin) && type_can_be_read(property, names)) {
 			table.settings.push_back(property.name);
 			table.behind[twin] = property.name;
+			table.twins.push_back(
+					PropertyInfo(Variant::STRING_NAME, twin, PROPERTY_HINT_NONE, "", PROPERTY_USAGE_EDITOR));
 			if (property.type == Variant::NIL) {
 				table.of_any_type.insert(property.name);
 			}
@@ -180,36 +183,66 @@ StringName godot::setting_behind(const Variant &kind, const StringName &property
 
 TypedArray<Dictionary> godot::twin_settings(const Variant &kind) {
 	TypedArray<Dictionary> properties;
-	const TypedArray<StringName> settings = readable_settings(kind);
-	for (int64_t i = 0; i < settings.size(); i++) {
+	List<PropertyInfo> twins;
+	list_twins(kind, &twins);
+	for (const PropertyInfo &twin : twins) {
 		Dictionary property;
-		property["name"] = StringName(vformat("%s_variable", settings[i]));
-		property["type"] = Variant::STRING_NAME;
-		property["usage"] = PROPERTY_USAGE_EDITOR;
+		property["name"] = twin.name;
+		property["type"] = twin.type;
+		property["usage"] = twin.usage;
 		properties.push_back(property);
 	}
 	return properties;
+}
+
+void godot::list_twins(const Variant &kind, List<PropertyInfo> *r_properties) {
+	if (!holds_nothing(kind)) {
+		for (const PropertyInfo &twin : twins_of(kind).twins) {
+			r_properties->push_back(twin);
+		}
+	}
+}
+
+// A script that is edited is another kind each time.
+static Variant kind_as_written(const Variant &kind) {
+	Ref<Script> script = kind;
+	if (script.is_null()) {
+		return kind;
+	}
+	String version = String::num_uint64(script->get_instance_id());
+	for (; script.is_valid(); script = script->get_base_script()) {
+		version += vformat(":%d", script->get_source_code().hash());
+	}
+	return StringName(version);
+}
+
+// Nil where nothing can be made: a script may not compile yet.
+static Variant run_mode_of_new(const Variant &kind) {
+	Variant made;
+	if (Object *script = object_in(kind)) {
+		made = script->is_class("GDScript") ? script->call("new") : Variant();
+	} else if (ClassDBSingleton::get_singleton()->can_instantiate(kind)) {
+		made = ClassDBSingleton::get_singleton()->instantiate(kind);
+	}
+	Object *object = object_in(made);
+	const Variant mode = object ? object->get("run_mode") : Variant();
+	// Scripts may ask about any class.
+	if (object && !Object::cast_to<RefCounted>(object)) {
+		memdelete(object);
+	}
+	return mode;
 }
 
 int32_t godot::starting_run_mode(const Variant &kind) {
 	if (holds_nothing(kind)) {
 		return 0;
 	}
-	return starting_run_modes.get(kind, [&]() -> int32_t {
-		Variant made;
-		if (Object *script = object_in(kind)) {
-			made = script->is_class("GDScript") ? script->call("new") : Variant();
-		} else if (ClassDBSingleton::get_singleton()->can_instantiate(kind)) {
-			made = ClassDBSingleton::get_singleton()->instantiate(kind);
-		}
-		Object *object = object_in(made);
-		const int32_t mode = object ? int32_t(object->get("run_mode")) : 0;
-		// Scripts may ask about any class.
-		if (object && !Object::cast_to<RefCounted>(object)) {
-			memdelete(object);
-		}
-		return mode;
-	});
+	const Variant version = kind_as_written(kind);
+	const Variant mode = starting_run_modes.get(version, [&] { return run_mode_of_new(kind); });
+	if (mode.get_type() == Variant::NIL) {
+		starting_run_modes.forget(version);
+	}
+	return whole_part(mode);
 }
 
 bool godot::get_twin(

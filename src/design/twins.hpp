@@ -30,6 +30,7 @@ bool is_of_any_type(const Variant &kind, const StringName &setting);
 StringName setting_behind(const Variant &kind, const StringName &property);
 // As the engine's property lists have them.
 TypedArray<Dictionary> twin_settings(const Variant &kind);
+void list_twins(const Variant &kind, List<PropertyInfo> *r_properties);
 
 // The run mode that a kind starts with: a script's own start value would replace the one that was saved.
 int32_t starting_run_mode(const Variant &kind);

@@ -22,6 +22,15 @@ Node *node_at(const Node *p_machine, const NodePath &p_path) {
 
 } // namespace
 
+void TWMachineVariable::set_default_value(const Variant &p_default_value) {
+	const Variant::Type type = default_value.get_type();
+	const bool held_node = holds_node();
+	default_value = p_default_value;
+	if (default_value.get_type() != type || holds_node() != held_node) {
+		notify_property_list_changed();
+	}
+}
+
 void TWMachineVariable::set_items_are(ListItems p_items_are) {
 	if (items_are != p_items_are) {
 		items_are = p_items_are;

@@ -17,7 +17,6 @@ public:
 	enum Starts : int64_t { AT_ITS_STARTING_VALUE, FULL, AT_A_SHARE };
 
 	TW_STORED(StringName, variable_name, "variable")
-	TW_STORED(Variant, default_value, 0.0)
 	// The node a node variable starts with, as a path from the machine.
 	TW_STORED(NodePath, starting_node)
 	TW_STORED(String, description)
@@ -28,6 +27,9 @@ public:
 	TW_STORED(bool, holds_resource, false)
 
 public:
+	void set_default_value(const Variant &p_default_value);
+	Variant get_default_value() const { return default_value; }
+	const Variant &peek_default_value() const { return default_value; }
 	void set_items_are(ListItems p_items_are);
 	ListItems get_items_are() const { return items_are; }
 	void set_never_above(const String &p_most);
@@ -50,6 +52,7 @@ protected:
 	String _to_string() const;
 
 private:
+	Variant default_value = 0.0;
 	ListItems items_are = VALUES;
 	String never_above;
 	Starts starts = AT_ITS_STARTING_VALUE;

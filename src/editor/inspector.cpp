@@ -8,14 +8,12 @@
 #include "design/kind_record.hpp"
 #include "design/twins.hpp"
 
-#include <godot_cpp/classes/class_db_singleton.hpp>
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/script.hpp>
 
 using namespace godot;
 
 static int64_t shown_side = -1;
-static HashMap<StringName, PackedStringArray> any_type_settings;
 static PerKind<PackedStringArray> any_type_settings_of_scripts;
 
 static bool is_edited() {
@@ -89,25 +87,9 @@ void godot::show_as_any_type(Dictionary property) {
 	property["usage"] = int64_t(property.get("usage", 0)) | PROPERTY_USAGE_NIL_IS_VARIANT;
 }
 
-void godot::add_any_type_settings(const StringName &class_name, const PackedStringArray &settings) {
-	any_type_settings[class_name] = settings;
-}
-
-bool godot::is_any_type_setting(const Object *object, const StringName &setting) {
-	if (!object || !is_edited()) {
-		return false;
-	}
-	if (holds_any_type(object->get_script(), setting)) {
-		return true;
-	}
-	for (StringName name = object->get_class(); !name.is_empty();
-			name = ClassDBSingleton::get_singleton()->get_parent_class(name)) {
-		const PackedStringArray *settings = any_type_settings.getptr(name);
-		if (settings && settings->has(setting)) {
-			return true;
-		}
-	}
-	return false;
+bool godot::is_any_type_setting(const KindRecord *kind, const Ref<Script> &script, const StringName &setting) {
+	const SettingRecord *declared = kind ? kind->setting(setting) : nullptr;
+	return is_edited() && ((declared && declared->takes_any_type) || holds_any_type(script, setting));
 }
 
 // `@export var amount: Variant = 3`
@@ -147,6 +129,5 @@ InspectorRows::~InspectorRows() {
 }
 
 void godot::release_editor_tables() {
-	any_type_settings.clear();
 	shown_side = -1;
 }

@@ -26,8 +26,7 @@ void hide_from_panels(Dictionary property);
 void show_as_any_type(Dictionary property);
 
 // Settings that take any type. A kind's own file declares them by holding a Variant, a script by exporting one.
-void add_any_type_settings(const StringName &class_name, const PackedStringArray &settings);
-bool is_any_type_setting(const Object *object, const StringName &setting);
+bool is_any_type_setting(const KindRecord *kind, const Ref<Script> &script, const StringName &setting);
 bool holds_any_type(const Ref<Script> &script, const String &setting);
 
 // The help of a class, or of a setting that it or a class above it has.

@@ -114,20 +114,6 @@ void godot::register_action_scripts() {
 	}
 }
 
-void godot::register_any_type_properties() {
-	for (const KeyValue<StringName, KindRecord> &kind : kind_records()) {
-		PackedStringArray settings;
-		for (const SettingRecord &setting : kind.value.settings) {
-			if (setting.takes_any_type) {
-				settings.push_back(setting.property.name);
-			}
-		}
-		if (!settings.is_empty()) {
-			add_any_type_settings(kind.key, settings);
-		}
-	}
-}
-
 void godot::register_all_natives() {
 	for (const KeyValue<StringName, KindRecord> &kind : kind_records()) {
 		const KindRecord &record = kind.value;

@@ -461,7 +461,6 @@ private:
 
 // Called in this order once every class is registered. Each goes through the kinds in the order of their classes.
 void register_action_scripts();
-void register_any_type_properties();
 void register_all_natives();
 // For the extension's terminator.
 void release_kinds();

@@ -82,7 +82,8 @@ void DesignFacts::find_limits() {
 	for (const Variable &variable : variables) {
 		const Array bounds =
 				Array::make(bound_of(variable.never_below.strip_edges()), bound_of(variable.never_above.strip_edges()));
-		if (!variable.is_number || (bounds[0].get_type() == Variant::NIL && bounds[1].get_type() == Variant::NIL)) {
+		const bool is_number = variable.type == Variant::INT || variable.type == Variant::FLOAT;
+		if (!is_number || (bounds[0].get_type() == Variant::NIL && bounds[1].get_type() == Variant::NIL)) {
 			continue;
 		}
 		limits[variable.name] = bounds;
@@ -94,6 +95,15 @@ void DesignFacts::find_limits() {
 			}
 		}
 	}
+}
+
+Variant::Type DesignFacts::type_of(const StringName &p_name) const {
+	for (const Variable &variable : variables) {
+		if (is_same(variable.name, p_name)) {
+			return variable.type;
+		}
+	}
+	return Variant::NIL;
 }
 
 Variant DesignFacts::bound_of(const String &p_typed) {
@@ -108,12 +118,12 @@ DesignFacts::Variable::Variable(const TWMachineVariable *p_variable) :
 		never_below(p_variable->peek_never_below()),
 		never_above(p_variable->peek_never_above()),
 		is_global(p_variable->get_is_global()),
-		is_number(p_variable->is_number()) {}
+		type(p_variable->peek_default_value().get_type()) {}
 
 bool DesignFacts::Variable::is_of(const TWMachineVariable *p_variable) const {
 	return is_same(name, p_variable->peek_variable_name()) && never_below == p_variable->peek_never_below() &&
 			never_above == p_variable->peek_never_above() && is_global == p_variable->get_is_global() &&
-			is_number == p_variable->is_number();
+			type == p_variable->peek_default_value().get_type();
 }
 
 bool DesignFacts::Event::is_of(const TWMachineEvent *p_event) const {

@@ -40,6 +40,9 @@ public:
 	// The variables that have it as a bound.
 	TypedDictionary<StringName, Array> limited_by;
 
+	// That of the value it is declared with. NIL for a variable that isn't, and for one that holds nodes.
+	Variant::Type type_of(const StringName &p_name) const;
+
 	// "" for no bound, as a game maker types it.
 	static Variant bound_of(const String &p_typed);
 
@@ -49,7 +52,7 @@ private:
 		String never_below;
 		String never_above;
 		bool is_global;
-		bool is_number;
+		Variant::Type type;
 
 		explicit Variable(const TWMachineVariable *p_variable);
 		bool is_of(const TWMachineVariable *p_variable) const;

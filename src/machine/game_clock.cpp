@@ -2,6 +2,7 @@
 
 #include "base/name.hpp"
 #include "debugger.hpp"
+#include "machine_base.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -11,11 +12,33 @@
 using namespace godot;
 using namespace godot::running;
 
+Node *godot::decides_for(Node *node) {
+	while (node && node->get_process_mode() == Node::PROCESS_MODE_INHERIT) {
+		node = node->get_parent();
+	}
+	return node;
+}
+
+static Node::ProcessMode mode_in_force(const Node *node) {
+	const Node *decides = decides_for(const_cast<Node *>(node));
+	return decides ? decides->get_process_mode() : Node::PROCESS_MODE_PAUSABLE;
+}
+
+bool godot::runs_through_pause(const Node *node) {
+	const Node::ProcessMode mode = mode_in_force(node);
+	return mode == Node::PROCESS_MODE_ALWAYS || mode == Node::PROCESS_MODE_WHEN_PAUSED;
+}
+
+bool godot::goes_on(const TWMachineBase *machine) {
+	return !machine->is_paused() && (!machine->is_inside_tree() || machine->can_process());
+}
+
 namespace {
 
 struct Seconds {
 	double always = 0.0;
 	double while_not_paused = 0.0;
+	double while_paused = 0.0;
 };
 
 Seconds process_time;
@@ -43,25 +66,24 @@ void GameClock::advance(bool p_physics) {
 	const double delta = p_physics ? root->get_physics_process_delta_time() : root->get_process_delta_time();
 	Seconds &time = p_physics ? physics_time : process_time;
 	time.always += delta;
-	if (!tree->is_paused()) {
-		time.while_not_paused += delta;
-	}
+	(tree->is_paused() ? time.while_paused : time.while_not_paused) += delta;
 	if (!p_physics) {
 		DebuggerLink::refresh();
 	}
 }
 
 const double *GameClock::for_node(const Node *p_node, bool p_physics) {
-	const Node *decides = p_node;
-	while (decides && decides->get_process_mode() == Node::PROCESS_MODE_INHERIT) {
-		decides = decides->get_parent();
-	}
-	const Node::ProcessMode mode = decides ? decides->get_process_mode() : Node::PROCESS_MODE_PAUSABLE;
-	if (mode == Node::PROCESS_MODE_DISABLED) {
-		return nullptr;
-	}
 	const Seconds &time = p_physics ? physics_time : process_time;
-	return mode == Node::PROCESS_MODE_PAUSABLE ? &time.while_not_paused : &time.always;
+	switch (mode_in_force(p_node)) {
+		case Node::PROCESS_MODE_DISABLED:
+			return nullptr;
+		case Node::PROCESS_MODE_ALWAYS:
+			return &time.always;
+		case Node::PROCESS_MODE_WHEN_PAUSED:
+			return &time.while_paused;
+		default:
+			return &time.while_not_paused;
+	}
 }
 
 void GameClock::release() {

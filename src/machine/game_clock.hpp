@@ -4,14 +4,37 @@
 
 namespace godot {
 
+class TWMachineBase;
+
+// A node works by its own process mode, or by that of the nearest above it that has one. This is that node: null when
+// none has, for then it works while the game isn't paused.
+Node *decides_for(Node *node);
+// Whether it works while the game is paused.
+bool runs_through_pause(const Node *node);
+// False while the game's pause, a disabled node above or whoever has paused the machine itself keeps it from going on.
+bool goes_on(const TWMachineBase *machine);
+
+// Counts seconds of a clock from now on.
+class Stopwatch {
+public:
+	// Null stands still.
+	explicit Stopwatch(const double *p_clock = nullptr) : clock(p_clock), since(p_clock ? *p_clock : 0.0) {}
+	bool is_running() const { return clock; }
+	double seconds() const { return clock ? *clock - since : 0.0; }
+
+private:
+	const double *clock;
+	double since;
+};
+
 namespace running {
 
-// The game's time in its four ways of running, kept for machines that sleep.
+// The game's time in its ways of running.
 class GameClock {
 public:
 	// Counts the frames of this tree from now on.
 	static void follow(SceneTree *p_tree);
-	// The clock that runs whenever this node does; null while it is disabled.
+	// The clock that runs whenever this node does; null while it is disabled. It follows the time scale.
 	static const double *for_node(const Node *p_node, bool p_physics);
 	// Another number for every frame, process or physics, that the game has come to; 0 before the first.
 	static uint64_t frame() { return frames; }
@@ -27,20 +50,18 @@ private:
 // it lends its time from the game's clock.
 class MachineClock {
 public:
-	double now() const { return counted + (lent ? *lent - lent_since : 0.0); }
+	double now() const { return counted + lent.seconds(); }
 	void advance(double p_delta) { counted += p_delta; }
-	bool is_lent() const { return lent; }
+	bool is_lent() const { return lent.is_running(); }
 	// Null stands still.
 	void lend(const double *p_clock) {
 		counted = now();
-		lent = p_clock;
-		lent_since = p_clock ? *p_clock : 0.0;
+		lent = Stopwatch(p_clock);
 	}
 
 private:
 	double counted = 0.0;
-	double lent_since = 0.0;
-	const double *lent = nullptr;
+	Stopwatch lent;
 };
 
 } // namespace running

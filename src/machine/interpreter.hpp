@@ -208,6 +208,15 @@ struct Interpreter {
 	int32_t asking_index = -1;
 	HashSet<uint64_t> warned;
 
+	// The newest run from before the game's pause or a disabled node stopped the machine; 0 while it goes on. What ends
+	// for that run or an older one waits here. What came since, led by an event, ends as usual.
+	int64_t newest_when_stopped = 0;
+	struct EndedSlot {
+		int64_t serial;
+		int32_t slot;
+	};
+	LocalVector<EndedSlot> ended_meanwhile;
+
 	struct Press {
 		uint64_t frame;
 		int64_t serial;
@@ -225,6 +234,8 @@ struct Interpreter {
 	void forget_resume_states();
 	void set_paused(bool p_on);
 	void catch_up();
+	void note_stop(bool p_is_stopped);
+	void go_on();
 	void step_once();
 	void settle();
 	// Those that were made after the run with this serial.
@@ -257,7 +268,7 @@ struct Interpreter {
 	void put_off(Run &p_old, Run &p_new);
 	void enter_actions(Run &p_run);
 	void hold_back(Run &p_run);
-	void go_on();
+	void let_held_back_go_on();
 	void go_on_after_others(int32_t p_nodes);
 	void tell_state_changed(const Run &p_entered, const HeldState &p_previous);
 
@@ -274,6 +285,7 @@ struct Interpreter {
 	void after_finish(Run &p_run, uint32_t p_slot, Frame p_frame);
 	void check_finished(Run *p_run);
 	void check_unchecked();
+	void end_slots_late();
 	void list_visits();
 	void ask_for_frames();
 	Frame own_frame() const { return physics_tick ? PHYSICS_FRAME : PROCESS_FRAME; }

@@ -1,3 +1,4 @@
+#include "base/late_call.hpp"
 #include "debugger.hpp"
 #include "interpreter.hpp"
 
@@ -128,6 +129,26 @@ void Interpreter::set_paused(bool p_on) {
 		held_writes.clear();
 		tell_every_watcher();
 	}
+}
+
+void Interpreter::note_stop(bool p_is_stopped) {
+	if (p_is_stopped) {
+		newest_when_stopped = last_serial;
+	} else if (ended_meanwhile.is_empty()) {
+		newest_when_stopped = 0;
+	} else {
+		// The nodes above are still being told, and take no child until then.
+		late_call(machine, "TWMachine: goes on", [](TWMachineBase *p_machine, const LateArguments &) {
+			if (p_machine->is_inside_tree() && p_machine->can_process()) {
+				AtWork(*p_machine->interpreter)->go_on();
+			}
+		}).call_deferred();
+	}
+}
+
+void Interpreter::go_on() {
+	newest_when_stopped = 0;
+	finished_unchecked = true;
 }
 
 // What had to wait: states that finished, then events.

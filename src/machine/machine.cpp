@@ -15,6 +15,7 @@
 #include <godot_cpp/classes/input_event.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
+#include <godot_cpp/variant/callable_method_pointer.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
 using namespace godot;
@@ -71,6 +72,12 @@ void TWMachine::_notification(int p_what) {
 				start();
 			}
 			break;
+		case NOTIFICATION_TRANSLATION_CHANGED:
+			// Actions that watch variables have filled them into a line that has changed.
+			if (_core_is_watching()) {
+				callable_mp(static_cast<TWMachineBase *>(this), &TWMachineBase::_tell_every_watcher).call_deferred();
+			}
+			break;
 		case NOTIFICATION_UNPARENTED:
 			parent_target = nullptr;
 			break;
@@ -93,8 +100,9 @@ void TWMachine::enter_tree() {
 	_join_the_scene();
 }
 
+// The editor also adds scenes that aren't being edited, such as one that is dragged over its view.
 bool TWMachine::wants_start() const {
-	return !_core_has_resume_states() && !is_running() &&
+	return !_core_has_resume_states() && !is_running() && !Engine::get_singleton()->is_editor_hint() &&
 			(starts_in_tree || starts_when_enabled || (autostart && !was_ready));
 }
 
@@ -227,7 +235,8 @@ void TWMachine::take_first_values() {
 		has_borrowed_lists = true;
 	}
 	_register_globals();
-	fill_values();
+	LocalVector<StringName> made_globals;
+	fill_values(made_globals);
 
 	carried.reset();
 	if (addon::carry_over.call(TW_NAME("is_waiting")).booleanize()) {
@@ -240,7 +249,7 @@ void TWMachine::take_first_values() {
 	}
 	_learn_limits();
 	if (!carried) {
-		_start_attributes();
+		start_attributes(made_globals);
 	}
 }
 
@@ -404,70 +413,6 @@ void TWMachine::broadcast_event(const StringName &p_group, const StringName &p_e
 		if (TWMachineBase *machine = listener.get()) {
 			machine->send_event(p_event, p_data);
 		}
-	}
-}
-
-// Up and down is for gravity then, and no agent's business: it would slow a fall down to its own highest speed.
-static bool is_side_on(const Node *p_body) {
-	return p_body->has_meta(TW_NAME("tarnwick_side_on"));
-}
-
-void TWMachine::ask_the_agent(Node *p_agent, Node *p_body, int32_t p_slides) {
-	ERR_FAIL_NULL(p_agent);
-	ERR_FAIL_NULL(p_body);
-	const uint64_t agent_id = p_agent->get_instance_id();
-	if (!asked_velocities.has(agent_id)) {
-		const auto answer = [=](TWMachine *machine, const LateArguments &arguments) {
-			const uint64_t body_id = machine->asked_velocities[agent_id].body_id;
-			machine->_on_velocity_computed(arguments[0], Object::cast_to<Node>(ObjectDB::get_instance(body_id)),
-					Object::cast_to<Node>(ObjectDB::get_instance(agent_id)));
-		};
-		p_agent->connect(TW_NAME("velocity_computed"), late_call(this, "TWMachine: safe velocity", answer));
-	}
-	const Variant velocity = p_body->get(TW_NAME("velocity"));
-	asked_velocities[agent_id] = { p_body->get_instance_id(), velocity, p_slides,
-		Engine::get_singleton()->get_physics_frames() };
-	p_agent->set(TW_NAME("velocity"), is_side_on(p_body) ? Variant(Vector2(Vector2(velocity).x, 0)) : velocity);
-}
-
-void TWMachine::_on_velocity_computed(const Variant &p_safe, Node *p_body, Node *p_agent) {
-	if (!p_body) {
-		return;
-	}
-	AskedVelocity *found = p_agent ? asked_velocities.getptr(p_agent->get_instance_id()) : nullptr;
-	const Variant asked = found ? found->velocity : Variant();
-	const int32_t slides = found ? found->slides : 1;
-	if (found) {
-		// An agent goes on answering, also when nobody walks the body any more. In the frame in which it is asked it
-		// may still answer to what was wanted before, and that would lead far astray.
-		const bool may_be_late = slides > 1 && found->frame == Engine::get_singleton()->get_physics_frames();
-		if (asked.get_type() == Variant::NIL || may_be_late) {
-			return;
-		}
-		found->velocity = Variant();
-	}
-
-	// An agent that sees no way out answers with next to nothing, and the body would stand there for good.
-	const auto unless_stuck = [](const Vector2 &safe, const Vector2 &wanted) {
-		constexpr real_t nothing = 0.01;
-		return safe.length() < nothing && wanted.length() > nothing ? wanted : safe;
-	};
-	Variant velocity;
-	if (p_safe.get_type() == Variant::VECTOR3) {
-		// Agents keep to the ground: falling and jumping stay the body's own.
-		const Vector3 safe = p_safe;
-		const Vector3 wanted = asked.get_type() == Variant::VECTOR3 ? Vector3(asked) : Vector3();
-		const Vector2 across = unless_stuck(Vector2(safe.x, safe.z), Vector2(wanted.x, wanted.z));
-		velocity = Vector3(across.x, wanted.y, across.y);
-	} else {
-		const Vector2 wanted = asked.get_type() == Variant::VECTOR2 ? Vector2(asked) : Vector2();
-		velocity = is_side_on(p_body)
-				? Vector2(unless_stuck(Vector2(Vector2(p_safe).x, 0), Vector2(wanted.x, 0)).x, wanted.y)
-				: unless_stuck(p_safe, wanted);
-	}
-	for (int32_t i = 0; i < slides; i++) {
-		p_body->set(TW_NAME("velocity"), velocity);
-		p_body->call(TW_NAME("move_and_slide"));
 	}
 }
 

@@ -95,10 +95,8 @@ public:
 	static bool _holds_node_in(const Array &p_variables, const StringName &p_name);
 	static bool _is_global_in(const Array &p_variables, const StringName &p_name);
 
-	// A body that avoids others moves by what its navigation agent makes of the velocity it wants. One that is walked
-	// at intervals slides several times for each answer.
-	void ask_the_agent(Node *p_agent, Node *p_body, int32_t p_slides);
-	void _ask_the_agent(Node *p_agent, Node *p_body) { ask_the_agent(p_agent, p_body, 1); }
+	// See ask_the_agent() in toolbox/motion.
+	void _ask_the_agent(Node *p_agent, Node *p_body);
 	void _on_velocity_computed(const Variant &p_safe, Node *p_body, Node *p_agent);
 
 	// Parts of starting and of joining the scene, which the add-on's scripts also call.
@@ -111,7 +109,7 @@ public:
 	void _forget_globals();
 	void _note_scene_start();
 	void _learn_limits();
-	void _start_attributes();
+	void _start_attributes() { start_attributes(LocalVector<StringName>()); }
 
 	void _connect_system_events() override;
 	void _disconnect_system_events();
@@ -135,17 +133,10 @@ public:
 
 protected:
 	static void _bind_methods();
+	bool _set(const StringName &p_name, const Variant &p_value) { return has_lost_its_resources(p_value); }
 	void _notification(int p_what);
 
 private:
-	struct AskedVelocity {
-		uint64_t body_id;
-		// Nil once the agent has answered.
-		Variant velocity;
-		int32_t slides;
-		// The physics frame in which it was asked.
-		uint64_t frame;
-	};
 	struct SystemConnection {
 		uint64_t source_id;
 		StringName signal;
@@ -165,8 +156,6 @@ private:
 	Node *parent_target = nullptr;
 	EventSubscription shared_variables;
 	LocalVector<SystemConnection> system_connections;
-	// By the id of the agent.
-	HashMap<uint64_t, AskedVelocity> asked_velocities;
 	// A bit for each mouse button that was pressed on the target.
 	uint32_t buttons_down = 0;
 	bool physics_tick = false;
@@ -194,8 +183,10 @@ private:
 	void take_first_values();
 	Node *look_up_target() const;
 	void own_lists();
-	void fill_values();
+	// Also gives the global variables whose values this machine is the first to have.
+	void fill_values(LocalVector<StringName> &r_made_globals);
 	void put_in_starting_values();
+	void start_attributes(const LocalVector<StringName> &p_made_globals);
 	void take_up_global_values();
 	// As the next start will find them.
 	std::shared_ptr<const DesignFacts> design_facts() const;

@@ -47,6 +47,14 @@ void TWMachineBase::_notification(int what) {
 		case NOTIFICATION_ENTER_TREE:
 			tree = get_tree();
 			process_mode_changed();
+			// It runs on when it is moved, and may come to where others are stopped.
+			if (interpreter->running) {
+				interpreter->note_stop(!can_process());
+			}
+			break;
+		case NOTIFICATION_PAUSED:
+		case NOTIFICATION_UNPAUSED:
+			interpreter->note_stop(what == NOTIFICATION_PAUSED);
 			break;
 		case NOTIFICATION_ENABLED:
 		case NOTIFICATION_DISABLED:

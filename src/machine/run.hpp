@@ -73,8 +73,10 @@ struct Run {
 	// Null in a region that has no state.
 	FewList<Run *, 1> inner;
 
-	// What happens later knows the run by this number, which no other run of the machine ever gets.
+	// What happens later knows the run by this number, which no other run ever gets, in whichever machine: a greater
+	// one came later.
 	int64_t serial = 0;
+	static inline int64_t newest_serial = 0;
 	// That of the run that takes its place, if this one is to begin it; else 0.
 	int64_t successor = 0;
 	double entered_at = 0.0;

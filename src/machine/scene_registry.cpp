@@ -52,7 +52,8 @@ void SceneRegistry::release() {
 }
 
 void SceneRegistry::share(const StringName &p_name, const Variant &p_value, const TWMachineBase *p_writer) {
-	global_values[p_name] = p_value;
+	Variant &held = global_values[p_name];
+	held = as_variable_takes(held.get_type(), p_value);
 	global_variables.broadcast<TWMachineBase>(p_name, [&](TWMachineBase *machine) {
 		if (machine != p_writer) {
 			// One that was told before may have answered with a newer value.

@@ -1,6 +1,8 @@
 // What a machine's variables hold when it starts, the limits they keep to, and what an event may put in them.
 
+#include "base/addon_script.hpp"
 #include "base/values.hpp"
+#include "base/words.hpp"
 #include "design/walk.hpp"
 #include "machine.hpp"
 #include "scene_registry.hpp"
@@ -23,28 +25,41 @@ const TWMachineVariable *variable_named(const Array &p_variables, const StringNa
 
 } // namespace
 
-void TWMachine::fill_values() {
+void TWMachine::fill_values(LocalVector<StringName> &r_made_globals) {
 	values.clear();
 	_core_reset_values(values);
 
+	// Where the design looks for a node there may be none once this machine has another.
+	const auto is_given_a_node = [&](const TWMachineVariable *variable) {
+		const StringName &name = variable->peek_variable_name();
+		return variable->holds_node() &&
+				((!handed_values.is_empty() && handed_values.get().has(name)) ||
+						(!starting_values.is_empty() &&
+								starting_values.get().get(name, Variant()).get_type() == Variant::NODE_PATH));
+	};
 	Dictionary &globals = SceneRegistry::get().global_values;
 	each<TWMachineVariable>(variables, [&](const TWMachineVariable *variable) {
 		const StringName &name = variable->peek_variable_name();
 		if (!variable->get_is_global()) {
-			values[name] = variable->starting_value_for(this);
+			values[name] = is_given_a_node(variable) ? Variant() : variable->starting_value_for(this);
 			return;
 		}
 		if (!globals.has(name)) {
 			globals[name] = variable->starting_value_for(this);
+			r_made_globals.push_back(name);
 		}
-		values[name] = globals[name];
+		values[name] = as_variable_takes(variable->peek_default_value().get_type(), globals[name]);
 	});
 
 	if (!starting_values.is_empty()) {
 		put_in_starting_values();
 	}
 	if (!handed_values.is_empty()) {
-		values.merge(handed_values.get(), true);
+		const Array handed = handed_values.get().keys();
+		for (int64_t i = 0; i < handed.size(); i++) {
+			const Variant::Type was = values.get(handed[i], Variant()).get_type();
+			values[handed[i]] = as_variable_takes(was, handed_values.get()[handed[i]]);
+		}
 	}
 }
 
@@ -52,16 +67,13 @@ void TWMachine::put_in_starting_values() {
 	const Array started = starting_values.get().keys();
 	for (int64_t i = 0; i < started.size(); i++) {
 		const StringName name = started[i];
-		const Variant start = starting_values.get()[name];
 		if (!values.has(name) || _is_global_in(variables, name)) {
 			continue;
 		}
 		const Variant::Type was = values[name].get_type();
+		const Variant start = as_variable_takes(was, starting_values.get()[name]);
 		if (start.get_type() == Variant::NODE_PATH && _holds_node_in(variables, name)) {
 			values[name] = get_node_or_null(start);
-		} else if (start.get_type() == Variant::INT && was == Variant::FLOAT) {
-			// Else the variable would drop the fractions of all that it is given.
-			values[name] = double(start);
 		} else if (same_kind(start, values[name]) && !(start.get_type() == Variant::FLOAT && was == Variant::INT)) {
 			values[name] = own_copy(start);
 		}
@@ -93,7 +105,7 @@ void TWMachine::_learn_limits() {
 	}
 }
 
-void TWMachine::_start_attributes() {
+void TWMachine::start_attributes(const LocalVector<StringName> &p_made_globals) {
 	const Dictionary limits = get_limits();
 	if (limits.is_empty()) {
 		return;
@@ -101,7 +113,9 @@ void TWMachine::_start_attributes() {
 	each<TWMachineVariable>(variables, [&](const TWMachineVariable *variable) {
 		const StringName &name = variable->peek_variable_name();
 		const TWMachineVariable::Starts starts = variable->get_starts();
-		if (starts == TWMachineVariable::AT_ITS_STARTING_VALUE || !variable->is_number() || variable->get_is_global() ||
+		// The game has a global value from the first machine that has the variable, and it lasts.
+		const bool is_made_here = !variable->get_is_global() || p_made_globals.has(name);
+		if (starts == TWMachineVariable::AT_ITS_STARTING_VALUE || !variable->is_number() || !is_made_here ||
 				(!handed_values.is_empty() && handed_values.get().has(name)) || !limits.has(name)) {
 			return;
 		}
@@ -114,18 +128,31 @@ void TWMachine::_start_attributes() {
 		const double start = low + (double(bounds[1]) - low) * share;
 		const bool is_whole = values[name].get_type() == Variant::INT;
 		values[name] = _within_limits(name, is_whole ? Variant(to_whole(start)) : Variant(start));
+		if (variable->get_is_global()) {
+			SceneRegistry::get().global_values[name] = values[name];
+		}
 	});
 }
 
 bool TWMachine::_core_store_event_data(const StringName &p_stored, const Variant &p_data) {
-	const Variant fitted = _within_limits(p_stored, _fit_to(get_value(p_stored), p_data));
-	return !holds_nothing(fitted) && _core_store_value(p_stored, fitted);
+	const Variant now = get_value(p_stored);
+	const Variant fitted = _fit_to(now, p_data);
+	if (!holds_nothing(fitted)) {
+		return _core_store_value(p_stored, _within_limits(p_stored, fitted));
+	}
+	if (!holds_nothing(p_data)) {
+		warn_once_for(this, vformat("event data:%s", p_stored),
+				vformat("%s on %s holds %s, so Store Data In could not put %s in it, and it was left as it is. Store what the event brings in a variable of that kind.",
+						p_stored, get_name(), kind_in_words(now), kind_in_words(p_data)));
+	}
+	return false;
 }
 
 Variant TWMachine::_fit_to(const Variant &p_now, const Variant &p_data) {
 	const Variant::Type wanted = p_now.get_type();
-	if (holds_nothing(p_now) || p_data.get_type() == wanted) {
-		return p_data;
+	const Variant taken = as_variable_takes(wanted, p_data);
+	if (holds_nothing(p_now) || taken.get_type() == wanted) {
+		return taken;
 	}
 	if (wanted == Variant::INT && p_data.get_type() == Variant::FLOAT) {
 		return whole_part(p_data);

@@ -168,7 +168,7 @@ void Interpreter::make_run(
 	for (uint32_t i = 0; i < run->actions->slots.size(); i++) {
 		run->slots.push_back(ActionSlot());
 	}
-	run->serial = ++last_serial;
+	run->serial = last_serial = ++Run::newest_serial;
 	run->entered_at = clock.now();
 	run->live = true;
 	run->outer = p_outer;
@@ -280,15 +280,15 @@ void Interpreter::enter_actions(Run &p_run) {
 	}
 }
 
-// One of the state's actions can't begin yet, or what it has begun isn't there yet. Until go_on() is called no other of
-// them begins or is updated, the state doesn't end, and no event leaves it.
+// One of the state's actions can't begin yet, or what it has begun isn't there yet. Until they are let go on, no other
+// of them begins or is updated, the state doesn't end, and no event leaves it.
 void Interpreter::hold_back(Run &p_run) {
 	p_run.is_held_back = true;
 	held_back++;
 	visits_are_stale = true;
 }
 
-void Interpreter::go_on() {
+void Interpreter::let_held_back_go_on() {
 	if (--held_back > 0) {
 		return;
 	}
@@ -311,7 +311,7 @@ void TWMachineBase::hold_back_until_frame_ends() {
 		interpreter->hold_back(*interpreter->current);
 		late_call(this, "TWMachine: go on", [cause = Cause::get()](TWMachineBase *later, const LateArguments &) {
 			const Cause same(cause);
-			AtWork(*later->interpreter)->go_on();
+			AtWork(*later->interpreter)->let_held_back_go_on();
 		}).call_deferred();
 	}
 }
@@ -332,7 +332,7 @@ void Interpreter::go_on_after_others(int32_t p_nodes) {
 		if (nodes != p_nodes) {
 			work->go_on_after_others(nodes);
 		} else {
-			work->go_on();
+			work->let_held_back_go_on();
 		}
 	}).call_deferred();
 }

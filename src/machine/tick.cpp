@@ -158,7 +158,7 @@ void Interpreter::enter_if_ready(Run &p_run, uint32_t p_slot) {
 	} else if (action.wants_physics && !can_ask_physics() && machine->is_inside_tree()) {
 		hold_back(p_run);
 		in_next_physics_frame(machine, machine->tree, "TWMachine: go on",
-				[](TWMachineBase *later) { AtWork(*later->interpreter)->go_on(); });
+				[](TWMachineBase *later) { AtWork(*later->interpreter)->let_held_back_go_on(); });
 	} else {
 		enter_slot(p_run, p_slot);
 	}
@@ -206,9 +206,19 @@ void Interpreter::check_unchecked() {
 		return;
 	}
 	finished_unchecked = false;
+	end_slots_late();
 	const RunWalk runs(root);
 	for (uint32_t i = runs.size(); i-- > 0;) {
 		check_finished(&runs[i]);
+	}
+}
+
+// What ended while the machine didn't go on.
+void Interpreter::end_slots_late() {
+	while (!ended_meanwhile.is_empty() && newest_when_stopped == 0 && can_move_on()) {
+		const EndedSlot first = ended_meanwhile[0];
+		ended_meanwhile.remove_at(0);
+		finish_late(first.serial, first.slot);
 	}
 }
 

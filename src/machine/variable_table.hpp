@@ -23,6 +23,8 @@ public:
 		bool is_limited;
 		bool limits_others;
 		bool is_shared;
+		// As it was declared. NIL for a variable that has the type of what it holds.
+		uint8_t type;
 
 		bool any() const { return is_limited || limits_others || is_shared; }
 	};

@@ -10,8 +10,8 @@
 using namespace godot;
 using namespace godot::running;
 
-// A write, in order: the value is brought within its limits, stored, told to the actions that watch the variable, and
-// what it limits in turn is limited again. set_value() also gives it to the other machines that share the variable.
+// A write, in order: the value is made what the variable takes, stored, told to the actions that watch the variable,
+// and what it limits in turn is limited again. set_value() also gives it to the other machines that share the variable.
 
 namespace {
 
@@ -23,10 +23,8 @@ bool can_be_limited(const Variant &p_value) {
 	return is_int_or_float(p_value);
 }
 
-// The engine's saver takes 1 for 1.0, so a whole number that a maker typed in may come back as a float.
-bool is_int_written_as_float(const Variant *p_held, const Variant &p_value) {
-	return p_held && p_held->get_type() == Variant::INT && p_value.get_type() == Variant::FLOAT &&
-			double(to_whole(p_value)) == double(p_value);
+Variant::Type type_of(const VariableTable::Rules &p_rules, const Variant *p_held) {
+	return p_rules.type == Variant::NIL && p_held ? p_held->get_type() : Variant::Type(p_rules.type);
 }
 
 } // namespace
@@ -75,7 +73,7 @@ VariableTable::Rules Interpreter::rules_of(const StringName &p_name, VariableTab
 	const DesignFacts *limits = machine->limits_from.get();
 	const DesignFacts *shares = machine->shares_from.get();
 	const VariableTable::Rules rules = { limits && is_in(limits->limits), limits && is_in(limits->limited_by),
-		shares && is_in(shares->shares) };
+		shares && is_in(shares->shares), uint8_t(limits ? limits->type_of(p_name) : Variant::NIL) };
 	if (p_variable) {
 		p_variable->rules = rules;
 	}
@@ -99,8 +97,10 @@ Array TWMachineBase::limits_of(const StringName &variable_name) const {
 	return Array::make(_limit_value(bounds[0]), _limit_value(bounds[1]));
 }
 
-Variant TWMachineBase::_within_limits(const StringName &variable_name, const Variant &value) const {
-	if (!can_be_limited(value) || !interpreter->rules_of(variable_name).is_limited) {
+Variant TWMachineBase::_within_limits(const StringName &variable_name, const Variant &given) const {
+	const VariableTable::Rules rules = interpreter->rules_of(variable_name);
+	const Variant value = as_variable_takes(type_of(rules, find_value(variable_name)), given);
+	if (!rules.is_limited || !can_be_limited(value)) {
 		return value;
 	}
 	const Array bounds = limits_from->limits[variable_name];
@@ -150,10 +150,8 @@ void TWMachineBase::set_value(const StringName &variable_name, const Variant &va
 	if (work->write_in_place(variable_name, value)) {
 		return;
 	}
-	const bool is_int = is_int_written_as_float(find_value(variable_name), value);
 	// The caller's name may be a setting, which changes when those who are told run the same action.
-	work->write_and_share(
-			StringName(variable_name), _within_limits(variable_name, is_int ? Variant(to_whole(value)) : value));
+	work->write_and_share(StringName(variable_name), _within_limits(variable_name, value));
 }
 
 void TWMachineBase::_write(const StringName &variable_name, const Variant &value, bool limited) {
@@ -167,13 +165,18 @@ void TWMachineBase::_share(const StringName &variable_name, const Variant &value
 // False, with nothing done, for a variable that is new or whose change concerns anybody else.
 bool Interpreter::write_in_place(const StringName &p_name, const Variant &p_value) {
 	VariableTable::Variable *variable = values.find(p_name);
-	if (!variable || rules_of(p_name, variable).any() || machine->_core_watches(p_name)) {
+	if (!variable) {
 		return false;
 	}
-	if (is_int_written_as_float(&variable->value, p_value)) {
-		variable->write(to_whole(p_value));
-	} else {
+	const VariableTable::Rules rules = rules_of(p_name, variable);
+	if (rules.any() || machine->_core_watches(p_name)) {
+		return false;
+	}
+	const Variant::Type type = type_of(rules, &variable->value);
+	if (p_value.get_type() == type) {
 		variable->write(p_value);
+	} else {
+		variable->write(as_variable_takes(type, p_value));
 	}
 	note_values_changed();
 	return true;

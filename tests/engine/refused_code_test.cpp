@@ -75,7 +75,6 @@ LACKS(Variant, is_array);
 LACKS(Variant, is_ref_counted);
 LACKS(Variant, construct);
 LACKS(Variant, identity_compare);
-LACKS(Variant, callp);
 LACKS(Array, reserve);
 LACKS(Array, id);
 LACKS(Array, is_same_instance);

@@ -7,8 +7,10 @@ namespace godot {
 class CSGShape3D : public GeometryInstance3D {
 	GDCLASS(CSGShape3D, GeometryInstance3D)
 
+	bool use_collision = false;
+
 protected:
-	static void _bind_methods() {}
+	static void _bind_methods();
 
 public:
 	// The outermost draws all the shapes of a solid.

@@ -19,6 +19,8 @@ class GridMap : public Node3D {
 
 	Ref<MeshLibrary> mesh_library;
 	Vector3 cell_size = Vector3(2, 2, 2);
+	int64_t collision_layer = 1;
+	int64_t collision_mask = 1;
 	// By 16 bits of each of x, y and z.
 	std::map<uint64_t, Cell> cells;
 
@@ -41,7 +43,9 @@ public:
 	int32_t get_cell_item(const Vector3i &p_position) const;
 	int32_t get_cell_item_orientation(const Vector3i &p_position) const;
 	int32_t get_orthogonal_index_from_basis(const Basis &p_basis) const;
+	TypedArray<Vector3i> get_used_cells() const;
 	Vector3i local_to_map(const Vector3 &p_local_position) const;
+	Vector3 map_to_local(const Vector3i &p_map_position) const;
 };
 
 } // namespace godot

@@ -143,6 +143,7 @@ public:
 	// The tree it is in.
 	bool is_inside_tree() const { return tree != nullptr; }
 	SceneTree *get_tree() const;
+	String atr(const String &p_message, const StringName &p_context = StringName()) const;
 	Viewport *get_viewport() const { return viewport; }
 	Window *get_window() const;
 	bool is_node_ready() const { return !ready_first; }

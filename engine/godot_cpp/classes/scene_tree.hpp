@@ -31,6 +31,7 @@ class SceneTree : public MainLoop {
 	bool quits_on_close = true;
 	int32_t node_count = 0;
 	int32_t exit_code = 0;
+	int64_t frame = 0;
 	double process_time = 0.0;
 	double physics_process_time = 0.0;
 
@@ -97,6 +98,7 @@ public:
 	TypedArray<Tween> get_processed_tweens();
 
 	int32_t get_node_count() const { return node_count; }
+	int64_t get_frame() const { return frame; }
 	void quit(int32_t p_exit_code = 0);
 	void queue_delete(Object *p_obj);
 

@@ -20,6 +20,7 @@ class TileMapLayer : public Node2D {
 	};
 
 	Ref<TileSet> tile_set;
+	bool collision_enabled = true;
 	std::map<Vector2i, Cell> cells;
 
 protected:
@@ -39,6 +40,8 @@ public:
 	Vector2i get_cell_atlas_coords(const Vector2i &p_coords) const;
 	TileData *get_cell_tile_data(const Vector2i &p_coords) const;
 	Rect2i get_used_rect() const;
+	// Tiles are neither drawn nor solid here, so none of them is ever late.
+	void update_internals() {}
 	// Those that share a side with it.
 	TypedArray<Vector2i> get_surrounding_cells(const Vector2i &p_coords);
 

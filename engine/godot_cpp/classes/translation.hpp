@@ -16,6 +16,8 @@ protected:
 public:
 	void set_locale(const String &p_locale);
 	String get_locale() const { return locale; }
+	// Empty where there is none.
+	StringName get_message(const StringName &p_message) const { return messages.get(p_message, StringName()); }
 };
 
 } // namespace godot

@@ -7,7 +7,7 @@
 
 namespace godot {
 
-// Knows which languages there are and which one is spoken. Nothing is drawn here, so nothing is translated.
+// Knows which languages there are and which one is spoken. Nothing is drawn here, so only who asks gets a translation.
 class TranslationServer : public Object {
 	GDCLASS(TranslationServer, Object)
 
@@ -26,6 +26,7 @@ public:
 	String get_locale() const { return locale; }
 	int32_t compare_locales(const String &p_locale_a, const String &p_locale_b) const;
 	String get_locale_name(const String &p_locale) const;
+	StringName translate(const StringName &p_message) const;
 	void add_translation(const Ref<Translation> &p_translation);
 	PackedStringArray get_loaded_locales() const;
 

@@ -315,6 +315,8 @@ public:
 	static bool can_convert(Type p_from, Type p_to);
 	static bool can_convert_strict(Type p_from, Type p_to);
 
+	void callp(const StringName &p_method, const Variant **p_args, int p_argcount, Variant &r_ret,
+			GDExtensionCallError &r_error);
 	bool has_method(const StringName &p_method) const;
 	static bool has_builtin_method(Type p_type, const StringName &p_method);
 
@@ -330,8 +332,6 @@ public:
 	bool is_string() const { return type == STRING || type == STRING_NAME; }
 	bool is_array() const { return type >= ARRAY; }
 	bool is_ref_counted() const;
-	void callp(const StringName &p_method, const Variant **p_args, int p_argcount, Variant &r_ret,
-			GDExtensionCallError &r_error);
 	static void construct(
 			Type p_type, Variant &r_value, const Variant **p_args, int p_argcount, GDExtensionCallError &r_error);
 	bool identity_compare(const Variant &p_variant) const;

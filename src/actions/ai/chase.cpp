@@ -21,6 +21,7 @@ public:
 
 	struct Memory {
 		bool is_there = false;
+		Encounter met;
 	};
 
 	String summary_default() const override {
@@ -71,8 +72,12 @@ static void chase(Work<TWChaseAction> &work, double delta) {
 	double out_of_reach_by = Math::INF;
 	if (target.get()) {
 		const Variant place = position_of(target.get());
-		out_of_reach_by = walker.distance_to(place) - work->stop_within;
-		walker.steer_to(place, speed, work->stop_within);
+		const double distance = walker.distance_to(place);
+		const double stop_within = work.own().met.reach(body, target.get(), distance, work->stop_within);
+		out_of_reach_by = distance - stop_within;
+		if (walker.steer_to(place, speed, stop_within) == Walk::ENDS_SHORT && target.get()) {
+			work.own().met.look_ahead(body, target.get(), distance, work->stop_within);
+		}
 	} else {
 		walker.stand_still();
 	}

@@ -71,7 +71,7 @@ void CrowdGrid::fill(SceneTree &p_tree, const StringName &p_group) {
 
 // Who is near can't be guessed, and a processor's wrong guesses were most of a crowd's time. So everybody is written
 // down, and only who counts is kept.
-size_t CrowdGrid::gather(const Vector2 &p_point, double p_distance) const {
+size_t CrowdGrid::find_near(const Vector2 &p_point, double p_distance) const {
 	size_t found = 0;
 	const auto look_through = [&](size_t from_bucket, size_t to_bucket, auto is_meant) {
 		for (uint32_t i = starts[from_bucket]; i < starts[to_bucket]; i++) {

@@ -21,13 +21,9 @@ public:
 	// (x, z) in 3D. False for what is no 2D or 3D node.
 	static bool find_ground_point(const Node *p_node, Vector2 &r_point);
 
-	// Gives the function every member within the distance.
-	template <typename F>
-	void each_near(const Vector2 &p_point, double p_distance, F p_visit) const {
-		for (size_t i = 0, found = gather(p_point, p_distance); i < found; i++) {
-			p_visit(members[gathered[i]]);
-		}
-	}
+	// How many members are within the distance, in the order of the group. They are good until the next question.
+	size_t find_near(const Vector2 &p_point, double p_distance) const;
+	const Member &found(size_t p_index) const { return members[gathered[p_index]]; }
 
 private:
 	uint64_t frame = UINT64_MAX;
@@ -45,7 +41,6 @@ private:
 	mutable std::vector<uint32_t> gathered;
 
 	void fill(SceneTree &p_tree, const StringName &p_group);
-	size_t gather(const Vector2 &p_point, double p_distance) const;
 	int64_t cell_at(double p_coordinate) const;
 	size_t bucket_of(int64_t p_column, int64_t p_row) const {
 		return (uint64_t(p_column) * 1000003 + uint64_t(p_row)) & (bucket_count - 1);

@@ -1,4 +1,5 @@
 #include "kind/kind.hpp"
+#include "machine/game_clock.hpp"
 #include "prompt.hpp"
 #include "toolbox/input/input.hpp"
 #include "toolbox/nodes/groups.hpp"
@@ -168,7 +169,7 @@ static void offer(Work<TWInteractionAction> &work) {
 // used.
 static void hush_when_held(Work<TWInteractionAction> &work, const LateArguments &) {
 	const SceneTree *tree = work.tree();
-	const bool is_held = tree && !tree->is_paused() && !work.machine->can_process();
+	const bool is_held = tree && !tree->is_paused() && !goes_on(work.machine);
 	if (!std::exchange(work.own().was_held, is_held) && is_held) {
 		show_prompt(work, nullptr);
 	}

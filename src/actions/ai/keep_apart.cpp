@@ -1,3 +1,4 @@
+#include "base/carried.hpp"
 #include "crowd_grid.hpp"
 #include "gait.hpp"
 #include "toolbox/motion/placing.hpp"
@@ -23,17 +24,35 @@ public:
 	bool wants_physics_default() const override { return true; }
 };
 
-// The sum of the ways away from all who are too close, each the longer the closer it is, up to 1.
-static Vector2 crowding(const CrowdGrid &grid, uint64_t own_id, const Vector2 &here, double space, bool sideways) {
-	Vector2 sum;
-	grid.each_near(here, space, [&](const CrowdGrid::Member &other) {
-		const Vector2 away = here - other.at;
-		const double squared = away.length_squared();
-		if (squared > 0 && other.id != own_id) {
-			const double distance = std::sqrt(squared);
-			sum += (sideways ? Vector2(SIGN(away.x), 0) : away / real_t(distance)) * real_t(1 - distance / space);
+// The sum of the ways away from all who are too close, each the longer the closer it is, up to 1. Those who stand in
+// one place have no such way, and fan out by the order in which they come.
+static Vector2 crowding(const CrowdGrid &grid, uint64_t own_id, Vector2 here, double space, bool sideways) {
+	const size_t found = grid.find_near(here, space);
+	size_t own_turn = found;
+	for (size_t i = 0; i < found; i++) {
+		if (grid.found(i).id == own_id) {
+			// Where it was when the others were asked: it may have walked since.
+			here = grid.found(i).at;
+			own_turn = i;
 		}
-	});
+	}
+	Vector2 sum;
+	int32_t in_one_place = 0;
+	int32_t before_it = 0;
+	for (size_t i = 0; i < found; i++) {
+		const Vector2 away = here - grid.found(i).at;
+		const double distance = away.length();
+		if (distance > space * CMP_EPSILON) {
+			sum += (sideways ? Vector2(SIGN(away.x), 0) : away / real_t(distance)) * real_t(1 - distance / space);
+		} else if (i != own_turn) {
+			in_one_place++;
+			before_it += i < own_turn;
+		}
+	}
+	if (in_one_place > 0) {
+		const Vector2 aside = Vector2::from_angle(real_t(Math::PI * before_it / in_one_place));
+		sum += sideways ? Vector2(aside.x, 0) : aside;
+	}
 	return sum;
 }
 
@@ -55,7 +74,7 @@ static void keep_apart(Work<TWKeepApartAction> &work, double delta) {
 	SceneTree *tree = work.tree();
 	const double space = work->personal_space;
 	Vector2 here;
-	if (!body || !tree || !body->is_inside_tree() || is_empty(work->crowd_group) || !(space > 0) ||
+	if (!body || !tree || !body->is_inside_tree() || is_carried(body) || is_empty(work->crowd_group) || !(space > 0) ||
 			!CrowdGrid::find_ground_point(body, here)) {
 		return;
 	}
@@ -68,7 +87,7 @@ static void keep_apart(Work<TWKeepApartAction> &work, double delta) {
 		flat ? nudge<PhysicsBody2D>(*flat, way)
 			 : nudge<PhysicsBody3D>(*static_cast<Node3D *>(body), Vector3(way.x, 0, way.y));
 	}
-	work.machine->move_character(body, falls, 0, delta);
+	move_undriven(*body, falls, delta);
 }
 
 TW_DESCRIBE(TWKeepApartAction) {

@@ -1,4 +1,5 @@
 #include "kind/kind.hpp"
+#include "toolbox/gameplay/senses.hpp"
 
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
@@ -112,7 +113,7 @@ static void make_noise(Work<TWMakeNoiseAction> &work) {
 		const Array listeners = tree->get_nodes_in_group(TW_NAME("tarnwick_hearing"));
 		for (int64_t i = 0; i < listeners.size(); i++) {
 			Node *listener = as_node(listeners[i]);
-			if (addon::senses.runs_on(listener)) {
+			if (addon::senses.runs_on(listener) && !is_out_of_play(listener)) {
 				noise.come_to(listener);
 			}
 		}

@@ -1,3 +1,4 @@
+#include "base/node_paths.hpp"
 #include "headway.hpp"
 
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -64,8 +65,13 @@ public:
 	}
 
 	// Holds which way along the list it goes, 1 or -1.
-	StringName step_variable() const {
-		return progress_variable.is_empty() ? StringName() : StringName(vformat("%s_step", progress_variable));
+	StringName step_variable() const { return beside_progress("_step"); }
+	// Holds the marker whose event was sent, until it sets out for the next.
+	StringName reached_variable() const { return beside_progress("_reached"); }
+
+private:
+	StringName beside_progress(const char *p_ending) const {
+		return progress_variable.is_empty() ? StringName() : StringName(String(progress_variable) + p_ending);
 	}
 };
 
@@ -119,7 +125,7 @@ static Array round_of(const Work<TWPatrolAction> &work) {
 }
 
 static Node *marker_at(const Work<TWPatrolAction> &work, const Variant &entry) {
-	return entry.get_type() == Variant::NODE_PATH ? work.machine->get_node_or_null(entry) : as_node(entry);
+	return entry.get_type() == Variant::NODE_PATH ? node_at(work.machine, entry) : as_node(entry);
 }
 
 static int64_t recall(const Work<TWPatrolAction> &work, const StringName &variable, int64_t kept) {
@@ -131,11 +137,24 @@ static bool keep(const Work<TWPatrolAction> &work, const StringName &variable, i
 	return work.store_count(variable, double(number));
 }
 
-static void head_for_next(const Work<TWPatrolAction> &work, int64_t progress, int64_t count) {
+static int64_t progress_of(const Work<TWPatrolAction> &work) {
+	return recall(work, work->progress_variable, work.own().progress);
+}
+
+static Node *marker_in_turn(const Work<TWPatrolAction> &work, const Array &round) {
+	return marker_at(work, round[CLAMP(progress_of(work), int64_t(0), round.size() - 1)]);
+}
+
+static void head_for_next(const Work<TWPatrolAction> &work, int64_t count) {
+	if (!work.store(work->reached_variable(), Variant())) {
+		return;
+	}
+	const bool turns_back = work->order == TWPatrolAction::PING_PONG;
 	const StringName step_variable = work->step_variable();
-	const int64_t step = recall(work, step_variable, work.own().step);
+	const int64_t step = turns_back ? recall(work, step_variable, work.own().step) : 1;
+	const int64_t progress = progress_of(work);
 	int64_t next = progress + step;
-	if (work->order == TWPatrolAction::PING_PONG && (next < 0 || next >= count)) {
+	if (turns_back && (next < 0 || next >= count)) {
 		next = progress - step;
 		if (!keep(work, step_variable, work.own().step, -step)) {
 			return;
@@ -169,6 +188,12 @@ static void start(Work<TWPatrolAction> &work) {
 			place_of(work, body, marker);
 		}
 	}
+	// Whoever left at a marker, to do something there, has waited for long enough.
+	const Node *reached = work.node_in(work->reached_variable());
+	if (reached && !round.is_empty() && reached == marker_in_turn(work, round)) {
+		work.own().is_there = true;
+		work.own().waited = Math::INF;
+	}
 }
 
 static void patrol(Work<TWPatrolAction> &work, double delta) {
@@ -180,11 +205,9 @@ static void patrol(Work<TWPatrolAction> &work, double delta) {
 	if (round.is_empty()) {
 		return TW_GIVE_UP(work, _warn_patrol, NO_ROUND, int64_t(0));
 	}
-	const int64_t progress = recall(work, work->progress_variable, work.own().progress);
-	const int64_t in_turn = CLAMP(progress, int64_t(0), round.size() - 1);
-	Node *marker = marker_at(work, round[in_turn]);
+	Node *marker = marker_in_turn(work, round);
 	if (!marker) {
-		return TW_GIVE_UP(work, _warn_patrol, MISSING_MARKER, in_turn + 1);
+		return TW_GIVE_UP(work, _warn_patrol, MISSING_MARKER, CLAMP(progress_of(work) + 1, int64_t(1), round.size()));
 	}
 
 	const Walker walker(work, body, delta);
@@ -196,7 +219,7 @@ static void patrol(Work<TWPatrolAction> &work, double delta) {
 		}
 		own.is_there = false;
 		note_setting_out(work.remembered<Headway>(), body);
-		return head_for_next(work, progress, round.size());
+		return head_for_next(work, round.size());
 	}
 	// Where it gets no further, it is as near to the marker as it can be.
 	const HeldNode held(marker);
@@ -206,7 +229,9 @@ static void patrol(Work<TWPatrolAction> &work, double delta) {
 	}
 	own.is_there = true;
 	own.waited = 0;
-	work.send(work->reached_event, held.get());
+	if (work.store(work->reached_variable(), held.get())) {
+		work.send(work->reached_event, held.get());
+	}
 }
 
 TW_DESCRIBE(TWPatrolAction) {

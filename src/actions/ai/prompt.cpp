@@ -17,6 +17,9 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
 
+#include <algorithm>
+#include <vector>
+
 using namespace godot;
 
 namespace {
@@ -69,12 +72,43 @@ Node *make_solid_label() {
 	return label;
 }
 
-void place_over(Label &label, Node *thing) {
+struct Floating {
+	HeldNode label;
+	uint64_t thing;
+};
+
+// In the order in which they came to where they are.
+std::vector<Floating> all_floating;
+
+// Several players may stand at one thing, each with keys of their own. Their words lie one above the other, but the
+// same words on one another.
+int32_t row_of(const Node *label, const String &text, const Node *thing) {
+	const uint64_t thing_id = thing->get_instance_id();
+	const auto was_elsewhere = [&](const Floating &one) {
+		return !one.label.get() || (one.label.get() == label && one.thing != thing_id);
+	};
+	all_floating.erase(std::remove_if(all_floating.begin(), all_floating.end(), was_elsewhere), all_floating.end());
+	const auto is_mine = [&](const Floating &one) { return one.label.get() == label; };
+	if (std::none_of(all_floating.begin(), all_floating.end(), is_mine)) {
+		all_floating.push_back({ HeldNode(label), thing_id });
+	}
+	PackedStringArray rows;
+	for (const Floating &one : all_floating) {
+		const Node *other = one.label.get();
+		const String words = other->get(TW_NAME("text"));
+		if (one.thing == thing_id && as_truth(other->get(TW_NAME("visible"))) && !rows.has(words)) {
+			rows.push_back(words);
+		}
+	}
+	return rows.find(text);
+}
+
+void place_over(Label &label, Node *thing, int32_t row) {
 	constexpr real_t gap = 34;
 	Node2D *flat = Object::cast_to<Node2D>(thing);
 	const real_t height = flat ? real_t(as_number(addon::hurt_box.call(TW_NAME("_height_2d"), flat))) : 0;
 	const Vector2 size = label.get_size();
-	label.set_global_position(as_vector2(thing) - Vector2(size.x / 2, gap + height + size.y));
+	label.set_global_position(as_vector2(thing) - Vector2(size.x / 2, gap + height + size.y * (1 + row)));
 }
 
 // The highest point of what is drawn under the node. A light or a cloud of particles has a box too, but that is how far
@@ -92,19 +126,21 @@ real_t top_under(const Node &node) {
 	return top;
 }
 
-void place_over(Label3D &label, Node *thing) {
+void place_over(Label3D &label, Node *thing, int32_t row) {
 	constexpr real_t gap = 0.35;
+	constexpr real_t line = 0.4;
 	constexpr real_t usual_height = 1;
 	const Vector3 at = as_vector3(thing);
 	const real_t top = top_under(*thing);
-	label.set_global_position(Vector3(at.x, (Math::is_finite(top) ? top : at.y + usual_height) + gap, at.z));
+	label.set_global_position(
+			Vector3(at.x, (Math::is_finite(top) ? top : at.y + usual_height) + gap + line * row, at.z));
 }
 
 template <typename L>
 void show_over(L &label, Node *thing, const String &text) {
 	label.set_text(text);
-	place_over(label, thing);
 	label.set_visible(true);
+	place_over(label, thing, row_of(&label, text, thing));
 }
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "dealt_with.hpp"
 #include "gait.hpp"
+#include "toolbox/motion/guidance.hpp"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 
@@ -81,7 +82,18 @@ static Variant take_cover_hidden_at(const Array &arguments) {
 }
 static const NativeHelperEntry hidden_at_entry("take_cover_hidden_at", &take_cover_hidden_at);
 
-// The nearest that will do. A line of sight is dear, so it is only tried for one that would be the best so far.
+// Only an agent can tell that there is no way. Beside a wall there is no ground to walk on, so the nearest has to do.
+static bool can_get_to(const Work<TWTakeCoverAction> &work, Node *body, const Node *spot) {
+	Node *agent = nav_agent_of(body);
+	if (!agent || state_of_map(map_under(body), is_2d(body), work.remembered<KnownMap>()) != MapState::ANSWERS) {
+		return true;
+	}
+	const double next_to_nothing = is_2d(body) ? 1 : 0.1;
+	const std::optional<EndOfWay> end = end_of_way(agent, position_of(spot));
+	return !end || end->from_place <= work->arrive_within || end->from_nearest_ground <= next_to_nothing;
+}
+
+// The nearest that will do. Sights and ways are dear, so they are only tried for one that would be the best so far.
 static Node *find_cover(const Work<TWTakeCoverAction> &work, Node *body) {
 	SceneTree *tree = work.tree();
 	if (!body || !body->is_inside_tree() || !tree || is_empty(work->cover_group)) {
@@ -97,7 +109,8 @@ static Node *find_cover(const Work<TWTakeCoverAction> &work, Node *body) {
 		if (!spot || distance >= best_distance || (work->within > 0 && distance > work->within)) {
 			continue;
 		}
-		if (!work->must_be_out_of_sight || work->_hidden_at(spot, as_node(danger), body)) {
+		if ((!work->must_be_out_of_sight || work->_hidden_at(spot, as_node(danger), body)) &&
+				can_get_to(work, body, spot)) {
 			best = spot;
 			best_distance = distance;
 		}
@@ -122,8 +135,12 @@ static void go_to_cover(Work<TWTakeCoverAction> &work, double delta) {
 	if (!body || !spot || !spot->is_inside_tree()) {
 		return work.finish();
 	}
-	const Walker walker(work, body, delta);
-	const bool is_there = walker.steer_to(position_of(spot), speed_of(work), work->arrive_within) == Walk::IS_THERE;
+	const Walk walk = Walker(work, body, delta).steer_to(position_of(spot), speed_of(work), work->arrive_within);
+	if (walk == Walk::ENDS_SHORT && !can_get_to(work, body, spot)) {
+		// The way was closed, or the ground not yet there to tell.
+		return start(work);
+	}
+	const bool is_there = walk == Walk::IS_THERE || walk == Walk::ENDS_SHORT;
 	if (!std::exchange(work.own().is_in_cover, is_there) && is_there) {
 		work.send(work->in_cover_event, spot);
 		work.finish();

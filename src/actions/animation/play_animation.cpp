@@ -2,6 +2,7 @@
 #include "toolbox/motion/ground_speed.hpp"
 #include "toolbox/nodes/animation_players.hpp"
 #include "toolbox/nodes/find_node.hpp"
+#include "toolbox/nodes/pause.hpp"
 
 #include <godot_cpp/classes/animation.hpp>
 #include <godot_cpp/classes/engine.hpp>
@@ -193,6 +194,7 @@ static void start(Playing &work) {
 		return TW_GIVE_UP(work, _warn_play, NO_CLIP, player, StringName());
 	}
 	const Ref<Animation> clip = player->get_animation(work->animation_name);
+	let_play_in_pause(work.machine, player);
 	start_clip(work, *player, work->animation_name, clip_speed(work));
 	if (!work->wait_for_end || clip->get_loop_mode() != Animation::LOOP_NONE) {
 		work.finish();
@@ -212,6 +214,9 @@ static void go_on(Playing &work, double delta) {
 		} else if (work->follows_variable()) {
 			follow_variable(work, *player, playing);
 		} else if (!is_empty(playing) && is_same(playing, work->animation_name)) {
+			if (!work.machine->is_finished(work.index)) {
+				let_play_in_pause(work.machine, player);
+			}
 			if (!work->is_typed_in(TW_NAME("speed"))) {
 				keep_up(work, *player, playing, clip_speed(work), delta);
 			}

@@ -94,9 +94,9 @@ static void play(Work<TWPlaySoundAction> &work) {
 		if (!player || holds_nothing(player->get(TW_NAME("stream")))) {
 			return TW_GIVE_UP(work, _warn_sound, NO_SOUND, false);
 		}
-		play_own_sound(player, work.memory());
+		play_own_sound(work.machine, player, work.memory());
 	} else if (player) {
-		play_on(player, sound, work.memory());
+		play_on(work.machine, player, sound, work.memory());
 	} else {
 		play_on_a_temporary_player(work, sound);
 	}

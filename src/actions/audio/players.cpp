@@ -1,12 +1,15 @@
 #include "players.hpp"
 
+#include "base/beside.hpp"
 #include "base/dice.hpp"
 #include "base/lasting.hpp"
 #include "base/nodes.hpp"
+#include "toolbox/nodes/claims.hpp"
 #include "toolbox/nodes/find_node.hpp"
 #include "toolbox/nodes/property_tween.hpp"
 
 #include <godot_cpp/classes/callback_tweener.hpp>
+#include <godot_cpp/classes/method_tweener.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
 
@@ -101,34 +104,45 @@ void godot::stop_player(Node *player) {
 	}
 }
 
+// How loud a player is that fades out.
+static Beside<Claim> fades;
+
+static void settle_fade(Node *player) {
+	if (const Claim *own = fades.find(player)) {
+		Claim last = *own;
+		fades.forget(player);
+		last.end();
+	} else if (player->has_meta(TW_NAME("tarnwick_fade_from"))) {
+		change_for_good(player, TW_NAME("volume_db"), as_number(player->get_meta(TW_NAME("tarnwick_fade_from"))));
+	}
+	player->remove_meta(TW_NAME("tarnwick_fade"));
+	player->remove_meta(TW_NAME("tarnwick_fade_from"));
+}
+
 void godot::fade_out(Node *player, double seconds) {
-	const double from = player->get(TW_NAME("volume_db"));
-	player->set(TW_NAME("volume_db"), easable(from));
+	const double from = value_underneath(player, TW_NAME("volume_db"));
+	const Claim volume(player, TW_NAME("volume_db"), easable(from), Claim::RESTLESS);
+	fades.of(player) = volume;
 	const Ref<Tween> tween = player->create_tween();
 	tween->set_pause_mode(Tween::TWEEN_PAUSE_PROCESS);
-	tween->tween_property(player, NodePath("volume_db"), silent_db, seconds);
-	tween->tween_callback(late_call(player, "Stop Sound: faded", [from](Node *faded, const LateArguments &) {
-		faded->remove_meta(TW_NAME("tarnwick_fade"));
-		faded->remove_meta(TW_NAME("tarnwick_fade_from"));
-		faded->set(TW_NAME("volume_db"), from);
+	tween->tween_method(late_call(player, "Stop Sound: fade",
+								[volume](Node *, const LateArguments &volume_db) { volume.show(volume_db[0]); }),
+			easable(from), silent_db, seconds);
+	tween->tween_callback(late_call(player, "Stop Sound: faded", [](Node *faded, const LateArguments &) {
+		settle_fade(faded);
 		stop_player(faded);
 	}));
 	// It ends in a stop, and so isn't ended by whoever changes the volume.
-	keep_change(player, "tarnwick_fade", tween);
-	player->set_meta(TW_NAME("tarnwick_fade"), true);
+	keep_change(player, "tarnwick_fade", tween, "tarnwick_fade");
 	player->set_meta(TW_NAME("tarnwick_fade_from"), from);
 }
 
 void godot::end_fade(Node *player) {
-	if (!player || !player->has_meta(TW_NAME("tarnwick_fade"))) {
-		return;
-	}
-	cancel_changes(player, "tarnwick_fade");
-	// A script's fade may stop the player when it finishes, so it must not seem to.
-	cancel_scripted_change(player, TW_NAME("tarnwick_fade"));
-	if (player->has_meta(TW_NAME("tarnwick_fade_from"))) {
-		player->set(TW_NAME("volume_db"), as_number(player->get_meta(TW_NAME("tarnwick_fade_from"))));
-		player->remove_meta(TW_NAME("tarnwick_fade_from"));
+	if (player && player->has_meta(TW_NAME("tarnwick_fade"))) {
+		cancel_changes(player, "tarnwick_fade");
+		// A script's fade may stop the player when it finishes, so it must not seem to.
+		cancel_scripted_change(player, TW_NAME("tarnwick_fade"));
+		settle_fade(player);
 	}
 }
 

@@ -15,17 +15,18 @@ void godot::give_sound(Node *player, const Sound &sound) {
 	}
 }
 
-void godot::play_own_sound(Node *player, Dictionary record) {
+void godot::play_own_sound(const TWMachineBase *machine, Node *player, Dictionary record) {
+	let_play_in_pause(machine, player);
 	record[TW_NAME("player")] = player;
 	record[TW_NAME("started")] = true;
 	play_anew(player);
 }
 
-void godot::play_on(Node *player, const Sound &sound, Dictionary record) {
+void godot::play_on(const TWMachineBase *machine, Node *player, const Sound &sound, Dictionary record) {
 	// First, or it would put the old volume back over the new one.
 	end_fade(player);
 	give_sound(player, { sound.stream, sound.volume_db, sound.pitch });
-	play_own_sound(player, record);
+	play_own_sound(machine, player, record);
 }
 
 static Node *player_under(const Node *host) {
@@ -48,6 +49,7 @@ void godot::play_at_self(TWMachineBase *machine, const Sound &sound, Dictionary 
 	Node *player = player_under(host);
 	give_sound(player, sound);
 	mark_temporary(player);
+	let_play_in_pause(machine, player);
 	record[TW_NAME("player")] = player;
 	record[TW_NAME("started")] = false;
 	start_under(machine, host, player, "Play Sound: start when ready", [record](Node *ready) {
@@ -63,7 +65,7 @@ void godot::play_at_self(TWMachineBase *machine, const Sound &sound, Dictionary 
 void godot::play_through(
 		TWMachineBase *machine, Dictionary record, const NodePath &path, Sound sound, const String &action_name) {
 	if (Node *player = sound_player_at(machine, path)) {
-		return play_on(player, sound, record);
+		return play_on(machine, player, sound, record);
 	}
 	if (!path.is_empty()) {
 		warn_of_player(machine, action_name, path, node_of(machine, path));

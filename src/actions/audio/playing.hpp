@@ -3,6 +3,7 @@
 #include "players.hpp"
 
 #include "toolbox/nodes/add_child.hpp"
+#include "toolbox/nodes/pause.hpp"
 
 namespace godot {
 
@@ -20,8 +21,8 @@ struct Sound {
 };
 
 // Whatever sound the player holds.
-void play_own_sound(Node *player, Dictionary record);
-void play_on(Node *player, const Sound &sound, Dictionary record);
+void play_own_sound(const TWMachineBase *machine, Node *player, Dictionary record);
+void play_on(const TWMachineBase *machine, Node *player, const Sound &sound, Dictionary record);
 // On a temporary player.
 void play_at_self(TWMachineBase *machine, const Sound &sound, Dictionary record);
 // On the player at the path, else at Self. It tells what is wrong, as the action of that name.
@@ -51,6 +52,7 @@ bool has_ended(const Dictionary &record);
 
 template <typename T>
 void finish_when_ended(Work<T> &work, double) {
+	let_play_in_pause(work.machine, player_in(work.memory()));
 	if (has_ended(work.memory())) {
 		work.finish();
 	}

@@ -1,6 +1,7 @@
 #include "buses.hpp"
 #include "players.hpp"
 
+#include "toolbox/nodes/claims.hpp"
 #include "toolbox/nodes/property_tween.hpp"
 
 #include <godot_cpp/classes/audio_server.hpp>
@@ -38,6 +39,7 @@ public:
 		Pace easing = { over_seconds };
 		easing.wait_for_end = false;
 		easing.while_paused = true;
+		easing.known_as = "_tarnwick_easing_volume";
 		return easing;
 	}
 
@@ -82,8 +84,10 @@ static void ease_player(Work<TWSetVolumeAction> &work, Node *player, int32_t if_
 	if (!player) {
 		return TW_GIVE_UP(work, _warn_volume, if_none);
 	}
+	// Without a word: a script's may stop the player when it finishes.
+	cancel_scripted_change(player, TW_NAME("_tarnwick_easing_volume"));
 	cancel_scripted_change(player, TW_NAME("_tarnwick_music_rising"));
-	player->set(TW_NAME("volume_db"), easable(player->get(TW_NAME("volume_db"))));
+	change_for_good(player, TW_NAME("volume_db"), easable(value_underneath(player, TW_NAME("volume_db"))));
 	change_property(work, player, NodePath("volume_db"), work->wanted_volume_db(), work->pace());
 }
 

@@ -2,7 +2,7 @@
 
 #include "base/dice.hpp"
 #include "kind/kind.hpp"
-#include "toolbox/nodes/marks.hpp"
+#include "toolbox/motion/placing.hpp"
 
 #include <godot_cpp/classes/callback_tweener.hpp>
 #include <godot_cpp/classes/method_tweener.hpp>
@@ -22,6 +22,12 @@ public:
 	double seconds = 0.4;
 	StringName scale_by_setting = "screen shake";
 	bool wait_for_end = true;
+
+	struct Memory {
+		// What moves the view in 2D, and sideways and up in 3D.
+		std::vector<Nudge> nudges;
+		Ref<Tween> tween;
+	};
 
 	String summary_default() const override {
 		return vformat("Shake%s by %s for %s s", camera_in_line(camera_path), number(strength), number(seconds));
@@ -59,71 +65,24 @@ static Variant setting_scale_for_scripts(const Array &arguments) {
 }
 static const NativeHelperEntry setting_scale_entry("camera_shake_setting_scale", &setting_scale_for_scripts);
 
-// Shakes of one camera overlap, so the camera itself counts them and keeps the offset that it rests at: a 2D camera's
-// and then a 3D camera's two.
-
-static void move_from_rest(Object *camera, const Vector2 &by) {
-	const Array rest = camera->get_meta(TW_NAME("tarnwick_shake_rest"), Array());
-	if (rest.size() < 3) {
-		return;
-	}
-	if (Camera2D *flat = Object::cast_to<Camera2D>(camera)) {
-		flat->set_offset(Vector2(rest[0]) + by);
-	} else if (Camera3D *solid = Object::cast_to<Camera3D>(camera)) {
-		solid->set_h_offset(double(rest[1]) + by.x);
-		solid->set_v_offset(double(rest[2]) + by.y);
-	}
-}
-
-static Array offset_of(const Node *camera) {
-	const Camera3D *solid = Object::cast_to<Camera3D>(camera);
-	return solid ? Array::make(Vector2(), solid->get_h_offset(), solid->get_v_offset())
-				 : Array::make(Object::cast_to<Camera2D>(camera)->get_offset(), 0.0, 0.0);
-}
-
-static void count_in(Node *camera) {
-	const bool has_rest = camera->has_meta(TW_NAME("tarnwick_shake_rest"));
-	int64_t others = has_rest ? whole_part(camera->get_meta(TW_NAME("tarnwick_shakes"), 0)) : 0;
-	if (others <= 0) {
-		camera->set_meta(TW_NAME("tarnwick_shake_rest"), offset_of(camera));
-	}
-	// The copy of a shaking camera knows where it rests, but the shakes that it counts aren't its own.
-	if (others <= 0 || !is_marked_for(camera, camera, TW_NAME("tarnwick_shaken"))) {
-		mark_for(camera, camera, TW_NAME("tarnwick_shaken"));
-		others = 0;
-	}
-	camera->set_meta(TW_NAME("tarnwick_shakes"), others + 1);
-}
-
-static void count_out(Object *camera) {
-	const int64_t shakes = whole_part(camera->get_meta(TW_NAME("tarnwick_shakes"), 1));
-	if (shakes > 1) {
-		return camera->set_meta(TW_NAME("tarnwick_shakes"), shakes - 1);
-	}
-	move_from_rest(camera, Vector2());
-	camera->remove_meta(TW_NAME("tarnwick_shakes"));
-	camera->remove_meta(TW_NAME("tarnwick_shake_rest"));
-	camera->remove_meta(TW_NAME("tarnwick_shaken"));
-}
-
-static void wobble(const Work<TWCameraShakeAction> &work, uint64_t camera_id, double share) {
+static void wobble(Work<TWCameraShakeAction> &work, double share) {
 	const double reach = share * work.number(work->strength, work->strength_variable) *
 			TWCameraShakeAction::setting_scale(work->scale_by_setting);
-	if (Object *camera = ObjectDB::get_instance(camera_id)) {
-		const real_t sideways = roll_for_show(-reach, reach);
-		const real_t up = roll_for_show(-reach, reach);
-		move_from_rest(camera, Vector2(sideways, up));
+	const double sideways = roll_for_show(-reach, reach);
+	const double up = roll_for_show(-reach, reach);
+	const std::vector<Nudge> &nudges = work.own().nudges;
+	if (nudges.size() == 1) {
+		nudges[0].set(Vector2(sideways, up));
+	} else if (nudges.size() == 2) {
+		nudges[0].set(sideways);
+		nudges[1].set(up);
 	}
 }
 
 // At the end of the shake or of the state, whichever comes first.
-static void settle(const Work<TWCameraShakeAction> &work) {
-	Dictionary &memory = work.memory();
-	if (!memory.erase(TW_NAME("shaking"))) {
-		return;
-	}
-	if (Object *camera = ObjectDB::get_instance(uint64_t(memory.get(TW_NAME("camera"), 0)))) {
-		count_out(camera);
+static void settle(Work<TWCameraShakeAction> &work) {
+	for (Nudge &nudge : std::exchange(work.own().nudges, {})) {
+		nudge.end();
 	}
 }
 
@@ -138,21 +97,18 @@ static void start(Work<TWCameraShakeAction> &work) {
 	if (!camera) {
 		return TW_GIVE_UP(work, _warn_shake, NO_CAMERA, nullptr);
 	}
-	count_in(camera);
-
-	// By its id: the camera or the machine may get another parent before the shake is over.
-	const uint64_t id = camera->get_instance_id();
 	const Ref<Tween> tween = work.machine->create_tween();
 	tween->tween_method(work.later("Camera Shake: wobble",
-								[id](auto &later, const LateArguments &share) { wobble(later, id, share[0]); }),
+								[](auto &later, const LateArguments &share) { wobble(later, share[0]); }),
 			1.0, 0.0, work->seconds);
 	tween->tween_callback(
 			work.later("Camera Shake: settle", [](auto &later, const LateArguments &) { settle(later); }));
-
-	Dictionary &memory = work.memory();
-	memory[TW_NAME("shaking")] = true;
-	memory[TW_NAME("camera")] = id;
-	memory[TW_NAME("tween")] = tween;
+	work.own().tween = tween;
+	if (Object::cast_to<Camera2D>(camera)) {
+		work.own().nudges = { Nudge(camera, TW_NAME("offset")) };
+	} else {
+		work.own().nudges = { Nudge(camera, TW_NAME("h_offset")), Nudge(camera, TW_NAME("v_offset")) };
+	}
 	if (work->wait_for_end) {
 		work.machine->finish_with_tween(work.index, tween);
 	} else {
@@ -161,8 +117,8 @@ static void start(Work<TWCameraShakeAction> &work) {
 }
 
 static void stop(Work<TWCameraShakeAction> &work) {
-	const Ref<Tween> tween = work.memory().get(TW_NAME("tween"), Variant());
-	if (tween.is_valid() && tween->is_valid()) {
+	const Ref<Tween> tween = work.own().tween;
+	if (tween.is_valid()) {
 		tween->kill();
 	}
 	settle(work);

@@ -141,7 +141,13 @@ static void run_fade(CanvasLayer *overlay, const Color &from, const Color &goal,
 			cover->set_color(from.lerp(goal, float(*faded / seconds)));
 		} else {
 			settle(overlay, goal);
-			tell(release(overlay));
+			// Killed, it doesn't say itself that it has finished.
+			const Ref<Tween> fading(Object::cast_to<Tween>(object_in(overlay->get_meta(TW_NAME("fading"), false))));
+			const Callable waiting = release(overlay);
+			if (fading.is_valid()) {
+				fading->emit_signal(TW_NAME("finished"));
+			}
+			tell(waiting);
 		}
 	};
 	const Ref<Tween> clock = overlay->create_tween();

@@ -1,4 +1,6 @@
+#include "base/beside.hpp"
 #include "kind/kind.hpp"
+#include "toolbox/motion/placing.hpp"
 
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/time.hpp>
@@ -56,32 +58,21 @@ static Variant stride_for_scripts(const Array &arguments) {
 }
 static const NativeHelperEntry stride_entry("head_bob_stride_at", &stride_for_scripts);
 
-// The node keeps the record, so that walking and running, each a state with its own bob, stay in step. One that nobody
-// has asked for in a while starts from rest, and only knows what is still to be taken off the node.
-static Dictionary record_of(Node3D *bobbing) {
-	constexpr int64_t fresh_for_msec = 250;
-
-	const int64_t now = Time::get_singleton()->get_ticks_msec();
-	const StringName &name = TW_NAME("tarnwick_head_bob");
-	Dictionary record = bobbing->has_meta(name) ? Dictionary(bobbing->get_meta(name)) : Dictionary();
-	if (record.is_empty() || now - int64_t(record.get(TW_NAME("seen"), 0)) > fresh_for_msec) {
-		const Vector3 offset = record.get(TW_NAME("offset"), Vector3());
-		record = unmoved(Dictionary());
-		record[TW_NAME("offset")] = offset;
-		bobbing->set_meta(name, record);
-	}
-	record[TW_NAME("seen")] = now;
-	return record;
-}
-
-// On top of whatever else moves the node.
-static void set_offset(Node3D *bobbing, Dictionary &record, const Vector3 &offset) {
-	Variant &applied = record[TW_NAME("offset")];
-	bobbing->set_position(bobbing->get_position() - as_vector3(applied) + offset);
-	applied = offset;
-}
-
 namespace {
+
+// Of a node that bobs, so that walking and running, each a state with its own bob, stay in step.
+struct Gait {
+	Nudge offset;
+	int64_t seen_msec = 0;
+	double amount = 0;
+	double phase = 0;
+	bool was_in_air = false;
+	double falling = 0;
+	double dip_depth = 0;
+	double dip_time = 0;
+};
+
+Beside<Gait> gaits;
 
 // What walking or landing does to the view in one frame.
 struct Motion {
@@ -92,47 +83,50 @@ struct Motion {
 
 } // namespace
 
-// The phase grows by half a turn with each step, and the foot comes down half way through it.
-static Motion walk(const TWHeadBobAction &settings, Dictionary &record, double speed, double delta) {
-	Variant &kept_amount = record[TW_NAME("amount")];
-	Variant &kept_phase = record[TW_NAME("phase")];
-	const double effort = CLAMP(speed / MAX(settings.full_speed, 0.01), 0.0, 1.5);
-	const double amount = Math::lerp(double(kept_amount), effort, 1 - Math::exp(-10 * delta));
-	const double before = kept_phase;
-	const double reached = before + delta * speed * Math::PI / settings.stride_at(speed);
-	const double phase = Math::fmod(reached, double(Math::TAU));
-	kept_amount = amount;
-	kept_phase = phase;
+// One that nobody has asked for in a while starts from rest.
+static Gait &gait_of(Node3D *bobbing) {
+	constexpr int64_t fresh_for_msec = 250;
 
-	const auto footfalls = [](double at) { return Math::floor(at / Math::PI + 0.5); };
-	return { Vector3(Math::sin(phase) * settings.sway * amount,
-					 (Math::cos(2 * phase) - 1) / 2 * settings.height * amount, 0),
-		amount > 0.2 && footfalls(reached) > footfalls(before) };
+	const int64_t now = Time::get_singleton()->get_ticks_msec();
+	Gait &gait = gaits.of(bobbing);
+	if (now - gait.seen_msec > fresh_for_msec) {
+		gait = { gait.offset };
+	}
+	gait.seen_msec = now;
+	return gait;
 }
 
-static Motion land(
-		const TWHeadBobAction &settings, Dictionary &record, bool on_floor, double falling_now, double delta) {
+// The phase grows by half a turn with each step, and the foot comes down half way through it.
+static Motion walk(const TWHeadBobAction &settings, Gait &gait, double speed, double delta) {
+	const double effort = CLAMP(speed / MAX(settings.full_speed, 0.01), 0.0, 1.5);
+	const double reached = gait.phase + delta * speed * Math::PI / settings.stride_at(speed);
+	const auto footfalls = [](double at) { return Math::floor(at / Math::PI + 0.5); };
+	const bool steps = footfalls(reached) > footfalls(gait.phase);
+	gait.amount = Math::lerp(gait.amount, effort, 1 - Math::exp(-10 * delta));
+	gait.phase = Math::fmod(reached, double(Math::TAU));
+	return { Vector3(Math::sin(gait.phase) * settings.sway * gait.amount,
+					 (Math::cos(2 * gait.phase) - 1) / 2 * settings.height * gait.amount, 0),
+		gait.amount > 0.2 && steps };
+}
+
+static Motion land(const TWHeadBobAction &settings, Gait &gait, bool on_floor, double falling_now, double delta) {
 	constexpr double gentle_fall = 2.5;
 	constexpr double hardest_fall = 12;
 	constexpr double deepest_after = 0.085;
 
-	Variant &was_in_air = record[TW_NAME("was_in_air")];
-	Variant &falling = record[TW_NAME("falling")];
-	Variant &depth = record[TW_NAME("dip_depth")];
-	Variant &time = record[TW_NAME("dip_time")];
-	const bool lands_hard = on_floor && bool(was_in_air) && double(falling) > gentle_fall;
+	const bool lands_hard = on_floor && gait.was_in_air && gait.falling > gentle_fall;
 	if (lands_hard) {
-		depth = MIN(double(falling) / hardest_fall, 1.0) * settings.landing_dip;
+		gait.dip_depth = MIN(gait.falling / hardest_fall, 1.0) * settings.landing_dip;
 	}
-	time = lands_hard ? 0.0 : double(time) + delta;
-	falling = on_floor ? 0.0 : MAX(double(falling), falling_now);
-	was_in_air = !on_floor;
+	gait.dip_time = lands_hard ? 0.0 : gait.dip_time + delta;
+	gait.falling = on_floor ? 0.0 : MAX(gait.falling, falling_now);
+	gait.was_in_air = !on_floor;
 
-	const double progress = double(time) / deepest_after;
+	const double progress = gait.dip_time / deepest_after;
 	if (progress >= 12) {
-		depth = 0.0;
+		gait.dip_depth = 0;
 	}
-	return { Vector3(0, -double(depth) * progress * Math::exp(1 - progress), 0), lands_hard };
+	return { Vector3(0, -gait.dip_depth * progress * Math::exp(1 - progress), 0), lands_hard };
 }
 
 static const CharacterBody3D *walker_of(const Work<TWHeadBobAction> &work, const Node *bobbing) {
@@ -152,7 +146,7 @@ static void bob(Work<TWHeadBobAction> &work, double delta) {
 	if (!bobbing) {
 		return TW_WARN(work, _warn_head_bob, NO_NODE, nullptr);
 	}
-	Dictionary record = record_of(bobbing);
+	Gait &gait = gait_of(bobbing);
 	const CharacterBody3D *body = walker_of(work, bobbing);
 	if (!body) {
 		return TW_WARN(work, _warn_head_bob, NO_BODY, bobbing);
@@ -162,9 +156,12 @@ static void bob(Work<TWHeadBobAction> &work, double delta) {
 	}
 	const bool on_floor = body->is_on_floor();
 	const Vector3 velocity = body->get_velocity();
-	const Motion step = walk(*work, record, on_floor ? Vector2(velocity.x, velocity.z).length() : 0, delta);
-	const Motion landing = land(*work, record, on_floor, -velocity.y, delta);
-	set_offset(bobbing, record, step.offset + landing.offset);
+	const Motion step = walk(*work, gait, on_floor ? Vector2(velocity.x, velocity.z).length() : 0, delta);
+	const Motion landing = land(*work, gait, on_floor, -velocity.y, delta);
+	if (gait.offset.is_none()) {
+		gait.offset = Nudge(bobbing, TW_NAME("position"));
+	}
+	gait.offset.set(step.offset + landing.offset);
 
 	// Last, since an event that leaves the state takes the offset off, and it has to stay off.
 	if (step.came_down) {
@@ -177,15 +174,13 @@ static void bob(Work<TWHeadBobAction> &work, double delta) {
 
 static void start(Work<TWHeadBobAction> &work) {
 	if (Node3D *bobbing = work.node<Node3D>(work->node_path)) {
-		record_of(bobbing);
+		gait_of(bobbing);
 	}
 }
 
 static void stop(Work<TWHeadBobAction> &work) {
-	Node3D *bobbing = work.node<Node3D>(work->node_path);
-	if (bobbing && bobbing->has_meta(TW_NAME("tarnwick_head_bob"))) {
-		Dictionary record = bobbing->get_meta(TW_NAME("tarnwick_head_bob"));
-		set_offset(bobbing, record, Vector3());
+	if (Node3D *bobbing = work.node<Node3D>(work->node_path)) {
+		gaits.of(bobbing).offset.end();
 	}
 }
 

@@ -2,6 +2,7 @@
 
 #include "base/addon_scripts.hpp"
 #include "toolbox/input/input.hpp"
+#include "toolbox/nodes/claims.hpp"
 
 #include <godot_cpp/core/math.hpp>
 
@@ -11,23 +12,30 @@ static bool is_captured() {
 	return Input::get_singleton()->get_mouse_mode() == Input::MOUSE_MODE_CAPTURED;
 }
 
+// When one camera takes over from another both hold the mouse for a moment. The last to let go gives it back.
+static int32_t holders = 0;
+static int64_t mode_before = 0;
+
 void godot::take_mouse(SceneTree *tree, TakenMouse &mouse) {
-	if (tree) {
-		mouse.mode_before = Input::get_singleton()->get_mouse_mode();
-		Input::get_singleton()->set_mouse_mode(Input::MOUSE_MODE_CAPTURED);
-		addon::mouse.call(TW_NAME("hold_for_looking"), tree, true);
+	if (!tree) {
+		return;
 	}
+	mouse.is_taken = true;
+	if (holders++ == 0) {
+		mode_before = value_underneath(Input::get_singleton(), TW_NAME("mouse_mode"));
+	}
+	change_for_good(Input::get_singleton(), TW_NAME("mouse_mode"), int64_t(Input::MOUSE_MODE_CAPTURED));
+	addon::mouse.call(TW_NAME("hold_for_looking"), tree, true);
 }
 
 void godot::let_mouse_go(SceneTree *tree, TakenMouse &mouse) {
-	const std::optional<Input::MouseMode> before = std::exchange(mouse.mode_before, std::nullopt);
-	if (!before) {
+	if (!std::exchange(mouse.is_taken, false) || --holders > 0) {
 		return;
 	}
 	addon::mouse.call(TW_NAME("hold_for_looking"), tree, false);
 	// Whoever has changed the mode meanwhile wants it so.
-	if (is_captured()) {
-		Input::get_singleton()->set_mouse_mode(*before);
+	if (value_underneath(Input::get_singleton(), TW_NAME("mouse_mode")) == Variant(Input::MOUSE_MODE_CAPTURED)) {
+		change_for_good(Input::get_singleton(), TW_NAME("mouse_mode"), mode_before);
 	}
 }
 

@@ -11,7 +11,7 @@ namespace godot {
 // `capture_the_mouse`.
 
 struct TakenMouse {
-	std::optional<Input::MouseMode> mode_before;
+	bool is_taken = false;
 };
 
 // Hides the pointer and keeps it in the window, until it is let go. Does nothing without a tree.

@@ -1,7 +1,8 @@
+#include "base/beside.hpp"
 #include "base/dice.hpp"
 #include "kind/kind.hpp"
+#include "toolbox/motion/placing.hpp"
 #include "toolbox/nodes/cameras.hpp"
-#include "toolbox/nodes/marks.hpp"
 
 #include <godot_cpp/classes/callback_tweener.hpp>
 #include <godot_cpp/classes/method_tweener.hpp>
@@ -45,48 +46,47 @@ public:
 
 namespace {
 
-// What kicks have added to a node's rotation and not yet given back. The node keeps it, and its steps are the node's
-// too: they go on when the state is left, and when the gun is gone with its design.
+// It goes on when the state is left, and when the gun is gone with its design.
 struct Kick {
 	// Up and to the left, in degrees.
 	Vector2 turned;
+	Nudge nudge;
 	Ref<Tween> tween;
-
-	static Kick of(const Node3D *node) {
-		const Array kept = node->get_meta(TW_NAME("tarnwick_recoil"), Array());
-		return kept.size() < 3 ? Kick() : Kick{ Vector2(double(kept[0]), double(kept[1])), kept[2] };
-	}
-	void keep_in(Node3D *node) const {
-		node->set_meta(TW_NAME("tarnwick_recoil"), Array::make(turned.x, turned.y, tween));
-	}
 };
+
+Beside<Kick> kicks;
 
 } // namespace
 
-// By the difference only, so that whatever else turns the node keeps working.
-static void turn_to(Node3D *node, const LateArguments &arguments) {
-	const Vector2 next = arguments[0];
-	Kick kick = Kick::of(node);
-	Vector3 rotation = node->get_rotation();
-	rotation.x += Math::deg_to_rad(double(next.x) - kick.turned.x);
-	rotation.y += Math::deg_to_rad(double(next.y) - kick.turned.y);
-	node->set_rotation(rotation);
-	kick.turned = next;
-	kick.keep_in(node);
+static Vector3 rotation_for(const Vector2 &turned) {
+	return Vector3(Math::deg_to_rad(turned.x), Math::deg_to_rad(turned.y), 0);
 }
 
-static void forget_kick(Node3D *node, const LateArguments &) {
-	node->remove_meta(TW_NAME("tarnwick_recoil"));
+static void turn_to(Node3D *node, const LateArguments &arguments) {
+	if (Kick *kick = kicks.find(node)) {
+		kick->turned = arguments[0];
+		kick->nudge.set(rotation_for(kick->turned));
+	}
+}
+
+// What doesn't come back is where the player aims from now on.
+static void settle(Node3D *node, const LateArguments &) {
+	if (Kick *kick = kicks.find(node)) {
+		const Vector3 rest = rotation_for(kick->turned);
+		kick->nudge.end();
+		kicks.forget(node);
+		add_on(node, TW_NAME("rotation"), rest);
+	}
 }
 
 static void kick_up(const TWRecoilAction &settings, Node3D *node) {
 	constexpr double briefest = 0.001;
 
-	Kick kick = Kick::of(node);
-	// The copy of a kicked node must not end the kick of the first.
-	if (kick.tween.is_valid() && kick.tween->is_valid() &&
-			is_marked_for(node, kick.tween.ptr(), TW_NAME("tarnwick_kicks"))) {
+	Kick &kick = kicks.of(node);
+	if (kick.tween.is_valid()) {
 		kick.tween->kill();
+	} else {
+		kick.nudge = Nudge(node, TW_NAME("rotation"));
 	}
 	const Vector2 peak = kick.turned + Vector2(settings.climb, roll_between(-settings.sideways, settings.sideways));
 	const Vector2 settled = peak * real_t(1 - settings.comes_back);
@@ -97,9 +97,7 @@ static void kick_up(const TWRecoilAction &settings, Node3D *node) {
 	kick.tween->tween_method(turn, kick.turned, peak, MAX(settings.kick_seconds, briefest))
 			->set_trans(Tween::TRANS_QUAD);
 	kick.tween->tween_method(turn, peak, settled, MAX(settings.settle_seconds, briefest))->set_trans(Tween::TRANS_SINE);
-	kick.tween->tween_callback(late_call(node, "Recoil: settled", &forget_kick));
-	mark_for(node, kick.tween.ptr(), TW_NAME("tarnwick_kicks"));
-	kick.keep_in(node);
+	kick.tween->tween_callback(late_call(node, "Recoil: settled", &settle));
 }
 
 static void recoil(Work<TWRecoilAction> &work) {

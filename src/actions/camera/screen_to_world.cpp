@@ -2,10 +2,7 @@
 
 #include "editor/inspector.hpp"
 #include "kind/kind.hpp"
-
-#include <godot_cpp/classes/physics_direct_space_state3d.hpp>
-#include <godot_cpp/classes/physics_ray_query_parameters3d.hpp>
-#include <godot_cpp/classes/world3d.hpp>
+#include "toolbox/physics/casting.hpp"
 
 namespace godot {
 
@@ -29,6 +26,8 @@ public:
 	String summary_default() const override {
 		return vformat("%s = the world under %s on the screen", store_in, said(screen_point));
 	}
+
+	bool wants_physics_default() const override { return depth == INTERSECT_RAY && physics_runs_apart(); }
 
 	void _warn_screen_to_world(TWMachineBase *m, int32_t index, int32_t which) const {
 		static constexpr Warning warnings[] = {
@@ -57,15 +56,9 @@ static Variant on_the_ground(const TWScreenToWorldAction &settings, const Camera
 }
 
 static Variant on_a_body(const TWScreenToWorldAction &settings, const Camera3D &camera) {
-	const Ref<World3D> world = camera.get_world_3d();
-	PhysicsDirectSpaceState3D *space = world.is_valid() ? world->get_direct_space_state() : nullptr;
 	const Vector3 from = camera.project_ray_origin(settings.screen_point);
 	const Vector3 to = from + camera.project_ray_normal(settings.screen_point) * camera.get_far();
-	if (!space || !to.is_finite()) {
-		return Variant();
-	}
-	return space->intersect_ray(PhysicsRayQueryParameters3D::create(from, to, settings.layers))
-			.get(TW_NAME("position"), Variant());
+	return first_met(camera, from, to, settings.layers).get(TW_NAME("position"), Variant());
 }
 
 static Variant place_in_3d(const TWScreenToWorldAction &settings, const Camera3D &camera) {

@@ -3,11 +3,7 @@
 using namespace godot;
 
 SightLine::SightLine(const Node3D &camera, Node *p_watched, int32_t p_most_casts) :
-		watched(p_watched), most_casts(p_most_casts) {
-	const Ref<World3D> world = camera.get_world_3d();
-	if (world.is_valid()) {
-		space = world->get_direct_space_state();
-	}
+		space(Casting<Node3D>::space_of(camera)), watched(p_watched), most_casts(p_most_casts) {
 	see_through(watched);
 }
 

@@ -1,13 +1,8 @@
 #pragma once
 
-#include "base/name.hpp"
-#include "base/nodes.hpp"
-#include "base/values.hpp"
+#include "toolbox/physics/casting.hpp"
 
-#include <godot_cpp/classes/collision_object3d.hpp>
-#include <godot_cpp/classes/physics_direct_space_state3d.hpp>
-#include <godot_cpp/classes/physics_ray_query_parameters3d.hpp>
-#include <godot_cpp/classes/world3d.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
 
 #include <optional>
 
@@ -20,8 +15,8 @@ public:
 
 	void see_through(Object *body);
 
-	// Where the line is first blocked. Nodes of the class `Part` under the watched one are passed. A line that can't be
-	// tested is clear.
+	// Where the line is first blocked. Whoever walks by is passed, and nodes of the class `Part` under the watched one.
+	// A line that can't be tested is clear.
 	template <typename Part>
 	std::optional<Vector3> obstacle(const Vector3 &from, const Vector3 &to) {
 		if (!space || !from.is_finite() || !to.is_finite()) {
@@ -34,8 +29,9 @@ public:
 			if (hit.is_empty()) {
 				break;
 			}
-			Part *part = Object::cast_to<Part>(object_in(hit.get(TW_NAME("collider"), Variant())));
-			if (!part || !is_or_holds(watched, part)) {
+			Object *met = object_in(hit.get(TW_NAME("collider"), Variant()));
+			Part *part = Object::cast_to<Part>(met);
+			if (!Object::cast_to<CharacterBody3D>(met) && (!part || !is_or_holds(watched, part))) {
 				return Vector3(hit.get(TW_NAME("position"), to));
 			}
 			passed.push_back(hit.get(TW_NAME("rid"), RID()));
@@ -45,7 +41,7 @@ public:
 	}
 
 private:
-	PhysicsDirectSpaceState3D *space = nullptr;
+	PhysicsDirectSpaceState3D *space;
 	Node *watched;
 	int32_t most_casts;
 	TypedArray<RID> passed;

@@ -1,4 +1,6 @@
+#include "base/beside.hpp"
 #include "kind/kind.hpp"
+#include "toolbox/motion/placing.hpp"
 
 #include <godot_cpp/classes/node3d.hpp>
 
@@ -30,17 +32,26 @@ public:
 	}
 };
 
-// The held node keeps a record: the sway that is added to its position ("offset"), the position that this came to
-// ("written"), and how its parent was turned then ("turn").
-static const StringName &record_name() {
-	return TW_NAME("tarnwick_weapon_sway");
-}
+namespace {
+
+// Of a held thing, whoever lets it sway.
+struct Sway {
+	Nudge nudge;
+	Vector3 offset;
+	// The position that this came to.
+	Vector3 written;
+	// How the view was turned then.
+	std::optional<Basis> turn;
+};
+
+Beside<Sway> sways;
+
+} // namespace
 
 static void put_back(Node3D *held) {
-	if (held && held->has_meta(record_name())) {
-		const Dictionary record = held->get_meta(record_name());
-		held->set_position(held->get_position() - Vector3(record.get(TW_NAME("offset"), Vector3())));
-		held->remove_meta(record_name());
+	if (Sway *sway = held ? sways.find(held) : nullptr) {
+		sway->nudge.end();
+		sways.forget(held);
 	}
 }
 
@@ -55,23 +66,26 @@ static void start(Work<TWWeaponSwayAction> &work) {
 	}
 	// Another sway may be at work on it, whose offset would otherwise stay for good.
 	put_back(held);
-	Dictionary record;
-	record[TW_NAME("offset")] = Vector3();
-	record[TW_NAME("written")] = held->get_position();
+	Sway &sway = sways.of(held);
+	sway.nudge = Nudge(held, TW_NAME("position"));
+	sway.written = held->get_position();
 	if (view->is_inside_tree()) {
-		record[TW_NAME("turn")] = view->get_global_basis();
+		sway.turn = view->get_global_basis();
 	}
-	held->set_meta(record_name(), record);
 }
 
-// Along an axis on which something else has moved the node, as aiming does, it belongs where it was put.
-static Vector3 where_it_belongs(Vector3 position, const Vector3 &written, const Vector3 &offset) {
+// Something else may have moved the node along an axis, as aiming does. It belongs there then, and has lost its offset.
+static void make_up_for_lost(Node3D *held, const Sway &sway) {
+	const Vector3 position = held->get_position();
+	Vector3 lost;
 	for (int axis = 0; axis < 3; axis++) {
-		if (Math::is_equal_approx(double(position[axis]), double(written[axis]))) {
-			position[axis] -= offset[axis];
+		if (!Math::is_equal_approx(double(position[axis]), double(sway.written[axis]))) {
+			lost[axis] = sway.offset[axis];
 		}
 	}
-	return position;
+	if (lost != Vector3()) {
+		held->set_position(position + lost);
+	}
 }
 
 // In degrees: to the right for a turn to the left, and down for a turn upward. A view scaled to nothing has no turn.
@@ -86,23 +100,18 @@ static Vector3 lag_behind(const Basis &before, const Basis &now) {
 static void sway(Work<TWWeaponSwayAction> &work, double delta) {
 	Node3D *held = work.node<Node3D>(work->node_path);
 	const Node3D *view = held ? Object::cast_to<Node3D>(held->get_parent()) : nullptr;
-	if (!view || !(delta > 0) || !held->has_meta(record_name())) {
+	Sway *sway = view && delta > 0 ? sways.find(held) : nullptr;
+	if (!sway) {
 		return;
 	}
-	Dictionary record = held->get_meta(record_name());
-	Variant &offset = record[TW_NAME("offset")];
-	Variant &written = record[TW_NAME("written")];
-	Variant &turn = record[TW_NAME("turn")];
-
 	const Basis now = view->get_global_basis();
-	const Vector3 lag = turn.get_type() == Variant::BASIS ? lag_behind(turn, now) : Vector3();
-	const Vector3 swung = (as_vector3(offset) + lag * real_t(work->amount)).limit_length(work->most);
-	const Vector3 drifted = swung * real_t(Math::exp(-MAX(work->return_speed, 0.0) * delta));
-	held->set_position(where_it_belongs(held->get_position(), as_vector3(written), as_vector3(offset)) + drifted);
-
-	offset = drifted;
-	written = held->get_position();
-	turn = now;
+	const Vector3 lag = sway->turn ? lag_behind(*sway->turn, now) : Vector3();
+	const Vector3 swung = (sway->offset + lag * real_t(work->amount)).limit_length(work->most);
+	make_up_for_lost(held, *sway);
+	sway->offset = swung * real_t(Math::exp(-MAX(work->return_speed, 0.0) * delta));
+	sway->nudge.set(sway->offset);
+	sway->written = held->get_position();
+	sway->turn = now;
 }
 
 static void stop(Work<TWWeaponSwayAction> &work) {

@@ -1,3 +1,4 @@
+#include "base/physics_frame.hpp"
 #include "base/script_table.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/gameplay/items.hpp"
@@ -6,6 +7,7 @@
 #include "toolbox/nodes/add_child.hpp"
 #include "toolbox/nodes/dimensions.hpp"
 
+#include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/sprite2d.hpp>
 #include <godot_cpp/classes/texture2d.hpp>
 
@@ -131,6 +133,21 @@ static Vector3 in_own_frame(const Node3D &character, const Vector3 &direction) {
 	return basis.determinant() == 0 ? Vector3() : basis.inverse().xform(direction).normalized();
 }
 
+// Walking tells whether a character is seen from the side. One that has never walked is when it stands on a floor.
+static void find_out_how_it_is_seen(Node2D &character) {
+	constexpr real_t half_a_metre = 16;
+	CharacterBody2D *body = Object::cast_to<CharacterBody2D>(&character);
+	if (!body || is_side_on(body) || body->get_motion_mode() == CharacterBody2D::MOTION_MODE_FLOATING ||
+			last_moves.get().has(int64_t(body->get_instance_id())) || !can_ask_physics()) {
+		return;
+	}
+	if (body->test_move(body->get_global_transform(), body->get_up_direction() * -half_a_metre)) {
+		mark_side_on(body);
+	}
+}
+
+static void find_out_how_it_is_seen(Node3D &) {}
+
 // The character turns to a foe who is within reach, or nearly. Otherwise it swings straight ahead.
 template <typename N>
 static Vector3 take_aim(N &character, Node *foe, double reach) {
@@ -144,6 +161,7 @@ static Vector3 take_aim(N &character, Node *foe, double reach) {
 	}
 	constexpr double leeway = is_flat<N> ? 40 : 0.8;
 	if (offset.length() > 0.001 && offset.length() <= reach * 1.5 + leeway) {
+		find_out_how_it_is_seen(character);
 		turn_toward(&character, offset.normalized(), 1);
 		return in_own_frame(character, offset);
 	}

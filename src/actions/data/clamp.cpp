@@ -36,6 +36,11 @@ public:
 				m, index,
 				{ { "minimum", number(minimum) }, { "maximum", number(maximum) }, { "variable", variable_name } });
 	}
+	void _warn_no_number(TWMachineBase *m, int32_t index, const Variant &held) const {
+		report_warning(
+				"Clamp on {machine}: {variable} holds {held}, which has no size to keep in range, so it was left as it is. Pick a variable with a number or a place beside Variable Name.",
+				m, index, { { "variable", variable_name }, { "held", kind_in_words(held) } });
+	}
 };
 
 // A bound that is read from a variable can move past the value.
@@ -46,6 +51,15 @@ PackedStringArray TWClampAction::variables_to_watch_default() const {
 	PackedStringArray watched = those_set({ variable_name });
 	watched.append_array(PackedStringArray(variables_used()));
 	return watched;
+}
+
+// A direction that is too long or too short keeps its way. One without a length has none.
+static Variant with_length(const Variant &vector, double length, double wanted) {
+	if (length == wanted || length == 0) {
+		return vector;
+	}
+	return is_vector2(vector) ? Variant(Vector2(vector) * (wanted / length))
+							  : Variant(Vector3(vector) * (wanted / length));
 }
 
 static void keep_in_range(Work<TWClampAction> &work) {
@@ -61,8 +75,14 @@ static void keep_in_range(Work<TWClampAction> &work) {
 	if (maximum < minimum) {
 		TW_WARN(work, _warn_upside_down);
 	}
+	if (!is_number(held) && !is_text(held) && !is_vector(held)) {
+		return TW_WARN(work, _warn_no_number, held);
+	}
 	const double value = as_number(held);
-	if (!work.store_number(work->variable_name, MIN(MAX(value, minimum), maximum))) {
+	const double kept = MIN(MAX(value, minimum), maximum);
+	const bool goes_on = is_vector(held) ? work.store(work->variable_name, with_length(held, value, MAX(kept, 0.0)))
+										 : work.store_number(work->variable_name, kept);
+	if (!goes_on) {
 		return;
 	}
 	const int end = !(value > minimum) ? -1 : value >= maximum ? 1 : 0;
@@ -85,6 +105,7 @@ TW_DESCRIBE(TWClampAction) {
 
 	TW_WARNING(_warn_no_variable);
 	TW_WARNING(_warn_upside_down);
+	TW_WARNING(_warn_no_number, "held");
 }
 
 } // namespace godot

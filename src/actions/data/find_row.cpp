@@ -138,7 +138,7 @@ static Variant pick(const Context<TWFindRowAction> &work) {
 	}
 	switch (work->how) {
 		case TWFindRowAction::NAMED:
-			return table->call(TW_NAME("row_named"), work.value(work->row_name, work->row_name_variable).stringify());
+			return table->call(TW_NAME("row_named"), text_of(work.value(work->row_name, work->row_name_variable)));
 		case TWFindRowAction::AT_PLACE: {
 			const int64_t place = whole_part(work.number(double(work->place), work->place_variable));
 			return place >= 1 && place <= rows.size() ? rows[place - 1] : Variant();

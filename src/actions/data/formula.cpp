@@ -1,20 +1,27 @@
 #include "formula.hpp"
 
 #include "formula_tokens.hpp"
+#include "value_methods.hpp"
 
 #include "base/addon_scripts.hpp"
 #include "base/lasting.hpp"
+#include "base/late_call.hpp"
 #include "base/name.hpp"
+#include "base/per_kind.hpp"
 #include "base/values.hpp"
+#include "base/words.hpp"
+#include "design/twins.hpp"
 #include "machine/native_action.hpp"
+#include "toolbox/nodes/calls.hpp"
 
-#include <godot_cpp/variant/callable_method_pointer.hpp>
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/script.hpp>
 
 namespace godot {
 
 static constexpr const char *stand_in_prefix = "_braced_";
-// An input that formulas with method calls have besides: see alive().
-static constexpr const char *alive_name = "_alive";
+// An input that formulas with method calls have besides: see MethodCalls.
+static constexpr const char *caller_name = "_call";
 
 static String stand_in_for(int64_t braced_name) {
 	return vformat("%s%d", stand_in_prefix, braced_name);
@@ -88,85 +95,147 @@ static bool tries_to_choose(const String &plain) {
 			plain, [](const FormulaTokens &tokens, uint32_t i) { return tokens[i].is("if") || tokens[i].is("else"); });
 }
 
-// The engine's Expression would call a method of an object that is gone, or hand such an object to a method, and crash
-// the game. So the text that it is given passes both through this first, and it finds nothing there instead:
-//     goblin.look_at(archer) is _alive.call(goblin).look_at(_alive.call(archer))
-static Variant alive(const Variant &value) {
-	return holds_nothing(value) ? Variant() : value;
-}
+// The engine's Expression would call a method of an object that is gone, or hand such an object to a method, and a
+// released game doesn't even look how many values a method is given: each of these ends the game. So the text that the
+// engine is given leaves every method to this:
+//     goblin.look_at(archer) is _call.call(goblin, "look_at", archer)
+class MethodCalls {
+public:
+	// Of the first call that can't be made. None is made after it.
+	String error;
 
-// foes.erase(goblin) does no harm, and would no longer find it.
-static bool may_ask_a_list(const StringName &method) {
-	return Variant(Array()).has_method(method) || Variant(Dictionary()).has_method(method);
-}
+	Variant make(const LateArguments &p_call) {
+		Variant receiver = p_call[0];
+		const StringName method = p_call[1];
+		LocalVector<Variant> values;
+		for (int i = 2; i < p_call.size(); i++) {
+			values.push_back(p_call[i]);
+		}
+		return error.is_empty() && is_sound(receiver, method, values) ? called(receiver, method, values) : Variant();
+	}
+
+private:
+	static Dictionary record_of(const Variant &p_receiver, const StringName &p_method) {
+		using Records = HashMap<StringName, Dictionary>;
+		static PerKind<std::shared_ptr<Records>> known;
+		Object *object = object_in(p_receiver);
+		// What a script offers is its own.
+		if (Object::cast_to<Script>(object)) {
+			return method_record_of(object, p_method);
+		}
+		const Variant::Type type = p_receiver.get_type();
+		const Variant kind = object ? kind_of(object) : Variant(StringName(Variant::get_type_name(type)));
+		Records &records = *known.get(kind, [] { return std::make_shared<Records>(); });
+		if (const Dictionary *record = records.getptr(p_method)) {
+			return *record;
+		}
+		const Dictionary record = object ? method_record_of(object, p_method) : record_of_value_method(type, p_method);
+		records.insert(p_method, record);
+		return record;
+	}
+
+	bool is_sound(const Variant &p_receiver, const StringName &p_method, LocalVector<Variant> &r_values) {
+		if (holds_nothing(p_receiver)) {
+			error = vformat("%s is asked of nothing, as what stands before it is empty or gone", p_method);
+			return false;
+		}
+		if (!p_receiver.has_method(p_method)) {
+			error = vformat("%s has nothing called %s", kind_in_words(p_receiver), p_method);
+			return false;
+		}
+		const Dictionary record = record_of(p_receiver, p_method);
+		if (Takes takes; !takes_count(record, r_values.size(), takes)) {
+			error = vformat(
+					"%s takes %s %s, not %d", p_method, takes.in_words("%d to %d"), takes.values(), r_values.size());
+			return false;
+		}
+		// foes.erase(goblin) does no harm when the goblin is gone, and has to find it.
+		const bool may_be_gone = p_receiver.get_type() >= Variant::DICTIONARY;
+		const Array wanted = record.get("args", Array());
+		for (uint32_t i = 0; i < r_values.size() && !may_be_gone; i++) {
+			if (holds_nothing(r_values[i])) {
+				r_values[i] = Variant();
+			}
+			if (i < wanted.size() && !make_fit(r_values[i], wanted[i])) {
+				error = vformat("%s takes %s for value %d, not %s", p_method, wanted_in_words(wanted[i]), i + 1,
+						kind_in_words(r_values[i]));
+				return false;
+			}
+		}
+		return true;
+	}
+
+	Variant called(Variant &r_receiver, const StringName &p_method, const LocalVector<Variant> &p_values) {
+		LocalVector<const Variant *> pointers;
+		for (const Variant &value : p_values) {
+			pointers.push_back(&value);
+		}
+		Variant answer;
+		GDExtensionCallError problem = {};
+		r_receiver.callp(p_method, pointers.ptr(), pointers.size(), answer, problem);
+		if (problem.error != GDEXTENSION_CALL_OK) {
+			error = vformat("%s can't be done with these values", p_method);
+		}
+		return answer;
+	}
+};
 
 // A formula as the engine is given it. Many a good name for a variable is that of a function there, such as exp, floor
 // or str, so each input has a name that nothing else has.
 class EngineText {
 public:
 	EngineText(const String &p_plain, const PackedStringArray &p_inputs) :
-			tokens(p_plain), inputs(p_inputs), alive_input(p_inputs.find(alive_name)) {
+			tokens(p_plain), inputs(p_inputs), caller(p_inputs.find(caller_name)) {
 		for (uint32_t i = 0; i < tokens.size(); i++) {
 			write(i);
 		}
 	}
 
 	String text() const { return String().join(pieces); }
+	// A bracket that closes what was never opened.
+	bool closes_too_often() const { return is_unbalanced; }
 	static String name_of_input(int64_t p_index) { return vformat("_input_%d", p_index); }
 
 private:
-	struct Bracket {
-		// Where the value begins that the bracket and what follows it belong to.
-		int64_t operand;
-		bool checks_arguments;
-		int64_t argument;
-	};
-
 	const FormulaTokens tokens;
 	const PackedStringArray inputs;
-	const int64_t alive_input;
+	const int64_t caller;
 	PackedStringArray pieces;
-	LocalVector<Bracket> brackets;
+	bool is_unbalanced = false;
+	// Where the value begins that a point or a bracket belongs to: the last one, and those of the open brackets.
 	int64_t operand = 0;
+	LocalVector<int64_t> operands;
 
-	void check_from(int64_t p_piece) {
-		pieces.insert(p_piece, name_of_input(alive_input) + ".call(");
-		pieces.push_back(")");
-	}
+	bool is_call(uint32_t p_point) const { return caller >= 0 && tokens.is_method_call(p_point); }
 
 	void write(uint32_t p_index) {
 		const FormulaToken &token = tokens[p_index];
+		if (is_call(p_index)) {
+			pieces.insert(operand, name_of_input(caller) + ".call(");
+			return;
+		}
+		if (p_index > 0 && is_call(p_index - 1)) {
+			pieces.push_back(vformat(", \"%s\"", token.text));
+			return;
+		}
 		if (token.is("(") || token.is("[")) {
-			open(p_index);
-		} else if (!brackets.is_empty() && (token.is(",") || token.is(")") || token.is("]"))) {
-			end_argument(!token.is(","));
-		} else if (alive_input >= 0 && tokens.is_method_call(p_index)) {
-			check_from(operand);
+			operands.push_back(tokens.follows_operand(p_index) ? operand : pieces.size());
+			if (p_index > 1 && is_call(p_index - 2)) {
+				const bool has_values = p_index + 1 < tokens.size() && !tokens[p_index + 1].is(")");
+				pieces.push_back(has_values ? "," : "");
+				return;
+			}
+		} else if (token.is(")") || token.is("]")) {
+			is_unbalanced = is_unbalanced || operands.is_empty();
+			if (!operands.is_empty()) {
+				operand = operands[operands.size() - 1];
+				operands.resize(operands.size() - 1);
+			}
 		} else if (token.kind != FormulaToken::SIGN && !tokens.is_member(p_index)) {
 			operand = pieces.size();
 		}
 		const int64_t input = tokens.is_name(p_index) ? inputs.find(token.text) : -1;
 		pieces.push_back(token.blanks_before + (input < 0 ? token.text : name_of_input(input)));
-	}
-
-	void open(uint32_t p_index) {
-		if (!tokens.follows_operand(p_index)) {
-			operand = pieces.size();
-		}
-		const bool calls_method = alive_input >= 0 && p_index > 1 && tokens.is_method_call(p_index - 2);
-		brackets.push_back({ operand, calls_method && !may_ask_a_list(tokens[p_index - 1].text), pieces.size() + 1 });
-	}
-
-	void end_argument(bool p_is_last) {
-		Bracket &bracket = brackets[brackets.size() - 1];
-		if (bracket.checks_arguments && pieces.size() > bracket.argument) {
-			check_from(bracket.argument);
-		}
-		bracket.argument = pieces.size() + 1;
-		if (p_is_last) {
-			operand = bracket.operand;
-			brackets.resize(brackets.size() - 1);
-		}
 	}
 };
 
@@ -176,7 +245,15 @@ static String parse(const Ref<Expression> &expression, const String &plain, cons
 	for (int64_t i = 0; i < inputs.size(); i++) {
 		names.push_back(EngineText::name_of_input(i));
 	}
-	return expression->parse(EngineText(plain, inputs).text(), names) == OK ? String() : expression->get_error_text();
+	const EngineText engine(plain, inputs);
+	if (expression->parse(engine.text(), names) != OK) {
+		return expression->get_error_text();
+	}
+	// The engine reads a complete formula and drops whatever follows it, but not in brackets.
+	if (engine.closes_too_often() || expression->parse(vformat("(%s)", engine.text()), names) != OK) {
+		return "it is complete before its end, and the rest would be left out. Put an operator such as + between two values, and write 1200 for 1,200";
+	}
+	return String();
 }
 
 String error_in_formula(const String &plain, const PackedStringArray &inputs) {
@@ -208,15 +285,17 @@ bool Formula::Reading::run(Array values, double delta, Variant &r_answer) const 
 	if (takes_delta) {
 		values.push_back(delta);
 	}
+	MethodCalls calls;
 	if (calls_methods) {
-		values.push_back(callable_mp_static(&alive));
+		values.push_back(late_call(Engine::get_singleton(), "Expression: call",
+				[&calls](Engine *, const LateArguments &call) { return calls.make(call); }));
 	}
 	r_answer = expression->execute(values, formula_helpers(), false);
-	if (expression->has_execute_failed()) {
-		r_answer = expression->get_error_text();
-		return false;
+	if (calls.error.is_empty() && !expression->has_execute_failed()) {
+		return true;
 	}
-	return true;
+	r_answer = calls.error.is_empty() ? expression->get_error_text() : calls.error;
+	return false;
 }
 
 std::shared_ptr<Formula> Formula::of(const String &text) {
@@ -265,7 +344,7 @@ const Formula::Reading &Formula::read(uint64_t known) {
 	}
 	reading.calls_methods = calls_methods;
 	if (calls_methods) {
-		inputs.push_back(alive_name);
+		inputs.push_back(caller_name);
 	}
 	reading.error = error_in_formula(plain, inputs);
 	if (reading.error.is_empty()) {

@@ -1,5 +1,6 @@
 #include "kind/kind.hpp"
 #include "toolbox/input/input.hpp"
+#include "toolbox/variables/exact_number.hpp"
 
 namespace godot {
 
@@ -20,9 +21,6 @@ public:
 	struct Memory {
 		double seconds_rested = 0;
 		bool is_whole = false;
-		// An int variable has lost the fraction, which counts until somebody else writes it.
-		double exact = 0;
-		Variant wrote;
 	};
 
 	String summary_default() const override;
@@ -60,13 +58,6 @@ static void start(Work<TWStaminaAction> &work) {
 	work.finish();
 }
 
-static double level_of(const Variant &held, const TWStaminaAction::Memory &own) {
-	if (held.get_type() == Variant::INT && held == own.wrote) {
-		return own.exact;
-	}
-	return is_vector(held) ? 0 : as_number(held);
-}
-
 static double level_after(const TWStaminaAction &stamina, double &rested, double level, double delta) {
 	if (stamina.is_being_spent()) {
 		rested = 0;
@@ -84,15 +75,15 @@ static void keep_meter(Work<TWStaminaAction> &work, double delta) {
 		return;
 	}
 	auto &own = work.own();
-	const double was = level_of(work.variable(work->variable_name), own);
+	const double was = exact_number_in(work.machine, work->variable_name);
 	const double now = level_after(*work, own.seconds_rested, was, delta);
 	// Exactly: a frame's change of a big meter may lie in its last digits.
 	if (now == was) {
 		return;
 	}
-	own.exact = now;
-	own.wrote = own.is_whole ? Variant(to_whole(now)) : Variant(now);
-	work.store(work->variable_name, own.wrote);
+	const Variant shown = own.is_whole ? Variant(to_whole(now)) : Variant(now);
+	keep_exact_number(work.machine, work->variable_name, now, shown);
+	work.store(work->variable_name, shown);
 	if (now <= 0 && was > 0) {
 		work.send(work->empty_event);
 	} else if (now >= work->most && was < work->most) {

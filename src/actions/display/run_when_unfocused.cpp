@@ -1,5 +1,6 @@
 #include "kind/kind.hpp"
 #include "toolbox/nodes/add_child.hpp"
+#include "toolbox/nodes/pause.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -68,17 +69,14 @@ private:
 	int64_t mode = TWRunWhenUnfocusedAction::KEEP_RUNNING;
 	int64_t frame_limit = 10;
 	bool is_unfocused = false;
-	// What is owed when the player comes back. A game that its own menu had paused stays so.
-	bool paused_it = false;
 	std::optional<int32_t> limit_before;
 
 	void apply() {
 		if (mode == TWRunWhenUnfocusedAction::LOWER_FRAME_RATE) {
 			limit_before = limit_before.value_or(Engine::get_singleton()->get_max_fps());
 			Engine::get_singleton()->set_max_fps(int32_t(CLAMP(frame_limit, int64_t(0), int64_t(INT32_MAX))));
-		} else if (mode == TWRunWhenUnfocusedAction::PAUSE && is_inside_tree() && !get_tree()->is_paused()) {
-			paused_it = true;
-			get_tree()->set_pause(true);
+		} else if (mode == TWRunWhenUnfocusedAction::PAUSE && is_inside_tree()) {
+			Pause::get().begin_absence(get_tree());
 		}
 	}
 
@@ -86,8 +84,8 @@ private:
 		if (limit_before) {
 			Engine::get_singleton()->set_max_fps(*std::exchange(limit_before, std::nullopt));
 		}
-		if (std::exchange(paused_it, false) && is_inside_tree()) {
-			get_tree()->set_pause(false);
+		if (is_inside_tree()) {
+			Pause::get().end_absence(get_tree());
 		}
 	}
 };

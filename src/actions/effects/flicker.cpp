@@ -1,6 +1,8 @@
 #include "lights.hpp"
 
+#include "base/dice.hpp"
 #include "kind/kind.hpp"
+#include "toolbox/nodes/claims.hpp"
 
 #include <cmath>
 
@@ -17,6 +19,16 @@ public:
 	NodePath node_path;
 	Property property = VISIBLE;
 	double flicker = 0.3;
+
+	struct Memory {
+		// How much of it there is: its energy, or whether it can be seen.
+		Claim share;
+		bool blinks = false;
+		double time = 0;
+		// Where a flame's waves begin, or when the next blink is due.
+		double phase = 0;
+		double next = 0;
+	};
 
 	String summary_default() const override {
 		return vformat(property == ENERGY ? "Flicker %s's energy by %s" : "Flicker %s in and out of sight by %s",
@@ -39,8 +51,8 @@ public:
 
 // The stronger the flicker, the shorter it stays lit and the longer dark.
 static double seconds_until_blink(bool is_shown, double strength) {
-	return is_shown ? UtilityFunctions::randf_range(0.04, std::fmax(1 - strength, 0.0) * 2.5 + 0.1)
-					: UtilityFunctions::randf_range(0.03, std::fmin(strength, 1.0) * 0.07 + 0.03);
+	return is_shown ? roll_for_show(0.04, std::fmax(1 - strength, 0.0) * 2.5 + 0.1)
+					: roll_for_show(0.03, std::fmin(strength, 1.0) * 0.07 + 0.03);
 }
 
 // Three waves that never fall into step, as a flame doesn't.
@@ -50,57 +62,38 @@ static double share_of_energy(double time, double phase, double strength) {
 	return std::fmax(1 - 0.35 * strength * (0.5 + 0.5 * wave), 0.0);
 }
 
-// What "was" tells what flickers, whatever the setting has become since.
-static bool blinks(const Variant &was) {
-	return was.get_type() == Variant::BOOL;
-}
-
 static void start(Work<TWFlickerAction> &work) {
 	const bool wavers = work->property == TWFlickerAction::ENERGY;
 	Node *node = wavers ? find_light(work, work->node_path) : work.node(work->node_path);
 	if (!Object::cast_to<CanvasItem>(node) && !Object::cast_to<Node3D>(node)) {
 		return TW_WARN(work, _warn_flicker, wavers ? NO_LIGHT : NEVER_DRAWN, node);
 	}
-	const Variant was = node->get(wavers ? light_energy_name(node) : TW_NAME("visible"));
-	Dictionary &memory = work.memory();
-	memory[TW_NAME("node")] = node;
-	memory[TW_NAME("time")] = 0.0;
-	memory[TW_NAME("seed")] = UtilityFunctions::randf() * 100;
-	memory[TW_NAME("was")] = was;
-	if (!wavers) {
-		memory[TW_NAME("next")] = seconds_until_blink(true, work->flicker);
-		if (!as_truth(was)) {
-			TW_WARN(work, _warn_flicker, HIDDEN_ALREADY, node);
-		}
+	auto &own = work.own();
+	own.blinks = !wavers;
+	own.phase = roll_for_show(0, 100);
+	own.next = seconds_until_blink(true, work->flicker);
+	own.share = wavers ? Claim(node, light_energy_name(node), 1.0, Claim::SHARE)
+					   : Claim(node, TW_NAME("visible"), true, Claim::SHARE);
+	if (!wavers && !as_truth(value_underneath(node, TW_NAME("visible")))) {
+		TW_WARN(work, _warn_flicker, HIDDEN_ALREADY, node);
 	}
 }
 
 static void go_on(Work<TWFlickerAction> &work, double delta) {
-	Dictionary &memory = work.memory();
-	Node *node = as_node(memory[TW_NAME("node")]);
-	if (!node) {
-		return;
-	}
-	Variant &clock = memory[TW_NAME("time")];
-	const double time = double(clock) + delta;
-	clock = time;
-	const Variant was = memory[TW_NAME("was")];
+	auto &own = work.own();
 	const double strength = work->flicker;
-	if (!blinks(was)) {
-		set_light_energy(node, float(double(was) * share_of_energy(time, memory[TW_NAME("seed")], strength)));
-	} else if (strength > 0 && bool(was) && double(memory[TW_NAME("next")]) <= time) {
-		const bool shows = !bool(node->get(TW_NAME("visible")));
-		memory[TW_NAME("next")] = time + seconds_until_blink(shows, strength);
-		node->set(TW_NAME("visible"), shows);
+	own.time += delta;
+	if (!own.blinks) {
+		own.share.show(share_of_energy(own.time, own.phase, strength));
+	} else if (strength > 0 && own.next <= own.time) {
+		const bool shows = !as_truth(own.share.value());
+		own.next = own.time + seconds_until_blink(shows, strength);
+		own.share.show(shows);
 	}
 }
 
 static void put_back(Work<TWFlickerAction> &work) {
-	Dictionary &memory = work.memory();
-	if (Node *node = as_node(memory[TW_NAME("node")])) {
-		const Variant was = memory[TW_NAME("was")];
-		node->set(blinks(was) ? TW_NAME("visible") : light_energy_name(node), was);
-	}
+	work.own().share.end();
 }
 
 TW_DESCRIBE(TWFlickerAction) {

@@ -1,16 +1,13 @@
 #include "kind/kind.hpp"
 #include "toolbox/nodes/add_child.hpp"
 #include "toolbox/nodes/marks.hpp"
+#include "toolbox/physics/casting.hpp"
 
-#include <godot_cpp/classes/collision_object3d.hpp>
 #include <godot_cpp/classes/multi_mesh.hpp>
 #include <godot_cpp/classes/multi_mesh_instance3d.hpp>
-#include <godot_cpp/classes/physics_direct_space_state3d.hpp>
-#include <godot_cpp/classes/physics_ray_query_parameters3d.hpp>
 #include <godot_cpp/classes/quad_mesh.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/standard_material3d.hpp>
-#include <godot_cpp/classes/world3d.hpp>
 
 #include <cmath>
 
@@ -51,21 +48,9 @@ public:
 };
 
 // Empty where there is none.
-static Dictionary ground_under(Node3D *part, int64_t layers) {
-	const Ref<World3D> world = part->is_inside_tree() ? part->get_world_3d() : Ref<World3D>();
-	PhysicsDirectSpaceState3D *space = world.is_valid() ? world->get_direct_space_state() : nullptr;
-	if (!space) {
-		return Dictionary();
-	}
-	TypedArray<RID> own_bodies;
-	for (Node *at = part; at; at = at->get_parent()) {
-		if (const CollisionObject3D *body = Object::cast_to<CollisionObject3D>(at)) {
-			own_bodies.push_back(body->get_rid());
-		}
-	}
-	const Vector3 from = part->get_global_position() + Vector3(0, 0.5, 0);
-	return space->intersect_ray(
-			PhysicsRayQueryParameters3D::create(from, from - Vector3(0, 3, 0), uint32_t(layers), own_bodies));
+static Dictionary ground_under(Node3D &part, int64_t layers) {
+	const Vector3 from = part.get_global_position() + Vector3(0, 0.5, 0);
+	return first_met(part, from, from - Vector3(0, 3, 0), uint32_t(layers), bodies_around(part));
 }
 
 static MultiMeshInstance3D *new_marks(const Node *part) {
@@ -92,7 +77,8 @@ static MultiMeshInstance3D *new_marks(const Node *part) {
 
 // Null until it has laid one. A duplicate of the part lays a trail of its own.
 static MultiMeshInstance3D *marks_of(const Node *part) {
-	MultiMeshInstance3D *marks = Object::cast_to<MultiMeshInstance3D>(marked_for(part, TW_NAME("tarnwick_marks")));
+	MultiMeshInstance3D *marks =
+			Object::cast_to<MultiMeshInstance3D>(object_in(part->get_meta(TW_NAME("tarnwick_marks"), false)));
 	return marks && is_marked_for(part, marks, TW_NAME("tarnwick_marks")) && marks->get_multimesh().is_valid()
 			? marks
 			: nullptr;
@@ -137,8 +123,9 @@ static void lay_mark(Work<TWLeaveMarksAction> &work, Node *part, const Transform
 	home = home ? home : work.machine->get_owner();
 	home = home ? home : part->get_parent();
 	MultiMeshInstance3D *marks = new_marks(part);
+	name_on(part, TW_NAME("tarnwick_marks"), marks);
+	// An id, as two nodes that name each other can't be saved.
 	mark_for(part, marks, TW_NAME("tarnwick_marks"));
-	mark_for(marks, part, TW_NAME("tarnwick_marks"));
 	add_mark(marks, *work, mark);
 	add_child_safely(work.machine, home, marks, [](Node *) {});
 }
@@ -153,7 +140,7 @@ static void follow(Work<TWLeaveMarksAction> &work, double) {
 	if (!part) {
 		return TW_WARN(work, _warn_marks, node ? NOT_3D : NO_NODE, node);
 	}
-	const Dictionary ground = ground_under(part, work->ground_layers);
+	const Dictionary ground = ground_under(*part, work->ground_layers);
 	if (ground.is_empty()) {
 		return begin_trail(work);
 	}

@@ -19,13 +19,4 @@ inline const StringName &light_energy_name(const Node *light) {
 	return Object::cast_to<Light2D>(light) ? TW_NAME("energy") : TW_NAME("light_energy");
 }
 
-// Without a look-up by name, for every frame.
-inline void set_light_energy(Node *light, float energy) {
-	if (Light2D *flat = Object::cast_to<Light2D>(light)) {
-		flat->set_energy(energy);
-	} else if (Light3D *solid = Object::cast_to<Light3D>(light)) {
-		solid->set_param(Light3D::PARAM_ENERGY, energy);
-	}
-}
-
 } // namespace godot

@@ -3,6 +3,7 @@
 #include "class_search.hpp"
 
 #include "base/name.hpp"
+#include "toolbox/nodes/claims.hpp"
 #include "toolbox/nodes/own_resource.hpp"
 
 #include <godot_cpp/classes/csg_primitive3d.hpp>
@@ -49,12 +50,12 @@ const StringName &godot::material_property(const Object *part) {
 }
 
 std::vector<PaintedSurface> godot::surfaces_of(GeometryInstance3D *geometry) {
-	const Ref<Material> whole = geometry->get_material_override();
+	const Ref<Material> whole = value_underneath(geometry, TW_NAME("material_override"));
 	if (whole.is_valid() && is_drawn(geometry)) {
 		return { { TW_NAME("material_override"), whole } };
 	}
 	if (Object::cast_to<CSGPrimitive3D>(geometry)) {
-		return { { TW_NAME("material"), geometry->get(TW_NAME("material")) } };
+		return { { TW_NAME("material"), value_underneath(geometry, TW_NAME("material")) } };
 	}
 	std::vector<PaintedSurface> surfaces;
 	if (const MeshInstance3D *instance = Object::cast_to<MeshInstance3D>(geometry)) {

@@ -45,7 +45,9 @@ static Node *scene_node_of_class(SceneTree *tree, const char *kind) {
 }
 
 static void change(Work<TWScreenEffectAction> &work, Object *screen, const char *property, const Variant &goal) {
-	change_property(work, screen, property, goal, { work->over_seconds }, work.machine);
+	Pace pace = { work->over_seconds };
+	pace.known_as = "tarnwick_environment_tween_";
+	change_property(work, screen, property, goal, pace, work.machine);
 }
 
 static void tint(Work<TWScreenEffectAction> &work, SceneTree *tree) {

@@ -158,14 +158,17 @@ static void set_environment(Work<TWSetEnvironmentAction> &work) {
 			environment->get_background() == Environment::BG_CANVAS) {
 		return TW_GIVE_UP(work, _warn_environment, SHOWS_CANVAS, holder);
 	}
+	Pace pace = pace_of(*work);
+	pace.known_as = "tarnwick_environment_tween_";
 	if (work->picked() == TWSetEnvironmentAction::FOG_DENSITY) {
-		return change_together(work, fog_changes(environment, work->goal()), pace_of(*work), holder);
+		change_together(work, fog_changes(environment, work->goal()), pace, holder);
+		return;
 	}
 	if (work->picked() == TWSetEnvironmentAction::AMBIENT_LIGHT_ENERGY && !has_own_ambient_light(*environment.ptr())) {
 		TW_WARN(work, _warn_environment, LIT_BY_BACKGROUND, holder);
 	}
 	make_it_show(*environment.ptr(), *work);
-	change_property(work, environment.ptr(), properties[work->picked()].name, work->goal(), pace_of(*work), holder);
+	change_property(work, environment.ptr(), properties[work->picked()].name, work->goal(), pace, holder);
 }
 
 TW_DESCRIBE(TWSetEnvironmentAction) {

@@ -1,7 +1,8 @@
 #include "fade_settings.hpp"
 #include "lights.hpp"
 
-#include <godot_cpp/classes/callback_tweener.hpp>
+#include "toolbox/nodes/fading.hpp"
+
 #include <godot_cpp/classes/omni_light3d.hpp>
 #include <godot_cpp/classes/point_light2d.hpp>
 #include <godot_cpp/classes/spot_light3d.hpp>
@@ -85,10 +86,8 @@ bool TWSetLightAction::is_on(Node *light) {
 }
 
 void TWSetLightAction::set_on(Node *light, bool on) {
-	if (Light2D *flat = Object::cast_to<Light2D>(light)) {
-		flat->set_enabled(on);
-	} else if (Node3D *solid = Object::cast_to<Node3D>(light)) {
-		solid->set_visible(on);
+	if (Object::cast_to<Light2D>(light) || Object::cast_to<Node3D>(light)) {
+		change_for_good(light, setting_for(light, ENABLED), on);
 	}
 }
 
@@ -114,61 +113,32 @@ StringName TWSetLightAction::setting_for(Node *light, int64_t which) {
 	}
 }
 
-// A light that is faded on or off keeps the energy it has when it is fully on, and which way it is going. Both outlast
-// a fade that was stopped half way, for the next one to go on from.
-
-static const StringName &full_energy() {
-	return TW_NAME("tarnwick_light_energy");
-}
-
-static const StringName &going() {
-	return TW_NAME("tarnwick_light_going");
-}
-
-static void forget_switching(Node *light) {
-	light->remove_meta(full_energy());
-	light->remove_meta(going());
-}
-
-// On or off, it has its full energy.
-static void end_switching(Node *light, bool on) {
-	if (light->has_meta(full_energy())) {
-		light->set(light_energy_name(light), light->get_meta(full_energy()));
-	}
-	forget_switching(light);
-	TWSetLightAction::set_on(light, on);
-}
-
-static void begin_switching(const Ref<Tween> &fade, Node *light, bool on, double seconds) {
-	const NodePath energy(light_energy_name(light));
-	const double full = light->get_meta(full_energy(), light->get_indexed(energy));
-	light->set_meta(full_energy(), full);
-	light->set_meta(going(), on);
-	fade->tween_property(light, energy, on ? full : 0.0, seconds);
-	fade->tween_callback(late_call(light, "Set Light: fade over", [on](Node *light, const LateArguments &) {
-		// One that was hidden while it came on stays so.
-		end_switching(light, on && TWSetLightAction::is_on(light));
-	}));
-	keep_change(light, energy, fade);
-	if (on && !TWSetLightAction::is_on(light)) {
-		light->set_indexed(energy, 0.0);
-		TWSetLightAction::set_on(light, true);
-	}
+static Fading &shine_of(const Node *light) {
+	static Fading flat(
+			{ "enabled", "energy", "tarnwick_light_fade_energy", "tarnwick_light_going", "tarnwick_light_energy" });
+	static Fading solid({ "visible", "light_energy", "tarnwick_light_fade_light_energy", "tarnwick_light_going",
+			"tarnwick_light_energy" });
+	return Object::cast_to<Light2D>(light) ? flat : solid;
 }
 
 static void switch_light(Work<TWSetLightAction> &work, Node *light) {
-	const bool was_on = as_truth(light->get_meta(going(), TWSetLightAction::is_on(light)));
+	Fading &shine = shine_of(light);
+	const bool was_on = shine.is_there(light);
 	const bool on = work->enabled == TWSetLightAction::TOGGLE ? !was_on : work->enabled != TWSetLightAction::OFF;
 	const Pace pace = pace_of(*work);
-	if (pace.seconds > 0 && on == was_on && !light->has_meta(full_energy())) {
+	if (pace.seconds > 0 && on == was_on && !shine.is_under_way(light)) {
 		return work.finish();
 	}
 	const Ref<Tween> fade = pace.seconds > 0 ? tween_for(work.machine, light, pace) : Ref<Tween>();
 	const EndedChange earlier(light, NodePath(light_energy_name(light)));
 	if (fade.is_valid()) {
-		begin_switching(fade, light, on, pace.seconds);
+		shine.begin(light, on, fade, pace.seconds);
 	} else {
-		end_switching(light, on);
+		const HeldNode held(light);
+		TWSetLightAction::set_on(light, on);
+		if (held.get()) {
+			shine.end(light);
+		}
 	}
 	// Whoever saw it come on or go out may have freed the machine.
 	if (work.machine_exists()) {
@@ -181,7 +151,9 @@ static void change(Work<TWSetLightAction> &work, Node *light, const Variant &goa
 	if (property.is_empty()) {
 		return TW_GIVE_UP(work, _warn_light, NO_RANGE, light);
 	}
-	change_property(work, light, NodePath(property), goal, pace_of(*work));
+	Pace pace = pace_of(*work);
+	pace.known_as = "tarnwick_light_fade_";
+	change_property(work, light, NodePath(property), goal, pace);
 }
 
 static void set_light(Work<TWSetLightAction> &work) {
@@ -193,12 +165,12 @@ static void set_light(Work<TWSetLightAction> &work) {
 		case TWSetLightAction::COLOR:
 			return change(work, light, work->color);
 		case TWSetLightAction::ENERGY:
-			forget_switching(light);
+			shine_of(light).hold(light);
 			return change(work, light, std::fmax(work->energy, 0.0));
 		case TWSetLightAction::RANGE:
 			return change(work, light, std::fmax(work->light_range, 0.0));
 		case TWSetLightAction::SHADOW_ENABLED:
-			light->set(TW_NAME("shadow_enabled"), work->shadow_enabled);
+			change_for_good(light, TW_NAME("shadow_enabled"), work->shadow_enabled);
 			return work.finish();
 		default:
 			return switch_light(work, light);

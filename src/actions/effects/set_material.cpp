@@ -2,11 +2,9 @@
 #include "mesh_materials.hpp"
 
 #include "kind/kind.hpp"
-#include "toolbox/nodes/game_timer.hpp"
-#include "toolbox/nodes/marks.hpp"
+#include "toolbox/nodes/claims.hpp"
 
 #include <godot_cpp/classes/canvas_item.hpp>
-#include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/shader.hpp>
 #include <godot_cpp/classes/shader_material.hpp>
 
@@ -101,64 +99,18 @@ TypedArray<Node> TWSetMaterialAction::drawn_under(Node *node, bool children) {
 	return parts;
 }
 
-// A part keeps the material it had before its first swap, in a list since that may be none, and which timed swap is to
-// put it back: the swap's number and the part's id, as nobody would put back a copy.
-
+// A part keeps the material it had before its first swap for good, in a list since that may be none.
 static const StringName &before() {
 	return TW_NAME("tarnwick_material_before");
 }
 
-static const StringName &timed() {
-	return TW_NAME("tarnwick_material_timed");
-}
-
-static void swap(Object *part, const Ref<Material> &look) {
-	if (!part->has_meta(before())) {
-		part->set_meta(before(), Array::make(part->get(material_property(part))));
-	}
-	part->remove_meta(timed());
-	part->set(material_property(part), look);
-}
-
 static void put_back(Object *part) {
-	if (part && part->has_meta(before())) {
-		const Array kept = part->get_meta(before());
-		part->remove_meta(before());
-		part->remove_meta(timed());
-		part->set(material_property(part), kept.is_empty() ? Variant() : kept[0]);
-	}
-}
-
-static Array timed_by(int64_t serial, const Object *part) {
-	return Array::make(serial, int64_t(part->get_instance_id()));
-}
-
-static void put_back_copy(Node *joined) {
-	const Array swap = joined->get_meta(timed());
-	if (swap.size() < 2 || swap != timed_by(swap[0], joined)) {
-		put_back(joined);
-	}
-}
-
-static const LookAtCopies with_timed("tarnwick_material_timed", &put_back_copy);
-
-// It is the tree's to do: the parts may outlive the machine and its design.
-static void put_back_later(Work<TWSetMaterialAction> &work, const Array &parts) {
-	static int64_t swaps = 0;
-	const int64_t serial = ++swaps;
-	for (int64_t i = 0; i < parts.size(); i++) {
-		Object *part = object_in(parts[i]);
-		part->set_meta(timed(), timed_by(serial, part));
-	}
-	after_game_seconds(work.machine, work->for_seconds,
-			late_call(work.tree(), "Set Material: put back", [parts, serial](SceneTree *, const LateArguments &) {
-				for (int64_t i = 0; i < parts.size(); i++) {
-					Object *part = object_in(parts[i]);
-					if (part && part->get_meta(timed(), Variant()) == Variant(timed_by(serial, part))) {
-						put_back(part);
-					}
-				}
-			}));
+	const StringName &property = material_property(part);
+	const Array kept =
+			part->has_meta(before()) ? Array(part->get_meta(before())) : Array::make(value_underneath(part, property));
+	part->remove_meta(before());
+	// This also ends what was for some seconds.
+	change_for_good(part, property, kept.is_empty() ? Variant() : kept[0]);
 }
 
 static void set_material(Work<TWSetMaterialAction> &work) {
@@ -168,8 +120,8 @@ static void set_material(Work<TWSetMaterialAction> &work) {
 		return TW_WARN(work, _warn_material, NOTHING_DRAWN, node, nullptr, false);
 	}
 	if (work->mode == TWSetMaterialAction::PUT_BACK) {
-		for (int64_t i = 0; i < parts.size(); i++) {
-			put_back(object_in(parts[i]));
+		for (const Variant &part : parts) {
+			put_back(object_in(part));
 		}
 		return;
 	}
@@ -177,18 +129,23 @@ static void set_material(Work<TWSetMaterialAction> &work) {
 	if (look.is_null()) {
 		return TW_WARN(work, _warn_material, NO_MATERIAL, node, nullptr, false);
 	}
-	Array swapped;
-	for (int64_t i = 0; i < parts.size(); i++) {
-		Node *part = Object::cast_to<Node>(parts[i]);
-		if (TWSetMaterialAction::fits(part, look)) {
-			swap(part, look);
-			swapped.push_back(part);
+	bool fits_any = false;
+	const bool for_good = work->for_seconds <= 0 || !work.tree();
+	const ChangesFor changes(work.machine, work->for_seconds);
+	for (const Variant &entry : parts) {
+		Node *part = as_node(entry);
+		if (!TWSetMaterialAction::fits(part, look)) {
+			continue;
 		}
+		const StringName &property = material_property(part);
+		if (for_good && !part->has_meta(before())) {
+			part->set_meta(before(), Array::make(value_underneath(part, property)));
+		}
+		changes.make(part, property, look);
+		fits_any = true;
 	}
-	if (swapped.is_empty()) {
-		TW_WARN(work, _warn_material, OTHER_SIDE, node, Object::cast_to<Node>(parts[0]), is_for_3d(look));
-	} else if (work->for_seconds > 0 && work.tree()) {
-		put_back_later(work, swapped);
+	if (!fits_any) {
+		TW_WARN(work, _warn_material, OTHER_SIDE, node, as_node(parts[0]), is_for_3d(look));
 	}
 }
 

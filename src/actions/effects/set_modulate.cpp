@@ -35,7 +35,9 @@ public:
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }
 
-	Color goal_from(const Color &now) const;
+	// Of what is to change: the colour, how see-through it is, or both.
+	String part_to_change() const { return change == COLOR ? ":rgb" : change == ALPHA ? ":a" : ""; }
+	double wanted_alpha() const { return change == ALPHA ? std::fmin(std::fmax(alpha, 0.0), 1.0) : color.a; }
 
 	static bool can_tint(Node *node) {
 		return Object::cast_to<CanvasItem>(node) || Object::cast_to<SpriteBase3D>(node) ||
@@ -68,17 +70,6 @@ String TWSetModulateAction::summary_default() const {
 	}
 }
 
-Color TWSetModulateAction::goal_from(const Color &now) const {
-	switch (change) {
-		case ALPHA:
-			return Color(now, float(std::fmin(std::fmax(alpha, 0.0), 1.0)));
-		case COLOR:
-			return Color(color, now.a);
-		default:
-			return color;
-	}
-}
-
 static Node *find_tinted(Work<TWSetModulateAction> &work) {
 	Node *node = work.node(work->node_path);
 	if (TWSetModulateAction::can_tint(node)) {
@@ -95,16 +86,21 @@ static void tint(Work<TWSetModulateAction> &work) {
 		return TW_GIVE_UP(work, _warn_modulate, named ? NO_COLOUR : NOTHING_TO_TINT, named);
 	}
 	const bool only_itself = work->property == TWSetModulateAction::SELF_MODULATE && Object::cast_to<CanvasItem>(node);
-	const NodePath property = only_itself ? "self_modulate" : "modulate";
-	const Color now = node->get_indexed(property);
-	const Color goal = work->goal_from(now);
-	std::vector<PropertyChange> changes = { { node, property, goal } };
+	const String property = only_itself ? "self_modulate" : "modulate";
+	std::vector<PropertyChange> changes;
 	// The outline has a colour of its own, which would stay behind when the letters fade.
-	if (const Label3D *label = Object::cast_to<Label3D>(node)) {
-		const float outline = label->get_outline_modulate().a;
-		changes.push_back({ node, "outline_modulate:a", now.a > 0 ? MIN(outline * goal.a / now.a, 1.0f) : goal.a });
+	const Label3D *label = Object::cast_to<Label3D>(node);
+	if (label && work->change != TWSetModulateAction::COLOR) {
+		const double now = lasting_value(node, property + String(":a"));
+		const double outline = label->get_outline_modulate().a;
+		const double goal = work->wanted_alpha();
+		changes.push_back({ node, "outline_modulate:a", now > 0 ? MIN(outline * goal / now, 1.0) : goal });
 	}
-	change_together(work, changes, pace_of(*work), node);
+	changes.push_back({ node, property + work->part_to_change(),
+			work->change == TWSetModulateAction::ALPHA ? Variant(work->wanted_alpha()) : Variant(work->color) });
+	Pace pace = pace_of(*work);
+	pace.known_as = "tarnwick_modulate_tween";
+	change_together(work, changes, pace, node);
 }
 
 static const NativeHelperEntry can_tint_entry("set_modulate_can_tint", [](const Array &arguments) -> Variant {

@@ -1,6 +1,7 @@
 #include "mesh_materials.hpp"
 
 #include "kind/kind.hpp"
+#include "toolbox/nodes/claims.hpp"
 #include "toolbox/nodes/own_resource.hpp"
 #include "toolbox/nodes/property_tween.hpp"
 
@@ -51,8 +52,8 @@ public:
 
 // The first surface stands for a whole mesh.
 static PaintedSurface surface_of(Node *node) {
-	if (const CanvasItem *item = Object::cast_to<CanvasItem>(node)) {
-		return { TW_NAME("material"), item->get_material() };
+	if (Object::cast_to<CanvasItem>(node)) {
+		return { TW_NAME("material"), value_underneath(node, TW_NAME("material")) };
 	}
 	GeometryInstance3D *geometry = Object::cast_to<GeometryInstance3D>(node);
 	const std::vector<PaintedSurface> surfaces = geometry ? surfaces_of(geometry) : std::vector<PaintedSurface>();

@@ -19,6 +19,9 @@ static int32_t change_text(const String &path, const String &find, const String 
 	if (path.is_empty() || find.is_empty()) {
 		return CHANGE_NEEDS_BOTH;
 	}
+	if (place_on_disk(path).is_empty()) {
+		return CHANGE_CANNOT_WRITE;
+	}
 	if (!FileAccess::file_exists(path)) {
 		return CHANGE_NO_FILE;
 	}
@@ -83,7 +86,8 @@ static void change_file(Work<TWChangeTextInFileAction> &work) {
 	const String path = file_place(named.filled);
 	const String find = work->find;
 	const String put = fill_in(work->replace_with, work.machine, work.target());
-	const int32_t result = named.escapes() ? CHANGE_CANNOT_WRITE : change_text(path, find, put);
+	const bool is_refused = named.escapes() || is_the_games_own(path);
+	const int32_t result = is_refused ? CHANGE_CANNOT_WRITE : change_text(path, find, put);
 	if (result != CHANGE_DONE) {
 		TW_WARN(work, _warn_change, result, path, find);
 		work.send(work->failed_event);

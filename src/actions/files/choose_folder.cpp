@@ -1,9 +1,9 @@
 #include "kind/kind.hpp"
+#include "toolbox/gameplay/file_places.hpp"
 #include "toolbox/nodes/add_child.hpp"
 
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/file_dialog.hpp>
-#include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 
 namespace godot {
@@ -54,8 +54,7 @@ static Callable answer_of(FileDialog *dialog, Work<TWChooseFolderAction> &work) 
 }
 
 static void ask(Work<TWChooseFolderAction> &work) {
-	const String start =
-			ProjectSettings::get_singleton()->globalize_path(fill_in(work->start_in, work.machine, work.target()));
+	const String start = place_on_disk(fill_in(work->start_in, work.machine, work.target()));
 	const SceneTree *tree = work.tree();
 	if (!tree) {
 		return end_with(work, String());

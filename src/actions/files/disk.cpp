@@ -1,7 +1,8 @@
 #include "disk.hpp"
 
+#include "toolbox/gameplay/file_places.hpp"
+
 #include <godot_cpp/classes/os.hpp>
-#include <godot_cpp/classes/project_settings.hpp>
 
 using namespace godot;
 
@@ -9,8 +10,12 @@ static bool has_root(const String &path) {
 	return path.begins_with("/") || path.find(":/") == 1;
 }
 
+// What an exported game holds itself keeps its "res:" as a root of its own.
 static String in_full(const String &path) {
-	const String global = ProjectSettings::get_singleton()->globalize_path(path).replace("\\", "/");
+	const String global = place_on_disk(path).replace("\\", "/");
+	if (global.is_empty()) {
+		return path;
+	}
 	const Ref<DirAccess> working_folder = has_root(global) ? Ref<DirAccess>() : DirAccess::open(".");
 	return working_folder.is_valid() ? working_folder->get_current_dir().path_join(global) : global;
 }

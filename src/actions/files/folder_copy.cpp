@@ -3,6 +3,7 @@
 #include "disk.hpp"
 
 #include "base/cache.hpp"
+#include "toolbox/gameplay/file_places.hpp"
 
 #include <godot_cpp/classes/file_access.hpp>
 
@@ -78,6 +79,21 @@ CopyOutcome TreeCopy::copy(const String &p_source, const String &p_target) {
 	return {};
 }
 
+// An exported game holds what was made of many of its files in place of them, and beside each a note that says where.
+String first_note_in(const String &p_folder) {
+	for (const String &name : DirAccess::get_files_at(p_folder)) {
+		if (name.ends_with(".import") || name.ends_with(".remap")) {
+			return name;
+		}
+	}
+	for (const String &name : DirAccess::get_directories_at(p_folder)) {
+		if (const String note = first_note_in(p_folder.path_join(name)); !note.is_empty()) {
+			return note;
+		}
+	}
+	return String();
+}
+
 // Not a std::thread, which can only throw when the system has none to give.
 class Job {
 public:
@@ -146,8 +162,16 @@ CopyOutcome godot::copy_folder(const CopyOrder &order) {
 	if (!DirAccess::dir_exists_absolute(order.source)) {
 		return { CopyOutcome::NO_SOURCE, order.source };
 	}
+	if (place_on_disk(order.target).is_empty()) {
+		return { CopyOutcome::CANNOT_MAKE, order.target };
+	}
 	if (order.only_if_new && (DirAccess::dir_exists_absolute(order.target) || FileAccess::file_exists(order.target))) {
 		return { CopyOutcome::TARGET_TAKEN, order.target };
+	}
+	if (place_on_disk(order.source).is_empty()) {
+		if (const String note = first_note_in(order.source); !note.is_empty()) {
+			return { CopyOutcome::CANNOT_COPY, note };
+		}
 	}
 	return TreeCopy().copy(order.source, order.target);
 }

@@ -3,10 +3,10 @@
 #include "problem_words.hpp"
 
 #include "kind/kind.hpp"
+#include "toolbox/gameplay/file_places.hpp"
 
 #include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/os.hpp>
-#include <godot_cpp/classes/project_settings.hpp>
 
 namespace godot {
 
@@ -54,10 +54,7 @@ String TWMoveToBinAction::_problem_words(int32_t which, const String &about) {
 }
 
 static String plain_path_of(const String &named) {
-	String path = named.strip_edges();
-	if (path.begins_with("res://") || path.begins_with("user://")) {
-		path = ProjectSettings::get_singleton()->globalize_path(path);
-	}
+	String path = place_on_disk(named.strip_edges());
 	while (path.length() > 1 && (path.ends_with("/") || path.ends_with("\\"))) {
 		path = path.left(-1);
 	}
@@ -71,7 +68,8 @@ static bool holds_too_much(const Disk &disk, const String &path) {
 	}
 	const OS *os = OS::get_singleton();
 	const String home = os->get_environment(os->has_environment("HOME") ? "HOME" : "USERPROFILE");
-	for (const String &kept : { home, os->get_system_dir(OS::SYSTEM_DIR_DOCUMENTS), String("res://") }) {
+	const String game = name_or(place_on_disk("res://"), os->get_executable_path());
+	for (const String &kept : { home, os->get_system_dir(OS::SYSTEM_DIR_DOCUMENTS), game }) {
 		if (!kept.is_empty() && disk.lies_in(kept, path)) {
 			return true;
 		}
@@ -111,11 +109,11 @@ static void fail(Work<TWMoveToBinAction> &work, int32_t which, const String &abo
 static void move_to_bin(Work<TWMoveToBinAction> &work) {
 	const NamedPath named(work, work->path);
 	const String path = plain_path_of(named.filled);
-	if (path.is_empty()) {
+	if (named.filled.strip_edges().is_empty()) {
 		return fail(work, NO_PATH, path);
 	}
-	if (!FileAccess::file_exists(path) && !DirAccess::dir_exists_absolute(path)) {
-		return fail(work, NOTHING_THERE, path);
+	if (path.is_empty() || (!FileAccess::file_exists(path) && !DirAccess::dir_exists_absolute(path))) {
+		return fail(work, NOTHING_THERE, name_or(path, named.filled));
 	}
 	const Disk disk;
 	if (holds_too_much(disk, path)) {

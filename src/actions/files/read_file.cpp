@@ -61,7 +61,7 @@ static void read(Work<TWReadFileAction> &work) {
 	if (named.escapes()) {
 		return fail(work, UNREADABLE, path);
 	}
-	if (!FileAccess::file_exists(path)) {
+	if (!has_file(path)) {
 		return fail(work, NO_FILE, path);
 	}
 	const String text = FileAccess::get_file_as_string(path);

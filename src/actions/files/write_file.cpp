@@ -65,7 +65,7 @@ static void fail(Work<TWWriteFileAction> &work, int32_t problem, const String &p
 static void write(Work<TWWriteFileAction> &work) {
 	const NamedPath named(work, work->file);
 	const String path = file_place(named.filled);
-	if (path.begins_with("res://")) {
+	if (is_the_games_own(path)) {
 		return fail(work, THE_GAMES_OWN, path);
 	}
 	if (path.get_file().is_empty()) {

@@ -1,4 +1,5 @@
 #include "kind/kind.hpp"
+#include "toolbox/variables/exact_number.hpp"
 
 namespace godot {
 
@@ -12,10 +13,9 @@ public:
 	StringName finished_event = "TimeUp";
 	bool count_up = false;
 
-	// The exact time, and what was written of it, which tells whether something else has changed the variable since.
 	struct Memory {
+		// Only of a timer without a variable.
 		double time = 0;
-		Variant wrote;
 		bool shows_whole = false;
 	};
 
@@ -51,27 +51,21 @@ static Variant shown(double time, bool as_whole, bool counts_up) {
 
 // A limit short of the end is no change by something else, or the timer would never get there.
 static void write(Work<TWTimerAction> &work, double time) {
-	auto &own = work.own();
-	own.time = time;
 	const StringName variable = work->variable_name;
 	if (variable.is_empty()) {
+		work.own().time = time;
 		return;
 	}
 	const bool counts_up = work->count_up;
-	const Variant wanted = shown(time, own.shows_whole, counts_up);
+	const Variant wanted = shown(time, work.own().shows_whole, counts_up);
 	const Variant allowed = work.machine->_within_limits(variable, wanted);
 	const bool is_held_back = counts_up ? double(allowed) < double(wanted) : double(allowed) > double(wanted);
-	own.wrote = is_held_back ? allowed : wanted;
+	keep_exact_number(work.machine, variable, time, is_held_back ? allowed : wanted);
 	work.store(variable, wanted);
 }
 
 static double time_so_far(const Work<TWTimerAction> &work) {
-	const auto &own = work.own();
-	if (work->variable_name.is_empty()) {
-		return own.time;
-	}
-	const Variant held = work.variable(work->variable_name);
-	return held.get_type() == own.wrote.get_type() && held == own.wrote ? own.time : as_number(held);
+	return is_empty(work->variable_name) ? work.own().time : exact_number_in(work.machine, work->variable_name);
 }
 
 static void start(Work<TWTimerAction> &work) {
@@ -82,7 +76,7 @@ static void start(Work<TWTimerAction> &work) {
 	work.own().shows_whole = holds_whole(work.machine, variable);
 
 	const bool carries_on = !variable.is_empty() && !work->restart_each_time && work.has_variable(variable);
-	const double left_over = carries_on ? as_number(work.variable(variable)) : 0;
+	const double left_over = carries_on ? exact_number_in(work.machine, variable) : 0;
 	write(work, work->count_up || left_over > 0 ? left_over : work->seconds);
 }
 

@@ -3,6 +3,7 @@
 #include "kind/kind.hpp"
 #include "toolbox/input/input.hpp"
 #include "toolbox/input/pointer.hpp"
+#include "toolbox/nodes/claims.hpp"
 #include "toolbox/nodes/dimensions.hpp"
 #include "toolbox/nodes/draw_order.hpp"
 #include "toolbox/nodes/find_node.hpp"
@@ -31,7 +32,7 @@ public:
 		std::optional<HeldNode> carried;
 		double height = 0;
 		Vector3 offset;
-		bool was_frozen = false;
+		Claim frozen;
 	};
 
 	String summary_default() const override { return vformat("Drag with %s", input_action); }
@@ -94,21 +95,18 @@ static void pick_up(Work<TWDragAction> &work, Node *node) {
 		return;
 	}
 	auto &own = work.own();
-	own = { HeldNode(node), place.y, place - *pointer };
-	with_2d_or_3d<RigidBody2D, RigidBody3D>(node, [&](auto &body) {
-		own.was_frozen = body.is_freeze_enabled();
-		body.set_freeze_enabled(true);
-	});
+	own = { HeldNode(node), place.y, place - *pointer, Claim() };
+	with_2d_or_3d<RigidBody2D, RigidBody3D>(
+			node, [&](auto &body) { own.frozen = Claim(&body, TW_NAME("freeze"), true); });
 	work.send(work->picked_up_event);
 }
 
 // What is carried stays the same, wherever the setting points by now.
 static void let_go(Work<TWDragAction> &work) {
-	const auto own = std::exchange(work.own(), {});
-	with_2d_or_3d<RigidBody2D, RigidBody3D>(own.carried ? own.carried->get() : nullptr, [&](auto &body) {
-		body.set_freeze_enabled(own.was_frozen);
-		body.set_linear_velocity({});
-	});
+	auto own = std::exchange(work.own(), {});
+	own.frozen.end();
+	with_2d_or_3d<RigidBody2D, RigidBody3D>(
+			own.carried ? own.carried->get() : nullptr, [&](auto &body) { body.set_linear_velocity({}); });
 }
 
 // Cards lie on one another, and each machine knows its own alone. So whatever is pressed on puts itself forward, and
@@ -143,9 +141,15 @@ static void put_forward(const Work<TWDragAction> &work, Node *node) {
 	late_call(work.tree(), "Drag: the topmost", pick_up_topmost).call_deferred();
 }
 
+// By a control in front of the node, and neither by the node itself nor by what lies in it.
+static bool is_press_taken(Node *node) {
+	Control *taker = control_taking_clicks(node->get_viewport());
+	return taker && !is_or_holds(node, taker) && is_in_front_of(taker, node);
+}
+
 static void wait_for_a_press(Work<TWDragAction> &work) {
 	Node *node = work.node(work->node_path);
-	if (!node || !node->is_inside_tree() || !input_just_pressed(work.machine, work->input_action)) {
+	if (!node || !node->is_inside_tree() || !hears_press(work.machine, work->input_action) || is_press_taken(node)) {
 		return;
 	}
 	if (work->from_anywhere) {

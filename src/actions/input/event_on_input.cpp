@@ -28,6 +28,7 @@ public:
 		std::optional<double> last_tap;
 		// Between two taps.
 		bool was_let_go = false;
+		Release release;
 	};
 
 	TWEventOnInputAction() { set_run_mode(EVERY_FRAME); }
@@ -79,10 +80,16 @@ bool TWEventOnInputAction::_inside_check(TWMachineBase *m, int32_t index) const 
 				{ { "path", only_while_inside }, { "node", area }, { "class", area ? area->get_class() : String() } });
 		return false;
 	}
+	// Of several players each has keys of his own, and a machine that works on one asks for him.
+	Node *own_player = worked_on_by(m);
+	while (own_player && !own_player->is_in_group(TW_NAME("player"))) {
+		own_player = own_player->get_parent();
+	}
 	const Array inside = area->call(TW_NAME("get_overlapping_bodies"));
 	for (int64_t i = 0; i < inside.size(); i++) {
-		const Node *body = as_node(inside[i]);
-		if (body && body->is_in_group(TW_NAME("player"))) {
+		Node *body = as_node(inside[i]);
+		if (body && body->is_in_group(TW_NAME("player")) &&
+				(!own_player || is_or_holds(own_player, body) || is_or_holds(body, own_player))) {
 			return true;
 		}
 	}
@@ -92,6 +99,7 @@ bool TWEventOnInputAction::_inside_check(TWMachineBase *m, int32_t index) const 
 static void start(Work<TWEventOnInputAction> &work) {
 	work.own().has_sent_hold = has_hold_led_here(work.tree(), work->input_action);
 	work.own().was_let_go = input_strength(work->input_action) <= 0;
+	work.own().release.expect(work.machine, work->input_action);
 	if (!work->only_while_inside.is_empty()) {
 		TW_CALL(work, _notice_area, work.machine);
 	}
@@ -112,9 +120,9 @@ static bool is_second_tap(TWEventOnInputAction::Memory &own, const StringName &i
 static bool is_due(Work<TWEventOnInputAction> &work, const StringName &input, bool is_held, bool is_pressed) {
 	switch (work->when) {
 		case TWEventOnInputAction::JUST_PRESSED:
-			return is_pressed && use_press_once(work.machine, input);
+			return is_pressed;
 		case TWEventOnInputAction::JUST_RELEASED:
-			return input_just_released(work.machine, input) && use_release_once(work.machine, input);
+			return work.own().release.has_come(work.machine, input);
 		case TWEventOnInputAction::PRESSED:
 			return is_held;
 		case TWEventOnInputAction::DOUBLE_TAPPED:
@@ -125,6 +133,17 @@ static bool is_due(Work<TWEventOnInputAction> &work, const StringName &input, bo
 					!std::exchange(work.own().has_sent_hold, true);
 		default:
 			return false;
+	}
+}
+
+static bool use_once(Work<TWEventOnInputAction> &work, const StringName &input) {
+	switch (work->when) {
+		case TWEventOnInputAction::JUST_PRESSED:
+			return use_press_once(work.machine, input);
+		case TWEventOnInputAction::JUST_RELEASED:
+			return use_release_once(work.machine, input);
+		default:
+			return true;
 	}
 }
 
@@ -149,7 +168,8 @@ static void go_on(Work<TWEventOnInputAction> &work, double delta) {
 	}
 
 	if (is_due(work, input, is_held, is_pressed) &&
-			(work->only_while_inside.is_empty() || TW_CALL(work, _inside_check, work.machine, work.index))) {
+			(work->only_while_inside.is_empty() || TW_CALL(work, _inside_check, work.machine, work.index)) &&
+			use_once(work, input)) {
 		const Variant data = work.value(work->data, work->data_variable);
 		if (work->when == TWEventOnInputAction::HELD_FOR) {
 			send_for_hold(work, input, work->event_name, data);

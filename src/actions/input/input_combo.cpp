@@ -49,7 +49,7 @@ String TWInputComboAction::summary_default() const {
 static bool is_anything_pressed(const Work<TWInputComboAction> &work, const Array &inputs) {
 	bool is_pressed = anything_just_pressed(work.tree());
 	for (int64_t i = 0; i < inputs.size() && !is_pressed; i++) {
-		is_pressed = input_just_pressed(work.machine, inputs[i]);
+		is_pressed = hears_press(work.machine, inputs[i]);
 	}
 	return is_pressed;
 }
@@ -74,13 +74,12 @@ static void go_on(Work<TWInputComboAction> &work, double delta) {
 	}
 	if (is_anything_pressed(work, inputs)) {
 		// A wrong press may be the first of a new try.
-		step = input_just_pressed(work.machine, inputs[step]) ? step + 1
-				: input_just_pressed(work.machine, inputs[0]) ? 1
-															  : 0;
+		step = hears_press(work.machine, inputs[step]) ? step + 1 : hears_press(work.machine, inputs[0]) ? 1 : 0;
 		since = 0;
 	}
 	if (step == length) {
 		step = 0;
+		use_press_once(work.machine, inputs[length - 1]);
 		work.send(work->event_name);
 	}
 }

@@ -5,13 +5,9 @@
 #include "toolbox/input/input.hpp"
 #include "toolbox/input/pointer.hpp"
 #include "toolbox/nodes/draw_order.hpp"
+#include "toolbox/physics/casting.hpp"
 
-#include <godot_cpp/classes/physics_direct_space_state2d.hpp>
-#include <godot_cpp/classes/physics_direct_space_state3d.hpp>
 #include <godot_cpp/classes/physics_point_query_parameters2d.hpp>
-#include <godot_cpp/classes/physics_ray_query_parameters3d.hpp>
-#include <godot_cpp/classes/world2d.hpp>
-#include <godot_cpp/classes/world3d.hpp>
 
 namespace godot {
 
@@ -40,6 +36,7 @@ public:
 	TWMousePickAction() { set_run_mode(EVERY_FRAME); }
 
 	String summary_default() const override { return vformat("%s = what is under the mouse", store_node_in); }
+	bool wants_physics_default() const override { return physics_runs_apart(); }
 
 	void _warn_pick(TWMachineBase *m, int32_t index, Node *named) const {
 		static constexpr Warning no_camera = {
@@ -84,8 +81,7 @@ static const Ref<Query> &query_for(const Work<TWMousePickAction> &work, Ref<Quer
 }
 
 static void pick_in_3d(const Work<TWMousePickAction> &work, const Viewport *viewport, const Camera3D *camera) {
-	const Ref<World3D> world = camera ? camera->get_world_3d() : Ref<World3D>();
-	PhysicsDirectSpaceState3D *space = world.is_valid() ? world->get_direct_space_state() : nullptr;
+	PhysicsDirectSpaceState3D *space = camera ? space_in(camera->get_world_3d()) : nullptr;
 	if (!space) {
 		return;
 	}
@@ -106,8 +102,7 @@ static void pick_in_3d(const Work<TWMousePickAction> &work, const Viewport *view
 }
 
 static void pick_in_2d(const Work<TWMousePickAction> &work, Viewport *viewport) {
-	const Ref<World2D> world = viewport->get_world_2d();
-	PhysicsDirectSpaceState2D *space = world.is_valid() ? world->get_direct_space_state() : nullptr;
+	PhysicsDirectSpaceState2D *space = space_in(viewport->get_world_2d());
 	if (!space) {
 		return;
 	}

@@ -1,7 +1,9 @@
 #include "kind/kind.hpp"
+#include "machine/game_clock.hpp"
 #include "toolbox/input/fingers.hpp"
 #include "toolbox/nodes/add_child.hpp"
 #include "toolbox/nodes/marks.hpp"
+#include "toolbox/nodes/signals.hpp"
 
 #include <godot_cpp/classes/canvas_layer.hpp>
 #include <godot_cpp/classes/script.hpp>
@@ -29,6 +31,7 @@ public:
 		// That finger's number.
 		Variant thumb;
 		bool is_pushing = false;
+		bool has_looked = false;
 	};
 
 	String summary_default() const override {
@@ -67,24 +70,31 @@ static bool is_in_its_area(const Stick &work, const Vector2 &on_screen) {
 	}
 }
 
-// The record of the finger that holds the stick, or an empty one. Its claim stays until it is lifted, so a stick that
-// is entered again finds its thumb.
+// What a stick leaves on its finger when its state ends. Gestures leave the finger alone as before, but a stick that
+// appears after that takes it over: a hero who jumps has another state, with a stick of its own, and still runs.
+static Variant for_the_next_stick() {
+	return String();
+}
+
+// The record of the finger that holds the stick, or an empty one. By the claim too: another finger may have come down
+// under the same number since.
+static Dictionary held_finger(const Stick &work, const Dictionary &fingers) {
+	const Dictionary finger = fingers.get(work.own().thumb, Dictionary());
+	return finger.get(TW_NAME("claimed_by"), Variant()) == Variant(work.own().claim) ? finger : Dictionary();
+}
+
 static Dictionary find_thumb(const Stick &work, const Dictionary &fingers) {
-	if (fingers.is_empty()) {
-		return Dictionary();
-	}
 	auto &own = work.own();
-	const Variant claim = own.claim;
-	// By the claim too: another finger may have come down under the same number since the last update.
-	const Dictionary held = fingers.get(own.thumb, Dictionary());
-	if (held.get(TW_NAME("claimed_by"), Variant()) == claim) {
+	const Variant free_claim = std::exchange(own.has_looked, true) ? Variant() : for_the_next_stick();
+	const Dictionary held = held_finger(work, fingers);
+	if (!held.is_empty()) {
 		return held;
 	}
 	for (const Variant &number : fingers.keys()) {
 		const Dictionary finger = fingers[number];
-		if ((int64_t(number) != mouse_finger || work->mouse_counts) && !is_claimed(finger, claim) &&
+		if ((int64_t(number) != mouse_finger || work->mouse_counts) && !is_claimed(finger, free_claim) &&
 				is_in_its_area(work, finger[TW_NAME("start")])) {
-			claim_finger(finger, claim);
+			claim_finger(finger, own.claim);
 			own.thumb = number;
 			return finger;
 		}
@@ -92,11 +102,20 @@ static Dictionary find_thumb(const Stick &work, const Dictionary &fingers) {
 	return Dictionary();
 }
 
+// In a pause the machine gets no frames in which to take the stick away, and it would lie over the menu.
+static void hide_when_stopped(Stick &work, const LateArguments &) {
+	Node *view = work.own().view.get();
+	if (view && !goes_on(work.machine) && held_finger(work, fingers_down(work.tree())).is_empty()) {
+		view->call(TW_NAME("hide_stick"));
+	}
+}
+
 static void start(Stick &work) {
 	track_fingers(work.tree());
 	work.own().claim = vformat("%d:%d", int64_t(work.machine->id()), work.index);
 	if (work->show_the_stick && work.tree()) {
 		add_view(work);
+		listen(work, work.tree(), TW_NAME("process_frame"), "Virtual Joystick: let go in a pause", hide_when_stopped);
 	}
 }
 
@@ -129,6 +148,12 @@ static void go_on(Stick &work, double) {
 }
 
 static void stop(Stick &work) {
+	stop_listening(work);
+	if (SceneTree *tree = work.tree()) {
+		if (const Dictionary thumb = held_finger(work, fingers_down(tree)); !thumb.is_empty()) {
+			claim_finger(thumb, for_the_next_stick());
+		}
+	}
 	if (Node *layer = work.own().layer.get()) {
 		layer->queue_free();
 	}

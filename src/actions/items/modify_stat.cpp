@@ -1,9 +1,7 @@
-#include "base/lasting.hpp"
 #include "kind/kind.hpp"
-#include "toolbox/nodes/game_timer.hpp"
+#include "toolbox/gameplay/timed_stats.hpp"
 
 #include <godot_cpp/classes/scene_tree.hpp>
-#include <godot_cpp/classes/scene_tree_timer.hpp>
 
 namespace godot {
 
@@ -24,12 +22,10 @@ public:
 
 	String summary_default() const override;
 
-	// Takes away what the source did to the stat once the time is up, in place of any earlier time.
+	// For scripts.
 	static void run_out_later(TWMachineBase *p_machine, const StringName &stat, const String &named, double seconds);
-	// The change stays.
 	static void forget_time(TWMachineBase *p_machine, const StringName &stat, const String &named);
 	static void forget_timers(TWMachineBase *p_machine);
-	// [stat, source, seconds left] for each, as a saved game needs them.
 	static TypedArray<Array> running_out(TWMachineBase *p_machine);
 
 	void _warn(TWMachineBase *p_machine, int32_t index, int32_t which) const {
@@ -56,111 +52,28 @@ String TWModifyStatAction::summary_default() const {
 			: vformat("%s %s %s%s%s", stat, amount < 0 ? "-" : "+", number(Math::abs(amount)), by, time);
 }
 
-namespace {
-
-struct TimedChange {
-	StringName stat;
-	String source;
-	// A timer can't be stopped. One that is no longer named here ends without effect.
-	uint64_t timer = 0;
-};
-
-// They outlast the state that made them, so no slot can remember them.
-class TimedChanges {
-public:
-	using List = LocalVector<TimedChange>;
-
-	const List *of(uint64_t machine) const { return by_machine.getptr(machine); }
-
-	TimedChange *find(uint64_t machine, const StringName &stat, const String &source) {
-		if (List *changes = by_machine.getptr(machine)) {
-			for (TimedChange &change : *changes) {
-				if (change.stat == stat && change.source == source) {
-					return &change;
-				}
-			}
-		}
-		return nullptr;
-	}
-
-	void keep(uint64_t machine, const TimedChange &change) {
-		if (TimedChange *earlier = find(machine, change.stat, change.source)) {
-			earlier->timer = change.timer;
-		} else {
-			by_machine[machine].push_back(change);
-		}
-	}
-
-	void forget(uint64_t machine, const StringName &stat, const String &source) {
-		if (const TimedChange *change = find(machine, stat, source)) {
-			List &changes = by_machine[machine];
-			changes.remove_at(change - changes.ptr());
-			if (changes.is_empty()) {
-				forget_all(machine);
-			}
-		}
-	}
-	void forget_all(uint64_t machine) { by_machine.erase(machine); }
-
-private:
-	HashMap<uint64_t, List> by_machine;
-};
-
-Lasting<TimedChanges> timed_changes;
-
-} // namespace
-
-static void run_out(uint64_t machine_id, const TimedChange &change) {
-	const TimedChange *latest = timed_changes.get().find(machine_id, change.stat, change.source);
-	if (!latest || latest->timer != change.timer) {
-		return;
-	}
-	timed_changes.get().forget(machine_id, change.stat, change.source);
-	if (TWMachine *machine = Object::cast_to<TWMachine>(ObjectDB::get_instance(machine_id))) {
-		addon::stats.call(TW_NAME("take_away"), machine, change.stat, change.source);
-	}
-}
-
 void TWModifyStatAction::run_out_later(
 		TWMachineBase *p_machine, const StringName &stat, const String &named, double seconds) {
 	ERR_FAIL_NULL(p_machine);
+	godot::forget_time(p_machine, stat, named);
 	SceneTree *tree = p_machine->is_inside_tree() ? p_machine->get_tree() : nullptr;
-	if (!tree) {
-		forget_time(p_machine, stat, named);
-	}
 	ERR_FAIL_NULL(tree);
-	const Ref<SceneTreeTimer> timer = tree->create_timer(seconds, runs_through_pause(p_machine));
-	const TimedChange change = { stat, named, timer->get_instance_id() };
-	timed_changes.get().keep(p_machine->id(), change);
-	// The call is the timer's, so that the record also goes when the machine has gone first.
-	timer->connect(TW_NAME("timeout"),
-			late_call(timer.ptr(), "Modify Stat: run out",
-					[machine_id = p_machine->id(), change](
-							SceneTreeTimer *, const LateArguments &) { run_out(machine_id, change); }));
+	godot::run_out_later(p_machine, stat, named, seconds);
 }
 
 void TWModifyStatAction::forget_time(TWMachineBase *p_machine, const StringName &stat, const String &named) {
 	ERR_FAIL_NULL(p_machine);
-	timed_changes.get().forget(p_machine->id(), stat, named);
+	godot::forget_time(p_machine, stat, named);
 }
 
 void TWModifyStatAction::forget_timers(TWMachineBase *p_machine) {
 	ERR_FAIL_NULL(p_machine);
-	timed_changes.get().forget_all(p_machine->id());
+	forget_times(p_machine);
 }
 
 TypedArray<Array> TWModifyStatAction::running_out(TWMachineBase *p_machine) {
-	TypedArray<Array> running;
-	ERR_FAIL_NULL_V(p_machine, running);
-	if (const TimedChanges::List *changes = timed_changes.get().of(p_machine->id())) {
-		for (const TimedChange &change : *changes) {
-			const SceneTreeTimer *timer = Object::cast_to<SceneTreeTimer>(ObjectDB::get_instance(change.timer));
-			if (timer && timer->get_time_left() > 0) {
-				running.push_back(Array::make(change.stat, change.source, timer->get_time_left()));
-			}
-		}
-	}
-	return running;
+	ERR_FAIL_NULL_V(p_machine, TypedArray<Array>());
+	return godot::running_out(p_machine);
 }
 
 static void modify_stat(Work<TWModifyStatAction> &work) {

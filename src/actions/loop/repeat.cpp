@@ -1,8 +1,6 @@
 #include "kind/kind.hpp"
 #include "toolbox/variables/visits.hpp"
 
-#include <cmath>
-
 namespace godot {
 
 class TWRepeatAction : public TWMachineAction {
@@ -23,7 +21,7 @@ public:
 };
 
 static void go_round(Work<TWRepeatAction> &work) {
-	const int64_t times = to_whole(std::trunc(work.number(work->times, work->times_variable)));
+	const int64_t times = whole_part(work.number(work->times, work->times_variable));
 	const StringName progress = work->progress_variable;
 	const int64_t rounds = steps_taken(work.machine, progress);
 	if (rounds < times) {

@@ -3,9 +3,6 @@
 #include "toolbox/motion/guidance.hpp"
 #include "toolbox/motion/steering.hpp"
 
-#include <godot_cpp/classes/kinematic_collision2d.hpp>
-#include <godot_cpp/classes/kinematic_collision3d.hpp>
-
 namespace godot {
 
 enum { NO_BODY, WRONG_AGENT, NO_AGENT, NO_GOAL };
@@ -31,9 +28,7 @@ public:
 
 	struct Memory {
 		bool has_arrived = false;
-		// The node it goes to, and how near their bodies let the two.
-		std::optional<uint64_t> goal;
-		double met_at = 0;
+		Encounter met;
 		double seconds_unreachable = 0;
 		bool has_told_of_no_path = false;
 	};
@@ -100,32 +95,6 @@ static bool is_a_place(const Variant &goal) {
 	return !holds_nothing(goal) && as_vector3(goal).is_finite();
 }
 
-static bool is_up_against(Node *body, const Node *goal) {
-	bool is_met = false;
-	with_character(body, [&](auto &own) {
-		for (int32_t i = 0; goal && !is_met && own.is_on_wall() && i < own.get_slide_collision_count(); i++) {
-			is_met = own.get_slide_collision(i)->get_collider() == goal;
-		}
-	});
-	return is_met;
-}
-
-// How near is near enough: as the agent says, or as the bodies let it, which meet before their middles do.
-static double reach_of(const Work<TWNavigateToAction> &work, const Guidance &way, Node *body, double distance) {
-	const Node *goal = goal_node(work);
-	if (!goal) {
-		return way.near_enough;
-	}
-	auto &own = work.own();
-	if (is_news(own.goal, goal->get_instance_id())) {
-		own.met_at = 0;
-	}
-	if (is_up_against(body, goal)) {
-		own.met_at = distance;
-	}
-	return MAX(way.near_enough, own.met_at);
-}
-
 // True once in a visit to the state. A goal may be out of reach for a moment, as a node is that jumps, but a walk that
 // has ended short of it is not to pass for a success.
 static bool is_time_to_tell(TWNavigateToAction::Memory &own, const Guidance &way, bool has_fallen_short, double delta) {
@@ -183,7 +152,7 @@ static void walk(Work<TWNavigateToAction> &work, double delta) {
 	}
 	const double speed = work.number(work->speed, work->speed_variable);
 	const double distance = walker.distance_to(goal);
-	const double out_of_reach_by = distance - reach_of(work, way, body, distance);
+	const double out_of_reach_by = distance - own.met.reach(body, goal_node(work), distance, way.near_enough);
 	const bool is_near = out_of_reach_by <= 0;
 	const bool has_ended = way.has_ended && (!way.is_reachable || holds_nothing(way.next));
 	const bool has_fallen_short = has_ended && !way.is_reachable && !is_near;

@@ -1,6 +1,5 @@
-#include "calls.hpp"
-
 #include "kind/kind.hpp"
+#include "toolbox/nodes/calls.hpp"
 
 namespace godot {
 

@@ -1,6 +1,5 @@
-#include "calls.hpp"
-
 #include "kind/kind.hpp"
+#include "toolbox/nodes/calls.hpp"
 #include "toolbox/nodes/node_classes.hpp"
 
 #include <godot_cpp/classes/class_db_singleton.hpp>

@@ -1,17 +1,22 @@
+#include "base/beside.hpp"
 #include "base/node_paths.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/motion/body.hpp"
 #include "toolbox/motion/facing.hpp"
+#include "toolbox/motion/placing.hpp"
 #include "toolbox/nodes/add_child.hpp"
+#include "toolbox/nodes/find_node.hpp"
+#include "toolbox/physics/bounds.hpp"
+#include "toolbox/physics/changes.hpp"
 #include "toolbox/physics/collision_shapes.hpp"
 
+#include <godot_cpp/classes/kinematic_collision2d.hpp>
+#include <godot_cpp/classes/kinematic_collision3d.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/scene_tree_timer.hpp>
 #include <godot_cpp/classes/window.hpp>
-
-#include <algorithm>
-#include <vector>
 
 namespace godot {
 
@@ -65,49 +70,16 @@ public:
 using Carry = TWCarryAction;
 
 // What is carried has a record of how it was, so that any design can put it down.
-static const StringName &record_key() {
-	return TW_NAME("tarnwick_carried");
-}
-
 static Dictionary record_of(const Node *thing) {
-	return thing->get_meta(record_key(), Dictionary());
-}
-
-static Node *first_parent_of(const Node *thing) {
-	return as_node(record_of(thing).get(TW_NAME("parent"), Variant()));
-}
-
-// In all the game, in the order in which they were picked up.
-static std::vector<HeldNode> &carried_nodes() {
-	static std::vector<HeldNode> carried;
-	const auto is_let_go = [](const HeldNode &held) { return !held.get() || !held.get()->has_meta(record_key()); };
-	carried.erase(std::remove_if(carried.begin(), carried.end(), is_let_go), carried.end());
-	return carried;
-}
-
-// The path that a thing was picked up by leads nowhere while it hangs under the hand.
-static Node *carried_from(const Node *machine, const NodePath &path) {
-	const int64_t last = path.get_name_count() - 1;
-	if (last < 0) {
-		return nullptr;
-	}
-	PackedStringArray names;
-	for (int64_t i = 0; i < last; i++) {
-		names.push_back(path.get_name(i));
-	}
-	const String above = String(path.is_absolute() ? "/" : "") + String("/").join(names);
-	const Node *parent = machine->get_node_or_null(name_or(above, "."));
-	for (const HeldNode &held : carried_nodes()) {
-		if (Node *thing = held.get(); thing->get_name() == path.get_name(last) && first_parent_of(thing) == parent) {
-			return thing;
-		}
-	}
-	return nullptr;
+	return thing->get_meta(carried_key(), Dictionary());
 }
 
 static bool is_rigid(const Node *thing) {
 	return Object::cast_to<RigidBody2D>(thing) || Object::cast_to<RigidBody3D>(thing);
 }
+
+static void stay_when_carrier_is_freed(Node *thing, const LateArguments &);
+static Beside<Callable> carrier_watches;
 
 static void hold_still(Node *thing) {
 	Dictionary record;
@@ -122,12 +94,20 @@ static void hold_still(Node *thing) {
 		record[TW_NAME("frozen")] = thing->get(TW_NAME("freeze"));
 		thing->set(TW_NAME("freeze"), true);
 	}
-	thing->set_meta(record_key(), record);
+	thing->set_meta(carried_key(), record);
+	note_carried(thing);
+	const Callable watch = late_call(thing, "Carry: the carrier goes", stay_when_carrier_is_freed);
+	thing->connect(TW_NAME("tree_exiting"), watch);
+	carrier_watches.of(thing) = watch;
 }
 
 static void set_free(Node *thing) {
 	const Dictionary record = record_of(thing);
-	thing->remove_meta(record_key());
+	thing->remove_meta(carried_key());
+	if (const Callable *watch = carrier_watches.find(thing)) {
+		thing->disconnect(TW_NAME("tree_exiting"), *watch);
+		carrier_watches.forget(thing);
+	}
 	if (record.has(TW_NAME("layer"))) {
 		thing->set(TW_NAME("collision_layer"), record[TW_NAME("layer")]);
 		thing->set(TW_NAME("collision_mask"), record.get(TW_NAME("mask"), 0));
@@ -139,10 +119,7 @@ static void set_free(Node *thing) {
 
 static void pick_up(Node *thing, Node *hand, bool snaps) {
 	const HeldNode held(thing);
-	std::vector<HeldNode> &carried = carried_nodes();
-	if (std::none_of(carried.begin(), carried.end(), [&](const HeldNode &other) { return other.get() == thing; })) {
-		carried.push_back(held);
-	}
+	about_to_leave(thing);
 	// From one hand to another it keeps its first record.
 	if (record_of(thing).is_empty()) {
 		hold_still(thing);
@@ -178,6 +155,59 @@ static void give_speed(Node *thing, const Node *thrower, const Vector3 &speed) {
 		rigid->set_linear_velocity(thrown_by(*hand, speed));
 	} else if (Character *character = Object::cast_to<Character>(thing)) {
 		character->set_velocity(thrown_by(*hand, speed));
+		note_thrown(*character, character->get_velocity());
+	}
+}
+
+// A thing that lies in whoever carried it would be pushed out by the physics, and through a wall where there is no room
+// for both.
+template <typename Body, typename Box>
+static void collide_once_apart(Body *thing, const HeldNode &held_carrier) {
+	constexpr double seconds = 0.1;
+	Body *carrier = Object::cast_to<Body>(held_carrier.get());
+	Box own, others;
+	if (!carrier) {
+		return;
+	}
+	if (thing->is_inside_tree() && find_bounds(*thing, own) && find_bounds(*carrier, others) &&
+			own.intersects(others)) {
+		const auto look_again = [held_carrier](Body *late, const LateArguments &) {
+			collide_once_apart<Body, Box>(late, held_carrier);
+		};
+		thing->get_tree()
+				->create_timer(seconds, false)
+				->connect(TW_NAME("timeout"), late_call(thing, "Carry: look whether it is apart", look_again));
+	} else {
+		thing->remove_collision_exception_with(carrier);
+	}
+}
+
+// A hand may reach through a wall. What it lets go stays on its carrier's side.
+template <typename Body, typename Collision, typename Box>
+static void leave_carrier(Node *thing, Node *hand) {
+	Body *body = Object::cast_to<Body>(thing);
+	Body *carrier = body && hand ? first_above<Body>(hand) : nullptr;
+	Box bounds;
+	if (!carrier || !find_bounds(*carrier, bounds) || body->get_collision_exceptions().has(carrier)) {
+		return;
+	}
+	const Placing placing(body);
+	auto pose = body->get_global_transform();
+	const auto way = pose.get_origin() - bounds.get_center();
+	pose.set_origin(bounds.get_center());
+	Ref<Collision> wall;
+	wall.instantiate();
+	body->add_collision_exception_with(carrier);
+	if (body->test_move(pose, way, wall)) {
+		body->set_global_position(pose.get_origin() + wall->get_travel());
+	}
+	collide_once_apart<Body, Box>(body, HeldNode(carrier));
+}
+
+static void set_upright(Node *thing) {
+	if (Node3D *solid = Object::cast_to<Node3D>(thing)) {
+		const Basis upright = Basis::from_euler(Vector3(0, solid->get_global_rotation().y, 0));
+		solid->set_global_basis(upright * Basis::from_scale(solid->get_scale()));
 	}
 }
 
@@ -191,7 +221,7 @@ static Node *way_back(Node *thing) {
 }
 
 static void let_go(Node *thing, const Vector3 &speed) {
-	if (!thing->has_meta(record_key()) || !thing->is_inside_tree()) {
+	if (!is_carried(thing) || !thing->is_inside_tree()) {
 		return;
 	}
 	const HeldNode held(thing);
@@ -200,15 +230,43 @@ static void let_go(Node *thing, const Vector3 &speed) {
 	if (!held.get() || thing->get_parent() == hand.get()) {
 		return;
 	}
-	if (Node3D *solid = Object::cast_to<Node3D>(thing)) {
-		const Basis upright = Basis::from_euler(Vector3(0, solid->get_global_rotation().y, 0));
-		solid->set_global_basis(upright * Basis::from_scale(solid->get_scale()));
-	}
+	set_upright(thing);
 	set_free(thing);
+	leave_carrier<PhysicsBody2D, KinematicCollision2D, Rect2>(thing, hand.get());
+	leave_carrier<PhysicsBody3D, KinematicCollision3D, AABB>(thing, hand.get());
 	if (speed != Vector3()) {
 		give_speed<Node2D, RigidBody2D, CharacterBody2D>(thing, hand.get(), speed);
 		give_speed<Node3D, RigidBody3D, CharacterBody3D>(thing, hand.get(), speed);
 	}
+}
+
+// Whoever frees a carrier doesn't mean what he holds.
+static void stay_when_carrier_is_freed(Node *thing, const LateArguments &) {
+	Node *hand = thing->get_parent();
+	const Node *carrier = hand;
+	while (carrier && !carrier->is_queued_for_deletion()) {
+		carrier = carrier->get_parent();
+	}
+	if (!carrier || thing->is_queued_for_deletion()) {
+		return;
+	}
+	const auto join = [owner = HeldNode(thing->get_owner()), pose = thing->get(TW_NAME("global_transform"))](
+							  Node *home, Node *dropped) {
+		add_named_child(home, dropped);
+		dropped->set_owner(owner.get());
+		dropped->set(TW_NAME("global_transform"), pose);
+		set_upright(dropped);
+	};
+	// The hand can't let it go before it has left the tree itself.
+	const auto drop = [join, home = HeldNode(way_back(thing))](Node *dropped, const LateArguments &) {
+		Node *parent = home.get();
+		if (is_carried(dropped) && parent && parent->is_inside_tree()) {
+			dropped->get_parent()->remove_child(dropped);
+			set_free(dropped);
+			join_safely(nullptr, parent, dropped, "Carry: drop later", join);
+		}
+	};
+	hand->connect(TW_NAME("tree_exited"), late_call(thing, "Carry: drop", drop), Object::CONNECT_ONE_SHOT);
 }
 
 static void take(Work<Carry> &work, Node *thing) {
@@ -226,8 +284,7 @@ static void take(Work<Carry> &work, Node *thing) {
 
 static void release(Work<Carry> &work, Node *thing) {
 	const bool throws = work->change == Carry::THROW;
-	const bool falls_short =
-			throws && thing->has_meta(record_key()) && !is_rigid(thing) && !with_character(thing, [](auto &) {});
+	const bool falls_short = throws && is_carried(thing) && !is_rigid(thing) && !with_character(thing, [](auto &) {});
 	const HeldNode held(thing);
 	move_safely(work.machine, thing, way_back(thing), "Carry: move later",
 			[speed = throws ? as_vector3(work->throw_speed) : Vector3()](Node *node) { let_go(node, speed); });
@@ -238,9 +295,6 @@ static void release(Work<Carry> &work, Node *thing) {
 
 static void carry(Work<Carry> &work) {
 	Node *thing = work->node_path.is_empty() ? nullptr : work.node(work->node_path);
-	if (!thing && work->change != Carry::PICK_UP) {
-		thing = carried_from(work.machine, work->node_path);
-	}
 	if (!thing || !thing->is_inside_tree()) {
 		TW_WARN(work, _warn_carry, NO_THING, nullptr);
 	} else if (work->change == Carry::PICK_UP) {

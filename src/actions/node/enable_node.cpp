@@ -1,6 +1,7 @@
 #include "switched_off.hpp"
 
 #include "kind/kind.hpp"
+#include "machine/game_clock.hpp"
 
 namespace godot {
 
@@ -39,10 +40,7 @@ public:
 using Enable = TWEnableNodeAction;
 
 static Node *disabled_above(const Node *node) {
-	Node *above = node->get_parent();
-	while (above && above->get_process_mode() == Node::PROCESS_MODE_INHERIT) {
-		above = above->get_parent();
-	}
+	Node *above = decides_for(node->get_parent());
 	return above && above->get_process_mode() == Node::PROCESS_MODE_DISABLED ? above : nullptr;
 }
 

@@ -7,6 +7,7 @@
 #include "editor/inspector.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/gameplay/file_places.hpp"
+#include "toolbox/gameplay/marked_ground.hpp"
 #include "toolbox/nodes/add_child.hpp"
 #include "toolbox/nodes/find_node.hpp"
 #include "toolbox/nodes/game_timer.hpp"
@@ -129,7 +130,7 @@ struct Spawn {
 		}
 		stand_on(node, parent.get(), up);
 		if (Node *maker = machine.get() ? worked_on_by(machine.get()) : nullptr) {
-			mark_for(maker, node, TW_NAME("tarnwick_made_by"));
+			name_on(node, TW_NAME("tarnwick_made_by"), maker);
 		}
 		const HeldNode made(node);
 		add_spawned(machine.get(), parent.get(), node);

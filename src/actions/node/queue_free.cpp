@@ -2,8 +2,7 @@
 
 #include "kind/kind.hpp"
 #include "toolbox/nodes/game_timer.hpp"
-#include "toolbox/physics/collision_shapes.hpp"
-#include "toolbox/physics/waking.hpp"
+#include "toolbox/physics/changes.hpp"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
@@ -37,7 +36,7 @@ public:
 
 static void remove_now(Node *node) {
 	if (!node->is_queued_for_deletion()) {
-		wake_what_rests_on(all_shapes_in(node));
+		about_to_leave(node);
 		node->queue_free();
 	}
 }

@@ -1,5 +1,6 @@
 #include "kind/kind.hpp"
 #include "toolbox/nodes/add_child.hpp"
+#include "toolbox/physics/changes.hpp"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
@@ -75,6 +76,7 @@ static void move(Work<TWReparentAction> &work) {
 	const auto go = [to = HeldNode(parent), keeps_place = work->keep_global_transform](Node *moved) {
 		// Another move may have come between. The engine would leave a node that goes under itself without any parent.
 		if (to.get() && moved->get_parent() && !is_or_holds(moved, to.get())) {
+			about_to_leave(moved);
 			TWMachine::move_node(moved, to.get(), keeps_place);
 		}
 	};

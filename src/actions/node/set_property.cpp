@@ -3,6 +3,7 @@
 #include "toolbox/motion/placing.hpp"
 #include "toolbox/nodes/properties.hpp"
 #include "toolbox/nodes/property_tween.hpp"
+#include "toolbox/physics/changes.hpp"
 
 namespace godot {
 
@@ -138,7 +139,7 @@ static bool set_on(Node *node, const NodePath &path, const Variant &value) {
 	const uint64_t id = node->get_instance_id();
 	{
 		const EndedChange earlier(node, path);
-		node->set_indexed(path, value);
+		put_on(node, path, value);
 	}
 	if (!ObjectDB::get_instance(id)) {
 		return false;
@@ -172,14 +173,16 @@ static void set_property(Work<TWSetPropertyAction> &work) {
 			is_number(wanted) && (known.kind == Variant::STRING || known.kind == Variant::STRING_NAME);
 	// The node must not share a list with the design.
 	const Variant given = is_shown_as_text ? Variant(text_of(wanted)) : spread(own_copy(wanted), known.kind);
+	if (!work.every_frame() && moves(known.path)) {
+		about_to_leave(node);
+	}
 	// One object may fit where another doesn't.
-	const Placing placing(node);
 	const bool is_tried = known.took == given.get_type() && given.get_type() != Variant::OBJECT;
 	if (is_tried || !would_be_spoilt(node, known.path, given)) {
 		if (!set_on(node, known.path, given) || is_tried || !work.machine_exists()) {
 			return;
 		}
-		if (is_alike(node->get_indexed(known.path), given)) {
+		if (is_alike(lasting_value(node, known.path), given)) {
 			known.took = given.get_type();
 			return;
 		}

@@ -6,18 +6,10 @@
 #include "base/name.hpp"
 #include "base/nodes.hpp"
 #include "base/values.hpp"
+#include "toolbox/gameplay/marked_ground.hpp"
 #include "toolbox/motion/facing.hpp"
-#include "toolbox/nodes/dimensions.hpp"
+#include "toolbox/nodes/parent_frame.hpp"
 
-#include <godot_cpp/classes/box_shape3d.hpp>
-#include <godot_cpp/classes/capsule_shape2d.hpp>
-#include <godot_cpp/classes/capsule_shape3d.hpp>
-#include <godot_cpp/classes/circle_shape2d.hpp>
-#include <godot_cpp/classes/collision_shape2d.hpp>
-#include <godot_cpp/classes/collision_shape3d.hpp>
-#include <godot_cpp/classes/cylinder_shape3d.hpp>
-#include <godot_cpp/classes/rectangle_shape2d.hpp>
-#include <godot_cpp/classes/sphere_shape3d.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
 #include <optional>
@@ -38,85 +30,28 @@ struct Farthest {
 	}
 };
 
-Vector2 point_in_rectangle(real_t width, real_t depth) {
-	const double across = roll_between(-width, width);
-	return Vector2(across, roll_between(-depth, depth)) / 2;
-}
-
-Vector2 point_in_disc(const Resource *shape) {
-	const double angle = UtilityFunctions::randf() * Math::TAU;
-	// Without the root, points would crowd in the middle.
-	const double out = double(shape->get(TW_NAME("radius"))) * Math::sqrt(UtilityFunctions::randf());
-	return Vector2(Math::cos(angle), Math::sin(angle)) * out;
-}
-
-std::optional<Vector2> point_in(const CollisionShape2D &holder) {
-	const Ref<Shape2D> shape = holder.get_shape();
-	if (const RectangleShape2D *rectangle = Object::cast_to<RectangleShape2D>(shape.ptr())) {
-		return holder.get_global_transform().xform(
-				point_in_rectangle(rectangle->get_size().x, rectangle->get_size().y));
-	}
-	if (Object::cast_to<CircleShape2D>(shape.ptr()) || Object::cast_to<CapsuleShape2D>(shape.ptr())) {
-		return holder.get_global_transform().xform(point_in_disc(shape.ptr()));
-	}
-	return std::nullopt;
-}
-
-std::optional<Vector3> point_in(const CollisionShape3D &holder) {
-	const Ref<Shape3D> shape = holder.get_shape();
-	Vector2 flat;
-	if (const BoxShape3D *box = Object::cast_to<BoxShape3D>(shape.ptr())) {
-		flat = point_in_rectangle(box->get_size().x, box->get_size().z);
-	} else if (Object::cast_to<SphereShape3D>(shape.ptr()) || Object::cast_to<CylinderShape3D>(shape.ptr()) ||
-			Object::cast_to<CapsuleShape3D>(shape.ptr())) {
-		flat = point_in_disc(shape.ptr());
-	} else {
-		return std::nullopt;
-	}
-	return holder.get_global_transform().xform(Vector3(flat.x, 0, flat.y));
-}
-
-template <typename Holder>
-Variant point_away(const Holder &holder, const KeepAway &away) {
-	constexpr int tries = 16;
-	const auto spot = as_vector_of(holder, position_of(away.from));
-	Farthest farthest;
-	for (int i = 0; i < tries; i++) {
-		const auto point = point_in(holder);
-		if (!point) {
-			return Variant();
-		}
-		const double distance = point->distance_to(spot);
-		if (!away.counts() || distance >= away.at_least) {
-			return *point;
-		}
-		farthest.consider(*point, distance);
-	}
-	return farthest.place;
-}
-
-// From the world to the parent that the node will have.
-Transform2D into(const Node *parent, const Node2D &) {
-	const CanvasItem *item = Object::cast_to<CanvasItem>(parent);
-	return item ? item->get_global_transform().affine_inverse() : Transform2D();
-}
-
-Transform3D into(const Node *parent, const Node3D &) {
-	const Node3D *solid = Object::cast_to<Node3D>(parent);
-	return solid ? solid->get_global_transform().affine_inverse() : Transform3D();
-}
+// The game's own.
+struct GameDice {
+	double randf() const { return UtilityFunctions::randf(); }
+	double randf_range(double from, double to) const { return roll_between(from, to); }
+};
 
 Transform2D standing_at(const Node2D &place, const Node2D &node, Vector2 offset) {
 	const bool left = faces_left(&place);
 	const real_t turn = place.get_global_rotation();
 	offset.x = left ? -offset.x : offset.x;
 	return Transform2D(turn + (left ? Math::PI : 0), node.get_scale(), node.get_skew(),
-			place.get_global_position() + offset.rotated(turn));
+			place.get_global_position() + turned_with(place, offset));
 }
 
 Transform3D standing_at(const Node3D &place, const Node3D &node, const Vector3 &offset) {
-	const Basis turn(place.get_global_basis().get_rotation_quaternion());
-	return Transform3D(turn * Basis::from_scale(node.get_scale()), place.get_global_position() + turn.xform(offset));
+	Basis turn = place.get_global_basis().orthonormalized();
+	if (turn.determinant() < 0) {
+		// It isn't mirrored itself, and looks the same way.
+		turn.set_column(0, -turn.get_column(0));
+	}
+	return Transform3D(
+			turn * Basis::from_scale(node.get_scale()), place.get_global_position() + turned_with(place, offset));
 }
 
 } // namespace
@@ -138,24 +73,20 @@ Variant godot::place_under(const Node *holder, const KeepAway &away) {
 	return far_enough.is_empty() ? farthest.place : far_enough.pick_random();
 }
 
-Node *godot::shape_of(Node *holder) {
-	if (!holder || Object::cast_to<CollisionShape3D>(holder) || Object::cast_to<CollisionShape2D>(holder)) {
-		return holder;
-	}
-	for (const char *kind : { "CollisionShape3D", "CollisionShape2D" }) {
-		const TypedArray<Node> found = holder->find_children("*", kind, true, false);
-		if (!found.is_empty()) {
-			return as_node(found[0]);
-		}
-	}
-	return nullptr;
-}
-
 Variant godot::place_inside(Node *holder, const KeepAway &away) {
-	Variant place;
-	with_2d_or_3d<CollisionShape2D, CollisionShape3D>(
-			shape_of(holder), [&](auto &shape) { place = point_away(shape, away); });
-	return place;
+	constexpr int tries = 16;
+	const std::optional<MarkedGround> ground = MarkedGround::of(holder);
+	Farthest farthest;
+	for (int i = 0; ground && i < tries; i++) {
+		const GameDice dice;
+		const Variant place = ground->in_the_world(ground->any_point(dice));
+		const double distance = as_vector3(place).distance_to(as_vector3(position_of(away.from)));
+		if (!away.counts() || distance >= away.at_least) {
+			return place;
+		}
+		farthest.consider(place, distance);
+	}
+	return farthest.place;
 }
 
 void godot::put_at(Node *node, const Node *parent, const Variant &place, const Variant &offset) {
@@ -164,15 +95,16 @@ void godot::put_at(Node *node, const Node *parent, const Variant &place, const V
 	}
 	const Node *at = as_node(place);
 	with_2d_or_3d<Node2D, Node3D>(node, [&](auto &placed) {
+		using N = std::decay_t<decltype(placed)>;
 		// A broken number would leave it nowhere for good.
 		const auto typed = as_vector_of(placed, offset);
 		const auto aside = typed.is_finite() ? typed : decltype(typed)();
 		if (!at) {
 			if (const auto point = as_vector_of(placed, place); point.is_finite()) {
-				placed.set_position(into(parent, placed).xform(point + aside));
+				placed.set_position(into<N>(parent).xform(point + aside));
 			}
-		} else if (const auto *of_its_world = Object::cast_to<std::decay_t<decltype(placed)>>(at)) {
-			placed.set_transform(into(parent, placed) * standing_at(*of_its_world, placed, aside));
+		} else if (const auto *of_its_world = Object::cast_to<N>(at)) {
+			placed.set_transform(into<N>(parent) * standing_at(*of_its_world, placed, aside));
 		}
 	});
 }

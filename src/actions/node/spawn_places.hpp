@@ -17,9 +17,8 @@ struct KeepAway {
 // One of the node's children at random. Nil for no node, and for one without any.
 Variant place_under(const Node *holder, const KeepAway &away);
 
-// The collision shape that a node is or has. Null for none.
-Node *shape_of(Node *holder);
-// A point in it at random, in 3D at the height of its middle. Nil when it is not of a plain form.
+// A point in the collision shape that a node is or has at random, in 3D at the height of its middle. Nil when it is not
+// of a plain form.
 Variant place_inside(Node *holder, const KeepAway &away);
 
 // Both are for a node that is about to join the parent. It keeps its own size.

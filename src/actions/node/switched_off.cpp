@@ -8,10 +8,15 @@
 #include "base/values.hpp"
 #include "toolbox/nodes/claims.hpp"
 #include "toolbox/nodes/dimensions.hpp"
+#include "toolbox/physics/changes.hpp"
+#include "toolbox/physics/collision_shapes.hpp"
 
+#include <godot_cpp/classes/csg_shape3d.hpp>
+#include <godot_cpp/classes/grid_map.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/tile_map_layer.hpp>
 #include <godot_cpp/classes/window.hpp>
 
 using namespace godot;
@@ -29,7 +34,8 @@ Node::ProcessMode own_mode(const Node *node) {
 // Scripts read it as a list of these three.
 struct Record {
 	Node::ProcessMode process_mode;
-	// Both by instance id, and shared with the record that the node has.
+	// Both by instance id, and shared with the record that the node has. What is no body or area, but solid all the
+	// same, has its own properties among the disable modes, by name.
 	Dictionary visibility;
 	Dictionary disable_modes;
 
@@ -55,14 +61,17 @@ bool can_be_hidden(Node *node) {
 	return has_it;
 }
 
-// Only the topmost: what is under them is hidden with them.
-void collect_visible_nodes(Node *node, Array &r_nodes) {
-	if (can_be_hidden(node)) {
+bool is_hidden_with(const Node *node, const Node *parent) {
+	return Object::cast_to<Node3D>(node) ? Object::cast_to<Node3D>(parent) != nullptr
+										 : Object::cast_to<CanvasItem>(node) && Object::cast_to<CanvasItem>(parent);
+}
+
+void collect_visible_nodes(Node *node, const Node *parent, Array &r_nodes) {
+	if (can_be_hidden(node) && !is_hidden_with(node, parent)) {
 		r_nodes.push_back(node);
-		return;
 	}
 	for (int32_t i = 0; i < node->get_child_count(); i++) {
-		collect_visible_nodes(node->get_child(i), r_nodes);
+		collect_visible_nodes(node->get_child(i), node, r_nodes);
 	}
 }
 
@@ -74,22 +83,52 @@ void note_and_set(Dictionary &r_noted, Object *object, const StringName &propert
 
 void put_back(const Dictionary &noted, const StringName &property) {
 	for (const Variant &id : noted.keys()) {
-		if (Object *object = ObjectDB::get_instance(uint64_t(id))) {
-			change_for_good(object, property, noted[id]);
+		Dictionary single;
+		single[property] = noted[id];
+		const Dictionary before = noted[id].get_type() == Variant::DICTIONARY ? Dictionary(noted[id]) : single;
+		for (const Variant &name : before.keys()) {
+			if (Object *object = ObjectDB::get_instance(uint64_t(id))) {
+				change_for_good(object, StringName(name), before[name]);
+			}
 		}
 	}
 }
 
+// Tiles and blocks go on being solid while they don't run.
+void let_all_through(Node *node, Dictionary &r_disable_modes) {
+	const auto set = [&](const StringName &property, const Variant &value) {
+		Dictionary own = r_disable_modes.get_or_add(int64_t(node->get_instance_id()), Dictionary());
+		own.get_or_add(property, value_underneath(node, property));
+		change_for_good(node, property, value);
+	};
+	if (Object::cast_to<TileMapLayer>(node)) {
+		set(TW_NAME("collision_enabled"), false);
+	} else if (Object::cast_to<CSGShape3D>(node)) {
+		set(TW_NAME("use_collision"), false);
+	} else if (Object::cast_to<GridMap>(node)) {
+		set(TW_NAME("collision_layer"), 0);
+		set(TW_NAME("collision_mask"), 0);
+	}
+}
+
 // False when there are no bodies or areas in the branch.
-bool take_out_of_physics(Node *node, Dictionary &r_disable_modes) {
+bool take_out_of_physics(Node *branch, Dictionary &r_disable_modes) {
 	bool found = false;
-	for (const Variant &entry : whole_branch(node)) {
-		found |= with_2d_or_3d<CollisionObject2D, CollisionObject3D>(object_in(entry), [&](auto &object) {
-			if (!(object.is_inside_tree() && object.can_process()) &&
-					object.get_disable_mode() != object.DISABLE_MODE_REMOVE) {
+	for (const Variant &entry : whole_branch(branch)) {
+		Node *node = as_node(entry);
+		if (!node || (node->is_inside_tree() && node->can_process())) {
+			found |= is_collision_object(node);
+			continue;
+		}
+		const bool is_body = with_2d_or_3d<CollisionObject2D, CollisionObject3D>(node, [&](auto &object) {
+			if (object.get_disable_mode() != object.DISABLE_MODE_REMOVE) {
 				note_and_set(r_disable_modes, &object, TW_NAME("disable_mode"), int64_t(object.DISABLE_MODE_REMOVE));
 			}
 		});
+		if (!is_body) {
+			let_all_through(node, r_disable_modes);
+		}
+		found |= is_body;
 	}
 	return found;
 }
@@ -155,11 +194,12 @@ void godot::switch_off(Node *node) {
 	}
 	const HeldNode held(node);
 	const SceneTree *tree = node->is_inside_tree() ? node->get_tree() : nullptr;
+	about_to_leave(node);
 	Record record(node);
 	record.keep_on(node);
 
 	Array shown;
-	collect_visible_nodes(node, shown);
+	collect_visible_nodes(node, nullptr, shown);
 	for (const Variant &entry : shown) {
 		if (Object *object = object_in(entry)) {
 			note_and_set(record.visibility, object, TW_NAME("visible"), false);

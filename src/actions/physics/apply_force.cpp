@@ -3,6 +3,7 @@
 #include "kind/kind.hpp"
 #include "rigid_bodies.hpp"
 #include "toolbox/motion/body.hpp"
+#include "toolbox/motion/facing.hpp"
 
 namespace godot {
 
@@ -75,13 +76,8 @@ static VectorOf<Body> force_on(const Pushing &work, const Body &body) {
 	if (!is_empty(work->strength_variable)) {
 		told = unit_along(told) * real_t(work.number(told.length(), work->strength_variable));
 	}
-	VectorOf<Body> force;
-	if constexpr (is_flat<Body>) {
-		force = Vector2(told.x, told.y);
-		force = work->local_space ? force.rotated(body.get_global_rotation()) : force;
-	} else {
-		force = work->local_space ? body.get_global_basis().xform(told) : told;
-	}
+	const VectorOf<Body> own = as_vector_of(body, told);
+	const VectorOf<Body> force = work->local_space ? turned_with(body, own) : own;
 	return force.is_finite() ? force : VectorOf<Body>();
 }
 

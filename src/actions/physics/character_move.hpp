@@ -32,11 +32,6 @@ bool send_and_go_on(const Work<T> &work, const StringName &event, const Node &bo
 	return is_empty(event) || (work.send(event) && ObjectDB::get_instance(id) && body.is_inside_tree());
 }
 
-// What a move has changed is given back to the very node, wherever a setting points by then. Null once it is gone.
-inline Node *remembered_node(const Dictionary &memory, const StringName &key) {
-	return as_node(memory.get(key, Variant()));
-}
-
 // For warnings.
 inline String name_or_nothing(const Node *node) {
 	return node ? String(node->get_name()) : String("nothing");

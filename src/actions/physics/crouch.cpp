@@ -2,6 +2,8 @@
 
 #include "base/physics_frame.hpp"
 #include "toolbox/input/input.hpp"
+#include "toolbox/motion/facing.hpp"
+#include "toolbox/nodes/claims.hpp"
 
 #include <godot_cpp/classes/box_shape3d.hpp>
 #include <godot_cpp/classes/capsule_shape2d.hpp>
@@ -31,12 +33,9 @@ public:
 	struct Memory {
 		// In the next physics frame.
 		bool is_to_shrink = false;
-		bool is_crouched = false;
-		// The shape as it was, and how much shorter it is now.
-		HeldNode shape_node;
-		Variant shape;
-		Variant place;
+		// How much shorter it is now, and what makes it so: its shape and where that is.
 		double lost = 0;
+		std::vector<Claim> claims;
 		std::optional<bool> had_room;
 	};
 
@@ -88,12 +87,22 @@ static NodePath height_property(const Object *shape) {
 	return has_height ? NodePath("height") : NodePath();
 }
 
-static void lower(Node *shape_node, real_t by) {
-	if (CollisionShape2D *flat = Object::cast_to<CollisionShape2D>(shape_node)) {
-		flat->set_position(flat->get_position() + Vector2(0, by));
-	} else if (CollisionShape3D *solid = Object::cast_to<CollisionShape3D>(shape_node)) {
-		solid->set_position(solid->get_position() - Vector3(0, by, 0));
-	}
+// Where gravity is turned over its feet are on the ceiling, at its other end.
+static bool stands_on_a_ceiling(Node *node) {
+	bool does = false;
+	with_character(node, [&](auto &body) {
+		using V = VectorOf<std::decay_t<decltype(body)>>;
+		V own_up;
+		own_up.y = is_flat<std::decay_t<decltype(body)>> ? -1 : 1;
+		does = turned_with(body, own_up).dot(body.get_up_direction()) < 0;
+	});
+	return does;
+}
+
+static Variant place_lowered(Node *shape_node, real_t by) {
+	const Variant place = shape_node->get(TW_NAME("position"));
+	return place.get_type() == Variant::VECTOR2 ? Variant(Vector2(place) + Vector2(0, by))
+												: Variant(Vector3(place) - Vector3(0, by, 0));
 }
 
 static void shrink(Work<TWCrouchAction> &work) {
@@ -113,19 +122,15 @@ static void shrink(Work<TWCrouchAction> &work) {
 	if (standing <= wanted) {
 		return TW_WARN(work, _warn_crouch, NO_SHORTER, shape_node, standing, wanted);
 	}
-	auto &own = work.own();
-	own.is_crouched = true;
-	own.shape_node = HeldNode(shape_node);
-	own.shape = shape;
-	own.place = shape_node->get(TW_NAME("position"));
-	own.lost = standing - wanted;
-
 	// Other characters may have the same shape.
 	const Ref<Resource> shorter = shape->duplicate();
 	shorter->set_indexed(height, wanted);
-	shape_node->set(TW_NAME("shape"), shorter);
+	auto &own = work.own();
+	own.lost = standing - wanted;
 	// A shape shrinks toward its middle, and the feet are to stay where they are.
-	lower(shape_node, real_t((standing - wanted) / 2));
+	const double lowered = own.lost / (stands_on_a_ceiling(body) ? -2 : 2);
+	own.claims = { Claim(shape_node, TW_NAME("shape"), shorter),
+		Claim(shape_node, TW_NAME("position"), place_lowered(shape_node, real_t(lowered))) };
 }
 
 // When a body changes its shape between two physics frames, every area around takes it for gone and come back.
@@ -140,11 +145,13 @@ static void crouch(Work<TWCrouchAction> &work) {
 }
 
 static void stand_up(TWCrouchAction::Memory &own) {
-	own.is_crouched = false;
-	if (Node *shape_node = own.shape_node.get()) {
-		in_physics_frame(shape_node, "Crouch: stand up", [shape = own.shape, place = own.place](Node *node) {
-			node->set(TW_NAME("shape"), shape);
-			node->set(TW_NAME("position"), place);
+	own.lost = 0;
+	const std::vector<Claim> claims = std::exchange(own.claims, {});
+	if (Node *shape_node = Object::cast_to<Node>(claims[0].object())) {
+		in_physics_frame(shape_node, "Crouch: stand up", [claims](Node *) {
+			for (Claim claim : claims) {
+				claim.end();
+			}
 		});
 	}
 }
@@ -163,7 +170,7 @@ static void look_overhead(Work<TWCrouchAction> &work, double) {
 	if (std::exchange(own.is_to_shrink, false)) {
 		shrink(work);
 	}
-	Node *body = own.is_crouched ? work.node(work->body_path) : nullptr;
+	Node *body = own.lost > 0 ? work.node(work->body_path) : nullptr;
 	if (!body) {
 		return;
 	}
@@ -179,7 +186,7 @@ static void look_overhead(Work<TWCrouchAction> &work, double) {
 
 static void leave(Work<TWCrouchAction> &work) {
 	auto &own = work.own();
-	if (!own.is_crouched) {
+	if (own.lost == 0) {
 		return;
 	}
 	Node *body = work.node(work->body_path);

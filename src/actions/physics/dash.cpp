@@ -1,5 +1,6 @@
 #include "base/beside.hpp"
 #include "character_move.hpp"
+#include "machine/game_clock.hpp"
 #include "toolbox/motion/facing.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
@@ -88,52 +89,30 @@ const char *TWDashAction::way_to_nowhere() const {
 
 namespace {
 
-// When each body last dashed with each action. The wait between two dashes outlasts the state they are made in.
-class DashLog {
-public:
-	struct Moment {
-		double seconds = 0;
-		int64_t frame = 0;
-	};
-
-	// Game time, counted in physics frames, so that nobody has to keep it while nothing dashes.
-	const Moment &now() {
-		Engine *engine = Engine::get_singleton();
-		const int64_t frame = engine->get_physics_frames();
-		if (frame != clock.frame) {
-			const int32_t rate = MAX(engine->get_physics_ticks_per_second(), 1);
-			clock = { clock.seconds + double(frame - clock.frame) * engine->get_time_scale() / rate, frame };
-		}
-		return clock;
-	}
-
-	// Null before the first.
-	const Moment *last(const Node &body, const Object &action) {
-		const auto &own = dashes.of(&body);
-		const auto found = own.find(action.get_instance_id());
-		return found == own.end() ? nullptr : &found->second;
-	}
-
-	void note(const Node &body, const Object &action) { dashes.of(&body)[action.get_instance_id()] = now(); }
-
-private:
-	Moment clock;
-	Beside<std::map<uint64_t, Moment>> dashes;
+struct LastDash {
+	Stopwatch since;
+	int64_t frame = 0;
 };
-
-DashLog dash_log;
 
 } // namespace
 
+// Of each body with each action. The wait between two dashes outlasts the state they are made in.
+static Beside<std::map<uint64_t, LastDash>> last_dashes;
+
+static void note_dash(const Work<TWDashAction> &work, const Node &body) {
+	last_dashes.of(&body)[work.holder->get_instance_id()] = { Stopwatch(running::GameClock::for_node(&body, true)),
+		int64_t(Engine::get_singleton()->get_physics_frames()) };
+}
+
 static bool is_too_soon(const Work<TWDashAction> &work, const Node &body) {
-	const DashLog::Moment *last = dash_log.last(body, *work.holder);
-	if (!last) {
+	const auto &own = last_dashes.of(&body);
+	const auto last = own.find(work.holder->get_instance_id());
+	if (last == own.end()) {
 		return false;
 	}
 	// The clock is a sum of fractions: sixty sixtieths may come to a hair under a second.
-	const double since = dash_log.now().seconds - last->seconds + CMP_EPSILON;
-	return (work->wait_between > 0 && since < work->wait_between) ||
-			(work->one_until_it_lands && last_frame_on_floor(body) <= last->frame);
+	return (work->wait_between > 0 && last->second.since.seconds() + CMP_EPSILON < work->wait_between) ||
+			(work->one_until_it_lands && last_frame_on_floor(body) <= last->second.frame);
 }
 
 // Where to.
@@ -207,7 +186,7 @@ static bool set_off(const Work<TWDashAction> &work, Body &body) {
 		TW_WARN(work, _warn_dash, NO_DIRECTION, &body);
 		return refuse(work);
 	}
-	dash_log.note(body, *work.holder);
+	note_dash(work, body);
 	work.own().way = way;
 	work.own().seconds_left = MAX(work->seconds, an_instant);
 	return send_and_go_on(work, work->dashed_event, body);
@@ -249,8 +228,6 @@ static void ask_for_dash(Work<TWDashAction> &work) {
 }
 
 static void go_on(Work<TWDashAction> &work, double delta) {
-	// Keeps the clock abreast of the time scale.
-	dash_log.now();
 	Node *node = work.node(work->body_path);
 	const bool is_character = with_character(node, [&](auto &body) {
 		if (!body.is_inside_tree()) {

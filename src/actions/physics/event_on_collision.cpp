@@ -75,6 +75,8 @@ static void start(Work<TWEventOnCollisionAction> &work) {
 		// The floor under a crate takes four, or as many for each of its pieces.
 		constexpr int32_t fewest_contacts = 32;
 		body.set_contact_monitor(true);
+		// One that is frozen as a static body hears of nobody.
+		body.set_freeze_mode(body.FREEZE_MODE_KINEMATIC);
 		if (body.get_max_contacts_reported() < fewest_contacts) {
 			body.set_max_contacts_reported(fewest_contacts);
 		}

@@ -131,9 +131,16 @@ private:
 		if (!work->walls_shelter) {
 			return false;
 		}
-		// In 3D both stand on the ground, which would shelter everybody.
-		const Variant from = in_2d ? at : Variant(Vector3(at) + Vector3(0, 0.3f, 0));
-		const Variant to = in_2d ? position_of(node) : Variant(as_vector3(node) + Vector3(0, 0.8f, 0));
+		if (in_2d) {
+			return is_hidden(node, at, position_of(node));
+		}
+		// Both may stand on the ground, which would shelter everybody. And what lies on top of a thing is no wall.
+		const Vector3 from = Vector3(at) + Vector3(0, 0.3f, 0);
+		const Vector3 place = as_vector3(node);
+		return is_hidden(node, from, place + Vector3(0, 0.8f, 0)) && is_hidden(node, from, place);
+	}
+
+	bool is_hidden(Node *node, const Variant &from, const Variant &to) const {
 		return !addon::senses.call(TW_NAME("line_is_clear"), centre(), from, to, body_around(node), work->walls)
 						.booleanize();
 	}

@@ -1,7 +1,8 @@
-#include "deferred_switch.hpp"
 #include "kind/kind.hpp"
 #include "rigid_bodies.hpp"
-#include "toolbox/physics/waking.hpp"
+#include "weight.hpp"
+
+#include <cmath>
 
 namespace godot {
 
@@ -44,35 +45,22 @@ String TWFreezeAction::summary_default() const {
 			for_seconds > 0 ? vformat(" for %s s", number(for_seconds)) : String());
 }
 
-// These answer false for a body that is as wanted already.
-
-static bool set_frozen(Node *body, bool frozen) {
-	const DeferredSwitch freeze = { TW_NAME("freeze"), TW_NAME("_tarnwick_next_freeze") };
-	if (freeze.is_on(body) == frozen) {
-		return false;
-	}
-	freeze.turn(body, frozen);
-	if (!frozen) {
-		keep_awake(body);
-	}
-	return true;
+// Scripts may find there, or leave there, the scale that Gravity On gives back.
+static const StringName &scale_to_give_back() {
+	return TW_NAME("_tarnwick_gravity");
 }
 
-static bool set_floating(Node *node, bool floats) {
-	const StringName &saved = TW_NAME("_tarnwick_gravity");
-	if (node->has_meta(saved) == floats) {
-		return false;
-	}
-	return with_rigid_body(node, [&](auto &body) {
-		if (floats) {
-			body.set_meta(saved, body.get_gravity_scale());
-			body.set_gravity_scale(0);
-		} else {
-			body.set_gravity_scale(body.get_meta(saved));
-			body.remove_meta(saved);
-			keep_awake(&body);
-		}
-	});
+static void switch_gravity_off(Node *body, const ChangesFor &changes) {
+	const double up = its_way_up.read(body);
+	const Variant scale = std::copysign(double(value_underneath(body, its_weight)), up);
+	changes.make(body, "metadata/" + String(scale_to_give_back()), body->get_meta(scale_to_give_back(), scale));
+	changes.make(body, its_weight, 0.0);
+}
+
+static void switch_gravity_on(Node *body, const ChangesFor &changes) {
+	const double scale = body->get_meta(scale_to_give_back());
+	changes.make(body, "metadata/" + String(scale_to_give_back()), Variant());
+	changes.make(body, its_weight, std::abs(scale));
 }
 
 static void change_body(Work<TWFreezeAction> &work) {
@@ -81,18 +69,16 @@ static void change_body(Work<TWFreezeAction> &work) {
 	if (!is_rigid_body(body)) {
 		return TW_WARN(work, _warn_freeze, body ? NO_BODY : NO_NODE, body);
 	}
-	const Action::Change change = work->change;
-	if (change < Action::FREEZE || change > Action::GRAVITY_ON) {
-		return;
-	}
-	const auto set = is_any_of(change, Action::FREEZE, Action::UNFREEZE) ? set_frozen : set_floating;
-	const bool on = is_any_of(change, Action::FREEZE, Action::GRAVITY_OFF);
-	if (set(body, on)) {
-		change_back_after(work.tree(), work->for_seconds,
-				late_call(
-						body, "Freeze: change back", [=](Node *changed, const LateArguments &) { set(changed, !on); }));
-	} else if (change == Action::GRAVITY_ON) {
-		TW_WARN(work, _warn_freeze, NOTHING_TO_PUT_BACK, body);
+	const ChangesFor changes(work.machine, work->for_seconds);
+	switch (work->change) {
+		case Action::FREEZE:
+		case Action::UNFREEZE:
+			return changes.make(body, TW_NAME("freeze"), work->change == Action::FREEZE);
+		case Action::GRAVITY_OFF:
+			return switch_gravity_off(body, changes);
+		case Action::GRAVITY_ON:
+			return body->has_meta(scale_to_give_back()) ? switch_gravity_on(body, changes)
+														: TW_WARN(work, _warn_freeze, NOTHING_TO_PUT_BACK, body);
 	}
 }
 

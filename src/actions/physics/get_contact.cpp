@@ -3,11 +3,17 @@
 #include "rigid_bodies.hpp"
 #include "toolbox/motion/body.hpp"
 
+#include "base/beside.hpp"
+
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/physics_direct_body_state2d.hpp>
 #include <godot_cpp/classes/physics_direct_body_state3d.hpp>
 #include <godot_cpp/classes/physics_server2d.hpp>
 #include <godot_cpp/classes/physics_server3d.hpp>
+
+#include <algorithm>
+#include <map>
+#include <vector>
 
 namespace godot {
 
@@ -26,8 +32,6 @@ public:
 	StringName hit_event;
 
 	struct Memory {
-		// By which the body knows who reads.
-		String reader;
 		// The first physics frame in which it has contacts to tell of, when it had none before.
 		int64_t read_from = 0;
 	};
@@ -79,17 +83,28 @@ using Reading = Work<TWGetContactAction>;
 
 namespace {
 
-// All of a body's contacts with one node.
+// A node may have several surfaces, as a tile map has floors and walls.
+struct Surface {
+	uint64_t node;
+	Vector3 normal;
+
+	bool is_that_of(const Surface &other) const {
+		constexpr real_t cosine_of_45_degrees = 0.7071;
+		return node == other.node && normal.dot(other.normal) >= cosine_of_45_degrees;
+	}
+};
+
+// All of a body's contacts with one surface.
 template <typename V>
 struct Meeting {
 	Node *node = nullptr;
-	int64_t id = 0;
 	bool is_new = false;
 	double speed = 0;
 	V point_sum = V();
 	V normal_sum = V();
 	int32_t count = 0;
 
+	Surface surface() const { return { node->get_instance_id(), as_vector3(unit_along(normal_sum)) }; }
 	bool matters_more_than(const Meeting &other) const { return is_new != other.is_new ? is_new : speed > other.speed; }
 };
 
@@ -103,15 +118,16 @@ static void gather(const State &state, const StringName &group, LocalVector<Meet
 		if (!node || !is_one_of(node, group)) {
 			continue;
 		}
+		const V normal = state.get_contact_local_normal(i);
+		const Surface surface = { node->get_instance_id(), as_vector3(normal) };
 		uint32_t known = 0;
-		while (known < r_meetings.size() && r_meetings[known].node != node) {
+		while (known < r_meetings.size() && !r_meetings[known].surface().is_that_of(surface)) {
 			known++;
 		}
 		if (known == r_meetings.size()) {
-			r_meetings.push_back({ node, int64_t(node->get_instance_id()) });
+			r_meetings.push_back({ node });
 		}
 		Meeting<V> &meeting = r_meetings[known];
-		const V normal = state.get_contact_local_normal(i);
 		const V closing =
 				state.get_contact_collider_velocity_at_position(i) - state.get_contact_local_velocity_at_position(i);
 		meeting.speed = MAX(meeting.speed, double(closing.dot(normal)));
@@ -121,33 +137,21 @@ static void gather(const State &state, const StringName &group, LocalVector<Meet
 	}
 }
 
-// What was touching is kept on the body, so that the floor isn't news each time the state starts again. Each action of
-// each machine has its own entry. At its first reading nothing is new.
+// What was touching is remembered beside the body, so that the floor isn't news each time the state starts again. Each
+// action of each machine has its own entry. At its first reading nothing is new.
 template <typename V>
-static void mark_new(const Reading &work, Node &body, LocalVector<Meeting<V>> &r_meetings) {
-	const StringName &name = TW_NAME("tarnwick_touching");
-	if (!body.has_meta(name)) {
-		body.set_meta(name, Dictionary());
-	}
-	String &reader = work.own().reader;
-	if (reader.is_empty()) {
-		reader = vformat("%d:%d", int64_t(work.machine->id()), int64_t(work.holder->get_instance_id()));
-	}
-	Dictionary touching = body.get_meta(name);
-	Variant &entry = touching[reader];
-	const bool has_read = entry.get_type() == Variant::DICTIONARY;
-	const Dictionary before = has_read ? Dictionary(entry) : Dictionary();
-	bool has_changed = !has_read || before.size() != r_meetings.size();
+static void mark_new(const Reading &work, const Node &body, LocalVector<Meeting<V>> &r_meetings) {
+	using Reader = std::pair<uint64_t, uint64_t>;
+	static Beside<std::map<Reader, std::vector<Surface>>> surfaces_touched;
+	const Reader reader(work.machine->id(), work.holder->get_instance_id());
+	const auto [entry, is_first] = surfaces_touched.of(&body).try_emplace(reader);
+	const std::vector<Surface> before = std::exchange(entry->second, {});
 	for (Meeting<V> &meeting : r_meetings) {
-		meeting.is_new = has_read && !before.has(meeting.id);
-		has_changed |= meeting.is_new;
-	}
-	if (has_changed) {
-		Dictionary now;
-		for (const Meeting<V> &meeting : r_meetings) {
-			now[meeting.id] = true;
-		}
-		entry = now;
+		const Surface surface = meeting.surface();
+		meeting.is_new = !is_first && std::none_of(before.begin(), before.end(), [&](const Surface &touched) {
+			return surface.is_that_of(touched);
+		});
+		entry->second.push_back(surface);
 	}
 }
 

@@ -46,7 +46,7 @@ String TWGetVelocityAction::summary_default() const {
 }
 
 static Vector2 as_own(const Node2D &body, const Vector2 &velocity) {
-	return velocity.rotated(-body.get_global_rotation());
+	return body.get_global_transform().orthonormalized().basis_xform_inv(velocity);
 }
 
 static Vector3 as_own(const Node3D &body, const Vector3 &velocity) {

@@ -9,8 +9,9 @@
 
 namespace godot {
 
-// Where a body would stand on top of the wall that it is against: lifted by `reach`, carried `across` into the wall's
-// direction and let down again. Nothing when the wall is taller, or there is nothing to stand on behind it.
+// Where a body would stand on top of the wall that it is against: lifted by `reach`, or as far as there is room above
+// it, carried `across` into the wall's direction and let down again. Nothing when the wall is taller, or there is
+// nothing to stand on behind it.
 template <typename Body>
 std::optional<VectorOf<Body>> top_of_wall(Body &body, double reach, double across) {
 	using Vector = VectorOf<Body>;
@@ -19,10 +20,15 @@ std::optional<VectorOf<Body>> top_of_wall(Body &body, double reach, double acros
 	}
 	const Vector up = body.get_up_direction();
 	const Vector into_wall = unit_along(-body.get_wall_normal().slide(up));
-	const Vector lift = up * real_t(reach);
+	Vector lift = up * real_t(reach);
 	const Vector over = into_wall * real_t(across);
 	if (into_wall == Vector() || !(lift + over).is_finite()) {
 		return std::nullopt;
+	}
+	Ref<std::conditional_t<is_flat<Body>, KinematicCollision2D, KinematicCollision3D>> met;
+	met.instantiate();
+	if (body.test_move(body.get_global_transform(), lift, met)) {
+		lift = met->get_travel();
 	}
 	const auto raised = body.get_global_transform().translated(lift);
 	if (body.test_move(raised, over)) {
@@ -31,12 +37,10 @@ std::optional<VectorOf<Body>> top_of_wall(Body &body, double reach, double acros
 	// A little further than it was lifted, to find a top that is level with its feet.
 	constexpr double further = 0.01;
 	const auto above = raised.translated(over);
-	Ref<std::conditional_t<is_flat<Body>, KinematicCollision2D, KinematicCollision3D>> landing;
-	landing.instantiate();
-	if (!body.test_move(above, -up * real_t(reach + further), landing)) {
+	if (!body.test_move(above, -lift - up * real_t(further), met)) {
 		return std::nullopt;
 	}
-	return above.get_origin() - up * landing->get_travel().length();
+	return above.get_origin() - up * met->get_travel().length();
 }
 
 } // namespace godot

@@ -1,6 +1,8 @@
 #include "base/node_paths.hpp"
 #include "character_move.hpp"
+#include "toolbox/motion/arrival.hpp"
 #include "toolbox/motion/facing.hpp"
+#include "toolbox/motion/walking.hpp"
 
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/viewport.hpp>
@@ -46,6 +48,7 @@ public:
 
 	struct Memory {
 		bool has_arrived = false;
+		Encounter met;
 	};
 
 	String summary_default() const override;
@@ -73,6 +76,9 @@ public:
 	// unit of Speed, of Acceleration, Acceleration In The Air and Fastest Fall.
 	static Dictionary feels();
 	static double the_top_lasts() { return top_of_a_jump; }
+
+	// What else the editor puts back when it undoes a change.
+	PackedStringArray _get_linked_undo_properties(const StringName &property, const Variant &) const;
 
 	bool heads_for_something() const { return heading == TOWARD_A_NODE || heading == TOWARD_A_PLACE; }
 
@@ -106,6 +112,15 @@ Dictionary TWMoveCharacterAction::feels() {
 	return feels;
 }
 
+PackedStringArray TWMoveCharacterAction::_get_linked_undo_properties(
+		const StringName &property, const Variant &) const {
+	if (property != TW_NAME("feel")) {
+		return PackedStringArray();
+	}
+	return { "falls_faster_than_it_rises", "floats_at_the_top", "acceleration", "acceleration_in_the_air",
+		"fastest_fall" };
+}
+
 // The choice is used up at once: from then on the numbers are the game maker's.
 void TWMoveCharacterAction::take_feel() {
 	const Array numbers = feels().get(feel, Array());
@@ -122,14 +137,6 @@ void TWMoveCharacterAction::take_feel() {
 }
 
 // Where it wants to go: a vector no longer than 1, or with A Velocity the velocity itself.
-
-static Vector2 without_height(const Vector2 &way, bool falls) {
-	return falls ? Vector2(way.x, 0) : way;
-}
-
-static Vector3 without_height(const Vector3 &way, bool) {
-	return Vector3(way.x, 0, way.z);
-}
 
 static bool is_solid(const Variant &vector) {
 	return vector.get_type() == Variant::VECTOR3 || vector.get_type() == Variant::VECTOR3I;
@@ -160,7 +167,7 @@ static Vector3 seen_from(const Basis &camera, const Vector2 &way) {
 static Vector2 way_told(
 		const Work<TWMoveCharacterAction> &work, const CharacterBody2D &body, const Variant &told, bool falls) {
 	const Vector2 way = over_ground(told);
-	return without_height(work->space == TWMoveCharacterAction::LOCAL ? turned_with(body, way) : way, falls);
+	return walked(work->space == TWMoveCharacterAction::LOCAL ? turned_with(body, way) : way, falls);
 }
 
 static Vector3 way_told(
@@ -186,40 +193,38 @@ static Vector3 way_told(
 		default:
 			break;
 	}
-	return falls || !is_solid(told) ? without_height(way, true) : way;
+	return falls || !is_solid(told) ? walked(way, true) : way;
 }
 
-// Nil when there is nothing to head for.
-static Variant target_of(const Work<TWMoveCharacterAction> &work) {
-	if (work->heading == TWMoveCharacterAction::TOWARD_A_PLACE) {
-		return work->toward_place;
-	}
+// Null when there is nothing to head for.
+static Node *node_to_go_to(const Work<TWMoveCharacterAction> &work) {
 	const bool is_held = !work->toward_variable.is_empty();
 	if (!is_held && work->toward_path.is_empty()) {
 		TW_WARN(work, _warn_move, NO_GOAL_PICKED, nullptr);
-		return Variant();
+		return nullptr;
 	}
-	const Node *node = is_held ? work.node_in(work->toward_variable) : work.node(work->toward_path);
+	Node *node = is_held ? work.node_in(work->toward_variable) : work.node(work->toward_path);
 	if (!node && !is_held) {
 		TW_WARN(work, _warn_move, GOAL_IS_GONE, nullptr);
 	}
 	const bool has_place = Object::cast_to<Node2D>(node) || Object::cast_to<Node3D>(node);
-	return has_place ? position_of(node) : Variant();
+	return has_place ? node : nullptr;
 }
 
 // `r_left` is how far it still has to go, for one that heads for something.
 template <class Body>
 static VectorOf<Body> way_to_go(
-		const Work<TWMoveCharacterAction> &work, const Body &body, bool falls, bool &r_arrived, double &r_left) {
+		const Work<TWMoveCharacterAction> &work, Body &body, bool falls, bool &r_arrived, double &r_left) {
 	if (work->heads_for_something()) {
-		const Variant target = target_of(work);
-		if (target.get_type() == Variant::NIL) {
+		const bool has_place = work->heading == TWMoveCharacterAction::TOWARD_A_PLACE;
+		Node *goal = has_place ? nullptr : node_to_go_to(work);
+		if (!has_place && !goal) {
 			return VectorOf<Body>();
 		}
-		const VectorOf<Body> there = as_vector_of(body, target);
-		const VectorOf<Body> offset = without_height(there - body.get_global_position(), falls);
+		const VectorOf<Body> there = as_vector_of(body, has_place ? work->toward_place : position_of(goal));
+		const VectorOf<Body> offset = walked(there - body.get_global_position(), falls);
 		r_left = offset.length();
-		r_arrived = r_left <= work->stop_within;
+		r_arrived = r_left <= work.own().met.reach(&body, goal, r_left, work->stop_within);
 		return r_arrived ? VectorOf<Body>() : offset.normalized();
 	}
 	const Variant told = work.value(work->direction, work->direction_variable);
@@ -239,7 +244,7 @@ static Vector2 nearer_to(const Vector2 &wanted, const Vector2 &now, double chang
 }
 
 static Vector3 nearer_to(const Vector3 &wanted, const Vector3 &now, double change, bool falls) {
-	const Vector3 ground = without_height(now, true).move_toward(without_height(wanted, true), real_t(change));
+	const Vector3 ground = walked(now, true).move_toward(walked(wanted, true), real_t(change));
 	return Vector3(ground.x, falls ? now.y : approach(now.y, wanted.y, change), ground.z);
 }
 
@@ -310,7 +315,7 @@ static bool walk_on(const Work<TWMoveCharacterAction> &work, Body &body, double 
 	const double acceleration = in_the_air ? work->acceleration_in_the_air : work->acceleration;
 	const double change = acceleration > 0 ? acceleration * delta : INFINITY;
 	Vector velocity = nearer_to(wanted, body.get_velocity(), change, falls);
-	const Vector across = without_height(velocity, falls);
+	const Vector across = walked(velocity, falls);
 	if (across.length() * delta > left) {
 		// Or it would run to and fro about its goal.
 		velocity += across.limit_length(real_t(left / delta)) - across;
@@ -434,6 +439,7 @@ TW_DESCRIBE(TWMoveCharacterAction) {
 
 	TW_WARNING(_warn_move, "which", "body");
 	TW_METHOD(feels);
+	TW_METHOD(_get_linked_undo_properties, "property", "value");
 	TW_METHOD(the_top_lasts);
 }
 

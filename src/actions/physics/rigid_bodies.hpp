@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/physics_frame.hpp"
 #include "toolbox/nodes/dimensions.hpp"
 
 #include <godot_cpp/classes/physics_direct_body_state2d.hpp>
@@ -32,6 +33,11 @@ inline PhysicsDirectBodyState3D *direct_state_of(const RigidBody3D &body) {
 // An impulse at its middle. The engine takes a body that hasn't been through a physics step yet for one of 1 kg.
 template <typename Body>
 void shove(Body &body, const VectorOf<Body> &impulse) {
+	if (is_physics_telling()) {
+		// It may just have been let go, of which the physics hasn't heard yet.
+		const auto later = [=](Body *late, const LateArguments &) { shove(*late, impulse); };
+		return late_call(&body, "Push", later).call_deferred();
+	}
 	const auto *state = direct_state_of(body);
 	const real_t taken_for = state ? 1 / state->get_inverse_mass() : real_t(Math::INF);
 	const bool is_known = !Math::is_finite(taken_for) || Math::is_equal_approx(taken_for, real_t(body.get_mass()));

@@ -1,11 +1,9 @@
-#include "deferred_switch.hpp"
 #include "editor/inspector.hpp"
 #include "kind/kind.hpp"
 #include "layer_names.hpp"
+#include "toolbox/nodes/claims.hpp"
 #include "toolbox/physics/collision_shapes.hpp"
 #include "toolbox/physics/waking.hpp"
-
-#include <godot_cpp/classes/scene_tree.hpp>
 
 namespace godot {
 
@@ -29,6 +27,7 @@ public:
 	static TypedArray<Node> shapes_of(Node *p_node);
 	// The node if it is a body or an area, else the topmost ones under it.
 	static TypedArray<Node> bodies_of(Node *p_node);
+	static void wake_what_rests_on(const Array &shapes) { godot::wake_what_rests_on(shapes); }
 
 	void _warn_set_collision(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
 		static constexpr Warning warnings[] = {
@@ -101,53 +100,15 @@ TypedArray<Node> TWSetCollisionAction::bodies_of(Node *p_node) {
 	return itself_or_under(p_node, is_collision_object);
 }
 
-// Answers with those that weren't so already, or about to be.
-static Array set_disabled_on(const Array &shapes, bool disabled) {
-	const DeferredSwitch is_disabled = { TW_NAME("disabled"), TW_NAME("_tarnwick_next_disabled") };
-	Array switched;
-	for (int64_t i = 0; i < shapes.size(); i++) {
-		if (Node *shape = as_node(shapes[i])) {
-			if (is_disabled.is_on(shape) != disabled) {
-				switched.push_back(shape);
-			}
-			// Either way: a script may have asked for the opposite in this frame.
-			is_disabled.turn(shape, disabled);
-		}
-	}
-	if (disabled) {
-		wake_what_rests_on(switched);
-	}
-	return switched;
-}
-
-// No one node could own the call: any of those it is about may be gone by then.
-template <typename F>
-static void undo_in_time(const Work<TWSetCollisionAction> &work, F undo) {
-	SceneTree *tree = work.tree();
-	if (tree && work->for_seconds > 0) {
-		change_back_after(tree, work->for_seconds,
-				late_call(tree, "Set Collision", [undo](SceneTree *, const LateArguments &) { undo(); }));
-	}
-}
-
 static void switch_shapes(const Work<TWSetCollisionAction> &work, Node *node) {
 	const Array shapes = TWSetCollisionAction::shapes_of(node);
 	if (shapes.is_empty()) {
 		return TW_WARN(work, _warn_set_collision, NO_SHAPE, node);
 	}
-	const bool disables = work->change == TWSetCollisionAction::DISABLE;
-	const Array switched = set_disabled_on(shapes, disables);
-	if (!switched.is_empty()) {
-		undo_in_time(work, [=] { set_disabled_on(switched, !disables); });
+	const ChangesFor changes(work.machine, work->for_seconds);
+	for (const Variant &shape : shapes) {
+		changes.make(object_in(shape), TW_NAME("disabled"), work->change == TWSetCollisionAction::DISABLE);
 	}
-}
-
-// Answers with the bits that weren't so already.
-static uint32_t set_bits(Object *body, const StringName &property, uint32_t bits, bool on) {
-	const uint32_t before = uint32_t(int64_t(body->get(property)));
-	const uint32_t after = on ? before | bits : before & ~bits;
-	body->set(property, int64_t(after));
-	return before ^ after;
 }
 
 static void change_layers(const Work<TWSetCollisionAction> &work, Node *node) {
@@ -156,23 +117,16 @@ static void change_layers(const Work<TWSetCollisionAction> &work, Node *node) {
 	if (bodies.is_empty()) {
 		return TW_WARN(work, _warn_set_collision, NO_COLLISION, node);
 	}
-	const StringName property =
-			work->change < Action::ADD_COLLISION_MASK ? TW_NAME("collision_layer") : TW_NAME("collision_mask");
 	const bool adds = is_any_of(work->change, Action::ADD_COLLISION_LAYER, Action::ADD_COLLISION_MASK);
-	// Only its own doing is undone. What it found changed is an earlier entry's to put back, or meant to stay.
-	PackedInt64Array changed;
-	for (int64_t i = 0; i < bodies.size(); i++) {
-		changed.push_back(set_bits(object_in(bodies[i]), property, uint32_t(work->layers), adds));
-		wake_what_rests_on(all_shapes_in(as_node(bodies[i])));
-	}
-	undo_in_time(work, [=] {
-		for (int64_t i = 0; i < bodies.size(); i++) {
-			if (Node *body = as_node(bodies[i])) {
-				set_bits(body, property, uint32_t(changed[i]), !adds);
-				wake_what_rests_on(all_shapes_in(body));
+	const char *layer = work->change < Action::ADD_COLLISION_MASK ? "collision_layer:%d" : "collision_mask:%d";
+	const ChangesFor changes(work.machine, work->for_seconds);
+	for (const Variant &body : bodies) {
+		for (int32_t i = 0; i < 32; i++) {
+			if (work->layers >> i & 1) {
+				changes.make(object_in(body), vformat(layer, i + 1), adds);
 			}
 		}
-	});
+	}
 }
 
 static void set_collision(Work<TWSetCollisionAction> &work) {
@@ -207,7 +161,7 @@ TW_DESCRIBE(TWSetCollisionAction) {
 	TW_WARNING(_warn_set_collision, "which", "node");
 	TW_METHOD(shapes_of, "node");
 	TW_METHOD(bodies_of, "node");
-	kind.method<&wake_what_rests_on>("wake_what_rests_on", "shapes");
+	TW_METHOD(wake_what_rests_on, "shapes");
 	kind.method<&all_shapes_in>("all_shapes_in", "node");
 	kind.method<&layers_in_line>("layer_list", "bits", "in_2d");
 }

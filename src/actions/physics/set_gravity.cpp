@@ -1,6 +1,6 @@
 #include "character_move.hpp"
 #include "rigid_bodies.hpp"
-#include "toolbox/physics/waking.hpp"
+#include "toolbox/motion/placing.hpp"
 #include "weight.hpp"
 
 namespace godot {
@@ -18,6 +18,10 @@ public:
 	double strength = 1.0;
 	bool turn_picture = true;
 	bool reset_on_exit = false;
+
+	struct Memory {
+		std::vector<Claim> claims;
+	};
 
 	String summary_default() const override;
 
@@ -55,104 +59,53 @@ String TWSetGravityAction::summary_default() const {
 	}
 }
 
-// A rigid body falls by the engine's scale, upward when that is below 0.
+// They last for good, or until the state is left.
+using UntilExit = std::vector<Claim>;
 
-template <class Body>
-static void set_pull(Body &body, double scale) {
-	if (body.get_gravity_scale() != float(scale)) {
-		body.set_gravity_scale(float(scale));
-		keep_awake(&body);
-	}
-}
-
-template <class Body>
-static void change_rigid(const TWSetGravityAction &settings, Body &body) {
-	const double now = body.get_gravity_scale();
-	if (settings.change == TWSetGravityAction::GRAVITY_SCALE) {
-		const double strength = std::abs(finite_or_zero(settings.strength));
-		set_pull(body, now < 0 ? -strength : strength);
-	} else if (settings.turns_over(now < 0)) {
-		set_pull(body, -now);
-	}
-}
-
-// A character falls by its weight, against its up direction.
-
-// The scale can't tell: a mirrored body's has other signs after its next move.
-static bool is_picture_turned(const Node &body) {
-	return body.has_meta(TW_NAME("tarnwick_picture_turned"));
-}
-
-static void turn_picture_over(Node2D &body) {
-	body.set_scale(body.get_scale() * Vector2(1, -1));
-	if (is_picture_turned(body)) {
-		body.remove_meta(TW_NAME("tarnwick_picture_turned"));
+static void change(Node *body, const StringName &quality, const Variant &value, Claim::How how, UntilExit *claims) {
+	if (claims) {
+		claims->emplace_back(body, quality, value, how);
 	} else {
-		body.set_meta(TW_NAME("tarnwick_picture_turned"), true);
+		change_for_good(body, quality, value);
 	}
 }
 
-template <class Body>
-static void change_character(const TWSetGravityAction &settings, Body &body) {
-	if (settings.change == TWSetGravityAction::GRAVITY_SCALE) {
-		return set_weight(body, std::abs(finite_or_zero(settings.strength)));
-	}
-	const VectorOf<Body> up = body.get_up_direction();
-	if (!settings.turns_over(is_flat<Body> ? up.y > 0 : up.y < 0)) {
-		return;
-	}
-	body.set_up_direction(-up);
-	VectorOf<Body> velocity = body.get_velocity();
-	velocity.y = 0;
-	body.set_velocity(velocity);
-	if constexpr (is_flat<Body>) {
-		if (settings.turn_picture) {
-			turn_picture_over(body);
+static bool is_downward(const Variant &up) {
+	return up.get_type() == Variant::VECTOR2	? Vector2(up).y > 0
+			: up.get_type() == Variant::VECTOR3 ? Vector3(up).y < 0
+												: double(up) < 0;
+}
+
+// Also what is the wanted way up already is held so, in case that something else lets it go meanwhile.
+static void turn_over(const TWSetGravityAction &settings, Node *body, UntilExit *claims) {
+	const Variant up = its_way_up.read(body);
+	const bool turns = settings.turns_over(is_downward(up));
+	const Claim::How how = settings.change == TWSetGravityAction::FLIP ? Claim::OPPOSITE : Claim::STEADY;
+	change(body, its_way_up, turns ? worked_out(up, Variant::OP_MULTIPLY, -1) : up, how, claims);
+	with_character(body, [&](auto &character) {
+		if (turns) {
+			auto velocity = character.get_velocity();
+			velocity.y = 0;
+			character.set_velocity(velocity);
 		}
-	}
+		if (is_flat<std::decay_t<decltype(character)>> && settings.turn_picture) {
+			change(body, its_picture, as_truth(its_picture.read(body)) != turns, how, claims);
+		}
+	});
 }
 
 // False for what is no body.
-static bool change_gravity(const TWSetGravityAction &settings, Node *node) {
-	return with_rigid_body(node, [&](auto &body) { change_rigid(settings, body); }) ||
-			with_character(node, [&](auto &body) { change_character(settings, body); });
-}
-
-// [gravity scale] of a rigid body, [weight, up direction, picture turned] of a character.
-static Array gravity_of(Node *node) {
-	Array record;
-	with_rigid_body(node, [&](auto &body) { record = Array::make(body.get_gravity_scale()); });
-	with_character(node, [&](auto &body) {
-		record = Array::make(weight_of(body), body.get_up_direction(), is_picture_turned(body));
-	});
-	return record;
-}
-
-// Actions are left first to last, so a later one mustn't put back what an earlier one of its state has made.
-static Array gravity_before_the_state(const Work<TWSetGravityAction> &work, Node *node) {
-	for (int32_t earlier = 0; earlier < work.index; earlier++) {
-		const SlotMemory *slot = work.machine->find_memory(earlier);
-		const Dictionary *memory = slot ? slot->find<Dictionary>() : nullptr;
-		if (memory && remembered_node(*memory, TW_NAME("gravity_of")) == node) {
-			return memory->get(TW_NAME("was"), Array());
-		}
+static bool change_gravity(const TWSetGravityAction &settings, Node *body, UntilExit *claims) {
+	if (!is_rigid_body(body) && !with_character(body, [](auto &) {})) {
+		return false;
 	}
-	return gravity_of(node);
-}
-
-template <class Body>
-static void restore_character(Body &body, const Array &was) {
-	restore_weight(body, was[0]);
-	const VectorOf<Body> up = was[1];
-	if (body.get_up_direction() == up) {
-		return;
+	if (settings.change == TWSetGravityAction::GRAVITY_SCALE) {
+		change(body, its_weight, std::abs(finite_or_zero(settings.strength)), Claim::STEADY, claims);
+	} else if (is_any_of(settings.change, TWSetGravityAction::UPSIDE_DOWN, TWSetGravityAction::RIGHT_WAY_UP,
+					   TWSetGravityAction::FLIP)) {
+		turn_over(settings, body, claims);
 	}
-	body.set_up_direction(up);
-	if constexpr (is_flat<Body>) {
-		if (is_picture_turned(body) != bool(was[2])) {
-			turn_picture_over(body);
-		}
-	}
+	return true;
 }
 
 static void set_gravity(Work<TWSetGravityAction> &work) {
@@ -160,27 +113,15 @@ static void set_gravity(Work<TWSetGravityAction> &work) {
 	if (!node) {
 		return TW_WARN(work, _warn_set_gravity, NO_NODE, node);
 	}
-	if (work->reset_on_exit) {
-		const Array was = gravity_before_the_state(work, node);
-		Dictionary &memory = work.memory();
-		memory[TW_NAME("gravity_of")] = node;
-		memory[TW_NAME("was")] = was;
-	}
-	if (!change_gravity(*work, node)) {
+	if (!change_gravity(*work, node, work->reset_on_exit ? &work.own().claims : nullptr)) {
 		TW_WARN(work, _warn_set_gravity, NO_BODY, node);
 	}
 }
 
 static void put_back(Work<TWSetGravityAction> &work) {
-	Dictionary &memory = work.memory();
-	const Array was = memory.get(TW_NAME("was"), Array());
-	if (was.is_empty()) {
-		return;
+	for (Claim &claim : std::exchange(work.own().claims, {})) {
+		claim.end();
 	}
-	memory.erase(TW_NAME("was"));
-	Node *node = remembered_node(memory, TW_NAME("gravity_of"));
-	with_rigid_body(node, [&](auto &body) { set_pull(body, was[0]); });
-	with_character(node, [&](auto &body) { restore_character(body, was); });
 }
 
 // [action, body]
@@ -190,7 +131,7 @@ static Variant apply_for_script(const Array &p_arguments) {
 	ERR_FAIL_NULL_V(action, Variant());
 	Node *body = as_node(p_arguments[1]);
 	ERR_FAIL_NULL_V(body, Variant());
-	if (!change_gravity(*as_kind<TWSetGravityAction>(action).ptr(), body) &&
+	if (!change_gravity(*as_kind<TWSetGravityAction>(action).ptr(), body, nullptr) &&
 			action->has_method(TW_NAME("_warn_set_gravity"))) {
 		action->call(TW_NAME("_warn_set_gravity"), Variant(), 0, int64_t(NO_BODY), body);
 	}

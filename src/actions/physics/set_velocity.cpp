@@ -51,7 +51,10 @@ static VectorOf<Body> changed(const Work<TWSetVelocityAction> &work, const Body 
 
 static void set_velocity(Work<TWSetVelocityAction> &work) {
 	Node *node = work.node(work->node_path);
-	const auto of_character = [&](auto &body) { body.set_velocity(changed(work, body, body.get_velocity())); };
+	const auto of_character = [&](auto &body) {
+		body.set_velocity(changed(work, body, body.get_velocity()));
+		note_driven(body, 0);
+	};
 	const auto of_rigid = [&](auto &body) {
 		body.set_linear_velocity(changed(work, body, body.get_linear_velocity()));
 	};

@@ -124,18 +124,6 @@ static void sweep(Space &space, const Ref<Query> &query, const V &motion, Touch 
 	}
 }
 
-// A marker in a hero's hand is part of him. One that is set up in the scenery may look for it.
-template <typename N>
-static TypedArray<RID> body_it_belongs_to(N &from) {
-	for (Node *node = &from; node; node = node->get_parent()) {
-		if (const auto *object = Object::cast_to<typename Casting<N>::CollisionObject>(node)) {
-			const bool is_scenery = node != &from && Object::cast_to<typename Casting<N>::StaticBody>(node);
-			return is_scenery ? TypedArray<RID>() : TypedArray<RID>(Array::make(object->get_rid()));
-		}
-	}
-	return TypedArray<RID>();
-}
-
 template <typename N>
 static void find_touch(const TWShapeCastAction &action, N &from, Touch &r_touch) {
 	auto *space = Casting<N>::space_of(from);
@@ -153,7 +141,7 @@ static void find_touch(const TWShapeCastAction &action, N &from, Touch &r_touch)
 	query->set_transform(Casting<N>::pose_of(from, action.local_space));
 	query->set_collision_mask(uint32_t(action.layers));
 	query->set_collide_with_areas(action.include_areas);
-	query->set_exclude(body_it_belongs_to(from));
+	query->set_exclude(bodies_around(from));
 
 	// A sweep would pass through what the shape starts in.
 	r_touch.nodes = nodes_overlapped(*space, query);

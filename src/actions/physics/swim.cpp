@@ -25,8 +25,9 @@ public:
 	StringName left_event;
 
 	struct Memory {
-		// None outside the water.
-		std::optional<HeldNode> swimmer;
+		bool is_in_water = false;
+		Claim swimming;
+		bool has_found_water = false;
 	};
 
 	String summary_default() const override { return vformat("Swim in %s", name_in_line(water_path, "the water")); }
@@ -54,12 +55,9 @@ static void start(Work<TWSwimAction> &work) {
 	work.own() = {};
 }
 
-// What a swim has changed is given back to the very body, wherever the setting points by then.
 static void get_dry(const Work<TWSwimAction> &work) {
-	const std::optional<HeldNode> swimmer = std::exchange(work.own().swimmer, std::nullopt);
-	if (Node *body = swimmer ? swimmer->get() : nullptr) {
-		set_afloat(*body, false);
-	}
+	work.own().is_in_water = false;
+	work.own().swimming.end();
 }
 
 static double stroke(const Work<TWSwimAction> &work) {
@@ -69,28 +67,29 @@ static double stroke(const Work<TWSwimAction> &work) {
 	return !is_empty(work->down_input) && input_held(work->down_input) ? -work->swim_speed : -work->settles_at;
 }
 
+// False once whoever heard of it has left the state or taken the body away.
+static bool go_in_or_out(const Work<TWSwimAction> &work, Node &body, bool is_inside) {
+	if (is_inside == work.own().is_in_water) {
+		return true;
+	}
+	if (is_inside) {
+		work.own().is_in_water = true;
+		work.own().swimming = Claim(&body, its_swimming, true);
+	} else {
+		get_dry(work);
+	}
+	return send_and_go_on(work, is_inside ? work->entered_event : work->left_event, body);
+}
+
 template <class Body, class Area>
 static void swim_in(const Work<TWSwimAction> &work, Body &body, Area &water) {
+	work.own().has_found_water = true;
 	if (!water.is_monitoring()) {
 		return TW_WARN(work, _warn_swim, NOT_MONITORING, &water);
 	}
-	constexpr uint32_t default_mask = 1;
-	if (water.get_collision_mask() == default_mask) {
-		notice_body(&water, &body);
-	}
+	notice_body(&water, &body);
 	const bool is_inside = water.overlaps_body(&body);
-	if (is_inside != work.own().swimmer.has_value()) {
-		if (is_inside) {
-			work.own().swimmer = HeldNode(&body);
-			set_afloat(body, true);
-		} else {
-			get_dry(work);
-		}
-		if (!send_and_go_on(work, is_inside ? work->entered_event : work->left_event, body)) {
-			return;
-		}
-	}
-	if (is_inside) {
+	if (go_in_or_out(work, body, is_inside) && is_inside) {
 		set_rising_speed(body, finite_or_zero(stroke(work)));
 	}
 }
@@ -98,9 +97,14 @@ static void swim_in(const Work<TWSwimAction> &work, Body &body, Area &water) {
 template <class Body>
 static void swim(const Work<TWSwimAction> &work, Body &body) {
 	Node *named = work->water_path.is_empty() ? nullptr : work.node(work->water_path);
-	if (!with_2d_or_3d<Area2D, Area3D>(water_area_of(named), [&](auto &water) { swim_in(work, body, water); })) {
+	if (with_2d_or_3d<Area2D, Area3D>(water_area_of(named), [&](auto &water) { swim_in(work, body, water); })) {
+		return;
+	}
+	// It may have been drained away.
+	if (!work.own().has_found_water) {
 		TW_WARN(work, _warn_swim, NO_WATER, named);
 	}
+	go_in_or_out(work, body, false);
 }
 
 static void go_on(Work<TWSwimAction> &work, double) {

@@ -30,6 +30,7 @@ public:
 	struct Memory {
 		// Of the rope. None when it has caught hold of nothing.
 		std::optional<double> length;
+		bool has_let_go = false;
 		double first_length = 0;
 		bool was_taut = false;
 		double energy = 0;
@@ -184,9 +185,15 @@ static void swing(const Work<TWSwingAction> &work, Body &body, const VectorOf<Bo
 	}
 }
 
+static void clear_rope_line(Work<TWSwingAction> &work) {
+	if (Line2D *line = rope_line_of(work)) {
+		line->set_points(PackedVector2Array());
+	}
+}
+
 static void catch_hold(Work<TWSwingAction> &work) {
 	auto &own = work.own();
-	own.length.reset();
+	own = {};
 	Node *node = work.node(work->body_path);
 	Node *point = point_of(work);
 	const bool is_character = with_character_in_scene(node, [&](auto &body) {
@@ -203,17 +210,21 @@ static void catch_hold(Work<TWSwingAction> &work) {
 }
 
 static void go_on(Work<TWSwingAction> &work, double delta) {
-	const Node *point = delta > 0 && work.own().length ? point_of(work) : nullptr;
-	if (point) {
-		with_character_in_scene(work.node(work->body_path),
-				[&](auto &body) { swing(work, body, as_vector_of(body, position_of(point)), delta); });
+	auto &own = work.own();
+	if (!(delta > 0) || !own.length) {
+		return;
 	}
-}
-
-static void let_go(Work<TWSwingAction> &work) {
-	if (Line2D *line = rope_line_of(work)) {
-		line->set_points(PackedVector2Array());
-	}
+	const Node *point = own.has_let_go ? nullptr : point_of(work);
+	with_character_in_scene(work.node(work->body_path), [&](auto &body) {
+		if (point && point->is_inside_tree()) {
+			return swing(work, body, as_vector_of(body, position_of(point)), delta);
+		}
+		// What it hung from is gone, and nobody else moves it here.
+		if (!std::exchange(own.has_let_go, true)) {
+			clear_rope_line(work);
+		}
+		work.machine->move_character(&body, true, work->gravity, delta);
+	});
 }
 
 TW_DESCRIBE(TWSwingAction) {
@@ -222,7 +233,7 @@ TW_DESCRIBE(TWSwingAction) {
 			"Swing a character from a point as if on a rope, such as a grappling hook caught on a ring, a vine, or a chain in a dungeon. It falls round the point the way a pendulum does, faster at the bottom and slowing at the ends. Holding a way pumps the swing higher, and holding up or down climbs the rope. Leave the state and it lets go, flying on with the speed it had. Put it on a CharacterBody2D or a CharacterBody3D, on its own in the state it swings in. It moves the body itself, so no Move Character goes beside it. The point is any node with a place, such as a ring the character reached, picked in the scene or held in a variable. While it swings it holds the state up, so the state is left by an event, such as a key let go or a jump.");
 	kind.enter<catch_hold>();
 	kind.update<go_on>();
-	kind.exit<let_go>();
+	kind.exit<clear_rope_line>();
 
 	TW_SETTING(body_path).help("The character body that swings. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(point_path).help("The point it swings from, which can be any node with a place in the world.");

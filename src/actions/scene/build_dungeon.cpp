@@ -2,11 +2,10 @@
 
 #include "kind/kind.hpp"
 #include "toolbox/nodes/add_child.hpp"
+#include "toolbox/physics/changes.hpp"
 
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/packed_scene.hpp>
-#include <godot_cpp/classes/physics_body2d.hpp>
-#include <godot_cpp/classes/physics_server2d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 
 namespace godot {
@@ -213,28 +212,6 @@ static bool add_rooms(
 	return are_in;
 }
 
-// Physics takes a body that is moved by hand to have come all that way in one step, through whatever lies between.
-static void put_down(Node2D *player, const Vector2 &spot) {
-	Array parts = player->find_children("*", "CollisionObject2D", true, false);
-	parts.push_front(player);
-	player->set_global_position(spot);
-	PhysicsServer2D *server = PhysicsServer2D::get_singleton();
-	for (int64_t i = 0; i < parts.size(); i++) {
-		CollisionObject2D *part = Object::cast_to<CollisionObject2D>(object_in(parts[i]));
-		if (!part || !part->is_inside_tree()) {
-			continue;
-		}
-		part->force_update_transform();
-		const RID body = part->get_rid();
-		if (Object::cast_to<PhysicsBody2D>(part) &&
-				server->body_get_mode(body) == PhysicsServer2D::BODY_MODE_KINEMATIC) {
-			server->body_set_mode(body, PhysicsServer2D::BODY_MODE_STATIC);
-			server->body_set_mode(body, PhysicsServer2D::BODY_MODE_KINEMATIC);
-			server->body_set_state(body, PhysicsServer2D::BODY_STATE_TRANSFORM, part->get_global_transform());
-		}
-	}
-}
-
 static void bring_player(Work<TWBuildDungeonAction> &work, const Node2D *start) {
 	Node *node = work.node(work->player_path);
 	Node2D *player = Object::cast_to<Node2D>(node);
@@ -243,7 +220,11 @@ static void bring_player(Work<TWBuildDungeonAction> &work, const Node2D *start) 
 	}
 	if (start && start->is_inside_tree()) {
 		const Node2D *spot = Object::cast_to<Node2D>(start->get_node_or_null("PlayerStart"));
-		put_down(player, spot ? spot->get_global_position() : start->get_global_position() + work->room_size / 2);
+		about_to_leave(player);
+		player->set_global_position(
+				spot ? spot->get_global_position() : start->get_global_position() + work->room_size / 2);
+		// Or its next step would take it there through whatever lies between.
+		catch_up_with_changes();
 	}
 }
 

@@ -1,7 +1,6 @@
-#include "pause.hpp"
-
 #include "kind/kind.hpp"
 #include "toolbox/gameplay/file_places.hpp"
+#include "toolbox/nodes/pause.hpp"
 
 #include <godot_cpp/classes/packed_scene.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
@@ -80,7 +79,7 @@ static bool is_scene_file(const String &path) {
 
 static String text_or_variable(
 		const Work<TWChangeSceneAction> &work, const String &typed_in, const StringName &variable) {
-	return variable.is_empty() ? typed_in : work.variable(variable, typed_in).stringify();
+	return variable.is_empty() ? typed_in : text_of(work.variable(variable, typed_in));
 }
 
 static void restart(Work<TWChangeSceneAction> &work, SceneTree *tree) {

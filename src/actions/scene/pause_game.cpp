@@ -1,8 +1,5 @@
-#include "pause.hpp"
-
 #include "kind/kind.hpp"
-
-#include <godot_cpp/classes/input.hpp>
+#include "toolbox/nodes/pause.hpp"
 
 namespace godot {
 
@@ -48,19 +45,15 @@ String TWPauseGameAction::summary_default() const {
 
 static void pause(Work<TWPauseGameAction> &work, SceneTree *tree) {
 	// Or the state that resumes could never be reached.
-	Pause::get().keep_running(work.machine);
+	std::vector<HeldNode> keepers = { HeldNode(work.machine) };
 	if (!work->keep_running_path.is_empty()) {
 		if (Node *menu = work.node(work->keep_running_path)) {
-			Pause::get().keep_running(menu);
+			keepers.emplace_back(menu);
 		} else {
 			TW_WARN(work, _warn_pause);
 		}
 	}
-	if (work->free_the_mouse && !tree->is_paused()) {
-		Pause::get().mouse_mode_before = Input::get_singleton()->get_mouse_mode();
-		Input::get_singleton()->set_mouse_mode(Input::MOUSE_MODE_VISIBLE);
-	}
-	tree->set_pause(true);
+	Pause::get().begin(tree, keepers, work->free_the_mouse);
 }
 
 static void pause_or_resume(Work<TWPauseGameAction> &work) {
@@ -68,7 +61,9 @@ static void pause_or_resume(Work<TWPauseGameAction> &work) {
 	if (!tree) {
 		return;
 	}
-	if (work->what == TWPauseGameAction::PAUSE || (work->what == TWPauseGameAction::TOGGLE && !tree->is_paused())) {
+	const bool pauses = work->what == TWPauseGameAction::PAUSE ||
+			(work->what == TWPauseGameAction::TOGGLE && !Pause::get().is_on(tree));
+	if (pauses) {
 		pause(work, tree);
 	} else {
 		Pause::get().resume(tree, work->free_the_mouse);

@@ -1,10 +1,11 @@
-#include "placement_area.hpp"
 #include "seeds.hpp"
 
 #include "kind/kind.hpp"
 #include "toolbox/gameplay/file_places.hpp"
+#include "toolbox/gameplay/marked_ground.hpp"
 #include "toolbox/nodes/add_child.hpp"
 #include "toolbox/nodes/marks.hpp"
+#include "toolbox/nodes/parent_frame.hpp"
 
 #include <godot_cpp/classes/fast_noise_lite.hpp>
 #include <godot_cpp/classes/node2d.hpp>
@@ -104,7 +105,7 @@ namespace {
 // Picks the places, as Vector2 or Vector3 in the world.
 class Sowing {
 public:
-	Sowing(const TWProceduralPlacementAction &p_settings, const PlacementArea &p_area, int64_t p_seed,
+	Sowing(const TWProceduralPlacementAction &p_settings, const MarkedGround &p_area, int64_t p_seed,
 			RandomNumberGenerator &r_chance) :
 			settings(p_settings), area(p_area), chance(r_chance) {
 		if (settings.by == TWProceduralPlacementAction::NOISE) {
@@ -115,8 +116,8 @@ public:
 	}
 
 	Array in_rows() {
-		const PlacementArea::Cells columns = area.cells_along(Vector2::AXIS_X, settings.cell_size);
-		const PlacementArea::Cells rows = area.cells_along(Vector2::AXIS_Y, settings.cell_size);
+		const MarkedGround::Cells columns = area.cells_along(Vector2::AXIS_X, settings.cell_size);
+		const MarkedGround::Cells rows = area.cells_along(Vector2::AXIS_Y, settings.cell_size);
 		const double jitter = MIN(settings.jitter, 1.0);
 		for (int64_t row = 0; row < rows.count; row++) {
 			for (int64_t column = 0; column < columns.count; column++) {
@@ -145,7 +146,7 @@ public:
 
 private:
 	const TWProceduralPlacementAction &settings;
-	const PlacementArea &area;
+	const MarkedGround &area;
 	RandomNumberGenerator &chance;
 	// Null by chance.
 	Ref<FastNoiseLite> noise;
@@ -170,7 +171,7 @@ static void say(Work<TWProceduralPlacementAction> &work, int32_t cause, Node *ab
 }
 
 // Says why when there aren't.
-static bool are_places_in(Work<TWProceduralPlacementAction> &work, const PlacementArea &area) {
+static bool are_places_in(Work<TWProceduralPlacementAction> &work, const MarkedGround &area) {
 	if (work->layout != TWProceduralPlacementAction::GRID) {
 		const int64_t count = work->count;
 		if (count <= 0 || count > most_copies) {
@@ -213,16 +214,14 @@ static void clear_copies(const Node *parent, const String &scene_path) {
 // False for a copy that isn't of the place's world. `turning` is null when it keeps the way it faces.
 static bool stand(Node *copy, Node *parent, const Variant &place, RandomNumberGenerator *turning) {
 	if (Node3D *solid = place.get_type() == Variant::VECTOR3 ? Object::cast_to<Node3D>(copy) : nullptr) {
-		const Node3D *above = Object::cast_to<Node3D>(parent);
-		solid->set_position(above ? above->to_local(place) : Vector3(place));
+		solid->set_position(into<Node3D>(parent).xform(Vector3(place)));
 		if (turning) {
 			solid->rotate_y(turning->randf() * Math::TAU);
 		}
 		return true;
 	}
 	if (Node2D *flat = place.get_type() == Variant::VECTOR2 ? Object::cast_to<Node2D>(copy) : nullptr) {
-		const Node2D *above = Object::cast_to<Node2D>(parent);
-		flat->set_position(above ? above->to_local(place) : Vector2(place));
+		flat->set_position(into<Node2D>(parent).xform(Vector2(place)));
 		if (turning) {
 			flat->set_rotation(turning->randf() * Math::TAU);
 		}
@@ -249,7 +248,7 @@ static void put_down(Work<TWProceduralPlacementAction> &work, const Ref<PackedSc
 			return;
 		}
 		if (Node *maker = work.target()) {
-			mark_for(maker, copy, TW_NAME("tarnwick_made_by"));
+			name_on(copy, TW_NAME("tarnwick_made_by"), maker);
 		}
 		copy->set_meta(TW_NAME("tarnwick_placed_by"), scene_path);
 		add_child_safely(work.machine, parent, copy, [](Node *) {});
@@ -264,7 +263,7 @@ static void place_copies(Work<TWProceduralPlacementAction> &work) {
 		return say(work, NO_SCENE);
 	}
 	Node *node = work.node(work->area_path);
-	const std::optional<PlacementArea> area = PlacementArea::of(node);
+	const std::optional<MarkedGround> area = MarkedGround::of(node);
 	if (!area) {
 		return say(work, NO_AREA, node);
 	}

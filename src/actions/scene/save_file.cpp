@@ -1,14 +1,22 @@
 #include "save_file.hpp"
 
+#include "base/addon_script.hpp"
+#include "base/property_records.hpp"
 #include "base/values.hpp"
+#include "base/words.hpp"
+#include "design/walk.hpp"
+#include "kind/wording.hpp"
 #include "machine/machine.hpp"
+#include "toolbox/gameplay/timed_stats.hpp"
 #include "toolbox/gameplay/whole_file.hpp"
 
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/json.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
+#include <godot_cpp/templates/hash_set.hpp>
 #include <godot_cpp/templates/local_vector.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
 
 #include <optional>
 
@@ -64,14 +72,15 @@ Variant as_writable(const Variant &value) {
 	return value;
 }
 
-Array names_to_save(TWMachineBase *machine, const TypedArray<StringName> &listed) {
-	return listed.is_empty() ? Dictionary(machine->get(TW_NAME("values"))).keys() : Array(listed);
-}
-
 // A variable of the machine's own may only happen to be called as a global one.
 bool shares(TWMachineBase *machine, const StringName &name) {
 	const TWMachine *node = machine->as_machine_node();
 	return node && node->is_global_value(name);
+}
+
+// By a name that is listed.
+bool means_global(TWMachineBase *machine, const StringName &name) {
+	return shares(machine, name) || !machine->has_value(name);
 }
 
 // These mean nothing to another run of the game, and the engine writes only their type.
@@ -113,21 +122,16 @@ bool is_native_encoded(const Variant &member) {
 	}
 }
 
-// Nil where it can't become the kind of value that is there.
-Variant fit_to_current(const Variant &current, const Variant &loaded) {
-	if (holds_nothing(current) || current.get_type() == loaded.get_type()) {
-		return loaded;
+// A variable may have held anything when it was saved, and gets that back. But a whole one stays whole, and a node or a
+// resource isn't lost to what was saved before it was there. Nothing where it can't be.
+std::optional<Variant> fit_to_current(const Variant &current, const Variant &loaded) {
+	if (current.get_type() == Variant::INT) {
+		return is_number(loaded) ? std::optional<Variant>(whole_part(loaded)) : std::nullopt;
 	}
-	if (current.get_type() == Variant::INT && loaded.get_type() == Variant::FLOAT) {
-		return whole_part(loaded);
+	if (current.get_type() == Variant::OBJECT) {
+		return std::nullopt;
 	}
-	if (current.get_type() == Variant::FLOAT && loaded.get_type() == Variant::INT) {
-		return double(loaded);
-	}
-	if (is_text(current) && is_text(loaded)) {
-		return current.get_type() == Variant::STRING ? Variant(String(loaded)) : Variant(StringName(loaded));
-	}
-	return Variant();
+	return is_text(current) && is_text(loaded) ? UtilityFunctions::type_convert(loaded, current.get_type()) : loaded;
 }
 
 struct Loaded {
@@ -136,29 +140,99 @@ struct Loaded {
 	bool is_global = false;
 };
 
-std::optional<Loaded> load_global(const StringName &name, const Variant &member, bool file_is_encoded) {
-	const Variant loaded = file_is_encoded ? JSON::to_native(member) : member;
-	const Variant fitted = fit_to_current(TWMachine::global_value(name), loaded);
-	if (holds_nothing(fitted) && member.get_type() != Variant::NIL) {
-		return std::nullopt;
-	}
-	return Loaded{ name, fitted, true };
-}
+// What a machine takes from a file that other machines may have written.
+class Loading {
+public:
+	LocalVector<Loaded> values;
 
-std::optional<Loaded> load_variable(
-		const TWMachineBase *machine, const StringName &name, const Variant &member, bool file_is_encoded) {
-	const Variant current = machine->get_value(name);
-	if (current.get_type() == Variant::OBJECT) {
-		return std::nullopt;
+	Loading(TWMachineBase *p_machine, const TypedArray<StringName> &p_listed, const Dictionary &p_members) :
+			machine(p_machine),
+			listed(p_listed),
+			members(p_members),
+			is_encoded(is_native_encoded(p_members.values())),
+			has_variables(!Dictionary(p_machine->get(TW_NAME("values"))).is_empty()) {
+		if (listed.is_empty()) {
+			find_names_in_design();
+		}
+		const Array keys = members.keys();
+		for (int64_t i = 0; i < keys.size(); i++) {
+			const String key = keys[i];
+			const StringName name = key.trim_prefix(global_prefix);
+			const bool is_global = key.begins_with(global_prefix);
+			if (is_global ? wants_global(name) : wants_variable(name)) {
+				load({ name, members[key], is_global });
+			}
+		}
 	}
-	// There is no plain way to write a vector by hand.
-	const bool is_encoded = file_is_encoded || (member.get_type() == Variant::DICTIONARY && is_native_encoded(member));
-	const Variant fitted = fit_to_current(current, is_encoded ? JSON::to_native(member) : member);
-	if (holds_nothing(fitted) && !holds_nothing(current)) {
-		return std::nullopt;
+
+private:
+	TWMachineBase *machine;
+	const TypedArray<StringName> &listed;
+	const Dictionary &members;
+	const bool is_encoded;
+	const bool has_variables;
+	HashSet<StringName> named_in_design;
+
+	// An action that keeps something in a variable of its own making hasn't made it yet.
+	void find_names_in_design() {
+		const auto add = [&](const PackedStringArray &names) {
+			for (const String &name : names) {
+				named_in_design.insert(name);
+			}
+		};
+		each<TWMachineState>(machine->all_states(), [&](const TWMachineState *state) {
+			each<TWMachineAction>(state->peek_actions(), [&](const TWMachineAction *action) {
+				add(action->variables_read());
+				add(action->variables_written());
+				add(PackedStringArray(action->variables_used()));
+				for (const PropertyInfo &property : properties_of(action)) {
+					if (property.type == Variant::STRING) {
+						add(names_in(action->get(property.name)));
+					}
+				}
+			});
+			each<TWMachineTransition>(state->peek_transitions(), [&](const TWMachineTransition *transition) {
+				named_in_design.insert(transition->get_store_data_in());
+			});
+		});
 	}
-	return Loaded{ name, fitted, false };
-}
+
+	// A global value has both names in the file of a machine that shares it, and is no business of another's variables.
+	bool wants_variable(const StringName &p_name) const {
+		if (machine->has_value(p_name)) {
+			return listed.is_empty() || listed.has(p_name);
+		}
+		return !members.has(global_prefix + String(p_name)) &&
+				(listed.is_empty() ? !has_variables || named_in_design.has(p_name) : listed.has(p_name));
+	}
+	// Who writes a file by hand only knows the plain name.
+	bool wants_global(const StringName &p_name) const {
+		return (listed.is_empty() || (listed.has(p_name) && means_global(machine, p_name))) &&
+				!(shares(machine, p_name) && members.has(p_name));
+	}
+
+	void load(Loaded p_member) {
+		const Variant &member = p_member.value;
+		const Variant current =
+				p_member.is_global ? TWMachine::global_value(p_member.name) : machine->get_value(p_member.name);
+		// There is no plain way to write a vector by hand.
+		const bool stands_encoded =
+				is_encoded || (member.get_type() == Variant::DICTIONARY && is_native_encoded(member));
+		const Variant saved = stands_encoded && !ends_with_the_run(member) ? JSON::to_native(member) : member;
+		const bool would_empty_it = holds_nothing(saved) && !holds_nothing(current);
+		const std::optional<Variant> fitted =
+				would_empty_it || ends_with_the_run(member) ? std::nullopt : fit_to_current(current, saved);
+		if (fitted) {
+			values.push_back({ p_member.name, *fitted, p_member.is_global });
+		} else if (member.get_type() != Variant::NIL) {
+			const String was =
+					ends_with_the_run(member) ? vformat("a %s", Dictionary(member)["type"]) : kind_in_words(saved);
+			warn_once_for(machine, vformat("not loaded:%s", p_member.name),
+					vformat("Save Game on %s could not load %s, which holds %s, as %s was saved. Make it a variable that can hold that, or leave it out of the save.",
+							machine->get_name(), p_member.name, kind_in_words(current), was));
+		}
+	}
+};
 
 // A limit that has since given way kept the variable from its value.
 bool is_cut_short(const TWMachineBase *machine, const Loaded &loaded) {
@@ -203,15 +277,17 @@ bool godot::write_save_file(TWMachineBase *machine, const TypedArray<StringName>
 			members[key] = JSON::from_native(as_writable(value));
 		}
 	};
-	const Array names = names_to_save(machine, listed);
+	const Array names = listed.is_empty() ? Dictionary(machine->get(TW_NAME("values"))).keys() : Array(listed);
+	const Array globals = TWMachine::global_names();
 	for (int64_t i = 0; i < names.size(); i++) {
-		keep(names[i], machine->get_value(names[i]));
+		if (machine->has_value(names[i]) || !globals.has(names[i])) {
+			keep(names[i], lasting_stat(machine, names[i]));
+		}
 	}
 	// Those that the machine has as its variables too: whoever loads the file may not have them.
-	const Array globals = TWMachine::global_names();
 	for (int64_t i = 0; i < globals.size(); i++) {
-		if (listed.is_empty() || (names.has(globals[i]) && shares(machine, globals[i]))) {
-			keep(global_prefix + String(globals[i]), TWMachine::global_value(globals[i]));
+		if (listed.is_empty() || (names.has(globals[i]) && means_global(machine, globals[i]))) {
+			keep(global_prefix + String(globals[i]), lasting_stat(nullptr, globals[i]));
 		}
 	}
 	DirAccess::make_dir_recursive_absolute(ProjectSettings::get_singleton()->globalize_path(save_folder));
@@ -230,26 +306,13 @@ bool godot::read_save_file(TWMachineBase *machine, const TypedArray<StringName> 
 	file->close();
 
 	const Dictionary members = json->get_data();
-	const bool is_encoded = is_native_encoded(members.values());
-	const Array names = names_to_save(machine, listed);
-	const Array keys = members.keys();
-	LocalVector<Loaded> values;
-	for (int64_t i = 0; i < keys.size(); i++) {
-		const String key = keys[i];
-		const Variant member = members[key];
-		const bool is_global = key.begins_with(global_prefix);
-		const String name = key.trim_prefix(global_prefix);
-		// What the machine shares is there twice. Who writes a file by hand only knows the plain name.
-		const bool is_wanted = is_global ? listed.is_empty() && !(members.has(name) && shares(machine, name))
-										 : names.is_empty() || names.has(StringName(key));
-		if (!is_wanted || ends_with_the_run(member)) {
-			continue;
-		}
-		if (const std::optional<Loaded> loaded = is_global ? load_global(name, member, is_encoded)
-														   : load_variable(machine, key, member, is_encoded)) {
-			values.push_back(*loaded);
+	const Loading loading(machine, listed, members);
+	const MachineHandle held(machine);
+	for (const Loaded &loaded : loading.values) {
+		if (loaded.is_global || held.get()) {
+			end_timed_changes(loaded.is_global ? nullptr : machine, loaded.name);
 		}
 	}
-	put_in(MachineHandle(machine), values);
+	put_in(held, loading.values);
 	return true;
 }

@@ -1,6 +1,7 @@
 #include "save_file.hpp"
 
 #include "kind/kind.hpp"
+#include "toolbox/gameplay/timed_stats.hpp"
 
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/file_access.hpp>
@@ -57,42 +58,63 @@ String TWSaveGameAction::summary_default() const {
 	}
 }
 
-static String save_path_of(const TWMachineBase *machine, const TWSaveGameAction &action) {
-	const String slot = is_empty(action.slot_variable)
-			? action.slot
-			: machine->get_value(action.slot_variable, action.slot).stringify();
-	return vformat("%s/%s.json", save_folder, slot.validate_filename());
+struct SlotFiles {
+	String values;
+	String scene;
+
+	explicit SlotFiles(const String &p_slot) :
+			values(vformat("%s/%s.json", save_folder, p_slot.validate_filename())),
+			scene(values.trim_suffix(".json") + ".scene.json") {}
+
+	bool exist() const { return FileAccess::file_exists(values) || FileAccess::file_exists(scene); }
+};
+
+static SlotFiles files_of(const TWMachineBase *machine, const TWSaveGameAction &action) {
+	return SlotFiles(is_empty(action.slot_variable) ? action.slot
+													: text_of(machine->get_value(action.slot_variable, action.slot)));
+}
+
+// Slot 2 of a float variable was "2.0" once.
+static SlotFiles old_files_of(const TWMachineBase *machine, const TWSaveGameAction &action) {
+	return SlotFiles(machine->get_value(action.slot_variable, action.slot).stringify());
 }
 
 // Half a save that is left would still be offered to the player.
-static bool delete_files(std::initializer_list<String> paths) {
+static bool delete_files(std::initializer_list<SlotFiles> slots) {
 	bool found = false;
 	bool is_left = false;
-	for (const String &path : paths) {
-		if (FileAccess::file_exists(path)) {
-			found = true;
-			is_left |= DirAccess::remove_absolute(ProjectSettings::get_singleton()->globalize_path(path)) != OK;
+	for (const SlotFiles &slot : slots) {
+		for (const String &path : { slot.values, slot.scene }) {
+			if (FileAccess::file_exists(path)) {
+				found = true;
+				is_left |= DirAccess::remove_absolute(ProjectSettings::get_singleton()->globalize_path(path)) != OK;
+			}
 		}
 	}
 	return found && !is_left;
 }
 
 static bool carry_out(Work<TWSaveGameAction> &work) {
-	const String path = save_path_of(work.machine, *work);
-	const String scene_path = path.trim_suffix(".json") + ".scene.json";
+	const SlotFiles files = files_of(work.machine, *work);
+	const SlotFiles old = old_files_of(work.machine, *work);
+	const SlotFiles &there = files.exist() ? files : old;
 	switch (work->what) {
 		case TWSaveGameAction::LOAD:
-			return read_save_file(work.machine, work->variables, path);
+			return read_save_file(work.machine, work->variables, there.values);
 		case TWSaveGameAction::DELETE:
-			return delete_files({ path, scene_path });
+			return delete_files({ files, old });
 		case TWSaveGameAction::EXISTS:
-			return FileAccess::file_exists(path) || FileAccess::file_exists(scene_path);
+			return there.exist();
 		case TWSaveGameAction::SAVE_THE_SCENE:
-			return addon::scene_save.call(TW_NAME("save"), work.machine, scene_path).booleanize();
+			return addon::scene_save.call(TW_NAME("save"), work.machine, files.scene).booleanize();
 		case TWSaveGameAction::LOAD_THE_SCENE:
-			return addon::scene_save.call(TW_NAME("load_into"), work.machine, scene_path).booleanize();
+			if (FileAccess::file_exists(there.scene)) {
+				end_timed_changes();
+			}
+			return work.machine_exists() &&
+					addon::scene_save.call(TW_NAME("load_into"), work.machine, there.scene).booleanize();
 		default:
-			return write_save_file(work.machine, work->variables, path);
+			return write_save_file(work.machine, work->variables, files.values);
 	}
 }
 
@@ -123,7 +145,7 @@ static Variant path_helper(const Array &p_arguments) {
 	Object *action = object_in(p_arguments[0]);
 	const TWMachineBase *machine = Object::cast_to<TWMachineBase>(object_in(p_arguments[1]));
 	ERR_FAIL_COND_V(!action || !machine, String());
-	return save_path_of(machine, *as_kind<TWSaveGameAction>(action).ptr());
+	return files_of(machine, *as_kind<TWSaveGameAction>(action).ptr()).values;
 }
 
 static Variant holds_an_object_helper(const Array &p_arguments) {

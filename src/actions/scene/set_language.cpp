@@ -49,7 +49,22 @@ String TWSetLanguageAction::summary_default() const {
 	}
 }
 
+// de_AT stands where de does. -1 for a language that is like none of them.
+static int64_t closest_to(const String &locale, const PackedStringArray &languages) {
+	int64_t closest = -1;
+	int32_t best = 0;
+	for (int64_t i = 0; i < languages.size(); i++) {
+		const int32_t likeness = TranslationServer::get_singleton()->compare_locales(locale, languages[i]);
+		if (likeness > best) {
+			best = likeness;
+			closest = i;
+		}
+	}
+	return closest;
+}
+
 // In the order of the project's list, which the game maker decides. The engine's own has none that can be relied on.
+// The language that the texts themselves are written in needs no translation, and comes last.
 PackedStringArray TWSetLanguageAction::languages() {
 	PackedStringArray found;
 	const auto add = [&](const String &locale) {
@@ -69,22 +84,18 @@ PackedStringArray TWSetLanguageAction::languages() {
 	for (const String &locale : TranslationServer::get_singleton()->get_loaded_locales()) {
 		add(locale);
 	}
+	const String written_in =
+			ProjectSettings::get_singleton()->get_setting("internationalization/locale/fallback", "en");
+	if (!found.is_empty() && closest_to(written_in, found) < 0) {
+		add(written_in);
+	}
 	return found;
 }
 
-// After the one that is most like it: de_AT stands where de does. Empty when there are none.
+// Empty when there are none.
 static String language_after(const String &locale) {
 	const PackedStringArray languages = TWSetLanguageAction::languages();
-	int64_t closest = -1;
-	int32_t best = 0;
-	for (int64_t i = 0; i < languages.size(); i++) {
-		const int32_t likeness = TranslationServer::get_singleton()->compare_locales(locale, languages[i]);
-		if (likeness > best) {
-			best = likeness;
-			closest = i;
-		}
-	}
-	return languages.is_empty() ? String() : languages[(closest + 1) % languages.size()];
+	return languages.is_empty() ? String() : languages[(closest_to(locale, languages) + 1) % languages.size()];
 }
 
 static void set_language(Work<TWSetLanguageAction> &work) {

@@ -1,4 +1,5 @@
 #include "kind/kind.hpp"
+#include "toolbox/nodes/claims.hpp"
 
 #include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/texture2d.hpp>
@@ -46,7 +47,7 @@ String TWSetMouseModeAction::summary_default() const {
 static void set_mouse_mode(Work<TWSetMouseModeAction> &work) {
 	Input *input = Input::get_singleton();
 	const bool is_offered = work->mode >= 0 && work->mode <= TWSetMouseModeAction::CONFINED;
-	input->set_mouse_mode(is_offered ? Input::MouseMode(work->mode) : Input::MOUSE_MODE_VISIBLE);
+	change_for_good(input, TW_NAME("mouse_mode"), is_offered ? work->mode : TWSetMouseModeAction::VISIBLE);
 
 	if (work->cursor == TWSetMouseModeAction::DEFAULT) {
 		input->set_custom_mouse_cursor(Ref<Resource>());

@@ -1,4 +1,5 @@
 #include "kind/kind.hpp"
+#include "toolbox/gameplay/file_places.hpp"
 
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/display_server.hpp>
@@ -114,12 +115,10 @@ static void open_web_page(Work<TWSystemAction> &work) {
 }
 
 static void open_file(Work<TWSystemAction> &work) {
-	String path = filled_text(work);
-	if (path.begins_with("res://") || path.begins_with("user://")) {
-		path = ProjectSettings::get_singleton()->globalize_path(path);
-	}
+	const String named = filled_text(work);
+	const String path = place_on_disk(named);
 	if (path.is_empty() || !(FileAccess::file_exists(path) || DirAccess::dir_exists_absolute(path))) {
-		return TW_WARN(work, _warn_system, NOTHING_THERE, path);
+		return TW_WARN(work, _warn_system, NOTHING_THERE, name_or(path, named));
 	}
 	OS::get_singleton()->shell_open(path);
 }

@@ -3,6 +3,7 @@
 #include "kind/kind.hpp"
 #include "toolbox/motion/ground_speed.hpp"
 #include "toolbox/nodes/animation_players.hpp"
+#include "toolbox/nodes/pause.hpp"
 #include "toolbox/nodes/signals.hpp"
 
 #include <godot_cpp/classes/node3d.hpp>
@@ -200,6 +201,7 @@ void start_on(Playing &work, Sprite &sprite) {
 	if (ends && !waits && !is_empty(work->finished_event)) {
 		listen(work, &sprite, TW_NAME("animation_finished"), "Play Sprite Animation: when it ends", hear_end);
 	}
+	let_play_in_pause(work.machine, &sprite);
 	play(work, sprite, name, work->from_the_start, work->backwards);
 	if (!waits) {
 		work.finish();
@@ -227,6 +229,9 @@ void go_on(Playing &work, double delta) {
 	const bool waits = !work.machine->is_finished(work.index);
 	bool plays = false;
 	with_animated_sprite(find_sprite(work, work->sprite_path), [&](auto &sprite) {
+		if (waits) {
+			let_play_in_pause(work.machine, &sprite);
+		}
 		plays = sprite.is_playing() || (waits && !is_over(sprite, work->backwards));
 		if (!is_empty(work->when_moving)) {
 			play_by_motion(work, sprite, delta);

@@ -2,6 +2,7 @@
 
 #include "kind/kind.hpp"
 #include "toolbox/nodes/cameras.hpp"
+#include "toolbox/physics/changes.hpp"
 
 #include <godot_cpp/classes/grid_map.hpp>
 #include <godot_cpp/classes/mesh_library.hpp>
@@ -108,6 +109,9 @@ static void work_on_cell(Work<TWGridMapCellAction> &work) {
 		return;
 	}
 	const Vector3i cell = grid->local_to_map(grid->to_local(as_vector3(place))) + work->cell_offset;
+	if (work->change != TWGridMapCellAction::GET) {
+		about_to_change(*grid, cell);
+	}
 	switch (work->change) {
 		case TWGridMapCellAction::SET:
 			return set_piece(work, grid, cell);

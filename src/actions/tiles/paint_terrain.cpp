@@ -1,6 +1,7 @@
 #include "picked_cell.hpp"
 
 #include "kind/kind.hpp"
+#include "toolbox/physics/changes.hpp"
 
 namespace godot {
 
@@ -169,6 +170,11 @@ static void paint(Work<TWPaintTerrainAction> &work) {
 	if (cells.is_empty()) {
 		return;
 	}
+	Rect2i painted(cells[0], Vector2i(1, 1));
+	for (int64_t i = 1; i < cells.size(); i++) {
+		painted = painted.merge(Rect2i(cells[i], Vector2i(1, 1)));
+	}
+	about_to_change(*layer, painted);
 	const int32_t terrain = work->erase ? -1 : int32_t(work->terrain);
 	if (is_listed && work->mode == TWPaintTerrainAction::PATH) {
 		layer->set_cells_terrain_path(cells, set, terrain, true);

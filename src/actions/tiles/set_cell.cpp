@@ -1,6 +1,7 @@
 #include "picked_cell.hpp"
 
 #include "kind/kind.hpp"
+#include "toolbox/physics/changes.hpp"
 
 #include <godot_cpp/classes/tile_set_source.hpp>
 
@@ -74,6 +75,7 @@ static void set_cell(Work<TWSetCellAction> &work) {
 		return;
 	}
 	if (work->erase) {
+		about_to_change(*layer, Rect2i(cell, Vector2i(1, 1)));
 		return layer->erase_cell(cell);
 	}
 	// The engine takes any numbers, and leaves a cell that shows nothing.
@@ -90,6 +92,7 @@ static void set_cell(Work<TWSetCellAction> &work) {
 	if (!sheet->has_alternative_tile(work->tile_in_the_sheet, alternative)) {
 		return TW_WARN(work, _warn, NO_ALTERNATIVE, layer);
 	}
+	about_to_change(*layer, Rect2i(cell, Vector2i(1, 1)));
 	layer->set_cell(cell, source, work->tile_in_the_sheet, alternative);
 }
 

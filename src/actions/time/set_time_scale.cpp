@@ -1,7 +1,11 @@
 #include "base/lasting.hpp"
 #include "kind/kind.hpp"
+#include "machine/game_clock.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+
+#include <map>
 
 namespace godot {
 
@@ -10,6 +14,8 @@ static Lasting<TypedArray<Array>> in_force;
 static int64_t time_scale_serial = 0;
 // From before the first of them.
 static double first_time_scale = 1;
+// The machines that asked for them, by the serials.
+static std::map<int64_t, uint64_t> askers;
 
 class TWSetTimeScaleAction : public TWMachineAction {
 	TW_KIND(TWSetTimeScaleAction, TWMachineAction)
@@ -28,33 +34,81 @@ public:
 	static Array _in_force() { return in_force.get(); }
 };
 
+// A machine that is stopped can't take back what it asked for. A hit stop would freeze the menu that the player opens
+// in the middle of it, and with that the game for good.
+static double scale_in_force() {
+	const Array &requests = in_force.get();
+	for (int64_t i = requests.size(); i-- > 0;) {
+		const Array request = requests[i];
+		const auto asker = askers.find(whole_part(request.front()));
+		const TWMachineBase *machine =
+				asker == askers.end() ? nullptr : Object::cast_to<TWMachineBase>(ObjectDB::get_instance(asker->second));
+		if (!machine || goes_on(machine)) {
+			return as_number(request.back());
+		}
+	}
+	return first_time_scale;
+}
+
+// What was shown last, to leave alone what others have set since.
+static double shown_scale = 1;
+
+static void show(double scale) {
+	shown_scale = scale;
+	Engine::get_singleton()->set_time_scale(scale);
+}
+
+// Nobody tells when a machine is stopped or goes on.
+static void watch_askers(SceneTree *tree) {
+	static uint64_t watched_tree = 0;
+	if (!tree || std::exchange(watched_tree, tree->get_instance_id()) == tree->get_instance_id()) {
+		return;
+	}
+	const auto look = [](SceneTree *same_tree, const LateArguments &) {
+		watched_tree = 0;
+		if (in_force.get().is_empty()) {
+			return;
+		}
+		if (const double scale = scale_in_force(); scale != shown_scale) {
+			show(scale);
+		}
+		watch_askers(same_tree);
+	};
+	tree->connect(
+			TW_NAME("process_frame"), late_call(tree, "Set Time Scale: who goes on", look), Object::CONNECT_ONE_SHOT);
+}
+
 static void change_speed(Work<TWSetTimeScaleAction> &work) {
 	const double asked = work.number(work->time_scale, work->time_scale_variable);
 	const double scale = asked > 0 ? asked : 0;
-	Engine *engine = Engine::get_singleton();
-	if (work->restore_on_exit) {
-		if (in_force.get().is_empty()) {
-			first_time_scale = engine->get_time_scale();
-		}
-		in_force.get().push_back(Array::make(++time_scale_serial, scale));
-		work.own().serial = time_scale_serial;
+	if (!work->restore_on_exit) {
+		return Engine::get_singleton()->set_time_scale(scale);
 	}
-	engine->set_time_scale(scale);
+	if (in_force.get().is_empty()) {
+		first_time_scale = Engine::get_singleton()->get_time_scale();
+	}
+	in_force.get().push_back(Array::make(++time_scale_serial, scale));
+	askers[time_scale_serial] = work.machine->id();
+	work.own().serial = time_scale_serial;
+	show(scale);
+	watch_askers(work.tree());
 }
 
 // The request goes whatever the setting says by now: left in the list, it would be come back to for ever.
 static void take_back(Work<TWSetTimeScaleAction> &work) {
 	Array &requests = in_force.get();
-	const Variant mine = work.own().serial;
+	const int64_t mine = work.own().serial;
+	askers.erase(mine);
 	for (int64_t i = 0; i < requests.size(); i++) {
-		if (Array(requests[i]).front() == mine) {
+		if (Array(requests[i]).front() == Variant(mine)) {
 			requests.remove_at(i);
 			break;
 		}
 	}
 	if (work->restore_on_exit) {
-		Engine::get_singleton()->set_time_scale(
-				requests.is_empty() ? first_time_scale : as_number(Array(requests.back()).back()));
+		show(scale_in_force());
+	} else {
+		shown_scale = scale_in_force();
 	}
 }
 

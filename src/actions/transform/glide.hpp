@@ -4,6 +4,7 @@
 
 #include "base/places.hpp"
 #include "toolbox/nodes/property_tween.hpp"
+#include "toolbox/physics/changes.hpp"
 
 #include <godot_cpp/classes/method_tweener.hpp>
 
@@ -29,7 +30,7 @@ struct Glide {
 	}
 	void add_to(const Ref<Tween> &p_tween, Node *p_node, double p_seconds) const {
 		const auto step = [*this](Node *node, const LateArguments &value) { apply(node, value[0]); };
-		p_tween->tween_method(late_call(p_node, put ? "Rotate To: turn" : "Glide", step), from, goal, p_seconds);
+		p_tween->tween_method(late_call(p_node, "Glide", step), from, goal, p_seconds);
 	}
 };
 
@@ -51,6 +52,7 @@ void begin_glide(const Work<T> &work, Node *node, const Glide &glide) {
 	const Pace pace = { work->duration, true, glide.smooth ? sine : linear, in_and_out };
 	const NodePath property(glide.property);
 	const EndedChange earlier(node, property);
+	about_to_leave(node, pace.seconds);
 	if (pace.seconds > 0 && work->get_update_interval() > 0) {
 		work.template remembered<Steps>() = { glide.property, glide.from, glide.goal };
 		return;

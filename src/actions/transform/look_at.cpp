@@ -163,6 +163,7 @@ static void look(Work<TWLookAtAction> &work, double delta) {
 			work->turn_speed > 0 ? Math::deg_to_rad(MIN(work->turn_speed, 1e9)) * MAX(delta, 0.0) : Math::PI;
 	const double near_enough = Math::deg_to_rad(work->finish_within_degrees);
 	const Placing placing(node);
+	const NudgesOff bare(node);
 	const Turn turn = solid ? turn_3d(solid, way, most, work->tilt) : turn_2d(node, Vector2(way.x, way.y), most);
 	if (Math::abs(turn.whole) <= near_enough) {
 		work.finish();

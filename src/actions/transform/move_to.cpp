@@ -1,6 +1,7 @@
 #include "glide.hpp"
 
 #include "kind/kind.hpp"
+#include "toolbox/nodes/parent_frame.hpp"
 
 namespace godot {
 
@@ -14,6 +15,10 @@ public:
 	bool the_other_way = false;
 	double duration = 1;
 	bool smooth = true;
+
+	struct Memory {
+		bool is_relative = false;
+	};
 
 	String summary_default() const override {
 		return vformat("Move%s %s %s%s%s", node_in_line(node_path), relative ? "by" : "to", said(to),
@@ -30,18 +35,33 @@ public:
 	}
 };
 
+static void put_under_parent(Node *node, const Variant &place) {
+	put_on(node, TW_NAME("position"), place);
+}
+
+// As its parent measures it. The parent may be under way, and takes it along.
+static Variant way_under_parent(const Node *node, const Variant &way) {
+	const Node *parent = node->get(TW_NAME("top_level")).booleanize() ? nullptr : node->get_parent();
+	return is_2d(node) ? Variant(into<Node2D>(parent).basis_xform(way))
+					   : Variant(into<Node3D>(parent).basis.xform(way));
+}
+
 static void start(Work<TWMoveToAction> &work) {
 	Node *node = work.node(work->node_path);
 	if (!has_a_place(node)) {
 		return TW_GIVE_UP(work, _warn_move, node);
 	}
-	const Variant from = without_nudges(node, TW_NAME("global_position"));
+	const bool is_relative = work.own().is_relative = work->relative;
+	const Variant from = without_nudges(node, is_relative ? TW_NAME("position") : TW_NAME("global_position"));
 	Variant goal = as_vector_for(node, work->to);
-	if (work->relative) {
-		goal = worked_out(from, work->the_other_way ? Variant::OP_SUBTRACT : Variant::OP_ADD, goal);
+	if (is_relative) {
+		goal = worked_out(
+				from, work->the_other_way ? Variant::OP_SUBTRACT : Variant::OP_ADD, way_under_parent(node, goal));
 	}
+	Glide move = { TW_NAME("global_position"), from, goal, work->smooth };
+	move.put = is_relative ? put_under_parent : nullptr;
 	const uint64_t jumping = work->duration > 0 ? 0 : node->get_instance_id();
-	begin_glide(work, node, { TW_NAME("global_position"), from, goal, work->smooth });
+	begin_glide(work, node, move);
 	// Or it would be drawn on its way there.
 	if (ObjectDB::get_instance(jumping) && node->is_inside_tree() && node->is_physics_interpolated()) {
 		node->reset_physics_interpolation();
@@ -49,7 +69,7 @@ static void start(Work<TWMoveToAction> &work) {
 }
 
 static void step(Work<TWMoveToAction> &work, double delta) {
-	glide_on(work, delta, work->smooth);
+	glide_on(work, delta, work->smooth, work.own().is_relative ? put_under_parent : nullptr);
 }
 
 TW_DESCRIBE(TWMoveToAction) {

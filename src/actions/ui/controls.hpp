@@ -10,6 +10,11 @@ namespace godot {
 // The nodes that the inspector offers where words are written or read. Any with a property `text` will do.
 inline constexpr const char *nodes_with_words = "Label,Button,RichTextLabel,LineEdit,TextEdit,Label3D";
 
+// What shows a line translates it, but can't know it any more once its {holes} are filled. So this comes before that.
+inline String to_fill_in(const Node *shown_by, const String &line) {
+	return line.contains("{") ? shown_by->atr(line) : line;
+}
+
 // Call it before anything is stored: that may leave the state, and only who listens by then is told to stop.
 template <typename T, typename F>
 void listen_to_control(const Work<T> &work, Object *control, const StringName &signal, F then) {

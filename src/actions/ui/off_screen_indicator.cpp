@@ -75,13 +75,18 @@ static Vector2 direction_seen_by(const Camera3D *camera, const Vector3 &place) {
 	return is_from_above ? Vector2(seen.x, -seen.y) : Vector2(seen.x, seen.z);
 }
 
+static Vector2 point_in(const CanvasView &view, const CanvasItem &thing) {
+	return view.canvas.xform(thing.get_global_transform().get_origin());
+}
+
 // What lies in no direction is up.
-static Vector2 direction_from_middle(const Node *target) {
+static Vector2 direction_from_middle(const Node *target, const Control *marker) {
 	Vector2 way;
 	if (const CanvasItem *flat = Object::cast_to<CanvasItem>(target)) {
-		way = flat->get_global_transform_with_canvas().get_origin() - flat->get_viewport_rect().get_center();
+		const CanvasView view = view_on(flat, marker);
+		way = point_in(view, *flat) - view.screen.get_center();
 	} else if (const Node3D *solid = Object::cast_to<Node3D>(target)) {
-		if (const Camera3D *camera = camera_showing(solid)) {
+		if (const Camera3D *camera = camera_on(solid, marker)) {
 			way = direction_seen_by(camera, solid->get_global_position());
 		}
 	}
@@ -89,12 +94,12 @@ static Vector2 direction_from_middle(const Node *target) {
 }
 
 // None for what is behind the camera.
-static std::optional<Vector2> point_on_screen(const Node *target) {
+static std::optional<Vector2> point_on_screen(const Node *target, const Control *marker) {
 	if (const CanvasItem *flat = Object::cast_to<CanvasItem>(target)) {
-		return flat->get_global_transform_with_canvas().get_origin();
+		return point_in(view_on(flat, marker), *flat);
 	}
 	const Node3D *solid = Object::cast_to<Node3D>(target);
-	if (const Camera3D *camera = camera_showing(solid)) {
+	if (const Camera3D *camera = solid ? camera_on(solid, marker) : nullptr) {
 		const Vector3 place = solid->get_global_position();
 		if (!camera->is_position_behind(place)) {
 			return camera->unproject_position(place);
@@ -103,14 +108,15 @@ static std::optional<Vector2> point_on_screen(const Node *target) {
 	return std::nullopt;
 }
 
-static MarkerPlace on_the_ring(const TWOffScreenIndicatorAction &action, const Node *target, const Rect2 &screen) {
-	const Vector2 way = direction_from_middle(target);
+static MarkerPlace on_the_ring(
+		const TWOffScreenIndicatorAction &action, const Node *target, const Rect2 &screen, const Control *marker) {
+	const Vector2 way = direction_from_middle(target, marker);
 	return { screen.get_center() + way * real_t(action.radius), way.angle() };
 }
 
 static MarkerPlace over_it_or_at_the_edge(
 		const TWOffScreenIndicatorAction &action, const Node *target, const Rect2 &screen, const Control *marker) {
-	const std::optional<Vector2> seen = point_on_screen(target);
+	const std::optional<Vector2> seen = point_on_screen(target, marker);
 	const Vector2 middle = screen.get_center();
 	const Vector2 point = seen ? *seen - Vector2(0, real_t(action.lift)) : middle - Vector2(0, screen.size.y);
 	const Rect2 inner = screen.grow(real_t(-action.edge_margin));
@@ -177,7 +183,7 @@ static void place(MarkerWork &work) {
 	}
 	const Rect2 screen = marker->get_viewport_rect();
 	put(marker,
-			work->around_the_middle ? on_the_ring(*work, target, screen)
+			work->around_the_middle ? on_the_ring(*work, target, screen, marker)
 									: over_it_or_at_the_edge(*work, target, screen, marker));
 }
 

@@ -76,7 +76,7 @@ static bool write_line(Work<TWSetTextAction> &work) {
 			? work->text
 			: UtilityFunctions::str(work.variable(work->text_variable, String()));
 	// A LineEdit in which the player is typing would lose its caret.
-	const Variant words = fill_in(line, work.machine, node);
+	const Variant words = fill_in(to_fill_in(node, line), work.machine, node);
 	if (node->get(TW_NAME("text")) != words) {
 		node->set(TW_NAME("text"), words);
 	}
@@ -116,7 +116,7 @@ static void go_on(Work<TWSetTextAction> &work, double delta) {
 		return;
 	}
 	const double shown = *revealed + delta / MAX(work->reveal_seconds, 0.001);
-	const bool is_skipped = !is_empty(work->skip_input) && input_just_pressed(work.machine, work->skip_input);
+	const bool is_skipped = !is_empty(work->skip_input) && hears_press(work.machine, work->skip_input);
 	if (Node *node = shown < 1 && !is_skipped ? work.node(work->node_path) : nullptr) {
 		revealed = shown;
 		node->set(TW_NAME("visible_ratio"), shown);

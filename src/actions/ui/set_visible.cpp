@@ -1,13 +1,10 @@
 #include "hidden_control.hpp"
 
 #include "kind/kind.hpp"
+#include "toolbox/nodes/fading.hpp"
 #include "toolbox/nodes/property_tween.hpp"
 
-#include <godot_cpp/classes/callback_tweener.hpp>
-#include <godot_cpp/classes/property_tweener.hpp>
-
 #include <cmath>
-#include <optional>
 
 namespace godot {
 
@@ -25,10 +22,9 @@ public:
 
 	struct Memory {
 		Ref<Tween> fade;
-		// Blinking goes on until the state is left, which puts back what was there before.
-		bool blinks = false;
+		// Of one that blinks.
 		HeldNode node;
-		bool was_visible = false;
+		Claim blink;
 		double time = 0;
 	};
 
@@ -86,100 +82,59 @@ static bool settle_input(const TWSetVisibleAction &action, Node *node, bool visi
 	return ObjectDB::get_instance(id) != nullptr;
 }
 
-// Fades. An item that fades remembers how opaque it is when it is wholly there, and so does its copy, which nobody
-// fades any further.
-
-static double full_alpha(const CanvasItem *item) {
-	const double now = item->get_modulate().a;
-	return item->get_meta(TW_NAME("tarnwick_alpha"), now > 0 ? now : 1.0);
-}
-
-static void set_alpha(CanvasItem *item, double alpha) {
-	Color colour = item->get_modulate();
-	colour.a = alpha;
-	item->set_modulate(colour);
-}
-
-static void stop_fade(Node *node) {
-	cancel_changes(node, "tarnwick_fade");
-	cancel_scripted_change(node, TW_NAME("tarnwick_fade"));
-}
-
-static Ref<Tween> begin_fade(TWMachineBase *machine, CanvasItem *item, bool shows, double seconds) {
-	const double alpha = full_alpha(item);
-	if (!item->is_visible()) {
-		set_alpha(item, 0);
-	}
-	Pace pace = { seconds, false };
-	pace.while_paused = true;
-	const Ref<Tween> fade = tween_for(machine, item, pace);
-	fade->tween_property(item, NodePath("modulate:a"), shows ? alpha : 0.0, seconds);
-	// Also when another change of the colour ends it. One that hides the item isn't ended by that.
-	fade->connect(TW_NAME("finished"),
-			late_call(item, "Set Visible: fade done", [shows, alpha](CanvasItem *item, const LateArguments &) {
-				item->remove_meta(TW_NAME("tarnwick_fade"));
-				item->remove_meta(TW_NAME("tarnwick_fading_in"));
-				item->remove_meta(TW_NAME("tarnwick_alpha"));
-				if (!shows) {
-					set_alpha(item, alpha);
-					item->set_visible(false);
-				}
-			}));
-	keep_change(item, "tarnwick_fade", fade);
-	if (shows) {
-		keep_change(item, "modulate:a", fade);
-	}
-	item->set_meta(TW_NAME("tarnwick_fade"), true);
-	item->set_meta(TW_NAME("tarnwick_fading_in"), shows);
-	item->set_meta(TW_NAME("tarnwick_alpha"), alpha);
-	return fade;
-}
+static Fading sight({ "visible", "modulate:a", "tarnwick_fade", "tarnwick_fading_in", "tarnwick_alpha" });
 
 static void change_item(Work<TWSetVisibleAction> &work, CanvasItem *item) {
-	stop_fade(item);
-	std::optional<EndedChange> earlier;
-	const bool was_fading = item->has_meta(TW_NAME("tarnwick_fading_in"));
-	const bool is_shown = was_fading ? as_truth(item->get_meta(TW_NAME("tarnwick_fading_in")))
-									 : item->is_visible() && item->get_modulate().a > 0;
-	item->remove_meta(TW_NAME("tarnwick_fading_in"));
+	const HeldNode held(item);
+	const NodePath alpha("modulate:a");
+	const bool was_fading = sight.is_under_way(item);
+	const bool has_alpha = was_fading || double(value_underneath(item, alpha)) > 0;
+	const bool is_shown = sight.is_there(item) && has_alpha;
 	const bool shows = work->wanted(is_shown);
 	const bool fades = work->fade_seconds > 0 && item->is_inside_tree();
-	const bool begins_fade = fades && (was_fading || shows != is_shown);
-	if (begins_fade) {
-		earlier.emplace(item, "modulate:a");
-		work.own().fade = begin_fade(work.machine, item, shows, work->fade_seconds);
-	} else if (!fades) {
-		if (shows || was_fading) {
-			set_alpha(item, full_alpha(item));
+	if (shows && !has_alpha) {
+		change_for_good(item, alpha, 1.0);
+	}
+	if (fades && (was_fading || shows != is_shown)) {
+		Pace pace = { work->fade_seconds, false };
+		pace.while_paused = true;
+		pace.is_a_look = true;
+		const Ref<Tween> fade = tween_for(work.machine, item, pace);
+		work.own().fade = fade;
+		if (settle_input(*work, item, shows)) {
+			sight.begin(item, shows, fade, pace.seconds);
+		} else {
+			fade->kill();
 		}
-		item->remove_meta(TW_NAME("tarnwick_alpha"));
+		return;
 	}
 	if (settle_input(*work, item, shows)) {
-		item->set_visible(shows || begins_fade);
+		change_for_good(item, TW_NAME("visible"), shows);
 	}
-	if (!begins_fade) {
-		work.finish();
+	if (held.get()) {
+		sight.end(item);
 	}
+	work.finish();
 }
 
 static void blink_to(Work<TWSetVisibleAction> &work, Node *node, bool visible) {
-	const auto &own = work.own();
-	if (settle_input(*work, node, visible) && own.blinks) {
-		node->set(TW_NAME("visible"), visible);
+	// Whoever hears of it may leave the state, which ends the claim.
+	const Claim blink = work.own().blink;
+	if (settle_input(*work, node, visible)) {
+		blink.show(visible);
 	}
 }
 
 static void start_blinking(Work<TWSetVisibleAction> &work, Node *node) {
-	stop_fade(node);
-	CanvasItem *item = Object::cast_to<CanvasItem>(node);
-	if (item && item->has_meta(TW_NAME("tarnwick_fading_in"))) {
-		set_alpha(item, full_alpha(item));
-		item->remove_meta(TW_NAME("tarnwick_fading_in"));
-		item->remove_meta(TW_NAME("tarnwick_alpha"));
+	const HeldNode held(node);
+	sight.end(node);
+	if (held.get()) {
+		const bool is_shown = as_truth(value_underneath(node, TW_NAME("visible")));
+		auto &own = work.own();
+		own.node = held;
+		own.blink = Claim(node, TW_NAME("visible"), node->get(TW_NAME("visible")), Claim::RESTLESS);
+		blink_to(work, node, work->wanted(is_shown));
 	}
-	const bool was_visible = node->get(TW_NAME("visible"));
-	work.own() = { Ref<Tween>(), true, HeldNode(node), was_visible };
-	blink_to(work, node, work->wanted(was_visible));
 }
 
 static void blink(Work<TWSetVisibleAction> &work, double delta) {
@@ -193,7 +148,7 @@ static void blink(Work<TWSetVisibleAction> &work, double delta) {
 	const double flips = std::floor(own.time / every);
 	own.time -= flips * every;
 	if (std::fmod(flips, 2) == 1) {
-		blink_to(work, node, !as_truth(node->get(TW_NAME("visible"))));
+		blink_to(work, node, !as_truth(own.blink.value()));
 	}
 }
 
@@ -207,28 +162,29 @@ static void start(Work<TWSetVisibleAction> &work) {
 	} else if (item) {
 		change_item(work, item);
 	} else {
-		node->set(TW_NAME("visible"), work->wanted(node->get(TW_NAME("visible"))));
+		const bool is_shown = as_truth(value_underneath(node, TW_NAME("visible")));
+		change_for_good(node, TW_NAME("visible"), work->wanted(is_shown));
 		work.finish();
 	}
 }
 
 static void go_on(Work<TWSetVisibleAction> &work, double delta) {
 	const auto &own = work.own();
-	if (own.blinks) {
-		blink(work, delta);
-		return;
+	if (own.fade.is_null()) {
+		return blink(work, delta);
 	}
 	// It also ends when its node goes, without a signal.
-	if (own.fade.is_null() || !own.fade->is_valid() || !own.fade->is_running()) {
+	if (!own.fade->is_valid() || !own.fade->is_running()) {
 		work.finish();
 	}
 }
 
 static void stop(Work<TWSetVisibleAction> &work) {
-	auto &own = work.own();
-	Node *node = std::exchange(own.blinks, false) ? own.node.get() : nullptr;
-	if (node && settle_input(*work, node, own.was_visible)) {
-		node->set(TW_NAME("visible"), own.was_visible);
+	Claim blink = std::exchange(work.own().blink, Claim());
+	Node *node = work.own().node.get();
+	if (node && blink.is_in_force()) {
+		settle_input(*work, node, as_truth(value_underneath(node, TW_NAME("visible"))));
+		blink.end();
 	}
 }
 

@@ -77,7 +77,7 @@ static PackedStringArray answers_to_offer(ChoiceWork &work, Node *box) {
 	PackedStringArray answers;
 	if (is_empty(work->list_variable)) {
 		for (const String &typed : PackedStringArray(work->choices)) {
-			answers.push_back(fill_in(typed, work.machine, box));
+			answers.push_back(fill_in(to_fill_in(box, typed), work.machine, box));
 		}
 		if (answers.is_empty()) {
 			TW_WARN(work, _warn_choices, NO_ANSWERS, Variant());

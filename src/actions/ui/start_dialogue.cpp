@@ -115,7 +115,9 @@ private:
 	}
 	Variant current_line() const { return line_named(own.line); }
 	String filled_in(const String &p_words) const {
-		return fill_in(p_words, work.machine_exists() ? work.machine : nullptr, work.target());
+		const Node *shown_in = own.box ? own.box->get() : nullptr;
+		return fill_in(shown_in ? to_fill_in(shown_in, p_words) : p_words,
+				work.machine_exists() ? work.machine : nullptr, work.target());
 	}
 
 	void go_to(const StringName &p_id);

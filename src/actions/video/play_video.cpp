@@ -1,6 +1,7 @@
 #include "kind/kind.hpp"
 #include "toolbox/nodes/animation_players.hpp"
 #include "toolbox/nodes/find_node.hpp"
+#include "toolbox/nodes/pause.hpp"
 #include "toolbox/nodes/signals.hpp"
 
 #include <godot_cpp/classes/video_stream.hpp>
@@ -129,6 +130,7 @@ static void play(const Playing &work, VideoStreamPlayer &player) {
 		// Or a video that plays already would just go on.
 		player.stop();
 		player.set_paused(false);
+		let_play_in_pause(work.machine, &player);
 		player.play();
 	}
 	// A stream that the engine can't read doesn't start, and would never end.

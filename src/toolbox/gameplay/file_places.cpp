@@ -4,6 +4,9 @@
 #include "machine/native_action.hpp"
 
 #include <godot_cpp/classes/class_db_singleton.hpp>
+#include <godot_cpp/classes/dir_access.hpp>
+#include <godot_cpp/classes/file_access.hpp>
+#include <godot_cpp/classes/project_settings.hpp>
 
 using namespace godot;
 
@@ -23,6 +26,24 @@ bool godot::is_whole_place(const String &named) {
 String godot::file_place(const String &named) {
 	const String place = path_of_picked(named.strip_edges());
 	return place.is_empty() || is_whole_place(place) ? place : "user://" + place;
+}
+
+bool godot::is_the_games_own(const String &place) {
+	return place.begins_with("res://");
+}
+
+String godot::place_on_disk(const String &place) {
+	const ProjectSettings *settings = ProjectSettings::get_singleton();
+	const bool is_nowhere = is_the_games_own(place) && settings->globalize_path("res://").is_empty();
+	return is_nowhere ? String() : settings->globalize_path(place);
+}
+
+bool godot::has_file(const String &place) {
+	if (!place_on_disk(place).is_empty()) {
+		return FileAccess::file_exists(place);
+	}
+	const String folder = place.get_base_dir();
+	return DirAccess::dir_exists_absolute(folder) && DirAccess::get_files_at(folder).has(place.get_file());
 }
 
 static Variant file_where(const Array &p_arguments) {

@@ -14,4 +14,12 @@ String file_place(const String &named);
 // In full, or under user:// and the like.
 bool is_whole_place(const String &named);
 
+// Under res://. Once the game is exported, nobody can write there.
+bool is_the_games_own(const String &place);
+// What the system knows a place by. Empty for the game's own once it is exported, as they lie in no folder then: the
+// engine would take the rest of the path as relative to wherever the game was started.
+String place_on_disk(const String &place);
+// Never a file of the player's that happens to be called as one the game lacks.
+bool has_file(const String &place);
+
 } // namespace godot

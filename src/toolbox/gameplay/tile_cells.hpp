@@ -3,6 +3,7 @@
 #include "base/places.hpp"
 #include "base/values.hpp"
 
+#include <godot_cpp/classes/grid_map.hpp>
 #include <godot_cpp/classes/tile_map_layer.hpp>
 #include <godot_cpp/classes/tile_set.hpp>
 
@@ -17,6 +18,24 @@ inline int32_t in_32_bits(int64_t number) {
 // complain at every ask.
 inline Vector2i cell_at(const TileMapLayer &layer, const Variant &place) {
 	return layer.get_tile_set().is_valid() ? layer.local_to_map(layer.to_local(as_vector2(place))) : Vector2i();
+}
+
+// The box that holds the cells, in the map's own measures, with room for what sticks out of them.
+
+inline Rect2 box_around(const TileMapLayer &layer, const Rect2i &cells) {
+	const Vector2i first = cells.position;
+	const Vector2i last = cells.get_end() - Vector2i(1, 1);
+	Rect2 box(layer.map_to_local(first), Vector2());
+	for (const Vector2i &corner : { last, Vector2i(first.x, last.y), Vector2i(last.x, first.y) }) {
+		box.expand_to(layer.map_to_local(corner));
+	}
+	const Vector2 tile = layer.get_tile_set()->get_tile_size();
+	return Rect2(box.position - tile, box.size + tile * 2);
+}
+
+inline AABB box_around(const GridMap &grid, const Vector3i &cell) {
+	const Vector3 size = grid.get_cell_size();
+	return AABB(grid.map_to_local(cell) - size, size * 2);
 }
 
 // For a cell that is given as any vector.

@@ -15,7 +15,7 @@ namespace godot {
 //     at             when, in microseconds
 //
 // A finger belongs to what it began, until it is lifted, and that is written into its record too:
-//     claimed_by     the stick or the pinch that it works
+//     claimed_by     the stick or the pinch that it works; empty when that stick has gone
 //     led_on         it was down when a press or a gesture was answered
 //     used_up        it was meant for something that has closed since
 

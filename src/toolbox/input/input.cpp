@@ -8,9 +8,11 @@
 #include "base/script_table.hpp"
 #include "base/values.hpp"
 #include "machine/machine_base.hpp"
+#include "machine/run.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/input.hpp>
+#include <godot_cpp/classes/input_event.hpp>
 #include <godot_cpp/classes/input_map.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/core/math.hpp>
@@ -113,22 +115,39 @@ static bool was_held_when_made(const StringName &action) {
 	return false;
 }
 
-// What comes before a frame is heard in it, and in the next physics step.
-static uint64_t used_up_frame = UINT64_MAX;
-static uint64_t used_up_step = UINT64_MAX;
+namespace {
 
-static bool are_presses_used_up() {
-	const Engine *engine = Engine::get_singleton();
-	return engine->is_in_physics_frame() ? engine->get_physics_frames() == used_up_step
-										 : engine->get_process_frames() == used_up_frame;
-}
+// What comes before a frame is heard in it, and in the next physics step.
+class Moment {
+public:
+	static Moment now() {
+		const Engine *engine = Engine::get_singleton();
+		return Moment(engine->get_process_frames(), engine->get_physics_frames() + !engine->is_in_physics_frame());
+	}
+	Moment() = default;
+	bool is_now() const {
+		const Engine *engine = Engine::get_singleton();
+		return engine->is_in_physics_frame() ? engine->get_physics_frames() == step
+											 : engine->get_process_frames() == frame;
+	}
+
+private:
+	Moment(uint64_t p_frame, uint64_t p_step) : frame(p_frame), step(p_step) {}
+
+	uint64_t frame = UINT64_MAX;
+	uint64_t step = UINT64_MAX;
+};
+
+} // namespace
+
+static Moment presses_used_up;
 
 bool godot::input_just_pressed(const Node *asker, const StringName &input) {
 	const StringName action = engine_action(input);
 	const bool is_pressed = is_empty(action)
 			? as_truth(addon::input.call(TW_NAME("just_pressed"), asker->get_tree(), input))
 			: Input::get_singleton()->is_action_just_pressed(action) && !was_held_when_made(action);
-	return is_pressed && !are_presses_used_up();
+	return is_pressed && !presses_used_up.is_now();
 }
 
 bool godot::input_just_released(const Node *asker, const StringName &input) {
@@ -136,33 +155,100 @@ bool godot::input_just_released(const Node *asker, const StringName &input) {
 	const bool is_released = is_empty(action)
 			? as_truth(addon::input.call(TW_NAME("just_released"), asker->get_tree(), input))
 			: Input::get_singleton()->is_action_just_released(action);
-	return is_released && !are_presses_used_up();
+	return is_released && !presses_used_up.is_now();
 }
 
-static bool use_once(TWMachineBase *machine, const StringName &name) {
-	if (machine->press_already_used(name)) {
+// Those that have led to an event, each with the newest run of that moment.
+static Lasting<Dictionary> used_presses;
+static Moment used_at;
+
+// One button may have several names, and be in several actions.
+static bool share_a_button(const StringName &one, const StringName &other) {
+	const StringName action = input_action_for(one);
+	const StringName other_action = input_action_for(other);
+	if (one == other || is_empty(action) || is_empty(other_action)) {
+		return true; // Any Key or Button has no action.
+	}
+	InputMap *map = InputMap::get_singleton();
+	const Array events = map->action_get_events(action);
+	for (int64_t i = 0; i < events.size(); i++) {
+		if (map->event_is_action(events[i], other_action)) {
+			return true;
+		}
+	}
+	return false;
+}
+
+static bool has_led_here(const TWMachineBase *machine, const StringName &input) {
+	if (machine->press_already_used(input)) {
+		return true;
+	}
+	if (!used_at.is_now()) {
 		return false;
 	}
+	const Dictionary &used = used_presses.get();
+	const Array inputs = used.keys();
+	const int64_t asking = machine->_core_serial();
+	for (int64_t i = 0; i < inputs.size(); i++) {
+		if (asking > int64_t(used[inputs[i]]) && share_a_button(inputs[i], input)) {
+			return true;
+		}
+	}
+	return false;
+}
+
+bool godot::hears_press(const TWMachineBase *machine, const StringName &input) {
+	return input_just_pressed(machine, input) && !has_led_here(machine, input);
+}
+
+static void note_use(TWMachineBase *machine, const StringName &name) {
 	machine->use_press(name);
 	note_fingers_led_on(machine->is_inside_tree() ? machine->get_tree() : nullptr);
-	return true;
 }
 
 bool godot::use_press_once(TWMachineBase *machine, const StringName &input) {
-	return use_once(machine, input);
+	if (has_led_here(machine, input)) {
+		return false;
+	}
+	if (!used_at.is_now()) {
+		used_at = Moment::now();
+		used_presses.get().clear();
+	}
+	used_presses.get().get_or_add(input, running::Run::newest_serial);
+	note_use(machine, input);
+	return true;
+}
+
+// A state may hear the release that another machine's state has used.
+static StringName release_of(const StringName &input) {
+	return "released " + input;
 }
 
 bool godot::use_release_once(TWMachineBase *machine, const StringName &input) {
-	return use_once(machine, "released " + input);
+	const StringName release = release_of(input);
+	if (machine->press_already_used(release)) {
+		return false;
+	}
+	note_use(machine, release);
+	return true;
+}
+
+void Release::expect(const TWMachineBase *machine, const StringName &input) {
+	was_down = input_held(input) ||
+			(input_just_pressed(machine, input) && !machine->press_already_used(release_of(input)));
+}
+
+bool Release::has_come(const TWMachineBase *machine, const StringName &input) {
+	const bool is_down = input_held(input);
+	const bool was_missed = std::exchange(was_down, is_down) && !is_down && !presses_used_up.is_now();
+	return was_missed || input_just_released(machine, input);
 }
 
 // The inputs whose earlier presses somebody asks for.
 static Lasting<Dictionary> asked_for_later;
 
 void godot::use_up_presses(SceneTree *tree) {
-	const Engine *engine = Engine::get_singleton();
-	used_up_frame = engine->get_process_frames();
-	used_up_step = engine->get_physics_frames() + !engine->is_in_physics_frame();
+	presses_used_up = Moment::now();
 	for (const Variant &input : asked_for_later.get().keys()) {
 		take_press(input);
 	}

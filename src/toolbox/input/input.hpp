@@ -20,10 +20,26 @@ double input_strength(const StringName &input);
 // In this frame. `asker` is any node of the running scene.
 bool input_just_pressed(const Node *asker, const StringName &input);
 bool input_just_released(const Node *asker, const StringName &input);
-// A press or a release that takes the machine to another state must not take it on from there in the same frame.
-// Whether it still counts for the state that asks; it is used up then.
+// The same for a machine's state. A press that has led to an event is none for the states that were entered since, in
+// whichever machine: it would close the settings, and the pause menu with them.
+bool hears_press(const TWMachineBase *machine, const StringName &input);
+// For a press or a release that is about to lead to an event. False when it is none for the state that asks.
 bool use_press_once(TWMachineBase *machine, const StringName &input);
 bool use_release_once(TWMachineBase *machine, const StringName &input);
+
+// For whoever waits until an input is let go. Once he has seen it down he hears that it no longer is, though that may
+// have happened in a pause, or within the frame of the press.
+class Release {
+public:
+	// As the wait begins. A state sees the press that led to it.
+	void expect(const TWMachineBase *machine, const StringName &input);
+	// Asked in every frame.
+	bool has_come(const TWMachineBase *machine, const StringName &input);
+
+private:
+	bool was_down = false;
+};
+
 // The player meant what was pressed and let go in this frame for something that has just closed. Nobody else hears of
 // it.
 void use_up_presses(SceneTree *tree);

@@ -4,6 +4,8 @@
 
 #include "base/places.hpp"
 
+#include <godot_cpp/classes/container.hpp>
+
 using namespace godot;
 
 Vector2 godot::mouse_moved(SceneTree *tree) {
@@ -51,4 +53,28 @@ bool godot::is_pointer_over(Node *node) {
 
 bool godot::is_point_over(Node *node, const Vector2 &on_screen) {
 	return as_truth(addon::mouse.call(TW_NAME("is_over"), node, on_screen));
+}
+
+static Control *stops_above(CanvasItem *item) {
+	while (!item->is_set_as_top_level()) {
+		item = Object::cast_to<CanvasItem>(item->get_parent());
+		if (!item) {
+			return nullptr;
+		}
+		Control *control = Object::cast_to<Control>(item);
+		if (control && control->get_mouse_filter() == Control::MOUSE_FILTER_STOP) {
+			return control;
+		}
+	}
+	return nullptr;
+}
+
+Control *godot::control_taking_clicks(const Viewport *viewport) {
+	Control *control = viewport ? viewport->gui_get_hovered_control() : nullptr;
+	if (!control || !control->is_visible_in_tree() || control->get_mouse_filter() == Control::MOUSE_FILTER_IGNORE) {
+		return nullptr;
+	}
+	const bool only_lays_out = control->get_mouse_filter() == Control::MOUSE_FILTER_PASS &&
+			(Object::cast_to<Container>(control) || control->get_class() == "Control");
+	return only_lays_out ? stops_above(control) : control;
 }

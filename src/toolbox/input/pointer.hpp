@@ -1,6 +1,7 @@
 #pragma once
 
 #include <godot_cpp/classes/camera3d.hpp>
+#include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 
@@ -28,5 +29,9 @@ Variant pointer_in_3d(Camera3D *camera, double height);
 // Over its collision shape, its picture or its box.
 bool is_pointer_over(Node *node);
 bool is_point_over(Node *node, const Vector2 &on_screen);
+
+// The part of the user interface at which a click stops now, and null where it reaches the game. What controls only
+// pass on does so after all.
+Control *control_taking_clicks(const Viewport *viewport);
 
 } // namespace godot

@@ -42,6 +42,12 @@ void forget_wall(const Node &body);
 // TWMachineBase::move_character() for whoever has a body to itself: until it has missed a frame nobody else moves it.
 // False when somebody did before, in this frame.
 bool move_alone(TWMachineBase &machine, Node &body, bool falls, double delta);
+// The same for whoever leaves it to others where the body goes. While nobody says so, it stands.
+void move_undriven(Node &body, bool falls, double delta);
+// For whoever sets its velocity and has others move it.
+void note_driven(const Node &body, double delta);
+// It goes on with this until it lands, whoever walks it.
+void note_thrown(const Node &body, const Variant &velocity);
 // The first of the node's children that is a navigation agent.
 Node *nav_agent_of(const Node *node);
 

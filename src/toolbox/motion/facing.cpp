@@ -49,7 +49,7 @@ void godot::set_faces_left(Node *node, bool left) {
 }
 
 Vector2 godot::turned_with(const Node2D &node, const Vector2 &direction) {
-	return direction.rotated(node.get_global_rotation());
+	return node.get_global_transform().orthonormalized().basis_xform(direction);
 }
 
 Vector3 godot::turned_with(const Node3D &node, const Vector3 &direction) {

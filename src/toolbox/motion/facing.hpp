@@ -14,7 +14,8 @@ void mark_side_on(Node *node);
 bool faces_left(const Node *node);
 void set_faces_left(Node *node, bool left);
 
-// A direction of the node's own as the world has it. It keeps its length, however large the node was scaled.
+// A direction of the node's own as the world has it. It keeps its length, however large the node was scaled. In a
+// mirrored branch only the sides are swapped: up and down stay.
 Vector2 turned_with(const Node2D &node, const Vector2 &direction);
 Vector3 turned_with(const Node3D &node, const Vector3 &direction);
 

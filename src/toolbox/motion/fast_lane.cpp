@@ -4,16 +4,14 @@
 #include "base/addon_scripts.hpp"
 #include "base/dice.hpp"
 #include "base/name.hpp"
-#include "base/nodes.hpp"
+#include "base/node_paths.hpp"
 #include "base/places.hpp"
 #include "base/values.hpp"
+#include "machine/game_clock.hpp"
 #include "machine/machine.hpp"
 #include "steering.hpp"
 #include "toolbox/nodes/groups.hpp"
 
-#include <godot_cpp/classes/control.hpp>
-#include <godot_cpp/classes/node2d.hpp>
-#include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/core/math.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
@@ -121,8 +119,10 @@ void TWFastLane::pass(bool p_physics, double p_delta) {
 	own.passes++;
 }
 
-static bool must_wait(const TWMachineBase *p_machine) {
-	return p_machine && (p_machine->is_paused() || (p_machine->is_inside_tree() && !p_machine->can_process()));
+// What is outside the tree has none.
+static Place place_of(const Object *p_node) {
+	const Node *node = Object::cast_to<Node>(p_node);
+	return node && node->is_inside_tree() ? Place::of(node) : Place();
 }
 
 void TWFastLane::work(Job &p_job, double p_delta) {
@@ -140,28 +140,10 @@ void TWFastLane::work(Job &p_job, double p_delta) {
 		}
 		return;
 	}
-	Turn turn = { owner, machine, body, {}, p_delta };
-	if (!must_wait(machine) && find_place(body, turn.here)) {
+	const Turn turn = { owner, machine, body, place_of(body), p_delta };
+	if ((!machine || goes_on(machine)) && turn.here.kind != Place::NOWHERE) {
 		std::visit([&](auto &own) { go_on(own, turn); }, p_job.work);
 	}
-}
-
-bool TWFastLane::find_place(Object *p_node, Place &r_place) {
-	if (const Node2D *in_2d = Object::cast_to<Node2D>(p_node); in_2d && in_2d->is_inside_tree()) {
-		const Vector2 at = in_2d->get_global_position();
-		r_place = { true, Vector3(at.x, at.y, 0) };
-		return true;
-	}
-	if (const Node3D *in_3d = Object::cast_to<Node3D>(p_node); in_3d && in_3d->is_inside_tree()) {
-		r_place = { false, in_3d->get_global_position() };
-		return true;
-	}
-	if (const Control *control = Object::cast_to<Control>(p_node); control && control->is_inside_tree()) {
-		const Vector2 at = control->get_global_position();
-		r_place = { true, Vector3(at.x, at.y, 0) };
-		return true;
-	}
-	return false;
 }
 
 // Distances.
@@ -182,14 +164,14 @@ bool TWFastLane::is_near(const DistanceCheck &p_check, const Turn &p_turn) {
 	const Place &here = p_turn.here;
 	const auto reaches = [&](const Vector3 &at) {
 		Vector3 way = at - here.at;
-		if (p_check.ignores_height && !here.is_2d) {
+		if (p_check.ignores_height && !here.is_flat()) {
 			way.y = 0;
 		}
 		return way.length() <= p_check.distance;
 	};
 	const bool has_path = !p_check.to_path.is_empty();
 	if (!has_path && p_check.to_node == 0) {
-		for (const Member &member : members_of(p_check.group, here.is_2d)) {
+		for (const Member &member : members_of(p_check.group, here.is_flat())) {
 			if (reaches(member.at) && member.node != uint64_t(p_turn.body->get_instance_id())) {
 				return true;
 			}
@@ -197,10 +179,9 @@ bool TWFastLane::is_near(const DistanceCheck &p_check, const Turn &p_turn) {
 		return false;
 	}
 	const Node *machine = p_turn.machine ? p_turn.machine : Object::cast_to<Node>(p_turn.owner);
-	Object *other =
-			has_path && machine ? machine->get_node_or_null(p_check.to_path) : ObjectDB::get_instance(p_check.to_node);
-	Place there;
-	return find_place(other, there) && there.is_2d == here.is_2d && reaches(there.at);
+	Object *other = has_path && machine ? node_at(machine, p_check.to_path) : ObjectDB::get_instance(p_check.to_node);
+	const Place there = place_of(other);
+	return there.kind != Place::NOWHERE && there.is_flat() == here.is_flat() && reaches(there.at);
 }
 
 const LocalVector<TWFastLane::Member> &TWFastLane::members_of(const StringName &p_group, bool p_in_2d) {
@@ -211,9 +192,9 @@ const LocalVector<TWFastLane::Member> &TWFastLane::members_of(const StringName &
 		group.in_2d.clear();
 		group.in_3d.clear();
 		each_in_group(get_tree(), p_group, [&](Node *node) {
-			Place place;
-			if (find_place(node, place)) {
-				(place.is_2d ? group.in_2d : group.in_3d).push_back({ node->get_instance_id(), place.at });
+			const Place place = place_of(node);
+			if (place.kind != Place::NOWHERE) {
+				(place.is_flat() ? group.in_2d : group.in_3d).push_back({ node->get_instance_id(), place.at });
 			}
 		});
 	}
@@ -222,17 +203,14 @@ const LocalVector<TWFastLane::Member> &TWFastLane::members_of(const StringName &
 
 // Walks. In 3D they are level.
 
-static Vector3 way_between(const Vector3 &p_from, const Vector3 &p_to, bool p_in_2d) {
-	const Vector3 way = p_to - p_from;
-	return p_in_2d ? Vector3(way.x, way.y, 0) : Vector3(way.x, 0, way.z);
+static Vector3 way_between(const Place &p_from, const Vector3 &p_to) {
+	const Vector3 way = p_to - p_from.at;
+	return p_from.is_flat() ? Vector3(way.x, way.y, 0) : Vector3(way.x, 0, way.z);
 }
 
-static void step(Node *p_body, const Vector3 &p_from, const Vector3 &p_way, double p_step) {
-	const Vector3 to = p_from + p_way.limit_length(real_t(p_step));
-	if (Node2D *in_2d = Object::cast_to<Node2D>(p_body)) {
-		in_2d->set_global_position(Vector2(to.x, to.y));
-	} else {
-		static_cast<Node3D *>(p_body)->set_global_position(to);
+static void step(Node *p_body, const Place &p_from, const Vector3 &p_way, double p_step) {
+	if (!is_carried(p_body)) {
+		set_position_of(p_body, p_from.at + p_way.limit_length(real_t(p_step)));
 	}
 }
 
@@ -240,17 +218,17 @@ void TWFastLane::go_on(Chase &p_chase, const Turn &p_turn) {
 	const Place &here = p_turn.here;
 	const Variant *held = p_turn.machine ? p_turn.machine->find_value(p_chase.target_variable) : nullptr;
 	Object *target = held ? object_in(*held) : nullptr;
-	Place there;
-	if (!find_place(target, there)) {
+	const Place there = place_of(target);
+	if (there.kind == Place::NOWHERE) {
 		p_chase.is_there = false;
 		return;
 	}
-	const Vector3 way = way_between(here.at, there.at, here.is_2d);
+	const Vector3 way = way_between(here, there.at);
 	const double out_of_reach_by = way.length() - p_chase.stop_within;
 	const bool was_there = p_chase.is_there;
 	p_chase.is_there = has_come(was_there, out_of_reach_by, p_chase.speed, p_turn.delta);
 	if (out_of_reach_by > 0) {
-		step(p_turn.body, here.at, way, p_chase.speed * p_turn.delta);
+		step(p_turn.body, here, way, p_chase.speed * p_turn.delta);
 	} else if (!was_there && !is_empty(p_chase.reached_event)) {
 		const StringName event = p_chase.reached_event;
 		p_turn.owner->call(TW_NAME("send_event"), event, target);
@@ -260,7 +238,7 @@ void TWFastLane::go_on(Chase &p_chase, const Turn &p_turn) {
 void TWFastLane::go_on(Wander &p_wander, const Turn &p_turn) {
 	const Place &here = p_turn.here;
 	const auto is_at = [&](const Vector3 &place) {
-		return way_between(here.at, place, here.is_2d).length() <= p_wander.arrive_within;
+		return way_between(here, place).length() <= p_wander.arrive_within;
 	};
 	if (!p_wander.has_place) {
 		p_wander.waited += p_turn.delta;
@@ -270,7 +248,7 @@ void TWFastLane::go_on(Wander &p_wander, const Turn &p_turn) {
 		// There may be no place that isn't here.
 		constexpr int most_tries = 9;
 		for (int i = 0; i < most_tries && (i == 0 || is_at(p_wander.place)); i++) {
-			p_wander.place = place_to_stroll_to(p_wander.home, p_wander.radius, here.is_2d, p_wander.keeps_level);
+			p_wander.place = place_to_stroll_to(p_wander.home, p_wander.radius, here.is_flat(), p_wander.keeps_level);
 		}
 		p_wander.has_place = true;
 	} else if (is_at(p_wander.place)) {
@@ -278,7 +256,7 @@ void TWFastLane::go_on(Wander &p_wander, const Turn &p_turn) {
 		p_wander.waited = 0;
 		p_wander.pause = p_wander.pause_for + roll_up_to(p_wander.extra_pause);
 	} else {
-		step(p_turn.body, here.at, way_between(here.at, p_wander.place, here.is_2d), p_wander.speed * p_turn.delta);
+		step(p_turn.body, here, way_between(here, p_wander.place), p_wander.speed * p_turn.delta);
 	}
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/name.hpp"
+#include "base/places.hpp"
 #include "machine/machine_base.hpp"
 
 #include <godot_cpp/classes/node.hpp>
@@ -112,12 +113,6 @@ private:
 	using Wander = fast_lane::Wander;
 	using Job = fast_lane::Job;
 
-	// What is in 2D has no z.
-	struct Place {
-		bool is_2d;
-		Vector3 at;
-	};
-
 	// What a job has to do with in one frame.
 	struct Turn {
 		Object *owner;
@@ -159,7 +154,6 @@ private:
 	void go_on(Chase &p_chase, const Turn &p_turn);
 	void go_on(Wander &p_wander, const Turn &p_turn);
 
-	static bool find_place(Object *p_node, Place &r_place);
 	bool is_near(const DistanceCheck &p_check, const Turn &p_turn);
 	const LocalVector<Member> &members_of(const StringName &p_group, bool p_in_2d);
 };

@@ -185,6 +185,26 @@ Guidance godot::ask_the_way(Node *agent, const Variant &place, bool in_2d, Known
 	return way;
 }
 
+std::optional<EndOfWay> godot::end_of_way(Node *agent, const Variant &place) {
+	std::optional<EndOfWay> found;
+	const auto ask_server = [&](auto &server, const auto &own, const auto &from, const auto &to) {
+		const RID map = own.get_navigation_map();
+		const auto way = server.map_get_path(map, from, to, true, own.get_navigation_layers());
+		if (!way.is_empty()) {
+			const auto end = way[way.size() - 1];
+			found = { end.distance_to(to), end.distance_to(server.map_get_closest_point(map, to)) };
+		}
+	};
+	const Variant from = position_of(agent->get_parent());
+	if (const NavigationAgent2D *flat = Object::cast_to<NavigationAgent2D>(agent)) {
+		ask_server(*NavigationServer2D::get_singleton(), *flat, as_vector2(from), as_vector2(place));
+	} else if (const NavigationAgent3D *solid = Object::cast_to<NavigationAgent3D>(agent)) {
+		ask_server(*NavigationServer3D::get_singleton(), *solid, as_vector3(from),
+				foot_of(solid->get_navigation_map(), as_vector3(place)));
+	}
+	return found;
+}
+
 Variant godot::corner_cut_by(Node *agent) {
 	Variant cut;
 	with_2d_or_3d<NavigationAgent2D, NavigationAgent3D>(agent, [&](auto &own) {
@@ -193,15 +213,20 @@ Variant godot::corner_cut_by(Node *agent) {
 			return;
 		}
 		const auto path = own.get_current_navigation_path();
-		if (next >= path.size()) {
-			return;
-		}
-		const auto corner = path[next - 1];
-		const auto here = std::decay_t<decltype(corner)>(position_of(own.get_parent()));
-		const auto way_to_it = walked(corner - here, false);
-		const bool is_past_it = way_to_it.dot(walked(corner - path[next - 2], false)) <= 0;
-		if (!is_past_it && way_to_it.length() <= own.get_path_desired_distance()) {
-			cut = corner;
+		const std::decay_t<decltype(path[0])> here = position_of(own.get_parent());
+		// The body is on the part of the way that is nearest to it. One that it has left behind may come as near.
+		const real_t left_behind = 2 * own.get_path_desired_distance();
+		real_t nearest = Math::INF;
+		for (int64_t i = MIN(next, path.size() - 1);
+				i > 0 && (i == next || walked(path[i] - here, false).length() < left_behind); i--) {
+			const auto part = walked(path[i] - path[i - 1], false);
+			const auto gone = walked(here - path[i - 1], false);
+			const real_t share = gone.dot(part) / MAX(part.length_squared(), real_t(CMP_EPSILON));
+			const real_t off = (gone - part * CLAMP(share, real_t(0), real_t(1))).length();
+			if (off < nearest) {
+				nearest = off;
+				cut = i < next ? Variant(path[i]) : Variant();
+			}
 		}
 	});
 	return cut;

@@ -27,8 +27,16 @@ Guidance ask_the_way(Node *agent, const Variant &place, bool in_2d, KnownMap &ma
 // and the place hardly moves. A 3D agent learns how high above the ground its body is.
 void aim_agent(Node *agent, const Variant &place, bool in_2d, KnownMap &map, bool force = false);
 
-// An agent turns to the next corner well before its body has come to one. This is the one that it leaves out so. Nil
-// for a body that is past it, or on a straight.
+// Where the way from the agent's body to a place ends: how far from the place, and how far from the ground that is
+// nearest to it. Nothing when there is no path. The map has to answer.
+struct EndOfWay {
+	double from_place = 0;
+	double from_nearest_ground = 0;
+};
+std::optional<EndOfWay> end_of_way(Node *agent, const Variant &place);
+
+// An agent turns to the next corner well before its body has come to one. This is the first that it leaves out so. Nil
+// for a body that is past them, or on a straight.
 Variant corner_cut_by(Node *agent);
 
 } // namespace godot

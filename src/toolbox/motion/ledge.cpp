@@ -1,6 +1,7 @@
 #include "ledge.hpp"
 
 #include "body.hpp"
+#include "walking.hpp"
 
 #include "base/physics_frame.hpp"
 
@@ -13,7 +14,11 @@
 
 using namespace godot;
 
-// It looks half a metre ahead.
+// It looks half a metre ahead. The ground there may have risen or sunk by so much.
+template <class Body>
+static real_t slope_walked(const Body &body, real_t ahead) {
+	return ahead * std::tan(MIN(real_t(body.get_floor_max_angle()), real_t(Math::deg_to_rad(75.0))));
+}
 
 static bool ledge_ahead(CharacterBody2D &body, const Vector2 &place) {
 	constexpr real_t ahead = 16;
@@ -21,7 +26,8 @@ static bool ledge_ahead(CharacterBody2D &body, const Vector2 &place) {
 	const real_t side = SIGN(place.x - body.get_global_position().x);
 	const Vector2 up = body.get_up_direction().normalized();
 	const Vector2 forward = (up == Vector2() ? Vector2(1, 0) : Vector2(-up.y, up.x)) * side;
-	return side != 0 && !body.test_move(body.get_global_transform().translated(forward * ahead), up * -step_down);
+	const real_t depth = MAX(step_down, slope_walked(body, ahead));
+	return side != 0 && !body.test_move(body.get_global_transform().translated(forward * ahead), up * -depth);
 }
 
 static bool ledge_ahead(CharacterBody3D &body, const Vector3 &place) {
@@ -42,15 +48,32 @@ static bool ledge_ahead(CharacterBody3D &body, const Vector3 &place) {
 		return space->intersect_ray(
 				PhysicsRayQueryParameters3D::create(from, from - up * depth, body.get_collision_mask(), itself));
 	};
-	// The ground may rise or sink by this much. A ray that began inside it would find nothing.
-	const real_t steepest = MIN(real_t(body.get_floor_max_angle()), real_t(Math::deg_to_rad(75.0)));
-	const real_t slope = ahead * std::tan(steepest);
+	// A ray that began inside it would find nothing.
+	const real_t slope = slope_walked(body, ahead);
 	const real_t raised = least_raised + slope;
 	// The body's origin may be at its feet, or anywhere above them.
 	const Dictionary floor = look_down(here + up * least_raised, deepest);
 	const real_t height = floor.is_empty() ? 0 : (here - Vector3(floor[TW_NAME("position")])).dot(up);
 	const real_t depth = raised + MAX(height, real_t(0)) + MAX(step_down, slope);
 	return look_down(here + up * raised + unit_along(way) * ahead, depth).is_empty();
+}
+
+template <class Body>
+static bool wall_ahead(Body &body, const VectorOf<Body> &way) {
+	const auto met = met_ahead(body, way);
+	if (met.is_null() || Object::cast_to<Body>(met->get_collider())) {
+		return false;
+	}
+	const bool has_floors = body.get_motion_mode() == Body::MOTION_MODE_GROUNDED;
+	return !has_floors || met->get_normal().dot(body.get_up_direction()) < std::cos(body.get_floor_max_angle());
+}
+
+bool godot::is_at_wall(Node *body, const Variant &on_the_way_to) {
+	bool is_at_it = false;
+	with_character(body, [&](auto &own) {
+		is_at_it = wall_ahead(own, walked(as_vector_of(own, on_the_way_to) - own.get_global_position(), false));
+	});
+	return is_at_it;
 }
 
 bool godot::is_at_ledge(Node *body, const Variant &on_the_way_to) {

@@ -1,11 +1,29 @@
 #pragma once
 
-#include <godot_cpp/classes/node.hpp>
+#include "toolbox/nodes/dimensions.hpp"
+
+#include <godot_cpp/classes/kinematic_collision2d.hpp>
+#include <godot_cpp/classes/kinematic_collision3d.hpp>
 
 namespace godot {
 
 // A character that stands on a floor would step off its edge on the way to a place. A slope that it can walk, up or
 // down, is no edge, and neither is a step down.
 bool is_at_ledge(Node *body, const Variant &on_the_way_to);
+// There is a wall between a character and a place. Others who walk are none.
+bool is_at_wall(Node *body, const Variant &on_the_way_to);
+
+// What a character would meet first on a straight way. Null when it is free.
+template <typename Body>
+auto met_ahead(Body &body, const VectorOf<Body> &way) {
+	// Of a floor and a wall the engine may name the floor, so this looks from a little above it.
+	constexpr real_t off_the_floor = is_flat<Body> ? 1 : 0.05;
+	const bool has_floors = body.get_motion_mode() == Body::MOTION_MODE_GROUNDED;
+	const VectorOf<Body> raised = has_floors ? body.get_up_direction() * off_the_floor : VectorOf<Body>();
+	Ref<std::conditional_t<is_flat<Body>, KinematicCollision2D, KinematicCollision3D>> met;
+	met.instantiate();
+	const bool is_met = body.test_move(body.get_global_transform().translated(raised), way, met);
+	return is_met ? met : decltype(met)();
+}
 
 } // namespace godot

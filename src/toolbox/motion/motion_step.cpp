@@ -1,14 +1,17 @@
 // What every action that moves a character body ends its frame with.
 
+#include "avoidance.hpp"
 #include "base/script_table.hpp"
 #include "body.hpp"
 #include "facing.hpp"
+#include "frame_record.hpp"
 #include "walking.hpp"
 
 #include "base/beside.hpp"
+#include "base/carried.hpp"
 #include "base/name.hpp"
 #include "base/nodes.hpp"
-#include "machine/machine.hpp"
+#include "machine/machine_base.hpp"
 
 #include <godot_cpp/classes/animatable_body2d.hpp>
 #include <godot_cpp/classes/animatable_body3d.hpp>
@@ -76,9 +79,18 @@ struct Wall {
 // The last one that a body met in mid-air.
 Beside<Wall> walls;
 
-int64_t physics_frame() {
-	return Engine::get_singleton()->get_physics_frames();
-}
+struct Throw {
+	Variant velocity;
+	// Until its first step, the floor is the one that it was picked up from.
+	bool has_left = false;
+	// For what falls nowhere, and never lands.
+	double seconds_left = 0.5;
+};
+
+Beside<Throw> throws;
+
+// The physics frame up to which somebody drives a body that others move.
+Beside<int64_t> driven_until;
 
 int64_t last_frame_moved(const Node &body) {
 	constexpr int64_t never = -100;
@@ -89,7 +101,23 @@ int64_t last_frame_moved(const Node &body) {
 bool may_move(const Node &body) {
 	const int64_t frame = physics_frame();
 	const int64_t *taken = taken_until.find(&body);
-	return last_frame_moved(body) != frame && !(taken && *taken >= frame);
+	return last_frame_moved(body) != frame && !(taken && *taken >= frame) && !is_carried(&body);
+}
+
+// Whoever walks a body that was thrown has no say until it lands.
+template <class Body>
+void fly_on(Body &body, bool falls, double delta) {
+	Throw *thrown = throws.find(&body);
+	if (!thrown) {
+		return;
+	}
+	thrown->seconds_left -= delta;
+	const bool has_landed = std::exchange(thrown->has_left, true) && body.is_on_floor();
+	if (falls ? has_landed : thrown->seconds_left < 0) {
+		throws.forget(&body);
+	} else {
+		set_walked_velocity(body, walked(as_vector_of(body, thrown->velocity), falls), falls);
+	}
 }
 
 // The velocity that a slide begins with.
@@ -177,7 +205,7 @@ int32_t slides_in(const Node &body, double delta) {
 }
 
 template <class Body>
-void step(TWMachineBase &machine, Body &body, bool falls, double gravity, double delta, double fastest_fall) {
+void step(Body &body, bool falls, double gravity, double delta, double fastest_fall) {
 	TWMachineBase::core_smooth_moved_in_physics(&body);
 	TWMachineBase::core_note_step(&body, physics_frame());
 	if (body.has_meta(TW_NAME("tarnwick_cut_short"))) {
@@ -186,16 +214,16 @@ void step(TWMachineBase &machine, Body &body, bool falls, double gravity, double
 	if (is_flat<Body> && body.get_motion_mode() == Body::MOTION_MODE_FLOATING) {
 		falls = false;
 	}
+	fly_on(body, falls, delta);
 	if (is_flat<Body> && falls) {
 		mark_side_on(&body);
 	}
-	TWMachine *listener = machine.as_machine_node();
-	Node *agent = listener ? nav_agent_of(&body) : nullptr;
+	Node *agent = nav_agent_of(&body);
 	const int32_t slides = slides_in(body, delta);
 	if (agent && agent->get(TW_NAME("avoidance_enabled")).booleanize()) {
 		// The body moves when the agent answers.
 		make_velocity_ready(body, falls, gravity, delta, fastest_fall);
-		listener->ask_the_agent(agent, &body, slides);
+		ask_the_agent(agent, &body, slides);
 		return;
 	}
 	const VectorOf<Body> wanted = body.get_velocity();
@@ -238,10 +266,32 @@ bool TWMachineBase::move_character(Node *body, bool falls, double gravity, doubl
 	with_character(body, [&](auto &character) {
 		moved = may_move(character);
 		if (moved) {
-			step(*this, character, falls, gravity, delta, fastest_fall);
+			step(character, falls, gravity, delta, fastest_fall);
+		} else {
+			note_driven(character, delta);
 		}
 	});
 	return moved;
+}
+
+void godot::note_driven(const Node &body, double delta) {
+	driven_until.of(&body) = physics_frame() + slides_in(body, delta);
+}
+
+void godot::move_undriven(Node &body, bool falls, double delta) {
+	with_character(&body, [&](auto &character) {
+		if (may_move(character)) {
+			const int64_t *driven = driven_until.find(&body);
+			if (!driven || *driven < physics_frame()) {
+				set_walked_velocity(character, {}, falls);
+			}
+			step(character, falls, 0, delta, 0);
+		}
+	});
+}
+
+void godot::note_thrown(const Node &body, const Variant &velocity) {
+	throws.of(&body) = { velocity };
 }
 
 bool godot::move_alone(TWMachineBase &machine, Node &body, bool falls, double delta) {

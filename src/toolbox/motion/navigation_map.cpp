@@ -10,6 +10,7 @@
 #include <godot_cpp/classes/navigation_server3d.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/os.hpp>
 #include <godot_cpp/classes/time.hpp>
 #include <godot_cpp/classes/world2d.hpp>
 #include <godot_cpp/classes/world3d.hpp>
@@ -144,40 +145,6 @@ const Look &latest_look(const Server &server, const RID &map) {
 	return look;
 }
 
-// A film that is written, or a test, runs as fast as it can, and would be over before the threads have got anywhere. A
-// game goes by the clock, and is never held up.
-void wait_if_time_does_not_matter() {
-	// As they were at the last look.
-	static uint64_t game_frame, frame, usec;
-	// The frame of the last look that went by the clock, and the looks since. Whoever looks seldom learns it from the
-	// frames that have passed.
-	static uint64_t last_by_the_clock;
-	static int fast_looks;
-	const Engine *engine = Engine::get_singleton();
-	const Time *time = Time::get_singleton();
-	// A game that is late has several physics frames in one, and may have the next one early.
-	if (game_frame == engine->get_process_frames()) {
-		return;
-	}
-	constexpr int too_many_to_be_early = 3;
-	constexpr uint64_t second = 1000000;
-	const uint64_t now = engine->get_physics_frames();
-	const uint64_t passed = time->get_ticks_usec() - usec;
-	if (2 * passed * uint64_t(engine->get_physics_ticks_per_second()) >= (now - frame) * second) {
-		last_by_the_clock = now;
-		fast_looks = 0;
-	} else {
-		fast_looks++;
-	}
-	if (fast_looks >= too_many_to_be_early ||
-			now - last_by_the_clock > uint64_t(engine->get_max_physics_steps_per_frame()) + 1) {
-		std::this_thread::sleep_for(std::chrono::milliseconds(50));
-	}
-	game_frame = engine->get_process_frames();
-	frame = now;
-	usec = time->get_ticks_usec();
-}
-
 } // namespace
 
 MapState godot::state_of_map(const RID &map, bool in_2d, KnownMap &known) {
@@ -208,7 +175,11 @@ MapState godot::state_of_map(const RID &map, bool in_2d, KnownMap &known) {
 			Time::get_singleton()->get_ticks_usec() - look.since_usec >= patience_usec) {
 		return MapState::NO_GROUND;
 	}
-	wait_if_time_does_not_matter();
+	// A film is written as fast as it can be, and would be over before the threads have got anywhere.
+	static const bool is_film = OS::get_singleton()->has_feature("movie");
+	if (is_film) {
+		std::this_thread::sleep_for(std::chrono::milliseconds(50));
+	}
 	return MapState::NOT_YET;
 }
 

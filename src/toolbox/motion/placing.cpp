@@ -113,6 +113,11 @@ void godot::put_on(Object *object, const NodePath &property, const Variant &valu
 	change_for_good(object, property, value);
 }
 
+Variant godot::lasting_value(Object *object, const NodePath &property) {
+	const NudgesOff bare(object);
+	return value_underneath(object, property);
+}
+
 void godot::add_on(Node *node, const StringName &property, const Variant &change) {
 	const Placing placing(node);
 	node->set(property, worked_out(node->get(property), Variant::OP_ADD, change));
@@ -127,31 +132,75 @@ Variant godot::without_nudges(Node *node, const StringName &property) {
 
 namespace {
 
+// A direction of the world as the node's parent has it.
+Variant turned_for_parent(const Node *node, const Variant &way) {
+	const CanvasItem *flat = Object::cast_to<CanvasItem>(node);
+	const CanvasItem *under = Object::cast_to<CanvasItem>(node->get_parent());
+	if (flat && under && !flat->is_set_as_top_level() && under->get_global_transform().determinant() != 0) {
+		return under->get_global_transform().affine_inverse().basis_xform(way);
+	}
+	const Node3D *solid = Object::cast_to<Node3D>(node);
+	const Node3D *above = Object::cast_to<Node3D>(node->get_parent());
+	if (solid && above && !solid->is_set_as_top_level() && node->is_inside_tree() &&
+			above->get_global_basis().determinant() != 0) {
+		return above->get_global_basis().inverse().xform(way);
+	}
+	return way;
+}
+
 struct Added {
 	int64_t serial;
 	StringName property;
+	// Told in the world's directions.
+	bool is_worldly;
 	// Nil until there is any.
 	Variant amount;
 };
 
+// A property with nudges on it.
+struct Nudged {
+	StringName property;
+	Variant total;
+	// What it is without them, and what it reads with them. Worked out anew in each step, from what it reads, it would
+	// never be quite what it was.
+	Variant rest;
+	Variant shown;
+};
+
 struct NudgesOfNode {
 	std::vector<Added> added;
+	std::vector<Nudged> nudged;
 	// Whoever takes them off while they are off leaves the rest to the first.
 	int32_t taken_off = 0;
+
+	Nudged *find(const StringName &p_property) {
+		for (Nudged &one : nudged) {
+			if (is_same(one.property, p_property)) {
+				return &one;
+			}
+		}
+		return nullptr;
+	}
+	// Nil for none.
+	Variant total_of(const Node *p_node, const StringName &p_property) const {
+		Variant total;
+		for (const Added &one : added) {
+			if (taken_off > 0 || !is_same(one.property, p_property) || one.amount.get_type() == Variant::NIL) {
+				continue;
+			}
+			const Variant amount = one.is_worldly ? turned_for_parent(p_node, one.amount) : one.amount;
+			total = total.get_type() == Variant::NIL ? amount : worked_out(total, Variant::OP_ADD, amount);
+		}
+		return total;
+	}
 };
 
 Beside<NudgesOfNode> nudges;
 int64_t last_serial = 0;
 
-// Outside the tree a node has no place in the world.
-const StringName &where_it_goes(const Node *node, const StringName &property) {
-	return !is_same(property, TW_NAME("global_position")) || node->is_inside_tree() ? property : TW_NAME("position");
-}
-
-void add_times(Node *node, const StringName &property, const Variant &amount, double times) {
-	if (amount.get_type() != Variant::NIL) {
-		add_on(node, where_it_goes(node, property), worked_out(amount, Variant::OP_MULTIPLY, times));
-	}
+Variant rest_of(const Node *node, const Nudged &one) {
+	const Variant now = node->get(one.property);
+	return now == one.shown ? one.rest : worked_out(now, Variant::OP_SUBTRACT, one.total);
 }
 
 // Copies and saved scenes come with the metadata that tells what to take off them. Each has a Dictionary of its own, as
@@ -160,100 +209,124 @@ const StringName &note_for_copies() {
 	return TW_NAME("tarnwick_nudged");
 }
 
-void tell_copies(Node *node) {
+void tell_copies(Node *node, const NudgesOfNode &own) {
 	Dictionary note;
-	if (const NudgesOfNode *own = nudges.find(node)) {
-		for (const Added &one : own->added) {
-			const Variant before = note.get(one.property, Variant());
-			note[one.property] =
-					before.get_type() == Variant::NIL ? one.amount : worked_out(before, Variant::OP_ADD, one.amount);
-		}
+	for (const Nudged &one : own.nudged) {
+		note[one.property] = Array::make(one.total, one.rest, one.shown);
 	}
 	node->set_meta(note_for_copies(), note.is_empty() ? Variant() : Variant(note));
 }
 
-template <typename F>
-void with_added(uint64_t id, int64_t serial, F then) {
-	NudgesOfNode *own = serial ? nudges.find(id) : nullptr;
-	Node *node = own ? node_by_id(id) : nullptr;
-	if (!node) {
+// Whoever hears of the change may free the node, or change its nudges.
+void write(uint64_t id, const StringName &property) {
+	Node *node = node_by_id(id);
+	NudgesOfNode *own = node ? nudges.find(id) : nullptr;
+	if (!own) {
 		return;
 	}
-	for (Added &one : own->added) {
-		if (one.serial == serial) {
-			return then(node, *own, one);
+	const Placing placing(node);
+	Nudged *one = own->find(property);
+	const Variant rest = one ? rest_of(node, *one) : node->get(property);
+	const Variant total = own->total_of(node, property);
+	if (total.get_type() == Variant::NIL) {
+		if (one) {
+			own->nudged.erase(own->nudged.begin() + (one - own->nudged.data()));
+			tell_copies(node, *own);
+			node->set(property, rest);
+		}
+		return;
+	}
+	const Variant shown = worked_out(rest, Variant::OP_ADD, total);
+	(one ? *one : own->nudged.emplace_back()) = { property, total, rest, shown };
+	node->set(property, shown);
+	own = node_by_id(id) ? nudges.find(id) : nullptr;
+	one = own ? own->find(property) : nullptr;
+	if (one) {
+		one->shown = node->get(property);
+		tell_copies(node, *own);
+	}
+}
+
+void write_all(uint64_t id) {
+	std::vector<StringName> properties;
+	for (const Added &one : nudges.find(id)->added) {
+		properties.push_back(one.property);
+	}
+	for (const StringName &property : properties) {
+		write(id, property);
+	}
+}
+
+void forget_if_over(uint64_t id) {
+	const NudgesOfNode *own = nudges.find(id);
+	if (own && own->added.empty() && own->taken_off == 0) {
+		nudges.forget(id);
+	}
+}
+
+Added *find_added(uint64_t id, int64_t serial) {
+	NudgesOfNode *own = serial ? nudges.find(id) : nullptr;
+	for (size_t i = 0; own && i < own->added.size(); i++) {
+		if (own->added[i].serial == serial) {
+			return &own->added[i];
 		}
 	}
+	return nullptr;
 }
 
 } // namespace
 
 Nudge::Nudge(Node *p_node, const StringName &p_property) : id(p_node->get_instance_id()), serial(++last_serial) {
-	nudges.of(p_node).added.push_back({ serial, p_property, Variant() });
+	const bool is_worldly = is_same(p_property, TW_NAME("global_position"));
+	nudges.of(p_node).added.push_back({ serial, is_worldly ? TW_NAME("position") : p_property, is_worldly, Variant() });
 }
 
 void Nudge::set(const Variant &p_amount) const {
-	with_added(id, serial, [&](Node *node, NudgesOfNode &own, Added &one) {
-		const Variant before = std::exchange(one.amount, p_amount);
-		tell_copies(node);
-		if (own.taken_off == 0) {
-			const StringName property = where_it_goes(node, one.property);
-			add_on(node, property,
-					before.get_type() == Variant::NIL ? p_amount : worked_out(p_amount, Variant::OP_SUBTRACT, before));
-		}
-	});
+	if (Added *own = find_added(id, serial)) {
+		own->amount = p_amount;
+		write(id, StringName(own->property));
+	}
 }
 
 void Nudge::end() {
-	with_added(id, std::exchange(serial, 0), [](Node *node, NudgesOfNode &own, Added &one) {
-		const Added last = one;
-		const bool is_on = own.taken_off == 0;
-		own.added.erase(own.added.begin() + (&one - own.added.data()));
-		if (own.added.empty() && is_on) {
-			nudges.forget(node);
-		}
-		tell_copies(node);
-		if (is_on) {
-			add_times(node, last.property, last.amount, -1);
-		}
-	});
-}
-
-static void add_all_times(Node *node, double times) {
-	const std::vector<Added> added = nudges.of(node).added;
-	for (const Added &one : added) {
-		add_times(node, one.property, one.amount, times);
+	if (const Added *own = find_added(id, std::exchange(serial, 0))) {
+		const StringName property = own->property;
+		std::vector<Added> &added = nudges.find(id)->added;
+		added.erase(added.begin() + (own - added.data()));
+		write(id, property);
+		forget_if_over(id);
 	}
 }
 
 NudgesOff::NudgesOff(Object *p_object) {
-	Node *node = nudges.is_empty() ? nullptr : Object::cast_to<Node>(p_object);
+	const Node *node = nudges.is_empty() ? nullptr : Object::cast_to<Node>(p_object);
 	if (NudgesOfNode *own = node ? nudges.find(node) : nullptr) {
 		id = node->get_instance_id();
-		if (own->taken_off == 0) {
-			add_all_times(node, -1);
+		if (own->taken_off++ == 0) {
+			write_all(id);
 		}
-		nudges.of(node).taken_off++;
 	}
 }
 
 NudgesOff::~NudgesOff() {
 	NudgesOfNode *own = id ? nudges.find(id) : nullptr;
-	Node *node = own ? node_by_id(id) : nullptr;
-	if (node && --own->taken_off == 0) {
-		add_all_times(node, 1);
-		if (nudges.of(node).added.empty()) {
-			nudges.forget(node);
-		}
+	if (own && --own->taken_off == 0) {
+		write_all(id);
+		forget_if_over(id);
 	}
 }
 
 static void take_off_copied(Node *joined) {
 	const Dictionary note = joined->get_meta(note_for_copies());
-	if (!nudges.find(joined)) {
-		joined->remove_meta(note_for_copies());
-		for (const Variant &property : note.keys()) {
-			add_times(joined, property, note[property], -1);
+	if (nudges.find(joined)) {
+		return;
+	}
+	joined->remove_meta(note_for_copies());
+	for (const Variant &property : note.keys()) {
+		const Array one = note[property];
+		if (one.size() == 3) {
+			const Placing placing(joined);
+			joined->set(property, rest_of(joined, { property, one[0], one[1], one[2] }));
 		}
 	}
 }

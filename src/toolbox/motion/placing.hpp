@@ -33,6 +33,8 @@ Variant worked_out(const Variant &left, Variant::Operator how, const Variant &ri
 // In place of node->set() and node->set_indexed(), for a change that is meant to stay: claims and nudges stay on it.
 void put_on(Object *object, const StringName &property, const Variant &value);
 void put_on(Object *object, const NodePath &property, const Variant &value);
+// What those change: without claims and nudges.
+Variant lasting_value(Object *object, const NodePath &property);
 // Adds to what the property holds, so that whatever else changes it isn't undone.
 void add_on(Node *node, const StringName &property, const Variant &change);
 // What a node's property holds but for its nudges.
@@ -47,12 +49,14 @@ class Nudge {
 public:
 	// None. It may be set and ended all the same.
 	Nudge() = default;
+	// That of "global_position" is told in the world's directions, however the node's parent turns meanwhile.
 	Nudge(Node *p_node, const StringName &p_property);
 
 	// In place of what it was.
 	void set(const Variant &p_amount) const;
 	// Does nothing the second time, or once the node is gone.
 	void end();
+	bool is_none() const { return serial == 0; }
 
 private:
 	uint64_t id = 0;

@@ -7,6 +7,7 @@
 #include "placing.hpp"
 #include "walking.hpp"
 
+#include "base/carried.hpp"
 #include "base/nodes.hpp"
 
 #include <godot_cpp/core/math.hpp>
@@ -48,7 +49,7 @@ Vector3 godot::place_to_stroll_to(const Vector3 &home, double radius, bool in_2d
 Walker::Walker(TWMachineBase *p_machine, KnownMap &p_known_map, Node *p_body, bool p_falls, bool p_turns,
 		double p_turn_speed, double p_delta) :
 		machine(p_machine), known_map(p_known_map), falls(p_falls), turns(p_turns), delta(p_delta) {
-	if (p_body && p_body->is_inside_tree()) {
+	if (p_body && p_body->is_inside_tree() && !is_carried(p_body)) {
 		flat = Object::cast_to<Node2D>(p_body);
 		solid = flat ? nullptr : Object::cast_to<Node3D>(p_body);
 	}
@@ -131,9 +132,9 @@ Walk Walker::steer_to(const Variant &p_place, double p_speed, double p_stop_with
 }
 
 Variant Walker::clear_of_edges(Node *p_agent, const Variant &p_next, double p_speed) const {
-	const Variant corner = character && falls ? corner_cut_by(p_agent) : Variant();
+	const Variant corner = character ? corner_cut_by(p_agent) : Variant();
 	const bool is_cut = corner.get_type() != Variant::NIL && distance_to(corner) > p_speed * delta;
-	return is_cut && is_at_ledge(body(), p_next) ? corner : p_next;
+	return is_cut && (is_at_wall(body(), p_next) || (falls && is_at_ledge(body(), p_next))) ? corner : p_next;
 }
 
 void Walker::walk_toward(const Variant &p_point, double p_speed, double p_distance_left) const {

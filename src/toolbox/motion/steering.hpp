@@ -57,13 +57,13 @@ public:
 	// If it turns at all.
 	void face(const Variant &p_direction) const;
 
-	// The point to walk to, so that who falls doesn't cut the corner of a pit.
+	// The point to walk to, so that nobody cuts a corner where there is a wall or, for who falls, a pit.
 	Variant clear_of_edges(Node *p_agent, const Variant &p_next, double p_speed) const;
 
 private:
 	MachineHandle machine;
 	KnownMap &known_map;
-	// One of the two, or neither for what can't be moved.
+	// One of the two, or neither for what can't be moved, and for whom somebody carries.
 	Node2D *flat = nullptr;
 	Node3D *solid = nullptr;
 	bool character;

@@ -1,7 +1,8 @@
 #include "add_child.hpp"
 
+#include "base/physics_frame.hpp"
+
 #include <godot_cpp/classes/collision_object2d.hpp>
-#include <godot_cpp/classes/engine.hpp>
 
 using namespace godot;
 
@@ -26,8 +27,7 @@ static String free_name(const Node *parent, const String &taken_name) {
 bool godot::can_move_now(const TWMachineBase *machine, const Node *node, const Node *new_parent) {
 	const Node *parent = node->get_parent();
 	// While physics tells of a contact, a 2D body that is moved or frozen goes on as it was.
-	const bool may_be_in_contact =
-			Object::cast_to<CollisionObject2D>(node) && Engine::get_singleton()->is_in_physics_frame();
+	const bool may_be_in_contact = Object::cast_to<CollisionObject2D>(node) && is_physics_telling();
 	return node->is_node_ready() && !(parent && may_be_busy(machine, parent)) && !may_be_busy(machine, new_parent) &&
 			!may_be_in_contact;
 }

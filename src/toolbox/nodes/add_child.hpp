@@ -4,6 +4,7 @@
 #include "base/late_call.hpp"
 #include "base/nodes.hpp"
 #include "machine/machine_base.hpp"
+#include "toolbox/motion/placing.hpp"
 
 #include <godot_cpp/classes/node.hpp>
 
@@ -85,7 +86,10 @@ bool can_move_now(const TWMachineBase *machine, const Node *node, const Node *ne
 // waits for it.
 template <typename F>
 void move_later(TWMachineBase *machine, Node *node, const char *text, F move) {
-	late_call(node, text, [move](Node *moved, const LateArguments &) { move(moved); }).call_deferred();
+	late_call(node, text, [move](Node *moved, const LateArguments &) {
+		const NudgesOff bare(moved);
+		move(moved);
+	}).call_deferred();
 	if (machine) {
 		machine->hold_back_until_frame_ends();
 	}
@@ -98,7 +102,10 @@ void move_safely(TWMachineBase *machine, Node *node, Node *new_parent, const cha
 	if (can_move_now(machine, node, new_parent)) {
 		const HeldNode held(node);
 		const HeldNode to(new_parent);
-		move(node);
+		{
+			const NudgesOff bare(node);
+			move(node);
+		}
 		if (!held.get() || !to.get() || node->get_parent() == new_parent) {
 			return;
 		}

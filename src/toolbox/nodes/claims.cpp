@@ -45,7 +45,7 @@ static void write(Object *object, const StringName &property, const Variant &val
 }
 
 // Values. A path names a property and what lies inside it, if anything: ":modulate:a". Of a whole number that is a bit,
-// counted from 1 as layers are.
+// counted from 1 as layers are, and of a colour also all but its opacity.
 
 static NodePath property_path(const NodePath &property) {
 	return property.get_name_count() > 0 ? property.get_as_property_path() : property;
@@ -55,13 +55,20 @@ static int64_t bit_named(const StringName &name) {
 	return int64_t(1) << CLAMP(String(name).to_int() - 1, int64_t(0), int64_t(62));
 }
 
+static bool is_all_but_opacity(const Variant &whole, const StringName &name) {
+	return whole.get_type() == Variant::COLOR && is_same(name, TW_NAME("rgb"));
+}
+
 static Variant part_of(Variant value, const NodePath &path) {
 	const int64_t depth = path.get_subname_count();
 	for (int64_t at = 1; at < depth; at++) {
 		const StringName name = path.get_subname(at);
 		bool is_there = false;
-		value = value.get_type() == Variant::INT ? Variant((int64_t(value) & bit_named(name)) != 0)
-												 : value.get_named(name, is_there);
+		if (value.get_type() == Variant::INT) {
+			value = (int64_t(value) & bit_named(name)) != 0;
+		} else if (!is_all_but_opacity(value, name)) {
+			value = value.get_named(name, is_there);
+		}
 	}
 	return value;
 }
@@ -74,6 +81,9 @@ static Variant with_part(Variant whole, const NodePath &path, const Variant &val
 	if (whole.get_type() == Variant::INT) {
 		const int64_t bit = bit_named(name);
 		return as_truth(value) ? int64_t(whole) | bit : int64_t(whole) & ~bit;
+	}
+	if (is_all_but_opacity(whole, name)) {
+		return Color(Color(value), Color(whole).a);
 	}
 	bool is_there = false;
 	whole.set_named(name, with_part(whole.get_named(name, is_there), path, value, at + 1), is_there);
@@ -296,6 +306,12 @@ void Claim::show(const Variant &p_value) const {
 	});
 }
 
+Variant Claim::value() const {
+	Variant value;
+	with_claimant(id, serial, [&](Object *, Claimed &, Claimant &claimant) { value = claimant.value; });
+	return value;
+}
+
 void Claim::end() {
 	with_claimant(id, std::exchange(serial, 0), [](Object *object, Claimed &one, Claimant &claimant) {
 		one.note_own_hand(object);
@@ -392,8 +408,19 @@ void godot::change_for_good(Object *p_object, const NodePath &p_property, const 
 	const StringName property = path.get_subname(0);
 	const auto changed = [&](const Variant &value) { return with_part(value, path, p_value); };
 	if (!change_claimed(p_object, property, changed)) {
-		write(p_object, property, changed(read(p_object, property)));
+		write(p_object, property, path.get_subname_count() > 1 ? changed(read(p_object, property)) : p_value);
 	}
+}
+
+void godot::change_underneath(Object *p_object, const StringName &p_property, const Variant &p_value) {
+	Claimed *one = find_claimed(p_object, p_property);
+	if (!one) {
+		return write(p_object, p_property, p_value);
+	}
+	one->note_own_hand(p_object);
+	one->underneath = p_value;
+	tell_copies(p_object);
+	write_what_shows(*one, p_object);
 }
 
 // Copies.

@@ -34,10 +34,13 @@ public:
 
 	// None. It may be shown and ended all the same.
 	Claim() = default;
-	// What lies inside a property may be claimed by itself: "modulate:a", or "collision_mask:3" for the third layer.
+	// What lies inside a property may be claimed by itself: "modulate:a", "modulate:rgb" for the colour without that,
+	// or "collision_mask:3" for the third layer.
 	Claim(Object *p_object, const StringName &p_property, const Variant &p_value, How p_how = STEADY);
 
 	void show(const Variant &p_value) const;
+	// What it shows, or would if no other lay on it. Nil once it has ended.
+	Variant value() const;
 	// Does nothing the second time, or once the object is gone.
 	void end();
 
@@ -71,6 +74,8 @@ Variant value_underneath(const Object *p_object, const StringName &p_property);
 Variant value_underneath(const Object *p_object, const NodePath &p_property);
 void change_for_good(Object *p_object, const StringName &p_property, const Variant &p_value);
 void change_for_good(Object *p_object, const NodePath &p_property, const Variant &p_value);
+// The same for one that isn't meant to be seen before the claims have ended.
+void change_underneath(Object *p_object, const StringName &p_property, const Variant &p_value);
 
 // Something that can be claimed though it is no property, or is one that takes more than to be written. The name of one
 // that is none has a space, as no script's property may be taken for it.
@@ -81,6 +86,9 @@ public:
 	using Write = void (*)(Object *p_object, const Variant &p_value);
 
 	ClaimedQuality(const char *p_name, Read p_read, Write p_write);
+
+	// It stands for its name.
+	operator const StringName &() const { return name.get(); }
 
 	const Read read;
 	const Write write;

@@ -14,6 +14,16 @@ Node *scene_or_root(const SceneTree *tree);
 // class's own name comes before the others.
 Node *first_of_class(Node *node, const String &kind);
 
+// The node itself when it is of the class, else the nearest above it that is.
+template <typename N>
+N *first_above(Node *node) {
+	N *found = nullptr;
+	for (; node && !found; node = node->get_parent()) {
+		found = Object::cast_to<N>(node);
+	}
+	return found;
+}
+
 // For whoever asks every frame: searches anew only once what was found is moved away or gone.
 template <typename F>
 Node *find_once(Node *from, HeldNode &found, F search) {

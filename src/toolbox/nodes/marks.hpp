@@ -18,10 +18,9 @@ inline bool is_marked_for(const Object *owner, const Object *marked, const Strin
 	return marked->get_meta(key, 0) == Variant(int64_t(owner->get_instance_id()));
 }
 
-// Null when it is gone, or there is no mark.
-inline Object *marked_for(const Object *marked, const StringName &key) {
-	return ObjectDB::get_instance(uint64_t(int64_t(marked->get_meta(key, 0))));
-}
+// For what scripts look for under that name, which is the node itself: who made a thing. It is taken off as long as the
+// named node is out of the tree.
+void name_on(Object *marked, const StringName &key, Node *named);
 
 // For a node that a machine has added, and that is ready. Whoever copies its parent copies it too, with nobody to take
 // it away, so the copy goes as soon as it is ready. The engine copies that connection by the node's name, which no

@@ -1,5 +1,6 @@
 #include "own_resource.hpp"
 
+#include "claims.hpp"
 #include "marks.hpp"
 
 #include "base/name.hpp"
@@ -15,7 +16,7 @@ static void part_from_original(Node *node) {
 	const Dictionary marks = node->get_meta(owned());
 	const Array properties = marks.keys();
 	for (int64_t i = 0; i < properties.size(); i++) {
-		const Ref<Resource> used = node->get(properties[i]);
+		const Ref<Resource> used = value_underneath(node, StringName(properties[i]));
 		if (used.is_valid() && used->has_meta(marks[properties[i]])) {
 			own_resource(node, properties[i], used, marks[properties[i]]);
 		}
@@ -35,6 +36,6 @@ Ref<Resource> godot::own_resource(
 	Dictionary marks = owner->get_meta(owned(), Dictionary());
 	marks[property] = mark;
 	owner->set_meta(owned(), marks);
-	owner->set(property, copy);
+	change_underneath(owner, property, copy);
 	return copy;
 }

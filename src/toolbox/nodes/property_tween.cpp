@@ -1,7 +1,9 @@
 #include "property_tween.hpp"
 
+#include "base/beside.hpp"
 #include "base/name.hpp"
 #include "kind/wording.hpp"
+#include "machine/game_clock.hpp"
 
 #include <godot_cpp/classes/collision_object2d.hpp>
 #include <godot_cpp/classes/collision_object3d.hpp>
@@ -10,7 +12,6 @@
 #include <algorithm>
 #include <string>
 #include <string_view>
-#include <unordered_map>
 
 using namespace godot;
 
@@ -18,7 +19,6 @@ String godot::over_seconds(double seconds) {
 	return seconds > 0 ? vformat(" over %s s", number(seconds)) : String();
 }
 
-// What changes, by the object's id. An object that is freed while it changes is forgotten with the next sweep.
 namespace {
 
 struct Change {
@@ -26,22 +26,15 @@ struct Change {
 	uint64_t tween;
 };
 
-} // namespace
+// What changes an object, and which tweens are the library's.
+Beside<std::vector<Change>> changes;
+Beside<bool> own_tweens;
 
-static std::unordered_map<uint64_t, std::vector<Change>> changes;
+} // namespace
 
 static Tween *tween_of(const Change &change) {
 	Tween *tween = Object::cast_to<Tween>(ObjectDB::get_instance(change.tween));
 	return tween && tween->is_valid() ? tween : nullptr;
-}
-
-static void forget_what_is_over() {
-	for (auto entry = changes.begin(); entry != changes.end();) {
-		std::vector<Change> &own = entry->second;
-		own.erase(std::remove_if(own.begin(), own.end(), [](const Change &change) { return !tween_of(change); }),
-				own.end());
-		entry = own.empty() ? changes.erase(entry) : std::next(entry);
-	}
 }
 
 // A place, a turn and a volume each have several names. What is reached inside a property follows a colon.
@@ -71,47 +64,57 @@ static bool overlap(const std::string &one, const std::string &other) {
 	return one.compare(0, common, other, 0, common) == 0 && (longer.size() == common || longer[common] == ':');
 }
 
-void godot::keep_change(const Object *object, const NodePath &property, const Ref<Tween> &tween) {
-	static size_t swept_to = 64;
-	if (changes.size() >= 2 * swept_to) {
-		forget_what_is_over();
-		swept_to = std::max<size_t>(changes.size(), 64);
-	}
-	changes[object->get_instance_id()].push_back({ plain_name(property), tween->get_instance_id() });
+static StringName name_for_scripts(const char *known_as, const NodePath &property) {
+	const String name = known_as;
+	return name.ends_with("_") ? name + String(property).trim_prefix(":") : name;
 }
 
-std::vector<Ref<Tween>> godot::cancel_changes(const Object *object, const NodePath &property) {
-	std::vector<Ref<Tween>> ended;
-	const auto entry = changes.find(object->get_instance_id());
-	if (entry == changes.end()) {
-		return ended;
+void godot::keep_change(Object *object, const NodePath &property, const Ref<Tween> &tween, const char *known_as) {
+	std::vector<Change> &own = changes.of(object);
+	own.erase(
+			std::remove_if(own.begin(), own.end(), [](const Change &change) { return !tween_of(change); }), own.end());
+	own.push_back({ plain_name(property), tween->get_instance_id() });
+	if (known_as) {
+		own_tweens.of(tween.ptr()) = true;
+		object->set_meta(name_for_scripts(known_as, property), tween);
 	}
-	const std::string name = plain_name(property);
-	std::vector<Change> going_on;
-	for (const Change &change : entry->second) {
-		Tween *tween = tween_of(change);
-		if (tween && overlap(change.property, name)) {
-			ended.push_back(Ref<Tween>(tween));
-			tween->kill();
-		} else if (tween) {
-			going_on.push_back(change);
+}
+
+std::vector<Ref<Tween>> godot::cancel_changes(Object *object, const NodePath &property, const char *known_as) {
+	std::vector<Ref<Tween>> ended;
+	if (known_as) {
+		const StringName name = name_for_scripts(known_as, property);
+		const Ref<Tween> scripted = scripted_change(object, name);
+		if (scripted.is_valid()) {
+			ended.push_back(scripted);
+		}
+		object->remove_meta(name);
+	}
+	if (const std::vector<Change> *own = changes.find(object)) {
+		const std::string name = plain_name(property);
+		for (const Change &change : *own) {
+			Tween *tween = overlap(change.property, name) ? tween_of(change) : nullptr;
+			if (tween) {
+				ended.push_back(Ref<Tween>(tween));
+			}
 		}
 	}
-	if (going_on.empty()) {
-		changes.erase(entry);
-	} else {
-		entry->second = std::move(going_on);
+	for (const Ref<Tween> &tween : ended) {
+		tween->kill();
 	}
 	return ended;
 }
 
+Ref<Tween> godot::scripted_change(const Object *object, const StringName &name) {
+	Tween *tween = Object::cast_to<Tween>(object_in(object->get_meta(name, false)));
+	return Ref<Tween>(tween && tween->is_valid() && !own_tweens.find(tween) ? tween : nullptr);
+}
+
 void godot::cancel_scripted_change(Object *object, const StringName &name) {
-	if (object->has_meta(name)) {
-		const Ref<Tween> tween = object->get_meta(name);
-		object->remove_meta(name);
-		if (tween.is_valid()) {
-			tween->kill();
-		}
+	const Ref<Tween> tween = scripted_change(object, name);
+	object->remove_meta(name);
+	if (tween.is_valid()) {
+		tween->kill();
 	}
 }
 
@@ -128,7 +131,7 @@ Ref<Tween> godot::tween_for(TWMachineBase *machine, Node *node, const Pace &pace
 	}
 	const Ref<Tween> tween = bound->create_tween();
 	// A menu's machine works while the game is paused, and so does what it began.
-	if (pace.while_paused || (bound != machine && machine->get_process_mode() == Node::PROCESS_MODE_ALWAYS)) {
+	if (pace.while_paused || (bound != machine && runs_through_pause(machine))) {
 		tween->set_pause_mode(Tween::TWEEN_PAUSE_PROCESS);
 	}
 	// Bodies move in steps with what they touch.
@@ -143,10 +146,7 @@ Ref<Tween> godot::tween_for(TWMachineBase *machine, Node *node, const Pace &pace
 
 bool godot::ease_property(
 		const Ref<Tween> &tween, Object *object, const NodePath &property, const Variant &goal, double seconds) {
-	if (!Placing::is_needed_for(object)) {
-		return tween->tween_property(object, property, goal, seconds).is_valid();
-	}
 	const Callable put = late_call(object, "Change: step",
-			[property](Object *body, const LateArguments &now) { put_on(body, property, now[0]); });
-	return tween->tween_method(put, object->get_indexed(property), goal, seconds).is_valid();
+			[property](Object *changed, const LateArguments &now) { put_on(changed, property, now[0]); });
+	return tween->tween_method(put, lasting_value(object, property), goal, seconds).is_valid();
 }

@@ -12,8 +12,9 @@
 
 namespace godot {
 
-// Properties that change at once or over a time. An object changes a property in one way at a time: a new change ends
-// the earlier one, whichever kind of action began it. A change of "modulate:a" is one of "modulate" too.
+// Properties that change at once or over a time, and for good: what claims or adds to them meanwhile stays. An object
+// changes a property in one way at a time: a new change ends the earlier one, whichever kind of action began it. A
+// change of "modulate:a" is one of "modulate" too, but none of "modulate:rgb", which is the colour without it.
 //     change_property(work, lamp, "energy", work->energy, { work->duration, work->wait_for_end });
 
 // What the settings `curve` and `easing` offer. They are saved as a place in these lists.
@@ -37,25 +38,32 @@ struct Pace {
 	bool while_paused = false;
 	// It changes only what is seen, and so goes with the frames that are drawn, also on a body.
 	bool is_a_look = false;
+	// Scripts find the Tween on what changes, as metadata of this name, and put their own there. One that ends in "_"
+	// goes on with the name of the property.
+	const char *known_as = nullptr;
 };
 
 // For the end of a caption: " over 2 s", and nothing for a change at once.
 String over_seconds(double seconds);
 
-// Remembers what changes an object's property. It isn't kept on the object, whose copies and saved scenes would have
-// it.
-void keep_change(const Object *object, const NodePath &property, const Ref<Tween> &tween);
+// Remembers what changes an object's property.
+void keep_change(Object *object, const NodePath &property, const Ref<Tween> &tween, const char *known_as = nullptr);
 
 // Ends an object's changes of a property where they have got to, and tells nobody.
-std::vector<Ref<Tween>> cancel_changes(const Object *object, const NodePath &property);
-// The same for one that the add-on's scripts began. They keep it on the object, under a name that they know.
+std::vector<Ref<Tween>> cancel_changes(Object *object, const NodePath &property, const char *known_as = nullptr);
+
+// The Tween that a script has put there. Null for one that is over, and for the library's own, with which a copy comes
+// though it changes the first.
+Ref<Tween> scripted_change(const Object *object, const StringName &name);
+// Ends that, and takes whatever is there away.
 void cancel_scripted_change(Object *object, const StringName &name);
 
 // The same for changes that slots may wait for. Those finish when this goes out of scope, which may move the machine
 // on: by then the new change has to stand.
 class EndedChange {
 public:
-	EndedChange(const Object *object, const NodePath &property) : tweens(cancel_changes(object, property)) {}
+	EndedChange(Object *object, const NodePath &property, const char *known_as = nullptr) :
+			tweens(cancel_changes(object, property, known_as)) {}
 	~EndedChange();
 	EndedChange(const EndedChange &) = delete;
 	EndedChange &operator=(const EndedChange &) = delete;
@@ -68,7 +76,7 @@ private:
 // changes belongs to. Null outside the tree, where no time passes.
 Ref<Tween> tween_for(TWMachineBase *machine, Node *node, const Pace &pace);
 
-// Tween::tween_property(), also for a body that has to be placed with care. False for what the engine can't ease.
+// In place of Tween::tween_property(), for a change that is meant to stay. False for what the engine can't ease.
 bool ease_property(
 		const Ref<Tween> &tween, Object *object, const NodePath &property, const Variant &goal, double seconds);
 
@@ -82,33 +90,6 @@ void finish_with_change(const Work<T> &work, const Ref<Tween> &tween, const Pace
 	}
 }
 
-// Called on entering, as the last thing. False when the engine can't ease such a value: nothing has happened then.
-//
-// A change of several steps is made of the same parts, in this order: tween_for(), an EndedChange, the steps,
-// keep_change() and finish_with_change().
-template <typename T>
-bool change_property(const Work<T> &work, Object *object, const NodePath &property, const Variant &goal,
-		const Pace &pace, Node *node) {
-	const Ref<Tween> tween = pace.seconds > 0 ? tween_for(work.machine, node, pace) : Ref<Tween>();
-	if (tween.is_valid() && !ease_property(tween, object, property, goal, pace.seconds)) {
-		tween->kill();
-		return false;
-	}
-	const EndedChange earlier(object, property);
-	if (tween.is_null()) {
-		put_on(object, property, goal);
-	} else {
-		keep_change(object, property, tween);
-	}
-	finish_with_change(work, tween, pace);
-	return true;
-}
-
-template <typename T>
-bool change_property(const Work<T> &work, Node *node, const NodePath &property, const Variant &goal, const Pace &pace) {
-	return change_property(work, node, property, goal, pace, node);
-}
-
 struct PropertyChange {
 	// A resource is held by it.
 	Variant object;
@@ -116,30 +97,50 @@ struct PropertyChange {
 	Variant goal;
 };
 
-// The same for several properties, of a node or its resources. Each has a tween of its own, so that a later change of
-// one leaves the others going.
+// Changes properties of a node or its resources. Called on entering, as the last thing. Each has a tween of its own, so
+// that a later change of one leaves the others going. False when the engine can't ease such a value: nothing has
+// happened then to that one, and those after it.
+//
+// A change of several steps is made of the same parts, in this order: tween_for(), an EndedChange, the steps,
+// keep_change() and finish_with_change().
 template <typename T>
-void change_together(const Work<T> &work, const std::vector<PropertyChange> &changes, const Pace &pace, Node *node) {
+bool change_together(const Work<T> &work, const std::vector<PropertyChange> &changes, const Pace &pace, Node *node) {
 	std::forward_list<EndedChange> earlier;
-	Ref<Tween> tween;
+	Ref<Tween> last;
 	for (const PropertyChange &change : changes) {
 		Object *object = object_in(change.object);
 		if (!object) {
 			continue;
 		}
-		earlier.emplace_front(object, change.property);
-		if (tween.is_valid() && pace.wait_for_end) {
-			work.machine->keep_tween(work.index, tween);
+		const Ref<Tween> tween = pace.seconds > 0 ? tween_for(work.machine, node, pace) : Ref<Tween>();
+		if (tween.is_valid() && !ease_property(tween, object, change.property, change.goal, pace.seconds)) {
+			tween->kill();
+			return false;
 		}
-		tween = pace.seconds > 0 ? tween_for(work.machine, node, pace) : Ref<Tween>();
-		if (tween.is_valid()) {
-			tween->tween_property(object, change.property, change.goal, pace.seconds);
-			keep_change(object, change.property, tween);
-		} else {
-			object->set_indexed(change.property, change.goal);
+		earlier.emplace_front(object, change.property, pace.known_as);
+		if (tween.is_null()) {
+			put_on(object, change.property, change.goal);
+			continue;
 		}
+		keep_change(object, change.property, tween, pace.known_as);
+		if (last.is_valid() && pace.wait_for_end) {
+			work.machine->keep_tween(work.index, last);
+		}
+		last = tween;
 	}
-	finish_with_change(work, tween, pace);
+	finish_with_change(work, last, pace);
+	return true;
+}
+
+template <typename T>
+bool change_property(const Work<T> &work, Object *object, const NodePath &property, const Variant &goal,
+		const Pace &pace, Node *node) {
+	return change_together(work, { { object, property, goal } }, pace, node);
+}
+
+template <typename T>
+bool change_property(const Work<T> &work, Node *node, const NodePath &property, const Variant &goal, const Pace &pace) {
+	return change_property(work, node, property, goal, pace, node);
 }
 
 } // namespace godot

@@ -1,5 +1,8 @@
 #pragma once
 
+#include "changes.hpp"
+#include "toolbox/nodes/dimensions.hpp"
+
 #include "base/name.hpp"
 #include "base/nodes.hpp"
 #include "base/physics_frame.hpp"
@@ -25,12 +28,27 @@
 
 namespace godot {
 
-// The classes with which a question is put to the physics world of a Node2D or a Node3D.
+// Questions to the physics worlds. They can't be asked in every frame: whoever may have to wait for one that can says
+// so by wants_physics_default(), and an answer that nobody can give yet is that nothing is there.
+
+// Null for no world, and while the engine lets nobody ask.
+template <typename World>
+auto space_in(const Ref<World> &world) -> decltype(world->get_direct_space_state()) {
+	if (world.is_null() || !can_ask_physics()) {
+		return nullptr;
+	}
+	catch_up_with_changes();
+	return world->get_direct_space_state();
+}
+
+// The classes with which a question is put to the world of a 2D or a 3D node.
+template <bool flat>
+struct CastingIn;
 template <typename N>
-struct Casting;
+using Casting = CastingIn<is_flat<N>>;
 
 template <>
-struct Casting<Node2D> {
+struct CastingIn<true> {
 	using Area = Area2D;
 	using Ball = CircleShape2D;
 	using Box = RectangleShape2D;
@@ -41,11 +59,9 @@ struct Casting<Node2D> {
 	using Space = PhysicsDirectSpaceState2D;
 	using StaticBody = StaticBody2D;
 
-	// Null outside the tree, and while the engine lets nobody ask.
-	static Space *space_of(const Node2D &node) {
-		const Ref<World2D> world = node.is_inside_tree() && can_ask_physics() ? node.get_world_2d() : Ref<World2D>();
-		return world.is_valid() ? world->get_direct_space_state() : nullptr;
-	}
+	static Ref<World2D> world_of(const Node2D &node) { return node.get_world_2d(); }
+	// Null outside the tree, too.
+	static Space *space_of(const Node2D &node) { return node.is_inside_tree() ? space_in(world_of(node)) : nullptr; }
 	// Without the node's scale.
 	static Transform2D pose_of(const Node2D &node, bool turned) {
 		return Transform2D(turned ? node.get_global_rotation() : 0, node.get_global_position());
@@ -53,7 +69,7 @@ struct Casting<Node2D> {
 };
 
 template <>
-struct Casting<Node3D> {
+struct CastingIn<false> {
 	using Area = Area3D;
 	using Ball = SphereShape3D;
 	using Box = BoxShape3D;
@@ -64,14 +80,37 @@ struct Casting<Node3D> {
 	using Space = PhysicsDirectSpaceState3D;
 	using StaticBody = StaticBody3D;
 
-	static Space *space_of(const Node3D &node) {
-		const Ref<World3D> world = node.is_inside_tree() && can_ask_physics() ? node.get_world_3d() : Ref<World3D>();
-		return world.is_valid() ? world->get_direct_space_state() : nullptr;
-	}
+	static Ref<World3D> world_of(const Node3D &node) { return node.get_world_3d(); }
+	static Space *space_of(const Node3D &node) { return node.is_inside_tree() ? space_in(world_of(node)) : nullptr; }
 	static Transform3D pose_of(const Node3D &node, bool turned) {
 		return Transform3D(turned ? node.get_global_basis().orthonormalized() : Basis(), node.get_global_position());
 	}
 };
+
+// What a straight line meets first, as the engine tells it. Empty for nothing.
+template <typename N, typename Vector>
+Dictionary first_met(const N &asking, const Vector &from, const Vector &to, uint32_t layers,
+		const TypedArray<RID> &left_out = TypedArray<RID>()) {
+	auto *space = from.is_finite() && to.is_finite() ? Casting<N>::space_of(asking) : nullptr;
+	return space ? space->intersect_ray(Casting<N>::RayQuery::create(from, to, layers, left_out)) : Dictionary();
+}
+
+// The bodies that a node is part of, which don't find themselves: a marker in a hero's hand looks past him. What is set
+// up in the scenery may look for that.
+template <typename N>
+TypedArray<RID> bodies_around(N &node) {
+	TypedArray<RID> bodies;
+	for (Node *at = &node; at; at = at->get_parent()) {
+		const auto *object = Object::cast_to<typename Casting<N>::CollisionObject>(at);
+		const bool is_scenery = at != &node &&
+				(Object::cast_to<typename Casting<N>::StaticBody>(at) ||
+						(!bodies.is_empty() && Object::cast_to<typename Casting<N>::Area>(at)));
+		if (object && !is_scenery) {
+			bodies.push_back(object->get_rid());
+		}
+	}
+	return bodies;
+}
 
 // Every node that the query's shape overlaps, each listed once.
 template <typename Space, typename Query>

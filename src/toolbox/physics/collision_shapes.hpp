@@ -11,5 +11,7 @@ bool is_collision_object(const Object *node);
 
 // The node if it is a shape, then every shape under it, also those of other bodies in there.
 TypedArray<Node> all_shapes_in(Node *node);
+// The same, and whatever else others can stand on: tile layers, grid maps and CSG.
+TypedArray<Node> ground_in(Node *node);
 
 } // namespace godot

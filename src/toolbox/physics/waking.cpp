@@ -1,12 +1,13 @@
 #include "waking.hpp"
 
 #include "casting.hpp"
-#include "toolbox/nodes/dimensions.hpp"
+#include "toolbox/gameplay/tile_cells.hpp"
 
 #include <godot_cpp/classes/collision_polygon2d.hpp>
 #include <godot_cpp/classes/collision_polygon3d.hpp>
 #include <godot_cpp/classes/collision_shape2d.hpp>
 #include <godot_cpp/classes/collision_shape3d.hpp>
+#include <godot_cpp/classes/csg_shape3d.hpp>
 #include <godot_cpp/classes/engine.hpp>
 
 #include <map>
@@ -24,7 +25,7 @@ static int32_t most_wakings() {
 static bool wakes_once_more(Node *body, int32_t left) {
 	bool wakes = false;
 	with_2d_or_3d<RigidBody2D, RigidBody3D>(body, [&](auto &resting) {
-		wakes = left > 0 && (left == most_wakings() || resting.is_sleeping());
+		wakes = left >= most_wakings() || (left > 0 && resting.is_sleeping());
 		if (wakes) {
 			resting.set_sleeping(false);
 		}
@@ -42,34 +43,23 @@ static void go_on_waking(SceneTree *tree) {
 	}
 }
 
-void godot::keep_awake(Node *node) {
-	with_2d_or_3d<RigidBody2D, RigidBody3D>(node, [](auto &body) {
+void godot::keep_awake(Node *node, double seconds) {
+	constexpr double longest = 3600;
+	with_2d_or_3d<RigidBody2D, RigidBody3D>(node, [=](auto &body) {
 		body.set_sleeping(false);
 		if (!body.is_inside_tree()) {
 			return;
 		}
 		const bool goes_on = !kept_awake.empty();
-		kept_awake[body.get_instance_id()] = most_wakings();
+		int32_t &left = kept_awake[body.get_instance_id()];
+		left = MAX(left, int32_t(most_wakings() * (1 + CLAMP(seconds, 0.0, longest))));
 		if (!goes_on) {
 			in_next_physics_frame(body.get_tree(), body.get_tree(), "Keep awake", go_on_waking);
 		}
 	});
 }
 
-template <typename Query, typename World, typename Transform>
-static void wake_within(const Ref<World> &world, const Ref<Resource> &shape, const Transform &place, float margin) {
-	Ref<Query> query;
-	query.instantiate();
-	query->set_shape(shape);
-	query->set_transform(place);
-	query->set_margin(margin);
-	const Array touching = nodes_overlapped(*world->get_direct_space_state(), query);
-	for (int64_t i = 0; i < touching.size(); i++) {
-		keep_awake(as_node(touching[i]));
-	}
-}
-
-// By the time that the world can be asked the shape may be gone.
+// By the time that the world can be asked the ground may be gone.
 template <typename F>
 static void once_it_can_be_asked(SceneTree *tree, F wake) {
 	if (can_ask_physics()) {
@@ -79,63 +69,107 @@ static void once_it_can_be_asked(SceneTree *tree, F wake) {
 	}
 }
 
-static void wake_around(const Node2D &node, const Ref<Resource> &shape, const Vector2 &middle = Vector2()) {
+template <typename N, typename Transform>
+static void wake_around(const N &node, const Ref<Resource> &shape, const Transform &place, double seconds) {
+	constexpr float margin = is_flat<N> ? 1 : 0.05;
 	if (shape.is_null()) {
 		return;
 	}
-	const Transform2D place = node.get_global_transform() * Transform2D(0, middle);
-	once_it_can_be_asked(node.get_tree(), [=, world = node.get_world_2d()](SceneTree *) {
-		wake_within<PhysicsShapeQueryParameters2D>(world, shape, place, 1);
+	Ref<typename Casting<N>::ShapeQuery> query;
+	query.instantiate();
+	query->set_shape(shape);
+	query->set_transform(place);
+	query->set_margin(margin);
+	once_it_can_be_asked(node.get_tree(), [=, world = Casting<N>::world_of(node)](SceneTree *) {
+		const Array touching = nodes_overlapped(*world->get_direct_space_state(), query);
+		for (int64_t i = 0; i < touching.size(); i++) {
+			keep_awake(as_node(touching[i]), seconds);
+		}
 	});
 }
 
-static void wake_around(const Node3D &node, const Ref<Resource> &shape, const Vector2 &middle = Vector2()) {
-	if (shape.is_null()) {
+void godot::wake_what_rests_in(const Node2D &node, const Rect2 &box, double seconds) {
+	if (!box.has_area()) {
 		return;
 	}
-	const Transform3D place = node.get_global_transform() * Transform3D(Basis(), Vector3(middle.x, middle.y, 0));
-	once_it_can_be_asked(node.get_tree(), [=, world = node.get_world_3d()](SceneTree *) {
-		wake_within<PhysicsShapeQueryParameters3D>(world, shape, place, 0.05);
-	});
+	Ref<RectangleShape2D> shape;
+	shape.instantiate();
+	shape->set_size(box.size);
+	wake_around(node, shape, node.get_global_transform() * Transform2D(0, box.get_center()), seconds);
 }
 
-static Ref<Resource> box_of(const CollisionPolygon2D &, const Vector2 &size) {
-	Ref<RectangleShape2D> box;
-	box.instantiate();
-	box->set_size(size);
-	return box;
+void godot::wake_what_rests_in(const Node3D &node, const AABB &box, double seconds) {
+	if (!box.has_volume()) {
+		return;
+	}
+	Ref<BoxShape3D> shape;
+	shape.instantiate();
+	shape->set_size(box.size);
+	wake_around(node, shape, node.get_global_transform() * Transform3D(Basis(), box.get_center()), seconds);
 }
 
-static Ref<Resource> box_of(const CollisionPolygon3D &polygon, const Vector2 &size) {
-	Ref<BoxShape3D> box;
-	box.instantiate();
-	box->set_size(Vector3(size.x, size.y, polygon.get_depth()));
-	return box;
-}
+// Whatever is no one shape that could be asked about has the box around it stand for it.
 
-// A polygon is no one shape that could be asked about, so the box around it stands for it.
 template <typename Polygon>
-static void wake_around_polygon(const Polygon &polygon) {
+static Rect2 outline_of(const Polygon &polygon) {
+	Rect2 outline;
 	const PackedVector2Array points = polygon.get_polygon();
-	if (points.is_empty()) {
-		return;
+	for (int64_t i = 0; i < points.size(); i++) {
+		outline = i == 0 ? Rect2(points[i], Vector2()) : outline.expand(points[i]);
 	}
-	Rect2 outline(points[0], Vector2());
-	for (const Vector2 &point : points) {
-		outline.expand_to(point);
-	}
-	wake_around(polygon, box_of(polygon, outline.size), outline.get_center());
+	return outline;
 }
 
-void godot::wake_what_rests_on(const Array &shapes) {
-	for (int64_t i = 0; i < shapes.size(); i++) {
-		Node *node = as_node(shapes[i]);
-		if (!node || !node->is_inside_tree() || bool(node->get(TW_NAME("disabled")))) {
+static Rect2 box_of(const CollisionPolygon2D &polygon) {
+	return outline_of(polygon);
+}
+
+static AABB box_of(const CollisionPolygon3D &polygon) {
+	const Rect2 outline = outline_of(polygon);
+	const real_t depth = polygon.get_depth();
+	return AABB(Vector3(outline.position.x, outline.position.y, -depth / 2),
+			Vector3(outline.size.x, outline.size.y, depth));
+}
+
+static Rect2 box_of(const TileMapLayer &layer) {
+	const Rect2i cells = layer.get_used_rect();
+	return cells.has_area() ? box_around(layer, cells) : Rect2();
+}
+
+static AABB box_of(const GridMap &grid) {
+	AABB box;
+	const TypedArray<Vector3i> cells = grid.get_used_cells();
+	for (int64_t i = 0; i < cells.size(); i++) {
+		const AABB cell = box_around(grid, cells[i]);
+		box = i == 0 ? cell : box.merge(cell);
+	}
+	return box;
+}
+
+static AABB box_of(const CSGShape3D &shape) {
+	return shape.get_aabb();
+}
+
+template <typename... Grounds>
+static void wake_around_box(const Node *node, double seconds) {
+	const auto wake = [&](const auto *ground) {
+		if (ground) {
+			wake_what_rests_in(*ground, box_of(*ground), seconds);
+		}
+	};
+	(wake(Object::cast_to<Grounds>(node)), ...);
+}
+
+void godot::wake_what_rests_on(const Array &ground, double seconds) {
+	for (int64_t i = 0; i < ground.size(); i++) {
+		Node *node = as_node(ground[i]);
+		if (!node || !node->is_inside_tree() || as_truth(node->get(TW_NAME("disabled")))) {
 			continue;
 		}
-		with_2d_or_3d<CollisionShape2D, CollisionShape3D>(
-				node, [](auto &shape) { wake_around(shape, shape.get_shape()); });
-		with_2d_or_3d<CollisionPolygon2D, CollisionPolygon3D>(
-				node, [](auto &polygon) { wake_around_polygon(polygon); });
+		const bool is_shape = with_2d_or_3d<CollisionShape2D, CollisionShape3D>(node,
+				[&](auto &shape) { wake_around(shape, shape.get_shape(), shape.get_global_transform(), seconds); });
+		if (!is_shape) {
+			wake_around_box<CollisionPolygon2D, CollisionPolygon3D, TileMapLayer, GridMap, CSGShape3D>(node, seconds);
+		}
 	}
 }

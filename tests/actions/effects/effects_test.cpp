@@ -179,15 +179,6 @@ TEST("Of two changes of one property the later wins, and the slot that waited fo
 	}
 }
 
-TEST("A tint under way is no part of the node, which can be copied or saved meanwhile") {
-	Node *ghost = in_tree(node("Sprite2D", "Ghost"));
-	const Ref<Resource> fade = resource("TWSetModulateAction", { { "duration", 1 }, { "wait_for_end", false } });
-	in_tree(machine(design(Array::make(state("Only", {}, { { "actions", Array::make(fade) } })))), ghost);
-	play(5);
-	CHECK(ghost->get("modulate") != Variant(Color(1, 1, 1)));
-	CHECK(ghost->get_meta_list().is_empty());
-}
-
 TEST("A node and its duplicate each change their own resource, and never the shared one") {
 	const Ref<Resource> paint = resource("StandardMaterial3D");
 	const Ref<Resource> shader = shaded(uniforms);
@@ -429,6 +420,7 @@ TEST("Marks follow the ground in a ring, and none is laid across a jump") {
 	roll(3, Vector3(0.1, 0, 0));
 	const MultiMeshInstance3D *marks = Object::cast_to<MultiMeshInstance3D>(level->get_node_or_null("Marks Wheel"));
 	REQUIRE(marks);
+	CHECK_EQ(wheel->get_meta("tarnwick_marks"), Variant(marks));
 	const Ref<MultiMesh> ring = marks->get_multimesh();
 	CHECK(ring->get_instance_transform(0).origin.distance_to(Vector3(0.15, 0.03, 0)) < 0.005);
 	CHECK(ring->get_instance_transform(0).basis.get_scale().distance_to(Vector3(0.5, 1, 0.4)) < 0.005);

@@ -37,7 +37,7 @@ TEST("A spawn takes the place and the turn of where it appears, and keeps its ow
 	const Node3D *shot = Object::cast_to<Node3D>(spawn(gun, solid, { { "offset", Vector3(0, 0, -1) } }));
 	CHECK_EQ(place_of(shot), Variant(Vector3(1, 0, 0)));
 	CHECK_EQ(rounded(shot->get_global_basis().get_column(2)), Variant(Vector3(2, 0, 0)));
-	CHECK_EQ(shot->get_meta("tarnwick_made_by"), Variant(int64_t(gun->get_instance_id())));
+	CHECK_EQ(shot->get_meta("tarnwick_made_by"), Variant(gun));
 	CHECK_EQ(place_of(spawn(gun, solid,
 					 { { "at", A_PLACE }, { "place", Vector3(5, 0, 0) }, { "offset", Vector3(0, 0, -1) },
 							 { "parent_path", NodePath("..") } })),

@@ -255,7 +255,7 @@ TEST("a freeze goes by what was asked last, and wears off") {
 
 		Node *balloon = yard.box("RigidBody", "Balloon", 5, 0, { { "gravity_scale", 0.5 } });
 		doing("TWFreezeAction", { { "change", 2 }, { "for_seconds", 1 } }, {}, balloon);
-		done_on(balloon, "TWFreezeAction", { { "change", 2 } });
+		done_on(balloon, "TWFreezeAction", { { "change", 2 }, { "for_seconds", 0.5 } });
 		play(50);
 		CHECK(balloon->get("sleeping"));
 		play(40);

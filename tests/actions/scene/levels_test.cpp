@@ -170,7 +170,7 @@ TEST("Copies stand where the layout and the seed say, in the world") {
 	}
 	const Node3D *first = Object::cast_to<Node3D>(disc.copies->get_child(0));
 	CHECK(first->get_basis().is_equal_approx(Basis(Vector3(0, 1, 0), chance->randf() * Math::TAU)));
-	CHECK(first->get_meta("tarnwick_made_by") == Variant(int64_t(disc.copies->get_parent()->get_instance_id())));
+	CHECK(first->get_meta("tarnwick_made_by") == Variant(disc.copies->get_parent()));
 
 	Ref<FastNoiseLite> noise;
 	noise.instantiate();

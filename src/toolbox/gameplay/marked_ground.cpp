@@ -1,4 +1,4 @@
-#include "placement_area.hpp"
+#include "marked_ground.hpp"
 
 #include "base/name.hpp"
 #include "base/values.hpp"
@@ -10,8 +10,8 @@
 
 using namespace godot;
 
-static Node *find_shape_node(Node *node) {
-	if (node->is_class("CollisionShape3D") || node->is_class("CollisionShape2D")) {
+Node *godot::shape_of(Node *node) {
+	if (!node || node->is_class("CollisionShape3D") || node->is_class("CollisionShape2D")) {
 		return node;
 	}
 	for (const char *kind : { "CollisionShape3D", "CollisionShape2D" }) {
@@ -33,9 +33,9 @@ static bool is_round(const Object *shape) {
 	return false;
 }
 
-std::optional<PlacementArea> PlacementArea::of(Node *p_node) {
-	PlacementArea area;
-	area.shape_node = p_node && p_node->is_inside_tree() ? find_shape_node(p_node) : nullptr;
+std::optional<MarkedGround> MarkedGround::of(Node *p_node) {
+	MarkedGround area;
+	area.shape_node = p_node && p_node->is_inside_tree() ? shape_of(p_node) : nullptr;
 	const Object *shape = area.shape_node ? object_in(area.shape_node->get(TW_NAME("shape"))) : nullptr;
 	if (!shape) {
 		return std::nullopt;
@@ -64,28 +64,19 @@ std::optional<PlacementArea> PlacementArea::of(Node *p_node) {
 	return area;
 }
 
-Variant PlacementArea::in_the_world(const Vector2 &p_point) const {
+Variant MarkedGround::in_the_world(const Vector2 &p_point) const {
 	return is_2d ? Variant(flat_frame.xform(p_point)) : Variant(frame.xform(Vector3(p_point.x, 0, p_point.y)));
 }
 
 // The cells of a grid never leave a rectangle, so only a disc is asked.
-bool PlacementArea::has(const Vector2 &p_point) const {
+bool MarkedGround::has(const Vector2 &p_point) const {
 	return !is_disc || !((p_point / half).length_squared() > 1);
 }
 
-Vector2 PlacementArea::any_point(RandomNumberGenerator &r_chance) const {
-	if (is_disc) {
-		const real_t angle = r_chance.randf() * Math::TAU;
-		// There is more ground far from the middle than near it.
-		const real_t radius = std::sqrt(r_chance.randf());
-		return Vector2(std::cos(angle), std::sin(angle)) * radius * half;
-	}
-	const real_t across = r_chance.randf_range(-half.x, half.x);
-	return Vector2(across, r_chance.randf_range(-half.y, half.y));
-}
-
-PlacementArea::Cells PlacementArea::cells_along(Vector2::Axis p_axis, double p_size) const {
+MarkedGround::Cells MarkedGround::cells_along(Vector2::Axis p_axis, double p_size) const {
 	const double size = p_size / MAX(std::abs(double(scale[p_axis])), 0.0001);
-	const double count = std::floor(2.0 * half[p_axis] / size);
+	// 14 cells of 16 px are 223.99998 px, once the shape was scaled.
+	constexpr double rounding = 0.0001;
+	const double count = std::floor(2.0 * half[p_axis] / size + rounding);
 	return { count >= 1 ? count : 1, size };
 }

@@ -1,18 +1,22 @@
 #pragma once
 
 #include <godot_cpp/classes/node.hpp>
-#include <godot_cpp/classes/random_number_generator.hpp>
+#include <godot_cpp/core/math.hpp>
 
+#include <cmath>
 #include <optional>
 
 namespace godot {
 
+// The collision shape that a node is or has under it. Null for none.
+Node *shape_of(Node *node);
+
 // The ground that a collision shape marks out: flat on the screen in 2D, level through the shape's middle in 3D. Its
 // points are in the shape's own units, from its middle.
-class PlacementArea {
+class MarkedGround {
 public:
-	// Of the node if it is a shape, else of the first one under it. None for a shape that is neither a box nor round.
-	static std::optional<PlacementArea> of(Node *p_node);
+	// None for a shape that is neither a box nor round, and outside the tree.
+	static std::optional<MarkedGround> of(Node *p_node);
 
 	// Only good until something is called that may free it.
 	Node *shape_node = nullptr;
@@ -20,7 +24,20 @@ public:
 	// A Vector2 or a Vector3.
 	Variant in_the_world(const Vector2 &p_point) const;
 	bool has(const Vector2 &p_point) const;
-	Vector2 any_point(RandomNumberGenerator &r_chance) const;
+
+	// Drawn by whoever has randf() and randf_range(). A seed stands for the places that they give, so neither their
+	// number nor their order may change.
+	template <typename Dice>
+	Vector2 any_point(Dice &r_dice) const {
+		if (is_disc) {
+			const real_t angle = r_dice.randf() * Math::TAU;
+			// There is more ground far from the middle than near it.
+			const real_t radius = std::sqrt(r_dice.randf());
+			return Vector2(std::cos(angle), std::sin(angle)) * radius * half;
+		}
+		const real_t across = r_dice.randf_range(-half.x, half.x);
+		return Vector2(across, r_dice.randf_range(-half.y, half.y));
+	}
 
 	// How many cells lie along one axis, and how large each is in the shape's units. As doubles: for cells that are
 	// small enough, no int holds their number.

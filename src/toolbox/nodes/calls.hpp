@@ -5,7 +5,8 @@
 
 namespace godot {
 
-// What the kinds share that call a method or emit a signal with the values typed in.
+// What the kinds share that call a method or emit a signal. In a released game the engine doesn't look whether the
+// values are what it takes.
 
 inline constexpr int64_t most_arguments = 2;
 
@@ -57,6 +58,11 @@ struct Takes {
 
 // A method that nothing is known of takes any count.
 bool takes_count(const Dictionary &record, int64_t count, Takes &r_takes);
+// Makes the value what the method takes in this place, as one of the record's "args" tells. False when it can't be
+// that.
+bool make_fit(Variant &r_value, const Dictionary &wanted);
+// "a float", "a Node2D".
+String wanted_in_words(const Dictionary &wanted);
 
 // Searching the engine's lists is slow next to a call, so a slot remembers the last one that was found to fit.
 struct CheckedCall {

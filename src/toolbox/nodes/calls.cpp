@@ -50,7 +50,7 @@ bool godot::takes_count(const Dictionary &record, int64_t count, Takes &r_takes)
 }
 
 // A text takes any number.
-static bool make_fit(Variant &r_value, const Dictionary &wanted) {
+bool godot::make_fit(Variant &r_value, const Dictionary &wanted) {
 	const Variant::Type type = Variant::Type(int64_t(wanted["type"]));
 	if (type == Variant::OBJECT) {
 		const StringName class_name = wanted["class_name"];
@@ -64,6 +64,12 @@ static bool make_fit(Variant &r_value, const Dictionary &wanted) {
 		r_value = text_of(r_value);
 	}
 	return type == Variant::NIL || Variant::can_convert_strict(r_value.get_type(), type);
+}
+
+String godot::wanted_in_words(const Dictionary &wanted) {
+	const int64_t type = wanted.get("type", Variant::NIL);
+	return type == Variant::OBJECT ? vformat("a %s", wanted.get("class_name", "Object"))
+								   : kind_in_words(UtilityFunctions::type_convert(Variant(), type));
 }
 
 int64_t Arguments::fit_to(const Array &p_wanted) {
@@ -81,15 +87,10 @@ void godot::report_unfit_argument(const char *title, Node *machine, int32_t inde
 	if (place < 1 || place > wanted.size()) {
 		return;
 	}
-	const Dictionary record = wanted[place - 1];
-	const int64_t type = record.get("type", Variant::NIL);
 	report_warning(
 			"{title} on {machine}: {method} takes {wanted} for Argument {place}, which is {given}, so nothing is called. Give it {wanted}.",
 			machine, index,
-			{ { "title", title }, { "method", method },
-					{ "wanted",
-							type == Variant::OBJECT ? vformat("a %s", record.get("class_name", "Object"))
-													: kind_in_words(UtilityFunctions::type_convert(Variant(), type)) },
+			{ { "title", title }, { "method", method }, { "wanted", wanted_in_words(wanted[place - 1]) },
 					{ "place", place }, { "given", kind_in_words(given) } });
 }
 

@@ -1,0 +1,20 @@
+#include "cameras.hpp"
+
+#include <godot_cpp/classes/world2d.hpp>
+#include <godot_cpp/classes/world3d.hpp>
+
+using namespace godot;
+
+Camera3D *godot::camera_on(const Node3D *thing, const Node *asker) {
+	Camera3D *own = camera_showing(asker);
+	return own && own->get_world_3d() == thing->get_world_3d() ? own : camera_showing(thing);
+}
+
+CanvasView godot::view_on(const CanvasItem *thing, const Node *asker) {
+	const Viewport *home = thing->get_viewport();
+	const Viewport *own = asker->get_viewport();
+	if (own && own != home && own->get_camera_2d() && own->find_world_2d() == thing->get_world_2d()) {
+		return { own->get_visible_rect(), own->get_canvas_transform() };
+	}
+	return { home->get_visible_rect(), thing->get_canvas_transform() };
+}

@@ -1,0 +1,132 @@
+#include "pause.hpp"
+
+#include "machine/game_clock.hpp"
+#include "machine/machine_base.hpp"
+
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/input.hpp>
+#include <godot_cpp/classes/window.hpp>
+#include <godot_cpp/variant/callable_method_pointer.hpp>
+
+#include <algorithm>
+
+using namespace godot;
+
+static Pause the_pause;
+
+Pause &Pause::get() {
+	return the_pause;
+}
+
+void Pause::release() {
+	modes.reset();
+	claims.clear();
+	keepers.clear();
+	mouse_mode_before = no_mouse_mode;
+}
+
+Dictionary &Pause::kept_running() {
+	return modes ? *modes : modes.emplace();
+}
+
+static const StringName &mode_property() {
+	return TW_NAME("process_mode");
+}
+
+void Pause::keep_running(Node *p_node) {
+	const int64_t id = p_node->get_instance_id();
+	const int64_t mode = whole_part(value_underneath(p_node, mode_property()));
+	if (mode != Node::PROCESS_MODE_ALWAYS && !kept_running().has(id)) {
+		kept_running()[id] = mode;
+		claims.push_back({ Claim(p_node, mode_property(), int64_t(Node::PROCESS_MODE_ALWAYS), Claim::RESTLESS), mode });
+	}
+}
+
+void Pause::put_nodes_back() {
+	// Emptied first: a node that is told may pause the game anew.
+	Dictionary modes_asked_for = kept_running().duplicate();
+	kept_running().clear();
+	for (KeptRunning &kept : std::exchange(claims, {})) {
+		Object *node = kept.claim.object();
+		const int64_t id = node ? node->get_instance_id() : 0;
+		// A script that has taken an entry out wants the node to go on.
+		const Variant asked_for = modes_asked_for.get(id, int64_t(Node::PROCESS_MODE_ALWAYS));
+		modes_asked_for.erase(id);
+		if (node && whole_part(asked_for) != kept.mode_before) {
+			change_for_good(node, mode_property(), asked_for);
+		}
+		kept.claim.end();
+	}
+	// What scripts have entered.
+	for (const Variant &id : modes_asked_for.keys()) {
+		if (Node *node = node_by_id(uint64_t(whole_part(id)))) {
+			change_for_good(node, mode_property(), modes_asked_for[id]);
+		}
+	}
+}
+
+void Pause::begin(SceneTree *p_tree, const std::vector<HeldNode> &p_keepers, bool p_frees_mouse) {
+	const Callable when_scene_leaves = callable_mp_static(&Pause::end_with_scene);
+	for (const HeldNode &keeper : p_keepers) {
+		Node *scene = keeper.get();
+		while (scene && scene->get_parent() && scene->get_parent() != p_tree->get_root()) {
+			scene = scene->get_parent();
+		}
+		if (!scene) {
+			continue;
+		}
+		if (!scene->is_connected(TW_NAME("tree_exited"), when_scene_leaves)) {
+			scene->connect(TW_NAME("tree_exited"), when_scene_leaves);
+		}
+		keepers.push_back(keeper);
+		keep_running(keeper.get());
+	}
+	if (p_frees_mouse && !is_on(p_tree)) {
+		mouse_mode_before = Input::get_singleton()->get_mouse_mode();
+		Input::get_singleton()->set_mouse_mode(Input::MOUSE_MODE_VISIBLE);
+	}
+	is_for_absence = false;
+	p_tree->set_pause(true);
+}
+
+// Comes between the last word of the old scene and the first of the new one, which would start frozen for good.
+void Pause::end_with_scene() {
+	SceneTree *tree = Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop());
+	const std::vector<HeldNode> &keepers = get().keepers;
+	const auto has_gone = [](const HeldNode &keeper) { return !keeper.get() || !keeper.get()->is_inside_tree(); };
+	const bool have_gone = !keepers.empty() && std::all_of(keepers.begin(), keepers.end(), has_gone);
+	if (have_gone && tree && tree->get_root()->is_inside_tree()) {
+		get().resume(tree);
+	}
+}
+
+void Pause::resume(SceneTree *p_tree, bool p_with_mouse) {
+	is_for_absence = false;
+	keepers.clear();
+	p_tree->set_pause(false);
+	put_nodes_back();
+	if (p_with_mouse && mouse_mode_before >= 0) {
+		Input::get_singleton()->set_mouse_mode(Input::MouseMode(mouse_mode_before));
+	}
+	mouse_mode_before = no_mouse_mode;
+}
+
+void Pause::begin_absence(SceneTree *p_tree) {
+	if (!p_tree->is_paused()) {
+		is_for_absence = true;
+		p_tree->set_pause(true);
+	}
+}
+
+void Pause::end_absence(SceneTree *p_tree) {
+	if (std::exchange(is_for_absence, false)) {
+		p_tree->set_pause(false);
+	}
+}
+
+void godot::let_play_in_pause(const TWMachineBase *machine, Node *player) {
+	const SceneTree *tree = machine->tree_around(machine);
+	if (player && tree && tree->is_paused() && goes_on(machine)) {
+		Pause::get().keep_running(player);
+	}
+}

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "base/cache.hpp"
+#include "base/nodes.hpp"
+#include "toolbox/nodes/claims.hpp"
+
+#include <godot_cpp/classes/scene_tree.hpp>
+
+#include <optional>
+
+namespace godot {
+
+class TWMachineBase;
+
+// The game's pause, and what it has changed, to be put back by whoever lets the game run again.
+class Pause : CacheBase {
+public:
+	static Pause &get();
+
+	static constexpr int64_t no_mouse_mode = -1;
+	int64_t mouse_mode_before = no_mouse_mode;
+
+	// `keepers` go on and can resume the game. The pause ends with the scene when none of them outlasts that.
+	void begin(SceneTree *p_tree, const std::vector<HeldNode> &p_keepers, bool p_frees_mouse);
+	void resume(SceneTree *p_tree, bool p_with_mouse = true);
+	// False too while the game only waits for a player who has switched to something else.
+	bool is_on(const SceneTree *p_tree) const { return p_tree->is_paused() && !is_for_absence; }
+
+	// Until the player is back, unless somebody else has paused or resumed the game by then.
+	void begin_absence(SceneTree *p_tree);
+	void end_absence(SceneTree *p_tree);
+
+	// The process modes that nodes had, by their ids. The add-on's scripts hold the same Dictionary.
+	Dictionary &kept_running();
+	void keep_running(Node *p_node);
+	void put_nodes_back();
+
+private:
+	struct KeptRunning {
+		Claim claim;
+		int64_t mode_before;
+	};
+
+	std::optional<Dictionary> modes;
+	std::vector<KeptRunning> claims;
+	std::vector<HeldNode> keepers;
+	bool is_for_absence = false;
+
+	static void end_with_scene();
+	void release() override;
+};
+
+// A machine that works in a pause is heard and seen in it: with what it plays then, and with what it waits for.
+// Whatever else is played stands still.
+void let_play_in_pause(const TWMachineBase *machine, Node *player);
+
+} // namespace godot

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <godot_cpp/classes/node.hpp>
+
+namespace godot {
+
+class GridMap;
+class TileMapLayer;
+
+// The physics hears of a change only at the end of a frame, or in the next physics step. Until then whoever looks finds
+// things as they were, and what sleeps on something that goes may hang in the air for good. So whoever changes
+// something says so just before.
+
+// The node goes from where it is, is turned or scaled, with all that is under it: at once, or within so many seconds.
+void about_to_leave(Node *node, double seconds = 0);
+void about_to_change(TileMapLayer &layer, const Rect2i &cells);
+void about_to_change(GridMap &grid, const Vector3i &cell);
+
+// For whoever asks. It is done only then, so that a machine may lay a thousand tiles at the cost of one.
+void catch_up_with_changes();
+
+} // namespace godot

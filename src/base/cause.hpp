@@ -5,8 +5,8 @@
 
 namespace godot {
 
-// What has led to the work under way, for whoever counts how long a chain gets. It goes along with what is put off to the
-// end of the frame.
+// What has led to the work under way, for whoever counts how long a chain gets. It goes along with what is put off to
+// the end of the frame.
 class Cause {
 public:
 	using Held = std::shared_ptr<const void>;

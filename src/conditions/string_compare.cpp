@@ -42,7 +42,7 @@ static bool holds(Question<TWStringCompareCondition> &question) {
 		TW_REFUSE(question, _warn_text, NO_VARIABLE, nullptr);
 	}
 	const Variant held = followed_value(question.machine, variable);
-	String current = text_of(held);
+	String current = holds_nothing(held) ? String() : held.stringify();
 	String wanted = question->text;
 	if (question->ignore_case) {
 		current = current.to_lower();

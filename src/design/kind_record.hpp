@@ -49,13 +49,13 @@ struct KindRecord {
 	enum Ends { LATER, AS_IT_STARTS, BY_RUN_MODE };
 	Ends ends = LATER;
 
-	// What an action does. One record serves every machine: what lasts between these calls lies in the machine's slot.
-	void (*enter)(TWMachineBase *, Object *, int32_t) = [](TWMachineBase *, Object *, int32_t) {};
-	void (*update)(TWMachineBase *, Object *, int32_t, double) = [](TWMachineBase *, Object *, int32_t, double) {};
-	void (*exit)(TWMachineBase *, Object *, int32_t) = [](TWMachineBase *, Object *, int32_t) {};
+	// What an action does, null where it does nothing, and how a condition answers. One record serves every machine:
+	// what lasts between these calls lies in the machine's slot.
+	void (*enter)(TWMachineBase *, Object *, int32_t) = nullptr;
+	void (*update)(TWMachineBase *, Object *, int32_t, double) = nullptr;
+	void (*exit)(TWMachineBase *, Object *, int32_t) = nullptr;
 	// Only scripts ask for it, with a code that the kind gives a meaning to.
-	void (*other)(TWMachineBase *, Object *, int32_t, int32_t) = [](TWMachineBase *, Object *, int32_t, int32_t) {};
-	// Null for all but conditions.
+	void (*other)(TWMachineBase *, Object *, int32_t, int32_t) = nullptr;
 	CompiledCheck check = nullptr;
 
 	// Where the class keeps the address of this record.
@@ -67,6 +67,14 @@ struct KindRecord {
 	// Takes a setting that means nothing now out of the inspector.
 	void hide_unused(const Object *p_holder, PropertyInfo &r_property) const;
 };
+
+// For what may be null.
+template <typename... Params, typename... Args>
+void do_work(void (*p_work)(Params...), const Args &...p_arguments) {
+	if (p_work) {
+		p_work(p_arguments...);
+	}
+}
 
 // All of these answer null when there is none.
 const KindRecord *kind_of_class(const StringName &p_class_name);

@@ -417,15 +417,15 @@ void TWMachineBase::native_action(
 	}
 	switch (what) {
 		case 0:
-			kind->enter(base, action, index);
+			do_work(kind->enter, base, action, index);
 			break;
 		case 1:
-			kind->update(base, action, index, delta);
+			do_work(kind->update, base, action, index, delta);
 			break;
 		case 2:
-			kind->exit(base, action, index);
+			do_work(kind->exit, base, action, index);
 			break;
 		default:
-			kind->other(base, action, index, what);
+			do_work(kind->other, base, action, index, what);
 	}
 }

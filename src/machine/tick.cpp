@@ -82,7 +82,7 @@ void Interpreter::enter_slot(Run &p_run, uint32_t p_slot) {
 		return;
 	}
 	if (action.kind) {
-		action.kind->enter(machine, action.action, p_slot);
+		do_work(action.kind->enter, machine, action.action, p_slot);
 	} else if (action.ours) {
 		action.ours->enter(machine->as_machine_node(), p_slot);
 	} else {
@@ -100,7 +100,7 @@ void Interpreter::update_slot(Run &p_run, uint32_t p_slot, double p_delta) {
 		}
 	}
 	if (action.kind) {
-		action.kind->update(machine, action.action, p_slot, p_delta);
+		do_work(action.kind->update, machine, action.action, p_slot, p_delta);
 	} else if (action.ours) {
 		action.ours->update(machine->as_machine_node(), p_slot, p_delta);
 	} else {
@@ -114,7 +114,7 @@ void Interpreter::exit_slot(Run &p_run, uint32_t p_slot) {
 		return;
 	}
 	if (action.kind) {
-		action.kind->exit(machine, action.action, p_slot);
+		do_work(action.kind->exit, machine, action.action, p_slot);
 	} else if (action.ours) {
 		action.ours->exit(machine->as_machine_node(), p_slot);
 	} else {

@@ -131,7 +131,7 @@ static NodePath path_on(const Node *node, const StringName &property) {
 }
 
 static bool is_place(const NodePath &path) {
-	const StringName whole = path.get_subname_count() > 0 ? path.get_subname(0) : StringName();
+	const StringName whole = whole_property(path);
 	return whole == TW_NAME("position") || whole == TW_NAME("global_position") || whole == TW_NAME("transform") ||
 			whole == TW_NAME("global_transform");
 }

@@ -7,6 +7,7 @@
 
 #include "base/beside.hpp"
 #include "base/late_call.hpp"
+#include "base/node_paths.hpp"
 #include "base/nodes.hpp"
 
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -290,7 +291,7 @@ static void write_what_shows(Claimed &one, Object *object) {
 Claim::Claim(Object *p_object, const StringName &p_property, const Variant &p_value, How p_how) {
 	ERR_FAIL_NULL(p_object);
 	const NodePath path = property_path(String(p_property));
-	const StringName property = path.get_subname(0);
+	const StringName property = whole_property(path);
 	const Placing placing(p_how == NUDGE ? p_object : nullptr);
 	Claimed *one = find_claimed(p_object, property);
 	if (one) {
@@ -397,7 +398,7 @@ Variant godot::value_underneath(const Object *p_object, const StringName &p_prop
 
 Variant godot::value_underneath(const Object *p_object, const NodePath &p_property) {
 	const NodePath path = property_path(p_property);
-	return part_of(value_underneath(p_object, path.get_subname(0)), path);
+	return part_of(value_underneath(p_object, whole_property(path)), path);
 }
 
 // False for a property that nobody claims.
@@ -421,7 +422,7 @@ void godot::change_for_good(Object *p_object, const StringName &p_property, cons
 
 void godot::change_for_good(Object *p_object, const NodePath &p_property, const Variant &p_value) {
 	const NodePath path = property_path(p_property);
-	const StringName property = path.get_subname(0);
+	const StringName property = whole_property(path);
 	const auto changed = [&](const Variant &value) { return with_part(value, path, p_value); };
 	if (!change_claimed(p_object, property, changed)) {
 		write(p_object, property, path.get_subname_count() > 1 ? changed(read(p_object, property)) : p_value);

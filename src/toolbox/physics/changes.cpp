@@ -51,7 +51,7 @@ void godot::about_to_set(Node *node, const NodePath &property, double seconds) {
 	constexpr const char *of_concern[] = { "position", "global_position", "rotation", "rotation_degrees",
 		"global_rotation", "global_rotation_degrees", "scale", "transform", "global_transform", "disabled", "shape",
 		"polygon", "process_mode", "collision_layer", "collision_enabled", "use_collision" };
-	const String name = property.get_subname_count() > 0 ? String(property.get_subname(0)) : String();
+	const String name = whole_property(property);
 	if (std::any_of(std::begin(of_concern), std::end(of_concern), [&](const char *other) { return name == other; })) {
 		about_to_leave(node, seconds);
 	}

@@ -73,7 +73,8 @@ TEST("A thousand sounds leave no player behind, whatever becomes of their parent
 			its_machine->call("send_event", "hush");
 		}
 	}
-	CHECK_EQ(players_anywhere(), 1000);
+	// Where the first can't join its parent yet, those after it wait.
+	CHECK_EQ(players_anywhere(), 50 * 4 + 200);
 	play(2);
 	for (const Variant &owner : level->get_children()) {
 		Object::cast_to<Node>(owner)->get_node_or_null("Machine")->call("send_event", "hush");

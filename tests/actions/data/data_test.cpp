@@ -370,8 +370,8 @@ TEST("Formulas read variables by their names, and their answers are fitted to th
 	CHECK_EQ(written(action->call(
 					 "answer_with", test::design(Array::make(test::state("A")), { { "variables", variables } }))),
 			"2.0");
-	CHECK(!helper("calculate_says_delta", Array::make("delta", 2)));
-	CHECK(reports.take().contains("p_arguments.size() != 1"));
+	CHECK(!helper("calculate_says_delta", Array()));
+	CHECK(reports.take().contains("arguments.size()"));
 }
 
 TEST("A formula is parsed once, and outlives the memory of formulas while it runs") {

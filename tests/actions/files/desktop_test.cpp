@@ -121,11 +121,13 @@ TEST("The player chooses a folder or doesn't, also while the game is paused") {
 				dialog->get_access() == FileDialog::ACCESS_FILESYSTEM);
 		dialog->pick_dir("/picked");
 		dialog->receive_close_request();
+		play();
+		CHECK(!choice.is_finished());
+		tree()->set_pause(false);
 		CHECK_EQ(choice.outcome(), "[chosen]");
 		CHECK_EQ(value_in(choice.machine, "place"), Variant("/picked"));
 		play();
 		CHECK(!open_dialog());
-		tree()->set_pause(false);
 	}
 	for (const auto &[place, shown] :
 			{ std::pair("/no/such/folder", String()), std::pair("user://", spelt(computer.saves) + "/") }) {

@@ -1,3 +1,4 @@
+#include "base/node_paths.hpp"
 #include "design/twins.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/motion/placing.hpp"

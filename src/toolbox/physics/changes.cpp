@@ -2,6 +2,8 @@
 
 #include "casting.hpp"
 #include "collision_shapes.hpp"
+
+#include "base/node_paths.hpp"
 #include "toolbox/gameplay/tile_cells.hpp"
 #include "toolbox/motion/placing.hpp"
 #include "waking.hpp"

@@ -235,7 +235,7 @@ struct Interpreter {
 	void set_paused(bool p_on);
 	void catch_up();
 	void note_stop(bool p_is_stopped);
-	void go_on();
+	void end_stop();
 	void step_once();
 	void settle();
 	// Those that were made after the run with this serial.

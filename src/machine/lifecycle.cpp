@@ -140,13 +140,13 @@ void Interpreter::note_stop(bool p_is_stopped) {
 		// The nodes above are still being told, and take no child until then.
 		late_call(machine, "TWMachine: goes on", [](TWMachineBase *p_machine, const LateArguments &) {
 			if (p_machine->is_inside_tree() && p_machine->can_process()) {
-				AtWork(*p_machine->interpreter)->go_on();
+				AtWork(*p_machine->interpreter)->end_stop();
 			}
 		}).call_deferred();
 	}
 }
 
-void Interpreter::go_on() {
+void Interpreter::end_stop() {
 	newest_when_stopped = 0;
 	finished_unchecked = true;
 }

@@ -59,10 +59,6 @@ static double distance_from(const Node *body, const Node *threat) {
 	return is_2d(threat) ? distance_between(body, threat) : distance_to_walk(body, position_of(threat), false);
 }
 
-static void start(Work<TWFleeAction> &work) {
-	work.own() = {};
-}
-
 static void flee(Work<TWFleeAction> &work, double delta) {
 	Node *body = work.node(work->body_path);
 	Node *threat = dealt_with_in_the_world(work, body);
@@ -92,7 +88,6 @@ TW_DESCRIBE(TWFleeAction) {
 	kind.category("ai");
 	kind.help(
 			"Run away from whatever the Perception node is dealing with. It heads for open ground on the far side, keeps going until it is far enough away, and says so when it is safe. It suits anything that should not fight, such as a villager, a deer or a wounded soldier.");
-	kind.enter<start>();
 	kind.update<flee>();
 
 	TW_SETTING(body_path).help("The character running away. Leave empty for Self, the node this Machine works on.");

@@ -3,6 +3,8 @@
 
 #include <godot_cpp/classes/scene_tree.hpp>
 
+#include <unordered_map>
+
 namespace godot {
 
 enum { NO_ROUND, MISSING_MARKER };
@@ -39,7 +41,7 @@ public:
 		double waited = 0;
 		// Where the markers lay, by their ids, that lie under the body itself, as in a scene of its own. They would run
 		// away with it.
-		HashMap<uint64_t, Variant> lay;
+		std::unordered_map<uint64_t, Variant> lay;
 	};
 
 	String summary_default() const override;
@@ -171,12 +173,7 @@ static void head_for_next(const Work<TWPatrolAction> &work, int64_t count) {
 
 static Variant place_of(const Work<TWPatrolAction> &work, const Node *body, Node *marker) {
 	const Variant now = position_of(marker);
-	if (!is_or_holds(body, marker)) {
-		return now;
-	}
-	auto &lay = work.own().lay;
-	const Variant *known = lay.getptr(marker->get_instance_id());
-	return known ? *known : lay.insert(marker->get_instance_id(), now)->value;
+	return is_or_holds(body, marker) ? work.own().lay.try_emplace(marker->get_instance_id(), now).first->second : now;
 }
 
 static void start(Work<TWPatrolAction> &work) {

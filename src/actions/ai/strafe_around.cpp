@@ -48,7 +48,7 @@ static double time_to_turn_round(const TWStrafeAroundAction &strafe) {
 
 static void start(Work<TWStrafeAroundAction> &work) {
 	const bool is_clockwise = work->way == TWStrafeAroundAction::CLOCKWISE ||
-			(work->way != TWStrafeAroundAction::ANTICLOCKWISE && UtilityFunctions::randf() < 0.5);
+			(work->way != TWStrafeAroundAction::ANTICLOCKWISE && roll_chance(0.5));
 	work.own() = { is_clockwise ? 1.0 : -1.0, time_to_turn_round(*work) };
 }
 

@@ -136,13 +136,14 @@ static void go_to_cover(Work<TWTakeCoverAction> &work, double delta) {
 	if (!body || !spot || !spot->is_inside_tree()) {
 		return work.finish();
 	}
+	bool &is_in_cover = work.own().is_in_cover;
 	const Walk walk = Walker(work, body, delta).steer_to(position_of(spot), speed_of(work), work->arrive_within);
-	if (walk == Walk::ENDS_SHORT && !can_get_to(work, body, spot)) {
+	if (walk == Walk::ENDS_SHORT && !is_in_cover && !can_get_to(work, body, spot)) {
 		// The way was closed, or the ground not yet there to tell.
 		return start(work);
 	}
 	const bool is_there = walk == Walk::IS_THERE || walk == Walk::ENDS_SHORT;
-	if (!std::exchange(work.own().is_in_cover, is_there) && is_there) {
+	if (!std::exchange(is_in_cover, is_there) && is_there) {
 		work.send(work->in_cover_event, spot);
 		work.finish();
 	}

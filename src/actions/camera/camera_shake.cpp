@@ -85,8 +85,7 @@ static void wobble(Work<TWCameraShakeAction> &work, double share) {
 			TWCameraShakeAction::setting_scale(work->scale_by_setting);
 	const double sideways = roll_for_show(-reach, reach);
 	const double up = roll_for_show(-reach, reach);
-	const Shaken *shaken = shaken_cameras.find(work.own().camera);
-	if (shaken) {
+	if (const Shaken *shaken = shaken_cameras.find(work.own().camera)) {
 		shaken->sideways.show(shaken->up.is_in_force() ? Variant(sideways) : Variant(Vector2(sideways, up)));
 		shaken->up.show(up);
 	}

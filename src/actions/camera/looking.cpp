@@ -5,6 +5,7 @@
 #include "toolbox/nodes/claims.hpp"
 #include "toolbox/nodes/pause.hpp"
 
+#include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/core/math.hpp>
 
 using namespace godot;
@@ -34,11 +35,11 @@ static void set_mode_in_play(int64_t mode) {
 static int32_t holders = 0;
 static int64_t mode_before = 0;
 
-void godot::take_mouse(SceneTree *tree, TakenMouse &mouse) {
+void godot::take_mouse(SceneTree *tree, bool &has_mouse) {
 	if (!tree) {
 		return;
 	}
-	mouse.is_taken = true;
+	has_mouse = true;
 	if (holders++ == 0) {
 		mode_before = mode_in_play();
 	}
@@ -46,8 +47,8 @@ void godot::take_mouse(SceneTree *tree, TakenMouse &mouse) {
 	addon::mouse.call(TW_NAME("hold_for_looking"), tree, true);
 }
 
-void godot::let_mouse_go(SceneTree *tree, TakenMouse &mouse) {
-	if (!std::exchange(mouse.is_taken, false) || --holders > 0) {
+void godot::let_mouse_go(SceneTree *tree, bool &has_mouse) {
+	if (!std::exchange(has_mouse, false) || --holders > 0) {
 		return;
 	}
 	addon::mouse.call(TW_NAME("hold_for_looking"), tree, false);

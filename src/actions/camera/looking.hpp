@@ -3,20 +3,15 @@
 #include "kind/work.hpp"
 #include "toolbox/input/pointer.hpp"
 
-#include <godot_cpp/classes/input.hpp>
-
 namespace godot {
 
 // How the player turns a view, for the kinds with the settings `sensitivity`, `stick_speed`, `invert_up_and_down` and
 // `capture_the_mouse`.
 
-struct TakenMouse {
-	bool is_taken = false;
-};
-
-// Hides the pointer and keeps it in the window, until it is let go. Does nothing without a tree.
-void take_mouse(SceneTree *tree, TakenMouse &mouse);
-void let_mouse_go(SceneTree *tree, TakenMouse &mouse);
+// Hides the pointer and keeps it in the window, until it is let go. Does nothing without a tree. The slot remembers
+// whether it has the mouse.
+void take_mouse(SceneTree *tree, bool &has_mouse);
+void let_mouse_go(SceneTree *tree, bool &has_mouse);
 // The player has taken a captured mouse back with Esc.
 bool is_mouse_freed();
 

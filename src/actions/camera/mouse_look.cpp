@@ -26,7 +26,7 @@ public:
 	double smoothing = 0.0;
 
 	struct Memory {
-		TakenMouse mouse;
+		bool has_mouse = false;
 		// Before the physics frame.
 		std::optional<Vector3> place_before;
 		// What is left of earlier turns.
@@ -75,7 +75,7 @@ static void draw_turn_at_once(const Work<TWMouseLookAction> &work, Node3D &body,
 
 static void start(Work<TWMouseLookAction> &work) {
 	if (work->capture_the_mouse) {
-		take_mouse(work.tree(), work.own().mouse);
+		take_mouse(work.tree(), work.own().has_mouse);
 	}
 	if (work.tree()) {
 		listen(work, work.tree(), TW_NAME("physics_frame"), "Mouse Look: before the body moves",
@@ -124,7 +124,7 @@ static void look(Work<TWMouseLookAction> &work, double delta) {
 
 static void stop(Work<TWMouseLookAction> &work) {
 	stop_listening(work);
-	let_mouse_go(work.tree(), work.own().mouse);
+	let_mouse_go(work.tree(), work.own().has_mouse);
 }
 
 TW_DESCRIBE(TWMouseLookAction) {

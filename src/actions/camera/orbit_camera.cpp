@@ -44,7 +44,7 @@ public:
 	struct Memory {
 		Orbit orbit;
 		std::optional<Vector3> pivot;
-		TakenMouse mouse;
+		bool has_mouse = false;
 	};
 
 	// Straight above its focus a camera couldn't tell which way is up.
@@ -100,10 +100,10 @@ static void start(Work<TWOrbitCameraAction> &work) {
 	}
 	own.orbit = { yaw, work->allowed_pitch(pitch), work->allowed_distance(work->distance) };
 	if (work->capture_the_mouse && is_empty(work->only_while_held)) {
-		take_mouse(work.tree(), own.mouse);
+		take_mouse(work.tree(), own.has_mouse);
 	}
 	// The add-on begins to listen when it is first asked.
-	mouse_moved(work.tree());
+	(void)mouse_moved(work.tree());
 }
 
 static void steer(const Work<TWOrbitCameraAction> &work, TWOrbitCameraAction::Orbit &orbit, double delta) {
@@ -145,7 +145,7 @@ static void circle(Work<TWOrbitCameraAction> &work, double delta) {
 	}
 	TWMachineBase::core_smooth_moved_in_physics(camera);
 
-	auto &[orbit, pivot, mouse] = work.own();
+	auto &[orbit, pivot, has_mouse] = work.own();
 	steer(work, orbit, delta);
 	const Vector3 focus = follow(*work, pivot, *circled, delta) + orbit.right() * real_t(work->over_the_shoulder);
 	const Vector3 wanted = focus + orbit.outward() * real_t(orbit.distance);
@@ -158,7 +158,7 @@ static void circle(Work<TWOrbitCameraAction> &work, double delta) {
 }
 
 static void stop(Work<TWOrbitCameraAction> &work) {
-	let_mouse_go(work.tree(), work.own().mouse);
+	let_mouse_go(work.tree(), work.own().has_mouse);
 }
 
 TW_DESCRIBE(TWOrbitCameraAction) {

@@ -147,8 +147,6 @@ static void find_out_how_it_is_seen(Node2D &character) {
 	}
 }
 
-static void find_out_how_it_is_seen(Node3D &) {}
-
 // The character turns to a foe who is within reach, or nearly. Otherwise it swings straight ahead.
 template <typename N>
 static Vector3 take_aim(N &character, Node *foe, double reach) {
@@ -162,7 +160,9 @@ static Vector3 take_aim(N &character, Node *foe, double reach) {
 	}
 	constexpr double leeway = is_flat<N> ? 40 : 0.8;
 	if (offset.length() > 0.001 && offset.length() <= reach * 1.5 + leeway) {
-		find_out_how_it_is_seen(character);
+		if constexpr (is_flat<N>) {
+			find_out_how_it_is_seen(character);
+		}
 		turn_toward(&character, offset.normalized(), 1);
 		return in_own_frame(character, offset);
 	}

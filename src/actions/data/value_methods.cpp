@@ -19,8 +19,8 @@ enum Receiver {
 	PLACE = IN_2D | IN_3D,
 };
 
-// A letter for each value: one of the receiver's own type (=), a number (n), a vector (v), a list (a), a
-// callable (f), anything (*). What comes after ? can be left out.
+// A letter for each value: one of the receiver's own type (=), a number (n), a vector (v), a list (a), a callable (f),
+// anything (*). What comes after ? can be left out.
 struct Methods {
 	int of;
 	const char *takes;

@@ -30,8 +30,7 @@ public:
 	bool only_looks() const { return is_any_of(operation, GET, SIZE, PICK_RANDOM, HAS, FIND); }
 	// An event tells something too.
 	bool loses_answer() const {
-		return is_empty(store_in) &&
-				(operation == SIZE || (is_any_of(operation, GET, PICK_RANDOM, HAS, FIND) && is_empty(empty_event)));
+		return only_looks() && is_empty(store_in) && (operation == SIZE || is_empty(empty_event));
 	}
 
 	void _warn_not_a_list(TWMachineBase *m, int32_t slot, const Variant &held) const {

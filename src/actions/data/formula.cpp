@@ -256,14 +256,14 @@ static String parse(const Ref<Expression> &expression, const String &plain, cons
 		names.push_back(EngineText::name_of_input(i));
 	}
 	const EngineText engine(plain, inputs);
+	// The engine reads a complete formula and drops whatever follows it, but not in brackets.
+	if (!engine.closes_too_often() && expression->parse(vformat("(%s)", engine.text()), names) == OK) {
+		return String();
+	}
 	if (expression->parse(engine.text(), names) != OK) {
 		return expression->get_error_text();
 	}
-	// The engine reads a complete formula and drops whatever follows it, but not in brackets.
-	if (engine.closes_too_often() || expression->parse(vformat("(%s)", engine.text()), names) != OK) {
-		return "it is complete before its end, and the rest would be left out. Put an operator such as + between two values, and write 1200 for 1,200";
-	}
-	return String();
+	return "it is complete before its end, and the rest would be left out. Put an operator such as + between two values, and write 1200 for 1,200";
 }
 
 String error_in_formula(const String &plain, const PackedStringArray &inputs) {

@@ -14,13 +14,13 @@ enum Receiver {
 	IN_2D = 1 << 3,
 	IN_3D = 1 << 4,
 	COLOUR = 1 << 5,
-	OTHER = 1 << 6,
+	PLANE = 1 << 6,
+	OTHER = 1 << 7,
 	PLACE = IN_2D | IN_3D,
-	ANY = (1 << 7) - 1,
 };
 
-// A letter for each value: one of the receiver's own type (=), a number (n), a vector (v), a text (s), a list (a), a
-// callable (f), anything (*). What comes after ? can be left out.
+// A letter for each value: one of the receiver's own type (=), a number (n), a vector (v), a list (a), a callable (f),
+// anything (*). What comes after ? can be left out.
 struct Methods {
 	int of;
 	const char *takes;
@@ -38,11 +38,11 @@ constexpr Methods known_methods[] = {
 	{ TEXT, "==", "replace replacen" },
 	{ TEXT, "*?=", "format" },
 	{ TEXT, "a", "join" },
-	{ TEXT, "n", "left pad_decimals pad_zeros remove_char repeat right unicode_at" },
+	{ TEXT, "n", "get_name get_subname left pad_decimals pad_zeros remove_char repeat right unicode_at" },
 	{ TEXT, "nn", "get_slicec replace_char" },
 	{ TEXT, "n=", "insert" },
 	{ TEXT, "n?=", "lpad rpad" },
-	{ TEXT, "n?n", "erase substr" },
+	{ TEXT, "n?n", "erase slice substr" },
 	{ TEXT, "?n", "is_valid_hex_number xml_escape" },
 	{ TEXT, "?nn", "strip_edges" },
 	{ TEXT, "?=", "to_multibyte_char_buffer" },
@@ -75,31 +75,33 @@ constexpr Methods known_methods[] = {
 	{ PLACE | OTHER | COLOUR, "=n", "interpolate_with lerp move_toward slerp slerpni" },
 	{ PLACE | OTHER, "===n", "bezier_derivative bezier_interpolate cubic_interpolate spherical_cubic_interpolate" },
 	{ PLACE | OTHER, "===nnnn", "cubic_interpolate_in_time spherical_cubic_interpolate_in_time" },
-	{ PLACE | OTHER, "n", "get_endpoint get_name get_subname grow maxf maxi minf mini posmod snappedf snappedi" },
+	{ PLACE | OTHER, "n", "get_endpoint grow maxf maxi minf mini posmod snappedf snappedi" },
 	{ PLACE | OTHER, "nn", "clampf clampi grow_side" },
 	{ PLACE, "nnnn", "grow_individual" },
 	{ PLACE | OTHER, "?n", "get_euler limit_length" },
-	{ OTHER, "n?n", "slice" },
 	{ PLACE, "v",
 			"basis_xform basis_xform_inv expand get_support has_point scaled scaled_local tdotx tdoty tdotz translated "
 			"translated_local" },
-	{ PLACE, "vv", "intersects_ray intersects_segment" },
+	{ PLACE | PLANE, "vv", "intersects_ray intersects_segment" },
+	{ PLANE, "v", "distance_to is_point_over project" },
+	{ PLANE, "v?n", "has_point" },
 	{ IN_2D, "n", "rotated rotated_local" },
 	{ IN_2D, "?v", "looking_at" },
 	{ IN_3D, "vn", "rotated rotated_local" },
 	{ IN_3D, "v?vn", "looking_at" },
 
-	{ COLOUR, "=", "blend is_equal_approx" },
+	{ COLOUR | PLANE, "=", "blend is_equal_approx" },
 	{ COLOUR, "?==", "clamp" },
 	{ COLOUR, "n", "darkened lightened" },
 	{ COLOUR, "?n", "to_html" },
-	{ ANY, "?n", "duplicate duplicate_deep" },
+	{ LIST | TABLE, "?n", "duplicate duplicate_deep" },
 };
 
 Receiver receiver_of(Variant::Type p_type) {
 	switch (p_type) {
 		case Variant::STRING:
 		case Variant::STRING_NAME:
+		case Variant::NODE_PATH:
 			return TEXT;
 		case Variant::DICTIONARY:
 			return TABLE;
@@ -117,6 +119,8 @@ Receiver receiver_of(Variant::Type p_type) {
 		case Variant::BASIS:
 		case Variant::AABB:
 			return IN_3D;
+		case Variant::PLANE:
+			return PLANE;
 		default:
 			return p_type >= Variant::ARRAY ? LIST : OTHER;
 	}

@@ -11,8 +11,6 @@
 #include <godot_cpp/classes/navigation_server2d.hpp>
 #include <godot_cpp/classes/navigation_server3d.hpp>
 #include <godot_cpp/classes/time.hpp>
-#include <godot_cpp/classes/world2d.hpp>
-#include <godot_cpp/classes/world3d.hpp>
 
 namespace godot {
 

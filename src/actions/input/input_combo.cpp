@@ -54,10 +54,6 @@ static bool is_anything_pressed(const Work<TWInputComboAction> &work, const Arra
 	return is_pressed;
 }
 
-static void start(Work<TWInputComboAction> &work) {
-	work.own() = {};
-}
-
 static void go_on(Work<TWInputComboAction> &work, double delta) {
 	if (!work.every_frame() && !work.machine->is_finished(work.index)) {
 		work.finish();
@@ -88,7 +84,6 @@ TW_DESCRIBE(TWInputComboAction) {
 	kind.category("input");
 	kind.help(
 			"Send an event when keys or buttons are pressed one after another, in order, each soon enough after the one before. It suits Down then Attack for a slide kick, Left, Right, Left for a secret, or a fighting game's special move. Pressing something else in between, or waiting too long, starts again.");
-	kind.enter<start>();
 	kind.update<go_on>();
 
 	TW_SETTING(inputs).help("The keys or buttons, in the order they must be pressed.");

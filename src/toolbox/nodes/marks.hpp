@@ -36,7 +36,7 @@ inline void keep_out_of_copies(Node *node) {
 
 // Each node that joins the tree with that metadata is looked at. It may be a copy, or come from a saved scene, and have
 // it by mistake.
-//     static const LookAtCopies with_timed("tarnwick_material_timed", &put_back_copy);
+//     static const LookAtCopies with_claims("tarnwick_underneath", &settle);
 class LookAtCopies {
 public:
 	using Look = void (*)(Node *joined);

@@ -19,7 +19,7 @@ public:
 	bool set_as_handled = false;
 
 	struct Memory {
-		std::optional<Callable> forwarder;
+		Callable forwarder;
 	};
 
 	String summary_default() const override;
@@ -107,9 +107,7 @@ static void start(Work<TWForwardEventsAction> &work) {
 }
 
 static void stop(Work<TWForwardEventsAction> &work) {
-	if (const std::optional<Callable> &offer = work.own().forwarder) {
-		work.machine->remove_forwarder(*offer);
-	}
+	work.machine->remove_forwarder(work.own().forwarder);
 }
 
 TW_DESCRIBE(TWForwardEventsAction) {

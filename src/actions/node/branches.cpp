@@ -1,10 +1,5 @@
 #include "branches.hpp"
 
-#include "base/values.hpp"
-
-#include <godot_cpp/classes/scene_tree.hpp>
-#include <godot_cpp/classes/window.hpp>
-
 using namespace godot;
 
 static void collect_branch(Node *node, Array &r_nodes) {
@@ -24,13 +19,4 @@ Array godot::children_without_machines(const Node *node) {
 	Array children;
 	each_child_but_machines(node, [&](Node *child) { children.push_back(child); });
 	return children;
-}
-
-void godot::notify_machines_under(Node *node, const TWMachineBase *except) {
-	for (const Variant &entry : whole_branch(node)) {
-		TWMachineBase *machine = Object::cast_to<TWMachineBase>(object_in(entry));
-		if (machine && machine != except) {
-			machine->process_mode_changed();
-		}
-	}
 }

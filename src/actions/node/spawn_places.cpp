@@ -3,7 +3,6 @@
 #include "branches.hpp"
 
 #include "base/dice.hpp"
-#include "base/name.hpp"
 #include "base/nodes.hpp"
 #include "base/values.hpp"
 #include "toolbox/gameplay/marked_ground.hpp"

@@ -9,7 +9,6 @@
 #include "toolbox/nodes/claims.hpp"
 #include "toolbox/nodes/dimensions.hpp"
 #include "toolbox/physics/changes.hpp"
-#include "toolbox/physics/collision_shapes.hpp"
 
 #include <godot_cpp/classes/csg_shape3d.hpp>
 #include <godot_cpp/classes/grid_map.hpp>
@@ -116,16 +115,13 @@ bool take_out_of_physics(Node *branch, Dictionary &r_disable_modes) {
 	bool found = false;
 	for (const Variant &entry : whole_branch(branch)) {
 		Node *node = as_node(entry);
-		if (!node || (node->is_inside_tree() && node->can_process())) {
-			found |= is_collision_object(node);
-			continue;
-		}
+		const bool works = node && node->is_inside_tree() && node->can_process();
 		const bool is_body = with_2d_or_3d<CollisionObject2D, CollisionObject3D>(node, [&](auto &object) {
-			if (object.get_disable_mode() != object.DISABLE_MODE_REMOVE) {
+			if (!works && object.get_disable_mode() != object.DISABLE_MODE_REMOVE) {
 				note_and_set(r_disable_modes, &object, TW_NAME("disable_mode"), int64_t(object.DISABLE_MODE_REMOVE));
 			}
 		});
-		if (!is_body) {
+		if (!works && !is_body) {
 			let_all_through(node, r_disable_modes);
 		}
 		found |= is_body;

@@ -29,14 +29,14 @@ public:
 	}
 
 	bool _save(TWMachineBase *m, const String &path) const {
-		return NativeHelperEntry::call(TW_NAME("save_game_save"), Array::make(this, m, path));
+		ERR_FAIL_NULL_V(m, false);
+		return write_save_file(m, variables, path);
 	}
 	bool _load(TWMachineBase *m, const String &path) const {
-		return NativeHelperEntry::call(TW_NAME("save_game_load"), Array::make(this, m, path));
+		ERR_FAIL_NULL_V(m, false);
+		return read_save_file(m, variables, path);
 	}
-	String _path(TWMachineBase *m) const {
-		return NativeHelperEntry::call(TW_NAME("save_game_path"), Array::make(this, m));
-	}
+	String _path(TWMachineBase *m) const;
 	static bool _holds_an_object(const Variant &value) { return holds_an_object(value); }
 	static String folder() { return save_folder; }
 };
@@ -75,9 +75,14 @@ static SlotFiles files_of(const TWMachineBase *machine, const TWSaveGameAction &
 	return SlotFiles(name_or(text_of(machine->get_value(action.slot_variable)), action.slot));
 }
 
-// Slot 2 of a float variable was "2.0" once.
+// Players have older saves, in which slot 2 of a float variable is called "2.0".
 static SlotFiles old_files_of(const TWMachineBase *machine, const TWSaveGameAction &action) {
 	return SlotFiles(machine->get_value(action.slot_variable, action.slot).stringify());
+}
+
+String TWSaveGameAction::_path(TWMachineBase *m) const {
+	ERR_FAIL_NULL_V(m, String());
+	return files_of(m, *this).values;
 }
 
 // Half a save that is left would still be offered to the player.
@@ -127,33 +132,9 @@ static void save_game(Work<TWSaveGameAction> &work) {
 	work.send(worked ? work->worked_event : work->failed_event);
 }
 
-static Variant save_helper(const Array &p_arguments) {
-	ERR_FAIL_COND_V(p_arguments.size() != 3, false);
-	Object *action = object_in(p_arguments[0]);
-	TWMachineBase *machine = Object::cast_to<TWMachineBase>(object_in(p_arguments[1]));
-	ERR_FAIL_COND_V(!action || !machine, false);
-	return write_save_file(machine, as_kind<TWSaveGameAction>(action)->variables, p_arguments[2]);
-}
-
-static Variant load_helper(const Array &p_arguments) {
-	ERR_FAIL_COND_V(p_arguments.size() != 3, false);
-	Object *action = object_in(p_arguments[0]);
-	TWMachineBase *machine = Object::cast_to<TWMachineBase>(object_in(p_arguments[1]));
-	ERR_FAIL_COND_V(!action || !machine, false);
-	return read_save_file(machine, as_kind<TWSaveGameAction>(action)->variables, p_arguments[2]);
-}
-
-static Variant path_helper(const Array &p_arguments) {
-	ERR_FAIL_COND_V(p_arguments.size() != 2, String());
-	Object *action = object_in(p_arguments[0]);
-	const TWMachineBase *machine = Object::cast_to<TWMachineBase>(object_in(p_arguments[1]));
-	ERR_FAIL_COND_V(!action || !machine, String());
-	return files_of(machine, *as_kind<TWSaveGameAction>(action).ptr()).values;
-}
-
-static const NativeHelperEntry save_entry("save_game_save", &save_helper);
-static const NativeHelperEntry load_entry("save_game_load", &load_helper);
-static const NativeHelperEntry path_entry("save_game_path", &path_helper);
+static const NativeHelperEntry save_entry("save_game_save", helper_of<&TWSaveGameAction::_save>);
+static const NativeHelperEntry load_entry("save_game_load", helper_of<&TWSaveGameAction::_load>);
+static const NativeHelperEntry path_entry("save_game_path", helper_of<&TWSaveGameAction::_path>);
 static const NativeHelperEntry holds_an_object_entry("save_game_holds_an_object", helper_of<&holds_an_object>);
 
 TW_DESCRIBE(TWSaveGameAction) {

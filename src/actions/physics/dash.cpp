@@ -110,8 +110,10 @@ static bool is_too_soon(const Work<TWDashAction> &work, const Node &body) {
 	if (last == own.end()) {
 		return false;
 	}
+	// It never runs for a body that was disabled as it dashed.
+	const Stopwatch &since = last->second.since;
 	// The clock is a sum of fractions: sixty sixtieths may come to a hair under a second.
-	return (work->wait_between > 0 && last->second.since.seconds() + CMP_EPSILON < work->wait_between) ||
+	return (since.is_running() && since.seconds() + CMP_EPSILON < work->wait_between) ||
 			(work->one_until_it_lands && last_frame_on_floor(body) <= last->second.frame);
 }
 

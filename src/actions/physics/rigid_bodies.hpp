@@ -18,8 +18,8 @@ bool with_rigid_body(Object *node, F then) {
 	return with_2d_or_3d<RigidBody2D, RigidBody3D>(node, then);
 }
 
-inline bool is_rigid_body(Object *node) {
-	return with_rigid_body(node, [](auto &) {});
+inline bool is_rigid_body(const Object *node) {
+	return Object::cast_to<RigidBody2D>(node) || Object::cast_to<RigidBody3D>(node);
 }
 
 // Null for a body that isn't in the world.

@@ -143,7 +143,9 @@ static Probe<N> &probe_for(const Work<TWShapeCastAction> &work, const N &from) {
 	if (probe.measure != measure) {
 		probe.measure = measure;
 		probe.shape = shape_for(*work, from);
-		probe.query->set_shape(probe.shape);
+		if (probe.shape.is_valid()) {
+			probe.query->set_shape(probe.shape);
+		}
 	}
 	return probe;
 }

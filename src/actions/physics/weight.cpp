@@ -2,20 +2,13 @@
 
 #include "base/name.hpp"
 #include "base/values.hpp"
+#include "rigid_bodies.hpp"
 #include "toolbox/motion/placing.hpp"
 #include "toolbox/physics/waking.hpp"
-
-#include <godot_cpp/classes/node2d.hpp>
-#include <godot_cpp/classes/rigid_body2d.hpp>
-#include <godot_cpp/classes/rigid_body3d.hpp>
 
 #include <cmath>
 
 using namespace godot;
-
-static bool is_rigid(const Object *body) {
-	return Object::cast_to<RigidBody2D>(body) || Object::cast_to<RigidBody3D>(body);
-}
 
 // A rigid body falls by the engine's scale, and upward when that is below 0. The sign stays also with a 0.
 static double scale_of(const Object *body) {
@@ -40,11 +33,11 @@ static const StringName &weight_key(const Object *body) {
 }
 
 static Variant weight_of(const Object *body) {
-	return is_rigid(body) ? std::abs(scale_of(body)) : as_number(body->get_meta(weight_key(body), 1.0));
+	return is_rigid_body(body) ? std::abs(scale_of(body)) : as_number(body->get_meta(weight_key(body), 1.0));
 }
 
 static void set_weight(Object *body, const Variant &weight) {
-	if (is_rigid(body)) {
+	if (is_rigid_body(body)) {
 		return set_scale(body, weight, scale_of(body));
 	}
 	const bool leaves_a_trace = swims(body) || !Math::is_equal_approx(double(weight), 1.0);
@@ -61,11 +54,11 @@ static void set_swimming(Object *body, const Variant &is_swimming) {
 }
 
 static Variant way_up_of(const Object *body) {
-	return is_rigid(body) ? Variant(std::copysign(1.0, scale_of(body))) : body->get(TW_NAME("up_direction"));
+	return is_rigid_body(body) ? Variant(std::copysign(1.0, scale_of(body))) : body->get(TW_NAME("up_direction"));
 }
 
 static void turn(Object *body, const Variant &up) {
-	if (is_rigid(body)) {
+	if (is_rigid_body(body)) {
 		set_scale(body, std::abs(scale_of(body)), up);
 	} else {
 		body->set(TW_NAME("up_direction"), up);

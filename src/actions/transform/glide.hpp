@@ -36,9 +36,7 @@ struct Glide {
 
 // One that goes in steps.
 struct Steps {
-	StringName property;
-	Variant from;
-	Variant goal;
+	Glide glide;
 	double time = 0;
 };
 
@@ -54,7 +52,7 @@ void begin_glide(const Work<T> &work, Node *node, const Glide &glide) {
 	const EndedChange earlier(node, property);
 	about_to_leave(node, pace.seconds);
 	if (pace.seconds > 0 && work->get_update_interval() > 0) {
-		work.template remembered<Steps>() = { glide.property, glide.from, glide.goal };
+		work.template remembered<Steps>() = { glide };
 		return;
 	}
 	Ref<Tween> tween;
@@ -72,24 +70,21 @@ void begin_glide(const Work<T> &work, Node *node, const Glide &glide) {
 
 // One of the steps.
 template <typename T>
-void glide_on(const Work<T> &work, double delta, bool smooth, Glide::Put put = nullptr) {
+void glide_on(const Work<T> &work, double delta, bool smooth) {
 	Node *node = work.node(work->node_path);
-	auto &[property, from, goal, time] = work.template remembered<Steps>();
-	if (!has_a_place(node) || goal.get_type() == Variant::NIL) {
+	auto &[glide, time] = work.template remembered<Steps>();
+	if (!has_a_place(node) || glide.goal.get_type() == Variant::NIL) {
 		return work.finish();
 	}
-	Glide glide;
-	glide.property = property;
-	glide.put = put;
 	time += delta;
 	const double share = work->duration > 0 ? MAX(time / work->duration, 0.0) : 1;
 	if (share >= 1) {
-		glide.apply(node, goal);
+		glide.apply(node, glide.goal);
 		return work.finish();
 	}
 	const double eased = smooth ? share * share * (3 - 2 * share) : share;
-	const Variant way = worked_out(goal, Variant::OP_SUBTRACT, from);
-	glide.apply(node, worked_out(from, Variant::OP_ADD, worked_out(way, Variant::OP_MULTIPLY, eased)));
+	const Variant way = worked_out(glide.goal, Variant::OP_SUBTRACT, glide.from);
+	glide.apply(node, worked_out(glide.from, Variant::OP_ADD, worked_out(way, Variant::OP_MULTIPLY, eased)));
 }
 
 } // namespace godot

@@ -15,10 +15,6 @@ public:
 	double duration = 1;
 	bool smooth = true;
 
-	struct Memory {
-		bool is_relative = false;
-	};
-
 	String summary_default() const override {
 		return vformat("Move%s %s %s%s%s", node_in_line(node_path), relative ? "by" : "to", said(to),
 				relative && the_other_way ? " the other way" : "", over_seconds(duration));
@@ -43,7 +39,7 @@ static void start(Work<TWMoveToAction> &work) {
 	if (!has_a_place(node)) {
 		return TW_GIVE_UP(work, _warn_move, node);
 	}
-	const bool is_relative = work.own().is_relative = work->relative;
+	const bool is_relative = work->relative;
 	const Variant from = lasting_value(node, NodePath(is_relative ? "position" : "global_position"));
 	Variant goal = as_vector_for(node, work->to);
 	if (is_relative) {
@@ -61,7 +57,7 @@ static void start(Work<TWMoveToAction> &work) {
 }
 
 static void step(Work<TWMoveToAction> &work, double delta) {
-	glide_on(work, delta, work->smooth, work.own().is_relative ? put_under_parent : nullptr);
+	glide_on(work, delta, work->smooth);
 }
 
 TW_DESCRIBE(TWMoveToAction) {

@@ -18,10 +18,6 @@ public:
 	bool relative = false;
 	double duration = 1;
 
-	struct Memory {
-		bool is_relative = false;
-	};
-
 	String summary_default() const override;
 	bool finishes_as_it_starts_default() const override {
 		return !repeats() && duration <= 0 && is_typed_in("duration");
@@ -121,7 +117,6 @@ static void start(Work<TWRotateToAction> &work) {
 	} else if (work->duration > 0) {
 		turn.goal = nearest_to(turn.from, turn.goal);
 	}
-	work.own().is_relative = work->relative;
 	begin_glide(work, node, turn);
 }
 
@@ -130,7 +125,7 @@ static void step(Work<TWRotateToAction> &work, double delta) {
 	if (work.every_frame() && has_a_place(node)) {
 		hold(work, node);
 	} else {
-		glide_on(work, delta, false, put_for(node, work.own().is_relative));
+		glide_on(work, delta, false);
 	}
 }
 

@@ -283,6 +283,16 @@ TEST("The wait between dashes, and for the floor, outlasts the state") {
 	Engine::get_singleton()->set_time_scale(0.5);
 	CHECK_EQ(after(100, slow), String("refused"));
 	CHECK_EQ(after(20, slow), String("dashed"));
+
+	// No time passes for a body that is disabled, but it does again once it isn't.
+	const Ref<Resource> moved = dash(stage, { { "wait_between", 1.0 } });
+	body->set("process_mode", Node::PROCESS_MODE_DISABLED);
+	mover.does(moved);
+	mover.machine()->set("process_mode", Node::PROCESS_MODE_ALWAYS);
+	play();
+	CHECK_EQ(mover.events(), String("dashed"));
+	body->set("process_mode", Node::PROCESS_MODE_INHERIT);
+	CHECK_EQ(after(200, moved), String("dashed"));
 }
 
 TEST("A crouch shortens one body from above, and stands it up when there is room or the state is left") {

@@ -29,47 +29,48 @@ TEST("A change under way is found on what changes as a Tween, and a copy's chang
 		const char *kind;
 		Properties settings;
 		const char *changes;
-		Variant name;
-		const char *held = "Tween";
+		// What is found there, by its type.
+		Properties found;
 	} cases[] = {
 		{ "TWSetVisibleAction", { { "what", hide }, { "fade_seconds", 1 } }, "Label",
-				ask("TWSetVisibleAction", "fade") },
-		{ "TWSetVisibleAction", { { "what", hide }, { "fade_seconds", 1 } }, "Label",
-				ask("TWSetVisibleAction", "fading_in"), "bool" },
-		{ "TWSetVisibleAction", { { "what", hide }, { "fade_seconds", 1 } }, "Label",
-				ask("TWSetVisibleAction", "alpha"), "float" },
-		{ "TWSetVisibleAction", { { "what", hide } }, "Label", ask("TWSetVisibleAction", "mouse"), "int" },
-		{ "TWSetVisibleAction", { { "what", hide } }, "Label", ask("TWSetVisibleAction", "input_inside"), "Array" },
-		{ "TWSetVisibleAction", { { "what", hide } }, "Label", ask("TWSetVisibleAction", "watching"), "Callable" },
-		{ "TWStopSoundAction", { { "fade_seconds", 1 } }, "AudioStreamPlayer", ask("TWPlaySoundAction", "fade") },
-		{ "TWStopSoundAction", { { "fade_seconds", 1 } }, "AudioStreamPlayer", ask("TWPlaySoundAction", "fade_from"),
-				"float" },
+				{ { "Tween", ask("TWSetVisibleAction", "fade") }, { "bool", ask("TWSetVisibleAction", "fading_in") },
+						{ "float", ask("TWSetVisibleAction", "alpha") } } },
+		{ "TWSetVisibleAction", { { "what", hide } }, "Label",
+				{ { "int", ask("TWSetVisibleAction", "mouse") }, { "Array", ask("TWSetVisibleAction", "input_inside") },
+						{ "Callable", ask("TWSetVisibleAction", "watching") } } },
+		{ "TWStopSoundAction", { { "fade_seconds", 1 } }, "AudioStreamPlayer",
+				{ { "Tween", ask("TWPlaySoundAction", "fade") }, { "float", ask("TWPlaySoundAction", "fade_from") } } },
 		{ "TWSetVolumeAction", { { "what", 0 }, { "over_seconds", 1 } }, "AudioStreamPlayer",
-				"_tarnwick_easing_volume" },
-		{ "TWSetModulateAction", { { "duration", 1 } }, "Sprite2D", "tarnwick_modulate_tween" },
-		{ "TWSetModulateAction", { { "duration", 1 }, { "change", 1 } }, "Sprite2D", "tarnwick_modulate_tween" },
+				{ { "Tween", "_tarnwick_easing_volume" } } },
+		{ "TWSetModulateAction", { { "duration", 1 } }, "Sprite2D", { { "Tween", "tarnwick_modulate_tween" } } },
+		{ "TWSetModulateAction", { { "duration", 1 }, { "change", 1 } }, "Sprite2D",
+				{ { "Tween", "tarnwick_modulate_tween" } } },
 		{ "TWSetLightAction", { { "property", 2 }, { "duration", 1 } }, "OmniLight3D",
-				"tarnwick_light_fade_light_energy" },
-		{ "TWSetLightAction", { { "enabled", 1 }, { "duration", 1 } }, "PointLight2D", "tarnwick_light_fade_energy" },
-		{ "TWSetLightAction", { { "enabled", 1 }, { "duration", 1 } }, "PointLight2D", "tarnwick_light_going", "bool" },
-		{ "TWSetLightAction", { { "enabled", 1 }, { "duration", 1 } }, "PointLight2D", "tarnwick_light_energy",
-				"float" },
-		{ "TWMoveCharacterAction", { { "floats_at_the_top", 0.5 } }, "CharacterBody2D", ask("TWJumpAction", "hangs"),
-				"float" },
-		{ "TWMoveCharacterAction", { { "gravity", 20 } }, "CharacterBody2D", ask("TWJumpAction", "walk_gravity"),
-				"float" },
-		{ "TWDriveAction", {}, "CharacterBody3D", ask("TWDriveAction", "speed"), "float" },
+				{ { "Tween", "tarnwick_light_fade_light_energy" } } },
+		{ "TWSetLightAction", { { "enabled", 1 }, { "duration", 1 } }, "PointLight2D",
+				{ { "Tween", "tarnwick_light_fade_energy" }, { "bool", "tarnwick_light_going" },
+						{ "float", "tarnwick_light_energy" } } },
+		{ "TWMoveCharacterAction", { { "floats_at_the_top", 0.5 } }, "CharacterBody2D",
+				{ { "float", ask("TWJumpAction", "hangs") } } },
+		{ "TWMoveCharacterAction", { { "gravity", 20 } }, "CharacterBody2D",
+				{ { "float", ask("TWJumpAction", "walk_gravity") } } },
+		{ "TWDriveAction", {}, "CharacterBody3D", { { "float", ask("TWDriveAction", "speed") } } },
 	};
 	for (const auto &each : cases) {
 		Node *changed = in_tree(node(each.changes, "Changed"));
 		Node *machine = doing(each.kind, each.settings, {}, changed);
 		play(3);
-		const Variant held = changed->get_meta(each.name, false);
-		CHECK_EQ(kind_of(held), each.held);
+		Array held;
+		for (const auto &[type, name] : each.found) {
+			held.push_back(changed->get_meta(name, ""));
+			CHECK_EQ(kind_of(held[held.size() - 1]), type);
+		}
 		Node *copy = in_tree(changed->duplicate(0));
-		const Ref<Tween> tween = held.get_type() == Variant::OBJECT ? held : Variant();
 		play(3);
-		CHECK(tween.is_null() || tween->is_running());
+		for (const Variant &value : held) {
+			const Ref<Tween> tween = value.get_type() == Variant::OBJECT ? value : Variant();
+			CHECK(tween.is_null() || tween->is_running());
+		}
 		memdelete(copy);
 		memdelete(machine);
 		memdelete(changed);

@@ -6,6 +6,7 @@
 #include "toolbox/motion/placing.hpp"
 
 #include "base/beside.hpp"
+#include "base/cache.hpp"
 #include "base/late_call.hpp"
 #include "base/node_paths.hpp"
 #include "base/nodes.hpp"
@@ -396,58 +397,64 @@ Variant godot::value_underneath(const Object *p_object, const StringName &p_prop
 	return read(p_object, p_property);
 }
 
+// Whether the engine finds the way by itself: to no quality, and to no part that only claims know.
+static bool is_plain(const NodePath &property) {
+	static Cache<NodePath, bool> known;
+	return known.get(property, [](const NodePath &asked) {
+		const NodePath path = property_path(asked);
+		bool is_known = !ClaimedQuality::named(whole_property(path));
+		for (int64_t at = 1; at < path.get_subname_count(); at++) {
+			const StringName name = path.get_subname(at);
+			is_known &= !is_same(name, TW_NAME("rgb")) && String(name).to_int() == 0;
+		}
+		return is_known;
+	});
+}
+
 Variant godot::value_underneath(const Object *p_object, const NodePath &p_property) {
+	if (!claimed.find(p_object) && is_plain(p_property)) {
+		return p_object->get_indexed(p_property);
+	}
 	const NodePath path = property_path(p_property);
 	return part_of(value_underneath(p_object, whole_property(path)), path);
 }
 
-// False for a property that nobody claims.
+// Writes the value when nobody claims the property.
 template <typename F>
-static bool change_claimed(Object *object, const StringName &property, F change) {
+static void change_claimed(Object *object, const StringName &property, const Variant &value, F change) {
 	Claimed *one = find_claimed(object, property);
-	if (one) {
-		one->note_own_hand(object);
-		one->change(change);
-		tell_copies(object);
-		write_what_shows(*one, object);
+	if (!one) {
+		return write(object, property, value);
 	}
-	return one;
+	one->note_own_hand(object);
+	change(*one);
+	tell_copies(object);
+	write_what_shows(*one, object);
 }
 
 void godot::change_for_good(Object *p_object, const StringName &p_property, const Variant &p_value) {
-	if (!change_claimed(p_object, p_property, [&](const Variant &) { return p_value; })) {
-		write(p_object, p_property, p_value);
-	}
+	change_claimed(
+			p_object, p_property, p_value, [&](Claimed &one) { one.change([&](const Variant &) { return p_value; }); });
 }
 
 void godot::change_for_good(Object *p_object, const NodePath &p_property, const Variant &p_value) {
+	if (!claimed.find(p_object) && is_plain(p_property)) {
+		return p_object->set_indexed(p_property, p_value);
+	}
 	const NodePath path = property_path(p_property);
 	const StringName property = whole_property(path);
 	const auto changed = [&](const Variant &value) { return with_part(value, path, p_value); };
-	if (!change_claimed(p_object, property, changed)) {
-		write(p_object, property, path.get_subname_count() > 1 ? changed(read(p_object, property)) : p_value);
-	}
+	// What lies inside may be an object that others see, so it is written only once.
+	const Variant whole = find_claimed(p_object, property) ? Variant() : changed(read(p_object, property));
+	change_claimed(p_object, property, whole, [&](Claimed &one) { one.change(changed); });
 }
 
 void godot::change_underneath(Object *p_object, const StringName &p_property, const Variant &p_value) {
-	Claimed *one = find_claimed(p_object, p_property);
-	if (!one) {
-		return write(p_object, p_property, p_value);
-	}
-	one->note_own_hand(p_object);
-	one->underneath = p_value;
-	tell_copies(p_object);
-	write_what_shows(*one, p_object);
+	change_claimed(p_object, p_property, p_value, [&](Claimed &one) { one.underneath = p_value; });
 }
 
 void godot::change_what_shows(Object *p_object, const StringName &p_property, const Variant &p_value) {
-	Claimed *one = find_claimed(p_object, p_property);
-	if (!one) {
-		return write(p_object, p_property, p_value);
-	}
-	one->note_own_hand(p_object);
-	one->claimants.back().value = p_value;
-	write_what_shows(*one, p_object);
+	change_claimed(p_object, p_property, p_value, [&](Claimed &one) { one.claimants.back().value = p_value; });
 }
 
 // Nudges.

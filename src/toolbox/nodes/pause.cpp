@@ -19,14 +19,9 @@ Pause &Pause::get() {
 }
 
 void Pause::release() {
-	modes.reset();
 	claims.clear();
 	keepers.clear();
 	mouse_mode_before = no_mouse_mode;
-}
-
-Dictionary &Pause::kept_running() {
-	return modes ? *modes : modes.emplace();
 }
 
 static const StringName &mode_property() {

@@ -1,12 +1,10 @@
 #pragma once
 
-#include "base/cache.hpp"
+#include "base/lasting.hpp"
 #include "base/nodes.hpp"
 #include "toolbox/nodes/claims.hpp"
 
 #include <godot_cpp/classes/scene_tree.hpp>
-
-#include <optional>
 
 namespace godot {
 
@@ -31,7 +29,7 @@ public:
 	void end_absence(SceneTree *p_tree);
 
 	// The process modes that nodes had, by their ids. The add-on's scripts hold the same Dictionary.
-	Dictionary &kept_running();
+	Dictionary &kept_running() { return modes.get(); }
 	void keep_running(Node *p_node);
 	void put_nodes_back();
 
@@ -41,7 +39,7 @@ private:
 		int64_t mode_before;
 	};
 
-	std::optional<Dictionary> modes;
+	Lasting<Dictionary> modes;
 	std::vector<KeptRunning> claims;
 	std::vector<HeldNode> keepers;
 	bool is_for_absence = false;

@@ -146,11 +146,8 @@ Ref<Tween> godot::tween_for(TWMachineBase *machine, Node *node, const Pace &pace
 
 bool godot::ease_property(
 		const Ref<Tween> &tween, Object *object, const NodePath &property, const Variant &goal, double seconds) {
-	const auto step = [object](const auto &name) {
-		return late_call(object, "Change: step",
-				[name](Object *changed, const LateArguments &now) { put_on(changed, name, now[0]); });
-	};
 	const NodePath path = property.get_as_property_path();
-	const Callable put = path.get_subname_count() == 1 ? step(path.get_subname(0)) : step(path);
+	const Callable put = late_call(object, "Change: step",
+			[path](Object *changed, const LateArguments &now) { put_on(changed, path, now[0]); });
 	return tween->tween_method(put, lasting_value(object, path), goal, seconds).is_valid();
 }

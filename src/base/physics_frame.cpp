@@ -10,6 +10,10 @@ bool godot::is_physics_frame() {
 	return Engine::get_singleton()->is_in_physics_frame();
 }
 
+int64_t godot::physics_frame() {
+	return int64_t(Engine::get_singleton()->get_physics_frames());
+}
+
 // The engine reads these once, as it starts.
 bool godot::physics_runs_apart() {
 	const auto is_set = [](const char *name) {

@@ -8,6 +8,8 @@
 namespace godot {
 
 bool is_physics_frame();
+// The number of the last one that began.
+int64_t physics_frame();
 // With physics on threads of its own, as a project may have it, the physics worlds can be looked into only in physics
 // frames.
 bool physics_runs_apart();

@@ -5,7 +5,6 @@
 
 #include "base/beside.hpp"
 
-#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/physics_direct_body_state2d.hpp>
 #include <godot_cpp/classes/physics_direct_body_state3d.hpp>
 #include <godot_cpp/classes/physics_server2d.hpp>
@@ -192,10 +191,6 @@ static void read(const Reading &work, Body &body) {
 	if (!goes_on) {
 		work.finish();
 	}
-}
-
-static int64_t physics_frame() {
-	return int64_t(Engine::get_singleton()->get_physics_frames());
 }
 
 static void start(Reading &work) {

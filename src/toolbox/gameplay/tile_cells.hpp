@@ -20,16 +20,21 @@ inline Vector2i cell_at(const TileMapLayer &layer, const Variant &place) {
 	return layer.get_tile_set().is_valid() ? layer.local_to_map(layer.to_local(as_vector2(place))) : Vector2i();
 }
 
-// The box that holds the cells, in the map's own measures, with room for what sticks out of them.
+// The box that holds the cells, in the map's own measures, with room for what sticks out of them. Without a tile set
+// they have no size.
 
 inline AABB box_around(const TileMapLayer &layer, const Rect2i &cells) {
+	const Ref<TileSet> tiles = layer.get_tile_set();
+	if (tiles.is_null()) {
+		return AABB();
+	}
 	const Vector2i first = cells.position;
 	const Vector2i last = cells.get_end() - Vector2i(1, 1);
 	Rect2 box(layer.map_to_local(first), Vector2());
 	for (const Vector2i &corner : { last, Vector2i(first.x, last.y), Vector2i(last.x, first.y) }) {
 		box.expand_to(layer.map_to_local(corner));
 	}
-	const Vector2 tile = layer.get_tile_set()->get_tile_size();
+	const Vector2 tile = tiles->get_tile_size();
 	return AABB(as_vector3(box.position - tile), as_vector3(box.size + tile * 2));
 }
 

@@ -1,12 +1,12 @@
 #include "avoidance.hpp"
 
 #include "facing.hpp"
-#include "frame_record.hpp"
 
 #include "base/beside.hpp"
 #include "base/carried.hpp"
 #include "base/late_call.hpp"
 #include "base/nodes.hpp"
+#include "base/physics_frame.hpp"
 #include "machine/machine.hpp"
 
 using namespace godot;

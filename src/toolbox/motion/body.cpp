@@ -2,10 +2,10 @@
 
 #include "base/name.hpp"
 #include "base/nodes.hpp"
+#include "base/physics_frame.hpp"
 #include "base/until_changed.hpp"
 #include "kind/wording.hpp"
 
-#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/navigation_agent2d.hpp>
 #include <godot_cpp/classes/navigation_agent3d.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
@@ -37,9 +37,9 @@ Node *godot::nav_agent_of(const Node *node) {
 
 double godot::default_gravity(bool in_2d) {
 	// Many bodies fall in one frame, and the project's settings are looked up by text.
-	static uint64_t read_in = UINT64_MAX;
+	static int64_t read_in = -1;
 	static double in_pixels, in_metres;
-	const uint64_t now = Engine::get_singleton()->get_physics_frames();
+	const int64_t now = physics_frame();
 	if (read_in != now) {
 		read_in = now;
 		const ProjectSettings *settings = ProjectSettings::get_singleton();

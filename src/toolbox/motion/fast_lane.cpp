@@ -13,7 +13,6 @@
 #include "toolbox/nodes/groups.hpp"
 
 #include <godot_cpp/core/math.hpp>
-#include <godot_cpp/variant/utility_functions.hpp>
 
 #include <utility>
 

@@ -2,7 +2,6 @@
 
 #include "base/name.hpp"
 
-#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/variant/array.hpp>
 
@@ -18,10 +17,6 @@ inline Array record_on(Node &node, const StringName &key, int64_t size) {
 	record.resize(size);
 	node.set_meta(key, record);
 	return record;
-}
-
-inline int64_t physics_frame() {
-	return Engine::get_singleton()->get_physics_frames();
 }
 
 } // namespace godot

@@ -4,13 +4,13 @@
 #include "base/script_table.hpp"
 #include "body.hpp"
 #include "facing.hpp"
-#include "frame_record.hpp"
 #include "walking.hpp"
 
 #include "base/beside.hpp"
 #include "base/carried.hpp"
 #include "base/name.hpp"
 #include "base/nodes.hpp"
+#include "base/physics_frame.hpp"
 #include "machine/machine_base.hpp"
 
 #include <godot_cpp/classes/animatable_body2d.hpp>
@@ -199,8 +199,7 @@ void slide(Body &body, bool falls, double delta) {
 // several.
 int32_t slides_in(const Node &body, double delta) {
 	constexpr double most = 600;
-	const double frame = Engine::get_singleton()->is_in_physics_frame() ? body.get_physics_process_delta_time()
-																		: body.get_process_delta_time();
+	const double frame = is_physics_frame() ? body.get_physics_process_delta_time() : body.get_process_delta_time();
 	return frame > 0 && delta > frame ? int32_t(MIN(std::round(delta / frame), most)) : 1;
 }
 

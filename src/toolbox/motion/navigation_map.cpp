@@ -1,7 +1,6 @@
 #include "navigation_map.hpp"
 
 #include "base/lasting.hpp"
-#include "base/name.hpp"
 #include "base/places.hpp"
 #include "base/values.hpp"
 

@@ -5,13 +5,11 @@
 
 #include "base/beside.hpp"
 #include "base/name.hpp"
-#include "base/nodes.hpp"
 #include "base/physics_frame.hpp"
 #include "machine/machine_base.hpp"
 
 #include <godot_cpp/classes/animatable_body2d.hpp>
 #include <godot_cpp/classes/animatable_body3d.hpp>
-#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/core/math.hpp>
 
@@ -24,18 +22,14 @@ template <typename Transform>
 struct Journey {
 	Transform goal;
 	// The physics frame in which the node reads it. What is told between two of them is done in the next.
-	uint64_t ends_in = 0;
+	int64_t ends_in = 0;
 	// Whoever places it again, meanwhile, leaves the rest to the first.
 	bool is_being_placed = false;
 };
 
-Journey<Transform2D> &journey_of(const Node2D &platform) {
-	static Beside<Journey<Transform2D>> journeys;
-	return journeys.of(&platform);
-}
-
-Journey<Transform3D> &journey_of(const Node3D &platform) {
-	static Beside<Journey<Transform3D>> journeys;
+template <typename Body>
+auto &journey_of(const Body &platform) {
+	static Beside<Journey<decltype(platform.get_transform())>> journeys;
 	return journeys.of(&platform);
 }
 
@@ -60,7 +54,7 @@ Placing::Placing(Object *p_node) {
 			platform = body.get_instance_id();
 			TWMachineBase::core_smooth_moved_in_physics(&body);
 			body.set_notify_local_transform(false);
-			if (Engine::get_singleton()->get_physics_frames() < journey.ends_in) {
+			if (physics_frame() < journey.ends_in) {
 				body.set_transform(journey.goal);
 			}
 		}
@@ -82,7 +76,7 @@ Placing::~Placing() {
 		// This tells the physics, and takes the node back to where it is seen.
 		body.set_transform(goal);
 		journey.goal = goal;
-		journey.ends_in = Engine::get_singleton()->get_physics_frames() + (is_physics_frame() ? 1 : 2);
+		journey.ends_in = physics_frame() + (is_physics_frame() ? 1 : 2);
 	});
 }
 

@@ -4,6 +4,8 @@
 #include "frame_record.hpp"
 #include "walking.hpp"
 
+#include "base/physics_frame.hpp"
+
 using namespace godot;
 
 // The body keeps count of who drives it. With one driver, what that one left of its last direction is dropped, or a

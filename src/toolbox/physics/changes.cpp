@@ -8,7 +8,6 @@
 #include "toolbox/motion/placing.hpp"
 #include "waking.hpp"
 
-#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/physics_body2d.hpp>
 #include <godot_cpp/classes/physics_body3d.hpp>
 #include <godot_cpp/classes/physics_server2d.hpp>
@@ -22,14 +21,14 @@ using namespace godot;
 
 // What was changed since the last question, by instance id, and the physics step that will make it good by itself.
 static std::set<uint64_t> changed;
-static uint64_t made_good_by = 0;
+static int64_t made_good_by = 0;
 
-static uint64_t step_to_come() {
-	return Engine::get_singleton()->get_physics_frames() + !is_physics_frame();
+static int64_t step_to_come() {
+	return physics_frame() + !is_physics_frame();
 }
 
 void godot::expect_changes_in(Node *node) {
-	const uint64_t step = step_to_come();
+	const int64_t step = step_to_come();
 	if (std::exchange(made_good_by, step) != step) {
 		changed.clear();
 	}

@@ -4,10 +4,10 @@
 
 #include "base/lasting.hpp"
 #include "base/name.hpp"
+#include "base/physics_frame.hpp"
 
 #include <godot_cpp/classes/collision_object2d.hpp>
 #include <godot_cpp/classes/collision_object3d.hpp>
-#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 
 #include <tuple>
@@ -71,9 +71,9 @@ void godot::keep_noticing_group(Node *noticing, const StringName &group) {
 		return;
 	}
 	// The physics frame, how many are in the group, and a mask that had all their layers.
-	using Complete = std::tuple<uint64_t, int32_t, uint32_t>;
+	using Complete = std::tuple<int64_t, int32_t, uint32_t>;
 	static Lasting<NameMap<Complete>> known;
-	const uint64_t frame = Engine::get_singleton()->get_physics_frames();
+	const int64_t frame = physics_frame();
 	const int32_t members = noticing->get_tree()->get_node_count_in_group(group);
 	with_2d_or_3d<CollisionObject2D, CollisionObject3D>(noticing, [&](auto &object) {
 		const Complete now(frame, members, object.get_collision_mask());

@@ -4,15 +4,13 @@
 
 #include "base/beside.hpp"
 
-#include <godot_cpp/classes/engine.hpp>
-
 using namespace godot;
 
 namespace {
 
 struct Watch {
 	// 0 until it is asked about.
-	uint64_t since = 0;
+	int64_t since = 0;
 	uint32_t mask = 0;
 };
 
@@ -20,9 +18,9 @@ struct Watch {
 
 // How old an area is it doesn't say. So one counts as new when it is first asked about.
 static bool may_not_know_yet(const Object *area, uint32_t mask) {
-	constexpr uint64_t frames_until_known = 3;
+	constexpr int64_t frames_until_known = 3;
 	static Beside<Watch> watches;
-	const uint64_t frame = Engine::get_singleton()->get_physics_frames();
+	const int64_t frame = physics_frame();
 	Watch &watch = watches.of(area);
 	if (watch.since == 0 || watch.mask != mask) {
 		watch = { frame, mask };
@@ -31,16 +29,16 @@ static bool may_not_know_yet(const Object *area, uint32_t mask) {
 }
 
 // All bodies, or all areas that let themselves be noticed.
-template <typename N, typename Area>
+template <typename Area>
 static Array find_in(Area &area, bool wants_areas) {
 	Array found;
-	Ref<typename Casting<N>::ShapeQuery> query;
+	Ref<typename Casting<Area>::ShapeQuery> query;
 	query.instantiate();
 	query->set_collision_mask(area.get_collision_mask());
 	query->set_collide_with_bodies(!wants_areas);
 	query->set_collide_with_areas(wants_areas);
 	query->set_exclude(Array::make(area.get_rid()));
-	auto &space = *Casting<N>::space_of(area);
+	auto &space = *Casting<Area>::space_of(area);
 	for (const int32_t owner : area.get_shape_owners()) {
 		if (area.is_shape_owner_disabled(owner)) {
 			continue;
@@ -71,29 +69,29 @@ static bool tells_of_nobody(const Area &area) {
 	return !must_ask(area) && !area.has_overlapping_bodies() && !area.has_overlapping_areas();
 }
 
-template <typename N, typename Area>
+template <typename Area>
 static bool holds(Area &area, Node *who) {
 	const bool is_area = Object::cast_to<Area>(who);
 	if (must_ask(area)) {
-		return find_in<N>(area, is_area).has(who);
+		return find_in(area, is_area).has(who);
 	}
 	return is_area ? area.overlaps_area(who) : area.overlaps_body(who);
 }
 
 Array godot::bodies_in(Area2D &area) {
-	return must_ask(area) ? find_in<Node2D>(area, false) : Array(area.get_overlapping_bodies());
+	return must_ask(area) ? find_in(area, false) : Array(area.get_overlapping_bodies());
 }
 
 Array godot::bodies_in(Area3D &area) {
-	return must_ask(area) ? find_in<Node3D>(area, false) : Array(area.get_overlapping_bodies());
+	return must_ask(area) ? find_in(area, false) : Array(area.get_overlapping_bodies());
 }
 
 Array godot::areas_in(Area2D &area) {
-	return must_ask(area) ? find_in<Node2D>(area, true) : Array(area.get_overlapping_areas());
+	return must_ask(area) ? find_in(area, true) : Array(area.get_overlapping_areas());
 }
 
 Array godot::areas_in(Area3D &area) {
-	return must_ask(area) ? find_in<Node3D>(area, true) : Array(area.get_overlapping_areas());
+	return must_ask(area) ? find_in(area, true) : Array(area.get_overlapping_areas());
 }
 
 bool godot::is_known_empty(const Area2D &area) {
@@ -105,9 +103,9 @@ bool godot::is_known_empty(const Area3D &area) {
 }
 
 bool godot::is_in_area(Area2D &area, Node *who) {
-	return holds<Node2D>(area, who);
+	return holds(area, who);
 }
 
 bool godot::is_in_area(Area3D &area, Node *who) {
-	return holds<Node3D>(area, who);
+	return holds(area, who);
 }

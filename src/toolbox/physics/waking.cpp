@@ -41,7 +41,7 @@ static bool wakes_once_more(Node *body, int32_t &r_left) {
 
 static void go_on_waking(SceneTree *tree) {
 	for (auto at = kept_awake.begin(); at != kept_awake.end();) {
-		Node *body = Object::cast_to<Node>(ObjectDB::get_instance(at->first));
+		Node *body = node_by_id(at->first);
 		at = wakes_once_more(body, at->second) ? std::next(at) : kept_awake.erase(at);
 	}
 	if (!kept_awake.empty()) {
@@ -94,24 +94,15 @@ static void wake_around(const N &node, const Ref<Resource> &shape, const Transfo
 	});
 }
 
-static void wake_in(const Node2D &node, const AABB &box, double seconds) {
-	const Vector3 middle = box.get_center();
-	Ref<RectangleShape2D> shape;
-	shape.instantiate();
-	shape->set_size(Vector2(box.size.x, box.size.y));
-	wake_around(node, shape, node.get_global_transform() * Transform2D(0, Vector2(middle.x, middle.y)), seconds);
-}
-
-static void wake_in(const Node3D &node, const AABB &box, double seconds) {
-	Ref<BoxShape3D> shape;
-	shape.instantiate();
-	shape->set_size(box.size);
-	wake_around(node, shape, node.get_global_transform() * Transform3D(Basis(), box.get_center()), seconds);
-}
-
 void godot::wake_what_rests_in(Node *node, const AABB &box, double seconds) {
 	if (node->is_inside_tree() && box.has_surface()) {
-		with_2d_or_3d<Node2D, Node3D>(node, [&](auto &holder) { wake_in(holder, box, seconds); });
+		with_2d_or_3d<Node2D, Node3D>(node, [&](auto &holder) {
+			Ref<typename Casting<std::decay_t<decltype(holder)>>::Box> shape;
+			shape.instantiate();
+			shape->set_size(as_vector_of(holder, box.size));
+			const auto middle = as_vector_of(holder, box.get_center());
+			wake_around(holder, shape, holder.get_global_transform().translated_local(middle), seconds);
+		});
 	}
 }
 

@@ -84,6 +84,10 @@ TEST("cells are changed where they are picked") {
 		CHECK_EQ(rows_of(map), String(row.after));
 		memdelete(map);
 	}
+	TileMapLayer *bare = layer_of("0");
+	bare->set_tile_set(Ref<TileSet>());
+	doing("TWSetCellAction", { { "erase", true } }, {}, bare);
+	CHECK_EQ(bare->get_cell_source_id(Vector2i()), -1);
 }
 
 TEST("a piece goes down turned, into the cell below the pointer") {

@@ -6,9 +6,9 @@
 #include "base/words.hpp"
 #include "design/walk.hpp"
 #include "kind/wording.hpp"
-#include "machine/machine.hpp"
 #include "toolbox/gameplay/timed_stats.hpp"
 #include "toolbox/gameplay/whole_file.hpp"
+#include "toolbox/variables/shared.hpp"
 
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/file_access.hpp>
@@ -70,12 +70,6 @@ Variant as_writable(const Variant &value) {
 		return copy;
 	}
 	return value;
-}
-
-// A variable of the machine's own may only happen to be called as a global one.
-bool shares(TWMachineBase *machine, const StringName &name) {
-	const TWMachine *node = machine->as_machine_node();
-	return node && node->is_global_value(name);
 }
 
 // By a name that is listed.

@@ -6,9 +6,9 @@
 #include "base/values.hpp"
 #include "kind/readers.hpp"
 #include "machine/before_start.hpp"
-#include "machine/machine.hpp"
 #include "toolbox/motion/placing.hpp"
 #include "toolbox/nodes/game_timer.hpp"
+#include "toolbox/variables/shared.hpp"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/scene_tree_timer.hpp>
@@ -77,11 +77,6 @@ void each_without(const TWMachineBase *machine, const StringName &stat, F then) 
 		then(change, Left{ changed, stand_in->get_value(stat), 0, StringName() });
 	}
 	memdelete(stand_in);
-}
-
-bool shares(TWMachineBase *machine, const StringName &stat) {
-	const TWMachine *node = machine->as_machine_node();
-	return node && node->is_global_value(stat);
 }
 
 // The machine and, for a global value, all that share it.

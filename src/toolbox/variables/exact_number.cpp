@@ -1,9 +1,10 @@
 #include "exact_number.hpp"
 
+#include "shared.hpp"
+
 #include "base/beside.hpp"
 #include "base/name.hpp"
 #include "base/values.hpp"
-#include "machine/machine.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/main_loop.hpp>
@@ -21,10 +22,8 @@ struct ExactNumber {
 Beside<NameMap<ExactNumber>> numbers;
 
 const Object *owner_of(TWMachineBase *p_machine, const StringName &p_variable) {
-	const TWMachine *node = p_machine->as_machine_node();
-	return node && node->is_global_value(p_variable)
-			? static_cast<const Object *>(Engine::get_singleton()->get_main_loop())
-			: p_machine;
+	return shares(p_machine, p_variable) ? static_cast<const Object *>(Engine::get_singleton()->get_main_loop())
+										 : p_machine;
 }
 
 } // namespace

@@ -1,14 +1,13 @@
 #include "kind/kind.hpp"
 #include "toolbox/gameplay/senses.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_PERCEPTION };
 
 class TWCanSeeCondition : public TWMachineCondition {
 	TW_KIND(TWCanSeeCondition, TWMachineCondition)
 
-public:
 	NodePath body_path;
 	StringName group;
 	StringName store_seen_in;
@@ -53,5 +52,3 @@ TW_DESCRIBE(TWCanSeeCondition) {
 
 	TW_WARNING(_warn_can_see, "_which", "body");
 }
-
-} // namespace godot

@@ -1,12 +1,11 @@
 #include "base/dice.hpp"
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWChanceCondition : public TWMachineCondition {
 	TW_KIND(TWChanceCondition, TWMachineCondition)
 
-public:
 	double chance = 0.5;
 	bool once_per_visit = false;
 
@@ -40,5 +39,3 @@ TW_DESCRIBE(TWChanceCondition) {
 	TW_SETTING(chance).range("0.0,1.0,0.01").help("How likely it is, from 0 for never to 1 for always.");
 	TW_SETTING(once_per_visit).help("Only roll once per visit to the state. After that the answer stays the same.");
 }
-
-} // namespace godot

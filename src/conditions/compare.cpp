@@ -3,12 +3,11 @@
 
 #include <cmath>
 
-namespace godot {
+using namespace godot;
 
 class TWCompareCondition : public TWMachineCondition {
 	TW_KIND(TWCompareCondition, TWMachineCondition)
 
-public:
 	TW_ENUM(Test, EQUALS, NOT_EQUALS, GREATER, GREATER_OR_EQUAL, LESS, LESS_OR_EQUAL)
 
 	double first = 0.0;
@@ -62,5 +61,3 @@ TW_DESCRIBE(TWCompareCondition) {
 	TW_SETTING(second).help("The number compared against. Type one in, or name a variable below.");
 	TW_SETTING(second_variable).help("Read the second number from this variable instead.");
 }
-
-} // namespace godot

@@ -1,14 +1,13 @@
 #include "kind/kind.hpp"
 #include "toolbox/variables/comparing.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_DATA, NO_VARIABLE, NO_RECORD, NO_DATA_NODE, NO_FIELD_PICKED, NO_SUCH_FIELD };
 
 class TWDataCondition : public TWMachineCondition {
 	TW_KIND(TWDataCondition, TWMachineCondition)
 
-public:
 	TW_ENUM(Test, EQUALS, NOT_EQUALS, GREATER, GREATER_OR_EQUAL, LESS, LESS_OR_EQUAL, IS_TRUE, IS_FALSE)
 	// The constants of `from` stand in the add-on's TWDataReach.
 	enum { A_DATA_FILE, A_VARIABLE, DATA_ON_A_NODE };
@@ -143,5 +142,3 @@ TW_DESCRIBE(TWDataCondition) {
 
 	TW_WARNING(_warn_data, "which", "about");
 }
-
-} // namespace godot

@@ -1,11 +1,10 @@
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWDialogueLineSaidCondition : public TWMachineCondition {
 	TW_KIND(TWDialogueLineSaidCondition, TWMachineCondition)
 
-public:
 	Ref<Resource> dialogue;
 	StringName line;
 
@@ -68,5 +67,3 @@ TW_DESCRIBE(TWDialogueLineSaidCondition) {
 
 	TW_WARNING(_warn_dialogue_line_said);
 }
-
-} // namespace godot

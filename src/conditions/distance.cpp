@@ -2,7 +2,7 @@
 
 #include "toolbox/nodes/groups.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_PLACE };
 
@@ -80,5 +80,3 @@ TW_DESCRIBE(TWDistanceCondition) {
 
 	TW_WARNING(_warn_distance, "_which", "origin");
 }
-
-} // namespace godot

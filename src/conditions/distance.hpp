@@ -8,7 +8,6 @@ namespace godot {
 class TWDistanceCondition : public TWMachineCondition {
 	TW_KIND(TWDistanceCondition, TWMachineCondition)
 
-public:
 	NodePath to_node_path;
 	StringName group = "player";
 	double distance = 5.0;

@@ -4,12 +4,11 @@
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 
-namespace godot {
+using namespace godot;
 
 class TWFileExistsCondition : public TWMachineCondition {
 	TW_KIND(TWFileExistsCondition, TWMachineCondition)
 
-public:
 	TW_ENUM(What, A_FILE, A_FOLDER, EITHER)
 
 	String path;
@@ -53,5 +52,3 @@ TW_DESCRIBE(TWFileExistsCondition) {
 			.help("The place to look. A plain name such as notes.txt is looked for in the game's save folder, where Write File puts it. {name} drops a variable's value in.");
 	TW_SETTING(what).help("What counts.");
 }
-
-} // namespace godot

@@ -1,14 +1,13 @@
 #include "kind/kind.hpp"
 #include "toolbox/nodes/node_classes.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, NO_TYPE_PICKED, NO_SUCH_TYPE };
 
 class TWHasChildOfTypeCondition : public TWMachineCondition {
 	TW_KIND(TWHasChildOfTypeCondition, TWMachineCondition)
 
-public:
 	NodePath node_path;
 	StringName type;
 	bool recursive = true;
@@ -64,5 +63,3 @@ TW_DESCRIBE(TWHasChildOfTypeCondition) {
 
 	TW_WARNING(_warn_has_child_of_type, "which");
 }
-
-} // namespace godot

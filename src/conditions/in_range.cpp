@@ -1,12 +1,11 @@
 #include "kind/kind.hpp"
 #include "toolbox/gameplay/senses.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWInRangeCondition : public TWMachineCondition {
 	TW_KIND(TWInRangeCondition, TWMachineCondition)
 
-public:
 	NodePath body_path;
 	StringName target_variable;
 	double closer_than = 2.0;
@@ -55,5 +54,3 @@ TW_DESCRIBE(TWInRangeCondition) {
 			.help("Also require it to be at least this far away, for a band between two distances, such as \"close, but not on top of me\". Zero means no far limit.");
 	TW_SETTING(store_distance_in).help("Store how far away it actually is.");
 }
-
-} // namespace godot

@@ -1,13 +1,12 @@
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_MACHINE, NO_SUCH_STATE };
 
 class TWInStateCondition : public TWMachineCondition {
 	TW_KIND(TWInStateCondition, TWMachineCondition)
 
-public:
 	NodePath machine_path;
 	StringName state_name;
 
@@ -87,5 +86,3 @@ TW_DESCRIBE(TWInStateCondition) {
 
 	TW_WARNING(_warn_in_state, "which", "other");
 }
-
-} // namespace godot

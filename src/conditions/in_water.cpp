@@ -1,12 +1,11 @@
 #include "kind/kind.hpp"
 #include "toolbox/physics/water.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWInWaterCondition : public TWMachineCondition {
 	TW_KIND(TWInWaterCondition, TWMachineCondition)
 
-public:
 	TW_ENUM(HowDeep, FEET_IN_WATER, WAIST_DEEP, HEAD_UNDER)
 
 	NodePath node_path;
@@ -68,5 +67,3 @@ TW_DESCRIBE(TWInWaterCondition) {
 
 	TW_WARNING(_warn_in_water, "which", "node");
 }
-
-} // namespace godot

@@ -4,12 +4,11 @@
 
 #include <godot_cpp/classes/engine.hpp>
 
-namespace godot {
+using namespace godot;
 
 class TWInputCondition : public TWMachineCondition {
 	TW_KIND(TWInputCondition, TWMachineCondition)
 
-public:
 	TW_ENUM(When, PRESSED, JUST_PRESSED, JUST_RELEASED)
 
 	StringName input_action = "ui_accept";
@@ -78,5 +77,3 @@ TW_DESCRIBE(TWInputCondition) {
 				  "Press dash a moment before the dash before it ends, or jump a moment before landing, and it still "
 				  "happens. 0 counts only this frame's press.");
 }
-
-} // namespace godot

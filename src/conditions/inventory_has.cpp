@@ -1,14 +1,13 @@
 #include "kind/kind.hpp"
 #include "toolbox/gameplay/items.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_INVENTORY, NO_ITEM };
 
 class TWInventoryHasCondition : public TWMachineCondition {
 	TW_KIND(TWInventoryHasCondition, TWMachineCondition)
 
-public:
 	TW_ENUM(Test, HAS, IS_FULL, IS_EMPTY)
 
 	NodePath bag_path;
@@ -94,5 +93,3 @@ TW_DESCRIBE(TWInventoryHasCondition) {
 
 	TW_WARNING(_warn_bag_has, "which");
 }
-
-} // namespace godot

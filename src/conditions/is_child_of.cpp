@@ -1,13 +1,12 @@
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_PARENT_PICKED, NO_NODE, NO_PARENT };
 
 class TWIsChildOfCondition : public TWMachineCondition {
 	TW_KIND(TWIsChildOfCondition, TWMachineCondition)
 
-public:
 	NodePath node_path;
 	NodePath parent_path;
 	bool recursive = true;
@@ -55,5 +54,3 @@ TW_DESCRIBE(TWIsChildOfCondition) {
 
 	TW_WARNING(_warn_is_child_of, "which");
 }
-
-} // namespace godot

@@ -7,14 +7,13 @@
 #include <godot_cpp/classes/navigation_agent2d.hpp>
 #include <godot_cpp/classes/navigation_agent3d.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_AGENT, NO_NODE, NO_PLACE };
 
 class TWNavigationReachableCondition : public TWMachineCondition {
 	TW_KIND(TWNavigationReachableCondition, TWMachineCondition)
 
-public:
 	NodePath agent_path;
 	Variant to = Vector3();
 	StringName to_variable;
@@ -114,5 +113,3 @@ TW_DESCRIBE(TWNavigationReachableCondition) {
 
 	TW_WARNING(_warn_navigation_reachable, "which");
 }
-
-} // namespace godot

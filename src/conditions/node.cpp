@@ -3,12 +3,11 @@
 #include <godot_cpp/classes/canvas_item.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 
-namespace godot {
+using namespace godot;
 
 class TWNodeCondition : public TWMachineCondition {
 	TW_KIND(TWNodeCondition, TWMachineCondition)
 
-public:
 	TW_ENUM(Test, EXISTS, IN_GROUP, IS_VISIBLE)
 
 	NodePath node_path;
@@ -69,5 +68,3 @@ TW_DESCRIBE(TWNodeCondition) {
 	TW_SETTING(group).shown_for<&self_type::test, IN_GROUP>().help(
 			"Is the node one of these? Pick them in the scene. Used by In Group.");
 }
-
-} // namespace godot

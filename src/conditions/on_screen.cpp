@@ -3,14 +3,13 @@
 
 #include <godot_cpp/classes/control.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NOTHING_TO_SEE, NO_CAMERA };
 
 class TWOnScreenCondition : public TWMachineCondition {
 	TW_KIND(TWOnScreenCondition, TWMachineCondition)
 
-public:
 	NodePath node_path;
 	double margin = 0.0;
 
@@ -89,5 +88,3 @@ TW_DESCRIBE(TWOnScreenCondition) {
 
 	TW_WARNING(_warn_on_screen, "which", "node");
 }
-
-} // namespace godot

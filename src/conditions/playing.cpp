@@ -6,14 +6,13 @@
 
 #include <godot_cpp/classes/scene_tree.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_SOUND, NO_SPRITE, NO_TREE, NO_PLAYER, NO_STATE_MACHINE, NO_STATE_NAMED };
 
 class TWPlayingCondition : public TWMachineCondition {
 	TW_KIND(TWPlayingCondition, TWMachineCondition)
 
-public:
 	TW_ENUM(Test, TREE_IS_IN_STATE, PLAYER_IS_PLAYING, PLAYER_PAST_FRACTION, SPRITE_IS_PLAYING, SOUND_IS_PLAYING,
 			MUSIC_IS_PLAYING)
 
@@ -193,5 +192,3 @@ TW_DESCRIBE(TWPlayingCondition) {
 
 	TW_WARNING(_warn_playing, "which", "node");
 }
-
-} // namespace godot

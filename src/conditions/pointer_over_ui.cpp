@@ -1,7 +1,7 @@
 #include "kind/kind.hpp"
 #include "toolbox/input/pointer.hpp"
 
-namespace godot {
+using namespace godot;
 
 static bool is_over_ui(const Viewport *viewport) {
 	return control_taking_clicks(viewport);
@@ -16,7 +16,6 @@ static const NativeHelperEntry pointer_over_ui_entry("pointer_over_ui", &pointer
 class TWPointerOverUiCondition : public TWMachineCondition {
 	TW_KIND(TWPointerOverUiCondition, TWMachineCondition)
 
-public:
 	String summary_default() const override { return "The pointer is over UI"; }
 };
 
@@ -36,5 +35,3 @@ TW_DESCRIBE(TWPointerOverUiCondition) {
 
 	ClassDB::bind_static_method("TWPointerOverUiCondition", D_METHOD("is_over_ui", "viewport"), &is_over_ui);
 }
-
-} // namespace godot

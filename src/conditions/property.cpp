@@ -3,14 +3,13 @@
 #include "kind/kind.hpp"
 #include "toolbox/variables/comparing.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, IS_A_METHOD, NO_PROPERTY };
 
 class TWPropertyCondition : public TWMachineCondition {
 	TW_KIND(TWPropertyCondition, TWMachineCondition)
 
-public:
 	TW_ENUM(Test, EQUALS, NOT_EQUALS, GREATER, LESS, IS_TRUE, IS_FALSE)
 
 	NodePath node_path;
@@ -80,5 +79,3 @@ TW_DESCRIBE(TWPropertyCondition) {
 
 	TW_WARNING(_warn_property, "which", "node");
 }
-
-} // namespace godot

@@ -1,11 +1,10 @@
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWQuestIsCondition : public TWMachineCondition {
 	TW_KIND(TWQuestIsCondition, TWMachineCondition)
 
-public:
 	Ref<Resource> quest;
 	int64_t status = 1;
 
@@ -40,5 +39,3 @@ TW_DESCRIBE(TWQuestIsCondition) {
 
 	TW_WARNING(_warn_quest_is);
 }
-
-} // namespace godot

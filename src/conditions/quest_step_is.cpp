@@ -1,11 +1,10 @@
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWQuestStepIsCondition : public TWMachineCondition {
 	TW_KIND(TWQuestStepIsCondition, TWMachineCondition)
 
-public:
 	TW_ENUM(StepStatus, DONE, NOT_DONE, TO_DO_NOW)
 
 	Ref<Resource> quest;
@@ -85,5 +84,3 @@ TW_DESCRIBE(TWQuestStepIsCondition) {
 
 	TW_WARNING(_warn_quest_step_is);
 }
-
-} // namespace godot

@@ -1,14 +1,13 @@
 #include "kind/kind.hpp"
 #include "toolbox/variables/followed_value.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_VARIABLE };
 
 class TWStringCompareCondition : public TWMachineCondition {
 	TW_KIND(TWStringCompareCondition, TWMachineCondition)
 
-public:
 	TW_ENUM(Test, EQUALS, NOT_EQUALS, CONTAINS, STARTS_WITH, ENDS_WITH, IS_EMPTY)
 
 	StringName variable_name;
@@ -78,5 +77,3 @@ TW_DESCRIBE(TWStringCompareCondition) {
 
 	TW_WARNING(_warn_text, "_which", "_node");
 }
-
-} // namespace godot

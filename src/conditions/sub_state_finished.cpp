@@ -1,11 +1,10 @@
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWSubStateFinishedCondition : public TWMachineCondition {
 	TW_KIND(TWSubStateFinishedCondition, TWMachineCondition)
 
-public:
 	bool require_own_actions = false;
 
 	String summary_default() const override { return "Sub states completed"; }
@@ -26,5 +25,3 @@ TW_DESCRIBE(TWSubStateFinishedCondition) {
 
 	TW_SETTING(require_own_actions).help("Also wait for the parent's own actions, like the FINISHED event does.");
 }
-
-} // namespace godot

@@ -1,14 +1,13 @@
 #include "kind/kind.hpp"
 #include "toolbox/gameplay/senses.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_PERCEPTION, FORGETS_FIRST };
 
 class TWTargetLostCondition : public TWMachineCondition {
 	TW_KIND(TWTargetLostCondition, TWMachineCondition)
 
-public:
 	NodePath body_path;
 	double out_of_sight_for = 0.5;
 	bool only_when_forgotten = false;
@@ -74,5 +73,3 @@ TW_DESCRIBE(TWTargetLostCondition) {
 
 	TW_WARNING(_warn_target_lost, "which", "node");
 }
-
-} // namespace godot

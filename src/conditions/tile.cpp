@@ -5,14 +5,13 @@
 #include <godot_cpp/classes/tile_map_layer.hpp>
 #include <godot_cpp/classes/tile_set.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_LAYER, NO_NODE, NO_PLACE, NO_SUCH_DATA };
 
 class TWTileCondition : public TWMachineCondition {
 	TW_KIND(TWTileCondition, TWMachineCondition)
 
-public:
 	TW_ENUM(Test, THERE_IS_A_TILE, ITS_DATA_IS)
 
 	Test test = THERE_IS_A_TILE;
@@ -100,5 +99,3 @@ TW_DESCRIBE(TWTileCondition) {
 
 	TW_WARNING(_warn_tile, "which", "node");
 }
-
-} // namespace godot

@@ -1,12 +1,11 @@
 #include "base/dice.hpp"
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWTimeoutCondition : public TWMachineCondition {
 	TW_KIND(TWTimeoutCondition, TWMachineCondition)
 
-public:
 	double seconds = 1.0;
 	double random_extra = 0.0;
 
@@ -40,5 +39,3 @@ TW_DESCRIBE(TWTimeoutCondition) {
 			.seconds()
 			.help("Up to this many extra seconds, picked at random each time the state is entered.");
 }
-
-} // namespace godot

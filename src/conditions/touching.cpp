@@ -12,7 +12,7 @@
 #include <godot_cpp/classes/kinematic_collision2d.hpp>
 #include <godot_cpp/classes/kinematic_collision3d.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, NO_CHARACTER, CANNOT_TOUCH, NO_WALKER };
 
@@ -26,7 +26,6 @@ enum Way { NOT_AT_ALL, AS_AN_AREA, BY_CONTACTS, BY_OVERLAPS, BY_SLIDES };
 class TWTouchingCondition : public TWMachineCondition {
 	TW_KIND(TWTouchingCondition, TWMachineCondition)
 
-public:
 	TW_ENUM(Test, TOUCHING, ON_FLOOR, ON_WALL, ON_CEILING, AT_A_LEDGE)
 
 	NodePath node_path;
@@ -274,5 +273,3 @@ TW_DESCRIBE(TWTouchingCondition) {
 
 	TW_WARNING(_warn_touching, "which", "node");
 }
-
-} // namespace godot

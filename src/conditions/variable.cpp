@@ -2,12 +2,11 @@
 #include "toolbox/variables/comparing.hpp"
 #include "toolbox/variables/followed_value.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWVariableCondition : public TWMachineCondition {
 	TW_KIND(TWVariableCondition, TWMachineCondition)
 
-public:
 	TW_ENUM(Test, EQUALS, NOT_EQUALS, GREATER, GREATER_OR_EQUAL, LESS, LESS_OR_EQUAL, IS_TRUE, IS_FALSE)
 
 	StringName variable_name;
@@ -42,5 +41,3 @@ TW_DESCRIBE(TWVariableCondition) {
 	TW_SETTING(test).help("How to compare it.");
 	TW_SETTING(value).declared(Variant::FLOAT).help("What to compare it with. Ignored by Is True and Is False.");
 }
-
-} // namespace godot

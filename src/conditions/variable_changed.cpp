@@ -1,11 +1,10 @@
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWVariableChangedCondition : public TWMachineCondition {
 	TW_KIND(TWVariableChangedCondition, TWMachineCondition)
 
-public:
 	StringName variable_name;
 
 	struct Memory {
@@ -34,5 +33,3 @@ TW_DESCRIBE(TWVariableChangedCondition) {
 
 	TW_SETTING(variable_name).help("The variable to watch.");
 }
-
-} // namespace godot

@@ -1,12 +1,11 @@
 #include "dealt_with.hpp"
 #include "toolbox/nodes/groups.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWAlertAlliesAction : public TWMachineAction {
 	TW_KIND(TWAlertAlliesAction, TWMachineAction)
 
-public:
 	NodePath body_path;
 	StringName ally_group = "guards";
 	double within = 20.0;
@@ -93,7 +92,6 @@ static void alert(Work<TWAlertAlliesAction> &work) {
 }
 
 TW_DESCRIBE(TWAlertAlliesAction) {
-	kind.category("ai");
 	kind.help(
 			"Tell the others. One guard spots you and the whole room comes. It does two things to every ally in range. It hands them the target directly, so their own Perception node knows who without having to see them first, and sends them an event so their graph can react. Either alone is useful, and both together mean an alerted ally starts chasing immediately.");
 	kind.does_once<alert>();
@@ -118,5 +116,3 @@ TW_DESCRIBE(TWAlertAlliesAction) {
 	TW_WARNING(_warn_dealing, "body");
 	TW_WARNING(_warn_deaf, "deaf");
 }
-
-} // namespace godot

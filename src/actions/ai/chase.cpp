@@ -2,12 +2,11 @@
 #include "gait.hpp"
 #include "toolbox/motion/arrival.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWChaseAction : public TWMachineAction {
 	TW_KIND(TWChaseAction, TWMachineAction)
 
-public:
 	NodePath body_path;
 	StringName target_variable;
 	double speed = 4.0;
@@ -28,7 +27,6 @@ public:
 		return vformat("Chase %s, stopping %s short", name_or(target_variable, "what it senses"), number(stop_within));
 	}
 	bool wants_physics_default() const override { return true; }
-	bool uses_run_mode_default() const override { return false; }
 	String holds_its_state_default() const override {
 		return finish_on_arrival ? "" : "Tick Finish On Arrival, move on with an event sent after a Delay";
 	}
@@ -88,7 +86,6 @@ static void chase(Work<TWChaseAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWChaseAction) {
-	kind.category("ai");
 	kind.help(
 			"Go after whatever the Perception node is dealing with, keeping after it as it moves. It walks along the navigation mesh when the character has a NavigationAgent under it, and in a straight line when it has not, so the same action suits a maze and an open field. It stops a little short of its target and sends an event when it gets there, often the cue for an attack.");
 	kind.enter<start>();
@@ -112,5 +109,3 @@ TW_DESCRIBE(TWChaseAction) {
 	TW_WARNING(dealing_with, "body", "variable", "action_name");
 	TW_WARNING(warn_dealing_with, "body", "variable", "action_name");
 }
-
-} // namespace godot

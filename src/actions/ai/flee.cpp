@@ -3,12 +3,11 @@
 #include "toolbox/motion/facing.hpp"
 #include "toolbox/motion/walking.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWFleeAction : public TWMachineAction {
 	TW_KIND(TWFleeAction, TWMachineAction)
 
-public:
 	NodePath body_path;
 	StringName target_variable;
 	double speed = 5.0;
@@ -27,7 +26,6 @@ public:
 
 	String summary_default() const override { return vformat("Run away until %s clear", number(safe_distance)); }
 	bool wants_physics_default() const override { return true; }
-	bool uses_run_mode_default() const override { return false; }
 	String holds_its_state_default() const override {
 		return finish_when_safe ? "" : "Tick Finish When Safe, move on with an event sent after a Delay";
 	}
@@ -85,7 +83,6 @@ static void flee(Work<TWFleeAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWFleeAction) {
-	kind.category("ai");
 	kind.help(
 			"Run away from whatever the Perception node is dealing with. It heads for open ground on the far side, keeps going until it is far enough away, and says so when it is safe. It suits anything that should not fight, such as a villager, a deer or a wounded soldier.");
 	kind.update<flee>();
@@ -106,5 +103,3 @@ TW_DESCRIBE(TWFleeAction) {
 
 	TW_WARNING(_warn_dealing, "body");
 }
-
-} // namespace godot

@@ -8,14 +8,13 @@
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_CHARACTER, NO_GROUP, NO_LABEL };
 
 class TWInteractionAction : public TWMachineAction {
 	TW_KIND(TWInteractionAction, TWMachineAction)
 
-public:
 	StringName usable_group = "usable";
 	double reach = 2.0;
 	StringName input_action = "Key: E or Pad: Top Button (Y / Triangle)";
@@ -33,7 +32,14 @@ public:
 
 	TWInteractionAction() { set_run_mode(EVERY_FRAME); }
 
-	String summary_default() const override;
+	bool uses_run_mode_default() const override { return true; }
+	String summary_default() const override {
+		if (usable_group.is_empty()) {
+			return "Pick what can be used";
+		}
+		return vformat("Use the nearest %s in reach with %s, sending %s", usable_group, name_or(input_action),
+				name_or(used_event));
+	}
 	bool works_after_finishing_default() const override { return true; }
 	TypedArray<StringName> optional_names_default() const override { return Array::make(TW_NAME("store_in")); }
 
@@ -60,14 +66,6 @@ public:
 		}
 	}
 };
-
-String TWInteractionAction::summary_default() const {
-	if (usable_group.is_empty()) {
-		return "Pick what can be used";
-	}
-	return vformat("Use the nearest %s in reach with %s, sending %s", usable_group, name_or(input_action),
-			name_or(used_event));
-}
 
 // What is on offer.
 
@@ -198,7 +196,6 @@ static void take_prompt_down(Work<TWInteractionAction> &work) {
 }
 
 TW_DESCRIBE(TWInteractionAction) {
-	kind.category("ai");
 	kind.help(
 			"Let the player use things by walking up to them and pressing a key, such as a chest, a lever or a shopkeeper. It shows a prompt for the nearest one in reach, and the key sends that thing's own machine an event. Only what has a way out on that event just now is offered, so a chest that is open stops asking. One action on the player takes the place of an area, a hint and a key on every chest.");
 	kind.enter<start>();
@@ -221,5 +218,3 @@ TW_DESCRIBE(TWInteractionAction) {
 	TW_WARNING(_warn_interaction, "which", "body");
 	TW_METHOD(_warn_no_machine, "m", "thing");
 }
-
-} // namespace godot

@@ -6,12 +6,11 @@
 #include <godot_cpp/classes/kinematic_collision2d.hpp>
 #include <godot_cpp/classes/kinematic_collision3d.hpp>
 
-namespace godot {
+using namespace godot;
 
 class TWKeepApartAction : public TWMachineAction {
 	TW_KIND(TWKeepApartAction, TWMachineAction)
 
-public:
 	NodePath body_path;
 	StringName crowd_group = "enemies";
 	double personal_space = 1.6;
@@ -91,7 +90,6 @@ static void keep_apart(Work<TWKeepApartAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWKeepApartAction) {
-	kind.category("ai");
 	kind.help(
 			"Stop a crowd standing in each other. Every character in the group that comes within its personal space is pushed gently away, so a pack closing on the same target spreads round it and does not pile into one spot, shoving itself to a standstill. Put it beside Chase, Keep Distance and Strafe Around, as it only adds a push on top of whatever they decided. It never holds a state up either. Godot's NavigationAgent has a cleverer avoidance built in that works out a whole path round a crowd. Switch it on with the agent's Avoidance Enabled tick and Tarnwick will use its answer. This action is the simple version that needs no navigation mesh and no agent, and in practice it is enough to keep a pack from jamming. A crowd of hundreds costs little. Each character looks only at those standing near it, found in a grid of the floor made once each physics step.");
 	kind.does_once<start>();
@@ -110,5 +108,3 @@ TW_DESCRIBE(TWKeepApartAction) {
 			.help("How hard it pushes away. Keep it below the speed it walks at, or the push wins and nobody gets anywhere.");
 	TW_SETTING(falls).help(falls_help);
 }
-
-} // namespace godot

@@ -4,12 +4,11 @@
 #include "toolbox/motion/arrival.hpp"
 #include "toolbox/motion/shared_drive.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWKeepDistanceAction : public TWMachineAction {
 	TW_KIND(TWKeepDistanceAction, TWMachineAction)
 
-public:
 	NodePath body_path;
 	StringName target_variable;
 	double no_closer_than = 2.0;
@@ -76,7 +75,6 @@ static void keep_distance(Work<TWKeepDistanceAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWKeepDistanceAction) {
-	kind.category("ai");
 	kind.help(
 			"Hold a sensible distance. Close in when too far, back off when too near, and stand still in between. Without this, several enemies all walk into the same spot and end up inside each other and inside you. It never holds a state up, so put it beside whatever else the state does, such as circling, watching or waiting for an opening.");
 	kind.does_once<start>();
@@ -103,5 +101,3 @@ TW_DESCRIBE(TWKeepDistanceAction) {
 	TW_WARNING(_warn_dealing, "body");
 	TW_WARNING(_warn_not_character, "body");
 }
-
-} // namespace godot

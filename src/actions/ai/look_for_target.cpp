@@ -2,12 +2,11 @@
 #include "toolbox/gameplay/senses.hpp"
 #include "toolbox/nodes/signals.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWLookForTargetAction : public TWMachineAction {
 	TW_KIND(TWLookForTargetAction, TWMachineAction)
 
-public:
 	NodePath body_path;
 	StringName look_for = "player";
 	StringName spotted_event = "Spotted";
@@ -27,7 +26,6 @@ public:
 		return spotted_event.is_empty() ? vformat("Look for %s", thing)
 										: vformat("Look for %s, %s when found", thing, spotted_event);
 	}
-	bool uses_run_mode_default() const override { return false; }
 	bool works_after_finishing_default() const override { return false; }
 
 	void _warn_look(TWMachineBase *m) const {
@@ -101,7 +99,6 @@ static void announce(Work<TWLookForTargetAction> &work, double) {
 }
 
 TW_DESCRIBE(TWLookForTargetAction) {
-	kind.category("ai");
 	kind.help(
 			"Keep watch. While this state runs, the character looks for what Look For names (the player, say), and this sends an event when it turns up, or when what it was watching is given up on. Put it in a state that is doing something else as well, as a guard patrols *and* watches. The Perception node under the character holds the range, the view cone and the memory, and is added for you when you pick what to look for.");
 	kind.enter<start>();
@@ -123,5 +120,3 @@ TW_DESCRIBE(TWLookForTargetAction) {
 
 	TW_METHOD(_warn_look, "m");
 }
-
-} // namespace godot

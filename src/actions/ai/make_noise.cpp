@@ -5,14 +5,13 @@
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, NO_DISTANCE, ALL_DEAF };
 
 class TWMakeNoiseAction : public TWMachineAction {
 	TW_KIND(TWMakeNoiseAction, TWMachineAction)
 
-public:
 	TW_ENUM(At, A_NODE, A_PLACE)
 
 	At at = A_NODE;
@@ -125,7 +124,6 @@ static void make_noise(Work<TWMakeNoiseAction> &work) {
 }
 
 TW_DESCRIBE(TWMakeNoiseAction) {
-	kind.category("ai");
 	kind.help(
 			"Make a noise that characters hear, such as a gunshot, a bottle thrown to smash round a corner, a door slammed, an alarm bell or footsteps on a creaking floor. Every character with a Perception node within Max Distance, and within its own Hearing Range, hears it, through walls and whichever way it faces, and its machine is sent HEARD carrying where the noise was, so a guard can go and look. A Perception with Hearing Range 0 is deaf. A character that hears it while it is dealing with nothing remembers the place, so Search Last Known goes there. The noise itself makes no sound, so play one beside it with Play Sound At Position. Alert Allies is the one for a guard telling its friends who it has seen.");
 	kind.does_once<make_noise>();
@@ -151,5 +149,3 @@ TW_DESCRIBE(TWMakeNoiseAction) {
 
 	TW_WARNING(_warn_noise, "which", "deaf");
 }
-
-} // namespace godot

@@ -5,14 +5,13 @@
 
 #include <unordered_map>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_ROUND, MISSING_MARKER };
 
 class TWPatrolAction : public TWMachineAction {
 	TW_KIND(TWPatrolAction, TWMachineAction)
 
-public:
 	TW_ENUM(Order, LOOP, PING_PONG, ONCE)
 
 	NodePath body_path;
@@ -46,7 +45,6 @@ public:
 
 	String summary_default() const override;
 	bool wants_physics_default() const override { return true; }
-	bool uses_run_mode_default() const override { return false; }
 	bool works_after_finishing_default() const override { return false; }
 	String holds_its_state_default() const override {
 		return order == ONCE ? "" : "Set Order to Once, move on with an event sent after a Delay";
@@ -232,7 +230,6 @@ static void patrol(Work<TWPatrolAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWPatrolAction) {
-	kind.category("ai");
 	kind.help(
 			"Walk a round from one marker to the next, waiting at each, for ever. Put empty nodes in the level where you want it to go and list them here. A walker that falls turns back at the edge of its floor. The place it has got to is kept in a variable, not in the action. A guard that breaks off to chase somebody picks the round up again at the point it left.");
 	kind.enter<start>();
@@ -258,5 +255,3 @@ TW_DESCRIBE(TWPatrolAction) {
 
 	TW_WARNING(_warn_patrol, "which", "marker");
 }
-
-} // namespace godot

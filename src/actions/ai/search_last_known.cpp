@@ -4,14 +4,13 @@
 #include "toolbox/motion/heading.hpp"
 #include "toolbox/motion/placing.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_PERCEPTION, NOTHING_SEEN };
 
 class TWSearchLastKnownAction : public TWMachineAction {
 	TW_KIND(TWSearchLastKnownAction, TWMachineAction)
 
-public:
 	NodePath body_path;
 	double speed = 3.0;
 	StringName speed_variable;
@@ -34,7 +33,6 @@ public:
 
 	String summary_default() const override { return "Search where it was last seen"; }
 	bool wants_physics_default() const override { return true; }
-	bool uses_run_mode_default() const override { return false; }
 	bool works_after_finishing_default() const override { return false; }
 
 	void _warn_search(TWMachineBase *m, int32_t index, int32_t which) const {
@@ -139,7 +137,6 @@ static void search(Work<TWSearchLastKnownAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWSearchLastKnownAction) {
-	kind.category("ai");
 	kind.help(
 			"Go and look where it last saw the thing it was chasing. This is the action that makes an enemy feel like it is thinking. It does not know where you are, it knows where you *were*, and it goes there to find out. The place comes from the Perception node's memory. If it sees its target again on the way, Look For Target in the same state says so and the template can turn back into a chase.");
 	kind.enter<start>();
@@ -160,5 +157,3 @@ TW_DESCRIBE(TWSearchLastKnownAction) {
 
 	TW_WARNING(_warn_search, "which");
 }
-
-} // namespace godot

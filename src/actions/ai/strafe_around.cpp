@@ -3,12 +3,11 @@
 #include "gait.hpp"
 #include "toolbox/motion/shared_drive.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWStrafeAroundAction : public TWMachineAction {
 	TW_KIND(TWStrafeAroundAction, TWMachineAction)
 
-public:
 	TW_ENUM(Way, EITHER, CLOCKWISE, ANTICLOCKWISE)
 
 	NodePath body_path;
@@ -93,7 +92,6 @@ static void strafe(Work<TWStrafeAroundAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWStrafeAroundAction) {
-	kind.category("ai");
 	kind.help(
 			"Keep circling what it is dealing with. Two enemies circling opposite ways look like a pack hunting for an opening. Put it beside Keep Distance. That one decides how far away, and this one decides where round. It never holds a state up.");
 	kind.does_once<start>();
@@ -116,5 +114,3 @@ TW_DESCRIBE(TWStrafeAroundAction) {
 	TW_WARNING(_warn_dealing, "body");
 	TW_WARNING(_warn_not_character, "body");
 }
-
-} // namespace godot

@@ -4,12 +4,11 @@
 
 #include <godot_cpp/classes/scene_tree.hpp>
 
-namespace godot {
+using namespace godot;
 
 class TWTakeCoverAction : public TWMachineAction {
 	TW_KIND(TWTakeCoverAction, TWMachineAction)
 
-public:
 	NodePath body_path;
 	StringName target_variable;
 	StringName cover_group = "cover";
@@ -34,7 +33,6 @@ public:
 
 	String summary_default() const override { return vformat("Get behind the nearest %s", cover_group); }
 	bool wants_physics_default() const override { return true; }
-	bool uses_run_mode_default() const override { return false; }
 
 	void _warn_dealing(TWMachineBase *m, int32_t index, Node *body) const {
 		warn_of_nothing_to_deal_with(m, index, body, target_variable, "Take Cover");
@@ -150,7 +148,6 @@ static void go_to_cover(Work<TWTakeCoverAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWTakeCoverAction) {
-	kind.category("ai");
 	kind.help(
 			"Get behind something. It looks at the places you have marked as cover, picks the best one (near enough to reach, and with the thing it is hiding from actually out of sight from there) and goes to it. Marking cover takes no new node. Put any node where you want cover to be (an empty Node3D or Node2D beside a crate or a wall), keep them under one node, and pick them in Cover Group.");
 	kind.enter<start>();
@@ -183,5 +180,3 @@ TW_DESCRIBE(TWTakeCoverAction) {
 	TW_METHOD(_hidden_at, "spot", "danger", "hider");
 	TW_WARNING(_warn_dealing, "body");
 }
-
-} // namespace godot

@@ -2,12 +2,11 @@
 #include "headway.hpp"
 #include "toolbox/motion/navigation_map.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWWanderAction : public TWMachineAction {
 	TW_KIND(TWWanderAction, TWMachineAction)
 
-public:
 	// To find a place on a navigation mesh.
 	enum { TRIES = 16 };
 
@@ -37,7 +36,6 @@ public:
 
 	String summary_default() const override { return vformat("Wander within %s", number(radius)); }
 	bool wants_physics_default() const override { return true; }
-	bool uses_run_mode_default() const override { return false; }
 	String holds_its_state_default() const override { return "Move on with an event sent after a Delay"; }
 
 	void _warn_no_home(TWMachineBase *m) const {
@@ -213,7 +211,6 @@ static void wander(Work<TWWanderAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWWanderAction) {
-	kind.category("ai");
 	kind.help(
 			"Amble about near a spot, with a pause between each stroll. A few villagers with it make a village look lived in, and it is one action, with no state machine to build. Where it picks depends on the level. With a navigation mesh it only picks places it can actually walk to, and without one it picks any point in the circle and walks straight at it. A side-on 2D character, which only walks left and right, picks a place along the ground to either side.");
 	kind.enter<start>();
@@ -235,5 +232,3 @@ TW_DESCRIBE(TWWanderAction) {
 	TW_METHOD(_somewhere, "body", "home");
 	BIND_CONSTANT(TRIES);
 }
-
-} // namespace godot

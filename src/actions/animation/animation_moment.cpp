@@ -5,14 +5,13 @@
 
 #include <godot_cpp/classes/animation.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_EVENT, NO_PLAYER, COUNTS_SECONDS, COUNTS_FRAMES };
 
 class TWAnimationEventAction : public TWMachineAction {
 	TW_KIND(TWAnimationEventAction, TWMachineAction)
 
-public:
 	TW_ENUM(Measure, SECONDS, FRAMES)
 
 	NodePath player_path;
@@ -210,7 +209,6 @@ void start(Watching &work) {
 } // namespace
 
 TW_DESCRIBE(TWAnimationEventAction) {
-	kind.category("animation");
 	kind.script("animation_moment");
 	kind.help(
 			"Send an event at a moment in an animation while it plays, for example a footstep sound as each foot lands, the sword's hit box on the frame it swings through or a shout at the top of a jump. Each time the animation passes the moment, loop after loop, the event is sent again. Works with an AnimationPlayer and with an animated sprite in 2D or 3D.");
@@ -230,5 +228,3 @@ TW_DESCRIBE(TWAnimationEventAction) {
 
 	TW_WARNING(_warn_moment, "which", "node");
 }
-
-} // namespace godot

@@ -7,14 +7,13 @@
 #include <godot_cpp/classes/animation.hpp>
 #include <godot_cpp/classes/engine.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_PLAYER, NO_CLIP, NO_FOLLOWED_CLIP, NO_CLIP_FOR_MOTION, NO_SPEED };
 
 class TWPlayAnimationAction : public TWMachineAction {
 	TW_KIND(TWPlayAnimationAction, TWMachineAction)
 
-public:
 	NodePath player_path;
 	StringName animation_name;
 	bool backwards = false;
@@ -38,7 +37,6 @@ public:
 	StringName followed_variable() const { return get_from_variables().get(TW_NAME("animation_name"), StringName()); }
 
 	String summary_default() const override;
-	bool uses_run_mode_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override {
 		return (!wait_for_end && is_typed_in("wait_for_end")) || uses_when_moving();
 	}
@@ -238,7 +236,6 @@ static Dictionary no_record() {
 }
 
 TW_DESCRIBE(TWPlayAnimationAction) {
-	kind.category("animation");
 	kind.help(
 			"Play a clip on an AnimationPlayer, choosing how fast, how smoothly it takes over from the clip before it, and whether to wait for it to end. For a character, When Moving plays another clip while it moves, idle standing and walk moving in one state, and Pace keeps the walk in step with how fast it really goes, so its feet never slide.");
 	kind.enter<start>();
@@ -269,5 +266,3 @@ TW_DESCRIBE(TWPlayAnimationAction) {
 	TW_WARNING(_warn_play, "which", "node", "wanted");
 	TW_METHOD(find_under, "from", "kind", "record", DEFVAL(no_record()));
 }
-
-} // namespace godot

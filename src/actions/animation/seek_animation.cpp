@@ -5,14 +5,13 @@
 
 #include <godot_cpp/classes/animation.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_PLAYER, NO_SUCH_CLIP, NOTHING_PLAYED, OUTSIDE_CLIP, PLAYED_BY_TREE };
 
 class TWSeekAnimationAction : public TWMachineAction {
 	TW_KIND(TWSeekAnimationAction, TWMachineAction)
 
-public:
 	NodePath player_path;
 	StringName animation_name;
 	double seconds = 0;
@@ -97,7 +96,6 @@ static void seek(Work<TWSeekAnimationAction> &work) {
 }
 
 TW_DESCRIBE(TWSeekAnimationAction) {
-	kind.category("animation");
 	kind.help(
 			"Jump a clip on an AnimationPlayer to a moment in it. Go back to the start to play a door's opening again from the top, straight to the end to show a chest already open when a saved game loads, or to a moment picked by a variable, such as a gauge's needle set by how full a tank is. The pose jumps there at once. A playing clip plays on from the new moment. Tick Pause to hold it there. Seconds of 0 rewinds it. Stop Sprite Animation's Show Frame does the same for an animated sprite.");
 	kind.does_once<seek>();
@@ -111,5 +109,3 @@ TW_DESCRIBE(TWSeekAnimationAction) {
 
 	TW_WARNING(_warn_seek, "which", "node", "more", "length");
 }
-
-} // namespace godot

@@ -3,14 +3,13 @@
 #include "toolbox/nodes/animation_trees.hpp"
 #include "toolbox/nodes/find_node.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { WRONG_NODE, NO_NODE, PLAYED_BY_TREE };
 
 class TWSetAnimationSpeedAction : public TWMachineAction {
 	TW_KIND(TWSetAnimationSpeedAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	double speed_scale = 1;
 
@@ -63,7 +62,6 @@ static void set_speed(Work<TWSetAnimationSpeedAction> &work) {
 }
 
 TW_DESCRIBE(TWSetAnimationSpeedAction) {
-	kind.category("animation");
 	kind.help(
 			"Change how fast an animation plays while it plays. A fan can wind up as its power comes on, a walk can speed up into a hurry, a coin can spin faster as a timer runs out, or everything can go into slow motion while a power-up lasts. Play Animation sets the speed a clip starts at, and this changes it after that. It sets the Speed Scale of an AnimationPlayer, an AnimatedSprite2D or an AnimatedSprite3D. That is the speed everything it plays is multiplied by, from now on, this clip and every one after it, until it is set again. 1 is as made.");
 	kind.does<set_speed>();
@@ -75,5 +73,3 @@ TW_DESCRIBE(TWSetAnimationSpeedAction) {
 
 	TW_WARNING(_warn_speed, "which", "node", "tree");
 }
-
-} // namespace godot

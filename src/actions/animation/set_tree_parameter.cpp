@@ -7,14 +7,13 @@
 #include <godot_cpp/classes/animation_tree.hpp>
 #include <godot_cpp/classes/engine.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_TREE, NO_PARAMETER, NO_BOOL, NO_VECTOR2, NO_FLOAT };
 
 class TWSetTreeParameterAction : public TWMachineAction {
 	TW_KIND(TWSetTreeParameterAction, TWMachineAction)
 
-public:
 	// Scripts know it as Kind, a name that is taken here.
 	enum Holds : int64_t { FLOAT, VECTOR2, BOOL, ONE_SHOT };
 	static EnumText text_of_enum(Holds) { return { "Kind", "FLOAT, VECTOR2, BOOL, ONE_SHOT" }; }
@@ -237,7 +236,6 @@ static void go_on(Work<Action> &work, double delta) {
 }
 
 TW_DESCRIBE(TWSetTreeParameterAction) {
-	kind.category("animation");
 	kind.script("set_blend");
 	kind.help(
 			"Set one of an AnimationTree's parameters. It can be a blend position that picks between walk and run by speed, a blend amount that fades one layer over another, a condition that lets the tree's state machine move on, or a OneShot, such as an attack or a hit reaction, played over whatever else is playing. A Machine tells an animated character what is happening this way, and the tree works out which clip to play. Pick the parameter from the list beside it, read from the tree itself, and Kind follows what it holds.");
@@ -273,5 +271,3 @@ TW_DESCRIBE(TWSetTreeParameterAction) {
 	TW_WARNING(_warn_tree, "which", "tree", "held");
 	TW_METHOD(kind_for, "path", "held");
 }
-
-} // namespace godot

@@ -2,14 +2,13 @@
 #include "toolbox/nodes/animation_players.hpp"
 #include "toolbox/nodes/find_node.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_PLAYER, NOTHING_PAUSED };
 
 class TWStopAnimationAction : public TWMachineAction {
 	TW_KIND(TWStopAnimationAction, TWMachineAction)
 
-public:
 	TW_ENUM(Mode, STOP, PAUSE, RESUME, TOGGLE)
 
 	NodePath player_path;
@@ -72,7 +71,6 @@ static void stop(Work<TWStopAnimationAction> &work) {
 }
 
 TW_DESCRIBE(TWStopAnimationAction) {
-	kind.category("animation");
 	kind.help(
 			"Stop, pause or resume an AnimationPlayer. Think of a fan that stops turning, an alarm light that stops flashing, a clip cut short when something interrupts it, or everything held still while a pause menu is up. Play Animation starts a clip, and this is how one is stopped again. Stop goes back to the clip's start, as Godot's AnimationPlayer.stop() does, unless Keep State is on. Pause holds it where it is, and Resume plays it on from there.");
 	kind.does_once<stop>();
@@ -87,5 +85,3 @@ TW_DESCRIBE(TWStopAnimationAction) {
 
 	TW_WARNING(_warn_stop, "which", "player");
 }
-
-} // namespace godot

@@ -7,14 +7,13 @@
 #include <godot_cpp/classes/animation_node_state_machine.hpp>
 #include <godot_cpp/classes/animation_root_node.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_TREE, NO_STATE_MACHINE, NO_STATE_PICKED, NO_SUCH_STATE };
 
 class TWTravelToAction : public TWMachineAction {
 	TW_KIND(TWTravelToAction, TWMachineAction)
 
-public:
 	NodePath tree_path;
 	StringName state_machine = "StateMachine";
 	StringName animation_state;
@@ -22,7 +21,6 @@ public:
 	bool wait_for_arrival = false;
 
 	String summary_default() const override { return vformat("Play %s%s", animation_state, on_in_line(tree_path)); }
-	bool uses_run_mode_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return !wait_for_arrival && is_typed_in("wait_for_arrival"); }
 	bool works_after_finishing_default() const override { return false; }
 
@@ -127,7 +125,6 @@ static void wait_for_arrival_there(Work<TWTravelToAction> &work, double) {
 }
 
 TW_DESCRIBE(TWTravelToAction) {
-	kind.category("animation");
 	kind.help(
 			"Move an AnimationTree's state machine to one of its states, the way you would tell a character to start running or draw a weapon. The tree works out the blend between the two clips itself, so this is how a Machine drives an animated character without touching the clips.");
 	kind.enter<travel>();
@@ -146,5 +143,3 @@ TW_DESCRIBE(TWTravelToAction) {
 	TW_WARNING(_warn_travel, "which", "node");
 	TW_METHOD(playback_of, "tree", "state_machine");
 }
-
-} // namespace godot

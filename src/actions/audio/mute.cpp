@@ -4,14 +4,13 @@
 #include <godot_cpp/classes/audio_server.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_BUS, NO_PLAYER };
 
 class TWMuteAction : public TWMachineAction {
 	TW_KIND(TWMuteAction, TWMachineAction)
 
-public:
 	TW_ENUM(What, A_BUS, A_PLAYER, THE_MUSIC)
 	TW_ENUM(Mode, MUTE, UNMUTE, TOGGLE)
 
@@ -74,7 +73,6 @@ static void mute(Work<TWMuteAction> &work) {
 }
 
 TW_DESCRIBE(TWMuteAction) {
-	kind.category("audio");
 	kind.help(
 			"Silence a mixer bus, one sound player, or the music, and let it be heard again. This is the Mute box in an Options menu. Muting a bus leaves every volume as it was, and unmuting brings everything back where it stood, with no level to remember.");
 	kind.does_once<mute>();
@@ -88,5 +86,3 @@ TW_DESCRIBE(TWMuteAction) {
 
 	TW_WARNING(_warn_mute, "which");
 }
-
-} // namespace godot

@@ -4,14 +4,13 @@
 
 #include <godot_cpp/classes/scene_tree.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_MUSIC, NO_PLAYER };
 
 class TWPauseSoundAction : public TWMachineAction {
 	TW_KIND(TWPauseSoundAction, TWMachineAction)
 
-public:
 	TW_ENUM(What, THE_MUSIC, A_PLAYER, EVERY_SOUND_AT_SELF)
 	TW_ENUM(Mode, PAUSE, RESUME, TOGGLE)
 
@@ -69,7 +68,6 @@ static void pause_sound(Work<TWPauseSoundAction> &work) {
 }
 
 TW_DESCRIBE(TWPauseSoundAction) {
-	kind.category("audio");
 	kind.help(
 			"Hold a sound still and let it go on again, such as the music while a pause menu is up or an engine noise while a car is stopped. A held sound picks up from where it was.");
 	kind.does_once<pause_sound>();
@@ -80,5 +78,3 @@ TW_DESCRIBE(TWPauseSoundAction) {
 
 	TW_WARNING(_warn_pause, "which");
 }
-
-} // namespace godot

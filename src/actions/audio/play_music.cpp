@@ -3,14 +3,13 @@
 
 #include <godot_cpp/classes/scene_tree.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_MUSIC, NO_BUS };
 
 class TWPlayMusicAction : public TWMachineAction {
 	TW_KIND(TWPlayMusicAction, TWMachineAction)
 
-public:
 	Ref<AudioStream> music;
 	double volume_db = 0;
 	double fade_seconds = 0;
@@ -49,7 +48,6 @@ static void play(Work<TWPlayMusicAction> &work) {
 }
 
 TW_DESCRIBE(TWPlayMusicAction) {
-	kind.category("audio");
 	kind.help(
 			"Play a music track. The music is kept outside the scene, so changing scene does not cut it off. It plays on while the game is paused, under the pause menu. One track plays at a time. Asking for the one already playing leaves it playing, so a state entered twice does not restart the music. Asking for a different one fades the old out as the new fades in.");
 	kind.does_once<play>();
@@ -68,5 +66,3 @@ TW_DESCRIBE(TWPlayMusicAction) {
 
 	TW_WARNING(_warn_music, "which");
 }
-
-} // namespace godot

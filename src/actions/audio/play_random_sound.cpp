@@ -2,7 +2,7 @@
 
 #include "base/dice.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_SOUNDS, NEVER_ENDS };
 
@@ -14,7 +14,6 @@ static StringName last_sound_of(const Object *action) {
 class TWPlayRandomSoundAction : public TWMachineAction {
 	TW_KIND(TWPlayRandomSoundAction, TWMachineAction)
 
-public:
 	TypedArray<AudioStream> sounds;
 	NodePath player_path;
 	double volume_db = 0;
@@ -32,7 +31,6 @@ public:
 		const int64_t count = candidates().size();
 		return count > 0 ? vformat("Play one of %d sounds", count) : String("Pick some sounds to choose between");
 	}
-	bool uses_run_mode_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return !wait_for_end && is_typed_in("wait_for_end"); }
 	bool works_after_finishing_default() const override { return false; }
 
@@ -104,7 +102,6 @@ static void end_loop(Work<TWPlayRandomSoundAction> &work) {
 }
 
 TW_DESCRIBE(TWPlayRandomSoundAction) {
-	kind.category("audio");
 	kind.help(
 			"Play one of several sounds, picked at random, such as four footsteps, three grunts or a handful of impacts. One sound played over and over makes a game sound cheap. The loudness and the pitch can wander a little each time as well, so even repeats of one sound are not identical.");
 	kind.enter<play>();
@@ -134,5 +131,3 @@ TW_DESCRIBE(TWPlayRandomSoundAction) {
 	TW_WARNING(_warn_random, "which", "sound");
 	TW_METHOD(last_played_on, "m");
 }
-
-} // namespace godot

@@ -1,14 +1,13 @@
 #include "buses.hpp"
 #include "playing.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_SOUND, NEVER_ENDS, NO_PLAYER, NO_BUS };
 
 class TWPlaySoundAction : public TWMachineAction {
 	TW_KIND(TWPlaySoundAction, TWMachineAction)
 
-public:
 	Ref<AudioStream> stream;
 	NodePath player_path;
 	double volume_db = 0;
@@ -20,7 +19,6 @@ public:
 	};
 
 	String summary_default() const override;
-	bool uses_run_mode_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return !wait_for_end && is_typed_in("wait_for_end"); }
 	bool works_after_finishing_default() const override { return false; }
 
@@ -116,7 +114,6 @@ static void end_loop(Work<TWPlaySoundAction> &work) {
 }
 
 TW_DESCRIBE(TWPlaySoundAction) {
-	kind.category("audio");
 	kind.help("Play a sound at the node the Machine works on, or through a player you point at.");
 	kind.enter<play>();
 	kind.update<finish_when_ended>();
@@ -144,5 +141,3 @@ TW_DESCRIBE(TWPlaySoundAction) {
 	TW_METHOD(end_fade, "player");
 	TW_METHOD(loops, "sound");
 }
-
-} // namespace godot

@@ -4,14 +4,13 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_SOUND, NO_PLACE, NO_BUS };
 
 class TWPlaySoundAtPositionAction : public TWMachineAction {
 	TW_KIND(TWPlaySoundAtPositionAction, TWMachineAction)
 
-public:
 	Ref<AudioStream> stream;
 	NodePath at_path;
 	double volume_db = 0;
@@ -104,7 +103,6 @@ static void play(Work<TWPlaySoundAtPositionAction> &work) {
 }
 
 TW_DESCRIBE(TWPlaySoundAtPositionAction) {
-	kind.category("audio");
 	kind.script("sound_at_place");
 	kind.help(
 			"Play a sound at the spot where something is, such as an explosion as the barrel is destroyed, a splash where the stone went in, or a pickup as it vanishes. The sound is left standing in the world on a separate player, and plays to its end even after the thing that made it has gone. Play Sound cannot do that, because its player belongs to the node.");
@@ -124,5 +122,3 @@ TW_DESCRIBE(TWPlaySoundAtPositionAction) {
 	TW_METHOD(play_at, "at", "sound", "loudness", "pitch_now", "through", "tree", DEFVAL(0.0), DEFVAL(1.0),
 			DEFVAL(StringName("Effects")), DEFVAL(Variant()));
 }
-
-} // namespace godot

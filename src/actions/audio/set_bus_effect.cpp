@@ -4,14 +4,13 @@
 #include <godot_cpp/classes/audio_effect.hpp>
 #include <godot_cpp/classes/audio_server.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_BUS, NO_EFFECT };
 
 class TWSetBusEffectAction : public TWMachineAction {
 	TW_KIND(TWSetBusEffectAction, TWMachineAction)
 
-public:
 	// Not a TW_ENUM: scripts find these in this order, and those by the alphabet.
 	enum Mode : int64_t { ENABLE, DISABLE, TOGGLE };
 
@@ -101,7 +100,6 @@ static void switch_effect(Work<TWSetBusEffectAction> &work) {
 }
 
 TW_DESCRIBE(TWSetBusEffectAction) {
-	kind.category("audio");
 	kind.help(
 			"Switch an effect on a mixer bus on or off. Everything can sound muffled while the player is under water, there can be an echo inside a cave, a radio crackle over the walkie-talkie, or the music gone thin while the game is paused. The effects themselves are added to a bus in Godot's Audio tab, at the bottom of the editor, and set up there. This only switches one on or off, so everything playing through that bus is heard with it or without it.");
 	kind.does_once<switch_effect>();
@@ -121,5 +119,3 @@ TW_DESCRIBE(TWSetBusEffectAction) {
 	TW_METHOD(effect_names, "named");
 	TW_METHOD(effect_name, "of");
 }
-
-} // namespace godot

@@ -2,14 +2,13 @@
 
 #include <godot_cpp/classes/scene_tree.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_MUSIC, NO_PLAYER };
 
 class TWSetPitchAction : public TWMachineAction {
 	TW_KIND(TWSetPitchAction, TWMachineAction)
 
-public:
 	TW_ENUM(What, A_PLAYER, THE_MUSIC)
 
 	What what = A_PLAYER;
@@ -54,7 +53,6 @@ static void change_pitch(Work<TWSetPitchAction> &work) {
 }
 
 TW_DESCRIBE(TWSetPitchAction) {
-	kind.category("audio");
 	kind.help(
 			"How fast a sound plays, and so how high it sounds. Think of an engine rising with speed, a voice slowed to a growl, or a pickup sound that goes up a step each time one is collected.");
 	kind.does<change_pitch>();
@@ -72,5 +70,3 @@ TW_DESCRIBE(TWSetPitchAction) {
 
 	TW_WARNING(_warn_pitch, "which");
 }
-
-} // namespace godot

@@ -2,7 +2,7 @@
 
 #include "toolbox/nodes/marks.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_MUSIC, NONE_AT_SELF, NO_PLAYER, NO_SOUND, CANNOT_LOOP };
 
@@ -13,7 +13,6 @@ static bool has_setting(const Ref<AudioStream> &sound, const StringName &name) {
 class TWSetSoundLoopAction : public TWMachineAction {
 	TW_KIND(TWSetSoundLoopAction, TWMachineAction)
 
-public:
 	TW_ENUM(What, A_PLAYER, THE_MUSIC)
 
 	What what = A_PLAYER;
@@ -105,7 +104,6 @@ static void set_looping(Work<TWSetSoundLoopAction> &work) {
 }
 
 TW_DESCRIBE(TWSetSoundLoopAction) {
-	kind.category("audio");
 	kind.help(
 			"Make a sound or the music loop, or stop it looping, even while it plays. Think of an engine hum that keeps going while the car drives, or an alarm that rings until it is switched off, then plays to its end and stops. A tune can loop in the shop and play out once when the player leaves. Looping belongs to the sound file, and every player using that file shares it, so the player is given its own copy of the sound to change. The file and every other player using it are left as they were. A sound that is playing carries on from where it was.");
 	kind.does_once<set_looping>();
@@ -120,5 +118,3 @@ TW_DESCRIBE(TWSetSoundLoopAction) {
 	TW_WARNING(_warn_loop, "which", "player");
 	TW_METHOD(can_loop, "sound");
 }
-
-} // namespace godot

@@ -9,14 +9,13 @@
 
 #include <unordered_map>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_MUSIC, NO_BUS, NO_PLAYER };
 
 class TWSetVolumeAction : public TWMachineAction {
 	TW_KIND(TWSetVolumeAction, TWMachineAction)
 
-public:
 	TW_ENUM(What, A_PLAYER, THE_MUSIC, A_BUS)
 	TW_ENUM(Measure, VOLUME_DB, VOLUME_LINEAR)
 
@@ -44,7 +43,6 @@ public:
 	}
 
 	String summary_default() const override;
-	bool uses_run_mode_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return true; }
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }
@@ -136,7 +134,6 @@ static void set_volume(Work<TWSetVolumeAction> &work) {
 }
 
 TW_DESCRIBE(TWSetVolumeAction) {
-	kind.category("audio");
 	kind.help(
 			"How loud something is, whether one sound player, the music, or a whole mixer bus. A bus is how a settings menu works. The sliders in Options set the volume of the Music and Effects buses, and everything playing through them follows. Given a number of seconds it eases there, so you can duck the music under a line of dialogue and bring it back afterwards.");
 	kind.enter<set_volume>();
@@ -159,5 +156,3 @@ TW_DESCRIBE(TWSetVolumeAction) {
 
 	TW_WARNING(_warn_volume, "which");
 }
-
-} // namespace godot

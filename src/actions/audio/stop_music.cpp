@@ -2,12 +2,11 @@
 
 #include <godot_cpp/classes/scene_tree.hpp>
 
-namespace godot {
+using namespace godot;
 
 class TWStopMusicAction : public TWMachineAction {
 	TW_KIND(TWStopMusicAction, TWMachineAction)
 
-public:
 	double fade_seconds = 1;
 
 	String summary_default() const override {
@@ -25,11 +24,8 @@ static void stop(Work<TWStopMusicAction> &work) {
 }
 
 TW_DESCRIBE(TWStopMusicAction) {
-	kind.category("audio");
 	kind.help("Stop the music, or fade it out. Whatever Play Music started, wherever it was started, this ends.");
 	kind.does_once<stop>();
 
 	TW_SETTING(fade_seconds).seconds().help("Seconds to fade out over. Zero stops it at once.");
 }
-
-} // namespace godot

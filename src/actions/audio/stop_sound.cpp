@@ -1,13 +1,12 @@
 #include "players.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_PLAYER, NO_NODE };
 
 class TWStopSoundAction : public TWMachineAction {
 	TW_KIND(TWStopSoundAction, TWMachineAction)
 
-public:
 	NodePath player_path;
 	double fade_seconds = 0;
 
@@ -54,7 +53,6 @@ static void stop(Work<TWStopSoundAction> &work) {
 }
 
 TW_DESCRIBE(TWStopSoundAction) {
-	kind.category("audio");
 	kind.help(
 			"Stop a sound, or fade it out. A temporary player Play Sound made is removed once its sound has stopped.");
 	kind.does_once<stop>();
@@ -64,5 +62,3 @@ TW_DESCRIBE(TWStopSoundAction) {
 
 	TW_WARNING(_warn_stop, "which", "found");
 }
-
-} // namespace godot

@@ -3,7 +3,7 @@
 
 #include <godot_cpp/classes/display_server.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_WORDS, NO_VOICE };
 
@@ -12,7 +12,6 @@ static bool no_voice_was_told = false;
 class TWTextToSpeechAction : public TWMachineAction {
 	TW_KIND(TWTextToSpeechAction, TWMachineAction)
 
-public:
 	String text = "Hello";
 	StringName text_variable;
 	String language = "en";
@@ -32,7 +31,6 @@ public:
 		return text_variable.is_empty() ? vformat("Say \"%s\"", text.strip_edges().replace("\n", " "))
 										: vformat("Say [%s]", text_variable);
 	}
-	bool uses_run_mode_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return !wait_until_said; }
 	bool works_after_finishing_default() const override { return false; }
 
@@ -102,7 +100,6 @@ static void wait_for_silence(Work<TWTextToSpeechAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWTextToSpeechAction) {
-	kind.category("audio");
 	kind.script("say");
 	kind.help(
 			"Say words out loud in the computer's own voice. Think of a co-driver calling the corners, a narrator, a guide telling the player where to go, or a menu read out for somebody who cannot see it well. No recording is needed. The words can hold variables, so it can say a score or a name. The voice is the one the computer speaks with, so it sounds different on a Mac and on Windows, and it does not go through the game's sound buses. Set how loud it is here. A computer with no voice installed stays silent, and a warning explains why.");
@@ -133,5 +130,3 @@ TW_DESCRIBE(TWTextToSpeechAction) {
 	TW_METHOD(said_there_is_no_voice);
 	TW_METHOD(set_said_there_is_no_voice, "said");
 }
-
-} // namespace godot

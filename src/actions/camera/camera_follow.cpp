@@ -4,14 +4,13 @@
 #include "editor/inspector.hpp"
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NOTHING_TO_FOLLOW, NO_CAMERA, NOT_A_CAMERA };
 
 class TWCameraFollowAction : public TWMachineAction {
 	TW_KIND(TWCameraFollowAction, TWMachineAction)
 
-public:
 	NodePath camera_path;
 	NodePath follow_path;
 	StringName follow_variable;
@@ -27,7 +26,6 @@ public:
 		return "Follow " + name_or(follow_variable, name_in_line(follow_path, "nothing yet"));
 	}
 	bool wants_physics_default() const override { return true; }
-	bool uses_run_mode_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return true; }
 
 	void _warn_follow(TWMachineBase *m, int32_t index, int32_t which, Node *camera) const {
@@ -176,7 +174,6 @@ static void start(Work<TWCameraFollowAction> &work) {
 }
 
 TW_DESCRIBE(TWCameraFollowAction) {
-	kind.category("camera");
 	kind.help(
 			"Keep a camera on something, such as the player, a car or a thrown ball. It eases after its target without snapping, and the offset decides where the target sits on screen. Works with a Camera2D and a Camera3D. It carries on following for as long as the state is active, and does not hold the state up, so put a Wait or a transition beside it as usual.");
 	kind.enter<start>();
@@ -203,5 +200,3 @@ TW_DESCRIBE(TWCameraFollowAction) {
 
 	TW_WARNING(_warn_follow, "which", "camera");
 }
-
-} // namespace godot

@@ -13,14 +13,13 @@
 
 #include <optional>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_CAMERA, NO_AREA };
 
 class TWCameraLimitsAction : public TWMachineAction {
 	TW_KIND(TWCameraLimitsAction, TWMachineAction)
 
-public:
 	TW_ENUM(Keep, INSIDE_AN_AREA, NO_LIMITS)
 
 	NodePath camera_path;
@@ -188,7 +187,6 @@ static void set_limits(Work<TWCameraLimitsAction> &work) {
 }
 
 TW_DESCRIBE(TWCameraLimitsAction) {
-	kind.category("camera");
 	kind.help(
 			"Keep a 2D camera inside an area, so it never shows past the edge of the level. The area can be the whole level (every solid thing and tile layer in the scene), the solid things under one node, the map a TileMapLayer covers, a room drawn as a ReferenceRect or any Control, or no limits at all for an endless level. Change it as the player walks from one room into the next.");
 	kind.does_once<set_limits>();
@@ -201,5 +199,3 @@ TW_DESCRIBE(TWCameraLimitsAction) {
 	TW_METHOD(area_of, "node");
 	TW_WARNING(_warn_limits, "which");
 }
-
-} // namespace godot

@@ -9,14 +9,13 @@
 #include <godot_cpp/classes/method_tweener.hpp>
 #include <godot_cpp/classes/tween.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NOT_A_CAMERA, NO_CAMERA };
 
 class TWCameraShakeAction : public TWMachineAction {
 	TW_KIND(TWCameraShakeAction, TWMachineAction)
 
-public:
 	NodePath camera_path;
 	double strength = 0.3;
 	StringName strength_variable;
@@ -33,7 +32,6 @@ public:
 	String summary_default() const override {
 		return vformat("Shake%s by %s for %s s", camera_in_line(camera_path), number(strength), number(seconds));
 	}
-	bool uses_run_mode_default() const override { return false; }
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override {
@@ -142,7 +140,6 @@ static void stop(Work<TWCameraShakeAction> &work) {
 }
 
 TW_DESCRIBE(TWCameraShakeAction) {
-	kind.category("camera");
 	kind.help(
 			"Rattle the camera for an explosion, a heavy landing or a hit. The shake fades away by itself, and the view is put back where it was when the shake ends or the state is left. It moves the camera's offset, not its position, so a camera following something keeps following while it shakes.");
 	kind.enter<start>();
@@ -160,5 +157,3 @@ TW_DESCRIBE(TWCameraShakeAction) {
 	TW_METHOD(setting_scale, "setting");
 	TW_WARNING(_warn_shake, "which", "named");
 }
-
-} // namespace godot

@@ -3,14 +3,13 @@
 #include "kind/kind.hpp"
 #include "toolbox/nodes/property_tween.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NOT_A_CAMERA, NO_CAMERA };
 
 class TWCameraZoomAction : public TWMachineAction {
 	TW_KIND(TWCameraZoomAction, TWMachineAction)
 
-public:
 	NodePath camera_path;
 	double to = 50.0;
 	StringName to_variable;
@@ -27,7 +26,6 @@ public:
 	bool fits_the_window() const { return show_height > 0; }
 
 	String summary_default() const override;
-	bool uses_run_mode_default() const override { return false; }
 	bool works_after_finishing_default() const override { return fits_the_window(); }
 	bool finishes_as_it_starts_default() const override {
 		return fits_the_window() || (duration <= 0 && is_typed_in("duration"));
@@ -122,7 +120,6 @@ static void go_on(Work<TWCameraZoomAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWCameraZoomAction) {
-	kind.category("camera");
 	kind.help(
 			"Zoom a camera in or out over time, closer for a dialogue or wider for a fight. A 2D camera's zoom is a multiplier, where bigger is closer. A 3D camera's is its field of view in degrees, where smaller is closer.");
 	kind.enter<start>();
@@ -147,5 +144,3 @@ TW_DESCRIBE(TWCameraZoomAction) {
 
 	TW_WARNING(_warn_zoom, "which", "named");
 }
-
-} // namespace godot

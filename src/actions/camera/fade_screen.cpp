@@ -10,14 +10,13 @@
 
 #include <memory>
 
-namespace godot {
+using namespace godot;
 
 enum { BELOW_ZERO };
 
 class TWFadeScreenAction : public TWMachineAction {
 	TW_KIND(TWFadeScreenAction, TWMachineAction)
 
-public:
 	TW_ENUM(Fade, OUT, IN)
 
 	Fade fade = OUT;
@@ -25,7 +24,6 @@ public:
 	double fade_seconds = 1.0;
 
 	String summary_default() const override;
-	bool uses_run_mode_default() const override { return false; }
 	bool works_after_finishing_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return fade_seconds <= 0 && is_typed_in("fade_seconds"); }
 
@@ -200,7 +198,6 @@ static void fade_screen(Work<TWFadeScreenAction> &work) {
 }
 
 TW_DESCRIBE(TWFadeScreenAction) {
-	kind.category("camera");
 	kind.help(
 			"Fade the whole screen to a colour, or back from it, such as black when the player dies, white for a flash of lightning or a blast, a level that opens out of black or a dream that fades to white. It finishes once the fade is done, so the next state can wait for it. Out covers the screen with the colour, and In takes the colour away again. The colour stays over the screen until a Fade Screen fades it back in, even through a change of scene, so a level can fade out, change, and the next one fade in. For a plain fade across a change of scene, Change Scene's own fade is enough. Like Change Scene's fade it counts real seconds, so it keeps going while the game is paused or slowed down, and it carries on to the end even when the state is left before it is done.");
 	kind.enter<fade_screen>();
@@ -214,5 +211,3 @@ TW_DESCRIBE(TWFadeScreenAction) {
 
 	TW_WARNING(_warn_fade, "which");
 }
-
-} // namespace godot

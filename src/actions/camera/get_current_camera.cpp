@@ -2,14 +2,13 @@
 
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_VARIABLE, NO_CAMERA, HOLDS_NO_NODE };
 
 class TWGetCurrentCameraAction : public TWMachineAction {
 	TW_KIND(TWGetCurrentCameraAction, TWMachineAction)
 
-public:
 	StringName store_in = "camera";
 
 	String summary_default() const override {
@@ -46,7 +45,6 @@ static void get_camera(Work<TWGetCurrentCameraAction> &work) {
 }
 
 TW_DESCRIBE(TWGetCurrentCameraAction) {
-	kind.category("camera");
 	kind.help(
 			"Put the camera the game is being seen through right now into a Node variable. Then you can shake or zoom whichever camera is in use, put a cutscene camera back to the one that was in use before, or aim from the view the player has. Works with a Camera2D and a Camera3D. In a 2D game it is the Camera2D in use, in a 3D game the Camera3D. Where there is only the other kind, it is that one. With no camera at all the variable is left empty and a warning says no camera is showing the game.");
 	kind.does<get_camera>();
@@ -55,5 +53,3 @@ TW_DESCRIBE(TWGetCurrentCameraAction) {
 
 	TW_WARNING(_warn_get_camera, "which", "now");
 }
-
-} // namespace godot

@@ -5,7 +5,7 @@
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/time.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, NO_BODY };
 
@@ -17,7 +17,6 @@ static double stride_for(double stride, double full_speed, double speed) {
 class TWHeadBobAction : public TWMachineAction {
 	TW_KIND(TWHeadBobAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	NodePath body_path;
 	double height = 0.05;
@@ -181,7 +180,6 @@ static void stop(Work<TWHeadBobAction> &work) {
 }
 
 TW_DESCRIBE(TWHeadBobAction) {
-	kind.category("camera");
 	kind.help(
 			"Bob the view as a first-person character walks, and dip it when they land, so moving feels like walking, not gliding. The faster the character goes, the harder the view bobs. Standing still or in the air it settles. Put a plain Node3D between the body and its camera (Body > Head > Camera3D) and bob that, so looking up and down on the camera is never disturbed. 3D only. It carries on for as long as the state is active, does not hold the state up, and puts the node back where it was when the state is left.");
 	kind.does_once<start>();
@@ -212,5 +210,3 @@ TW_DESCRIBE(TWHeadBobAction) {
 	TW_METHOD(stride_at, "speed");
 	TW_WARNING(_warn_head_bob, "which", "bobbing");
 }
-
-} // namespace godot

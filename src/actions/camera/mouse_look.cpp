@@ -7,14 +7,13 @@
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_BODY, NO_HEAD };
 
 class TWMouseLookAction : public TWMachineAction {
 	TW_KIND(TWMouseLookAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	NodePath head_path;
 	double sensitivity = 0.15;
@@ -128,7 +127,6 @@ static void stop(Work<TWMouseLookAction> &work) {
 }
 
 TW_DESCRIBE(TWMouseLookAction) {
-	kind.category("camera");
 	kind.help(
 			"Look around with the mouse, the way a first-person game does. Moving the mouse left and right turns the body, and moving it up and down tilts the head. The right stick on a gamepad turns it too. 3D only. The usual setup is a CharacterBody3D with its Camera3D as a child, with this action on the body and Head set to the camera. Put Move Character beside it with Space set to Local, and the player walks the way they are looking. It carries on for as long as the state is active, and does not hold the state up. Leaving the state gives the mouse back.");
 	kind.does_once<start>();
@@ -161,5 +159,3 @@ TW_DESCRIBE(TWMouseLookAction) {
 	TW_METHOD(stick, "degrees");
 	TW_WARNING(_warn_mouse_look, "which");
 }
-
-} // namespace godot

@@ -4,14 +4,13 @@
 #include "kind/kind.hpp"
 #include "toolbox/input/input.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { CIRCLES_ITSELF, NO_CAMERA, NOTHING_TO_CIRCLE };
 
 class TWOrbitCameraAction : public TWMachineAction {
 	TW_KIND(TWOrbitCameraAction, TWMachineAction)
 
-public:
 	NodePath camera_path;
 	NodePath around_path;
 	double height = 1.5;
@@ -162,7 +161,6 @@ static void stop(Work<TWOrbitCameraAction> &work) {
 }
 
 TW_DESCRIBE(TWOrbitCameraAction) {
-	kind.category("camera");
 	kind.help(
 			"A third-person camera. It circles something at a distance, turned by the mouse or the right stick, zoomed in and out with the wheel, and pulled in front of a wall so it never looks through one. 3D only. Put it on the Camera3D, set Around to the player, and give the player Move Character with Space set to Camera. Pushing forward then walks away from the camera, whichever way it is looking. It carries on for as long as the state is active, and does not hold the state up. It starts from wherever the camera already sits, so place the camera where the view should begin.");
 	kind.does_once<start>();
@@ -206,5 +204,3 @@ TW_DESCRIBE(TWOrbitCameraAction) {
 
 	TW_WARNING(_warn_orbit, "which", "camera");
 }
-
-} // namespace godot

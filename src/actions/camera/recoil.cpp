@@ -10,14 +10,13 @@
 #include <godot_cpp/classes/physics_body3d.hpp>
 #include <godot_cpp/classes/tween.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, A_BODY };
 
 class TWRecoilAction : public TWMachineAction {
 	TW_KIND(TWRecoilAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	double climb = 0.8;
 	double sideways = 0.3;
@@ -120,7 +119,6 @@ static void recoil(Work<TWRecoilAction> &work) {
 }
 
 TW_DESCRIBE(TWRecoilAction) {
-	kind.category("camera");
 	kind.help(
 			"Kick the view up, and a little to one side, the way a gun climbs in the hands when it fires, then let most of it come back down. Put it in the state that fires one shot. Held fire climbs, because each kick comes before the last one has settled, and letting go lets the view settle again. It tilts the node Mouse Look tilts, usually the camera, on top of wherever the player is looking, so looking around while firing works as it should. 3D only. It never holds the state up, and the view keeps settling after the state is left.");
 	kind.finishes_and_does<recoil>();
@@ -141,5 +139,3 @@ TW_DESCRIBE(TWRecoilAction) {
 
 	TW_WARNING(_warn_recoil, "which", "node");
 }
-
-} // namespace godot

@@ -4,14 +4,13 @@
 #include "kind/kind.hpp"
 #include "toolbox/physics/casting.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_VARIABLE, NO_PLACE };
 
 class TWScreenToWorldAction : public TWMachineAction {
 	TW_KIND(TWScreenToWorldAction, TWMachineAction)
 
-public:
 	TW_ENUM(Depth, Z_DEPTH, GROUND, INTERSECT_RAY)
 
 	Vector2 screen_point;
@@ -97,7 +96,6 @@ static void convert(Work<TWScreenToWorldAction> &work) {
 }
 
 TW_DESCRIBE(TWScreenToWorldAction) {
-	kind.category("camera");
 	kind.help(
 			"Turn a point on the screen into a place in the game's world, such as where a finger touched, the middle of the screen a crosshair sits on, or a spot a button stands for. The result is a place other actions can use, such as Move To, Look At or Instantiate. Mouse Position does this for the mouse pointer, and this does it for any point. In a 2D game the place is wherever the camera has moved or zoomed to. In a 3D game a point on the screen is a whole line going away from the camera, so Depth picks the place on that line. It can be a distance in front of the camera, where it meets flat ground, or the first thing it meets.");
 	kind.does<convert>();
@@ -124,5 +122,3 @@ TW_DESCRIBE(TWScreenToWorldAction) {
 	TW_WARNING(_warn_screen_to_world, "which");
 	TW_WARNING(_warn_store, "variable", "now", "value");
 }
-
-} // namespace godot

@@ -7,19 +7,17 @@
 #include <godot_cpp/classes/rendering_server.hpp>
 #include <godot_cpp/classes/world3d.hpp>
 
-namespace godot {
+using namespace godot;
 
 class TWSetBackgroundColorAction : public TWMachineAction {
 	TW_KIND(TWSetBackgroundColorAction, TWMachineAction)
 
-public:
 	Color color = Color(0.1, 0.1, 0.2);
 	double over_seconds = 0.0;
 
 	String summary_default() const override {
 		return vformat("Background colour to %s%s", said(color), godot::over_seconds(over_seconds));
 	}
-	bool uses_run_mode_default() const override { return false; }
 	bool works_after_finishing_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return over_seconds <= 0 && is_typed_in("over_seconds"); }
 
@@ -96,7 +94,6 @@ static void set_background(Work<TWSetBackgroundColorAction> &work) {
 }
 
 TW_DESCRIBE(TWSetBackgroundColorAction) {
-	kind.category("camera");
 	kind.help(
 			"Change the colour behind everything, where nothing else is drawn. Think of a sky that turns orange at sunset, a flash of red when the player is hit, a dark room when the lights go out, or a new colour for each level. At once, or eased over a number of seconds. In a 2D game it is Godot's clear colour, the one set in Project Settings under Rendering > Environment > Default Clear Color, and it stays changed into the next scene. In a 3D game with a WorldEnvironment whose Background Mode is Custom Color, it is that colour. With a sky there, no colour shows behind it, and a printed warning explains why.");
 	kind.enter<set_background>();
@@ -106,5 +103,3 @@ TW_DESCRIBE(TWSetBackgroundColorAction) {
 
 	TW_WARNING(_warn_background);
 }
-
-} // namespace godot

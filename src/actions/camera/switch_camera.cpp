@@ -4,12 +4,11 @@
 #include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/camera3d.hpp>
 
-namespace godot {
+using namespace godot;
 
 class TWSwitchCameraAction : public TWMachineAction {
 	TW_KIND(TWSwitchCameraAction, TWMachineAction)
 
-public:
 	NodePath camera_path;
 
 	String summary_default() const override { return vformat("Look through %s", name_in_line(camera_path)); }
@@ -33,7 +32,6 @@ static void switch_camera(Work<TWSwitchCameraAction> &work) {
 }
 
 TW_DESCRIBE(TWSwitchCameraAction) {
-	kind.category("camera");
 	kind.help(
 			"Look through a different camera, such as a cutscene angle, a security camera, or the view over a player's shoulder. Works with a Camera2D and a Camera3D.");
 	kind.does_once<switch_camera>();
@@ -42,5 +40,3 @@ TW_DESCRIBE(TWSwitchCameraAction) {
 
 	TW_WARNING(_warn_switch, "node");
 }
-
-} // namespace godot

@@ -4,14 +4,13 @@
 
 #include <godot_cpp/classes/node3d.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, NO_HOLDER };
 
 class TWWeaponSwayAction : public TWMachineAction {
 	TW_KIND(TWWeaponSwayAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	double amount = 0.004;
 	double most = 0.05;
@@ -119,7 +118,6 @@ static void stop(Work<TWWeaponSwayAction> &work) {
 }
 
 TW_DESCRIBE(TWWeaponSwayAction) {
-	kind.category("camera");
 	kind.help(
 			"Let something held in front of the camera lag behind as the view turns, and drift back when it stops. A gun then swings a little the other way as the player looks around, so it feels held in the hand. It follows the turning itself, so the mouse, a stick and a recoil kick all sway it the same way. 3D only. Put it in the state the player looks around in, once for each thing held. It moves the thing on top of wherever it is, so an aim or reload easing the same thing still works, never holds the state up, and puts it back when the state is left.");
 	kind.does_once<start>();
@@ -140,5 +138,3 @@ TW_DESCRIBE(TWWeaponSwayAction) {
 
 	TW_WARNING(_warn_sway, "which", "held");
 }
-
-} // namespace godot

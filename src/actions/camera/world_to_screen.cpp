@@ -5,14 +5,13 @@
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, NO_PLACE, NO_CAMERA };
 
 class TWWorldToScreenAction : public TWMachineAction {
 	TW_KIND(TWWorldToScreenAction, TWMachineAction)
 
-public:
 	TW_ENUM(Where, A_NODE, A_PLACE)
 
 	Where where = A_NODE;
@@ -119,7 +118,6 @@ static void convert(Work<TWWorldToScreenAction> &work) {
 }
 
 TW_DESCRIBE(TWWorldToScreenAction) {
-	kind.category("camera");
 	kind.help(
 			"Find where on the screen something in the world shows. Use it to put a name, a health bar or an exclamation mark over a character's head, to start a coin's flight to the score counter from where the coin was, or to know whether an enemy is in front of the camera at all. "
 			"The point goes into a variable, in pixels from the top left of the screen, for a Control in your HUD to be moved to. Off Screen Indicator already keeps a marker over something, and waits at the edge of the screen when it is out of sight. This is for when you want the point itself. In a 3D game, something behind the camera still has a point on the screen, mirrored, which means nothing. Store In Front In says whether it is in front.");
@@ -142,5 +140,3 @@ TW_DESCRIBE(TWWorldToScreenAction) {
 	TW_WARNING(_warn_world_to_screen, "which", "node");
 	TW_WARNING(_warn_store, "variable", "now", "value");
 }
-
-} // namespace godot

@@ -2,12 +2,11 @@
 
 #include <array>
 
-namespace godot {
+using namespace godot;
 
 class TWGetColorComponentsAction : public TWMachineAction {
 	TW_KIND(TWGetColorComponentsAction, TWMachineAction)
 
-public:
 	static constexpr int64_t RGB = 0, HSV = 1;
 
 	Color color = Color(1, 1, 1, 1);
@@ -72,7 +71,6 @@ static void take_apart(Work<TWGetColorComponentsAction> &work) {
 }
 
 TW_DESCRIBE(TWGetColorComponentsAction) {
-	kind.category("color");
 	kind.help(
 			"Take a colour apart into numbers from 0 to 1: how see-through a ghost is now, or how far round the colour wheel a rainbow has got.");
 	kind.does<take_apart>();
@@ -106,5 +104,3 @@ TW_DESCRIBE(TWGetColorComponentsAction) {
 	BIND_CONSTANT(RGB);
 	TW_WARNING(_warn_get_colour);
 }
-
-} // namespace godot

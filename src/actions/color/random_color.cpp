@@ -3,14 +3,13 @@
 #include "base/dice.hpp"
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_VARIABLE, NO_COLOUR, NO_GRADIENT };
 
 class TWRandomColorAction : public TWMachineAction {
 	TW_KIND(TWRandomColorAction, TWMachineAction)
 
-public:
 	static constexpr int64_t ANY = 0, FROM_GRADIENT = 1;
 
 	int64_t mode = ANY;
@@ -92,7 +91,6 @@ static const NativeHelperEntry any_colour_entry("random_color_any_colour", helpe
 TW_DESCRIBE(TWRandomColorAction) {
 	static constexpr const char *share = "0,1,0.01,hide_slider";
 
-	kind.category("color");
 	kind.help(
 			"Put a random colour into a variable: a balloon, a car or a slime that comes out differently each time. Other actions show it by reading the variable.");
 	kind.does_once<pick>();
@@ -127,5 +125,3 @@ TW_DESCRIBE(TWRandomColorAction) {
 	TW_METHOD(any_colour, "low_hue", "high_hue", "low_saturation", "high_saturation", "low_value", "high_value");
 	TW_WARNING(_warn_random_colour, "which", "now");
 }
-
-} // namespace godot

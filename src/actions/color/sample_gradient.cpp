@@ -2,14 +2,13 @@
 
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_VARIABLE, NO_GRADIENT, NO_LENGTH, NO_COLOUR };
 
 class TWSampleGradientAction : public TWMachineAction {
 	TW_KIND(TWSampleGradientAction, TWMachineAction)
 
-public:
 	Ref<Gradient> gradient = gradient_of(
 			{ 0.0f, 0.5f, 1.0f }, { Color(0.95, 0.25, 0.2), Color(1.0, 0.85, 0.3), Color(0.35, 0.85, 0.4) });
 	double value = 0.5;
@@ -57,7 +56,6 @@ static void sample(Work<TWSampleGradientAction> &work) {
 }
 
 TW_DESCRIBE(TWSampleGradientAction) {
-	kind.category("color");
 	kind.help(
 			"Pick a colour along a gradient by a number: a health bar that goes from green through yellow to red, metal that glows hotter, a sky that follows the time of day.");
 	kind.does<sample>();
@@ -70,5 +68,3 @@ TW_DESCRIBE(TWSampleGradientAction) {
 
 	TW_WARNING(_warn_sample, "which", "now");
 }
-
-} // namespace godot

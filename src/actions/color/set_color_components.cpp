@@ -2,12 +2,11 @@
 
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWSetColorComponentsAction : public TWMachineAction {
 	TW_KIND(TWSetColorComponentsAction, TWMachineAction)
 
-public:
 	static constexpr int64_t RGB = 0, HSV = 1;
 	static constexpr int64_t FIRST = 1, SECOND = 2, THIRD = 4, ALPHA = 8;
 
@@ -90,7 +89,6 @@ TW_DESCRIBE(TWSetColorComponentsAction) {
 	static constexpr const char *share = "0,1,0.001,hide_slider";
 	static constexpr const char *share_or_more = "0,1,0.001,or_greater,hide_slider";
 
-	kind.category("color");
 	kind.help(
 			"Change some parts of a Color variable and leave the others: fade a ghost by its alpha alone, turn a gem's hue, grey a colour out, or build one from numbers.");
 	kind.does<set_parts>();
@@ -125,5 +123,3 @@ TW_DESCRIBE(TWSetColorComponentsAction) {
 	BIND_CONSTANT(THIRD);
 	TW_WARNING(_warn_set_colour, "now");
 }
-
-} // namespace godot

@@ -13,14 +13,13 @@
 
 #include <cmath>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_CHARACTER, NO_STRENGTH, NO_AIM };
 
 class TWAttackAction : public TWMachineAction {
 	TW_KIND(TWAttackAction, TWMachineAction)
 
-public:
 	StringName slot = "Weapon";
 	StringName strength_variable = "strength";
 	StringName hurts_group = "enemies";
@@ -41,7 +40,6 @@ public:
 	};
 
 	String summary_default() const override { return vformat("Attack with the %s", String(slot).to_lower()); }
-	bool uses_run_mode_default() const override { return false; }
 	bool wants_physics_default() const override { return physics_runs_apart(); }
 
 	void _warn_attack(TWMachineBase *m, int32_t index, int32_t which, Node *body) const {
@@ -339,7 +337,6 @@ static void go_on(Work<TWAttackAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWAttackAction) {
-	kind.category("combat");
 	kind.help(
 			"Swing the weapon that the character wears, or punch when it wears none. Whatever the swing touches that has a Hurt Box takes the weapon's damage and the character's strength. It finishes when the swing is over.");
 	kind.enter<start>();
@@ -362,5 +359,3 @@ TW_DESCRIBE(TWAttackAction) {
 
 	TW_WARNING(_warn_attack, "which", "body");
 }
-
-} // namespace godot

@@ -4,14 +4,13 @@
 
 #include <cmath>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, NO_HURT_BOX, NO_AMOUNT, NO_HEALTH, BEATEN, NO_MAX };
 
 class TWHealAction : public TWMachineAction {
 	TW_KIND(TWHealAction, TWMachineAction)
 
-public:
 	NodePath target_path;
 	double amount = 1;
 	StringName healed_event = "HEALED";
@@ -91,7 +90,6 @@ static void heal(Work<TWHealAction> &work) {
 }
 
 TW_DESCRIBE(TWHealAction) {
-	kind.category("combat");
 	kind.help(
 			"Give health back to something with a Hurt Box, up to its Max: a potion, a first-aid kit, a healer's spell. On Every Frame with an Update Interval it mends over time, as a campfire does.");
 	kind.does<heal>();
@@ -107,5 +105,3 @@ TW_DESCRIBE(TWHealAction) {
 
 	TW_WARNING(_warn_heal, "which", "target", "health");
 }
-
-} // namespace godot

@@ -2,14 +2,13 @@
 
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, NO_HURT_BOX, NO_DAMAGE };
 
 class TWHurtAction : public TWMachineAction {
 	TW_KIND(TWHurtAction, TWMachineAction)
 
-public:
 	NodePath target_path;
 	double damage = 1;
 	NodePath attacker_path;
@@ -46,7 +45,6 @@ static void hurt(Work<TWHurtAction> &work) {
 }
 
 TW_DESCRIBE(TWHurtAction) {
-	kind.category("combat");
 	kind.help(
 			"Take health off something with a Hurt Box, without anything touching it: poison, a long fall, a trap. It counts as any other hit does, with defence, knockback and a moment of safety after it.");
 	kind.does<hurt>();
@@ -64,5 +62,3 @@ TW_DESCRIBE(TWHurtAction) {
 
 	TW_WARNING(_warn_hurt, "which", "target");
 }
-
-} // namespace godot

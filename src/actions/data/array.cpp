@@ -5,12 +5,11 @@
 #include <godot_cpp/classes/script.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
 
-namespace godot {
+using namespace godot;
 
 class TWArrayAction : public TWMachineAction {
 	TW_KIND(TWArrayAction, TWMachineAction)
 
-public:
 	TW_ENUM(Operation, APPEND, ERASE, GET, SIZE, PICK_RANDOM, CLEAR, HAS, INSERT, SET, REMOVE_AT, FIND, SORT,
 			SORT_DESCENDING, SHUFFLE, APPEND_ARRAY, MOVE_ITEM, RESIZE, REVERSE)
 
@@ -316,7 +315,6 @@ static void work_on_list(Work<TWArrayAction> &work) {
 }
 
 TW_DESCRIBE(TWArrayAction) {
-	kind.category("data");
 	kind.script("list");
 	kind.key("array");
 	kind.help(
@@ -356,5 +354,3 @@ TW_DESCRIBE(TWArrayAction) {
 	TW_METHOD(_warn_move_not_a_list, "m", "action_index", "there");
 	TW_METHOD(_warn_negative_size, "m", "action_index");
 }
-
-} // namespace godot

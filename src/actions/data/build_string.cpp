@@ -1,11 +1,10 @@
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWFormatStringAction : public TWMachineAction {
 	TW_KIND(TWFormatStringAction, TWMachineAction)
 
-public:
 	String text = "Score: {score}";
 	StringName store_in = "text";
 
@@ -27,7 +26,6 @@ static void build(Work<TWFormatStringAction> &work) {
 }
 
 TW_DESCRIBE(TWFormatStringAction) {
-	kind.category("data");
 	kind.script("build_string");
 	kind.help(
 			"Put text together into a variable, for a score line, a name or a message. Any {variable} in the text is replaced with that variable's value.");
@@ -40,5 +38,3 @@ TW_DESCRIBE(TWFormatStringAction) {
 
 	TW_WARNING(_warn_no_store);
 }
-
-} // namespace godot

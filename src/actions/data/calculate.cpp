@@ -4,12 +4,11 @@
 #include "design/variable.hpp"
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWExpressionAction : public TWMachineAction {
 	TW_KIND(TWExpressionAction, TWMachineAction)
 
-public:
 	String formula;
 	StringName store_in;
 
@@ -114,7 +113,6 @@ static void start(Work<TWExpressionAction> &work) {
 }
 
 TW_DESCRIBE(TWExpressionAction) {
-	kind.category("data");
 	kind.script("calculate");
 	kind.help(
 			"Work out a formula and keep the answer in a variable, for example speed * 2 + boost, clamp(health - damage, 0, 100) or (target - here).normalized() * speed. Write the machine's variables by their names. For the everyday sums Math, Vector and Set Variable do the same one step at a time, but a formula says it in one line. Angles are in degrees with sine(), cosine(), tangent() and angle_of(x, y). Godot's own sin() and cos() also work and take radians. Numbers, Vectors (Vector2(1, 2), Vector3(0, 1, 0)), true and false, text in quotes, and Godot's functions such as min, max, clamp, lerp, abs, floor, round and randf_range can all be used.");
@@ -136,5 +134,3 @@ TW_DESCRIBE(TWExpressionAction) {
 	TW_WARNING(_warn_could_not, "error");
 	TW_WARNING(_warn_wrong_kind, "answer", "now");
 }
-
-} // namespace godot

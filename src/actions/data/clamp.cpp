@@ -1,11 +1,10 @@
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWClampAction : public TWMachineAction {
 	TW_KIND(TWClampAction, TWMachineAction)
 
-public:
 	StringName variable_name;
 	double minimum = 0;
 	double maximum = 1;
@@ -92,7 +91,6 @@ static void keep_in_range(Work<TWClampAction> &work) {
 }
 
 TW_DESCRIBE(TWClampAction) {
-	kind.category("data");
 	kind.help(
 			"Keep a variable inside a range, and optionally send an event when it hits an end, such as a health bar that cannot go below zero or a score capped at a maximum.");
 	kind.does<keep_in_range>();
@@ -107,5 +105,3 @@ TW_DESCRIBE(TWClampAction) {
 	TW_WARNING(_warn_upside_down);
 	TW_WARNING(_warn_no_number, "held");
 }
-
-} // namespace godot

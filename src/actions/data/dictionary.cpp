@@ -4,12 +4,11 @@
 
 #include <godot_cpp/variant/callable_method_pointer.hpp>
 
-namespace godot {
+using namespace godot;
 
 class TWDictionaryAction : public TWMachineAction {
 	TW_KIND(TWDictionaryAction, TWMachineAction)
 
-public:
 	TW_ENUM(Operation, SET, GET, HAS, ERASE, SIZE, KEYS, CLEAR, ADD, KEYS_BY_VALUE_ASCENDING, KEYS_BY_VALUE_DESCENDING)
 
 	StringName table_variable = "table";
@@ -176,7 +175,6 @@ static void work_on_table(Work<TWDictionaryAction> &work) {
 }
 
 TW_DESCRIBE(TWDictionaryAction) {
-	kind.category("data");
 	kind.script("table");
 	kind.key("dictionary");
 	kind.help(
@@ -203,5 +201,3 @@ TW_DESCRIBE(TWDictionaryAction) {
 	TW_METHOD(_warn_not_a_table, "m", "action_index", "held");
 	TW_METHOD(_warn_answer_lost, "m", "action_index");
 }
-
-} // namespace godot

@@ -3,12 +3,11 @@
 #include "kind/kind.hpp"
 #include "toolbox/nodes/property_tween.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWEaseVariableAction : public TWMachineAction {
 	TW_KIND(TWEaseVariableAction, TWMachineAction)
 
-public:
 	StringName variable_name;
 	Variant to = 1.0;
 	StringName to_variable;
@@ -21,7 +20,6 @@ public:
 	String summary_default() const override {
 		return vformat("Ease %s to %s%s", variable_name, name_or(to_variable, said(to)), over_seconds(seconds));
 	}
-	bool uses_run_mode_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return seconds <= 0 && is_typed_in("seconds"); }
 	bool works_after_finishing_default() const override { return false; }
 	PackedStringArray variables_written_default() const override { return those_set({ variable_name }); }
@@ -90,7 +88,6 @@ static void go_on(Work<TWEaseVariableAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWEaseVariableAction) {
-	kind.category("data");
 	kind.help(
 			"Move a variable toward a value over time instead of jumping to it, for a fuel gauge settling, a difficulty creeping up, a light dimming, a colour fading or a place drifting. It finishes when it arrives, so a transition on FINISHED carries on from there. A whole number stays whole all the way. A place eases to a place and a colour to a colour, along the same curves Tween Property uses.");
 	kind.enter<start>();
@@ -116,5 +113,3 @@ TW_DESCRIBE(TWEaseVariableAction) {
 	TW_METHOD(transitions);
 	TW_WARNING(_warn_no_variable);
 }
-
-} // namespace godot

@@ -1,12 +1,11 @@
 #include "base/dice.hpp"
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWFindRowAction : public TWMachineAction {
 	TW_KIND(TWFindRowAction, TWMachineAction)
 
-public:
 	TW_ENUM(How, NAMED, AT_PLACE, RANDOM, WHERE_FIELD_IS, HIGHEST, LOWEST)
 
 	Ref<Resource> table;
@@ -187,7 +186,6 @@ static Variant find_row_pick_helper(const Array &p_arguments) {
 static const NativeHelperEntry pick_entry("find_row_pick", find_row_pick_helper);
 
 TW_DESCRIBE(TWFindRowAction) {
-	kind.category("data");
 	kind.help(
 			"Pick a row of a Data Table and keep it in a variable, for Get Data, Set Data and the Data check to read. Pick the weapon called Axe, the third level, a random enemy type, the first row whose Rarity is Rare, or the one with the most Damage. Found sends Found Event, carrying the row. Nothing found sends Not Found Event.");
 	kind.does<find_row>();
@@ -220,5 +218,3 @@ TW_DESCRIBE(TWFindRowAction) {
 	TW_WARNING(_warn_no_rows);
 	TW_WARNING(_warn_no_field);
 }
-
-} // namespace godot

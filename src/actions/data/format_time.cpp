@@ -2,12 +2,11 @@
 
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWFormatTimeAction : public TWMachineAction {
 	TW_KIND(TWFormatTimeAction, TWMachineAction)
 
-public:
 	TW_ENUM(Style, MINUTES_SECONDS, MINUTES_TENTHS, MINUTES_HUNDREDTHS, SECONDS_TENTHS, SECONDS_HUNDREDTHS,
 			HOURS_MINUTES_SECONDS)
 
@@ -70,7 +69,6 @@ static void write_time(Work<TWFormatTimeAction> &work) {
 static const NativeHelperEntry written_entry("format_time_written", helper_of<&TWFormatTimeAction::written>);
 
 TW_DESCRIBE(TWFormatTimeAction) {
-	kind.category("data");
 	kind.help(
 			"Write a number of seconds the way a clock shows it, into a String variable, such as 1:03.4 for a stage time, 0:58.90 for a lap, 12:05 for a round timer or +0.6 for a gap. Set Text then puts that variable on screen. Runs every tick by default, so a clock that is counting stays right.");
 	kind.does<write_time>();
@@ -86,5 +84,3 @@ TW_DESCRIBE(TWFormatTimeAction) {
 	TW_WARNING(_warn_no_store);
 	TW_WARNING(_warn_not_a_number);
 }
-
-} // namespace godot

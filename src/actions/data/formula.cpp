@@ -18,7 +18,7 @@
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/script.hpp>
 
-namespace godot {
+using namespace godot;
 
 static constexpr const char *stand_in_prefix = "_braced_";
 // An input that formulas with method calls have besides: see MethodCalls.
@@ -46,18 +46,18 @@ static String without_braces(const String &formula, PackedStringArray &r_names) 
 	return plain;
 }
 
-PackedStringArray braced_names_in(const String &formula) {
+PackedStringArray godot::braced_names_in(const String &formula) {
 	PackedStringArray names;
 	without_braces(formula, names);
 	return names;
 }
 
-String plain_formula_of(const String &formula) {
+String godot::plain_formula_of(const String &formula) {
 	PackedStringArray names;
 	return without_braces(formula, names);
 }
 
-PackedStringArray bare_names_in(const String &plain) {
+PackedStringArray godot::bare_names_in(const String &plain) {
 	const PackedStringArray reserved = String("true false null PI TAU INF NAN and or not in delta").split(" ");
 	const FormulaTokens tokens(plain);
 	PackedStringArray names;
@@ -266,7 +266,7 @@ static String parse(const Ref<Expression> &expression, const String &plain, cons
 	return "it is complete before its end, and the rest would be left out. Put an operator such as + between two values, and write 1200 for 1,200";
 }
 
-String error_in_formula(const String &plain, const PackedStringArray &inputs) {
+String godot::error_in_formula(const String &plain, const PackedStringArray &inputs) {
 	if (tries_to_choose(plain)) {
 		return "a formula cannot choose with if and else, so write choose(condition, when true, when false), such as choose(health < 30, 2, 1)";
 	}
@@ -375,5 +375,3 @@ static const NativeHelperEntry helper_entries[] = {
 	{ "calculate_says_delta", helper_of<&mentions_delta> },
 	{ "calculate_helpers", helper_of<&formula_helpers> },
 };
-
-} // namespace godot

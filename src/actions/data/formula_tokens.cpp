@@ -1,6 +1,6 @@
 #include "formula_tokens.hpp"
 
-namespace godot {
+using namespace godot;
 
 namespace {
 
@@ -121,5 +121,3 @@ bool FormulaTokens::follows_operand(uint32_t p_index) const {
 	}
 	return !(before.is("and") || before.is("or") || before.is("not") || before.is("in"));
 }
-
-} // namespace godot

@@ -1,11 +1,10 @@
 #include "data_field.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWGetDataAction : public TWMachineAction {
 	TW_KIND(TWGetDataAction, TWMachineAction)
 
-public:
 	int64_t from = A_DATA_FILE;
 	Ref<Resource> data;
 	StringName data_variable;
@@ -41,7 +40,6 @@ static void read(Work<TWGetDataAction> &work) {
 }
 
 TW_DESCRIBE(TWGetDataAction) {
-	kind.category("data");
 	kind.help(
 			"Read one field of a Data record into a variable, such as the Damage of the sword the player holds, the Speed of the enemy type Find Row picked, or this enemy's own Health from its Data node. Set Data changes a field, and the Data check asks about one.");
 	kind.does<read>();
@@ -53,5 +51,3 @@ TW_DESCRIBE(TWGetDataAction) {
 
 	TW_WARNING(_warn_no_store);
 }
-
-} // namespace godot

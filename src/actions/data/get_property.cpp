@@ -1,14 +1,13 @@
 #include "kind/kind.hpp"
 #include "toolbox/nodes/properties.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_VARIABLE, NO_NODE, NO_PROPERTY };
 
 class TWGetPropertyAction : public TWMachineAction {
 	TW_KIND(TWGetPropertyAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	StringName property;
 	StringName store_in;
@@ -51,7 +50,6 @@ static void get_property(Work<TWGetPropertyAction> &work) {
 }
 
 TW_DESCRIBE(TWGetPropertyAction) {
-	kind.category("data");
 	kind.help(
 			"Read any property of any node into one of the machine's variables, such as a position, whether something is "
 			"visible, or a setting of another plugin's node.");
@@ -64,5 +62,3 @@ TW_DESCRIBE(TWGetPropertyAction) {
 
 	TW_WARNING(_warn_get, "which", "node");
 }
-
-} // namespace godot

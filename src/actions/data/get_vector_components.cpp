@@ -1,12 +1,11 @@
 #include "editor/inspector.hpp"
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWGetVectorComponentsAction : public TWMachineAction {
 	TW_KIND(TWGetVectorComponentsAction, TWMachineAction)
 
-public:
 	Variant vector = Vector3();
 	NodePath from_node;
 	StringName store_x_in;
@@ -57,7 +56,6 @@ static void take_apart(Work<TWGetVectorComponentsAction> &work) {
 }
 
 TW_DESCRIBE(TWGetVectorComponentsAction) {
-	kind.category("data");
 	kind.script("get_vector_parts");
 	kind.help(
 			"Take a Vector, or the place where a node stands, apart into its X, Y and Z, each into a float variable of its own.");
@@ -78,5 +76,3 @@ TW_DESCRIBE(TWGetVectorComponentsAction) {
 	TW_WARNING(_warn_no_node);
 	TW_WARNING(_warn_no_place, "node");
 }
-
-} // namespace godot

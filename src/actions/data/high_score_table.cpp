@@ -3,13 +3,12 @@
 
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 // The table is a list of { "name": ..., "score": ... }, best first. Saved games hold it in that form.
 class TWHighScoreTableAction : public TWMachineAction {
 	TW_KIND(TWHighScoreTableAction, TWMachineAction)
 
-public:
 	TW_ENUM(Operation, ENTER, WOULD_ENTER, WRITE_OUT, CLEAR)
 	TW_ENUM(Best, LARGEST, SMALLEST)
 
@@ -123,7 +122,6 @@ static void keep_scores(Work<TWHighScoreTableAction> &work) {
 }
 
 TW_DESCRIBE(TWHighScoreTableAction) {
-	kind.category("data");
 	kind.script("score_table");
 	kind.key("high_score_table");
 	kind.help(
@@ -156,5 +154,3 @@ TW_DESCRIBE(TWHighScoreTableAction) {
 
 	TW_METHOD(_warn_no_text_store, "m", "action_index");
 }
-
-} // namespace godot

@@ -5,7 +5,7 @@
 
 #include <godot_cpp/variant/utility_functions.hpp>
 
-namespace godot {
+using namespace godot;
 
 // One number stands for all parts of a place, and for a grey.
 static Variant in_kind_of(const Variant &start, const Variant &value) {
@@ -43,5 +43,3 @@ Variant Journey::value_at(double p_share) const {
 	const Variant value = p_share == 1 ? goal : p_share == 0 ? from : UtilityFunctions::lerp(from, goal, p_share);
 	return is_whole ? Variant(to_whole(value)) : value;
 }
-
-} // namespace godot

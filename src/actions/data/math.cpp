@@ -4,12 +4,11 @@
 
 #include <cmath>
 
-namespace godot {
+using namespace godot;
 
 class TWMathAction : public TWMachineAction {
 	TW_KIND(TWMathAction, TWMachineAction)
 
-public:
 	TW_ENUM(Operation, ADD, SUBTRACT, MULTIPLY, DIVIDE, MIN, MAX, POW, ABS, ROUND, FLOOR, CEIL, MODULO, SQRT, SIGN,
 			LERP, MOVE_TOWARD, WRAP, ANGLE_DIFFERENCE, SINE, COSINE, TANGENT, ANGLE_OF_DIRECTION)
 
@@ -184,7 +183,6 @@ static void step(Work<TWMathAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWMathAction) {
-	kind.category("data");
 	kind.help("Work out a number from one or two others, typed in or held in variables, and put the answer into a "
 			  "variable. It adds up scores, counts down, rounds, eases one number towards another and turns directions "
 			  "into angles.");
@@ -210,5 +208,3 @@ TW_DESCRIBE(TWMathAction) {
 	TW_METHOD(_by_zero, "m", "a");
 	TW_WARNING(_warn_nowhere_to_store);
 }
-
-} // namespace godot

@@ -3,12 +3,11 @@
 
 #include <cmath>
 
-namespace godot {
+using namespace godot;
 
 class TWRandomNumberAction : public TWMachineAction {
 	TW_KIND(TWRandomNumberAction, TWMachineAction)
 
-public:
 	double minimum = 0;
 	double maximum = 1;
 	bool whole_numbers = false;
@@ -49,7 +48,6 @@ static void draw(Work<TWRandomNumberAction> &work) {
 }
 
 TW_DESCRIBE(TWRandomNumberAction) {
-	kind.category("data");
 	kind.help(
 			"Put a random number into a variable, such as a dice roll or the damage of a hit. An int variable gets a whole number.");
 	kind.does_once<draw>();
@@ -62,5 +60,3 @@ TW_DESCRIBE(TWRandomNumberAction) {
 
 	TW_WARNING(_warn_no_store);
 }
-
-} // namespace godot

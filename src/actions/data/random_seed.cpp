@@ -1,11 +1,10 @@
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWRandomSeedAction : public TWMachineAction {
 	TW_KIND(TWRandomSeedAction, TWMachineAction)
 
-public:
 	TW_ENUM(Pick, A_NEW_ONE, THIS_ONE)
 
 	Pick pick = A_NEW_ONE;
@@ -30,7 +29,6 @@ static void sow(Work<TWRandomSeedAction> &work) {
 }
 
 TW_DESCRIBE(TWRandomSeedAction) {
-	kind.category("data");
 	kind.help(
 			"Set the seed every random choice follows, for dice rolls, chances, random events, loot and floors. The same seed makes the same choices in the same order, so a run can be played again exactly. A new seed makes a new run.");
 	kind.does_once<sow>();
@@ -39,5 +37,3 @@ TW_DESCRIBE(TWRandomSeedAction) {
 	TW_SETTING(use_seed).shown_for<&self_type::pick, THIS_ONE>().help("The seed to use, for This One.");
 	TW_SETTING(store_in).help("Store the seed in this variable, to show it on the screen or build a floor from it.");
 }
-
-} // namespace godot

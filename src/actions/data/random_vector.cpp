@@ -4,12 +4,11 @@
 
 #include <cmath>
 
-namespace godot {
+using namespace godot;
 
 class TWRandomVectorAction : public TWMachineAction {
 	TW_KIND(TWRandomVectorAction, TWMachineAction)
 
-public:
 	TW_ENUM(Shape, DIRECTION, IN_BOX, IN_CIRCLE)
 
 	Shape shape = DIRECTION;
@@ -130,7 +129,6 @@ static const NativeHelperEntry in_2d_entry("random_vector_in_2d", helper_of<&TWR
 static const NativeHelperEntry in_3d_entry("random_vector_in_3d", helper_of<&TWRandomVectorAction::random_in_3d>);
 
 TW_DESCRIBE(TWRandomVectorAction) {
-	kind.category("data");
 	kind.help(
 			"Put a random direction, or a random place in a box or a circle, into a Vector variable: a way to walk, a push, a spot for something to appear.");
 	kind.does_once<draw>();
@@ -166,5 +164,3 @@ TW_DESCRIBE(TWRandomVectorAction) {
 	TW_WARNING(_warn_no_center);
 	TW_WARNING(_warn_center_no_place, "around");
 }
-
-} // namespace godot

@@ -1,12 +1,11 @@
 #include "data_field.hpp"
 #include "numbers.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWSetDataAction : public TWMachineAction {
 	TW_KIND(TWSetDataAction, TWMachineAction)
 
-public:
 	TW_ENUM(Operation, SET, ADD)
 
 	int64_t from = DATA_ON_A_NODE;
@@ -65,7 +64,6 @@ static void write(Work<TWSetDataAction> &work) {
 }
 
 TW_DESCRIBE(TWSetDataAction) {
-	kind.category("data");
 	kind.help(
 			"Change one field of a Data record while the game runs, such as this enemy's own Health on its Data node, or the sword's Damage once it is sharpened. Add adds to the number already there. A Data file changed this way is changed for everything using it until the game stops. It is not saved into the file. To change one thing's own, give it a Data node and change that.");
 	kind.does<write>();
@@ -79,5 +77,3 @@ TW_DESCRIBE(TWSetDataAction) {
 	TW_WARNING(_warn_not_a_number, "now");
 	TW_WARNING(_warn_not_changed, "wrong");
 }
-
-} // namespace godot

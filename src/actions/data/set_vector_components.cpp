@@ -1,12 +1,11 @@
 #include "editor/inspector.hpp"
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWSetVectorComponentsAction : public TWMachineAction {
 	TW_KIND(TWSetVectorComponentsAction, TWMachineAction)
 
-public:
 	static constexpr int64_t X = 1, Y = 2, Z = 4;
 
 	StringName variable_name;
@@ -64,7 +63,6 @@ static void set_parts(Work<TWSetVectorComponentsAction> &work) {
 }
 
 TW_DESCRIBE(TWSetVectorComponentsAction) {
-	kind.category("data");
 	kind.script("set_vector_parts");
 	kind.key("set_vector_components");
 	kind.help(
@@ -83,5 +81,3 @@ TW_DESCRIBE(TWSetVectorComponentsAction) {
 	TW_WARNING(_warn_nothing_picked);
 	TW_WARNING(_warn_not_a_vector, "now");
 }
-
-} // namespace godot

@@ -2,12 +2,11 @@
 #include "toolbox/input/input.hpp"
 #include "toolbox/variables/exact_number.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWStaminaAction : public TWMachineAction {
 	TW_KIND(TWStaminaAction, TWMachineAction)
 
-public:
 	StringName variable_name = "stamina";
 	double most = 100;
 	bool spends_here = true;
@@ -24,7 +23,6 @@ public:
 	};
 
 	String summary_default() const override;
-	bool uses_run_mode_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return true; }
 	PackedStringArray variables_read_default() const override { return PackedStringArray(); }
 	PackedStringArray variables_written_default() const override { return those_set({ variable_name }); }
@@ -92,7 +90,6 @@ static void keep_meter(Work<TWStaminaAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWStaminaAction) {
-	kind.category("data");
 	kind.help(
 			"Keep a meter that empties while something is being done and fills up again while it is not. Think of stamina for running, breath underwater, a shield that holds only so long, a boost with a limited tank, or a torch that runs down. It keeps one variable between zero and the amount you give it, so the rest of the template reads that variable like any other. Show it on a bar with Set Value, ask about it with a Check, and leave the state when it runs out. It never holds a state up. Put it in whatever state is doing the spending - the sprint, the swim, the block - and it drains there. Put it in the states that are not, and it fills there.");
 	kind.enter<start>();
@@ -125,5 +122,3 @@ TW_DESCRIBE(TWStaminaAction) {
 	TW_METHOD(brought_starting_value, "_setting");
 	TW_WARNING(_warn_stamina);
 }
-
-} // namespace godot

@@ -1,11 +1,10 @@
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWStringAction : public TWMachineAction {
 	TW_KIND(TWStringAction, TWMachineAction)
 
-public:
 	TW_ENUM(Operation, LENGTH, LEFT, RIGHT, SUBSTR, REPLACE, SPLIT, JOIN, TO_UPPER, TO_LOWER, STRIP_EDGES, FIND)
 
 	String string;
@@ -143,7 +142,6 @@ static void work_on_text(Work<TWStringAction> &work) {
 }
 
 TW_DESCRIBE(TWStringAction) {
-	kind.category("data");
 	kind.help(
 			"Do one thing with a text and keep the answer in a variable: count its characters, take a piece of it, swap words in it, find a word, split it into a list or join a list into one, or change it to capitals or small letters.");
 	kind.does_once<work_on_text>();
@@ -172,5 +170,3 @@ TW_DESCRIBE(TWStringAction) {
 	TW_WARNING(_warn_join_no_list, "held");
 	TW_WARNING(_warn_nothing_to_look_for);
 }
-
-} // namespace godot

@@ -3,12 +3,11 @@
 
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWStringToNumberAction : public TWMachineAction {
 	TW_KIND(TWStringToNumberAction, TWMachineAction)
 
-public:
 	String text;
 	StringName store_in = "number";
 	StringName not_a_number_event;
@@ -68,7 +67,6 @@ static void read_number(Work<TWStringToNumberAction> &work) {
 }
 
 TW_DESCRIBE(TWStringToNumberAction) {
-	kind.category("data");
 	kind.help(
 			"Read the first number out of a text, such as the 12 in what a player typed as 12 coins, into a float or int variable.");
 	kind.does<read_number>();
@@ -81,5 +79,3 @@ TW_DESCRIBE(TWStringToNumberAction) {
 	TW_WARNING(_warn_store_not_a_number, "now");
 	TW_WARNING(_warn_no_number);
 }
-
-} // namespace godot

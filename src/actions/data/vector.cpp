@@ -2,12 +2,11 @@
 
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWVectorAction : public TWMachineAction {
 	TW_KIND(TWVectorAction, TWMachineAction)
 
-public:
 	TW_ENUM(Operation, ADD, SUBTRACT, SCALE, NORMALIZED, LENGTH, DISTANCE_TO, ANGLE_TO, DIRECTION_TO, MULTIPLY, DIVIDE,
 			MIN, MAX, DOT, CROSS, LERP, MOVE_TOWARD, LIMIT_LENGTH, PROJECT, REFLECT, NEGATE, ROTATED, SIGNED_ANGLE_TO)
 
@@ -220,7 +219,6 @@ static void step(Work<TWVectorAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWVectorAction) {
-	kind.category("data");
 	kind.help(
 			"Work out a place, a direction or a number from one or two Vectors, typed in, held in variables or taken from where nodes stand. It adds and scales, measures distances and angles, steps one place towards another, bounces and turns. It works in 2D when either is a Vector2.");
 	kind.does<step>();
@@ -252,5 +250,3 @@ TW_DESCRIBE(TWVectorAction) {
 	TW_WARNING(_warn_no_node, "setting");
 	TW_WARNING(_warn_no_place, "node", "setting");
 }
-
-} // namespace godot

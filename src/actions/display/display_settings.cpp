@@ -7,7 +7,7 @@
 
 #include <cmath>
 
-namespace godot {
+using namespace godot;
 
 enum { NEGATIVE_LIMIT, SCALE_OUT_OF_RANGE };
 enum { FREE_TO_CHANGE, NO_WINDOW, IN_EDITOR, FULLSCREEN };
@@ -15,7 +15,6 @@ enum { FREE_TO_CHANGE, NO_WINDOW, IN_EDITOR, FULLSCREEN };
 class TWDisplaySettingsAction : public TWMachineAction {
 	TW_KIND(TWDisplaySettingsAction, TWMachineAction)
 
-public:
 	TW_ENUM(Change, NOTHING, MAX_FRAME_RATE, BORDERLESS, RESOLUTION_SCALE, WINDOW_POSITION, CENTRE_WINDOW)
 
 	Change change = MAX_FRAME_RATE;
@@ -175,7 +174,6 @@ static void set_display(Work<TWDisplaySettingsAction> &work) {
 }
 
 TW_DESCRIBE(TWDisplaySettingsAction) {
-	kind.category("display");
 	kind.help(
 			"For an options menu: limit the frame rate, take away the window's border, draw the 3D world at another resolution, or move the window. It also reads all of these into variables. Fullscreen and window size are under Screen Settings.");
 	kind.does_once<set_display>();
@@ -209,5 +207,3 @@ TW_DESCRIBE(TWDisplaySettingsAction) {
 	TW_WARNING(_warn_window, "why");
 	TW_WARNING(_warn_store, "variable", "now", "told");
 }
-
-} // namespace godot

@@ -6,12 +6,11 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
 
-namespace godot {
+using namespace godot;
 
 class TWRunWhenUnfocusedAction : public TWMachineAction {
 	TW_KIND(TWRunWhenUnfocusedAction, TWMachineAction)
 
-public:
 	TW_ENUM(WhenUnfocused, KEEP_RUNNING, PAUSE, LOWER_FRAME_RATE)
 
 	WhenUnfocused when_unfocused = PAUSE;
@@ -120,7 +119,6 @@ static void choose(Work<TWRunWhenUnfocusedAction> &work) {
 }
 
 TW_DESCRIBE(TWRunWhenUnfocusedAction) {
-	kind.category("display");
 	kind.help(
 			"Say what the game does while the player has switched to another program. Set it once, as the game starts: it holds through every change of scene.");
 	kind.does_once<choose>();
@@ -134,5 +132,3 @@ TW_DESCRIBE(TWRunWhenUnfocusedAction) {
 
 	TW_WARNING(_warn_unfocused);
 }
-
-} // namespace godot

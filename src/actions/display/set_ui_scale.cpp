@@ -6,14 +6,13 @@
 
 #include <cmath>
 
-namespace godot {
+using namespace godot;
 
 enum { OUT_OF_RANGE, UNFIT_VARIABLE };
 
 class TWSetUiScaleAction : public TWMachineAction {
 	TW_KIND(TWSetUiScaleAction, TWMachineAction)
 
-public:
 	TW_ENUM(Change, SET, BIGGER, SMALLER, RESET)
 
 	Change change = SET;
@@ -94,7 +93,6 @@ static void scale(Work<TWSetUiScaleAction> &work) {
 }
 
 TW_DESCRIBE(TWSetUiScaleAction) {
-	kind.category("display");
 	kind.help(
 			"Make the whole interface bigger or smaller, as the text size option of a menu does. In a 2D game the world grows with it.");
 	kind.does_once<scale>();
@@ -116,5 +114,3 @@ TW_DESCRIBE(TWSetUiScaleAction) {
 	TW_METHOD(biggest);
 	TW_WARNING(_warn_ui_scale, "which", "wanted", "allowed", "now");
 }
-
-} // namespace godot

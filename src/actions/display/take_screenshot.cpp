@@ -14,14 +14,13 @@
 #include <godot_cpp/classes/viewport_texture.hpp>
 #include <godot_cpp/classes/window.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_SCREEN, NOT_SAVED };
 
 class TWTakeScreenshotAction : public TWMachineAction {
 	TW_KIND(TWTakeScreenshotAction, TWMachineAction)
 
-public:
 	String file_name = "screenshot";
 	bool add_date_and_time = true;
 	bool hide_ui = false;
@@ -32,7 +31,6 @@ public:
 		return vformat(
 				"Save the screen as %s.png%s", name_or(file_name, "screenshot"), hide_ui ? " without the UI" : "");
 	}
-	bool uses_run_mode_default() const override { return false; }
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }
 	TypedArray<StringName> optional_names_default() const override { return Array::make(StringName("store_path_in")); }
@@ -220,7 +218,6 @@ static const NativeHelperEntry show_again_entry("take_screenshot_show_again", he
 static const NativeHelperEntry after_entry("take_screenshot_after", screenshot_after_helper);
 
 TW_DESCRIBE(TWTakeScreenshotAction) {
-	kind.category("display");
 	kind.help(
 			"Save what is on the screen as a PNG picture in user://screenshots: a photo mode, a screenshot key, the small picture beside a save slot. It finishes once the next frame is drawn.");
 	kind.enter<take>();
@@ -240,5 +237,3 @@ TW_DESCRIBE(TWTakeScreenshotAction) {
 	TW_METHOD(_after, "m", "path");
 	TW_WARNING(_warn_screenshot, "which");
 }
-
-} // namespace godot

@@ -2,14 +2,13 @@
 
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NONE_FOUND, NO_PARTICLES };
 
 class TWEmitParticlesAction : public TWMachineAction {
 	TW_KIND(TWEmitParticlesAction, TWMachineAction)
 
-public:
 	NodePath particles_path;
 	bool emitting = true;
 	bool restart = true;
@@ -66,7 +65,6 @@ static void emit(Work<TWEmitParticlesAction> &work) {
 }
 
 TW_DESCRIBE(TWEmitParticlesAction) {
-	kind.category("effects");
 	kind.help(
 			"Start or stop particles, 2D or 3D: a puff of dust on landing, sparks on a hit, smoke while a fire burns.");
 	kind.does_once<emit>();
@@ -78,5 +76,3 @@ TW_DESCRIBE(TWEmitParticlesAction) {
 
 	TW_WARNING(_warn_emit, "which", "node");
 }
-
-} // namespace godot

@@ -6,14 +6,13 @@
 
 #include <cmath>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_LIGHT, NEVER_DRAWN, HIDDEN_ALREADY };
 
 class TWFlickerAction : public TWMachineAction {
 	TW_KIND(TWFlickerAction, TWMachineAction)
 
-public:
 	TW_ENUM(Property, VISIBLE, ENERGY)
 
 	NodePath node_path;
@@ -34,7 +33,6 @@ public:
 		return vformat(property == ENERGY ? "Flicker %s's energy by %s" : "Flicker %s in and out of sight by %s",
 				name_in_line(node_path, property == VISIBLE ? "Self" : "the light"), number(flicker));
 	}
-	bool uses_run_mode_default() const override { return false; }
 
 	void _warn_flicker(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
 		static constexpr Warning warnings[] = {
@@ -97,7 +95,6 @@ static void put_back(Work<TWFlickerAction> &work) {
 }
 
 TW_DESCRIBE(TWFlickerAction) {
-	kind.category("effects");
 	kind.help(
 			"Make something blink at random, as a broken sign does, or a light waver like a flame, for as long as the state runs. Afterwards it is as it was before.");
 	kind.enter<start>();
@@ -113,5 +110,3 @@ TW_DESCRIBE(TWFlickerAction) {
 
 	TW_WARNING(_warn_flicker, "which", "node");
 }
-
-} // namespace godot

@@ -11,14 +11,13 @@
 
 #include <cmath>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, NOT_3D };
 
 class TWLeaveMarksAction : public TWMachineAction {
 	TW_KIND(TWLeaveMarksAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	double width = 0.25;
 	Color colour = Color(0.08, 0.07, 0.06, 0.55);
@@ -164,7 +163,6 @@ static void follow(Work<TWLeaveMarksAction> &work, double) {
 }
 
 TW_DESCRIBE(TWLeaveMarksAction) {
-	kind.category("effects");
 	kind.help(
 			"Lay a trail of marks on the ground under a 3D node for as long as the state runs: skid marks behind a wheel, the track of a sledge, a snail's slime.");
 	kind.does_once<begin_trail>();
@@ -184,5 +182,3 @@ TW_DESCRIBE(TWLeaveMarksAction) {
 
 	TW_WARNING(_warn_marks, "which", "part");
 }
-
-} // namespace godot

@@ -8,12 +8,11 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
 
-namespace godot {
+using namespace godot;
 
 class TWScreenEffectAction : public TWMachineAction {
 	TW_KIND(TWScreenEffectAction, TWMachineAction)
 
-public:
 	TW_ENUM(Effect, BRIGHTNESS, CONTRAST, SATURATION, TINT)
 
 	Effect effect = SATURATION;
@@ -27,7 +26,6 @@ public:
 				: vformat("Screen %s %s", label_of(text_of_enum(effect), effect).to_lower(), number(amount));
 		return line + godot::over_seconds(over_seconds);
 	}
-	bool uses_run_mode_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return over_seconds <= 0 && is_typed_in("over_seconds"); }
 
 	void _warn_screen(TWMachineBase *m, int32_t index) const {
@@ -92,7 +90,6 @@ static void start(Work<TWScreenEffectAction> &work) {
 }
 
 TW_DESCRIBE(TWScreenEffectAction) {
-	kind.category("effects");
 	kind.help(
 			"Change the look of the whole screen, at once or over time: drain the colour when the hero falls, dim it behind a menu, tint a 2D world blue for the night.");
 	kind.enter<start>();
@@ -109,5 +106,3 @@ TW_DESCRIBE(TWScreenEffectAction) {
 
 	TW_WARNING(_warn_screen);
 }
-
-} // namespace godot

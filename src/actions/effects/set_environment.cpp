@@ -9,14 +9,13 @@
 
 #include <cmath>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_ENVIRONMENT, NO_HOLDER, NONE_IN_SCENE, SHOWS_CANVAS, LIT_BY_BACKGROUND };
 
 class TWSetEnvironmentAction : public TWMachineAction {
 	TW_KIND(TWSetEnvironmentAction, TWMachineAction)
 
-public:
 	TW_ENUM(Property, FOG_DENSITY, FOG_LIGHT_COLOR, AMBIENT_LIGHT_COLOR, AMBIENT_LIGHT_ENERGY, GLOW_INTENSITY,
 			BACKGROUND_COLOR, BACKGROUND_ENERGY_MULTIPLIER)
 
@@ -33,7 +32,6 @@ public:
 	bool wait_for_end = true;
 
 	String summary_default() const override;
-	bool uses_run_mode_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return waits_for_no_fade(*this); }
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }
@@ -171,7 +169,6 @@ static void set_environment(Work<TWSetEnvironmentAction> &work) {
 }
 
 TW_DESCRIBE(TWSetEnvironmentAction) {
-	kind.category("effects");
 	kind.help(
 			"Change the fog, the ambient light, the glow or the background of a 3D world, at once or over time: let fog roll in, or day turn to night. The Environment saved in the project stays as it is.");
 	kind.enter<set_environment>();
@@ -204,5 +201,3 @@ TW_DESCRIBE(TWSetEnvironmentAction) {
 	TW_METHOD(colours);
 	TW_WARNING(_warn_environment, "which", "node");
 }
-
-} // namespace godot

@@ -9,14 +9,13 @@
 
 #include <cmath>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_LIGHT, NO_RANGE };
 
 class TWSetLightAction : public TWMachineAction {
 	TW_KIND(TWSetLightAction, TWMachineAction)
 
-public:
 	TW_ENUM(Property, ENABLED, COLOR, ENERGY, RANGE, SHADOW_ENABLED)
 	TW_ENUM(Switch, ON, OFF, TOGGLE)
 
@@ -33,7 +32,6 @@ public:
 	bool wait_for_end = true;
 
 	String summary_default() const override;
-	bool uses_run_mode_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override {
 		return property == SHADOW_ENABLED || waits_for_no_fade(*this);
 	}
@@ -180,7 +178,6 @@ static const NativeHelperEntry set_on_entry("set_light_set_on", helper_of<&TWSet
 static const NativeHelperEntry setting_for_entry("set_light_setting_for", helper_of<&TWSetLightAction::setting_for>);
 
 TW_DESCRIBE(TWSetLightAction) {
-	kind.category("effects");
 	kind.help(
 			"Switch a 2D or 3D light on or off, or change its colour, energy, range or shadows, at once or over time: a torch, a lamp that dims, an alarm that turns the room red.");
 	kind.enter<set_light>();
@@ -211,5 +208,3 @@ TW_DESCRIBE(TWSetLightAction) {
 	TW_METHOD(setting_for, "light", "which");
 	TW_WARNING(_warn_light, "which", "light");
 }
-
-} // namespace godot

@@ -8,14 +8,13 @@
 #include <godot_cpp/classes/shader.hpp>
 #include <godot_cpp/classes/shader_material.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NOTHING_DRAWN, NO_MATERIAL, OTHER_SIDE };
 
 class TWSetMaterialAction : public TWMachineAction {
 	TW_KIND(TWSetMaterialAction, TWMachineAction)
 
-public:
 	TW_ENUM(Mode, SET, PUT_BACK)
 
 	NodePath node_path;
@@ -154,7 +153,6 @@ static const NativeHelperEntry drawn_under_entry(
 		"set_material_drawn_under", helper_of<&TWSetMaterialAction::drawn_under>);
 
 TW_DESCRIBE(TWSetMaterialAction) {
-	kind.category("effects");
 	kind.help(
 			"Draw something with another material, for good or for a moment, or give it back the one it had: a white flash on a hit, a statue turned to stone, a ghostly look.");
 	kind.does_once<set_material>();
@@ -176,5 +174,3 @@ TW_DESCRIBE(TWSetMaterialAction) {
 	TW_METHOD(drawn_under, "node", "children");
 	TW_WARNING(_warn_material, "which", "node", "part", "look_is_3d");
 }
-
-} // namespace godot

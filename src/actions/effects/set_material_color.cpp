@@ -6,14 +6,13 @@
 
 #include <cmath>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_MESH, NO_MESH_YET, NO_STANDARD_MATERIAL };
 
 class TWSetMaterialColorAction : public TWMachineAction {
 	TW_KIND(TWSetMaterialColorAction, TWMachineAction)
 
-public:
 	TW_ENUM(Property, ALBEDO_COLOR, EMISSION)
 
 	NodePath node_path;
@@ -30,7 +29,6 @@ public:
 		return vformat("Set %s's %s to %s%s", name_in_line(node_path), property_in_words(), said(color),
 				over_seconds(duration));
 	}
-	bool uses_run_mode_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return waits_for_no_fade(*this); }
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }
@@ -99,7 +97,6 @@ static void set_colour(Work<TWSetMaterialColorAction> &work) {
 static const NativeHelperEntry meshes_under_entry("set_material_color_meshes_under", helper_of<&meshes_in>);
 
 TW_DESCRIBE(TWSetMaterialColorAction) {
-	kind.category("effects");
 	kind.help(
 			"Colour a 3D mesh or make it glow, at once or over time: an enemy that flashes red, a button that lights up. Other meshes with the same material keep their look.");
 	kind.enter<set_colour>();
@@ -121,5 +118,3 @@ TW_DESCRIBE(TWSetMaterialColorAction) {
 	TW_METHOD(meshes_under, "node", "children");
 	TW_WARNING(_warn_colour, "which", "node");
 }
-
-} // namespace godot

@@ -5,14 +5,13 @@
 #include <godot_cpp/classes/canvas_item.hpp>
 #include <godot_cpp/classes/texture2d.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_MESH, NO_STANDARD_MATERIAL };
 
 class TWSetMaterialTextureAction : public TWMachineAction {
 	TW_KIND(TWSetMaterialTextureAction, TWMachineAction)
 
-public:
 	static constexpr int64_t ALBEDO_TEXTURE = 0, UV1_OFFSET = 1, SCROLL = 2;
 
 	NodePath node_path;
@@ -27,7 +26,6 @@ public:
 	};
 
 	String summary_default() const override;
-	bool uses_run_mode_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return property != SCROLL; }
 	bool works_after_finishing_default() const override { return false; }
 
@@ -99,7 +97,6 @@ static void scroll(Work<TWSetMaterialTextureAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWSetMaterialTextureAction) {
-	kind.category("effects");
 	kind.help(
 			"Change the picture on a 3D mesh, shift it, or scroll it for as long as the state runs: a screen that changes channel, a conveyor belt, a river. Other meshes with the same material keep their look.");
 	kind.enter<start>();
@@ -126,5 +123,3 @@ TW_DESCRIBE(TWSetMaterialTextureAction) {
 	BIND_CONSTANT(UV1_OFFSET);
 	TW_WARNING(_warn_texture, "which", "node");
 }
-
-} // namespace godot

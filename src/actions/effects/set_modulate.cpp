@@ -8,14 +8,13 @@
 
 #include <cmath>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_COLOUR, NOTHING_TO_TINT };
 
 class TWSetModulateAction : public TWMachineAction {
 	TW_KIND(TWSetModulateAction, TWMachineAction)
 
-public:
 	TW_ENUM(Property, MODULATE, SELF_MODULATE)
 	TW_ENUM(Change, ALL, COLOR, ALPHA)
 
@@ -30,7 +29,6 @@ public:
 	bool wait_for_end = true;
 
 	String summary_default() const override;
-	bool uses_run_mode_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return waits_for_no_fade(*this); }
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }
@@ -104,7 +102,6 @@ static void tint(Work<TWSetModulateAction> &work) {
 static const NativeHelperEntry can_tint_entry("set_modulate_can_tint", helper_of<&TWSetModulateAction::can_tint>);
 
 TW_DESCRIBE(TWSetModulateAction) {
-	kind.category("effects");
 	kind.help(
 			"Tint a sprite, a shape, a Control, a 3D sprite or a 3D label, or make it see-through, at once or over time: flash red on a hit, fade a ghost away.");
 	kind.enter<tint>();
@@ -124,5 +121,3 @@ TW_DESCRIBE(TWSetModulateAction) {
 	TW_METHOD(can_tint, "node");
 	TW_WARNING(_warn_modulate, "which", "named");
 }
-
-} // namespace godot

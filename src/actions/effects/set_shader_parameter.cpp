@@ -11,14 +11,13 @@
 #include <godot_cpp/classes/shader.hpp>
 #include <godot_cpp/classes/shader_material.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NOT_PICKED, NO_SHADER, NO_UNIFORM, UNFIT_VALUE };
 
 class TWSetShaderParameterAction : public TWMachineAction {
 	TW_KIND(TWSetShaderParameterAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	StringName shader_value;
 	Variant value = 1.0;
@@ -28,7 +27,6 @@ public:
 		return vformat("Shader %s%s = %s%s", name_or(shader_value), on_in_line(node_path), said(value),
 				godot::over_seconds(over_seconds));
 	}
-	bool uses_run_mode_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return over_seconds <= 0 && is_typed_in("over_seconds"); }
 
 	static Ref<ShaderMaterial> material_of(Node *node);
@@ -154,7 +152,6 @@ static const NativeHelperEntry material_of_entry(
 		"set_shader_value_material_of", helper_of<&TWSetShaderParameterAction::material_of>);
 
 TW_DESCRIBE(TWSetShaderParameterAction) {
-	kind.category("effects");
 	kind.script("set_shader_value");
 	kind.help(
 			"Set a value of the shader that draws a node, at once or over time: dissolve an enemy, fill a bar, ripple the water. Other nodes with the same material keep their look.");
@@ -173,5 +170,3 @@ TW_DESCRIBE(TWSetShaderParameterAction) {
 	TW_METHOD(material_of, "node");
 	TW_WARNING(_warn_shader, "which", "node", "wanted");
 }
-
-} // namespace godot

@@ -6,7 +6,7 @@
 
 #include <godot_cpp/classes/file_access.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { CHANGE_DONE, CHANGE_NEEDS_BOTH, CHANGE_NO_FILE, CHANGE_NOT_FOUND, CHANGE_CANNOT_WRITE };
 
@@ -41,7 +41,6 @@ static int32_t change_text(const String &path, const String &find, const String 
 class TWChangeTextInFileAction : public TWMachineAction {
 	TW_KIND(TWChangeTextInFileAction, TWMachineAction)
 
-public:
 	String file;
 	String find;
 	String replace_with;
@@ -102,7 +101,6 @@ static Variant change_text_helper(const Array &p_arguments) {
 static const NativeHelperEntry change_text_entry("change_text_in_file", change_text_helper);
 
 TW_DESCRIBE(TWChangeTextInFileAction) {
-	kind.category("files");
 	kind.help(
 			"Replace some words with others, wherever they stand in a text file, such as the name in a project that was just copied.");
 	kind.does_once<change_file>();
@@ -118,5 +116,3 @@ TW_DESCRIBE(TWChangeTextInFileAction) {
 	TW_METHOD(_problem_words, "which", "path", "find_words");
 	TW_WARNING(_warn_change, "which", "path", "find_words");
 }
-
-} // namespace godot

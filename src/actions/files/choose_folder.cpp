@@ -6,12 +6,11 @@
 #include <godot_cpp/classes/file_dialog.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 
-namespace godot {
+using namespace godot;
 
 class TWChooseFolderAction : public TWMachineAction {
 	TW_KIND(TWChooseFolderAction, TWMachineAction)
 
-public:
 	String title = "Choose a folder";
 	String start_in;
 	StringName store_in;
@@ -23,7 +22,6 @@ public:
 	};
 
 	String summary_default() const override { return vformat("%s = a folder the player chooses", name_or(store_in)); }
-	bool uses_run_mode_default() const override { return false; }
 };
 
 static void end_with(Work<TWChooseFolderAction> &work, const String &folder) {
@@ -83,7 +81,6 @@ static void close_dialog(Work<TWChooseFolderAction> &work) {
 }
 
 TW_DESCRIBE(TWChooseFolderAction) {
-	kind.category("files");
 	kind.help(
 			"Let the player pick a folder on their computer, in the system's own window. The action finishes when they have chosen or cancelled.");
 	kind.enter<ask>();
@@ -96,5 +93,3 @@ TW_DESCRIBE(TWChooseFolderAction) {
 	TW_SETTING(chosen_event).help("Sent when the player has picked a folder.");
 	TW_SETTING(cancelled_event).help("Sent when the player closes the window without picking one.");
 }
-
-} // namespace godot

@@ -4,12 +4,11 @@
 
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWCopyFolderAction : public TWMachineAction {
 	TW_KIND(TWCopyFolderAction, TWMachineAction)
 
-public:
 	String from;
 	String to;
 	bool only_if_new = true;
@@ -22,7 +21,6 @@ public:
 	};
 
 	String summary_default() const override { return vformat("Copy %s to %s", name_or(from), name_or(to)); }
-	bool uses_run_mode_default() const override { return false; }
 
 	// At once, while the game waits. Answers with what went wrong, or with nothing.
 	static String copy(const String &source, const String &target, bool only_if_new) {
@@ -101,7 +99,6 @@ static Variant copy_folder_helper(const Array &p_arguments) {
 static const NativeHelperEntry copy_folder_entry("copy_folder", copy_folder_helper);
 
 TW_DESCRIBE(TWCopyFolderAction) {
-	kind.category("files");
 	kind.help(
 			"Copy a folder with all that is in it to another place, such as the saves into a backup. The game goes on meanwhile, and the action finishes when the copy does. Leaving the state does not stop the copy.");
 	kind.enter<start>();
@@ -120,5 +117,3 @@ TW_DESCRIBE(TWCopyFolderAction) {
 	TW_METHOD(_problem_words, "which", "about");
 	TW_WARNING(_warn_copy, "problem");
 }
-
-} // namespace godot

@@ -8,14 +8,13 @@
 #include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/os.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { MOVED, NO_PATH, NOTHING_THERE, HOLDS_TOO_MUCH, NOT_MOVED, IN_USE };
 
 class TWMoveToBinAction : public TWMachineAction {
 	TW_KIND(TWMoveToBinAction, TWMachineAction)
 
-public:
 	String path;
 	StringName done_event;
 	StringName failed_event;
@@ -135,7 +134,6 @@ static void move_to_bin(Work<TWMoveToBinAction> &work) {
 }
 
 TW_DESCRIBE(TWMoveToBinAction) {
-	kind.category("files");
 	kind.help(
 			"Move a file or a folder to the computer's Bin, where the player can still get it back. A drive, the home folder, the documents folder, the game's own folder and whatever holds them are never moved.");
 	kind.does_once<move_to_bin>();
@@ -149,5 +147,3 @@ TW_DESCRIBE(TWMoveToBinAction) {
 	TW_METHOD(_problem_words, "which", "about");
 	TW_WARNING(_warn_bin, "problem");
 }
-
-} // namespace godot

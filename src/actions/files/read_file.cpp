@@ -5,14 +5,13 @@
 
 #include <godot_cpp/classes/file_access.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NOWHERE_TO_STORE, HOLDS_NO_TEXT, NONE_PICKED, NO_FILE, UNREADABLE };
 
 class TWReadFileAction : public TWMachineAction {
 	TW_KIND(TWReadFileAction, TWMachineAction)
 
-public:
 	String file;
 	StringName store_in = "text";
 	StringName failed_event;
@@ -72,7 +71,6 @@ static void read(Work<TWReadFileAction> &work) {
 }
 
 TW_DESCRIBE(TWReadFileAction) {
-	kind.category("files");
 	kind.help("Read a whole text file into a variable: the credits, a note the player wrote, a list of names.");
 	kind.does_once<read>();
 
@@ -84,5 +82,3 @@ TW_DESCRIBE(TWReadFileAction) {
 
 	TW_WARNING(_warn_read, "which", "about");
 }
-
-} // namespace godot

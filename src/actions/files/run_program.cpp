@@ -7,12 +7,11 @@
 #include <godot_cpp/classes/main_loop.hpp>
 #include <godot_cpp/classes/os.hpp>
 
-namespace godot {
+using namespace godot;
 
 class TWRunProgramAction : public TWMachineAction {
 	TW_KIND(TWRunProgramAction, TWMachineAction)
 
-public:
 	String program;
 	TypedArray<String> arguments;
 	StringName started_event;
@@ -106,7 +105,6 @@ static const NativeHelperEntry program_at_entry("program_at", helper_of<&TWRunPr
 static const NativeHelperEntry bundle_of_entry("bundle_of", helper_of<&TWRunProgramAction::_bundle_of>);
 
 TW_DESCRIBE(TWRunProgramAction) {
-	kind.category("files");
 	kind.help(
 			"Start another program on the player's computer, such as a level editor, and go on without waiting for it. Phones and web pages cannot.");
 	kind.does_once<run>();
@@ -124,5 +122,3 @@ TW_DESCRIBE(TWRunProgramAction) {
 	TW_METHOD(_bundle_of, "path");
 	TW_WARNING(_warn_run, "path");
 }
-
-} // namespace godot

@@ -7,14 +7,13 @@
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NAME = 1, UNWRITABLE, THE_GAMES_OWN };
 
 class TWWriteFileAction : public TWMachineAction {
 	TW_KIND(TWWriteFileAction, TWMachineAction)
 
-public:
 	TW_ENUM(Mode, WRITE, APPEND)
 
 	String file = "notes.txt";
@@ -86,7 +85,6 @@ static void write(Work<TWWriteFileAction> &work) {
 }
 
 TW_DESCRIBE(TWWriteFileAction) {
-	kind.category("files");
 	kind.help(
 			"Write words into a text file, or add them to its end: a diary, a log, a list of scores that the player can open.");
 	kind.does_once<write>();
@@ -102,5 +100,3 @@ TW_DESCRIBE(TWWriteFileAction) {
 	TW_METHOD(where, "named");
 	TW_WARNING(_warn_write, "which", "path", "error");
 }
-
-} // namespace godot

@@ -6,13 +6,12 @@
 #include <godot_cpp/classes/os.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 
-namespace godot {
+using namespace godot;
 
 // A check that stops the game when its question turns out false.
 class TWAssertAction : public TWCheckAction {
 	TW_KIND(TWAssertAction, TWCheckAction)
 
-public:
 	TW_ENUM(WhenFalse, PAUSE, QUIT, CARRY_ON)
 
 	String message;
@@ -138,7 +137,6 @@ static void go_on(Work<TWAssertAction> &work, double) {
 }
 
 TW_DESCRIBE(TWAssertAction) {
-	kind.category("flow");
 	kind.help(
 			"Make sure something that must always be true is true, and stop the game as soon as it is not, with a message in the Output panel saying what went wrong and where. Check such things as health never below 0, a door that is never open while its alarm is on, or a key that is always there when the vault state starts. A mistake in a template then shows up where it happens, not as something odd much later. It asks the same kind of question a Check does. On Every Frame it keeps asking for as long as the state runs, and never holds the state up. Stopping pauses the game where it is, and you can look round it in the editor while it is frozen. It can also close the game, or only print the message and carry on.");
 	kind.enter<start>();
@@ -152,5 +150,3 @@ TW_DESCRIBE(TWAssertAction) {
 	TW_WARNING(_warn_nothing_to_ask);
 	TW_METHOD(_say_failed, "m");
 }
-
-} // namespace godot

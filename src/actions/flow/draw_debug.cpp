@@ -4,14 +4,13 @@
 
 #include <godot_cpp/classes/os.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, NO_PLACE, NO_END };
 
 class TWDrawDebugAction : public TWMachineAction {
 	TW_KIND(TWDrawDebugAction, TWMachineAction)
 
-public:
 	TW_ENUM(Shape, LINE, RAY, CIRCLE, BOX)
 
 	Shape shape = LINE;
@@ -190,7 +189,6 @@ static void draw(Work<TWDrawDebugAction> &work) {
 }
 
 TW_DESCRIBE(TWDrawDebugAction) {
-	kind.category("flow");
 	kind.help(
 			"Draw a line, a ray, a circle or a box in the running game, to see what a template is doing while you test it. Show the line from a guard to the player it is chasing, the way a gun is pointing, how far a trap reaches or the space an enemy patrols. It works in 2D and 3D games alike, drawn over everything else. On Every Frame, which it starts on, the drawing follows the node for as long as the state runs. On Once it is drawn where the node is at that moment, and stays for Duration seconds. The drawing is not part of the scene and cannot be touched or hit.");
 	kind.does<draw>();
@@ -227,5 +225,3 @@ TW_DESCRIBE(TWDrawDebugAction) {
 	TW_METHOD(_drawings_3d, "from");
 	TW_WARNING(_warn_draw, "which", "from");
 }
-
-} // namespace godot

@@ -1,11 +1,10 @@
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWGetEventDataAction : public TWMachineAction {
 	TW_KIND(TWGetEventDataAction, TWMachineAction)
 
-public:
 	StringName event_name;
 	StringName store_in;
 	StringName store_sender_in;
@@ -46,7 +45,6 @@ static void read(Work<TWGetEventDataAction> &work) {
 }
 
 TW_DESCRIBE(TWGetEventDataAction) {
-	kind.category("flow");
 	kind.help(
 			"Read the value an event arrived with. Send Event can carry anything (who touched the door, how much damage was dealt, which button was pressed), and the state that catches the event reads it with this. Put it in the state the transition leads to. The value is there for the frame the event arrives, so read it in the first action of that state.");
 	kind.does_once<read>();
@@ -60,5 +58,3 @@ TW_DESCRIBE(TWGetEventDataAction) {
 	TW_SETTING(nothing_event)
 			.help("Event sent when there was nothing to read, because the event carried no value or it was not waiting this frame.");
 }
-
-} // namespace godot

@@ -1,13 +1,12 @@
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { ALREADY_THERE, NO_SUCH_STATE };
 
 class TWGoToStateAction : public TWMachineAction {
 	TW_KIND(TWGoToStateAction, TWMachineAction)
 
-public:
 	StringName state_name;
 
 	String summary_default() const override { return vformat("Go to %s", state_name); }
@@ -39,7 +38,6 @@ static void go(Work<TWGoToStateAction> &work) {
 }
 
 TW_DESCRIBE(TWGoToStateAction) {
-	kind.category("flow");
 	kind.help(
 			"Jump straight to another state, without waiting for a transition. Useful at the end of a sequence, or from a state that has worked out where to go next.");
 	kind.finishes_and_does<go>();
@@ -48,5 +46,3 @@ TW_DESCRIBE(TWGoToStateAction) {
 
 	TW_METHOD(_warn_go_to, "m", "which");
 }
-
-} // namespace godot

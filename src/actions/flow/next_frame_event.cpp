@@ -2,12 +2,11 @@
 
 #include <godot_cpp/classes/engine.hpp>
 
-namespace godot {
+using namespace godot;
 
 class TWNextFrameEventAction : public TWMachineAction {
 	TW_KIND(TWNextFrameEventAction, TWMachineAction)
 
-public:
 	StringName event_name = "FINISHED";
 
 	struct Memory {
@@ -16,7 +15,6 @@ public:
 	};
 
 	String summary_default() const override { return vformat("Next frame, send %s", event_name); }
-	bool uses_run_mode_default() const override { return false; }
 	bool works_after_finishing_default() const override { return false; }
 
 	void _warn_next_frame(TWMachineBase *m, int32_t index) const {
@@ -47,7 +45,6 @@ static void send_in_a_later_frame(Work<TWNextFrameEventAction> &work, double) {
 }
 
 TW_DESCRIBE(TWNextFrameEventAction) {
-	kind.category("flow");
 	kind.script("next_frame");
 	kind.help(
 			"Send an event on the next frame. Useful to let everything else settle before moving on, or to make a state that passes straight through.");
@@ -58,5 +55,3 @@ TW_DESCRIBE(TWNextFrameEventAction) {
 
 	TW_WARNING(_warn_next_frame);
 }
-
-} // namespace godot

@@ -1,12 +1,11 @@
 #include "kind/kind.hpp"
 #include "toolbox/variables/state_name.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWPrintAction : public TWMachineAction {
 	TW_KIND(TWPrintAction, TWMachineAction)
 
-public:
 	TW_ENUM(Level, MESSAGE, WARNING, ERROR)
 
 	String text = "Hello";
@@ -46,7 +45,6 @@ static void print_line(Work<TWPrintAction> &work) {
 }
 
 TW_DESCRIBE(TWPrintAction) {
-	kind.category("flow");
 	kind.help(
 			"Print a line to the Output panel. The quickest way to see a state was reached, and the place to shout when something is wrong.");
 	kind.does<print_line>();
@@ -55,5 +53,3 @@ TW_DESCRIBE(TWPrintAction) {
 			"The text. {target} becomes the node's name, {state} the state's name, and {variable} the value of a variable of that name.");
 	TW_SETTING(level).help("A plain message, or a warning or error that also shows in the Debugger.");
 }
-
-} // namespace godot

@@ -1,14 +1,13 @@
 #include "base/dice.hpp"
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_EVENTS, NO_NAME };
 
 class TWRandomEventAction : public TWMachineAction {
 	TW_KIND(TWRandomEventAction, TWMachineAction)
 
-public:
 	TypedArray<StringName> events;
 	TypedArray<double> weights;
 
@@ -85,7 +84,6 @@ static void send_one(Work<TWRandomEventAction> &work) {
 }
 
 TW_DESCRIBE(TWRandomEventAction) {
-	kind.category("flow");
 	kind.help(
 			"Send one of several events at random, so a state can branch differently each time, such as an enemy that sometimes dodges or a machine that picks a room.");
 	kind.finishes_and_does<send_one>();
@@ -96,5 +94,3 @@ TW_DESCRIBE(TWRandomEventAction) {
 
 	TW_WARNING(_warn_random, "which");
 }
-
-} // namespace godot

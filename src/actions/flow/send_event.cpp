@@ -1,13 +1,12 @@
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_EVENT, NO_GROUP, NO_NODE, NO_MACHINE };
 
 class TWSendEventAction : public TWMachineAction {
 	TW_KIND(TWSendEventAction, TWMachineAction)
 
-public:
 	TW_ENUM(Reach, THIS_MACHINE, A_GROUP, EVERY_MACHINE, A_NODE)
 
 	StringName event_name;
@@ -24,14 +23,17 @@ public:
 		double starts_at = 0;
 	};
 
+	bool uses_run_mode_default() const override { return true; }
 	String summary_default() const override;
-	bool finishes_as_it_starts_default() const override;
+	bool finishes_as_it_starts_default() const override {
+		return !repeats() && delay <= 0 && delay_variable.is_empty() && is_typed_in("delay");
+	}
 	bool needs_every_tick_default() const override { return repeats(); }
 	PackedStringArray events_sent_default() const override { return those_set({ event_name }); }
 
 	static void note_sender(const StringName &sent, Object *from) { TWMachineBase::note_sender(sent, from); }
 	static Node *sender_of(const StringName &sent) { return Object::cast_to<Node>(TWMachineBase::sender_of(sent)); }
-	void _send_later(TWMachineBase *m, int32_t index);
+	void _send_later(TWMachineBase *m, int32_t index) { TWMachineBase::native_action("send_event", 3, this, m, index); }
 
 	void _warn_send(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
 		static constexpr Warning warnings[] = {
@@ -66,14 +68,6 @@ String TWSendEventAction::summary_default() const {
 		words += vformat(" after %s s", amount_in_line(delay, delay_variable));
 	}
 	return words;
-}
-
-bool TWSendEventAction::finishes_as_it_starts_default() const {
-	return !repeats() && delay <= 0 && delay_variable.is_empty() && is_typed_in("delay");
-}
-
-void TWSendEventAction::_send_later(TWMachineBase *m, int32_t index) {
-	TWMachineBase::native_action("send_event", 3, this, m, index);
 }
 
 static void send_to_node(Work<TWSendEventAction> &work, const StringName &event, const Variant &data) {
@@ -146,7 +140,6 @@ static void send_for_script(Work<TWSendEventAction> &work, int32_t) {
 }
 
 TW_DESCRIBE(TWSendEventAction) {
-	kind.category("flow");
 	kind.help(
 			"Send a named event to this machine, to every machine in a group, or to every machine in the game. A transition with the same name in its Event field takes it.");
 	kind.enter<start>();
@@ -173,5 +166,3 @@ TW_DESCRIBE(TWSendEventAction) {
 	TW_METHOD(_send_later, "m", "index");
 	TW_WARNING(_warn_send, "which", "node");
 }
-
-} // namespace godot

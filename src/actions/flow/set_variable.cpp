@@ -1,11 +1,10 @@
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWSetVariableAction : public TWMachineAction {
 	TW_KIND(TWSetVariableAction, TWMachineAction)
 
-public:
 	TW_ENUM(Operation, SET, ADD, MULTIPLY, TOGGLE, SUBTRACT)
 
 	StringName variable_name;
@@ -156,7 +155,6 @@ static void step(Work<TWSetVariableAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWSetVariableAction) {
-	kind.category("flow");
 	kind.help(
 			"Set, add to, take away from, multiply or toggle one of the machine's variables. Subtract with its value read from a damage variable takes that much health away. Min and Max on the variable still hold.");
 	kind.does<step>();
@@ -174,5 +172,3 @@ TW_DESCRIBE(TWSetVariableAction) {
 
 	TW_WARNING(_warn_nothing_picked);
 }
-
-} // namespace godot

@@ -1,12 +1,11 @@
 #include "kind/kind.hpp"
 #include "toolbox/variables/exact_number.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWTimerAction : public TWMachineAction {
 	TW_KIND(TWTimerAction, TWMachineAction)
 
-public:
 	StringName variable_name = "time left";
 	double seconds = 10.0;
 	bool restart_each_time = true;
@@ -20,7 +19,6 @@ public:
 	};
 
 	String summary_default() const override;
-	bool uses_run_mode_default() const override { return false; }
 	bool works_after_finishing_default() const override { return false; }
 	PackedStringArray variables_read_default() const override { return PackedStringArray(); }
 	PackedStringArray variables_written_default() const override { return those_set({ variable_name }); }
@@ -93,7 +91,6 @@ static void go_on(Work<TWTimerAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWTimerAction) {
-	kind.category("flow");
 	kind.script("countdown");
 	kind.key("timer");
 	kind.help(
@@ -112,5 +109,3 @@ TW_DESCRIBE(TWTimerAction) {
 
 	TW_WARNING(_warn_no_variable);
 }
-
-} // namespace godot

@@ -1,18 +1,16 @@
 #include "base/dice.hpp"
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWWaitAction : public TWMachineAction {
 	TW_KIND(TWWaitAction, TWMachineAction)
 
-public:
 	double seconds = 1.0;
 	double random_extra = 0.0;
 	bool real_time = false;
 
 	String summary_default() const override;
-	bool uses_run_mode_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override;
 };
 
@@ -32,7 +30,6 @@ static void start(Work<TWWaitAction> &work) {
 }
 
 TW_DESCRIBE(TWWaitAction) {
-	kind.category("flow");
 	kind.help(
 			"Wait a number of seconds, then finish. With no other action in the state, a transition on FINISHED makes a simple delay.");
 	kind.enter<start>();
@@ -42,5 +39,3 @@ TW_DESCRIBE(TWWaitAction) {
 	TW_SETTING(real_time).help(
 			"Count real seconds, whatever speed the game runs at. Tick it for a hit stop. With Set Time Scale at 0 the game is frozen, and a wait counting the game's own time would never end.");
 }
-
-} // namespace godot

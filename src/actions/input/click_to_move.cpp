@@ -12,12 +12,11 @@
 #include <godot_cpp/classes/navigation_server3d.hpp>
 #include <godot_cpp/classes/time.hpp>
 
-namespace godot {
+using namespace godot;
 
 class TWClickToMoveAction : public TWMachineAction {
 	TW_KIND(TWClickToMoveAction, TWMachineAction)
 
-public:
 	StringName button = "Mouse: Left Button";
 	StringName store_in = "way";
 	uint32_t targets = 4;
@@ -345,7 +344,6 @@ static void start(Walk &work) {
 }
 
 TW_DESCRIBE(TWClickToMoveAction) {
-	kind.category("input");
 	kind.help(
 			"Walk where the mouse is clicked, the way a game seen from above or at an angle is played with the mouse. Click the ground and the character walks there, hold the button and it follows the pointer, or click an enemy and it walks up to it and says when it is close enough to strike. It does not move anything itself. It fills in the direction to go, the same variable Get Input Vector fills in from the keys, and Move Character does the walking, at its speed and with its turning. So keys and clicks work side by side, and pressing a key makes it forget the click. Put it after Get Input Vector in the same state. Where there is a navigation mesh (Tarnwick > Bake Navigation Mesh), it finds the way round walls. Without it, it walks straight.");
 	kind.does<go_on>();
@@ -378,5 +376,3 @@ TW_DESCRIBE(TWClickToMoveAction) {
 	TW_METHOD(_over_the_screen, "m");
 	TW_WARNING(_warn_click, "body");
 }
-
-} // namespace godot

@@ -4,14 +4,13 @@
 #include <godot_cpp/classes/os.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_SENSORS, SWITCHED_OFF, UNFIT_VARIABLE };
 
 class TWDeviceMotionAction : public TWMachineAction {
 	TW_KIND(TWDeviceMotionAction, TWMachineAction)
 
-public:
 	StringName store_gravity_in = "gravity";
 	StringName store_accelerometer_in;
 	StringName store_gyroscope_in;
@@ -142,7 +141,6 @@ static void start(Work<TWDeviceMotionAction> &work) {
 }
 
 TW_DESCRIBE(TWDeviceMotionAction) {
-	kind.category("input");
 	kind.help(
 			"Read how a phone or tablet is held and moved, into Vector3 variables. Tilt it to roll a marble or steer a car, shake it to roll the dice or knock apples from a tree, or turn it to aim or look round. Each reading is three numbers, X, Y and Z, the way Godot's Input gives them. Only phones and tablets have these sensors. On a computer every reading is (0, 0, 0), and a single warning is printed about it. On a phone each one also has to be switched on in Project Settings, under Input Devices > Sensors, or it reads (0, 0, 0) there too, and a warning names the sensor that is switched off.");
 	kind.does<read>();
@@ -162,5 +160,3 @@ TW_DESCRIBE(TWDeviceMotionAction) {
 			DEFVAL(PackedStringArray()));
 	TW_METHOD(sensors);
 }
-
-} // namespace godot

@@ -14,14 +14,13 @@
 #include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/classes/sprite2d.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, NO_PLACE, NO_BUTTON, NOTHING_TO_PRESS, NO_CAMERA };
 
 class TWDragAction : public TWMachineAction {
 	TW_KIND(TWDragAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	StringName input_action = "Mouse: Left Button";
 	bool from_anywhere = false;
@@ -181,7 +180,6 @@ static void go_on(Work<TWDragAction> &work, double) {
 }
 
 TW_DESCRIBE(TWDragAction) {
-	kind.category("input");
 	kind.help(
 			"Pick something up with the mouse and move it. Press on it, move the mouse, and let go to drop it. Cards, puzzle pieces, inventory items, furniture. Works in 2D and in 3D. In 3D it slides across the ground at the height it was picked up. The node needs a collision shape to be pressed on, or it can be a sprite or a control, which are pressed on where they are drawn. A rigid body is held still while it is carried and falls again when it is dropped. It carries on for as long as the state is active, and does not hold the state up, so it can be picked up and dropped as many times as the player likes.");
 	kind.does_once<check_settings>();
@@ -198,5 +196,3 @@ TW_DESCRIBE(TWDragAction) {
 
 	TW_WARNING(_warn_drag, "which", "node");
 }
-
-} // namespace godot

@@ -3,12 +3,11 @@
 #include "toolbox/input/input.hpp"
 #include "toolbox/physics/collision_masks.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWEventOnInputAction : public TWMachineAction {
 	TW_KIND(TWEventOnInputAction, TWMachineAction)
 
-public:
 	TW_ENUM(When, JUST_PRESSED, JUST_RELEASED, PRESSED, DOUBLE_TAPPED, HELD_FOR)
 
 	StringName input_action = "ui_accept";
@@ -33,29 +32,28 @@ public:
 
 	TWEventOnInputAction() { set_run_mode(EVERY_FRAME); }
 
-	String summary_default() const override;
+	bool uses_run_mode_default() const override { return true; }
+	String summary_default() const override {
+		static const char *const words[] = { "just pressed", "just released", "pressed", "double tapped" };
+		if (input_action.is_empty()) {
+			return "Pick a key or button to watch";
+		}
+		const String word = when == HELD_FOR			  ? vformat("held for %s s", number(seconds))
+				: when >= JUST_PRESSED && when < HELD_FOR ? String(words[when])
+														  : String();
+		const String line = vformat("%s %s%s sends %s", input_action, word,
+				only_while_inside.is_empty() ? "" : " beside it", name_or(event_name));
+		if (!data_variable.is_empty()) {
+			return vformat("%s carrying %s", line, data_variable);
+		}
+		return holds_nothing(data) ? line : vformat("%s carrying %s", line, said(data));
+	}
 	// Run once, it doesn't hold its state back, but goes on watching while the state runs.
 	bool works_after_finishing_default() const override { return true; }
 
 	void _notice_area(TWMachineBase *m) const;
 	bool _inside_check(TWMachineBase *m, int32_t index) const;
 };
-
-String TWEventOnInputAction::summary_default() const {
-	static const char *const words[] = { "just pressed", "just released", "pressed", "double tapped" };
-	if (input_action.is_empty()) {
-		return "Pick a key or button to watch";
-	}
-	const String word = when == HELD_FOR			  ? vformat("held for %s s", number(seconds))
-			: when >= JUST_PRESSED && when < HELD_FOR ? String(words[when])
-													  : String();
-	const String line = vformat("%s %s%s sends %s", input_action, word,
-			only_while_inside.is_empty() ? "" : " beside it", name_or(event_name));
-	if (!data_variable.is_empty()) {
-		return vformat("%s carrying %s", line, data_variable);
-	}
-	return holds_nothing(data) ? line : vformat("%s carrying %s", line, said(data));
-}
 
 static Node *area_of(TWMachineBase *m, const NodePath &path) {
 	return m ? node_of(m, path) : nullptr;
@@ -180,7 +178,6 @@ static void go_on(Work<TWEventOnInputAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWEventOnInputAction) {
-	kind.category("input");
 	kind.help("Send an event when a key, a mouse button or a gamepad input is pressed, released, held, tapped twice "
 			  "quickly, or held for a time. It can also keep how long it has been held in a variable, for a shot that "
 			  "charges up while the button is down and fires when it is let go. An input action from Project Settings "
@@ -210,5 +207,3 @@ TW_DESCRIBE(TWEventOnInputAction) {
 	TW_METHOD(_notice_area, "m");
 	TW_METHOD(_inside_check, "m", "index");
 }
-
-} // namespace godot

@@ -2,14 +2,13 @@
 #include "kind/kind.hpp"
 #include "toolbox/nodes/signals.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, NO_SIGNAL };
 
 class TWEventOnSignalAction : public TWMachineAction {
 	TW_KIND(TWEventOnSignalAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	StringName signal_name;
 	StringName event_name;
@@ -67,7 +66,6 @@ static void start(Work<TWEventOnSignalAction> &work) {
 }
 
 TW_DESCRIBE(TWEventOnSignalAction) {
-	kind.category("input");
 	kind.help(
 			"Listen to any node's signal while this state runs and send an event when it fires, such as a button pressed, a body entering an area or a timer finishing.");
 	kind.does_once<start>();
@@ -84,5 +82,3 @@ TW_DESCRIBE(TWEventOnSignalAction) {
 
 	TW_WARNING(_warn_signal, "which", "node");
 }
-
-} // namespace godot

@@ -3,12 +3,11 @@
 
 #include <godot_cpp/classes/input.hpp>
 
-namespace godot {
+using namespace godot;
 
 class TWJoypadConnectedAction : public TWMachineAction {
 	TW_KIND(TWJoypadConnectedAction, TWMachineAction)
 
-public:
 	StringName store_count_in = "gamepads";
 	StringName connected_event;
 	StringName disconnected_event;
@@ -46,7 +45,6 @@ static void start(Work<TWJoypadConnectedAction> &work) {
 }
 
 TW_DESCRIBE(TWJoypadConnectedAction) {
-	kind.category("input");
 	kind.script("gamepad_connected");
 	kind.help(
 			"Count the gamepads plugged in, and send an event when one is plugged in or taken out while this state runs. Pause the game when the player's pad loses its battery, or say \"Press Start\" when a second player plugs one in.");
@@ -59,5 +57,3 @@ TW_DESCRIBE(TWJoypadConnectedAction) {
 	TW_SETTING(disconnected_event)
 			.help("Sent when a gamepad is taken out or its battery runs down. Empty sends nothing.");
 }
-
-} // namespace godot

@@ -1,12 +1,11 @@
 #include "kind/kind.hpp"
 #include "toolbox/input/input.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWGetInputVectorAction : public TWMachineAction {
 	TW_KIND(TWGetInputVectorAction, TWMachineAction)
 
-public:
 	StringName left_action = "ui_left";
 	StringName right_action = "ui_right";
 	StringName up_action = "ui_up";
@@ -50,7 +49,6 @@ static void read(Work<TWGetInputVectorAction> &work) {
 }
 
 TW_DESCRIBE(TWGetInputVectorAction) {
-	kind.category("input");
 	kind.script("input_axis");
 	kind.help("Put the direction the player is holding into a variable, from the arrow keys, WASD or a stick. Another "
 			  "action can then use it to move something, so a machine can drive a character without any code.");
@@ -69,5 +67,3 @@ TW_DESCRIBE(TWGetInputVectorAction) {
 
 	TW_WARNING(_warn_no_directions);
 }
-
-} // namespace godot

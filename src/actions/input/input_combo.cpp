@@ -2,12 +2,11 @@
 #include "toolbox/input/devices.hpp"
 #include "toolbox/input/input.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWInputComboAction : public TWMachineAction {
 	TW_KIND(TWInputComboAction, TWMachineAction)
 
-public:
 	TypedArray<StringName> inputs;
 	double within_seconds = 0.5;
 	StringName event_name;
@@ -20,6 +19,7 @@ public:
 
 	TWInputComboAction() { set_run_mode(EVERY_FRAME); }
 
+	bool uses_run_mode_default() const override { return true; }
 	String summary_default() const override;
 	// Run once, it doesn't hold its state back, but goes on watching while the state runs.
 	bool works_after_finishing_default() const override { return true; }
@@ -81,7 +81,6 @@ static void go_on(Work<TWInputComboAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWInputComboAction) {
-	kind.category("input");
 	kind.help(
 			"Send an event when keys or buttons are pressed one after another, in order, each soon enough after the one before. It suits Down then Attack for a slide kick, Left, Right, Left for a secret, or a fighting game's special move. Pressing something else in between, or waiting too long, starts again.");
 	kind.update<go_on>();
@@ -90,5 +89,3 @@ TW_DESCRIBE(TWInputComboAction) {
 	TW_SETTING(within_seconds).seconds().help("The most time allowed between one press and the next, in seconds.");
 	TW_SETTING(event_name).help("The event sent when the whole combo is done.");
 }
-
-} // namespace godot

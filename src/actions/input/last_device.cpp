@@ -2,12 +2,11 @@
 #include "toolbox/input/devices.hpp"
 #include "toolbox/nodes/signals.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWLastDeviceAction : public TWMachineAction {
 	TW_KIND(TWLastDeviceAction, TWMachineAction)
 
-public:
 	StringName store_in = "device";
 	StringName store_pad_kind_in;
 	StringName changed_event;
@@ -19,6 +18,7 @@ public:
 
 	TWLastDeviceAction() { set_run_mode(EVERY_FRAME); }
 
+	bool uses_run_mode_default() const override { return true; }
 	String summary_default() const override {
 		return changed_event.is_empty()
 				? vformat("%s = the device used last", store_in)
@@ -92,7 +92,6 @@ static void stop(Work<TWLastDeviceAction> &work) {
 }
 
 TW_DESCRIBE(TWLastDeviceAction) {
-	kind.category("input");
 	kind.help(
 			"Put which device the player used last into a variable, as keyboard, mouse, gamepad or touch, and send an event when it changes, so the buttons shown on the screen can change with it, from \"Press E\" at the keyboard to \"Press A\" on a pad.");
 	kind.enter<start>();
@@ -104,5 +103,3 @@ TW_DESCRIBE(TWLastDeviceAction) {
 			.help("The variable the make of gamepad goes into, as the words xbox, playstation, nintendo or other, to show the right button pictures. Empty stores nothing.");
 	TW_SETTING(changed_event).help("Sent when the player changes to another device. Empty sends nothing.");
 }
-
-} // namespace godot

@@ -2,12 +2,11 @@
 #include "toolbox/input/pointer.hpp"
 #include "toolbox/variables/unfit.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWMouseMotionAction : public TWMachineAction {
 	TW_KIND(TWMouseMotionAction, TWMachineAction)
 
-public:
 	StringName store_in = "motion";
 	double sensitivity = 1.0;
 	bool invert_up_and_down = false;
@@ -41,7 +40,6 @@ static void read(Work<TWMouseMotionAction> &work) {
 }
 
 TW_DESCRIBE(TWMouseMotionAction) {
-	kind.category("input");
 	kind.help(
 			"Put how far the mouse moved this moment into a variable. It can turn a turret, steer a ship, spin a dial or aim a bow with the mouse, when Mouse Look is not the right fit because it only turns a first-person view. Right and down are positive, and it is 0, 0 while the mouse is still. It is how far the mouse moved since the last tick, in pixels on the screen, so it works just as well with the mouse hidden and held in the window by Set Mouse Mode, where the pointer never moves at all. Mouse Position is the one for where the pointer is.");
 	kind.does<read>();
@@ -54,5 +52,3 @@ TW_DESCRIBE(TWMouseMotionAction) {
 
 	TW_WARNING(_warn_motion, "variable", "now", "value");
 }
-
-} // namespace godot

@@ -9,12 +9,11 @@
 
 #include <godot_cpp/classes/physics_point_query_parameters2d.hpp>
 
-namespace godot {
+using namespace godot;
 
 class TWMousePickAction : public TWMachineAction {
 	TW_KIND(TWMousePickAction, TWMachineAction)
 
-public:
 	NodePath camera_path;
 	double distance = 100.0;
 	uint32_t layers = 1;
@@ -175,7 +174,6 @@ static void start(Work<TWMousePickAction> &work) {
 TW_DESCRIBE(TWMousePickAction) {
 	const auto casts_a_ray = [](const TWMousePickAction &action) { return !shown_on_2d(&action); };
 
-	kind.category("input");
 	kind.help(
 			"What is under the mouse. It casts a line from the camera through the cursor and stores what it hits. Point and click, hovering, picking things up.");
 	kind.does<pick>();
@@ -197,5 +195,3 @@ TW_DESCRIBE(TWMousePickAction) {
 
 	TW_WARNING(_warn_pick, "named");
 }
-
-} // namespace godot

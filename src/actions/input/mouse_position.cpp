@@ -2,12 +2,11 @@
 #include "kind/kind.hpp"
 #include "toolbox/input/pointer.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWMousePositionAction : public TWMachineAction {
 	TW_KIND(TWMousePositionAction, TWMachineAction)
 
-public:
 	StringName store_in = "pointer";
 	StringName store_on_screen_in;
 	StringName store_wheel_in;
@@ -50,7 +49,6 @@ static void read(Work<TWMousePositionAction> &work) {
 }
 
 TW_DESCRIBE(TWMousePositionAction) {
-	kind.category("input");
 	kind.help(
 			"Put where the mouse pointer is into a variable. This gives a place in the game's world that other actions can use, such as Move To, Look At or Spawn. Works in 2D and in 3D. In a 3D game the place is the spot on whatever is under the pointer, or on flat ground where nothing is.");
 	kind.does<read>();
@@ -67,5 +65,3 @@ TW_DESCRIBE(TWMousePositionAction) {
 			.hint(PROPERTY_HINT_LAYERS_3D_PHYSICS)
 			.help("In a 3D game, which layers count as something under the pointer. World is walls, ground and anything you add yourself.");
 }
-
-} // namespace godot

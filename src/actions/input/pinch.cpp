@@ -5,12 +5,11 @@
 
 #include <godot_cpp/classes/camera2d.hpp>
 
-namespace godot {
+using namespace godot;
 
 class TWPinchAction : public TWMachineAction {
 	TW_KIND(TWPinchAction, TWMachineAction)
 
-public:
 	NodePath camera_path;
 	bool zoom_the_camera = true;
 	double most_zoomed_in = 3.0;
@@ -161,7 +160,6 @@ static void go_on(Work<TWPinchAction> &work, double) {
 }
 
 TW_DESCRIBE(TWPinchAction) {
-	kind.category("input");
 	kind.help(
 			"Zoom with two fingers on a phone or tablet. Spread them to zoom in, and pinch them together to zoom out. It zooms a camera by itself, or puts how far the fingers have spread into a variable for another action to use. On a computer the mouse wheel does the same, so it can be tried without a phone. Works with a Camera2D and a Camera3D. It carries on for as long as the state is active, and does not hold the state up.");
 	kind.does_once<start>();
@@ -183,5 +181,3 @@ TW_DESCRIBE(TWPinchAction) {
 
 	TW_WARNING(_warn_pinch, "camera");
 }
-
-} // namespace godot

@@ -7,14 +7,13 @@
 #include <godot_cpp/classes/input_event.hpp>
 #include <godot_cpp/classes/script.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_CONTROL, UNKNOWN_CONTROL };
 
 class TWRebindInputAction : public TWMachineAction {
 	TW_KIND(TWRebindInputAction, TWMachineAction)
 
-public:
 	TW_ENUM(Change, WAIT_FOR_A_NEW_KEY, ONLY_SHOW_THE_KEY, PUT_BACK_EVERY_DEFAULT)
 	// The add-on's scripts count the same way.
 	TW_ENUM(Inputs, EITHER, KEYBOARD_AND_MOUSE, GAMEPAD)
@@ -32,7 +31,6 @@ public:
 	};
 
 	String summary_default() const override;
-	bool uses_run_mode_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return change != WAIT_FOR_A_NEW_KEY; }
 
 	void _warn_rebind(TWMachineBase *m, int32_t index, int32_t which) const {
@@ -140,7 +138,6 @@ static void stop(Work<TWRebindInputAction> &work) {
 }
 
 TW_DESCRIBE(TWRebindInputAction) {
-	kind.category("input");
 	kind.script("rebind_control");
 	kind.help(
 			"Let the player choose their own keys, the way a Controls page in an Options menu does. The state waits for the next key, mouse button or gamepad input pressed and binds it to a control. The choice is kept and comes back the next time the game runs. It can also only show which key a control is on, for the label beside it, or put every control back as it was.");
@@ -170,5 +167,3 @@ TW_DESCRIBE(TWRebindInputAction) {
 	TW_WARNING(_warn_rebind, "which");
 	TW_METHOD(key_catcher);
 }
-
-} // namespace godot

@@ -5,14 +5,13 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { CANNOT_TURN, UNFIT_VARIABLE };
 
 class TWScreenOrientationAction : public TWMachineAction {
 	TW_KIND(TWScreenOrientationAction, TWMachineAction)
 
-public:
 	TW_ENUM(Mode, GET, SET)
 	// The engine's own numbers.
 	TW_ENUM(Orientation, LANDSCAPE, PORTRAIT, REVERSE_LANDSCAPE, REVERSE_PORTRAIT, SENSOR_LANDSCAPE, SENSOR_PORTRAIT,
@@ -114,7 +113,6 @@ static void start(Work<TWScreenOrientationAction> &work) {
 }
 
 TW_DESCRIBE(TWScreenOrientationAction) {
-	kind.category("input");
 	kind.help(
 			"Know whether the screen is held upright or on its side, or turn it. Think of a puzzle that plays upright but shows its map on its side, a racing game that asks to be held sideways, or a menu that lays itself out again when the phone is turned. Get puts the words portrait or landscape into a variable, from the shape of the game's window, and can send an event each time it turns while the state runs. That works everywhere, a computer's window included. Set turns the screen to one of Godot's orientations. Only phones and tablets can turn. On a computer it prints a warning that it cannot. The orientation a game starts in is set in Project Settings, under Display > Window > Handheld.");
 	kind.does_once<start>();
@@ -133,5 +131,3 @@ TW_DESCRIBE(TWScreenOrientationAction) {
 	TW_WARNING(_warn_orientation, "which", "now", "words");
 	TW_METHOD(words);
 }
-
-} // namespace godot

@@ -1,14 +1,13 @@
 #include "kind/kind.hpp"
 #include "toolbox/input/fingers.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_VARIABLE, UNFIT_VARIABLE };
 
 class TWTouchCountAction : public TWMachineAction {
 	TW_KIND(TWTouchCountAction, TWMachineAction)
 
-public:
 	StringName store_in = "fingers";
 	bool mouse_counts = true;
 
@@ -60,7 +59,6 @@ static void start(Work<TWTouchCountAction> &work) {
 }
 
 TW_DESCRIBE(TWTouchCountAction) {
-	kind.category("input");
 	kind.help(
 			"Put how many fingers are on the screen into a variable. Two fingers down can open a map, three can pause, a boost can last while a thumb stays on the glass, or it can be a lift-off check before a round starts. On a computer the left mouse button counts as a finger, so the game can be tried without a phone.");
 	kind.does<count_fingers>();
@@ -71,5 +69,3 @@ TW_DESCRIBE(TWTouchCountAction) {
 
 	TW_WARNING(_warn_touch_count, "which", "now");
 }
-
-} // namespace godot

@@ -4,7 +4,7 @@
 
 #include <godot_cpp/classes/time.hpp>
 
-namespace godot {
+using namespace godot;
 
 // In pixels on the screen, and in seconds.
 static constexpr double still_within = 16;
@@ -15,7 +15,6 @@ static constexpr double swipe_takes = 0.8;
 class TWTouchGestureAction : public TWMachineAction {
 	TW_KIND(TWTouchGestureAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	bool must_start_on_it = false;
 	StringName tap_event;
@@ -181,7 +180,6 @@ static void go_on(Gestures &work, double) {
 }
 
 TW_DESCRIBE(TWTouchGestureAction) {
-	kind.category("input");
 	kind.help(
 			"Send an event when a finger taps, taps twice, presses and holds, or swipes, on a phone or tablet. Leave an event empty to ignore that gesture. On a computer the left mouse button counts as a finger, so the game can be tried without a phone. It carries on for as long as the state is active, and does not hold the state up.");
 	kind.does_once<start>();
@@ -209,5 +207,3 @@ TW_DESCRIBE(TWTouchGestureAction) {
 			.help("How far a finger has to move to count as a swipe, in pixels on the screen.");
 	TW_SETTING(mouse_counts).help("Count the left mouse button as a finger, so the game can be tried on a computer.");
 }
-
-} // namespace godot

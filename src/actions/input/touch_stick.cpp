@@ -9,12 +9,11 @@
 #include <godot_cpp/classes/script.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 
-namespace godot {
+using namespace godot;
 
 class TWVirtualJoystickAction : public TWMachineAction {
 	TW_KIND(TWVirtualJoystickAction, TWMachineAction)
 
-public:
 	TW_ENUM(Area, LEFT_HALF, RIGHT_HALF, WHOLE_SCREEN)
 
 	Area area = LEFT_HALF;
@@ -165,7 +164,6 @@ static void stop(Stick &work) {
 }
 
 TW_DESCRIBE(TWVirtualJoystickAction) {
-	kind.category("input");
 	kind.script("touch_stick");
 	kind.help(
 			"An on-screen joystick for a phone or tablet. Put a thumb down in its part of the screen and push, and the direction goes into a variable, the same as Get Input Vector gives from the keys, so Move Character walks a character with it. The stick is drawn where the thumb comes down and goes when it lifts. On a computer the left mouse button counts as a thumb, so it can be tried without a phone. To walk with the keys as well, put Get Input Vector above it in the same state, storing in the same variable. The thumb has its way while it is down. It carries on for as long as the state is active, and does not hold the state up.");
@@ -183,5 +181,3 @@ TW_DESCRIBE(TWVirtualJoystickAction) {
 
 	TW_METHOD(stick_view);
 }
-
-} // namespace godot

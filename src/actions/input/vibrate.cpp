@@ -4,12 +4,11 @@
 #include <godot_cpp/classes/os.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 
-namespace godot {
+using namespace godot;
 
 class TWVibrateAction : public TWMachineAction {
 	TW_KIND(TWVibrateAction, TWMachineAction)
 
-public:
 	TW_ENUM(Change, VIBRATE, STOP)
 
 	Change change = VIBRATE;
@@ -67,7 +66,6 @@ static void vibrate(Work<TWVibrateAction> &work) {
 }
 
 TW_DESCRIBE(TWVibrateAction) {
-	kind.category("input");
 	kind.help(
 			"Make a gamepad buzz, for a hit taken, an explosion close by, or an engine running. On a phone or tablet with no gamepad, the device itself buzzes. Or stop a buzz that is still going.");
 	kind.does_once<vibrate>();
@@ -89,5 +87,3 @@ TW_DESCRIBE(TWVibrateAction) {
 
 	TW_WARNING(_warn_vibrate, "plugged");
 }
-
-} // namespace godot

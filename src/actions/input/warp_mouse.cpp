@@ -4,14 +4,13 @@
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/display_server.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, NO_PLACE, NO_CAMERA, BEHIND_THE_CAMERA, CANNOT_WARP };
 
 class TWWarpMouseAction : public TWMachineAction {
 	TW_KIND(TWWarpMouseAction, TWMachineAction)
 
-public:
 	TW_ENUM(Where, A_NODE, A_PLACE, THE_MIDDLE)
 
 	Where where = A_NODE;
@@ -115,7 +114,6 @@ static void warp(Work<TWWarpMouseAction> &work) {
 }
 
 TW_DESCRIBE(TWWarpMouseAction) {
-	kind.category("input");
 	kind.help(
 			"Move the mouse pointer, such as to the middle of the screen when a menu opens, onto the first button of a shop, onto the enemy a tutorial is pointing out, or back where it was after a cutscene. It jumps there at once, as if the player had moved the mouse. Only a computer has a pointer that can be moved. On a phone, a tablet or a web page the pointer stays put, and a warning is printed once.");
 	kind.does_once<warp>();
@@ -129,5 +127,3 @@ TW_DESCRIBE(TWWarpMouseAction) {
 	TW_METHOD(place_on_screen, "m", "index");
 	TW_WARNING(_warn_warp, "which", "node");
 }
-
-} // namespace godot

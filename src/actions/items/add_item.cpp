@@ -1,13 +1,12 @@
 #include "item_settings.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NOT_EVEN_ONE, NO_INVENTORY, NO_ITEM };
 
 class TWAddItemAction : public TWMachineAction {
 	TW_KIND(TWAddItemAction, TWMachineAction)
 
-public:
 	NodePath bag_path;
 	Item item;
 	StringName item_variable;
@@ -48,7 +47,6 @@ static void add_item(Work<TWAddItemAction> &work) {
 }
 
 TW_DESCRIBE(TWAddItemAction) {
-	kind.category("items");
 	kind.help(
 			"Put a number of one item into an Inventory: loot into the player's pack, stock onto a shop shelf, a key into a chest.");
 	kind.does_once<add_item>();
@@ -64,5 +62,3 @@ TW_DESCRIBE(TWAddItemAction) {
 
 	TW_WARNING(_warn, "which", "asked");
 }
-
-} // namespace godot

@@ -1,13 +1,12 @@
 #include "item_settings.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_INVENTORY, NO_ITEM };
 
 class TWCountItemAction : public TWMachineAction {
 	TW_KIND(TWCountItemAction, TWMachineAction)
 
-public:
 	TW_ENUM(Counts, ONE_ITEM, STACKS_USED, SLOTS_FREE)
 
 	NodePath bag_path;
@@ -64,7 +63,6 @@ static void count_item(Work<TWCountItemAction> &work) {
 }
 
 TW_DESCRIBE(TWCountItemAction) {
-	kind.category("items");
 	kind.help(
 			"Put into a variable how many of one item an Inventory carries, or how full it is: the number on an arrow counter, the coins a shop compares with a price, a panel showing 12 of 20 slots.");
 	kind.does_once<count_item>();
@@ -79,5 +77,3 @@ TW_DESCRIBE(TWCountItemAction) {
 
 	TW_WARNING(_warn, "which");
 }
-
-} // namespace godot

@@ -5,14 +5,13 @@
 #include <godot_cpp/classes/packed_scene.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_INVENTORY, NO_ITEM, NO_SCENE, PICKUP_HOLDS_NOTHING, NOWHERE_TO_LAND };
 
 class TWDropItemAction : public TWMachineAction {
 	TW_KIND(TWDropItemAction, TWMachineAction)
 
-public:
 	NodePath bag_path;
 	Item item;
 	StringName item_variable;
@@ -133,7 +132,6 @@ static void drop_item(Work<TWDropItemAction> &work) {
 }
 
 TW_DESCRIBE(TWDropItemAction) {
-	kind.category("items");
 	kind.help(
 			"Put something down where it can be picked up again. The item leaves an Inventory for the one in your own pickup scene, so picking it up is a Move Item, and a dropped stack of twenty stays a stack of twenty.");
 	kind.does_once<drop_item>();
@@ -157,5 +155,3 @@ TW_DESCRIBE(TWDropItemAction) {
 
 	TW_WARNING(_warn, "which", "dropping");
 }
-
-} // namespace godot

@@ -9,12 +9,11 @@
 
 #include <algorithm>
 
-namespace godot {
+using namespace godot;
 
 class TWDropLootAction : public TWMachineAction {
 	TW_KIND(TWDropLootAction, TWMachineAction)
 
-public:
 	Array items = as_item_list();
 	double item_chance = 50;
 	double common_chance = 60;
@@ -234,7 +233,6 @@ static void drop_loot(Work<TWDropLootAction> &work) {
 }
 
 TW_DESCRIBE(TWDropLootAction) {
-	kind.category("items");
 	kind.help(
 			"Make loot fall on the floor, as a beaten enemy, a broken pot or an opened chest does: now and then an item from a list, a handful of gold, and everything it carries. The player picks it up by walking over it.");
 	kind.does_once<drop_loot>();
@@ -261,5 +259,3 @@ TW_DESCRIBE(TWDropLootAction) {
 	TW_METHOD(numbers_of, "item");
 	TW_METHOD(with_numbers, "item", "numbers");
 }
-
-} // namespace godot

@@ -1,13 +1,12 @@
 #include "item_settings.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_INVENTORY, NO_ITEM, NO_SLOT, NO_MACHINE };
 
 class TWEquipItemAction : public TWMachineAction {
 	TW_KIND(TWEquipItemAction, TWMachineAction)
 
-public:
 	NodePath worn_path;
 	NodePath from_path;
 	Item item;
@@ -104,7 +103,6 @@ static void equip_item(Work<TWEquipItemAction> &work) {
 }
 
 TW_DESCRIBE(TWEquipItemAction) {
-	kind.category("items");
 	kind.help(
 			"Wear something: a sword into the weapon slot, a helmet onto the head. Its stat changes last while it is worn, and what was in the slot goes back into the carried Inventory. The character needs two Inventories: one with Slot Names, and an ordinary one.");
 	kind.does_once<equip_item>();
@@ -123,5 +121,3 @@ TW_DESCRIBE(TWEquipItemAction) {
 
 	TW_WARNING(_warn, "which", "worn_missing", "wearing", "worn");
 }
-
-} // namespace godot

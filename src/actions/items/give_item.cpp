@@ -2,14 +2,13 @@
 
 #include "base/node_paths.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_MACHINE, NO_ITEM };
 
 class TWGiveItemAction : public TWMachineAction {
 	TW_KIND(TWGiveItemAction, TWMachineAction)
 
-public:
 	TW_ENUM(What, GIVE, REMOVE)
 
 	What what = GIVE;
@@ -57,7 +56,6 @@ static void give_item(Work<TWGiveItemAction> &work) {
 }
 
 TW_DESCRIBE(TWGiveItemAction) {
-	kind.category("items");
 	kind.help(
 			"Give an item to a machine, usually the player's. Every stat the item changes is changed there, and the item counts as held in this run and as found for good. Remove takes it back and undoes its changes.");
 	kind.does_once<give_item>();
@@ -73,5 +71,3 @@ TW_DESCRIBE(TWGiveItemAction) {
 
 	TW_WARNING(_warn, "which");
 }
-
-} // namespace godot

@@ -3,14 +3,13 @@
 
 #include <godot_cpp/classes/scene_tree.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_STAT, NO_SOURCE };
 
 class TWModifyStatAction : public TWMachineAction {
 	TW_KIND(TWModifyStatAction, TWMachineAction)
 
-public:
 	TW_ENUM(Change, ADD, MULTIPLY, REMOVE)
 
 	StringName variable_name;
@@ -105,7 +104,6 @@ static void modify_stat(Work<TWModifyStatAction> &work) {
 }
 
 TW_DESCRIBE(TWModifyStatAction) {
-	kind.category("items");
 	kind.help(
 			"Change a stat of this machine in a way that can be taken away again: boots that add to speed, a potion that doubles damage for ten seconds. Each change is kept under the name of what makes it.");
 	kind.does_once<modify_stat>();
@@ -128,5 +126,3 @@ TW_DESCRIBE(TWModifyStatAction) {
 	TW_METHOD(running_out, "m");
 	TW_METHOD(forget_timers, "m");
 }
-
-} // namespace godot

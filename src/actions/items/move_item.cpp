@@ -1,13 +1,12 @@
 #include "item_settings.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_INVENTORY, NO_ITEM };
 
 class TWMoveItemAction : public TWMachineAction {
 	TW_KIND(TWMoveItemAction, TWMachineAction)
 
-public:
 	NodePath from_path;
 	NodePath to_path;
 	Item item;
@@ -86,7 +85,6 @@ static void move_item(Work<TWMoveItemAction> &work) {
 }
 
 TW_DESCRIBE(TWMoveItemAction) {
-	kind.category("items");
 	kind.help(
 			"Move items from one Inventory to another: loot out of a chest, a purchase from a shop, a quest item handed over. What the other has no room for stays where it was. With no item chosen, everything moves.");
 	kind.does_once<move_item>();
@@ -109,5 +107,3 @@ TW_DESCRIBE(TWMoveItemAction) {
 
 	TW_WARNING(_warn, "which", "from_missing");
 }
-
-} // namespace godot

@@ -1,11 +1,10 @@
 #include "random_items.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWOfferItemAction : public TWMachineAction {
 	TW_KIND(TWOfferItemAction, TWMachineAction)
 
-public:
 	Array items = as_item_list();
 	double common_chance = 60;
 	double uncommon_chance = 25;
@@ -47,7 +46,6 @@ static void offer_item(Work<TWOfferItemAction> &work) {
 }
 
 TW_DESCRIBE(TWOfferItemAction) {
-	kind.category("items");
 	kind.help(
 			"Choose an item to show without using it up: a pedestal the player may walk away from, or a shop shelf. Only Give Item uses it up, so what was left standing can come round again. Where every pedestal should show something new, use Pick Item.");
 	kind.does_once<offer_item>();
@@ -60,5 +58,3 @@ TW_DESCRIBE(TWOfferItemAction) {
 
 	TW_WARNING(_warn);
 }
-
-} // namespace godot

@@ -1,11 +1,10 @@
 #include "random_items.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWPickItemAction : public TWMachineAction {
 	TW_KIND(TWPickItemAction, TWMachineAction)
 
-public:
 	Array items = as_item_list();
 	double common_chance = 60;
 	double uncommon_chance = 25;
@@ -36,7 +35,6 @@ static void pick_item(Work<TWPickItemAction> &work) {
 }
 
 TW_DESCRIBE(TWPickItemAction) {
-	kind.category("items");
 	kind.help(
 			"Choose an item at random for a pedestal, a chest or a shop shelf. Rarer items come up less often. The item goes into a variable, for Give Item to give and Set Text to name.");
 	kind.does_once<pick_item>();
@@ -49,5 +47,3 @@ TW_DESCRIBE(TWPickItemAction) {
 
 	TW_WARNING(_warn);
 }
-
-} // namespace godot

@@ -1,13 +1,12 @@
 #include "item_settings.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NOT_EVEN_ONE, NO_INVENTORY, NO_ITEM };
 
 class TWRemoveItemAction : public TWMachineAction {
 	TW_KIND(TWRemoveItemAction, TWMachineAction)
 
-public:
 	NodePath bag_path;
 	Item item;
 	StringName item_variable;
@@ -52,7 +51,6 @@ static void remove_item(Work<TWRemoveItemAction> &work) {
 }
 
 TW_DESCRIBE(TWRemoveItemAction) {
-	kind.category("items");
 	kind.help(
 			"Take a number of one item out of an Inventory: a key spent on a door, the price of a purchase, a purse lifted by a thief. It takes all of them or none.");
 	kind.does_once<remove_item>();
@@ -68,5 +66,3 @@ TW_DESCRIBE(TWRemoveItemAction) {
 
 	TW_WARNING(_warn, "which", "asked");
 }
-
-} // namespace godot

@@ -9,14 +9,13 @@
 #include <godot_cpp/classes/texture2d.hpp>
 #include <godot_cpp/classes/texture_rect.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { PICTURE, NAME, LINE };
 
 class TWShowItemAction : public TWMachineAction {
 	TW_KIND(TWShowItemAction, TWMachineAction)
 
-public:
 	Item item;
 	StringName item_variable;
 	NodePath picture_path;
@@ -113,7 +112,6 @@ static void show_item(Work<TWShowItemAction> &work) {
 }
 
 TW_DESCRIBE(TWShowItemAction) {
-	kind.category("items");
 	kind.help(
 			"Show an item's picture, name and line, for a pedestal, a shop shelf, a popup or a collection page. With no item they are cleared. On Every Frame it keeps up with the item in a variable.");
 	kind.does<show_item>();
@@ -133,5 +131,3 @@ TW_DESCRIBE(TWShowItemAction) {
 
 	TW_WARNING(_warn, "which", "found");
 }
-
-} // namespace godot

@@ -2,12 +2,11 @@
 
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWSortInventoryAction : public TWMachineAction {
 	TW_KIND(TWSortInventoryAction, TWMachineAction)
 
-public:
 	// The Inventory's script has the constants.
 	enum { BY_NAME, BY_TYPE, BY_RARITY };
 
@@ -46,7 +45,6 @@ static void sort_inventory(Work<TWSortInventoryAction> &work) {
 }
 
 TW_DESCRIBE(TWSortInventoryAction) {
-	kind.category("items");
 	kind.script("sort_bag");
 	kind.help(
 			"Put an Inventory's stacks in order, so that a panel draws them tidily. Nothing is added or taken away. Run it when a panel opens or after a fight.");
@@ -60,5 +58,3 @@ TW_DESCRIBE(TWSortInventoryAction) {
 
 	TW_WARNING(_warn);
 }
-
-} // namespace godot

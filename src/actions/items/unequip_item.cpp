@@ -1,13 +1,12 @@
 #include "item_settings.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_INVENTORY, NO_SLOT_NAMED, NO_SUCH_SLOT, NO_MACHINE };
 
 class TWUnequipItemAction : public TWMachineAction {
 	TW_KIND(TWUnequipItemAction, TWMachineAction)
 
-public:
 	NodePath worn_path;
 	NodePath to_path;
 	StringName slot;
@@ -89,7 +88,6 @@ static void unequip_item(Work<TWUnequipItemAction> &work) {
 }
 
 TW_DESCRIBE(TWUnequipItemAction) {
-	kind.category("items");
 	kind.help(
 			"Take something off. It goes back into the carried Inventory with its stat changes undone. When there is no room for it there, it stays on.");
 	kind.does_once<unequip_item>();
@@ -112,5 +110,3 @@ TW_DESCRIBE(TWUnequipItemAction) {
 
 	TW_WARNING(_warn, "which", "worn_missing", "from_slot", "worn");
 }
-
-} // namespace godot

@@ -1,6 +1,6 @@
 #include "item_settings.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_ITEM, NO_INVENTORY, DOES_NOTHING, NO_MACHINE };
 
@@ -11,7 +11,6 @@ static bool is_used_up(const Item &item) {
 class TWUseItemAction : public TWMachineAction {
 	TW_KIND(TWUseItemAction, TWMachineAction)
 
-public:
 	StringName item_variable;
 	Item item;
 	StringName charge_variable = "charge";
@@ -112,7 +111,6 @@ static void use_item(Work<TWUseItemAction> &work) {
 }
 
 TW_DESCRIBE(TWUseItemAction) {
-	kind.category("items");
 	kind.help(
 			"Use an item. One that is used up, such as a potion, comes out of an Inventory and makes its When Used changes. An active one is used once it is charged: the charge goes back to 0 and the item's own event is sent to this machine.");
 	kind.does_once<use_item>();
@@ -138,5 +136,3 @@ TW_DESCRIBE(TWUseItemAction) {
 	TW_WARNING(_warn, "which", "using");
 	TW_METHOD(_item, "m");
 }
-
-} // namespace godot

@@ -1,11 +1,10 @@
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWBoolOperatorAction : public TWMachineAction {
 	TW_KIND(TWBoolOperatorAction, TWMachineAction)
 
-public:
 	TW_ENUM(Operation, AND, OR, NOT, XOR)
 
 	Operation operation = AND;
@@ -69,7 +68,6 @@ static void work_out(Work<TWBoolOperatorAction> &work) {
 }
 
 TW_DESCRIBE(TWBoolOperatorAction) {
-	kind.category("logic");
 	kind.script("bool");
 	kind.key("bool_operator");
 	kind.help(
@@ -86,5 +84,3 @@ TW_DESCRIBE(TWBoolOperatorAction) {
 
 	TW_WARNING(_warn_nowhere_to_store);
 }
-
-} // namespace godot

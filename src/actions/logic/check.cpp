@@ -7,7 +7,7 @@
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 
-namespace godot {
+using namespace godot;
 
 static PackedStringArray joined(PackedStringArray names, const PackedStringArray &more) {
 	for (const String &name : more) {
@@ -192,7 +192,6 @@ static void start(Work<TWCheckAction> &work) {
 }
 
 TW_DESCRIBE(TWCheckAction) {
-	kind.category("logic");
 	kind.help(
 			"Ask one of Tarnwick's questions here in the state instead of on a transition, and do something with the answer. It can keep it in a variable and send one event when it is true and another when it is false. Any condition fits, such as is a variable above a number, is something within reach, is the player touching me, is a property set. Put the question in Condition below and it is asked the same way a transition asks it.");
 	kind.enter<start>();
@@ -211,5 +210,3 @@ TW_DESCRIBE(TWCheckAction) {
 
 	TW_WARNING(_warn_no_question);
 }
-
-} // namespace godot

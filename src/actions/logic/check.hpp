@@ -8,7 +8,6 @@ namespace godot {
 class TWCheckAction : public TWMachineAction {
 	TW_KIND(TWCheckAction, TWMachineAction)
 
-public:
 	Ref<TWMachineCondition> condition;
 	StringName store_in;
 	StringName true_event;
@@ -21,6 +20,7 @@ public:
 		Ref<TWMachineCondition> asked;
 	};
 
+	bool uses_run_mode_default() const override { return true; }
 	String summary_default() const override;
 	bool wants_physics_default() const override { return condition.is_valid() && condition->wants_physics(); }
 	bool finishes_as_it_starts_default() const override { return !repeats(); }

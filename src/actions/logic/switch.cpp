@@ -1,13 +1,12 @@
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_VARIABLE, NO_EVENT };
 
 class TWSwitchAction : public TWMachineAction {
 	TW_KIND(TWSwitchAction, TWMachineAction)
 
-public:
 	TW_ENUM(Test, IS_EQUAL_TO, IS_BELOW)
 
 	StringName variable_name;
@@ -134,7 +133,6 @@ static void decide(Work<TWSwitchAction> &work) {
 static const NativeHelperEntry switch_event_for_entry("switch_event_for", helper_of<&TWSwitchAction::event_for>);
 
 TW_DESCRIBE(TWSwitchAction) {
-	kind.category("logic");
 	kind.help(
 			"Send one of several events, picked by what a variable holds. A weapon number can choose its firing state, a health can choose Critical, Hurt or Fine, and a word can choose where a door leads. One action in place of a Check for every case. The first case that matches sends its event. When none does, Otherwise is sent.");
 	kind.does<decide>();
@@ -153,5 +151,3 @@ TW_DESCRIBE(TWSwitchAction) {
 	TW_METHOD(case_problems);
 	TW_WARNING(_warn_switch, "which", "held", "matched");
 }
-
-} // namespace godot

@@ -1,14 +1,13 @@
 #include "kind/kind.hpp"
 #include "toolbox/variables/visits.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_VARIABLE, NO_LIST };
 
 class TWForEachAction : public TWMachineAction {
 	TW_KIND(TWForEachAction, TWMachineAction)
 
-public:
 	StringName list_variable = "list";
 	StringName store_item_in = "item";
 	StringName store_index_in;
@@ -61,7 +60,6 @@ static void take_next(Work<TWForEachAction> &work) {
 }
 
 TW_DESCRIBE(TWForEachAction) {
-	kind.category("loop");
 	kind.help(
 			"Walk through a list one item at a time, such as every enemy in the room, every spawn point or every line of dialogue. Each time this state is reached it hands out the next item and sends the Next event. When the list runs out it sends Done instead. The usual shape is two states in a ring. This one has Next leading to the state that does the work, and that state's FINISHED leads back here. Done takes you out of the ring.");
 	kind.finishes_and_does<take_next>();
@@ -79,5 +77,3 @@ TW_DESCRIBE(TWForEachAction) {
 
 	TW_WARNING(_warn_for_each, "which", "held");
 }
-
-} // namespace godot

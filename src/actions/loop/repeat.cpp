@@ -1,12 +1,11 @@
 #include "kind/kind.hpp"
 #include "toolbox/variables/visits.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWRepeatAction : public TWMachineAction {
 	TW_KIND(TWRepeatAction, TWMachineAction)
 
-public:
 	int64_t times = 3;
 	StringName times_variable;
 	StringName again_event = "Again";
@@ -39,7 +38,6 @@ static void go_round(Work<TWRepeatAction> &work) {
 }
 
 TW_DESCRIBE(TWRepeatAction) {
-	kind.category("loop");
 	kind.help(
 			"Do something a set number of times, such as fire three shots, spawn five coins or flash the screen twice. Each time this state is reached it sends Again, until it has been reached the given number of times, and then sends Done. The usual shape is two states in a ring. This one has Again leading to the state that does the work, and that state's FINISHED leads back here.");
 	kind.finishes_and_does<go_round>();
@@ -52,5 +50,3 @@ TW_DESCRIBE(TWRepeatAction) {
 			.help("Where the count is kept, so it survives leaving and coming back. Two Repeat actions in one machine need different names here.");
 	TW_SETTING(start_again_when_done).help("Start the count again once it is done, so the next visit repeats afresh.");
 }
-
-} // namespace godot

@@ -1,12 +1,11 @@
 #include "kind/kind.hpp"
 #include "toolbox/variables/visits.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWSequenceAction : public TWMachineAction {
 	TW_KIND(TWSequenceAction, TWMachineAction)
 
-public:
 	TypedArray<StringName> events;
 	bool loop = true;
 	StringName done_event = "Done";
@@ -45,7 +44,6 @@ static void send_next(Work<TWSequenceAction> &work) {
 }
 
 TW_DESCRIBE(TWSequenceAction) {
-	kind.category("loop");
 	kind.help(
 			"Send a different event each time this state is reached, working down a list in order. Think of a boss with three attacks in turn, a tutorial with steps, or a lift that visits its floors in order.");
 	kind.finishes_and_does<send_next>();
@@ -58,5 +56,3 @@ TW_DESCRIBE(TWSequenceAction) {
 
 	TW_WARNING(_warn_no_events);
 }
-
-} // namespace godot

@@ -1,11 +1,10 @@
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWCancelDelayedEventsAction : public TWMachineAction {
 	TW_KIND(TWCancelDelayedEventsAction, TWMachineAction)
 
-public:
 	TW_ENUM(Which, ALL, ONE_EVENT)
 
 	Which which = ALL;
@@ -46,7 +45,6 @@ static void cancel(Work<TWCancelDelayedEventsAction> &work) {
 }
 
 TW_DESCRIBE(TWCancelDelayedEventsAction) {
-	kind.category("machine");
 	kind.help(
 			"Call off events this machine's Send Event actions are still waiting to send after a Delay. Examples are a bomb's BOOM when the fuse is cut, a guard's GIVE_UP when the player is seen again before the search runs out, and a hint that should not pop up once the puzzle is solved. Leaving the state that sent them calls them off as well. This is for calling them off while that state is still running. It reaches every state this machine is running, so a Send Event in a parent state, or in a parallel state beside this one, is called off too. A Send Event whose event is called off has nothing left to wait for, so it counts as finished and its state can still finish.");
 	kind.finishes_and_does<cancel>();
@@ -58,5 +56,3 @@ TW_DESCRIBE(TWCancelDelayedEventsAction) {
 
 	TW_WARNING(_warn_cancel);
 }
-
-} // namespace godot

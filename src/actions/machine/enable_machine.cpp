@@ -1,12 +1,11 @@
 #include "base/node_paths.hpp"
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWEnableMachineAction : public TWMachineAction {
 	TW_KIND(TWEnableMachineAction, TWMachineAction)
 
-public:
 	TW_ENUM(What, START, STOP, RESTART, PAUSE, RESUME)
 
 	NodePath machine_path;
@@ -63,7 +62,6 @@ static void act(Work<TWEnableMachineAction> &work) {
 }
 
 TW_DESCRIBE(TWEnableMachineAction) {
-	kind.category("machine");
 	kind.help(
 			"Switch another machine on or off, to stop a patrol while a cutscene plays or wake a trap when a lever is pulled.");
 	kind.does_once<act>();
@@ -73,5 +71,3 @@ TW_DESCRIBE(TWEnableMachineAction) {
 
 	TW_WARNING(_warn_no_machine);
 }
-
-} // namespace godot

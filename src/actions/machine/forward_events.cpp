@@ -3,14 +3,13 @@
 
 #include <memory>
 
-namespace godot {
+using namespace godot;
 
 enum { NONE_PICKED, NO_MACHINE, ITSELF };
 
 class TWForwardEventsAction : public TWMachineAction {
 	TW_KIND(TWForwardEventsAction, TWMachineAction)
 
-public:
 	TW_ENUM(Which, EVERY_EVENT, ONLY_THESE, ALL_BUT_THESE)
 
 	NodePath machine_path;
@@ -111,7 +110,6 @@ static void stop(Work<TWForwardEventsAction> &work) {
 }
 
 TW_DESCRIBE(TWForwardEventsAction) {
-	kind.category("machine");
 	kind.help(
 			"While this state runs, pass the events this machine gets on to another machine as well. A player sitting in a car hands HIT and REPAIRED to the car's machine. A turret's control desk passes FIRE to the turret it works, and a menu hands the key presses it gets to whichever panel is open. Every event can go, or only the ones listed. An event passed on carries whatever it carried. FINISHED is never passed on, because it belongs to the state it is sent in. With Set As Handled on, this machine does not act on the events it passes on, so the other machine has them to itself.");
 	kind.does_once<start>();
@@ -127,5 +125,3 @@ TW_DESCRIBE(TWForwardEventsAction) {
 
 	TW_WARNING(_warn_forward, "which_warning", "event_name");
 }
-
-} // namespace godot

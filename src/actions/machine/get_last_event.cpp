@@ -1,13 +1,12 @@
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_VARIABLE, NO_TEXT };
 
 class TWGetLastEventAction : public TWMachineAction {
 	TW_KIND(TWGetLastEventAction, TWMachineAction)
 
-public:
 	StringName store_in = "event";
 
 	String summary_default() const override { return vformat("%s = the event that led to this state", store_in); }
@@ -36,7 +35,6 @@ static void store_name(Work<TWGetLastEventAction> &work) {
 }
 
 TW_DESCRIBE(TWGetLastEventAction) {
-	kind.category("machine");
 	kind.help(
 			"Put the name of the event that brought the machine into this state into a String variable. The name is the event on the transition that led here, FINISHED when the state before finished its work. A state no event led to (the first state the machine starts in, or one reached by Go To State) gives an empty name.");
 	kind.does_once<store_name>();
@@ -45,5 +43,3 @@ TW_DESCRIBE(TWGetLastEventAction) {
 
 	TW_WARNING(_warn_get, "which", "now");
 }
-
-} // namespace godot

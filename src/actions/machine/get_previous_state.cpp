@@ -1,14 +1,13 @@
 #include "kind/kind.hpp"
 #include "toolbox/variables/state_name.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_VARIABLE, NO_TEXT };
 
 class TWGetPreviousStateAction : public TWMachineAction {
 	TW_KIND(TWGetPreviousStateAction, TWMachineAction)
 
-public:
 	StringName store_in = "previous";
 
 	String summary_default() const override { return vformat("%s = the state the machine came from", store_in); }
@@ -37,7 +36,6 @@ static void store_name(Work<TWGetPreviousStateAction> &work) {
 }
 
 TW_DESCRIBE(TWGetPreviousStateAction) {
-	kind.category("machine");
 	kind.help(
 			"Put the name of the state the machine came from into a String variable. It is the state the machine was in just before it moved into this one. For a state inside another, it is the innermost state that was running. The first state the machine starts in came from nowhere, and gives an empty name.");
 	kind.does_once<store_name>();
@@ -46,5 +44,3 @@ TW_DESCRIBE(TWGetPreviousStateAction) {
 
 	TW_WARNING(_warn_get, "which", "now");
 }
-
-} // namespace godot

@@ -2,14 +2,13 @@
 #include "kind/kind.hpp"
 #include "toolbox/variables/state_name.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_VARIABLE, NO_TEXT, NO_MACHINE };
 
 class TWGetStateAction : public TWMachineAction {
 	TW_KIND(TWGetStateAction, TWMachineAction)
 
-public:
 	NodePath machine_path;
 	StringName store_in;
 
@@ -56,7 +55,6 @@ static void ask(Work<TWGetStateAction> &work) {
 }
 
 TW_DESCRIBE(TWGetStateAction) {
-	kind.category("machine");
 	kind.help(
 			"Put the name of the state a machine is in into a String variable. Show what a guard is doing over its head while you test, let a door ask whether the switch's machine is in On, or have a Switch send a different event for each state the boss is in. Leave Machine empty to ask about this machine. The name is the deepest state running, the one inside the others. A machine in Combat, and inside that in Attacking, says Attacking. A machine that is not running is in no state, and gives an empty name. The In State check asks yes or no about one state instead.");
 	kind.does<ask>();
@@ -67,5 +65,3 @@ TW_DESCRIBE(TWGetStateAction) {
 
 	TW_WARNING(_warn_get, "which", "now");
 }
-
-} // namespace godot

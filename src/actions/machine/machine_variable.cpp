@@ -1,14 +1,13 @@
 #include "base/node_paths.hpp"
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_MACHINE, NO_THEIRS, NOTHING_TO_ADD_TO, NO_NUMBER, NO_MINE, THEY_LACK_IT, WE_LACK_IT, NONE = -1 };
 
 class TWMachineVariableAction : public TWMachineAction {
 	TW_KIND(TWMachineVariableAction, TWMachineAction)
 
-public:
 	TW_ENUM(Direction, GET, SET, ADD)
 
 	NodePath machine_path;
@@ -121,7 +120,6 @@ static void exchange(Work<TWMachineVariableAction> &work) {
 }
 
 TW_DESCRIBE(TWMachineVariableAction) {
-	kind.category("machine");
 	kind.help(
 			"Read or write a variable on another machine. A door can ask the key holder, a scoreboard can read the player, a boss can tell its minions, and a bullet can take health off the enemy it hit.");
 	kind.does<exchange>();
@@ -137,5 +135,3 @@ TW_DESCRIBE(TWMachineVariableAction) {
 	TW_METHOD(_copy, "held");
 	TW_WARNING(_warn_machine_variable, "which", "other", "theirs");
 }
-
-} // namespace godot

@@ -2,14 +2,13 @@
 #include "toolbox/nodes/add_child.hpp"
 #include "toolbox/nodes/marks.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_TEMPLATE, NO_TARGET };
 
 class TWRunTemplateAction : public TWMachineAction {
 	TW_KIND(TWRunTemplateAction, TWMachineAction)
 
-public:
 	Ref<TWMachineTemplate> design;
 	TypedArray<StringName> shared_variables;
 	StringName done_event = "Done";
@@ -22,7 +21,6 @@ public:
 	};
 
 	String summary_default() const override;
-	bool uses_run_mode_default() const override { return false; }
 
 	void _warn_run_template(TWMachineBase *m, int32_t index, int32_t which) const {
 		static constexpr Warning warnings[] = {
@@ -166,7 +164,6 @@ static void stop(Work<TWRunTemplateAction> &work) {
 }
 
 TW_DESCRIBE(TWRunTemplateAction) {
-	kind.category("machine");
 	kind.help(
 			"Run another template inside this state, on the same node, for as long as the state runs. Build a behaviour once, such as \"open a door\" or \"take a hit\", and use it from many templates. The state carries on once the other template reaches a state marked as an end state, or when it sends the Done event, and leaving the state stops it. Variables named below are handed to it as it starts and taken back when it ends.");
 	kind.enter<start>();
@@ -180,5 +177,3 @@ TW_DESCRIBE(TWRunTemplateAction) {
 
 	TW_WARNING(_warn_run_template, "which");
 }
-
-} // namespace godot

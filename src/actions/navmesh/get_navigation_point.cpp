@@ -5,14 +5,13 @@
 #include <godot_cpp/classes/navigation_server2d.hpp>
 #include <godot_cpp/classes/navigation_server3d.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NOWHERE_TO_STORE, NO_NODE };
 
 class TWGetNavigationPointAction : public TWMachineAction {
 	TW_KIND(TWGetNavigationPointAction, TWMachineAction)
 
-public:
 	TW_ENUM(Pick, SOMEWHERE_RANDOM, THE_NEAREST_SPOT)
 
 	Pick pick = SOMEWHERE_RANDOM;
@@ -24,6 +23,7 @@ public:
 	StringName store_in = "somewhere";
 	StringName nothing_event;
 
+	bool uses_run_mode_default() const override { return true; }
 	String summary_default() const override {
 		return pick == THE_NEAREST_SPOT ? vformat("%s = the nearest spot it can stand", store_in)
 										: vformat("%s = somewhere within %s", store_in, number(within));
@@ -116,7 +116,6 @@ static void pick_again(Work<TWGetNavigationPointAction> &work, double) {
 }
 
 TW_DESCRIBE(TWGetNavigationPointAction) {
-	kind.category("navmesh");
 	kind.script("navmesh_point");
 	kind.key("get_navigation_point");
 	kind.help(
@@ -141,5 +140,3 @@ TW_DESCRIBE(TWGetNavigationPointAction) {
 
 	TW_WARNING(_warn, "which", "from", DEFVAL(Variant()));
 }
-
-} // namespace godot

@@ -12,14 +12,13 @@
 #include <godot_cpp/classes/tile_set.hpp>
 #include <godot_cpp/classes/window.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_LAYER, NO_WALKER, NO_SUCH_DATA, NOT_A_GRID, NO_TARGET, NO_WAY };
 
 class TWGridPathAction : public TWMachineAction {
 	TW_KIND(TWGridPathAction, TWMachineAction)
 
-public:
 	TW_ENUM(To, A_CELL, A_NODE, THE_MOUSE)
 	TW_ENUM(Solid, TILES_WITH_COLLISION, CUSTOM_DATA, ANY_TILE, EMPTY_CELLS)
 	TW_ENUM(DiagonalMode, ALWAYS, NEVER, AT_LEAST_ONE_WALKABLE, ONLY_IF_NO_OBSTACLES)
@@ -39,7 +38,6 @@ public:
 	StringName no_path_event;
 
 	String summary_default() const override;
-	bool uses_run_mode_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return !move_along; }
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }
@@ -338,7 +336,6 @@ static void find_and_walk(Work<TWGridPathAction> &work) {
 }
 
 TW_DESCRIBE(TWGridPathAction) {
-	kind.category("navmesh");
 	kind.help(
 			"Find the shortest way across the cells of a TileMapLayer, round its walls, and walk a 2D node along it cell by cell. It suits a tactics game, a roguelike or a board game, on square tiles or diamonds. It finishes when the node has arrived.");
 	kind.enter<find_and_walk>();
@@ -372,5 +369,3 @@ TW_DESCRIBE(TWGridPathAction) {
 			DEFVAL(Vector2i()), DEFVAL(false));
 	TW_METHOD(_warn_blocked, "m", "held");
 }
-
-} // namespace godot

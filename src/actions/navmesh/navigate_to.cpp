@@ -3,14 +3,13 @@
 #include "toolbox/motion/guidance.hpp"
 #include "toolbox/motion/steering.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_BODY, WRONG_AGENT, NO_AGENT, NO_GOAL };
 
 class TWNavigateToAction : public TWMachineAction {
 	TW_KIND(TWNavigateToAction, TWMachineAction)
 
-public:
 	NodePath body_path;
 	NodePath agent_path;
 	Variant to = Vector3();
@@ -38,7 +37,6 @@ public:
 				name_or(to_node_variable, to_node_path.is_empty() ? said(to) : name_in_line(to_node_path, "")));
 	}
 	bool wants_physics_default() const override { return true; }
-	bool uses_run_mode_default() const override { return false; }
 	String holds_its_state_default() const override {
 		return finish_on_arrival ? "" : "Tick Finish On Arrival, move on with an event sent after a Delay";
 	}
@@ -173,7 +171,6 @@ static void walk(Work<TWNavigateToAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWNavigateToAction) {
-	kind.category("navmesh");
 	kind.script("navmesh_move");
 	kind.key("navigate_to");
 	kind.help(
@@ -202,5 +199,3 @@ TW_DESCRIBE(TWNavigateToAction) {
 
 	TW_WARNING(_warn, "which", "body", DEFVAL(Variant()));
 }
-
-} // namespace godot

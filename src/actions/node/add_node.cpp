@@ -7,14 +7,13 @@
 #include <godot_cpp/classes/class_db_singleton.hpp>
 #include <godot_cpp/classes/engine.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_TYPE, NO_PARENT, NO_CLASS, CANNOT_MAKE };
 
 class TWAddNodeAction : public TWMachineAction {
 	TW_KIND(TWAddNodeAction, TWMachineAction)
 
-public:
 	StringName type;
 	NodePath parent_path;
 	String node_name;
@@ -169,7 +168,6 @@ static const NativeHelperEntry can_make_entry("add_node_can_make", helper_of<&Ad
 static const NativeHelperEntry in_games_entry("add_node_in_games", helper_of<&AddNode::in_games>);
 
 TW_DESCRIBE(TWAddNodeAction) {
-	kind.category("node");
 	kind.help(
 			"Add a new node of one of Godot's own kinds while the game runs. It might be a Timer to count down a fuse, an Area2D to notice what walks in, an OmniLight3D that lights up a room once a switch is thrown, or a Marker3D to remember a spot. It is added empty, as Godot makes it. Change its settings afterwards with Set Property or Call Method on the node kept in Store In. Instantiate adds a whole scene you have made, but this adds one plain node. A class from your project, one with a class_name, can be added the same way.");
 	kind.does_once<add>();
@@ -191,5 +189,3 @@ TW_DESCRIBE(TWAddNodeAction) {
 	TW_METHOD(in_games, "kind");
 	TW_WARNING(_warn_add, "which", "kind", DEFVAL(StringName()));
 }
-
-} // namespace godot

@@ -9,14 +9,13 @@
 #include <godot_cpp/classes/packed_scene.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_SCENE, NO_COUNT, NO_PLACE, HITS_NOTHING, NO_TARGET, WIDE_GAP, NO_BULLET, WRONG_WORLD };
 
 class TWBulletPatternAction : public TWMachineAction {
 	TW_KIND(TWBulletPatternAction, TWMachineAction)
 
-public:
 	TW_ENUM(Aim, THE_WAY_IT_FACES, AT_A_NODE, ALONG_A_DIRECTION, AN_ANGLE)
 
 	Ref<PackedScene> scene;
@@ -296,7 +295,6 @@ static bool fires_several(const Pattern &pattern) {
 }
 
 TW_DESCRIBE(TWBulletPatternAction) {
-	kind.category("node");
 	kind.help(
 			"Fire a pattern of bullets, from one aimed shot to a shotgun fan, a ring, a spiral that turns with each shot, or a wall with a gap to slip through. The bullets are plain scenes with no machine. They are moved and looked after together, and hundreds can be in the air. A bullet that touches something in Hits Group sends that thing's machine Hit Event carrying Damage. Anything else solid stops it. Works in 2D and in 3D. In a 3D game the pattern lies flat, as in a top-down shooter. It sits round From at its height, the bullets fly level, and the angles and directions are as the camera looking down sees them.");
 	kind.does_once<first_time<Pattern, fire>>();
@@ -353,5 +351,3 @@ TW_DESCRIBE(TWBulletPatternAction) {
 
 	TW_WARNING(_warn_bullets, "which", "node", "flag", "gap_now", DEFVAL(Variant()), DEFVAL(false), DEFVAL(0));
 }
-
-} // namespace godot

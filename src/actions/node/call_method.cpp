@@ -1,14 +1,13 @@
 #include "kind/kind.hpp"
 #include "toolbox/nodes/calls.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, NO_METHOD, NO_SUCH_METHOD, WRONG_COUNT };
 
 class TWCallMethodAction : public TWMachineAction {
 	TW_KIND(TWCallMethodAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	StringName method;
 	int64_t argument_count = 0;
@@ -92,7 +91,6 @@ static void call_method(Work<TWCallMethodAction> &work) {
 }
 
 TW_DESCRIBE(TWCallMethodAction) {
-	kind.category("node");
 	kind.help(
 			"Call a method on any node, with up to two arguments, picked from the ones the node has. Most things a game needs have their own action, and this one reaches the rest, such as a node from another plugin.");
 	kind.does<call_method>();
@@ -110,5 +108,3 @@ TW_DESCRIBE(TWCallMethodAction) {
 			_warn_call, "which", "node", "least", "most", "count", DEFVAL(Variant()), DEFVAL(0), DEFVAL(0), DEFVAL(0));
 	TW_WARNING(_warn_value, "node", "place");
 }
-
-} // namespace godot

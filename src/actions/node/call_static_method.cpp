@@ -8,14 +8,13 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NOT_PICKED, TOO_MANY, NOT_STATIC, NO_SUCH_METHOD, NO_STATIC_METHOD, NO_SUCH_CLASS, WRONG_COUNT };
 
 class TWCallStaticMethodAction : public TWMachineAction {
 	TW_KIND(TWCallStaticMethodAction, TWMachineAction)
 
-public:
 	StringName class_or_singleton;
 	StringName method_name;
 	int64_t argument_count = 0;
@@ -229,10 +228,9 @@ static const NativeHelperEntry native_record_entry("call_static_native_record", 
 static const NativeHelperEntry method_record_entry("call_static_method_record", helper_of<&method_record_of>);
 
 TW_DESCRIBE(TWCallStaticMethodAction) {
-	kind.category("node");
 	kind.help(
 			"Call a method that belongs to a class, not to a node in the scene, with up to two arguments, and keep what it gives back. That could be the time of day from Godot's Time, the name of the computer's system from OS, whether a file is there from FileAccess, or a static func of one of your class_name scripts, such as a sum your game does in several places. Call Method calls something on a node in the scene. This one needs no node. An autoload, a node Godot keeps for the whole game, can be named here too.");
-	kind.does<godot::call_static>();
+	kind.does<::call_static>();
 
 	TW_SETTING(class_or_singleton)
 			.help("The class to call, by its name. It can be one of Godot's singletons (such as Time, OS or Input), one of Godot's classes with static methods (such as FileAccess), or a class_name script in your project.");
@@ -250,5 +248,3 @@ TW_DESCRIBE(TWCallStaticMethodAction) {
 			DEFVAL(0));
 	TW_WARNING(_warn_value, "place", "takes");
 }
-
-} // namespace godot

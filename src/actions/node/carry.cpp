@@ -19,14 +19,13 @@
 #include <godot_cpp/classes/scene_tree_timer.hpp>
 #include <godot_cpp/classes/window.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_THING, NO_HAND, CARRIES_ITSELF, CANNOT_FLY };
 
 class TWCarryAction : public TWMachineAction {
 	TW_KIND(TWCarryAction, TWMachineAction)
 
-public:
 	TW_ENUM(Change, PICK_UP, PUT_DOWN, THROW)
 
 	Change change = PICK_UP;
@@ -306,7 +305,6 @@ static void carry(Work<Carry> &work) {
 }
 
 TW_DESCRIBE(TWCarryAction) {
-	kind.category("node");
 	kind.help(
 			"Pick something up and carry it, then put it down or throw it. It could be a crate, a key, a ball or a torch. What is carried moves with whatever carries it, as if held, and stops bumping into things while it is held. Works in 2D and in 3D. Put a Marker3D or Marker2D where the hand is and set Carried By to it, or leave Carried By empty to carry it at Self.");
 	kind.does_once<carry>();
@@ -328,5 +326,3 @@ TW_DESCRIBE(TWCarryAction) {
 
 	TW_WARNING(_warn_carry, "which", "thing", DEFVAL(Variant()));
 }
-
-} // namespace godot

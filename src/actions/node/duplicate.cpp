@@ -11,20 +11,18 @@
 #include <godot_cpp/classes/script.hpp>
 #include <godot_cpp/templates/hash_map.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, TOP_OF_THE_SCENE, TOO_MANY };
 
 class TWDuplicateAction : public TWMachineAction {
 	TW_KIND(TWDuplicateAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	Variant offset = Vector3();
 	StringName store_in;
 
 	String summary_default() const override { return vformat("Copy %s", name_in_line(node_path)); }
-	bool uses_run_mode_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return true; }
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }
@@ -170,7 +168,6 @@ static void copy_node(Work<TWDuplicateAction> &work) {
 }
 
 TW_DESCRIBE(TWDuplicateAction) {
-	kind.category("node");
 	kind.help(
 			"Make a copy of a node already in the game, beside it, such as another enemy like this one, a second coin or a clone. The copy has everything the original has, including any Machine under it, which starts afresh. A copy of Self made as a state starts will make a copy of itself as it starts too, and so on for ever. The copies join the game at the end of the frame, one round at a time, and no more than a hundred are made in a frame, with a warning saying why.");
 	kind.enter<copy_node>();
@@ -184,5 +181,3 @@ TW_DESCRIBE(TWDuplicateAction) {
 
 	TW_WARNING(_warn_duplicate, "which", "original", "most", DEFVAL(Variant()), DEFVAL(0));
 }
-
-} // namespace godot

@@ -1,14 +1,13 @@
 #include "kind/kind.hpp"
 #include "toolbox/nodes/calls.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, NO_SIGNAL, NO_SUCH_SIGNAL, TOO_MANY, WRONG_COUNT };
 
 class TWEmitSignalAction : public TWMachineAction {
 	TW_KIND(TWEmitSignalAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	StringName signal_name;
 	int64_t argument_count = 0;
@@ -83,7 +82,6 @@ static void emit(Work<TWEmitSignalAction> &work) {
 }
 
 TW_DESCRIBE(TWEmitSignalAction) {
-	kind.category("node");
 	kind.help(
 			"Make a node send one of its signals, with up to two values, as though the node had sent it itself. Send a button's pressed and whatever listens to the button acts as if it were clicked. It also works for a timer's timeout, or a signal from your own script such as died or opened, heard by plain scripts and other plugins connected to it. Event On Signal is the other half. It listens for a signal and sends the machine an event. Send Event talks to machines, but this talks to anything connected to the node's signal.");
 	kind.does<emit>();
@@ -100,5 +98,3 @@ TW_DESCRIBE(TWEmitSignalAction) {
 	TW_METHOD(values_of, "node", "called");
 	TW_WARNING(_warn_emit, "which", "node", "takes");
 }
-
-} // namespace godot

@@ -3,14 +3,13 @@
 #include "kind/kind.hpp"
 #include "machine/game_clock.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, HELD_OFF };
 
 class TWEnableNodeAction : public TWMachineAction {
 	TW_KIND(TWEnableNodeAction, TWMachineAction)
 
-public:
 	TW_ENUM(What, DISABLE, ENABLE, TOGGLE)
 
 	NodePath node_path;
@@ -62,7 +61,6 @@ static void enable(Work<Enable> &work) {
 }
 
 TW_DESCRIBE(TWEnableNodeAction) {
-	kind.category("node");
 	kind.help(
 			"Switch a node off completely, or on again, for an enemy waiting in a room the player has not reached, a trap that is not armed yet, a door that is not there at all until a lever is pulled, or a whole group of pickups that only appear in the second half of a level. Everything under the node goes with it. Switched off, it is hidden, it stops running (its own machine, its animations and its timers all hold where they are), and nothing touches it. Bodies and areas are taken out of the physics world, so things fall and walk through them, anything resting on them falls, and areas stop noticing them. This is Godot's Process Mode Disabled, with the node hidden as well. Set Visible only hides a node, and Set Collision only stops it touching things. Switched on again, it is put back as it was. Switching off the node this Machine works on switches this Machine off with it, so only another Machine can switch it on again.");
 	kind.does_once<enable>();
@@ -72,5 +70,3 @@ TW_DESCRIBE(TWEnableNodeAction) {
 
 	TW_WARNING(_warn_enable, "which", "node", "holding");
 }
-
-} // namespace godot

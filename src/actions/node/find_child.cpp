@@ -5,12 +5,11 @@
 
 #include <godot_cpp/classes/scene_tree.hpp>
 
-namespace godot {
+using namespace godot;
 
 class TWFindChildAction : public TWMachineAction {
 	TW_KIND(TWFindChildAction, TWMachineAction)
 
-public:
 	TW_ENUM(Where, THE_WHOLE_SCENE, UNDER_SELF)
 
 	String node_name;
@@ -58,7 +57,6 @@ static void find(Work<TWFindChildAction> &work) {
 }
 
 TW_DESCRIBE(TWFindChildAction) {
-	kind.category("node");
 	kind.script("find_node");
 	kind.key("find_child");
 	kind.help(
@@ -73,5 +71,3 @@ TW_DESCRIBE(TWFindChildAction) {
 
 	TW_WARNING(_warn_find);
 }
-
-} // namespace godot

@@ -2,14 +2,13 @@
 
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_VARIABLE, NO_NODE, NO_SUCH_CHILD, UNFIT };
 
 class TWGetChildrenAction : public TWMachineAction {
 	TW_KIND(TWGetChildrenAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	StringName store_in;
 	StringName store_child_in;
@@ -94,7 +93,6 @@ static void get_children(Work<GetChildren> &work) {
 }
 
 TW_DESCRIBE(TWGetChildrenAction) {
-	kind.category("node");
 	kind.help(
 			"Look at the nodes directly under a node, its children. Get all of them as a list, one of them by its place, or how many there are. The markers under a Waypoints node for a patrol to walk, the enemies left under a Wave node, the first item on a shelf, the cards in a hand. Only the nodes one step down count, in the order the Scene dock lists them, the first being 0. For Each then works through the list one child at a time, and a Check on the count can tell when a wave is cleared.");
 	kind.does<get_children>();
@@ -111,5 +109,3 @@ TW_DESCRIBE(TWGetChildrenAction) {
 
 	TW_METHOD(_warn_children, "m", "at", "which", "node", "count", "variable", "now", "value");
 }
-
-} // namespace godot

@@ -1,13 +1,12 @@
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_VARIABLE, NO_NODE, UNFIT };
 
 class TWGetParentAction : public TWMachineAction {
 	TW_KIND(TWGetParentAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	StringName store_in;
 
@@ -44,7 +43,6 @@ static void get_parent(Work<TWGetParentAction> &work) {
 }
 
 TW_DESCRIBE(TWGetParentAction) {
-	kind.category("node");
 	kind.help(
 			"Put the node a node sits directly under, its parent, into a Node variable. That might be the enemy a hurtbox belongs to, the shelf an item was put on, the hand that is carrying a crate right now, or the room a lamp is in. Other actions can then work on that node through the variable.");
 	kind.does<get_parent>();
@@ -55,5 +53,3 @@ TW_DESCRIBE(TWGetParentAction) {
 
 	TW_WARNING(_warn_parent, "which", "now");
 }
-
-} // namespace godot

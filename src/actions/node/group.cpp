@@ -4,14 +4,13 @@
 #include "toolbox/nodes/find_node.hpp"
 #include "toolbox/nodes/groups.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_GROUP, NO_NODE, NOWHERE_TO_COUNT, NOWHERE_TO_LIST };
 
 class TWGroupAction : public TWMachineAction {
 	TW_KIND(TWGroupAction, TWMachineAction)
 
-public:
 	TW_ENUM(Change, ADD, REMOVE, COUNT, LIST, ADD_CHILDREN, REMOVE_CHILDREN)
 
 	Change change = COUNT;
@@ -158,7 +157,6 @@ static void again(Work<Group> &work, double) {
 }
 
 TW_DESCRIBE(TWGroupAction) {
-	kind.category("node");
 	kind.help(
 			"Work with a group, the way Godot sorts nodes into named sets. Put something in one or take it out, count how many are in it, or make a list of them for For Each. Enemies still standing, coins left to collect, doors that are open. Add Children puts every node straight under another in the group in one go, the way Godot's add_to_group would be called on each child, such as the enemies of a wave or the lamps of a room. Remove Children takes them all out again.");
 	kind.enter<start>();
@@ -182,5 +180,3 @@ TW_DESCRIBE(TWGroupAction) {
 
 	TW_WARNING(_warn_group, "which");
 }
-
-} // namespace godot

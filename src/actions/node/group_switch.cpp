@@ -1,13 +1,12 @@
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_GROUPS, NO_NODE, NO_EVENT };
 
 class TWGroupSwitchAction : public TWMachineAction {
 	TW_KIND(TWGroupSwitchAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	TypedArray<StringName> groups;
 	TypedArray<StringName> events;
@@ -108,7 +107,6 @@ static void decide(Work<GroupSwitch> &work) {
 }
 
 TW_DESCRIBE(TWGroupSwitchAction) {
-	kind.category("node");
 	kind.help(
 			"Send one of several events, picked by which group a node is in. A bullet that hit something can send HIT_ENEMY for an enemy, HIT_WALL for a wall and HIT_GLASS for a window, and a pickup can send one event for a coin and another for a key. One action in place of a Check for every group. The groups are looked at in order, and the first one the node is in sends its event. When it is in none of them, Otherwise does. Switch does the same for what a variable holds.");
 	kind.does<decide>();
@@ -126,5 +124,3 @@ TW_DESCRIBE(TWGroupSwitchAction) {
 	TW_METHOD(case_problems);
 	TW_WARNING(_warn_switch, "which", "node", "matched");
 }
-
-} // namespace godot

@@ -17,7 +17,7 @@
 #include <godot_cpp/classes/packed_scene.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NOT_LOADED, NO_SCENE, NO_PARENT, NO_PLACE, NO_SHAPE, WITHOUT_END };
 // What scripts ask by native_action().
@@ -26,7 +26,6 @@ enum { SPAWN_NOW = 3 };
 class TWInstantiateAction : public TWMachineAction {
 	TW_KIND(TWInstantiateAction, TWMachineAction)
 
-public:
 	TW_ENUM(At, SELF, A_NODE, A_PLACE, WHERE_THE_SCENE_SAYS, ONE_OF_THE_NODES_UNDER, SOMEWHERE_INSIDE)
 
 	Ref<PackedScene> scene;
@@ -227,7 +226,6 @@ static void asked_by_script(Work<Instantiate> &work, int32_t what) {
 }
 
 TW_DESCRIBE(TWInstantiateAction) {
-	kind.category("node");
 	kind.script("spawn");
 	kind.help("Add a scene to the running game, such as an effect, a pickup, a bullet or an enemy.");
 	kind.does_once<first_time<Instantiate, attempt>>();
@@ -279,5 +277,3 @@ TW_DESCRIBE(TWInstantiateAction) {
 	TW_METHOD(add_later, "parent", "child");
 	TW_WARNING(_warn_spawn, "which");
 }
-
-} // namespace godot

@@ -7,12 +7,11 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
 
-namespace godot {
+using namespace godot;
 
 class TWQueueFreeAction : public TWMachineAction {
 	TW_KIND(TWQueueFreeAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	StringName group;
 	double delay = 0;
@@ -21,7 +20,6 @@ public:
 		return vformat("Destroy %s%s", group.is_empty() ? name_in_line(node_path) : vformat("every node in %s", group),
 				delay > 0 ? vformat(" after %s s", number(delay)) : String());
 	}
-	bool uses_run_mode_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return true; }
 
 	static bool _runs_through_pause(TWMachineBase *m) { return runs_through_pause(m); }
@@ -87,7 +85,6 @@ static void destroy(Work<TWQueueFreeAction> &work) {
 }
 
 TW_DESCRIBE(TWQueueFreeAction) {
-	kind.category("node");
 	kind.script("destroy");
 	kind.help(
 			"Remove a node from the game, or every node in a group, such as all the pickups left on a floor or every bullet when a boss dies.");
@@ -103,5 +100,3 @@ TW_DESCRIBE(TWQueueFreeAction) {
 	TW_METHOD(_runs_through_pause, "m");
 	TW_WARNING(_warn_destroy);
 }
-
-} // namespace godot

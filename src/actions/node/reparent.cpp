@@ -5,14 +5,13 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, NO_PARENT, TOP_OF_THE_SCENE, UNDER_ITSELF };
 
 class TWReparentAction : public TWMachineAction {
 	TW_KIND(TWReparentAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	NodePath new_parent_path;
 	bool keep_global_transform = true;
@@ -21,7 +20,6 @@ public:
 		return vformat("Move %s under %s", name_in_line(node_path), name_in_line(new_parent_path, "the scene")) +
 				String(keep_global_transform ? "" : ", in the same place relative to it");
 	}
-	bool uses_run_mode_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return true; }
 	bool works_after_finishing_default() const override { return false; }
 
@@ -90,7 +88,6 @@ static void move(Work<TWReparentAction> &work) {
 }
 
 TW_DESCRIBE(TWReparentAction) {
-	kind.category("node");
 	kind.help(
 			"Move a node, and everything under it, to sit under another node, its new parent. Think of a sword picked up into the hand, a passenger stepping onto a moving platform so it rides along, a key dropped back into the level, or a card moved from the deck to the hand. It moves with its new parent from then on. Keep Global Transform leaves it where it is in the world as it changes parent, as Godot's reparent() does. Off, it keeps its place relative to its parent, and jumps to the same spot on the new one.");
 	kind.enter<move>();
@@ -102,5 +99,3 @@ TW_DESCRIBE(TWReparentAction) {
 
 	TW_WARNING(_warn_reparent, "which", "node", "parent");
 }
-
-} // namespace godot

@@ -2,12 +2,11 @@
 #include "toolbox/nodes/claims.hpp"
 #include "toolbox/physics/changes.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWSetProcessModeAction : public TWMachineAction {
 	TW_KIND(TWSetProcessModeAction, TWMachineAction)
 
-public:
 	// The engine's own numbers.
 	TW_ENUM(ProcessMode, INHERIT, PAUSABLE, WHEN_PAUSED, ALWAYS, DISABLED)
 
@@ -38,7 +37,6 @@ static void set_mode(Work<TWSetProcessModeAction> &work) {
 }
 
 TW_DESCRIBE(TWSetProcessModeAction) {
-	kind.category("node");
 	kind.help(
 			"Choose whether a node keeps running while the game is paused. It suits a pause menu that must still answer its buttons, a clock on the screen that keeps ticking, music visuals that keep moving, or a part of the world that only moves while the game is paused, such as a photo mode camera. Everything under the node follows it, unless it is given a different Process Mode. These are Godot's five Process Modes. Pause Game pauses and resumes the game itself. Enable Node switches a node off completely, hiding it as well.");
 	kind.does_once<set_mode>();
@@ -49,5 +47,3 @@ TW_DESCRIBE(TWSetProcessModeAction) {
 
 	TW_WARNING(_warn_process_mode);
 }
-
-} // namespace godot

@@ -6,14 +6,13 @@
 #include "toolbox/nodes/property_tween.hpp"
 #include "toolbox/physics/changes.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, NO_PROPERTY, IS_A_COLOUR, NOT_TAKEN };
 
 class TWSetPropertyAction : public TWMachineAction {
 	TW_KIND(TWSetPropertyAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	StringName property;
 	Variant value = true;
@@ -208,7 +207,6 @@ static void set_property(Work<TWSetPropertyAction> &work) {
 }
 
 TW_DESCRIBE(TWSetPropertyAction) {
-	kind.category("node");
 	kind.help(
 			"Set any property on any node, such as visible, modulate, text, speed, or whatever the node has. The "
 			"property name can reach inside another value with a colon, for example \"position:y\" or "
@@ -230,5 +228,3 @@ TW_DESCRIBE(TWSetPropertyAction) {
 	TW_METHOD(parts);
 	TW_WARNING(_warn_set, "which", "node", "now", "wanted");
 }
-
-} // namespace godot

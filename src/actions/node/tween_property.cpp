@@ -3,14 +3,13 @@
 #include "toolbox/nodes/property_tween.hpp"
 #include "toolbox/physics/changes.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, UNFIT_GOAL, CANNOT_EASE };
 
 class TWTweenPropertyAction : public TWMachineAction {
 	TW_KIND(TWTweenPropertyAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	StringName property = "position";
 	Variant to = Vector3();
@@ -21,7 +20,6 @@ public:
 	bool wait_for_end = true;
 
 	String summary_default() const override;
-	bool uses_run_mode_default() const override { return false; }
 	bool works_after_finishing_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return duration <= 0 && is_typed_in("duration"); }
 	bool needs_every_tick_default() const override { return false; }
@@ -111,7 +109,6 @@ static void ease(Work<TWTweenPropertyAction> &work) {
 }
 
 TW_DESCRIBE(TWTweenPropertyAction) {
-	kind.category("node");
 	kind.help(
 			"Ease any property to a value over time. Slide a panel in, fade a colour, grow a pickup, or drop a door. One "
 			"action covers move, rotate, scale and fade, because they are all just properties.");
@@ -137,5 +134,3 @@ TW_DESCRIBE(TWTweenPropertyAction) {
 
 	TW_WARNING(_warn_tween, "which", "node", "now");
 }
-
-} // namespace godot

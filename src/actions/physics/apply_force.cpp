@@ -5,14 +5,13 @@
 #include "toolbox/motion/body.hpp"
 #include "toolbox/motion/facing.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { FORCE_ON_ONCE, NO_BODY, CANNOT_TURN };
 
 class TWApplyForceAction : public TWMachineAction {
 	TW_KIND(TWApplyForceAction, TWMachineAction)
 
-public:
 	// To scripts it is "Kind", a name that is taken here.
 	enum Push : int64_t { FORCE, IMPULSE, TORQUE };
 	static EnumText text_of_enum(Push) { return { "Kind", "FORCE, IMPULSE, TORQUE" }; }
@@ -165,7 +164,6 @@ static bool may_go_by_spin(const TWApplyForceAction &action) {
 }
 
 TW_DESCRIBE(TWApplyForceAction) {
-	kind.category("physics");
 	kind.help(
 			"Push a physics body with a shove, a jump, a wind or an explosion. Works on a RigidBody2D and a RigidBody3D. In 2D the X and Y of the force are used. On a CharacterBody2D or CharacterBody3D, as for a knockback, it changes the body's velocity. An impulse adds to it in one go, and a steady force adds a little every frame. Torque does nothing to a character body.");
 	kind.does<push>();
@@ -190,5 +188,3 @@ TW_DESCRIBE(TWApplyForceAction) {
 	TW_WARNING(_warn_apply_force, "which", "node");
 	TW_METHOD(kind_words);
 }
-
-} // namespace godot

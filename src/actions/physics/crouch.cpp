@@ -13,14 +13,13 @@
 #include <godot_cpp/classes/cylinder_shape3d.hpp>
 #include <godot_cpp/classes/rectangle_shape2d.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_SHAPE, NO_HEIGHT, NO_SHORTER, NO_ROOM };
 
 class TWCrouchAction : public TWMachineAction {
 	TW_KIND(TWCrouchAction, TWMachineAction)
 
-public:
 	NodePath body_path;
 	NodePath shape_path;
 	double crouched_height = 1.0;
@@ -197,7 +196,6 @@ static void leave(Work<TWCrouchAction> &work) {
 }
 
 TW_DESCRIBE(TWCrouchAction) {
-	kind.category("physics");
 	kind.help(
 			"Make a character shorter while the state runs, and its own height again when the state is left. It suits crouching, ducking under a swing, crawling through a gap or sliding along the floor. It is the collision shape that changes, not just the picture, so a shorter character really does fit under things a tall one cannot. It keeps the character's feet where they are as it shrinks. While it is crouched it watches the space overhead and sends an event when there is room to stand up and another when there is not, the first as soon as it crouches and then each time that changes. A template leaves the crouch on Room Above Event. Without that check a character stands up inside the ceiling it just crawled under. Put it on a CharacterBody2D or a CharacterBody3D with a CollisionShape under it. The shape's own resource is never changed, so other things using the same shape are left alone.");
 	kind.does_once<crouch>();
@@ -222,5 +220,3 @@ TW_DESCRIBE(TWCrouchAction) {
 
 	TW_WARNING(_warn_crouch, "which", "node", "standing", "wanted");
 }
-
-} // namespace godot

@@ -7,14 +7,13 @@
 
 #include <map>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_CHARACTER, NO_DIRECTION };
 
 class TWDashAction : public TWMachineAction {
 	TW_KIND(TWDashAction, TWMachineAction)
 
-public:
 	TW_ENUM(Way, THE_WAY_IT_IS_MOVING, THE_WAY_IT_IS_FACING, A_DIRECTION, TOWARD_A_NODE)
 
 	NodePath body_path;
@@ -41,7 +40,6 @@ public:
 
 	String summary_default() const override;
 	bool wants_physics_default() const override { return true; }
-	bool uses_run_mode_default() const override { return false; }
 
 	void _warn_dash(TWMachineBase *m, int32_t index, int32_t which, Object *body) const {
 		static constexpr Warning warnings[] = {
@@ -245,7 +243,6 @@ static void go_on(Work<TWDashAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWDashAction) {
-	kind.category("physics");
 	kind.help(
 			"Throw a character a set distance in a straight line, quickly: a dash, a dodge, a lunge or an air dash. It holds the state up until it is there and then stops dead. It moves the body itself, so give it a state of its own, with no Move Character beside or above it, and leave that state on FINISHED.");
 	kind.enter<ask_for_dash>();
@@ -281,5 +278,3 @@ TW_DESCRIBE(TWDashAction) {
 
 	TW_WARNING(_warn_dash, "which", "body");
 }
-
-} // namespace godot

@@ -9,14 +9,13 @@
 #include <godot_cpp/classes/vehicle_body3d.hpp>
 #include <godot_cpp/classes/vehicle_wheel3d.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, NO_VEHICLE };
 
 class TWDriveAction : public TWMachineAction {
 	TW_KIND(TWDriveAction, TWMachineAction)
 
-public:
 	NodePath body_path;
 	StringName accelerate_input = "Key: W";
 	StringName reverse_input = "Key: S";
@@ -336,7 +335,6 @@ TW_DESCRIBE(TWDriveAction) {
 	const char *share = "0,1,0.01,hide_slider";
 	const char *factor = "0,10,0.01,or_greater,hide_slider";
 
-	kind.category("physics");
 	kind.help(
 			"Drive a car, a kart, a boat or a tank with the keys or a gamepad. It speeds up, slows down and reverses, and it steers, turning more the faster it goes and the right way round when reversing. On a VehicleBody3D, Godot's own car with wheels, it works the engine, the brake and the steering. On a CharacterBody2D or CharacterBody3D it drives the body the arcade way, as a top-down racer or a kart does, and turns the wheel models the car came with so it looks driven.");
 	kind.does_once<get_in>();
@@ -414,5 +412,3 @@ TW_DESCRIBE(TWDriveAction) {
 	TW_METHOD(last_speed);
 	TW_METHOD(speed);
 }
-
-} // namespace godot

@@ -4,14 +4,13 @@
 #include "toolbox/nodes/signals.hpp"
 #include "toolbox/physics/collision_masks.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, NO_SIGNAL };
 
 class TWEventOnCollisionAction : public TWMachineAction {
 	TW_KIND(TWEventOnCollisionAction, TWMachineAction)
 
-public:
 	TW_ENUM(When, ENTERED, EXITED)
 	TW_ENUM(What, BODIES, AREAS)
 
@@ -86,7 +85,6 @@ static void start(Work<TWEventOnCollisionAction> &work) {
 }
 
 TW_DESCRIBE(TWEventOnCollisionAction) {
-	kind.category("physics");
 	kind.help(
 			"Send an event when something touches this node, or stops touching it, as when the player walks into a trigger, a bullet hits a wall or a coin is picked up. It also remembers what touched it, so the next action can use it. Point it at an Area2D or an Area3D, or at a rigid body, which it switches on to report what it touches. It works out the right signal itself, in 2D and in 3D. A CharacterBody has no such signal, so give it a child Area and point at that.");
 	kind.does_once<start>();
@@ -104,5 +102,3 @@ TW_DESCRIBE(TWEventOnCollisionAction) {
 
 	kind.method<&self_type::_warn_collision_event>("_warn_collision_event", "m", "_index", "which", "node");
 }
-
-} // namespace godot

@@ -4,14 +4,13 @@
 
 #include <godot_cpp/classes/scene_tree.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_CENTRE, NO_PLACE, NO_RADIUS };
 
 class TWExplosionAction : public TWMachineAction {
 	TW_KIND(TWExplosionAction, TWMachineAction)
 
-public:
 	NodePath center_path;
 	double radius = 6;
 	StringName group = "enemies";
@@ -219,7 +218,6 @@ static void explode(Work<TWExplosionAction> &work) {
 }
 
 TW_DESCRIBE(TWExplosionAction) {
-	kind.category("physics");
 	kind.script("blast");
 	kind.help(
 			"An explosion's reach. Everything in a group within Radius is sent an event carrying damage that is greatest at the centre and falls away to the edge, rigid bodies inside it are thrown outward, and walls can shelter what is behind them. A rocket, a grenade or a barrel going up needs one action for the damage, beside whatever shows the fireball. Each machine is told once, however many of its nodes are in the group. A soldier whose body and head are both enemies takes the blast once. Anything with a Hurt Box is hurt through it instead, as a Hit Box or a bullet hurts it, with health taken, blinking, and HURT and DIED sent. Works in 2D and 3D, measured from where the centre is.");
@@ -246,5 +244,3 @@ TW_DESCRIBE(TWExplosionAction) {
 
 	TW_WARNING(_warn_explosion, "which", "center");
 }
-
-} // namespace godot

@@ -4,14 +4,13 @@
 
 #include <cmath>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, NO_BODY, NOTHING_TO_PUT_BACK };
 
 class TWFreezeAction : public TWMachineAction {
 	TW_KIND(TWFreezeAction, TWMachineAction)
 
-public:
 	TW_ENUM(Change, FREEZE, UNFREEZE, GRAVITY_OFF, GRAVITY_ON)
 
 	NodePath node_path;
@@ -83,7 +82,6 @@ static void change_body(Work<TWFreezeAction> &work) {
 }
 
 TW_DESCRIBE(TWFreezeAction) {
-	kind.category("physics");
 	kind.help(
 			"Hold a RigidBody still where it is, or let it go again, or switch gravity off and on for it. A crate that stays put until it is pushed, a boulder that waits for the player to walk past, a block frozen by an ice spell, a balloon that floats. Give it a time and it changes back by itself.");
 	kind.does_once<change_body>();
@@ -96,5 +94,3 @@ TW_DESCRIBE(TWFreezeAction) {
 
 	TW_WARNING(_warn_freeze, "which", "node");
 }
-
-} // namespace godot

@@ -11,17 +11,14 @@
 #include <godot_cpp/classes/physics_server3d.hpp>
 
 #include <algorithm>
-#include <map>
-#include <vector>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_BODY, GOES_NOWHERE };
 
 class TWGetContactAction : public TWMachineAction {
 	TW_KIND(TWGetContactAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	StringName only_group;
 	StringName store_node_in;
@@ -37,7 +34,19 @@ public:
 
 	TWGetContactAction() { set_run_mode(EVERY_FRAME); }
 
-	String summary_default() const override;
+	bool uses_run_mode_default() const override { return true; }
+	String summary_default() const override {
+		const String touch = vformat("%s touches %s", name_in_line(node_path), name_or(only_group, "anything"));
+		if (goes_nowhere()) {
+			return "Pick a variable for where " + touch;
+		}
+		String outcome = stores_in_line({ { store_node_in, "the node" }, { store_point_in, "the point" },
+				{ store_normal_in, "the normal" }, { store_speed_in, "how fast" } });
+		if (!hit_event.is_empty()) {
+			outcome += outcome.is_empty() ? String(hit_event) : vformat(", then %s", hit_event);
+		}
+		return vformat("Where %s: %s", touch, outcome);
+	}
 	bool wants_physics_default() const override { return true; }
 	TypedArray<StringName> optional_names_default() const override {
 		return Array::make(TW_NAME("only_group"), TW_NAME("hit_event"));
@@ -64,19 +73,6 @@ public:
 		report_warning(warnings, which, m, index, { { "reason", reason }, { "advice", advice } });
 	}
 };
-
-String TWGetContactAction::summary_default() const {
-	const String touch = vformat("%s touches %s", name_in_line(node_path), name_or(only_group, "anything"));
-	if (goes_nowhere()) {
-		return "Pick a variable for where " + touch;
-	}
-	String outcome = stores_in_line({ { store_node_in, "the node" }, { store_point_in, "the point" },
-			{ store_normal_in, "the normal" }, { store_speed_in, "how fast" } });
-	if (!hit_event.is_empty()) {
-		outcome += outcome.is_empty() ? String(hit_event) : vformat(", then %s", hit_event);
-	}
-	return vformat("Where %s: %s", touch, outcome);
-}
 
 using Reading = Work<TWGetContactAction>;
 
@@ -230,7 +226,6 @@ static void go_on(Reading &work, double) {
 }
 
 TW_DESCRIBE(TWGetContactAction) {
-	kind.category("physics");
 	kind.help(
 			"Find out where a rigid body is touching something and how hard. It gives the node it touches, the point where they meet, the way that surface faces and how fast they came together. A crate that thuds louder the harder it lands, sparks where a falling rock strikes, damage for a fall from too high. Works on a RigidBody2D and a RigidBody3D, in the physics step, using Godot's own record of the body's contacts. A rigid body only keeps that record when asked to, so the first time this runs on one it switches the body's Contact Monitor on, lets it report up to eight contacts and wakes it if it was asleep. What it touches is known a physics step or two later. A character body keeps no such record, so use Get Last Collision there. Touching several things at once, it tells of the one it met fastest, all its points of contact taken together. Something new touching it sends Hit Event, and is the one told of in that step. What was touching at its first reading is not new, and what it was touching when its state was left is remembered when the state starts again, so a crate resting on the floor does not send Hit Event again each time.");
 	kind.enter<start>();
@@ -251,5 +246,3 @@ TW_DESCRIBE(TWGetContactAction) {
 
 	TW_WARNING(_warn_contact, "which", "body");
 }
-
-} // namespace godot

@@ -6,14 +6,13 @@
 #include <godot_cpp/classes/kinematic_collision2d.hpp>
 #include <godot_cpp/classes/kinematic_collision3d.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_CHARACTER, GOES_NOWHERE };
 
 class TWGetLastCollisionAction : public TWMachineAction {
 	TW_KIND(TWGetLastCollisionAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	StringName only_group;
 	StringName store_node_in;
@@ -84,7 +83,6 @@ static void read(Work<TWGetLastCollisionAction> &work) {
 }
 
 TW_DESCRIBE(TWGetLastCollisionAction) {
-	kind.category("physics");
 	kind.help(
 			"Find out what a character last bumped into as it moved, with the node, the point where they met and the way that surface faces. A player who runs into an enemy, a car that hits a wall, a ball-shaped character that should bounce off whatever it struck. It reads Godot's last slide collision of a CharacterBody2D or CharacterBody3D, which Move Character, Jump and the other movement actions leave behind each time they move it. A character standing on the ground is touching the floor at every step, so the last thing it met is often the floor. Pick a group in Only to find the last thing of that kind instead, such as an enemy.");
 	kind.does<read>();
@@ -101,5 +99,3 @@ TW_DESCRIBE(TWGetLastCollisionAction) {
 
 	TW_WARNING(_warn_last_collision, "which", "node");
 }
-
-} // namespace godot

@@ -7,14 +7,13 @@
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, NO_AREA, NOT_MONITORING };
 
 class TWGetOverlappingAction : public TWMachineAction {
 	TW_KIND(TWGetOverlappingAction, TWMachineAction)
 
-public:
 	NodePath area_path;
 	bool include_areas = false;
 	StringName only_group;
@@ -140,7 +139,6 @@ static void start(Asking &work) {
 }
 
 TW_DESCRIBE(TWGetOverlappingAction) {
-	kind.category("physics");
 	kind.script("overlap");
 	kind.key("get_overlapping");
 	kind.help(
@@ -158,5 +156,3 @@ TW_DESCRIBE(TWGetOverlappingAction) {
 
 	TW_WARNING(_warn_overlapping, "which", "area");
 }
-
-} // namespace godot

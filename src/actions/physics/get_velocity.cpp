@@ -3,14 +3,13 @@
 #include "rigid_bodies.hpp"
 #include "toolbox/motion/body.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_BODY, GOES_NOWHERE };
 
 class TWGetVelocityAction : public TWMachineAction {
 	TW_KIND(TWGetVelocityAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	StringName store_in;
 	StringName store_speed_in;
@@ -72,7 +71,6 @@ static void read(Work<TWGetVelocityAction> &work) {
 }
 
 TW_DESCRIBE(TWGetVelocityAction) {
-	kind.category("physics");
 	kind.help(
 			"Read how fast a body is moving, and which way. Read a character's running speed for its animation, how hard a crate is falling, or whether a ball has stopped rolling. It reads a CharacterBody's Velocity, as its last move left it, or a RigidBody's Linear Velocity, in 2D or 3D. Set Velocity is the other way round.");
 	kind.does<read>();
@@ -87,5 +85,3 @@ TW_DESCRIBE(TWGetVelocityAction) {
 
 	TW_WARNING(_warn_velocity, "which", "node");
 }
-
-} // namespace godot

@@ -1,7 +1,7 @@
 #include "kind/kind.hpp"
 #include "toolbox/physics/water.hpp"
 
-namespace godot {
+using namespace godot;
 
 // After the water's own troubles.
 enum { NO_VARIABLE = 4 };
@@ -9,7 +9,6 @@ enum { NO_VARIABLE = 4 };
 class TWGetWaterDepthAction : public TWMachineAction {
 	TW_KIND(TWGetWaterDepthAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	NodePath water_path;
 	StringName store_in;
@@ -59,7 +58,6 @@ static void measure(Work<TWGetWaterDepthAction> &work) {
 }
 
 TW_DESCRIBE(TWGetWaterDepthAction) {
-	kind.category("physics");
 	kind.help(
 			"Read how deep someone is in the water, from the surface down to their feet, into a variable. Out of the water it is 0. Use it to slow a player down the deeper they wade, or to show how far below the surface a diver is. Works in 2D, in pixels, and in 3D, in metres. Water is an Area2D or an Area3D, as In Water finds it. A Terrain's lake or sea is already water, and so is any Area you put in the group water. Set Run Mode to Every Frame to keep the variable up to date while someone moves about.");
 	kind.does<measure>();
@@ -72,5 +70,3 @@ TW_DESCRIBE(TWGetWaterDepthAction) {
 
 	TW_WARNING(_warn_water_depth, "which", "node");
 }
-
-} // namespace godot

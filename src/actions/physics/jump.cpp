@@ -2,12 +2,11 @@
 
 #include <godot_cpp/classes/engine.hpp>
 
-namespace godot {
+using namespace godot;
 
 class TWJumpAction : public TWMachineAction {
 	TW_KIND(TWJumpAction, TWMachineAction)
 
-public:
 	NodePath body_path;
 	double height = 2.0;
 	StringName height_variable;
@@ -35,7 +34,6 @@ public:
 		return vformat("Jump %s high%s", amount_in_line(height, height_variable), off_walls ? ", off walls too" : "");
 	}
 	bool wants_physics_default() const override { return true; }
-	bool uses_run_mode_default() const override { return false; }
 
 	void _warn_jump(TWMachineBase *m, int32_t index, Node *body) const {
 		static constexpr Warning no_character = {
@@ -157,7 +155,6 @@ static void go_on(Work<TWJumpAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWJumpAction) {
-	kind.category("physics");
 	kind.help(
 			"Make a character body jump. Say how high it should go and the action works out the push from the gravity it is under. A jump is set in units you can see, with no trial and error. It only pushes, and the body is moved by Move Character. A state with a Jump and nothing else works, but a jumping character normally has Move Character running too, on the same state or on the parent state above it, so it can still steer while it is in the air.");
 	kind.enter<ask_for_jump>();
@@ -199,5 +196,3 @@ TW_DESCRIBE(TWJumpAction) {
 	TW_METHOD(hangs);
 	TW_METHOD(walk_gravity);
 }
-
-} // namespace godot

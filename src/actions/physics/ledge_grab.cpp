@@ -1,11 +1,10 @@
 #include "ledge_probe.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWLedgeGrabAction : public TWMachineAction {
 	TW_KIND(TWLedgeGrabAction, TWMachineAction)
 
-public:
 	NodePath body_path;
 	double reach_up = 1.2;
 	StringName reach_up_variable;
@@ -29,7 +28,6 @@ public:
 		return vformat("Climb a ledge up to %s higher", amount_in_line(reach_up, reach_up_variable));
 	}
 	bool wants_physics_default() const override { return true; }
-	bool uses_run_mode_default() const override { return false; }
 
 	void _warn_ledge_grab(TWMachineBase *m, int32_t index, Node *body) const {
 		static constexpr Warning no_character = {
@@ -132,7 +130,6 @@ static void go_on(Work<TWLedgeGrabAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWLedgeGrabAction) {
-	kind.category("physics");
 	kind.help(
 			"Catch the top of a wall the character has jumped at, and pull it up onto it. A jump that falls a little short becomes a climb, not a drop. It is a tall step taken slowly. It looks for a top within reach of whatever the character is pressed against, and carries it up and over in the time you give it. While it climbs it holds the state up and nothing else moves the character, so give it a separate state and leave that state on FINISHED. Put it on a CharacterBody2D or a CharacterBody3D. The character has to be against something for there to be a ledge at all, normally because a Move Character in the state before this one was pushing it into the wall.");
 	kind.enter<ask_for_ledge>();
@@ -156,5 +153,3 @@ TW_DESCRIBE(TWLedgeGrabAction) {
 
 	TW_WARNING(_warn_ledge_grab, "body");
 }
-
-} // namespace godot

@@ -11,14 +11,13 @@
 #include <array>
 #include <cmath>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_CHARACTER, NO_NODE, NO_GOAL_PICKED, GOAL_IS_GONE };
 
 class TWMoveCharacterAction : public TWMachineAction {
 	TW_KIND(TWMoveCharacterAction, TWMachineAction)
 
-public:
 	TW_ENUM(Heading, A_DIRECTION, TOWARD_A_NODE, TOWARD_A_PLACE, A_VELOCITY)
 	TW_ENUM(Space, GLOBAL, LOCAL, CAMERA, SIDE_ON)
 	TW_ENUM(Feel, CUSTOM, TIGHT, FLOATY, HEAVY, ARCADE)
@@ -371,7 +370,6 @@ TW_DESCRIBE(TWMoveCharacterAction) {
 	const auto has_speed = [](const TWMoveCharacterAction &walk) { return walk.heading != A_VELOCITY; };
 	const auto does_fall = [](const TWMoveCharacterAction &walk) { return walk.falls; };
 
-	kind.category("physics");
 	kind.help(
 			"Walk a character about, such as a player driven by the keys, an enemy closing in or an NPC on its rounds. Put it on a CharacterBody2D or a CharacterBody3D and it does the whole job every physics step. It pushes it along, keeps it on the ground, slides it around walls and, if you ask, turns it to face where it is going. It is the action that actually moves the body, so anything else that sets a speed (Jump, Set Velocity) needs this in the same state to be seen. It never holds a state up. Put it beside whatever else the state does, or on a parent state so everything nested inside it keeps walking.");
 	kind.does_once<start>();
@@ -453,5 +451,3 @@ TW_DESCRIBE(TWMoveCharacterAction) {
 	TW_METHOD(_get_linked_undo_properties, "property", "value");
 	TW_METHOD(the_top_lasts);
 }
-
-} // namespace godot

@@ -1,14 +1,13 @@
 #include "kind/kind.hpp"
 #include "rays.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, NO_PLACE };
 
 class TWRaycastAction : public TWMachineAction {
 	TW_KIND(TWRaycastAction, TWMachineAction)
 
-public:
 	NodePath from_path;
 	NodePath toward_path;
 	Variant direction = Vector3(0, -1, 0);
@@ -83,7 +82,6 @@ static bool goes_by_direction(const TWRaycastAction &action) {
 }
 
 TW_DESCRIBE(TWRaycastAction) {
-	kind.category("physics");
 	kind.help(
 			"Look along a line and see what is there, such as the ground under a foot, a wall ahead, or the thing a gun is pointing at. Stores what it found and can send an event either way. Works in 2D and in 3D, using whichever world the node it starts from lives in. For a gun, a Crosshair node draws the aiming mark on screen. Read its Opening into a variable and use it as Spread, and shots scatter as widely as it shows.");
 	kind.does<cast>();
@@ -124,5 +122,3 @@ TW_DESCRIBE(TWRaycastAction) {
 
 	TW_WARNING(_warn_raycast, "which", "from");
 }
-
-} // namespace godot

@@ -1,14 +1,13 @@
 #include "kind/kind.hpp"
 #include "rays.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, NO_PLACE, NO_GOAL, NO_RESULTS };
 
 class TWRaycastAllAction : public TWMachineAction {
 	TW_KIND(TWRaycastAllAction, TWMachineAction)
 
-public:
 	NodePath from_path;
 	NodePath toward_path;
 	Variant direction = Vector3(0, -1, 0);
@@ -118,7 +117,6 @@ static bool goes_by_direction(const TWRaycastAllAction &action) {
 }
 
 TW_DESCRIBE(TWRaycastAllAction) {
-	kind.category("physics");
 	kind.help(
 			"Look along a line and find everything on it, not only the first thing. Think of a bullet that goes through every enemy in a row, a laser that burns through crates, or a beam that counts how many walls stand between two rooms. Stores lists, nearest first, and can send an event either way. Works in 2D and in 3D, using whichever world the node it starts from lives in. Raycast stops at the first thing hit. This looks again past each one, the way Godot's intersect_ray does when told to leave out what it has already found, until nothing more is on the line or Max Results is reached.");
 	kind.does<cast>();
@@ -161,5 +159,3 @@ TW_DESCRIBE(TWRaycastAllAction) {
 
 	TW_WARNING(_warn_raycast_all, "which", "from");
 }
-
-} // namespace godot

@@ -5,14 +5,13 @@
 
 #include <godot_cpp/classes/physics_material.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, NO_MATERIAL, NOT_RIGID, NO_WEIGHT };
 
 class TWSetBodyPropertiesAction : public TWMachineAction {
 	TW_KIND(TWSetBodyPropertiesAction, TWMachineAction)
 
-public:
 	TW_ENUM(Property, MASS, LINEAR_DAMP, ANGULAR_DAMP, BOUNCE, FRICTION, LOCK_ROTATION)
 
 	NodePath node_path;
@@ -114,7 +113,6 @@ static void set_on_body(Work<TWSetBodyPropertiesAction> &work) {
 }
 
 TW_DESCRIBE(TWSetBodyPropertiesAction) {
-	kind.category("physics");
 	kind.help(
 			"Change how a physics body behaves while the game runs, one property at a time, picked by name. Think of a crate that grows heavier when it fills with water, a ball that turns bouncy after a power-up, ice that makes everything slide, a barrel that rolls once it is knocked loose, or a slowing field that drags everything in it to a stop. Mass, Linear Damp, Angular Damp and Lock Rotation are a RigidBody's. Bounce and Friction belong to its physics material, which a StaticBody has as well, so a wall can be made bouncy too. The body is given its own material the first time, so changing one ball never changes every ball made from the same scene.");
 	kind.does<set_on_body>();
@@ -129,5 +127,3 @@ TW_DESCRIBE(TWSetBodyPropertiesAction) {
 
 	TW_WARNING(_warn_body_properties, "which", "body");
 }
-
-} // namespace godot

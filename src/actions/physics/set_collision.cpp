@@ -6,14 +6,13 @@
 #include "toolbox/physics/collision_shapes.hpp"
 #include "toolbox/physics/waking.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, NO_SHAPE, NO_COLLISION };
 
 class TWSetCollisionAction : public TWMachineAction {
 	TW_KIND(TWSetCollisionAction, TWMachineAction)
 
-public:
 	TW_ENUM(Change, DISABLE, ENABLE, ADD_COLLISION_LAYER, REMOVE_COLLISION_LAYER, ADD_COLLISION_MASK,
 			REMOVE_COLLISION_MASK)
 
@@ -143,7 +142,6 @@ static void set_collision(Work<TWSetCollisionAction> &work) {
 }
 
 TW_DESCRIBE(TWSetCollisionAction) {
-	kind.category("physics");
 	kind.script("collision");
 	kind.help(
 			"Switch a node's collision on or off, or change which layers it is on and which it bumps into, with the layers picked by name, such as World, Player, Enemies and Pickups. A ghost walks through walls, a player drops through a platform, a door stops blocking once it is open, a pickup stops being picked up twice. Give it a time and it changes back on its own.");
@@ -167,5 +165,3 @@ TW_DESCRIBE(TWSetCollisionAction) {
 	kind.method<&all_shapes_in>("all_shapes_in", "node");
 	kind.method<&layers_in_line>("layer_list", "bits", "in_2d");
 }
-
-} // namespace godot

@@ -3,14 +3,13 @@
 #include "toolbox/motion/placing.hpp"
 #include "weight.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, NO_BODY };
 
 class TWSetGravityAction : public TWMachineAction {
 	TW_KIND(TWSetGravityAction, TWMachineAction)
 
-public:
 	TW_ENUM(Change, GRAVITY_SCALE, UPSIDE_DOWN, RIGHT_WAY_UP, FLIP)
 
 	NodePath node_path;
@@ -141,7 +140,6 @@ static Variant apply_for_script(const Array &p_arguments) {
 static const NativeHelperEntry apply_entry("set_gravity_apply", &apply_for_script);
 
 TW_DESCRIBE(TWSetGravityAction) {
-	kind.category("physics");
 	kind.help(
 			"Change gravity for one character or physics body. Make it lighter on the moon, heavier underwater, or turn the world upside down so it falls to the ceiling and walks on it. Jump and Move Character follow the change by themselves, so a jump is still as high as it says.");
 	kind.does_once<set_gravity>();
@@ -163,5 +161,3 @@ TW_DESCRIBE(TWSetGravityAction) {
 	TW_METHOD(apply, "body");
 	TW_WARNING(_warn_set_gravity, "which", "body");
 }
-
-} // namespace godot

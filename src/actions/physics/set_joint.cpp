@@ -11,14 +11,13 @@
 
 #include <iterator>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_JOINT, NO_BODY, HELD_NOTHING, SAME_BODY, ONE_BODY, NO_SUCH_VALUE };
 
 class TWSetJointAction : public TWMachineAction {
 	TW_KIND(TWSetJointAction, TWMachineAction)
 
-public:
 	TW_ENUM(Change, CONNECT, DISCONNECT, SET_VALUE)
 	TW_ENUM(Value, BIAS, SOFTNESS, LENGTH, REST_LENGTH, STIFFNESS, DAMPING, ANGULAR_LIMIT_LOWER, ANGULAR_LIMIT_UPPER,
 			MOTOR_TARGET_VELOCITY, ANGULAR_LIMIT_ENABLED, MOTOR_ENABLED, DISABLE_COLLISION)
@@ -323,7 +322,6 @@ static bool turns_on_or_off(const TWSetJointAction &action) {
 }
 
 TW_DESCRIBE(TWSetJointAction) {
-	kind.category("physics");
 	kind.help(
 			"Connect two bodies with a joint, let them go again, or change one of the joint's values while the game runs. Think of a chain link snapping, a hinged door torn off, a rope grabbed and let go, a drawbridge whose motor starts turning, or a spring that grows stiffer. The joint is a node already in the scene, such as a PinJoint2D, DampedSpringJoint2D, HingeJoint3D or PinJoint3D, and it holds the bodies together at the place where it is. Connect sets the joint's Node A and Node B, as the Inspector does. Disconnect empties them, so the bodies move on their own, and Connect with neither picked joins the same two again. Set Value changes one value by its name, on any joint that has it.");
 	kind.does<change_joint>();
@@ -355,5 +353,3 @@ TW_DESCRIBE(TWSetJointAction) {
 	TW_METHOD(true_or_false);
 	TW_METHOD(turns_on);
 }
-
-} // namespace godot

@@ -3,12 +3,11 @@
 #include "toolbox/motion/body.hpp"
 #include "toolbox/motion/facing.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWSetVelocityAction : public TWMachineAction {
 	TW_KIND(TWSetVelocityAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	Variant velocity = Vector3();
 	bool local_space = false;
@@ -64,7 +63,6 @@ static void set_velocity(Work<TWSetVelocityAction> &work) {
 }
 
 TW_DESCRIBE(TWSetVelocityAction) {
-	kind.category("physics");
 	kind.help(
 			"Set how fast a body is moving, on a RigidBody or a CharacterBody, in 2D or 3D. Leave an axis unticked to keep whatever it is doing on that axis, so you can change direction without cancelling a fall. A character walked by Move Character has its sideways speed set by that action every frame, so there only the up-and-down speed lasts, as for a bounce or a launch pad. To push a walking character sideways, a knockback, use Apply Force.");
 	kind.does<set_velocity>();
@@ -81,5 +79,3 @@ TW_DESCRIBE(TWSetVelocityAction) {
 
 	TW_WARNING(_warn_set_velocity, "node");
 }
-
-} // namespace godot

@@ -2,12 +2,11 @@
 #include "kind/kind.hpp"
 #include "toolbox/motion/facing.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWShapeCastAction : public TWMachineAction {
 	TW_KIND(TWShapeCastAction, TWMachineAction)
 
-public:
 	TW_ENUM(Shape, CIRCLE, BOX)
 
 	NodePath from_path;
@@ -211,7 +210,6 @@ static bool has_a_way(const TWShapeCastAction &action) {
 }
 
 TW_DESCRIBE(TWShapeCastAction) {
-	kind.category("physics");
 	kind.help(
 			"Ask the physics world what is inside a circle or a box, with no Area needed. It finds every enemy caught by a sword swing, everything within a blast, or whether a spot is clear to spawn in. Or sweep the shape along a line and see what it runs into first, the way a Raycast does but with thickness. That gives a bullet as wide as it looks, whether a character fits through a gap, or a wide look for the ground. Stores what it found and can send an event either way. Works in 2D and in 3D, using whichever world the node it starts from lives in. In 3D the circle is a sphere. Nothing is added to the scene. The shape is only asked about, the moment this runs.");
 	kind.does<cast>();
@@ -260,5 +258,3 @@ TW_DESCRIBE(TWShapeCastAction) {
 
 	TW_WARNING(_warn_shape_cast, "from");
 }
-
-} // namespace godot

@@ -1,11 +1,10 @@
 #include "ledge_probe.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWStepUpAction : public TWMachineAction {
 	TW_KIND(TWStepUpAction, TWMachineAction)
 
-public:
 	NodePath body_path;
 	double tallest_step = 0.3;
 	StringName tallest_step_variable;
@@ -97,7 +96,6 @@ static void go_on(Work<TWStepUpAction> &work, double) {
 }
 
 TW_DESCRIBE(TWStepUpAction) {
-	kind.category("physics");
 	kind.help(
 			"Let a walking character climb a step that would otherwise stop it dead. A kerb, a stair, the lip of a doorway, a low crate. Without this a character body treats all of them as a wall, and a player who has to jump over a kerb reads the game as broken long before they can say why. Put it in the same state as the Move Character that is walking the character, above it in the list so the step is climbed before the walk is taken. It only ever works while the character is standing on something and actually moving into something, so it costs nothing while it walks in the open. It works in 2D and 3D. Anything taller than the step it is given is still a wall, and the character cannot stroll up the scenery.");
 	kind.does_once<mark_body>();
@@ -115,5 +113,3 @@ TW_DESCRIBE(TWStepUpAction) {
 
 	TW_WARNING(_warn_step_up, "body");
 }
-
-} // namespace godot

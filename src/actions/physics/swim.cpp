@@ -7,14 +7,13 @@
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_CHARACTER, NO_WATER, NOT_MONITORING };
 
 class TWSwimAction : public TWMachineAction {
 	TW_KIND(TWSwimAction, TWMachineAction)
 
-public:
 	NodePath body_path;
 	NodePath water_path;
 	double settles_at = 0.4;
@@ -119,7 +118,6 @@ static void leave(Work<TWSwimAction> &work) {
 }
 
 TW_DESCRIBE(TWSwimAction) {
-	kind.category("physics");
 	kind.help(
 			"Let a character move through water without falling through it. While it is inside the water, gravity stops pulling on it and it settles, rises or sinks at the speed you choose, with a control to swim up and another to swim down. The water is an Area with a collision shape, such as the pool, the river or the lake, or a Terrain with a lake or sea. Anything the Area covers is water, so a pool of any shape works and the surface is wherever you drew it. Put it beside the Move Character that is already walking the character, which keeps steering it about. Set that Move Character's Speed lower in the swimming state and the character moves through water as though it were thick. It never holds the state up, and gives the character its weight back as soon as it leaves the water or the state ends.");
 	kind.does_once<start>();
@@ -146,5 +144,3 @@ TW_DESCRIBE(TWSwimAction) {
 	TW_WARNING(_warn_swim, "which", "node");
 	TW_METHOD(was_gravity);
 }
-
-} // namespace godot

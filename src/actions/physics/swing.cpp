@@ -2,14 +2,13 @@
 
 #include <godot_cpp/classes/line2d.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_CHARACTER, NO_POINT };
 
 class TWSwingAction : public TWMachineAction {
 	TW_KIND(TWSwingAction, TWMachineAction)
 
-public:
 	NodePath body_path;
 	NodePath point_path;
 	StringName point_variable;
@@ -38,7 +37,6 @@ public:
 
 	String summary_default() const override;
 	bool wants_physics_default() const override { return true; }
-	bool uses_run_mode_default() const override { return false; }
 
 	void _warn_swing(TWMachineBase *m, int32_t index, int32_t which, Node *body, Node *point) const {
 		static constexpr Warning warnings[] = {
@@ -228,7 +226,6 @@ static void go_on(Work<TWSwingAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWSwingAction) {
-	kind.category("physics");
 	kind.help(
 			"Swing a character from a point as if on a rope, such as a grappling hook caught on a ring, a vine, or a chain in a dungeon. It falls round the point the way a pendulum does, faster at the bottom and slowing at the ends. Holding a way pumps the swing higher, and holding up or down climbs the rope. Leave the state and it lets go, flying on with the speed it had. Put it on a CharacterBody2D or a CharacterBody3D, on its own in the state it swings in. It moves the body itself, so no Move Character goes beside it. The point is any node with a place, such as a ring the character reached, picked in the scene or held in a variable. While it swings it holds the state up, so the state is left by an event, such as a key let go or a jump.");
 	kind.enter<catch_hold>();
@@ -272,5 +269,3 @@ TW_DESCRIBE(TWSwingAction) {
 
 	TW_WARNING(_warn_swing, "which", "body", "point");
 }
-
-} // namespace godot

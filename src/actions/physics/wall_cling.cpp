@@ -4,12 +4,11 @@
 #include <godot_cpp/classes/kinematic_collision2d.hpp>
 #include <godot_cpp/classes/kinematic_collision3d.hpp>
 
-namespace godot {
+using namespace godot;
 
 class TWWallClingAction : public TWMachineAction {
 	TW_KIND(TWWallClingAction, TWMachineAction)
 
-public:
 	NodePath body_path;
 	double slide_speed = 1.5;
 	StringName slide_speed_variable;
@@ -108,7 +107,6 @@ static void go_on(Work<TWWallClingAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWWallClingAction) {
-	kind.category("physics");
 	kind.help(
 			"Catch a character falling past a wall. It slides down slowly, or stops on the wall altogether. With a Jump set to go off walls it is the other half of wall jumping, and on its own it turns a shaft into something a player can climb. Put it on a CharacterBody2D or a CharacterBody3D, beside the Move Character that is already walking it. It never holds the state up. It works for as long as the state runs, and does nothing at all while the character is on the ground or nowhere near a wall.");
 	kind.does_once<start>();
@@ -132,5 +130,3 @@ TW_DESCRIBE(TWWallClingAction) {
 
 	TW_WARNING(_warn_wall_cling, "body");
 }
-
-} // namespace godot

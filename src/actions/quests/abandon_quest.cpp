@@ -2,12 +2,11 @@
 
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWAbandonQuestAction : public TWMachineAction {
 	TW_KIND(TWAbandonQuestAction, TWMachineAction)
 
-public:
 	Ref<Resource> quest;
 
 	String summary_default() const override { return vformat("Abandon quest %s", title_of(quest)); }
@@ -36,7 +35,6 @@ static void abandon_quest(Work<TWAbandonQuestAction> &work) {
 }
 
 TW_DESCRIBE(TWAbandonQuestAction) {
-	kind.category("quests");
 	kind.help(
 			"The player gives a quest up, from a journal or by answering \"never mind\". It shows as abandoned in a Quest List showing every quest, its steps stop counting, no reward is given, its Abandoned Event is sent, and Start Quest can begin it again.");
 	kind.does_once<abandon_quest>();
@@ -45,5 +43,3 @@ TW_DESCRIBE(TWAbandonQuestAction) {
 
 	TW_WARNING(_warn_quest, "which");
 }
-
-} // namespace godot

@@ -4,12 +4,11 @@
 
 #include <godot_cpp/classes/scene_tree.hpp>
 
-namespace godot {
+using namespace godot;
 
 class TWCompleteQuestAction : public TWMachineAction {
 	TW_KIND(TWCompleteQuestAction, TWMachineAction)
 
-public:
 	Ref<Resource> quest;
 
 	String summary_default() const override { return vformat("Complete quest %s", title_of(quest)); }
@@ -28,7 +27,6 @@ static void complete_quest(Work<TWCompleteQuestAction> &work) {
 }
 
 TW_DESCRIBE(TWCompleteQuestAction) {
-	kind.category("quests");
 	kind.help(
 			"Mark a quest done now and give its reward, whatever its steps say. This is for a quest whose end the game decides, such as being thanked by the one who gave it. A quest that was never started is started and done in one go.");
 	kind.does_once<complete_quest>();
@@ -37,5 +35,3 @@ TW_DESCRIBE(TWCompleteQuestAction) {
 
 	TW_WARNING(_warn_quest);
 }
-
-} // namespace godot

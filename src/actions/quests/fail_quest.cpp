@@ -2,12 +2,11 @@
 
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWFailQuestAction : public TWMachineAction {
 	TW_KIND(TWFailQuestAction, TWMachineAction)
 
-public:
 	Ref<Resource> quest;
 
 	String summary_default() const override { return vformat("Fail quest %s", title_of(quest)); }
@@ -40,7 +39,6 @@ static void fail_quest(Work<TWFailQuestAction> &work) {
 }
 
 TW_DESCRIBE(TWFailQuestAction) {
-	kind.category("quests");
 	kind.help(
 			"Fail a quest active, for example when the prisoner was not saved in time or the cart was lost. It shows as failed in the Quest List, gives no reward, sends its Failed Event, and Start Quest can begin it again.");
 	kind.does_once<fail_quest>();
@@ -49,5 +47,3 @@ TW_DESCRIBE(TWFailQuestAction) {
 
 	TW_WARNING(_warn_quest, "which");
 }
-
-} // namespace godot

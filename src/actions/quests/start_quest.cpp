@@ -4,12 +4,11 @@
 
 #include <godot_cpp/classes/scene_tree.hpp>
 
-namespace godot {
+using namespace godot;
 
 class TWStartQuestAction : public TWMachineAction {
 	TW_KIND(TWStartQuestAction, TWMachineAction)
 
-public:
 	Ref<Resource> quest;
 
 	String summary_default() const override { return vformat("Start quest %s", title_of(quest)); }
@@ -28,7 +27,6 @@ static void start_quest(Work<TWStartQuestAction> &work) {
 }
 
 TW_DESCRIBE(TWStartQuestAction) {
-	kind.category("quests");
 	kind.help(
 			"Begin a quest. It appears in the Quest List, and its steps start ticking themselves off as the game is played. When they are all done the quest is done and its reward given. A quest already active or done is left as it is, but a failed one begins again. Make a quest with Create New > Tarnwick Quest in the FileSystem dock. An answer in a dialogue can start one too, with nothing else in between.");
 	kind.does_once<start_quest>();
@@ -37,5 +35,3 @@ TW_DESCRIBE(TWStartQuestAction) {
 
 	TW_WARNING(_warn_quest);
 }
-
-} // namespace godot

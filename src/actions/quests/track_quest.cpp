@@ -2,12 +2,11 @@
 
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWTrackQuestAction : public TWMachineAction {
 	TW_KIND(TWTrackQuestAction, TWMachineAction)
 
-public:
 	Ref<Resource> quest;
 	bool tracked = true;
 
@@ -35,7 +34,6 @@ static void track_quest(Work<TWTrackQuestAction> &work) {
 }
 
 TW_DESCRIBE(TWTrackQuestAction) {
-	kind.category("quests");
 	kind.help(
 			"Track a quest, or stop tracking it. A quest is tracked from the moment it begins. A tracked quest is marked on the Minimap, and a Quest List set to Only Tracked shows only tracked quests, so a player with many quests sees the ones they are following.");
 	kind.does_once<track_quest>();
@@ -45,5 +43,3 @@ TW_DESCRIBE(TWTrackQuestAction) {
 
 	TW_WARNING(_warn_quest, "which");
 }
-
-} // namespace godot

@@ -8,14 +8,13 @@
 #include <godot_cpp/classes/packed_scene.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_START_ROOM, NO_FIGHT_ROOM, NO_PARENT, NO_PLAYER };
 
 class TWBuildDungeonAction : public TWMachineAction {
 	TW_KIND(TWBuildDungeonAction, TWMachineAction)
 
-public:
 	Ref<PackedScene> start_room;
 	TypedArray<PackedScene> fight_rooms;
 	int64_t fight_room_count = 6;
@@ -31,7 +30,6 @@ public:
 	StringName built_event;
 
 	String summary_default() const override;
-	bool uses_run_mode_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return true; }
 
 	void _warn_dungeon(TWMachineBase *m, int32_t index, int32_t which, const Variant &about) const;
@@ -278,7 +276,6 @@ static void build(Work<TWBuildDungeonAction> &work) {
 }
 
 TW_DESCRIBE(TWBuildDungeonAction) {
-	kind.category("scene");
 	kind.help(
 			"Build a floor of rooms with a new layout every run, made from rooms you draw by hand. Every room scene is the same size, with its walls drawn and a door place in the middle of each side. A door place is a node called DoorNorth, DoorSouth, DoorEast or DoorWest. Rooms are set side by side on a grid from the start room, so every room can be reached, and the boss room is put as far from the start as the floor allows. Before each room starts, its machine is handed room_kind (start, fight, treasure, shop, boss or secret) and room_cell, and each door's machine is handed connected (true when a room is on the other side) and secret (true when that room is the secret room), so the room and its doors can open, close and lock themselves. The same seed builds the same floor. To show the floor as a map, add a Minimap node under a CanvasLayer and set its Player. It draws the rooms as they are found, with nothing else to set up.");
 	kind.enter<build>();
@@ -302,5 +299,3 @@ TW_DESCRIBE(TWBuildDungeonAction) {
 
 	TW_WARNING(_warn_dungeon, "which", "about");
 }
-
-} // namespace godot

@@ -6,14 +6,13 @@
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NOT_FROM_A_FILE, NONE_PICKED, NONE_IN_VARIABLE, NO_SCENE_THERE };
 
 class TWChangeSceneAction : public TWMachineAction {
 	TW_KIND(TWChangeSceneAction, TWMachineAction)
 
-public:
 	TW_ENUM(GoTo, ANOTHER_SCENE, RELOAD_CURRENT_SCENE)
 
 	GoTo go_to = ANOTHER_SCENE;
@@ -130,7 +129,6 @@ static void change_scene(Work<TWChangeSceneAction> &work) {
 }
 
 TW_DESCRIBE(TWChangeSceneAction) {
-	kind.category("scene");
 	kind.help(
 			"Go to another scene, to start the game from a menu or load the next level, or start the running scene again. The screen can fade across, and a loading screen can be shown meanwhile.");
 	kind.finishes_and_does<change_scene>();
@@ -178,5 +176,3 @@ TW_DESCRIBE(TWChangeSceneAction) {
 
 	TW_METHOD(_warn_scene, "m", "which", "path");
 }
-
-} // namespace godot

@@ -3,14 +3,13 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_VARIABLE, NOT_IN_THE_GAME, NEVER_SAVED, TAKES_NO_TEXT };
 
 class TWGetSceneAction : public TWMachineAction {
 	TW_KIND(TWGetSceneAction, TWMachineAction)
 
-public:
 	TW_ENUM(What, NAME, SCENE_FILE_PATH)
 
 	What what = NAME;
@@ -66,7 +65,6 @@ static void get_scene(Work<TWGetSceneAction> &work) {
 }
 
 TW_DESCRIBE(TWGetSceneAction) {
-	kind.category("scene");
 	kind.help(
 			"Put the name of the running scene, or the file it was loaded from, into a text variable: for a level's name on the HUD, a save that remembers the level, or a retry that goes back to it.");
 	kind.does_once<get_scene>();
@@ -76,5 +74,3 @@ TW_DESCRIBE(TWGetSceneAction) {
 
 	TW_WARNING(_warn_get_scene, "which", "about");
 }
-
-} // namespace godot

@@ -3,14 +3,13 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_VARIABLE, TAKES_NO_SIZE };
 
 class TWGetScreenSizeAction : public TWMachineAction {
 	TW_KIND(TWGetScreenSizeAction, TWMachineAction)
 
-public:
 	StringName store_in = "screen";
 	StringName store_window_size_in;
 
@@ -64,7 +63,6 @@ static void measure(Work<TWGetScreenSizeAction> &work) {
 }
 
 TW_DESCRIBE(TWGetScreenSizeAction) {
-	kind.category("scene");
 	kind.help(
 			"Put the size of the screen into Vector2 variables, in pixels. It gives how wide and how tall the part of the game that can be seen is, to place things at its edges (enemies coming in just off the right side, a pickup kept inside the screen, a banner across the middle), and how big the window is. The visible area is measured the way the game draws it. With the project's stretch settings on, it keeps the size the game was made for while the window grows and shrinks. The window's size is in the screen's own pixels. On Every Frame both keep up as the window is resized.");
 	kind.does<measure>();
@@ -76,5 +74,3 @@ TW_DESCRIBE(TWGetScreenSizeAction) {
 
 	TW_WARNING(_warn_screen_size, "which", "variable", "now");
 }
-
-} // namespace godot

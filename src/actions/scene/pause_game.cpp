@@ -1,12 +1,11 @@
 #include "kind/kind.hpp"
 #include "toolbox/nodes/pause.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWPauseGameAction : public TWMachineAction {
 	TW_KIND(TWPauseGameAction, TWMachineAction)
 
-public:
 	TW_ENUM(What, PAUSE, RESUME, TOGGLE)
 
 	What what = PAUSE;
@@ -71,7 +70,6 @@ static void pause_or_resume(Work<TWPauseGameAction> &work) {
 }
 
 TW_DESCRIBE(TWPauseGameAction) {
-	kind.category("scene");
 	kind.help(
 			"Freeze the game, or let it run again. This machine carries on while the game is paused, so that it can resume it, and so can a pause menu.");
 	kind.does_once<pause_or_resume>();
@@ -90,5 +88,3 @@ TW_DESCRIBE(TWPauseGameAction) {
 	TW_METHOD(_mouse_before_pause);
 	TW_METHOD(_set_mouse_before_pause, "mode");
 }
-
-} // namespace godot

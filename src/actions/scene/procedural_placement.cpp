@@ -15,7 +15,7 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_SCENE, NO_AREA, NO_COUNT, NO_CELL_SIZE, TOO_MANY_CELLS, TOO_MANY, NO_PARENT, OTHER_WORLD };
 
@@ -24,7 +24,6 @@ static constexpr int64_t most_copies = 5000;
 class TWProceduralPlacementAction : public TWMachineAction {
 	TW_KIND(TWProceduralPlacementAction, TWMachineAction)
 
-public:
 	TW_ENUM(Layout, SCATTER, GRID)
 	TW_ENUM(By, CHANCE, NOISE)
 
@@ -288,7 +287,6 @@ static void place_copies(Work<TWProceduralPlacementAction> &work) {
 }
 
 TW_DESCRIBE(TWProceduralPlacementAction) {
-	kind.category("scene");
 	kind.help(
 			"Put many copies of a scene over an area at once, such as trees in a forest, rocks on a hillside, grass tufts, crates in a warehouse or enemies across an arena. The area is a collision shape drawn over the ground, the same as Instantiate's Somewhere Inside uses. In 3D it can be a box, sphere, cylinder or capsule, and they stand at the height of the shape's middle. In 2D it can be a rectangle, circle or capsule. Scatter puts Count of them anywhere in the area. Grid puts one in each cell of a grid across it, neat rows for a crop field or an orchard, nudged off the lines by Jitter for something wilder. By Chance picks places evenly at random. By Noise gathers them in clumps with gaps between, the way woods and clearings look, following Godot's FastNoiseLite. The same seed places everything in the same places every time, so a world made this way comes out the same when the game is loaded. Seed 0 follows the game's own random choices, which Random Seed sets.");
 	kind.does_once<place_copies>();
@@ -340,5 +338,3 @@ TW_DESCRIBE(TWProceduralPlacementAction) {
 
 	TW_WARNING(_warn_placement, "which", "about", "extra", "most");
 }
-
-} // namespace godot

@@ -3,12 +3,11 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/scene_tree_timer.hpp>
 
-namespace godot {
+using namespace godot;
 
 class TWQuitGameAction : public TWMachineAction {
 	TW_KIND(TWQuitGameAction, TWMachineAction)
 
-public:
 	double after_seconds = 0.0;
 
 	String summary_default() const override {
@@ -28,7 +27,6 @@ static void quit(Work<TWQuitGameAction> &work) {
 }
 
 TW_DESCRIBE(TWQuitGameAction) {
-	kind.category("scene");
 	kind.help(
 			"Close the game, as a Quit button on the main menu does. Give it a few seconds when a sound or a fade should end first.");
 	kind.finishes_and_does<quit>();
@@ -37,5 +35,3 @@ TW_DESCRIBE(TWQuitGameAction) {
 			.seconds()
 			.help("Real seconds to wait before the game closes. They pass while the game is paused too. 0 closes it at once.");
 }
-
-} // namespace godot

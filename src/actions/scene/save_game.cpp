@@ -7,12 +7,11 @@
 #include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 
-namespace godot {
+using namespace godot;
 
 class TWSaveGameAction : public TWMachineAction {
 	TW_KIND(TWSaveGameAction, TWMachineAction)
 
-public:
 	TW_ENUM(What, SAVE, LOAD, DELETE, EXISTS, SAVE_THE_SCENE, LOAD_THE_SCENE)
 
 	What what = SAVE;
@@ -138,7 +137,6 @@ static const NativeHelperEntry path_entry("save_game_path", helper_of<&TWSaveGam
 static const NativeHelperEntry holds_an_object_entry("save_game_holds_an_object", helper_of<&holds_an_object>);
 
 TW_DESCRIBE(TWSaveGameAction) {
-	kind.category("scene");
 	kind.help(
 			"Keep the game's progress between runs. Save this machine's variables and the global ones to a slot, load them again, delete a slot, or ask whether there is one, for a Continue button. A save that fails leaves the earlier one as it was.");
 	kind.does_once<save_game>();
@@ -161,5 +159,3 @@ TW_DESCRIBE(TWSaveGameAction) {
 	TW_METHOD(_holds_an_object, "value");
 	TW_METHOD(folder);
 }
-
-} // namespace godot

@@ -5,12 +5,11 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
 
-namespace godot {
+using namespace godot;
 
 class TWScreenSettingsAction : public TWMachineAction {
 	TW_KIND(TWScreenSettingsAction, TWMachineAction)
 
-public:
 	TW_ENUM(Change, NOTHING, FULLSCREEN, WINDOWED, TOGGLE_FULLSCREEN, WINDOW_SIZE, V_SYNC)
 
 	Change change = TOGGLE_FULLSCREEN;
@@ -94,7 +93,6 @@ static const NativeHelperEntry is_fullscreen_entry(
 		"screen_settings_is_fullscreen", helper_of<&TWScreenSettingsAction::is_fullscreen>);
 
 TW_DESCRIBE(TWScreenSettingsAction) {
-	kind.category("scene");
 	kind.help(
 			"Switch between fullscreen and a window, set the window's size, or turn V-Sync on or off, for an options menu. It also tells how they are set, so that the menu can show it.");
 	kind.does_once<screen_settings>();
@@ -111,5 +109,3 @@ TW_DESCRIBE(TWScreenSettingsAction) {
 
 	TW_METHOD(is_fullscreen);
 }
-
-} // namespace godot

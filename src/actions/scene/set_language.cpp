@@ -5,14 +5,13 @@
 #include <godot_cpp/classes/translation.hpp>
 #include <godot_cpp/classes/translation_server.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_LANGUAGE, NO_TRANSLATIONS };
 
 class TWSetLanguageAction : public TWMachineAction {
 	TW_KIND(TWSetLanguageAction, TWMachineAction)
 
-public:
 	TW_ENUM(Change, TO_THE_LANGUAGE, TO_THE_NEXT_ONE, NOTHING)
 
 	Change change = TO_THE_LANGUAGE;
@@ -119,7 +118,6 @@ static void set_language(Work<TWSetLanguageAction> &work) {
 static const NativeHelperEntry languages_entry("set_language_languages", helper_of<&TWSetLanguageAction::languages>);
 
 TW_DESCRIBE(TWSetLanguageAction) {
-	kind.category("scene");
 	kind.help(
 			"Set the language that the game's texts are shown in, or go to the next one that the project has translations for, as a Language button does.");
 	kind.does_once<set_language>();
@@ -136,5 +134,3 @@ TW_DESCRIBE(TWSetLanguageAction) {
 	TW_WARNING(_warn_language, "which");
 	TW_METHOD(languages);
 }
-
-} // namespace godot

@@ -4,12 +4,11 @@
 #include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/texture2d.hpp>
 
-namespace godot {
+using namespace godot;
 
 class TWSetMouseModeAction : public TWMachineAction {
 	TW_KIND(TWSetMouseModeAction, TWMachineAction)
 
-public:
 	// Numbered as the engine's are.
 	TW_ENUM(MouseMode, VISIBLE, HIDDEN, CAPTURED, CONFINED)
 	TW_ENUM(Cursor, KEEP, CUSTOM, DEFAULT)
@@ -59,7 +58,6 @@ static void set_mouse_mode(Work<TWSetMouseModeAction> &work) {
 }
 
 TW_DESCRIBE(TWSetMouseModeAction) {
-	kind.category("scene");
 	kind.help(
 			"Show, hide or capture the mouse, and change the pointer's picture. A menu wants it visible. A first-person game wants it captured so the view can turn without the cursor leaving the window, and a shooter wants crosshairs.");
 	kind.does_once<set_mouse_mode>();
@@ -74,5 +72,3 @@ TW_DESCRIBE(TWSetMouseModeAction) {
 
 	TW_WARNING(_warn_mouse);
 }
-
-} // namespace godot

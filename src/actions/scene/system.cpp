@@ -8,14 +8,13 @@
 #include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/time.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_PAGE, NOTHING_THERE };
 
 class TWSystemAction : public TWMachineAction {
 	TW_KIND(TWSystemAction, TWMachineAction)
 
-public:
 	TW_ENUM(Ask, OPEN_WEB_PAGE, COPY_TEXT, PASTE_TEXT, DATE_AND_TIME, OS_NAME, OPEN_A_FILE, WHERE_A_FOLDER_IS)
 	TW_ENUM(Folder, WHERE_THE_GAME_IS, DOCUMENTS, DESKTOP, DOWNLOADS, USER_DATA)
 
@@ -166,7 +165,6 @@ static const NativeHelperEntry folder_path_entry("system_folder_path", helper_of
 static const NativeHelperEntry runs_on_entry("system_runs_on", helper_of<&TWSystemAction::runs_on>);
 
 TW_DESCRIBE(TWSystemAction) {
-	kind.category("scene");
 	kind.help(
 			"Reach the computer that the game runs on. Open a web page or a file with its own program, copy or paste text, read the date and time, learn what kind of system it is, or find one of its folders.");
 	kind.does_once<ask_the_system>();
@@ -189,5 +187,3 @@ TW_DESCRIBE(TWSystemAction) {
 	TW_METHOD(folder_path, "which");
 	TW_METHOD(runs_on);
 }
-
-} // namespace godot

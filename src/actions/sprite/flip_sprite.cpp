@@ -5,14 +5,13 @@
 #include <godot_cpp/classes/sprite2d.hpp>
 #include <godot_cpp/classes/sprite3d.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_SPRITE, SPRITE_NOT_THERE, CANNOT_FLIP, BODY_NOT_THERE };
 
 class TWFlipSpriteAction : public TWMachineAction {
 	TW_KIND(TWFlipSpriteAction, TWMachineAction)
 
-public:
 	TW_ENUM(How, FACE_THE_WAY_IT_MOVES, FACE_A_DIRECTION, FLIPPED, NOT_FLIPPED, TOGGLE)
 
 	NodePath sprite_path;
@@ -29,7 +28,22 @@ public:
 		return is_any_of(action.how, FACE_THE_WAY_IT_MOVES, FACE_A_DIRECTION);
 	}
 
-	String summary_default() const override;
+	bool uses_run_mode_default() const override { return true; }
+	String summary_default() const override {
+		const String on = sprite_path.is_empty() ? String() : ": " + name_in_line(sprite_path);
+		switch (how) {
+			case FACE_A_DIRECTION:
+				return vformat("Face %s%s", direction_variable, on);
+			case FLIPPED:
+				return vformat("Turn %s around", name_in_line(sprite_path, "the sprite"));
+			case NOT_FLIPPED:
+				return "Face the way it was drawn" + on;
+			case TOGGLE:
+				return "Swap which way it faces" + on;
+			default:
+				return "Face the way it moves" + on;
+		}
+	}
 	bool finishes_as_it_starts_default() const override { return !repeats(); }
 	bool repeats_default() const override { return TWMachineAction::repeats_default() && faces_a_way(*this); }
 
@@ -51,22 +65,6 @@ public:
 		}
 	}
 };
-
-String TWFlipSpriteAction::summary_default() const {
-	const String on = sprite_path.is_empty() ? String() : ": " + name_in_line(sprite_path);
-	switch (how) {
-		case FACE_A_DIRECTION:
-			return vformat("Face %s%s", direction_variable, on);
-		case FLIPPED:
-			return vformat("Turn %s around", name_in_line(sprite_path, "the sprite"));
-		case NOT_FLIPPED:
-			return "Face the way it was drawn" + on;
-		case TOGGLE:
-			return "Swap which way it faces" + on;
-		default:
-			return "Face the way it moves" + on;
-	}
-}
 
 using Action = TWFlipSpriteAction;
 
@@ -146,7 +144,6 @@ static void go_on(Work<Action> &work, double) {
 }
 
 TW_DESCRIBE(TWFlipSpriteAction) {
-	kind.category("sprite");
 	kind.help(
 			"Turn a sprite around so it faces the way it is going. Most 2D characters are drawn facing one way and flipped for the other. This does the flipping, on a Sprite2D or an AnimatedSprite2D (and their 3D cousins). Left on Face The Way It Moves it watches the body every frame, so a character that turns around turns its picture around too, with nothing else to set up. Flipped, Not Flipped and Toggle happen once, as the state starts, whatever Run Mode says, so the state can go on to complete.");
 	kind.enter<start>();
@@ -170,5 +167,3 @@ TW_DESCRIBE(TWFlipSpriteAction) {
 
 	TW_WARNING(_warn_flip, "which", "sprite");
 }
-
-} // namespace godot

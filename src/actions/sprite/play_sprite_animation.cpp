@@ -8,14 +8,13 @@
 
 #include <godot_cpp/classes/node3d.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_SPRITE, NOT_ANIMATED, NO_ANIMATION, NO_FOLLOWED_ANIMATION, NO_ANIMATION_FOR_MOTION, NO_SPEED };
 
 class TWPlaySpriteAnimationAction : public TWMachineAction {
 	TW_KIND(TWPlaySpriteAnimationAction, TWMachineAction)
 
-public:
 	NodePath sprite_path;
 	StringName animation_name;
 	StringName animation_variable;
@@ -40,7 +39,6 @@ public:
 		return vformat("Play %s%s%s", name_or(animation_variable, animation_name),
 				when_moving.is_empty() ? String() : vformat(", %s when moving", when_moving), on_in_line(sprite_path));
 	}
-	bool uses_run_mode_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override {
 		return (!wait_for_the_end && is_typed_in("wait_for_the_end")) || uses_when_moving();
 	}
@@ -252,7 +250,6 @@ bool may_end(const TWPlaySpriteAnimationAction &action) {
 } // namespace
 
 TW_DESCRIBE(TWPlaySpriteAnimationAction) {
-	kind.category("sprite");
 	kind.help(
 			"Play one of a sprite's animations, such as walk, jump, attack or die. This is how a 2D game animates. An AnimatedSprite2D holds a set of named animations made of frames, and this plays one by name. It works on an AnimatedSprite3D too, for a game that draws flat art in a 3D world. Left to wait for the end, the state finishes when the animation does, so a transition on FINISHED carries straight on into the next thing. An animation set to loop never ends, and with one of those the action finishes at once. With When Moving set, such as run, that plays while the character moves and the one in Animation Name, such as idle, while it stands still. One state that both stands and runs, as a player on the ground does, then looks right either way. A character drawn from several sides, \"walk down-left\", \"walk up-right\", plays walk, and the side that faces the way it goes is the one shown.");
 	kind.enter<start>();
@@ -278,5 +275,3 @@ TW_DESCRIBE(TWPlaySpriteAnimationAction) {
 
 	TW_WARNING(_warn_sprite, "which", "sprite", "wanted");
 }
-
-} // namespace godot

@@ -3,14 +3,13 @@
 #include "kind/kind.hpp"
 #include "toolbox/nodes/animation_players.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_SPRITE, NOT_ANIMATED, NO_ANIMATION, NO_FRAME };
 
 class TWStopSpriteAnimationAction : public TWMachineAction {
 	TW_KIND(TWStopSpriteAnimationAction, TWMachineAction)
 
-public:
 	TW_ENUM(Mode, STOP, PAUSE, RESUME, TOGGLE, SHOW_FRAME)
 
 	NodePath sprite_path;
@@ -102,7 +101,6 @@ static void stop(Work<Action> &work) {
 }
 
 TW_DESCRIBE(TWStopSpriteAnimationAction) {
-	kind.category("sprite");
 	kind.help(
 			"Stop, pause or resume an animated sprite, or hold it on one of its frames. Think of a coin that stops spinning once taken, a character frozen mid-step while a pause menu is up, or a switch drawn as frame 0 off and frame 1 on. It works on an AnimatedSprite2D or an AnimatedSprite3D. Play Sprite Animation starts an animation, and this is how one is stopped again. Stop goes back to the first frame, as Godot's stop() does. Pause holds it where it is, and Resume plays on from there.");
 	kind.does_once<stop>();
@@ -121,5 +119,3 @@ TW_DESCRIBE(TWStopSpriteAnimationAction) {
 
 	TW_WARNING(_warn_sprite_stop, "which", "sprite", "named", "count");
 }
-
-} // namespace godot

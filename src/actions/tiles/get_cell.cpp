@@ -4,14 +4,13 @@
 
 #include <godot_cpp/classes/tile_data.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_SUCH_DATA = 3 };
 
 class TWGetCellAction : public TWMachineAction {
 	TW_KIND(TWGetCellAction, TWMachineAction)
 
-public:
 	TW_ENUM(At, A_NODE, THE_MOUSE)
 
 	NodePath layer_path;
@@ -89,7 +88,6 @@ static void look(Work<TWGetCellAction> &work) {
 }
 
 TW_DESCRIBE(TWGetCellAction) {
-	kind.category("tiles");
 	kind.script("get_tile");
 	kind.key("get_cell");
 	kind.help(
@@ -114,5 +112,3 @@ TW_DESCRIBE(TWGetCellAction) {
 
 	TW_WARNING(_warn, "which", "node", DEFVAL(Variant()));
 }
-
-} // namespace godot

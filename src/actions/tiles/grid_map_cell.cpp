@@ -7,14 +7,13 @@
 #include <godot_cpp/classes/grid_map.hpp>
 #include <godot_cpp/classes/mesh_library.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_LIBRARY = 3, NO_PIECE };
 
 class TWGridMapCellAction : public TWMachineAction {
 	TW_KIND(TWGridMapCellAction, TWMachineAction)
 
-public:
 	TW_ENUM(Change, SET, CLEAR, GET)
 	TW_ENUM(At, A_NODE, THE_MOUSE)
 	TW_ENUM(Turn, ROTATE_0, ROTATE_90, ROTATE_180, ROTATE_270)
@@ -123,7 +122,6 @@ static void work_on_cell(Work<TWGridMapCellAction> &work) {
 }
 
 TW_DESCRIBE(TWGridMapCellAction) {
-	kind.category("tiles");
 	kind.script("grid_cell");
 	kind.key("grid_map_cell");
 	kind.help(
@@ -157,5 +155,3 @@ TW_DESCRIBE(TWGridMapCellAction) {
 
 	TW_WARNING(_warn, "which", "node", DEFVAL(Variant()));
 }
-
-} // namespace godot

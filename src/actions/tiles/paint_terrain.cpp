@@ -3,14 +3,13 @@
 #include "kind/kind.hpp"
 #include "toolbox/physics/changes.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_TERRAINS = 1, NO_SUCH_SET, NO_SUCH_TERRAIN, NOT_A_CELL, NO_CELLS, NO_NODE_TO_PAINT_UNDER };
 
 class TWPaintTerrainAction : public TWMachineAction {
 	TW_KIND(TWPaintTerrainAction, TWMachineAction)
 
-public:
 	TW_ENUM(At, A_NODE, THE_MOUSE, A_CELL, CELLS)
 	TW_ENUM(Mode, CONNECT, PATH)
 
@@ -184,7 +183,6 @@ static void paint(Work<TWPaintTerrainAction> &work) {
 }
 
 TW_DESCRIBE(TWPaintTerrainAction) {
-	kind.category("tiles");
 	kind.help(
 			"Paint the map with a terrain while the game runs, and let the edges look after themselves. Dig a tunnel through dirt, build a wall, lay a road, flood a field or grow a patch of grass. It writes cells of a TileMapLayer the way the terrain brush in Godot's TileMap panel does, picking for each cell, and for the cells round it, the tile whose edges join up with its neighbours. The terrain comes from the layer's tile set, where terrains are set up in the TileSet panel. Put it at a node, such as under the player, wherever the mouse points, at one cell, or on a list of cells.");
 	kind.does<paint>();
@@ -215,5 +213,3 @@ TW_DESCRIBE(TWPaintTerrainAction) {
 	TW_METHOD(terrains_of, "tiles", "which_set");
 	TW_WARNING(_warn, "which", "layer", "item", DEFVAL(Variant()), DEFVAL(Variant()));
 }
-
-} // namespace godot

@@ -5,14 +5,13 @@
 
 #include <godot_cpp/classes/tile_set_source.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_TILE_SET = 3, NO_SHEET, NO_TILE, NO_ALTERNATIVE };
 
 class TWSetCellAction : public TWMachineAction {
 	TW_KIND(TWSetCellAction, TWMachineAction)
 
-public:
 	TW_ENUM(At, A_NODE, THE_MOUSE)
 
 	NodePath layer_path;
@@ -97,7 +96,6 @@ static void set_cell(Work<TWSetCellAction> &work) {
 }
 
 TW_DESCRIBE(TWSetCellAction) {
-	kind.category("tiles");
 	kind.script("set_tile");
 	kind.key("set_cell");
 	kind.help(
@@ -125,5 +123,3 @@ TW_DESCRIBE(TWSetCellAction) {
 
 	TW_WARNING(_warn, "which", "node", DEFVAL(Variant()));
 }
-
-} // namespace godot

@@ -8,7 +8,7 @@
 #include <godot_cpp/classes/time.hpp>
 #include <godot_cpp/classes/window.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_CLOCK_VARIABLE, NO_VARIABLE, BEGAN_UNSEEN, UNFIT };
 
@@ -20,7 +20,6 @@ static void watch_scene_starts();
 class TWGetTimeAction : public TWMachineAction {
 	TW_KIND(TWGetTimeAction, TWMachineAction)
 
-public:
 	TW_ENUM(What, SINCE_STARTUP, SINCE_SCENE_STARTED, IN_THIS_STATE, SYSTEM_TIME, DELTA)
 
 	What what = SINCE_STARTUP;
@@ -203,7 +202,6 @@ static void read_time(Work<TWGetTimeAction> &work) {
 }
 
 TW_DESCRIBE(TWGetTimeAction) {
-	kind.category("time");
 	kind.help(
 			"Put a time into a variable. It can be how long the game has been running, how long this scene or this state has been going, the time of day on the player's clock, or how long the last frame took. Note the time a race starts and take it from the time it ends. Show the real time on a wristwatch in the game, turn the lights on in the evening, or move something by a speed times the frame's time. Since Startup and Since Scene Started are in real seconds, as Godot's Time.get_ticks_msec counts them. They carry on while the game is paused and are not slowed by Set Time Scale. In This State is the machine's own clock for the state, which stops while the game is paused and follows Set Time Scale, as the Timeout check's does. Timer counts a stopwatch in game time.");
 	kind.does<read_time>();
@@ -224,5 +222,3 @@ TW_DESCRIBE(TWGetTimeAction) {
 	TW_WARNING(_warn_time, "which", "about", "now", "value");
 	TW_METHOD(_scenes_began);
 }
-
-} // namespace godot

@@ -7,7 +7,7 @@
 
 #include <map>
 
-namespace godot {
+using namespace godot;
 
 // Slow-downs overlap, and end in any order. Those that will be taken back stand here as [serial, scale], oldest first.
 static Lasting<TypedArray<Array>> in_force;
@@ -20,7 +20,6 @@ static std::map<int64_t, uint64_t> askers;
 class TWSetTimeScaleAction : public TWMachineAction {
 	TW_KIND(TWSetTimeScaleAction, TWMachineAction)
 
-public:
 	double time_scale = 1;
 	StringName time_scale_variable;
 	bool restore_on_exit = true;
@@ -111,7 +110,6 @@ static void take_back(Work<TWSetTimeScaleAction> &work) {
 }
 
 TW_DESCRIBE(TWSetTimeScaleAction) {
-	kind.category("time");
 	kind.help(
 			"Speed the game up or slow it down, for a hit stop, a slow-motion finish or a pause. One is normal speed, zero is frozen.");
 	kind.does_once<change_speed>();
@@ -126,5 +124,3 @@ TW_DESCRIBE(TWSetTimeScaleAction) {
 
 	TW_METHOD(_in_force);
 }
-
-} // namespace godot

@@ -9,14 +9,13 @@
 
 #include <cmath>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, NO_LINE, OTHER_WORLD };
 
 class TWFollowPathAction : public TWMachineAction {
 	TW_KIND(TWFollowPathAction, TWMachineAction)
 
-public:
 	TW_ENUM(Going, ONCE, LOOP, PING_PONG)
 
 	NodePath node_path;
@@ -40,7 +39,6 @@ public:
 		const char *verb = going == LOOP ? "Go round" : going == PING_PONG ? "Go back and forth along" : "Follow";
 		return vformat("%s %s", verb, name_in_line(path_path, not_picked()));
 	}
-	bool uses_run_mode_default() const override { return false; }
 	bool works_after_finishing_default() const override { return goes_on(); }
 
 	bool goes_on() const { return is_any_of(going, LOOP, PING_PONG); }
@@ -144,7 +142,6 @@ static void start(Work<TWFollowPathAction> &work) {
 }
 
 TW_DESCRIBE(TWFollowPathAction) {
-	kind.category("transform");
 	kind.help(
 			"Move a node along the line drawn in a Path2D or a Path3D, once, round and round, or back and forth. It suits a cart on rails, a moving platform or a camera ride. It starts at the beginning of the line each time.");
 	kind.enter<start>();
@@ -163,5 +160,3 @@ TW_DESCRIBE(TWFollowPathAction) {
 
 	TW_WARNING(_warn_follow, "which", "node", "path");
 }
-
-} // namespace godot

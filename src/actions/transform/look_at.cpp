@@ -11,14 +11,13 @@
 
 #include <cmath>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, NO_TARGET, NO_PLACE };
 
 class TWLookAtAction : public TWMachineAction {
 	TW_KIND(TWLookAtAction, TWMachineAction)
 
-public:
 	TW_ENUM(Face, A_NODE, THE_MOUSE, A_PLACE, A_DIRECTION)
 
 	NodePath node_path;
@@ -33,7 +32,6 @@ public:
 	String summary_default() const override {
 		return node_path.is_empty() ? face_words() : vformat("%s: %s", name_in_line(node_path), face_words());
 	}
-	bool uses_run_mode_default() const override { return false; }
 
 	void _warn_look(TWMachineBase *m, int32_t index, int32_t which, Node *target) const {
 		static constexpr Warning warnings[] = {
@@ -172,7 +170,6 @@ static void look(Work<TWLookAtAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWLookAtAction) {
-	kind.category("transform");
 	kind.help(
 			"Turn a node to face another node, the mouse, a place or a direction, such as a turret that tracks the player. It finishes once it faces that way, and goes on following while the state runs.");
 	kind.update<look>();
@@ -199,5 +196,3 @@ TW_DESCRIBE(TWLookAtAction) {
 
 	TW_WARNING(_warn_look, "which", "target");
 }
-
-} // namespace godot

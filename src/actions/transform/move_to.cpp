@@ -2,12 +2,11 @@
 
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWMoveToAction : public TWMachineAction {
 	TW_KIND(TWMoveToAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	Variant to = Vector3();
 	bool relative = false;
@@ -19,7 +18,6 @@ public:
 		return vformat("Move%s %s %s%s%s", node_in_line(node_path), relative ? "by" : "to", said(to),
 				relative && the_other_way ? " the other way" : "", over_seconds(duration));
 	}
-	bool uses_run_mode_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return duration <= 0 && is_typed_in("duration"); }
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return get_update_interval() > 0; }
@@ -61,7 +59,6 @@ static void step(Work<TWMoveToAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWMoveToAction) {
-	kind.category("transform");
 	kind.help(
 			"Move a node to a place, or by a distance, over time, then finish. It suits a lift, a sliding door or a panel that slides in. Works on a 2D node, a 3D one and a Control, and goes through whatever is in the way.");
 	kind.enter<start>();
@@ -81,5 +78,3 @@ TW_DESCRIBE(TWMoveToAction) {
 
 	TW_WARNING(_warn_move, "node");
 }
-
-} // namespace godot

@@ -3,14 +3,13 @@
 #include "base/node_paths.hpp"
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, NO_LINE, OTHER_WORLD };
 
 class TWPathProgressAction : public TWMachineAction {
 	TW_KIND(TWPathProgressAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	NodePath path_path;
 	StringName store_distance_in;
@@ -75,7 +74,6 @@ static void measure(Work<TWPathProgressAction> &work) {
 }
 
 TW_DESCRIBE(TWPathProgressAction) {
-	kind.category("transform");
 	kind.script("distance_along_path");
 	kind.help(
 			"Measure how far along the line of a Path2D or a Path3D a node is, and how far off it. It tells who leads a race, or when a car has left the road. It moves nothing, and keeps measuring while the state runs, unless Run Mode says Once.");
@@ -92,5 +90,3 @@ TW_DESCRIBE(TWPathProgressAction) {
 
 	TW_WARNING(_warn_progress, "which", "node", "path");
 }
-
-} // namespace godot

@@ -6,14 +6,13 @@
 
 #include <godot_cpp/classes/method_tweener.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, KEEPS_ITS_SIZE, NO_TIME };
 
 class TWPunchAction : public TWMachineAction {
 	TW_KIND(TWPunchAction, TWMachineAction)
 
-public:
 	TW_ENUM(What, POSITION, ROTATION, SCALE)
 
 	NodePath node_path;
@@ -28,7 +27,6 @@ public:
 	};
 
 	String summary_default() const override;
-	bool uses_run_mode_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override {
 		return (!wait_for_end && is_typed_in("wait_for_end")) || (duration <= 0 && is_typed_in("duration"));
 	}
@@ -125,7 +123,6 @@ static void settle(Work<TWPunchAction> &work) {
 }
 
 TW_DESCRIBE(TWPunchAction) {
-	kind.category("transform");
 	kind.help(
 			"Kick a node's position, rotation or scale and let it spring back to where it was, wobbling as it settles. Think of a coin that squashes and stretches as it is picked up, an enemy that shudders when it is hit, or a button that bounces when it is pressed. Works on a 2D node, a 3D one and a Control. The kick is added to whatever the node is doing and taken off again as it springs back, the way Godot's Tween eases with its Elastic transition, so a character still walks while it shudders and two punches close together add up and never fight. It always ends where it began, even when the state is left part way. A Control whose pivot has not been moved grows and turns about its middle rather than its top left corner.");
 	kind.enter<punch>();
@@ -144,5 +141,3 @@ TW_DESCRIBE(TWPunchAction) {
 
 	TW_WARNING(_warn_punch, "which", "node");
 }
-
-} // namespace godot

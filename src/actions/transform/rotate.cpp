@@ -7,12 +7,11 @@
 #include <godot_cpp/classes/method_tweener.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 
-namespace godot {
+using namespace godot;
 
 class TWRotateAction : public TWMachineAction {
 	TW_KIND(TWRotateAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	double degrees_per_second = 90;
 	double tip_per_second = 0;
@@ -112,7 +111,6 @@ static void turn(Work<TWRotateAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWRotateAction) {
-	kind.category("transform");
 	kind.script("keep_turning");
 	kind.help(
 			"Keep a node turning at a steady speed while the state runs, such as a coin, a fan or a saw blade. The state doesn't wait for it.");
@@ -133,5 +131,3 @@ TW_DESCRIBE(TWRotateAction) {
 
 	TW_WARNING(_warn_turn, "turning");
 }
-
-} // namespace godot

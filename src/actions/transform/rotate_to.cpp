@@ -4,12 +4,11 @@
 #include "toolbox/motion/heading.hpp"
 #include "toolbox/nodes/claims.hpp"
 
-namespace godot {
+using namespace godot;
 
 class TWRotateToAction : public TWMachineAction {
 	TW_KIND(TWRotateToAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	double angle = 0;
 	double tip = 0;
@@ -18,7 +17,14 @@ public:
 	bool relative = false;
 	double duration = 1;
 
-	String summary_default() const override;
+	bool uses_run_mode_default() const override { return true; }
+	String summary_default() const override {
+		const String value =
+				may_be_for_3d(this) ? axis_words(tip, turn, roll, relative ? "nothing" : "level") : said(angle);
+		return repeats() ? vformat("Keep%s turned to %s", node_in_line(node_path), value)
+						 : vformat("Rotate%s %s %s%s", node_in_line(node_path), relative ? "by" : "to", value,
+								   over_seconds(duration));
+	}
 	bool finishes_as_it_starts_default() const override {
 		return !repeats() && duration <= 0 && is_typed_in("duration");
 	}
@@ -30,14 +36,6 @@ public:
 				{ { "why", missing_node_words(node_path, node, "turn") } });
 	}
 };
-
-String TWRotateToAction::summary_default() const {
-	const String value =
-			may_be_for_3d(this) ? axis_words(tip, turn, roll, relative ? "nothing" : "level") : said(angle);
-	return repeats() ? vformat("Keep%s turned to %s", node_in_line(node_path), value)
-					 : vformat("Rotate%s %s %s%s", node_in_line(node_path), relative ? "by" : "to", value,
-							   over_seconds(duration));
-}
 
 // All angles here are in degrees.
 
@@ -130,7 +128,6 @@ static void step(Work<TWRotateToAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWRotateToAction) {
-	kind.category("transform");
 	kind.help(
 			"Turn a node to an angle, or by one, over time, then finish. It suits a door on its hinge, a lever or a chest's lid. To an angle it takes the shortest way round. On Every Frame it keeps the node at the angle, such as a needle that follows a variable.");
 	kind.enter<start>();
@@ -152,5 +149,3 @@ TW_DESCRIBE(TWRotateToAction) {
 
 	TW_WARNING(_warn_rotate, "node");
 }
-
-} // namespace godot

@@ -2,14 +2,13 @@
 
 #include "kind/kind.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, KEEPS_ITS_SIZE, BY_ZERO };
 
 class TWScaleToAction : public TWMachineAction {
 	TW_KIND(TWScaleToAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	Variant to = Vector3(1, 1, 1);
 	bool relative = false;
@@ -22,7 +21,6 @@ public:
 		return vformat(
 				"Scale%s %s %s%s", node_in_line(node_path), relative ? by : "to", said(to), over_seconds(duration));
 	}
-	bool uses_run_mode_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return duration <= 0 && is_typed_in("duration"); }
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return get_update_interval() > 0; }
@@ -75,7 +73,6 @@ static void step(Work<TWScaleToAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWScaleToAction) {
-	kind.category("transform");
 	kind.help(
 			"Grow or shrink a node to a size over time, then finish. It suits a pickup that swells as it appears, an enemy that shrinks away as it dies, a character squashed flat as it lands, or a button that grows under the pointer. Works on a 2D node, a 3D one and a Control. The size is the node's own Scale, as the Inspector shows it. 1 is the size it was made at, 2 twice that, and 0.5 half. A Control whose pivot has not been moved grows about its middle rather than its top left corner.");
 	kind.enter<start>();
@@ -96,5 +93,3 @@ TW_DESCRIBE(TWScaleToAction) {
 
 	TW_WARNING(_warn_scale, "which", "node");
 }
-
-} // namespace godot

@@ -5,14 +5,13 @@
 #include <godot_cpp/classes/canvas_item.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, NOWHERE_TO_STORE };
 
 class TWToGlobalAction : public TWMachineAction {
 	TW_KIND(TWToGlobalAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	Variant local_point = Vector3();
 	StringName store_in;
@@ -46,7 +45,6 @@ static void convert(Work<TWToGlobalAction> &work) {
 }
 
 TW_DESCRIBE(TWToGlobalAction) {
-	kind.category("transform");
 	kind.help(
 			"Turn a place in a node's own space into a place in the world, the way Godot's to_global does. It finds the spot two metres in front of a gun where a bullet should start, a point just above a character's head, or a place beside a door to walk to. The place is measured from the node itself, along its own directions, so the answer follows the node as it moves, turns and grows. Works on a 2D node, a 3D one and a Control. To Local turns it back. In 3D a node's forward is along minus Z, so two metres in front of it is (0, 0, -2). In 2D, right is plus X and down is plus Y.");
 	kind.does<convert>();
@@ -62,5 +60,3 @@ TW_DESCRIBE(TWToGlobalAction) {
 
 	TW_WARNING(_warn_global, "which", "node");
 }
-
-} // namespace godot

@@ -5,14 +5,13 @@
 #include <godot_cpp/classes/canvas_item.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, SQUASHED, NOWHERE_TO_STORE };
 
 class TWToLocalAction : public TWMachineAction {
 	TW_KIND(TWToLocalAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	Variant global_point = Vector3();
 	StringName store_in;
@@ -77,7 +76,6 @@ static void convert(Work<TWToLocalAction> &work) {
 }
 
 TW_DESCRIBE(TWToLocalAction) {
-	kind.category("transform");
 	kind.help(
 			"Turn a place in the world into a place in a node's own space, the way Godot's to_local does. It tells how far in front of the player an enemy is, whether a click landed left or right of a turret, or where on a moving platform something is standing. The answer is measured from the node itself, along its own directions, so it follows the node as it moves, turns and grows. Works on a 2D node, a 3D one and a Control. To Global turns it back. In 3D a node's forward is along minus Z, so something in front of it comes out with a Z below 0. In 2D, right is plus X and down is plus Y.");
 	kind.does<convert>();
@@ -92,5 +90,3 @@ TW_DESCRIBE(TWToLocalAction) {
 
 	TW_WARNING(_warn_local, "which", "node");
 }
-
-} // namespace godot

@@ -10,12 +10,11 @@
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
 
-namespace godot {
+using namespace godot;
 
 class TWTranslateAction : public TWMachineAction {
 	TW_KIND(TWTranslateAction, TWMachineAction)
 
-public:
 	TW_ENUM(Way, FORWARD, A_DIRECTION)
 
 	NodePath node_path;
@@ -110,7 +109,6 @@ static void stop(Work<TWTranslateAction> &work) {
 }
 
 TW_DESCRIBE(TWTranslateAction) {
-	kind.category("transform");
 	kind.script("keep_moving");
 	kind.help(
 			"Keep a node moving while the state runs, forward or in one direction, such as a bullet, a cloud or the credits. A body is given a velocity, so walls still stop it. The state doesn't wait for it.");
@@ -129,5 +127,3 @@ TW_DESCRIBE(TWTranslateAction) {
 
 	TW_WARNING(_warn_move, "node");
 }
-
-} // namespace godot

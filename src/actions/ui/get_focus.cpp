@@ -3,14 +3,13 @@
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_VARIABLE, UNFIT_VARIABLE };
 
 class TWGetFocusAction : public TWMachineAction {
 	TW_KIND(TWGetFocusAction, TWMachineAction)
 
-public:
 	StringName store_in = "focused";
 
 	String summary_default() const override {
@@ -45,7 +44,6 @@ static void get_focus(Work<TWGetFocusAction> &work) {
 }
 
 TW_DESCRIBE(TWGetFocusAction) {
-	kind.category("ui");
 	kind.help(
 			"Store the Control that has the focus, such as the button a pad has moved to. The variable holds nothing while none has it.");
 	kind.does<get_focus>();
@@ -54,5 +52,3 @@ TW_DESCRIBE(TWGetFocusAction) {
 
 	TW_WARNING(_warn_get_focus, "which", "now");
 }
-
-} // namespace godot

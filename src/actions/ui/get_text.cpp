@@ -5,14 +5,13 @@
 
 #include <godot_cpp/classes/rich_text_label.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, NO_WORDS, NO_VARIABLE, UNFIT_VARIABLE };
 
 class TWGetTextAction : public TWMachineAction {
 	TW_KIND(TWGetTextAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	StringName store_in;
 
@@ -53,7 +52,6 @@ static void get_text(Work<TWGetTextAction> &work) {
 }
 
 TW_DESCRIBE(TWGetTextAction) {
-	kind.category("ui");
 	kind.help(
 			"Copy the words of a LineEdit, a Label or another node with words into a variable, such as the name the player has typed. A RichTextLabel gives its words without their tags.");
 	kind.does<get_text>();
@@ -65,5 +63,3 @@ TW_DESCRIBE(TWGetTextAction) {
 
 	TW_WARNING(_warn_get_text, "which", "node", "now");
 }
-
-} // namespace godot

@@ -4,14 +4,13 @@
 
 #include <godot_cpp/classes/range.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, NO_RANGE, GOES_NOWHERE, UNFIT_VARIABLE };
 
 class TWGetValueAction : public TWMachineAction {
 	TW_KIND(TWGetValueAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	StringName store_in;
 	StringName value_changed_event;
@@ -79,7 +78,6 @@ static void start(Work<TWGetValueAction> &work) {
 }
 
 TW_DESCRIBE(TWGetValueAction) {
-	kind.category("ui");
 	kind.help(
 			"Store the value of a slider, a SpinBox or another Range in a variable, such as the volume in a settings menu. While the state runs, every change is stored too and can send an event.");
 	kind.does_once<start>();
@@ -93,5 +91,3 @@ TW_DESCRIBE(TWGetValueAction) {
 
 	TW_WARNING(_warn_get_value, "which", "node", "now");
 }
-
-} // namespace godot

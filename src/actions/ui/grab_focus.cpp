@@ -5,14 +5,13 @@
 
 #include <vector>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_CONTROL, NO_NODE, TAKES_NO_FOCUS };
 
 class TWGrabFocusAction : public TWMachineAction {
 	TW_KIND(TWGrabFocusAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	bool release_instead = false;
 	bool pad_presses_buttons = true;
@@ -83,7 +82,6 @@ static void grab_focus(Work<TWGrabFocusAction> &work) {
 }
 
 TW_DESCRIBE(TWGrabFocusAction) {
-	kind.category("ui");
 	kind.script("focus_control");
 	kind.help(
 			"Put the focus on a button, a slider or a text box, so that a menu can be worked with a pad or the arrow keys as soon as it opens. A list that scrolls brings it into view.");
@@ -97,5 +95,3 @@ TW_DESCRIBE(TWGrabFocusAction) {
 
 	TW_METHOD(_warn_focus, "m", "which", "node");
 }
-
-} // namespace godot

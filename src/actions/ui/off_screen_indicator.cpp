@@ -7,14 +7,13 @@
 
 #include <optional>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_CONTROL, NO_MARKER, NOTHING_PICKED, NO_TARGET };
 
 class TWOffScreenIndicatorAction : public TWMachineAction {
 	TW_KIND(TWOffScreenIndicatorAction, TWMachineAction)
 
-public:
 	NodePath marker_path;
 	NodePath target_path;
 	double lift = 40;
@@ -220,7 +219,6 @@ static void put_away(MarkerWork &work) {
 }
 
 TW_DESCRIBE(TWOffScreenIndicatorAction) {
-	kind.category("ui");
 	kind.script("screen_marker");
 	kind.help(
 			"Keep a marker on the screen over something in the world, such as an arrow over the next objective, a name or a health bar over a character, or a \"!\" over someone to talk to. When the thing is off the screen the marker waits at the edge nearest it, turned to point at it, so the player always knows which way to go. The marker is any Control you make, such as a TextureRect with an arrow.");
@@ -254,5 +252,3 @@ TW_DESCRIBE(TWOffScreenIndicatorAction) {
 
 	TW_WARNING(_warn_marker, "which", "node");
 }
-
-} // namespace godot

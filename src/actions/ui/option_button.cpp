@@ -4,14 +4,13 @@
 
 #include <godot_cpp/classes/option_button.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, NO_LIST, NO_ITEMS, GOES_NOWHERE, NO_SUCH_ITEM, UNFIT_VARIABLE };
 
 class TWOptionButtonAction : public TWMachineAction {
 	TW_KIND(TWOptionButtonAction, TWMachineAction)
 
-public:
 	TW_ENUM(Mode, ADD_ITEMS, CLEAR, GET_SELECTED, SELECT)
 
 	NodePath node_path;
@@ -165,7 +164,6 @@ static void start(OptionWork &work) {
 }
 
 TW_DESCRIBE(TWOptionButtonAction) {
-	kind.category("ui");
 	kind.help(
 			"Fill, clear, read or set a drop-down list, such as the difficulty in a settings menu. While the state runs, each item the player picks is stored and can send an event.");
 	kind.does_once<start>();
@@ -190,5 +188,3 @@ TW_DESCRIBE(TWOptionButtonAction) {
 
 	TW_WARNING(_warn_option, "which", "list", "variable", "now", "value");
 }
-
-} // namespace godot

@@ -2,14 +2,13 @@
 
 #include <godot_cpp/classes/base_button.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, NO_BUTTON, UNFIT_VARIABLE };
 
 class TWSetDisabledAction : public TWMachineAction {
 	TW_KIND(TWSetDisabledAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	bool button_disabled = true;
 	StringName store_in;
@@ -54,7 +53,6 @@ static void grey_out(Work<TWSetDisabledAction> &work) {
 }
 
 TW_DESCRIBE(TWSetDisabledAction) {
-	kind.category("ui");
 	kind.help("Grey a button out, or make it usable again, such as Continue while there is no saved game.");
 	kind.does<grey_out>();
 
@@ -68,5 +66,3 @@ TW_DESCRIBE(TWSetDisabledAction) {
 
 	TW_WARNING(_warn_disabled, "which", "node", "now");
 }
-
-} // namespace godot

@@ -4,14 +4,13 @@
 #include "toolbox/input/input.hpp"
 #include "toolbox/nodes/properties.hpp"
 
-namespace godot {
+using namespace godot;
 
 enum { CANNOT_REVEAL, NO_NODE, NO_WORDS };
 
 class TWSetTextAction : public TWMachineAction {
 	TW_KIND(TWSetTextAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	String text = "Score: {score}";
 	StringName text_variable;
@@ -29,7 +28,16 @@ public:
 
 	bool may_reveal() const { return reveal_seconds > 0 || !is_typed_in("reveal_seconds"); }
 
-	String summary_default() const override;
+	bool uses_run_mode_default() const override { return true; }
+	String summary_default() const override {
+		const String who = name_in_line(node_path);
+		if (text.is_empty() && text_variable.is_empty()) {
+			return vformat("Clear %s", who);
+		}
+		const String line = text_variable.is_empty() ? vformat("%s says \"%s\"", who, text.replace("\n", " / "))
+													 : vformat("%s says [%s]", who, text_variable);
+		return reveal_seconds > 0 ? vformat("%s, typed out over %s s", line, number(reveal_seconds)) : line;
+	}
 	bool finishes_as_it_starts_default() const override { return !repeats() && !may_reveal(); }
 	bool needs_every_tick_default() const override { return !text_variable.is_empty() || may_reveal(); }
 	PackedStringArray variables_to_watch_default() const override {
@@ -56,16 +64,6 @@ public:
 		}
 	}
 };
-
-String TWSetTextAction::summary_default() const {
-	const String who = name_in_line(node_path);
-	if (text.is_empty() && text_variable.is_empty()) {
-		return vformat("Clear %s", who);
-	}
-	const String line = text_variable.is_empty() ? vformat("%s says \"%s\"", who, text.replace("\n", " / "))
-												 : vformat("%s says [%s]", who, text_variable);
-	return reveal_seconds > 0 ? vformat("%s, typed out over %s s", line, number(reveal_seconds)) : line;
-}
 
 // False where there is nothing to write on.
 static bool write_line(Work<TWSetTextAction> &work) {
@@ -131,7 +129,6 @@ static void go_on(Work<TWSetTextAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWSetTextAction) {
-	kind.category("ui");
 	kind.help(
 			"Write a line on a Label, a Button or another node with words, such as a score that follows its variable. It keeps the line up to date while the state runs, unless Run Mode says Once, and can type it out a letter at a time.");
 	kind.enter<start>();
@@ -154,5 +151,3 @@ TW_DESCRIBE(TWSetTextAction) {
 
 	TW_WARNING(_warn_text, "which");
 }
-
-} // namespace godot

@@ -4,14 +4,13 @@
 #include <godot_cpp/classes/texture2d.hpp>
 #include <godot_cpp/classes/texture_button.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { SHOWS_NO_PICTURE, NO_NODE };
 
 class TWSetTextureAction : public TWMachineAction {
 	TW_KIND(TWSetTextureAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	Ref<Texture2D> picture;
 
@@ -46,7 +45,6 @@ static void show_picture(Work<TWSetTextureAction> &work) {
 }
 
 TW_DESCRIBE(TWSetTextureAction) {
-	kind.category("ui");
 	kind.script("set_picture");
 	kind.help(
 			"Show another picture on a sprite, a TextureRect or a TextureButton, such as a portrait, an open chest or an empty heart.");
@@ -57,5 +55,3 @@ TW_DESCRIBE(TWSetTextureAction) {
 
 	TW_WARNING(_warn_picture, "which", "node");
 }
-
-} // namespace godot

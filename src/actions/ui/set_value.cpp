@@ -2,12 +2,11 @@
 
 #include <godot_cpp/classes/range.hpp>
 
-namespace godot {
+using namespace godot;
 
 class TWSetValueAction : public TWMachineAction {
 	TW_KIND(TWSetValueAction, TWMachineAction)
 
-public:
 	NodePath node_path;
 	double value = 1;
 	StringName value_variable;
@@ -95,7 +94,6 @@ static void start(Work<TWSetValueAction> &work) {
 }
 
 TW_DESCRIBE(TWSetValueAction) {
-	kind.category("ui");
 	kind.help(
 			"Set the value of a ProgressBar, a slider, a SpinBox or another Range, such as a health bar that follows the "
 			"health variable. It keeps it there while the state runs, unless Run Mode says Once.");
@@ -116,5 +114,3 @@ TW_DESCRIBE(TWSetValueAction) {
 
 	TW_WARNING(_warn_set_value, "node");
 }
-
-} // namespace godot

@@ -6,12 +6,11 @@
 
 #include <cmath>
 
-namespace godot {
+using namespace godot;
 
 class TWSetVisibleAction : public TWMachineAction {
 	TW_KIND(TWSetVisibleAction, TWMachineAction)
 
-public:
 	TW_ENUM(What, SHOW, HIDE, TOGGLE)
 
 	NodePath node_path;
@@ -29,7 +28,6 @@ public:
 	};
 
 	String summary_default() const override;
-	bool uses_run_mode_default() const override { return false; }
 	bool works_after_finishing_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override;
 
@@ -189,7 +187,6 @@ static void stop(Work<TWSetVisibleAction> &work) {
 }
 
 TW_DESCRIBE(TWSetVisibleAction) {
-	kind.category("ui");
 	kind.help("Show or hide a node, such as a menu, a hint over a door, a whole HUD or a 3D model. 2D things and "
 			  "controls can fade in and out, and anything can blink for as long as the state runs, as a hero does "
 			  "who was just hit.");
@@ -224,5 +221,3 @@ TW_DESCRIBE(TWSetVisibleAction) {
 		ClassDB::bind_static_method("TWSetVisibleAction", D_METHOD(record.first), record.second);
 	}
 }
-
-} // namespace godot

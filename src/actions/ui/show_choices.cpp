@@ -7,14 +7,13 @@
 #include <godot_cpp/classes/h_box_container.hpp>
 #include <godot_cpp/classes/v_box_container.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_BOX, NO_ANSWERS, NO_LIST };
 
 class TWShowChoicesAction : public TWMachineAction {
 	TW_KIND(TWShowChoicesAction, TWMachineAction)
 
-public:
 	NodePath box_path;
 	TypedArray<String> choices;
 	TypedArray<StringName> events;
@@ -32,7 +31,6 @@ public:
 	};
 
 	String summary_default() const override;
-	bool uses_run_mode_default() const override { return false; }
 	PackedStringArray events_sent_default() const override;
 
 	void _warn_choices(TWMachineBase *m, int32_t index, int32_t which, const Variant &held) const {
@@ -254,7 +252,6 @@ static void withdraw(ChoiceWork &work) {
 }
 
 TW_DESCRIBE(TWShowChoicesAction) {
-	kind.category("ui");
 	kind.help(
 			"Put a button on the screen for each answer the player can choose, and send the event that goes with the one picked, such as \"Help the stranger\" or \"Walk on\", \"Buy\", \"Sell\" or \"Leave\". The buttons go into a box you provide, such as a VBoxContainer in the dialogue panel, so they look however you make them look, and they are taken away again once one is picked. The first is ready for the keyboard or a gamepad, so every kind of player can choose. The answers can also come from an Array variable, for choices only known while the game runs, such as the saves there are, the games opened lately, or what is in an inventory.");
 	kind.enter<offer>();
@@ -282,5 +279,3 @@ TW_DESCRIBE(TWShowChoicesAction) {
 
 	TW_WARNING(_warn_choices, "which", "held");
 }
-
-} // namespace godot

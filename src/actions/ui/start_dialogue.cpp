@@ -9,14 +9,13 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_DIALOGUE, NO_BOX_THERE, NO_BOX_IN_SCENE };
 
 class TWStartDialogueAction : public TWMachineAction {
 	TW_KIND(TWStartDialogueAction, TWMachineAction)
 
-public:
 	Ref<Resource> conversation;
 	NodePath box_path;
 	StringName finished_event;
@@ -33,7 +32,6 @@ public:
 	};
 
 	String summary_default() const override;
-	bool uses_run_mode_default() const override { return false; }
 	PackedStringArray events_sent_default() const override;
 
 	void _warn_dialogue(TWMachineBase *m, int32_t index, int32_t which, Node *there) const {
@@ -319,7 +317,6 @@ static void break_off(DialogueWork &work) {
 }
 
 TW_DESCRIBE(TWStartDialogueAction) {
-	kind.category("ui");
 	kind.script("have_conversation");
 	kind.help(
 			"Play a dialogue in a Dialogue Box. Each line comes in turn, a letter at a time, with the player's answers as buttons, following the arrows of the dialogue's graph until it ends. The state waits until then, so a transition on FINISHED, or on Finished Event, goes on afterwards. Write the dialogue as a graph. Make a dialogue file with Create New > Tarnwick Dialogue in the FileSystem dock, and it opens in the Tarnwick panel with a box for each line and an arrow for each answer. An answer's check, event and variable change are asked, sent and made on this machine, using its own variables and the game's global ones.");
@@ -334,5 +331,3 @@ TW_DESCRIBE(TWStartDialogueAction) {
 
 	TW_WARNING(_warn_dialogue, "which", "there");
 }
-
-} // namespace godot

@@ -4,14 +4,13 @@
 
 #include <godot_cpp/classes/base_button.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_NODE, NO_BUTTON, SPRINGS_BACK, GOES_NOWHERE, UNFIT_VARIABLE };
 
 class TWToggleButtonAction : public TWMachineAction {
 	TW_KIND(TWToggleButtonAction, TWMachineAction)
 
-public:
 	TW_ENUM(Mode, GET, SET, TOGGLE)
 
 	NodePath node_path;
@@ -123,7 +122,6 @@ static void start(Work<TWToggleButtonAction> &work) {
 }
 
 TW_DESCRIBE(TWToggleButtonAction) {
-	kind.category("ui");
 	kind.help(
 			"Read, set or flip a CheckBox, a CheckButton or another button in Toggle Mode, such as Fullscreen in a settings menu. While the state runs, each change the player makes is stored and can send an event.");
 	kind.does_once<start>();
@@ -143,5 +141,3 @@ TW_DESCRIBE(TWToggleButtonAction) {
 
 	TW_WARNING(_warn_toggle, "which", "node", "now");
 }
-
-} // namespace godot

@@ -7,14 +7,13 @@
 #include <godot_cpp/classes/video_stream.hpp>
 #include <godot_cpp/classes/video_stream_player.hpp>
 
-namespace godot {
+using namespace godot;
 
 enum { NO_PLAYER, NO_VIDEO, NOTHING_TO_RESUME, NOTHING_TO_PAUSE, NOTHING_TO_SEEK, NEVER_ENDS };
 
 class TWPlayVideoAction : public TWMachineAction {
 	TW_KIND(TWPlayVideoAction, TWMachineAction)
 
-public:
 	TW_ENUM(Mode, PLAY, PAUSE, RESUME, STOP, SEEK)
 
 	NodePath player_path;
@@ -25,7 +24,6 @@ public:
 	StringName finished_event;
 
 	String summary_default() const override;
-	bool uses_run_mode_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return !(wait_for_end && is_any_of(mode, PLAY, RESUME)); }
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }
@@ -188,7 +186,6 @@ static void start(Playing &work) {
 }
 
 TW_DESCRIBE(TWPlayVideoAction) {
-	kind.category("video");
 	kind.help(
 			"Play a video on a VideoStreamPlayer, or pause, stop or skip through it. It suits an intro before the title screen, a cutscene between levels, or a film on a screen in the world. With Wait For End the state waits while it plays, so the next state begins as the video ends. Finished Event is sent when it plays to its end either way. Godot plays Ogg Theora videos, files ending .ogv. A video in another format has to be turned into one first, with a free video converter. The VideoStreamPlayer is a control. Stretch it over the screen, with Expand on, for a video that fills the window.");
 	kind.enter<start>();
@@ -213,5 +210,3 @@ TW_DESCRIBE(TWPlayVideoAction) {
 
 	TW_WARNING(_warn_video, "which", "player");
 }
-
-} // namespace godot

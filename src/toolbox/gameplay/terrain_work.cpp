@@ -10,7 +10,7 @@
 #include <cmath>
 #include <optional>
 
-namespace godot {
+using namespace godot;
 
 namespace {
 
@@ -249,5 +249,3 @@ void TWTerrainWork::_bind_methods() {
 			D_METHOD("solid_faces", "places", "trunk_radius", "trunk_height", "boulder_size"),
 			&TWTerrainWork::solid_faces);
 }
-
-} // namespace godot

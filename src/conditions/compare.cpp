@@ -16,14 +16,12 @@ class TWCompareCondition : public TWMachineCondition {
 	double second = 0.0;
 	StringName second_variable;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		return vformat("%s %s %s", amount_in_line(first, first_variable), sign_of(Comparison(test)),
+				amount_in_line(second, second_variable));
+	}
 	bool depends_only_on_variables_default() const override { return true; }
 };
-
-String TWCompareCondition::summary_default() const {
-	return vformat("%s %s %s", amount_in_line(first, first_variable), sign_of(Comparison(test)),
-			amount_in_line(second, second_variable));
-}
 
 // What was worked out in fractions is seldom exact. Whole numbers are, however large: one point decides a high score.
 static bool are_equal(double a, double b) {

@@ -20,17 +20,15 @@ class TWDataCondition : public TWMachineCondition {
 	Test test = EQUALS;
 	Variant value = 0.0;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		if (test == IS_TRUE || test == IS_FALSE) {
+			return vformat(test == IS_TRUE ? "%s is on" : "%s is off", field);
+		}
+		return vformat("%s %s %s", name_or(field, "?"), sign_of(Comparison(test)), said(value));
+	}
 
 	void _warn_data(TWMachineBase *m, int32_t which, const Variant &about) const;
 };
-
-String TWDataCondition::summary_default() const {
-	if (test == IS_TRUE || test == IS_FALSE) {
-		return vformat(test == IS_TRUE ? "%s is on" : "%s is off", field);
-	}
-	return vformat("%s %s %s", name_or(field, "?"), sign_of(Comparison(test)), said(value));
-}
 
 static String fields_of(Object *record) {
 	Object *definition = object_in(addon::data.call("definition_of", record));

@@ -9,7 +9,11 @@ class TWDialogueLineSaidCondition : public TWMachineCondition {
 	StringName line;
 
 	bool has_line() const { return !holds_nothing(line_itself()); }
-	String summary_default() const override;
+	String summary_default() const override {
+		const Variant held = line_itself();
+		const Object *said = object_in(held);
+		return vformat("\"%s\" was said", said ? String(said->get("words")).left(30) : String("(pick a line)"));
+	}
 
 	void _warn_dialogue_line_said(TWMachineBase *m) const {
 		static constexpr Warning nothing_to_ask = {
@@ -23,31 +27,23 @@ class TWDialogueLineSaidCondition : public TWMachineCondition {
 	}
 
 protected:
-	void _validate_property(PropertyInfo &property) const;
+	void _validate_property(PropertyInfo &property) const {
+		if (property.name != TW_NAME("line")) {
+			return;
+		}
+		PackedStringArray ids;
+		for (const Variant &entry : dialogue.is_valid() ? Array(dialogue->get("lines")) : Array()) {
+			if (const Object *one = object_in(entry)) {
+				ids.push_back(one->get("id"));
+			}
+		}
+		property.hint = PROPERTY_HINT_ENUM_SUGGESTION;
+		property.hint_string = String(",").join(ids);
+	}
 
 private:
 	Variant line_itself() const { return dialogue.is_valid() ? dialogue->call(TW_NAME("line"), line) : Variant(); }
 };
-
-String TWDialogueLineSaidCondition::summary_default() const {
-	const Variant held = line_itself();
-	const Object *said = object_in(held);
-	return vformat("\"%s\" was said", said ? String(said->get("words")).left(30) : String("(pick a line)"));
-}
-
-void TWDialogueLineSaidCondition::_validate_property(PropertyInfo &property) const {
-	if (property.name != TW_NAME("line")) {
-		return;
-	}
-	PackedStringArray ids;
-	for (const Variant &entry : dialogue.is_valid() ? Array(dialogue->get("lines")) : Array()) {
-		if (const Object *one = object_in(entry)) {
-			ids.push_back(one->get("id"));
-		}
-	}
-	property.hint = PROPERTY_HINT_ENUM_SUGGESTION;
-	property.hint_string = String(",").join(ids);
-}
 
 static bool was_said(Question<TWDialogueLineSaidCondition> &question) {
 	if (!question->has_line()) {

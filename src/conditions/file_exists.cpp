@@ -14,13 +14,11 @@ class TWFileExistsCondition : public TWMachineCondition {
 	String path;
 	What what = EITHER;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		static const char *const kinds[] = { "A file", "A folder", "Something" };
+		return vformat("%s is at %s", what >= A_FILE && what <= EITHER ? kinds[what] : "", name_or(path));
+	}
 };
-
-String TWFileExistsCondition::summary_default() const {
-	static const char *const kinds[] = { "A file", "A folder", "Something" };
-	return vformat("%s is at %s", what >= A_FILE && what <= EITHER ? kinds[what] : "", name_or(path));
-}
 
 // An exported game holds what was imported in place of the files themselves.
 static bool is_file(const String &place) {

@@ -12,7 +12,11 @@ class TWHasChildOfTypeCondition : public TWMachineCondition {
 	StringName type;
 	bool recursive = true;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String kind = String(type).strip_edges();
+		return vformat(
+				"%s has a %s %s it", name_in_line(node_path), name_or(kind), recursive ? "under" : "straight under");
+	}
 
 	void _warn_has_child_of_type(TWMachineBase *m, int32_t which) const {
 		static constexpr Warning warnings[] = {
@@ -26,11 +30,6 @@ class TWHasChildOfTypeCondition : public TWMachineCondition {
 		report_warning(warnings, which, m, { { "type", type } });
 	}
 };
-
-String TWHasChildOfTypeCondition::summary_default() const {
-	const String kind = String(type).strip_edges();
-	return vformat("%s has a %s %s it", name_in_line(node_path), name_or(kind), recursive ? "under" : "straight under");
-}
 
 static bool has_one(Question<TWHasChildOfTypeCondition> &question) {
 	const Node *node = question.node(question->node_path);

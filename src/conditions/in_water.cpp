@@ -12,7 +12,12 @@ class TWInWaterCondition : public TWMachineCondition {
 	NodePath water_path;
 	HowDeep how_deep = FEET_IN_WATER;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const char *caption = how_deep == HEAD_UNDER ? "%s has its head under %s"
+				: how_deep == WAIST_DEEP			 ? "%s is waist deep in %s"
+													 : "%s has its feet in %s";
+		return vformat(caption, name_in_line(node_path), name_in_line(water_path, "the water"));
+	}
 	bool wants_physics_default() const override { return true; }
 
 	void _warn_in_water(TWMachineBase *m, int32_t which, Node *node) const {
@@ -20,13 +25,6 @@ class TWInWaterCondition : public TWMachineCondition {
 		report_warning(trouble, m, { { "trouble", Water::words_for(which, node) } });
 	}
 };
-
-String TWInWaterCondition::summary_default() const {
-	const char *caption = how_deep == HEAD_UNDER ? "%s has its head under %s"
-			: how_deep == WAIST_DEEP			 ? "%s is waist deep in %s"
-												 : "%s has its feet in %s";
-	return vformat(caption, name_in_line(node_path), name_in_line(water_path, "the water"));
-}
 
 static double depth_of(const Dip &dip, TWInWaterCondition::HowDeep how_deep) {
 	switch (how_deep) {

@@ -17,7 +17,14 @@ class TWInputCondition : public TWMachineCondition {
 
 	using Memory = Release;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		static const char *const words[] = { "pressed", "just pressed", "just released" };
+		if (input_action.is_empty()) {
+			return "Pick a key or button to watch";
+		}
+		const String line = vformat("%s %s", input_action, when >= PRESSED && when <= JUST_RELEASED ? words[when] : "");
+		return remembers() ? vformat("%s, or in the last %s s", line, number(remembered_for)) : line;
+	}
 
 	bool remembers() const { return when == JUST_PRESSED && remembered_for > 0; }
 	// Presses are only remembered from when they are asked for.
@@ -27,15 +34,6 @@ class TWInputCondition : public TWMachineCondition {
 		}
 	}
 };
-
-String TWInputCondition::summary_default() const {
-	static const char *const words[] = { "pressed", "just pressed", "just released" };
-	if (input_action.is_empty()) {
-		return "Pick a key or button to watch";
-	}
-	const String line = vformat("%s %s", input_action, when >= PRESSED && when <= JUST_RELEASED ? words[when] : "");
-	return remembers() ? vformat("%s, or in the last %s s", line, number(remembered_for)) : line;
-}
 
 static bool holds(Question<TWInputCondition> &question) {
 	const StringName input = question->input_action;

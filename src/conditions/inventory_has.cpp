@@ -17,7 +17,17 @@ class TWInventoryHasCondition : public TWMachineCondition {
 	int64_t at_least = 1;
 
 	int64_t wanted_count() const { return MAX(at_least, int64_t(1)); }
-	String summary_default() const override;
+	String summary_default() const override {
+		const String bag = name_in_line(bag_path, "The inventory");
+		if (test == IS_EMPTY || test == IS_FULL) {
+			return vformat(test == IS_EMPTY ? "%s is empty" : "%s is full", bag);
+		}
+		String what = item_variable;
+		if (what.is_empty()) {
+			what = item.is_valid() ? text_of(item) : String("nothing");
+		}
+		return vformat("%s has %d %s", bag, wanted_count(), what);
+	}
 
 	void _warn_bag_has(TWMachineBase *m, int32_t which) const {
 		static constexpr Warning warnings[] = {
@@ -30,18 +40,6 @@ class TWInventoryHasCondition : public TWMachineCondition {
 						{ "no_item", which == NO_ITEM ? no_item_words(item_variable) : String() } });
 	}
 };
-
-String TWInventoryHasCondition::summary_default() const {
-	const String bag = name_in_line(bag_path, "The inventory");
-	if (test == IS_EMPTY || test == IS_FULL) {
-		return vformat(test == IS_EMPTY ? "%s is empty" : "%s is full", bag);
-	}
-	String what = item_variable;
-	if (what.is_empty()) {
-		what = item.is_valid() ? text_of(item) : String("nothing");
-	}
-	return vformat("%s has %d %s", bag, wanted_count(), what);
-}
 
 static Object *item_asked_about(const Question<TWInventoryHasCondition> &question) {
 	const StringName variable = question->item_variable;

@@ -15,20 +15,18 @@ class TWNodeCondition : public TWMachineCondition {
 	Test test = EXISTS;
 	StringName group;
 
-	String summary_default() const override;
-};
-
-String TWNodeCondition::summary_default() const {
-	const String subject = node_variable.is_empty() ? name_in_line(node_path) : String(node_variable);
-	switch (test) {
-		case IS_VISIBLE:
-			return vformat("%s is visible", subject);
-		case IN_GROUP:
-			return vformat("%s is in %s", subject, group);
-		default:
-			return vformat("%s still exists", subject);
+	String summary_default() const override {
+		const String subject = node_variable.is_empty() ? name_in_line(node_path) : String(node_variable);
+		switch (test) {
+			case IS_VISIBLE:
+				return vformat("%s is visible", subject);
+			case IN_GROUP:
+				return vformat("%s is in %s", subject, group);
+			default:
+				return vformat("%s still exists", subject);
+		}
 	}
-}
+};
 
 static bool is_seen(const Node *node) {
 	if (const Node3D *in_3d = Object::cast_to<Node3D>(node)) {

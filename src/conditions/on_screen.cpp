@@ -13,7 +13,10 @@ class TWOnScreenCondition : public TWMachineCondition {
 	NodePath node_path;
 	double margin = 0.0;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String where = vformat("%s is on the screen", name_in_line(node_path));
+		return Math::is_zero_approx(margin) ? where : vformat("%s, give or take %s", where, number(margin));
+	}
 
 	void _warn_on_screen(TWMachineBase *m, int32_t which, Node *node) const {
 		static constexpr Warning nothing_to_see = {
@@ -33,11 +36,6 @@ class TWOnScreenCondition : public TWMachineCondition {
 		}
 	}
 };
-
-String TWOnScreenCondition::summary_default() const {
-	const String where = vformat("%s is on the screen", name_in_line(node_path));
-	return Math::is_zero_approx(margin) ? where : vformat("%s, give or take %s", where, number(margin));
-}
 
 // The left and the top edge belong to the screen, the right and the bottom one don't.
 static bool is_shown(const CanvasItem *item, const Node *asker, real_t margin) {

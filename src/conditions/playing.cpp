@@ -27,9 +27,7 @@ class TWPlayingCondition : public TWMachineCondition {
 	void _warn_playing(TWMachineBase *m, int32_t which, Node *node) const;
 };
 
-namespace {
-
-bool is_in_state(const Question<TWPlayingCondition> &question) {
+static bool is_in_state(const Question<TWPlayingCondition> &question) {
 	AnimationTree *tree = find_picked<AnimationTree>(question, question->node_path);
 	if (!tree) {
 		return TW_REFUSE(question, _warn_playing, NO_TREE, nullptr);
@@ -41,7 +39,7 @@ bool is_in_state(const Question<TWPlayingCondition> &question) {
 	return is_in_state(*tree, question->state_machine, question->animation_name);
 }
 
-bool is_clip_playing(const Question<TWPlayingCondition> &question) {
+static bool is_clip_playing(const Question<TWPlayingCondition> &question) {
 	const AnimationPlayer *clips = find_picked<AnimationPlayer>(question, question->node_path);
 	if (!clips) {
 		return TW_REFUSE(question, _warn_playing, NO_PLAYER, nullptr);
@@ -50,7 +48,7 @@ bool is_clip_playing(const Question<TWPlayingCondition> &question) {
 	return clips->is_playing() && (name.is_empty() || clips->get_current_animation() == name);
 }
 
-bool is_clip_past(const Question<TWPlayingCondition> &question) {
+static bool is_clip_past(const Question<TWPlayingCondition> &question) {
 	const AnimationPlayer *clips = find_picked<AnimationPlayer>(question, question->node_path);
 	if (!clips) {
 		return TW_REFUSE(question, _warn_playing, NO_PLAYER, nullptr);
@@ -69,11 +67,11 @@ bool is_clip_past(const Question<TWPlayingCondition> &question) {
 }
 
 template <typename T>
-bool is_showing(const T *sprite, const StringName &name) {
+static bool is_showing(const T *sprite, const StringName &name) {
 	return sprite->is_playing() && (name.is_empty() || sprite->get_animation() == name);
 }
 
-bool is_sprite_playing(const Question<TWPlayingCondition> &question) {
+static bool is_sprite_playing(const Question<TWPlayingCondition> &question) {
 	Node *node = find_sprite(question, question->node_path);
 	if (const AnimatedSprite2D *flat = Object::cast_to<AnimatedSprite2D>(node)) {
 		return is_showing(flat, question->animation_name);
@@ -84,7 +82,7 @@ bool is_sprite_playing(const Question<TWPlayingCondition> &question) {
 	return TW_REFUSE(question, _warn_playing, NO_SPRITE, nullptr);
 }
 
-bool is_sound_playing(const Question<TWPlayingCondition> &question) {
+static bool is_sound_playing(const Question<TWPlayingCondition> &question) {
 	Node *node = question.node(question->node_path);
 	if (node && question->node_path.is_empty()) {
 		node = first_under(node, is_sound_player);
@@ -95,13 +93,13 @@ bool is_sound_playing(const Question<TWPlayingCondition> &question) {
 	return node->get(TW_NAME("playing")).booleanize();
 }
 
-bool is_music_playing(const Question<TWPlayingCondition> &question) {
+static bool is_music_playing(const Question<TWPlayingCondition> &question) {
 	SceneTree *tree = question.tree();
 	return tree && as_truth(addon::music.call(TW_NAME("is_playing"), tree)) &&
 			!as_truth(addon::music.call(TW_NAME("is_paused"), tree));
 }
 
-bool holds(Question<TWPlayingCondition> &question) {
+static bool holds(Question<TWPlayingCondition> &question) {
 	switch (question->test) {
 		case TWPlayingCondition::TREE_IS_IN_STATE:
 			return is_in_state(question);
@@ -117,8 +115,6 @@ bool holds(Question<TWPlayingCondition> &question) {
 			return is_clip_past(question);
 	}
 }
-
-} // namespace
 
 String TWPlayingCondition::summary_default() const {
 	switch (test) {

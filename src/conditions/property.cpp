@@ -17,7 +17,12 @@ class TWPropertyCondition : public TWMachineCondition {
 	Test test = IS_TRUE;
 	Variant value = true;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		static const char *const words[] = { "equals", "not equals", "greater", "less", "is true", "is false" };
+		const char *const word = test >= EQUALS && test <= IS_FALSE ? words[test] : "";
+		return test == IS_TRUE || test == IS_FALSE ? vformat("%s %s", property, word)
+												   : vformat("%s %s %s", property, word, said(value));
+	}
 
 	void _warn_property(TWMachineBase *m, int32_t which, Node *node) const {
 		static constexpr Warning warnings[] = {
@@ -35,13 +40,6 @@ class TWPropertyCondition : public TWMachineCondition {
 				{ { "path", name_in_line(node_path) }, { "property", property }, { "node", node } });
 	}
 };
-
-String TWPropertyCondition::summary_default() const {
-	static const char *const words[] = { "equals", "not equals", "greater", "less", "is true", "is false" };
-	const char *const word = test >= EQUALS && test <= IS_FALSE ? words[test] : "";
-	return test == IS_TRUE || test == IS_FALSE ? vformat("%s %s", property, word)
-											   : vformat("%s %s %s", property, word, said(value));
-}
 
 static Comparison comparison_for(TWPropertyCondition::Test test) {
 	static constexpr Comparison offered[] = { Comparison::EQUALS, Comparison::NOT_EQUALS, Comparison::GREATER,

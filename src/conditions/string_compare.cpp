@@ -15,7 +15,13 @@ class TWStringCompareCondition : public TWMachineCondition {
 	String text;
 	bool ignore_case = true;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		static const char *const words[] = { "equals", "not equals", "contains", "starts with", "ends with" };
+		if (test == IS_EMPTY) {
+			return vformat("%s is empty", variable_name);
+		}
+		return vformat("%s %s \"%s\"", variable_name, test >= EQUALS && test < IS_EMPTY ? words[test] : "", text);
+	}
 	bool depends_only_on_variables_default() const override { return true; }
 
 	void _warn_text(TWMachineBase *m, int32_t which, Node *node) const {
@@ -25,14 +31,6 @@ class TWStringCompareCondition : public TWMachineCondition {
 		report_warning(no_variable, m);
 	}
 };
-
-String TWStringCompareCondition::summary_default() const {
-	static const char *const words[] = { "equals", "not equals", "contains", "starts with", "ends with" };
-	if (test == IS_EMPTY) {
-		return vformat("%s is empty", variable_name);
-	}
-	return vformat("%s %s \"%s\"", variable_name, test >= EQUALS && test < IS_EMPTY ? words[test] : "", text);
-}
 
 static bool holds(Question<TWStringCompareCondition> &question) {
 	const StringName variable = question->variable_name;

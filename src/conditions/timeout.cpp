@@ -13,13 +13,11 @@ class TWTimeoutCondition : public TWMachineCondition {
 		std::optional<double> extra;
 	};
 
-	String summary_default() const override;
+	String summary_default() const override {
+		return random_extra > 0 ? vformat("After %s to %s s", number(seconds), number(seconds + random_extra))
+								: vformat("After %s s", number(seconds));
+	}
 };
-
-String TWTimeoutCondition::summary_default() const {
-	return random_extra > 0 ? vformat("After %s to %s s", number(seconds), number(seconds + random_extra))
-							: vformat("After %s s", number(seconds));
-}
 
 static bool is_over(Question<TWTimeoutCondition> &question) {
 	// Drawn once for each visit to the state.

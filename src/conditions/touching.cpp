@@ -41,7 +41,20 @@ class TWTouchingCondition : public TWMachineCondition {
 
 	TWTouchingCondition() { set_can_rest(true); }
 
-	String summary_default() const override;
+	String summary_default() const override {
+		switch (test) {
+			case ON_FLOOR:
+				return "On the floor";
+			case ON_WALL:
+				return "Against a wall";
+			case ON_CEILING:
+				return "Hit the ceiling";
+			case AT_A_LEDGE:
+				return "At a ledge";
+			default:
+				return vformat("Touching %s", name_or(only_group, "something"));
+		}
+	}
 	bool wants_physics_default() const override { return true; }
 	Array rest_signals_default(TWMachine *m, int32_t slot) override;
 
@@ -61,21 +74,6 @@ class TWTouchingCondition : public TWMachineCondition {
 		report_warning(warnings, which, m, { { "node", node } });
 	}
 };
-
-String TWTouchingCondition::summary_default() const {
-	switch (test) {
-		case ON_FLOOR:
-			return "On the floor";
-		case ON_WALL:
-			return "Against a wall";
-		case ON_CEILING:
-			return "Hit the ceiling";
-		case AT_A_LEDGE:
-			return "At a ledge";
-		default:
-			return vformat("Touching %s", name_or(only_group, "something"));
-	}
-}
 
 // An area that nothing is in says when something comes.
 Array TWTouchingCondition::rest_signals_default(TWMachine *m, int32_t slot) {

@@ -13,20 +13,18 @@ class TWVariableCondition : public TWMachineCondition {
 	Test test = EQUALS;
 	Variant value = 0.0;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		if (test == IS_TRUE || test == IS_FALSE) {
+			return vformat(test == IS_TRUE ? "%s is true" : "%s is false", variable_name);
+		}
+		if ((test == EQUALS || test == NOT_EQUALS) && is_text(value) && String(value).is_empty()) {
+			return vformat(test == EQUALS ? "%s is empty" : "%s is not empty", variable_name);
+		}
+		const String sign = sign_of(Comparison(test));
+		return vformat("%s %s %s", variable_name, name_or(sign, "=="), said(value));
+	}
 	bool depends_only_on_variables_default() const override { return true; }
 };
-
-String TWVariableCondition::summary_default() const {
-	if (test == IS_TRUE || test == IS_FALSE) {
-		return vformat(test == IS_TRUE ? "%s is true" : "%s is false", variable_name);
-	}
-	if ((test == EQUALS || test == NOT_EQUALS) && is_text(value) && String(value).is_empty()) {
-		return vformat(test == EQUALS ? "%s is empty" : "%s is not empty", variable_name);
-	}
-	const String sign = sign_of(Comparison(test));
-	return vformat("%s %s %s", variable_name, name_or(sign, "=="), said(value));
-}
 
 static bool holds(Question<TWVariableCondition> &question) {
 	const Variant current = followed_value(question.machine, question->variable_name);

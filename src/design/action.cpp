@@ -1,8 +1,15 @@
+#include "action.hpp"
 
+#include "base/name.hpp"
 #include "base/property_records.hpp"
+#include "base/values.hpp"
 #include "editor/caption.hpp"
+#include "editor/inspector.hpp"
+#include "editor/names_used.hpp"
 #include "hooks.hpp"
 #include "kind/kind.hpp"
+#include "kind/readers.hpp"
+#include "kind/wording.hpp"
 #include "twins.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
@@ -181,7 +188,7 @@ String TWMachineAction::summary_default() const {
 }
 
 bool TWMachineAction::uses_run_mode_default() const {
-	return !kind_record() || kind_record()->ends == KindRecord::BY_RUN_MODE;
+	return !kind_record() || kind_record()->ends != KindRecord::AS_IT_STARTS;
 }
 
 bool TWMachineAction::finishes_as_it_starts_default() const {

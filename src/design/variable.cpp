@@ -10,17 +10,13 @@
 
 using namespace godot;
 
-namespace {
-
-bool is_blank(const String &p_text) {
+static bool is_blank(const String &p_text) {
 	return p_text.strip_edges().is_empty();
 }
 
-Node *node_at(const Node *p_machine, const NodePath &p_path) {
+static Node *node_at(const Node *p_machine, const NodePath &p_path) {
 	return p_path.is_empty() ? nullptr : p_machine->get_node_or_null(p_path);
 }
-
-} // namespace
 
 void TWMachineVariable::set_default_value(const Variant &p_default_value) {
 	const Variant::Type type = default_value.get_type();

@@ -7,13 +7,9 @@
 using namespace godot;
 using namespace godot::running;
 
-namespace {
-
-HashMap<uint64_t, CompiledState *> *states = nullptr;
+static HashMap<uint64_t, CompiledState *> *states = nullptr;
 // Its keys stay where they are as it grows.
-NameMap<bool> *lasting_names = nullptr;
-
-} // namespace
+static NameMap<bool> *lasting_names = nullptr;
 
 LastingName::LastingName(const StringName &p_name) {
 	if (!lasting_names) {

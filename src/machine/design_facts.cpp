@@ -8,17 +8,13 @@
 using namespace godot;
 using namespace godot::running;
 
-namespace {
-
 // By the design's id, which is 0 for machines that have none.
-HashMap<uint64_t, std::weak_ptr<const DesignFacts>> *shared_facts = nullptr;
+static HashMap<uint64_t, std::weak_ptr<const DesignFacts>> *shared_facts = nullptr;
 
-const Array &events_of(const DesignFacts::Lists &p_lists) {
+static const Array &events_of(const DesignFacts::Lists &p_lists) {
 	static Lasting<Array> none;
 	return p_lists.design ? static_cast<const Array &>(p_lists.design->peek_events()) : none.get();
 }
-
-} // namespace
 
 std::shared_ptr<const DesignFacts> DesignFacts::of(const Lists &p_lists) {
 	if (!shared_facts) {

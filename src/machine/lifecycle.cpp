@@ -9,10 +9,8 @@
 using namespace godot;
 using namespace godot::running;
 
-namespace {
-
 // Also of a state that is just being left: a machine that goes in the middle of that comes back where it was.
-void collect_leaves(const Run *p_run, Array &r_leaves) {
+static void collect_leaves(const Run *p_run, Array &r_leaves) {
 	bool is_leaf = true;
 	for (const Run *inner : p_run->inner) {
 		if (inner) {
@@ -25,7 +23,7 @@ void collect_leaves(const Run *p_run, Array &r_leaves) {
 	}
 }
 
-void give_back_tree(Run *p_run, RunStore &r_store) {
+static void give_back_tree(Run *p_run, RunStore &r_store) {
 	if (p_run) {
 		for (Run *inner : p_run->inner) {
 			give_back_tree(inner, r_store);
@@ -33,8 +31,6 @@ void give_back_tree(Run *p_run, RunStore &r_store) {
 		r_store.give_back(p_run);
 	}
 }
-
-} // namespace
 
 void Interpreter::begin(const Array &p_design, const Dictionary &p_values) {
 	paused = whole.get() && whole.get()->is_paused();

@@ -21,10 +21,8 @@
 
 using namespace godot;
 
-namespace {
-
 // Each design is shown once what it will need, before its first machine starts.
-void warm_up_for(TWMachine *p_machine, const Ref<TWMachineTemplate> &p_design) {
+static void warm_up_for(TWMachine *p_machine, const Ref<TWMachineTemplate> &p_design) {
 	HashSet<uint64_t> &warmed = SceneRegistry::get().warmed_designs;
 	if (p_design.is_valid() && !warmed.has(p_design->get_instance_id())) {
 		warmed.insert(p_design->get_instance_id());
@@ -34,7 +32,7 @@ void warm_up_for(TWMachine *p_machine, const Ref<TWMachineTemplate> &p_design) {
 
 // Actions ask which device the player uses, so somebody has to watch from the start. The watcher joins the root a
 // little later, and until it stands there every new machine asks again.
-void watch_devices(SceneTree *p_tree) {
+static void watch_devices(SceneTree *p_tree) {
 	uint64_t &watched_tree = SceneRegistry::get().tree_with_devices;
 	if (!p_tree || watched_tree == p_tree->get_instance_id() || Engine::get_singleton()->is_editor_hint()) {
 		return;
@@ -48,8 +46,6 @@ void watch_devices(SceneTree *p_tree) {
 		watched_tree = p_tree->get_instance_id();
 	}
 }
-
-} // namespace
 
 TWMachine::TWMachine() : shared_variables(global_variables, this) {
 	_core_reset_values(values);

@@ -7,13 +7,9 @@
 using namespace godot;
 using namespace godot::running;
 
-namespace {
-
-const uint32_t most_shared = 256;
-Run *shared = nullptr;
-uint32_t shared_count = 0;
-
-} // namespace
+static const uint32_t most_shared = 256;
+static Run *shared = nullptr;
+static uint32_t shared_count = 0;
 
 LocalVector<Run *> RunWalk::memory;
 

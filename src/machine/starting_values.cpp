@@ -11,9 +11,7 @@
 
 using namespace godot;
 
-namespace {
-
-const TWMachineVariable *variable_named(const Array &p_variables, const StringName &p_name) {
+static const TWMachineVariable *variable_named(const Array &p_variables, const StringName &p_name) {
 	const TWMachineVariable *found = nullptr;
 	each<TWMachineVariable>(p_variables, [&](const TWMachineVariable *variable) {
 		if (!found && is_same(variable->peek_variable_name(), p_name)) {
@@ -22,8 +20,6 @@ const TWMachineVariable *variable_named(const Array &p_variables, const StringNa
 	});
 	return found;
 }
-
-} // namespace
 
 void TWMachine::fill_values(LocalVector<StringName> &r_made_globals) {
 	values.clear();

@@ -8,12 +8,10 @@
 using namespace godot;
 using namespace godot::running;
 
-namespace {
-
 // By what the map was made from.
-HashMap<uint64_t, std::weak_ptr<const StateMap>> *shared_maps = nullptr;
+static HashMap<uint64_t, std::weak_ptr<const StateMap>> *shared_maps = nullptr;
 
-uint64_t fingerprint_of(const Array &p_states) {
+static uint64_t fingerprint_of(const Array &p_states) {
 	uint64_t hash = 0;
 	each<Resource>(p_states, [&](Resource *state) {
 		const CompiledState &compiled = CompiledState::of(state);
@@ -26,8 +24,6 @@ uint64_t fingerprint_of(const Array &p_states) {
 	});
 	return hash;
 }
-
-} // namespace
 
 std::shared_ptr<const StateMap> StateMap::of(const Array &p_states) {
 	if (!shared_maps) {

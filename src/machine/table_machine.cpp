@@ -7,12 +7,10 @@
 
 using namespace godot;
 
-namespace {
-
-EventBoard table_events;
+static EventBoard table_events;
 
 template <typename F>
-double nanoseconds_each(int64_t p_times, F p_work) {
+static double nanoseconds_each(int64_t p_times, F p_work) {
 	ERR_FAIL_COND_V(p_times < 1, 0.0);
 	const uint64_t start = Time::get_singleton()->get_ticks_usec();
 	for (int64_t i = 0; i < p_times; i++) {
@@ -20,8 +18,6 @@ double nanoseconds_each(int64_t p_times, F p_work) {
 	}
 	return double(Time::get_singleton()->get_ticks_usec() - start) * 1000.0 / double(p_times);
 }
-
-} // namespace
 
 TWMachineCore::TWMachineCore() : subscription(table_events, this) {}
 

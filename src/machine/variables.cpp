@@ -13,21 +13,17 @@ using namespace godot::running;
 // A write, in order: the value is made what the variable takes, stored, told to the actions that watch the variable,
 // and what it limits in turn is limited again. set_value() also gives it to the other machines that share the variable.
 
-namespace {
-
 // Two variables may be each other's limits, and an action may write what it watches.
-const uint32_t most_limits_in_a_row = 8;
-const uint32_t most_tellings_in_a_row = 50;
+static const uint32_t most_limits_in_a_row = 8;
+static const uint32_t most_tellings_in_a_row = 50;
 
-bool can_be_limited(const Variant &p_value) {
+static bool can_be_limited(const Variant &p_value) {
 	return is_int_or_float(p_value);
 }
 
-Variant::Type type_of(const VariableTable::Rules &p_rules, const Variant *p_held) {
+static Variant::Type type_of(const VariableTable::Rules &p_rules, const Variant *p_held) {
 	return p_rules.type == Variant::NIL && p_held ? p_held->get_type() : Variant::Type(p_rules.type);
 }
-
-} // namespace
 
 // Reading.
 

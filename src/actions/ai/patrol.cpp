@@ -43,7 +43,24 @@ class TWPatrolAction : public TWMachineAction {
 		std::unordered_map<uint64_t, Variant> lay;
 	};
 
-	String summary_default() const override;
+	String summary_default() const override {
+		if (points.is_empty()) {
+			if (!route_group_variable.is_empty()) {
+				return vformat("Patrol the markers in [%s]", route_group_variable);
+			}
+			return route_group.is_empty() ? String("No markers to patrol yet")
+										  : vformat("Patrol the %s markers", route_group);
+		}
+		String markers = name_in_line(points[0], not_picked());
+		for (int64_t i = 1; i < points.size(); i++) {
+			markers = vformat(
+					i + 1 < points.size() ? "%s, %s" : "%s and %s", markers, name_in_line(points[i], not_picked()));
+		}
+		return vformat(order == ONCE		 ? "Patrol %s once"
+						: order == PING_PONG ? "Patrol %s and back"
+											 : "Patrol %s",
+				markers);
+	}
 	bool wants_physics_default() const override { return true; }
 	bool works_after_finishing_default() const override { return false; }
 	String holds_its_state_default() const override {
@@ -52,7 +69,16 @@ class TWPatrolAction : public TWMachineAction {
 	PackedStringArray variables_written_default() const override {
 		return those_set({ progress_variable, step_variable() });
 	}
-	PackedStringArray events_sent_default() const override;
+	PackedStringArray events_sent_default() const override {
+		PackedStringArray sent;
+		if (!reached_event.is_empty()) {
+			sent.push_back(reached_event);
+		}
+		if (order == ONCE && !finished_event.is_empty() && finished_event != reached_event) {
+			sent.push_back(finished_event);
+		}
+		return sent;
+	}
 
 	void _warn_patrol(TWMachineBase *m, int32_t index, int32_t which, int64_t marker) const {
 		static constexpr Warning no_round = {
@@ -74,33 +100,6 @@ private:
 		return progress_variable.is_empty() ? StringName() : StringName(String(progress_variable) + p_ending);
 	}
 };
-
-String TWPatrolAction::summary_default() const {
-	if (points.is_empty()) {
-		if (!route_group_variable.is_empty()) {
-			return vformat("Patrol the markers in [%s]", route_group_variable);
-		}
-		return route_group.is_empty() ? String("No markers to patrol yet")
-									  : vformat("Patrol the %s markers", route_group);
-	}
-	String markers = name_in_line(points[0], not_picked());
-	for (int64_t i = 1; i < points.size(); i++) {
-		markers =
-				vformat(i + 1 < points.size() ? "%s, %s" : "%s and %s", markers, name_in_line(points[i], not_picked()));
-	}
-	return vformat(order == ONCE ? "Patrol %s once" : order == PING_PONG ? "Patrol %s and back" : "Patrol %s", markers);
-}
-
-PackedStringArray TWPatrolAction::events_sent_default() const {
-	PackedStringArray sent;
-	if (!reached_event.is_empty()) {
-		sent.push_back(reached_event);
-	}
-	if (order == ONCE && !finished_event.is_empty() && finished_event != reached_event) {
-		sent.push_back(finished_event);
-	}
-	return sent;
-}
 
 static StringName group_to_walk(const Work<TWPatrolAction> &work) {
 	if (is_empty(work->route_group_variable)) {

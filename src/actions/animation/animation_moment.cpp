@@ -61,14 +61,12 @@ class TWAnimationEventAction : public TWMachineAction {
 	}
 };
 
-namespace {
-
 using Watching = Work<TWAnimationEventAction>;
 
 // Looks how far the player has got since it was looked at last. True when that led over the moment.
 //
 // It looks on entering too: a moment that leads to another state and back is behind it then, and isn't heard again.
-bool passes_moment(const Watching &work, const AnimationPlayer &player, double delta) {
+static bool passes_moment(const Watching &work, const AnimationPlayer &player, double delta) {
 	// Seconds that the last digits of a place may be off by.
 	constexpr double slack = 0.001;
 
@@ -128,7 +126,7 @@ bool passes_moment(const Watching &work, const AnimationPlayer &player, double d
 
 // The same for the picture that an animated sprite shows.
 template <typename Sprite>
-bool reaches_picture(const Watching &work, const Sprite &sprite) {
+static bool reaches_picture(const Watching &work, const Sprite &sprite) {
 	std::optional<int64_t> &last = work.own().picture;
 	if (!sprite.is_playing() || !work->watches(sprite.get_animation())) {
 		last.reset();
@@ -140,23 +138,23 @@ bool reaches_picture(const Watching &work, const Sprite &sprite) {
 }
 
 template <typename N>
-Node *first_of(Node *from) {
+static Node *first_of(Node *from) {
 	return first_under(
 			from, [](Node *node) { return Object::cast_to<N>(node) != nullptr; }, true);
 }
 
-Node *search(Node *from) {
+static Node *search(Node *from) {
 	Node *found = plays_animations(from) ? from : first_of<AnimationPlayer>(from);
 	found = found ? found : first_of<AnimatedSprite2D>(from);
 	return found ? found : first_of<AnimatedSprite3D>(from);
 }
 
-Node *find_watched(const Watching &work) {
+static Node *find_watched(const Watching &work) {
 	Node *from = work.node(work->player_path);
 	return from ? find_once(from, work.own().watched, search) : nullptr;
 }
 
-bool passes(const Watching &work, Node *node, double delta) {
+static bool passes(const Watching &work, Node *node, double delta) {
 	if (const AnimationPlayer *player = Object::cast_to<AnimationPlayer>(node)) {
 		return passes_moment(work, *player, delta);
 	}
@@ -166,7 +164,7 @@ bool passes(const Watching &work, Node *node, double delta) {
 }
 
 // By the next update the player may play something else, and a state that waited for the end be over.
-void hear_end(Watching &work, AnimationPlayer *player) {
+static void hear_end(Watching &work, AnimationPlayer *player) {
 	if (is_news(work.own().player, player ? player->get_instance_id() : 0)) {
 		stop_listening(work);
 		if (player) {
@@ -180,7 +178,7 @@ void hear_end(Watching &work, AnimationPlayer *player) {
 	}
 }
 
-void watch(Watching &work, double delta) {
+static void watch(Watching &work, double delta) {
 	using Action = TWAnimationEventAction;
 	Node *node = find_watched(work);
 	if (!node) {
@@ -197,7 +195,7 @@ void watch(Watching &work, double delta) {
 	}
 }
 
-void start(Watching &work) {
+static void start(Watching &work) {
 	if (is_empty(work->event_name)) {
 		TW_WARN(work, _warn_moment, NO_EVENT, nullptr);
 	}
@@ -205,8 +203,6 @@ void start(Watching &work) {
 	hear_end(work, Object::cast_to<AnimationPlayer>(node));
 	passes(work, node, 0);
 }
-
-} // namespace
 
 TW_DESCRIBE(TWAnimationEventAction) {
 	kind.script("animation_moment");

@@ -36,7 +36,12 @@ class TWPlayAnimationAction : public TWMachineAction {
 	}
 	StringName followed_variable() const { return get_from_variables().get(TW_NAME("animation_name"), StringName()); }
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const bool tells_speed = is_typed_in("speed") && !Math::is_equal_approx(speed, 1.0);
+		return vformat("Play %s%s%s%s", animation_name,
+				when_moving.is_empty() ? String() : vformat(", %s when moving", when_moving),
+				tells_speed ? vformat(" at %sx", speed) : String(), on_in_line(player_path));
+	}
 	bool finishes_as_it_starts_default() const override {
 		return (!wait_for_end && is_typed_in("wait_for_end")) || uses_when_moving();
 	}
@@ -60,13 +65,6 @@ class TWPlayAnimationAction : public TWMachineAction {
 
 	void _warn_play(TWMachineBase *m, int32_t index, int32_t which, Node *node, const StringName &wanted) const;
 };
-
-String TWPlayAnimationAction::summary_default() const {
-	const bool tells_speed = is_typed_in("speed") && !Math::is_equal_approx(speed, 1.0);
-	return vformat("Play %s%s%s%s", animation_name,
-			when_moving.is_empty() ? String() : vformat(", %s when moving", when_moving),
-			tells_speed ? vformat(" at %sx", speed) : String(), on_in_line(player_path));
-}
 
 void TWPlayAnimationAction::_warn_play(
 		TWMachineBase *m, int32_t index, int32_t which, Node *node, const StringName &wanted) const {

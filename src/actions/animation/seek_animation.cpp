@@ -17,7 +17,13 @@ class TWSeekAnimationAction : public TWMachineAction {
 	double seconds = 0;
 	bool pause = false;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String clip = animation_name.is_empty() ? String() : vformat(" %s", animation_name);
+		const String rest = on_in_line(player_path) + (pause ? ", paused" : "");
+		return Math::is_zero_approx(seconds) && is_typed_in("seconds")
+				? vformat("Rewind the animation%s%s", clip, rest)
+				: vformat("Jump the animation%s to %s s%s", clip, number(seconds), rest);
+	}
 	bool works_after_finishing_default() const override { return false; }
 	TypedArray<StringName> optional_names_default() const override { return Array::make(StringName("animation_name")); }
 
@@ -43,14 +49,6 @@ class TWSeekAnimationAction : public TWMachineAction {
 		}
 	}
 };
-
-String TWSeekAnimationAction::summary_default() const {
-	const String clip = animation_name.is_empty() ? String() : vformat(" %s", animation_name);
-	const String rest = on_in_line(player_path) + (pause ? ", paused" : "");
-	return Math::is_zero_approx(seconds) && is_typed_in("seconds")
-			? vformat("Rewind the animation%s%s", clip, rest)
-			: vformat("Jump the animation%s to %s s%s", clip, number(seconds), rest);
-}
 
 static void jump(AnimationPlayer &player, const StringName &clip, double seconds, bool pause) {
 	const bool plays_on = player.is_playing() && !pause;

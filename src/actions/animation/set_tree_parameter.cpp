@@ -45,7 +45,19 @@ class TWSetTreeParameterAction : public TWMachineAction {
 	bool fires() const { return kind == ONE_SHOT && request == FIRE; }
 	bool waits() const { return fires() && wait_for_end; }
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String on = on_in_line(tree_path);
+		if (kind == ONE_SHOT) {
+			const String verb = label_of(text_of_enum(request), request < 0 ? request + FADE_OUT + 1 : request);
+			const String shot = name_or(String(parameter).get_base_dir(), parameter);
+			return verb.is_empty() ? String()
+								   : vformat("%s %s%s%s", verb, shot, on, waits() ? ", and wait for its end" : "");
+		}
+		const String written = kind == BOOL ? String(condition ? "true" : "false")
+				: kind == VECTOR2			? name_or(direction_variable, UtilityFunctions::str(direction))
+											: name_or(value_variable, number(value));
+		return vformat("%s = %s%s", parameter, written, on);
+	}
 	bool uses_run_mode_default() const override { return kind != ONE_SHOT; }
 	bool finishes_as_it_starts_default() const override { return kind == ONE_SHOT ? !waits() : !repeats(); }
 	bool works_after_finishing_default() const override {
@@ -75,20 +87,6 @@ protected:
 		}
 	}
 };
-
-String TWSetTreeParameterAction::summary_default() const {
-	const String on = on_in_line(tree_path);
-	if (kind == ONE_SHOT) {
-		const String verb = label_of(text_of_enum(request), request < 0 ? request + FADE_OUT + 1 : request);
-		const String shot = name_or(String(parameter).get_base_dir(), parameter);
-		return verb.is_empty() ? String()
-							   : vformat("%s %s%s%s", verb, shot, on, waits() ? ", and wait for its end" : "");
-	}
-	const String written = kind == BOOL ? String(condition ? "true" : "false")
-			: kind == VECTOR2			? name_or(direction_variable, UtilityFunctions::str(direction))
-										: name_or(value_variable, number(value));
-	return vformat("%s = %s%s", parameter, written, on);
-}
 
 void TWSetTreeParameterAction::_warn_tree(
 		TWMachineBase *m, int32_t index, int32_t which, Node *tree, const Variant &held) const {

@@ -15,7 +15,19 @@ class TWStopAnimationAction : public TWMachineAction {
 	Mode mode = STOP;
 	bool keep_state = false;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String on = on_in_line(player_path);
+		switch (mode) {
+			case PAUSE:
+				return "Pause the animation" + on;
+			case RESUME:
+				return "Resume the animation" + on;
+			case TOGGLE:
+				return "Pause or resume the animation" + on;
+			default:
+				return vformat("Stop the animation%s%s", on, keep_state ? ", keeping its pose" : "");
+		}
+	}
 	bool works_after_finishing_default() const override { return false; }
 
 	void _warn_stop(TWMachineBase *m, int32_t index, int32_t which, Node *player) const {
@@ -30,20 +42,6 @@ class TWStopAnimationAction : public TWMachineAction {
 		}
 	}
 };
-
-String TWStopAnimationAction::summary_default() const {
-	const String on = on_in_line(player_path);
-	switch (mode) {
-		case PAUSE:
-			return "Pause the animation" + on;
-		case RESUME:
-			return "Resume the animation" + on;
-		case TOGGLE:
-			return "Pause or resume the animation" + on;
-		default:
-			return vformat("Stop the animation%s%s", on, keep_state ? ", keeping its pose" : "");
-	}
-}
 
 static void resume(Work<TWStopAnimationAction> &work, AnimationPlayer &player) {
 	const StringName clip = player.get_assigned_animation();

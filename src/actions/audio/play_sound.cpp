@@ -18,7 +18,13 @@ class TWPlaySoundAction : public TWMachineAction {
 		bool loops = false;
 	};
 
-	String summary_default() const override;
+	String summary_default() const override {
+		if (stream.is_null() && !player_path.is_empty()) {
+			return vformat("Play %s's own sound", name_in_line(player_path));
+		}
+		return vformat(
+				"Play %s%s", stream.is_valid() ? file_of(stream) : String("(no sound)"), on_in_line(player_path));
+	}
 	bool finishes_as_it_starts_default() const override { return !wait_for_end && is_typed_in("wait_for_end"); }
 	bool works_after_finishing_default() const override { return false; }
 
@@ -40,13 +46,6 @@ class TWPlaySoundAction : public TWMachineAction {
 	static void end_fade(Node *player) { godot::end_fade(player); }
 	static bool loops(const Ref<AudioStream> &sound) { return sound_loops(sound); }
 };
-
-String TWPlaySoundAction::summary_default() const {
-	if (stream.is_null() && !player_path.is_empty()) {
-		return vformat("Play %s's own sound", name_in_line(player_path));
-	}
-	return vformat("Play %s%s", stream.is_valid() ? file_of(stream) : String("(no sound)"), on_in_line(player_path));
-}
 
 void TWPlaySoundAction::_warn_sound(TWMachineBase *m, int32_t index, int32_t which, bool found) const {
 	static constexpr Warning warnings[] = {

@@ -18,11 +18,29 @@ class TWSetBusEffectAction : public TWMachineAction {
 	int64_t effect = 0;
 	int64_t mode = ENABLE;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const PackedStringArray names = effect_names(bus);
+		const String name = effect >= 0 && effect < names.size() ? names[effect] : vformat("effect %d", place());
+		return vformat(mode == TOGGLE	  ? "Switch %s on %s on or off"
+						: mode == DISABLE ? "Switch off %s on %s"
+										  : "Switch on %s on %s",
+				name, bus);
+	}
 	bool works_after_finishing_default() const override { return false; }
 
-	static PackedStringArray effect_names(const StringName &named);
-	static String effect_name(const Ref<AudioEffect> &of);
+	static PackedStringArray effect_names(const StringName &named) {
+		AudioServer *mixer = AudioServer::get_singleton();
+		const int32_t index = mixer->get_bus_index(named);
+		PackedStringArray names;
+		for (int32_t i = 0; index >= 0 && i < mixer->get_bus_effect_count(index); i++) {
+			names.push_back(effect_name(mixer->get_bus_effect(index, i)));
+		}
+		return names;
+	}
+	static String effect_name(const Ref<AudioEffect> &of) {
+		return of.is_null() ? String("Nothing")
+							: name_or(of->get_name(), of->get_class().trim_prefix("AudioEffect").capitalize());
+	}
 
 	void _warn_effect(TWMachineBase *m, int32_t index, int32_t which, int32_t count) const {
 		static constexpr Warning warnings[] = {
@@ -40,50 +58,24 @@ class TWSetBusEffectAction : public TWMachineAction {
 	}
 
 protected:
-	void _validate_property(PropertyInfo &p_property) const;
+	void _validate_property(PropertyInfo &p_property) const {
+		if (p_property.name != TW_NAME("effect")) {
+			return;
+		}
+		PackedStringArray choices = effect_names(bus);
+		for (int64_t i = 0; i < choices.size(); i++) {
+			choices.set(i, vformat("%d. %s:%d", i + 1, choices[i], i));
+		}
+		if (!choices.is_empty()) {
+			p_property.hint = PROPERTY_HINT_ENUM;
+			p_property.hint_string = String(",").join(choices);
+		}
+	}
 
 private:
 	// As a game maker counts.
 	int64_t place() const { return to_whole(double(effect) + 1); }
 };
-
-String TWSetBusEffectAction::effect_name(const Ref<AudioEffect> &of) {
-	return of.is_null() ? String("Nothing")
-						: name_or(of->get_name(), of->get_class().trim_prefix("AudioEffect").capitalize());
-}
-
-PackedStringArray TWSetBusEffectAction::effect_names(const StringName &named) {
-	AudioServer *mixer = AudioServer::get_singleton();
-	const int32_t index = mixer->get_bus_index(named);
-	PackedStringArray names;
-	for (int32_t i = 0; index >= 0 && i < mixer->get_bus_effect_count(index); i++) {
-		names.push_back(effect_name(mixer->get_bus_effect(index, i)));
-	}
-	return names;
-}
-
-String TWSetBusEffectAction::summary_default() const {
-	const PackedStringArray names = effect_names(bus);
-	const String name = effect >= 0 && effect < names.size() ? names[effect] : vformat("effect %d", place());
-	return vformat(mode == TOGGLE	  ? "Switch %s on %s on or off"
-					: mode == DISABLE ? "Switch off %s on %s"
-									  : "Switch on %s on %s",
-			name, bus);
-}
-
-void TWSetBusEffectAction::_validate_property(PropertyInfo &p_property) const {
-	if (p_property.name != TW_NAME("effect")) {
-		return;
-	}
-	PackedStringArray choices = effect_names(bus);
-	for (int64_t i = 0; i < choices.size(); i++) {
-		choices.set(i, vformat("%d. %s:%d", i + 1, choices[i], i));
-	}
-	if (!choices.is_empty()) {
-		p_property.hint = PROPERTY_HINT_ENUM;
-		p_property.hint_string = String(",").join(choices);
-	}
-}
 
 static void switch_effect(Work<TWSetBusEffectAction> &work) {
 	const int32_t bus = bus_index_of(work->bus);

@@ -42,7 +42,14 @@ class TWSetVolumeAction : public TWMachineAction {
 		return easing;
 	}
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String amount = measure == VOLUME_DB ? vformat("%s dB", number(volume_db))
+												   : vformat("%s%%", number(Math::round(level * 100)));
+		const String subject = what == A_BUS ? String(bus)
+				: what == THE_MUSIC			 ? String("Music")
+											 : name_in_line(player_path, "Sound");
+		return vformat("%s to %s%s", subject, amount, godot::over_seconds(over_seconds));
+	}
 	bool finishes_as_it_starts_default() const override { return true; }
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }
@@ -68,15 +75,6 @@ protected:
 		}
 	}
 };
-
-String TWSetVolumeAction::summary_default() const {
-	const String amount = measure == VOLUME_DB ? vformat("%s dB", number(volume_db))
-											   : vformat("%s%%", number(Math::round(level * 100)));
-	const String subject = what == A_BUS ? String(bus)
-			: what == THE_MUSIC			 ? String("Music")
-										 : name_in_line(player_path, "Sound");
-	return vformat("%s to %s%s", subject, amount, godot::over_seconds(over_seconds));
-}
 
 static void ease_player(Work<TWSetVolumeAction> &work, Node *player, int32_t if_none) {
 	if (!player) {

@@ -39,7 +39,10 @@ class TWCameraShakeAction : public TWMachineAction {
 	}
 
 	// How much of a shake the player wants, from 0 to 1.
-	static double setting_scale(const StringName &setting);
+	static double setting_scale(const StringName &setting) {
+		const Variant scale = is_empty(setting) ? Variant() : TWMachine::_core_global_values().get(setting, Variant());
+		return is_int_or_float(scale) ? CLAMP(double(scale), 0.0, 1.0) : 1.0;
+	}
 
 	void _warn_shake(TWMachineBase *m, int32_t index, int32_t which, Node *named) const {
 		static constexpr Warning warnings[] = {
@@ -53,11 +56,6 @@ class TWCameraShakeAction : public TWMachineAction {
 		}
 	}
 };
-
-double TWCameraShakeAction::setting_scale(const StringName &setting) {
-	const Variant scale = is_empty(setting) ? Variant() : TWMachine::_core_global_values().get(setting, Variant());
-	return is_int_or_float(scale) ? CLAMP(double(scale), 0.0, 1.0) : 1.0;
-}
 
 static Variant setting_scale_for_scripts(const Array &arguments) {
 	return TWCameraShakeAction::setting_scale(arguments.is_empty() ? StringName() : StringName(arguments[0]));

@@ -25,7 +25,12 @@ class TWCameraZoomAction : public TWMachineAction {
 
 	bool fits_the_window() const { return show_height > 0; }
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String camera = camera_in_line(camera_path);
+		return fits_the_window() ? vformat("Zoom%s to show %s pixels tall%s", camera, number(show_height),
+										   whole_steps ? ", in whole steps" : "")
+								 : vformat("Zoom%s to %s%s", camera, number(to), over_seconds(duration));
+	}
 	bool works_after_finishing_default() const override { return fits_the_window(); }
 	bool finishes_as_it_starts_default() const override {
 		return fits_the_window() || (duration <= 0 && is_typed_in("duration"));
@@ -43,13 +48,6 @@ class TWCameraZoomAction : public TWMachineAction {
 		}
 	}
 };
-
-String TWCameraZoomAction::summary_default() const {
-	const String camera = camera_in_line(camera_path);
-	return fits_the_window() ? vformat("Zoom%s to show %s pixels tall%s", camera, number(show_height),
-									   whole_steps ? ", in whole steps" : "")
-							 : vformat("Zoom%s to %s%s", camera, number(to), over_seconds(duration));
-}
 
 static double zoom_of(const Node *camera) {
 	const Camera3D *solid = Object::cast_to<Camera3D>(camera);

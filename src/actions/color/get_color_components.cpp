@@ -19,7 +19,17 @@ class TWGetColorComponentsAction : public TWMachineAction {
 	StringName store_v_in;
 	StringName store_a_in;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String letters = color_mode == RGB ? "RGBA" : "HSVA";
+		PackedStringArray lines;
+		for (int part = 0; part < 4; part++) {
+			if (!store_for(part).is_empty()) {
+				lines.push_back(vformat("%s = its %s", store_for(part), letters.substr(part, 1)));
+			}
+		}
+		return lines.is_empty() ? vformat("Take %s apart %s", said(color), not_picked())
+								: vformat("Take %s apart: %s", said(color), String(", ").join(lines));
+	}
 	PackedStringArray variables_written_default() const override {
 		return those_set({ store_for(0), store_for(1), store_for(2), store_for(3) });
 	}
@@ -42,18 +52,6 @@ class TWGetColorComponentsAction : public TWMachineAction {
 		report_warning(nowhere, m, index);
 	}
 };
-
-String TWGetColorComponentsAction::summary_default() const {
-	const String letters = color_mode == RGB ? "RGBA" : "HSVA";
-	PackedStringArray lines;
-	for (int part = 0; part < 4; part++) {
-		if (!store_for(part).is_empty()) {
-			lines.push_back(vformat("%s = its %s", store_for(part), letters.substr(part, 1)));
-		}
-	}
-	return lines.is_empty() ? vformat("Take %s apart %s", said(color), not_picked())
-							: vformat("Take %s apart: %s", said(color), String(", ").join(lines));
-}
 
 static void take_apart(Work<TWGetColorComponentsAction> &work) {
 	const std::array<float, 4> parts = work->parts();

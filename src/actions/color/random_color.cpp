@@ -32,9 +32,22 @@ class TWRandomColorAction : public TWMachineAction {
 		return vformat("%s = %s", store_in, mode == FROM_GRADIENT ? drawn : "a random colour");
 	}
 
-	static Color from_gradient(const Ref<Gradient> &gradient, bool at_points);
+	static Color from_gradient(const Ref<Gradient> &gradient, bool at_points) {
+		Gradient *drawn = gradient.ptr();
+		ERR_FAIL_NULL_V(drawn, Color());
+		ERR_FAIL_COND_V(drawn->get_point_count() == 0, Color());
+		return at_points ? drawn->get_color(int32_t(roll_whole(0, drawn->get_point_count() - 1)))
+						 : drawn->sample(float(UtilityFunctions::randf()));
+	}
 	static Color any_colour(double low_hue, double high_hue, double low_saturation, double high_saturation,
-			double low_value, double high_value);
+			double low_value, double high_value) {
+		const auto between = [](double one, double other) { return roll_between(MIN(one, other), MAX(one, other)); };
+		// Drawn one after the other, so that a seed gives the same colours everywhere. Hues may go round through red.
+		const double hue = roll_between(low_hue, low_hue > high_hue ? high_hue + 1 : high_hue);
+		const double saturation = between(low_saturation, high_saturation);
+		const double value = between(low_value, high_value);
+		return colour_on_wheel(hue, saturation, value, 1);
+	}
 
 	void _warn_random_colour(TWMachineBase *m, int32_t index, int32_t which, const Variant &now) const {
 		static constexpr Warning warnings[] = {
@@ -48,24 +61,6 @@ class TWRandomColorAction : public TWMachineAction {
 		report_warning(warnings, which, m, index, { { "variable", store_in }, { "kind", kind_in_words(now) } });
 	}
 };
-
-Color TWRandomColorAction::from_gradient(const Ref<Gradient> &gradient, bool at_points) {
-	Gradient *drawn = gradient.ptr();
-	ERR_FAIL_NULL_V(drawn, Color());
-	ERR_FAIL_COND_V(drawn->get_point_count() == 0, Color());
-	return at_points ? drawn->get_color(int32_t(roll_whole(0, drawn->get_point_count() - 1)))
-					 : drawn->sample(float(UtilityFunctions::randf()));
-}
-
-Color TWRandomColorAction::any_colour(double low_hue, double high_hue, double low_saturation, double high_saturation,
-		double low_value, double high_value) {
-	const auto between = [](double one, double other) { return roll_between(MIN(one, other), MAX(one, other)); };
-	// Drawn one after the other, so that a seed gives the same colours everywhere. Hues may go round through red.
-	const double hue = roll_between(low_hue, low_hue > high_hue ? high_hue + 1 : high_hue);
-	const double saturation = between(low_saturation, high_saturation);
-	const double value = between(low_value, high_value);
-	return colour_on_wheel(hue, saturation, value, 1);
-}
 
 static void pick(Work<TWRandomColorAction> &work) {
 	const Variant now = work.variable(work->store_in);

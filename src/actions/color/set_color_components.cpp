@@ -21,10 +21,32 @@ class TWSetColorComponentsAction : public TWMachineAction {
 	double v = 1;
 	double a = 1;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const bool is_rgb = color_mode == RGB;
+		const String letters = is_rgb ? "RGBA" : "HSVA";
+		const double values[] = { is_rgb ? r : h, is_rgb ? g : s, is_rgb ? b : v, a };
+		PackedStringArray lines;
+		for (int part = 0; part < 4; part++) {
+			if (parts & (1 << part)) {
+				lines.push_back(vformat("%s = %s", letters.substr(part, 1), number(values[part])));
+			}
+		}
+		const String variable = name_or(variable_name);
+		return lines.is_empty() ? vformat("Leave %s as it is", variable)
+								: vformat("%s: %s", variable, String(", ").join(lines));
+	}
 	PackedStringArray variables_written_default() const override { return those_set({ variable_name }); }
 
-	Color changed(Color colour) const;
+	Color changed(Color colour) const {
+		const auto part = [this](int64_t which, double given, double kept) { return parts & which ? given : kept; };
+		if (color_mode == RGB) {
+			colour = Color(part(FIRST, r, colour.r), part(SECOND, g, colour.g), part(THIRD, b, colour.b), colour.a);
+		} else if (parts & (FIRST | SECOND | THIRD)) {
+			colour = colour_on_wheel(part(FIRST, h, colour.get_h()), part(SECOND, s, colour.get_s()),
+					part(THIRD, v, colour.get_v()), colour.a);
+		}
+		return Color(colour, part(ALPHA, within_one(a), colour.a));
+	}
 
 	void _warn_set_colour(TWMachineBase *m, int32_t index, const Variant &now) const {
 		static constexpr Warning no_variable = {
@@ -50,32 +72,6 @@ private:
 		return (action.color_mode == RGB) == (Mode == RGB) && (action.parts & Part);
 	}
 };
-
-String TWSetColorComponentsAction::summary_default() const {
-	const bool is_rgb = color_mode == RGB;
-	const String letters = is_rgb ? "RGBA" : "HSVA";
-	const double values[] = { is_rgb ? r : h, is_rgb ? g : s, is_rgb ? b : v, a };
-	PackedStringArray lines;
-	for (int part = 0; part < 4; part++) {
-		if (parts & (1 << part)) {
-			lines.push_back(vformat("%s = %s", letters.substr(part, 1), number(values[part])));
-		}
-	}
-	const String variable = name_or(variable_name);
-	return lines.is_empty() ? vformat("Leave %s as it is", variable)
-							: vformat("%s: %s", variable, String(", ").join(lines));
-}
-
-Color TWSetColorComponentsAction::changed(Color colour) const {
-	const auto part = [this](int64_t which, double given, double kept) { return parts & which ? given : kept; };
-	if (color_mode == RGB) {
-		colour = Color(part(FIRST, r, colour.r), part(SECOND, g, colour.g), part(THIRD, b, colour.b), colour.a);
-	} else if (parts & (FIRST | SECOND | THIRD)) {
-		colour = colour_on_wheel(part(FIRST, h, colour.get_h()), part(SECOND, s, colour.get_s()),
-				part(THIRD, v, colour.get_v()), colour.a);
-	}
-	return Color(colour, part(ALPHA, within_one(a), colour.a));
-}
 
 static void set_parts(Work<TWSetColorComponentsAction> &work) {
 	const Variant now = work.variable(work->variable_name);

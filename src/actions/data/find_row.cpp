@@ -21,7 +21,10 @@ class TWFindRowAction : public TWMachineAction {
 	StringName found_event;
 	StringName not_found_event;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		return vformat("%s = %s in %s", name_or(store_in, "?"), choice_in_words(),
+				name_or(file_of_table().get_basename(), "a table"));
+	}
 	bool finishes_as_it_starts_default() const override { return false; }
 	TypedArray<StringName> optional_names_default() const override {
 		return Array::make(StringName("found_event"), StringName("not_found_event"));
@@ -32,7 +35,11 @@ class TWFindRowAction : public TWMachineAction {
 	}
 
 	bool looks_at_field() const { return is_any_of(how, WHERE_FIELD_IS, HIGHEST, LOWEST); }
-	bool has_field() const;
+	bool has_field() const {
+		const Variant held = definition();
+		Object *fields = object_in(held);
+		return fields && !is_empty(field) && object_in(fields->call(TW_NAME("field_named"), String(field)));
+	}
 
 	void _warn_no_table(TWMachineBase *m, int32_t index) const {
 		report_warning(
@@ -44,7 +51,15 @@ class TWFindRowAction : public TWMachineAction {
 				"Find Row on {machine}: {table} has no rows yet, so there is nothing to find. Open it and press Add Row.",
 				m, index, { { "table", name_or(file_of_table(), "the table") } });
 	}
-	void _warn_no_field(TWMachineBase *m, int32_t index) const;
+	void _warn_no_field(TWMachineBase *m, int32_t index) const {
+		const Variant held = definition();
+		Object *fields = object_in(held);
+		const String advice = fields
+				? vformat("The table's rows have %s.", String(", ").join(fields->call("field_names")))
+				: String("The table has no Data Definition picked yet.");
+		report_warning("Find Row on {machine}: pick the field it looks at beside Field. {advice}", m, index,
+				{ { "advice", advice } });
+	}
 
 private:
 	String file_of_table() const { return table.is_valid() ? table->get_path().get_file() : String(); }
@@ -68,26 +83,6 @@ String TWFindRowAction::choice_in_words() const {
 			return vformat("lowest %s", field);
 	}
 	return String();
-}
-
-String TWFindRowAction::summary_default() const {
-	return vformat("%s = %s in %s", name_or(store_in, "?"), choice_in_words(),
-			name_or(file_of_table().get_basename(), "a table"));
-}
-
-bool TWFindRowAction::has_field() const {
-	const Variant held = definition();
-	Object *fields = object_in(held);
-	return fields && !is_empty(field) && object_in(fields->call(TW_NAME("field_named"), String(field)));
-}
-
-void TWFindRowAction::_warn_no_field(TWMachineBase *m, int32_t index) const {
-	const Variant held = definition();
-	Object *fields = object_in(held);
-	const String advice = fields ? vformat("The table's rows have %s.", String(", ").join(fields->call("field_names")))
-								 : String("The table has no Data Definition picked yet.");
-	report_warning("Find Row on {machine}: pick the field it looks at beside Field. {advice}", m, index,
-			{ { "advice", advice } });
 }
 
 static Array rows_of(const Object *table) {

@@ -12,7 +12,15 @@ class TWGetDataAction : public TWMachineAction {
 	StringName field;
 	StringName store_in;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		String place = vformat("Data on %s", name_in_line(node_path));
+		if (from == A_VARIABLE) {
+			place = name_or(data_variable, "a variable");
+		} else if (from == A_DATA_FILE) {
+			place = data.is_valid() ? UtilityFunctions::str(data) : String("no Data");
+		}
+		return vformat("%s = %s of %s", name_or(store_in, "?"), name_or(field, "?"), place);
+	}
 	bool finishes_as_it_starts_default() const override { return false; }
 
 	void _warn_no_store(TWMachineBase *m, int32_t index) const {
@@ -20,16 +28,6 @@ class TWGetDataAction : public TWMachineAction {
 				"Get Data on {machine} has no variable to put the field in. Pick one beside Store In.", m, index);
 	}
 };
-
-String TWGetDataAction::summary_default() const {
-	String place = vformat("Data on %s", name_in_line(node_path));
-	if (from == A_VARIABLE) {
-		place = name_or(data_variable, "a variable");
-	} else if (from == A_DATA_FILE) {
-		place = data.is_valid() ? UtilityFunctions::str(data) : String("no Data");
-	}
-	return vformat("%s = %s of %s", name_or(store_in, "?"), name_or(field, "?"), place);
-}
 
 static void read(Work<TWGetDataAction> &work) {
 	if (is_empty(work->store_in)) {

@@ -12,7 +12,18 @@ class TWGetVectorComponentsAction : public TWMachineAction {
 	StringName store_y_in;
 	StringName store_z_in;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		PackedStringArray parts;
+		for (const auto &[variable, axis] :
+				{ std::pair(store_x_in, "X"), std::pair(store_y_in, "Y"), std::pair(store_z_in, "Z") }) {
+			if (!variable.is_empty()) {
+				parts.push_back(vformat("%s = its %s", variable, axis));
+			}
+		}
+		const String subject = name_in_line(from_node, said(vector));
+		return parts.is_empty() ? vformat("Take %s apart %s", subject, not_picked())
+								: vformat("Take %s apart: %s", subject, String(", ").join(parts));
+	}
 	PackedStringArray variables_written_default() const override {
 		return those_set({ store_x_in, store_y_in, store_z_in });
 	}
@@ -27,19 +38,6 @@ class TWGetVectorComponentsAction : public TWMachineAction {
 				{ { "why", no_place_words(node, "From Node") } });
 	}
 };
-
-String TWGetVectorComponentsAction::summary_default() const {
-	PackedStringArray parts;
-	for (const auto &[variable, axis] :
-			{ std::pair(store_x_in, "X"), std::pair(store_y_in, "Y"), std::pair(store_z_in, "Z") }) {
-		if (!variable.is_empty()) {
-			parts.push_back(vformat("%s = its %s", variable, axis));
-		}
-	}
-	const String subject = name_in_line(from_node, said(vector));
-	return parts.is_empty() ? vformat("Take %s apart %s", subject, not_picked())
-							: vformat("Take %s apart: %s", subject, String(", ").join(parts));
-}
 
 static void take_apart(Work<TWGetVectorComponentsAction> &work) {
 	Vector3 parts = as_vector3(work->vector);

@@ -25,7 +25,20 @@ class TWHighScoreTableAction : public TWMachineAction {
 	String when_empty = "No scores yet";
 	StringName store_text_in;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		switch (operation) {
+			case ENTER:
+				return vformat("Put %s in %s under %s, keeping the best %d", number(score), table_variable,
+						player_name.is_empty() ? String("(no name)") : vformat("\"%s\"", player_name), keep);
+			case WOULD_ENTER:
+				return vformat("Would %s make %s's best %d?", number(score), table_variable, keep);
+			case WRITE_OUT:
+				return vformat("%s = %s written out", name_or(store_text_in), table_variable);
+			case CLEAR:
+				return vformat("Empty %s", table_variable);
+		}
+		return String();
+	}
 
 	bool beats(double other) const { return best_is == LARGEST ? score > other : score < other; }
 
@@ -35,21 +48,6 @@ class TWHighScoreTableAction : public TWMachineAction {
 				m, slot);
 	}
 };
-
-String TWHighScoreTableAction::summary_default() const {
-	switch (operation) {
-		case ENTER:
-			return vformat("Put %s in %s under %s, keeping the best %d", number(score), table_variable,
-					player_name.is_empty() ? String("(no name)") : vformat("\"%s\"", player_name), keep);
-		case WOULD_ENTER:
-			return vformat("Would %s make %s's best %d?", number(score), table_variable, keep);
-		case WRITE_OUT:
-			return vformat("%s = %s written out", name_or(store_text_in), table_variable);
-		case CLEAR:
-			return vformat("Empty %s", table_variable);
-	}
-	return String();
-}
 
 static Dictionary entry_of(const String &name, const Variant &score) {
 	Dictionary entry;

@@ -33,7 +33,18 @@ class TWMathAction : public TWMachineAction {
 	bool can_go_by_time() const { return repeats() && (operation == ADD || operation == SUBTRACT || uses_amount()); }
 	bool goes_by_time() const { return per_second && can_go_by_time(); }
 
-	double _by_zero(TWMachineBase *m, double a) const;
+	double _by_zero(TWMachineBase *m, double a) const {
+		static constexpr Warning by_zero = {
+			"Math on {machine} divided {number} by {divisor}, which is zero, so {variable} was set to 0. {advice}"
+		};
+		const bool is_typed = second_variable.is_empty();
+		const String advice = is_typed ? String("Type a number other than 0 beside Second.")
+									   : vformat("Check what %s holds before dividing.", second_variable);
+		report_warning(by_zero, m, vformat("zero:%d", int64_t(get_instance_id())),
+				{ { "number", number(a) }, { "divisor", is_typed ? String("Second") : String(second_variable) },
+						{ "variable", store_in }, { "advice", advice } });
+		return 0;
+	}
 
 	void _warn_nowhere_to_store(TWMachineBase *m, int32_t index) const {
 		static constexpr Warning nowhere = {
@@ -61,19 +72,6 @@ String TWMathAction::summary_default() const {
 		words.insert(operation == LERP ? 0 : 1, number(amount));
 	}
 	return vformat("%s = %s%s", store_in, String(sums[operation]) % words, goes_by_time() ? " per second" : "");
-}
-
-double TWMathAction::_by_zero(TWMachineBase *m, double a) const {
-	static constexpr Warning by_zero = {
-		"Math on {machine} divided {number} by {divisor}, which is zero, so {variable} was set to 0. {advice}"
-	};
-	const bool is_typed = second_variable.is_empty();
-	const String advice = is_typed ? String("Type a number other than 0 beside Second.")
-								   : vformat("Check what %s holds before dividing.", second_variable);
-	report_warning(by_zero, m, vformat("zero:%d", int64_t(get_instance_id())),
-			{ { "number", number(a) }, { "divisor", is_typed ? String("Second") : String(second_variable) },
-					{ "variable", store_in }, { "advice", advice } });
-	return 0;
 }
 
 // Degrees, from -180 up to 180.

@@ -20,7 +20,18 @@ class TWRandomVectorAction : public TWMachineAction {
 	bool on_ground = true;
 	StringName store_in;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String middle = name_in_line(center_node, said(center));
+		switch (shape) {
+			case IN_CIRCLE:
+				return vformat("%s = a random place within %s of %s", store_in, number(radius), middle);
+			case IN_BOX:
+				return vformat("%s = a random place in a box %s across, around %s", store_in, said(size), middle);
+			default:
+				return vformat("%s = a random direction%s", store_in,
+						Math::is_equal_approx(length, 1.0) ? String() : vformat(", %s long", number(length)));
+		}
+	}
 
 	Vector2 random_in_2d(const Variant &middle) const;
 	Vector3 random_in_3d(const Variant &middle) const;
@@ -45,19 +56,6 @@ class TWRandomVectorAction : public TWMachineAction {
 				{ { "variable", store_in }, { "why", no_place_words(around, "Center Node") } });
 	}
 };
-
-String TWRandomVectorAction::summary_default() const {
-	const String middle = name_in_line(center_node, said(center));
-	switch (shape) {
-		case IN_CIRCLE:
-			return vformat("%s = a random place within %s of %s", store_in, number(radius), middle);
-		case IN_BOX:
-			return vformat("%s = a random place in a box %s across, around %s", store_in, said(size), middle);
-		default:
-			return vformat("%s = a random direction%s", store_in,
-					Math::is_equal_approx(length, 1.0) ? String() : vformat(", %s long", number(length)));
-	}
-}
 
 // A seed stands for a run, so the order of the draws must stay: each has a statement of its own.
 

@@ -16,7 +16,15 @@ class TWSetDataAction : public TWMachineAction {
 	Operation operation = SET;
 	Variant value = 0.0;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		String place = data_variable;
+		if (from == DATA_ON_A_NODE) {
+			place = vformat("Data on %s", name_in_line(node_path));
+		} else if (from == A_DATA_FILE && data.is_valid()) {
+			place = UtilityFunctions::str(data);
+		}
+		return vformat("%s of %s %s %s", name_or(field, "?"), place, operation == ADD ? "+" : "=", said(value));
+	}
 	bool finishes_as_it_starts_default() const override { return false; }
 
 	void _warn_not_a_number(TWMachineBase *m, int32_t index, const Variant &now) const {
@@ -29,16 +37,6 @@ class TWSetDataAction : public TWMachineAction {
 				{ { "field", field }, { "why", wrong } });
 	}
 };
-
-String TWSetDataAction::summary_default() const {
-	String place = data_variable;
-	if (from == DATA_ON_A_NODE) {
-		place = vformat("Data on %s", name_in_line(node_path));
-	} else if (from == A_DATA_FILE && data.is_valid()) {
-		place = UtilityFunctions::str(data);
-	}
-	return vformat("%s of %s %s %s", name_or(field, "?"), place, operation == ADD ? "+" : "=", said(value));
-}
 
 // An int stays one. Like a script's, it wraps round where it gets too big.
 static Variant sum_of(const Variant &held, double added) {

@@ -14,7 +14,20 @@ class TWSetVectorComponentsAction : public TWMachineAction {
 	double y = 0;
 	double z = 0;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		PackedStringArray changes;
+		if (parts & X) {
+			changes.push_back(vformat("X = %s", number(x)));
+		}
+		if (parts & Y) {
+			changes.push_back(vformat("Y = %s", number(y)));
+		}
+		if (shows_z()) {
+			changes.push_back(vformat("Z = %s", number(z)));
+		}
+		return changes.is_empty() ? vformat("Leave %s as it is", name_or(variable_name))
+								  : vformat("%s: %s", name_or(variable_name), String(", ").join(changes));
+	}
 	PackedStringArray variables_written_default() const override { return those_set({ variable_name }); }
 
 	bool shows_z() const { return (parts & Z) && !shown_on_2d(this); }
@@ -30,21 +43,6 @@ class TWSetVectorComponentsAction : public TWMachineAction {
 				m, index, { { "variable", variable_name }, { "held", kind_in_words(now) } });
 	}
 };
-
-String TWSetVectorComponentsAction::summary_default() const {
-	PackedStringArray changes;
-	if (parts & X) {
-		changes.push_back(vformat("X = %s", number(x)));
-	}
-	if (parts & Y) {
-		changes.push_back(vformat("Y = %s", number(y)));
-	}
-	if (shows_z()) {
-		changes.push_back(vformat("Z = %s", number(z)));
-	}
-	return changes.is_empty() ? vformat("Leave %s as it is", name_or(variable_name))
-							  : vformat("%s: %s", name_or(variable_name), String(", ").join(changes));
-}
 
 static void set_parts(Work<TWSetVectorComponentsAction> &work) {
 	if (is_empty(work->variable_name)) {

@@ -22,7 +22,13 @@ class TWStaminaAction : public TWMachineAction {
 		bool is_whole = false;
 	};
 
-	String summary_default() const override;
+	String summary_default() const override {
+		if (!spends_here) {
+			return vformat("Let %s come back at %s a second", variable_name, number(recover_rate));
+		}
+		return drains_while_held.is_empty() ? vformat("Spend %s at %s a second", variable_name, number(drain_rate))
+											: vformat("Spend %s while %s is held", variable_name, drains_while_held);
+	}
 	bool finishes_as_it_starts_default() const override { return true; }
 	PackedStringArray variables_read_default() const override { return PackedStringArray(); }
 	PackedStringArray variables_written_default() const override { return those_set({ variable_name }); }
@@ -37,14 +43,6 @@ class TWStaminaAction : public TWMachineAction {
 		report_warning("Stamina on {machine}: no variable is named, so there is no meter to keep.", m, index);
 	}
 };
-
-String TWStaminaAction::summary_default() const {
-	if (!spends_here) {
-		return vformat("Let %s come back at %s a second", variable_name, number(recover_rate));
-	}
-	return drains_while_held.is_empty() ? vformat("Spend %s at %s a second", variable_name, number(drain_rate))
-										: vformat("Spend %s while %s is held", variable_name, drains_while_held);
-}
 
 static void start(Work<TWStaminaAction> &work) {
 	work.own().is_whole = holds_whole(work.machine, work->variable_name);

@@ -20,14 +20,38 @@ class TWSetUiScaleAction : public TWMachineAction {
 	double step = 0.1;
 	StringName store_in;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		switch (change) {
+			case RESET:
+				return "Put the UI back to its own size";
+			case BIGGER:
+				return vformat("Make the UI bigger by %d%%", to_whole(step * 100));
+			case SMALLER:
+				return vformat("Make the UI smaller by %d%%", to_whole(step * 100));
+			default:
+				return vformat("Set the UI scale to %d%%", to_whole(content_scale_factor * 100));
+		}
+	}
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }
 	TypedArray<StringName> optional_names_default() const override { return Array::make(StringName("store_in")); }
 
 	static double smallest() { return 0.5; }
 	static double biggest() { return 8; }
-	double wanted_after(double now) const;
+	double wanted_after(double now) const {
+		switch (change) {
+			case SET:
+				return content_scale_factor;
+			case BIGGER:
+				return now + step;
+			case SMALLER:
+				return now - step;
+			case RESET:
+				return 1;
+			default:
+				return now;
+		}
+	}
 
 	void _warn_ui_scale(
 			TWMachineBase *m, int32_t index, int32_t which, double wanted, double allowed, const Variant &now) const {
@@ -42,34 +66,6 @@ class TWSetUiScaleAction : public TWMachineAction {
 						{ "allowed", number(allowed) }, { "variable", store_in }, { "kind", kind_in_words(now) } });
 	}
 };
-
-String TWSetUiScaleAction::summary_default() const {
-	switch (change) {
-		case RESET:
-			return "Put the UI back to its own size";
-		case BIGGER:
-			return vformat("Make the UI bigger by %d%%", to_whole(step * 100));
-		case SMALLER:
-			return vformat("Make the UI smaller by %d%%", to_whole(step * 100));
-		default:
-			return vformat("Set the UI scale to %d%%", to_whole(content_scale_factor * 100));
-	}
-}
-
-double TWSetUiScaleAction::wanted_after(double now) const {
-	switch (change) {
-		case SET:
-			return content_scale_factor;
-		case BIGGER:
-			return now + step;
-		case SMALLER:
-			return now - step;
-		case RESET:
-			return 1;
-		default:
-			return now;
-	}
-}
 
 static void scale(Work<TWSetUiScaleAction> &work) {
 	Window *root = work.tree() ? work.tree()->get_root() : nullptr;

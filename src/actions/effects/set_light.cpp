@@ -38,8 +38,18 @@ class TWSetLightAction : public TWMachineAction {
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }
 
-	static bool is_on(Node *light);
-	static void set_on(Node *light, bool on);
+	static bool is_on(Node *light) {
+		if (const Light2D *flat = Object::cast_to<Light2D>(light)) {
+			return flat->is_enabled();
+		}
+		const Node3D *solid = Object::cast_to<Node3D>(light);
+		return solid && solid->is_visible();
+	}
+	static void set_on(Node *light, bool on) {
+		if (Object::cast_to<Light2D>(light) || Object::cast_to<Node3D>(light)) {
+			change_for_good(light, setting_for(light, ENABLED), on);
+		}
+	}
 	// What the light calls it. Empty for the range of one that has none.
 	static StringName setting_for(Node *light, int64_t which);
 
@@ -72,20 +82,6 @@ String TWSetLightAction::summary_default() const {
 							: enabled == OFF ? "Switch off %s%s"
 											 : "Switch on %s%s",
 					light, fade);
-	}
-}
-
-bool TWSetLightAction::is_on(Node *light) {
-	if (const Light2D *flat = Object::cast_to<Light2D>(light)) {
-		return flat->is_enabled();
-	}
-	const Node3D *solid = Object::cast_to<Node3D>(light);
-	return solid && solid->is_visible();
-}
-
-void TWSetLightAction::set_on(Node *light, bool on) {
-	if (Object::cast_to<Light2D>(light) || Object::cast_to<Node3D>(light)) {
-		change_for_good(light, setting_for(light, ENABLED), on);
 	}
 }
 

@@ -23,7 +23,15 @@ class TWSetMaterialAction : public TWMachineAction {
 	bool include_children = true;
 	double for_seconds = 0;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String node = name_in_line(node_path);
+		const String children = include_children ? " and all under it" : "";
+		if (mode == PUT_BACK) {
+			return vformat("Put back %s's material%s", node, children);
+		}
+		return vformat("Draw %s%s with %s%s", node, children, look_in_words(),
+				for_seconds > 0 ? vformat(" for %s s", number(for_seconds)) : String());
+	}
 	bool works_after_finishing_default() const override { return false; }
 
 	// A material is made for 2D or for 3D, but for a ShaderMaterial that has no shader yet.
@@ -56,16 +64,6 @@ private:
 		return material.is_null() ? not_picked() : name.is_empty() ? material->get_class() : name;
 	}
 };
-
-String TWSetMaterialAction::summary_default() const {
-	const String node = name_in_line(node_path);
-	const String children = include_children ? " and all under it" : "";
-	if (mode == PUT_BACK) {
-		return vformat("Put back %s's material%s", node, children);
-	}
-	return vformat("Draw %s%s with %s%s", node, children, look_in_words(),
-			for_seconds > 0 ? vformat(" for %s s", number(for_seconds)) : String());
-}
 
 static bool is_for_3d(const Ref<Material> &look) {
 	if (const ShaderMaterial *shaded = Object::cast_to<ShaderMaterial>(look.ptr())) {

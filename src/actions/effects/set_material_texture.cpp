@@ -25,7 +25,17 @@ class TWSetMaterialTextureAction : public TWMachineAction {
 		std::vector<Ref<BaseMaterial3D>> scrolled;
 	};
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String node = name_in_line(node_path);
+		if (property == SCROLL) {
+			return vformat("Scroll %s's picture by %s a second", node, said(scroll_speed));
+		}
+		if (property == UV1_OFFSET) {
+			return vformat("Set %s's UV1 Offset to %s", node, said(uv1_offset));
+		}
+		const String picture = albedo_texture.is_null() ? String("no picture") : text_of(albedo_texture);
+		return vformat("Paint %s with %s", node, name_or(picture, "a picture"));
+	}
 	bool finishes_as_it_starts_default() const override { return property != SCROLL; }
 	bool works_after_finishing_default() const override { return false; }
 
@@ -45,18 +55,6 @@ class TWSetMaterialTextureAction : public TWMachineAction {
 						{ "property", property == ALBEDO_TEXTURE ? "Albedo Texture" : "UV1 Offset" } });
 	}
 };
-
-String TWSetMaterialTextureAction::summary_default() const {
-	const String node = name_in_line(node_path);
-	if (property == SCROLL) {
-		return vformat("Scroll %s's picture by %s a second", node, said(scroll_speed));
-	}
-	if (property == UV1_OFFSET) {
-		return vformat("Set %s's UV1 Offset to %s", node, said(uv1_offset));
-	}
-	const String picture = albedo_texture.is_null() ? String("no picture") : text_of(albedo_texture);
-	return vformat("Paint %s with %s", node, name_or(picture, "a picture"));
-}
 
 static void start(Work<TWSetMaterialTextureAction> &work) {
 	Node *node = work.node(work->node_path);

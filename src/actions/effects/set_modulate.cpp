@@ -28,7 +28,19 @@ class TWSetModulateAction : public TWMachineAction {
 	int64_t easing = 0;
 	bool wait_for_end = true;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String what =
+				vformat("%s's %s", name_in_line(node_path), property == SELF_MODULATE ? "Self Modulate" : "Modulate");
+		const String fade = over_seconds(duration);
+		switch (change) {
+			case ALPHA:
+				return vformat("Set %s alpha to %s%s", what, number(alpha), fade);
+			case COLOR:
+				return vformat("Set %s colour to %s%s", what, said(Color(color, 1)), fade);
+			default:
+				return vformat("Set %s to %s%s", what, said(color), fade);
+		}
+	}
 	bool finishes_as_it_starts_default() const override { return waits_for_no_fade(*this); }
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }
@@ -53,20 +65,6 @@ class TWSetModulateAction : public TWMachineAction {
 				{ { "node", named }, { "class", named ? named->get_class() : String() } });
 	}
 };
-
-String TWSetModulateAction::summary_default() const {
-	const String what =
-			vformat("%s's %s", name_in_line(node_path), property == SELF_MODULATE ? "Self Modulate" : "Modulate");
-	const String fade = over_seconds(duration);
-	switch (change) {
-		case ALPHA:
-			return vformat("Set %s alpha to %s%s", what, number(alpha), fade);
-		case COLOR:
-			return vformat("Set %s colour to %s%s", what, said(Color(color, 1)), fade);
-		default:
-			return vformat("Set %s to %s%s", what, said(color), fade);
-	}
-}
 
 static Node *find_tinted(Work<TWSetModulateAction> &work) {
 	Node *node = work.node(work->node_path);

@@ -21,12 +21,26 @@ class TWRunProgramAction : public TWMachineAction {
 
 	// What starts programs in place of the system. It is given the path and the arguments, and answers with an id.
 	static void set_start_process(const Callable &start);
-	static Callable get_start_process();
+	static Callable get_start_process() {
+		const MainLoop *keeper = Engine::get_singleton()->get_main_loop();
+		return keeper ? Callable(keeper->get_meta(TW_NAME("_tarnwick_start_process"), Callable())) : Callable();
+	}
 
 	// An application bundle is a folder: this is the program in it. Any other path is itself.
-	static String program_at(const String &path);
+	static String program_at(const String &path) {
+		if (!path.ends_with(".app") || !DirAccess::dir_exists_absolute(path)) {
+			return path;
+		}
+		const String folder = path.path_join("Contents/MacOS");
+		const PackedStringArray files =
+				DirAccess::dir_exists_absolute(folder) ? DirAccess::get_files_at(folder) : PackedStringArray();
+		return files.is_empty() ? String() : folder.path_join(files[0]);
+	}
 	// The other way round. Empty for a program that is in none.
-	static String _bundle_of(const String &path);
+	static String _bundle_of(const String &path) {
+		const int64_t at = path.find(".app/Contents/MacOS/");
+		return at < 0 ? String() : path.left(at) + ".app";
+	}
 
 	void _warn_run(TWMachineBase *m, int32_t index, const String &path) const {
 		report_warning("Run Program: could not start {program}.", m, index,
@@ -39,26 +53,6 @@ void TWRunProgramAction::set_start_process(const Callable &start) {
 	MainLoop *keeper = Engine::get_singleton()->get_main_loop();
 	ERR_FAIL_NULL_MSG(keeper, "The starter of programs can only be set once the game runs.");
 	keeper->set_meta(TW_NAME("_tarnwick_start_process"), start);
-}
-
-Callable TWRunProgramAction::get_start_process() {
-	const MainLoop *keeper = Engine::get_singleton()->get_main_loop();
-	return keeper ? Callable(keeper->get_meta(TW_NAME("_tarnwick_start_process"), Callable())) : Callable();
-}
-
-String TWRunProgramAction::program_at(const String &path) {
-	if (!path.ends_with(".app") || !DirAccess::dir_exists_absolute(path)) {
-		return path;
-	}
-	const String folder = path.path_join("Contents/MacOS");
-	const PackedStringArray files =
-			DirAccess::dir_exists_absolute(folder) ? DirAccess::get_files_at(folder) : PackedStringArray();
-	return files.is_empty() ? String() : folder.path_join(files[0]);
-}
-
-String TWRunProgramAction::_bundle_of(const String &path) {
-	const int64_t at = path.find(".app/Contents/MacOS/");
-	return at < 0 ? String() : path.left(at) + ".app";
 }
 
 // No shell is involved: each argument stays one, whatever a player's text has put into it.

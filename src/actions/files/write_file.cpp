@@ -22,7 +22,17 @@ class TWWriteFileAction : public TWMachineAction {
 	bool new_line = true;
 	StringName failed_event;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String name = name_or(file.get_file());
+		if (text.is_empty()) {
+			return vformat(mode != APPEND ? "Empty %s"
+							: new_line	  ? "Add a new line to the end of %s"
+										  : "Add nothing to %s",
+					name);
+		}
+		const String shown = text.length() < 25 ? text : text.left(22) + String(U"…");
+		return vformat(mode == APPEND ? "Add \"%s\" to the end of %s" : "Write \"%s\" into %s", shown, name);
+	}
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }
 
@@ -41,18 +51,6 @@ class TWWriteFileAction : public TWMachineAction {
 						{ "reason", UtilityFunctions::error_string(error).to_lower() } });
 	}
 };
-
-String TWWriteFileAction::summary_default() const {
-	const String name = name_or(file.get_file());
-	if (text.is_empty()) {
-		return vformat(mode != APPEND ? "Empty %s"
-						: new_line	  ? "Add a new line to the end of %s"
-									  : "Add nothing to %s",
-				name);
-	}
-	const String shown = text.length() < 25 ? text : text.left(22) + String(U"…");
-	return vformat(mode == APPEND ? "Add \"%s\" to the end of %s" : "Write \"%s\" into %s", shown, name);
-}
 
 static void fail(Work<TWWriteFileAction> &work, int32_t problem, const String &path, int32_t error = OK) {
 	if (problem != UNWRITABLE || is_empty(work->failed_event)) {

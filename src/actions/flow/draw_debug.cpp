@@ -26,8 +26,25 @@ class TWDrawDebugAction : public TWMachineAction {
 
 	TWDrawDebugAction() { set_run_mode(EVERY_FRAME); }
 
-	String summary_default() const override;
-	void suit_2d_default() override;
+	String summary_default() const override {
+		const String place = name_in_line(node_path);
+		const String how_long = duration > 0 ? vformat(" for %s s", number(duration)) : String();
+		switch (shape) {
+			case BOX:
+				return vformat("Draw a box of %s round %s%s", said(size), place, how_long);
+			case CIRCLE:
+				return vformat("Draw a circle of radius %s round %s%s", number(radius), place, how_long);
+			case RAY:
+				return vformat("Draw a ray from %s along %s%s", place, said(target_position), how_long);
+			default:
+				return vformat("Draw a line from %s to %s%s", place,
+						to_path.is_empty() ? said(to_point) : name_in_line(to_path), how_long);
+		}
+	}
+	void suit_2d_default() override {
+		TWMachineAction::suit_2d_default();
+		radius = 32;
+	}
 
 	static Node *_drawings_2d(Node *from) { return TWDebugDrawings2D::around(from); }
 	static Node *_drawings_3d(Node *from) { return TWDebugDrawings3D::around(from); }
@@ -49,27 +66,6 @@ class TWDrawDebugAction : public TWMachineAction {
 		}
 	}
 };
-
-String TWDrawDebugAction::summary_default() const {
-	const String place = name_in_line(node_path);
-	const String how_long = duration > 0 ? vformat(" for %s s", number(duration)) : String();
-	switch (shape) {
-		case BOX:
-			return vformat("Draw a box of %s round %s%s", said(size), place, how_long);
-		case CIRCLE:
-			return vformat("Draw a circle of radius %s round %s%s", number(radius), place, how_long);
-		case RAY:
-			return vformat("Draw a ray from %s along %s%s", place, said(target_position), how_long);
-		default:
-			return vformat("Draw a line from %s to %s%s", place,
-					to_path.is_empty() ? said(to_point) : name_in_line(to_path), how_long);
-	}
-}
-
-void TWDrawDebugAction::suit_2d_default() {
-	TWMachineAction::suit_2d_default();
-	radius = 32;
-}
 
 // Both give the ends of lines, in pairs. A shape that doesn't exist has none.
 

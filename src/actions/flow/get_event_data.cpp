@@ -11,18 +11,16 @@ class TWGetEventDataAction : public TWMachineAction {
 	Variant if_it_carried_nothing;
 	StringName nothing_event;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String event = name_or(event_name, "the event");
+		if (store_in.is_empty() && !store_sender_in.is_empty()) {
+			return vformat("%s = who sent %s", store_sender_in, event);
+		}
+		const String carried = vformat("%s = what %s carried", store_in, event);
+		return store_sender_in.is_empty() ? carried : vformat("%s, %s = who sent it", carried, store_sender_in);
+	}
 	PackedStringArray events_sent_default() const override { return those_set({ nothing_event }); }
 };
-
-String TWGetEventDataAction::summary_default() const {
-	const String event = name_or(event_name, "the event");
-	if (store_in.is_empty() && !store_sender_in.is_empty()) {
-		return vformat("%s = who sent %s", store_sender_in, event);
-	}
-	const String carried = vformat("%s = what %s carried", store_in, event);
-	return store_sender_in.is_empty() ? carried : vformat("%s, %s = who sent it", carried, store_sender_in);
-}
 
 static Variant sender(const TWMachineBase *machine, const StringName &event) {
 	const StringName last = machine->_core_last_event_name();

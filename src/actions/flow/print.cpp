@@ -11,21 +11,19 @@ class TWPrintAction : public TWMachineAction {
 	String text = "Hello";
 	Level level = MESSAGE;
 
-	String summary_default() const override;
-};
-
-String TWPrintAction::summary_default() const {
-	switch (level) {
-		case MESSAGE:
-			return vformat("Print \"%s\"", text);
-		case WARNING:
-			return vformat("Warning: \"%s\"", text);
-		case ERROR:
-			return vformat("Error: \"%s\"", text);
-		default:
-			return "";
+	String summary_default() const override {
+		switch (level) {
+			case MESSAGE:
+				return vformat("Print \"%s\"", text);
+			case WARNING:
+				return vformat("Warning: \"%s\"", text);
+			case ERROR:
+				return vformat("Error: \"%s\"", text);
+			default:
+				return "";
+		}
 	}
-}
+};
 
 static void print_line(Work<TWPrintAction> &work) {
 	Dictionary also;

@@ -11,13 +11,47 @@ class TWRandomEventAction : public TWMachineAction {
 	TypedArray<StringName> events;
 	TypedArray<double> weights;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		if (events.is_empty()) {
+			return "Pick the events to send at random";
+		}
+		const double total = total_weight();
+		PackedStringArray parts;
+		for (int64_t i = 0; i < events.size(); i++) {
+			const String event = events[i];
+			const String name = name_or(event);
+			parts.push_back(total > 0 ? vformat("%s (%d%%)", name, to_whole(weight(i) / total * 100)) : name);
+		}
+		const String last = parts[parts.size() - 1];
+		parts.remove_at(parts.size() - 1);
+		return parts.is_empty() ? vformat("Send %s", last)
+								: vformat("Send %s or %s at random", String(", ").join(parts), last);
+	}
 
 	// A short list of weights is filled out with ones.
 	double weight(int64_t place) const { return place < weights.size() ? MAX(as_number(weights[place]), 0.0) : 1.0; }
 	// 0 when every event is as likely as the others.
-	double total_weight() const;
-	int64_t pick() const;
+	double total_weight() const {
+		double total = 0;
+		for (int64_t i = 0; i < events.size() && !weights.is_empty(); i++) {
+			total += weight(i);
+		}
+		return total;
+	}
+	int64_t pick() const {
+		const double total = total_weight();
+		if (total <= 0) {
+			return roll_place(events.size());
+		}
+		double left = events.size() > 1 ? roll_up_to(total) : 0;
+		for (int64_t i = 0; i < events.size(); i++) {
+			left -= weight(i);
+			if (left <= 0) {
+				return i;
+			}
+		}
+		return 0;
+	}
 
 	void _warn_random(TWMachineBase *m, int32_t index, int32_t which) const {
 		static constexpr Warning no_events = {
@@ -29,46 +63,6 @@ class TWRandomEventAction : public TWMachineAction {
 		report_warning(which == NO_EVENTS ? no_events : no_name, m, index);
 	}
 };
-
-double TWRandomEventAction::total_weight() const {
-	double total = 0;
-	for (int64_t i = 0; i < events.size() && !weights.is_empty(); i++) {
-		total += weight(i);
-	}
-	return total;
-}
-
-int64_t TWRandomEventAction::pick() const {
-	const double total = total_weight();
-	if (total <= 0) {
-		return roll_place(events.size());
-	}
-	double left = events.size() > 1 ? roll_up_to(total) : 0;
-	for (int64_t i = 0; i < events.size(); i++) {
-		left -= weight(i);
-		if (left <= 0) {
-			return i;
-		}
-	}
-	return 0;
-}
-
-String TWRandomEventAction::summary_default() const {
-	if (events.is_empty()) {
-		return "Pick the events to send at random";
-	}
-	const double total = total_weight();
-	PackedStringArray parts;
-	for (int64_t i = 0; i < events.size(); i++) {
-		const String event = events[i];
-		const String name = name_or(event);
-		parts.push_back(total > 0 ? vformat("%s (%d%%)", name, to_whole(weight(i) / total * 100)) : name);
-	}
-	const String last = parts[parts.size() - 1];
-	parts.remove_at(parts.size() - 1);
-	return parts.is_empty() ? vformat("Send %s", last)
-							: vformat("Send %s or %s at random", String(", ").join(parts), last);
-}
 
 static void send_one(Work<TWRandomEventAction> &work) {
 	if (work->events.is_empty()) {

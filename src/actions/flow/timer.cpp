@@ -18,7 +18,12 @@ class TWTimerAction : public TWMachineAction {
 		bool shows_whole = false;
 	};
 
-	String summary_default() const override;
+	String summary_default() const override {
+		if (!count_up) {
+			return vformat("Count %s down from %s s", variable_name, number(seconds));
+		}
+		return vformat("Count %s up%s", variable_name, seconds > 0 ? vformat(" to %s s", number(seconds)) : String());
+	}
 	bool works_after_finishing_default() const override { return false; }
 	PackedStringArray variables_read_default() const override { return PackedStringArray(); }
 	PackedStringArray variables_written_default() const override { return those_set({ variable_name }); }
@@ -30,13 +35,6 @@ class TWTimerAction : public TWMachineAction {
 		report_warning(no_variable, m, index);
 	}
 };
-
-String TWTimerAction::summary_default() const {
-	if (!count_up) {
-		return vformat("Count %s down from %s s", variable_name, number(seconds));
-	}
-	return vformat("Count %s up%s", variable_name, seconds > 0 ? vformat(" to %s s", number(seconds)) : String());
-}
 
 // A whole number shows 3 until 2 seconds are left, or until 4 have passed. The margin keeps a time that is whole but
 // for rounding from jumping a step.

@@ -10,20 +10,16 @@ class TWWaitAction : public TWMachineAction {
 	double random_extra = 0.0;
 	bool real_time = false;
 
-	String summary_default() const override;
-	bool finishes_as_it_starts_default() const override;
+	String summary_default() const override {
+		const String kind_of_time = real_time ? " of real time" : "";
+		return random_extra > 0
+				? vformat("Wait %s to %s s%s", number(seconds), number(seconds + random_extra), kind_of_time)
+				: vformat("Wait %s s%s", number(seconds), kind_of_time);
+	}
+	bool finishes_as_it_starts_default() const override {
+		return seconds <= 0 && random_extra <= 0 && is_typed_in("seconds") && is_typed_in("random_extra");
+	}
 };
-
-String TWWaitAction::summary_default() const {
-	const String kind_of_time = real_time ? " of real time" : "";
-	return random_extra > 0
-			? vformat("Wait %s to %s s%s", number(seconds), number(seconds + random_extra), kind_of_time)
-			: vformat("Wait %s s%s", number(seconds), kind_of_time);
-}
-
-bool TWWaitAction::finishes_as_it_starts_default() const {
-	return seconds <= 0 && random_extra <= 0 && is_typed_in("seconds") && is_typed_in("random_extra");
-}
 
 static void start(Work<TWWaitAction> &work) {
 	work.finish_after(work->seconds + roll_up_to(work->random_extra), work->real_time);

@@ -15,7 +15,18 @@ class TWEventOnSignalAction : public TWMachineAction {
 	StringName store_argument_in;
 	int64_t argument = 1;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		if (signal_name.is_empty()) {
+			return "Pick a signal to listen for";
+		}
+		const String place = name_in_line(node_path, "");
+		const String heard =
+				place.is_empty() || place == "." ? String(signal_name) : vformat("%s's %s", place, signal_name);
+		if (event_name.is_empty() && !store_argument_in.is_empty()) {
+			return vformat("%s goes into %s", heard, store_argument_in);
+		}
+		return vformat("%s sends %s", heard, name_or(event_name));
+	}
 
 	void _warn_signal(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
 		static constexpr Warning warnings[] = {
@@ -30,19 +41,6 @@ class TWEventOnSignalAction : public TWMachineAction {
 		}
 	}
 };
-
-String TWEventOnSignalAction::summary_default() const {
-	if (signal_name.is_empty()) {
-		return "Pick a signal to listen for";
-	}
-	const String place = name_in_line(node_path, "");
-	const String heard =
-			place.is_empty() || place == "." ? String(signal_name) : vformat("%s's %s", place, signal_name);
-	if (event_name.is_empty() && !store_argument_in.is_empty()) {
-		return vformat("%s goes into %s", heard, store_argument_in);
-	}
-	return vformat("%s sends %s", heard, name_or(event_name));
-}
 
 static void hear(Work<TWEventOnSignalAction> &work, const LateArguments &arguments) {
 	work.keep_and_send_from_signal(

@@ -12,20 +12,18 @@ class TWJoypadConnectedAction : public TWMachineAction {
 	StringName connected_event;
 	StringName disconnected_event;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		PackedStringArray parts;
+		if (!connected_event.is_empty()) {
+			parts.push_back(vformat("connected sends %s", connected_event));
+		}
+		if (!disconnected_event.is_empty()) {
+			parts.push_back(vformat("disconnected sends %s", disconnected_event));
+		}
+		return parts.is_empty() ? vformat("%s = the number of gamepads connected", store_count_in)
+								: vformat("A gamepad %s", String(", ").join(parts));
+	}
 };
-
-String TWJoypadConnectedAction::summary_default() const {
-	PackedStringArray parts;
-	if (!connected_event.is_empty()) {
-		parts.push_back(vformat("connected sends %s", connected_event));
-	}
-	if (!disconnected_event.is_empty()) {
-		parts.push_back(vformat("disconnected sends %s", disconnected_event));
-	}
-	return parts.is_empty() ? vformat("%s = the number of gamepads connected", store_count_in)
-							: vformat("A gamepad %s", String(", ").join(parts));
-}
 
 static bool count_pads(const Work<TWJoypadConnectedAction> &work) {
 	return work.store(work->store_count_in, Input::get_singleton()->get_connected_joypads().size());

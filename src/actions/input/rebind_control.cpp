@@ -30,7 +30,19 @@ class TWRebindInputAction : public TWMachineAction {
 		HeldNode catcher;
 	};
 
-	String summary_default() const override;
+	String summary_default() const override {
+		switch (change) {
+			case ONLY_SHOW_THE_KEY:
+				return vformat("%s = the key for %s", store_key_name_in, input_action);
+			case PUT_BACK_EVERY_DEFAULT:
+				return "Put every control back";
+			default:
+				return vformat(which_inputs == GAMEPAD				 ? "Wait for a new gamepad button for %s"
+								: which_inputs == KEYBOARD_AND_MOUSE ? "Wait for a new key for %s"
+																	 : "Wait for a new key or button for %s",
+						input_action);
+		}
+	}
 	bool finishes_as_it_starts_default() const override { return change != WAIT_FOR_A_NEW_KEY; }
 
 	void _warn_rebind(TWMachineBase *m, int32_t index, int32_t which) const {
@@ -46,20 +58,6 @@ class TWRebindInputAction : public TWMachineAction {
 
 	static Ref<Script> key_catcher() { return Object::cast_to<Script>(addon::key_catcher.loaded()); }
 };
-
-String TWRebindInputAction::summary_default() const {
-	switch (change) {
-		case ONLY_SHOW_THE_KEY:
-			return vformat("%s = the key for %s", store_key_name_in, input_action);
-		case PUT_BACK_EVERY_DEFAULT:
-			return "Put every control back";
-		default:
-			return vformat(which_inputs == GAMEPAD				 ? "Wait for a new gamepad button for %s"
-							: which_inputs == KEYBOARD_AND_MOUSE ? "Wait for a new key for %s"
-																 : "Wait for a new key or button for %s",
-					input_action);
-	}
-}
 
 static bool knows_control(const Work<TWRebindInputAction> &work) {
 	if (is_empty(input_action_for(work->input_action))) {

@@ -26,7 +26,20 @@ class TWScreenOrientationAction : public TWMachineAction {
 		std::optional<String> shape;
 	};
 
-	String summary_default() const override;
+	String summary_default() const override {
+		if (mode == SET) {
+			return vformat("Turn the screen to %s", names_an_orientation() ? words()[orientation] : String());
+		}
+		PackedStringArray parts;
+		if (!store_in.is_empty()) {
+			parts.push_back(vformat("%s = portrait or landscape", store_in));
+		}
+		if (!changed_event.is_empty()) {
+			parts.push_back(vformat("turning sends %s", changed_event));
+		}
+		return parts.is_empty() ? String("Read which way the screen is held (pick a variable)")
+								: String(", ").join(parts);
+	}
 	bool works_after_finishing_default() const override { return false; }
 
 	void _warn_orientation(
@@ -50,20 +63,6 @@ class TWScreenOrientationAction : public TWMachineAction {
 
 	bool names_an_orientation() const { return orientation >= LANDSCAPE && orientation <= SENSOR; }
 };
-
-String TWScreenOrientationAction::summary_default() const {
-	if (mode == SET) {
-		return vformat("Turn the screen to %s", names_an_orientation() ? words()[orientation] : String());
-	}
-	PackedStringArray parts;
-	if (!store_in.is_empty()) {
-		parts.push_back(vformat("%s = portrait or landscape", store_in));
-	}
-	if (!changed_event.is_empty()) {
-		parts.push_back(vformat("turning sends %s", changed_event));
-	}
-	return parts.is_empty() ? String("Read which way the screen is held (pick a variable)") : String(", ").join(parts);
-}
 
 // The first shape that a slot sees is no turn.
 static void read_shape(const Work<TWScreenOrientationAction> &work, const Window *window) {

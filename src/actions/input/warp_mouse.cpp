@@ -17,7 +17,16 @@ class TWWarpMouseAction : public TWMachineAction {
 	Vector2 position;
 	NodePath node_path;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		switch (where) {
+			case A_NODE:
+				return vformat("Move the mouse pointer onto %s", name_in_line(node_path));
+			case A_PLACE:
+				return vformat("Move the mouse pointer to %s", said(position));
+			default:
+				return "Move the mouse pointer to the middle of the screen";
+		}
+	}
 	bool works_after_finishing_default() const override { return false; }
 
 	// Where the pointer would go, or nil.
@@ -45,17 +54,6 @@ class TWWarpMouseAction : public TWMachineAction {
 		}
 	}
 };
-
-String TWWarpMouseAction::summary_default() const {
-	switch (where) {
-		case A_NODE:
-			return vformat("Move the mouse pointer onto %s", name_in_line(node_path));
-		case A_PLACE:
-			return vformat("Move the mouse pointer to %s", said(position));
-		default:
-			return "Move the mouse pointer to the middle of the screen";
-	}
-}
 
 static Variant place_of_node(const Work<TWWarpMouseAction> &work) {
 	Node *node = work.node(work->node_path);

@@ -15,7 +15,17 @@ class TWCountItemAction : public TWMachineAction {
 	StringName item_variable;
 	StringName store_in = "how many";
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String bag = name_in_line(bag_path, "the inventory");
+		switch (counts) {
+			case SLOTS_FREE:
+				return vformat("Count the slots %s has free into %s", bag, store_in);
+			case STACKS_USED:
+				return vformat("Count the slots %s has in use into %s", bag, store_in);
+			default:
+				return vformat("Count the %s in %s into %s", item_in_line(*this), bag, store_in);
+		}
+	}
 
 	void _warn(TWMachineBase *p_machine, int32_t index, int32_t which) const {
 		static constexpr Warning warnings[] = {
@@ -28,18 +38,6 @@ class TWCountItemAction : public TWMachineAction {
 				{ { "node", name_in_line(bag_path) }, { "no_item", no_item_words(item_variable) } });
 	}
 };
-
-String TWCountItemAction::summary_default() const {
-	const String bag = name_in_line(bag_path, "the inventory");
-	switch (counts) {
-		case SLOTS_FREE:
-			return vformat("Count the slots %s has free into %s", bag, store_in);
-		case STACKS_USED:
-			return vformat("Count the slots %s has in use into %s", bag, store_in);
-		default:
-			return vformat("Count the %s in %s into %s", item_in_line(*this), bag, store_in);
-	}
-}
 
 static int64_t slots_free(const Bag &bag) {
 	constexpr int64_t no_limit = -1;

@@ -31,13 +31,37 @@ class TWDropLootAction : public TWMachineAction {
 
 	void keep_items_typed() { items = as_item_list(items); }
 
-	String summary_default() const override;
+	String summary_default() const override {
+		PackedStringArray parts;
+		if (!items.is_empty()) {
+			parts.push_back(vformat("%d%% an item from %d", whole_part(item_chance), items.size()));
+		}
+		if (gold_most > 0) {
+			parts.push_back(vformat("%d to %d gold", gold_least, gold_most));
+		}
+		if (drops_what_it_carries) {
+			parts.push_back("what it carries");
+		}
+		return vformat("Drop %s", parts.is_empty() ? String("nothing yet") : String(" and ").join(parts));
+	}
 	TypedArray<StringName> optional_names_default() const override { return Array::make(StringName("dropped_event")); }
 
 	static Ref<Script> ground_loot() { return Object::cast_to<Script>(addon::ground_loot.loaded()); }
 	// A varied item has no file. It is saved as the path in this metadata and its numbers, and made again from those.
 	static StringName varied_from() { return TW_NAME("tarnwick_varied_from"); }
-	static Dictionary numbers_of(const Item &p_item);
+	static Dictionary numbers_of(const Item &p_item) {
+		ERR_FAIL_COND_V(p_item.is_null(), Dictionary());
+		const Array changes = p_item->get(TW_NAME("changes"));
+		Array amounts;
+		for (int64_t i = 0; i < changes.size(); i++) {
+			const Object *change = object_in(changes[i]);
+			amounts.push_back(change ? change->get(TW_NAME("amount")) : Variant(0.0));
+		}
+		Dictionary numbers;
+		numbers["damage"] = p_item->get(TW_NAME("damage"));
+		numbers["changes"] = amounts;
+		return numbers;
+	}
 	static Item with_numbers(const Item &p_item, const Dictionary &numbers);
 
 	void _warn(TWMachineBase *p_machine, int32_t index, Node *body) const {
@@ -50,34 +74,6 @@ class TWDropLootAction : public TWMachineAction {
 						{ "it", body ? Variant(body) : Variant("it") } });
 	}
 };
-
-String TWDropLootAction::summary_default() const {
-	PackedStringArray parts;
-	if (!items.is_empty()) {
-		parts.push_back(vformat("%d%% an item from %d", whole_part(item_chance), items.size()));
-	}
-	if (gold_most > 0) {
-		parts.push_back(vformat("%d to %d gold", gold_least, gold_most));
-	}
-	if (drops_what_it_carries) {
-		parts.push_back("what it carries");
-	}
-	return vformat("Drop %s", parts.is_empty() ? String("nothing yet") : String(" and ").join(parts));
-}
-
-Dictionary TWDropLootAction::numbers_of(const Item &p_item) {
-	ERR_FAIL_COND_V(p_item.is_null(), Dictionary());
-	const Array changes = p_item->get(TW_NAME("changes"));
-	Array amounts;
-	for (int64_t i = 0; i < changes.size(); i++) {
-		const Object *change = object_in(changes[i]);
-		amounts.push_back(change ? change->get(TW_NAME("amount")) : Variant(0.0));
-	}
-	Dictionary numbers;
-	numbers["damage"] = p_item->get(TW_NAME("damage"));
-	numbers["changes"] = amounts;
-	return numbers;
-}
 
 Item TWDropLootAction::with_numbers(const Item &p_item, const Dictionary &numbers) {
 	ERR_FAIL_COND_V(p_item.is_null(), Ref<Resource>());

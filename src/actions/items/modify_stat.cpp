@@ -19,13 +19,35 @@ class TWModifyStatAction : public TWMachineAction {
 	bool stack = false;
 	double for_seconds = 0;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String stat = name_or(variable_name);
+		if (change == REMOVE) {
+			return vformat("Take away %s from %s", name_or(source, "the unnamed change"), stat);
+		}
+		const String by = source.is_empty() ? String() : vformat(" (%s)", source);
+		const String time = for_seconds > 0 ? vformat(" for %s s", number(for_seconds)) : String();
+		return change == MULTIPLY
+				? vformat(U"%s × %s%s%s", stat, number(amount), by, time)
+				: vformat("%s %s %s%s%s", stat, amount < 0 ? "-" : "+", number(Math::abs(amount)), by, time);
+	}
 
 	// For scripts.
-	static void run_out_later(TWMachineBase *p_machine, const StringName &stat, const String &named, double seconds);
+	static void run_out_later(TWMachineBase *p_machine, const StringName &stat, const String &named, double seconds) {
+		ERR_FAIL_NULL(p_machine);
+		godot::forget_time(p_machine, stat, named);
+		SceneTree *tree = p_machine->is_inside_tree() ? p_machine->get_tree() : nullptr;
+		ERR_FAIL_NULL(tree);
+		godot::run_out_later(p_machine, stat, named, seconds);
+	}
 	static void forget_time(TWMachineBase *p_machine, const StringName &stat, const String &named);
-	static void forget_timers(TWMachineBase *p_machine);
-	static TypedArray<Array> running_out(TWMachineBase *p_machine);
+	static void forget_timers(TWMachineBase *p_machine) {
+		ERR_FAIL_NULL(p_machine);
+		forget_times(p_machine);
+	}
+	static TypedArray<Array> running_out(TWMachineBase *p_machine) {
+		ERR_FAIL_NULL_V(p_machine, TypedArray<Array>());
+		return godot::running_out(p_machine);
+	}
 
 	void _warn(TWMachineBase *p_machine, int32_t index, int32_t which) const {
 		static constexpr Warning warnings[] = {
@@ -39,40 +61,9 @@ class TWModifyStatAction : public TWMachineAction {
 	}
 };
 
-String TWModifyStatAction::summary_default() const {
-	const String stat = name_or(variable_name);
-	if (change == REMOVE) {
-		return vformat("Take away %s from %s", name_or(source, "the unnamed change"), stat);
-	}
-	const String by = source.is_empty() ? String() : vformat(" (%s)", source);
-	const String time = for_seconds > 0 ? vformat(" for %s s", number(for_seconds)) : String();
-	return change == MULTIPLY
-			? vformat(U"%s × %s%s%s", stat, number(amount), by, time)
-			: vformat("%s %s %s%s%s", stat, amount < 0 ? "-" : "+", number(Math::abs(amount)), by, time);
-}
-
-void TWModifyStatAction::run_out_later(
-		TWMachineBase *p_machine, const StringName &stat, const String &named, double seconds) {
-	ERR_FAIL_NULL(p_machine);
-	godot::forget_time(p_machine, stat, named);
-	SceneTree *tree = p_machine->is_inside_tree() ? p_machine->get_tree() : nullptr;
-	ERR_FAIL_NULL(tree);
-	godot::run_out_later(p_machine, stat, named, seconds);
-}
-
 void TWModifyStatAction::forget_time(TWMachineBase *p_machine, const StringName &stat, const String &named) {
 	ERR_FAIL_NULL(p_machine);
 	godot::forget_time(p_machine, stat, named);
-}
-
-void TWModifyStatAction::forget_timers(TWMachineBase *p_machine) {
-	ERR_FAIL_NULL(p_machine);
-	forget_times(p_machine);
-}
-
-TypedArray<Array> TWModifyStatAction::running_out(TWMachineBase *p_machine) {
-	ERR_FAIL_NULL_V(p_machine, TypedArray<Array>());
-	return godot::running_out(p_machine);
 }
 
 static void modify_stat(Work<TWModifyStatAction> &work) {

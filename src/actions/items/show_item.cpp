@@ -30,7 +30,16 @@ class TWShowItemAction : public TWMachineAction {
 	}
 	static const char *word_for(int32_t part) { return part == PICTURE ? "picture" : part == NAME ? "name" : "line"; }
 
-	String summary_default() const override;
+	String summary_default() const override {
+		PackedStringArray parts;
+		for (const int32_t part : { PICTURE, NAME, LINE }) {
+			if (!path_of(part).is_empty()) {
+				parts.push_back(word_for(part));
+			}
+		}
+		return vformat("Show %s%s", item_in_line(*this, not_picked()),
+				parts.is_empty() ? String() : "'s " + String(", ").join(parts));
+	}
 
 	void _warn(TWMachineBase *p_machine, int32_t index, int32_t which, Node *found) const {
 		static constexpr Warning no_picture = {
@@ -50,17 +59,6 @@ class TWShowItemAction : public TWMachineAction {
 				{ { "reason", reason }, { "part", part }, { "setting", setting } });
 	}
 };
-
-String TWShowItemAction::summary_default() const {
-	PackedStringArray parts;
-	for (const int32_t part : { PICTURE, NAME, LINE }) {
-		if (!path_of(part).is_empty()) {
-			parts.push_back(word_for(part));
-		}
-	}
-	return vformat("Show %s%s", item_in_line(*this, not_picked()),
-			parts.is_empty() ? String() : "'s " + String(", ").join(parts));
-}
 
 static Variant property_of(const Item &item, const StringName &property, const Variant &without_item) {
 	return item.is_valid() ? item->get(property) : without_item;

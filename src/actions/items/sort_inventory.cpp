@@ -13,7 +13,17 @@ class TWSortInventoryAction : public TWMachineAction {
 	NodePath bag_path;
 	int64_t order = BY_NAME;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String bag = name_in_line(bag_path, "the inventory");
+		switch (order) {
+			case BY_RARITY:
+				return vformat("Order %s with the rarest first", bag);
+			case BY_TYPE:
+				return vformat("Order %s by what things are", bag);
+			default:
+				return vformat("Order %s by name", bag);
+		}
+	}
 
 	void _warn(TWMachineBase *p_machine, int32_t index) const {
 		static constexpr Warning no_inventory = {
@@ -23,18 +33,6 @@ class TWSortInventoryAction : public TWMachineAction {
 		report_warning(no_inventory, p_machine, index, { { "node", name_in_line(bag_path) } });
 	}
 };
-
-String TWSortInventoryAction::summary_default() const {
-	const String bag = name_in_line(bag_path, "the inventory");
-	switch (order) {
-		case BY_RARITY:
-			return vformat("Order %s with the rarest first", bag);
-		case BY_TYPE:
-			return vformat("Order %s by what things are", bag);
-		default:
-			return vformat("Order %s by name", bag);
-	}
-}
 
 static void sort_inventory(Work<TWSortInventoryAction> &work) {
 	const Bag bag(work.node(work->bag_path));

@@ -19,7 +19,15 @@ class TWUseItemAction : public TWMachineAction {
 	StringName none_left_event;
 	NodePath on_path;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String what = item_in_line(*this, not_picked());
+		if (item_variable.is_empty() && item.is_null()) {
+			return vformat("Use %s", what);
+		}
+		return may_be_active(*this) && !charge_variable.is_empty()
+				? vformat("Use %s when %s is full", what, charge_variable)
+				: vformat("Use %s from %s", what, name_in_line(bag_path, "the inventory"));
+	}
 
 	// Only of an item that is picked here is it known beforehand how it is used.
 	bool is_picked() const { return item_variable.is_empty() && item.is_valid(); }
@@ -52,16 +60,6 @@ class TWUseItemAction : public TWMachineAction {
 				{ { "item", shown_name_of(p_using) }, { "node", name_in_line(bag_path) } });
 	}
 };
-
-String TWUseItemAction::summary_default() const {
-	const String what = item_in_line(*this, not_picked());
-	if (item_variable.is_empty() && item.is_null()) {
-		return vformat("Use %s", what);
-	}
-	return may_be_active(*this) && !charge_variable.is_empty()
-			? vformat("Use %s when %s is full", what, charge_variable)
-			: vformat("Use %s from %s", what, name_in_line(bag_path, "the inventory"));
-}
 
 static void use_up(Work<TWUseItemAction> &work, const Item &item) {
 	const Bag bag(work.node(work->bag_path));

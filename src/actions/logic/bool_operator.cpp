@@ -14,7 +14,22 @@ class TWBoolOperatorAction : public TWMachineAction {
 	StringName second_variable;
 	StringName store_in;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String a = first_variable.is_empty() ? Variant(first).stringify() : String(first_variable);
+		const String b = second_variable.is_empty() ? Variant(second).stringify() : String(second_variable);
+		switch (operation) {
+			case AND:
+				return vformat("%s = %s and %s", store_in, a, b);
+			case OR:
+				return vformat("%s = %s or %s", store_in, a, b);
+			case NOT:
+				return vformat("%s = not %s", store_in, a);
+			case XOR:
+				return vformat("%s = %s xor %s", store_in, a, b);
+			default:
+				return "";
+		}
+	}
 
 	void _warn_nowhere_to_store(TWMachineBase *m, int32_t index) const {
 		static constexpr Warning nowhere = {
@@ -23,23 +38,6 @@ class TWBoolOperatorAction : public TWMachineAction {
 		report_warning(nowhere, m, index);
 	}
 };
-
-String TWBoolOperatorAction::summary_default() const {
-	const String a = first_variable.is_empty() ? Variant(first).stringify() : String(first_variable);
-	const String b = second_variable.is_empty() ? Variant(second).stringify() : String(second_variable);
-	switch (operation) {
-		case AND:
-			return vformat("%s = %s and %s", store_in, a, b);
-		case OR:
-			return vformat("%s = %s or %s", store_in, a, b);
-		case NOT:
-			return vformat("%s = not %s", store_in, a);
-		case XOR:
-			return vformat("%s = %s xor %s", store_in, a, b);
-		default:
-			return "";
-	}
-}
 
 static bool combined(const Work<TWBoolOperatorAction> &work) {
 	const bool a = as_truth(work.value(work->first, work->first_variable));

@@ -20,14 +20,32 @@ class TWSwitchAction : public TWMachineAction {
 		std::optional<StringName> last;
 	};
 
-	String summary_default() const override;
+	String summary_default() const override {
+		PackedStringArray parts;
+		for (int64_t i = 0; i < cases.size(); i++) {
+			parts.push_back(vformat(U"%s%s → %s", test == IS_BELOW ? "below " : "", cases[i],
+					i < events.size() ? String(events[i]) : String("?")));
+		}
+		if (!otherwise_event.is_empty()) {
+			parts.push_back(vformat(U"else → %s", otherwise_event));
+		}
+		return vformat("Switch on %s: %s", name_or(variable_name),
+				parts.is_empty() ? String("no cases yet") : String(", ").join(parts));
+	}
 	bool needs_every_tick_default() const override { return repeats() && !only_when_it_changes; }
-	PackedStringArray variables_to_watch_default() const override;
+	PackedStringArray variables_to_watch_default() const override {
+		return needs_every_tick() ? PackedStringArray() : variables_read_default();
+	}
 	PackedStringArray variables_read_default() const override { return those_set({ variable_name }); }
 
 	// The place of the first case that the value matches, or -1.
 	int64_t matching(const Variant &held) const;
-	StringName event_of(int64_t matched) const;
+	StringName event_of(int64_t matched) const {
+		if (matched < 0) {
+			return otherwise_event;
+		}
+		return matched < events.size() ? StringName(events[matched]) : StringName();
+	}
 	StringName event_for(const Variant &held) const { return event_of(matching(held)); }
 	PackedStringArray case_problems() const;
 
@@ -46,23 +64,6 @@ class TWSwitchAction : public TWMachineAction {
 		}
 	}
 };
-
-String TWSwitchAction::summary_default() const {
-	PackedStringArray parts;
-	for (int64_t i = 0; i < cases.size(); i++) {
-		parts.push_back(vformat(U"%s%s → %s", test == IS_BELOW ? "below " : "", cases[i],
-				i < events.size() ? String(events[i]) : String("?")));
-	}
-	if (!otherwise_event.is_empty()) {
-		parts.push_back(vformat(U"else → %s", otherwise_event));
-	}
-	return vformat("Switch on %s: %s", name_or(variable_name),
-			parts.is_empty() ? String("no cases yet") : String(", ").join(parts));
-}
-
-PackedStringArray TWSwitchAction::variables_to_watch_default() const {
-	return needs_every_tick() ? PackedStringArray() : variables_read_default();
-}
 
 int64_t TWSwitchAction::matching(const Variant &held) const {
 	String words;
@@ -83,13 +84,6 @@ int64_t TWSwitchAction::matching(const Variant &held) const {
 		}
 	}
 	return -1;
-}
-
-StringName TWSwitchAction::event_of(int64_t matched) const {
-	if (matched < 0) {
-		return otherwise_event;
-	}
-	return matched < events.size() ? StringName(events[matched]) : StringName();
 }
 
 PackedStringArray TWSwitchAction::case_problems() const {

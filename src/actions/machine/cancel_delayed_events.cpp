@@ -10,7 +10,10 @@ class TWCancelDelayedEventsAction : public TWMachineAction {
 	Which which = ALL;
 	StringName event_name;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		return which == ONE_EVENT ? vformat("Cancel %s if it is still waiting to be sent", event_name)
+								  : String("Cancel every event still waiting to be sent");
+	}
 	bool works_after_finishing_default() const override { return false; }
 	// It names an event only to keep it from being sent.
 	PackedStringArray events_sent_default() const override { return PackedStringArray(); }
@@ -22,11 +25,6 @@ class TWCancelDelayedEventsAction : public TWMachineAction {
 		report_warning(no_event, m, index);
 	}
 };
-
-String TWCancelDelayedEventsAction::summary_default() const {
-	return which == ONE_EVENT ? vformat("Cancel %s if it is still waiting to be sent", event_name)
-							  : String("Cancel every event still waiting to be sent");
-}
 
 static void cancel(Work<TWCancelDelayedEventsAction> &work) {
 	const bool only_one = work->which == TWCancelDelayedEventsAction::ONE_EVENT;

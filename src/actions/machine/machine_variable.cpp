@@ -16,7 +16,18 @@ class TWMachineVariableAction : public TWMachineAction {
 	StringName my_variable;
 	double amount = -1.0;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String theirs = name_or(their_variable);
+		const String mine = name_or(my_variable);
+		switch (direction) {
+			case GET:
+				return vformat("%s = their %s", mine, theirs);
+			case ADD:
+				return vformat("Add %s to their %s", number(amount), theirs);
+			default:
+				return vformat("their %s = %s", theirs, mine);
+		}
+	}
 	PackedStringArray variables_read_default() const override {
 		return direction == SET ? those_set({ my_variable }) : PackedStringArray();
 	}
@@ -55,19 +66,6 @@ class TWMachineVariableAction : public TWMachineAction {
 						{ "done", direction == SET ? "written" : "read" } });
 	}
 };
-
-String TWMachineVariableAction::summary_default() const {
-	const String theirs = name_or(their_variable);
-	const String mine = name_or(my_variable);
-	switch (direction) {
-		case GET:
-			return vformat("%s = their %s", mine, theirs);
-		case ADD:
-			return vformat("Add %s to their %s", number(amount), theirs);
-		default:
-			return vformat("their %s = %s", theirs, mine);
-	}
-}
 
 static int32_t copy_across(const Work<TWMachineVariableAction> &work, TWMachine *other) {
 	const StringName theirs = work->their_variable;

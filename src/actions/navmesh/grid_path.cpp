@@ -37,13 +37,30 @@ class TWGridPathAction : public TWMachineAction {
 	StringName store_path_in;
 	StringName no_path_event;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String where = to == A_NODE ? vformat("%s's cell", name_in_line(to_node_path, not_picked()))
+				: to == A_CELL			  ? vformat("cell %s", said(to_cell))
+										  : String("the cell under the mouse");
+		const auto who = [this](const char *format) {
+			return node_path.is_empty() ? String() : vformat(format, name_in_line(node_path));
+		};
+		if (move_along) {
+			return vformat("Walk %sto %s on the grid", who("%s "), where);
+		}
+		return vformat("Find a grid path%s to %s%s", who(" from %s"), where,
+				store_path_in.is_empty() ? String() : vformat(", into %s", store_path_in));
+	}
 	bool finishes_as_it_starts_default() const override { return !move_along; }
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }
 
 	// A cell's neighbours are those next to it in its row and its column.
-	static bool is_square_grid(TileMapLayer *layer, const Vector2i &cell);
+	static bool is_square_grid(TileMapLayer *layer, const Vector2i &cell) {
+		ERR_FAIL_NULL_V(layer, false);
+		const TypedArray<Vector2i> around = layer->get_surrounding_cells(cell);
+		return around.size() == 4 && around.has(cell + Vector2i(1, 0)) && around.has(cell - Vector2i(1, 0)) &&
+				around.has(cell + Vector2i(0, 1)) && around.has(cell - Vector2i(0, 1));
+	}
 
 	void _warn(TWMachineBase *m, int32_t index, int32_t which, Node *layer, const Vector2i &start, const Vector2i &goal,
 			bool on_a_wall) const;
@@ -80,27 +97,6 @@ void TWGridPathAction::_warn(TWMachineBase *m, int32_t index, int32_t which, Nod
 	report_warning(warnings, which, m, index,
 			{ { "node", name_in_line(node_path) }, { "no_data", no_data }, { "layer", layer }, { "start", start },
 					{ "goal", goal }, { "advice", advice } });
-}
-
-String TWGridPathAction::summary_default() const {
-	const String where = to == A_NODE ? vformat("%s's cell", name_in_line(to_node_path, not_picked()))
-			: to == A_CELL			  ? vformat("cell %s", said(to_cell))
-									  : String("the cell under the mouse");
-	const auto who = [this](const char *format) {
-		return node_path.is_empty() ? String() : vformat(format, name_in_line(node_path));
-	};
-	if (move_along) {
-		return vformat("Walk %sto %s on the grid", who("%s "), where);
-	}
-	return vformat("Find a grid path%s to %s%s", who(" from %s"), where,
-			store_path_in.is_empty() ? String() : vformat(", into %s", store_path_in));
-}
-
-bool TWGridPathAction::is_square_grid(TileMapLayer *layer, const Vector2i &cell) {
-	ERR_FAIL_NULL_V(layer, false);
-	const TypedArray<Vector2i> around = layer->get_surrounding_cells(cell);
-	return around.size() == 4 && around.has(cell + Vector2i(1, 0)) && around.has(cell - Vector2i(1, 0)) &&
-			around.has(cell + Vector2i(0, 1)) && around.has(cell - Vector2i(0, 1));
 }
 
 static const NativeHelperEntry is_square_grid_entry(

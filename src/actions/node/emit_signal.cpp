@@ -16,7 +16,19 @@ class TWEmitSignalAction : public TWMachineAction {
 
 	using Memory = CheckedCall;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		if (signal_name.is_empty()) {
+			return vformat("Pick a signal for %s to emit", name_in_line(node_path));
+		}
+		PackedStringArray values;
+		for (const Variant *value : { &argument_1, &argument_2 }) {
+			if (values.size() < argument_count) {
+				values.push_back(holds_nothing(*value) ? String("nothing") : said(*value));
+			}
+		}
+		const String handed = values.is_empty() ? String() : vformat(" with %s", String(", ").join(values));
+		return vformat("%s emits %s", name_in_line(node_path), signal_name) + handed;
+	}
 
 	// How many values the signal hands over, or -1 when the node doesn't say.
 	static int64_t values_of(Node *node, const StringName &called) {
@@ -43,20 +55,6 @@ class TWEmitSignalAction : public TWMachineAction {
 		}
 	}
 };
-
-String TWEmitSignalAction::summary_default() const {
-	if (signal_name.is_empty()) {
-		return vformat("Pick a signal for %s to emit", name_in_line(node_path));
-	}
-	PackedStringArray values;
-	for (const Variant *value : { &argument_1, &argument_2 }) {
-		if (values.size() < argument_count) {
-			values.push_back(holds_nothing(*value) ? String("nothing") : said(*value));
-		}
-	}
-	const String handed = values.is_empty() ? String() : vformat(" with %s", String(", ").join(values));
-	return vformat("%s emits %s", name_in_line(node_path), signal_name) + handed;
-}
 
 static void emit(Work<TWEmitSignalAction> &work) {
 	Node *node = work.node(work->node_path);

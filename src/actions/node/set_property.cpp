@@ -67,12 +67,10 @@ class TWSetPropertyAction : public TWMachineAction {
 		}
 	}
 	// The kinds of value that have parts.
-	static TypedArray<int> parts();
+	static TypedArray<int> parts() {
+		return Array::make(Variant::VECTOR2, Variant::VECTOR3, Variant::VECTOR2I, Variant::VECTOR3I);
+	}
 };
-
-TypedArray<int> TWSetPropertyAction::parts() {
-	return Array::make(Variant::VECTOR2, Variant::VECTOR3, Variant::VECTOR2I, Variant::VECTOR3I);
-}
 
 // A number stands for each part of a value that has parts.
 static Variant spread(const Variant &value, Variant::Type kind) {

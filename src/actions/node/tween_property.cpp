@@ -19,7 +19,14 @@ class TWTweenPropertyAction : public TWMachineAction {
 	int64_t easing = 0;
 	bool wait_for_end = true;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		if (property.is_empty()) {
+			return "Pick a property to ease";
+		}
+		const String whose = node_path.is_empty() ? String() : name_in_line(node_path) + "'s ";
+		return vformat("Ease %s%s %s %s%s", whose, property_in_line(property), relative ? "by" : "to", said(to),
+				over_seconds(duration));
+	}
 	bool works_after_finishing_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return duration <= 0 && is_typed_in("duration"); }
 	bool needs_every_tick_default() const override { return false; }
@@ -42,15 +49,6 @@ class TWTweenPropertyAction : public TWMachineAction {
 		}
 	}
 };
-
-String TWTweenPropertyAction::summary_default() const {
-	if (property.is_empty()) {
-		return "Pick a property to ease";
-	}
-	const String whose = node_path.is_empty() ? String() : name_in_line(node_path) + "'s ";
-	return vformat("Ease %s%s %s %s%s", whose, property_in_line(property), relative ? "by" : "to", said(to),
-			over_seconds(duration));
-}
 
 // Nil where the value can't become what the property is.
 static Variant goal_for(const Variant &now, const Variant &to, bool is_change) {

@@ -38,7 +38,19 @@ class TWDashAction : public TWMachineAction {
 		Variant way;
 	};
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String far = amount_in_line(distance, distance_variable);
+		switch (way) {
+			case TOWARD_A_NODE:
+				return vformat("Dash %s at %s", far, name_in_line(toward_path));
+			case A_DIRECTION:
+				return vformat("Dash %s along %s", far, name_or(direction_variable, "a direction"));
+			case THE_WAY_IT_IS_FACING:
+				return vformat("Dash %s ahead", far);
+			default:
+				return vformat("Dash %s the way it is going", far);
+		}
+	}
 	bool wants_physics_default() const override { return true; }
 
 	void _warn_dash(TWMachineBase *m, int32_t index, int32_t which, Object *body) const {
@@ -53,35 +65,19 @@ class TWDashAction : public TWMachineAction {
 	}
 
 private:
-	const char *way_to_nowhere() const;
+	const char *way_to_nowhere() const {
+		switch (way) {
+			case THE_WAY_IT_IS_MOVING:
+				return "the way it is moving, and it is standing still";
+			case THE_WAY_IT_IS_FACING:
+				return "the way it is facing";
+			case A_DIRECTION:
+				return "along a direction, and that direction is nothing";
+			default:
+				return "at a node, and there is no such node";
+		}
+	}
 };
-
-String TWDashAction::summary_default() const {
-	const String far = amount_in_line(distance, distance_variable);
-	switch (way) {
-		case TOWARD_A_NODE:
-			return vformat("Dash %s at %s", far, name_in_line(toward_path));
-		case A_DIRECTION:
-			return vformat("Dash %s along %s", far, name_or(direction_variable, "a direction"));
-		case THE_WAY_IT_IS_FACING:
-			return vformat("Dash %s ahead", far);
-		default:
-			return vformat("Dash %s the way it is going", far);
-	}
-}
-
-const char *TWDashAction::way_to_nowhere() const {
-	switch (way) {
-		case THE_WAY_IT_IS_MOVING:
-			return "the way it is moving, and it is standing still";
-		case THE_WAY_IT_IS_FACING:
-			return "the way it is facing";
-		case A_DIRECTION:
-			return "along a direction, and that direction is nothing";
-		default:
-			return "at a node, and there is no such node";
-	}
-}
 
 // Whether it may dash.
 

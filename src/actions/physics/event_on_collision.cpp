@@ -21,7 +21,11 @@ class TWEventOnCollisionAction : public TWMachineAction {
 	StringName event_name;
 	StringName store_node_in;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const bool only_keeps = event_name.is_empty() && !store_node_in.is_empty();
+		return vformat("%s %s %s: %s", name_or(only_group, "anything"), how(), name_in_line(node_path, "it"),
+				only_keeps ? vformat("keep it in %s", store_node_in) : String(event_name));
+	}
 
 	const StringName &signal_watched() const {
 		if (what == AREAS) {
@@ -48,12 +52,6 @@ class TWEventOnCollisionAction : public TWMachineAction {
 private:
 	const char *how() const { return when == ENTERED ? "touches" : "stops touching"; }
 };
-
-String TWEventOnCollisionAction::summary_default() const {
-	const bool only_keeps = event_name.is_empty() && !store_node_in.is_empty();
-	return vformat("%s %s %s: %s", name_or(only_group, "anything"), how(), name_in_line(node_path, "it"),
-			only_keeps ? vformat("keep it in %s", store_node_in) : String(event_name));
-}
 
 static void hear(Work<TWEventOnCollisionAction> &work, const LateArguments &arguments) {
 	const Variant other = arguments[0];

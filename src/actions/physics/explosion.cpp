@@ -22,7 +22,18 @@ class TWExplosionAction : public TWMachineAction {
 	int64_t walls = 1;
 	StringName store_count_in;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String who = name_or(group, "everything");
+		if (only_pushes()) {
+			return vformat("Explosion %s within %s: push %s, no damage", who, number(radius), number(push));
+		}
+		String line = vformat(
+				"Explosion %s within %s: %s to %s damage", who, number(radius), number(damage), number(damage_at_edge));
+		if (event_name.is_empty()) {
+			line += vformat(", sent as %s", not_picked());
+		}
+		return line;
+	}
 	bool wants_physics_default() const override { return true; }
 	TypedArray<StringName> optional_names_default() const override {
 		return only_pushes() ? Array::make(TW_NAME("group"), TW_NAME("event_name")) : Array::make(TW_NAME("group"));
@@ -42,19 +53,6 @@ class TWExplosionAction : public TWMachineAction {
 private:
 	bool only_pushes() const { return Math::is_zero_approx(damage) && Math::is_zero_approx(damage_at_edge); }
 };
-
-String TWExplosionAction::summary_default() const {
-	const String who = name_or(group, "everything");
-	if (only_pushes()) {
-		return vformat("Explosion %s within %s: push %s, no damage", who, number(radius), number(push));
-	}
-	String line = vformat(
-			"Explosion %s within %s: %s to %s damage", who, number(radius), number(damage), number(damage_at_edge));
-	if (event_name.is_empty()) {
-		line += vformat(", sent as %s", not_picked());
-	}
-	return line;
-}
 
 namespace {
 

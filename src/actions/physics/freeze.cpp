@@ -17,7 +17,14 @@ class TWFreezeAction : public TWMachineAction {
 	Change change = FREEZE;
 	double for_seconds = 0;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const char *what = change == FREEZE ? "Freeze"
+				: change == UNFREEZE		? "Unfreeze"
+				: change == GRAVITY_OFF		? "Gravity off for"
+											: "Gravity on for";
+		return vformat("%s %s%s", what, name_in_line(node_path),
+				for_seconds > 0 ? vformat(" for %s s", number(for_seconds)) : String());
+	}
 
 	void _warn_freeze(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
 		static constexpr Warning warnings[] = {
@@ -34,15 +41,6 @@ class TWFreezeAction : public TWMachineAction {
 		}
 	}
 };
-
-String TWFreezeAction::summary_default() const {
-	const char *what = change == FREEZE ? "Freeze"
-			: change == UNFREEZE		? "Unfreeze"
-			: change == GRAVITY_OFF		? "Gravity off for"
-										: "Gravity on for";
-	return vformat("%s %s%s", what, name_in_line(node_path),
-			for_seconds > 0 ? vformat(" for %s s", number(for_seconds)) : String());
-}
 
 // Scripts may find there, or leave there, the scale that Gravity On gives back.
 static const StringName &scale_to_give_back() {

@@ -21,7 +21,14 @@ class TWGetLastCollisionAction : public TWMachineAction {
 
 	TWGetLastCollisionAction() { set_run_mode(EVERY_FRAME); }
 
-	String summary_default() const override;
+	String summary_default() const override {
+		if (goes_nowhere()) {
+			return vformat("Pick a variable for what %s last bumped into", name_in_line(node_path));
+		}
+		return vformat("What %s last bumped into (%s): %s", name_in_line(node_path), name_or(only_group, "anything"),
+				stores_in_line({ { store_node_in, "the node" }, { store_point_in, "the point" },
+						{ store_normal_in, "the normal" } }));
+	}
 	bool wants_physics_default() const override { return true; }
 	TypedArray<StringName> optional_names_default() const override { return Array::make(TW_NAME("only_group")); }
 
@@ -44,15 +51,6 @@ class TWGetLastCollisionAction : public TWMachineAction {
 		report_warning(warnings, which, m, index, { { "reason", reason }, { "advice", advice } });
 	}
 };
-
-String TWGetLastCollisionAction::summary_default() const {
-	if (goes_nowhere()) {
-		return vformat("Pick a variable for what %s last bumped into", name_in_line(node_path));
-	}
-	return vformat("What %s last bumped into (%s): %s", name_in_line(node_path), name_or(only_group, "anything"),
-			stores_in_line({ { store_node_in, "the node" }, { store_point_in, "the point" },
-					{ store_normal_in, "the normal" } }));
-}
 
 template <typename Body>
 static void read_from(const Work<TWGetLastCollisionAction> &work, Body &body) {

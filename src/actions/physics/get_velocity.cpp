@@ -15,7 +15,14 @@ class TWGetVelocityAction : public TWMachineAction {
 	StringName store_speed_in;
 	bool local_space = false;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String body = name_in_line(node_path);
+		if (goes_nowhere()) {
+			return vformat("Pick a variable for %s's velocity", body);
+		}
+		return stores_in_line({ { store_in, vformat("%s's %svelocity", body, local_space ? "own " : "") },
+				{ store_speed_in, vformat("%s's speed", body) } });
+	}
 	bool wants_physics_default() const override { return true; }
 
 	bool goes_nowhere() const { return is_empty(store_in) && is_empty(store_speed_in); }
@@ -34,15 +41,6 @@ class TWGetVelocityAction : public TWMachineAction {
 		report_warning(warnings, which, m, index, { { "reason", reason } });
 	}
 };
-
-String TWGetVelocityAction::summary_default() const {
-	const String body = name_in_line(node_path);
-	if (goes_nowhere()) {
-		return vformat("Pick a variable for %s's velocity", body);
-	}
-	return stores_in_line({ { store_in, vformat("%s's %svelocity", body, local_space ? "own " : "") },
-			{ store_speed_in, vformat("%s's speed", body) } });
-}
 
 static Vector2 as_own(const Node2D &body, const Vector2 &velocity) {
 	return body.get_global_transform().orthonormalized().basis_xform_inv(velocity);

@@ -13,7 +13,11 @@ class TWGetWaterDepthAction : public TWMachineAction {
 	NodePath water_path;
 	StringName store_in;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String who = name_in_line(node_path);
+		return store_in.is_empty() ? vformat("Pick a variable for how deep %s is in the water", who)
+								   : vformat("%s = how deep %s is in the water", store_in, who);
+	}
 	bool wants_physics_default() const override { return true; }
 
 	void _warn_water_depth(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
@@ -28,12 +32,6 @@ class TWGetWaterDepthAction : public TWMachineAction {
 		}
 	}
 };
-
-String TWGetWaterDepthAction::summary_default() const {
-	const String who = name_in_line(node_path);
-	return store_in.is_empty() ? vformat("Pick a variable for how deep %s is in the water", who)
-							   : vformat("%s = how deep %s is in the water", store_in, who);
-}
 
 static void measure(Work<TWGetWaterDepthAction> &work) {
 	Node *who = work.node(work->node_path);

@@ -45,22 +45,20 @@ class TWJumpAction : public TWMachineAction {
 	}
 
 	// The speed that carries a body just so high, when only the share `hang` of the pull acts near the top.
-	static double launch_speed(double pull, double high, double hang, double top_lasts);
+	static double launch_speed(double pull, double high, double hang, double top_lasts) {
+		double squared = 2 * pull * high;
+		if (pull > 0 && hang > 0 && hang < 1) {
+			const double at_the_top = top_lasts * pull * top_lasts * pull;
+			const double with_float = squared - (1 / hang - 1) * at_the_top;
+			// A low jump is all top.
+			squared = with_float >= at_the_top ? with_float : squared * hang;
+		}
+		return squared > 0 ? finite_or_zero(std::sqrt(squared)) : 0.0;
+	}
 	// The metadata in which Move Character tells what it walks the body with.
 	static StringName hangs() { return TW_NAME("tarnwick_hangs_at_top"); }
 	static StringName walk_gravity() { return TW_NAME("tarnwick_walk_gravity"); }
 };
-
-double TWJumpAction::launch_speed(double pull, double high, double hang, double top_lasts) {
-	double squared = 2 * pull * high;
-	if (pull > 0 && hang > 0 && hang < 1) {
-		const double at_the_top = top_lasts * pull * top_lasts * pull;
-		const double with_float = squared - (1 / hang - 1) * at_the_top;
-		// A low jump is all top.
-		squared = with_float >= at_the_top ? with_float : squared * hang;
-	}
-	return squared > 0 ? finite_or_zero(std::sqrt(squared)) : 0.0;
-}
 
 static double jump_gravity(const Work<TWJumpAction> &work, const Node &body) {
 	const double own = work->gravity;

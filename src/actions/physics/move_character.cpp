@@ -52,7 +52,24 @@ class TWMoveCharacterAction : public TWMachineAction {
 		Encounter met;
 	};
 
-	String summary_default() const override;
+	String summary_default() const override {
+		switch (heading) {
+			case TOWARD_A_NODE: {
+				const String toward =
+						toward_variable.is_empty() ? name_in_line(toward_path, "") : String(toward_variable);
+				return vformat("Walk toward %s", toward.is_empty() ? "nothing yet" : toward);
+			}
+			case TOWARD_A_PLACE:
+				return vformat("Walk to %s",
+						is_typed_in("toward_place") ? said(toward_place)
+													: String(get_from_variables()["toward_place"]));
+			default: {
+				const String way = name_or(direction_variable, said(direction));
+				return heading == A_VELOCITY ? vformat("Walk at a velocity of %s", way)
+											 : vformat("Walk %s at %s", way, number(speed));
+			}
+		}
+	}
 	bool wants_physics_default() const override { return true; }
 
 	void _warn_move(TWMachineBase *m, int32_t index, int32_t which, Node *body) const {
@@ -75,52 +92,30 @@ class TWMoveCharacterAction : public TWMachineAction {
 
 	// A choice of Feel by its number: what it makes of Falls Faster Than It Rises and Floats At The Top, then, for each
 	// unit of Speed, of Acceleration, Acceleration In The Air and Fastest Fall.
-	static Dictionary feels();
+	static Dictionary feels() {
+		Dictionary feels;
+		feels[TIGHT] = Array::make(2.0, 0.5, 12.0, 8.0, 4.0);
+		feels[FLOATY] = Array::make(1.2, 0.25, 6.0, 4.0, 2.5);
+		feels[HEAVY] = Array::make(2.4, 0.9, 8.0, 2.0, 5.0);
+		feels[ARCADE] = Array::make(1.0, 1.0, 0.0, 0.0, 0.0);
+		return feels;
+	}
 	static double the_top_lasts() { return top_of_a_jump; }
 
 	// What else the editor puts back when it undoes a change.
-	PackedStringArray _get_linked_undo_properties(const StringName &property, const Variant &) const;
+	PackedStringArray _get_linked_undo_properties(const StringName &property, const Variant &) const {
+		if (property != TW_NAME("feel")) {
+			return PackedStringArray();
+		}
+		return { "falls_faster_than_it_rises", "floats_at_the_top", "acceleration", "acceleration_in_the_air",
+			"fastest_fall" };
+	}
 
 	bool heads_for_something() const { return heading == TOWARD_A_NODE || heading == TOWARD_A_PLACE; }
 
 private:
 	void take_feel();
 };
-
-String TWMoveCharacterAction::summary_default() const {
-	switch (heading) {
-		case TOWARD_A_NODE: {
-			const String toward = toward_variable.is_empty() ? name_in_line(toward_path, "") : String(toward_variable);
-			return vformat("Walk toward %s", toward.is_empty() ? "nothing yet" : toward);
-		}
-		case TOWARD_A_PLACE:
-			return vformat("Walk to %s",
-					is_typed_in("toward_place") ? said(toward_place) : String(get_from_variables()["toward_place"]));
-		default: {
-			const String way = name_or(direction_variable, said(direction));
-			return heading == A_VELOCITY ? vformat("Walk at a velocity of %s", way)
-										 : vformat("Walk %s at %s", way, number(speed));
-		}
-	}
-}
-
-Dictionary TWMoveCharacterAction::feels() {
-	Dictionary feels;
-	feels[TIGHT] = Array::make(2.0, 0.5, 12.0, 8.0, 4.0);
-	feels[FLOATY] = Array::make(1.2, 0.25, 6.0, 4.0, 2.5);
-	feels[HEAVY] = Array::make(2.4, 0.9, 8.0, 2.0, 5.0);
-	feels[ARCADE] = Array::make(1.0, 1.0, 0.0, 0.0, 0.0);
-	return feels;
-}
-
-PackedStringArray TWMoveCharacterAction::_get_linked_undo_properties(
-		const StringName &property, const Variant &) const {
-	if (property != TW_NAME("feel")) {
-		return PackedStringArray();
-	}
-	return { "falls_faster_than_it_rises", "floats_at_the_top", "acceleration", "acceleration_in_the_air",
-		"fastest_fall" };
-}
 
 // The choice is used up at once: from then on the numbers are the game maker's.
 void TWMoveCharacterAction::take_feel() {

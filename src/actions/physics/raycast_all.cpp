@@ -25,7 +25,15 @@ class TWRaycastAllAction : public TWMachineAction {
 
 	TWRaycastAllAction() { set_run_mode(EVERY_FRAME); }
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const bool is_kept = !store_nodes_in.is_empty();
+		const String start = is_kept ? vformat("%s = ", store_nodes_in) : String("Find ");
+		if (toward_path.is_empty()) {
+			return vformat("%severything %s", start, RayAim::of(*this).in_line());
+		}
+		return vformat(is_kept ? "%severything between here and %s" : "%severything toward %s", start,
+				name_in_line(toward_path));
+	}
 	bool wants_physics_default() const override { return true; }
 	TypedArray<StringName> optional_names_default() const override {
 		return Array::make(TW_NAME("store_nodes_in"), TW_NAME("store_points_in"), TW_NAME("store_distances_in"),
@@ -47,16 +55,6 @@ class TWRaycastAllAction : public TWMachineAction {
 		}
 	}
 };
-
-String TWRaycastAllAction::summary_default() const {
-	const bool is_kept = !store_nodes_in.is_empty();
-	const String start = is_kept ? vformat("%s = ", store_nodes_in) : String("Find ");
-	if (toward_path.is_empty()) {
-		return vformat("%severything %s", start, RayAim::of(*this).in_line());
-	}
-	return vformat(
-			is_kept ? "%severything between here and %s" : "%severything toward %s", start, name_in_line(toward_path));
-}
 
 namespace {
 

@@ -19,7 +19,13 @@ class TWSetBodyPropertiesAction : public TWMachineAction {
 	double value = 1;
 	bool lock_rotation = true;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		if (property == LOCK_ROTATION) {
+			return vformat("%s %s's rotation", lock_rotation ? "Lock" : "Unlock", name_in_line(node_path));
+		}
+		return vformat("Set %s's %s to %s%s", name_in_line(node_path), property_words(), number(value),
+				property == MASS ? " kg" : "");
+	}
 	bool wants_physics_default() const override { return true; }
 
 	void _warn_body_properties(TWMachineBase *m, int32_t index, int32_t which, Node *body) const {
@@ -42,14 +48,6 @@ class TWSetBodyPropertiesAction : public TWMachineAction {
 private:
 	String property_words() const { return label_of(text_of_enum(property), property); }
 };
-
-String TWSetBodyPropertiesAction::summary_default() const {
-	if (property == LOCK_ROTATION) {
-		return vformat("%s %s's rotation", lock_rotation ? "Lock" : "Unlock", name_in_line(node_path));
-	}
-	return vformat("Set %s's %s to %s%s", name_in_line(node_path), property_words(), number(value),
-			property == MASS ? " kg" : "");
-}
 
 // Bodies made from one scene share their material, and so does a body with its copy.
 static Ref<PhysicsMaterial> own_material_of(Node *body) {

@@ -22,7 +22,20 @@ class TWSetGravityAction : public TWMachineAction {
 		std::vector<Claim> claims;
 	};
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String who = name_in_line(node_path);
+		const char *until = reset_on_exit ? ", until the state ends" : "";
+		switch (change) {
+			case GRAVITY_SCALE:
+				return vformat("Gravity for %s at %s times usual%s", who, number(strength), until);
+			case UPSIDE_DOWN:
+				return vformat("%s falls up%s", who, until);
+			case RIGHT_WAY_UP:
+				return vformat("%s falls down%s", who, until);
+			default:
+				return vformat("Flip gravity for %s%s", who, until);
+		}
+	}
 
 	void _warn_set_gravity(TWMachineBase *m, int32_t index, int32_t which, Node *body) const {
 		static constexpr Warning warnings[] = {
@@ -42,21 +55,6 @@ class TWSetGravityAction : public TWMachineAction {
 		return change == FLIP || change == (is_upside_down ? RIGHT_WAY_UP : UPSIDE_DOWN);
 	}
 };
-
-String TWSetGravityAction::summary_default() const {
-	const String who = name_in_line(node_path);
-	const char *until = reset_on_exit ? ", until the state ends" : "";
-	switch (change) {
-		case GRAVITY_SCALE:
-			return vformat("Gravity for %s at %s times usual%s", who, number(strength), until);
-		case UPSIDE_DOWN:
-			return vformat("%s falls up%s", who, until);
-		case RIGHT_WAY_UP:
-			return vformat("%s falls down%s", who, until);
-		default:
-			return vformat("Flip gravity for %s%s", who, until);
-	}
-}
 
 // They last for good, or until the state is left.
 using UntilExit = std::vector<Claim>;

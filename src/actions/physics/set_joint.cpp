@@ -59,7 +59,13 @@ class TWSetJointAction : public TWMachineAction {
 	static TypedArray<int64_t> true_or_false() {
 		return Array::make(int64_t(ANGULAR_LIMIT_ENABLED), int64_t(MOTOR_ENABLED), int64_t(DISABLE_COLLISION));
 	}
-	static Dictionary turns_on();
+	static Dictionary turns_on() {
+		Dictionary switches;
+		for (const Value angle : { ANGULAR_LIMIT_LOWER, ANGULAR_LIMIT_UPPER, MOTOR_TARGET_VELOCITY }) {
+			switches[int64_t(angle)] = int64_t(switch_of(angle));
+		}
+		return switches;
+	}
 
 	void _warn_set_joint(TWMachineBase *m, int32_t index, int32_t which, Node *joint, Node *body, int32_t side) const;
 
@@ -133,14 +139,6 @@ void TWSetJointAction::_warn_set_joint(
 					{ "body_class", Object::cast_to<Joint2D>(joint) ? "PhysicsBody2D" : "PhysicsBody3D" },
 					{ "free_side", NodePath(joint->get(TW_NAME("node_a"))).is_empty() ? "A" : "B" },
 					{ "value", value_words(value) }, { "advice", who_has_it() } });
-}
-
-Dictionary TWSetJointAction::turns_on() {
-	Dictionary switches;
-	for (const Value angle : { ANGULAR_LIMIT_LOWER, ANGULAR_LIMIT_UPPER, MOTOR_TARGET_VELOCITY }) {
-		switches[int64_t(angle)] = int64_t(switch_of(angle));
-	}
-	return switches;
 }
 
 static bool is_joint(const Node *node) {

@@ -15,7 +15,10 @@ class TWSetVelocityAction : public TWMachineAction {
 	bool set_y = true;
 	bool set_z = true;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String body = name_in_line(node_path, "");
+		return vformat("Move%s at %s", body.is_empty() ? body : " " + body, said(velocity));
+	}
 	bool wants_physics_default() const override { return true; }
 
 	void _warn_set_velocity(TWMachineBase *m, int32_t index, Node *node) const {
@@ -28,11 +31,6 @@ class TWSetVelocityAction : public TWMachineAction {
 		report_warning(node ? no_body : no_node, m, index, { { "node", node } });
 	}
 };
-
-String TWSetVelocityAction::summary_default() const {
-	const String body = name_in_line(node_path, "");
-	return vformat("Move%s at %s", body.is_empty() ? body : " " + body, said(velocity));
-}
 
 // What a body that goes at `now` goes at afterwards.
 template <class Body>

@@ -26,7 +26,12 @@ class TWShapeCastAction : public TWMachineAction {
 	StringName hit_event;
 	StringName miss_event;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String what = shape == CIRCLE ? vformat("a circle of radius %s", number(radius))
+											: vformat("a box of size %s", said(size));
+		return distance > 0 ? vformat("Sweep %s %s along %s", what, number(distance), said(direction))
+							: vformat("Look inside %s", what);
+	}
 	bool wants_physics_default() const override { return true; }
 
 	void _warn_shape_cast(TWMachineBase *m, int32_t index, Node *from) const {
@@ -39,13 +44,6 @@ class TWShapeCastAction : public TWMachineAction {
 		report_warning(from ? no_place : no_node, m, index, { { "node", from } });
 	}
 };
-
-String TWShapeCastAction::summary_default() const {
-	const String what = shape == CIRCLE ? vformat("a circle of radius %s", number(radius))
-										: vformat("a box of size %s", said(size));
-	return distance > 0 ? vformat("Sweep %s %s along %s", what, number(distance), said(direction))
-						: vformat("Look inside %s", what);
-}
 
 namespace {
 

@@ -35,7 +35,18 @@ class TWSwingAction : public TWMachineAction {
 		double energy = 0;
 	};
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String where =
+				point_variable.is_empty() ? name_in_line(point_path, not_picked()) : vformat("[%s]", point_variable);
+		const char *line = stiff ? "pole" : "rope";
+		String rope = stiff ? " on a pole" : "";
+		if (!rope_length_variable.is_empty()) {
+			rope = vformat(" on a %s [%s] long", line, rope_length_variable);
+		} else if (rope_length > 0) {
+			rope = vformat(" on a %s %s long", line, number(rope_length));
+		}
+		return vformat("Swing from %s%s%s", where, rope, climb_speed > 0 ? ", climbing the rope" : "");
+	}
 	bool wants_physics_default() const override { return true; }
 
 	void _warn_swing(TWMachineBase *m, int32_t index, int32_t which, Node *body, Node *point) const {
@@ -51,19 +62,6 @@ class TWSwingAction : public TWMachineAction {
 		report_warning(warnings, which, m, index, { { "body", name_or_nothing(body) }, { "reason", reason } });
 	}
 };
-
-String TWSwingAction::summary_default() const {
-	const String where =
-			point_variable.is_empty() ? name_in_line(point_path, not_picked()) : vformat("[%s]", point_variable);
-	const char *line = stiff ? "pole" : "rope";
-	String rope = stiff ? " on a pole" : "";
-	if (!rope_length_variable.is_empty()) {
-		rope = vformat(" on a %s [%s] long", line, rope_length_variable);
-	} else if (rope_length > 0) {
-		rope = vformat(" on a %s %s long", line, number(rope_length));
-	}
-	return vformat("Swing from %s%s%s", where, rope, climb_speed > 0 ? ", climbing the rope" : "");
-}
 
 template <class Body>
 static constexpr double metre = is_flat<Body> ? 32.0 : 1.0;

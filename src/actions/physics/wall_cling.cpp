@@ -26,7 +26,12 @@ class TWWallClingAction : public TWMachineAction {
 		Variant was_at;
 	};
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String held = only_while_held.is_empty() ? String() : vformat(" while %s is held", only_while_held);
+		return slide_speed_variable.is_empty() && slide_speed <= 0
+				? vformat("Cling to walls%s", held)
+				: vformat("Cling to walls, sliding %s%s", amount_in_line(slide_speed, slide_speed_variable), held);
+	}
 	bool wants_physics_default() const override { return true; }
 
 	void _warn_wall_cling(TWMachineBase *m, int32_t index, Node *body) const {
@@ -36,13 +41,6 @@ class TWWallClingAction : public TWMachineAction {
 		report_warning(no_character, m, index, { { "body", name_or_nothing(body) } });
 	}
 };
-
-String TWWallClingAction::summary_default() const {
-	const String held = only_while_held.is_empty() ? String() : vformat(" while %s is held", only_while_held);
-	return slide_speed_variable.is_empty() && slide_speed <= 0
-			? vformat("Cling to walls%s", held)
-			: vformat("Cling to walls, sliding %s%s", amount_in_line(slide_speed, slide_speed_variable), held);
-}
 
 static void start(Work<TWWallClingAction> &work) {
 	work.own() = {};

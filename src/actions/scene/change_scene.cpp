@@ -30,7 +30,22 @@ class TWChangeSceneAction : public TWMachineAction {
 	Ref<PackedScene> loading_screen;
 	StringName store_progress_in = "loading";
 
-	String summary_default() const override;
+	String summary_default() const override {
+		String tail = fade_seconds > 0 ? vformat(", fading over %s s", number(fade_seconds)) : String();
+		const String spot = arrive_at_variable.is_empty() ? String(arrive_at) : vformat("[%s]", arrive_at_variable);
+		if (go_to == ANOTHER_SCENE && !spot.is_empty()) {
+			tail = vformat(", arriving at %s%s", spot, tail);
+		}
+		if (go_to == RELOAD_CURRENT_SCENE) {
+			return "Start this scene again" + tail;
+		}
+		if (!path_variable.is_empty()) {
+			return vformat("Go to [%s]%s", path_variable, tail);
+		}
+		return vformat("Go to %s%s",
+				scene.is_valid() ? scene->get_path().get_file() : path_of_picked(scene_path).get_file().get_basename(),
+				tail);
+	}
 	TypedArray<StringName> optional_names_default() const override { return Array::make(StringName("arrive_at")); }
 
 	void _warn_scene(TWMachineBase *m, int32_t which, const String &path) const {
@@ -47,23 +62,6 @@ class TWChangeSceneAction : public TWMachineAction {
 				{ { "variable", path_variable }, { "path", path } });
 	}
 };
-
-String TWChangeSceneAction::summary_default() const {
-	String tail = fade_seconds > 0 ? vformat(", fading over %s s", number(fade_seconds)) : String();
-	const String spot = arrive_at_variable.is_empty() ? String(arrive_at) : vformat("[%s]", arrive_at_variable);
-	if (go_to == ANOTHER_SCENE && !spot.is_empty()) {
-		tail = vformat(", arriving at %s%s", spot, tail);
-	}
-	if (go_to == RELOAD_CURRENT_SCENE) {
-		return "Start this scene again" + tail;
-	}
-	if (!path_variable.is_empty()) {
-		return vformat("Go to [%s]%s", path_variable, tail);
-	}
-	return vformat("Go to %s%s",
-			scene.is_valid() ? scene->get_path().get_file() : path_of_picked(scene_path).get_file().get_basename(),
-			tail);
-}
 
 static void refuse(Work<TWChangeSceneAction> &work, int32_t cause, const String &path = String()) {
 	TW_CALL(work, _warn_scene, work.machine, cause, path);

@@ -13,7 +13,14 @@ class TWGetScreenSizeAction : public TWMachineAction {
 	StringName store_in = "screen";
 	StringName store_window_size_in;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String screen = vformat("%s = the screen size", store_in);
+		if (store_window_size_in.is_empty()) {
+			return screen;
+		}
+		return store_in.is_empty() ? vformat("%s = the window size", store_window_size_in)
+								   : vformat("%s, %s = the window size", screen, store_window_size_in);
+	}
 	TypedArray<StringName> optional_names_default() const override {
 		return Array::make(StringName("store_window_size_in"));
 	}
@@ -30,15 +37,6 @@ class TWGetScreenSizeAction : public TWMachineAction {
 				{ { "variable", variable }, { "held", kind_in_words(now) } });
 	}
 };
-
-String TWGetScreenSizeAction::summary_default() const {
-	const String screen = vformat("%s = the screen size", store_in);
-	if (store_window_size_in.is_empty()) {
-		return screen;
-	}
-	return store_in.is_empty() ? vformat("%s = the window size", store_window_size_in)
-							   : vformat("%s, %s = the window size", screen, store_window_size_in);
-}
 
 static void store_size(Work<TWGetScreenSizeAction> &work, const StringName &variable, const Vector2 &size) {
 	if (!work.store_fitted(variable, size)) {

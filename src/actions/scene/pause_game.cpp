@@ -12,7 +12,15 @@ class TWPauseGameAction : public TWMachineAction {
 	bool free_the_mouse = true;
 	NodePath keep_running_path;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String verb = label_of(text_of_enum(what), what);
+		if (verb.is_empty()) {
+			return String();
+		}
+		return what == RESUME || keep_running_path.is_empty()
+				? vformat("%s the game", verb)
+				: vformat("%s the game, keeping %s running", verb, name_in_line(keep_running_path));
+	}
 
 	void _warn_pause(TWMachineBase *m, int32_t index) const {
 		static constexpr Warning no_node = {
@@ -31,16 +39,6 @@ class TWPauseGameAction : public TWMachineAction {
 	static int64_t _mouse_before_pause() { return Pause::get().mouse_mode_before; }
 	static void _set_mouse_before_pause(int64_t mode) { Pause::get().mouse_mode_before = mode; }
 };
-
-String TWPauseGameAction::summary_default() const {
-	const String verb = label_of(text_of_enum(what), what);
-	if (verb.is_empty()) {
-		return String();
-	}
-	return what == RESUME || keep_running_path.is_empty()
-			? vformat("%s the game", verb)
-			: vformat("%s the game, keeping %s running", verb, name_in_line(keep_running_path));
-}
 
 static void pause(Work<TWPauseGameAction> &work, SceneTree *tree) {
 	// Or the state that resumes could never be reached.

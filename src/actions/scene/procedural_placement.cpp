@@ -43,7 +43,17 @@ class TWProceduralPlacementAction : public TWMachineAction {
 	StringName store_seed_in;
 	bool clear_first = false;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String scene = name_or(path_of_picked(scene_path).get_file().get_basename());
+		const String clumps = by == NOISE ? " in clumps" : "";
+		if (layout != GRID) {
+			return vformat("Scatter %d %s over %s%s", count, scene, name_in_line(area_path), clumps);
+		}
+		const String odds =
+				by == CHANCE && chance < 1 ? vformat(", %d%% chance each", to_whole(chance * 100)) : String();
+		return vformat(
+				"Fill %s with %s, %s apart%s%s", name_in_line(area_path), scene, number(cell_size), clumps, odds);
+	}
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }
 	TypedArray<StringName> optional_names_default() const override { return Array::make(StringName("store_seed_in")); }
@@ -87,16 +97,6 @@ void TWProceduralPlacementAction::_warn_placement(TWMachineBase *m, int32_t inde
 					{ "size", number(cell_size) }, { "cells", extra }, { "most", most },
 					{ "file", path_of_picked(scene_path).get_file() }, { "its_world", its_world },
 					{ "world", extra.get_type() == Variant::VECTOR3 ? "3D" : "2D" } });
-}
-
-String TWProceduralPlacementAction::summary_default() const {
-	const String scene = name_or(path_of_picked(scene_path).get_file().get_basename());
-	const String clumps = by == NOISE ? " in clumps" : "";
-	if (layout != GRID) {
-		return vformat("Scatter %d %s over %s%s", count, scene, name_in_line(area_path), clumps);
-	}
-	const String odds = by == CHANCE && chance < 1 ? vformat(", %d%% chance each", to_whole(chance * 100)) : String();
-	return vformat("Fill %s with %s, %s apart%s%s", name_in_line(area_path), scene, number(cell_size), clumps, odds);
 }
 
 namespace {

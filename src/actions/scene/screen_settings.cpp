@@ -18,7 +18,23 @@ class TWScreenSettingsAction : public TWMachineAction {
 	StringName store_fullscreen_in;
 	StringName store_v_sync_in;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		switch (change) {
+			case FULLSCREEN:
+				return "Go fullscreen";
+			case WINDOWED:
+				return "Show in a window";
+			case TOGGLE_FULLSCREEN:
+				return "Switch fullscreen on or off";
+			case WINDOW_SIZE:
+				return vformat(
+						String::utf8("Window size %d × %d"), whole_part(window_size.x), whole_part(window_size.y));
+			case V_SYNC:
+				return vformat("V-Sync %s", v_sync_on ? "on" : "off");
+			default:
+				return "Read the screen settings";
+		}
+	}
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }
 
@@ -27,23 +43,6 @@ class TWScreenSettingsAction : public TWMachineAction {
 				DisplayServer::WINDOW_MODE_EXCLUSIVE_FULLSCREEN);
 	}
 };
-
-String TWScreenSettingsAction::summary_default() const {
-	switch (change) {
-		case FULLSCREEN:
-			return "Go fullscreen";
-		case WINDOWED:
-			return "Show in a window";
-		case TOGGLE_FULLSCREEN:
-			return "Switch fullscreen on or off";
-		case WINDOW_SIZE:
-			return vformat(String::utf8("Window size %d × %d"), whole_part(window_size.x), whole_part(window_size.y));
-		case V_SYNC:
-			return vformat("V-Sync %s", v_sync_on ? "on" : "off");
-		default:
-			return "Read the screen settings";
-	}
-}
 
 static void set_fullscreen(bool on) {
 	DisplayServer::get_singleton()->window_set_mode(

@@ -19,7 +19,18 @@ class TWSetLanguageAction : public TWMachineAction {
 	StringName store_language_in;
 	StringName store_name_in;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		switch (change) {
+			case NOTHING:
+				return "Read the language";
+			case TO_THE_NEXT_ONE:
+				return "Next language";
+			default:
+				return vformat("Language: %s",
+						language.is_empty() ? not_picked()
+											: TranslationServer::get_singleton()->get_locale_name(language));
+		}
+	}
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }
 
@@ -35,18 +46,6 @@ class TWSetLanguageAction : public TWMachineAction {
 
 	static PackedStringArray languages();
 };
-
-String TWSetLanguageAction::summary_default() const {
-	switch (change) {
-		case NOTHING:
-			return "Read the language";
-		case TO_THE_NEXT_ONE:
-			return "Next language";
-		default:
-			return vformat("Language: %s",
-					language.is_empty() ? not_picked() : TranslationServer::get_singleton()->get_locale_name(language));
-	}
-}
 
 // de_AT stands where de does. -1 for a language that is like none of them.
 static int64_t closest_to(const String &locale, const PackedStringArray &languages) {

@@ -18,7 +18,20 @@ class TWSetMouseModeAction : public TWMachineAction {
 	Ref<Texture2D> picture;
 	Vector2 hotspot;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String label = label_of(text_of_enum(mode), mode);
+		if (label.is_empty()) {
+			return String();
+		}
+		String line = vformat("Mouse %s", label.to_lower());
+		if (cursor == DEFAULT) {
+			line += ", ordinary pointer";
+		} else if (cursor == CUSTOM) {
+			const String path = picture.is_valid() ? picture->get_path() : String();
+			line += vformat(", pointer %s", path.is_empty() ? String("a picture") : path.get_file().get_basename());
+		}
+		return line;
+	}
 
 	void _warn_mouse(TWMachineBase *m, int32_t index) const {
 		static constexpr Warning no_picture = {
@@ -27,21 +40,6 @@ class TWSetMouseModeAction : public TWMachineAction {
 		report_warning(no_picture, m, index);
 	}
 };
-
-String TWSetMouseModeAction::summary_default() const {
-	const String label = label_of(text_of_enum(mode), mode);
-	if (label.is_empty()) {
-		return String();
-	}
-	String line = vformat("Mouse %s", label.to_lower());
-	if (cursor == DEFAULT) {
-		line += ", ordinary pointer";
-	} else if (cursor == CUSTOM) {
-		const String path = picture.is_valid() ? picture->get_path() : String();
-		line += vformat(", pointer %s", path.is_empty() ? String("a picture") : path.get_file().get_basename());
-	}
-	return line;
-}
 
 static void set_mouse_mode(Work<TWSetMouseModeAction> &work) {
 	Input *input = Input::get_singleton();

@@ -37,7 +37,16 @@ class TWSystemAction : public TWMachineAction {
 	}
 
 	static String folder_path(int64_t which);
-	static String runs_on();
+	static String runs_on() {
+		if (OS::get_singleton()->has_feature("web")) {
+			return "web";
+		}
+		const String name = OS::get_singleton()->get_name();
+		if (name == "macOS") {
+			return "mac";
+		}
+		return name == "Windows" || name == "Android" || name == "iOS" ? name.to_lower() : String("linux");
+	}
 };
 
 String TWSystemAction::summary_default() const {
@@ -61,17 +70,6 @@ String TWSystemAction::summary_default() const {
 		default:
 			return vformat("%s = today's date", store_in);
 	}
-}
-
-String TWSystemAction::runs_on() {
-	if (OS::get_singleton()->has_feature("web")) {
-		return "web";
-	}
-	const String name = OS::get_singleton()->get_name();
-	if (name == "macOS") {
-		return "mac";
-	}
-	return name == "Windows" || name == "Android" || name == "iOS" ? name.to_lower() : String("linux");
 }
 
 // Where a player would say it is: not inside its application bundle.

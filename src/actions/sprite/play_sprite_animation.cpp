@@ -71,34 +71,33 @@ class TWPlaySpriteAnimationAction : public TWMachineAction {
 	}
 };
 
-namespace {
-
 using Playing = Work<TWPlaySpriteAnimationAction>;
 
-StringName wanted_animation(const Playing &work) {
+static StringName wanted_animation(const Playing &work) {
 	return is_empty(work->animation_variable) ? work->animation_name
 											  : as_name(work.value(work->animation_name, work->animation_variable));
 }
 
 // One of the add-on's, which turns with its character by itself.
-bool is_facing_sprite(const Node &sprite) {
+static bool is_facing_sprite(const Node &sprite) {
 	return sprite.has_method(TW_NAME("play_facing"));
 }
 
 template <typename Sprite>
-bool shows(const Sprite &sprite, const StringName &name) {
+static bool shows(const Sprite &sprite, const StringName &name) {
 	const StringName animation = sprite.get_animation();
 	return is_same(name, animation) ||
 			is_same(name, is_facing_sprite(sprite) ? as_name(sprite.get(TW_NAME("base"))) : base_of(animation));
 }
 
 template <typename Sprite>
-bool has_animation(const Sprite &sprite, const StringName &name) {
+static bool has_animation(const Sprite &sprite, const StringName &name) {
 	return !is_empty(name_or_first_side(sprite.get_sprite_frames(), name));
 }
 
 // The side that looks the way the character does, which may be another one mirrored.
-StringName turn_to_side(const Playing &work, Node &sprite, const Ref<SpriteFrames> &frames, const StringName &base) {
+static StringName turn_to_side(
+		const Playing &work, Node &sprite, const Ref<SpriteFrames> &frames, const StringName &base) {
 	Node2D *character = work.target<Node2D>();
 	const Variant facing = character ? addon::move.call(TW_NAME("facing"), character) : Variant(Vector2(0, 1));
 	const Variant answer = addon::facings.call(TW_NAME("pick"), frames, base, facing);
@@ -111,7 +110,7 @@ StringName turn_to_side(const Playing &work, Node &sprite, const Ref<SpriteFrame
 }
 
 template <typename Sprite>
-void play(const Playing &work, Sprite &sprite, const StringName &base, bool from_the_start, bool backwards) {
+static void play(const Playing &work, Sprite &sprite, const StringName &base, bool from_the_start, bool backwards) {
 	const double speed = work->speed > 0 ? work->speed : 1;
 	forget_paused_speed(&sprite);
 	if (is_facing_sprite(sprite)) {
@@ -129,7 +128,7 @@ void play(const Playing &work, Sprite &sprite, const StringName &base, bool from
 
 // For a node without a velocity. It may only be moved in physics steps, so a frame without a change doesn't mean yet
 // that it stands.
-bool is_seen_moving(const Node &node, TWPlaySpriteAnimationAction::Memory &last, double delta) {
+static bool is_seen_moving(const Node &node, TWPlaySpriteAnimationAction::Memory &last, double delta) {
 	constexpr double patience = 0.1;
 	const Vector3 place = as_vector3(position_of(&node));
 	last.seconds_since += delta;
@@ -141,7 +140,7 @@ bool is_seen_moving(const Node &node, TWPlaySpriteAnimationAction::Memory &last,
 	return last.moved;
 }
 
-bool target_moves(const Playing &work, double delta) {
+static bool target_moves(const Playing &work, double delta) {
 	Node *target = work.target();
 	if (const std::optional<double> speed = ground_speed_of(target)) {
 		return counts_as_moving(target, *speed);
@@ -151,7 +150,7 @@ bool target_moves(const Playing &work, double delta) {
 }
 
 template <typename Sprite>
-void play_by_motion(const Playing &work, Sprite &sprite, double delta) {
+static void play_by_motion(const Playing &work, Sprite &sprite, double delta) {
 	const StringName name = target_moves(work, delta) ? work->when_moving : wanted_animation(work);
 	if (sprite.is_playing() && shows(sprite, name)) {
 		return;
@@ -163,7 +162,7 @@ void play_by_motion(const Playing &work, Sprite &sprite, double delta) {
 }
 
 template <typename Sprite>
-void follow_variable(const Playing &work, Sprite &sprite) {
+static void follow_variable(const Playing &work, Sprite &sprite) {
 	const StringName name = wanted_animation(work);
 	if (shows(sprite, name)) {
 		return;
@@ -174,13 +173,13 @@ void follow_variable(const Playing &work, Sprite &sprite) {
 	play(work, sprite, name, work->from_the_start, work->backwards);
 }
 
-void hear_end(Playing &work, const LateArguments &) {
+static void hear_end(Playing &work, const LateArguments &) {
 	stop_listening(work);
 	work.send_from_signal(work->finished_event);
 }
 
 template <typename Sprite>
-void start_on(Playing &work, Sprite &sprite) {
+static void start_on(Playing &work, Sprite &sprite) {
 	if (!(work->speed > 0)) {
 		TW_WARN(work, _warn_sprite, NO_SPEED, nullptr, StringName());
 	}
@@ -206,7 +205,7 @@ void start_on(Playing &work, Sprite &sprite) {
 	}
 }
 
-void start(Playing &work) {
+static void start(Playing &work) {
 	Node *node = find_sprite(work, work->sprite_path);
 	if (!with_animated_sprite(node, [&](auto &sprite) { start_on(work, sprite); })) {
 		TW_GIVE_UP(work, _warn_sprite, node ? NOT_ANIMATED : NO_SPRITE, node, StringName());
@@ -215,7 +214,7 @@ void start(Playing &work) {
 
 // Stopped, it is back at its first picture. One that is only held, as by a hit stop, will go on.
 template <typename Sprite>
-bool is_over(const Sprite &sprite, bool backwards) {
+static bool is_over(const Sprite &sprite, bool backwards) {
 	const Ref<SpriteFrames> frames = sprite.get_sprite_frames();
 	const int32_t picture = sprite.get_frame();
 	const double progress = sprite.get_frame_progress();
@@ -223,7 +222,7 @@ bool is_over(const Sprite &sprite, bool backwards) {
 			(!backwards && picture == frames->get_frame_count(sprite.get_animation()) - 1 && progress >= 1);
 }
 
-void go_on(Playing &work, double delta) {
+static void go_on(Playing &work, double delta) {
 	const bool waits = !work.machine->is_finished(work.index);
 	bool plays = false;
 	with_animated_sprite(find_sprite(work, work->sprite_path), [&](auto &sprite) {
@@ -243,11 +242,9 @@ void go_on(Playing &work, double delta) {
 	}
 }
 
-bool may_end(const TWPlaySpriteAnimationAction &action) {
+static bool may_end(const TWPlaySpriteAnimationAction &action) {
 	return !action.uses_when_moving();
 }
-
-} // namespace
 
 TW_DESCRIBE(TWPlaySpriteAnimationAction) {
 	kind.help(

@@ -17,7 +17,22 @@ class TWStopSpriteAnimationAction : public TWMachineAction {
 	StringName animation_name;
 	int64_t frame = 0;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String on = on_in_line(sprite_path);
+		switch (mode) {
+			case PAUSE:
+				return "Pause the sprite" + on;
+			case RESUME:
+				return "Resume the sprite" + on;
+			case TOGGLE:
+				return "Pause or resume the sprite" + on;
+			case SHOW_FRAME:
+				return vformat("Show frame %d%s%s", frame,
+						animation_name.is_empty() ? String() : vformat(" of %s", animation_name), on);
+			default:
+				return "Stop the sprite" + on;
+		}
+	}
 	bool works_after_finishing_default() const override { return false; }
 	TypedArray<StringName> optional_names_default() const override { return Array::make(StringName("animation_name")); }
 
@@ -40,23 +55,6 @@ class TWStopSpriteAnimationAction : public TWMachineAction {
 		}
 	}
 };
-
-String TWStopSpriteAnimationAction::summary_default() const {
-	const String on = on_in_line(sprite_path);
-	switch (mode) {
-		case PAUSE:
-			return "Pause the sprite" + on;
-		case RESUME:
-			return "Resume the sprite" + on;
-		case TOGGLE:
-			return "Pause or resume the sprite" + on;
-		case SHOW_FRAME:
-			return vformat("Show frame %d%s%s", frame,
-					animation_name.is_empty() ? String() : vformat(" of %s", animation_name), on);
-		default:
-			return "Stop the sprite" + on;
-	}
-}
 
 using Action = TWStopSpriteAnimationAction;
 

@@ -24,7 +24,16 @@ class TWGetCellAction : public TWMachineAction {
 	StringName found_event;
 	StringName empty_event;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		if (!data_name.is_empty()) {
+			return vformat("%s = the %s of the tile", store_in, data_name);
+		}
+		if (at == THE_MOUSE) {
+			return "Look at the tile under the mouse";
+		}
+		return vformat("Look at the tile %s",
+				cell_offset == Vector2i(0, 1) ? String("under it") : UtilityFunctions::str(cell_offset));
+	}
 
 	void _warn(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
 		static constexpr Warning warnings[] = {
@@ -47,17 +56,6 @@ class TWGetCellAction : public TWMachineAction {
 		}
 	}
 };
-
-String TWGetCellAction::summary_default() const {
-	if (!data_name.is_empty()) {
-		return vformat("%s = the %s of the tile", store_in, data_name);
-	}
-	if (at == THE_MOUSE) {
-		return "Look at the tile under the mouse";
-	}
-	return vformat("Look at the tile %s",
-			cell_offset == Vector2i(0, 1) ? String("under it") : UtilityFunctions::str(cell_offset));
-}
 
 static Variant custom_data_of(Work<TWGetCellAction> &work, TileMapLayer *layer, const Vector2i &cell) {
 	if (is_empty(work->store_in) || is_empty(work->data_name)) {

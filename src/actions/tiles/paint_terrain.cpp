@@ -24,7 +24,19 @@ class TWPaintTerrainAction : public TWMachineAction {
 	int64_t terrain = 0;
 	bool erase = false;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		if (at == CELLS && cells.is_empty()) {
+			return "Pick the cells to paint";
+		}
+		String line = erase ? String("Dig out the terrain") : vformat("Paint terrain %d", terrain);
+		if (terrain_set != 0) {
+			line += vformat(" of set %d", terrain_set);
+		}
+		if (!layer_path.is_empty()) {
+			line += vformat(" on %s", name_in_line(layer_path));
+		}
+		return line + where_words();
+	}
 
 	// "0 Grass, 1 Water"
 	static String terrains_of(const Ref<TileSet> &tiles, int64_t which_set);
@@ -57,35 +69,19 @@ class TWPaintTerrainAction : public TWMachineAction {
 	}
 
 private:
-	String where_words() const;
+	String where_words() const {
+		switch (at) {
+			case CELLS:
+				return vformat(mode == PATH ? " along a path of %d cells" : " on %d cells", cells.size());
+			case A_CELL:
+				return vformat(" at cell %d, %d", cell.x, cell.y);
+			case THE_MOUSE:
+				return " under the mouse";
+			default:
+				return vformat(" at %s", name_in_line(at_node_path));
+		}
+	}
 };
-
-String TWPaintTerrainAction::where_words() const {
-	switch (at) {
-		case CELLS:
-			return vformat(mode == PATH ? " along a path of %d cells" : " on %d cells", cells.size());
-		case A_CELL:
-			return vformat(" at cell %d, %d", cell.x, cell.y);
-		case THE_MOUSE:
-			return " under the mouse";
-		default:
-			return vformat(" at %s", name_in_line(at_node_path));
-	}
-}
-
-String TWPaintTerrainAction::summary_default() const {
-	if (at == CELLS && cells.is_empty()) {
-		return "Pick the cells to paint";
-	}
-	String line = erase ? String("Dig out the terrain") : vformat("Paint terrain %d", terrain);
-	if (terrain_set != 0) {
-		line += vformat(" of set %d", terrain_set);
-	}
-	if (!layer_path.is_empty()) {
-		line += vformat(" on %s", name_in_line(layer_path));
-	}
-	return line + where_words();
-}
 
 static bool has_terrain_set(const Ref<TileSet> &tiles, int64_t set) {
 	return tiles.is_valid() && set >= 0 && set < tiles->get_terrain_sets_count();

@@ -51,22 +51,20 @@ class TWSetCellAction : public TWMachineAction {
 	}
 
 private:
-	String no_tile_words(int32_t which, const String &layer) const;
-};
-
-String TWSetCellAction::no_tile_words(int32_t which, const String &layer) const {
-	const Vector2i &tile = tile_in_the_sheet;
-	switch (which) {
-		case NO_TILE_SET:
-			return vformat("%s has no tile set", layer);
-		case NO_SHEET:
-			return vformat("%s's tile set has no tile sheet %d", layer, source);
-		case NO_TILE:
-			return vformat("%s's tile sheet has no tile at %d, %d", layer, tile.x, tile.y);
-		default:
-			return vformat("the tile at %d, %d has no alternative %d", tile.x, tile.y, alternative);
+	String no_tile_words(int32_t which, const String &layer) const {
+		const Vector2i &tile = tile_in_the_sheet;
+		switch (which) {
+			case NO_TILE_SET:
+				return vformat("%s has no tile set", layer);
+			case NO_SHEET:
+				return vformat("%s's tile set has no tile sheet %d", layer, source);
+			case NO_TILE:
+				return vformat("%s's tile sheet has no tile at %d, %d", layer, tile.x, tile.y);
+			default:
+				return vformat("the tile at %d, %d has no alternative %d", tile.x, tile.y, alternative);
+		}
 	}
-}
+};
 
 static void set_cell(Work<TWSetCellAction> &work) {
 	const auto [layer, cell] = pick_cell(work);

@@ -31,7 +31,20 @@ class TWGetTimeAction : public TWMachineAction {
 	// A design is loaded before its scene begins.
 	TWGetTimeAction() { watch_scene_starts(); }
 
-	String summary_default() const override;
+	String summary_default() const override {
+		switch (what) {
+			case SINCE_SCENE_STARTED:
+				return vformat("%s = seconds since the scene started", store_in);
+			case IN_THIS_STATE:
+				return vformat("%s = seconds in this state", store_in);
+			case SYSTEM_TIME:
+				return clock_summary();
+			case DELTA:
+				return vformat("%s = the last frame's delta", store_in);
+			default:
+				return vformat("%s = seconds since startup", store_in);
+		}
+	}
 	TypedArray<StringName> optional_names_default() const override {
 		return what == SYSTEM_TIME ? Array::make(TW_NAME("store_in")) : Array();
 	}
@@ -56,35 +69,18 @@ class TWGetTimeAction : public TWMachineAction {
 	}
 
 private:
-	String clock_summary() const;
-};
-
-String TWGetTimeAction::clock_summary() const {
-	const std::pair<StringName, const char *> readings[] = { { store_in, "the time of day" },
-		{ store_hour_in, "the hour" }, { store_minute_in, "the minute" }, { store_second_in, "the second" } };
-	PackedStringArray stored;
-	for (const auto &[variable, reading] : readings) {
-		if (!variable.is_empty()) {
-			stored.push_back(vformat("%s = %s", variable, reading));
+	String clock_summary() const {
+		const std::pair<StringName, const char *> readings[] = { { store_in, "the time of day" },
+			{ store_hour_in, "the hour" }, { store_minute_in, "the minute" }, { store_second_in, "the second" } };
+		PackedStringArray stored;
+		for (const auto &[variable, reading] : readings) {
+			if (!variable.is_empty()) {
+				stored.push_back(vformat("%s = %s", variable, reading));
+			}
 		}
+		return stored.is_empty() ? vformat("Get the time of day %s", not_picked()) : String(", ").join(stored);
 	}
-	return stored.is_empty() ? vformat("Get the time of day %s", not_picked()) : String(", ").join(stored);
-}
-
-String TWGetTimeAction::summary_default() const {
-	switch (what) {
-		case SINCE_SCENE_STARTED:
-			return vformat("%s = seconds since the scene started", store_in);
-		case IN_THIS_STATE:
-			return vformat("%s = seconds in this state", store_in);
-		case SYSTEM_TIME:
-			return clock_summary();
-		case DELTA:
-			return vformat("%s = the last frame's delta", store_in);
-		default:
-			return vformat("%s = seconds since startup", store_in);
-	}
-}
+};
 
 // Scenes.
 

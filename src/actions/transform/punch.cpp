@@ -26,7 +26,13 @@ class TWPunchAction : public TWMachineAction {
 		Claim kicked;
 	};
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String name = name_in_line(node_path, "");
+		const String unit = what == ROTATION && is_number(amount) ? String::utf8("°") : String();
+		return vformat("Punch %s %s by %s%s%s", name.is_empty() ? String("the") : vformat("%s's", name),
+				String(property()), said(amount), unit,
+				duration > 0 ? vformat(" for %s s", number(duration)) : String());
+	}
 	bool finishes_as_it_starts_default() const override {
 		return (!wait_for_end && is_typed_in("wait_for_end")) || (duration <= 0 && is_typed_in("duration"));
 	}
@@ -54,13 +60,6 @@ class TWPunchAction : public TWMachineAction {
 		}
 	}
 };
-
-String TWPunchAction::summary_default() const {
-	const String name = name_in_line(node_path, "");
-	const String unit = what == ROTATION && is_number(amount) ? String::utf8("°") : String();
-	return vformat("Punch %s %s by %s%s%s", name.is_empty() ? String("the") : vformat("%s's", name), String(property()),
-			said(amount), unit, duration > 0 ? vformat(" for %s s", number(duration)) : String());
-}
 
 // A single number knocks it along x, and turns a 3D node about its upright axis.
 Variant TWPunchAction::kick_for(const Node *node) const {

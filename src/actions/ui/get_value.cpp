@@ -15,7 +15,15 @@ class TWGetValueAction : public TWMachineAction {
 	StringName store_in;
 	StringName value_changed_event;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String who = name_in_line(node_path);
+		const String stores = vformat("%s = %s's value", store_in, who);
+		if (value_changed_event.is_empty()) {
+			return stores;
+		}
+		return store_in.is_empty() ? vformat("A change to %s sends %s", who, value_changed_event)
+								   : vformat("%s, a change sends %s", stores, value_changed_event);
+	}
 	bool works_after_finishing_default() const override { return false; }
 	TypedArray<StringName> optional_names_default() const override {
 		return Array::make(StringName("value_changed_event"));
@@ -39,16 +47,6 @@ class TWGetValueAction : public TWMachineAction {
 		}
 	}
 };
-
-String TWGetValueAction::summary_default() const {
-	const String who = name_in_line(node_path);
-	const String stores = vformat("%s = %s's value", store_in, who);
-	if (value_changed_event.is_empty()) {
-		return stores;
-	}
-	return store_in.is_empty() ? vformat("A change to %s sends %s", who, value_changed_event)
-							   : vformat("%s, a change sends %s", stores, value_changed_event);
-}
 
 static void store_value(Work<TWGetValueAction> &work, double value) {
 	if (work.type_of(work->store_in) == Variant::INT) {

@@ -27,9 +27,21 @@ class TWSetVisibleAction : public TWMachineAction {
 		double time = 0;
 	};
 
-	String summary_default() const override;
+	String summary_default() const override {
+		static const char *const lines[] = { "Show %s", "Hide %s", "Show or hide %s" };
+		if (what < SHOW || what > TOGGLE) {
+			return String();
+		}
+		const String who = name_in_line(node_path);
+		if (blink_every > 0) {
+			return vformat("Blink %s every %s s", who, number(blink_every));
+		}
+		return vformat(lines[what], who) + over_seconds(fade_seconds);
+	}
 	bool works_after_finishing_default() const override { return false; }
-	bool finishes_as_it_starts_default() const override;
+	bool finishes_as_it_starts_default() const override {
+		return fade_seconds <= 0 && blink_every <= 0 && is_typed_in("fade_seconds") && is_typed_in("blink_every");
+	}
 
 	void _say_cannot(TWMachineBase *m, int32_t index) const {
 		static constexpr Warning no_node = {
@@ -46,22 +58,6 @@ class TWSetVisibleAction : public TWMachineAction {
 	}
 	bool wanted(bool is_shown) const { return what == TOGGLE ? !is_shown : what == SHOW; }
 };
-
-String TWSetVisibleAction::summary_default() const {
-	static const char *const lines[] = { "Show %s", "Hide %s", "Show or hide %s" };
-	if (what < SHOW || what > TOGGLE) {
-		return String();
-	}
-	const String who = name_in_line(node_path);
-	if (blink_every > 0) {
-		return vformat("Blink %s every %s s", who, number(blink_every));
-	}
-	return vformat(lines[what], who) + over_seconds(fade_seconds);
-}
-
-bool TWSetVisibleAction::finishes_as_it_starts_default() const {
-	return fade_seconds <= 0 && blink_every <= 0 && is_typed_in("fade_seconds") && is_typed_in("blink_every");
-}
 
 static bool can_be_shown(const Node *node) {
 	return node && node->get(TW_NAME("visible")).get_type() == Variant::BOOL;

@@ -30,8 +30,22 @@ class TWShowChoicesAction : public TWMachineAction {
 		Array buttons;
 	};
 
-	String summary_default() const override;
-	PackedStringArray events_sent_default() const override;
+	String summary_default() const override {
+		if (!list_variable.is_empty()) {
+			return vformat("Choose one of %s", list_variable);
+		}
+		return choices.is_empty() ? String("Pick the answers to offer")
+								  : vformat("Choose: %s", String(" / ").join(PackedStringArray(choices)));
+	}
+	PackedStringArray events_sent_default() const override {
+		PackedStringArray sent;
+		for (const String &event : PackedStringArray(events)) {
+			if (!event.is_empty()) {
+				sent.push_back(event);
+			}
+		}
+		return sent;
+	}
 
 	void _warn_choices(TWMachineBase *m, int32_t index, int32_t which, const Variant &held) const {
 		static constexpr Warning warnings[] = {
@@ -46,24 +60,6 @@ class TWShowChoicesAction : public TWMachineAction {
 				{ { "path", name_in_line(box_path) }, { "variable", list_variable }, { "held", kind_in_words(held) } });
 	}
 };
-
-String TWShowChoicesAction::summary_default() const {
-	if (!list_variable.is_empty()) {
-		return vformat("Choose one of %s", list_variable);
-	}
-	return choices.is_empty() ? String("Pick the answers to offer")
-							  : vformat("Choose: %s", String(" / ").join(PackedStringArray(choices)));
-}
-
-PackedStringArray TWShowChoicesAction::events_sent_default() const {
-	PackedStringArray sent;
-	for (const String &event : PackedStringArray(events)) {
-		if (!event.is_empty()) {
-			sent.push_back(event);
-		}
-	}
-	return sent;
-}
 
 using ChoiceWork = Work<TWShowChoicesAction>;
 

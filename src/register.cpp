@@ -1,12 +1,7 @@
 // The way in: the engine enters here. Kinds enrol themselves.
 
-#include "base/cache.hpp"
-#include "base/name.hpp"
-#include "design/template.hpp"
 #include "kind/kind.hpp"
 #include "machine/debugger.hpp"
-#include "machine/machine.hpp"
-#include "machine/scene_registry.hpp"
 #include "machine/table_machine.hpp"
 #include "toolbox/gameplay/terrain_work.hpp"
 #include "toolbox/motion/fast_lane.hpp"

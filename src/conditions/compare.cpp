@@ -1,8 +1,6 @@
 #include "kind/kind.hpp"
 #include "toolbox/variables/comparing.hpp"
 
-#include <cmath>
-
 using namespace godot;
 
 class TWCompareCondition : public TWMachineCondition {

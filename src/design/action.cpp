@@ -1,15 +1,8 @@
-#include "action.hpp"
 
-#include "base/name.hpp"
 #include "base/property_records.hpp"
-#include "base/values.hpp"
 #include "editor/caption.hpp"
-#include "editor/inspector.hpp"
-#include "editor/names_used.hpp"
 #include "hooks.hpp"
 #include "kind/kind.hpp"
-#include "kind/readers.hpp"
-#include "kind/wording.hpp"
 #include "twins.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
@@ -188,7 +181,7 @@ String TWMachineAction::summary_default() const {
 }
 
 bool TWMachineAction::uses_run_mode_default() const {
-	return !kind_record() || kind_record()->ends != KindRecord::AS_IT_STARTS;
+	return !kind_record() || kind_record()->ends == KindRecord::BY_RUN_MODE;
 }
 
 bool TWMachineAction::finishes_as_it_starts_default() const {

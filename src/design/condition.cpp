@@ -1,15 +1,8 @@
-#include "condition.hpp"
 
-#include "base/name.hpp"
-#include "base/places.hpp"
 #include "base/property_records.hpp"
-#include "base/values.hpp"
 #include "editor/caption.hpp"
-#include "editor/inspector.hpp"
-#include "editor/names_used.hpp"
 #include "hooks.hpp"
 #include "kind/kind.hpp"
-#include "kind/readers.hpp"
 #include "twins.hpp"
 
 #include <godot_cpp/classes/script.hpp>

@@ -11,8 +11,9 @@ static String script_name_of(const StringName &class_name) {
 }
 
 KindDeclaration::KindDeclaration(
-		const StringName &p_class_name, const StringName &p_parent, const KindRecord **p_place) :
-		record(&add_kind_record(p_class_name, p_parent, p_place)) {}
+		const StringName &p_class_name, const StringName &p_parent, const KindRecord **p_place, const char *p_file) :
+		record(&add_kind_record(p_class_name, p_parent, p_place)),
+		folder(String(p_file).replace("\\", "/").get_base_dir().get_file()) {}
 
 SettingRecord &KindDeclaration::add_setting(const char *p_name, Variant::Type p_type) {
 	SettingRecord added;
@@ -55,11 +56,11 @@ void KindDeclaration::add_choice(SettingRecord &r_setting, const EnumText &p_enu
 
 void KindDeclaration::finish() {
 	const String name = script_name.is_empty() ? script_name_of(record->class_name) : script_name;
-	if (folder) {
+	if (folder == "conditions") {
+		record->front_script = vformat("res://addons/tarnwick/conditions/condition_%s.gd", name);
+	} else {
 		record->front_script = vformat("res://addons/tarnwick/actions/%s/action_%s.gd", folder, name);
 		record->key = record->key.is_empty() ? StringName(name) : record->key;
-	} else {
-		record->front_script = vformat("res://addons/tarnwick/conditions/condition_%s.gd", name);
 	}
 	for (const auto &[names, value] : constants) {
 		ClassDB::bind_integer_constant(record->class_name, names.first, names.second, value);

@@ -28,7 +28,6 @@
 //     class TWWaitAction : public TWMachineAction {
 //         TW_KIND(TWWaitAction, TWMachineAction)
 //
-//     public:
 //         double seconds = 1.0;
 //
 //         String summary_default() const override;
@@ -39,13 +38,12 @@
 //     }
 //
 //     TW_DESCRIBE(TWWaitAction) {
-//         kind.category("flow");
 //         kind.help("Wait a number of seconds, then finish.");
 //         kind.enter<start>();
 //         TW_SETTING(seconds).seconds().help("How long to wait.");
 //     }
 
-// Goes where GDCLASS goes.
+// Goes where GDCLASS goes. What follows is public.
 #define TW_KIND(m_class, m_parent)                                                                                     \
 	GDCLASS(m_class, m_parent)                                                                                         \
                                                                                                                        \
@@ -83,10 +81,10 @@ public:                                                                         
                                                                                                                        \
 protected:                                                                                                             \
 	static void _bind_methods() {                                                                                      \
-		Kind<m_class>::declare(m_class::own_record);                                                                   \
+		Kind<m_class>::declare(m_class::own_record, __FILE__);                                                         \
 	}                                                                                                                  \
                                                                                                                        \
-private:
+public:
 
 // Makes the kind known, and opens the function that declares it. That speaks to `kind`.
 #define TW_DESCRIBE(m_class)                                                                                           \
@@ -244,18 +242,18 @@ private:
 class KindDeclaration {
 public:
 	void help(const char *p_text) { record->help = p_text; }
-	// Of an action: the folder that its front script lies in.
-	void category(const char *p_folder) { folder = p_folder; }
 	// Where its name isn't the class's own in snake case. The key is the script's name too, unless it is told.
 	void script(const char *p_name) { script_name = p_name; }
 	void key(const char *p_key) { record->key = p_key; }
 
 protected:
-	// The record's place is where the class keeps it.
-	KindDeclaration(const StringName &p_class_name, const StringName &p_parent, const KindRecord **p_place);
+	// The record's place is where the class keeps it. The kind's front script lies in a folder of the same name as its
+	// file.
+	KindDeclaration(
+			const StringName &p_class_name, const StringName &p_parent, const KindRecord **p_place, const char *p_file);
 
 	KindRecord *record;
-	const char *folder = nullptr;
+	String folder;
 	String script_name;
 	// By enum and by name, which is the order that scripts find them in. Two settings may offer the same choice.
 	std::map<std::pair<String, String>, int64_t> constants;
@@ -269,8 +267,8 @@ protected:
 template <typename T>
 class Kind : public KindDeclaration {
 public:
-	static void declare(const KindRecord *&r_record) {
-		Kind<T> kind(r_record);
+	static void declare(const KindRecord *&r_record, const char *p_file) {
+		Kind<T> kind(r_record, p_file);
 		T::describe(kind);
 		kind.finish();
 	}
@@ -444,8 +442,8 @@ private:
 		F(work);
 	}
 
-	explicit Kind(const KindRecord *&r_record) :
-			KindDeclaration(T::get_class_static(), T::get_parent_class_static(), &r_record) {}
+	Kind(const KindRecord *&r_record, const char *p_file) :
+			KindDeclaration(T::get_class_static(), T::get_parent_class_static(), &r_record, p_file) {}
 };
 
 // For the extension's terminator.

@@ -32,6 +32,7 @@ class TWInteractionAction : public TWMachineAction {
 
 	TWInteractionAction() { set_run_mode(EVERY_FRAME); }
 
+	bool uses_run_mode_default() const override { return true; }
 	String summary_default() const override {
 		if (usable_group.is_empty()) {
 			return "Pick what can be used";

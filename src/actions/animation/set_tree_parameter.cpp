@@ -1,4 +1,3 @@
-#include "base/cache.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/nodes/animation_players.hpp"
 #include "toolbox/nodes/find_node.hpp"

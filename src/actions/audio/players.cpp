@@ -3,7 +3,6 @@
 #include "base/beside.hpp"
 #include "base/dice.hpp"
 #include "base/lasting.hpp"
-#include "base/nodes.hpp"
 #include "toolbox/nodes/claims.hpp"
 #include "toolbox/nodes/find_node.hpp"
 #include "toolbox/nodes/property_tween.hpp"

@@ -1,4 +1,3 @@
-#include "base/cache.hpp"
 #include "kind/kind.hpp"
 
 #include <godot_cpp/classes/display_server.hpp>

@@ -1,7 +1,6 @@
 #include "camera_in_use.hpp"
 #include "sight_line.hpp"
 
-#include "editor/inspector.hpp"
 #include "kind/kind.hpp"
 
 using namespace godot;

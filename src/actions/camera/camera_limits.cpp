@@ -11,8 +11,6 @@
 #include <godot_cpp/classes/tile_set.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 
-#include <optional>
-
 using namespace godot;
 
 enum { NO_CAMERA, NO_AREA };

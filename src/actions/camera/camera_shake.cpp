@@ -7,7 +7,6 @@
 
 #include <godot_cpp/classes/callback_tweener.hpp>
 #include <godot_cpp/classes/method_tweener.hpp>
-#include <godot_cpp/classes/tween.hpp>
 
 using namespace godot;
 

@@ -8,8 +8,6 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
 
-#include <memory>
-
 using namespace godot;
 
 enum { BELOW_ZERO };

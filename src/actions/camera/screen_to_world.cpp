@@ -1,6 +1,5 @@
 #include "screen_points.hpp"
 
-#include "editor/inspector.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/physics/casting.hpp"
 

@@ -11,8 +11,6 @@
 #include <godot_cpp/classes/sprite2d.hpp>
 #include <godot_cpp/classes/texture2d.hpp>
 
-#include <cmath>
-
 using namespace godot;
 
 enum { NO_CHARACTER, NO_STRENGTH, NO_AIM };

@@ -2,8 +2,6 @@
 
 #include "kind/kind.hpp"
 
-#include <cmath>
-
 using namespace godot;
 
 enum { NO_NODE, NO_HURT_BOX, NO_AMOUNT, NO_HEALTH, BEATEN, NO_MAX };

@@ -1,7 +1,5 @@
 #include "formula.hpp"
 
-#include "design/template.hpp"
-#include "design/variable.hpp"
 #include "kind/kind.hpp"
 
 using namespace godot;

@@ -1,4 +1,3 @@
-#include "editor/inspector.hpp"
 #include "kind/kind.hpp"
 
 using namespace godot;

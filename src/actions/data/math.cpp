@@ -2,8 +2,6 @@
 
 #include "kind/kind.hpp"
 
-#include <cmath>
-
 using namespace godot;
 
 class TWMathAction : public TWMachineAction {

@@ -1,8 +1,6 @@
 #include "base/dice.hpp"
 #include "kind/kind.hpp"
 
-#include <cmath>
-
 using namespace godot;
 
 class TWRandomNumberAction : public TWMachineAction {

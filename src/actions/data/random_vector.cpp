@@ -1,8 +1,5 @@
 #include "base/dice.hpp"
-#include "editor/inspector.hpp"
 #include "kind/kind.hpp"
-
-#include <cmath>
 
 using namespace godot;
 

@@ -5,8 +5,6 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
 
-#include <cmath>
-
 using namespace godot;
 
 enum { NEGATIVE_LIMIT, SCALE_OUT_OF_RANGE };

@@ -4,8 +4,6 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
 
-#include <cmath>
-
 using namespace godot;
 
 enum { OUT_OF_RANGE, UNFIT_VARIABLE };

@@ -4,8 +4,6 @@
 #include "kind/kind.hpp"
 #include "toolbox/nodes/claims.hpp"
 
-#include <cmath>
-
 using namespace godot;
 
 enum { NO_LIGHT, NEVER_DRAWN, HIDDEN_ALREADY };

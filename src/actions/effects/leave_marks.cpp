@@ -9,8 +9,6 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/standard_material3d.hpp>
 
-#include <cmath>
-
 using namespace godot;
 
 enum { NO_NODE, NOT_3D };

@@ -7,8 +7,6 @@
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/classes/world_environment.hpp>
 
-#include <cmath>
-
 using namespace godot;
 
 enum { NO_ENVIRONMENT, NO_HOLDER, NONE_IN_SCENE, SHOWS_CANVAS, LIT_BY_BACKGROUND };

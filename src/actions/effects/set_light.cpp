@@ -7,8 +7,6 @@
 #include <godot_cpp/classes/point_light2d.hpp>
 #include <godot_cpp/classes/spot_light3d.hpp>
 
-#include <cmath>
-
 using namespace godot;
 
 enum { NO_LIGHT, NO_RANGE };

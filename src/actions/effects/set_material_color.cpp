@@ -4,8 +4,6 @@
 #include <godot_cpp/classes/mesh.hpp>
 #include <godot_cpp/classes/mesh_instance3d.hpp>
 
-#include <cmath>
-
 using namespace godot;
 
 enum { NO_MESH, NO_MESH_YET, NO_STANDARD_MATERIAL };

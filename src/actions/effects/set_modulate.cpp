@@ -6,8 +6,6 @@
 #include <godot_cpp/classes/label3d.hpp>
 #include <godot_cpp/classes/sprite_base3d.hpp>
 
-#include <cmath>
-
 using namespace godot;
 
 enum { NO_COLOUR, NOTHING_TO_TINT };

@@ -23,6 +23,7 @@ class TWSendEventAction : public TWMachineAction {
 		double starts_at = 0;
 	};
 
+	bool uses_run_mode_default() const override { return true; }
 	String summary_default() const override;
 	bool finishes_as_it_starts_default() const override {
 		return !repeats() && delay <= 0 && delay_variable.is_empty() && is_typed_in("delay");

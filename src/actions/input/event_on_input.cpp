@@ -32,6 +32,7 @@ class TWEventOnInputAction : public TWMachineAction {
 
 	TWEventOnInputAction() { set_run_mode(EVERY_FRAME); }
 
+	bool uses_run_mode_default() const override { return true; }
 	String summary_default() const override {
 		static const char *const words[] = { "just pressed", "just released", "pressed", "double tapped" };
 		if (input_action.is_empty()) {

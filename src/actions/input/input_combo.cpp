@@ -19,6 +19,7 @@ class TWInputComboAction : public TWMachineAction {
 
 	TWInputComboAction() { set_run_mode(EVERY_FRAME); }
 
+	bool uses_run_mode_default() const override { return true; }
 	String summary_default() const override;
 	// Run once, it doesn't hold its state back, but goes on watching while the state runs.
 	bool works_after_finishing_default() const override { return true; }

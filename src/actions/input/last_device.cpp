@@ -18,6 +18,7 @@ class TWLastDeviceAction : public TWMachineAction {
 
 	TWLastDeviceAction() { set_run_mode(EVERY_FRAME); }
 
+	bool uses_run_mode_default() const override { return true; }
 	String summary_default() const override {
 		return changed_event.is_empty()
 				? vformat("%s = the device used last", store_in)

@@ -1,5 +1,4 @@
 #include "base/node_paths.hpp"
-#include "editor/inspector.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/input/holds.hpp"
 #include "toolbox/input/input.hpp"

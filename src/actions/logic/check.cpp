@@ -1,7 +1,6 @@
 #include "check.hpp"
 
 #include "conditions/distance.hpp"
-#include "editor/inspector.hpp"
 #include "toolbox/motion/fast_lane.hpp"
 
 #include <godot_cpp/classes/node2d.hpp>

@@ -20,6 +20,7 @@ class TWCheckAction : public TWMachineAction {
 		Ref<TWMachineCondition> asked;
 	};
 
+	bool uses_run_mode_default() const override { return true; }
 	String summary_default() const override;
 	bool wants_physics_default() const override { return condition.is_valid() && condition->wants_physics(); }
 	bool finishes_as_it_starts_default() const override { return !repeats(); }

@@ -1,8 +1,6 @@
 #include "base/node_paths.hpp"
 #include "kind/kind.hpp"
 
-#include <memory>
-
 using namespace godot;
 
 enum { NONE_PICKED, NO_MACHINE, ITSELF };

@@ -23,6 +23,7 @@ class TWGetNavigationPointAction : public TWMachineAction {
 	StringName store_in = "somewhere";
 	StringName nothing_event;
 
+	bool uses_run_mode_default() const override { return true; }
 	String summary_default() const override {
 		return pick == THE_NEAREST_SPOT ? vformat("%s = the nearest spot it can stand", store_in)
 										: vformat("%s = somewhere within %s", store_in, number(within));

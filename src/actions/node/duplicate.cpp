@@ -9,7 +9,6 @@
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/script.hpp>
-#include <godot_cpp/templates/hash_map.hpp>
 
 using namespace godot;
 

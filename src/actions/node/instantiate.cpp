@@ -4,7 +4,6 @@
 #include "spawn_places.hpp"
 
 #include "base/node_paths.hpp"
-#include "editor/inspector.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/gameplay/file_places.hpp"
 #include "toolbox/gameplay/marked_ground.hpp"

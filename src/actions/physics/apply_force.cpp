@@ -1,5 +1,4 @@
 #include "base/physics_frame.hpp"
-#include "editor/inspector.hpp"
 #include "kind/kind.hpp"
 #include "rigid_bodies.hpp"
 #include "toolbox/motion/body.hpp"

@@ -3,8 +3,6 @@
 #include "kind/kind.hpp"
 #include "toolbox/motion/body.hpp"
 
-#include <cmath>
-
 namespace godot {
 
 // What jumping, dashing, climbing, swinging, swimming and driving have in common.

@@ -5,8 +5,6 @@
 
 #include <godot_cpp/classes/engine.hpp>
 
-#include <map>
-
 using namespace godot;
 
 enum { NO_CHARACTER, NO_DIRECTION };

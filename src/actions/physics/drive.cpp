@@ -1,6 +1,5 @@
 #include "car_model.hpp"
 #include "character_move.hpp"
-#include "editor/inspector.hpp"
 #include "toolbox/input/input.hpp"
 #include "toolbox/motion/facing.hpp"
 

@@ -2,8 +2,6 @@
 #include "rigid_bodies.hpp"
 #include "weight.hpp"
 
-#include <cmath>
-
 using namespace godot;
 
 enum { NO_NODE, NO_BODY, NOTHING_TO_PUT_BACK };

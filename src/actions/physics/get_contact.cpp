@@ -11,8 +11,6 @@
 #include <godot_cpp/classes/physics_server3d.hpp>
 
 #include <algorithm>
-#include <map>
-#include <vector>
 
 using namespace godot;
 
@@ -36,6 +34,7 @@ class TWGetContactAction : public TWMachineAction {
 
 	TWGetContactAction() { set_run_mode(EVERY_FRAME); }
 
+	bool uses_run_mode_default() const override { return true; }
 	String summary_default() const override {
 		const String touch = vformat("%s touches %s", name_in_line(node_path), name_or(only_group, "anything"));
 		if (goes_nowhere()) {

@@ -5,8 +5,6 @@
 #include <godot_cpp/classes/kinematic_collision2d.hpp>
 #include <godot_cpp/classes/kinematic_collision3d.hpp>
 
-#include <optional>
-
 namespace godot {
 
 // Where a body would stand on top of the wall that it is against: lifted by `reach`, or as far as there is room above

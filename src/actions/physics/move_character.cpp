@@ -9,7 +9,6 @@
 #include <godot_cpp/classes/viewport.hpp>
 
 #include <array>
-#include <cmath>
 
 using namespace godot;
 

@@ -1,4 +1,3 @@
-#include "editor/inspector.hpp"
 #include "kind/kind.hpp"
 #include "layer_names.hpp"
 #include "toolbox/nodes/claims.hpp"

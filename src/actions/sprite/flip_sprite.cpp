@@ -28,6 +28,7 @@ class TWFlipSpriteAction : public TWMachineAction {
 		return is_any_of(action.how, FACE_THE_WAY_IT_MOVES, FACE_A_DIRECTION);
 	}
 
+	bool uses_run_mode_default() const override { return true; }
 	String summary_default() const override {
 		const String on = sprite_path.is_empty() ? String() : ": " + name_in_line(sprite_path);
 		switch (how) {

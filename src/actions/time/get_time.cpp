@@ -1,5 +1,4 @@
 #include "base/lasting.hpp"
-#include "base/nodes.hpp"
 #include "kind/kind.hpp"
 
 #include <godot_cpp/classes/engine.hpp>

@@ -5,8 +5,6 @@
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 
-#include <map>
-
 using namespace godot;
 
 // Slow-downs overlap, and end in any order. Those that will be taken back stand here as [serial, scale], oldest first.

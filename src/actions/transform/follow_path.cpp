@@ -7,8 +7,6 @@
 #include "toolbox/nodes/claims.hpp"
 #include "toolbox/physics/changes.hpp"
 
-#include <cmath>
-
 using namespace godot;
 
 enum { NO_NODE, NO_LINE, OTHER_WORLD };

@@ -9,8 +9,6 @@
 
 #include <godot_cpp/classes/node3d.hpp>
 
-#include <cmath>
-
 using namespace godot;
 
 enum { NO_NODE, NO_TARGET, NO_PLACE };

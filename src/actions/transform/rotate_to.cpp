@@ -17,6 +17,7 @@ class TWRotateToAction : public TWMachineAction {
 	bool relative = false;
 	double duration = 1;
 
+	bool uses_run_mode_default() const override { return true; }
 	String summary_default() const override {
 		const String value =
 				may_be_for_3d(this) ? axis_words(tip, turn, roll, relative ? "nothing" : "level") : said(angle);

@@ -3,8 +3,6 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/scroll_container.hpp>
 
-#include <vector>
-
 using namespace godot;
 
 enum { NO_CONTROL, NO_NODE, TAKES_NO_FOCUS };

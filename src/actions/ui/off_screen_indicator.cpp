@@ -5,8 +5,6 @@
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/rendering_server.hpp>
 
-#include <optional>
-
 using namespace godot;
 
 enum { NO_CONTROL, NO_MARKER, NOTHING_PICKED, NO_TARGET };

@@ -28,6 +28,7 @@ class TWSetTextAction : public TWMachineAction {
 
 	bool may_reveal() const { return reveal_seconds > 0 || !is_typed_in("reveal_seconds"); }
 
+	bool uses_run_mode_default() const override { return true; }
 	String summary_default() const override {
 		const String who = name_in_line(node_path);
 		if (text.is_empty() && text_variable.is_empty()) {

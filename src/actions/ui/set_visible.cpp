@@ -4,8 +4,6 @@
 #include "toolbox/nodes/fading.hpp"
 #include "toolbox/nodes/property_tween.hpp"
 
-#include <cmath>
-
 using namespace godot;
 
 class TWSetVisibleAction : public TWMachineAction {

@@ -16,7 +16,7 @@ class TWCanSeeCondition : public TWMachineCondition {
 		return group.is_empty() ? String("Can see something") : vformat("Can see a %s", group);
 	}
 
-	void _warn_can_see(TWMachineBase *m, int32_t which, Node *body) const {
+	TW_WARNING(_warn_can_see, TWMachineBase *m, int32_t _which, Node *body) {
 		static constexpr Warning no_perception = {
 			"Can See on {machine}: {body} has no Perception node, so it can never see anything. Add one under the character, or pick one that has one under Body."
 		};
@@ -49,6 +49,4 @@ TW_DESCRIBE(TWCanSeeCondition) {
 			"True only when what it sees is what is picked here. Whatever It Noticed accepts whatever the senses found.");
 	TW_SETTING(store_seen_in)
 			.help("Store what it can see in this variable, so the state can act on it. When nothing is seen it keeps the last one, so the last one seen is still known. Empty stores nothing.");
-
-	TW_WARNING(_warn_can_see, "_which", "body");
 }

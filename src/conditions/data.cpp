@@ -27,7 +27,7 @@ class TWDataCondition : public TWMachineCondition {
 		return vformat("%s %s %s", name_or(field, "?"), sign_of(Comparison(test)), said(value));
 	}
 
-	void _warn_data(TWMachineBase *m, int32_t which, const Variant &about) const;
+	TW_WARNING(_warn_data, TWMachineBase *m, int32_t which, const Variant &about);
 };
 
 static String fields_of(Object *record) {
@@ -137,6 +137,4 @@ TW_DESCRIBE(TWDataCondition) {
 			.shown_when(
 					[](const TWDataCondition &question) { return question.test < IS_TRUE || question.test > IS_FALSE; })
 			.help("What to compare it with. Ignored by Is True and Is False.");
-
-	TW_WARNING(_warn_data, "which", "about");
 }

@@ -15,7 +15,7 @@ class TWDialogueLineSaidCondition : public TWMachineCondition {
 		return vformat("\"%s\" was said", said ? String(said->get("words")).left(30) : String("(pick a line)"));
 	}
 
-	void _warn_dialogue_line_said(TWMachineBase *m) const {
+	TW_WARNING(_warn_dialogue_line_said, TWMachineBase *m) {
 		static constexpr Warning nothing_to_ask = {
 			"Dialogue Line Said on {who} has {lack}, so the answer is always no."
 		};
@@ -60,6 +60,4 @@ TW_DESCRIBE(TWDialogueLineSaidCondition) {
 
 	TW_SETTING(dialogue).resource("TWDialogue").help("The dialogue to ask about.");
 	TW_SETTING(line).help("Which of its lines, picked by what it says.");
-
-	TW_WARNING(_warn_dialogue_line_said);
 }

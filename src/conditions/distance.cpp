@@ -77,6 +77,4 @@ TW_DESCRIBE(TWDistanceCondition) {
 			.help("Measure along the ground in a 3D game, so a floor above does not count as far away. A 2D game ignores this.");
 	TW_SETTING(store_in).help(
 			"Store the node found in this variable. When none is found it keeps the last one, so the last one near is still known. Empty stores nothing.");
-
-	TW_WARNING(_warn_distance, "_which", "origin");
 }

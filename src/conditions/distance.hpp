@@ -16,7 +16,7 @@ class TWDistanceCondition : public TWMachineCondition {
 
 	String summary_default() const override;
 
-	void _warn_distance(TWMachineBase *m, int32_t which, Node *origin) const;
+	TW_WARNING(_warn_distance, TWMachineBase *m, int32_t _which, Node *origin);
 };
 
 } // namespace godot

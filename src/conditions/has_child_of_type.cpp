@@ -18,7 +18,7 @@ class TWHasChildOfTypeCondition : public TWMachineCondition {
 				"%s has a %s %s it", name_in_line(node_path), name_or(kind), recursive ? "under" : "straight under");
 	}
 
-	void _warn_has_child_of_type(TWMachineBase *m, int32_t which) const {
+	TW_WARNING(_warn_has_child_of_type, TWMachineBase *m, int32_t which) {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE,
 					"Has Child Of Type on {machine}: there is no node here to look under, so the answer is no. Pick one under Node." },
@@ -59,6 +59,4 @@ TW_DESCRIBE(TWHasChildOfTypeCondition) {
 			"The kind of node to look for, picked from a list. It can be Godot's own (such as AnimationPlayer), Tarnwick's (such as Hurt Box), or a class_name class from your project.");
 	TW_SETTING(recursive).help(
 			"Look all the way down, under its children too. Off, only the nodes straight under it count.");
-
-	TW_WARNING(_warn_has_child_of_type, "which");
 }

@@ -14,7 +14,7 @@ class TWInStateCondition : public TWMachineCondition {
 		return vformat("%s is in %s", name_in_line(machine_path, "This machine"), state_name);
 	}
 
-	void _warn_in_state(TWMachineBase *m, int32_t which, Object *other) const {
+	TW_WARNING(_warn_in_state, TWMachineBase *m, int32_t which, Object *other) {
 		static constexpr Warning no_machine = {
 			"In State on {machine}: Machine points at no machine, so the answer is no. Pick a Machine, or a node with one under it."
 		};
@@ -83,6 +83,4 @@ TW_DESCRIBE(TWInStateCondition) {
 	TW_SETTING(machine_path)
 			.help("The machine to ask about. It can be a Machine node, a node with one under it, or a node inside something with a machine, such as an enemy's hurtbox. Leave empty for this machine.");
 	TW_SETTING(state_name).help("The state asked about, picked from the states of that machine's template.");
-
-	TW_WARNING(_warn_in_state, "which", "other");
 }

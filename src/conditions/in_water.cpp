@@ -20,7 +20,7 @@ class TWInWaterCondition : public TWMachineCondition {
 	}
 	bool wants_physics_default() const override { return true; }
 
-	void _warn_in_water(TWMachineBase *m, int32_t which, Node *node) const {
+	TW_WARNING(_warn_in_water, TWMachineBase *m, int32_t which, Node *node) {
 		static constexpr Warning trouble = { "In Water on {machine}: {trouble}" };
 		report_warning(trouble, m, { { "trouble", Water::words_for(which, node) } });
 	}
@@ -62,6 +62,4 @@ TW_DESCRIBE(TWInWaterCondition) {
 			.help("The water to ask about, an Area2D or an Area3D, or a Terrain with a lake or sea. Leave empty for any water in the level, which is every Area in the group water.");
 	TW_SETTING(how_deep).help(
 			"How deep counts as in the water. Feet In Water is as soon as Who's feet are in it, Waist Deep is when the water reaches Who's middle, and Head Under is when it is over Who's head.");
-
-	TW_WARNING(_warn_in_water, "which", "node");
 }

@@ -29,7 +29,7 @@ class TWInventoryHasCondition : public TWMachineCondition {
 		return vformat("%s has %d %s", bag, wanted_count(), what);
 	}
 
-	void _warn_bag_has(TWMachineBase *m, int32_t which) const {
+	TW_WARNING(_warn_bag_has, TWMachineBase *m, int32_t which) {
 		static constexpr Warning warnings[] = {
 			{ NO_INVENTORY,
 					"Inventory Has on {machine}: there is no Inventory to ask about, so the answer is no. Add an Inventory node under {node}, or point Bag at one." },
@@ -88,6 +88,4 @@ TW_DESCRIBE(TWInventoryHasCondition) {
 			.range("1,100,1,or_greater,hide_slider")
 			.shown_when(asks_for_an_item)
 			.help("How many of it there must be for the answer to be yes. Less than 1 asks for 1.");
-
-	TW_WARNING(_warn_bag_has, "which");
 }

@@ -16,7 +16,7 @@ class TWIsChildOfCondition : public TWMachineCondition {
 				name_in_line(parent_path, not_picked()));
 	}
 
-	void _warn_is_child_of(TWMachineBase *m, int32_t which) const {
+	TW_WARNING(_warn_is_child_of, TWMachineBase *m, int32_t which) {
 		static constexpr Warning warnings[] = {
 			{ NO_PARENT_PICKED,
 					"Is Child Of on {machine} has no Parent picked, so the answer is no. Pick the node it may be under." },
@@ -51,6 +51,4 @@ TW_DESCRIBE(TWIsChildOfCondition) {
 			.help("The node it may be under, such as the lift, the hand or the player. Pick Self for \"is it part of me?\".");
 	TW_SETTING(recursive).help(
 			"Count it however many steps down it is. Off, only a node straight under Parent counts, its child.");
-
-	TW_WARNING(_warn_is_child_of, "which");
 }

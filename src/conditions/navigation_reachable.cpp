@@ -23,7 +23,7 @@ class TWNavigationReachableCondition : public TWMachineCondition {
 
 	String summary_default() const override { return it_has_arrived ? "It has arrived" : "There is a way there"; }
 
-	void _warn_navigation_reachable(TWMachineBase *m, int32_t which) const {
+	TW_WARNING(_warn_navigation_reachable, TWMachineBase *m, int32_t which) {
 		static constexpr Warning warnings[] = {
 			{ NO_AGENT,
 					"Navigation Reachable on {machine}: there is no NavigationAgent2D or NavigationAgent3D to ask, so the answer is no. Add one under {target}, or pick one under Agent." },
@@ -110,6 +110,4 @@ TW_DESCRIBE(TWNavigationReachableCondition) {
 	TW_SETTING(to_node_variable).help("Ask about the node held in this variable instead.");
 	TW_SETTING(it_has_arrived)
 			.help("Answer whether it has arrived, not whether it could. Use it to leave a state when the walk is done.");
-
-	TW_WARNING(_warn_navigation_reachable, "which");
 }

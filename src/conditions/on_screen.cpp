@@ -18,7 +18,7 @@ class TWOnScreenCondition : public TWMachineCondition {
 		return Math::is_zero_approx(margin) ? where : vformat("%s, give or take %s", where, number(margin));
 	}
 
-	void _warn_on_screen(TWMachineBase *m, int32_t which, Node *node) const {
+	TW_WARNING(_warn_on_screen, TWMachineBase *m, int32_t which, Node *node) {
 		static constexpr Warning nothing_to_see = {
 			"On Screen on {machine}: {reason}. Pick a 2D node, a 3D node or a Control under Node."
 		};
@@ -83,6 +83,4 @@ TW_DESCRIBE(TWOnScreenCondition) {
 	TW_SETTING(node_path).help("The node to ask about. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(margin).help(
 			"How far off the edge of the screen still counts as on it, in pixels in 2D or metres in 3D. The node's middle is what is measured, so give a big thing about half its size here and it counts while any of it shows. Below 0 it has to be that far inside.");
-
-	TW_WARNING(_warn_on_screen, "which", "node");
 }

@@ -24,7 +24,7 @@ class TWPlayingCondition : public TWMachineCondition {
 
 	String summary_default() const override;
 
-	void _warn_playing(TWMachineBase *m, int32_t which, Node *node) const;
+	TW_WARNING(_warn_playing, TWMachineBase *m, int32_t which, Node *node);
 };
 
 static bool is_in_state(const Question<TWPlayingCondition> &question) {
@@ -185,6 +185,4 @@ TW_DESCRIBE(TWPlayingCondition) {
 			.range("0.0,1.0,0.01")
 			.shown_for<&self_type::test, PLAYER_PAST_FRACTION>()
 			.help("How far through the clip counts as past, from 0 for the start to 1 for the end.");
-
-	TW_WARNING(_warn_playing, "which", "node");
 }

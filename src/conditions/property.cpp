@@ -24,7 +24,7 @@ class TWPropertyCondition : public TWMachineCondition {
 												   : vformat("%s %s %s", property, word, said(value));
 	}
 
-	void _warn_property(TWMachineBase *m, int32_t which, Node *node) const {
+	TW_WARNING(_warn_property, TWMachineBase *m, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE,
 					"Property check on {machine}: {path} points at nothing, so the answer is no. Pick the node under Node." },
@@ -74,6 +74,4 @@ TW_DESCRIBE(TWPropertyCondition) {
 			"one, as in \"position:y\".");
 	TW_SETTING(test).help("How to compare it.");
 	TW_SETTING(value).declared(Variant::BOOL).help("What to compare it with. Ignored by Is True and Is False.");
-
-	TW_WARNING(_warn_property, "which", "node");
 }

@@ -8,7 +8,7 @@ class TWQuestIsCondition : public TWMachineCondition {
 	Ref<Resource> quest;
 	int64_t status = 1;
 
-	void _warn_quest_is(TWMachineBase *m) const {
+	TW_WARNING(_warn_quest_is, TWMachineBase *m) {
 		static constexpr Warning nothing_to_ask = {
 			"Quest Is on {who} has no quest to ask about, so the answer is always no. Pick a quest under Quest."
 		};
@@ -36,6 +36,4 @@ TW_DESCRIBE(TWQuestIsCondition) {
 	TW_SETTING(status)
 			.choice("TWQuests.Status", "Not Started:0,Active:1,Done:2,Failed:3,Abandoned:4")
 			.help("What to ask.");
-
-	TW_WARNING(_warn_quest_is);
 }

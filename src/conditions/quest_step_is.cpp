@@ -14,7 +14,7 @@ class TWQuestStepIsCondition : public TWMachineCondition {
 	bool has_step() const { return step >= 0 && step < steps().size(); }
 	String summary_default() const override;
 
-	void _warn_quest_step_is(TWMachineBase *m) const {
+	TW_WARNING(_warn_quest_step_is, TWMachineBase *m) {
 		static constexpr Warning nothing_to_ask = { "Quest Step Is on {who} has {lack}, so the answer is always no." };
 		report_warning(nothing_to_ask, m, vformat("quest_step_is:%d", get_instance_id()),
 				{ { "who", m ? Variant(m) : Variant("a machine") },
@@ -81,6 +81,4 @@ TW_DESCRIBE(TWQuestStepIsCondition) {
 	TW_SETTING(quest).resource("TWQuest").help("The quest to ask about.");
 	TW_SETTING(step).range("0,100,1,or_greater,hide_slider").help("Which of its steps, picked by what it says.");
 	TW_SETTING(status).help("What to ask.");
-
-	TW_WARNING(_warn_quest_step_is);
 }

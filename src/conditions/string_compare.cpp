@@ -24,7 +24,7 @@ class TWStringCompareCondition : public TWMachineCondition {
 	}
 	bool depends_only_on_variables_default() const override { return true; }
 
-	void _warn_text(TWMachineBase *m, int32_t which, Node *node) const {
+	TW_WARNING(_warn_text, TWMachineBase *m, int32_t _which, Node *_node) {
 		static constexpr Warning no_variable = {
 			"String Compare on {machine} has no variable picked, so it compares empty text. Pick the variable holding the text under Variable Name."
 		};
@@ -72,6 +72,4 @@ TW_DESCRIBE(TWStringCompareCondition) {
 	TW_SETTING(test).help("How to compare it.");
 	TW_SETTING(text).help("The text compared with. Ignored by Is Empty.");
 	TW_SETTING(ignore_case).help("Ignore capital letters.");
-
-	TW_WARNING(_warn_text, "_which", "_node");
 }

@@ -18,7 +18,7 @@ class TWTargetLostCondition : public TWMachineCondition {
 	}
 
 	// The node is the character, and for the second cause its Perception node.
-	void _warn_target_lost(TWMachineBase *m, int32_t which, Node *node) const {
+	TW_WARNING(_warn_target_lost, TWMachineBase *m, int32_t which, Node *node) {
 		static constexpr Warning no_perception = {
 			"Target Lost on {machine}: {body} has no Perception node, so it never has anything to lose. Add one under the character, or pick one that has one under Body."
 		};
@@ -70,6 +70,4 @@ TW_DESCRIBE(TWTargetLostCondition) {
 			.help("How long it must have been out of sight, in seconds. A moment's worth stops a pillar breaking off a chase.");
 	TW_SETTING(only_when_forgotten)
 			.help("True only once it has given up altogether and forgotten, not while it is still remembering. The Perception node's Remember For decides when that is.");
-
-	TW_WARNING(_warn_target_lost, "which", "node");
 }

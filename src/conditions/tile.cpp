@@ -25,7 +25,7 @@ class TWTileCondition : public TWMachineCondition {
 		return test == ITS_DATA_IS ? vformat("Tile's %s is %s", data_name, value) : String("There is a tile there");
 	}
 
-	void _warn_tile(TWMachineBase *m, int32_t which, Node *node) const {
+	TW_WARNING(_warn_tile, TWMachineBase *m, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
 			{ NO_LAYER,
 					"Tile on {machine}: {no_layer}, so the answer is no. Pick the TileMapLayer to ask under Layer." },
@@ -96,6 +96,4 @@ TW_DESCRIBE(TWTileCondition) {
 			.declared(Variant::STRING)
 			.shown_for<&self_type::test, ITS_DATA_IS>()
 			.help("The value it has to be, for Its Data Is.");
-
-	TW_WARNING(_warn_tile, "which", "node");
 }

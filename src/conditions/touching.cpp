@@ -60,7 +60,7 @@ class TWTouchingCondition : public TWMachineCondition {
 
 	void test_changed() { set_can_rest(test == TOUCHING); }
 
-	void _warn_touching(TWMachineBase *m, int32_t which, Node *node) const {
+	TW_WARNING(_warn_touching, TWMachineBase *m, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE,
 					"Touching on {machine}: Node points at nothing, so the answer is always no. Pick an area or a body under Node." },
@@ -268,6 +268,4 @@ TW_DESCRIBE(TWTouchingCondition) {
 			.help("Also count other areas, not only physics bodies, so one trigger notices another. Used by Touching, and only when the node asked about is itself an Area, because a body cannot be asked what areas it is in.");
 	TW_SETTING(store_touching_in)
 			.help("Store what is being touched in this variable, so the state can act on it. On Floor, On Wall and On Ceiling store what the character last slid against. Empty stores nothing, and nothing touching stores nothing.");
-
-	TW_WARNING(_warn_touching, "which", "node");
 }

@@ -54,6 +54,15 @@ void KindDeclaration::add_choice(SettingRecord &r_setting, const EnumText &p_enu
 	r_setting.property.class_name = vformat("%s.%s", record->class_name, p_enum.name);
 }
 
+MethodDefinition godot::method_as_written(const char *p_name, const char *p_parameters) {
+	MethodDefinition method = D_METHOD(p_name);
+	for (const String &parameter : String(p_parameters).split(", ")) {
+		const PackedStringArray words = parameter.split(" ");
+		method.args.push_back(words[words.size() - 1].trim_prefix("*").trim_prefix("&"));
+	}
+	return method;
+}
+
 void KindDeclaration::finish() {
 	const String name = script_name.is_empty() ? script_name_of(record->class_name) : script_name;
 	if (folder == "conditions") {

@@ -74,17 +74,15 @@
 	}                                                                                                                  \
 	static void describe(Kind<m_class> &kind);                                                                         \
                                                                                                                        \
-public:                                                                                                                \
-	const KindRecord *kind_record() const override {                                                                   \
-		return own_record;                                                                                             \
-	}                                                                                                                  \
-                                                                                                                       \
 protected:                                                                                                             \
 	static void _bind_methods() {                                                                                      \
 		Kind<m_class>::declare(m_class::own_record, __FILE__);                                                         \
 	}                                                                                                                  \
                                                                                                                        \
-public:
+public:                                                                                                                \
+	const KindRecord *kind_record() const override {                                                                   \
+		return own_record;                                                                                             \
+	}
 
 // Makes the kind known, and opens the function that declares it. That speaks to `kind`.
 #define TW_DESCRIBE(m_class)                                                                                           \
@@ -98,9 +96,16 @@ public:
 // Binds a method or a static of the kind, with the names of its arguments and then any DEFVAL():
 //     TW_METHOD(event_for, "held");
 #define TW_METHOD(m_method, ...) kind.method<&self_type::m_method>(#m_method, ##__VA_ARGS__)
-// The same for what TW_WARN and TW_REFUSE call. "m" and an action's "index" come first by themselves:
-//     TW_WARNING(_warn_send, "which", "node");
-#define TW_WARNING(m_method, ...) kind.warning<&self_type::m_method>(#m_method, ##__VA_ARGS__)
+
+// Goes where the declaration of a method does that words a warning: what TW_WARN and TW_REFUSE call. Scripts find it
+// under its name, with those of its parameters.
+//     TW_WARNING(_warn_send, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
+#define TW_WARNING(m_method, ...)                                                                                      \
+	static void bind##m_method() {                                                                                     \
+		Kind<self_type>::bind_as_written<&self_type::m_method>(#m_method, #__VA_ARGS__);                               \
+	}                                                                                                                  \
+	static inline BoundWithClass<self_type> bound##m_method{ bind##m_method };                                         \
+	void m_method(__VA_ARGS__) const
 
 // A choice that a setting offers. The constants are bound and named in the inspector from this one list.
 //     TW_ENUM(Operation, SET, ADD, MULTIPLY)
@@ -239,6 +244,32 @@ private:
 	SettingRecord &record;
 };
 
+// "TWMachineBase *m, int32_t which" makes a method that takes "m" and "which".
+MethodDefinition method_as_written(const char *p_name, const char *p_parameters);
+
+// What a class has bound besides what it describes. Entries are made as the library is loaded.
+template <typename T>
+class BoundWithClass {
+public:
+	explicit BoundWithClass(void (*p_bind)()) : bind(p_bind) {
+		*last = this;
+		last = &next;
+	}
+
+	static void bind_all() {
+		for (const BoundWithClass *entry = first; entry; entry = entry->next) {
+			entry->bind();
+		}
+	}
+
+private:
+	void (*const bind)();
+	const BoundWithClass *next = nullptr;
+
+	static inline const BoundWithClass *first = nullptr;
+	static inline const BoundWithClass **last = &first;
+};
+
 class KindDeclaration {
 public:
 	void help(const char *p_text) { record->help = p_text; }
@@ -270,6 +301,7 @@ public:
 	static void declare(const KindRecord *&r_record, const char *p_file) {
 		Kind<T> kind(r_record, p_file);
 		T::describe(kind);
+		BoundWithClass<T>::bind_all();
 		kind.finish();
 	}
 
@@ -295,20 +327,17 @@ public:
 		return Setting<T>(added);
 	}
 
-	// See TW_METHOD and TW_WARNING.
+	// See TW_METHOD.
 	template <auto Method, typename... Args>
 	void method(const char *p_name, const Args &...p_arguments) {
 		constexpr size_t names = (size_t(0) + ... + std::is_array_v<Args>);
 		bind<Method>(p_name, std::tie(p_arguments...), std::make_index_sequence<names>(),
 				std::make_index_sequence<sizeof...(Args) - names>());
 	}
-	template <auto Method, typename... Args>
-	void warning(const char *p_name, const Args &...p_arguments) {
-		if constexpr (std::is_base_of_v<TWMachineAction, T>) {
-			method<Method>(p_name, "m", "index", p_arguments...);
-		} else {
-			method<Method>(p_name, "m", p_arguments...);
-		}
+	// See TW_WARNING.
+	template <auto Method>
+	static void bind_as_written(const char *p_name, const char *p_parameters) {
+		ClassDB::bind_method(method_as_written(p_name, p_parameters), shown<Method>(Method));
 	}
 
 	// What an action does. One that has no update isn't asked every frame.

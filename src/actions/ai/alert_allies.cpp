@@ -18,10 +18,10 @@ class TWAlertAlliesAction : public TWMachineAction {
 
 	String summary_default() const override { return vformat("Tell the %s", ally_group); }
 
-	void _warn_dealing(TWMachineBase *m, int32_t index, Node *body) const {
+	TW_WARNING(_warn_dealing, TWMachineBase *m, int32_t index, Node *body) {
 		warn_of_nothing_to_deal_with(m, index, body, target_variable, "Alert Allies");
 	}
-	void _warn_deaf(TWMachineBase *m, int32_t index, const PackedStringArray &deaf) const {
+	TW_WARNING(_warn_deaf, TWMachineBase *m, int32_t index, const PackedStringArray &deaf) {
 		static constexpr Warning nobody_heard = {
 			"Alert Allies on {machine}: {allies} in reach, but with no Machine to take {event} (and no Perception to hand the target to), so nobody heard."
 		};
@@ -112,7 +112,4 @@ TW_DESCRIBE(TWAlertAlliesAction) {
 	TW_SETTING(store_count_in)
 			.help("Store how many were told (friends with a Machine or a Perception node to hear it), so the template can do something different when nobody answered.");
 	TW_SETTING(nobody_event).help("Event sent when there was nobody in range to tell.");
-
-	TW_WARNING(_warn_dealing, "body");
-	TW_WARNING(_warn_deaf, "deaf");
 }

@@ -31,7 +31,7 @@ class TWChaseAction : public TWMachineAction {
 		return finish_on_arrival ? "" : "Tick Finish On Arrival, move on with an event sent after a Delay";
 	}
 
-	void _warn_dealing(TWMachineBase *m, int32_t index, Node *body) const {
+	TW_WARNING(_warn_dealing, TWMachineBase *m, int32_t index, Node *body) {
 		warn_of_nothing_to_deal_with(m, index, body, target_variable, "Chase");
 	}
 
@@ -105,7 +105,6 @@ TW_DESCRIBE(TWChaseAction) {
 			.help("Finish once it has arrived, so a transition on FINISHED carries on. Off keeps chasing until the state is left. Losing what it chases never finishes it, and it stands and waits.");
 	declare_turning_and_falling(kind, "Turn it to face what it is chasing as it goes.");
 
-	TW_WARNING(_warn_dealing, "body");
-	TW_WARNING(dealing_with, "body", "variable", "action_name");
-	TW_WARNING(warn_dealing_with, "body", "variable", "action_name");
+	TW_METHOD(dealing_with, "m", "index", "body", "variable", "action_name");
+	TW_METHOD(warn_dealing_with, "m", "index", "body", "variable", "action_name");
 }

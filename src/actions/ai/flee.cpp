@@ -30,7 +30,7 @@ class TWFleeAction : public TWMachineAction {
 		return finish_when_safe ? "" : "Tick Finish When Safe, move on with an event sent after a Delay";
 	}
 
-	void _warn_dealing(TWMachineBase *m, int32_t index, Node *body) const {
+	TW_WARNING(_warn_dealing, TWMachineBase *m, int32_t index, Node *body) {
 		warn_of_nothing_to_deal_with(m, index, body, target_variable, "Flee");
 	}
 };
@@ -100,6 +100,4 @@ TW_DESCRIBE(TWFleeAction) {
 			.help("Event sent once it is safely away, or once what it was running from is forgotten. Sent once each time it becomes safe. Empty sends nothing.");
 	TW_SETTING(finish_when_safe).help("Finish once it is safe, so a transition on FINISHED carries on.");
 	declare_turning_and_falling(kind, "Turn it to face the way it is running.");
-
-	TW_WARNING(_warn_dealing, "body");
 }

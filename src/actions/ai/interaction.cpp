@@ -43,7 +43,7 @@ class TWInteractionAction : public TWMachineAction {
 	bool works_after_finishing_default() const override { return true; }
 	TypedArray<StringName> optional_names_default() const override { return Array::make(TW_NAME("store_in")); }
 
-	void _warn_interaction(TWMachineBase *m, int32_t index, int32_t which, Node *body) const {
+	TW_WARNING(_warn_interaction, TWMachineBase *m, int32_t index, int32_t which, Node *body) {
 		static constexpr Warning warnings[] = {
 			{ NO_CHARACTER,
 					"Interaction on {machine} needs a 2D or 3D character to reach from, and {body} is neither." },
@@ -215,6 +215,5 @@ TW_DESCRIBE(TWInteractionAction) {
 	TW_SETTING(store_in).help(
 			"A Node variable holding the thing in reach, emptied while there is none. Empty keeps nothing.");
 
-	TW_WARNING(_warn_interaction, "which", "body");
 	TW_METHOD(_warn_no_machine, "m", "thing");
 }

@@ -33,10 +33,10 @@ class TWKeepDistanceAction : public TWMachineAction {
 	}
 	bool wants_physics_default() const override { return true; }
 
-	void _warn_dealing(TWMachineBase *m, int32_t index, Node *body) const {
+	TW_WARNING(_warn_dealing, TWMachineBase *m, int32_t index, Node *body) {
 		warn_of_nothing_to_deal_with(m, index, body, target_variable, "Keep Distance");
 	}
-	void _warn_not_character(TWMachineBase *m, int32_t index, Node *body) const {
+	TW_WARNING(_warn_not_character, TWMachineBase *m, int32_t index, Node *body) {
 		warn_of_no_character(m, index, body, "Keep Distance");
 	}
 };
@@ -97,7 +97,4 @@ TW_DESCRIBE(TWKeepDistanceAction) {
 	TW_SETTING(settled_event).help("Event sent the first time it settles into the gap, often the cue to attack.");
 	declare_turning_and_falling(
 			kind, "Turn it to face what it is keeping away from, even while walking backwards.", falls_help);
-
-	TW_WARNING(_warn_dealing, "body");
-	TW_WARNING(_warn_not_character, "body");
 }

@@ -33,7 +33,7 @@ class TWMakeNoiseAction : public TWMachineAction {
 		return Array::make(TW_NAME("only_group"), TW_NAME("store_count_in"));
 	}
 
-	void _warn_noise(TWMachineBase *m, int32_t index, int32_t which, const PackedStringArray &deaf) const {
+	TW_WARNING(_warn_noise, TWMachineBase *m, int32_t index, int32_t which, const PackedStringArray &deaf) {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE,
 					"Make Noise on {machine}: there is no node in the world to make the noise at. Pick one under At Node, such as the gun, or choose A Place." },
@@ -146,6 +146,4 @@ TW_DESCRIBE(TWMakeNoiseAction) {
 	TW_SETTING(heard_event).help("The event each one that hears it is sent, carrying where the noise was.");
 	TW_SETTING(store_count_in)
 			.help("A number variable given how many heard it, so nobody hearing can be told apart. Empty keeps nothing.");
-
-	TW_WARNING(_warn_noise, "which", "deaf");
 }

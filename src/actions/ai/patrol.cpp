@@ -80,7 +80,7 @@ class TWPatrolAction : public TWMachineAction {
 		return sent;
 	}
 
-	void _warn_patrol(TWMachineBase *m, int32_t index, int32_t which, int64_t marker) const {
+	TW_WARNING(_warn_patrol, TWMachineBase *m, int32_t index, int32_t which, int64_t marker) {
 		static constexpr Warning no_round = {
 			"Patrol on {machine} has no round to walk. Name the markers in Points, or put them in a group and name that group."
 		};
@@ -251,6 +251,4 @@ TW_DESCRIBE(TWPatrolAction) {
 	TW_SETTING(reached_event).help("Event sent each time it reaches a marker. Empty sends nothing.");
 	TW_SETTING(finished_event).help("Event sent when a Once round is finished.");
 	declare_turning_and_falling(kind, "Turn it to face the way it is walking.");
-
-	TW_WARNING(_warn_patrol, "which", "marker");
 }

@@ -35,7 +35,7 @@ class TWSearchLastKnownAction : public TWMachineAction {
 	bool wants_physics_default() const override { return true; }
 	bool works_after_finishing_default() const override { return false; }
 
-	void _warn_search(TWMachineBase *m, int32_t index, int32_t which) const {
+	TW_WARNING(_warn_search, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning no_perception = {
 			"Search Last Known on {machine} has no Perception node under the character, so there is no last known place to search and it gives up at once.",
 			Told::EVERY_TIME
@@ -154,6 +154,4 @@ TW_DESCRIBE(TWSearchLastKnownAction) {
 	TW_SETTING(arrived_event).help("Event sent the moment it reaches the place, before it looks around.");
 	declare_turning_and_falling(
 			kind, "Turn it to face the way it is going, and look one way and the other once it gets there.");
-
-	TW_WARNING(_warn_search, "which");
 }

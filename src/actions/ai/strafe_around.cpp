@@ -33,10 +33,10 @@ class TWStrafeAroundAction : public TWMachineAction {
 	}
 	bool wants_physics_default() const override { return true; }
 
-	void _warn_dealing(TWMachineBase *m, int32_t index, Node *body) const {
+	TW_WARNING(_warn_dealing, TWMachineBase *m, int32_t index, Node *body) {
 		warn_of_nothing_to_deal_with(m, index, body, target_variable, "Strafe Around");
 	}
-	void _warn_not_character(TWMachineBase *m, int32_t index, Node *body) const {
+	TW_WARNING(_warn_not_character, TWMachineBase *m, int32_t index, Node *body) {
 		warn_of_no_character(m, index, body, "Strafe Around");
 	}
 };
@@ -110,7 +110,4 @@ TW_DESCRIBE(TWStrafeAroundAction) {
 			.seconds()
 			.help("Up to this many extra seconds before turning round, picked at random, so a pack does not turn in step.");
 	declare_turning_and_falling(kind, "Keep facing what it is circling.", falls_help);
-
-	TW_WARNING(_warn_dealing, "body");
-	TW_WARNING(_warn_not_character, "body");
 }

@@ -34,7 +34,7 @@ class TWTakeCoverAction : public TWMachineAction {
 	String summary_default() const override { return vformat("Get behind the nearest %s", cover_group); }
 	bool wants_physics_default() const override { return true; }
 
-	void _warn_dealing(TWMachineBase *m, int32_t index, Node *body) const {
+	TW_WARNING(_warn_dealing, TWMachineBase *m, int32_t index, Node *body) {
 		warn_of_nothing_to_deal_with(m, index, body, target_variable, "Take Cover");
 	}
 
@@ -178,5 +178,4 @@ TW_DESCRIBE(TWTakeCoverAction) {
 	declare_turning_and_falling(kind, "Turn it to face the way it is going.");
 
 	TW_METHOD(_hidden_at, "spot", "danger", "hider");
-	TW_WARNING(_warn_dealing, "body");
 }

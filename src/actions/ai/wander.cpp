@@ -53,7 +53,10 @@ class TWWanderAction : public TWMachineAction {
 	Variant _somewhere(Node *body, const Variant &home) const;
 
 private:
-	Variant anywhere_around(const Variant &home, bool in_2d, bool keeps_level) const;
+	Variant anywhere_around(const Variant &home, bool in_2d, bool keeps_level) const {
+		const Vector3 place = place_to_stroll_to(as_vector3(home), radius, in_2d, keeps_level);
+		return in_2d ? Variant(as_vector2(place)) : Variant(place);
+	}
 	Variant somewhere_on_map(const RID &map, const Node *body, const Variant &home) const;
 };
 
@@ -62,11 +65,6 @@ private:
 static bool has_mesh(const RID &map, bool in_2d) {
 	return map.is_valid() &&
 			addon::move.call(in_2d ? TW_NAME("has_mesh_2d") : TW_NAME("has_mesh_3d"), map).booleanize();
-}
-
-Variant TWWanderAction::anywhere_around(const Variant &home, bool in_2d, bool keeps_level) const {
-	const Vector3 place = place_to_stroll_to(as_vector3(home), radius, in_2d, keeps_level);
-	return in_2d ? Variant(as_vector2(place)) : Variant(place);
 }
 
 // A place that had to be moved onto the mesh lies on its edge. It only counts when there is no other, or everybody

@@ -41,7 +41,7 @@ class TWAnimationEventAction : public TWMachineAction {
 		return vformat("%s moment sends %s", name_or(animation_name, "animation").capitalize(), name_or(event_name));
 	}
 
-	void _warn_moment(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
+	TW_WARNING(_warn_moment, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning not_there =
 				"Animation Event on {machine}: Player points at {path}, which is not there. Pick an AnimationPlayer or animated sprite under Player.";
 		static constexpr Warning warnings[] = {
@@ -221,6 +221,4 @@ TW_DESCRIBE(TWAnimationEventAction) {
 			.range("0,10,0.01,or_greater,hide_slider")
 			.help("The moment, in seconds from the animation's start or as the frame counting from 0.");
 	TW_SETTING(event_name).help("The event sent at that moment.");
-
-	TW_WARNING(_warn_moment, "which", "node");
 }

@@ -63,33 +63,30 @@ class TWPlayAnimationAction : public TWMachineAction {
 		return found;
 	}
 
-	void _warn_play(TWMachineBase *m, int32_t index, int32_t which, Node *node, const StringName &wanted) const;
-};
-
-void TWPlayAnimationAction::_warn_play(
-		TWMachineBase *m, int32_t index, int32_t which, Node *node, const StringName &wanted) const {
-	static constexpr Warning warnings[] = {
-		{ NO_PLAYER,
-				"Play Animation on {machine}: {reason}. It wants an AnimationPlayer. Leave Player empty and it looks for one under the node the machine works on.",
-				Told::EVERY_TIME },
-		{ NO_CLIP, "Play Animation on {machine}: {node} has no animation called \"{name}\".", Told::EVERY_TIME },
-		{ NO_FOLLOWED_CLIP,
-				"Play Animation on {machine}: {node} has no animation called \"{wanted}\", which {variable} now says. Pick one from its list, or put one of its names in the variable." },
-		{ NO_CLIP_FOR_MOTION,
-				"Play Animation on {machine}: {node} has no animation called \"{wanted}\". Pick one from its list." },
-		{ NO_SPEED,
-				"Play Animation on {machine} has Speed set to {speed}. Speed is how many times the clip's own speed to play at, so it has to be above zero, and the clip plays at its own speed instead. To run it the other way, tick Backwards." },
-	};
-	const StringName variable = followed_variable();
-	if ((!node && !is_any_of(which, NO_PLAYER, NO_SPEED)) || (which == NO_FOLLOWED_CLIP && variable.is_empty())) {
-		return;
+	TW_WARNING(_warn_play, TWMachineBase *m, int32_t index, int32_t which, Node *node, const StringName &wanted) {
+		static constexpr Warning warnings[] = {
+			{ NO_PLAYER,
+					"Play Animation on {machine}: {reason}. It wants an AnimationPlayer. Leave Player empty and it looks for one under the node the machine works on.",
+					Told::EVERY_TIME },
+			{ NO_CLIP, "Play Animation on {machine}: {node} has no animation called \"{name}\".", Told::EVERY_TIME },
+			{ NO_FOLLOWED_CLIP,
+					"Play Animation on {machine}: {node} has no animation called \"{wanted}\", which {variable} now says. Pick one from its list, or put one of its names in the variable." },
+			{ NO_CLIP_FOR_MOTION,
+					"Play Animation on {machine}: {node} has no animation called \"{wanted}\". Pick one from its list." },
+			{ NO_SPEED,
+					"Play Animation on {machine} has Speed set to {speed}. Speed is how many times the clip's own speed to play at, so it has to be above zero, and the clip plays at its own speed instead. To run it the other way, tick Backwards." },
+		};
+		const StringName variable = followed_variable();
+		if ((!node && !is_any_of(which, NO_PLAYER, NO_SPEED)) || (which == NO_FOLLOWED_CLIP && variable.is_empty())) {
+			return;
+		}
+		const String reason = node ? vformat("%s is not an AnimationPlayer", node->get_name())
+								   : String("no AnimationPlayer was found");
+		report_warning(warnings, which, m, index,
+				{ { "reason", reason }, { "node", node }, { "name", animation_name }, { "wanted", wanted },
+						{ "variable", variable }, { "speed", speed } });
 	}
-	const String reason =
-			node ? vformat("%s is not an AnimationPlayer", node->get_name()) : String("no AnimationPlayer was found");
-	report_warning(warnings, which, m, index,
-			{ { "reason", reason }, { "node", node }, { "name", animation_name }, { "wanted", wanted },
-					{ "variable", variable }, { "speed", speed } });
-}
+};
 
 using Playing = Work<TWPlayAnimationAction>;
 
@@ -261,6 +258,5 @@ TW_DESCRIBE(TWPlayAnimationAction) {
 			.shown_when([](const self_type &action) { return action.uses_when_moving(); })
 			.help("With When Moving, the speed, in pixels or metres a second, the moving clip was made for. It plays faster or slower as the character goes faster or slower, so the feet keep up with the ground. Zero plays it at Speed.");
 
-	TW_WARNING(_warn_play, "which", "node", "wanted");
 	TW_METHOD(find_under, "from", "kind", "record", DEFVAL(no_record()));
 }

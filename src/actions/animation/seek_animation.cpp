@@ -27,8 +27,8 @@ class TWSeekAnimationAction : public TWMachineAction {
 	bool works_after_finishing_default() const override { return false; }
 	TypedArray<StringName> optional_names_default() const override { return Array::make(StringName("animation_name")); }
 
-	void _warn_seek(TWMachineBase *m, int32_t index, int32_t which, Node *node, const Variant &more,
-			const Variant &length) const {
+	TW_WARNING(_warn_seek, TWMachineBase *m, int32_t index, int32_t which, Node *node, const Variant &more,
+			const Variant &length) {
 		static constexpr Warning warnings[] = {
 			{ NO_PLAYER,
 					"Seek Animation on {machine}: there is no AnimationPlayer here to jump. Pick one under Player." },
@@ -104,6 +104,4 @@ TW_DESCRIBE(TWSeekAnimationAction) {
 	TW_SETTING(seconds).seconds().help("The moment to jump to, in seconds from the clip's start. 0 rewinds it.");
 	TW_SETTING(pause).help(
 			"Hold the clip still at that moment, as Stop Animation's Pause does. Off, it plays on. Stop Animation's Resume plays it on from there.");
-
-	TW_WARNING(_warn_seek, "which", "node", "more", "length");
 }

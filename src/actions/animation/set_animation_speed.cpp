@@ -22,7 +22,7 @@ class TWSetAnimationSpeedAction : public TWMachineAction {
 		return vformat("Animation speed %sx%s", number(speed_scale), on_in_line(node_path));
 	}
 
-	void _warn_speed(TWMachineBase *m, int32_t index, int32_t which, Node *node, Node *tree) const {
+	TW_WARNING(_warn_speed, TWMachineBase *m, int32_t index, int32_t which, Node *node, Node *tree) {
 		static constexpr Warning warnings[] = {
 			{ WRONG_NODE,
 					"Set Animation Speed on {machine}: {node} is a {class}, which has no animation speed to set. Pick an AnimationPlayer, an AnimatedSprite2D or an AnimatedSprite3D under Node." },
@@ -70,6 +70,4 @@ TW_DESCRIBE(TWSetAnimationSpeedAction) {
 			"The AnimationPlayer, AnimatedSprite2D or AnimatedSprite3D. Leave empty for Self when it is one, or the first one under Self, whatever it is called.");
 	TW_SETTING(speed_scale)
 			.help("How fast it plays. 1 is as made, 2 twice as fast, 0.5 half as fast, and 0 holds it still. A negative number plays it backwards.");
-
-	TW_WARNING(_warn_speed, "which", "node", "tree");
 }

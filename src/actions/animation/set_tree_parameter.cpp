@@ -76,7 +76,27 @@ class TWSetTreeParameterAction : public TWMachineAction {
 		}
 	}
 
-	void _warn_tree(TWMachineBase *m, int32_t index, int32_t which, Node *tree, const Variant &held) const;
+	TW_WARNING(_warn_tree, TWMachineBase *m, int32_t index, int32_t which, Node *tree, const Variant &held) {
+		static constexpr Warning missing[] = {
+			{ NO_TREE, "Set Tree Parameter on {machine}: there is no AnimationTree here to set. Pick one under Tree." },
+			{ NO_PARAMETER,
+					"Set Tree Parameter on {machine}: {tree} has no parameter called {parameter}, so nothing changes. Pick one from the list beside Parameter." },
+		};
+		static constexpr Warning unfit[] = {
+			{ NO_BOOL,
+					"Set Tree Parameter on {machine}: {parameter} holds {held}, not a bool, so it cannot be set on or off. Pick Kind to match it, or pick the parameter again from the list." },
+			{ NO_VECTOR2,
+					"Set Tree Parameter on {machine}: {parameter} holds {held}, not a Vector2. Pick Kind to match it, or pick the parameter again from the list." },
+			{ NO_FLOAT,
+					"Set Tree Parameter on {machine}: {parameter} holds {held}, not a float. Pick Kind to match it, or pick the parameter again from the list." },
+		};
+		if (which >= NO_BOOL && which <= NO_FLOAT) {
+			report_warning(unfit[which - NO_BOOL], m, vformat("tree:%s", parameter),
+					{ { "parameter", parameter }, { "held", kind_in_words(held) } });
+		} else if (which == NO_TREE || tree) {
+			report_warning(missing, which, m, index, { { "tree", tree }, { "parameter", parameter } });
+		}
+	}
 
 protected:
 	// The choices are offered as the engine spells its types.
@@ -86,29 +106,6 @@ protected:
 		}
 	}
 };
-
-void TWSetTreeParameterAction::_warn_tree(
-		TWMachineBase *m, int32_t index, int32_t which, Node *tree, const Variant &held) const {
-	static constexpr Warning missing[] = {
-		{ NO_TREE, "Set Tree Parameter on {machine}: there is no AnimationTree here to set. Pick one under Tree." },
-		{ NO_PARAMETER,
-				"Set Tree Parameter on {machine}: {tree} has no parameter called {parameter}, so nothing changes. Pick one from the list beside Parameter." },
-	};
-	static constexpr Warning unfit[] = {
-		{ NO_BOOL,
-				"Set Tree Parameter on {machine}: {parameter} holds {held}, not a bool, so it cannot be set on or off. Pick Kind to match it, or pick the parameter again from the list." },
-		{ NO_VECTOR2,
-				"Set Tree Parameter on {machine}: {parameter} holds {held}, not a Vector2. Pick Kind to match it, or pick the parameter again from the list." },
-		{ NO_FLOAT,
-				"Set Tree Parameter on {machine}: {parameter} holds {held}, not a float. Pick Kind to match it, or pick the parameter again from the list." },
-	};
-	if (which >= NO_BOOL && which <= NO_FLOAT) {
-		report_warning(unfit[which - NO_BOOL], m, vformat("tree:%s", parameter),
-				{ { "parameter", parameter }, { "held", kind_in_words(held) } });
-	} else if (which == NO_TREE || tree) {
-		report_warning(missing, which, m, index, { { "tree", tree }, { "parameter", parameter } });
-	}
-}
 
 using Action = TWSetTreeParameterAction;
 
@@ -265,6 +262,5 @@ TW_DESCRIBE(TWSetTreeParameterAction) {
 			.shown_for<&self_type::kind, FLOAT, VECTOR2>()
 			.help("On Every Frame, ease toward the new value at this many units per second. 0 sets it at once. Once always sets it at once.");
 
-	TW_WARNING(_warn_tree, "which", "tree", "held");
 	TW_METHOD(kind_for, "path", "held");
 }

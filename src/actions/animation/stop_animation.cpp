@@ -30,7 +30,7 @@ class TWStopAnimationAction : public TWMachineAction {
 	}
 	bool works_after_finishing_default() const override { return false; }
 
-	void _warn_stop(TWMachineBase *m, int32_t index, int32_t which, Node *player) const {
+	TW_WARNING(_warn_stop, TWMachineBase *m, int32_t index, int32_t which, Node *player) {
 		static constexpr Warning warnings[] = {
 			{ NO_PLAYER,
 					"Stop Animation on {machine}: there is no AnimationPlayer here to stop. Pick one under Player." },
@@ -80,6 +80,4 @@ TW_DESCRIBE(TWStopAnimationAction) {
 	TW_SETTING(keep_state)
 			.shown_for<&self_type::mode, STOP>()
 			.help("With Stop, keep the pose the clip had reached. Off, it goes back to how it began.");
-
-	TW_WARNING(_warn_stop, "which", "player");
 }

@@ -28,29 +28,27 @@ class TWTravelToAction : public TWMachineAction {
 		return Ref<AnimationNodeStateMachinePlayback>(find_playback(tree, state_machine));
 	}
 
-	void _warn_travel(TWMachineBase *m, int32_t index, int32_t which, Node *node) const;
-};
-
-void TWTravelToAction::_warn_travel(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
-	static constexpr Warning warnings[] = {
-		{ NO_TREE, "Travel To on {machine}: {reason}. Pick an AnimationTree under Tree." },
-		{ NO_STATE_MACHINE,
-				"Travel To on {machine}: {node} has no state machine{called} to travel in. Its root has to be an AnimationNodeStateMachine, or hold one. Pick its name under State Machine." },
-		{ NO_STATE_PICKED, "Travel To on {machine} has no state to travel to. Pick one under Animation State." },
-		{ NO_SUCH_STATE,
-				"Travel To on {machine}: the animation tree has no state called \"{state}\", so nothing plays.",
-				Told::EVERY_TIME },
-	};
-	if (which == NO_STATE_MACHINE && !node) {
-		return;
+	TW_WARNING(_warn_travel, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
+		static constexpr Warning warnings[] = {
+			{ NO_TREE, "Travel To on {machine}: {reason}. Pick an AnimationTree under Tree." },
+			{ NO_STATE_MACHINE,
+					"Travel To on {machine}: {node} has no state machine{called} to travel in. Its root has to be an AnimationNodeStateMachine, or hold one. Pick its name under State Machine." },
+			{ NO_STATE_PICKED, "Travel To on {machine} has no state to travel to. Pick one under Animation State." },
+			{ NO_SUCH_STATE,
+					"Travel To on {machine}: the animation tree has no state called \"{state}\", so nothing plays.",
+					Told::EVERY_TIME },
+		};
+		if (which == NO_STATE_MACHINE && !node) {
+			return;
+		}
+		const String reason = tree_path.is_empty() ? String("there is no AnimationTree at or under Self")
+				: node							   ? vformat("%s is not an AnimationTree", node->get_name())
+					   : vformat("Tree points at %s, which is not there", name_in_line(tree_path));
+		report_warning(warnings, which, m, index,
+				{ { "reason", reason }, { "node", node }, { "state", animation_state },
+						{ "called", state_machine.is_empty() ? String() : vformat(" called %s", state_machine) } });
 	}
-	const String reason = tree_path.is_empty() ? String("there is no AnimationTree at or under Self")
-			: node							   ? vformat("%s is not an AnimationTree", node->get_name())
-				   : vformat("Tree points at %s, which is not there", name_in_line(tree_path));
-	report_warning(warnings, which, m, index,
-			{ { "reason", reason }, { "node", node }, { "state", animation_state },
-					{ "called", state_machine.is_empty() ? String() : vformat(" called %s", state_machine) } });
-}
+};
 
 static Variant travel_playback_of(const Array &arguments) {
 	const AnimationTree *tree =
@@ -140,6 +138,5 @@ TW_DESCRIBE(TWTravelToAction) {
 	TW_SETTING(wait_for_arrival)
 			.help("Finish only when the tree has arrived at the state. Off finishes at once and lets the blend happen in the background.");
 
-	TW_WARNING(_warn_travel, "which", "node");
 	TW_METHOD(playback_of, "tree", "state_machine");
 }

@@ -29,7 +29,7 @@ class TWMuteAction : public TWMachineAction {
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }
 
-	void _warn_mute(TWMachineBase *m, int32_t index, int32_t which) const {
+	TW_WARNING(_warn_mute, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {
 			{ NO_BUS,
 					"Mute on {machine}: there is no mixer bus called {bus}. The buses are set up in Godot's Audio tab." },
@@ -83,6 +83,4 @@ TW_DESCRIBE(TWMuteAction) {
 			.shown_for<&self_type::what, A_PLAYER>()
 			.help("The sound player, for A Player. Muting pauses it and leaves its volume alone, so it carries on from where it stopped when heard again.");
 	TW_SETTING(mode).help("Silence it, let it be heard, or swap between the two.");
-
-	TW_WARNING(_warn_mute, "which");
 }

@@ -29,7 +29,7 @@ class TWPauseSoundAction : public TWMachineAction {
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }
 
-	void _warn_pause(TWMachineBase *m, int32_t index, int32_t which) const {
+	TW_WARNING(_warn_pause, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {
 			{ NO_MUSIC,
 					"Pause Sound on {machine}: no music is playing, so there is nothing to {verb}. Play Music starts some." },
@@ -75,6 +75,4 @@ TW_DESCRIBE(TWPauseSoundAction) {
 	TW_SETTING(what).help("What to hold still.");
 	TW_SETTING(player_path).shown_for<&self_type::what, A_PLAYER>().help("The sound player, for A Player.");
 	TW_SETTING(mode).help("Pause it, Resume it, or Toggle between the two.");
-
-	TW_WARNING(_warn_pause, "which");
 }

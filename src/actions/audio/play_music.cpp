@@ -23,7 +23,7 @@ class TWPlayMusicAction : public TWMachineAction {
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }
 
-	void _warn_music(TWMachineBase *m, int32_t index, int32_t which) const {
+	TW_WARNING(_warn_music, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {
 			{ NO_MUSIC, "Play Music on {machine} has no music to play.", Told::EVERY_TIME },
 			{ NO_BUS, "Play Music on {missing}" },
@@ -63,6 +63,4 @@ TW_DESCRIBE(TWPlayMusicAction) {
 	TW_SETTING(bus).help(
 			"The mixer bus it plays through. Music, as it starts, is the bus an Options menu's music volume turns up and down, and is made for you when the Audio tab has none.");
 	TW_SETTING(from_the_top).help("Start it again from the beginning even when this very track is already playing.");
-
-	TW_WARNING(_warn_music, "which");
 }

@@ -39,7 +39,7 @@ class TWPlayRandomSoundAction : public TWMachineAction {
 				m ? Object::cast_to<AudioStream>(object_in(m->get_meta(last_sound_of(this), false))) : nullptr);
 	}
 
-	void _warn_random(TWMachineBase *m, int32_t index, int32_t which, const Ref<AudioStream> &sound) const {
+	TW_WARNING(_warn_random, TWMachineBase *m, int32_t index, int32_t which, const Ref<AudioStream> &sound) {
 		static constexpr Warning warnings[] = {
 			{ NO_SOUNDS, "Play Random Sound on {machine} has no sounds to choose from.", Told::EVERY_TIME },
 			{ NEVER_ENDS,
@@ -128,6 +128,5 @@ TW_DESCRIBE(TWPlayRandomSoundAction) {
 			.shown_when([](const self_type &action) { return action.player_path.is_empty(); })
 			.help("The mixer bus a temporary player plays through. Effects, as it starts, is the bus an Options menu's effects volume turns up and down, and is made for you when the Audio tab has none. A player pointed at above keeps its own.");
 
-	TW_WARNING(_warn_random, "which", "sound");
 	TW_METHOD(last_played_on, "m");
 }

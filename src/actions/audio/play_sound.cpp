@@ -28,7 +28,24 @@ class TWPlaySoundAction : public TWMachineAction {
 	bool finishes_as_it_starts_default() const override { return !wait_for_end && is_typed_in("wait_for_end"); }
 	bool works_after_finishing_default() const override { return false; }
 
-	void _warn_sound(TWMachineBase *m, int32_t index, int32_t which, bool found) const;
+	TW_WARNING(_warn_sound, TWMachineBase *m, int32_t index, int32_t which, bool found) {
+		static constexpr Warning warnings[] = {
+			{ NO_SOUND,
+					"Play Sound on {machine} has no sound to play. Give it a Sound, or point it at a player that holds one." },
+			{ NEVER_ENDS,
+					"Play Sound on {machine}: {sound} loops, so it never ends and Wait For End would wait for ever. It plays on, and the action does not wait. Untick Wait For End, or use a sound that does not loop." },
+		};
+		if (!m) {
+			return;
+		}
+		if (which == NO_PLAYER) {
+			warn_of_player(m, "Play Sound", player_path, found);
+		} else if (which == NO_BUS) {
+			warn_of_bus(m, "Play Sound", bus);
+		} else {
+			report_warning(warnings, which, m, index, { { "sound", name_or(file_of(stream), "the sound") } });
+		}
+	}
 
 	// For the add-on's scripts, which play sounds in the same way.
 	static StringName temporary() { return TW_NAME("tarnwick_temporary_player"); }
@@ -46,25 +63,6 @@ class TWPlaySoundAction : public TWMachineAction {
 	static void end_fade(Node *player) { godot::end_fade(player); }
 	static bool loops(const Ref<AudioStream> &sound) { return sound_loops(sound); }
 };
-
-void TWPlaySoundAction::_warn_sound(TWMachineBase *m, int32_t index, int32_t which, bool found) const {
-	static constexpr Warning warnings[] = {
-		{ NO_SOUND,
-				"Play Sound on {machine} has no sound to play. Give it a Sound, or point it at a player that holds one." },
-		{ NEVER_ENDS,
-				"Play Sound on {machine}: {sound} loops, so it never ends and Wait For End would wait for ever. It plays on, and the action does not wait. Untick Wait For End, or use a sound that does not loop." },
-	};
-	if (!m) {
-		return;
-	}
-	if (which == NO_PLAYER) {
-		warn_of_player(m, "Play Sound", player_path, found);
-	} else if (which == NO_BUS) {
-		warn_of_bus(m, "Play Sound", bus);
-	} else {
-		report_warning(warnings, which, m, index, { { "sound", name_or(file_of(stream), "the sound") } });
-	}
-}
 
 static void play_on_a_temporary_player(Work<TWPlaySoundAction> &work, Sound sound) {
 	if (!work->player_path.is_empty()) {
@@ -128,7 +126,6 @@ TW_DESCRIBE(TWPlaySoundAction) {
 			.shown_when([](const self_type &action) { return action.player_path.is_empty(); })
 			.help("The mixer bus a temporary player plays through. Effects, as it starts, is the bus an Options menu's effects volume turns up and down, and is made for you when the Audio tab has none. A player pointed at above keeps its own.");
 
-	TW_WARNING(_warn_sound, "which", "found");
 	TW_METHOD(temporary);
 	TW_METHOD(fade);
 	TW_METHOD(fade_from);

@@ -24,7 +24,7 @@ class TWPlaySoundAtPositionAction : public TWMachineAction {
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }
 
-	void _warn_place(TWMachineBase *m, int32_t index, int32_t which) const {
+	TW_WARNING(_warn_place, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {
 			{ NO_SOUND, "Play Sound At Position on {machine} has no sound to play.", Told::EVERY_TIME },
 			{ NO_PLACE,
@@ -118,7 +118,6 @@ TW_DESCRIBE(TWPlaySoundAtPositionAction) {
 	TW_SETTING(bus).help(
 			"The mixer bus it plays through. Effects, as it starts, is the bus an Options menu's effects volume turns up and down, and is made for you when the Audio tab has none.");
 
-	TW_WARNING(_warn_place, "which");
 	TW_METHOD(play_at, "at", "sound", "loudness", "pitch_now", "through", "tree", DEFVAL(0.0), DEFVAL(1.0),
 			DEFVAL(StringName("Effects")), DEFVAL(Variant()));
 }

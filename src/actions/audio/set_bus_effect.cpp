@@ -42,7 +42,7 @@ class TWSetBusEffectAction : public TWMachineAction {
 							: name_or(of->get_name(), of->get_class().trim_prefix("AudioEffect").capitalize());
 	}
 
-	void _warn_effect(TWMachineBase *m, int32_t index, int32_t which, int32_t count) const {
+	TW_WARNING(_warn_effect, TWMachineBase *m, int32_t index, int32_t which, int32_t count) {
 		static constexpr Warning warnings[] = {
 			{ NO_BUS,
 					"Set Bus Effect on {machine}: there is no mixer bus called {bus}. The buses and their effects are set up in Godot's Audio tab." },
@@ -107,7 +107,6 @@ TW_DESCRIBE(TWSetBusEffectAction) {
 	ClassDB::bind_integer_constant(get_class_static(), "Mode", "DISABLE", DISABLE);
 	ClassDB::bind_integer_constant(get_class_static(), "Mode", "TOGGLE", TOGGLE);
 
-	TW_WARNING(_warn_effect, "which", "count");
 	TW_METHOD(effect_names, "named");
 	TW_METHOD(effect_name, "of");
 }

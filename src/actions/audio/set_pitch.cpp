@@ -23,7 +23,7 @@ class TWSetPitchAction : public TWMachineAction {
 		return vformat("%s pitch %s", what == THE_MUSIC ? String("Music") : name_in_line(player_path, "Sound"), amount);
 	}
 
-	void _warn_pitch(TWMachineBase *m, int32_t index, int32_t which) const {
+	TW_WARNING(_warn_pitch, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {
 			{ NO_MUSIC,
 					"Set Pitch on {machine}: no music is playing, so there is no pitch to set. Play Music starts some." },
@@ -67,6 +67,4 @@ TW_DESCRIBE(TWSetPitchAction) {
 	TW_SETTING(wobble)
 			.range("0.0,1.0,0.01")
 			.help("Up to this much higher or lower each time this runs, for a sound that should not be identical twice.");
-
-	TW_WARNING(_warn_pitch, "which");
 }

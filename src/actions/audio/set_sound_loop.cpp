@@ -29,7 +29,7 @@ class TWSetSoundLoopAction : public TWMachineAction {
 		return sound.is_valid() && (has_setting(sound, TW_NAME("loop")) || has_setting(sound, TW_NAME("loop_mode")));
 	}
 
-	void _warn_loop(TWMachineBase *m, int32_t index, int32_t which, Node *player) const {
+	TW_WARNING(_warn_loop, TWMachineBase *m, int32_t index, int32_t which, Node *player) {
 		static constexpr Warning warnings[] = {
 			{ NO_MUSIC,
 					"Set Sound Loop on {machine}: no music is playing, so there is nothing to loop. Play Music starts some, and has a Loop setting of its own." },
@@ -115,6 +115,5 @@ TW_DESCRIBE(TWSetSoundLoopAction) {
 	TW_SETTING(loop).help(
 			"On, the sound starts again from the beginning each time it reaches its end. Off, it plays to its end and stops.");
 
-	TW_WARNING(_warn_loop, "which", "player");
 	TW_METHOD(can_loop, "sound");
 }

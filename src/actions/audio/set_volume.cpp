@@ -54,7 +54,7 @@ class TWSetVolumeAction : public TWMachineAction {
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }
 
-	void _warn_volume(TWMachineBase *m, int32_t index, int32_t which) const {
+	TW_WARNING(_warn_volume, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {
 			{ NO_MUSIC,
 					"Set Volume on {machine}: no music is playing, so there is nothing to turn up or down. Play Music sets how loud a track starts." },
@@ -151,6 +151,4 @@ TW_DESCRIBE(TWSetVolumeAction) {
 			.shown_for<&self_type::measure, VOLUME_LINEAR>()
 			.help("Loudness from 0, silent, to 1, full. Press Var and pick the variable a volume slider puts its value in.");
 	TW_SETTING(over_seconds).seconds().help("Seconds to ease over. Zero sets it at once.");
-
-	TW_WARNING(_warn_volume, "which");
 }

@@ -16,7 +16,7 @@ class TWStopSoundAction : public TWMachineAction {
 								: vformat("Stop %s", subject);
 	}
 
-	void _warn_stop(TWMachineBase *m, int32_t index, int32_t which, Node *found) const {
+	TW_WARNING(_warn_stop, TWMachineBase *m, int32_t index, int32_t which, Node *found) {
 		static constexpr Warning warnings[] = {
 			{ NO_PLAYER,
 					"Stop Sound on {machine}: {node} is not a sound player, so there is nothing to stop. It wants an AudioStreamPlayer, an AudioStreamPlayer2D or an AudioStreamPlayer3D.",
@@ -59,6 +59,4 @@ TW_DESCRIBE(TWStopSoundAction) {
 
 	TW_SETTING(player_path).help("The player to stop. Leave empty to stop every player under Self.");
 	TW_SETTING(fade_seconds).seconds().help("Seconds to fade over. Zero stops it at once.");
-
-	TW_WARNING(_warn_stop, "which", "found");
 }

@@ -36,7 +36,7 @@ class TWTextToSpeechAction : public TWMachineAction {
 	static bool said_there_is_no_voice() { return no_voice_was_told; }
 	static void set_said_there_is_no_voice(bool said) { no_voice_was_told = said; }
 
-	void _warn_say(TWMachineBase *m, int32_t index, int32_t which, const String &words) const {
+	TW_WARNING(_warn_say, TWMachineBase *m, int32_t index, int32_t which, const String &words) {
 		static constexpr Warning warnings[] = {
 			{ NO_WORDS, "Text To Speech on {machine} has no words to say. Write them under Text." },
 			{ NO_VOICE,
@@ -125,7 +125,6 @@ TW_DESCRIBE(TWTextToSpeechAction) {
 	TW_SETTING(wait_until_said)
 			.help("Hold the state until the words have all been said, as a narrator does before the story goes on. Off, the state carries on while they are spoken.");
 
-	TW_WARNING(_warn_say, "which", "words");
 	TW_METHOD(said_there_is_no_voice);
 	TW_METHOD(set_said_there_is_no_voice, "said");
 }

@@ -27,7 +27,7 @@ class TWCameraFollowAction : public TWMachineAction {
 	bool wants_physics_default() const override { return true; }
 	bool finishes_as_it_starts_default() const override { return true; }
 
-	void _warn_follow(TWMachineBase *m, int32_t index, int32_t which, Node *camera) const {
+	TW_WARNING(_warn_follow, TWMachineBase *m, int32_t index, int32_t which, Node *camera) {
 		static constexpr Warning warnings[] = {
 			{ NOTHING_TO_FOLLOW,
 					"Camera Follow on {machine} has nothing named in Follow, so the camera follows nothing." },
@@ -196,6 +196,4 @@ TW_DESCRIBE(TWCameraFollowAction) {
 	TW_SETTING(keep_in_sight)
 			.shown_when(in_3d)
 			.help("Never let a hill or a wall come between the camera and what it follows. The camera rises over it, or where rising is not enough comes in front of it, so it never sits inside the ground. 3D only.");
-
-	TW_WARNING(_warn_follow, "which", "camera");
 }

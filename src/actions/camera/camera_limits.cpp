@@ -32,7 +32,7 @@ class TWCameraLimitsAction : public TWMachineAction {
 	// A Rect2 in the world, and nil where there is nothing to measure.
 	static Variant area_of(Node *node);
 
-	void _warn_limits(TWMachineBase *m, int32_t index, int32_t which) const {
+	TW_WARNING(_warn_limits, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {
 			{ NO_CAMERA,
 					"Camera Limits on {machine}: {reason}, so there are no limits to set. It works on a Camera2D, so leave Camera empty for the one showing the game, or pick one." },
@@ -195,5 +195,4 @@ TW_DESCRIBE(TWCameraLimitsAction) {
 			"The node whose area the camera stays inside, meaning the solid things and tile layers under it or a Control's box. Leave empty for the whole level.");
 
 	TW_METHOD(area_of, "node");
-	TW_WARNING(_warn_limits, "which");
 }

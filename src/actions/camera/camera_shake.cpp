@@ -43,7 +43,7 @@ class TWCameraShakeAction : public TWMachineAction {
 		return is_int_or_float(scale) ? CLAMP(double(scale), 0.0, 1.0) : 1.0;
 	}
 
-	void _warn_shake(TWMachineBase *m, int32_t index, int32_t which, Node *named) const {
+	TW_WARNING(_warn_shake, TWMachineBase *m, int32_t index, int32_t which, Node *named) {
 		static constexpr Warning warnings[] = {
 			{ NOT_A_CAMERA,
 					"Camera Shake on {machine}: {node} is not a Camera2D or a Camera3D, so the camera showing the game is shaken instead." },
@@ -152,5 +152,4 @@ TW_DESCRIBE(TWCameraShakeAction) {
 			.help("Finish only when the shake is over. Off finishes straight away and lets it fade while the state carries on.");
 
 	TW_METHOD(setting_scale, "setting");
-	TW_WARNING(_warn_shake, "which", "named");
 }

@@ -36,7 +36,7 @@ class TWCameraZoomAction : public TWMachineAction {
 		return fits_the_window() || (duration <= 0 && is_typed_in("duration"));
 	}
 
-	void _warn_zoom(TWMachineBase *m, int32_t index, int32_t which, Object *named) const {
+	TW_WARNING(_warn_zoom, TWMachineBase *m, int32_t index, int32_t which, Object *named) {
 		static constexpr Warning warnings[] = {
 			{ NOT_A_CAMERA,
 					"Camera Zoom on {machine}: {node} is not a Camera2D or a Camera3D, so the camera showing the game is zoomed instead." },
@@ -139,6 +139,4 @@ TW_DESCRIBE(TWCameraZoomAction) {
 	TW_SETTING(whole_steps)
 			.shown_when(fits)
 			.help("With Show Height, zoom only in whole steps (2, 3, 4...), so every pixel of the art is drawn the same size. A little more than Show Height may then fit.");
-
-	TW_WARNING(_warn_zoom, "which", "named");
 }

@@ -25,7 +25,7 @@ class TWFadeScreenAction : public TWMachineAction {
 	bool works_after_finishing_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return fade_seconds <= 0 && is_typed_in("fade_seconds"); }
 
-	void _warn_fade(TWMachineBase *m, int32_t index, int32_t which) const {
+	TW_WARNING(_warn_fade, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {
 			{ BELOW_ZERO,
 					"Fade Screen on {machine} has Fade Seconds set to {seconds}. It is how long the fade takes, so it cannot be below 0, and the screen changed at once instead." },
@@ -206,6 +206,4 @@ TW_DESCRIBE(TWFadeScreenAction) {
 	TW_SETTING(fade_seconds)
 			.seconds()
 			.help("How many seconds the fade takes. 0 covers or uncovers the screen straight away.");
-
-	TW_WARNING(_warn_fade, "which");
 }

@@ -16,7 +16,7 @@ class TWGetCurrentCameraAction : public TWMachineAction {
 								   : vformat("%s = the camera in use", store_in);
 	}
 
-	void _warn_get_camera(TWMachineBase *m, int32_t index, int32_t which, const Variant &now) const {
+	TW_WARNING(_warn_get_camera, TWMachineBase *m, int32_t index, int32_t which, const Variant &now) {
 		static constexpr Warning warnings[] = {
 			{ NO_VARIABLE,
 					"Get Current Camera on {machine} has no variable to put the camera in. Pick one under Store In." },
@@ -50,6 +50,4 @@ TW_DESCRIBE(TWGetCurrentCameraAction) {
 	kind.does<get_camera>();
 
 	TW_SETTING(store_in).help("The Node variable the camera in use goes into.");
-
-	TW_WARNING(_warn_get_camera, "which", "now");
 }

@@ -33,7 +33,7 @@ class TWHeadBobAction : public TWMachineAction {
 
 	double stride_at(double speed) const { return stride_for(stride, full_speed, speed); }
 
-	void _warn_head_bob(TWMachineBase *m, int32_t index, int32_t which, Node *bobbing) const {
+	TW_WARNING(_warn_head_bob, TWMachineBase *m, int32_t index, int32_t which, Node *bobbing) {
 		static constexpr Warning no_node = {
 			"Head Bob on {machine}: {node} is not a 3D node, so nothing bobs. Pick the node between the body and the camera under Node."
 		};
@@ -208,5 +208,4 @@ TW_DESCRIBE(TWHeadBobAction) {
 			.help("Send this event as each foot comes down, for a footstep sound. Faster walking sends it more often.");
 
 	TW_METHOD(stride_at, "speed");
-	TW_WARNING(_warn_head_bob, "which", "bobbing");
 }

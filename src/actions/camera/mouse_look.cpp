@@ -38,7 +38,7 @@ class TWMouseLookAction : public TWMachineAction {
 
 	static Vector2 stick(double degrees) { return right_stick() * real_t(degrees); }
 
-	void _warn_mouse_look(TWMachineBase *m, int32_t index, int32_t which) const {
+	TW_WARNING(_warn_mouse_look, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {
 			{ NO_BODY,
 					"Mouse Look on {machine}: {body} is not a 3D node, so nothing turns. Mouse Look is for 3D, so pick the body under Node." },
@@ -157,5 +157,4 @@ TW_DESCRIBE(TWMouseLookAction) {
 			.help("Seconds the view takes to catch up with the mouse, for a softer look. 0 turns at once, which most shooters use. 0.03 to 0.08 takes the jitter out of a cheap mouse or a shaky stick.");
 
 	TW_METHOD(stick, "degrees");
-	TW_WARNING(_warn_mouse_look, "which");
 }

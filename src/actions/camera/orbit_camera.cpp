@@ -56,7 +56,7 @@ class TWOrbitCameraAction : public TWMachineAction {
 	String summary_default() const override { return vformat("Circle %s", name_in_line(around_path)); }
 	bool wants_physics_default() const override { return true; }
 
-	void _warn_orbit(TWMachineBase *m, int32_t index, int32_t which, Object *camera) const {
+	TW_WARNING(_warn_orbit, TWMachineBase *m, int32_t index, int32_t which, Object *camera) {
 		static constexpr Warning circles_itself = {
 			"Orbit Camera on {machine}: Camera is empty, so it means {camera} itself, which is also what it circles. Pick the camera in Camera."
 		};
@@ -201,6 +201,4 @@ TW_DESCRIBE(TWOrbitCameraAction) {
 	TW_SETTING(smoothing)
 			.range("0,30,0.01,or_greater,hide_slider")
 			.help("How quickly the camera catches up with what it circles, as a share of the gap closed each second. 0 sticks to it exactly.");
-
-	TW_WARNING(_warn_orbit, "which", "camera");
 }

@@ -30,7 +30,7 @@ class TWRecoilAction : public TWMachineAction {
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }
 
-	void _warn_recoil(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
+	TW_WARNING(_warn_recoil, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE,
 					"Recoil on {machine}: {path} is not a 3D node, so nothing kicks. Recoil is for 3D, so pick the camera under Node." },
@@ -135,6 +135,4 @@ TW_DESCRIBE(TWRecoilAction) {
 	TW_SETTING(comes_back)
 			.range("0.0,1.0,0.01")
 			.help("How much of the kick comes back down, from 0 (the view stays where the kick left it) to 1 (it returns exactly to where it was aimed).");
-
-	TW_WARNING(_warn_recoil, "which", "node");
 }

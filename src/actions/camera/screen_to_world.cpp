@@ -27,7 +27,7 @@ class TWScreenToWorldAction : public TWMachineAction {
 
 	bool wants_physics_default() const override { return depth == INTERSECT_RAY && physics_runs_apart(); }
 
-	void _warn_screen_to_world(TWMachineBase *m, int32_t index, int32_t which) const {
+	TW_WARNING(_warn_screen_to_world, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {
 			{ NO_VARIABLE,
 					"Screen To World on {machine} has no variable to put the place in. Pick one under Store In." },
@@ -37,8 +37,8 @@ class TWScreenToWorldAction : public TWMachineAction {
 		report_warning(warnings, which, m, index,
 				{ { "point", said(screen_point) }, { "height", number(ground_height) }, { "variable", store_in } });
 	}
-	void _warn_store(TWMachineBase *m, int32_t index, const StringName &variable, const Variant &now,
-			const Variant &value) const {
+	TW_WARNING(_warn_store, TWMachineBase *m, int32_t index, const StringName &variable, const Variant &now,
+			const Variant &value) {
 		report_unfit("Screen To World", m, index, variable, now, value);
 	}
 };
@@ -117,7 +117,4 @@ TW_DESCRIBE(TWScreenToWorldAction) {
 			.hint(PROPERTY_HINT_LAYERS_3D_PHYSICS)
 			.shown_when([](const self_type &action) { return !shown_on_2d(&action) && action.depth == INTERSECT_RAY; })
 			.help("With Intersect Ray, which layers count as something the line meets. World is walls, ground and anything you add yourself.");
-
-	TW_WARNING(_warn_screen_to_world, "which");
-	TW_WARNING(_warn_store, "variable", "now", "value");
 }

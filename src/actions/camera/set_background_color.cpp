@@ -21,7 +21,7 @@ class TWSetBackgroundColorAction : public TWMachineAction {
 	bool works_after_finishing_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return over_seconds <= 0 && is_typed_in("over_seconds"); }
 
-	void _warn_background(TWMachineBase *m, int32_t index) const;
+	TW_WARNING(_warn_background, TWMachineBase *m, int32_t index);
 };
 
 // The camera's own, or else the world's. A world without one is left to the project's fallback.
@@ -100,6 +100,4 @@ TW_DESCRIBE(TWSetBackgroundColorAction) {
 
 	TW_SETTING(color).help("The colour to show behind everything.");
 	TW_SETTING(over_seconds).seconds().help("Seconds to ease over. Zero changes it at once.");
-
-	TW_WARNING(_warn_background);
 }

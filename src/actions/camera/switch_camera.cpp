@@ -13,7 +13,7 @@ class TWSwitchCameraAction : public TWMachineAction {
 
 	String summary_default() const override { return vformat("Look through %s", name_in_line(camera_path)); }
 
-	void _warn_switch(TWMachineBase *m, int32_t index, Node *node) const {
+	TW_WARNING(_warn_switch, TWMachineBase *m, int32_t index, Node *node) {
 		report_warning(
 				"Switch Camera on {machine}: {node} is not a camera, so the view stayed as it was. Pick a Camera2D or Camera3D under Camera.",
 				m, index, { { "node", node ? Variant(node) : Variant("nothing") } });
@@ -37,6 +37,4 @@ TW_DESCRIBE(TWSwitchCameraAction) {
 	kind.does_once<switch_camera>();
 
 	TW_SETTING(camera_path).help("The camera to look through. Leave empty for Self, the node this Machine works on.");
-
-	TW_WARNING(_warn_switch, "node");
 }

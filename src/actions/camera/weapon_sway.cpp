@@ -18,7 +18,7 @@ class TWWeaponSwayAction : public TWMachineAction {
 
 	String summary_default() const override { return vformat("Sway %s as the view turns", name_in_line(node_path)); }
 
-	void _warn_sway(TWMachineBase *m, int32_t index, int32_t which, Node *held) const {
+	TW_WARNING(_warn_sway, TWMachineBase *m, int32_t index, int32_t which, Node *held) {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE,
 					"Weapon Sway on {machine}: {path} is not a 3D node, so nothing sways. Weapon Sway is for 3D, so pick the thing held under Node." },
@@ -135,6 +135,4 @@ TW_DESCRIBE(TWWeaponSwayAction) {
 	TW_SETTING(return_speed)
 			.range("0.1,30,0.1,hide_slider")
 			.help("How quickly it drifts back, from 1 (slowly) to 30 (at once).");
-
-	TW_WARNING(_warn_sway, "which", "held");
 }

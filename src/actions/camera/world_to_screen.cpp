@@ -35,7 +35,7 @@ class TWWorldToScreenAction : public TWMachineAction {
 				"%s = where %s is on the screen", store_in, where == A_NODE ? name_in_line(node_path) : said(place));
 	}
 
-	void _warn_world_to_screen(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
+	TW_WARNING(_warn_world_to_screen, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE, "World To Screen on {machine}: there is no node to find on the screen. Pick one under Node." },
 			{ NO_PLACE,
@@ -48,8 +48,8 @@ class TWWorldToScreenAction : public TWMachineAction {
 					warnings, which, m, index, { { "node", node }, { "class", node ? node->get_class() : String() } });
 		}
 	}
-	void _warn_store(TWMachineBase *m, int32_t index, const StringName &variable, const Variant &now,
-			const Variant &value) const {
+	TW_WARNING(_warn_store, TWMachineBase *m, int32_t index, const StringName &variable, const Variant &now,
+			const Variant &value) {
 		report_unfit("World To Screen", m, index, variable, now, value);
 	}
 };
@@ -136,7 +136,4 @@ TW_DESCRIBE(TWWorldToScreenAction) {
 			.help("The variable told, true or false, whether the thing is in front of the camera. In a 2D game it is always true. Empty stores nothing.");
 	TW_SETTING(store_inside_screen_in)
 			.help("The variable told whether the thing is on the screen now, meaning in front of the camera and inside the edges of the view. Empty stores nothing.");
-
-	TW_WARNING(_warn_world_to_screen, "which", "node");
-	TW_WARNING(_warn_store, "variable", "now", "value");
 }

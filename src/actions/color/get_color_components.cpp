@@ -45,7 +45,7 @@ class TWGetColorComponentsAction : public TWMachineAction {
 								 : std::array{ color.get_h(), color.get_s(), color.get_v(), color.a };
 	}
 
-	void _warn_get_colour(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_get_colour, TWMachineBase *m, int32_t index) {
 		static constexpr Warning nowhere = {
 			"Get Color Components on {machine}: no variable is picked to keep any part of the colour in, so nothing was kept. Pick one beside Store A In or one of the others."
 		};
@@ -100,5 +100,4 @@ TW_DESCRIBE(TWGetColorComponentsAction) {
 
 	BIND_CONSTANT(HSV);
 	BIND_CONSTANT(RGB);
-	TW_WARNING(_warn_get_colour);
 }

@@ -49,7 +49,7 @@ class TWRandomColorAction : public TWMachineAction {
 		return colour_on_wheel(hue, saturation, value, 1);
 	}
 
-	void _warn_random_colour(TWMachineBase *m, int32_t index, int32_t which, const Variant &now) const {
+	TW_WARNING(_warn_random_colour, TWMachineBase *m, int32_t index, int32_t which, const Variant &now) {
 		static constexpr Warning warnings[] = {
 			{ NO_VARIABLE,
 					"Random Color on {machine}: no variable is picked to put the colour in, so it was lost. Pick a Color variable beside Store In." },
@@ -118,5 +118,4 @@ TW_DESCRIBE(TWRandomColorAction) {
 	BIND_CONSTANT(FROM_GRADIENT);
 	TW_METHOD(from_gradient, "drawn", "at_points");
 	TW_METHOD(any_colour, "low_hue", "high_hue", "low_saturation", "high_saturation", "low_value", "high_value");
-	TW_WARNING(_warn_random_colour, "which", "now");
 }

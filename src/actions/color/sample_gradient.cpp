@@ -23,7 +23,7 @@ class TWSampleGradientAction : public TWMachineAction {
 						 : vformat("%s of %s to %s", number(value), number(min_value), number(max_value)));
 	}
 
-	void _warn_sample(TWMachineBase *m, int32_t index, int32_t which, const Variant &now) const {
+	TW_WARNING(_warn_sample, TWMachineBase *m, int32_t index, int32_t which, const Variant &now) {
 		static constexpr Warning warnings[] = {
 			{ NO_VARIABLE,
 					"Sample Gradient on {machine}: no variable is picked to put the colour in, so it was lost. Pick a Color variable beside Store In." },
@@ -65,6 +65,4 @@ TW_DESCRIBE(TWSampleGradientAction) {
 	TW_SETTING(min_value).help("The number that gives the colour at the gradient's left end.");
 	TW_SETTING(max_value).help("The number that gives the colour at the gradient's right end.");
 	TW_SETTING(store_in).help("The Color variable that the colour goes into.");
-
-	TW_WARNING(_warn_sample, "which", "now");
 }

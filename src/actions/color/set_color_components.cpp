@@ -48,7 +48,7 @@ class TWSetColorComponentsAction : public TWMachineAction {
 		return Color(colour, part(ALPHA, within_one(a), colour.a));
 	}
 
-	void _warn_set_colour(TWMachineBase *m, int32_t index, const Variant &now) const {
+	TW_WARNING(_warn_set_colour, TWMachineBase *m, int32_t index, const Variant &now) {
 		static constexpr Warning no_variable = {
 			"Set Color Components on {machine}: no variable is picked to change, so nothing changed. Pick a Color variable beside Variable Name."
 		};
@@ -117,5 +117,4 @@ TW_DESCRIBE(TWSetColorComponentsAction) {
 	BIND_CONSTANT(RGB);
 	BIND_CONSTANT(SECOND);
 	BIND_CONSTANT(THIRD);
-	TW_WARNING(_warn_set_colour, "now");
 }

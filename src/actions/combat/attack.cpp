@@ -40,7 +40,7 @@ class TWAttackAction : public TWMachineAction {
 	String summary_default() const override { return vformat("Attack with the %s", String(slot).to_lower()); }
 	bool wants_physics_default() const override { return physics_runs_apart(); }
 
-	void _warn_attack(TWMachineBase *m, int32_t index, int32_t which, Node *body) const {
+	TW_WARNING(_warn_attack, TWMachineBase *m, int32_t index, int32_t which, Node *body) {
 		static constexpr Warning no_character = {
 			"Attack on {machine} needs a 2D or 3D character to swing from, and {what}."
 		};
@@ -354,6 +354,4 @@ TW_DESCRIBE(TWAttackAction) {
 	TW_SETTING(show_weapon).help("In 2D, show the weapon's picture sweeping across in front of the character.");
 	TW_SETTING(aim_at_variable)
 			.help("A variable that holds whoever is being fought. When they are within reach, the character turns and swings at them. Empty always swings the way it last moved.");
-
-	TW_WARNING(_warn_attack, "which", "body");
 }

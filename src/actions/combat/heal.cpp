@@ -20,7 +20,7 @@ class TWHealAction : public TWMachineAction {
 	}
 	TypedArray<StringName> optional_names_default() const override { return Array::make(StringName("healed_event")); }
 
-	void _warn_heal(TWMachineBase *m, int32_t index, int32_t which, Node *target, const StringName &health) const {
+	TW_WARNING(_warn_heal, TWMachineBase *m, int32_t index, int32_t which, Node *target, const StringName &health) {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE,
 					"Heal on {machine}: there is nothing here to heal. Pick something with a Hurt Box under Target." },
@@ -100,6 +100,4 @@ TW_DESCRIBE(TWHealAction) {
 	TW_SETTING(healed_event)
 			.help("The event that the healed one's machine is sent, carrying how much was given. Empty sends none.");
 	TW_SETTING(revives).help("Give health back even when it has run out. Off, whatever is beaten stays beaten.");
-
-	TW_WARNING(_warn_heal, "which", "target", "health");
 }

@@ -19,7 +19,7 @@ class TWHurtAction : public TWMachineAction {
 				attacker_path.is_empty() ? String() : vformat(", from %s", name_in_line(attacker_path)));
 	}
 
-	void _warn_hurt(TWMachineBase *m, int32_t index, int32_t which, Node *target) const {
+	TW_WARNING(_warn_hurt, TWMachineBase *m, int32_t index, int32_t which, Node *target) {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE,
 					"Hurt on {machine}: there is nothing here to hurt. Pick something with a Hurt Box under Target." },
@@ -59,6 +59,4 @@ TW_DESCRIBE(TWHurtAction) {
 	TW_SETTING(knockback)
 			.range("0,10,0.01,or_greater,hide_slider")
 			.help("How hard it is knocked back: 1 is a usual hit, 0 not at all, 2 twice as hard.");
-
-	TW_WARNING(_warn_hurt, "which", "target");
 }

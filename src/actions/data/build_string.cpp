@@ -10,7 +10,7 @@ class TWFormatStringAction : public TWMachineAction {
 
 	String summary_default() const override { return vformat("%s = \"%s\"", store_in, text); }
 
-	void _warn_no_store(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_no_store, TWMachineBase *m, int32_t index) {
 		report_warning(
 				"Format String on {machine}: there is nowhere to put the text, so it was lost. Pick a variable under Store In.",
 				m, index);
@@ -35,6 +35,4 @@ TW_DESCRIBE(TWFormatStringAction) {
 			.hint(PROPERTY_HINT_MULTILINE_TEXT)
 			.help("The text. Write {name} anywhere to drop a variable's value in.");
 	TW_SETTING(store_in).help("The variable the finished text goes into.");
-
-	TW_WARNING(_warn_no_store);
 }

@@ -24,25 +24,25 @@ class TWExpressionAction : public TWMachineAction {
 	static PackedStringArray names_used(const String &text) { return bare_names_in(text); }
 	static String error_in(const String &text, const PackedStringArray &names) { return error_in_formula(text, names); }
 
-	void _warn_no_formula(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_no_formula, TWMachineBase *m, int32_t index) {
 		report_warning(
 				"Expression on {machine} has no formula to work out, so nothing changed. Write one beside Formula, such as speed * 2.",
 				m, index);
 	}
-	void _warn_no_store(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_no_store, TWMachineBase *m, int32_t index) {
 		report_warning(
 				"Expression on {machine}: no variable is picked to put the answer in, so it was lost. Pick one beside Store In.",
 				m, index);
 	}
-	void _warn_cannot_read(TWMachineBase *m, int32_t index, const String &wrong) const {
+	TW_WARNING(_warn_cannot_read, TWMachineBase *m, int32_t index, const String &wrong) {
 		report_warning("Expression on {machine} cannot read its formula \"{formula}\": {wrong}", m, index,
 				{ { "formula", formula }, { "wrong", wrong } });
 	}
-	void _warn_could_not(TWMachineBase *m, int32_t index, const String &error) const {
+	TW_WARNING(_warn_could_not, TWMachineBase *m, int32_t index, const String &error) {
 		report_warning("Expression on {machine} could not work out \"{formula}\": {error}", m, index,
 				{ { "formula", formula }, { "error", error } });
 	}
-	void _warn_wrong_kind(TWMachineBase *m, int32_t index, const Variant &answer, const Variant &now) const {
+	TW_WARNING(_warn_wrong_kind, TWMachineBase *m, int32_t index, const Variant &answer, const Variant &now) {
 		report_warning(
 				"Expression on {machine}: \"{formula}\" gives {answer}, and {variable} holds {held}, so it was not changed. Make the formula give {held}, or store it in a variable of that kind.",
 				m, index,
@@ -126,9 +126,4 @@ TW_DESCRIBE(TWExpressionAction) {
 	TW_METHOD(plain_formula, "text");
 	TW_METHOD(names_used, "text");
 	TW_METHOD(error_in, "text", "names");
-	TW_WARNING(_warn_no_formula);
-	TW_WARNING(_warn_no_store);
-	TW_WARNING(_warn_cannot_read, "wrong");
-	TW_WARNING(_warn_could_not, "error");
-	TW_WARNING(_warn_wrong_kind, "answer", "now");
 }

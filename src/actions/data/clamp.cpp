@@ -24,18 +24,18 @@ class TWClampAction : public TWMachineAction {
 	bool needs_every_tick_default() const override { return false; }
 	PackedStringArray variables_to_watch_default() const override;
 
-	void _warn_no_variable(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_no_variable, TWMachineBase *m, int32_t index) {
 		report_warning(
 				"Clamp on {machine} has no variable picked to keep in range, so nothing was kept. Pick one beside Variable Name.",
 				m, index);
 	}
-	void _warn_upside_down(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_upside_down, TWMachineBase *m, int32_t index) {
 		report_warning(
 				"Clamp on {machine}: Minimum {minimum} is above Maximum {maximum}, so {variable} is held at {maximum} whatever it is. Swap them round.",
 				m, index,
 				{ { "minimum", number(minimum) }, { "maximum", number(maximum) }, { "variable", variable_name } });
 	}
-	void _warn_no_number(TWMachineBase *m, int32_t index, const Variant &held) const {
+	TW_WARNING(_warn_no_number, TWMachineBase *m, int32_t index, const Variant &held) {
 		report_warning(
 				"Clamp on {machine}: {variable} holds {held}, which has no size to keep in range, so it was left as it is. Pick a variable with a number or a place beside Variable Name.",
 				m, index, { { "variable", variable_name }, { "held", kind_in_words(held) } });
@@ -100,8 +100,4 @@ TW_DESCRIBE(TWClampAction) {
 	TW_SETTING(maximum).help("The highest it may be.");
 	TW_SETTING(at_minimum_event).help("Sent when the value is at or below the lowest. Empty sends nothing.");
 	TW_SETTING(at_maximum_event).help("Sent when the value is at or above the highest. Empty sends nothing.");
-
-	TW_WARNING(_warn_no_variable);
-	TW_WARNING(_warn_upside_down);
-	TW_WARNING(_warn_no_number, "held");
 }

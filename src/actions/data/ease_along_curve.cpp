@@ -30,12 +30,12 @@ class TWEaseAlongCurveAction : public TWMachineAction {
 	bool works_after_finishing_default() const override { return false; }
 	PackedStringArray variables_written_default() const override { return those_set({ variable_name }); }
 
-	void _warn_no_variable(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_no_variable, TWMachineBase *m, int32_t index) {
 		report_warning(
 				"Ease Along Curve on {machine}: no variable is picked to move, so nothing moved. Pick one beside Variable Name.",
 				m, index);
 	}
-	void _warn_no_curve(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_no_curve, TWMachineBase *m, int32_t index) {
 		report_warning(
 				"Ease Along Curve on {machine}: no Curve is drawn, so {variable} was left as it was. Make one beside Curve.",
 				m, index, { { "variable", variable_name } });
@@ -93,7 +93,4 @@ TW_DESCRIBE(TWEaseAlongCurveAction) {
 	TW_SETTING(seconds).seconds().help("Seconds the journey takes, from the Curve's left end to its right end.");
 	TW_SETTING(curve).help(
 			"The shape of the journey. Left to right is the time going by, and the height is how far along the way it is, 0 where it started and 1 arrived. Click on it to add a point, and drag a point's handles to bend it.");
-
-	TW_WARNING(_warn_no_variable);
-	TW_WARNING(_warn_no_curve);
 }

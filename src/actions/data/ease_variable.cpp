@@ -28,7 +28,7 @@ class TWEaseVariableAction : public TWMachineAction {
 	static TypedArray<int> transitions() { return listed(tween_curves); }
 	static TypedArray<int> easings() { return listed(tween_easings); }
 
-	void _warn_no_variable(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_no_variable, TWMachineBase *m, int32_t index) {
 		report_warning(
 				"Ease Variable on {machine}: no variable is picked to ease, so nothing moved. Pick one beside Variable Name.",
 				m, index);
@@ -111,5 +111,4 @@ TW_DESCRIBE(TWEaseVariableAction) {
 	TW_METHOD(_shaped, "along");
 	TW_METHOD(easings);
 	TW_METHOD(transitions);
-	TW_WARNING(_warn_no_variable);
 }

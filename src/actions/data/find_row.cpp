@@ -41,17 +41,17 @@ class TWFindRowAction : public TWMachineAction {
 		return fields && !is_empty(field) && object_in(fields->call(TW_NAME("field_named"), String(field)));
 	}
 
-	void _warn_no_table(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_no_table, TWMachineBase *m, int32_t index) {
 		report_warning(
 				"Find Row on {machine} has no table picked. Pick a Data Table beside Table, or make one with Create New > Tarnwick Data Table.",
 				m, index);
 	}
-	void _warn_no_rows(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_no_rows, TWMachineBase *m, int32_t index) {
 		report_warning(
 				"Find Row on {machine}: {table} has no rows yet, so there is nothing to find. Open it and press Add Row.",
 				m, index, { { "table", name_or(file_of_table(), "the table") } });
 	}
-	void _warn_no_field(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_no_field, TWMachineBase *m, int32_t index) {
 		const Variant held = definition();
 		Object *fields = object_in(held);
 		const String advice = fields
@@ -209,7 +209,4 @@ TW_DESCRIBE(TWFindRowAction) {
 	TW_SETTING(not_found_event).help("Sent when no row is found.");
 
 	TW_METHOD(pick, "m");
-	TW_WARNING(_warn_no_table);
-	TW_WARNING(_warn_no_rows);
-	TW_WARNING(_warn_no_field);
 }

@@ -21,12 +21,12 @@ class TWFormatTimeAction : public TWMachineAction {
 
 	static String written(double seconds, int64_t how, bool is_signed);
 
-	void _warn_no_store(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_no_store, TWMachineBase *m, int32_t index) {
 		report_warning(
 				"Format Time on {machine}: there is nowhere to put the time, so it was lost. Pick a variable under Store In.",
 				m, index);
 	}
-	void _warn_not_a_number(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_not_a_number, TWMachineBase *m, int32_t index) {
 		report_warning("Format Time: '{variable}' does not hold a number, so there is no time to write.", m, index,
 				{ { "variable", seconds_variable } });
 	}
@@ -81,6 +81,4 @@ TW_DESCRIBE(TWFormatTimeAction) {
 	TW_SETTING(store_in).help("The variable the text goes into.");
 
 	TW_METHOD(written, "seconds", "how", "signed");
-	TW_WARNING(_warn_no_store);
-	TW_WARNING(_warn_not_a_number);
 }

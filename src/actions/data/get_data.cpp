@@ -23,7 +23,7 @@ class TWGetDataAction : public TWMachineAction {
 	}
 	bool finishes_as_it_starts_default() const override { return false; }
 
-	void _warn_no_store(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_no_store, TWMachineBase *m, int32_t index) {
 		report_warning(
 				"Get Data on {machine} has no variable to put the field in. Pick one beside Store In.", m, index);
 	}
@@ -46,6 +46,4 @@ TW_DESCRIBE(TWGetDataAction) {
 			"The node whose Data node it reads, for Data On A Node. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(field).help("The field to read, by name.");
 	TW_SETTING(store_in).help("The variable it goes into.");
-
-	TW_WARNING(_warn_no_store);
 }

@@ -14,7 +14,7 @@ class TWGetPropertyAction : public TWMachineAction {
 
 	String summary_default() const override { return vformat("%s = %s", store_in, property); }
 
-	void _warn_get(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
+	TW_WARNING(_warn_get, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
 			{ NO_VARIABLE, "Get Property on {machine} has no variable to put the value in. Pick one under Store In." },
 			{ NO_NODE,
@@ -59,6 +59,4 @@ TW_DESCRIBE(TWGetPropertyAction) {
 	TW_SETTING(property).help("The property to read, picked from the list of what the node has. A colon reaches inside "
 							  "one, as in \"position:y\".");
 	TW_SETTING(store_in).help("The variable the value goes into.");
-
-	TW_WARNING(_warn_get, "which", "node");
 }

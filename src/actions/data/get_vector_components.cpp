@@ -27,12 +27,12 @@ class TWGetVectorComponentsAction : public TWMachineAction {
 		return those_set({ store_x_in, store_y_in, store_z_in });
 	}
 
-	void _warn_no_node(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_no_node, TWMachineBase *m, int32_t index) {
 		report_warning(
 				"Get Vector Components on {machine}: From Node points at nothing, so there is no place to take apart.",
 				m, index);
 	}
-	void _warn_no_place(TWMachineBase *m, int32_t index, Node *node) const {
+	TW_WARNING(_warn_no_place, TWMachineBase *m, int32_t index, Node *node) {
 		report_warning("Get Vector Components on {machine}: {why}.", m, index,
 				{ { "why", no_place_words(node, "From Node") } });
 	}
@@ -69,7 +69,4 @@ TW_DESCRIBE(TWGetVectorComponentsAction) {
 	TW_SETTING(store_z_in)
 			.shown_when([](const self_type &get) { return !shown_on_2d(&get); })
 			.help("The float variable Z goes into, in a 3D game. Empty keeps nothing.");
-
-	TW_WARNING(_warn_no_node);
-	TW_WARNING(_warn_no_place, "node");
 }

@@ -44,7 +44,7 @@ class TWMathAction : public TWMachineAction {
 		return 0;
 	}
 
-	void _warn_nowhere_to_store(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_nowhere_to_store, TWMachineBase *m, int32_t index) {
 		static constexpr Warning nowhere = {
 			"Math on {machine}: no variable is picked to put the answer in, so it was lost. "
 			"Pick a float or int variable beside Store In."
@@ -202,5 +202,4 @@ TW_DESCRIBE(TWMathAction) {
 	TW_METHOD(one_number);
 	TW_METHOD(per_second_operations);
 	TW_METHOD(_by_zero, "m", "a");
-	TW_WARNING(_warn_nowhere_to_store);
 }

@@ -15,7 +15,7 @@ class TWRandomNumberAction : public TWMachineAction {
 		return vformat("%s = random %s to %s", store_in, number(minimum), number(maximum));
 	}
 
-	void _warn_no_store(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_no_store, TWMachineBase *m, int32_t index) {
 		report_warning(
 				"Random Number on {machine}: no variable is picked to put the number in, so it was lost. Pick a float or int variable beside Store In.",
 				m, index);
@@ -55,6 +55,4 @@ TW_DESCRIBE(TWRandomNumberAction) {
 	TW_SETTING(whole_numbers)
 			.help("Pick a whole number, each one from the lowest to the highest as likely as the others.");
 	TW_SETTING(store_in).help("The variable it goes into.");
-
-	TW_WARNING(_warn_no_store);
 }

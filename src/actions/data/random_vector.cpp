@@ -33,22 +33,22 @@ class TWRandomVectorAction : public TWMachineAction {
 	Vector2 random_in_2d(const Variant &middle) const;
 	Vector3 random_in_3d(const Variant &middle) const;
 
-	void _warn_no_store(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_no_store, TWMachineBase *m, int32_t index) {
 		report_warning(
 				"Random Vector on {machine}: no variable is picked to put it in, so it was lost. Pick a Vector variable beside Store In.",
 				m, index);
 	}
-	void _warn_not_a_vector(TWMachineBase *m, int32_t index, const Variant &now) const {
+	TW_WARNING(_warn_not_a_vector, TWMachineBase *m, int32_t index, const Variant &now) {
 		report_warning(
 				"Random Vector on {machine}: {variable} holds {held}, not a Vector, so it was left as it was. Pick a Vector2 or Vector3 variable beside Store In.",
 				m, index, { { "variable", store_in }, { "held", kind_in_words(now) } });
 	}
-	void _warn_no_center(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_no_center, TWMachineBase *m, int32_t index) {
 		report_warning(
 				"Random Vector on {machine}: Center Node points at nothing, so {variable} was left as it was. Pick the node to put it around, or empty Center Node to use Center.",
 				m, index, { { "variable", store_in } });
 	}
-	void _warn_center_no_place(TWMachineBase *m, int32_t index, Node *around) const {
+	TW_WARNING(_warn_center_no_place, TWMachineBase *m, int32_t index, Node *around) {
 		report_warning("Random Vector on {machine}: {variable} was left as it was. {why}.", m, index,
 				{ { "variable", store_in }, { "why", no_place_words(around, "Center Node") } });
 	}
@@ -154,8 +154,4 @@ TW_DESCRIBE(TWRandomVectorAction) {
 
 	TW_METHOD(random_in_2d, "middle");
 	TW_METHOD(random_in_3d, "middle");
-	TW_WARNING(_warn_no_store);
-	TW_WARNING(_warn_not_a_vector, "now");
-	TW_WARNING(_warn_no_center);
-	TW_WARNING(_warn_center_no_place, "around");
 }

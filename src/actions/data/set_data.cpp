@@ -27,12 +27,12 @@ class TWSetDataAction : public TWMachineAction {
 	}
 	bool finishes_as_it_starts_default() const override { return false; }
 
-	void _warn_not_a_number(TWMachineBase *m, int32_t index, const Variant &now) const {
+	TW_WARNING(_warn_not_a_number, TWMachineBase *m, int32_t index, const Variant &now) {
 		report_warning(
 				"Set Data on {machine} adds to {field}, which holds {held}, not a number. Use Set for a field that is not a number.",
 				m, index, { { "field", field }, { "held", now.stringify() } });
 	}
-	void _warn_not_changed(TWMachineBase *m, int32_t index, const String &wrong) const {
+	TW_WARNING(_warn_not_changed, TWMachineBase *m, int32_t index, const String &wrong) {
 		report_warning("Set Data on {machine} did not change {field}: {why}.", m, index,
 				{ { "field", field }, { "why", wrong } });
 	}
@@ -71,7 +71,4 @@ TW_DESCRIBE(TWSetDataAction) {
 	TW_SETTING(field).help("The field to change, by name.");
 	TW_SETTING(operation).help("Set the field, or add to the number in it.");
 	TW_SETTING(value).declared(Variant::FLOAT).help("The value to set, or the number to add.");
-
-	TW_WARNING(_warn_not_a_number, "now");
-	TW_WARNING(_warn_not_changed, "wrong");
 }

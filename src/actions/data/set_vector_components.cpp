@@ -31,12 +31,12 @@ class TWSetVectorComponentsAction : public TWMachineAction {
 
 	bool shows_z() const { return (parts & Z) && !shown_on_2d(this); }
 
-	void _warn_nothing_picked(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_nothing_picked, TWMachineBase *m, int32_t index) {
 		report_warning(
 				"Set Vector Components on {machine}: no variable is picked, so nothing was changed. Pick a Vector variable under Variable Name.",
 				m, index);
 	}
-	void _warn_not_a_vector(TWMachineBase *m, int32_t index, const Variant &now) const {
+	TW_WARNING(_warn_not_a_vector, TWMachineBase *m, int32_t index, const Variant &now) {
 		report_warning(
 				"Set Vector Components on {machine}: {variable} holds {held}, not a Vector, so it was left as it was. Pick a Vector2 or Vector3 variable under Variable Name.",
 				m, index, { { "variable", variable_name }, { "held", kind_in_words(now) } });
@@ -75,6 +75,4 @@ TW_DESCRIBE(TWSetVectorComponentsAction) {
 	BIND_CONSTANT(X);
 	BIND_CONSTANT(Y);
 	BIND_CONSTANT(Z);
-	TW_WARNING(_warn_nothing_picked);
-	TW_WARNING(_warn_not_a_vector, "now");
 }

@@ -39,7 +39,7 @@ class TWStaminaAction : public TWMachineAction {
 		return spends_here && (is_empty(drains_while_held) || input_held(drains_while_held));
 	}
 
-	void _warn_stamina(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_stamina, TWMachineBase *m, int32_t index) {
 		report_warning("Stamina on {machine}: no variable is named, so there is no meter to keep.", m, index);
 	}
 };
@@ -118,5 +118,4 @@ TW_DESCRIBE(TWStaminaAction) {
 	TW_SETTING(full_event).help("Event sent the moment it is full again. Empty sends nothing.");
 
 	TW_METHOD(brought_starting_value, "_setting");
-	TW_WARNING(_warn_stamina);
 }

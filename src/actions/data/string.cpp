@@ -25,12 +25,12 @@ class TWStringAction : public TWMachineAction {
 	// To all but Join.
 	Variant answer() const;
 
-	void _warn_no_answer_store(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_no_answer_store, TWMachineBase *m, int32_t index) {
 		report_warning(
 				"String on {machine}: there is nowhere to put the answer, so it was lost. Pick a variable under Store In.",
 				m, index);
 	}
-	void _warn_join_no_list(TWMachineBase *m, int32_t index, const Variant &held) const {
+	TW_WARNING(_warn_join_no_list, TWMachineBase *m, int32_t index, const Variant &held) {
 		report_warning(
 				"String on {machine}: Join puts a list together, and {why}. Pick a variable holding an Array under Array Variable.",
 				m, index,
@@ -38,7 +38,7 @@ class TWStringAction : public TWMachineAction {
 						array_variable.is_empty() ? String("no list is picked")
 												  : vformat("%s holds %s", array_variable, kind_in_words(held)) } });
 	}
-	void _warn_nothing_to_look_for(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_nothing_to_look_for, TWMachineBase *m, int32_t index) {
 		const bool replaces = operation == REPLACE;
 		report_warning(
 				"String on {machine}: {operation} has nothing to look for, so {outcome}. Type the text to look for under What.",
@@ -165,8 +165,4 @@ TW_DESCRIBE(TWStringAction) {
 	TW_SETTING(not_found_event)
 			.shown_for<by, FIND>()
 			.help("Sent when Find does not find the text. Empty sends nothing.");
-
-	TW_WARNING(_warn_no_answer_store);
-	TW_WARNING(_warn_join_no_list, "held");
-	TW_WARNING(_warn_nothing_to_look_for);
 }

@@ -21,16 +21,16 @@ class TWStringToNumberAction : public TWMachineAction {
 				not_a_number_event.is_empty() ? String() : vformat(", else send %s", not_a_number_event));
 	}
 
-	void _warn_no_number_store(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_no_number_store, TWMachineBase *m, int32_t index) {
 		report_warning("String To Number on {machine} has no variable to put the number in. Pick one under Store In.",
 				m, index);
 	}
-	void _warn_store_not_a_number(TWMachineBase *m, int32_t index, const Variant &now) const {
+	TW_WARNING(_warn_store_not_a_number, TWMachineBase *m, int32_t index, const Variant &now) {
 		report_warning(
 				"String To Number on {machine}: {variable} holds {held}, and a number goes into a float or an int, so it was not changed. Store it in a float or int variable.",
 				m, index, { { "variable", store_in }, { "held", kind_in_words(now) } });
 	}
-	void _warn_no_number(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_no_number, TWMachineBase *m, int32_t index) {
 		report_warning(
 				"String To Number on {machine}: \"{text}\" holds no number, so {variable} was left as it was. Give Not A Number Event an event to act on it.",
 				m, index, { { "text", text }, { "variable", store_in } });
@@ -74,8 +74,4 @@ TW_DESCRIBE(TWStringToNumberAction) {
 	TW_SETTING(text).help("The text to read the number from.");
 	TW_SETTING(store_in).help("The float or int variable the number goes into. An int drops the fraction.");
 	TW_SETTING(not_a_number_event).help("Sent when the text holds no number. Empty warns instead.");
-
-	TW_WARNING(_warn_no_number_store);
-	TW_WARNING(_warn_store_not_a_number, "now");
-	TW_WARNING(_warn_no_number);
 }

@@ -33,17 +33,17 @@ class TWVectorAction : public TWMachineAction {
 	bool can_go_by_time() const { return is_any_of(operation, LERP, MOVE_TOWARD, ROTATED) && repeats(); }
 	bool goes_by_time() const { return per_second && can_go_by_time(); }
 
-	void _warn_no_store(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_no_store, TWMachineBase *m, int32_t index) {
 		report_warning(
 				"Vector on {machine}: there is nowhere to put the answer, so it was lost. Pick a variable under Store In.",
 				m, index);
 	}
-	void _warn_no_node(TWMachineBase *m, int32_t index, const String &setting) const {
+	TW_WARNING(_warn_no_node, TWMachineBase *m, int32_t index, const String &setting) {
 		report_warning(
 				"Vector on {machine}: {setting} points at nothing, so {variable} was left as it was. Pick the node, or empty {setting} to use the value typed in.",
 				m, index, { { "setting", setting }, { "variable", store_in } });
 	}
-	void _warn_no_place(TWMachineBase *m, int32_t index, Node *node, const String &setting) const {
+	TW_WARNING(_warn_no_place, TWMachineBase *m, int32_t index, Node *node, const String &setting) {
 		report_warning("Vector on {machine}: {variable} was left as it was. {why}.", m, index,
 				{ { "variable", store_in }, { "why", no_place_words(node, setting) } });
 	}
@@ -246,7 +246,4 @@ TW_DESCRIBE(TWVectorAction) {
 	TW_METHOD(one_value);
 	TW_METHOD(with_amount);
 	TW_METHOD(per_second_operations);
-	TW_WARNING(_warn_no_store);
-	TW_WARNING(_warn_no_node, "setting");
-	TW_WARNING(_warn_no_place, "node", "setting");
 }

@@ -37,7 +37,7 @@ class TWDisplaySettingsAction : public TWMachineAction {
 	static double highest_scale() { return 2; }
 	double allowed_scale() const { return std::fmin(std::fmax(scaling_3d_scale, lowest_scale()), highest_scale()); }
 
-	void _warn_display(TWMachineBase *m, int32_t index, int32_t which) const {
+	TW_WARNING(_warn_display, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning negative = {
 			"Display Settings on {machine}: Max FPS is {fps}, and it cannot be below 0. 0 means no limit, so there is none now."
 		};
@@ -48,7 +48,7 @@ class TWDisplaySettingsAction : public TWMachineAction {
 				{ { "fps", max_fps }, { "wanted", number(scaling_3d_scale) }, { "lowest", number(lowest_scale()) },
 						{ "highest", number(highest_scale()) }, { "allowed", number(allowed_scale()) } });
 	}
-	void _warn_window(TWMachineBase *m, int32_t index, int32_t why) const {
+	TW_WARNING(_warn_window, TWMachineBase *m, int32_t index, int32_t why) {
 		static constexpr Warning fixed = {
 			"Display Settings on {machine}: {reason}. Run the game in its own window to see it."
 		};
@@ -61,8 +61,8 @@ class TWDisplaySettingsAction : public TWMachineAction {
 		}
 		report_warning(fixed, m, index, { { "reason", reason } });
 	}
-	void _warn_store(TWMachineBase *m, int32_t index, const StringName &variable, const Variant &now,
-			const Variant &told) const {
+	TW_WARNING(_warn_store, TWMachineBase *m, int32_t index, const StringName &variable, const Variant &now,
+			const Variant &told) {
 		static constexpr Warning unfit = {
 			"Display Settings on {machine}: {variable} holds {held}, and this is {told}, so {variable} is left as it was. Store it in a variable of that kind."
 		};
@@ -201,7 +201,4 @@ TW_DESCRIBE(TWDisplaySettingsAction) {
 
 	TW_METHOD(lowest_scale);
 	TW_METHOD(highest_scale);
-	TW_WARNING(_warn_display, "which");
-	TW_WARNING(_warn_window, "why");
-	TW_WARNING(_warn_store, "variable", "now", "told");
 }

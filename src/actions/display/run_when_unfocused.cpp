@@ -26,7 +26,7 @@ class TWRunWhenUnfocusedAction : public TWMachineAction {
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }
 
-	void _warn_unfocused(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_unfocused, TWMachineBase *m, int32_t index) {
 		static constexpr Warning no_limit = {
 			"Run When Unfocused on {machine}: Unfocused Max FPS is {fps}, which is no limit at all, so nothing would be lowered. Set it to a small number such as 10."
 		};
@@ -129,6 +129,4 @@ TW_DESCRIBE(TWRunWhenUnfocusedAction) {
 			.range("1,60,1,or_greater,hide_slider")
 			.shown_for<&self_type::when_unfocused, LOWER_FRAME_RATE>()
 			.help("The most frames a second that are drawn while the player is elsewhere.");
-
-	TW_WARNING(_warn_unfocused);
 }

@@ -51,8 +51,8 @@ class TWSetUiScaleAction : public TWMachineAction {
 		}
 	}
 
-	void _warn_ui_scale(
-			TWMachineBase *m, int32_t index, int32_t which, double wanted, double allowed, const Variant &now) const {
+	TW_WARNING(_warn_ui_scale, TWMachineBase *m, int32_t index, int32_t which, double wanted, double allowed,
+			const Variant &now) {
 		static constexpr Warning out_of_range = {
 			"Set UI Scale on {machine}: Content Scale Factor is {wanted}, and Godot scales from {smallest} to {biggest}, so it is {allowed} now."
 		};
@@ -106,5 +106,4 @@ TW_DESCRIBE(TWSetUiScaleAction) {
 
 	TW_METHOD(smallest);
 	TW_METHOD(biggest);
-	TW_WARNING(_warn_ui_scale, "which", "wanted", "allowed", "now");
 }

@@ -44,7 +44,7 @@ class TWTakeScreenshotAction : public TWMachineAction {
 	static void show_again(const TypedArray<CanvasItem> &items, const TypedArray<CanvasLayer> &layers);
 	void _after(TWMachineBase *m, const String &path);
 
-	void _warn_screenshot(TWMachineBase *m, int32_t index, int32_t which) const {
+	TW_WARNING(_warn_screenshot, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning no_screen = {
 			"Take Screenshot on {machine}: the game is running with no screen, so there is no picture to take. It works when the game runs in a window."
 		};
@@ -235,5 +235,4 @@ TW_DESCRIBE(TWTakeScreenshotAction) {
 	TW_METHOD(hide_the_ui, "root", "items", "layers", "behind", DEFVAL(false));
 	TW_METHOD(show_again, "items", "layers");
 	TW_METHOD(_after, "m", "path");
-	TW_WARNING(_warn_screenshot, "which");
 }

@@ -17,7 +17,7 @@ class TWEmitParticlesAction : public TWMachineAction {
 		return vformat(emitting ? "Start %s" : "Stop %s", name_in_line(particles_path, "the particles"));
 	}
 
-	void _warn_emit(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
+	TW_WARNING(_warn_emit, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning none_found = {
 			"Emit Particles on {machine}: there is no particles node on {node} or under it. Add a GPUParticles2D, CPUParticles2D or a 3D one, or pick it under Particles."
 		};
@@ -73,6 +73,4 @@ TW_DESCRIBE(TWEmitParticlesAction) {
 	TW_SETTING(emitting).help("On starts the particles, off stops them. Those in the air live out their time.");
 	TW_SETTING(restart).help(
 			"Start from the beginning, even if they are going already. A one-shot burst needs this to fire again.");
-
-	TW_WARNING(_warn_emit, "which", "node");
 }

@@ -32,7 +32,7 @@ class TWFlickerAction : public TWMachineAction {
 				name_in_line(node_path, property == VISIBLE ? "Self" : "the light"), number(flicker));
 	}
 
-	void _warn_flicker(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
+	TW_WARNING(_warn_flicker, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
 			{ NO_LIGHT,
 					"Flicker on {machine}: there is no light here to flicker. Pick a PointLight2D, OmniLight3D, SpotLight3D or another light under Node." },
@@ -105,6 +105,4 @@ TW_DESCRIBE(TWFlickerAction) {
 	TW_SETTING(flicker)
 			.range("0,1,0.01,hide_slider")
 			.help("How strongly, from 0 for not at all to 1: how often it blinks, or how deep the light dips.");
-
-	TW_WARNING(_warn_flicker, "which", "node");
 }

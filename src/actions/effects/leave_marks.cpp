@@ -31,7 +31,7 @@ class TWLeaveMarksAction : public TWMachineAction {
 	String summary_default() const override { return vformat("Leave marks under %s", name_in_line(node_path)); }
 	bool wants_physics_default() const override { return true; }
 
-	void _warn_marks(TWMachineBase *m, int32_t index, int32_t which, Node *part) const {
+	TW_WARNING(_warn_marks, TWMachineBase *m, int32_t index, int32_t which, Node *part) {
 		static constexpr Warning no_node = {
 			"Leave Marks on {machine}: there is no {name} to leave marks from, so none are laid. Pick the part that touches the ground under Node."
 		};
@@ -177,6 +177,4 @@ TW_DESCRIBE(TWLeaveMarksAction) {
 	TW_SETTING(spacing).amount().help(
 			"How far it moves from one mark to the next, in metres. Less follows bends more closely, but uses the marks up sooner.");
 	TW_SETTING(ground_layers).hint(PROPERTY_HINT_LAYERS_3D_PHYSICS).help("The collision layers that count as ground.");
-
-	TW_WARNING(_warn_marks, "which", "part");
 }

@@ -28,7 +28,7 @@ class TWScreenEffectAction : public TWMachineAction {
 	}
 	bool finishes_as_it_starts_default() const override { return over_seconds <= 0 && is_typed_in("over_seconds"); }
 
-	void _warn_screen(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_screen, TWMachineBase *m, int32_t index) {
 		static constexpr Warning missing = {
 			"Screen Effect on {machine}: there is no {what} in the scene to change. Add one to the scene."
 		};
@@ -103,6 +103,4 @@ TW_DESCRIBE(TWScreenEffectAction) {
 	TW_SETTING(tint).shown_for<&self_type::effect, TINT>().help(
 			"The colour that the 2D world is tinted with. White takes the tint away.");
 	TW_SETTING(over_seconds).seconds().help("Seconds the change takes. 0 changes it at once.");
-
-	TW_WARNING(_warn_screen);
 }

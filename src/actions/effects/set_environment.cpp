@@ -41,7 +41,7 @@ class TWSetEnvironmentAction : public TWMachineAction {
 		return { int64_t(FOG_LIGHT_COLOR), int64_t(AMBIENT_LIGHT_COLOR), int64_t(BACKGROUND_COLOR) };
 	}
 
-	void _warn_environment(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
+	TW_WARNING(_warn_environment, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
 			{ NO_ENVIRONMENT,
 					"Set Environment on {machine}: {node} has no Environment to change. Give it one in the Inspector under Environment." },
@@ -197,5 +197,4 @@ TW_DESCRIBE(TWSetEnvironmentAction) {
 	describe_fade(kind);
 
 	TW_METHOD(colours);
-	TW_WARNING(_warn_environment, "which", "node");
 }

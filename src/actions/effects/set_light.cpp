@@ -51,7 +51,7 @@ class TWSetLightAction : public TWMachineAction {
 	// What the light calls it. Empty for the range of one that has none.
 	static StringName setting_for(Node *light, int64_t which);
 
-	void _warn_light(TWMachineBase *m, int32_t index, int32_t which, Node *light) const {
+	TW_WARNING(_warn_light, TWMachineBase *m, int32_t index, int32_t which, Node *light) {
 		static constexpr Warning no_light = {
 			"Set Light on {machine}: there is no light here to change. Pick a PointLight2D, DirectionalLight2D, OmniLight3D, SpotLight3D or DirectionalLight3D under Light."
 		};
@@ -200,5 +200,4 @@ TW_DESCRIBE(TWSetLightAction) {
 	TW_METHOD(is_on, "light");
 	TW_METHOD(set_on, "light", "on");
 	TW_METHOD(setting_for, "light", "which");
-	TW_WARNING(_warn_light, "which", "light");
 }

@@ -38,7 +38,8 @@ class TWSetMaterialAction : public TWMachineAction {
 	static bool fits(Node *part, const Ref<Material> &look);
 	static TypedArray<Node> drawn_under(Node *node, bool children);
 
-	void _warn_material(TWMachineBase *m, int32_t index, int32_t which, Node *node, Node *part, bool look_is_3d) const {
+	TW_WARNING(
+			_warn_material, TWMachineBase *m, int32_t index, int32_t which, Node *node, Node *part, bool look_is_3d) {
 		static constexpr Warning warnings[] = {
 			{ NOTHING_DRAWN,
 					"Set Material on {machine}: {node} has nothing drawn to {change}. Pick a mesh, a sprite or a character with some under it under Node." },
@@ -170,5 +171,4 @@ TW_DESCRIBE(TWSetMaterialAction) {
 
 	TW_METHOD(fits, "part", "look");
 	TW_METHOD(drawn_under, "node", "children");
-	TW_WARNING(_warn_material, "which", "node", "part", "look_is_3d");
 }

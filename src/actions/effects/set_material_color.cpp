@@ -34,7 +34,7 @@ class TWSetMaterialColorAction : public TWMachineAction {
 	static bool can_colour(GeometryInstance3D *part) { return part && has_standard_material(part); }
 	static TypedArray<GeometryInstance3D> meshes_under(Node *node, bool children) { return meshes_in(node, children); }
 
-	void _warn_colour(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
+	TW_WARNING(_warn_colour, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
 			{ NO_MESH,
 					"Set Material Color on {machine}: {node} has no 3D mesh to colour. Pick a MeshInstance3D, or a character with one under it, under Node. A 2D sprite is tinted with Set Modulate." },
@@ -114,5 +114,4 @@ TW_DESCRIBE(TWSetMaterialColorAction) {
 
 	TW_METHOD(can_colour, "part");
 	TW_METHOD(meshes_under, "node", "children");
-	TW_WARNING(_warn_colour, "which", "node");
 }

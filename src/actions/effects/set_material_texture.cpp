@@ -39,7 +39,7 @@ class TWSetMaterialTextureAction : public TWMachineAction {
 	bool finishes_as_it_starts_default() const override { return property != SCROLL; }
 	bool works_after_finishing_default() const override { return false; }
 
-	void _warn_texture(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
+	TW_WARNING(_warn_texture, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning no_mesh = {
 			"Set Material Texture on {machine}: {node} has no 3D mesh to paint. Pick a MeshInstance3D, or a character with one under it, under Node.{sprites}"
 		};
@@ -119,5 +119,4 @@ TW_DESCRIBE(TWSetMaterialTextureAction) {
 	BIND_CONSTANT(ALBEDO_TEXTURE);
 	BIND_CONSTANT(SCROLL);
 	BIND_CONSTANT(UV1_OFFSET);
-	TW_WARNING(_warn_texture, "which", "node");
 }

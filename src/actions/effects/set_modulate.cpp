@@ -52,7 +52,7 @@ class TWSetModulateAction : public TWMachineAction {
 				Object::cast_to<Label3D>(node);
 	}
 
-	void _warn_modulate(TWMachineBase *m, int32_t index, int32_t which, Node *named) const {
+	TW_WARNING(_warn_modulate, TWMachineBase *m, int32_t index, int32_t which, Node *named) {
 		static constexpr Warning no_colour = {
 			"Set Modulate on {machine}: {node} is a {class}, which has no colour to tint, so nothing changed. Pick a sprite, a shape, a Control, a 3D sprite or a 3D label under Node. A 3D model is coloured with Set Material Color."
 		};
@@ -115,5 +115,4 @@ TW_DESCRIBE(TWSetModulateAction) {
 	describe_fade(kind);
 
 	TW_METHOD(can_tint, "node");
-	TW_WARNING(_warn_modulate, "which", "named");
 }

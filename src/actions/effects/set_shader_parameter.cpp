@@ -31,7 +31,7 @@ class TWSetShaderParameterAction : public TWMachineAction {
 
 	static Ref<ShaderMaterial> material_of(Node *node);
 
-	void _warn_shader(TWMachineBase *m, int32_t index, int32_t which, Node *node, int64_t wanted) const {
+	TW_WARNING(_warn_shader, TWMachineBase *m, int32_t index, int32_t which, Node *node, int64_t wanted) {
 		static constexpr Warning warnings[] = {
 			{ NOT_PICKED,
 					"Set Shader Parameter on {machine}: no shader value is picked, so nothing was set. Pick one from the list beside Shader Value." },
@@ -168,5 +168,4 @@ TW_DESCRIBE(TWSetShaderParameterAction) {
 			.help("Seconds the change takes. 0 changes it at once, as a picture always does.");
 
 	TW_METHOD(material_of, "node");
-	TW_WARNING(_warn_shader, "which", "node", "wanted");
 }

@@ -56,8 +56,8 @@ class TWChangeTextInFileAction : public TWMachineAction {
 	}
 	static String _problem_words(int32_t which, const String &path, const String &find_words);
 
-	void _warn_change(
-			TWMachineBase *m, int32_t index, int32_t which, const String &path, const String &find_words) const {
+	TW_WARNING(_warn_change, TWMachineBase *m, int32_t index, int32_t which, const String &path,
+			const String &find_words) {
 		if (which != CHANGE_DONE) {
 			report_warning("Change Text In File: {problem}", m, index,
 					{ { "problem", _problem_words(which, path, find_words) } });
@@ -114,5 +114,4 @@ TW_DESCRIBE(TWChangeTextInFileAction) {
 
 	TW_METHOD(change, "path", "find_words", "put");
 	TW_METHOD(_problem_words, "which", "path", "find_words");
-	TW_WARNING(_warn_change, "which", "path", "find_words");
 }

@@ -29,7 +29,7 @@ class TWCopyFolderAction : public TWMachineAction {
 	}
 	static String _problem_words(int32_t which, const String &about);
 
-	void _warn_copy(TWMachineBase *m, int32_t index, const String &problem) const {
+	TW_WARNING(_warn_copy, TWMachineBase *m, int32_t index, const String &problem) {
 		report_warning("Copy Folder: {problem}", m, index, { { "problem", problem } });
 	}
 };
@@ -115,5 +115,4 @@ TW_DESCRIBE(TWCopyFolderAction) {
 
 	TW_METHOD(copy, "source", "target", "only_if_new");
 	TW_METHOD(_problem_words, "which", "about");
-	TW_WARNING(_warn_copy, "problem");
 }

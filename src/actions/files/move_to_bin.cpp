@@ -25,7 +25,7 @@ class TWMoveToBinAction : public TWMachineAction {
 	// It is about the path. For a folder in use the program's name follows on a second line.
 	static String _problem_words(int32_t which, const String &about);
 
-	void _warn_bin(TWMachineBase *m, int32_t index, const String &problem) const {
+	TW_WARNING(_warn_bin, TWMachineBase *m, int32_t index, const String &problem) {
 		report_warning("Move To Bin: {problem}", m, index, { { "problem", problem } });
 	}
 };
@@ -145,5 +145,4 @@ TW_DESCRIBE(TWMoveToBinAction) {
 	TW_SETTING(store_problem_in).help("Store what went wrong in this variable, in words to show the player.");
 
 	TW_METHOD(_problem_words, "which", "about");
-	TW_WARNING(_warn_bin, "problem");
 }

@@ -23,7 +23,7 @@ class TWReadFileAction : public TWMachineAction {
 	bool needs_every_tick_default() const override { return false; }
 
 	// It is about the path, or what the variable holds.
-	void _warn_read(TWMachineBase *m, int32_t index, int32_t which, const Variant &about) const {
+	TW_WARNING(_warn_read, TWMachineBase *m, int32_t index, int32_t which, const Variant &about) {
 		static constexpr Warning warnings[] = {
 			{ NOWHERE_TO_STORE,
 					"Read File on {machine}: Store In is empty, so the words would go nowhere. Pick a String variable under Store In." },
@@ -79,6 +79,4 @@ TW_DESCRIBE(TWReadFileAction) {
 			.help("The file to read. A plain name such as notes.txt is looked for in the game's save folder, where Write File puts it. {name} drops a variable's value in.");
 	TW_SETTING(store_in).help("The String variable that gets the words.");
 	TW_SETTING(failed_event).help("Sent when the file is not there or cannot be read. Empty gives a warning instead.");
-
-	TW_WARNING(_warn_read, "which", "about");
 }

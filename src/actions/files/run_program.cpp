@@ -42,7 +42,7 @@ class TWRunProgramAction : public TWMachineAction {
 		return at < 0 ? String() : path.left(at) + ".app";
 	}
 
-	void _warn_run(TWMachineBase *m, int32_t index, const String &path) const {
+	TW_WARNING(_warn_run, TWMachineBase *m, int32_t index, const String &path) {
 		report_warning("Run Program: could not start {program}.", m, index,
 				{ { "program", name_or(path, "a program with no path") } });
 	}
@@ -114,5 +114,4 @@ TW_DESCRIBE(TWRunProgramAction) {
 	TW_METHOD(get_start_process);
 	TW_METHOD(program_at, "path");
 	TW_METHOD(_bundle_of, "path");
-	TW_WARNING(_warn_run, "path");
 }

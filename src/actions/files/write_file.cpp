@@ -38,7 +38,7 @@ class TWWriteFileAction : public TWMachineAction {
 
 	static String where(const String &named) { return file_place(named); }
 
-	void _warn_write(TWMachineBase *m, int32_t index, int32_t which, const String &path, int32_t error) const {
+	TW_WARNING(_warn_write, TWMachineBase *m, int32_t index, int32_t which, const String &path, int32_t error) {
 		static constexpr Warning warnings[] = {
 			{ NO_NAME,
 					"Write File on {machine}: there is no file named to write. Give it a name under File, such as notes.txt." },
@@ -96,5 +96,4 @@ TW_DESCRIBE(TWWriteFileAction) {
 	TW_SETTING(failed_event).help("Sent when the file cannot be written. It is left as it was then.");
 
 	TW_METHOD(where, "named");
-	TW_WARNING(_warn_write, "which", "path", "error");
 }

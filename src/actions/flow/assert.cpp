@@ -24,63 +24,57 @@ class TWAssertAction : public TWCheckAction {
 
 	TWAssertAction();
 
-	String summary_default() const override;
+	String summary_default() const override {
+		switch (when_false) {
+			case QUIT:
+				return vformat("Make sure %s, or close the game", question());
+			case CARRY_ON:
+				return vformat("Make sure %s, or say so", question());
+			default:
+				return vformat("Make sure %s, or pause the game", question());
+		}
+	}
 	bool finishes_as_it_starts_default() const override {
 		return repeats() || condition.is_null() || !condition->get_wait_for_actions();
 	}
 	bool works_after_finishing_default() const override { return repeats(); }
 
-	void _warn_nothing_to_ask(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_nothing_to_ask, TWMachineBase *m, int32_t index) {
 		static constexpr Warning nothing_to_ask = {
 			"Assert on {machine} has no question to ask, so it makes sure of nothing. Add it again from Add Action."
 		};
 		report_warning(nothing_to_ask, m, index);
 	}
-	void _say_failed(TWMachineBase *m) const;
+	void _say_failed(TWMachineBase *m) const {
+		if (message.is_empty() && condition.is_null()) {
+			return;
+		}
+		const String place = name_of_state(m ? m->running_state() : Ref<Resource>(), "no state");
+		const String text = message.is_empty() ? vformat("%s is not true", question()) : message.trim_suffix(".");
+		String line = vformat("Assert failed on %s, in %s: %s.", m ? String(m->get_name()) : String(), place, text);
+		if (when_false == QUIT) {
+			line += " The game was closed.";
+		} else if (when_false == PAUSE) {
+			line += " The game is paused where it went wrong. Look round it, then stop it from the editor.";
+		}
+		UtilityFunctions::push_error(line);
+	}
 
 protected:
-	void _validate_property(PropertyInfo &p_property) const;
+	void _validate_property(PropertyInfo &p_property) const {
+		static const char *const of_checks_only[] = { "store_in", "true_event", "false_event", "only_when_it_changes" };
+		for (const char *name : of_checks_only) {
+			if (p_property.name == StringName(name)) {
+				hide_from_inspector(p_property);
+			}
+		}
+	}
 };
 
 TWAssertAction::TWAssertAction() {
 	set_run_mode(EVERY_FRAME);
 	condition = Ref<TWMachineCondition>(
 			Object::cast_to<TWMachineCondition>(ClassDBSingleton::get_singleton()->instantiate("TWVariableCondition")));
-}
-
-String TWAssertAction::summary_default() const {
-	switch (when_false) {
-		case QUIT:
-			return vformat("Make sure %s, or close the game", question());
-		case CARRY_ON:
-			return vformat("Make sure %s, or say so", question());
-		default:
-			return vformat("Make sure %s, or pause the game", question());
-	}
-}
-
-void TWAssertAction::_validate_property(PropertyInfo &p_property) const {
-	static const char *const of_checks_only[] = { "store_in", "true_event", "false_event", "only_when_it_changes" };
-	for (const char *name : of_checks_only) {
-		if (p_property.name == StringName(name)) {
-			hide_from_inspector(p_property);
-		}
-	}
-}
-
-void TWAssertAction::_say_failed(TWMachineBase *m) const {
-	if (message.is_empty() && condition.is_null()) {
-		return;
-	}
-	const String place = name_of_state(m ? m->running_state() : Ref<Resource>(), "no state");
-	const String text = message.is_empty() ? vformat("%s is not true", question()) : message.trim_suffix(".");
-	String line = vformat("Assert failed on %s, in %s: %s.", m ? String(m->get_name()) : String(), place, text);
-	if (when_false == QUIT) {
-		line += " The game was closed.";
-	} else if (when_false == PAUSE) {
-		line += " The game is paused where it went wrong. Look round it, then stop it from the editor.";
-	}
-	UtilityFunctions::push_error(line);
 }
 
 // False when it has to be asked again later.
@@ -147,6 +141,5 @@ TW_DESCRIBE(TWAssertAction) {
 	TW_SETTING(when_false).help("What happens when it is not true.");
 	TW_SETTING(debug_only).help("Only while you test the game from the editor. A game exported for players skips it.");
 
-	TW_WARNING(_warn_nothing_to_ask);
 	TW_METHOD(_say_failed, "m");
 }

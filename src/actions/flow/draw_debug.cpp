@@ -49,7 +49,7 @@ class TWDrawDebugAction : public TWMachineAction {
 	static Node *_drawings_2d(Node *from) { return TWDebugDrawings2D::around(from); }
 	static Node *_drawings_3d(Node *from) { return TWDebugDrawings3D::around(from); }
 
-	void _warn_draw(TWMachineBase *m, int32_t index, int32_t which, Node *from) const {
+	TW_WARNING(_warn_draw, TWMachineBase *m, int32_t index, int32_t which, Node *from) {
 		static constexpr Warning nowhere = {
 			"Draw Debug on {machine}: Node points at nothing, so there is nowhere to draw. Pick a node."
 		};
@@ -219,5 +219,4 @@ TW_DESCRIBE(TWDrawDebugAction) {
 
 	TW_METHOD(_drawings_2d, "from");
 	TW_METHOD(_drawings_3d, "from");
-	TW_WARNING(_warn_draw, "which", "from");
 }

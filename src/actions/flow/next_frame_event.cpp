@@ -17,7 +17,7 @@ class TWNextFrameEventAction : public TWMachineAction {
 	String summary_default() const override { return vformat("Next frame, send %s", event_name); }
 	bool works_after_finishing_default() const override { return false; }
 
-	void _warn_next_frame(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_next_frame, TWMachineBase *m, int32_t index) {
 		static constexpr Warning no_event = {
 			"Next Frame on {machine} has no Event Name, so nothing is sent. Type or pick the event to send."
 		};
@@ -52,6 +52,4 @@ TW_DESCRIBE(TWNextFrameEventAction) {
 	kind.update<send_in_a_later_frame>();
 
 	TW_SETTING(event_name).help("The event sent next frame.");
-
-	TW_WARNING(_warn_next_frame);
 }

@@ -53,7 +53,7 @@ class TWRandomEventAction : public TWMachineAction {
 		return 0;
 	}
 
-	void _warn_random(TWMachineBase *m, int32_t index, int32_t which) const {
+	TW_WARNING(_warn_random, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning no_events = {
 			"Random Event on {machine} has no events listed, so nothing is sent. Add the events to choose between under Events."
 		};
@@ -85,6 +85,4 @@ TW_DESCRIBE(TWRandomEventAction) {
 	TW_SETTING(events).help("The events to choose between.");
 	TW_SETTING(weights).help(
 			"How likely each one is, in the same order. Leave it empty for an even chance. A short list is filled out with 1s and a long one is cut, so a weight always lines up with its event.");
-
-	TW_WARNING(_warn_random, "which");
 }

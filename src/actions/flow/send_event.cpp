@@ -35,7 +35,7 @@ class TWSendEventAction : public TWMachineAction {
 	static Node *sender_of(const StringName &sent) { return Object::cast_to<Node>(TWMachineBase::sender_of(sent)); }
 	void _send_later(TWMachineBase *m, int32_t index) { TWMachineBase::native_action("send_event", 3, this, m, index); }
 
-	void _warn_send(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
+	TW_WARNING(_warn_send, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
 			{ NO_EVENT,
 					"Send Event on {machine} has no Event Name, so nothing is sent. Type or pick the event to send." },
@@ -164,5 +164,4 @@ TW_DESCRIBE(TWSendEventAction) {
 	TW_METHOD(note_sender, "sent", "from");
 	TW_METHOD(sender_of, "sent");
 	TW_METHOD(_send_later, "m", "index");
-	TW_WARNING(_warn_send, "which", "node");
 }

@@ -23,7 +23,7 @@ class TWSetVariableAction : public TWMachineAction {
 
 	bool adds() const { return operation == ADD || operation == SUBTRACT; }
 
-	void _warn_nothing_picked(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_nothing_picked, TWMachineBase *m, int32_t index) {
 		static constexpr Warning nothing_picked = {
 			"Set Variable on {machine} has no variable picked to change, so nothing changed. Pick one beside Variable Name."
 		};
@@ -169,6 +169,4 @@ TW_DESCRIBE(TWSetVariableAction) {
 	TW_SETTING(per_second)
 			.shown_when([](const TWSetVariableAction &set) { return set.adds() && set.repeats(); })
 			.help("On Every Frame, add or take away this much each second. 90 adds ninety a second on any computer, however fast it draws. Add and Subtract only.");
-
-	TW_WARNING(_warn_nothing_picked);
 }

@@ -28,7 +28,7 @@ class TWTimerAction : public TWMachineAction {
 	PackedStringArray variables_read_default() const override { return PackedStringArray(); }
 	PackedStringArray variables_written_default() const override { return those_set({ variable_name }); }
 
-	void _warn_no_variable(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_no_variable, TWMachineBase *m, int32_t index) {
 		static constexpr Warning no_variable = {
 			"Timer on {machine} has no Variable Name, so the time is kept nowhere to show or check. It still counts. Type a name beside Variable Name."
 		};
@@ -104,6 +104,4 @@ TW_DESCRIBE(TWTimerAction) {
 	TW_SETTING(finished_event).help("Sent when it reaches zero, or when counting up, when it reaches Seconds.");
 	TW_SETTING(count_up).help(
 			"Count up from zero, like a stopwatch, to get the time a level has taken. It stops at Seconds and sends Finished Event there. 0 counts for as long as the state runs.");
-
-	TW_WARNING(_warn_no_variable);
 }

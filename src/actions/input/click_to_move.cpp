@@ -45,7 +45,16 @@ class TWClickToMoveAction : public TWMachineAction {
 
 	TWClickToMoveAction() { set_run_mode(EVERY_FRAME); }
 
-	String summary_default() const override;
+	String summary_default() const override {
+		String more;
+		if (targets != 0) {
+			more += vformat(", clicking %s walks up to it (%s)", "something", in_reach_event);
+		}
+		if (uses != 0) {
+			more += vformat(", clicking something to use walks up and uses it (%s)", used_event);
+		}
+		return vformat("%s = the way to where %s is clicked%s", store_in, button, more);
+	}
 	bool wants_physics_default() const override { return physics_runs_apart(); }
 	TypedArray<StringName> optional_names_default() const override {
 		return Array::make("store_target_in", "in_reach_event", "arrived_event", "used_event");
@@ -55,7 +64,7 @@ class TWClickToMoveAction : public TWMachineAction {
 		return m && as_truth(NativeHelperEntry::call(TW_NAME("pointer_over_ui"), Array::make(m->get_viewport())));
 	}
 
-	void _warn_click(TWMachineBase *m, int32_t index, Node *body) const {
+	TW_WARNING(_warn_click, TWMachineBase *m, int32_t index, Node *body) {
 		static constexpr Warning no_body = {
 			"Click To Move on {machine} needs a 2D or 3D character to walk, and {body} is neither."
 		};
@@ -64,17 +73,6 @@ class TWClickToMoveAction : public TWMachineAction {
 };
 
 using Walk = Work<TWClickToMoveAction>;
-
-String TWClickToMoveAction::summary_default() const {
-	String more;
-	if (targets != 0) {
-		more += vformat(", clicking %s walks up to it (%s)", "something", in_reach_event);
-	}
-	if (uses != 0) {
-		more += vformat(", clicking something to use walks up and uses it (%s)", used_event);
-	}
-	return vformat("%s = the way to where %s is clicked%s", store_in, button, more);
-}
 
 static void aim_at_the_ground(Variant &goal, Node *body) {
 	const Node3D *in_3d = Object::cast_to<Node3D>(body);
@@ -374,5 +372,4 @@ TW_DESCRIBE(TWClickToMoveAction) {
 	TW_SETTING(arrived_event).help("The event sent when it gets to a spot on the ground. Empty sends nothing.");
 
 	TW_METHOD(_over_the_screen, "m");
-	TW_WARNING(_warn_click, "body");
 }

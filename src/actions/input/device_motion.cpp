@@ -156,7 +156,7 @@ TW_DESCRIBE(TWDeviceMotionAction) {
 			.help("The variable the magnetometer goes into, telling which way the Earth's magnetic field runs through the phone, as a compass feels it, in microteslas. Empty stores nothing.");
 
 	TW_METHOD(switched_off);
-	TW_WARNING(_warn_motion, "which", "variable", "now", "off", DEFVAL(StringName()), DEFVAL(Variant()),
+	TW_METHOD(_warn_motion, "m", "index", "which", "variable", "now", "off", DEFVAL(StringName()), DEFVAL(Variant()),
 			DEFVAL(PackedStringArray()));
 	TW_METHOD(sensors);
 }

@@ -36,7 +36,7 @@ class TWDragAction : public TWMachineAction {
 
 	String summary_default() const override { return vformat("Drag with %s", input_action); }
 
-	void _warn_drag(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
+	TW_WARNING(_warn_drag, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE, "Drag on {machine}: there is no node {where} to drag. Pick it again under Node." },
 			{ NO_PLACE,
@@ -193,6 +193,4 @@ TW_DESCRIBE(TWDragAction) {
 			.help("Pick it up wherever the mouse is when the button is pressed, not only when the mouse is over it.");
 	TW_SETTING(picked_up_event).help("Sent when it is picked up.");
 	TW_SETTING(dropped_event).help("Sent when it is dropped.");
-
-	TW_WARNING(_warn_drag, "which", "node");
 }

@@ -28,7 +28,7 @@ class TWEventOnSignalAction : public TWMachineAction {
 		return vformat("%s sends %s", heard, name_or(event_name));
 	}
 
-	void _warn_signal(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
+	TW_WARNING(_warn_signal, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE,
 					"Event On Signal on {machine}: {path} points at nothing, so there is nothing to listen to. Pick the node under Node." },
@@ -77,6 +77,4 @@ TW_DESCRIBE(TWEventOnSignalAction) {
 	TW_SETTING(argument)
 			.range("1,10,1,or_greater,hide_slider")
 			.help("Which of the things the signal hands over is stored and sent with the event, where 1 is the first. A 3D body's input event hands over the camera first and the click second.");
-
-	TW_WARNING(_warn_signal, "which", "node");
 }

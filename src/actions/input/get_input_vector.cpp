@@ -20,7 +20,7 @@ class TWGetInputVectorAction : public TWMachineAction {
 		return vformat("%s = the direction held%s", store_in, keep_last_direction ? ", kept when let go" : "");
 	}
 
-	void _warn_no_directions(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_no_directions, TWMachineBase *m, int32_t index) {
 		static constexpr Warning no_directions = {
 			"Get Input Vector on {machine} has no directions filled in, so nothing can ever be held. Fill in Left and "
 			"Right, or Up and Down, or all four."
@@ -64,6 +64,4 @@ TW_DESCRIBE(TWGetInputVectorAction) {
 	TW_SETTING(keep_last_direction)
 			.help("Keep the last direction held when nothing is held any more, for aiming with a stick. Let go, and the "
 				  "aim stays where it was. The length stored is still 0 while nothing is held.");
-
-	TW_WARNING(_warn_no_directions);
 }

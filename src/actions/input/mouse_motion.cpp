@@ -18,8 +18,8 @@ class TWMouseMotionAction : public TWMachineAction {
 				Math::is_equal_approx(sensitivity, 1.0) ? String() : vformat(" times %s", number(sensitivity)));
 	}
 
-	void _warn_motion(TWMachineBase *m, int32_t index, const StringName &variable, const Variant &now,
-			const Variant &value) const {
+	TW_WARNING(_warn_motion, TWMachineBase *m, int32_t index, const StringName &variable, const Variant &now,
+			const Variant &value) {
 		report_unfit("Mouse Motion", m, index, variable, now, value);
 	}
 };
@@ -49,6 +49,4 @@ TW_DESCRIBE(TWMouseMotionAction) {
 			.help("How much each pixel the mouse moves counts for. 1 gives pixels and 0.1 gives a tenth, for a slower turn. A negative number turns it the other way.");
 	TW_SETTING(invert_up_and_down)
 			.help("Moving the mouse up gives a positive number (normally it is negative), as some players prefer for aiming.");
-
-	TW_WARNING(_warn_motion, "variable", "now", "value");
 }

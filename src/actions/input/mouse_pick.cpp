@@ -36,7 +36,7 @@ class TWMousePickAction : public TWMachineAction {
 	String summary_default() const override { return vformat("%s = what is under the mouse", store_node_in); }
 	bool wants_physics_default() const override { return physics_runs_apart(); }
 
-	void _warn_pick(TWMachineBase *m, int32_t index, Node *named) const {
+	TW_WARNING(_warn_pick, TWMachineBase *m, int32_t index, Node *named) {
 		static constexpr Warning no_camera = {
 			"Mouse Pick on {machine}: Camera names {path}, which is {what}, so the game's own camera is looked through instead. Pick a Camera3D."
 		};
@@ -191,6 +191,4 @@ TW_DESCRIBE(TWMousePickAction) {
 			"Sent when something new comes under the cursor. The cursor resting on the same thing is not sent again, but moving off it and back sends it again.");
 	TW_SETTING(only_while_held)
 			.help("Only look while this is held, which can be a key, a mouse button, a gamepad input or an input action. Empty looks every update.");
-
-	TW_WARNING(_warn_pick, "named");
 }

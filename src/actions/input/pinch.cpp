@@ -31,7 +31,7 @@ class TWPinchAction : public TWMachineAction {
 		return zoom_the_camera ? String("Pinch to zoom") : vformat("%s = the pinch", store_zoom_in);
 	}
 
-	void _warn_pinch(TWMachineBase *m, int32_t index, Node *camera) const {
+	TW_WARNING(_warn_pinch, TWMachineBase *m, int32_t index, Node *camera) {
 		static constexpr Warning no_camera = {
 			"Pinch on {machine}: {reason}, so there is nothing to zoom. Pick a Camera2D or Camera3D under Camera, or untick Zoom The Camera to only store the zoom."
 		};
@@ -178,6 +178,4 @@ TW_DESCRIBE(TWPinchAction) {
 	TW_SETTING(wheel_step)
 			.range("1,2,0.01,or_greater,hide_slider")
 			.help("How much each notch of the mouse wheel zooms, as times the view before it. 1 leaves the wheel alone.");
-
-	TW_WARNING(_warn_pinch, "camera");
 }

@@ -45,7 +45,7 @@ class TWRebindInputAction : public TWMachineAction {
 	}
 	bool finishes_as_it_starts_default() const override { return change != WAIT_FOR_A_NEW_KEY; }
 
-	void _warn_rebind(TWMachineBase *m, int32_t index, int32_t which) const {
+	TW_WARNING(_warn_rebind, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning no_control = {
 			"Rebind Input on {machine} has no control picked, so there is nothing to {verb}. Pick one under Input Action."
 		};
@@ -162,6 +162,5 @@ TW_DESCRIBE(TWRebindInputAction) {
 			.shown_for<&self_type::change, WAIT_FOR_A_NEW_KEY>()
 			.help("Keep the keys it was already on and add the new one. Off, the new key replaces them.");
 
-	TW_WARNING(_warn_rebind, "which");
 	TW_METHOD(key_catcher);
 }

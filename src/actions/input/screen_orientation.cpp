@@ -42,17 +42,17 @@ class TWScreenOrientationAction : public TWMachineAction {
 	}
 	bool works_after_finishing_default() const override { return false; }
 
-	void _warn_orientation(
-			TWMachineBase *m, int32_t index, int32_t which, const Variant &now, const String &word) const {
+	TW_WARNING(_warn_orientation, TWMachineBase *m, int32_t index, int32_t which, const Variant &now,
+			const String &words) {
 		static constexpr Warning cannot_turn = {
 			"Screen Orientation on {machine}: this computer's screen cannot be turned, so it stays as it is. Only phones and tablets turn, so try the game on one.",
 			Told::EVERY_TIME
 		};
 		static constexpr Warning unfit = {
-			"Screen Orientation on {machine}: {variable} holds {held}, and this gives the word {word}, so it was not changed. Store it in a String variable."
+			"Screen Orientation on {machine}: {variable} holds {held}, and this gives the words {words}, so it was not changed. Store it in a String variable."
 		};
 		report_warning(which == CANNOT_TURN ? cannot_turn : unfit, m, index,
-				{ { "variable", store_in }, { "held", kind_in_words(now) }, { "word", word } });
+				{ { "variable", store_in }, { "held", kind_in_words(now) }, { "words", words } });
 	}
 
 	// By Orientation.
@@ -127,6 +127,5 @@ TW_DESCRIBE(TWScreenOrientationAction) {
 			.shown_for<&self_type::mode, SET>()
 			.help("The way to turn the screen. The Sensor ones let the phone turn it as it is held.");
 
-	TW_WARNING(_warn_orientation, "which", "now", "words");
 	TW_METHOD(words);
 }

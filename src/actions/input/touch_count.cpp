@@ -18,7 +18,7 @@ class TWTouchCountAction : public TWMachineAction {
 								   : vformat("%s = the number of fingers on the screen", store_in);
 	}
 
-	void _warn_touch_count(TWMachineBase *m, int32_t index, int32_t which, const Variant &now) const {
+	TW_WARNING(_warn_touch_count, TWMachineBase *m, int32_t index, int32_t which, const Variant &now) {
 		static constexpr Warning no_variable = {
 			"Touch Count on {machine} has no variable to put the number of fingers in. Pick one under Store In."
 		};
@@ -66,6 +66,4 @@ TW_DESCRIBE(TWTouchCountAction) {
 
 	TW_SETTING(store_in).help("The variable the number of fingers down goes into, 0 when none are.");
 	TW_SETTING(mouse_counts).help("Count the left mouse button as a finger, so the game can be tried on a computer.");
-
-	TW_WARNING(_warn_touch_count, "which", "now");
 }

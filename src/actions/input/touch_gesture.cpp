@@ -41,7 +41,19 @@ class TWTouchGestureAction : public TWMachineAction {
 		uint64_t entered_usec = 0;
 	};
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const std::pair<const StringName &, const char *> gestures[] = { { tap_event, "tap" },
+			{ double_tap_event, "double tap" }, { long_press_event, "long press" }, { swipe_left_event, "swipe" },
+			{ swipe_right_event, "swipe" }, { swipe_up_event, "swipe" }, { swipe_down_event, "swipe" } };
+		PackedStringArray words;
+		for (const auto &[event, word] : gestures) {
+			if (!event.is_empty() && !words.has(word)) {
+				words.push_back(word);
+			}
+		}
+		return words.is_empty() ? String("Pick the gestures to send events for")
+								: vformat("Watch for %s", String(", ").join(words));
+	}
 
 	// As far sideways as up or down is sideways.
 	const StringName &event_for_swipe(const Vector2 &way) const {
@@ -53,20 +65,6 @@ class TWTouchGestureAction : public TWMachineAction {
 };
 
 using Gestures = Work<TWTouchGestureAction>;
-
-String TWTouchGestureAction::summary_default() const {
-	const std::pair<const StringName &, const char *> gestures[] = { { tap_event, "tap" },
-		{ double_tap_event, "double tap" }, { long_press_event, "long press" }, { swipe_left_event, "swipe" },
-		{ swipe_right_event, "swipe" }, { swipe_up_event, "swipe" }, { swipe_down_event, "swipe" } };
-	PackedStringArray words;
-	for (const auto &[event, word] : gestures) {
-		if (!event.is_empty() && !words.has(word)) {
-			words.push_back(word);
-		}
-	}
-	return words.is_empty() ? String("Pick the gestures to send events for")
-							: vformat("Watch for %s", String(", ").join(words));
-}
 
 static double seconds_now() {
 	return Time::get_singleton()->get_ticks_msec() / 1000.0;

@@ -22,7 +22,7 @@ class TWVibrateAction : public TWMachineAction {
 		return change == STOP ? vformat("Stop %s buzzing", which) : vformat("Buzz %s for %s s", which, number(seconds));
 	}
 
-	void _warn_vibrate(TWMachineBase *m, int32_t index, int64_t plugged) const {
+	TW_WARNING(_warn_vibrate, TWMachineBase *m, int32_t index, int64_t plugged) {
 		static constexpr Warning no_pad = {
 			"Vibrate on {machine}: no gamepad is plugged in, so nothing buzzes. A computer cannot buzz by itself, so plug in a gamepad that can."
 		};
@@ -84,6 +84,4 @@ TW_DESCRIBE(TWVibrateAction) {
 			.help("How hard the heavy, slow rumble is, from 0 to 1. Good for big things, such as an explosion or a crash.");
 	TW_SETTING(seconds).seconds().hidden_for<&self_type::change, STOP>().help(
 			"How long it buzzes, in seconds. 0 does not buzz.");
-
-	TW_WARNING(_warn_vibrate, "plugged");
 }

@@ -34,7 +34,7 @@ class TWWarpMouseAction : public TWMachineAction {
 		return NativeHelperEntry::call(TW_NAME("warp_mouse_place_on_screen"), Array::make(this, m, index));
 	}
 
-	void _warn_warp(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
+	TW_WARNING(_warn_warp, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE,
 					"Warp Mouse on {machine}: there is no node here to move the pointer onto. Pick one under Node." },
@@ -123,5 +123,4 @@ TW_DESCRIBE(TWWarpMouseAction) {
 			"For A Node, the node to move the pointer onto. Leave empty for Self, the node this Machine works on.");
 
 	TW_METHOD(place_on_screen, "m", "index");
-	TW_WARNING(_warn_warp, "which", "node");
 }

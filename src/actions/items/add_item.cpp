@@ -20,7 +20,7 @@ class TWAddItemAction : public TWMachineAction {
 				name_in_line(bag_path, "the inventory"));
 	}
 
-	void _warn(TWMachineBase *p_machine, int32_t index, int32_t which, int64_t asked) const {
+	TW_WARNING(_warn, TWMachineBase *m, int32_t index, int32_t which, int64_t asked) {
 		static constexpr Warning warnings[] = {
 			{ NOT_EVEN_ONE,
 					"Add Item on {machine}: how many is {asked}{from}, so nothing is put in and no event is sent." },
@@ -28,8 +28,8 @@ class TWAddItemAction : public TWMachineAction {
 					"Add Item on {machine}: there is no Inventory to put anything in. Add an Inventory node under {node}, or point Bag at one." },
 			{ NO_ITEM, "Add Item on {machine}: {no_item}, so there is nothing to put in the inventory." },
 		};
-		ERR_FAIL_NULL(p_machine);
-		report_warning(warnings, which, p_machine, index,
+		ERR_FAIL_NULL(m);
+		report_warning(warnings, which, m, index,
 				{ { "asked", asked }, { "from", from_variable_words(how_many_variable) },
 						{ "node", name_in_line(bag_path) }, { "no_item", no_item_words(item_variable) } });
 	}
@@ -59,6 +59,4 @@ TW_DESCRIBE(TWAddItemAction) {
 	TW_SETTING(added_event).help("Sent when every one of them went in. Empty sends nothing.");
 	TW_SETTING(no_room_event)
 			.help("Sent when there was no room for all of them. Those that fitted stay in. Empty sends nothing.");
-
-	TW_WARNING(_warn, "which", "asked");
 }

@@ -27,14 +27,14 @@ class TWCountItemAction : public TWMachineAction {
 		}
 	}
 
-	void _warn(TWMachineBase *p_machine, int32_t index, int32_t which) const {
+	TW_WARNING(_warn, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {
 			{ NO_INVENTORY,
 					"Count Item on {machine}: there is no Inventory to count in. Add an Inventory node under {node}, or point Bag at one." },
 			{ NO_ITEM, "Count Item on {machine}: {no_item}, so there is nothing to count." },
 		};
-		ERR_FAIL_NULL(p_machine);
-		report_warning(warnings, which, p_machine, index,
+		ERR_FAIL_NULL(m);
+		report_warning(warnings, which, m, index,
 				{ { "node", name_in_line(bag_path) }, { "no_item", no_item_words(item_variable) } });
 	}
 };
@@ -72,6 +72,4 @@ TW_DESCRIBE(TWCountItemAction) {
 			.shown_for<&self_type::counts, ONE_ITEM>()
 			.help("A Resource variable holding the item instead, such as the one Pick Item chose.");
 	TW_SETTING(store_in).help("The int variable the answer goes into.");
-
-	TW_WARNING(_warn, "which");
 }

@@ -28,7 +28,7 @@ class TWDropItemAction : public TWMachineAction {
 		return vformat("Drop %s %s", how_many_or_every(*this), item_in_line(*this));
 	}
 
-	void _warn(TWMachineBase *p_machine, int32_t index, int32_t which, const Item &p_dropping) const {
+	TW_WARNING(_warn, TWMachineBase *m, int32_t index, int32_t which, const Item &dropping) {
 		static constexpr Warning warnings[] = {
 			{ NO_INVENTORY,
 					"Drop Item on {machine}: there is no Inventory to take anything out of. Add an Inventory node under {node}, or point Bag at one." },
@@ -40,15 +40,15 @@ class TWDropItemAction : public TWMachineAction {
 			{ NOWHERE_TO_LAND,
 					"Drop Item on {machine}: the node named in At, {at}, was not found, so {item} is dropped where the scene starts rather than where it should land." },
 		};
-		ERR_FAIL_NULL(p_machine);
+		ERR_FAIL_NULL(m);
 		if (which == NO_SCENE || which == NOWHERE_TO_LAND) {
-			ERR_FAIL_COND(p_dropping.is_null());
+			ERR_FAIL_COND(dropping.is_null());
 		} else if (which == PICKUP_HOLDS_NOTHING) {
 			ERR_FAIL_COND(pickup_scene.is_null());
 		}
-		report_warning(warnings, which, p_machine, index,
+		report_warning(warnings, which, m, index,
 				{ { "node", name_in_line(bag_path) }, { "no_item", no_item_words(item_variable) },
-						{ "item", shown_name_of(p_dropping) }, { "at", name_in_line(at_path) },
+						{ "item", shown_name_of(dropping) }, { "at", name_in_line(at_path) },
 						{ "scene", pickup_scene.is_valid() ? pickup_scene->get_path().get_file() : String() } });
 	}
 };
@@ -152,6 +152,4 @@ TW_DESCRIBE(TWDropItemAction) {
 	TW_SETTING(dropped_event).help("Sent once it is down, carrying the item. Empty sends nothing.");
 	TW_SETTING(cannot_event)
 			.help("Sent instead when there are not that many, or the pickup can't hold them all. Nothing is dropped then. Empty sends nothing.");
-
-	TW_WARNING(_warn, "which", "dropping");
 }

@@ -64,12 +64,12 @@ class TWDropLootAction : public TWMachineAction {
 	}
 	static Item with_numbers(const Item &p_item, const Dictionary &numbers);
 
-	void _warn(TWMachineBase *p_machine, int32_t index, Node *body) const {
+	TW_WARNING(_warn, TWMachineBase *m, int32_t index, Node *body) {
 		static constexpr Warning no_place = {
 			"Drop Loot on {machine} drops loot onto the floor where {body} is, and {it} has no place in the world, as it is not a 2D or a 3D node."
 		};
-		ERR_FAIL_NULL(p_machine);
-		report_warning(no_place, p_machine, index,
+		ERR_FAIL_NULL(m);
+		report_warning(no_place, m, index,
 				{ { "body", body ? Variant(body) : Variant("nothing") },
 						{ "it", body ? Variant(body) : Variant("it") } });
 	}
@@ -249,7 +249,6 @@ TW_DESCRIBE(TWDropLootAction) {
 	TW_SETTING(dropped_event)
 			.help("Sent for each item that dropped, carrying the item, or with the amount when only gold did. Empty sends nothing.");
 
-	TW_WARNING(_warn, "body");
 	TW_METHOD(ground_loot);
 	TW_METHOD(varied_from);
 	TW_METHOD(numbers_of, "item");

@@ -17,8 +17,8 @@ class TWEquipItemAction : public TWMachineAction {
 
 	String summary_default() const override { return vformat("Wear %s", item_in_line(*this)); }
 
-	void _warn(TWMachineBase *p_machine, int32_t index, int32_t which, bool worn_missing, const Item &p_wearing,
-			Node *p_worn) const {
+	TW_WARNING(
+			_warn, TWMachineBase *m, int32_t index, int32_t which, bool worn_missing, const Item &wearing, Node *worn) {
 		static constexpr Warning warnings[] = {
 			{ NO_INVENTORY,
 					"Equip Item on {machine}: it needs two Inventories, one with Slot Names for what is worn and an ordinary one for what is carried, and {missing} is missing." },
@@ -28,17 +28,17 @@ class TWEquipItemAction : public TWMachineAction {
 			{ NO_MACHINE,
 					"Equip Item on {machine}: {no_machine}, so there is nobody for {item} to change and it is not put on. On wants a node with a Machine on it, or a Machine node." },
 		};
-		ERR_FAIL_NULL(p_machine);
+		ERR_FAIL_NULL(m);
 		if (which == NO_SLOT || which == NO_MACHINE) {
-			ERR_FAIL_COND(p_wearing.is_null());
+			ERR_FAIL_COND(wearing.is_null());
 		}
 		if (which == NO_SLOT) {
-			ERR_FAIL_NULL(p_worn);
+			ERR_FAIL_NULL(worn);
 		}
-		report_warning(warnings, which, p_machine, index,
+		report_warning(warnings, which, m, index,
 				{ { "missing", missing_inventory_words(worn_missing) }, { "no_item", no_item_words(item_variable) },
-						{ "item", shown_name_of(p_wearing) }, { "worn", p_worn },
-						{ "no_machine", which == NO_MACHINE ? no_machine_words(p_machine, on_path) : String() } });
+						{ "item", shown_name_of(wearing) }, { "worn", worn },
+						{ "no_machine", which == NO_MACHINE ? no_machine_words(m, on_path) : String() } });
 	}
 };
 
@@ -118,6 +118,4 @@ TW_DESCRIBE(TWEquipItemAction) {
 	TW_SETTING(equipped_event).help("Sent once it is worn, carrying the item. Empty sends nothing.");
 	TW_SETTING(cannot_event)
 			.help("Sent instead when it is not carried, fits no slot, or there is no room for what was worn before. Empty sends nothing.");
-
-	TW_WARNING(_warn, "which", "worn_missing", "wearing", "worn");
 }

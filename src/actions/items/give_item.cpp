@@ -22,18 +22,18 @@ class TWGiveItemAction : public TWMachineAction {
 				name_in_line(machine_path, "this machine"));
 	}
 
-	void _warn(TWMachineBase *p_machine, int32_t index, int32_t which) const {
+	TW_WARNING(_warn, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {
 			{ NO_MACHINE,
 					"Give Item on {machine}: {no_machine}, so there is nobody to give it to and none of the item's changes are made. Machine wants a node with a Machine on it, or under it.",
 					Told::EVERY_TIME },
 			{ NO_ITEM, "Give Item on {machine}: {no_item}, so nothing is {done}." },
 		};
-		ERR_FAIL_NULL(p_machine);
-		const Node *node = node_at(p_machine, machine_path);
+		ERR_FAIL_NULL(m);
+		const Node *node = node_at(m, machine_path);
 		const String no_machine = node ? vformat("%s has no Machine on it or above it", node->get_name())
 									   : String("the node named in Machine was not found");
-		report_warning(warnings, which, p_machine, index,
+		report_warning(warnings, which, m, index,
 				{ { "no_machine", no_machine }, { "no_item", no_item_words(item_variable) },
 						{ "done", what == GIVE ? "given" : "taken back" } });
 	}
@@ -68,6 +68,4 @@ TW_DESCRIBE(TWGiveItemAction) {
 	TW_SETTING(item_event)
 			.shown_for<&self_type::what, GIVE>()
 			.help("Sent to this machine after giving, carrying the item, so that the game can show its name and line. Empty sends nothing.");
-
-	TW_WARNING(_warn, "which");
 }

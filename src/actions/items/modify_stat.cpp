@@ -49,15 +49,15 @@ class TWModifyStatAction : public TWMachineAction {
 		return godot::running_out(p_machine);
 	}
 
-	void _warn(TWMachineBase *p_machine, int32_t index, int32_t which) const {
+	TW_WARNING(_warn, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {
 			{ NO_STAT,
 					"Modify Stat on {machine} has no stat picked, so nothing was changed. Pick the number variable to change beside Variable Name." },
 			{ NO_SOURCE,
 					"Modify Stat on {machine} has no Source, and changes made without one share a single slot, so another change with no Source replaces this one. Name it after the item or the boost making it." },
 		};
-		ERR_FAIL_NULL(p_machine);
-		report_warning(warnings, which, p_machine, index);
+		ERR_FAIL_NULL(m);
+		report_warning(warnings, which, m, index);
 	}
 };
 
@@ -111,7 +111,6 @@ TW_DESCRIBE(TWModifyStatAction) {
 			.hidden_for<&self_type::change, REMOVE>()
 			.help("How long the change lasts. The same change made again starts the time anew. 0 lasts until it is removed.");
 
-	TW_WARNING(_warn, "which");
 	TW_METHOD(forget_time, "m", "stat", "named");
 	TW_METHOD(run_out_later, "m", "stat", "named", "seconds");
 	TW_METHOD(running_out, "m");

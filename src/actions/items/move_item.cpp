@@ -19,15 +19,15 @@ class TWMoveItemAction : public TWMachineAction {
 
 	String summary_default() const override;
 
-	void _warn(TWMachineBase *p_machine, int32_t index, int32_t which, bool from_missing) const {
+	TW_WARNING(_warn, TWMachineBase *m, int32_t index, int32_t which, bool from_missing) {
 		static constexpr Warning warnings[] = {
 			{ NO_INVENTORY,
 					"Move Item on {machine}: it needs an Inventory at both ends, and {end} is missing. Add an Inventory node there, or point From or To at one." },
 			{ NO_ITEM,
 					"Move Item on {machine}: {no_item}, so nothing is moved. Leave Item Variable empty as well as Item to move everything." },
 		};
-		ERR_FAIL_NULL(p_machine);
-		report_warning(warnings, which, p_machine, index,
+		ERR_FAIL_NULL(m);
+		report_warning(warnings, which, m, index,
 				{ { "end", from_missing ? "From" : "To" }, { "no_item", no_item_words(item_variable) } });
 	}
 };
@@ -104,6 +104,4 @@ TW_DESCRIBE(TWMoveItemAction) {
 	TW_SETTING(moved_event).help("Sent when every one of them moved. Empty sends nothing.");
 	TW_SETTING(no_room_event)
 			.help("Sent when some or none moved, because the other Inventory had no room or there were not that many. Empty sends nothing.");
-
-	TW_WARNING(_warn, "which", "from_missing");
 }

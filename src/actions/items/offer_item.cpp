@@ -21,12 +21,12 @@ class TWOfferItemAction : public TWMachineAction {
 				not_taken_this_run ? " not taken yet" : "");
 	}
 
-	void _warn(TWMachineBase *p_machine, int32_t index) const {
+	TW_WARNING(_warn, TWMachineBase *m, int32_t index) {
 		static constexpr Warning lost = {
 			"Offer Item on {machine} has no Store In, so the item it picked was lost. Pick a Resource variable beside Store In."
 		};
-		ERR_FAIL_NULL(p_machine);
-		report_warning(lost, p_machine, index);
+		ERR_FAIL_NULL(m);
+		report_warning(lost, m, index);
 	}
 };
 
@@ -55,6 +55,4 @@ TW_DESCRIBE(TWOfferItemAction) {
 	TW_SETTING(not_taken_this_run).help("Leave out items that Give Item has already given this run.");
 	TW_SETTING(store_in).help("The Resource variable the chosen item goes into.");
 	TW_SETTING(none_left_event).help("Sent when there is no item left to choose. Empty sends nothing.");
-
-	TW_WARNING(_warn);
 }

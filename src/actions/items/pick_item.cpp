@@ -21,12 +21,12 @@ class TWPickItemAction : public TWMachineAction {
 				"%s = an item from %d%s", name_or(store_in), items.size(), not_seen_this_run ? " not seen yet" : "");
 	}
 
-	void _warn(TWMachineBase *p_machine, int32_t index) const {
+	TW_WARNING(_warn, TWMachineBase *m, int32_t index) {
 		static constexpr Warning lost = {
 			"Pick Item on {machine} has no Store In, so the item it picked was lost. Pick a Resource variable beside Store In."
 		};
-		ERR_FAIL_NULL(p_machine);
-		report_warning(lost, p_machine, index);
+		ERR_FAIL_NULL(m);
+		report_warning(lost, m, index);
 	}
 };
 
@@ -44,6 +44,4 @@ TW_DESCRIBE(TWPickItemAction) {
 	TW_SETTING(not_seen_this_run).help("Leave out items that have already turned up this run.");
 	TW_SETTING(store_in).help("The Resource variable the chosen item goes into.");
 	TW_SETTING(none_left_event).help("Sent when there is no item left to choose. Empty sends nothing.");
-
-	TW_WARNING(_warn);
 }

@@ -20,7 +20,7 @@ class TWRemoveItemAction : public TWMachineAction {
 				name_in_line(bag_path, "the inventory"));
 	}
 
-	void _warn(TWMachineBase *p_machine, int32_t index, int32_t which, int64_t asked) const {
+	TW_WARNING(_warn, TWMachineBase *m, int32_t index, int32_t which, int64_t asked) {
 		static constexpr Warning warnings[] = {
 			{ NOT_EVEN_ONE,
 					"Remove Item on {machine}: how many is {asked}{from}, so nothing is taken out and no event is sent." },
@@ -28,8 +28,8 @@ class TWRemoveItemAction : public TWMachineAction {
 					"Remove Item on {machine}: there is no Inventory to take anything out of. Add an Inventory node under {node}, or point Bag at one." },
 			{ NO_ITEM, "Remove Item on {machine}: {no_item}, so there is nothing to take out." },
 		};
-		ERR_FAIL_NULL(p_machine);
-		report_warning(warnings, which, p_machine, index,
+		ERR_FAIL_NULL(m);
+		report_warning(warnings, which, m, index,
 				{ { "asked", asked }, { "from", from_variable_words(how_many_variable) },
 						{ "node", name_in_line(bag_path) }, { "no_item", no_item_words(item_variable) } });
 	}
@@ -63,6 +63,4 @@ TW_DESCRIBE(TWRemoveItemAction) {
 	TW_SETTING(how_many_variable).help("Read how many from this variable instead.");
 	TW_SETTING(removed_event).help("Sent when every one of them came out. Empty sends nothing.");
 	TW_SETTING(not_enough_event).help("Sent when there were not enough, and nothing is taken. Empty sends nothing.");
-
-	TW_WARNING(_warn, "which", "asked");
 }

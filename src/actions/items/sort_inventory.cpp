@@ -25,12 +25,12 @@ class TWSortInventoryAction : public TWMachineAction {
 		}
 	}
 
-	void _warn(TWMachineBase *p_machine, int32_t index) const {
+	TW_WARNING(_warn, TWMachineBase *m, int32_t index) {
 		static constexpr Warning no_inventory = {
 			"Sort Inventory on {machine}: there is no Inventory to put in order. Add an Inventory node under {node}, or point Bag at one."
 		};
-		ERR_FAIL_NULL(p_machine);
-		report_warning(no_inventory, p_machine, index, { { "node", name_in_line(bag_path) } });
+		ERR_FAIL_NULL(m);
+		report_warning(no_inventory, m, index, { { "node", name_in_line(bag_path) } });
 	}
 };
 
@@ -53,6 +53,4 @@ TW_DESCRIBE(TWSortInventoryAction) {
 	TW_SETTING(order)
 			.choice("TWInventory.SortBy", "Name:0,Type:1,Rarity:2")
 			.help("By name, by what sort of thing they are, or with the rarest first.");
-
-	TW_WARNING(_warn);
 }

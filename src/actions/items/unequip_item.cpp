@@ -21,8 +21,8 @@ class TWUnequipItemAction : public TWMachineAction {
 							   : vformat("Take off what is worn in %s", slot);
 	}
 
-	void _warn(TWMachineBase *p_machine, int32_t index, int32_t which, bool worn_missing, const StringName &from_slot,
-			Node *p_worn) const {
+	TW_WARNING(_warn, TWMachineBase *m, int32_t index, int32_t which, bool worn_missing, const StringName &from_slot,
+			Node *worn) {
 		static constexpr Warning warnings[] = {
 			{ NO_INVENTORY,
 					"Unequip Item on {machine}: it needs two Inventories, one with Slot Names for what is worn and an ordinary one to put it back in, and {missing} is missing." },
@@ -33,19 +33,19 @@ class TWUnequipItemAction : public TWMachineAction {
 			{ NO_MACHINE,
 					"Unequip Item on {machine}: {no_machine}, so there is nobody whose changes to undo, and it is left on. On wants a node with a Machine on it, or a Machine node." },
 		};
-		ERR_FAIL_NULL(p_machine);
+		ERR_FAIL_NULL(m);
 		PackedStringArray slots;
 		if (which == NO_SUCH_SLOT) {
-			ERR_FAIL_NULL(p_worn);
-			slots = p_worn->get("slot_names");
+			ERR_FAIL_NULL(worn);
+			slots = worn->get("slot_names");
 		}
 		const bool is_picked = item_variable.is_empty() && item.is_valid();
-		report_warning(warnings, which, p_machine, index,
+		report_warning(warnings, which, m, index,
 				{ { "missing", missing_inventory_words(worn_missing) },
 						{ "no_item",
 								is_picked ? String("the item's Equips To is empty") : no_item_words(item_variable) },
-						{ "worn", p_worn }, { "slot", from_slot }, { "slots", String(", ").join(slots) },
-						{ "no_machine", which == NO_MACHINE ? no_machine_words(p_machine, on_path) : String() } });
+						{ "worn", worn }, { "slot", from_slot }, { "slots", String(", ").join(slots) },
+						{ "no_machine", which == NO_MACHINE ? no_machine_words(m, on_path) : String() } });
 	}
 };
 
@@ -107,6 +107,4 @@ TW_DESCRIBE(TWUnequipItemAction) {
 			.help("Sent once it is off and back in the Inventory, carrying the item. Empty sends nothing.");
 	TW_SETTING(cannot_event)
 			.help("Sent instead when nothing or another item is worn there, or there is no room for it. Empty sends nothing.");
-
-	TW_WARNING(_warn, "which", "worn_missing", "from_slot", "worn");
 }

@@ -36,7 +36,7 @@ class TWUseItemAction : public TWMachineAction {
 
 	Item _item(TWMachineBase *m) const { return item_variable.is_empty() ? item : item_in(m, item_variable); }
 
-	void _warn(TWMachineBase *p_machine, int32_t index, int32_t which, const Item &p_using) const {
+	void _warn(TWMachineBase *m, int32_t index, int32_t which, const Item &p_using) const {
 		static constexpr Warning warnings[] = {
 			{ NO_ITEM,
 					"Use Item on {machine}: no item is picked, so nothing is used. Pick one in its Item, or a variable holding one." },
@@ -48,16 +48,16 @@ class TWUseItemAction : public TWMachineAction {
 		static constexpr Warning no_machine = {
 			"Use Item on {machine}: {no_machine}, so the item is used on this machine instead."
 		};
-		ERR_FAIL_NULL(p_machine);
+		ERR_FAIL_NULL(m);
 		if (which == NO_MACHINE) {
-			return report_warning(no_machine, p_machine, String("use item on"),
-					{ { "no_machine", no_machine_words(p_machine, on_path) } });
+			return report_warning(
+					no_machine, m, String("use item on"), { { "no_machine", no_machine_words(m, on_path) } });
 		}
 		if (which == NO_INVENTORY || which == DOES_NOTHING) {
 			ERR_FAIL_COND(p_using.is_null());
 		}
-		report_warning(warnings, which, p_machine, index,
-				{ { "item", shown_name_of(p_using) }, { "node", name_in_line(bag_path) } });
+		report_warning(
+				warnings, which, m, index, { { "item", shown_name_of(p_using) }, { "node", name_in_line(bag_path) } });
 	}
 };
 
@@ -131,6 +131,6 @@ TW_DESCRIBE(TWUseItemAction) {
 	TW_SETTING(on_path).help(
 			"Who is changed by a used-up item: a Machine, or a node with one on it. Leave empty for this machine.");
 
-	TW_WARNING(_warn, "which", "using");
 	TW_METHOD(_item, "m");
+	TW_METHOD(_warn, "m", "index", "which", "using");
 }

@@ -31,7 +31,7 @@ class TWBoolOperatorAction : public TWMachineAction {
 		}
 	}
 
-	void _warn_nowhere_to_store(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_nowhere_to_store, TWMachineBase *m, int32_t index) {
 		static constexpr Warning nowhere = {
 			"Bool Operator on {machine}: no variable is picked to put the answer in, so it was lost. Pick a bool variable beside Store In."
 		};
@@ -79,6 +79,4 @@ TW_DESCRIBE(TWBoolOperatorAction) {
 	TW_SETTING(second).shown_when(has_two).help("The value on the right. Ignored by Not.");
 	TW_SETTING(second_variable).shown_when(has_two).help("Read the right-hand value from this variable instead.");
 	TW_SETTING(store_in).help("The variable the answer goes into.");
-
-	TW_WARNING(_warn_nowhere_to_store);
 }

@@ -206,6 +206,4 @@ TW_DESCRIBE(TWCheckAction) {
 	TW_SETTING(only_when_it_changes)
 			.shown_when([](const TWCheckAction &check) { return check.repeats(); })
 			.help("While this is asked every frame, send an event only when the answer changes.");
-
-	TW_WARNING(_warn_no_question);
 }

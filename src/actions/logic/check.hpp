@@ -37,7 +37,7 @@ class TWCheckAction : public TWMachineAction {
 	bool must_wait(const TWMachineBase *machine, int32_t index) const {
 		return condition.is_valid() && condition->get_wait_for_actions() && !machine->actions_done_except(index);
 	}
-	void _warn_no_question(TWMachineBase *m, int32_t index) const;
+	TW_WARNING(_warn_no_question, TWMachineBase *m, int32_t index);
 
 private:
 	// The answer can only change when a variable does.

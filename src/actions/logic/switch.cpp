@@ -49,7 +49,7 @@ class TWSwitchAction : public TWMachineAction {
 	StringName event_for(const Variant &held) const { return event_of(matching(held)); }
 	PackedStringArray case_problems() const;
 
-	void _warn_switch(TWMachineBase *m, int32_t index, int32_t which, const Variant &held, int32_t matched) const {
+	TW_WARNING(_warn_switch, TWMachineBase *m, int32_t index, int32_t which, const Variant &held, int32_t matched) {
 		static constexpr Warning no_variable = {
 			"Switch on {machine} has no variable picked to look at, so it sends nothing. Pick one beside Variable Name."
 		};
@@ -143,5 +143,4 @@ TW_DESCRIBE(TWSwitchAction) {
 
 	TW_METHOD(event_for, "held");
 	TW_METHOD(case_problems);
-	TW_WARNING(_warn_switch, "which", "held", "matched");
 }

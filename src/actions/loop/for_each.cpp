@@ -18,7 +18,7 @@ class TWForEachAction : public TWMachineAction {
 
 	String summary_default() const override { return vformat("Next of %s into %s", list_variable, store_item_in); }
 
-	void _warn_for_each(TWMachineBase *m, int32_t index, int32_t which, const Variant &held) const {
+	TW_WARNING(_warn_for_each, TWMachineBase *m, int32_t index, int32_t which, const Variant &held) {
 		static constexpr Warning warnings[] = {
 			{ NO_VARIABLE,
 					"For Each on {machine}: this machine has no variable called {list}, so there was nothing to walk through and it sent {event}. Pick the variable holding the list beside List Variable." },
@@ -74,6 +74,4 @@ TW_DESCRIBE(TWForEachAction) {
 			.help("Where the count of how far through it is kept, so the walk survives leaving and coming back. Two For Each actions in one machine need different names here.");
 	TW_SETTING(start_again_when_done)
 			.help("Start again from the first item once the list has run out. Off leaves it finished until you reset the count yourself.");
-
-	TW_WARNING(_warn_for_each, "which", "held");
 }

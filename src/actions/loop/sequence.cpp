@@ -13,7 +13,7 @@ class TWSequenceAction : public TWMachineAction {
 
 	String summary_default() const override { return vformat("Next of %d events in turn", events.size()); }
 
-	void _warn_no_events(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_no_events, TWMachineBase *m, int32_t index) {
 		static constexpr Warning no_events = {
 			"Sequence on {machine} has no events in its list, so it sent nothing. Add them beside Events, in the order they are sent."
 		};
@@ -53,6 +53,4 @@ TW_DESCRIBE(TWSequenceAction) {
 	TW_SETTING(done_event).help("Sent once the list is used up, when Loop is off.");
 	TW_SETTING(progress_variable)
 			.help("Where the place in the list is kept, so it survives leaving and coming back. Two Sequence actions in one machine need different names here.");
-
-	TW_WARNING(_warn_no_events);
 }

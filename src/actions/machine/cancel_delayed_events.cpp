@@ -18,7 +18,7 @@ class TWCancelDelayedEventsAction : public TWMachineAction {
 	// It names an event only to keep it from being sent.
 	PackedStringArray events_sent_default() const override { return PackedStringArray(); }
 
-	void _warn_cancel(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_cancel, TWMachineBase *m, int32_t index) {
 		static constexpr Warning no_event = {
 			"Cancel Delayed Events on {machine} has no event to call off. Pick one under Event Name, or choose All."
 		};
@@ -51,6 +51,4 @@ TW_DESCRIBE(TWCancelDelayedEventsAction) {
 	TW_SETTING(event_name)
 			.shown_for<&self_type::which, ONE_EVENT>()
 			.help("With One Event, the event to call off, as the Send Event names it.");
-
-	TW_WARNING(_warn_cancel);
 }

@@ -17,7 +17,7 @@ class TWEnableMachineAction : public TWMachineAction {
 
 	String what_in_words() const;
 
-	void _warn_no_machine(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_no_machine, TWMachineBase *m, int32_t index) {
 		static constexpr Warning no_machine = {
 			"Enable Machine on {machine}: Machine points at no machine, so there is nothing to {do}. Pick a Machine, or a node with one under it."
 		};
@@ -68,6 +68,4 @@ TW_DESCRIBE(TWEnableMachineAction) {
 
 	TW_SETTING(machine_path).help("The machine to act on. It can be a Machine node or a node with one under it.");
 	TW_SETTING(what).help("What to do to it.");
-
-	TW_WARNING(_warn_no_machine);
 }

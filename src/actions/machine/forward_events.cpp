@@ -28,7 +28,7 @@ class TWForwardEventsAction : public TWMachineAction {
 		return which == ONLY_THESE ? events.has(event) : which != ALL_BUT_THESE || !events.has(event);
 	}
 
-	void _warn_forward(TWMachineBase *m, int32_t index, int32_t which_warning, const StringName &event_name) const {
+	TW_WARNING(_warn_forward, TWMachineBase *m, int32_t index, int32_t which_warning, const StringName &event_name) {
 		static constexpr Warning no_machine = {
 			"Forward Events on {machine} has no machine to pass events on to, so nothing is passed on. Pick one under Machine."
 		};
@@ -120,6 +120,4 @@ TW_DESCRIBE(TWForwardEventsAction) {
 			"The events to pass on, or to keep back, as the setting above says.");
 	TW_SETTING(set_as_handled)
 			.help("Pass them on only. This machine does not act on the events it passes on, so its own transitions waiting for them do nothing while this state runs. Off, both machines act on them.");
-
-	TW_WARNING(_warn_forward, "which_warning", "event_name");
 }

@@ -12,7 +12,7 @@ class TWGetLastEventAction : public TWMachineAction {
 	String summary_default() const override { return vformat("%s = the event that led to this state", store_in); }
 	bool works_after_finishing_default() const override { return false; }
 
-	void _warn_get(TWMachineBase *m, int32_t index, int32_t which, const Variant &now) const {
+	TW_WARNING(_warn_get, TWMachineBase *m, int32_t index, int32_t which, const Variant &now) {
 		static constexpr Warning warnings[] = {
 			{ NO_VARIABLE,
 					"Get Last Event on {machine} has no variable to put the event's name in. Pick one under Store In." },
@@ -40,6 +40,4 @@ TW_DESCRIBE(TWGetLastEventAction) {
 	kind.does_once<store_name>();
 
 	TW_SETTING(store_in).help("The String variable the event's name goes into.");
-
-	TW_WARNING(_warn_get, "which", "now");
 }

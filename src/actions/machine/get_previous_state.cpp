@@ -13,7 +13,7 @@ class TWGetPreviousStateAction : public TWMachineAction {
 	String summary_default() const override { return vformat("%s = the state the machine came from", store_in); }
 	bool works_after_finishing_default() const override { return false; }
 
-	void _warn_get(TWMachineBase *m, int32_t index, int32_t which, const Variant &now) const {
+	TW_WARNING(_warn_get, TWMachineBase *m, int32_t index, int32_t which, const Variant &now) {
 		static constexpr Warning warnings[] = {
 			{ NO_VARIABLE,
 					"Get Previous State on {machine} has no variable to put the state's name in. Pick one under Store In." },
@@ -41,6 +41,4 @@ TW_DESCRIBE(TWGetPreviousStateAction) {
 	kind.does_once<store_name>();
 
 	TW_SETTING(store_in).help("The String variable the state's name goes into.");
-
-	TW_WARNING(_warn_get, "which", "now");
 }

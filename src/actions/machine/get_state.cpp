@@ -16,7 +16,7 @@ class TWGetStateAction : public TWMachineAction {
 		return vformat("%s = %s's state", store_in, name_in_line(machine_path, "this machine"));
 	}
 
-	void _warn_get(TWMachineBase *m, int32_t index, int32_t which, const Variant &now) const {
+	TW_WARNING(_warn_get, TWMachineBase *m, int32_t index, int32_t which, const Variant &now) {
 		static constexpr Warning warnings[] = {
 			{ NO_VARIABLE,
 					"Get State on {machine} has no variable to put the state's name in. Pick one under Store In." },
@@ -62,6 +62,4 @@ TW_DESCRIBE(TWGetStateAction) {
 	TW_SETTING(machine_path)
 			.help("The machine to ask. It can be a Machine node, a node with one under it, or a node inside something with a machine, such as an enemy's hurtbox. Leave empty for this machine.");
 	TW_SETTING(store_in).help("The String variable the state's name goes into.");
-
-	TW_WARNING(_warn_get, "which", "now");
 }

@@ -11,7 +11,7 @@ class TWGoToPreviousStateAction : public TWMachineAction {
 	String summary_default() const override { return "Go back to the state the machine came from"; }
 	bool works_after_finishing_default() const override { return false; }
 
-	void _warn_go_back(TWMachineBase *m, int32_t index, int32_t which, const Ref<Resource> &state) const {
+	TW_WARNING(_warn_go_back, TWMachineBase *m, int32_t index, int32_t which, const Ref<Resource> &state) {
 		static constexpr Warning came_from_nowhere = {
 			"Go To Previous State on {machine}: {state} is the state the machine started in, so there is no state to go back to, and it stays where it is."
 		};
@@ -37,6 +37,4 @@ TW_DESCRIBE(TWGoToPreviousStateAction) {
 	kind.help(
 			"Go back to the state the machine came from, without a transition naming it. This is for a Pause menu that goes back to whatever was running when the game was paused, a Back button on an options screen that can be reached from several places, or a guard that returns to Patrolling or Guarding, whichever it was doing, once a Stunned state is over. For a state inside another, it goes back to the innermost state that was running, and enters whatever holds it on the way. The first state the machine starts in came from nowhere, so there it stays put and prints a warning.");
 	kind.finishes_and_does<go_back>();
-
-	TW_WARNING(_warn_go_back, "which", "state");
 }

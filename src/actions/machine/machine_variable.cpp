@@ -38,8 +38,8 @@ class TWMachineVariableAction : public TWMachineAction {
 	// Lists and dictionaries as copies of their own, all through.
 	static Variant _copy(const Variant &held) { return own_copy(held); }
 
-	void _warn_machine_variable(
-			TWMachineBase *m, int32_t index, int32_t which, const Variant &other, const Variant &theirs) const {
+	TW_WARNING(_warn_machine_variable, TWMachineBase *m, int32_t index, int32_t which, const Variant &other,
+			const Variant &theirs) {
 		static constexpr Warning warnings[] = {
 			{ NO_MACHINE,
 					"Machine Variable on {machine}: Machine points at no machine, so nothing is read or written. Pick a Machine, or a node with one under it." },
@@ -131,5 +131,4 @@ TW_DESCRIBE(TWMachineVariableAction) {
 			"What to add to theirs, for Add. Take some away with a negative number. Press Var to read it from one of this machine's variables.");
 
 	TW_METHOD(_copy, "held");
-	TW_WARNING(_warn_machine_variable, "which", "other", "theirs");
 }

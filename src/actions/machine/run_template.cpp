@@ -22,7 +22,7 @@ class TWRunTemplateAction : public TWMachineAction {
 
 	String summary_default() const override;
 
-	void _warn_run_template(TWMachineBase *m, int32_t index, int32_t which) const {
+	TW_WARNING(_warn_run_template, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {
 			{ NO_TEMPLATE,
 					"Run Template on {machine} has no Template picked, so nothing runs and the state carries on at once. Pick the template to run." },
@@ -174,6 +174,4 @@ TW_DESCRIBE(TWRunTemplateAction) {
 			.help("Variables this machine hands to the other template as it starts, and takes back from it when it ends, by the same names in both.");
 	TW_SETTING(done_event)
 			.help("An event the other template sends to say it is done, as well as reaching an end state. Empty waits for an end state only.");
-
-	TW_WARNING(_warn_run_template, "which");
 }

@@ -138,5 +138,5 @@ TW_DESCRIBE(TWGetNavigationPointAction) {
 	TW_SETTING(nothing_event)
 			.help("Event sent when there is no navigation mesh to pick from. The variable stays as it was.");
 
-	TW_WARNING(_warn, "which", "from", DEFVAL(Variant()));
+	TW_METHOD(_warn, "m", "index", "which", "from", DEFVAL(Variant()));
 }

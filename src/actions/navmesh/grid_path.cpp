@@ -63,7 +63,33 @@ class TWGridPathAction : public TWMachineAction {
 	}
 
 	void _warn(TWMachineBase *m, int32_t index, int32_t which, Node *layer, const Vector2i &start, const Vector2i &goal,
-			bool on_a_wall) const;
+			bool on_a_wall) const {
+		static constexpr Warning warnings[] = {
+			{ NO_LAYER,
+					"Grid Path on {machine}: there is no TileMapLayer with a tile set here to find a way across. Pick one under Layer." },
+			{ NO_WALKER,
+					"Grid Path on {machine}: {node} is not a 2D node, so it cannot walk the grid. Pick a 2D node or body under Node." },
+			{ NO_SUCH_DATA,
+					"Grid Path on {machine}: Solid is Custom Data, and {no_data}, so it cannot tell a wall from a floor. Set Data Name to the tile set's custom data that is true on a wall." },
+			{ NOT_A_GRID,
+					"Grid Path on {machine}: {layer}'s tiles are not laid out in rows and columns (square, or diamonds laid out Diamond Right or Diamond Down), so its cells do not join up the way a grid does. Set its tile set's Tile Shape or Tile Layout." },
+			{ NO_TARGET, "Grid Path on {machine}: there is no 2D node to go to. Pick one under To Node." },
+			{ NO_WAY,
+					"Grid Path on {machine}: there is no way from cell {start} to cell {goal} on {layer}: {advice}." },
+		};
+		if (!layer && (is_any_of(which, NOT_A_GRID, NO_WAY) || (which == NO_SUCH_DATA && !data_name.is_empty()))) {
+			return;
+		}
+		const String no_data = data_name.is_empty() || !layer
+				? String("Data Name is empty")
+				: vformat("%s's tile set has no custom data called %s", layer->get_name(), data_name);
+		const char *advice = on_a_wall
+				? "the cell it stands on counts as a wall, so check Solid is right for this layer"
+				: "set No Path Event to hear of it and choose what to do instead";
+		report_warning(warnings, which, m, index,
+				{ { "node", name_in_line(node_path) }, { "no_data", no_data }, { "layer", layer }, { "start", start },
+						{ "goal", goal }, { "advice", advice } });
+	}
 	void _warn_blocked(TWMachineBase *m, const Variant &held) const {
 		report_warning(
 				"Grid Path on {machine}: {variable} holds {held}, not a list of cells, so it blocks nothing. Give it an Array, or empty Solid Cells Variable.",
@@ -71,33 +97,6 @@ class TWGridPathAction : public TWMachineAction {
 				{ { "variable", solid_cells_variable }, { "held", kind_in_words(held) } });
 	}
 };
-
-void TWGridPathAction::_warn(TWMachineBase *m, int32_t index, int32_t which, Node *layer, const Vector2i &start,
-		const Vector2i &goal, bool on_a_wall) const {
-	static constexpr Warning warnings[] = {
-		{ NO_LAYER,
-				"Grid Path on {machine}: there is no TileMapLayer with a tile set here to find a way across. Pick one under Layer." },
-		{ NO_WALKER,
-				"Grid Path on {machine}: {node} is not a 2D node, so it cannot walk the grid. Pick a 2D node or body under Node." },
-		{ NO_SUCH_DATA,
-				"Grid Path on {machine}: Solid is Custom Data, and {no_data}, so it cannot tell a wall from a floor. Set Data Name to the tile set's custom data that is true on a wall." },
-		{ NOT_A_GRID,
-				"Grid Path on {machine}: {layer}'s tiles are not laid out in rows and columns (square, or diamonds laid out Diamond Right or Diamond Down), so its cells do not join up the way a grid does. Set its tile set's Tile Shape or Tile Layout." },
-		{ NO_TARGET, "Grid Path on {machine}: there is no 2D node to go to. Pick one under To Node." },
-		{ NO_WAY, "Grid Path on {machine}: there is no way from cell {start} to cell {goal} on {layer}: {advice}." },
-	};
-	if (!layer && (is_any_of(which, NOT_A_GRID, NO_WAY) || (which == NO_SUCH_DATA && !data_name.is_empty()))) {
-		return;
-	}
-	const String no_data = data_name.is_empty() || !layer
-			? String("Data Name is empty")
-			: vformat("%s's tile set has no custom data called %s", layer->get_name(), data_name);
-	const char *advice = on_a_wall ? "the cell it stands on counts as a wall, so check Solid is right for this layer"
-								   : "set No Path Event to hear of it and choose what to do instead";
-	report_warning(warnings, which, m, index,
-			{ { "node", name_in_line(node_path) }, { "no_data", no_data }, { "layer", layer }, { "start", start },
-					{ "goal", goal }, { "advice", advice } });
-}
 
 static const NativeHelperEntry is_square_grid_entry(
 		"grid_path_is_square_grid", helper_of<&TWGridPathAction::is_square_grid>);
@@ -361,7 +360,7 @@ TW_DESCRIBE(TWGridPathAction) {
 	TW_SETTING(no_path_event).help("Event sent when there is no way there.");
 
 	TW_METHOD(is_square_grid, "layer", "cell");
-	TW_WARNING(_warn, "which", "layer", "start", "goal", "on_a_wall", DEFVAL(Variant()), DEFVAL(Vector2i()),
-			DEFVAL(Vector2i()), DEFVAL(false));
+	TW_METHOD(_warn, "m", "index", "which", "layer", "start", "goal", "on_a_wall", DEFVAL(Variant()),
+			DEFVAL(Vector2i()), DEFVAL(Vector2i()), DEFVAL(false));
 	TW_METHOD(_warn_blocked, "m", "held");
 }

@@ -197,5 +197,5 @@ TW_DESCRIBE(TWNavigateToAction) {
 	TW_SETTING(arrived_event).help("Event sent when it gets there, or as near as it can.");
 	TW_SETTING(no_path_event).help("Event sent when the goal cannot be reached, once each time the state is entered.");
 
-	TW_WARNING(_warn, "which", "body", DEFVAL(Variant()));
+	TW_METHOD(_warn, "m", "index", "which", "body", DEFVAL(Variant()));
 }

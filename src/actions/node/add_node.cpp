@@ -187,5 +187,5 @@ TW_DESCRIBE(TWAddNodeAction) {
 	TW_METHOD(type_problem, "type");
 	TW_METHOD(why_not, "kind");
 	TW_METHOD(in_games, "kind");
-	TW_WARNING(_warn_add, "which", "kind", DEFVAL(StringName()));
+	TW_METHOD(_warn_add, "m", "index", "which", "kind", DEFVAL(StringName()));
 }

@@ -349,5 +349,6 @@ TW_DESCRIBE(TWBulletPatternAction) {
 			.shown_when([](const Pattern &pattern) { return pattern.sound.is_valid(); })
 			.help("The mixer bus the sound plays through, such as Effects, so an Options menu's volume reaches it.");
 
-	TW_WARNING(_warn_bullets, "which", "node", "flag", "gap_now", DEFVAL(Variant()), DEFVAL(false), DEFVAL(0));
+	TW_METHOD(_warn_bullets, "m", "index", "which", "node", "flag", "gap_now", DEFVAL(Variant()), DEFVAL(false),
+			DEFVAL(0));
 }

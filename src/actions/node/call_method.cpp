@@ -42,7 +42,7 @@ class TWCallMethodAction : public TWMachineAction {
 							{ "values", takes.values() }, { "count", count } });
 		}
 	}
-	void _warn_value(TWMachineBase *m, int32_t index, Node *node, int64_t place) const {
+	TW_WARNING(_warn_value, TWMachineBase *m, int32_t index, Node *node, int64_t place) {
 		if (node) {
 			report_unfit_argument("Call Method", m, index, vformat("%s's %s", node->get_name(), method), place,
 					method_record_of(node, method).get("args", Array()), place == 1 ? argument_1 : argument_2);
@@ -104,7 +104,6 @@ TW_DESCRIBE(TWCallMethodAction) {
 	TW_SETTING(argument_2).shown_when(hands_over<self_type, 2>).help("Second value handed to the method.");
 	TW_SETTING(store_result_in).help("Store what the method returns in this variable. Empty ignores the result.");
 
-	TW_WARNING(
-			_warn_call, "which", "node", "least", "most", "count", DEFVAL(Variant()), DEFVAL(0), DEFVAL(0), DEFVAL(0));
-	TW_WARNING(_warn_value, "node", "place");
+	TW_METHOD(
+			_warn_call, "m", "index", "which", "node", "least", "most", "count", DEFVAL(Variant()), DEFVAL(0), DEFVAL(0), DEFVAL(0));
 }

@@ -65,7 +65,7 @@ class TWCallStaticMethodAction : public TWMachineAction {
 						{ "argument_count", argument_count }, { "named", named }, { "method", method_name },
 						{ "takes", takes.in_words("%d to %d") }, { "values", takes.values() }, { "count", count } });
 	}
-	void _warn_value(TWMachineBase *m, int32_t index, int64_t place, const Array &takes) const {
+	TW_WARNING(_warn_value, TWMachineBase *m, int32_t index, int64_t place, const Array &takes) {
 		report_unfit_argument("Call Static Method", m, index,
 				vformat("%s.%s", String(class_or_singleton).strip_edges(), method_name), place, takes,
 				place == 1 ? argument_1 : argument_2);
@@ -244,7 +244,6 @@ TW_DESCRIBE(TWCallStaticMethodAction) {
 	TW_SETTING(store_result_in).help("Store what the method returns in this variable. Empty ignores the result.");
 
 	TW_METHOD(call_problem);
-	TW_WARNING(_warn_static, "which", "named", "least", "most", "count", DEFVAL(String()), DEFVAL(0), DEFVAL(0),
-			DEFVAL(0));
-	TW_WARNING(_warn_value, "place", "takes");
+	TW_METHOD(_warn_static, "m", "index", "which", "named", "least", "most", "count", DEFVAL(String()), DEFVAL(0),
+			DEFVAL(0), DEFVAL(0));
 }

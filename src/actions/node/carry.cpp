@@ -324,5 +324,5 @@ TW_DESCRIBE(TWCarryAction) {
 			.shown_for<&self_type::change, THROW>()
 			.help("How hard it is thrown, for Throw, in the directions the carrier faces. In 3D, forward is minus Z and up is Y, in metres a second. In 2D, forward is X and down is Y, in pixels a second.");
 
-	TW_WARNING(_warn_carry, "which", "thing", DEFVAL(Variant()));
+	TW_METHOD(_warn_carry, "m", "index", "which", "thing", DEFVAL(Variant()));
 }

@@ -178,5 +178,5 @@ TW_DESCRIBE(TWDuplicateAction) {
 			.help("How far from the original the copy appears. A 2D copy uses X and Y.");
 	TW_SETTING(store_in).help("The variable the copy goes into, so later actions can use it. Empty stores nothing.");
 
-	TW_WARNING(_warn_duplicate, "which", "original", "most", DEFVAL(Variant()), DEFVAL(0));
+	TW_METHOD(_warn_duplicate, "m", "index", "which", "original", "most", DEFVAL(Variant()), DEFVAL(0));
 }

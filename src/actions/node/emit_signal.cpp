@@ -36,7 +36,7 @@ class TWEmitSignalAction : public TWMachineAction {
 		return record.is_empty() ? -1 : Array(record.get("args", Array())).size();
 	}
 
-	void _warn_emit(TWMachineBase *m, int32_t index, int32_t which, Node *node, int64_t takes) const {
+	TW_WARNING(_warn_emit, TWMachineBase *m, int32_t index, int32_t which, Node *node, int64_t takes) {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE, "Emit Signal on {machine}: there is no node here to send a signal from. Pick one under Node." },
 			{ NO_SIGNAL,
@@ -94,5 +94,4 @@ TW_DESCRIBE(TWEmitSignalAction) {
 
 	ClassDB::bind_integer_constant(get_class_static(), StringName(), "MOST_ARGUMENTS", most_arguments);
 	TW_METHOD(values_of, "node", "called");
-	TW_WARNING(_warn_emit, "which", "node", "takes");
 }

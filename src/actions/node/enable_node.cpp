@@ -23,7 +23,7 @@ class TWEnableNodeAction : public TWMachineAction {
 	}
 	bool works_after_finishing_default() const override { return false; }
 
-	void _warn_enable(TWMachineBase *m, int32_t index, int32_t which, Node *node, Node *holding) const {
+	TW_WARNING(_warn_enable, TWMachineBase *m, int32_t index, int32_t which, Node *node, Node *holding) {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE, "Enable Node on {machine}: there is no node here to switch. Pick one under Node." },
 			{ HELD_OFF,
@@ -67,6 +67,4 @@ TW_DESCRIBE(TWEnableNodeAction) {
 
 	TW_SETTING(node_path).help("The node to switch. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(what).help("Switch it off, switch it on, or flip whichever it is now.");
-
-	TW_WARNING(_warn_enable, "which", "node", "holding");
 }

@@ -25,7 +25,7 @@ class TWFindChildAction : public TWMachineAction {
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }
 
-	void _warn_find(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_find, TWMachineBase *m, int32_t index) {
 		static constexpr Warning no_name = {
 			"Find Child on {machine} has no name to look for, so nothing is found. Type the node's name under Node Name."
 		};
@@ -68,6 +68,4 @@ TW_DESCRIBE(TWFindChildAction) {
 	TW_SETTING(store_in).help("The variable the node goes into.");
 	TW_SETTING(found_event).help("Sent when a node of that name was found.");
 	TW_SETTING(not_found_event).help("Sent when none was found. The variable is emptied.");
-
-	TW_WARNING(_warn_find);
 }

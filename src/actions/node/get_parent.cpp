@@ -14,7 +14,7 @@ class TWGetParentAction : public TWMachineAction {
 		return vformat("%s = the parent of %s", store_in, name_in_line(node_path));
 	}
 
-	void _warn_parent(TWMachineBase *m, int32_t index, int32_t which, const Variant &now) const {
+	TW_WARNING(_warn_parent, TWMachineBase *m, int32_t index, int32_t which, const Variant &now) {
 		static constexpr Warning warnings[] = {
 			{ NO_VARIABLE, "Get Parent on {machine} has no variable to put the parent in. Pick one under Store In." },
 			{ NO_NODE, "Get Parent on {machine}: there is no node here to find the parent of. Pick one under Node." },
@@ -50,6 +50,4 @@ TW_DESCRIBE(TWGetParentAction) {
 	TW_SETTING(node_path).help(
 			"The node whose parent is wanted. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(store_in).help("The Node variable the parent goes into.");
-
-	TW_WARNING(_warn_parent, "which", "now");
 }

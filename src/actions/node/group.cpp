@@ -29,7 +29,7 @@ class TWGroupAction : public TWMachineAction {
 	bool finishes_as_it_starts_default() const override { return !repeats(); }
 	bool needs_every_tick_default() const override { return repeats(); }
 
-	void _warn_group(TWMachineBase *m, int32_t index, int32_t which) const {
+	TW_WARNING(_warn_group, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {
 			{ NO_GROUP, "Group on {machine} has no group named, so there is nothing for it to do." },
 			{ NO_NODE, "Group on {machine}: there is no node here to {change}. Pick one under Node." },
@@ -177,6 +177,4 @@ TW_DESCRIBE(TWGroupAction) {
 	TW_SETTING(empty_event)
 			.shown_for<&self_type::change, COUNT>()
 			.help("Sent after counting when nobody is left in the group, as when the last enemy is defeated or the last coin collected.");
-
-	TW_WARNING(_warn_group, "which");
 }

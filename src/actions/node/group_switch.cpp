@@ -22,7 +22,7 @@ class TWGroupSwitchAction : public TWMachineAction {
 	// For the editor.
 	PackedStringArray case_problems() const;
 
-	void _warn_switch(TWMachineBase *m, int32_t index, int32_t which, Node *node, int64_t matched) const {
+	TW_WARNING(_warn_switch, TWMachineBase *m, int32_t index, int32_t which, Node *node, int64_t matched) {
 		static constexpr Warning warnings[] = {
 			{ NO_GROUPS,
 					"Group Switch on {machine} has no groups to look for, so it can only send Otherwise. Add a group and the event it sends." },
@@ -122,5 +122,4 @@ TW_DESCRIBE(TWGroupSwitchAction) {
 			.help("While it runs every frame, send an event only when the group that matches changes, not every frame it stays the same.");
 
 	TW_METHOD(case_problems);
-	TW_WARNING(_warn_switch, "which", "node", "matched");
 }

@@ -53,7 +53,7 @@ class TWInstantiateAction : public TWMachineAction {
 		}
 	}
 
-	void _warn_spawn(TWMachineBase *m, int32_t index, int32_t which) const {
+	TW_WARNING(_warn_spawn, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {
 			{ NOT_LOADED,
 					"Instantiate on {machine} could not load {file}, so nothing appears. Pick the scene again in its Scene list." },
@@ -274,5 +274,4 @@ TW_DESCRIBE(TWInstantiateAction) {
 	TW_METHOD(_spawn, "m", "index");
 	TW_METHOD(_shape_of, "holder");
 	TW_METHOD(add_later, "parent", "child");
-	TW_WARNING(_warn_spawn, "which");
 }

@@ -24,7 +24,7 @@ class TWQueueFreeAction : public TWMachineAction {
 
 	static bool _runs_through_pause(TWMachineBase *m) { return runs_through_pause(m); }
 
-	void _warn_destroy(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_destroy, TWMachineBase *m, int32_t index) {
 		static constexpr Warning no_node = {
 			"Queue Free on {machine}: {path} points at nothing, so nothing is removed. Pick the node under Node, or it was removed already."
 		};
@@ -98,5 +98,4 @@ TW_DESCRIBE(TWQueueFreeAction) {
 			"Wait this many seconds of game time first. The wait stands still while the game is paused, unless the machine keeps running through a pause.");
 
 	TW_METHOD(_runs_through_pause, "m");
-	TW_WARNING(_warn_destroy);
 }

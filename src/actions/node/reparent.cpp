@@ -23,7 +23,7 @@ class TWReparentAction : public TWMachineAction {
 	bool finishes_as_it_starts_default() const override { return true; }
 	bool works_after_finishing_default() const override { return false; }
 
-	void _warn_reparent(TWMachineBase *m, int32_t index, int32_t which, Node *node, Node *parent) const {
+	TW_WARNING(_warn_reparent, TWMachineBase *m, int32_t index, int32_t which, Node *node, Node *parent) {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE, "Reparent on {machine}: there is no node here to move. Pick one under Node." },
 			{ NO_PARENT,
@@ -96,6 +96,4 @@ TW_DESCRIBE(TWReparentAction) {
 	TW_SETTING(new_parent_path).help("The node it goes under. Leave empty for the scene being played.");
 	TW_SETTING(keep_global_transform)
 			.help("Keep it where it is in the world, turned and sized as it is. Off, it keeps its position, rotation and scale relative to its parent, and so jumps with the change.");
-
-	TW_WARNING(_warn_reparent, "which", "node", "parent");
 }

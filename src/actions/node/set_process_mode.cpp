@@ -19,7 +19,7 @@ class TWSetProcessModeAction : public TWMachineAction {
 	}
 	bool works_after_finishing_default() const override { return false; }
 
-	void _warn_process_mode(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_process_mode, TWMachineBase *m, int32_t index) {
 		static constexpr Warning no_node = {
 			"Set Process Mode on {machine}: there is no node here to set. Pick one under Node."
 		};
@@ -44,6 +44,4 @@ TW_DESCRIBE(TWSetProcessModeAction) {
 	TW_SETTING(node_path).help("The node to set. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(process_mode)
 			.help("Inherit does what the node above it does. Pausable stops while the game is paused, When Paused runs only while it is paused, Always runs either way, and Disabled never runs.");
-
-	TW_WARNING(_warn_process_mode);
 }

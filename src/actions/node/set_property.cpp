@@ -35,8 +35,8 @@ class TWSetPropertyAction : public TWMachineAction {
 	}
 	void read_variables_default(TWMachine *machine) override;
 
-	void _warn_set(TWMachineBase *m, int32_t index, int32_t which, Node *node, const Variant &now,
-			const Variant &wanted) const {
+	TW_WARNING(_warn_set, TWMachineBase *m, int32_t index, int32_t which, Node *node, const Variant &now,
+			const Variant &wanted) {
 		static constexpr Warning no_node = {
 			"Set Property on {machine}: {path} points at nothing, so nothing is set. Pick the node under Node."
 		};
@@ -224,5 +224,4 @@ TW_DESCRIBE(TWSetPropertyAction) {
 				  "so 1.5 makes it 1.5 each way.");
 
 	TW_METHOD(parts);
-	TW_WARNING(_warn_set, "which", "node", "now", "wanted");
 }

@@ -31,7 +31,7 @@ class TWTweenPropertyAction : public TWMachineAction {
 	bool finishes_as_it_starts_default() const override { return duration <= 0 && is_typed_in("duration"); }
 	bool needs_every_tick_default() const override { return false; }
 
-	void _warn_tween(TWMachineBase *m, int32_t index, int32_t which, Node *node, const Variant &now) const {
+	TW_WARNING(_warn_tween, TWMachineBase *m, int32_t index, int32_t which, Node *node, const Variant &now) {
 		static constexpr Warning no_node = {
 			"Tween Property on {machine}: there is no node at Node to ease. Pick one, or leave it empty for Self."
 		};
@@ -129,6 +129,4 @@ TW_DESCRIBE(TWTweenPropertyAction) {
 				  "rest, and Ease In at the start, as a thing setting off. Ease In Out is slow at both ends, and Ease Out "
 				  "In in the middle.");
 	TW_SETTING(wait_for_end).help("Finish only when the movement ends. Off finishes at once and lets it play on.");
-
-	TW_WARNING(_warn_tween, "which", "node", "now");
 }

@@ -30,7 +30,7 @@ class TWApplyForceAction : public TWMachineAction {
 
 	static TypedArray<String> kind_words() { return Array::make("Force", "Impulse", "Torque"); }
 
-	void _warn_apply_force(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
+	TW_WARNING(_warn_apply_force, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
 			{ FORCE_ON_ONCE,
 					"Apply Force on {machine}: Kind Force on Once pushes for one physics step only, which barely moves anything. Set Run Mode to Every Frame for a steady push, or pick Impulse for one sudden shove." },
@@ -184,6 +184,5 @@ TW_DESCRIBE(TWApplyForceAction) {
 			.help("Read the strength from this variable, keeping the direction above.");
 	TW_SETTING(local_space).help("Treat the direction as the body's own, so up means the body's up.");
 
-	TW_WARNING(_warn_apply_force, "which", "node");
 	TW_METHOD(kind_words);
 }

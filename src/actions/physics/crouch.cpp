@@ -43,8 +43,8 @@ class TWCrouchAction : public TWMachineAction {
 	}
 	bool wants_physics_default() const override { return true; }
 
-	void _warn_crouch(
-			TWMachineBase *m, int32_t index, int32_t which, Node *node, double standing, double wanted) const {
+	TW_WARNING(
+			_warn_crouch, TWMachineBase *m, int32_t index, int32_t which, Node *node, double standing, double wanted) {
 		static constexpr Warning warnings[] = {
 			{ NO_SHAPE,
 					"Crouch on {machine}: {node} has no CollisionShape under it, and a character with no shape has no height to change." },
@@ -217,6 +217,4 @@ TW_DESCRIBE(TWCrouchAction) {
 			.help("Stay crouched while this control is held, and stand up by itself once it is let go and there is room overhead. This one setting is all of hold-to-crouch, and it keeps a character from standing up inside a ceiling without the template having to check. On a stick it stays down while the stick is pushed at least half way down, so rolling the thumb back toward level to run stands it up. Empty leaves the standing up to your template.");
 	TW_SETTING(stood_up_event)
 			.help("Event sent when it has stood up by itself, having been let go with room overhead. Leave the crouching state on this. Empty sends nothing.");
-
-	TW_WARNING(_warn_crouch, "which", "node", "standing", "wanted");
 }

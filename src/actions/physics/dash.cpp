@@ -51,7 +51,7 @@ class TWDashAction : public TWMachineAction {
 	}
 	bool wants_physics_default() const override { return true; }
 
-	void _warn_dash(TWMachineBase *m, int32_t index, int32_t which, Object *body) const {
+	TW_WARNING(_warn_dash, TWMachineBase *m, int32_t index, int32_t which, Object *body) {
 		static constexpr Warning warnings[] = {
 			{ NO_CHARACTER,
 					"Dash on {machine}: {body} is not a character body, and only a CharacterBody2D or CharacterBody3D can dash." },
@@ -269,6 +269,4 @@ TW_DESCRIBE(TWDashAction) {
 	TW_SETTING(dashed_event).help("Event sent as it sets off. Empty sends nothing.");
 	TW_SETTING(refused_event)
 			.help("Event sent instead when it is too soon for another dash, or there is no way to go. Empty sends nothing.");
-
-	TW_WARNING(_warn_dash, "which", "body");
 }

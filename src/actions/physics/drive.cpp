@@ -44,7 +44,7 @@ class TWDriveAction : public TWMachineAction {
 	String summary_default() const override { return vformat("Drive at up to %s", number(top_speed)); }
 	bool wants_physics_default() const override { return true; }
 
-	void _warn_drive(TWMachineBase *m, int32_t index, int32_t which, Node *body) const {
+	TW_WARNING(_warn_drive, TWMachineBase *m, int32_t index, int32_t which, Node *body) {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE,
 					"Drive on {machine}: there is no vehicle at Body to drive. Pick one, or leave it empty for Self." },
@@ -407,7 +407,6 @@ TW_DESCRIBE(TWDriveAction) {
 	TW_SETTING(store_crash_in)
 			.help("Keep how much speed the last crash took off in this variable, in metres a second in 3D or pixels a second in 2D, for damage that grows with how hard it hit. Empty keeps nothing.");
 
-	TW_WARNING(_warn_drive, "which", "body");
 	TW_METHOD(last_speed);
 	TW_METHOD(speed);
 }

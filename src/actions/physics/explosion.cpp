@@ -39,7 +39,7 @@ class TWExplosionAction : public TWMachineAction {
 		return only_pushes() ? Array::make(TW_NAME("group"), TW_NAME("event_name")) : Array::make(TW_NAME("group"));
 	}
 
-	void _warn_explosion(TWMachineBase *m, int32_t index, int32_t which, Node *center) const {
+	TW_WARNING(_warn_explosion, TWMachineBase *m, int32_t index, int32_t which, Node *center) {
 		static constexpr Warning warnings[] = {
 			{ NO_CENTRE,
 					"Explosion on {machine}: there is no node at Center for the blast to be at. Pick one, or leave it empty for Self." },
@@ -239,6 +239,4 @@ TW_DESCRIBE(TWExplosionAction) {
 			.hint(PROPERTY_HINT_LAYERS_3D_PHYSICS)
 			.help("Which layers count as walls for sheltering. World is walls, ground and anything you add yourself.");
 	TW_SETTING(store_count_in).help("Store how many were caught in the blast in this variable. Empty stores nothing.");
-
-	TW_WARNING(_warn_explosion, "which", "center");
 }

@@ -24,7 +24,7 @@ class TWFreezeAction : public TWMachineAction {
 				for_seconds > 0 ? vformat(" for %s s", number(for_seconds)) : String());
 	}
 
-	void _warn_freeze(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
+	TW_WARNING(_warn_freeze, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE,
 					"Freeze on {machine}: Node points at nothing, so nothing is frozen. Pick a RigidBody under Node." },
@@ -87,6 +87,4 @@ TW_DESCRIBE(TWFreezeAction) {
 	TW_SETTING(for_seconds)
 			.seconds()
 			.help("Change it back after this many seconds, as an ice spell wears off. Zero leaves it changed.");
-
-	TW_WARNING(_warn_freeze, "which", "node");
 }

@@ -57,7 +57,7 @@ class TWGetContactAction : public TWMachineAction {
 				is_empty(store_speed_in) && is_empty(hit_event);
 	}
 
-	void _warn_contact(TWMachineBase *m, int32_t index, int32_t which, Node *body) const {
+	TW_WARNING(_warn_contact, TWMachineBase *m, int32_t index, int32_t which, Node *body) {
 		static constexpr Warning warnings[] = {
 			{ NO_BODY, "Get Contact on {machine}: {reason}. Pick a RigidBody2D or RigidBody3D under Node{advice}." },
 			{ GOES_NOWHERE,
@@ -243,6 +243,4 @@ TW_DESCRIBE(TWGetContactAction) {
 			.help("The variable how fast they came together goes into, in metres per second in 3D or pixels per second in 2D. A crate that lands at 7 metres a second gives 7. Resting on something it is close to 0, so it suits a thud's loudness or damage from a fall.");
 	TW_SETTING(hit_event).help(
 			"Sent when it starts touching something it was not touching a step before, such as each bounce of a ball, a crate landing or a rock striking a wall.");
-
-	TW_WARNING(_warn_contact, "which", "body");
 }

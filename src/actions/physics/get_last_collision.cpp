@@ -36,7 +36,7 @@ class TWGetLastCollisionAction : public TWMachineAction {
 		return is_empty(store_node_in) && is_empty(store_point_in) && is_empty(store_normal_in);
 	}
 
-	void _warn_last_collision(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
+	TW_WARNING(_warn_last_collision, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
 			{ NO_CHARACTER,
 					"Get Last Collision on {machine}: {reason}. Pick a CharacterBody2D or CharacterBody3D under Node{advice}." },
@@ -94,6 +94,4 @@ TW_DESCRIBE(TWGetLastCollisionAction) {
 			.help("The variable the point where they met goes into. The last one is kept while it bumps into nothing.");
 	TW_SETTING(store_normal_in)
 			.help("The variable the way the surface faces goes into, such as straight out of a wall or up from a floor. Spawn uses it to stand sparks on that surface.");
-
-	TW_WARNING(_warn_last_collision, "which", "node");
 }

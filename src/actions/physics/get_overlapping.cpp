@@ -26,7 +26,7 @@ class TWGetOverlappingAction : public TWMachineAction {
 	}
 	bool wants_physics_default() const override { return true; }
 
-	void _warn_overlapping(TWMachineBase *m, int32_t index, int32_t which, Node *area) const {
+	TW_WARNING(_warn_overlapping, TWMachineBase *m, int32_t index, int32_t which, Node *area) {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE,
 					"Get Overlapping on {machine}: Area points at nothing, so the answer is always nothing. Pick an Area2D or an Area3D under Area." },
@@ -153,6 +153,4 @@ TW_DESCRIBE(TWGetOverlappingAction) {
 			"The variable the list goes into. Use the Array action to walk it, or For Each to do something to each one.");
 	TW_SETTING(store_count_in).help("Store how many were found. Zero means the area is empty.");
 	TW_SETTING(store_nearest_in).help("Store the closest one to the area, so an action can act on just that one.");
-
-	TW_WARNING(_warn_overlapping, "which", "area");
 }

@@ -27,7 +27,7 @@ class TWGetVelocityAction : public TWMachineAction {
 
 	bool goes_nowhere() const { return is_empty(store_in) && is_empty(store_speed_in); }
 
-	void _warn_velocity(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
+	TW_WARNING(_warn_velocity, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
 			{ NO_BODY,
 					"Get Velocity on {machine}: {reason}. Pick a CharacterBody or a RigidBody, 2D or 3D, under Node." },
@@ -80,6 +80,4 @@ TW_DESCRIBE(TWGetVelocityAction) {
 			.help("The variable its speed goes into, as one number for how fast, whichever way. 0 is standing still.");
 	TW_SETTING(local_space)
 			.help("Give the velocity in the body's own directions, not the world's. Forward is minus Z in 3D, plus X in 2D.");
-
-	TW_WARNING(_warn_velocity, "which", "node");
 }

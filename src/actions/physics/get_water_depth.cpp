@@ -20,7 +20,7 @@ class TWGetWaterDepthAction : public TWMachineAction {
 	}
 	bool wants_physics_default() const override { return true; }
 
-	void _warn_water_depth(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
+	TW_WARNING(_warn_water_depth, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning nowhere = {
 			"Get Water Depth on {machine}: Store In is empty, so the depth goes nowhere. Pick a variable under Store In."
 		};
@@ -65,6 +65,4 @@ TW_DESCRIBE(TWGetWaterDepthAction) {
 			.help("The water to measure in, an Area2D or an Area3D, or a Terrain with a lake or sea. Leave empty for any water in the level, which is every Area in the group water.");
 	TW_SETTING(store_in).help(
 			"The float variable the depth goes into, in metres in 3D or pixels in 2D, or 0 out of the water.");
-
-	TW_WARNING(_warn_water_depth, "which", "node");
 }

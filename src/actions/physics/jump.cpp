@@ -35,7 +35,7 @@ class TWJumpAction : public TWMachineAction {
 	}
 	bool wants_physics_default() const override { return true; }
 
-	void _warn_jump(TWMachineBase *m, int32_t index, Node *body) const {
+	TW_WARNING(_warn_jump, TWMachineBase *m, int32_t index, Node *body) {
 		static constexpr Warning no_character = {
 			"Jump on {machine}: {reason}, so nothing jumps. Only a CharacterBody2D or CharacterBody3D can jump, so pick one under Body."
 		};
@@ -189,7 +189,6 @@ TW_DESCRIBE(TWJumpAction) {
 	TW_SETTING(gravity).amount().help(
 			"The gravity it is jumping against. The push is worked out from it. Zero uses the Gravity of the Move Character walking it, or the project's own setting when that is zero too.");
 
-	TW_WARNING(_warn_jump, "body");
 	TW_METHOD(launch_speed, "pull", "high", "hang", "top_lasts", DEFVAL(top_of_a_jump));
 	TW_METHOD(hangs);
 	TW_METHOD(walk_gravity);

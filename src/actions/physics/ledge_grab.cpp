@@ -29,7 +29,7 @@ class TWLedgeGrabAction : public TWMachineAction {
 	}
 	bool wants_physics_default() const override { return true; }
 
-	void _warn_ledge_grab(TWMachineBase *m, int32_t index, Node *body) const {
+	TW_WARNING(_warn_ledge_grab, TWMachineBase *m, int32_t index, Node *body) {
 		static constexpr Warning no_character = {
 			"Ledge Grab on {machine}: {body} is not a character body, and only a CharacterBody2D or CharacterBody3D can climb a ledge."
 		};
@@ -150,6 +150,4 @@ TW_DESCRIBE(TWLedgeGrabAction) {
 			.help("Event sent as it catches the ledge, for a grunt or a change of animation. Empty sends nothing.");
 	TW_SETTING(no_ledge_event)
 			.help("Event sent instead when there is no ledge within reach, so the template can go back to falling. Empty sends nothing, and the action finishes right away either way.");
-
-	TW_WARNING(_warn_ledge_grab, "body");
 }

@@ -71,7 +71,7 @@ class TWMoveCharacterAction : public TWMachineAction {
 	}
 	bool wants_physics_default() const override { return true; }
 
-	void _warn_move(TWMachineBase *m, int32_t index, int32_t which, Node *body) const {
+	TW_WARNING(_warn_move, TWMachineBase *m, int32_t index, int32_t which, Node *body) {
 		static constexpr Warning warnings[] = {
 			{ NO_CHARACTER,
 					"Move Character on {machine}: {body} is not a character body (CharacterBody2D or CharacterBody3D), so it cannot walk. Use a ready-made player, or Translate or Move To for anything else." },
@@ -440,7 +440,6 @@ TW_DESCRIBE(TWMoveCharacterAction) {
 			.shown_when(does_fall)
 			.help("How quickly it gets up to speed while off the ground, in speed gained per second. Zero uses the same figure as Acceleration. A smaller one makes a character commit to a jump, because it cannot turn on the spot in mid air.");
 
-	TW_WARNING(_warn_move, "which", "body");
 	TW_METHOD(feels);
 	TW_METHOD(_get_linked_undo_properties, "property", "value");
 	TW_METHOD(the_top_lasts);

@@ -30,7 +30,7 @@ class TWRaycastAction : public TWMachineAction {
 	}
 	bool wants_physics_default() const override { return true; }
 
-	void _warn_raycast(TWMachineBase *m, int32_t index, int32_t which, Node *from) const {
+	TW_WARNING(_warn_raycast, TWMachineBase *m, int32_t index, int32_t which, Node *from) {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE, "Raycast on {machine}: there is no node to look from. Pick one under From." },
 			{ NO_PLACE,
@@ -119,6 +119,4 @@ TW_DESCRIBE(TWRaycastAction) {
 			"Sent when something is hit. That happens on the first look, and then only when the line goes from hitting nothing to hitting something, not every frame it stays hit.");
 	TW_SETTING(miss_event)
 			.help("Sent when nothing is hit. That happens on the first look, and then only when the line goes from hitting something to hitting nothing.");
-
-	TW_WARNING(_warn_raycast, "which", "from");
 }

@@ -40,7 +40,7 @@ class TWRaycastAllAction : public TWMachineAction {
 				TW_NAME("store_normals_in"), TW_NAME("hit_event"), TW_NAME("miss_event"));
 	}
 
-	void _warn_raycast_all(TWMachineBase *m, int32_t index, int32_t which, Node *from) const {
+	TW_WARNING(_warn_raycast_all, TWMachineBase *m, int32_t index, int32_t which, Node *from) {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE, "Raycast All on {machine}: there is no node here to look from. Pick one under From." },
 			{ NO_PLACE,
@@ -154,6 +154,4 @@ TW_DESCRIBE(TWRaycastAllAction) {
 			"Sent when anything is hit. That happens on the first look, and then only when the line goes from hitting nothing to hitting something, not every frame it stays hit.");
 	TW_SETTING(miss_event)
 			.help("Sent when nothing is hit. That happens on the first look, and then only when the line goes from hitting something to hitting nothing.");
-
-	TW_WARNING(_warn_raycast_all, "which", "from");
 }

@@ -28,7 +28,7 @@ class TWSetBodyPropertiesAction : public TWMachineAction {
 	}
 	bool wants_physics_default() const override { return true; }
 
-	void _warn_body_properties(TWMachineBase *m, int32_t index, int32_t which, Node *body) const {
+	TW_WARNING(_warn_body_properties, TWMachineBase *m, int32_t index, int32_t which, Node *body) {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE,
 					"Set Body Properties on {machine}: there is no body here. Pick a RigidBody2D or RigidBody3D under Node." },
@@ -122,6 +122,4 @@ TW_DESCRIBE(TWSetBodyPropertiesAction) {
 	TW_SETTING(lock_rotation)
 			.shown_for<&self_type::property, LOCK_ROTATION>()
 			.help("Tick to keep it from turning, untick to let it turn again.");
-
-	TW_WARNING(_warn_body_properties, "which", "body");
 }

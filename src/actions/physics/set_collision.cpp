@@ -28,7 +28,7 @@ class TWSetCollisionAction : public TWMachineAction {
 	static TypedArray<Node> bodies_of(Node *p_node);
 	static void wake_what_rests_on(const Array &shapes) { godot::wake_what_rests_on(shapes); }
 
-	void _warn_set_collision(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
+	TW_WARNING(_warn_set_collision, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE,
 					"Set Collision on {machine}: Node points at nothing, so no collision is changed. Pick the node under Node." },
@@ -157,7 +157,6 @@ TW_DESCRIBE(TWSetCollisionAction) {
 			.seconds()
 			.help("Change it back after this many seconds, as a player drops through a platform and then stands on platforms again. Zero leaves it changed.");
 
-	TW_WARNING(_warn_set_collision, "which", "node");
 	TW_METHOD(shapes_of, "node");
 	TW_METHOD(bodies_of, "node");
 	TW_METHOD(wake_what_rests_on, "shapes");

@@ -37,7 +37,7 @@ class TWSetGravityAction : public TWMachineAction {
 		}
 	}
 
-	void _warn_set_gravity(TWMachineBase *m, int32_t index, int32_t which, Node *body) const {
+	TW_WARNING(_warn_set_gravity, TWMachineBase *m, int32_t index, int32_t which, Node *body) {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE,
 					"Set Gravity on {machine}: Node points at nothing, so no gravity is changed. Pick a character or physics body under Node." },
@@ -157,5 +157,4 @@ TW_DESCRIBE(TWSetGravityAction) {
 			.help("When the state ends, put its gravity back the way it was before. This suits a glide, a hover, a magnet's hold or a room with less gravity, which last only while the state does.");
 
 	TW_METHOD(apply, "body");
-	TW_WARNING(_warn_set_gravity, "which", "body");
 }

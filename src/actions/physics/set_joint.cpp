@@ -67,7 +67,7 @@ class TWSetJointAction : public TWMachineAction {
 		return switches;
 	}
 
-	void _warn_set_joint(TWMachineBase *m, int32_t index, int32_t which, Node *joint, Node *body, int32_t side) const;
+	TW_WARNING(_warn_set_joint, TWMachineBase *m, int32_t index, int32_t which, Node *joint, Node *body, int32_t side);
 
 private:
 	String who_has_it() const;
@@ -343,7 +343,6 @@ TW_DESCRIBE(TWSetJointAction) {
 			.help("What the value becomes, in degrees for the limits, degrees a second for the motor, or pixels for a 2D length.");
 	TW_SETTING(enabled).shown_when(turns_on_or_off).help("Tick to turn it on, untick to turn it off.");
 
-	TW_WARNING(_warn_set_joint, "which", "joint", "body", "side");
 	TW_METHOD(first_joint, "under");
 	TW_METHOD(property_on, "joint", "wanted");
 	TW_METHOD(value_words, "wanted");

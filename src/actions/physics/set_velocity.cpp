@@ -21,7 +21,7 @@ class TWSetVelocityAction : public TWMachineAction {
 	}
 	bool wants_physics_default() const override { return true; }
 
-	void _warn_set_velocity(TWMachineBase *m, int32_t index, Node *node) const {
+	TW_WARNING(_warn_set_velocity, TWMachineBase *m, int32_t index, Node *node) {
 		static constexpr Warning no_node = {
 			"Set Velocity on {machine}: Node points at nothing, so nothing is moved. Pick a RigidBody or a CharacterBody, 2D or 3D, under Node."
 		};
@@ -74,6 +74,4 @@ TW_DESCRIBE(TWSetVelocityAction) {
 	TW_SETTING(set_x).help("Change the sideways speed.");
 	TW_SETTING(set_y).help("Change the up and down speed.");
 	TW_SETTING(set_z).only_in_3d().help("Change the forward speed. 3D only, because a 2D body has no third axis.");
-
-	TW_WARNING(_warn_set_velocity, "node");
 }

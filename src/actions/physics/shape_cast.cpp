@@ -34,7 +34,7 @@ class TWShapeCastAction : public TWMachineAction {
 	}
 	bool wants_physics_default() const override { return true; }
 
-	void _warn_shape_cast(TWMachineBase *m, int32_t index, Node *from) const {
+	TW_WARNING(_warn_shape_cast, TWMachineBase *m, int32_t index, Node *from) {
 		static constexpr Warning no_node = {
 			"Shape Cast on {machine}: there is no node here to cast from. Pick a 2D or 3D node under From."
 		};
@@ -253,6 +253,4 @@ TW_DESCRIBE(TWShapeCastAction) {
 			"Sent when something is found. That happens on the first look, and then only when the shape goes from finding nothing to finding something, not every frame it keeps finding it.");
 	TW_SETTING(miss_event)
 			.help("Sent when nothing is found. That happens on the first look, and then only when the shape goes from finding something to finding nothing.");
-
-	TW_WARNING(_warn_shape_cast, "from");
 }

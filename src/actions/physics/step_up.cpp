@@ -22,7 +22,7 @@ class TWStepUpAction : public TWMachineAction {
 	}
 	bool wants_physics_default() const override { return true; }
 
-	void _warn_step_up(TWMachineBase *m, int32_t index, Node *body) const {
+	TW_WARNING(_warn_step_up, TWMachineBase *m, int32_t index, Node *body) {
 		static constexpr Warning no_character = {
 			"Step Up on {machine}: {body} is not a character body, and only a CharacterBody2D or CharacterBody3D can be helped up a step."
 		};
@@ -110,6 +110,4 @@ TW_DESCRIBE(TWStepUpAction) {
 			.help("Read the tallest step from this variable instead, so a bigger character can take a bigger step.");
 	TW_SETTING(stepped_event)
 			.help("Event sent each time it steps up onto something, for a footstep sound. Empty sends nothing.");
-
-	TW_WARNING(_warn_step_up, "body");
 }

@@ -32,7 +32,7 @@ class TWSwimAction : public TWMachineAction {
 	String summary_default() const override { return vformat("Swim in %s", name_in_line(water_path, "the water")); }
 	bool wants_physics_default() const override { return true; }
 
-	void _warn_swim(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
+	TW_WARNING(_warn_swim, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
 			{ NO_CHARACTER,
 					"Swim on {machine}: {node} is not a character body, and only a CharacterBody2D or CharacterBody3D can swim." },
@@ -141,6 +141,5 @@ TW_DESCRIBE(TWSwimAction) {
 	TW_SETTING(left_event)
 			.help("Event sent the moment it is out of the water again. Leave the swimming state on this. Empty sends nothing.");
 
-	TW_WARNING(_warn_swim, "which", "node");
 	TW_METHOD(was_gravity);
 }

@@ -49,7 +49,7 @@ class TWSwingAction : public TWMachineAction {
 	}
 	bool wants_physics_default() const override { return true; }
 
-	void _warn_swing(TWMachineBase *m, int32_t index, int32_t which, Node *body, Node *point) const {
+	TW_WARNING(_warn_swing, TWMachineBase *m, int32_t index, int32_t which, Node *body, Node *point) {
 		static constexpr Warning warnings[] = {
 			{ NO_CHARACTER,
 					"Swing on {machine}: {body} is not a character body, and only a CharacterBody2D or CharacterBody3D can swing." },
@@ -264,6 +264,4 @@ TW_DESCRIBE(TWSwingAction) {
 	TW_SETTING(rope_line_path)
 			.hint(PROPERTY_HINT_NODE_PATH_VALID_TYPES, "Line2D")
 			.help("A Line2D drawn as the rope, from the character to the point, while it swings. Empty draws nothing.");
-
-	TW_WARNING(_warn_swing, "which", "body", "point");
 }

@@ -34,7 +34,7 @@ class TWWallClingAction : public TWMachineAction {
 	}
 	bool wants_physics_default() const override { return true; }
 
-	void _warn_wall_cling(TWMachineBase *m, int32_t index, Node *body) const {
+	TW_WARNING(_warn_wall_cling, TWMachineBase *m, int32_t index, Node *body) {
 		static constexpr Warning no_character = {
 			"Wall Cling on {machine}: {body} is not a character body, and only a CharacterBody2D or CharacterBody3D can cling to a wall."
 		};
@@ -125,6 +125,4 @@ TW_DESCRIBE(TWWallClingAction) {
 	TW_SETTING(clinging_event).help("Event sent the moment it catches the wall. Empty sends nothing.");
 	TW_SETTING(let_go_event)
 			.help("Event sent the moment it comes off, because it landed, left the wall, let the control go, or ran out of time. Empty sends nothing.");
-
-	TW_WARNING(_warn_wall_cling, "body");
 }

@@ -11,7 +11,7 @@ class TWAbandonQuestAction : public TWMachineAction {
 
 	String summary_default() const override { return vformat("Abandon quest %s", title_of(quest)); }
 
-	void _warn_quest(TWMachineBase *m, int32_t index, int32_t which) const {
+	TW_WARNING(_warn_quest, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning no_quest = {
 			"Abandon Quest on {machine} has no quest to give up. Pick one under Quest."
 		};
@@ -40,6 +40,4 @@ TW_DESCRIBE(TWAbandonQuestAction) {
 	kind.does_once<abandon_quest>();
 
 	TW_SETTING(quest).resource("TWQuest").help("The quest given up.");
-
-	TW_WARNING(_warn_quest, "which");
 }

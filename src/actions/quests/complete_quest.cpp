@@ -13,7 +13,7 @@ class TWCompleteQuestAction : public TWMachineAction {
 
 	String summary_default() const override { return vformat("Complete quest %s", title_of(quest)); }
 
-	void _warn_quest(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_quest, TWMachineBase *m, int32_t index) {
 		static constexpr Warning no_quest = { "Complete Quest on {machine} has no quest to complete." };
 		report_warning(no_quest, m, index);
 	}
@@ -32,6 +32,4 @@ TW_DESCRIBE(TWCompleteQuestAction) {
 	kind.does_once<complete_quest>();
 
 	TW_SETTING(quest).resource("TWQuest").help("The quest that is done.");
-
-	TW_WARNING(_warn_quest);
 }

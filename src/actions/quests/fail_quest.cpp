@@ -11,7 +11,7 @@ class TWFailQuestAction : public TWMachineAction {
 
 	String summary_default() const override { return vformat("Fail quest %s", title_of(quest)); }
 
-	void _warn_quest(TWMachineBase *m, int32_t index, int32_t which) const {
+	TW_WARNING(_warn_quest, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning no_quest = { "Fail Quest on {machine} has no quest to fail." };
 		static constexpr Warning not_under_way = {
 			"Fail Quest on {machine}: the quest \"{quest}\" is {status}, not under way, so it was not failed. Only a quest started with Start Quest, and not done yet, can fail."
@@ -44,6 +44,4 @@ TW_DESCRIBE(TWFailQuestAction) {
 	kind.does_once<fail_quest>();
 
 	TW_SETTING(quest).resource("TWQuest").help("The quest that has failed.");
-
-	TW_WARNING(_warn_quest, "which");
 }

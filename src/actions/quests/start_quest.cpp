@@ -13,7 +13,7 @@ class TWStartQuestAction : public TWMachineAction {
 
 	String summary_default() const override { return vformat("Start quest %s", title_of(quest)); }
 
-	void _warn_quest(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_quest, TWMachineBase *m, int32_t index) {
 		static constexpr Warning no_quest = { "Start Quest on {machine} has no quest to begin." };
 		report_warning(no_quest, m, index);
 	}
@@ -32,6 +32,4 @@ TW_DESCRIBE(TWStartQuestAction) {
 	kind.does_once<start_quest>();
 
 	TW_SETTING(quest).resource("TWQuest").help("The quest to begin.");
-
-	TW_WARNING(_warn_quest);
 }

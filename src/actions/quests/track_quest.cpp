@@ -14,7 +14,7 @@ class TWTrackQuestAction : public TWMachineAction {
 		return vformat("%s quest %s", tracked ? "Track" : "Stop tracking", title_of(quest));
 	}
 
-	void _warn_quest(TWMachineBase *m, int32_t index, int32_t which) const {
+	TW_WARNING(_warn_quest, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning no_quest = { "Track Quest on {machine} has no quest to track. Pick one under Quest." };
 		static constexpr Warning not_begun = {
 			"Track Quest on {machine}: the quest \"{quest}\" has not begun, so it cannot be tracked yet. Start it with Start Quest first."
@@ -40,6 +40,4 @@ TW_DESCRIBE(TWTrackQuestAction) {
 
 	TW_SETTING(quest).resource("TWQuest").help("The quest.");
 	TW_SETTING(tracked).help("Tracked, or not.");
-
-	TW_WARNING(_warn_quest, "which");
 }

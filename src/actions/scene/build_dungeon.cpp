@@ -32,27 +32,27 @@ class TWBuildDungeonAction : public TWMachineAction {
 	String summary_default() const override;
 	bool finishes_as_it_starts_default() const override { return true; }
 
-	void _warn_dungeon(TWMachineBase *m, int32_t index, int32_t which, const Variant &about) const;
+	TW_WARNING(_warn_dungeon, TWMachineBase *m, int32_t index, int32_t which, const Variant &about) {
+		static constexpr Warning warnings[] = {
+			{ NO_START_ROOM,
+					"Build Dungeon on {machine} has no Start Room, so no floor is built. Pick the room the player starts in." },
+			{ NO_FIGHT_ROOM,
+					"Build Dungeon on {machine}: {rooms}, so no floor is built. Add the rooms to fight in under Fight Rooms." },
+			{ NO_PARENT,
+					"Build Dungeon on {machine}: {parent}, so there is nowhere to put the rooms and no floor is built." },
+			{ NO_PLAYER, "Build Dungeon on {machine}: {player}, so the player is not moved to the start room." },
+		};
+		const Node *player = as_node(about);
+		report_warning(warnings, which, m, index,
+				{ { "rooms", fight_rooms.is_empty() ? "Fight Rooms is empty" : "one of the Fight Rooms is empty" },
+						{ "parent",
+								parent_path.is_empty() ? "the game has no current scene" : "Parent points at nothing" },
+						{ "player",
+								player ? vformat("%s is not a 2D node, and the floor is laid out in 2D",
+												 player->get_name())
+									   : String("Player points at nothing") } });
+	}
 };
-
-void TWBuildDungeonAction::_warn_dungeon(TWMachineBase *m, int32_t index, int32_t which, const Variant &about) const {
-	static constexpr Warning warnings[] = {
-		{ NO_START_ROOM,
-				"Build Dungeon on {machine} has no Start Room, so no floor is built. Pick the room the player starts in." },
-		{ NO_FIGHT_ROOM,
-				"Build Dungeon on {machine}: {rooms}, so no floor is built. Add the rooms to fight in under Fight Rooms." },
-		{ NO_PARENT,
-				"Build Dungeon on {machine}: {parent}, so there is nowhere to put the rooms and no floor is built." },
-		{ NO_PLAYER, "Build Dungeon on {machine}: {player}, so the player is not moved to the start room." },
-	};
-	const Node *player = as_node(about);
-	report_warning(warnings, which, m, index,
-			{ { "rooms", fight_rooms.is_empty() ? "Fight Rooms is empty" : "one of the Fight Rooms is empty" },
-					{ "parent", parent_path.is_empty() ? "the game has no current scene" : "Parent points at nothing" },
-					{ "player",
-							player ? vformat("%s is not a 2D node, and the floor is laid out in 2D", player->get_name())
-								   : String("Player points at nothing") } });
-}
 
 String TWBuildDungeonAction::summary_default() const {
 	PackedStringArray extras;
@@ -296,6 +296,4 @@ TW_DESCRIBE(TWBuildDungeonAction) {
 	TW_SETTING(player_path)
 			.help("Move this node, the player, to the start room, at its PlayerStart node if it has one or else at its middle.");
 	TW_SETTING(built_event).help("Sent when the floor is built.");
-
-	TW_WARNING(_warn_dungeon, "which", "about");
 }

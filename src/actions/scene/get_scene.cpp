@@ -20,7 +20,7 @@ class TWGetSceneAction : public TWMachineAction {
 	}
 	bool works_after_finishing_default() const override { return false; }
 
-	void _warn_get_scene(TWMachineBase *m, int32_t index, int32_t which, const Variant &about) const {
+	TW_WARNING(_warn_get_scene, TWMachineBase *m, int32_t index, int32_t which, const Variant &about) {
 		static constexpr Warning warnings[] = {
 			{ NO_VARIABLE, "Get Scene on {machine} has no variable to put the scene in. Pick one under Store In." },
 			{ NOT_IN_THE_GAME,
@@ -71,6 +71,4 @@ TW_DESCRIBE(TWGetSceneAction) {
 
 	TW_SETTING(what).help("The scene's name, or the path of its file, which Change Scene can go to.");
 	TW_SETTING(store_in).help("The String variable it goes into.");
-
-	TW_WARNING(_warn_get_scene, "which", "about");
 }

@@ -25,8 +25,8 @@ class TWGetScreenSizeAction : public TWMachineAction {
 		return Array::make(StringName("store_window_size_in"));
 	}
 
-	void _warn_screen_size(
-			TWMachineBase *m, int32_t index, int32_t which, const StringName &variable, const Variant &now) const {
+	TW_WARNING(_warn_screen_size, TWMachineBase *m, int32_t index, int32_t which, const StringName &variable,
+			const Variant &now) {
 		static constexpr Warning no_variable = {
 			"Get Screen Size on {machine}: Store In and Store Window Size In are both empty, so the sizes go nowhere. Pick a Vector2 variable under Store In."
 		};
@@ -69,6 +69,4 @@ TW_DESCRIBE(TWGetScreenSizeAction) {
 			"The Vector2 variable the size of the visible game area goes into. X is how wide and Y how tall. Empty stores nothing.");
 	TW_SETTING(store_window_size_in)
 			.help("The Vector2 variable the size of the window goes into, in the screen's own pixels. Empty stores nothing.");
-
-	TW_WARNING(_warn_screen_size, "which", "variable", "now");
 }

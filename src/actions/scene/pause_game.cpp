@@ -22,7 +22,7 @@ class TWPauseGameAction : public TWMachineAction {
 				: vformat("%s the game, keeping %s running", verb, name_in_line(keep_running_path));
 	}
 
-	void _warn_pause(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_pause, TWMachineBase *m, int32_t index) {
 		static constexpr Warning no_node = {
 			"Pause Game on {machine}: Keep Running points at nothing, so only this machine keeps running while the game is paused. Pick the pause menu under Keep Running."
 		};
@@ -79,7 +79,6 @@ TW_DESCRIBE(TWPauseGameAction) {
 			.hidden_for<&self_type::what, RESUME>()
 			.help("A node that carries on while the game is paused, with everything under it, such as the pause menu. Empty keeps only this machine running.");
 
-	TW_WARNING(_warn_pause);
 	TW_METHOD(resume, "tree");
 	TW_METHOD(_put_machines_back);
 	TW_METHOD(_kept_running);

@@ -58,46 +58,43 @@ class TWProceduralPlacementAction : public TWMachineAction {
 	bool needs_every_tick_default() const override { return false; }
 	TypedArray<StringName> optional_names_default() const override { return Array::make(StringName("store_seed_in")); }
 
-	void _warn_placement(TWMachineBase *m, int32_t index, int32_t which, const Variant &about, const Variant &extra,
-			int64_t most) const;
-};
-
-void TWProceduralPlacementAction::_warn_placement(TWMachineBase *m, int32_t index, int32_t which, const Variant &about,
-		const Variant &extra, int64_t most) const {
-	static constexpr Warning warnings[] = {
-		{ NO_SCENE,
-				"Procedural Placement on {machine}: {trouble}, so nothing is placed. Pick the scene under Scene Path." },
-		{ NO_AREA,
-				"Procedural Placement on {machine}: {node} has no box, sphere, cylinder, capsule, rectangle or circle collision shape marking out the area, so nothing is placed. Pick one under Area, or add a CollisionShape under it." },
-		{ NO_COUNT,
-				"Procedural Placement on {machine}: Count is {count}, so nothing is placed. Set how many to put down." },
-		{ NO_CELL_SIZE,
-				"Procedural Placement on {machine}: Cell Size is {size}, and a grid needs cells of some size, so nothing is placed." },
-		{ TOO_MANY_CELLS,
-				"Procedural Placement on {machine}: a grid of {size} cells across {node} has {cells} cells, and {most} is the most at once, so nothing is placed. Make the cells bigger or the area smaller." },
-		{ TOO_MANY,
-				"Procedural Placement on {machine}: Count is {count}, and {most} is the most at once, so {most} are placed." },
-		{ NO_PARENT,
-				"Procedural Placement on {machine}: Parent points at nothing, so they are added under the current scene instead. Pick the node to add them under." },
-		{ OTHER_WORLD,
-				"Procedural Placement on {machine}: {file} is {its_world} scene and the area is in {world}, so it cannot be put in place. Use a {world} scene, or an area of its kind." },
-	};
-	const Node *node = as_node(about);
-	if (which == TOO_MANY_CELLS && !node) {
-		return;
+	TW_WARNING(_warn_placement, TWMachineBase *m, int32_t index, int32_t which, const Variant &about,
+			const Variant &extra, int64_t most) {
+		static constexpr Warning warnings[] = {
+			{ NO_SCENE,
+					"Procedural Placement on {machine}: {trouble}, so nothing is placed. Pick the scene under Scene Path." },
+			{ NO_AREA,
+					"Procedural Placement on {machine}: {node} has no box, sphere, cylinder, capsule, rectangle or circle collision shape marking out the area, so nothing is placed. Pick one under Area, or add a CollisionShape under it." },
+			{ NO_COUNT,
+					"Procedural Placement on {machine}: Count is {count}, so nothing is placed. Set how many to put down." },
+			{ NO_CELL_SIZE,
+					"Procedural Placement on {machine}: Cell Size is {size}, and a grid needs cells of some size, so nothing is placed." },
+			{ TOO_MANY_CELLS,
+					"Procedural Placement on {machine}: a grid of {size} cells across {node} has {cells} cells, and {most} is the most at once, so nothing is placed. Make the cells bigger or the area smaller." },
+			{ TOO_MANY,
+					"Procedural Placement on {machine}: Count is {count}, and {most} is the most at once, so {most} are placed." },
+			{ NO_PARENT,
+					"Procedural Placement on {machine}: Parent points at nothing, so they are added under the current scene instead. Pick the node to add them under." },
+			{ OTHER_WORLD,
+					"Procedural Placement on {machine}: {file} is {its_world} scene and the area is in {world}, so it cannot be put in place. Use a {world} scene, or an area of its kind." },
+		};
+		const Node *node = as_node(about);
+		if (which == TOO_MANY_CELLS && !node) {
+			return;
+		}
+		const char *its_world = Object::cast_to<Node3D>(node) ? "a 3D"
+				: Object::cast_to<Node2D>(node)				  ? "a 2D"
+															  : "neither a 2D nor a 3D";
+		report_warning(warnings, which >= 0 && which < OTHER_WORLD ? which : OTHER_WORLD, m, index,
+				{ { "trouble",
+						  scene_path.is_empty() ? String("no scene is picked")
+												: vformat("%s could not be loaded", path_of_picked(scene_path)) },
+						{ "node", node ? String(node->get_name()) : name_in_line(area_path) }, { "count", count },
+						{ "size", number(cell_size) }, { "cells", extra }, { "most", most },
+						{ "file", path_of_picked(scene_path).get_file() }, { "its_world", its_world },
+						{ "world", extra.get_type() == Variant::VECTOR3 ? "3D" : "2D" } });
 	}
-	const char *its_world = Object::cast_to<Node3D>(node) ? "a 3D"
-			: Object::cast_to<Node2D>(node)				  ? "a 2D"
-														  : "neither a 2D nor a 3D";
-	report_warning(warnings, which >= 0 && which < OTHER_WORLD ? which : OTHER_WORLD, m, index,
-			{ { "trouble",
-					  scene_path.is_empty() ? String("no scene is picked")
-											: vformat("%s could not be loaded", path_of_picked(scene_path)) },
-					{ "node", node ? String(node->get_name()) : name_in_line(area_path) }, { "count", count },
-					{ "size", number(cell_size) }, { "cells", extra }, { "most", most },
-					{ "file", path_of_picked(scene_path).get_file() }, { "its_world", its_world },
-					{ "world", extra.get_type() == Variant::VECTOR3 ? "3D" : "2D" } });
-}
+};
 
 namespace {
 
@@ -335,6 +332,4 @@ TW_DESCRIBE(TWProceduralPlacementAction) {
 			.help("The variable the seed used goes into, to place the same again after loading a saved game. Empty stores nothing.");
 	TW_SETTING(clear_first)
 			.help("First take away the copies of this scene that Procedural Placement put under the same parent before, so that running it again replaces them with new ones.");
-
-	TW_WARNING(_warn_placement, "which", "about", "extra", "most");
 }

@@ -34,7 +34,7 @@ class TWSetLanguageAction : public TWMachineAction {
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }
 
-	void _warn_language(TWMachineBase *m, int32_t index, int32_t which) const {
+	TW_WARNING(_warn_language, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning no_language = {
 			"Set Language on {machine} has no language picked, so the language stays as it is. Pick one under Language."
 		};
@@ -130,6 +130,5 @@ TW_DESCRIBE(TWSetLanguageAction) {
 	TW_SETTING(store_name_in)
 			.help("Store the language's name afterwards in this variable, to show it. Empty stores nothing.");
 
-	TW_WARNING(_warn_language, "which");
 	TW_METHOD(languages);
 }

@@ -33,7 +33,7 @@ class TWSetMouseModeAction : public TWMachineAction {
 		return line;
 	}
 
-	void _warn_mouse(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_warn_mouse, TWMachineBase *m, int32_t index) {
 		static constexpr Warning no_picture = {
 			"Set Mouse Mode on {machine}: Cursor is Custom, but no Picture is picked, so the pointer stays as it was. Pick a picture under Picture."
 		};
@@ -67,6 +67,4 @@ TW_DESCRIBE(TWSetMouseModeAction) {
 			"The picture shown as the pointer. Keep it small. 32 by 32 pixels is usual.");
 	TW_SETTING(hotspot).shown_for<&self_type::cursor, CUSTOM>().help(
 			"The spot in the picture that points, in pixels from its top left, such as the middle of crosshairs or the tip of a finger.");
-
-	TW_WARNING(_warn_mouse);
 }

@@ -27,7 +27,7 @@ class TWSystemAction : public TWMachineAction {
 
 	String summary_default() const override;
 
-	void _warn_system(TWMachineBase *m, int32_t index, int32_t which, const String &place) const {
+	TW_WARNING(_warn_system, TWMachineBase *m, int32_t index, int32_t which, const String &place) {
 		static constexpr Warning no_page = {
 			"System on {machine}: there is no web page to open. Give its address under Text, such as https://example.com."
 		};
@@ -181,7 +181,6 @@ TW_DESCRIBE(TWSystemAction) {
 			.shown_for<&self_type::ask, DATE_AND_TIME, OS_NAME>()
 			.help("The variable that gets the day of the week for Date And Time, and whether there is a touch screen for Os Name. Empty stores nothing.");
 
-	TW_WARNING(_warn_system, "which", "place");
 	TW_METHOD(folder_path, "which");
 	TW_METHOD(runs_on);
 }

@@ -47,7 +47,7 @@ class TWFlipSpriteAction : public TWMachineAction {
 	bool finishes_as_it_starts_default() const override { return !repeats(); }
 	bool repeats_default() const override { return TWMachineAction::repeats_default() && faces_a_way(*this); }
 
-	void _warn_flip(TWMachineBase *m, int32_t index, int32_t which, Node *sprite) const {
+	TW_WARNING(_warn_flip, TWMachineBase *m, int32_t index, int32_t which, Node *sprite) {
 		static constexpr Warning warnings[] = {
 			{ NO_SPRITE,
 					"Flip Sprite on {machine}: there is no sprite at Self or directly under it to turn. Pick a Sprite2D, AnimatedSprite2D, Sprite3D or AnimatedSprite3D under Sprite." },
@@ -164,6 +164,4 @@ TW_DESCRIBE(TWFlipSpriteAction) {
 			.amount()
 			.shown_when(faces_a_way)
 			.help("How fast it has to be moving before it counts as changing direction, so it does not flicker when it is nearly still.");
-
-	TW_WARNING(_warn_flip, "which", "sprite");
 }

@@ -47,7 +47,7 @@ class TWPlaySpriteAnimationAction : public TWMachineAction {
 		return Array::make(StringName("when_moving"), StringName("finished_event"));
 	}
 
-	void _warn_sprite(TWMachineBase *m, int32_t index, int32_t which, Node *sprite, const StringName &wanted) const {
+	TW_WARNING(_warn_sprite, TWMachineBase *m, int32_t index, int32_t which, Node *sprite, const StringName &wanted) {
 		static constexpr Warning warnings[] = {
 			{ NO_SPRITE,
 					"Play Sprite Animation on {machine}: there is no AnimatedSprite2D or AnimatedSprite3D here to play. Right-click it in the scene and pick Tarnwick > Looks > Import Sprite Sheet..., or pick one under Sprite." },
@@ -269,6 +269,4 @@ TW_DESCRIBE(TWPlaySpriteAnimationAction) {
 	TW_SETTING(finished_event)
 			.shown_when(may_end)
 			.help("Event sent when the animation ends, whether or not the state waited for it, as long as the state that played it is still running. Empty sends nothing. A looping animation never ends, so it never sends this.");
-
-	TW_WARNING(_warn_sprite, "which", "sprite", "wanted");
 }

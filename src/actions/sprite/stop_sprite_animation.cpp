@@ -36,8 +36,8 @@ class TWStopSpriteAnimationAction : public TWMachineAction {
 	bool works_after_finishing_default() const override { return false; }
 	TypedArray<StringName> optional_names_default() const override { return Array::make(StringName("animation_name")); }
 
-	void _warn_sprite_stop(TWMachineBase *m, int32_t index, int32_t which, Node *sprite, const Variant &named,
-			const Variant &count) const {
+	TW_WARNING(_warn_sprite_stop, TWMachineBase *m, int32_t index, int32_t which, Node *sprite, const Variant &named,
+			const Variant &count) {
 		static constexpr Warning warnings[] = {
 			{ NO_SPRITE,
 					"Stop Sprite Animation on {machine}: there is no AnimatedSprite2D or AnimatedSprite3D here to stop. Pick one under Sprite." },
@@ -114,6 +114,4 @@ TW_DESCRIBE(TWStopSpriteAnimationAction) {
 			.range("0,100,1,or_greater,hide_slider")
 			.shown_for<&self_type::mode, SHOW_FRAME>()
 			.help("For Show Frame, the frame to hold, counting from 0.");
-
-	TW_WARNING(_warn_sprite_stop, "which", "sprite", "named", "count");
 }

@@ -108,5 +108,5 @@ TW_DESCRIBE(TWGetCellAction) {
 	TW_SETTING(found_event).help("Event sent when there is a tile there.");
 	TW_SETTING(empty_event).help("Event sent when the cell is empty, such as a ledge ahead or a hole in the floor.");
 
-	TW_WARNING(_warn, "which", "node", DEFVAL(Variant()));
+	TW_METHOD(_warn, "m", "index", "which", "node", DEFVAL(Variant()));
 }

@@ -153,5 +153,5 @@ TW_DESCRIBE(TWGridMapCellAction) {
 			.shown_for<&self_type::change, GET>()
 			.help("For Get, sent when the cell is empty. Empty sends nothing.");
 
-	TW_WARNING(_warn, "which", "node", DEFVAL(Variant()));
+	TW_METHOD(_warn, "m", "index", "which", "node", DEFVAL(Variant()));
 }

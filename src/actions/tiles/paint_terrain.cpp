@@ -207,5 +207,5 @@ TW_DESCRIBE(TWPaintTerrainAction) {
 	TW_SETTING(erase).help("Dig the cells out, leaving gaps, and let the tiles around them close their edges.");
 
 	TW_METHOD(terrains_of, "tiles", "which_set");
-	TW_WARNING(_warn, "which", "layer", "item", DEFVAL(Variant()), DEFVAL(Variant()));
+	TW_METHOD(_warn, "m", "index", "which", "layer", "item", DEFVAL(Variant()), DEFVAL(Variant()));
 }

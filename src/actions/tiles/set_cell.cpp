@@ -119,5 +119,5 @@ TW_DESCRIBE(TWSetCellAction) {
 			.hidden_for<&self_type::erase, true>()
 			.help("Which alternative of that tile, for a tile set that has flipped or rotated versions. Leave it at 0 unless you set some up.");
 
-	TW_WARNING(_warn, "which", "node", DEFVAL(Variant()));
+	TW_METHOD(_warn, "m", "index", "which", "node", DEFVAL(Variant()));
 }

@@ -50,8 +50,8 @@ class TWGetTimeAction : public TWMachineAction {
 
 	static Dictionary _scenes_began() { return scenes_began.get(); }
 
-	void _warn_time(TWMachineBase *m, int32_t index, int32_t which, const Variant &about, const Variant &now,
-			const Variant &value) const {
+	TW_WARNING(_warn_time, TWMachineBase *m, int32_t index, int32_t which, const Variant &about, const Variant &now,
+			const Variant &value) {
 		static constexpr Warning warnings[] = {
 			{ NO_CLOCK_VARIABLE,
 					"Get Time on {machine} has no variable to put the time of day in. Pick one under Store In, or Store Hour In." },
@@ -214,6 +214,5 @@ TW_DESCRIBE(TWGetTimeAction) {
 			.shown_for<&self_type::what, SYSTEM_TIME>()
 			.help("For System Time, the int variable the second goes into, from 0 to 59. Empty keeps nothing.");
 
-	TW_WARNING(_warn_time, "which", "about", "now", "value");
 	TW_METHOD(_scenes_began);
 }

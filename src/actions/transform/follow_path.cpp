@@ -41,7 +41,7 @@ class TWFollowPathAction : public TWMachineAction {
 
 	bool goes_on() const { return is_any_of(going, LOOP, PING_PONG); }
 
-	void _warn_follow(TWMachineBase *m, int32_t index, int32_t which, Node *node, Node *path) const {
+	TW_WARNING(_warn_follow, TWMachineBase *m, int32_t index, int32_t which, Node *node, Node *path) {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE,
 					"Follow Path on {machine}: {no_node}, so nothing moves along the path. Pick what moves under Node, or leave it empty for Self." },
@@ -155,6 +155,4 @@ TW_DESCRIBE(TWFollowPathAction) {
 	TW_SETTING(arrived_event).help("Event sent each time it reaches an end of the line. Empty sends nothing.");
 	TW_SETTING(store_progress_in)
 			.help("Store how far along it is in this variable, from 0 at the beginning to 1 at the end.");
-
-	TW_WARNING(_warn_follow, "which", "node", "path");
 }

@@ -31,7 +31,7 @@ class TWLookAtAction : public TWMachineAction {
 		return node_path.is_empty() ? face_words() : vformat("%s: %s", name_in_line(node_path), face_words());
 	}
 
-	void _warn_look(TWMachineBase *m, int32_t index, int32_t which, Node *target) const {
+	TW_WARNING(_warn_look, TWMachineBase *m, int32_t index, int32_t which, Node *target) {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE,
 					"Look At on {machine}: there is no node at {path} to turn. Pick it under Node, or leave Node empty for Self." },
@@ -191,6 +191,4 @@ TW_DESCRIBE(TWLookAtAction) {
 	TW_SETTING(finish_within_degrees)
 			.hint(PROPERTY_HINT_RANGE, String::utf8("0,180,0.1,suffix:°,hide_slider"))
 			.help("Finish when it faces the target to within this many degrees.");
-
-	TW_WARNING(_warn_look, "which", "target");
 }

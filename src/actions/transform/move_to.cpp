@@ -22,7 +22,7 @@ class TWMoveToAction : public TWMachineAction {
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return get_update_interval() > 0; }
 
-	void _warn_move(TWMachineBase *m, int32_t index, Node *node) const {
+	TW_WARNING(_warn_move, TWMachineBase *m, int32_t index, Node *node) {
 		report_warning("Move To on {machine}: {why}. Pick a 2D node, a 3D node or a Control under Node.", m, index,
 				{ { "why", missing_node_words(node_path, node, "move") } });
 	}
@@ -75,6 +75,4 @@ TW_DESCRIBE(TWMoveToAction) {
 			.help("Only with Relative. Move the opposite way, so a door that slid open slides shut.");
 	TW_SETTING(duration).seconds().help("Seconds the move takes. Zero puts it there at once.");
 	TW_SETTING(smooth).help("Ease in and out. Off keeps a steady speed.");
-
-	TW_WARNING(_warn_move, "node");
 }

@@ -24,7 +24,7 @@ class TWPathProgressAction : public TWMachineAction {
 		return vformat("How far %s is along %s", name_in_line(node_path), name_in_line(path_path, not_picked()));
 	}
 
-	void _warn_progress(TWMachineBase *m, int32_t index, int32_t which, Node *node, Node *path) const {
+	TW_WARNING(_warn_progress, TWMachineBase *m, int32_t index, int32_t which, Node *node, Node *path) {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE,
 					"Path Progress on {machine}: {no_node}, so there is nothing to measure. Pick what is measured under Node, or leave it empty for Self." },
@@ -87,6 +87,4 @@ TW_DESCRIBE(TWPathProgressAction) {
 	TW_SETTING(store_point_in).help("Store the nearest point of the line, as a place in the world.");
 	TW_SETTING(store_direction_in).help("Store the way the line runs at that point.");
 	TW_SETTING(store_off_by_in).help("Store how far the node is from the line.");
-
-	TW_WARNING(_warn_progress, "which", "node", "path");
 }

@@ -44,7 +44,7 @@ class TWPunchAction : public TWMachineAction {
 	}
 	Variant kick_for(const Node *node) const;
 
-	void _warn_punch(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
+	TW_WARNING(_warn_punch, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE, "Punch on {machine}: {why}. Pick a 2D node, a 3D node or a Control under Node." },
 			{ KEEPS_ITS_SIZE,
@@ -137,6 +137,4 @@ TW_DESCRIBE(TWPunchAction) {
 	TW_SETTING(duration).seconds().help("Seconds it takes to spring back and settle. Longer wobbles for longer.");
 	TW_SETTING(wait_for_end)
 			.help("Finish only once it has settled. Off finishes at once and lets it wobble on, even after the state is left.");
-
-	TW_WARNING(_warn_punch, "which", "node");
 }

@@ -34,7 +34,7 @@ class TWRotateAction : public TWMachineAction {
 	// A speed that can't change is left to a tween.
 	bool needs_every_tick_default() const override { return reads_variables() || get_update_interval() > 0; }
 
-	void _warn_turn(TWMachineBase *m, int32_t index, Node *turning) const {
+	TW_WARNING(_warn_turn, TWMachineBase *m, int32_t index, Node *turning) {
 		report_warning("Rotate on {machine}: {why}. Pick a 2D node, a 3D node or a Control under Node.", m, index,
 				{ { "why", missing_node_words(node_path, turning, "turn") } });
 	}
@@ -128,6 +128,4 @@ TW_DESCRIBE(TWRotateAction) {
 	TW_SETTING(roll_per_second)
 			.shown_when(in_3d)
 			.help("For a 3D node, degrees a second about Z, as a propeller turns.");
-
-	TW_WARNING(_warn_turn, "turning");
 }

@@ -31,7 +31,7 @@ class TWRotateToAction : public TWMachineAction {
 	bool works_after_finishing_default() const override { return repeats(); }
 	bool needs_every_tick_default() const override { return repeats() || get_update_interval() > 0; }
 
-	void _warn_rotate(TWMachineBase *m, int32_t index, Node *node) const {
+	TW_WARNING(_warn_rotate, TWMachineBase *m, int32_t index, Node *node) {
 		report_warning("Rotate To on {machine}: {why}. Pick a 2D node, a 3D node or a Control under Node.", m, index,
 				{ { "why", missing_node_words(node_path, node, "turn") } });
 	}
@@ -146,6 +146,4 @@ TW_DESCRIBE(TWRotateToAction) {
 			.shown_when(turns_once)
 			.help("Turn by this much from where it starts. 360 is a full circle then.");
 	TW_SETTING(duration).seconds().shown_when(turns_once).help("Seconds the turn takes. Zero turns it at once.");
-
-	TW_WARNING(_warn_rotate, "node");
 }

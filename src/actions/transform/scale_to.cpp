@@ -25,7 +25,7 @@ class TWScaleToAction : public TWMachineAction {
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return get_update_interval() > 0; }
 
-	void _warn_scale(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
+	TW_WARNING(_warn_scale, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE, "Scale To on {machine}: {why}. Pick a 2D node, a 3D node or a Control under Node." },
 			{ KEEPS_ITS_SIZE,
@@ -90,6 +90,4 @@ TW_DESCRIBE(TWScaleToAction) {
 			.help("Only with Relative. Divide by it, so a node that was doubled comes back to the size it was.");
 	TW_SETTING(duration).seconds().help("Seconds the change takes. Zero changes it at once.");
 	TW_SETTING(smooth).help("Ease in and out. Off keeps a steady speed.");
-
-	TW_WARNING(_warn_scale, "which", "node");
 }

@@ -20,7 +20,7 @@ class TWToGlobalAction : public TWMachineAction {
 		return vformat("%s = %s from %s, in the world", store_in, said(local_point), name_in_line(node_path));
 	}
 
-	void _warn_global(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
+	TW_WARNING(_warn_global, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE, "To Global on {machine}: {why}. Pick a 2D node, a 3D node or a Control under Node." },
 			{ NOWHERE_TO_STORE,
@@ -57,6 +57,4 @@ TW_DESCRIBE(TWToGlobalAction) {
 			.help("The place in the node's own space, with two numbers in a 2D game and three in a 3D one. (0, 0, -2) is two metres in front of a 3D node, and (0, 0) is the node itself.");
 	TW_SETTING(store_in).help(
 			"The variable the place in the world goes into. Move To, Look At or Spawn can use it from there.");
-
-	TW_WARNING(_warn_global, "which", "node");
 }

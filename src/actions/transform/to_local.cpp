@@ -20,7 +20,7 @@ class TWToLocalAction : public TWMachineAction {
 		return vformat("%s = %s in %s's own space", store_in, said(global_point), name_in_line(node_path));
 	}
 
-	void _warn_local(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
+	TW_WARNING(_warn_local, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE, "To Local on {machine}: {why}. Pick a 2D node, a 3D node or a Control under Node." },
 			{ SQUASHED,
@@ -87,6 +87,4 @@ TW_DESCRIBE(TWToLocalAction) {
 			.in_2d(Vector2())
 			.help("The place in the world, with two numbers in a 2D game and three in a 3D one. Press Var to read it from a variable. A node in one stands for where it is.");
 	TW_SETTING(store_in).help("The variable the place in the node's own space goes into.");
-
-	TW_WARNING(_warn_local, "which", "node");
 }

@@ -35,7 +35,7 @@ class TWTranslateAction : public TWMachineAction {
 	// A way and a speed that can't change are left to the add-on's movers.
 	bool needs_every_tick_default() const override { return reads_variables() || get_update_interval() > 0; }
 
-	void _warn_move(TWMachineBase *m, int32_t index, Node *node) const {
+	TW_WARNING(_warn_move, TWMachineBase *m, int32_t index, Node *node) {
 		report_warning("Translate on {machine}: {why}. Pick a 2D node, a 3D node or a Control under Node.", m, index,
 				{ { "why", missing_node_words(node_path, node, "move") } });
 	}
@@ -124,6 +124,4 @@ TW_DESCRIBE(TWTranslateAction) {
 			.shown_for<&self_type::way, A_DIRECTION>()
 			.help("The way to go, with two numbers in a 2D game and three in a 3D one. How long it is doesn't matter.");
 	TW_SETTING(speed).amount().metres().help("How far it goes in a second, in metres in 3D or pixels in 2D.");
-
-	TW_WARNING(_warn_move, "node");
 }

@@ -17,7 +17,7 @@ class TWGetFocusAction : public TWMachineAction {
 								   : vformat("%s = the Control with the focus", store_in);
 	}
 
-	void _warn_get_focus(TWMachineBase *m, int32_t index, int32_t which, const Variant &now) const {
+	TW_WARNING(_warn_get_focus, TWMachineBase *m, int32_t index, int32_t which, const Variant &now) {
 		static constexpr Warning warnings[] = {
 			{ NO_VARIABLE,
 					"Get Focus on {machine} has no variable to put the focused Control in. Pick one under Store In." },
@@ -49,6 +49,4 @@ TW_DESCRIBE(TWGetFocusAction) {
 	kind.does<get_focus>();
 
 	TW_SETTING(store_in).help("The Node variable the Control goes into.");
-
-	TW_WARNING(_warn_get_focus, "which", "now");
 }

@@ -17,7 +17,7 @@ class TWGetTextAction : public TWMachineAction {
 
 	String summary_default() const override { return vformat("%s = %s's text", store_in, name_in_line(node_path)); }
 
-	void _warn_get_text(TWMachineBase *m, int32_t index, int32_t which, Node *node, const Variant &now) const {
+	TW_WARNING(_warn_get_text, TWMachineBase *m, int32_t index, int32_t which, Node *node, const Variant &now) {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE,
 					"Get Text on {machine}: there is no node at {path} to read. Pick a Label, a LineEdit or another node with words under Node." },
@@ -60,6 +60,4 @@ TW_DESCRIBE(TWGetTextAction) {
 			.hint(PROPERTY_HINT_NODE_PATH_VALID_TYPES, nodes_with_words)
 			.help("The node to read. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(store_in).help("The String variable the words go into.");
-
-	TW_WARNING(_warn_get_text, "which", "node", "now");
 }

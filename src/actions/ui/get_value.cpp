@@ -29,7 +29,7 @@ class TWGetValueAction : public TWMachineAction {
 		return Array::make(StringName("value_changed_event"));
 	}
 
-	void _warn_get_value(TWMachineBase *m, int32_t index, int32_t which, Node *node, const Variant &now) const {
+	TW_WARNING(_warn_get_value, TWMachineBase *m, int32_t index, int32_t which, Node *node, const Variant &now) {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE,
 					"Get Value on {machine}: there is no node at {path} to read. Pick a slider, a spin box or a progress bar under Node." },
@@ -86,6 +86,4 @@ TW_DESCRIBE(TWGetValueAction) {
 			.help("The slider, box or bar to read. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(store_in).help("The variable the value goes into.");
 	TW_SETTING(value_changed_event).help("Sent with the new value each time it changes. Empty sends nothing.");
-
-	TW_WARNING(_warn_get_value, "which", "node", "now");
 }

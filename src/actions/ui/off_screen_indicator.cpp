@@ -31,7 +31,7 @@ class TWOffScreenIndicatorAction : public TWMachineAction {
 				name_in_line(target_path, not_picked()));
 	}
 
-	void _warn_marker(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
+	TW_WARNING(_warn_marker, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
 			{ NO_CONTROL,
 					"Off Screen Indicator on {machine}: {node} is not a Control, so there is nothing to put on the screen. The marker is a Control in your HUD, such as a TextureRect." },
@@ -247,6 +247,4 @@ TW_DESCRIBE(TWOffScreenIndicatorAction) {
 			.range("0,1000,1,or_greater,hide_slider")
 			.shown_for<&self_type::around_the_middle, true>()
 			.help("How far from the middle of the screen the ring is, in pixels.");
-
-	TW_WARNING(_warn_marker, "which", "node");
 }

@@ -32,8 +32,8 @@ class TWOptionButtonAction : public TWMachineAction {
 		return Array::make(StringName("store_in"), StringName("store_text_in"), StringName("item_selected_event"));
 	}
 
-	void _warn_option(TWMachineBase *m, int32_t index, int32_t which, Node *list, const StringName &variable,
-			const Variant &now, const Variant &value) const {
+	TW_WARNING(_warn_option, TWMachineBase *m, int32_t index, int32_t which, Node *list, const StringName &variable,
+			const Variant &now, const Variant &value) {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE, "Option Button on {machine}: there is no node at {path}. Pick an OptionButton under Node." },
 			{ NO_LIST,
@@ -185,6 +185,4 @@ TW_DESCRIBE(TWOptionButtonAction) {
 			"The variable the number of the item picked goes into, counting from 0, and -1 for none. Empty stores nothing.");
 	TW_SETTING(store_text_in).help("The String variable the words of the item picked go into. Empty stores nothing.");
 	TW_SETTING(item_selected_event).help("Sent with the item's number when the player picks one. Empty sends nothing.");
-
-	TW_WARNING(_warn_option, "which", "list", "variable", "now", "value");
 }

@@ -23,7 +23,7 @@ class TWSetDisabledAction : public TWMachineAction {
 	}
 	TypedArray<StringName> optional_names_default() const override { return Array::make(StringName("store_in")); }
 
-	void _warn_disabled(TWMachineBase *m, int32_t index, int32_t which, Node *node, const Variant &now) const {
+	TW_WARNING(_warn_disabled, TWMachineBase *m, int32_t index, int32_t which, Node *node, const Variant &now) {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE,
 					"Set Disabled on {machine}: there is no node at {path}. Pick a Button, a CheckBox or another button under Node." },
@@ -63,6 +63,4 @@ TW_DESCRIBE(TWSetDisabledAction) {
 			.help("On greys it out, off makes it usable. Read from a variable on Every Frame, the button follows the variable.");
 	TW_SETTING(store_in).help(
 			"The bool variable that is told whether the button is greyed out now. Empty stores nothing.");
-
-	TW_WARNING(_warn_disabled, "which", "node", "now");
 }

@@ -44,7 +44,7 @@ class TWSetTextAction : public TWMachineAction {
 		return repeats() && text_variable.is_empty() ? godot::names_in(text) : PackedStringArray();
 	}
 
-	void _warn_text(TWMachineBase *m, int32_t index, int32_t which) const {
+	TW_WARNING(_warn_text, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning cannot_reveal = {
 			"Set Text on {machine}: {node} shows all its words at once, so Reveal Seconds does nothing here. A Label or a RichTextLabel can reveal them a letter at a time."
 		};
@@ -148,6 +148,4 @@ TW_DESCRIBE(TWSetTextAction) {
 	TW_SETTING(skip_input)
 			.shown_when([](const self_type &action) { return action.may_reveal(); })
 			.help("The input that shows the whole line at once while it is being typed out.");
-
-	TW_WARNING(_warn_text, "which");
 }

@@ -20,7 +20,7 @@ class TWSetTextureAction : public TWMachineAction {
 		return vformat("Show %s%s", what, on_in_line(node_path));
 	}
 
-	void _warn_picture(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
+	TW_WARNING(_warn_picture, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
 			{ SHOWS_NO_PICTURE,
 					"Set Texture on {machine}: {node} cannot show a picture. Pick a Sprite2D, a Sprite3D, a TextureRect or a TextureButton under Node." },
@@ -52,6 +52,4 @@ TW_DESCRIBE(TWSetTextureAction) {
 
 	TW_SETTING(node_path).help("The node that shows it. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(picture).help("The picture to show. Empty takes the picture away.");
-
-	TW_WARNING(_warn_picture, "which", "node");
 }

@@ -30,7 +30,7 @@ class TWSetValueAction : public TWMachineAction {
 		return repeats() && !needs_every_tick_default() ? those_set({ value_variable }) : PackedStringArray();
 	}
 
-	void _warn_set_value(TWMachineBase *m, int32_t index, Node *node) const {
+	TW_WARNING(_warn_set_value, TWMachineBase *m, int32_t index, Node *node) {
 		static constexpr Warning no_node = {
 			"Set Value on {machine}: there is no node at {path} to set. Pick a ProgressBar, a "
 			"Slider or a SpinBox under Node."
@@ -111,6 +111,4 @@ TW_DESCRIBE(TWSetValueAction) {
 	TW_SETTING(smoothing)
 			.range("0,30,0.01,or_greater,hide_slider")
 			.help("On Every Frame, glide to the value by this much a second. 0 jumps there.");
-
-	TW_WARNING(_warn_set_value, "node");
 }

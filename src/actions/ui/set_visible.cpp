@@ -41,7 +41,7 @@ class TWSetVisibleAction : public TWMachineAction {
 		return fade_seconds <= 0 && blink_every <= 0 && is_typed_in("fade_seconds") && is_typed_in("blink_every");
 	}
 
-	void _say_cannot(TWMachineBase *m, int32_t index) const {
+	TW_WARNING(_say_cannot, TWMachineBase *m, int32_t index) {
 		static constexpr Warning no_node = {
 			"Set Visible on {machine}: there is no node at {path} to show or hide. Pick a "
 			"Control, a Node2D, a Node3D or a CanvasLayer under Node."
@@ -202,7 +202,6 @@ TW_DESCRIBE(TWSetVisibleAction) {
 			.help("Blink, changing between shown and hidden every so many seconds while the state runs. Afterwards it "
 				  "is as it was before. 0 does not blink.");
 
-	TW_WARNING(_say_cannot);
 	static constexpr std::pair<const char *, StringName (*)()> records[] = {
 		{ "fade", [] { return StringName("tarnwick_fade"); } },
 		{ "fading_in", [] { return StringName("tarnwick_fading_in"); } },

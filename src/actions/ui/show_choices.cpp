@@ -47,7 +47,7 @@ class TWShowChoicesAction : public TWMachineAction {
 		return sent;
 	}
 
-	void _warn_choices(TWMachineBase *m, int32_t index, int32_t which, const Variant &held) const {
+	TW_WARNING(_warn_choices, TWMachineBase *m, int32_t index, int32_t which, const Variant &held) {
 		static constexpr Warning warnings[] = {
 			{ NO_BOX,
 					"Show Choices on {machine}: there is no node at {path} to put the answer buttons in, so none are shown. Pick a VBoxContainer or an HBoxContainer under Box." },
@@ -272,6 +272,4 @@ TW_DESCRIBE(TWShowChoicesAction) {
 			.help("Words for a small button at the end of each answer's row, such as Delete, Sell or Drop. Pressing it stores the answer as picking it would and sends Row Button Event in place of the answer's own events. Empty puts no button there.");
 	TW_SETTING(row_button_event)
 			.help("Sent when a row's own button is pressed. Which answer it was goes into Store Choice In and Store Words In.");
-
-	TW_WARNING(_warn_choices, "which", "held");
 }

@@ -31,10 +31,17 @@ class TWStartDialogueAction : public TWMachineAction {
 		HeldPlayer player;
 	};
 
-	String summary_default() const override;
+	String summary_default() const override {
+		if (conversation.is_null()) {
+			return vformat("Have dialogue %s", not_picked());
+		}
+		const String file = conversation->get_path().get_file().get_basename();
+		return vformat(
+				"Have dialogue %s", name_or(text_of(conversation->get(TW_NAME("display_name"))), file.capitalize()));
+	}
 	PackedStringArray events_sent_default() const override;
 
-	void _warn_dialogue(TWMachineBase *m, int32_t index, int32_t which, Node *there) const {
+	TW_WARNING(_warn_dialogue, TWMachineBase *m, int32_t index, int32_t which, Node *there) {
 		static constexpr Warning warnings[] = {
 			{ NO_DIALOGUE, "Start Dialogue on {machine} has no dialogue to play{because}." },
 			{ NO_BOX_THERE,
@@ -53,14 +60,6 @@ class TWStartDialogueAction : public TWMachineAction {
 // A dialogue's lines, a line's answers. Any of them may be missing.
 static Array parts_of(const Object *whole, const StringName &property) {
 	return whole ? Array(whole->get(property)) : Array();
-}
-
-String TWStartDialogueAction::summary_default() const {
-	if (conversation.is_null()) {
-		return vformat("Have dialogue %s", not_picked());
-	}
-	const String file = conversation->get_path().get_file().get_basename();
-	return vformat("Have dialogue %s", name_or(text_of(conversation->get(TW_NAME("display_name"))), file.capitalize()));
 }
 
 PackedStringArray TWStartDialogueAction::events_sent_default() const {
@@ -328,6 +327,4 @@ TW_DESCRIBE(TWStartDialogueAction) {
 	TW_SETTING(finished_event).help("Sent when the dialogue ends. Empty sends nothing, and the state still completes.");
 	TW_SETTING(hold_the_player_still)
 			.help("Keep the player where they are while the dialogue lasts. The node in the player group is paused until it ends. A mouse pointer held by the player's Mouse Look is shown meanwhile, so the answers can be clicked.");
-
-	TW_WARNING(_warn_dialogue, "which", "there");
 }

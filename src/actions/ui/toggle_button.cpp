@@ -30,7 +30,7 @@ class TWToggleButtonAction : public TWMachineAction {
 		return Array::make(StringName("store_in"), StringName("toggled_on_event"), StringName("toggled_off_event"));
 	}
 
-	void _warn_toggle(TWMachineBase *m, int32_t index, int32_t which, Node *node, const Variant &now) const {
+	TW_WARNING(_warn_toggle, TWMachineBase *m, int32_t index, int32_t which, Node *node, const Variant &now) {
 		static constexpr Warning warnings[] = {
 			{ NO_NODE,
 					"Toggle Button on {machine}: there is no node at {path}. Pick a CheckBox, a CheckButton or another button under Node." },
@@ -138,6 +138,4 @@ TW_DESCRIBE(TWToggleButtonAction) {
 	TW_SETTING(store_in).help("The bool variable that is told whether it is on. Empty stores nothing.");
 	TW_SETTING(toggled_on_event).help("Sent when the player turns it on. Empty sends nothing.");
 	TW_SETTING(toggled_off_event).help("Sent when the player turns it off. Empty sends nothing.");
-
-	TW_WARNING(_warn_toggle, "which", "node", "now");
 }

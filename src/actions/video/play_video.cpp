@@ -29,7 +29,7 @@ class TWPlayVideoAction : public TWMachineAction {
 	bool needs_every_tick_default() const override { return false; }
 	TypedArray<StringName> optional_names_default() const override { return Array::make(StringName("finished_event")); }
 
-	void _warn_video(TWMachineBase *m, int32_t index, int32_t which, Node *player) const {
+	TW_WARNING(_warn_video, TWMachineBase *m, int32_t index, int32_t which, Node *player) {
 		static constexpr Warning warnings[] = {
 			{ NO_PLAYER,
 					"Play Video on {machine}: there is no VideoStreamPlayer here. Pick one under Player, or add a VideoStreamPlayer under {target}." },
@@ -207,6 +207,4 @@ TW_DESCRIBE(TWPlayVideoAction) {
 	TW_SETTING(finished_event)
 			.shown_for<&self_type::mode, PLAY, RESUME>()
 			.help("For Play and Resume, this is sent when the video plays to its end, even after the state has been left. Empty sends nothing.");
-
-	TW_WARNING(_warn_video, "which", "player");
 }

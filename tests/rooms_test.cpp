@@ -67,7 +67,7 @@ std::map<std::string, std::string> kinds_in(const fs::path &p_file) {
 	for (size_t at = text.find(opening); at != std::string::npos; at = text.find(opening, at)) {
 		at += opening.size();
 		const size_t comma = text.find(", ", at);
-		kinds[text.substr(at, comma - at)] = text.substr(comma + 2, text.find(')', comma) - comma - 2);
+		kinds[text.substr(at, comma - at)] = text.substr(comma + 2, text.find(',', comma + 1) - comma - 2);
 	}
 	return kinds;
 }

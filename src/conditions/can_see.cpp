@@ -6,7 +6,8 @@ using namespace godot;
 enum { NO_PERCEPTION };
 
 class TWCanSeeCondition : public TWMachineCondition {
-	TW_KIND(TWCanSeeCondition, TWMachineCondition)
+	TW_KIND(TWCanSeeCondition, TWMachineCondition,
+			"True while the character can actually see what it is dealing with, according to its Perception node. That means in range, inside the view cone, and not behind a wall. Tick Invert for \"it has lost sight of it\", the point where a chase turns into a search. It differs from Target Lost, because this goes false the instant sight is broken, while Target Lost waits to see whether sight comes back before it says anything.")
 
 	NodePath body_path;
 	StringName group;
@@ -40,13 +41,11 @@ static bool can_see(Question<TWCanSeeCondition> &question) {
 }
 
 TW_DESCRIBE(TWCanSeeCondition) {
-	kind.help(
-			"True while the character can actually see what it is dealing with, according to its Perception node. That means in range, inside the view cone, and not behind a wall. Tick Invert for \"it has lost sight of it\", the point where a chase turns into a search. It differs from Target Lost, because this goes false the instant sight is broken, while Target Lost waits to see whether sight comes back before it says anything.");
 	kind.check<can_see>();
 
-	TW_SETTING(body_path).help("The character doing the seeing. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(group).help(
+	TW_SETTING(body_path, "The character doing the seeing. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(group,
 			"True only when what it sees is what is picked here. Whatever It Noticed accepts whatever the senses found.");
-	TW_SETTING(store_seen_in)
-			.help("Store what it can see in this variable, so the state can act on it. When nothing is seen it keeps the last one, so the last one seen is still known. Empty stores nothing.");
+	TW_SETTING(store_seen_in,
+			"Store what it can see in this variable, so the state can act on it. When nothing is seen it keeps the last one, so the last one seen is still known. Empty stores nothing.");
 }

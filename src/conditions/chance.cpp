@@ -4,7 +4,8 @@
 using namespace godot;
 
 class TWChanceCondition : public TWMachineCondition {
-	TW_KIND(TWChanceCondition, TWMachineCondition)
+	TW_KIND(TWChanceCondition, TWMachineCondition,
+			"A roll of the dice that is true on a percentage of the times it is asked. Give it an interval so it is asked at a sensible pace, or it rolls every frame.")
 
 	double chance = 0.5;
 	bool once_per_visit = false;
@@ -32,10 +33,8 @@ static bool is_lucky(Question<TWChanceCondition> &question) {
 }
 
 TW_DESCRIBE(TWChanceCondition) {
-	kind.help(
-			"A roll of the dice that is true on a percentage of the times it is asked. Give it an interval so it is asked at a sensible pace, or it rolls every frame.");
 	kind.check<is_lucky>();
 
-	TW_SETTING(chance).range("0.0,1.0,0.01").help("How likely it is, from 0 for never to 1 for always.");
-	TW_SETTING(once_per_visit).help("Only roll once per visit to the state. After that the answer stays the same.");
+	TW_SETTING(chance, "How likely it is, from 0 for never to 1 for always.").range("0.0,1.0,0.01");
+	TW_SETTING(once_per_visit, "Only roll once per visit to the state. After that the answer stays the same.");
 }

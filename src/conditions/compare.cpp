@@ -4,7 +4,8 @@
 using namespace godot;
 
 class TWCompareCondition : public TWMachineCondition {
-	TW_KIND(TWCompareCondition, TWMachineCondition)
+	TW_KIND(TWCompareCondition, TWMachineCondition,
+			"Compare two numbers, either of them a variable. Try health below 30, score at least 10, or the distance stored by a raycast under 2.")
 
 	TW_ENUM(Test, EQUALS, NOT_EQUALS, GREATER, GREATER_OR_EQUAL, LESS, LESS_OR_EQUAL)
 
@@ -47,13 +48,11 @@ static bool holds(Question<TWCompareCondition> &question) {
 }
 
 TW_DESCRIBE(TWCompareCondition) {
-	kind.help(
-			"Compare two numbers, either of them a variable. Try health below 30, score at least 10, or the distance stored by a raycast under 2.");
 	kind.check<holds>();
 
-	TW_SETTING(first).help("The number on the left of the comparison. Type one in, or name a variable below.");
-	TW_SETTING(first_variable).help("Read the first number from this variable instead.");
-	TW_SETTING(test).help("How to compare them.");
-	TW_SETTING(second).help("The number compared against. Type one in, or name a variable below.");
-	TW_SETTING(second_variable).help("Read the second number from this variable instead.");
+	TW_SETTING(first, "The number on the left of the comparison. Type one in, or name a variable below.");
+	TW_SETTING(first_variable, "Read the first number from this variable instead.");
+	TW_SETTING(test, "How to compare them.");
+	TW_SETTING(second, "The number compared against. Type one in, or name a variable below.");
+	TW_SETTING(second_variable, "Read the second number from this variable instead.");
 }

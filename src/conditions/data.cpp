@@ -6,7 +6,9 @@ using namespace godot;
 enum { NO_DATA, NO_VARIABLE, NO_RECORD, NO_DATA_NODE, NO_FIELD_PICKED, NO_SUCH_FIELD };
 
 class TWDataCondition : public TWMachineCondition {
-	TW_KIND(TWDataCondition, TWMachineCondition)
+	TW_KIND(TWDataCondition, TWMachineCondition,
+			"Ask about a field of a Data record, for example is this enemy's Health below 1, is the weapon's Rarity "
+			"Legendary, or is the level's Unlocked on.")
 
 	TW_ENUM(Test, EQUALS, NOT_EQUALS, GREATER, GREATER_OR_EQUAL, LESS, LESS_OR_EQUAL, IS_TRUE, IS_FALSE)
 	// The constants of `from` stand in the add-on's TWDataReach.
@@ -115,26 +117,21 @@ static bool holds(Question<TWDataCondition> &question) {
 }
 
 TW_DESCRIBE(TWDataCondition) {
-	kind.help("Ask about a field of a Data record, for example is this enemy's Health below 1, is the weapon's Rarity "
-			  "Legendary, or is the level's Unlocked on.");
 	kind.check<holds>();
 
-	TW_SETTING(from)
-			.choice("TWDataReach.From", "A Data File:0,A Variable:1,Data On A Node:2")
-			.help("Where the record is.");
-	TW_SETTING(data).resource("TWData").shown_for<&self_type::from, A_DATA_FILE>().help(
-			"The Data record, for A Data File.");
-	TW_SETTING(data_variable)
-			.shown_for<&self_type::from, A_VARIABLE>()
-			.help("The variable holding the record, for A Variable.");
-	TW_SETTING(node_path).shown_for<&self_type::from, DATA_ON_A_NODE>().help(
+	TW_SETTING(from, "Where the record is.").choice("TWDataReach.From", "A Data File:0,A Variable:1,Data On A Node:2");
+	TW_SETTING(data, "The Data record, for A Data File.").resource("TWData").shown_for<&self_type::from, A_DATA_FILE>();
+	TW_SETTING(data_variable, "The variable holding the record, for A Variable.")
+			.shown_for<&self_type::from, A_VARIABLE>();
+	TW_SETTING(node_path,
 			"The node whose Data node it asks about, for Data On A Node. Leave empty for Self, the node this Machine "
-			"works on.");
-	TW_SETTING(field).help("The field to ask about, by name.");
-	TW_SETTING(test).help("How to compare it.");
-	TW_SETTING(value)
+			"works on.")
+			.shown_for<&self_type::from, DATA_ON_A_NODE>();
+	TW_SETTING(field, "The field to ask about, by name.");
+	TW_SETTING(test, "How to compare it.");
+	TW_SETTING(value, "What to compare it with. Ignored by Is True and Is False.")
 			.declared(Variant::FLOAT)
-			.shown_when(
-					[](const TWDataCondition &question) { return question.test < IS_TRUE || question.test > IS_FALSE; })
-			.help("What to compare it with. Ignored by Is True and Is False.");
+			.shown_when([](const TWDataCondition &question) {
+				return question.test < IS_TRUE || question.test > IS_FALSE;
+			});
 }

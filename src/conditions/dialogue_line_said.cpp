@@ -3,7 +3,8 @@
 using namespace godot;
 
 class TWDialogueLineSaidCondition : public TWMachineCondition {
-	TW_KIND(TWDialogueLineSaidCondition, TWMachineCondition)
+	TW_KIND(TWDialogueLineSaidCondition, TWMachineCondition,
+			"Has a line of a dialogue been said this game? The question a villager asks to greet the player differently the second time, or a door asks before it opens because the guard has told the player the password. Kept in a saved game.")
 
 	Ref<Resource> dialogue;
 	StringName line;
@@ -54,10 +55,8 @@ static bool was_said(Question<TWDialogueLineSaidCondition> &question) {
 }
 
 TW_DESCRIBE(TWDialogueLineSaidCondition) {
-	kind.help(
-			"Has a line of a dialogue been said this game? The question a villager asks to greet the player differently the second time, or a door asks before it opens because the guard has told the player the password. Kept in a saved game.");
 	kind.check<was_said>();
 
-	TW_SETTING(dialogue).resource("TWDialogue").help("The dialogue to ask about.");
-	TW_SETTING(line).help("Which of its lines, picked by what it says.");
+	TW_SETTING(dialogue, "The dialogue to ask about.").resource("TWDialogue");
+	TW_SETTING(line, "Which of its lines, picked by what it says.");
 }

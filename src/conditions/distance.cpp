@@ -65,16 +65,14 @@ static bool is_near(Question<TWDistanceCondition> &question) {
 }
 
 TW_DESCRIBE(TWDistanceCondition) {
-	kind.help(
-			"True when another node, or the nearest member of a group, is within a distance of the node the Machine works on.");
 	kind.check<is_near>();
 
-	TW_SETTING(to_node_path).help("Node to measure to. Empty uses the nearest member of the group below.");
-	TW_SETTING(group).help(
+	TW_SETTING(to_node_path, "Node to measure to. Empty uses the nearest member of the group below.");
+	TW_SETTING(group,
 			"What to measure to when no node is given. It measures to the nearest of what is picked here, such as the player.");
-	TW_SETTING(distance).amount().metres().help("How close counts, in metres in a 3D game or pixels in a 2D one.");
-	TW_SETTING(ignore_height)
-			.help("Measure along the ground in a 3D game, so a floor above does not count as far away. A 2D game ignores this.");
-	TW_SETTING(store_in).help(
+	TW_SETTING(distance, "How close counts, in metres in a 3D game or pixels in a 2D one.").amount().metres();
+	TW_SETTING(ignore_height,
+			"Measure along the ground in a 3D game, so a floor above does not count as far away. A 2D game ignores this.");
+	TW_SETTING(store_in,
 			"Store the node found in this variable. When none is found it keeps the last one, so the last one near is still known. Empty stores nothing.");
 }

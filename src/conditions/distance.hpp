@@ -6,7 +6,8 @@ namespace godot {
 
 // Whether something is near the node that the machine works on.
 class TWDistanceCondition : public TWMachineCondition {
-	TW_KIND(TWDistanceCondition, TWMachineCondition)
+	TW_KIND(TWDistanceCondition, TWMachineCondition,
+			"True when another node, or the nearest member of a group, is within a distance of the node the Machine works on.")
 
 	NodePath to_node_path;
 	StringName group = "player";

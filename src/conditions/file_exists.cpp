@@ -7,7 +7,8 @@
 using namespace godot;
 
 class TWFileExistsCondition : public TWMachineCondition {
-	TW_KIND(TWFileExistsCondition, TWMachineCondition)
+	TW_KIND(TWFileExistsCondition, TWMachineCondition,
+			"Is there a file or a folder at a place on the computer? Whether a save is there before offering Continue, whether the folder the player chose is still there, whether a program is where it should be before starting it.")
 
 	TW_ENUM(What, A_FILE, A_FOLDER, EITHER)
 
@@ -41,12 +42,11 @@ static bool is_there(Question<TWFileExistsCondition> &question) {
 }
 
 TW_DESCRIBE(TWFileExistsCondition) {
-	kind.help(
-			"Is there a file or a folder at a place on the computer? Whether a save is there before offering Continue, whether the folder the player chose is still there, whether a program is where it should be before starting it.");
 	kind.check<is_there>();
 
 	// The engine's resources have a path of their own, and accessors for it.
-	kind.setting<&self_type::path>("path", "file_path")
-			.help("The place to look. A plain name such as notes.txt is looked for in the game's save folder, where Write File puts it. {name} drops a variable's value in.");
-	TW_SETTING(what).help("What counts.");
+	kind.setting<&self_type::path>("path",
+			"The place to look. A plain name such as notes.txt is looked for in the game's save folder, where Write File puts it. {name} drops a variable's value in.",
+			"file_path");
+	TW_SETTING(what, "What counts.");
 }

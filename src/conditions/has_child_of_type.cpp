@@ -6,7 +6,8 @@ using namespace godot;
 enum { NO_NODE, NO_TYPE_PICKED, NO_SUCH_TYPE };
 
 class TWHasChildOfTypeCondition : public TWMachineCondition {
-	TW_KIND(TWHasChildOfTypeCondition, TWMachineCondition)
+	TW_KIND(TWHasChildOfTypeCondition, TWMachineCondition,
+			"True when a node has a node of a kind under it. Think of an enemy that can only be hurt while it has a Hurt Box, a chest that is a shop while it has an Inventory, a model that plays clips only when it has an AnimationPlayer, or a door with a Timer still counting down under it. The kind is Godot's own, such as AnimationPlayer or Area2D, one of Tarnwick's nodes, such as Hurt Box or Inventory, or a class from your project. A kind built on the one asked about counts too, the way Godot's find_children counts it, so a CharacterBody2D is a PhysicsBody2D.")
 
 	NodePath node_path;
 	StringName type;
@@ -50,13 +51,11 @@ static bool has_one(Question<TWHasChildOfTypeCondition> &question) {
 }
 
 TW_DESCRIBE(TWHasChildOfTypeCondition) {
-	kind.help(
-			"True when a node has a node of a kind under it. Think of an enemy that can only be hurt while it has a Hurt Box, a chest that is a shop while it has an Inventory, a model that plays clips only when it has an AnimationPlayer, or a door with a Timer still counting down under it. The kind is Godot's own, such as AnimationPlayer or Area2D, one of Tarnwick's nodes, such as Hurt Box or Inventory, or a class from your project. A kind built on the one asked about counts too, the way Godot's find_children counts it, so a CharacterBody2D is a PhysicsBody2D.");
 	kind.check<has_one>();
 
-	TW_SETTING(node_path).help("The node to look under. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(type).help(
+	TW_SETTING(node_path, "The node to look under. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(type,
 			"The kind of node to look for, picked from a list. It can be Godot's own (such as AnimationPlayer), Tarnwick's (such as Hurt Box), or a class_name class from your project.");
-	TW_SETTING(recursive).help(
-			"Look all the way down, under its children too. Off, only the nodes straight under it count.");
+	TW_SETTING(
+			recursive, "Look all the way down, under its children too. Off, only the nodes straight under it count.");
 }

@@ -4,7 +4,8 @@
 using namespace godot;
 
 class TWInRangeCondition : public TWMachineCondition {
-	TW_KIND(TWInRangeCondition, TWMachineCondition)
+	TW_KIND(TWInRangeCondition, TWMachineCondition,
+			"How near the character is to what it is dealing with. Start attacking when close enough, back off when too close, or give up when something gets far enough away. Unlike the Distance condition, this asks about the Perception node's target, not a node you name. The same template works whoever it is chasing.")
 
 	NodePath body_path;
 	StringName target_variable;
@@ -36,21 +37,18 @@ static bool is_in_range(Question<TWInRangeCondition> &question) {
 }
 
 TW_DESCRIBE(TWInRangeCondition) {
-	kind.help(
-			"How near the character is to what it is dealing with. Start attacking when close enough, back off when too close, or give up when something gets far enough away. Unlike the Distance condition, this asks about the Perception node's target, not a node you name. The same template works whoever it is chasing.");
 	kind.check<is_in_range>();
 
-	TW_SETTING(body_path).help("The character. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(target_variable)
-			.help("Ask about whatever is in this variable instead of what the Perception node found.");
-	TW_SETTING(closer_than)
+	TW_SETTING(body_path, "The character. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(target_variable, "Ask about whatever is in this variable instead of what the Perception node found.");
+	TW_SETTING(closer_than,
+			"True when it is at least this close, in metres in a 3D game or pixels in a 2D one. Zero means no near limit.")
 			.amount()
-			.metres()
-			.help("True when it is at least this close, in metres in a 3D game or pixels in a 2D one. Zero means no near limit.");
-	TW_SETTING(closer_than_variable).help("Read the near limit from this variable instead.");
-	TW_SETTING(but_further_than)
+			.metres();
+	TW_SETTING(closer_than_variable, "Read the near limit from this variable instead.");
+	TW_SETTING(but_further_than,
+			"Also require it to be at least this far away, for a band between two distances, such as \"close, but not on top of me\". Zero means no far limit.")
 			.amount()
-			.metres()
-			.help("Also require it to be at least this far away, for a band between two distances, such as \"close, but not on top of me\". Zero means no far limit.");
-	TW_SETTING(store_distance_in).help("Store how far away it actually is.");
+			.metres();
+	TW_SETTING(store_distance_in, "Store how far away it actually is.");
 }

@@ -5,7 +5,8 @@ using namespace godot;
 enum { NO_MACHINE, NO_SUCH_STATE };
 
 class TWInStateCondition : public TWMachineCondition {
-	TW_KIND(TWInStateCondition, TWMachineCondition)
+	TW_KIND(TWInStateCondition, TWMachineCondition,
+			"Is a machine in a state? A door that opens only while the switch's machine is in On, an enemy that only attacks while the player's machine is in Vulnerable, a light that stays lit while this machine is in Alarm. Leave Machine empty to ask about this machine. A state counts while anything inside it is running too. A machine in Combat, and inside that in Attacking, is in Combat and in Attacking. A parallel state running beside the others counts as well. A machine that is not running is in no state. Get State puts the name of the state it is in into a variable instead.")
 
 	NodePath machine_path;
 	StringName state_name;
@@ -76,11 +77,9 @@ static bool is_in_state(Question<TWInStateCondition> &question) {
 }
 
 TW_DESCRIBE(TWInStateCondition) {
-	kind.help(
-			"Is a machine in a state? A door that opens only while the switch's machine is in On, an enemy that only attacks while the player's machine is in Vulnerable, a light that stays lit while this machine is in Alarm. Leave Machine empty to ask about this machine. A state counts while anything inside it is running too. A machine in Combat, and inside that in Attacking, is in Combat and in Attacking. A parallel state running beside the others counts as well. A machine that is not running is in no state. Get State puts the name of the state it is in into a variable instead.");
 	kind.check<is_in_state>();
 
-	TW_SETTING(machine_path)
-			.help("The machine to ask about. It can be a Machine node, a node with one under it, or a node inside something with a machine, such as an enemy's hurtbox. Leave empty for this machine.");
-	TW_SETTING(state_name).help("The state asked about, picked from the states of that machine's template.");
+	TW_SETTING(machine_path,
+			"The machine to ask about. It can be a Machine node, a node with one under it, or a node inside something with a machine, such as an enemy's hurtbox. Leave empty for this machine.");
+	TW_SETTING(state_name, "The state asked about, picked from the states of that machine's template.");
 }

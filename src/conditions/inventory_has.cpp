@@ -6,7 +6,8 @@ using namespace godot;
 enum { NO_INVENTORY, NO_ITEM };
 
 class TWInventoryHasCondition : public TWMachineCondition {
-	TW_KIND(TWInventoryHasCondition, TWMachineCondition)
+	TW_KIND(TWInventoryHasCondition, TWMachineCondition,
+			"What an inventory is carrying. Has it at least so many of something? Is it full? Is it empty? The question a door asks about a key, a shop asks about coins, and a \"your pack is full\" message asks before a pickup.")
 
 	TW_ENUM(Test, HAS, IS_FULL, IS_EMPTY)
 
@@ -74,18 +75,14 @@ static bool asks_for_an_item(const TWInventoryHasCondition &question) {
 
 TW_DESCRIBE(TWInventoryHasCondition) {
 	kind.script("bag_has");
-	kind.help(
-			"What an inventory is carrying. Has it at least so many of something? Is it full? Is it empty? The question a door asks about a key, a shop asks about coins, and a \"your pack is full\" message asks before a pickup.");
 	kind.check<holds>();
 
-	TW_SETTING(bag_path).help("The inventory to ask about. Leave empty for the Inventory on this machine's own node.");
-	TW_SETTING(test).help("What to ask.");
-	TW_SETTING(item).resource("TWItem").shown_when(asks_for_an_item).help("The item to look for.");
-	TW_SETTING(item_variable)
-			.shown_when(asks_for_an_item)
-			.help("A Resource variable holding the item instead, such as the one Pick Item chose.");
-	TW_SETTING(at_least)
+	TW_SETTING(bag_path, "The inventory to ask about. Leave empty for the Inventory on this machine's own node.");
+	TW_SETTING(test, "What to ask.");
+	TW_SETTING(item, "The item to look for.").resource("TWItem").shown_when(asks_for_an_item);
+	TW_SETTING(item_variable, "A Resource variable holding the item instead, such as the one Pick Item chose.")
+			.shown_when(asks_for_an_item);
+	TW_SETTING(at_least, "How many of it there must be for the answer to be yes. Less than 1 asks for 1.")
 			.range("1,100,1,or_greater,hide_slider")
-			.shown_when(asks_for_an_item)
-			.help("How many of it there must be for the answer to be yes. Less than 1 asks for 1.");
+			.shown_when(asks_for_an_item);
 }

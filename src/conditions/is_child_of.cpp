@@ -5,7 +5,8 @@ using namespace godot;
 enum { NO_PARENT_PICKED, NO_NODE, NO_PARENT };
 
 class TWIsChildOfCondition : public TWMachineCondition {
-	TW_KIND(TWIsChildOfCondition, TWMachineCondition)
+	TW_KIND(TWIsChildOfCondition, TWMachineCondition,
+			"True when a node is somewhere under another node, as with a crate riding on the lift, a sword held in the hand, a card in the hand and not in the deck, or the body a bullet hit being part of the player. Anywhere under counts, however many steps down, as Godot's is_ancestor_of asks. Untick Recursive and only a node straight under it counts. A node is never under itself. Reparent moves a node under another.")
 
 	NodePath node_path;
 	NodePath parent_path;
@@ -41,14 +42,12 @@ static bool is_under(Question<TWIsChildOfCondition> &question) {
 }
 
 TW_DESCRIBE(TWIsChildOfCondition) {
-	kind.help(
-			"True when a node is somewhere under another node, as with a crate riding on the lift, a sword held in the hand, a card in the hand and not in the deck, or the body a bullet hit being part of the player. Anywhere under counts, however many steps down, as Godot's is_ancestor_of asks. Untick Recursive and only a node straight under it counts. A node is never under itself. Reparent moves a node under another.");
 	kind.check<is_under>();
 
-	TW_SETTING(node_path).help(
+	TW_SETTING(node_path,
 			"The node asked about. Leave empty for Self, the node this Machine works on. Press Var to ask about the node in a variable, such as what was hit.");
-	TW_SETTING(parent_path)
-			.help("The node it may be under, such as the lift, the hand or the player. Pick Self for \"is it part of me?\".");
-	TW_SETTING(recursive).help(
+	TW_SETTING(parent_path,
+			"The node it may be under, such as the lift, the hand or the player. Pick Self for \"is it part of me?\".");
+	TW_SETTING(recursive,
 			"Count it however many steps down it is. Off, only a node straight under Parent counts, its child.");
 }

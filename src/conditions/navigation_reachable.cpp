@@ -12,7 +12,8 @@ using namespace godot;
 enum { NO_AGENT, NO_NODE, NO_PLACE };
 
 class TWNavigationReachableCondition : public TWMachineCondition {
-	TW_KIND(TWNavigationReachableCondition, TWMachineCondition)
+	TW_KIND(TWNavigationReachableCondition, TWMachineCondition,
+			"Can it actually get there? True when a path across the navigation mesh exists to the place or the node asked about. Tick Invert for \"there is no way through\". A machine can then give up and do something else, and not walk into a wall for ever.")
 
 	NodePath agent_path;
 	Variant to = Vector3();
@@ -97,17 +98,15 @@ static bool is_reachable(Question<TWNavigationReachableCondition> &question) {
 
 TW_DESCRIBE(TWNavigationReachableCondition) {
 	kind.script("navmesh_reachable");
-	kind.help(
-			"Can it actually get there? True when a path across the navigation mesh exists to the place or the node asked about. Tick Invert for \"there is no way through\". A machine can then give up and do something else, and not walk into a wall for ever.");
 	kind.check<is_reachable>();
 
-	TW_SETTING(agent_path).help("The navigation agent to ask. Leave empty to look for one under Self.");
-	TW_SETTING(to)
-			.declared(Variant::VECTOR3)
-			.help("Where to ask about. Two numbers in a 2D game, three in a 3D one. Left at (0, 0, 0) it counts as no place picked. For the very middle of the level, put a Marker there and pick it below.");
-	TW_SETTING(to_variable).help("Read the place from this variable instead.");
-	TW_SETTING(to_node_path).help("Ask about where this node is. It wins over the place above.");
-	TW_SETTING(to_node_variable).help("Ask about the node held in this variable instead.");
-	TW_SETTING(it_has_arrived)
-			.help("Answer whether it has arrived, not whether it could. Use it to leave a state when the walk is done.");
+	TW_SETTING(agent_path, "The navigation agent to ask. Leave empty to look for one under Self.");
+	TW_SETTING(to,
+			"Where to ask about. Two numbers in a 2D game, three in a 3D one. Left at (0, 0, 0) it counts as no place picked. For the very middle of the level, put a Marker there and pick it below.")
+			.declared(Variant::VECTOR3);
+	TW_SETTING(to_variable, "Read the place from this variable instead.");
+	TW_SETTING(to_node_path, "Ask about where this node is. It wins over the place above.");
+	TW_SETTING(to_node_variable, "Ask about the node held in this variable instead.");
+	TW_SETTING(it_has_arrived,
+			"Answer whether it has arrived, not whether it could. Use it to leave a state when the walk is done.");
 }

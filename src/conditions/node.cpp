@@ -6,7 +6,8 @@
 using namespace godot;
 
 class TWNodeCondition : public TWMachineCondition {
-	TW_KIND(TWNodeCondition, TWMachineCondition)
+	TW_KIND(TWNodeCondition, TWMachineCondition,
+			"Ask about a node. Is it still there, is it in a group, is it the one a variable is holding? Use it to notice a target dying or a pickup vanishing.")
 
 	TW_ENUM(Test, EXISTS, IN_GROUP, IS_VISIBLE)
 
@@ -56,13 +57,11 @@ static bool holds(Question<TWNodeCondition> &question) {
 }
 
 TW_DESCRIBE(TWNodeCondition) {
-	kind.help(
-			"Ask about a node. Is it still there, is it in a group, is it the one a variable is holding? Use it to notice a target dying or a pickup vanishing.");
 	kind.check<holds>();
 
-	TW_SETTING(node_path).help("Node to ask about. Leave empty for the node held in the variable below, else Self.");
-	TW_SETTING(node_variable).help("Read the node from this variable instead of the path.");
-	TW_SETTING(test).help("What to ask.");
-	TW_SETTING(group).shown_for<&self_type::test, IN_GROUP>().help(
-			"Is the node one of these? Pick them in the scene. Used by In Group.");
+	TW_SETTING(node_path, "Node to ask about. Leave empty for the node held in the variable below, else Self.");
+	TW_SETTING(node_variable, "Read the node from this variable instead of the path.");
+	TW_SETTING(test, "What to ask.");
+	TW_SETTING(group, "Is the node one of these? Pick them in the scene. Used by In Group.")
+			.shown_for<&self_type::test, IN_GROUP>();
 }

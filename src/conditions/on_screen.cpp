@@ -8,7 +8,8 @@ using namespace godot;
 enum { NOTHING_TO_SEE, NO_CAMERA };
 
 class TWOnScreenCondition : public TWMachineCondition {
-	TW_KIND(TWOnScreenCondition, TWMachineCondition)
+	TW_KIND(TWOnScreenCondition, TWMachineCondition,
+			"True while a node is on the screen. Think of an enemy that only shoots once the player can see it, a spawner that waits until its spot is out of view, or a bullet cleared away once it has flown off the edge. Works in 2D and in 3D. It asks where the node is against what the camera shows, the same way each time it is asked, so nothing is added to the scene. In 2D that is the screen as the current Camera2D shows it. In 3D it is what the current Camera3D can see, in front of it and inside its edges. A node that is hidden is not on the screen. Something standing in the way does not count, because Can See is the check for a clear line of sight.")
 
 	NodePath node_path;
 	double margin = 0.0;
@@ -76,11 +77,9 @@ static bool is_on_screen(Question<TWOnScreenCondition> &question) {
 }
 
 TW_DESCRIBE(TWOnScreenCondition) {
-	kind.help(
-			"True while a node is on the screen. Think of an enemy that only shoots once the player can see it, a spawner that waits until its spot is out of view, or a bullet cleared away once it has flown off the edge. Works in 2D and in 3D. It asks where the node is against what the camera shows, the same way each time it is asked, so nothing is added to the scene. In 2D that is the screen as the current Camera2D shows it. In 3D it is what the current Camera3D can see, in front of it and inside its edges. A node that is hidden is not on the screen. Something standing in the way does not count, because Can See is the check for a clear line of sight.");
 	kind.check<is_on_screen>();
 
-	TW_SETTING(node_path).help("The node to ask about. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(margin).help(
+	TW_SETTING(node_path, "The node to ask about. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(margin,
 			"How far off the edge of the screen still counts as on it, in pixels in 2D or metres in 3D. The node's middle is what is measured, so give a big thing about half its size here and it counts while any of it shows. Below 0 it has to be that far inside.");
 }

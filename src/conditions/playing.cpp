@@ -11,7 +11,8 @@ using namespace godot;
 enum { NO_SOUND, NO_SPRITE, NO_TREE, NO_PLAYER, NO_STATE_MACHINE, NO_STATE_NAMED };
 
 class TWPlayingCondition : public TWMachineCondition {
-	TW_KIND(TWPlayingCondition, TWMachineCondition)
+	TW_KIND(TWPlayingCondition, TWMachineCondition,
+			"Ask what an animation or a sound is doing. It can check which state an AnimationTree is in, whether an AnimationPlayer, an animated sprite or a sound player is still playing, whether there is music on, or how far through a clip it is. It lets a state end when its animation or its sound has finished, with no guessed number of seconds.")
 
 	TW_ENUM(Test, TREE_IS_IN_STATE, PLAYER_IS_PLAYING, PLAYER_PAST_FRACTION, SPRITE_IS_PLAYING, SOUND_IS_PLAYING,
 			MUSIC_IS_PLAYING)
@@ -168,21 +169,18 @@ void TWPlayingCondition::_warn_playing(TWMachineBase *m, int32_t which, Node *no
 }
 
 TW_DESCRIBE(TWPlayingCondition) {
-	kind.help(
-			"Ask what an animation or a sound is doing. It can check which state an AnimationTree is in, whether an AnimationPlayer, an animated sprite or a sound player is still playing, whether there is music on, or how far through a clip it is. It lets a state end when its animation or its sound has finished, with no guessed number of seconds.");
 	kind.check<holds>();
 
-	TW_SETTING(test).help("What to ask.");
-	TW_SETTING(node_path).hidden_for<&self_type::test, MUSIC_IS_PLAYING>().help(
-			"The AnimationTree, AnimationPlayer, animated sprite or sound player. Leave empty for Self when it is one, or the first one under Self, whatever it is called.");
-	TW_SETTING(state_machine)
-			.shown_for<&self_type::test, TREE_IS_IN_STATE>()
-			.help("The state machine inside the tree, for Tree Is In State, for a tree that holds several. When the tree's root is itself the state machine, as it usually is, it is found whatever this says.");
-	TW_SETTING(animation_name)
-			.hidden_for<&self_type::test, SOUND_IS_PLAYING, MUSIC_IS_PLAYING>()
-			.help("The state or clip name asked about. Empty asks about whatever is playing.");
-	TW_SETTING(fraction)
+	TW_SETTING(test, "What to ask.");
+	TW_SETTING(node_path,
+			"The AnimationTree, AnimationPlayer, animated sprite or sound player. Leave empty for Self when it is one, or the first one under Self, whatever it is called.")
+			.hidden_for<&self_type::test, MUSIC_IS_PLAYING>();
+	TW_SETTING(state_machine,
+			"The state machine inside the tree, for Tree Is In State, for a tree that holds several. When the tree's root is itself the state machine, as it usually is, it is found whatever this says.")
+			.shown_for<&self_type::test, TREE_IS_IN_STATE>();
+	TW_SETTING(animation_name, "The state or clip name asked about. Empty asks about whatever is playing.")
+			.hidden_for<&self_type::test, SOUND_IS_PLAYING, MUSIC_IS_PLAYING>();
+	TW_SETTING(fraction, "How far through the clip counts as past, from 0 for the start to 1 for the end.")
 			.range("0.0,1.0,0.01")
-			.shown_for<&self_type::test, PLAYER_PAST_FRACTION>()
-			.help("How far through the clip counts as past, from 0 for the start to 1 for the end.");
+			.shown_for<&self_type::test, PLAYER_PAST_FRACTION>();
 }

@@ -14,7 +14,13 @@ static Variant pointer_over_ui(const Array &arguments) {
 static const NativeHelperEntry pointer_over_ui_entry("pointer_over_ui", &pointer_over_ui);
 
 class TWPointerOverUiCondition : public TWMachineCondition {
-	TW_KIND(TWPointerOverUiCondition, TWMachineCondition)
+	TW_KIND(TWPointerOverUiCondition, TWMachineCondition,
+			"True while the mouse pointer, or a finger, is over something on the screen that takes clicks, such as a "
+			"button, a slider, a text box, a panel or an open inventory. Ask it before a click walks the hero, fires a "
+			"shot or places a building, so a click on a button does only what the button does. A Control whose Mouse "
+			"Filter is Ignore lets clicks through and does not count. Nor does an empty container that only passes "
+			"clicks on, such as a MarginContainer stretched over the whole screen to hold the HUD. Godot sends those "
+			"clicks on to the game, and so does this.")
 
 	String summary_default() const override { return "The pointer is over UI"; }
 };
@@ -24,13 +30,6 @@ static bool holds(Question<TWPointerOverUiCondition> &question) {
 }
 
 TW_DESCRIBE(TWPointerOverUiCondition) {
-	kind.help(
-			"True while the mouse pointer, or a finger, is over something on the screen that takes clicks, such as a "
-			"button, a slider, a text box, a panel or an open inventory. Ask it before a click walks the hero, fires a "
-			"shot or places a building, so a click on a button does only what the button does. A Control whose Mouse "
-			"Filter is Ignore lets clicks through and does not count. Nor does an empty container that only passes "
-			"clicks on, such as a MarginContainer stretched over the whole screen to hold the HUD. Godot sends those "
-			"clicks on to the game, and so does this.");
 	kind.check<holds>();
 
 	ClassDB::bind_static_method("TWPointerOverUiCondition", D_METHOD("is_over_ui", "viewport"), &is_over_ui);

@@ -8,7 +8,9 @@ using namespace godot;
 enum { NO_NODE, IS_A_METHOD, NO_PROPERTY };
 
 class TWPropertyCondition : public TWMachineCondition {
-	TW_KIND(TWPropertyCondition, TWMachineCondition)
+	TW_KIND(TWPropertyCondition, TWMachineCondition,
+			"Compare any property of any node with a value. It can be visible, a position, a setting of another "
+			"plugin's node, or anything the node has.")
 
 	TW_ENUM(Test, EQUALS, NOT_EQUALS, GREATER, LESS, IS_TRUE, IS_FALSE)
 
@@ -64,14 +66,12 @@ static bool holds(Question<TWPropertyCondition> &question) {
 }
 
 TW_DESCRIBE(TWPropertyCondition) {
-	kind.help("Compare any property of any node with a value. It can be visible, a position, a setting of another "
-			  "plugin's node, or anything the node has.");
 	kind.check<holds>();
 
-	TW_SETTING(node_path).help("Node to read. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(property).help(
+	TW_SETTING(node_path, "Node to read. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(property,
 			"The property to look at, picked from the list of what the node has. A colon reaches inside "
 			"one, as in \"position:y\".");
-	TW_SETTING(test).help("How to compare it.");
-	TW_SETTING(value).declared(Variant::BOOL).help("What to compare it with. Ignored by Is True and Is False.");
+	TW_SETTING(test, "How to compare it.");
+	TW_SETTING(value, "What to compare it with. Ignored by Is True and Is False.").declared(Variant::BOOL);
 }

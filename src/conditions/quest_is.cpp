@@ -3,7 +3,8 @@
 using namespace godot;
 
 class TWQuestIsCondition : public TWMachineCondition {
-	TW_KIND(TWQuestIsCondition, TWMachineCondition)
+	TW_KIND(TWQuestIsCondition, TWMachineCondition,
+			"Where a quest has got, whether not started, active, done or failed. The question the one who gives a quest asks before offering it again, or thanking the player for it.")
 
 	Ref<Resource> quest;
 	int64_t status = 1;
@@ -28,12 +29,8 @@ static bool holds(Question<TWQuestIsCondition> &question) {
 }
 
 TW_DESCRIBE(TWQuestIsCondition) {
-	kind.help(
-			"Where a quest has got, whether not started, active, done or failed. The question the one who gives a quest asks before offering it again, or thanking the player for it.");
 	kind.check<holds>();
 
-	TW_SETTING(quest).resource("TWQuest").help("The quest to ask about.");
-	TW_SETTING(status)
-			.choice("TWQuests.Status", "Not Started:0,Active:1,Done:2,Failed:3,Abandoned:4")
-			.help("What to ask.");
+	TW_SETTING(quest, "The quest to ask about.").resource("TWQuest");
+	TW_SETTING(status, "What to ask.").choice("TWQuests.Status", "Not Started:0,Active:1,Done:2,Failed:3,Abandoned:4");
 }

@@ -3,7 +3,8 @@
 using namespace godot;
 
 class TWQuestStepIsCondition : public TWMachineCondition {
-	TW_KIND(TWQuestStepIsCondition, TWMachineCondition)
+	TW_KIND(TWQuestStepIsCondition, TWMachineCondition,
+			"Where one step of a quest has got, whether done, not done, or the one to do now. The question a villager asks to say \"you found the mushrooms, now bring them to me\", or a door asks before it opens for the second part of a quest.")
 
 	TW_ENUM(StepStatus, DONE, NOT_DONE, TO_DO_NOW)
 
@@ -74,11 +75,9 @@ static bool holds(Question<TWQuestStepIsCondition> &question) {
 }
 
 TW_DESCRIBE(TWQuestStepIsCondition) {
-	kind.help(
-			"Where one step of a quest has got, whether done, not done, or the one to do now. The question a villager asks to say \"you found the mushrooms, now bring them to me\", or a door asks before it opens for the second part of a quest.");
 	kind.check<holds>();
 
-	TW_SETTING(quest).resource("TWQuest").help("The quest to ask about.");
-	TW_SETTING(step).range("0,100,1,or_greater,hide_slider").help("Which of its steps, picked by what it says.");
-	TW_SETTING(status).help("What to ask.");
+	TW_SETTING(quest, "The quest to ask about.").resource("TWQuest");
+	TW_SETTING(step, "Which of its steps, picked by what it says.").range("0,100,1,or_greater,hide_slider");
+	TW_SETTING(status, "What to ask.");
 }

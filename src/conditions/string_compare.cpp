@@ -6,7 +6,8 @@ using namespace godot;
 enum { NO_VARIABLE };
 
 class TWStringCompareCondition : public TWMachineCondition {
-	TW_KIND(TWStringCompareCondition, TWMachineCondition)
+	TW_KIND(TWStringCompareCondition, TWMachineCondition,
+			"Compare a variable's text with something, such as a name, a password or a state reported by another system.")
 
 	TW_ENUM(Test, EQUALS, NOT_EQUALS, CONTAINS, STARTS_WITH, ENDS_WITH, IS_EMPTY)
 
@@ -64,12 +65,10 @@ static bool holds(Question<TWStringCompareCondition> &question) {
 
 TW_DESCRIBE(TWStringCompareCondition) {
 	kind.script("text");
-	kind.help(
-			"Compare a variable's text with something, such as a name, a password or a state reported by another system.");
 	kind.check<holds>();
 
-	TW_SETTING(variable_name).help("The variable holding the text.");
-	TW_SETTING(test).help("How to compare it.");
-	TW_SETTING(text).help("The text compared with. Ignored by Is Empty.");
-	TW_SETTING(ignore_case).help("Ignore capital letters.");
+	TW_SETTING(variable_name, "The variable holding the text.");
+	TW_SETTING(test, "How to compare it.");
+	TW_SETTING(text, "The text compared with. Ignored by Is Empty.");
+	TW_SETTING(ignore_case, "Ignore capital letters.");
 }

@@ -3,7 +3,8 @@
 using namespace godot;
 
 class TWSubStateFinishedCondition : public TWMachineCondition {
-	TW_KIND(TWSubStateFinishedCondition, TWMachineCondition)
+	TW_KIND(TWSubStateFinishedCondition, TWMachineCondition,
+			"True once the work inside this state is done. That means the sub state marked as an end state has been reached and completed, or, when the state holds parallel states, every one of them has reached an end state. Put it on a parent state to move on when everything inside it has completed.")
 
 	bool require_own_actions = false;
 
@@ -19,9 +20,7 @@ static bool is_finished(Question<TWSubStateFinishedCondition> &question) {
 
 TW_DESCRIBE(TWSubStateFinishedCondition) {
 	kind.script("sub_state_completed");
-	kind.help(
-			"True once the work inside this state is done. That means the sub state marked as an end state has been reached and completed, or, when the state holds parallel states, every one of them has reached an end state. Put it on a parent state to move on when everything inside it has completed.");
 	kind.check<is_finished>();
 
-	TW_SETTING(require_own_actions).help("Also wait for the parent's own actions, like the FINISHED event does.");
+	TW_SETTING(require_own_actions, "Also wait for the parent's own actions, like the FINISHED event does.");
 }

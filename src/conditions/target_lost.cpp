@@ -6,7 +6,8 @@ using namespace godot;
 enum { NO_PERCEPTION, FORGETS_FIRST };
 
 class TWTargetLostCondition : public TWMachineCondition {
-	TW_KIND(TWTargetLostCondition, TWMachineCondition)
+	TW_KIND(TWTargetLostCondition, TWMachineCondition,
+			"True when the character had something and cannot see it any more, and has not been able to for a moment. This is what turns a chase into a search. The wait matters. Without it, a target stepping behind a pillar for a tenth of a second would break off the chase. Give it half a second or so and only a real disappearance counts.")
 
 	NodePath body_path;
 	double out_of_sight_for = 0.5;
@@ -60,14 +61,12 @@ static bool is_lost(Question<TWTargetLostCondition> &question) {
 }
 
 TW_DESCRIBE(TWTargetLostCondition) {
-	kind.help(
-			"True when the character had something and cannot see it any more, and has not been able to for a moment. This is what turns a chase into a search. The wait matters. Without it, a target stepping behind a pillar for a tenth of a second would break off the chase. Give it half a second or so and only a real disappearance counts.");
 	kind.check<is_lost>();
 
-	TW_SETTING(body_path).help("The character. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(out_of_sight_for)
-			.seconds()
-			.help("How long it must have been out of sight, in seconds. A moment's worth stops a pillar breaking off a chase.");
-	TW_SETTING(only_when_forgotten)
-			.help("True only once it has given up altogether and forgotten, not while it is still remembering. The Perception node's Remember For decides when that is.");
+	TW_SETTING(body_path, "The character. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(out_of_sight_for,
+			"How long it must have been out of sight, in seconds. A moment's worth stops a pillar breaking off a chase.")
+			.seconds();
+	TW_SETTING(only_when_forgotten,
+			"True only once it has given up altogether and forgotten, not while it is still remembering. The Perception node's Remember For decides when that is.");
 }

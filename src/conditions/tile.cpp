@@ -10,7 +10,8 @@ using namespace godot;
 enum { NO_LAYER, NO_NODE, NO_PLACE, NO_SUCH_DATA };
 
 class TWTileCondition : public TWMachineCondition {
-	TW_KIND(TWTileCondition, TWMachineCondition)
+	TW_KIND(TWTileCondition, TWMachineCondition,
+			"Ask about the tile at a place. Is there floor under my feet? Is there a gap ahead? Am I standing on ice? Tick Invert for the opposite. An enemy uses that to turn around at the edge of a platform, with \"there is a tile ahead and below\" inverted.")
 
 	TW_ENUM(Test, THERE_IS_A_TILE, ITS_DATA_IS)
 
@@ -80,20 +81,17 @@ static bool holds(Question<TWTileCondition> &question) {
 }
 
 TW_DESCRIBE(TWTileCondition) {
-	kind.help(
-			"Ask about the tile at a place. Is there floor under my feet? Is there a gap ahead? Am I standing on ice? Tick Invert for the opposite. An enemy uses that to turn around at the edge of a platform, with \"there is a tile ahead and below\" inverted.");
 	kind.check<holds>();
 
-	TW_SETTING(test).help("What to ask.");
-	TW_SETTING(layer_path).help("The TileMapLayer to ask. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(at_node_path)
-			.help("The node whose place to look at. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(cell_offset)
-			.help("Look this many cells across and down from there. (0, 1) is the cell below, the ground you are standing on.");
-	TW_SETTING(data_name).shown_for<&self_type::test, ITS_DATA_IS>().help(
-			"The name of the custom data to read off the tile, as the tile set calls it, such as \"surface\" or \"damage\".");
-	TW_SETTING(value)
+	TW_SETTING(test, "What to ask.");
+	TW_SETTING(layer_path, "The TileMapLayer to ask. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(at_node_path, "The node whose place to look at. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(cell_offset,
+			"Look this many cells across and down from there. (0, 1) is the cell below, the ground you are standing on.");
+	TW_SETTING(data_name,
+			"The name of the custom data to read off the tile, as the tile set calls it, such as \"surface\" or \"damage\".")
+			.shown_for<&self_type::test, ITS_DATA_IS>();
+	TW_SETTING(value, "The value it has to be, for Its Data Is.")
 			.declared(Variant::STRING)
-			.shown_for<&self_type::test, ITS_DATA_IS>()
-			.help("The value it has to be, for Its Data Is.");
+			.shown_for<&self_type::test, ITS_DATA_IS>();
 }

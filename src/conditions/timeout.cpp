@@ -4,7 +4,7 @@
 using namespace godot;
 
 class TWTimeoutCondition : public TWMachineCondition {
-	TW_KIND(TWTimeoutCondition, TWMachineCondition)
+	TW_KIND(TWTimeoutCondition, TWMachineCondition, "True once the state has been running for this long.")
 
 	double seconds = 1.0;
 	double random_extra = 0.0;
@@ -29,11 +29,9 @@ static bool is_over(Question<TWTimeoutCondition> &question) {
 }
 
 TW_DESCRIBE(TWTimeoutCondition) {
-	kind.help("True once the state has been running for this long.");
 	kind.check<is_over>();
 
-	TW_SETTING(seconds).seconds().help("Seconds in the state before it says yes.");
-	TW_SETTING(random_extra)
-			.seconds()
-			.help("Up to this many extra seconds, picked at random each time the state is entered.");
+	TW_SETTING(seconds, "Seconds in the state before it says yes.").seconds();
+	TW_SETTING(random_extra, "Up to this many extra seconds, picked at random each time the state is entered.")
+			.seconds();
 }

@@ -24,7 +24,8 @@ enum Way { NOT_AT_ALL, AS_AN_AREA, BY_CONTACTS, BY_OVERLAPS, BY_SLIDES };
 } // namespace
 
 class TWTouchingCondition : public TWMachineCondition {
-	TW_KIND(TWTouchingCondition, TWMachineCondition)
+	TW_KIND(TWTouchingCondition, TWMachineCondition,
+			"True while something is touching, such as a player standing in a trigger, a crate resting on a plate, or a character with its feet on the ground or its shoulder against a wall. Where Event On Collision fires the moment something arrives, this asks whether it is touching right now, so a state can be left the moment the contact ends. Works in 2D and in 3D.")
 
 	TW_ENUM(Test, TOUCHING, ON_FLOOR, ON_WALL, ON_CEILING, AT_A_LEDGE)
 
@@ -256,16 +257,14 @@ static bool holds(Question<TWTouchingCondition> &question) {
 }
 
 TW_DESCRIBE(TWTouchingCondition) {
-	kind.help(
-			"True while something is touching, such as a player standing in a trigger, a crate resting on a plate, or a character with its feet on the ground or its shoulder against a wall. Where Event On Collision fires the moment something arrives, this asks whether it is touching right now, so a state can be left the moment the contact ends. Works in 2D and in 3D.");
 	kind.check<holds>();
 
-	TW_SETTING(node_path).help("The area or body to ask about. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(test, &self_type::test_changed).help("What to ask.");
-	TW_SETTING(only_group)
-			.help("Only count what is picked here, so a door ignores everything but the player. Anything counts anything. Used by Touching.");
-	TW_SETTING(include_areas)
-			.help("Also count other areas, not only physics bodies, so one trigger notices another. Used by Touching, and only when the node asked about is itself an Area, because a body cannot be asked what areas it is in.");
-	TW_SETTING(store_touching_in)
-			.help("Store what is being touched in this variable, so the state can act on it. On Floor, On Wall and On Ceiling store what the character last slid against. Empty stores nothing, and nothing touching stores nothing.");
+	TW_SETTING(node_path, "The area or body to ask about. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(test, "What to ask.", &self_type::test_changed);
+	TW_SETTING(only_group,
+			"Only count what is picked here, so a door ignores everything but the player. Anything counts anything. Used by Touching.");
+	TW_SETTING(include_areas,
+			"Also count other areas, not only physics bodies, so one trigger notices another. Used by Touching, and only when the node asked about is itself an Area, because a body cannot be asked what areas it is in.");
+	TW_SETTING(store_touching_in,
+			"Store what is being touched in this variable, so the state can act on it. On Floor, On Wall and On Ceiling store what the character last slid against. Empty stores nothing, and nothing touching stores nothing.");
 }

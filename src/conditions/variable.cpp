@@ -5,7 +5,7 @@
 using namespace godot;
 
 class TWVariableCondition : public TWMachineCondition {
-	TW_KIND(TWVariableCondition, TWMachineCondition)
+	TW_KIND(TWVariableCondition, TWMachineCondition, "Compare one of the machine's variables with a value.")
 
 	TW_ENUM(Test, EQUALS, NOT_EQUALS, GREATER, GREATER_OR_EQUAL, LESS, LESS_OR_EQUAL, IS_TRUE, IS_FALSE)
 
@@ -32,10 +32,9 @@ static bool holds(Question<TWVariableCondition> &question) {
 }
 
 TW_DESCRIBE(TWVariableCondition) {
-	kind.help("Compare one of the machine's variables with a value.");
 	kind.check<holds>();
 
-	TW_SETTING(variable_name).help("The variable to test.");
-	TW_SETTING(test).help("How to compare it.");
-	TW_SETTING(value).declared(Variant::FLOAT).help("What to compare it with. Ignored by Is True and Is False.");
+	TW_SETTING(variable_name, "The variable to test.");
+	TW_SETTING(test, "How to compare it.");
+	TW_SETTING(value, "What to compare it with. Ignored by Is True and Is False.").declared(Variant::FLOAT);
 }

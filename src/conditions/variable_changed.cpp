@@ -3,7 +3,8 @@
 using namespace godot;
 
 class TWVariableChangedCondition : public TWMachineCondition {
-	TW_KIND(TWVariableChangedCondition, TWMachineCondition)
+	TW_KIND(TWVariableChangedCondition, TWMachineCondition,
+			"True on the first check after a variable's value changes, such as a score going up, a target being replaced, or a flag being set by another machine. It watches only while its state is running. Coming into the state it takes the value as it is then, so a change made while the machine was in another state is not seen. To catch every change, ask it in a state that stays running, such as a parent state holding the others. Ask it every frame, with its Check on Every Frame. Asked once, it has nothing to compare with yet, and the answer is always no.")
 
 	StringName variable_name;
 
@@ -27,9 +28,7 @@ static bool has_changed(Question<TWVariableChangedCondition> &question) {
 }
 
 TW_DESCRIBE(TWVariableChangedCondition) {
-	kind.help(
-			"True on the first check after a variable's value changes, such as a score going up, a target being replaced, or a flag being set by another machine. It watches only while its state is running. Coming into the state it takes the value as it is then, so a change made while the machine was in another state is not seen. To catch every change, ask it in a state that stays running, such as a parent state holding the others. Ask it every frame, with its Check on Every Frame. Asked once, it has nothing to compare with yet, and the answer is always no.");
 	kind.check<has_changed>();
 
-	TW_SETTING(variable_name).help("The variable to watch.");
+	TW_SETTING(variable_name, "The variable to watch.");
 }

@@ -26,7 +26,7 @@
 // help, the 2D values and the registries' entries.
 //
 //     class TWWaitAction : public TWMachineAction {
-//         TW_KIND(TWWaitAction, TWMachineAction)
+//         TW_KIND(TWWaitAction, TWMachineAction, "Wait a number of seconds, then finish.")
 //
 //         double seconds = 1.0;
 //
@@ -38,13 +38,12 @@
 //     }
 //
 //     TW_DESCRIBE(TWWaitAction) {
-//         kind.help("Wait a number of seconds, then finish.");
 //         kind.enter<start>();
-//         TW_SETTING(seconds).seconds().help("How long to wait.");
+//         TW_SETTING(seconds, "How long to wait.").seconds();
 //     }
 
-// Goes where GDCLASS goes. What follows is public.
-#define TW_KIND(m_class, m_parent)                                                                                     \
+// Goes where GDCLASS goes, with what game makers read of the kind. What follows is public.
+#define TW_KIND(m_class, m_parent, m_help)                                                                             \
 	GDCLASS(m_class, m_parent)                                                                                         \
                                                                                                                        \
 	friend class Kind<m_class>;                                                                                        \
@@ -76,7 +75,7 @@
                                                                                                                        \
 protected:                                                                                                             \
 	static void _bind_methods() {                                                                                      \
-		Kind<m_class>::declare(m_class::own_record, __FILE__);                                                         \
+		Kind<m_class>::declare(m_class::own_record, __FILE__, m_help);                                                 \
 	}                                                                                                                  \
                                                                                                                        \
 public:                                                                                                                \
@@ -89,9 +88,10 @@ public:                                                                         
 	static const ClassEntry m_class##_entry(#m_class, [] { GDREGISTER_CLASS(m_class); });                              \
 	void m_class::describe(Kind<m_class> &kind)
 
-// Declares the setting that a field holds. What its setter should call besides goes after the name:
-//     TW_SETTING(feel, &self_type::take_feel)
-#define TW_SETTING(m_field, ...) kind.setting<&self_type::m_field, ##__VA_ARGS__>(#m_field)
+// Declares the setting that a field holds, and tells game makers what it is and when to use it. What its setter should
+// call besides goes last:
+//     TW_SETTING(feel, "Fills in the numbers below.", &self_type::take_feel)
+#define TW_SETTING(m_field, m_help, ...) kind.setting<&self_type::m_field, ##__VA_ARGS__>(#m_field, m_help)
 
 // Binds a method or a static of the kind, with the names of its arguments and then any DEFVAL():
 //     TW_METHOD(event_for, "held");
@@ -172,17 +172,11 @@ struct SettingHint<TypedArray<E>> {
 	}
 };
 
-// What there is to say of one setting, after TW_SETTING(name).
+// What else there is to say of one setting, after TW_SETTING().
 template <typename T>
 class Setting {
 public:
 	explicit Setting(SettingRecord &p_record) : record(p_record) {}
-
-	// For a game maker: what it is, when to use it.
-	Setting &help(const char *p_text) {
-		record.help = p_text;
-		return *this;
-	}
 
 	// "0,4,0.01,or_greater,hide_slider"
 	Setting &range(const char *p_range) { return hint(PROPERTY_HINT_RANGE, p_range); }
@@ -272,7 +266,6 @@ private:
 
 class KindDeclaration {
 public:
-	void help(const char *p_text) { record->help = p_text; }
 	// Where its name isn't the class's own in snake case. The key is the script's name too, unless it is told.
 	void script(const char *p_name) { script_name = p_name; }
 	void key(const char *p_key) { record->key = p_key; }
@@ -298,8 +291,9 @@ protected:
 template <typename T>
 class Kind : public KindDeclaration {
 public:
-	static void declare(const KindRecord *&r_record, const char *p_file) {
+	static void declare(const KindRecord *&r_record, const char *p_file, const char *p_help) {
 		Kind<T> kind(r_record, p_file);
+		kind.record->help = p_help;
 		T::describe(kind);
 		BoundWithClass<T>::bind_all();
 		kind.finish();
@@ -308,13 +302,14 @@ public:
 	// See TW_SETTING. The functions are called once the field is written. A name that the base's accessors have taken
 	// gets its own under another.
 	template <auto Field, auto... Then>
-	Setting<T> setting(const char *p_name, const char *p_accessors = nullptr) {
+	Setting<T> setting(const char *p_name, const char *p_help, const char *p_accessors = nullptr) {
 		using V = FieldType<Field>;
 		const String accessors = p_accessors ? p_accessors : p_name;
 		ClassDB::bind_method(D_METHOD("set_" + accessors, "value"), &T::template set_field<Field, Then...>);
 		ClassDB::bind_method(D_METHOD("get_" + accessors), &T::template read_field<Field>);
 		SettingRecord &added = add_setting(p_name, Variant::Type(GetTypeInfo<BoundField<Field>>::VARIANT_TYPE));
 		added.accessors = accessors;
+		added.help = p_help;
 		added.write = [](Object *p_holder, const Variant &p_value) {
 			static_cast<T *>(p_holder)->template write_field<Field, Then...>(p_value);
 		};

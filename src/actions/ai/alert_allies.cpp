@@ -4,7 +4,8 @@
 using namespace godot;
 
 class TWAlertAlliesAction : public TWMachineAction {
-	TW_KIND(TWAlertAlliesAction, TWMachineAction)
+	TW_KIND(TWAlertAlliesAction, TWMachineAction,
+			"Tell the others. One guard spots you and the whole room comes. It does two things to every ally in range. It hands them the target directly, so their own Perception node knows who without having to see them first, and sends them an event so their graph can react. Either alone is useful, and both together mean an alerted ally starts chasing immediately.")
 
 	NodePath body_path;
 	StringName ally_group = "guards";
@@ -92,24 +93,21 @@ static void alert(Work<TWAlertAlliesAction> &work) {
 }
 
 TW_DESCRIBE(TWAlertAlliesAction) {
-	kind.help(
-			"Tell the others. One guard spots you and the whole room comes. It does two things to every ally in range. It hands them the target directly, so their own Perception node knows who without having to see them first, and sends them an event so their graph can react. Either alone is useful, and both together mean an alerted ally starts chasing immediately.");
 	kind.does_once<alert>();
 
-	TW_SETTING(body_path).help(
-			"The character raising the alarm. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(ally_group)
-			.help("Its friends, who hear the alarm. Pick them in the scene, such as every copy of the guard.");
-	TW_SETTING(within).amount().metres().help(
-			"Only tell friends this close. Zero tells every one of them, wherever they are.");
-	TW_SETTING(within_variable).help("Read the distance from this variable instead.");
-	TW_SETTING(target_variable)
-			.help("Tell them about whatever is in this variable instead of what the Perception node found.");
-	TW_SETTING(event_name)
-			.help("The event sent to each of them. Their machines take it like any other event, carrying who it is about.");
-	TW_SETTING(give_them_the_target)
-			.help("Hand them the target directly, so their own Perception node knows who without having to see them first. With it, an alerted ally starts chasing straight away.");
-	TW_SETTING(store_count_in)
-			.help("Store how many were told (friends with a Machine or a Perception node to hear it), so the template can do something different when nobody answered.");
-	TW_SETTING(nobody_event).help("Event sent when there was nobody in range to tell.");
+	TW_SETTING(body_path, "The character raising the alarm. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(ally_group, "Its friends, who hear the alarm. Pick them in the scene, such as every copy of the guard.");
+	TW_SETTING(within, "Only tell friends this close. Zero tells every one of them, wherever they are.")
+			.amount()
+			.metres();
+	TW_SETTING(within_variable, "Read the distance from this variable instead.");
+	TW_SETTING(
+			target_variable, "Tell them about whatever is in this variable instead of what the Perception node found.");
+	TW_SETTING(event_name,
+			"The event sent to each of them. Their machines take it like any other event, carrying who it is about.");
+	TW_SETTING(give_them_the_target,
+			"Hand them the target directly, so their own Perception node knows who without having to see them first. With it, an alerted ally starts chasing straight away.");
+	TW_SETTING(store_count_in,
+			"Store how many were told (friends with a Machine or a Perception node to hear it), so the template can do something different when nobody answered.");
+	TW_SETTING(nobody_event, "Event sent when there was nobody in range to tell.");
 }

@@ -5,7 +5,8 @@
 using namespace godot;
 
 class TWChaseAction : public TWMachineAction {
-	TW_KIND(TWChaseAction, TWMachineAction)
+	TW_KIND(TWChaseAction, TWMachineAction,
+			"Go after whatever the Perception node is dealing with, keeping after it as it moves. It walks along the navigation mesh when the character has a NavigationAgent under it, and in a straight line when it has not, so the same action suits a maze and an open field. It stops a little short of its target and sends an event when it gets there, often the cue for an attack.")
 
 	NodePath body_path;
 	StringName target_variable;
@@ -86,23 +87,19 @@ static void chase(Work<TWChaseAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWChaseAction) {
-	kind.help(
-			"Go after whatever the Perception node is dealing with, keeping after it as it moves. It walks along the navigation mesh when the character has a NavigationAgent under it, and in a straight line when it has not, so the same action suits a maze and an open field. It stops a little short of its target and sends an event when it gets there, often the cue for an attack.");
 	kind.enter<start>();
 	kind.update<chase>();
 
-	TW_SETTING(body_path).help(
-			"The character doing the chasing. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(target_variable)
-			.help("Chase whatever is in this variable instead of what the Perception node found. Leave it empty to use the senses.");
+	TW_SETTING(body_path, "The character doing the chasing. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(target_variable,
+			"Chase whatever is in this variable instead of what the Perception node found. Leave it empty to use the senses.");
 	declare_speed(kind, "How fast it goes, in metres per second in 3D or pixels per second in 2D.");
-	TW_SETTING(stop_within)
+	TW_SETTING(stop_within, "Stop this far short of it, so it does not push into what it is chasing.")
 			.amount()
-			.metres()
-			.help("Stop this far short of it, so it does not push into what it is chasing.");
-	TW_SETTING(reached_event).help("Event sent when it gets that close. Empty sends nothing.");
-	TW_SETTING(finish_on_arrival)
-			.help("Finish once it has arrived, so a transition on FINISHED carries on. Off keeps chasing until the state is left. Losing what it chases never finishes it, and it stands and waits.");
+			.metres();
+	TW_SETTING(reached_event, "Event sent when it gets that close. Empty sends nothing.");
+	TW_SETTING(finish_on_arrival,
+			"Finish once it has arrived, so a transition on FINISHED carries on. Off keeps chasing until the state is left. Losing what it chases never finishes it, and it stands and waits.");
 	declare_turning_and_falling(kind, "Turn it to face what it is chasing as it goes.");
 
 	TW_METHOD(dealing_with, "m", "index", "body", "variable", "action_name");

@@ -6,7 +6,8 @@
 using namespace godot;
 
 class TWFleeAction : public TWMachineAction {
-	TW_KIND(TWFleeAction, TWMachineAction)
+	TW_KIND(TWFleeAction, TWMachineAction,
+			"Run away from whatever the Perception node is dealing with. It heads for open ground on the far side, keeps going until it is far enough away, and says so when it is safe. It suits anything that should not fight, such as a villager, a deer or a wounded soldier.")
 
 	NodePath body_path;
 	StringName target_variable;
@@ -83,21 +84,18 @@ static void flee(Work<TWFleeAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWFleeAction) {
-	kind.help(
-			"Run away from whatever the Perception node is dealing with. It heads for open ground on the far side, keeps going until it is far enough away, and says so when it is safe. It suits anything that should not fight, such as a villager, a deer or a wounded soldier.");
 	kind.update<flee>();
 
-	TW_SETTING(body_path).help("The character running away. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(target_variable)
-			.help("Run from whatever is in this variable instead of what the Perception node found.");
+	TW_SETTING(body_path, "The character running away. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(target_variable, "Run from whatever is in this variable instead of what the Perception node found.");
 	declare_speed(kind, "How fast it runs.");
-	TW_SETTING(safe_distance).amount().metres().help("How far away counts as safe. Once it is this far, it stops.");
-	TW_SETTING(look_ahead)
+	TW_SETTING(safe_distance, "How far away counts as safe. Once it is this far, it stops.").amount().metres();
+	TW_SETTING(look_ahead,
+			"How far ahead it aims each time it looks, in front of it and away from what it is running from.")
 			.amount()
-			.metres()
-			.help("How far ahead it aims each time it looks, in front of it and away from what it is running from.");
-	TW_SETTING(safe_event)
-			.help("Event sent once it is safely away, or once what it was running from is forgotten. Sent once each time it becomes safe. Empty sends nothing.");
-	TW_SETTING(finish_when_safe).help("Finish once it is safe, so a transition on FINISHED carries on.");
+			.metres();
+	TW_SETTING(safe_event,
+			"Event sent once it is safely away, or once what it was running from is forgotten. Sent once each time it becomes safe. Empty sends nothing.");
+	TW_SETTING(finish_when_safe, "Finish once it is safe, so a transition on FINISHED carries on.");
 	declare_turning_and_falling(kind, "Turn it to face the way it is running.");
 }

@@ -15,17 +15,17 @@ inline constexpr const char *falls_help =
 
 template <typename T>
 void declare_speed(Kind<T> &kind, const char *help) {
-	kind.template setting<&T::speed>("speed").amount().metres().help(help);
-	kind.template setting<&T::speed_variable>("speed_variable").help("Read the speed from this variable instead.");
+	kind.template setting<&T::speed>("speed", help).amount().metres();
+	kind.template setting<&T::speed_variable>("speed_variable", "Read the speed from this variable instead.");
 }
 
 template <typename T>
 void declare_turning_and_falling(Kind<T> &kind, const char *turning, const char *falling = falls_on_the_way_help) {
-	kind.template setting<&T::turn_to_face>("turn_to_face").help(turning);
-	kind.template setting<&T::turn_speed>("turn_speed")
-			.range("0,30,0.1,or_greater,hide_slider")
-			.help("How quickly it turns to face the way it goes. Higher is quicker. 10 has it round in about a fifth of a second, and 2 is a slow, heavy turn of about a second.");
-	kind.template setting<&T::falls>("falls").help(falling);
+	kind.template setting<&T::turn_to_face>("turn_to_face", turning);
+	kind.template setting<&T::turn_speed>("turn_speed",
+				"How quickly it turns to face the way it goes. Higher is quicker. 10 has it round in about a fifth of a second, and 2 is a slow, heavy turn of about a second.")
+			.range("0,30,0.1,or_greater,hide_slider");
+	kind.template setting<&T::falls>("falls", falling);
 }
 
 template <typename T>

@@ -13,7 +13,8 @@ using namespace godot;
 enum { NO_CHARACTER, NO_GROUP, NO_LABEL };
 
 class TWInteractionAction : public TWMachineAction {
-	TW_KIND(TWInteractionAction, TWMachineAction)
+	TW_KIND(TWInteractionAction, TWMachineAction,
+			"Let the player use things by walking up to them and pressing a key, such as a chest, a lever or a shopkeeper. It shows a prompt for the nearest one in reach, and the key sends that thing's own machine an event. Only what has a way out on that event just now is offered, so a chest that is open stops asking. One action on the player takes the place of an area, a hint and a key on every chest.")
 
 	StringName usable_group = "usable";
 	double reach = 2.0;
@@ -196,24 +197,24 @@ static void take_prompt_down(Work<TWInteractionAction> &work) {
 }
 
 TW_DESCRIBE(TWInteractionAction) {
-	kind.help(
-			"Let the player use things by walking up to them and pressing a key, such as a chest, a lever or a shopkeeper. It shows a prompt for the nearest one in reach, and the key sends that thing's own machine an event. Only what has a way out on that event just now is offered, so a chest that is open stops asking. One action on the player takes the place of an area, a hint and a key on every chest.");
 	kind.enter<start>();
 	kind.update<go_on>();
 	kind.exit<take_prompt_down>();
 
-	TW_SETTING(usable_group).help("What can be used. Pick them in the scene, such as the chests, levers and doors.");
-	TW_SETTING(reach).amount().metres().help(
-			"How near something must be to be used, from the middle of the player to its middle, in metres in 3D and pixels in 2D.");
-	TW_SETTING(input_action).help("The key or button that uses it.");
-	TW_SETTING(used_event)
-			.help("The event sent to what is used, carrying who used it. A chest opens on USED, as it does when it is clicked on with Click To Move.");
-	TW_SETTING(prompt).help(
+	TW_SETTING(usable_group, "What can be used. Pick them in the scene, such as the chests, levers and doors.");
+	TW_SETTING(reach,
+			"How near something must be to be used, from the middle of the player to its middle, in metres in 3D and pixels in 2D.")
+			.amount()
+			.metres();
+	TW_SETTING(input_action, "The key or button that uses it.");
+	TW_SETTING(used_event,
+			"The event sent to what is used, carrying who used it. A chest opens on USED, as it does when it is clicked on with Click To Move.");
+	TW_SETTING(prompt,
 			"The words after the key in the prompt, as in E to use. A thing whose own machine has a text variable called prompt gives its own words instead.");
-	TW_SETTING(prompt_path)
-			.help("A Label to write the prompt in, such as one on the screen, shown only while something is in reach. Leave empty for the words to float over the thing itself.");
-	TW_SETTING(store_in).help(
-			"A Node variable holding the thing in reach, emptied while there is none. Empty keeps nothing.");
+	TW_SETTING(prompt_path,
+			"A Label to write the prompt in, such as one on the screen, shown only while something is in reach. Leave empty for the words to float over the thing itself.");
+	TW_SETTING(
+			store_in, "A Node variable holding the thing in reach, emptied while there is none. Empty keeps nothing.");
 
 	TW_METHOD(_warn_no_machine, "m", "thing");
 }

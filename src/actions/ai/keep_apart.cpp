@@ -9,7 +9,8 @@
 using namespace godot;
 
 class TWKeepApartAction : public TWMachineAction {
-	TW_KIND(TWKeepApartAction, TWMachineAction)
+	TW_KIND(TWKeepApartAction, TWMachineAction,
+			"Stop a crowd standing in each other. Every character in the group that comes within its personal space is pushed gently away, so a pack closing on the same target spreads round it and does not pile into one spot, shoving itself to a standstill. Put it beside Chase, Keep Distance and Strafe Around, as it only adds a push on top of whatever they decided. It never holds a state up either. Godot's NavigationAgent has a cleverer avoidance built in that works out a whole path round a crowd. Switch it on with the agent's Avoidance Enabled tick and Tarnwick will use its answer. This action is the simple version that needs no navigation mesh and no agent, and in practice it is enough to keep a pack from jamming. A crowd of hundreds costs little. Each character looks only at those standing near it, found in a grid of the floor made once each physics step.")
 
 	NodePath body_path;
 	StringName crowd_group = "enemies";
@@ -90,21 +91,19 @@ static void keep_apart(Work<TWKeepApartAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWKeepApartAction) {
-	kind.help(
-			"Stop a crowd standing in each other. Every character in the group that comes within its personal space is pushed gently away, so a pack closing on the same target spreads round it and does not pile into one spot, shoving itself to a standstill. Put it beside Chase, Keep Distance and Strafe Around, as it only adds a push on top of whatever they decided. It never holds a state up either. Godot's NavigationAgent has a cleverer avoidance built in that works out a whole path round a crowd. Switch it on with the agent's Avoidance Enabled tick and Tarnwick will use its answer. This action is the simple version that needs no navigation mesh and no agent, and in practice it is enough to keep a pack from jamming. A crowd of hundreds costs little. Each character looks only at those standing near it, found in a grid of the floor made once each physics step.");
 	kind.does_once<start>();
 	kind.update<keep_apart>();
 
-	TW_SETTING(body_path).help("The character being kept clear. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(crowd_group)
-			.help("What it keeps out of the way of. Pick it in the scene, usually every copy of the enemy. They do not need a machine each.");
-	TW_SETTING(personal_space)
+	TW_SETTING(body_path, "The character being kept clear. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(crowd_group,
+			"What it keeps out of the way of. Pick it in the scene, usually every copy of the enemy. They do not need a machine each.");
+	TW_SETTING(personal_space,
+			"How close is too close, in metres in 3D or pixels in 2D. Roughly two of them side by side.")
 			.amount()
-			.metres()
-			.help("How close is too close, in metres in 3D or pixels in 2D. Roughly two of them side by side.");
-	TW_SETTING(push)
+			.metres();
+	TW_SETTING(push,
+			"How hard it pushes away. Keep it below the speed it walks at, or the push wins and nobody gets anywhere.")
 			.range("0,10,0.01,or_greater,hide_slider")
-			.metres()
-			.help("How hard it pushes away. Keep it below the speed it walks at, or the push wins and nobody gets anywhere.");
-	TW_SETTING(falls).help(falls_help);
+			.metres();
+	TW_SETTING(falls, falls_help);
 }

@@ -7,7 +7,8 @@
 using namespace godot;
 
 class TWKeepDistanceAction : public TWMachineAction {
-	TW_KIND(TWKeepDistanceAction, TWMachineAction)
+	TW_KIND(TWKeepDistanceAction, TWMachineAction,
+			"Hold a sensible distance. Close in when too far, back off when too near, and stand still in between. Without this, several enemies all walk into the same spot and end up inside each other and inside you. It never holds a state up, so put it beside whatever else the state does, such as circling, watching or waiting for an opening.")
 
 	NodePath body_path;
 	StringName target_variable;
@@ -75,26 +76,24 @@ static void keep_distance(Work<TWKeepDistanceAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWKeepDistanceAction) {
-	kind.help(
-			"Hold a sensible distance. Close in when too far, back off when too near, and stand still in between. Without this, several enemies all walk into the same spot and end up inside each other and inside you. It never holds a state up, so put it beside whatever else the state does, such as circling, watching or waiting for an opening.");
 	kind.does_once<start>();
 	kind.update<keep_distance>();
 
-	TW_SETTING(body_path).help("The character. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(target_variable)
-			.help("Keep away from whatever is in this variable instead of what the Perception node found.");
-	TW_SETTING(no_closer_than)
+	TW_SETTING(body_path, "The character. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(
+			target_variable, "Keep away from whatever is in this variable instead of what the Perception node found.");
+	TW_SETTING(no_closer_than, "Any closer than this and it backs off. Measured along the floor, as it walks.")
 			.amount()
-			.metres()
-			.help("Any closer than this and it backs off. Measured along the floor, as it walks.");
-	TW_SETTING(no_further_than)
+			.metres();
+	TW_SETTING(no_further_than, "Any further than this and it closes in. Between the two it stands its ground.")
 			.amount()
-			.metres()
-			.help("Any further than this and it closes in. Between the two it stands its ground.");
-	TW_SETTING(spread).amount().metres().help(
-			"Vary the distance a little from one character to the next, so a group does not all stand on the same ring and shove each other. Each one picks its own amount within this when the state is entered. Zero puts them all at the same distance.");
+			.metres();
+	TW_SETTING(spread,
+			"Vary the distance a little from one character to the next, so a group does not all stand on the same ring and shove each other. Each one picks its own amount within this when the state is entered. Zero puts them all at the same distance.")
+			.amount()
+			.metres();
 	declare_speed(kind, "How fast it moves either way.");
-	TW_SETTING(settled_event).help("Event sent the first time it settles into the gap, often the cue to attack.");
+	TW_SETTING(settled_event, "Event sent the first time it settles into the gap, often the cue to attack.");
 	declare_turning_and_falling(
 			kind, "Turn it to face what it is keeping away from, even while walking backwards.", falls_help);
 }

@@ -5,7 +5,8 @@
 using namespace godot;
 
 class TWLookForTargetAction : public TWMachineAction {
-	TW_KIND(TWLookForTargetAction, TWMachineAction)
+	TW_KIND(TWLookForTargetAction, TWMachineAction,
+			"Keep watch. While this state runs, the character looks for what Look For names (the player, say), and this sends an event when it turns up, or when what it was watching is given up on. Put it in a state that is doing something else as well, as a guard patrols *and* watches. The Perception node under the character holds the range, the view cone and the memory, and is added for you when you pick what to look for.")
 
 	NodePath body_path;
 	StringName look_for = "player";
@@ -99,24 +100,19 @@ static void announce(Work<TWLookForTargetAction> &work, double) {
 }
 
 TW_DESCRIBE(TWLookForTargetAction) {
-	kind.help(
-			"Keep watch. While this state runs, the character looks for what Look For names (the player, say), and this sends an event when it turns up, or when what it was watching is given up on. Put it in a state that is doing something else as well, as a guard patrols *and* watches. The Perception node under the character holds the range, the view cone and the memory, and is added for you when you pick what to look for.");
 	kind.enter<start>();
 	kind.update<announce>();
 	kind.exit<stop_listening>();
 
-	TW_SETTING(body_path).help(
-			"The character doing the looking. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(look_for).help(
-			"What it looks for. Pick it in the scene, such as the player, or every copy of an enemy.");
-	TW_SETTING(spotted_event)
-			.help("Event sent when something comes into view, or an ally passes it on, or what it was dealing with comes back into view. Something it only remembers, out of sight, is not spotted again.");
-	TW_SETTING(lost_event)
-			.help("Event sent when what it was watching has been out of sight long enough to give up on. The Perception node's Remember For sets how long.");
-	TW_SETTING(store_target_in)
-			.help("Store what it noticed in this variable, so the rest of the template can act on it.");
-	TW_SETTING(look_at_once)
-			.help("Look once as the state is entered, without waiting for the Perception node's next look. Off is fine, but on makes a state react without a tick's delay.");
+	TW_SETTING(body_path, "The character doing the looking. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(look_for, "What it looks for. Pick it in the scene, such as the player, or every copy of an enemy.");
+	TW_SETTING(spotted_event,
+			"Event sent when something comes into view, or an ally passes it on, or what it was dealing with comes back into view. Something it only remembers, out of sight, is not spotted again.");
+	TW_SETTING(lost_event,
+			"Event sent when what it was watching has been out of sight long enough to give up on. The Perception node's Remember For sets how long.");
+	TW_SETTING(store_target_in, "Store what it noticed in this variable, so the rest of the template can act on it.");
+	TW_SETTING(look_at_once,
+			"Look once as the state is entered, without waiting for the Perception node's next look. Off is fine, but on makes a state react without a tick's delay.");
 
 	TW_METHOD(_warn_look, "m");
 }

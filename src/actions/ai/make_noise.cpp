@@ -10,7 +10,8 @@ using namespace godot;
 enum { NO_NODE, NO_DISTANCE, ALL_DEAF };
 
 class TWMakeNoiseAction : public TWMachineAction {
-	TW_KIND(TWMakeNoiseAction, TWMachineAction)
+	TW_KIND(TWMakeNoiseAction, TWMachineAction,
+			"Make a noise that characters hear, such as a gunshot, a bottle thrown to smash round a corner, a door slammed, an alarm bell or footsteps on a creaking floor. Every character with a Perception node within Max Distance, and within its own Hearing Range, hears it, through walls and whichever way it faces, and its machine is sent HEARD carrying where the noise was, so a guard can go and look. A Perception with Hearing Range 0 is deaf. A character that hears it while it is dealing with nothing remembers the place, so Search Last Known goes there. The noise itself makes no sound, so play one beside it with Play Sound At Position. Alert Allies is the one for a guard telling its friends who it has seen.")
 
 	TW_ENUM(At, A_NODE, A_PLACE)
 
@@ -124,26 +125,22 @@ static void make_noise(Work<TWMakeNoiseAction> &work) {
 }
 
 TW_DESCRIBE(TWMakeNoiseAction) {
-	kind.help(
-			"Make a noise that characters hear, such as a gunshot, a bottle thrown to smash round a corner, a door slammed, an alarm bell or footsteps on a creaking floor. Every character with a Perception node within Max Distance, and within its own Hearing Range, hears it, through walls and whichever way it faces, and its machine is sent HEARD carrying where the noise was, so a guard can go and look. A Perception with Hearing Range 0 is deaf. A character that hears it while it is dealing with nothing remembers the place, so Search Last Known goes there. The noise itself makes no sound, so play one beside it with Play Sound At Position. Alert Allies is the one for a guard telling its friends who it has seen.");
 	kind.does_once<make_noise>();
 
-	TW_SETTING(at).help("Where the noise is.");
-	TW_SETTING(at_node_path)
-			.shown_for<&self_type::at, A_NODE>()
-			.help("The node the noise comes from. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(place)
+	TW_SETTING(at, "Where the noise is.");
+	TW_SETTING(at_node_path, "The node the noise comes from. Leave empty for Self, the node this Machine works on.")
+			.shown_for<&self_type::at, A_NODE>();
+	TW_SETTING(place, "Where the noise is, in the world. Two numbers in a 2D game, three in a 3D one.")
 			.declared(Variant::VECTOR3)
 			.in_2d(Vector2())
-			.shown_for<&self_type::at, A_PLACE>()
-			.help("Where the noise is, in the world. Two numbers in a 2D game, three in a 3D one.");
-	TW_SETTING(max_distance)
+			.shown_for<&self_type::at, A_PLACE>();
+	TW_SETTING(max_distance,
+			"How far the noise carries. Every character with a Perception node this close, and within its own Hearing Range, hears it. In metres in 3D and pixels in 2D, the way an AudioStreamPlayer's own Max Distance is measured.")
 			.amount()
-			.metres()
-			.help("How far the noise carries. Every character with a Perception node this close, and within its own Hearing Range, hears it. In metres in 3D and pixels in 2D, the way an AudioStreamPlayer's own Max Distance is measured.");
-	TW_SETTING(only_group)
-			.help("Only these hear it. Pick them in the scene, such as every copy of the guard. Empty lets every character with a Perception node hear it.");
-	TW_SETTING(heard_event).help("The event each one that hears it is sent, carrying where the noise was.");
-	TW_SETTING(store_count_in)
-			.help("A number variable given how many heard it, so nobody hearing can be told apart. Empty keeps nothing.");
+			.metres();
+	TW_SETTING(only_group,
+			"Only these hear it. Pick them in the scene, such as every copy of the guard. Empty lets every character with a Perception node hear it.");
+	TW_SETTING(heard_event, "The event each one that hears it is sent, carrying where the noise was.");
+	TW_SETTING(store_count_in,
+			"A number variable given how many heard it, so nobody hearing can be told apart. Empty keeps nothing.");
 }

@@ -10,7 +10,8 @@ using namespace godot;
 enum { NO_ROUND, MISSING_MARKER };
 
 class TWPatrolAction : public TWMachineAction {
-	TW_KIND(TWPatrolAction, TWMachineAction)
+	TW_KIND(TWPatrolAction, TWMachineAction,
+			"Walk a round from one marker to the next, waiting at each, for ever. Put empty nodes in the level where you want it to go and list them here. A walker that falls turns back at the edge of its floor. The place it has got to is kept in a variable, not in the action. A guard that breaks off to chase somebody picks the round up again at the point it left.")
 
 	TW_ENUM(Order, LOOP, PING_PONG, ONCE)
 
@@ -229,26 +230,23 @@ static void patrol(Work<TWPatrolAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWPatrolAction) {
-	kind.help(
-			"Walk a round from one marker to the next, waiting at each, for ever. Put empty nodes in the level where you want it to go and list them here. A walker that falls turns back at the edge of its floor. The place it has got to is kept in a variable, not in the action. A guard that breaks off to chase somebody picks the round up again at the point it left.");
 	kind.enter<start>();
 	kind.update<patrol>();
 
-	TW_SETTING(body_path).help(
-			"The character walking the round. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(points).help(
+	TW_SETTING(body_path, "The character walking the round. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(points,
 			"The markers to walk between, in order. Any node will do, such as an empty Node3D or Node2D placed where you want it to go.");
-	TW_SETTING(route_group)
-			.help("Or walk past everything picked here, in the order they come in the scene. Pick a route's markers, such as Everything under Route.");
-	TW_SETTING(route_group_variable)
-			.help("Read the route's group from this String variable instead, so guards sharing one template each walk their own route, set under their Machine's Starting Values.");
-	TW_SETTING(order).help("What to do at the end of the list.");
+	TW_SETTING(route_group,
+			"Or walk past everything picked here, in the order they come in the scene. Pick a route's markers, such as Everything under Route.");
+	TW_SETTING(route_group_variable,
+			"Read the route's group from this String variable instead, so guards sharing one template each walk their own route, set under their Machine's Starting Values.");
+	TW_SETTING(order, "What to do at the end of the list.");
 	declare_speed(kind, "How fast it walks.");
-	TW_SETTING(arrive_within).amount().metres().help("How close to a marker counts as having reached it.");
-	TW_SETTING(wait_at_each).seconds().help("Seconds to wait at each marker before moving on.");
-	TW_SETTING(progress_variable)
-			.help("The variable that remembers which marker it is heading for, so it picks up where it left off after chasing somebody.");
-	TW_SETTING(reached_event).help("Event sent each time it reaches a marker. Empty sends nothing.");
-	TW_SETTING(finished_event).help("Event sent when a Once round is finished.");
+	TW_SETTING(arrive_within, "How close to a marker counts as having reached it.").amount().metres();
+	TW_SETTING(wait_at_each, "Seconds to wait at each marker before moving on.").seconds();
+	TW_SETTING(progress_variable,
+			"The variable that remembers which marker it is heading for, so it picks up where it left off after chasing somebody.");
+	TW_SETTING(reached_event, "Event sent each time it reaches a marker. Empty sends nothing.");
+	TW_SETTING(finished_event, "Event sent when a Once round is finished.");
 	declare_turning_and_falling(kind, "Turn it to face the way it is walking.");
 }

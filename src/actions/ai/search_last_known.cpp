@@ -9,7 +9,8 @@ using namespace godot;
 enum { NO_PERCEPTION, NOTHING_SEEN };
 
 class TWSearchLastKnownAction : public TWMachineAction {
-	TW_KIND(TWSearchLastKnownAction, TWMachineAction)
+	TW_KIND(TWSearchLastKnownAction, TWMachineAction,
+			"Go and look where it last saw the thing it was chasing. This is the action that makes an enemy feel like it is thinking. It does not know where you are, it knows where you *were*, and it goes there to find out. The place comes from the Perception node's memory. If it sees its target again on the way, Look For Target in the same state says so and the template can turn back into a chase.")
 
 	NodePath body_path;
 	double speed = 3.0;
@@ -137,21 +138,18 @@ static void search(Work<TWSearchLastKnownAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWSearchLastKnownAction) {
-	kind.help(
-			"Go and look where it last saw the thing it was chasing. This is the action that makes an enemy feel like it is thinking. It does not know where you are, it knows where you *were*, and it goes there to find out. The place comes from the Perception node's memory. If it sees its target again on the way, Look For Target in the same state says so and the template can turn back into a chase.");
 	kind.enter<start>();
 	kind.update<search>();
 
-	TW_SETTING(body_path).help(
-			"The character doing the searching. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(body_path, "The character doing the searching. Leave empty for Self, the node this Machine works on.");
 	declare_speed(kind, "How fast it searches, usually slower than a chase.");
-	TW_SETTING(arrive_within).amount().metres().help("How close to the remembered place counts as having got there.");
-	TW_SETTING(look_around_for)
-			.seconds()
-			.help("Seconds to stand and look around after arriving, turning one way and the other, before giving up. Hardly moving for a second, because somebody is standing on the spot or something is in the way, counts as arriving.");
-	TW_SETTING(gave_up_event)
-			.help("Event sent once, when it has arrived and looked around and found nothing, or has nowhere to look.");
-	TW_SETTING(arrived_event).help("Event sent the moment it reaches the place, before it looks around.");
+	TW_SETTING(arrive_within, "How close to the remembered place counts as having got there.").amount().metres();
+	TW_SETTING(look_around_for,
+			"Seconds to stand and look around after arriving, turning one way and the other, before giving up. Hardly moving for a second, because somebody is standing on the spot or something is in the way, counts as arriving.")
+			.seconds();
+	TW_SETTING(gave_up_event,
+			"Event sent once, when it has arrived and looked around and found nothing, or has nowhere to look.");
+	TW_SETTING(arrived_event, "Event sent the moment it reaches the place, before it looks around.");
 	declare_turning_and_falling(
 			kind, "Turn it to face the way it is going, and look one way and the other once it gets there.");
 }

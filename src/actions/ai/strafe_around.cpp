@@ -6,7 +6,8 @@
 using namespace godot;
 
 class TWStrafeAroundAction : public TWMachineAction {
-	TW_KIND(TWStrafeAroundAction, TWMachineAction)
+	TW_KIND(TWStrafeAroundAction, TWMachineAction,
+			"Keep circling what it is dealing with. Two enemies circling opposite ways look like a pack hunting for an opening. Put it beside Keep Distance. That one decides how far away, and this one decides where round. It never holds a state up.")
 
 	TW_ENUM(Way, EITHER, CLOCKWISE, ANTICLOCKWISE)
 
@@ -92,22 +93,21 @@ static void strafe(Work<TWStrafeAroundAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWStrafeAroundAction) {
-	kind.help(
-			"Keep circling what it is dealing with. Two enemies circling opposite ways look like a pack hunting for an opening. Put it beside Keep Distance. That one decides how far away, and this one decides where round. It never holds a state up.");
 	kind.does_once<start>();
 	kind.update<strafe>();
 
-	TW_SETTING(body_path).help("The character. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(target_variable).help("Circle whatever is in this variable instead of what the Perception node found.");
-	TW_SETTING(way).help("Which way round.");
-	TW_SETTING(radius).amount().help(
-			"How far out to circle. Zero keeps whatever distance it is already at, so use 0 beside Keep Distance.");
+	TW_SETTING(body_path, "The character. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(target_variable, "Circle whatever is in this variable instead of what the Perception node found.");
+	TW_SETTING(way, "Which way round.");
+	TW_SETTING(radius,
+			"How far out to circle. Zero keeps whatever distance it is already at, so use 0 beside Keep Distance.")
+			.amount();
 	declare_speed(kind, "How fast it sidesteps.");
-	TW_SETTING(change_direction_every)
-			.seconds()
-			.help("Turn round and circle the other way every so many seconds, so it does not orbit like a moon. Zero keeps going one way.");
-	TW_SETTING(random_extra)
-			.seconds()
-			.help("Up to this many extra seconds before turning round, picked at random, so a pack does not turn in step.");
+	TW_SETTING(change_direction_every,
+			"Turn round and circle the other way every so many seconds, so it does not orbit like a moon. Zero keeps going one way.")
+			.seconds();
+	TW_SETTING(random_extra,
+			"Up to this many extra seconds before turning round, picked at random, so a pack does not turn in step.")
+			.seconds();
 	declare_turning_and_falling(kind, "Keep facing what it is circling.", falls_help);
 }

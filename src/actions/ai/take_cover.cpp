@@ -7,7 +7,8 @@
 using namespace godot;
 
 class TWTakeCoverAction : public TWMachineAction {
-	TW_KIND(TWTakeCoverAction, TWMachineAction)
+	TW_KIND(TWTakeCoverAction, TWMachineAction,
+			"Get behind something. It looks at the places you have marked as cover, picks the best one (near enough to reach, and with the thing it is hiding from actually out of sight from there) and goes to it. Marking cover takes no new node. Put any node where you want cover to be (an empty Node3D or Node2D beside a crate or a wall), keep them under one node, and pick them in Cover Group.")
 
 	NodePath body_path;
 	StringName target_variable;
@@ -148,33 +149,29 @@ static void go_to_cover(Work<TWTakeCoverAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWTakeCoverAction) {
-	kind.help(
-			"Get behind something. It looks at the places you have marked as cover, picks the best one (near enough to reach, and with the thing it is hiding from actually out of sight from there) and goes to it. Marking cover takes no new node. Put any node where you want cover to be (an empty Node3D or Node2D beside a crate or a wall), keep them under one node, and pick them in Cover Group.");
 	kind.enter<start>();
 	kind.update<go_to_cover>();
 
-	TW_SETTING(body_path).help("The character taking cover. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(target_variable)
-			.help("Hide from whatever is in this variable instead of what the Perception node found.");
-	TW_SETTING(cover_group)
-			.help("The places it can hide behind. Pick them in the scene, such as Everything under CoverPoints.");
-	TW_SETTING(within).amount().metres().help("Only consider cover this close. Zero considers all of it, however far.");
-	TW_SETTING(must_be_out_of_sight)
-			.help("Only count a place as cover when the thing it is hiding from really cannot see it from there. Turn it off to use the markers as they are. That is quicker, and you decide by hand what counts.");
-	TW_SETTING(blocked_by)
-			.hint(PROPERTY_HINT_LAYERS_3D_PHYSICS)
-			.help("Which layers count as something to hide behind. World is walls, ground and anything you add yourself.");
-	TW_SETTING(eye_height)
+	TW_SETTING(body_path, "The character taking cover. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(target_variable, "Hide from whatever is in this variable instead of what the Perception node found.");
+	TW_SETTING(cover_group,
+			"The places it can hide behind. Pick them in the scene, such as Everything under CoverPoints.");
+	TW_SETTING(within, "Only consider cover this close. Zero considers all of it, however far.").amount().metres();
+	TW_SETTING(must_be_out_of_sight,
+			"Only count a place as cover when the thing it is hiding from really cannot see it from there. Turn it off to use the markers as they are. That is quicker, and you decide by hand what counts.");
+	TW_SETTING(blocked_by,
+			"Which layers count as something to hide behind. World is walls, ground and anything you add yourself.")
+			.hint(PROPERTY_HINT_LAYERS_3D_PHYSICS);
+	TW_SETTING(eye_height, "How far above the ground to check from, so cover is judged at eye level. 3D only.")
 			.amount()
 			.metres()
-			.only_in_3d()
-			.help("How far above the ground to check from, so cover is judged at eye level. 3D only.");
+			.only_in_3d();
 	declare_speed(kind, "How fast it moves to cover.");
-	TW_SETTING(arrive_within).amount().metres().help("How close to the marker counts as being there.");
-	TW_SETTING(store_cover_in).help("Store the marker it chose, so the rest of the template can use it.");
-	TW_SETTING(in_cover_event).help("Event sent once it is behind cover.");
-	TW_SETTING(no_cover_event)
-			.help("Event sent when there is nowhere to hide, so the template does not leave it standing in the open.");
+	TW_SETTING(arrive_within, "How close to the marker counts as being there.").amount().metres();
+	TW_SETTING(store_cover_in, "Store the marker it chose, so the rest of the template can use it.");
+	TW_SETTING(in_cover_event, "Event sent once it is behind cover.");
+	TW_SETTING(no_cover_event,
+			"Event sent when there is nowhere to hide, so the template does not leave it standing in the open.");
 	declare_turning_and_falling(kind, "Turn it to face the way it is going.");
 
 	TW_METHOD(_hidden_at, "spot", "danger", "hider");

@@ -5,7 +5,8 @@
 using namespace godot;
 
 class TWWanderAction : public TWMachineAction {
-	TW_KIND(TWWanderAction, TWMachineAction)
+	TW_KIND(TWWanderAction, TWMachineAction,
+			"Amble about near a spot, with a pause between each stroll. A few villagers with it make a village look lived in, and it is one action, with no state machine to build. Where it picks depends on the level. With a navigation mesh it only picks places it can actually walk to, and without one it picks any point in the circle and walks straight at it. A side-on 2D character, which only walks left and right, picks a place along the ground to either side.")
 
 	// To find a place on a navigation mesh.
 	enum { TRIES = 16 };
@@ -209,21 +210,19 @@ static void wander(Work<TWWanderAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWWanderAction) {
-	kind.help(
-			"Amble about near a spot, with a pause between each stroll. A few villagers with it make a village look lived in, and it is one action, with no state machine to build. Where it picks depends on the level. With a navigation mesh it only picks places it can actually walk to, and without one it picks any point in the circle and walks straight at it. A side-on 2D character, which only walks left and right, picks a place along the ground to either side.");
 	kind.enter<start>();
 	kind.update<wander>();
 
-	TW_SETTING(body_path).help("The character wandering. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(home_path).help(
+	TW_SETTING(body_path, "The character wandering. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(home_path,
 			"Stay near where this node is as the state starts. Moving it afterwards does not move the wandering. Empty wanders around wherever it happened to be when the state was entered.");
-	TW_SETTING(radius).amount().metres().help("How far from home it may stray.");
+	TW_SETTING(radius, "How far from home it may stray.").amount().metres();
 	declare_speed(kind, "How fast it ambles.");
-	TW_SETTING(arrive_within).amount().metres().help("How close counts as having arrived.");
-	TW_SETTING(pause_for).seconds().help("Seconds to stand still between strolls.");
-	TW_SETTING(random_extra_pause)
-			.seconds()
-			.help("Up to this many extra seconds of standing still, picked at random, so several of them do not move in step.");
+	TW_SETTING(arrive_within, "How close counts as having arrived.").amount().metres();
+	TW_SETTING(pause_for, "Seconds to stand still between strolls.").seconds();
+	TW_SETTING(random_extra_pause,
+			"Up to this many extra seconds of standing still, picked at random, so several of them do not move in step.")
+			.seconds();
 	declare_turning_and_falling(kind, "Turn it to face the way it is walking.");
 
 	TW_METHOD(_warn_no_home, "m");

@@ -10,7 +10,8 @@ using namespace godot;
 enum { NO_EVENT, NO_PLAYER, COUNTS_SECONDS, COUNTS_FRAMES };
 
 class TWAnimationEventAction : public TWMachineAction {
-	TW_KIND(TWAnimationEventAction, TWMachineAction)
+	TW_KIND(TWAnimationEventAction, TWMachineAction,
+			"Send an event at a moment in an animation while it plays, for example a footstep sound as each foot lands, the sword's hit box on the frame it swings through or a shout at the top of a jump. Each time the animation passes the moment, loop after loop, the event is sent again. Works with an AnimationPlayer and with an animated sprite in 2D or 3D.")
 
 	TW_ENUM(Measure, SECONDS, FRAMES)
 
@@ -206,19 +207,16 @@ static void start(Watching &work) {
 
 TW_DESCRIBE(TWAnimationEventAction) {
 	kind.script("animation_moment");
-	kind.help(
-			"Send an event at a moment in an animation while it plays, for example a footstep sound as each foot lands, the sword's hit box on the frame it swings through or a shout at the top of a jump. Each time the animation passes the moment, loop after loop, the event is sent again. Works with an AnimationPlayer and with an animated sprite in 2D or 3D.");
 	kind.does_once<start>();
 	kind.update<watch>();
 	kind.exit<stop_listening>();
 
-	TW_SETTING(player_path)
-			.help("The AnimationPlayer or animated sprite. Leave empty for Self, the node this Machine works on, or the first one under it.");
-	TW_SETTING(animation_name).help("The animation to watch. Empty watches whichever is playing.");
-	TW_SETTING(measured_in)
-			.help("How the moment below is counted. Seconds suit an AnimationPlayer, and frames suit an animated sprite.");
-	TW_SETTING(at)
-			.range("0,10,0.01,or_greater,hide_slider")
-			.help("The moment, in seconds from the animation's start or as the frame counting from 0.");
-	TW_SETTING(event_name).help("The event sent at that moment.");
+	TW_SETTING(player_path,
+			"The AnimationPlayer or animated sprite. Leave empty for Self, the node this Machine works on, or the first one under it.");
+	TW_SETTING(animation_name, "The animation to watch. Empty watches whichever is playing.");
+	TW_SETTING(measured_in,
+			"How the moment below is counted. Seconds suit an AnimationPlayer, and frames suit an animated sprite.");
+	TW_SETTING(at, "The moment, in seconds from the animation's start or as the frame counting from 0.")
+			.range("0,10,0.01,or_greater,hide_slider");
+	TW_SETTING(event_name, "The event sent at that moment.");
 }

@@ -12,7 +12,8 @@ using namespace godot;
 enum { NO_PLAYER, NO_CLIP, NO_FOLLOWED_CLIP, NO_CLIP_FOR_MOTION, NO_SPEED };
 
 class TWPlayAnimationAction : public TWMachineAction {
-	TW_KIND(TWPlayAnimationAction, TWMachineAction)
+	TW_KIND(TWPlayAnimationAction, TWMachineAction,
+			"Play a clip on an AnimationPlayer, choosing how fast, how smoothly it takes over from the clip before it, and whether to wait for it to end. For a character, When Moving plays another clip while it moves, idle standing and walk moving in one state, and Pace keeps the walk in step with how fast it really goes, so its feet never slide.")
 
 	NodePath player_path;
 	StringName animation_name;
@@ -231,32 +232,30 @@ static Dictionary no_record() {
 }
 
 TW_DESCRIBE(TWPlayAnimationAction) {
-	kind.help(
-			"Play a clip on an AnimationPlayer, choosing how fast, how smoothly it takes over from the clip before it, and whether to wait for it to end. For a character, When Moving plays another clip while it moves, idle standing and walk moving in one state, and Pace keeps the walk in step with how fast it really goes, so its feet never slide.");
 	kind.enter<start>();
 	kind.update<go_on>();
 
-	TW_SETTING(player_path)
-			.help("The AnimationPlayer. Leave empty for Self when it is one, or the first AnimationPlayer under Self, whatever it is called.");
-	TW_SETTING(animation_name)
-			.help("The clip's name. Read it from a variable with Wait For End off and the clip follows the variable while the state runs. One action can then give a jump clip rising and a fall clip coming down.");
-	TW_SETTING(backwards).help("Run the clip from its end to its start, so a door can close with the opening clip.");
-	TW_SETTING(blend_seconds)
-			.seconds()
-			.help("Seconds to take over from whatever was playing before. Zero swaps at once, which suits a door or a lift but looks abrupt on a person. A tenth of a second or so carries a walk into a run without a jolt.");
-	TW_SETTING(speed).help(
+	TW_SETTING(player_path,
+			"The AnimationPlayer. Leave empty for Self when it is one, or the first AnimationPlayer under Self, whatever it is called.");
+	TW_SETTING(animation_name,
+			"The clip's name. Read it from a variable with Wait For End off and the clip follows the variable while the state runs. One action can then give a jump clip rising and a fall clip coming down.");
+	TW_SETTING(backwards, "Run the clip from its end to its start, so a door can close with the opening clip.");
+	TW_SETTING(blend_seconds,
+			"Seconds to take over from whatever was playing before. Zero swaps at once, which suits a door or a lift but looks abrupt on a person. A tenth of a second or so carries a walk into a run without a jolt.")
+			.seconds();
+	TW_SETTING(speed,
 			"How fast to play it. 1 is the clip's own speed, 2 twice as fast, and 0.5 half. Read it from a variable and the clip keeps in step with that variable while it plays, so a run can match how fast the character is really moving and the feet do not skate.");
-	TW_SETTING(wait_for_end)
-			.shown_when([](const self_type &action) { return !action.uses_when_moving(); })
-			.help("Finish only when the clip ends. Off finishes at once and lets it play on. A looping clip never ends, so with one of those it finishes straight away.");
-	TW_SETTING(when_moving)
-			.help("Play this clip while the character moves, such as walk, and the one above again once it stands still. It keeps switching for as long as the state runs. Empty always plays the one above.");
-	TW_SETTING(loops).help(
+	TW_SETTING(wait_for_end,
+			"Finish only when the clip ends. Off finishes at once and lets it play on. A looping clip never ends, so with one of those it finishes straight away.")
+			.shown_when([](const self_type &action) { return !action.uses_when_moving(); });
+	TW_SETTING(when_moving,
+			"Play this clip while the character moves, such as walk, and the one above again once it stands still. It keeps switching for as long as the state runs. Empty always plays the one above.");
+	TW_SETTING(loops,
 			"Play the clip round and round, even when the file says it plays once, as models from elsewhere often come that way. Idle, walk and run want it, but a jump or an attack does not.");
-	TW_SETTING(pace)
+	TW_SETTING(pace,
+			"With When Moving, the speed, in pixels or metres a second, the moving clip was made for. It plays faster or slower as the character goes faster or slower, so the feet keep up with the ground. Zero plays it at Speed.")
 			.amount()
-			.shown_when([](const self_type &action) { return action.uses_when_moving(); })
-			.help("With When Moving, the speed, in pixels or metres a second, the moving clip was made for. It plays faster or slower as the character goes faster or slower, so the feet keep up with the ground. Zero plays it at Speed.");
+			.shown_when([](const self_type &action) { return action.uses_when_moving(); });
 
 	TW_METHOD(find_under, "from", "kind", "record", DEFVAL(no_record()));
 }

@@ -10,7 +10,8 @@ using namespace godot;
 enum { NO_PLAYER, NO_SUCH_CLIP, NOTHING_PLAYED, OUTSIDE_CLIP, PLAYED_BY_TREE };
 
 class TWSeekAnimationAction : public TWMachineAction {
-	TW_KIND(TWSeekAnimationAction, TWMachineAction)
+	TW_KIND(TWSeekAnimationAction, TWMachineAction,
+			"Jump a clip on an AnimationPlayer to a moment in it. Go back to the start to play a door's opening again from the top, straight to the end to show a chest already open when a saved game loads, or to a moment picked by a variable, such as a gauge's needle set by how full a tank is. The pose jumps there at once. A playing clip plays on from the new moment. Tick Pause to hold it there. Seconds of 0 rewinds it. Stop Sprite Animation's Show Frame does the same for an animated sprite.")
 
 	NodePath player_path;
 	StringName animation_name;
@@ -94,14 +95,12 @@ static void seek(Work<TWSeekAnimationAction> &work) {
 }
 
 TW_DESCRIBE(TWSeekAnimationAction) {
-	kind.help(
-			"Jump a clip on an AnimationPlayer to a moment in it. Go back to the start to play a door's opening again from the top, straight to the end to show a chest already open when a saved game loads, or to a moment picked by a variable, such as a gauge's needle set by how full a tank is. The pose jumps there at once. A playing clip plays on from the new moment. Tick Pause to hold it there. Seconds of 0 rewinds it. Stop Sprite Animation's Show Frame does the same for an animated sprite.");
 	kind.does_once<seek>();
 
-	TW_SETTING(player_path)
-			.help("The AnimationPlayer. Leave empty for Self when it is one, or the first AnimationPlayer under Self, whatever it is called.");
-	TW_SETTING(animation_name).help("The clip to jump in. Empty keeps the clip the player has now, playing or paused.");
-	TW_SETTING(seconds).seconds().help("The moment to jump to, in seconds from the clip's start. 0 rewinds it.");
-	TW_SETTING(pause).help(
+	TW_SETTING(player_path,
+			"The AnimationPlayer. Leave empty for Self when it is one, or the first AnimationPlayer under Self, whatever it is called.");
+	TW_SETTING(animation_name, "The clip to jump in. Empty keeps the clip the player has now, playing or paused.");
+	TW_SETTING(seconds, "The moment to jump to, in seconds from the clip's start. 0 rewinds it.").seconds();
+	TW_SETTING(pause,
 			"Hold the clip still at that moment, as Stop Animation's Pause does. Off, it plays on. Stop Animation's Resume plays it on from there.");
 }

@@ -8,7 +8,8 @@ using namespace godot;
 enum { WRONG_NODE, NO_NODE, PLAYED_BY_TREE };
 
 class TWSetAnimationSpeedAction : public TWMachineAction {
-	TW_KIND(TWSetAnimationSpeedAction, TWMachineAction)
+	TW_KIND(TWSetAnimationSpeedAction, TWMachineAction,
+			"Change how fast an animation plays while it plays. A fan can wind up as its power comes on, a walk can speed up into a hurry, a coin can spin faster as a timer runs out, or everything can go into slow motion while a power-up lasts. Play Animation sets the speed a clip starts at, and this changes it after that. It sets the Speed Scale of an AnimationPlayer, an AnimatedSprite2D or an AnimatedSprite3D. That is the speed everything it plays is multiplied by, from now on, this clip and every one after it, until it is set again. 1 is as made.")
 
 	NodePath node_path;
 	double speed_scale = 1;
@@ -62,12 +63,10 @@ static void set_speed(Work<TWSetAnimationSpeedAction> &work) {
 }
 
 TW_DESCRIBE(TWSetAnimationSpeedAction) {
-	kind.help(
-			"Change how fast an animation plays while it plays. A fan can wind up as its power comes on, a walk can speed up into a hurry, a coin can spin faster as a timer runs out, or everything can go into slow motion while a power-up lasts. Play Animation sets the speed a clip starts at, and this changes it after that. It sets the Speed Scale of an AnimationPlayer, an AnimatedSprite2D or an AnimatedSprite3D. That is the speed everything it plays is multiplied by, from now on, this clip and every one after it, until it is set again. 1 is as made.");
 	kind.does<set_speed>();
 
-	TW_SETTING(node_path).help(
+	TW_SETTING(node_path,
 			"The AnimationPlayer, AnimatedSprite2D or AnimatedSprite3D. Leave empty for Self when it is one, or the first one under Self, whatever it is called.");
-	TW_SETTING(speed_scale)
-			.help("How fast it plays. 1 is as made, 2 twice as fast, 0.5 half as fast, and 0 holds it still. A negative number plays it backwards.");
+	TW_SETTING(speed_scale,
+			"How fast it plays. 1 is as made, 2 twice as fast, 0.5 half as fast, and 0 holds it still. A negative number plays it backwards.");
 }

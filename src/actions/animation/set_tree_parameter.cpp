@@ -11,7 +11,8 @@ using namespace godot;
 enum { NO_TREE, NO_PARAMETER, NO_BOOL, NO_VECTOR2, NO_FLOAT };
 
 class TWSetTreeParameterAction : public TWMachineAction {
-	TW_KIND(TWSetTreeParameterAction, TWMachineAction)
+	TW_KIND(TWSetTreeParameterAction, TWMachineAction,
+			"Set one of an AnimationTree's parameters. It can be a blend position that picks between walk and run by speed, a blend amount that fades one layer over another, a condition that lets the tree's state machine move on, or a OneShot, such as an attack or a hit reaction, played over whatever else is playing. A Machine tells an animated character what is happening this way, and the tree works out which clip to play. Pick the parameter from the list beside it, read from the tree itself, and Kind follows what it holds.")
 
 	// Scripts know it as Kind, a name that is taken here.
 	enum Holds : int64_t { FLOAT, VECTOR2, BOOL, ONE_SHOT };
@@ -231,36 +232,34 @@ static void go_on(Work<Action> &work, double delta) {
 
 TW_DESCRIBE(TWSetTreeParameterAction) {
 	kind.script("set_blend");
-	kind.help(
-			"Set one of an AnimationTree's parameters. It can be a blend position that picks between walk and run by speed, a blend amount that fades one layer over another, a condition that lets the tree's state machine move on, or a OneShot, such as an attack or a hit reaction, played over whatever else is playing. A Machine tells an animated character what is happening this way, and the tree works out which clip to play. Pick the parameter from the list beside it, read from the tree itself, and Kind follows what it holds.");
 	kind.enter<start>();
 	kind.update<go_on>();
 
-	TW_SETTING(tree_path).help(
+	TW_SETTING(tree_path,
 			"The AnimationTree. Leave empty for Self when it is one, or the first AnimationTree under Self, whatever it is called.");
-	TW_SETTING(parameter).help(
+	TW_SETTING(parameter,
 			"The parameter, picked from the tree's list. It is its path inside the tree without the \"parameters/\" in front, such as \"Locomotion/blend_position\", \"conditions/is_jumping\" or \"Attack/request\".");
-	TW_SETTING(kind).help(
+	TW_SETTING(kind,
 			"What the parameter holds, set by itself when it is picked from the list. That is a float for a blend_amount or a BlendSpace1D's blend_position, a Vector2 for a BlendSpace2D's, a bool for a condition, or a OneShot's request.");
-	TW_SETTING(value).shown_for<&self_type::kind, FLOAT>().help("The number written, for a float.");
-	TW_SETTING(value_variable)
-			.shown_for<&self_type::kind, FLOAT>()
-			.help("Read the number from this variable instead, so it can follow the character's speed.");
-	TW_SETTING(direction).shown_for<&self_type::kind, VECTOR2>().help("The direction written, for a Vector2.");
-	TW_SETTING(direction_variable)
-			.shown_for<&self_type::kind, VECTOR2>()
-			.help("Read the direction from this variable instead.");
-	TW_SETTING(condition).shown_for<&self_type::kind, BOOL>().help(
-			"For a condition, on lets the tree's transitions that wait for it be taken, and off holds them back.");
-	TW_SETTING(request).shown_for<&self_type::kind, ONE_SHOT>().help(
-			"For a OneShot, Fire plays it over whatever else is playing, Abort stops it at once, and Fade Out lets it fade away.");
-	TW_SETTING(wait_for_end)
-			.shown_when([](const self_type &action) { return action.fires(); })
-			.help("For a OneShot fired, finish only once it has played to its end, so a transition on FINISHED comes after the attack. Off finishes at once and lets it play.");
-	TW_SETTING(smoothing)
+	TW_SETTING(value, "The number written, for a float.").shown_for<&self_type::kind, FLOAT>();
+	TW_SETTING(value_variable, "Read the number from this variable instead, so it can follow the character's speed.")
+			.shown_for<&self_type::kind, FLOAT>();
+	TW_SETTING(direction, "The direction written, for a Vector2.").shown_for<&self_type::kind, VECTOR2>();
+	TW_SETTING(direction_variable, "Read the direction from this variable instead.")
+			.shown_for<&self_type::kind, VECTOR2>();
+	TW_SETTING(condition,
+			"For a condition, on lets the tree's transitions that wait for it be taken, and off holds them back.")
+			.shown_for<&self_type::kind, BOOL>();
+	TW_SETTING(request,
+			"For a OneShot, Fire plays it over whatever else is playing, Abort stops it at once, and Fade Out lets it fade away.")
+			.shown_for<&self_type::kind, ONE_SHOT>();
+	TW_SETTING(wait_for_end,
+			"For a OneShot fired, finish only once it has played to its end, so a transition on FINISHED comes after the attack. Off finishes at once and lets it play.")
+			.shown_when([](const self_type &action) { return action.fires(); });
+	TW_SETTING(smoothing,
+			"On Every Frame, ease toward the new value at this many units per second. 0 sets it at once. Once always sets it at once.")
 			.range("0,30,0.01,or_greater,hide_slider")
-			.shown_for<&self_type::kind, FLOAT, VECTOR2>()
-			.help("On Every Frame, ease toward the new value at this many units per second. 0 sets it at once. Once always sets it at once.");
+			.shown_for<&self_type::kind, FLOAT, VECTOR2>();
 
 	TW_METHOD(kind_for, "path", "held");
 }

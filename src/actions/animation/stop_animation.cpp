@@ -7,7 +7,8 @@ using namespace godot;
 enum { NO_PLAYER, NOTHING_PAUSED };
 
 class TWStopAnimationAction : public TWMachineAction {
-	TW_KIND(TWStopAnimationAction, TWMachineAction)
+	TW_KIND(TWStopAnimationAction, TWMachineAction,
+			"Stop, pause or resume an AnimationPlayer. Think of a fan that stops turning, an alarm light that stops flashing, a clip cut short when something interrupts it, or everything held still while a pause menu is up. Play Animation starts a clip, and this is how one is stopped again. Stop goes back to the clip's start, as Godot's AnimationPlayer.stop() does, unless Keep State is on. Pause holds it where it is, and Resume plays it on from there.")
 
 	TW_ENUM(Mode, STOP, PAUSE, RESUME, TOGGLE)
 
@@ -69,15 +70,12 @@ static void stop(Work<TWStopAnimationAction> &work) {
 }
 
 TW_DESCRIBE(TWStopAnimationAction) {
-	kind.help(
-			"Stop, pause or resume an AnimationPlayer. Think of a fan that stops turning, an alarm light that stops flashing, a clip cut short when something interrupts it, or everything held still while a pause menu is up. Play Animation starts a clip, and this is how one is stopped again. Stop goes back to the clip's start, as Godot's AnimationPlayer.stop() does, unless Keep State is on. Pause holds it where it is, and Resume plays it on from there.");
 	kind.does_once<stop>();
 
-	TW_SETTING(player_path)
-			.help("The AnimationPlayer. Leave empty for Self when it is one, or the first AnimationPlayer under Self, whatever it is called.");
-	TW_SETTING(mode).help(
+	TW_SETTING(player_path,
+			"The AnimationPlayer. Leave empty for Self when it is one, or the first AnimationPlayer under Self, whatever it is called.");
+	TW_SETTING(mode,
 			"Stop ends the clip. Pause holds it where it is, Resume plays on from where Pause left it, and Toggle pauses a playing clip and resumes a paused one.");
-	TW_SETTING(keep_state)
-			.shown_for<&self_type::mode, STOP>()
-			.help("With Stop, keep the pose the clip had reached. Off, it goes back to how it began.");
+	TW_SETTING(keep_state, "With Stop, keep the pose the clip had reached. Off, it goes back to how it began.")
+			.shown_for<&self_type::mode, STOP>();
 }

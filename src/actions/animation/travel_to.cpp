@@ -12,7 +12,8 @@ using namespace godot;
 enum { NO_TREE, NO_STATE_MACHINE, NO_STATE_PICKED, NO_SUCH_STATE };
 
 class TWTravelToAction : public TWMachineAction {
-	TW_KIND(TWTravelToAction, TWMachineAction)
+	TW_KIND(TWTravelToAction, TWMachineAction,
+			"Move an AnimationTree's state machine to one of its states, the way you would tell a character to start running or draw a weapon. The tree works out the blend between the two clips itself, so this is how a Machine drives an animated character without touching the clips.")
 
 	NodePath tree_path;
 	StringName state_machine = "StateMachine";
@@ -123,20 +124,18 @@ static void wait_for_arrival_there(Work<TWTravelToAction> &work, double) {
 }
 
 TW_DESCRIBE(TWTravelToAction) {
-	kind.help(
-			"Move an AnimationTree's state machine to one of its states, the way you would tell a character to start running or draw a weapon. The tree works out the blend between the two clips itself, so this is how a Machine drives an animated character without touching the clips.");
 	kind.enter<travel>();
 	kind.update<wait_for_arrival_there>();
 
-	TW_SETTING(tree_path).help(
+	TW_SETTING(tree_path,
 			"The AnimationTree. Leave empty for Self when it is one, or the first AnimationTree under Self, whatever it is called.");
-	TW_SETTING(state_machine)
-			.help("The state machine inside the tree, for a tree that holds several, such as Locomotion or UpperBody. When the tree's root is itself the state machine (the common case), it is found whatever this says, and this can be left empty.");
-	TW_SETTING(animation_state).help("The state to travel to, spelled as it is in the tree.");
-	TW_SETTING(restart_if_playing)
-			.help("Start the state again from the beginning even when the tree is already on it. Off leaves a playing state alone.");
-	TW_SETTING(wait_for_arrival)
-			.help("Finish only when the tree has arrived at the state. Off finishes at once and lets the blend happen in the background.");
+	TW_SETTING(state_machine,
+			"The state machine inside the tree, for a tree that holds several, such as Locomotion or UpperBody. When the tree's root is itself the state machine (the common case), it is found whatever this says, and this can be left empty.");
+	TW_SETTING(animation_state, "The state to travel to, spelled as it is in the tree.");
+	TW_SETTING(restart_if_playing,
+			"Start the state again from the beginning even when the tree is already on it. Off leaves a playing state alone.");
+	TW_SETTING(wait_for_arrival,
+			"Finish only when the tree has arrived at the state. Off finishes at once and lets the blend happen in the background.");
 
 	TW_METHOD(playback_of, "tree", "state_machine");
 }

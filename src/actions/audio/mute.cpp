@@ -9,7 +9,8 @@ using namespace godot;
 enum { NO_BUS, NO_PLAYER };
 
 class TWMuteAction : public TWMachineAction {
-	TW_KIND(TWMuteAction, TWMachineAction)
+	TW_KIND(TWMuteAction, TWMachineAction,
+			"Silence a mixer bus, one sound player, or the music, and let it be heard again. This is the Mute box in an Options menu. Muting a bus leaves every volume as it was, and unmuting brings everything back where it stood, with no level to remember.")
 
 	TW_ENUM(What, A_BUS, A_PLAYER, THE_MUSIC)
 	TW_ENUM(Mode, MUTE, UNMUTE, TOGGLE)
@@ -73,14 +74,12 @@ static void mute(Work<TWMuteAction> &work) {
 }
 
 TW_DESCRIBE(TWMuteAction) {
-	kind.help(
-			"Silence a mixer bus, one sound player, or the music, and let it be heard again. This is the Mute box in an Options menu. Muting a bus leaves every volume as it was, and unmuting brings everything back where it stood, with no level to remember.");
 	kind.does_once<mute>();
 
-	TW_SETTING(what).help("What to silence.");
-	TW_SETTING(bus).shown_for<&self_type::what, A_BUS>().help("The mixer bus, for A Bus, from Godot's Audio tab.");
-	TW_SETTING(player_path)
-			.shown_for<&self_type::what, A_PLAYER>()
-			.help("The sound player, for A Player. Muting pauses it and leaves its volume alone, so it carries on from where it stopped when heard again.");
-	TW_SETTING(mode).help("Silence it, let it be heard, or swap between the two.");
+	TW_SETTING(what, "What to silence.");
+	TW_SETTING(bus, "The mixer bus, for A Bus, from Godot's Audio tab.").shown_for<&self_type::what, A_BUS>();
+	TW_SETTING(player_path,
+			"The sound player, for A Player. Muting pauses it and leaves its volume alone, so it carries on from where it stopped when heard again.")
+			.shown_for<&self_type::what, A_PLAYER>();
+	TW_SETTING(mode, "Silence it, let it be heard, or swap between the two.");
 }

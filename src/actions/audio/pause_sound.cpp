@@ -9,7 +9,8 @@ using namespace godot;
 enum { NO_MUSIC, NO_PLAYER };
 
 class TWPauseSoundAction : public TWMachineAction {
-	TW_KIND(TWPauseSoundAction, TWMachineAction)
+	TW_KIND(TWPauseSoundAction, TWMachineAction,
+			"Hold a sound still and let it go on again, such as the music while a pause menu is up or an engine noise while a car is stopped. A held sound picks up from where it was.")
 
 	TW_ENUM(What, THE_MUSIC, A_PLAYER, EVERY_SOUND_AT_SELF)
 	TW_ENUM(Mode, PAUSE, RESUME, TOGGLE)
@@ -68,11 +69,9 @@ static void pause_sound(Work<TWPauseSoundAction> &work) {
 }
 
 TW_DESCRIBE(TWPauseSoundAction) {
-	kind.help(
-			"Hold a sound still and let it go on again, such as the music while a pause menu is up or an engine noise while a car is stopped. A held sound picks up from where it was.");
 	kind.does_once<pause_sound>();
 
-	TW_SETTING(what).help("What to hold still.");
-	TW_SETTING(player_path).shown_for<&self_type::what, A_PLAYER>().help("The sound player, for A Player.");
-	TW_SETTING(mode).help("Pause it, Resume it, or Toggle between the two.");
+	TW_SETTING(what, "What to hold still.");
+	TW_SETTING(player_path, "The sound player, for A Player.").shown_for<&self_type::what, A_PLAYER>();
+	TW_SETTING(mode, "Pause it, Resume it, or Toggle between the two.");
 }

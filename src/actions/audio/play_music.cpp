@@ -8,7 +8,8 @@ using namespace godot;
 enum { NO_MUSIC, NO_BUS };
 
 class TWPlayMusicAction : public TWMachineAction {
-	TW_KIND(TWPlayMusicAction, TWMachineAction)
+	TW_KIND(TWPlayMusicAction, TWMachineAction,
+			"Play a music track. The music is kept outside the scene, so changing scene does not cut it off. It plays on while the game is paused, under the pause menu. One track plays at a time. Asking for the one already playing leaves it playing, so a state entered twice does not restart the music. Asking for a different one fades the old out as the new fades in.")
 
 	Ref<AudioStream> music;
 	double volume_db = 0;
@@ -48,19 +49,16 @@ static void play(Work<TWPlayMusicAction> &work) {
 }
 
 TW_DESCRIBE(TWPlayMusicAction) {
-	kind.help(
-			"Play a music track. The music is kept outside the scene, so changing scene does not cut it off. It plays on while the game is paused, under the pause menu. One track plays at a time. Asking for the one already playing leaves it playing, so a state entered twice does not restart the music. Asking for a different one fades the old out as the new fades in.");
 	kind.does_once<play>();
 
-	TW_SETTING(music).help("The music to play.");
-	TW_SETTING(volume_db)
-			.range("-40.0,12.0,0.5")
-			.help("Loudness, in decibels. Zero is the track's own level, and -6 is noticeably quieter.");
-	TW_SETTING(fade_seconds)
-			.seconds()
-			.help("Seconds to fade in over, and to fade the track before it out over. Zero starts it at once.");
-	TW_SETTING(loop).help("Play it again from its end, for ever. Off lets it finish and stop.");
-	TW_SETTING(bus).help(
+	TW_SETTING(music, "The music to play.");
+	TW_SETTING(volume_db, "Loudness, in decibels. Zero is the track's own level, and -6 is noticeably quieter.")
+			.range("-40.0,12.0,0.5");
+	TW_SETTING(
+			fade_seconds, "Seconds to fade in over, and to fade the track before it out over. Zero starts it at once.")
+			.seconds();
+	TW_SETTING(loop, "Play it again from its end, for ever. Off lets it finish and stop.");
+	TW_SETTING(bus,
 			"The mixer bus it plays through. Music, as it starts, is the bus an Options menu's music volume turns up and down, and is made for you when the Audio tab has none.");
-	TW_SETTING(from_the_top).help("Start it again from the beginning even when this very track is already playing.");
+	TW_SETTING(from_the_top, "Start it again from the beginning even when this very track is already playing.");
 }

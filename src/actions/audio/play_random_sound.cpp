@@ -12,7 +12,8 @@ static StringName last_sound_of(const Object *action) {
 }
 
 class TWPlayRandomSoundAction : public TWMachineAction {
-	TW_KIND(TWPlayRandomSoundAction, TWMachineAction)
+	TW_KIND(TWPlayRandomSoundAction, TWMachineAction,
+			"Play one of several sounds, picked at random, such as four footsteps, three grunts or a handful of impacts. One sound played over and over makes a game sound cheap. The loudness and the pitch can wander a little each time as well, so even repeats of one sound are not identical.")
 
 	TypedArray<AudioStream> sounds;
 	NodePath player_path;
@@ -102,31 +103,27 @@ static void end_loop(Work<TWPlayRandomSoundAction> &work) {
 }
 
 TW_DESCRIBE(TWPlayRandomSoundAction) {
-	kind.help(
-			"Play one of several sounds, picked at random, such as four footsteps, three grunts or a handful of impacts. One sound played over and over makes a game sound cheap. The loudness and the pitch can wander a little each time as well, so even repeats of one sound are not identical.");
 	kind.enter<play>();
 	kind.update<finish_when_ended>();
 	kind.exit<end_loop>();
 
-	TW_SETTING(sounds).help("The sounds to choose between.");
-	TW_SETTING(player_path)
-			.help("A player to use. Leave empty for a temporary 2D or 3D one at Self, removed when the sound ends.");
-	TW_SETTING(volume_db).range("-40.0,12.0,0.5").help("Loudness, in decibels. Zero is the sound's own level.");
-	TW_SETTING(volume_wobble)
-			.range("0.0,12.0,0.5")
-			.help("Up to this much louder or quieter each time, in decibels. Zero plays every one at the same level.");
-	TW_SETTING(pitch)
-			.range("0.1,4.0,0.05")
-			.help("How fast it plays, as a multiple of its normal speed. 1 is its own pitch.");
-	TW_SETTING(pitch_wobble)
-			.range("0.0,1.0,0.01")
-			.help("Up to this much higher or lower each time. 0.1, a tenth either way, is plenty for footsteps.");
-	TW_SETTING(never_twice)
-			.help("Never play the same one twice in a row, while there is more than one to choose from.");
-	TW_SETTING(wait_for_end).help("Finish only when the sound ends.");
-	TW_SETTING(bus)
-			.shown_when([](const self_type &action) { return action.player_path.is_empty(); })
-			.help("The mixer bus a temporary player plays through. Effects, as it starts, is the bus an Options menu's effects volume turns up and down, and is made for you when the Audio tab has none. A player pointed at above keeps its own.");
+	TW_SETTING(sounds, "The sounds to choose between.");
+	TW_SETTING(player_path,
+			"A player to use. Leave empty for a temporary 2D or 3D one at Self, removed when the sound ends.");
+	TW_SETTING(volume_db, "Loudness, in decibels. Zero is the sound's own level.").range("-40.0,12.0,0.5");
+	TW_SETTING(volume_wobble,
+			"Up to this much louder or quieter each time, in decibels. Zero plays every one at the same level.")
+			.range("0.0,12.0,0.5");
+	TW_SETTING(pitch, "How fast it plays, as a multiple of its normal speed. 1 is its own pitch.")
+			.range("0.1,4.0,0.05");
+	TW_SETTING(pitch_wobble,
+			"Up to this much higher or lower each time. 0.1, a tenth either way, is plenty for footsteps.")
+			.range("0.0,1.0,0.01");
+	TW_SETTING(never_twice, "Never play the same one twice in a row, while there is more than one to choose from.");
+	TW_SETTING(wait_for_end, "Finish only when the sound ends.");
+	TW_SETTING(bus,
+			"The mixer bus a temporary player plays through. Effects, as it starts, is the bus an Options menu's effects volume turns up and down, and is made for you when the Audio tab has none. A player pointed at above keeps its own.")
+			.shown_when([](const self_type &action) { return action.player_path.is_empty(); });
 
 	TW_METHOD(last_played_on, "m");
 }

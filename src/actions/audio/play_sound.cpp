@@ -6,7 +6,8 @@ using namespace godot;
 enum { NO_SOUND, NEVER_ENDS, NO_PLAYER, NO_BUS };
 
 class TWPlaySoundAction : public TWMachineAction {
-	TW_KIND(TWPlaySoundAction, TWMachineAction)
+	TW_KIND(TWPlaySoundAction, TWMachineAction,
+			"Play a sound at the node the Machine works on, or through a player you point at.")
 
 	Ref<AudioStream> stream;
 	NodePath player_path;
@@ -111,20 +112,19 @@ static void end_loop(Work<TWPlaySoundAction> &work) {
 }
 
 TW_DESCRIBE(TWPlaySoundAction) {
-	kind.help("Play a sound at the node the Machine works on, or through a player you point at.");
 	kind.enter<play>();
 	kind.update<finish_when_ended>();
 	kind.exit<end_loop>();
 
-	TW_SETTING(stream).help(
+	TW_SETTING(stream,
 			"The sound to play. Leave it empty to play the sound the player below already holds, at that player's own volume.");
-	TW_SETTING(player_path)
-			.help("A player to use. Leave empty for a temporary 2D or 3D player at Self. It is removed when the sound ends or is stopped. A looping sound on a temporary player stops when the state is left.");
-	TW_SETTING(volume_db).range("-40.0,12.0,0.5").help("Loudness, in decibels. Zero is the sound's own level.");
-	TW_SETTING(wait_for_end).help("Finish only when the sound ends.");
-	TW_SETTING(bus)
-			.shown_when([](const self_type &action) { return action.player_path.is_empty(); })
-			.help("The mixer bus a temporary player plays through. Effects, as it starts, is the bus an Options menu's effects volume turns up and down, and is made for you when the Audio tab has none. A player pointed at above keeps its own.");
+	TW_SETTING(player_path,
+			"A player to use. Leave empty for a temporary 2D or 3D player at Self. It is removed when the sound ends or is stopped. A looping sound on a temporary player stops when the state is left.");
+	TW_SETTING(volume_db, "Loudness, in decibels. Zero is the sound's own level.").range("-40.0,12.0,0.5");
+	TW_SETTING(wait_for_end, "Finish only when the sound ends.");
+	TW_SETTING(bus,
+			"The mixer bus a temporary player plays through. Effects, as it starts, is the bus an Options menu's effects volume turns up and down, and is made for you when the Audio tab has none. A player pointed at above keeps its own.")
+			.shown_when([](const self_type &action) { return action.player_path.is_empty(); });
 
 	TW_METHOD(temporary);
 	TW_METHOD(fade);

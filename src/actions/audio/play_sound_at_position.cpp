@@ -9,7 +9,8 @@ using namespace godot;
 enum { NO_SOUND, NO_PLACE, NO_BUS };
 
 class TWPlaySoundAtPositionAction : public TWMachineAction {
-	TW_KIND(TWPlaySoundAtPositionAction, TWMachineAction)
+	TW_KIND(TWPlaySoundAtPositionAction, TWMachineAction,
+			"Play a sound at the spot where something is, such as an explosion as the barrel is destroyed, a splash where the stone went in, or a pickup as it vanishes. The sound is left standing in the world on a separate player, and plays to its end even after the thing that made it has gone. Play Sound cannot do that, because its player belongs to the node.")
 
 	Ref<AudioStream> stream;
 	NodePath at_path;
@@ -104,18 +105,15 @@ static void play(Work<TWPlaySoundAtPositionAction> &work) {
 
 TW_DESCRIBE(TWPlaySoundAtPositionAction) {
 	kind.script("sound_at_place");
-	kind.help(
-			"Play a sound at the spot where something is, such as an explosion as the barrel is destroyed, a splash where the stone went in, or a pickup as it vanishes. The sound is left standing in the world on a separate player, and plays to its end even after the thing that made it has gone. Play Sound cannot do that, because its player belongs to the node.");
 	kind.does_once<play>();
 
-	TW_SETTING(stream).help("The sound to play.");
-	TW_SETTING(at_path).help("Where to play it. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(volume_db).range("-40.0,12.0,0.5").help("Loudness, in decibels. Zero is the sound's own level.");
-	TW_SETTING(pitch)
-			.range("0.1,4.0,0.05")
-			.help("How fast it plays, as a multiple of its recorded speed. 1 plays it as recorded.");
-	TW_SETTING(pitch_wobble).range("0.0,1.0,0.01").help("Up to this much higher or lower each time.");
-	TW_SETTING(bus).help(
+	TW_SETTING(stream, "The sound to play.");
+	TW_SETTING(at_path, "Where to play it. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(volume_db, "Loudness, in decibels. Zero is the sound's own level.").range("-40.0,12.0,0.5");
+	TW_SETTING(pitch, "How fast it plays, as a multiple of its recorded speed. 1 plays it as recorded.")
+			.range("0.1,4.0,0.05");
+	TW_SETTING(pitch_wobble, "Up to this much higher or lower each time.").range("0.0,1.0,0.01");
+	TW_SETTING(bus,
 			"The mixer bus it plays through. Effects, as it starts, is the bus an Options menu's effects volume turns up and down, and is made for you when the Audio tab has none.");
 
 	TW_METHOD(play_at, "at", "sound", "loudness", "pitch_now", "through", "tree", DEFVAL(0.0), DEFVAL(1.0),

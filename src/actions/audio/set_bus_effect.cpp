@@ -9,7 +9,8 @@ using namespace godot;
 enum { NO_BUS, NO_EFFECT };
 
 class TWSetBusEffectAction : public TWMachineAction {
-	TW_KIND(TWSetBusEffectAction, TWMachineAction)
+	TW_KIND(TWSetBusEffectAction, TWMachineAction,
+			"Switch an effect on a mixer bus on or off. Everything can sound muffled while the player is under water, there can be an echo inside a cave, a radio crackle over the walkie-talkie, or the music gone thin while the game is paused. The effects themselves are added to a bus in Godot's Audio tab, at the bottom of the editor, and set up there. This only switches one on or off, so everything playing through that bus is heard with it or without it.")
 
 	// Not a TW_ENUM: scripts find these in this order, and those by the alphabet.
 	enum Mode : int64_t { ENABLE, DISABLE, TOGGLE };
@@ -92,17 +93,13 @@ static void switch_effect(Work<TWSetBusEffectAction> &work) {
 }
 
 TW_DESCRIBE(TWSetBusEffectAction) {
-	kind.help(
-			"Switch an effect on a mixer bus on or off. Everything can sound muffled while the player is under water, there can be an echo inside a cave, a radio crackle over the walkie-talkie, or the music gone thin while the game is paused. The effects themselves are added to a bus in Godot's Audio tab, at the bottom of the editor, and set up there. This only switches one on or off, so everything playing through that bus is heard with it or without it.");
 	kind.does_once<switch_effect>();
 
-	TW_SETTING(bus).help("The mixer bus the effect is on, from Godot's Audio tab.");
-	TW_SETTING(effect)
-			.range("0,100,1,or_greater,hide_slider")
-			.help("The effect to switch, picked from the ones the bus has in the Audio tab, top first.");
-	TW_SETTING(mode)
-			.choice("TWSetBusEffectAction.Mode", "Enable:0,Disable:1,Toggle:2")
-			.help("Switch it on, off, or the other way from how it is.");
+	TW_SETTING(bus, "The mixer bus the effect is on, from Godot's Audio tab.");
+	TW_SETTING(effect, "The effect to switch, picked from the ones the bus has in the Audio tab, top first.")
+			.range("0,100,1,or_greater,hide_slider");
+	TW_SETTING(mode, "Switch it on, off, or the other way from how it is.")
+			.choice("TWSetBusEffectAction.Mode", "Enable:0,Disable:1,Toggle:2");
 	ClassDB::bind_integer_constant(get_class_static(), "Mode", "ENABLE", ENABLE);
 	ClassDB::bind_integer_constant(get_class_static(), "Mode", "DISABLE", DISABLE);
 	ClassDB::bind_integer_constant(get_class_static(), "Mode", "TOGGLE", TOGGLE);

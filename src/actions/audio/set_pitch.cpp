@@ -7,7 +7,8 @@ using namespace godot;
 enum { NO_MUSIC, NO_PLAYER };
 
 class TWSetPitchAction : public TWMachineAction {
-	TW_KIND(TWSetPitchAction, TWMachineAction)
+	TW_KIND(TWSetPitchAction, TWMachineAction,
+			"How fast a sound plays, and so how high it sounds. Think of an engine rising with speed, a voice slowed to a growl, or a pickup sound that goes up a step each time one is collected.")
 
 	TW_ENUM(What, A_PLAYER, THE_MUSIC)
 
@@ -53,18 +54,15 @@ static void change_pitch(Work<TWSetPitchAction> &work) {
 }
 
 TW_DESCRIBE(TWSetPitchAction) {
-	kind.help(
-			"How fast a sound plays, and so how high it sounds. Think of an engine rising with speed, a voice slowed to a growl, or a pickup sound that goes up a step each time one is collected.");
 	kind.does<change_pitch>();
 
-	TW_SETTING(what).help("What to set the pitch of.");
-	TW_SETTING(player_path)
-			.shown_for<&self_type::what, A_PLAYER>()
-			.help("The sound player, for A Player. Leave empty for the first one under Self.");
-	TW_SETTING(pitch)
-			.range("0.1,4.0,0.05")
-			.help("How fast it plays, as a multiple of its recorded speed. 1 leaves it unchanged, 2 is an octave up, and 0.5 an octave down.");
-	TW_SETTING(wobble)
-			.range("0.0,1.0,0.01")
-			.help("Up to this much higher or lower each time this runs, for a sound that should not be identical twice.");
+	TW_SETTING(what, "What to set the pitch of.");
+	TW_SETTING(player_path, "The sound player, for A Player. Leave empty for the first one under Self.")
+			.shown_for<&self_type::what, A_PLAYER>();
+	TW_SETTING(pitch,
+			"How fast it plays, as a multiple of its recorded speed. 1 leaves it unchanged, 2 is an octave up, and 0.5 an octave down.")
+			.range("0.1,4.0,0.05");
+	TW_SETTING(wobble,
+			"Up to this much higher or lower each time this runs, for a sound that should not be identical twice.")
+			.range("0.0,1.0,0.01");
 }

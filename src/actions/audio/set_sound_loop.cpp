@@ -11,7 +11,8 @@ static bool has_setting(const Ref<AudioStream> &sound, const StringName &name) {
 }
 
 class TWSetSoundLoopAction : public TWMachineAction {
-	TW_KIND(TWSetSoundLoopAction, TWMachineAction)
+	TW_KIND(TWSetSoundLoopAction, TWMachineAction,
+			"Make a sound or the music loop, or stop it looping, even while it plays. Think of an engine hum that keeps going while the car drives, or an alarm that rings until it is switched off, then plays to its end and stops. A tune can loop in the shop and play out once when the player leaves. Looping belongs to the sound file, and every player using that file shares it, so the player is given its own copy of the sound to change. The file and every other player using it are left as they were. A sound that is playing carries on from where it was.")
 
 	TW_ENUM(What, A_PLAYER, THE_MUSIC)
 
@@ -104,15 +105,12 @@ static void set_looping(Work<TWSetSoundLoopAction> &work) {
 }
 
 TW_DESCRIBE(TWSetSoundLoopAction) {
-	kind.help(
-			"Make a sound or the music loop, or stop it looping, even while it plays. Think of an engine hum that keeps going while the car drives, or an alarm that rings until it is switched off, then plays to its end and stops. A tune can loop in the shop and play out once when the player leaves. Looping belongs to the sound file, and every player using that file shares it, so the player is given its own copy of the sound to change. The file and every other player using it are left as they were. A sound that is playing carries on from where it was.");
 	kind.does_once<set_looping>();
 
-	TW_SETTING(what).help("What to set looping on.");
-	TW_SETTING(player_path)
-			.shown_for<&self_type::what, A_PLAYER>()
-			.help("The sound player, for A Player. Leave empty for the first one under Self.");
-	TW_SETTING(loop).help(
+	TW_SETTING(what, "What to set looping on.");
+	TW_SETTING(player_path, "The sound player, for A Player. Leave empty for the first one under Self.")
+			.shown_for<&self_type::what, A_PLAYER>();
+	TW_SETTING(loop,
 			"On, the sound starts again from the beginning each time it reaches its end. Off, it plays to its end and stops.");
 
 	TW_METHOD(can_loop, "sound");

@@ -14,7 +14,8 @@ using namespace godot;
 enum { NO_MUSIC, NO_BUS, NO_PLAYER };
 
 class TWSetVolumeAction : public TWMachineAction {
-	TW_KIND(TWSetVolumeAction, TWMachineAction)
+	TW_KIND(TWSetVolumeAction, TWMachineAction,
+			"How loud something is, whether one sound player, the music, or a whole mixer bus. A bus is how a settings menu works. The sliders in Options set the volume of the Music and Effects buses, and everything playing through them follows. Given a number of seconds it eases there, so you can duck the music under a line of dialogue and bring it back afterwards.")
 
 	TW_ENUM(What, A_PLAYER, THE_MUSIC, A_BUS)
 	TW_ENUM(Measure, VOLUME_DB, VOLUME_LINEAR)
@@ -132,23 +133,20 @@ static void set_volume(Work<TWSetVolumeAction> &work) {
 }
 
 TW_DESCRIBE(TWSetVolumeAction) {
-	kind.help(
-			"How loud something is, whether one sound player, the music, or a whole mixer bus. A bus is how a settings menu works. The sliders in Options set the volume of the Music and Effects buses, and everything playing through them follows. Given a number of seconds it eases there, so you can duck the music under a line of dialogue and bring it back afterwards.");
 	kind.enter<set_volume>();
 
-	TW_SETTING(what).help("What to set the volume of.");
-	TW_SETTING(player_path)
-			.shown_for<&self_type::what, A_PLAYER>()
-			.help("The sound player, for A Player. Leave empty for the first one under Self.");
-	TW_SETTING(bus).shown_for<&self_type::what, A_BUS>().help("The mixer bus, for A Bus, from Godot's Audio tab.");
-	TW_SETTING(measure).help("How the loudness is given, in decibels or from 0 to 1, the way a slider gives it.");
-	TW_SETTING(volume_db)
+	TW_SETTING(what, "What to set the volume of.");
+	TW_SETTING(player_path, "The sound player, for A Player. Leave empty for the first one under Self.")
+			.shown_for<&self_type::what, A_PLAYER>();
+	TW_SETTING(bus, "The mixer bus, for A Bus, from Godot's Audio tab.").shown_for<&self_type::what, A_BUS>();
+	TW_SETTING(measure, "How the loudness is given, in decibels or from 0 to 1, the way a slider gives it.");
+	TW_SETTING(
+			volume_db, "Loudness, in decibels. Zero is the full level, -6 is noticeably quieter, -40 is nearly silent.")
 			.range("-60.0,12.0,0.5")
-			.shown_for<&self_type::measure, VOLUME_DB>()
-			.help("Loudness, in decibels. Zero is the full level, -6 is noticeably quieter, -40 is nearly silent.");
-	TW_SETTING(level)
+			.shown_for<&self_type::measure, VOLUME_DB>();
+	TW_SETTING(level,
+			"Loudness from 0, silent, to 1, full. Press Var and pick the variable a volume slider puts its value in.")
 			.range("0.0,1.0,0.01")
-			.shown_for<&self_type::measure, VOLUME_LINEAR>()
-			.help("Loudness from 0, silent, to 1, full. Press Var and pick the variable a volume slider puts its value in.");
-	TW_SETTING(over_seconds).seconds().help("Seconds to ease over. Zero sets it at once.");
+			.shown_for<&self_type::measure, VOLUME_LINEAR>();
+	TW_SETTING(over_seconds, "Seconds to ease over. Zero sets it at once.").seconds();
 }

@@ -5,7 +5,8 @@
 using namespace godot;
 
 class TWStopMusicAction : public TWMachineAction {
-	TW_KIND(TWStopMusicAction, TWMachineAction)
+	TW_KIND(TWStopMusicAction, TWMachineAction,
+			"Stop the music, or fade it out. Whatever Play Music started, wherever it was started, this ends.")
 
 	double fade_seconds = 1;
 
@@ -24,8 +25,7 @@ static void stop(Work<TWStopMusicAction> &work) {
 }
 
 TW_DESCRIBE(TWStopMusicAction) {
-	kind.help("Stop the music, or fade it out. Whatever Play Music started, wherever it was started, this ends.");
 	kind.does_once<stop>();
 
-	TW_SETTING(fade_seconds).seconds().help("Seconds to fade out over. Zero stops it at once.");
+	TW_SETTING(fade_seconds, "Seconds to fade out over. Zero stops it at once.").seconds();
 }

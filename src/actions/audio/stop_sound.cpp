@@ -5,7 +5,8 @@ using namespace godot;
 enum { NO_PLAYER, NO_NODE };
 
 class TWStopSoundAction : public TWMachineAction {
-	TW_KIND(TWStopSoundAction, TWMachineAction)
+	TW_KIND(TWStopSoundAction, TWMachineAction,
+			"Stop a sound, or fade it out. A temporary player Play Sound made is removed once its sound has stopped.")
 
 	NodePath player_path;
 	double fade_seconds = 0;
@@ -53,10 +54,8 @@ static void stop(Work<TWStopSoundAction> &work) {
 }
 
 TW_DESCRIBE(TWStopSoundAction) {
-	kind.help(
-			"Stop a sound, or fade it out. A temporary player Play Sound made is removed once its sound has stopped.");
 	kind.does_once<stop>();
 
-	TW_SETTING(player_path).help("The player to stop. Leave empty to stop every player under Self.");
-	TW_SETTING(fade_seconds).seconds().help("Seconds to fade over. Zero stops it at once.");
+	TW_SETTING(player_path, "The player to stop. Leave empty to stop every player under Self.");
+	TW_SETTING(fade_seconds, "Seconds to fade over. Zero stops it at once.").seconds();
 }

@@ -9,7 +9,8 @@ enum { NO_WORDS, NO_VOICE };
 static bool no_voice_was_told = false;
 
 class TWTextToSpeechAction : public TWMachineAction {
-	TW_KIND(TWTextToSpeechAction, TWMachineAction)
+	TW_KIND(TWTextToSpeechAction, TWMachineAction,
+			"Say words out loud in the computer's own voice. Think of a co-driver calling the corners, a narrator, a guide telling the player where to go, or a menu read out for somebody who cannot see it well. No recording is needed. The words can hold variables, so it can say a score or a name. The voice is the one the computer speaks with, so it sounds different on a Mac and on Windows, and it does not go through the game's sound buses. Set how loud it is here. A computer with no voice installed stays silent, and a warning explains why.")
 
 	String text = "Hello";
 	StringName text_variable;
@@ -100,30 +101,24 @@ static void wait_for_silence(Work<TWTextToSpeechAction> &work, double delta) {
 
 TW_DESCRIBE(TWTextToSpeechAction) {
 	kind.script("say");
-	kind.help(
-			"Say words out loud in the computer's own voice. Think of a co-driver calling the corners, a narrator, a guide telling the player where to go, or a menu read out for somebody who cannot see it well. No recording is needed. The words can hold variables, so it can say a score or a name. The voice is the one the computer speaks with, so it sounds different on a Mac and on Windows, and it does not go through the game's sound buses. Set how loud it is here. A computer with no voice installed stays silent, and a warning explains why.");
 	kind.enter<speak>();
 	kind.update<wait_for_silence>();
 
-	TW_SETTING(text)
-			.hint(PROPERTY_HINT_MULTILINE_TEXT)
-			.help("The words to say. Write {name} anywhere to drop a variable's value in.");
-	TW_SETTING(text_variable).help("Read the words from this variable instead, ignoring the box above.");
-	TW_SETTING(language).help(
+	TW_SETTING(text, "The words to say. Write {name} anywhere to drop a variable's value in.")
+			.hint(PROPERTY_HINT_MULTILINE_TEXT);
+	TW_SETTING(text_variable, "Read the words from this variable instead, ignoring the box above.");
+	TW_SETTING(language,
 			"The language of the voice, as two letters, such as en for English, fr for French or de for German. The first voice the computer has for it is used, or its own voice when it has none for that language.");
-	TW_SETTING(volume)
-			.range("0,100,1,hide_slider")
-			.help("How loud, from 0 for silent to 100 for as loud as the voice goes.");
-	TW_SETTING(rate)
-			.range("0.1,10,0.01,hide_slider")
-			.help("How fast the words come. 1 is normal, 1.5 is brisk, and 0.7 is slow and clear.");
-	TW_SETTING(pitch)
-			.range("0,2,0.01,hide_slider")
-			.help("How high the voice is. 1 is its own, less is deeper, and more is higher.");
-	TW_SETTING(interrupt).help(
+	TW_SETTING(volume, "How loud, from 0 for silent to 100 for as loud as the voice goes.")
+			.range("0,100,1,hide_slider");
+	TW_SETTING(rate, "How fast the words come. 1 is normal, 1.5 is brisk, and 0.7 is slow and clear.")
+			.range("0.1,10,0.01,hide_slider");
+	TW_SETTING(pitch, "How high the voice is. 1 is its own, less is deeper, and more is higher.")
+			.range("0,2,0.01,hide_slider");
+	TW_SETTING(interrupt,
 			"Stop whatever is still being said first, so the new words are heard straight away. Off, they wait their turn.");
-	TW_SETTING(wait_until_said)
-			.help("Hold the state until the words have all been said, as a narrator does before the story goes on. Off, the state carries on while they are spoken.");
+	TW_SETTING(wait_until_said,
+			"Hold the state until the words have all been said, as a narrator does before the story goes on. Off, the state carries on while they are spoken.");
 
 	TW_METHOD(said_there_is_no_voice);
 	TW_METHOD(set_said_there_is_no_voice, "said");

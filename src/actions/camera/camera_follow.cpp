@@ -8,7 +8,8 @@ using namespace godot;
 enum { NOTHING_TO_FOLLOW, NO_CAMERA, NOT_A_CAMERA };
 
 class TWCameraFollowAction : public TWMachineAction {
-	TW_KIND(TWCameraFollowAction, TWMachineAction)
+	TW_KIND(TWCameraFollowAction, TWMachineAction,
+			"Keep a camera on something, such as the player, a car or a thrown ball. It eases after its target without snapping, and the offset decides where the target sits on screen. Works with a Camera2D and a Camera3D. It carries on following for as long as the state is active, and does not hold the state up, so put a Wait or a transition beside it as usual.")
 
 	NodePath camera_path;
 	NodePath follow_path;
@@ -173,27 +174,26 @@ static void start(Work<TWCameraFollowAction> &work) {
 }
 
 TW_DESCRIBE(TWCameraFollowAction) {
-	kind.help(
-			"Keep a camera on something, such as the player, a car or a thrown ball. It eases after its target without snapping, and the offset decides where the target sits on screen. Works with a Camera2D and a Camera3D. It carries on following for as long as the state is active, and does not hold the state up, so put a Wait or a transition beside it as usual.");
 	kind.enter<start>();
 	kind.update<follow>();
 
 	const auto in_3d = [](const self_type &action) { return !shown_on_2d(&action); };
-	TW_SETTING(camera_path).help("The camera. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(follow_path).help("What to follow.");
-	TW_SETTING(follow_variable)
-			.help("Follow the node held in this variable instead, so a machine can change who the camera watches.");
-	TW_SETTING(offset)
+	TW_SETTING(camera_path, "The camera. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(follow_path, "What to follow.");
+	TW_SETTING(follow_variable,
+			"Follow the node held in this variable instead, so a machine can change who the camera watches.");
+	TW_SETTING(
+			offset, "Where the camera sits relative to what it follows. Two numbers in a 2D game, three in a 3D one.")
 			.declared(Variant::VECTOR3)
-			.in_2d(Vector2())
-			.help("Where the camera sits relative to what it follows. Two numbers in a 2D game, three in a 3D one.");
-	TW_SETTING(smoothing)
-			.range("0,30,0.01,or_greater,hide_slider")
-			.help("How quickly it catches up, as a share of the gap closed each second. 0 sticks to the target exactly.");
-	TW_SETTING(look_at_it).shown_when(in_3d).help("Also turn the camera to face what it follows. 3D only.");
-	TW_SETTING(behind_it).shown_when(in_3d).help(
-			"Turn the offset with what it follows, so a camera set behind a car stays on its tail through a corner. Off keeps the offset fixed in the world, which suits a top-down or side view. 3D only.");
-	TW_SETTING(keep_in_sight)
-			.shown_when(in_3d)
-			.help("Never let a hill or a wall come between the camera and what it follows. The camera rises over it, or where rising is not enough comes in front of it, so it never sits inside the ground. 3D only.");
+			.in_2d(Vector2());
+	TW_SETTING(smoothing,
+			"How quickly it catches up, as a share of the gap closed each second. 0 sticks to the target exactly.")
+			.range("0,30,0.01,or_greater,hide_slider");
+	TW_SETTING(look_at_it, "Also turn the camera to face what it follows. 3D only.").shown_when(in_3d);
+	TW_SETTING(behind_it,
+			"Turn the offset with what it follows, so a camera set behind a car stays on its tail through a corner. Off keeps the offset fixed in the world, which suits a top-down or side view. 3D only.")
+			.shown_when(in_3d);
+	TW_SETTING(keep_in_sight,
+			"Never let a hill or a wall come between the camera and what it follows. The camera rises over it, or where rising is not enough comes in front of it, so it never sits inside the ground. 3D only.")
+			.shown_when(in_3d);
 }

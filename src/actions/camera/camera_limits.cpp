@@ -16,7 +16,8 @@ using namespace godot;
 enum { NO_CAMERA, NO_AREA };
 
 class TWCameraLimitsAction : public TWMachineAction {
-	TW_KIND(TWCameraLimitsAction, TWMachineAction)
+	TW_KIND(TWCameraLimitsAction, TWMachineAction,
+			"Keep a 2D camera inside an area, so it never shows past the edge of the level. The area can be the whole level (every solid thing and tile layer in the scene), the solid things under one node, the map a TileMapLayer covers, a room drawn as a ReferenceRect or any Control, or no limits at all for an endless level. Change it as the player walks from one room into the next.")
 
 	TW_ENUM(Keep, INSIDE_AN_AREA, NO_LIMITS)
 
@@ -185,14 +186,13 @@ static void set_limits(Work<TWCameraLimitsAction> &work) {
 }
 
 TW_DESCRIBE(TWCameraLimitsAction) {
-	kind.help(
-			"Keep a 2D camera inside an area, so it never shows past the edge of the level. The area can be the whole level (every solid thing and tile layer in the scene), the solid things under one node, the map a TileMapLayer covers, a room drawn as a ReferenceRect or any Control, or no limits at all for an endless level. Change it as the player walks from one room into the next.");
 	kind.does_once<set_limits>();
 
-	TW_SETTING(camera_path).help("The Camera2D. Leave empty for the camera showing the game now.");
-	TW_SETTING(keep).help("Where to keep it.");
-	TW_SETTING(area_path).shown_for<&self_type::keep, INSIDE_AN_AREA>().help(
-			"The node whose area the camera stays inside, meaning the solid things and tile layers under it or a Control's box. Leave empty for the whole level.");
+	TW_SETTING(camera_path, "The Camera2D. Leave empty for the camera showing the game now.");
+	TW_SETTING(keep, "Where to keep it.");
+	TW_SETTING(area_path,
+			"The node whose area the camera stays inside, meaning the solid things and tile layers under it or a Control's box. Leave empty for the whole level.")
+			.shown_for<&self_type::keep, INSIDE_AN_AREA>();
 
 	TW_METHOD(area_of, "node");
 }

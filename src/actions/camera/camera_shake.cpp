@@ -13,7 +13,8 @@ using namespace godot;
 enum { NOT_A_CAMERA, NO_CAMERA };
 
 class TWCameraShakeAction : public TWMachineAction {
-	TW_KIND(TWCameraShakeAction, TWMachineAction)
+	TW_KIND(TWCameraShakeAction, TWMachineAction,
+			"Rattle the camera for an explosion, a heavy landing or a hit. The shake fades away by itself, and the view is put back where it was when the shake ends or the state is left. It moves the camera's offset, not its position, so a camera following something keeps following while it shakes.")
 
 	NodePath camera_path;
 	double strength = 0.3;
@@ -137,19 +138,17 @@ static void stop(Work<TWCameraShakeAction> &work) {
 }
 
 TW_DESCRIBE(TWCameraShakeAction) {
-	kind.help(
-			"Rattle the camera for an explosion, a heavy landing or a hit. The shake fades away by itself, and the view is put back where it was when the shake ends or the state is left. It moves the camera's offset, not its position, so a camera following something keeps following while it shakes.");
 	kind.enter<start>();
 	kind.exit<stop>();
 
-	TW_SETTING(camera_path).help("The camera to shake. Leave empty for the camera showing the game now.");
-	TW_SETTING(strength).amount().metres().help("How far it moves at the worst, in pixels in 2D or metres in 3D.");
-	TW_SETTING(strength_variable).help("Read the strength from this variable, so a bigger hit shakes harder.");
-	TW_SETTING(seconds).seconds().help("Seconds the shake lasts. It fades out over that time.");
-	TW_SETTING(scale_by_setting)
-			.help("The name of a global number from 0 to 1 that every shake is multiplied by. The Screen Shake slider on an Options page sets it, so a player who wants less shaking gets less. A game without one shakes at full strength.");
-	TW_SETTING(wait_for_end)
-			.help("Finish only when the shake is over. Off finishes straight away and lets it fade while the state carries on.");
+	TW_SETTING(camera_path, "The camera to shake. Leave empty for the camera showing the game now.");
+	TW_SETTING(strength, "How far it moves at the worst, in pixels in 2D or metres in 3D.").amount().metres();
+	TW_SETTING(strength_variable, "Read the strength from this variable, so a bigger hit shakes harder.");
+	TW_SETTING(seconds, "Seconds the shake lasts. It fades out over that time.").seconds();
+	TW_SETTING(scale_by_setting,
+			"The name of a global number from 0 to 1 that every shake is multiplied by. The Screen Shake slider on an Options page sets it, so a player who wants less shaking gets less. A game without one shakes at full strength.");
+	TW_SETTING(wait_for_end,
+			"Finish only when the shake is over. Off finishes straight away and lets it fade while the state carries on.");
 
 	TW_METHOD(setting_scale, "setting");
 }

@@ -8,7 +8,8 @@ using namespace godot;
 enum { NOT_A_CAMERA, NO_CAMERA };
 
 class TWCameraZoomAction : public TWMachineAction {
-	TW_KIND(TWCameraZoomAction, TWMachineAction)
+	TW_KIND(TWCameraZoomAction, TWMachineAction,
+			"Zoom a camera in or out over time, closer for a dialogue or wider for a fight. A 2D camera's zoom is a multiplier, where bigger is closer. A 3D camera's is its field of view in degrees, where smaller is closer.")
 
 	NodePath camera_path;
 	double to = 50.0;
@@ -118,25 +119,22 @@ static void go_on(Work<TWCameraZoomAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWCameraZoomAction) {
-	kind.help(
-			"Zoom a camera in or out over time, closer for a dialogue or wider for a fight. A 2D camera's zoom is a multiplier, where bigger is closer. A 3D camera's is its field of view in degrees, where smaller is closer.");
 	kind.enter<start>();
 	kind.update<go_on>();
 
 	const auto fits = [](const self_type &zoom) { return zoom.fits_the_window(); };
 	const auto has_a_goal = [](const self_type &zoom) { return !zoom.fits_the_window(); };
-	TW_SETTING(camera_path).help("The camera to zoom. Leave empty for the camera showing the game now.");
-	TW_SETTING(to)
+	TW_SETTING(camera_path, "The camera to zoom. Leave empty for the camera showing the game now.");
+	TW_SETTING(to, "What to end at, as a zoom multiplier for a 2D camera or a field of view in degrees for a 3D one.")
 			.range("0.01,179,0.01,hide_slider")
 			.in_2d(1.5)
-			.shown_when(has_a_goal)
-			.help("What to end at, as a zoom multiplier for a 2D camera or a field of view in degrees for a 3D one.");
-	TW_SETTING(to_variable).shown_when(has_a_goal).help("Read it from this variable instead.");
-	TW_SETTING(duration).seconds().shown_when(has_a_goal).help("Seconds the zoom takes. Zero snaps to it.");
-	TW_SETTING(show_height)
-			.amount()
-			.help("For a 2D camera, zoom so this many pixels of the game fill the height of the window, whatever size the window is, and keep doing so while the state runs as the window changes size. Pixel art stays the same size on every screen. Zero zooms to To instead.");
-	TW_SETTING(whole_steps)
-			.shown_when(fits)
-			.help("With Show Height, zoom only in whole steps (2, 3, 4...), so every pixel of the art is drawn the same size. A little more than Show Height may then fit.");
+			.shown_when(has_a_goal);
+	TW_SETTING(to_variable, "Read it from this variable instead.").shown_when(has_a_goal);
+	TW_SETTING(duration, "Seconds the zoom takes. Zero snaps to it.").seconds().shown_when(has_a_goal);
+	TW_SETTING(show_height,
+			"For a 2D camera, zoom so this many pixels of the game fill the height of the window, whatever size the window is, and keep doing so while the state runs as the window changes size. Pixel art stays the same size on every screen. Zero zooms to To instead.")
+			.amount();
+	TW_SETTING(whole_steps,
+			"With Show Height, zoom only in whole steps (2, 3, 4...), so every pixel of the art is drawn the same size. A little more than Show Height may then fit.")
+			.shown_when(fits);
 }

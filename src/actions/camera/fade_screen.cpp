@@ -13,7 +13,8 @@ using namespace godot;
 enum { BELOW_ZERO };
 
 class TWFadeScreenAction : public TWMachineAction {
-	TW_KIND(TWFadeScreenAction, TWMachineAction)
+	TW_KIND(TWFadeScreenAction, TWMachineAction,
+			"Fade the whole screen to a colour, or back from it, such as black when the player dies, white for a flash of lightning or a blast, a level that opens out of black or a dream that fades to white. It finishes once the fade is done, so the next state can wait for it. Out covers the screen with the colour, and In takes the colour away again. The colour stays over the screen until a Fade Screen fades it back in, even through a change of scene, so a level can fade out, change, and the next one fade in. For a plain fade across a change of scene, Change Scene's own fade is enough. Like Change Scene's fade it counts real seconds, so it keeps going while the game is paused or slowed down, and it carries on to the end even when the state is left before it is done.")
 
 	TW_ENUM(Fade, OUT, IN)
 
@@ -196,14 +197,11 @@ static void fade_screen(Work<TWFadeScreenAction> &work) {
 }
 
 TW_DESCRIBE(TWFadeScreenAction) {
-	kind.help(
-			"Fade the whole screen to a colour, or back from it, such as black when the player dies, white for a flash of lightning or a blast, a level that opens out of black or a dream that fades to white. It finishes once the fade is done, so the next state can wait for it. Out covers the screen with the colour, and In takes the colour away again. The colour stays over the screen until a Fade Screen fades it back in, even through a change of scene, so a level can fade out, change, and the next one fade in. For a plain fade across a change of scene, Change Scene's own fade is enough. Like Change Scene's fade it counts real seconds, so it keeps going while the game is paused or slowed down, and it carries on to the end even when the state is left before it is done.");
 	kind.enter<fade_screen>();
 
-	TW_SETTING(fade).help("Out covers the screen with the colour. In takes it away again.");
-	TW_SETTING(fade_colour)
-			.help("The colour the screen fades to. With In, the colour it fades back from when the screen is not covered already. A screen already covered keeps the colour it has.");
-	TW_SETTING(fade_seconds)
-			.seconds()
-			.help("How many seconds the fade takes. 0 covers or uncovers the screen straight away.");
+	TW_SETTING(fade, "Out covers the screen with the colour. In takes it away again.");
+	TW_SETTING(fade_colour,
+			"The colour the screen fades to. With In, the colour it fades back from when the screen is not covered already. A screen already covered keeps the colour it has.");
+	TW_SETTING(fade_seconds, "How many seconds the fade takes. 0 covers or uncovers the screen straight away.")
+			.seconds();
 }

@@ -7,7 +7,8 @@ using namespace godot;
 enum { NO_VARIABLE, NO_CAMERA, HOLDS_NO_NODE };
 
 class TWGetCurrentCameraAction : public TWMachineAction {
-	TW_KIND(TWGetCurrentCameraAction, TWMachineAction)
+	TW_KIND(TWGetCurrentCameraAction, TWMachineAction,
+			"Put the camera the game is being seen through right now into a Node variable. Then you can shake or zoom whichever camera is in use, put a cutscene camera back to the one that was in use before, or aim from the view the player has. Works with a Camera2D and a Camera3D. In a 2D game it is the Camera2D in use, in a 3D game the Camera3D. Where there is only the other kind, it is that one. With no camera at all the variable is left empty and a warning says no camera is showing the game.")
 
 	StringName store_in = "camera";
 
@@ -45,9 +46,7 @@ static void get_camera(Work<TWGetCurrentCameraAction> &work) {
 }
 
 TW_DESCRIBE(TWGetCurrentCameraAction) {
-	kind.help(
-			"Put the camera the game is being seen through right now into a Node variable. Then you can shake or zoom whichever camera is in use, put a cutscene camera back to the one that was in use before, or aim from the view the player has. Works with a Camera2D and a Camera3D. In a 2D game it is the Camera2D in use, in a 3D game the Camera3D. Where there is only the other kind, it is that one. With no camera at all the variable is left empty and a warning says no camera is showing the game.");
 	kind.does<get_camera>();
 
-	TW_SETTING(store_in).help("The Node variable the camera in use goes into.");
+	TW_SETTING(store_in, "The Node variable the camera in use goes into.");
 }

@@ -15,7 +15,8 @@ static double stride_for(double stride, double full_speed, double speed) {
 }
 
 class TWHeadBobAction : public TWMachineAction {
-	TW_KIND(TWHeadBobAction, TWMachineAction)
+	TW_KIND(TWHeadBobAction, TWMachineAction,
+			"Bob the view as a first-person character walks, and dip it when they land, so moving feels like walking, not gliding. The faster the character goes, the harder the view bobs. Standing still or in the air it settles. Put a plain Node3D between the body and its camera (Body > Head > Camera3D) and bob that, so looking up and down on the camera is never disturbed. 3D only. It carries on for as long as the state is active, does not hold the state up, and puts the node back where it was when the state is left.")
 
 	NodePath node_path;
 	NodePath body_path;
@@ -180,32 +181,29 @@ static void stop(Work<TWHeadBobAction> &work) {
 }
 
 TW_DESCRIBE(TWHeadBobAction) {
-	kind.help(
-			"Bob the view as a first-person character walks, and dip it when they land, so moving feels like walking, not gliding. The faster the character goes, the harder the view bobs. Standing still or in the air it settles. Put a plain Node3D between the body and its camera (Body > Head > Camera3D) and bob that, so looking up and down on the camera is never disturbed. 3D only. It carries on for as long as the state is active, does not hold the state up, and puts the node back where it was when the state is left.");
 	kind.does_once<start>();
 	kind.update<bob>();
 	kind.exit<stop>();
 
-	TW_SETTING(node_path).help(
+	TW_SETTING(node_path,
 			"The node that bobs, placed between the body and the camera. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(body_path).help(
+	TW_SETTING(body_path,
 			"The character whose walking drives the bob, a CharacterBody3D. Leave empty for the character the bobbing node is under.");
-	TW_SETTING(height).amount().help("How far the view dips with each step, in metres.");
-	TW_SETTING(sway)
-			.range("0,1,0.001,or_greater,hide_slider")
-			.help("How far the view rocks from side to side over two steps, in metres.");
-	TW_SETTING(stride)
-			.range("0.01,10,0.01,or_greater,hide_slider")
-			.help("How far one step carries the character at Full Speed, in metres. Longer strides bob more slowly. Going faster lengthens the stride and going slower shortens it, as a running person takes longer steps as well as quicker ones.");
-	TW_SETTING(full_speed)
-			.amount()
-			.help("The speed that gives a full bob, in metres a second. Slower bobs less and faster bobs more, up to half as much again.");
-	TW_SETTING(landing_dip)
-			.amount()
-			.help("How far the view dips on a hard landing, in metres. Gentle drops dip less. 0 leaves landings alone.");
-	TW_SETTING(landed_event).help("Send this event when the character lands from a fall, for a thud or dust.");
-	TW_SETTING(step_event)
-			.help("Send this event as each foot comes down, for a footstep sound. Faster walking sends it more often.");
+	TW_SETTING(height, "How far the view dips with each step, in metres.").amount();
+	TW_SETTING(sway, "How far the view rocks from side to side over two steps, in metres.")
+			.range("0,1,0.001,or_greater,hide_slider");
+	TW_SETTING(stride,
+			"How far one step carries the character at Full Speed, in metres. Longer strides bob more slowly. Going faster lengthens the stride and going slower shortens it, as a running person takes longer steps as well as quicker ones.")
+			.range("0.01,10,0.01,or_greater,hide_slider");
+	TW_SETTING(full_speed,
+			"The speed that gives a full bob, in metres a second. Slower bobs less and faster bobs more, up to half as much again.")
+			.amount();
+	TW_SETTING(landing_dip,
+			"How far the view dips on a hard landing, in metres. Gentle drops dip less. 0 leaves landings alone.")
+			.amount();
+	TW_SETTING(landed_event, "Send this event when the character lands from a fall, for a thud or dust.");
+	TW_SETTING(step_event,
+			"Send this event as each foot comes down, for a footstep sound. Faster walking sends it more often.");
 
 	TW_METHOD(stride_at, "speed");
 }

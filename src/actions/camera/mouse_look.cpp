@@ -12,7 +12,8 @@ using namespace godot;
 enum { NO_BODY, NO_HEAD };
 
 class TWMouseLookAction : public TWMachineAction {
-	TW_KIND(TWMouseLookAction, TWMachineAction)
+	TW_KIND(TWMouseLookAction, TWMachineAction,
+			"Look around with the mouse, the way a first-person game does. Moving the mouse left and right turns the body, and moving it up and down tilts the head. The right stick on a gamepad turns it too. 3D only. The usual setup is a CharacterBody3D with its Camera3D as a child, with this action on the body and Head set to the camera. Put Move Character beside it with Space set to Local, and the player walks the way they are looking. It carries on for as long as the state is active, and does not hold the state up. Leaving the state gives the mouse back.")
 
 	NodePath node_path;
 	NodePath head_path;
@@ -127,34 +128,29 @@ static void stop(Work<TWMouseLookAction> &work) {
 }
 
 TW_DESCRIBE(TWMouseLookAction) {
-	kind.help(
-			"Look around with the mouse, the way a first-person game does. Moving the mouse left and right turns the body, and moving it up and down tilts the head. The right stick on a gamepad turns it too. 3D only. The usual setup is a CharacterBody3D with its Camera3D as a child, with this action on the body and Head set to the camera. Put Move Character beside it with Space set to Local, and the player walks the way they are looking. It carries on for as long as the state is active, and does not hold the state up. Leaving the state gives the mouse back.");
 	kind.does_once<start>();
 	kind.update<look>();
 	kind.exit<stop>();
 
-	TW_SETTING(node_path).help(
+	TW_SETTING(node_path,
 			"The node that turns left and right, usually the character's body. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(head_path).help(
+	TW_SETTING(head_path,
 			"The node that tilts up and down, usually the camera under the body. Leave empty to tilt the body itself, for a camera flying on its own.");
-	TW_SETTING(sensitivity)
-			.range("0,2,0.001,or_greater,hide_slider")
-			.help("How far the view turns for each pixel the mouse moves, in degrees.");
-	TW_SETTING(stick_speed)
-			.hint(PROPERTY_HINT_RANGE, String::utf8("0,720,1,or_greater,suffix:°,hide_slider"))
-			.help("How fast the right stick turns the view when pushed all the way, in degrees a second. 0 leaves the stick alone.");
-	TW_SETTING(lowest)
-			.hint(PROPERTY_HINT_RANGE, String::utf8("0,90,0.1,suffix:°,hide_slider"))
-			.help("How far the view can tilt down, in degrees below straight ahead.");
-	TW_SETTING(highest)
-			.hint(PROPERTY_HINT_RANGE, String::utf8("0,90,0.1,suffix:°,hide_slider"))
-			.help("How far the view can tilt up, in degrees above straight ahead.");
-	TW_SETTING(invert_up_and_down).help("Moving the mouse up looks down, as some players prefer.");
-	TW_SETTING(capture_the_mouse)
-			.help("Hide the mouse and keep it in the window while looking, so it never runs off the edge. Esc gives it back and a click in the game takes it again. It also comes back when the state is left.");
-	TW_SETTING(smoothing)
-			.range("0,1,0.01,or_greater,suffix:s,hide_slider")
-			.help("Seconds the view takes to catch up with the mouse, for a softer look. 0 turns at once, which most shooters use. 0.03 to 0.08 takes the jitter out of a cheap mouse or a shaky stick.");
+	TW_SETTING(sensitivity, "How far the view turns for each pixel the mouse moves, in degrees.")
+			.range("0,2,0.001,or_greater,hide_slider");
+	TW_SETTING(stick_speed,
+			"How fast the right stick turns the view when pushed all the way, in degrees a second. 0 leaves the stick alone.")
+			.hint(PROPERTY_HINT_RANGE, String::utf8("0,720,1,or_greater,suffix:°,hide_slider"));
+	TW_SETTING(lowest, "How far the view can tilt down, in degrees below straight ahead.")
+			.hint(PROPERTY_HINT_RANGE, String::utf8("0,90,0.1,suffix:°,hide_slider"));
+	TW_SETTING(highest, "How far the view can tilt up, in degrees above straight ahead.")
+			.hint(PROPERTY_HINT_RANGE, String::utf8("0,90,0.1,suffix:°,hide_slider"));
+	TW_SETTING(invert_up_and_down, "Moving the mouse up looks down, as some players prefer.");
+	TW_SETTING(capture_the_mouse,
+			"Hide the mouse and keep it in the window while looking, so it never runs off the edge. Esc gives it back and a click in the game takes it again. It also comes back when the state is left.");
+	TW_SETTING(smoothing,
+			"Seconds the view takes to catch up with the mouse, for a softer look. 0 turns at once, which most shooters use. 0.03 to 0.08 takes the jitter out of a cheap mouse or a shaky stick.")
+			.range("0,1,0.01,or_greater,suffix:s,hide_slider");
 
 	TW_METHOD(stick, "degrees");
 }

@@ -9,7 +9,8 @@ using namespace godot;
 enum { CIRCLES_ITSELF, NO_CAMERA, NOTHING_TO_CIRCLE };
 
 class TWOrbitCameraAction : public TWMachineAction {
-	TW_KIND(TWOrbitCameraAction, TWMachineAction)
+	TW_KIND(TWOrbitCameraAction, TWMachineAction,
+			"A third-person camera. It circles something at a distance, turned by the mouse or the right stick, zoomed in and out with the wheel, and pulled in front of a wall so it never looks through one. 3D only. Put it on the Camera3D, set Around to the player, and give the player Move Character with Space set to Camera. Pushing forward then walks away from the camera, whichever way it is looking. It carries on for as long as the state is active, and does not hold the state up. It starts from wherever the camera already sits, so place the camera where the view should begin.")
 
 	NodePath camera_path;
 	NodePath around_path;
@@ -161,44 +162,38 @@ static void stop(Work<TWOrbitCameraAction> &work) {
 }
 
 TW_DESCRIBE(TWOrbitCameraAction) {
-	kind.help(
-			"A third-person camera. It circles something at a distance, turned by the mouse or the right stick, zoomed in and out with the wheel, and pulled in front of a wall so it never looks through one. 3D only. Put it on the Camera3D, set Around to the player, and give the player Move Character with Space set to Camera. Pushing forward then walks away from the camera, whichever way it is looking. It carries on for as long as the state is active, and does not hold the state up. It starts from wherever the camera already sits, so place the camera where the view should begin.");
 	kind.does_once<start>();
 	kind.update<circle>();
 	kind.exit<stop>();
 
-	TW_SETTING(camera_path).help("The camera. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(around_path)
-			.help("What the camera circles, such as the player, a car or a building. Leave empty for Self, when this Machine is on the player and the camera is another node.");
-	TW_SETTING(height).help("How far above that node's feet the camera aims, so it looks at a head.");
-	TW_SETTING(over_the_shoulder)
-			.help("How far to one side the whole view slides, in metres, so the character stands to one side of the picture and you can see past it for an over-the-shoulder view. Positive puts it over the right shoulder, negative the left, and 0 sits straight behind.");
-	TW_SETTING(distance).amount().help("How far away the camera starts, in metres.");
-	TW_SETTING(closest).amount().help("How close the wheel can bring it.");
-	TW_SETTING(farthest).amount().help("How far the wheel can take it.");
-	TW_SETTING(zoom_step).amount().help(
-			"How far each notch of the wheel moves it, in metres. 0 leaves the wheel alone.");
-	TW_SETTING(sensitivity)
-			.range("0,2,0.001,or_greater,hide_slider")
-			.help("How far the view turns for each pixel the mouse moves, in degrees.");
-	TW_SETTING(stick_speed)
-			.hint(PROPERTY_HINT_RANGE, String::utf8("0,720,1,or_greater,suffix:°,hide_slider"))
-			.help("How fast the right stick turns the view when pushed all the way, in degrees a second. 0 leaves the stick alone.");
-	TW_SETTING(lowest)
-			.hint(PROPERTY_HINT_RANGE, String::utf8("0,89,0.1,suffix:°,hide_slider"))
-			.help("How far below the thing it circles the camera may go, in degrees. 0 keeps it level or above.");
-	TW_SETTING(highest)
-			.hint(PROPERTY_HINT_RANGE, String::utf8("0,89,0.1,suffix:°,hide_slider"))
-			.help("How far above it the camera may go, in degrees.");
-	TW_SETTING(invert_up_and_down)
-			.help("Moving the mouse up looks down, as some players prefer. The camera rises over the character where it would normally dip behind it.");
-	TW_SETTING(only_while_held)
-			.help("Only turn with the mouse while this is held, such as Mouse: Right Button. Empty turns whenever the mouse moves. The right stick turns the view either way, so a player on a gamepad has nothing to hold down. Set Stick Speed to 0 to stop that too.");
-	TW_SETTING(capture_the_mouse)
-			.help("Hide the mouse and keep it in the window while turning. Esc gives it back and a click in the game takes it again. It also comes back when the state is left. Left off when turning only while something is held, so the pointer stays free.");
-	TW_SETTING(keep_out_of_walls)
-			.help("Pull the camera in front of a wall or the floor between it and what it circles, so it never looks through them.");
-	TW_SETTING(smoothing)
-			.range("0,30,0.01,or_greater,hide_slider")
-			.help("How quickly the camera catches up with what it circles, as a share of the gap closed each second. 0 sticks to it exactly.");
+	TW_SETTING(camera_path, "The camera. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(around_path,
+			"What the camera circles, such as the player, a car or a building. Leave empty for Self, when this Machine is on the player and the camera is another node.");
+	TW_SETTING(height, "How far above that node's feet the camera aims, so it looks at a head.");
+	TW_SETTING(over_the_shoulder,
+			"How far to one side the whole view slides, in metres, so the character stands to one side of the picture and you can see past it for an over-the-shoulder view. Positive puts it over the right shoulder, negative the left, and 0 sits straight behind.");
+	TW_SETTING(distance, "How far away the camera starts, in metres.").amount();
+	TW_SETTING(closest, "How close the wheel can bring it.").amount();
+	TW_SETTING(farthest, "How far the wheel can take it.").amount();
+	TW_SETTING(zoom_step, "How far each notch of the wheel moves it, in metres. 0 leaves the wheel alone.").amount();
+	TW_SETTING(sensitivity, "How far the view turns for each pixel the mouse moves, in degrees.")
+			.range("0,2,0.001,or_greater,hide_slider");
+	TW_SETTING(stick_speed,
+			"How fast the right stick turns the view when pushed all the way, in degrees a second. 0 leaves the stick alone.")
+			.hint(PROPERTY_HINT_RANGE, String::utf8("0,720,1,or_greater,suffix:°,hide_slider"));
+	TW_SETTING(lowest, "How far below the thing it circles the camera may go, in degrees. 0 keeps it level or above.")
+			.hint(PROPERTY_HINT_RANGE, String::utf8("0,89,0.1,suffix:°,hide_slider"));
+	TW_SETTING(highest, "How far above it the camera may go, in degrees.")
+			.hint(PROPERTY_HINT_RANGE, String::utf8("0,89,0.1,suffix:°,hide_slider"));
+	TW_SETTING(invert_up_and_down,
+			"Moving the mouse up looks down, as some players prefer. The camera rises over the character where it would normally dip behind it.");
+	TW_SETTING(only_while_held,
+			"Only turn with the mouse while this is held, such as Mouse: Right Button. Empty turns whenever the mouse moves. The right stick turns the view either way, so a player on a gamepad has nothing to hold down. Set Stick Speed to 0 to stop that too.");
+	TW_SETTING(capture_the_mouse,
+			"Hide the mouse and keep it in the window while turning. Esc gives it back and a click in the game takes it again. It also comes back when the state is left. Left off when turning only while something is held, so the pointer stays free.");
+	TW_SETTING(keep_out_of_walls,
+			"Pull the camera in front of a wall or the floor between it and what it circles, so it never looks through them.");
+	TW_SETTING(smoothing,
+			"How quickly the camera catches up with what it circles, as a share of the gap closed each second. 0 sticks to it exactly.")
+			.range("0,30,0.01,or_greater,hide_slider");
 }

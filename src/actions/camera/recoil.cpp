@@ -14,7 +14,8 @@ using namespace godot;
 enum { NO_NODE, A_BODY };
 
 class TWRecoilAction : public TWMachineAction {
-	TW_KIND(TWRecoilAction, TWMachineAction)
+	TW_KIND(TWRecoilAction, TWMachineAction,
+			"Kick the view up, and a little to one side, the way a gun climbs in the hands when it fires, then let most of it come back down. Put it in the state that fires one shot. Held fire climbs, because each kick comes before the last one has settled, and letting go lets the view settle again. It tilts the node Mouse Look tilts, usually the camera, on top of wherever the player is looking, so looking around while firing works as it should. 3D only. It never holds the state up, and the view keeps settling after the state is left.")
 
 	NodePath node_path;
 	double climb = 0.8;
@@ -118,21 +119,17 @@ static void recoil(Work<TWRecoilAction> &work) {
 }
 
 TW_DESCRIBE(TWRecoilAction) {
-	kind.help(
-			"Kick the view up, and a little to one side, the way a gun climbs in the hands when it fires, then let most of it come back down. Put it in the state that fires one shot. Held fire climbs, because each kick comes before the last one has settled, and letting go lets the view settle again. It tilts the node Mouse Look tilts, usually the camera, on top of wherever the player is looking, so looking around while firing works as it should. 3D only. It never holds the state up, and the view keeps settling after the state is left.");
 	kind.finishes_and_does<recoil>();
 
-	TW_SETTING(node_path).help(
+	TW_SETTING(node_path,
 			"The node that tilts up and down, usually the camera. Leave empty for Self, the node this Machine works on. On a character's body, that is the camera showing the game under it, as tipping the body itself would tip the whole character over.");
-	TW_SETTING(climb)
-			.hint(PROPERTY_HINT_RANGE, String::utf8("0,30,0.01,or_greater,suffix:°,hide_slider"))
-			.help("How far each shot kicks the view up, in degrees.");
-	TW_SETTING(sideways)
-			.hint(PROPERTY_HINT_RANGE, String::utf8("0,30,0.01,or_greater,suffix:°,hide_slider"))
-			.help("How far each shot may kick the view to one side, in degrees, picked at random either way.");
-	TW_SETTING(kick_seconds).seconds().help("How long the kick takes, in seconds.");
-	TW_SETTING(settle_seconds).seconds().help("How long the view takes to settle after a kick, in seconds.");
-	TW_SETTING(comes_back)
-			.range("0.0,1.0,0.01")
-			.help("How much of the kick comes back down, from 0 (the view stays where the kick left it) to 1 (it returns exactly to where it was aimed).");
+	TW_SETTING(climb, "How far each shot kicks the view up, in degrees.")
+			.hint(PROPERTY_HINT_RANGE, String::utf8("0,30,0.01,or_greater,suffix:°,hide_slider"));
+	TW_SETTING(sideways, "How far each shot may kick the view to one side, in degrees, picked at random either way.")
+			.hint(PROPERTY_HINT_RANGE, String::utf8("0,30,0.01,or_greater,suffix:°,hide_slider"));
+	TW_SETTING(kick_seconds, "How long the kick takes, in seconds.").seconds();
+	TW_SETTING(settle_seconds, "How long the view takes to settle after a kick, in seconds.").seconds();
+	TW_SETTING(comes_back,
+			"How much of the kick comes back down, from 0 (the view stays where the kick left it) to 1 (it returns exactly to where it was aimed).")
+			.range("0.0,1.0,0.01");
 }

@@ -8,7 +8,8 @@ using namespace godot;
 enum { NO_VARIABLE, NO_PLACE };
 
 class TWScreenToWorldAction : public TWMachineAction {
-	TW_KIND(TWScreenToWorldAction, TWMachineAction)
+	TW_KIND(TWScreenToWorldAction, TWMachineAction,
+			"Turn a point on the screen into a place in the game's world, such as where a finger touched, the middle of the screen a crosshair sits on, or a spot a button stands for. The result is a place other actions can use, such as Move To, Look At or Instantiate. Mouse Position does this for the mouse pointer, and this does it for any point. In a 2D game the place is wherever the camera has moved or zoomed to. In a 3D game a point on the screen is a whole line going away from the camera, so Depth picks the place on that line. It can be a distance in front of the camera, where it meets flat ground, or the first thing it meets.")
 
 	TW_ENUM(Depth, Z_DEPTH, GROUND, INTERSECT_RAY)
 
@@ -95,26 +96,21 @@ static void convert(Work<TWScreenToWorldAction> &work) {
 }
 
 TW_DESCRIBE(TWScreenToWorldAction) {
-	kind.help(
-			"Turn a point on the screen into a place in the game's world, such as where a finger touched, the middle of the screen a crosshair sits on, or a spot a button stands for. The result is a place other actions can use, such as Move To, Look At or Instantiate. Mouse Position does this for the mouse pointer, and this does it for any point. In a 2D game the place is wherever the camera has moved or zoomed to. In a 3D game a point on the screen is a whole line going away from the camera, so Depth picks the place on that line. It can be a distance in front of the camera, where it meets flat ground, or the first thing it meets.");
 	kind.does<convert>();
 
-	TW_SETTING(screen_point)
-			.help("The point on the screen, in pixels from the top left of the game's view. Read it from a variable to use where a finger is, or the pointer's Store On Screen In from Mouse Position.");
-	TW_SETTING(store_in).help(
+	TW_SETTING(screen_point,
+			"The point on the screen, in pixels from the top left of the game's view. Read it from a variable to use where a finger is, or the pointer's Store On Screen In from Mouse Position.");
+	TW_SETTING(store_in,
 			"The variable the place in the world goes into, with two numbers in a 2D game and three in a 3D one.");
-	TW_SETTING(depth)
-			.shown_when([](const self_type &action) { return !shown_on_2d(&action); })
-			.help("In a 3D game, which place along the line from the camera through the point.");
-	TW_SETTING(z_depth)
+	TW_SETTING(depth, "In a 3D game, which place along the line from the camera through the point.")
+			.shown_when([](const self_type &action) { return !shown_on_2d(&action); });
+	TW_SETTING(z_depth, "With Z Depth, how far in front of the camera the place is, in metres.")
 			.amount()
-			.shown_when([](const self_type &action) { return !shown_on_2d(&action) && action.depth == Z_DEPTH; })
-			.help("With Z Depth, how far in front of the camera the place is, in metres.");
-	TW_SETTING(ground_height)
-			.shown_when([](const self_type &action) { return !shown_on_2d(&action) && action.depth != Z_DEPTH; })
-			.help("With Ground or Intersect Ray, how high the flat ground is, in metres.");
-	TW_SETTING(layers)
+			.shown_when([](const self_type &action) { return !shown_on_2d(&action) && action.depth == Z_DEPTH; });
+	TW_SETTING(ground_height, "With Ground or Intersect Ray, how high the flat ground is, in metres.")
+			.shown_when([](const self_type &action) { return !shown_on_2d(&action) && action.depth != Z_DEPTH; });
+	TW_SETTING(layers,
+			"With Intersect Ray, which layers count as something the line meets. World is walls, ground and anything you add yourself.")
 			.hint(PROPERTY_HINT_LAYERS_3D_PHYSICS)
-			.shown_when([](const self_type &action) { return !shown_on_2d(&action) && action.depth == INTERSECT_RAY; })
-			.help("With Intersect Ray, which layers count as something the line meets. World is walls, ground and anything you add yourself.");
+			.shown_when([](const self_type &action) { return !shown_on_2d(&action) && action.depth == INTERSECT_RAY; });
 }

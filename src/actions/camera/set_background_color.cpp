@@ -10,7 +10,8 @@
 using namespace godot;
 
 class TWSetBackgroundColorAction : public TWMachineAction {
-	TW_KIND(TWSetBackgroundColorAction, TWMachineAction)
+	TW_KIND(TWSetBackgroundColorAction, TWMachineAction,
+			"Change the colour behind everything, where nothing else is drawn. Think of a sky that turns orange at sunset, a flash of red when the player is hit, a dark room when the lights go out, or a new colour for each level. At once, or eased over a number of seconds. In a 2D game it is Godot's clear colour, the one set in Project Settings under Rendering > Environment > Default Clear Color, and it stays changed into the next scene. In a 3D game with a WorldEnvironment whose Background Mode is Custom Color, it is that colour. With a sky there, no colour shows behind it, and a printed warning explains why.")
 
 	Color color = Color(0.1, 0.1, 0.2);
 	double over_seconds = 0.0;
@@ -94,10 +95,8 @@ static void set_background(Work<TWSetBackgroundColorAction> &work) {
 }
 
 TW_DESCRIBE(TWSetBackgroundColorAction) {
-	kind.help(
-			"Change the colour behind everything, where nothing else is drawn. Think of a sky that turns orange at sunset, a flash of red when the player is hit, a dark room when the lights go out, or a new colour for each level. At once, or eased over a number of seconds. In a 2D game it is Godot's clear colour, the one set in Project Settings under Rendering > Environment > Default Clear Color, and it stays changed into the next scene. In a 3D game with a WorldEnvironment whose Background Mode is Custom Color, it is that colour. With a sky there, no colour shows behind it, and a printed warning explains why.");
 	kind.enter<set_background>();
 
-	TW_SETTING(color).help("The colour to show behind everything.");
-	TW_SETTING(over_seconds).seconds().help("Seconds to ease over. Zero changes it at once.");
+	TW_SETTING(color, "The colour to show behind everything.");
+	TW_SETTING(over_seconds, "Seconds to ease over. Zero changes it at once.").seconds();
 }

@@ -7,7 +7,8 @@
 using namespace godot;
 
 class TWSwitchCameraAction : public TWMachineAction {
-	TW_KIND(TWSwitchCameraAction, TWMachineAction)
+	TW_KIND(TWSwitchCameraAction, TWMachineAction,
+			"Look through a different camera, such as a cutscene angle, a security camera, or the view over a player's shoulder. Works with a Camera2D and a Camera3D.")
 
 	NodePath camera_path;
 
@@ -32,9 +33,7 @@ static void switch_camera(Work<TWSwitchCameraAction> &work) {
 }
 
 TW_DESCRIBE(TWSwitchCameraAction) {
-	kind.help(
-			"Look through a different camera, such as a cutscene angle, a security camera, or the view over a player's shoulder. Works with a Camera2D and a Camera3D.");
 	kind.does_once<switch_camera>();
 
-	TW_SETTING(camera_path).help("The camera to look through. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(camera_path, "The camera to look through. Leave empty for Self, the node this Machine works on.");
 }

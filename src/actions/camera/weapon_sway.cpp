@@ -9,7 +9,8 @@ using namespace godot;
 enum { NO_NODE, NO_HOLDER };
 
 class TWWeaponSwayAction : public TWMachineAction {
-	TW_KIND(TWWeaponSwayAction, TWMachineAction)
+	TW_KIND(TWWeaponSwayAction, TWMachineAction,
+			"Let something held in front of the camera lag behind as the view turns, and drift back when it stops. A gun then swings a little the other way as the player looks around, so it feels held in the hand. It follows the turning itself, so the mouse, a stick and a recoil kick all sway it the same way. 3D only. Put it in the state the player looks around in, once for each thing held. It moves the thing on top of wherever it is, so an aim or reload easing the same thing still works, never holds the state up, and puts it back when the state is left.")
 
 	NodePath node_path;
 	double amount = 0.004;
@@ -118,21 +119,16 @@ static void stop(Work<TWWeaponSwayAction> &work) {
 }
 
 TW_DESCRIBE(TWWeaponSwayAction) {
-	kind.help(
-			"Let something held in front of the camera lag behind as the view turns, and drift back when it stops. A gun then swings a little the other way as the player looks around, so it feels held in the hand. It follows the turning itself, so the mouse, a stick and a recoil kick all sway it the same way. 3D only. Put it in the state the player looks around in, once for each thing held. It moves the thing on top of wherever it is, so an aim or reload easing the same thing still works, never holds the state up, and puts it back when the state is left.");
 	kind.does_once<start>();
 	kind.update<sway>();
 	kind.exit<stop>();
 
-	TW_SETTING(node_path).help(
+	TW_SETTING(node_path,
 			"The thing that sways, such as a gun under the camera. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(amount)
-			.range("0,0.1,0.001,or_greater,hide_slider")
-			.help("How far it swings for a quick turn, in metres for each degree turned in one frame.");
-	TW_SETTING(most)
-			.range("0,1,0.001,or_greater,hide_slider")
-			.help("The furthest it swings from where it belongs, in metres.");
-	TW_SETTING(return_speed)
-			.range("0.1,30,0.1,hide_slider")
-			.help("How quickly it drifts back, from 1 (slowly) to 30 (at once).");
+	TW_SETTING(amount, "How far it swings for a quick turn, in metres for each degree turned in one frame.")
+			.range("0,0.1,0.001,or_greater,hide_slider");
+	TW_SETTING(most, "The furthest it swings from where it belongs, in metres.")
+			.range("0,1,0.001,or_greater,hide_slider");
+	TW_SETTING(return_speed, "How quickly it drifts back, from 1 (slowly) to 30 (at once).")
+			.range("0.1,30,0.1,hide_slider");
 }

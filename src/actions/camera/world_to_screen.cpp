@@ -10,7 +10,9 @@ using namespace godot;
 enum { NO_NODE, NO_PLACE, NO_CAMERA };
 
 class TWWorldToScreenAction : public TWMachineAction {
-	TW_KIND(TWWorldToScreenAction, TWMachineAction)
+	TW_KIND(TWWorldToScreenAction, TWMachineAction,
+			"Find where on the screen something in the world shows. Use it to put a name, a health bar or an exclamation mark over a character's head, to start a coin's flight to the score counter from where the coin was, or to know whether an enemy is in front of the camera at all. "
+			"The point goes into a variable, in pixels from the top left of the screen, for a Control in your HUD to be moved to. Off Screen Indicator already keeps a marker over something, and waits at the edge of the screen when it is out of sight. This is for when you want the point itself. In a 3D game, something behind the camera still has a point on the screen, mirrored, which means nothing. Store In Front In says whether it is in front.")
 
 	TW_ENUM(Where, A_NODE, A_PLACE)
 
@@ -118,22 +120,18 @@ static void convert(Work<TWWorldToScreenAction> &work) {
 }
 
 TW_DESCRIBE(TWWorldToScreenAction) {
-	kind.help(
-			"Find where on the screen something in the world shows. Use it to put a name, a health bar or an exclamation mark over a character's head, to start a coin's flight to the score counter from where the coin was, or to know whether an enemy is in front of the camera at all. "
-			"The point goes into a variable, in pixels from the top left of the screen, for a Control in your HUD to be moved to. Off Screen Indicator already keeps a marker over something, and waits at the edge of the screen when it is out of sight. This is for when you want the point itself. In a 3D game, something behind the camera still has a point on the screen, mirrored, which means nothing. Store In Front In says whether it is in front.");
 	kind.does<convert>();
 
-	TW_SETTING(where).help("What to find on the screen.");
-	TW_SETTING(node_path).shown_for<&self_type::where, A_NODE>().help(
-			"For A Node, the node to find. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(place)
+	TW_SETTING(where, "What to find on the screen.");
+	TW_SETTING(node_path, "For A Node, the node to find. Leave empty for Self, the node this Machine works on.")
+			.shown_for<&self_type::where, A_NODE>();
+	TW_SETTING(place, "For A Place, the place in the world, two numbers in a 2D game, three in a 3D one.")
 			.declared(Variant::VECTOR3)
 			.in_2d(Vector2())
-			.shown_for<&self_type::where, A_PLACE>()
-			.help("For A Place, the place in the world, two numbers in a 2D game, three in a 3D one.");
-	TW_SETTING(store_in).help("The variable the point on the screen goes into, in pixels from the top left.");
-	TW_SETTING(store_in_front_in)
-			.help("The variable told, true or false, whether the thing is in front of the camera. In a 2D game it is always true. Empty stores nothing.");
-	TW_SETTING(store_inside_screen_in)
-			.help("The variable told whether the thing is on the screen now, meaning in front of the camera and inside the edges of the view. Empty stores nothing.");
+			.shown_for<&self_type::where, A_PLACE>();
+	TW_SETTING(store_in, "The variable the point on the screen goes into, in pixels from the top left.");
+	TW_SETTING(store_in_front_in,
+			"The variable told, true or false, whether the thing is in front of the camera. In a 2D game it is always true. Empty stores nothing.");
+	TW_SETTING(store_inside_screen_in,
+			"The variable told whether the thing is on the screen now, meaning in front of the camera and inside the edges of the view. Empty stores nothing.");
 }

@@ -5,7 +5,8 @@
 using namespace godot;
 
 class TWGetColorComponentsAction : public TWMachineAction {
-	TW_KIND(TWGetColorComponentsAction, TWMachineAction)
+	TW_KIND(TWGetColorComponentsAction, TWMachineAction,
+			"Take a colour apart into numbers from 0 to 1: how see-through a ghost is now, or how far round the colour wheel a rainbow has got.")
 
 	static constexpr int64_t RGB = 0, HSV = 1;
 
@@ -69,34 +70,27 @@ static void take_apart(Work<TWGetColorComponentsAction> &work) {
 }
 
 TW_DESCRIBE(TWGetColorComponentsAction) {
-	kind.help(
-			"Take a colour apart into numbers from 0 to 1: how see-through a ghost is now, or how far round the colour wheel a rainbow has got.");
 	kind.does<take_apart>();
 
-	TW_SETTING(color).help("The colour to take apart, usually read from a Color variable.");
-	TW_SETTING(color_mode)
-			.hint(PROPERTY_HINT_ENUM, "RGB,HSV")
-			.help("Which three parts come out besides the alpha: red, green and blue, or hue, saturation and value.");
-	TW_SETTING(store_r_in)
-			.shown_for<&self_type::color_mode, RGB>()
-			.help("The float variable for its red. Empty keeps nothing.");
-	TW_SETTING(store_g_in)
-			.shown_for<&self_type::color_mode, RGB>()
-			.help("The float variable for its green. Empty keeps nothing.");
-	TW_SETTING(store_b_in)
-			.shown_for<&self_type::color_mode, RGB>()
-			.help("The float variable for its blue. Empty keeps nothing.");
-	TW_SETTING(store_h_in)
-			.shown_for<&self_type::color_mode, HSV>()
-			.help("The float variable for its hue: 0 is red, a third green, two thirds blue. Empty keeps nothing.");
-	TW_SETTING(store_s_in)
-			.shown_for<&self_type::color_mode, HSV>()
-			.help("The float variable for its saturation, which is 0 for a grey. Empty keeps nothing.");
-	TW_SETTING(store_v_in)
-			.shown_for<&self_type::color_mode, HSV>()
-			.help("The float variable for its value, which is how bright it is. Empty keeps nothing.");
-	TW_SETTING(store_a_in)
-			.help("The float variable for its alpha, from 0 for invisible to 1 for solid. Empty keeps nothing.");
+	TW_SETTING(color, "The colour to take apart, usually read from a Color variable.");
+	TW_SETTING(color_mode,
+			"Which three parts come out besides the alpha: red, green and blue, or hue, saturation and value.")
+			.hint(PROPERTY_HINT_ENUM, "RGB,HSV");
+	TW_SETTING(store_r_in, "The float variable for its red. Empty keeps nothing.")
+			.shown_for<&self_type::color_mode, RGB>();
+	TW_SETTING(store_g_in, "The float variable for its green. Empty keeps nothing.")
+			.shown_for<&self_type::color_mode, RGB>();
+	TW_SETTING(store_b_in, "The float variable for its blue. Empty keeps nothing.")
+			.shown_for<&self_type::color_mode, RGB>();
+	TW_SETTING(store_h_in,
+			"The float variable for its hue: 0 is red, a third green, two thirds blue. Empty keeps nothing.")
+			.shown_for<&self_type::color_mode, HSV>();
+	TW_SETTING(store_s_in, "The float variable for its saturation, which is 0 for a grey. Empty keeps nothing.")
+			.shown_for<&self_type::color_mode, HSV>();
+	TW_SETTING(store_v_in, "The float variable for its value, which is how bright it is. Empty keeps nothing.")
+			.shown_for<&self_type::color_mode, HSV>();
+	TW_SETTING(
+			store_a_in, "The float variable for its alpha, from 0 for invisible to 1 for solid. Empty keeps nothing.");
 
 	BIND_CONSTANT(HSV);
 	BIND_CONSTANT(RGB);

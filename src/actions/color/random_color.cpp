@@ -8,7 +8,8 @@ using namespace godot;
 enum { NO_VARIABLE, NO_COLOUR, NO_GRADIENT };
 
 class TWRandomColorAction : public TWMachineAction {
-	TW_KIND(TWRandomColorAction, TWMachineAction)
+	TW_KIND(TWRandomColorAction, TWMachineAction,
+			"Put a random colour into a variable: a balloon, a car or a slime that comes out differently each time. Other actions show it by reading the variable.")
 
 	static constexpr int64_t ANY = 0, FROM_GRADIENT = 1;
 
@@ -86,33 +87,29 @@ static const NativeHelperEntry any_colour_entry("random_color_any_colour", helpe
 TW_DESCRIBE(TWRandomColorAction) {
 	static constexpr const char *share = "0,1,0.01,hide_slider";
 
-	kind.help(
-			"Put a random colour into a variable: a balloon, a car or a slime that comes out differently each time. Other actions show it by reading the variable.");
 	kind.does_once<pick>();
 
-	TW_SETTING(mode)
-			.hint(PROPERTY_HINT_ENUM, "Any,From Gradient")
-			.help("Pick from the colour wheel within the ranges below, or from a gradient that you draw.");
-	TW_SETTING(hue_min).range(share).shown_for<&self_type::mode, ANY>().help(
-			"The lowest hue: 0 is red, a third green, two thirds blue, and 1 red again.");
-	TW_SETTING(hue_max).range(share).shown_for<&self_type::mode, ANY>().help(
-			"The highest hue. Below the lowest it goes round through red: 0.9 to 0.1 gives only reds.");
-	TW_SETTING(saturation_min)
+	TW_SETTING(mode, "Pick from the colour wheel within the ranges below, or from a gradient that you draw.")
+			.hint(PROPERTY_HINT_ENUM, "Any,From Gradient");
+	TW_SETTING(hue_min, "The lowest hue: 0 is red, a third green, two thirds blue, and 1 red again.")
 			.range(share)
-			.shown_for<&self_type::mode, ANY>()
-			.help("The lowest saturation. 0 allows greys.");
-	TW_SETTING(saturation_max)
+			.shown_for<&self_type::mode, ANY>();
+	TW_SETTING(hue_max, "The highest hue. Below the lowest it goes round through red: 0.9 to 0.1 gives only reds.")
 			.range(share)
-			.shown_for<&self_type::mode, ANY>()
-			.help("The highest saturation. Keep it low for pale colours.");
-	TW_SETTING(value_min).range(share).shown_for<&self_type::mode, ANY>().help(
-			"The lowest brightness. 0 allows black.");
-	TW_SETTING(value_max).range(share).shown_for<&self_type::mode, ANY>().help("The highest brightness.");
-	TW_SETTING(gradient).shown_for<&self_type::mode, FROM_GRADIENT>().help("The colours to pick from.");
-	TW_SETTING(points_only)
-			.shown_for<&self_type::mode, FROM_GRADIENT>()
-			.help("Pick one of the gradient's points, each as likely as the others. Off picks anywhere along it.");
-	TW_SETTING(store_in).help("The Color variable that the colour goes into.");
+			.shown_for<&self_type::mode, ANY>();
+	TW_SETTING(saturation_min, "The lowest saturation. 0 allows greys.")
+			.range(share)
+			.shown_for<&self_type::mode, ANY>();
+	TW_SETTING(saturation_max, "The highest saturation. Keep it low for pale colours.")
+			.range(share)
+			.shown_for<&self_type::mode, ANY>();
+	TW_SETTING(value_min, "The lowest brightness. 0 allows black.").range(share).shown_for<&self_type::mode, ANY>();
+	TW_SETTING(value_max, "The highest brightness.").range(share).shown_for<&self_type::mode, ANY>();
+	TW_SETTING(gradient, "The colours to pick from.").shown_for<&self_type::mode, FROM_GRADIENT>();
+	TW_SETTING(points_only,
+			"Pick one of the gradient's points, each as likely as the others. Off picks anywhere along it.")
+			.shown_for<&self_type::mode, FROM_GRADIENT>();
+	TW_SETTING(store_in, "The Color variable that the colour goes into.");
 
 	BIND_CONSTANT(ANY);
 	BIND_CONSTANT(FROM_GRADIENT);

@@ -7,7 +7,8 @@ using namespace godot;
 enum { NO_VARIABLE, NO_GRADIENT, NO_LENGTH, NO_COLOUR };
 
 class TWSampleGradientAction : public TWMachineAction {
-	TW_KIND(TWSampleGradientAction, TWMachineAction)
+	TW_KIND(TWSampleGradientAction, TWMachineAction,
+			"Pick a colour along a gradient by a number: a health bar that goes from green through yellow to red, metal that glows hotter, a sky that follows the time of day.")
 
 	Ref<Gradient> gradient = gradient_of(
 			{ 0.0f, 0.5f, 1.0f }, { Color(0.95, 0.25, 0.2), Color(1.0, 0.85, 0.3), Color(0.35, 0.85, 0.4) });
@@ -56,13 +57,11 @@ static void sample(Work<TWSampleGradientAction> &work) {
 }
 
 TW_DESCRIBE(TWSampleGradientAction) {
-	kind.help(
-			"Pick a colour along a gradient by a number: a health bar that goes from green through yellow to red, metal that glows hotter, a sky that follows the time of day.");
 	kind.does<sample>();
 
-	TW_SETTING(gradient).help("The colours to pick along.");
-	TW_SETTING(value).help("The number to look up, such as health, usually read from a variable.");
-	TW_SETTING(min_value).help("The number that gives the colour at the gradient's left end.");
-	TW_SETTING(max_value).help("The number that gives the colour at the gradient's right end.");
-	TW_SETTING(store_in).help("The Color variable that the colour goes into.");
+	TW_SETTING(gradient, "The colours to pick along.");
+	TW_SETTING(value, "The number to look up, such as health, usually read from a variable.");
+	TW_SETTING(min_value, "The number that gives the colour at the gradient's left end.");
+	TW_SETTING(max_value, "The number that gives the colour at the gradient's right end.");
+	TW_SETTING(store_in, "The Color variable that the colour goes into.");
 }

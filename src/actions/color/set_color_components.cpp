@@ -5,7 +5,8 @@
 using namespace godot;
 
 class TWSetColorComponentsAction : public TWMachineAction {
-	TW_KIND(TWSetColorComponentsAction, TWMachineAction)
+	TW_KIND(TWSetColorComponentsAction, TWMachineAction,
+			"Change some parts of a Color variable and leave the others: fade a ghost by its alpha alone, turn a gem's hue, grey a colour out, or build one from numbers.")
 
 	static constexpr int64_t RGB = 0, HSV = 1;
 	static constexpr int64_t FIRST = 1, SECOND = 2, THIRD = 4, ALPHA = 8;
@@ -85,31 +86,25 @@ TW_DESCRIBE(TWSetColorComponentsAction) {
 	static constexpr const char *share = "0,1,0.001,hide_slider";
 	static constexpr const char *share_or_more = "0,1,0.001,or_greater,hide_slider";
 
-	kind.help(
-			"Change some parts of a Color variable and leave the others: fade a ghost by its alpha alone, turn a gem's hue, grey a colour out, or build one from numbers.");
 	kind.does<set_parts>();
 
-	TW_SETTING(variable_name).help("The Color variable to change. One that holds nothing yet starts from white.");
-	TW_SETTING(color_mode)
-			.hint(PROPERTY_HINT_ENUM, "RGB,HSV")
-			.help("Whether the first three parts are red, green and blue, or hue, saturation and value.");
-	TW_SETTING(parts).hint(PROPERTY_HINT_FLAGS, "R,G,B,A").help("Which parts to change.");
-	TW_SETTING(r).range(share_or_more).shown_when(changes<RGB, FIRST>).help("The red it becomes.");
-	TW_SETTING(g).range(share_or_more).shown_when(changes<RGB, SECOND>).help("The green it becomes.");
-	TW_SETTING(b).range(share_or_more).shown_when(changes<RGB, THIRD>).help("The blue it becomes.");
-	TW_SETTING(h)
+	TW_SETTING(variable_name, "The Color variable to change. One that holds nothing yet starts from white.");
+	TW_SETTING(color_mode, "Whether the first three parts are red, green and blue, or hue, saturation and value.")
+			.hint(PROPERTY_HINT_ENUM, "RGB,HSV");
+	TW_SETTING(parts, "Which parts to change.").hint(PROPERTY_HINT_FLAGS, "R,G,B,A");
+	TW_SETTING(r, "The red it becomes.").range(share_or_more).shown_when(changes<RGB, FIRST>);
+	TW_SETTING(g, "The green it becomes.").range(share_or_more).shown_when(changes<RGB, SECOND>);
+	TW_SETTING(b, "The blue it becomes.").range(share_or_more).shown_when(changes<RGB, THIRD>);
+	TW_SETTING(h, "The hue it becomes: 0 is red, a third green, two thirds blue. Past 1 it goes on round the wheel.")
 			.range(share_or_more)
-			.shown_when(changes<HSV, FIRST>)
-			.help("The hue it becomes: 0 is red, a third green, two thirds blue. Past 1 it goes on round the wheel.");
-	TW_SETTING(s).range(share).shown_when(changes<HSV, SECOND>).help("The saturation it becomes. 0 is a grey.");
-	TW_SETTING(v)
+			.shown_when(changes<HSV, FIRST>);
+	TW_SETTING(s, "The saturation it becomes. 0 is a grey.").range(share).shown_when(changes<HSV, SECOND>);
+	TW_SETTING(v, "The value it becomes, which is how bright it is. 0 is black.")
 			.range(share_or_more)
-			.shown_when(changes<HSV, THIRD>)
-			.help("The value it becomes, which is how bright it is. 0 is black.");
-	TW_SETTING(a)
+			.shown_when(changes<HSV, THIRD>);
+	TW_SETTING(a, "The alpha it becomes, from 0 for invisible to 1 for solid.")
 			.range(share)
-			.shown_when([](const self_type &action) { return bool(action.parts & ALPHA); })
-			.help("The alpha it becomes, from 0 for invisible to 1 for solid.");
+			.shown_when([](const self_type &action) { return bool(action.parts & ALPHA); });
 
 	BIND_CONSTANT(ALPHA);
 	BIND_CONSTANT(FIRST);

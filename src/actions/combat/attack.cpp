@@ -16,7 +16,8 @@ using namespace godot;
 enum { NO_CHARACTER, NO_STRENGTH, NO_AIM };
 
 class TWAttackAction : public TWMachineAction {
-	TW_KIND(TWAttackAction, TWMachineAction)
+	TW_KIND(TWAttackAction, TWMachineAction,
+			"Swing the weapon that the character wears, or punch when it wears none. Whatever the swing touches that has a Hurt Box takes the weapon's damage and the character's strength. It finishes when the swing is over.")
 
 	StringName slot = "Weapon";
 	StringName strength_variable = "strength";
@@ -335,23 +336,20 @@ static void go_on(Work<TWAttackAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWAttackAction) {
-	kind.help(
-			"Swing the weapon that the character wears, or punch when it wears none. Whatever the swing touches that has a Hurt Box takes the weapon's damage and the character's strength. It finishes when the swing is over.");
 	kind.enter<start>();
 	kind.update<go_on>();
 	kind.exit<put_away>();
 
-	TW_SETTING(slot).help("The slot of the character's Inventory that the weapon is worn in.");
-	TW_SETTING(strength_variable)
-			.help("A number variable that is added to the damage, such as a strength that grows with levels. Empty adds nothing.");
-	TW_SETTING(hurts_group)
-			.help("The group whose members it hurts. Empty hurts anything with a Hurt Box but the character itself.");
-	TW_SETTING(unarmed_damage)
-			.range("0,1000,0.1,or_greater,hide_slider")
-			.help("The damage of a punch. The strength is added to it too.");
-	TW_SETTING(unarmed_reach).amount().metres().help("How far a punch reaches: metres in 3D, pixels in 2D.");
-	TW_SETTING(hit_event).help("The event sent when the swing lands, carrying what it hit. Empty sends none.");
-	TW_SETTING(show_weapon).help("In 2D, show the weapon's picture sweeping across in front of the character.");
-	TW_SETTING(aim_at_variable)
-			.help("A variable that holds whoever is being fought. When they are within reach, the character turns and swings at them. Empty always swings the way it last moved.");
+	TW_SETTING(slot, "The slot of the character's Inventory that the weapon is worn in.");
+	TW_SETTING(strength_variable,
+			"A number variable that is added to the damage, such as a strength that grows with levels. Empty adds nothing.");
+	TW_SETTING(hurts_group,
+			"The group whose members it hurts. Empty hurts anything with a Hurt Box but the character itself.");
+	TW_SETTING(unarmed_damage, "The damage of a punch. The strength is added to it too.")
+			.range("0,1000,0.1,or_greater,hide_slider");
+	TW_SETTING(unarmed_reach, "How far a punch reaches: metres in 3D, pixels in 2D.").amount().metres();
+	TW_SETTING(hit_event, "The event sent when the swing lands, carrying what it hit. Empty sends none.");
+	TW_SETTING(show_weapon, "In 2D, show the weapon's picture sweeping across in front of the character.");
+	TW_SETTING(aim_at_variable,
+			"A variable that holds whoever is being fought. When they are within reach, the character turns and swings at them. Empty always swings the way it last moved.");
 }

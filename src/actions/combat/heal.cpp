@@ -7,7 +7,8 @@ using namespace godot;
 enum { NO_NODE, NO_HURT_BOX, NO_AMOUNT, NO_HEALTH, BEATEN, NO_MAX };
 
 class TWHealAction : public TWMachineAction {
-	TW_KIND(TWHealAction, TWMachineAction)
+	TW_KIND(TWHealAction, TWMachineAction,
+			"Give health back to something with a Hurt Box, up to its Max: a potion, a first-aid kit, a healer's spell. On Every Frame with an Update Interval it mends over time, as a campfire does.")
 
 	NodePath target_path;
 	double amount = 1;
@@ -88,16 +89,13 @@ static void heal(Work<TWHealAction> &work) {
 }
 
 TW_DESCRIBE(TWHealAction) {
-	kind.help(
-			"Give health back to something with a Hurt Box, up to its Max: a potion, a first-aid kit, a healer's spell. On Every Frame with an Update Interval it mends over time, as a campfire does.");
 	kind.does<heal>();
 
-	TW_SETTING(target_path)
-			.help("What to heal: a node with a Hurt Box under it. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(amount)
-			.range("0,1000,0.1,or_greater,hide_slider")
-			.help("How much health to give back. What would go over the Max is not given.");
-	TW_SETTING(healed_event)
-			.help("The event that the healed one's machine is sent, carrying how much was given. Empty sends none.");
-	TW_SETTING(revives).help("Give health back even when it has run out. Off, whatever is beaten stays beaten.");
+	TW_SETTING(target_path,
+			"What to heal: a node with a Hurt Box under it. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(amount, "How much health to give back. What would go over the Max is not given.")
+			.range("0,1000,0.1,or_greater,hide_slider");
+	TW_SETTING(healed_event,
+			"The event that the healed one's machine is sent, carrying how much was given. Empty sends none.");
+	TW_SETTING(revives, "Give health back even when it has run out. Off, whatever is beaten stays beaten.");
 }

@@ -7,7 +7,8 @@ using namespace godot;
 enum { NO_NODE, NO_HURT_BOX, NO_DAMAGE };
 
 class TWHurtAction : public TWMachineAction {
-	TW_KIND(TWHurtAction, TWMachineAction)
+	TW_KIND(TWHurtAction, TWMachineAction,
+			"Take health off something with a Hurt Box, without anything touching it: poison, a long fall, a trap. It counts as any other hit does, with defence, knockback and a moment of safety after it.")
 
 	NodePath target_path;
 	double damage = 1;
@@ -45,18 +46,14 @@ static void hurt(Work<TWHurtAction> &work) {
 }
 
 TW_DESCRIBE(TWHurtAction) {
-	kind.help(
-			"Take health off something with a Hurt Box, without anything touching it: poison, a long fall, a trap. It counts as any other hit does, with defence, knockback and a moment of safety after it.");
 	kind.does<hurt>();
 
-	TW_SETTING(target_path)
-			.help("What to hurt: a node with a Hurt Box under it. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(damage)
-			.range("0,1000,0.1,or_greater,hide_slider")
-			.help("How much health to take off, before the target's defence. A hit takes 1 at least.");
-	TW_SETTING(attacker_path)
-			.help("Who did it. The target is knocked back away from them, and they get the experience if it is beaten. Empty for nobody.");
-	TW_SETTING(knockback)
-			.range("0,10,0.01,or_greater,hide_slider")
-			.help("How hard it is knocked back: 1 is a usual hit, 0 not at all, 2 twice as hard.");
+	TW_SETTING(target_path,
+			"What to hurt: a node with a Hurt Box under it. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(damage, "How much health to take off, before the target's defence. A hit takes 1 at least.")
+			.range("0,1000,0.1,or_greater,hide_slider");
+	TW_SETTING(attacker_path,
+			"Who did it. The target is knocked back away from them, and they get the experience if it is beaten. Empty for nobody.");
+	TW_SETTING(knockback, "How hard it is knocked back: 1 is a usual hit, 0 not at all, 2 twice as hard.")
+			.range("0,10,0.01,or_greater,hide_slider");
 }

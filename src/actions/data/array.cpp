@@ -8,7 +8,8 @@
 using namespace godot;
 
 class TWArrayAction : public TWMachineAction {
-	TW_KIND(TWArrayAction, TWMachineAction)
+	TW_KIND(TWArrayAction, TWMachineAction,
+			"Work with a list held in a variable. You can add to it, put an item in at a place or change the one there, read an item, find where one is, count it, take one at random, put it in order, shuffle it, turn it round, add a whole other list to it, move an item from it to another list, make it a given length, or empty it. A list is how a machine remembers several things, such as the doors it has opened, the enemies in the room, a set of spawn points to choose from or a deck of cards.")
 
 	TW_ENUM(Operation, APPEND, ERASE, GET, SIZE, PICK_RANDOM, CLEAR, HAS, INSERT, SET, REMOVE_AT, FIND, SORT,
 			SORT_DESCENDING, SHUFFLE, APPEND_ARRAY, MOVE_ITEM, RESIZE, REVERSE)
@@ -317,35 +318,34 @@ static void work_on_list(Work<TWArrayAction> &work) {
 TW_DESCRIBE(TWArrayAction) {
 	kind.script("list");
 	kind.key("array");
-	kind.help(
-			"Work with a list held in a variable. You can add to it, put an item in at a place or change the one there, read an item, find where one is, count it, take one at random, put it in order, shuffle it, turn it round, add a whole other list to it, move an item from it to another list, make it a given length, or empty it. A list is how a machine remembers several things, such as the doors it has opened, the enemies in the room, a set of spawn points to choose from or a deck of cards.");
 	kind.does_once<work_on_list>();
 
 	constexpr auto by = &self_type::operation;
-	TW_SETTING(list_variable).help("The variable holding the list. It is made for you if it does not exist yet.");
-	TW_SETTING(operation).help("What to do with it.");
-	TW_SETTING(item).shown_for<by, APPEND, ERASE, HAS, INSERT, SET, FIND>().help(
-			"The item for Append, Erase, Has, Insert, Set and Find.");
-	TW_SETTING(item_variable)
-			.shown_for<by, APPEND, ERASE, HAS, INSERT, SET, FIND>()
-			.help("Read the item from this variable instead.");
-	TW_SETTING(index).shown_for<by, GET, INSERT, SET, REMOVE_AT, MOVE_ITEM>().help(
-			"The place, counting from 0, for Get, Insert, Set, Remove At and Move Item. Negative counts back from the end, so -1 is the last. Past either end finds nothing, except that Insert one past the last puts the item on the end.");
-	TW_SETTING(other_array_variable)
-			.shown_for<by, APPEND_ARRAY>()
-			.help("For Append Array, the variable holding the other list, whose items are all put on the end of this one. It is left as it is.");
-	TW_SETTING(store_moved_item_in)
-			.shown_for<by, MOVE_ITEM>()
-			.help("For Move Item, the variable holding the list the item is put on the end of, such as the hand a card is dealt into. It is made for you if it does not exist yet.");
-	TW_SETTING(new_size)
+	TW_SETTING(list_variable, "The variable holding the list. It is made for you if it does not exist yet.");
+	TW_SETTING(operation, "What to do with it.");
+	TW_SETTING(item, "The item for Append, Erase, Has, Insert, Set and Find.")
+			.shown_for<by, APPEND, ERASE, HAS, INSERT, SET, FIND>();
+	TW_SETTING(item_variable, "Read the item from this variable instead.")
+			.shown_for<by, APPEND, ERASE, HAS, INSERT, SET, FIND>();
+	TW_SETTING(index,
+			"The place, counting from 0, for Get, Insert, Set, Remove At and Move Item. Negative counts back from the end, so -1 is the last. Past either end finds nothing, except that Insert one past the last puts the item on the end.")
+			.shown_for<by, GET, INSERT, SET, REMOVE_AT, MOVE_ITEM>();
+	TW_SETTING(other_array_variable,
+			"For Append Array, the variable holding the other list, whose items are all put on the end of this one. It is left as it is.")
+			.shown_for<by, APPEND_ARRAY>();
+	TW_SETTING(store_moved_item_in,
+			"For Move Item, the variable holding the list the item is put on the end of, such as the hand a card is dealt into. It is made for you if it does not exist yet.")
+			.shown_for<by, MOVE_ITEM>();
+	TW_SETTING(new_size,
+			"For Resize, how many items the list is to hold. New places on the end stay empty until something is put there.")
 			.range("0,100,1,or_greater,hide_slider")
-			.shown_for<by, RESIZE>()
-			.help("For Resize, how many items the list is to hold. New places on the end stay empty until something is put there.");
-	TW_SETTING(store_in).shown_for<by, GET, SIZE, PICK_RANDOM, HAS, FIND>().help(
-			"The variable the answer goes into, for Get, Size, Pick Random, Has and Find. Find gives -1 when the item is not there.");
-	TW_SETTING(empty_event)
-			.shown_for<by, GET, PICK_RANDOM, HAS, SET, REMOVE_AT, FIND, MOVE_ITEM>()
-			.help("Sent when the item or the place is not there. That means Get, Set, Remove At or Move Item past either end, Pick Random on an empty list, or Has or Find without the item. Empty sends nothing.");
+			.shown_for<by, RESIZE>();
+	TW_SETTING(store_in,
+			"The variable the answer goes into, for Get, Size, Pick Random, Has and Find. Find gives -1 when the item is not there.")
+			.shown_for<by, GET, SIZE, PICK_RANDOM, HAS, FIND>();
+	TW_SETTING(empty_event,
+			"Sent when the item or the place is not there. That means Get, Set, Remove At or Move Item past either end, Pick Random on an empty list, or Has or Find without the item. Empty sends nothing.")
+			.shown_for<by, GET, PICK_RANDOM, HAS, SET, REMOVE_AT, FIND, MOVE_ITEM>();
 
 	TW_METHOD(_warn_not_a_list, "m", "action_index", "held");
 	TW_METHOD(_warn_answer_lost, "m", "action_index");

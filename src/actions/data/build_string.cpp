@@ -3,7 +3,8 @@
 using namespace godot;
 
 class TWFormatStringAction : public TWMachineAction {
-	TW_KIND(TWFormatStringAction, TWMachineAction)
+	TW_KIND(TWFormatStringAction, TWMachineAction,
+			"Put text together into a variable, for a score line, a name or a message. Any {variable} in the text is replaced with that variable's value.")
 
 	String text = "Score: {score}";
 	StringName store_in = "text";
@@ -27,12 +28,9 @@ static void build(Work<TWFormatStringAction> &work) {
 
 TW_DESCRIBE(TWFormatStringAction) {
 	kind.script("build_string");
-	kind.help(
-			"Put text together into a variable, for a score line, a name or a message. Any {variable} in the text is replaced with that variable's value.");
 	kind.does<build>();
 
-	TW_SETTING(text)
-			.hint(PROPERTY_HINT_MULTILINE_TEXT)
-			.help("The text. Write {name} anywhere to drop a variable's value in.");
-	TW_SETTING(store_in).help("The variable the finished text goes into.");
+	TW_SETTING(text, "The text. Write {name} anywhere to drop a variable's value in.")
+			.hint(PROPERTY_HINT_MULTILINE_TEXT);
+	TW_SETTING(store_in, "The variable the finished text goes into.");
 }

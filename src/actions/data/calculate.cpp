@@ -5,7 +5,8 @@
 using namespace godot;
 
 class TWExpressionAction : public TWMachineAction {
-	TW_KIND(TWExpressionAction, TWMachineAction)
+	TW_KIND(TWExpressionAction, TWMachineAction,
+			"Work out a formula and keep the answer in a variable, for example speed * 2 + boost, clamp(health - damage, 0, 100) or (target - here).normalized() * speed. Write the machine's variables by their names. For the everyday sums Math, Vector and Set Variable do the same one step at a time, but a formula says it in one line. Angles are in degrees with sine(), cosine(), tangent() and angle_of(x, y). Godot's own sin() and cos() also work and take radians. Numbers, Vectors (Vector2(1, 2), Vector3(0, 1, 0)), true and false, text in quotes, and Godot's functions such as min, max, clamp, lerp, abs, floor, round and randf_range can all be used.")
 
 	String formula;
 	StringName store_in;
@@ -112,14 +113,12 @@ static void start(Work<TWExpressionAction> &work) {
 
 TW_DESCRIBE(TWExpressionAction) {
 	kind.script("calculate");
-	kind.help(
-			"Work out a formula and keep the answer in a variable, for example speed * 2 + boost, clamp(health - damage, 0, 100) or (target - here).normalized() * speed. Write the machine's variables by their names. For the everyday sums Math, Vector and Set Variable do the same one step at a time, but a formula says it in one line. Angles are in degrees with sine(), cosine(), tangent() and angle_of(x, y). Godot's own sin() and cos() also work and take radians. Numbers, Vectors (Vector2(1, 2), Vector3(0, 1, 0)), true and false, text in quotes, and Godot's functions such as min, max, clamp, lerp, abs, floor, round and randf_range can all be used.");
 	kind.does<work_out>();
 	kind.enter<start>();
 
-	TW_SETTING(formula).help(
+	TW_SETTING(formula,
 			"The formula. A variable is written by its name, or in braces as Set Text writes them, like {time left}. A name with a space in it needs the braces.");
-	TW_SETTING(store_in).help("The variable the answer goes into.");
+	TW_SETTING(store_in, "The variable the answer goes into.");
 
 	TW_METHOD(answer_with, "design");
 	TW_METHOD(braced_names, "text");

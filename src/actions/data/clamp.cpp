@@ -3,7 +3,8 @@
 using namespace godot;
 
 class TWClampAction : public TWMachineAction {
-	TW_KIND(TWClampAction, TWMachineAction)
+	TW_KIND(TWClampAction, TWMachineAction,
+			"Keep a variable inside a range, and optionally send an event when it hits an end, such as a health bar that cannot go below zero or a score capped at a maximum.")
 
 	StringName variable_name;
 	double minimum = 0;
@@ -91,13 +92,11 @@ static void keep_in_range(Work<TWClampAction> &work) {
 }
 
 TW_DESCRIBE(TWClampAction) {
-	kind.help(
-			"Keep a variable inside a range, and optionally send an event when it hits an end, such as a health bar that cannot go below zero or a score capped at a maximum.");
 	kind.does<keep_in_range>();
 
-	TW_SETTING(variable_name).help("The variable to keep in range.");
-	TW_SETTING(minimum).help("The lowest it may be.");
-	TW_SETTING(maximum).help("The highest it may be.");
-	TW_SETTING(at_minimum_event).help("Sent when the value is at or below the lowest. Empty sends nothing.");
-	TW_SETTING(at_maximum_event).help("Sent when the value is at or above the highest. Empty sends nothing.");
+	TW_SETTING(variable_name, "The variable to keep in range.");
+	TW_SETTING(minimum, "The lowest it may be.");
+	TW_SETTING(maximum, "The highest it may be.");
+	TW_SETTING(at_minimum_event, "Sent when the value is at or below the lowest. Empty sends nothing.");
+	TW_SETTING(at_maximum_event, "Sent when the value is at or above the highest. Empty sends nothing.");
 }

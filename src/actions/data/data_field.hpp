@@ -35,15 +35,15 @@ std::optional<DataField> find_field(const Work<T> &work, const char *title) {
 
 template <typename T>
 void describe_record(Kind<T> &kind, const char *node_help) {
-	kind.template setting<&T::from>("from")
-			.choice("TWDataReach.From", "A Data File:0,A Variable:1,Data On A Node:2")
-			.help("Where the record is.");
-	kind.template setting<&T::data>("data").resource("TWData").template shown_for<&T::from, A_DATA_FILE>().help(
-			"The Data record, for A Data File.");
-	kind.template setting<&T::data_variable>("data_variable")
-			.template shown_for<&T::from, A_VARIABLE>()
-			.help("The variable holding the record, for A Variable, such as the row Find Row found.");
-	kind.template setting<&T::node_path>("node_path").template shown_for<&T::from, DATA_ON_A_NODE>().help(node_help);
+	kind.template setting<&T::from>("from", "Where the record is.")
+			.choice("TWDataReach.From", "A Data File:0,A Variable:1,Data On A Node:2");
+	kind.template setting<&T::data>("data", "The Data record, for A Data File.")
+			.resource("TWData")
+			.template shown_for<&T::from, A_DATA_FILE>();
+	kind.template setting<&T::data_variable>(
+				"data_variable", "The variable holding the record, for A Variable, such as the row Find Row found.")
+			.template shown_for<&T::from, A_VARIABLE>();
+	kind.template setting<&T::node_path>("node_path", node_help).template shown_for<&T::from, DATA_ON_A_NODE>();
 }
 
 } // namespace godot

@@ -7,7 +7,8 @@
 using namespace godot;
 
 class TWDictionaryAction : public TWMachineAction {
-	TW_KIND(TWDictionaryAction, TWMachineAction)
+	TW_KIND(TWDictionaryAction, TWMachineAction,
+			"Work with a table held in a variable. A table is a set of entries, each a name with a value, such as how many of each item the player carries, the best time on each level, or which doors are open. Set an entry, read one, ask whether it is there, take one out, count them, list their names, or empty the table.")
 
 	TW_ENUM(Operation, SET, GET, HAS, ERASE, SIZE, KEYS, CLEAR, ADD, KEYS_BY_VALUE_ASCENDING, KEYS_BY_VALUE_DESCENDING)
 
@@ -177,26 +178,25 @@ static void work_on_table(Work<TWDictionaryAction> &work) {
 TW_DESCRIBE(TWDictionaryAction) {
 	kind.script("table");
 	kind.key("dictionary");
-	kind.help(
-			"Work with a table held in a variable. A table is a set of entries, each a name with a value, such as how many of each item the player carries, the best time on each level, or which doors are open. Set an entry, read one, ask whether it is there, take one out, count them, list their names, or empty the table.");
 	kind.does_once<work_on_table>();
 
 	constexpr auto by = &self_type::operation;
-	TW_SETTING(table_variable).help("The variable holding the table. It is made for you if it does not exist yet.");
-	TW_SETTING(operation).help("What to do with it.");
-	TW_SETTING(entry).shown_for<by, SET, GET, HAS, ERASE, ADD>().help(
-			"The name of the entry, for Set, Get, Has, Erase and Add.");
-	TW_SETTING(value).shown_for<by, SET, ADD>().help(
-			"The value Set gives the entry, or the number Add adds to it. Take some away with a negative number.");
-	TW_SETTING(value_variable).shown_for<by, SET, ADD>().help("Read the value from this variable instead.");
-	TW_SETTING(store_in).shown_for<by, GET, HAS, SIZE, KEYS, ADD, KEYS_BY_VALUE_ASCENDING, KEYS_BY_VALUE_DESCENDING>().help(
-			"The variable the answer goes into, for Get, Has, Size, the Keys choices and Add. Add puts the entry's new total there.");
-	TW_SETTING(missing_event)
-			.shown_for<by, GET, HAS, ERASE>()
-			.help("Sent when Get, Has or Erase finds no entry with that name. Empty sends nothing.");
-	TW_SETTING(remove_at_nothing)
-			.shown_for<by, ADD>()
-			.help("For Add, take the entry out when its total reaches 0 or less, so a name whose count has run out is no longer listed or counted. The new total still goes into the variable below.");
+	TW_SETTING(table_variable, "The variable holding the table. It is made for you if it does not exist yet.");
+	TW_SETTING(operation, "What to do with it.");
+	TW_SETTING(entry, "The name of the entry, for Set, Get, Has, Erase and Add.")
+			.shown_for<by, SET, GET, HAS, ERASE, ADD>();
+	TW_SETTING(value,
+			"The value Set gives the entry, or the number Add adds to it. Take some away with a negative number.")
+			.shown_for<by, SET, ADD>();
+	TW_SETTING(value_variable, "Read the value from this variable instead.").shown_for<by, SET, ADD>();
+	TW_SETTING(store_in,
+			"The variable the answer goes into, for Get, Has, Size, the Keys choices and Add. Add puts the entry's new total there.")
+			.shown_for<by, GET, HAS, SIZE, KEYS, ADD, KEYS_BY_VALUE_ASCENDING, KEYS_BY_VALUE_DESCENDING>();
+	TW_SETTING(missing_event, "Sent when Get, Has or Erase finds no entry with that name. Empty sends nothing.")
+			.shown_for<by, GET, HAS, ERASE>();
+	TW_SETTING(remove_at_nothing,
+			"For Add, take the entry out when its total reaches 0 or less, so a name whose count has run out is no longer listed or counted. The new total still goes into the variable below.")
+			.shown_for<by, ADD>();
 
 	TW_METHOD(_warn_not_a_table, "m", "action_index", "held");
 	TW_METHOD(_warn_answer_lost, "m", "action_index");

@@ -8,7 +8,8 @@
 using namespace godot;
 
 class TWEaseAlongCurveAction : public TWMachineAction {
-	TW_KIND(TWEaseAlongCurveAction, TWMachineAction)
+	TW_KIND(TWEaseAlongCurveAction, TWMachineAction,
+			"Move a variable toward a value over time along a Curve you draw, not one of the ready-made shapes Ease Variable offers. Draw a jump that rises fast and hangs at the top, a light that flares and settles, a door that sticks and then gives, or a heartbeat that swells twice. Where the Curve is at 0 the variable is where it started, and at 1 it has arrived. Above 1 it goes past, and a Curve that ends back at 0 brings it back to where it began. It finishes when the time is up, so a transition on FINISHED carries on from there. A whole number stays whole all the way. A place eases to a place and a colour to a colour, as Ease Variable does.")
 
 	StringName variable_name;
 	Variant to = 1.0;
@@ -80,17 +81,15 @@ static void go_on(Work<TWEaseAlongCurveAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWEaseAlongCurveAction) {
-	kind.help(
-			"Move a variable toward a value over time along a Curve you draw, not one of the ready-made shapes Ease Variable offers. Draw a jump that rises fast and hangs at the top, a light that flares and settles, a door that sticks and then gives, or a heartbeat that swells twice. Where the Curve is at 0 the variable is where it started, and at 1 it has arrived. Above 1 it goes past, and a Curve that ends back at 0 brings it back to where it began. It finishes when the time is up, so a transition on FINISHED carries on from there. A whole number stays whole all the way. A place eases to a place and a colour to a colour, as Ease Variable does.");
 	kind.enter<start>();
 	kind.update<go_on>();
 
-	TW_SETTING(variable_name)
-			.help("The variable to move. It is read once when the state is entered and written every frame after that.");
-	TW_SETTING(to)
-			.declared(Variant::FLOAT)
-			.help("The value it arrives at where the Curve reaches 1, of the same kind as the variable, such as a number, a Vector or a colour.");
-	TW_SETTING(seconds).seconds().help("Seconds the journey takes, from the Curve's left end to its right end.");
-	TW_SETTING(curve).help(
+	TW_SETTING(variable_name,
+			"The variable to move. It is read once when the state is entered and written every frame after that.");
+	TW_SETTING(to,
+			"The value it arrives at where the Curve reaches 1, of the same kind as the variable, such as a number, a Vector or a colour.")
+			.declared(Variant::FLOAT);
+	TW_SETTING(seconds, "Seconds the journey takes, from the Curve's left end to its right end.").seconds();
+	TW_SETTING(curve,
 			"The shape of the journey. Left to right is the time going by, and the height is how far along the way it is, 0 where it started and 1 arrived. Click on it to add a point, and drag a point's handles to bend it.");
 }

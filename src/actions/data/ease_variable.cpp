@@ -6,7 +6,8 @@
 using namespace godot;
 
 class TWEaseVariableAction : public TWMachineAction {
-	TW_KIND(TWEaseVariableAction, TWMachineAction)
+	TW_KIND(TWEaseVariableAction, TWMachineAction,
+			"Move a variable toward a value over time instead of jumping to it, for a fuel gauge settling, a difficulty creeping up, a light dimming, a colour fading or a place drifting. It finishes when it arrives, so a transition on FINISHED carries on from there. A whole number stays whole all the way. A place eases to a place and a colour to a colour, along the same curves Tween Property uses.")
 
 	StringName variable_name;
 	Variant to = 1.0;
@@ -88,25 +89,23 @@ static void go_on(Work<TWEaseVariableAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWEaseVariableAction) {
-	kind.help(
-			"Move a variable toward a value over time instead of jumping to it, for a fuel gauge settling, a difficulty creeping up, a light dimming, a colour fading or a place drifting. It finishes when it arrives, so a transition on FINISHED carries on from there. A whole number stays whole all the way. A place eases to a place and a colour to a colour, along the same curves Tween Property uses.");
 	kind.enter<start>();
 	kind.update<go_on>();
 
-	TW_SETTING(variable_name)
-			.help("The variable to move. It is read once when the state is entered and written every frame after that.");
-	TW_SETTING(to)
-			.declared(Variant::FLOAT)
-			.help("The value to arrive at, of the same kind as the variable (a number, a Vector or a colour). Picking the variable makes it that kind.");
-	TW_SETTING(to_variable)
-			.help("Read the value to arrive at from this variable instead. It holds a number, or a place or colour of the same kind as the variable.");
-	TW_SETTING(seconds).seconds().help("Seconds the journey takes. Zero sets it straight away.");
-	TW_SETTING(curve)
-			.hint(PROPERTY_HINT_ENUM, curve_names)
-			.help("The shape of the journey, Godot's Tween transition as in Tween Property. Linear keeps the same speed all the way. Sine, Quad, Cubic and Expo speed up or slow down more and more. Elastic, Back and Bounce go past the end and back.");
-	TW_SETTING(easing)
-			.hint(PROPERTY_HINT_ENUM, easing_names)
-			.help("Where the journey is slow, Godot's Tween ease. Ease Out is slow at the end, Ease In at the start, Ease In Out at both ends and Ease Out In in the middle.");
+	TW_SETTING(variable_name,
+			"The variable to move. It is read once when the state is entered and written every frame after that.");
+	TW_SETTING(to,
+			"The value to arrive at, of the same kind as the variable (a number, a Vector or a colour). Picking the variable makes it that kind.")
+			.declared(Variant::FLOAT);
+	TW_SETTING(to_variable,
+			"Read the value to arrive at from this variable instead. It holds a number, or a place or colour of the same kind as the variable.");
+	TW_SETTING(seconds, "Seconds the journey takes. Zero sets it straight away.").seconds();
+	TW_SETTING(curve,
+			"The shape of the journey, Godot's Tween transition as in Tween Property. Linear keeps the same speed all the way. Sine, Quad, Cubic and Expo speed up or slow down more and more. Elastic, Back and Bounce go past the end and back.")
+			.hint(PROPERTY_HINT_ENUM, curve_names);
+	TW_SETTING(easing,
+			"Where the journey is slow, Godot's Tween ease. Ease Out is slow at the end, Ease In at the start, Ease In Out at both ends and Ease Out In in the middle.")
+			.hint(PROPERTY_HINT_ENUM, easing_names);
 
 	TW_METHOD(_shaped, "along");
 	TW_METHOD(easings);

@@ -4,7 +4,8 @@
 using namespace godot;
 
 class TWFindRowAction : public TWMachineAction {
-	TW_KIND(TWFindRowAction, TWMachineAction)
+	TW_KIND(TWFindRowAction, TWMachineAction,
+			"Pick a row of a Data Table and keep it in a variable, for Get Data, Set Data and the Data check to read. Pick the weapon called Axe, the third level, a random enemy type, the first row whose Rarity is Rare, or the one with the most Damage. Found sends Found Event, carrying the row. Nothing found sends Not Found Event.")
 
 	TW_ENUM(How, NAMED, AT_PLACE, RANDOM, WHERE_FIELD_IS, HIGHEST, LOWEST)
 
@@ -181,32 +182,27 @@ static Variant find_row_pick_helper(const Array &p_arguments) {
 static const NativeHelperEntry pick_entry("find_row_pick", find_row_pick_helper);
 
 TW_DESCRIBE(TWFindRowAction) {
-	kind.help(
-			"Pick a row of a Data Table and keep it in a variable, for Get Data, Set Data and the Data check to read. Pick the weapon called Axe, the third level, a random enemy type, the first row whose Rarity is Rare, or the one with the most Damage. Found sends Found Event, carrying the row. Nothing found sends Not Found Event.");
 	kind.does<find_row>();
 
 	constexpr auto by = &self_type::how;
-	TW_SETTING(table).resource("TWDataTable").help("The table to look in.");
-	TW_SETTING(how).help("How to pick the row.");
-	TW_SETTING(row_name).shown_for<by, NAMED>().help("The row's name, for Named.");
-	TW_SETTING(row_name_variable).shown_for<by, NAMED>().help("Read the row's name from this variable instead.");
-	TW_SETTING(place)
+	TW_SETTING(table, "The table to look in.").resource("TWDataTable");
+	TW_SETTING(how, "How to pick the row.");
+	TW_SETTING(row_name, "The row's name, for Named.").shown_for<by, NAMED>();
+	TW_SETTING(row_name_variable, "Read the row's name from this variable instead.").shown_for<by, NAMED>();
+	TW_SETTING(place, "Its place, counting from 1, for At Place.")
 			.range("1,100,1,or_greater,hide_slider")
-			.shown_for<by, AT_PLACE>()
-			.help("Its place, counting from 1, for At Place.");
-	TW_SETTING(place_variable).shown_for<by, AT_PLACE>().help("Read the place from this variable instead.");
-	TW_SETTING(field).shown_for<by, WHERE_FIELD_IS, HIGHEST, LOWEST>().help(
-			"The field looked at, for Where Field Is, Highest and Lowest.");
-	TW_SETTING(equals)
+			.shown_for<by, AT_PLACE>();
+	TW_SETTING(place_variable, "Read the place from this variable instead.").shown_for<by, AT_PLACE>();
+	TW_SETTING(field, "The field looked at, for Where Field Is, Highest and Lowest.")
+			.shown_for<by, WHERE_FIELD_IS, HIGHEST, LOWEST>();
+	TW_SETTING(equals, "What the field holds, for Where Field Is.")
 			.declared(Variant::STRING)
-			.shown_for<by, WHERE_FIELD_IS>()
-			.help("What the field holds, for Where Field Is.");
-	TW_SETTING(equals_variable)
-			.shown_for<by, WHERE_FIELD_IS>()
-			.help("Read what the field holds from this variable instead.");
-	TW_SETTING(store_in).help("The Data variable the row goes into.");
-	TW_SETTING(found_event).help("Sent when a row is found, carrying it.");
-	TW_SETTING(not_found_event).help("Sent when no row is found.");
+			.shown_for<by, WHERE_FIELD_IS>();
+	TW_SETTING(equals_variable, "Read what the field holds from this variable instead.")
+			.shown_for<by, WHERE_FIELD_IS>();
+	TW_SETTING(store_in, "The Data variable the row goes into.");
+	TW_SETTING(found_event, "Sent when a row is found, carrying it.");
+	TW_SETTING(not_found_event, "Sent when no row is found.");
 
 	TW_METHOD(pick, "m");
 }

@@ -5,7 +5,8 @@
 using namespace godot;
 
 class TWFormatTimeAction : public TWMachineAction {
-	TW_KIND(TWFormatTimeAction, TWMachineAction)
+	TW_KIND(TWFormatTimeAction, TWMachineAction,
+			"Write a number of seconds the way a clock shows it, into a String variable, such as 1:03.4 for a stage time, 0:58.90 for a lap, 12:05 for a round timer or +0.6 for a gap. Set Text then puts that variable on screen. Runs every tick by default, so a clock that is counting stays right.")
 
 	TW_ENUM(Style, MINUTES_SECONDS, MINUTES_TENTHS, MINUTES_HUNDREDTHS, SECONDS_TENTHS, SECONDS_HUNDREDTHS,
 			HOURS_MINUTES_SECONDS)
@@ -69,16 +70,14 @@ static void write_time(Work<TWFormatTimeAction> &work) {
 static const NativeHelperEntry written_entry("format_time_written", helper_of<&TWFormatTimeAction::written>);
 
 TW_DESCRIBE(TWFormatTimeAction) {
-	kind.help(
-			"Write a number of seconds the way a clock shows it, into a String variable, such as 1:03.4 for a stage time, 0:58.90 for a lap, 12:05 for a round timer or +0.6 for a gap. Set Text then puts that variable on screen. Runs every tick by default, so a clock that is counting stays right.");
 	kind.does<write_time>();
 
-	TW_SETTING(seconds_variable)
-			.help("The variable holding the seconds. It can be a stopwatch or countdown from Timer, or any number.");
-	TW_SETTING(style).help("How the time is written.");
-	TW_SETTING(with_sign).help(
+	TW_SETTING(seconds_variable,
+			"The variable holding the seconds. It can be a stopwatch or countdown from Timer, or any number.");
+	TW_SETTING(style, "How the time is written.");
+	TW_SETTING(with_sign,
 			"Put + or - in front, for a gap to a rival's time or a split against the best. Off writes the time plain.");
-	TW_SETTING(store_in).help("The variable the text goes into.");
+	TW_SETTING(store_in, "The variable the text goes into.");
 
 	TW_METHOD(written, "seconds", "how", "signed");
 }

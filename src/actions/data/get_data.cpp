@@ -3,7 +3,8 @@
 using namespace godot;
 
 class TWGetDataAction : public TWMachineAction {
-	TW_KIND(TWGetDataAction, TWMachineAction)
+	TW_KIND(TWGetDataAction, TWMachineAction,
+			"Read one field of a Data record into a variable, such as the Damage of the sword the player holds, the Speed of the enemy type Find Row picked, or this enemy's own Health from its Data node. Set Data changes a field, and the Data check asks about one.")
 
 	int64_t from = A_DATA_FILE;
 	Ref<Resource> data;
@@ -38,12 +39,10 @@ static void read(Work<TWGetDataAction> &work) {
 }
 
 TW_DESCRIBE(TWGetDataAction) {
-	kind.help(
-			"Read one field of a Data record into a variable, such as the Damage of the sword the player holds, the Speed of the enemy type Find Row picked, or this enemy's own Health from its Data node. Set Data changes a field, and the Data check asks about one.");
 	kind.does<read>();
 
 	describe_record(kind,
 			"The node whose Data node it reads, for Data On A Node. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(field).help("The field to read, by name.");
-	TW_SETTING(store_in).help("The variable it goes into.");
+	TW_SETTING(field, "The field to read, by name.");
+	TW_SETTING(store_in, "The variable it goes into.");
 }

@@ -6,7 +6,9 @@ using namespace godot;
 enum { NO_VARIABLE, NO_NODE, NO_PROPERTY };
 
 class TWGetPropertyAction : public TWMachineAction {
-	TW_KIND(TWGetPropertyAction, TWMachineAction)
+	TW_KIND(TWGetPropertyAction, TWMachineAction,
+			"Read any property of any node into one of the machine's variables, such as a position, whether something is "
+			"visible, or a setting of another plugin's node.")
 
 	NodePath node_path;
 	StringName property;
@@ -50,13 +52,11 @@ static void get_property(Work<TWGetPropertyAction> &work) {
 }
 
 TW_DESCRIBE(TWGetPropertyAction) {
-	kind.help(
-			"Read any property of any node into one of the machine's variables, such as a position, whether something is "
-			"visible, or a setting of another plugin's node.");
 	kind.does<get_property>();
 
-	TW_SETTING(node_path).help("Node to read. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(property).help("The property to read, picked from the list of what the node has. A colon reaches inside "
-							  "one, as in \"position:y\".");
-	TW_SETTING(store_in).help("The variable the value goes into.");
+	TW_SETTING(node_path, "Node to read. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(property,
+			"The property to read, picked from the list of what the node has. A colon reaches inside "
+			"one, as in \"position:y\".");
+	TW_SETTING(store_in, "The variable the value goes into.");
 }

@@ -3,7 +3,8 @@
 using namespace godot;
 
 class TWGetVectorComponentsAction : public TWMachineAction {
-	TW_KIND(TWGetVectorComponentsAction, TWMachineAction)
+	TW_KIND(TWGetVectorComponentsAction, TWMachineAction,
+			"Take a Vector, or the place where a node stands, apart into its X, Y and Z, each into a float variable of its own.")
 
 	Variant vector = Vector3();
 	NodePath from_node;
@@ -54,19 +55,14 @@ static void take_apart(Work<TWGetVectorComponentsAction> &work) {
 
 TW_DESCRIBE(TWGetVectorComponentsAction) {
 	kind.script("get_vector_parts");
-	kind.help(
-			"Take a Vector, or the place where a node stands, apart into its X, Y and Z, each into a float variable of its own.");
 	kind.does<take_apart>();
 
-	TW_SETTING(vector)
+	TW_SETTING(vector, "The Vector to take apart: two numbers in a 2D game, three in a 3D one.")
 			.declared(Variant::VECTOR3)
-			.in_2d(Vector2())
-			.help("The Vector to take apart: two numbers in a 2D game, three in a 3D one.");
-	TW_SETTING(from_node).help("Take apart where this node stands instead. Empty uses Vector.");
-	TW_SETTING(store_x_in).help("The float variable X goes into. Empty keeps nothing.");
-	TW_SETTING(store_y_in)
-			.help("The float variable Y goes into, which is up in 3D and down in 2D. Empty keeps nothing.");
-	TW_SETTING(store_z_in)
-			.shown_when([](const self_type &get) { return !shown_on_2d(&get); })
-			.help("The float variable Z goes into, in a 3D game. Empty keeps nothing.");
+			.in_2d(Vector2());
+	TW_SETTING(from_node, "Take apart where this node stands instead. Empty uses Vector.");
+	TW_SETTING(store_x_in, "The float variable X goes into. Empty keeps nothing.");
+	TW_SETTING(store_y_in, "The float variable Y goes into, which is up in 3D and down in 2D. Empty keeps nothing.");
+	TW_SETTING(store_z_in, "The float variable Z goes into, in a 3D game. Empty keeps nothing.")
+			.shown_when([](const self_type &get) { return !shown_on_2d(&get); });
 }

@@ -7,7 +7,8 @@ using namespace godot;
 
 // The table is a list of { "name": ..., "score": ... }, best first. Saved games hold it in that form.
 class TWHighScoreTableAction : public TWMachineAction {
-	TW_KIND(TWHighScoreTableAction, TWMachineAction)
+	TW_KIND(TWHighScoreTableAction, TWMachineAction,
+			"Keep a table of best scores in a variable, the way an arcade game shows its top ten, with each run's name and score, best first. Two runs under the same name are two lines, as they are on any arcade table, and only the best few are kept. Ask whether a score would make the table before asking for a name, put it in, and write the table out as text for a label. Save Game keeps it between one play and the next.")
 
 	TW_ENUM(Operation, ENTER, WOULD_ENTER, WRITE_OUT, CLEAR)
 	TW_ENUM(Best, LARGEST, SMALLEST)
@@ -122,33 +123,27 @@ static void keep_scores(Work<TWHighScoreTableAction> &work) {
 TW_DESCRIBE(TWHighScoreTableAction) {
 	kind.script("score_table");
 	kind.key("high_score_table");
-	kind.help(
-			"Keep a table of best scores in a variable, the way an arcade game shows its top ten, with each run's name and score, best first. Two runs under the same name are two lines, as they are on any arcade table, and only the best few are kept. Ask whether a score would make the table before asking for a name, put it in, and write the table out as text for a label. Save Game keeps it between one play and the next.");
 	kind.finishes_and_does<keep_scores>();
 
 	constexpr auto by = &self_type::operation;
-	TW_SETTING(table_variable).help("The variable holding the table. It is made for you if it does not exist yet.");
-	TW_SETTING(operation).help(
-			"Put a score in, ask whether it would get in, write the table out as text, or empty it.");
-	TW_SETTING(player_name).shown_for<by, ENTER>().help("The name the score goes in under, as the player typed it.");
-	TW_SETTING(score).shown_for<by, ENTER, WOULD_ENTER>().help("The score, for Enter and Would Enter.");
-	TW_SETTING(keep)
+	TW_SETTING(table_variable, "The variable holding the table. It is made for you if it does not exist yet.");
+	TW_SETTING(operation, "Put a score in, ask whether it would get in, write the table out as text, or empty it.");
+	TW_SETTING(player_name, "The name the score goes in under, as the player typed it.").shown_for<by, ENTER>();
+	TW_SETTING(score, "The score, for Enter and Would Enter.").shown_for<by, ENTER, WOULD_ENTER>();
+	TW_SETTING(keep, "How many places the table keeps; fewer than one keeps one.")
 			.range("1,100,1,or_greater,hide_slider")
-			.shown_for<by, ENTER, WOULD_ENTER>()
-			.help("How many places the table keeps; fewer than one keeps one.");
-	TW_SETTING(best_is).shown_for<by, ENTER, WOULD_ENTER>().help(
-			"Which scores are best: the largest for points, the smallest for times.");
-	TW_SETTING(store_place_in)
-			.shown_for<by, ENTER, WOULD_ENTER>()
-			.help("The variable the place goes into: 1 for the best, or 0 when the score does not make the table.");
-	TW_SETTING(made_it_event)
-			.shown_for<by, ENTER, WOULD_ENTER>()
-			.help("Sent when the score makes the table. Empty sends nothing.");
-	TW_SETTING(missed_event).shown_for<by, ENTER, WOULD_ENTER>().help("Sent when it does not. Empty sends nothing.");
-	TW_SETTING(line).shown_for<by, WRITE_OUT>().help(
-			"How each line is written. {place}, {name} and {score} are filled in.");
-	TW_SETTING(when_empty).shown_for<by, WRITE_OUT>().help("The text for a table without scores.");
-	TW_SETTING(store_text_in).shown_for<by, WRITE_OUT>().help("The variable the text goes into.");
+			.shown_for<by, ENTER, WOULD_ENTER>();
+	TW_SETTING(best_is, "Which scores are best: the largest for points, the smallest for times.")
+			.shown_for<by, ENTER, WOULD_ENTER>();
+	TW_SETTING(store_place_in,
+			"The variable the place goes into: 1 for the best, or 0 when the score does not make the table.")
+			.shown_for<by, ENTER, WOULD_ENTER>();
+	TW_SETTING(made_it_event, "Sent when the score makes the table. Empty sends nothing.")
+			.shown_for<by, ENTER, WOULD_ENTER>();
+	TW_SETTING(missed_event, "Sent when it does not. Empty sends nothing.").shown_for<by, ENTER, WOULD_ENTER>();
+	TW_SETTING(line, "How each line is written. {place}, {name} and {score} are filled in.").shown_for<by, WRITE_OUT>();
+	TW_SETTING(when_empty, "The text for a table without scores.").shown_for<by, WRITE_OUT>();
+	TW_SETTING(store_text_in, "The variable the text goes into.").shown_for<by, WRITE_OUT>();
 
 	TW_METHOD(_warn_no_text_store, "m", "action_index");
 }

@@ -5,7 +5,10 @@
 using namespace godot;
 
 class TWMathAction : public TWMachineAction {
-	TW_KIND(TWMathAction, TWMachineAction)
+	TW_KIND(TWMathAction, TWMachineAction,
+			"Work out a number from one or two others, typed in or held in variables, and put the answer into a "
+			"variable. It adds up scores, counts down, rounds, eases one number towards another and turns directions "
+			"into angles.")
 
 	TW_ENUM(Operation, ADD, SUBTRACT, MULTIPLY, DIVIDE, MIN, MAX, POW, ABS, ROUND, FLOOR, CEIL, MODULO, SQRT, SIGN,
 			LERP, MOVE_TOWARD, WRAP, ANGLE_DIFFERENCE, SINE, COSINE, TANGENT, ANGLE_OF_DIRECTION)
@@ -179,25 +182,22 @@ static void step(Work<TWMathAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWMathAction) {
-	kind.help("Work out a number from one or two others, typed in or held in variables, and put the answer into a "
-			  "variable. It adds up scores, counts down, rounds, eases one number towards another and turns directions "
-			  "into angles.");
 	kind.does<step>();
 
 	const auto takes_two = [](const TWMathAction &math) { return !math.takes_one_number(); };
-	TW_SETTING(operation).help("What to do with the numbers. Angles are in degrees.");
-	TW_SETTING(first).help("The number on the left of the sum.");
-	TW_SETTING(first_variable).help("Read the first number from this variable instead.");
-	TW_SETTING(second).shown_when(takes_two).help("The number on the right of the sum.");
-	TW_SETTING(second_variable).shown_when(takes_two).help("Read the second number from this variable instead.");
-	TW_SETTING(amount)
-			.shown_when([](const TWMathAction &math) { return math.uses_amount(); })
-			.help("For Lerp, how much of the way to go, where 0 stays and 1 arrives. For Move Toward, how far to go.");
-	TW_SETTING(store_in).help("The variable the answer goes into.");
-	TW_SETTING(per_second)
-			.shown_when([](const TWMathAction &math) { return math.can_go_by_time(); })
-			.help("On Every Frame, do this much each second instead of each frame, so it goes equally fast on any "
-				  "computer. Add, Subtract, Lerp and Move Toward only.");
+	TW_SETTING(operation, "What to do with the numbers. Angles are in degrees.");
+	TW_SETTING(first, "The number on the left of the sum.");
+	TW_SETTING(first_variable, "Read the first number from this variable instead.");
+	TW_SETTING(second, "The number on the right of the sum.").shown_when(takes_two);
+	TW_SETTING(second_variable, "Read the second number from this variable instead.").shown_when(takes_two);
+	TW_SETTING(
+			amount, "For Lerp, how much of the way to go, where 0 stays and 1 arrives. For Move Toward, how far to go.")
+			.shown_when([](const TWMathAction &math) { return math.uses_amount(); });
+	TW_SETTING(store_in, "The variable the answer goes into.");
+	TW_SETTING(per_second,
+			"On Every Frame, do this much each second instead of each frame, so it goes equally fast on any "
+			"computer. Add, Subtract, Lerp and Move Toward only.")
+			.shown_when([](const TWMathAction &math) { return math.can_go_by_time(); });
 
 	TW_METHOD(one_number);
 	TW_METHOD(per_second_operations);

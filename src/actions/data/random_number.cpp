@@ -4,7 +4,8 @@
 using namespace godot;
 
 class TWRandomNumberAction : public TWMachineAction {
-	TW_KIND(TWRandomNumberAction, TWMachineAction)
+	TW_KIND(TWRandomNumberAction, TWMachineAction,
+			"Put a random number into a variable, such as a dice roll or the damage of a hit. An int variable gets a whole number.")
 
 	double minimum = 0;
 	double maximum = 1;
@@ -46,13 +47,10 @@ static void draw(Work<TWRandomNumberAction> &work) {
 }
 
 TW_DESCRIBE(TWRandomNumberAction) {
-	kind.help(
-			"Put a random number into a variable, such as a dice roll or the damage of a hit. An int variable gets a whole number.");
 	kind.does_once<draw>();
 
-	TW_SETTING(minimum).help("The lowest it can be.");
-	TW_SETTING(maximum).help("The highest it can be.");
-	TW_SETTING(whole_numbers)
-			.help("Pick a whole number, each one from the lowest to the highest as likely as the others.");
-	TW_SETTING(store_in).help("The variable it goes into.");
+	TW_SETTING(minimum, "The lowest it can be.");
+	TW_SETTING(maximum, "The highest it can be.");
+	TW_SETTING(whole_numbers, "Pick a whole number, each one from the lowest to the highest as likely as the others.");
+	TW_SETTING(store_in, "The variable it goes into.");
 }

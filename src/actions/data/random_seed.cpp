@@ -3,7 +3,8 @@
 using namespace godot;
 
 class TWRandomSeedAction : public TWMachineAction {
-	TW_KIND(TWRandomSeedAction, TWMachineAction)
+	TW_KIND(TWRandomSeedAction, TWMachineAction,
+			"Set the seed every random choice follows, for dice rolls, chances, random events, loot and floors. The same seed makes the same choices in the same order, so a run can be played again exactly. A new seed makes a new run.")
 
 	TW_ENUM(Pick, A_NEW_ONE, THIS_ONE)
 
@@ -29,11 +30,9 @@ static void sow(Work<TWRandomSeedAction> &work) {
 }
 
 TW_DESCRIBE(TWRandomSeedAction) {
-	kind.help(
-			"Set the seed every random choice follows, for dice rolls, chances, random events, loot and floors. The same seed makes the same choices in the same order, so a run can be played again exactly. A new seed makes a new run.");
 	kind.does_once<sow>();
 
-	TW_SETTING(pick).help("A new seed for a new run, or this one to play a run again.");
-	TW_SETTING(use_seed).shown_for<&self_type::pick, THIS_ONE>().help("The seed to use, for This One.");
-	TW_SETTING(store_in).help("Store the seed in this variable, to show it on the screen or build a floor from it.");
+	TW_SETTING(pick, "A new seed for a new run, or this one to play a run again.");
+	TW_SETTING(use_seed, "The seed to use, for This One.").shown_for<&self_type::pick, THIS_ONE>();
+	TW_SETTING(store_in, "Store the seed in this variable, to show it on the screen or build a floor from it.");
 }

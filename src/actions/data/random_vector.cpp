@@ -4,7 +4,8 @@
 using namespace godot;
 
 class TWRandomVectorAction : public TWMachineAction {
-	TW_KIND(TWRandomVectorAction, TWMachineAction)
+	TW_KIND(TWRandomVectorAction, TWMachineAction,
+			"Put a random direction, or a random place in a box or a circle, into a Vector variable: a way to walk, a push, a spot for something to appear.")
 
 	TW_ENUM(Shape, DIRECTION, IN_BOX, IN_CIRCLE)
 
@@ -124,33 +125,28 @@ static const NativeHelperEntry in_2d_entry("random_vector_in_2d", helper_of<&TWR
 static const NativeHelperEntry in_3d_entry("random_vector_in_3d", helper_of<&TWRandomVectorAction::random_in_3d>);
 
 TW_DESCRIBE(TWRandomVectorAction) {
-	kind.help(
-			"Put a random direction, or a random place in a box or a circle, into a Vector variable: a way to walk, a push, a spot for something to appear.");
 	kind.does_once<draw>();
 
 	constexpr auto by = &self_type::shape;
-	TW_SETTING(shape).help("A direction, or a place in a box or a circle around Center.");
-	TW_SETTING(length).amount().shown_for<by, DIRECTION>().help(
-			"How long the direction is: 1 for a bare direction, or a speed.");
-	TW_SETTING(center)
+	TW_SETTING(shape, "A direction, or a place in a box or a circle around Center.");
+	TW_SETTING(length, "How long the direction is: 1 for a bare direction, or a speed.")
+			.amount()
+			.shown_for<by, DIRECTION>();
+	TW_SETTING(center, "The middle of the box or circle.")
 			.declared(Variant::VECTOR3)
 			.in_2d(Vector2())
-			.shown_for<by, IN_BOX, IN_CIRCLE>()
-			.help("The middle of the box or circle.");
-	TW_SETTING(center_node)
-			.shown_for<by, IN_BOX, IN_CIRCLE>()
-			.help("Around this node instead. It wins over Center, and empty uses Center.");
-	TW_SETTING(size)
+			.shown_for<by, IN_BOX, IN_CIRCLE>();
+	TW_SETTING(center_node, "Around this node instead. It wins over Center, and empty uses Center.")
+			.shown_for<by, IN_BOX, IN_CIRCLE>();
+	TW_SETTING(size, "How big the box is from side to side. 0 up and down keeps a 3D place on the ground.")
 			.declared(Variant::VECTOR3)
 			.in_2d(Vector2(320, 320))
-			.shown_for<by, IN_BOX>()
-			.help("How big the box is from side to side. 0 up and down keeps a 3D place on the ground.");
-	TW_SETTING(radius).amount().metres().shown_for<by, IN_CIRCLE>().help(
-			"How far from Center the place can be, at most.");
-	TW_SETTING(on_ground)
-			.shown_when([](const self_type &random) { return random.shape != IN_BOX && !shown_on_2d(&random); })
-			.help("Keep the direction or the circle flat on the ground. Off, a direction can point up and down, and a place lies anywhere in a ball.");
-	TW_SETTING(store_in).help("The Vector variable it goes into.");
+			.shown_for<by, IN_BOX>();
+	TW_SETTING(radius, "How far from Center the place can be, at most.").amount().metres().shown_for<by, IN_CIRCLE>();
+	TW_SETTING(on_ground,
+			"Keep the direction or the circle flat on the ground. Off, a direction can point up and down, and a place lies anywhere in a ball.")
+			.shown_when([](const self_type &random) { return random.shape != IN_BOX && !shown_on_2d(&random); });
+	TW_SETTING(store_in, "The Vector variable it goes into.");
 
 	TW_METHOD(random_in_2d, "middle");
 	TW_METHOD(random_in_3d, "middle");

@@ -4,7 +4,8 @@
 using namespace godot;
 
 class TWSetDataAction : public TWMachineAction {
-	TW_KIND(TWSetDataAction, TWMachineAction)
+	TW_KIND(TWSetDataAction, TWMachineAction,
+			"Change one field of a Data record while the game runs, such as this enemy's own Health on its Data node, or the sword's Damage once it is sharpened. Add adds to the number already there. A Data file changed this way is changed for everything using it until the game stops. It is not saved into the file. To change one thing's own, give it a Data node and change that.")
 
 	TW_ENUM(Operation, SET, ADD)
 
@@ -62,13 +63,11 @@ static void write(Work<TWSetDataAction> &work) {
 }
 
 TW_DESCRIBE(TWSetDataAction) {
-	kind.help(
-			"Change one field of a Data record while the game runs, such as this enemy's own Health on its Data node, or the sword's Damage once it is sharpened. Add adds to the number already there. A Data file changed this way is changed for everything using it until the game stops. It is not saved into the file. To change one thing's own, give it a Data node and change that.");
 	kind.does<write>();
 
 	describe_record(kind,
 			"The node whose Data node it changes, for Data On A Node. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(field).help("The field to change, by name.");
-	TW_SETTING(operation).help("Set the field, or add to the number in it.");
-	TW_SETTING(value).declared(Variant::FLOAT).help("The value to set, or the number to add.");
+	TW_SETTING(field, "The field to change, by name.");
+	TW_SETTING(operation, "Set the field, or add to the number in it.");
+	TW_SETTING(value, "The value to set, or the number to add.").declared(Variant::FLOAT);
 }

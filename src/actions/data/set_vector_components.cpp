@@ -3,7 +3,8 @@
 using namespace godot;
 
 class TWSetVectorComponentsAction : public TWMachineAction {
-	TW_KIND(TWSetVectorComponentsAction, TWMachineAction)
+	TW_KIND(TWSetVectorComponentsAction, TWMachineAction,
+			"Change the X, Y or Z of a Vector held in a variable and leave its other parts alone, such as a speed whose up and down is set to 0.")
 
 	static constexpr int64_t X = 1, Y = 2, Z = 4;
 
@@ -62,15 +63,13 @@ static void set_parts(Work<TWSetVectorComponentsAction> &work) {
 TW_DESCRIBE(TWSetVectorComponentsAction) {
 	kind.script("set_vector_parts");
 	kind.key("set_vector_components");
-	kind.help(
-			"Change the X, Y or Z of a Vector held in a variable and leave its other parts alone, such as a speed whose up and down is set to 0.");
 	kind.does<set_parts>();
 
-	TW_SETTING(variable_name).help("The variable that holds the Vector. It is made for you if it does not exist yet.");
-	TW_SETTING(parts).hint(PROPERTY_HINT_FLAGS, "X,Y,Z").help("Which parts are set.");
-	TW_SETTING(x).shown_when([](const self_type &set) { return bool(set.parts & X); }).help("The new X.");
-	TW_SETTING(y).shown_when([](const self_type &set) { return bool(set.parts & Y); }).help("The new Y.");
-	TW_SETTING(z).shown_when([](const self_type &set) { return set.shows_z(); }).help("The new Z, in a 3D game.");
+	TW_SETTING(variable_name, "The variable that holds the Vector. It is made for you if it does not exist yet.");
+	TW_SETTING(parts, "Which parts are set.").hint(PROPERTY_HINT_FLAGS, "X,Y,Z");
+	TW_SETTING(x, "The new X.").shown_when([](const self_type &set) { return bool(set.parts & X); });
+	TW_SETTING(y, "The new Y.").shown_when([](const self_type &set) { return bool(set.parts & Y); });
+	TW_SETTING(z, "The new Z, in a 3D game.").shown_when([](const self_type &set) { return set.shows_z(); });
 
 	BIND_CONSTANT(X);
 	BIND_CONSTANT(Y);

@@ -5,7 +5,8 @@
 using namespace godot;
 
 class TWStaminaAction : public TWMachineAction {
-	TW_KIND(TWStaminaAction, TWMachineAction)
+	TW_KIND(TWStaminaAction, TWMachineAction,
+			"Keep a meter that empties while something is being done and fills up again while it is not. Think of stamina for running, breath underwater, a shield that holds only so long, a boost with a limited tank, or a torch that runs down. It keeps one variable between zero and the amount you give it, so the rest of the template reads that variable like any other. Show it on a bar with Set Value, ask about it with a Check, and leave the state when it runs out. It never holds a state up. Put it in whatever state is doing the spending - the sprint, the swim, the block - and it drains there. Put it in the states that are not, and it fills there.")
 
 	StringName variable_name = "stamina";
 	double most = 100;
@@ -88,34 +89,30 @@ static void keep_meter(Work<TWStaminaAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWStaminaAction) {
-	kind.help(
-			"Keep a meter that empties while something is being done and fills up again while it is not. Think of stamina for running, breath underwater, a shield that holds only so long, a boost with a limited tank, or a torch that runs down. It keeps one variable between zero and the amount you give it, so the rest of the template reads that variable like any other. Show it on a bar with Set Value, ask about it with a Check, and leave the state when it runs out. It never holds a state up. Put it in whatever state is doing the spending - the sprint, the swim, the block - and it drains there. Put it in the states that are not, and it fills there.");
 	kind.enter<start>();
 	kind.update<keep_meter>();
 
-	TW_SETTING(variable_name).help("The variable the meter is kept in. It is made if the template has not got one.");
-	TW_SETTING(most)
-			.range("0.01,1000,0.01,or_greater,hide_slider")
-			.help("How full a full meter is. It never goes above this or below zero.");
-	TW_SETTING(spends_here)
-			.help("Untick this for a state that only lets the meter come back, such as resting, walking or standing about. Ticked, the state spends, and most states that use it do.");
-	TW_SETTING(drains_while_held)
-			.shown_for<&self_type::spends_here, true>()
-			.help("Drain only while this control is held, so one state can both spend and recover. Empty drains for as long as the state runs, the common setup.");
-	TW_SETTING(drain_rate)
+	TW_SETTING(variable_name, "The variable the meter is kept in. It is made if the template has not got one.");
+	TW_SETTING(most, "How full a full meter is. It never goes above this or below zero.")
+			.range("0.01,1000,0.01,or_greater,hide_slider");
+	TW_SETTING(spends_here,
+			"Untick this for a state that only lets the meter come back, such as resting, walking or standing about. Ticked, the state spends, and most states that use it do.");
+	TW_SETTING(drains_while_held,
+			"Drain only while this control is held, so one state can both spend and recover. Empty drains for as long as the state runs, the common setup.")
+			.shown_for<&self_type::spends_here, true>();
+	TW_SETTING(drain_rate, "How much it empties by each second while it is being spent.")
 			.amount()
-			.shown_for<&self_type::spends_here, true>()
-			.help("How much it empties by each second while it is being spent.");
-	TW_SETTING(recover_rate)
-			.amount()
-			.help("How much it fills by each second while it is not. Zero never recovers here, for a tank only a pickup refills.");
-	TW_SETTING(rests_first)
+			.shown_for<&self_type::spends_here, true>();
+	TW_SETTING(recover_rate,
+			"How much it fills by each second while it is not. Zero never recovers here, for a tank only a pickup refills.")
+			.amount();
+	TW_SETTING(rests_first,
+			"Wait this long after the last of the spending before it starts filling again, in seconds. A moment here is what stops a player tapping the button to keep a full meter.")
 			.seconds()
-			.shown_when([](const self_type &stamina) { return stamina.recover_rate > 0; })
-			.help("Wait this long after the last of the spending before it starts filling again, in seconds. A moment here is what stops a player tapping the button to keep a full meter.");
-	TW_SETTING(empty_event)
-			.help("Event sent the moment it reaches zero. Leave the state on this to stop the sprint, the swim or the block. Empty sends nothing.");
-	TW_SETTING(full_event).help("Event sent the moment it is full again. Empty sends nothing.");
+			.shown_when([](const self_type &stamina) { return stamina.recover_rate > 0; });
+	TW_SETTING(empty_event,
+			"Event sent the moment it reaches zero. Leave the state on this to stop the sprint, the swim or the block. Empty sends nothing.");
+	TW_SETTING(full_event, "Event sent the moment it is full again. Empty sends nothing.");
 
 	TW_METHOD(brought_starting_value, "_setting");
 }

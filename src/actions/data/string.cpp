@@ -3,7 +3,8 @@
 using namespace godot;
 
 class TWStringAction : public TWMachineAction {
-	TW_KIND(TWStringAction, TWMachineAction)
+	TW_KIND(TWStringAction, TWMachineAction,
+			"Do one thing with a text and keep the answer in a variable: count its characters, take a piece of it, swap words in it, find a word, split it into a list or join a list into one, or change it to capitals or small letters.")
 
 	TW_ENUM(Operation, LENGTH, LEFT, RIGHT, SUBSTR, REPLACE, SPLIT, JOIN, TO_UPPER, TO_LOWER, STRIP_EDGES, FIND)
 
@@ -142,27 +143,23 @@ static void work_on_text(Work<TWStringAction> &work) {
 }
 
 TW_DESCRIBE(TWStringAction) {
-	kind.help(
-			"Do one thing with a text and keep the answer in a variable: count its characters, take a piece of it, swap words in it, find a word, split it into a list or join a list into one, or change it to capitals or small letters.");
 	kind.does_once<work_on_text>();
 
 	constexpr auto by = &self_type::operation;
-	TW_SETTING(string).hidden_for<by, JOIN>().help("The text to work on.");
-	TW_SETTING(operation).help("What to do with it.");
-	TW_SETTING(array_variable).shown_for<by, JOIN>().help("For Join, the variable holding the list to put together.");
-	TW_SETTING(length).shown_for<by, LEFT, RIGHT, SUBSTR>().help(
-			"How many characters. For Left and Right a negative number keeps all but that many, and for Substr -1 runs to the end.");
-	TW_SETTING(from)
+	TW_SETTING(string, "The text to work on.").hidden_for<by, JOIN>();
+	TW_SETTING(operation, "What to do with it.");
+	TW_SETTING(array_variable, "For Join, the variable holding the list to put together.").shown_for<by, JOIN>();
+	TW_SETTING(length,
+			"How many characters. For Left and Right a negative number keeps all but that many, and for Substr -1 runs to the end.")
+			.shown_for<by, LEFT, RIGHT, SUBSTR>();
+	TW_SETTING(from, "Where the piece or the search starts, counting from 0.")
 			.range("0,100,1,or_greater,hide_slider")
-			.shown_for<by, SUBSTR, FIND>()
-			.help("Where the piece or the search starts, counting from 0.");
-	TW_SETTING(what).shown_for<by, REPLACE, FIND>().help("The text to look for.");
-	TW_SETTING(for_what).shown_for<by, REPLACE>().help("The text put in its place.");
-	TW_SETTING(ignore_case).shown_for<by, REPLACE, FIND>().help("Count capitals and small letters as the same.");
-	TW_SETTING(delimiter).shown_for<by, SPLIT, JOIN>().help("Where Split cuts, or what Join puts between the items.");
-	TW_SETTING(allow_empty).shown_for<by, SPLIT>().help("Keep the empty pieces, such as the one between two commas.");
-	TW_SETTING(store_in).help("The variable the answer goes into.");
-	TW_SETTING(not_found_event)
-			.shown_for<by, FIND>()
-			.help("Sent when Find does not find the text. Empty sends nothing.");
+			.shown_for<by, SUBSTR, FIND>();
+	TW_SETTING(what, "The text to look for.").shown_for<by, REPLACE, FIND>();
+	TW_SETTING(for_what, "The text put in its place.").shown_for<by, REPLACE>();
+	TW_SETTING(ignore_case, "Count capitals and small letters as the same.").shown_for<by, REPLACE, FIND>();
+	TW_SETTING(delimiter, "Where Split cuts, or what Join puts between the items.").shown_for<by, SPLIT, JOIN>();
+	TW_SETTING(allow_empty, "Keep the empty pieces, such as the one between two commas.").shown_for<by, SPLIT>();
+	TW_SETTING(store_in, "The variable the answer goes into.");
+	TW_SETTING(not_found_event, "Sent when Find does not find the text. Empty sends nothing.").shown_for<by, FIND>();
 }

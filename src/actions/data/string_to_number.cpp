@@ -6,7 +6,8 @@
 using namespace godot;
 
 class TWStringToNumberAction : public TWMachineAction {
-	TW_KIND(TWStringToNumberAction, TWMachineAction)
+	TW_KIND(TWStringToNumberAction, TWMachineAction,
+			"Read the first number out of a text, such as the 12 in what a player typed as 12 coins, into a float or int variable.")
 
 	String text;
 	StringName store_in = "number";
@@ -67,11 +68,9 @@ static void read_number(Work<TWStringToNumberAction> &work) {
 }
 
 TW_DESCRIBE(TWStringToNumberAction) {
-	kind.help(
-			"Read the first number out of a text, such as the 12 in what a player typed as 12 coins, into a float or int variable.");
 	kind.does<read_number>();
 
-	TW_SETTING(text).help("The text to read the number from.");
-	TW_SETTING(store_in).help("The float or int variable the number goes into. An int drops the fraction.");
-	TW_SETTING(not_a_number_event).help("Sent when the text holds no number. Empty warns instead.");
+	TW_SETTING(text, "The text to read the number from.");
+	TW_SETTING(store_in, "The float or int variable the number goes into. An int drops the fraction.");
+	TW_SETTING(not_a_number_event, "Sent when the text holds no number. Empty warns instead.");
 }

@@ -5,7 +5,8 @@
 using namespace godot;
 
 class TWVectorAction : public TWMachineAction {
-	TW_KIND(TWVectorAction, TWMachineAction)
+	TW_KIND(TWVectorAction, TWMachineAction,
+			"Work out a place, a direction or a number from one or two Vectors, typed in, held in variables or taken from where nodes stand. It adds and scales, measures distances and angles, steps one place towards another, bounces and turns. It works in 2D when either is a Vector2.")
 
 	TW_ENUM(Operation, ADD, SUBTRACT, SCALE, NORMALIZED, LENGTH, DISTANCE_TO, ANGLE_TO, DIRECTION_TO, MULTIPLY, DIVIDE,
 			MIN, MAX, DOT, CROSS, LERP, MOVE_TOWARD, LIMIT_LENGTH, PROJECT, REFLECT, NEGATE, ROTATED, SIGNED_ANGLE_TO)
@@ -219,29 +220,26 @@ static void step(Work<TWVectorAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWVectorAction) {
-	kind.help(
-			"Work out a place, a direction or a number from one or two Vectors, typed in, held in variables or taken from where nodes stand. It adds and scales, measures distances and angles, steps one place towards another, bounces and turns. It works in 2D when either is a Vector2.");
 	kind.does<step>();
 
 	const auto takes_two = [](const TWVectorAction &vector) { return vector.takes_two(); };
 	const auto uses_amount = [](const TWVectorAction &vector) { return vector.uses_amount(); };
-	TW_SETTING(operation).help("What to do with them. Angles are in degrees.");
-	TW_SETTING(first).declared(Variant::VECTOR3).in_2d(Vector2()).help("The first Vector.");
-	TW_SETTING(first_variable).help("Read the first Vector from this variable instead.");
-	TW_SETTING(second).declared(Variant::VECTOR3).in_2d(Vector2()).shown_when(takes_two).help("The second Vector.");
-	TW_SETTING(second_variable).shown_when(takes_two).help("Read the second Vector from this variable instead.");
-	TW_SETTING(first_node).help("Take where this node stands as the first Vector. It wins over First.");
-	TW_SETTING(second_node)
-			.shown_when(takes_two)
-			.help("Take where this node stands as the second Vector. It wins over Second.");
-	TW_SETTING(amount)
-			.shown_when(uses_amount)
-			.help("How many times for Scale, how much of the way for Lerp, how far for Move Toward, how long for Limit Length and how many degrees for Rotated.");
-	TW_SETTING(amount_variable).shown_when(uses_amount).help("Read the amount from this variable instead.");
-	TW_SETTING(store_in).help("The variable the answer goes into.");
-	TW_SETTING(per_second)
-			.shown_when([](const TWVectorAction &vector) { return vector.can_go_by_time(); })
-			.help("On Every Frame, do this much each second instead of each frame, so it goes equally fast on any computer. Lerp, Move Toward and Rotated only.");
+	TW_SETTING(operation, "What to do with them. Angles are in degrees.");
+	TW_SETTING(first, "The first Vector.").declared(Variant::VECTOR3).in_2d(Vector2());
+	TW_SETTING(first_variable, "Read the first Vector from this variable instead.");
+	TW_SETTING(second, "The second Vector.").declared(Variant::VECTOR3).in_2d(Vector2()).shown_when(takes_two);
+	TW_SETTING(second_variable, "Read the second Vector from this variable instead.").shown_when(takes_two);
+	TW_SETTING(first_node, "Take where this node stands as the first Vector. It wins over First.");
+	TW_SETTING(second_node, "Take where this node stands as the second Vector. It wins over Second.")
+			.shown_when(takes_two);
+	TW_SETTING(amount,
+			"How many times for Scale, how much of the way for Lerp, how far for Move Toward, how long for Limit Length and how many degrees for Rotated.")
+			.shown_when(uses_amount);
+	TW_SETTING(amount_variable, "Read the amount from this variable instead.").shown_when(uses_amount);
+	TW_SETTING(store_in, "The variable the answer goes into.");
+	TW_SETTING(per_second,
+			"On Every Frame, do this much each second instead of each frame, so it goes equally fast on any computer. Lerp, Move Toward and Rotated only.")
+			.shown_when([](const TWVectorAction &vector) { return vector.can_go_by_time(); });
 
 	TW_METHOD(one_value);
 	TW_METHOD(with_amount);

@@ -11,7 +11,8 @@ enum { NEGATIVE_LIMIT, SCALE_OUT_OF_RANGE };
 enum { FREE_TO_CHANGE, NO_WINDOW, IN_EDITOR, FULLSCREEN };
 
 class TWDisplaySettingsAction : public TWMachineAction {
-	TW_KIND(TWDisplaySettingsAction, TWMachineAction)
+	TW_KIND(TWDisplaySettingsAction, TWMachineAction,
+			"For an options menu: limit the frame rate, take away the window's border, draw the 3D world at another resolution, or move the window. It also reads all of these into variables. Fullscreen and window size are under Screen Settings.")
 
 	TW_ENUM(Change, NOTHING, MAX_FRAME_RATE, BORDERLESS, RESOLUTION_SCALE, WINDOW_POSITION, CENTRE_WINDOW)
 
@@ -172,32 +173,27 @@ static void set_display(Work<TWDisplaySettingsAction> &work) {
 }
 
 TW_DESCRIBE(TWDisplaySettingsAction) {
-	kind.help(
-			"For an options menu: limit the frame rate, take away the window's border, draw the 3D world at another resolution, or move the window. It also reads all of these into variables. Fullscreen and window size are under Screen Settings.");
 	kind.does_once<set_display>();
 
-	TW_SETTING(change).help("What to change. Nothing only reads the settings, as a menu does when it opens.");
-	TW_SETTING(max_fps)
+	TW_SETTING(change, "What to change. Nothing only reads the settings, as a menu does when it opens.");
+	TW_SETTING(max_fps, "The most frames a second the game draws. 0 means no limit.")
 			.range("0,240,1,or_greater,hide_slider")
-			.shown_for<&self_type::change, MAX_FRAME_RATE>()
-			.help("The most frames a second the game draws. 0 means no limit.");
-	TW_SETTING(borderless)
-			.shown_for<&self_type::change, BORDERLESS>()
-			.help("On takes away the window's border and title bar, off gives them back.");
-	TW_SETTING(scaling_3d_scale)
+			.shown_for<&self_type::change, MAX_FRAME_RATE>();
+	TW_SETTING(borderless, "On takes away the window's border and title bar, off gives them back.")
+			.shown_for<&self_type::change, BORDERLESS>();
+	TW_SETTING(scaling_3d_scale,
+			"The share of the window's resolution that the 3D world is drawn at. 1 is full sharpness, less is faster.")
 			.range("0.25,2,0.01,hide_slider")
-			.shown_for<&self_type::change, RESOLUTION_SCALE>()
-			.help("The share of the window's resolution that the 3D world is drawn at. 1 is full sharpness, less is faster.");
-	TW_SETTING(window_position)
-			.shown_for<&self_type::change, WINDOW_POSITION>()
-			.help("Where the window's top left corner goes, in pixels from the top left of the screen.");
-	TW_SETTING(store_max_fps_in)
-			.help("The variable for the frame limit after the change, which is 0 for none. Empty stores nothing.");
-	TW_SETTING(store_borderless_in)
-			.help("The variable for whether the window is without a border now. Empty stores nothing.");
-	TW_SETTING(store_scaling_3d_scale_in).help("The variable for the resolution scale. Empty stores nothing.");
-	TW_SETTING(store_window_position_in)
-			.help("The Vector2 variable for the window's place on the screen. Empty stores nothing.");
+			.shown_for<&self_type::change, RESOLUTION_SCALE>();
+	TW_SETTING(window_position, "Where the window's top left corner goes, in pixels from the top left of the screen.")
+			.shown_for<&self_type::change, WINDOW_POSITION>();
+	TW_SETTING(store_max_fps_in,
+			"The variable for the frame limit after the change, which is 0 for none. Empty stores nothing.");
+	TW_SETTING(
+			store_borderless_in, "The variable for whether the window is without a border now. Empty stores nothing.");
+	TW_SETTING(store_scaling_3d_scale_in, "The variable for the resolution scale. Empty stores nothing.");
+	TW_SETTING(store_window_position_in,
+			"The Vector2 variable for the window's place on the screen. Empty stores nothing.");
 
 	TW_METHOD(lowest_scale);
 	TW_METHOD(highest_scale);

@@ -9,7 +9,8 @@
 using namespace godot;
 
 class TWRunWhenUnfocusedAction : public TWMachineAction {
-	TW_KIND(TWRunWhenUnfocusedAction, TWMachineAction)
+	TW_KIND(TWRunWhenUnfocusedAction, TWMachineAction,
+			"Say what the game does while the player has switched to another program. Set it once, as the game starts: it holds through every change of scene.")
 
 	TW_ENUM(WhenUnfocused, KEEP_RUNNING, PAUSE, LOWER_FRAME_RATE)
 
@@ -119,14 +120,11 @@ static void choose(Work<TWRunWhenUnfocusedAction> &work) {
 }
 
 TW_DESCRIBE(TWRunWhenUnfocusedAction) {
-	kind.help(
-			"Say what the game does while the player has switched to another program. Set it once, as the game starts: it holds through every change of scene.");
 	kind.does_once<choose>();
 
-	TW_SETTING(when_unfocused)
-			.help("Keep running, as an online game must; pause until the player is back; or go on with few frames a second, to spare the battery.");
-	TW_SETTING(unfocused_max_fps)
+	TW_SETTING(when_unfocused,
+			"Keep running, as an online game must; pause until the player is back; or go on with few frames a second, to spare the battery.");
+	TW_SETTING(unfocused_max_fps, "The most frames a second that are drawn while the player is elsewhere.")
 			.range("1,60,1,or_greater,hide_slider")
-			.shown_for<&self_type::when_unfocused, LOWER_FRAME_RATE>()
-			.help("The most frames a second that are drawn while the player is elsewhere.");
+			.shown_for<&self_type::when_unfocused, LOWER_FRAME_RATE>();
 }

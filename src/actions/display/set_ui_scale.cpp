@@ -9,7 +9,8 @@ using namespace godot;
 enum { OUT_OF_RANGE, UNFIT_VARIABLE };
 
 class TWSetUiScaleAction : public TWMachineAction {
-	TW_KIND(TWSetUiScaleAction, TWMachineAction)
+	TW_KIND(TWSetUiScaleAction, TWMachineAction,
+			"Make the whole interface bigger or smaller, as the text size option of a menu does. In a 2D game the world grows with it.")
 
 	TW_ENUM(Change, SET, BIGGER, SMALLER, RESET)
 
@@ -87,21 +88,18 @@ static void scale(Work<TWSetUiScaleAction> &work) {
 }
 
 TW_DESCRIBE(TWSetUiScaleAction) {
-	kind.help(
-			"Make the whole interface bigger or smaller, as the text size option of a menu does. In a 2D game the world grows with it.");
 	kind.does_once<scale>();
 
-	TW_SETTING(change).help(
+	TW_SETTING(change,
 			"Set the scale, make it bigger or smaller by a step, or put it back to the size the game was made at.");
-	TW_SETTING(content_scale_factor)
+	TW_SETTING(content_scale_factor,
+			"How big everything is drawn. 1 is the size the game was made at, and 0.5 the smallest there is.")
 			.range("0.25,4,0.01,hide_slider")
-			.shown_for<&self_type::change, SET>()
-			.help("How big everything is drawn. 1 is the size the game was made at, and 0.5 the smallest there is.");
-	TW_SETTING(step)
+			.shown_for<&self_type::change, SET>();
+	TW_SETTING(step, "How much the scale changes each time.")
 			.range("0.01,1,0.01,hide_slider")
-			.shown_for<&self_type::change, BIGGER, SMALLER>()
-			.help("How much the scale changes each time.");
-	TW_SETTING(store_in).help(
+			.shown_for<&self_type::change, BIGGER, SMALLER>();
+	TW_SETTING(store_in,
 			"The variable for the scale after the change, for a menu to show or a save to keep. Empty stores nothing.");
 
 	TW_METHOD(smallest);

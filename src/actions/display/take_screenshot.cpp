@@ -19,7 +19,8 @@ using namespace godot;
 enum { NO_SCREEN, NOT_SAVED };
 
 class TWTakeScreenshotAction : public TWMachineAction {
-	TW_KIND(TWTakeScreenshotAction, TWMachineAction)
+	TW_KIND(TWTakeScreenshotAction, TWMachineAction,
+			"Save what is on the screen as a PNG picture in user://screenshots: a photo mode, a screenshot key, the small picture beside a save slot. It finishes once the next frame is drawn.")
 
 	String file_name = "screenshot";
 	bool add_date_and_time = true;
@@ -218,17 +219,15 @@ static const NativeHelperEntry show_again_entry("take_screenshot_show_again", he
 static const NativeHelperEntry after_entry("take_screenshot_after", screenshot_after_helper);
 
 TW_DESCRIBE(TWTakeScreenshotAction) {
-	kind.help(
-			"Save what is on the screen as a PNG picture in user://screenshots: a photo mode, a screenshot key, the small picture beside a save slot. It finishes once the next frame is drawn.");
 	kind.enter<take>();
 
-	TW_SETTING(file_name).help(
+	TW_SETTING(file_name,
 			"The picture's name, without .png. A variable's name in braces puts its value in, such as slot {slot}.");
-	TW_SETTING(add_date_and_time)
-			.help("Add the date and time to the name, so that every picture is kept. Off, a new picture replaces the old one of that name.");
-	TW_SETTING(hide_ui).help("Hide menus and the HUD for the picture. They are back right after it.");
-	TW_SETTING(store_path_in).help("The String variable for the saved picture's path. Empty stores nothing.");
-	TW_SETTING(failed_event).help("The event sent when no picture could be taken or saved. Empty sends none.");
+	TW_SETTING(add_date_and_time,
+			"Add the date and time to the name, so that every picture is kept. Off, a new picture replaces the old one of that name.");
+	TW_SETTING(hide_ui, "Hide menus and the HUD for the picture. They are back right after it.");
+	TW_SETTING(store_path_in, "The String variable for the saved picture's path. Empty stores nothing.");
+	TW_SETTING(failed_event, "The event sent when no picture could be taken or saved. Empty sends none.");
 
 	TW_METHOD(folder);
 	TW_METHOD(save_picture, "picture", "named", "timed");

@@ -7,7 +7,8 @@ using namespace godot;
 enum { NONE_FOUND, NO_PARTICLES };
 
 class TWEmitParticlesAction : public TWMachineAction {
-	TW_KIND(TWEmitParticlesAction, TWMachineAction)
+	TW_KIND(TWEmitParticlesAction, TWMachineAction,
+			"Start or stop particles, 2D or 3D: a puff of dust on landing, sparks on a hit, smoke while a fire burns.")
 
 	NodePath particles_path;
 	bool emitting = true;
@@ -65,12 +66,10 @@ static void emit(Work<TWEmitParticlesAction> &work) {
 }
 
 TW_DESCRIBE(TWEmitParticlesAction) {
-	kind.help(
-			"Start or stop particles, 2D or 3D: a puff of dust on landing, sparks on a hit, smoke while a fire burns.");
 	kind.does_once<emit>();
 
-	TW_SETTING(particles_path).help("The particles node. Leave empty for Self, or the first particles node under it.");
-	TW_SETTING(emitting).help("On starts the particles, off stops them. Those in the air live out their time.");
-	TW_SETTING(restart).help(
+	TW_SETTING(particles_path, "The particles node. Leave empty for Self, or the first particles node under it.");
+	TW_SETTING(emitting, "On starts the particles, off stops them. Those in the air live out their time.");
+	TW_SETTING(restart,
 			"Start from the beginning, even if they are going already. A one-shot burst needs this to fire again.");
 }

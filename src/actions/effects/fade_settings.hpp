@@ -24,17 +24,17 @@ bool waits_for_no_fade(const T &action) {
 template <typename T>
 void describe_fade(
 		Kind<T> &kind, bool (*fades)(const T &) = [](const T &action) { return action.duration > 0; }) {
-	kind.template setting<&T::curve>("curve")
+	kind.template setting<&T::curve>("curve",
+				"The shape of the fade. Linear keeps one speed all the way. Sine, Quad, Cubic and Expo speed up or slow down more and more. Elastic wobbles past the end and back, Back goes a little past, and Bounce bounces at the end.")
 			.hint(PROPERTY_HINT_ENUM, curve_names)
-			.shown_when(fades)
-			.help("The shape of the fade. Linear keeps one speed all the way. Sine, Quad, Cubic and Expo speed up or slow down more and more. Elastic wobbles past the end and back, Back goes a little past, and Bounce bounces at the end.");
-	kind.template setting<&T::easing>("easing")
+			.shown_when(fades);
+	kind.template setting<&T::easing>("easing",
+				"Where the fade is slow. Ease Out is slow at the end, Ease In at the start, Ease In Out at both ends, and Ease Out In in the middle.")
 			.hint(PROPERTY_HINT_ENUM, easing_names)
-			.shown_when(fades)
-			.help("Where the fade is slow. Ease Out is slow at the end, Ease In at the start, Ease In Out at both ends, and Ease Out In in the middle.");
-	kind.template setting<&T::wait_for_end>("wait_for_end")
-			.shown_when(fades)
-			.help("Finish only when the fade ends, and stop it if the state is left before. Off finishes at once and lets it play on.");
+			.shown_when(fades);
+	kind.template setting<&T::wait_for_end>("wait_for_end",
+				"Finish only when the fade ends, and stop it if the state is left before. Off finishes at once and lets it play on.")
+			.shown_when(fades);
 }
 
 } // namespace godot

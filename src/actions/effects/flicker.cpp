@@ -9,7 +9,8 @@ using namespace godot;
 enum { NO_LIGHT, NEVER_DRAWN, HIDDEN_ALREADY };
 
 class TWFlickerAction : public TWMachineAction {
-	TW_KIND(TWFlickerAction, TWMachineAction)
+	TW_KIND(TWFlickerAction, TWMachineAction,
+			"Make something blink at random, as a broken sign does, or a light waver like a flame, for as long as the state runs. Afterwards it is as it was before.")
 
 	TW_ENUM(Property, VISIBLE, ENERGY)
 
@@ -93,16 +94,12 @@ static void put_back(Work<TWFlickerAction> &work) {
 }
 
 TW_DESCRIBE(TWFlickerAction) {
-	kind.help(
-			"Make something blink at random, as a broken sign does, or a light waver like a flame, for as long as the state runs. Afterwards it is as it was before.");
 	kind.enter<start>();
 	kind.update<go_on>();
 	kind.exit<put_back>();
 
-	TW_SETTING(node_path).help(
-			"What flickers. Leave empty for Self, or with Energy for the first light on or under it.");
-	TW_SETTING(property).help("Visible blinks it in and out of sight. Energy makes a light brighter and dimmer.");
-	TW_SETTING(flicker)
-			.range("0,1,0.01,hide_slider")
-			.help("How strongly, from 0 for not at all to 1: how often it blinks, or how deep the light dips.");
+	TW_SETTING(node_path, "What flickers. Leave empty for Self, or with Energy for the first light on or under it.");
+	TW_SETTING(property, "Visible blinks it in and out of sight. Energy makes a light brighter and dimmer.");
+	TW_SETTING(flicker, "How strongly, from 0 for not at all to 1: how often it blinks, or how deep the light dips.")
+			.range("0,1,0.01,hide_slider");
 }

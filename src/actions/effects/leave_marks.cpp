@@ -14,7 +14,8 @@ using namespace godot;
 enum { NO_NODE, NOT_3D };
 
 class TWLeaveMarksAction : public TWMachineAction {
-	TW_KIND(TWLeaveMarksAction, TWMachineAction)
+	TW_KIND(TWLeaveMarksAction, TWMachineAction,
+			"Lay a trail of marks on the ground under a 3D node for as long as the state runs: skid marks behind a wheel, the track of a sledge, a snail's slime.")
 
 	NodePath node_path;
 	double width = 0.25;
@@ -161,20 +162,17 @@ static void follow(Work<TWLeaveMarksAction> &work, double) {
 }
 
 TW_DESCRIBE(TWLeaveMarksAction) {
-	kind.help(
-			"Lay a trail of marks on the ground under a 3D node for as long as the state runs: skid marks behind a wheel, the track of a sledge, a snail's slime.");
 	kind.does_once<begin_trail>();
 	kind.update<follow>();
 
-	TW_SETTING(node_path).help(
+	TW_SETTING(node_path,
 			"The part that touches the ground, such as a wheel. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(width).amount().help("How wide the trail is, in metres.");
-	TW_SETTING(colour).help(
-			"The colour of all this node's marks. The ground shows through as far as it is see-through.");
-	TW_SETTING(marks_kept)
-			.range("1,2000,1,or_greater,hide_slider")
-			.help("How many marks there are at most. After that each new one takes the place of the oldest.");
-	TW_SETTING(spacing).amount().help(
-			"How far it moves from one mark to the next, in metres. Less follows bends more closely, but uses the marks up sooner.");
-	TW_SETTING(ground_layers).hint(PROPERTY_HINT_LAYERS_3D_PHYSICS).help("The collision layers that count as ground.");
+	TW_SETTING(width, "How wide the trail is, in metres.").amount();
+	TW_SETTING(colour, "The colour of all this node's marks. The ground shows through as far as it is see-through.");
+	TW_SETTING(marks_kept, "How many marks there are at most. After that each new one takes the place of the oldest.")
+			.range("1,2000,1,or_greater,hide_slider");
+	TW_SETTING(spacing,
+			"How far it moves from one mark to the next, in metres. Less follows bends more closely, but uses the marks up sooner.")
+			.amount();
+	TW_SETTING(ground_layers, "The collision layers that count as ground.").hint(PROPERTY_HINT_LAYERS_3D_PHYSICS);
 }

@@ -11,7 +11,8 @@
 using namespace godot;
 
 class TWScreenEffectAction : public TWMachineAction {
-	TW_KIND(TWScreenEffectAction, TWMachineAction)
+	TW_KIND(TWScreenEffectAction, TWMachineAction,
+			"Change the look of the whole screen, at once or over time: drain the colour when the hero falls, dim it behind a menu, tint a 2D world blue for the night.")
 
 	TW_ENUM(Effect, BRIGHTNESS, CONTRAST, SATURATION, TINT)
 
@@ -90,17 +91,15 @@ static void start(Work<TWScreenEffectAction> &work) {
 }
 
 TW_DESCRIBE(TWScreenEffectAction) {
-	kind.help(
-			"Change the look of the whole screen, at once or over time: drain the colour when the hero falls, dim it behind a menu, tint a 2D world blue for the night.");
 	kind.enter<start>();
 
-	TW_SETTING(effect).help(
+	TW_SETTING(effect,
 			"Brightness, Contrast and Saturation change the Environment of the camera or the WorldEnvironment. Tint changes the scene's CanvasModulate.");
-	TW_SETTING(amount)
+	TW_SETTING(amount,
+			"1 leaves the picture as it was made, less takes away and more adds. Saturation 0 is black and white.")
 			.range("0,8,0.01,or_greater,hide_slider")
-			.hidden_for<&self_type::effect, TINT>()
-			.help("1 leaves the picture as it was made, less takes away and more adds. Saturation 0 is black and white.");
-	TW_SETTING(tint).shown_for<&self_type::effect, TINT>().help(
-			"The colour that the 2D world is tinted with. White takes the tint away.");
-	TW_SETTING(over_seconds).seconds().help("Seconds the change takes. 0 changes it at once.");
+			.hidden_for<&self_type::effect, TINT>();
+	TW_SETTING(tint, "The colour that the 2D world is tinted with. White takes the tint away.")
+			.shown_for<&self_type::effect, TINT>();
+	TW_SETTING(over_seconds, "Seconds the change takes. 0 changes it at once.").seconds();
 }

@@ -12,7 +12,8 @@ using namespace godot;
 enum { NO_ENVIRONMENT, NO_HOLDER, NONE_IN_SCENE, SHOWS_CANVAS, LIT_BY_BACKGROUND };
 
 class TWSetEnvironmentAction : public TWMachineAction {
-	TW_KIND(TWSetEnvironmentAction, TWMachineAction)
+	TW_KIND(TWSetEnvironmentAction, TWMachineAction,
+			"Change the fog, the ambient light, the glow or the background of a 3D world, at once or over time: let fog roll in, or day turn to night. The Environment saved in the project stays as it is.")
 
 	TW_ENUM(Property, FOG_DENSITY, FOG_LIGHT_COLOR, AMBIENT_LIGHT_COLOR, AMBIENT_LIGHT_ENERGY, GLOW_INTENSITY,
 			BACKGROUND_COLOR, BACKGROUND_ENERGY_MULTIPLIER)
@@ -167,33 +168,28 @@ static void set_environment(Work<TWSetEnvironmentAction> &work) {
 }
 
 TW_DESCRIBE(TWSetEnvironmentAction) {
-	kind.help(
-			"Change the fog, the ambient light, the glow or the background of a 3D world, at once or over time: let fog roll in, or day turn to night. The Environment saved in the project stays as it is.");
 	kind.enter<set_environment>();
 
-	TW_SETTING(environment_path)
-			.help("A WorldEnvironment, or a Camera3D with an Environment of its own. Leave empty for the one the game is shown with.");
-	TW_SETTING(property).help(
+	TW_SETTING(environment_path,
+			"A WorldEnvironment, or a Camera3D with an Environment of its own. Leave empty for the one the game is shown with.");
+	TW_SETTING(property,
 			"What to change. Fog and glow are switched on if they are off, and a colour takes the place of the sky.");
-	TW_SETTING(color).shown_for<&self_type::property, FOG_LIGHT_COLOR, AMBIENT_LIGHT_COLOR, BACKGROUND_COLOR>().help(
-			"The colour it becomes.");
-	TW_SETTING(fog_density)
+	TW_SETTING(color, "The colour it becomes.")
+			.shown_for<&self_type::property, FOG_LIGHT_COLOR, AMBIENT_LIGHT_COLOR, BACKGROUND_COLOR>();
+	TW_SETTING(fog_density, "How thick the fog is. 0.01 is a haze, 0.1 hides what is a few steps away.")
 			.range("0,1,0.001,or_greater,hide_slider")
-			.shown_for<&self_type::property, FOG_DENSITY>()
-			.help("How thick the fog is. 0.01 is a haze, 0.1 hides what is a few steps away.");
-	TW_SETTING(ambient_light_energy)
+			.shown_for<&self_type::property, FOG_DENSITY>();
+	TW_SETTING(ambient_light_energy,
+			"How bright the light is that comes from all around, and so how bright the shadows are.")
 			.range("0,16,0.01,hide_slider")
-			.shown_for<&self_type::property, AMBIENT_LIGHT_ENERGY>()
-			.help("How bright the light is that comes from all around, and so how bright the shadows are.");
-	TW_SETTING(glow_intensity)
+			.shown_for<&self_type::property, AMBIENT_LIGHT_ENERGY>();
+	TW_SETTING(glow_intensity, "How strongly bright things glow.")
 			.range("0,8,0.01,hide_slider")
-			.shown_for<&self_type::property, GLOW_INTENSITY>()
-			.help("How strongly bright things glow.");
-	TW_SETTING(background_energy_multiplier)
+			.shown_for<&self_type::property, GLOW_INTENSITY>();
+	TW_SETTING(background_energy_multiplier, "How bright the sky or the background is. 1 is as it was made.")
 			.range("0,16,0.01,hide_slider")
-			.shown_for<&self_type::property, BACKGROUND_ENERGY_MULTIPLIER>()
-			.help("How bright the sky or the background is. 1 is as it was made.");
-	TW_SETTING(duration).seconds().help("Seconds the change takes. 0 changes it at once.");
+			.shown_for<&self_type::property, BACKGROUND_ENERGY_MULTIPLIER>();
+	TW_SETTING(duration, "Seconds the change takes. 0 changes it at once.").seconds();
 	describe_fade(kind);
 
 	TW_METHOD(colours);

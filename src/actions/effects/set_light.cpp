@@ -12,7 +12,8 @@ using namespace godot;
 enum { NO_LIGHT, NO_RANGE };
 
 class TWSetLightAction : public TWMachineAction {
-	TW_KIND(TWSetLightAction, TWMachineAction)
+	TW_KIND(TWSetLightAction, TWMachineAction,
+			"Switch a 2D or 3D light on or off, or change its colour, energy, range or shadows, at once or over time: a torch, a lamp that dims, an alarm that turns the room red.")
 
 	TW_ENUM(Property, ENABLED, COLOR, ENERGY, RANGE, SHADOW_ENABLED)
 	TW_ENUM(Switch, ON, OFF, TOGGLE)
@@ -172,28 +173,25 @@ static const NativeHelperEntry set_on_entry("set_light_set_on", helper_of<&TWSet
 static const NativeHelperEntry setting_for_entry("set_light_setting_for", helper_of<&TWSetLightAction::setting_for>);
 
 TW_DESCRIBE(TWSetLightAction) {
-	kind.help(
-			"Switch a 2D or 3D light on or off, or change its colour, energy, range or shadows, at once or over time: a torch, a lamp that dims, an alarm that turns the room red.");
 	kind.enter<set_light>();
 
-	TW_SETTING(light_path).help("The light. Leave empty for Self, or the first light under it.");
-	TW_SETTING(property).help("What to change about it.");
-	TW_SETTING(enabled).shown_for<&self_type::property, ENABLED>().help(
-			"Switch it on, off, or to the opposite of what it is now. With a Duration it fades, and keeps its energy for the next time it is on.");
-	TW_SETTING(color).shown_for<&self_type::property, COLOR>().help("The colour it shines in.");
-	TW_SETTING(energy)
+	TW_SETTING(light_path, "The light. Leave empty for Self, or the first light under it.");
+	TW_SETTING(property, "What to change about it.");
+	TW_SETTING(enabled,
+			"Switch it on, off, or to the opposite of what it is now. With a Duration it fades, and keeps its energy for the next time it is on.")
+			.shown_for<&self_type::property, ENABLED>();
+	TW_SETTING(color, "The colour it shines in.").shown_for<&self_type::property, COLOR>();
+	TW_SETTING(energy, "How bright it is. 1 is a usual light, 0 gives none.")
 			.range("0,16,0.01,or_greater,hide_slider")
-			.shown_for<&self_type::property, ENERGY>()
-			.help("How bright it is. 1 is a usual light, 0 gives none.");
-	TW_SETTING(light_range)
+			.shown_for<&self_type::property, ENERGY>();
+	TW_SETTING(light_range, "How far it reaches: metres in 3D, and in 2D how many times the size of its texture.")
 			.amount()
-			.shown_for<&self_type::property, RANGE>()
-			.help("How far it reaches: metres in 3D, and in 2D how many times the size of its texture.");
-	TW_SETTING(shadow_enabled)
-			.shown_for<&self_type::property, SHADOW_ENABLED>()
-			.help("Whether things cast shadows in its light.");
-	TW_SETTING(duration).seconds().hidden_for<&self_type::property, SHADOW_ENABLED>().help(
-			"Seconds the change takes. 0 changes it at once.");
+			.shown_for<&self_type::property, RANGE>();
+	TW_SETTING(shadow_enabled, "Whether things cast shadows in its light.")
+			.shown_for<&self_type::property, SHADOW_ENABLED>();
+	TW_SETTING(duration, "Seconds the change takes. 0 changes it at once.")
+			.seconds()
+			.hidden_for<&self_type::property, SHADOW_ENABLED>();
 	describe_fade<self_type>(
 			kind, [](const self_type &action) { return action.property != SHADOW_ENABLED && action.duration > 0; });
 

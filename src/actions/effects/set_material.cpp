@@ -13,7 +13,8 @@ using namespace godot;
 enum { NOTHING_DRAWN, NO_MATERIAL, OTHER_SIDE };
 
 class TWSetMaterialAction : public TWMachineAction {
-	TW_KIND(TWSetMaterialAction, TWMachineAction)
+	TW_KIND(TWSetMaterialAction, TWMachineAction,
+			"Draw something with another material, for good or for a moment, or give it back the one it had: a white flash on a hit, a statue turned to stone, a ghostly look.")
 
 	TW_ENUM(Mode, SET, PUT_BACK)
 
@@ -152,22 +153,20 @@ static const NativeHelperEntry drawn_under_entry(
 		"set_material_drawn_under", helper_of<&TWSetMaterialAction::drawn_under>);
 
 TW_DESCRIBE(TWSetMaterialAction) {
-	kind.help(
-			"Draw something with another material, for good or for a moment, or give it back the one it had: a white flash on a hit, a statue turned to stone, a ghostly look.");
 	kind.does_once<set_material>();
 
-	TW_SETTING(node_path).help(
+	TW_SETTING(node_path,
 			"The mesh, sprite or character to change. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(mode).help(
-			"Set draws it with the material below. Put Back gives it the one it had before the first swap.");
-	TW_SETTING(material).hidden_for<&self_type::mode, PUT_BACK>().help(
-			"The material to draw it with. A 3D material goes on meshes only, a 2D one on 2D nodes and controls only.");
-	TW_SETTING(include_children)
-			.help("Also change everything that is drawn under the node, such as all the parts of a model.");
-	TW_SETTING(for_seconds)
+	TW_SETTING(mode, "Set draws it with the material below. Put Back gives it the one it had before the first swap.");
+	TW_SETTING(material,
+			"The material to draw it with. A 3D material goes on meshes only, a 2D one on 2D nodes and controls only.")
+			.hidden_for<&self_type::mode, PUT_BACK>();
+	TW_SETTING(
+			include_children, "Also change everything that is drawn under the node, such as all the parts of a model.");
+	TW_SETTING(for_seconds,
+			"Put the old material back after this many seconds, also when the state was left by then. 0 keeps the new one.")
 			.seconds()
-			.hidden_for<&self_type::mode, PUT_BACK>()
-			.help("Put the old material back after this many seconds, also when the state was left by then. 0 keeps the new one.");
+			.hidden_for<&self_type::mode, PUT_BACK>();
 
 	TW_METHOD(fits, "part", "look");
 	TW_METHOD(drawn_under, "node", "children");

@@ -9,7 +9,8 @@ using namespace godot;
 enum { NO_MESH, NO_MESH_YET, NO_STANDARD_MATERIAL };
 
 class TWSetMaterialColorAction : public TWMachineAction {
-	TW_KIND(TWSetMaterialColorAction, TWMachineAction)
+	TW_KIND(TWSetMaterialColorAction, TWMachineAction,
+			"Colour a 3D mesh or make it glow, at once or over time: an enemy that flashes red, a button that lights up. Other meshes with the same material keep their look.")
 
 	TW_ENUM(Property, ALBEDO_COLOR, EMISSION)
 
@@ -95,21 +96,18 @@ static void set_colour(Work<TWSetMaterialColorAction> &work) {
 static const NativeHelperEntry meshes_under_entry("set_material_color_meshes_under", helper_of<&meshes_in>);
 
 TW_DESCRIBE(TWSetMaterialColorAction) {
-	kind.help(
-			"Colour a 3D mesh or make it glow, at once or over time: an enemy that flashes red, a button that lights up. Other meshes with the same material keep their look.");
 	kind.enter<set_colour>();
 
-	TW_SETTING(node_path).help(
+	TW_SETTING(node_path,
 			"The mesh, or a character with meshes under it. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(property).help(
+	TW_SETTING(property,
 			"Albedo Color is the colour it is painted in. Emission is the colour it glows in, also in the dark.");
-	TW_SETTING(color).help("The colour it becomes. A see-through Albedo Color makes the mesh see-through.");
-	TW_SETTING(emission_energy_multiplier)
+	TW_SETTING(color, "The colour it becomes. A see-through Albedo Color makes the mesh see-through.");
+	TW_SETTING(emission_energy_multiplier, "How brightly it glows. 0 is not at all.")
 			.range("0,16,0.01,or_greater,hide_slider")
-			.shown_for<&self_type::property, EMISSION>()
-			.help("How brightly it glows. 0 is not at all.");
-	TW_SETTING(include_children).help("Also change every mesh under the node.");
-	TW_SETTING(duration).seconds().help("Seconds the change takes. 0 changes it at once.");
+			.shown_for<&self_type::property, EMISSION>();
+	TW_SETTING(include_children, "Also change every mesh under the node.");
+	TW_SETTING(duration, "Seconds the change takes. 0 changes it at once.").seconds();
 	describe_fade(kind);
 
 	TW_METHOD(can_colour, "part");

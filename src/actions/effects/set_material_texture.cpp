@@ -10,7 +10,8 @@ using namespace godot;
 enum { NO_MESH, NO_STANDARD_MATERIAL };
 
 class TWSetMaterialTextureAction : public TWMachineAction {
-	TW_KIND(TWSetMaterialTextureAction, TWMachineAction)
+	TW_KIND(TWSetMaterialTextureAction, TWMachineAction,
+			"Change the picture on a 3D mesh, shift it, or scroll it for as long as the state runs: a screen that changes channel, a conveyor belt, a river. Other meshes with the same material keep their look.")
 
 	static constexpr int64_t ALBEDO_TEXTURE = 0, UV1_OFFSET = 1, SCROLL = 2;
 
@@ -95,26 +96,20 @@ static void scroll(Work<TWSetMaterialTextureAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWSetMaterialTextureAction) {
-	kind.help(
-			"Change the picture on a 3D mesh, shift it, or scroll it for as long as the state runs: a screen that changes channel, a conveyor belt, a river. Other meshes with the same material keep their look.");
 	kind.enter<start>();
 	kind.update<scroll>();
 
-	TW_SETTING(node_path).help(
+	TW_SETTING(node_path,
 			"The mesh, or a character with meshes under it. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(property)
-			.hint(PROPERTY_HINT_ENUM, "Albedo Texture,UV1 Offset,Scroll")
-			.help("Put on another picture, shift the picture to a place, or keep it moving.");
-	TW_SETTING(albedo_texture)
-			.shown_for<&self_type::property, ALBEDO_TEXTURE>()
-			.help("The picture to paint it with. Empty takes the picture away.");
-	TW_SETTING(uv1_offset)
-			.shown_for<&self_type::property, UV1_OFFSET>()
-			.help("How far the picture is shifted, where 1 is its whole width or height.");
-	TW_SETTING(scroll_speed)
-			.shown_for<&self_type::property, SCROLL>()
-			.help("How far the picture moves in a second, where 1 is its whole width or height.");
-	TW_SETTING(include_children).help("Also change every mesh under the node.");
+	TW_SETTING(property, "Put on another picture, shift the picture to a place, or keep it moving.")
+			.hint(PROPERTY_HINT_ENUM, "Albedo Texture,UV1 Offset,Scroll");
+	TW_SETTING(albedo_texture, "The picture to paint it with. Empty takes the picture away.")
+			.shown_for<&self_type::property, ALBEDO_TEXTURE>();
+	TW_SETTING(uv1_offset, "How far the picture is shifted, where 1 is its whole width or height.")
+			.shown_for<&self_type::property, UV1_OFFSET>();
+	TW_SETTING(scroll_speed, "How far the picture moves in a second, where 1 is its whole width or height.")
+			.shown_for<&self_type::property, SCROLL>();
+	TW_SETTING(include_children, "Also change every mesh under the node.");
 
 	BIND_CONSTANT(ALBEDO_TEXTURE);
 	BIND_CONSTANT(SCROLL);

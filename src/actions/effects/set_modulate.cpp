@@ -11,7 +11,8 @@ using namespace godot;
 enum { NO_COLOUR, NOTHING_TO_TINT };
 
 class TWSetModulateAction : public TWMachineAction {
-	TW_KIND(TWSetModulateAction, TWMachineAction)
+	TW_KIND(TWSetModulateAction, TWMachineAction,
+			"Tint a sprite, a shape, a Control, a 3D sprite or a 3D label, or make it see-through, at once or over time: flash red on a hit, fade a ghost away.")
 
 	TW_ENUM(Property, MODULATE, SELF_MODULATE)
 	TW_ENUM(Change, ALL, COLOR, ALPHA)
@@ -98,20 +99,16 @@ static void tint(Work<TWSetModulateAction> &work) {
 static const NativeHelperEntry can_tint_entry("set_modulate_can_tint", helper_of<&TWSetModulateAction::can_tint>);
 
 TW_DESCRIBE(TWSetModulateAction) {
-	kind.help(
-			"Tint a sprite, a shape, a Control, a 3D sprite or a 3D label, or make it see-through, at once or over time: flash red on a hit, fade a ghost away.");
 	kind.enter<tint>();
 
-	TW_SETTING(node_path).help("What to tint. Leave empty for Self, or in 3D the first sprite or label under it.");
-	TW_SETTING(property).help("Modulate tints the node and everything under it, Self Modulate only the node itself.");
-	TW_SETTING(change).help(
-			"All sets the whole colour. Color keeps how see-through it is, and Alpha changes only that.");
-	TW_SETTING(color).hidden_for<&self_type::change, ALPHA>().help("The tint. White is none.");
-	TW_SETTING(alpha)
+	TW_SETTING(node_path, "What to tint. Leave empty for Self, or in 3D the first sprite or label under it.");
+	TW_SETTING(property, "Modulate tints the node and everything under it, Self Modulate only the node itself.");
+	TW_SETTING(change, "All sets the whole colour. Color keeps how see-through it is, and Alpha changes only that.");
+	TW_SETTING(color, "The tint. White is none.").hidden_for<&self_type::change, ALPHA>();
+	TW_SETTING(alpha, "How solid it is, from 0 for invisible to 1.")
 			.range("0,1,0.01,hide_slider")
-			.shown_for<&self_type::change, ALPHA>()
-			.help("How solid it is, from 0 for invisible to 1.");
-	TW_SETTING(duration).seconds().help("Seconds the change takes. 0 changes it at once.");
+			.shown_for<&self_type::change, ALPHA>();
+	TW_SETTING(duration, "Seconds the change takes. 0 changes it at once.").seconds();
 	describe_fade(kind);
 
 	TW_METHOD(can_tint, "node");

@@ -16,7 +16,8 @@ using namespace godot;
 enum { NOT_PICKED, NO_SHADER, NO_UNIFORM, UNFIT_VALUE };
 
 class TWSetShaderParameterAction : public TWMachineAction {
-	TW_KIND(TWSetShaderParameterAction, TWMachineAction)
+	TW_KIND(TWSetShaderParameterAction, TWMachineAction,
+			"Set a value of the shader that draws a node, at once or over time: dissolve an enemy, fill a bar, ripple the water. Other nodes with the same material keep their look.")
 
 	NodePath node_path;
 	StringName shader_value;
@@ -153,19 +154,13 @@ static const NativeHelperEntry material_of_entry(
 
 TW_DESCRIBE(TWSetShaderParameterAction) {
 	kind.script("set_shader_value");
-	kind.help(
-			"Set a value of the shader that draws a node, at once or over time: dissolve an enemy, fill a bar, ripple the water. Other nodes with the same material keep their look.");
 	kind.enter<set_parameter>();
 
-	TW_SETTING(node_path).help(
-			"The node with the ShaderMaterial. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(shader_value).help("The value to set: the name of one of the shader's uniforms.");
-	TW_SETTING(value)
-			.declared(Variant::FLOAT)
-			.help("What it becomes. Numbers of any kind stand for each other, and so do colours and vectors.");
-	TW_SETTING(over_seconds)
-			.seconds()
-			.help("Seconds the change takes. 0 changes it at once, as a picture always does.");
+	TW_SETTING(node_path, "The node with the ShaderMaterial. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(shader_value, "The value to set: the name of one of the shader's uniforms.");
+	TW_SETTING(value, "What it becomes. Numbers of any kind stand for each other, and so do colours and vectors.")
+			.declared(Variant::FLOAT);
+	TW_SETTING(over_seconds, "Seconds the change takes. 0 changes it at once, as a picture always does.").seconds();
 
 	TW_METHOD(material_of, "node");
 }

@@ -39,7 +39,8 @@ static int32_t change_text(const String &path, const String &find, const String 
 }
 
 class TWChangeTextInFileAction : public TWMachineAction {
-	TW_KIND(TWChangeTextInFileAction, TWMachineAction)
+	TW_KIND(TWChangeTextInFileAction, TWMachineAction,
+			"Replace some words with others, wherever they stand in a text file, such as the name in a project that was just copied.")
 
 	String file;
 	String find;
@@ -101,16 +102,14 @@ static Variant change_text_helper(const Array &p_arguments) {
 static const NativeHelperEntry change_text_entry("change_text_in_file", change_text_helper);
 
 TW_DESCRIBE(TWChangeTextInFileAction) {
-	kind.help(
-			"Replace some words with others, wherever they stand in a text file, such as the name in a project that was just copied.");
 	kind.does_once<change_file>();
 
-	TW_SETTING(file).help(
+	TW_SETTING(file,
 			"The file to change. A plain name such as notes.txt is looked for in the game's save folder. {name} drops a variable's value in.");
-	TW_SETTING(find).help("The words to look for, exactly as they are typed here.");
-	TW_SETTING(replace_with).help("What to put in their place. {name} drops a variable's value in.");
-	TW_SETTING(failed_event)
-			.help("Sent when the file or the words are not there, or the file cannot be written. It is left as it was then.");
+	TW_SETTING(find, "The words to look for, exactly as they are typed here.");
+	TW_SETTING(replace_with, "What to put in their place. {name} drops a variable's value in.");
+	TW_SETTING(failed_event,
+			"Sent when the file or the words are not there, or the file cannot be written. It is left as it was then.");
 
 	TW_METHOD(change, "path", "find_words", "put");
 	TW_METHOD(_problem_words, "which", "path", "find_words");

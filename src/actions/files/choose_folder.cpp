@@ -9,7 +9,8 @@
 using namespace godot;
 
 class TWChooseFolderAction : public TWMachineAction {
-	TW_KIND(TWChooseFolderAction, TWMachineAction)
+	TW_KIND(TWChooseFolderAction, TWMachineAction,
+			"Let the player pick a folder on their computer, in the system's own window. The action finishes when they have chosen or cancelled.")
 
 	String title = "Choose a folder";
 	String start_in;
@@ -81,15 +82,13 @@ static void close_dialog(Work<TWChooseFolderAction> &work) {
 }
 
 TW_DESCRIBE(TWChooseFolderAction) {
-	kind.help(
-			"Let the player pick a folder on their computer, in the system's own window. The action finishes when they have chosen or cancelled.");
 	kind.enter<ask>();
 	kind.exit<close_dialog>();
 
-	TW_SETTING(title).help("What the window says at the top.");
-	TW_SETTING(start_in).help(
+	TW_SETTING(title, "What the window says at the top.");
+	TW_SETTING(start_in,
 			"The folder it shows first. Empty leaves that to the computer. {name} drops a variable's value in.");
-	TW_SETTING(store_in).help("Store the folder's full path in this variable.");
-	TW_SETTING(chosen_event).help("Sent when the player has picked a folder.");
-	TW_SETTING(cancelled_event).help("Sent when the player closes the window without picking one.");
+	TW_SETTING(store_in, "Store the folder's full path in this variable.");
+	TW_SETTING(chosen_event, "Sent when the player has picked a folder.");
+	TW_SETTING(cancelled_event, "Sent when the player closes the window without picking one.");
 }

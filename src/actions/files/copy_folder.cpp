@@ -7,7 +7,8 @@
 using namespace godot;
 
 class TWCopyFolderAction : public TWMachineAction {
-	TW_KIND(TWCopyFolderAction, TWMachineAction)
+	TW_KIND(TWCopyFolderAction, TWMachineAction,
+			"Copy a folder with all that is in it to another place, such as the saves into a backup. The game goes on meanwhile, and the action finishes when the copy does. Leaving the state does not stop the copy.")
 
 	String from;
 	String to;
@@ -99,19 +100,17 @@ static Variant copy_folder_helper(const Array &p_arguments) {
 static const NativeHelperEntry copy_folder_entry("copy_folder", copy_folder_helper);
 
 TW_DESCRIBE(TWCopyFolderAction) {
-	kind.help(
-			"Copy a folder with all that is in it to another place, such as the saves into a backup. The game goes on meanwhile, and the action finishes when the copy does. Leaving the state does not stop the copy.");
 	kind.enter<start>();
 	kind.update<look_at_job>();
 	kind.exit<stop_waiting>();
 
-	TW_SETTING(from).help("The folder to copy, such as user://saves. {name} drops a variable's value in.");
-	TW_SETTING(to).help("The folder that the copy becomes, such as user://backup. {name} drops a variable's value in.");
-	TW_SETTING(only_if_new)
-			.help("Fail when something is there already. Untick it to copy into a folder that exists, replacing files of the same name.");
-	TW_SETTING(done_event).help("Sent when everything has been copied.");
-	TW_SETTING(failed_event).help("Sent when the copy could not be made, or stopped half way.");
-	TW_SETTING(store_problem_in).help("Store what went wrong in this variable, in words to show the player.");
+	TW_SETTING(from, "The folder to copy, such as user://saves. {name} drops a variable's value in.");
+	TW_SETTING(to, "The folder that the copy becomes, such as user://backup. {name} drops a variable's value in.");
+	TW_SETTING(only_if_new,
+			"Fail when something is there already. Untick it to copy into a folder that exists, replacing files of the same name.");
+	TW_SETTING(done_event, "Sent when everything has been copied.");
+	TW_SETTING(failed_event, "Sent when the copy could not be made, or stopped half way.");
+	TW_SETTING(store_problem_in, "Store what went wrong in this variable, in words to show the player.");
 
 	TW_METHOD(copy, "source", "target", "only_if_new");
 	TW_METHOD(_problem_words, "which", "about");

@@ -13,7 +13,8 @@ using namespace godot;
 enum { MOVED, NO_PATH, NOTHING_THERE, HOLDS_TOO_MUCH, NOT_MOVED, IN_USE };
 
 class TWMoveToBinAction : public TWMachineAction {
-	TW_KIND(TWMoveToBinAction, TWMachineAction)
+	TW_KIND(TWMoveToBinAction, TWMachineAction,
+			"Move a file or a folder to the computer's Bin, where the player can still get it back. A drive, the home folder, the documents folder, the game's own folder and whatever holds them are never moved.")
 
 	String path;
 	StringName done_event;
@@ -134,15 +135,13 @@ static void move_to_bin(Work<TWMoveToBinAction> &work) {
 }
 
 TW_DESCRIBE(TWMoveToBinAction) {
-	kind.help(
-			"Move a file or a folder to the computer's Bin, where the player can still get it back. A drive, the home folder, the documents folder, the game's own folder and whatever holds them are never moved.");
 	kind.does_once<move_to_bin>();
 
 	// Its accessors take the place of the resource's own. The engine asks for that path without them.
-	TW_SETTING(path).help("The file or folder to move, such as user://old_saves. {name} drops a variable's value in.");
-	TW_SETTING(done_event).help("Sent when it is in the Bin.");
-	TW_SETTING(failed_event).help("Sent when it was not moved.");
-	TW_SETTING(store_problem_in).help("Store what went wrong in this variable, in words to show the player.");
+	TW_SETTING(path, "The file or folder to move, such as user://old_saves. {name} drops a variable's value in.");
+	TW_SETTING(done_event, "Sent when it is in the Bin.");
+	TW_SETTING(failed_event, "Sent when it was not moved.");
+	TW_SETTING(store_problem_in, "Store what went wrong in this variable, in words to show the player.");
 
 	TW_METHOD(_problem_words, "which", "about");
 }

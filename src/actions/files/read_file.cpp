@@ -10,7 +10,8 @@ using namespace godot;
 enum { NOWHERE_TO_STORE, HOLDS_NO_TEXT, NONE_PICKED, NO_FILE, UNREADABLE };
 
 class TWReadFileAction : public TWMachineAction {
-	TW_KIND(TWReadFileAction, TWMachineAction)
+	TW_KIND(TWReadFileAction, TWMachineAction,
+			"Read a whole text file into a variable: the credits, a note the player wrote, a list of names.")
 
 	String file;
 	StringName store_in = "text";
@@ -71,12 +72,11 @@ static void read(Work<TWReadFileAction> &work) {
 }
 
 TW_DESCRIBE(TWReadFileAction) {
-	kind.help("Read a whole text file into a variable: the credits, a note the player wrote, a list of names.");
 	kind.does_once<read>();
 
-	TW_SETTING(file)
-			.hint(PROPERTY_HINT_FILE, "*.txt,*.json,*.csv,*.md,*.cfg,*.ini")
-			.help("The file to read. A plain name such as notes.txt is looked for in the game's save folder, where Write File puts it. {name} drops a variable's value in.");
-	TW_SETTING(store_in).help("The String variable that gets the words.");
-	TW_SETTING(failed_event).help("Sent when the file is not there or cannot be read. Empty gives a warning instead.");
+	TW_SETTING(file,
+			"The file to read. A plain name such as notes.txt is looked for in the game's save folder, where Write File puts it. {name} drops a variable's value in.")
+			.hint(PROPERTY_HINT_FILE, "*.txt,*.json,*.csv,*.md,*.cfg,*.ini");
+	TW_SETTING(store_in, "The String variable that gets the words.");
+	TW_SETTING(failed_event, "Sent when the file is not there or cannot be read. Empty gives a warning instead.");
 }

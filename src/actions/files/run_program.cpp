@@ -10,7 +10,8 @@
 using namespace godot;
 
 class TWRunProgramAction : public TWMachineAction {
-	TW_KIND(TWRunProgramAction, TWMachineAction)
+	TW_KIND(TWRunProgramAction, TWMachineAction,
+			"Start another program on the player's computer, such as a level editor, and go on without waiting for it. Phones and web pages cannot.")
 
 	String program;
 	TypedArray<String> arguments;
@@ -99,16 +100,13 @@ static const NativeHelperEntry program_at_entry("program_at", helper_of<&TWRunPr
 static const NativeHelperEntry bundle_of_entry("bundle_of", helper_of<&TWRunProgramAction::_bundle_of>);
 
 TW_DESCRIBE(TWRunProgramAction) {
-	kind.help(
-			"Start another program on the player's computer, such as a level editor, and go on without waiting for it. Phones and web pages cannot.");
 	kind.does_once<run>();
 
-	TW_SETTING(program).help(
-			"The full path of the program, or of an app on a Mac. {name} drops a variable's value in.");
-	TW_SETTING(arguments).help(
+	TW_SETTING(program, "The full path of the program, or of an app on a Mac. {name} drops a variable's value in.");
+	TW_SETTING(arguments,
 			"What the program is told as it starts, one thing in each entry. {name} drops a variable's value in.");
-	TW_SETTING(started_event).help("Sent when it has been started.");
-	TW_SETTING(failed_event).help("Sent when it is not there, or could not be started.");
+	TW_SETTING(started_event, "Sent when it has been started.");
+	TW_SETTING(failed_event, "Sent when it is not there, or could not be started.");
 
 	TW_METHOD(set_start_process, "start");
 	TW_METHOD(get_start_process);

@@ -12,7 +12,8 @@ using namespace godot;
 enum { NO_NAME = 1, UNWRITABLE, THE_GAMES_OWN };
 
 class TWWriteFileAction : public TWMachineAction {
-	TW_KIND(TWWriteFileAction, TWMachineAction)
+	TW_KIND(TWWriteFileAction, TWMachineAction,
+			"Write words into a text file, or add them to its end: a diary, a log, a list of scores that the player can open.")
 
 	TW_ENUM(Mode, WRITE, APPEND)
 
@@ -83,17 +84,15 @@ static void write(Work<TWWriteFileAction> &work) {
 }
 
 TW_DESCRIBE(TWWriteFileAction) {
-	kind.help(
-			"Write words into a text file, or add them to its end: a diary, a log, a list of scores that the player can open.");
 	kind.does_once<write>();
 
-	TW_SETTING(file).help(
+	TW_SETTING(file,
 			"The file to write. A plain name such as notes.txt goes in the game's save folder, and folders on the way are made. {name} drops a variable's value in.");
-	TW_SETTING(text).help("The words to write. {name} drops a variable's value in.");
-	TW_SETTING(mode).help("Write replaces what the file holds. Append adds to its end.");
-	TW_SETTING(new_line).shown_for<&self_type::mode, APPEND>().help(
-			"End the words with a line break, so that the next ones get a line of their own.");
-	TW_SETTING(failed_event).help("Sent when the file cannot be written. It is left as it was then.");
+	TW_SETTING(text, "The words to write. {name} drops a variable's value in.");
+	TW_SETTING(mode, "Write replaces what the file holds. Append adds to its end.");
+	TW_SETTING(new_line, "End the words with a line break, so that the next ones get a line of their own.")
+			.shown_for<&self_type::mode, APPEND>();
+	TW_SETTING(failed_event, "Sent when the file cannot be written. It is left as it was then.");
 
 	TW_METHOD(where, "named");
 }

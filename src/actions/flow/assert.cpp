@@ -10,7 +10,8 @@ using namespace godot;
 
 // A check that stops the game when its question turns out false.
 class TWAssertAction : public TWCheckAction {
-	TW_KIND(TWAssertAction, TWCheckAction)
+	TW_KIND(TWAssertAction, TWCheckAction,
+			"Make sure something that must always be true is true, and stop the game as soon as it is not, with a message in the Output panel saying what went wrong and where. Check such things as health never below 0, a door that is never open while its alarm is on, or a key that is always there when the vault state starts. A mistake in a template then shows up where it happens, not as something odd much later. It asks the same kind of question a Check does. On Every Frame it keeps asking for as long as the state runs, and never holds the state up. Stopping pauses the game where it is, and you can look round it in the editor while it is frozen. It can also close the game, or only print the message and carry on.")
 
 	TW_ENUM(WhenFalse, PAUSE, QUIT, CARRY_ON)
 
@@ -131,15 +132,13 @@ static void go_on(Work<TWAssertAction> &work, double) {
 }
 
 TW_DESCRIBE(TWAssertAction) {
-	kind.help(
-			"Make sure something that must always be true is true, and stop the game as soon as it is not, with a message in the Output panel saying what went wrong and where. Check such things as health never below 0, a door that is never open while its alarm is on, or a key that is always there when the vault state starts. A mistake in a template then shows up where it happens, not as something odd much later. It asks the same kind of question a Check does. On Every Frame it keeps asking for as long as the state runs, and never holds the state up. Stopping pauses the game where it is, and you can look round it in the editor while it is frozen. It can also close the game, or only print the message and carry on.");
 	kind.enter<start>();
 	kind.update<go_on>();
 
-	TW_SETTING(message).help(
+	TW_SETTING(message,
 			"What must be true, in your own words, such as \"The player always has a key here\". This is printed in the Output panel when it is not. Empty prints the question itself.");
-	TW_SETTING(when_false).help("What happens when it is not true.");
-	TW_SETTING(debug_only).help("Only while you test the game from the editor. A game exported for players skips it.");
+	TW_SETTING(when_false, "What happens when it is not true.");
+	TW_SETTING(debug_only, "Only while you test the game from the editor. A game exported for players skips it.");
 
 	TW_METHOD(_say_failed, "m");
 }

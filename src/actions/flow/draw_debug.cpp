@@ -9,7 +9,8 @@ using namespace godot;
 enum { NO_NODE, NO_PLACE, NO_END };
 
 class TWDrawDebugAction : public TWMachineAction {
-	TW_KIND(TWDrawDebugAction, TWMachineAction)
+	TW_KIND(TWDrawDebugAction, TWMachineAction,
+			"Draw a line, a ray, a circle or a box in the running game, to see what a template is doing while you test it. Show the line from a guard to the player it is chasing, the way a gun is pointing, how far a trap reaches or the space an enemy patrols. It works in 2D and 3D games alike, drawn over everything else. On Every Frame, which it starts on, the drawing follows the node for as long as the state runs. On Once it is drawn where the node is at that moment, and stays for Duration seconds. The drawing is not part of the scene and cannot be touched or hit.")
 
 	TW_ENUM(Shape, LINE, RAY, CIRCLE, BOX)
 
@@ -185,37 +186,34 @@ static void draw(Work<TWDrawDebugAction> &work) {
 }
 
 TW_DESCRIBE(TWDrawDebugAction) {
-	kind.help(
-			"Draw a line, a ray, a circle or a box in the running game, to see what a template is doing while you test it. Show the line from a guard to the player it is chasing, the way a gun is pointing, how far a trap reaches or the space an enemy patrols. It works in 2D and 3D games alike, drawn over everything else. On Every Frame, which it starts on, the drawing follows the node for as long as the state runs. On Once it is drawn where the node is at that moment, and stays for Duration seconds. The drawing is not part of the scene and cannot be touched or hit.");
 	kind.does<draw>();
 
-	TW_SETTING(shape).help("What to draw.");
-	TW_SETTING(node_path).help(
+	TW_SETTING(shape, "What to draw.");
+	TW_SETTING(node_path,
 			"Where it is drawn, from this node for a line or a ray and round it for a circle or a box. Leave empty for Self.");
-	TW_SETTING(to_path).shown_for<&self_type::shape, LINE>().help(
-			"The node the line goes to, such as the player a guard is chasing. Leave empty to draw to To Point instead.");
-	TW_SETTING(to_point)
+	TW_SETTING(to_path,
+			"The node the line goes to, such as the player a guard is chasing. Leave empty to draw to To Point instead.")
+			.shown_for<&self_type::shape, LINE>();
+	TW_SETTING(to_point,
+			"The place the line goes to, when To is empty. Press Var to use one kept in a variable, such as where the mouse is.")
 			.declared(Variant::VECTOR3)
 			.in_2d(Vector2())
-			.shown_when([](const TWDrawDebugAction &look) { return look.shape == LINE && look.to_path.is_empty(); })
-			.help("The place the line goes to, when To is empty. Press Var to use one kept in a variable, such as where the mouse is.");
-	TW_SETTING(target_position)
+			.shown_when([](const TWDrawDebugAction &look) { return look.shape == LINE && look.to_path.is_empty(); });
+	TW_SETTING(target_position,
+			"Where the ray ends, measured from the node and turning with it, the same as a RayCast's Target Position.")
 			.declared(Variant::VECTOR3)
 			.in_2d(Vector2(0, 50))
-			.shown_for<&self_type::shape, RAY>()
-			.help("Where the ray ends, measured from the node and turning with it, the same as a RayCast's Target Position.");
-	TW_SETTING(radius).amount().shown_for<&self_type::shape, CIRCLE>().help(
-			"How far the circle reaches from the node.");
-	TW_SETTING(size)
+			.shown_for<&self_type::shape, RAY>();
+	TW_SETTING(radius, "How far the circle reaches from the node.").amount().shown_for<&self_type::shape, CIRCLE>();
+	TW_SETTING(size, "How wide, high and deep the box is, with the node in its middle.")
 			.declared(Variant::VECTOR3)
 			.in_2d(Vector2(64, 64))
-			.shown_for<&self_type::shape, BOX>()
-			.help("How wide, high and deep the box is, with the node in its middle.");
-	TW_SETTING(color).help("The colour it is drawn in.");
-	TW_SETTING(duration).seconds().help(
-			"How long each drawing stays, in seconds. At 0 it stays for one frame, which on Every Frame is as long as the state runs.");
-	TW_SETTING(debug_only)
-			.help("Only while you test the game from the editor. A game exported for players draws nothing.");
+			.shown_for<&self_type::shape, BOX>();
+	TW_SETTING(color, "The colour it is drawn in.");
+	TW_SETTING(duration,
+			"How long each drawing stays, in seconds. At 0 it stays for one frame, which on Every Frame is as long as the state runs.")
+			.seconds();
+	TW_SETTING(debug_only, "Only while you test the game from the editor. A game exported for players draws nothing.");
 
 	TW_METHOD(_drawings_2d, "from");
 	TW_METHOD(_drawings_3d, "from");

@@ -3,7 +3,8 @@
 using namespace godot;
 
 class TWGetEventDataAction : public TWMachineAction {
-	TW_KIND(TWGetEventDataAction, TWMachineAction)
+	TW_KIND(TWGetEventDataAction, TWMachineAction,
+			"Read the value an event arrived with. Send Event can carry anything (who touched the door, how much damage was dealt, which button was pressed), and the state that catches the event reads it with this. Put it in the state the transition leads to. The value is there for the frame the event arrives, so read it in the first action of that state.")
 
 	StringName event_name;
 	StringName store_in;
@@ -43,16 +44,14 @@ static void read(Work<TWGetEventDataAction> &work) {
 }
 
 TW_DESCRIBE(TWGetEventDataAction) {
-	kind.help(
-			"Read the value an event arrived with. Send Event can carry anything (who touched the door, how much damage was dealt, which button was pressed), and the state that catches the event reads it with this. Put it in the state the transition leads to. The value is there for the frame the event arrives, so read it in the first action of that state.");
 	kind.does_once<read>();
 
-	TW_SETTING(event_name).help("The event to read. Leave it empty to read whichever event brought the machine here.");
-	TW_SETTING(store_in).help("The variable the value goes into.");
-	TW_SETTING(store_sender_in)
-			.help("Also keep who sent it, meaning the node whose machine sent the event with Send Event, such as the soldier whose shot hit. Empty keeps nothing.");
-	TW_SETTING(if_it_carried_nothing)
-			.help("Used when the event carried nothing, so the variable is never left holding the last event's value.");
-	TW_SETTING(nothing_event)
-			.help("Event sent when there was nothing to read, because the event carried no value or it was not waiting this frame.");
+	TW_SETTING(event_name, "The event to read. Leave it empty to read whichever event brought the machine here.");
+	TW_SETTING(store_in, "The variable the value goes into.");
+	TW_SETTING(store_sender_in,
+			"Also keep who sent it, meaning the node whose machine sent the event with Send Event, such as the soldier whose shot hit. Empty keeps nothing.");
+	TW_SETTING(if_it_carried_nothing,
+			"Used when the event carried nothing, so the variable is never left holding the last event's value.");
+	TW_SETTING(nothing_event,
+			"Event sent when there was nothing to read, because the event carried no value or it was not waiting this frame.");
 }

@@ -5,7 +5,8 @@ using namespace godot;
 enum { ALREADY_THERE, NO_SUCH_STATE };
 
 class TWGoToStateAction : public TWMachineAction {
-	TW_KIND(TWGoToStateAction, TWMachineAction)
+	TW_KIND(TWGoToStateAction, TWMachineAction,
+			"Jump straight to another state, without waiting for a transition. Useful at the end of a sequence, or from a state that has worked out where to go next.")
 
 	StringName state_name;
 
@@ -38,11 +39,9 @@ static void go(Work<TWGoToStateAction> &work) {
 }
 
 TW_DESCRIBE(TWGoToStateAction) {
-	kind.help(
-			"Jump straight to another state, without waiting for a transition. Useful at the end of a sequence, or from a state that has worked out where to go next.");
 	kind.finishes_and_does<go>();
 
-	TW_SETTING(state_name).help("The state to go to.");
+	TW_SETTING(state_name, "The state to go to.");
 
 	TW_METHOD(_warn_go_to, "m", "which");
 }

@@ -5,7 +5,8 @@
 using namespace godot;
 
 class TWNextFrameEventAction : public TWMachineAction {
-	TW_KIND(TWNextFrameEventAction, TWMachineAction)
+	TW_KIND(TWNextFrameEventAction, TWMachineAction,
+			"Send an event on the next frame. Useful to let everything else settle before moving on, or to make a state that passes straight through.")
 
 	StringName event_name = "FINISHED";
 
@@ -46,10 +47,8 @@ static void send_in_a_later_frame(Work<TWNextFrameEventAction> &work, double) {
 
 TW_DESCRIBE(TWNextFrameEventAction) {
 	kind.script("next_frame");
-	kind.help(
-			"Send an event on the next frame. Useful to let everything else settle before moving on, or to make a state that passes straight through.");
 	kind.enter<note_frame>();
 	kind.update<send_in_a_later_frame>();
 
-	TW_SETTING(event_name).help("The event sent next frame.");
+	TW_SETTING(event_name, "The event sent next frame.");
 }

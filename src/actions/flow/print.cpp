@@ -4,7 +4,8 @@
 using namespace godot;
 
 class TWPrintAction : public TWMachineAction {
-	TW_KIND(TWPrintAction, TWMachineAction)
+	TW_KIND(TWPrintAction, TWMachineAction,
+			"Print a line to the Output panel. The quickest way to see a state was reached, and the place to shout when something is wrong.")
 
 	TW_ENUM(Level, MESSAGE, WARNING, ERROR)
 
@@ -43,11 +44,9 @@ static void print_line(Work<TWPrintAction> &work) {
 }
 
 TW_DESCRIBE(TWPrintAction) {
-	kind.help(
-			"Print a line to the Output panel. The quickest way to see a state was reached, and the place to shout when something is wrong.");
 	kind.does<print_line>();
 
-	TW_SETTING(text).help(
+	TW_SETTING(text,
 			"The text. {target} becomes the node's name, {state} the state's name, and {variable} the value of a variable of that name.");
-	TW_SETTING(level).help("A plain message, or a warning or error that also shows in the Debugger.");
+	TW_SETTING(level, "A plain message, or a warning or error that also shows in the Debugger.");
 }

@@ -6,7 +6,8 @@ using namespace godot;
 enum { NO_EVENTS, NO_NAME };
 
 class TWRandomEventAction : public TWMachineAction {
-	TW_KIND(TWRandomEventAction, TWMachineAction)
+	TW_KIND(TWRandomEventAction, TWMachineAction,
+			"Send one of several events at random, so a state can branch differently each time, such as an enemy that sometimes dodges or a machine that picks a room.")
 
 	TypedArray<StringName> events;
 	TypedArray<double> weights;
@@ -78,11 +79,9 @@ static void send_one(Work<TWRandomEventAction> &work) {
 }
 
 TW_DESCRIBE(TWRandomEventAction) {
-	kind.help(
-			"Send one of several events at random, so a state can branch differently each time, such as an enemy that sometimes dodges or a machine that picks a room.");
 	kind.finishes_and_does<send_one>();
 
-	TW_SETTING(events).help("The events to choose between.");
-	TW_SETTING(weights).help(
+	TW_SETTING(events, "The events to choose between.");
+	TW_SETTING(weights,
 			"How likely each one is, in the same order. Leave it empty for an even chance. A short list is filled out with 1s and a long one is cut, so a weight always lines up with its event.");
 }

@@ -5,7 +5,8 @@ using namespace godot;
 enum { NO_EVENT, NO_GROUP, NO_NODE, NO_MACHINE };
 
 class TWSendEventAction : public TWMachineAction {
-	TW_KIND(TWSendEventAction, TWMachineAction)
+	TW_KIND(TWSendEventAction, TWMachineAction,
+			"Send a named event to this machine, to every machine in a group, or to every machine in the game. A transition with the same name in its Event field takes it.")
 
 	TW_ENUM(Reach, THIS_MACHINE, A_GROUP, EVERY_MACHINE, A_NODE)
 
@@ -140,26 +141,26 @@ static void send_for_script(Work<TWSendEventAction> &work, int32_t) {
 }
 
 TW_DESCRIBE(TWSendEventAction) {
-	kind.help(
-			"Send a named event to this machine, to every machine in a group, or to every machine in the game. A transition with the same name in its Event field takes it.");
 	kind.enter<start>();
 	kind.update<go_on>();
 	kind.other<send_for_script>();
 
-	TW_SETTING(event_name).help("The event to send, such as Opened or PlayerSpotted.");
-	TW_SETTING(reach).help(
-			"Who hears it. An event the template declares global always goes everywhere, whatever this says.");
-	TW_SETTING(to_group).shown_for<&self_type::reach, A_GROUP>().help(
-			"Who hears it, when the setting above says A Group. Pick them in the scene, such as every copy of the guard.");
-	TW_SETTING(to_node_path)
-			.shown_for<&self_type::reach, A_NODE>()
-			.help("The node whose machine hears it, when the setting above says A Node. Leave empty for Self, the node this Machine works on. A machine on the node itself, or on one of the nodes it sits under, such as a hurtbox inside an enemy, hears it.");
-	TW_SETTING(data).help(
+	TW_SETTING(event_name, "The event to send, such as Opened or PlayerSpotted.");
+	TW_SETTING(
+			reach, "Who hears it. An event the template declares global always goes everywhere, whatever this says.");
+	TW_SETTING(to_group,
+			"Who hears it, when the setting above says A Group. Pick them in the scene, such as every copy of the guard.")
+			.shown_for<&self_type::reach, A_GROUP>();
+	TW_SETTING(to_node_path,
+			"The node whose machine hears it, when the setting above says A Node. Leave empty for Self, the node this Machine works on. A machine on the node itself, or on one of the nodes it sits under, such as a hurtbox inside an enemy, hears it.")
+			.shown_for<&self_type::reach, A_NODE>();
+	TW_SETTING(data,
 			"Value carried with the event. A transition waiting for an event that carries a value can put it in a variable. Get Event Data reads it too.");
-	TW_SETTING(data_variable).help("Read the value to carry from this variable instead.");
-	TW_SETTING(delay).seconds().help(
-			"Seconds to wait before sending, zero for at once. The action is not finished until the event has gone, so its state waits for it before sending FINISHED, and leaving the state first means it is never sent. Cancel Delayed Events can call it off while the state still runs.");
-	TW_SETTING(delay_variable).help("Read the delay from this variable instead.");
+	TW_SETTING(data_variable, "Read the value to carry from this variable instead.");
+	TW_SETTING(delay,
+			"Seconds to wait before sending, zero for at once. The action is not finished until the event has gone, so its state waits for it before sending FINISHED, and leaving the state first means it is never sent. Cancel Delayed Events can call it off while the state still runs.")
+			.seconds();
+	TW_SETTING(delay_variable, "Read the delay from this variable instead.");
 
 	TW_METHOD(note_sender, "sent", "from");
 	TW_METHOD(sender_of, "sent");

@@ -3,7 +3,8 @@
 using namespace godot;
 
 class TWSetVariableAction : public TWMachineAction {
-	TW_KIND(TWSetVariableAction, TWMachineAction)
+	TW_KIND(TWSetVariableAction, TWMachineAction,
+			"Set, add to, take away from, multiply or toggle one of the machine's variables. Subtract with its value read from a damage variable takes that much health away. Min and Max on the variable still hold.")
 
 	TW_ENUM(Operation, SET, ADD, MULTIPLY, TOGGLE, SUBTRACT)
 
@@ -155,18 +156,15 @@ static void step(Work<TWSetVariableAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWSetVariableAction) {
-	kind.help(
-			"Set, add to, take away from, multiply or toggle one of the machine's variables. Subtract with its value read from a damage variable takes that much health away. Min and Max on the variable still hold.");
 	kind.does<step>();
 
-	TW_SETTING(variable_name).help("The variable to change.");
-	TW_SETTING(operation).help(
+	TW_SETTING(variable_name, "The variable to change.");
+	TW_SETTING(operation,
 			"What to do to it. Add, Subtract and Multiply work on numbers, places and colours. Toggle flips true and false.");
-	TW_SETTING(value)
+	TW_SETTING(value, "The value used by Set, Add, Subtract and Multiply.")
 			.declared(Variant::FLOAT)
-			.shown_when([](const TWSetVariableAction &set) { return set.operation != TWSetVariableAction::TOGGLE; })
-			.help("The value used by Set, Add, Subtract and Multiply.");
-	TW_SETTING(per_second)
-			.shown_when([](const TWSetVariableAction &set) { return set.adds() && set.repeats(); })
-			.help("On Every Frame, add or take away this much each second. 90 adds ninety a second on any computer, however fast it draws. Add and Subtract only.");
+			.shown_when([](const TWSetVariableAction &set) { return set.operation != TWSetVariableAction::TOGGLE; });
+	TW_SETTING(per_second,
+			"On Every Frame, add or take away this much each second. 90 adds ninety a second on any computer, however fast it draws. Add and Subtract only.")
+			.shown_when([](const TWSetVariableAction &set) { return set.adds() && set.repeats(); });
 }

@@ -4,7 +4,8 @@
 using namespace godot;
 
 class TWTimerAction : public TWMachineAction {
-	TW_KIND(TWTimerAction, TWMachineAction)
+	TW_KIND(TWTimerAction, TWMachineAction,
+			"Count a variable down in game time and send an event when it reaches zero, for a round timer, a fuse, or a power-up wearing off. Or count it up from zero, as a stopwatch for how long a level took. It follows the game's speed, so a slow-motion moment slows the count too, and a paused game holds it.")
 
 	StringName variable_name = "time left";
 	double seconds = 10.0;
@@ -91,17 +92,15 @@ static void go_on(Work<TWTimerAction> &work, double delta) {
 TW_DESCRIBE(TWTimerAction) {
 	kind.script("countdown");
 	kind.key("timer");
-	kind.help(
-			"Count a variable down in game time and send an event when it reaches zero, for a round timer, a fuse, or a power-up wearing off. Or count it up from zero, as a stopwatch for how long a level took. It follows the game's speed, so a slow-motion moment slows the count too, and a paused game holds it.");
 	kind.enter<start>();
 	kind.update<go_on>();
 
-	TW_SETTING(variable_name)
-			.help("The variable counted down. It starts at Seconds unless it still has time left from before.");
-	TW_SETTING(seconds).range("0,600,0.001,or_greater,suffix:s,hide_slider").help("What it starts at, in seconds.");
-	TW_SETTING(restart_each_time)
-			.help("Start from Seconds every time the state is entered. Off carries on from the time left over from last time, and starts from Seconds when there is none.");
-	TW_SETTING(finished_event).help("Sent when it reaches zero, or when counting up, when it reaches Seconds.");
-	TW_SETTING(count_up).help(
+	TW_SETTING(variable_name,
+			"The variable counted down. It starts at Seconds unless it still has time left from before.");
+	TW_SETTING(seconds, "What it starts at, in seconds.").range("0,600,0.001,or_greater,suffix:s,hide_slider");
+	TW_SETTING(restart_each_time,
+			"Start from Seconds every time the state is entered. Off carries on from the time left over from last time, and starts from Seconds when there is none.");
+	TW_SETTING(finished_event, "Sent when it reaches zero, or when counting up, when it reaches Seconds.");
+	TW_SETTING(count_up,
 			"Count up from zero, like a stopwatch, to get the time a level has taken. It stops at Seconds and sends Finished Event there. 0 counts for as long as the state runs.");
 }

@@ -4,7 +4,8 @@
 using namespace godot;
 
 class TWWaitAction : public TWMachineAction {
-	TW_KIND(TWWaitAction, TWMachineAction)
+	TW_KIND(TWWaitAction, TWMachineAction,
+			"Wait a number of seconds, then finish. With no other action in the state, a transition on FINISHED makes a simple delay.")
 
 	double seconds = 1.0;
 	double random_extra = 0.0;
@@ -26,12 +27,10 @@ static void start(Work<TWWaitAction> &work) {
 }
 
 TW_DESCRIBE(TWWaitAction) {
-	kind.help(
-			"Wait a number of seconds, then finish. With no other action in the state, a transition on FINISHED makes a simple delay.");
 	kind.enter<start>();
 
-	TW_SETTING(seconds).seconds().help("How long to wait before finishing, in seconds.");
-	TW_SETTING(random_extra).seconds().help("Up to this many extra seconds, picked at random each time.");
-	TW_SETTING(real_time).help(
+	TW_SETTING(seconds, "How long to wait before finishing, in seconds.").seconds();
+	TW_SETTING(random_extra, "Up to this many extra seconds, picked at random each time.").seconds();
+	TW_SETTING(real_time,
 			"Count real seconds, whatever speed the game runs at. Tick it for a hit stop. With Set Time Scale at 0 the game is frozen, and a wait counting the game's own time would never end.");
 }

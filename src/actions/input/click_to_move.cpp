@@ -15,7 +15,8 @@
 using namespace godot;
 
 class TWClickToMoveAction : public TWMachineAction {
-	TW_KIND(TWClickToMoveAction, TWMachineAction)
+	TW_KIND(TWClickToMoveAction, TWMachineAction,
+			"Walk where the mouse is clicked, the way a game seen from above or at an angle is played with the mouse. Click the ground and the character walks there, hold the button and it follows the pointer, or click an enemy and it walks up to it and says when it is close enough to strike. It does not move anything itself. It fills in the direction to go, the same variable Get Input Vector fills in from the keys, and Move Character does the walking, at its speed and with its turning. So keys and clicks work side by side, and pressing a key makes it forget the click. Put it after Get Input Vector in the same state. Where there is a navigation mesh (Tarnwick > Bake Navigation Mesh), it finds the way round walls. Without it, it walks straight.")
 
 	StringName button = "Mouse: Left Button";
 	StringName store_in = "way";
@@ -342,34 +343,32 @@ static void start(Walk &work) {
 }
 
 TW_DESCRIBE(TWClickToMoveAction) {
-	kind.help(
-			"Walk where the mouse is clicked, the way a game seen from above or at an angle is played with the mouse. Click the ground and the character walks there, hold the button and it follows the pointer, or click an enemy and it walks up to it and says when it is close enough to strike. It does not move anything itself. It fills in the direction to go, the same variable Get Input Vector fills in from the keys, and Move Character does the walking, at its speed and with its turning. So keys and clicks work side by side, and pressing a key makes it forget the click. Put it after Get Input Vector in the same state. Where there is a navigation mesh (Tarnwick > Bake Navigation Mesh), it finds the way round walls. Without it, it walks straight.");
 	kind.does<go_on>();
 	kind.enter<start>();
 
-	TW_SETTING(button).help("The button that is clicked, or held, to walk.");
-	TW_SETTING(store_in).help(
+	TW_SETTING(button, "The button that is clicked, or held, to walk.");
+	TW_SETTING(store_in,
 			"The direction variable Move Character reads. It is the same one Get Input Vector fills in from the keys.");
-	TW_SETTING(targets)
-			.hint(PROPERTY_HINT_LAYERS_3D_PHYSICS)
-			.help("What can be clicked on to walk up to, not the ground beneath it. Pick them by layer, such as Enemies.");
-	TW_SETTING(store_target_in)
-			.help("What was clicked on is kept in this variable, so the state that strikes it knows what to aim at. Empty keeps nothing.");
-	TW_SETTING(reach).amount().in_2d(60.0).help(
-			"How close to what was clicked on it walks before it stops and sends In Reach Event, such as the reach of a sword, in pixels in 2D and metres in 3D.");
-	TW_SETTING(in_reach_event)
-			.help("The event sent once when what was clicked on is within reach. Empty sends nothing.");
-	TW_SETTING(uses)
-			.hint(PROPERTY_HINT_LAYERS_3D_PHYSICS)
-			.help("What can be clicked on to walk up to and use, not strike, such as a chest, a lever or a door. Pick them by layer, such as Pickups.");
-	TW_SETTING(used_event)
-			.shown_when([](const TWClickToMoveAction &click) { return click.uses != 0; })
-			.help("The event sent to what was clicked on to be used, once it is within reach. A Chest opens on USED, for example.");
-	TW_SETTING(stop_within)
+	TW_SETTING(targets,
+			"What can be clicked on to walk up to, not the ground beneath it. Pick them by layer, such as Enemies.")
+			.hint(PROPERTY_HINT_LAYERS_3D_PHYSICS);
+	TW_SETTING(store_target_in,
+			"What was clicked on is kept in this variable, so the state that strikes it knows what to aim at. Empty keeps nothing.");
+	TW_SETTING(reach,
+			"How close to what was clicked on it walks before it stops and sends In Reach Event, such as the reach of a sword, in pixels in 2D and metres in 3D.")
 			.amount()
-			.in_2d(10.0)
-			.help("How close to a spot on the ground counts as there, in pixels in 2D and metres in 3D.");
-	TW_SETTING(arrived_event).help("The event sent when it gets to a spot on the ground. Empty sends nothing.");
+			.in_2d(60.0);
+	TW_SETTING(in_reach_event, "The event sent once when what was clicked on is within reach. Empty sends nothing.");
+	TW_SETTING(uses,
+			"What can be clicked on to walk up to and use, not strike, such as a chest, a lever or a door. Pick them by layer, such as Pickups.")
+			.hint(PROPERTY_HINT_LAYERS_3D_PHYSICS);
+	TW_SETTING(used_event,
+			"The event sent to what was clicked on to be used, once it is within reach. A Chest opens on USED, for example.")
+			.shown_when([](const TWClickToMoveAction &click) { return click.uses != 0; });
+	TW_SETTING(stop_within, "How close to a spot on the ground counts as there, in pixels in 2D and metres in 3D.")
+			.amount()
+			.in_2d(10.0);
+	TW_SETTING(arrived_event, "The event sent when it gets to a spot on the ground. Empty sends nothing.");
 
 	TW_METHOD(_over_the_screen, "m");
 }

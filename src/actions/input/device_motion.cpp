@@ -9,7 +9,8 @@ using namespace godot;
 enum { NO_SENSORS, SWITCHED_OFF, UNFIT_VARIABLE };
 
 class TWDeviceMotionAction : public TWMachineAction {
-	TW_KIND(TWDeviceMotionAction, TWMachineAction)
+	TW_KIND(TWDeviceMotionAction, TWMachineAction,
+			"Read how a phone or tablet is held and moved, into Vector3 variables. Tilt it to roll a marble or steer a car, shake it to roll the dice or knock apples from a tree, or turn it to aim or look round. Each reading is three numbers, X, Y and Z, the way Godot's Input gives them. Only phones and tablets have these sensors. On a computer every reading is (0, 0, 0), and a single warning is printed about it. On a phone each one also has to be switched on in Project Settings, under Input Devices > Sensors, or it reads (0, 0, 0) there too, and a warning names the sensor that is switched off.")
 
 	StringName store_gravity_in = "gravity";
 	StringName store_accelerometer_in;
@@ -141,19 +142,17 @@ static void start(Work<TWDeviceMotionAction> &work) {
 }
 
 TW_DESCRIBE(TWDeviceMotionAction) {
-	kind.help(
-			"Read how a phone or tablet is held and moved, into Vector3 variables. Tilt it to roll a marble or steer a car, shake it to roll the dice or knock apples from a tree, or turn it to aim or look round. Each reading is three numbers, X, Y and Z, the way Godot's Input gives them. Only phones and tablets have these sensors. On a computer every reading is (0, 0, 0), and a single warning is printed about it. On a phone each one also has to be switched on in Project Settings, under Input Devices > Sensors, or it reads (0, 0, 0) there too, and a warning names the sensor that is switched off.");
 	kind.does<read>();
 	kind.enter<start>();
 
-	TW_SETTING(store_gravity_in)
-			.help("The variable gravity goes into, showing which way is down as the phone is held. Tilting the phone moves it, and tilt steering reads it. Empty stores nothing.");
-	TW_SETTING(store_accelerometer_in)
-			.help("The variable the accelerometer goes into. It holds how hard the phone is being pushed about, gravity included, in metres per second per second. A shake makes it jump. Empty stores nothing.");
-	TW_SETTING(store_gyroscope_in)
-			.help("The variable the gyroscope goes into. It measures how fast the phone is turning round each of its three lines, in radians a second. Empty stores nothing.");
-	TW_SETTING(store_magnetometer_in)
-			.help("The variable the magnetometer goes into, telling which way the Earth's magnetic field runs through the phone, as a compass feels it, in microteslas. Empty stores nothing.");
+	TW_SETTING(store_gravity_in,
+			"The variable gravity goes into, showing which way is down as the phone is held. Tilting the phone moves it, and tilt steering reads it. Empty stores nothing.");
+	TW_SETTING(store_accelerometer_in,
+			"The variable the accelerometer goes into. It holds how hard the phone is being pushed about, gravity included, in metres per second per second. A shake makes it jump. Empty stores nothing.");
+	TW_SETTING(store_gyroscope_in,
+			"The variable the gyroscope goes into. It measures how fast the phone is turning round each of its three lines, in radians a second. Empty stores nothing.");
+	TW_SETTING(store_magnetometer_in,
+			"The variable the magnetometer goes into, telling which way the Earth's magnetic field runs through the phone, as a compass feels it, in microteslas. Empty stores nothing.");
 
 	TW_METHOD(switched_off);
 	TW_METHOD(_warn_motion, "m", "index", "which", "variable", "now", "off", DEFVAL(StringName()), DEFVAL(Variant()),

@@ -19,7 +19,8 @@ using namespace godot;
 enum { NO_NODE, NO_PLACE, NO_BUTTON, NOTHING_TO_PRESS, NO_CAMERA };
 
 class TWDragAction : public TWMachineAction {
-	TW_KIND(TWDragAction, TWMachineAction)
+	TW_KIND(TWDragAction, TWMachineAction,
+			"Pick something up with the mouse and move it. Press on it, move the mouse, and let go to drop it. Cards, puzzle pieces, inventory items, furniture. Works in 2D and in 3D. In 3D it slides across the ground at the height it was picked up. The node needs a collision shape to be pressed on, or it can be a sprite or a control, which are pressed on where they are drawn. A rigid body is held still while it is carried and falls again when it is dropped. It carries on for as long as the state is active, and does not hold the state up, so it can be picked up and dropped as many times as the player likes.")
 
 	NodePath node_path;
 	StringName input_action = "Mouse: Left Button";
@@ -180,17 +181,15 @@ static void go_on(Work<TWDragAction> &work, double) {
 }
 
 TW_DESCRIBE(TWDragAction) {
-	kind.help(
-			"Pick something up with the mouse and move it. Press on it, move the mouse, and let go to drop it. Cards, puzzle pieces, inventory items, furniture. Works in 2D and in 3D. In 3D it slides across the ground at the height it was picked up. The node needs a collision shape to be pressed on, or it can be a sprite or a control, which are pressed on where they are drawn. A rigid body is held still while it is carried and falls again when it is dropped. It carries on for as long as the state is active, and does not hold the state up, so it can be picked up and dropped as many times as the player likes.");
 	kind.does_once<check_settings>();
 	kind.update<go_on>();
 	kind.exit<let_go>();
 
-	TW_SETTING(node_path).help("What gets dragged. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(input_action)
-			.help("What picks it up while held. It can be a mouse button, a key, a gamepad input or an input action.");
-	TW_SETTING(from_anywhere)
-			.help("Pick it up wherever the mouse is when the button is pressed, not only when the mouse is over it.");
-	TW_SETTING(picked_up_event).help("Sent when it is picked up.");
-	TW_SETTING(dropped_event).help("Sent when it is dropped.");
+	TW_SETTING(node_path, "What gets dragged. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(input_action,
+			"What picks it up while held. It can be a mouse button, a key, a gamepad input or an input action.");
+	TW_SETTING(from_anywhere,
+			"Pick it up wherever the mouse is when the button is pressed, not only when the mouse is over it.");
+	TW_SETTING(picked_up_event, "Sent when it is picked up.");
+	TW_SETTING(dropped_event, "Sent when it is dropped.");
 }

@@ -7,7 +7,8 @@ using namespace godot;
 enum { NO_NODE, NO_SIGNAL };
 
 class TWEventOnSignalAction : public TWMachineAction {
-	TW_KIND(TWEventOnSignalAction, TWMachineAction)
+	TW_KIND(TWEventOnSignalAction, TWMachineAction,
+			"Listen to any node's signal while this state runs and send an event when it fires, such as a button pressed, a body entering an area or a timer finishing.")
 
 	NodePath node_path;
 	StringName signal_name;
@@ -64,17 +65,15 @@ static void start(Work<TWEventOnSignalAction> &work) {
 }
 
 TW_DESCRIBE(TWEventOnSignalAction) {
-	kind.help(
-			"Listen to any node's signal while this state runs and send an event when it fires, such as a button pressed, a body entering an area or a timer finishing.");
 	kind.does_once<start>();
 	kind.exit<stop_listening>();
 
-	TW_SETTING(node_path).help("Node whose signal to listen to. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(signal_name).help("The signal's name, for example \"body_entered\" or \"pressed\".");
-	TW_SETTING(event_name)
-			.help("The event sent when it fires. Empty sends none, for a signal only kept in a variable below, such as a slider's value.");
-	TW_SETTING(store_argument_in).help("Store what the signal hands over in this variable. Empty stores nothing.");
-	TW_SETTING(argument)
-			.range("1,10,1,or_greater,hide_slider")
-			.help("Which of the things the signal hands over is stored and sent with the event, where 1 is the first. A 3D body's input event hands over the camera first and the click second.");
+	TW_SETTING(node_path, "Node whose signal to listen to. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(signal_name, "The signal's name, for example \"body_entered\" or \"pressed\".");
+	TW_SETTING(event_name,
+			"The event sent when it fires. Empty sends none, for a signal only kept in a variable below, such as a slider's value.");
+	TW_SETTING(store_argument_in, "Store what the signal hands over in this variable. Empty stores nothing.");
+	TW_SETTING(argument,
+			"Which of the things the signal hands over is stored and sent with the event, where 1 is the first. A 3D body's input event hands over the camera first and the click second.")
+			.range("1,10,1,or_greater,hide_slider");
 }

@@ -6,7 +6,8 @@
 using namespace godot;
 
 class TWJoypadConnectedAction : public TWMachineAction {
-	TW_KIND(TWJoypadConnectedAction, TWMachineAction)
+	TW_KIND(TWJoypadConnectedAction, TWMachineAction,
+			"Count the gamepads plugged in, and send an event when one is plugged in or taken out while this state runs. Pause the game when the player's pad loses its battery, or say \"Press Start\" when a second player plugs one in.")
 
 	StringName store_count_in = "gamepads";
 	StringName connected_event;
@@ -44,14 +45,11 @@ static void start(Work<TWJoypadConnectedAction> &work) {
 
 TW_DESCRIBE(TWJoypadConnectedAction) {
 	kind.script("gamepad_connected");
-	kind.help(
-			"Count the gamepads plugged in, and send an event when one is plugged in or taken out while this state runs. Pause the game when the player's pad loses its battery, or say \"Press Start\" when a second player plugs one in.");
 	kind.does_once<start>();
 	kind.exit<stop_listening>();
 
-	TW_SETTING(store_count_in)
-			.help("The variable the number of gamepads plugged in goes into, kept up to date while the state runs.");
-	TW_SETTING(connected_event).help("Sent when a gamepad is plugged in. Empty sends nothing.");
-	TW_SETTING(disconnected_event)
-			.help("Sent when a gamepad is taken out or its battery runs down. Empty sends nothing.");
+	TW_SETTING(store_count_in,
+			"The variable the number of gamepads plugged in goes into, kept up to date while the state runs.");
+	TW_SETTING(connected_event, "Sent when a gamepad is plugged in. Empty sends nothing.");
+	TW_SETTING(disconnected_event, "Sent when a gamepad is taken out or its battery runs down. Empty sends nothing.");
 }

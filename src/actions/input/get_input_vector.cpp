@@ -4,7 +4,9 @@
 using namespace godot;
 
 class TWGetInputVectorAction : public TWMachineAction {
-	TW_KIND(TWGetInputVectorAction, TWMachineAction)
+	TW_KIND(TWGetInputVectorAction, TWMachineAction,
+			"Put the direction the player is holding into a variable, from the arrow keys, WASD or a stick. Another "
+			"action can then use it to move something, so a machine can drive a character without any code.")
 
 	StringName left_action = "ui_left";
 	StringName right_action = "ui_right";
@@ -50,18 +52,16 @@ static void read(Work<TWGetInputVectorAction> &work) {
 
 TW_DESCRIBE(TWGetInputVectorAction) {
 	kind.script("input_axis");
-	kind.help("Put the direction the player is holding into a variable, from the arrow keys, WASD or a stick. Another "
-			  "action can then use it to move something, so a machine can drive a character without any code.");
 	kind.does<read>();
 
-	TW_SETTING(left_action)
-			.help("Going left, with a key, a mouse button, a gamepad push or an input action from Project Settings.");
-	TW_SETTING(right_action).help("Going right.");
-	TW_SETTING(up_action).help("Going forward, or up in a 2D game.");
-	TW_SETTING(down_action).help("Going back, or down in a 2D game.");
-	TW_SETTING(store_in).help("The variable the direction goes into, as a flat direction from -1 to 1 each way.");
-	TW_SETTING(store_strength_in).help("Also store its length, 0 when nothing is held.");
-	TW_SETTING(keep_last_direction)
-			.help("Keep the last direction held when nothing is held any more, for aiming with a stick. Let go, and the "
-				  "aim stays where it was. The length stored is still 0 while nothing is held.");
+	TW_SETTING(left_action,
+			"Going left, with a key, a mouse button, a gamepad push or an input action from Project Settings.");
+	TW_SETTING(right_action, "Going right.");
+	TW_SETTING(up_action, "Going forward, or up in a 2D game.");
+	TW_SETTING(down_action, "Going back, or down in a 2D game.");
+	TW_SETTING(store_in, "The variable the direction goes into, as a flat direction from -1 to 1 each way.");
+	TW_SETTING(store_strength_in, "Also store its length, 0 when nothing is held.");
+	TW_SETTING(keep_last_direction,
+			"Keep the last direction held when nothing is held any more, for aiming with a stick. Let go, and the "
+			"aim stays where it was. The length stored is still 0 while nothing is held.");
 }

@@ -5,7 +5,8 @@
 using namespace godot;
 
 class TWInputComboAction : public TWMachineAction {
-	TW_KIND(TWInputComboAction, TWMachineAction)
+	TW_KIND(TWInputComboAction, TWMachineAction,
+			"Send an event when keys or buttons are pressed one after another, in order, each soon enough after the one before. It suits Down then Attack for a slide kick, Left, Right, Left for a secret, or a fighting game's special move. Pressing something else in between, or waiting too long, starts again.")
 
 	TypedArray<StringName> inputs;
 	double within_seconds = 0.5;
@@ -81,11 +82,9 @@ static void go_on(Work<TWInputComboAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWInputComboAction) {
-	kind.help(
-			"Send an event when keys or buttons are pressed one after another, in order, each soon enough after the one before. It suits Down then Attack for a slide kick, Left, Right, Left for a secret, or a fighting game's special move. Pressing something else in between, or waiting too long, starts again.");
 	kind.update<go_on>();
 
-	TW_SETTING(inputs).help("The keys or buttons, in the order they must be pressed.");
-	TW_SETTING(within_seconds).seconds().help("The most time allowed between one press and the next, in seconds.");
-	TW_SETTING(event_name).help("The event sent when the whole combo is done.");
+	TW_SETTING(inputs, "The keys or buttons, in the order they must be pressed.");
+	TW_SETTING(within_seconds, "The most time allowed between one press and the next, in seconds.").seconds();
+	TW_SETTING(event_name, "The event sent when the whole combo is done.");
 }

@@ -4,7 +4,8 @@
 using namespace godot;
 
 class TWGetActionStrengthAction : public TWMachineAction {
-	TW_KIND(TWGetActionStrengthAction, TWMachineAction)
+	TW_KIND(TWGetActionStrengthAction, TWMachineAction,
+			"Put how far an input is pressed into a variable, from 0 to 1. It reads how far a trigger is pulled for the accelerator or how far a stick is pushed one way. For a key it is 1 while it is held and 0 when it is not.")
 
 	StringName input_action = "Pad: Right Trigger";
 	StringName store_in = "strength";
@@ -22,11 +23,9 @@ static void read(Work<TWGetActionStrengthAction> &work) {
 
 TW_DESCRIBE(TWGetActionStrengthAction) {
 	kind.script("input_strength");
-	kind.help(
-			"Put how far an input is pressed into a variable, from 0 to 1. It reads how far a trigger is pulled for the accelerator or how far a stick is pushed one way. For a key it is 1 while it is held and 0 when it is not.");
 	kind.does<read>();
 
-	TW_SETTING(input_action)
-			.help("What to read. This can be a key, a mouse button, a gamepad input or an input action from Project Settings.");
-	TW_SETTING(store_in).help("The variable the amount goes into, from 0 to 1.");
+	TW_SETTING(input_action,
+			"What to read. This can be a key, a mouse button, a gamepad input or an input action from Project Settings.");
+	TW_SETTING(store_in, "The variable the amount goes into, from 0 to 1.");
 }

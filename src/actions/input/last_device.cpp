@@ -5,7 +5,8 @@
 using namespace godot;
 
 class TWLastDeviceAction : public TWMachineAction {
-	TW_KIND(TWLastDeviceAction, TWMachineAction)
+	TW_KIND(TWLastDeviceAction, TWMachineAction,
+			"Put which device the player used last into a variable, as keyboard, mouse, gamepad or touch, and send an event when it changes, so the buttons shown on the screen can change with it, from \"Press E\" at the keyboard to \"Press A\" on a pad.")
 
 	StringName store_in = "device";
 	StringName store_pad_kind_in;
@@ -92,14 +93,12 @@ static void stop(Work<TWLastDeviceAction> &work) {
 }
 
 TW_DESCRIBE(TWLastDeviceAction) {
-	kind.help(
-			"Put which device the player used last into a variable, as keyboard, mouse, gamepad or touch, and send an event when it changes, so the buttons shown on the screen can change with it, from \"Press E\" at the keyboard to \"Press A\" on a pad.");
 	kind.enter<start>();
 	kind.update<go_on>();
 	kind.exit<stop>();
 
-	TW_SETTING(store_in).help("The variable the device goes into, as the words keyboard, mouse, gamepad or touch.");
-	TW_SETTING(store_pad_kind_in)
-			.help("The variable the make of gamepad goes into, as the words xbox, playstation, nintendo or other, to show the right button pictures. Empty stores nothing.");
-	TW_SETTING(changed_event).help("Sent when the player changes to another device. Empty sends nothing.");
+	TW_SETTING(store_in, "The variable the device goes into, as the words keyboard, mouse, gamepad or touch.");
+	TW_SETTING(store_pad_kind_in,
+			"The variable the make of gamepad goes into, as the words xbox, playstation, nintendo or other, to show the right button pictures. Empty stores nothing.");
+	TW_SETTING(changed_event, "Sent when the player changes to another device. Empty sends nothing.");
 }

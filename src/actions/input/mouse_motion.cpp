@@ -5,7 +5,8 @@
 using namespace godot;
 
 class TWMouseMotionAction : public TWMachineAction {
-	TW_KIND(TWMouseMotionAction, TWMachineAction)
+	TW_KIND(TWMouseMotionAction, TWMachineAction,
+			"Put how far the mouse moved this moment into a variable. It can turn a turret, steer a ship, spin a dial or aim a bow with the mouse, when Mouse Look is not the right fit because it only turns a first-person view. Right and down are positive, and it is 0, 0 while the mouse is still. It is how far the mouse moved since the last tick, in pixels on the screen, so it works just as well with the mouse hidden and held in the window by Set Mouse Mode, where the pointer never moves at all. Mouse Position is the one for where the pointer is.")
 
 	StringName store_in = "motion";
 	double sensitivity = 1.0;
@@ -40,13 +41,11 @@ static void read(Work<TWMouseMotionAction> &work) {
 }
 
 TW_DESCRIBE(TWMouseMotionAction) {
-	kind.help(
-			"Put how far the mouse moved this moment into a variable. It can turn a turret, steer a ship, spin a dial or aim a bow with the mouse, when Mouse Look is not the right fit because it only turns a first-person view. Right and down are positive, and it is 0, 0 while the mouse is still. It is how far the mouse moved since the last tick, in pixels on the screen, so it works just as well with the mouse hidden and held in the window by Set Mouse Mode, where the pointer never moves at all. Mouse Position is the one for where the pointer is.");
 	kind.does<read>();
 
-	TW_SETTING(store_in).help("The variable the movement goes into, as two numbers, across and down.");
-	TW_SETTING(sensitivity)
-			.help("How much each pixel the mouse moves counts for. 1 gives pixels and 0.1 gives a tenth, for a slower turn. A negative number turns it the other way.");
-	TW_SETTING(invert_up_and_down)
-			.help("Moving the mouse up gives a positive number (normally it is negative), as some players prefer for aiming.");
+	TW_SETTING(store_in, "The variable the movement goes into, as two numbers, across and down.");
+	TW_SETTING(sensitivity,
+			"How much each pixel the mouse moves counts for. 1 gives pixels and 0.1 gives a tenth, for a slower turn. A negative number turns it the other way.");
+	TW_SETTING(invert_up_and_down,
+			"Moving the mouse up gives a positive number (normally it is negative), as some players prefer for aiming.");
 }

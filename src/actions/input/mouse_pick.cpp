@@ -11,7 +11,8 @@
 using namespace godot;
 
 class TWMousePickAction : public TWMachineAction {
-	TW_KIND(TWMousePickAction, TWMachineAction)
+	TW_KIND(TWMousePickAction, TWMachineAction,
+			"What is under the mouse. It casts a line from the camera through the cursor and stores what it hits. Point and click, hovering, picking things up.")
 
 	NodePath camera_path;
 	double distance = 100.0;
@@ -173,22 +174,19 @@ static void start(Work<TWMousePickAction> &work) {
 TW_DESCRIBE(TWMousePickAction) {
 	const auto casts_a_ray = [](const TWMousePickAction &action) { return !shown_on_2d(&action); };
 
-	kind.help(
-			"What is under the mouse. It casts a line from the camera through the cursor and stores what it hits. Point and click, hovering, picking things up.");
 	kind.does<pick>();
 	kind.enter<start>();
 
-	TW_SETTING(camera_path)
-			.shown_when(casts_a_ray)
-			.help("The camera to look through, in a 3D game. Empty uses the viewport's current camera.");
-	TW_SETTING(distance).amount().shown_when(casts_a_ray).help("How far to look, in metres, in a 3D game.");
-	TW_SETTING(layers)
-			.hint(PROPERTY_HINT_LAYERS_3D_PHYSICS)
-			.help("What can be picked, by layer. World is walls, ground and anything you add yourself. The ready-made player, enemies and pickups each have a layer of their own.");
-	TW_SETTING(store_node_in).help("The variable the node under the cursor goes into.");
-	TW_SETTING(store_point_in).help("The variable the point under the cursor goes into.");
-	TW_SETTING(hit_event).help(
+	TW_SETTING(camera_path, "The camera to look through, in a 3D game. Empty uses the viewport's current camera.")
+			.shown_when(casts_a_ray);
+	TW_SETTING(distance, "How far to look, in metres, in a 3D game.").amount().shown_when(casts_a_ray);
+	TW_SETTING(layers,
+			"What can be picked, by layer. World is walls, ground and anything you add yourself. The ready-made player, enemies and pickups each have a layer of their own.")
+			.hint(PROPERTY_HINT_LAYERS_3D_PHYSICS);
+	TW_SETTING(store_node_in, "The variable the node under the cursor goes into.");
+	TW_SETTING(store_point_in, "The variable the point under the cursor goes into.");
+	TW_SETTING(hit_event,
 			"Sent when something new comes under the cursor. The cursor resting on the same thing is not sent again, but moving off it and back sends it again.");
-	TW_SETTING(only_while_held)
-			.help("Only look while this is held, which can be a key, a mouse button, a gamepad input or an input action. Empty looks every update.");
+	TW_SETTING(only_while_held,
+			"Only look while this is held, which can be a key, a mouse button, a gamepad input or an input action. Empty looks every update.");
 }

@@ -5,7 +5,8 @@
 using namespace godot;
 
 class TWMousePositionAction : public TWMachineAction {
-	TW_KIND(TWMousePositionAction, TWMachineAction)
+	TW_KIND(TWMousePositionAction, TWMachineAction,
+			"Put where the mouse pointer is into a variable. This gives a place in the game's world that other actions can use, such as Move To, Look At or Spawn. Works in 2D and in 3D. In a 3D game the place is the spot on whatever is under the pointer, or on flat ground where nothing is.")
 
 	StringName store_in = "pointer";
 	StringName store_on_screen_in;
@@ -49,19 +50,17 @@ static void read(Work<TWMousePositionAction> &work) {
 }
 
 TW_DESCRIBE(TWMousePositionAction) {
-	kind.help(
-			"Put where the mouse pointer is into a variable. This gives a place in the game's world that other actions can use, such as Move To, Look At or Spawn. Works in 2D and in 3D. In a 3D game the place is the spot on whatever is under the pointer, or on flat ground where nothing is.");
 	kind.does<read>();
 
-	TW_SETTING(store_in).help(
+	TW_SETTING(store_in,
 			"The variable the place in the world goes into, with two numbers in a 2D game and three in a 3D one.");
-	TW_SETTING(store_on_screen_in)
-			.help("The variable the place on the screen goes into, in pixels from the top left. Empty stores nothing.");
-	TW_SETTING(store_wheel_in)
-			.help("The variable how far the wheel turned this frame goes into, in clicks. Up or away is positive, down or towards you negative, and 0 while it is still. A trackpad gives parts of a click. Empty stores nothing.");
-	TW_SETTING(ground_height)
-			.help("In a 3D game, how high the flat ground is that the pointer lands on where nothing is under it, in metres.");
-	TW_SETTING(layers)
-			.hint(PROPERTY_HINT_LAYERS_3D_PHYSICS)
-			.help("In a 3D game, which layers count as something under the pointer. World is walls, ground and anything you add yourself.");
+	TW_SETTING(store_on_screen_in,
+			"The variable the place on the screen goes into, in pixels from the top left. Empty stores nothing.");
+	TW_SETTING(store_wheel_in,
+			"The variable how far the wheel turned this frame goes into, in clicks. Up or away is positive, down or towards you negative, and 0 while it is still. A trackpad gives parts of a click. Empty stores nothing.");
+	TW_SETTING(ground_height,
+			"In a 3D game, how high the flat ground is that the pointer lands on where nothing is under it, in metres.");
+	TW_SETTING(layers,
+			"In a 3D game, which layers count as something under the pointer. World is walls, ground and anything you add yourself.")
+			.hint(PROPERTY_HINT_LAYERS_3D_PHYSICS);
 }

@@ -8,7 +8,8 @@
 using namespace godot;
 
 class TWPinchAction : public TWMachineAction {
-	TW_KIND(TWPinchAction, TWMachineAction)
+	TW_KIND(TWPinchAction, TWMachineAction,
+			"Zoom with two fingers on a phone or tablet. Spread them to zoom in, and pinch them together to zoom out. It zooms a camera by itself, or puts how far the fingers have spread into a variable for another action to use. On a computer the mouse wheel does the same, so it can be tried without a phone. Works with a Camera2D and a Camera3D. It carries on for as long as the state is active, and does not hold the state up.")
 
 	NodePath camera_path;
 	bool zoom_the_camera = true;
@@ -160,22 +161,20 @@ static void go_on(Work<TWPinchAction> &work, double) {
 }
 
 TW_DESCRIBE(TWPinchAction) {
-	kind.help(
-			"Zoom with two fingers on a phone or tablet. Spread them to zoom in, and pinch them together to zoom out. It zooms a camera by itself, or puts how far the fingers have spread into a variable for another action to use. On a computer the mouse wheel does the same, so it can be tried without a phone. Works with a Camera2D and a Camera3D. It carries on for as long as the state is active, and does not hold the state up.");
 	kind.does_once<start>();
 	kind.update<go_on>();
 
-	TW_SETTING(camera_path).help("The camera to zoom. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(zoom_the_camera).help("Zoom the camera. Off only stores how far the fingers have spread.");
-	TW_SETTING(most_zoomed_in)
-			.range("1,10,0.01,or_greater,hide_slider")
-			.help("How far in it can zoom, as times the view it started with, so 3 shows things three times as big.");
-	TW_SETTING(most_zoomed_out)
-			.range("0.01,1,0.01,hide_slider")
-			.help("How far out it can zoom, as times the view it started with. 0.5 shows things half as big.");
-	TW_SETTING(store_zoom_in)
-			.help("The variable the zoom goes into, as times the view it started with, where 1 is where it started. Empty stores nothing.");
-	TW_SETTING(wheel_step)
-			.range("1,2,0.01,or_greater,hide_slider")
-			.help("How much each notch of the mouse wheel zooms, as times the view before it. 1 leaves the wheel alone.");
+	TW_SETTING(camera_path, "The camera to zoom. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(zoom_the_camera, "Zoom the camera. Off only stores how far the fingers have spread.");
+	TW_SETTING(most_zoomed_in,
+			"How far in it can zoom, as times the view it started with, so 3 shows things three times as big.")
+			.range("1,10,0.01,or_greater,hide_slider");
+	TW_SETTING(most_zoomed_out,
+			"How far out it can zoom, as times the view it started with. 0.5 shows things half as big.")
+			.range("0.01,1,0.01,hide_slider");
+	TW_SETTING(store_zoom_in,
+			"The variable the zoom goes into, as times the view it started with, where 1 is where it started. Empty stores nothing.");
+	TW_SETTING(wheel_step,
+			"How much each notch of the mouse wheel zooms, as times the view before it. 1 leaves the wheel alone.")
+			.range("1,2,0.01,or_greater,hide_slider");
 }

@@ -12,7 +12,8 @@ using namespace godot;
 enum { NO_CONTROL, UNKNOWN_CONTROL };
 
 class TWRebindInputAction : public TWMachineAction {
-	TW_KIND(TWRebindInputAction, TWMachineAction)
+	TW_KIND(TWRebindInputAction, TWMachineAction,
+			"Let the player choose their own keys, the way a Controls page in an Options menu does. The state waits for the next key, mouse button or gamepad input pressed and binds it to a control. The choice is kept and comes back the next time the game runs. It can also only show which key a control is on, for the label beside it, or put every control back as it was.")
 
 	TW_ENUM(Change, WAIT_FOR_A_NEW_KEY, ONLY_SHOW_THE_KEY, PUT_BACK_EVERY_DEFAULT)
 	// The add-on's scripts count the same way.
@@ -137,30 +138,26 @@ static void stop(Work<TWRebindInputAction> &work) {
 
 TW_DESCRIBE(TWRebindInputAction) {
 	kind.script("rebind_control");
-	kind.help(
-			"Let the player choose their own keys, the way a Controls page in an Options menu does. The state waits for the next key, mouse button or gamepad input pressed and binds it to a control. The choice is kept and comes back the next time the game runs. It can also only show which key a control is on, for the label beside it, or put every control back as it was.");
 	kind.enter<start>();
 	kind.exit<stop>();
 
-	TW_SETTING(change).help("What to do.");
-	TW_SETTING(input_action)
-			.hidden_for<&self_type::change, PUT_BACK_EVERY_DEFAULT>()
-			.help("The control to bind. Pick a named control from the list, such as Jump, and every action that names Jump follows the player's new key, while the name stays true. A key picked on its own, such as Key: Space, can be changed too, but every action naming it then still says Space while it answers to the new key.");
-	TW_SETTING(which_inputs)
-			.hidden_for<&self_type::change, PUT_BACK_EVERY_DEFAULT>()
-			.help("Which kind of input to wait for and show. A new input only ever replaces inputs of the same kind, so changing a control's key keeps its gamepad button. A control on a pad button never takes a stick push, so a thumb resting on the stick cannot put Dash on walking left. Walking, on a stick or on keys alone, takes one. While it waits for one kind, a press of the other kind does nothing at all, so a gamepad's right button cannot close the menu behind a keyboard box. The one exception is a gamepad's Select / Back, which gives up as Escape does.");
-	TW_SETTING(store_key_name_in)
-			.hidden_for<&self_type::change, PUT_BACK_EVERY_DEFAULT>()
-			.help("The variable the key's name goes into, for a label in the menu, such as W, Space, Mouse Right Button or Pad A. Empty stores nothing.");
-	TW_SETTING(bound_event)
-			.shown_for<&self_type::change, WAIT_FOR_A_NEW_KEY>()
-			.help("Sent once a new key has been bound.");
-	TW_SETTING(cancelled_event)
-			.shown_for<&self_type::change, WAIT_FOR_A_NEW_KEY>()
-			.help("Sent when the player gives up, leaving the control as it was, by pressing Escape, or a gamepad's Select / Back when Which Inputs is Keyboard And Mouse or Gamepad.");
-	TW_SETTING(keep_the_old_keys)
-			.shown_for<&self_type::change, WAIT_FOR_A_NEW_KEY>()
-			.help("Keep the keys it was already on and add the new one. Off, the new key replaces them.");
+	TW_SETTING(change, "What to do.");
+	TW_SETTING(input_action,
+			"The control to bind. Pick a named control from the list, such as Jump, and every action that names Jump follows the player's new key, while the name stays true. A key picked on its own, such as Key: Space, can be changed too, but every action naming it then still says Space while it answers to the new key.")
+			.hidden_for<&self_type::change, PUT_BACK_EVERY_DEFAULT>();
+	TW_SETTING(which_inputs,
+			"Which kind of input to wait for and show. A new input only ever replaces inputs of the same kind, so changing a control's key keeps its gamepad button. A control on a pad button never takes a stick push, so a thumb resting on the stick cannot put Dash on walking left. Walking, on a stick or on keys alone, takes one. While it waits for one kind, a press of the other kind does nothing at all, so a gamepad's right button cannot close the menu behind a keyboard box. The one exception is a gamepad's Select / Back, which gives up as Escape does.")
+			.hidden_for<&self_type::change, PUT_BACK_EVERY_DEFAULT>();
+	TW_SETTING(store_key_name_in,
+			"The variable the key's name goes into, for a label in the menu, such as W, Space, Mouse Right Button or Pad A. Empty stores nothing.")
+			.hidden_for<&self_type::change, PUT_BACK_EVERY_DEFAULT>();
+	TW_SETTING(bound_event, "Sent once a new key has been bound.").shown_for<&self_type::change, WAIT_FOR_A_NEW_KEY>();
+	TW_SETTING(cancelled_event,
+			"Sent when the player gives up, leaving the control as it was, by pressing Escape, or a gamepad's Select / Back when Which Inputs is Keyboard And Mouse or Gamepad.")
+			.shown_for<&self_type::change, WAIT_FOR_A_NEW_KEY>();
+	TW_SETTING(
+			keep_the_old_keys, "Keep the keys it was already on and add the new one. Off, the new key replaces them.")
+			.shown_for<&self_type::change, WAIT_FOR_A_NEW_KEY>();
 
 	TW_METHOD(key_catcher);
 }

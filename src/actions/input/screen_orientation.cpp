@@ -10,7 +10,8 @@ using namespace godot;
 enum { CANNOT_TURN, UNFIT_VARIABLE };
 
 class TWScreenOrientationAction : public TWMachineAction {
-	TW_KIND(TWScreenOrientationAction, TWMachineAction)
+	TW_KIND(TWScreenOrientationAction, TWMachineAction,
+			"Know whether the screen is held upright or on its side, or turn it. Think of a puzzle that plays upright but shows its map on its side, a racing game that asks to be held sideways, or a menu that lays itself out again when the phone is turned. Get puts the words portrait or landscape into a variable, from the shape of the game's window, and can send an event each time it turns while the state runs. That works everywhere, a computer's window included. Set turns the screen to one of Godot's orientations. Only phones and tablets can turn. On a computer it prints a warning that it cannot. The orientation a game starts in is set in Project Settings, under Display > Window > Handheld.")
 
 	TW_ENUM(Mode, GET, SET)
 	// The engine's own numbers.
@@ -112,20 +113,18 @@ static void start(Work<TWScreenOrientationAction> &work) {
 }
 
 TW_DESCRIBE(TWScreenOrientationAction) {
-	kind.help(
-			"Know whether the screen is held upright or on its side, or turn it. Think of a puzzle that plays upright but shows its map on its side, a racing game that asks to be held sideways, or a menu that lays itself out again when the phone is turned. Get puts the words portrait or landscape into a variable, from the shape of the game's window, and can send an event each time it turns while the state runs. That works everywhere, a computer's window included. Set turns the screen to one of Godot's orientations. Only phones and tablets can turn. On a computer it prints a warning that it cannot. The orientation a game starts in is set in Project Settings, under Display > Window > Handheld.");
 	kind.does_once<start>();
 	kind.exit<stop_listening>();
 
-	TW_SETTING(mode).help("Get reads which way the screen is, and Set turns it.");
-	TW_SETTING(store_in).shown_for<&self_type::mode, GET>().help(
-			"The variable the words portrait or landscape go into. It is portrait when the screen is taller than it is wide.");
-	TW_SETTING(changed_event)
-			.shown_for<&self_type::mode, GET>()
-			.help("Sent each time the screen turns from portrait to landscape or back while the state runs. Empty sends nothing.");
-	TW_SETTING(orientation)
-			.shown_for<&self_type::mode, SET>()
-			.help("The way to turn the screen. The Sensor ones let the phone turn it as it is held.");
+	TW_SETTING(mode, "Get reads which way the screen is, and Set turns it.");
+	TW_SETTING(store_in,
+			"The variable the words portrait or landscape go into. It is portrait when the screen is taller than it is wide.")
+			.shown_for<&self_type::mode, GET>();
+	TW_SETTING(changed_event,
+			"Sent each time the screen turns from portrait to landscape or back while the state runs. Empty sends nothing.")
+			.shown_for<&self_type::mode, GET>();
+	TW_SETTING(orientation, "The way to turn the screen. The Sensor ones let the phone turn it as it is held.")
+			.shown_for<&self_type::mode, SET>();
 
 	TW_METHOD(words);
 }

@@ -6,7 +6,8 @@ using namespace godot;
 enum { NO_VARIABLE, UNFIT_VARIABLE };
 
 class TWTouchCountAction : public TWMachineAction {
-	TW_KIND(TWTouchCountAction, TWMachineAction)
+	TW_KIND(TWTouchCountAction, TWMachineAction,
+			"Put how many fingers are on the screen into a variable. Two fingers down can open a map, three can pause, a boost can last while a thumb stays on the glass, or it can be a lift-off check before a round starts. On a computer the left mouse button counts as a finger, so the game can be tried without a phone.")
 
 	StringName store_in = "fingers";
 	bool mouse_counts = true;
@@ -59,11 +60,9 @@ static void start(Work<TWTouchCountAction> &work) {
 }
 
 TW_DESCRIBE(TWTouchCountAction) {
-	kind.help(
-			"Put how many fingers are on the screen into a variable. Two fingers down can open a map, three can pause, a boost can last while a thumb stays on the glass, or it can be a lift-off check before a round starts. On a computer the left mouse button counts as a finger, so the game can be tried without a phone.");
 	kind.does<count_fingers>();
 	kind.enter<start>();
 
-	TW_SETTING(store_in).help("The variable the number of fingers down goes into, 0 when none are.");
-	TW_SETTING(mouse_counts).help("Count the left mouse button as a finger, so the game can be tried on a computer.");
+	TW_SETTING(store_in, "The variable the number of fingers down goes into, 0 when none are.");
+	TW_SETTING(mouse_counts, "Count the left mouse button as a finger, so the game can be tried on a computer.");
 }

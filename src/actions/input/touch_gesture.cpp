@@ -13,7 +13,8 @@ static constexpr double double_tap_takes = 0.35;
 static constexpr double swipe_takes = 0.8;
 
 class TWTouchGestureAction : public TWMachineAction {
-	TW_KIND(TWTouchGestureAction, TWMachineAction)
+	TW_KIND(TWTouchGestureAction, TWMachineAction,
+			"Send an event when a finger taps, taps twice, presses and holds, or swipes, on a phone or tablet. Leave an event empty to ignore that gesture. On a computer the left mouse button counts as a finger, so the game can be tried without a phone. It carries on for as long as the state is active, and does not hold the state up.")
 
 	NodePath node_path;
 	bool must_start_on_it = false;
@@ -178,30 +179,27 @@ static void go_on(Gestures &work, double) {
 }
 
 TW_DESCRIBE(TWTouchGestureAction) {
-	kind.help(
-			"Send an event when a finger taps, taps twice, presses and holds, or swipes, on a phone or tablet. Leave an event empty to ignore that gesture. On a computer the left mouse button counts as a finger, so the game can be tried without a phone. It carries on for as long as the state is active, and does not hold the state up.");
 	kind.does_once<start>();
 	kind.update<go_on>();
 
-	TW_SETTING(node_path).shown_for<&self_type::must_start_on_it, true>().help(
-			"The node touches have to start on, for Must Start On It. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(must_start_on_it)
-			.help("Only count touches that start on the node, meaning over its collision shape, its sprite's picture, or its control's box. Off counts a touch anywhere on the screen.");
-	TW_SETTING(tap_event).help("Sent when a finger touches and lifts again quickly, without moving.");
-	TW_SETTING(double_tap_event)
-			.help("Sent when a second tap comes soon after the first, close to it. Each of the two taps still sends Tap Event.");
-	TW_SETTING(long_press_event).help("Sent once when a finger is held still for Long Press Seconds.");
-	TW_SETTING(swipe_left_event).help("Sent when a finger moves quickly to the left and lifts.");
-	TW_SETTING(swipe_right_event).help("Sent when a finger moves quickly to the right and lifts.");
-	TW_SETTING(swipe_up_event).help("Sent when a finger moves quickly up and lifts.");
-	TW_SETTING(swipe_down_event).help("Sent when a finger moves quickly down and lifts.");
-	TW_SETTING(store_place_in)
-			.help("The variable the place of the gesture goes into, in the game's world. That is where the tap was, or where the swipe began. Empty stores nothing.");
-	TW_SETTING(long_press_seconds)
-			.seconds()
-			.help("How long a finger has to be held still to count as a long press, in seconds.");
-	TW_SETTING(swipe_distance)
-			.range("1,500,1,or_greater,hide_slider")
-			.help("How far a finger has to move to count as a swipe, in pixels on the screen.");
-	TW_SETTING(mouse_counts).help("Count the left mouse button as a finger, so the game can be tried on a computer.");
+	TW_SETTING(node_path,
+			"The node touches have to start on, for Must Start On It. Leave empty for Self, the node this Machine works on.")
+			.shown_for<&self_type::must_start_on_it, true>();
+	TW_SETTING(must_start_on_it,
+			"Only count touches that start on the node, meaning over its collision shape, its sprite's picture, or its control's box. Off counts a touch anywhere on the screen.");
+	TW_SETTING(tap_event, "Sent when a finger touches and lifts again quickly, without moving.");
+	TW_SETTING(double_tap_event,
+			"Sent when a second tap comes soon after the first, close to it. Each of the two taps still sends Tap Event.");
+	TW_SETTING(long_press_event, "Sent once when a finger is held still for Long Press Seconds.");
+	TW_SETTING(swipe_left_event, "Sent when a finger moves quickly to the left and lifts.");
+	TW_SETTING(swipe_right_event, "Sent when a finger moves quickly to the right and lifts.");
+	TW_SETTING(swipe_up_event, "Sent when a finger moves quickly up and lifts.");
+	TW_SETTING(swipe_down_event, "Sent when a finger moves quickly down and lifts.");
+	TW_SETTING(store_place_in,
+			"The variable the place of the gesture goes into, in the game's world. That is where the tap was, or where the swipe began. Empty stores nothing.");
+	TW_SETTING(long_press_seconds, "How long a finger has to be held still to count as a long press, in seconds.")
+			.seconds();
+	TW_SETTING(swipe_distance, "How far a finger has to move to count as a swipe, in pixels on the screen.")
+			.range("1,500,1,or_greater,hide_slider");
+	TW_SETTING(mouse_counts, "Count the left mouse button as a finger, so the game can be tried on a computer.");
 }

@@ -12,7 +12,8 @@
 using namespace godot;
 
 class TWVirtualJoystickAction : public TWMachineAction {
-	TW_KIND(TWVirtualJoystickAction, TWMachineAction)
+	TW_KIND(TWVirtualJoystickAction, TWMachineAction,
+			"An on-screen joystick for a phone or tablet. Put a thumb down in its part of the screen and push, and the direction goes into a variable, the same as Get Input Vector gives from the keys, so Move Character walks a character with it. The stick is drawn where the thumb comes down and goes when it lifts. On a computer the left mouse button counts as a thumb, so it can be tried without a phone. To walk with the keys as well, put Get Input Vector above it in the same state, storing in the same variable. The thumb has its way while it is down. It carries on for as long as the state is active, and does not hold the state up.")
 
 	TW_ENUM(Area, LEFT_HALF, RIGHT_HALF, WHOLE_SCREEN)
 
@@ -165,19 +166,16 @@ static void stop(Stick &work) {
 
 TW_DESCRIBE(TWVirtualJoystickAction) {
 	kind.script("touch_stick");
-	kind.help(
-			"An on-screen joystick for a phone or tablet. Put a thumb down in its part of the screen and push, and the direction goes into a variable, the same as Get Input Vector gives from the keys, so Move Character walks a character with it. The stick is drawn where the thumb comes down and goes when it lifts. On a computer the left mouse button counts as a thumb, so it can be tried without a phone. To walk with the keys as well, put Get Input Vector above it in the same state, storing in the same variable. The thumb has its way while it is down. It carries on for as long as the state is active, and does not hold the state up.");
 	kind.does_once<start>();
 	kind.update<go_on>();
 	kind.exit<stop>();
 
-	TW_SETTING(area).help("The part of the screen a thumb has to come down in to use this stick.");
-	TW_SETTING(store_in).help("The variable the direction goes into, as a flat direction from -1 to 1 each way.");
-	TW_SETTING(reach)
-			.range("1,500,1,or_greater,hide_slider")
-			.help("How far a thumb has to push to reach full speed, in pixels on the screen.");
-	TW_SETTING(show_the_stick).help("Draw the stick while a thumb is on it.");
-	TW_SETTING(mouse_counts).help("Count the left mouse button as a thumb, so the game can be tried on a computer.");
+	TW_SETTING(area, "The part of the screen a thumb has to come down in to use this stick.");
+	TW_SETTING(store_in, "The variable the direction goes into, as a flat direction from -1 to 1 each way.");
+	TW_SETTING(reach, "How far a thumb has to push to reach full speed, in pixels on the screen.")
+			.range("1,500,1,or_greater,hide_slider");
+	TW_SETTING(show_the_stick, "Draw the stick while a thumb is on it.");
+	TW_SETTING(mouse_counts, "Count the left mouse button as a thumb, so the game can be tried on a computer.");
 
 	TW_METHOD(stick_view);
 }

@@ -7,7 +7,8 @@
 using namespace godot;
 
 class TWVibrateAction : public TWMachineAction {
-	TW_KIND(TWVibrateAction, TWMachineAction)
+	TW_KIND(TWVibrateAction, TWMachineAction,
+			"Make a gamepad buzz, for a hit taken, an explosion close by, or an engine running. On a phone or tablet with no gamepad, the device itself buzzes. Or stop a buzz that is still going.")
 
 	TW_ENUM(Change, VIBRATE, STOP)
 
@@ -66,22 +67,20 @@ static void vibrate(Work<TWVibrateAction> &work) {
 }
 
 TW_DESCRIBE(TWVibrateAction) {
-	kind.help(
-			"Make a gamepad buzz, for a hit taken, an explosion close by, or an engine running. On a phone or tablet with no gamepad, the device itself buzzes. Or stop a buzz that is still going.");
 	kind.does_once<vibrate>();
 
-	TW_SETTING(change).help("What to do.");
-	TW_SETTING(pad)
-			.range("0,8,1,or_greater,hide_slider")
-			.help("Which gamepad. 0 is the one the player used last, 1 the first connected, 2 the second, and so on.");
-	TW_SETTING(gentle)
+	TW_SETTING(change, "What to do.");
+	TW_SETTING(pad, "Which gamepad. 0 is the one the player used last, 1 the first connected, 2 the second, and so on.")
+			.range("0,8,1,or_greater,hide_slider");
+	TW_SETTING(gentle,
+			"How hard the gentle, fast buzz is, from 0 to 1. Good for small things, such as a footstep or a tick.")
 			.range("0.0,1.0,0.01")
-			.hidden_for<&self_type::change, STOP>()
-			.help("How hard the gentle, fast buzz is, from 0 to 1. Good for small things, such as a footstep or a tick.");
-	TW_SETTING(heavy)
+			.hidden_for<&self_type::change, STOP>();
+	TW_SETTING(heavy,
+			"How hard the heavy, slow rumble is, from 0 to 1. Good for big things, such as an explosion or a crash.")
 			.range("0.0,1.0,0.01")
-			.hidden_for<&self_type::change, STOP>()
-			.help("How hard the heavy, slow rumble is, from 0 to 1. Good for big things, such as an explosion or a crash.");
-	TW_SETTING(seconds).seconds().hidden_for<&self_type::change, STOP>().help(
-			"How long it buzzes, in seconds. 0 does not buzz.");
+			.hidden_for<&self_type::change, STOP>();
+	TW_SETTING(seconds, "How long it buzzes, in seconds. 0 does not buzz.")
+			.seconds()
+			.hidden_for<&self_type::change, STOP>();
 }

@@ -9,7 +9,8 @@ using namespace godot;
 enum { NO_NODE, NO_PLACE, NO_CAMERA, BEHIND_THE_CAMERA, CANNOT_WARP };
 
 class TWWarpMouseAction : public TWMachineAction {
-	TW_KIND(TWWarpMouseAction, TWMachineAction)
+	TW_KIND(TWWarpMouseAction, TWMachineAction,
+			"Move the mouse pointer, such as to the middle of the screen when a menu opens, onto the first button of a shop, onto the enemy a tutorial is pointing out, or back where it was after a cutscene. It jumps there at once, as if the player had moved the mouse. Only a computer has a pointer that can be moved. On a phone, a tablet or a web page the pointer stays put, and a warning is printed once.")
 
 	TW_ENUM(Where, A_NODE, A_PLACE, THE_MIDDLE)
 
@@ -112,15 +113,15 @@ static void warp(Work<TWWarpMouseAction> &work) {
 }
 
 TW_DESCRIBE(TWWarpMouseAction) {
-	kind.help(
-			"Move the mouse pointer, such as to the middle of the screen when a menu opens, onto the first button of a shop, onto the enemy a tutorial is pointing out, or back where it was after a cutscene. It jumps there at once, as if the player had moved the mouse. Only a computer has a pointer that can be moved. On a phone, a tablet or a web page the pointer stays put, and a warning is printed once.");
 	kind.does_once<warp>();
 
-	TW_SETTING(where).help("Where to move the pointer to.");
-	TW_SETTING(position).shown_for<&self_type::where, A_PLACE>().help(
-			"For A Place, the place on the screen, in pixels from the top left of the game's view, as Mouse Position gives it.");
-	TW_SETTING(node_path).shown_for<&self_type::where, A_NODE>().help(
-			"For A Node, the node to move the pointer onto. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(where, "Where to move the pointer to.");
+	TW_SETTING(position,
+			"For A Place, the place on the screen, in pixels from the top left of the game's view, as Mouse Position gives it.")
+			.shown_for<&self_type::where, A_PLACE>();
+	TW_SETTING(node_path,
+			"For A Node, the node to move the pointer onto. Leave empty for Self, the node this Machine works on.")
+			.shown_for<&self_type::where, A_NODE>();
 
 	TW_METHOD(place_on_screen, "m", "index");
 }

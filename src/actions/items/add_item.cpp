@@ -5,7 +5,8 @@ using namespace godot;
 enum { NOT_EVEN_ONE, NO_INVENTORY, NO_ITEM };
 
 class TWAddItemAction : public TWMachineAction {
-	TW_KIND(TWAddItemAction, TWMachineAction)
+	TW_KIND(TWAddItemAction, TWMachineAction,
+			"Put a number of one item into an Inventory: loot into the player's pack, stock onto a shop shelf, a key into a chest.")
 
 	NodePath bag_path;
 	Item item;
@@ -47,16 +48,14 @@ static void add_item(Work<TWAddItemAction> &work) {
 }
 
 TW_DESCRIBE(TWAddItemAction) {
-	kind.help(
-			"Put a number of one item into an Inventory: loot into the player's pack, stock onto a shop shelf, a key into a chest.");
 	kind.does_once<add_item>();
 
-	TW_SETTING(bag_path).help("The Inventory to put it in. Leave empty for the Inventory on this machine's own node.");
-	TW_SETTING(item).resource("TWItem").help("The item to put in.");
-	TW_SETTING(item_variable).help("A Resource variable holding the item instead, such as the one Pick Item chose.");
-	TW_SETTING(how_many).range("1,100,1,or_greater,hide_slider").help("How many of it, 1 or more.");
-	TW_SETTING(how_many_variable).help("Read how many from this variable instead.");
-	TW_SETTING(added_event).help("Sent when every one of them went in. Empty sends nothing.");
-	TW_SETTING(no_room_event)
-			.help("Sent when there was no room for all of them. Those that fitted stay in. Empty sends nothing.");
+	TW_SETTING(bag_path, "The Inventory to put it in. Leave empty for the Inventory on this machine's own node.");
+	TW_SETTING(item, "The item to put in.").resource("TWItem");
+	TW_SETTING(item_variable, "A Resource variable holding the item instead, such as the one Pick Item chose.");
+	TW_SETTING(how_many, "How many of it, 1 or more.").range("1,100,1,or_greater,hide_slider");
+	TW_SETTING(how_many_variable, "Read how many from this variable instead.");
+	TW_SETTING(added_event, "Sent when every one of them went in. Empty sends nothing.");
+	TW_SETTING(no_room_event,
+			"Sent when there was no room for all of them. Those that fitted stay in. Empty sends nothing.");
 }

@@ -5,7 +5,8 @@ using namespace godot;
 enum { NO_INVENTORY, NO_ITEM };
 
 class TWCountItemAction : public TWMachineAction {
-	TW_KIND(TWCountItemAction, TWMachineAction)
+	TW_KIND(TWCountItemAction, TWMachineAction,
+			"Put into a variable how many of one item an Inventory carries, or how full it is: the number on an arrow counter, the coins a shop compares with a price, a panel showing 12 of 20 slots.")
 
 	TW_ENUM(Counts, ONE_ITEM, STACKS_USED, SLOTS_FREE)
 
@@ -61,15 +62,12 @@ static void count_item(Work<TWCountItemAction> &work) {
 }
 
 TW_DESCRIBE(TWCountItemAction) {
-	kind.help(
-			"Put into a variable how many of one item an Inventory carries, or how full it is: the number on an arrow counter, the coins a shop compares with a price, a panel showing 12 of 20 slots.");
 	kind.does_once<count_item>();
 
-	TW_SETTING(bag_path).help("The Inventory to count in. Leave empty for the Inventory on this machine's own node.");
-	TW_SETTING(counts).help("What to count. Slots Free is -1 for an Inventory that has no limit.");
-	TW_SETTING(item).resource("TWItem").shown_for<&self_type::counts, ONE_ITEM>().help("The item to count.");
-	TW_SETTING(item_variable)
-			.shown_for<&self_type::counts, ONE_ITEM>()
-			.help("A Resource variable holding the item instead, such as the one Pick Item chose.");
-	TW_SETTING(store_in).help("The int variable the answer goes into.");
+	TW_SETTING(bag_path, "The Inventory to count in. Leave empty for the Inventory on this machine's own node.");
+	TW_SETTING(counts, "What to count. Slots Free is -1 for an Inventory that has no limit.");
+	TW_SETTING(item, "The item to count.").resource("TWItem").shown_for<&self_type::counts, ONE_ITEM>();
+	TW_SETTING(item_variable, "A Resource variable holding the item instead, such as the one Pick Item chose.")
+			.shown_for<&self_type::counts, ONE_ITEM>();
+	TW_SETTING(store_in, "The int variable the answer goes into.");
 }

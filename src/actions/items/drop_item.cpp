@@ -10,7 +10,8 @@ using namespace godot;
 enum { NO_INVENTORY, NO_ITEM, NO_SCENE, PICKUP_HOLDS_NOTHING, NOWHERE_TO_LAND };
 
 class TWDropItemAction : public TWMachineAction {
-	TW_KIND(TWDropItemAction, TWMachineAction)
+	TW_KIND(TWDropItemAction, TWMachineAction,
+			"Put something down where it can be picked up again. The item leaves an Inventory for the one in your own pickup scene, so picking it up is a Move Item, and a dropped stack of twenty stays a stack of twenty.")
 
 	NodePath bag_path;
 	Item item;
@@ -132,24 +133,20 @@ static void drop_item(Work<TWDropItemAction> &work) {
 }
 
 TW_DESCRIBE(TWDropItemAction) {
-	kind.help(
-			"Put something down where it can be picked up again. The item leaves an Inventory for the one in your own pickup scene, so picking it up is a Move Item, and a dropped stack of twenty stays a stack of twenty.");
 	kind.does_once<drop_item>();
 
-	TW_SETTING(bag_path).help(
-			"The Inventory to take it out of. Leave empty for the Inventory on this machine's own node.");
-	TW_SETTING(item).resource("TWItem").help("The item to put down.");
-	TW_SETTING(item_variable).help("A Resource variable holding the item instead, such as the one Pick Item chose.");
-	TW_SETTING(how_many).range("0,100,1,or_greater,hide_slider").help("How many of it. 0 drops every one there is.");
-	TW_SETTING(how_many_variable).help("Read how many from this variable instead.");
-	TW_SETTING(pickup_scene)
-			.help("The scene put into the world to hold the item: your pickup, with an Inventory on it.");
-	TW_SETTING(at_path).help("Where it lands. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(offset)
-			.declared(Variant::VECTOR3)
-			.help("How far from there it lands, in world directions: a Vector2 in a 2D game, a Vector3 in a 3D one.");
-	TW_SETTING(store_pickup_in).help("The variable that receives the dropped pickup. Empty stores nothing.");
-	TW_SETTING(dropped_event).help("Sent once it is down, carrying the item. Empty sends nothing.");
-	TW_SETTING(cannot_event)
-			.help("Sent instead when there are not that many, or the pickup can't hold them all. Nothing is dropped then. Empty sends nothing.");
+	TW_SETTING(bag_path, "The Inventory to take it out of. Leave empty for the Inventory on this machine's own node.");
+	TW_SETTING(item, "The item to put down.").resource("TWItem");
+	TW_SETTING(item_variable, "A Resource variable holding the item instead, such as the one Pick Item chose.");
+	TW_SETTING(how_many, "How many of it. 0 drops every one there is.").range("0,100,1,or_greater,hide_slider");
+	TW_SETTING(how_many_variable, "Read how many from this variable instead.");
+	TW_SETTING(pickup_scene, "The scene put into the world to hold the item: your pickup, with an Inventory on it.");
+	TW_SETTING(at_path, "Where it lands. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(
+			offset, "How far from there it lands, in world directions: a Vector2 in a 2D game, a Vector3 in a 3D one.")
+			.declared(Variant::VECTOR3);
+	TW_SETTING(store_pickup_in, "The variable that receives the dropped pickup. Empty stores nothing.");
+	TW_SETTING(dropped_event, "Sent once it is down, carrying the item. Empty sends nothing.");
+	TW_SETTING(cannot_event,
+			"Sent instead when there are not that many, or the pickup can't hold them all. Nothing is dropped then. Empty sends nothing.");
 }

@@ -12,7 +12,8 @@
 using namespace godot;
 
 class TWDropLootAction : public TWMachineAction {
-	TW_KIND(TWDropLootAction, TWMachineAction)
+	TW_KIND(TWDropLootAction, TWMachineAction,
+			"Make loot fall on the floor, as a beaten enemy, a broken pot or an opened chest does: now and then an item from a list, a handful of gold, and everything it carries. The player picks it up by walking over it.")
 
 	Array items = as_item_list();
 	double item_chance = 50;
@@ -229,25 +230,24 @@ static void drop_loot(Work<TWDropLootAction> &work) {
 }
 
 TW_DESCRIBE(TWDropLootAction) {
-	kind.help(
-			"Make loot fall on the floor, as a beaten enemy, a broken pot or an opened chest does: now and then an item from a list, a handful of gold, and everything it carries. The player picks it up by walking over it.");
 	kind.does_once<drop_loot>();
 
 	const char *percent = "0.0,100.0,1.0,suffix:%";
 	const char *gold = "0,1000,1,or_greater,hide_slider";
 	declare_items(kind, "The items it can drop. Rarer ones drop less often.");
-	TW_SETTING(item_chance).range(percent).help("The chance that an item from the list drops at all.");
+	TW_SETTING(item_chance, "The chance that an item from the list drops at all.").range(percent);
 	declare_rarities(kind);
-	TW_SETTING(drops_what_it_carries).help("Everything in its own Inventory drops too, every time.");
-	TW_SETTING(varies_by).range(percent).help(
-			"How much better or worse the damage and the changes of an item from the list may turn out. 0 drops the item as it was made.");
-	TW_SETTING(gold_least).range(gold).help("The least gold it drops.");
-	TW_SETTING(gold_most).range(gold).help("The most gold it drops. 0 drops no gold.");
-	TW_SETTING(gold_goes_into).help("The float or int variable that the gold is added to, on whoever picks it up.");
-	TW_SETTING(item_sound).help("Played when a dropped item is picked up.");
-	TW_SETTING(gold_sound).help("Played when its gold is picked up.");
-	TW_SETTING(dropped_event)
-			.help("Sent for each item that dropped, carrying the item, or with the amount when only gold did. Empty sends nothing.");
+	TW_SETTING(drops_what_it_carries, "Everything in its own Inventory drops too, every time.");
+	TW_SETTING(varies_by,
+			"How much better or worse the damage and the changes of an item from the list may turn out. 0 drops the item as it was made.")
+			.range(percent);
+	TW_SETTING(gold_least, "The least gold it drops.").range(gold);
+	TW_SETTING(gold_most, "The most gold it drops. 0 drops no gold.").range(gold);
+	TW_SETTING(gold_goes_into, "The float or int variable that the gold is added to, on whoever picks it up.");
+	TW_SETTING(item_sound, "Played when a dropped item is picked up.");
+	TW_SETTING(gold_sound, "Played when its gold is picked up.");
+	TW_SETTING(dropped_event,
+			"Sent for each item that dropped, carrying the item, or with the amount when only gold did. Empty sends nothing.");
 
 	TW_METHOD(ground_loot);
 	TW_METHOD(varied_from);

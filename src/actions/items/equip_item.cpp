@@ -5,7 +5,8 @@ using namespace godot;
 enum { NO_INVENTORY, NO_ITEM, NO_SLOT, NO_MACHINE };
 
 class TWEquipItemAction : public TWMachineAction {
-	TW_KIND(TWEquipItemAction, TWMachineAction)
+	TW_KIND(TWEquipItemAction, TWMachineAction,
+			"Wear something: a sword into the weapon slot, a helmet onto the head. Its stat changes last while it is worn, and what was in the slot goes back into the carried Inventory. The character needs two Inventories: one with Slot Names, and an ordinary one.")
 
 	NodePath worn_path;
 	NodePath from_path;
@@ -103,19 +104,17 @@ static void equip_item(Work<TWEquipItemAction> &work) {
 }
 
 TW_DESCRIBE(TWEquipItemAction) {
-	kind.help(
-			"Wear something: a sword into the weapon slot, a helmet onto the head. Its stat changes last while it is worn, and what was in the slot goes back into the carried Inventory. The character needs two Inventories: one with Slot Names, and an ordinary one.");
 	kind.does_once<equip_item>();
 
-	TW_SETTING(worn_path).help(
+	TW_SETTING(worn_path,
 			"The Inventory with Slot Names, holding what is worn. Leave empty for the one on this machine's own node.");
-	TW_SETTING(from_path).help(
+	TW_SETTING(from_path,
 			"The Inventory the item is carried in. Leave empty for the ordinary one on this machine's own node.");
-	TW_SETTING(item).resource("TWItem").help("The item to wear.");
-	TW_SETTING(item_variable).help("A Resource variable holding the item instead, such as the one Pick Item chose.");
-	TW_SETTING(on_path).help(
+	TW_SETTING(item, "The item to wear.").resource("TWItem");
+	TW_SETTING(item_variable, "A Resource variable holding the item instead, such as the one Pick Item chose.");
+	TW_SETTING(on_path,
 			"Whose stats the item changes: a Machine, or a node with one on it. Leave empty for this machine.");
-	TW_SETTING(equipped_event).help("Sent once it is worn, carrying the item. Empty sends nothing.");
-	TW_SETTING(cannot_event)
-			.help("Sent instead when it is not carried, fits no slot, or there is no room for what was worn before. Empty sends nothing.");
+	TW_SETTING(equipped_event, "Sent once it is worn, carrying the item. Empty sends nothing.");
+	TW_SETTING(cannot_event,
+			"Sent instead when it is not carried, fits no slot, or there is no room for what was worn before. Empty sends nothing.");
 }

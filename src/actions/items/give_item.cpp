@@ -7,7 +7,8 @@ using namespace godot;
 enum { NO_MACHINE, NO_ITEM };
 
 class TWGiveItemAction : public TWMachineAction {
-	TW_KIND(TWGiveItemAction, TWMachineAction)
+	TW_KIND(TWGiveItemAction, TWMachineAction,
+			"Give an item to a machine, usually the player's. Every stat the item changes is changed there, and the item counts as held in this run and as found for good. Remove takes it back and undoes its changes.")
 
 	TW_ENUM(What, GIVE, REMOVE)
 
@@ -56,16 +57,14 @@ static void give_item(Work<TWGiveItemAction> &work) {
 }
 
 TW_DESCRIBE(TWGiveItemAction) {
-	kind.help(
-			"Give an item to a machine, usually the player's. Every stat the item changes is changed there, and the item counts as held in this run and as found for good. Remove takes it back and undoes its changes.");
 	kind.does_once<give_item>();
 
-	TW_SETTING(what).help("Give the item, or take it back.");
-	TW_SETTING(item).resource("TWItem").help("The item to give or to take back.");
-	TW_SETTING(item_variable).help("A Resource variable holding the item instead, such as the one Pick Item chose.");
-	TW_SETTING(machine_path)
-			.help("Who gets it: a Machine, or a node with one on it or above it, such as the player. Leave empty for this machine.");
-	TW_SETTING(item_event)
-			.shown_for<&self_type::what, GIVE>()
-			.help("Sent to this machine after giving, carrying the item, so that the game can show its name and line. Empty sends nothing.");
+	TW_SETTING(what, "Give the item, or take it back.");
+	TW_SETTING(item, "The item to give or to take back.").resource("TWItem");
+	TW_SETTING(item_variable, "A Resource variable holding the item instead, such as the one Pick Item chose.");
+	TW_SETTING(machine_path,
+			"Who gets it: a Machine, or a node with one on it or above it, such as the player. Leave empty for this machine.");
+	TW_SETTING(item_event,
+			"Sent to this machine after giving, carrying the item, so that the game can show its name and line. Empty sends nothing.")
+			.shown_for<&self_type::what, GIVE>();
 }

@@ -8,7 +8,8 @@ using namespace godot;
 enum { NO_STAT, NO_SOURCE };
 
 class TWModifyStatAction : public TWMachineAction {
-	TW_KIND(TWModifyStatAction, TWMachineAction)
+	TW_KIND(TWModifyStatAction, TWMachineAction,
+			"Change a stat of this machine in a way that can be taken away again: boots that add to speed, a potion that doubles damage for ten seconds. Each change is kept under the name of what makes it.")
 
 	TW_ENUM(Change, ADD, MULTIPLY, REMOVE)
 
@@ -95,21 +96,19 @@ static void modify_stat(Work<TWModifyStatAction> &work) {
 }
 
 TW_DESCRIBE(TWModifyStatAction) {
-	kind.help(
-			"Change a stat of this machine in a way that can be taken away again: boots that add to speed, a potion that doubles damage for ten seconds. Each change is kept under the name of what makes it.");
 	kind.does_once<modify_stat>();
 
-	TW_SETTING(variable_name).help("The stat: the number variable to change.");
-	TW_SETTING(change).help("Add to the stat, multiply it, or remove what the source did to it.");
-	TW_SETTING(amount).hidden_for<&self_type::change, REMOVE>().help("How much to add, or what to multiply by.");
-	TW_SETTING(source).help(
-			"The name of what makes the change, such as the item or the boost. Remove finds the change by it.");
-	TW_SETTING(stack).hidden_for<&self_type::change, REMOVE>().help(
-			"Come on top of an earlier change by the same source, instead of replacing it.");
-	TW_SETTING(for_seconds)
+	TW_SETTING(variable_name, "The stat: the number variable to change.");
+	TW_SETTING(change, "Add to the stat, multiply it, or remove what the source did to it.");
+	TW_SETTING(amount, "How much to add, or what to multiply by.").hidden_for<&self_type::change, REMOVE>();
+	TW_SETTING(
+			source, "The name of what makes the change, such as the item or the boost. Remove finds the change by it.");
+	TW_SETTING(stack, "Come on top of an earlier change by the same source, instead of replacing it.")
+			.hidden_for<&self_type::change, REMOVE>();
+	TW_SETTING(for_seconds,
+			"How long the change lasts. The same change made again starts the time anew. 0 lasts until it is removed.")
 			.seconds()
-			.hidden_for<&self_type::change, REMOVE>()
-			.help("How long the change lasts. The same change made again starts the time anew. 0 lasts until it is removed.");
+			.hidden_for<&self_type::change, REMOVE>();
 
 	TW_METHOD(forget_time, "m", "stat", "named");
 	TW_METHOD(run_out_later, "m", "stat", "named", "seconds");

@@ -5,7 +5,8 @@ using namespace godot;
 enum { NO_INVENTORY, NO_ITEM };
 
 class TWMoveItemAction : public TWMachineAction {
-	TW_KIND(TWMoveItemAction, TWMachineAction)
+	TW_KIND(TWMoveItemAction, TWMachineAction,
+			"Move items from one Inventory to another: loot out of a chest, a purchase from a shop, a quest item handed over. What the other has no room for stays where it was. With no item chosen, everything moves.")
 
 	NodePath from_path;
 	NodePath to_path;
@@ -85,23 +86,18 @@ static void move_item(Work<TWMoveItemAction> &work) {
 }
 
 TW_DESCRIBE(TWMoveItemAction) {
-	kind.help(
-			"Move items from one Inventory to another: loot out of a chest, a purchase from a shop, a quest item handed over. What the other has no room for stays where it was. With no item chosen, everything moves.");
 	kind.does_once<move_item>();
 
-	TW_SETTING(from_path).help(
-			"The Inventory it comes from. Leave empty for the Inventory on this machine's own node.");
-	TW_SETTING(to_path).help("The Inventory it goes to.");
-	TW_SETTING(item).resource("TWItem").help(
-			"The item to move. Leave this and Item Variable empty to move everything.");
-	TW_SETTING(item_variable).help("A Resource variable holding the item instead, such as the one Pick Item chose.");
-	TW_SETTING(how_many)
+	TW_SETTING(from_path, "The Inventory it comes from. Leave empty for the Inventory on this machine's own node.");
+	TW_SETTING(to_path, "The Inventory it goes to.");
+	TW_SETTING(item, "The item to move. Leave this and Item Variable empty to move everything.").resource("TWItem");
+	TW_SETTING(item_variable, "A Resource variable holding the item instead, such as the one Pick Item chose.");
+	TW_SETTING(how_many, "How many of it. 0 moves every one there is.")
 			.range("0,100,1,or_greater,hide_slider")
-			.shown_when(names_an_item)
-			.help("How many of it. 0 moves every one there is.");
-	TW_SETTING(how_many_variable).shown_when(names_an_item).help("Read how many from this variable instead.");
-	TW_SETTING(store_moved_in).help("The variable that receives how many really moved. Empty stores nothing.");
-	TW_SETTING(moved_event).help("Sent when every one of them moved. Empty sends nothing.");
-	TW_SETTING(no_room_event)
-			.help("Sent when some or none moved, because the other Inventory had no room or there were not that many. Empty sends nothing.");
+			.shown_when(names_an_item);
+	TW_SETTING(how_many_variable, "Read how many from this variable instead.").shown_when(names_an_item);
+	TW_SETTING(store_moved_in, "The variable that receives how many really moved. Empty stores nothing.");
+	TW_SETTING(moved_event, "Sent when every one of them moved. Empty sends nothing.");
+	TW_SETTING(no_room_event,
+			"Sent when some or none moved, because the other Inventory had no room or there were not that many. Empty sends nothing.");
 }

@@ -3,7 +3,8 @@
 using namespace godot;
 
 class TWNewRunAction : public TWMachineAction {
-	TW_KIND(TWNewRunAction, TWMachineAction)
+	TW_KIND(TWNewRunAction, TWMachineAction,
+			"Start a new run, in which every item can turn up again and none is held. Items ever found stay found.")
 
 	String summary_default() const override { return "Start a new run of items"; }
 };
@@ -13,6 +14,5 @@ static void new_run(Work<TWNewRunAction> &work) {
 }
 
 TW_DESCRIBE(TWNewRunAction) {
-	kind.help("Start a new run, in which every item can turn up again and none is held. Items ever found stay found.");
 	kind.does_once<new_run>();
 }

@@ -3,7 +3,8 @@
 using namespace godot;
 
 class TWOfferItemAction : public TWMachineAction {
-	TW_KIND(TWOfferItemAction, TWMachineAction)
+	TW_KIND(TWOfferItemAction, TWMachineAction,
+			"Choose an item to show without using it up: a pedestal the player may walk away from, or a shop shelf. Only Give Item uses it up, so what was left standing can come round again. Where every pedestal should show something new, use Pick Item.")
 
 	Array items = as_item_list();
 	double common_chance = 60;
@@ -46,13 +47,11 @@ static void offer_item(Work<TWOfferItemAction> &work) {
 }
 
 TW_DESCRIBE(TWOfferItemAction) {
-	kind.help(
-			"Choose an item to show without using it up: a pedestal the player may walk away from, or a shop shelf. Only Give Item uses it up, so what was left standing can come round again. Where every pedestal should show something new, use Pick Item.");
 	kind.does_once<offer_item>();
 
 	declare_items(kind, "The items to choose from.");
 	declare_rarities(kind);
-	TW_SETTING(not_taken_this_run).help("Leave out items that Give Item has already given this run.");
-	TW_SETTING(store_in).help("The Resource variable the chosen item goes into.");
-	TW_SETTING(none_left_event).help("Sent when there is no item left to choose. Empty sends nothing.");
+	TW_SETTING(not_taken_this_run, "Leave out items that Give Item has already given this run.");
+	TW_SETTING(store_in, "The Resource variable the chosen item goes into.");
+	TW_SETTING(none_left_event, "Sent when there is no item left to choose. Empty sends nothing.");
 }

@@ -3,7 +3,8 @@
 using namespace godot;
 
 class TWPickItemAction : public TWMachineAction {
-	TW_KIND(TWPickItemAction, TWMachineAction)
+	TW_KIND(TWPickItemAction, TWMachineAction,
+			"Choose an item at random for a pedestal, a chest or a shop shelf. Rarer items come up less often. The item goes into a variable, for Give Item to give and Set Text to name.")
 
 	Array items = as_item_list();
 	double common_chance = 60;
@@ -35,13 +36,11 @@ static void pick_item(Work<TWPickItemAction> &work) {
 }
 
 TW_DESCRIBE(TWPickItemAction) {
-	kind.help(
-			"Choose an item at random for a pedestal, a chest or a shop shelf. Rarer items come up less often. The item goes into a variable, for Give Item to give and Set Text to name.");
 	kind.does_once<pick_item>();
 
 	declare_items(kind, "The items to choose from.");
 	declare_rarities(kind);
-	TW_SETTING(not_seen_this_run).help("Leave out items that have already turned up this run.");
-	TW_SETTING(store_in).help("The Resource variable the chosen item goes into.");
-	TW_SETTING(none_left_event).help("Sent when there is no item left to choose. Empty sends nothing.");
+	TW_SETTING(not_seen_this_run, "Leave out items that have already turned up this run.");
+	TW_SETTING(store_in, "The Resource variable the chosen item goes into.");
+	TW_SETTING(none_left_event, "Sent when there is no item left to choose. Empty sends nothing.");
 }

@@ -11,22 +11,19 @@ Array as_item_list(const Array &items = Array());
 
 template <typename T>
 void declare_items(Kind<T> &kind, const char *help) {
-	kind.template setting<&T::items, &T::keep_items_typed>("items")
-			.hint(PROPERTY_HINT_TYPE_STRING, "24/17:TWItem")
-			.help(help);
+	kind.template setting<&T::items, &T::keep_items_typed>("items", help)
+			.hint(PROPERTY_HINT_TYPE_STRING, "24/17:TWItem");
 }
 
 template <typename T>
 void declare_rarities(Kind<T> &kind) {
 	const char *weight = "0,100,0.1,or_greater,hide_slider";
-	kind.template setting<&T::common_chance>("common_chance")
-			.range(weight)
-			.help("How likely a Common item is, against the others. The four need not add up to 100.");
-	kind.template setting<&T::uncommon_chance>("uncommon_chance").range(weight).help("How likely an Uncommon item is.");
-	kind.template setting<&T::rare_chance>("rare_chance").range(weight).help("How likely a Rare item is.");
-	kind.template setting<&T::legendary_chance>("legendary_chance")
-			.range(weight)
-			.help("How likely a Legendary item is.");
+	kind.template setting<&T::common_chance>(
+				"common_chance", "How likely a Common item is, against the others. The four need not add up to 100.")
+			.range(weight);
+	kind.template setting<&T::uncommon_chance>("uncommon_chance", "How likely an Uncommon item is.").range(weight);
+	kind.template setting<&T::rare_chance>("rare_chance", "How likely a Rare item is.").range(weight);
+	kind.template setting<&T::legendary_chance>("legendary_chance", "How likely a Legendary item is.").range(weight);
 }
 
 // The add-on chooses, under the rules that follow the list. Null when there is none left.

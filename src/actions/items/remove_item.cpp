@@ -5,7 +5,8 @@ using namespace godot;
 enum { NOT_EVEN_ONE, NO_INVENTORY, NO_ITEM };
 
 class TWRemoveItemAction : public TWMachineAction {
-	TW_KIND(TWRemoveItemAction, TWMachineAction)
+	TW_KIND(TWRemoveItemAction, TWMachineAction,
+			"Take a number of one item out of an Inventory: a key spent on a door, the price of a purchase, a purse lifted by a thief. It takes all of them or none.")
 
 	NodePath bag_path;
 	Item item;
@@ -51,16 +52,13 @@ static void remove_item(Work<TWRemoveItemAction> &work) {
 }
 
 TW_DESCRIBE(TWRemoveItemAction) {
-	kind.help(
-			"Take a number of one item out of an Inventory: a key spent on a door, the price of a purchase, a purse lifted by a thief. It takes all of them or none.");
 	kind.does_once<remove_item>();
 
-	TW_SETTING(bag_path).help(
-			"The Inventory to take it from. Leave empty for the Inventory on this machine's own node.");
-	TW_SETTING(item).resource("TWItem").help("The item to take out.");
-	TW_SETTING(item_variable).help("A Resource variable holding the item instead, such as the one Pick Item chose.");
-	TW_SETTING(how_many).range("1,100,1,or_greater,hide_slider").help("How many of it, 1 or more.");
-	TW_SETTING(how_many_variable).help("Read how many from this variable instead.");
-	TW_SETTING(removed_event).help("Sent when every one of them came out. Empty sends nothing.");
-	TW_SETTING(not_enough_event).help("Sent when there were not enough, and nothing is taken. Empty sends nothing.");
+	TW_SETTING(bag_path, "The Inventory to take it from. Leave empty for the Inventory on this machine's own node.");
+	TW_SETTING(item, "The item to take out.").resource("TWItem");
+	TW_SETTING(item_variable, "A Resource variable holding the item instead, such as the one Pick Item chose.");
+	TW_SETTING(how_many, "How many of it, 1 or more.").range("1,100,1,or_greater,hide_slider");
+	TW_SETTING(how_many_variable, "Read how many from this variable instead.");
+	TW_SETTING(removed_event, "Sent when every one of them came out. Empty sends nothing.");
+	TW_SETTING(not_enough_event, "Sent when there were not enough, and nothing is taken. Empty sends nothing.");
 }

@@ -14,7 +14,8 @@ using namespace godot;
 enum { PICTURE, NAME, LINE };
 
 class TWShowItemAction : public TWMachineAction {
-	TW_KIND(TWShowItemAction, TWMachineAction)
+	TW_KIND(TWShowItemAction, TWMachineAction,
+			"Show an item's picture, name and line, for a pedestal, a shop shelf, a popup or a collection page. With no item they are cleared. On Every Frame it keeps up with the item in a variable.")
 
 	Item item;
 	StringName item_variable;
@@ -110,20 +111,15 @@ static void show_item(Work<TWShowItemAction> &work) {
 }
 
 TW_DESCRIBE(TWShowItemAction) {
-	kind.help(
-			"Show an item's picture, name and line, for a pedestal, a shop shelf, a popup or a collection page. With no item they are cleared. On Every Frame it keeps up with the item in a variable.");
 	kind.does<show_item>();
 
-	TW_SETTING(item).resource("TWItem").help("The item to show.");
-	TW_SETTING(item_variable).help("A Resource variable holding the item instead, such as the one Pick Item chose.");
-	TW_SETTING(picture_path)
-			.help("The Sprite2D, Sprite3D or TextureRect that shows its picture. Empty shows no picture.");
-	TW_SETTING(name_path).help("The label or button that shows its name. Empty shows no name.");
-	TW_SETTING(line_path).help(
-			"The label or button that shows its line, which says what it does. Empty shows no line.");
-	TW_SETTING(store_price_in)
-			.help("The variable that receives its price, for a shop to compare with the player's coins.");
-	TW_SETTING(store_charge_in).help("The variable that receives the charge an active item needs.");
-	TW_SETTING(store_active_in)
-			.help("The bool variable that receives whether it is an active item, one used with a button.");
+	TW_SETTING(item, "The item to show.").resource("TWItem");
+	TW_SETTING(item_variable, "A Resource variable holding the item instead, such as the one Pick Item chose.");
+	TW_SETTING(picture_path, "The Sprite2D, Sprite3D or TextureRect that shows its picture. Empty shows no picture.");
+	TW_SETTING(name_path, "The label or button that shows its name. Empty shows no name.");
+	TW_SETTING(line_path, "The label or button that shows its line, which says what it does. Empty shows no line.");
+	TW_SETTING(store_price_in, "The variable that receives its price, for a shop to compare with the player's coins.");
+	TW_SETTING(store_charge_in, "The variable that receives the charge an active item needs.");
+	TW_SETTING(
+			store_active_in, "The bool variable that receives whether it is an active item, one used with a button.");
 }

@@ -5,7 +5,8 @@
 using namespace godot;
 
 class TWSortInventoryAction : public TWMachineAction {
-	TW_KIND(TWSortInventoryAction, TWMachineAction)
+	TW_KIND(TWSortInventoryAction, TWMachineAction,
+			"Put an Inventory's stacks in order, so that a panel draws them tidily. Nothing is added or taken away. Run it when a panel opens or after a fight.")
 
 	// The Inventory's script has the constants.
 	enum { BY_NAME, BY_TYPE, BY_RARITY };
@@ -44,13 +45,9 @@ static void sort_inventory(Work<TWSortInventoryAction> &work) {
 
 TW_DESCRIBE(TWSortInventoryAction) {
 	kind.script("sort_bag");
-	kind.help(
-			"Put an Inventory's stacks in order, so that a panel draws them tidily. Nothing is added or taken away. Run it when a panel opens or after a fight.");
 	kind.does_once<sort_inventory>();
 
-	TW_SETTING(bag_path).help(
-			"The Inventory to put in order. Leave empty for the Inventory on this machine's own node.");
-	TW_SETTING(order)
-			.choice("TWInventory.SortBy", "Name:0,Type:1,Rarity:2")
-			.help("By name, by what sort of thing they are, or with the rarest first.");
+	TW_SETTING(bag_path, "The Inventory to put in order. Leave empty for the Inventory on this machine's own node.");
+	TW_SETTING(order, "By name, by what sort of thing they are, or with the rarest first.")
+			.choice("TWInventory.SortBy", "Name:0,Type:1,Rarity:2");
 }

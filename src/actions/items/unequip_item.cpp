@@ -5,7 +5,8 @@ using namespace godot;
 enum { NO_INVENTORY, NO_SLOT_NAMED, NO_SUCH_SLOT, NO_MACHINE };
 
 class TWUnequipItemAction : public TWMachineAction {
-	TW_KIND(TWUnequipItemAction, TWMachineAction)
+	TW_KIND(TWUnequipItemAction, TWMachineAction,
+			"Take something off. It goes back into the carried Inventory with its stat changes undone. When there is no room for it there, it stays on.")
 
 	NodePath worn_path;
 	NodePath to_path;
@@ -88,23 +89,21 @@ static void unequip_item(Work<TWUnequipItemAction> &work) {
 }
 
 TW_DESCRIBE(TWUnequipItemAction) {
-	kind.help(
-			"Take something off. It goes back into the carried Inventory with its stat changes undone. When there is no room for it there, it stays on.");
 	kind.does_once<unequip_item>();
 
-	TW_SETTING(worn_path).help(
+	TW_SETTING(worn_path,
 			"The Inventory with Slot Names, holding what is worn. Leave empty for the one on this machine's own node.");
-	TW_SETTING(to_path).help(
-			"The Inventory it goes back into. Leave empty for the ordinary one on this machine's own node.");
-	TW_SETTING(slot).help(
-			"The slot to empty, one of the worn Inventory's Slot Names. Leave empty to take off the item below.");
-	TW_SETTING(item).resource("TWItem").help(
-			"The item to take off when no slot is named. Another item in its slot stays on.");
-	TW_SETTING(item_variable).help("A Resource variable holding that item instead.");
-	TW_SETTING(on_path).help(
+	TW_SETTING(
+			to_path, "The Inventory it goes back into. Leave empty for the ordinary one on this machine's own node.");
+	TW_SETTING(
+			slot, "The slot to empty, one of the worn Inventory's Slot Names. Leave empty to take off the item below.");
+	TW_SETTING(item, "The item to take off when no slot is named. Another item in its slot stays on.")
+			.resource("TWItem");
+	TW_SETTING(item_variable, "A Resource variable holding that item instead.");
+	TW_SETTING(on_path,
 			"Whose stats the item was changing: a Machine, or a node with one on it. Leave empty for this machine.");
-	TW_SETTING(taken_off_event)
-			.help("Sent once it is off and back in the Inventory, carrying the item. Empty sends nothing.");
-	TW_SETTING(cannot_event)
-			.help("Sent instead when nothing or another item is worn there, or there is no room for it. Empty sends nothing.");
+	TW_SETTING(
+			taken_off_event, "Sent once it is off and back in the Inventory, carrying the item. Empty sends nothing.");
+	TW_SETTING(cannot_event,
+			"Sent instead when nothing or another item is worn there, or there is no room for it. Empty sends nothing.");
 }

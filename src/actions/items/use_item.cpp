@@ -9,7 +9,8 @@ static bool is_used_up(const Item &item) {
 }
 
 class TWUseItemAction : public TWMachineAction {
-	TW_KIND(TWUseItemAction, TWMachineAction)
+	TW_KIND(TWUseItemAction, TWMachineAction,
+			"Use an item. One that is used up, such as a potion, comes out of an Inventory and makes its When Used changes. An active one is used once it is charged: the charge goes back to 0 and the item's own event is sent to this machine.")
 
 	StringName item_variable;
 	Item item;
@@ -109,26 +110,23 @@ static void use_item(Work<TWUseItemAction> &work) {
 }
 
 TW_DESCRIBE(TWUseItemAction) {
-	kind.help(
-			"Use an item. One that is used up, such as a potion, comes out of an Inventory and makes its When Used changes. An active one is used once it is charged: the charge goes back to 0 and the item's own event is sent to this machine.");
 	kind.does_once<use_item>();
 
-	TW_SETTING(item_variable)
-			.help("A Resource variable holding the item, such as the active item the player has found. Leave empty to use the one below.");
-	TW_SETTING(item).resource("TWItem").help("The item to use.");
-	TW_SETTING(charge_variable)
-			.shown_when(may_be_active)
-			.help("The float or int variable holding an active item's charge, such as the rooms cleared since it was last used.");
-	TW_SETTING(not_ready_event)
-			.shown_when(may_be_active)
-			.help("Sent when an active item is not charged yet, or there is no item. Empty sends nothing.");
-	TW_SETTING(bag_path)
-			.shown_when(may_be_used_up)
-			.help("The Inventory a used-up item comes out of. Leave empty for the Inventory on this machine's own node.");
-	TW_SETTING(none_left_event)
-			.shown_when(may_be_used_up)
-			.help("Sent when none is left in the Inventory, and nothing is used. Empty sends nothing.");
-	TW_SETTING(on_path).help(
+	TW_SETTING(item_variable,
+			"A Resource variable holding the item, such as the active item the player has found. Leave empty to use the one below.");
+	TW_SETTING(item, "The item to use.").resource("TWItem");
+	TW_SETTING(charge_variable,
+			"The float or int variable holding an active item's charge, such as the rooms cleared since it was last used.")
+			.shown_when(may_be_active);
+	TW_SETTING(
+			not_ready_event, "Sent when an active item is not charged yet, or there is no item. Empty sends nothing.")
+			.shown_when(may_be_active);
+	TW_SETTING(bag_path,
+			"The Inventory a used-up item comes out of. Leave empty for the Inventory on this machine's own node.")
+			.shown_when(may_be_used_up);
+	TW_SETTING(none_left_event, "Sent when none is left in the Inventory, and nothing is used. Empty sends nothing.")
+			.shown_when(may_be_used_up);
+	TW_SETTING(on_path,
 			"Who is changed by a used-up item: a Machine, or a node with one on it. Leave empty for this machine.");
 
 	TW_METHOD(_item, "m");

@@ -3,7 +3,8 @@
 using namespace godot;
 
 class TWBoolOperatorAction : public TWMachineAction {
-	TW_KIND(TWBoolOperatorAction, TWMachineAction)
+	TW_KIND(TWBoolOperatorAction, TWMachineAction,
+			"True-or-false sums into a variable, such as \"both of these\", \"either of these\", \"not this\" or \"one of these but not both\". Work an answer out once and keep it, and each transition asks one question, not the same three everywhere. For example, \"has key AND door is unlocked\" goes into `can_open`, and every door asks `can_open`.")
 
 	TW_ENUM(Operation, AND, OR, NOT, XOR)
 
@@ -68,15 +69,13 @@ static void work_out(Work<TWBoolOperatorAction> &work) {
 TW_DESCRIBE(TWBoolOperatorAction) {
 	kind.script("bool");
 	kind.key("bool_operator");
-	kind.help(
-			"True-or-false sums into a variable, such as \"both of these\", \"either of these\", \"not this\" or \"one of these but not both\". Work an answer out once and keep it, and each transition asks one question, not the same three everywhere. For example, \"has key AND door is unlocked\" goes into `can_open`, and every door asks `can_open`.");
 	kind.does<work_out>();
 
 	const auto has_two = [](const TWBoolOperatorAction &sum) { return sum.operation != NOT; };
-	TW_SETTING(operation).help("What to work out.");
-	TW_SETTING(first).help("The value on the left. Tick it, or name a variable below to read it while the game runs.");
-	TW_SETTING(first_variable).help("Read the left-hand value from this variable instead.");
-	TW_SETTING(second).shown_when(has_two).help("The value on the right. Ignored by Not.");
-	TW_SETTING(second_variable).shown_when(has_two).help("Read the right-hand value from this variable instead.");
-	TW_SETTING(store_in).help("The variable the answer goes into.");
+	TW_SETTING(operation, "What to work out.");
+	TW_SETTING(first, "The value on the left. Tick it, or name a variable below to read it while the game runs.");
+	TW_SETTING(first_variable, "Read the left-hand value from this variable instead.");
+	TW_SETTING(second, "The value on the right. Ignored by Not.").shown_when(has_two);
+	TW_SETTING(second_variable, "Read the right-hand value from this variable instead.").shown_when(has_two);
+	TW_SETTING(store_in, "The variable the answer goes into.");
 }

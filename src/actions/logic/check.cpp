@@ -191,19 +191,15 @@ static void start(Work<TWCheckAction> &work) {
 }
 
 TW_DESCRIBE(TWCheckAction) {
-	kind.help(
-			"Ask one of Tarnwick's questions here in the state instead of on a transition, and do something with the answer. It can keep it in a variable and send one event when it is true and another when it is false. Any condition fits, such as is a variable above a number, is something within reach, is the player touching me, is a property set. Put the question in Condition below and it is asked the same way a transition asks it.");
 	kind.enter<start>();
 	kind.update<go_on>();
 
 	// The editor shows the question's own settings in its place.
-	TW_SETTING(condition)
-			.shown_when([](const TWCheckAction &) { return false; })
-			.help("The question to ask. Pick any condition and its own settings appear underneath it.");
-	TW_SETTING(store_in).help("The variable the answer goes into, as true or false. Empty stores nothing.");
-	TW_SETTING(true_event).help("Event sent when the answer is true. Empty sends nothing.");
-	TW_SETTING(false_event).help("Event sent when the answer is false. Empty sends nothing.");
-	TW_SETTING(only_when_it_changes)
-			.shown_when([](const TWCheckAction &check) { return check.repeats(); })
-			.help("While this is asked every frame, send an event only when the answer changes.");
+	TW_SETTING(condition, "The question to ask. Pick any condition and its own settings appear underneath it.")
+			.shown_when([](const TWCheckAction &) { return false; });
+	TW_SETTING(store_in, "The variable the answer goes into, as true or false. Empty stores nothing.");
+	TW_SETTING(true_event, "Event sent when the answer is true. Empty sends nothing.");
+	TW_SETTING(false_event, "Event sent when the answer is false. Empty sends nothing.");
+	TW_SETTING(only_when_it_changes, "While this is asked every frame, send an event only when the answer changes.")
+			.shown_when([](const TWCheckAction &check) { return check.repeats(); });
 }

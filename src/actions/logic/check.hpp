@@ -6,7 +6,8 @@ namespace godot {
 
 // Asks a condition while a state runs and acts on the answer.
 class TWCheckAction : public TWMachineAction {
-	TW_KIND(TWCheckAction, TWMachineAction)
+	TW_KIND(TWCheckAction, TWMachineAction,
+			"Ask one of Tarnwick's questions here in the state instead of on a transition, and do something with the answer. It can keep it in a variable and send one event when it is true and another when it is false. Any condition fits, such as is a variable above a number, is something within reach, is the player touching me, is a property set. Put the question in Condition below and it is asked the same way a transition asks it.")
 
 	Ref<TWMachineCondition> condition;
 	StringName store_in;

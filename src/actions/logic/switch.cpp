@@ -5,7 +5,8 @@ using namespace godot;
 enum { NO_VARIABLE, NO_EVENT };
 
 class TWSwitchAction : public TWMachineAction {
-	TW_KIND(TWSwitchAction, TWMachineAction)
+	TW_KIND(TWSwitchAction, TWMachineAction,
+			"Send one of several events, picked by what a variable holds. A weapon number can choose its firing state, a health can choose Critical, Hurt or Fine, and a word can choose where a door leads. One action in place of a Check for every case. The first case that matches sends its event. When none does, Otherwise is sent.")
 
 	TW_ENUM(Test, IS_EQUAL_TO, IS_BELOW)
 
@@ -127,19 +128,16 @@ static void decide(Work<TWSwitchAction> &work) {
 static const NativeHelperEntry switch_event_for_entry("switch_event_for", helper_of<&TWSwitchAction::event_for>);
 
 TW_DESCRIBE(TWSwitchAction) {
-	kind.help(
-			"Send one of several events, picked by what a variable holds. A weapon number can choose its firing state, a health can choose Critical, Hurt or Fine, and a word can choose where a door leads. One action in place of a Check for every case. The first case that matches sends its event. When none does, Otherwise is sent.");
 	kind.does<decide>();
 
-	TW_SETTING(variable_name).help("The variable to look at, which can be a Number, a Whole number or Text.");
-	TW_SETTING(test).help("How a case matches.");
-	TW_SETTING(cases).help(
-			"The values to match, one per case, in order, as numbers or as words for a String variable.");
-	TW_SETTING(events).help("The event each case sends, in the same order as the cases.");
-	TW_SETTING(otherwise_event).help("Sent when no case matches. Empty sends nothing.");
-	TW_SETTING(only_when_it_changes)
-			.shown_when([](const TWSwitchAction &choice) { return choice.repeats(); })
-			.help("While it runs every frame, send an event only when the case that matches changes, not every frame it stays the same.");
+	TW_SETTING(variable_name, "The variable to look at, which can be a Number, a Whole number or Text.");
+	TW_SETTING(test, "How a case matches.");
+	TW_SETTING(cases, "The values to match, one per case, in order, as numbers or as words for a String variable.");
+	TW_SETTING(events, "The event each case sends, in the same order as the cases.");
+	TW_SETTING(otherwise_event, "Sent when no case matches. Empty sends nothing.");
+	TW_SETTING(only_when_it_changes,
+			"While it runs every frame, send an event only when the case that matches changes, not every frame it stays the same.")
+			.shown_when([](const TWSwitchAction &choice) { return choice.repeats(); });
 
 	TW_METHOD(event_for, "held");
 	TW_METHOD(case_problems);

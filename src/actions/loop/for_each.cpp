@@ -6,7 +6,8 @@ using namespace godot;
 enum { NO_VARIABLE, NO_LIST };
 
 class TWForEachAction : public TWMachineAction {
-	TW_KIND(TWForEachAction, TWMachineAction)
+	TW_KIND(TWForEachAction, TWMachineAction,
+			"Walk through a list one item at a time, such as every enemy in the room, every spawn point or every line of dialogue. Each time this state is reached it hands out the next item and sends the Next event. When the list runs out it sends Done instead. The usual shape is two states in a ring. This one has Next leading to the state that does the work, and that state's FINISHED leads back here. Done takes you out of the ring.")
 
 	StringName list_variable = "list";
 	StringName store_item_in = "item";
@@ -60,18 +61,15 @@ static void take_next(Work<TWForEachAction> &work) {
 }
 
 TW_DESCRIBE(TWForEachAction) {
-	kind.help(
-			"Walk through a list one item at a time, such as every enemy in the room, every spawn point or every line of dialogue. Each time this state is reached it hands out the next item and sends the Next event. When the list runs out it sends Done instead. The usual shape is two states in a ring. This one has Next leading to the state that does the work, and that state's FINISHED leads back here. Done takes you out of the ring.");
 	kind.finishes_and_does<take_next>();
 
-	TW_SETTING(list_variable).help("The variable holding the list, as filled by the Array action.");
-	TW_SETTING(store_item_in).help("The variable the current item is put into, for the next state to use.");
-	TW_SETTING(store_index_in).help("The variable the item's place in the list is put into. Empty stores nothing.");
-	TW_SETTING(next_event)
-			.help("Sent when there was another item. Point a transition at the state that does the work.");
-	TW_SETTING(done_event).help("Sent when the list has run out.");
-	TW_SETTING(progress_variable)
-			.help("Where the count of how far through it is kept, so the walk survives leaving and coming back. Two For Each actions in one machine need different names here.");
-	TW_SETTING(start_again_when_done)
-			.help("Start again from the first item once the list has run out. Off leaves it finished until you reset the count yourself.");
+	TW_SETTING(list_variable, "The variable holding the list, as filled by the Array action.");
+	TW_SETTING(store_item_in, "The variable the current item is put into, for the next state to use.");
+	TW_SETTING(store_index_in, "The variable the item's place in the list is put into. Empty stores nothing.");
+	TW_SETTING(next_event, "Sent when there was another item. Point a transition at the state that does the work.");
+	TW_SETTING(done_event, "Sent when the list has run out.");
+	TW_SETTING(progress_variable,
+			"Where the count of how far through it is kept, so the walk survives leaving and coming back. Two For Each actions in one machine need different names here.");
+	TW_SETTING(start_again_when_done,
+			"Start again from the first item once the list has run out. Off leaves it finished until you reset the count yourself.");
 }

@@ -4,7 +4,8 @@
 using namespace godot;
 
 class TWRepeatAction : public TWMachineAction {
-	TW_KIND(TWRepeatAction, TWMachineAction)
+	TW_KIND(TWRepeatAction, TWMachineAction,
+			"Do something a set number of times, such as fire three shots, spawn five coins or flash the screen twice. Each time this state is reached it sends Again, until it has been reached the given number of times, and then sends Done. The usual shape is two states in a ring. This one has Again leading to the state that does the work, and that state's FINISHED leads back here.")
 
 	int64_t times = 3;
 	StringName times_variable;
@@ -38,15 +39,13 @@ static void go_round(Work<TWRepeatAction> &work) {
 }
 
 TW_DESCRIBE(TWRepeatAction) {
-	kind.help(
-			"Do something a set number of times, such as fire three shots, spawn five coins or flash the screen twice. Each time this state is reached it sends Again, until it has been reached the given number of times, and then sends Done. The usual shape is two states in a ring. This one has Again leading to the state that does the work, and that state's FINISHED leads back here.");
 	kind.finishes_and_does<go_round>();
 
-	TW_SETTING(times).range("0,100,1,or_greater,hide_slider").help("How many times to go round.");
-	TW_SETTING(times_variable).help("Read the number of times from this variable instead.");
-	TW_SETTING(again_event).help("Sent while there are goes left.");
-	TW_SETTING(done_event).help("Sent once they are used up.");
-	TW_SETTING(progress_variable)
-			.help("Where the count is kept, so it survives leaving and coming back. Two Repeat actions in one machine need different names here.");
-	TW_SETTING(start_again_when_done).help("Start the count again once it is done, so the next visit repeats afresh.");
+	TW_SETTING(times, "How many times to go round.").range("0,100,1,or_greater,hide_slider");
+	TW_SETTING(times_variable, "Read the number of times from this variable instead.");
+	TW_SETTING(again_event, "Sent while there are goes left.");
+	TW_SETTING(done_event, "Sent once they are used up.");
+	TW_SETTING(progress_variable,
+			"Where the count is kept, so it survives leaving and coming back. Two Repeat actions in one machine need different names here.");
+	TW_SETTING(start_again_when_done, "Start the count again once it is done, so the next visit repeats afresh.");
 }

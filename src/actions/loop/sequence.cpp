@@ -4,7 +4,8 @@
 using namespace godot;
 
 class TWSequenceAction : public TWMachineAction {
-	TW_KIND(TWSequenceAction, TWMachineAction)
+	TW_KIND(TWSequenceAction, TWMachineAction,
+			"Send a different event each time this state is reached, working down a list in order. Think of a boss with three attacks in turn, a tutorial with steps, or a lift that visits its floors in order.")
 
 	TypedArray<StringName> events;
 	bool loop = true;
@@ -44,13 +45,11 @@ static void send_next(Work<TWSequenceAction> &work) {
 }
 
 TW_DESCRIBE(TWSequenceAction) {
-	kind.help(
-			"Send a different event each time this state is reached, working down a list in order. Think of a boss with three attacks in turn, a tutorial with steps, or a lift that visits its floors in order.");
 	kind.finishes_and_does<send_next>();
 
-	TW_SETTING(events).help("The events sent, one per visit, in this order.");
-	TW_SETTING(loop).help("Go back to the first event after the last one. Off, it stops at the last.");
-	TW_SETTING(done_event).help("Sent once the list is used up, when Loop is off.");
-	TW_SETTING(progress_variable)
-			.help("Where the place in the list is kept, so it survives leaving and coming back. Two Sequence actions in one machine need different names here.");
+	TW_SETTING(events, "The events sent, one per visit, in this order.");
+	TW_SETTING(loop, "Go back to the first event after the last one. Off, it stops at the last.");
+	TW_SETTING(done_event, "Sent once the list is used up, when Loop is off.");
+	TW_SETTING(progress_variable,
+			"Where the place in the list is kept, so it survives leaving and coming back. Two Sequence actions in one machine need different names here.");
 }

@@ -3,7 +3,8 @@
 using namespace godot;
 
 class TWCancelDelayedEventsAction : public TWMachineAction {
-	TW_KIND(TWCancelDelayedEventsAction, TWMachineAction)
+	TW_KIND(TWCancelDelayedEventsAction, TWMachineAction,
+			"Call off events this machine's Send Event actions are still waiting to send after a Delay. Examples are a bomb's BOOM when the fuse is cut, a guard's GIVE_UP when the player is seen again before the search runs out, and a hint that should not pop up once the puzzle is solved. Leaving the state that sent them calls them off as well. This is for calling them off while that state is still running. It reaches every state this machine is running, so a Send Event in a parent state, or in a parallel state beside this one, is called off too. A Send Event whose event is called off has nothing left to wait for, so it counts as finished and its state can still finish.")
 
 	TW_ENUM(Which, ALL, ONE_EVENT)
 
@@ -43,12 +44,9 @@ static void cancel(Work<TWCancelDelayedEventsAction> &work) {
 }
 
 TW_DESCRIBE(TWCancelDelayedEventsAction) {
-	kind.help(
-			"Call off events this machine's Send Event actions are still waiting to send after a Delay. Examples are a bomb's BOOM when the fuse is cut, a guard's GIVE_UP when the player is seen again before the search runs out, and a hint that should not pop up once the puzzle is solved. Leaving the state that sent them calls them off as well. This is for calling them off while that state is still running. It reaches every state this machine is running, so a Send Event in a parent state, or in a parallel state beside this one, is called off too. A Send Event whose event is called off has nothing left to wait for, so it counts as finished and its state can still finish.");
 	kind.finishes_and_does<cancel>();
 
-	TW_SETTING(which).help("Call off every waiting event, or only one of them.");
-	TW_SETTING(event_name)
-			.shown_for<&self_type::which, ONE_EVENT>()
-			.help("With One Event, the event to call off, as the Send Event names it.");
+	TW_SETTING(which, "Call off every waiting event, or only one of them.");
+	TW_SETTING(event_name, "With One Event, the event to call off, as the Send Event names it.")
+			.shown_for<&self_type::which, ONE_EVENT>();
 }

@@ -4,7 +4,8 @@
 using namespace godot;
 
 class TWEnableMachineAction : public TWMachineAction {
-	TW_KIND(TWEnableMachineAction, TWMachineAction)
+	TW_KIND(TWEnableMachineAction, TWMachineAction,
+			"Switch another machine on or off, to stop a patrol while a cutscene plays or wake a trap when a lever is pulled.")
 
 	TW_ENUM(What, START, STOP, RESTART, PAUSE, RESUME)
 
@@ -62,10 +63,8 @@ static void act(Work<TWEnableMachineAction> &work) {
 }
 
 TW_DESCRIBE(TWEnableMachineAction) {
-	kind.help(
-			"Switch another machine on or off, to stop a patrol while a cutscene plays or wake a trap when a lever is pulled.");
 	kind.does_once<act>();
 
-	TW_SETTING(machine_path).help("The machine to act on. It can be a Machine node or a node with one under it.");
-	TW_SETTING(what).help("What to do to it.");
+	TW_SETTING(machine_path, "The machine to act on. It can be a Machine node or a node with one under it.");
+	TW_SETTING(what, "What to do to it.");
 }

@@ -6,7 +6,8 @@ using namespace godot;
 enum { NONE_PICKED, NO_MACHINE, ITSELF };
 
 class TWForwardEventsAction : public TWMachineAction {
-	TW_KIND(TWForwardEventsAction, TWMachineAction)
+	TW_KIND(TWForwardEventsAction, TWMachineAction,
+			"While this state runs, pass the events this machine gets on to another machine as well. A player sitting in a car hands HIT and REPAIRED to the car's machine. A turret's control desk passes FIRE to the turret it works, and a menu hands the key presses it gets to whichever panel is open. Every event can go, or only the ones listed. An event passed on carries whatever it carried. FINISHED is never passed on, because it belongs to the state it is sent in. With Set As Handled on, this machine does not act on the events it passes on, so the other machine has them to itself.")
 
 	TW_ENUM(Which, EVERY_EVENT, ONLY_THESE, ALL_BUT_THESE)
 
@@ -108,16 +109,14 @@ static void stop(Work<TWForwardEventsAction> &work) {
 }
 
 TW_DESCRIBE(TWForwardEventsAction) {
-	kind.help(
-			"While this state runs, pass the events this machine gets on to another machine as well. A player sitting in a car hands HIT and REPAIRED to the car's machine. A turret's control desk passes FIRE to the turret it works, and a menu hands the key presses it gets to whichever panel is open. Every event can go, or only the ones listed. An event passed on carries whatever it carried. FINISHED is never passed on, because it belongs to the state it is sent in. With Set As Handled on, this machine does not act on the events it passes on, so the other machine has them to itself.");
 	kind.does_once<start>();
 	kind.exit<stop>();
 
-	TW_SETTING(machine_path)
-			.help("The machine that gets the events. It can be a Machine node, a node with one under it, or a node inside something with a machine, such as an enemy's hurtbox.");
-	TW_SETTING(which).help("Which events go, whether every one, only the ones listed, or all but those.");
-	TW_SETTING(events).hidden_for<&self_type::which, EVERY_EVENT>().help(
-			"The events to pass on, or to keep back, as the setting above says.");
-	TW_SETTING(set_as_handled)
-			.help("Pass them on only. This machine does not act on the events it passes on, so its own transitions waiting for them do nothing while this state runs. Off, both machines act on them.");
+	TW_SETTING(machine_path,
+			"The machine that gets the events. It can be a Machine node, a node with one under it, or a node inside something with a machine, such as an enemy's hurtbox.");
+	TW_SETTING(which, "Which events go, whether every one, only the ones listed, or all but those.");
+	TW_SETTING(events, "The events to pass on, or to keep back, as the setting above says.")
+			.hidden_for<&self_type::which, EVERY_EVENT>();
+	TW_SETTING(set_as_handled,
+			"Pass them on only. This machine does not act on the events it passes on, so its own transitions waiting for them do nothing while this state runs. Off, both machines act on them.");
 }

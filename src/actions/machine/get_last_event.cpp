@@ -5,7 +5,8 @@ using namespace godot;
 enum { NO_VARIABLE, NO_TEXT };
 
 class TWGetLastEventAction : public TWMachineAction {
-	TW_KIND(TWGetLastEventAction, TWMachineAction)
+	TW_KIND(TWGetLastEventAction, TWMachineAction,
+			"Put the name of the event that brought the machine into this state into a String variable. The name is the event on the transition that led here, FINISHED when the state before finished its work. A state no event led to (the first state the machine starts in, or one reached by Go To State) gives an empty name.")
 
 	StringName store_in = "event";
 
@@ -35,9 +36,7 @@ static void store_name(Work<TWGetLastEventAction> &work) {
 }
 
 TW_DESCRIBE(TWGetLastEventAction) {
-	kind.help(
-			"Put the name of the event that brought the machine into this state into a String variable. The name is the event on the transition that led here, FINISHED when the state before finished its work. A state no event led to (the first state the machine starts in, or one reached by Go To State) gives an empty name.");
 	kind.does_once<store_name>();
 
-	TW_SETTING(store_in).help("The String variable the event's name goes into.");
+	TW_SETTING(store_in, "The String variable the event's name goes into.");
 }

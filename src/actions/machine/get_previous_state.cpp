@@ -6,7 +6,8 @@ using namespace godot;
 enum { NO_VARIABLE, NO_TEXT };
 
 class TWGetPreviousStateAction : public TWMachineAction {
-	TW_KIND(TWGetPreviousStateAction, TWMachineAction)
+	TW_KIND(TWGetPreviousStateAction, TWMachineAction,
+			"Put the name of the state the machine came from into a String variable. It is the state the machine was in just before it moved into this one. For a state inside another, it is the innermost state that was running. The first state the machine starts in came from nowhere, and gives an empty name.")
 
 	StringName store_in = "previous";
 
@@ -36,9 +37,7 @@ static void store_name(Work<TWGetPreviousStateAction> &work) {
 }
 
 TW_DESCRIBE(TWGetPreviousStateAction) {
-	kind.help(
-			"Put the name of the state the machine came from into a String variable. It is the state the machine was in just before it moved into this one. For a state inside another, it is the innermost state that was running. The first state the machine starts in came from nowhere, and gives an empty name.");
 	kind.does_once<store_name>();
 
-	TW_SETTING(store_in).help("The String variable the state's name goes into.");
+	TW_SETTING(store_in, "The String variable the state's name goes into.");
 }

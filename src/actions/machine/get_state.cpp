@@ -7,7 +7,8 @@ using namespace godot;
 enum { NO_VARIABLE, NO_TEXT, NO_MACHINE };
 
 class TWGetStateAction : public TWMachineAction {
-	TW_KIND(TWGetStateAction, TWMachineAction)
+	TW_KIND(TWGetStateAction, TWMachineAction,
+			"Put the name of the state a machine is in into a String variable. Show what a guard is doing over its head while you test, let a door ask whether the switch's machine is in On, or have a Switch send a different event for each state the boss is in. Leave Machine empty to ask about this machine. The name is the deepest state running, the one inside the others. A machine in Combat, and inside that in Attacking, says Attacking. A machine that is not running is in no state, and gives an empty name. The In State check asks yes or no about one state instead.")
 
 	NodePath machine_path;
 	StringName store_in;
@@ -55,11 +56,9 @@ static void ask(Work<TWGetStateAction> &work) {
 }
 
 TW_DESCRIBE(TWGetStateAction) {
-	kind.help(
-			"Put the name of the state a machine is in into a String variable. Show what a guard is doing over its head while you test, let a door ask whether the switch's machine is in On, or have a Switch send a different event for each state the boss is in. Leave Machine empty to ask about this machine. The name is the deepest state running, the one inside the others. A machine in Combat, and inside that in Attacking, says Attacking. A machine that is not running is in no state, and gives an empty name. The In State check asks yes or no about one state instead.");
 	kind.does<ask>();
 
-	TW_SETTING(machine_path)
-			.help("The machine to ask. It can be a Machine node, a node with one under it, or a node inside something with a machine, such as an enemy's hurtbox. Leave empty for this machine.");
-	TW_SETTING(store_in).help("The String variable the state's name goes into.");
+	TW_SETTING(machine_path,
+			"The machine to ask. It can be a Machine node, a node with one under it, or a node inside something with a machine, such as an enemy's hurtbox. Leave empty for this machine.");
+	TW_SETTING(store_in, "The String variable the state's name goes into.");
 }

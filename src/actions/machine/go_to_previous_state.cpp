@@ -6,7 +6,8 @@ using namespace godot;
 enum { FROM_NOWHERE, FROM_ITSELF };
 
 class TWGoToPreviousStateAction : public TWMachineAction {
-	TW_KIND(TWGoToPreviousStateAction, TWMachineAction)
+	TW_KIND(TWGoToPreviousStateAction, TWMachineAction,
+			"Go back to the state the machine came from, without a transition naming it. This is for a Pause menu that goes back to whatever was running when the game was paused, a Back button on an options screen that can be reached from several places, or a guard that returns to Patrolling or Guarding, whichever it was doing, once a Stunned state is over. For a state inside another, it goes back to the innermost state that was running, and enters whatever holds it on the way. The first state the machine starts in came from nowhere, so there it stays put and prints a warning.")
 
 	String summary_default() const override { return "Go back to the state the machine came from"; }
 	bool works_after_finishing_default() const override { return false; }
@@ -34,7 +35,5 @@ static void go_back(Work<TWGoToPreviousStateAction> &work) {
 }
 
 TW_DESCRIBE(TWGoToPreviousStateAction) {
-	kind.help(
-			"Go back to the state the machine came from, without a transition naming it. This is for a Pause menu that goes back to whatever was running when the game was paused, a Back button on an options screen that can be reached from several places, or a guard that returns to Patrolling or Guarding, whichever it was doing, once a Stunned state is over. For a state inside another, it goes back to the innermost state that was running, and enters whatever holds it on the way. The first state the machine starts in came from nowhere, so there it stays put and prints a warning.");
 	kind.finishes_and_does<go_back>();
 }

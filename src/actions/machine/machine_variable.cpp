@@ -6,7 +6,8 @@ using namespace godot;
 enum { NO_MACHINE, NO_THEIRS, NOTHING_TO_ADD_TO, NO_NUMBER, NO_MINE, THEY_LACK_IT, WE_LACK_IT, NONE = -1 };
 
 class TWMachineVariableAction : public TWMachineAction {
-	TW_KIND(TWMachineVariableAction, TWMachineAction)
+	TW_KIND(TWMachineVariableAction, TWMachineAction,
+			"Read or write a variable on another machine. A door can ask the key holder, a scoreboard can read the player, a boss can tell its minions, and a bullet can take health off the enemy it hit.")
 
 	TW_ENUM(Direction, GET, SET, ADD)
 
@@ -118,17 +119,16 @@ static void exchange(Work<TWMachineVariableAction> &work) {
 }
 
 TW_DESCRIBE(TWMachineVariableAction) {
-	kind.help(
-			"Read or write a variable on another machine. A door can ask the key holder, a scoreboard can read the player, a boss can tell its minions, and a bullet can take health off the enemy it hit.");
 	kind.does<exchange>();
 
-	TW_SETTING(machine_path)
-			.help("The other machine. It can be a Machine node or a node with one under it, or a node inside something with a machine, such as an enemy's hurtbox.");
-	TW_SETTING(direction).help("Which way the value goes.");
-	TW_SETTING(their_variable).help("The variable on the other machine.");
-	TW_SETTING(my_variable).hidden_for<&self_type::direction, ADD>().help("The variable on this machine.");
-	TW_SETTING(amount).shown_for<&self_type::direction, ADD>().help(
-			"What to add to theirs, for Add. Take some away with a negative number. Press Var to read it from one of this machine's variables.");
+	TW_SETTING(machine_path,
+			"The other machine. It can be a Machine node or a node with one under it, or a node inside something with a machine, such as an enemy's hurtbox.");
+	TW_SETTING(direction, "Which way the value goes.");
+	TW_SETTING(their_variable, "The variable on the other machine.");
+	TW_SETTING(my_variable, "The variable on this machine.").hidden_for<&self_type::direction, ADD>();
+	TW_SETTING(amount,
+			"What to add to theirs, for Add. Take some away with a negative number. Press Var to read it from one of this machine's variables.")
+			.shown_for<&self_type::direction, ADD>();
 
 	TW_METHOD(_copy, "held");
 }

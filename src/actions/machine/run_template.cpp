@@ -7,7 +7,8 @@ using namespace godot;
 enum { NO_TEMPLATE, NO_TARGET };
 
 class TWRunTemplateAction : public TWMachineAction {
-	TW_KIND(TWRunTemplateAction, TWMachineAction)
+	TW_KIND(TWRunTemplateAction, TWMachineAction,
+			"Run another template inside this state, on the same node, for as long as the state runs. Build a behaviour once, such as \"open a door\" or \"take a hit\", and use it from many templates. The state carries on once the other template reaches a state marked as an end state, or when it sends the Done event, and leaving the state stops it. Variables named below are handed to it as it starts and taken back when it ends.")
 
 	Ref<TWMachineTemplate> design;
 	TypedArray<StringName> shared_variables;
@@ -164,14 +165,12 @@ static void stop(Work<TWRunTemplateAction> &work) {
 }
 
 TW_DESCRIBE(TWRunTemplateAction) {
-	kind.help(
-			"Run another template inside this state, on the same node, for as long as the state runs. Build a behaviour once, such as \"open a door\" or \"take a hit\", and use it from many templates. The state carries on once the other template reaches a state marked as an end state, or when it sends the Done event, and leaving the state stops it. Variables named below are handed to it as it starts and taken back when it ends.");
 	kind.enter<start>();
 	kind.exit<stop>();
 
-	kind.setting<&self_type::design>("template").help("The template to run.");
-	TW_SETTING(shared_variables)
-			.help("Variables this machine hands to the other template as it starts, and takes back from it when it ends, by the same names in both.");
-	TW_SETTING(done_event)
-			.help("An event the other template sends to say it is done, as well as reaching an end state. Empty waits for an end state only.");
+	kind.setting<&self_type::design>("template", "The template to run.");
+	TW_SETTING(shared_variables,
+			"Variables this machine hands to the other template as it starts, and takes back from it when it ends, by the same names in both.");
+	TW_SETTING(done_event,
+			"An event the other template sends to say it is done, as well as reaching an end state. Empty waits for an end state only.");
 }

@@ -10,7 +10,8 @@ using namespace godot;
 enum { NOWHERE_TO_STORE, NO_NODE };
 
 class TWGetNavigationPointAction : public TWMachineAction {
-	TW_KIND(TWGetNavigationPointAction, TWMachineAction)
+	TW_KIND(TWGetNavigationPointAction, TWMachineAction,
+			"Pick a place on the navigation mesh that a character could stand on, at random or the nearest to a point, and store it for Navigate To. In a scene's first frames it waits until the mesh is ready.")
 
 	TW_ENUM(Pick, SOMEWHERE_RANDOM, THE_NEAREST_SPOT)
 
@@ -118,25 +119,21 @@ static void pick_again(Work<TWGetNavigationPointAction> &work, double) {
 TW_DESCRIBE(TWGetNavigationPointAction) {
 	kind.script("navmesh_point");
 	kind.key("get_navigation_point");
-	kind.help(
-			"Pick a place on the navigation mesh that a character could stand on, at random or the nearest to a point, and store it for Navigate To. In a scene's first frames it waits until the mesh is ready.");
 	kind.enter<pick_point>();
 	kind.update<pick_again>();
 
-	TW_SETTING(pick).help("Any place within the distance below, or the one nearest to Near.");
-	TW_SETTING(from_path).help(
+	TW_SETTING(pick, "Any place within the distance below, or the one nearest to Near.");
+	TW_SETTING(from_path,
 			"The 2D or 3D node whose world the place is in. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(within).amount().metres().help(
-			"How far from Near a random place may be, in metres in 3D or pixels in 2D.");
-	TW_SETTING(within_variable).help("Read the distance from this variable instead.");
-	TW_SETTING(near)
+	TW_SETTING(within, "How far from Near a random place may be, in metres in 3D or pixels in 2D.").amount().metres();
+	TW_SETTING(within_variable, "Read the distance from this variable instead.");
+	TW_SETTING(near, "The point to look around. Left at zero it is where the node under From stands.")
 			.declared(Variant::VECTOR3)
-			.in_2d(Vector2())
-			.help("The point to look around. Left at zero it is where the node under From stands.");
-	TW_SETTING(near_variable).help("Read the point from this variable instead.");
-	TW_SETTING(store_in).help("The variable the place goes into.");
-	TW_SETTING(nothing_event)
-			.help("Event sent when there is no navigation mesh to pick from. The variable stays as it was.");
+			.in_2d(Vector2());
+	TW_SETTING(near_variable, "Read the point from this variable instead.");
+	TW_SETTING(store_in, "The variable the place goes into.");
+	TW_SETTING(
+			nothing_event, "Event sent when there is no navigation mesh to pick from. The variable stays as it was.");
 
 	TW_METHOD(_warn, "m", "index", "which", "from", DEFVAL(Variant()));
 }

@@ -17,7 +17,8 @@ using namespace godot;
 enum { NO_LAYER, NO_WALKER, NO_SUCH_DATA, NOT_A_GRID, NO_TARGET, NO_WAY };
 
 class TWGridPathAction : public TWMachineAction {
-	TW_KIND(TWGridPathAction, TWMachineAction)
+	TW_KIND(TWGridPathAction, TWMachineAction,
+			"Find the shortest way across the cells of a TileMapLayer, round its walls, and walk a 2D node along it cell by cell. It suits a tactics game, a roguelike or a board game, on square tiles or diamonds. It finishes when the node has arrived.")
 
 	TW_ENUM(To, A_CELL, A_NODE, THE_MOUSE)
 	TW_ENUM(Solid, TILES_WITH_COLLISION, CUSTOM_DATA, ANY_TILE, EMPTY_CELLS)
@@ -331,33 +332,30 @@ static void find_and_walk(Work<TWGridPathAction> &work) {
 }
 
 TW_DESCRIBE(TWGridPathAction) {
-	kind.help(
-			"Find the shortest way across the cells of a TileMapLayer, round its walls, and walk a 2D node along it cell by cell. It suits a tactics game, a roguelike or a board game, on square tiles or diamonds. It finishes when the node has arrived.");
 	kind.enter<find_and_walk>();
 
-	TW_SETTING(layer_path)
-			.help("The TileMapLayer to cross. Leave empty for Self if that is one, else for the first in the scene.");
-	TW_SETTING(node_path).help("The 2D node that walks. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(to).help("Where it goes.");
-	TW_SETTING(to_cell).shown_for<&self_type::to, A_CELL>().help(
-			"The cell to go to, counted in tiles across and down from the layer's origin.");
-	TW_SETTING(to_node_path).shown_for<&self_type::to, A_NODE>().help("The 2D node whose cell to go to.");
-	TW_SETTING(solid).help(
+	TW_SETTING(layer_path,
+			"The TileMapLayer to cross. Leave empty for Self if that is one, else for the first in the scene.");
+	TW_SETTING(node_path, "The 2D node that walks. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(to, "Where it goes.");
+	TW_SETTING(to_cell, "The cell to go to, counted in tiles across and down from the layer's origin.")
+			.shown_for<&self_type::to, A_CELL>();
+	TW_SETTING(to_node_path, "The 2D node whose cell to go to.").shown_for<&self_type::to, A_NODE>();
+	TW_SETTING(solid,
 			"Which cells are walls. Any Tile is for a layer that holds only the walls. With the other choices an empty cell is a wall too.");
-	TW_SETTING(data_name).shown_for<&self_type::solid, CUSTOM_DATA>().help(
-			"The tile set's custom data that is true on a wall.");
-	TW_SETTING(solid_cells_variable)
-			.help("An Array variable of more cells that are blocked, or of 2D nodes that block the cells they stand on, such as the other units.");
-	TW_SETTING(diagonal_mode)
-			.help("Whether it may step from corner to corner, and how many of the two cells beside that step have to be free.");
-	TW_SETTING(move_along).help("Walk the node along the way. Off only finds it.");
-	TW_SETTING(cells_per_second)
+	TW_SETTING(data_name, "The tile set's custom data that is true on a wall.")
+			.shown_for<&self_type::solid, CUSTOM_DATA>();
+	TW_SETTING(solid_cells_variable,
+			"An Array variable of more cells that are blocked, or of 2D nodes that block the cells they stand on, such as the other units.");
+	TW_SETTING(diagonal_mode,
+			"Whether it may step from corner to corner, and how many of the two cells beside that step have to be free.");
+	TW_SETTING(move_along, "Walk the node along the way. Off only finds it.");
+	TW_SETTING(cells_per_second, "How many cells it walks in a second. 0 puts it at the end at once.")
 			.amount()
-			.shown_for<&self_type::move_along, true>()
-			.help("How many cells it walks in a second. 0 puts it at the end at once.");
-	TW_SETTING(store_path_in)
-			.help("Store the way in this variable, as a list of cells from the one it stands on to the last. The list is empty when there is no way.");
-	TW_SETTING(no_path_event).help("Event sent when there is no way there.");
+			.shown_for<&self_type::move_along, true>();
+	TW_SETTING(store_path_in,
+			"Store the way in this variable, as a list of cells from the one it stands on to the last. The list is empty when there is no way.");
+	TW_SETTING(no_path_event, "Event sent when there is no way there.");
 
 	TW_METHOD(is_square_grid, "layer", "cell");
 	TW_METHOD(_warn, "m", "index", "which", "layer", "start", "goal", "on_a_wall", DEFVAL(Variant()),

@@ -8,7 +8,8 @@ using namespace godot;
 enum { NO_BODY, WRONG_AGENT, NO_AGENT, NO_GOAL };
 
 class TWNavigateToAction : public TWMachineAction {
-	TW_KIND(TWNavigateToAction, TWMachineAction)
+	TW_KIND(TWNavigateToAction, TWMachineAction,
+			"Walk a character to a place or a node, finding its way round walls on the navigation mesh. The character needs a NavigationAgent2D or NavigationAgent3D under it, and the level a navigation region. Where there is no way, it goes as near as it can.")
 
 	NodePath body_path;
 	NodePath agent_path;
@@ -173,29 +174,26 @@ static void walk(Work<TWNavigateToAction> &work, double delta) {
 TW_DESCRIBE(TWNavigateToAction) {
 	kind.script("navmesh_move");
 	kind.key("navigate_to");
-	kind.help(
-			"Walk a character to a place or a node, finding its way round walls on the navigation mesh. The character needs a NavigationAgent2D or NavigationAgent3D under it, and the level a navigation region. Where there is no way, it goes as near as it can.");
 	kind.enter<start>();
 	kind.update<walk>();
 
-	TW_SETTING(body_path).help("The body that walks. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(agent_path).help("The navigation agent that finds the way. Leave empty for the one under the body.");
-	TW_SETTING(to)
+	TW_SETTING(body_path, "The body that walks. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(agent_path, "The navigation agent that finds the way. Leave empty for the one under the body.");
+	TW_SETTING(to, "The place to go to, with two numbers in a 2D game and three in a 3D one.")
 			.declared(Variant::VECTOR3)
-			.in_2d(Vector2())
-			.help("The place to go to, with two numbers in a 2D game and three in a 3D one.");
-	TW_SETTING(to_variable).help("Read the place from this variable instead.");
-	TW_SETTING(to_node_path).help("Go to this node, wherever it moves. It wins over the place above.");
-	TW_SETTING(to_node_variable).help("Go to the node held in this variable instead.");
-	TW_SETTING(speed).amount().metres().help("How far it walks in a second, in metres in 3D or pixels in 2D.");
-	TW_SETTING(speed_variable).help("Read the speed from this variable instead.");
-	TW_SETTING(turn_to_face).help("Turn it to face the way it walks.");
-	TW_SETTING(turn_speed).range("0,30,0.1,or_greater,hide_slider").help("How quickly it turns. Higher is snappier.");
-	TW_SETTING(falls).help("Gravity pulls on it while it walks. Untick it for a 2D game seen from above.");
-	TW_SETTING(finish_on_arrival)
-			.help("Finish when it gets there. Off keeps it there, and it walks back when it is pushed away.");
-	TW_SETTING(arrived_event).help("Event sent when it gets there, or as near as it can.");
-	TW_SETTING(no_path_event).help("Event sent when the goal cannot be reached, once each time the state is entered.");
+			.in_2d(Vector2());
+	TW_SETTING(to_variable, "Read the place from this variable instead.");
+	TW_SETTING(to_node_path, "Go to this node, wherever it moves. It wins over the place above.");
+	TW_SETTING(to_node_variable, "Go to the node held in this variable instead.");
+	TW_SETTING(speed, "How far it walks in a second, in metres in 3D or pixels in 2D.").amount().metres();
+	TW_SETTING(speed_variable, "Read the speed from this variable instead.");
+	TW_SETTING(turn_to_face, "Turn it to face the way it walks.");
+	TW_SETTING(turn_speed, "How quickly it turns. Higher is snappier.").range("0,30,0.1,or_greater,hide_slider");
+	TW_SETTING(falls, "Gravity pulls on it while it walks. Untick it for a 2D game seen from above.");
+	TW_SETTING(finish_on_arrival,
+			"Finish when it gets there. Off keeps it there, and it walks back when it is pushed away.");
+	TW_SETTING(arrived_event, "Event sent when it gets there, or as near as it can.");
+	TW_SETTING(no_path_event, "Event sent when the goal cannot be reached, once each time the state is entered.");
 
 	TW_METHOD(_warn, "m", "index", "which", "body", DEFVAL(Variant()));
 }

@@ -12,14 +12,24 @@ using namespace godot;
 enum { NO_TYPE, NO_PARENT, NO_CLASS, CANNOT_MAKE };
 
 class TWAddNodeAction : public TWMachineAction {
-	TW_KIND(TWAddNodeAction, TWMachineAction)
+	TW_KIND(TWAddNodeAction, TWMachineAction,
+			"Add a new node of one of Godot's own kinds while the game runs. It might be a Timer to count down a fuse, an Area2D to notice what walks in, an OmniLight3D that lights up a room once a switch is thrown, or a Marker3D to remember a spot. It is added empty, as Godot makes it. Change its settings afterwards with Set Property or Call Method on the node kept in Store In. Instantiate adds a whole scene you have made, but this adds one plain node. A class from your project, one with a class_name, can be added the same way.")
 
 	StringName type;
 	NodePath parent_path;
 	String node_name;
 	StringName store_in;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		if (String(type).strip_edges().is_empty()) {
+			return vformat("Pick a kind of node to add under %s", name_in_line(parent_path));
+		}
+		String added = vformat("a new %s under %s", type, name_in_line(parent_path));
+		if (const String name = node_name.strip_edges(); !name.is_empty()) {
+			added += vformat(", called %s", name);
+		}
+		return store_in.is_empty() ? vformat("Add %s", added) : vformat("%s = %s", store_in, added);
+	}
 	bool works_after_finishing_default() const override { return false; }
 	TypedArray<StringName> optional_names_default() const override { return Array::make(StringName("store_in")); }
 
@@ -51,17 +61,6 @@ using AddNode = TWAddNodeAction;
 
 static ClassDBSingleton *classes() {
 	return ClassDBSingleton::get_singleton();
-}
-
-String AddNode::summary_default() const {
-	if (String(type).strip_edges().is_empty()) {
-		return vformat("Pick a kind of node to add under %s", name_in_line(parent_path));
-	}
-	String added = vformat("a new %s under %s", type, name_in_line(parent_path));
-	if (const String name = node_name.strip_edges(); !name.is_empty()) {
-		added += vformat(", called %s", name);
-	}
-	return store_in.is_empty() ? vformat("Add %s", added) : vformat("%s = %s", store_in, added);
 }
 
 bool AddNode::in_games(const StringName &kind) {
@@ -168,17 +167,15 @@ static const NativeHelperEntry can_make_entry("add_node_can_make", helper_of<&Ad
 static const NativeHelperEntry in_games_entry("add_node_in_games", helper_of<&AddNode::in_games>);
 
 TW_DESCRIBE(TWAddNodeAction) {
-	kind.help(
-			"Add a new node of one of Godot's own kinds while the game runs. It might be a Timer to count down a fuse, an Area2D to notice what walks in, an OmniLight3D that lights up a room once a switch is thrown, or a Marker3D to remember a spot. It is added empty, as Godot makes it. Change its settings afterwards with Set Property or Call Method on the node kept in Store In. Instantiate adds a whole scene you have made, but this adds one plain node. A class from your project, one with a class_name, can be added the same way.");
 	kind.does_once<add>();
 
-	TW_SETTING(type).help(
+	TW_SETTING(type,
 			"The kind of node to add, picked from Godot's own, such as Timer, Area2D, OmniLight3D, AudioStreamPlayer and the rest. A class_name class from your project works too.");
-	TW_SETTING(parent_path)
-			.help("The node it goes under, as a child. Leave empty for Self, the node this Machine works on. A 2D or 3D node starts where its parent is.");
-	TW_SETTING(node_name).help(
+	TW_SETTING(parent_path,
+			"The node it goes under, as a child. Leave empty for Self, the node this Machine works on. A 2D or 3D node starts where its parent is.");
+	TW_SETTING(node_name,
 			"What the new node is called, so other actions can find it by name. Empty gives it its kind's name, such as Timer, with a number after it when that name is taken.");
-	TW_SETTING(store_in).help(
+	TW_SETTING(store_in,
 			"The Node variable the new node goes into, so the actions after this one can change it. Empty keeps nothing.");
 
 	TW_METHOD(class_named, "type");

@@ -14,7 +14,8 @@ using namespace godot;
 enum { NO_SCENE, NO_COUNT, NO_PLACE, HITS_NOTHING, NO_TARGET, WIDE_GAP, NO_BULLET, WRONG_WORLD };
 
 class TWBulletPatternAction : public TWMachineAction {
-	TW_KIND(TWBulletPatternAction, TWMachineAction)
+	TW_KIND(TWBulletPatternAction, TWMachineAction,
+			"Fire a pattern of bullets, from one aimed shot to a shotgun fan, a ring, a spiral that turns with each shot, or a wall with a gap to slip through. The bullets are plain scenes with no machine. They are moved and looked after together, and hundreds can be in the air. A bullet that touches something in Hits Group sends that thing's machine Hit Event carrying Damage. Anything else solid stops it. Works in 2D and in 3D. In a 3D game the pattern lies flat, as in a top-down shooter. It sits round From at its height, the bullets fly level, and the angles and directions are as the camera looking down sees them.")
 
 	TW_ENUM(Aim, THE_WAY_IT_FACES, AT_A_NODE, ALONG_A_DIRECTION, AN_ANGLE)
 
@@ -295,59 +296,59 @@ static bool fires_several(const Pattern &pattern) {
 }
 
 TW_DESCRIBE(TWBulletPatternAction) {
-	kind.help(
-			"Fire a pattern of bullets, from one aimed shot to a shotgun fan, a ring, a spiral that turns with each shot, or a wall with a gap to slip through. The bullets are plain scenes with no machine. They are moved and looked after together, and hundreds can be in the air. A bullet that touches something in Hits Group sends that thing's machine Hit Event carrying Damage. Anything else solid stops it. Works in 2D and in 3D. In a 3D game the pattern lies flat, as in a top-down shooter. It sits round From at its height, the bullets fly level, and the angles and directions are as the camera looking down sees them.");
 	kind.does_once<first_time<Pattern, fire>>();
 	kind.update<again_when_due<Pattern, fire>>();
 
 	const char *from_none = "0,100,1,or_greater,hide_slider";
-	TW_SETTING(scene).help(
+	TW_SETTING(scene,
 			"The bullet scene. It is an area with a collision shape and a picture or a model, an Area2D in a 2D game and an Area3D in a 3D one. Its collision layer says what it is, and its mask what it touches (the hurt boxes of what it hits, and the walls).");
-	TW_SETTING(from_path).help(
+	TW_SETTING(from_path,
 			"Where the bullets start from, and, for The Way It Faces, which way that is. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(aim).help("Which way the middle of the pattern points.");
-	TW_SETTING(target_path).shown_for<&self_type::aim, AT_A_NODE>().help("The node to fire at, for At A Node.");
-	TW_SETTING(direction).shown_for<&self_type::aim, ALONG_A_DIRECTION>().help(
-			"The direction, for Along A Direction. In a 3D game the two numbers are across and forward, as Get Input Vector gives them.");
-	TW_SETTING(angle).shown_for<&self_type::aim, AN_ANGLE>().help("The angle in degrees, for An Angle.");
-	TW_SETTING(count).range("1,100,1,or_greater,hide_slider").help("How many bullets each shot fires.");
-	TW_SETTING(spread)
+	TW_SETTING(aim, "Which way the middle of the pattern points.");
+	TW_SETTING(target_path, "The node to fire at, for At A Node.").shown_for<&self_type::aim, AT_A_NODE>();
+	TW_SETTING(direction,
+			"The direction, for Along A Direction. In a 3D game the two numbers are across and forward, as Get Input Vector gives them.")
+			.shown_for<&self_type::aim, ALONG_A_DIRECTION>();
+	TW_SETTING(angle, "The angle in degrees, for An Angle.").shown_for<&self_type::aim, AN_ANGLE>();
+	TW_SETTING(count, "How many bullets each shot fires.").range("1,100,1,or_greater,hide_slider");
+	TW_SETTING(spread,
+			"How wide the pattern is, in degrees, from the first bullet to the last. 30 is a shotgun fan and 360 a whole ring.")
 			.hint(PROPERTY_HINT_RANGE, String::utf8("0,360,0.1,suffix:°,hide_slider"))
-			.shown_when(fires_several)
-			.help("How wide the pattern is, in degrees, from the first bullet to the last. 30 is a shotgun fan and 360 a whole ring.");
-	TW_SETTING(wobble)
-			.hint(PROPERTY_HINT_RANGE, String::utf8("0,180,0.1,suffix:°,hide_slider"))
-			.help("Each bullet's way wobbles by up to this many degrees either side, as a gun that is not quite steady.");
-	TW_SETTING(turn_each_shot)
-			.help("Turn the whole pattern this many degrees more each time it fires. A ring that fires again and again, turned a little each time, is a spiral.");
-	TW_SETTING(gap)
+			.shown_when(fires_several);
+	TW_SETTING(wobble,
+			"Each bullet's way wobbles by up to this many degrees either side, as a gun that is not quite steady.")
+			.hint(PROPERTY_HINT_RANGE, String::utf8("0,180,0.1,suffix:°,hide_slider"));
+	TW_SETTING(turn_each_shot,
+			"Turn the whole pattern this many degrees more each time it fires. A ring that fires again and again, turned a little each time, is a spiral.");
+	TW_SETTING(gap,
+			"Leave out this many bullets side by side, at a different place each shot, to make a wall with a gap to slip through.")
 			.range(from_none)
-			.shown_when(fires_several)
-			.help("Leave out this many bullets side by side, at a different place each shot, to make a wall with a gap to slip through.");
-	TW_SETTING(speed).amount().help("How fast the bullets fly, in pixels a second in 2D or metres a second in 3D.");
-	TW_SETTING(start_out).amount().help(
-			"Start the bullets this far out from From along their way, in pixels in 2D or metres in 3D, so a ring fired by a boss starts outside it.");
-	TW_SETTING(every_seconds)
-			.seconds()
-			.help("Keep firing another shot every this many seconds for as long as the state runs. Zero fires just the one.");
-	TW_SETTING(lifetime).seconds().help("Seconds a bullet flies before it is gone.");
-	TW_SETTING(hits_group)
-			.help("What the bullets hit. Pick it in the scene, such as the player for an enemy's bullets, or every copy of an enemy for the player's. A Hurt Box inside it counts. Empty hits nothing, so the bullets fly until something solid stops them.");
-	TW_SETTING(hit_event).help(
+			.shown_when(fires_several);
+	TW_SETTING(speed, "How fast the bullets fly, in pixels a second in 2D or metres a second in 3D.").amount();
+	TW_SETTING(start_out,
+			"Start the bullets this far out from From along their way, in pixels in 2D or metres in 3D, so a ring fired by a boss starts outside it.")
+			.amount();
+	TW_SETTING(every_seconds,
+			"Keep firing another shot every this many seconds for as long as the state runs. Zero fires just the one.")
+			.seconds();
+	TW_SETTING(lifetime, "Seconds a bullet flies before it is gone.").seconds();
+	TW_SETTING(hits_group,
+			"What the bullets hit. Pick it in the scene, such as the player for an enemy's bullets, or every copy of an enemy for the player's. A Hurt Box inside it counts. Empty hits nothing, so the bullets fly until something solid stops them.");
+	TW_SETTING(hit_event,
 			"The event sent to what a bullet hits, carrying Damage. Something with a Hurt Box is hurt through it instead, and its machine is sent the Hurt Box's own HURT or DIED. Empty sends nothing.");
-	TW_SETTING(damage)
-			.range("0,1000,0.1,or_greater,hide_slider")
-			.help("What the hit event carries, or, for something with a Hurt Box, the health it takes before its defence.");
-	TW_SETTING(pierce).range(from_none).help("How many more things a bullet can pass through after its first hit.");
-	TW_SETTING(bounces).range(from_none).help("How many times a bullet bounces off walls before a wall stops it.");
-	TW_SETTING(homing)
-			.hint(PROPERTY_HINT_RANGE, String::utf8("0,720,0.1,or_greater,suffix:°,hide_slider"))
-			.help("Turn toward the nearest thing in Hits Group by up to this many degrees a second. Zero flies straight.");
-	TW_SETTING(sound).help(
+	TW_SETTING(damage,
+			"What the hit event carries, or, for something with a Hurt Box, the health it takes before its defence.")
+			.range("0,1000,0.1,or_greater,hide_slider");
+	TW_SETTING(pierce, "How many more things a bullet can pass through after its first hit.").range(from_none);
+	TW_SETTING(bounces, "How many times a bullet bounces off walls before a wall stops it.").range(from_none);
+	TW_SETTING(homing,
+			"Turn toward the nearest thing in Hits Group by up to this many degrees a second. Zero flies straight.")
+			.hint(PROPERTY_HINT_RANGE, String::utf8("0,720,0.1,or_greater,suffix:°,hide_slider"));
+	TW_SETTING(sound,
 			"A sound played each time it fires. However many fire it in the same frame, only a few copies play together, and a room of enemies firing never builds into a roar.");
-	TW_SETTING(sound_bus)
-			.shown_when([](const Pattern &pattern) { return pattern.sound.is_valid(); })
-			.help("The mixer bus the sound plays through, such as Effects, so an Options menu's volume reaches it.");
+	TW_SETTING(sound_bus,
+			"The mixer bus the sound plays through, such as Effects, so an Options menu's volume reaches it.")
+			.shown_when([](const Pattern &pattern) { return pattern.sound.is_valid(); });
 
 	TW_METHOD(_warn_bullets, "m", "index", "which", "node", "flag", "gap_now", DEFVAL(Variant()), DEFVAL(false),
 			DEFVAL(0));

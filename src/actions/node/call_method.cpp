@@ -6,7 +6,8 @@ using namespace godot;
 enum { NO_NODE, NO_METHOD, NO_SUCH_METHOD, WRONG_COUNT };
 
 class TWCallMethodAction : public TWMachineAction {
-	TW_KIND(TWCallMethodAction, TWMachineAction)
+	TW_KIND(TWCallMethodAction, TWMachineAction,
+			"Call a method on any node, with up to two arguments, picked from the ones the node has. Most things a game needs have their own action, and this one reaches the rest, such as a node from another plugin.")
 
 	NodePath node_path;
 	StringName method;
@@ -91,18 +92,15 @@ static void call_method(Work<TWCallMethodAction> &work) {
 }
 
 TW_DESCRIBE(TWCallMethodAction) {
-	kind.help(
-			"Call a method on any node, with up to two arguments, picked from the ones the node has. Most things a game needs have their own action, and this one reaches the rest, such as a node from another plugin.");
 	kind.does<call_method>();
 
-	TW_SETTING(node_path).help("Node to call. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(method).help("The method's name, exactly as it is spelled in the script, with no brackets.");
-	TW_SETTING(argument_count)
-			.range("0.0,2.0,1.0")
-			.help("How many values to hand the method. Raise it and that many boxes appear below.");
-	TW_SETTING(argument_1).shown_when(hands_over<self_type, 1>).help("First value handed to the method.");
-	TW_SETTING(argument_2).shown_when(hands_over<self_type, 2>).help("Second value handed to the method.");
-	TW_SETTING(store_result_in).help("Store what the method returns in this variable. Empty ignores the result.");
+	TW_SETTING(node_path, "Node to call. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(method, "The method's name, exactly as it is spelled in the script, with no brackets.");
+	TW_SETTING(argument_count, "How many values to hand the method. Raise it and that many boxes appear below.")
+			.range("0.0,2.0,1.0");
+	TW_SETTING(argument_1, "First value handed to the method.").shown_when(hands_over<self_type, 1>);
+	TW_SETTING(argument_2, "Second value handed to the method.").shown_when(hands_over<self_type, 2>);
+	TW_SETTING(store_result_in, "Store what the method returns in this variable. Empty ignores the result.");
 
 	TW_METHOD(
 			_warn_call, "m", "index", "which", "node", "least", "most", "count", DEFVAL(Variant()), DEFVAL(0), DEFVAL(0), DEFVAL(0));

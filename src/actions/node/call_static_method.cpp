@@ -13,7 +13,8 @@ using namespace godot;
 enum { NOT_PICKED, TOO_MANY, NOT_STATIC, NO_SUCH_METHOD, NO_STATIC_METHOD, NO_SUCH_CLASS, WRONG_COUNT };
 
 class TWCallStaticMethodAction : public TWMachineAction {
-	TW_KIND(TWCallStaticMethodAction, TWMachineAction)
+	TW_KIND(TWCallStaticMethodAction, TWMachineAction,
+			"Call a method that belongs to a class, not to a node in the scene, with up to two arguments, and keep what it gives back. That could be the time of day from Godot's Time, the name of the computer's system from OS, whether a file is there from FileAccess, or a static func of one of your class_name scripts, such as a sum your game does in several places. Call Method calls something on a node in the scene. This one needs no node. An autoload, a node Godot keeps for the whole game, can be named here too.")
 
 	StringName class_or_singleton;
 	StringName method_name;
@@ -36,7 +37,13 @@ class TWCallStaticMethodAction : public TWMachineAction {
 		int64_t count = 0;
 	};
 
-	String summary_default() const override;
+	String summary_default() const override {
+		if (class_or_singleton.is_empty() || method_name.is_empty()) {
+			return "Pick a class and a method to call";
+		}
+		const String called = vformat("%s.%s", class_or_singleton, method_name);
+		return store_result_in.is_empty() ? vformat("Call %s", called) : vformat("%s = %s", store_result_in, called);
+	}
 
 	// For the editor. Empty when nothing is wrong, or only the running game can tell.
 	String call_problem() const;
@@ -73,14 +80,6 @@ class TWCallStaticMethodAction : public TWMachineAction {
 };
 
 using CallStatic = TWCallStaticMethodAction;
-
-String CallStatic::summary_default() const {
-	if (class_or_singleton.is_empty() || method_name.is_empty()) {
-		return "Pick a class and a method to call";
-	}
-	const String called = vformat("%s.%s", class_or_singleton, method_name);
-	return store_result_in.is_empty() ? vformat("Call %s", called) : vformat("%s = %s", store_result_in, called);
-}
 
 static Dictionary static_record_of(StringName engine_class, const StringName &method) {
 	const ClassDBSingleton *classes = ClassDBSingleton::get_singleton();
@@ -228,20 +227,18 @@ static const NativeHelperEntry native_record_entry("call_static_native_record", 
 static const NativeHelperEntry method_record_entry("call_static_method_record", helper_of<&method_record_of>);
 
 TW_DESCRIBE(TWCallStaticMethodAction) {
-	kind.help(
-			"Call a method that belongs to a class, not to a node in the scene, with up to two arguments, and keep what it gives back. That could be the time of day from Godot's Time, the name of the computer's system from OS, whether a file is there from FileAccess, or a static func of one of your class_name scripts, such as a sum your game does in several places. Call Method calls something on a node in the scene. This one needs no node. An autoload, a node Godot keeps for the whole game, can be named here too.");
 	kind.does<::call_static>();
 
-	TW_SETTING(class_or_singleton)
-			.help("The class to call, by its name. It can be one of Godot's singletons (such as Time, OS or Input), one of Godot's classes with static methods (such as FileAccess), or a class_name script in your project.");
-	TW_SETTING(method_name)
-			.help("The method's name, exactly as it is spelled in the class, with no brackets, for example get_time_string_from_system, get_name or file_exists.");
-	TW_SETTING(argument_count)
-			.range("0,2,1,hide_slider")
-			.help("How many values to hand the method (0, 1 or 2). Raise it and that many boxes appear below.");
-	TW_SETTING(argument_1).shown_when(hands_over<self_type, 1>).help("First value handed to the method.");
-	TW_SETTING(argument_2).shown_when(hands_over<self_type, 2>).help("Second value handed to the method.");
-	TW_SETTING(store_result_in).help("Store what the method returns in this variable. Empty ignores the result.");
+	TW_SETTING(class_or_singleton,
+			"The class to call, by its name. It can be one of Godot's singletons (such as Time, OS or Input), one of Godot's classes with static methods (such as FileAccess), or a class_name script in your project.");
+	TW_SETTING(method_name,
+			"The method's name, exactly as it is spelled in the class, with no brackets, for example get_time_string_from_system, get_name or file_exists.");
+	TW_SETTING(argument_count,
+			"How many values to hand the method (0, 1 or 2). Raise it and that many boxes appear below.")
+			.range("0,2,1,hide_slider");
+	TW_SETTING(argument_1, "First value handed to the method.").shown_when(hands_over<self_type, 1>);
+	TW_SETTING(argument_2, "Second value handed to the method.").shown_when(hands_over<self_type, 2>);
+	TW_SETTING(store_result_in, "Store what the method returns in this variable. Empty ignores the result.");
 
 	TW_METHOD(call_problem);
 	TW_METHOD(_warn_static, "m", "index", "which", "named", "least", "most", "count", DEFVAL(String()), DEFVAL(0),

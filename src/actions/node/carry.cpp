@@ -24,7 +24,8 @@ using namespace godot;
 enum { NO_THING, NO_HAND, CARRIES_ITSELF, CANNOT_FLY };
 
 class TWCarryAction : public TWMachineAction {
-	TW_KIND(TWCarryAction, TWMachineAction)
+	TW_KIND(TWCarryAction, TWMachineAction,
+			"Pick something up and carry it, then put it down or throw it. It could be a crate, a key, a ball or a torch. What is carried moves with whatever carries it, as if held, and stops bumping into things while it is held. Works in 2D and in 3D. Put a Marker3D or Marker2D where the hand is and set Carried By to it, or leave Carried By empty to carry it at Self.")
 
 	TW_ENUM(Change, PICK_UP, PUT_DOWN, THROW)
 
@@ -305,24 +306,22 @@ static void carry(Work<Carry> &work) {
 }
 
 TW_DESCRIBE(TWCarryAction) {
-	kind.help(
-			"Pick something up and carry it, then put it down or throw it. It could be a crate, a key, a ball or a torch. What is carried moves with whatever carries it, as if held, and stops bumping into things while it is held. Works in 2D and in 3D. Put a Marker3D or Marker2D where the hand is and set Carried By to it, or leave Carried By empty to carry it at Self.");
 	kind.does_once<carry>();
 
-	TW_SETTING(change).help("What to do.");
-	TW_SETTING(node_path).help(
+	TW_SETTING(change, "What to do.");
+	TW_SETTING(node_path,
 			"What gets picked up, put down or thrown. This is often a node variable, such as the thing just touched.");
-	TW_SETTING(carried_by_path)
-			.shown_for<&self_type::change, PICK_UP>()
-			.help("What carries it, such as a marker at the character's hand, for Pick Up. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(snap_to_the_hand)
-			.shown_for<&self_type::change, PICK_UP>()
-			.help("Move it to the carrier's hand as it is picked up. Off keeps it where it is, carried from there.");
-	kind.setting<&self_type::throw_speed>("throw")
+	TW_SETTING(carried_by_path,
+			"What carries it, such as a marker at the character's hand, for Pick Up. Leave empty for Self, the node this Machine works on.")
+			.shown_for<&self_type::change, PICK_UP>();
+	TW_SETTING(snap_to_the_hand,
+			"Move it to the carrier's hand as it is picked up. Off keeps it where it is, carried from there.")
+			.shown_for<&self_type::change, PICK_UP>();
+	kind.setting<&self_type::throw_speed>("throw",
+				"How hard it is thrown, for Throw, in the directions the carrier faces. In 3D, forward is minus Z and up is Y, in metres a second. In 2D, forward is X and down is Y, in pixels a second.")
 			.declared(Variant::VECTOR3)
 			.in_2d(Vector2(200, -120))
-			.shown_for<&self_type::change, THROW>()
-			.help("How hard it is thrown, for Throw, in the directions the carrier faces. In 3D, forward is minus Z and up is Y, in metres a second. In 2D, forward is X and down is Y, in pixels a second.");
+			.shown_for<&self_type::change, THROW>();
 
 	TW_METHOD(_warn_carry, "m", "index", "which", "thing", DEFVAL(Variant()));
 }

@@ -15,7 +15,8 @@ using namespace godot;
 enum { NO_NODE, TOP_OF_THE_SCENE, TOO_MANY };
 
 class TWDuplicateAction : public TWMachineAction {
-	TW_KIND(TWDuplicateAction, TWMachineAction)
+	TW_KIND(TWDuplicateAction, TWMachineAction,
+			"Make a copy of a node already in the game, beside it, such as another enemy like this one, a second coin or a clone. The copy has everything the original has, including any Machine under it, which starts afresh. A copy of Self made as a state starts will make a copy of itself as it starts too, and so on for ever. The copies join the game at the end of the frame, one round at a time, and no more than a hundred are made in a frame, with a warning saying why.")
 
 	NodePath node_path;
 	Variant offset = Vector3();
@@ -167,16 +168,13 @@ static void copy_node(Work<TWDuplicateAction> &work) {
 }
 
 TW_DESCRIBE(TWDuplicateAction) {
-	kind.help(
-			"Make a copy of a node already in the game, beside it, such as another enemy like this one, a second coin or a clone. The copy has everything the original has, including any Machine under it, which starts afresh. A copy of Self made as a state starts will make a copy of itself as it starts too, and so on for ever. The copies join the game at the end of the frame, one round at a time, and no more than a hundred are made in a frame, with a warning saying why.");
 	kind.enter<copy_node>();
 
-	TW_SETTING(node_path).help("The node to copy. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(offset)
+	TW_SETTING(node_path, "The node to copy. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(offset, "How far from the original the copy appears. A 2D copy uses X and Y.")
 			.declared(Variant::VECTOR3)
-			.in_2d(Vector2())
-			.help("How far from the original the copy appears. A 2D copy uses X and Y.");
-	TW_SETTING(store_in).help("The variable the copy goes into, so later actions can use it. Empty stores nothing.");
+			.in_2d(Vector2());
+	TW_SETTING(store_in, "The variable the copy goes into, so later actions can use it. Empty stores nothing.");
 
 	TW_METHOD(_warn_duplicate, "m", "index", "which", "original", "most", DEFVAL(Variant()), DEFVAL(0));
 }

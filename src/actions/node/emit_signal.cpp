@@ -6,7 +6,8 @@ using namespace godot;
 enum { NO_NODE, NO_SIGNAL, NO_SUCH_SIGNAL, TOO_MANY, WRONG_COUNT };
 
 class TWEmitSignalAction : public TWMachineAction {
-	TW_KIND(TWEmitSignalAction, TWMachineAction)
+	TW_KIND(TWEmitSignalAction, TWMachineAction,
+			"Make a node send one of its signals, with up to two values, as though the node had sent it itself. Send a button's pressed and whatever listens to the button acts as if it were clicked. It also works for a timer's timeout, or a signal from your own script such as died or opened, heard by plain scripts and other plugins connected to it. Event On Signal is the other half. It listens for a signal and sends the machine an event. Send Event talks to machines, but this talks to anything connected to the node's signal.")
 
 	NodePath node_path;
 	StringName signal_name;
@@ -80,17 +81,15 @@ static void emit(Work<TWEmitSignalAction> &work) {
 }
 
 TW_DESCRIBE(TWEmitSignalAction) {
-	kind.help(
-			"Make a node send one of its signals, with up to two values, as though the node had sent it itself. Send a button's pressed and whatever listens to the button acts as if it were clicked. It also works for a timer's timeout, or a signal from your own script such as died or opened, heard by plain scripts and other plugins connected to it. Event On Signal is the other half. It listens for a signal and sends the machine an event. Send Event talks to machines, but this talks to anything connected to the node's signal.");
 	kind.does<emit>();
 
-	TW_SETTING(node_path).help("The node that sends the signal. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(signal_name).help("The signal to send, picked from the ones the node has, such as pressed or timeout.");
-	TW_SETTING(argument_count)
-			.range("0,2,1,hide_slider")
-			.help("How many values the signal hands over, from 0 to 2. It must match the number of values the signal declares.");
-	TW_SETTING(argument_1).shown_when(hands_over<self_type, 1>).help("First value handed over with the signal.");
-	TW_SETTING(argument_2).shown_when(hands_over<self_type, 2>).help("Second value handed over with the signal.");
+	TW_SETTING(node_path, "The node that sends the signal. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(signal_name, "The signal to send, picked from the ones the node has, such as pressed or timeout.");
+	TW_SETTING(argument_count,
+			"How many values the signal hands over, from 0 to 2. It must match the number of values the signal declares.")
+			.range("0,2,1,hide_slider");
+	TW_SETTING(argument_1, "First value handed over with the signal.").shown_when(hands_over<self_type, 1>);
+	TW_SETTING(argument_2, "Second value handed over with the signal.").shown_when(hands_over<self_type, 2>);
 
 	ClassDB::bind_integer_constant(get_class_static(), StringName(), "MOST_ARGUMENTS", most_arguments);
 	TW_METHOD(values_of, "node", "called");

@@ -8,7 +8,8 @@
 using namespace godot;
 
 class TWFindChildAction : public TWMachineAction {
-	TW_KIND(TWFindChildAction, TWMachineAction)
+	TW_KIND(TWFindChildAction, TWMachineAction,
+			"Find a node by its name and put it in a variable, so other actions can work on it. It might be the player, the exit door or a boss that was spawned. A name with a * in it matches many, such as Enemy*, and the first found is taken.")
 
 	TW_ENUM(Where, THE_WHOLE_SCENE, UNDER_SELF)
 
@@ -59,13 +60,11 @@ static void find(Work<TWFindChildAction> &work) {
 TW_DESCRIBE(TWFindChildAction) {
 	kind.script("find_node");
 	kind.key("find_child");
-	kind.help(
-			"Find a node by its name and put it in a variable, so other actions can work on it. It might be the player, the exit door or a boss that was spawned. A name with a * in it matches many, such as Enemy*, and the first found is taken.");
 	kind.does_once<find>();
 
-	TW_SETTING(node_name).help("The node's name, as it is shown in the Scene dock. A * stands for any letters.");
-	TW_SETTING(where).help("Where to look.");
-	TW_SETTING(store_in).help("The variable the node goes into.");
-	TW_SETTING(found_event).help("Sent when a node of that name was found.");
-	TW_SETTING(not_found_event).help("Sent when none was found. The variable is emptied.");
+	TW_SETTING(node_name, "The node's name, as it is shown in the Scene dock. A * stands for any letters.");
+	TW_SETTING(where, "Where to look.");
+	TW_SETTING(store_in, "The variable the node goes into.");
+	TW_SETTING(found_event, "Sent when a node of that name was found.");
+	TW_SETTING(not_found_event, "Sent when none was found. The variable is emptied.");
 }

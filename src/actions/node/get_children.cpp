@@ -7,7 +7,8 @@ using namespace godot;
 enum { NO_VARIABLE, NO_NODE, NO_SUCH_CHILD, UNFIT };
 
 class TWGetChildrenAction : public TWMachineAction {
-	TW_KIND(TWGetChildrenAction, TWMachineAction)
+	TW_KIND(TWGetChildrenAction, TWMachineAction,
+			"Look at the nodes directly under a node, its children. Get all of them as a list, one of them by its place, or how many there are. The markers under a Waypoints node for a patrol to walk, the enemies left under a Wave node, the first item on a shelf, the cards in a hand. Only the nodes one step down count, in the order the Scene dock lists them, the first being 0. For Each then works through the list one child at a time, and a Check on the count can tell when a wave is cleared.")
 
 	NodePath node_path;
 	StringName store_in;
@@ -15,7 +16,20 @@ class TWGetChildrenAction : public TWMachineAction {
 	int64_t index = 0;
 	StringName store_count_in;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String node = name_in_line(node_path);
+		PackedStringArray parts;
+		if (!store_in.is_empty()) {
+			parts.push_back(vformat("%s = the children of %s", store_in, node));
+		}
+		if (!store_child_in.is_empty()) {
+			parts.push_back(vformat("%s = child %d of %s", store_child_in, index, node));
+		}
+		if (!store_count_in.is_empty()) {
+			parts.push_back(vformat("%s = how many children %s has", store_count_in, node));
+		}
+		return parts.is_empty() ? vformat("Get the children of %s %s", node, not_picked()) : String(", ").join(parts);
+	}
 	TypedArray<StringName> optional_names_default() const override {
 		return Array::make(StringName("store_in"), StringName("store_child_in"), StringName("store_count_in"));
 	}
@@ -40,21 +54,6 @@ class TWGetChildrenAction : public TWMachineAction {
 };
 
 using GetChildren = TWGetChildrenAction;
-
-String GetChildren::summary_default() const {
-	const String node = name_in_line(node_path);
-	PackedStringArray parts;
-	if (!store_in.is_empty()) {
-		parts.push_back(vformat("%s = the children of %s", store_in, node));
-	}
-	if (!store_child_in.is_empty()) {
-		parts.push_back(vformat("%s = child %d of %s", store_child_in, index, node));
-	}
-	if (!store_count_in.is_empty()) {
-		parts.push_back(vformat("%s = how many children %s has", store_count_in, node));
-	}
-	return parts.is_empty() ? vformat("Get the children of %s %s", node, not_picked()) : String(", ").join(parts);
-}
 
 static void keep(Work<GetChildren> &work, const StringName &variable, const Variant &value) {
 	if (holds_nothing(value)) {
@@ -93,19 +92,17 @@ static void get_children(Work<GetChildren> &work) {
 }
 
 TW_DESCRIBE(TWGetChildrenAction) {
-	kind.help(
-			"Look at the nodes directly under a node, its children. Get all of them as a list, one of them by its place, or how many there are. The markers under a Waypoints node for a patrol to walk, the enemies left under a Wave node, the first item on a shelf, the cards in a hand. Only the nodes one step down count, in the order the Scene dock lists them, the first being 0. For Each then works through the list one child at a time, and a Check on the count can tell when a wave is cleared.");
 	kind.does<get_children>();
 
-	TW_SETTING(node_path).help(
-			"The node whose children are looked at. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(store_in).help(
+	TW_SETTING(
+			node_path, "The node whose children are looked at. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(store_in,
 			"The Array variable every child goes into, as a list in the Scene dock's order. Empty keeps nothing.");
-	TW_SETTING(store_child_in).help("The Node variable the child at Index goes into. Empty keeps nothing.");
-	TW_SETTING(index)
-			.shown_when([](const GetChildren &action) { return !action.store_child_in.is_empty(); })
-			.help("Which child goes into Store Child In, counting from 0 for the first. A number below 0 counts from the end, so -1 is the last.");
-	TW_SETTING(store_count_in).help("The int variable how many children there are goes into. Empty keeps nothing.");
+	TW_SETTING(store_child_in, "The Node variable the child at Index goes into. Empty keeps nothing.");
+	TW_SETTING(index,
+			"Which child goes into Store Child In, counting from 0 for the first. A number below 0 counts from the end, so -1 is the last.")
+			.shown_when([](const GetChildren &action) { return !action.store_child_in.is_empty(); });
+	TW_SETTING(store_count_in, "The int variable how many children there are goes into. Empty keeps nothing.");
 
 	TW_METHOD(_warn_children, "m", "at", "which", "node", "count", "variable", "now", "value");
 }

@@ -5,7 +5,8 @@ using namespace godot;
 enum { NO_VARIABLE, NO_NODE, UNFIT };
 
 class TWGetParentAction : public TWMachineAction {
-	TW_KIND(TWGetParentAction, TWMachineAction)
+	TW_KIND(TWGetParentAction, TWMachineAction,
+			"Put the node a node sits directly under, its parent, into a Node variable. That might be the enemy a hurtbox belongs to, the shelf an item was put on, the hand that is carrying a crate right now, or the room a lamp is in. Other actions can then work on that node through the variable.")
 
 	NodePath node_path;
 	StringName store_in;
@@ -43,11 +44,8 @@ static void get_parent(Work<TWGetParentAction> &work) {
 }
 
 TW_DESCRIBE(TWGetParentAction) {
-	kind.help(
-			"Put the node a node sits directly under, its parent, into a Node variable. That might be the enemy a hurtbox belongs to, the shelf an item was put on, the hand that is carrying a crate right now, or the room a lamp is in. Other actions can then work on that node through the variable.");
 	kind.does<get_parent>();
 
-	TW_SETTING(node_path).help(
-			"The node whose parent is wanted. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(store_in).help("The Node variable the parent goes into.");
+	TW_SETTING(node_path, "The node whose parent is wanted. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(store_in, "The Node variable the parent goes into.");
 }

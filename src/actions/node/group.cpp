@@ -9,7 +9,8 @@ using namespace godot;
 enum { NO_GROUP, NO_NODE, NOWHERE_TO_COUNT, NOWHERE_TO_LIST };
 
 class TWGroupAction : public TWMachineAction {
-	TW_KIND(TWGroupAction, TWMachineAction)
+	TW_KIND(TWGroupAction, TWMachineAction,
+			"Work with a group, the way Godot sorts nodes into named sets. Put something in one or take it out, count how many are in it, or make a list of them for For Each. Enemies still standing, coins left to collect, doors that are open. Add Children puts every node straight under another in the group in one go, the way Godot's add_to_group would be called on each child, such as the enemies of a wave or the lamps of a room. Remove Children takes them all out again.")
 
 	TW_ENUM(Change, ADD, REMOVE, COUNT, LIST, ADD_CHILDREN, REMOVE_CHILDREN)
 
@@ -157,24 +158,21 @@ static void again(Work<Group> &work, double) {
 }
 
 TW_DESCRIBE(TWGroupAction) {
-	kind.help(
-			"Work with a group, the way Godot sorts nodes into named sets. Put something in one or take it out, count how many are in it, or make a list of them for For Each. Enemies still standing, coins left to collect, doors that are open. Add Children puts every node straight under another in the group in one go, the way Godot's add_to_group would be called on each child, such as the enemies of a wave or the lamps of a room. Remove Children takes them all out again.");
 	kind.enter<start>();
 	kind.update<again>();
 
-	TW_SETTING(change).help("What to do.");
-	TW_SETTING(group).help(
+	TW_SETTING(change, "What to do.");
+	TW_SETTING(group,
 			"Which ones to work with. Pick them in the scene, such as every copy of the coin. Add and Remove put a node in with them, or take it out. Add Children and Remove Children do that to every child of a node.");
-	TW_SETTING(node_path).hidden_for<&self_type::change, COUNT, LIST>().help(
-			"The node put in or taken out, for Add and Remove. For Add Children and Remove Children, it is the node whose children are. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(only_under_path)
-			.hidden_for<&self_type::change, ADD, REMOVE, ADD_CHILDREN, REMOVE_CHILDREN>()
-			.help("Count or list only the ones inside this node, such as the enemies in this room, not every enemy in the game. Leave empty for the whole game.");
-	TW_SETTING(store_count_in)
-			.shown_for<&self_type::change, COUNT>()
-			.help("The variable the count goes into, for Count.");
-	TW_SETTING(store_list_in).shown_for<&self_type::change, LIST>().help("The variable the list goes into, for List.");
-	TW_SETTING(empty_event)
-			.shown_for<&self_type::change, COUNT>()
-			.help("Sent after counting when nobody is left in the group, as when the last enemy is defeated or the last coin collected.");
+	TW_SETTING(node_path,
+			"The node put in or taken out, for Add and Remove. For Add Children and Remove Children, it is the node whose children are. Leave empty for Self, the node this Machine works on.")
+			.hidden_for<&self_type::change, COUNT, LIST>();
+	TW_SETTING(only_under_path,
+			"Count or list only the ones inside this node, such as the enemies in this room, not every enemy in the game. Leave empty for the whole game.")
+			.hidden_for<&self_type::change, ADD, REMOVE, ADD_CHILDREN, REMOVE_CHILDREN>();
+	TW_SETTING(store_count_in, "The variable the count goes into, for Count.").shown_for<&self_type::change, COUNT>();
+	TW_SETTING(store_list_in, "The variable the list goes into, for List.").shown_for<&self_type::change, LIST>();
+	TW_SETTING(empty_event,
+			"Sent after counting when nobody is left in the group, as when the last enemy is defeated or the last coin collected.")
+			.shown_for<&self_type::change, COUNT>();
 }

@@ -5,7 +5,8 @@ using namespace godot;
 enum { NO_GROUPS, NO_NODE, NO_EVENT };
 
 class TWGroupSwitchAction : public TWMachineAction {
-	TW_KIND(TWGroupSwitchAction, TWMachineAction)
+	TW_KIND(TWGroupSwitchAction, TWMachineAction,
+			"Send one of several events, picked by which group a node is in. A bullet that hit something can send HIT_ENEMY for an enemy, HIT_WALL for a wall and HIT_GLASS for a window, and a pickup can send one event for a coin and another for a key. One action in place of a Check for every group. The groups are looked at in order, and the first one the node is in sends its event. When it is in none of them, Otherwise does. Switch does the same for what a variable holds.")
 
 	NodePath node_path;
 	TypedArray<StringName> groups;
@@ -17,10 +18,34 @@ class TWGroupSwitchAction : public TWMachineAction {
 		std::optional<StringName> last;
 	};
 
-	String summary_default() const override;
+	String summary_default() const override {
+		PackedStringArray cases;
+		for (int64_t i = 0; i < groups.size(); i++) {
+			cases.push_back(vformat(String::utf8("%s → %s"), groups[i], i < events.size() ? events[i] : Variant("?")));
+		}
+		if (!otherwise_event.is_empty()) {
+			cases.push_back(vformat(String::utf8("else → %s"), otherwise_event));
+		}
+		return vformat("Switch on the groups of %s: %s", name_in_line(node_path),
+				cases.is_empty() ? String("no groups yet") : String(", ").join(cases));
+	}
 
 	// For the editor.
-	PackedStringArray case_problems() const;
+	PackedStringArray case_problems() const {
+		PackedStringArray problems;
+		if (groups.size() != events.size()) {
+			problems.push_back(vformat(
+					"it has %d groups and %d events, so give each group its event", groups.size(), events.size()));
+		}
+		for (int64_t i = 0; i < groups.size(); i++) {
+			if (String(groups[i]).strip_edges().is_empty()) {
+				problems.push_back("one of its groups is empty, so it never matches");
+			} else if (groups.find(groups[i]) < i) {
+				problems.push_back(vformat("%s is listed twice, so the second one is never reached", groups[i]));
+			}
+		}
+		return problems;
+	}
 
 	TW_WARNING(_warn_switch, TWMachineBase *m, int32_t index, int32_t which, Node *node, int64_t matched) {
 		static constexpr Warning warnings[] = {
@@ -41,34 +66,6 @@ class TWGroupSwitchAction : public TWMachineAction {
 };
 
 using GroupSwitch = TWGroupSwitchAction;
-
-String GroupSwitch::summary_default() const {
-	PackedStringArray cases;
-	for (int64_t i = 0; i < groups.size(); i++) {
-		cases.push_back(vformat(String::utf8("%s → %s"), groups[i], i < events.size() ? events[i] : Variant("?")));
-	}
-	if (!otherwise_event.is_empty()) {
-		cases.push_back(vformat(String::utf8("else → %s"), otherwise_event));
-	}
-	return vformat("Switch on the groups of %s: %s", name_in_line(node_path),
-			cases.is_empty() ? String("no groups yet") : String(", ").join(cases));
-}
-
-PackedStringArray GroupSwitch::case_problems() const {
-	PackedStringArray problems;
-	if (groups.size() != events.size()) {
-		problems.push_back(
-				vformat("it has %d groups and %d events, so give each group its event", groups.size(), events.size()));
-	}
-	for (int64_t i = 0; i < groups.size(); i++) {
-		if (String(groups[i]).strip_edges().is_empty()) {
-			problems.push_back("one of its groups is empty, so it never matches");
-		} else if (groups.find(groups[i]) < i) {
-			problems.push_back(vformat("%s is listed twice, so the second one is never reached", groups[i]));
-		}
-	}
-	return problems;
-}
 
 // -1 for none.
 static int64_t first_group_of(const Node *node, const Array &groups) {
@@ -107,19 +104,17 @@ static void decide(Work<GroupSwitch> &work) {
 }
 
 TW_DESCRIBE(TWGroupSwitchAction) {
-	kind.help(
-			"Send one of several events, picked by which group a node is in. A bullet that hit something can send HIT_ENEMY for an enemy, HIT_WALL for a wall and HIT_GLASS for a window, and a pickup can send one event for a coin and another for a key. One action in place of a Check for every group. The groups are looked at in order, and the first one the node is in sends its event. When it is in none of them, Otherwise does. Switch does the same for what a variable holds.");
 	kind.does<decide>();
 
-	TW_SETTING(node_path).help(
+	TW_SETTING(node_path,
 			"The node whose groups are looked at. Leave empty for Self, the node this Machine works on. Press Var to look at the node in a variable, such as what a Raycast hit.");
-	TW_SETTING(groups).help("The groups to look for, one per case, in order. The first one the node is in wins.");
-	TW_SETTING(events).help("The event each group sends, in the same order as the groups.");
-	TW_SETTING(otherwise_event)
-			.help("Sent when the node is in none of the groups, or there is no node. Empty sends nothing.");
-	TW_SETTING(only_when_it_changes)
-			.shown_when([](const GroupSwitch &action) { return action.repeats(); })
-			.help("While it runs every frame, send an event only when the group that matches changes, not every frame it stays the same.");
+	TW_SETTING(groups, "The groups to look for, one per case, in order. The first one the node is in wins.");
+	TW_SETTING(events, "The event each group sends, in the same order as the groups.");
+	TW_SETTING(
+			otherwise_event, "Sent when the node is in none of the groups, or there is no node. Empty sends nothing.");
+	TW_SETTING(only_when_it_changes,
+			"While it runs every frame, send an event only when the group that matches changes, not every frame it stays the same.")
+			.shown_when([](const GroupSwitch &action) { return action.repeats(); });
 
 	TW_METHOD(case_problems);
 }

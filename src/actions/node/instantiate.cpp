@@ -23,7 +23,8 @@ enum { NOT_LOADED, NO_SCENE, NO_PARENT, NO_PLACE, NO_SHAPE, WITHOUT_END };
 enum { SPAWN_NOW = 3 };
 
 class TWInstantiateAction : public TWMachineAction {
-	TW_KIND(TWInstantiateAction, TWMachineAction)
+	TW_KIND(TWInstantiateAction, TWMachineAction,
+			"Add a scene to the running game, such as an effect, a pickup, a bullet or an enemy.")
 
 	TW_ENUM(At, SELF, A_NODE, A_PLACE, WHERE_THE_SCENE_SAYS, ONE_OF_THE_NODES_UNDER, SOMEWHERE_INSIDE)
 
@@ -42,7 +43,12 @@ class TWInstantiateAction : public TWMachineAction {
 	Ref<PackedScene> warning_scene;
 	double warning_seconds = 0.8;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String path = scene.is_valid() ? scene->get_path() : path_of_picked(scene_path);
+		const String line =
+				vformat("Spawn %s", scene.is_null() && path.is_empty() ? not_picked() : path.get_file().get_basename());
+		return every_seconds > 0 ? vformat("%s every %s s", line, number(every_seconds)) : line;
+	}
 	bool needs_every_tick_default() const override { return may_come_again(*this); }
 
 	void _spawn(TWMachineBase *m, int32_t index) { TWMachineBase::native_action("spawn", SPAWN_NOW, this, m, index); }
@@ -78,13 +84,6 @@ class TWInstantiateAction : public TWMachineAction {
 };
 
 using Instantiate = TWInstantiateAction;
-
-String Instantiate::summary_default() const {
-	const String path = scene.is_valid() ? scene->get_path() : path_of_picked(scene_path);
-	const String line =
-			vformat("Spawn %s", scene.is_null() && path.is_empty() ? not_picked() : path.get_file().get_basename());
-	return every_seconds > 0 ? vformat("%s every %s s", line, number(every_seconds)) : line;
-}
 
 // The engine forgets a scene that nobody holds, so the machine keeps those it has loaded.
 static Ref<PackedScene> scene_at(const String &path, Node *machine) {
@@ -226,50 +225,47 @@ static void asked_by_script(Work<Instantiate> &work, int32_t what) {
 
 TW_DESCRIBE(TWInstantiateAction) {
 	kind.script("spawn");
-	kind.help("Add a scene to the running game, such as an effect, a pickup, a bullet or an enemy.");
 	kind.does_once<first_time<Instantiate, attempt>>();
 	kind.update<again_when_due<Instantiate, attempt>>();
 	kind.other<asked_by_script>();
 
-	TW_SETTING(scene).help(
+	TW_SETTING(scene,
 			"The scene itself, set the way Godot's Inspector sets it. Leave it empty and pick the scene in Scene below, which keeps its path. A scene that makes copies of itself, as a splitter breaking into smaller ones does, cannot hold itself this way.");
-	TW_SETTING(scene_path)
-			.hint(PROPERTY_HINT_FILE, "*.tscn")
-			.help("The scene to add, picked from your scenes by name. It is kept as the scene's path, so a scene may make copies of itself.");
-	TW_SETTING(parent_path).help("Where to add it under. Empty adds it under the current scene.");
-	TW_SETTING(at).help("Where the new scene appears. It keeps its own size wherever it is put.");
-	TW_SETTING(at_node_path)
-			.shown_for<&self_type::at, A_NODE, ONE_OF_THE_NODES_UNDER, SOMEWHERE_INSIDE>()
-			.help("The node it appears at, for A Node. For One Of The Nodes Under, it is the node whose children are the places to pick from. For Somewhere Inside, it is a collision shape, or a node with one under it, marking out the area. That shape can be a box, sphere, cylinder or capsule in 3D, where it appears at the height of the shape's middle, or a rectangle, circle or capsule in 2D.");
-	TW_SETTING(away_from_path)
-			.shown_for<&self_type::at, ONE_OF_THE_NODES_UNDER, SOMEWHERE_INSIDE>()
-			.help("For One Of The Nodes Under and Somewhere Inside, only pick places at least At Least away from this node, such as the player, so nothing appears on top of them. When every place is that close, the farthest is used.");
-	TW_SETTING(at_least).amount().shown_for<&self_type::at, ONE_OF_THE_NODES_UNDER, SOMEWHERE_INSIDE>().help(
-			"How far from Away From a place must be, in metres in 3D or pixels in 2D.");
-	TW_SETTING(place)
+	TW_SETTING(scene_path,
+			"The scene to add, picked from your scenes by name. It is kept as the scene's path, so a scene may make copies of itself.")
+			.hint(PROPERTY_HINT_FILE, "*.tscn");
+	TW_SETTING(parent_path, "Where to add it under. Empty adds it under the current scene.");
+	TW_SETTING(at, "Where the new scene appears. It keeps its own size wherever it is put.");
+	TW_SETTING(at_node_path,
+			"The node it appears at, for A Node. For One Of The Nodes Under, it is the node whose children are the places to pick from. For Somewhere Inside, it is a collision shape, or a node with one under it, marking out the area. That shape can be a box, sphere, cylinder or capsule in 3D, where it appears at the height of the shape's middle, or a rectangle, circle or capsule in 2D.")
+			.shown_for<&self_type::at, A_NODE, ONE_OF_THE_NODES_UNDER, SOMEWHERE_INSIDE>();
+	TW_SETTING(away_from_path,
+			"For One Of The Nodes Under and Somewhere Inside, only pick places at least At Least away from this node, such as the player, so nothing appears on top of them. When every place is that close, the farthest is used.")
+			.shown_for<&self_type::at, ONE_OF_THE_NODES_UNDER, SOMEWHERE_INSIDE>();
+	TW_SETTING(at_least, "How far from Away From a place must be, in metres in 3D or pixels in 2D.")
+			.amount()
+			.shown_for<&self_type::at, ONE_OF_THE_NODES_UNDER, SOMEWHERE_INSIDE>();
+	TW_SETTING(place, "The place it appears at, for A Place. It is two numbers in a 2D game and three in a 3D one.")
 			.declared(Variant::VECTOR3)
 			.in_2d(Vector2())
-			.shown_for<&self_type::at, A_PLACE>()
-			.help("The place it appears at, for A Place. It is two numbers in a 2D game and three in a 3D one.");
-	TW_SETTING(offset)
+			.shown_for<&self_type::at, A_PLACE>();
+	TW_SETTING(offset,
+			"How far from there it appears, in the directions that node faces, so a bullet a little in front of a gun stays in front however the gun turns. A 2D scene uses X and Y.")
 			.declared(Variant::VECTOR3)
 			.in_2d(Vector2())
-			.hidden_for<&self_type::at, WHERE_THE_SCENE_SAYS>()
-			.help("How far from there it appears, in the directions that node faces, so a bullet a little in front of a gun stays in front however the gun turns. A 2D scene uses X and Y.");
-	TW_SETTING(stand_on)
-			.shown_when([](const Instantiate &action) { return !shown_on_2d(&action); })
-			.help("Stand it on a surface by turning it so its up points this way, for a mark on a wall or sparks off it. Raycast's Store Normal In gives the way a surface faces. Press Var to use it. Zero keeps the turn it had. 3D only.");
-	TW_SETTING(store_in).help(
-			"Store the new node in this variable, so later actions can use it. Empty stores nothing.");
-	TW_SETTING(every_seconds)
+			.hidden_for<&self_type::at, WHERE_THE_SCENE_SAYS>();
+	TW_SETTING(stand_on,
+			"Stand it on a surface by turning it so its up points this way, for a mark on a wall or sparks off it. Raycast's Store Normal In gives the way a surface faces. Press Var to use it. Zero keeps the turn it had. 3D only.")
+			.shown_when([](const Instantiate &action) { return !shown_on_2d(&action); });
+	TW_SETTING(store_in, "Store the new node in this variable, so later actions can use it. Empty stores nothing.");
+	TW_SETTING(every_seconds,
+			"Keep spawning another one every this many seconds for as long as the state runs, as with a gun firing while the trigger is held or a spawner dropping enemies. Zero spawns just the one.")
+			.seconds();
+	TW_SETTING(warning_scene,
+			"Show this scene where it will appear first, such as a flashing mark, so the player sees it coming. After Warning Seconds the warning goes and the scene appears in its place.");
+	TW_SETTING(warning_seconds, "How long the warning shows before the scene appears.")
 			.seconds()
-			.help("Keep spawning another one every this many seconds for as long as the state runs, as with a gun firing while the trigger is held or a spawner dropping enemies. Zero spawns just the one.");
-	TW_SETTING(warning_scene)
-			.help("Show this scene where it will appear first, such as a flashing mark, so the player sees it coming. After Warning Seconds the warning goes and the scene appears in its place.");
-	TW_SETTING(warning_seconds)
-			.seconds()
-			.shown_when([](const Instantiate &action) { return action.warning_scene.is_valid(); })
-			.help("How long the warning shows before the scene appears.");
+			.shown_when([](const Instantiate &action) { return action.warning_scene.is_valid(); });
 
 	TW_METHOD(_spawn, "m", "index");
 	TW_METHOD(_shape_of, "holder");

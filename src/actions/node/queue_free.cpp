@@ -10,7 +10,8 @@
 using namespace godot;
 
 class TWQueueFreeAction : public TWMachineAction {
-	TW_KIND(TWQueueFreeAction, TWMachineAction)
+	TW_KIND(TWQueueFreeAction, TWMachineAction,
+			"Remove a node from the game, or every node in a group, such as all the pickups left on a floor or every bullet when a boss dies.")
 
 	NodePath node_path;
 	StringName group;
@@ -86,16 +87,14 @@ static void destroy(Work<TWQueueFreeAction> &work) {
 
 TW_DESCRIBE(TWQueueFreeAction) {
 	kind.script("destroy");
-	kind.help(
-			"Remove a node from the game, or every node in a group, such as all the pickups left on a floor or every bullet when a boss dies.");
 	kind.enter<destroy>();
 
-	TW_SETTING(node_path)
-			.shown_when([](const self_type &action) { return action.group.is_empty(); })
-			.help("Node to remove. Leave empty to remove Self, the node this Machine works on.");
-	TW_SETTING(group).help("Or remove every one of what is picked here, wherever they are.");
-	TW_SETTING(delay).seconds().help(
-			"Wait this many seconds of game time first. The wait stands still while the game is paused, unless the machine keeps running through a pause.");
+	TW_SETTING(node_path, "Node to remove. Leave empty to remove Self, the node this Machine works on.")
+			.shown_when([](const self_type &action) { return action.group.is_empty(); });
+	TW_SETTING(group, "Or remove every one of what is picked here, wherever they are.");
+	TW_SETTING(delay,
+			"Wait this many seconds of game time first. The wait stands still while the game is paused, unless the machine keeps running through a pause.")
+			.seconds();
 
 	TW_METHOD(_runs_through_pause, "m");
 }

@@ -10,7 +10,8 @@ using namespace godot;
 enum { NO_NODE, NO_PARENT, TOP_OF_THE_SCENE, UNDER_ITSELF };
 
 class TWReparentAction : public TWMachineAction {
-	TW_KIND(TWReparentAction, TWMachineAction)
+	TW_KIND(TWReparentAction, TWMachineAction,
+			"Move a node, and everything under it, to sit under another node, its new parent. Think of a sword picked up into the hand, a passenger stepping onto a moving platform so it rides along, a key dropped back into the level, or a card moved from the deck to the hand. It moves with its new parent from then on. Keep Global Transform leaves it where it is in the world as it changes parent, as Godot's reparent() does. Off, it keeps its place relative to its parent, and jumps to the same spot on the new one.")
 
 	NodePath node_path;
 	NodePath new_parent_path;
@@ -88,12 +89,10 @@ static void move(Work<TWReparentAction> &work) {
 }
 
 TW_DESCRIBE(TWReparentAction) {
-	kind.help(
-			"Move a node, and everything under it, to sit under another node, its new parent. Think of a sword picked up into the hand, a passenger stepping onto a moving platform so it rides along, a key dropped back into the level, or a card moved from the deck to the hand. It moves with its new parent from then on. Keep Global Transform leaves it where it is in the world as it changes parent, as Godot's reparent() does. Off, it keeps its place relative to its parent, and jumps to the same spot on the new one.");
 	kind.enter<move>();
 
-	TW_SETTING(node_path).help("The node to move. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(new_parent_path).help("The node it goes under. Leave empty for the scene being played.");
-	TW_SETTING(keep_global_transform)
-			.help("Keep it where it is in the world, turned and sized as it is. Off, it keeps its position, rotation and scale relative to its parent, and so jumps with the change.");
+	TW_SETTING(node_path, "The node to move. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(new_parent_path, "The node it goes under. Leave empty for the scene being played.");
+	TW_SETTING(keep_global_transform,
+			"Keep it where it is in the world, turned and sized as it is. Off, it keeps its position, rotation and scale relative to its parent, and so jumps with the change.");
 }

@@ -5,7 +5,8 @@
 using namespace godot;
 
 class TWSetProcessModeAction : public TWMachineAction {
-	TW_KIND(TWSetProcessModeAction, TWMachineAction)
+	TW_KIND(TWSetProcessModeAction, TWMachineAction,
+			"Choose whether a node keeps running while the game is paused. It suits a pause menu that must still answer its buttons, a clock on the screen that keeps ticking, music visuals that keep moving, or a part of the world that only moves while the game is paused, such as a photo mode camera. Everything under the node follows it, unless it is given a different Process Mode. These are Godot's five Process Modes. Pause Game pauses and resumes the game itself. Enable Node switches a node off completely, hiding it as well.")
 
 	// The engine's own numbers.
 	TW_ENUM(ProcessMode, INHERIT, PAUSABLE, WHEN_PAUSED, ALWAYS, DISABLED)
@@ -37,11 +38,9 @@ static void set_mode(Work<TWSetProcessModeAction> &work) {
 }
 
 TW_DESCRIBE(TWSetProcessModeAction) {
-	kind.help(
-			"Choose whether a node keeps running while the game is paused. It suits a pause menu that must still answer its buttons, a clock on the screen that keeps ticking, music visuals that keep moving, or a part of the world that only moves while the game is paused, such as a photo mode camera. Everything under the node follows it, unless it is given a different Process Mode. These are Godot's five Process Modes. Pause Game pauses and resumes the game itself. Enable Node switches a node off completely, hiding it as well.");
 	kind.does_once<set_mode>();
 
-	TW_SETTING(node_path).help("The node to set. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(process_mode)
-			.help("Inherit does what the node above it does. Pausable stops while the game is paused, When Paused runs only while it is paused, Always runs either way, and Disabled never runs.");
+	TW_SETTING(node_path, "The node to set. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(process_mode,
+			"Inherit does what the node above it does. Pausable stops while the game is paused, When Paused runs only while it is paused, Always runs either way, and Disabled never runs.");
 }

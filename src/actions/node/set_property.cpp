@@ -11,7 +11,14 @@ using namespace godot;
 enum { NO_NODE, NO_PROPERTY, IS_A_COLOUR, NOT_TAKEN };
 
 class TWSetPropertyAction : public TWMachineAction {
-	TW_KIND(TWSetPropertyAction, TWMachineAction)
+	TW_KIND(TWSetPropertyAction, TWMachineAction,
+			"Set any property on any node, such as visible, modulate, text, speed, or whatever the node has. The "
+			"property name can reach inside another value with a colon, for example \"position:y\" or "
+			"\"material:albedo_color\". A material is usually shared by everything made from the same scene, so "
+			"changing one inside it this way changes all of them. To tint one enemy alone, use Set Material Color. It "
+			"sets the property once, when the state is entered. Set Run Mode to Every Frame only when the value has to "
+			"be held against something else changing it, because on Every Frame nothing else can change that property "
+			"while the state runs.")
 
 	NodePath node_path;
 	StringName property;
@@ -205,23 +212,16 @@ static void set_property(Work<TWSetPropertyAction> &work) {
 }
 
 TW_DESCRIBE(TWSetPropertyAction) {
-	kind.help(
-			"Set any property on any node, such as visible, modulate, text, speed, or whatever the node has. The "
-			"property name can reach inside another value with a colon, for example \"position:y\" or "
-			"\"material:albedo_color\". A material is usually shared by everything made from the same scene, so "
-			"changing one inside it this way changes all of them. To tint one enemy alone, use Set Material Color. It "
-			"sets the property once, when the state is entered. Set Run Mode to Every Frame only when the value has to "
-			"be held against something else changing it, because on Every Frame nothing else can change that property "
-			"while the state runs.");
 	kind.does<set_property>();
 
-	TW_SETTING(node_path).help("Node to change. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(property).help("The property to set, picked from the list of what the node has. A colon reaches inside "
-							  "one, as in \"position:y\" or \"material:albedo_color\".");
-	TW_SETTING(value)
-			.declared(Variant::BOOL)
-			.help("What to set it to. A single number for a property with parts, such as scale, sets every part to it, "
-				  "so 1.5 makes it 1.5 each way.");
+	TW_SETTING(node_path, "Node to change. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(property,
+			"The property to set, picked from the list of what the node has. A colon reaches inside "
+			"one, as in \"position:y\" or \"material:albedo_color\".");
+	TW_SETTING(value,
+			"What to set it to. A single number for a property with parts, such as scale, sets every part to it, "
+			"so 1.5 makes it 1.5 each way.")
+			.declared(Variant::BOOL);
 
 	TW_METHOD(parts);
 }

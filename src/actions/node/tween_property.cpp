@@ -8,7 +8,9 @@ using namespace godot;
 enum { NO_NODE, UNFIT_GOAL, CANNOT_EASE };
 
 class TWTweenPropertyAction : public TWMachineAction {
-	TW_KIND(TWTweenPropertyAction, TWMachineAction)
+	TW_KIND(TWTweenPropertyAction, TWMachineAction,
+			"Ease any property to a value over time. Slide a panel in, fade a colour, grow a pickup, or drop a door. One "
+			"action covers move, rotate, scale and fade, because they are all just properties.")
 
 	NodePath node_path;
 	StringName property = "position";
@@ -107,26 +109,22 @@ static void ease(Work<TWTweenPropertyAction> &work) {
 }
 
 TW_DESCRIBE(TWTweenPropertyAction) {
-	kind.help(
-			"Ease any property to a value over time. Slide a panel in, fade a colour, grow a pickup, or drop a door. One "
-			"action covers move, rotate, scale and fade, because they are all just properties.");
 	kind.enter<ease>();
 
-	TW_SETTING(node_path).help("Node to change. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(property).help(
-			"The property to ease, picked from the list of the ones this node has that can be eased.");
-	TW_SETTING(to).declared(Variant::VECTOR3).help("What it should end at.");
-	TW_SETTING(relative).help("Treat the value above as a change from where it is now, not a destination.");
-	TW_SETTING(duration).seconds().help("Seconds the change takes.");
-	TW_SETTING(curve)
-			.hint(PROPERTY_HINT_ENUM, curve_names)
-			.help("The shape of the movement (Godot's Tween transition). Linear keeps one speed all the way. Sine, Quad, "
-				  "Cubic and Expo speed up or slow down more and more. Elastic wobbles past the end and back, Back goes a "
-				  "little past and comes back, and Bounce bounces at the end.");
-	TW_SETTING(easing)
-			.hint(PROPERTY_HINT_ENUM, easing_names)
-			.help("Where the movement is slow (Godot's Tween ease). Ease Out is slow at the end, as a thing coming to "
-				  "rest, and Ease In at the start, as a thing setting off. Ease In Out is slow at both ends, and Ease Out "
-				  "In in the middle.");
-	TW_SETTING(wait_for_end).help("Finish only when the movement ends. Off finishes at once and lets it play on.");
+	TW_SETTING(node_path, "Node to change. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(property, "The property to ease, picked from the list of the ones this node has that can be eased.");
+	TW_SETTING(to, "What it should end at.").declared(Variant::VECTOR3);
+	TW_SETTING(relative, "Treat the value above as a change from where it is now, not a destination.");
+	TW_SETTING(duration, "Seconds the change takes.").seconds();
+	TW_SETTING(curve,
+			"The shape of the movement (Godot's Tween transition). Linear keeps one speed all the way. Sine, Quad, "
+			"Cubic and Expo speed up or slow down more and more. Elastic wobbles past the end and back, Back goes a "
+			"little past and comes back, and Bounce bounces at the end.")
+			.hint(PROPERTY_HINT_ENUM, curve_names);
+	TW_SETTING(easing,
+			"Where the movement is slow (Godot's Tween ease). Ease Out is slow at the end, as a thing coming to "
+			"rest, and Ease In at the start, as a thing setting off. Ease In Out is slow at both ends, and Ease Out "
+			"In in the middle.")
+			.hint(PROPERTY_HINT_ENUM, easing_names);
+	TW_SETTING(wait_for_end, "Finish only when the movement ends. Off finishes at once and lets it play on.");
 }

@@ -9,7 +9,8 @@ using namespace godot;
 enum { FORCE_ON_ONCE, NO_BODY, CANNOT_TURN };
 
 class TWApplyForceAction : public TWMachineAction {
-	TW_KIND(TWApplyForceAction, TWMachineAction)
+	TW_KIND(TWApplyForceAction, TWMachineAction,
+			"Push a physics body with a shove, a jump, a wind or an explosion. Works on a RigidBody2D and a RigidBody3D. In 2D the X and Y of the force are used. On a CharacterBody2D or CharacterBody3D, as for a knockback, it changes the body's velocity. An impulse adds to it in one go, and a steady force adds a little every frame. Torque does nothing to a character body.")
 
 	// To scripts it is "Kind", a name that is taken here.
 	enum Push : int64_t { FORCE, IMPULSE, TORQUE };
@@ -163,26 +164,23 @@ static bool may_go_by_spin(const TWApplyForceAction &action) {
 }
 
 TW_DESCRIBE(TWApplyForceAction) {
-	kind.help(
-			"Push a physics body with a shove, a jump, a wind or an explosion. Works on a RigidBody2D and a RigidBody3D. In 2D the X and Y of the force are used. On a CharacterBody2D or CharacterBody3D, as for a knockback, it changes the body's velocity. An impulse adds to it in one go, and a steady force adds a little every frame. Torque does nothing to a character body.");
 	kind.does<push>();
 	kind.enter<start>();
 
-	TW_SETTING(node_path).help("The body to push. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(kind).help(
+	TW_SETTING(node_path, "The body to push. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(kind,
 			"Force pushes a little every frame it runs. Give it Run Mode Every Frame for a steady push. On Once it is one physics step of pushing, barely a nudge. Impulse pushes in one go, and Torque turns the body.");
-	TW_SETTING(force)
+	TW_SETTING(force,
+			"Direction and strength, in global space unless Local Space is on. It is a Vector2 in a 2D game and a Vector3 in a 3D one. For Torque in 3D, the three numbers are the turn about each axis.")
 			.declared(Variant::VECTOR3)
 			.in_2d(Vector2(0, -160))
-			.shown_when(goes_by_force)
-			.help("Direction and strength, in global space unless Local Space is on. It is a Vector2 in a 2D game and a Vector3 in a 3D one. For Torque in 3D, the three numbers are the turn about each axis.");
-	TW_SETTING(spin)
-			.shown_when(may_go_by_spin)
-			.help("The torque on a 2D body, for Kind Torque. Above zero turns it clockwise, and below zero the other way. A 2D thing turns only one way, so it is one number.");
-	TW_SETTING(strength_variable)
-			.shown_when(goes_by_force)
-			.help("Read the strength from this variable, keeping the direction above.");
-	TW_SETTING(local_space).help("Treat the direction as the body's own, so up means the body's up.");
+			.shown_when(goes_by_force);
+	TW_SETTING(spin,
+			"The torque on a 2D body, for Kind Torque. Above zero turns it clockwise, and below zero the other way. A 2D thing turns only one way, so it is one number.")
+			.shown_when(may_go_by_spin);
+	TW_SETTING(strength_variable, "Read the strength from this variable, keeping the direction above.")
+			.shown_when(goes_by_force);
+	TW_SETTING(local_space, "Treat the direction as the body's own, so up means the body's up.");
 
 	TW_METHOD(kind_words);
 }

@@ -18,7 +18,8 @@ using namespace godot;
 enum { NO_SHAPE, NO_HEIGHT, NO_SHORTER, NO_ROOM };
 
 class TWCrouchAction : public TWMachineAction {
-	TW_KIND(TWCrouchAction, TWMachineAction)
+	TW_KIND(TWCrouchAction, TWMachineAction,
+			"Make a character shorter while the state runs, and its own height again when the state is left. It suits crouching, ducking under a swing, crawling through a gap or sliding along the floor. It is the collision shape that changes, not just the picture, so a shorter character really does fit under things a tall one cannot. It keeps the character's feet where they are as it shrinks. While it is crouched it watches the space overhead and sends an event when there is room to stand up and another when there is not, the first as soon as it crouches and then each time that changes. A template leaves the crouch on Room Above Event. Without that check a character stands up inside the ceiling it just crawled under. Put it on a CharacterBody2D or a CharacterBody3D with a CollisionShape under it. The shape's own resource is never changed, so other things using the same shape are left alone.")
 
 	NodePath body_path;
 	NodePath shape_path;
@@ -196,25 +197,23 @@ static void leave(Work<TWCrouchAction> &work) {
 }
 
 TW_DESCRIBE(TWCrouchAction) {
-	kind.help(
-			"Make a character shorter while the state runs, and its own height again when the state is left. It suits crouching, ducking under a swing, crawling through a gap or sliding along the floor. It is the collision shape that changes, not just the picture, so a shorter character really does fit under things a tall one cannot. It keeps the character's feet where they are as it shrinks. While it is crouched it watches the space overhead and sends an event when there is room to stand up and another when there is not, the first as soon as it crouches and then each time that changes. A template leaves the crouch on Room Above Event. Without that check a character stands up inside the ceiling it just crawled under. Put it on a CharacterBody2D or a CharacterBody3D with a CollisionShape under it. The shape's own resource is never changed, so other things using the same shape are left alone.");
 	kind.does_once<crouch>();
 	kind.update<look_overhead>();
 	kind.exit<leave>();
 
-	TW_SETTING(body_path).help("The character body to shorten. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(shape_path).help("The CollisionShape to shorten. Leave empty for the first one under the body.");
-	TW_SETTING(crouched_height)
+	TW_SETTING(body_path, "The character body to shorten. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(shape_path, "The CollisionShape to shorten. Leave empty for the first one under the body.");
+	TW_SETTING(crouched_height,
+			"How tall it is while crouched, in metres in 3D or pixels in 2D. About half its standing height reads as a crouch, and a third of it reads as a crawl.")
 			.range("0.01,100,0.01,or_greater,hide_slider")
-			.metres()
-			.help("How tall it is while crouched, in metres in 3D or pixels in 2D. About half its standing height reads as a crouch, and a third of it reads as a crawl.");
-	TW_SETTING(crouched_height_variable).help("Read the crouched height from this variable instead.");
-	TW_SETTING(room_above_event)
-			.help("Event sent when there is room overhead to stand up. It is sent straight away if there is room as it crouches, and again each time room comes back after something was in the way. Leave the crouch on this event to stand up as soon as there is room. Empty sends nothing.");
-	TW_SETTING(no_room_above_event)
-			.help("Event sent when something overhead is in the way of standing up. It is sent straight away if it crouches under something, and again each time something gets in the way after there was room. Empty sends nothing.");
-	TW_SETTING(stays_while_held)
-			.help("Stay crouched while this control is held, and stand up by itself once it is let go and there is room overhead. This one setting is all of hold-to-crouch, and it keeps a character from standing up inside a ceiling without the template having to check. On a stick it stays down while the stick is pushed at least half way down, so rolling the thumb back toward level to run stands it up. Empty leaves the standing up to your template.");
-	TW_SETTING(stood_up_event)
-			.help("Event sent when it has stood up by itself, having been let go with room overhead. Leave the crouching state on this. Empty sends nothing.");
+			.metres();
+	TW_SETTING(crouched_height_variable, "Read the crouched height from this variable instead.");
+	TW_SETTING(room_above_event,
+			"Event sent when there is room overhead to stand up. It is sent straight away if there is room as it crouches, and again each time room comes back after something was in the way. Leave the crouch on this event to stand up as soon as there is room. Empty sends nothing.");
+	TW_SETTING(no_room_above_event,
+			"Event sent when something overhead is in the way of standing up. It is sent straight away if it crouches under something, and again each time something gets in the way after there was room. Empty sends nothing.");
+	TW_SETTING(stays_while_held,
+			"Stay crouched while this control is held, and stand up by itself once it is let go and there is room overhead. This one setting is all of hold-to-crouch, and it keeps a character from standing up inside a ceiling without the template having to check. On a stick it stays down while the stick is pushed at least half way down, so rolling the thumb back toward level to run stands it up. Empty leaves the standing up to your template.");
+	TW_SETTING(stood_up_event,
+			"Event sent when it has stood up by itself, having been let go with room overhead. Leave the crouching state on this. Empty sends nothing.");
 }

@@ -10,7 +10,8 @@ using namespace godot;
 enum { NO_CHARACTER, NO_DIRECTION };
 
 class TWDashAction : public TWMachineAction {
-	TW_KIND(TWDashAction, TWMachineAction)
+	TW_KIND(TWDashAction, TWMachineAction,
+			"Throw a character a set distance in a straight line, quickly: a dash, a dodge, a lunge or an air dash. It holds the state up until it is there and then stops dead. It moves the body itself, so give it a state of its own, with no Move Character beside or above it, and leave that state on FINISHED.")
 
 	TW_ENUM(Way, THE_WAY_IT_IS_MOVING, THE_WAY_IT_IS_FACING, A_DIRECTION, TOWARD_A_NODE)
 
@@ -237,36 +238,30 @@ static void go_on(Work<TWDashAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWDashAction) {
-	kind.help(
-			"Throw a character a set distance in a straight line, quickly: a dash, a dodge, a lunge or an air dash. It holds the state up until it is there and then stops dead. It moves the body itself, so give it a state of its own, with no Move Character beside or above it, and leave that state on FINISHED.");
 	kind.enter<ask_for_dash>();
 	kind.update<go_on>();
 
-	TW_SETTING(body_path).help("The character body that dashes. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(way).help("Which way it dashes. The way is taken as it sets off, and kept to the end.");
-	TW_SETTING(direction)
+	TW_SETTING(body_path, "The character body that dashes. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(way, "Which way it dashes. The way is taken as it sets off, and kept to the end.");
+	TW_SETTING(direction,
+			"The direction to dash in. Its length doesn't count. In 3D two numbers lie along the ground, or on the screen for a character seen from the side.")
 			.declared(Variant::VECTOR2)
-			.shown_for<&self_type::way, A_DIRECTION>()
-			.help("The direction to dash in. Its length doesn't count. In 3D two numbers lie along the ground, or on the screen for a character seen from the side.");
-	TW_SETTING(direction_variable)
-			.shown_for<&self_type::way, A_DIRECTION>()
-			.help("Read the direction from this variable instead, such as the one Get Input Vector fills in.");
-	TW_SETTING(toward_path)
-			.shown_for<&self_type::way, TOWARD_A_NODE>()
-			.help("The node to dash at. In 3D it dashes level, however high the node is.");
-	TW_SETTING(toward_variable)
-			.shown_for<&self_type::way, TOWARD_A_NODE>()
-			.help("Dash at the node held in this variable instead.");
-	TW_SETTING(distance).amount().metres().help("How far it goes, in metres in 3D or pixels in 2D.");
-	TW_SETTING(distance_variable).help("Read the distance from this variable instead.");
-	TW_SETTING(seconds).seconds().help("How long it takes, in seconds. Zero covers the whole distance in one step.");
-	TW_SETTING(ignores_gravity)
-			.help("It doesn't fall while it dashes, so it can cross a gap. Off, it goes on falling.");
-	TW_SETTING(wait_between)
-			.seconds()
-			.help("Seconds from the start of one dash until it may dash again. Zero allows it at once.");
-	TW_SETTING(one_until_it_lands).help("After a dash it has to touch the floor before it may dash again.");
-	TW_SETTING(dashed_event).help("Event sent as it sets off. Empty sends nothing.");
-	TW_SETTING(refused_event)
-			.help("Event sent instead when it is too soon for another dash, or there is no way to go. Empty sends nothing.");
+			.shown_for<&self_type::way, A_DIRECTION>();
+	TW_SETTING(direction_variable,
+			"Read the direction from this variable instead, such as the one Get Input Vector fills in.")
+			.shown_for<&self_type::way, A_DIRECTION>();
+	TW_SETTING(toward_path, "The node to dash at. In 3D it dashes level, however high the node is.")
+			.shown_for<&self_type::way, TOWARD_A_NODE>();
+	TW_SETTING(toward_variable, "Dash at the node held in this variable instead.")
+			.shown_for<&self_type::way, TOWARD_A_NODE>();
+	TW_SETTING(distance, "How far it goes, in metres in 3D or pixels in 2D.").amount().metres();
+	TW_SETTING(distance_variable, "Read the distance from this variable instead.");
+	TW_SETTING(seconds, "How long it takes, in seconds. Zero covers the whole distance in one step.").seconds();
+	TW_SETTING(ignores_gravity, "It doesn't fall while it dashes, so it can cross a gap. Off, it goes on falling.");
+	TW_SETTING(wait_between, "Seconds from the start of one dash until it may dash again. Zero allows it at once.")
+			.seconds();
+	TW_SETTING(one_until_it_lands, "After a dash it has to touch the floor before it may dash again.");
+	TW_SETTING(dashed_event, "Event sent as it sets off. Empty sends nothing.");
+	TW_SETTING(refused_event,
+			"Event sent instead when it is too soon for another dash, or there is no way to go. Empty sends nothing.");
 }

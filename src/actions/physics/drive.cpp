@@ -13,7 +13,8 @@ using namespace godot;
 enum { NO_NODE, NO_VEHICLE };
 
 class TWDriveAction : public TWMachineAction {
-	TW_KIND(TWDriveAction, TWMachineAction)
+	TW_KIND(TWDriveAction, TWMachineAction,
+			"Drive a car, a kart, a boat or a tank with the keys or a gamepad. It speeds up, slows down and reverses, and it steers, turning more the faster it goes and the right way round when reversing. On a VehicleBody3D, Godot's own car with wheels, it works the engine, the brake and the steering. On a CharacterBody2D or CharacterBody3D it drives the body the arcade way, as a top-down racer or a kart does, and turns the wheel models the car came with so it looks driven.")
 
 	NodePath body_path;
 	StringName accelerate_input = "Key: W";
@@ -334,78 +335,79 @@ TW_DESCRIBE(TWDriveAction) {
 	const char *share = "0,1,0.01,hide_slider";
 	const char *factor = "0,10,0.01,or_greater,hide_slider";
 
-	kind.help(
-			"Drive a car, a kart, a boat or a tank with the keys or a gamepad. It speeds up, slows down and reverses, and it steers, turning more the faster it goes and the right way round when reversing. On a VehicleBody3D, Godot's own car with wheels, it works the engine, the brake and the steering. On a CharacterBody2D or CharacterBody3D it drives the body the arcade way, as a top-down racer or a kart does, and turns the wheel models the car came with so it looks driven.");
 	kind.does_once<get_in>();
 	kind.update<drive_on>();
 	kind.exit<get_out>();
 
-	TW_SETTING(body_path).help("The vehicle. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(accelerate_input)
-			.help("Speeding up, from a key, a gamepad trigger or an input action. A trigger pulled half way is half the throttle.");
-	TW_SETTING(reverse_input).help("Braking, and reversing once it has stopped.");
-	TW_SETTING(left_input).help("Steering left.");
-	TW_SETTING(right_input).help("Steering right.");
-	TW_SETTING(top_speed).amount().metres().help(
-			"The fastest it goes forward, in metres per second in 3D or pixels per second in 2D. Reversing tops out at half. A VehicleBody3D is held to it too.");
-	TW_SETTING(acceleration)
+	TW_SETTING(body_path, "The vehicle. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(accelerate_input,
+			"Speeding up, from a key, a gamepad trigger or an input action. A trigger pulled half way is half the throttle.");
+	TW_SETTING(reverse_input, "Braking, and reversing once it has stopped.");
+	TW_SETTING(left_input, "Steering left.");
+	TW_SETTING(right_input, "Steering right.");
+	TW_SETTING(top_speed,
+			"The fastest it goes forward, in metres per second in 3D or pixels per second in 2D. Reversing tops out at half. A VehicleBody3D is held to it too.")
 			.amount()
-			.metres()
-			.help("How quickly it gets up to speed, and slows when nothing is pressed, in speed gained per second. Braking is twice as quick. For a character body. A VehicleBody3D uses Engine Force instead.");
-	TW_SETTING(turn_speed)
-			.hint(PROPERTY_HINT_RANGE, String::utf8("0,720,1,or_greater,suffix:°,hide_slider"))
-			.help("How quickly it turns at full lock, in degrees per second, for a character body. Standing still it does not turn at all.");
-	TW_SETTING(turn_at_top_speed)
-			.range(share)
-			.help("How much of Turn Speed is left at Top Speed, as a share, for a character body. 1 turns as sharply flat out as at a crawl, which no real car can. 0.5 halves it, so a fast corner needs the brakes, or the handbrake to throw the tail round. It eases in from a third of top speed.");
-	TW_SETTING(engine_force)
+			.metres();
+	TW_SETTING(acceleration,
+			"How quickly it gets up to speed, and slows when nothing is pressed, in speed gained per second. Braking is twice as quick. For a character body. A VehicleBody3D uses Engine Force instead.")
+			.amount()
+			.metres();
+	TW_SETTING(turn_speed,
+			"How quickly it turns at full lock, in degrees per second, for a character body. Standing still it does not turn at all.")
+			.hint(PROPERTY_HINT_RANGE, String::utf8("0,720,1,or_greater,suffix:°,hide_slider"));
+	TW_SETTING(turn_at_top_speed,
+			"How much of Turn Speed is left at Top Speed, as a share, for a character body. 1 turns as sharply flat out as at a crawl, which no real car can. 0.5 halves it, so a fast corner needs the brakes, or the handbrake to throw the tail round. It eases in from a third of top speed.")
+			.range(share);
+	TW_SETTING(engine_force, "How hard the engine pulls, for a VehicleBody3D. Heavier vehicles need more.")
 			.range("0,2000,1,or_greater,hide_slider")
-			.shown_when(in_3d)
-			.help("How hard the engine pulls, for a VehicleBody3D. Heavier vehicles need more.");
-	TW_SETTING(steering_degrees)
+			.shown_when(in_3d);
+	TW_SETTING(steering_degrees,
+			"How far the front wheels turn at full lock, in degrees. A VehicleBody3D steers by it, while an arcade car turns by Turn Speed and only shows it on its wheels.")
 			.hint(PROPERTY_HINT_RANGE, String::utf8("0,90,0.1,suffix:°,hide_slider"))
-			.shown_when(in_3d)
-			.help("How far the front wheels turn at full lock, in degrees. A VehicleBody3D steers by it, while an arcade car turns by Turn Speed and only shows it on its wheels.");
-	TW_SETTING(handbrake_input)
-			.help("Pulling the handbrake, with a key, a button or an input action. Empty means the car has no handbrake at all.");
-	TW_SETTING(grip).range(factor).shown_when(in_3d).help(
-			"How quickly the car comes round to pointing where it is going, in turns a second, for a 3D arcade car. High keeps it on rails, and lower lets the back drift wide in a fast corner.");
-	TW_SETTING(handbrake_grip)
+			.shown_when(in_3d);
+	TW_SETTING(handbrake_input,
+			"Pulling the handbrake, with a key, a button or an input action. Empty means the car has no handbrake at all.");
+	TW_SETTING(grip,
+			"How quickly the car comes round to pointing where it is going, in turns a second, for a 3D arcade car. High keeps it on rails, and lower lets the back drift wide in a fast corner.")
 			.range(factor)
-			.shown_when(in_3d)
-			.help("The same while the handbrake is pulled, for a 3D car. Small numbers let the back step right out, the way a rally car gets round a hairpin.");
-	TW_SETTING(brake_strength)
+			.shown_when(in_3d);
+	TW_SETTING(handbrake_grip,
+			"The same while the handbrake is pulled, for a 3D car. Small numbers let the back step right out, the way a rally car gets round a hairpin.")
 			.range(factor)
-			.help("How much harder the brake is than the accelerator. 2 stops it twice as quickly as it gets going. Raise it for something light and grippy.");
-	TW_SETTING(sideways_scrub)
+			.shown_when(in_3d);
+	TW_SETTING(brake_strength,
+			"How much harder the brake is than the accelerator. 2 stops it twice as quickly as it gets going. Raise it for something light and grippy.")
+			.range(factor);
+	TW_SETTING(sideways_scrub,
+			"How quickly going sideways scrubs speed off, for a 3D arcade car. This setting, not the handbrake, decides what a slide costs. Raise it and a drift kills your speed, but lower it and the car carries momentum through.")
 			.range(factor)
-			.shown_when(in_3d)
-			.help("How quickly going sideways scrubs speed off, for a 3D arcade car. This setting, not the handbrake, decides what a slide costs. Raise it and a drift kills your speed, but lower it and the car carries momentum through.");
-	TW_SETTING(handbrake_turn)
-			.range(factor)
-			.help("How much more the car turns while the handbrake is pulled, for an arcade car. 0 turns no faster than usual. Higher throws the tail round harder.");
-	TW_SETTING(body_model_path)
-			.shown_when(in_3d)
-			.help("The car's body model, which leans in corners and dips under braking on an arcade car, as a body does on its springs. Empty leans nothing. A VehicleBody3D leans by itself.");
-	TW_SETTING(lean_degrees)
+			.shown_when(in_3d);
+	TW_SETTING(handbrake_turn,
+			"How much more the car turns while the handbrake is pulled, for an arcade car. 0 turns no faster than usual. Higher throws the tail round harder.")
+			.range(factor);
+	TW_SETTING(body_model_path,
+			"The car's body model, which leans in corners and dips under braking on an arcade car, as a body does on its springs. Empty leans nothing. A VehicleBody3D leans by itself.")
+			.shown_when(in_3d);
+	TW_SETTING(lean_degrees,
+			"How far the body model leans in a hard corner, in degrees, for an arcade car. It dips half as far under hard braking. 0 keeps it rigid.")
 			.hint(PROPERTY_HINT_RANGE, String::utf8("0,45,0.1,suffix:°,hide_slider"))
-			.shown_when(in_3d)
-			.help("How far the body model leans in a hard corner, in degrees, for an arcade car. It dips half as far under hard braking. 0 keeps it rigid.");
-	TW_SETTING(store_speed_in)
-			.help("Keep its speed in this variable, going forward positive and backward negative, for a speedometer. Empty keeps nothing.");
-	TW_SETTING(store_slide_in)
-			.shown_when(in_3d)
-			.help("Keep how far sideways it is sliding in this variable, 0 going straight and 1 fully sideways, for tyre smoke and marks. A 3D car only, because a 2D car goes the way it points. Empty keeps nothing.");
-	TW_SETTING(pull)
-			.range("-1,1,0.01,hide_slider")
-			.help("Steering the car does by itself, from -1 hard left to 1 hard right, on top of the driver's. Think of a puncture pulling to one side, a crosswind or a bent track rod. 0 runs straight. Press Var to read it from a variable, so damage can set it.");
-	TW_SETTING(crash_share)
-			.range(share)
-			.help("How much speed it has to lose in one hit for it to count as a crash, as a share of Top Speed, so 0.25 is a quarter of it. Brushing a wall or scraping along one is not a crash, but running into a tree is.");
-	TW_SETTING(crash_event)
-			.help("Sent when it crashes, meaning it hits something hard enough to lose Crash Share of its top speed at once. Empty sends nothing.");
-	TW_SETTING(store_crash_in)
-			.help("Keep how much speed the last crash took off in this variable, in metres a second in 3D or pixels a second in 2D, for damage that grows with how hard it hit. Empty keeps nothing.");
+			.shown_when(in_3d);
+	TW_SETTING(store_speed_in,
+			"Keep its speed in this variable, going forward positive and backward negative, for a speedometer. Empty keeps nothing.");
+	TW_SETTING(store_slide_in,
+			"Keep how far sideways it is sliding in this variable, 0 going straight and 1 fully sideways, for tyre smoke and marks. A 3D car only, because a 2D car goes the way it points. Empty keeps nothing.")
+			.shown_when(in_3d);
+	TW_SETTING(pull,
+			"Steering the car does by itself, from -1 hard left to 1 hard right, on top of the driver's. Think of a puncture pulling to one side, a crosswind or a bent track rod. 0 runs straight. Press Var to read it from a variable, so damage can set it.")
+			.range("-1,1,0.01,hide_slider");
+	TW_SETTING(crash_share,
+			"How much speed it has to lose in one hit for it to count as a crash, as a share of Top Speed, so 0.25 is a quarter of it. Brushing a wall or scraping along one is not a crash, but running into a tree is.")
+			.range(share);
+	TW_SETTING(crash_event,
+			"Sent when it crashes, meaning it hits something hard enough to lose Crash Share of its top speed at once. Empty sends nothing.");
+	TW_SETTING(store_crash_in,
+			"Keep how much speed the last crash took off in this variable, in metres a second in 3D or pixels a second in 2D, for damage that grows with how hard it hit. Empty keeps nothing.");
 
 	TW_METHOD(last_speed);
 	TW_METHOD(speed);

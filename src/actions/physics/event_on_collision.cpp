@@ -9,7 +9,8 @@ using namespace godot;
 enum { NO_NODE, NO_SIGNAL };
 
 class TWEventOnCollisionAction : public TWMachineAction {
-	TW_KIND(TWEventOnCollisionAction, TWMachineAction)
+	TW_KIND(TWEventOnCollisionAction, TWMachineAction,
+			"Send an event when something touches this node, or stops touching it, as when the player walks into a trigger, a bullet hits a wall or a coin is picked up. It also remembers what touched it, so the next action can use it. Point it at an Area2D or an Area3D, or at a rigid body, which it switches on to report what it touches. It works out the right signal itself, in 2D and in 3D. A CharacterBody has no such signal, so give it a child Area and point at that.")
 
 	TW_ENUM(When, ENTERED, EXITED)
 	TW_ENUM(What, BODIES, AREAS)
@@ -83,20 +84,18 @@ static void start(Work<TWEventOnCollisionAction> &work) {
 }
 
 TW_DESCRIBE(TWEventOnCollisionAction) {
-	kind.help(
-			"Send an event when something touches this node, or stops touching it, as when the player walks into a trigger, a bullet hits a wall or a coin is picked up. It also remembers what touched it, so the next action can use it. Point it at an Area2D or an Area3D, or at a rigid body, which it switches on to report what it touches. It works out the right signal itself, in 2D and in 3D. A CharacterBody has no such signal, so give it a child Area and point at that.");
 	kind.does_once<start>();
 	kind.exit<stop_listening>();
 
-	TW_SETTING(node_path).help(
+	TW_SETTING(node_path,
 			"The area or body that does the watching. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(when).help("Whether to fire as something arrives or as it leaves.");
-	TW_SETTING(what).help("What to watch for.");
-	TW_SETTING(only_group)
-			.help("Only react to what is picked here, so a door can ignore everything but the player. Anything reacts to anything.");
-	TW_SETTING(event_name).help("The event sent when it happens.");
-	TW_SETTING(store_node_in)
-			.help("Store what touched it in this variable, so the next action can move it, count it or destroy it.");
+	TW_SETTING(when, "Whether to fire as something arrives or as it leaves.");
+	TW_SETTING(what, "What to watch for.");
+	TW_SETTING(only_group,
+			"Only react to what is picked here, so a door can ignore everything but the player. Anything reacts to anything.");
+	TW_SETTING(event_name, "The event sent when it happens.");
+	TW_SETTING(store_node_in,
+			"Store what touched it in this variable, so the next action can move it, count it or destroy it.");
 
 	kind.method<&self_type::_warn_collision_event>("_warn_collision_event", "m", "_index", "which", "node");
 }

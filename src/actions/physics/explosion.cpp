@@ -9,7 +9,8 @@ using namespace godot;
 enum { NO_CENTRE, NO_PLACE, NO_RADIUS };
 
 class TWExplosionAction : public TWMachineAction {
-	TW_KIND(TWExplosionAction, TWMachineAction)
+	TW_KIND(TWExplosionAction, TWMachineAction,
+			"An explosion's reach. Everything in a group within Radius is sent an event carrying damage that is greatest at the centre and falls away to the edge, rigid bodies inside it are thrown outward, and walls can shelter what is behind them. A rocket, a grenade or a barrel going up needs one action for the damage, beside whatever shows the fireball. Each machine is told once, however many of its nodes are in the group. A soldier whose body and head are both enemies takes the blast once. Anything with a Hurt Box is hurt through it instead, as a Hit Box or a bullet hurts it, with health taken, blinking, and HURT and DIED sent. Works in 2D and 3D, measured from where the centre is.")
 
 	NodePath center_path;
 	double radius = 6;
@@ -217,26 +218,23 @@ static void explode(Work<TWExplosionAction> &work) {
 
 TW_DESCRIBE(TWExplosionAction) {
 	kind.script("blast");
-	kind.help(
-			"An explosion's reach. Everything in a group within Radius is sent an event carrying damage that is greatest at the centre and falls away to the edge, rigid bodies inside it are thrown outward, and walls can shelter what is behind them. A rocket, a grenade or a barrel going up needs one action for the damage, beside whatever shows the fireball. Each machine is told once, however many of its nodes are in the group. A soldier whose body and head are both enemies takes the blast once. Anything with a Hurt Box is hurt through it instead, as a Hit Box or a bullet hurts it, with health taken, blinking, and HURT and DIED sent. Works in 2D and 3D, measured from where the centre is.");
 	kind.finishes_and_does<explode>();
 
-	TW_SETTING(center_path).help("Where the blast is. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(radius).amount().help("How far it reaches, in metres in 3D or pixels in 2D.");
-	TW_SETTING(group).help(
+	TW_SETTING(center_path, "Where the blast is. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(radius, "How far it reaches, in metres in 3D or pixels in 2D.").amount();
+	TW_SETTING(group,
 			"Who it hurts, told through their own machine. Pick them in the scene. Every Machine In Reach tells every machine within Radius.");
-	TW_SETTING(event_name)
-			.help("The event each one is sent. Its value is the damage, so their transition can put it in a variable. Something with a Hurt Box is not sent it, because the Hurt Box takes the damage. Empty sends nothing, for a blast that only pushes.");
-	TW_SETTING(damage).range("0,1000,0.1,or_greater,hide_slider").help("The damage right at the centre.");
-	TW_SETTING(damage_at_edge)
-			.range("0,1000,0.1,or_greater,hide_slider")
-			.help("The damage at the very edge of the radius. In between it falls away evenly.");
-	TW_SETTING(push)
-			.range("0,100,0.1,or_greater,hide_slider")
-			.help("How hard rigid bodies inside the radius are thrown outward. This is the push right at the centre, and it is less further out. 0 throws nothing.");
-	TW_SETTING(walls_shelter).help("A wall between the blast and something keeps it from harm, and from the push.");
-	TW_SETTING(walls)
-			.hint(PROPERTY_HINT_LAYERS_3D_PHYSICS)
-			.help("Which layers count as walls for sheltering. World is walls, ground and anything you add yourself.");
-	TW_SETTING(store_count_in).help("Store how many were caught in the blast in this variable. Empty stores nothing.");
+	TW_SETTING(event_name,
+			"The event each one is sent. Its value is the damage, so their transition can put it in a variable. Something with a Hurt Box is not sent it, because the Hurt Box takes the damage. Empty sends nothing, for a blast that only pushes.");
+	TW_SETTING(damage, "The damage right at the centre.").range("0,1000,0.1,or_greater,hide_slider");
+	TW_SETTING(damage_at_edge, "The damage at the very edge of the radius. In between it falls away evenly.")
+			.range("0,1000,0.1,or_greater,hide_slider");
+	TW_SETTING(push,
+			"How hard rigid bodies inside the radius are thrown outward. This is the push right at the centre, and it is less further out. 0 throws nothing.")
+			.range("0,100,0.1,or_greater,hide_slider");
+	TW_SETTING(walls_shelter, "A wall between the blast and something keeps it from harm, and from the push.");
+	TW_SETTING(
+			walls, "Which layers count as walls for sheltering. World is walls, ground and anything you add yourself.")
+			.hint(PROPERTY_HINT_LAYERS_3D_PHYSICS);
+	TW_SETTING(store_count_in, "Store how many were caught in the blast in this variable. Empty stores nothing.");
 }

@@ -7,7 +7,8 @@ using namespace godot;
 enum { NO_NODE, NO_BODY, NOTHING_TO_PUT_BACK };
 
 class TWFreezeAction : public TWMachineAction {
-	TW_KIND(TWFreezeAction, TWMachineAction)
+	TW_KIND(TWFreezeAction, TWMachineAction,
+			"Hold a RigidBody still where it is, or let it go again, or switch gravity off and on for it. A crate that stays put until it is pushed, a boulder that waits for the player to walk past, a block frozen by an ice spell, a balloon that floats. Give it a time and it changes back by itself.")
 
 	TW_ENUM(Change, FREEZE, UNFREEZE, GRAVITY_OFF, GRAVITY_ON)
 
@@ -78,13 +79,11 @@ static void change_body(Work<TWFreezeAction> &work) {
 }
 
 TW_DESCRIBE(TWFreezeAction) {
-	kind.help(
-			"Hold a RigidBody still where it is, or let it go again, or switch gravity off and on for it. A crate that stays put until it is pushed, a boulder that waits for the player to walk past, a block frozen by an ice spell, a balloon that floats. Give it a time and it changes back by itself.");
 	kind.does_once<change_body>();
 
-	TW_SETTING(node_path).help("The RigidBody. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(change).help("What to do.");
-	TW_SETTING(for_seconds)
-			.seconds()
-			.help("Change it back after this many seconds, as an ice spell wears off. Zero leaves it changed.");
+	TW_SETTING(node_path, "The RigidBody. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(change, "What to do.");
+	TW_SETTING(
+			for_seconds, "Change it back after this many seconds, as an ice spell wears off. Zero leaves it changed.")
+			.seconds();
 }

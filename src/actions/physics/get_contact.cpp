@@ -17,7 +17,8 @@ using namespace godot;
 enum { NO_BODY, GOES_NOWHERE };
 
 class TWGetContactAction : public TWMachineAction {
-	TW_KIND(TWGetContactAction, TWMachineAction)
+	TW_KIND(TWGetContactAction, TWMachineAction,
+			"Find out where a rigid body is touching something and how hard. It gives the node it touches, the point where they meet, the way that surface faces and how fast they came together. A crate that thuds louder the harder it lands, sparks where a falling rock strikes, damage for a fall from too high. Works on a RigidBody2D and a RigidBody3D, in the physics step, using Godot's own record of the body's contacts. A rigid body only keeps that record when asked to, so the first time this runs on one it switches the body's Contact Monitor on, lets it report up to eight contacts and wakes it if it was asleep. What it touches is known a physics step or two later. A character body keeps no such record, so use Get Last Collision there. Touching several things at once, it tells of the one it met fastest, all its points of contact taken together. Something new touching it sends Hit Event, and is the one told of in that step. What was touching at its first reading is not new, and what it was touching when its state was left is remembered when the state starts again, so a crate resting on the floor does not send Hit Event again each time.")
 
 	NodePath node_path;
 	StringName only_group;
@@ -226,21 +227,19 @@ static void go_on(Reading &work, double) {
 }
 
 TW_DESCRIBE(TWGetContactAction) {
-	kind.help(
-			"Find out where a rigid body is touching something and how hard. It gives the node it touches, the point where they meet, the way that surface faces and how fast they came together. A crate that thuds louder the harder it lands, sparks where a falling rock strikes, damage for a fall from too high. Works on a RigidBody2D and a RigidBody3D, in the physics step, using Godot's own record of the body's contacts. A rigid body only keeps that record when asked to, so the first time this runs on one it switches the body's Contact Monitor on, lets it report up to eight contacts and wakes it if it was asleep. What it touches is known a physics step or two later. A character body keeps no such record, so use Get Last Collision there. Touching several things at once, it tells of the one it met fastest, all its points of contact taken together. Something new touching it sends Hit Event, and is the one told of in that step. What was touching at its first reading is not new, and what it was touching when its state was left is remembered when the state starts again, so a crate resting on the floor does not send Hit Event again each time.");
 	kind.enter<start>();
 	kind.update<go_on>();
 
-	TW_SETTING(node_path).help("The rigid body. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(only_group)
-			.help("Only count what is picked here, so the floor a crate rests on does not hide the thing that struck it. Anything counts everything.");
-	TW_SETTING(store_node_in).help("The variable the node it touches goes into. Emptied while it touches nothing.");
-	TW_SETTING(store_point_in)
-			.help("The variable the point where they meet goes into, in the world. The last one is kept while it touches nothing.");
-	TW_SETTING(store_normal_in)
-			.help("The variable the way the surface faces goes into, pointing out of what was touched toward the body. It points up from a floor it rests on.");
-	TW_SETTING(store_speed_in)
-			.help("The variable how fast they came together goes into, in metres per second in 3D or pixels per second in 2D. A crate that lands at 7 metres a second gives 7. Resting on something it is close to 0, so it suits a thud's loudness or damage from a fall.");
-	TW_SETTING(hit_event).help(
+	TW_SETTING(node_path, "The rigid body. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(only_group,
+			"Only count what is picked here, so the floor a crate rests on does not hide the thing that struck it. Anything counts everything.");
+	TW_SETTING(store_node_in, "The variable the node it touches goes into. Emptied while it touches nothing.");
+	TW_SETTING(store_point_in,
+			"The variable the point where they meet goes into, in the world. The last one is kept while it touches nothing.");
+	TW_SETTING(store_normal_in,
+			"The variable the way the surface faces goes into, pointing out of what was touched toward the body. It points up from a floor it rests on.");
+	TW_SETTING(store_speed_in,
+			"The variable how fast they came together goes into, in metres per second in 3D or pixels per second in 2D. A crate that lands at 7 metres a second gives 7. Resting on something it is close to 0, so it suits a thud's loudness or damage from a fall.");
+	TW_SETTING(hit_event,
 			"Sent when it starts touching something it was not touching a step before, such as each bounce of a ball, a crate landing or a rock striking a wall.");
 }

@@ -11,7 +11,8 @@ using namespace godot;
 enum { NO_CHARACTER, GOES_NOWHERE };
 
 class TWGetLastCollisionAction : public TWMachineAction {
-	TW_KIND(TWGetLastCollisionAction, TWMachineAction)
+	TW_KIND(TWGetLastCollisionAction, TWMachineAction,
+			"Find out what a character last bumped into as it moved, with the node, the point where they met and the way that surface faces. A player who runs into an enemy, a car that hits a wall, a ball-shaped character that should bounce off whatever it struck. It reads Godot's last slide collision of a CharacterBody2D or CharacterBody3D, which Move Character, Jump and the other movement actions leave behind each time they move it. A character standing on the ground is touching the floor at every step, so the last thing it met is often the floor. Pick a group in Only to find the last thing of that kind instead, such as an enemy.")
 
 	NodePath node_path;
 	StringName only_group;
@@ -81,17 +82,14 @@ static void read(Work<TWGetLastCollisionAction> &work) {
 }
 
 TW_DESCRIBE(TWGetLastCollisionAction) {
-	kind.help(
-			"Find out what a character last bumped into as it moved, with the node, the point where they met and the way that surface faces. A player who runs into an enemy, a car that hits a wall, a ball-shaped character that should bounce off whatever it struck. It reads Godot's last slide collision of a CharacterBody2D or CharacterBody3D, which Move Character, Jump and the other movement actions leave behind each time they move it. A character standing on the ground is touching the floor at every step, so the last thing it met is often the floor. Pick a group in Only to find the last thing of that kind instead, such as an enemy.");
 	kind.does<read>();
 
-	TW_SETTING(node_path).help("The character body. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(only_group)
-			.help("Only count what is picked here, so the floor under a character's feet does not hide the enemy it ran into. Anything counts whatever it met last.");
-	TW_SETTING(store_node_in)
-			.help("The variable the node it bumped into goes into. Emptied while it bumps into nothing.");
-	TW_SETTING(store_point_in)
-			.help("The variable the point where they met goes into. The last one is kept while it bumps into nothing.");
-	TW_SETTING(store_normal_in)
-			.help("The variable the way the surface faces goes into, such as straight out of a wall or up from a floor. Spawn uses it to stand sparks on that surface.");
+	TW_SETTING(node_path, "The character body. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(only_group,
+			"Only count what is picked here, so the floor under a character's feet does not hide the enemy it ran into. Anything counts whatever it met last.");
+	TW_SETTING(store_node_in, "The variable the node it bumped into goes into. Emptied while it bumps into nothing.");
+	TW_SETTING(store_point_in,
+			"The variable the point where they met goes into. The last one is kept while it bumps into nothing.");
+	TW_SETTING(store_normal_in,
+			"The variable the way the surface faces goes into, such as straight out of a wall or up from a floor. Spawn uses it to stand sparks on that surface.");
 }

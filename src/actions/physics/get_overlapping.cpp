@@ -12,7 +12,8 @@ using namespace godot;
 enum { NO_NODE, NO_AREA, NOT_MONITORING };
 
 class TWGetOverlappingAction : public TWMachineAction {
-	TW_KIND(TWGetOverlappingAction, TWMachineAction)
+	TW_KIND(TWGetOverlappingAction, TWMachineAction,
+			"Ask an area what is inside it right now and put the answer in a list, such as every enemy in the blast, everything standing on the pressure plate or every coin within reach. Event On Collision tells you when something arrives, but this one asks whenever it runs. Works with an Area2D and an Area3D.")
 
 	NodePath area_path;
 	bool include_areas = false;
@@ -141,16 +142,14 @@ static void start(Asking &work) {
 TW_DESCRIBE(TWGetOverlappingAction) {
 	kind.script("overlap");
 	kind.key("get_overlapping");
-	kind.help(
-			"Ask an area what is inside it right now and put the answer in a list, such as every enemy in the blast, everything standing on the pressure plate or every coin within reach. Event On Collision tells you when something arrives, but this one asks whenever it runs. Works with an Area2D and an Area3D.");
 	kind.does<look_inside>();
 	kind.enter<start>();
 
-	TW_SETTING(area_path).help("The area to look inside. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(include_areas).help("Include other areas as well as physics bodies.");
-	TW_SETTING(only_group).help("Only count what is picked here. Anything counts everything.");
-	TW_SETTING(store_in).help(
+	TW_SETTING(area_path, "The area to look inside. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(include_areas, "Include other areas as well as physics bodies.");
+	TW_SETTING(only_group, "Only count what is picked here. Anything counts everything.");
+	TW_SETTING(store_in,
 			"The variable the list goes into. Use the Array action to walk it, or For Each to do something to each one.");
-	TW_SETTING(store_count_in).help("Store how many were found. Zero means the area is empty.");
-	TW_SETTING(store_nearest_in).help("Store the closest one to the area, so an action can act on just that one.");
+	TW_SETTING(store_count_in, "Store how many were found. Zero means the area is empty.");
+	TW_SETTING(store_nearest_in, "Store the closest one to the area, so an action can act on just that one.");
 }

@@ -8,7 +8,8 @@ using namespace godot;
 enum { NO_BODY, GOES_NOWHERE };
 
 class TWGetVelocityAction : public TWMachineAction {
-	TW_KIND(TWGetVelocityAction, TWMachineAction)
+	TW_KIND(TWGetVelocityAction, TWMachineAction,
+			"Read how fast a body is moving, and which way. Read a character's running speed for its animation, how hard a crate is falling, or whether a ball has stopped rolling. It reads a CharacterBody's Velocity, as its last move left it, or a RigidBody's Linear Velocity, in 2D or 3D. Set Velocity is the other way round.")
 
 	NodePath node_path;
 	StringName store_in;
@@ -69,15 +70,13 @@ static void read(Work<TWGetVelocityAction> &work) {
 }
 
 TW_DESCRIBE(TWGetVelocityAction) {
-	kind.help(
-			"Read how fast a body is moving, and which way. Read a character's running speed for its animation, how hard a crate is falling, or whether a ball has stopped rolling. It reads a CharacterBody's Velocity, as its last move left it, or a RigidBody's Linear Velocity, in 2D or 3D. Set Velocity is the other way round.");
 	kind.does<read>();
 
-	TW_SETTING(node_path).help("The body to read. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(store_in).help(
+	TW_SETTING(node_path, "The body to read. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(store_in,
 			"The variable the velocity goes into, giving which way and how fast, in metres per second in 3D or pixels per second in 2D. Two numbers in a 2D game, three in a 3D one.");
-	TW_SETTING(store_speed_in)
-			.help("The variable its speed goes into, as one number for how fast, whichever way. 0 is standing still.");
-	TW_SETTING(local_space)
-			.help("Give the velocity in the body's own directions, not the world's. Forward is minus Z in 3D, plus X in 2D.");
+	TW_SETTING(store_speed_in,
+			"The variable its speed goes into, as one number for how fast, whichever way. 0 is standing still.");
+	TW_SETTING(local_space,
+			"Give the velocity in the body's own directions, not the world's. Forward is minus Z in 3D, plus X in 2D.");
 }

@@ -7,7 +7,8 @@ using namespace godot;
 enum { NO_VARIABLE = 4 };
 
 class TWGetWaterDepthAction : public TWMachineAction {
-	TW_KIND(TWGetWaterDepthAction, TWMachineAction)
+	TW_KIND(TWGetWaterDepthAction, TWMachineAction,
+			"Read how deep someone is in the water, from the surface down to their feet, into a variable. Out of the water it is 0. Use it to slow a player down the deeper they wade, or to show how far below the surface a diver is. Works in 2D, in pixels, and in 3D, in metres. Water is an Area2D or an Area3D, as In Water finds it. A Terrain's lake or sea is already water, and so is any Area you put in the group water. Set Run Mode to Every Frame to keep the variable up to date while someone moves about.")
 
 	NodePath node_path;
 	NodePath water_path;
@@ -56,13 +57,11 @@ static void measure(Work<TWGetWaterDepthAction> &work) {
 }
 
 TW_DESCRIBE(TWGetWaterDepthAction) {
-	kind.help(
-			"Read how deep someone is in the water, from the surface down to their feet, into a variable. Out of the water it is 0. Use it to slow a player down the deeper they wade, or to show how far below the surface a diver is. Works in 2D, in pixels, and in 3D, in metres. Water is an Area2D or an Area3D, as In Water finds it. A Terrain's lake or sea is already water, and so is any Area you put in the group water. Set Run Mode to Every Frame to keep the variable up to date while someone moves about.");
 	kind.does<measure>();
 
-	TW_SETTING(node_path).help("Who to measure. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(water_path)
-			.help("The water to measure in, an Area2D or an Area3D, or a Terrain with a lake or sea. Leave empty for any water in the level, which is every Area in the group water.");
-	TW_SETTING(store_in).help(
+	TW_SETTING(node_path, "Who to measure. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(water_path,
+			"The water to measure in, an Area2D or an Area3D, or a Terrain with a lake or sea. Leave empty for any water in the level, which is every Area in the group water.");
+	TW_SETTING(store_in,
 			"The float variable the depth goes into, in metres in 3D or pixels in 2D, or 0 out of the water.");
 }

@@ -5,7 +5,8 @@
 using namespace godot;
 
 class TWJumpAction : public TWMachineAction {
-	TW_KIND(TWJumpAction, TWMachineAction)
+	TW_KIND(TWJumpAction, TWMachineAction,
+			"Make a character body jump. Say how high it should go and the action works out the push from the gravity it is under. A jump is set in units you can see, with no trial and error. It only pushes, and the body is moved by Move Character. A state with a Jump and nothing else works, but a jumping character normally has Move Character running too, on the same state or on the parent state above it, so it can still steer while it is in the air.")
 
 	NodePath body_path;
 	double height = 2.0;
@@ -153,41 +154,39 @@ static void go_on(Work<TWJumpAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWJumpAction) {
-	kind.help(
-			"Make a character body jump. Say how high it should go and the action works out the push from the gravity it is under. A jump is set in units you can see, with no trial and error. It only pushes, and the body is moved by Move Character. A state with a Jump and nothing else works, but a jumping character normally has Move Character running too, on the same state or on the parent state above it, so it can still steer while it is in the air.");
 	kind.enter<ask_for_jump>();
 	kind.update<go_on>();
 
-	TW_SETTING(body_path).help("The character body to push. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(height).amount().metres().help("How high it should reach, in metres in 3D or pixels in 2D.");
-	TW_SETTING(height_variable).help("Read the height from this variable instead, so a held button can jump higher.");
-	TW_SETTING(only_from_the_floor)
-			.help("Refuse to jump unless it is standing on something. Turn it off for a double jump, and count the jumps yourself with a variable.");
-	TW_SETTING(still_allowed_after_a_ledge)
+	TW_SETTING(body_path, "The character body to push. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(height, "How high it should reach, in metres in 3D or pixels in 2D.").amount().metres();
+	TW_SETTING(height_variable, "Read the height from this variable instead, so a held button can jump higher.");
+	TW_SETTING(only_from_the_floor,
+			"Refuse to jump unless it is standing on something. Turn it off for a double jump, and count the jumps yourself with a variable.");
+	TW_SETTING(still_allowed_after_a_ledge,
+			"Still allow the jump this long after it walks off a ledge, in seconds. A player who presses a moment too late still jumps and never notices the extra time. Zero allows a jump only while it is really standing on something. Only while Only From The Floor is on.")
 			.seconds()
-			.shown_for<&self_type::only_from_the_floor, true>()
-			.help("Still allow the jump this long after it walks off a ledge, in seconds. A player who presses a moment too late still jumps and never notices the extra time. Zero allows a jump only while it is really standing on something. Only while Only From The Floor is on.");
-	TW_SETTING(waits_to_land_for)
+			.shown_for<&self_type::only_from_the_floor, true>();
+	TW_SETTING(waits_to_land_for,
+			"When a jump is pressed just before it lands, wait this long for the ground, in seconds, and jump as soon as it touches down. A jump pressed a few hundredths too early is then not swallowed. Zero refuses straight away. Only while Only From The Floor is on.")
 			.seconds()
-			.shown_for<&self_type::only_from_the_floor, true>()
-			.help("When a jump is pressed just before it lands, wait this long for the ground, in seconds, and jump as soon as it touches down. A jump pressed a few hundredths too early is then not swallowed. Zero refuses straight away. Only while Only From The Floor is on.");
-	TW_SETTING(cut_short_input)
-			.help("The button that makes it jump. Let go of it while still rising and the jump is cut short, so a tap is a hop and a held press goes the whole height. Empty always jumps the whole height.");
-	TW_SETTING(off_walls).help(
-			"Jump off a wall it is sliding down as well as off the floor, pushed away from the wall.");
-	TW_SETTING(away_from_wall)
+			.shown_for<&self_type::only_from_the_floor, true>();
+	TW_SETTING(cut_short_input,
+			"The button that makes it jump. Let go of it while still rising and the jump is cut short, so a tap is a hop and a held press goes the whole height. Empty always jumps the whole height.");
+	TW_SETTING(off_walls, "Jump off a wall it is sliding down as well as off the floor, pushed away from the wall.");
+	TW_SETTING(away_from_wall,
+			"How hard a jump off a wall pushes it away from the wall, in metres per second in 3D or pixels per second in 2D.")
 			.amount()
 			.metres()
-			.shown_for<&self_type::off_walls, true>()
-			.help("How hard a jump off a wall pushes it away from the wall, in metres per second in 3D or pixels per second in 2D.");
-	TW_SETTING(jumped_event).help("Event sent when it jumps. Empty sends nothing.");
-	TW_SETTING(refused_event)
-			.shown_for<&self_type::only_from_the_floor, true>()
-			.help("Event sent when it could not jump because it was not on the floor, so the template can do something else. Only while Only From The Floor is on, because with that off nothing is ever refused.");
-	TW_SETTING(falls).help(
+			.shown_for<&self_type::off_walls, true>();
+	TW_SETTING(jumped_event, "Event sent when it jumps. Empty sends nothing.");
+	TW_SETTING(refused_event,
+			"Event sent when it could not jump because it was not on the floor, so the template can do something else. Only while Only From The Floor is on, because with that off nothing is ever refused.")
+			.shown_for<&self_type::only_from_the_floor, true>();
+	TW_SETTING(falls,
 			"Pulled down by gravity afterwards. Off would leave it rising for ever, so turn it off only in a game with no gravity at all. A 2D body whose Motion Mode is Floating is seen from above and never falls, even with this ticked.");
-	TW_SETTING(gravity).amount().help(
-			"The gravity it is jumping against. The push is worked out from it. Zero uses the Gravity of the Move Character walking it, or the project's own setting when that is zero too.");
+	TW_SETTING(gravity,
+			"The gravity it is jumping against. The push is worked out from it. Zero uses the Gravity of the Move Character walking it, or the project's own setting when that is zero too.")
+			.amount();
 
 	TW_METHOD(launch_speed, "pull", "high", "hang", "top_lasts", DEFVAL(top_of_a_jump));
 	TW_METHOD(hangs);

@@ -3,7 +3,8 @@
 using namespace godot;
 
 class TWLedgeGrabAction : public TWMachineAction {
-	TW_KIND(TWLedgeGrabAction, TWMachineAction)
+	TW_KIND(TWLedgeGrabAction, TWMachineAction,
+			"Catch the top of a wall the character has jumped at, and pull it up onto it. A jump that falls a little short becomes a climb, not a drop. It is a tall step taken slowly. It looks for a top within reach of whatever the character is pressed against, and carries it up and over in the time you give it. While it climbs it holds the state up and nothing else moves the character, so give it a separate state and leave that state on FINISHED. Put it on a CharacterBody2D or a CharacterBody3D. The character has to be against something for there to be a ledge at all, normally because a Move Character in the state before this one was pushing it into the wall.")
 
 	NodePath body_path;
 	double reach_up = 1.2;
@@ -130,24 +131,24 @@ static void go_on(Work<TWLedgeGrabAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWLedgeGrabAction) {
-	kind.help(
-			"Catch the top of a wall the character has jumped at, and pull it up onto it. A jump that falls a little short becomes a climb, not a drop. It is a tall step taken slowly. It looks for a top within reach of whatever the character is pressed against, and carries it up and over in the time you give it. While it climbs it holds the state up and nothing else moves the character, so give it a separate state and leave that state on FINISHED. Put it on a CharacterBody2D or a CharacterBody3D. The character has to be against something for there to be a ledge at all, normally because a Move Character in the state before this one was pushing it into the wall.");
 	kind.enter<ask_for_ledge>();
 	kind.update<go_on>();
 
-	TW_SETTING(body_path).help("The character body to pull up. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(reach_up).amount().metres().help(
-			"The highest top it can pull itself onto, measured up from where the character is, in metres in 3D or pixels in 2D. Anything above this is out of reach and stays a wall.");
-	TW_SETTING(reach_up_variable)
-			.help("Read the reach from this variable instead, so a stronger character can climb higher.");
-	TW_SETTING(over_the_edge)
+	TW_SETTING(body_path, "The character body to pull up. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(reach_up,
+			"The highest top it can pull itself onto, measured up from where the character is, in metres in 3D or pixels in 2D. Anything above this is out of reach and stays a wall.")
 			.amount()
-			.metres()
-			.help("How far over the edge it ends up, in metres in 3D or pixels in 2D. Enough for it to stand on the ledge, not teeter on the lip.");
-	TW_SETTING(seconds).seconds().help(
-			"How long the pull-up takes, in seconds. Longer reads as an effort, shorter as a vault.");
-	TW_SETTING(grabbed_event)
-			.help("Event sent as it catches the ledge, for a grunt or a change of animation. Empty sends nothing.");
-	TW_SETTING(no_ledge_event)
-			.help("Event sent instead when there is no ledge within reach, so the template can go back to falling. Empty sends nothing, and the action finishes right away either way.");
+			.metres();
+	TW_SETTING(
+			reach_up_variable, "Read the reach from this variable instead, so a stronger character can climb higher.");
+	TW_SETTING(over_the_edge,
+			"How far over the edge it ends up, in metres in 3D or pixels in 2D. Enough for it to stand on the ledge, not teeter on the lip.")
+			.amount()
+			.metres();
+	TW_SETTING(seconds, "How long the pull-up takes, in seconds. Longer reads as an effort, shorter as a vault.")
+			.seconds();
+	TW_SETTING(grabbed_event,
+			"Event sent as it catches the ledge, for a grunt or a change of animation. Empty sends nothing.");
+	TW_SETTING(no_ledge_event,
+			"Event sent instead when there is no ledge within reach, so the template can go back to falling. Empty sends nothing, and the action finishes right away either way.");
 }

@@ -15,7 +15,8 @@ using namespace godot;
 enum { NO_CHARACTER, NO_NODE, NO_GOAL_PICKED, GOAL_IS_GONE };
 
 class TWMoveCharacterAction : public TWMachineAction {
-	TW_KIND(TWMoveCharacterAction, TWMachineAction)
+	TW_KIND(TWMoveCharacterAction, TWMachineAction,
+			"Walk a character about, such as a player driven by the keys, an enemy closing in or an NPC on its rounds. Put it on a CharacterBody2D or a CharacterBody3D and it does the whole job every physics step. It pushes it along, keeps it on the ground, slides it around walls and, if you ask, turns it to face where it is going. It is the action that actually moves the body, so anything else that sets a speed (Jump, Set Velocity) needs this in the same state to be seen. It never holds a state up. Put it beside whatever else the state does, or on a parent state so everything nested inside it keeps walking.")
 
 	TW_ENUM(Heading, A_DIRECTION, TOWARD_A_NODE, TOWARD_A_PLACE, A_VELOCITY)
 	TW_ENUM(Space, GLOBAL, LOCAL, CAMERA, SIDE_ON)
@@ -364,81 +365,81 @@ TW_DESCRIBE(TWMoveCharacterAction) {
 	const auto has_speed = [](const TWMoveCharacterAction &walk) { return walk.heading != A_VELOCITY; };
 	const auto does_fall = [](const TWMoveCharacterAction &walk) { return walk.falls; };
 
-	kind.help(
-			"Walk a character about, such as a player driven by the keys, an enemy closing in or an NPC on its rounds. Put it on a CharacterBody2D or a CharacterBody3D and it does the whole job every physics step. It pushes it along, keeps it on the ground, slides it around walls and, if you ask, turns it to face where it is going. It is the action that actually moves the body, so anything else that sets a speed (Jump, Set Velocity) needs this in the same state to be seen. It never holds a state up. Put it beside whatever else the state does, or on a parent state so everything nested inside it keeps walking.");
 	kind.does_once<start>();
 	kind.update<go_on>();
 
-	TW_SETTING(body_path).help("The character body to move. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(heading).help("Whether it follows a direction or heads for something.");
-	TW_SETTING(direction)
+	TW_SETTING(body_path, "The character body to move. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(heading, "Whether it follows a direction or heads for something.");
+	TW_SETTING(direction,
+			"The direction to go. A flat direction, such as the one Get Input Vector stores, fits straight in. From three numbers the sideways two are used, because up and down are left to gravity and Jump.")
 			.declared(Variant::VECTOR2)
-			.shown_when(follows_direction)
-			.help("The direction to go. A flat direction, such as the one Get Input Vector stores, fits straight in. From three numbers the sideways two are used, because up and down are left to gravity and Jump.");
-	TW_SETTING(direction_variable)
-			.shown_when(follows_direction)
-			.help("Read the direction from this variable instead. This is normally the variable the Get Input Vector action fills in.");
-	TW_SETTING(space).shown_when(follows_direction).help("Whose directions the one above means.");
-	TW_SETTING(camera_path)
-			.shown_when(follows_direction)
-			.help("The camera to read directions from, when the setting above says Camera. Empty uses the current one.");
-	TW_SETTING(toward_path)
-			.shown_when(heads_for_node)
-			.help("The node to head for, when the setting above says Toward A Node.");
-	TW_SETTING(toward_variable)
-			.shown_when(heads_for_node)
-			.help("Head for the node held in this variable instead, so a machine can change who it is chasing.");
-	TW_SETTING(toward_place)
+			.shown_when(follows_direction);
+	TW_SETTING(direction_variable,
+			"Read the direction from this variable instead. This is normally the variable the Get Input Vector action fills in.")
+			.shown_when(follows_direction);
+	TW_SETTING(space, "Whose directions the one above means.").shown_when(follows_direction);
+	TW_SETTING(camera_path,
+			"The camera to read directions from, when the setting above says Camera. Empty uses the current one.")
+			.shown_when(follows_direction);
+	TW_SETTING(toward_path, "The node to head for, when the setting above says Toward A Node.")
+			.shown_when(heads_for_node);
+	TW_SETTING(toward_variable,
+			"Head for the node held in this variable instead, so a machine can change who it is chasing.")
+			.shown_when(heads_for_node);
+	TW_SETTING(toward_place,
+			"The place to walk to, when the setting above says Toward A Place. It takes two numbers in a 2D game and three in a 3D one. Press Var to read it from a variable, such as where the mouse was clicked.")
 			.declared(Variant::VECTOR3)
 			.in_2d(Vector2())
-			.shown_for<&self_type::heading, TOWARD_A_PLACE>()
-			.help("The place to walk to, when the setting above says Toward A Place. It takes two numbers in a 2D game and three in a 3D one. Press Var to read it from a variable, such as where the mouse was clicked.");
-	TW_SETTING(stop_within)
+			.shown_for<&self_type::heading, TOWARD_A_PLACE>();
+	TW_SETTING(stop_within,
+			"Stop this far short of what it is heading for, so it does not push into it. In metres in 3D, pixels in 2D.")
 			.amount()
 			.metres()
-			.shown_when(heads_for_something)
-			.help("Stop this far short of what it is heading for, so it does not push into it. In metres in 3D, pixels in 2D.");
-	TW_SETTING(arrived_event)
-			.shown_when(heads_for_something)
-			.help("Event sent the first time it gets that close. Empty sends nothing.");
-	TW_SETTING(speed).amount().metres().shown_when(has_speed).help(
-			"How fast it goes at full tilt, in metres per second in 3D or pixels per second in 2D.");
-	TW_SETTING(speed_variable)
-			.shown_when(has_speed)
-			.help("Read the speed from this variable instead, so a machine can walk, run or limp with one action.");
-	TW_SETTING(feel, &self_type::take_feel)
-			.help("Fill in the five numbers below for you. They set how quickly it gets going, how much it can steer in the air, and the shape of its fall. It works from the Speed above, so set that first. It goes back to Custom the moment it has, because from then on the numbers are yours. Picking another one writes over them again.");
-	TW_SETTING(acceleration)
+			.shown_when(heads_for_something);
+	TW_SETTING(arrived_event, "Event sent the first time it gets that close. Empty sends nothing.")
+			.shown_when(heads_for_something);
+	TW_SETTING(speed, "How fast it goes at full tilt, in metres per second in 3D or pixels per second in 2D.")
 			.amount()
-			.help("How quickly it gets up to speed and back down again, in speed gained per second. Zero starts and stops on the spot, which suits an arcade feel.");
-	TW_SETTING(turn_to_face).help("Turn the body to face the way it is going.");
-	TW_SETTING(turn_speed)
-			.range("0,30,0.1,or_greater,hide_slider")
-			.help("How quickly it turns to face the way it goes. Higher is quicker. 10 has it round in about a fifth of a second, and 2 is a slow, heavy turn of about a second.");
-	TW_SETTING(falls).help(
+			.metres()
+			.shown_when(has_speed);
+	TW_SETTING(speed_variable,
+			"Read the speed from this variable instead, so a machine can walk, run or limp with one action.")
+			.shown_when(has_speed);
+	TW_SETTING(feel,
+			"Fill in the five numbers below for you. They set how quickly it gets going, how much it can steer in the air, and the shape of its fall. It works from the Speed above, so set that first. It goes back to Custom the moment it has, because from then on the numbers are yours. Picking another one writes over them again.",
+			&self_type::take_feel);
+	TW_SETTING(acceleration,
+			"How quickly it gets up to speed and back down again, in speed gained per second. Zero starts and stops on the spot, which suits an arcade feel.")
+			.amount();
+	TW_SETTING(turn_to_face, "Turn the body to face the way it is going.");
+	TW_SETTING(turn_speed,
+			"How quickly it turns to face the way it goes. Higher is quicker. 10 has it round in about a fifth of a second, and 2 is a slow, heavy turn of about a second.")
+			.range("0,30,0.1,or_greater,hide_slider");
+	TW_SETTING(falls,
 			"Pulled down by gravity while it is off the ground. Turn this off for a top-down game where nothing falls. A 2D body whose Motion Mode is Floating is seen from above and never falls, even with this ticked.");
-	TW_SETTING(gravity).amount().shown_when(does_fall).help(
-			"How strongly it is pulled down. Zero, the usual choice, uses the project's gravity setting.");
-	TW_SETTING(falls_faster_than_it_rises)
+	TW_SETTING(gravity, "How strongly it is pulled down. Zero, the usual choice, uses the project's gravity setting.")
+			.amount()
+			.shown_when(does_fall);
+	TW_SETTING(falls_faster_than_it_rises,
+			"How much harder gravity pulls on the way down than on the way up. Above 1 a jump rises floatily and drops smartly. Most platformers are tuned this way. It reads as weight without feeling slow. 1 is a plain arc, the same going up as coming down.")
 			.range("0,4,0.01,or_greater,hide_slider")
-			.shown_when(does_fall)
-			.help("How much harder gravity pulls on the way down than on the way up. Above 1 a jump rises floatily and drops smartly. Most platformers are tuned this way. It reads as weight without feeling slow. 1 is a plain arc, the same going up as coming down.");
-	TW_SETTING(floats_at_the_top)
+			.shown_when(does_fall);
+	TW_SETTING(floats_at_the_top,
+			"How strongly gravity pulls around the top of a jump, as a share of its usual strength. Below 1 the body hangs there for a moment, giving the player time to see where they will land. 1 is a plain arc.")
 			.range("0,2,0.01,or_greater,hide_slider")
-			.shown_when(does_fall)
-			.help("How strongly gravity pulls around the top of a jump, as a share of its usual strength. Below 1 the body hangs there for a moment, giving the player time to see where they will land. 1 is a plain arc.");
-	TW_SETTING(fastest_fall)
+			.shown_when(does_fall);
+	TW_SETTING(fastest_fall,
+			"The fastest it will ever fall, in metres per second in 3D or pixels per second in 2D. Zero lets it keep speeding up, which on a long drop can get fast enough to pass through a thin floor in one step.")
 			.amount()
-			.shown_when(does_fall)
-			.help("The fastest it will ever fall, in metres per second in 3D or pixels per second in 2D. Zero lets it keep speeding up, which on a long drop can get fast enough to pass through a thin floor in one step.");
-	TW_SETTING(slips_round_corners)
+			.shown_when(does_fall);
+	TW_SETTING(slips_round_corners,
+			"Jumping into the corner of a ceiling it only just clips, slip this far sideways, in pixels in 2D or metres in 3D, and carry on up without bumping its head. This small give makes a jump past a ledge forgiving. Zero bumps, as a plain body does. Seen from the side only, so a 2D game or a 3D one with Space set to Side On.")
 			.amount()
-			.shown_when(does_fall)
-			.help("Jumping into the corner of a ceiling it only just clips, slip this far sideways, in pixels in 2D or metres in 3D, and carry on up without bumping its head. This small give makes a jump past a ledge forgiving. Zero bumps, as a plain body does. Seen from the side only, so a 2D game or a 3D one with Space set to Side On.");
-	TW_SETTING(acceleration_in_the_air)
+			.shown_when(does_fall);
+	TW_SETTING(acceleration_in_the_air,
+			"How quickly it gets up to speed while off the ground, in speed gained per second. Zero uses the same figure as Acceleration. A smaller one makes a character commit to a jump, because it cannot turn on the spot in mid air.")
 			.amount()
-			.shown_when(does_fall)
-			.help("How quickly it gets up to speed while off the ground, in speed gained per second. Zero uses the same figure as Acceleration. A smaller one makes a character commit to a jump, because it cannot turn on the spot in mid air.");
+			.shown_when(does_fall);
 
 	TW_METHOD(feels);
 	TW_METHOD(_get_linked_undo_properties, "property", "value");

@@ -6,7 +6,8 @@ using namespace godot;
 enum { NO_NODE, NO_PLACE };
 
 class TWRaycastAction : public TWMachineAction {
-	TW_KIND(TWRaycastAction, TWMachineAction)
+	TW_KIND(TWRaycastAction, TWMachineAction,
+			"Look along a line and see what is there, such as the ground under a foot, a wall ahead, or the thing a gun is pointing at. Stores what it found and can send an event either way. Works in 2D and in 3D, using whichever world the node it starts from lives in. For a gun, a Crosshair node draws the aiming mark on screen. Read its Opening into a variable and use it as Spread, and shots scatter as widely as it shows.")
 
 	NodePath from_path;
 	NodePath toward_path;
@@ -82,41 +83,38 @@ static bool goes_by_direction(const TWRaycastAction &action) {
 }
 
 TW_DESCRIBE(TWRaycastAction) {
-	kind.help(
-			"Look along a line and see what is there, such as the ground under a foot, a wall ahead, or the thing a gun is pointing at. Stores what it found and can send an event either way. Works in 2D and in 3D, using whichever world the node it starts from lives in. For a gun, a Crosshair node draws the aiming mark on screen. Read its Opening into a variable and use it as Spread, and shots scatter as widely as it shows.");
 	kind.does<cast>();
 	kind.enter<begin_casting<TWRaycastAction, cast>>();
 
-	TW_SETTING(from_path).help("Where the line starts. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(toward_path)
-			.help("Look toward this node, as far as it is. A clear line of sight to it is a miss, and something in the way is a hit, stored as what blocks the view. Press Var to look toward the node in a variable, such as the player. Empty looks along the direction.");
-	TW_SETTING(direction)
+	TW_SETTING(from_path, "Where the line starts. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(toward_path,
+			"Look toward this node, as far as it is. A clear line of sight to it is a miss, and something in the way is a hit, stored as what blocks the view. Press Var to look toward the node in a variable, such as the player. Empty looks along the direction.");
+	TW_SETTING(direction,
+			"The direction, in the world's directions unless Local Space is on. A 2D cast uses X and Y, where Y counts downward on screen, so looking at the ground under a foot is Y of 1 in 2D and Y of -1 in 3D.")
 			.declared(Variant::VECTOR3)
 			.in_2d(Vector2(0, 1))
-			.shown_when(goes_by_direction)
-			.help("The direction, in the world's directions unless Local Space is on. A 2D cast uses X and Y, where Y counts downward on screen, so looking at the ground under a foot is Y of 1 in 2D and Y of -1 in 3D.");
-	TW_SETTING(local_space)
-			.shown_when(goes_by_direction)
-			.help("Treat the direction as the node's own, so forward means its forward.");
-	TW_SETTING(distance)
+			.shown_when(goes_by_direction);
+	TW_SETTING(local_space, "Treat the direction as the node's own, so forward means its forward.")
+			.shown_when(goes_by_direction);
+	TW_SETTING(distance,
+			"How far to look, in metres in 3D or pixels in 2D. Looking toward a node, it reaches as far as the node.")
 			.amount()
 			.metres()
-			.shown_when(goes_by_direction)
-			.help("How far to look, in metres in 3D or pixels in 2D. Looking toward a node, it reaches as far as the node.");
-	TW_SETTING(spread)
+			.shown_when(goes_by_direction);
+	TW_SETTING(spread,
+			"Aim this many degrees off at random, at most, as a gun that is not perfectly accurate does. Each look picks a new direction inside that cone. 0 looks exactly along the direction. Press Var to read it from a variable, so moving or firing can widen it. A look toward a node is always exact, so this does nothing there.")
 			.hint(PROPERTY_HINT_RANGE, String::utf8("0,180,0.1,suffix:°,hide_slider"))
-			.shown_when(goes_by_direction)
-			.help("Aim this many degrees off at random, at most, as a gun that is not perfectly accurate does. Each look picks a new direction inside that cone. 0 looks exactly along the direction. Press Var to read it from a variable, so moving or firing can widen it. A look toward a node is always exact, so this does nothing there.");
-	TW_SETTING(layers)
-			.hint(PROPERTY_HINT_LAYERS_3D_PHYSICS)
-			.help("What it can hit, by layer. World is walls, ground and anything you add yourself. The ready-made player, enemies and pickups each have a layer of their own. Areas are hit only on the Pickups layer and the Hit And Hurt Boxes layer, so a trigger on the World layer never stops a look for the ground.");
-	TW_SETTING(store_node_in).help("The variable the node found goes into. Empty stores nothing.");
-	TW_SETTING(store_point_in).help("The variable the point hit goes into.");
-	TW_SETTING(store_distance_in).help("The variable the distance to the hit goes into.");
-	TW_SETTING(store_normal_in)
-			.help("The variable the way the surface hit faces goes into, such as straight out of a wall or up from a floor. Spawn uses it to stand a mark or sparks on that surface.");
-	TW_SETTING(hit_event).help(
+			.shown_when(goes_by_direction);
+	TW_SETTING(layers,
+			"What it can hit, by layer. World is walls, ground and anything you add yourself. The ready-made player, enemies and pickups each have a layer of their own. Areas are hit only on the Pickups layer and the Hit And Hurt Boxes layer, so a trigger on the World layer never stops a look for the ground.")
+			.hint(PROPERTY_HINT_LAYERS_3D_PHYSICS);
+	TW_SETTING(store_node_in, "The variable the node found goes into. Empty stores nothing.");
+	TW_SETTING(store_point_in, "The variable the point hit goes into.");
+	TW_SETTING(store_distance_in, "The variable the distance to the hit goes into.");
+	TW_SETTING(store_normal_in,
+			"The variable the way the surface hit faces goes into, such as straight out of a wall or up from a floor. Spawn uses it to stand a mark or sparks on that surface.");
+	TW_SETTING(hit_event,
 			"Sent when something is hit. That happens on the first look, and then only when the line goes from hitting nothing to hitting something, not every frame it stays hit.");
-	TW_SETTING(miss_event)
-			.help("Sent when nothing is hit. That happens on the first look, and then only when the line goes from hitting something to hitting nothing.");
+	TW_SETTING(miss_event,
+			"Sent when nothing is hit. That happens on the first look, and then only when the line goes from hitting something to hitting nothing.");
 }

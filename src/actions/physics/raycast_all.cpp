@@ -6,7 +6,8 @@ using namespace godot;
 enum { NO_NODE, NO_PLACE, NO_GOAL, NO_RESULTS };
 
 class TWRaycastAllAction : public TWMachineAction {
-	TW_KIND(TWRaycastAllAction, TWMachineAction)
+	TW_KIND(TWRaycastAllAction, TWMachineAction,
+			"Look along a line and find everything on it, not only the first thing. Think of a bullet that goes through every enemy in a row, a laser that burns through crates, or a beam that counts how many walls stand between two rooms. Stores lists, nearest first, and can send an event either way. Works in 2D and in 3D, using whichever world the node it starts from lives in. Raycast stops at the first thing hit. This looks again past each one, the way Godot's intersect_ray does when told to leave out what it has already found, until nothing more is on the line or Max Results is reached.")
 
 	NodePath from_path;
 	NodePath toward_path;
@@ -115,43 +116,40 @@ static bool goes_by_direction(const TWRaycastAllAction &action) {
 }
 
 TW_DESCRIBE(TWRaycastAllAction) {
-	kind.help(
-			"Look along a line and find everything on it, not only the first thing. Think of a bullet that goes through every enemy in a row, a laser that burns through crates, or a beam that counts how many walls stand between two rooms. Stores lists, nearest first, and can send an event either way. Works in 2D and in 3D, using whichever world the node it starts from lives in. Raycast stops at the first thing hit. This looks again past each one, the way Godot's intersect_ray does when told to leave out what it has already found, until nothing more is on the line or Max Results is reached.");
 	kind.does<cast>();
 	kind.enter<begin_casting<TWRaycastAllAction, cast>>();
 
-	TW_SETTING(from_path).help("Where the line starts. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(toward_path)
-			.help("Look toward this node, as far as it is. Everything between here and it is found, and the node itself is not. Press Var to look toward the node in a variable, such as the player. Empty looks along the direction.");
-	TW_SETTING(direction)
+	TW_SETTING(from_path, "Where the line starts. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(toward_path,
+			"Look toward this node, as far as it is. Everything between here and it is found, and the node itself is not. Press Var to look toward the node in a variable, such as the player. Empty looks along the direction.");
+	TW_SETTING(direction,
+			"The direction, in the world's directions unless Local Space is on. A 2D cast uses X and Y, where Y counts downward on screen, so looking at the ground under a foot is Y of 1 in 2D and Y of -1 in 3D.")
 			.declared(Variant::VECTOR3)
 			.in_2d(Vector2(0, 1))
-			.shown_when(goes_by_direction)
-			.help("The direction, in the world's directions unless Local Space is on. A 2D cast uses X and Y, where Y counts downward on screen, so looking at the ground under a foot is Y of 1 in 2D and Y of -1 in 3D.");
-	TW_SETTING(local_space)
-			.shown_when(goes_by_direction)
-			.help("Treat the direction as the node's own, so forward means its forward.");
-	TW_SETTING(distance)
+			.shown_when(goes_by_direction);
+	TW_SETTING(local_space, "Treat the direction as the node's own, so forward means its forward.")
+			.shown_when(goes_by_direction);
+	TW_SETTING(distance,
+			"How far to look, in metres in 3D or pixels in 2D. When looking toward a node, the reach is the distance to it.")
 			.amount()
 			.metres()
-			.shown_when(goes_by_direction)
-			.help("How far to look, in metres in 3D or pixels in 2D. When looking toward a node, the reach is the distance to it.");
-	TW_SETTING(spread)
+			.shown_when(goes_by_direction);
+	TW_SETTING(spread,
+			"Aim this many degrees off at random, at most, as a gun that is not perfectly accurate does. Each look picks a new direction inside that cone. 0 looks exactly along the direction. Press Var to read it from a variable, so moving or firing can widen it. A look toward a node is always exact, so this does nothing there.")
 			.hint(PROPERTY_HINT_RANGE, String::utf8("0,180,0.1,suffix:°,hide_slider"))
-			.shown_when(goes_by_direction)
-			.help("Aim this many degrees off at random, at most, as a gun that is not perfectly accurate does. Each look picks a new direction inside that cone. 0 looks exactly along the direction. Press Var to read it from a variable, so moving or firing can widen it. A look toward a node is always exact, so this does nothing there.");
-	TW_SETTING(layers)
-			.hint(PROPERTY_HINT_LAYERS_3D_PHYSICS)
-			.help("What it can hit, by layer. World is walls, ground and anything you add yourself. The ready-made player, enemies and pickups each have a layer of their own. Areas are hit only on the Pickups layer and the Hit And Hurt Boxes layer, so a trigger on the World layer never stops a look for the ground.");
-	TW_SETTING(max_results)
-			.range("1,100,1,or_greater,hide_slider")
-			.help("The most things it finds on one look, nearest first. A bullet that goes through two enemies at most is 2.");
-	TW_SETTING(store_nodes_in).help("The Array variable the nodes found go into, nearest first. Empty stores nothing.");
-	TW_SETTING(store_points_in).help("The Array variable the points hit go into, in the same order.");
-	TW_SETTING(store_distances_in).help("The Array variable the distances to each hit go into, in the same order.");
-	TW_SETTING(store_normals_in).help("The Array variable the ways the surfaces hit face go into, in the same order.");
-	TW_SETTING(hit_event).help(
+			.shown_when(goes_by_direction);
+	TW_SETTING(layers,
+			"What it can hit, by layer. World is walls, ground and anything you add yourself. The ready-made player, enemies and pickups each have a layer of their own. Areas are hit only on the Pickups layer and the Hit And Hurt Boxes layer, so a trigger on the World layer never stops a look for the ground.")
+			.hint(PROPERTY_HINT_LAYERS_3D_PHYSICS);
+	TW_SETTING(max_results,
+			"The most things it finds on one look, nearest first. A bullet that goes through two enemies at most is 2.")
+			.range("1,100,1,or_greater,hide_slider");
+	TW_SETTING(store_nodes_in, "The Array variable the nodes found go into, nearest first. Empty stores nothing.");
+	TW_SETTING(store_points_in, "The Array variable the points hit go into, in the same order.");
+	TW_SETTING(store_distances_in, "The Array variable the distances to each hit go into, in the same order.");
+	TW_SETTING(store_normals_in, "The Array variable the ways the surfaces hit face go into, in the same order.");
+	TW_SETTING(hit_event,
 			"Sent when anything is hit. That happens on the first look, and then only when the line goes from hitting nothing to hitting something, not every frame it stays hit.");
-	TW_SETTING(miss_event)
-			.help("Sent when nothing is hit. That happens on the first look, and then only when the line goes from hitting something to hitting nothing.");
+	TW_SETTING(miss_event,
+			"Sent when nothing is hit. That happens on the first look, and then only when the line goes from hitting something to hitting nothing.");
 }

@@ -10,7 +10,8 @@ using namespace godot;
 enum { NO_NODE, NO_MATERIAL, NOT_RIGID, NO_WEIGHT };
 
 class TWSetBodyPropertiesAction : public TWMachineAction {
-	TW_KIND(TWSetBodyPropertiesAction, TWMachineAction)
+	TW_KIND(TWSetBodyPropertiesAction, TWMachineAction,
+			"Change how a physics body behaves while the game runs, one property at a time, picked by name. Think of a crate that grows heavier when it fills with water, a ball that turns bouncy after a power-up, ice that makes everything slide, a barrel that rolls once it is knocked loose, or a slowing field that drags everything in it to a stop. Mass, Linear Damp, Angular Damp and Lock Rotation are a RigidBody's. Bounce and Friction belong to its physics material, which a StaticBody has as well, so a wall can be made bouncy too. The body is given its own material the first time, so changing one ball never changes every ball made from the same scene.")
 
 	TW_ENUM(Property, MASS, LINEAR_DAMP, ANGULAR_DAMP, BOUNCE, FRICTION, LOCK_ROTATION)
 
@@ -111,15 +112,13 @@ static void set_on_body(Work<TWSetBodyPropertiesAction> &work) {
 }
 
 TW_DESCRIBE(TWSetBodyPropertiesAction) {
-	kind.help(
-			"Change how a physics body behaves while the game runs, one property at a time, picked by name. Think of a crate that grows heavier when it fills with water, a ball that turns bouncy after a power-up, ice that makes everything slide, a barrel that rolls once it is knocked loose, or a slowing field that drags everything in it to a stop. Mass, Linear Damp, Angular Damp and Lock Rotation are a RigidBody's. Bounce and Friction belong to its physics material, which a StaticBody has as well, so a wall can be made bouncy too. The body is given its own material the first time, so changing one ball never changes every ball made from the same scene.");
 	kind.does<set_on_body>();
 
-	TW_SETTING(node_path).help("The body. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(property).help("Which property to change, by its name.");
-	TW_SETTING(value).amount().hidden_for<&self_type::property, LOCK_ROTATION>().help(
-			"What it becomes, in kilograms for Mass, or 0 to 1 for Bounce and Friction.");
-	TW_SETTING(lock_rotation)
-			.shown_for<&self_type::property, LOCK_ROTATION>()
-			.help("Tick to keep it from turning, untick to let it turn again.");
+	TW_SETTING(node_path, "The body. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(property, "Which property to change, by its name.");
+	TW_SETTING(value, "What it becomes, in kilograms for Mass, or 0 to 1 for Bounce and Friction.")
+			.amount()
+			.hidden_for<&self_type::property, LOCK_ROTATION>();
+	TW_SETTING(lock_rotation, "Tick to keep it from turning, untick to let it turn again.")
+			.shown_for<&self_type::property, LOCK_ROTATION>();
 }

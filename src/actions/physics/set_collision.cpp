@@ -10,7 +10,8 @@ using namespace godot;
 enum { NO_NODE, NO_SHAPE, NO_COLLISION };
 
 class TWSetCollisionAction : public TWMachineAction {
-	TW_KIND(TWSetCollisionAction, TWMachineAction)
+	TW_KIND(TWSetCollisionAction, TWMachineAction,
+			"Switch a node's collision on or off, or change which layers it is on and which it bumps into, with the layers picked by name, such as World, Player, Enemies and Pickups. A ghost walks through walls, a player drops through a platform, a door stops blocking once it is open, a pickup stops being picked up twice. Give it a time and it changes back on its own.")
 
 	TW_ENUM(Change, DISABLE, ENABLE, ADD_COLLISION_LAYER, REMOVE_COLLISION_LAYER, ADD_COLLISION_MASK,
 			REMOVE_COLLISION_MASK)
@@ -142,20 +143,17 @@ static void set_collision(Work<TWSetCollisionAction> &work) {
 
 TW_DESCRIBE(TWSetCollisionAction) {
 	kind.script("collision");
-	kind.help(
-			"Switch a node's collision on or off, or change which layers it is on and which it bumps into, with the layers picked by name, such as World, Player, Enemies and Pickups. A ghost walks through walls, a player drops through a platform, a door stops blocking once it is open, a pickup stops being picked up twice. Give it a time and it changes back on its own.");
 	kind.does_once<set_collision>();
 
-	TW_SETTING(node_path).help(
+	TW_SETTING(node_path,
 			"The node. Leave empty for Self, the node this Machine works on. Everything under it with collision is changed too, but not another body inside it.");
-	TW_SETTING(change).help("What to do.");
-	TW_SETTING(layers)
+	TW_SETTING(change, "What to do.");
+	TW_SETTING(layers, "The layers, by name, such as World, Player, Enemies, Pickups, or one of your own.")
 			.hint(PROPERTY_HINT_LAYERS_3D_PHYSICS)
-			.hidden_for<&self_type::change, DISABLE, ENABLE>()
-			.help("The layers, by name, such as World, Player, Enemies, Pickups, or one of your own.");
-	TW_SETTING(for_seconds)
-			.seconds()
-			.help("Change it back after this many seconds, as a player drops through a platform and then stands on platforms again. Zero leaves it changed.");
+			.hidden_for<&self_type::change, DISABLE, ENABLE>();
+	TW_SETTING(for_seconds,
+			"Change it back after this many seconds, as a player drops through a platform and then stands on platforms again. Zero leaves it changed.")
+			.seconds();
 
 	TW_METHOD(shapes_of, "node");
 	TW_METHOD(bodies_of, "node");

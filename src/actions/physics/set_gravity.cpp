@@ -8,7 +8,8 @@ using namespace godot;
 enum { NO_NODE, NO_BODY };
 
 class TWSetGravityAction : public TWMachineAction {
-	TW_KIND(TWSetGravityAction, TWMachineAction)
+	TW_KIND(TWSetGravityAction, TWMachineAction,
+			"Change gravity for one character or physics body. Make it lighter on the moon, heavier underwater, or turn the world upside down so it falls to the ceiling and walks on it. Jump and Move Character follow the change by themselves, so a jump is still as high as it says.")
 
 	TW_ENUM(Change, GRAVITY_SCALE, UPSIDE_DOWN, RIGHT_WAY_UP, FLIP)
 
@@ -138,23 +139,21 @@ static Variant apply_for_script(const Array &p_arguments) {
 static const NativeHelperEntry apply_entry("set_gravity_apply", &apply_for_script);
 
 TW_DESCRIBE(TWSetGravityAction) {
-	kind.help(
-			"Change gravity for one character or physics body. Make it lighter on the moon, heavier underwater, or turn the world upside down so it falls to the ceiling and walks on it. Jump and Move Character follow the change by themselves, so a jump is still as high as it says.");
 	kind.does_once<set_gravity>();
 	kind.exit<put_back>();
 
-	TW_SETTING(node_path).help("The character or physics body. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(change).help("What to change.");
-	TW_SETTING(strength)
+	TW_SETTING(node_path, "The character or physics body. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(change, "What to change.");
+	TW_SETTING(strength,
+			"How strong gravity is for it, for Gravity Scale. 1 is usual, and 0 floats. A number below 0 counts as the same above it, because Upside Down is what makes it fall up.")
 			.range("0,10,0.01,or_greater,hide_slider")
-			.shown_for<&self_type::change, GRAVITY_SCALE>()
-			.help("How strong gravity is for it, for Gravity Scale. 1 is usual, and 0 floats. A number below 0 counts as the same above it, because Upside Down is what makes it fall up.");
-	TW_SETTING(turn_picture)
+			.shown_for<&self_type::change, GRAVITY_SCALE>();
+	TW_SETTING(turn_picture,
+			"Also turn its picture upside down, so a character on the ceiling stands on its feet. 2D only.")
 			.only_in_2d()
-			.hidden_for<&self_type::change, GRAVITY_SCALE>()
-			.help("Also turn its picture upside down, so a character on the ceiling stands on its feet. 2D only.");
-	TW_SETTING(reset_on_exit)
-			.help("When the state ends, put its gravity back the way it was before. This suits a glide, a hover, a magnet's hold or a room with less gravity, which last only while the state does.");
+			.hidden_for<&self_type::change, GRAVITY_SCALE>();
+	TW_SETTING(reset_on_exit,
+			"When the state ends, put its gravity back the way it was before. This suits a glide, a hover, a magnet's hold or a room with less gravity, which last only while the state does.");
 
 	TW_METHOD(apply, "body");
 }

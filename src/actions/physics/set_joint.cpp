@@ -16,7 +16,8 @@ using namespace godot;
 enum { NO_JOINT, NO_BODY, HELD_NOTHING, SAME_BODY, ONE_BODY, NO_SUCH_VALUE };
 
 class TWSetJointAction : public TWMachineAction {
-	TW_KIND(TWSetJointAction, TWMachineAction)
+	TW_KIND(TWSetJointAction, TWMachineAction,
+			"Connect two bodies with a joint, let them go again, or change one of the joint's values while the game runs. Think of a chain link snapping, a hinged door torn off, a rope grabbed and let go, a drawbridge whose motor starts turning, or a spring that grows stiffer. The joint is a node already in the scene, such as a PinJoint2D, DampedSpringJoint2D, HingeJoint3D or PinJoint3D, and it holds the bodies together at the place where it is. Connect sets the joint's Node A and Node B, as the Inspector does. Disconnect empties them, so the bodies move on their own, and Connect with neither picked joins the same two again. Set Value changes one value by its name, on any joint that has it.")
 
 	TW_ENUM(Change, CONNECT, DISCONNECT, SET_VALUE)
 	TW_ENUM(Value, BIAS, SOFTNESS, LENGTH, REST_LENGTH, STIFFNESS, DAMPING, ANGULAR_LIMIT_LOWER, ANGULAR_LIMIT_UPPER,
@@ -320,28 +321,27 @@ static bool turns_on_or_off(const TWSetJointAction &action) {
 }
 
 TW_DESCRIBE(TWSetJointAction) {
-	kind.help(
-			"Connect two bodies with a joint, let them go again, or change one of the joint's values while the game runs. Think of a chain link snapping, a hinged door torn off, a rope grabbed and let go, a drawbridge whose motor starts turning, or a spring that grows stiffer. The joint is a node already in the scene, such as a PinJoint2D, DampedSpringJoint2D, HingeJoint3D or PinJoint3D, and it holds the bodies together at the place where it is. Connect sets the joint's Node A and Node B, as the Inspector does. Disconnect empties them, so the bodies move on their own, and Connect with neither picked joins the same two again. Set Value changes one value by its name, on any joint that has it.");
 	kind.does<change_joint>();
 	kind.enter<start>();
 	kind.update<go_on>();
 
-	TW_SETTING(joint_path)
-			.help("The joint. Leave empty for Self when it is one, or the first joint under Self, whatever it is called.");
-	TW_SETTING(change).help(
+	TW_SETTING(joint_path,
+			"The joint. Leave empty for Self when it is one, or the first joint under Self, whatever it is called.");
+	TW_SETTING(change,
 			"Connect joins two bodies. Disconnect lets both go, and Set Value changes one of the joint's values.");
-	TW_SETTING(node_a_path)
-			.shown_for<&self_type::change, CONNECT>()
-			.help("The first body the joint holds. Leave empty to keep the one it holds now. With both left empty, it connects again the two it held before Disconnect.");
-	TW_SETTING(node_b_path)
-			.shown_for<&self_type::change, CONNECT>()
-			.help("The second body the joint holds, such as the player grabbing a rope. Leave empty to keep the one it holds now.");
-	TW_SETTING(value).shown_for<&self_type::change, SET_VALUE>().help(
-			"Which value to change, by its name. Each kind of joint has some of them, and a value the joint does not have is said in the Output panel.");
-	TW_SETTING(amount)
-			.shown_when(sets_a_number)
-			.help("What the value becomes, in degrees for the limits, degrees a second for the motor, or pixels for a 2D length.");
-	TW_SETTING(enabled).shown_when(turns_on_or_off).help("Tick to turn it on, untick to turn it off.");
+	TW_SETTING(node_a_path,
+			"The first body the joint holds. Leave empty to keep the one it holds now. With both left empty, it connects again the two it held before Disconnect.")
+			.shown_for<&self_type::change, CONNECT>();
+	TW_SETTING(node_b_path,
+			"The second body the joint holds, such as the player grabbing a rope. Leave empty to keep the one it holds now.")
+			.shown_for<&self_type::change, CONNECT>();
+	TW_SETTING(value,
+			"Which value to change, by its name. Each kind of joint has some of them, and a value the joint does not have is said in the Output panel.")
+			.shown_for<&self_type::change, SET_VALUE>();
+	TW_SETTING(amount,
+			"What the value becomes, in degrees for the limits, degrees a second for the motor, or pixels for a 2D length.")
+			.shown_when(sets_a_number);
+	TW_SETTING(enabled, "Tick to turn it on, untick to turn it off.").shown_when(turns_on_or_off);
 
 	TW_METHOD(first_joint, "under");
 	TW_METHOD(property_on, "joint", "wanted");

@@ -6,7 +6,8 @@
 using namespace godot;
 
 class TWSetVelocityAction : public TWMachineAction {
-	TW_KIND(TWSetVelocityAction, TWMachineAction)
+	TW_KIND(TWSetVelocityAction, TWMachineAction,
+			"Set how fast a body is moving, on a RigidBody or a CharacterBody, in 2D or 3D. Leave an axis unticked to keep whatever it is doing on that axis, so you can change direction without cancelling a fall. A character walked by Move Character has its sideways speed set by that action every frame, so there only the up-and-down speed lasts, as for a bounce or a launch pad. To push a walking character sideways, a knockback, use Apply Force.")
 
 	NodePath node_path;
 	Variant velocity = Vector3();
@@ -61,17 +62,15 @@ static void set_velocity(Work<TWSetVelocityAction> &work) {
 }
 
 TW_DESCRIBE(TWSetVelocityAction) {
-	kind.help(
-			"Set how fast a body is moving, on a RigidBody or a CharacterBody, in 2D or 3D. Leave an axis unticked to keep whatever it is doing on that axis, so you can change direction without cancelling a fall. A character walked by Move Character has its sideways speed set by that action every frame, so there only the up-and-down speed lasts, as for a bounce or a launch pad. To push a walking character sideways, a knockback, use Apply Force.");
 	kind.does<set_velocity>();
 
-	TW_SETTING(node_path).help("The body. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(velocity)
+	TW_SETTING(node_path, "The body. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(velocity,
+			"The speed and direction, in metres per second in 3D or pixels per second in 2D. A 2D body uses X and Y.")
 			.declared(Variant::VECTOR3)
-			.in_2d(Vector2())
-			.help("The speed and direction, in metres per second in 3D or pixels per second in 2D. A 2D body uses X and Y.");
-	TW_SETTING(local_space).help("Treat it as the body's own directions, so forward means the body's forward.");
-	TW_SETTING(set_x).help("Change the sideways speed.");
-	TW_SETTING(set_y).help("Change the up and down speed.");
-	TW_SETTING(set_z).only_in_3d().help("Change the forward speed. 3D only, because a 2D body has no third axis.");
+			.in_2d(Vector2());
+	TW_SETTING(local_space, "Treat it as the body's own directions, so forward means the body's forward.");
+	TW_SETTING(set_x, "Change the sideways speed.");
+	TW_SETTING(set_y, "Change the up and down speed.");
+	TW_SETTING(set_z, "Change the forward speed. 3D only, because a 2D body has no third axis.").only_in_3d();
 }

@@ -5,7 +5,8 @@
 using namespace godot;
 
 class TWShapeCastAction : public TWMachineAction {
-	TW_KIND(TWShapeCastAction, TWMachineAction)
+	TW_KIND(TWShapeCastAction, TWMachineAction,
+			"Ask the physics world what is inside a circle or a box, with no Area needed. It finds every enemy caught by a sword swing, everything within a blast, or whether a spot is clear to spawn in. Or sweep the shape along a line and see what it runs into first, the way a Raycast does but with thickness. That gives a bullet as wide as it looks, whether a character fits through a gap, or a wide look for the ground. Stores what it found and can send an event either way. Works in 2D and in 3D, using whichever world the node it starts from lives in. In 3D the circle is a sphere. Nothing is added to the scene. The shape is only asked about, the moment this runs.")
 
 	TW_ENUM(Shape, CIRCLE, BOX)
 
@@ -208,49 +209,48 @@ static bool has_a_way(const TWShapeCastAction &action) {
 }
 
 TW_DESCRIBE(TWShapeCastAction) {
-	kind.help(
-			"Ask the physics world what is inside a circle or a box, with no Area needed. It finds every enemy caught by a sword swing, everything within a blast, or whether a spot is clear to spawn in. Or sweep the shape along a line and see what it runs into first, the way a Raycast does but with thickness. That gives a bullet as wide as it looks, whether a character fits through a gap, or a wide look for the ground. Stores what it found and can send an event either way. Works in 2D and in 3D, using whichever world the node it starts from lives in. In 3D the circle is a sphere. Nothing is added to the scene. The shape is only asked about, the moment this runs.");
 	kind.does<cast>();
 	kind.enter<begin_casting<TWShapeCastAction, cast>>();
 
-	TW_SETTING(from_path).help(
+	TW_SETTING(from_path,
 			"Where the shape is, or where the sweep starts. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(shape).help("The shape to look with, a circle (a ball in 3D) or a box.");
-	TW_SETTING(radius)
+	TW_SETTING(shape, "The shape to look with, a circle (a ball in 3D) or a box.");
+	TW_SETTING(radius, "How big the circle is, from its middle to its edge, in metres in 3D or pixels in 2D.")
 			.range("0.01,100,0.01,or_greater,hide_slider")
 			.metres()
-			.shown_for<&self_type::shape, CIRCLE>()
-			.help("How big the circle is, from its middle to its edge, in metres in 3D or pixels in 2D.");
-	TW_SETTING(size)
+			.shown_for<&self_type::shape, CIRCLE>();
+	TW_SETTING(size,
+			"How big the box is, edge to edge. Give two numbers in a 2D game and three in a 3D one, in metres in 3D or pixels in 2D.")
 			.declared(Variant::VECTOR3)
 			.in_2d(Vector2(32, 32))
-			.shown_for<&self_type::shape, BOX>()
-			.help("How big the box is, edge to edge. Give two numbers in a 2D game and three in a 3D one, in metres in 3D or pixels in 2D.");
-	TW_SETTING(distance).amount().metres().help(
-			"How far to sweep the shape, in metres in 3D or pixels in 2D. 0 does not sweep it, so it looks only where it is.");
-	TW_SETTING(direction)
+			.shown_for<&self_type::shape, BOX>();
+	TW_SETTING(distance,
+			"How far to sweep the shape, in metres in 3D or pixels in 2D. 0 does not sweep it, so it looks only where it is.")
+			.amount()
+			.metres();
+	TW_SETTING(direction,
+			"Which way to sweep it, in the world's directions unless Local Space is on. A 2D sweep uses X and Y, where Y counts downward on screen.")
 			.declared(Variant::VECTOR3)
 			.in_2d(Vector2(0, 1))
-			.shown_when(may_sweep)
-			.help("Which way to sweep it, in the world's directions unless Local Space is on. A 2D sweep uses X and Y, where Y counts downward on screen.");
-	TW_SETTING(local_space)
-			.shown_when(has_a_way)
-			.help("Treat the direction as the node's own, so forward means its forward, and turn the box with it.");
-	TW_SETTING(layers)
-			.hint(PROPERTY_HINT_LAYERS_3D_PHYSICS)
-			.help("What it can find, by layer. World is walls, ground and anything you add yourself. The ready-made player, enemies and pickups each have a layer of their own.");
-	TW_SETTING(include_areas).help("Find areas, such as pickups and triggers, as well as bodies.");
-	TW_SETTING(store_in).help(
+			.shown_when(may_sweep);
+	TW_SETTING(local_space,
+			"Treat the direction as the node's own, so forward means its forward, and turn the box with it.")
+			.shown_when(has_a_way);
+	TW_SETTING(layers,
+			"What it can find, by layer. World is walls, ground and anything you add yourself. The ready-made player, enemies and pickups each have a layer of their own.")
+			.hint(PROPERTY_HINT_LAYERS_3D_PHYSICS);
+	TW_SETTING(include_areas, "Find areas, such as pickups and triggers, as well as bodies.");
+	TW_SETTING(store_in,
 			"The variable the list of everything found goes into. That is everything inside the shape, or everything it is touching where a sweep stopped. For Each can do something to each one.");
-	TW_SETTING(store_node_in)
-			.help("The variable the one thing found goes into, which is what a sweep ran into, or the nearest of everything inside. Emptied when nothing is found.");
-	TW_SETTING(store_point_in).help("The variable the point where the shape touches it goes into.");
-	TW_SETTING(store_distance_in)
-			.help("The variable how far the shape went before it touched something goes into. Without a sweep, how far away the nearest thing inside is.");
-	TW_SETTING(store_normal_in)
-			.help("The variable the way the surface touched faces goes into, such as straight out of a wall or up from a floor.");
-	TW_SETTING(hit_event).help(
+	TW_SETTING(store_node_in,
+			"The variable the one thing found goes into, which is what a sweep ran into, or the nearest of everything inside. Emptied when nothing is found.");
+	TW_SETTING(store_point_in, "The variable the point where the shape touches it goes into.");
+	TW_SETTING(store_distance_in,
+			"The variable how far the shape went before it touched something goes into. Without a sweep, how far away the nearest thing inside is.");
+	TW_SETTING(store_normal_in,
+			"The variable the way the surface touched faces goes into, such as straight out of a wall or up from a floor.");
+	TW_SETTING(hit_event,
 			"Sent when something is found. That happens on the first look, and then only when the shape goes from finding nothing to finding something, not every frame it keeps finding it.");
-	TW_SETTING(miss_event)
-			.help("Sent when nothing is found. That happens on the first look, and then only when the shape goes from finding something to finding nothing.");
+	TW_SETTING(miss_event,
+			"Sent when nothing is found. That happens on the first look, and then only when the shape goes from finding something to finding nothing.");
 }

@@ -3,7 +3,8 @@
 using namespace godot;
 
 class TWStepUpAction : public TWMachineAction {
-	TW_KIND(TWStepUpAction, TWMachineAction)
+	TW_KIND(TWStepUpAction, TWMachineAction,
+			"Let a walking character climb a step that would otherwise stop it dead. A kerb, a stair, the lip of a doorway, a low crate. Without this a character body treats all of them as a wall, and a player who has to jump over a kerb reads the game as broken long before they can say why. Put it in the same state as the Move Character that is walking the character, above it in the list so the step is climbed before the walk is taken. It only ever works while the character is standing on something and actually moving into something, so it costs nothing while it walks in the open. It works in 2D and 3D. Anything taller than the step it is given is still a wall, and the character cannot stroll up the scenery.")
 
 	NodePath body_path;
 	double tallest_step = 0.3;
@@ -96,18 +97,16 @@ static void go_on(Work<TWStepUpAction> &work, double) {
 }
 
 TW_DESCRIBE(TWStepUpAction) {
-	kind.help(
-			"Let a walking character climb a step that would otherwise stop it dead. A kerb, a stair, the lip of a doorway, a low crate. Without this a character body treats all of them as a wall, and a player who has to jump over a kerb reads the game as broken long before they can say why. Put it in the same state as the Move Character that is walking the character, above it in the list so the step is climbed before the walk is taken. It only ever works while the character is standing on something and actually moving into something, so it costs nothing while it walks in the open. It works in 2D and 3D. Anything taller than the step it is given is still a wall, and the character cannot stroll up the scenery.");
 	kind.does_once<mark_body>();
 	kind.update<go_on>();
 
-	TW_SETTING(body_path).help("The character body to help up. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(tallest_step)
+	TW_SETTING(body_path, "The character body to help up. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(tallest_step,
+			"The tallest thing it can step up onto, in metres in 3D or pixels in 2D. Anything above this is still a wall. Keep it below what the character can jump, or there is nothing left for jumping to do.")
 			.amount()
-			.metres()
-			.help("The tallest thing it can step up onto, in metres in 3D or pixels in 2D. Anything above this is still a wall. Keep it below what the character can jump, or there is nothing left for jumping to do.");
-	TW_SETTING(tallest_step_variable)
-			.help("Read the tallest step from this variable instead, so a bigger character can take a bigger step.");
-	TW_SETTING(stepped_event)
-			.help("Event sent each time it steps up onto something, for a footstep sound. Empty sends nothing.");
+			.metres();
+	TW_SETTING(tallest_step_variable,
+			"Read the tallest step from this variable instead, so a bigger character can take a bigger step.");
+	TW_SETTING(stepped_event,
+			"Event sent each time it steps up onto something, for a footstep sound. Empty sends nothing.");
 }

@@ -12,7 +12,8 @@ using namespace godot;
 enum { NO_CHARACTER, NO_WATER, NOT_MONITORING };
 
 class TWSwimAction : public TWMachineAction {
-	TW_KIND(TWSwimAction, TWMachineAction)
+	TW_KIND(TWSwimAction, TWMachineAction,
+			"Let a character move through water without falling through it. While it is inside the water, gravity stops pulling on it and it settles, rises or sinks at the speed you choose, with a control to swim up and another to swim down. The water is an Area with a collision shape, such as the pool, the river or the lake, or a Terrain with a lake or sea. Anything the Area covers is water, so a pool of any shape works and the surface is wherever you drew it. Put it beside the Move Character that is already walking the character, which keeps steering it about. Set that Move Character's Speed lower in the swimming state and the character moves through water as though it were thick. It never holds the state up, and gives the character its weight back as soon as it leaves the water or the state ends.")
 
 	NodePath body_path;
 	NodePath water_path;
@@ -118,28 +119,25 @@ static void leave(Work<TWSwimAction> &work) {
 }
 
 TW_DESCRIBE(TWSwimAction) {
-	kind.help(
-			"Let a character move through water without falling through it. While it is inside the water, gravity stops pulling on it and it settles, rises or sinks at the speed you choose, with a control to swim up and another to swim down. The water is an Area with a collision shape, such as the pool, the river or the lake, or a Terrain with a lake or sea. Anything the Area covers is water, so a pool of any shape works and the surface is wherever you drew it. Put it beside the Move Character that is already walking the character, which keeps steering it about. Set that Move Character's Speed lower in the swimming state and the character moves through water as though it were thick. It never holds the state up, and gives the character its weight back as soon as it leaves the water or the state ends.");
 	kind.does_once<start>();
 	kind.update<go_on>();
 	kind.exit<leave>();
 
-	TW_SETTING(body_path).help("The character body that swims. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(water_path)
-			.help("The water it swims in. An Area2D in a 2D game, an Area3D in a 3D one, or a Terrain with a lake or sea.");
-	TW_SETTING(settles_at)
-			.metres()
-			.help("How fast it drifts while no swimming control is held, in metres per second in 3D or pixels per second in 2D. Above zero it sinks, below zero it bobs up to the surface, and zero hangs exactly where it is.");
-	TW_SETTING(up_input).help("The control that swims it upward. Empty leaves it with no way up but the drift above.");
-	TW_SETTING(down_input)
-			.help("The control that swims it downward. Empty leaves it with no way down but the drift above.");
-	TW_SETTING(swim_speed)
+	TW_SETTING(body_path, "The character body that swims. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(water_path,
+			"The water it swims in. An Area2D in a 2D game, an Area3D in a 3D one, or a Terrain with a lake or sea.");
+	TW_SETTING(settles_at,
+			"How fast it drifts while no swimming control is held, in metres per second in 3D or pixels per second in 2D. Above zero it sinks, below zero it bobs up to the surface, and zero hangs exactly where it is.")
+			.metres();
+	TW_SETTING(up_input, "The control that swims it upward. Empty leaves it with no way up but the drift above.");
+	TW_SETTING(down_input, "The control that swims it downward. Empty leaves it with no way down but the drift above.");
+	TW_SETTING(swim_speed,
+			"How fast it swims up or down while one of those is held, in metres per second in 3D or pixels per second in 2D.")
 			.amount()
-			.metres()
-			.help("How fast it swims up or down while one of those is held, in metres per second in 3D or pixels per second in 2D.");
-	TW_SETTING(entered_event).help("Event sent the moment it gets into the water, for a splash. Empty sends nothing.");
-	TW_SETTING(left_event)
-			.help("Event sent the moment it is out of the water again. Leave the swimming state on this. Empty sends nothing.");
+			.metres();
+	TW_SETTING(entered_event, "Event sent the moment it gets into the water, for a splash. Empty sends nothing.");
+	TW_SETTING(left_event,
+			"Event sent the moment it is out of the water again. Leave the swimming state on this. Empty sends nothing.");
 
 	TW_METHOD(was_gravity);
 }

@@ -7,7 +7,8 @@ using namespace godot;
 enum { NO_CHARACTER, NO_POINT };
 
 class TWSwingAction : public TWMachineAction {
-	TW_KIND(TWSwingAction, TWMachineAction)
+	TW_KIND(TWSwingAction, TWMachineAction,
+			"Swing a character from a point as if on a rope, such as a grappling hook caught on a ring, a vine, or a chain in a dungeon. It falls round the point the way a pendulum does, faster at the bottom and slowing at the ends. Holding a way pumps the swing higher, and holding up or down climbs the rope. Leave the state and it lets go, flying on with the speed it had. Put it on a CharacterBody2D or a CharacterBody3D, on its own in the state it swings in. It moves the body itself, so no Move Character goes beside it. The point is any node with a place, such as a ring the character reached, picked in the scene or held in a variable. While it swings it holds the state up, so the state is left by an event, such as a key let go or a jump.")
 
 	NodePath body_path;
 	NodePath point_path;
@@ -224,44 +225,48 @@ static void go_on(Work<TWSwingAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWSwingAction) {
-	kind.help(
-			"Swing a character from a point as if on a rope, such as a grappling hook caught on a ring, a vine, or a chain in a dungeon. It falls round the point the way a pendulum does, faster at the bottom and slowing at the ends. Holding a way pumps the swing higher, and holding up or down climbs the rope. Leave the state and it lets go, flying on with the speed it had. Put it on a CharacterBody2D or a CharacterBody3D, on its own in the state it swings in. It moves the body itself, so no Move Character goes beside it. The point is any node with a place, such as a ring the character reached, picked in the scene or held in a variable. While it swings it holds the state up, so the state is left by an event, such as a key let go or a jump.");
 	kind.enter<catch_hold>();
 	kind.update<go_on>();
 	kind.exit<clear_rope_line>();
 
-	TW_SETTING(body_path).help("The character body that swings. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(point_path).help("The point it swings from, which can be any node with a place in the world.");
-	TW_SETTING(point_variable)
-			.help("Swing from the node held in this variable instead, so one template swings from whichever point it reached.");
-	TW_SETTING(rope_length)
+	TW_SETTING(body_path, "The character body that swings. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(point_path, "The point it swings from, which can be any node with a place in the world.");
+	TW_SETTING(point_variable,
+			"Swing from the node held in this variable instead, so one template swings from whichever point it reached.");
+	TW_SETTING(rope_length,
+			"How long the rope is, in metres in 3D or pixels in 2D. Zero takes however far it is from the point when it catches hold.")
+			.amount();
+	TW_SETTING(rope_length_variable, "Read the rope's length from this variable instead.");
+	TW_SETTING(direction,
+			"The way held, which pumps the swing and climbs the rope. The variable a Get Input Vector fills in drops straight in.")
+			.declared(Variant::VECTOR2);
+	TW_SETTING(direction_variable,
+			"Read the way held from this variable instead, normally the one a Get Input Vector fills in.");
+	TW_SETTING(pump,
+			"How hard holding a way pushes the swing along, in metres a second each second in 3D or pixels in 2D. Zero swings only as gravity takes it.")
 			.amount()
-			.help("How long the rope is, in metres in 3D or pixels in 2D. Zero takes however far it is from the point when it catches hold.");
-	TW_SETTING(rope_length_variable).help("Read the rope's length from this variable instead.");
-	TW_SETTING(direction)
-			.declared(Variant::VECTOR2)
-			.help("The way held, which pumps the swing and climbs the rope. The variable a Get Input Vector fills in drops straight in.");
-	TW_SETTING(direction_variable)
-			.help("Read the way held from this variable instead, normally the one a Get Input Vector fills in.");
-	TW_SETTING(pump).amount().in_2d(300.0).help(
-			"How hard holding a way pushes the swing along, in metres a second each second in 3D or pixels in 2D. Zero swings only as gravity takes it.");
-	TW_SETTING(climb_speed)
+			.in_2d(300.0);
+	TW_SETTING(climb_speed,
+			"How fast holding up or down climbs the rope, shortening or lengthening it. Zero keeps the rope as it is. In 2D only, because in 3D every way held pumps the swing.")
+			.amount();
+	TW_SETTING(shortest, "The shortest the rope can be climbed to, in metres in 3D or pixels in 2D.")
 			.amount()
-			.help("How fast holding up or down climbs the rope, shortening or lengthening it. Zero keeps the rope as it is. In 2D only, because in 3D every way held pumps the swing.");
-	TW_SETTING(shortest).amount().in_2d(16.0).help(
-			"The shortest the rope can be climbed to, in metres in 3D or pixels in 2D.");
-	TW_SETTING(longest).amount().help(
-			"The longest it can be let out to, in metres in 3D or pixels in 2D. Zero lets it out no further than it started.");
-	TW_SETTING(stiff).help(
+			.in_2d(16.0);
+	TW_SETTING(longest,
+			"The longest it can be let out to, in metres in 3D or pixels in 2D. Zero lets it out no further than it started.")
+			.amount();
+	TW_SETTING(stiff,
 			"A pole, not a rope. It holds the character at its length both ways, never going slack, so a hard enough swing goes all the way round. Off, a rope holds it out but lets it fall inside.");
-	TW_SETTING(top_speed).amount().help(
-			"The fastest it can swing, in metres a second in 3D or pixels in 2D, however hard it is pumped. Zero sets no limit.");
-	TW_SETTING(slows_down)
-			.range("0,1,0.001,hide_slider")
-			.help("How much of its speed it loses each second, from 0 for a swing that never dies down to 1 for one that barely moves. A little keeps a swing from growing wild.");
-	TW_SETTING(gravity).amount().help(
-			"How strongly it is pulled down, in metres a second each second in 3D or pixels in 2D. Zero uses the project's gravity.");
-	TW_SETTING(rope_line_path)
-			.hint(PROPERTY_HINT_NODE_PATH_VALID_TYPES, "Line2D")
-			.help("A Line2D drawn as the rope, from the character to the point, while it swings. Empty draws nothing.");
+	TW_SETTING(top_speed,
+			"The fastest it can swing, in metres a second in 3D or pixels in 2D, however hard it is pumped. Zero sets no limit.")
+			.amount();
+	TW_SETTING(slows_down,
+			"How much of its speed it loses each second, from 0 for a swing that never dies down to 1 for one that barely moves. A little keeps a swing from growing wild.")
+			.range("0,1,0.001,hide_slider");
+	TW_SETTING(gravity,
+			"How strongly it is pulled down, in metres a second each second in 3D or pixels in 2D. Zero uses the project's gravity.")
+			.amount();
+	TW_SETTING(rope_line_path,
+			"A Line2D drawn as the rope, from the character to the point, while it swings. Empty draws nothing.")
+			.hint(PROPERTY_HINT_NODE_PATH_VALID_TYPES, "Line2D");
 }

@@ -7,7 +7,8 @@
 using namespace godot;
 
 class TWWallClingAction : public TWMachineAction {
-	TW_KIND(TWWallClingAction, TWMachineAction)
+	TW_KIND(TWWallClingAction, TWMachineAction,
+			"Catch a character falling past a wall. It slides down slowly, or stops on the wall altogether. With a Jump set to go off walls it is the other half of wall jumping, and on its own it turns a shaft into something a player can climb. Put it on a CharacterBody2D or a CharacterBody3D, beside the Move Character that is already walking it. It never holds the state up. It works for as long as the state runs, and does nothing at all while the character is on the ground or nowhere near a wall.")
 
 	NodePath body_path;
 	double slide_speed = 1.5;
@@ -105,24 +106,22 @@ static void go_on(Work<TWWallClingAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWWallClingAction) {
-	kind.help(
-			"Catch a character falling past a wall. It slides down slowly, or stops on the wall altogether. With a Jump set to go off walls it is the other half of wall jumping, and on its own it turns a shaft into something a player can climb. Put it on a CharacterBody2D or a CharacterBody3D, beside the Move Character that is already walking it. It never holds the state up. It works for as long as the state runs, and does nothing at all while the character is on the ground or nowhere near a wall.");
 	kind.does_once<start>();
 	kind.update<go_on>();
 
-	TW_SETTING(body_path).help("The character body to catch. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(slide_speed)
+	TW_SETTING(body_path, "The character body to catch. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(slide_speed,
+			"How fast it slides down the wall, in metres per second in 3D or pixels per second in 2D. Zero sticks to the wall and does not slide at all.")
 			.amount()
-			.metres()
-			.help("How fast it slides down the wall, in metres per second in 3D or pixels per second in 2D. Zero sticks to the wall and does not slide at all.");
-	TW_SETTING(slide_speed_variable)
-			.help("Read the sliding speed from this variable instead, so a better grip can be earned.");
-	TW_SETTING(only_while_held)
-			.help("Only cling while this control is held, so a player has to press into the wall to hold on and lets go by letting go. Empty clings whenever it touches a wall.");
-	TW_SETTING(lets_go_after)
-			.seconds()
-			.help("Let go by itself after this many seconds on the wall, however long the state runs, so a wall is no place to rest. It takes hold again only after leaving the wall or landing. Zero holds on for as long as the state does.");
-	TW_SETTING(clinging_event).help("Event sent the moment it catches the wall. Empty sends nothing.");
-	TW_SETTING(let_go_event)
-			.help("Event sent the moment it comes off, because it landed, left the wall, let the control go, or ran out of time. Empty sends nothing.");
+			.metres();
+	TW_SETTING(
+			slide_speed_variable, "Read the sliding speed from this variable instead, so a better grip can be earned.");
+	TW_SETTING(only_while_held,
+			"Only cling while this control is held, so a player has to press into the wall to hold on and lets go by letting go. Empty clings whenever it touches a wall.");
+	TW_SETTING(lets_go_after,
+			"Let go by itself after this many seconds on the wall, however long the state runs, so a wall is no place to rest. It takes hold again only after leaving the wall or landing. Zero holds on for as long as the state does.")
+			.seconds();
+	TW_SETTING(clinging_event, "Event sent the moment it catches the wall. Empty sends nothing.");
+	TW_SETTING(let_go_event,
+			"Event sent the moment it comes off, because it landed, left the wall, let the control go, or ran out of time. Empty sends nothing.");
 }

@@ -5,7 +5,8 @@
 using namespace godot;
 
 class TWAbandonQuestAction : public TWMachineAction {
-	TW_KIND(TWAbandonQuestAction, TWMachineAction)
+	TW_KIND(TWAbandonQuestAction, TWMachineAction,
+			"The player gives a quest up, from a journal or by answering \"never mind\". It shows as abandoned in a Quest List showing every quest, its steps stop counting, no reward is given, its Abandoned Event is sent, and Start Quest can begin it again.")
 
 	Ref<Resource> quest;
 
@@ -35,9 +36,7 @@ static void abandon_quest(Work<TWAbandonQuestAction> &work) {
 }
 
 TW_DESCRIBE(TWAbandonQuestAction) {
-	kind.help(
-			"The player gives a quest up, from a journal or by answering \"never mind\". It shows as abandoned in a Quest List showing every quest, its steps stop counting, no reward is given, its Abandoned Event is sent, and Start Quest can begin it again.");
 	kind.does_once<abandon_quest>();
 
-	TW_SETTING(quest).resource("TWQuest").help("The quest given up.");
+	TW_SETTING(quest, "The quest given up.").resource("TWQuest");
 }

@@ -7,7 +7,8 @@
 using namespace godot;
 
 class TWCompleteQuestAction : public TWMachineAction {
-	TW_KIND(TWCompleteQuestAction, TWMachineAction)
+	TW_KIND(TWCompleteQuestAction, TWMachineAction,
+			"Mark a quest done now and give its reward, whatever its steps say. This is for a quest whose end the game decides, such as being thanked by the one who gave it. A quest that was never started is started and done in one go.")
 
 	Ref<Resource> quest;
 
@@ -27,9 +28,7 @@ static void complete_quest(Work<TWCompleteQuestAction> &work) {
 }
 
 TW_DESCRIBE(TWCompleteQuestAction) {
-	kind.help(
-			"Mark a quest done now and give its reward, whatever its steps say. This is for a quest whose end the game decides, such as being thanked by the one who gave it. A quest that was never started is started and done in one go.");
 	kind.does_once<complete_quest>();
 
-	TW_SETTING(quest).resource("TWQuest").help("The quest that is done.");
+	TW_SETTING(quest, "The quest that is done.").resource("TWQuest");
 }

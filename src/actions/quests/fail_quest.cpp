@@ -5,7 +5,8 @@
 using namespace godot;
 
 class TWFailQuestAction : public TWMachineAction {
-	TW_KIND(TWFailQuestAction, TWMachineAction)
+	TW_KIND(TWFailQuestAction, TWMachineAction,
+			"Fail a quest active, for example when the prisoner was not saved in time or the cart was lost. It shows as failed in the Quest List, gives no reward, sends its Failed Event, and Start Quest can begin it again.")
 
 	Ref<Resource> quest;
 
@@ -39,9 +40,7 @@ static void fail_quest(Work<TWFailQuestAction> &work) {
 }
 
 TW_DESCRIBE(TWFailQuestAction) {
-	kind.help(
-			"Fail a quest active, for example when the prisoner was not saved in time or the cart was lost. It shows as failed in the Quest List, gives no reward, sends its Failed Event, and Start Quest can begin it again.");
 	kind.does_once<fail_quest>();
 
-	TW_SETTING(quest).resource("TWQuest").help("The quest that has failed.");
+	TW_SETTING(quest, "The quest that has failed.").resource("TWQuest");
 }

@@ -7,7 +7,8 @@
 using namespace godot;
 
 class TWStartQuestAction : public TWMachineAction {
-	TW_KIND(TWStartQuestAction, TWMachineAction)
+	TW_KIND(TWStartQuestAction, TWMachineAction,
+			"Begin a quest. It appears in the Quest List, and its steps start ticking themselves off as the game is played. When they are all done the quest is done and its reward given. A quest already active or done is left as it is, but a failed one begins again. Make a quest with Create New > Tarnwick Quest in the FileSystem dock. An answer in a dialogue can start one too, with nothing else in between.")
 
 	Ref<Resource> quest;
 
@@ -27,9 +28,7 @@ static void start_quest(Work<TWStartQuestAction> &work) {
 }
 
 TW_DESCRIBE(TWStartQuestAction) {
-	kind.help(
-			"Begin a quest. It appears in the Quest List, and its steps start ticking themselves off as the game is played. When they are all done the quest is done and its reward given. A quest already active or done is left as it is, but a failed one begins again. Make a quest with Create New > Tarnwick Quest in the FileSystem dock. An answer in a dialogue can start one too, with nothing else in between.");
 	kind.does_once<start_quest>();
 
-	TW_SETTING(quest).resource("TWQuest").help("The quest to begin.");
+	TW_SETTING(quest, "The quest to begin.").resource("TWQuest");
 }

@@ -5,7 +5,8 @@
 using namespace godot;
 
 class TWTrackQuestAction : public TWMachineAction {
-	TW_KIND(TWTrackQuestAction, TWMachineAction)
+	TW_KIND(TWTrackQuestAction, TWMachineAction,
+			"Track a quest, or stop tracking it. A quest is tracked from the moment it begins. A tracked quest is marked on the Minimap, and a Quest List set to Only Tracked shows only tracked quests, so a player with many quests sees the ones they are following.")
 
 	Ref<Resource> quest;
 	bool tracked = true;
@@ -34,10 +35,8 @@ static void track_quest(Work<TWTrackQuestAction> &work) {
 }
 
 TW_DESCRIBE(TWTrackQuestAction) {
-	kind.help(
-			"Track a quest, or stop tracking it. A quest is tracked from the moment it begins. A tracked quest is marked on the Minimap, and a Quest List set to Only Tracked shows only tracked quests, so a player with many quests sees the ones they are following.");
 	kind.does_once<track_quest>();
 
-	TW_SETTING(quest).resource("TWQuest").help("The quest.");
-	TW_SETTING(tracked).help("Tracked, or not.");
+	TW_SETTING(quest, "The quest.").resource("TWQuest");
+	TW_SETTING(tracked, "Tracked, or not.");
 }

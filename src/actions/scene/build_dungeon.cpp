@@ -13,7 +13,8 @@ using namespace godot;
 enum { NO_START_ROOM, NO_FIGHT_ROOM, NO_PARENT, NO_PLAYER };
 
 class TWBuildDungeonAction : public TWMachineAction {
-	TW_KIND(TWBuildDungeonAction, TWMachineAction)
+	TW_KIND(TWBuildDungeonAction, TWMachineAction,
+			"Build a floor of rooms with a new layout every run, made from rooms you draw by hand. Every room scene is the same size, with its walls drawn and a door place in the middle of each side. A door place is a node called DoorNorth, DoorSouth, DoorEast or DoorWest. Rooms are set side by side on a grid from the start room, so every room can be reached, and the boss room is put as far from the start as the floor allows. Before each room starts, its machine is handed room_kind (start, fight, treasure, shop, boss or secret) and room_cell, and each door's machine is handed connected (true when a room is on the other side) and secret (true when that room is the secret room), so the room and its doors can open, close and lock themselves. The same seed builds the same floor. To show the floor as a map, add a Minimap node under a CanvasLayer and set its Player. It draws the rooms as they are found, with nothing else to set up.")
 
 	Ref<PackedScene> start_room;
 	TypedArray<PackedScene> fight_rooms;
@@ -276,24 +277,21 @@ static void build(Work<TWBuildDungeonAction> &work) {
 }
 
 TW_DESCRIBE(TWBuildDungeonAction) {
-	kind.help(
-			"Build a floor of rooms with a new layout every run, made from rooms you draw by hand. Every room scene is the same size, with its walls drawn and a door place in the middle of each side. A door place is a node called DoorNorth, DoorSouth, DoorEast or DoorWest. Rooms are set side by side on a grid from the start room, so every room can be reached, and the boss room is put as far from the start as the floor allows. Before each room starts, its machine is handed room_kind (start, fight, treasure, shop, boss or secret) and room_cell, and each door's machine is handed connected (true when a room is on the other side) and secret (true when that room is the secret room), so the room and its doors can open, close and lock themselves. The same seed builds the same floor. To show the floor as a map, add a Minimap node under a CanvasLayer and set its Player. It draws the rooms as they are found, with nothing else to set up.");
 	kind.enter<build>();
 
-	TW_SETTING(start_room).help("The room the player starts in.");
-	TW_SETTING(fight_rooms).help("Rooms to fight in, picked at random for each fight room on the floor.");
-	TW_SETTING(fight_room_count).range("1,100,1,or_greater,hide_slider").help("How many fight rooms the floor has.");
-	TW_SETTING(boss_room).help("The boss room, as far from the start as the floor allows. Empty leaves it out.");
-	TW_SETTING(treasure_room).help("A treasure room, a dead end off the floor. Empty leaves it out.");
-	TW_SETTING(shop_room).help("A shop, a dead end off the floor. Empty leaves it out.");
-	TW_SETTING(secret_room)
-			.help("A secret room, tucked between rooms and joined to each of them. Empty leaves it out.");
-	TW_SETTING(room_size).help("How big every room is in pixels, and so the size of one place on the grid.");
-	TW_SETTING(parent_path).help("Where the rooms go. Empty puts them under the current scene.");
-	TW_SETTING(floor_seed)
-			.help("The seed to build from. The same number builds the same floor. Zero picks a new floor every time.");
-	TW_SETTING(store_seed_in).help("Store the seed used in this variable, to show it or play the same floor again.");
-	TW_SETTING(player_path)
-			.help("Move this node, the player, to the start room, at its PlayerStart node if it has one or else at its middle.");
-	TW_SETTING(built_event).help("Sent when the floor is built.");
+	TW_SETTING(start_room, "The room the player starts in.");
+	TW_SETTING(fight_rooms, "Rooms to fight in, picked at random for each fight room on the floor.");
+	TW_SETTING(fight_room_count, "How many fight rooms the floor has.").range("1,100,1,or_greater,hide_slider");
+	TW_SETTING(boss_room, "The boss room, as far from the start as the floor allows. Empty leaves it out.");
+	TW_SETTING(treasure_room, "A treasure room, a dead end off the floor. Empty leaves it out.");
+	TW_SETTING(shop_room, "A shop, a dead end off the floor. Empty leaves it out.");
+	TW_SETTING(secret_room, "A secret room, tucked between rooms and joined to each of them. Empty leaves it out.");
+	TW_SETTING(room_size, "How big every room is in pixels, and so the size of one place on the grid.");
+	TW_SETTING(parent_path, "Where the rooms go. Empty puts them under the current scene.");
+	TW_SETTING(floor_seed,
+			"The seed to build from. The same number builds the same floor. Zero picks a new floor every time.");
+	TW_SETTING(store_seed_in, "Store the seed used in this variable, to show it or play the same floor again.");
+	TW_SETTING(player_path,
+			"Move this node, the player, to the start room, at its PlayerStart node if it has one or else at its middle.");
+	TW_SETTING(built_event, "Sent when the floor is built.");
 }

@@ -11,7 +11,8 @@ using namespace godot;
 enum { NOT_FROM_A_FILE, NONE_PICKED, NONE_IN_VARIABLE, NO_SCENE_THERE };
 
 class TWChangeSceneAction : public TWMachineAction {
-	TW_KIND(TWChangeSceneAction, TWMachineAction)
+	TW_KIND(TWChangeSceneAction, TWMachineAction,
+			"Go to another scene, to start the game from a menu or load the next level, or start the running scene again. The screen can fade across, and a loading screen can be shown meanwhile.")
 
 	TW_ENUM(GoTo, ANOTHER_SCENE, RELOAD_CURRENT_SCENE)
 
@@ -127,8 +128,6 @@ static void change_scene(Work<TWChangeSceneAction> &work) {
 }
 
 TW_DESCRIBE(TWChangeSceneAction) {
-	kind.help(
-			"Go to another scene, to start the game from a menu or load the next level, or start the running scene again. The screen can fade across, and a loading screen can be shown meanwhile.");
 	kind.finishes_and_does<change_scene>();
 
 	const auto leaves = [](const self_type &action) { return action.go_to == ANOTHER_SCENE; };
@@ -136,41 +135,38 @@ TW_DESCRIBE(TWChangeSceneAction) {
 		return action.go_to == ANOTHER_SCENE && action.path_variable.is_empty();
 	};
 
-	TW_SETTING(go_to).help("Go to another scene, or start the one that is running again.");
-	TW_SETTING(scene).shown_when(names_the_scene).help("The scene to go to.");
-	TW_SETTING(scene_path)
+	TW_SETTING(go_to, "Go to another scene, or start the one that is running again.");
+	TW_SETTING(scene, "The scene to go to.").shown_when(names_the_scene);
+	TW_SETTING(scene_path, "The scene by its path, in place of Scene. Use this for two scenes that lead to each other.")
 			.hint(PROPERTY_HINT_FILE, "*.tscn")
-			.shown_when(names_the_scene)
-			.help("The scene by its path, in place of Scene. Use this for two scenes that lead to each other.");
-	TW_SETTING(path_variable).shown_when(leaves).help("Read the scene's path from this variable instead.");
-	TW_SETTING(arrive_at).shown_when(leaves).help(
-			"The name of a node in the new scene, such as a marker, where the player is stood. Empty leaves the player where the scene has it.");
-	TW_SETTING(arrive_at_variable).shown_when(leaves).help("Read the name of that spot from this variable instead.");
-	TW_SETTING(put_globals_back)
-			.hidden_for<&self_type::go_to, ANOTHER_SCENE>()
-			.help("Put the global variables back to what they were when the scene began, so that coins picked up since are lost.");
-	TW_SETTING(keep_as_they_are)
+			.shown_when(names_the_scene);
+	TW_SETTING(path_variable, "Read the scene's path from this variable instead.").shown_when(leaves);
+	TW_SETTING(arrive_at,
+			"The name of a node in the new scene, such as a marker, where the player is stood. Empty leaves the player where the scene has it.")
+			.shown_when(leaves);
+	TW_SETTING(arrive_at_variable, "Read the name of that spot from this variable instead.").shown_when(leaves);
+	TW_SETTING(put_globals_back,
+			"Put the global variables back to what they were when the scene began, so that coins picked up since are lost.")
+			.hidden_for<&self_type::go_to, ANOTHER_SCENE>();
+	TW_SETTING(keep_as_they_are, "Global variables that are not put back, such as the lives left.")
 			.shown_when(
-					[](const self_type &action) { return action.go_to != ANOTHER_SCENE && action.put_globals_back; })
-			.help("Global variables that are not put back, such as the lives left.");
-	TW_SETTING(failed_event).help("Sent when there is no such scene to go to.");
-	TW_SETTING(resume_first).help("Let a paused game run again first, so that the new scene doesn't start frozen.");
-	TW_SETTING(fade_seconds)
-			.seconds()
-			.help("Real seconds that the screen takes to fade out, and again to fade in. 0 cuts straight across.");
-	TW_SETTING(fade_colour)
-			.shown_when([](const self_type &action) {
-				return action.fade_seconds > 0 || !action.is_typed_in("fade_seconds");
-			})
-			.help("The colour that the screen fades to.");
-	TW_SETTING(loading_screen)
-			.shown_when(leaves)
-			.help("A scene shown while the next one loads in the background. Empty keeps the old scene on the screen.");
-	TW_SETTING(store_progress_in)
+					[](const self_type &action) { return action.go_to != ANOTHER_SCENE && action.put_globals_back; });
+	TW_SETTING(failed_event, "Sent when there is no such scene to go to.");
+	TW_SETTING(resume_first, "Let a paused game run again first, so that the new scene doesn't start frozen.");
+	TW_SETTING(fade_seconds,
+			"Real seconds that the screen takes to fade out, and again to fade in. 0 cuts straight across.")
+			.seconds();
+	TW_SETTING(fade_colour, "The colour that the screen fades to.").shown_when([](const self_type &action) {
+		return action.fade_seconds > 0 || !action.is_typed_in("fade_seconds");
+	});
+	TW_SETTING(loading_screen,
+			"A scene shown while the next one loads in the background. Empty keeps the old scene on the screen.")
+			.shown_when(leaves);
+	TW_SETTING(store_progress_in,
+			"The global variable that gets how far the loading has come, from 0 to 1, for a bar on the loading screen.")
 			.shown_when([](const self_type &action) {
 				return action.go_to == ANOTHER_SCENE && action.loading_screen.is_valid();
-			})
-			.help("The global variable that gets how far the loading has come, from 0 to 1, for a bar on the loading screen.");
+			});
 
 	TW_METHOD(_warn_scene, "m", "which", "path");
 }

@@ -8,7 +8,8 @@ using namespace godot;
 enum { NO_VARIABLE, NOT_IN_THE_GAME, NEVER_SAVED, TAKES_NO_TEXT };
 
 class TWGetSceneAction : public TWMachineAction {
-	TW_KIND(TWGetSceneAction, TWMachineAction)
+	TW_KIND(TWGetSceneAction, TWMachineAction,
+			"Put the name of the running scene, or the file it was loaded from, into a text variable: for a level's name on the HUD, a save that remembers the level, or a retry that goes back to it.")
 
 	TW_ENUM(What, NAME, SCENE_FILE_PATH)
 
@@ -65,10 +66,8 @@ static void get_scene(Work<TWGetSceneAction> &work) {
 }
 
 TW_DESCRIBE(TWGetSceneAction) {
-	kind.help(
-			"Put the name of the running scene, or the file it was loaded from, into a text variable: for a level's name on the HUD, a save that remembers the level, or a retry that goes back to it.");
 	kind.does_once<get_scene>();
 
-	TW_SETTING(what).help("The scene's name, or the path of its file, which Change Scene can go to.");
-	TW_SETTING(store_in).help("The String variable it goes into.");
+	TW_SETTING(what, "The scene's name, or the path of its file, which Change Scene can go to.");
+	TW_SETTING(store_in, "The String variable it goes into.");
 }

@@ -8,7 +8,8 @@ using namespace godot;
 enum { NO_VARIABLE, TAKES_NO_SIZE };
 
 class TWGetScreenSizeAction : public TWMachineAction {
-	TW_KIND(TWGetScreenSizeAction, TWMachineAction)
+	TW_KIND(TWGetScreenSizeAction, TWMachineAction,
+			"Put the size of the screen into Vector2 variables, in pixels. It gives how wide and how tall the part of the game that can be seen is, to place things at its edges (enemies coming in just off the right side, a pickup kept inside the screen, a banner across the middle), and how big the window is. The visible area is measured the way the game draws it. With the project's stretch settings on, it keeps the size the game was made for while the window grows and shrinks. The window's size is in the screen's own pixels. On Every Frame both keep up as the window is resized.")
 
 	StringName store_in = "screen";
 	StringName store_window_size_in;
@@ -61,12 +62,10 @@ static void measure(Work<TWGetScreenSizeAction> &work) {
 }
 
 TW_DESCRIBE(TWGetScreenSizeAction) {
-	kind.help(
-			"Put the size of the screen into Vector2 variables, in pixels. It gives how wide and how tall the part of the game that can be seen is, to place things at its edges (enemies coming in just off the right side, a pickup kept inside the screen, a banner across the middle), and how big the window is. The visible area is measured the way the game draws it. With the project's stretch settings on, it keeps the size the game was made for while the window grows and shrinks. The window's size is in the screen's own pixels. On Every Frame both keep up as the window is resized.");
 	kind.does<measure>();
 
-	TW_SETTING(store_in).help(
+	TW_SETTING(store_in,
 			"The Vector2 variable the size of the visible game area goes into. X is how wide and Y how tall. Empty stores nothing.");
-	TW_SETTING(store_window_size_in)
-			.help("The Vector2 variable the size of the window goes into, in the screen's own pixels. Empty stores nothing.");
+	TW_SETTING(store_window_size_in,
+			"The Vector2 variable the size of the window goes into, in the screen's own pixels. Empty stores nothing.");
 }

@@ -4,7 +4,8 @@
 using namespace godot;
 
 class TWPauseGameAction : public TWMachineAction {
-	TW_KIND(TWPauseGameAction, TWMachineAction)
+	TW_KIND(TWPauseGameAction, TWMachineAction,
+			"Freeze the game, or let it run again. This machine carries on while the game is paused, so that it can resume it, and so can a pause menu.")
 
 	TW_ENUM(What, PAUSE, RESUME, TOGGLE)
 
@@ -68,16 +69,14 @@ static void pause_or_resume(Work<TWPauseGameAction> &work) {
 }
 
 TW_DESCRIBE(TWPauseGameAction) {
-	kind.help(
-			"Freeze the game, or let it run again. This machine carries on while the game is paused, so that it can resume it, and so can a pause menu.");
 	kind.does_once<pause_or_resume>();
 
-	TW_SETTING(what).help("Pause the game, resume it, or Toggle for whichever it is not now.");
-	TW_SETTING(free_the_mouse)
-			.help("Show the mouse cursor while the game is paused, and put it back as it was on resuming.");
-	TW_SETTING(keep_running_path)
-			.hidden_for<&self_type::what, RESUME>()
-			.help("A node that carries on while the game is paused, with everything under it, such as the pause menu. Empty keeps only this machine running.");
+	TW_SETTING(what, "Pause the game, resume it, or Toggle for whichever it is not now.");
+	TW_SETTING(
+			free_the_mouse, "Show the mouse cursor while the game is paused, and put it back as it was on resuming.");
+	TW_SETTING(keep_running_path,
+			"A node that carries on while the game is paused, with everything under it, such as the pause menu. Empty keeps only this machine running.")
+			.hidden_for<&self_type::what, RESUME>();
 
 	TW_METHOD(resume, "tree");
 	TW_METHOD(_put_machines_back);

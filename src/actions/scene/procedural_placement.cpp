@@ -22,7 +22,8 @@ enum { NO_SCENE, NO_AREA, NO_COUNT, NO_CELL_SIZE, TOO_MANY_CELLS, TOO_MANY, NO_P
 static constexpr int64_t most_copies = 5000;
 
 class TWProceduralPlacementAction : public TWMachineAction {
-	TW_KIND(TWProceduralPlacementAction, TWMachineAction)
+	TW_KIND(TWProceduralPlacementAction, TWMachineAction,
+			"Put many copies of a scene over an area at once, such as trees in a forest, rocks on a hillside, grass tufts, crates in a warehouse or enemies across an arena. The area is a collision shape drawn over the ground, the same as Instantiate's Somewhere Inside uses. In 3D it can be a box, sphere, cylinder or capsule, and they stand at the height of the shape's middle. In 2D it can be a rectangle, circle or capsule. Scatter puts Count of them anywhere in the area. Grid puts one in each cell of a grid across it, neat rows for a crop field or an orchard, nudged off the lines by Jitter for something wilder. By Chance picks places evenly at random. By Noise gathers them in clumps with gaps between, the way woods and clearings look, following Godot's FastNoiseLite. The same seed places everything in the same places every time, so a world made this way comes out the same when the game is loaded. Seed 0 follows the game's own random choices, which Random Seed sets.")
 
 	TW_ENUM(Layout, SCATTER, GRID)
 	TW_ENUM(By, CHANCE, NOISE)
@@ -284,52 +285,46 @@ static void place_copies(Work<TWProceduralPlacementAction> &work) {
 }
 
 TW_DESCRIBE(TWProceduralPlacementAction) {
-	kind.help(
-			"Put many copies of a scene over an area at once, such as trees in a forest, rocks on a hillside, grass tufts, crates in a warehouse or enemies across an arena. The area is a collision shape drawn over the ground, the same as Instantiate's Somewhere Inside uses. In 3D it can be a box, sphere, cylinder or capsule, and they stand at the height of the shape's middle. In 2D it can be a rectangle, circle or capsule. Scatter puts Count of them anywhere in the area. Grid puts one in each cell of a grid across it, neat rows for a crop field or an orchard, nudged off the lines by Jitter for something wilder. By Chance picks places evenly at random. By Noise gathers them in clumps with gaps between, the way woods and clearings look, following Godot's FastNoiseLite. The same seed places everything in the same places every time, so a world made this way comes out the same when the game is loaded. Seed 0 follows the game's own random choices, which Random Seed sets.");
 	kind.does_once<place_copies>();
 
-	TW_SETTING(scene_path)
-			.hint(PROPERTY_HINT_FILE, "*.tscn")
-			.help("The scene to put down, picked from your scenes by name, such as a tree, a rock or an enemy.");
-	TW_SETTING(area_path).help(
-			"The area to fill, as a collision shape or a node with one under it. Leave empty for Self.");
-	TW_SETTING(parent_path).help("Where to add them under. Empty adds them under the current scene.");
-	TW_SETTING(layout).help(
-			"Scatter puts Count of them anywhere in the area. Grid puts one in each cell of a grid across it.");
-	TW_SETTING(count)
+	TW_SETTING(
+			scene_path, "The scene to put down, picked from your scenes by name, such as a tree, a rock or an enemy.")
+			.hint(PROPERTY_HINT_FILE, "*.tscn");
+	TW_SETTING(area_path, "The area to fill, as a collision shape or a node with one under it. Leave empty for Self.");
+	TW_SETTING(parent_path, "Where to add them under. Empty adds them under the current scene.");
+	TW_SETTING(
+			layout, "Scatter puts Count of them anywhere in the area. Grid puts one in each cell of a grid across it.");
+	TW_SETTING(count,
+			"For Scatter, how many to put down. By Noise they all go in the clumps, and fewer are placed if the clumps have no more room.")
 			.range("0,100,1,or_greater,hide_slider")
-			.shown_for<&self_type::layout, SCATTER>()
-			.help("For Scatter, how many to put down. By Noise they all go in the clumps, and fewer are placed if the clumps have no more room.");
-	TW_SETTING(cell_size)
+			.shown_for<&self_type::layout, SCATTER>();
+	TW_SETTING(cell_size, "For Grid, how far apart the cells are, in metres in 3D or pixels in 2D.")
 			.range("0.01,100,0.01,or_greater,hide_slider")
 			.metres()
-			.shown_for<&self_type::layout, GRID>()
-			.help("For Grid, how far apart the cells are, in metres in 3D or pixels in 2D.");
-	TW_SETTING(jitter)
+			.shown_for<&self_type::layout, GRID>();
+	TW_SETTING(jitter,
+			"For Grid, how far each one may be nudged from the middle of its cell, as a share of a cell. 0 keeps neat rows, and 1 lets it go anywhere in its cell.")
 			.range("0,1,0.01,hide_slider")
-			.shown_for<&self_type::layout, GRID>()
-			.help("For Grid, how far each one may be nudged from the middle of its cell, as a share of a cell. 0 keeps neat rows, and 1 lets it go anywhere in its cell.");
-	TW_SETTING(by).help(
-			"By Chance places them evenly at random, while By Noise gathers them in clumps with gaps between.");
-	TW_SETTING(chance)
+			.shown_for<&self_type::layout, GRID>();
+	TW_SETTING(by, "By Chance places them evenly at random, while By Noise gathers them in clumps with gaps between.");
+	TW_SETTING(chance, "For a Grid By Chance, how likely each cell is to get one, from 0 for never to 1 for always.")
 			.range("0,1,0.01,hide_slider")
-			.shown_when([](const self_type &action) { return action.layout == GRID && action.by == CHANCE; })
-			.help("For a Grid By Chance, how likely each cell is to get one, from 0 for never to 1 for always.");
-	TW_SETTING(frequency)
+			.shown_when([](const self_type &action) { return action.layout == GRID && action.by == CHANCE; });
+	TW_SETTING(frequency,
+			"For By Noise, how big the clumps are. A smaller number makes bigger woods and wider clearings. A bigger one makes many small clumps.")
 			.range("0.001,1,0.001,or_greater,hide_slider")
 			.in_2d(0.004)
-			.shown_for<&self_type::by, NOISE>()
-			.help("For By Noise, how big the clumps are. A smaller number makes bigger woods and wider clearings. A bigger one makes many small clumps.");
-	TW_SETTING(threshold)
+			.shown_for<&self_type::by, NOISE>();
+	TW_SETTING(threshold,
+			"For By Noise, how much of the area the clumps cover, from -1 for nearly all of it to 1 for nearly none. 0 covers about half.")
 			.range("-1,1,0.01,hide_slider")
-			.shown_for<&self_type::by, NOISE>()
-			.help("For By Noise, how much of the area the clumps cover, from -1 for nearly all of it to 1 for nearly none. 0 covers about half.");
-	TW_SETTING(random_rotation)
-			.help("Turn each one a random way round, about its up in 3D or flat on the screen in 2D. Trees and rocks look less alike.");
-	TW_SETTING(placement_seed)
-			.help("The same number puts everything in the same places every time. 0 follows the game's own random choices.");
-	TW_SETTING(store_seed_in)
-			.help("The variable the seed used goes into, to place the same again after loading a saved game. Empty stores nothing.");
-	TW_SETTING(clear_first)
-			.help("First take away the copies of this scene that Procedural Placement put under the same parent before, so that running it again replaces them with new ones.");
+			.shown_for<&self_type::by, NOISE>();
+	TW_SETTING(random_rotation,
+			"Turn each one a random way round, about its up in 3D or flat on the screen in 2D. Trees and rocks look less alike.");
+	TW_SETTING(placement_seed,
+			"The same number puts everything in the same places every time. 0 follows the game's own random choices.");
+	TW_SETTING(store_seed_in,
+			"The variable the seed used goes into, to place the same again after loading a saved game. Empty stores nothing.");
+	TW_SETTING(clear_first,
+			"First take away the copies of this scene that Procedural Placement put under the same parent before, so that running it again replaces them with new ones.");
 }

@@ -6,7 +6,8 @@
 using namespace godot;
 
 class TWQuitGameAction : public TWMachineAction {
-	TW_KIND(TWQuitGameAction, TWMachineAction)
+	TW_KIND(TWQuitGameAction, TWMachineAction,
+			"Close the game, as a Quit button on the main menu does. Give it a few seconds when a sound or a fade should end first.")
 
 	double after_seconds = 0.0;
 
@@ -27,11 +28,9 @@ static void quit(Work<TWQuitGameAction> &work) {
 }
 
 TW_DESCRIBE(TWQuitGameAction) {
-	kind.help(
-			"Close the game, as a Quit button on the main menu does. Give it a few seconds when a sound or a fade should end first.");
 	kind.finishes_and_does<quit>();
 
-	TW_SETTING(after_seconds)
-			.seconds()
-			.help("Real seconds to wait before the game closes. They pass while the game is paused too. 0 closes it at once.");
+	TW_SETTING(after_seconds,
+			"Real seconds to wait before the game closes. They pass while the game is paused too. 0 closes it at once.")
+			.seconds();
 }

@@ -10,7 +10,8 @@
 using namespace godot;
 
 class TWSaveGameAction : public TWMachineAction {
-	TW_KIND(TWSaveGameAction, TWMachineAction)
+	TW_KIND(TWSaveGameAction, TWMachineAction,
+			"Keep the game's progress between runs. Save this machine's variables and the global ones to a slot, load them again, delete a slot, or ask whether there is one, for a Continue button. A save that fails leaves the earlier one as it was.")
 
 	TW_ENUM(What, SAVE, LOAD, DELETE, EXISTS, SAVE_THE_SCENE, LOAD_THE_SCENE)
 
@@ -137,21 +138,19 @@ static const NativeHelperEntry path_entry("save_game_path", helper_of<&TWSaveGam
 static const NativeHelperEntry holds_an_object_entry("save_game_holds_an_object", helper_of<&holds_an_object>);
 
 TW_DESCRIBE(TWSaveGameAction) {
-	kind.help(
-			"Keep the game's progress between runs. Save this machine's variables and the global ones to a slot, load them again, delete a slot, or ask whether there is one, for a Continue button. A save that fails leaves the earlier one as it was.");
 	kind.does_once<save_game>();
 
-	TW_SETTING(what).help(
+	TW_SETTING(what,
 			"What to do with the slot. Save The Scene and Load The Scene keep the state of the whole scene, in a second file of the slot.");
-	TW_SETTING(slot).help("The name of the save. Give each its own to keep several.");
-	TW_SETTING(slot_variable)
-			.help("Take the slot's name from this variable instead, such as the number of the slot that the player picked.");
-	TW_SETTING(variables).shown_for<&self_type::what, SAVE, LOAD>().help(
-			"The variables to save or load. Empty takes every one, and the global ones too. Nodes and resources are never saved.");
-	TW_SETTING(store_worked_in)
-			.help("Store whether it worked in this variable. For Exists, whether there is such a save.");
-	TW_SETTING(worked_event).help("Sent when it worked, or when the save exists.");
-	TW_SETTING(failed_event).help("Sent when it did not work, or when there is no such save.");
+	TW_SETTING(slot, "The name of the save. Give each its own to keep several.");
+	TW_SETTING(slot_variable,
+			"Take the slot's name from this variable instead, such as the number of the slot that the player picked.");
+	TW_SETTING(variables,
+			"The variables to save or load. Empty takes every one, and the global ones too. Nodes and resources are never saved.")
+			.shown_for<&self_type::what, SAVE, LOAD>();
+	TW_SETTING(store_worked_in, "Store whether it worked in this variable. For Exists, whether there is such a save.");
+	TW_SETTING(worked_event, "Sent when it worked, or when the save exists.");
+	TW_SETTING(failed_event, "Sent when it did not work, or when there is no such save.");
 
 	TW_METHOD(_save, "m", "path");
 	TW_METHOD(_load, "m", "path");

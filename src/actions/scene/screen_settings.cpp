@@ -8,7 +8,8 @@
 using namespace godot;
 
 class TWScreenSettingsAction : public TWMachineAction {
-	TW_KIND(TWScreenSettingsAction, TWMachineAction)
+	TW_KIND(TWScreenSettingsAction, TWMachineAction,
+			"Switch between fullscreen and a window, set the window's size, or turn V-Sync on or off, for an options menu. It also tells how they are set, so that the menu can show it.")
 
 	TW_ENUM(Change, NOTHING, FULLSCREEN, WINDOWED, TOGGLE_FULLSCREEN, WINDOW_SIZE, V_SYNC)
 
@@ -92,19 +93,16 @@ static const NativeHelperEntry is_fullscreen_entry(
 		"screen_settings_is_fullscreen", helper_of<&TWScreenSettingsAction::is_fullscreen>);
 
 TW_DESCRIBE(TWScreenSettingsAction) {
-	kind.help(
-			"Switch between fullscreen and a window, set the window's size, or turn V-Sync on or off, for an options menu. It also tells how they are set, so that the menu can show it.");
 	kind.does_once<screen_settings>();
 
-	TW_SETTING(change).help("What to change. Nothing only reads the settings into the variables below.");
-	TW_SETTING(window_size)
-			.shown_for<&self_type::change, WINDOW_SIZE>()
-			.help("The window's new size in pixels. A game in fullscreen goes back to a window first.");
-	TW_SETTING(v_sync_on).shown_for<&self_type::change, V_SYNC>().help(
-			"Draw in step with the screen, so that the picture never tears.");
-	TW_SETTING(store_fullscreen_in)
-			.help("Store whether the game is fullscreen afterwards in this variable. Empty stores nothing.");
-	TW_SETTING(store_v_sync_in).help("Store whether V-Sync is on afterwards in this variable. Empty stores nothing.");
+	TW_SETTING(change, "What to change. Nothing only reads the settings into the variables below.");
+	TW_SETTING(window_size, "The window's new size in pixels. A game in fullscreen goes back to a window first.")
+			.shown_for<&self_type::change, WINDOW_SIZE>();
+	TW_SETTING(v_sync_on, "Draw in step with the screen, so that the picture never tears.")
+			.shown_for<&self_type::change, V_SYNC>();
+	TW_SETTING(store_fullscreen_in,
+			"Store whether the game is fullscreen afterwards in this variable. Empty stores nothing.");
+	TW_SETTING(store_v_sync_in, "Store whether V-Sync is on afterwards in this variable. Empty stores nothing.");
 
 	TW_METHOD(is_fullscreen);
 }

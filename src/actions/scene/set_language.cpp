@@ -10,7 +10,8 @@ using namespace godot;
 enum { NO_LANGUAGE, NO_TRANSLATIONS };
 
 class TWSetLanguageAction : public TWMachineAction {
-	TW_KIND(TWSetLanguageAction, TWMachineAction)
+	TW_KIND(TWSetLanguageAction, TWMachineAction,
+			"Set the language that the game's texts are shown in, or go to the next one that the project has translations for, as a Language button does.")
 
 	TW_ENUM(Change, TO_THE_LANGUAGE, TO_THE_NEXT_ONE, NOTHING)
 
@@ -117,18 +118,16 @@ static void set_language(Work<TWSetLanguageAction> &work) {
 static const NativeHelperEntry languages_entry("set_language_languages", helper_of<&TWSetLanguageAction::languages>);
 
 TW_DESCRIBE(TWSetLanguageAction) {
-	kind.help(
-			"Set the language that the game's texts are shown in, or go to the next one that the project has translations for, as a Language button does.");
 	kind.does_once<set_language>();
 
-	TW_SETTING(change).help(
+	TW_SETTING(change,
 			"Go to the language below, or to the project's next one. Nothing only reads the language into the variables.");
-	TW_SETTING(language).shown_for<&self_type::change, TO_THE_LANGUAGE>().help(
-			"The language by its code, such as en or de_AT.");
-	TW_SETTING(store_language_in)
-			.help("Store the language's code afterwards in this variable, to save it. Empty stores nothing.");
-	TW_SETTING(store_name_in)
-			.help("Store the language's name afterwards in this variable, to show it. Empty stores nothing.");
+	TW_SETTING(language, "The language by its code, such as en or de_AT.")
+			.shown_for<&self_type::change, TO_THE_LANGUAGE>();
+	TW_SETTING(store_language_in,
+			"Store the language's code afterwards in this variable, to save it. Empty stores nothing.");
+	TW_SETTING(
+			store_name_in, "Store the language's name afterwards in this variable, to show it. Empty stores nothing.");
 
 	TW_METHOD(languages);
 }

@@ -7,7 +7,8 @@
 using namespace godot;
 
 class TWSetMouseModeAction : public TWMachineAction {
-	TW_KIND(TWSetMouseModeAction, TWMachineAction)
+	TW_KIND(TWSetMouseModeAction, TWMachineAction,
+			"Show, hide or capture the mouse, and change the pointer's picture. A menu wants it visible. A first-person game wants it captured so the view can turn without the cursor leaving the window, and a shooter wants crosshairs.")
 
 	// Numbered as the engine's are.
 	TW_ENUM(MouseMode, VISIBLE, HIDDEN, CAPTURED, CONFINED)
@@ -56,15 +57,14 @@ static void set_mouse_mode(Work<TWSetMouseModeAction> &work) {
 }
 
 TW_DESCRIBE(TWSetMouseModeAction) {
-	kind.help(
-			"Show, hide or capture the mouse, and change the pointer's picture. A menu wants it visible. A first-person game wants it captured so the view can turn without the cursor leaving the window, and a shooter wants crosshairs.");
 	kind.does_once<set_mouse_mode>();
 
-	TW_SETTING(mode).help(
+	TW_SETTING(mode,
 			"Visible shows the cursor, Hidden hides it, Captured hides it and locks it to the window so the view can turn, Confined keeps it inside the window.");
-	TW_SETTING(cursor).help("The pointer's picture.");
-	TW_SETTING(picture).shown_for<&self_type::cursor, CUSTOM>().help(
-			"The picture shown as the pointer. Keep it small. 32 by 32 pixels is usual.");
-	TW_SETTING(hotspot).shown_for<&self_type::cursor, CUSTOM>().help(
-			"The spot in the picture that points, in pixels from its top left, such as the middle of crosshairs or the tip of a finger.");
+	TW_SETTING(cursor, "The pointer's picture.");
+	TW_SETTING(picture, "The picture shown as the pointer. Keep it small. 32 by 32 pixels is usual.")
+			.shown_for<&self_type::cursor, CUSTOM>();
+	TW_SETTING(hotspot,
+			"The spot in the picture that points, in pixels from its top left, such as the middle of crosshairs or the tip of a finger.")
+			.shown_for<&self_type::cursor, CUSTOM>();
 }

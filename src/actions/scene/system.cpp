@@ -13,7 +13,8 @@ using namespace godot;
 enum { NO_PAGE, NOTHING_THERE };
 
 class TWSystemAction : public TWMachineAction {
-	TW_KIND(TWSystemAction, TWMachineAction)
+	TW_KIND(TWSystemAction, TWMachineAction,
+			"Reach the computer that the game runs on. Open a web page or a file with its own program, copy or paste text, read the date and time, learn what kind of system it is, or find one of its folders.")
 
 	TW_ENUM(Ask, OPEN_WEB_PAGE, COPY_TEXT, PASTE_TEXT, DATE_AND_TIME, OS_NAME, OPEN_A_FILE, WHERE_A_FOLDER_IS)
 	TW_ENUM(Folder, WHERE_THE_GAME_IS, DOCUMENTS, DESKTOP, DOWNLOADS, USER_DATA)
@@ -163,23 +164,22 @@ static const NativeHelperEntry folder_path_entry("system_folder_path", helper_of
 static const NativeHelperEntry runs_on_entry("system_runs_on", helper_of<&TWSystemAction::runs_on>);
 
 TW_DESCRIBE(TWSystemAction) {
-	kind.help(
-			"Reach the computer that the game runs on. Open a web page or a file with its own program, copy or paste text, read the date and time, learn what kind of system it is, or find one of its folders.");
 	kind.does_once<ask_the_system>();
 
-	TW_SETTING(ask).help("What to do, or what to ask.");
-	TW_SETTING(text).shown_for<&self_type::ask, OPEN_WEB_PAGE, COPY_TEXT, OPEN_A_FILE>().help(
-			"The page's address, the text to copy, or the file or folder to open. {variable} becomes the value of a variable of that name.");
-	TW_SETTING(folder).shown_for<&self_type::ask, WHERE_A_FOLDER_IS>().help(
-			"The folder to find. User Data is where the game's saves are.");
-	TW_SETTING(store_in).shown_for<&self_type::ask, PASTE_TEXT, DATE_AND_TIME, OS_NAME, WHERE_A_FOLDER_IS>().help(
-			"The variable the answer goes into: the pasted text, the date as 2026-03-07, the folder's path, or one of windows, mac, linux, android, ios and web.");
-	TW_SETTING(store_time_in)
-			.shown_for<&self_type::ask, DATE_AND_TIME>()
-			.help("The variable the time goes into, as 09:05. Empty stores nothing.");
-	TW_SETTING(store_extra_in)
-			.shown_for<&self_type::ask, DATE_AND_TIME, OS_NAME>()
-			.help("The variable that gets the day of the week for Date And Time, and whether there is a touch screen for Os Name. Empty stores nothing.");
+	TW_SETTING(ask, "What to do, or what to ask.");
+	TW_SETTING(text,
+			"The page's address, the text to copy, or the file or folder to open. {variable} becomes the value of a variable of that name.")
+			.shown_for<&self_type::ask, OPEN_WEB_PAGE, COPY_TEXT, OPEN_A_FILE>();
+	TW_SETTING(folder, "The folder to find. User Data is where the game's saves are.")
+			.shown_for<&self_type::ask, WHERE_A_FOLDER_IS>();
+	TW_SETTING(store_in,
+			"The variable the answer goes into: the pasted text, the date as 2026-03-07, the folder's path, or one of windows, mac, linux, android, ios and web.")
+			.shown_for<&self_type::ask, PASTE_TEXT, DATE_AND_TIME, OS_NAME, WHERE_A_FOLDER_IS>();
+	TW_SETTING(store_time_in, "The variable the time goes into, as 09:05. Empty stores nothing.")
+			.shown_for<&self_type::ask, DATE_AND_TIME>();
+	TW_SETTING(store_extra_in,
+			"The variable that gets the day of the week for Date And Time, and whether there is a touch screen for Os Name. Empty stores nothing.")
+			.shown_for<&self_type::ask, DATE_AND_TIME, OS_NAME>();
 
 	TW_METHOD(folder_path, "which");
 	TW_METHOD(runs_on);

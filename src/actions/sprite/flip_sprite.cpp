@@ -10,7 +10,8 @@ using namespace godot;
 enum { NO_SPRITE, SPRITE_NOT_THERE, CANNOT_FLIP, BODY_NOT_THERE };
 
 class TWFlipSpriteAction : public TWMachineAction {
-	TW_KIND(TWFlipSpriteAction, TWMachineAction)
+	TW_KIND(TWFlipSpriteAction, TWMachineAction,
+			"Turn a sprite around so it faces the way it is going. Most 2D characters are drawn facing one way and flipped for the other. This does the flipping, on a Sprite2D or an AnimatedSprite2D (and their 3D cousins). Left on Face The Way It Moves it watches the body every frame, so a character that turns around turns its picture around too, with nothing else to set up. Flipped, Not Flipped and Toggle happen once, as the state starts, whatever Run Mode says, so the state can go on to complete.")
 
 	TW_ENUM(How, FACE_THE_WAY_IT_MOVES, FACE_A_DIRECTION, FLIPPED, NOT_FLIPPED, TOGGLE)
 
@@ -144,24 +145,22 @@ static void go_on(Work<Action> &work, double) {
 }
 
 TW_DESCRIBE(TWFlipSpriteAction) {
-	kind.help(
-			"Turn a sprite around so it faces the way it is going. Most 2D characters are drawn facing one way and flipped for the other. This does the flipping, on a Sprite2D or an AnimatedSprite2D (and their 3D cousins). Left on Face The Way It Moves it watches the body every frame, so a character that turns around turns its picture around too, with nothing else to set up. Flipped, Not Flipped and Toggle happen once, as the state starts, whatever Run Mode says, so the state can go on to complete.");
 	kind.enter<start>();
 	kind.update<go_on>();
 
-	TW_SETTING(sprite_path).help("The sprite to turn. Leave empty for Self, or a sprite directly under it.");
-	TW_SETTING(how).help("What decides which way it faces.");
-	TW_SETTING(body_path).shown_for<&self_type::how, FACE_THE_WAY_IT_MOVES>().help(
-			"The body whose movement to follow, for Face The Way It Moves. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(direction_variable)
-			.shown_for<&self_type::how, FACE_A_DIRECTION>()
-			.help("The variable holding the direction to face, for Face A Direction.");
-	TW_SETTING(up_and_down).help("Turn it upside down instead of left to right.");
-	TW_SETTING(drawn_facing_right)
-			.shown_when(faces_a_way)
-			.help("The artwork faces right as it was drawn. Untick it if your art is drawn facing left, and everything turns the other way.");
-	TW_SETTING(least_speed)
+	TW_SETTING(sprite_path, "The sprite to turn. Leave empty for Self, or a sprite directly under it.");
+	TW_SETTING(how, "What decides which way it faces.");
+	TW_SETTING(body_path,
+			"The body whose movement to follow, for Face The Way It Moves. Leave empty for Self, the node this Machine works on.")
+			.shown_for<&self_type::how, FACE_THE_WAY_IT_MOVES>();
+	TW_SETTING(direction_variable, "The variable holding the direction to face, for Face A Direction.")
+			.shown_for<&self_type::how, FACE_A_DIRECTION>();
+	TW_SETTING(up_and_down, "Turn it upside down instead of left to right.");
+	TW_SETTING(drawn_facing_right,
+			"The artwork faces right as it was drawn. Untick it if your art is drawn facing left, and everything turns the other way.")
+			.shown_when(faces_a_way);
+	TW_SETTING(least_speed,
+			"How fast it has to be moving before it counts as changing direction, so it does not flicker when it is nearly still.")
 			.amount()
-			.shown_when(faces_a_way)
-			.help("How fast it has to be moving before it counts as changing direction, so it does not flicker when it is nearly still.");
+			.shown_when(faces_a_way);
 }

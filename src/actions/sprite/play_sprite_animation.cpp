@@ -13,7 +13,8 @@ using namespace godot;
 enum { NO_SPRITE, NOT_ANIMATED, NO_ANIMATION, NO_FOLLOWED_ANIMATION, NO_ANIMATION_FOR_MOTION, NO_SPEED };
 
 class TWPlaySpriteAnimationAction : public TWMachineAction {
-	TW_KIND(TWPlaySpriteAnimationAction, TWMachineAction)
+	TW_KIND(TWPlaySpriteAnimationAction, TWMachineAction,
+			"Play one of a sprite's animations, such as walk, jump, attack or die. This is how a 2D game animates. An AnimatedSprite2D holds a set of named animations made of frames, and this plays one by name. It works on an AnimatedSprite3D too, for a game that draws flat art in a 3D world. Left to wait for the end, the state finishes when the animation does, so a transition on FINISHED carries straight on into the next thing. An animation set to loop never ends, and with one of those the action finishes at once. With When Moving set, such as run, that plays while the character moves and the one in Animation Name, such as idle, while it stands still. One state that both stands and runs, as a player on the ground does, then looks right either way. A character drawn from several sides, \"walk down-left\", \"walk up-right\", plays walk, and the side that faces the way it goes is the one shown.")
 
 	NodePath sprite_path;
 	StringName animation_name;
@@ -247,26 +248,24 @@ static bool may_end(const TWPlaySpriteAnimationAction &action) {
 }
 
 TW_DESCRIBE(TWPlaySpriteAnimationAction) {
-	kind.help(
-			"Play one of a sprite's animations, such as walk, jump, attack or die. This is how a 2D game animates. An AnimatedSprite2D holds a set of named animations made of frames, and this plays one by name. It works on an AnimatedSprite3D too, for a game that draws flat art in a 3D world. Left to wait for the end, the state finishes when the animation does, so a transition on FINISHED carries straight on into the next thing. An animation set to loop never ends, and with one of those the action finishes at once. With When Moving set, such as run, that plays while the character moves and the one in Animation Name, such as idle, while it stands still. One state that both stands and runs, as a player on the ground does, then looks right either way. A character drawn from several sides, \"walk down-left\", \"walk up-right\", plays walk, and the side that faces the way it goes is the one shown.");
 	kind.enter<start>();
 	kind.update<go_on>();
 	kind.exit<stop_listening>();
 
-	TW_SETTING(sprite_path)
-			.help("The AnimatedSprite2D or AnimatedSprite3D. Leave empty for Self, or an animated sprite directly under it.");
-	TW_SETTING(animation_name).help("The animation to play, as it is named in the sprite's frames.");
-	TW_SETTING(animation_variable)
-			.help("Read the animation's name from this variable instead, so one state can play whichever is called for.");
-	TW_SETTING(when_moving)
-			.help("Played while the character is moving, such as run, and the one in Animation Name again once it stands still. Empty always plays the one in Animation Name. The state carries on at once, and this keeps switching for as long as it runs.");
-	TW_SETTING(speed).help("How fast to play it, as a multiple of the speed it was made at. 2 is twice as fast.");
-	TW_SETTING(backwards).help("Play it backwards, from the last frame to the first.");
-	TW_SETTING(from_the_start).help("Start it again from the first frame, even if it is already playing.");
-	TW_SETTING(wait_for_the_end)
-			.shown_when(may_end)
-			.help("Wait for the animation to end before finishing. Off finishes at once and lets it play on while the state carries on.");
-	TW_SETTING(finished_event)
-			.shown_when(may_end)
-			.help("Event sent when the animation ends, whether or not the state waited for it, as long as the state that played it is still running. Empty sends nothing. A looping animation never ends, so it never sends this.");
+	TW_SETTING(sprite_path,
+			"The AnimatedSprite2D or AnimatedSprite3D. Leave empty for Self, or an animated sprite directly under it.");
+	TW_SETTING(animation_name, "The animation to play, as it is named in the sprite's frames.");
+	TW_SETTING(animation_variable,
+			"Read the animation's name from this variable instead, so one state can play whichever is called for.");
+	TW_SETTING(when_moving,
+			"Played while the character is moving, such as run, and the one in Animation Name again once it stands still. Empty always plays the one in Animation Name. The state carries on at once, and this keeps switching for as long as it runs.");
+	TW_SETTING(speed, "How fast to play it, as a multiple of the speed it was made at. 2 is twice as fast.");
+	TW_SETTING(backwards, "Play it backwards, from the last frame to the first.");
+	TW_SETTING(from_the_start, "Start it again from the first frame, even if it is already playing.");
+	TW_SETTING(wait_for_the_end,
+			"Wait for the animation to end before finishing. Off finishes at once and lets it play on while the state carries on.")
+			.shown_when(may_end);
+	TW_SETTING(finished_event,
+			"Event sent when the animation ends, whether or not the state waited for it, as long as the state that played it is still running. Empty sends nothing. A looping animation never ends, so it never sends this.")
+			.shown_when(may_end);
 }

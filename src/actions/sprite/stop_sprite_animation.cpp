@@ -8,7 +8,8 @@ using namespace godot;
 enum { NO_SPRITE, NOT_ANIMATED, NO_ANIMATION, NO_FRAME };
 
 class TWStopSpriteAnimationAction : public TWMachineAction {
-	TW_KIND(TWStopSpriteAnimationAction, TWMachineAction)
+	TW_KIND(TWStopSpriteAnimationAction, TWMachineAction,
+			"Stop, pause or resume an animated sprite, or hold it on one of its frames. Think of a coin that stops spinning once taken, a character frozen mid-step while a pause menu is up, or a switch drawn as frame 0 off and frame 1 on. It works on an AnimatedSprite2D or an AnimatedSprite3D. Play Sprite Animation starts an animation, and this is how one is stopped again. Stop goes back to the first frame, as Godot's stop() does. Pause holds it where it is, and Resume plays on from there.")
 
 	TW_ENUM(Mode, STOP, PAUSE, RESUME, TOGGLE, SHOW_FRAME)
 
@@ -99,19 +100,15 @@ static void stop(Work<Action> &work) {
 }
 
 TW_DESCRIBE(TWStopSpriteAnimationAction) {
-	kind.help(
-			"Stop, pause or resume an animated sprite, or hold it on one of its frames. Think of a coin that stops spinning once taken, a character frozen mid-step while a pause menu is up, or a switch drawn as frame 0 off and frame 1 on. It works on an AnimatedSprite2D or an AnimatedSprite3D. Play Sprite Animation starts an animation, and this is how one is stopped again. Stop goes back to the first frame, as Godot's stop() does. Pause holds it where it is, and Resume plays on from there.");
 	kind.does_once<stop>();
 
-	TW_SETTING(sprite_path)
-			.help("The AnimatedSprite2D or AnimatedSprite3D. Leave empty for Self, or an animated sprite directly under it.");
-	TW_SETTING(mode).help(
+	TW_SETTING(sprite_path,
+			"The AnimatedSprite2D or AnimatedSprite3D. Leave empty for Self, or an animated sprite directly under it.");
+	TW_SETTING(mode,
 			"Stop ends the animation on its first frame. Pause holds it where it is, Resume plays on from there, and Toggle pauses a playing one and resumes a paused one. Show Frame holds the frame below.");
-	TW_SETTING(animation_name)
-			.shown_for<&self_type::mode, SHOW_FRAME>()
-			.help("For Show Frame, the animation to show a frame of. Empty keeps the one the sprite has.");
-	TW_SETTING(frame)
+	TW_SETTING(animation_name, "For Show Frame, the animation to show a frame of. Empty keeps the one the sprite has.")
+			.shown_for<&self_type::mode, SHOW_FRAME>();
+	TW_SETTING(frame, "For Show Frame, the frame to hold, counting from 0.")
 			.range("0,100,1,or_greater,hide_slider")
-			.shown_for<&self_type::mode, SHOW_FRAME>()
-			.help("For Show Frame, the frame to hold, counting from 0.");
+			.shown_for<&self_type::mode, SHOW_FRAME>();
 }

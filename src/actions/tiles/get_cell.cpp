@@ -9,7 +9,8 @@ using namespace godot;
 enum { NO_SUCH_DATA = 3 };
 
 class TWGetCellAction : public TWMachineAction {
-	TW_KIND(TWGetCellAction, TWMachineAction)
+	TW_KIND(TWGetCellAction, TWMachineAction,
+			"Ask a tile map what is at a place. What am I standing on? Is there floor ahead of me? What is in the cell the mouse is over? It reads a TileMapLayer, Godot's grid of tiles. Most often the answer is the tile's **custom data**. The tile set author marks some tiles \"ice\" or \"lava\" under a name like `surface`, and this reads that name back, so one action covers every kind of ground.")
 
 	TW_ENUM(At, A_NODE, THE_MOUSE)
 
@@ -88,25 +89,23 @@ static void look(Work<TWGetCellAction> &work) {
 TW_DESCRIBE(TWGetCellAction) {
 	kind.script("get_tile");
 	kind.key("get_cell");
-	kind.help(
-			"Ask a tile map what is at a place. What am I standing on? Is there floor ahead of me? What is in the cell the mouse is over? It reads a TileMapLayer, Godot's grid of tiles. Most often the answer is the tile's **custom data**. The tile set author marks some tiles \"ice\" or \"lava\" under a name like `surface`, and this reads that name back, so one action covers every kind of ground.");
 	kind.does<look>();
 
-	TW_SETTING(layer_path).help("The TileMapLayer to ask. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(at).help("Where to look.");
-	TW_SETTING(at_node_path)
-			.shown_for<&self_type::at, A_NODE>()
-			.help("The node whose place to look at, for A Node. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(cell_offset)
-			.help("Look this many cells across and down from there. (0, 1) is the cell below, the one you stand on, and (1, 0) is the next one along.");
-	TW_SETTING(data_name).help(
+	TW_SETTING(layer_path, "The TileMapLayer to ask. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(at, "Where to look.");
+	TW_SETTING(at_node_path,
+			"The node whose place to look at, for A Node. Leave empty for Self, the node this Machine works on.")
+			.shown_for<&self_type::at, A_NODE>();
+	TW_SETTING(cell_offset,
+			"Look this many cells across and down from there. (0, 1) is the cell below, the one you stand on, and (1, 0) is the next one along.");
+	TW_SETTING(data_name,
 			"The name of the custom data to read off the tile, as the tile set calls it, such as \"surface\", \"damage\" or \"slippery\".");
-	TW_SETTING(store_in).help(
+	TW_SETTING(store_in,
 			"The variable that custom data goes into. Empty when the cell is empty or the tile does not carry it.");
-	TW_SETTING(store_has_tile_in).help("Store whether there is a tile there at all, as true or false.");
-	TW_SETTING(store_cell_in).help("Store which cell was looked at, as a pair of whole numbers.");
-	TW_SETTING(found_event).help("Event sent when there is a tile there.");
-	TW_SETTING(empty_event).help("Event sent when the cell is empty, such as a ledge ahead or a hole in the floor.");
+	TW_SETTING(store_has_tile_in, "Store whether there is a tile there at all, as true or false.");
+	TW_SETTING(store_cell_in, "Store which cell was looked at, as a pair of whole numbers.");
+	TW_SETTING(found_event, "Event sent when there is a tile there.");
+	TW_SETTING(empty_event, "Event sent when the cell is empty, such as a ledge ahead or a hole in the floor.");
 
 	TW_METHOD(_warn, "m", "index", "which", "node", DEFVAL(Variant()));
 }

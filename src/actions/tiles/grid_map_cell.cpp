@@ -12,7 +12,8 @@ using namespace godot;
 enum { NO_LIBRARY = 3, NO_PIECE };
 
 class TWGridMapCellAction : public TWMachineAction {
-	TW_KIND(TWGridMapCellAction, TWMachineAction)
+	TW_KIND(TWGridMapCellAction, TWMachineAction,
+			"Change or look at one cell of a GridMap, Godot's 3D grid of pieces. Build a wall where the player points, knock a block out, or ask what is under a character's feet. The piece is picked by name from the grid's mesh library.")
 
 	TW_ENUM(Change, SET, CLEAR, GET)
 	TW_ENUM(At, A_NODE, THE_MOUSE)
@@ -124,34 +125,28 @@ static void work_on_cell(Work<TWGridMapCellAction> &work) {
 TW_DESCRIBE(TWGridMapCellAction) {
 	kind.script("grid_cell");
 	kind.key("grid_map_cell");
-	kind.help(
-			"Change or look at one cell of a GridMap, Godot's 3D grid of pieces. Build a wall where the player points, knock a block out, or ask what is under a character's feet. The piece is picked by name from the grid's mesh library.");
 	kind.does<work_on_cell>();
 
-	TW_SETTING(grid_path).help("The GridMap. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(change).help("What to do.");
-	TW_SETTING(at).help("Where.");
-	TW_SETTING(at_node_path)
-			.shown_for<&self_type::at, A_NODE>()
-			.help("The node whose cell it is. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(cell_offset).help("Move this many cells across, up and along from there. (0, -1, 0) is the cell below.");
-	TW_SETTING(piece)
+	TW_SETTING(grid_path, "The GridMap. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(change, "What to do.");
+	TW_SETTING(at, "Where.");
+	TW_SETTING(at_node_path, "The node whose cell it is. Leave empty for Self, the node this Machine works on.")
+			.shown_for<&self_type::at, A_NODE>();
+	TW_SETTING(cell_offset, "Move this many cells across, up and along from there. (0, -1, 0) is the cell below.");
+	TW_SETTING(piece, "The piece to put, picked from the grid's mesh library.")
 			.range("0,100,1,or_greater,hide_slider")
-			.shown_for<&self_type::change, SET>()
-			.help("The piece to put, picked from the grid's mesh library.");
-	TW_SETTING(turn).shown_for<&self_type::change, SET>().help("How far to turn the piece round as it goes down.");
-	TW_SETTING(store_name_in)
-			.shown_for<&self_type::change, GET>()
-			.help("For Get, the variable the piece's name goes into, empty text for an empty cell. Empty stores nothing.");
-	TW_SETTING(store_has_piece_in)
-			.shown_for<&self_type::change, GET>()
-			.help("For Get, the variable true or false goes into for whether the cell holds a piece. Empty stores nothing.");
-	TW_SETTING(found_event)
-			.shown_for<&self_type::change, GET>()
-			.help("For Get, sent when the cell holds a piece. Empty sends nothing.");
-	TW_SETTING(empty_event)
-			.shown_for<&self_type::change, GET>()
-			.help("For Get, sent when the cell is empty. Empty sends nothing.");
+			.shown_for<&self_type::change, SET>();
+	TW_SETTING(turn, "How far to turn the piece round as it goes down.").shown_for<&self_type::change, SET>();
+	TW_SETTING(store_name_in,
+			"For Get, the variable the piece's name goes into, empty text for an empty cell. Empty stores nothing.")
+			.shown_for<&self_type::change, GET>();
+	TW_SETTING(store_has_piece_in,
+			"For Get, the variable true or false goes into for whether the cell holds a piece. Empty stores nothing.")
+			.shown_for<&self_type::change, GET>();
+	TW_SETTING(found_event, "For Get, sent when the cell holds a piece. Empty sends nothing.")
+			.shown_for<&self_type::change, GET>();
+	TW_SETTING(empty_event, "For Get, sent when the cell is empty. Empty sends nothing.")
+			.shown_for<&self_type::change, GET>();
 
 	TW_METHOD(_warn, "m", "index", "which", "node", DEFVAL(Variant()));
 }

@@ -8,7 +8,8 @@ using namespace godot;
 enum { NO_TERRAINS = 1, NO_SUCH_SET, NO_SUCH_TERRAIN, NOT_A_CELL, NO_CELLS, NO_NODE_TO_PAINT_UNDER };
 
 class TWPaintTerrainAction : public TWMachineAction {
-	TW_KIND(TWPaintTerrainAction, TWMachineAction)
+	TW_KIND(TWPaintTerrainAction, TWMachineAction,
+			"Paint the map with a terrain while the game runs, and let the edges look after themselves. Dig a tunnel through dirt, build a wall, lay a road, flood a field or grow a patch of grass. It writes cells of a TileMapLayer the way the terrain brush in Godot's TileMap panel does, picking for each cell, and for the cells round it, the tile whose edges join up with its neighbours. The terrain comes from the layer's tile set, where terrains are set up in the TileSet panel. Put it at a node, such as under the player, wherever the mouse points, at one cell, or on a list of cells.")
 
 	TW_ENUM(At, A_NODE, THE_MOUSE, A_CELL, CELLS)
 	TW_ENUM(Mode, CONNECT, PATH)
@@ -179,32 +180,29 @@ static void paint(Work<TWPaintTerrainAction> &work) {
 }
 
 TW_DESCRIBE(TWPaintTerrainAction) {
-	kind.help(
-			"Paint the map with a terrain while the game runs, and let the edges look after themselves. Dig a tunnel through dirt, build a wall, lay a road, flood a field or grow a patch of grass. It writes cells of a TileMapLayer the way the terrain brush in Godot's TileMap panel does, picking for each cell, and for the cells round it, the tile whose edges join up with its neighbours. The terrain comes from the layer's tile set, where terrains are set up in the TileSet panel. Put it at a node, such as under the player, wherever the mouse points, at one cell, or on a list of cells.");
 	kind.does<paint>();
 
-	TW_SETTING(layer_path).help("The TileMapLayer to paint. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(at).help("Where to paint.");
-	TW_SETTING(at_node_path)
-			.shown_for<&self_type::at, A_NODE>()
-			.help("The node whose place to paint at. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(cell_offset)
-			.shown_for<&self_type::at, A_NODE, THE_MOUSE>()
-			.help("Paint the cell this many across and down from there. (0, 1) is the cell below.");
-	TW_SETTING(cell).shown_for<&self_type::at, A_CELL>().help(
-			"The cell to paint, counted in tiles across and down from the layer's origin.");
-	TW_SETTING(cells).shown_for<&self_type::at, CELLS>().help(
-			"The cells to paint. Press + for each one and give it as a Vector2i, two whole numbers across and down, or as text such as 3, 4. An Array variable of cells works too.");
-	TW_SETTING(mode).shown_for<&self_type::at, CELLS>().help(
-			"How the cells in the list join up. Connect joins each to every neighbour, and Path joins each only to the ones before and after it.");
-	TW_SETTING(terrain_set)
+	TW_SETTING(layer_path, "The TileMapLayer to paint. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(at, "Where to paint.");
+	TW_SETTING(at_node_path, "The node whose place to paint at. Leave empty for Self, the node this Machine works on.")
+			.shown_for<&self_type::at, A_NODE>();
+	TW_SETTING(cell_offset, "Paint the cell this many across and down from there. (0, 1) is the cell below.")
+			.shown_for<&self_type::at, A_NODE, THE_MOUSE>();
+	TW_SETTING(cell, "The cell to paint, counted in tiles across and down from the layer's origin.")
+			.shown_for<&self_type::at, A_CELL>();
+	TW_SETTING(cells,
+			"The cells to paint. Press + for each one and give it as a Vector2i, two whole numbers across and down, or as text such as 3, 4. An Array variable of cells works too.")
+			.shown_for<&self_type::at, CELLS>();
+	TW_SETTING(mode,
+			"How the cells in the list join up. Connect joins each to every neighbour, and Path joins each only to the ones before and after it.")
+			.shown_for<&self_type::at, CELLS>();
+	TW_SETTING(terrain_set,
+			"Which terrain set of the layer's tile set the terrain is in, counted from 0. Most tile sets have only one.")
+			.range("0,100,1,or_greater,hide_slider");
+	TW_SETTING(terrain, "Which terrain to paint, counted from 0 in the order the TileSet panel lists them.")
 			.range("0,100,1,or_greater,hide_slider")
-			.help("Which terrain set of the layer's tile set the terrain is in, counted from 0. Most tile sets have only one.");
-	TW_SETTING(terrain)
-			.range("0,100,1,or_greater,hide_slider")
-			.hidden_for<&self_type::erase, true>()
-			.help("Which terrain to paint, counted from 0 in the order the TileSet panel lists them.");
-	TW_SETTING(erase).help("Dig the cells out, leaving gaps, and let the tiles around them close their edges.");
+			.hidden_for<&self_type::erase, true>();
+	TW_SETTING(erase, "Dig the cells out, leaving gaps, and let the tiles around them close their edges.");
 
 	TW_METHOD(terrains_of, "tiles", "which_set");
 	TW_METHOD(_warn, "m", "index", "which", "layer", "item", DEFVAL(Variant()), DEFVAL(Variant()));

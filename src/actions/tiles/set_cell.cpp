@@ -10,7 +10,8 @@ using namespace godot;
 enum { NO_TILE_SET = 3, NO_SHEET, NO_TILE, NO_ALTERNATIVE };
 
 class TWSetCellAction : public TWMachineAction {
-	TW_KIND(TWSetCellAction, TWMachineAction)
+	TW_KIND(TWSetCellAction, TWMachineAction,
+			"Change the map while the game runs. Dig a tile out, build a bridge, open a hole under someone, or drop a block. It writes one cell of a TileMapLayer. The tile is picked by its picture from the layer's tile set. Put it at a node, such as under the player, or wherever the mouse points, for a building game.")
 
 	TW_ENUM(At, A_NODE, THE_MOUSE)
 
@@ -96,28 +97,24 @@ static void set_cell(Work<TWSetCellAction> &work) {
 TW_DESCRIBE(TWSetCellAction) {
 	kind.script("set_tile");
 	kind.key("set_cell");
-	kind.help(
-			"Change the map while the game runs. Dig a tile out, build a bridge, open a hole under someone, or drop a block. It writes one cell of a TileMapLayer. The tile is picked by its picture from the layer's tile set. Put it at a node, such as under the player, or wherever the mouse points, for a building game.");
 	kind.does<set_cell>();
 
-	TW_SETTING(layer_path).help("The TileMapLayer to change. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(at).help("Where to change the tile.");
-	TW_SETTING(at_node_path)
-			.shown_for<&self_type::at, A_NODE>()
-			.help("The node whose place to change the tile at. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(cell_offset).help("Change the cell this many across and down from there. (0, 1) is the cell below.");
-	TW_SETTING(erase).help("Take the tile away, leaving a gap.");
-	TW_SETTING(source)
+	TW_SETTING(layer_path, "The TileMapLayer to change. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(at, "Where to change the tile.");
+	TW_SETTING(at_node_path,
+			"The node whose place to change the tile at. Leave empty for Self, the node this Machine works on.")
+			.shown_for<&self_type::at, A_NODE>();
+	TW_SETTING(cell_offset, "Change the cell this many across and down from there. (0, 1) is the cell below.");
+	TW_SETTING(erase, "Take the tile away, leaving a gap.");
+	TW_SETTING(source, "Which tile sheet the new tile comes from. The Tile below picks it with the tile.")
 			.range("0,100,1,or_greater,hide_slider")
-			.shown_when([](const TWSetCellAction &) { return false; })
-			.help("Which tile sheet the new tile comes from. The Tile below picks it with the tile.");
-	TW_SETTING(tile_in_the_sheet)
-			.hidden_for<&self_type::erase, true>()
-			.help("The tile to put down, picked by its picture from the layer's tile set.");
-	TW_SETTING(alternative)
+			.shown_when([](const TWSetCellAction &) { return false; });
+	TW_SETTING(tile_in_the_sheet, "The tile to put down, picked by its picture from the layer's tile set.")
+			.hidden_for<&self_type::erase, true>();
+	TW_SETTING(alternative,
+			"Which alternative of that tile, for a tile set that has flipped or rotated versions. Leave it at 0 unless you set some up.")
 			.range("0,100,1,or_greater,hide_slider")
-			.hidden_for<&self_type::erase, true>()
-			.help("Which alternative of that tile, for a tile set that has flipped or rotated versions. Leave it at 0 unless you set some up.");
+			.hidden_for<&self_type::erase, true>();
 
 	TW_METHOD(_warn, "m", "index", "which", "node", DEFVAL(Variant()));
 }

@@ -17,7 +17,8 @@ static Lasting<TypedDictionary<int64_t, int64_t>> scenes_began;
 static void watch_scene_starts();
 
 class TWGetTimeAction : public TWMachineAction {
-	TW_KIND(TWGetTimeAction, TWMachineAction)
+	TW_KIND(TWGetTimeAction, TWMachineAction,
+			"Put a time into a variable. It can be how long the game has been running, how long this scene or this state has been going, the time of day on the player's clock, or how long the last frame took. Note the time a race starts and take it from the time it ends. Show the real time on a wristwatch in the game, turn the lights on in the evening, or move something by a speed times the frame's time. Since Startup and Since Scene Started are in real seconds, as Godot's Time.get_ticks_msec counts them. They carry on while the game is paused and are not slowed by Set Time Scale. In This State is the machine's own clock for the state, which stops while the game is paused and follows Set Time Scale, as the Timeout check's does. Timer counts a stopwatch in game time.")
 
 	TW_ENUM(What, SINCE_STARTUP, SINCE_SCENE_STARTED, IN_THIS_STATE, SYSTEM_TIME, DELTA)
 
@@ -197,22 +198,20 @@ static void read_time(Work<TWGetTimeAction> &work) {
 }
 
 TW_DESCRIBE(TWGetTimeAction) {
-	kind.help(
-			"Put a time into a variable. It can be how long the game has been running, how long this scene or this state has been going, the time of day on the player's clock, or how long the last frame took. Note the time a race starts and take it from the time it ends. Show the real time on a wristwatch in the game, turn the lights on in the evening, or move something by a speed times the frame's time. Since Startup and Since Scene Started are in real seconds, as Godot's Time.get_ticks_msec counts them. They carry on while the game is paused and are not slowed by Set Time Scale. In This State is the machine's own clock for the state, which stops while the game is paused and follows Set Time Scale, as the Timeout check's does. Timer counts a stopwatch in game time.");
 	kind.does<read_time>();
 
-	TW_SETTING(what).help("Which time to read.");
-	TW_SETTING(store_in).help(
+	TW_SETTING(what, "Which time to read.");
+	TW_SETTING(store_in,
 			"The variable the time goes into. It holds a float of seconds, or for System Time the time of day as text, such as 14:05:09.");
-	TW_SETTING(store_hour_in)
-			.shown_for<&self_type::what, SYSTEM_TIME>()
-			.help("For System Time, the int variable the hour goes into, from 0 to 23. Empty keeps nothing.");
-	TW_SETTING(store_minute_in)
-			.shown_for<&self_type::what, SYSTEM_TIME>()
-			.help("For System Time, the int variable the minute goes into, from 0 to 59. Empty keeps nothing.");
-	TW_SETTING(store_second_in)
-			.shown_for<&self_type::what, SYSTEM_TIME>()
-			.help("For System Time, the int variable the second goes into, from 0 to 59. Empty keeps nothing.");
+	TW_SETTING(
+			store_hour_in, "For System Time, the int variable the hour goes into, from 0 to 23. Empty keeps nothing.")
+			.shown_for<&self_type::what, SYSTEM_TIME>();
+	TW_SETTING(store_minute_in,
+			"For System Time, the int variable the minute goes into, from 0 to 59. Empty keeps nothing.")
+			.shown_for<&self_type::what, SYSTEM_TIME>();
+	TW_SETTING(store_second_in,
+			"For System Time, the int variable the second goes into, from 0 to 59. Empty keeps nothing.")
+			.shown_for<&self_type::what, SYSTEM_TIME>();
 
 	TW_METHOD(_scenes_began);
 }

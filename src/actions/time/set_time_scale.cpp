@@ -16,7 +16,8 @@ static double first_time_scale = 1;
 static std::map<int64_t, uint64_t> askers;
 
 class TWSetTimeScaleAction : public TWMachineAction {
-	TW_KIND(TWSetTimeScaleAction, TWMachineAction)
+	TW_KIND(TWSetTimeScaleAction, TWMachineAction,
+			"Speed the game up or slow it down, for a hit stop, a slow-motion finish or a pause. One is normal speed, zero is frozen.")
 
 	double time_scale = 1;
 	StringName time_scale_variable;
@@ -108,17 +109,13 @@ static void take_back(Work<TWSetTimeScaleAction> &work) {
 }
 
 TW_DESCRIBE(TWSetTimeScaleAction) {
-	kind.help(
-			"Speed the game up or slow it down, for a hit stop, a slow-motion finish or a pause. One is normal speed, zero is frozen.");
 	kind.does_once<change_speed>();
 	kind.exit<take_back>();
 
-	TW_SETTING(time_scale)
-			.range("0.0,4.0,0.05")
-			.help("How fast time runs. Zero freezes everything that follows the clock.");
-	TW_SETTING(time_scale_variable).help("Read it from this variable instead.");
-	TW_SETTING(restore_on_exit)
-			.help("Put it back when the state is left. Keeps a slow-motion state honest. When slow-downs overlap, the game goes back to the one still in force, and to its normal speed once the last has ended.");
+	TW_SETTING(time_scale, "How fast time runs. Zero freezes everything that follows the clock.").range("0.0,4.0,0.05");
+	TW_SETTING(time_scale_variable, "Read it from this variable instead.");
+	TW_SETTING(restore_on_exit,
+			"Put it back when the state is left. Keeps a slow-motion state honest. When slow-downs overlap, the game goes back to the one still in force, and to its normal speed once the last has ended.");
 
 	TW_METHOD(_in_force);
 }

@@ -12,7 +12,8 @@ using namespace godot;
 enum { NO_NODE, NO_LINE, OTHER_WORLD };
 
 class TWFollowPathAction : public TWMachineAction {
-	TW_KIND(TWFollowPathAction, TWMachineAction)
+	TW_KIND(TWFollowPathAction, TWMachineAction,
+			"Move a node along the line drawn in a Path2D or a Path3D, once, round and round, or back and forth. It suits a cart on rails, a moving platform or a camera ride. It starts at the beginning of the line each time.")
 
 	TW_ENUM(Going, ONCE, LOOP, PING_PONG)
 
@@ -140,19 +141,16 @@ static void start(Work<TWFollowPathAction> &work) {
 }
 
 TW_DESCRIBE(TWFollowPathAction) {
-	kind.help(
-			"Move a node along the line drawn in a Path2D or a Path3D, once, round and round, or back and forth. It suits a cart on rails, a moving platform or a camera ride. It starts at the beginning of the line each time.");
 	kind.enter<start>();
 	kind.update<follow>();
 
-	TW_SETTING(node_path).help("Node to move. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(path_path).help("The Path2D or Path3D whose line it follows.");
-	TW_SETTING(speed).amount().metres().help(
-			"How far along the line it goes in a second, in metres in 3D or pixels in 2D.");
-	TW_SETTING(going).help(
+	TW_SETTING(node_path, "Node to move. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(path_path, "The Path2D or Path3D whose line it follows.");
+	TW_SETTING(speed, "How far along the line it goes in a second, in metres in 3D or pixels in 2D.").amount().metres();
+	TW_SETTING(going,
 			"What it does at the end. Once stops and finishes, Loop starts again from the beginning, and Ping Pong turns back.");
-	TW_SETTING(turn_to_face).help("Turn it to face the way it moves.");
-	TW_SETTING(arrived_event).help("Event sent each time it reaches an end of the line. Empty sends nothing.");
-	TW_SETTING(store_progress_in)
-			.help("Store how far along it is in this variable, from 0 at the beginning to 1 at the end.");
+	TW_SETTING(turn_to_face, "Turn it to face the way it moves.");
+	TW_SETTING(arrived_event, "Event sent each time it reaches an end of the line. Empty sends nothing.");
+	TW_SETTING(
+			store_progress_in, "Store how far along it is in this variable, from 0 at the beginning to 1 at the end.");
 }

@@ -14,7 +14,8 @@ using namespace godot;
 enum { NO_NODE, NO_TARGET, NO_PLACE };
 
 class TWLookAtAction : public TWMachineAction {
-	TW_KIND(TWLookAtAction, TWMachineAction)
+	TW_KIND(TWLookAtAction, TWMachineAction,
+			"Turn a node to face another node, the mouse, a place or a direction, such as a turret that tracks the player. It finishes once it faces that way, and goes on following while the state runs.")
 
 	TW_ENUM(Face, A_NODE, THE_MOUSE, A_PLACE, A_DIRECTION)
 
@@ -168,27 +169,22 @@ static void look(Work<TWLookAtAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWLookAtAction) {
-	kind.help(
-			"Turn a node to face another node, the mouse, a place or a direction, such as a turret that tracks the player. It finishes once it faces that way, and goes on following while the state runs.");
 	kind.update<look>();
 
-	TW_SETTING(node_path).help("Node to turn. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(face).help("What it turns toward.");
-	TW_SETTING(look_at_path).shown_for<&self_type::face, A_NODE>().help("The node to face.");
-	TW_SETTING(place)
+	TW_SETTING(node_path, "Node to turn. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(face, "What it turns toward.");
+	TW_SETTING(look_at_path, "The node to face.").shown_for<&self_type::face, A_NODE>();
+	TW_SETTING(place, "The place in the world to face, with two numbers in a 2D game and three in a 3D one.")
 			.declared(Variant::VECTOR3)
 			.in_2d(Vector2())
-			.shown_for<&self_type::face, A_PLACE>()
-			.help("The place in the world to face, with two numbers in a 2D game and three in a 3D one.");
-	TW_SETTING(direction)
+			.shown_for<&self_type::face, A_PLACE>();
+	TW_SETTING(direction,
+			"The way to face, such as where a stick points. In 3D two numbers are a way along the ground. One shorter than 0.2 turns nothing.")
 			.declared(Variant::VECTOR2)
-			.shown_for<&self_type::face, A_DIRECTION>()
-			.help("The way to face, such as where a stick points. In 3D two numbers are a way along the ground. One shorter than 0.2 turns nothing.");
-	TW_SETTING(turn_speed)
-			.hint(PROPERTY_HINT_RANGE, String::utf8("0,720,0.1,or_greater,suffix:°,hide_slider"))
-			.help("Degrees it turns in a second. 0 turns it at once.");
-	TW_SETTING(tilt).help("In 3D, tip it up or down toward the target too. Off keeps it as upright as it is.");
-	TW_SETTING(finish_within_degrees)
-			.hint(PROPERTY_HINT_RANGE, String::utf8("0,180,0.1,suffix:°,hide_slider"))
-			.help("Finish when it faces the target to within this many degrees.");
+			.shown_for<&self_type::face, A_DIRECTION>();
+	TW_SETTING(turn_speed, "Degrees it turns in a second. 0 turns it at once.")
+			.hint(PROPERTY_HINT_RANGE, String::utf8("0,720,0.1,or_greater,suffix:°,hide_slider"));
+	TW_SETTING(tilt, "In 3D, tip it up or down toward the target too. Off keeps it as upright as it is.");
+	TW_SETTING(finish_within_degrees, "Finish when it faces the target to within this many degrees.")
+			.hint(PROPERTY_HINT_RANGE, String::utf8("0,180,0.1,suffix:°,hide_slider"));
 }

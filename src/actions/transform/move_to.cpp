@@ -5,7 +5,8 @@
 using namespace godot;
 
 class TWMoveToAction : public TWMachineAction {
-	TW_KIND(TWMoveToAction, TWMachineAction)
+	TW_KIND(TWMoveToAction, TWMachineAction,
+			"Move a node to a place, or by a distance, over time, then finish. It suits a lift, a sliding door or a panel that slides in. Works on a 2D node, a 3D one and a Control, and goes through whatever is in the way.")
 
 	NodePath node_path;
 	Variant to = Vector3();
@@ -59,20 +60,17 @@ static void step(Work<TWMoveToAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWMoveToAction) {
-	kind.help(
-			"Move a node to a place, or by a distance, over time, then finish. It suits a lift, a sliding door or a panel that slides in. Works on a 2D node, a 3D one and a Control, and goes through whatever is in the way.");
 	kind.enter<start>();
 	kind.update<step>();
 
-	TW_SETTING(node_path).help("Node to move. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(to)
+	TW_SETTING(node_path, "Node to move. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(to,
+			"The place in the world to end at, with two numbers in a 2D game and three in a 3D one. A node in a variable stands for where it is when the move starts.")
 			.declared(Variant::VECTOR3)
-			.in_2d(Vector2())
-			.help("The place in the world to end at, with two numbers in a 2D game and three in a 3D one. A node in a variable stands for where it is when the move starts.");
-	TW_SETTING(relative).help("Treat the place above as a distance from where the node starts.");
-	TW_SETTING(the_other_way)
-			.shown_for<&self_type::relative, true>()
-			.help("Only with Relative. Move the opposite way, so a door that slid open slides shut.");
-	TW_SETTING(duration).seconds().help("Seconds the move takes. Zero puts it there at once.");
-	TW_SETTING(smooth).help("Ease in and out. Off keeps a steady speed.");
+			.in_2d(Vector2());
+	TW_SETTING(relative, "Treat the place above as a distance from where the node starts.");
+	TW_SETTING(the_other_way, "Only with Relative. Move the opposite way, so a door that slid open slides shut.")
+			.shown_for<&self_type::relative, true>();
+	TW_SETTING(duration, "Seconds the move takes. Zero puts it there at once.").seconds();
+	TW_SETTING(smooth, "Ease in and out. Off keeps a steady speed.");
 }

@@ -8,7 +8,8 @@ using namespace godot;
 enum { NO_NODE, NO_LINE, OTHER_WORLD };
 
 class TWPathProgressAction : public TWMachineAction {
-	TW_KIND(TWPathProgressAction, TWMachineAction)
+	TW_KIND(TWPathProgressAction, TWMachineAction,
+			"Measure how far along the line of a Path2D or a Path3D a node is, and how far off it. It tells who leads a race, or when a car has left the road. It moves nothing, and keeps measuring while the state runs, unless Run Mode says Once.")
 
 	NodePath node_path;
 	NodePath path_path;
@@ -75,16 +76,14 @@ static void measure(Work<TWPathProgressAction> &work) {
 
 TW_DESCRIBE(TWPathProgressAction) {
 	kind.script("distance_along_path");
-	kind.help(
-			"Measure how far along the line of a Path2D or a Path3D a node is, and how far off it. It tells who leads a race, or when a car has left the road. It moves nothing, and keeps measuring while the state runs, unless Run Mode says Once.");
 	kind.does<measure>();
 
-	TW_SETTING(node_path).help("Node to measure. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(path_path).help("The Path2D or Path3D to measure along.");
-	TW_SETTING(store_distance_in)
-			.help("Store the distance along the line, from its beginning to the point nearest the node.");
-	TW_SETTING(store_share_in).help("Store that distance as a share of the whole line, from 0 to 1.");
-	TW_SETTING(store_point_in).help("Store the nearest point of the line, as a place in the world.");
-	TW_SETTING(store_direction_in).help("Store the way the line runs at that point.");
-	TW_SETTING(store_off_by_in).help("Store how far the node is from the line.");
+	TW_SETTING(node_path, "Node to measure. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(path_path, "The Path2D or Path3D to measure along.");
+	TW_SETTING(
+			store_distance_in, "Store the distance along the line, from its beginning to the point nearest the node.");
+	TW_SETTING(store_share_in, "Store that distance as a share of the whole line, from 0 to 1.");
+	TW_SETTING(store_point_in, "Store the nearest point of the line, as a place in the world.");
+	TW_SETTING(store_direction_in, "Store the way the line runs at that point.");
+	TW_SETTING(store_off_by_in, "Store how far the node is from the line.");
 }

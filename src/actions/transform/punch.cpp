@@ -11,7 +11,8 @@ using namespace godot;
 enum { NO_NODE, KEEPS_ITS_SIZE, NO_TIME };
 
 class TWPunchAction : public TWMachineAction {
-	TW_KIND(TWPunchAction, TWMachineAction)
+	TW_KIND(TWPunchAction, TWMachineAction,
+			"Kick a node's position, rotation or scale and let it spring back to where it was, wobbling as it settles. Think of a coin that squashes and stretches as it is picked up, an enemy that shudders when it is hit, or a button that bounces when it is pressed. Works on a 2D node, a 3D one and a Control. The kick is added to whatever the node is doing and taken off again as it springs back, the way Godot's Tween eases with its Elastic transition, so a character still walks while it shudders and two punches close together add up and never fight. It always ends where it began, even when the state is left part way. A Control whose pivot has not been moved grows and turns about its middle rather than its top left corner.")
 
 	TW_ENUM(What, POSITION, ROTATION, SCALE)
 
@@ -122,19 +123,16 @@ static void settle(Work<TWPunchAction> &work) {
 }
 
 TW_DESCRIBE(TWPunchAction) {
-	kind.help(
-			"Kick a node's position, rotation or scale and let it spring back to where it was, wobbling as it settles. Think of a coin that squashes and stretches as it is picked up, an enemy that shudders when it is hit, or a button that bounces when it is pressed. Works on a 2D node, a 3D one and a Control. The kick is added to whatever the node is doing and taken off again as it springs back, the way Godot's Tween eases with its Elastic transition, so a character still walks while it shudders and two punches close together add up and never fight. It always ends where it began, even when the state is left part way. A Control whose pivot has not been moved grows and turns about its middle rather than its top left corner.");
 	kind.enter<punch>();
 	kind.exit<settle>();
 
-	TW_SETTING(node_path).help("Node to punch. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(what).help(
-			"What to kick. Position knocks it aside, Rotation twists it, and Scale squashes or stretches it.");
-	TW_SETTING(amount)
+	TW_SETTING(node_path, "Node to punch. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(what, "What to kick. Position knocks it aside, Rotation twists it, and Scale squashes or stretches it.");
+	TW_SETTING(amount,
+			"How big the kick is. For Scale, how much to add to its size. (0.3, -0.3) makes it 30% wider and 30% shorter for a moment. For Position, how far to knock it, in metres in 3D or pixels in 2D. For Rotation, degrees. A 2D node or a Control uses the first number, and a 3D node tips, turns and rolls by all three.")
 			.declared(Variant::VECTOR3)
-			.in_2d(Vector2(0.3, 0.3))
-			.help("How big the kick is. For Scale, how much to add to its size. (0.3, -0.3) makes it 30% wider and 30% shorter for a moment. For Position, how far to knock it, in metres in 3D or pixels in 2D. For Rotation, degrees. A 2D node or a Control uses the first number, and a 3D node tips, turns and rolls by all three.");
-	TW_SETTING(duration).seconds().help("Seconds it takes to spring back and settle. Longer wobbles for longer.");
-	TW_SETTING(wait_for_end)
-			.help("Finish only once it has settled. Off finishes at once and lets it wobble on, even after the state is left.");
+			.in_2d(Vector2(0.3, 0.3));
+	TW_SETTING(duration, "Seconds it takes to spring back and settle. Longer wobbles for longer.").seconds();
+	TW_SETTING(wait_for_end,
+			"Finish only once it has settled. Off finishes at once and lets it wobble on, even after the state is left.");
 }

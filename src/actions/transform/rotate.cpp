@@ -10,7 +10,8 @@
 using namespace godot;
 
 class TWRotateAction : public TWMachineAction {
-	TW_KIND(TWRotateAction, TWMachineAction)
+	TW_KIND(TWRotateAction, TWMachineAction,
+			"Keep a node turning at a steady speed while the state runs, such as a coin, a fan or a saw blade. The state doesn't wait for it.")
 
 	NodePath node_path;
 	double degrees_per_second = 90;
@@ -112,20 +113,16 @@ static void turn(Work<TWRotateAction> &work, double delta) {
 
 TW_DESCRIBE(TWRotateAction) {
 	kind.script("keep_turning");
-	kind.help(
-			"Keep a node turning at a steady speed while the state runs, such as a coin, a fan or a saw blade. The state doesn't wait for it.");
 	kind.does_once<start>();
 	kind.update<turn>();
 
 	const auto in_2d = [](const TWRotateAction &action) { return may_be_for_2d(&action); };
 	const auto in_3d = [](const TWRotateAction &action) { return may_be_for_3d(&action); };
-	TW_SETTING(node_path).help("Node to turn. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(degrees_per_second)
-			.shown_when(in_2d)
-			.help("For a 2D node or a Control, how fast it turns clockwise. Below 0 turns it the other way.");
-	TW_SETTING(tip_per_second).shown_when(in_3d).help("For a 3D node, degrees a second about X, as a wheel rolls.");
-	TW_SETTING(turn_per_second).shown_when(in_3d).help("For a 3D node, degrees a second about Y, as a coin spins.");
-	TW_SETTING(roll_per_second)
-			.shown_when(in_3d)
-			.help("For a 3D node, degrees a second about Z, as a propeller turns.");
+	TW_SETTING(node_path, "Node to turn. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(degrees_per_second,
+			"For a 2D node or a Control, how fast it turns clockwise. Below 0 turns it the other way.")
+			.shown_when(in_2d);
+	TW_SETTING(tip_per_second, "For a 3D node, degrees a second about X, as a wheel rolls.").shown_when(in_3d);
+	TW_SETTING(turn_per_second, "For a 3D node, degrees a second about Y, as a coin spins.").shown_when(in_3d);
+	TW_SETTING(roll_per_second, "For a 3D node, degrees a second about Z, as a propeller turns.").shown_when(in_3d);
 }

@@ -7,7 +7,8 @@
 using namespace godot;
 
 class TWRotateToAction : public TWMachineAction {
-	TW_KIND(TWRotateToAction, TWMachineAction)
+	TW_KIND(TWRotateToAction, TWMachineAction,
+			"Turn a node to an angle, or by one, over time, then finish. It suits a door on its hinge, a lever or a chest's lid. To an angle it takes the shortest way round. On Every Frame it keeps the node at the angle, such as a needle that follows a variable.")
 
 	NodePath node_path;
 	double angle = 0;
@@ -128,22 +129,18 @@ static void step(Work<TWRotateToAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWRotateToAction) {
-	kind.help(
-			"Turn a node to an angle, or by one, over time, then finish. It suits a door on its hinge, a lever or a chest's lid. To an angle it takes the shortest way round. On Every Frame it keeps the node at the angle, such as a needle that follows a variable.");
 	kind.enter<start>();
 	kind.update<step>();
 
 	const auto in_2d = [](const TWRotateToAction &action) { return may_be_for_2d(&action); };
 	const auto in_3d = [](const TWRotateToAction &action) { return may_be_for_3d(&action); };
 	const auto turns_once = [](const TWRotateToAction &action) { return !action.repeats(); };
-	TW_SETTING(node_path).help("Node to turn. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(angle).shown_when(in_2d).help(
-			"For a 2D node or a Control, the angle in degrees. 0 faces right and 90 faces down.");
-	TW_SETTING(tip).shown_when(in_3d).help("For a 3D node, degrees about X, as a head nods.");
-	TW_SETTING(turn).shown_when(in_3d).help("For a 3D node, degrees about Y, as a door swings.");
-	TW_SETTING(roll).shown_when(in_3d).help("For a 3D node, degrees about Z, as a plane banks.");
-	TW_SETTING(relative)
-			.shown_when(turns_once)
-			.help("Turn by this much from where it starts. 360 is a full circle then.");
-	TW_SETTING(duration).seconds().shown_when(turns_once).help("Seconds the turn takes. Zero turns it at once.");
+	TW_SETTING(node_path, "Node to turn. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(angle, "For a 2D node or a Control, the angle in degrees. 0 faces right and 90 faces down.")
+			.shown_when(in_2d);
+	TW_SETTING(tip, "For a 3D node, degrees about X, as a head nods.").shown_when(in_3d);
+	TW_SETTING(turn, "For a 3D node, degrees about Y, as a door swings.").shown_when(in_3d);
+	TW_SETTING(roll, "For a 3D node, degrees about Z, as a plane banks.").shown_when(in_3d);
+	TW_SETTING(relative, "Turn by this much from where it starts. 360 is a full circle then.").shown_when(turns_once);
+	TW_SETTING(duration, "Seconds the turn takes. Zero turns it at once.").seconds().shown_when(turns_once);
 }

@@ -7,7 +7,8 @@ using namespace godot;
 enum { NO_NODE, KEEPS_ITS_SIZE, BY_ZERO };
 
 class TWScaleToAction : public TWMachineAction {
-	TW_KIND(TWScaleToAction, TWMachineAction)
+	TW_KIND(TWScaleToAction, TWMachineAction,
+			"Grow or shrink a node to a size over time, then finish. It suits a pickup that swells as it appears, an enemy that shrinks away as it dies, a character squashed flat as it lands, or a button that grows under the pointer. Works on a 2D node, a 3D one and a Control. The size is the node's own Scale, as the Inspector shows it. 1 is the size it was made at, 2 twice that, and 0.5 half. A Control whose pivot has not been moved grows about its middle rather than its top left corner.")
 
 	NodePath node_path;
 	Variant to = Vector3(1, 1, 1);
@@ -73,21 +74,19 @@ static void step(Work<TWScaleToAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWScaleToAction) {
-	kind.help(
-			"Grow or shrink a node to a size over time, then finish. It suits a pickup that swells as it appears, an enemy that shrinks away as it dies, a character squashed flat as it lands, or a button that grows under the pointer. Works on a 2D node, a 3D one and a Control. The size is the node's own Scale, as the Inspector shows it. 1 is the size it was made at, 2 twice that, and 0.5 half. A Control whose pivot has not been moved grows about its middle rather than its top left corner.");
 	kind.enter<start>();
 	kind.update<step>();
 
-	TW_SETTING(node_path).help("Node to scale. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(to)
+	TW_SETTING(node_path, "Node to scale. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(to,
+			"The scale to end at, with two numbers in a 2D game and three in a 3D one, one for each direction. A single number scales it the same way in every direction.")
 			.declared(Variant::VECTOR3)
-			.in_2d(Vector2(1, 1))
-			.help("The scale to end at, with two numbers in a 2D game and three in a 3D one, one for each direction. A single number scales it the same way in every direction.");
-	TW_SETTING(relative).help(
+			.in_2d(Vector2(1, 1));
+	TW_SETTING(relative,
 			"Treat the scale above as a multiple of the size the node starts at, so 2 doubles it and 0.5 halves it.");
-	TW_SETTING(the_other_way)
-			.shown_for<&self_type::relative, true>()
-			.help("Only with Relative. Divide by it, so a node that was doubled comes back to the size it was.");
-	TW_SETTING(duration).seconds().help("Seconds the change takes. Zero changes it at once.");
-	TW_SETTING(smooth).help("Ease in and out. Off keeps a steady speed.");
+	TW_SETTING(the_other_way,
+			"Only with Relative. Divide by it, so a node that was doubled comes back to the size it was.")
+			.shown_for<&self_type::relative, true>();
+	TW_SETTING(duration, "Seconds the change takes. Zero changes it at once.").seconds();
+	TW_SETTING(smooth, "Ease in and out. Off keeps a steady speed.");
 }

@@ -10,7 +10,8 @@ using namespace godot;
 enum { NO_NODE, NOWHERE_TO_STORE };
 
 class TWToGlobalAction : public TWMachineAction {
-	TW_KIND(TWToGlobalAction, TWMachineAction)
+	TW_KIND(TWToGlobalAction, TWMachineAction,
+			"Turn a place in a node's own space into a place in the world, the way Godot's to_global does. It finds the spot two metres in front of a gun where a bullet should start, a point just above a character's head, or a place beside a door to walk to. The place is measured from the node itself, along its own directions, so the answer follows the node as it moves, turns and grows. Works on a 2D node, a 3D one and a Control. To Local turns it back. In 3D a node's forward is along minus Z, so two metres in front of it is (0, 0, -2). In 2D, right is plus X and down is plus Y.")
 
 	NodePath node_path;
 	Variant local_point = Vector3();
@@ -45,16 +46,14 @@ static void convert(Work<TWToGlobalAction> &work) {
 }
 
 TW_DESCRIBE(TWToGlobalAction) {
-	kind.help(
-			"Turn a place in a node's own space into a place in the world, the way Godot's to_global does. It finds the spot two metres in front of a gun where a bullet should start, a point just above a character's head, or a place beside a door to walk to. The place is measured from the node itself, along its own directions, so the answer follows the node as it moves, turns and grows. Works on a 2D node, a 3D one and a Control. To Local turns it back. In 3D a node's forward is along minus Z, so two metres in front of it is (0, 0, -2). In 2D, right is plus X and down is plus Y.");
 	kind.does<convert>();
 
-	TW_SETTING(node_path).help(
+	TW_SETTING(node_path,
 			"The node whose own space the place is in. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(local_point)
+	TW_SETTING(local_point,
+			"The place in the node's own space, with two numbers in a 2D game and three in a 3D one. (0, 0, -2) is two metres in front of a 3D node, and (0, 0) is the node itself.")
 			.declared(Variant::VECTOR3)
-			.in_2d(Vector2())
-			.help("The place in the node's own space, with two numbers in a 2D game and three in a 3D one. (0, 0, -2) is two metres in front of a 3D node, and (0, 0) is the node itself.");
-	TW_SETTING(store_in).help(
+			.in_2d(Vector2());
+	TW_SETTING(store_in,
 			"The variable the place in the world goes into. Move To, Look At or Spawn can use it from there.");
 }

@@ -10,7 +10,8 @@ using namespace godot;
 enum { NO_NODE, SQUASHED, NOWHERE_TO_STORE };
 
 class TWToLocalAction : public TWMachineAction {
-	TW_KIND(TWToLocalAction, TWMachineAction)
+	TW_KIND(TWToLocalAction, TWMachineAction,
+			"Turn a place in the world into a place in a node's own space, the way Godot's to_local does. It tells how far in front of the player an enemy is, whether a click landed left or right of a turret, or where on a moving platform something is standing. The answer is measured from the node itself, along its own directions, so it follows the node as it moves, turns and grows. Works on a 2D node, a 3D one and a Control. To Global turns it back. In 3D a node's forward is along minus Z, so something in front of it comes out with a Z below 0. In 2D, right is plus X and down is plus Y.")
 
 	NodePath node_path;
 	Variant global_point = Vector3();
@@ -76,15 +77,13 @@ static void convert(Work<TWToLocalAction> &work) {
 }
 
 TW_DESCRIBE(TWToLocalAction) {
-	kind.help(
-			"Turn a place in the world into a place in a node's own space, the way Godot's to_local does. It tells how far in front of the player an enemy is, whether a click landed left or right of a turret, or where on a moving platform something is standing. The answer is measured from the node itself, along its own directions, so it follows the node as it moves, turns and grows. Works on a 2D node, a 3D one and a Control. To Global turns it back. In 3D a node's forward is along minus Z, so something in front of it comes out with a Z below 0. In 2D, right is plus X and down is plus Y.");
 	kind.does<convert>();
 
-	TW_SETTING(node_path).help(
-			"The node whose own space to measure in. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(global_point)
+	TW_SETTING(
+			node_path, "The node whose own space to measure in. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(global_point,
+			"The place in the world, with two numbers in a 2D game and three in a 3D one. Press Var to read it from a variable. A node in one stands for where it is.")
 			.declared(Variant::VECTOR3)
-			.in_2d(Vector2())
-			.help("The place in the world, with two numbers in a 2D game and three in a 3D one. Press Var to read it from a variable. A node in one stands for where it is.");
-	TW_SETTING(store_in).help("The variable the place in the node's own space goes into.");
+			.in_2d(Vector2());
+	TW_SETTING(store_in, "The variable the place in the node's own space goes into.");
 }

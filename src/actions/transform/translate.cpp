@@ -13,7 +13,8 @@
 using namespace godot;
 
 class TWTranslateAction : public TWMachineAction {
-	TW_KIND(TWTranslateAction, TWMachineAction)
+	TW_KIND(TWTranslateAction, TWMachineAction,
+			"Keep a node moving while the state runs, forward or in one direction, such as a bullet, a cloud or the credits. A body is given a velocity, so walls still stop it. The state doesn't wait for it.")
 
 	TW_ENUM(Way, FORWARD, A_DIRECTION)
 
@@ -110,18 +111,15 @@ static void stop(Work<TWTranslateAction> &work) {
 
 TW_DESCRIBE(TWTranslateAction) {
 	kind.script("keep_moving");
-	kind.help(
-			"Keep a node moving while the state runs, forward or in one direction, such as a bullet, a cloud or the credits. A body is given a velocity, so walls still stop it. The state doesn't wait for it.");
 	kind.does_once<start>();
 	kind.update<keep_moving>();
 	kind.exit<stop>();
 
-	TW_SETTING(node_path).help("Node to move. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(way).help(
-			"Forward is the way the node faces. A Control faces no way, and always goes by the direction.");
-	TW_SETTING(direction)
+	TW_SETTING(node_path, "Node to move. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(way, "Forward is the way the node faces. A Control faces no way, and always goes by the direction.");
+	TW_SETTING(direction,
+			"The way to go, with two numbers in a 2D game and three in a 3D one. How long it is doesn't matter.")
 			.declared(Variant::VECTOR2)
-			.shown_for<&self_type::way, A_DIRECTION>()
-			.help("The way to go, with two numbers in a 2D game and three in a 3D one. How long it is doesn't matter.");
-	TW_SETTING(speed).amount().metres().help("How far it goes in a second, in metres in 3D or pixels in 2D.");
+			.shown_for<&self_type::way, A_DIRECTION>();
+	TW_SETTING(speed, "How far it goes in a second, in metres in 3D or pixels in 2D.").amount().metres();
 }

@@ -8,7 +8,8 @@ using namespace godot;
 enum { NO_VARIABLE, UNFIT_VARIABLE };
 
 class TWGetFocusAction : public TWMachineAction {
-	TW_KIND(TWGetFocusAction, TWMachineAction)
+	TW_KIND(TWGetFocusAction, TWMachineAction,
+			"Store the Control that has the focus, such as the button a pad has moved to. The variable holds nothing while none has it.")
 
 	StringName store_in = "focused";
 
@@ -44,9 +45,7 @@ static void get_focus(Work<TWGetFocusAction> &work) {
 }
 
 TW_DESCRIBE(TWGetFocusAction) {
-	kind.help(
-			"Store the Control that has the focus, such as the button a pad has moved to. The variable holds nothing while none has it.");
 	kind.does<get_focus>();
 
-	TW_SETTING(store_in).help("The Node variable the Control goes into.");
+	TW_SETTING(store_in, "The Node variable the Control goes into.");
 }

@@ -10,7 +10,8 @@ using namespace godot;
 enum { NO_NODE, NO_WORDS, NO_VARIABLE, UNFIT_VARIABLE };
 
 class TWGetTextAction : public TWMachineAction {
-	TW_KIND(TWGetTextAction, TWMachineAction)
+	TW_KIND(TWGetTextAction, TWMachineAction,
+			"Copy the words of a LineEdit, a Label or another node with words into a variable, such as the name the player has typed. A RichTextLabel gives its words without their tags.")
 
 	NodePath node_path;
 	StringName store_in;
@@ -52,12 +53,9 @@ static void get_text(Work<TWGetTextAction> &work) {
 }
 
 TW_DESCRIBE(TWGetTextAction) {
-	kind.help(
-			"Copy the words of a LineEdit, a Label or another node with words into a variable, such as the name the player has typed. A RichTextLabel gives its words without their tags.");
 	kind.does<get_text>();
 
-	TW_SETTING(node_path)
-			.hint(PROPERTY_HINT_NODE_PATH_VALID_TYPES, nodes_with_words)
-			.help("The node to read. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(store_in).help("The String variable the words go into.");
+	TW_SETTING(node_path, "The node to read. Leave empty for Self, the node this Machine works on.")
+			.hint(PROPERTY_HINT_NODE_PATH_VALID_TYPES, nodes_with_words);
+	TW_SETTING(store_in, "The String variable the words go into.");
 }

@@ -9,7 +9,8 @@ using namespace godot;
 enum { NO_NODE, NO_RANGE, GOES_NOWHERE, UNFIT_VARIABLE };
 
 class TWGetValueAction : public TWMachineAction {
-	TW_KIND(TWGetValueAction, TWMachineAction)
+	TW_KIND(TWGetValueAction, TWMachineAction,
+			"Store the value of a slider, a SpinBox or another Range in a variable, such as the volume in a settings menu. While the state runs, every change is stored too and can send an event.")
 
 	NodePath node_path;
 	StringName store_in;
@@ -76,14 +77,11 @@ static void start(Work<TWGetValueAction> &work) {
 }
 
 TW_DESCRIBE(TWGetValueAction) {
-	kind.help(
-			"Store the value of a slider, a SpinBox or another Range in a variable, such as the volume in a settings menu. While the state runs, every change is stored too and can send an event.");
 	kind.does_once<start>();
 	kind.exit<stop_listening>();
 
-	TW_SETTING(node_path)
-			.hint(PROPERTY_HINT_NODE_PATH_VALID_TYPES, "Range")
-			.help("The slider, box or bar to read. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(store_in).help("The variable the value goes into.");
-	TW_SETTING(value_changed_event).help("Sent with the new value each time it changes. Empty sends nothing.");
+	TW_SETTING(node_path, "The slider, box or bar to read. Leave empty for Self, the node this Machine works on.")
+			.hint(PROPERTY_HINT_NODE_PATH_VALID_TYPES, "Range");
+	TW_SETTING(store_in, "The variable the value goes into.");
+	TW_SETTING(value_changed_event, "Sent with the new value each time it changes. Empty sends nothing.");
 }

@@ -8,7 +8,8 @@ using namespace godot;
 enum { NO_CONTROL, NO_NODE, TAKES_NO_FOCUS };
 
 class TWGrabFocusAction : public TWMachineAction {
-	TW_KIND(TWGrabFocusAction, TWMachineAction)
+	TW_KIND(TWGrabFocusAction, TWMachineAction,
+			"Put the focus on a button, a slider or a text box, so that a menu can be worked with a pad or the arrow keys as soon as it opens. A list that scrolls brings it into view.")
 
 	NodePath node_path;
 	bool release_instead = false;
@@ -81,15 +82,13 @@ static void grab_focus(Work<TWGrabFocusAction> &work) {
 
 TW_DESCRIBE(TWGrabFocusAction) {
 	kind.script("focus_control");
-	kind.help(
-			"Put the focus on a button, a slider or a text box, so that a menu can be worked with a pad or the arrow keys as soon as it opens. A list that scrolls brings it into view.");
 	kind.does_once<grab_focus>();
 
-	TW_SETTING(node_path).help("The Control to focus. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(release_instead).help("Take the focus away from it instead.");
-	TW_SETTING(pad_presses_buttons)
-			.hidden_for<&self_type::release_instead, true>()
-			.help("Let the pad's bottom button press the focused button, as Enter and Space do. It lasts while the game runs, and changes nothing when the Input Map already has a pad button for accepting.");
+	TW_SETTING(node_path, "The Control to focus. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(release_instead, "Take the focus away from it instead.");
+	TW_SETTING(pad_presses_buttons,
+			"Let the pad's bottom button press the focused button, as Enter and Space do. It lasts while the game runs, and changes nothing when the Input Map already has a pad button for accepting.")
+			.hidden_for<&self_type::release_instead, true>();
 
 	TW_METHOD(_warn_focus, "m", "which", "node");
 }

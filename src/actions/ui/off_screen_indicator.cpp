@@ -10,7 +10,8 @@ using namespace godot;
 enum { NO_CONTROL, NO_MARKER, NOTHING_PICKED, NO_TARGET };
 
 class TWOffScreenIndicatorAction : public TWMachineAction {
-	TW_KIND(TWOffScreenIndicatorAction, TWMachineAction)
+	TW_KIND(TWOffScreenIndicatorAction, TWMachineAction,
+			"Keep a marker on the screen over something in the world, such as an arrow over the next objective, a name or a health bar over a character, or a \"!\" over someone to talk to. When the thing is off the screen the marker waits at the edge nearest it, turned to point at it, so the player always knows which way to go. The marker is any Control you make, such as a TextureRect with an arrow.")
 
 	NodePath marker_path;
 	NodePath target_path;
@@ -218,33 +219,28 @@ static void put_away(MarkerWork &work) {
 
 TW_DESCRIBE(TWOffScreenIndicatorAction) {
 	kind.script("screen_marker");
-	kind.help(
-			"Keep a marker on the screen over something in the world, such as an arrow over the next objective, a name or a health bar over a character, or a \"!\" over someone to talk to. When the thing is off the screen the marker waits at the edge nearest it, turned to point at it, so the player always knows which way to go. The marker is any Control you make, such as a TextureRect with an arrow.");
 	kind.finishes_and_does<start>();
 	kind.update<follow>();
 	kind.exit<put_away>();
 
 	const auto off_the_ring = [](const self_type &action) { return !action.around_the_middle; };
-	TW_SETTING(marker_path)
-			.help("The marker, which is a Control in your HUD. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(target_path).help("What it marks.");
-	TW_SETTING(lift)
-			.shown_when(off_the_ring)
-			.help("Move the marker this far above the thing, in pixels on the screen, so it sits above a head.");
-	TW_SETTING(edge_margin)
+	TW_SETTING(marker_path,
+			"The marker, which is a Control in your HUD. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(target_path, "What it marks.");
+	TW_SETTING(lift, "Move the marker this far above the thing, in pixels on the screen, so it sits above a head.")
+			.shown_when(off_the_ring);
+	TW_SETTING(edge_margin, "Keep it this far in from the screen's edge when the thing is off screen, in pixels.")
 			.amount()
-			.shown_when(off_the_ring)
-			.help("Keep it this far in from the screen's edge when the thing is off screen, in pixels.");
-	TW_SETTING(point_when_off_screen)
-			.shown_when(off_the_ring)
-			.help("Turn the marker to point at the thing while it waits at the edge. Its picture should point right.");
-	TW_SETTING(only_when_off_screen)
-			.shown_when(off_the_ring)
-			.help("Hide the marker while the thing is on the screen, for a marker that only shows the way to something out of sight.");
-	TW_SETTING(around_the_middle)
-			.help("Keep the marker on a ring round the middle of the screen, turned to point the way the thing is. In front is up and behind is down. For a damage direction arrow, showing where a shot came from.");
-	TW_SETTING(radius)
+			.shown_when(off_the_ring);
+	TW_SETTING(point_when_off_screen,
+			"Turn the marker to point at the thing while it waits at the edge. Its picture should point right.")
+			.shown_when(off_the_ring);
+	TW_SETTING(only_when_off_screen,
+			"Hide the marker while the thing is on the screen, for a marker that only shows the way to something out of sight.")
+			.shown_when(off_the_ring);
+	TW_SETTING(around_the_middle,
+			"Keep the marker on a ring round the middle of the screen, turned to point the way the thing is. In front is up and behind is down. For a damage direction arrow, showing where a shot came from.");
+	TW_SETTING(radius, "How far from the middle of the screen the ring is, in pixels.")
 			.range("0,1000,1,or_greater,hide_slider")
-			.shown_for<&self_type::around_the_middle, true>()
-			.help("How far from the middle of the screen the ring is, in pixels.");
+			.shown_for<&self_type::around_the_middle, true>();
 }

@@ -9,7 +9,8 @@ using namespace godot;
 enum { NO_NODE, NO_LIST, NO_ITEMS, GOES_NOWHERE, NO_SUCH_ITEM, UNFIT_VARIABLE };
 
 class TWOptionButtonAction : public TWMachineAction {
-	TW_KIND(TWOptionButtonAction, TWMachineAction)
+	TW_KIND(TWOptionButtonAction, TWMachineAction,
+			"Fill, clear, read or set a drop-down list, such as the difficulty in a settings menu. While the state runs, each item the player picks is stored and can send an event.")
 
 	TW_ENUM(Mode, ADD_ITEMS, CLEAR, GET_SELECTED, SELECT)
 
@@ -164,25 +165,19 @@ static void start(OptionWork &work) {
 }
 
 TW_DESCRIBE(TWOptionButtonAction) {
-	kind.help(
-			"Fill, clear, read or set a drop-down list, such as the difficulty in a settings menu. While the state runs, each item the player picks is stored and can send an event.");
 	kind.does_once<start>();
 	kind.exit<stop_listening>();
 
-	TW_SETTING(node_path)
-			.hint(PROPERTY_HINT_NODE_PATH_VALID_TYPES, "OptionButton")
-			.help("The list. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(mode).help("What to do with the list. Whichever it is, the item picked is stored afterwards.");
-	TW_SETTING(items).shown_for<&self_type::mode, ADD_ITEMS>().help("The items to add, in their order.");
-	TW_SETTING(clear_first)
-			.shown_for<&self_type::mode, ADD_ITEMS>()
-			.help("Take out the items that the list has first.");
-	TW_SETTING(selected)
+	TW_SETTING(node_path, "The list. Leave empty for Self, the node this Machine works on.")
+			.hint(PROPERTY_HINT_NODE_PATH_VALID_TYPES, "OptionButton");
+	TW_SETTING(mode, "What to do with the list. Whichever it is, the item picked is stored afterwards.");
+	TW_SETTING(items, "The items to add, in their order.").shown_for<&self_type::mode, ADD_ITEMS>();
+	TW_SETTING(clear_first, "Take out the items that the list has first.").shown_for<&self_type::mode, ADD_ITEMS>();
+	TW_SETTING(selected, "The item to select, counting from 0. -1 selects nothing.")
 			.range("-1,100,1,or_greater,hide_slider")
-			.shown_for<&self_type::mode, SELECT>()
-			.help("The item to select, counting from 0. -1 selects nothing.");
-	TW_SETTING(store_in).help(
+			.shown_for<&self_type::mode, SELECT>();
+	TW_SETTING(store_in,
 			"The variable the number of the item picked goes into, counting from 0, and -1 for none. Empty stores nothing.");
-	TW_SETTING(store_text_in).help("The String variable the words of the item picked go into. Empty stores nothing.");
-	TW_SETTING(item_selected_event).help("Sent with the item's number when the player picks one. Empty sends nothing.");
+	TW_SETTING(store_text_in, "The String variable the words of the item picked go into. Empty stores nothing.");
+	TW_SETTING(item_selected_event, "Sent with the item's number when the player picks one. Empty sends nothing.");
 }

@@ -7,7 +7,8 @@ using namespace godot;
 enum { NO_NODE, NO_BUTTON, UNFIT_VARIABLE };
 
 class TWSetDisabledAction : public TWMachineAction {
-	TW_KIND(TWSetDisabledAction, TWMachineAction)
+	TW_KIND(TWSetDisabledAction, TWMachineAction,
+			"Grey a button out, or make it usable again, such as Continue while there is no saved game.")
 
 	NodePath node_path;
 	bool button_disabled = true;
@@ -53,14 +54,11 @@ static void grey_out(Work<TWSetDisabledAction> &work) {
 }
 
 TW_DESCRIBE(TWSetDisabledAction) {
-	kind.help("Grey a button out, or make it usable again, such as Continue while there is no saved game.");
 	kind.does<grey_out>();
 
-	TW_SETTING(node_path)
-			.hint(PROPERTY_HINT_NODE_PATH_VALID_TYPES, "BaseButton")
-			.help("The button. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(button_disabled)
-			.help("On greys it out, off makes it usable. Read from a variable on Every Frame, the button follows the variable.");
-	TW_SETTING(store_in).help(
-			"The bool variable that is told whether the button is greyed out now. Empty stores nothing.");
+	TW_SETTING(node_path, "The button. Leave empty for Self, the node this Machine works on.")
+			.hint(PROPERTY_HINT_NODE_PATH_VALID_TYPES, "BaseButton");
+	TW_SETTING(button_disabled,
+			"On greys it out, off makes it usable. Read from a variable on Every Frame, the button follows the variable.");
+	TW_SETTING(store_in, "The bool variable that is told whether the button is greyed out now. Empty stores nothing.");
 }

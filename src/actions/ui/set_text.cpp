@@ -9,7 +9,8 @@ using namespace godot;
 enum { CANNOT_REVEAL, NO_NODE, NO_WORDS };
 
 class TWSetTextAction : public TWMachineAction {
-	TW_KIND(TWSetTextAction, TWMachineAction)
+	TW_KIND(TWSetTextAction, TWMachineAction,
+			"Write a line on a Label, a Button or another node with words, such as a score that follows its variable. It keeps the line up to date while the state runs, unless Run Mode says Once, and can type it out a letter at a time.")
 
 	NodePath node_path;
 	String text = "Score: {score}";
@@ -129,23 +130,19 @@ static void go_on(Work<TWSetTextAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWSetTextAction) {
-	kind.help(
-			"Write a line on a Label, a Button or another node with words, such as a score that follows its variable. It keeps the line up to date while the state runs, unless Run Mode says Once, and can type it out a letter at a time.");
 	kind.enter<start>();
 	kind.update<go_on>();
 	kind.exit<end_reveal>();
 
-	TW_SETTING(node_path)
-			.hint(PROPERTY_HINT_NODE_PATH_VALID_TYPES, nodes_with_words)
-			.help("The node to write on. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(text)
-			.hint(PROPERTY_HINT_MULTILINE_TEXT)
-			.help("The line. {name} drops a variable's value in. {time:mm:ss}, {time:mm:ss left}, {share:%}, {score:000} and {price:0.00} show a number in that form.");
-	TW_SETTING(text_variable).help("Show this variable instead. Any {name} in what it holds is filled in too.");
-	TW_SETTING(reveal_seconds)
-			.seconds()
-			.help("Type the line out over this many seconds, then finish. 0 shows it at once. It needs a Label or a RichTextLabel.");
-	TW_SETTING(skip_input)
-			.shown_when([](const self_type &action) { return action.may_reveal(); })
-			.help("The input that shows the whole line at once while it is being typed out.");
+	TW_SETTING(node_path, "The node to write on. Leave empty for Self, the node this Machine works on.")
+			.hint(PROPERTY_HINT_NODE_PATH_VALID_TYPES, nodes_with_words);
+	TW_SETTING(text,
+			"The line. {name} drops a variable's value in. {time:mm:ss}, {time:mm:ss left}, {share:%}, {score:000} and {price:0.00} show a number in that form.")
+			.hint(PROPERTY_HINT_MULTILINE_TEXT);
+	TW_SETTING(text_variable, "Show this variable instead. Any {name} in what it holds is filled in too.");
+	TW_SETTING(reveal_seconds,
+			"Type the line out over this many seconds, then finish. 0 shows it at once. It needs a Label or a RichTextLabel.")
+			.seconds();
+	TW_SETTING(skip_input, "The input that shows the whole line at once while it is being typed out.")
+			.shown_when([](const self_type &action) { return action.may_reveal(); });
 }

@@ -9,7 +9,8 @@ using namespace godot;
 enum { SHOWS_NO_PICTURE, NO_NODE };
 
 class TWSetTextureAction : public TWMachineAction {
-	TW_KIND(TWSetTextureAction, TWMachineAction)
+	TW_KIND(TWSetTextureAction, TWMachineAction,
+			"Show another picture on a sprite, a TextureRect or a TextureButton, such as a portrait, an open chest or an empty heart.")
 
 	NodePath node_path;
 	Ref<Texture2D> picture;
@@ -46,10 +47,8 @@ static void show_picture(Work<TWSetTextureAction> &work) {
 
 TW_DESCRIBE(TWSetTextureAction) {
 	kind.script("set_picture");
-	kind.help(
-			"Show another picture on a sprite, a TextureRect or a TextureButton, such as a portrait, an open chest or an empty heart.");
 	kind.does_once<show_picture>();
 
-	TW_SETTING(node_path).help("The node that shows it. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(picture).help("The picture to show. Empty takes the picture away.");
+	TW_SETTING(node_path, "The node that shows it. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(picture, "The picture to show. Empty takes the picture away.");
 }

@@ -5,7 +5,9 @@
 using namespace godot;
 
 class TWSetValueAction : public TWMachineAction {
-	TW_KIND(TWSetValueAction, TWMachineAction)
+	TW_KIND(TWSetValueAction, TWMachineAction,
+			"Set the value of a ProgressBar, a slider, a SpinBox or another Range, such as a health bar that follows the "
+			"health variable. It keeps it there while the state runs, unless Run Mode says Once.")
 
 	NodePath node_path;
 	double value = 1;
@@ -94,21 +96,16 @@ static void start(Work<TWSetValueAction> &work) {
 }
 
 TW_DESCRIBE(TWSetValueAction) {
-	kind.help(
-			"Set the value of a ProgressBar, a slider, a SpinBox or another Range, such as a health bar that follows the "
-			"health variable. It keeps it there while the state runs, unless Run Mode says Once.");
 	kind.does<set_value>();
 	kind.enter<start>();
 
-	TW_SETTING(node_path)
-			.hint(PROPERTY_HINT_NODE_PATH_VALID_TYPES, "Range")
-			.help("The bar, slider or box to set. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(value).help("The value to set.");
-	TW_SETTING(value_variable)
-			.help("Read the value from this variable instead. The bar then goes as far as the variable's Min and Max.");
-	TW_SETTING(as_fraction)
-			.help("Take the value as a share of the bar, from 0 for empty to 1 for full, whatever the bar's own limits are.");
-	TW_SETTING(smoothing)
-			.range("0,30,0.01,or_greater,hide_slider")
-			.help("On Every Frame, glide to the value by this much a second. 0 jumps there.");
+	TW_SETTING(node_path, "The bar, slider or box to set. Leave empty for Self, the node this Machine works on.")
+			.hint(PROPERTY_HINT_NODE_PATH_VALID_TYPES, "Range");
+	TW_SETTING(value, "The value to set.");
+	TW_SETTING(value_variable,
+			"Read the value from this variable instead. The bar then goes as far as the variable's Min and Max.");
+	TW_SETTING(as_fraction,
+			"Take the value as a share of the bar, from 0 for empty to 1 for full, whatever the bar's own limits are.");
+	TW_SETTING(smoothing, "On Every Frame, glide to the value by this much a second. 0 jumps there.")
+			.range("0,30,0.01,or_greater,hide_slider");
 }

@@ -7,7 +7,10 @@
 using namespace godot;
 
 class TWSetVisibleAction : public TWMachineAction {
-	TW_KIND(TWSetVisibleAction, TWMachineAction)
+	TW_KIND(TWSetVisibleAction, TWMachineAction,
+			"Show or hide a node, such as a menu, a hint over a door, a whole HUD or a 3D model. 2D things and "
+			"controls can fade in and out, and anything can blink for as long as the state runs, as a hero does "
+			"who was just hit.")
 
 	TW_ENUM(What, SHOW, HIDE, TOGGLE)
 
@@ -181,26 +184,22 @@ static void stop(Work<TWSetVisibleAction> &work) {
 }
 
 TW_DESCRIBE(TWSetVisibleAction) {
-	kind.help("Show or hide a node, such as a menu, a hint over a door, a whole HUD or a 3D model. 2D things and "
-			  "controls can fade in and out, and anything can blink for as long as the state runs, as a hero does "
-			  "who was just hit.");
 	kind.enter<start>();
 	kind.update<go_on>();
 	kind.exit<stop>();
 
-	TW_SETTING(node_path).help("Node to show or hide. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(what).help("Show it, hide it, or turn it to the opposite of what it is now.");
-	TW_SETTING(fade_seconds)
+	TW_SETTING(node_path, "Node to show or hide. Leave empty for Self, the node this Machine works on.");
+	TW_SETTING(what, "Show it, hide it, or turn it to the opposite of what it is now.");
+	TW_SETTING(fade_seconds, "Seconds to fade in or out. 0 changes it at once. Only 2D nodes and controls fade.")
 			.seconds()
-			.shown_when([](const TWSetVisibleAction &action) { return action.blink_every <= 0; })
-			.help("Seconds to fade in or out. 0 changes it at once. Only 2D nodes and controls fade.");
-	TW_SETTING(block_input_when_hidden)
-			.help("A control takes no clicks and no focus from the moment it is hidden, also while it still fades "
-				  "out. It takes them again once it is shown, whoever shows it.");
-	TW_SETTING(blink_every)
-			.seconds()
-			.help("Blink, changing between shown and hidden every so many seconds while the state runs. Afterwards it "
-				  "is as it was before. 0 does not blink.");
+			.shown_when([](const TWSetVisibleAction &action) { return action.blink_every <= 0; });
+	TW_SETTING(block_input_when_hidden,
+			"A control takes no clicks and no focus from the moment it is hidden, also while it still fades "
+			"out. It takes them again once it is shown, whoever shows it.");
+	TW_SETTING(blink_every,
+			"Blink, changing between shown and hidden every so many seconds while the state runs. Afterwards it "
+			"is as it was before. 0 does not blink.")
+			.seconds();
 
 	static constexpr std::pair<const char *, StringName (*)()> records[] = {
 		{ "fade", [] { return StringName("tarnwick_fade"); } },

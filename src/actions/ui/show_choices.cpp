@@ -12,7 +12,8 @@ using namespace godot;
 enum { NO_BOX, NO_ANSWERS, NO_LIST };
 
 class TWShowChoicesAction : public TWMachineAction {
-	TW_KIND(TWShowChoicesAction, TWMachineAction)
+	TW_KIND(TWShowChoicesAction, TWMachineAction,
+			"Put a button on the screen for each answer the player can choose, and send the event that goes with the one picked, such as \"Help the stranger\" or \"Walk on\", \"Buy\", \"Sell\" or \"Leave\". The buttons go into a box you provide, such as a VBoxContainer in the dialogue panel, so they look however you make them look, and they are taken away again once one is picked. The first is ready for the keyboard or a gamepad, so every kind of player can choose. The answers can also come from an Array variable, for choices only known while the game runs, such as the saves there are, the games opened lately, or what is in an inventory.")
 
 	NodePath box_path;
 	TypedArray<String> choices;
@@ -248,28 +249,25 @@ static void withdraw(ChoiceWork &work) {
 }
 
 TW_DESCRIBE(TWShowChoicesAction) {
-	kind.help(
-			"Put a button on the screen for each answer the player can choose, and send the event that goes with the one picked, such as \"Help the stranger\" or \"Walk on\", \"Buy\", \"Sell\" or \"Leave\". The buttons go into a box you provide, such as a VBoxContainer in the dialogue panel, so they look however you make them look, and they are taken away again once one is picked. The first is ready for the keyboard or a gamepad, so every kind of player can choose. The answers can also come from an Array variable, for choices only known while the game runs, such as the saves there are, the games opened lately, or what is in an inventory.");
 	kind.enter<offer>();
 	kind.exit<withdraw>();
 
-	TW_SETTING(box_path).help(
+	TW_SETTING(box_path,
 			"The box the buttons go into, a VBoxContainer or HBoxContainer in your dialogue panel. Leave empty for Self.");
-	TW_SETTING(choices).help(
-			"The answers, one to a row, in the order the buttons appear. {name} drops a variable's value in.");
-	TW_SETTING(events).help("The event each answer sends, in the same order as the answers.");
-	TW_SETTING(list_variable)
-			.help("Take the answers from this Array variable. The rows above are then ignored. One button for each item in it, in its order. An empty list shows no buttons and the state completes at once.");
-	TW_SETTING(any_answer_event)
-			.help("Sent whichever answer is picked, as well as its own event, unless that event has already moved the machine on. With answers from a list, this is the one to wait for.");
-	TW_SETTING(store_choice_in)
-			.help("The variable the number of the answer picked goes into, counting from 1. Empty stores nothing.");
-	TW_SETTING(store_words_in)
-			.help("The String variable the words of the answer picked go into. Empty stores nothing.");
-	TW_SETTING(clear_the_box)
-			.help("Take away any buttons already in the box before putting these in, such as the last question's answers. Anything else in the box, and this Machine if it sits there, stays.");
-	TW_SETTING(row_button)
-			.help("Words for a small button at the end of each answer's row, such as Delete, Sell or Drop. Pressing it stores the answer as picking it would and sends Row Button Event in place of the answer's own events. Empty puts no button there.");
-	TW_SETTING(row_button_event)
-			.help("Sent when a row's own button is pressed. Which answer it was goes into Store Choice In and Store Words In.");
+	TW_SETTING(
+			choices, "The answers, one to a row, in the order the buttons appear. {name} drops a variable's value in.");
+	TW_SETTING(events, "The event each answer sends, in the same order as the answers.");
+	TW_SETTING(list_variable,
+			"Take the answers from this Array variable. The rows above are then ignored. One button for each item in it, in its order. An empty list shows no buttons and the state completes at once.");
+	TW_SETTING(any_answer_event,
+			"Sent whichever answer is picked, as well as its own event, unless that event has already moved the machine on. With answers from a list, this is the one to wait for.");
+	TW_SETTING(store_choice_in,
+			"The variable the number of the answer picked goes into, counting from 1. Empty stores nothing.");
+	TW_SETTING(store_words_in, "The String variable the words of the answer picked go into. Empty stores nothing.");
+	TW_SETTING(clear_the_box,
+			"Take away any buttons already in the box before putting these in, such as the last question's answers. Anything else in the box, and this Machine if it sits there, stays.");
+	TW_SETTING(row_button,
+			"Words for a small button at the end of each answer's row, such as Delete, Sell or Drop. Pressing it stores the answer as picking it would and sends Row Button Event in place of the answer's own events. Empty puts no button there.");
+	TW_SETTING(row_button_event,
+			"Sent when a row's own button is pressed. Which answer it was goes into Store Choice In and Store Words In.");
 }

@@ -14,7 +14,8 @@ using namespace godot;
 enum { NO_DIALOGUE, NO_BOX_THERE, NO_BOX_IN_SCENE };
 
 class TWStartDialogueAction : public TWMachineAction {
-	TW_KIND(TWStartDialogueAction, TWMachineAction)
+	TW_KIND(TWStartDialogueAction, TWMachineAction,
+			"Play a dialogue in a Dialogue Box. Each line comes in turn, a letter at a time, with the player's answers as buttons, following the arrows of the dialogue's graph until it ends. The state waits until then, so a transition on FINISHED, or on Finished Event, goes on afterwards. Write the dialogue as a graph. Make a dialogue file with Create New > Tarnwick Dialogue in the FileSystem dock, and it opens in the Tarnwick panel with a box for each line and an arrow for each answer. An answer's check, event and variable change are asked, sent and made on this machine, using its own variables and the game's global ones.")
 
 	Ref<Resource> conversation;
 	NodePath box_path;
@@ -317,14 +318,12 @@ static void break_off(DialogueWork &work) {
 
 TW_DESCRIBE(TWStartDialogueAction) {
 	kind.script("have_conversation");
-	kind.help(
-			"Play a dialogue in a Dialogue Box. Each line comes in turn, a letter at a time, with the player's answers as buttons, following the arrows of the dialogue's graph until it ends. The state waits until then, so a transition on FINISHED, or on Finished Event, goes on afterwards. Write the dialogue as a graph. Make a dialogue file with Create New > Tarnwick Dialogue in the FileSystem dock, and it opens in the Tarnwick panel with a box for each line and an arrow for each answer. An answer's check, event and variable change are asked, sent and made on this machine, using its own variables and the game's global ones.");
 	kind.enter<start>();
 	kind.exit<break_off>();
 
-	TW_SETTING(conversation).resource("TWDialogue").help("The dialogue to play.");
-	TW_SETTING(box_path).help("The Dialogue Box to show it in. Leave empty for the one in the scene.");
-	TW_SETTING(finished_event).help("Sent when the dialogue ends. Empty sends nothing, and the state still completes.");
-	TW_SETTING(hold_the_player_still)
-			.help("Keep the player where they are while the dialogue lasts. The node in the player group is paused until it ends. A mouse pointer held by the player's Mouse Look is shown meanwhile, so the answers can be clicked.");
+	TW_SETTING(conversation, "The dialogue to play.").resource("TWDialogue");
+	TW_SETTING(box_path, "The Dialogue Box to show it in. Leave empty for the one in the scene.");
+	TW_SETTING(finished_event, "Sent when the dialogue ends. Empty sends nothing, and the state still completes.");
+	TW_SETTING(hold_the_player_still,
+			"Keep the player where they are while the dialogue lasts. The node in the player group is paused until it ends. A mouse pointer held by the player's Mouse Look is shown meanwhile, so the answers can be clicked.");
 }

@@ -9,7 +9,8 @@ using namespace godot;
 enum { NO_NODE, NO_BUTTON, SPRINGS_BACK, GOES_NOWHERE, UNFIT_VARIABLE };
 
 class TWToggleButtonAction : public TWMachineAction {
-	TW_KIND(TWToggleButtonAction, TWMachineAction)
+	TW_KIND(TWToggleButtonAction, TWMachineAction,
+			"Read, set or flip a CheckBox, a CheckButton or another button in Toggle Mode, such as Fullscreen in a settings menu. While the state runs, each change the player makes is stored and can send an event.")
 
 	TW_ENUM(Mode, GET, SET, TOGGLE)
 
@@ -122,20 +123,16 @@ static void start(Work<TWToggleButtonAction> &work) {
 }
 
 TW_DESCRIBE(TWToggleButtonAction) {
-	kind.help(
-			"Read, set or flip a CheckBox, a CheckButton or another button in Toggle Mode, such as Fullscreen in a settings menu. While the state runs, each change the player makes is stored and can send an event.");
 	kind.does_once<start>();
 	kind.exit<stop_listening>();
 
-	TW_SETTING(node_path)
-			.hint(PROPERTY_HINT_NODE_PATH_VALID_TYPES, "BaseButton")
-			.help("The button. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(mode).help(
+	TW_SETTING(node_path, "The button. Leave empty for Self, the node this Machine works on.")
+			.hint(PROPERTY_HINT_NODE_PATH_VALID_TYPES, "BaseButton");
+	TW_SETTING(mode,
 			"Get leaves the button as it is, Set turns it on or off, and Toggle flips it. What this action changes sends no event.");
-	TW_SETTING(button_pressed)
-			.shown_for<&self_type::mode, SET>()
-			.help("Whether to turn it on. The others of its Button Group go off then.");
-	TW_SETTING(store_in).help("The bool variable that is told whether it is on. Empty stores nothing.");
-	TW_SETTING(toggled_on_event).help("Sent when the player turns it on. Empty sends nothing.");
-	TW_SETTING(toggled_off_event).help("Sent when the player turns it off. Empty sends nothing.");
+	TW_SETTING(button_pressed, "Whether to turn it on. The others of its Button Group go off then.")
+			.shown_for<&self_type::mode, SET>();
+	TW_SETTING(store_in, "The bool variable that is told whether it is on. Empty stores nothing.");
+	TW_SETTING(toggled_on_event, "Sent when the player turns it on. Empty sends nothing.");
+	TW_SETTING(toggled_off_event, "Sent when the player turns it off. Empty sends nothing.");
 }

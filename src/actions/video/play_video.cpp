@@ -12,7 +12,8 @@ using namespace godot;
 enum { NO_PLAYER, NO_VIDEO, NOTHING_TO_RESUME, NOTHING_TO_PAUSE, NOTHING_TO_SEEK, NEVER_ENDS };
 
 class TWPlayVideoAction : public TWMachineAction {
-	TW_KIND(TWPlayVideoAction, TWMachineAction)
+	TW_KIND(TWPlayVideoAction, TWMachineAction,
+			"Play a video on a VideoStreamPlayer, or pause, stop or skip through it. It suits an intro before the title screen, a cutscene between levels, or a film on a screen in the world. With Wait For End the state waits while it plays, so the next state begins as the video ends. Finished Event is sent when it plays to its end either way. Godot plays Ogg Theora videos, files ending .ogv. A video in another format has to be turned into one first, with a free video converter. The VideoStreamPlayer is a control. Stretch it over the screen, with Expand on, for a video that fills the window.")
 
 	TW_ENUM(Mode, PLAY, PAUSE, RESUME, STOP, SEEK)
 
@@ -186,25 +187,22 @@ static void start(Playing &work) {
 }
 
 TW_DESCRIBE(TWPlayVideoAction) {
-	kind.help(
-			"Play a video on a VideoStreamPlayer, or pause, stop or skip through it. It suits an intro before the title screen, a cutscene between levels, or a film on a screen in the world. With Wait For End the state waits while it plays, so the next state begins as the video ends. Finished Event is sent when it plays to its end either way. Godot plays Ogg Theora videos, files ending .ogv. A video in another format has to be turned into one first, with a free video converter. The VideoStreamPlayer is a control. Stretch it over the screen, with Expand on, for a video that fills the window.");
 	kind.enter<start>();
 	kind.exit<stop_listening>();
 
-	TW_SETTING(player_path)
-			.help("The VideoStreamPlayer. Leave empty for Self when it is one, or the first VideoStreamPlayer under Self, whatever it is called.");
-	TW_SETTING(mode).help(
+	TW_SETTING(player_path,
+			"The VideoStreamPlayer. Leave empty for Self when it is one, or the first VideoStreamPlayer under Self, whatever it is called.");
+	TW_SETTING(mode,
 			"Play starts the video from its beginning. Pause holds it where it is, Resume plays on from there, Stop ends it and goes back to the start, and Seek jumps to Stream Position.");
-	TW_SETTING(stream).shown_for<&self_type::mode, PLAY>().help(
-			"For Play, the video to play, an .ogv file. Empty plays the one the player has already.");
-	TW_SETTING(stream_position)
+	TW_SETTING(stream, "For Play, the video to play, an .ogv file. Empty plays the one the player has already.")
+			.shown_for<&self_type::mode, PLAY>();
+	TW_SETTING(stream_position, "For Seek, how far into the video to jump, in seconds from its start.")
 			.seconds()
-			.shown_for<&self_type::mode, SEEK>()
-			.help("For Seek, how far into the video to jump, in seconds from its start.");
-	TW_SETTING(wait_for_end)
-			.shown_for<&self_type::mode, PLAY, RESUME>()
-			.help("For Play and Resume, the state waits while the video plays and carries on once it has played to its end. Off, the state carries on at once and the video plays by itself.");
-	TW_SETTING(finished_event)
-			.shown_for<&self_type::mode, PLAY, RESUME>()
-			.help("For Play and Resume, this is sent when the video plays to its end, even after the state has been left. Empty sends nothing.");
+			.shown_for<&self_type::mode, SEEK>();
+	TW_SETTING(wait_for_end,
+			"For Play and Resume, the state waits while the video plays and carries on once it has played to its end. Off, the state carries on at once and the video plays by itself.")
+			.shown_for<&self_type::mode, PLAY, RESUME>();
+	TW_SETTING(finished_event,
+			"For Play and Resume, this is sent when the video plays to its end, even after the state has been left. Empty sends nothing.")
+			.shown_for<&self_type::mode, PLAY, RESUME>();
 }

@@ -42,22 +42,17 @@ static String fields_of(Object *record) {
 
 void TWDataCondition::_warn_data(TWMachineBase *m, int32_t which, const Variant &about) const {
 	static constexpr Warning warnings[] = {
-		{ NO_DATA,
-				"Data check on {machine} has no Data picked, so there is nothing to read or change. Pick a Data file beside Data, "
-				"or make one with Create New > Tarnwick Data." },
-		{ NO_VARIABLE,
-				"Data check on {machine} reads its Data from a variable, and none is picked. Pick the variable, such as the one "
-				"Find Row keeps its row in." },
-		{ NO_RECORD,
-				"Data check on {machine}: the variable {variable} holds {held}, not a Data record, so there is nothing to read or "
-				"change. Find Row keeps a row in a variable, and so can a Data variable picked in the Variables tab." },
-		{ NO_DATA_NODE,
-				"Data check on {machine}: {node} has no Data node under it, so there is nothing to read or change. Right-click it "
-				"in the Scene dock and pick Tarnwick > Give It > Data Node." },
-		{ NO_FIELD_PICKED,
-				"Data check on {machine} has no field picked. Pick one beside Field, where the list shows the fields its Data "
-				"has." },
-		{ NO_SUCH_FIELD, "Data check on {machine}: {held} has no field called {field}, but it has {fields}." },
+		"Data check on {machine} has no Data picked, so there is nothing to read or change. Pick a Data file beside Data, "
+		"or make one with Create New > Tarnwick Data.",
+		"Data check on {machine} reads its Data from a variable, and none is picked. Pick the variable, such as the one "
+		"Find Row keeps its row in.",
+		"Data check on {machine}: the variable {variable} holds {held}, not a Data record, so there is nothing to read or "
+		"change. Find Row keeps a row in a variable, and so can a Data variable picked in the Variables tab.",
+		"Data check on {machine}: {node} has no Data node under it, so there is nothing to read or change. Right-click it "
+		"in the Scene dock and pick Tarnwick > Give It > Data Node.",
+		"Data check on {machine} has no field picked. Pick one beside Field, where the list shows the fields its Data "
+		"has.",
+		"Data check on {machine}: {held} has no field called {field}, but it has {fields}.",
 	};
 	const int32_t row = MIN(which, NO_SUCH_FIELD);
 	const Node *node = as_node(about);

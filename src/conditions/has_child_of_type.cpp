@@ -21,12 +21,9 @@ class TWHasChildOfTypeCondition : public TWMachineCondition {
 
 	TW_WARNING(_warn_has_child_of_type, TWMachineBase *m, int32_t which) {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE,
-					"Has Child Of Type on {machine}: there is no node here to look under, so the answer is no. Pick one under Node." },
-			{ NO_TYPE_PICKED,
-					"Has Child Of Type on {machine} has no kind of node picked, so the answer is no. Pick one under Type, such as AnimationPlayer." },
-			{ NO_SUCH_TYPE,
-					"Has Child Of Type on {machine}: there is no kind of node called {type}, so the answer is always no. Pick one from the list beside Type." },
+			"Has Child Of Type on {machine}: there is no node here to look under, so the answer is no. Pick one under Node.",
+			"Has Child Of Type on {machine} has no kind of node picked, so the answer is no. Pick one under Type, such as AnimationPlayer.",
+			"Has Child Of Type on {machine}: there is no kind of node called {type}, so the answer is always no. Pick one from the list beside Type.",
 		};
 		report_warning(warnings, which, m, { { "type", type } });
 	}

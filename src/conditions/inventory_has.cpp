@@ -32,9 +32,8 @@ class TWInventoryHasCondition : public TWMachineCondition {
 
 	TW_WARNING(_warn_bag_has, TWMachineBase *m, int32_t which) {
 		static constexpr Warning warnings[] = {
-			{ NO_INVENTORY,
-					"Inventory Has on {machine}: there is no Inventory to ask about, so the answer is no. Add an Inventory node under {node}, or point Bag at one." },
-			{ NO_ITEM, "Inventory Has on {machine}: {no_item}, so the answer is no." },
+			"Inventory Has on {machine}: there is no Inventory to ask about, so the answer is no. Add an Inventory node under {node}, or point Bag at one.",
+			"Inventory Has on {machine}: {no_item}, so the answer is no.",
 		};
 		report_warning(warnings, which, m,
 				{ { "node", name_in_line(bag_path) },

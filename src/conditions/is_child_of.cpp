@@ -19,11 +19,9 @@ class TWIsChildOfCondition : public TWMachineCondition {
 
 	TW_WARNING(_warn_is_child_of, TWMachineBase *m, int32_t which) {
 		static constexpr Warning warnings[] = {
-			{ NO_PARENT_PICKED,
-					"Is Child Of on {machine} has no Parent picked, so the answer is no. Pick the node it may be under." },
-			{ NO_NODE, "Is Child Of on {machine}: Node points at nothing, so the answer is no. Pick a node there." },
-			{ NO_PARENT,
-					"Is Child Of on {machine}: Parent points at nothing, so the answer is no. Pick a node there." },
+			"Is Child Of on {machine} has no Parent picked, so the answer is no. Pick the node it may be under.",
+			"Is Child Of on {machine}: Node points at nothing, so the answer is no. Pick a node there.",
+			"Is Child Of on {machine}: Parent points at nothing, so the answer is no. Pick a node there.",
 		};
 		report_warning(warnings, which, m);
 	}

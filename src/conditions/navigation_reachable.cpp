@@ -26,12 +26,9 @@ class TWNavigationReachableCondition : public TWMachineCondition {
 
 	TW_WARNING(_warn_navigation_reachable, TWMachineBase *m, int32_t which) {
 		static constexpr Warning warnings[] = {
-			{ NO_AGENT,
-					"Navigation Reachable on {machine}: there is no NavigationAgent2D or NavigationAgent3D to ask, so the answer is no. Add one under {target}, or pick one under Agent." },
-			{ NO_NODE,
-					"Navigation Reachable on {machine}: {setting} holds no node to ask about (it may have been removed), so the answer is no." },
-			{ NO_PLACE,
-					"Navigation Reachable on {machine} has nowhere to ask about. Fill in To, or point To Node at something." },
+			"Navigation Reachable on {machine}: there is no NavigationAgent2D or NavigationAgent3D to ask, so the answer is no. Add one under {target}, or pick one under Agent.",
+			"Navigation Reachable on {machine}: {setting} holds no node to ask about (it may have been removed), so the answer is no.",
+			"Navigation Reachable on {machine} has nowhere to ask about. Fill in To, or point To Node at something.",
 		};
 		const TWMachine *machine = Object::cast_to<TWMachine>(m);
 		Node *target = machine ? machine->get_target() : nullptr;

@@ -28,15 +28,12 @@ class TWPropertyCondition : public TWMachineCondition {
 
 	TW_WARNING(_warn_property, TWMachineBase *m, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE,
-					"Property check on {machine}: {path} points at nothing, so the answer is no. Pick the node under Node." },
-			{ IS_A_METHOD,
-					"Property check on {machine} asks about \"{property}\", which is something {node} does rather than something it "
-					"has, so there is nothing to look at. Pick from the list beside the box. If the thing you want is only ever "
-					"done, another check asks it. On The Floor is Touching's, for one." },
-			{ NO_PROPERTY,
-					"Property check on {machine} asks about \"{property}\", but {node} has no property called that. Pick from the "
-					"list beside the box, which shows what it really has." },
+			"Property check on {machine}: {path} points at nothing, so the answer is no. Pick the node under Node.",
+			"Property check on {machine} asks about \"{property}\", which is something {node} does rather than something it "
+			"has, so there is nothing to look at. Pick from the list beside the box. If the thing you want is only ever "
+			"done, another check asks it. On The Floor is Touching's, for one.",
+			"Property check on {machine} asks about \"{property}\", but {node} has no property called that. Pick from the "
+			"list beside the box, which shows what it really has.",
 		};
 		report_warning(warnings, which, m,
 				{ { "path", name_in_line(node_path) }, { "property", property }, { "node", node } });

@@ -28,13 +28,10 @@ class TWTileCondition : public TWMachineCondition {
 
 	TW_WARNING(_warn_tile, TWMachineBase *m, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
-			{ NO_LAYER,
-					"Tile on {machine}: {no_layer}, so the answer is no. Pick the TileMapLayer to ask under Layer." },
-			{ NO_NODE,
-					"Tile on {machine}: there is no node at At Node to look under, so the answer is no. Pick one, or leave it empty for Self." },
-			{ NO_PLACE, "Tile on {machine}: {no_place}, so the answer is no." },
-			{ NO_SUCH_DATA,
-					"Tile on {machine}: {layer}'s tile set has no custom data called \"{data}\", so the answer is always no. Its custom data is {all_data}." },
+			"Tile on {machine}: {no_layer}, so the answer is no. Pick the TileMapLayer to ask under Layer.",
+			"Tile on {machine}: there is no node at At Node to look under, so the answer is no. Pick one, or leave it empty for Self.",
+			"Tile on {machine}: {no_place}, so the answer is no.",
+			"Tile on {machine}: {layer}'s tile set has no custom data called \"{data}\", so the answer is always no. Its custom data is {all_data}.",
 		};
 		report_warning(warnings, which, m,
 				{ { "no_layer",

@@ -63,14 +63,10 @@ class TWTouchingCondition : public TWMachineCondition {
 
 	TW_WARNING(_warn_touching, TWMachineBase *m, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE,
-					"Touching on {machine}: Node points at nothing, so the answer is always no. Pick an area or a body under Node." },
-			{ NO_CHARACTER,
-					"Touching on {machine}: {node} is not a CharacterBody2D or CharacterBody3D, so On Floor, On Wall and On Ceiling are always no. Pick the character body under Node, or ask Touching instead." },
-			{ CANNOT_TOUCH,
-					"Touching on {machine}: {node} is not an area, a RigidBody or a CharacterBody, so it can never say what touches it and the answer is always no. Pick one of those under Node." },
-			{ NO_WALKER,
-					"Touching on {machine}: {node} is not a CharacterBody2D or CharacterBody3D, so At A Ledge is always no. Pick the character body under Node." },
+			"Touching on {machine}: Node points at nothing, so the answer is always no. Pick an area or a body under Node.",
+			"Touching on {machine}: {node} is not a CharacterBody2D or CharacterBody3D, so On Floor, On Wall and On Ceiling are always no. Pick the character body under Node, or ask Touching instead.",
+			"Touching on {machine}: {node} is not an area, a RigidBody or a CharacterBody, so it can never say what touches it and the answer is always no. Pick one of those under Node.",
+			"Touching on {machine}: {node} is not a CharacterBody2D or CharacterBody3D, so At A Ledge is always no. Pick the character body under Node.",
 		};
 		report_warning(warnings, which, m, { { "node", node } });
 	}

@@ -12,18 +12,15 @@ enum class Told { ONCE_A_SLOT, EVERY_TIME };
 
 // One row of a kind's table of warnings. A warning names the kind and the machine, says what is wrong and what became
 // of it, and ends with what to change. {machine} is the machine's name, the other holes are filled by whoever reports
-// it. Scripts know the causes by their numbers.
+// it. The rows stand in the order of their causes, which scripts know by their numbers.
 //     enum { NO_NODE, NO_BODY };
 //     static constexpr Warning warnings[] = {
-//         { NO_NODE, "Freeze on {machine}: Node points at nothing, so nothing is frozen. Pick a body under Node." },
-//         { NO_BODY, "Freeze: {node} is no body.", Told::EVERY_TIME },
+//         "Freeze on {machine}: Node points at nothing, so nothing is frozen. Pick a body under Node.",
+//         { "Freeze: {node} is no body.", Told::EVERY_TIME },
 //     };
 struct Warning {
 	constexpr Warning(const char *p_text, Told p_told = Told::ONCE_A_SLOT) : text(p_text), told(p_told) {}
-	constexpr Warning(int32_t p_cause, const char *p_text, Told p_told = Told::ONCE_A_SLOT) :
-			cause(p_cause), text(p_text), told(p_told) {}
 
-	int32_t cause = 0;
 	const char *text;
 	Told told;
 };
@@ -42,18 +39,14 @@ void report_warning(const Warning &warning, Node *machine, Words words = {});
 // The row of a cause. Numbers come from scripts too: one without a row says nothing.
 template <size_t N>
 void report_warning(const Warning (&warnings)[N], int64_t cause, Node *machine, int64_t slot, Words words = {}) {
-	for (const Warning &warning : warnings) {
-		if (warning.cause == cause) {
-			report_warning(warning, machine, slot, words);
-		}
+	if (cause >= 0 && cause < int64_t(N)) {
+		report_warning(warnings[cause], machine, slot, words);
 	}
 }
 template <size_t N>
 void report_warning(const Warning (&warnings)[N], int64_t cause, Node *machine, Words words = {}) {
-	for (const Warning &warning : warnings) {
-		if (warning.cause == cause) {
-			report_warning(warning, machine, words);
-		}
+	if (cause >= 0 && cause < int64_t(N)) {
+		report_warning(warnings[cause], machine, words);
 	}
 }
 

@@ -46,12 +46,9 @@ class TWInteractionAction : public TWMachineAction {
 
 	TW_WARNING(_warn_interaction, TWMachineBase *m, int32_t index, int32_t which, Node *body) {
 		static constexpr Warning warnings[] = {
-			{ NO_CHARACTER,
-					"Interaction on {machine} needs a 2D or 3D character to reach from, and {body} is neither." },
-			{ NO_GROUP,
-					"Interaction on {machine}: nothing is picked under Usable Group, so there is nothing to use. Pick the things that can be used, such as the chests." },
-			{ NO_LABEL,
-					"Interaction on {machine}: there is no Label at Prompt to show the prompt in. Pick a Label, or leave Prompt empty for words floating over what is in reach." },
+			"Interaction on {machine} needs a 2D or 3D character to reach from, and {body} is neither.",
+			"Interaction on {machine}: nothing is picked under Usable Group, so there is nothing to use. Pick the things that can be used, such as the chests.",
+			"Interaction on {machine}: there is no Label at Prompt to show the prompt in. Pick a Label, or leave Prompt empty for words floating over what is in reach.",
 		};
 		report_warning(warnings, is_any_of(which, NO_CHARACTER, NO_GROUP) ? which : NO_LABEL, m, index,
 				{ { "body", body ? Variant(body) : Variant("nothing") } });

@@ -36,12 +36,9 @@ class TWMakeNoiseAction : public TWMachineAction {
 
 	TW_WARNING(_warn_noise, TWMachineBase *m, int32_t index, int32_t which, const PackedStringArray &deaf) {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE,
-					"Make Noise on {machine}: there is no node in the world to make the noise at. Pick one under At Node, such as the gun, or choose A Place." },
-			{ NO_DISTANCE,
-					"Make Noise on {machine}: Max Distance is {distance}, so nobody can hear it. Give it how far the noise carries." },
-			{ ALL_DEAF,
-					"Make Noise on {machine}: {deaf} would hear it, but {whose} Perception has Hearing Range 0, which is deaf. Give it a Hearing Range." },
+			"Make Noise on {machine}: there is no node in the world to make the noise at. Pick one under At Node, such as the gun, or choose A Place.",
+			"Make Noise on {machine}: Max Distance is {distance}, so nobody can hear it. Give it how far the noise carries.",
+			"Make Noise on {machine}: {deaf} would hear it, but {whose} Perception has Hearing Range 0, which is deaf. Give it a Hearing Range.",
 		};
 		report_warning(warnings, is_any_of(which, NO_NODE, NO_DISTANCE) ? which : ALL_DEAF, m, index,
 				{ { "distance", number(max_distance) }, { "deaf", String(", ").join(deaf) },

@@ -46,13 +46,10 @@ class TWAnimationEventAction : public TWMachineAction {
 		static constexpr Warning not_there =
 				"Animation Event on {machine}: Player points at {path}, which is not there. Pick an AnimationPlayer or animated sprite under Player.";
 		static constexpr Warning warnings[] = {
-			{ NO_EVENT, "Animation Event on {machine} has no event to send. Pick one under Event Name." },
-			{ NO_PLAYER,
-					"Animation Event on {machine}: there is no AnimationPlayer or animated sprite at or under {node} to watch. Pick one under Player." },
-			{ COUNTS_SECONDS,
-					"Animation Event on {machine} is set to count in frames, but {node} is an AnimationPlayer, which counts in seconds. The number is read as seconds." },
-			{ COUNTS_FRAMES,
-					"Animation Event on {machine} is set to count in seconds, but {node} is an animated sprite, which counts in frames. The number is read as a frame." },
+			"Animation Event on {machine} has no event to send. Pick one under Event Name.",
+			"Animation Event on {machine}: there is no AnimationPlayer or animated sprite at or under {node} to watch. Pick one under Player.",
+			"Animation Event on {machine} is set to count in frames, but {node} is an AnimationPlayer, which counts in seconds. The number is read as seconds.",
+			"Animation Event on {machine} is set to count in seconds, but {node} is an animated sprite, which counts in frames. The number is read as a frame.",
 		};
 		if (which == NO_PLAYER && !node && !player_path.is_empty()) {
 			report_warning(not_there, m, index, { { "path", name_in_line(player_path) } });

@@ -66,16 +66,12 @@ class TWPlayAnimationAction : public TWMachineAction {
 
 	TW_WARNING(_warn_play, TWMachineBase *m, int32_t index, int32_t which, Node *node, const StringName &wanted) {
 		static constexpr Warning warnings[] = {
-			{ NO_PLAYER,
-					"Play Animation on {machine}: {reason}. It wants an AnimationPlayer. Leave Player empty and it looks for one under the node the machine works on.",
+			{ "Play Animation on {machine}: {reason}. It wants an AnimationPlayer. Leave Player empty and it looks for one under the node the machine works on.",
 					Told::EVERY_TIME },
-			{ NO_CLIP, "Play Animation on {machine}: {node} has no animation called \"{name}\".", Told::EVERY_TIME },
-			{ NO_FOLLOWED_CLIP,
-					"Play Animation on {machine}: {node} has no animation called \"{wanted}\", which {variable} now says. Pick one from its list, or put one of its names in the variable." },
-			{ NO_CLIP_FOR_MOTION,
-					"Play Animation on {machine}: {node} has no animation called \"{wanted}\". Pick one from its list." },
-			{ NO_SPEED,
-					"Play Animation on {machine} has Speed set to {speed}. Speed is how many times the clip's own speed to play at, so it has to be above zero, and the clip plays at its own speed instead. To run it the other way, tick Backwards." },
+			{ "Play Animation on {machine}: {node} has no animation called \"{name}\".", Told::EVERY_TIME },
+			"Play Animation on {machine}: {node} has no animation called \"{wanted}\", which {variable} now says. Pick one from its list, or put one of its names in the variable.",
+			"Play Animation on {machine}: {node} has no animation called \"{wanted}\". Pick one from its list.",
+			"Play Animation on {machine} has Speed set to {speed}. Speed is how many times the clip's own speed to play at, so it has to be above zero, and the clip plays at its own speed instead. To run it the other way, tick Backwards.",
 		};
 		const StringName variable = followed_variable();
 		if ((!node && !is_any_of(which, NO_PLAYER, NO_SPEED)) || (which == NO_FOLLOWED_CLIP && variable.is_empty())) {

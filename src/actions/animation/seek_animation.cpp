@@ -31,16 +31,11 @@ class TWSeekAnimationAction : public TWMachineAction {
 	TW_WARNING(_warn_seek, TWMachineBase *m, int32_t index, int32_t which, Node *node, const Variant &more,
 			const Variant &length) {
 		static constexpr Warning warnings[] = {
-			{ NO_PLAYER,
-					"Seek Animation on {machine}: there is no AnimationPlayer here to jump. Pick one under Player." },
-			{ NO_SUCH_CLIP,
-					"Seek Animation on {machine}: {node} has no animation called {name}. Pick one from the list beside Animation Name." },
-			{ NOTHING_PLAYED,
-					"Seek Animation on {machine}: {node} has no clip to jump in, since none has been played. Pick one under Animation Name, or play one first with Play Animation." },
-			{ OUTSIDE_CLIP,
-					"Seek Animation on {machine}: {more} is {length} s long, so {seconds} s is not in it. It jumped to the {end} instead." },
-			{ PLAYED_BY_TREE,
-					"Seek Animation on {machine}: {node} is played by the AnimationTree {more}, which decides what it shows, so jumping it changes nothing you can see. Use Set Tree Parameter or Travel To for a clip in an AnimationTree." },
+			"Seek Animation on {machine}: there is no AnimationPlayer here to jump. Pick one under Player.",
+			"Seek Animation on {machine}: {node} has no animation called {name}. Pick one from the list beside Animation Name.",
+			"Seek Animation on {machine}: {node} has no clip to jump in, since none has been played. Pick one under Animation Name, or play one first with Play Animation.",
+			"Seek Animation on {machine}: {more} is {length} s long, so {seconds} s is not in it. It jumped to the {end} instead.",
+			"Seek Animation on {machine}: {node} is played by the AnimationTree {more}, which decides what it shows, so jumping it changes nothing you can see. Use Set Tree Parameter or Travel To for a clip in an AnimationTree.",
 		};
 		if (is_any_of(which, NO_PLAYER, OUTSIDE_CLIP) || (node && (which != PLAYED_BY_TREE || object_in(more)))) {
 			report_warning(warnings, which, m, index,

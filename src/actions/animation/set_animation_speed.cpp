@@ -25,12 +25,9 @@ class TWSetAnimationSpeedAction : public TWMachineAction {
 
 	TW_WARNING(_warn_speed, TWMachineBase *m, int32_t index, int32_t which, Node *node, Node *tree) {
 		static constexpr Warning warnings[] = {
-			{ WRONG_NODE,
-					"Set Animation Speed on {machine}: {node} is a {class}, which has no animation speed to set. Pick an AnimationPlayer, an AnimatedSprite2D or an AnimatedSprite3D under Node." },
-			{ NO_NODE,
-					"Set Animation Speed on {machine}: there is no AnimationPlayer or animated sprite here to speed up or slow down. Pick one under Node." },
-			{ PLAYED_BY_TREE,
-					"Set Animation Speed on {machine}: {node} is played by the AnimationTree {tree}, which keeps its own speed, so this changes nothing you can see. Use a TimeScale node in the AnimationTree, set with Set Tree Parameter." },
+			"Set Animation Speed on {machine}: {node} is a {class}, which has no animation speed to set. Pick an AnimationPlayer, an AnimatedSprite2D or an AnimatedSprite3D under Node.",
+			"Set Animation Speed on {machine}: there is no AnimationPlayer or animated sprite here to speed up or slow down. Pick one under Node.",
+			"Set Animation Speed on {machine}: {node} is played by the AnimationTree {tree}, which keeps its own speed, so this changes nothing you can see. Use a TimeScale node in the AnimationTree, set with Set Tree Parameter.",
 		};
 		if (which == NO_NODE || (node && (which == WRONG_NODE || tree))) {
 			report_warning(warnings, which, m, index,

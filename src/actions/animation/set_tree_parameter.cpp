@@ -79,17 +79,13 @@ class TWSetTreeParameterAction : public TWMachineAction {
 
 	TW_WARNING(_warn_tree, TWMachineBase *m, int32_t index, int32_t which, Node *tree, const Variant &held) {
 		static constexpr Warning missing[] = {
-			{ NO_TREE, "Set Tree Parameter on {machine}: there is no AnimationTree here to set. Pick one under Tree." },
-			{ NO_PARAMETER,
-					"Set Tree Parameter on {machine}: {tree} has no parameter called {parameter}, so nothing changes. Pick one from the list beside Parameter." },
+			"Set Tree Parameter on {machine}: there is no AnimationTree here to set. Pick one under Tree.",
+			"Set Tree Parameter on {machine}: {tree} has no parameter called {parameter}, so nothing changes. Pick one from the list beside Parameter.",
 		};
 		static constexpr Warning unfit[] = {
-			{ NO_BOOL,
-					"Set Tree Parameter on {machine}: {parameter} holds {held}, not a bool, so it cannot be set on or off. Pick Kind to match it, or pick the parameter again from the list." },
-			{ NO_VECTOR2,
-					"Set Tree Parameter on {machine}: {parameter} holds {held}, not a Vector2. Pick Kind to match it, or pick the parameter again from the list." },
-			{ NO_FLOAT,
-					"Set Tree Parameter on {machine}: {parameter} holds {held}, not a float. Pick Kind to match it, or pick the parameter again from the list." },
+			"Set Tree Parameter on {machine}: {parameter} holds {held}, not a bool, so it cannot be set on or off. Pick Kind to match it, or pick the parameter again from the list.",
+			"Set Tree Parameter on {machine}: {parameter} holds {held}, not a Vector2. Pick Kind to match it, or pick the parameter again from the list.",
+			"Set Tree Parameter on {machine}: {parameter} holds {held}, not a float. Pick Kind to match it, or pick the parameter again from the list.",
 		};
 		if (which >= NO_BOOL && which <= NO_FLOAT) {
 			report_warning(unfit[which - NO_BOOL], m, vformat("tree:%s", parameter),

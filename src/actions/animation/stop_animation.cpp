@@ -33,10 +33,8 @@ class TWStopAnimationAction : public TWMachineAction {
 
 	TW_WARNING(_warn_stop, TWMachineBase *m, int32_t index, int32_t which, Node *player) {
 		static constexpr Warning warnings[] = {
-			{ NO_PLAYER,
-					"Stop Animation on {machine}: there is no AnimationPlayer here to stop. Pick one under Player." },
-			{ NOTHING_PAUSED,
-					"Stop Animation on {machine}: {player} has nothing paused to resume. Play Animation starts a clip." },
+			"Stop Animation on {machine}: there is no AnimationPlayer here to stop. Pick one under Player.",
+			"Stop Animation on {machine}: {player} has nothing paused to resume. Play Animation starts a clip.",
 		};
 		if (which == NO_PLAYER || player) {
 			report_warning(warnings, which, m, index, { { "player", player } });

@@ -31,12 +31,10 @@ class TWTravelToAction : public TWMachineAction {
 
 	TW_WARNING(_warn_travel, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
-			{ NO_TREE, "Travel To on {machine}: {reason}. Pick an AnimationTree under Tree." },
-			{ NO_STATE_MACHINE,
-					"Travel To on {machine}: {node} has no state machine{called} to travel in. Its root has to be an AnimationNodeStateMachine, or hold one. Pick its name under State Machine." },
-			{ NO_STATE_PICKED, "Travel To on {machine} has no state to travel to. Pick one under Animation State." },
-			{ NO_SUCH_STATE,
-					"Travel To on {machine}: the animation tree has no state called \"{state}\", so nothing plays.",
+			"Travel To on {machine}: {reason}. Pick an AnimationTree under Tree.",
+			"Travel To on {machine}: {node} has no state machine{called} to travel in. Its root has to be an AnimationNodeStateMachine, or hold one. Pick its name under State Machine.",
+			"Travel To on {machine} has no state to travel to. Pick one under Animation State.",
+			{ "Travel To on {machine}: the animation tree has no state called \"{state}\", so nothing plays.",
 					Told::EVERY_TIME },
 		};
 		if (which == NO_STATE_MACHINE && !node) {

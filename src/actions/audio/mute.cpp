@@ -32,9 +32,8 @@ class TWMuteAction : public TWMachineAction {
 
 	TW_WARNING(_warn_mute, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {
-			{ NO_BUS,
-					"Mute on {machine}: there is no mixer bus called {bus}. The buses are set up in Godot's Audio tab." },
-			{ NO_PLAYER, "Mute on {machine}: {path} is not a sound player. Pick an AudioStreamPlayer under Player." },
+			"Mute on {machine}: there is no mixer bus called {bus}. The buses are set up in Godot's Audio tab.",
+			"Mute on {machine}: {path} is not a sound player. Pick an AudioStreamPlayer under Player.",
 		};
 		if (m) {
 			report_warning(

@@ -32,9 +32,8 @@ class TWPauseSoundAction : public TWMachineAction {
 
 	TW_WARNING(_warn_pause, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {
-			{ NO_MUSIC,
-					"Pause Sound on {machine}: no music is playing, so there is nothing to {verb}. Play Music starts some." },
-			{ NO_PLAYER, "Pause Sound on {machine}: {path} is not a sound player.", Told::EVERY_TIME },
+			"Pause Sound on {machine}: no music is playing, so there is nothing to {verb}. Play Music starts some.",
+			{ "Pause Sound on {machine}: {path} is not a sound player.", Told::EVERY_TIME },
 		};
 		if (m) {
 			report_warning(warnings, which, m, index,

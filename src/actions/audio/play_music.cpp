@@ -26,8 +26,8 @@ class TWPlayMusicAction : public TWMachineAction {
 
 	TW_WARNING(_warn_music, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {
-			{ NO_MUSIC, "Play Music on {machine} has no music to play.", Told::EVERY_TIME },
-			{ NO_BUS, "Play Music on {missing}" },
+			{ "Play Music on {machine} has no music to play.", Told::EVERY_TIME },
+			"Play Music on {missing}",
 		};
 		if (m) {
 			report_warning(warnings, which, m, index, { { "missing", bus_missing(m, bus, "the music") } });

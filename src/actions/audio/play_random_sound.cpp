@@ -42,9 +42,8 @@ class TWPlayRandomSoundAction : public TWMachineAction {
 
 	TW_WARNING(_warn_random, TWMachineBase *m, int32_t index, int32_t which, const Ref<AudioStream> &sound) {
 		static constexpr Warning warnings[] = {
-			{ NO_SOUNDS, "Play Random Sound on {machine} has no sounds to choose from.", Told::EVERY_TIME },
-			{ NEVER_ENDS,
-					"Play Random Sound on {machine}: {sound} loops, so it never ends and Wait For End would wait for ever. It plays on, and the action does not wait. Untick Wait For End, or use sounds that do not loop." },
+			{ "Play Random Sound on {machine} has no sounds to choose from.", Told::EVERY_TIME },
+			"Play Random Sound on {machine}: {sound} loops, so it never ends and Wait For End would wait for ever. It plays on, and the action does not wait. Untick Wait For End, or use sounds that do not loop.",
 		};
 		if (m) {
 			report_warning(warnings, which, m, index, { { "sound", name_or(file_of(sound), "the sound picked") } });

@@ -31,10 +31,8 @@ class TWPlaySoundAction : public TWMachineAction {
 
 	TW_WARNING(_warn_sound, TWMachineBase *m, int32_t index, int32_t which, bool found) {
 		static constexpr Warning warnings[] = {
-			{ NO_SOUND,
-					"Play Sound on {machine} has no sound to play. Give it a Sound, or point it at a player that holds one." },
-			{ NEVER_ENDS,
-					"Play Sound on {machine}: {sound} loops, so it never ends and Wait For End would wait for ever. It plays on, and the action does not wait. Untick Wait For End, or use a sound that does not loop." },
+			"Play Sound on {machine} has no sound to play. Give it a Sound, or point it at a player that holds one.",
+			"Play Sound on {machine}: {sound} loops, so it never ends and Wait For End would wait for ever. It plays on, and the action does not wait. Untick Wait For End, or use a sound that does not loop.",
 		};
 		if (!m) {
 			return;

@@ -27,10 +27,9 @@ class TWPlaySoundAtPositionAction : public TWMachineAction {
 
 	TW_WARNING(_warn_place, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {
-			{ NO_SOUND, "Play Sound At Position on {machine} has no sound to play.", Told::EVERY_TIME },
-			{ NO_PLACE,
-					"Play Sound At Position on {machine}: At points at {path}, which is not there, so the sound plays with no place in the world. Pick the node under At." },
-			{ NO_BUS, "Play Sound At Position on {missing}" },
+			{ "Play Sound At Position on {machine} has no sound to play.", Told::EVERY_TIME },
+			"Play Sound At Position on {machine}: At points at {path}, which is not there, so the sound plays with no place in the world. Pick the node under At.",
+			"Play Sound At Position on {missing}",
 		};
 		if (m) {
 			report_warning(warnings, which, m, index,

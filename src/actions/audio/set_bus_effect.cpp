@@ -45,10 +45,8 @@ class TWSetBusEffectAction : public TWMachineAction {
 
 	TW_WARNING(_warn_effect, TWMachineBase *m, int32_t index, int32_t which, int32_t count) {
 		static constexpr Warning warnings[] = {
-			{ NO_BUS,
-					"Set Bus Effect on {machine}: there is no mixer bus called {bus}. The buses and their effects are set up in Godot's Audio tab." },
-			{ NO_EFFECT,
-					"Set Bus Effect on {machine}: the {bus} bus has {effects}, so there is no effect {place} to switch. Effects are added to a bus in Godot's Audio tab." },
+			"Set Bus Effect on {machine}: there is no mixer bus called {bus}. The buses and their effects are set up in Godot's Audio tab.",
+			"Set Bus Effect on {machine}: the {bus} bus has {effects}, so there is no effect {place} to switch. Effects are added to a bus in Godot's Audio tab.",
 		};
 		const String effects = count == 0 ? String("no effects")
 				: count == 1			  ? String("one effect")

@@ -26,10 +26,8 @@ class TWSetPitchAction : public TWMachineAction {
 
 	TW_WARNING(_warn_pitch, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {
-			{ NO_MUSIC,
-					"Set Pitch on {machine}: no music is playing, so there is no pitch to set. Play Music starts some." },
-			{ NO_PLAYER,
-					"Set Pitch on {machine} found no sound player to set. It wants an AudioStreamPlayer, an AudioStreamPlayer2D or an AudioStreamPlayer3D, named or under the node this machine works on." },
+			"Set Pitch on {machine}: no music is playing, so there is no pitch to set. Play Music starts some.",
+			"Set Pitch on {machine} found no sound player to set. It wants an AudioStreamPlayer, an AudioStreamPlayer2D or an AudioStreamPlayer3D, named or under the node this machine works on.",
 		};
 		if (m) {
 			report_warning(warnings, which, m, index);

@@ -32,16 +32,11 @@ class TWSetSoundLoopAction : public TWMachineAction {
 
 	TW_WARNING(_warn_loop, TWMachineBase *m, int32_t index, int32_t which, Node *player) {
 		static constexpr Warning warnings[] = {
-			{ NO_MUSIC,
-					"Set Sound Loop on {machine}: no music is playing, so there is nothing to loop. Play Music starts some, and has a Loop setting of its own." },
-			{ NONE_AT_SELF,
-					"Set Sound Loop on {machine}: there is no sound player under Self to loop. Pick an AudioStreamPlayer under Player." },
-			{ NO_PLAYER,
-					"Set Sound Loop on {machine}: {path} is not a sound player. Pick an AudioStreamPlayer under Player." },
-			{ NO_SOUND,
-					"Set Sound Loop on {machine}: {player} has no sound to loop. Give it a Stream, or play one on it with Play Sound first." },
-			{ CANNOT_LOOP,
-					"Set Sound Loop on {machine}: {player}'s sound is {class}, which cannot be told to loop. A WAV, Ogg Vorbis or MP3 sound can." },
+			"Set Sound Loop on {machine}: no music is playing, so there is nothing to loop. Play Music starts some, and has a Loop setting of its own.",
+			"Set Sound Loop on {machine}: there is no sound player under Self to loop. Pick an AudioStreamPlayer under Player.",
+			"Set Sound Loop on {machine}: {path} is not a sound player. Pick an AudioStreamPlayer under Player.",
+			"Set Sound Loop on {machine}: {player} has no sound to loop. Give it a Stream, or play one on it with Play Sound first.",
+			"Set Sound Loop on {machine}: {player}'s sound is {class}, which cannot be told to loop. A WAV, Ogg Vorbis or MP3 sound can.",
 		};
 		const Ref<AudioStream> sound = player ? player->get(TW_NAME("stream")) : Variant();
 		if (m && (which != NO_SOUND || player) && (which != CANNOT_LOOP || sound.is_valid())) {

@@ -57,12 +57,10 @@ class TWSetVolumeAction : public TWMachineAction {
 
 	TW_WARNING(_warn_volume, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {
-			{ NO_MUSIC,
-					"Set Volume on {machine}: no music is playing, so there is nothing to turn up or down. Play Music sets how loud a track starts." },
-			{ NO_BUS,
-					"Set Volume on {machine}: there is no mixer bus called {bus}. The buses are set up in Godot's Audio tab.",
+			"Set Volume on {machine}: no music is playing, so there is nothing to turn up or down. Play Music sets how loud a track starts.",
+			{ "Set Volume on {machine}: there is no mixer bus called {bus}. The buses are set up in Godot's Audio tab.",
 					Told::EVERY_TIME },
-			{ NO_PLAYER, "Set Volume on {machine} found no sound player to set.", Told::EVERY_TIME },
+			{ "Set Volume on {machine} found no sound player to set.", Told::EVERY_TIME },
 		};
 		if (m) {
 			report_warning(warnings, which, m, index, { { "bus", bus } });

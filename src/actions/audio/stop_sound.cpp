@@ -19,11 +19,9 @@ class TWStopSoundAction : public TWMachineAction {
 
 	TW_WARNING(_warn_stop, TWMachineBase *m, int32_t index, int32_t which, Node *found) {
 		static constexpr Warning warnings[] = {
-			{ NO_PLAYER,
-					"Stop Sound on {machine}: {node} is not a sound player, so there is nothing to stop. It wants an AudioStreamPlayer, an AudioStreamPlayer2D or an AudioStreamPlayer3D.",
+			{ "Stop Sound on {machine}: {node} is not a sound player, so there is nothing to stop. It wants an AudioStreamPlayer, an AudioStreamPlayer2D or an AudioStreamPlayer3D.",
 					Told::EVERY_TIME },
-			{ NO_NODE,
-					"Stop Sound on {machine}: Player points at {path}, which is not there, so nothing is stopped. Pick the sound player under Player, or leave it empty to stop every one under Self.",
+			{ "Stop Sound on {machine}: Player points at {path}, which is not there, so nothing is stopped. Pick the sound player under Player, or leave it empty to stop every one under Self.",
 					Told::EVERY_TIME },
 		};
 		if (m && (found || which != NO_PLAYER)) {

@@ -39,9 +39,8 @@ class TWTextToSpeechAction : public TWMachineAction {
 
 	TW_WARNING(_warn_say, TWMachineBase *m, int32_t index, int32_t which, const String &words) {
 		static constexpr Warning warnings[] = {
-			{ NO_WORDS, "Text To Speech on {machine} has no words to say. Write them under Text." },
-			{ NO_VOICE,
-					"Text To Speech on {machine}: this computer has no voice to speak with, so \"{words}\" is not heard, and nothing it is given will be.",
+			"Text To Speech on {machine} has no words to say. Write them under Text.",
+			{ "Text To Speech on {machine}: this computer has no voice to speak with, so \"{words}\" is not heard, and nothing it is given will be.",
 					Told::EVERY_TIME },
 		};
 		if (m) {

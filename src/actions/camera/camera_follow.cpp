@@ -30,12 +30,9 @@ class TWCameraFollowAction : public TWMachineAction {
 
 	TW_WARNING(_warn_follow, TWMachineBase *m, int32_t index, int32_t which, Node *camera) {
 		static constexpr Warning warnings[] = {
-			{ NOTHING_TO_FOLLOW,
-					"Camera Follow on {machine} has nothing named in Follow, so the camera follows nothing." },
-			{ NO_CAMERA,
-					"Camera Follow on {machine}: there is no {path} to move, so the view stays where it is. Pick the camera under Camera." },
-			{ NOT_A_CAMERA,
-					"Camera Follow on {machine}: {node} is not a Camera2D or a Camera3D, so it is that node being moved, not the camera." },
+			"Camera Follow on {machine} has nothing named in Follow, so the camera follows nothing.",
+			"Camera Follow on {machine}: there is no {path} to move, so the view stays where it is. Pick the camera under Camera.",
+			"Camera Follow on {machine}: {node} is not a Camera2D or a Camera3D, so it is that node being moved, not the camera.",
 		};
 		if (which != NOT_A_CAMERA || camera) {
 			report_warning(

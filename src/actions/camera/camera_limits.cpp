@@ -35,10 +35,8 @@ class TWCameraLimitsAction : public TWMachineAction {
 
 	TW_WARNING(_warn_limits, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {
-			{ NO_CAMERA,
-					"Camera Limits on {machine}: {reason}, so there are no limits to set. It works on a Camera2D, so leave Camera empty for the one showing the game, or pick one." },
-			{ NO_AREA,
-					"Camera Limits on {machine}: {reason}, so the camera is left with no limits. It measures solid things (bodies with shapes), tile layers with tiles on them, and Controls.",
+			"Camera Limits on {machine}: {reason}, so there are no limits to set. It works on a Camera2D, so leave Camera empty for the one showing the game, or pick one.",
+			{ "Camera Limits on {machine}: {reason}, so the camera is left with no limits. It measures solid things (bodies with shapes), tile layers with tiles on them, and Controls.",
 					Told::EVERY_TIME },
 		};
 		if (m) {

@@ -46,10 +46,8 @@ class TWCameraShakeAction : public TWMachineAction {
 
 	TW_WARNING(_warn_shake, TWMachineBase *m, int32_t index, int32_t which, Node *named) {
 		static constexpr Warning warnings[] = {
-			{ NOT_A_CAMERA,
-					"Camera Shake on {machine}: {node} is not a Camera2D or a Camera3D, so the camera showing the game is shaken instead." },
-			{ NO_CAMERA,
-					"Camera Shake on {machine}: there is no camera to shake. Leave Camera empty for the camera showing the game, or name a Camera2D or Camera3D." },
+			"Camera Shake on {machine}: {node} is not a Camera2D or a Camera3D, so the camera showing the game is shaken instead.",
+			"Camera Shake on {machine}: there is no camera to shake. Leave Camera empty for the camera showing the game, or name a Camera2D or Camera3D.",
 		};
 		if (which != NOT_A_CAMERA || named) {
 			report_warning(warnings, which, m, index, { { "node", named } });

@@ -39,10 +39,8 @@ class TWCameraZoomAction : public TWMachineAction {
 
 	TW_WARNING(_warn_zoom, TWMachineBase *m, int32_t index, int32_t which, Object *named) {
 		static constexpr Warning warnings[] = {
-			{ NOT_A_CAMERA,
-					"Camera Zoom on {machine}: {node} is not a Camera2D or a Camera3D, so the camera showing the game is zoomed instead." },
-			{ NO_CAMERA,
-					"Camera Zoom on {machine}: there is no camera to zoom. Leave Camera empty for the camera showing the game, or name a Camera2D or Camera3D." },
+			"Camera Zoom on {machine}: {node} is not a Camera2D or a Camera3D, so the camera showing the game is zoomed instead.",
+			"Camera Zoom on {machine}: there is no camera to zoom. Leave Camera empty for the camera showing the game, or name a Camera2D or Camera3D.",
 		};
 		if (which != NOT_A_CAMERA || named) {
 			report_warning(warnings, which, m, index, { { "node", named } });

@@ -28,8 +28,7 @@ class TWFadeScreenAction : public TWMachineAction {
 
 	TW_WARNING(_warn_fade, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {
-			{ BELOW_ZERO,
-					"Fade Screen on {machine} has Fade Seconds set to {seconds}. It is how long the fade takes, so it cannot be below 0, and the screen changed at once instead." },
+			"Fade Screen on {machine} has Fade Seconds set to {seconds}. It is how long the fade takes, so it cannot be below 0, and the screen changed at once instead.",
 		};
 		report_warning(warnings, which, m, index, { { "seconds", number(fade_seconds) } });
 	}

@@ -19,12 +19,9 @@ class TWGetCurrentCameraAction : public TWMachineAction {
 
 	TW_WARNING(_warn_get_camera, TWMachineBase *m, int32_t index, int32_t which, const Variant &now) {
 		static constexpr Warning warnings[] = {
-			{ NO_VARIABLE,
-					"Get Current Camera on {machine} has no variable to put the camera in. Pick one under Store In." },
-			{ NO_CAMERA,
-					"Get Current Camera on {machine}: no camera is showing the game, so {variable} was left empty. Add a Camera2D or Camera3D, or Switch Camera to one." },
-			{ HOLDS_NO_NODE,
-					"Get Current Camera on {machine}: {variable} holds {held}, and a camera is a Node, so it was not changed. Store it in a Node variable." },
+			"Get Current Camera on {machine} has no variable to put the camera in. Pick one under Store In.",
+			"Get Current Camera on {machine}: no camera is showing the game, so {variable} was left empty. Add a Camera2D or Camera3D, or Switch Camera to one.",
+			"Get Current Camera on {machine}: {variable} holds {held}, and a camera is a Node, so it was not changed. Store it in a Node variable.",
 		};
 		report_warning(warnings, which, m, index, { { "variable", store_in }, { "held", kind_in_words(now) } });
 	}

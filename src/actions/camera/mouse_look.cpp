@@ -41,10 +41,8 @@ class TWMouseLookAction : public TWMachineAction {
 
 	TW_WARNING(_warn_mouse_look, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {
-			{ NO_BODY,
-					"Mouse Look on {machine}: {body} is not a 3D node, so nothing turns. Mouse Look is for 3D, so pick the body under Node." },
-			{ NO_HEAD,
-					"Mouse Look on {machine}: {head} under Head is not a 3D node, so the view only turns left and right. Pick the camera under Head." },
+			"Mouse Look on {machine}: {body} is not a 3D node, so nothing turns. Mouse Look is for 3D, so pick the body under Node.",
+			"Mouse Look on {machine}: {head} under Head is not a 3D node, so the view only turns left and right. Pick the camera under Head.",
 		};
 		report_warning(warnings, which, m, index,
 				{ { "body", name_in_line(node_path) }, { "head", name_in_line(head_path) } });

@@ -33,10 +33,8 @@ class TWRecoilAction : public TWMachineAction {
 
 	TW_WARNING(_warn_recoil, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE,
-					"Recoil on {machine}: {path} is not a 3D node, so nothing kicks. Recoil is for 3D, so pick the camera under Node." },
-			{ A_BODY,
-					"Recoil on {machine}: {node} is a body, and kicking it would tip the whole character over, so nothing kicks. Pick the camera under Node." },
+			"Recoil on {machine}: {path} is not a 3D node, so nothing kicks. Recoil is for 3D, so pick the camera under Node.",
+			"Recoil on {machine}: {node} is a body, and kicking it would tip the whole character over, so nothing kicks. Pick the camera under Node.",
 		};
 		if (which != A_BODY || node) {
 			report_warning(warnings, which, m, index, { { "path", name_in_line(node_path) }, { "node", node } });

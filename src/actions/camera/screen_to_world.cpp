@@ -30,10 +30,8 @@ class TWScreenToWorldAction : public TWMachineAction {
 
 	TW_WARNING(_warn_screen_to_world, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {
-			{ NO_VARIABLE,
-					"Screen To World on {machine} has no variable to put the place in. Pick one under Store In." },
-			{ NO_PLACE,
-					"Screen To World on {machine}: the line from the camera through {point} never meets the flat ground at height {height}, because the camera looks away from it, so {variable} is left as it was. Point the camera down at the ground, or pick Z Depth under Depth." },
+			"Screen To World on {machine} has no variable to put the place in. Pick one under Store In.",
+			"Screen To World on {machine}: the line from the camera through {point} never meets the flat ground at height {height}, because the camera looks away from it, so {variable} is left as it was. Point the camera down at the ground, or pick Z Depth under Depth.",
 		};
 		report_warning(warnings, which, m, index,
 				{ { "point", said(screen_point) }, { "height", number(ground_height) }, { "variable", store_in } });

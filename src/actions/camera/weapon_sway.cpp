@@ -21,10 +21,8 @@ class TWWeaponSwayAction : public TWMachineAction {
 
 	TW_WARNING(_warn_sway, TWMachineBase *m, int32_t index, int32_t which, Node *held) {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE,
-					"Weapon Sway on {machine}: {path} is not a 3D node, so nothing sways. Weapon Sway is for 3D, so pick the thing held under Node." },
-			{ NO_HOLDER,
-					"Weapon Sway on {machine}: {node} is not under a 3D node that turns, so it has nothing to lag behind. Put it under the camera." },
+			"Weapon Sway on {machine}: {path} is not a 3D node, so nothing sways. Weapon Sway is for 3D, so pick the thing held under Node.",
+			"Weapon Sway on {machine}: {node} is not under a 3D node that turns, so it has nothing to lag behind. Put it under the camera.",
 		};
 		if (which != NO_HOLDER || held) {
 			report_warning(warnings, which, m, index, { { "path", name_in_line(node_path) }, { "node", held } });

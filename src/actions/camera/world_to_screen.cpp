@@ -39,11 +39,9 @@ class TWWorldToScreenAction : public TWMachineAction {
 
 	TW_WARNING(_warn_world_to_screen, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE, "World To Screen on {machine}: there is no node to find on the screen. Pick one under Node." },
-			{ NO_PLACE,
-					"World To Screen on {machine}: {node} is a {class}, which has no place in the world. Pick a 2D or 3D node, or a Control." },
-			{ NO_CAMERA,
-					"World To Screen on {machine}: there is no Camera3D showing the game, so nothing in 3D has a place on the screen. Add a Camera3D and tick Current on it." },
+			"World To Screen on {machine}: there is no node to find on the screen. Pick one under Node.",
+			"World To Screen on {machine}: {node} is a {class}, which has no place in the world. Pick a 2D or 3D node, or a Control.",
+			"World To Screen on {machine}: there is no Camera3D showing the game, so nothing in 3D has a place on the screen. Add a Camera3D and tick Current on it.",
 		};
 		if (which != NO_PLACE || node) {
 			report_warning(

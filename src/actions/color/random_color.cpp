@@ -52,12 +52,9 @@ class TWRandomColorAction : public TWMachineAction {
 
 	TW_WARNING(_warn_random_colour, TWMachineBase *m, int32_t index, int32_t which, const Variant &now) {
 		static constexpr Warning warnings[] = {
-			{ NO_VARIABLE,
-					"Random Color on {machine}: no variable is picked to put the colour in, so it was lost. Pick a Color variable beside Store In." },
-			{ NO_COLOUR,
-					"Random Color on {machine}: {variable} holds {kind}, not a Color, so it was left as it was. Pick a Color variable beside Store In." },
-			{ NO_GRADIENT,
-					"Random Color on {machine}: no Gradient is drawn to pick a colour from, so {variable} was left as it was. Make one beside Gradient, or pick Any under Mode." },
+			"Random Color on {machine}: no variable is picked to put the colour in, so it was lost. Pick a Color variable beside Store In.",
+			"Random Color on {machine}: {variable} holds {kind}, not a Color, so it was left as it was. Pick a Color variable beside Store In.",
+			"Random Color on {machine}: no Gradient is drawn to pick a colour from, so {variable} was left as it was. Make one beside Gradient, or pick Any under Mode.",
 		};
 		report_warning(warnings, which, m, index, { { "variable", store_in }, { "kind", kind_in_words(now) } });
 	}

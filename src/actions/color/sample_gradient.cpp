@@ -26,14 +26,10 @@ class TWSampleGradientAction : public TWMachineAction {
 
 	TW_WARNING(_warn_sample, TWMachineBase *m, int32_t index, int32_t which, const Variant &now) {
 		static constexpr Warning warnings[] = {
-			{ NO_VARIABLE,
-					"Sample Gradient on {machine}: no variable is picked to put the colour in, so it was lost. Pick a Color variable beside Store In." },
-			{ NO_GRADIENT,
-					"Sample Gradient on {machine}: no Gradient is drawn to pick a colour along, so {variable} was left as it was. Make one beside Gradient." },
-			{ NO_LENGTH,
-					"Sample Gradient on {machine}: Min Value and Max Value are both {both}, so there is no length for Value to be placed along, and {variable} was left as it was. Make Max Value the number at the Gradient's right end." },
-			{ NO_COLOUR,
-					"Sample Gradient on {machine}: {variable} holds {kind}, not a Color, so it was left as it was. Pick a Color variable beside Store In." },
+			"Sample Gradient on {machine}: no variable is picked to put the colour in, so it was lost. Pick a Color variable beside Store In.",
+			"Sample Gradient on {machine}: no Gradient is drawn to pick a colour along, so {variable} was left as it was. Make one beside Gradient.",
+			"Sample Gradient on {machine}: Min Value and Max Value are both {both}, so there is no length for Value to be placed along, and {variable} was left as it was. Make Max Value the number at the Gradient's right end.",
+			"Sample Gradient on {machine}: {variable} holds {kind}, not a Color, so it was left as it was. Pick a Color variable beside Store In.",
 		};
 		report_warning(warnings, which, m, index,
 				{ { "variable", store_in }, { "both", number(min_value) }, { "kind", kind_in_words(now) } });

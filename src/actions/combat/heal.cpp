@@ -23,16 +23,11 @@ class TWHealAction : public TWMachineAction {
 
 	TW_WARNING(_warn_heal, TWMachineBase *m, int32_t index, int32_t which, Node *target, const StringName &health) {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE,
-					"Heal on {machine}: there is nothing here to heal. Pick something with a Hurt Box under Target." },
-			{ NO_HURT_BOX,
-					"Heal on {machine}: {target} has no Hurt Box, so it has no health to give back. To add one under it, right-click it in the scene and pick Tarnwick > Give It > Health." },
-			{ NO_AMOUNT,
-					"Heal on {machine}: Amount is {amount}, so no health was given. Give Amount a number above 0. Hurt takes health away." },
-			{ NO_HEALTH,
-					"Heal on {machine}: {target} has no machine with a {health} variable to give health to. Set the Hurt Box's Health Variable to the right name." },
-			{ BEATEN,
-					"Heal on {machine}: {target}'s health has run out, so it stays beaten. Turn on Revives to bring it back." },
+			"Heal on {machine}: there is nothing here to heal. Pick something with a Hurt Box under Target.",
+			"Heal on {machine}: {target} has no Hurt Box, so it has no health to give back. To add one under it, right-click it in the scene and pick Tarnwick > Give It > Health.",
+			"Heal on {machine}: Amount is {amount}, so no health was given. Give Amount a number above 0. Hurt takes health away.",
+			"Heal on {machine}: {target} has no machine with a {health} variable to give health to. Set the Hurt Box's Health Variable to the right name.",
+			"Heal on {machine}: {target}'s health has run out, so it stays beaten. Turn on Revives to bring it back.",
 		};
 		static constexpr Warning no_max = {
 			"Heal on {machine}: {target}'s {health} has no Max, so nothing stops it going up and up. Give it a Max in the Variables tab, such as max_health."

@@ -22,12 +22,9 @@ class TWHurtAction : public TWMachineAction {
 
 	TW_WARNING(_warn_hurt, TWMachineBase *m, int32_t index, int32_t which, Node *target) {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE,
-					"Hurt on {machine}: there is nothing here to hurt. Pick something with a Hurt Box under Target." },
-			{ NO_HURT_BOX,
-					"Hurt on {machine}: {target} has no Hurt Box, so no health was taken. To add one under it, right-click it in the scene and pick Tarnwick > Give It > Health." },
-			{ NO_DAMAGE,
-					"Hurt on {machine}: Damage is {damage}, and a hit that does no harm is no hit, so nothing happened. Give Damage a number above 0." },
+			"Hurt on {machine}: there is nothing here to hurt. Pick something with a Hurt Box under Target.",
+			"Hurt on {machine}: {target} has no Hurt Box, so no health was taken. To add one under it, right-click it in the scene and pick Tarnwick > Give It > Health.",
+			"Hurt on {machine}: Damage is {damage}, and a hit that does no harm is no hit, so nothing happened. Give Damage a number above 0.",
 		};
 		if (target || which != NO_HURT_BOX) {
 			report_warning(warnings, which, m, index, { { "target", target }, { "damage", number(damage) } });

@@ -18,9 +18,8 @@ class TWGetPropertyAction : public TWMachineAction {
 
 	TW_WARNING(_warn_get, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
-			{ NO_VARIABLE, "Get Property on {machine} has no variable to put the value in. Pick one under Store In." },
-			{ NO_NODE,
-					"Get Property on {machine}: {path} points at nothing, so {variable} is left as it was. Pick the node under Node." },
+			"Get Property on {machine} has no variable to put the value in. Pick one under Store In.",
+			"Get Property on {machine}: {path} points at nothing, so {variable} is left as it was. Pick the node under Node.",
 		};
 		static constexpr Warning no_property = {
 			"Get Property on {machine}: {node} has no property called {property}, so {variable} is left as it was. Pick one "

@@ -35,12 +35,9 @@ class TWFlickerAction : public TWMachineAction {
 
 	TW_WARNING(_warn_flicker, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
-			{ NO_LIGHT,
-					"Flicker on {machine}: there is no light here to flicker. Pick a PointLight2D, OmniLight3D, SpotLight3D or another light under Node." },
-			{ NEVER_DRAWN,
-					"Flicker on {machine}: {node} cannot be hidden, so it cannot flicker. Pick something drawn, such as a sprite, a mesh or a light, under Node." },
-			{ HIDDEN_ALREADY,
-					"Flicker on {machine}: {node} is out of sight already, so it stays out of sight rather than flicker. Show it first with Set Visible." },
+			"Flicker on {machine}: there is no light here to flicker. Pick a PointLight2D, OmniLight3D, SpotLight3D or another light under Node.",
+			"Flicker on {machine}: {node} cannot be hidden, so it cannot flicker. Pick something drawn, such as a sprite, a mesh or a light, under Node.",
+			"Flicker on {machine}: {node} is out of sight already, so it stays out of sight rather than flicker. Show it first with Set Visible.",
 		};
 		report_warning(warnings, which, m, index, { { "node", node ? Variant(node) : Variant("the node") } });
 	}

@@ -44,16 +44,11 @@ class TWSetEnvironmentAction : public TWMachineAction {
 
 	TW_WARNING(_warn_environment, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
-			{ NO_ENVIRONMENT,
-					"Set Environment on {machine}: {node} has no Environment to change. Give it one in the Inspector under Environment." },
-			{ NO_HOLDER,
-					"Set Environment on {machine}: {node} is neither a WorldEnvironment nor a Camera3D, so it has no Environment to change. Pick one under Environment, or leave it empty for the one the game is shown with." },
-			{ NONE_IN_SCENE,
-					"Set Environment on {machine}: there is no WorldEnvironment in the scene to change. Add one to the scene, or pick a Camera3D with an Environment of its own under Environment." },
-			{ SHOWS_CANVAS,
-					"Set Environment on {machine}: {node} shows the 2D game as its background, so it has no background colour to change. The colour behind a 2D game is Default Clear Color, under Rendering > Environment in the Project Settings." },
-			{ LIT_BY_BACKGROUND,
-					"Set Environment on {machine}: the ambient light of {node} comes from its background, so Ambient Light Energy changes nothing that can be seen. Give it a colour of its own with Ambient Light Color first, or change Background Energy Multiplier." },
+			"Set Environment on {machine}: {node} has no Environment to change. Give it one in the Inspector under Environment.",
+			"Set Environment on {machine}: {node} is neither a WorldEnvironment nor a Camera3D, so it has no Environment to change. Pick one under Environment, or leave it empty for the one the game is shown with.",
+			"Set Environment on {machine}: there is no WorldEnvironment in the scene to change. Add one to the scene, or pick a Camera3D with an Environment of its own under Environment.",
+			"Set Environment on {machine}: {node} shows the 2D game as its background, so it has no background colour to change. The colour behind a 2D game is Default Clear Color, under Rendering > Environment in the Project Settings.",
+			"Set Environment on {machine}: the ambient light of {node} comes from its background, so Ambient Light Energy changes nothing that can be seen. Give it a colour of its own with Ambient Light Color first, or change Background Energy Multiplier.",
 		};
 		report_warning(warnings, which, m, index, { { "node", node } });
 	}

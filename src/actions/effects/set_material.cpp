@@ -42,12 +42,9 @@ class TWSetMaterialAction : public TWMachineAction {
 	TW_WARNING(
 			_warn_material, TWMachineBase *m, int32_t index, int32_t which, Node *node, Node *part, bool look_is_3d) {
 		static constexpr Warning warnings[] = {
-			{ NOTHING_DRAWN,
-					"Set Material on {machine}: {node} has nothing drawn to {change}. Pick a mesh, a sprite or a character with some under it under Node." },
-			{ NO_MATERIAL,
-					"Set Material on {machine}: no material is picked, so nothing was swapped. Pick one beside Material, or use Put Back to give back the one it had." },
-			{ OTHER_SIDE,
-					"Set Material on {machine}: {look} is a material for {look_side}, and {part} is drawn in {part_side}, so nothing was swapped. Pick a {fitting}." },
+			"Set Material on {machine}: {node} has nothing drawn to {change}. Pick a mesh, a sprite or a character with some under it under Node.",
+			"Set Material on {machine}: no material is picked, so nothing was swapped. Pick one beside Material, or use Put Back to give back the one it had.",
+			"Set Material on {machine}: {look} is a material for {look_side}, and {part} is drawn in {part_side}, so nothing was swapped. Pick a {fitting}.",
 		};
 		const bool is_flat = Object::cast_to<CanvasItem>(part);
 		report_warning(warnings, is_any_of(which, NOTHING_DRAWN, NO_MATERIAL) ? which : int32_t(OTHER_SIDE), m, index,

@@ -37,12 +37,9 @@ class TWSetMaterialColorAction : public TWMachineAction {
 
 	TW_WARNING(_warn_colour, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
-			{ NO_MESH,
-					"Set Material Color on {machine}: {node} has no 3D mesh to colour. Pick a MeshInstance3D, or a character with one under it, under Node. A 2D sprite is tinted with Set Modulate." },
-			{ NO_MESH_YET,
-					"Set Material Color on {machine}: {node} has no mesh to draw yet, so there is nothing to colour. Give it a Mesh first." },
-			{ NO_STANDARD_MATERIAL,
-					"Set Material Color on {machine}: {node} is not painted with a StandardMaterial3D, so it has no {property} to change. Give it one in the Inspector under Material Override. A ShaderMaterial is changed with Set Shader Parameter." },
+			"Set Material Color on {machine}: {node} has no 3D mesh to colour. Pick a MeshInstance3D, or a character with one under it, under Node. A 2D sprite is tinted with Set Modulate.",
+			"Set Material Color on {machine}: {node} has no mesh to draw yet, so there is nothing to colour. Give it a Mesh first.",
+			"Set Material Color on {machine}: {node} is not painted with a StandardMaterial3D, so it has no {property} to change. Give it one in the Inspector under Material Override. A ShaderMaterial is changed with Set Shader Parameter.",
 		};
 		report_warning(warnings, is_any_of(which, NO_MESH, NO_MESH_YET) ? which : int32_t(NO_STANDARD_MATERIAL), m,
 				index, { { "node", node ? Variant(node) : Variant("the node") }, { "property", property_in_words() } });

@@ -34,14 +34,10 @@ class TWSetShaderParameterAction : public TWMachineAction {
 
 	TW_WARNING(_warn_shader, TWMachineBase *m, int32_t index, int32_t which, Node *node, int64_t wanted) {
 		static constexpr Warning warnings[] = {
-			{ NOT_PICKED,
-					"Set Shader Parameter on {machine}: no shader value is picked, so nothing was set. Pick one from the list beside Shader Value." },
-			{ NO_SHADER,
-					"Set Shader Parameter on {machine}: {node} has no shader material, so there is no {name} to set. Give it a ShaderMaterial in the Inspector, under Material." },
-			{ NO_UNIFORM,
-					"Set Shader Parameter on {machine}: the shader has no value called {name}. Pick one from the list beside the box." },
-			{ UNFIT_VALUE,
-					"Set Shader Parameter on {machine}: {name} holds {wanted}, and the value given is {given}, so it is not set. Give it the kind the shader holds." },
+			"Set Shader Parameter on {machine}: no shader value is picked, so nothing was set. Pick one from the list beside Shader Value.",
+			"Set Shader Parameter on {machine}: {node} has no shader material, so there is no {name} to set. Give it a ShaderMaterial in the Inspector, under Material.",
+			"Set Shader Parameter on {machine}: the shader has no value called {name}. Pick one from the list beside the box.",
+			"Set Shader Parameter on {machine}: {name} holds {wanted}, and the value given is {given}, so it is not set. Give it the kind the shader holds.",
 		};
 		report_warning(warnings, is_any_of(which, NOT_PICKED, NO_SHADER, NO_UNIFORM) ? which : int32_t(UNFIT_VALUE), m,
 				index,

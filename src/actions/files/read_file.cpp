@@ -26,13 +26,11 @@ class TWReadFileAction : public TWMachineAction {
 	// It is about the path, or what the variable holds.
 	TW_WARNING(_warn_read, TWMachineBase *m, int32_t index, int32_t which, const Variant &about) {
 		static constexpr Warning warnings[] = {
-			{ NOWHERE_TO_STORE,
-					"Read File on {machine}: Store In is empty, so the words would go nowhere. Pick a String variable under Store In." },
-			{ HOLDS_NO_TEXT,
-					"Read File on {machine}: {variable} holds {kind}, and a file holds text, so {variable} is left as it was. Store it in a String variable." },
-			{ NONE_PICKED, "Read File on {machine}: there is no file picked to read. Pick one under File." },
-			{ NO_FILE, "Read File on {machine}: there is no file at {path}." },
-			{ UNREADABLE, "Read File on {machine}: {path} could not be read." },
+			"Read File on {machine}: Store In is empty, so the words would go nowhere. Pick a String variable under Store In.",
+			"Read File on {machine}: {variable} holds {kind}, and a file holds text, so {variable} is left as it was. Store it in a String variable.",
+			"Read File on {machine}: there is no file picked to read. Pick one under File.",
+			"Read File on {machine}: there is no file at {path}.",
+			"Read File on {machine}: {path} could not be read.",
 		};
 		report_warning(warnings, which >= 0 && which < UNREADABLE ? which : UNREADABLE, m, index,
 				{ { "variable", store_in }, { "kind", kind_in_words(about) }, { "path", about } });

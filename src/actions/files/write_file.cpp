@@ -41,13 +41,11 @@ class TWWriteFileAction : public TWMachineAction {
 
 	TW_WARNING(_warn_write, TWMachineBase *m, int32_t index, int32_t which, const String &path, int32_t error) {
 		static constexpr Warning warnings[] = {
-			{ NO_NAME,
-					"Write File on {machine}: there is no file named to write. Give it a name under File, such as notes.txt." },
-			{ UNWRITABLE, "Write File on {machine}: {path} could not be written ({reason})." },
-			{ THE_GAMES_OWN,
-					"Write File on {machine}: {path} is one of the game's own files, which cannot be changed once the game is exported. Give a plain name such as {name} instead, which goes in the game's save folder." },
+			"Write File on {machine}: there is no file named to write. Give it a name under File, such as notes.txt.",
+			"Write File on {machine}: {path} could not be written ({reason}).",
+			"Write File on {machine}: {path} is one of the game's own files, which cannot be changed once the game is exported. Give a plain name such as {name} instead, which goes in the game's save folder.",
 		};
-		report_warning(warnings, is_any_of(which, NO_NAME, UNWRITABLE) ? which : THE_GAMES_OWN, m, index,
+		report_warning(warnings[(is_any_of(which, NO_NAME, UNWRITABLE) ? which : THE_GAMES_OWN) - NO_NAME], m, index,
 				{ { "path", path }, { "name", path.get_file() },
 						{ "reason", UtilityFunctions::error_string(error).to_lower() } });
 	}

@@ -38,14 +38,10 @@ class TWSendEventAction : public TWMachineAction {
 
 	TW_WARNING(_warn_send, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
-			{ NO_EVENT,
-					"Send Event on {machine} has no Event Name, so nothing is sent. Type or pick the event to send." },
-			{ NO_GROUP,
-					"Send Event on {machine}: Reach is A Group, but no group is picked, so nobody hears {event}. Pick the group under To Group." },
-			{ NO_NODE,
-					"Send Event on {machine}: To Node points at no node, so nobody hears {event}. Pick the node whose machine should hear it." },
-			{ NO_MACHINE,
-					"Send Event on {machine}: {node} has no machine, on it or on anything it sits in, so nobody hears {event}. Pick a node with a Machine." },
+			"Send Event on {machine} has no Event Name, so nothing is sent. Type or pick the event to send.",
+			"Send Event on {machine}: Reach is A Group, but no group is picked, so nobody hears {event}. Pick the group under To Group.",
+			"Send Event on {machine}: To Node points at no node, so nobody hears {event}. Pick the node whose machine should hear it.",
+			"Send Event on {machine}: {node} has no machine, on it or on anything it sits in, so nobody hears {event}. Pick a node with a Machine.",
 		};
 		if (which != NO_MACHINE || node) {
 			report_warning(warnings, which, m, index, { { "event", event_name }, { "node", node } });

@@ -81,13 +81,10 @@ Array TWDeviceMotionAction::sensors() {
 void TWDeviceMotionAction::_warn_motion(TWMachineBase *m, int32_t index, int32_t which, const StringName &variable,
 		const Variant &now, const PackedStringArray &off) const {
 	static constexpr Warning warnings[] = {
-		{ NO_SENSORS,
-				"Device Motion on {machine}: this computer has no motion sensors, so every reading is (0, 0, 0). Only phones and tablets have them, so try the game on one.",
+		{ "Device Motion on {machine}: this computer has no motion sensors, so every reading is (0, 0, 0). Only phones and tablets have them, so try the game on one.",
 				Told::EVERY_TIME },
-		{ SWITCHED_OFF,
-				"Device Motion on {machine}: the {sensors} {are} switched off in Project Settings, so {they read} (0, 0, 0). Tick {switches} under Input Devices > Sensors." },
-		{ UNFIT_VARIABLE,
-				"Device Motion on {machine}: {variable} holds {held}, and a reading is a Vector3, so it was not changed. Store it in a Vector3 variable." },
+		"Device Motion on {machine}: the {sensors} {are} switched off in Project Settings, so {they read} (0, 0, 0). Tick {switches} under Input Devices > Sensors.",
+		"Device Motion on {machine}: {variable} holds {held}, and a reading is a Vector3, so it was not changed. Store it in a Vector3 variable.",
 	};
 	// It is no slot's fault, so once is enough for the whole game.
 	static bool told_of_no_sensors = false;

@@ -39,14 +39,11 @@ class TWDragAction : public TWMachineAction {
 
 	TW_WARNING(_warn_drag, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE, "Drag on {machine}: there is no node {where} to drag. Pick it again under Node." },
-			{ NO_PLACE,
-					"Drag on {machine}: {node} is a {class}, which has no place in the game to move. Pick a 2D or 3D node, or a Control." },
-			{ NO_BUTTON, "Drag on {machine} has no button picked to pick it up with. Pick one under Input Action." },
-			{ NOTHING_TO_PRESS,
-					"Drag on {machine}: {node} has no collision shape, picture or box to press on, so it can never be picked up. Give it a collision shape, or tick From Anywhere." },
-			{ NO_CAMERA,
-					"Drag on {machine}: there is no Camera3D showing the game, so the mouse has no place in the world to carry {node} to. Add a Camera3D and tick Current on it." },
+			"Drag on {machine}: there is no node {where} to drag. Pick it again under Node.",
+			"Drag on {machine}: {node} is a {class}, which has no place in the game to move. Pick a 2D or 3D node, or a Control.",
+			"Drag on {machine} has no button picked to pick it up with. Pick one under Input Action.",
+			"Drag on {machine}: {node} has no collision shape, picture or box to press on, so it can never be picked up. Give it a collision shape, or tick From Anywhere.",
+			"Drag on {machine}: there is no Camera3D showing the game, so the mouse has no place in the world to carry {node} to. Add a Camera3D and tick Current on it.",
 		};
 		if (node || is_any_of(which, NO_NODE, NO_BUTTON)) {
 			report_warning(warnings, which, m, index,

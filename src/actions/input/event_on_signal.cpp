@@ -31,10 +31,8 @@ class TWEventOnSignalAction : public TWMachineAction {
 
 	TW_WARNING(_warn_signal, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE,
-					"Event On Signal on {machine}: {path} points at nothing, so there is nothing to listen to. Pick the node under Node." },
-			{ NO_SIGNAL,
-					"Event On Signal on {machine}: {node} has no signal called \"{signal}\", so nothing is heard. Pick one from the list beside Signal Name." },
+			"Event On Signal on {machine}: {path} points at nothing, so there is nothing to listen to. Pick the node under Node.",
+			"Event On Signal on {machine}: {node} has no signal called \"{signal}\", so nothing is heard. Pick one from the list beside Signal Name.",
 		};
 		if (which == NO_NODE || node) {
 			report_warning(warnings, which == NO_NODE ? NO_NODE : NO_SIGNAL, m, index,

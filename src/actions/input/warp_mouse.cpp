@@ -37,16 +37,11 @@ class TWWarpMouseAction : public TWMachineAction {
 
 	TW_WARNING(_warn_warp, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE,
-					"Warp Mouse on {machine}: there is no node here to move the pointer onto. Pick one under Node." },
-			{ NO_PLACE,
-					"Warp Mouse on {machine}: {node} is a {class}, which has no place on the screen. Pick a 2D or 3D node, or a Control." },
-			{ NO_CAMERA,
-					"Warp Mouse on {machine}: there is no Camera3D showing the game, so {node} has no place on the screen. Add a Camera3D and tick Current on it." },
-			{ BEHIND_THE_CAMERA,
-					"Warp Mouse on {machine}: {node} is behind the camera, so the pointer stayed where it was." },
-			{ CANNOT_WARP,
-					"Warp Mouse on {machine}: the pointer cannot be moved here, so it stays where it is. Only Windows, macOS and Linux let a game move it. Phones, tablets and web pages do not.",
+			"Warp Mouse on {machine}: there is no node here to move the pointer onto. Pick one under Node.",
+			"Warp Mouse on {machine}: {node} is a {class}, which has no place on the screen. Pick a 2D or 3D node, or a Control.",
+			"Warp Mouse on {machine}: there is no Camera3D showing the game, so {node} has no place on the screen. Add a Camera3D and tick Current on it.",
+			"Warp Mouse on {machine}: {node} is behind the camera, so the pointer stayed where it was.",
+			{ "Warp Mouse on {machine}: the pointer cannot be moved here, so it stays where it is. Only Windows, macOS and Linux let a game move it. Phones, tablets and web pages do not.",
 					Told::EVERY_TIME },
 		};
 		if (node || is_any_of(which, NO_NODE, CANNOT_WARP)) {

@@ -23,11 +23,9 @@ class TWAddItemAction : public TWMachineAction {
 
 	TW_WARNING(_warn, TWMachineBase *m, int32_t index, int32_t which, int64_t asked) {
 		static constexpr Warning warnings[] = {
-			{ NOT_EVEN_ONE,
-					"Add Item on {machine}: how many is {asked}{from}, so nothing is put in and no event is sent." },
-			{ NO_INVENTORY,
-					"Add Item on {machine}: there is no Inventory to put anything in. Add an Inventory node under {node}, or point Bag at one." },
-			{ NO_ITEM, "Add Item on {machine}: {no_item}, so there is nothing to put in the inventory." },
+			"Add Item on {machine}: how many is {asked}{from}, so nothing is put in and no event is sent.",
+			"Add Item on {machine}: there is no Inventory to put anything in. Add an Inventory node under {node}, or point Bag at one.",
+			"Add Item on {machine}: {no_item}, so there is nothing to put in the inventory.",
 		};
 		ERR_FAIL_NULL(m);
 		report_warning(warnings, which, m, index,

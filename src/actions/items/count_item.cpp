@@ -30,9 +30,8 @@ class TWCountItemAction : public TWMachineAction {
 
 	TW_WARNING(_warn, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {
-			{ NO_INVENTORY,
-					"Count Item on {machine}: there is no Inventory to count in. Add an Inventory node under {node}, or point Bag at one." },
-			{ NO_ITEM, "Count Item on {machine}: {no_item}, so there is nothing to count." },
+			"Count Item on {machine}: there is no Inventory to count in. Add an Inventory node under {node}, or point Bag at one.",
+			"Count Item on {machine}: {no_item}, so there is nothing to count.",
 		};
 		ERR_FAIL_NULL(m);
 		report_warning(warnings, which, m, index,

@@ -31,15 +31,11 @@ class TWDropItemAction : public TWMachineAction {
 
 	TW_WARNING(_warn, TWMachineBase *m, int32_t index, int32_t which, const Item &dropping) {
 		static constexpr Warning warnings[] = {
-			{ NO_INVENTORY,
-					"Drop Item on {machine}: there is no Inventory to take anything out of. Add an Inventory node under {node}, or point Bag at one." },
-			{ NO_ITEM, "Drop Item on {machine}: {no_item}, so there is nothing to put down." },
-			{ NO_SCENE,
-					"Drop Item on {machine}: no Pickup Scene is set, so there is nowhere for {item} to go. Make a small scene with an Inventory on it and whatever picture and area a pickup needs." },
-			{ PICKUP_HOLDS_NOTHING,
-					"Drop Item on {machine}: {scene} has no Inventory on it, so there is nowhere in it for the item to go. Add an Inventory node to that scene." },
-			{ NOWHERE_TO_LAND,
-					"Drop Item on {machine}: the node named in At, {at}, was not found, so {item} is dropped where the scene starts rather than where it should land." },
+			"Drop Item on {machine}: there is no Inventory to take anything out of. Add an Inventory node under {node}, or point Bag at one.",
+			"Drop Item on {machine}: {no_item}, so there is nothing to put down.",
+			"Drop Item on {machine}: no Pickup Scene is set, so there is nowhere for {item} to go. Make a small scene with an Inventory on it and whatever picture and area a pickup needs.",
+			"Drop Item on {machine}: {scene} has no Inventory on it, so there is nowhere in it for the item to go. Add an Inventory node to that scene.",
+			"Drop Item on {machine}: the node named in At, {at}, was not found, so {item} is dropped where the scene starts rather than where it should land.",
 		};
 		ERR_FAIL_NULL(m);
 		if (which == NO_SCENE || which == NOWHERE_TO_LAND) {

@@ -21,13 +21,10 @@ class TWEquipItemAction : public TWMachineAction {
 	TW_WARNING(
 			_warn, TWMachineBase *m, int32_t index, int32_t which, bool worn_missing, const Item &wearing, Node *worn) {
 		static constexpr Warning warnings[] = {
-			{ NO_INVENTORY,
-					"Equip Item on {machine}: it needs two Inventories, one with Slot Names for what is worn and an ordinary one for what is carried, and {missing} is missing." },
-			{ NO_ITEM, "Equip Item on {machine}: {no_item}, so there is nothing to wear." },
-			{ NO_SLOT,
-					"Equip Item on {machine}: {item} goes in no slot {worn} has. Set the item's Slot to one of that inventory's Slot Names." },
-			{ NO_MACHINE,
-					"Equip Item on {machine}: {no_machine}, so there is nobody for {item} to change and it is not put on. On wants a node with a Machine on it, or a Machine node." },
+			"Equip Item on {machine}: it needs two Inventories, one with Slot Names for what is worn and an ordinary one for what is carried, and {missing} is missing.",
+			"Equip Item on {machine}: {no_item}, so there is nothing to wear.",
+			"Equip Item on {machine}: {item} goes in no slot {worn} has. Set the item's Slot to one of that inventory's Slot Names.",
+			"Equip Item on {machine}: {no_machine}, so there is nobody for {item} to change and it is not put on. On wants a node with a Machine on it, or a Machine node.",
 		};
 		ERR_FAIL_NULL(m);
 		if (which == NO_SLOT || which == NO_MACHINE) {

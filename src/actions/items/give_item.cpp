@@ -25,10 +25,9 @@ class TWGiveItemAction : public TWMachineAction {
 
 	TW_WARNING(_warn, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {
-			{ NO_MACHINE,
-					"Give Item on {machine}: {no_machine}, so there is nobody to give it to and none of the item's changes are made. Machine wants a node with a Machine on it, or under it.",
+			{ "Give Item on {machine}: {no_machine}, so there is nobody to give it to and none of the item's changes are made. Machine wants a node with a Machine on it, or under it.",
 					Told::EVERY_TIME },
-			{ NO_ITEM, "Give Item on {machine}: {no_item}, so nothing is {done}." },
+			"Give Item on {machine}: {no_item}, so nothing is {done}.",
 		};
 		ERR_FAIL_NULL(m);
 		const Node *node = node_at(m, machine_path);

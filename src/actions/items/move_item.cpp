@@ -22,10 +22,8 @@ class TWMoveItemAction : public TWMachineAction {
 
 	TW_WARNING(_warn, TWMachineBase *m, int32_t index, int32_t which, bool from_missing) {
 		static constexpr Warning warnings[] = {
-			{ NO_INVENTORY,
-					"Move Item on {machine}: it needs an Inventory at both ends, and {end} is missing. Add an Inventory node there, or point From or To at one." },
-			{ NO_ITEM,
-					"Move Item on {machine}: {no_item}, so nothing is moved. Leave Item Variable empty as well as Item to move everything." },
+			"Move Item on {machine}: it needs an Inventory at both ends, and {end} is missing. Add an Inventory node there, or point From or To at one.",
+			"Move Item on {machine}: {no_item}, so nothing is moved. Leave Item Variable empty as well as Item to move everything.",
 		};
 		ERR_FAIL_NULL(m);
 		report_warning(warnings, which, m, index,

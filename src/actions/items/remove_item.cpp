@@ -23,11 +23,9 @@ class TWRemoveItemAction : public TWMachineAction {
 
 	TW_WARNING(_warn, TWMachineBase *m, int32_t index, int32_t which, int64_t asked) {
 		static constexpr Warning warnings[] = {
-			{ NOT_EVEN_ONE,
-					"Remove Item on {machine}: how many is {asked}{from}, so nothing is taken out and no event is sent." },
-			{ NO_INVENTORY,
-					"Remove Item on {machine}: there is no Inventory to take anything out of. Add an Inventory node under {node}, or point Bag at one." },
-			{ NO_ITEM, "Remove Item on {machine}: {no_item}, so there is nothing to take out." },
+			"Remove Item on {machine}: how many is {asked}{from}, so nothing is taken out and no event is sent.",
+			"Remove Item on {machine}: there is no Inventory to take anything out of. Add an Inventory node under {node}, or point Bag at one.",
+			"Remove Item on {machine}: {no_item}, so there is nothing to take out.",
 		};
 		ERR_FAIL_NULL(m);
 		report_warning(warnings, which, m, index,

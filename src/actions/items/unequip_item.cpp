@@ -25,14 +25,10 @@ class TWUnequipItemAction : public TWMachineAction {
 	TW_WARNING(_warn, TWMachineBase *m, int32_t index, int32_t which, bool worn_missing, const StringName &from_slot,
 			Node *worn) {
 		static constexpr Warning warnings[] = {
-			{ NO_INVENTORY,
-					"Unequip Item on {machine}: it needs two Inventories, one with Slot Names for what is worn and an ordinary one to put it back in, and {missing} is missing." },
-			{ NO_SLOT_NAMED,
-					"Unequip Item on {machine}: no Slot is named and {no_item}, so it cannot tell what to take off. Name a Slot, or pick the item." },
-			{ NO_SUCH_SLOT,
-					"Unequip Item on {machine}: {worn} has no slot called {slot}, so nothing can be taken off it. Its Slot Names are {slots}." },
-			{ NO_MACHINE,
-					"Unequip Item on {machine}: {no_machine}, so there is nobody whose changes to undo, and it is left on. On wants a node with a Machine on it, or a Machine node." },
+			"Unequip Item on {machine}: it needs two Inventories, one with Slot Names for what is worn and an ordinary one to put it back in, and {missing} is missing.",
+			"Unequip Item on {machine}: no Slot is named and {no_item}, so it cannot tell what to take off. Name a Slot, or pick the item.",
+			"Unequip Item on {machine}: {worn} has no slot called {slot}, so nothing can be taken off it. Its Slot Names are {slots}.",
+			"Unequip Item on {machine}: {no_machine}, so there is nobody whose changes to undo, and it is left on. On wants a node with a Machine on it, or a Machine node.",
 		};
 		ERR_FAIL_NULL(m);
 		PackedStringArray slots;

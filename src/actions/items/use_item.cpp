@@ -39,12 +39,9 @@ class TWUseItemAction : public TWMachineAction {
 
 	void _warn(TWMachineBase *m, int32_t index, int32_t which, const Item &p_using) const {
 		static constexpr Warning warnings[] = {
-			{ NO_ITEM,
-					"Use Item on {machine}: no item is picked, so nothing is used. Pick one in its Item, or a variable holding one." },
-			{ NO_INVENTORY,
-					"Use Item on {machine}: {item} is used up when used, but there is no Inventory to take it out of. Add an Inventory node under {node}, or point Bag at one." },
-			{ DOES_NOTHING,
-					"Use Item on {machine}: {item} is used up when used, but it has no When Used changes, so using it does nothing but take it out of the inventory." },
+			"Use Item on {machine}: no item is picked, so nothing is used. Pick one in its Item, or a variable holding one.",
+			"Use Item on {machine}: {item} is used up when used, but there is no Inventory to take it out of. Add an Inventory node under {node}, or point Bag at one.",
+			"Use Item on {machine}: {item} is used up when used, but it has no When Used changes, so using it does nothing but take it out of the inventory.",
 		};
 		static constexpr Warning no_machine = {
 			"Use Item on {machine}: {no_machine}, so the item is used on this machine instead."

@@ -21,10 +21,8 @@ class TWForEachAction : public TWMachineAction {
 
 	TW_WARNING(_warn_for_each, TWMachineBase *m, int32_t index, int32_t which, const Variant &held) {
 		static constexpr Warning warnings[] = {
-			{ NO_VARIABLE,
-					"For Each on {machine}: this machine has no variable called {list}, so there was nothing to walk through and it sent {event}. Pick the variable holding the list beside List Variable." },
-			{ NO_LIST,
-					"For Each on {machine}: {list} holds {held}, which is not a list, so there was nothing to walk through and it sent {event}. Fill it with the Array action, or make it an Array in the Variables tab." },
+			"For Each on {machine}: this machine has no variable called {list}, so there was nothing to walk through and it sent {event}. Pick the variable holding the list beside List Variable.",
+			"For Each on {machine}: {list} holds {held}, which is not a list, so there was nothing to walk through and it sent {event}. Fill it with the Array action, or make it an Array in the Variables tab.",
 		};
 		report_warning(warnings, which, m, index,
 				{ { "list", list_variable }, { "held", text_of(held) }, { "event", done_event } });

@@ -16,10 +16,8 @@ class TWGetPreviousStateAction : public TWMachineAction {
 
 	TW_WARNING(_warn_get, TWMachineBase *m, int32_t index, int32_t which, const Variant &now) {
 		static constexpr Warning warnings[] = {
-			{ NO_VARIABLE,
-					"Get Previous State on {machine} has no variable to put the state's name in. Pick one under Store In." },
-			{ NO_TEXT,
-					"Get Previous State on {machine}: {variable} holds {kind}, and a state's name is a String, so it was not changed. Store it in a String variable." },
+			"Get Previous State on {machine} has no variable to put the state's name in. Pick one under Store In.",
+			"Get Previous State on {machine}: {variable} holds {kind}, and a state's name is a String, so it was not changed. Store it in a String variable.",
 		};
 		report_warning(warnings[which == NO_VARIABLE ? NO_VARIABLE : NO_TEXT], m, index,
 				{ { "variable", store_in }, { "kind", kind_in_words(now) } });

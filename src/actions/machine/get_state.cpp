@@ -19,12 +19,9 @@ class TWGetStateAction : public TWMachineAction {
 
 	TW_WARNING(_warn_get, TWMachineBase *m, int32_t index, int32_t which, const Variant &now) {
 		static constexpr Warning warnings[] = {
-			{ NO_VARIABLE,
-					"Get State on {machine} has no variable to put the state's name in. Pick one under Store In." },
-			{ NO_TEXT,
-					"Get State on {machine}: {variable} holds {kind}, and a state's name is a String, so it was not changed. Store it in a String variable." },
-			{ NO_MACHINE,
-					"Get State on {machine}: Machine points at no machine, so there is nothing to ask. Pick a Machine, or a node with one under it." },
+			"Get State on {machine} has no variable to put the state's name in. Pick one under Store In.",
+			"Get State on {machine}: {variable} holds {kind}, and a state's name is a String, so it was not changed. Store it in a String variable.",
+			"Get State on {machine}: Machine points at no machine, so there is nothing to ask. Pick a Machine, or a node with one under it.",
 		};
 		report_warning(warnings[which == NO_VARIABLE || which == NO_TEXT ? which : NO_MACHINE], m, index,
 				{ { "variable", store_in }, { "kind", kind_in_words(now) } });

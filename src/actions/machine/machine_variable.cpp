@@ -42,20 +42,13 @@ class TWMachineVariableAction : public TWMachineAction {
 	TW_WARNING(_warn_machine_variable, TWMachineBase *m, int32_t index, int32_t which, const Variant &other,
 			const Variant &theirs) {
 		static constexpr Warning warnings[] = {
-			{ NO_MACHINE,
-					"Machine Variable on {machine}: Machine points at no machine, so nothing is read or written. Pick a Machine, or a node with one under it." },
-			{ NO_THEIRS,
-					"Machine Variable on {machine} has no Their Variable picked, so nothing is read or written. Pick the variable on {other}." },
-			{ NOTHING_TO_ADD_TO,
-					"Machine Variable on {machine}: {other} has no variable called {theirs}, so there is nothing to add to. Pick one of its number variables under Their Variable." },
-			{ NO_NUMBER,
-					"Machine Variable on {machine}: {other}'s {theirs} holds {kind}, not a number, so nothing was added and it was left as it is. Pick one of its number variables." },
-			{ NO_MINE,
-					"Machine Variable on {machine} has no My Variable picked, so {nothing}. Pick one of this machine's variables." },
-			{ THEY_LACK_IT,
-					"Machine Variable on {machine}: {other} has no variable called {theirs}, so nothing was {done}. Pick one of its variables under Their Variable." },
-			{ WE_LACK_IT,
-					"Machine Variable on {machine} has no variable called {mine}, so {other}'s {theirs} was left as it is. Pick one of this machine's variables under My Variable." },
+			"Machine Variable on {machine}: Machine points at no machine, so nothing is read or written. Pick a Machine, or a node with one under it.",
+			"Machine Variable on {machine} has no Their Variable picked, so nothing is read or written. Pick the variable on {other}.",
+			"Machine Variable on {machine}: {other} has no variable called {theirs}, so there is nothing to add to. Pick one of its number variables under Their Variable.",
+			"Machine Variable on {machine}: {other}'s {theirs} holds {kind}, not a number, so nothing was added and it was left as it is. Pick one of its number variables.",
+			"Machine Variable on {machine} has no My Variable picked, so {nothing}. Pick one of this machine's variables.",
+			"Machine Variable on {machine}: {other} has no variable called {theirs}, so nothing was {done}. Pick one of its variables under Their Variable.",
+			"Machine Variable on {machine} has no variable called {mine}, so {other}'s {theirs} was left as it is. Pick one of this machine's variables under My Variable.",
 		};
 		const TWMachine *machine = Object::cast_to<TWMachine>(object_in(other));
 		const Node *named = machine && machine->get_target() ? machine->get_target() : as_node(other);

@@ -25,10 +25,8 @@ class TWRunTemplateAction : public TWMachineAction {
 
 	TW_WARNING(_warn_run_template, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {
-			{ NO_TEMPLATE,
-					"Run Template on {machine} has no Template picked, so nothing runs and the state carries on at once. Pick the template to run." },
-			{ NO_TARGET,
-					"Run Template on {machine}: this Machine has no node to work on, so {template} has nothing to run on and the state carries on at once." },
+			"Run Template on {machine} has no Template picked, so nothing runs and the state carries on at once. Pick the template to run.",
+			"Run Template on {machine}: this Machine has no node to work on, so {template} has nothing to run on and the state carries on at once.",
 		};
 		const String shown = design.is_valid() ? design->get_display_name() : String();
 		report_warning(warnings, which, m, index, { { "template", name_or(shown, "the template") } });

@@ -33,10 +33,8 @@ class TWGetNavigationPointAction : public TWMachineAction {
 
 	void _warn(TWMachineBase *m, int32_t index, int32_t which, Node *from) const {
 		static constexpr Warning warnings[] = {
-			{ NOWHERE_TO_STORE,
-					"Get Navigation Point on {machine}: Store In is empty, so the place it picks has nowhere to go. Name a variable there." },
-			{ NO_NODE,
-					"Get Navigation Point on {machine}: {why}, so there is no navigation map to pick from. Pick a 2D or 3D node under From, or leave it empty for Self." },
+			"Get Navigation Point on {machine}: Store In is empty, so the place it picks has nowhere to go. Name a variable there.",
+			"Get Navigation Point on {machine}: {why}, so there is no navigation map to pick from. Pick a 2D or 3D node under From, or leave it empty for Self.",
 		};
 		report_warning(warnings, which, m, index,
 				{ { "why",

@@ -66,17 +66,12 @@ class TWGridPathAction : public TWMachineAction {
 	void _warn(TWMachineBase *m, int32_t index, int32_t which, Node *layer, const Vector2i &start, const Vector2i &goal,
 			bool on_a_wall) const {
 		static constexpr Warning warnings[] = {
-			{ NO_LAYER,
-					"Grid Path on {machine}: there is no TileMapLayer with a tile set here to find a way across. Pick one under Layer." },
-			{ NO_WALKER,
-					"Grid Path on {machine}: {node} is not a 2D node, so it cannot walk the grid. Pick a 2D node or body under Node." },
-			{ NO_SUCH_DATA,
-					"Grid Path on {machine}: Solid is Custom Data, and {no_data}, so it cannot tell a wall from a floor. Set Data Name to the tile set's custom data that is true on a wall." },
-			{ NOT_A_GRID,
-					"Grid Path on {machine}: {layer}'s tiles are not laid out in rows and columns (square, or diamonds laid out Diamond Right or Diamond Down), so its cells do not join up the way a grid does. Set its tile set's Tile Shape or Tile Layout." },
-			{ NO_TARGET, "Grid Path on {machine}: there is no 2D node to go to. Pick one under To Node." },
-			{ NO_WAY,
-					"Grid Path on {machine}: there is no way from cell {start} to cell {goal} on {layer}: {advice}." },
+			"Grid Path on {machine}: there is no TileMapLayer with a tile set here to find a way across. Pick one under Layer.",
+			"Grid Path on {machine}: {node} is not a 2D node, so it cannot walk the grid. Pick a 2D node or body under Node.",
+			"Grid Path on {machine}: Solid is Custom Data, and {no_data}, so it cannot tell a wall from a floor. Set Data Name to the tile set's custom data that is true on a wall.",
+			"Grid Path on {machine}: {layer}'s tiles are not laid out in rows and columns (square, or diamonds laid out Diamond Right or Diamond Down), so its cells do not join up the way a grid does. Set its tile set's Tile Shape or Tile Layout.",
+			"Grid Path on {machine}: there is no 2D node to go to. Pick one under To Node.",
+			"Grid Path on {machine}: there is no way from cell {start} to cell {goal} on {layer}: {advice}.",
 		};
 		if (!layer && (is_any_of(which, NOT_A_GRID, NO_WAY) || (which == NO_SUCH_DATA && !data_name.is_empty()))) {
 			return;

@@ -44,14 +44,10 @@ class TWNavigateToAction : public TWMachineAction {
 
 	void _warn(TWMachineBase *m, int32_t index, int32_t which, Node *body) const {
 		static constexpr Warning warnings[] = {
-			{ NO_BODY,
-					"Navigate To on {machine}: there is no body at Body to walk. Pick one, or leave it empty for Self." },
-			{ WRONG_AGENT,
-					"Navigate To on {machine}: Agent does not point at a NavigationAgent2D or NavigationAgent3D, so it cannot find a way. Pick the agent, or leave Agent empty to use the one under {body}." },
-			{ NO_AGENT,
-					"Navigate To on {machine}: {body} has no NavigationAgent2D or NavigationAgent3D under it to find the way, so it does not move. Add one under it, or pick one under Agent." },
-			{ NO_GOAL,
-					"Navigate To on {machine}: {setting} holds no node to go to (it may have been removed), so it stands still." },
+			"Navigate To on {machine}: there is no body at Body to walk. Pick one, or leave it empty for Self.",
+			"Navigate To on {machine}: Agent does not point at a NavigationAgent2D or NavigationAgent3D, so it cannot find a way. Pick the agent, or leave Agent empty to use the one under {body}.",
+			"Navigate To on {machine}: {body} has no NavigationAgent2D or NavigationAgent3D under it to find the way, so it does not move. Add one under it, or pick one under Agent.",
+			"Navigate To on {machine}: {setting} holds no node to go to (it may have been removed), so it stands still.",
 		};
 		if (body || !is_any_of(which, WRONG_AGENT, NO_AGENT)) {
 			report_warning(warnings, which, m, index,

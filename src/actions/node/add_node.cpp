@@ -43,13 +43,10 @@ class TWAddNodeAction : public TWMachineAction {
 
 	void _warn_add(TWMachineBase *m, int32_t index, int32_t which, const StringName &kind) const {
 		static constexpr Warning warnings[] = {
-			{ NO_TYPE,
-					"Add Node on {machine} has no kind of node picked, so nothing is added. Pick one under Type, such as Timer." },
-			{ NO_PARENT,
-					"Add Node on {machine}: Parent points at nothing, so there is nowhere to add the {type}. Pick the node it goes under." },
-			{ NO_CLASS,
-					"Add Node on {machine}: there is no kind of node called {type}, so nothing is added. Pick one from the list beside Type." },
-			{ CANNOT_MAKE, "Add Node on {machine}: {type} cannot be added as a node of its own. {reason}" },
+			"Add Node on {machine} has no kind of node picked, so nothing is added. Pick one under Type, such as Timer.",
+			"Add Node on {machine}: Parent points at nothing, so there is nowhere to add the {type}. Pick the node it goes under.",
+			"Add Node on {machine}: there is no kind of node called {type}, so nothing is added. Pick one from the list beside Type.",
+			"Add Node on {machine}: {type} cannot be added as a node of its own. {reason}",
 		};
 		const bool is_plain = is_any_of(which, NO_TYPE, NO_PARENT, NO_CLASS);
 		report_warning(warnings, is_plain ? which : CANNOT_MAKE, m, index,

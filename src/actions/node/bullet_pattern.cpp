@@ -58,21 +58,14 @@ using Pattern = TWBulletPatternAction;
 void Pattern::_warn_bullets(
 		TWMachineBase *m, int32_t index, int32_t which, Node *node, bool flag, int64_t gap_now) const {
 	static constexpr Warning warnings[] = {
-		{ NO_SCENE,
-				"Bullet Pattern on {machine} has no bullet scene picked, so nothing was fired. Pick one beside Scene." },
-		{ NO_COUNT, "Bullet Pattern on {machine} has a Count of {count}, so nothing was fired. Give Count 1 or more." },
-		{ NO_PLACE,
-				"Bullet Pattern on {machine}: {no_place}, so nothing was fired. Pick a 2D or 3D node beside From." },
-		{ HITS_NOTHING,
-				"Bullet Pattern on {machine} has nothing picked beside Hits Group, so its bullets hurt nothing and only something solid stops them. Pick what they hit, such as the player." },
-		{ NO_TARGET,
-				"Bullet Pattern on {machine} aims At A Node, but {no_target}, so it fires the way From faces instead. Pick who to fire at beside Target." },
-		{ WIDE_GAP,
-				"Bullet Pattern on {machine} has a Gap of {gap} in a pattern of {count}, which would leave nothing to fire, so {gap_now} is left out instead." },
-		{ NO_BULLET,
-				"Bullet Pattern on {machine}: the bullet scene {file} is not a 2D or 3D node at its top, so nothing was fired. Build the bullet on an Area2D in a 2D game or an Area3D in a 3D one." },
-		{ WRONG_WORLD,
-				"Bullet Pattern on {machine} fires {bullet_world} bullets from {node}, a {node_world} node, so they cannot fly where it is. Use an Area2D bullet in a 2D game and an Area3D one in a 3D game." },
+		"Bullet Pattern on {machine} has no bullet scene picked, so nothing was fired. Pick one beside Scene.",
+		"Bullet Pattern on {machine} has a Count of {count}, so nothing was fired. Give Count 1 or more.",
+		"Bullet Pattern on {machine}: {no_place}, so nothing was fired. Pick a 2D or 3D node beside From.",
+		"Bullet Pattern on {machine} has nothing picked beside Hits Group, so its bullets hurt nothing and only something solid stops them. Pick what they hit, such as the player.",
+		"Bullet Pattern on {machine} aims At A Node, but {no_target}, so it fires the way From faces instead. Pick who to fire at beside Target.",
+		"Bullet Pattern on {machine} has a Gap of {gap} in a pattern of {count}, which would leave nothing to fire, so {gap_now} is left out instead.",
+		"Bullet Pattern on {machine}: the bullet scene {file} is not a 2D or 3D node at its top, so nothing was fired. Build the bullet on an Area2D in a 2D game or an Area3D in a 3D one.",
+		"Bullet Pattern on {machine} fires {bullet_world} bullets from {node}, a {node_world} node, so they cannot fly where it is. Use an Area2D bullet in a 2D game and an Area3D one in a 3D game.",
 	};
 	const int32_t cause = which >= 0 && which < WRONG_WORLD ? which : WRONG_WORLD;
 	if ((cause == NO_BULLET && scene.is_null()) || (cause == WRONG_WORLD && !node)) {

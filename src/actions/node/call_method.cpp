@@ -25,14 +25,10 @@ class TWCallMethodAction : public TWMachineAction {
 	void _warn_call(TWMachineBase *m, int32_t index, int32_t which, Object *node, int64_t least, int64_t most,
 			int64_t count) const {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE,
-					"Call Method on {machine}: {path} points at nothing, so nothing is called. Pick the node under Node." },
-			{ NO_METHOD,
-					"Call Method on {machine} has no method picked, so nothing is called. Pick one from the list beside Method." },
-			{ NO_SUCH_METHOD,
-					"Call Method on {machine}: {node} can do nothing called \"{method}\", so nothing happens. The list beside the box shows what it can do." },
-			{ WRONG_COUNT,
-					"Call Method on {machine}: {node}'s {method} takes {takes} {values}, and Argument Count hands it {count}, so nothing is called. Set Argument Count to {takes}." },
+			"Call Method on {machine}: {path} points at nothing, so nothing is called. Pick the node under Node.",
+			"Call Method on {machine} has no method picked, so nothing is called. Pick one from the list beside Method.",
+			"Call Method on {machine}: {node} can do nothing called \"{method}\", so nothing happens. The list beside the box shows what it can do.",
+			"Call Method on {machine}: {node}'s {method} takes {takes} {values}, and Argument Count hands it {count}, so nothing is called. Set Argument Count to {takes}.",
 		};
 		const Takes takes = { least, most };
 		if (node || is_any_of(which, NO_NODE, NO_METHOD)) {

@@ -51,20 +51,13 @@ class TWCallStaticMethodAction : public TWMachineAction {
 	void _warn_static(TWMachineBase *m, int32_t index, int32_t which, const String &named, int64_t least, int64_t most,
 			int64_t count) const {
 		static constexpr Warning warnings[] = {
-			{ NOT_PICKED,
-					"Call Static Method on {machine} has {missing}, so nothing is called. Pick the class and the method to call." },
-			{ TOO_MANY,
-					"Call Static Method on {machine}: Argument Count is {argument_count}, and a method can be handed 0, 1 or 2 values here, so nothing is called. Set it to one of those." },
-			{ NOT_STATIC,
-					"Call Static Method on {machine}: {named}'s {method} is not a static func, so it needs a node with the script to be called on and nothing happens. Use Call Method on that node, or mark the func static." },
-			{ NO_SUCH_METHOD,
-					"Call Static Method on {machine}: {named} can do nothing called \"{method}\", so nothing happens. Check the spelling against the list of what it can do." },
-			{ NO_STATIC_METHOD,
-					"Call Static Method on {machine}: {named} has no static method called \"{method}\", so nothing happens. Only a method marked static can be called without an object. Call Method calls the others on a node." },
-			{ NO_SUCH_CLASS,
-					"Call Static Method on {machine}: there is no class, singleton or autoload called {named}, so nothing is called. Check the spelling. Capitals count, as in FileAccess." },
-			{ WRONG_COUNT,
-					"Call Static Method on {machine}: {named}.{method} takes {takes} {values}, and Argument Count hands it {count}, so nothing is called. Set Argument Count to {takes}." },
+			"Call Static Method on {machine} has {missing}, so nothing is called. Pick the class and the method to call.",
+			"Call Static Method on {machine}: Argument Count is {argument_count}, and a method can be handed 0, 1 or 2 values here, so nothing is called. Set it to one of those.",
+			"Call Static Method on {machine}: {named}'s {method} is not a static func, so it needs a node with the script to be called on and nothing happens. Use Call Method on that node, or mark the func static.",
+			"Call Static Method on {machine}: {named} can do nothing called \"{method}\", so nothing happens. Check the spelling against the list of what it can do.",
+			"Call Static Method on {machine}: {named} has no static method called \"{method}\", so nothing happens. Only a method marked static can be called without an object. Call Method calls the others on a node.",
+			"Call Static Method on {machine}: there is no class, singleton or autoload called {named}, so nothing is called. Check the spelling. Capitals count, as in FileAccess.",
+			"Call Static Method on {machine}: {named}.{method} takes {takes} {values}, and Argument Count hands it {count}, so nothing is called. Set Argument Count to {takes}.",
 		};
 		const Takes takes = { least, most };
 		report_warning(warnings, which >= 0 && which < WRONG_COUNT ? which : WRONG_COUNT, m, index,

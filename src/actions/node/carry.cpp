@@ -46,14 +46,10 @@ class TWCarryAction : public TWMachineAction {
 
 	void _warn_carry(TWMachineBase *m, int32_t index, int32_t which, Node *thing) const {
 		static constexpr Warning warnings[] = {
-			{ NO_THING,
-					"Carry on {machine}: {reason}, so there is nothing to {verb}. Pick it under Node, often a node variable such as the thing just touched." },
-			{ NO_HAND,
-					"Carry on {machine}: there is no node at {hand} to carry {thing}, so it is not picked up. Pick the hand under Carried By, or leave it empty for Self." },
-			{ CARRIES_ITSELF,
-					"Carry on {machine}: {thing} cannot carry itself, so it is not picked up. Pick something else under Carried By." },
-			{ CANNOT_FLY,
-					"Carry on {machine}: {thing} is a {class}, which has no speed of its own, so it is let go but cannot fly. Throw a RigidBody or a CharacterBody." },
+			"Carry on {machine}: {reason}, so there is nothing to {verb}. Pick it under Node, often a node variable such as the thing just touched.",
+			"Carry on {machine}: there is no node at {hand} to carry {thing}, so it is not picked up. Pick the hand under Carried By, or leave it empty for Self.",
+			"Carry on {machine}: {thing} cannot carry itself, so it is not picked up. Pick something else under Carried By.",
+			"Carry on {machine}: {thing} is a {class}, which has no speed of its own, so it is let go but cannot fly. Throw a RigidBody or a CharacterBody.",
 		};
 		const String verb = label_of(text_of_enum(change), change).to_lower();
 		if (which == NO_THING ? verb.is_empty() : !thing) {

@@ -29,12 +29,9 @@ class TWDuplicateAction : public TWMachineAction {
 
 	void _warn_duplicate(TWMachineBase *m, int32_t index, int32_t which, Node *original, int64_t most) const {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE,
-					"Duplicate on {machine}: {path} points at nothing, so nothing is copied. Pick the node to copy under Node." },
-			{ TOP_OF_THE_SCENE,
-					"Duplicate on {machine}: {original} is the top of the scene, which has nothing to sit beside, so it is not copied. Copy a node inside the scene instead." },
-			{ TOO_MANY,
-					"Duplicate on {original} made {most} copies in one frame and stopped, because a copy is copying itself as it starts. Put Duplicate in a state that is not the first one the copy runs.",
+			"Duplicate on {machine}: {path} points at nothing, so nothing is copied. Pick the node to copy under Node.",
+			"Duplicate on {machine}: {original} is the top of the scene, which has nothing to sit beside, so it is not copied. Copy a node inside the scene instead.",
+			{ "Duplicate on {original} made {most} copies in one frame and stopped, because a copy is copying itself as it starts. Put Duplicate in a state that is not the first one the copy runs.",
 					Told::EVERY_TIME },
 		};
 		if (original || which == NO_NODE) {

@@ -39,15 +39,11 @@ class TWEmitSignalAction : public TWMachineAction {
 
 	TW_WARNING(_warn_emit, TWMachineBase *m, int32_t index, int32_t which, Node *node, int64_t takes) {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE, "Emit Signal on {machine}: there is no node here to send a signal from. Pick one under Node." },
-			{ NO_SIGNAL,
-					"Emit Signal on {machine} has no signal picked, so nothing is sent. Pick one from the list beside Signal Name." },
-			{ NO_SUCH_SIGNAL,
-					"Emit Signal on {machine}: {node} has no signal called {signal}, so nothing is sent. Pick one from the list beside Signal Name." },
-			{ TOO_MANY,
-					"Emit Signal on {machine}: Argument Count is {count}, and a signal can hand over 0, 1 or 2 values here, so nothing is sent. Set it to one of those." },
-			{ WRONG_COUNT,
-					"Emit Signal on {machine}: {node}'s {signal} hands over {takes} {values}, and Argument Count is {count}, so nothing is sent. Set Argument Count to {takes}." },
+			"Emit Signal on {machine}: there is no node here to send a signal from. Pick one under Node.",
+			"Emit Signal on {machine} has no signal picked, so nothing is sent. Pick one from the list beside Signal Name.",
+			"Emit Signal on {machine}: {node} has no signal called {signal}, so nothing is sent. Pick one from the list beside Signal Name.",
+			"Emit Signal on {machine}: Argument Count is {count}, and a signal can hand over 0, 1 or 2 values here, so nothing is sent. Set it to one of those.",
+			"Emit Signal on {machine}: {node}'s {signal} hands over {takes} {values}, and Argument Count is {count}, so nothing is sent. Set Argument Count to {takes}.",
 		};
 		if (node || !is_any_of(which, NO_SUCH_SIGNAL, WRONG_COUNT)) {
 			report_warning(warnings, which, m, index,

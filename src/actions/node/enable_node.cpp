@@ -26,9 +26,8 @@ class TWEnableNodeAction : public TWMachineAction {
 
 	TW_WARNING(_warn_enable, TWMachineBase *m, int32_t index, int32_t which, Node *node, Node *holding) {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE, "Enable Node on {machine}: there is no node here to switch. Pick one under Node." },
-			{ HELD_OFF,
-					"Enable Node on {machine}: {node} is switched on, but {holding} above it is switched off, so it still does nothing. Switch {holding} on as well." },
+			"Enable Node on {machine}: there is no node here to switch. Pick one under Node.",
+			"Enable Node on {machine}: {node} is switched on, but {holding} above it is switched off, so it still does nothing. Switch {holding} on as well.",
 		};
 		if (which == NO_NODE || (node && holding)) {
 			report_warning(warnings, which == NO_NODE ? NO_NODE : HELD_OFF, m, index,

@@ -37,13 +37,10 @@ class TWGetChildrenAction : public TWMachineAction {
 	void _warn_children(TWMachineBase *m, int32_t at, int32_t which, Node *node, int64_t count,
 			const StringName &variable, const Variant &now, const Variant &value) const {
 		static constexpr Warning warnings[] = {
-			{ NO_VARIABLE,
-					"Get Children on {machine} has no variable to put anything in. Pick one under Store In, Store Child In or Store Count In." },
-			{ NO_NODE, "Get Children on {machine}: there is no node here to look under. Pick one under Node." },
-			{ NO_SUCH_CHILD,
-					"Get Children on {machine}: {node} has {count} children, counted from 0, so there is no child {index}. {variable} is emptied." },
-			{ UNFIT,
-					"Get Children on {machine}: {variable} holds {now}, and this is {value}, so it was not changed. Store it in a variable of that kind." },
+			"Get Children on {machine} has no variable to put anything in. Pick one under Store In, Store Child In or Store Count In.",
+			"Get Children on {machine}: there is no node here to look under. Pick one under Node.",
+			"Get Children on {machine}: {node} has {count} children, counted from 0, so there is no child {index}. {variable} is emptied.",
+			"Get Children on {machine}: {variable} holds {now}, and this is {value}, so it was not changed. Store it in a variable of that kind.",
 		};
 		if (node || which != NO_SUCH_CHILD) {
 			report_warning(warnings, which, m, at,

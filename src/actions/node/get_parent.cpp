@@ -17,10 +17,9 @@ class TWGetParentAction : public TWMachineAction {
 
 	TW_WARNING(_warn_parent, TWMachineBase *m, int32_t index, int32_t which, const Variant &now) {
 		static constexpr Warning warnings[] = {
-			{ NO_VARIABLE, "Get Parent on {machine} has no variable to put the parent in. Pick one under Store In." },
-			{ NO_NODE, "Get Parent on {machine}: there is no node here to find the parent of. Pick one under Node." },
-			{ UNFIT,
-					"Get Parent on {machine}: {variable} holds {now}, and a parent is a Node, so it was not changed. Store it in a Node variable." },
+			"Get Parent on {machine} has no variable to put the parent in. Pick one under Store In.",
+			"Get Parent on {machine}: there is no node here to find the parent of. Pick one under Node.",
+			"Get Parent on {machine}: {variable} holds {now}, and a parent is a Node, so it was not changed. Store it in a Node variable.",
 		};
 		report_warning(warnings, which, m, index, { { "variable", store_in }, { "now", kind_in_words(now) } });
 	}

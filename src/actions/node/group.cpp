@@ -32,12 +32,10 @@ class TWGroupAction : public TWMachineAction {
 
 	TW_WARNING(_warn_group, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {
-			{ NO_GROUP, "Group on {machine} has no group named, so there is nothing for it to do." },
-			{ NO_NODE, "Group on {machine}: there is no node here to {change}. Pick one under Node." },
-			{ NOWHERE_TO_COUNT,
-					"Group on {machine}: the node named in Only Under was not found, so there is nowhere to count in and nothing is counted." },
-			{ NOWHERE_TO_LIST,
-					"Group on {machine}: the node named in Only Under was not found, so there is nowhere to look and no list is made." },
+			"Group on {machine} has no group named, so there is nothing for it to do.",
+			"Group on {machine}: there is no node here to {change}. Pick one under Node.",
+			"Group on {machine}: the node named in Only Under was not found, so there is nowhere to count in and nothing is counted.",
+			"Group on {machine}: the node named in Only Under was not found, so there is nowhere to look and no list is made.",
 		};
 		static constexpr Warning no_parent = {
 			"Group on {machine}: there is no node here whose children to {change}. Pick one under Node."

@@ -49,12 +49,9 @@ class TWGroupSwitchAction : public TWMachineAction {
 
 	TW_WARNING(_warn_switch, TWMachineBase *m, int32_t index, int32_t which, Node *node, int64_t matched) {
 		static constexpr Warning warnings[] = {
-			{ NO_GROUPS,
-					"Group Switch on {machine} has no groups to look for, so it can only send Otherwise. Add a group and the event it sends." },
-			{ NO_NODE,
-					"Group Switch on {machine}: there is no node here to look at, so Otherwise is sent. Pick one under Node." },
-			{ NO_EVENT,
-					"Group Switch on {machine}: {node} is in {group}, which has no event beside it, so nothing is sent. Give each group its event." },
+			"Group Switch on {machine} has no groups to look for, so it can only send Otherwise. Add a group and the event it sends.",
+			"Group Switch on {machine}: there is no node here to look at, so Otherwise is sent. Pick one under Node.",
+			"Group Switch on {machine}: {node} is in {group}, which has no event beside it, so nothing is sent. Give each group its event.",
 		};
 		const int64_t place = matched < 0 ? matched + groups.size() : matched;
 		if (which != NO_EVENT) {

@@ -61,17 +61,12 @@ class TWInstantiateAction : public TWMachineAction {
 
 	TW_WARNING(_warn_spawn, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {
-			{ NOT_LOADED,
-					"Instantiate on {machine} could not load {file}, so nothing appears. Pick the scene again in its Scene list." },
-			{ NO_SCENE, "Instantiate on {machine} has no scene picked, so nothing appears. Pick one under Scene." },
-			{ NO_PARENT,
-					"Instantiate on {machine}: Parent points at nothing, so the new one goes into the scene being played instead. Pick the node it goes under." },
-			{ NO_PLACE,
-					"Instantiate on {machine} is set to {at}, but {no_place}, so it appears where its own scene puts it instead. Pick the node under At Node." },
-			{ NO_SHAPE,
-					"Instantiate on {machine} is set to Somewhere Inside, but {path} has no box, sphere, cylinder, capsule, rectangle or circle collision shape to pick a place in, so nothing appears." },
-			{ WITHOUT_END,
-					"Instantiate on {machine} stopped, because what it adds is adding more as it starts, without end. Put Instantiate in a state that is not the first one the new scene runs." },
+			"Instantiate on {machine} could not load {file}, so nothing appears. Pick the scene again in its Scene list.",
+			"Instantiate on {machine} has no scene picked, so nothing appears. Pick one under Scene.",
+			"Instantiate on {machine}: Parent points at nothing, so the new one goes into the scene being played instead. Pick the node it goes under.",
+			"Instantiate on {machine} is set to {at}, but {no_place}, so it appears where its own scene puts it instead. Pick the node under At Node.",
+			"Instantiate on {machine} is set to Somewhere Inside, but {path} has no box, sphere, cylinder, capsule, rectangle or circle collision shape to pick a place in, so nothing appears.",
+			"Instantiate on {machine} stopped, because what it adds is adding more as it starts, without end. Put Instantiate in a state that is not the first one the new scene runs.",
 		};
 		const Node *holder = m && !at_node_path.is_empty() ? node_at(m, at_node_path) : nullptr;
 		report_warning(warnings, which, m, index,

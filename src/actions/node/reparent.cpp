@@ -26,13 +26,10 @@ class TWReparentAction : public TWMachineAction {
 
 	TW_WARNING(_warn_reparent, TWMachineBase *m, int32_t index, int32_t which, Node *node, Node *parent) {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE, "Reparent on {machine}: there is no node here to move. Pick one under Node." },
-			{ NO_PARENT,
-					"Reparent on {machine}: New Parent points at nothing, so {node} stays where it is. Pick the node it goes under." },
-			{ TOP_OF_THE_SCENE,
-					"Reparent on {machine}: {node} is the top of the scene, which cannot be moved under anything." },
-			{ UNDER_ITSELF,
-					"Reparent on {machine}: {node} cannot go under {parent}, which is {where}. Pick a node outside it." },
+			"Reparent on {machine}: there is no node here to move. Pick one under Node.",
+			"Reparent on {machine}: New Parent points at nothing, so {node} stays where it is. Pick the node it goes under.",
+			"Reparent on {machine}: {node} is the top of the scene, which cannot be moved under anything.",
+			"Reparent on {machine}: {node} cannot go under {parent}, which is {where}. Pick a node outside it.",
 		};
 		if (which == NO_NODE || (node && (parent || which != UNDER_ITSELF))) {
 			report_warning(warnings, which, m, index,

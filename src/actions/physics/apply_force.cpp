@@ -33,12 +33,9 @@ class TWApplyForceAction : public TWMachineAction {
 
 	TW_WARNING(_warn_apply_force, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
-			{ FORCE_ON_ONCE,
-					"Apply Force on {machine}: Kind Force on Once pushes for one physics step only, which barely moves anything. Set Run Mode to Every Frame for a steady push, or pick Impulse for one sudden shove." },
-			{ NO_BODY,
-					"Apply Force on {machine}: {reason}, so nothing is pushed. Pick a RigidBody or a CharacterBody, 2D or 3D, under Node." },
-			{ CANNOT_TURN,
-					"Apply Force on {machine}: {node} is a character body, which Torque cannot turn. Turn it with Rotate To or Rotate instead." },
+			"Apply Force on {machine}: Kind Force on Once pushes for one physics step only, which barely moves anything. Set Run Mode to Every Frame for a steady push, or pick Impulse for one sudden shove.",
+			"Apply Force on {machine}: {reason}, so nothing is pushed. Pick a RigidBody or a CharacterBody, 2D or 3D, under Node.",
+			"Apply Force on {machine}: {node} is a character body, which Torque cannot turn. Turn it with Rotate To or Rotate instead.",
 		};
 		if (which != CANNOT_TURN || node) {
 			const String reason = node ? vformat("%s is not a RigidBody or a CharacterBody", node->get_name())

@@ -47,14 +47,10 @@ class TWCrouchAction : public TWMachineAction {
 	TW_WARNING(
 			_warn_crouch, TWMachineBase *m, int32_t index, int32_t which, Node *node, double standing, double wanted) {
 		static constexpr Warning warnings[] = {
-			{ NO_SHAPE,
-					"Crouch on {machine}: {node} has no CollisionShape under it, and a character with no shape has no height to change." },
-			{ NO_HEIGHT,
-					"Crouch on {machine}: {node}'s shape has no height to change. A capsule, a cylinder, a box or a rectangle can be crouched, but a circle or a sphere cannot." },
-			{ NO_SHORTER,
-					"Crouch on {machine}: {node} is {standing} tall and was asked to crouch to {wanted}, which is no shorter, so nothing happens." },
-			{ NO_ROOM,
-					"Crouch on {machine}: {node} stood up with something overhead in the way, so it may be pushed out of the scenery. Leave the crouching state on Room Above, or set Stays While Held and leave it on Stood Up." },
+			"Crouch on {machine}: {node} has no CollisionShape under it, and a character with no shape has no height to change.",
+			"Crouch on {machine}: {node}'s shape has no height to change. A capsule, a cylinder, a box or a rectangle can be crouched, but a circle or a sphere cannot.",
+			"Crouch on {machine}: {node} is {standing} tall and was asked to crouch to {wanted}, which is no shorter, so nothing happens.",
+			"Crouch on {machine}: {node} stood up with something overhead in the way, so it may be pushed out of the scenery. Leave the crouching state on Room Above, or set Stays While Held and leave it on Stood Up.",
 		};
 		if (which == NO_SHAPE || node) {
 			report_warning(warnings, which, m, index,

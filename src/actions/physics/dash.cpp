@@ -54,10 +54,8 @@ class TWDashAction : public TWMachineAction {
 
 	TW_WARNING(_warn_dash, TWMachineBase *m, int32_t index, int32_t which, Object *body) {
 		static constexpr Warning warnings[] = {
-			{ NO_CHARACTER,
-					"Dash on {machine}: {body} is not a character body, and only a CharacterBody2D or CharacterBody3D can dash." },
-			{ NO_DIRECTION,
-					"Dash on {machine}: there is nowhere to dash. It is set to go {way}, and that works out to no direction at all." },
+			"Dash on {machine}: {body} is not a character body, and only a CharacterBody2D or CharacterBody3D can dash.",
+			"Dash on {machine}: there is nowhere to dash. It is set to go {way}, and that works out to no direction at all.",
 		};
 		report_warning(warnings, which, m, index,
 				{ { "body", name_or_nothing(Object::cast_to<Node>(body)) }, { "way", way_to_nowhere() } });

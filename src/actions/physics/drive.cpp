@@ -47,10 +47,8 @@ class TWDriveAction : public TWMachineAction {
 
 	TW_WARNING(_warn_drive, TWMachineBase *m, int32_t index, int32_t which, Node *body) {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE,
-					"Drive on {machine}: there is no vehicle at Body to drive. Pick one, or leave it empty for Self." },
-			{ NO_VEHICLE,
-					"Drive on {machine}: {body} is a {class}, and Drive drives a VehicleBody3D, a CharacterBody2D or a CharacterBody3D, so it does not move. Pick one of those under Body." },
+			"Drive on {machine}: there is no vehicle at Body to drive. Pick one, or leave it empty for Self.",
+			"Drive on {machine}: {body} is a {class}, and Drive drives a VehicleBody3D, a CharacterBody2D or a CharacterBody3D, so it does not move. Pick one of those under Body.",
 		};
 		if (which == NO_NODE || body) {
 			report_warning(

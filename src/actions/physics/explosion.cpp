@@ -42,10 +42,9 @@ class TWExplosionAction : public TWMachineAction {
 
 	TW_WARNING(_warn_explosion, TWMachineBase *m, int32_t index, int32_t which, Node *center) {
 		static constexpr Warning warnings[] = {
-			{ NO_CENTRE,
-					"Explosion on {machine}: there is no node at Center for the blast to be at. Pick one, or leave it empty for Self." },
-			{ NO_PLACE, "Explosion on {machine}: {reason}." },
-			{ NO_RADIUS, "Explosion on {machine}: its Radius is {radius}, so it reaches nothing. Set Radius above 0." },
+			"Explosion on {machine}: there is no node at Center for the blast to be at. Pick one, or leave it empty for Self.",
+			"Explosion on {machine}: {reason}.",
+			"Explosion on {machine}: its Radius is {radius}, so it reaches nothing. Set Radius above 0.",
 		};
 		const String reason = which == NO_PLACE ? no_place_words(center, "Center") : String();
 		report_warning(warnings, which, m, index, { { "reason", reason }, { "radius", number(radius) } });

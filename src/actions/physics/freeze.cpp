@@ -27,12 +27,10 @@ class TWFreezeAction : public TWMachineAction {
 
 	TW_WARNING(_warn_freeze, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE,
-					"Freeze on {machine}: Node points at nothing, so nothing is frozen. Pick a RigidBody under Node." },
-			{ NO_BODY, "Freeze on {machine}: {node} is not a RigidBody, and only a RigidBody can be frozen or float.",
+			"Freeze on {machine}: Node points at nothing, so nothing is frozen. Pick a RigidBody under Node.",
+			{ "Freeze on {machine}: {node} is not a RigidBody, and only a RigidBody can be frozen or float.",
 					Told::EVERY_TIME },
-			{ NOTHING_TO_PUT_BACK,
-					"Freeze on {machine}: {node} did not have its gravity switched off by a Gravity Off, so there is nothing to put back. Set the body's own Gravity Scale to make it fall.",
+			{ "Freeze on {machine}: {node} did not have its gravity switched off by a Gravity Off, so there is nothing to put back. Set the body's own Gravity Scale to make it fall.",
 					Told::EVERY_TIME },
 		};
 		if (which == NO_NODE || node) {

@@ -60,9 +60,8 @@ class TWGetContactAction : public TWMachineAction {
 
 	TW_WARNING(_warn_contact, TWMachineBase *m, int32_t index, int32_t which, Node *body) {
 		static constexpr Warning warnings[] = {
-			{ NO_BODY, "Get Contact on {machine}: {reason}. Pick a RigidBody2D or RigidBody3D under Node{advice}." },
-			{ GOES_NOWHERE,
-					"Get Contact on {machine}: every Store setting and Hit Event are empty, so what it finds goes nowhere. Pick a variable to store into, or an event to send." },
+			"Get Contact on {machine}: {reason}. Pick a RigidBody2D or RigidBody3D under Node{advice}.",
+			"Get Contact on {machine}: every Store setting and Hit Event are empty, so what it finds goes nowhere. Pick a variable to store into, or an event to send.",
 		};
 		const String reason = body
 				? vformat("%s is not a RigidBody2D or RigidBody3D, so Godot keeps no record of what it touches",

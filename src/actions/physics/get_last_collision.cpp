@@ -39,10 +39,8 @@ class TWGetLastCollisionAction : public TWMachineAction {
 
 	TW_WARNING(_warn_last_collision, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
-			{ NO_CHARACTER,
-					"Get Last Collision on {machine}: {reason}. Pick a CharacterBody2D or CharacterBody3D under Node{advice}." },
-			{ GOES_NOWHERE,
-					"Get Last Collision on {machine}: Store Node In, Store Point In and Store Normal In are all empty, so what it finds goes nowhere. Pick a variable under one of them." },
+			"Get Last Collision on {machine}: {reason}. Pick a CharacterBody2D or CharacterBody3D under Node{advice}.",
+			"Get Last Collision on {machine}: Store Node In, Store Point In and Store Normal In are all empty, so what it finds goes nowhere. Pick a variable under one of them.",
 		};
 		const String reason = node
 				? vformat("%s is not a CharacterBody2D or CharacterBody3D, so it never slides into anything",

@@ -29,12 +29,9 @@ class TWGetOverlappingAction : public TWMachineAction {
 
 	TW_WARNING(_warn_overlapping, TWMachineBase *m, int32_t index, int32_t which, Node *area) {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE,
-					"Get Overlapping on {machine}: Area points at nothing, so the answer is always nothing. Pick an Area2D or an Area3D under Area." },
-			{ NO_AREA,
-					"Get Overlapping on {machine}: {node} is not an Area2D or an Area3D, so it can never say what is inside it and the answer is always nothing." },
-			{ NOT_MONITORING,
-					"Get Overlapping on {machine}: {node} has Monitoring off, so it cannot tell what is inside it. Tick Monitoring on it." },
+			"Get Overlapping on {machine}: Area points at nothing, so the answer is always nothing. Pick an Area2D or an Area3D under Area.",
+			"Get Overlapping on {machine}: {node} is not an Area2D or an Area3D, so it can never say what is inside it and the answer is always nothing.",
+			"Get Overlapping on {machine}: {node} has Monitoring off, so it cannot tell what is inside it. Tick Monitoring on it.",
 		};
 		if (which == NO_NODE || area) {
 			report_warning(warnings, which, m, index, { { "node", area } });

@@ -30,10 +30,8 @@ class TWGetVelocityAction : public TWMachineAction {
 
 	TW_WARNING(_warn_velocity, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
-			{ NO_BODY,
-					"Get Velocity on {machine}: {reason}. Pick a CharacterBody or a RigidBody, 2D or 3D, under Node." },
-			{ GOES_NOWHERE,
-					"Get Velocity on {machine}: Store In and Store Speed In are both empty, so what it reads goes nowhere. Pick a variable under one of them." },
+			"Get Velocity on {machine}: {reason}. Pick a CharacterBody or a RigidBody, 2D or 3D, under Node.",
+			"Get Velocity on {machine}: Store In and Store Speed In are both empty, so what it reads goes nowhere. Pick a variable under one of them.",
 		};
 		const String reason = node
 				? vformat("%s is not a CharacterBody or a RigidBody, so it has no velocity of its own",

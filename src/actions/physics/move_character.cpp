@@ -74,14 +74,10 @@ class TWMoveCharacterAction : public TWMachineAction {
 
 	TW_WARNING(_warn_move, TWMachineBase *m, int32_t index, int32_t which, Node *body) {
 		static constexpr Warning warnings[] = {
-			{ NO_CHARACTER,
-					"Move Character on {machine}: {body} is not a character body (CharacterBody2D or CharacterBody3D), so it cannot walk. Use a ready-made player, or Translate or Move To for anything else." },
-			{ NO_NODE,
-					"Move Character on {machine}: there is no node at {path}, so nothing walks. Pick the character body under Body." },
-			{ NO_GOAL_PICKED,
-					"Move Character on {machine}: it is set to head Toward A Node, but no node is picked, so it stands still. Pick the node under Toward, or read it from a variable." },
-			{ GOAL_IS_GONE,
-					"Move Character on {machine}: it is set to head toward {toward}, but there is no node there, so it stands still." },
+			"Move Character on {machine}: {body} is not a character body (CharacterBody2D or CharacterBody3D), so it cannot walk. Use a ready-made player, or Translate or Move To for anything else.",
+			"Move Character on {machine}: there is no node at {path}, so nothing walks. Pick the character body under Body.",
+			"Move Character on {machine}: it is set to head Toward A Node, but no node is picked, so it stands still. Pick the node under Toward, or read it from a variable.",
+			"Move Character on {machine}: it is set to head toward {toward}, but there is no node there, so it stands still.",
 		};
 		if (which != NO_CHARACTER || body) {
 			report_warning(warnings, which, m, index,

@@ -33,9 +33,8 @@ class TWRaycastAction : public TWMachineAction {
 
 	TW_WARNING(_warn_raycast, TWMachineBase *m, int32_t index, int32_t which, Node *from) {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE, "Raycast on {machine}: there is no node to look from. Pick one under From." },
-			{ NO_PLACE,
-					"Raycast on {machine}: {node} is not a 2D or a 3D node, so it has no place to look from and never hits anything. Pick one that is under From." },
+			"Raycast on {machine}: there is no node to look from. Pick one under From.",
+			"Raycast on {machine}: {node} is not a 2D or a 3D node, so it has no place to look from and never hits anything. Pick one that is under From.",
 		};
 		if (which == NO_NODE || from) {
 			report_warning(warnings, which, m, index, { { "node", from } });

@@ -43,13 +43,10 @@ class TWRaycastAllAction : public TWMachineAction {
 
 	TW_WARNING(_warn_raycast_all, TWMachineBase *m, int32_t index, int32_t which, Node *from) {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE, "Raycast All on {machine}: there is no node here to look from. Pick one under From." },
-			{ NO_PLACE,
-					"Raycast All on {machine}: {node} is not a 2D or a 3D node, so it has no place to look from. Pick one that is under From." },
-			{ NO_GOAL,
-					"Raycast All on {machine}: Toward points at nothing, so there is nothing to look toward. Pick a node there, or empty it to look along the direction." },
-			{ NO_RESULTS,
-					"Raycast All on {machine}: Max Results is {most}, so it can find nothing. Set it to 1 or more." },
+			"Raycast All on {machine}: there is no node here to look from. Pick one under From.",
+			"Raycast All on {machine}: {node} is not a 2D or a 3D node, so it has no place to look from. Pick one that is under From.",
+			"Raycast All on {machine}: Toward points at nothing, so there is nothing to look toward. Pick a node there, or empty it to look along the direction.",
+			"Raycast All on {machine}: Max Results is {most}, so it can find nothing. Set it to 1 or more.",
 		};
 		if (which != NO_PLACE || from) {
 			report_warning(warnings, which, m, index, { { "node", from }, { "most", max_results } });

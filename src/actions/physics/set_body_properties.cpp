@@ -31,14 +31,10 @@ class TWSetBodyPropertiesAction : public TWMachineAction {
 
 	TW_WARNING(_warn_body_properties, TWMachineBase *m, int32_t index, int32_t which, Node *body) {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE,
-					"Set Body Properties on {machine}: there is no body here. Pick a RigidBody2D or RigidBody3D under Node." },
-			{ NO_MATERIAL,
-					"Set Body Properties on {machine}: {node} is not a RigidBody or a StaticBody, so it has no {property} to change. Pick one that is under Node." },
-			{ NOT_RIGID,
-					"Set Body Properties on {machine}: {node} is not a RigidBody2D or RigidBody3D, so it has no {property} to change. Pick one that is under Node." },
-			{ NO_WEIGHT,
-					"Set Body Properties on {machine}: a mass of {value} is not a weight Godot can use, so {node} keeps the one it has. Set Value above 0." },
+			"Set Body Properties on {machine}: there is no body here. Pick a RigidBody2D or RigidBody3D under Node.",
+			"Set Body Properties on {machine}: {node} is not a RigidBody or a StaticBody, so it has no {property} to change. Pick one that is under Node.",
+			"Set Body Properties on {machine}: {node} is not a RigidBody2D or RigidBody3D, so it has no {property} to change. Pick one that is under Node.",
+			"Set Body Properties on {machine}: a mass of {value} is not a weight Godot can use, so {node} keeps the one it has. Set Value above 0.",
 		};
 		if (which == NO_NODE || body) {
 			report_warning(warnings, which, m, index,

@@ -31,10 +31,9 @@ class TWSetCollisionAction : public TWMachineAction {
 
 	TW_WARNING(_warn_set_collision, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE,
-					"Set Collision on {machine}: Node points at nothing, so no collision is changed. Pick the node under Node." },
-			{ NO_SHAPE, "Set Collision on {machine}: {node} has no collision shape to switch.", Told::EVERY_TIME },
-			{ NO_COLLISION, "Set Collision on {machine}: {node} has no collision to put on layers.", Told::EVERY_TIME },
+			"Set Collision on {machine}: Node points at nothing, so no collision is changed. Pick the node under Node.",
+			{ "Set Collision on {machine}: {node} has no collision shape to switch.", Told::EVERY_TIME },
+			{ "Set Collision on {machine}: {node} has no collision to put on layers.", Told::EVERY_TIME },
 		};
 		if (which == NO_NODE || node) {
 			report_warning(warnings, is_any_of(which, NO_NODE, NO_SHAPE) ? which : NO_COLLISION, m, index,

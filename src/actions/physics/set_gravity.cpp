@@ -40,9 +40,8 @@ class TWSetGravityAction : public TWMachineAction {
 
 	TW_WARNING(_warn_set_gravity, TWMachineBase *m, int32_t index, int32_t which, Node *body) {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE,
-					"Set Gravity on {machine}: Node points at nothing, so no gravity is changed. Pick a character or physics body under Node." },
-			{ NO_BODY, "Set Gravity: {body} is not a character or physics body.", Told::EVERY_TIME },
+			"Set Gravity on {machine}: Node points at nothing, so no gravity is changed. Pick a character or physics body under Node.",
+			{ "Set Gravity: {body} is not a character or physics body.", Told::EVERY_TIME },
 		};
 		if (which == NO_NODE ? m != nullptr : body != nullptr) {
 			report_warning(warnings, which, m, index, { { "body", body } });

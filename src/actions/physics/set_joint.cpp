@@ -116,17 +116,12 @@ String TWSetJointAction::who_has_it() const {
 void TWSetJointAction::_warn_set_joint(
 		TWMachineBase *m, int32_t index, int32_t which, Node *joint, Node *body, int32_t side) const {
 	static constexpr Warning warnings[] = {
-		{ NO_JOINT,
-				"Set Joint on {machine}: there is no joint here. Pick a PinJoint2D, DampedSpringJoint2D, HingeJoint3D or another joint under Joint." },
-		{ NO_BODY,
-				"Set Joint on {machine}: Node {side} points at {found}, and a {class} can only hold a {body_class}, such as a RigidBody or a StaticBody, so nothing was connected. Pick a body there." },
-		{ HELD_NOTHING,
-				"Set Joint on {machine}: neither Node A nor Node B is picked, and {joint} has held nothing yet, so there is nothing to connect. Pick the bodies the joint holds." },
-		{ SAME_BODY,
-				"Set Joint on {machine}: Node A and Node B are both {body}, and a joint holds two different bodies, so nothing was connected." },
-		{ ONE_BODY,
-				"Set Joint on {machine}: {joint} holds only one body, and a 2D joint holds nothing until it has two. Pick the other under Node {free_side}." },
-		{ NO_SUCH_VALUE, "Set Joint on {machine}: a {class} has no {value}, so nothing was changed. {advice}" },
+		"Set Joint on {machine}: there is no joint here. Pick a PinJoint2D, DampedSpringJoint2D, HingeJoint3D or another joint under Joint.",
+		"Set Joint on {machine}: Node {side} points at {found}, and a {class} can only hold a {body_class}, such as a RigidBody or a StaticBody, so nothing was connected. Pick a body there.",
+		"Set Joint on {machine}: neither Node A nor Node B is picked, and {joint} has held nothing yet, so there is nothing to connect. Pick the bodies the joint holds.",
+		"Set Joint on {machine}: Node A and Node B are both {body}, and a joint holds two different bodies, so nothing was connected.",
+		"Set Joint on {machine}: {joint} holds only one body, and a 2D joint holds nothing until it has two. Pick the other under Node {free_side}.",
+		"Set Joint on {machine}: a {class} has no {value}, so nothing was changed. {advice}",
 	};
 	if (which == NO_JOINT) {
 		return report_warning(warnings, which, m, index);

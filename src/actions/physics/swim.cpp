@@ -35,12 +35,9 @@ class TWSwimAction : public TWMachineAction {
 
 	TW_WARNING(_warn_swim, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
-			{ NO_CHARACTER,
-					"Swim on {machine}: {node} is not a character body, and only a CharacterBody2D or CharacterBody3D can swim." },
-			{ NO_WATER,
-					"Swim on {machine}: Water is not an Area and holds none, and without one there is nothing to say where the water is. Pick an Area2D or an Area3D with a collision shape, or a Terrain with a lake or sea." },
-			{ NOT_MONITORING,
-					"Swim on {machine}: {node} has Monitoring off, so it cannot tell who is in the water. Tick Monitoring on it." },
+			"Swim on {machine}: {node} is not a character body, and only a CharacterBody2D or CharacterBody3D can swim.",
+			"Swim on {machine}: Water is not an Area and holds none, and without one there is nothing to say where the water is. Pick an Area2D or an Area3D with a collision shape, or a Terrain with a lake or sea.",
+			"Swim on {machine}: {node} has Monitoring off, so it cannot tell who is in the water. Tick Monitoring on it.",
 		};
 		if (which != NOT_MONITORING || node) {
 			report_warning(warnings, which, m, index, { { "node", name_or_nothing(node) } });

@@ -52,10 +52,8 @@ class TWSwingAction : public TWMachineAction {
 
 	TW_WARNING(_warn_swing, TWMachineBase *m, int32_t index, int32_t which, Node *body, Node *point) {
 		static constexpr Warning warnings[] = {
-			{ NO_CHARACTER,
-					"Swing on {machine}: {body} is not a character body, and only a CharacterBody2D or CharacterBody3D can swing." },
-			{ NO_POINT,
-					"Swing on {machine}: {reason}, so there is nothing to swing from. Pick a node under Point, or hold one in its variable." },
+			"Swing on {machine}: {body} is not a character body, and only a CharacterBody2D or CharacterBody3D can swing.",
+			"Swing on {machine}: {reason}, so there is nothing to swing from. Pick a node under Point, or hold one in its variable.",
 		};
 		const char *world = Object::cast_to<CharacterBody2D>(body) ? "2D" : "3D";
 		const String reason = point ? vformat("%s is not a %s node with a place", point->get_name(), world)

@@ -35,13 +35,10 @@ class TWBuildDungeonAction : public TWMachineAction {
 
 	TW_WARNING(_warn_dungeon, TWMachineBase *m, int32_t index, int32_t which, const Variant &about) {
 		static constexpr Warning warnings[] = {
-			{ NO_START_ROOM,
-					"Build Dungeon on {machine} has no Start Room, so no floor is built. Pick the room the player starts in." },
-			{ NO_FIGHT_ROOM,
-					"Build Dungeon on {machine}: {rooms}, so no floor is built. Add the rooms to fight in under Fight Rooms." },
-			{ NO_PARENT,
-					"Build Dungeon on {machine}: {parent}, so there is nowhere to put the rooms and no floor is built." },
-			{ NO_PLAYER, "Build Dungeon on {machine}: {player}, so the player is not moved to the start room." },
+			"Build Dungeon on {machine} has no Start Room, so no floor is built. Pick the room the player starts in.",
+			"Build Dungeon on {machine}: {rooms}, so no floor is built. Add the rooms to fight in under Fight Rooms.",
+			"Build Dungeon on {machine}: {parent}, so there is nowhere to put the rooms and no floor is built.",
+			"Build Dungeon on {machine}: {player}, so the player is not moved to the start room.",
 		};
 		const Node *player = as_node(about);
 		report_warning(warnings, which, m, index,

@@ -51,13 +51,10 @@ class TWChangeSceneAction : public TWMachineAction {
 
 	void _warn_scene(TWMachineBase *m, int32_t which, const String &path) const {
 		static constexpr Warning warnings[] = {
-			{ NOT_FROM_A_FILE,
-					"Change Scene: the scene running now was not opened from a file, so it cannot be started again." },
-			{ NONE_PICKED,
-					"Change Scene on {machine}: no scene is picked to go to, so it stays where it is. Pick one in its Scene setting." },
-			{ NONE_IN_VARIABLE,
-					"Change Scene on {machine}: no scene is picked to go to, so it stays where it is. It reads the scene from {variable}, so give that a scene (a Level Exit's is Goes To, in its Inspector)." },
-			{ NO_SCENE_THERE, "Change Scene on {machine}: there is no scene at \"{path}\"." },
+			"Change Scene: the scene running now was not opened from a file, so it cannot be started again.",
+			"Change Scene on {machine}: no scene is picked to go to, so it stays where it is. Pick one in its Scene setting.",
+			"Change Scene on {machine}: no scene is picked to go to, so it stays where it is. It reads the scene from {variable}, so give that a scene (a Level Exit's is Goes To, in its Inspector).",
+			"Change Scene on {machine}: there is no scene at \"{path}\".",
 		};
 		report_warning(warnings, which >= 0 && which < NO_SCENE_THERE ? which : NO_SCENE_THERE, m,
 				{ { "variable", path_variable }, { "path", path } });

@@ -23,13 +23,10 @@ class TWGetSceneAction : public TWMachineAction {
 
 	TW_WARNING(_warn_get_scene, TWMachineBase *m, int32_t index, int32_t which, const Variant &about) {
 		static constexpr Warning warnings[] = {
-			{ NO_VARIABLE, "Get Scene on {machine} has no variable to put the scene in. Pick one under Store In." },
-			{ NOT_IN_THE_GAME,
-					"Get Scene on {machine}: the machine is not in the game, so there is no scene to read." },
-			{ NEVER_SAVED,
-					"Get Scene on {machine}: the scene {scene} was made while the game ran and was never saved, so it has no file. Change Scene can only load a saved scene." },
-			{ TAKES_NO_TEXT,
-					"Get Scene on {machine}: {variable} holds {held}, and the scene's {what} is a String, so it was not changed. Store it in a String variable." },
+			"Get Scene on {machine} has no variable to put the scene in. Pick one under Store In.",
+			"Get Scene on {machine}: the machine is not in the game, so there is no scene to read.",
+			"Get Scene on {machine}: the scene {scene} was made while the game ran and was never saved, so it has no file. Change Scene can only load a saved scene.",
+			"Get Scene on {machine}: {variable} holds {held}, and the scene's {what} is a String, so it was not changed. Store it in a String variable.",
 		};
 		if (which != NEVER_SAVED || as_node(about)) {
 			report_warning(warnings, which >= 0 && which < TAKES_NO_TEXT ? which : TAKES_NO_TEXT, m, index,

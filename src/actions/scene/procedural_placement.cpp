@@ -62,22 +62,14 @@ class TWProceduralPlacementAction : public TWMachineAction {
 	TW_WARNING(_warn_placement, TWMachineBase *m, int32_t index, int32_t which, const Variant &about,
 			const Variant &extra, int64_t most) {
 		static constexpr Warning warnings[] = {
-			{ NO_SCENE,
-					"Procedural Placement on {machine}: {trouble}, so nothing is placed. Pick the scene under Scene Path." },
-			{ NO_AREA,
-					"Procedural Placement on {machine}: {node} has no box, sphere, cylinder, capsule, rectangle or circle collision shape marking out the area, so nothing is placed. Pick one under Area, or add a CollisionShape under it." },
-			{ NO_COUNT,
-					"Procedural Placement on {machine}: Count is {count}, so nothing is placed. Set how many to put down." },
-			{ NO_CELL_SIZE,
-					"Procedural Placement on {machine}: Cell Size is {size}, and a grid needs cells of some size, so nothing is placed." },
-			{ TOO_MANY_CELLS,
-					"Procedural Placement on {machine}: a grid of {size} cells across {node} has {cells} cells, and {most} is the most at once, so nothing is placed. Make the cells bigger or the area smaller." },
-			{ TOO_MANY,
-					"Procedural Placement on {machine}: Count is {count}, and {most} is the most at once, so {most} are placed." },
-			{ NO_PARENT,
-					"Procedural Placement on {machine}: Parent points at nothing, so they are added under the current scene instead. Pick the node to add them under." },
-			{ OTHER_WORLD,
-					"Procedural Placement on {machine}: {file} is {its_world} scene and the area is in {world}, so it cannot be put in place. Use a {world} scene, or an area of its kind." },
+			"Procedural Placement on {machine}: {trouble}, so nothing is placed. Pick the scene under Scene Path.",
+			"Procedural Placement on {machine}: {node} has no box, sphere, cylinder, capsule, rectangle or circle collision shape marking out the area, so nothing is placed. Pick one under Area, or add a CollisionShape under it.",
+			"Procedural Placement on {machine}: Count is {count}, so nothing is placed. Set how many to put down.",
+			"Procedural Placement on {machine}: Cell Size is {size}, and a grid needs cells of some size, so nothing is placed.",
+			"Procedural Placement on {machine}: a grid of {size} cells across {node} has {cells} cells, and {most} is the most at once, so nothing is placed. Make the cells bigger or the area smaller.",
+			"Procedural Placement on {machine}: Count is {count}, and {most} is the most at once, so {most} are placed.",
+			"Procedural Placement on {machine}: Parent points at nothing, so they are added under the current scene instead. Pick the node to add them under.",
+			"Procedural Placement on {machine}: {file} is {its_world} scene and the area is in {world}, so it cannot be put in place. Use a {world} scene, or an area of its kind.",
 		};
 		const Node *node = as_node(about);
 		if (which == TOO_MANY_CELLS && !node) {

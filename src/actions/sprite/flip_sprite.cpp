@@ -50,14 +50,10 @@ class TWFlipSpriteAction : public TWMachineAction {
 
 	TW_WARNING(_warn_flip, TWMachineBase *m, int32_t index, int32_t which, Node *sprite) {
 		static constexpr Warning warnings[] = {
-			{ NO_SPRITE,
-					"Flip Sprite on {machine}: there is no sprite at Self or directly under it to turn. Pick a Sprite2D, AnimatedSprite2D, Sprite3D or AnimatedSprite3D under Sprite." },
-			{ SPRITE_NOT_THERE,
-					"Flip Sprite on {machine}: Sprite points at {path}, which is not there. Pick the sprite again under Sprite." },
-			{ CANNOT_FLIP,
-					"Flip Sprite on {machine}: {sprite} is a {class}, which cannot be flipped. Pick a Sprite2D, AnimatedSprite2D, Sprite3D or AnimatedSprite3D under Sprite." },
-			{ BODY_NOT_THERE,
-					"Flip Sprite on {machine}: Body points at {body}, which is not there, so there is no movement to follow. Pick the body again under Body." },
+			"Flip Sprite on {machine}: there is no sprite at Self or directly under it to turn. Pick a Sprite2D, AnimatedSprite2D, Sprite3D or AnimatedSprite3D under Sprite.",
+			"Flip Sprite on {machine}: Sprite points at {path}, which is not there. Pick the sprite again under Sprite.",
+			"Flip Sprite on {machine}: {sprite} is a {class}, which cannot be flipped. Pick a Sprite2D, AnimatedSprite2D, Sprite3D or AnimatedSprite3D under Sprite.",
+			"Flip Sprite on {machine}: Body points at {body}, which is not there, so there is no movement to follow. Pick the body again under Body.",
 		};
 		if (sprite || which != CANNOT_FLIP) {
 			report_warning(warnings, which, m, index,

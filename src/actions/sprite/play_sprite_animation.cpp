@@ -50,18 +50,12 @@ class TWPlaySpriteAnimationAction : public TWMachineAction {
 
 	TW_WARNING(_warn_sprite, TWMachineBase *m, int32_t index, int32_t which, Node *sprite, const StringName &wanted) {
 		static constexpr Warning warnings[] = {
-			{ NO_SPRITE,
-					"Play Sprite Animation on {machine}: there is no AnimatedSprite2D or AnimatedSprite3D here to play. Right-click it in the scene and pick Tarnwick > Looks > Import Sprite Sheet..., or pick one under Sprite." },
-			{ NOT_ANIMATED,
-					"Play Sprite Animation on {machine}: {sprite} is not an AnimatedSprite2D or AnimatedSprite3D, so it has no animations to play. Pick an animated sprite under Sprite." },
-			{ NO_ANIMATION,
-					"Play Sprite Animation on {machine}: {sprite} has no animation called {wanted}. Pick one from the list beside Animation Name." },
-			{ NO_FOLLOWED_ANIMATION,
-					"Play Sprite Animation on {machine}: {sprite} has no animation called {wanted}, which {variable} now says. Give the sprite one by that name, or change what {variable} holds." },
-			{ NO_ANIMATION_FOR_MOTION,
-					"Play Sprite Animation on {machine}: {sprite} has no animation called {wanted}. Pick one from the list beside {setting}." },
-			{ NO_SPEED,
-					"Play Sprite Animation on {machine} has Speed set to {speed}. Speed is how many times the animation's own speed to play at, so it has to be above zero, and it plays at its own speed instead. To run it the other way, tick Backwards." },
+			"Play Sprite Animation on {machine}: there is no AnimatedSprite2D or AnimatedSprite3D here to play. Right-click it in the scene and pick Tarnwick > Looks > Import Sprite Sheet..., or pick one under Sprite.",
+			"Play Sprite Animation on {machine}: {sprite} is not an AnimatedSprite2D or AnimatedSprite3D, so it has no animations to play. Pick an animated sprite under Sprite.",
+			"Play Sprite Animation on {machine}: {sprite} has no animation called {wanted}. Pick one from the list beside Animation Name.",
+			"Play Sprite Animation on {machine}: {sprite} has no animation called {wanted}, which {variable} now says. Give the sprite one by that name, or change what {variable} holds.",
+			"Play Sprite Animation on {machine}: {sprite} has no animation called {wanted}. Pick one from the list beside {setting}.",
+			"Play Sprite Animation on {machine} has Speed set to {speed}. Speed is how many times the animation's own speed to play at, so it has to be above zero, and it plays at its own speed instead. To run it the other way, tick Backwards.",
 		};
 		if (sprite || is_any_of(which, NO_SPRITE, NO_SPEED)) {
 			report_warning(warnings, which, m, index,

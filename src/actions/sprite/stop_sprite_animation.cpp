@@ -40,14 +40,10 @@ class TWStopSpriteAnimationAction : public TWMachineAction {
 	TW_WARNING(_warn_sprite_stop, TWMachineBase *m, int32_t index, int32_t which, Node *sprite, const Variant &named,
 			const Variant &count) {
 		static constexpr Warning warnings[] = {
-			{ NO_SPRITE,
-					"Stop Sprite Animation on {machine}: there is no AnimatedSprite2D or AnimatedSprite3D here to stop. Pick one under Sprite." },
-			{ NOT_ANIMATED,
-					"Stop Sprite Animation on {machine}: {sprite} is not an AnimatedSprite2D or AnimatedSprite3D, so there is nothing to stop. Pick an animated sprite under Sprite." },
-			{ NO_ANIMATION,
-					"Stop Sprite Animation on {machine}: {sprite} has no animation called {name}. Pick one from the list beside Animation Name." },
-			{ NO_FRAME,
-					"Stop Sprite Animation on {machine}: {named} has {count} frames, counted from 0, so frame {frame} is not one of them. The last is {last}." },
+			"Stop Sprite Animation on {machine}: there is no AnimatedSprite2D or AnimatedSprite3D here to stop. Pick one under Sprite.",
+			"Stop Sprite Animation on {machine}: {sprite} is not an AnimatedSprite2D or AnimatedSprite3D, so there is nothing to stop. Pick an animated sprite under Sprite.",
+			"Stop Sprite Animation on {machine}: {sprite} has no animation called {name}. Pick one from the list beside Animation Name.",
+			"Stop Sprite Animation on {machine}: {named} has {count} frames, counted from 0, so frame {frame} is not one of them. The last is {last}.",
 		};
 		if (sprite || is_any_of(which, NO_SPRITE, NO_FRAME)) {
 			report_warning(warnings, which, m, index,

@@ -38,12 +38,10 @@ class TWGetCellAction : public TWMachineAction {
 
 	void _warn(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
 		static constexpr Warning warnings[] = {
-			{ NO_LAYER, "Get Cell on {machine}: {no_layer}. Pick the TileMapLayer to look at under Layer." },
-			{ NO_NODE,
-					"Get Cell on {machine}: there is no node at At Node to look under. Pick one, or leave it empty for Self." },
-			{ NO_PLACE, "Get Cell on {machine}: {no_place}." },
-			{ NO_SUCH_DATA,
-					"Get Cell on {machine}: {layer}'s tile set has no custom data called \"{data}\", so {variable} is always left empty. Its custom data is {all_data}." },
+			"Get Cell on {machine}: {no_layer}. Pick the TileMapLayer to look at under Layer.",
+			"Get Cell on {machine}: there is no node at At Node to look under. Pick one, or leave it empty for Self.",
+			"Get Cell on {machine}: {no_place}.",
+			"Get Cell on {machine}: {layer}'s tile set has no custom data called \"{data}\", so {variable} is always left empty. Its custom data is {all_data}.",
 		};
 		TileMapLayer *layer = Object::cast_to<TileMapLayer>(node);
 		if (layer || which != NO_SUCH_DATA) {

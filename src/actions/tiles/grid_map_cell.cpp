@@ -40,14 +40,11 @@ class TWGridMapCellAction : public TWMachineAction {
 
 	void _warn(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
 		static constexpr Warning warnings[] = {
-			{ NO_LAYER, "Grid Map Cell on {machine}: {no_grid}. Pick the GridMap under Grid." },
-			{ NO_NODE,
-					"Grid Map Cell on {machine}: there is no node at At Node to find the cell of. Pick one, or leave it empty for Self." },
-			{ NO_PLACE, "Grid Map Cell on {machine}: {no_place}." },
-			{ NO_LIBRARY,
-					"Grid Map Cell on {machine}: {grid} has no MeshLibrary to take pieces from, so nothing is put in the cell. Pick the piece from the list beside Piece." },
-			{ NO_PIECE,
-					"Grid Map Cell on {machine}: {grid}'s MeshLibrary has no piece {piece}, so nothing is put in the cell. Pick the piece from the list beside Piece." },
+			"Grid Map Cell on {machine}: {no_grid}. Pick the GridMap under Grid.",
+			"Grid Map Cell on {machine}: there is no node at At Node to find the cell of. Pick one, or leave it empty for Self.",
+			"Grid Map Cell on {machine}: {no_place}.",
+			"Grid Map Cell on {machine}: {grid} has no MeshLibrary to take pieces from, so nothing is put in the cell. Pick the piece from the list beside Piece.",
+			"Grid Map Cell on {machine}: {grid}'s MeshLibrary has no piece {piece}, so nothing is put in the cell. Pick the piece from the list beside Piece.",
 		};
 		if (node || which < NO_LIBRARY) {
 			report_warning(warnings, which, m, index,

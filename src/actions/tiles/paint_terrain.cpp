@@ -44,19 +44,13 @@ class TWPaintTerrainAction : public TWMachineAction {
 
 	void _warn(TWMachineBase *m, int32_t index, int32_t which, Node *layer, const Variant &item) const {
 		static constexpr Warning warnings[] = {
-			{ NO_LAYER, "Paint Terrain on {machine}: {no_layer}. Pick the TileMapLayer to paint under Layer." },
-			{ NO_TERRAINS,
-					"Paint Terrain on {machine}: {layer}'s tile set has no terrains to paint with. Add them in the TileSet panel's Terrains, and paint them onto its tiles." },
-			{ NO_SUCH_SET,
-					"Paint Terrain on {machine}: {layer} has no terrain set {set}. It has {sets}, counted from 0. Change Terrain Set." },
-			{ NO_SUCH_TERRAIN,
-					"Paint Terrain on {machine}: terrain set {set} of {layer} has no terrain {terrain}. Its terrains are {terrains}. Change Terrain." },
-			{ NOT_A_CELL,
-					"Paint Terrain on {machine}: Cells holds {item}, which is not a cell. Give each cell as a Vector2i, two whole numbers across and down, or as text such as 3, 4." },
-			{ NO_CELLS,
-					"Paint Terrain on {machine}: Cells is empty, so there is nothing to paint. Add the cells, or read them from a list variable." },
-			{ NO_NODE_TO_PAINT_UNDER,
-					"Paint Terrain on {machine}: there is no node at At Node to paint under. Pick one, or leave it empty for Self." },
+			"Paint Terrain on {machine}: {no_layer}. Pick the TileMapLayer to paint under Layer.",
+			"Paint Terrain on {machine}: {layer}'s tile set has no terrains to paint with. Add them in the TileSet panel's Terrains, and paint them onto its tiles.",
+			"Paint Terrain on {machine}: {layer} has no terrain set {set}. It has {sets}, counted from 0. Change Terrain Set.",
+			"Paint Terrain on {machine}: terrain set {set} of {layer} has no terrain {terrain}. Its terrains are {terrains}. Change Terrain.",
+			"Paint Terrain on {machine}: Cells holds {item}, which is not a cell. Give each cell as a Vector2i, two whole numbers across and down, or as text such as 3, 4.",
+			"Paint Terrain on {machine}: Cells is empty, so there is nothing to paint. Add the cells, or read them from a list variable.",
+			"Paint Terrain on {machine}: there is no node at At Node to paint under. Pick one, or leave it empty for Self.",
 		};
 		const TileMapLayer *map = Object::cast_to<TileMapLayer>(layer);
 		const Ref<TileSet> tiles = map ? map->get_tile_set() : Ref<TileSet>();

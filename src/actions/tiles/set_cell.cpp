@@ -34,14 +34,13 @@ class TWSetCellAction : public TWMachineAction {
 		static constexpr const char *not_put_down =
 				"Set Cell on {machine}: {no_tile}, so no tile is put down. Pick the tile from the list beside Tile.";
 		static constexpr Warning warnings[] = {
-			{ NO_LAYER, "Set Cell on {machine}: {no_layer}. Pick the TileMapLayer to change under Layer." },
-			{ NO_NODE,
-					"Set Cell on {machine}: there is no node at At Node to change the tile under. Pick one, or leave it empty for Self." },
-			{ NO_PLACE, "Set Cell on {machine}: {no_place}." },
-			{ NO_TILE_SET, not_put_down },
-			{ NO_SHEET, not_put_down },
-			{ NO_TILE, not_put_down },
-			{ NO_ALTERNATIVE, not_put_down },
+			"Set Cell on {machine}: {no_layer}. Pick the TileMapLayer to change under Layer.",
+			"Set Cell on {machine}: there is no node at At Node to change the tile under. Pick one, or leave it empty for Self.",
+			"Set Cell on {machine}: {no_place}.",
+			not_put_down,
+			not_put_down,
+			not_put_down,
+			not_put_down,
 		};
 		if (node || which < NO_TILE_SET) {
 			report_warning(warnings, which, m, index,

@@ -54,13 +54,10 @@ class TWGetTimeAction : public TWMachineAction {
 	TW_WARNING(_warn_time, TWMachineBase *m, int32_t index, int32_t which, const Variant &about, const Variant &now,
 			const Variant &value) {
 		static constexpr Warning warnings[] = {
-			{ NO_CLOCK_VARIABLE,
-					"Get Time on {machine} has no variable to put the time of day in. Pick one under Store In, or Store Hour In." },
-			{ NO_VARIABLE, "Get Time on {machine} has no variable to put the time in. Pick one under Store In." },
-			{ BEGAN_UNSEEN,
-					"Get Time on {machine} could not see {about} begin, as its design was loaded after that, so Since Scene Started counts from now." },
-			{ UNFIT,
-					"Get Time on {machine}: {about} holds {held}, and this time is {time}, so it was not changed. Store it in a variable of that kind." },
+			"Get Time on {machine} has no variable to put the time of day in. Pick one under Store In, or Store Hour In.",
+			"Get Time on {machine} has no variable to put the time in. Pick one under Store In.",
+			"Get Time on {machine} could not see {about} begin, as its design was loaded after that, so Since Scene Started counts from now.",
+			"Get Time on {machine}: {about} holds {held}, and this time is {time}, so it was not changed. Store it in a variable of that kind.",
 		};
 		if (m && (which != BEGAN_UNSEEN || as_node(about))) {
 			report_warning(warnings, which, m, index,

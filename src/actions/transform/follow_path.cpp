@@ -44,11 +44,9 @@ class TWFollowPathAction : public TWMachineAction {
 
 	TW_WARNING(_warn_follow, TWMachineBase *m, int32_t index, int32_t which, Node *node, Node *path) {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE,
-					"Follow Path on {machine}: {no_node}, so nothing moves along the path. Pick what moves under Node, or leave it empty for Self." },
-			{ NO_LINE, "Follow Path on {machine}: {no_line}, so nothing moves along it." },
-			{ OTHER_WORLD,
-					"Follow Path on {machine}: {node} cannot follow {path}, because one is 2D and the other 3D, so it does not move." },
+			"Follow Path on {machine}: {no_node}, so nothing moves along the path. Pick what moves under Node, or leave it empty for Self.",
+			"Follow Path on {machine}: {no_line}, so nothing moves along it.",
+			"Follow Path on {machine}: {node} cannot follow {path}, because one is 2D and the other 3D, so it does not move.",
 		};
 		if (which != OTHER_WORLD || (node && path)) {
 			report_warning(warnings, which, m, index,

@@ -34,11 +34,9 @@ class TWLookAtAction : public TWMachineAction {
 
 	TW_WARNING(_warn_look, TWMachineBase *m, int32_t index, int32_t which, Node *target) {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE,
-					"Look At on {machine}: there is no node at {path} to turn. Pick it under Node, or leave Node empty for Self." },
-			{ NO_TARGET,
-					"Look At on {machine}: {no_target}, so there is nothing to face. Pick the node to face under Look At, or choose another Face." },
-			{ NO_PLACE, "Look At on {machine}: {no_place}." },
+			"Look At on {machine}: there is no node at {path} to turn. Pick it under Node, or leave Node empty for Self.",
+			"Look At on {machine}: {no_target}, so there is nothing to face. Pick the node to face under Look At, or choose another Face.",
+			"Look At on {machine}: {no_place}.",
 		};
 		if (target || which != NO_PLACE) {
 			report_warning(warnings, which, m, index,

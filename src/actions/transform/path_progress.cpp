@@ -27,11 +27,9 @@ class TWPathProgressAction : public TWMachineAction {
 
 	TW_WARNING(_warn_progress, TWMachineBase *m, int32_t index, int32_t which, Node *node, Node *path) {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE,
-					"Path Progress on {machine}: {no_node}, so there is nothing to measure. Pick what is measured under Node, or leave it empty for Self." },
-			{ NO_LINE, "Path Progress on {machine}: {no_line}, so there is nothing to measure along." },
-			{ OTHER_WORLD,
-					"Path Progress on {machine}: {node} cannot be measured along {path}, because one is 2D and the other 3D." },
+			"Path Progress on {machine}: {no_node}, so there is nothing to measure. Pick what is measured under Node, or leave it empty for Self.",
+			"Path Progress on {machine}: {no_line}, so there is nothing to measure along.",
+			"Path Progress on {machine}: {node} cannot be measured along {path}, because one is 2D and the other 3D.",
 		};
 		if (which != OTHER_WORLD || (node && path)) {
 			report_warning(warnings, which, m, index,

@@ -47,11 +47,9 @@ class TWPunchAction : public TWMachineAction {
 
 	TW_WARNING(_warn_punch, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE, "Punch on {machine}: {why}. Pick a 2D node, a 3D node or a Control under Node." },
-			{ KEEPS_ITS_SIZE,
-					"Punch on {machine}: {node} is a {class}, which Godot's physics keeps at its own size, so its scale cannot change. Punch the picture under it instead." },
-			{ NO_TIME,
-					"Punch on {machine}: Duration is {duration}, so there is no time to spring back and nothing shows. Give it a Duration, such as 0.5." },
+			"Punch on {machine}: {why}. Pick a 2D node, a 3D node or a Control under Node.",
+			"Punch on {machine}: {node} is a {class}, which Godot's physics keeps at its own size, so its scale cannot change. Punch the picture under it instead.",
+			"Punch on {machine}: Duration is {duration}, so there is no time to spring back and nothing shows. Give it a Duration, such as 0.5.",
 		};
 		if (node || which != KEEPS_ITS_SIZE) {
 			report_warning(warnings, which, m, index,

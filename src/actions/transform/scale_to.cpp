@@ -28,11 +28,9 @@ class TWScaleToAction : public TWMachineAction {
 
 	TW_WARNING(_warn_scale, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE, "Scale To on {machine}: {why}. Pick a 2D node, a 3D node or a Control under Node." },
-			{ KEEPS_ITS_SIZE,
-					"Scale To on {machine}: {node} is a {class}, which Godot's physics keeps at its own size, so its scale cannot change. Scale the picture under it instead." },
-			{ BY_ZERO,
-					"Scale To on {machine}: The Other Way divides by To, and {to} has a 0 in it, which nothing can be divided by. Put 1 where it should stay the same." },
+			"Scale To on {machine}: {why}. Pick a 2D node, a 3D node or a Control under Node.",
+			"Scale To on {machine}: {node} is a {class}, which Godot's physics keeps at its own size, so its scale cannot change. Scale the picture under it instead.",
+			"Scale To on {machine}: The Other Way divides by To, and {to} has a 0 in it, which nothing can be divided by. Put 1 where it should stay the same.",
 		};
 		if (node || which != KEEPS_ITS_SIZE) {
 			report_warning(warnings, which, m, index,

@@ -23,9 +23,8 @@ class TWToGlobalAction : public TWMachineAction {
 
 	TW_WARNING(_warn_global, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE, "To Global on {machine}: {why}. Pick a 2D node, a 3D node or a Control under Node." },
-			{ NOWHERE_TO_STORE,
-					"To Global on {machine}: Store In is empty, so the answer goes nowhere. Pick a variable under Store In." },
+			"To Global on {machine}: {why}. Pick a 2D node, a 3D node or a Control under Node.",
+			"To Global on {machine}: Store In is empty, so the answer goes nowhere. Pick a variable under Store In.",
 		};
 		report_warning(warnings, which, m, index,
 				{ { "why", lacking_node_words(node, "no space of its own", "measure from") } });

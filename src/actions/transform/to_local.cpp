@@ -23,11 +23,9 @@ class TWToLocalAction : public TWMachineAction {
 
 	TW_WARNING(_warn_local, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE, "To Local on {machine}: {why}. Pick a 2D node, a 3D node or a Control under Node." },
-			{ SQUASHED,
-					"To Local on {machine}: {node} has a scale of 0, so its space is squashed flat and no place in the world has an answer in it. Give it a scale above 0 first." },
-			{ NOWHERE_TO_STORE,
-					"To Local on {machine}: Store In is empty, so the answer goes nowhere. Pick a variable under Store In." },
+			"To Local on {machine}: {why}. Pick a 2D node, a 3D node or a Control under Node.",
+			"To Local on {machine}: {node} has a scale of 0, so its space is squashed flat and no place in the world has an answer in it. Give it a scale above 0 first.",
+			"To Local on {machine}: Store In is empty, so the answer goes nowhere. Pick a variable under Store In.",
 		};
 		if (node || which != SQUASHED) {
 			report_warning(warnings, which, m, index,

@@ -20,10 +20,8 @@ class TWGetFocusAction : public TWMachineAction {
 
 	TW_WARNING(_warn_get_focus, TWMachineBase *m, int32_t index, int32_t which, const Variant &now) {
 		static constexpr Warning warnings[] = {
-			{ NO_VARIABLE,
-					"Get Focus on {machine} has no variable to put the focused Control in. Pick one under Store In." },
-			{ UNFIT_VARIABLE,
-					"Get Focus on {machine}: {variable} holds {held}, and the focused Control is a Node, so it was not changed. Store it in a Node variable." },
+			"Get Focus on {machine} has no variable to put the focused Control in. Pick one under Store In.",
+			"Get Focus on {machine}: {variable} holds {held}, and the focused Control is a Node, so it was not changed. Store it in a Node variable.",
 		};
 		report_warning(warnings, which, m, index, { { "variable", store_in }, { "held", kind_in_words(now) } });
 	}

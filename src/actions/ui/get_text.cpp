@@ -20,14 +20,10 @@ class TWGetTextAction : public TWMachineAction {
 
 	TW_WARNING(_warn_get_text, TWMachineBase *m, int32_t index, int32_t which, Node *node, const Variant &now) {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE,
-					"Get Text on {machine}: there is no node at {path} to read. Pick a Label, a LineEdit or another node with words under Node." },
-			{ NO_WORDS,
-					"Get Text on {machine}: {node} has no words to read. It wants a Label, a LineEdit, a TextEdit, a RichTextLabel or a Button." },
-			{ NO_VARIABLE,
-					"Get Text on {machine}: Store In is empty, so the words of {node} go nowhere. Pick a String variable there." },
-			{ UNFIT_VARIABLE,
-					"Get Text on {machine}: {variable} holds {held}, and words are a String, so {variable} is left as it was. Store them in a String variable." },
+			"Get Text on {machine}: there is no node at {path} to read. Pick a Label, a LineEdit or another node with words under Node.",
+			"Get Text on {machine}: {node} has no words to read. It wants a Label, a LineEdit, a TextEdit, a RichTextLabel or a Button.",
+			"Get Text on {machine}: Store In is empty, so the words of {node} go nowhere. Pick a String variable there.",
+			"Get Text on {machine}: {variable} holds {held}, and words are a String, so {variable} is left as it was. Store them in a String variable.",
 		};
 		if (node || is_any_of(which, NO_NODE, UNFIT_VARIABLE)) {
 			report_warning(warnings, which, m, index,

@@ -32,14 +32,10 @@ class TWGetValueAction : public TWMachineAction {
 
 	TW_WARNING(_warn_get_value, TWMachineBase *m, int32_t index, int32_t which, Node *node, const Variant &now) {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE,
-					"Get Value on {machine}: there is no node at {path} to read. Pick a slider, a spin box or a progress bar under Node." },
-			{ NO_RANGE,
-					"Get Value on {machine}: {node} has no value to read. It wants a ProgressBar, a Slider, a SpinBox or another Range." },
-			{ GOES_NOWHERE,
-					"Get Value on {machine}: Store In and Value Changed Event are both empty, so the value of {node} goes nowhere. Pick a variable under Store In." },
-			{ UNFIT_VARIABLE,
-					"Get Value on {machine}: {variable} holds {held}, and the value is a number, so {variable} is left as it was. Store it in a float variable." },
+			"Get Value on {machine}: there is no node at {path} to read. Pick a slider, a spin box or a progress bar under Node.",
+			"Get Value on {machine}: {node} has no value to read. It wants a ProgressBar, a Slider, a SpinBox or another Range.",
+			"Get Value on {machine}: Store In and Value Changed Event are both empty, so the value of {node} goes nowhere. Pick a variable under Store In.",
+			"Get Value on {machine}: {variable} holds {held}, and the value is a number, so {variable} is left as it was. Store it in a float variable.",
 		};
 		if (node || is_any_of(which, NO_NODE, UNFIT_VARIABLE)) {
 			report_warning(warnings, which, m, index,

@@ -21,12 +21,9 @@ class TWGrabFocusAction : public TWMachineAction {
 
 	void _warn_focus(TWMachineBase *m, int32_t which, Node *node) const {
 		static constexpr Warning warnings[] = {
-			{ NO_CONTROL,
-					"Grab Focus on {machine}: {node} is not a Control, so it cannot take the focus. Buttons, sliders and text boxes are Controls, but a Sprite or a body is not." },
-			{ NO_NODE,
-					"Grab Focus on {machine}: there is no node at {path} to put the focus on. Pick a button, a slider or a text box under Node." },
-			{ TAKES_NO_FOCUS,
-					"Grab Focus on {machine}: {node} is set to take no focus, so the keys will go nowhere. Set its Focus Mode to All in the Inspector." },
+			"Grab Focus on {machine}: {node} is not a Control, so it cannot take the focus. Buttons, sliders and text boxes are Controls, but a Sprite or a body is not.",
+			"Grab Focus on {machine}: there is no node at {path} to put the focus on. Pick a button, a slider or a text box under Node.",
+			"Grab Focus on {machine}: {node} is set to take no focus, so the keys will go nowhere. Set its Focus Mode to All in the Inspector.",
 		};
 		if (node || which == NO_NODE) {
 			report_warning(warnings, is_any_of(which, NO_CONTROL, NO_NODE) ? which : TAKES_NO_FOCUS, m,

@@ -34,14 +34,10 @@ class TWOffScreenIndicatorAction : public TWMachineAction {
 
 	TW_WARNING(_warn_marker, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
-			{ NO_CONTROL,
-					"Off Screen Indicator on {machine}: {node} is not a Control, so there is nothing to put on the screen. The marker is a Control in your HUD, such as a TextureRect." },
-			{ NO_MARKER,
-					"Off Screen Indicator on {machine}: there is no node at {marker} to use as the marker. Pick a Control in your HUD, such as a TextureRect, under Marker." },
-			{ NOTHING_PICKED,
-					"Off Screen Indicator on {machine}: nothing is picked to mark, so the marker stays hidden. Pick the thing it marks under Target." },
-			{ NO_TARGET,
-					"Off Screen Indicator on {machine}: there is no node at {target} to mark, so the marker stays hidden. Pick the thing it marks under Target." },
+			"Off Screen Indicator on {machine}: {node} is not a Control, so there is nothing to put on the screen. The marker is a Control in your HUD, such as a TextureRect.",
+			"Off Screen Indicator on {machine}: there is no node at {marker} to use as the marker. Pick a Control in your HUD, such as a TextureRect, under Marker.",
+			"Off Screen Indicator on {machine}: nothing is picked to mark, so the marker stays hidden. Pick the thing it marks under Target.",
+			"Off Screen Indicator on {machine}: there is no node at {target} to mark, so the marker stays hidden. Pick the thing it marks under Target.",
 		};
 		if (node || which != NO_CONTROL) {
 			report_warning(warnings, which, m, index,

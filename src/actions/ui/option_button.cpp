@@ -36,17 +36,12 @@ class TWOptionButtonAction : public TWMachineAction {
 	TW_WARNING(_warn_option, TWMachineBase *m, int32_t index, int32_t which, Node *list, const StringName &variable,
 			const Variant &now, const Variant &value) {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE, "Option Button on {machine}: there is no node at {path}. Pick an OptionButton under Node." },
-			{ NO_LIST,
-					"Option Button on {machine}: {list} is not an OptionButton, so it has no list of items. Pick an OptionButton under Node." },
-			{ NO_ITEMS,
-					"Option Button on {machine}: Items is empty, so nothing was added to {list}. Type the items to add under Items." },
-			{ GOES_NOWHERE,
-					"Option Button on {machine}: Get Selected has nowhere to put the item picked on {list}. Pick a variable under Store In or Store Text In, or an Item Selected Event." },
-			{ NO_SUCH_ITEM,
-					"Option Button on {machine}: {list} has {count} items, counted from 0, so item {selected} is not one of them. The last is {last}." },
-			{ UNFIT_VARIABLE,
-					"Option Button on {machine}: {variable} holds {held}, and the pick is {pick}, so {variable} is left as it was. Store it in a variable of that kind." },
+			"Option Button on {machine}: there is no node at {path}. Pick an OptionButton under Node.",
+			"Option Button on {machine}: {list} is not an OptionButton, so it has no list of items. Pick an OptionButton under Node.",
+			"Option Button on {machine}: Items is empty, so nothing was added to {list}. Type the items to add under Items.",
+			"Option Button on {machine}: Get Selected has nowhere to put the item picked on {list}. Pick a variable under Store In or Store Text In, or an Item Selected Event.",
+			"Option Button on {machine}: {list} has {count} items, counted from 0, so item {selected} is not one of them. The last is {last}.",
+			"Option Button on {machine}: {variable} holds {held}, and the pick is {pick}, so {variable} is left as it was. Store it in a variable of that kind.",
 		};
 		const OptionButton *options = Object::cast_to<OptionButton>(list);
 		const int32_t count = options ? options->get_item_count() : 0;

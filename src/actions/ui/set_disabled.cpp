@@ -26,12 +26,9 @@ class TWSetDisabledAction : public TWMachineAction {
 
 	TW_WARNING(_warn_disabled, TWMachineBase *m, int32_t index, int32_t which, Node *node, const Variant &now) {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE,
-					"Set Disabled on {machine}: there is no node at {path}. Pick a Button, a CheckBox or another button under Node." },
-			{ NO_BUTTON,
-					"Set Disabled on {machine}: {node} is not a button, so it cannot be greyed out. Pick a Button, a CheckBox or another button under Node." },
-			{ UNFIT_VARIABLE,
-					"Set Disabled on {machine}: {variable} holds {held}, and whether a button is greyed out is a bool, so {variable} is left as it was. Store it in a bool variable." },
+			"Set Disabled on {machine}: there is no node at {path}. Pick a Button, a CheckBox or another button under Node.",
+			"Set Disabled on {machine}: {node} is not a button, so it cannot be greyed out. Pick a Button, a CheckBox or another button under Node.",
+			"Set Disabled on {machine}: {variable} holds {held}, and whether a button is greyed out is a bool, so {variable} is left as it was. Store it in a bool variable.",
 		};
 		if (node || which != NO_BUTTON) {
 			report_warning(warnings, which, m, index,

@@ -23,10 +23,8 @@ class TWSetTextureAction : public TWMachineAction {
 
 	TW_WARNING(_warn_picture, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
-			{ SHOWS_NO_PICTURE,
-					"Set Texture on {machine}: {node} cannot show a picture. Pick a Sprite2D, a Sprite3D, a TextureRect or a TextureButton under Node." },
-			{ NO_NODE,
-					"Set Texture on {machine}: there is no node at Node to show the picture. Pick a Sprite2D, a Sprite3D, a TextureRect or a TextureButton, or leave it empty for Self." },
+			"Set Texture on {machine}: {node} cannot show a picture. Pick a Sprite2D, a Sprite3D, a TextureRect or a TextureButton under Node.",
+			"Set Texture on {machine}: there is no node at Node to show the picture. Pick a Sprite2D, a Sprite3D, a TextureRect or a TextureButton, or leave it empty for Self.",
 		};
 		if (node || which == NO_NODE) {
 			report_warning(warnings, which, m, index, { { "node", node } });

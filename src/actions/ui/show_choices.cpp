@@ -50,12 +50,9 @@ class TWShowChoicesAction : public TWMachineAction {
 
 	TW_WARNING(_warn_choices, TWMachineBase *m, int32_t index, int32_t which, const Variant &held) {
 		static constexpr Warning warnings[] = {
-			{ NO_BOX,
-					"Show Choices on {machine}: there is no node at {path} to put the answer buttons in, so none are shown. Pick a VBoxContainer or an HBoxContainer under Box." },
-			{ NO_ANSWERS,
-					"Show Choices on {machine} has no answers to offer, so no buttons are shown. Type them under Choices, or pick an Array variable under List Variable." },
-			{ NO_LIST,
-					"Show Choices on {machine}: {variable} holds {held}, not an Array, so no buttons are shown. Pick an Array variable under List Variable." },
+			"Show Choices on {machine}: there is no node at {path} to put the answer buttons in, so none are shown. Pick a VBoxContainer or an HBoxContainer under Box.",
+			"Show Choices on {machine} has no answers to offer, so no buttons are shown. Type them under Choices, or pick an Array variable under List Variable.",
+			"Show Choices on {machine}: {variable} holds {held}, not an Array, so no buttons are shown. Pick an Array variable under List Variable.",
 		};
 		report_warning(warnings, which, m, index,
 				{ { "path", name_in_line(box_path) }, { "variable", list_variable }, { "held", kind_in_words(held) } });

@@ -44,11 +44,9 @@ class TWStartDialogueAction : public TWMachineAction {
 
 	TW_WARNING(_warn_dialogue, TWMachineBase *m, int32_t index, int32_t which, Node *there) {
 		static constexpr Warning warnings[] = {
-			{ NO_DIALOGUE, "Start Dialogue on {machine} has no dialogue to play{because}." },
-			{ NO_BOX_THERE,
-					"Start Dialogue on {machine}: {trouble}, so there is nowhere to show the dialogue. Pick a Dialogue Box under Box, or leave it empty for the one in the scene." },
-			{ NO_BOX_IN_SCENE,
-					"Start Dialogue on {machine}: there is no Dialogue Box in the scene to show it in. Right-click the level in the Scene dock and pick Tarnwick > Add To Screen > Dialogue Box." },
+			"Start Dialogue on {machine} has no dialogue to play{because}.",
+			"Start Dialogue on {machine}: {trouble}, so there is nowhere to show the dialogue. Pick a Dialogue Box under Box, or leave it empty for the one in the scene.",
+			"Start Dialogue on {machine}: there is no Dialogue Box in the scene to show it in. Right-click the level in the Scene dock and pick Tarnwick > Add To Screen > Dialogue Box.",
 		};
 		const String trouble = there ? vformat("%s is not a Dialogue Box", there->get_name())
 									 : vformat("there is no node at %s", name_in_line(box_path));

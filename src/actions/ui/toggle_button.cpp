@@ -33,16 +33,11 @@ class TWToggleButtonAction : public TWMachineAction {
 
 	TW_WARNING(_warn_toggle, TWMachineBase *m, int32_t index, int32_t which, Node *node, const Variant &now) {
 		static constexpr Warning warnings[] = {
-			{ NO_NODE,
-					"Toggle Button on {machine}: there is no node at {path}. Pick a CheckBox, a CheckButton or another button under Node." },
-			{ NO_BUTTON,
-					"Toggle Button on {machine}: {node} is not a button, so it is never on or off. Pick a CheckBox or a CheckButton under Node." },
-			{ SPRINGS_BACK,
-					"Toggle Button on {machine}: {node} springs back when it is let go, so it is never on or off. Use a CheckBox or a CheckButton, or tick Toggle Mode on {node}." },
-			{ GOES_NOWHERE,
-					"Toggle Button on {machine}: Get has nowhere to put whether {node} is on. Pick a bool variable under Store In, or a Toggled On or Toggled Off Event." },
-			{ UNFIT_VARIABLE,
-					"Toggle Button on {machine}: {variable} holds {held}, and whether a button is on is a bool, so {variable} is left as it was. Store it in a bool variable." },
+			"Toggle Button on {machine}: there is no node at {path}. Pick a CheckBox, a CheckButton or another button under Node.",
+			"Toggle Button on {machine}: {node} is not a button, so it is never on or off. Pick a CheckBox or a CheckButton under Node.",
+			"Toggle Button on {machine}: {node} springs back when it is let go, so it is never on or off. Use a CheckBox or a CheckButton, or tick Toggle Mode on {node}.",
+			"Toggle Button on {machine}: Get has nowhere to put whether {node} is on. Pick a bool variable under Store In, or a Toggled On or Toggled Off Event.",
+			"Toggle Button on {machine}: {variable} holds {held}, and whether a button is on is a bool, so {variable} is left as it was. Store it in a bool variable.",
 		};
 		if (node || is_any_of(which, NO_NODE, UNFIT_VARIABLE)) {
 			report_warning(warnings, which, m, index,

@@ -32,17 +32,12 @@ class TWPlayVideoAction : public TWMachineAction {
 
 	TW_WARNING(_warn_video, TWMachineBase *m, int32_t index, int32_t which, Node *player) {
 		static constexpr Warning warnings[] = {
-			{ NO_PLAYER,
-					"Play Video on {machine}: there is no VideoStreamPlayer here. Pick one under Player, or add a VideoStreamPlayer under {target}." },
-			{ NO_VIDEO, "Play Video on {machine}: {player} has no video to play. Pick an .ogv video under Stream." },
-			{ NOTHING_TO_RESUME,
-					"Play Video on {machine}: {player} has nothing paused to resume. Play Video set to Play starts a video." },
-			{ NOTHING_TO_PAUSE,
-					"Play Video on {machine}: {player} is not playing a video, so there is nothing to pause. Play Video set to Play starts one." },
-			{ NOTHING_TO_SEEK,
-					"Play Video on {machine}: {player} is not playing a video, so there is nothing to jump through. Play it first, as Seek works on a video playing or paused." },
-			{ NEVER_ENDS,
-					"Play Video on {machine}: {player} is set to Loop, so its video never ends and the state waits for ever. Turn Loop off, or turn Wait For End off." },
+			"Play Video on {machine}: there is no VideoStreamPlayer here. Pick one under Player, or add a VideoStreamPlayer under {target}.",
+			"Play Video on {machine}: {player} has no video to play. Pick an .ogv video under Stream.",
+			"Play Video on {machine}: {player} has nothing paused to resume. Play Video set to Play starts a video.",
+			"Play Video on {machine}: {player} is not playing a video, so there is nothing to pause. Play Video set to Play starts one.",
+			"Play Video on {machine}: {player} is not playing a video, so there is nothing to jump through. Play it first, as Seek works on a video playing or paused.",
+			"Play Video on {machine}: {player} is set to Loop, so its video never ends and the state waits for ever. Turn Loop off, or turn Wait For End off.",
 		};
 		if (player || which == NO_PLAYER) {
 			Node *target = m ? worked_on_by(m) : nullptr;

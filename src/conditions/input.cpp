@@ -2,8 +2,6 @@
 
 #include "kind/kind.hpp"
 
-#include <godot_cpp/classes/engine.hpp>
-
 using namespace godot;
 
 class TWInputCondition : public TWMachineCondition {

@@ -4,8 +4,6 @@
 #include "toolbox/nodes/find_node.hpp"
 #include "toolbox/nodes/sound_player.hpp"
 
-#include <godot_cpp/classes/scene_tree.hpp>
-
 using namespace godot;
 
 enum { NO_SOUND, NO_SPRITE, NO_TREE, NO_PLAYER, NO_STATE_MACHINE, NO_STATE_NAMED };

@@ -5,7 +5,6 @@
 #include "kind/kind.hpp"
 #include "twins.hpp"
 
-#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/script.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
 

@@ -1,8 +1,6 @@
 #include "base/node_paths.hpp"
 #include "headway.hpp"
 
-#include <godot_cpp/classes/scene_tree.hpp>
-
 #include <unordered_map>
 
 using namespace godot;
@@ -82,13 +80,11 @@ class TWPatrolAction : public TWMachineAction {
 	}
 
 	TW_WARNING(_warn_patrol, TWMachineBase *m, int32_t index, int32_t which, int64_t marker) {
-		static constexpr Warning no_round = {
-			"Patrol on {machine} has no round to walk. Name the markers in Points, or put them in a group and name that group."
+		static constexpr Warning warnings[] = {
+			"Patrol on {machine} has no round to walk. Name the markers in Points, or put them in a group and name that group.",
+			"Patrol on {machine}: marker {marker} of its round is missing, so the patrol stops here. A marker that was renamed or deleted has to be picked again.",
 		};
-		static constexpr Warning missing_marker = {
-			"Patrol on {machine}: marker {marker} of its round is missing, so the patrol stops here. A marker that was renamed or deleted has to be picked again."
-		};
-		report_warning(which == NO_ROUND ? no_round : missing_marker, m, index, { { "marker", marker } });
+		report_warning(warnings[which == NO_ROUND ? NO_ROUND : MISSING_MARKER], m, index, { { "marker", marker } });
 	}
 
 	// Holds which way along the list it goes, 1 or -1.

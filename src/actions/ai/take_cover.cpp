@@ -2,8 +2,6 @@
 #include "gait.hpp"
 #include "toolbox/motion/guidance.hpp"
 
-#include <godot_cpp/classes/scene_tree.hpp>
-
 using namespace godot;
 
 class TWTakeCoverAction : public TWMachineAction {

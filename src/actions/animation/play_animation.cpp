@@ -5,7 +5,6 @@
 #include "toolbox/nodes/pause.hpp"
 
 #include <godot_cpp/classes/animation.hpp>
-#include <godot_cpp/classes/engine.hpp>
 
 using namespace godot;
 

@@ -4,7 +4,6 @@
 
 #include <godot_cpp/classes/animation_node_one_shot.hpp>
 #include <godot_cpp/classes/animation_tree.hpp>
-#include <godot_cpp/classes/engine.hpp>
 
 using namespace godot;
 

@@ -2,7 +2,6 @@
 #include "players.hpp"
 
 #include <godot_cpp/classes/audio_server.hpp>
-#include <godot_cpp/classes/scene_tree.hpp>
 
 using namespace godot;
 

@@ -2,8 +2,6 @@
 
 #include "base/node_paths.hpp"
 
-#include <godot_cpp/classes/scene_tree.hpp>
-
 using namespace godot;
 
 enum { NO_MUSIC, NO_PLAYER };

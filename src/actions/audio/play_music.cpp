@@ -1,8 +1,6 @@
 #include "buses.hpp"
 #include "players.hpp"
 
-#include <godot_cpp/classes/scene_tree.hpp>
-
 using namespace godot;
 
 enum { NO_MUSIC, NO_BUS };

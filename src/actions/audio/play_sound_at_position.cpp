@@ -1,9 +1,6 @@
 #include "buses.hpp"
 #include "playing.hpp"
 
-#include <godot_cpp/classes/scene_tree.hpp>
-#include <godot_cpp/classes/window.hpp>
-
 using namespace godot;
 
 enum { NO_SOUND, NO_PLACE, NO_BUS };

@@ -1,7 +1,5 @@
 #include "players.hpp"
 
-#include <godot_cpp/classes/scene_tree.hpp>
-
 using namespace godot;
 
 enum { NO_MUSIC, NO_PLAYER };

@@ -1,7 +1,5 @@
 #include "kind/kind.hpp"
 
-#include <godot_cpp/classes/scene_tree.hpp>
-
 using namespace godot;
 
 class TWStopMusicAction : public TWMachineAction {

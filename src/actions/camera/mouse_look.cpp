@@ -3,9 +3,7 @@
 #include "kind/kind.hpp"
 #include "toolbox/nodes/signals.hpp"
 
-#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/node3d.hpp>
-#include <godot_cpp/classes/scene_tree.hpp>
 
 using namespace godot;
 

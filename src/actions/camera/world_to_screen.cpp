@@ -2,7 +2,6 @@
 
 #include "kind/kind.hpp"
 
-#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 
 using namespace godot;

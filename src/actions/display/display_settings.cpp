@@ -1,9 +1,6 @@
 #include "kind/kind.hpp"
 
 #include <godot_cpp/classes/display_server.hpp>
-#include <godot_cpp/classes/engine.hpp>
-#include <godot_cpp/classes/scene_tree.hpp>
-#include <godot_cpp/classes/window.hpp>
 
 using namespace godot;
 
@@ -39,13 +36,11 @@ class TWDisplaySettingsAction : public TWMachineAction {
 	double allowed_scale() const { return std::fmin(std::fmax(scaling_3d_scale, lowest_scale()), highest_scale()); }
 
 	TW_WARNING(_warn_display, TWMachineBase *m, int32_t index, int32_t which) {
-		static constexpr Warning negative = {
-			"Display Settings on {machine}: Max FPS is {fps}, and it cannot be below 0. 0 means no limit, so there is none now."
+		static constexpr Warning warnings[] = {
+			"Display Settings on {machine}: Max FPS is {fps}, and it cannot be below 0. 0 means no limit, so there is none now.",
+			"Display Settings on {machine}: Scaling 3D Scale is {wanted}, and Godot draws from {lowest} to {highest}, so it is {allowed} now.",
 		};
-		static constexpr Warning out_of_range = {
-			"Display Settings on {machine}: Scaling 3D Scale is {wanted}, and Godot draws from {lowest} to {highest}, so it is {allowed} now."
-		};
-		report_warning(which == NEGATIVE_LIMIT ? negative : out_of_range, m, index,
+		report_warning(warnings[which == NEGATIVE_LIMIT ? NEGATIVE_LIMIT : SCALE_OUT_OF_RANGE], m, index,
 				{ { "fps", max_fps }, { "wanted", number(scaling_3d_scale) }, { "lowest", number(lowest_scale()) },
 						{ "highest", number(highest_scale()) }, { "allowed", number(allowed_scale()) } });
 	}

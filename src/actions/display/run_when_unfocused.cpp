@@ -2,10 +2,6 @@
 #include "toolbox/nodes/add_child.hpp"
 #include "toolbox/nodes/pause.hpp"
 
-#include <godot_cpp/classes/engine.hpp>
-#include <godot_cpp/classes/scene_tree.hpp>
-#include <godot_cpp/classes/window.hpp>
-
 using namespace godot;
 
 class TWRunWhenUnfocusedAction : public TWMachineAction {

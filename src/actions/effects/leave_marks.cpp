@@ -6,7 +6,6 @@
 #include <godot_cpp/classes/multi_mesh.hpp>
 #include <godot_cpp/classes/multi_mesh_instance3d.hpp>
 #include <godot_cpp/classes/quad_mesh.hpp>
-#include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/standard_material3d.hpp>
 
 using namespace godot;
@@ -33,14 +32,12 @@ class TWLeaveMarksAction : public TWMachineAction {
 	bool wants_physics_default() const override { return true; }
 
 	TW_WARNING(_warn_marks, TWMachineBase *m, int32_t index, int32_t which, Node *part) {
-		static constexpr Warning no_node = {
-			"Leave Marks on {machine}: there is no {name} to leave marks from, so none are laid. Pick the part that touches the ground under Node."
-		};
-		static constexpr Warning not_3d = {
-			"Leave Marks on {machine}: {part} is not a 3D node, so there is no ground under it to mark. Leave Marks works in 3D."
+		static constexpr Warning warnings[] = {
+			"Leave Marks on {machine}: there is no {name} to leave marks from, so none are laid. Pick the part that touches the ground under Node.",
+			"Leave Marks on {machine}: {part} is not a 3D node, so there is no ground under it to mark. Leave Marks works in 3D.",
 		};
 		const int64_t names = node_path.get_name_count();
-		report_warning(which == NO_NODE ? no_node : not_3d, m, index,
+		report_warning(warnings[which == NO_NODE ? NO_NODE : NOT_3D], m, index,
 				{ { "name", names > 0 ? node_path.get_name(names - 1) : StringName("node") }, { "part", part } });
 	}
 };

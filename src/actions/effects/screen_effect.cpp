@@ -5,9 +5,6 @@
 #include "toolbox/nodes/cameras.hpp"
 #include "toolbox/nodes/property_tween.hpp"
 
-#include <godot_cpp/classes/scene_tree.hpp>
-#include <godot_cpp/classes/window.hpp>
-
 using namespace godot;
 
 class TWScreenEffectAction : public TWMachineAction {

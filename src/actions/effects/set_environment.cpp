@@ -3,8 +3,6 @@
 #include "fade_settings.hpp"
 
 #include <godot_cpp/classes/camera3d.hpp>
-#include <godot_cpp/classes/scene_tree.hpp>
-#include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/classes/world_environment.hpp>
 
 using namespace godot;

@@ -53,13 +53,11 @@ class TWSetLightAction : public TWMachineAction {
 	static StringName setting_for(Node *light, int64_t which);
 
 	TW_WARNING(_warn_light, TWMachineBase *m, int32_t index, int32_t which, Node *light) {
-		static constexpr Warning no_light = {
-			"Set Light on {machine}: there is no light here to change. Pick a PointLight2D, DirectionalLight2D, OmniLight3D, SpotLight3D or DirectionalLight3D under Light."
+		static constexpr Warning warnings[] = {
+			"Set Light on {machine}: there is no light here to change. Pick a PointLight2D, DirectionalLight2D, OmniLight3D, SpotLight3D or DirectionalLight3D under Light.",
+			"Set Light on {machine}: {light} is a {class}, which lights everything wherever it is, so it has no range to set. Use an OmniLight3D, a SpotLight3D or a PointLight2D for a light that reaches so far.",
 		};
-		static constexpr Warning no_range = {
-			"Set Light on {machine}: {light} is a {class}, which lights everything wherever it is, so it has no range to set. Use an OmniLight3D, a SpotLight3D or a PointLight2D for a light that reaches so far."
-		};
-		report_warning(which == NO_LIGHT ? no_light : no_range, m, index,
+		report_warning(warnings[which == NO_LIGHT ? NO_LIGHT : NO_RANGE], m, index,
 				{ { "light", light }, { "class", light ? light->get_class() : String() } });
 	}
 };

@@ -41,13 +41,11 @@ class TWSetMaterialTextureAction : public TWMachineAction {
 	bool works_after_finishing_default() const override { return false; }
 
 	TW_WARNING(_warn_texture, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
-		static constexpr Warning no_mesh = {
-			"Set Material Texture on {machine}: {node} has no 3D mesh to paint. Pick a MeshInstance3D, or a character with one under it, under Node.{sprites}"
+		static constexpr Warning warnings[] = {
+			"Set Material Texture on {machine}: {node} has no 3D mesh to paint. Pick a MeshInstance3D, or a character with one under it, under Node.{sprites}",
+			"Set Material Texture on {machine}: {node} is not painted with a StandardMaterial3D, so it has no {property} to change. Give it one in the Inspector under Material Override. A ShaderMaterial is changed with Set Shader Parameter.",
 		};
-		static constexpr Warning no_material = {
-			"Set Material Texture on {machine}: {node} is not painted with a StandardMaterial3D, so it has no {property} to change. Give it one in the Inspector under Material Override. A ShaderMaterial is changed with Set Shader Parameter."
-		};
-		report_warning(which == NO_MESH ? no_mesh : no_material, m, index,
+		report_warning(warnings[which == NO_MESH ? NO_MESH : NO_STANDARD_MATERIAL], m, index,
 				{ { "node", node ? Variant(node) : Variant("the node") },
 						{ "sprites",
 								Object::cast_to<CanvasItem>(node)

@@ -4,7 +4,6 @@
 
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/file_dialog.hpp>
-#include <godot_cpp/classes/scene_tree.hpp>
 
 using namespace godot;
 

@@ -2,7 +2,6 @@
 #include "toolbox/gameplay/file_places.hpp"
 
 #include <godot_cpp/classes/dir_access.hpp>
-#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/main_loop.hpp>
 #include <godot_cpp/classes/os.hpp>

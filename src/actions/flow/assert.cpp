@@ -4,7 +4,6 @@
 
 #include <godot_cpp/classes/class_db_singleton.hpp>
 #include <godot_cpp/classes/os.hpp>
-#include <godot_cpp/classes/scene_tree.hpp>
 
 using namespace godot;
 

@@ -1,7 +1,5 @@
 #include "kind/kind.hpp"
 
-#include <godot_cpp/classes/engine.hpp>
-
 using namespace godot;
 
 class TWNextFrameEventAction : public TWMachineAction {

@@ -55,13 +55,11 @@ class TWRandomEventAction : public TWMachineAction {
 	}
 
 	TW_WARNING(_warn_random, TWMachineBase *m, int32_t index, int32_t which) {
-		static constexpr Warning no_events = {
-			"Random Event on {machine} has no events listed, so nothing is sent. Add the events to choose between under Events."
+		static constexpr Warning warnings[] = {
+			"Random Event on {machine} has no events listed, so nothing is sent. Add the events to choose between under Events.",
+			"Random Event on {machine} picked a row of Events with no name, so nothing was sent. Give every row an event, or remove the empty one.",
 		};
-		static constexpr Warning no_name = {
-			"Random Event on {machine} picked a row of Events with no name, so nothing was sent. Give every row an event, or remove the empty one."
-		};
-		report_warning(which == NO_EVENTS ? no_events : no_name, m, index);
+		report_warning(warnings[which == NO_EVENTS ? NO_EVENTS : NO_NAME], m, index);
 	}
 };
 

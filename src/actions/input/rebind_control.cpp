@@ -47,13 +47,11 @@ class TWRebindInputAction : public TWMachineAction {
 	bool finishes_as_it_starts_default() const override { return change != WAIT_FOR_A_NEW_KEY; }
 
 	TW_WARNING(_warn_rebind, TWMachineBase *m, int32_t index, int32_t which) {
-		static constexpr Warning no_control = {
-			"Rebind Input on {machine} has no control picked, so there is nothing to {verb}. Pick one under Input Action."
+		static constexpr Warning warnings[] = {
+			"Rebind Input on {machine} has no control picked, so there is nothing to {verb}. Pick one under Input Action.",
+			"Rebind Input on {machine}: {control} is not a key, a button or an input action in Project Settings, so there is nothing to {verb}. Pick one from the list under Input Action.",
 		};
-		static constexpr Warning unknown_control = {
-			"Rebind Input on {machine}: {control} is not a key, a button or an input action in Project Settings, so there is nothing to {verb}. Pick one from the list under Input Action."
-		};
-		report_warning(which == NO_CONTROL ? no_control : unknown_control, m, index,
+		report_warning(warnings[which == NO_CONTROL ? NO_CONTROL : UNKNOWN_CONTROL], m, index,
 				{ { "control", input_action }, { "verb", change == ONLY_SHOW_THE_KEY ? "show" : "change" } });
 	}
 

@@ -2,8 +2,6 @@
 #include "toolbox/nodes/signals.hpp"
 
 #include <godot_cpp/classes/display_server.hpp>
-#include <godot_cpp/classes/scene_tree.hpp>
-#include <godot_cpp/classes/window.hpp>
 
 using namespace godot;
 

@@ -20,13 +20,11 @@ class TWTouchCountAction : public TWMachineAction {
 	}
 
 	TW_WARNING(_warn_touch_count, TWMachineBase *m, int32_t index, int32_t which, const Variant &now) {
-		static constexpr Warning no_variable = {
-			"Touch Count on {machine} has no variable to put the number of fingers in. Pick one under Store In."
+		static constexpr Warning warnings[] = {
+			"Touch Count on {machine} has no variable to put the number of fingers in. Pick one under Store In.",
+			"Touch Count on {machine}: {variable} holds {held}, and the number of fingers is an int, so it was not changed. Store it in an int variable.",
 		};
-		static constexpr Warning unfit = {
-			"Touch Count on {machine}: {variable} holds {held}, and the number of fingers is an int, so it was not changed. Store it in an int variable."
-		};
-		report_warning(which == NO_VARIABLE ? no_variable : unfit, m, index,
+		report_warning(warnings[which == NO_VARIABLE ? NO_VARIABLE : UNFIT_VARIABLE], m, index,
 				{ { "variable", store_in }, { "held", kind_in_words(now) } });
 	}
 };

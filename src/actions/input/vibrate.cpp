@@ -2,7 +2,6 @@
 
 #include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/os.hpp>
-#include <godot_cpp/classes/scene_tree.hpp>
 
 using namespace godot;
 

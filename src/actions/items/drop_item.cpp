@@ -3,7 +3,6 @@
 #include "toolbox/nodes/add_child.hpp"
 
 #include <godot_cpp/classes/packed_scene.hpp>
-#include <godot_cpp/classes/scene_tree.hpp>
 
 using namespace godot;
 

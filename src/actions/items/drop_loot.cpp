@@ -4,7 +4,6 @@
 #include "toolbox/motion/facing.hpp"
 
 #include <godot_cpp/classes/audio_stream.hpp>
-#include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/script.hpp>
 
 #include <algorithm>

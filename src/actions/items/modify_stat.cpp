@@ -1,8 +1,6 @@
 #include "kind/kind.hpp"
 #include "toolbox/gameplay/timed_stats.hpp"
 
-#include <godot_cpp/classes/scene_tree.hpp>
-
 using namespace godot;
 
 enum { NO_STAT, NO_SOURCE };

@@ -7,10 +7,8 @@
 
 #include <godot_cpp/classes/a_star_grid2d.hpp>
 #include <godot_cpp/classes/method_tweener.hpp>
-#include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/tile_data.hpp>
 #include <godot_cpp/classes/tile_set.hpp>
-#include <godot_cpp/classes/window.hpp>
 
 using namespace godot;
 

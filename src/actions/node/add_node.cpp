@@ -5,7 +5,6 @@
 #include "toolbox/nodes/node_classes.hpp"
 
 #include <godot_cpp/classes/class_db_singleton.hpp>
-#include <godot_cpp/classes/engine.hpp>
 
 using namespace godot;
 

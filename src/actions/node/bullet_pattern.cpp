@@ -7,7 +7,6 @@
 
 #include <godot_cpp/classes/audio_stream.hpp>
 #include <godot_cpp/classes/packed_scene.hpp>
-#include <godot_cpp/classes/scene_tree.hpp>
 
 using namespace godot;
 

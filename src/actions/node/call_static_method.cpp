@@ -3,10 +3,7 @@
 #include "toolbox/nodes/node_classes.hpp"
 
 #include <godot_cpp/classes/class_db_singleton.hpp>
-#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
-#include <godot_cpp/classes/scene_tree.hpp>
-#include <godot_cpp/classes/window.hpp>
 
 using namespace godot;
 

@@ -15,9 +15,7 @@
 #include <godot_cpp/classes/kinematic_collision3d.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
-#include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/scene_tree_timer.hpp>
-#include <godot_cpp/classes/window.hpp>
 
 using namespace godot;
 

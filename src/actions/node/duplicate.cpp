@@ -5,9 +5,7 @@
 #include "toolbox/nodes/add_child.hpp"
 #include "toolbox/nodes/dimensions.hpp"
 
-#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/node3d.hpp>
-#include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/script.hpp>
 
 using namespace godot;

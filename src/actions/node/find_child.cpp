@@ -3,8 +3,6 @@
 #include "kind/kind.hpp"
 #include "toolbox/nodes/find_node.hpp"
 
-#include <godot_cpp/classes/scene_tree.hpp>
-
 using namespace godot;
 
 class TWFindChildAction : public TWMachineAction {

@@ -12,7 +12,6 @@
 #include "toolbox/nodes/game_timer.hpp"
 #include "toolbox/nodes/marks.hpp"
 
-#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/packed_scene.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 

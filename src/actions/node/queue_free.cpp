@@ -4,9 +4,6 @@
 #include "toolbox/nodes/game_timer.hpp"
 #include "toolbox/physics/changes.hpp"
 
-#include <godot_cpp/classes/scene_tree.hpp>
-#include <godot_cpp/classes/window.hpp>
-
 using namespace godot;
 
 class TWQueueFreeAction : public TWMachineAction {

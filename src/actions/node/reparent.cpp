@@ -2,9 +2,6 @@
 #include "toolbox/nodes/add_child.hpp"
 #include "toolbox/physics/changes.hpp"
 
-#include <godot_cpp/classes/scene_tree.hpp>
-#include <godot_cpp/classes/window.hpp>
-
 using namespace godot;
 
 enum { NO_NODE, NO_PARENT, TOP_OF_THE_SCENE, UNDER_ITSELF };

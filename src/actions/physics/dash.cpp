@@ -3,8 +3,6 @@
 #include "machine/game_clock.hpp"
 #include "toolbox/motion/facing.hpp"
 
-#include <godot_cpp/classes/engine.hpp>
-
 using namespace godot;
 
 enum { NO_CHARACTER, NO_DIRECTION };

@@ -2,8 +2,6 @@
 #include "kind/kind.hpp"
 #include "toolbox/physics/collision_shapes.hpp"
 
-#include <godot_cpp/classes/scene_tree.hpp>
-
 using namespace godot;
 
 enum { NO_CENTRE, NO_PLACE, NO_RADIUS };

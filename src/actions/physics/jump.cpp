@@ -1,7 +1,5 @@
 #include "character_move.hpp"
 
-#include <godot_cpp/classes/engine.hpp>
-
 using namespace godot;
 
 class TWJumpAction : public TWMachineAction {

@@ -2,8 +2,6 @@
 
 #include "kind/kind.hpp"
 
-#include <godot_cpp/classes/scene_tree.hpp>
-
 using namespace godot;
 
 class TWCompleteQuestAction : public TWMachineAction {

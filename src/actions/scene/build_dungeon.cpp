@@ -6,7 +6,6 @@
 
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/packed_scene.hpp>
-#include <godot_cpp/classes/scene_tree.hpp>
 
 using namespace godot;
 

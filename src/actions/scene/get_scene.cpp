@@ -1,8 +1,5 @@
 #include "kind/kind.hpp"
 
-#include <godot_cpp/classes/scene_tree.hpp>
-#include <godot_cpp/classes/window.hpp>
-
 using namespace godot;
 
 enum { NO_VARIABLE, NOT_IN_THE_GAME, NEVER_SAVED, TAKES_NO_TEXT };

@@ -1,8 +1,5 @@
 #include "kind/kind.hpp"
 
-#include <godot_cpp/classes/scene_tree.hpp>
-#include <godot_cpp/classes/window.hpp>
-
 using namespace godot;
 
 enum { NO_VARIABLE, TAKES_NO_SIZE };
@@ -28,13 +25,11 @@ class TWGetScreenSizeAction : public TWMachineAction {
 
 	TW_WARNING(_warn_screen_size, TWMachineBase *m, int32_t index, int32_t which, const StringName &variable,
 			const Variant &now) {
-		static constexpr Warning no_variable = {
-			"Get Screen Size on {machine}: Store In and Store Window Size In are both empty, so the sizes go nowhere. Pick a Vector2 variable under Store In."
+		static constexpr Warning warnings[] = {
+			"Get Screen Size on {machine}: Store In and Store Window Size In are both empty, so the sizes go nowhere. Pick a Vector2 variable under Store In.",
+			"Get Screen Size on {machine}: {variable} holds {held}, and a size is a Vector2, so {variable} is left as it was. Store it in a Vector2 variable.",
 		};
-		static constexpr Warning takes_no_size = {
-			"Get Screen Size on {machine}: {variable} holds {held}, and a size is a Vector2, so {variable} is left as it was. Store it in a Vector2 variable."
-		};
-		report_warning(which == NO_VARIABLE ? no_variable : takes_no_size, m, index,
+		report_warning(warnings[which == NO_VARIABLE ? NO_VARIABLE : TAKES_NO_SIZE], m, index,
 				{ { "variable", variable }, { "held", kind_in_words(now) } });
 	}
 };

@@ -1,6 +1,5 @@
 #include "kind/kind.hpp"
 
-#include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/scene_tree_timer.hpp>
 
 using namespace godot;

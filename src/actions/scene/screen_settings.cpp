@@ -1,9 +1,6 @@
 #include "kind/kind.hpp"
 
 #include <godot_cpp/classes/display_server.hpp>
-#include <godot_cpp/classes/engine.hpp>
-#include <godot_cpp/classes/scene_tree.hpp>
-#include <godot_cpp/classes/window.hpp>
 
 using namespace godot;
 

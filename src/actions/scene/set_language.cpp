@@ -36,13 +36,11 @@ class TWSetLanguageAction : public TWMachineAction {
 	bool needs_every_tick_default() const override { return false; }
 
 	TW_WARNING(_warn_language, TWMachineBase *m, int32_t index, int32_t which) {
-		static constexpr Warning no_language = {
-			"Set Language on {machine} has no language picked, so the language stays as it is. Pick one under Language."
+		static constexpr Warning warnings[] = {
+			"Set Language on {machine} has no language picked, so the language stays as it is. Pick one under Language.",
+			"Set Language on {machine}: the project has no translations, so there is no next language to go to. Add them in Project Settings, under Localization.",
 		};
-		static constexpr Warning no_translations = {
-			"Set Language on {machine}: the project has no translations, so there is no next language to go to. Add them in Project Settings, under Localization."
-		};
-		report_warning(which == NO_LANGUAGE ? no_language : no_translations, m, index);
+		report_warning(warnings[which == NO_LANGUAGE ? NO_LANGUAGE : NO_TRANSLATIONS], m, index);
 	}
 
 	static PackedStringArray languages();

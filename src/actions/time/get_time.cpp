@@ -1,11 +1,8 @@
 #include "base/lasting.hpp"
 #include "kind/kind.hpp"
 
-#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/os.hpp>
-#include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/time.hpp>
-#include <godot_cpp/classes/window.hpp>
 
 using namespace godot;
 

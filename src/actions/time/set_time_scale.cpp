@@ -2,9 +2,6 @@
 #include "kind/kind.hpp"
 #include "machine/game_clock.hpp"
 
-#include <godot_cpp/classes/engine.hpp>
-#include <godot_cpp/classes/scene_tree.hpp>
-
 using namespace godot;
 
 // Slow-downs overlap, and end in any order. Those that will be taken back stand here as [serial, scale], oldest first.

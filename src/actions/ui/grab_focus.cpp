@@ -1,6 +1,5 @@
 #include "kind/kind.hpp"
 
-#include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/scroll_container.hpp>
 
 using namespace godot;

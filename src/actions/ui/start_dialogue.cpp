@@ -6,8 +6,6 @@
 #include "toolbox/input/input.hpp"
 
 #include <godot_cpp/classes/display_server.hpp>
-#include <godot_cpp/classes/scene_tree.hpp>
-#include <godot_cpp/classes/window.hpp>
 
 using namespace godot;
 

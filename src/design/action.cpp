@@ -52,57 +52,19 @@ bool TWMachineAction::has_exit() const {
 	return GDVIRTUAL_IS_OVERRIDDEN(_exit) || has_exit_default();
 }
 
-bool TWMachineAction::wants_physics() const {
-	TW_ASK_SCRIPT(bool, wants_physics);
-}
-
-bool TWMachineAction::works_after_finishing() const {
-	TW_ASK_SCRIPT(bool, works_after_finishing);
-}
-
-bool TWMachineAction::needs_every_tick() const {
-	TW_ASK_SCRIPT(bool, needs_every_tick);
-}
-
-PackedStringArray TWMachineAction::variables_to_watch() const {
-	TW_ASK_SCRIPT(PackedStringArray, variables_to_watch);
-}
-
-bool TWMachineAction::uses_run_mode() const {
-	TW_ASK_SCRIPT(bool, uses_run_mode);
-}
-
-bool TWMachineAction::repeats() const {
-	TW_ASK_SCRIPT(bool, repeats);
-}
-
-String TWMachineAction::summary() const {
-	TW_ASK_SCRIPT(String, summary);
-}
-
-bool TWMachineAction::finishes_as_it_starts() const {
-	TW_ASK_SCRIPT(bool, finishes_as_it_starts);
-}
-
-String TWMachineAction::holds_its_state() const {
-	TW_ASK_SCRIPT(String, holds_its_state);
-}
-
-PackedStringArray TWMachineAction::variables_read() const {
-	TW_ASK_SCRIPT(PackedStringArray, variables_read);
-}
-
-PackedStringArray TWMachineAction::variables_written() const {
-	TW_ASK_SCRIPT(PackedStringArray, variables_written);
-}
-
-PackedStringArray TWMachineAction::events_sent() const {
-	TW_ASK_SCRIPT(PackedStringArray, events_sent);
-}
-
-TypedArray<StringName> TWMachineAction::optional_names() const {
-	TW_ASK_SCRIPT(TypedArray<StringName>, optional_names);
-}
+TW_QUESTION(TWMachineAction, bool, wants_physics)
+TW_QUESTION(TWMachineAction, bool, works_after_finishing)
+TW_QUESTION(TWMachineAction, bool, needs_every_tick)
+TW_QUESTION(TWMachineAction, PackedStringArray, variables_to_watch)
+TW_QUESTION(TWMachineAction, bool, uses_run_mode)
+TW_QUESTION(TWMachineAction, bool, repeats)
+TW_QUESTION(TWMachineAction, String, summary)
+TW_QUESTION(TWMachineAction, bool, finishes_as_it_starts)
+TW_QUESTION(TWMachineAction, String, holds_its_state)
+TW_QUESTION(TWMachineAction, PackedStringArray, variables_read)
+TW_QUESTION(TWMachineAction, PackedStringArray, variables_written)
+TW_QUESTION(TWMachineAction, PackedStringArray, events_sent)
+TW_QUESTION(TWMachineAction, TypedArray<StringName>, optional_names)
 
 String TWMachineAction::live_words(TWMachine *p_machine) const {
 	TW_ASK_SCRIPT(String, live_words, p_machine);

@@ -17,25 +17,11 @@ Array TWMachineCondition::rest_signals(TWMachine *p_machine, int32_t p_slot) {
 	TW_ASK_SCRIPT(Array, rest_signals, p_machine, p_slot);
 }
 
-bool TWMachineCondition::wants_physics() const {
-	TW_ASK_SCRIPT(bool, wants_physics);
-}
-
-bool TWMachineCondition::depends_only_on_variables() const {
-	TW_ASK_SCRIPT(bool, depends_only_on_variables);
-}
-
-String TWMachineCondition::summary() const {
-	TW_ASK_SCRIPT(String, summary);
-}
-
-PackedStringArray TWMachineCondition::variables_read() const {
-	TW_ASK_SCRIPT(PackedStringArray, variables_read);
-}
-
-PackedStringArray TWMachineCondition::variables_written() const {
-	TW_ASK_SCRIPT(PackedStringArray, variables_written);
-}
+TW_QUESTION(TWMachineCondition, bool, wants_physics)
+TW_QUESTION(TWMachineCondition, bool, depends_only_on_variables)
+TW_QUESTION(TWMachineCondition, String, summary)
+TW_QUESTION(TWMachineCondition, PackedStringArray, variables_read)
+TW_QUESTION(TWMachineCondition, PackedStringArray, variables_written)
 
 bool TWMachineCondition::evaluate(TWMachine *p_machine, int32_t p_slot) {
 	const MachineHandle asker(p_machine);

@@ -397,6 +397,16 @@ public:
 		};
 	}
 
+	// The entering of what does(), for a kind that has to see to something else before.
+	template <void (*F)(Work<T> &)>
+	static void do_first(Work<T> &work) {
+		const bool goes_on = work.every_frame();
+		F(work);
+		if (!goes_on) {
+			work.finish();
+		}
+	}
+
 	// How a condition finds its plain answer.
 	template <bool (*F)(Question<T> &)>
 	void check() {
@@ -441,14 +451,6 @@ private:
 		work.finish();
 		if (work.machine_exists()) {
 			F(work);
-		}
-	}
-	template <void (*F)(Work<T> &)>
-	static void do_first(Work<T> &work) {
-		const bool goes_on = work.every_frame();
-		F(work);
-		if (!goes_on) {
-			work.finish();
 		}
 	}
 	// A script may set the run mode back to Once while the state waits for the action.

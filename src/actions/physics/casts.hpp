@@ -2,6 +2,7 @@
 
 #include "findings.hpp"
 #include "rigid_bodies.hpp"
+#include "kind/kind.hpp"
 #include "toolbox/nodes/find_node.hpp"
 #include "toolbox/physics/casting.hpp"
 
@@ -27,11 +28,7 @@ void begin_casting(Work<T> &work) {
 		expect_changes_in(scene);
 		return work.machine->begin_after_frame();
 	}
-	const bool goes_on = work.every_frame();
-	Cast(work);
-	if (!goes_on) {
-		work.finish();
-	}
+	Kind<T>::template do_first<Cast>(work);
 }
 
 struct LastCast {

@@ -1,5 +1,4 @@
 #include "casts.hpp"
-#include "kind/kind.hpp"
 #include "toolbox/physics/collision_shapes.hpp"
 
 using namespace godot;

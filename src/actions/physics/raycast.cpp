@@ -5,31 +5,18 @@ using namespace godot;
 
 enum { NO_NODE, NO_PLACE };
 
-class TWRaycastAction : public TWMachineAction {
+class TWRaycastAction : public RayAction {
 	TW_KIND(TWRaycastAction, TWMachineAction,
 			"Look along a line and see what is there, such as the ground under a foot, a wall ahead, or the thing a gun is pointing at. Stores what it found and can send an event either way. Works in 2D and in 3D, using whichever world the node it starts from lives in. For a gun, a Crosshair node draws the aiming mark on screen. Read its Opening into a variable and use it as Spread, and shots scatter as widely as it shows.")
 
-	NodePath from_path;
-	NodePath toward_path;
-	Variant direction = Vector3(0, -1, 0);
-	bool local_space = true;
-	double distance = 5;
-	double spread = 0;
-	int64_t layers = 1;
 	StringName store_node_in;
 	StringName store_point_in;
 	StringName store_distance_in;
 	StringName store_normal_in;
-	StringName hit_event;
-	StringName miss_event;
-
-	TWRaycastAction() { set_run_mode(EVERY_FRAME); }
 
 	String summary_default() const override {
-		return toward_path.is_empty() ? "Look " + RayAim::of(*this).in_line()
-									  : vformat("Look toward %s", name_in_line(toward_path));
+		return toward_path.is_empty() ? "Look " + way_in_line() : vformat("Look toward %s", name_in_line(toward_path));
 	}
-	bool wants_physics_default() const override { return true; }
 
 	TW_WARNING(_warn_raycast, TWMachineBase *m, int32_t index, int32_t which, Node *from) {
 		static constexpr Warning warnings[] = {
@@ -52,7 +39,7 @@ static bool find_hit(const Work<TWRaycastAction> &work, N &from, RayHit &r_hit) 
 		return false;
 	}
 	// Drawn also when it isn't needed: a seeded game counts on the order of its random numbers.
-	const VectorOf<N> way = RayAim::of(*work).drawn_from(from);
+	const VectorOf<N> way = work->drawn_from(from);
 	const VectorOf<N> end = toward ? as_vector_of(from, position_of(toward)) : from.get_global_position() + way;
 	return Ray<N>(from, *space, end, toward, work->layers, work.remembered<KnownPickups<N>>(), most_areas_passed)
 			.find_next(r_hit);
@@ -77,36 +64,13 @@ static void cast(Work<TWRaycastAction> &work) {
 	outcome.tell(work);
 }
 
-static bool goes_by_direction(const TWRaycastAction &action) {
-	return action.toward_path.is_empty();
-}
-
 TW_DESCRIBE(TWRaycastAction) {
 	kind.does<cast>();
 	kind.enter<begin_casting<TWRaycastAction, cast>>();
 
-	TW_SETTING(from_path, "Where the line starts. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(toward_path,
-			"Look toward this node, as far as it is. A clear line of sight to it is a miss, and something in the way is a hit, stored as what blocks the view. Press Var to look toward the node in a variable, such as the player. Empty looks along the direction.");
-	TW_SETTING(direction,
-			"The direction, in the world's directions unless Local Space is on. A 2D cast uses X and Y, where Y counts downward on screen, so looking at the ground under a foot is Y of 1 in 2D and Y of -1 in 3D.")
-			.declared(Variant::VECTOR3)
-			.in_2d(Vector2(0, 1))
-			.shown_when(goes_by_direction);
-	TW_SETTING(local_space, "Treat the direction as the node's own, so forward means its forward.")
-			.shown_when(goes_by_direction);
-	TW_SETTING(distance,
-			"How far to look, in metres in 3D or pixels in 2D. Looking toward a node, it reaches as far as the node.")
-			.amount()
-			.metres()
-			.shown_when(goes_by_direction);
-	TW_SETTING(spread,
-			"Aim this many degrees off at random, at most, as a gun that is not perfectly accurate does. Each look picks a new direction inside that cone. 0 looks exactly along the direction. Press Var to read it from a variable, so moving or firing can widen it. A look toward a node is always exact, so this does nothing there.")
-			.hint(PROPERTY_HINT_RANGE, String::utf8("0,180,0.1,suffix:°,hide_slider"))
-			.shown_when(goes_by_direction);
-	TW_SETTING(layers,
-			"What it can hit, by layer. World is walls, ground and anything you add yourself. The ready-made player, enemies and pickups each have a layer of their own. Areas are hit only on the Pickups layer and the Hit And Hurt Boxes layer, so a trigger on the World layer never stops a look for the ground.")
-			.hint(PROPERTY_HINT_LAYERS_3D_PHYSICS);
+	declare_ray(kind,
+			"Look toward this node, as far as it is. A clear line of sight to it is a miss, and something in the way is a hit, stored as what blocks the view. Press Var to look toward the node in a variable, such as the player. Empty looks along the direction.",
+			"How far to look, in metres in 3D or pixels in 2D. Looking toward a node, it reaches as far as the node.");
 	TW_SETTING(store_node_in, "The variable the node found goes into. Empty stores nothing.");
 	TW_SETTING(store_point_in, "The variable the point hit goes into.");
 	TW_SETTING(store_distance_in, "The variable the distance to the hit goes into.");

@@ -5,37 +5,25 @@ using namespace godot;
 
 enum { NO_NODE, NO_PLACE, NO_GOAL, NO_RESULTS };
 
-class TWRaycastAllAction : public TWMachineAction {
+class TWRaycastAllAction : public RayAction {
 	TW_KIND(TWRaycastAllAction, TWMachineAction,
 			"Look along a line and find everything on it, not only the first thing. Think of a bullet that goes through every enemy in a row, a laser that burns through crates, or a beam that counts how many walls stand between two rooms. Stores lists, nearest first, and can send an event either way. Works in 2D and in 3D, using whichever world the node it starts from lives in. Raycast stops at the first thing hit. This looks again past each one, the way Godot's intersect_ray does when told to leave out what it has already found, until nothing more is on the line or Max Results is reached.")
 
-	NodePath from_path;
-	NodePath toward_path;
-	Variant direction = Vector3(0, -1, 0);
-	bool local_space = true;
-	double distance = 5;
-	double spread = 0;
-	int64_t layers = 1;
 	int64_t max_results = 32;
 	StringName store_nodes_in;
 	StringName store_points_in;
 	StringName store_distances_in;
 	StringName store_normals_in;
-	StringName hit_event;
-	StringName miss_event;
-
-	TWRaycastAllAction() { set_run_mode(EVERY_FRAME); }
 
 	String summary_default() const override {
 		const bool is_kept = !store_nodes_in.is_empty();
 		const String start = is_kept ? vformat("%s = ", store_nodes_in) : String("Find ");
 		if (toward_path.is_empty()) {
-			return vformat("%severything %s", start, RayAim::of(*this).in_line());
+			return vformat("%severything %s", start, way_in_line());
 		}
 		return vformat(is_kept ? "%severything between here and %s" : "%severything toward %s", start,
 				name_in_line(toward_path));
 	}
-	bool wants_physics_default() const override { return true; }
 	TypedArray<StringName> optional_names_default() const override {
 		return Array::make(TW_NAME("store_nodes_in"), TW_NAME("store_points_in"), TW_NAME("store_distances_in"),
 				TW_NAME("store_normals_in"), TW_NAME("hit_event"), TW_NAME("miss_event"));
@@ -73,8 +61,8 @@ static void find_hits(const Work<TWRaycastAllAction> &work, N &from, Node *towar
 	if (!space) {
 		return;
 	}
-	const VectorOf<N> end = toward ? as_vector_of(from, position_of(toward))
-								   : from.get_global_position() + RayAim::of(*work).drawn_from(from);
+	const VectorOf<N> end =
+			toward ? as_vector_of(from, position_of(toward)) : from.get_global_position() + work->drawn_from(from);
 	Ray<N> ray(from, *space, end, toward, work->layers, work.remembered<KnownPickups<N>>(), most_areas_passed);
 	RayHit hit;
 	for (int64_t left = work->max_results; left > 0 && ray.find_next(hit); left--) {
@@ -108,36 +96,13 @@ static void cast(Work<TWRaycastAllAction> &work) {
 	outcome.tell(work);
 }
 
-static bool goes_by_direction(const TWRaycastAllAction &action) {
-	return action.toward_path.is_empty();
-}
-
 TW_DESCRIBE(TWRaycastAllAction) {
 	kind.does<cast>();
 	kind.enter<begin_casting<TWRaycastAllAction, cast>>();
 
-	TW_SETTING(from_path, "Where the line starts. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(toward_path,
-			"Look toward this node, as far as it is. Everything between here and it is found, and the node itself is not. Press Var to look toward the node in a variable, such as the player. Empty looks along the direction.");
-	TW_SETTING(direction,
-			"The direction, in the world's directions unless Local Space is on. A 2D cast uses X and Y, where Y counts downward on screen, so looking at the ground under a foot is Y of 1 in 2D and Y of -1 in 3D.")
-			.declared(Variant::VECTOR3)
-			.in_2d(Vector2(0, 1))
-			.shown_when(goes_by_direction);
-	TW_SETTING(local_space, "Treat the direction as the node's own, so forward means its forward.")
-			.shown_when(goes_by_direction);
-	TW_SETTING(distance,
-			"How far to look, in metres in 3D or pixels in 2D. When looking toward a node, the reach is the distance to it.")
-			.amount()
-			.metres()
-			.shown_when(goes_by_direction);
-	TW_SETTING(spread,
-			"Aim this many degrees off at random, at most, as a gun that is not perfectly accurate does. Each look picks a new direction inside that cone. 0 looks exactly along the direction. Press Var to read it from a variable, so moving or firing can widen it. A look toward a node is always exact, so this does nothing there.")
-			.hint(PROPERTY_HINT_RANGE, String::utf8("0,180,0.1,suffix:°,hide_slider"))
-			.shown_when(goes_by_direction);
-	TW_SETTING(layers,
-			"What it can hit, by layer. World is walls, ground and anything you add yourself. The ready-made player, enemies and pickups each have a layer of their own. Areas are hit only on the Pickups layer and the Hit And Hurt Boxes layer, so a trigger on the World layer never stops a look for the ground.")
-			.hint(PROPERTY_HINT_LAYERS_3D_PHYSICS);
+	declare_ray(kind,
+			"Look toward this node, as far as it is. Everything between here and it is found, and the node itself is not. Press Var to look toward the node in a variable, such as the player. Empty looks along the direction.",
+			"How far to look, in metres in 3D or pixels in 2D. When looking toward a node, the reach is the distance to it.");
 	TW_SETTING(max_results,
 			"The most things it finds on one look, nearest first. A bullet that goes through two enemies at most is 2.")
 			.range("1,100,1,or_greater,hide_slider");

@@ -10,7 +10,7 @@
 
 using namespace godot;
 
-Vector2 RayAim::drawn_from(const Node2D &node) const {
+Vector2 RayAction::drawn_from(const Node2D &node) const {
 	const double off = Math::deg_to_rad(roll_between(-spread, spread));
 	const Vector2 ray = unit_along(as_vector2(direction)).rotated(real_t(off)) * real_t(distance);
 	return local_space ? turned_with(node, ray) : ray;
@@ -24,13 +24,13 @@ static Vector3 scattered(const Vector3 &way, double half_angle) {
 	return unit_along(way.rotated(way.cross(not_along).normalized(), real_t(tilt)).rotated(way, real_t(spin)));
 }
 
-Vector3 RayAim::drawn_from(const Node3D &node) const {
+Vector3 RayAction::drawn_from(const Node3D &node) const {
 	const Vector3 told = as_vector3(direction);
 	const Vector3 way = unit_along(local_space ? turned_with(node, told) : told);
 	return (spread > 0 && !way.is_zero_approx() ? scattered(way, Math::deg_to_rad(spread)) : way) * real_t(distance);
 }
 
-String RayAim::in_line() const {
+String RayAction::way_in_line() const {
 	const bool looks_ahead = local_space && unit_along(as_vector3(direction)).is_equal_approx(Vector3(0, 0, -1));
 	String line = looks_ahead ? vformat("ahead %s", number(distance))
 							  : vformat("%s along %s", number(distance), said(direction));

@@ -3,29 +3,32 @@
 #include "casts.hpp"
 #include "layer_names.hpp"
 
-#include "base/nodes.hpp"
-
 namespace godot {
 
-// Which way and how far a ray goes that isn't aimed at a node.
-struct RayAim {
-	Variant direction;
-	bool local_space;
-	double distance;
+// What the kinds have in common that look along a line.
+class RayAction : public TWMachineAction {
+public:
+	NodePath from_path;
+	NodePath toward_path;
+	Variant direction = Vector3(0, -1, 0);
+	bool local_space = true;
+	double distance = 5;
 	// In degrees.
-	double spread;
+	double spread = 0;
+	int64_t layers = 1;
+	StringName hit_event;
+	StringName miss_event;
 
-	template <typename Action>
-	static RayAim of(const Action &action) {
-		return { action.direction, action.local_space, action.distance, action.spread };
-	}
+	RayAction() { set_run_mode(EVERY_FRAME); }
 
-	// From its start to its end. Each call scatters it anew.
+	bool wants_physics_default() const override { return true; }
+
+	// From its start to its end, when it isn't aimed at a node. Each call scatters it anew.
 	Vector2 drawn_from(const Node2D &node) const;
 	Vector3 drawn_from(const Node3D &node) const;
 
 	// For captions: "ahead 5, spread 2°", "5 along (0, -1, 0)".
-	String in_line() const;
+	String way_in_line() const;
 };
 
 struct RayHit {
@@ -112,5 +115,30 @@ private:
 	}
 	bool is_the_goal(Node *node) const { return toward && node && is_or_holds(toward, node); }
 };
+
+// Declares all but the events, which come after what the kind stores.
+template <typename T>
+void declare_ray(Kind<T> &kind, const char *toward_help, const char *distance_help) {
+	const auto goes_by_direction = [](const T &action) { return action.toward_path.is_empty(); };
+	kind.template setting<&T::from_path>(
+			"from_path", "Where the line starts. Leave empty for Self, the node this Machine works on.");
+	kind.template setting<&T::toward_path>("toward_path", toward_help);
+	kind.template setting<&T::direction>("direction",
+				"The direction, in the world's directions unless Local Space is on. A 2D cast uses X and Y, where Y counts downward on screen, so looking at the ground under a foot is Y of 1 in 2D and Y of -1 in 3D.")
+			.declared(Variant::VECTOR3)
+			.in_2d(Vector2(0, 1))
+			.shown_when(goes_by_direction);
+	kind.template setting<&T::local_space>(
+				"local_space", "Treat the direction as the node's own, so forward means its forward.")
+			.shown_when(goes_by_direction);
+	kind.template setting<&T::distance>("distance", distance_help).amount().metres().shown_when(goes_by_direction);
+	kind.template setting<&T::spread>("spread",
+				"Aim this many degrees off at random, at most, as a gun that is not perfectly accurate does. Each look picks a new direction inside that cone. 0 looks exactly along the direction. Press Var to read it from a variable, so moving or firing can widen it. A look toward a node is always exact, so this does nothing there.")
+			.hint(PROPERTY_HINT_RANGE, String::utf8("0,180,0.1,suffix:°,hide_slider"))
+			.shown_when(goes_by_direction);
+	kind.template setting<&T::layers>("layers",
+				"What it can hit, by layer. World is walls, ground and anything you add yourself. The ready-made player, enemies and pickups each have a layer of their own. Areas are hit only on the Pickups layer and the Hit And Hurt Boxes layer, so a trigger on the World layer never stops a look for the ground.")
+			.hint(PROPERTY_HINT_LAYERS_3D_PHYSICS);
+}
 
 } // namespace godot

@@ -1,5 +1,4 @@
 #include "casts.hpp"
-#include "kind/kind.hpp"
 #include "toolbox/motion/facing.hpp"
 
 using namespace godot;

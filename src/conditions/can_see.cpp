@@ -18,10 +18,9 @@ class TWCanSeeCondition : public TWMachineCondition {
 	}
 
 	TW_WARNING(_warn_can_see, TWMachineBase *m, int32_t _which, Node *body) {
-		static constexpr Warning no_perception = {
-			"Can See on {machine}: {body} has no Perception node, so it can never see anything. Add one under the character, or pick one that has one under Body."
-		};
-		report_warning(no_perception, m, { { "body", body ? Variant(body) : Variant(name_in_line(body_path)) } });
+		report_warning(
+				"Can See on {machine}: {body} has no Perception node, so it can never see anything. Add one under the character, or pick one that has one under Body.",
+				m, { { "body", body ? Variant(body) : Variant(name_in_line(body_path)) } });
 	}
 };
 

@@ -17,10 +17,8 @@ class TWDialogueLineSaidCondition : public TWMachineCondition {
 	}
 
 	TW_WARNING(_warn_dialogue_line_said, TWMachineBase *m) {
-		static constexpr Warning nothing_to_ask = {
-			"Dialogue Line Said on {who} has {lack}, so the answer is always no."
-		};
-		report_warning(nothing_to_ask, m, vformat("dialogue_line_said:%d", get_instance_id()),
+		report_warning("Dialogue Line Said on {who} has {lack}, so the answer is always no.", m,
+				vformat("dialogue_line_said:%d", get_instance_id()),
 				{ { "who", m ? Variant(m) : Variant("a machine") },
 						{ "lack",
 								dialogue.is_valid() ? "a line the dialogue does not have, so pick one under Line"

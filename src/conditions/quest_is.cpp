@@ -10,11 +10,9 @@ class TWQuestIsCondition : public TWMachineCondition {
 	int64_t status = 1;
 
 	TW_WARNING(_warn_quest_is, TWMachineBase *m) {
-		static constexpr Warning nothing_to_ask = {
-			"Quest Is on {who} has no quest to ask about, so the answer is always no. Pick a quest under Quest."
-		};
-		report_warning(nothing_to_ask, m, vformat("quest_is:%d", get_instance_id()),
-				{ { "who", m ? Variant(m) : Variant("a machine") } });
+		report_warning(
+				"Quest Is on {who} has no quest to ask about, so the answer is always no. Pick a quest under Quest.", m,
+				vformat("quest_is:%d", get_instance_id()), { { "who", m ? Variant(m) : Variant("a machine") } });
 	}
 };
 

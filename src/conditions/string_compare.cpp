@@ -26,10 +26,9 @@ class TWStringCompareCondition : public TWMachineCondition {
 	bool depends_only_on_variables_default() const override { return true; }
 
 	TW_WARNING(_warn_text, TWMachineBase *m, int32_t _which, Node *_node) {
-		static constexpr Warning no_variable = {
-			"String Compare on {machine} has no variable picked, so it compares empty text. Pick the variable holding the text under Variable Name."
-		};
-		report_warning(no_variable, m);
+		report_warning(
+				"String Compare on {machine} has no variable picked, so it compares empty text. Pick the variable holding the text under Variable Name.",
+				m);
 	}
 };
 

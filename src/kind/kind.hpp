@@ -397,7 +397,7 @@ public:
 		};
 	}
 
-	// The entering of what does(), for a kind that has to see to something else before.
+	// How does() begins, for a kind that sees to something else first.
 	template <void (*F)(Work<T> &)>
 	static void do_first(Work<T> &work) {
 		const bool goes_on = work.every_frame();

@@ -47,10 +47,9 @@ class TWGetColorComponentsAction : public TWMachineAction {
 	}
 
 	TW_WARNING(_warn_get_colour, TWMachineBase *m, int32_t index) {
-		static constexpr Warning nowhere = {
-			"Get Color Components on {machine}: no variable is picked to keep any part of the colour in, so nothing was kept. Pick one beside Store A In or one of the others."
-		};
-		report_warning(nowhere, m, index);
+		report_warning(
+				"Get Color Components on {machine}: no variable is picked to keep any part of the colour in, so nothing was kept. Pick one beside Store A In or one of the others.",
+				m, index);
 	}
 };
 

@@ -59,10 +59,9 @@ class TWDisplaySettingsAction : public TWMachineAction {
 	}
 	TW_WARNING(_warn_store, TWMachineBase *m, int32_t index, const StringName &variable, const Variant &now,
 			const Variant &told) {
-		static constexpr Warning unfit = {
-			"Display Settings on {machine}: {variable} holds {held}, and this is {told}, so {variable} is left as it was. Store it in a variable of that kind."
-		};
-		report_warning(unfit, m, index,
+		report_warning(
+				"Display Settings on {machine}: {variable} holds {held}, and this is {told}, so {variable} is left as it was. Store it in a variable of that kind.",
+				m, index,
 				{ { "variable", variable }, { "held", kind_in_words(now) }, { "told", kind_in_words(told) } });
 	}
 };

@@ -24,10 +24,9 @@ class TWRunWhenUnfocusedAction : public TWMachineAction {
 	bool needs_every_tick_default() const override { return false; }
 
 	TW_WARNING(_warn_unfocused, TWMachineBase *m, int32_t index) {
-		static constexpr Warning no_limit = {
-			"Run When Unfocused on {machine}: Unfocused Max FPS is {fps}, which is no limit at all, so nothing would be lowered. Set it to a small number such as 10."
-		};
-		report_warning(no_limit, m, index, { { "fps", unfocused_max_fps } });
+		report_warning(
+				"Run When Unfocused on {machine}: Unfocused Max FPS is {fps}, which is no limit at all, so nothing would be lowered. Set it to a small number such as 10.",
+				m, index, { { "fps", unfocused_max_fps } });
 	}
 };
 

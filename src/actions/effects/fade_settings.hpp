@@ -5,20 +5,27 @@
 
 namespace godot {
 
-// For the kinds whose last settings are `duration`, `curve`, `easing` and `wait_for_end`.
+// For the kinds whose last settings say how long a change takes.
+class FadingAction : public TWMachineAction {
+public:
+	double duration = 0;
+	int64_t curve = 0;
+	int64_t easing = 0;
+	bool wait_for_end = true;
 
-template <typename T>
-Pace pace_of(const T &action, const char *known_as = nullptr) {
-	Pace pace = { action.duration, action.wait_for_end, action.curve, action.easing };
-	pace.is_a_look = true;
-	pace.known_as = known_as;
-	return pace;
-}
+	bool finishes_as_it_starts_default() const override {
+		return (duration <= 0 && is_typed_in("duration")) || !wait_for_end;
+	}
+	bool works_after_finishing_default() const override { return false; }
+	bool needs_every_tick_default() const override { return false; }
 
-template <typename T>
-bool waits_for_no_fade(const T &action) {
-	return (action.duration <= 0 && action.is_typed_in("duration")) || !action.wait_for_end;
-}
+	Pace pace(const char *known_as = nullptr) const {
+		Pace pace = { duration, wait_for_end, curve, easing };
+		pace.is_a_look = true;
+		pace.known_as = known_as;
+		return pace;
+	}
+};
 
 // Declares the three that come after the duration, which are shown while there is a fade.
 template <typename T>

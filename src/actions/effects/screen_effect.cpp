@@ -27,11 +27,8 @@ class TWScreenEffectAction : public TWMachineAction {
 	bool finishes_as_it_starts_default() const override { return over_seconds <= 0 && is_typed_in("over_seconds"); }
 
 	TW_WARNING(_warn_screen, TWMachineBase *m, int32_t index) {
-		static constexpr Warning missing = {
-			"Screen Effect on {machine}: there is no {what} in the scene to change. Add one to the scene."
-		};
-		report_warning(missing, m, index,
-				{ { "what", effect == TINT ? "CanvasModulate" : "WorldEnvironment with an Environment" } });
+		report_warning("Screen Effect on {machine}: there is no {what} in the scene to change. Add one to the scene.",
+				m, index, { { "what", effect == TINT ? "CanvasModulate" : "WorldEnvironment with an Environment" } });
 	}
 };
 

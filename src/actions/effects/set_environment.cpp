@@ -9,7 +9,7 @@ using namespace godot;
 
 enum { NO_ENVIRONMENT, NO_HOLDER, NONE_IN_SCENE, SHOWS_CANVAS, LIT_BY_BACKGROUND };
 
-class TWSetEnvironmentAction : public TWMachineAction {
+class TWSetEnvironmentAction : public FadingAction {
 	TW_KIND(TWSetEnvironmentAction, TWMachineAction,
 			"Change the fog, the ambient light, the glow or the background of a 3D world, at once or over time: let fog roll in, or day turn to night. The Environment saved in the project stays as it is.")
 
@@ -23,15 +23,8 @@ class TWSetEnvironmentAction : public TWMachineAction {
 	double ambient_light_energy = 1;
 	double glow_intensity = 0.8;
 	double background_energy_multiplier = 1;
-	double duration = 0;
-	int64_t curve = 0;
-	int64_t easing = 0;
-	bool wait_for_end = true;
 
 	String summary_default() const override;
-	bool finishes_as_it_starts_default() const override { return waits_for_no_fade(*this); }
-	bool works_after_finishing_default() const override { return false; }
-	bool needs_every_tick_default() const override { return false; }
 
 	Property picked() const { return CLAMP(property, FOG_DENSITY, BACKGROUND_ENERGY_MULTIPLIER); }
 	Variant goal() const;
@@ -148,7 +141,7 @@ static void set_environment(Work<TWSetEnvironmentAction> &work) {
 			environment->get_background() == Environment::BG_CANVAS) {
 		return TW_GIVE_UP(work, _warn_environment, SHOWS_CANVAS, holder);
 	}
-	const Pace pace = pace_of(*work, "tarnwick_environment_tween_");
+	const Pace pace = work->pace("tarnwick_environment_tween_");
 	if (work->picked() == TWSetEnvironmentAction::FOG_DENSITY) {
 		change_together(work, fog_changes(environment, work->goal()), pace, holder);
 		return;

@@ -11,7 +11,7 @@ using namespace godot;
 
 enum { NO_LIGHT, NO_RANGE };
 
-class TWSetLightAction : public TWMachineAction {
+class TWSetLightAction : public FadingAction {
 	TW_KIND(TWSetLightAction, TWMachineAction,
 			"Switch a 2D or 3D light on or off, or change its colour, energy, range or shadows, at once or over time: a torch, a lamp that dims, an alarm that turns the room red.")
 
@@ -25,17 +25,11 @@ class TWSetLightAction : public TWMachineAction {
 	double energy = 1;
 	double light_range = 3;
 	bool shadow_enabled = true;
-	double duration = 0;
-	int64_t curve = 0;
-	int64_t easing = 0;
-	bool wait_for_end = true;
 
 	String summary_default() const override;
 	bool finishes_as_it_starts_default() const override {
-		return property == SHADOW_ENABLED || waits_for_no_fade(*this);
+		return property == SHADOW_ENABLED || FadingAction::finishes_as_it_starts_default();
 	}
-	bool works_after_finishing_default() const override { return false; }
-	bool needs_every_tick_default() const override { return false; }
 
 	static bool is_on(Node *light) {
 		if (const Light2D *flat = Object::cast_to<Light2D>(light)) {
@@ -116,7 +110,7 @@ static void switch_light(Work<TWSetLightAction> &work, Node *light) {
 	Fading &shine = shine_of(light);
 	const bool was_on = shine.is_there(light);
 	const bool on = work->enabled == TWSetLightAction::TOGGLE ? !was_on : work->enabled != TWSetLightAction::OFF;
-	const Pace pace = pace_of(*work);
+	const Pace pace = work->pace();
 	if (pace.seconds > 0 && on == was_on && !shine.is_under_way(light)) {
 		return work.finish();
 	}
@@ -142,7 +136,7 @@ static void change(Work<TWSetLightAction> &work, Node *light, const Variant &goa
 	if (property.is_empty()) {
 		return TW_GIVE_UP(work, _warn_light, NO_RANGE, light);
 	}
-	change_property(work, light, NodePath(property), goal, pace_of(*work, "tarnwick_light_fade_"));
+	change_property(work, light, NodePath(property), goal, work->pace("tarnwick_light_fade_"));
 }
 
 static void set_light(Work<TWSetLightAction> &work) {

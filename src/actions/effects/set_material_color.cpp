@@ -8,7 +8,7 @@ using namespace godot;
 
 enum { NO_MESH, NO_MESH_YET, NO_STANDARD_MATERIAL };
 
-class TWSetMaterialColorAction : public TWMachineAction {
+class TWSetMaterialColorAction : public FadingAction {
 	TW_KIND(TWSetMaterialColorAction, TWMachineAction,
 			"Colour a 3D mesh or make it glow, at once or over time: an enemy that flashes red, a button that lights up. Other meshes with the same material keep their look.")
 
@@ -19,18 +19,11 @@ class TWSetMaterialColorAction : public TWMachineAction {
 	Color color = Color(0.35, 1.0, 0.45);
 	double emission_energy_multiplier = 1;
 	bool include_children = true;
-	double duration = 0;
-	int64_t curve = 0;
-	int64_t easing = 0;
-	bool wait_for_end = true;
 
 	String summary_default() const override {
 		return vformat("Set %s's %s to %s%s", name_in_line(node_path), property_in_words(), said(color),
 				over_seconds(duration));
 	}
-	bool finishes_as_it_starts_default() const override { return waits_for_no_fade(*this); }
-	bool works_after_finishing_default() const override { return false; }
-	bool needs_every_tick_default() const override { return false; }
 
 	static bool can_colour(GeometryInstance3D *part) { return part && has_standard_material(part); }
 	static TypedArray<GeometryInstance3D> meshes_under(Node *node, bool children) { return meshes_in(node, children); }
@@ -87,7 +80,7 @@ static void set_colour(Work<TWSetMaterialColorAction> &work) {
 	if (changes.empty()) {
 		return TW_GIVE_UP(work, _warn_colour, none_has_a_mesh(meshes) ? NO_MESH_YET : NO_STANDARD_MATERIAL, first);
 	}
-	change_together(work, changes, pace_of(*work), first);
+	change_together(work, changes, work->pace(), first);
 }
 
 static const NativeHelperEntry meshes_under_entry("set_material_color_meshes_under", helper_of<&meshes_in>);

@@ -10,7 +10,7 @@ using namespace godot;
 
 enum { NO_COLOUR, NOTHING_TO_TINT };
 
-class TWSetModulateAction : public TWMachineAction {
+class TWSetModulateAction : public FadingAction {
 	TW_KIND(TWSetModulateAction, TWMachineAction,
 			"Tint a sprite, a shape, a Control, a 3D sprite or a 3D label, or make it see-through, at once or over time: flash red on a hit, fade a ghost away.")
 
@@ -22,10 +22,6 @@ class TWSetModulateAction : public TWMachineAction {
 	Change change = ALL;
 	Color color = Color(1.0, 0.35, 0.35);
 	double alpha = 1;
-	double duration = 0;
-	int64_t curve = 0;
-	int64_t easing = 0;
-	bool wait_for_end = true;
 
 	String summary_default() const override {
 		const String what =
@@ -40,9 +36,6 @@ class TWSetModulateAction : public TWMachineAction {
 				return vformat("Set %s to %s%s", what, said(color), fade);
 		}
 	}
-	bool finishes_as_it_starts_default() const override { return waits_for_no_fade(*this); }
-	bool works_after_finishing_default() const override { return false; }
-	bool needs_every_tick_default() const override { return false; }
 
 	// Of what is to change: the colour, how see-through it is, or both.
 	String part_to_change() const { return change == COLOR ? ":rgb" : change == ALPHA ? ":a" : ""; }
@@ -91,7 +84,7 @@ static void tint(Work<TWSetModulateAction> &work) {
 	}
 	changes.push_back({ node, property + work->part_to_change(),
 			work->change == TWSetModulateAction::ALPHA ? Variant(work->wanted_alpha()) : Variant(work->color) });
-	change_together(work, changes, pace_of(*work, "tarnwick_modulate_tween"), node);
+	change_together(work, changes, work->pace("tarnwick_modulate_tween"), node);
 }
 
 static const NativeHelperEntry can_tint_entry("set_modulate_can_tint", helper_of<&TWSetModulateAction::can_tint>);

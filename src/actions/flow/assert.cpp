@@ -40,10 +40,9 @@ class TWAssertAction : public TWCheckAction {
 	bool works_after_finishing_default() const override { return repeats(); }
 
 	TW_WARNING(_warn_nothing_to_ask, TWMachineBase *m, int32_t index) {
-		static constexpr Warning nothing_to_ask = {
-			"Assert on {machine} has no question to ask, so it makes sure of nothing. Add it again from Add Action."
-		};
-		report_warning(nothing_to_ask, m, index);
+		report_warning(
+				"Assert on {machine} has no question to ask, so it makes sure of nothing. Add it again from Add Action.",
+				m, index);
 	}
 	void _say_failed(TWMachineBase *m) const {
 		if (message.is_empty() && condition.is_null()) {

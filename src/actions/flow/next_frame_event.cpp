@@ -17,10 +17,8 @@ class TWNextFrameEventAction : public TWMachineAction {
 	bool works_after_finishing_default() const override { return false; }
 
 	TW_WARNING(_warn_next_frame, TWMachineBase *m, int32_t index) {
-		static constexpr Warning no_event = {
-			"Next Frame on {machine} has no Event Name, so nothing is sent. Type or pick the event to send."
-		};
-		report_warning(no_event, m, index);
+		report_warning("Next Frame on {machine} has no Event Name, so nothing is sent. Type or pick the event to send.",
+				m, index);
 	}
 };
 

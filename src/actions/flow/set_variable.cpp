@@ -25,10 +25,9 @@ class TWSetVariableAction : public TWMachineAction {
 	bool adds() const { return operation == ADD || operation == SUBTRACT; }
 
 	TW_WARNING(_warn_nothing_picked, TWMachineBase *m, int32_t index) {
-		static constexpr Warning nothing_picked = {
-			"Set Variable on {machine} has no variable picked to change, so nothing changed. Pick one beside Variable Name."
-		};
-		report_warning(nothing_picked, m, index);
+		report_warning(
+				"Set Variable on {machine} has no variable picked to change, so nothing changed. Pick one beside Variable Name.",
+				m, index);
 	}
 };
 

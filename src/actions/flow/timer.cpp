@@ -30,10 +30,9 @@ class TWTimerAction : public TWMachineAction {
 	PackedStringArray variables_written_default() const override { return those_set({ variable_name }); }
 
 	TW_WARNING(_warn_no_variable, TWMachineBase *m, int32_t index) {
-		static constexpr Warning no_variable = {
-			"Timer on {machine} has no Variable Name, so the time is kept nowhere to show or check. It still counts. Type a name beside Variable Name."
-		};
-		report_warning(no_variable, m, index);
+		report_warning(
+				"Timer on {machine} has no Variable Name, so the time is kept nowhere to show or check. It still counts. Type a name beside Variable Name.",
+				m, index);
 	}
 };
 

@@ -66,10 +66,8 @@ class TWClickToMoveAction : public TWMachineAction {
 	}
 
 	TW_WARNING(_warn_click, TWMachineBase *m, int32_t index, Node *body) {
-		static constexpr Warning no_body = {
-			"Click To Move on {machine} needs a 2D or 3D character to walk, and {body} is neither."
-		};
-		report_warning(no_body, m, index, { { "body", body ? Variant(body) : Variant("nothing") } });
+		report_warning("Click To Move on {machine} needs a 2D or 3D character to walk, and {body} is neither.", m,
+				index, { { "body", body ? Variant(body) : Variant("nothing") } });
 	}
 };
 

@@ -38,10 +38,9 @@ class TWMousePickAction : public TWMachineAction {
 	bool wants_physics_default() const override { return physics_runs_apart(); }
 
 	TW_WARNING(_warn_pick, TWMachineBase *m, int32_t index, Node *named) {
-		static constexpr Warning no_camera = {
-			"Mouse Pick on {machine}: Camera names {path}, which is {what}, so the game's own camera is looked through instead. Pick a Camera3D."
-		};
-		report_warning(no_camera, m, index,
+		report_warning(
+				"Mouse Pick on {machine}: Camera names {path}, which is {what}, so the game's own camera is looked through instead. Pick a Camera3D.",
+				m, index,
 				{ { "path", path_in_words(camera_path) },
 						{ "what", named ? "a " + named->get_class() : String("not there") } });
 	}

@@ -33,10 +33,9 @@ class TWBoolOperatorAction : public TWMachineAction {
 	}
 
 	TW_WARNING(_warn_nowhere_to_store, TWMachineBase *m, int32_t index) {
-		static constexpr Warning nowhere = {
-			"Bool Operator on {machine}: no variable is picked to put the answer in, so it was lost. Pick a bool variable beside Store In."
-		};
-		report_warning(nowhere, m, index);
+		report_warning(
+				"Bool Operator on {machine}: no variable is picked to put the answer in, so it was lost. Pick a bool variable beside Store In.",
+				m, index);
 	}
 };
 

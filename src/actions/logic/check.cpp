@@ -67,10 +67,9 @@ void TWCheckAction::suit_2d_default() {
 }
 
 void TWCheckAction::_warn_no_question(TWMachineBase *m, int32_t index) const {
-	static constexpr Warning no_question = {
-		"Check on {machine} has no question picked, so it has nothing to ask and sends nothing. Pick one beside Condition."
-	};
-	report_warning(no_question, m, index);
+	report_warning(
+			"Check on {machine} has no question picked, so it has nothing to ask and sends nothing. Pick one beside Condition.",
+			m, index);
 }
 
 // While it is asked a script may give the action another one, so the slot holds it.

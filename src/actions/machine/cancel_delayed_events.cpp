@@ -20,10 +20,9 @@ class TWCancelDelayedEventsAction : public TWMachineAction {
 	PackedStringArray events_sent_default() const override { return PackedStringArray(); }
 
 	TW_WARNING(_warn_cancel, TWMachineBase *m, int32_t index) {
-		static constexpr Warning no_event = {
-			"Cancel Delayed Events on {machine} has no event to call off. Pick one under Event Name, or choose All."
-		};
-		report_warning(no_event, m, index);
+		report_warning(
+				"Cancel Delayed Events on {machine} has no event to call off. Pick one under Event Name, or choose All.",
+				m, index);
 	}
 };
 

@@ -19,10 +19,9 @@ class TWEnableMachineAction : public TWMachineAction {
 	String what_in_words() const;
 
 	TW_WARNING(_warn_no_machine, TWMachineBase *m, int32_t index) {
-		static constexpr Warning no_machine = {
-			"Enable Machine on {machine}: Machine points at no machine, so there is nothing to {do}. Pick a Machine, or a node with one under it."
-		};
-		report_warning(no_machine, m, index, { { "do", what_in_words() } });
+		report_warning(
+				"Enable Machine on {machine}: Machine points at no machine, so there is nothing to {do}. Pick a Machine, or a node with one under it.",
+				m, index, { { "do", what_in_words() } });
 	}
 };
 

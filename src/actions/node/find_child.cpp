@@ -25,10 +25,9 @@ class TWFindChildAction : public TWMachineAction {
 	bool needs_every_tick_default() const override { return false; }
 
 	TW_WARNING(_warn_find, TWMachineBase *m, int32_t index) {
-		static constexpr Warning no_name = {
-			"Find Child on {machine} has no name to look for, so nothing is found. Type the node's name under Node Name."
-		};
-		report_warning(no_name, m, index);
+		report_warning(
+				"Find Child on {machine} has no name to look for, so nothing is found. Type the node's name under Node Name.",
+				m, index);
 	}
 };
 

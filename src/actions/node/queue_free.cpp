@@ -23,10 +23,9 @@ class TWQueueFreeAction : public TWMachineAction {
 	static bool _runs_through_pause(TWMachineBase *m) { return runs_through_pause(m); }
 
 	TW_WARNING(_warn_destroy, TWMachineBase *m, int32_t index) {
-		static constexpr Warning no_node = {
-			"Queue Free on {machine}: {path} points at nothing, so nothing is removed. Pick the node under Node, or it was removed already."
-		};
-		report_warning(no_node, m, index, { { "path", name_in_line(node_path) } });
+		report_warning(
+				"Queue Free on {machine}: {path} points at nothing, so nothing is removed. Pick the node under Node, or it was removed already.",
+				m, index, { { "path", name_in_line(node_path) } });
 	}
 };
 
@@ -70,10 +69,9 @@ static void destroy(Work<TWQueueFreeAction> &work) {
 		return TW_GIVE_UP(work, _warn_destroy);
 	}
 	if (work.tree() && node == work.tree()->get_root()) {
-		static constexpr Warning the_window = {
-			"Queue Free on {machine}: {node} is the game's own window, which it cannot run without, so it is not removed. Quit Game ends the game."
-		};
-		report_warning(the_window, work.machine, work.index, { { "node", node } });
+		report_warning(
+				"Queue Free on {machine}: {node} is the game's own window, which it cannot run without, so it is not removed. Quit Game ends the game.",
+				work.machine, work.index, { { "node", node } });
 		return work.finish();
 	}
 	if (work.tree() || !(work->delay > 0)) {

@@ -21,10 +21,7 @@ class TWSetProcessModeAction : public TWMachineAction {
 	bool works_after_finishing_default() const override { return false; }
 
 	TW_WARNING(_warn_process_mode, TWMachineBase *m, int32_t index) {
-		static constexpr Warning no_node = {
-			"Set Process Mode on {machine}: there is no node here to set. Pick one under Node."
-		};
-		report_warning(no_node, m, index);
+		report_warning("Set Process Mode on {machine}: there is no node here to set. Pick one under Node.", m, index);
 	}
 };
 

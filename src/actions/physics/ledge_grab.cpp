@@ -31,10 +31,9 @@ class TWLedgeGrabAction : public TWMachineAction {
 	bool wants_physics_default() const override { return true; }
 
 	TW_WARNING(_warn_ledge_grab, TWMachineBase *m, int32_t index, Node *body) {
-		static constexpr Warning no_character = {
-			"Ledge Grab on {machine}: {body} is not a character body, and only a CharacterBody2D or CharacterBody3D can climb a ledge."
-		};
-		report_warning(no_character, m, index, { { "body", name_or_nothing(body) } });
+		report_warning(
+				"Ledge Grab on {machine}: {body} is not a character body, and only a CharacterBody2D or CharacterBody3D can climb a ledge.",
+				m, index, { { "body", name_or_nothing(body) } });
 	}
 };
 

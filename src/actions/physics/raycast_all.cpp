@@ -1,4 +1,3 @@
-#include "kind/kind.hpp"
 #include "rays.hpp"
 
 using namespace godot;

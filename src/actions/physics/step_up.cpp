@@ -24,10 +24,9 @@ class TWStepUpAction : public TWMachineAction {
 	bool wants_physics_default() const override { return true; }
 
 	TW_WARNING(_warn_step_up, TWMachineBase *m, int32_t index, Node *body) {
-		static constexpr Warning no_character = {
-			"Step Up on {machine}: {body} is not a character body, and only a CharacterBody2D or CharacterBody3D can be helped up a step."
-		};
-		report_warning(no_character, m, index, { { "body", name_or_nothing(body) } });
+		report_warning(
+				"Step Up on {machine}: {body} is not a character body, and only a CharacterBody2D or CharacterBody3D can be helped up a step.",
+				m, index, { { "body", name_or_nothing(body) } });
 	}
 };
 

@@ -24,10 +24,9 @@ class TWPauseGameAction : public TWMachineAction {
 	}
 
 	TW_WARNING(_warn_pause, TWMachineBase *m, int32_t index) {
-		static constexpr Warning no_node = {
-			"Pause Game on {machine}: Keep Running points at nothing, so only this machine keeps running while the game is paused. Pick the pause menu under Keep Running."
-		};
-		report_warning(no_node, m, index);
+		report_warning(
+				"Pause Game on {machine}: Keep Running points at nothing, so only this machine keeps running while the game is paused. Pick the pause menu under Keep Running.",
+				m, index);
 	}
 
 	static void resume(SceneTree *tree) {

@@ -35,10 +35,9 @@ class TWSetMouseModeAction : public TWMachineAction {
 	}
 
 	TW_WARNING(_warn_mouse, TWMachineBase *m, int32_t index) {
-		static constexpr Warning no_picture = {
-			"Set Mouse Mode on {machine}: Cursor is Custom, but no Picture is picked, so the pointer stays as it was. Pick a picture under Picture."
-		};
-		report_warning(no_picture, m, index);
+		report_warning(
+				"Set Mouse Mode on {machine}: Cursor is Custom, but no Picture is picked, so the pointer stays as it was. Pick a picture under Picture.",
+				m, index);
 	}
 };
 

@@ -1,6 +1,7 @@
 #include "twins.hpp"
 
 #include "base/addon_script.hpp"
+#include "base/lasting.hpp"
 #include "base/nodes.hpp"
 #include "base/per_kind.hpp"
 #include "base/places.hpp"
@@ -13,6 +14,8 @@
 #include <godot_cpp/classes/script.hpp>
 #include <godot_cpp/templates/hash_set.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
+
+#include <optional>
 
 using namespace godot;
 
@@ -245,12 +248,13 @@ int32_t godot::starting_run_mode(const Variant &kind) {
 	return whole_part(mode);
 }
 
+static StringName setting_of(const Object *object, const StringName &property) {
+	return is_twin_name(property) ? setting_behind(kind_of(object), property) : StringName();
+}
+
 bool godot::get_twin(
 		const Object *object, const VariablesBySetting &named, const StringName &property, Variant &r_value) {
-	if (!is_twin_name(property)) {
-		return false;
-	}
-	const StringName setting = setting_behind(kind_of(object), property);
+	const StringName setting = setting_of(object, property);
 	if (setting.is_empty()) {
 		return false;
 	}
@@ -259,10 +263,7 @@ bool godot::get_twin(
 }
 
 bool godot::set_twin(Resource *object, VariablesBySetting &named, const StringName &property, const Variant &value) {
-	if (!is_twin_name(property)) {
-		return false;
-	}
-	const StringName setting = setting_behind(kind_of(object), property);
+	const StringName setting = setting_of(object, property);
 	if (setting.is_empty()) {
 		return false;
 	}
@@ -282,76 +283,57 @@ static bool has_or_is_a_place(const Variant &value) {
 	return is_vector(value) || as_node(value);
 }
 
-bool godot::can_fit(const Variant &typed_in, const Variant &held) {
-	if (holds_nothing(typed_in) || holds_nothing(held) || typed_in.get_type() == held.get_type()) {
-		return true;
-	}
-	switch (typed_in.get_type()) {
-		case Variant::BOOL:
-		case Variant::INT:
-		case Variant::FLOAT:
-			return is_number(held);
-		case Variant::STRING:
-		case Variant::STRING_NAME:
-			return true;
-		case Variant::VECTOR2:
-		case Variant::VECTOR3:
-			return has_or_is_a_place(held);
-		default:
-			return is_list(typed_in) && is_list(held);
-	}
-}
-
-Variant godot::fitted_to(const Variant &typed_in, const Variant &held) {
+// Nothing for a value that can't stand in.
+static std::optional<Variant> fit(const Variant &typed_in, const Variant &held) {
 	if (holds_nothing(typed_in) || typed_in.get_type() == held.get_type()) {
 		return held;
 	}
+	const auto when = [](bool fits, const Variant &value) { return fits ? std::optional(value) : std::nullopt; };
 	switch (typed_in.get_type()) {
 		case Variant::BOOL:
-			return is_number(held) ? Variant(held.booleanize()) : typed_in;
+			return when(is_number(held), held.booleanize());
 		case Variant::INT:
-			return is_number(held) ? Variant(to_whole(as_number(held))) : typed_in;
+			return when(is_number(held), to_whole(as_number(held)));
 		case Variant::FLOAT:
-			return is_number(held) ? Variant(as_number(held)) : typed_in;
+			return when(is_number(held), as_number(held));
 		case Variant::STRING:
 			return text_of(held);
 		case Variant::STRING_NAME:
 			return StringName(text_of(held));
 		case Variant::VECTOR2:
-			return has_or_is_a_place(held) ? Variant(as_vector2(held)) : typed_in;
+			return when(has_or_is_a_place(held), as_vector2(held));
 		case Variant::VECTOR3:
-			return has_or_is_a_place(held) ? Variant(as_vector3(held)) : typed_in;
+			return when(has_or_is_a_place(held), as_vector3(held));
 		default:
-			return is_list(typed_in) && is_list(held) ? UtilityFunctions::type_convert(held, typed_in.get_type())
-													  : typed_in;
+			return is_list(typed_in) && is_list(held)
+					? std::optional(UtilityFunctions::type_convert(held, typed_in.get_type()))
+					: std::nullopt;
 	}
 }
 
-static HashSet<String> *told = nullptr;
+bool godot::can_fit(const Variant &typed_in, const Variant &held) {
+	return holds_nothing(held) || fit(typed_in, held);
+}
+
+Variant godot::fitted_to(const Variant &typed_in, const Variant &held) {
+	return fit(typed_in, held).value_or(typed_in);
+}
+
+static Lasting<HashSet<String>> told;
 
 void godot::say_it_cannot_fit(Object *p_object, const StringName &setting, const StringName &variable,
 		const Variant &held, const Variant &typed_in, Node *p_machine) {
 	ERR_FAIL_NULL(p_object);
 	ERR_FAIL_NULL(p_machine);
 	const String cause = vformat("%d:%s:%d", p_object->get_instance_id(), setting, p_machine->get_instance_id());
-	if (!told) {
-		told = memnew(HashSet<String>);
-	}
-	if (told->has(cause)) {
+	if (told.get().has(cause)) {
 		return;
 	}
-	told->insert(cause);
+	told.get().insert(cause);
 	const String title = title_of(p_object);
 	const String shown_setting = setting.capitalize();
 	warn(vformat(
 			"%s on %s cannot use %s for %s, because %s holds %s, and %s needs %s. It used the value typed in instead. Pick a variable of the right kind in its Var list, or change what %s holds.",
 			title.is_empty() ? String("An action") : title, p_machine->get_name(), variable, shown_setting, variable,
 			kind_in_words(held), shown_setting, kind_in_words(typed_in), variable));
-}
-
-void godot::release_twins() {
-	if (told) {
-		memdelete(told);
-		told = nullptr;
-	}
 }

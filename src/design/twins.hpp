@@ -46,7 +46,4 @@ Variant fitted_to(const Variant &typed_in, const Variant &held);
 void say_it_cannot_fit(Object *object, const StringName &setting, const StringName &variable, const Variant &held,
 		const Variant &typed_in, Node *machine);
 
-// Called while the engine is still there.
-void release_twins();
-
 } // namespace godot

@@ -1,6 +1,5 @@
 #include "kind.hpp"
 
-#include "design/twins.hpp"
 #include "editor/inspector.hpp"
 
 using namespace godot;
@@ -98,7 +97,6 @@ void godot::copy_settings(const Object *p_from, Object *r_to) {
 }
 
 void godot::release_kinds() {
-	release_twins();
 	release_editor_tables();
 	forget_kind_records();
 }

@@ -312,7 +312,8 @@ static std::optional<Variant> fit(const Variant &typed_in, const Variant &held) 
 }
 
 bool godot::can_fit(const Variant &typed_in, const Variant &held) {
-	return holds_nothing(held) || fit(typed_in, held);
+	// Anything becomes text, but an object may have its script say what.
+	return holds_nothing(held) || is_text(typed_in) || fit(typed_in, held);
 }
 
 Variant godot::fitted_to(const Variant &typed_in, const Variant &held) {

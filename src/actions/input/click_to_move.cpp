@@ -57,9 +57,7 @@ class TWClickToMoveAction : public TWMachineAction {
 		return vformat("%s = the way to where %s is clicked%s", store_in, button, more);
 	}
 	bool wants_physics_default() const override { return physics_runs_apart(); }
-	TypedArray<StringName> optional_names_default() const override {
-		return Array::make("store_target_in", "in_reach_event", "arrived_event", "used_event");
-	}
+	TypedArray<StringName> optional_names_default() const override { return Array::make(); }
 
 	static bool _over_the_screen(TWMachineBase *m) {
 		return m && as_truth(NativeHelperEntry::call(TW_NAME("pointer_over_ui"), Array::make(m->get_viewport())));

@@ -4,13 +4,11 @@ using namespace godot;
 
 enum { NOT_EVEN_ONE, NO_INVENTORY, NO_ITEM };
 
-class TWAddItemAction : public TWMachineAction {
+class TWAddItemAction : public ItemAction {
 	TW_KIND(TWAddItemAction, TWMachineAction,
 			"Put a number of one item into an Inventory: loot into the player's pack, stock onto a shop shelf, a key into a chest.")
 
 	NodePath bag_path;
-	Item item;
-	StringName item_variable;
 	int64_t how_many = 1;
 	StringName how_many_variable;
 	StringName added_event;
@@ -49,8 +47,7 @@ TW_DESCRIBE(TWAddItemAction) {
 	kind.does_once<add_item>();
 
 	TW_SETTING(bag_path, "The Inventory to put it in. Leave empty for the Inventory on this machine's own node.");
-	TW_SETTING(item, "The item to put in.").resource("TWItem");
-	TW_SETTING(item_variable, "A Resource variable holding the item instead, such as the one Pick Item chose.");
+	declare_item(kind, "The item to put in.");
 	TW_SETTING(how_many, "How many of it, 1 or more.").range("1,100,1,or_greater,hide_slider");
 	TW_SETTING(how_many_variable, "Read how many from this variable instead.");
 	TW_SETTING(added_event, "Sent when every one of them went in. Empty sends nothing.");

@@ -4,7 +4,7 @@ using namespace godot;
 
 enum { NO_INVENTORY, NO_ITEM };
 
-class TWCountItemAction : public TWMachineAction {
+class TWCountItemAction : public ItemAction {
 	TW_KIND(TWCountItemAction, TWMachineAction,
 			"Put into a variable how many of one item an Inventory carries, or how full it is: the number on an arrow counter, the coins a shop compares with a price, a panel showing 12 of 20 slots.")
 
@@ -12,8 +12,6 @@ class TWCountItemAction : public TWMachineAction {
 
 	NodePath bag_path;
 	Counts counts = ONE_ITEM;
-	Item item;
-	StringName item_variable;
 	StringName store_in = "how many";
 
 	String summary_default() const override {

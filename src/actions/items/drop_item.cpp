@@ -8,13 +8,11 @@ using namespace godot;
 
 enum { NO_INVENTORY, NO_ITEM, NO_SCENE, PICKUP_HOLDS_NOTHING, NOWHERE_TO_LAND };
 
-class TWDropItemAction : public TWMachineAction {
+class TWDropItemAction : public ItemAction {
 	TW_KIND(TWDropItemAction, TWMachineAction,
 			"Put something down where it can be picked up again. The item leaves an Inventory for the one in your own pickup scene, so picking it up is a Move Item, and a dropped stack of twenty stays a stack of twenty.")
 
 	NodePath bag_path;
-	Item item;
-	StringName item_variable;
 	int64_t how_many = 1;
 	StringName how_many_variable;
 	Ref<PackedScene> pickup_scene;
@@ -131,8 +129,7 @@ TW_DESCRIBE(TWDropItemAction) {
 	kind.does_once<drop_item>();
 
 	TW_SETTING(bag_path, "The Inventory to take it out of. Leave empty for the Inventory on this machine's own node.");
-	TW_SETTING(item, "The item to put down.").resource("TWItem");
-	TW_SETTING(item_variable, "A Resource variable holding the item instead, such as the one Pick Item chose.");
+	declare_item(kind, "The item to put down.");
 	TW_SETTING(how_many, "How many of it. 0 drops every one there is.").range("0,100,1,or_greater,hide_slider");
 	TW_SETTING(how_many_variable, "Read how many from this variable instead.");
 	TW_SETTING(pickup_scene, "The scene put into the world to hold the item: your pickup, with an Inventory on it.");

@@ -4,14 +4,12 @@ using namespace godot;
 
 enum { NO_INVENTORY, NO_ITEM, NO_SLOT, NO_MACHINE };
 
-class TWEquipItemAction : public TWMachineAction {
+class TWEquipItemAction : public ItemAction {
 	TW_KIND(TWEquipItemAction, TWMachineAction,
 			"Wear something: a sword into the weapon slot, a helmet onto the head. Its stat changes last while it is worn, and what was in the slot goes back into the carried Inventory. The character needs two Inventories: one with Slot Names, and an ordinary one.")
 
 	NodePath worn_path;
 	NodePath from_path;
-	Item item;
-	StringName item_variable;
 	NodePath on_path;
 	StringName equipped_event;
 	StringName cannot_event;
@@ -107,8 +105,7 @@ TW_DESCRIBE(TWEquipItemAction) {
 			"The Inventory with Slot Names, holding what is worn. Leave empty for the one on this machine's own node.");
 	TW_SETTING(from_path,
 			"The Inventory the item is carried in. Leave empty for the ordinary one on this machine's own node.");
-	TW_SETTING(item, "The item to wear.").resource("TWItem");
-	TW_SETTING(item_variable, "A Resource variable holding the item instead, such as the one Pick Item chose.");
+	declare_item(kind, "The item to wear.");
 	TW_SETTING(on_path,
 			"Whose stats the item changes: a Machine, or a node with one on it. Leave empty for this machine.");
 	TW_SETTING(equipped_event, "Sent once it is worn, carrying the item. Empty sends nothing.");

@@ -6,15 +6,13 @@ using namespace godot;
 
 enum { NO_MACHINE, NO_ITEM };
 
-class TWGiveItemAction : public TWMachineAction {
+class TWGiveItemAction : public ItemAction {
 	TW_KIND(TWGiveItemAction, TWMachineAction,
 			"Give an item to a machine, usually the player's. Every stat the item changes is changed there, and the item counts as held in this run and as found for good. Remove takes it back and undoes its changes.")
 
 	TW_ENUM(What, GIVE, REMOVE)
 
 	What what = GIVE;
-	Item item;
-	StringName item_variable;
 	NodePath machine_path;
 	StringName item_event;
 
@@ -59,8 +57,7 @@ TW_DESCRIBE(TWGiveItemAction) {
 	kind.does_once<give_item>();
 
 	TW_SETTING(what, "Give the item, or take it back.");
-	TW_SETTING(item, "The item to give or to take back.").resource("TWItem");
-	TW_SETTING(item_variable, "A Resource variable holding the item instead, such as the one Pick Item chose.");
+	declare_item(kind, "The item to give or to take back.");
 	TW_SETTING(machine_path,
 			"Who gets it: a Machine, or a node with one on it or above it, such as the player. Leave empty for this machine.");
 	TW_SETTING(item_event,

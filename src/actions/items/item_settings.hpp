@@ -6,8 +6,19 @@
 
 namespace godot {
 
-// The settings that most kinds here have under the same names: `item` or `item_variable`, `how_many` or
-// `how_many_variable`, and `on_path` for whom the item changes.
+// What most kinds here work with. Some have `how_many` or `how_many_variable` too, and `on_path` for whom it changes.
+class ItemAction : public TWMachineAction {
+public:
+	Item item;
+	StringName item_variable;
+};
+
+template <typename T>
+void declare_item(Kind<T> &kind, const char *help) {
+	kind.template setting<&T::item>("item", help).resource("TWItem");
+	kind.template setting<&T::item_variable>(
+			"item_variable", "A Resource variable holding the item instead, such as the one Pick Item chose.");
+}
 
 struct NoItem {
 	std::optional<StringName> variable;

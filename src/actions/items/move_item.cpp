@@ -4,14 +4,12 @@ using namespace godot;
 
 enum { NO_INVENTORY, NO_ITEM };
 
-class TWMoveItemAction : public TWMachineAction {
+class TWMoveItemAction : public ItemAction {
 	TW_KIND(TWMoveItemAction, TWMachineAction,
 			"Move items from one Inventory to another: loot out of a chest, a purchase from a shop, a quest item handed over. What the other has no room for stays where it was. With no item chosen, everything moves.")
 
 	NodePath from_path;
 	NodePath to_path;
-	Item item;
-	StringName item_variable;
 	int64_t how_many = 1;
 	StringName how_many_variable;
 	StringName store_moved_in;
@@ -88,8 +86,7 @@ TW_DESCRIBE(TWMoveItemAction) {
 
 	TW_SETTING(from_path, "The Inventory it comes from. Leave empty for the Inventory on this machine's own node.");
 	TW_SETTING(to_path, "The Inventory it goes to.");
-	TW_SETTING(item, "The item to move. Leave this and Item Variable empty to move everything.").resource("TWItem");
-	TW_SETTING(item_variable, "A Resource variable holding the item instead, such as the one Pick Item chose.");
+	declare_item(kind, "The item to move. Leave this and Item Variable empty to move everything.");
 	TW_SETTING(how_many, "How many of it. 0 moves every one there is.")
 			.range("0,100,1,or_greater,hide_slider")
 			.shown_when(names_an_item);

@@ -4,13 +4,11 @@ using namespace godot;
 
 enum { NOT_EVEN_ONE, NO_INVENTORY, NO_ITEM };
 
-class TWRemoveItemAction : public TWMachineAction {
+class TWRemoveItemAction : public ItemAction {
 	TW_KIND(TWRemoveItemAction, TWMachineAction,
 			"Take a number of one item out of an Inventory: a key spent on a door, the price of a purchase, a purse lifted by a thief. It takes all of them or none.")
 
 	NodePath bag_path;
-	Item item;
-	StringName item_variable;
 	int64_t how_many = 1;
 	StringName how_many_variable;
 	StringName removed_event;
@@ -53,8 +51,7 @@ TW_DESCRIBE(TWRemoveItemAction) {
 	kind.does_once<remove_item>();
 
 	TW_SETTING(bag_path, "The Inventory to take it from. Leave empty for the Inventory on this machine's own node.");
-	TW_SETTING(item, "The item to take out.").resource("TWItem");
-	TW_SETTING(item_variable, "A Resource variable holding the item instead, such as the one Pick Item chose.");
+	declare_item(kind, "The item to take out.");
 	TW_SETTING(how_many, "How many of it, 1 or more.").range("1,100,1,or_greater,hide_slider");
 	TW_SETTING(how_many_variable, "Read how many from this variable instead.");
 	TW_SETTING(removed_event, "Sent when every one of them came out. Empty sends nothing.");

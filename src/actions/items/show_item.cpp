@@ -13,12 +13,10 @@ using namespace godot;
 
 enum { PICTURE, NAME, LINE };
 
-class TWShowItemAction : public TWMachineAction {
+class TWShowItemAction : public ItemAction {
 	TW_KIND(TWShowItemAction, TWMachineAction,
 			"Show an item's picture, name and line, for a pedestal, a shop shelf, a popup or a collection page. With no item they are cleared. On Every Frame it keeps up with the item in a variable.")
 
-	Item item;
-	StringName item_variable;
 	NodePath picture_path;
 	NodePath name_path;
 	NodePath line_path;
@@ -113,8 +111,7 @@ static void show_item(Work<TWShowItemAction> &work) {
 TW_DESCRIBE(TWShowItemAction) {
 	kind.does<show_item>();
 
-	TW_SETTING(item, "The item to show.").resource("TWItem");
-	TW_SETTING(item_variable, "A Resource variable holding the item instead, such as the one Pick Item chose.");
+	declare_item(kind, "The item to show.");
 	TW_SETTING(picture_path, "The Sprite2D, Sprite3D or TextureRect that shows its picture. Empty shows no picture.");
 	TW_SETTING(name_path, "The label or button that shows its name. Empty shows no name.");
 	TW_SETTING(line_path, "The label or button that shows its line, which says what it does. Empty shows no line.");

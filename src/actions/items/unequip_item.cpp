@@ -4,15 +4,13 @@ using namespace godot;
 
 enum { NO_INVENTORY, NO_SLOT_NAMED, NO_SUCH_SLOT, NO_MACHINE };
 
-class TWUnequipItemAction : public TWMachineAction {
+class TWUnequipItemAction : public ItemAction {
 	TW_KIND(TWUnequipItemAction, TWMachineAction,
 			"Take something off. It goes back into the carried Inventory with its stat changes undone. When there is no room for it there, it stays on.")
 
 	NodePath worn_path;
 	NodePath to_path;
 	StringName slot;
-	Item item;
-	StringName item_variable;
 	NodePath on_path;
 	StringName taken_off_event;
 	StringName cannot_event;

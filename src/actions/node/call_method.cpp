@@ -98,6 +98,6 @@ TW_DESCRIBE(TWCallMethodAction) {
 	TW_SETTING(argument_2, "Second value handed to the method.").shown_when(hands_over<self_type, 2>);
 	TW_SETTING(store_result_in, "Store what the method returns in this variable. Empty ignores the result.");
 
-	TW_METHOD(
-			_warn_call, "m", "index", "which", "node", "least", "most", "count", DEFVAL(Variant()), DEFVAL(0), DEFVAL(0), DEFVAL(0));
+	TW_METHOD(_warn_call, "m", "index", "which", "node", "least", "most", "count", DEFVAL(Variant()), DEFVAL(0),
+			DEFVAL(0), DEFVAL(0));
 }

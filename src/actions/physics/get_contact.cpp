@@ -49,9 +49,7 @@ class TWGetContactAction : public TWMachineAction {
 		return vformat("Where %s: %s", touch, outcome);
 	}
 	bool wants_physics_default() const override { return true; }
-	TypedArray<StringName> optional_names_default() const override {
-		return Array::make(TW_NAME("only_group"), TW_NAME("hit_event"));
-	}
+	TypedArray<StringName> optional_names_default() const override { return Array::make("only_group", "hit_event"); }
 
 	bool goes_nowhere() const {
 		return is_empty(store_node_in) && is_empty(store_point_in) && is_empty(store_normal_in) &&

@@ -19,9 +19,7 @@ class TWGetScreenSizeAction : public TWMachineAction {
 		return store_in.is_empty() ? vformat("%s = the window size", store_window_size_in)
 								   : vformat("%s, %s = the window size", screen, store_window_size_in);
 	}
-	TypedArray<StringName> optional_names_default() const override {
-		return Array::make(StringName("store_window_size_in"));
-	}
+	TypedArray<StringName> optional_names_default() const override { return Array::make("store_window_size_in"); }
 
 	TW_WARNING(_warn_screen_size, TWMachineBase *m, int32_t index, int32_t which, const StringName &variable,
 			const Variant &now) {

@@ -26,9 +26,7 @@ class TWGetValueAction : public TWMachineAction {
 								   : vformat("%s, a change sends %s", stores, value_changed_event);
 	}
 	bool works_after_finishing_default() const override { return false; }
-	TypedArray<StringName> optional_names_default() const override {
-		return Array::make(StringName("value_changed_event"));
-	}
+	TypedArray<StringName> optional_names_default() const override { return Array::make("value_changed_event"); }
 
 	TW_WARNING(_warn_get_value, TWMachineBase *m, int32_t index, int32_t which, Node *node, const Variant &now) {
 		static constexpr Warning warnings[] = {

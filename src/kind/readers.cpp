@@ -70,7 +70,11 @@ Node *godot::worked_on_by(TWMachineBase *p_machine) {
 
 Node *godot::node_of(TWMachineBase *p_machine, const NodePath &path) {
 	ERR_FAIL_NULL_V(p_machine, nullptr);
-	return path.is_empty() ? worked_on_by(p_machine) : node_at(p_machine, path);
+	if (path.is_empty()) {
+		return worked_on_by(p_machine);
+	}
+	const TWMachine *machine = p_machine->as_machine_node();
+	return machine ? machine->node_at(path) : node_at(p_machine, path);
 }
 
 NodePath godot::path_to(TWMachineBase *machine, const Variant &held) {

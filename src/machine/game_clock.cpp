@@ -52,8 +52,17 @@ void GameClock::follow(SceneTree *p_tree) {
 		return;
 	}
 	tree_id = p_tree->get_instance_id();
-	p_tree->connect(TW_NAME("process_frame"), callable_mp_static(&GameClock::advance).bind(false));
-	p_tree->connect(TW_NAME("physics_frame"), callable_mp_static(&GameClock::advance).bind(true));
+	for (const bool physics : { false, true }) {
+		p_tree->connect(physics ? TW_NAME("physics_frame") : TW_NAME("process_frame"),
+				callable_mp_static(&GameClock::advance).bind(physics));
+		// The frame in which the first machine comes has begun.
+		read_delta(p_tree, physics);
+	}
+}
+
+void GameClock::read_delta(const SceneTree *p_tree, bool p_physics) {
+	const Window *root = p_tree->get_root();
+	deltas[p_physics] = p_physics ? root->get_physics_process_delta_time() : root->get_process_delta_time();
 }
 
 void GameClock::advance(bool p_physics) {
@@ -62,11 +71,10 @@ void GameClock::advance(bool p_physics) {
 	if (!tree) {
 		return;
 	}
-	const Window *root = tree->get_root();
-	const double delta = p_physics ? root->get_physics_process_delta_time() : root->get_process_delta_time();
+	read_delta(tree, p_physics);
 	Seconds &time = p_physics ? physics_time : process_time;
-	time.always += delta;
-	(tree->is_paused() ? time.while_paused : time.while_not_paused) += delta;
+	time.always += delta(p_physics);
+	(tree->is_paused() ? time.while_paused : time.while_not_paused) += delta(p_physics);
 	if (!p_physics) {
 		DebuggerLink::refresh();
 	}

@@ -38,12 +38,16 @@ public:
 	static const double *for_node(const Node *p_node, bool p_physics);
 	// Another number for every frame, process or physics, that the game has come to; 0 before the first.
 	static uint64_t frame() { return frames; }
+	// The seconds from the frame before to the one that the game has come to.
+	static double delta(bool p_physics) { return deltas[p_physics]; }
 	static void release();
 
 private:
 	static inline uint64_t frames = 0;
+	static inline double deltas[2] = {};
 
 	static void advance(bool p_physics);
+	static void read_delta(const SceneTree *p_tree, bool p_physics);
 };
 
 // Seconds that a machine has run. While it is updated every frame it counts its own frames, and while it sleeps

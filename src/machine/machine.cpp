@@ -325,9 +325,11 @@ void TWMachine::find_target() {
 	set_target(target_path.is_empty() ? get_parent() : get_node_or_null(target_path));
 }
 
-// Nothing is remembered: to know that a path still leads to a node, every step of it has to be taken anyway.
+// Most paths lead to the parent. Of others nothing is remembered: to know that a path still leads to a node, every step
+// of it has to be taken anyway.
 Node *TWMachine::node_at(const NodePath &p_path) const {
-	return godot::node_at(this, p_path);
+	const bool is_parent = parent_target && p_path == SceneRegistry::get().parent_path;
+	return is_parent ? parent_target : godot::node_at(this, p_path);
 }
 
 TWMachine *TWMachine::machine_of(Node *p_node) {

@@ -30,10 +30,10 @@ TWMachineBase::~TWMachineBase() {
 void TWMachineBase::_notification(int what) {
 	switch (what) {
 		case NOTIFICATION_PROCESS:
-			AtWork(*interpreter)->tick(PROCESS_FRAME, get_process_delta_time());
+			AtWork(*interpreter)->tick(PROCESS_FRAME, GameClock::delta(false));
 			break;
 		case NOTIFICATION_PHYSICS_PROCESS:
-			AtWork(*interpreter)->tick(PHYSICS_FRAME, get_physics_process_delta_time());
+			AtWork(*interpreter)->tick(PHYSICS_FRAME, GameClock::delta(true));
 			break;
 		case NOTIFICATION_READY:
 			// The engine has just switched on what a script of the node's own wants.

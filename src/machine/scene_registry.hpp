@@ -28,8 +28,9 @@ public:
 	// In the order in which they came.
 	HashMap<uint64_t, TWMachine *> machines;
 
-	// From a node to its machine.
+	// From a node to its machine, and back.
 	const NodePath usual_machine_path = "Machine";
+	const NodePath parent_path = "..";
 
 	HashSet<uint64_t> warmed_designs;
 	// Where the watcher of the player's devices stands under a tree's root, and the tree that has one.

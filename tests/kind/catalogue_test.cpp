@@ -4,11 +4,13 @@
 #include "compiled_helpers.hpp"
 #include "support/callables.hpp"
 #include "support/designs.hpp"
+#include "support/played_scene.hpp"
 #include "support/reports.hpp"
 #include "support/test.hpp"
 
 #include <godot_cpp/classes/class_db_singleton.hpp>
 #include <godot_cpp/classes/file_access.hpp>
+#include <godot_cpp/classes/reg_ex.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
@@ -18,6 +20,7 @@
 #include <vector>
 
 using namespace godot;
+namespace fs = std::filesystem;
 
 namespace {
 
@@ -166,6 +169,29 @@ String setting_line(const Ref<Resource> &p_kind, const String &p_setting) {
 	return String(ask("doc_of", p_kind->get_class(), p_setting)).is_empty() ? line + "(no help)" : line;
 }
 
+// Names what only one of them has, else the first that stands elsewhere. The order is that of the editor's lists.
+void expect_listed(const char *p_list, const PackedStringArray &p_there, const PackedStringArray &p_wanted) {
+	PackedStringArray differences;
+	for (const String &line : p_wanted) {
+		if (!p_there.has(line)) {
+			differences.push_back("gone: " + line);
+		}
+	}
+	for (const String &line : p_there) {
+		if (!p_wanted.has(line)) {
+			differences.push_back("not listed: " + line);
+		}
+	}
+	for (int64_t i = 0; differences.is_empty() && i < p_there.size(); i++) {
+		if (p_there[i] != p_wanted[i]) {
+			differences.push_back(vformat("listed before its turn: %s. Here stands: %s", p_wanted[i], p_there[i]));
+		}
+	}
+	for (const String &difference : differences) {
+		test::fail(p_list, 0, difference);
+	}
+}
+
 } // namespace
 
 TEST("The core classes have the members that designs, scripts and the editor name") {
@@ -183,18 +209,7 @@ TEST("The core classes have the members that designs, scripts and the editor nam
 			}
 		}
 	}
-	for (const String &line : wanted) {
-		if (!there.has(line)) {
-			test::fail("tests/kind/catalogue.txt", 0, "gone: " + line);
-		}
-	}
-	for (const String &line : there) {
-		if (!wanted.has(line)) {
-			test::fail("tests/kind/catalogue.txt", 0, "new: " + line);
-		}
-	}
-	// The order, which the editor's lists show.
-	CHECK(there == wanted);
+	expect_listed("tests/kind/catalogue.txt", there, wanted);
 	CHECK(wanted.size() > 300);
 }
 
@@ -222,17 +237,16 @@ TEST("Classes are made known as what they are, and kinds in their order") {
 	for (const KnownKind &kind : known_kinds()) {
 		wanted.push_back(kind.name);
 	}
-	CHECK_EQ(kinds, wanted);
-	CHECK_EQ(kinds.size(), 294);
+	expect_listed("tests/kind/kinds.txt", kinds, wanted);
 	// The core classes and the inner ones.
 	CHECK_EQ(all - kinds.size(), 14 + inner.size());
 }
 
 TEST("Each kind has the settings that designs name, with their help, their side and their values in 2D") {
 	const_cast<Session::Options &>(Session::get_options()).editor_hint = true;
-	int with_any_type = 0;
+	int64_t with_value_in_2d = 0;
 	for (const KnownKind &kind : known_kinds()) {
-		with_any_type += kind.settings.contains(":any");
+		with_value_in_2d += kind.settings.count("=");
 		CHECK_EQ(kind.name + (String(ask("doc_of", kind.name, "")).is_empty() ? " has no help" : ""), kind.name);
 		const Array properties = ClassDBSingleton::get_singleton()->class_get_property_list(kind.name, true);
 		PackedStringArray settings;
@@ -245,8 +259,7 @@ TEST("Each kind has the settings that designs name, with their help, their side 
 		}
 		CHECK_EQ(kind.name + ": " + String(" ").join(settings), kind.name + ": " + kind.settings);
 	}
-	CHECK_EQ(with_any_type, 49);
-	CHECK_EQ(Dictionary(ask("starts_in_2d")).size(), 91);
+	CHECK_EQ(Dictionary(ask("starts_in_2d")).size(), with_value_in_2d);
 }
 
 TEST("Each kind is found by its front script and by its key") {
@@ -369,4 +382,29 @@ TEST("Each compiled helper is found by its name") {
 		ClassDBSingleton::get_singleton()->class_call_static("TWMachineBase", "native_helper", name, Array());
 		CHECK_EQ(name + (reports.take().contains("no compiled helper") ? " is missing" : ""), name);
 	}
+}
+
+// A script that extends a kind may word its warnings anew, and calls ours for the rest.
+TEST("Each method in which a kind is given its machine is bound, as by TW_WARNING") {
+	const Ref<RegEx> declared = RegEx::create_from_string(R"(\b(_\w+)\(TWMachineBase \*m\b)");
+	const Ref<RegEx> bound = RegEx::create_from_string(R"((?:TW_WARNING\(|TW_METHOD\(|method<&self_type::)\s*(\w+))");
+	int found = 0;
+	for (const fs::directory_entry &entry : fs::recursive_directory_iterator(TARNWICK_SOURCE "/src")) {
+		if (entry.path().extension() != ".cpp") {
+			continue;
+		}
+		const fs::path header = fs::path(entry.path()).replace_extension(".hpp");
+		const std::string text = test::text_of(entry.path()) + test::text_of(header);
+		PackedStringArray names;
+		for (const Ref<RegExMatch> match : bound->search_all(String::utf8(text.c_str()))) {
+			names.push_back(match->get_string(1));
+		}
+		for (const Ref<RegExMatch> match : declared->search_all(String::utf8(text.c_str()))) {
+			found++;
+			if (!names.has(match->get_string(1))) {
+				test::fail(entry.path().c_str(), 0, "bind " + match->get_string(1) + " by TW_WARNING or TW_METHOD");
+			}
+		}
+	}
+	CHECK(found > 0);
 }

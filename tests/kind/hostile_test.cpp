@@ -467,6 +467,11 @@ private:
 	}
 };
 
+PackedStringArray texts_asked_for() {
+	const char *asked = getenv("TARNWICK_KINDS");
+	return String(asked ? asked : "").split(",", false);
+}
+
 bool is_asked_for(const String &p_kind) {
 	// Where the system has no fence, only our choice of texts would stand between these and somebody's files.
 	for (const char *touches_files : { "File", "Folder", "Bin", "Program", "file", "folder", "save_" }) {
@@ -474,13 +479,13 @@ bool is_asked_for(const String &p_kind) {
 			return false;
 		}
 	}
-	const char *asked = getenv("TARNWICK_KINDS");
-	for (const String &part : String(asked ? asked : "").split(",", false)) {
-		if (p_kind.contains(part)) {
+	const PackedStringArray texts = texts_asked_for();
+	for (const String &text : texts) {
+		if (p_kind.contains(text)) {
 			return true;
 		}
 	}
-	return !asked;
+	return texts.is_empty();
 }
 
 PackedStringArray all_kinds() {
@@ -553,6 +558,15 @@ TEST("No script makes a kind's own methods crash or hang") {
 
 TEST("No script makes a compiled helper crash or hang") {
 	try_each(test::compiled_helpers(), &Ordeal::call_it_as_a_helper, 12);
+}
+
+TEST("Each text in TARNWICK_KINDS finds a kind or a helper") {
+	const String names = String(" ").join(all_kinds()) + " " + String(" ").join(test::compiled_helpers());
+	for (const String &text : texts_asked_for()) {
+		if (!names.contains(text)) {
+			test::fail("TARNWICK_KINDS", 0, vformat("no kind has \"%s\" in its name", text));
+		}
+	}
 }
 
 TEST("A test can change no file outside its own folder") {

@@ -152,6 +152,14 @@ pid_t start(const Job &p_job) {
 	exit(p_job.child());
 }
 
+// On a terminal only, and until the next one takes its place.
+void show_below_all(const std::string &p_line) {
+	if (isatty(STDOUT_FILENO)) {
+		printf("\r\033[K%s", p_line.c_str());
+		fflush(stdout);
+	}
+}
+
 int run(std::vector<Job> &p_jobs) {
 	const size_t at_once = std::max(1u, std::thread::hardware_concurrency());
 	std::map<pid_t, Job *> running;
@@ -162,8 +170,10 @@ int run(std::vector<Job> &p_jobs) {
 			running[start(p_jobs[next])] = &p_jobs[next];
 			next++;
 		}
+		show_below_all(std::to_string(next - running.size()) + " of " + std::to_string(p_jobs.size()) + " tests");
 		int status = 0;
 		const pid_t ended = wait(&status);
+		show_below_all("");
 		const auto found = running.find(ended);
 		if (found == running.end()) {
 			continue;

@@ -294,16 +294,16 @@ static Object *formula_helpers() {
 	return helpers ? helpers : object_in(made.get() = addon::calculate_helpers.call(TW_NAME("new")));
 }
 
-bool Formula::Reading::run(Array values, double delta, Variant &r_answer) const {
+bool Formula::Reading::run(Array &r_values, double delta, Variant &r_answer) const {
 	if (takes_delta) {
-		values.push_back(delta);
+		r_values.push_back(delta);
 	}
 	MethodCalls calls;
 	if (calls_methods) {
-		values.push_back(late_call(Engine::get_singleton(), "Expression: call",
+		r_values.push_back(late_call(Engine::get_singleton(), "Expression: call",
 				[&calls](Engine *, const LateArguments &call) { return calls.make(call); }));
 	}
-	r_answer = expression->execute(values, formula_helpers(), false);
+	r_answer = expression->execute(r_values, formula_helpers(), false);
 	if (calls.error.is_empty() && !expression->has_execute_failed()) {
 		return true;
 	}

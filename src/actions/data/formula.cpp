@@ -289,9 +289,12 @@ static Ref<Expression> parsed(const String &plain, const PackedStringArray &inpu
 
 // The one object whose methods and properties a formula may name.
 static Object *formula_helpers() {
-	static Lasting<Variant> made;
-	Object *helpers = object_in(made.get());
-	return helpers ? helpers : object_in(made.get() = addon::calculate_helpers.call(TW_NAME("new")));
+	static Lasting<Ref<RefCounted>> made;
+	Ref<RefCounted> &helpers = made.get();
+	if (helpers.is_null()) {
+		helpers = addon::calculate_helpers.call(TW_NAME("new"));
+	}
+	return helpers.ptr();
 }
 
 bool Formula::Reading::run(Array &r_values, double delta, Variant &r_answer) const {

@@ -114,12 +114,11 @@ PackedStringArray TWSwitchAction::case_problems() const {
 }
 
 static void decide(Work<TWSwitchAction> &work) {
-	const StringName variable = work->variable_name;
-	if (variable.is_empty()) {
+	if (is_empty(work->variable_name)) {
 		TW_WARN(work, _warn_switch, NO_VARIABLE, Variant(), -1);
 		return;
 	}
-	const Variant held = work.variable(variable);
+	const Variant held = work.variable(work->variable_name);
 	const int64_t matched = work->matching(held);
 	const StringName event = work->event_of(matched);
 	if (matched >= work->events.size()) {

@@ -51,7 +51,7 @@ bool godot::takes_count(const Dictionary &record, int64_t count, Takes &r_takes)
 
 // A text takes any number.
 bool godot::make_fit(Variant &r_value, const Dictionary &wanted) {
-	const Variant::Type type = Variant::Type(int64_t(wanted["type"]));
+	const Variant::Type type = Variant::Type(int64_t(wanted[TW_NAME("type")]));
 	if (type == Variant::OBJECT) {
 		const StringName class_name = wanted["class_name"];
 		const Object *object = object_in(r_value);

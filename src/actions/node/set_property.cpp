@@ -3,6 +3,7 @@
 #include "design/twins.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/motion/placing.hpp"
+#include "toolbox/nodes/claims.hpp"
 #include "toolbox/nodes/properties.hpp"
 #include "toolbox/nodes/property_tween.hpp"
 #include "toolbox/physics/changes.hpp"
@@ -144,7 +145,9 @@ static bool is_there_already(Node *node, const TWSetPropertyAction::Memory &know
 		return false;
 	}
 	const Placing placing(node);
-	const Variant held = lasting_value(node, known.name->path);
+	const NudgesOff bare(node);
+	const PropertyName &name = *known.name;
+	const Variant held = name.is_whole ? value_underneath(node, name.whole) : value_underneath(node, name.path);
 	return known.is_place ? held == value : same_value(held, value);
 }
 

@@ -1,8 +1,7 @@
-#include "values.hpp"
+#include "lists.hpp"
 
 #include <godot_cpp/core/math.hpp>
 #include <godot_cpp/core/object.hpp>
-#include <godot_cpp/variant/array.hpp>
 
 #include <cmath>
 #include <limits>
@@ -51,16 +50,6 @@ static bool same_number(const Variant &a, const Variant &b) {
 	return x == y || (!whole && std::abs(x - y) <= 0.000001);
 }
 
-// Two that nobody has written since one was copied from the other needn't be compared item by item.
-static bool share_items(const Variant &a, const Variant &b) {
-	if (a.get_type() != Variant::ARRAY) {
-		return false;
-	}
-	const Array one = a;
-	const Array other = b;
-	return one.size() == other.size() && one.begin() == other.begin();
-}
-
 bool godot::same_value(const Variant &a, const Variant &b) {
 	if (is_number(a) && is_number(b)) {
 		return same_number(a, b);
@@ -74,7 +63,7 @@ bool godot::same_value(const Variant &a, const Variant &b) {
 	if (is_vector(a) && is_vector(b) && is_vector2(a) == is_vector2(b)) {
 		return is_vector2(a) ? Vector2(a) == Vector2(b) : Vector3(a) == Vector3(b);
 	}
-	return a.get_type() == b.get_type() && (share_items(a, b) || a == b);
+	return a.get_type() == b.get_type() && ((a.get_type() == Variant::ARRAY && share_items(a, b)) || a == b);
 }
 
 int64_t godot::to_whole(double number) {

@@ -1,4 +1,4 @@
-#include "base/lazy_copy.hpp"
+#include "base/lists.hpp"
 #include "kind/kind.hpp"
 
 namespace godot {

@@ -1,4 +1,4 @@
-#include "base/lazy_copy.hpp"
+#include "base/lists.hpp"
 #include "base/node_paths.hpp"
 #include "design/twins.hpp"
 #include "kind/kind.hpp"

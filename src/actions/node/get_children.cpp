@@ -53,6 +53,9 @@ class TWGetChildrenAction : public TWMachineAction {
 using GetChildren = TWGetChildrenAction;
 
 static void keep(Work<GetChildren> &work, const StringName &variable, const Variant &value) {
+	if (is_empty(variable)) {
+		return;
+	}
 	if (holds_nothing(value)) {
 		work.store(variable, Variant());
 	} else if (!work.store_fitted(variable, value)) {

@@ -1,3 +1,4 @@
+#include "base/lists.hpp"
 #include "kind/kind.hpp"
 
 using namespace godot;
@@ -17,6 +18,9 @@ class TWGroupSwitchAction : public TWMachineAction {
 	struct Memory {
 		std::optional<StringName> last;
 	};
+
+	// -1 for none.
+	int64_t first_group_of(const Node *node) const;
 
 	String summary_default() const override {
 		PackedStringArray cases;
@@ -60,18 +64,19 @@ class TWGroupSwitchAction : public TWMachineAction {
 			report_warning(warnings, which, m, index, { { "node", node }, { "group", groups[place] } });
 		}
 	}
+
+private:
+	mutable ReadList<StringName> read_groups;
 };
 
 using GroupSwitch = TWGroupSwitchAction;
 
-// -1 for none.
-static int64_t first_group_of(const Node *node, const Array &groups) {
-	static Cache<StringName, StringName> without_blanks;
-	for (int64_t i = 0, count = groups.size(); i < count; i++) {
-		const StringName group =
-				without_blanks.get(groups[i], [](const String &typed) { return StringName(typed.strip_edges()); });
-		if (!is_empty(group) && node->is_in_group(group)) {
-			return i;
+int64_t GroupSwitch::first_group_of(const Node *node) const {
+	const std::vector<StringName> &named =
+			read_groups.of(groups, [](const String &typed) { return StringName(typed.strip_edges()); });
+	for (size_t i = 0; i < named.size(); i++) {
+		if (!is_empty(named[i]) && node->is_in_group(named[i])) {
+			return int64_t(i);
 		}
 	}
 	return -1;
@@ -85,7 +90,7 @@ static StringName choose(Work<GroupSwitch> &work) {
 	if (!node) {
 		TW_WARN(work, _warn_switch, NO_NODE, nullptr, -1);
 	}
-	const int64_t matched = node ? first_group_of(node, work->groups) : -1;
+	const int64_t matched = node ? work->first_group_of(node) : -1;
 	if (matched >= work->events.size()) {
 		TW_WARN(work, _warn_switch, NO_EVENT, node, matched);
 		return StringName();

@@ -57,8 +57,9 @@ double godot::gravity_or_default(const Object *body, double gravity) {
 }
 
 double godot::gravity_for(const Object *body, double gravity) {
+	const StringName &scale = TW_NAME("tarnwick_gravity_scale");
 	const double pull = gravity_or_default(body, gravity);
-	return body ? pull * double(body->get_meta(TW_NAME("tarnwick_gravity_scale"), 1.0)) : pull;
+	return body && body->has_meta(scale) ? pull * double(body->get_meta(scale)) : pull;
 }
 
 bool godot::can_fall(TWMachineBase *machine, Object *action, const Node *body) {

@@ -15,31 +15,30 @@ static Transform2D parent_canvas_transform(const Node &node) {
 	return parent ? parent->get_global_transform() : Transform2D();
 }
 
-static double heading_under(const Transform2D &parent, const Node2D &node) {
-	const Transform2D own = node.get_transform();
-	const double angle = parent.basis_xform(own[0]).angle();
-	return wrapped(own.determinant() < 0 ? angle - Math::PI : angle);
+// A mirrored node looks along the other end of its x axis.
+static Vector2 way_ahead(const Transform2D &own) {
+	return own.determinant() < 0 ? -own[0] : own[0];
 }
 
-static double rotation_under(const Transform2D &parent, const Node2D &node, double heading) {
-	const double now = node.get_rotation();
+static double heading_under(const Transform2D &parent, const Transform2D &own) {
+	return wrapped(parent.basis_xform(way_ahead(own)).angle());
+}
+
+static double rotation_under(const Transform2D &parent, const Transform2D &own, double rotation, double heading) {
 	if (parent.determinant() == 0) {
 		// Scaled to nothing, it has no heading to change.
-		return now;
+		return rotation;
 	}
-	double wanted = parent.affine_inverse().basis_xform(Vector2::from_angle(real_t(heading))).angle();
-	if ((node.get_transform().determinant() < 0) != (node.get_scale().x < 0)) {
-		wanted += Math::PI;
-	}
-	return now + wrapped(wanted - now);
+	const Vector2 wanted = parent.affine_inverse().basis_xform(Vector2::from_angle(real_t(heading)));
+	return rotation + wrapped(double(wanted.angle()) - way_ahead(own).angle());
 }
 
 double godot::heading_2d(const Node2D &node) {
-	return heading_under(parent_canvas_transform(node), node);
+	return heading_under(parent_canvas_transform(node), node.get_transform());
 }
 
 double godot::rotation_for_heading_2d(const Node2D &node, double heading) {
-	return rotation_under(parent_canvas_transform(node), node, heading);
+	return rotation_under(parent_canvas_transform(node), node.get_transform(), node.get_rotation(), heading);
 }
 
 void godot::turn_toward(Node2D *node, const Vector2 &direction, double weight) {
@@ -50,7 +49,11 @@ void godot::turn_toward(Node2D *node, const Vector2 &direction, double weight) {
 		}
 	} else if (direction.length_squared() > 0) {
 		const Transform2D parent = parent_canvas_transform(*node);
-		const double heading = Math::lerp_angle(heading_under(parent, *node), double(direction.angle()), weight);
-		node->set_rotation(real_t(rotation_under(parent, *node, heading)));
+		const Transform2D own = node->get_transform();
+		const double now = heading_under(parent, own);
+		const double heading = Math::lerp_angle(now, double(direction.angle()), weight);
+		if (!Math::is_equal_approx(now, heading)) {
+			node->set_rotation(real_t(rotation_under(parent, own, node->get_rotation(), heading)));
+		}
 	}
 }

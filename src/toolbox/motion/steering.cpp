@@ -146,7 +146,7 @@ void Walker::walk_toward(const Variant &p_point, double p_speed, double p_distan
 	const real_t speed = real_t(p_speed > fastest ? fastest : p_speed);
 	with_body([&](auto &node) {
 		using N = std::decay_t<decltype(node)>;
-		const Placing placing(&node);
+		const Placing placing(character ? nullptr : &node);
 		const VectorOf<N> here = node.get_global_position();
 		const VectorOf<N> direction = unit_along(walked(as_vector_of(node, p_point) - here, goes_sideways()));
 		if (character) {
@@ -181,7 +181,7 @@ void Walker::move() const {
 void Walker::face(const Variant &p_direction) const {
 	if (turns) {
 		with_body([&](auto &node) {
-			const Placing placing(&node);
+			const Placing placing(character ? nullptr : &node);
 			turn_toward(&node, as_vector_of(node, p_direction), turn_weight);
 		});
 	}

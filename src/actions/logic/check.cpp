@@ -101,6 +101,9 @@ static bool ask(Work<TWCheckAction> &work) {
 		return true;
 	}
 	const bool is_new = is_news(work.own().last_answer, answer);
+	if (is_new) {
+		work.own().frames_awake = 0;
+	}
 	if (is_new || !work.every_frame() || !work->only_when_it_changes) {
 		work.send(answer ? work->true_event : work->false_event);
 	}
@@ -170,7 +173,7 @@ static void rest(Work<TWCheckAction> &work) {
 	}
 	if (distance) {
 		rest_in_lane(work, *distance, *last);
-	} else if (!*last) {
+	} else if (!*last && work.own().frames_awake++ % 16 == 0) {
 		const Array wakers = condition_of(work)->rest_signals(work.machine->as_machine_node(), work.index);
 		if (!wakers.is_empty()) {
 			work.machine->rest_until(work.index, with_departures(wakers));

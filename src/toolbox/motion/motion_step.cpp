@@ -42,12 +42,11 @@ public:
 	// A table that has grown large loses what is stale: nothing is ever taken out otherwise.
 	template <typename F>
 	void take(int64_t body, const Variant &value, int64_t frame, F is_stale) {
-		constexpr int64_t many = 4096;
 		Dictionary &notes = table.get();
-		const int64_t known = notes.size();
 		notes[body] = value;
 		// Of thousands that come in the same frame, one looks through the rest.
-		if (notes.size() <= MAX(known, many) || swept_in == frame) {
+		const int64_t size = notes.size();
+		if (size <= many || swept_in == frame) {
 			return;
 		}
 		swept_in = frame;
@@ -57,10 +56,12 @@ public:
 				notes.erase(ids[i]);
 			}
 		}
+		many = MAX(notes.size(), 4096);
 	}
 
 private:
 	ScriptTable table;
+	int64_t many = 4096;
 	int64_t swept_in = -1;
 };
 

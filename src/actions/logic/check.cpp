@@ -158,8 +158,8 @@ static Array with_departures(const Array &wakers) {
 
 // A question that needn't be asked every frame to notice when its answer changes is left alone until then.
 static void rest(Work<TWCheckAction> &work) {
-	if (!work.still_here() || work->condition.is_null() || work->condition->get_wait_for_actions() ||
-			!work->only_when_it_changes) {
+	if (!work.still_here() || work.own().frames_awake++ % 16 != 0 || work->condition.is_null() ||
+			work->condition->get_wait_for_actions() || !work->only_when_it_changes) {
 		return;
 	}
 	const bool can_rest = work->condition->get_can_rest();
@@ -173,7 +173,7 @@ static void rest(Work<TWCheckAction> &work) {
 	}
 	if (distance) {
 		rest_in_lane(work, *distance, *last);
-	} else if (!*last && work.own().frames_awake++ % 16 == 0) {
+	} else if (!*last) {
 		const Array wakers = condition_of(work)->rest_signals(work.machine->as_machine_node(), work.index);
 		if (!wakers.is_empty()) {
 			work.machine->rest_until(work.index, with_departures(wakers));

@@ -87,7 +87,7 @@ Array TWTouchingCondition::rest_signals_default(TWMachine *m, int32_t slot) {
 	}
 	Node *node = node_of(m, node_path);
 	with_2d_or_3d<Area2D, Area3D>(node, [&](auto &area) {
-		if (!area.is_monitoring() || (!only_group.is_empty() && may_yet_notice(node, only_group)) ||
+		if (!area.is_monitoring() || (!is_empty(only_group) && may_yet_notice(node, only_group)) ||
 				area.has_overlapping_bodies() || (include_areas && area.has_overlapping_areas())) {
 			return;
 		}
@@ -102,7 +102,7 @@ Array TWTouchingCondition::rest_signals_default(TWMachine *m, int32_t slot) {
 
 static Node *if_it_counts(Object *touching, const StringName &group) {
 	Node *node = Object::cast_to<Node>(touching);
-	return node && (group.is_empty() || node->is_in_group(group)) ? node : nullptr;
+	return node && (is_empty(group) || node->is_in_group(group)) ? node : nullptr;
 }
 
 static Node *first_that_counts(const Array &touching, const StringName &group) {
@@ -259,7 +259,7 @@ static bool holds(Question<TWTouchingCondition> &question) {
 			return TW_REFUSE(question, _warn_touching, NO_CHARACTER, node);
 		}
 		answer = *told;
-		if (answer && !question->store_touching_in.is_empty()) {
+		if (answer && !is_empty(question->store_touching_in)) {
 			touched = first_slid_against(node, question->only_group);
 		}
 	}

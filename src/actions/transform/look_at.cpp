@@ -103,7 +103,7 @@ static Vector3 way_to_face(Work<TWLookAtAction> &work, const Node *node, bool fl
 		const Vector3 way = !flat && is_vector2(work->direction) ? Vector3(typed.x, 0, typed.y) : in_its_world(typed);
 		return way.length() < shortest ? Vector3() : way;
 	}
-	const Vector3 here = as_vector3(position_of(node));
+	const Vector3 here = Place::of(node).at;
 	const Variant place = work->face == TWLookAtAction::A_PLACE ? work->place
 			: work->face == TWLookAtAction::THE_MOUSE			? place_of_pointer(node)
 																: place_of_target(work);
@@ -121,11 +121,17 @@ struct Turn {
 
 static Turn turn_2d(Node *node, const Vector2 &way, double most) {
 	Node2D *flat = Object::cast_to<Node2D>(node);
-	const double heading = flat ? heading_2d(*flat) : double(node->get(TW_NAME("rotation")));
+	Control *control = flat ? nullptr : Object::cast_to<Control>(node);
+	const double heading = flat ? heading_2d(*flat) : control->get_rotation();
 	const Turn turn(heading, way.angle(), most);
-	if (!Math::is_zero_approx(turn.whole)) {
-		const double turned = heading + turn.step;
-		node->set(TW_NAME("rotation"), flat ? rotation_for_heading_2d(*flat, turned) : turned);
+	const double turned = heading + turn.step;
+	if (Math::is_zero_approx(turn.whole)) {
+		return turn;
+	}
+	if (flat) {
+		flat->set_rotation(real_t(rotation_for_heading_2d(*flat, turned)));
+	} else {
+		control->set_rotation(real_t(turned));
 	}
 	return turn;
 }

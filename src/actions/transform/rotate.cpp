@@ -25,6 +25,7 @@ public:
 	// has written where it is. Adding to those would turn it back. So these count for as long as nobody else turns it.
 	struct Memory {
 		std::optional<Vector3> angles;
+		Basis left_as;
 	};
 
 	String summary_default() const override {
@@ -54,10 +55,6 @@ static Variant rate_for(const TWRotateAction &action, const Node *node) {
 	return flat ? Variant(action.degrees_per_second) : Variant(rate);
 }
 
-static bool is_same_turn(const Vector3 &one, const Vector3 &other, EulerOrder order) {
-	return one == other || Basis::from_euler(one, order).is_equal_approx(Basis::from_euler(other, order));
-}
-
 static void turn_for(Node *node, const Variant &rate, double seconds, TWRotateAction::Memory &last) {
 	const Placing placing(node);
 	const auto turn_on = [&](auto &flat) {
@@ -70,12 +67,12 @@ static void turn_for(Node *node, const Variant &rate, double seconds, TWRotateAc
 		return turn_on(*control);
 	}
 	Node3D *solid = Object::cast_to<Node3D>(node);
-	const Vector3 told = solid->get_rotation();
-	if (!last.angles || !is_same_turn(told, *last.angles, solid->get_rotation_order())) {
-		last.angles = told;
+	if (!last.angles || !solid->get_basis().is_equal_approx(last.left_as)) {
+		last.angles = solid->get_rotation();
 	}
 	*last.angles += Vector3(rate) * real_t(Math::deg_to_rad(seconds));
 	solid->set_rotation(*last.angles);
+	last.left_as = solid->get_basis();
 }
 
 // For a tween that counts through one second again and again. Each step adds its own part only: a tween of the property

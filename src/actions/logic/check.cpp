@@ -191,6 +191,7 @@ static void go_on(Work<TWCheckAction> &work, double) {
 }
 
 static void start(Work<TWCheckAction> &work) {
+	work.own().frames_awake = 0;
 	go_on(work, 0);
 }
 

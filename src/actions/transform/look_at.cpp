@@ -138,14 +138,17 @@ static Turn turn_2d(Node *node, const Vector2 &way, double most) {
 
 // It looks along its own -Z, and tilts at once.
 static Turn turn_3d(Node3D *node, const Vector3 &way, double most, bool tilt) {
-	Vector3 rotation = node->get_global_rotation();
+	const Vector3 now = node->get_global_rotation();
+	Vector3 rotation = now;
 	const Turn turn(rotation.y, std::atan2(-way.x, -way.z), most);
 	rotation.y += real_t(turn.step);
 	if (tilt) {
 		const real_t level = Vector2(way.x, way.z).length();
 		rotation.x = level > real_t(0.0001) ? std::atan2(way.y, level) : 0;
 	}
-	node->set_global_rotation(rotation);
+	if (!rotation.is_equal_approx(now)) {
+		node->set_global_rotation(rotation);
+	}
 	return turn;
 }
 

@@ -106,6 +106,7 @@ Walk Walker::steer_to(const Variant &p_place, double p_speed, double p_stop_with
 		return stand(Walk::IS_THERE);
 	}
 	Variant next = p_place;
+	double left = distance;
 	Node *agent = nav_agent_of(body());
 	if (agent) {
 		const HeldNode held(body());
@@ -118,6 +119,7 @@ Walk Walker::steer_to(const Variant &p_place, double p_speed, double p_stop_with
 		}
 		if (way.next.get_type() != Variant::NIL) {
 			next = clear_of_edges(agent, way.next, p_speed);
+			left = MIN(distance, distance_to(next));
 		} else if (way.has_ended) {
 			return stand(Walk::ENDS_SHORT);
 		} else {
@@ -127,7 +129,7 @@ Walk Walker::steer_to(const Variant &p_place, double p_speed, double p_stop_with
 	if (!agent && p_at_edge == AtEdge::STOPS && falls && is_at_ledge(body(), p_place)) {
 		return stand(Walk::ENDS_SHORT);
 	}
-	walk_toward(next, p_speed, MIN(distance, distance_to(next)));
+	walk_toward(next, p_speed, left);
 	if (!character) {
 		note_moved_by_position(body());
 	}

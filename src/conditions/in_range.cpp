@@ -22,8 +22,8 @@ class TWInRangeCondition : public TWMachineCondition {
 
 static bool is_in_range(Question<TWInRangeCondition> &question) {
 	const Node *body = question.node(question->body_path);
-	const Node *target = question->target_variable.is_empty() ? noticed_by(perception_of(body))
-															  : question.node_in(question->target_variable);
+	const Node *target = is_empty(question->target_variable) ? noticed_by(perception_of(body))
+															 : question.node_in(question->target_variable);
 	// One that was taken out of the scene, to be used again later, is nowhere.
 	if (!body || !target || !body->is_inside_tree() || !target->is_inside_tree()) {
 		return false;

@@ -81,8 +81,8 @@ Array TWTouchingCondition::rest_signals_default(TWMachine *m, int32_t slot) {
 	}
 	Node *node = node_of(m, node_path);
 	with_2d_or_3d<Area2D, Area3D>(node, [&](auto &area) {
-		if (!area.is_monitoring() || may_yet_notice(node, only_group) || area.has_overlapping_bodies() ||
-				(include_areas && area.has_overlapping_areas())) {
+		if (!area.is_monitoring() || (!is_empty(only_group) && may_yet_notice(node, only_group)) ||
+				area.has_overlapping_bodies() || (include_areas && area.has_overlapping_areas())) {
 			return;
 		}
 		// With the number of arguments, for callers who connect a function of their own.
@@ -96,7 +96,7 @@ Array TWTouchingCondition::rest_signals_default(TWMachine *m, int32_t slot) {
 
 static Node *if_it_counts(Object *touching, const StringName &group) {
 	Node *node = Object::cast_to<Node>(touching);
-	return node && (group.is_empty() || node->is_in_group(group)) ? node : nullptr;
+	return node && (is_empty(group) || node->is_in_group(group)) ? node : nullptr;
 }
 
 static Node *first_that_counts(const Array &touching, const StringName &group) {
@@ -111,40 +111,45 @@ template <typename Body>
 using CollisionOf = std::conditional_t<is_flat<Body>, KinematicCollision2D, KinematicCollision3D>;
 
 // With one of the engine's physics servers a character that stands on a floor has slid against nothing.
-static Node *floor_under(Node *character, const StringName &group) {
+template <typename Body>
+static Node *floor_under(Body &body, const StringName &group) {
 	constexpr real_t least = 0.1;
-	Node *found = nullptr;
-	with_character(character, [&](auto &body) {
-		if (!body.is_on_floor() || !body.is_inside_tree() || !can_ask_physics()) {
-			return;
-		}
-		Ref<CollisionOf<std::decay_t<decltype(body)>>> below;
-		below.instantiate();
-		const auto down = -body.get_up_direction() * MAX(real_t(body.get_floor_snap_length()), least);
-		if (body.test_move(body.get_global_transform(), down, below)) {
-			found = if_it_counts(below->get_collider(), group);
-		}
-	});
-	return found;
+	if (!body.is_on_floor() || !body.is_inside_tree() || !can_ask_physics()) {
+		return nullptr;
+	}
+	Ref<CollisionOf<Body>> below;
+	below.instantiate();
+	const auto down = -body.get_up_direction() * MAX(real_t(body.get_floor_snap_length()), least);
+	return body.test_move(body.get_global_transform(), down, below) ? if_it_counts(below->get_collider(), group)
+																	: nullptr;
 }
 
-// What a character came up against in its last move. It is asked by name, so that a script's own kind of character can
-// answer too.
+// What a character came up against in its last move. A script may have a kind of character of its own.
 static Node *first_slid_against(Node *character, const StringName &group) {
-	const StringName &how_many = TW_NAME("get_slide_collision_count");
-	const int64_t count = character->has_method(how_many) ? int64_t(character->call(how_many)) : 0;
 	Node *found = nullptr;
+	const auto look = [&](auto &body) {
+		const int32_t count = body.get_slide_collision_count();
+		for (int32_t i = 0; i < count && !found; i++) {
+			found = if_it_counts(body.get_slide_collision(i)->get_collider(), group);
+		}
+		found = count > 0 ? found : floor_under(body, group);
+	};
+	const StringName &how_many = TW_NAME("get_slide_collision_count");
+	if (with_character(character, look) || !character->has_method(how_many)) {
+		return found;
+	}
+	const int64_t count = character->call(how_many);
 	for (int64_t i = 0; i < count && !found; i++) {
 		const Variant held = character->call(TW_NAME("get_slide_collision"), i);
 		Object *collision = object_in(held);
 		found = collision ? if_it_counts(object_in(collision->call(TW_NAME("get_collider"))), group) : nullptr;
 	}
-	return count > 0 ? found : floor_under(character, group);
+	return found;
 }
 
 template <typename Area>
 static Node *first_inside(Area &area, const StringName &group, bool include_areas) {
-	if (!area.is_monitoring() || is_known_empty(area)) {
+	if (!area.is_monitoring() || is_known_empty(area, include_areas)) {
 		return nullptr;
 	}
 	Node *body = first_that_counts(bodies_in(area), group);
@@ -201,15 +206,19 @@ static Vector3 way_ahead(const CharacterBody3D &body) {
 	return ahead.length() >= next_to_nothing ? ahead : -body.get_global_transform().basis.get_column(2);
 }
 
-static const StringName &method_for(TWTouchingCondition::Test test) {
-	switch (test) {
-		case TWTouchingCondition::ON_FLOOR:
-			return TW_NAME("is_on_floor");
-		case TWTouchingCondition::ON_WALL:
-			return TW_NAME("is_on_wall");
-		default:
-			return TW_NAME("is_on_ceiling");
+// Nothing for a node that can't tell.
+static std::optional<bool> is_against(Node *node, TWTouchingCondition::Test test) {
+	std::optional<bool> answer;
+	const bool floor = test == TWTouchingCondition::ON_FLOOR;
+	const bool wall = test == TWTouchingCondition::ON_WALL;
+	with_character(node, [&](auto &body) {
+		answer = floor ? body.is_on_floor() : wall ? body.is_on_wall() : body.is_on_ceiling();
+	});
+	const StringName &asked = floor ? TW_NAME("is_on_floor") : wall ? TW_NAME("is_on_wall") : TW_NAME("is_on_ceiling");
+	if (!answer && node->has_method(asked)) {
+		answer = as_truth(node->call(asked));
 	}
+	return answer;
 }
 
 static bool holds(Question<TWTouchingCondition> &question) {
@@ -235,16 +244,16 @@ static bool holds(Question<TWTouchingCondition> &question) {
 		if (known.way == NOT_AT_ALL) {
 			return TW_REFUSE(question, _warn_touching, CANNOT_TOUCH, node);
 		}
-		keep_noticing_group(node, question->only_group);
+		keep_noticing_group(question.machine->tree_around(node), node, question->only_group);
 		touched = first_touching(node, known.way, question->only_group, question->include_areas);
 		answer = touched;
 	} else {
-		const StringName &asked = method_for(question->test);
-		if (!node->has_method(asked)) {
+		const std::optional<bool> told = is_against(node, question->test);
+		if (!told) {
 			return TW_REFUSE(question, _warn_touching, NO_CHARACTER, node);
 		}
-		answer = as_truth(node->call(asked));
-		if (answer && !question->store_touching_in.is_empty()) {
+		answer = *told;
+		if (answer && !is_empty(question->store_touching_in)) {
 			touched = first_slid_against(node, question->only_group);
 		}
 	}

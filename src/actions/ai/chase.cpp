@@ -66,22 +66,23 @@ static void chase(Work<TWChaseAction> &work, double delta) {
 		return work.finish();
 	}
 	const Walker walker(work, body, delta);
-	const HeldNode target(dealt_with_in_the_world(work, body));
+	Node *target = dealt_with_in_the_world(work, body);
+	const HeldNode held(target);
 	const double speed = speed_of(work);
 	double out_of_reach_by = Math::INF;
-	if (target.get()) {
-		const Variant place = position_of(target.get());
+	if (target) {
+		const Variant place = position_of(target);
 		const double distance = walker.distance_to(place);
-		const double stop_within = work.own().met.reach(body, target.get(), distance, work->stop_within);
+		const double stop_within = work.own().met.reach(body, target, distance, work->stop_within);
 		out_of_reach_by = distance - stop_within;
-		if (walker.steer_to(place, speed, stop_within) == Walk::ENDS_SHORT && target.get()) {
-			work.own().met.look_ahead(body, target.get(), distance, work->stop_within);
+		if (walker.steer_to(place, speed, stop_within) == Walk::ENDS_SHORT && held.get()) {
+			work.own().met.look_ahead(body, target, distance, work->stop_within);
 		}
 	} else {
 		walker.stand_still();
 	}
 	if (has_just_come(work.own().is_there, out_of_reach_by, speed, delta) &&
-			work.send(work->reached_event, target.get()) && work->finish_on_arrival) {
+			work.send(work->reached_event, held.get()) && work->finish_on_arrival) {
 		work.finish();
 	}
 }

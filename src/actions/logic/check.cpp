@@ -95,6 +95,9 @@ static bool ask(Work<TWCheckAction> &work) {
 		return true;
 	}
 	const bool is_new = is_news(own.last_answer, answer);
+	if (is_new) {
+		own.frames_awake = 0;
+	}
 	if (is_new || !work.every_frame() || !work->only_when_it_changes) {
 		work.send(answer ? work->true_event : work->false_event);
 	}
@@ -150,8 +153,8 @@ static Array with_departures(const Array &wakers) {
 
 // A question that needn't be asked every frame to notice when its answer changes is left alone until then.
 static void rest(Work<TWCheckAction> &work) {
-	if (!work.still_here() || work->condition.is_null() || work->condition->get_wait_for_actions() ||
-			!work->only_when_it_changes) {
+	if (!work.still_here() || work.own().frames_awake++ % 16 != 0 || work->condition.is_null() ||
+			work->condition->get_wait_for_actions() || !work->only_when_it_changes) {
 		return;
 	}
 	const bool can_rest = work->condition->get_can_rest();
@@ -184,6 +187,7 @@ static void go_on(Work<TWCheckAction> &work, double) {
 }
 
 static void start(Work<TWCheckAction> &work) {
+	work.own().frames_awake = 0;
 	go_on(work, 0);
 }
 

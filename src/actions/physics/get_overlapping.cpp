@@ -55,6 +55,10 @@ struct ScriptedArea {
 	}
 };
 
+bool is_known_empty(const ScriptedArea &, bool) {
+	return false;
+}
+
 Array bodies_in(const ScriptedArea &area) {
 	return area.ask(TW_NAME("get_overlapping_bodies"));
 }
@@ -81,6 +85,9 @@ static Array found_in(const Asking &work, Node *node) {
 	const auto list = [&](auto &area) {
 		if (!area.is_monitoring()) {
 			return TW_WARN(work, _warn_overlapping, NOT_MONITORING, node);
+		}
+		if (is_known_empty(area, work->include_areas)) {
+			return;
 		}
 		add_members(bodies_in(area), work->only_group, found);
 		if (work->include_areas) {

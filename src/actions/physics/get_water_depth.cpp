@@ -37,9 +37,8 @@ class TWGetWaterDepthAction : public TWMachineAction {
 static void measure(Work<TWGetWaterDepthAction> &work) {
 	Node *who = work.node(work->node_path);
 	const Water water = Water::find(work.machine, who, work->water_path);
-	const StringName variable = work->store_in;
 	const bool has_place = water.trouble != Water::NO_PLACE;
-	if (has_place && variable.is_empty()) {
+	if (has_place && is_empty(work->store_in)) {
 		TW_WARN(work, _warn_water_depth, NO_VARIABLE, who);
 	} else if (water.trouble != Water::NO_TROUBLE) {
 		TW_WARN(work, _warn_water_depth, water.trouble, water.named);
@@ -52,7 +51,7 @@ static void measure(Work<TWGetWaterDepthAction> &work) {
 		}
 	}
 	if (has_place) {
-		work.store(variable, deepest);
+		work.store(work->store_in, deepest);
 	}
 }
 

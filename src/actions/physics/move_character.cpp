@@ -190,7 +190,7 @@ static Vector3 way_told(
 
 // Null when there is nothing to head for.
 static Node *node_to_go_to(const Work<TWMoveCharacterAction> &work) {
-	const bool is_held = !work->toward_variable.is_empty();
+	const bool is_held = !is_empty(work->toward_variable);
 	if (!is_held && work->toward_path.is_empty()) {
 		TW_WARN(work, _warn_move, NO_GOAL_PICKED, nullptr);
 		return nullptr;

@@ -38,10 +38,13 @@ struct RayHit {
 	double distance = 0;
 };
 
-// The names of 32 layers are too dear to read every frame.
+// Kept from one look to the next: a new question takes longer than its answer, and so do the names of 32 layers.
 template <typename N>
-struct KnownPickups {
-	std::optional<uint32_t> layers;
+struct RayTools {
+	std::optional<uint32_t> pickup_layers;
+	Ref<typename Casting<N>::RayQuery> query;
+
+	RayTools() { query.instantiate(); }
 };
 
 // Goes along one line from a node, and tells what lies on it, nearest first and each thing once.
@@ -51,23 +54,28 @@ public:
 	using Space = typename Casting<N>::Space;
 
 	// It ends before `toward`, which may be null. Areas that are no pickups are passed through, so many at the most.
-	Ray(N &from, Space &p_space, const VectorOf<N> &end, Node *p_toward, int64_t layers, KnownPickups<N> &known,
+	Ray(N &from, Space &p_space, const VectorOf<N> &end, Node *p_toward, int64_t layers, RayTools<N> &tools,
 			int32_t most_passed) :
 			space(p_space),
 			start(from.get_global_position()),
 			toward(p_toward),
-			pickups(uint32_t(layers) & pickups_in(known)),
+			pickups(uint32_t(layers) & pickups_in(tools)),
 			passes_left(most_passed),
-			left_out(own_body_of(from)) {
-		if (start.is_finite() && end.is_finite()) {
-			query = Casting<N>::RayQuery::create(start, end, uint32_t(layers), left_out);
+			left_out(own_body_of(from)),
+			query(tools.query),
+			leads_somewhere(start.is_finite() && end.is_finite()) {
+		if (leads_somewhere) {
+			query->set_from(start);
+			query->set_to(end);
+			query->set_collision_mask(uint32_t(layers));
+			query->set_exclude(left_out);
 			query->set_collide_with_areas(pickups != 0);
 		}
 	}
 
 	// False when there is nothing more.
 	bool find_next(RayHit &r_hit) {
-		while (query.is_valid()) {
+		while (leads_somewhere) {
 			if (last.is_valid()) {
 				left_out.push_back(last);
 				query->set_exclude(left_out);
@@ -101,13 +109,14 @@ private:
 	int32_t passes_left;
 	TypedArray<RID> left_out;
 	RID last;
-	Ref<typename Casting<N>::RayQuery> query;
+	const Ref<typename Casting<N>::RayQuery> &query;
+	const bool leads_somewhere;
 
-	static uint32_t pickups_in(KnownPickups<N> &known) {
-		if (!known.layers) {
-			known.layers = pickup_layers(is_flat<N>);
+	static uint32_t pickups_in(RayTools<N> &tools) {
+		if (!tools.pickup_layers) {
+			tools.pickup_layers = pickup_layers(is_flat<N>);
 		}
-		return *known.layers;
+		return *tools.pickup_layers;
 	}
 	bool is_passed(Object *object) const {
 		const auto *area = Object::cast_to<typename Casting<N>::Area>(object);

@@ -98,7 +98,7 @@ static Vector3 way_to_face(Work<TWLookAtAction> &work, const Node *node, bool fl
 		const Vector3 way = !flat && is_vector2(work->direction) ? Vector3(typed.x, 0, typed.y) : in_its_world(typed);
 		return way.length() < shortest ? Vector3() : way;
 	}
-	const Vector3 here = as_vector3(position_of(node));
+	const Vector3 here = Place::of(node).at;
 	const Variant place = work->face == TWLookAtAction::A_PLACE ? work->place
 			: work->face == TWLookAtAction::THE_MOUSE			? place_of_pointer(node)
 																: place_of_target(work);
@@ -116,25 +116,34 @@ struct Turn {
 
 static Turn turn_2d(Node *node, const Vector2 &way, double most) {
 	Node2D *flat = Object::cast_to<Node2D>(node);
-	const double heading = flat ? heading_2d(*flat) : double(node->get(TW_NAME("rotation")));
+	Control *control = flat ? nullptr : Object::cast_to<Control>(node);
+	const double heading = flat ? heading_2d(*flat) : control->get_rotation();
 	const Turn turn(heading, way.angle(), most);
-	if (!Math::is_zero_approx(turn.whole)) {
-		const double turned = heading + turn.step;
-		node->set(TW_NAME("rotation"), flat ? rotation_for_heading_2d(*flat, turned) : turned);
+	const double turned = heading + turn.step;
+	if (Math::is_zero_approx(turn.whole)) {
+		return turn;
+	}
+	if (flat) {
+		flat->set_rotation(real_t(rotation_for_heading_2d(*flat, turned)));
+	} else {
+		control->set_rotation(real_t(turned));
 	}
 	return turn;
 }
 
 // It looks along its own -Z, and tilts at once.
 static Turn turn_3d(Node3D *node, const Vector3 &way, double most, bool tilt) {
-	Vector3 rotation = node->get_global_rotation();
+	const Vector3 now = node->get_global_rotation();
+	Vector3 rotation = now;
 	const Turn turn(rotation.y, std::atan2(-way.x, -way.z), most);
 	rotation.y += real_t(turn.step);
 	if (tilt) {
 		const real_t level = Vector2(way.x, way.z).length();
 		rotation.x = level > real_t(0.0001) ? std::atan2(way.y, level) : 0;
 	}
-	node->set_global_rotation(rotation);
+	if (!rotation.is_equal_approx(now)) {
+		node->set_global_rotation(rotation);
+	}
 	return turn;
 }
 

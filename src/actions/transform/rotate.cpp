@@ -3,8 +3,10 @@
 #include "kind/kind.hpp"
 #include "toolbox/nodes/property_tween.hpp"
 
+#include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/interval_tweener.hpp>
 #include <godot_cpp/classes/method_tweener.hpp>
+#include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 
 using namespace godot;
@@ -54,18 +56,22 @@ static Variant rate_for(const TWRotateAction &action, const Node *node) {
 }
 
 static void turn_for(Node *node, const Variant &rate, double seconds, TWRotateAction::Memory &last) {
-	const StringName &property = TW_NAME("rotation_degrees");
-	const Variant change = worked_out(rate, Variant::OP_MULTIPLY, seconds);
-	const Node3D *solid = Object::cast_to<Node3D>(node);
-	if (!solid) {
-		return add_on(node, property, change);
-	}
 	const Placing placing(node);
-	if (!last.angles || !solid->get_basis().is_equal_approx(last.left_as)) {
-		last.angles = solid->get_rotation_degrees();
+	const auto turn_on = [&](auto &flat) {
+		flat.set_rotation(flat.get_rotation() + real_t(Math::deg_to_rad(double(rate) * seconds)));
+	};
+	if (Node2D *flat = Object::cast_to<Node2D>(node)) {
+		return turn_on(*flat);
 	}
-	*last.angles += Vector3(change);
-	node->set(property, *last.angles);
+	if (Control *control = Object::cast_to<Control>(node)) {
+		return turn_on(*control);
+	}
+	Node3D *solid = Object::cast_to<Node3D>(node);
+	if (!last.angles || !solid->get_basis().is_equal_approx(last.left_as)) {
+		last.angles = solid->get_rotation();
+	}
+	*last.angles += Vector3(rate) * real_t(Math::deg_to_rad(seconds));
+	solid->set_rotation(*last.angles);
 	last.left_as = solid->get_basis();
 }
 

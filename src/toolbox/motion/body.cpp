@@ -23,16 +23,19 @@ bool godot::body_on_floor(Object *body) {
 }
 
 Node *godot::nav_agent_of(const Node *node) {
-	static UntilChanged<HeldNode> agents("child_order_changed");
-	const auto find = [node](HeldNode &agent) {
-		for (int32_t i = 0; i < node->get_child_count() && !agent.get(); i++) {
+	static UntilChanged<std::optional<HeldNode>> agents("child_order_changed");
+	if (!node) {
+		return nullptr;
+	}
+	const auto &found = agents.of(node, [node](std::optional<HeldNode> &agent) {
+		for (int32_t i = 0; i < node->get_child_count() && !agent; i++) {
 			const Node *child = node->get_child(i);
 			if (Object::cast_to<NavigationAgent2D>(child) || Object::cast_to<NavigationAgent3D>(child)) {
 				agent = HeldNode(child);
 			}
 		}
-	};
-	return node ? agents.of(node, find).get() : nullptr;
+	});
+	return found ? found->get() : nullptr;
 }
 
 double godot::default_gravity(bool in_2d) {
@@ -57,8 +60,9 @@ double godot::gravity_or_default(const Object *body, double gravity) {
 }
 
 double godot::gravity_for(const Object *body, double gravity) {
+	const StringName &scale = TW_NAME("tarnwick_gravity_scale");
 	const double pull = gravity_or_default(body, gravity);
-	return body ? pull * double(body->get_meta(TW_NAME("tarnwick_gravity_scale"), 1.0)) : pull;
+	return body && body->has_meta(scale) ? pull * double(body->get_meta(scale)) : pull;
 }
 
 bool godot::can_fall(TWMachineBase *machine, Object *action, const Node *body) {

@@ -62,7 +62,9 @@ void godot::turn_toward(Node3D *node, const Vector3 &direction, double weight) {
 	}
 	// It looks along its own -Z.
 	const double wanted = std::atan2(-direction.x, -direction.z);
-	Vector3 rotation = node->get_global_rotation();
-	rotation.y = real_t(Math::lerp_angle(double(rotation.y), wanted, weight));
-	node->set_global_rotation(rotation);
+	const Vector3 now = node->get_global_rotation();
+	const Vector3 turned(now.x, real_t(Math::lerp_angle(double(now.y), wanted, weight)), now.z);
+	if (!turned.is_equal_approx(now)) {
+		node->set_global_rotation(turned);
+	}
 }

@@ -10,10 +10,11 @@ namespace godot {
 // What is kept on a node from frame to frame, to be changed in place. One of another length is made anew.
 inline Array record_on(Node &node, const StringName &key, int64_t size) {
 	const Variant held = node.get_meta(key, false);
-	if (held.get_type() == Variant::ARRAY && Array(held).size() == size) {
-		return held;
+	Array record = held.get_type() == Variant::ARRAY ? Array(held) : Array();
+	if (record.size() == size) {
+		return record;
 	}
-	Array record;
+	record = Array();
 	record.resize(size);
 	node.set_meta(key, record);
 	return record;

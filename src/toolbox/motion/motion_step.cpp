@@ -19,6 +19,8 @@
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/kinematic_collision2d.hpp>
 #include <godot_cpp/classes/kinematic_collision3d.hpp>
+#include <godot_cpp/classes/navigation_agent2d.hpp>
+#include <godot_cpp/classes/navigation_agent3d.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -40,12 +42,11 @@ public:
 	// A table that has grown large loses what is stale: nothing is ever taken out otherwise.
 	template <typename F>
 	void take(int64_t body, const Variant &value, int64_t frame, F is_stale) {
-		constexpr int64_t many = 4096;
 		Dictionary &notes = table.get();
-		const int64_t known = notes.size();
 		notes[body] = value;
 		// Of thousands that come in the same frame, one looks through the rest.
-		if (notes.size() <= MAX(known, many) || swept_in == frame) {
+		const int64_t size = notes.size();
+		if (size <= many || swept_in == frame) {
 			return;
 		}
 		swept_in = frame;
@@ -55,10 +56,12 @@ public:
 				notes.erase(ids[i]);
 			}
 		}
+		many = MAX(notes.size(), 4096);
 	}
 
 private:
 	ScriptTable table;
+	int64_t many = 4096;
 	int64_t swept_in = -1;
 };
 
@@ -66,18 +69,6 @@ private:
 Notes driven("_driven");
 Notes heading("_heading");
 Notes grounded("_grounded");
-
-// The physics frame up to which somebody has a body to himself.
-Beside<int64_t> taken_until;
-
-struct Wall {
-	int64_t met_in = 0;
-	// Straight out of it.
-	Variant normal;
-};
-
-// The last one that a body met in mid-air.
-Beside<Wall> walls;
 
 struct Throw {
 	Variant velocity;
@@ -87,53 +78,99 @@ struct Throw {
 	double seconds_left = 0.5;
 };
 
-Beside<Throw> throws;
+constexpr int64_t long_ago = -1000000;
 
-// The physics frame up to which somebody drives a body that others move.
-Beside<int64_t> driven_until;
+// What is known of a body that machines move. Frames are those of the physics.
+struct Moved {
+	int64_t last_step = long_ago;
+	// Up to which somebody has it to himself.
+	int64_t taken_until = long_ago;
+	// Up to which somebody drives it, and others move it.
+	int64_t driven_until = long_ago;
+	// As the script was told last.
+	Vector2 heading;
+	// The last wall that it met in mid-air, and straight out of it.
+	int64_t met_wall_in = long_ago;
+	Variant wall;
+	std::optional<Throw> thrown;
+};
 
-int64_t last_frame_moved(const Node &body) {
-	constexpr int64_t never = -100;
-	return driven.all().get(int64_t(body.get_instance_id()), never);
-}
+Beside<Moved> all_moved;
 
 // The first to move a body in a physics frame does it for all others, and nobody does while one has it to itself.
-bool may_move(const Node &body) {
+bool may_move(const Node &body, const Moved &known) {
 	const int64_t frame = physics_frame();
-	const int64_t *taken = taken_until.find(&body);
-	return last_frame_moved(body) != frame && !(taken && *taken >= frame) && !is_carried(&body);
+	return known.last_step != frame && known.taken_until < frame && !is_carried(&body);
+}
+
+void note_step(const Node &body, Moved &known, int64_t frame) {
+	known.last_step = frame;
+	driven.take(body.get_instance_id(), frame, frame,
+			[frame](const Variant &, const Variant &noted) { return int64_t(noted) < frame - 2; });
+}
+
+void note_standing(const Node &body, int64_t frame) {
+	grounded.take(body.get_instance_id(), frame, frame,
+			[frame](const Variant &, const Variant &noted) { return int64_t(noted) < frame - 300; });
+}
+
+// As its last move has left it.
+template <class Body>
+void note_ground(Body &body, Moved &known, int64_t frame) {
+	const VectorOf<Body> velocity = body.get_velocity();
+	if constexpr (is_flat<Body>) {
+		const Vector2 way = velocity.length_squared() > 1 ? velocity.normalized() : known.heading;
+		if (way != known.heading) {
+			known.heading = way;
+			heading.take(body.get_instance_id(), way, frame,
+					[](int64_t other, const Variant &) { return !ObjectDB::get_instance(other); });
+		}
+	}
+	// Whoever jumps off a floor mustn't be said to stand there, or could jump again in the air.
+	constexpr real_t jumps = 0.001;
+	if (body.is_on_floor() && velocity.dot(body.get_up_direction()) <= jumps) {
+		note_standing(body, frame);
+	} else if (body.is_on_wall()) {
+		known.met_wall_in = frame;
+		known.wall = body.get_wall_normal();
+	}
 }
 
 // Whoever walks a body that was thrown has no say until it lands.
 template <class Body>
-void fly_on(Body &body, bool falls, double delta) {
-	Throw *thrown = throws.find(&body);
-	if (!thrown) {
+void fly_on(Body &body, Moved &known, bool falls, double delta) {
+	if (!known.thrown) {
 		return;
 	}
-	thrown->seconds_left -= delta;
-	const bool has_landed = std::exchange(thrown->has_left, true) && body.is_on_floor();
-	if (falls ? has_landed : thrown->seconds_left < 0) {
-		throws.forget(&body);
+	Throw &thrown = *known.thrown;
+	thrown.seconds_left -= delta;
+	const bool has_landed = std::exchange(thrown.has_left, true) && body.is_on_floor();
+	if (falls ? has_landed : thrown.seconds_left < 0) {
+		known.thrown.reset();
 	} else {
-		set_walked_velocity(body, walked(as_vector_of(body, thrown->velocity), falls), falls);
+		set_walked_velocity(body, walked(as_vector_of(body, thrown.velocity), falls), falls);
 	}
 }
 
 // The velocity that a slide begins with.
 template <class Body>
 void make_velocity_ready(Body &body, bool falls, double gravity, double delta, double fastest_fall) {
-	const VectorOf<Body> up = body.get_up_direction();
-	if (falls && !body.is_on_floor()) {
-		body.set_velocity(body.get_velocity() - up * real_t(gravity_for(&body, gravity)) * real_t(delta));
+	const VectorOf<Body> now = body.get_velocity();
+	VectorOf<Body> velocity = now;
+	if (falls) {
+		const VectorOf<Body> up = body.get_up_direction();
+		if (!body.is_on_floor()) {
+			velocity -= up * real_t(gravity_for(&body, gravity)) * real_t(delta);
+		}
+		const double too_fast = fastest_fall + velocity.dot(up);
+		if (fastest_fall > 0 && too_fast < 0) {
+			velocity -= up * real_t(too_fast);
+		}
 	}
-	const double too_fast = fastest_fall + rising_speed(body);
-	if (falls && fastest_fall > 0 && too_fast < 0) {
-		body.set_velocity(body.get_velocity() - up * real_t(too_fast));
-	}
-	if (!body.get_velocity().is_finite()) {
-		// From a variable that holds a broken number. The body would be nowhere, for good.
-		body.set_velocity(VectorOf<Body>());
+	// From a variable that holds a broken number. The body would be nowhere, for good.
+	velocity = finite_or_zero(velocity);
+	if (velocity != now) {
+		body.set_velocity(velocity);
 	}
 }
 
@@ -172,8 +209,8 @@ template <class Body>
 void slip_round_corner(Body &body, double delta) {
 	// Less than a pixel is nothing.
 	constexpr double least = is_flat<Body> ? 1.0 : CMP_EPSILON;
-	const double furthest = body.get_meta(TW_NAME("tarnwick_corners"), 0.0);
-	if (furthest >= least && rising_speed(body) > 0 && !body.is_on_floor()) {
+	if (body.has_meta(TW_NAME("tarnwick_corners")) && double(body.get_meta(TW_NAME("tarnwick_corners"))) >= least &&
+			rising_speed(body) > 0 && !body.is_on_floor()) {
 		addon::move.call(is_flat<Body> ? TW_NAME("slip_round_corner") : TW_NAME("slip_round_corner_3d"), &body, delta);
 	}
 }
@@ -188,8 +225,7 @@ void slide(Body &body, bool falls, double delta) {
 		return;
 	}
 	slip_round_corner(body, delta);
-	body.move_and_slide();
-	if (body.get_motion_mode() == Body::MOTION_MODE_FLOATING) {
+	if (body.move_and_slide() && body.get_motion_mode() == Body::MOTION_MODE_FLOATING) {
 		// The engine lets such a body go on pressing against what stopped it.
 		body.set_velocity(held_back(body, body.get_velocity()));
 	}
@@ -199,33 +235,45 @@ void slide(Body &body, bool falls, double delta) {
 // several.
 int32_t slides_in(const Node &body, double delta) {
 	constexpr double most = 600;
+	if (!(delta > 0)) {
+		return 1;
+	}
 	const double frame = is_physics_frame() ? body.get_physics_process_delta_time() : body.get_process_delta_time();
 	return frame > 0 && delta > frame ? int32_t(MIN(std::round(delta / frame), most)) : 1;
 }
 
+bool avoids_others(Node *agent) {
+	bool answer = false;
+	with_2d_or_3d<NavigationAgent2D, NavigationAgent3D>(
+			agent, [&](auto &own) { answer = own.get_avoidance_enabled(); });
+	return answer;
+}
+
 template <class Body>
-void step(Body &body, bool falls, double gravity, double delta, double fastest_fall) {
+void step(Body &body, Moved &known, bool falls, double gravity, double delta, double fastest_fall) {
+	const int64_t frame = physics_frame();
 	TWMachineBase::core_smooth_moved_in_physics(&body);
-	TWMachineBase::core_note_step(&body, physics_frame());
+	note_step(body, known, frame);
+	note_ground(body, known, frame);
 	if (body.has_meta(TW_NAME("tarnwick_cut_short"))) {
 		addon::move.call(TW_NAME("cut_jump_short"), &body);
 	}
 	if (is_flat<Body> && body.get_motion_mode() == Body::MOTION_MODE_FLOATING) {
 		falls = false;
 	}
-	fly_on(body, falls, delta);
+	fly_on(body, known, falls, delta);
 	if (is_flat<Body> && falls) {
 		mark_side_on(&body);
 	}
 	Node *agent = nav_agent_of(&body);
 	const int32_t slides = slides_in(body, delta);
-	if (agent && agent->get(TW_NAME("avoidance_enabled")).booleanize()) {
+	if (avoids_others(agent)) {
 		// The body moves when the agent answers.
 		make_velocity_ready(body, falls, gravity, delta, fastest_fall);
 		ask_the_agent(agent, &body, slides);
 		return;
 	}
-	const VectorOf<Body> wanted = body.get_velocity();
+	const VectorOf<Body> wanted = slides > 1 ? body.get_velocity() : VectorOf<Body>();
 	for (int32_t i = 0; i < slides; i++) {
 		if (i > 0) {
 			// As if it were walked anew in each of those frames: a wall takes its speed only while it stands there.
@@ -236,23 +284,14 @@ void step(Body &body, bool falls, double gravity, double delta, double fastest_f
 	}
 }
 
-// The floor is the one of the last move. Whoever jumps off it now mustn't be said to stand there, or could jump again
-// in the air.
-bool stands(Node *body) {
-	constexpr real_t jumps = 0.001;
-	bool is_jumping = false;
-	with_character(body, [&](auto &character) { is_jumping = rising_speed(character) > jumps; });
-	return body_on_floor(body) && !is_jumping;
-}
-
 } // namespace
 
 bool godot::is_walked(const Node &body) {
-	return last_frame_moved(body) >= physics_frame() - 2;
+	const Moved *known = all_moved.find(&body);
+	return known && known->last_step >= physics_frame() - 2;
 }
 
 int64_t godot::last_frame_on_floor(const Node &body) {
-	constexpr int64_t long_ago = -1000000;
 	return grounded.all().get(int64_t(body.get_instance_id()), long_ago);
 }
 
@@ -263,9 +302,10 @@ void godot::forget_floor(const Node &body) {
 bool TWMachineBase::move_character(Node *body, bool falls, double gravity, double delta, double fastest_fall) {
 	bool moved = false;
 	with_character(body, [&](auto &character) {
-		moved = may_move(character);
+		Moved &known = all_moved.of(&character);
+		moved = may_move(character, known);
 		if (moved) {
-			step(character, falls, gravity, delta, fastest_fall);
+			step(character, known, falls, gravity, delta, fastest_fall);
 		} else {
 			note_driven(character, delta);
 		}
@@ -274,31 +314,31 @@ bool TWMachineBase::move_character(Node *body, bool falls, double gravity, doubl
 }
 
 void godot::note_driven(const Node &body, double delta) {
-	driven_until.of(&body) = physics_frame() + slides_in(body, delta);
+	all_moved.of(&body).driven_until = physics_frame() + slides_in(body, delta);
 }
 
 void godot::move_undriven(Node &body, bool falls, double delta) {
 	with_character(&body, [&](auto &character) {
-		if (may_move(character)) {
-			const int64_t *driven = driven_until.find(&body);
-			if (!driven || *driven < physics_frame()) {
+		Moved &known = all_moved.of(&character);
+		if (may_move(character, known)) {
+			if (known.driven_until < physics_frame()) {
 				set_walked_velocity(character, {}, falls);
 			}
-			step(character, falls, 0, delta, 0);
+			step(character, known, falls, 0, delta, 0);
 		}
 	});
 }
 
 void godot::note_thrown(const Node &body, const Variant &velocity) {
-	throws.of(&body) = { velocity };
+	all_moved.of(&body).thrown = Throw{ velocity };
 }
 
 bool godot::move_alone(TWMachineBase &machine, Node &body, bool falls, double delta) {
-	const uint64_t id = body.get_instance_id();
-	taken_until.forget(id);
+	const HeldNode held(&body);
+	all_moved.of(&body).taken_until = long_ago;
 	const bool moved = machine.move_character(&body, falls, 0, delta);
-	if (ObjectDB::get_instance(id)) {
-		taken_until.of(&body) = physics_frame() + 1;
+	if (held.get()) {
+		all_moved.of(&body).taken_until = physics_frame() + 1;
 	}
 	return moved;
 }
@@ -307,36 +347,20 @@ void TWMachineBase::core_note_step(Node *body, int64_t frame) {
 	if (!body) {
 		return;
 	}
-	const auto older_than = [frame](int64_t frames) {
-		return [=](const Variant &, const Variant &noted) { return int64_t(noted) < frame - frames; };
-	};
-	const int64_t id = body->get_instance_id();
-	driven.take(id, frame, frame, older_than(2));
-
-	const CharacterBody2D *flat = Object::cast_to<CharacterBody2D>(body);
-	if (flat && flat->get_velocity().length_squared() > 1) {
-		heading.take(id, flat->get_velocity().normalized(), frame,
-				[](int64_t other, const Variant &) { return !ObjectDB::get_instance(other); });
-	}
-
-	if (stands(body)) {
-		grounded.take(id, frame, frame, older_than(300));
-	} else {
-		with_character(body, [frame](auto &character) {
-			if (character.is_on_wall()) {
-				walls.of(&character) = { frame, character.get_wall_normal() };
-			}
-		});
+	Moved &known = all_moved.of(body);
+	note_step(*body, known, frame);
+	if (!with_character(body, [&](auto &character) { note_ground(character, known, frame); }) && body_on_floor(body)) {
+		note_standing(*body, frame);
 	}
 }
 
 Variant godot::wall_of_late(const Node &body, double frames) {
-	const Wall *wall = walls.find(&body);
-	return wall && double(physics_frame() - wall->met_in) <= frames ? wall->normal : Variant();
+	const Moved *known = all_moved.find(&body);
+	return known && double(physics_frame() - known->met_wall_in) <= frames ? known->wall : Variant();
 }
 
 void godot::forget_wall(const Node &body) {
-	walls.forget(&body);
+	all_moved.of(&body).met_wall_in = long_ago;
 }
 
 // Smooth motion. Only what moves in physics frames is drawn between them: everything else in the game goes on as it was

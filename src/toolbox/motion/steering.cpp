@@ -106,6 +106,7 @@ Walk Walker::steer_to(const Variant &p_place, double p_speed, double p_stop_with
 		return stand(Walk::IS_THERE);
 	}
 	Variant next = p_place;
+	double left = distance;
 	Node *agent = nav_agent_of(body());
 	if (agent) {
 		const HeldNode held(body());
@@ -118,6 +119,7 @@ Walk Walker::steer_to(const Variant &p_place, double p_speed, double p_stop_with
 		}
 		if (way.next.get_type() != Variant::NIL) {
 			next = clear_of_edges(agent, way.next, p_speed);
+			left = MIN(distance, distance_to(next));
 		} else if (way.has_ended) {
 			return stand(Walk::ENDS_SHORT);
 		} else {
@@ -127,7 +129,7 @@ Walk Walker::steer_to(const Variant &p_place, double p_speed, double p_stop_with
 	if (!agent && p_at_edge == AtEdge::STOPS && falls && is_at_ledge(body(), p_place)) {
 		return stand(Walk::ENDS_SHORT);
 	}
-	walk_toward(next, p_speed, MIN(distance, distance_to(next)));
+	walk_toward(next, p_speed, left);
 	if (!character) {
 		note_moved_by_position(body());
 	}
@@ -146,7 +148,7 @@ void Walker::walk_toward(const Variant &p_point, double p_speed, double p_distan
 	const real_t speed = real_t(p_speed > fastest ? fastest : p_speed);
 	with_body([&](auto &node) {
 		using N = std::decay_t<decltype(node)>;
-		const Placing placing(&node);
+		const Placing placing(character ? nullptr : &node);
 		const VectorOf<N> here = node.get_global_position();
 		const VectorOf<N> direction = unit_along(walked(as_vector_of(node, p_point) - here, goes_sideways()));
 		if (character) {
@@ -181,7 +183,7 @@ void Walker::move() const {
 void Walker::face(const Variant &p_direction) const {
 	if (turns) {
 		with_body([&](auto &node) {
-			const Placing placing(&node);
+			const Placing placing(character ? nullptr : &node);
 			turn_toward(&node, as_vector_of(node, p_direction), turn_weight);
 		});
 	}

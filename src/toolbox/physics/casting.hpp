@@ -122,31 +122,44 @@ TypedArray<RID> bodies_around(N &node) {
 	return bodies;
 }
 
+// Has a query look past what it has told of. False when it did so already.
+template <typename Query>
+bool look_past(const Ref<Query> &query, const TypedArray<Dictionary> &results) {
+	TypedArray<RID> told = query->get_exclude().duplicate();
+	const int64_t known = told.size();
+	for (int64_t i = 0; i < results.size(); i++) {
+		const Variant rid = Dictionary(results[i])[TW_NAME("rid")];
+		if (!told.has(rid)) {
+			told.push_back(rid);
+		}
+	}
+	query->set_exclude(told);
+	return told.size() > known;
+}
+
 // Every node that the query's shape overlaps, each listed once.
 template <typename Space, typename Query>
 Array nodes_overlapped(Space &space, const Ref<Query> &query) {
-	// The engine tells of so many shapes. One floor may have as many, so it is asked again without what it has told of.
+	// The engine tells of so many shapes, and one floor may have as many.
 	constexpr int32_t most = 64;
-	const TypedArray<RID> left_out = query->get_exclude();
-	TypedArray<RID> told = left_out.duplicate();
 	Array nodes;
-	bool may_be_more = true;
-	while (may_be_more) {
-		const int64_t known = told.size();
+	const auto look = [&] {
 		const TypedArray<Dictionary> results = space.intersect_shape(query, most);
 		for (int64_t i = 0; i < results.size(); i++) {
-			const Dictionary result = results[i];
-			const Variant collider = result.get(TW_NAME("collider"), Variant());
+			const Variant collider = Dictionary(results[i]).get(TW_NAME("collider"), Variant());
 			if (as_node(collider) && !nodes.has(collider)) {
 				nodes.push_back(collider);
 			}
-			const Variant &rid = result[TW_NAME("rid")];
-			if (!told.has(rid)) {
-				told.push_back(rid);
-			}
 		}
-		may_be_more = results.size() >= most && told.size() > known;
-		query->set_exclude(may_be_more ? told : left_out);
+		return results;
+	};
+	TypedArray<Dictionary> results = look();
+	if (results.size() >= most) {
+		const TypedArray<RID> left_out = query->get_exclude();
+		while (results.size() >= most && look_past(query, results)) {
+			results = look();
+		}
+		query->set_exclude(left_out);
 	}
 	return nodes;
 }

@@ -8,7 +8,6 @@
 
 #include <godot_cpp/classes/collision_object2d.hpp>
 #include <godot_cpp/classes/collision_object3d.hpp>
-#include <godot_cpp/classes/scene_tree.hpp>
 
 #include <tuple>
 
@@ -66,15 +65,15 @@ void godot::notice_group(Node *noticing, const StringName &group) {
 	});
 }
 
-void godot::keep_noticing_group(Node *noticing, const StringName &group) {
-	if (!noticing->is_inside_tree() || !may_yet_notice(noticing, group)) {
+void godot::keep_noticing_group(SceneTree *tree, Node *noticing, const StringName &group) {
+	if (!tree || !may_yet_notice(noticing, group)) {
 		return;
 	}
 	// The physics frame, how many are in the group, and a mask that had all their layers.
 	using Complete = std::tuple<int64_t, int32_t, uint32_t>;
 	static Lasting<NameMap<Complete>> known;
 	const int64_t frame = physics_frame();
-	const int32_t members = noticing->get_tree()->get_node_count_in_group(group);
+	const int32_t members = tree->get_node_count_in_group(group);
 	with_2d_or_3d<CollisionObject2D, CollisionObject3D>(noticing, [&](auto &object) {
 		const Complete now(frame, members, object.get_collision_mask());
 		Complete &last = known.get()[group];

@@ -60,13 +60,12 @@ static Array find_in(Area &area, bool wants_areas) {
 
 template <typename Area>
 static bool must_ask(const Area &area) {
-	return area.is_inside_tree() && area.is_monitoring() && may_not_know_yet(&area, area.get_collision_mask()) &&
-			can_ask_physics();
+	return area.is_inside_tree() && may_not_know_yet(&area, area.get_collision_mask()) && can_ask_physics();
 }
 
 template <typename Area>
-static bool tells_of_nobody(const Area &area) {
-	return !must_ask(area) && !area.has_overlapping_bodies() && !area.has_overlapping_areas();
+static bool tells_of_nobody(const Area &area, bool of_areas) {
+	return !area.has_overlapping_bodies() && !(of_areas && area.has_overlapping_areas()) && !must_ask(area);
 }
 
 template <typename Area>
@@ -94,12 +93,12 @@ Array godot::areas_in(Area3D &area) {
 	return must_ask(area) ? find_in(area, true) : Array(area.get_overlapping_areas());
 }
 
-bool godot::is_known_empty(const Area2D &area) {
-	return tells_of_nobody(area);
+bool godot::is_known_empty(const Area2D &area, bool of_areas) {
+	return tells_of_nobody(area, of_areas);
 }
 
-bool godot::is_known_empty(const Area3D &area) {
-	return tells_of_nobody(area);
+bool godot::is_known_empty(const Area3D &area, bool of_areas) {
+	return tells_of_nobody(area, of_areas);
 }
 
 bool godot::is_in_area(Area2D &area, Node *who) {

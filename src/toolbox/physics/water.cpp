@@ -4,6 +4,7 @@
 #include "collision_masks.hpp"
 #include "occupants.hpp"
 #include "toolbox/nodes/dimensions.hpp"
+#include "toolbox/nodes/groups.hpp"
 
 #include "base/name.hpp"
 #include "kind/readers.hpp"
@@ -58,14 +59,11 @@ Water Water::find(TWMachineBase *machine, Node *who, const NodePath &water_path)
 	}
 	Water found;
 	if (water_path.is_empty()) {
-		const Array waters =
-				machine->is_inside_tree() ? Array(machine->get_tree()->get_nodes_in_group(TW_NAME("water"))) : Array();
-		for (int64_t i = 0; i < waters.size(); i++) {
-			Node *area = Object::cast_to<Node>(waters[i]);
+		each_in_group(machine->tree_around(machine), TW_NAME("water"), [&](Node *area) {
 			if (is_monitoring(area)) {
 				found.areas.push_back(area);
 			}
-		}
+		});
 		return found.areas.is_empty() ? none(NONE_THERE, nullptr) : found;
 	}
 	Node *named = node_of(machine, water_path);
@@ -99,48 +97,42 @@ String Water::words_for(int32_t trouble, const Node *node) {
 	}
 }
 
-// Whether the water has noticed somebody who has shapes.
-template <typename Area, typename Body>
-static bool has_noticed(Area &water, Node *who) {
-	if (Body *body = Object::cast_to<Body>(who)) {
-		notice_body(&water, body);
-	}
-	return is_in_area(water, who);
-}
-
-// `who` and `water` are both in 2D or both in 3D. The answer has the bounds of both.
-template <typename Area, typename Body, typename CollisionObject, typename Place, typename Box>
-static bool is_in(Place &who, Area &water, Box &r_who, Box &r_water) {
-	r_who.position = who.get_global_position();
-	CollisionObject *object = Object::cast_to<CollisionObject>(&who);
+// The answer has the bounds of both.
+template <typename N, typename CollisionObject, typename Body, typename Area, typename Box>
+static bool is_in(Node *who, Area &water, Box &r_who, Box &r_water) {
+	CollisionObject *object = Object::cast_to<CollisionObject>(who);
 	if (!object) {
-		return find_bounds(water, r_water) && r_water.has_point(r_who.position);
+		const N *placed = Object::cast_to<N>(who);
+		if (placed) {
+			r_who.position = placed->get_global_position();
+		}
+		return placed && find_bounds(water, r_water) && r_water.has_point(r_who.position);
+	}
+	if (!(water.get_collision_mask() & object->get_collision_layer()) && Object::cast_to<Body>(object)) {
+		notice_body(&water, object);
 	}
 	// Measuring is dear, and nearly everybody is on dry land.
-	if (!has_noticed<Area, Body>(water, object)) {
+	if (!is_in_area(water, object)) {
 		return false;
 	}
+	r_who.position = object->get_global_position();
 	find_bounds(*object, r_who);
 	return find_bounds(water, r_water);
 }
 
 bool godot::find_dip(Node *who, Node *water, Dip &r_dip) {
-	Node2D *who_in_2d = Object::cast_to<Node2D>(who);
-	Area2D *water_in_2d = Object::cast_to<Area2D>(water);
-	if (who_in_2d && water_in_2d) {
+	if (Area2D *flat = Object::cast_to<Area2D>(water)) {
 		Rect2 body, lake;
-		if (!is_in<Area2D, PhysicsBody2D, CollisionObject2D>(*who_in_2d, *water_in_2d, body, lake)) {
+		if (!is_in<Node2D, CollisionObject2D, PhysicsBody2D>(who, *flat, body, lake)) {
 			return false;
 		}
 		const double surface = lake.position.y;
 		r_dip = { body.get_end().y - surface, body.position.y - surface };
 		return true;
 	}
-	Node3D *who_in_3d = Object::cast_to<Node3D>(who);
-	Area3D *water_in_3d = Object::cast_to<Area3D>(water);
+	Area3D *solid = Object::cast_to<Area3D>(water);
 	AABB body, lake;
-	if (!who_in_3d || !water_in_3d ||
-			!is_in<Area3D, PhysicsBody3D, CollisionObject3D>(*who_in_3d, *water_in_3d, body, lake)) {
+	if (!solid || !is_in<Node3D, CollisionObject3D, PhysicsBody3D>(who, *solid, body, lake)) {
 		return false;
 	}
 	const double surface = lake.get_end().y;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/few_list.hpp"
 #include "machine/machine_base.hpp"
 
 namespace godot {
@@ -17,7 +18,7 @@ struct Water {
 	Trouble trouble = NO_TROUBLE;
 	// Whom a warning about it names.
 	Node *named = nullptr;
-	LocalVector<Node *> areas;
+	FewList<Node *, 4> areas;
 
 	static Water find(TWMachineBase *machine, Node *who, const NodePath &water_path);
 	// The second half of a warning.

@@ -73,10 +73,12 @@ PackedStringArray GroupSwitch::case_problems() const {
 
 // -1 for none.
 static int64_t first_group_of(const Node *node, const Array &groups) {
-	static Cache<StringName, StringName> without_blanks;
+	static Cache<StringName, bool> with_blanks;
 	for (int64_t i = 0, count = groups.size(); i < count; i++) {
-		const StringName group =
-				without_blanks.get(groups[i], [](const String &typed) { return StringName(typed.strip_edges()); });
+		StringName group = groups[i];
+		if (with_blanks.get(group, [](const String &typed) { return typed != typed.strip_edges(); })) {
+			group = String(group).strip_edges();
+		}
 		if (!is_empty(group) && node->is_in_group(group)) {
 			return i;
 		}

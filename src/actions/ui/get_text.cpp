@@ -39,14 +39,15 @@ public:
 
 static void get_text(Work<TWGetTextAction> &work) {
 	Node *node = work.node(work->node_path);
-	if (!node || !has_property(node, TW_NAME("text"))) {
+	const Variant text = node ? node->get(TW_NAME("text")) : Variant();
+	if (!node || (text.get_type() == Variant::NIL && !has_property(node, TW_NAME("text")))) {
 		return TW_WARN(work, _warn_get_text, node ? NO_WORDS : NO_NODE, node, Variant());
 	}
 	if (is_empty(work->store_in)) {
 		return TW_WARN(work, _warn_get_text, NO_VARIABLE, node, Variant());
 	}
 	const RichTextLabel *rich = Object::cast_to<RichTextLabel>(node);
-	const String words = rich ? rich->get_parsed_text() : UtilityFunctions::str(node->get(TW_NAME("text")));
+	const String words = rich ? rich->get_parsed_text() : text.stringify();
 	if (!work.store_fitted(work->store_in, words)) {
 		TW_WARN(work, _warn_get_text, UNFIT_VARIABLE, node, work.variable(work->store_in));
 	}

@@ -22,6 +22,8 @@ public:
 	struct Memory {
 		uint64_t node = 0;
 		StringName property;
+		// The same with colons, and where that leads.
+		StringName name;
 		NodePath path;
 		// It says where the node is.
 		bool is_place = false;
@@ -116,19 +118,19 @@ void TWSetPropertyAction::read_variables_default(TWMachine *machine) {
 }
 
 // Slashes may stand for the colons, where they aren't part of the property's own name.
-static NodePath path_on(const Node *node, const StringName &property) {
+static StringName name_on(const Node *node, const StringName &property) {
 	const String text = property;
 	if (!text.contains("/") || text.contains(":")) {
-		return property_named(property).path;
+		return property;
 	}
 	const PackedStringArray parts = text.split("/");
 	for (int64_t known = parts.size(); known > 0; known--) {
 		const String whole = String("/").join(parts.slice(0, known));
 		if (has_property(node, whole)) {
-			return property_named(String(":").join(PackedStringArray(Array::make(whole)) + parts.slice(known))).path;
+			return String(":").join(PackedStringArray(Array::make(whole)) + parts.slice(known));
 		}
 	}
-	return property_named(property).path;
+	return property;
 }
 
 static bool is_place(const NodePath &path) {
@@ -143,7 +145,7 @@ static bool is_there_already(Node *node, const TWSetPropertyAction::Memory &know
 		return false;
 	}
 	const Placing placing(node);
-	return lasting_value(node, known.path) == value;
+	return lasting_value(node, known.name) == value;
 }
 
 // False when that has freed the node.
@@ -151,10 +153,10 @@ static bool set_on(Node *node, const TWSetPropertyAction::Memory &known, const V
 	const uint64_t id = node->get_instance_id();
 	const bool stays = is_there_already(node, known, value);
 	{
-		const EndedChange earlier(node, known.path);
+		const EndedChange earlier(node, known.name);
 		if (!stays) {
 			// The node must not share a list with the design.
-			put_on(node, known.path, own_copy(value));
+			put_on(node, known.name, own_copy(value));
 		}
 	}
 	if (!ObjectDB::get_instance(id)) {
@@ -176,8 +178,9 @@ static void set_property(Work<TWSetPropertyAction> &work) {
 	}
 	auto &known = work.own();
 	if (known.node != node->get_instance_id() || !is_same(known.property, property)) {
-		const NodePath path = path_on(node, property);
-		known = { node->get_instance_id(), property, path, is_place(path), node->get_indexed(path).get_type(),
+		const StringName name = name_on(node, property);
+		const NodePath path = property_named(name).path;
+		known = { node->get_instance_id(), property, name, path, is_place(path), node->get_indexed(path).get_type(),
 			Variant::VARIANT_MAX, known.was_told };
 	}
 	const Variant wanted = work->value;
@@ -197,7 +200,7 @@ static void set_property(Work<TWSetPropertyAction> &work) {
 		if (!set_on(node, known, given) || is_tried || !work.machine_exists()) {
 			return;
 		}
-		if (is_alike(lasting_value(node, known.path), given)) {
+		if (is_alike(lasting_value(node, known.name), given)) {
 			known.took = given.get_type();
 			return;
 		}

@@ -39,7 +39,7 @@ String TWInputCondition::summary_default() const {
 }
 
 static bool holds(Question<TWInputCondition> &question) {
-	const StringName input = question->input_action;
+	const StringName &input = question->input_action;
 	TWMachineBase *machine = question.machine;
 	if (question->when == TWInputCondition::PRESSED) {
 		return input_held(input);

@@ -51,32 +51,24 @@ static bool is_held_back() {
 	return false;
 }
 
-static const StringName &no_action() {
-	return TW_NAME("");
-}
-
 static const StringName &known_action(const StringName &input) {
 	// That of a key or a button may come and go, but is always the same.
 	static Lasting<NameMap<StringName>> controls;
 	const InputMap *map = InputMap::get_singleton();
-	const StringName *control = controls.get().getptr(input);
-	if (!control && (is_empty(input) || map->has_action(input))) {
-		return input;
-	}
-	if (!control) {
-		const StringName found = control_of.get().get(input, StringName());
-		if (is_empty(found)) {
-			return no_action();
+	StringName &control = controls.get()[input];
+	if (is_empty(control)) {
+		if (is_empty(input) || map->has_action(input)) {
+			return input;
 		}
-		control = &controls.get().insert(input, found)->value;
+		control = StringName(control_of.get().get(input, StringName()));
 	}
-	return map->has_action(*control) ? *control : no_action();
+	return is_empty(control) || map->has_action(control) ? control : TW_NAME("");
 }
 
 // Empty when the script must be asked.
 static const StringName &engine_action(const StringName &input) {
 	prepare();
-	return is_same(input, TW_NAME("Any Key or Button")) || is_held_back() ? no_action() : known_action(input);
+	return is_same(input, TW_NAME("Any Key or Button")) || is_held_back() ? TW_NAME("") : known_action(input);
 }
 
 const StringName &godot::input_action_for(const StringName &input) {

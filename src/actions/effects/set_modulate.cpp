@@ -37,14 +37,10 @@ public:
 
 	// The colour, how see-through it is, or both.
 	const StringName &property_to_change(bool only_itself) const {
-		switch (change) {
-			case COLOR:
-				return only_itself ? TW_NAME("self_modulate:rgb") : TW_NAME("modulate:rgb");
-			case ALPHA:
-				return only_itself ? TW_NAME("self_modulate:a") : TW_NAME("modulate:a");
-			default:
-				return only_itself ? TW_NAME("self_modulate") : TW_NAME("modulate");
-		}
+		static CachedName names[][2] = { { CachedName("modulate"), CachedName("self_modulate") },
+			{ CachedName("modulate:rgb"), CachedName("self_modulate:rgb") },
+			{ CachedName("modulate:a"), CachedName("self_modulate:a") } };
+		return names[is_any_of(change, COLOR, ALPHA) ? change : ALL][only_itself].get();
 	}
 	double wanted_alpha() const { return change == ALPHA ? std::fmin(std::fmax(alpha, 0.0), 1.0) : color.a; }
 

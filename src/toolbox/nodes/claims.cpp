@@ -125,9 +125,9 @@ namespace {
 
 // How a name leads to a property or inside it.
 struct Way : PropertyName {
-	bool is_whole = false;
+	const bool is_whole;
 	// The engine finds it by itself: it leads to no quality, and to no part that only claims know.
-	bool is_plain = false;
+	bool is_plain;
 
 	explicit Way(const StringName &p_property) :
 			PropertyName(property_named(p_property)),
@@ -140,18 +140,13 @@ struct Way : PropertyName {
 	}
 
 	Variant read_on(const Object *p_object) const {
-		if (is_plain) {
-			return is_whole ? p_object->get(whole) : p_object->get_indexed(path);
-		}
-		return part_of(read(p_object, whole), path);
+		return is_plain && !is_whole ? p_object->get_indexed(path) : part_of(read(p_object, whole), path);
 	}
 	void write_on(Object *p_object, const Variant &p_value) const {
-		if (!is_plain) {
-			write(p_object, whole, is_whole ? p_value : with_part(read(p_object, whole), path, p_value));
-		} else if (is_whole) {
-			p_object->set(whole, p_value);
-		} else {
+		if (is_plain && !is_whole) {
 			p_object->set_indexed(path, p_value);
+		} else {
+			write(p_object, whole, is_whole ? p_value : with_part(read(p_object, whole), path, p_value));
 		}
 	}
 };

@@ -36,7 +36,7 @@ class TWInputCondition : public TWMachineCondition {
 };
 
 static bool holds(Question<TWInputCondition> &question) {
-	const StringName input = question->input_action;
+	const StringName &input = question->input_action;
 	TWMachineBase *machine = question.machine;
 	if (question->when == TWInputCondition::PRESSED) {
 		return input_held(input);

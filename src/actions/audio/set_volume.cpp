@@ -83,7 +83,7 @@ static void ease_player(Work<TWSetVolumeAction> &work, Node *player, int32_t if_
 	cancel_scripted_change(player, TW_NAME("_tarnwick_easing_volume"));
 	cancel_scripted_change(player, TW_NAME("_tarnwick_music_rising"));
 	change_for_good(player, TW_NAME("volume_db"), easable(value_underneath(player, TW_NAME("volume_db"))));
-	change_property(work, player, NodePath("volume_db"), work->wanted_volume_db(), work->pace());
+	change_property(work, player, TW_NAME("volume_db"), work->wanted_volume_db(), work->pace());
 }
 
 static void ease_bus(Work<TWSetVolumeAction> &work) {

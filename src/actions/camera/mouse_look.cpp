@@ -25,6 +25,7 @@ class TWMouseLookAction : public TWMachineAction {
 
 	struct Memory {
 		bool has_mouse = false;
+		bool is_body_watched = false;
 		// Before the physics frame.
 		std::optional<Vector3> place_before;
 		// What is left of earlier turns.
@@ -52,6 +53,19 @@ static Variant stick_for_scripts(const Array &arguments) {
 }
 static const NativeHelperEntry stick_entry("mouse_look_stick", &stick_for_scripts);
 
+// Only what is drawn between physics frames has to have been somewhere before, which may begin at any time.
+static void watch_body(const Work<TWMouseLookAction> &work, const Node3D &body) {
+	if (!work.own().is_body_watched && body.is_physics_interpolated_and_enabled()) {
+		work.own().is_body_watched = true;
+		listen(work, work.tree(), TW_NAME("physics_frame"), "Mouse Look: before the body moves",
+				[](Work<TWMouseLookAction> &work, const LateArguments &) {
+					if (const Node3D *body = work.node<Node3D>(work->node_path)) {
+						work.own().place_before = body->get_position();
+					}
+				});
+	}
+}
+
 // A body that moves in physics frames is drawn on its way from one to the next. It would turn as late as it moves, and
 // the view trail behind the mouse. So the turn is made as if it had been there in the frame before.
 static void draw_turn_at_once(const Work<TWMouseLookAction> &work, Node3D &body, Node3D *head) {
@@ -73,14 +87,6 @@ static void start(Work<TWMouseLookAction> &work) {
 	if (work->capture_the_mouse) {
 		take_mouse(work.tree(), work.own().has_mouse);
 	}
-	if (work.tree()) {
-		listen(work, work.tree(), TW_NAME("physics_frame"), "Mouse Look: before the body moves",
-				[](Work<TWMouseLookAction> &work, const LateArguments &) {
-					if (const Node3D *body = work.node<Node3D>(work->node_path)) {
-						work.own().place_before = body->get_position();
-					}
-				});
-	}
 	// The add-on begins to listen when it is first asked.
 	(void)mouse_moved(work.tree());
 }
@@ -99,6 +105,7 @@ static void look(Work<TWMouseLookAction> &work, double delta) {
 	if (!body) {
 		return TW_WARN(work, _warn_mouse_look, NO_BODY);
 	}
+	watch_body(work, *body);
 	Vector2 turn = turn_asked_for(work, true, delta);
 	if (work->smoothing > 0) {
 		turn = smoothed(work, turn, delta);

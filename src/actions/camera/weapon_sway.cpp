@@ -104,12 +104,16 @@ static void sway(Work<TWWeaponSwayAction> &work, double delta) {
 	}
 	const Basis now = view->get_global_basis();
 	const Vector3 lag = sway->turn ? lag_behind(*sway->turn, now) : Vector3();
-	const Vector3 swung = (sway->offset + lag * real_t(work->amount)).limit_length(work->most);
-	make_up_for_lost(held, *sway);
-	sway->offset = swung * real_t(Math::exp(-MAX(work->return_speed, 0.0) * delta));
-	sway->nudge.show(sway->offset);
-	sway->written = held->get_position();
+	const Vector3 swung = (sway->offset + lag * real_t(work->amount)).limit_length(work->most) *
+			real_t(Math::exp(-MAX(work->return_speed, 0.0) * delta));
+	const Vector3 offset = swung.is_zero_approx() ? Vector3() : swung;
 	sway->turn = now;
+	if (offset != Vector3() || sway->offset != Vector3()) {
+		make_up_for_lost(held, *sway);
+		sway->offset = offset;
+		sway->nudge.show(offset);
+		sway->written = held->get_position();
+	}
 }
 
 static void stop(Work<TWWeaponSwayAction> &work) {

@@ -54,9 +54,11 @@ class TWWorldToScreenAction : public TWMachineAction {
 };
 
 static void store_point(const Work<TWWorldToScreenAction> &work, const Vector2 &point, bool is_in_front) {
-	const bool is_inside = is_in_front && work.machine->get_viewport()->get_visible_rect().has_point(point);
-	if (store_in_kind(work, work->store_in, point) && store_in_kind(work, work->store_in_front_in, is_in_front)) {
-		store_in_kind(work, work->store_inside_screen_in, is_inside);
+	if (store_in_kind(work, work->store_in, point) && store_in_kind(work, work->store_in_front_in, is_in_front) &&
+			!is_empty(work->store_inside_screen_in)) {
+		const Viewport *viewport = work.machine->get_viewport();
+		store_in_kind(work, work->store_inside_screen_in,
+				is_in_front && viewport && viewport->get_visible_rect().has_point(point));
 	}
 }
 
@@ -103,16 +105,15 @@ static void find_node(const Work<TWWorldToScreenAction> &work) {
 }
 
 static void convert(Work<TWWorldToScreenAction> &work) {
-	const Viewport *viewport = work.machine->get_viewport();
-	if (!viewport) {
+	if (!work.tree()) {
 		return;
 	}
 	if (work->where == TWWorldToScreenAction::A_NODE) {
 		find_node(work);
 	} else if (converts_in_3d(work)) {
-		store_as_seen(work, viewport->get_camera_3d(), as_vector3(work->place));
+		store_as_seen(work, camera_showing(work.machine), as_vector3(work->place));
 	} else {
-		store_point(work, viewport->get_canvas_transform().xform(as_vector2(work->place)), true);
+		store_point(work, work.machine->get_viewport()->get_canvas_transform().xform(as_vector2(work->place)), true);
 	}
 }
 

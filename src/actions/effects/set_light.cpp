@@ -115,7 +115,7 @@ static void switch_light(Work<TWSetLightAction> &work, Node *light) {
 		return work.finish();
 	}
 	const Ref<Tween> fade = pace.seconds > 0 ? tween_for(work.machine, light, pace) : Ref<Tween>();
-	const EndedChange earlier(light, NodePath(light_energy_name(light)));
+	const EndedChange earlier(light, light_energy_name(light));
 	if (fade.is_valid()) {
 		shine.begin(light, on, fade, pace.seconds);
 	} else {
@@ -136,7 +136,7 @@ static void change(Work<TWSetLightAction> &work, Node *light, const Variant &goa
 	if (property.is_empty()) {
 		return TW_GIVE_UP(work, _warn_light, NO_RANGE, light);
 	}
-	change_property(work, light, NodePath(property), goal, work->pace("tarnwick_light_fade_"));
+	change_property(work, light, property, goal, work->pace("tarnwick_light_fade_"));
 }
 
 static void set_light(Work<TWSetLightAction> &work) {

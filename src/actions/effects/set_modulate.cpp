@@ -37,8 +37,13 @@ class TWSetModulateAction : public FadingAction {
 		}
 	}
 
-	// Of what is to change: the colour, how see-through it is, or both.
-	String part_to_change() const { return change == COLOR ? ":rgb" : change == ALPHA ? ":a" : ""; }
+	// The colour, how see-through it is, or both.
+	const StringName &property_to_change(bool only_itself) const {
+		static CachedName names[][2] = { { CachedName("modulate"), CachedName("self_modulate") },
+			{ CachedName("modulate:rgb"), CachedName("self_modulate:rgb") },
+			{ CachedName("modulate:a"), CachedName("self_modulate:a") } };
+		return names[is_any_of(change, COLOR, ALPHA) ? change : ALL][only_itself].get();
+	}
 	double wanted_alpha() const { return change == ALPHA ? std::fmin(std::fmax(alpha, 0.0), 1.0) : color.a; }
 
 	static bool can_tint(Node *node) {
@@ -72,17 +77,16 @@ static void tint(Work<TWSetModulateAction> &work) {
 		return TW_GIVE_UP(work, _warn_modulate, named ? NO_COLOUR : NOTHING_TO_TINT, named);
 	}
 	const bool only_itself = work->property == TWSetModulateAction::SELF_MODULATE && Object::cast_to<CanvasItem>(node);
-	const String property = only_itself ? "self_modulate" : "modulate";
 	std::vector<PropertyChange> changes;
 	// The outline has a colour of its own, which would stay behind when the letters fade.
 	const Label3D *label = Object::cast_to<Label3D>(node);
 	if (label && work->change != TWSetModulateAction::COLOR) {
-		const double now = lasting_value(node, property + String(":a"));
+		const double now = lasting_value(node, TW_NAME("modulate:a"));
 		const double outline = label->get_outline_modulate().a;
 		const double goal = work->wanted_alpha();
 		changes.push_back({ node, "outline_modulate:a", now > 0 ? MIN(outline * goal / now, 1.0) : goal });
 	}
-	changes.push_back({ node, property + work->part_to_change(),
+	changes.push_back({ node, work->property_to_change(only_itself),
 			work->change == TWSetModulateAction::ALPHA ? Variant(work->wanted_alpha()) : Variant(work->color) });
 	change_together(work, changes, work->pace("tarnwick_modulate_tween"), node);
 }

@@ -122,24 +122,26 @@ static Variant present_value(const Ref<ShaderMaterial> &material, const StringNa
 static void set_parameter(Work<TWSetShaderParameterAction> &work) {
 	Node *node = work.node(work->node_path);
 	const PaintedSurface surface = surface_of(node);
-	const Ref<ShaderMaterial> used = surface.material;
+	const ShaderMaterial *used = Object::cast_to<ShaderMaterial>(surface.material.ptr());
+	const Ref<Shader> shader = used ? used->get_shader() : Ref<Shader>();
 	const StringName name = work->shader_value;
-	if (name.is_empty() || used.is_null() || used->get_shader().is_null()) {
-		return TW_GIVE_UP(work, _warn_shader, name.is_empty() ? NOT_PICKED : NO_SHADER, node, 0);
+	if (is_empty(name) || shader.is_null()) {
+		return TW_GIVE_UP(work, _warn_shader, is_empty(name) ? NOT_PICKED : NO_SHADER, node, 0);
 	}
-	const Variant::Type wanted = type_of_uniform(used->get_shader(), name);
+	const Variant::Type wanted = type_of_uniform(shader, name);
 	const Variant goal = fitted(work->value, wanted);
 	if (holds_nothing(goal)) {
 		return TW_GIVE_UP(work, _warn_shader, wanted == Variant::NIL ? NO_UNIFORM : UNFIT_VALUE, node, wanted);
 	}
 	const Ref<ShaderMaterial> material =
-			own_resource(node, surface.property, used, TW_NAME("tarnwick_own_shader_copy"));
+			own_resource(node, surface.property, surface.material, TW_NAME("tarnwick_own_shader_copy"));
 	// There is nothing between one picture or list and another.
 	const Pace pace = { wanted <= Variant::COLOR ? work->over_seconds : 0 };
 	if (pace.seconds > 0) {
 		material->set_shader_parameter(name, present_value(material, name, wanted));
 	}
-	const NodePath property = ":shader_parameter/" + String(name);
+	static Cache<StringName, StringName> properties;
+	const StringName property = properties.get(name, [](const String &text) { return "shader_parameter/" + text; });
 	if (!change_property(work, material.ptr(), property, goal, pace, work.machine)) {
 		change_property(work, material.ptr(), property, goal, Pace(), work.machine);
 	}

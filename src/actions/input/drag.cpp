@@ -145,8 +145,8 @@ static bool is_press_taken(Node *node) {
 }
 
 static void wait_for_a_press(Work<TWDragAction> &work) {
-	Node *node = work.node(work->node_path);
-	if (!node || !node->is_inside_tree() || !hears_press(work.machine, work->input_action) || is_press_taken(node)) {
+	Node *node = hears_press(work.machine, work->input_action) ? work.node(work->node_path) : nullptr;
+	if (!node || !node->is_inside_tree() || is_press_taken(node)) {
 		return;
 	}
 	if (work->from_anywhere) {

@@ -119,7 +119,8 @@ static bool is_second_tap(TWEventOnInputAction::Memory &own, const StringName &i
 	return is_second;
 }
 
-static bool is_due(Work<TWEventOnInputAction> &work, const StringName &input, bool is_held, bool is_pressed) {
+static bool is_due(Work<TWEventOnInputAction> &work, bool is_held, bool is_pressed) {
+	const StringName &input = work->input_action;
 	switch (work->when) {
 		case TWEventOnInputAction::JUST_PRESSED:
 			return is_pressed;
@@ -153,9 +154,8 @@ static void go_on(Work<TWEventOnInputAction> &work, double delta) {
 	if (!work.every_frame() && !work.machine->is_finished(work.index)) {
 		work.finish();
 	}
-	const StringName input = work->input_action;
-	const bool is_held = input_held(input);
-	const bool is_pressed = input_just_pressed(work.machine, input);
+	const bool is_held = input_held(work->input_action);
+	const bool is_pressed = input_just_pressed(work.machine, work->input_action);
 
 	auto &own = work.own();
 	own.seconds += delta;
@@ -169,8 +169,11 @@ static void go_on(Work<TWEventOnInputAction> &work, double delta) {
 		return;
 	}
 
-	if (is_due(work, input, is_held, is_pressed) &&
-			(work->only_while_inside.is_empty() || TW_CALL(work, _inside_check, work.machine, work.index)) &&
+	if (!is_due(work, is_held, is_pressed)) {
+		return;
+	}
+	const StringName input = work->input_action;
+	if ((work->only_while_inside.is_empty() || TW_CALL(work, _inside_check, work.machine, work.index)) &&
 			use_once(work, input)) {
 		const Variant data = work.value(work->data, work->data_variable);
 		if (work->when == TWEventOnInputAction::HELD_FOR) {

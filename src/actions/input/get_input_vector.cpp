@@ -16,6 +16,10 @@ class TWGetInputVectorAction : public TWMachineAction {
 	StringName store_strength_in;
 	bool keep_last_direction = false;
 
+	struct Memory {
+		bool has_directions = false;
+	};
+
 	TWGetInputVectorAction() { set_run_mode(EVERY_FRAME); }
 
 	String summary_default() const override {
@@ -32,11 +36,14 @@ class TWGetInputVectorAction : public TWMachineAction {
 };
 
 static bool are_known(const StringName &back, const StringName &forward) {
-	return !input_action_for(back).is_empty() && !input_action_for(forward).is_empty();
+	return !is_empty(input_action_for(back)) && !is_empty(input_action_for(forward));
 }
 
 static void read(Work<TWGetInputVectorAction> &work) {
-	if (!are_known(work->left_action, work->right_action) && !are_known(work->up_action, work->down_action)) {
+	bool &has_directions = work.own().has_directions;
+	has_directions = has_directions || are_known(work->left_action, work->right_action) ||
+			are_known(work->up_action, work->down_action);
+	if (!has_directions) {
 		TW_WARN(work, _warn_no_directions);
 	}
 	const Vector2 direction =

@@ -50,6 +50,7 @@ static void add_view(const Stick &work) {
 	layer->set_layer(above_the_game);
 	if (Node *view = as_node(addon::touch_stick_view.call(TW_NAME("new")))) {
 		layer->add_child(view);
+		view->call(TW_NAME("hide_stick"));
 		work.own().view = HeldNode(view);
 	}
 	work.own().layer = HeldNode(layer);
@@ -85,7 +86,11 @@ static Dictionary held_finger(const Stick &work, const Dictionary &fingers) {
 
 static Dictionary find_thumb(const Stick &work, const Dictionary &fingers) {
 	auto &own = work.own();
-	const Variant free_claim = std::exchange(own.has_looked, true) ? Variant() : for_the_next_stick();
+	const bool takes_over = !std::exchange(own.has_looked, true);
+	if (fingers.is_empty()) {
+		return Dictionary();
+	}
+	const Variant free_claim = takes_over ? for_the_next_stick() : Variant();
 	const Dictionary held = held_finger(work, fingers);
 	if (!held.is_empty()) {
 		return held;
@@ -129,7 +134,7 @@ static void go_on(Stick &work, double) {
 			const Transform2D to_view = from_screen_to(work.machine->get_viewport());
 			view->call(TW_NAME("show_at"), to_view.xform(centre), reach * to_view.get_scale().x, direction);
 		}
-	} else if (view) {
+	} else if (view && was_pushing) {
 		view->call(TW_NAME("hide_stick"));
 	}
 	// A lifted thumb sets it back once, and then leaves it to the keys.

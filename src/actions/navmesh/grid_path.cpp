@@ -252,14 +252,14 @@ static void put_along(Node *walker, const std::vector<Vector2> &stops, double st
 
 static void walk(Work<TWGridPathAction> &work, Node2D *walker, const TileMapLayer &layer, const Array &way) {
 	std::vector<Vector2> stops;
-	stops.push_back(lasting_value(walker, NodePath("global_position")));
+	stops.push_back(lasting_value(walker, TW_NAME("global_position")));
 	for (int64_t i = 1; i < way.size(); i++) {
 		stops.push_back(layer.to_global(layer.map_to_local(way[i])));
 	}
 	const double steps = double(stops.size() - 1);
 	const double speed = work->cells_per_second;
 	const Ref<Tween> tween = speed > 0 ? tween_for(work.machine, work.machine, Pace()) : Ref<Tween>();
-	const NodePath place("global_position");
+	const StringName &place = TW_NAME("global_position");
 	const EndedChange earlier(walker, place);
 	if (tween.is_null()) {
 		put_along(walker, stops, steps);

@@ -30,7 +30,9 @@ class TWSetPropertyAction : public TWMachineAction {
 	struct Memory {
 		uint64_t node = 0;
 		StringName property;
-		std::shared_ptr<const PropertyName> name;
+		// The same with colons, and where that leads.
+		StringName name;
+		NodePath path;
 		// It says where the node is.
 		bool is_place = false;
 		Variant::Type kind = Variant::NIL;
@@ -122,19 +124,19 @@ void TWSetPropertyAction::read_variables_default(TWMachine *machine) {
 }
 
 // Slashes may stand for the colons, where they aren't part of the property's own name.
-static std::shared_ptr<const PropertyName> named_on(const Node *node, const StringName &property) {
+static StringName name_on(const Node *node, const StringName &property) {
 	const String text = property;
 	if (!text.contains("/") || text.contains(":")) {
-		return property_named(property);
+		return property;
 	}
 	const PackedStringArray parts = text.split("/");
 	for (int64_t known = parts.size(); known > 0; known--) {
 		const String whole = String("/").join(parts.slice(0, known));
 		if (has_property(node, whole)) {
-			return property_named(String(":").join(PackedStringArray(Array::make(whole)) + parts.slice(known)));
+			return String(":").join(PackedStringArray(Array::make(whole)) + parts.slice(known));
 		}
 	}
-	return property_named(property);
+	return property;
 }
 
 static bool is_place(const NodePath &path) {
@@ -149,21 +151,17 @@ static bool is_there_already(Node *node, const TWSetPropertyAction::Memory &know
 		return false;
 	}
 	const Placing placing(node);
-	const NudgesOff bare(node);
-	const PropertyName &name = *known.name;
-	const Variant held = name.is_whole ? value_underneath(node, name.whole) : value_underneath(node, name.path);
+	const Variant held = lasting_value(node, known.name);
 	return known.is_place ? held == value : same_value(held, value);
 }
 
 static void set_on(Node *node, const TWSetPropertyAction::Memory &known, const Variant &value) {
 	const bool stays = is_there_already(node, known, value);
 	{
-		const PropertyName &name = *known.name;
-		const EndedChange earlier(node, name.path);
+		const EndedChange earlier(node, known.name);
 		if (!stays) {
 			// The node must not share a list with the design.
-			const Variant own = lazy_copy(value);
-			name.is_whole ? put_on(node, name.whole, own) : put_on(node, name.path, own);
+			put_on(node, known.name, lazy_copy(value));
 		}
 	}
 	// Whoever hears of the change may free it.
@@ -182,9 +180,10 @@ static void set_property(Work<TWSetPropertyAction> &work) {
 	}
 	auto &known = work.own();
 	if (known.node != node->get_instance_id() || !is_same(known.property, work->property)) {
-		const auto name = named_on(node, work->property);
-		known = { node->get_instance_id(), work->property, name, is_place(name->path), name->read(node).get_type(),
-			Variant::VARIANT_MAX, known.was_told };
+		const StringName name = name_on(node, work->property);
+		const auto read = property_named(name);
+		known = { node->get_instance_id(), work->property, name, read->path, is_place(read->path),
+			read->read(node).get_type(), Variant::VARIANT_MAX, known.was_told };
 	}
 	const Variant wanted = work->value;
 	if (known.kind == Variant::COLOR && is_int_or_float(wanted)) {
@@ -192,25 +191,25 @@ static void set_property(Work<TWSetPropertyAction> &work) {
 		return;
 	}
 	if (!work.every_frame()) {
-		about_to_set(node, known.name->path);
+		about_to_set(node, known.path);
 	}
 	const bool is_shown_as_text =
 			is_number(wanted) && (known.kind == Variant::STRING || known.kind == Variant::STRING_NAME);
 	const Variant given = is_shown_as_text ? Variant(text_of(wanted)) : spread(wanted, known.kind);
 	// One object may fit where another doesn't.
 	const bool is_tried = known.took == given.get_type() && given.get_type() != Variant::OBJECT;
-	if (is_tried || !would_be_spoilt(node, known.name->path, given)) {
+	if (is_tried || !would_be_spoilt(node, known.path, given)) {
 		set_on(node, known, given);
 		if (is_tried || !work.machine_exists() || !node_by_id(known.node)) {
 			return;
 		}
-		if (is_alike(lasting_value(node, known.name->path), given)) {
+		if (is_alike(lasting_value(node, known.name), given)) {
 			known.took = given.get_type();
 			return;
 		}
 	}
 	if (!std::exchange(known.was_told, true)) {
-		TW_WARN(work, _warn_set, NOT_TAKEN, node, known.name->read(node), wanted);
+		TW_WARN(work, _warn_set, NOT_TAKEN, node, node->get_indexed(known.path), wanted);
 	}
 }
 

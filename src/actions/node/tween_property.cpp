@@ -96,14 +96,14 @@ static void ease(Work<TWTweenPropertyAction> &work) {
 		return TW_GIVE_UP(work, _warn_tween, NO_NODE, node, Variant());
 	}
 	const NodePath path = property_named(work->property)->path;
-	const Variant now = lasting_value(node, path);
+	const Variant now = lasting_value(node, work->property);
 	const Variant goal = goal_for(now, work->to, work->relative);
 	if (goal.get_type() == Variant::NIL || would_be_spoilt(node, path, goal)) {
 		return TW_GIVE_UP(work, _warn_tween, UNFIT_GOAL, node, now);
 	}
 	about_to_set(node, path, work->duration);
 	const Pace pace = { work->duration, work->wait_for_end, work->curve, work->easing };
-	if (!change_property(work, node, path, work->relative ? changed_by(now, goal) : goal, pace)) {
+	if (!change_property(work, node, work->property, work->relative ? changed_by(now, goal) : goal, pace)) {
 		TW_GIVE_UP(work, _warn_tween, CANNOT_EASE, node, now);
 	}
 }

@@ -44,10 +44,6 @@ PickedCell pick_cell(const Work<T> &work) {
 		TW_WARN(work, _warn, at ? NO_PLACE : NO_NODE, at);
 		return {};
 	}
-	// Without a tile set cells have no size, and asking for one is an error.
-	if (layer->get_tile_set().is_null()) {
-		return { layer, work->cell_offset };
-	}
 	const Variant place = by_mouse ? pointer_in_2d(layer->get_viewport()) : position_of(at);
 	return { layer, cell_at(*layer, place) + work->cell_offset };
 }

@@ -48,8 +48,7 @@ void begin_glide(const Work<T> &work, Node *node, const Glide &glide) {
 	}
 	constexpr int64_t linear = 0, sine = 1, in_and_out = 2;
 	const Pace pace = { work->duration, true, glide.smooth ? sine : linear, in_and_out };
-	const NodePath property(glide.property);
-	const EndedChange earlier(node, property);
+	const EndedChange earlier(node, glide.property);
 	about_to_leave(node, pace.seconds);
 	if (pace.seconds > 0 && work->get_update_interval() > 0) {
 		work.template remembered<Steps>() = { glide };
@@ -61,7 +60,7 @@ void begin_glide(const Work<T> &work, Node *node, const Glide &glide) {
 	}
 	if (tween.is_valid()) {
 		glide.add_to(tween, node, pace.seconds);
-		keep_change(node, property, tween);
+		keep_change(node, glide.property, tween);
 	} else {
 		glide.apply(node, glide.goal);
 	}

@@ -110,7 +110,7 @@ static void start(Work<TWRotateToAction> &work) {
 	}
 	Glide turn = turn_of(*work, node, work->relative);
 	turn.from = turn.put ? Variant(heading_without_nudges(Object::cast_to<Node2D>(node)))
-						 : lasting_value(node, NodePath(turn.property));
+						 : lasting_value(node, turn.property);
 	if (work->relative) {
 		turn.goal = worked_out(turn.from, is_in_a_mirror(node) ? Variant::OP_SUBTRACT : Variant::OP_ADD, turn.goal);
 	} else if (work->duration > 0) {

@@ -55,7 +55,7 @@ static void start(Work<TWScaleToAction> &work) {
 	if (keeps_its_size(node)) {
 		return TW_GIVE_UP(work, _warn_scale, KEEPS_ITS_SIZE, node);
 	}
-	const Variant from = lasting_value(node, NodePath("scale"));
+	const Variant from = lasting_value(node, TW_NAME("scale"));
 	Variant goal = as_scale_for(node, work->to);
 	if (work->relative) {
 		if (work->the_other_way && has_a_zero(goal)) {

@@ -61,7 +61,7 @@ class TWSetVisibleAction : public TWMachineAction {
 };
 
 static bool can_be_shown(const Node *node) {
-	return node && node->get(TW_NAME("visible")).get_type() == Variant::BOOL;
+	return Object::cast_to<CanvasItem>(node) || (node && node->get(TW_NAME("visible")).get_type() == Variant::BOOL);
 }
 
 // Whoever hears that a control loses the focus or the mouse may end the state, the machine or the control. False when
@@ -81,7 +81,7 @@ static Fading sight({ "visible", "modulate:a", "tarnwick_fade", "tarnwick_fading
 
 static void change_item(Work<TWSetVisibleAction> &work, CanvasItem *item) {
 	const HeldNode held(item);
-	const NodePath alpha("modulate:a");
+	const StringName &alpha = TW_NAME("modulate:a");
 	const bool was_fading = sight.is_under_way(item);
 	const bool has_alpha = was_fading || double(value_underneath(item, alpha)) > 0;
 	const bool is_shown = sight.is_there(item) && has_alpha;

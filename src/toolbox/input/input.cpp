@@ -51,43 +51,45 @@ static bool is_held_back() {
 	return false;
 }
 
-static StringName known_action(const StringName &input) {
-	const InputMap *map = InputMap::get_singleton();
-	if (is_empty(input) || map->has_action(input)) {
-		return input;
-	}
-	// Its action may come and go, but is always the same.
+static const StringName &known_action(const StringName &input) {
+	// That of a key or a button may come and go, but is always the same.
 	static Lasting<NameMap<StringName>> controls;
+	const InputMap *map = InputMap::get_singleton();
 	StringName &control = controls.get()[input];
 	if (is_empty(control)) {
+		if (is_empty(input) || map->has_action(input)) {
+			return input;
+		}
 		control = StringName(control_of.get().get(input, StringName()));
 	}
-	return is_empty(control) || map->has_action(control) ? control : StringName();
+	return is_empty(control) || map->has_action(control) ? control : TW_NAME("");
 }
 
 // Empty when the script must be asked.
-static StringName engine_action(const StringName &input) {
+static const StringName &engine_action(const StringName &input) {
 	prepare();
-	return is_same(input, TW_NAME("Any Key or Button")) || is_held_back() ? StringName() : known_action(input);
+	return is_same(input, TW_NAME("Any Key or Button")) || is_held_back() ? TW_NAME("") : known_action(input);
 }
 
-StringName godot::input_action_for(const StringName &input) {
+const StringName &godot::input_action_for(const StringName &input) {
 	prepare();
-	StringName action = known_action(input);
-	if (is_empty(action) && !is_empty(input)) {
-		action = StringName(addon::input.call(TW_NAME("action_for"), input));
+	const StringName &action = known_action(input);
+	if (!is_empty(action) || is_empty(input)) {
+		return action;
 	}
-	return action;
+	// It makes the action of a key or a button.
+	addon::input.call(TW_NAME("action_for"), input);
+	return known_action(input);
 }
 
 bool godot::input_held(const StringName &input) {
-	const StringName action = engine_action(input);
+	const StringName &action = engine_action(input);
 	return is_empty(action) ? as_truth(addon::input.call(TW_NAME("is_held"), input))
 							: Input::get_singleton()->is_action_pressed(action);
 }
 
 double godot::input_strength(const StringName &input) {
-	const StringName action = engine_action(input);
+	const StringName &action = engine_action(input);
 	if (is_empty(action)) {
 		return as_number(addon::input.call(TW_NAME("strength"), input));
 	}
@@ -141,7 +143,7 @@ private:
 static Moment presses_used_up;
 
 bool godot::input_just_pressed(const Node *asker, const StringName &input) {
-	const StringName action = engine_action(input);
+	const StringName &action = engine_action(input);
 	const bool is_pressed = is_empty(action)
 			? as_truth(addon::input.call(TW_NAME("just_pressed"), asker->get_tree(), input))
 			: Input::get_singleton()->is_action_just_pressed(action) && !was_held_when_made(action);
@@ -149,7 +151,7 @@ bool godot::input_just_pressed(const Node *asker, const StringName &input) {
 }
 
 bool godot::input_just_released(const Node *asker, const StringName &input) {
-	const StringName action = engine_action(input);
+	const StringName &action = engine_action(input);
 	const bool is_released = is_empty(action)
 			? as_truth(addon::input.call(TW_NAME("just_released"), asker->get_tree(), input))
 			: Input::get_singleton()->is_action_just_released(action);
@@ -162,8 +164,8 @@ static Moment used_at;
 
 // One button may have several names, and be in several actions.
 static bool share_a_button(const StringName &one, const StringName &other) {
-	const StringName action = input_action_for(one);
-	const StringName other_action = input_action_for(other);
+	const StringName &action = input_action_for(one);
+	const StringName &other_action = input_action_for(other);
 	if (one == other || is_empty(action) || is_empty(other_action)) {
 		return true; // Any Key or Button has no action.
 	}
@@ -271,8 +273,8 @@ void godot::take_press(const StringName &input) {
 }
 
 static double push_along(const StringName &back, const StringName &forward) {
-	const StringName backwards = input_action_for(back);
-	const StringName forwards = input_action_for(forward);
+	const StringName &backwards = input_action_for(back);
+	const StringName &forwards = input_action_for(forward);
 	if (is_empty(backwards) || is_empty(forwards)) {
 		return 0;
 	}

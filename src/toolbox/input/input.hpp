@@ -56,7 +56,7 @@ bool pressed_lately(const StringName &input, double seconds);
 void take_press(const StringName &input);
 
 // The action of the input map that an input stands for, empty for one that nobody knows.
-StringName input_action_for(const StringName &input);
+const StringName &input_action_for(const StringName &input);
 
 // The add-on says when it begins to hold input back. Until then it isn't asked.
 void look_for_held_back_input();

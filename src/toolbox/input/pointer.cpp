@@ -5,26 +5,31 @@
 #include "base/places.hpp"
 
 #include <godot_cpp/classes/container.hpp>
+#include <godot_cpp/classes/node2d.hpp>
 
 using namespace godot;
+
+static Watcher mouse(addon::mouse);
 
 Vector2 godot::mouse_moved(SceneTree *tree) {
 	if (!tree) {
 		return Vector2();
 	}
-	const Node *watcher = watcher_of(addon::mouse, tree);
+	const Node *watcher = mouse.in(tree);
 	return as_vector2(watcher ? gathered_by(watcher, TW_NAME("_moved_this_frame"), TW_NAME("_moved_this_physics"))
 							  : addon::mouse.call(TW_NAME("moved"), tree));
 }
 
 double godot::wheel_turned(SceneTree *tree) {
-	const Node *watcher = watcher_of(addon::mouse, tree);
+	const Node *watcher = mouse.in(tree);
 	return as_number(watcher ? gathered_by(watcher, TW_NAME("_wheel_this_frame"), TW_NAME("_wheel_this_physics"))
 							 : addon::mouse.call(TW_NAME("wheel"), tree));
 }
 
 bool godot::is_2d_game(Node *node) {
-	return as_truth(addon::mouse.call(TW_NAME("is_2d_game"), node));
+	// Where a node has a place there is nothing to find out.
+	return Object::cast_to<Node2D>(node) ||
+			(!Object::cast_to<Node3D>(node) && as_truth(addon::mouse.call(TW_NAME("is_2d_game"), node)));
 }
 
 Variant godot::pointer_on_screen(Viewport *viewport) {

@@ -98,13 +98,7 @@ void godot::put_on(Object *object, const StringName &property, const Variant &va
 	change_for_good(object, property, value);
 }
 
-void godot::put_on(Object *object, const NodePath &property, const Variant &value) {
-	const Placing placing(object);
-	const NudgesOff bare(object);
-	change_for_good(object, property, value);
-}
-
-Variant godot::lasting_value(Object *object, const NodePath &property) {
+Variant godot::lasting_value(Object *object, const StringName &property) {
 	const NudgesOff bare(object);
 	return value_underneath(object, property);
 }

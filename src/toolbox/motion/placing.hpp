@@ -30,11 +30,10 @@ private:
 // Of two numbers, two vectors of a kind, or a vector and a number.
 Variant worked_out(const Variant &left, Variant::Operator how, const Variant &right);
 
-// In place of node->set() and node->set_indexed(), for a change that is meant to stay: claims and nudges stay on it.
+// In place of node->set(), for a change that is meant to stay: claims and nudges stay on it.
 void put_on(Object *object, const StringName &property, const Variant &value);
-void put_on(Object *object, const NodePath &property, const Variant &value);
 // What those change: without claims and nudges.
-Variant lasting_value(Object *object, const NodePath &property);
+Variant lasting_value(Object *object, const StringName &property);
 // Adds to what the property holds, so that whatever else changes it isn't undone.
 void add_on(Node *node, const StringName &property, const Variant &change);
 

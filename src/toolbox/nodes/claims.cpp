@@ -2,13 +2,13 @@
 
 #include "game_timer.hpp"
 #include "marks.hpp"
+#include "properties.hpp"
 
 #include "toolbox/motion/placing.hpp"
 
 #include "base/beside.hpp"
 #include "base/cache.hpp"
 #include "base/late_call.hpp"
-#include "base/node_paths.hpp"
 #include "base/nodes.hpp"
 
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -48,10 +48,6 @@ static void write(Object *object, const StringName &property, const Variant &val
 
 // Values. A path names a property and what lies inside it, if anything: ":modulate:a". Of a whole number that is a bit,
 // counted from 1 as layers are, and of a colour also all but its opacity.
-
-static NodePath property_path(const NodePath &property) {
-	return property.get_name_count() > 0 ? property.get_as_property_path() : property;
-}
 
 static int64_t bit_named(const StringName &name) {
 	return int64_t(1) << CLAMP(String(name).to_int() - 1, int64_t(0), int64_t(62));
@@ -124,6 +120,43 @@ static bool is_about(const Variant &one, const Variant &other) {
 static Variant moved_along(const Variant &value, const Variant &from, const Variant &to) {
 	return value == from ? to : worked_out(value, Variant::OP_ADD, worked_out(to, Variant::OP_SUBTRACT, from));
 }
+
+namespace {
+
+// How a name leads to a property or inside it.
+struct Way : PropertyName {
+	const bool is_whole;
+	// The engine finds it by itself: it leads to no quality, and to no part that only claims know.
+	bool is_plain;
+
+	explicit Way(const StringName &p_property) :
+			PropertyName(property_named(p_property)),
+			is_whole(path.get_subname_count() <= 1),
+			is_plain(!ClaimedQuality::named(whole)) {
+		for (int64_t at = 1; at < path.get_subname_count(); at++) {
+			const StringName name = path.get_subname(at);
+			is_plain &= !is_same(name, TW_NAME("rgb")) && String(name).to_int() == 0;
+		}
+	}
+
+	Variant read_on(const Object *p_object) const {
+		return is_plain && !is_whole ? p_object->get_indexed(path) : part_of(read(p_object, whole), path);
+	}
+	void write_on(Object *p_object, const Variant &p_value) const {
+		if (is_plain && !is_whole) {
+			p_object->set_indexed(path, p_value);
+		} else {
+			write(p_object, whole, is_whole ? p_value : with_part(read(p_object, whole), path, p_value));
+		}
+	}
+};
+
+std::shared_ptr<const Way> way_to(const StringName &property) {
+	static Cache<StringName, std::shared_ptr<const Way>> known;
+	return known.get(property, [](const StringName &asked) { return std::make_shared<const Way>(asked); });
+}
+
+} // namespace
 
 // Records.
 
@@ -249,8 +282,9 @@ Variant Claimed::to_show() const {
 	return value;
 }
 
-// Copies and saved scenes come with the metadata that tells what to put right. Each has a Dictionary of its own, as a
-// packed scene would go on sharing that of the node.
+// Copies and saved scenes come with the metadata that tells what to put right: a list of each property, what lies
+// underneath, and for a nudged one what shows. Every change needs a new list, as a packed scene goes on sharing that of
+// the node.
 static const StringName &note_for_copies() {
 	return TW_NAME("tarnwick_underneath");
 }
@@ -259,10 +293,12 @@ static void tell_copies(Object *object) {
 	if (!Object::cast_to<Node>(object)) {
 		return;
 	}
-	Dictionary note;
+	Array note;
 	if (const ClaimedOnes *all = claimed.find(object)) {
 		for (const Claimed &one : *all) {
-			note[one.property] = one.is_nudged ? Variant(Array::make(one.underneath, one.shown)) : one.underneath;
+			note.push_back(one.property);
+			note.push_back(one.underneath);
+			note.push_back(one.is_nudged ? one.shown : Variant());
 		}
 	}
 	object->set_meta(note_for_copies(), note.is_empty() ? Variant() : Variant(note));
@@ -291,19 +327,18 @@ static void write_what_shows(Claimed &one, Object *object) {
 
 Claim::Claim(Object *p_object, const StringName &p_property, const Variant &p_value, How p_how) {
 	ERR_FAIL_NULL(p_object);
-	const NodePath path = property_path(String(p_property));
-	const StringName property = whole_property(path);
+	const auto way = way_to(p_property);
 	const Placing placing(p_how == NUDGE ? p_object : nullptr);
-	Claimed *one = find_claimed(p_object, property);
+	Claimed *one = find_claimed(p_object, way->whole);
 	if (one) {
 		one->note_own_hand(p_object);
 	} else {
-		Claimed made(p_object, property);
+		Claimed made(p_object, way->whole);
 		one = &claimed.of(p_object).emplace_back(std::move(made));
 	}
 	id = p_object->get_instance_id();
 	serial = ++last_serial;
-	one->claimants.push_back({ serial, p_how, path, p_value });
+	one->claimants.push_back({ serial, p_how, way->path, p_value });
 	one->is_nudged |= p_how == NUDGE;
 	tell_copies(p_object);
 	write_what_shows(*one, p_object);
@@ -383,78 +418,46 @@ void ChangesFor::make(Object *p_object, const StringName &p_property, const Vari
 	if (claims) {
 		claims->emplace_back(p_object, p_property, p_value);
 	} else {
-		change_for_good(p_object, NodePath(String(p_property)), p_value);
+		change_for_good(p_object, p_property, p_value);
 	}
 }
 
 // For good.
 
 Variant godot::value_underneath(const Object *p_object, const StringName &p_property) {
-	if (Claimed *one = find_claimed(p_object, p_property)) {
+	const auto way = way_to(p_property);
+	if (Claimed *one = find_claimed(p_object, way->whole)) {
 		one->note_own_hand(p_object);
-		return one->underneath;
+		return part_of(one->underneath, way->path);
 	}
-	return read(p_object, p_property);
+	return way->read_on(p_object);
 }
 
-// Whether the engine finds the way by itself: to no quality, and to no part that only claims know.
-static bool is_plain(const NodePath &property) {
-	static Cache<NodePath, bool> known;
-	return known.get(property, [](const NodePath &asked) {
-		const NodePath path = property_path(asked);
-		bool is_known = !ClaimedQuality::named(whole_property(path));
-		for (int64_t at = 1; at < path.get_subname_count(); at++) {
-			const StringName name = path.get_subname(at);
-			is_known &= !is_same(name, TW_NAME("rgb")) && String(name).to_int() == 0;
-		}
-		return is_known;
-	});
-}
-
-Variant godot::value_underneath(const Object *p_object, const NodePath &p_property) {
-	if (!claimed.find(p_object) && is_plain(p_property)) {
-		return p_object->get_indexed(p_property);
-	}
-	const NodePath path = property_path(p_property);
-	return part_of(value_underneath(p_object, whole_property(path)), path);
-}
-
-// Writes the value when nobody claims the property.
+// What nobody claims is just written.
 template <typename F>
 static void change_claimed(Object *object, const StringName &property, const Variant &value, F change) {
-	Claimed *one = find_claimed(object, property);
+	const auto way = way_to(property);
+	Claimed *one = find_claimed(object, way->whole);
 	if (!one) {
-		return write(object, property, value);
+		return way->write_on(object, value);
 	}
 	one->note_own_hand(object);
-	change(*one);
+	change(*one, [&](const Variant &whole) { return with_part(whole, way->path, value); });
 	tell_copies(object);
 	write_what_shows(*one, object);
 }
 
 void godot::change_for_good(Object *p_object, const StringName &p_property, const Variant &p_value) {
-	change_claimed(
-			p_object, p_property, p_value, [&](Claimed &one) { one.change([&](const Variant &) { return p_value; }); });
-}
-
-void godot::change_for_good(Object *p_object, const NodePath &p_property, const Variant &p_value) {
-	if (!claimed.find(p_object) && is_plain(p_property)) {
-		return p_object->set_indexed(p_property, p_value);
-	}
-	const NodePath path = property_path(p_property);
-	const StringName property = whole_property(path);
-	const auto changed = [&](const Variant &value) { return with_part(value, path, p_value); };
-	// What lies inside may be an object that others see, so it is written only once.
-	const Variant whole = find_claimed(p_object, property) ? Variant() : changed(read(p_object, property));
-	change_claimed(p_object, property, whole, [&](Claimed &one) { one.change(changed); });
+	change_claimed(p_object, p_property, p_value, [](Claimed &one, auto changed) { one.change(changed); });
 }
 
 void godot::change_underneath(Object *p_object, const StringName &p_property, const Variant &p_value) {
-	change_claimed(p_object, p_property, p_value, [&](Claimed &one) { one.underneath = p_value; });
+	change_claimed(p_object, p_property, p_value,
+			[](Claimed &one, auto changed) { one.underneath = changed(one.underneath); });
 }
 
 void godot::change_what_shows(Object *p_object, const StringName &p_property, const Variant &p_value) {
-	change_claimed(p_object, p_property, p_value, [&](Claimed &one) { one.claimants.back().value = p_value; });
+	change_claimed(p_object, p_property, p_value, [&](Claimed &one, auto) { one.claimants.back().value = p_value; });
 }
 
 // Nudges.
@@ -490,15 +493,16 @@ NudgesOff::~NudgesOff() {
 // Copies.
 
 static void settle(Node *joined) {
-	const Dictionary note = joined->get_meta(note_for_copies());
+	const Array note = joined->get_meta(note_for_copies());
 	if (!claimed.find(joined)) {
 		joined->remove_meta(note_for_copies());
-		for (const Variant &property : note.keys()) {
-			const Variant noted = note[property];
-			const Array nudged = noted.get_type() == Variant::ARRAY ? Array(noted) : Array();
-			const Placing placing(nudged.is_empty() ? nullptr : joined);
-			write(joined, property,
-					nudged.size() == 2 ? moved_along(nudged[0], nudged[1], read(joined, property)) : noted);
+		for (int64_t i = 0; i + 2 < note.size(); i += 3) {
+			const StringName property = note[i];
+			const Variant &underneath = note[i + 1];
+			const Variant &shown = note[i + 2];
+			const bool is_nudged = shown.get_type() != Variant::NIL;
+			const Placing placing(is_nudged ? joined : nullptr);
+			write(joined, property, is_nudged ? moved_along(underneath, shown, read(joined, property)) : underneath);
 		}
 	}
 }

@@ -3,7 +3,6 @@
 #include "base/name.hpp"
 
 #include <godot_cpp/classes/node.hpp>
-#include <godot_cpp/variant/node_path.hpp>
 
 #include <memory>
 #include <vector>
@@ -19,6 +18,8 @@ namespace godot {
 //
 // A change for good goes underneath, so it stays when the claims have ended: see change_for_good(). So does what a
 // script or anybody else has written by its own hand. Copies of a node and saved scenes get the values underneath.
+// What lies inside a property is claimed and changed by a name of its own: "modulate:a", "modulate:rgb" for the colour
+// without that, or "collision_mask:3" for the third layer.
 class Claim {
 public:
 	enum How : uint8_t {
@@ -36,8 +37,6 @@ public:
 
 	// None. It may be shown and ended all the same.
 	Claim() = default;
-	// What lies inside a property may be claimed by itself: "modulate:a", "modulate:rgb" for the colour without that,
-	// or "collision_mask:3" for the third layer.
 	Claim(Object *p_object, const StringName &p_property, const Variant &p_value, How p_how = STEADY);
 
 	void show(const Variant &p_value) const;
@@ -71,9 +70,7 @@ private:
 
 // The value that stays when all claims have ended, and a change of it. Both are for any property, claimed or not.
 Variant value_underneath(const Object *p_object, const StringName &p_property);
-Variant value_underneath(const Object *p_object, const NodePath &p_property);
 void change_for_good(Object *p_object, const StringName &p_property, const Variant &p_value);
-void change_for_good(Object *p_object, const NodePath &p_property, const Variant &p_value);
 // The same for one that isn't meant to be seen before the claims have ended.
 void change_underneath(Object *p_object, const StringName &p_property, const Variant &p_value);
 // The same for one that ends with the newest claim.

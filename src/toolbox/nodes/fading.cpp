@@ -28,7 +28,7 @@ double Fading::share_of(const Object *p_object, double p_otherwise) {
 		return own->amount.value();
 	}
 	const double all = is_scripted(p_object) ? as_number(p_object->get_meta(whole.get())) : 0;
-	return all > 0 ? as_number(value_underneath(p_object, NodePath(names.amount))) / all : p_otherwise;
+	return all > 0 ? as_number(value_underneath(p_object, amount.get())) / all : p_otherwise;
 }
 
 // What it claims stays until the next one stands.
@@ -38,7 +38,7 @@ Fading::Fade Fading::take(Object *p_object) {
 		last = *own;
 		fades.forget(p_object);
 	} else if (is_scripted(p_object)) {
-		change_for_good(p_object, NodePath(names.amount), as_number(p_object->get_meta(whole.get())));
+		change_for_good(p_object, amount.get(), as_number(p_object->get_meta(whole.get())));
 	}
 	cancel_scripted_change(p_object, tween.get());
 	p_object->remove_meta(comes.get());
@@ -55,9 +55,9 @@ void Fading::begin(Object *p_object, bool p_comes, const Ref<Tween> &p_tween, do
 	if (!ObjectDB::get_instance(id)) {
 		return;
 	}
-	const EndedChange earlier(p_object, names.comes);
+	const EndedChange earlier(p_object, comes.get());
 	const double share = share_of(p_object, p_comes ? 0 : 1);
-	fade.amount = Claim(p_object, names.amount, share, Claim::SHARE);
+	fade.amount = Claim(p_object, amount.get(), share, Claim::SHARE);
 	Fade last = take(p_object);
 	last.amount.end();
 	fades.of(p_object) = fade;
@@ -68,8 +68,8 @@ void Fading::begin(Object *p_object, bool p_comes, const Ref<Tween> &p_tween, do
 	p_tween->tween_callback(
 			late_call(p_object, "Fade: over", [this](Object *object, const LateArguments &) { settle(object); }));
 	p_object->set_meta(comes.get(), p_comes);
-	p_object->set_meta(whole.get(), value_underneath(p_object, NodePath(names.amount)));
-	keep_change(p_object, names.comes, p_tween, names.tween);
+	p_object->set_meta(whole.get(), value_underneath(p_object, amount.get()));
+	keep_change(p_object, comes.get(), p_tween, names.tween);
 
 	if (p_comes) {
 		change_for_good(p_object, there.get(), true);
@@ -86,15 +86,17 @@ void Fading::settle(Object *p_object) {
 }
 
 void Fading::end(Object *p_object) {
-	const EndedChange earlier(p_object, names.comes);
-	settle(p_object);
+	// A copy comes with nothing but the metadata.
+	if (fades.find(p_object) || p_object->has_meta(tween.get()) || p_object->has_meta(whole.get())) {
+		const EndedChange earlier(p_object, comes.get());
+		settle(p_object);
+	}
 }
 
 void Fading::hold(Object *p_object) {
 	if (const Fade *own = fades.find(p_object)) {
-		const NodePath amount(names.amount);
-		change_for_good(p_object, amount,
-				worked_out(value_underneath(p_object, amount), Variant::OP_MULTIPLY, own->amount.value()));
+		change_for_good(p_object, amount.get(),
+				worked_out(value_underneath(p_object, amount.get()), Variant::OP_MULTIPLY, own->amount.value()));
 		if (own->there.is_in_force()) {
 			change_underneath(p_object, there.get(), own->there.value());
 		}

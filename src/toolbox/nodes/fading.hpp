@@ -27,7 +27,12 @@ public:
 	};
 
 	explicit Fading(const Names &p_names) :
-			names(p_names), there(p_names.there), tween(p_names.tween), comes(p_names.comes), whole(p_names.whole) {}
+			names(p_names),
+			there(p_names.there),
+			amount(p_names.amount),
+			tween(p_names.tween),
+			comes(p_names.comes),
+			whole(p_names.whole) {}
 
 	// Also one that was stopped half way.
 	bool is_under_way(const Object *p_object);
@@ -51,6 +56,7 @@ private:
 
 	const Names names;
 	CachedName there;
+	CachedName amount;
 	CachedName tween;
 	CachedName comes;
 	CachedName whole;

@@ -38,7 +38,7 @@ static Tween *tween_of(const Change &change) {
 }
 
 // A place, a turn and a volume each have several names. What is reached inside a property follows a colon.
-static std::string plain_name(const NodePath &property) {
+static std::string plain_name(const StringName &property) {
 	static constexpr std::pair<std::string_view, std::string_view> others[] = {
 		{ "global_position", "position" },
 		{ "global_rotation", "rotation" },
@@ -47,7 +47,6 @@ static std::string plain_name(const NodePath &property) {
 		{ "volume_linear", "volume_db" },
 	};
 	std::string name = String(property).utf8().get_data();
-	name.erase(0, name.find_first_not_of(':'));
 	const size_t whole = std::min(name.find(':'), name.size());
 	for (const auto &[other, plain] : others) {
 		if (std::string_view(name).substr(0, whole) == other) {
@@ -64,15 +63,18 @@ static bool overlap(const std::string &one, const std::string &other) {
 	return one.compare(0, common, other, 0, common) == 0 && (longer.size() == common || longer[common] == ':');
 }
 
-static StringName name_for_scripts(const char *known_as, const NodePath &property) {
-	const String name = known_as;
-	return name.ends_with("_") ? name + String(property).trim_prefix(":") : name;
+static StringName name_for_scripts(const char *known_as, const StringName &property) {
+	return std::string_view(known_as).back() == '_' ? StringName(known_as + String(property)) : StringName(known_as);
 }
 
-void godot::keep_change(Object *object, const NodePath &property, const Ref<Tween> &tween, const char *known_as) {
-	std::vector<Change> &own = changes.of(object);
+static void forget_ended(std::vector<Change> &own) {
 	own.erase(
 			std::remove_if(own.begin(), own.end(), [](const Change &change) { return !tween_of(change); }), own.end());
+}
+
+void godot::keep_change(Object *object, const StringName &property, const Ref<Tween> &tween, const char *known_as) {
+	std::vector<Change> &own = changes.of(object);
+	forget_ended(own);
 	own.push_back({ plain_name(property), tween->get_instance_id() });
 	if (known_as) {
 		own_tweens.of(tween.ptr()) = true;
@@ -80,20 +82,24 @@ void godot::keep_change(Object *object, const NodePath &property, const Ref<Twee
 	}
 }
 
-std::vector<Ref<Tween>> godot::cancel_changes(Object *object, const NodePath &property, const char *known_as) {
+std::vector<Ref<Tween>> godot::cancel_changes(Object *object, const StringName &property, const char *known_as) {
 	std::vector<Ref<Tween>> ended;
-	if (known_as) {
-		const StringName name = name_for_scripts(known_as, property);
+	const StringName name = known_as ? name_for_scripts(known_as, property) : StringName();
+	if (known_as && object->has_meta(name)) {
 		const Ref<Tween> scripted = scripted_change(object, name);
 		if (scripted.is_valid()) {
 			ended.push_back(scripted);
 		}
 		object->remove_meta(name);
 	}
-	if (const std::vector<Change> *own = changes.find(object)) {
-		const std::string name = plain_name(property);
+	std::vector<Change> *own = changes.find(object);
+	if (own) {
+		forget_ended(*own);
+	}
+	if (own && !own->empty()) {
+		const std::string plain = plain_name(property);
 		for (const Change &change : *own) {
-			Tween *tween = overlap(change.property, name) ? tween_of(change) : nullptr;
+			Tween *tween = overlap(change.property, plain) ? tween_of(change) : nullptr;
 			if (tween) {
 				ended.push_back(Ref<Tween>(tween));
 			}
@@ -145,9 +151,8 @@ Ref<Tween> godot::tween_for(TWMachineBase *machine, Node *node, const Pace &pace
 }
 
 bool godot::ease_property(
-		const Ref<Tween> &tween, Object *object, const NodePath &property, const Variant &goal, double seconds) {
-	const NodePath path = property.get_as_property_path();
+		const Ref<Tween> &tween, Object *object, const StringName &property, const Variant &goal, double seconds) {
 	const Callable put = late_call(object, "Change: step",
-			[path](Object *changed, const LateArguments &now) { put_on(changed, path, now[0]); });
-	return tween->tween_method(put, lasting_value(object, path), goal, seconds).is_valid();
+			[property](Object *changed, const LateArguments &now) { put_on(changed, property, now[0]); });
+	return tween->tween_method(put, lasting_value(object, property), goal, seconds).is_valid();
 }

@@ -7,7 +7,7 @@
 #include <godot_cpp/classes/property_tweener.hpp>
 #include <godot_cpp/classes/tween.hpp>
 
-#include <forward_list>
+#include <array>
 #include <vector>
 
 namespace godot {
@@ -47,10 +47,10 @@ struct Pace {
 String over_seconds(double seconds);
 
 // Remembers what changes an object's property.
-void keep_change(Object *object, const NodePath &property, const Ref<Tween> &tween, const char *known_as = nullptr);
+void keep_change(Object *object, const StringName &property, const Ref<Tween> &tween, const char *known_as = nullptr);
 
 // Ends an object's changes of a property where they have got to, and tells nobody.
-std::vector<Ref<Tween>> cancel_changes(Object *object, const NodePath &property, const char *known_as = nullptr);
+std::vector<Ref<Tween>> cancel_changes(Object *object, const StringName &property, const char *known_as = nullptr);
 
 // The Tween that a script has put there. Null for one that is over, and for the library's own, with which a copy comes
 // though it changes the first.
@@ -62,11 +62,19 @@ void cancel_scripted_change(Object *object, const StringName &name);
 // on: by then the new change has to stand.
 class EndedChange {
 public:
-	EndedChange(Object *object, const NodePath &property, const char *known_as = nullptr) :
-			tweens(cancel_changes(object, property, known_as)) {}
+	EndedChange() = default;
+	EndedChange(Object *object, const StringName &property, const char *known_as = nullptr) {
+		add(object, property, known_as);
+	}
 	~EndedChange();
 	EndedChange(const EndedChange &) = delete;
 	EndedChange &operator=(const EndedChange &) = delete;
+
+	void add(Object *object, const StringName &property, const char *known_as = nullptr) {
+		for (const Ref<Tween> &ended : cancel_changes(object, property, known_as)) {
+			tweens.push_back(ended);
+		}
+	}
 
 private:
 	std::vector<Ref<Tween>> tweens;
@@ -78,7 +86,7 @@ Ref<Tween> tween_for(TWMachineBase *machine, Node *node, const Pace &pace);
 
 // In place of Tween::tween_property(), for a change that is meant to stay. False for what the engine can't ease.
 bool ease_property(
-		const Ref<Tween> &tween, Object *object, const NodePath &property, const Variant &goal, double seconds);
+		const Ref<Tween> &tween, Object *object, const StringName &property, const Variant &goal, double seconds);
 
 // Null for a change that is over already.
 template <typename T>
@@ -93,7 +101,7 @@ void finish_with_change(const Work<T> &work, const Ref<Tween> &tween, const Pace
 struct PropertyChange {
 	// A resource is held by it.
 	Variant object;
-	NodePath property;
+	StringName property;
 	Variant goal;
 };
 
@@ -103,9 +111,9 @@ struct PropertyChange {
 //
 // A change of several steps is made of the same parts, in this order: tween_for(), an EndedChange, the steps,
 // keep_change() and finish_with_change().
-template <typename T>
-bool change_together(const Work<T> &work, const std::vector<PropertyChange> &changes, const Pace &pace, Node *node) {
-	std::forward_list<EndedChange> earlier;
+template <typename T, typename Changes>
+bool change_together(const Work<T> &work, const Changes &changes, const Pace &pace, Node *node) {
+	EndedChange earlier;
 	Ref<Tween> last;
 	for (const PropertyChange &change : changes) {
 		Object *object = object_in(change.object);
@@ -117,7 +125,7 @@ bool change_together(const Work<T> &work, const std::vector<PropertyChange> &cha
 			tween->kill();
 			return false;
 		}
-		earlier.emplace_front(object, change.property, pace.known_as);
+		earlier.add(object, change.property, pace.known_as);
 		if (tween.is_null()) {
 			put_on(object, change.property, change.goal);
 			continue;
@@ -133,13 +141,14 @@ bool change_together(const Work<T> &work, const std::vector<PropertyChange> &cha
 }
 
 template <typename T>
-bool change_property(const Work<T> &work, Object *object, const NodePath &property, const Variant &goal,
+bool change_property(const Work<T> &work, Object *object, const StringName &property, const Variant &goal,
 		const Pace &pace, Node *node) {
-	return change_together(work, { { object, property, goal } }, pace, node);
+	return change_together(work, std::array{ PropertyChange{ object, property, goal } }, pace, node);
 }
 
 template <typename T>
-bool change_property(const Work<T> &work, Node *node, const NodePath &property, const Variant &goal, const Pace &pace) {
+bool change_property(
+		const Work<T> &work, Node *node, const StringName &property, const Variant &goal, const Pace &pace) {
 	return change_property(work, node, property, goal, pace, node);
 }
 

@@ -52,7 +52,7 @@ static bool holds(Question<TWPropertyCondition> &question) {
 		return TW_REFUSE(question, _warn_property, NO_NODE, nullptr);
 	}
 	const std::shared_ptr<const PropertyName> property = property_named(question->property);
-	const Variant now = property->read(node);
+	const Variant now = property->value_of(node);
 	if (now.get_type() == Variant::CALLABLE) {
 		return TW_REFUSE(question, _warn_property, IS_A_METHOD, node);
 	}

@@ -41,7 +41,7 @@ static void get_property(Work<TWGetPropertyAction> &work) {
 		return;
 	}
 	const std::shared_ptr<const PropertyName> property = property_named(work->property);
-	const Variant value = property->read(node);
+	const Variant value = property->value_of(node);
 	if (value.get_type() == Variant::NIL && !has_property(node, property->whole)) {
 		TW_WARN(work, _warn_get, NO_PROPERTY, node);
 	} else {

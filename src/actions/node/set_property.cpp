@@ -181,9 +181,9 @@ static void set_property(Work<TWSetPropertyAction> &work) {
 	auto &known = work.own();
 	if (known.node != node->get_instance_id() || !is_same(known.property, work->property)) {
 		const StringName name = name_on(node, work->property);
-		const auto read = property_named(name);
-		known = { node->get_instance_id(), work->property, name, read->path, is_place(read->path),
-			read->read(node).get_type(), Variant::VARIANT_MAX, known.was_told };
+		const auto meant = property_named(name);
+		known = { node->get_instance_id(), work->property, name, meant->path, is_place(meant->path),
+			meant->value_of(node).get_type(), Variant::VARIANT_MAX, known.was_told };
 	}
 	const Variant wanted = work->value;
 	if (known.kind == Variant::COLOR && is_int_or_float(wanted)) {

@@ -125,14 +125,11 @@ namespace {
 
 // How a name leads to a property or inside it.
 struct Way : PropertyName {
-	const bool is_whole;
 	// The engine finds it by itself: it leads to no quality, and to no part that only claims know.
 	bool is_plain;
 
 	explicit Way(const StringName &p_property) :
-			PropertyName(property_named(p_property)),
-			is_whole(path.get_subname_count() <= 1),
-			is_plain(!ClaimedQuality::named(whole)) {
+			PropertyName(*property_named(p_property)), is_plain(!ClaimedQuality::named(whole)) {
 		for (int64_t at = 1; at < path.get_subname_count(); at++) {
 			const StringName name = path.get_subname(at);
 			is_plain &= !is_same(name, TW_NAME("rgb")) && String(name).to_int() == 0;

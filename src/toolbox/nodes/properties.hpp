@@ -16,7 +16,7 @@ struct PropertyName {
 	// Nothing inside that is meant, so get() and set() will do, which are quicker.
 	bool is_whole;
 
-	Variant read(const Object *object) const { return is_whole ? object->get(whole) : object->get_indexed(path); }
+	Variant value_of(const Object *object) const { return is_whole ? object->get(whole) : object->get_indexed(path); }
 };
 
 // Read once for all who use the same name.

@@ -3,6 +3,7 @@
 #include "values.hpp"
 
 #include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
 
 namespace godot {
 
@@ -18,12 +19,14 @@ inline Node *node_by_id(uint64_t id) {
 class HeldNode {
 public:
 	HeldNode() = default;
-	explicit HeldNode(const Object *p_node) : id(p_node ? p_node->get_instance_id() : 0) {}
+	explicit HeldNode(const Node *p_node) :
+			node(const_cast<Node *>(p_node)), id(p_node ? p_node->get_instance_id() : 0) {}
 
 	// Null once it is gone.
-	Node *get() const { return node_by_id(id); }
+	Node *get() const { return id && UtilityFunctions::is_instance_id_valid(id) ? node : nullptr; }
 
 private:
+	Node *node = nullptr;
 	uint64_t id = 0;
 };
 

@@ -42,7 +42,7 @@ static bool has_one(Question<TWHasChildOfTypeCondition> &question) {
 																  : NO_SUCH_TYPE;
 		return TW_REFUSE(question, _warn_has_child_of_type, cause);
 	}
-	for (const Variant &entry : node->find_children("*", kind, question->recursive, false)) {
+	for (const Variant &entry : node->find_children(String(), kind, question->recursive, false)) {
 		const Node *found = as_node(entry);
 		if (found && !found->is_queued_for_deletion()) {
 			return true;

@@ -1,4 +1,5 @@
 #include "kind/kind.hpp"
+#include "toolbox/variables/state_name.hpp"
 
 namespace godot {
 
@@ -35,7 +36,7 @@ public:
 };
 
 static Ref<Resource> state_of(TWMachine *machine, const StringName &name) {
-	if (name.is_empty()) {
+	if (is_empty(name)) {
 		return Ref<Resource>();
 	}
 	if (machine->is_running()) {
@@ -45,7 +46,7 @@ static Ref<Resource> state_of(TWMachine *machine, const StringName &name) {
 			machine->get_template().is_valid() ? Array(machine->get_template()->all_states()) : machine->all_states();
 	for (int64_t i = 0; i < states.size(); i++) {
 		const Ref<Resource> state = states[i];
-		if (state.is_valid() && StringName(state->get(TW_NAME("state_name"))) == name) {
+		if (state.is_valid() && is_same(state_name_in(**state), name)) {
 			return state;
 		}
 	}
@@ -56,7 +57,8 @@ static Ref<Resource> state_of(TWMachine *machine, const StringName &name) {
 static bool is_in_one_named(const TWMachine *machine, const StringName &name) {
 	const Array active = machine->active_states();
 	for (int64_t i = 0; i < active.size(); i++) {
-		if (StringName(object_in(active[i])->get(TW_NAME("state_name"))) == name) {
+		const Ref<Resource> state = active[i];
+		if (is_same(state_name_in(**state), name)) {
 			return true;
 		}
 	}

@@ -45,11 +45,10 @@ String TWInventoryHasCondition::summary_default() const {
 }
 
 static Object *item_asked_about(const Question<TWInventoryHasCondition> &question) {
-	const StringName variable = question->item_variable;
-	if (variable.is_empty()) {
+	if (is_empty(question->item_variable)) {
 		return question->item.ptr();
 	}
-	Object *held = object_in(question.variable(variable));
+	Object *held = object_in(question.variable(question->item_variable));
 	return is_item(held) ? held : nullptr;
 }
 

@@ -55,12 +55,12 @@ static bool holds(Question<TWPropertyCondition> &question) {
 	if (!node) {
 		return TW_REFUSE(question, _warn_property, NO_NODE, nullptr);
 	}
-	const PropertyName property = property_named(question->property);
-	const Variant now = node->get_indexed(property.path);
+	const std::shared_ptr<const PropertyName> property = property_named(question->property);
+	const Variant now = property->read(node);
 	if (now.get_type() == Variant::CALLABLE) {
 		return TW_REFUSE(question, _warn_property, IS_A_METHOD, node);
 	}
-	if (holds_nothing(now) && !has_property(node, property.whole)) {
+	if (holds_nothing(now) && !has_property(node, property->whole)) {
 		return TW_REFUSE(question, _warn_property, NO_PROPERTY, node);
 	}
 	return compares(now, comparison_for(question->test), question->value);

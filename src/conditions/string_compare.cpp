@@ -36,12 +36,11 @@ String TWStringCompareCondition::summary_default() const {
 }
 
 static bool holds(Question<TWStringCompareCondition> &question) {
-	const StringName variable = question->variable_name;
-	if (variable.is_empty()) {
+	if (is_empty(question->variable_name)) {
 		// It is compared all the same, as an empty text.
 		TW_REFUSE(question, _warn_text, NO_VARIABLE, nullptr);
 	}
-	const Variant held = followed_value(question.machine, variable);
+	const Variant held = followed_value(question.machine, question->variable_name);
 	String current = holds_nothing(held) ? String() : held.stringify();
 	String wanted = question->text;
 	if (question->ignore_case) {

@@ -1,3 +1,4 @@
+#include "base/lists.hpp"
 #include "kind/kind.hpp"
 
 namespace godot {
@@ -22,7 +23,7 @@ static bool has_changed(Question<TWVariableChangedCondition> &question) {
 	// A list is copied, so that what is added to it is noticed too, and the copy serves until then. A number may have
 	// moved by too little to count.
 	if (!last || differs || is_number(now)) {
-		last = own_copy(now);
+		last = lazy_copy(now);
 	}
 	return differs;
 }

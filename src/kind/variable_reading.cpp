@@ -36,16 +36,21 @@ static bool is_for_any_type(const Object *object, const KindRecord *kind, const 
 	return declared ? declared->takes_any_type : is_of_any_type(kind_of(object), setting);
 }
 
-// Answers the type that the setting takes as it is.
+// Writes it by the function, if there is one. Answers the type that the setting takes as it is.
 static Variant::Type read_setting(Object *object, const KindRecord *kind, const StringName &setting,
-		const StringName &variable, Dictionary &typed_in, TWMachineBase *machine) {
+		const StringName &variable, Dictionary &typed_in, TWMachineBase *machine,
+		void (*write)(Object *, const Variant &)) {
 	if (!typed_in.has(setting)) {
 		typed_in[setting] = object->get(setting);
 	}
 	const Variant typed = typed_in[setting];
 	const bool takes_any_type = is_for_any_type(object, kind, setting);
 	const Variant value = value_for(object, setting, variable, typed, takes_any_type, machine);
-	object->set(setting, value);
+	if (write) {
+		write(object, value);
+	} else {
+		object->set(setting, value);
+	}
 	return takes_any_type ? value.get_type() : typed.get_type();
 }
 
@@ -78,7 +83,8 @@ void VariableReading::read_into(Object *p_object, const KindRecord *p_kind, TWMa
 			continue;
 		}
 		const Source source = sources[i];
-		const Variant::Type type = read_setting(p_object, p_kind, source.setting, source.variable, typed_in, p_machine);
+		const Variant::Type type = read_setting(p_object, p_kind, source.setting, source.variable, typed_in, p_machine,
+				has_script ? nullptr : source.write);
 		if (i < sources.size() && is_same(sources[i].setting, source.setting)) {
 			sources[i].type = type;
 		}

@@ -1,6 +1,7 @@
 #include "numbers.hpp"
 
 #include "kind/kind.hpp"
+#include "toolbox/variables/shared.hpp"
 
 #include <godot_cpp/classes/script.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
@@ -214,6 +215,14 @@ static void resize(const Work<TWArrayAction> &work, Array &list) {
 	list.resize(MAX(size, int64_t(0)));
 }
 
+// The engine copies all items when a list is written that shares them with another, so the variable lets go of the one
+// it held beforehand. Whoever is told of the write compares the two, and has to find the old one there.
+static void take_place_of_held(const Work<TWArrayAction> &work, const Array &list) {
+	if (!work.machine->_core_watches(work->list_variable) && !shares(work.machine, work->list_variable)) {
+		work.store(work->list_variable, list);
+	}
+}
+
 // False when the item or the place isn't there.
 static bool operate(const Work<TWArrayAction> &work, Array &list) {
 	using Does = TWArrayAction;
@@ -225,6 +234,9 @@ static bool operate(const Work<TWArrayAction> &work, Array &list) {
 		return false;
 	}
 	const Variant item = is_any_of(operation, Does::APPEND, Does::INSERT, Does::SET) ? fitted_into(list, given) : given;
+	if (is_any_of(operation, Does::APPEND, Does::INSERT, Does::SET, Does::REMOVE_AT)) {
+		take_place_of_held(work, list);
+	}
 	switch (operation) {
 		case Does::APPEND:
 			list.push_back(item);
@@ -291,7 +303,7 @@ static bool operate(const Work<TWArrayAction> &work, Array &list) {
 }
 
 static void work_on_list(Work<TWArrayAction> &work) {
-	const Variant held = work.variable(work->list_variable);
+	Variant held = work.variable(work->list_variable);
 	if (is_no_list(held)) {
 		TW_WARN(work, _warn_not_a_list, held);
 	}
@@ -305,6 +317,7 @@ static void work_on_list(Work<TWArrayAction> &work) {
 	const bool stays =
 			held.get_type() == Variant::ARRAY && work->only_looks() && !is_same(work->store_in, work->list_variable);
 	Array list = stays ? Array(held) : copy_of_list(held);
+	held = Variant();
 	const bool was_there = operate(work, list);
 	if (!stays) {
 		// Before the event: the state that it leads to may put something else into the variable.

@@ -13,6 +13,10 @@ public:
 	String formula;
 	StringName store_in;
 
+	// What the formula says, until there is another.
+	mutable std::shared_ptr<Formula> meaning;
+	void forget_meaning() { meaning.reset(); }
+
 	String summary_default() const override {
 		return vformat("%s = %s", name_or(store_in), formula.strip_edges().is_empty() ? not_picked() : formula);
 	}
@@ -76,7 +80,10 @@ Variant TWExpressionAction::answer_with(const Ref<TWMachineTemplate> &design) co
 }
 
 static void work_out(Work<TWExpressionAction> &work, double delta) {
-	const std::shared_ptr<Formula> formula = Formula::of(work->formula);
+	if (!work->meaning) {
+		work->meaning = Formula::of(work->formula);
+	}
+	const std::shared_ptr<Formula> formula = work->meaning;
 	if (formula->is_blank()) {
 		return TW_WARN(work, _warn_no_formula);
 	}
@@ -121,8 +128,8 @@ TW_DESCRIBE(TWExpressionAction) {
 	kind.does<work_out>();
 	kind.enter<start>();
 
-	TW_SETTING(formula).help(
-			"The formula. A variable is written by its name, or in braces as Set Text writes them, like {time left}. A name with a space in it needs the braces.");
+	TW_SETTING(formula, &self_type::forget_meaning)
+			.help("The formula. A variable is written by its name, or in braces as Set Text writes them, like {time left}. A name with a space in it needs the braces.");
 	TW_SETTING(store_in).help("The variable the answer goes into.");
 
 	TW_METHOD(answer_with, "design");

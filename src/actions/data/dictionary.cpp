@@ -23,11 +23,13 @@ public:
 
 	String summary_default() const override;
 
+	bool may_find_none() const { return is_any_of(operation, GET, HAS); }
+	bool only_looks() const {
+		return may_find_none() || is_any_of(operation, SIZE, KEYS, KEYS_BY_VALUE_ASCENDING, KEYS_BY_VALUE_DESCENDING);
+	}
 	// An event tells something too.
 	bool loses_answer() const {
-		return is_empty(store_in) &&
-				(is_any_of(operation, SIZE, KEYS, KEYS_BY_VALUE_ASCENDING, KEYS_BY_VALUE_DESCENDING) ||
-						(is_any_of(operation, GET, HAS) && is_empty(missing_event)));
+		return only_looks() && is_empty(store_in) && (!may_find_none() || is_empty(missing_event));
 	}
 
 	void _warn_not_a_table(TWMachineBase *m, int32_t slot, const Variant &held) const {
@@ -101,7 +103,7 @@ static Array names_by_value(const Dictionary &table, bool descending) {
 }
 
 // A count stays an int for as long as it is whole.
-static Variant add_to_entry(const Work<TWDictionaryAction> &work, Dictionary &table, const String &key) {
+static Variant add_to_entry(const Work<TWDictionaryAction> &work, Dictionary &table, const Variant &key) {
 	const Variant old = table.get(key, 0);
 	const double sum = as_number(old) + as_number(work.value(work->value, work->value_variable));
 	const Variant total = old.get_type() == Variant::FLOAT ? Variant(sum) : whole_if_it_is(sum);
@@ -116,7 +118,7 @@ static Variant add_to_entry(const Work<TWDictionaryAction> &work, Dictionary &ta
 // False when the entry that it needs isn't there.
 static bool operate(const Work<TWDictionaryAction> &work, Dictionary &table) {
 	using Does = TWDictionaryAction;
-	const String key = work->entry;
+	const Variant key = work->entry;
 	const bool has_entry = table.has(key);
 	const auto answer = [&](const Variant &it) { work.store(work->store_in, it); };
 	switch (work->operation) {
@@ -125,7 +127,7 @@ static bool operate(const Work<TWDictionaryAction> &work, Dictionary &table) {
 			break;
 		case Does::GET:
 			if (has_entry) {
-				answer(table[key]);
+				answer(std::as_const(table)[key]);
 			}
 			return has_entry;
 		case Does::HAS:
@@ -157,8 +159,13 @@ static bool operate(const Work<TWDictionaryAction> &work, Dictionary &table) {
 
 static void work_on_table(Work<TWDictionaryAction> &work) {
 	const Variant held = work.variable(work->table_variable);
+	const bool is_table = held.get_type() == Variant::DICTIONARY;
+	// An answer that is to take the table's own place doesn't get it.
+	const bool stays = is_table && work->only_looks() && !is_same(work->store_in, work->table_variable);
 	Dictionary table;
-	if (held.get_type() == Variant::DICTIONARY) {
+	if (stays) {
+		table = unmoved(held);
+	} else if (is_table) {
 		// Whoever else holds it keeps it as it was.
 		table = unmoved(Dictionary(held).duplicate());
 	} else if (!holds_nothing(held)) {
@@ -168,8 +175,10 @@ static void work_on_table(Work<TWDictionaryAction> &work) {
 		TW_WARN(work, _warn_answer_lost);
 	}
 	const bool was_there = operate(work, table);
-	// Before the event: the state that it leads to may put something else into the variable.
-	work.store(work->table_variable, table);
+	if (!stays) {
+		// Before the event: the state that it leads to may put something else into the variable.
+		work.store(work->table_variable, table);
+	}
 	if (!was_there) {
 		work.send(work->missing_event);
 	}

@@ -7,10 +7,8 @@
 #include "base/lasting.hpp"
 #include "base/late_call.hpp"
 #include "base/name.hpp"
-#include "base/per_kind.hpp"
 #include "base/values.hpp"
 #include "base/words.hpp"
-#include "design/twins.hpp"
 #include "kind/helper_of.hpp"
 #include "toolbox/nodes/calls.hpp"
 
@@ -125,22 +123,12 @@ public:
 
 private:
 	static Dictionary record_of(const Variant &p_receiver, const StringName &p_method) {
-		using Records = HashMap<StringName, Dictionary>;
-		static PerKind<std::shared_ptr<Records>> known;
-		Object *object = object_in(p_receiver);
-		// What a script offers is its own.
-		if (Object::cast_to<Script>(object)) {
-			return method_record_of(object, p_method);
-		}
+		static Cache<StringName, Dictionary> of_values[Variant::VARIANT_MAX];
 		const Variant::Type type = p_receiver.get_type();
-		const Variant kind = object ? kind_of(object) : Variant(StringName(Variant::get_type_name(type)));
-		Records &records = *known.get(kind, [] { return std::make_shared<Records>(); });
-		if (const Dictionary *record = records.getptr(p_method)) {
-			return *record;
-		}
-		const Dictionary record = object ? method_record_of(object, p_method) : record_of_value_method(type, p_method);
-		records.insert(p_method, record);
-		return record;
+		return type == Variant::OBJECT ? method_record_of(object_in(p_receiver), p_method)
+									   : of_values[type].get(p_method, [type](const StringName &method) {
+											 return record_of_value_method(type, method);
+										 });
 	}
 
 	bool is_sound(const Variant &p_receiver, const StringName &p_method, LocalVector<Variant> &r_values) {
@@ -289,21 +277,24 @@ static Ref<Expression> parsed(const String &plain, const PackedStringArray &inpu
 
 // The one object whose methods and properties a formula may name.
 static Object *formula_helpers() {
-	static Lasting<Variant> made;
-	Object *helpers = object_in(made.get());
-	return helpers ? helpers : object_in(made.get() = addon::calculate_helpers.call(TW_NAME("new")));
+	static Lasting<Ref<RefCounted>> made;
+	Ref<RefCounted> &helpers = made.get();
+	if (helpers.is_null()) {
+		helpers = addon::calculate_helpers.call(TW_NAME("new"));
+	}
+	return helpers.ptr();
 }
 
-bool Formula::Reading::run(Array values, double delta, Variant &r_answer) const {
+bool Formula::Reading::run(Array &r_values, double delta, Variant &r_answer) const {
 	if (takes_delta) {
-		values.push_back(delta);
+		r_values.push_back(delta);
 	}
 	MethodCalls calls;
 	if (calls_methods) {
-		values.push_back(late_call(Engine::get_singleton(), "Expression: call",
+		r_values.push_back(late_call(Engine::get_singleton(), "Expression: call",
 				[&calls](Engine *, const LateArguments &call) { return calls.make(call); }));
 	}
-	r_answer = expression->execute(values, formula_helpers(), false);
+	r_answer = expression->execute(r_values, formula_helpers(), false);
 	if (calls.error.is_empty() && !expression->has_execute_failed()) {
 		return true;
 	}

@@ -35,8 +35,9 @@ public:
 		bool takes_delta = false;
 		bool calls_methods = false;
 
-		// The values are those of the variables. False when the engine can't work it out: the answer then says why.
-		bool run(Array values, double delta, Variant &r_answer) const;
+		// The values are those of the variables, to which it adds. False when the engine can't work it out: the answer
+		// then says why.
+		bool run(Array &r_values, double delta, Variant &r_answer) const;
 	};
 
 	// Hold it while it runs: what a formula calls may ask for so many others that this one is forgotten.

@@ -36,17 +36,16 @@ public:
 
 static void get_property(Work<TWGetPropertyAction> &work) {
 	Node *node = work.node(work->node_path);
-	const StringName variable = work->store_in;
-	if (variable.is_empty() || !node) {
-		TW_WARN(work, _warn_get, variable.is_empty() ? NO_VARIABLE : NO_NODE, nullptr);
+	if (is_empty(work->store_in) || !node) {
+		TW_WARN(work, _warn_get, is_empty(work->store_in) ? NO_VARIABLE : NO_NODE, nullptr);
 		return;
 	}
-	const PropertyName property = property_named(work->property);
-	const Variant value = node->get_indexed(property.path);
-	if (value.get_type() == Variant::NIL && !has_property(node, property.whole)) {
+	const std::shared_ptr<const PropertyName> property = property_named(work->property);
+	const Variant value = property->read(node);
+	if (value.get_type() == Variant::NIL && !has_property(node, property->whole)) {
 		TW_WARN(work, _warn_get, NO_PROPERTY, node);
 	} else {
-		work.store(variable, value);
+		work.store(work->store_in, value);
 	}
 }
 

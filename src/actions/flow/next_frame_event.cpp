@@ -38,7 +38,7 @@ static void send_in_a_later_frame(Work<TWNextFrameEventAction> &work, double) {
 	if (!is_later) {
 		return;
 	}
-	if (work->event_name.is_empty()) {
+	if (is_empty(work->event_name)) {
 		TW_WARN(work, _warn_next_frame);
 	} else {
 		work.send(work->event_name);

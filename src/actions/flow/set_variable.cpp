@@ -1,3 +1,4 @@
+#include "base/lists.hpp"
 #include "kind/kind.hpp"
 
 namespace godot {
@@ -125,8 +126,8 @@ static void set(Work<TWSetVariableAction> &work) {
 	const Variant &value = work->value;
 	// A list may be long. One that the variable has got already isn't copied again in every frame.
 	if (value.get_type() < Variant::DICTIONARY || !std::exchange(work.own().has_copied, true) ||
-			work.variable(work->variable_name) != value) {
-		work.store(work->variable_name, own_copy(value));
+			!same_value(work.variable(work->variable_name), value)) {
+		work.store(work->variable_name, lazy_copy(value));
 	}
 }
 

@@ -60,11 +60,10 @@ static bool combined(const Work<TWBoolOperatorAction> &work) {
 }
 
 static void work_out(Work<TWBoolOperatorAction> &work) {
-	const StringName variable = work->store_in;
-	if (variable.is_empty()) {
+	if (is_empty(work->store_in)) {
 		TW_WARN(work, _warn_nowhere_to_store);
 	} else {
-		work.store(variable, combined(work));
+		work.store(work->store_in, combined(work));
 	}
 }
 

@@ -74,18 +74,14 @@ void TWCheckAction::_warn_no_question(TWMachineBase *m, int32_t index) const {
 	report_warning(no_question, m, index);
 }
 
-// While it is asked a script may give the action another one, so the slot holds it.
-static TWMachineCondition *condition_of(Work<TWCheckAction> &work) {
-	Ref<TWMachineCondition> &asked = work.own().asked;
-	if (asked != work->condition) {
-		asked = work->condition;
-	}
-	return asked.ptr();
-}
-
 // False when it has to be asked again later.
 static bool ask(Work<TWCheckAction> &work) {
-	TWMachineCondition *condition = condition_of(work);
+	TWCheckAction::Memory &own = work.own();
+	if (own.asked != work->condition) {
+		own.asked = work->condition;
+	}
+	// While it is asked a script may give the action another one, so the slot holds it.
+	TWMachineCondition *condition = own.asked.ptr();
 	if (!condition) {
 		TW_WARN(work, _warn_no_question);
 		return true;
@@ -100,7 +96,7 @@ static bool ask(Work<TWCheckAction> &work) {
 	if (!work.still_here() || !work.store(work->store_in, answer)) {
 		return true;
 	}
-	const bool is_new = is_news(work.own().last_answer, answer);
+	const bool is_new = is_news(own.last_answer, answer);
 	if (is_new || !work.every_frame() || !work->only_when_it_changes) {
 		work.send(answer ? work->true_event : work->false_event);
 	}
@@ -112,7 +108,8 @@ static const TWDistanceCondition *plain_distance_of(const TWCheckAction &check) 
 	if (check.get_update_interval() > 0 || check.reads_variables() || !is_empty(check.store_in)) {
 		return nullptr;
 	}
-	const TWDistanceCondition *distance = Object::cast_to<TWDistanceCondition>(check.condition.ptr());
+	// Asked in every frame, so without the engine.
+	const TWDistanceCondition *distance = dynamic_cast<const TWDistanceCondition *>(check.condition.ptr());
 	const bool is_plain = distance && !distance->reads_variables() && is_empty(distance->store_in) &&
 			Variant(distance->get_script()).get_type() == Variant::NIL;
 	return is_plain ? distance : nullptr;
@@ -171,7 +168,8 @@ static void rest(Work<TWCheckAction> &work) {
 	if (distance) {
 		rest_in_lane(work, *distance, *last);
 	} else if (!*last) {
-		const Array wakers = condition_of(work)->rest_signals(work.machine->as_machine_node(), work.index);
+		const Ref<TWMachineCondition> condition = work->condition;
+		const Array wakers = condition->rest_signals(work.machine->as_machine_node(), work.index);
 		if (!wakers.is_empty()) {
 			work.machine->rest_until(work.index, with_departures(wakers));
 		}

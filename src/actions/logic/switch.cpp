@@ -1,3 +1,4 @@
+#include "base/lists.hpp"
 #include "kind/kind.hpp"
 
 namespace godot {
@@ -46,6 +47,13 @@ public:
 					{ { "variable", variable_name }, { "held", text_of(held) }, { "case", cases[matched] } });
 		}
 	}
+
+private:
+	struct Case {
+		String text;
+		std::optional<double> number;
+	};
+	mutable ReadList<Case> read_cases;
 };
 
 String TWSwitchAction::summary_default() const {
@@ -66,21 +74,24 @@ PackedStringArray TWSwitchAction::variables_to_watch_default() const {
 }
 
 int64_t TWSwitchAction::matching(const Variant &held) const {
+	const std::vector<Case> &wanted = read_cases.of(cases, [](const String &typed) {
+		const String text = typed.strip_edges();
+		return Case{ text, text.is_valid_float() ? std::optional(text.to_float()) : std::nullopt };
+	});
+	const bool holds_number = is_number(held);
+	const double number = holds_number ? as_number(held) : 0;
 	String words;
-	for (int64_t i = 0; i < cases.size(); i++) {
-		const String wanted = String(cases[i]).strip_edges();
-		const bool are_numbers = is_number(held) && wanted.is_valid_float();
+	for (size_t i = 0; i < wanted.size(); i++) {
 		bool matches = false;
-		if (test == IS_BELOW) {
-			matches = are_numbers && as_number(held) < wanted.to_float();
-		} else if (test == IS_EQUAL_TO && are_numbers) {
-			matches = Math::is_equal_approx(as_number(held), wanted.to_float());
+		if (holds_number && wanted[i].number) {
+			matches = test == IS_BELOW ? number < *wanted[i].number
+									   : test == IS_EQUAL_TO && Math::is_equal_approx(number, *wanted[i].number);
 		} else if (test == IS_EQUAL_TO) {
 			words = words.is_empty() ? text_of(held) : words;
-			matches = words == wanted;
+			matches = words == wanted[i].text;
 		}
 		if (matches) {
-			return i;
+			return int64_t(i);
 		}
 	}
 	return -1;
@@ -114,12 +125,11 @@ PackedStringArray TWSwitchAction::case_problems() const {
 }
 
 static void decide(Work<TWSwitchAction> &work) {
-	const StringName variable = work->variable_name;
-	if (variable.is_empty()) {
+	if (is_empty(work->variable_name)) {
 		TW_WARN(work, _warn_switch, NO_VARIABLE, Variant(), -1);
 		return;
 	}
-	const Variant held = work.variable(variable);
+	const Variant held = work.variable(work->variable_name);
 	const int64_t matched = work->matching(held);
 	const StringName event = work->event_of(matched);
 	if (matched >= work->events.size()) {

@@ -26,12 +26,10 @@ public:
 };
 
 static void store_name(Work<TWGetLastEventAction> &work) {
-	const StringName variable = work->store_in;
-	const String name = work.machine->last_event();
-	if (variable.is_empty()) {
+	if (is_empty(work->store_in)) {
 		TW_WARN(work, _warn_get, NO_VARIABLE, Variant());
-	} else if (!work.store_text(variable, name)) {
-		TW_WARN(work, _warn_get, NO_TEXT, work.variable(variable));
+	} else if (!work.store_text(work->store_in, work.machine->last_event())) {
+		TW_WARN(work, _warn_get, NO_TEXT, work.variable(work->store_in));
 	}
 }
 

@@ -27,12 +27,10 @@ public:
 };
 
 static void store_name(Work<TWGetPreviousStateAction> &work) {
-	const StringName variable = work->store_in;
-	const String name = name_of_state(work.machine->previous_state());
-	if (variable.is_empty()) {
+	if (is_empty(work->store_in)) {
 		TW_WARN(work, _warn_get, NO_VARIABLE, Variant());
-	} else if (!work.store_text(variable, name)) {
-		TW_WARN(work, _warn_get, NO_TEXT, work.variable(variable));
+	} else if (!work.store_text(work->store_in, name_of_state(work.machine->previous_state()))) {
+		TW_WARN(work, _warn_get, NO_TEXT, work.variable(work->store_in));
 	}
 }
 

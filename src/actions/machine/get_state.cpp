@@ -39,8 +39,7 @@ static TWMachineBase *machine_asked(const Work<TWGetStateAction> &work) {
 }
 
 static void ask(Work<TWGetStateAction> &work) {
-	const StringName variable = work->store_in;
-	if (variable.is_empty()) {
+	if (is_empty(work->store_in)) {
 		TW_WARN(work, _warn_get, NO_VARIABLE, Variant());
 		return;
 	}
@@ -50,8 +49,8 @@ static void ask(Work<TWGetStateAction> &work) {
 		return;
 	}
 	const String name = name_of_state(other->is_running() ? other->get_current_state() : Ref<Resource>());
-	if (!work.store_text(variable, name)) {
-		TW_WARN(work, _warn_get, NO_TEXT, work.variable(variable));
+	if (!work.store_text(work->store_in, name)) {
+		TW_WARN(work, _warn_get, NO_TEXT, work.variable(work->store_in));
 	}
 }
 

@@ -58,6 +58,9 @@ String GetChildren::summary_default() const {
 }
 
 static void keep(Work<GetChildren> &work, const StringName &variable, const Variant &value) {
+	if (is_empty(variable)) {
+		return;
+	}
 	if (holds_nothing(value)) {
 		work.store(variable, Variant());
 	} else if (!work.store_fitted(variable, value)) {

@@ -1,3 +1,4 @@
+#include "base/lists.hpp"
 #include "kind/kind.hpp"
 
 namespace godot {
@@ -17,6 +18,9 @@ public:
 	struct Memory {
 		std::optional<StringName> last;
 	};
+
+	// -1 for none.
+	int64_t first_group_of(const Node *node) const;
 
 	String summary_default() const override;
 
@@ -39,6 +43,9 @@ public:
 			report_warning(warnings, which, m, index, { { "node", node }, { "group", groups[place] } });
 		}
 	}
+
+private:
+	mutable ReadList<StringName> read_groups;
 };
 
 using GroupSwitch = TWGroupSwitchAction;
@@ -71,16 +78,12 @@ PackedStringArray GroupSwitch::case_problems() const {
 	return problems;
 }
 
-// -1 for none.
-static int64_t first_group_of(const Node *node, const Array &groups) {
-	static Cache<StringName, bool> with_blanks;
-	for (int64_t i = 0, count = groups.size(); i < count; i++) {
-		StringName group = groups[i];
-		if (with_blanks.get(group, [](const String &typed) { return typed != typed.strip_edges(); })) {
-			group = String(group).strip_edges();
-		}
-		if (!is_empty(group) && node->is_in_group(group)) {
-			return i;
+int64_t GroupSwitch::first_group_of(const Node *node) const {
+	const std::vector<StringName> &named =
+			read_groups.of(groups, [](const String &typed) { return StringName(typed.strip_edges()); });
+	for (size_t i = 0; i < named.size(); i++) {
+		if (!is_empty(named[i]) && node->is_in_group(named[i])) {
+			return int64_t(i);
 		}
 	}
 	return -1;
@@ -94,7 +97,7 @@ static StringName choose(Work<GroupSwitch> &work) {
 	if (!node) {
 		TW_WARN(work, _warn_switch, NO_NODE, nullptr, -1);
 	}
-	const int64_t matched = node ? first_group_of(node, work->groups) : -1;
+	const int64_t matched = node ? work->first_group_of(node) : -1;
 	if (matched >= work->events.size()) {
 		TW_WARN(work, _warn_switch, NO_EVENT, node, matched);
 		return StringName();

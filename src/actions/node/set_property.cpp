@@ -1,7 +1,9 @@
+#include "base/lists.hpp"
 #include "base/node_paths.hpp"
 #include "design/twins.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/motion/placing.hpp"
+#include "toolbox/nodes/claims.hpp"
 #include "toolbox/nodes/properties.hpp"
 #include "toolbox/nodes/property_tween.hpp"
 #include "toolbox/physics/changes.hpp"
@@ -22,9 +24,7 @@ public:
 	struct Memory {
 		uint64_t node = 0;
 		StringName property;
-		// The same with colons, and where that leads.
-		StringName name;
-		NodePath path;
+		std::shared_ptr<const PropertyName> name;
 		// It says where the node is.
 		bool is_place = false;
 		Variant::Type kind = Variant::NIL;
@@ -118,19 +118,19 @@ void TWSetPropertyAction::read_variables_default(TWMachine *machine) {
 }
 
 // Slashes may stand for the colons, where they aren't part of the property's own name.
-static StringName name_on(const Node *node, const StringName &property) {
+static std::shared_ptr<const PropertyName> named_on(const Node *node, const StringName &property) {
 	const String text = property;
 	if (!text.contains("/") || text.contains(":")) {
-		return property;
+		return property_named(property);
 	}
 	const PackedStringArray parts = text.split("/");
 	for (int64_t known = parts.size(); known > 0; known--) {
 		const String whole = String("/").join(parts.slice(0, known));
 		if (has_property(node, whole)) {
-			return String(":").join(PackedStringArray(Array::make(whole)) + parts.slice(known));
+			return property_named(String(":").join(PackedStringArray(Array::make(whole)) + parts.slice(known)));
 		}
 	}
-	return property;
+	return property_named(property);
 }
 
 static bool is_place(const NodePath &path) {
@@ -145,42 +145,38 @@ static bool is_there_already(Node *node, const TWSetPropertyAction::Memory &know
 		return false;
 	}
 	const Placing placing(node);
-	return lasting_value(node, known.name) == value;
+	const NudgesOff bare(node);
+	const Variant held = value_underneath(node, known.name->name);
+	return known.is_place ? held == value : same_value(held, value);
 }
 
-// False when that has freed the node.
-static bool set_on(Node *node, const TWSetPropertyAction::Memory &known, const Variant &value) {
-	const uint64_t id = node->get_instance_id();
+static void set_on(Node *node, const TWSetPropertyAction::Memory &known, const Variant &value) {
 	const bool stays = is_there_already(node, known, value);
 	{
-		const EndedChange earlier(node, known.name);
+		const EndedChange earlier(node, known.name->name);
 		if (!stays) {
 			// The node must not share a list with the design.
-			put_on(node, known.name, own_copy(value));
+			put_on(node, known.name->name, lazy_copy(value));
 		}
 	}
-	if (!ObjectDB::get_instance(id)) {
-		return false;
-	}
-	if (!stays && known.is_place && node->is_inside_tree() && node->is_physics_interpolated_and_enabled()) {
+	// Whoever hears of the change may free it.
+	Node *placed = known.is_place && !stays ? node_by_id(known.node) : nullptr;
+	if (placed && placed->is_inside_tree() && placed->is_physics_interpolated_and_enabled()) {
 		// Or it would glide there.
-		node->reset_physics_interpolation();
+		placed->reset_physics_interpolation();
 	}
-	return true;
 }
 
 static void set_property(Work<TWSetPropertyAction> &work) {
 	Node *node = work.node(work->node_path);
-	const StringName property = work->property;
-	if (!node || property.is_empty()) {
+	if (!node || is_empty(work->property)) {
 		TW_WARN(work, _warn_set, node ? NO_PROPERTY : NO_NODE, node, Variant(), Variant());
 		return;
 	}
 	auto &known = work.own();
-	if (known.node != node->get_instance_id() || !is_same(known.property, property)) {
-		const StringName name = name_on(node, property);
-		const NodePath path = property_named(name).path;
-		known = { node->get_instance_id(), property, name, path, is_place(path), node->get_indexed(path).get_type(),
+	if (known.node != node->get_instance_id() || !is_same(known.property, work->property)) {
+		const auto name = named_on(node, work->property);
+		known = { node->get_instance_id(), work->property, name, is_place(name->path), name->read(node).get_type(),
 			Variant::VARIANT_MAX, known.was_told };
 	}
 	const Variant wanted = work->value;
@@ -189,24 +185,25 @@ static void set_property(Work<TWSetPropertyAction> &work) {
 		return;
 	}
 	if (!work.every_frame()) {
-		about_to_set(node, known.path);
+		about_to_set(node, known.name->path);
 	}
 	const bool is_shown_as_text =
 			is_number(wanted) && (known.kind == Variant::STRING || known.kind == Variant::STRING_NAME);
 	const Variant given = is_shown_as_text ? Variant(text_of(wanted)) : spread(wanted, known.kind);
 	// One object may fit where another doesn't.
 	const bool is_tried = known.took == given.get_type() && given.get_type() != Variant::OBJECT;
-	if (is_tried || !would_be_spoilt(node, known.path, given)) {
-		if (!set_on(node, known, given) || is_tried || !work.machine_exists()) {
+	if (is_tried || !would_be_spoilt(node, known.name->path, given)) {
+		set_on(node, known, given);
+		if (is_tried || !work.machine_exists() || !node_by_id(known.node)) {
 			return;
 		}
-		if (is_alike(lasting_value(node, known.name), given)) {
+		if (is_alike(lasting_value(node, known.name->name), given)) {
 			known.took = given.get_type();
 			return;
 		}
 	}
 	if (!std::exchange(known.was_told, true)) {
-		TW_WARN(work, _warn_set, NOT_TAKEN, node, node->get_indexed(known.path), wanted);
+		TW_WARN(work, _warn_set, NOT_TAKEN, node, known.name->read(node), wanted);
 	}
 }
 

@@ -97,7 +97,7 @@ static void ease(Work<TWTweenPropertyAction> &work) {
 	if (!node) {
 		return TW_GIVE_UP(work, _warn_tween, NO_NODE, node, Variant());
 	}
-	const NodePath path = property_named(work->property).path;
+	const NodePath path = property_named(work->property)->path;
 	const Variant now = lasting_value(node, work->property);
 	const Variant goal = goal_for(now, work->to, work->relative);
 	if (goal.get_type() == Variant::NIL || would_be_spoilt(node, path, goal)) {

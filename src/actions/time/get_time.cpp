@@ -130,7 +130,11 @@ static void watch_scene_starts() {
 
 // The current scene, or an autoload.
 static Node *scene_of(Node *node) {
-	const Node *root = node->get_tree()->get_root();
+	const SceneTree *tree = node->get_tree();
+	if (Node *current = tree->get_current_scene(); current && current->is_ancestor_of(node)) {
+		return current;
+	}
+	const Node *root = tree->get_root();
 	for (Node *above = node->get_parent(); above && above != root; above = above->get_parent()) {
 		node = above;
 	}

@@ -1,13 +1,17 @@
 #include "calls.hpp"
 
 #include "base/name.hpp"
+#include "base/per_kind.hpp"
 #include "base/values.hpp"
 #include "base/words.hpp"
+#include "design/twins.hpp"
 #include "kind/warning.hpp"
 
 #include <godot_cpp/classes/class_db_singleton.hpp>
 #include <godot_cpp/classes/script.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
+
+#include <memory>
 
 using namespace godot;
 
@@ -28,8 +32,17 @@ Dictionary godot::method_record_of(Object *object, const StringName &method) {
 	if (Script *script = Object::cast_to<Script>(object)) {
 		return record_named(script->get_script_method_list(), method);
 	}
+	// The engine writes its whole list anew for each who asks.
+	using Records = NameMap<Dictionary>;
+	static PerKind<std::shared_ptr<Records>> known;
+	Records &records = *known.get(kind_of(object), [] { return std::make_shared<Records>(); });
+	if (const Dictionary *record = records.getptr(method)) {
+		return *record;
+	}
 	const Dictionary own = method_record_of(object_in(object->get_script()), method);
-	return own.is_empty() ? record_named(object->get_method_list(), method) : own;
+	const Dictionary record = own.is_empty() ? record_named(object->get_method_list(), method) : own;
+	records.insert(method, record);
+	return record;
 }
 
 bool godot::is_static(const Dictionary &record) {
@@ -51,7 +64,7 @@ bool godot::takes_count(const Dictionary &record, int64_t count, Takes &r_takes)
 
 // A text takes any number.
 bool godot::make_fit(Variant &r_value, const Dictionary &wanted) {
-	const Variant::Type type = Variant::Type(int64_t(wanted["type"]));
+	const Variant::Type type = Variant::Type(int64_t(wanted[TW_NAME("type")]));
 	if (type == Variant::OBJECT) {
 		const StringName class_name = wanted["class_name"];
 		const Object *object = object_in(r_value);
@@ -74,7 +87,7 @@ String godot::wanted_in_words(const Dictionary &wanted) {
 
 int64_t Arguments::fit_to(const Array &p_wanted) {
 	Variant *const values[] = { &first, &second };
-	for (int64_t i = 0; i < MIN(count, p_wanted.size()); i++) {
+	for (int64_t i = 0; i < count && i < p_wanted.size(); i++) {
 		if (!make_fit(*values[i], p_wanted[i])) {
 			return i + 1;
 		}

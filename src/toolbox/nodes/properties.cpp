@@ -7,11 +7,13 @@
 
 using namespace godot;
 
-static Cache<StringName, PropertyName> parsed;
-
-PropertyName godot::property_named(const StringName &name) {
+std::shared_ptr<const PropertyName> godot::property_named(const StringName &name) {
+	static Cache<StringName, std::shared_ptr<const PropertyName>> parsed;
 	return parsed.get(name, [](const String &text) {
-		return PropertyName{ NodePath(text).get_as_property_path(), text.get_slice(":", 0) };
+		const NodePath path = NodePath(text).get_as_property_path();
+		const StringName whole = text.get_slice(":", 0);
+		return std::make_shared<const PropertyName>(
+				PropertyName{ text, path, whole, path.get_subname_count() == 1 && path.get_subname(0) == whole });
 	});
 }
 

@@ -83,7 +83,7 @@ String godot::text_of(const Variant &value) {
 		case Variant::OBJECT:
 			return text_of_object(object_in(value));
 		default:
-			return UtilityFunctions::str(value);
+			return value.stringify();
 	}
 }
 

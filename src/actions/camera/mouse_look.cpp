@@ -55,7 +55,7 @@ static const NativeHelperEntry stick_entry("mouse_look_stick", &stick_for_script
 
 // Only what is drawn between physics frames has to have been somewhere before, which may begin at any time.
 static void watch_body(const Work<TWMouseLookAction> &work, const Node3D &body) {
-	if (!work.own().is_body_watched && body.is_physics_interpolated_and_enabled()) {
+	if (!work.own().is_body_watched && body.is_physics_interpolated_and_enabled() && work.tree()) {
 		work.own().is_body_watched = true;
 		listen(work, work.tree(), TW_NAME("physics_frame"), "Mouse Look: before the body moves",
 				[](Work<TWMouseLookAction> &work, const LateArguments &) {

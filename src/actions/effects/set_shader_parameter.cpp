@@ -53,9 +53,9 @@ static PaintedSurface surface_of(Node *node) {
 		return PaintedSurface();
 	}
 	const StringName &property = material_property(node);
-	const Ref<Material> shown = node->get(property);
+	Ref<Material> shown = node->get(property);
 	if (Object::cast_to<ShaderMaterial>(shown.ptr())) {
-		return { property, shown };
+		return { property, std::move(shown) };
 	}
 	if (!geometry) {
 		return { property, value_underneath(node, property) };
@@ -133,8 +133,9 @@ static void set_parameter(Work<TWSetShaderParameterAction> &work) {
 	if (holds_nothing(goal)) {
 		return TW_GIVE_UP(work, _warn_shader, wanted == Variant::NIL ? NO_UNIFORM : UNFIT_VALUE, node, wanted);
 	}
-	const Ref<ShaderMaterial> material =
+	const Ref<Resource> own =
 			own_resource(node, surface.property, surface.material, TW_NAME("tarnwick_own_shader_copy"));
+	ShaderMaterial *material = Object::cast_to<ShaderMaterial>(own.ptr());
 	// There is nothing between one picture or list and another.
 	const Pace pace = { wanted <= Variant::COLOR ? work->over_seconds : 0 };
 	if (pace.seconds > 0) {
@@ -142,8 +143,8 @@ static void set_parameter(Work<TWSetShaderParameterAction> &work) {
 	}
 	static Cache<StringName, StringName> properties;
 	const StringName property = properties.get(name, [](const String &text) { return "shader_parameter/" + text; });
-	if (!change_property(work, material.ptr(), property, goal, pace, work.machine)) {
-		change_property(work, material.ptr(), property, goal, Pace(), work.machine);
+	if (!change_property(work, material, property, goal, pace, work.machine)) {
+		change_property(work, material, property, goal, Pace(), work.machine);
 	}
 }
 

@@ -30,9 +30,7 @@ class TWSetPropertyAction : public TWMachineAction {
 	struct Memory {
 		uint64_t node = 0;
 		StringName property;
-		// The same with colons, and where that leads.
-		StringName name;
-		NodePath path;
+		std::shared_ptr<const PropertyName> name;
 		// It says where the node is.
 		bool is_place = false;
 		Variant::Type kind = Variant::NIL;
@@ -124,19 +122,19 @@ void TWSetPropertyAction::read_variables_default(TWMachine *machine) {
 }
 
 // Slashes may stand for the colons, where they aren't part of the property's own name.
-static StringName name_on(const Node *node, const StringName &property) {
+static std::shared_ptr<const PropertyName> named_on(const Node *node, const StringName &property) {
 	const String text = property;
 	if (!text.contains("/") || text.contains(":")) {
-		return property;
+		return property_named(property);
 	}
 	const PackedStringArray parts = text.split("/");
 	for (int64_t known = parts.size(); known > 0; known--) {
 		const String whole = String("/").join(parts.slice(0, known));
 		if (has_property(node, whole)) {
-			return String(":").join(PackedStringArray(Array::make(whole)) + parts.slice(known));
+			return property_named(String(":").join(PackedStringArray(Array::make(whole)) + parts.slice(known)));
 		}
 	}
-	return property;
+	return property_named(property);
 }
 
 static bool is_place(const NodePath &path) {
@@ -151,17 +149,18 @@ static bool is_there_already(Node *node, const TWSetPropertyAction::Memory &know
 		return false;
 	}
 	const Placing placing(node);
-	const Variant held = lasting_value(node, known.name);
+	const NudgesOff bare(node);
+	const Variant held = value_underneath(node, known.name->name);
 	return known.is_place ? held == value : same_value(held, value);
 }
 
 static void set_on(Node *node, const TWSetPropertyAction::Memory &known, const Variant &value) {
 	const bool stays = is_there_already(node, known, value);
 	{
-		const EndedChange earlier(node, known.name);
+		const EndedChange earlier(node, known.name->name);
 		if (!stays) {
 			// The node must not share a list with the design.
-			put_on(node, known.name, lazy_copy(value));
+			put_on(node, known.name->name, lazy_copy(value));
 		}
 	}
 	// Whoever hears of the change may free it.
@@ -180,10 +179,9 @@ static void set_property(Work<TWSetPropertyAction> &work) {
 	}
 	auto &known = work.own();
 	if (known.node != node->get_instance_id() || !is_same(known.property, work->property)) {
-		const StringName name = name_on(node, work->property);
-		const auto meant = property_named(name);
-		known = { node->get_instance_id(), work->property, name, meant->path, is_place(meant->path),
-			meant->value_of(node).get_type(), Variant::VARIANT_MAX, known.was_told };
+		const auto name = named_on(node, work->property);
+		known = { node->get_instance_id(), work->property, name, is_place(name->path), name->value_of(node).get_type(),
+			Variant::VARIANT_MAX, known.was_told };
 	}
 	const Variant wanted = work->value;
 	if (known.kind == Variant::COLOR && is_int_or_float(wanted)) {
@@ -191,25 +189,25 @@ static void set_property(Work<TWSetPropertyAction> &work) {
 		return;
 	}
 	if (!work.every_frame()) {
-		about_to_set(node, known.path);
+		about_to_set(node, known.name->path);
 	}
 	const bool is_shown_as_text =
 			is_number(wanted) && (known.kind == Variant::STRING || known.kind == Variant::STRING_NAME);
 	const Variant given = is_shown_as_text ? Variant(text_of(wanted)) : spread(wanted, known.kind);
 	// One object may fit where another doesn't.
 	const bool is_tried = known.took == given.get_type() && given.get_type() != Variant::OBJECT;
-	if (is_tried || !would_be_spoilt(node, known.path, given)) {
+	if (is_tried || !would_be_spoilt(node, known.name->path, given)) {
 		set_on(node, known, given);
 		if (is_tried || !work.machine_exists() || !node_by_id(known.node)) {
 			return;
 		}
-		if (is_alike(lasting_value(node, known.name), given)) {
+		if (is_alike(lasting_value(node, known.name->name), given)) {
 			known.took = given.get_type();
 			return;
 		}
 	}
 	if (!std::exchange(known.was_told, true)) {
-		TW_WARN(work, _warn_set, NOT_TAKEN, node, node->get_indexed(known.path), wanted);
+		TW_WARN(work, _warn_set, NOT_TAKEN, node, known.name->value_of(node), wanted);
 	}
 }
 

@@ -131,19 +131,21 @@ struct Way : PropertyName {
 	explicit Way(const StringName &p_property) :
 			PropertyName(*property_named(p_property)), is_plain(!ClaimedQuality::named(whole)) {
 		for (int64_t at = 1; at < path.get_subname_count(); at++) {
-			const StringName name = path.get_subname(at);
-			is_plain &= !is_same(name, TW_NAME("rgb")) && String(name).to_int() == 0;
+			const StringName part = path.get_subname(at);
+			is_plain &= !is_same(part, TW_NAME("rgb")) && String(part).to_int() == 0;
 		}
 	}
 
 	Variant read_on(const Object *p_object) const {
-		return is_plain && !is_whole ? p_object->get_indexed(path) : part_of(read(p_object, whole), path);
+		return is_plain ? value_of(p_object) : part_of(read(p_object, whole), path);
 	}
 	void write_on(Object *p_object, const Variant &p_value) const {
-		if (is_plain && !is_whole) {
+		if (is_whole) {
+			write(p_object, whole, p_value);
+		} else if (is_plain) {
 			p_object->set_indexed(path, p_value);
 		} else {
-			write(p_object, whole, is_whole ? p_value : with_part(read(p_object, whole), path, p_value));
+			write(p_object, whole, with_part(read(p_object, whole), path, p_value));
 		}
 	}
 };

@@ -26,13 +26,7 @@ public:
 		const char *whole;
 	};
 
-	explicit Fading(const Names &p_names) :
-			names(p_names),
-			there(p_names.there),
-			amount(p_names.amount),
-			tween(p_names.tween),
-			comes(p_names.comes),
-			whole(p_names.whole) {}
+	explicit Fading(const Names &p_names) : names(p_names) {}
 
 	// Also one that was stopped half way.
 	bool is_under_way(const Object *p_object);
@@ -55,11 +49,11 @@ private:
 	};
 
 	const Names names;
-	CachedName there;
-	CachedName amount;
-	CachedName tween;
-	CachedName comes;
-	CachedName whole;
+	CachedName there{ names.there };
+	CachedName amount{ names.amount };
+	CachedName tween{ names.tween };
+	CachedName comes{ names.comes };
+	CachedName whole{ names.whole };
 	Beside<Fade> fades;
 
 	bool is_scripted(const Object *p_object);

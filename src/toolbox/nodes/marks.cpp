@@ -8,6 +8,9 @@
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 
+#include <algorithm>
+#include <vector>
+
 using namespace godot;
 
 const LookAtCopies *LookAtCopies::first = nullptr;
@@ -31,24 +34,53 @@ void LookAtCopies::begin() {
 
 // Nodes that are named.
 
+namespace {
+
+struct Naming {
+	uint64_t marked;
+	StringName key;
+
+	Object *object() const { return ObjectDB::get_instance(marked); }
+};
+
 // The names under which an object names a node that is watched.
-static Beside<NameSet> naming;
+Beside<NameSet> naming;
+// Of a node that is named, by whom. A tower is named by every shot that it has ever fired.
+Beside<std::vector<Naming>> named_by;
+
+} // namespace
+
+static void take_off(Node *named, const LateArguments &) {
+	for (const Naming &one : std::vector<Naming>(named_by.of(named))) {
+		Object *marked = one.object();
+		if (marked && marked->has_meta(one.key) && object_in(marked->get_meta(one.key)) == named) {
+			marked->remove_meta(one.key);
+		}
+	}
+}
+
+static void put_back(Node *named, const LateArguments &) {
+	for (const Naming &one : std::vector<Naming>(named_by.of(named))) {
+		Object *marked = one.object();
+		if (marked && !marked->has_meta(one.key)) {
+			marked->set_meta(one.key, named);
+		}
+	}
+}
 
 void godot::name_on(Object *marked, const StringName &key, Node *named) {
-	const auto take_off = [key, held = HeldNode(named)](Object *marked, const LateArguments &) {
-		if (marked->has_meta(key) && object_in(marked->get_meta(key)) == held.get()) {
-			marked->remove_meta(key);
-		}
-	};
-	const auto put_back = [key, held = HeldNode(named)](Object *marked, const LateArguments &) {
-		if (!marked->has_meta(key)) {
-			marked->set_meta(key, held.get());
-		}
-	};
 	naming.of(marked).insert(key);
 	marked->set_meta(key, named);
-	named->connect(TW_NAME("tree_exiting"), late_call(marked, "Mark: named node leaves", take_off));
-	named->connect(TW_NAME("tree_entered"), late_call(marked, "Mark: named node returns", put_back));
+	if (!named_by.find(named)) {
+		named->connect(TW_NAME("tree_exiting"), late_call(named, "Mark: named node leaves", take_off));
+		named->connect(TW_NAME("tree_entered"), late_call(named, "Mark: named node returns", put_back));
+	}
+	std::vector<Naming> &all = named_by.of(named);
+	if (all.size() == all.capacity()) {
+		all.erase(std::remove_if(all.begin(), all.end(), [](const Naming &one) { return !one.object(); }), all.end());
+		all.reserve(2 * all.size() + 4);
+	}
+	all.push_back({ marked->get_instance_id(), key });
 }
 
 static void watch_for_copy(Node *joined, const StringName &key) {

@@ -13,7 +13,7 @@ std::shared_ptr<const PropertyName> godot::property_named(const StringName &name
 		const NodePath path = NodePath(text).get_as_property_path();
 		const StringName whole = text.get_slice(":", 0);
 		return std::make_shared<const PropertyName>(
-				PropertyName{ path, whole, path.get_subname_count() == 1 && path.get_subname(0) == whole });
+				PropertyName{ text, path, whole, path.get_subname_count() == 1 && path.get_subname(0) == whole });
 	});
 }
 

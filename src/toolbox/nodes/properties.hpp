@@ -9,6 +9,7 @@ namespace godot {
 
 // A property as a game maker names it: "visible", or with a colon to reach inside one, "position:y".
 struct PropertyName {
+	StringName name;
 	// For get_indexed() and set_indexed().
 	NodePath path;
 	// What the object itself has: "position".

@@ -210,7 +210,8 @@ bool TWMachineAction::_get(const StringName &p_name, Variant &r_value) const {
 }
 
 bool TWMachineAction::_set(const StringName &p_name, const Variant &p_value) {
-	if (is_twin_name(p_name)) {
+	// Many a setting is only called like a twin.
+	if (is_twin_name(p_name) && !setting_behind(kind_of(this), p_name).is_empty()) {
 		const InspectorRows rows(this);
 		return set_twin(this, reading.share_named(), p_name, p_value);
 	}

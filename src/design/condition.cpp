@@ -81,7 +81,8 @@ bool TWMachineCondition::_get(const StringName &p_name, Variant &r_value) const 
 }
 
 bool TWMachineCondition::_set(const StringName &p_name, const Variant &p_value) {
-	if (!is_twin_name(p_name)) {
+	// Many a setting is only called like a twin.
+	if (!is_twin_name(p_name) || setting_behind(kind_of(this), p_name).is_empty()) {
 		return has_lost_its_resources(p_value);
 	}
 	const InspectorRows rows(this);

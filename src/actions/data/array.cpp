@@ -199,7 +199,8 @@ static void append_other(const Work<TWArrayAction> &work, Array &list) {
 	if (other.get_type() != Variant::ARRAY) {
 		return TW_WARN(work, _warn_no_other_list, other);
 	}
-	for (const Variant &item : Array(other)) {
+	const Array items = other;
+	for (const Variant &item : items) {
 		list.push_back(fitted_into(list, item));
 	}
 }
@@ -218,7 +219,10 @@ static void resize(const Work<TWArrayAction> &work, Array &list) {
 // The engine copies all items when a list is written that shares them with another, so the variable lets go of the one
 // it held beforehand. Whoever is told of the write compares the two, and has to find the old one there.
 static void take_place_of_held(const Work<TWArrayAction> &work, const Array &list) {
-	if (!work.machine->_core_watches(work->list_variable) && !shares(work.machine, work->list_variable)) {
+	// So many are copied sooner than this is found out.
+	constexpr int64_t few = 50;
+	if (list.size() > few && !work.machine->_core_watches(work->list_variable) &&
+			!shares(work.machine, work->list_variable)) {
 		work.store(work->list_variable, list);
 	}
 }

@@ -1,5 +1,5 @@
-#include "base/lists.hpp"
 #include "kind/kind.hpp"
+#include "toolbox/variables/give_copy.hpp"
 
 using namespace godot;
 
@@ -16,7 +16,6 @@ class TWSetVariableAction : public TWMachineAction {
 
 	struct Memory {
 		std::optional<Variant::Type> cannot_count;
-		bool has_copied = false;
 	};
 
 	String summary_default() const override;
@@ -121,19 +120,10 @@ static void count(Work<TWSetVariableAction> &work, double share) {
 	}
 }
 
-static void set(Work<TWSetVariableAction> &work) {
-	const Variant &value = work->value;
-	// A list may be long. One that the variable has got already isn't copied again in every frame.
-	if (value.get_type() < Variant::DICTIONARY || !std::exchange(work.own().has_copied, true) ||
-			!same_value(work.variable(work->variable_name), value)) {
-		work.store(work->variable_name, lazy_copy(value));
-	}
-}
-
 static void change(Work<TWSetVariableAction> &work, double share) {
 	switch (work->operation) {
 		case TWSetVariableAction::SET:
-			set(work);
+			give_copy(work, work.machine, work->variable_name, work->value);
 			break;
 		case TWSetVariableAction::TOGGLE:
 			work.store(work->variable_name, !as_truth(work.variable(work->variable_name)));

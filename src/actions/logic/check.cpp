@@ -110,10 +110,14 @@ static const TWDistanceCondition *plain_distance_of(const TWCheckAction &check) 
 		return nullptr;
 	}
 	// Asked in every frame, so without the engine.
-	const TWDistanceCondition *distance = dynamic_cast<const TWDistanceCondition *>(check.condition.ptr());
-	const bool is_plain = distance && !distance->reads_variables() && is_empty(distance->store_in) &&
-			Variant(distance->get_script()).get_type() == Variant::NIL;
-	return is_plain ? distance : nullptr;
+	const TWMachineCondition &condition = *check.condition.ptr();
+	if (typeid(condition) != typeid(TWDistanceCondition)) {
+		return nullptr;
+	}
+	const TWDistanceCondition &distance = static_cast<const TWDistanceCondition &>(condition);
+	const bool is_plain = !distance.reads_variables() && is_empty(distance.store_in) &&
+			Variant(distance.get_script()).get_type() == Variant::NIL;
+	return is_plain ? &distance : nullptr;
 }
 
 static void rest_in_lane(Work<TWCheckAction> &work, const TWDistanceCondition &distance, bool last) {

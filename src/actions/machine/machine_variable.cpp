@@ -1,5 +1,6 @@
 #include "base/node_paths.hpp"
 #include "kind/kind.hpp"
+#include "toolbox/variables/give_copy.hpp"
 
 using namespace godot;
 
@@ -72,9 +73,9 @@ static int32_t copy_across(const Work<TWMachineVariableAction> &work, TWMachine 
 		return THEY_LACK_IT;
 	}
 	if (gets) {
-		work.store(mine, own_copy(other->get_value(theirs)));
+		give_copy(work, work.machine, mine, other->get_value(theirs));
 	} else if (work.has_variable(mine)) {
-		other->set_value(theirs, own_copy(work.variable(mine)));
+		give_copy(work, other, theirs, work.variable(mine));
 	} else {
 		return WE_LACK_IT;
 	}

@@ -125,6 +125,11 @@ TEST("Array does each of its operations on a list of its own") {
 	CHECK(written(cards) != written(deck));
 	cards.sort();
 	CHECK_EQ(written(cards), written(deck));
+	Array many;
+	many.resize(1000);
+	const Heard longer("TWArrayAction", { { "item", 1 } }, { { "list", many } });
+	CHECK_EQ(Array(test::value_in(longer.machine, "list")).size(), 1001);
+	CHECK_EQ(many.size(), 1000);
 	const Heard picked("TWArrayAction", { { "operation", 4 }, { "store_in", "card" } }, { { "list", deck } });
 	CHECK(cards.has(test::value_in(picked.machine, "card")));
 	const Heard none("TWArrayAction", { { "operation", 4 }, { "empty_event", "empty" } });

@@ -95,10 +95,8 @@ static bool ask(Work<TWCheckAction> &work) {
 		return true;
 	}
 	const bool is_new = is_news(own.last_answer, answer);
-	if (is_new) {
-		own.frames_awake = 0;
-	}
 	if (is_new || !work.every_frame() || !work->only_when_it_changes) {
+		own.frames_awake = 0;
 		work.send(answer ? work->true_event : work->false_event);
 	}
 	return true;

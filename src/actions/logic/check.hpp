@@ -18,7 +18,7 @@ class TWCheckAction : public TWMachineAction {
 	// A state that begins anew is told only of an answer that has changed since.
 	struct Memory : KeptOnRestart {
 		std::optional<bool> last_answer;
-		// Since the answer was news. A question that finds no way to rest isn't asked for one in all of them.
+		// Since it was told. A question that finds no way to rest isn't asked for one in all of them.
 		uint32_t frames_awake = 0;
 		Ref<TWMachineCondition> asked;
 	};

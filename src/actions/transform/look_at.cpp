@@ -119,14 +119,10 @@ static Turn turn_2d(Node *node, const Vector2 &way, double most) {
 	Control *control = flat ? nullptr : Object::cast_to<Control>(node);
 	const double heading = flat ? heading_2d(*flat) : control->get_rotation();
 	const Turn turn(heading, way.angle(), most);
-	const double turned = heading + turn.step;
-	if (Math::is_zero_approx(turn.whole)) {
-		return turn;
-	}
-	if (flat) {
-		flat->set_rotation(real_t(rotation_for_heading_2d(*flat, turned)));
-	} else {
-		control->set_rotation(real_t(turned));
+	if (!Math::is_zero_approx(turn.whole)) {
+		const double turned = heading + turn.step;
+		flat ? flat->set_rotation(real_t(rotation_for_heading_2d(*flat, turned)))
+			 : control->set_rotation(real_t(turned));
 	}
 	return turn;
 }

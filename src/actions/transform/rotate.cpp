@@ -25,7 +25,6 @@ class TWRotateAction : public TWMachineAction {
 	// has written where it is. Adding to those would turn it back. So these count for as long as nobody else turns it.
 	struct Memory {
 		std::optional<Vector3> angles;
-		Basis left_as;
 	};
 
 	String summary_default() const override {
@@ -67,12 +66,15 @@ static void turn_for(Node *node, const Variant &rate, double seconds, TWRotateAc
 		return turn_on(*control);
 	}
 	Node3D *solid = Object::cast_to<Node3D>(node);
-	if (!last.angles || !solid->get_basis().is_equal_approx(last.left_as)) {
-		last.angles = solid->get_rotation();
+	const Vector3 told = solid->get_rotation();
+	Vector3 angles = last.angles.value_or(told);
+	if (angles != told) {
+		const Basis now = solid->get_basis();
+		solid->set_rotation(angles);
+		angles = solid->get_basis().is_equal_approx(now) ? angles : told;
 	}
-	*last.angles += Vector3(rate) * real_t(Math::deg_to_rad(seconds));
+	last.angles = angles + Vector3(rate) * real_t(Math::deg_to_rad(seconds));
 	solid->set_rotation(*last.angles);
-	last.left_as = solid->get_basis();
 }
 
 // For a tween that counts through one second again and again. Each step adds its own part only: a tween of the property

@@ -11,12 +11,11 @@ namespace godot {
 inline Array record_on(Node &node, const StringName &key, int64_t size) {
 	const Variant held = node.get_meta(key, false);
 	Array record = held.get_type() == Variant::ARRAY ? Array(held) : Array();
-	if (record.size() == size) {
-		return record;
+	if (record.size() != size) {
+		record = Array();
+		record.resize(size);
+		node.set_meta(key, record);
 	}
-	record = Array();
-	record.resize(size);
-	node.set_meta(key, record);
 	return record;
 }
 

@@ -35,25 +35,23 @@ namespace {
 // What the movement script knows of bodies, by their ids.
 class Notes {
 public:
-	explicit Notes(const char *p_name) : table(addon::move, p_name) {}
+	Notes(const char *p_name, int64_t p_frames_kept) : table(addon::move, p_name), frames_kept(p_frames_kept) {}
 
 	Dictionary &all() { return table.get(); }
 
 	// A table that has grown large loses what is stale: nothing is ever taken out otherwise.
-	template <typename F>
-	void take(int64_t body, const Variant &value, int64_t frame, F is_stale) {
+	void take(const Node &body, const Variant &value, int64_t frame) {
 		Dictionary &notes = table.get();
-		notes[body] = value;
+		notes[body.get_instance_id()] = value;
 		// Of thousands that come in the same frame, one looks through the rest.
-		const int64_t size = notes.size();
-		if (size <= many || swept_in == frame) {
+		if (notes.size() <= many || swept_in == frame) {
 			return;
 		}
 		swept_in = frame;
-		const Array ids = notes.keys();
-		for (int64_t i = 0; i < ids.size(); i++) {
-			if (is_stale(ids[i], notes[ids[i]])) {
-				notes.erase(ids[i]);
+		for (const Variant &id : notes.keys()) {
+			const Variant noted = notes[id];
+			if (noted.get_type() == Variant::INT ? int64_t(noted) < frame - frames_kept : !ObjectDB::get_instance(id)) {
+				notes.erase(id);
 			}
 		}
 		many = MAX(notes.size(), 4096);
@@ -61,14 +59,16 @@ public:
 
 private:
 	ScriptTable table;
+	const int64_t frames_kept;
 	int64_t many = 4096;
 	int64_t swept_in = -1;
 };
 
-// The frame of the last step, the direction of 2D bodies, the last frame on a floor.
-Notes driven("_driven");
-Notes heading("_heading");
-Notes grounded("_grounded");
+// The frame of the last step, the direction of 2D bodies, the last frame on a floor. A direction is kept as long as its
+// body.
+Notes driven("_driven", 2);
+Notes heading("_heading", 0);
+Notes grounded("_grounded", 300);
 
 struct Throw {
 	Variant velocity;
@@ -105,13 +105,7 @@ bool may_move(const Node &body, const Moved &known) {
 
 void note_step(const Node &body, Moved &known, int64_t frame) {
 	known.last_step = frame;
-	driven.take(body.get_instance_id(), frame, frame,
-			[frame](const Variant &, const Variant &noted) { return int64_t(noted) < frame - 2; });
-}
-
-void note_standing(const Node &body, int64_t frame) {
-	grounded.take(body.get_instance_id(), frame, frame,
-			[frame](const Variant &, const Variant &noted) { return int64_t(noted) < frame - 300; });
+	driven.take(body, frame, frame);
 }
 
 // As its last move has left it.
@@ -122,14 +116,13 @@ void note_ground(Body &body, Moved &known, int64_t frame) {
 		const Vector2 way = velocity.length_squared() > 1 ? velocity.normalized() : known.heading;
 		if (way != known.heading) {
 			known.heading = way;
-			heading.take(body.get_instance_id(), way, frame,
-					[](int64_t other, const Variant &) { return !ObjectDB::get_instance(other); });
+			heading.take(body, way, frame);
 		}
 	}
 	// Whoever jumps off a floor mustn't be said to stand there, or could jump again in the air.
 	constexpr real_t jumps = 0.001;
 	if (body.is_on_floor() && velocity.dot(body.get_up_direction()) <= jumps) {
-		note_standing(body, frame);
+		grounded.take(body, frame, frame);
 	} else if (body.is_on_wall()) {
 		known.met_wall_in = frame;
 		known.wall = body.get_wall_normal();
@@ -350,7 +343,7 @@ void TWMachineBase::core_note_step(Node *body, int64_t frame) {
 	Moved &known = all_moved.of(body);
 	note_step(*body, known, frame);
 	if (!with_character(body, [&](auto &character) { note_ground(character, known, frame); }) && body_on_floor(body)) {
-		note_standing(*body, frame);
+		grounded.take(*body, frame, frame);
 	}
 }
 

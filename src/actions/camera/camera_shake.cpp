@@ -49,9 +49,7 @@ class TWCameraShakeAction : public TWMachineAction {
 			"Camera Shake on {machine}: {node} is not a Camera2D or a Camera3D, so the camera showing the game is shaken instead.",
 			"Camera Shake on {machine}: there is no camera to shake. Leave Camera empty for the camera showing the game, or name a Camera2D or Camera3D.",
 		};
-		if (which != NOT_A_CAMERA || named) {
-			report_warning(warnings, which, m, index, { { "node", named } });
-		}
+		report_warning(warnings, which, m, index, { { "node", named } });
 	}
 };
 

@@ -43,9 +43,7 @@ class TWSendEventAction : public TWMachineAction {
 			"Send Event on {machine}: To Node points at no node, so nobody hears {event}. Pick the node whose machine should hear it.",
 			"Send Event on {machine}: {node} has no machine, on it or on anything it sits in, so nobody hears {event}. Pick a node with a Machine.",
 		};
-		if (which != NO_MACHINE || node) {
-			report_warning(warnings, which, m, index, { { "event", event_name }, { "node", node } });
-		}
+		report_warning(warnings, which, m, index, { { "event", event_name }, { "node", node } });
 	}
 };
 

@@ -44,10 +44,8 @@ class TWWarpMouseAction : public TWMachineAction {
 			{ "Warp Mouse on {machine}: the pointer cannot be moved here, so it stays where it is. Only Windows, macOS and Linux let a game move it. Phones, tablets and web pages do not.",
 					Told::EVERY_TIME },
 		};
-		if (node || is_any_of(which, NO_NODE, CANNOT_WARP)) {
-			report_warning(
-					warnings, which, m, index, { { "node", node }, { "class", node ? node->get_class() : String() } });
-		}
+		report_warning(
+				warnings, which, m, index, { { "node", node }, { "class", node ? node->get_class() : String() } });
 	}
 };
 

@@ -45,11 +45,9 @@ class TWEmitSignalAction : public TWMachineAction {
 			"Emit Signal on {machine}: Argument Count is {count}, and a signal can hand over 0, 1 or 2 values here, so nothing is sent. Set it to one of those.",
 			"Emit Signal on {machine}: {node}'s {signal} hands over {takes} {values}, and Argument Count is {count}, so nothing is sent. Set Argument Count to {takes}.",
 		};
-		if (node || !is_any_of(which, NO_SUCH_SIGNAL, WRONG_COUNT)) {
-			report_warning(warnings, which, m, index,
-					{ { "node", node }, { "signal", signal_name }, { "count", argument_count }, { "takes", takes },
-							{ "values", takes == 1 ? "value" : "values" } });
-		}
+		report_warning(warnings, which, m, index,
+				{ { "node", node }, { "signal", signal_name }, { "count", argument_count }, { "takes", takes },
+						{ "values", takes == 1 ? "value" : "values" } });
 	}
 };
 

@@ -42,11 +42,9 @@ class TWGetChildrenAction : public TWMachineAction {
 			"Get Children on {machine}: {node} has {count} children, counted from 0, so there is no child {index}. {variable} is emptied.",
 			"Get Children on {machine}: {variable} holds {now}, and this is {value}, so it was not changed. Store it in a variable of that kind.",
 		};
-		if (node || which != NO_SUCH_CHILD) {
-			report_warning(warnings, which, m, at,
-					{ { "node", node }, { "count", count }, { "index", index }, { "variable", variable },
-							{ "now", kind_in_words(now) }, { "value", kind_in_words(value) } });
-		}
+		report_warning(warnings, which, m, at,
+				{ { "node", node }, { "count", count }, { "index", index }, { "variable", variable },
+						{ "now", kind_in_words(now) }, { "value", kind_in_words(value) } });
 	}
 };
 

@@ -50,10 +50,8 @@ class TWDriveAction : public TWMachineAction {
 			"Drive on {machine}: there is no vehicle at Body to drive. Pick one, or leave it empty for Self.",
 			"Drive on {machine}: {body} is a {class}, and Drive drives a VehicleBody3D, a CharacterBody2D or a CharacterBody3D, so it does not move. Pick one of those under Body.",
 		};
-		if (which == NO_NODE || body) {
-			report_warning(
-					warnings, which, m, index, { { "body", body }, { "class", body ? body->get_class() : String() } });
-		}
+		report_warning(
+				warnings, which, m, index, { { "body", body }, { "class", body ? body->get_class() : String() } });
 	}
 
 	// The metadata in which a vehicle keeps its speed of a frame ago, and an arcade car its speed.

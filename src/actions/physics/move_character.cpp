@@ -79,11 +79,8 @@ class TWMoveCharacterAction : public TWMachineAction {
 			"Move Character on {machine}: it is set to head Toward A Node, but no node is picked, so it stands still. Pick the node under Toward, or read it from a variable.",
 			"Move Character on {machine}: it is set to head toward {toward}, but there is no node there, so it stands still.",
 		};
-		if (which != NO_CHARACTER || body) {
-			report_warning(warnings, which, m, index,
-					{ { "body", body }, { "path", name_in_line(body_path) },
-							{ "toward", path_in_words(toward_path) } });
-		}
+		report_warning(warnings, which, m, index,
+				{ { "body", body }, { "path", name_in_line(body_path) }, { "toward", path_in_words(toward_path) } });
 	}
 
 	// A choice of Feel by its number: what it makes of Falls Faster Than It Rises and Floats At The Top, then, for each

@@ -35,10 +35,8 @@ class TWSetCollisionAction : public TWMachineAction {
 			{ "Set Collision on {machine}: {node} has no collision shape to switch.", Told::EVERY_TIME },
 			{ "Set Collision on {machine}: {node} has no collision to put on layers.", Told::EVERY_TIME },
 		};
-		if (which == NO_NODE || node) {
-			report_warning(warnings, is_any_of(which, NO_NODE, NO_SHAPE) ? which : NO_COLLISION, m, index,
-					{ { "node", node } });
-		}
+		report_warning(
+				warnings, is_any_of(which, NO_NODE, NO_SHAPE) ? which : NO_COLLISION, m, index, { { "node", node } });
 	}
 };
 

@@ -24,10 +24,8 @@ class TWGrabFocusAction : public TWMachineAction {
 			"Grab Focus on {machine}: there is no node at {path} to put the focus on. Pick a button, a slider or a text box under Node.",
 			"Grab Focus on {machine}: {node} is set to take no focus, so the keys will go nowhere. Set its Focus Mode to All in the Inspector.",
 		};
-		if (node || which == NO_NODE) {
-			report_warning(warnings, is_any_of(which, NO_CONTROL, NO_NODE) ? which : TAKES_NO_FOCUS, m,
-					{ { "path", name_in_line(node_path) }, { "node", node } });
-		}
+		report_warning(warnings, is_any_of(which, NO_CONTROL, NO_NODE) ? which : TAKES_NO_FOCUS, m,
+				{ { "path", name_in_line(node_path) }, { "node", node } });
 	}
 };
 

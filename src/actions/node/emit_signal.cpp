@@ -32,7 +32,7 @@ class TWEmitSignalAction : public TWMachineAction {
 	}
 
 	// How many values the signal hands over, or -1 when the node doesn't say.
-	static int64_t values_of(Node *node, const StringName &called) {
+	TW_BOUND(static int64_t, values_of, Node *node, const StringName &called) {
 		const Dictionary record = node ? record_named(node->get_signal_list(), called) : Dictionary();
 		return record.is_empty() ? -1 : Array(record.get("args", Array())).size();
 	}
@@ -86,5 +86,4 @@ TW_DESCRIBE(TWEmitSignalAction) {
 	TW_SETTING(argument_2, "Second value handed over with the signal.").shown_when(hands_over<self_type, 2>);
 
 	ClassDB::bind_integer_constant(get_class_static(), StringName(), "MOST_ARGUMENTS", most_arguments);
-	TW_METHOD(values_of, "node", "called");
 }

@@ -34,8 +34,9 @@ class TWGetChildrenAction : public TWMachineAction {
 		return Array::make(StringName("store_in"), StringName("store_child_in"), StringName("store_count_in"));
 	}
 
-	void _warn_children(TWMachineBase *m, int32_t at, int32_t which, Node *node, int64_t count,
-			const StringName &variable, const Variant &now, const Variant &value) const {
+	TW_BOUND(void, _warn_children, TWMachineBase *m, int32_t at, int32_t which, Node *node, int64_t count,
+			const StringName &variable, const Variant &now, const Variant &value)
+	const {
 		static constexpr Warning warnings[] = {
 			"Get Children on {machine} has no variable to put anything in. Pick one under Store In, Store Child In or Store Count In.",
 			"Get Children on {machine}: there is no node here to look under. Pick one under Node.",
@@ -98,6 +99,4 @@ TW_DESCRIBE(TWGetChildrenAction) {
 			"Which child goes into Store Child In, counting from 0 for the first. A number below 0 counts from the end, so -1 is the last.")
 			.shown_when([](const GetChildren &action) { return !action.store_child_in.is_empty(); });
 	TW_SETTING(store_count_in, "The int variable how many children there are goes into. Empty keeps nothing.");
-
-	TW_METHOD(_warn_children, "m", "at", "which", "node", "count", "variable", "now", "value");
 }

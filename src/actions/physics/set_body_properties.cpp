@@ -40,7 +40,6 @@ class TWSetBodyPropertiesAction : public TWMachineAction {
 				{ { "node", body }, { "property", property_words() }, { "value", number(value) } });
 	}
 
-private:
 	String property_words() const { return label_of(text_of_enum(property), property); }
 };
 

@@ -25,7 +25,6 @@ class TWDialogueLineSaidCondition : public TWMachineCondition {
 													: "no dialogue to ask about, so pick one under Dialogue" } });
 	}
 
-protected:
 	void _validate_property(PropertyInfo &property) const {
 		if (property.name != TW_NAME("line")) {
 			return;
@@ -40,7 +39,6 @@ protected:
 		property.hint_string = String(",").join(ids);
 	}
 
-private:
 	Variant line_itself() const { return dialogue.is_valid() ? dialogue->call(TW_NAME("line"), line) : Variant(); }
 };
 

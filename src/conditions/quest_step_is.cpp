@@ -24,10 +24,8 @@ class TWQuestStepIsCondition : public TWMachineCondition {
 												 : "no quest to ask about, so pick one under Quest" } });
 	}
 
-protected:
 	void _validate_property(PropertyInfo &property) const;
 
-private:
 	Array steps() const { return quest.is_valid() ? Array(quest->get(TW_NAME("steps"))) : Array(); }
 };
 

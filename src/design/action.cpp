@@ -52,20 +52,6 @@ bool TWMachineAction::has_exit() const {
 	return GDVIRTUAL_IS_OVERRIDDEN(_exit) || has_exit_default();
 }
 
-TW_QUESTION(TWMachineAction, bool, wants_physics)
-TW_QUESTION(TWMachineAction, bool, works_after_finishing)
-TW_QUESTION(TWMachineAction, bool, needs_every_tick)
-TW_QUESTION(TWMachineAction, PackedStringArray, variables_to_watch)
-TW_QUESTION(TWMachineAction, bool, uses_run_mode)
-TW_QUESTION(TWMachineAction, bool, repeats)
-TW_QUESTION(TWMachineAction, String, summary)
-TW_QUESTION(TWMachineAction, bool, finishes_as_it_starts)
-TW_QUESTION(TWMachineAction, String, holds_its_state)
-TW_QUESTION(TWMachineAction, PackedStringArray, variables_read)
-TW_QUESTION(TWMachineAction, PackedStringArray, variables_written)
-TW_QUESTION(TWMachineAction, PackedStringArray, events_sent)
-TW_QUESTION(TWMachineAction, TypedArray<StringName>, optional_names)
-
 String TWMachineAction::live_words(TWMachine *p_machine) const {
 	TW_ASK_SCRIPT(String, live_words, p_machine);
 }

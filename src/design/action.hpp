@@ -13,6 +13,19 @@ class TWMachine;
 class TWMachineBase;
 struct KindRecord;
 
+// The body of a question that a script may answer instead of the kind: the answer of the script's method when it has
+// one that can be called, else that of `..._default`.
+#define TW_ASK_SCRIPT(m_type, m_name, ...)                                                                             \
+	m_type answer{};                                                                                                   \
+	return GDVIRTUAL_CALL(_##m_name, ##__VA_ARGS__, answer) ? answer : m_name##_default(__VA_ARGS__)
+
+// A whole one that takes no arguments.
+#define TW_QUESTION(m_type, m_name)                                                                                    \
+	m_type m_name() const {                                                                                            \
+		TW_ASK_SCRIPT(m_type, m_name);                                                                                 \
+	}                                                                                                                  \
+	GDVIRTUAL0RC(m_type, _##m_name)
+
 // One thing that a state does. Every kind of action derives from this class, as do the scripts of game makers.
 //
 // The machine and the editor ask through the public operations. Each gives the action's script its say, by the
@@ -45,23 +58,23 @@ public:
 	bool has_exit() const;
 
 	// Asked when the machine compiles a state.
-	bool wants_physics() const;
-	bool works_after_finishing() const;
-	bool needs_every_tick() const;
-	PackedStringArray variables_to_watch() const;
+	TW_QUESTION(bool, wants_physics)
+	TW_QUESTION(bool, works_after_finishing)
+	TW_QUESTION(bool, needs_every_tick)
+	TW_QUESTION(PackedStringArray, variables_to_watch)
 
 	// Whether the run mode means anything to this kind, and whether it goes on after it was entered.
-	bool uses_run_mode() const;
-	bool repeats() const;
+	TW_QUESTION(bool, uses_run_mode)
+	TW_QUESTION(bool, repeats)
 
 	// Asked by the editor.
-	String summary() const;
-	bool finishes_as_it_starts() const;
-	String holds_its_state() const;
-	PackedStringArray variables_read() const;
-	PackedStringArray variables_written() const;
-	PackedStringArray events_sent() const;
-	TypedArray<StringName> optional_names() const;
+	TW_QUESTION(String, summary)
+	TW_QUESTION(bool, finishes_as_it_starts)
+	TW_QUESTION(String, holds_its_state)
+	TW_QUESTION(PackedStringArray, variables_read)
+	TW_QUESTION(PackedStringArray, variables_written)
+	TW_QUESTION(PackedStringArray, events_sent)
+	TW_QUESTION(TypedArray<StringName>, optional_names)
 	void suit_2d();
 	String live_words(TWMachine *p_machine) const;
 	String shown_summary() const;
@@ -113,19 +126,6 @@ public:
 	GDVIRTUAL2(_enter, Node *, int32_t)
 	GDVIRTUAL3(_update, Node *, int32_t, double)
 	GDVIRTUAL2(_exit, Node *, int32_t)
-	GDVIRTUAL0RC(String, _summary)
-	GDVIRTUAL0RC(bool, _wants_physics)
-	GDVIRTUAL0RC(bool, _uses_run_mode)
-	GDVIRTUAL0RC(bool, _finishes_as_it_starts)
-	GDVIRTUAL0RC(bool, _works_after_finishing)
-	GDVIRTUAL0RC(bool, _needs_every_tick)
-	GDVIRTUAL0RC(String, _holds_its_state)
-	GDVIRTUAL0RC(bool, _repeats)
-	GDVIRTUAL0RC(PackedStringArray, _variables_to_watch)
-	GDVIRTUAL0RC(PackedStringArray, _variables_read)
-	GDVIRTUAL0RC(PackedStringArray, _variables_written)
-	GDVIRTUAL0RC(PackedStringArray, _events_sent)
-	GDVIRTUAL0RC(TypedArray<StringName>, _optional_names)
 	GDVIRTUAL0(_suit_2d)
 	GDVIRTUAL1(_read_variables, Node *)
 	GDVIRTUAL1RC(String, _live_words, Node *)

@@ -17,12 +17,6 @@ Array TWMachineCondition::rest_signals(TWMachine *p_machine, int32_t p_slot) {
 	TW_ASK_SCRIPT(Array, rest_signals, p_machine, p_slot);
 }
 
-TW_QUESTION(TWMachineCondition, bool, wants_physics)
-TW_QUESTION(TWMachineCondition, bool, depends_only_on_variables)
-TW_QUESTION(TWMachineCondition, String, summary)
-TW_QUESTION(TWMachineCondition, PackedStringArray, variables_read)
-TW_QUESTION(TWMachineCondition, PackedStringArray, variables_written)
-
 bool TWMachineCondition::evaluate(TWMachine *p_machine, int32_t p_slot) {
 	const MachineHandle asker(p_machine);
 	read_variables(p_machine);

@@ -29,9 +29,9 @@ public:
 	bool evaluate(TWMachine *p_machine, int32_t p_slot);
 	// A list of [object, signal name], after any of which it is worth asking again.
 	Array rest_signals(TWMachine *p_machine, int32_t p_slot);
-	bool wants_physics() const;
+	TW_QUESTION(bool, wants_physics)
 	// The answer changes only when one of variables_read() does.
-	bool depends_only_on_variables() const;
+	TW_QUESTION(bool, depends_only_on_variables)
 
 	// What a check answers while the world isn't ready to be asked. It is a no that nobody should act on: whoever has
 	// asked takes the mark right afterwards, and asks again in the next frame.
@@ -41,10 +41,10 @@ public:
 	}
 	bool take_undecided() { return std::exchange(undecided, false); }
 
-	String summary() const;
+	TW_QUESTION(String, summary)
 	String shown_summary() const;
-	PackedStringArray variables_read() const;
-	PackedStringArray variables_written() const;
+	TW_QUESTION(PackedStringArray, variables_read)
+	TW_QUESTION(PackedStringArray, variables_written)
 
 	void read_variables(TWMachine *p_machine);
 	bool must_read_for(uint64_t p_machine_id) const { return reading.is_due_for(p_machine_id); }
@@ -69,12 +69,7 @@ public:
 	static String number(double p_value);
 
 	GDVIRTUAL2R(bool, _check, Node *, int32_t)
-	GDVIRTUAL0RC(String, _summary)
-	GDVIRTUAL0RC(bool, _wants_physics)
 	GDVIRTUAL2R(Array, _rest_signals, Node *, int32_t)
-	GDVIRTUAL0RC(bool, _depends_only_on_variables)
-	GDVIRTUAL0RC(PackedStringArray, _variables_read)
-	GDVIRTUAL0RC(PackedStringArray, _variables_written)
 
 protected:
 	static void _bind_methods();

@@ -6,18 +6,6 @@
 
 namespace godot {
 
-// The body of a question that a script may answer instead of the kind: the answer of the script's method when it has
-// one that can be called, else that of `..._default`.
-#define TW_ASK_SCRIPT(m_type, m_name, ...)                                                                             \
-	m_type answer{};                                                                                                   \
-	return GDVIRTUAL_CALL(_##m_name, ##__VA_ARGS__, answer) ? answer : m_name##_default(__VA_ARGS__)
-
-// A whole question that takes no arguments.
-#define TW_QUESTION(m_class, m_type, m_name)                                                                           \
-	m_type m_class::m_name() const {                                                                                   \
-		TW_ASK_SCRIPT(m_type, m_name);                                                                                 \
-	}
-
 #define TW_BIND_HOOK(m_name, ...)                                                                                      \
 	ClassDB::add_virtual_method(                                                                                       \
 			get_class_static(), with_machine(_gdvirtual_##m_name##_get_method_info()), { __VA_ARGS__ })

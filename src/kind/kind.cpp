@@ -55,7 +55,7 @@ void KindDeclaration::add_choice(SettingRecord &r_setting, const EnumText &p_enu
 
 MethodDefinition godot::method_as_written(const char *p_name, const char *p_parameters) {
 	MethodDefinition method = D_METHOD(p_name);
-	for (const String &parameter : String(p_parameters).split(", ")) {
+	for (const String &parameter : String(p_parameters).split(", ", false)) {
 		const PackedStringArray words = parameter.split(" ");
 		method.args.push_back(words[words.size() - 1].trim_prefix("*").trim_prefix("&"));
 	}

@@ -96,19 +96,22 @@ public:                                                                         
 //     TW_SETTING(feel, "Fills in the numbers below.", &self_type::take_feel)
 #define TW_SETTING(m_field, m_help, ...) kind.setting<&self_type::m_field, ##__VA_ARGS__>(#m_field, m_help)
 
-// Binds a method or a static of the kind, with the names of its arguments and then any DEFVAL():
-//     TW_METHOD(event_for, "held");
-#define TW_METHOD(m_method, ...) kind.method<&self_type::m_method>(#m_method, ##__VA_ARGS__)
-
-// Goes where the declaration of a method does that words a warning: what TW_WARN and TW_REFUSE call. Scripts find it
-// under its name, with those of its parameters.
-//     TW_WARNING(_warn_send, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
-#define TW_WARNING(m_method, ...)                                                                                      \
-	static void bind##m_method() {                                                                                     \
+// Goes where the declaration of a method or a static does that scripts may call too. They find it under its name, with
+// those of its parameters:
+//     TW_BOUND(static bool, is_on, Node *light) {
+#define TW_BOUND(m_type, m_method, ...)                                                                                \
+	static void m_method##_binder() {                                                                                  \
 		Kind<self_type>::bind_as_written<&self_type::m_method>(#m_method, #__VA_ARGS__);                               \
 	}                                                                                                                  \
-	static inline BoundWithClass<self_type> bound##m_method{ bind##m_method };                                         \
-	void m_method(__VA_ARGS__) const
+	static inline BoundWithClass<self_type> m_method##_bound{ m_method##_binder };                                     \
+	m_type m_method(__VA_ARGS__)
+// The same for what words a warning, and is called by TW_WARN and TW_REFUSE:
+//     TW_WARNING(_warn_send, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
+#define TW_WARNING(m_method, ...) TW_BOUND(void, m_method, __VA_ARGS__) const
+
+// Binds one whose arguments have other names for scripts, or a DEFVAL():
+//     TW_METHOD(_warn_carry, "m", "index", "which", "thing", DEFVAL(Variant()));
+#define TW_METHOD(m_method, ...) kind.method<&self_type::m_method>(#m_method, ##__VA_ARGS__)
 
 // A choice that a setting offers. The constants are bound and named in the inspector from this one list.
 //     TW_ENUM(Operation, SET, ADD, MULTIPLY)
@@ -329,13 +332,13 @@ public:
 	template <auto Method, typename... Args>
 	void method(const char *p_name, const Args &...p_arguments) {
 		constexpr size_t names = (size_t(0) + ... + std::is_array_v<Args>);
-		bind<Method>(p_name, std::tie(p_arguments...), std::make_index_sequence<names>(),
+		bind_row<Method>(p_name, std::tie(p_arguments...), std::make_index_sequence<names>(),
 				std::make_index_sequence<sizeof...(Args) - names>());
 	}
-	// See TW_WARNING.
+	// See TW_BOUND.
 	template <auto Method>
 	static void bind_as_written(const char *p_name, const char *p_parameters) {
-		ClassDB::bind_method(method_as_written(p_name, p_parameters), shown<Method>(Method));
+		bind<Method>(method_as_written(p_name, p_parameters));
 	}
 
 	// What an action does. One that has no update isn't asked every frame.
@@ -418,14 +421,16 @@ public:
 
 private:
 	template <auto Method, typename Row, size_t... Name, size_t... Default>
-	static void bind(
+	static void bind_row(
 			const char *p_name, const Row &p_row, std::index_sequence<Name...>, std::index_sequence<Default...>) {
-		const MethodDefinition definition = D_METHOD(p_name, std::get<Name>(p_row)...);
+		bind<Method>(D_METHOD(p_name, std::get<Name>(p_row)...), std::get<sizeof...(Name) + Default>(p_row)...);
+	}
+	template <auto Method, typename... Defaults>
+	static void bind(const MethodDefinition &p_definition, const Defaults &...p_defaults) {
 		if constexpr (std::is_member_function_pointer_v<decltype(Method)>) {
-			ClassDB::bind_method(definition, shown<Method>(Method), std::get<sizeof...(Name) + Default>(p_row)...);
+			ClassDB::bind_method(p_definition, shown<Method>(Method), p_defaults...);
 		} else {
-			ClassDB::bind_static_method(T::get_class_static(), definition, shown<Method>(Method),
-					std::get<sizeof...(Name) + Default>(p_row)...);
+			ClassDB::bind_static_method(T::get_class_static(), p_definition, shown<Method>(Method), p_defaults...);
 		}
 	}
 	template <auto Method, typename R, typename... Params>

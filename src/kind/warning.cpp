@@ -7,6 +7,8 @@
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
+#include <algorithm>
+
 using namespace godot;
 
 // How many were handed to the reporter, by which a WarningCall sees what its method did.
@@ -39,6 +41,13 @@ String godot::filled(const Warning &warning, const Node *machine, Words words) {
 		text += word_for(parts[i].substr(0, end), machine, words) + parts[i].substr(end + 1);
 	}
 	return text;
+}
+
+bool godot::can_be_said(const Warning &warning, Words words) {
+	return std::none_of(words.begin(), words.end(), [&](const std::pair<const char *, Variant> &word) {
+		return word.second.get_type() == Variant::OBJECT && !object_in(word.second) &&
+				String::utf8(warning.text).contains(vformat("{%s}", word.first));
+	});
 }
 
 void godot::report_warning(const Warning &warning, Node *machine, int64_t slot, Words words) {

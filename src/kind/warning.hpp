@@ -36,16 +36,19 @@ void report_warning(const Warning &warning, Node *machine, const String &key, Wo
 // Told every time. That is how a condition's are: TW_REFUSE doesn't come back with one.
 void report_warning(const Warning &warning, Node *machine, Words words = {});
 
-// The row of a cause. Numbers come from scripts too: one without a row says nothing.
+// False when a hole stands for a node that there is none of.
+bool can_be_said(const Warning &warning, Words words);
+
+// The row of a cause. Numbers and nodes come from scripts too: nothing is said without a row, nor of nobody.
 template <size_t N>
 void report_warning(const Warning (&warnings)[N], int64_t cause, Node *machine, int64_t slot, Words words = {}) {
-	if (cause >= 0 && cause < int64_t(N)) {
+	if (cause >= 0 && cause < int64_t(N) && can_be_said(warnings[cause], words)) {
 		report_warning(warnings[cause], machine, slot, words);
 	}
 }
 template <size_t N>
 void report_warning(const Warning (&warnings)[N], int64_t cause, Node *machine, Words words = {}) {
-	if (cause >= 0 && cause < int64_t(N)) {
+	if (cause >= 0 && cause < int64_t(N) && can_be_said(warnings[cause], words)) {
 		report_warning(warnings[cause], machine, words);
 	}
 }

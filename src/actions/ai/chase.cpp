@@ -37,12 +37,12 @@ class TWChaseAction : public TWMachineAction {
 	}
 
 	// For actions that are scripts, to find what they deal with as ours do.
-	static void warn_dealing_with(
-			TWMachineBase *m, int32_t index, Node *body, const StringName &variable, const String &action_name) {
+	TW_BOUND(static void, warn_dealing_with, TWMachineBase *m, int32_t index, Node *body, const StringName &variable,
+			const String &action_name) {
 		warn_of_nothing_to_deal_with(m, index, body, variable, action_name);
 	}
-	static Node *dealing_with(
-			TWMachineBase *m, int32_t index, Node *body, const StringName &variable, const String &action_name) {
+	TW_BOUND(static Node *, dealing_with, TWMachineBase *m, int32_t index, Node *body, const StringName &variable,
+			const String &action_name) {
 		ERR_FAIL_NULL_V(m, nullptr);
 		warn_dealing_with(m, index, body, variable, action_name);
 		return as_node(addon::move.call(TW_NAME("dealing_with"), m, body, variable));
@@ -102,7 +102,4 @@ TW_DESCRIBE(TWChaseAction) {
 	TW_SETTING(finish_on_arrival,
 			"Finish once it has arrived, so a transition on FINISHED carries on. Off keeps chasing until the state is left. Losing what it chases never finishes it, and it stands and waits.");
 	declare_turning_and_falling(kind, "Turn it to face what it is chasing as it goes.");
-
-	TW_METHOD(dealing_with, "m", "index", "body", "variable", "action_name");
-	TW_METHOD(warn_dealing_with, "m", "index", "body", "variable", "action_name");
 }

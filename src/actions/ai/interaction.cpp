@@ -53,7 +53,7 @@ class TWInteractionAction : public TWMachineAction {
 		report_warning(warnings, is_any_of(which, NO_CHARACTER, NO_GROUP) ? which : NO_LABEL, m, index,
 				{ { "body", body ? Variant(body) : Variant("nothing") } });
 	}
-	void _warn_no_machine(TWMachineBase *m, Node *thing) const {
+	TW_BOUND(void, _warn_no_machine, TWMachineBase *m, Node *thing) const {
 		static constexpr Warning no_machine = {
 			"Interaction on {machine}: {thing} is in {group} but has no machine, so pressing {key} cannot tell it it was used. Give it a machine with a way out on {event}."
 		};
@@ -212,6 +212,4 @@ TW_DESCRIBE(TWInteractionAction) {
 			"A Label to write the prompt in, such as one on the screen, shown only while something is in reach. Leave empty for the words to float over the thing itself.");
 	TW_SETTING(
 			store_in, "A Node variable holding the thing in reach, emptied while there is none. Empty keeps nothing.");
-
-	TW_METHOD(_warn_no_machine, "m", "thing");
 }

@@ -29,7 +29,7 @@ class TWLookForTargetAction : public TWMachineAction {
 	}
 	bool works_after_finishing_default() const override { return false; }
 
-	void _warn_look(TWMachineBase *m) const {
+	TW_BOUND(void, _warn_look, TWMachineBase *m) const {
 		static constexpr Warning no_perception = {
 			"Look For Target on {machine} has no Perception node under the character.", Told::EVERY_TIME
 		};
@@ -113,6 +113,4 @@ TW_DESCRIBE(TWLookForTargetAction) {
 	TW_SETTING(store_target_in, "Store what it noticed in this variable, so the rest of the template can act on it.");
 	TW_SETTING(look_at_once,
 			"Look once as the state is entered, without waiting for the Perception node's next look. Off is fine, but on makes a state react without a tick's delay.");
-
-	TW_METHOD(_warn_look, "m");
 }

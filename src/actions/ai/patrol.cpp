@@ -92,7 +92,6 @@ class TWPatrolAction : public TWMachineAction {
 	// Holds the marker whose event was sent, until it sets out for the next.
 	StringName reached_variable() const { return beside_progress("_reached"); }
 
-private:
 	StringName beside_progress(const char *p_ending) const {
 		return progress_variable.is_empty() ? StringName() : StringName(String(progress_variable) + p_ending);
 	}

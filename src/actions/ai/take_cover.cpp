@@ -38,7 +38,7 @@ class TWTakeCoverAction : public TWMachineAction {
 	}
 
 	// The danger can't see the spot, nor could it if the hider weren't in the way.
-	bool _hidden_at(Node *spot, Node *danger, Node *hider) const;
+	TW_BOUND(bool, _hidden_at, Node *spot, Node *danger, Node *hider) const;
 };
 
 // Its own, and those of its children.
@@ -171,6 +171,4 @@ TW_DESCRIBE(TWTakeCoverAction) {
 	TW_SETTING(no_cover_event,
 			"Event sent when there is nowhere to hide, so the template does not leave it standing in the open.");
 	declare_turning_and_falling(kind, "Turn it to face the way it is going.");
-
-	TW_METHOD(_hidden_at, "spot", "danger", "hider");
 }

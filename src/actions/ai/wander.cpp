@@ -39,7 +39,7 @@ class TWWanderAction : public TWMachineAction {
 	bool wants_physics_default() const override { return true; }
 	String holds_its_state_default() const override { return "Move on with an event sent after a Delay"; }
 
-	void _warn_no_home(TWMachineBase *m) const {
+	TW_BOUND(void, _warn_no_home, TWMachineBase *m) const {
 		static constexpr Warning no_home = {
 			"Wander on {machine}: {reason}, so there is nowhere to wander around and the character stands still.",
 			Told::EVERY_TIME
@@ -51,9 +51,8 @@ class TWWanderAction : public TWMachineAction {
 	}
 
 	// The next place to walk to. Nil without a home.
-	Variant _somewhere(Node *body, const Variant &home) const;
+	TW_BOUND(Variant, _somewhere, Node *body, const Variant &home) const;
 
-private:
 	Variant anywhere_around(const Variant &home, bool in_2d, bool keeps_level) const {
 		const Vector3 place = place_to_stroll_to(as_vector3(home), radius, in_2d, keeps_level);
 		return in_2d ? Variant(as_vector2(place)) : Variant(place);
@@ -225,7 +224,5 @@ TW_DESCRIBE(TWWanderAction) {
 			.seconds();
 	declare_turning_and_falling(kind, "Turn it to face the way it is walking.");
 
-	TW_METHOD(_warn_no_home, "m");
-	TW_METHOD(_somewhere, "body", "home");
 	BIND_CONSTANT(TRIES);
 }

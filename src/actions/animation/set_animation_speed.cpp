@@ -29,10 +29,8 @@ class TWSetAnimationSpeedAction : public TWMachineAction {
 			"Set Animation Speed on {machine}: there is no AnimationPlayer or animated sprite here to speed up or slow down. Pick one under Node.",
 			"Set Animation Speed on {machine}: {node} is played by the AnimationTree {tree}, which keeps its own speed, so this changes nothing you can see. Use a TimeScale node in the AnimationTree, set with Set Tree Parameter.",
 		};
-		if (which == NO_NODE || (node && (which == WRONG_NODE || tree))) {
-			report_warning(warnings, which, m, index,
-					{ { "node", node }, { "class", node ? node->get_class() : String() }, { "tree", tree } });
-		}
+		report_warning(warnings, which, m, index,
+				{ { "node", node }, { "class", node ? node->get_class() : String() }, { "tree", tree } });
 	}
 };
 

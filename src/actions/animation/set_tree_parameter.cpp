@@ -63,7 +63,7 @@ class TWSetTreeParameterAction : public TWMachineAction {
 		return kind != ONE_SHOT && TWMachineAction::works_after_finishing_default();
 	}
 
-	static int64_t kind_for(const String &path, const Variant &held) {
+	TW_BOUND(static int64_t, kind_for, const String &path, const Variant &held) {
 		switch (held.get_type()) {
 			case Variant::BOOL:
 				return BOOL;
@@ -94,7 +94,6 @@ class TWSetTreeParameterAction : public TWMachineAction {
 		}
 	}
 
-protected:
 	// The choices are offered as the engine spells its types.
 	void _validate_property(PropertyInfo &p_property) const {
 		if (p_property.name == TW_NAME("kind")) {
@@ -255,6 +254,4 @@ TW_DESCRIBE(TWSetTreeParameterAction) {
 			"On Every Frame, ease toward the new value at this many units per second. 0 sets it at once. Once always sets it at once.")
 			.range("0,30,0.01,or_greater,hide_slider")
 			.shown_for<&self_type::kind, FLOAT, VECTOR2>();
-
-	TW_METHOD(kind_for, "path", "held");
 }

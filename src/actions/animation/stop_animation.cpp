@@ -36,9 +36,7 @@ class TWStopAnimationAction : public TWMachineAction {
 			"Stop Animation on {machine}: there is no AnimationPlayer here to stop. Pick one under Player.",
 			"Stop Animation on {machine}: {player} has nothing paused to resume. Play Animation starts a clip.",
 		};
-		if (which == NO_PLAYER || player) {
-			report_warning(warnings, which, m, index, { { "player", player } });
-		}
+		report_warning(warnings, which, m, index, { { "player", player } });
 	}
 };
 

@@ -25,7 +25,8 @@ class TWTravelToAction : public TWMachineAction {
 	bool finishes_as_it_starts_default() const override { return !wait_for_arrival && is_typed_in("wait_for_arrival"); }
 	bool works_after_finishing_default() const override { return false; }
 
-	static Ref<AnimationNodeStateMachinePlayback> playback_of(AnimationTree *tree, const StringName &state_machine) {
+	TW_BOUND(static Ref<AnimationNodeStateMachinePlayback>, playback_of, AnimationTree *tree,
+			const StringName &state_machine) {
 		return Ref<AnimationNodeStateMachinePlayback>(find_playback(tree, state_machine));
 	}
 
@@ -134,6 +135,4 @@ TW_DESCRIBE(TWTravelToAction) {
 			"Start the state again from the beginning even when the tree is already on it. Off leaves a playing state alone.");
 	TW_SETTING(wait_for_arrival,
 			"Finish only when the tree has arrived at the state. Off finishes at once and lets the blend happen in the background.");
-
-	TW_METHOD(playback_of, "tree", "state_machine");
 }

@@ -35,7 +35,7 @@ class TWPlayRandomSoundAction : public TWMachineAction {
 	bool finishes_as_it_starts_default() const override { return !wait_for_end && is_typed_in("wait_for_end"); }
 	bool works_after_finishing_default() const override { return false; }
 
-	Ref<AudioStream> last_played_on(TWMachineBase *m) const {
+	TW_BOUND(Ref<AudioStream>, last_played_on, TWMachineBase *m) const {
 		return Ref<AudioStream>(
 				m ? Object::cast_to<AudioStream>(object_in(m->get_meta(last_sound_of(this), false))) : nullptr);
 	}
@@ -123,6 +123,4 @@ TW_DESCRIBE(TWPlayRandomSoundAction) {
 	TW_SETTING(bus,
 			"The mixer bus a temporary player plays through. Effects, as it starts, is the bus an Options menu's effects volume turns up and down, and is made for you when the Audio tab has none. A player pointed at above keeps its own.")
 			.shown_when([](const self_type &action) { return action.player_path.is_empty(); });
-
-	TW_METHOD(last_played_on, "m");
 }

@@ -47,20 +47,20 @@ class TWPlaySoundAction : public TWMachineAction {
 	}
 
 	// For the add-on's scripts, which play sounds in the same way.
-	static StringName temporary() { return TW_NAME("tarnwick_temporary_player"); }
-	static StringName fade() { return TW_NAME("tarnwick_fade"); }
-	static StringName fade_from() { return TW_NAME("tarnwick_fade_from"); }
-	static double keep_pitch() { return own_pitch; }
+	TW_BOUND(static StringName, temporary) { return TW_NAME("tarnwick_temporary_player"); }
+	TW_BOUND(static StringName, fade) { return TW_NAME("tarnwick_fade"); }
+	TW_BOUND(static StringName, fade_from) { return TW_NAME("tarnwick_fade_from"); }
+	TW_BOUND(static double, keep_pitch) { return own_pitch; }
 	static void play_through(TWMachineBase *m, Dictionary record, const NodePath &path, const Ref<AudioStream> &sound,
 			double loudness, double pitch, const StringName &bus, const String &action_name) {
 		if (m) {
 			godot::play_through(m, record, path, { sound, loudness, pitch, bus }, action_name);
 		}
 	}
-	static String bus_missing(TWMachineBase *m, const StringName &bus) { return godot::bus_missing(m, bus); }
-	static bool is_player(Node *node) { return is_sound_player(node); }
-	static void end_fade(Node *player) { godot::end_fade(player); }
-	static bool loops(const Ref<AudioStream> &sound) { return sound_loops(sound); }
+	TW_BOUND(static String, bus_missing, TWMachineBase *m, const StringName &bus) { return godot::bus_missing(m, bus); }
+	TW_BOUND(static bool, is_player, Node *node) { return is_sound_player(node); }
+	TW_BOUND(static void, end_fade, Node *player) { godot::end_fade(player); }
+	TW_BOUND(static bool, loops, const Ref<AudioStream> &sound) { return sound_loops(sound); }
 };
 
 static void play_on_a_temporary_player(Work<TWPlaySoundAction> &work, Sound sound) {
@@ -124,14 +124,6 @@ TW_DESCRIBE(TWPlaySoundAction) {
 			"The mixer bus a temporary player plays through. Effects, as it starts, is the bus an Options menu's effects volume turns up and down, and is made for you when the Audio tab has none. A player pointed at above keeps its own.")
 			.shown_when([](const self_type &action) { return action.player_path.is_empty(); });
 
-	TW_METHOD(temporary);
-	TW_METHOD(fade);
-	TW_METHOD(fade_from);
-	TW_METHOD(keep_pitch);
 	TW_METHOD(play_through, "m", "record", "path", "sound", "loudness", "pitch", "bus", "action_name",
 			DEFVAL(String("Play Sound")));
-	TW_METHOD(bus_missing, "m", "bus");
-	TW_METHOD(is_player, "node");
-	TW_METHOD(end_fade, "player");
-	TW_METHOD(loops, "sound");
 }

@@ -29,7 +29,7 @@ class TWSetBusEffectAction : public TWMachineAction {
 	}
 	bool works_after_finishing_default() const override { return false; }
 
-	static PackedStringArray effect_names(const StringName &named) {
+	TW_BOUND(static PackedStringArray, effect_names, const StringName &named) {
 		AudioServer *mixer = AudioServer::get_singleton();
 		const int32_t index = mixer->get_bus_index(named);
 		PackedStringArray names;
@@ -38,7 +38,7 @@ class TWSetBusEffectAction : public TWMachineAction {
 		}
 		return names;
 	}
-	static String effect_name(const Ref<AudioEffect> &of) {
+	TW_BOUND(static String, effect_name, const Ref<AudioEffect> &of) {
 		return of.is_null() ? String("Nothing")
 							: name_or(of->get_name(), of->get_class().trim_prefix("AudioEffect").capitalize());
 	}
@@ -56,7 +56,6 @@ class TWSetBusEffectAction : public TWMachineAction {
 		}
 	}
 
-protected:
 	void _validate_property(PropertyInfo &p_property) const {
 		if (p_property.name != TW_NAME("effect")) {
 			return;
@@ -71,7 +70,6 @@ protected:
 		}
 	}
 
-private:
 	// As a game maker counts.
 	int64_t place() const { return to_whole(double(effect) + 1); }
 };
@@ -101,7 +99,4 @@ TW_DESCRIBE(TWSetBusEffectAction) {
 	ClassDB::bind_integer_constant(get_class_static(), "Mode", "ENABLE", ENABLE);
 	ClassDB::bind_integer_constant(get_class_static(), "Mode", "DISABLE", DISABLE);
 	ClassDB::bind_integer_constant(get_class_static(), "Mode", "TOGGLE", TOGGLE);
-
-	TW_METHOD(effect_names, "named");
-	TW_METHOD(effect_name, "of");
 }

@@ -26,7 +26,7 @@ class TWSetSoundLoopAction : public TWMachineAction {
 	}
 	bool works_after_finishing_default() const override { return false; }
 
-	static bool can_loop(const Ref<AudioStream> &sound) {
+	TW_BOUND(static bool, can_loop, const Ref<AudioStream> &sound) {
 		return sound.is_valid() && (has_setting(sound, TW_NAME("loop")) || has_setting(sound, TW_NAME("loop_mode")));
 	}
 
@@ -107,6 +107,4 @@ TW_DESCRIBE(TWSetSoundLoopAction) {
 			.shown_for<&self_type::what, A_PLAYER>();
 	TW_SETTING(loop,
 			"On, the sound starts again from the beginning each time it reaches its end. Off, it plays to its end and stops.");
-
-	TW_METHOD(can_loop, "sound");
 }

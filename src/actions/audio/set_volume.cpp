@@ -67,7 +67,6 @@ class TWSetVolumeAction : public TWMachineAction {
 		}
 	}
 
-protected:
 	void _validate_property(PropertyInfo &p_property) const {
 		if (p_property.name == TW_NAME("measure")) {
 			p_property.hint_string = "Volume dB:0,Volume Linear:1";

@@ -34,8 +34,8 @@ class TWTextToSpeechAction : public TWMachineAction {
 	bool finishes_as_it_starts_default() const override { return !wait_until_said; }
 	bool works_after_finishing_default() const override { return false; }
 
-	static bool said_there_is_no_voice() { return no_voice_was_told; }
-	static void set_said_there_is_no_voice(bool said) { no_voice_was_told = said; }
+	TW_BOUND(static bool, said_there_is_no_voice) { return no_voice_was_told; }
+	TW_BOUND(static void, set_said_there_is_no_voice, bool said) { no_voice_was_told = said; }
 
 	TW_WARNING(_warn_say, TWMachineBase *m, int32_t index, int32_t which, const String &words) {
 		static constexpr Warning warnings[] = {
@@ -118,7 +118,4 @@ TW_DESCRIBE(TWTextToSpeechAction) {
 			"Stop whatever is still being said first, so the new words are heard straight away. Off, they wait their turn.");
 	TW_SETTING(wait_until_said,
 			"Hold the state until the words have all been said, as a narrator does before the story goes on. Off, the state carries on while they are spoken.");
-
-	TW_METHOD(said_there_is_no_voice);
-	TW_METHOD(set_said_there_is_no_voice, "said");
 }

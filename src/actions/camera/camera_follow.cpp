@@ -34,10 +34,8 @@ class TWCameraFollowAction : public TWMachineAction {
 			"Camera Follow on {machine}: there is no {path} to move, so the view stays where it is. Pick the camera under Camera.",
 			"Camera Follow on {machine}: {node} is not a Camera2D or a Camera3D, so it is that node being moved, not the camera.",
 		};
-		if (which != NOT_A_CAMERA || camera) {
-			report_warning(
-					warnings, which, m, index, { { "path", name_in_line(camera_path, "camera") }, { "node", camera } });
-		}
+		report_warning(
+				warnings, which, m, index, { { "path", name_in_line(camera_path, "camera") }, { "node", camera } });
 	}
 };
 

@@ -30,7 +30,7 @@ class TWCameraLimitsAction : public TWMachineAction {
 	}
 
 	// A Rect2 in the world, and nil where there is nothing to measure.
-	static Variant area_of(Node *node);
+	TW_BOUND(static Variant, area_of, Node *node);
 
 	TW_WARNING(_warn_limits, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {
@@ -44,7 +44,6 @@ class TWCameraLimitsAction : public TWMachineAction {
 		}
 	}
 
-private:
 	String why_no_camera() const {
 		return camera_path.is_empty() ? String("no Camera2D is showing the game")
 									  : vformat("%s is not a Camera2D", name_in_line(camera_path));
@@ -190,6 +189,4 @@ TW_DESCRIBE(TWCameraLimitsAction) {
 	TW_SETTING(area_path,
 			"The node whose area the camera stays inside, meaning the solid things and tile layers under it or a Control's box. Leave empty for the whole level.")
 			.shown_for<&self_type::keep, INSIDE_AN_AREA>();
-
-	TW_METHOD(area_of, "node");
 }

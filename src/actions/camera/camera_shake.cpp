@@ -39,7 +39,7 @@ class TWCameraShakeAction : public TWMachineAction {
 	}
 
 	// How much of a shake the player wants, from 0 to 1.
-	static double setting_scale(const StringName &setting) {
+	TW_BOUND(static double, setting_scale, const StringName &setting) {
 		const Variant scale = is_empty(setting) ? Variant() : TWMachine::_core_global_values().get(setting, Variant());
 		return is_int_or_float(scale) ? CLAMP(double(scale), 0.0, 1.0) : 1.0;
 	}
@@ -49,9 +49,7 @@ class TWCameraShakeAction : public TWMachineAction {
 			"Camera Shake on {machine}: {node} is not a Camera2D or a Camera3D, so the camera showing the game is shaken instead.",
 			"Camera Shake on {machine}: there is no camera to shake. Leave Camera empty for the camera showing the game, or name a Camera2D or Camera3D.",
 		};
-		if (which != NOT_A_CAMERA || named) {
-			report_warning(warnings, which, m, index, { { "node", named } });
-		}
+		report_warning(warnings, which, m, index, { { "node", named } });
 	}
 };
 
@@ -147,6 +145,4 @@ TW_DESCRIBE(TWCameraShakeAction) {
 			"The name of a global number from 0 to 1 that every shake is multiplied by. The Screen Shake slider on an Options page sets it, so a player who wants less shaking gets less. A game without one shakes at full strength.");
 	TW_SETTING(wait_for_end,
 			"Finish only when the shake is over. Off finishes straight away and lets it fade while the state carries on.");
-
-	TW_METHOD(setting_scale, "setting");
 }

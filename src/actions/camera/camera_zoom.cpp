@@ -42,9 +42,7 @@ class TWCameraZoomAction : public TWMachineAction {
 			"Camera Zoom on {machine}: {node} is not a Camera2D or a Camera3D, so the camera showing the game is zoomed instead.",
 			"Camera Zoom on {machine}: there is no camera to zoom. Leave Camera empty for the camera showing the game, or name a Camera2D or Camera3D.",
 		};
-		if (which != NOT_A_CAMERA || named) {
-			report_warning(warnings, which, m, index, { { "node", named } });
-		}
+		report_warning(warnings, which, m, index, { { "node", named } });
 	}
 };
 

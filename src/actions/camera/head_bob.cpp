@@ -32,7 +32,7 @@ class TWHeadBobAction : public TWMachineAction {
 		return vformat("Bob %s as it walks%s", name_in_line(node_path), landing_dip > 0 ? ", dipping on landing" : "");
 	}
 
-	double stride_at(double speed) const { return stride_for(stride, full_speed, speed); }
+	TW_BOUND(double, stride_at, double speed) const { return stride_for(stride, full_speed, speed); }
 
 	TW_WARNING(_warn_head_bob, TWMachineBase *m, int32_t index, int32_t which, Node *bobbing) {
 		static constexpr Warning no_node = {
@@ -204,6 +204,4 @@ TW_DESCRIBE(TWHeadBobAction) {
 	TW_SETTING(landed_event, "Send this event when the character lands from a fall, for a thud or dust.");
 	TW_SETTING(step_event,
 			"Send this event as each foot comes down, for a footstep sound. Faster walking sends it more often.");
-
-	TW_METHOD(stride_at, "speed");
 }

@@ -36,7 +36,7 @@ class TWMouseLookAction : public TWMachineAction {
 		return vformat("Look around with the mouse%s", smoothing > 0 ? ", smoothed" : "");
 	}
 
-	static Vector2 stick(double degrees) { return right_stick() * real_t(degrees); }
+	TW_BOUND(static Vector2, stick, double degrees) { return right_stick() * real_t(degrees); }
 
 	TW_WARNING(_warn_mouse_look, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {
@@ -154,6 +154,4 @@ TW_DESCRIBE(TWMouseLookAction) {
 	TW_SETTING(smoothing,
 			"Seconds the view takes to catch up with the mouse, for a softer look. 0 turns at once, which most shooters use. 0.03 to 0.08 takes the jitter out of a cheap mouse or a shaky stick.")
 			.range("0,1,0.01,or_greater,suffix:s,hide_slider");
-
-	TW_METHOD(stick, "degrees");
 }

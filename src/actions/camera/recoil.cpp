@@ -36,9 +36,7 @@ class TWRecoilAction : public TWMachineAction {
 			"Recoil on {machine}: {path} is not a 3D node, so nothing kicks. Recoil is for 3D, so pick the camera under Node.",
 			"Recoil on {machine}: {node} is a body, and kicking it would tip the whole character over, so nothing kicks. Pick the camera under Node.",
 		};
-		if (which != A_BODY || node) {
-			report_warning(warnings, which, m, index, { { "path", name_in_line(node_path) }, { "node", node } });
-		}
+		report_warning(warnings, which, m, index, { { "path", name_in_line(node_path) }, { "node", node } });
 	}
 };
 

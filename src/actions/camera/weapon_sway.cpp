@@ -24,9 +24,7 @@ class TWWeaponSwayAction : public TWMachineAction {
 			"Weapon Sway on {machine}: {path} is not a 3D node, so nothing sways. Weapon Sway is for 3D, so pick the thing held under Node.",
 			"Weapon Sway on {machine}: {node} is not under a 3D node that turns, so it has nothing to lag behind. Put it under the camera.",
 		};
-		if (which != NO_HOLDER || held) {
-			report_warning(warnings, which, m, index, { { "path", name_in_line(node_path) }, { "node", held } });
-		}
+		report_warning(warnings, which, m, index, { { "path", name_in_line(node_path) }, { "node", held } });
 	}
 };
 

@@ -42,10 +42,8 @@ class TWWorldToScreenAction : public TWMachineAction {
 			"World To Screen on {machine}: {node} is a {class}, which has no place in the world. Pick a 2D or 3D node, or a Control.",
 			"World To Screen on {machine}: there is no Camera3D showing the game, so nothing in 3D has a place on the screen. Add a Camera3D and tick Current on it.",
 		};
-		if (which != NO_PLACE || node) {
-			report_warning(
-					warnings, which, m, index, { { "node", node }, { "class", node ? node->get_class() : String() } });
-		}
+		report_warning(
+				warnings, which, m, index, { { "node", node }, { "class", node ? node->get_class() : String() } });
 	}
 	TW_WARNING(_warn_store, TWMachineBase *m, int32_t index, const StringName &variable, const Variant &now,
 			const Variant &value) {

@@ -40,7 +40,7 @@ class TWRandomColorAction : public TWMachineAction {
 		return at_points ? drawn->get_color(int32_t(roll_whole(0, drawn->get_point_count() - 1)))
 						 : drawn->sample(float(UtilityFunctions::randf()));
 	}
-	static Color any_colour(double low_hue, double high_hue, double low_saturation, double high_saturation,
+	TW_BOUND(static Color, any_colour, double low_hue, double high_hue, double low_saturation, double high_saturation,
 			double low_value, double high_value) {
 		const auto between = [](double one, double other) { return roll_between(MIN(one, other), MAX(one, other)); };
 		// Drawn one after the other, so that a seed gives the same colours everywhere. Hues may go round through red.
@@ -111,5 +111,4 @@ TW_DESCRIBE(TWRandomColorAction) {
 	BIND_CONSTANT(ANY);
 	BIND_CONSTANT(FROM_GRADIENT);
 	TW_METHOD(from_gradient, "drawn", "at_points");
-	TW_METHOD(any_colour, "low_hue", "high_hue", "low_saturation", "high_saturation", "low_value", "high_value");
 }

@@ -60,14 +60,12 @@ class TWSetColorComponentsAction : public TWMachineAction {
 				{ { "variable", variable_name }, { "kind", kind_in_words(now) } });
 	}
 
-protected:
 	void _validate_property(PropertyInfo &p_property) const {
 		if (color_mode != RGB && p_property.name == TW_NAME("parts")) {
 			p_property.hint_string = "H,S,V,A";
 		}
 	}
 
-private:
 	template <int64_t Mode, int64_t Part>
 	static bool changes(const TWSetColorComponentsAction &action) {
 		return (action.color_mode == RGB) == (Mode == RGB) && (action.parts & Part);

@@ -26,9 +26,7 @@ class TWHurtAction : public TWMachineAction {
 			"Hurt on {machine}: {target} has no Hurt Box, so no health was taken. To add one under it, right-click it in the scene and pick Tarnwick > Give It > Health.",
 			"Hurt on {machine}: Damage is {damage}, and a hit that does no harm is no hit, so nothing happened. Give Damage a number above 0.",
 		};
-		if (target || which != NO_HURT_BOX) {
-			report_warning(warnings, which, m, index, { { "target", target }, { "damage", number(damage) } });
-		}
+		report_warning(warnings, which, m, index, { { "target", target }, { "damage", number(damage) } });
 	}
 };
 

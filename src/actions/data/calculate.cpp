@@ -22,12 +22,14 @@ class TWExpressionAction : public TWMachineAction {
 	PackedStringArray variables_written_default() const override { return those_set({ store_in }); }
 
 	// What it would give in a machine that has just started.
-	Variant answer_with(const Ref<TWMachineTemplate> &design) const;
+	TW_BOUND(Variant, answer_with, const Ref<TWMachineTemplate> &design) const;
 
-	static PackedStringArray braced_names(const String &text) { return braced_names_in(text); }
-	static String plain_formula(const String &text) { return plain_formula_of(text); }
-	static PackedStringArray names_used(const String &text) { return bare_names_in(text); }
-	static String error_in(const String &text, const PackedStringArray &names) { return error_in_formula(text, names); }
+	TW_BOUND(static PackedStringArray, braced_names, const String &text) { return braced_names_in(text); }
+	TW_BOUND(static String, plain_formula, const String &text) { return plain_formula_of(text); }
+	TW_BOUND(static PackedStringArray, names_used, const String &text) { return bare_names_in(text); }
+	TW_BOUND(static String, error_in, const String &text, const PackedStringArray &names) {
+		return error_in_formula(text, names);
+	}
 
 	TW_WARNING(_warn_no_formula, TWMachineBase *m, int32_t index) {
 		report_warning(
@@ -127,10 +129,4 @@ TW_DESCRIBE(TWExpressionAction) {
 			"The formula. A variable is written by its name, or in braces as Set Text writes them, like {time left}. A name with a space in it needs the braces.",
 			&self_type::forget_meaning);
 	TW_SETTING(store_in, "The variable the answer goes into.");
-
-	TW_METHOD(answer_with, "design");
-	TW_METHOD(braced_names, "text");
-	TW_METHOD(plain_formula, "text");
-	TW_METHOD(names_used, "text");
-	TW_METHOD(error_in, "text", "names");
 }

@@ -25,9 +25,9 @@ class TWEaseVariableAction : public TWMachineAction {
 	bool works_after_finishing_default() const override { return false; }
 	PackedStringArray variables_written_default() const override { return those_set({ variable_name }); }
 
-	double _shaped(double along) const;
-	static TypedArray<int> transitions() { return listed(tween_curves); }
-	static TypedArray<int> easings() { return listed(tween_easings); }
+	TW_BOUND(double, _shaped, double along) const;
+	TW_BOUND(static TypedArray<int>, transitions) { return listed(tween_curves); }
+	TW_BOUND(static TypedArray<int>, easings) { return listed(tween_easings); }
 
 	TW_WARNING(_warn_no_variable, TWMachineBase *m, int32_t index) {
 		report_warning(
@@ -35,7 +35,6 @@ class TWEaseVariableAction : public TWMachineAction {
 				m, index);
 	}
 
-private:
 	template <typename Choices>
 	static TypedArray<int> listed(const Choices &choices) {
 		TypedArray<int> list;
@@ -106,8 +105,4 @@ TW_DESCRIBE(TWEaseVariableAction) {
 	TW_SETTING(easing,
 			"Where the journey is slow, Godot's Tween ease. Ease Out is slow at the end, Ease In at the start, Ease In Out at both ends and Ease Out In in the middle.")
 			.hint(PROPERTY_HINT_ENUM, easing_names);
-
-	TW_METHOD(_shaped, "along");
-	TW_METHOD(easings);
-	TW_METHOD(transitions);
 }

@@ -31,7 +31,7 @@ class TWFindRowAction : public TWMachineAction {
 		return Array::make(StringName("found_event"), StringName("not_found_event"));
 	}
 
-	Ref<Resource> pick(TWMachineBase *m) {
+	TW_BOUND(Ref<Resource>, pick, TWMachineBase *m) {
 		return NativeHelperEntry::call(TW_NAME("find_row_pick"), Array::make(this, m));
 	}
 
@@ -62,7 +62,6 @@ class TWFindRowAction : public TWMachineAction {
 				{ { "advice", advice } });
 	}
 
-private:
 	String file_of_table() const { return table.is_valid() ? table->get_path().get_file() : String(); }
 	Variant definition() const { return table.is_valid() ? table->get(TW_NAME("definition")) : Variant(); }
 	String choice_in_words() const;
@@ -203,6 +202,4 @@ TW_DESCRIBE(TWFindRowAction) {
 	TW_SETTING(store_in, "The Data variable the row goes into.");
 	TW_SETTING(found_event, "Sent when a row is found, carrying it.");
 	TW_SETTING(not_found_event, "Sent when no row is found.");
-
-	TW_METHOD(pick, "m");
 }

@@ -24,17 +24,17 @@ class TWMathAction : public TWMachineAction {
 
 	String summary_default() const override;
 
-	static TypedArray<int> one_number() {
+	TW_BOUND(static TypedArray<int>, one_number) {
 		return Array::make(ABS, ROUND, FLOOR, CEIL, SQRT, SIGN, SINE, COSINE, TANGENT);
 	}
-	static TypedArray<int> per_second_operations() { return Array::make(ADD, SUBTRACT, LERP, MOVE_TOWARD); }
+	TW_BOUND(static TypedArray<int>, per_second_operations) { return Array::make(ADD, SUBTRACT, LERP, MOVE_TOWARD); }
 
 	bool takes_one_number() const { return one_number().has(operation); }
 	bool uses_amount() const { return operation == LERP || operation == MOVE_TOWARD; }
 	bool can_go_by_time() const { return repeats() && (operation == ADD || operation == SUBTRACT || uses_amount()); }
 	bool goes_by_time() const { return per_second && can_go_by_time(); }
 
-	double _by_zero(TWMachineBase *m, double a) const {
+	TW_BOUND(double, _by_zero, TWMachineBase *m, double a) const {
 		static constexpr Warning by_zero = {
 			"Math on {machine} divided {number} by {divisor}, which is zero, so {variable} was set to 0. {advice}"
 		};
@@ -198,8 +198,4 @@ TW_DESCRIBE(TWMathAction) {
 			"On Every Frame, do this much each second instead of each frame, so it goes equally fast on any "
 			"computer. Add, Subtract, Lerp and Move Toward only.")
 			.shown_when([](const TWMathAction &math) { return math.can_go_by_time(); });
-
-	TW_METHOD(one_number);
-	TW_METHOD(per_second_operations);
-	TW_METHOD(_by_zero, "m", "a");
 }

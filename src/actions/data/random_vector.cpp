@@ -31,8 +31,8 @@ class TWRandomVectorAction : public TWMachineAction {
 		}
 	}
 
-	Vector2 random_in_2d(const Variant &middle) const;
-	Vector3 random_in_3d(const Variant &middle) const;
+	TW_BOUND(Vector2, random_in_2d, const Variant &middle) const;
+	TW_BOUND(Vector3, random_in_3d, const Variant &middle) const;
 
 	TW_WARNING(_warn_no_store, TWMachineBase *m, int32_t index) {
 		report_warning(
@@ -147,7 +147,4 @@ TW_DESCRIBE(TWRandomVectorAction) {
 			"Keep the direction or the circle flat on the ground. Off, a direction can point up and down, and a place lies anywhere in a ball.")
 			.shown_when([](const self_type &random) { return random.shape != IN_BOX && !shown_on_2d(&random); });
 	TW_SETTING(store_in, "The Vector variable it goes into.");
-
-	TW_METHOD(random_in_2d, "middle");
-	TW_METHOD(random_in_3d, "middle");
 }

@@ -25,9 +25,13 @@ class TWVectorAction : public TWMachineAction {
 
 	String summary_default() const override;
 
-	static TypedArray<int> one_value() { return Array::make(SCALE, NORMALIZED, LENGTH, NEGATE, LIMIT_LENGTH, ROTATED); }
-	static TypedArray<int> with_amount() { return Array::make(SCALE, LERP, MOVE_TOWARD, LIMIT_LENGTH, ROTATED); }
-	static TypedArray<int> per_second_operations() { return Array::make(LERP, MOVE_TOWARD, ROTATED); }
+	TW_BOUND(static TypedArray<int>, one_value) {
+		return Array::make(SCALE, NORMALIZED, LENGTH, NEGATE, LIMIT_LENGTH, ROTATED);
+	}
+	TW_BOUND(static TypedArray<int>, with_amount) {
+		return Array::make(SCALE, LERP, MOVE_TOWARD, LIMIT_LENGTH, ROTATED);
+	}
+	TW_BOUND(static TypedArray<int>, per_second_operations) { return Array::make(LERP, MOVE_TOWARD, ROTATED); }
 
 	bool takes_two() const { return !is_any_of(operation, SCALE, NORMALIZED, LENGTH, NEGATE, LIMIT_LENGTH, ROTATED); }
 	bool uses_amount() const { return is_any_of(operation, SCALE, LERP, MOVE_TOWARD, LIMIT_LENGTH, ROTATED); }
@@ -240,8 +244,4 @@ TW_DESCRIBE(TWVectorAction) {
 	TW_SETTING(per_second,
 			"On Every Frame, do this much each second instead of each frame, so it goes equally fast on any computer. Lerp, Move Toward and Rotated only.")
 			.shown_when([](const TWVectorAction &vector) { return vector.can_go_by_time(); });
-
-	TW_METHOD(one_value);
-	TW_METHOD(with_amount);
-	TW_METHOD(per_second_operations);
 }

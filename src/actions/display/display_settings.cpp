@@ -31,8 +31,8 @@ class TWDisplaySettingsAction : public TWMachineAction {
 			StringName("store_scaling_3d_scale_in"), StringName("store_window_position_in") };
 	}
 
-	static double lowest_scale() { return 0.25; }
-	static double highest_scale() { return 2; }
+	TW_BOUND(static double, lowest_scale) { return 0.25; }
+	TW_BOUND(static double, highest_scale) { return 2; }
 	double allowed_scale() const { return std::fmin(std::fmax(scaling_3d_scale, lowest_scale()), highest_scale()); }
 
 	TW_WARNING(_warn_display, TWMachineBase *m, int32_t index, int32_t which) {
@@ -188,7 +188,4 @@ TW_DESCRIBE(TWDisplaySettingsAction) {
 	TW_SETTING(store_scaling_3d_scale_in, "The variable for the resolution scale. Empty stores nothing.");
 	TW_SETTING(store_window_position_in,
 			"The Vector2 variable for the window's place on the screen. Empty stores nothing.");
-
-	TW_METHOD(lowest_scale);
-	TW_METHOD(highest_scale);
 }

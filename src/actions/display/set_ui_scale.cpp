@@ -31,8 +31,8 @@ class TWSetUiScaleAction : public TWMachineAction {
 	bool needs_every_tick_default() const override { return false; }
 	TypedArray<StringName> optional_names_default() const override { return Array::make(StringName("store_in")); }
 
-	static double smallest() { return 0.5; }
-	static double biggest() { return 8; }
+	TW_BOUND(static double, smallest) { return 0.5; }
+	TW_BOUND(static double, biggest) { return 8; }
 	double wanted_after(double now) const {
 		switch (change) {
 			case SET:
@@ -95,7 +95,4 @@ TW_DESCRIBE(TWSetUiScaleAction) {
 			.shown_for<&self_type::change, BIGGER, SMALLER>();
 	TW_SETTING(store_in,
 			"The variable for the scale after the change, for a menu to show or a save to keep. Empty stores nothing.");
-
-	TW_METHOD(smallest);
-	TW_METHOD(biggest);
 }

@@ -34,14 +34,14 @@ class TWTakeScreenshotAction : public TWMachineAction {
 	bool needs_every_tick_default() const override { return false; }
 	TypedArray<StringName> optional_names_default() const override { return Array::make(StringName("store_path_in")); }
 
-	static String folder() { return "user://screenshots"; }
+	TW_BOUND(static String, folder) { return "user://screenshots"; }
 	// Where it was saved, which is in that folder whatever the name. Empty when it wasn't.
-	static String save_picture(const Ref<Image> &picture, const String &named, bool timed);
+	TW_BOUND(static String, save_picture, const Ref<Image> &picture, const String &named, bool timed);
 	// What it hides is added to the caller's two lists.
 	static void hide_the_ui(
 			Node *root, const TypedArray<CanvasItem> &items, const TypedArray<CanvasLayer> &layers, bool behind);
-	static void show_again(const TypedArray<CanvasItem> &items, const TypedArray<CanvasLayer> &layers);
-	void _after(TWMachineBase *m, const String &path);
+	TW_BOUND(static void, show_again, const TypedArray<CanvasItem> &items, const TypedArray<CanvasLayer> &layers);
+	TW_BOUND(void, _after, TWMachineBase *m, const String &path);
 
 	TW_WARNING(_warn_screenshot, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning no_screen = {
@@ -227,9 +227,5 @@ TW_DESCRIBE(TWTakeScreenshotAction) {
 	TW_SETTING(store_path_in, "The String variable for the saved picture's path. Empty stores nothing.");
 	TW_SETTING(failed_event, "The event sent when no picture could be taken or saved. Empty sends none.");
 
-	TW_METHOD(folder);
-	TW_METHOD(save_picture, "picture", "named", "timed");
 	TW_METHOD(hide_the_ui, "root", "items", "layers", "behind", DEFVAL(false));
-	TW_METHOD(show_again, "items", "layers");
-	TW_METHOD(_after, "m", "path");
 }

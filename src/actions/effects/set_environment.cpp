@@ -29,7 +29,7 @@ class TWSetEnvironmentAction : public FadingAction {
 	Property picked() const { return CLAMP(property, FOG_DENSITY, BACKGROUND_ENERGY_MULTIPLIER); }
 	Variant goal() const;
 
-	static TypedArray<int> colours() {
+	TW_BOUND(static TypedArray<int>, colours) {
 		return { int64_t(FOG_LIGHT_COLOR), int64_t(AMBIENT_LIGHT_COLOR), int64_t(BACKGROUND_COLOR) };
 	}
 
@@ -177,6 +177,4 @@ TW_DESCRIBE(TWSetEnvironmentAction) {
 			.shown_for<&self_type::property, BACKGROUND_ENERGY_MULTIPLIER>();
 	TW_SETTING(duration, "Seconds the change takes. 0 changes it at once.").seconds();
 	describe_fade(kind);
-
-	TW_METHOD(colours);
 }

@@ -31,20 +31,20 @@ class TWSetLightAction : public FadingAction {
 		return property == SHADOW_ENABLED || FadingAction::finishes_as_it_starts_default();
 	}
 
-	static bool is_on(Node *light) {
+	TW_BOUND(static bool, is_on, Node *light) {
 		if (const Light2D *flat = Object::cast_to<Light2D>(light)) {
 			return flat->is_enabled();
 		}
 		const Node3D *solid = Object::cast_to<Node3D>(light);
 		return solid && solid->is_visible();
 	}
-	static void set_on(Node *light, bool on) {
+	TW_BOUND(static void, set_on, Node *light, bool on) {
 		if (Object::cast_to<Light2D>(light) || Object::cast_to<Node3D>(light)) {
 			change_for_good(light, setting_for(light, ENABLED), on);
 		}
 	}
 	// What the light calls it. Empty for the range of one that has none.
-	static StringName setting_for(Node *light, int64_t which);
+	TW_BOUND(static StringName, setting_for, Node *light, int64_t which);
 
 	TW_WARNING(_warn_light, TWMachineBase *m, int32_t index, int32_t which, Node *light) {
 		static constexpr Warning warnings[] = {
@@ -186,8 +186,4 @@ TW_DESCRIBE(TWSetLightAction) {
 			.hidden_for<&self_type::property, SHADOW_ENABLED>();
 	describe_fade<self_type>(
 			kind, [](const self_type &action) { return action.property != SHADOW_ENABLED && action.duration > 0; });
-
-	TW_METHOD(is_on, "light");
-	TW_METHOD(set_on, "light", "on");
-	TW_METHOD(setting_for, "light", "which");
 }

@@ -36,8 +36,8 @@ class TWSetMaterialAction : public TWMachineAction {
 	bool works_after_finishing_default() const override { return false; }
 
 	// A material is made for 2D or for 3D, but for a ShaderMaterial that has no shader yet.
-	static bool fits(Node *part, const Ref<Material> &look);
-	static TypedArray<Node> drawn_under(Node *node, bool children);
+	TW_BOUND(static bool, fits, Node *part, const Ref<Material> &look);
+	TW_BOUND(static TypedArray<Node>, drawn_under, Node *node, bool children);
 
 	TW_WARNING(
 			_warn_material, TWMachineBase *m, int32_t index, int32_t which, Node *node, Node *part, bool look_is_3d) {
@@ -57,7 +57,6 @@ class TWSetMaterialAction : public TWMachineAction {
 										: "StandardMaterial3D or ShaderMaterial" } });
 	}
 
-private:
 	String look_in_words() const {
 		const String name = text_of(material);
 		return material.is_null() ? not_picked() : name.is_empty() ? material->get_class() : name;
@@ -164,7 +163,4 @@ TW_DESCRIBE(TWSetMaterialAction) {
 			"Put the old material back after this many seconds, also when the state was left by then. 0 keeps the new one.")
 			.seconds()
 			.hidden_for<&self_type::mode, PUT_BACK>();
-
-	TW_METHOD(fits, "part", "look");
-	TW_METHOD(drawn_under, "node", "children");
 }

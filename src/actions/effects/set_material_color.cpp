@@ -25,8 +25,10 @@ class TWSetMaterialColorAction : public FadingAction {
 				over_seconds(duration));
 	}
 
-	static bool can_colour(GeometryInstance3D *part) { return part && has_standard_material(part); }
-	static TypedArray<GeometryInstance3D> meshes_under(Node *node, bool children) { return meshes_in(node, children); }
+	TW_BOUND(static bool, can_colour, GeometryInstance3D *part) { return part && has_standard_material(part); }
+	TW_BOUND(static TypedArray<GeometryInstance3D>, meshes_under, Node *node, bool children) {
+		return meshes_in(node, children);
+	}
 
 	TW_WARNING(_warn_colour, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
@@ -38,7 +40,6 @@ class TWSetMaterialColorAction : public FadingAction {
 				index, { { "node", node ? Variant(node) : Variant("the node") }, { "property", property_in_words() } });
 	}
 
-private:
 	const char *property_in_words() const { return property == EMISSION ? "Emission" : "Albedo Color"; }
 };
 
@@ -99,7 +100,4 @@ TW_DESCRIBE(TWSetMaterialColorAction) {
 	TW_SETTING(include_children, "Also change every mesh under the node.");
 	TW_SETTING(duration, "Seconds the change takes. 0 changes it at once.").seconds();
 	describe_fade(kind);
-
-	TW_METHOD(can_colour, "part");
-	TW_METHOD(meshes_under, "node", "children");
 }

@@ -46,7 +46,7 @@ class TWSetModulateAction : public FadingAction {
 	}
 	double wanted_alpha() const { return change == ALPHA ? std::fmin(std::fmax(alpha, 0.0), 1.0) : color.a; }
 
-	static bool can_tint(Node *node) {
+	TW_BOUND(static bool, can_tint, Node *node) {
 		return Object::cast_to<CanvasItem>(node) || Object::cast_to<SpriteBase3D>(node) ||
 				Object::cast_to<Label3D>(node);
 	}
@@ -105,6 +105,4 @@ TW_DESCRIBE(TWSetModulateAction) {
 			.shown_for<&self_type::change, ALPHA>();
 	TW_SETTING(duration, "Seconds the change takes. 0 changes it at once.").seconds();
 	describe_fade(kind);
-
-	TW_METHOD(can_tint, "node");
 }

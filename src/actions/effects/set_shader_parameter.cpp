@@ -30,7 +30,7 @@ class TWSetShaderParameterAction : public TWMachineAction {
 	}
 	bool finishes_as_it_starts_default() const override { return over_seconds <= 0 && is_typed_in("over_seconds"); }
 
-	static Ref<ShaderMaterial> material_of(Node *node);
+	TW_BOUND(static Ref<ShaderMaterial>, material_of, Node *node);
 
 	TW_WARNING(_warn_shader, TWMachineBase *m, int32_t index, int32_t which, Node *node, int64_t wanted) {
 		static constexpr Warning warnings[] = {
@@ -160,6 +160,4 @@ TW_DESCRIBE(TWSetShaderParameterAction) {
 	TW_SETTING(value, "What it becomes. Numbers of any kind stand for each other, and so do colours and vectors.")
 			.declared(Variant::FLOAT);
 	TW_SETTING(over_seconds, "Seconds the change takes. 0 changes it at once, as a picture always does.").seconds();
-
-	TW_METHOD(material_of, "node");
 }

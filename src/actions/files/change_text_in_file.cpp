@@ -52,10 +52,10 @@ class TWChangeTextInFileAction : public TWMachineAction {
 	}
 
 	// Answers with what went wrong, or with nothing.
-	static String change(const String &path, const String &find_words, const String &put) {
+	TW_BOUND(static String, change, const String &path, const String &find_words, const String &put) {
 		return _problem_words(change_text(path, find_words, put), path, find_words);
 	}
-	static String _problem_words(int32_t which, const String &path, const String &find_words);
+	TW_BOUND(static String, _problem_words, int32_t which, const String &path, const String &find_words);
 
 	TW_WARNING(_warn_change, TWMachineBase *m, int32_t index, int32_t which, const String &path,
 			const String &find_words) {
@@ -110,7 +110,4 @@ TW_DESCRIBE(TWChangeTextInFileAction) {
 	TW_SETTING(replace_with, "What to put in their place. {name} drops a variable's value in.");
 	TW_SETTING(failed_event,
 			"Sent when the file or the words are not there, or the file cannot be written. It is left as it was then.");
-
-	TW_METHOD(change, "path", "find_words", "put");
-	TW_METHOD(_problem_words, "which", "path", "find_words");
 }

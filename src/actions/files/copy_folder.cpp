@@ -24,11 +24,11 @@ class TWCopyFolderAction : public TWMachineAction {
 	String summary_default() const override { return vformat("Copy %s to %s", name_or(from), name_or(to)); }
 
 	// At once, while the game waits. Answers with what went wrong, or with nothing.
-	static String copy(const String &source, const String &target, bool only_if_new) {
+	TW_BOUND(static String, copy, const String &source, const String &target, bool only_if_new) {
 		const CopyOutcome outcome = copy_folder({ source, target, only_if_new });
 		return _problem_words(outcome.code, outcome.detail);
 	}
-	static String _problem_words(int32_t which, const String &about);
+	TW_BOUND(static String, _problem_words, int32_t which, const String &about);
 
 	TW_WARNING(_warn_copy, TWMachineBase *m, int32_t index, const String &problem) {
 		report_warning("Copy Folder: {problem}", m, index, { { "problem", problem } });
@@ -111,7 +111,4 @@ TW_DESCRIBE(TWCopyFolderAction) {
 	TW_SETTING(done_event, "Sent when everything has been copied.");
 	TW_SETTING(failed_event, "Sent when the copy could not be made, or stopped half way.");
 	TW_SETTING(store_problem_in, "Store what went wrong in this variable, in words to show the player.");
-
-	TW_METHOD(copy, "source", "target", "only_if_new");
-	TW_METHOD(_problem_words, "which", "about");
 }

@@ -24,7 +24,7 @@ class TWMoveToBinAction : public TWMachineAction {
 	String summary_default() const override { return vformat("Move %s to the Bin", name_or(path)); }
 
 	// It is about the path. For a folder in use the program's name follows on a second line.
-	static String _problem_words(int32_t which, const String &about);
+	TW_BOUND(static String, _problem_words, int32_t which, const String &about);
 
 	TW_WARNING(_warn_bin, TWMachineBase *m, int32_t index, const String &problem) {
 		report_warning("Move To Bin: {problem}", m, index, { { "problem", problem } });
@@ -142,6 +142,4 @@ TW_DESCRIBE(TWMoveToBinAction) {
 	TW_SETTING(done_event, "Sent when it is in the Bin.");
 	TW_SETTING(failed_event, "Sent when it was not moved.");
 	TW_SETTING(store_problem_in, "Store what went wrong in this variable, in words to show the player.");
-
-	TW_METHOD(_problem_words, "which", "about");
 }

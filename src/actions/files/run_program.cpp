@@ -20,14 +20,14 @@ class TWRunProgramAction : public TWMachineAction {
 	String summary_default() const override { return vformat("Run %s", name_or(program.get_file())); }
 
 	// What starts programs in place of the system. It is given the path and the arguments, and answers with an id.
-	static void set_start_process(const Callable &start);
-	static Callable get_start_process() {
+	TW_BOUND(static void, set_start_process, const Callable &start);
+	TW_BOUND(static Callable, get_start_process) {
 		const MainLoop *keeper = Engine::get_singleton()->get_main_loop();
 		return keeper ? Callable(keeper->get_meta(TW_NAME("_tarnwick_start_process"), Callable())) : Callable();
 	}
 
 	// An application bundle is a folder: this is the program in it. Any other path is itself.
-	static String program_at(const String &path) {
+	TW_BOUND(static String, program_at, const String &path) {
 		if (!path.ends_with(".app") || !DirAccess::dir_exists_absolute(path)) {
 			return path;
 		}
@@ -37,7 +37,7 @@ class TWRunProgramAction : public TWMachineAction {
 		return files.is_empty() ? String() : folder.path_join(files[0]);
 	}
 	// The other way round. Empty for a program that is in none.
-	static String _bundle_of(const String &path) {
+	TW_BOUND(static String, _bundle_of, const String &path) {
 		const int64_t at = path.find(".app/Contents/MacOS/");
 		return at < 0 ? String() : path.left(at) + ".app";
 	}
@@ -106,9 +106,4 @@ TW_DESCRIBE(TWRunProgramAction) {
 			"What the program is told as it starts, one thing in each entry. {name} drops a variable's value in.");
 	TW_SETTING(started_event, "Sent when it has been started.");
 	TW_SETTING(failed_event, "Sent when it is not there, or could not be started.");
-
-	TW_METHOD(set_start_process, "start");
-	TW_METHOD(get_start_process);
-	TW_METHOD(program_at, "path");
-	TW_METHOD(_bundle_of, "path");
 }

@@ -37,7 +37,7 @@ class TWWriteFileAction : public TWMachineAction {
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }
 
-	static String where(const String &named) { return file_place(named); }
+	TW_BOUND(static String, where, const String &named) { return file_place(named); }
 
 	TW_WARNING(_warn_write, TWMachineBase *m, int32_t index, int32_t which, const String &path, int32_t error) {
 		static constexpr Warning warnings[] = {
@@ -91,6 +91,4 @@ TW_DESCRIBE(TWWriteFileAction) {
 	TW_SETTING(new_line, "End the words with a line break, so that the next ones get a line of their own.")
 			.shown_for<&self_type::mode, APPEND>();
 	TW_SETTING(failed_event, "Sent when the file cannot be written. It is left as it was then.");
-
-	TW_METHOD(where, "named");
 }

@@ -44,7 +44,7 @@ class TWAssertAction : public TWCheckAction {
 				"Assert on {machine} has no question to ask, so it makes sure of nothing. Add it again from Add Action.",
 				m, index);
 	}
-	void _say_failed(TWMachineBase *m) const {
+	TW_BOUND(void, _say_failed, TWMachineBase *m) const {
 		if (message.is_empty() && condition.is_null()) {
 			return;
 		}
@@ -59,7 +59,6 @@ class TWAssertAction : public TWCheckAction {
 		UtilityFunctions::push_error(line);
 	}
 
-protected:
 	void _validate_property(PropertyInfo &p_property) const {
 		static const char *const of_checks_only[] = { "store_in", "true_event", "false_event", "only_when_it_changes" };
 		for (const char *name : of_checks_only) {
@@ -137,6 +136,4 @@ TW_DESCRIBE(TWAssertAction) {
 			"What must be true, in your own words, such as \"The player always has a key here\". This is printed in the Output panel when it is not. Empty prints the question itself.");
 	TW_SETTING(when_false, "What happens when it is not true.");
 	TW_SETTING(debug_only, "Only while you test the game from the editor. A game exported for players skips it.");
-
-	TW_METHOD(_say_failed, "m");
 }

@@ -47,8 +47,8 @@ class TWDrawDebugAction : public TWMachineAction {
 		radius = 32;
 	}
 
-	static Node *_drawings_2d(Node *from) { return TWDebugDrawings2D::around(from); }
-	static Node *_drawings_3d(Node *from) { return TWDebugDrawings3D::around(from); }
+	TW_BOUND(static Node *, _drawings_2d, Node *from) { return TWDebugDrawings2D::around(from); }
+	TW_BOUND(static Node *, _drawings_3d, Node *from) { return TWDebugDrawings3D::around(from); }
 
 	TW_WARNING(_warn_draw, TWMachineBase *m, int32_t index, int32_t which, Node *from) {
 		static constexpr Warning nowhere = {
@@ -214,7 +214,4 @@ TW_DESCRIBE(TWDrawDebugAction) {
 			"How long each drawing stays, in seconds. At 0 it stays for one frame, which on Every Frame is as long as the state runs.")
 			.seconds();
 	TW_SETTING(debug_only, "Only while you test the game from the editor. A game exported for players draws nothing.");
-
-	TW_METHOD(_drawings_2d, "from");
-	TW_METHOD(_drawings_3d, "from");
 }

@@ -13,7 +13,7 @@ class TWGoToStateAction : public TWMachineAction {
 	String summary_default() const override { return vformat("Go to %s", state_name); }
 
 	// Told once for each action, wherever it stands.
-	void _warn_go_to(TWMachineBase *m, int32_t which) const {
+	TW_BOUND(void, _warn_go_to, TWMachineBase *m, int32_t which) const {
 		static constexpr Warning already_there = {
 			"Go To State on {machine}: the machine is already in {state}, so it stays as it is. To start {state} again from the top, use a transition from it back to itself."
 		};
@@ -42,6 +42,4 @@ TW_DESCRIBE(TWGoToStateAction) {
 	kind.finishes_and_does<go>();
 
 	TW_SETTING(state_name, "The state to go to.");
-
-	TW_METHOD(_warn_go_to, "m", "which");
 }

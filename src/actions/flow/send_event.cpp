@@ -32,9 +32,13 @@ class TWSendEventAction : public TWMachineAction {
 	bool needs_every_tick_default() const override { return repeats(); }
 	PackedStringArray events_sent_default() const override { return those_set({ event_name }); }
 
-	static void note_sender(const StringName &sent, Object *from) { TWMachineBase::note_sender(sent, from); }
-	static Node *sender_of(const StringName &sent) { return Object::cast_to<Node>(TWMachineBase::sender_of(sent)); }
-	void _send_later(TWMachineBase *m, int32_t index) { TWMachineBase::native_action("send_event", 3, this, m, index); }
+	TW_BOUND(static void, note_sender, const StringName &sent, Object *from) { TWMachineBase::note_sender(sent, from); }
+	TW_BOUND(static Node *, sender_of, const StringName &sent) {
+		return Object::cast_to<Node>(TWMachineBase::sender_of(sent));
+	}
+	TW_BOUND(void, _send_later, TWMachineBase *m, int32_t index) {
+		TWMachineBase::native_action("send_event", 3, this, m, index);
+	}
 
 	TW_WARNING(_warn_send, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
@@ -43,9 +47,7 @@ class TWSendEventAction : public TWMachineAction {
 			"Send Event on {machine}: To Node points at no node, so nobody hears {event}. Pick the node whose machine should hear it.",
 			"Send Event on {machine}: {node} has no machine, on it or on anything it sits in, so nobody hears {event}. Pick a node with a Machine.",
 		};
-		if (which != NO_MACHINE || node) {
-			report_warning(warnings, which, m, index, { { "event", event_name }, { "node", node } });
-		}
+		report_warning(warnings, which, m, index, { { "event", event_name }, { "node", node } });
 	}
 };
 
@@ -157,8 +159,4 @@ TW_DESCRIBE(TWSendEventAction) {
 			"Seconds to wait before sending, zero for at once. The action is not finished until the event has gone, so its state waits for it before sending FINISHED, and leaving the state first means it is never sent. Cancel Delayed Events can call it off while the state still runs.")
 			.seconds();
 	TW_SETTING(delay_variable, "Read the delay from this variable instead.");
-
-	TW_METHOD(note_sender, "sent", "from");
-	TW_METHOD(sender_of, "sent");
-	TW_METHOD(_send_later, "m", "index");
 }

@@ -59,7 +59,7 @@ class TWClickToMoveAction : public TWMachineAction {
 	bool wants_physics_default() const override { return physics_runs_apart(); }
 	TypedArray<StringName> optional_names_default() const override { return Array::make(); }
 
-	static bool _over_the_screen(TWMachineBase *m) {
+	TW_BOUND(static bool, _over_the_screen, TWMachineBase *m) {
 		return m && as_truth(NativeHelperEntry::call(TW_NAME("pointer_over_ui"), Array::make(m->get_viewport())));
 	}
 
@@ -365,6 +365,4 @@ TW_DESCRIBE(TWClickToMoveAction) {
 			.amount()
 			.in_2d(10.0);
 	TW_SETTING(arrived_event, "The event sent when it gets to a spot on the ground. Empty sends nothing.");
-
-	TW_METHOD(_over_the_screen, "m");
 }

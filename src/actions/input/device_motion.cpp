@@ -22,11 +22,11 @@ class TWDeviceMotionAction : public TWMachineAction {
 	String summary_default() const override;
 
 	// The sensors that it reads and the project has not switched on.
-	PackedStringArray switched_off() const;
+	TW_BOUND(PackedStringArray, switched_off) const;
 	void _warn_motion(TWMachineBase *m, int32_t index, int32_t which, const StringName &variable, const Variant &now,
 			const PackedStringArray &off) const;
 	// For each its setting here, its name, and its switch among the project's settings.
-	static Array sensors();
+	TW_BOUND(static Array, sensors);
 };
 
 namespace {
@@ -151,8 +151,6 @@ TW_DESCRIBE(TWDeviceMotionAction) {
 	TW_SETTING(store_magnetometer_in,
 			"The variable the magnetometer goes into, telling which way the Earth's magnetic field runs through the phone, as a compass feels it, in microteslas. Empty stores nothing.");
 
-	TW_METHOD(switched_off);
 	TW_METHOD(_warn_motion, "m", "index", "which", "variable", "now", "off", DEFVAL(StringName()), DEFVAL(Variant()),
 			DEFVAL(PackedStringArray()));
-	TW_METHOD(sensors);
 }

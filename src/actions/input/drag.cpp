@@ -45,11 +45,9 @@ class TWDragAction : public TWMachineAction {
 			"Drag on {machine}: {node} has no collision shape, picture or box to press on, so it can never be picked up. Give it a collision shape, or tick From Anywhere.",
 			"Drag on {machine}: there is no Camera3D showing the game, so the mouse has no place in the world to carry {node} to. Add a Camera3D and tick Current on it.",
 		};
-		if (node || is_any_of(which, NO_NODE, NO_BUTTON)) {
-			report_warning(warnings, which, m, index,
-					{ { "where", node_path.is_empty() ? String("here") : "at " + path_in_words(node_path) },
-							{ "node", node }, { "class", node ? node->get_class() : String() } });
-		}
+		report_warning(warnings, which, m, index,
+				{ { "where", node_path.is_empty() ? String("here") : "at " + path_in_words(node_path) },
+						{ "node", node }, { "class", node ? node->get_class() : String() } });
 	}
 };
 

@@ -55,8 +55,8 @@ class TWEventOnInputAction : public TWMachineAction {
 	// Run once, it doesn't hold its state back, but goes on watching while the state runs.
 	bool works_after_finishing_default() const override { return true; }
 
-	void _notice_area(TWMachineBase *m) const;
-	bool _inside_check(TWMachineBase *m, int32_t index) const;
+	TW_BOUND(void, _notice_area, TWMachineBase *m) const;
+	TW_BOUND(bool, _inside_check, TWMachineBase *m, int32_t index) const;
 };
 
 static Node *area_of(TWMachineBase *m, const NodePath &path) {
@@ -209,7 +209,4 @@ TW_DESCRIBE(TWEventOnInputAction) {
 			"Keep how long it has been held, in seconds, in this variable. It counts up while it is down and is "
 			"kept when it is let go, so the event sent on release can read how charged the shot is. Empty keeps "
 			"nothing.");
-
-	TW_METHOD(_notice_area, "m");
-	TW_METHOD(_inside_check, "m", "index");
 }

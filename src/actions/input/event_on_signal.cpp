@@ -34,10 +34,8 @@ class TWEventOnSignalAction : public TWMachineAction {
 			"Event On Signal on {machine}: {path} points at nothing, so there is nothing to listen to. Pick the node under Node.",
 			"Event On Signal on {machine}: {node} has no signal called \"{signal}\", so nothing is heard. Pick one from the list beside Signal Name.",
 		};
-		if (which == NO_NODE || node) {
-			report_warning(warnings, which == NO_NODE ? NO_NODE : NO_SIGNAL, m, index,
-					{ { "path", name_in_line(node_path) }, { "node", node }, { "signal", signal_name } });
-		}
+		report_warning(warnings, which == NO_NODE ? NO_NODE : NO_SIGNAL, m, index,
+				{ { "path", name_in_line(node_path) }, { "node", node }, { "signal", signal_name } });
 	}
 };
 

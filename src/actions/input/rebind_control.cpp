@@ -55,7 +55,7 @@ class TWRebindInputAction : public TWMachineAction {
 				{ { "control", input_action }, { "verb", change == ONLY_SHOW_THE_KEY ? "show" : "change" } });
 	}
 
-	static Ref<Script> key_catcher() { return Object::cast_to<Script>(addon::key_catcher.loaded()); }
+	TW_BOUND(static Ref<Script>, key_catcher) { return Object::cast_to<Script>(addon::key_catcher.loaded()); }
 };
 
 static bool knows_control(const Work<TWRebindInputAction> &work) {
@@ -156,6 +156,4 @@ TW_DESCRIBE(TWRebindInputAction) {
 	TW_SETTING(
 			keep_the_old_keys, "Keep the keys it was already on and add the new one. Off, the new key replaces them.")
 			.shown_for<&self_type::change, WAIT_FOR_A_NEW_KEY>();
-
-	TW_METHOD(key_catcher);
 }

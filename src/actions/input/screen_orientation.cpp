@@ -55,7 +55,7 @@ class TWScreenOrientationAction : public TWMachineAction {
 	}
 
 	// By Orientation.
-	static PackedStringArray words() {
+	TW_BOUND(static PackedStringArray, words) {
 		return { "landscape", "portrait", "reverse landscape", "reverse portrait", "sensor landscape",
 			"sensor portrait", "whichever way it is held" };
 	}
@@ -123,6 +123,4 @@ TW_DESCRIBE(TWScreenOrientationAction) {
 			.shown_for<&self_type::mode, GET>();
 	TW_SETTING(orientation, "The way to turn the screen. The Sensor ones let the phone turn it as it is held.")
 			.shown_for<&self_type::mode, SET>();
-
-	TW_METHOD(words);
 }

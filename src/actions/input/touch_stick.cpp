@@ -39,7 +39,7 @@ class TWVirtualJoystickAction : public TWMachineAction {
 		return part.is_empty() ? String() : vformat("%s = the touch stick (%s)", store_in, part);
 	}
 
-	static Ref<Script> stick_view() { return Object::cast_to<Script>(addon::touch_stick_view.loaded()); }
+	TW_BOUND(static Ref<Script>, stick_view) { return Object::cast_to<Script>(addon::touch_stick_view.loaded()); }
 };
 
 using Stick = Work<TWVirtualJoystickAction>;
@@ -181,6 +181,4 @@ TW_DESCRIBE(TWVirtualJoystickAction) {
 			.range("1,500,1,or_greater,hide_slider");
 	TW_SETTING(show_the_stick, "Draw the stick while a thumb is on it.");
 	TW_SETTING(mouse_counts, "Count the left mouse button as a thumb, so the game can be tried on a computer.");
-
-	TW_METHOD(stick_view);
 }

@@ -31,7 +31,7 @@ class TWWarpMouseAction : public TWMachineAction {
 	bool works_after_finishing_default() const override { return false; }
 
 	// Where the pointer would go, or nil.
-	Variant place_on_screen(TWMachineBase *m, int32_t index) const {
+	TW_BOUND(Variant, place_on_screen, TWMachineBase *m, int32_t index) const {
 		return NativeHelperEntry::call(TW_NAME("warp_mouse_place_on_screen"), Array::make(this, m, index));
 	}
 
@@ -44,10 +44,8 @@ class TWWarpMouseAction : public TWMachineAction {
 			{ "Warp Mouse on {machine}: the pointer cannot be moved here, so it stays where it is. Only Windows, macOS and Linux let a game move it. Phones, tablets and web pages do not.",
 					Told::EVERY_TIME },
 		};
-		if (node || is_any_of(which, NO_NODE, CANNOT_WARP)) {
-			report_warning(
-					warnings, which, m, index, { { "node", node }, { "class", node ? node->get_class() : String() } });
-		}
+		report_warning(
+				warnings, which, m, index, { { "node", node }, { "class", node ? node->get_class() : String() } });
 	}
 };
 
@@ -117,6 +115,4 @@ TW_DESCRIBE(TWWarpMouseAction) {
 	TW_SETTING(node_path,
 			"For A Node, the node to move the pointer onto. Leave empty for Self, the node this Machine works on.")
 			.shown_for<&self_type::where, A_NODE>();
-
-	TW_METHOD(place_on_screen, "m", "index");
 }

@@ -46,9 +46,9 @@ class TWDropLootAction : public TWMachineAction {
 	}
 	TypedArray<StringName> optional_names_default() const override { return Array::make(StringName("dropped_event")); }
 
-	static Ref<Script> ground_loot() { return Object::cast_to<Script>(addon::ground_loot.loaded()); }
+	TW_BOUND(static Ref<Script>, ground_loot) { return Object::cast_to<Script>(addon::ground_loot.loaded()); }
 	// A varied item has no file. It is saved as the path in this metadata and its numbers, and made again from those.
-	static StringName varied_from() { return TW_NAME("tarnwick_varied_from"); }
+	TW_BOUND(static StringName, varied_from) { return TW_NAME("tarnwick_varied_from"); }
 	static Dictionary numbers_of(const Item &p_item) {
 		ERR_FAIL_COND_V(p_item.is_null(), Dictionary());
 		const Array changes = p_item->get(TW_NAME("changes"));
@@ -248,8 +248,6 @@ TW_DESCRIBE(TWDropLootAction) {
 	TW_SETTING(dropped_event,
 			"Sent for each item that dropped, carrying the item, or with the amount when only gold did. Empty sends nothing.");
 
-	TW_METHOD(ground_loot);
-	TW_METHOD(varied_from);
 	TW_METHOD(numbers_of, "item");
 	TW_METHOD(with_numbers, "item", "numbers");
 }

@@ -35,7 +35,9 @@ class TWUseItemAction : public TWMachineAction {
 	static bool may_be_active(const TWUseItemAction &use) { return !use.is_picked() || !is_used_up(use.item); }
 	static bool may_be_used_up(const TWUseItemAction &use) { return !use.is_picked() || is_used_up(use.item); }
 
-	Item _item(TWMachineBase *m) const { return item_variable.is_empty() ? item : item_in(m, item_variable); }
+	TW_BOUND(Item, _item, TWMachineBase *m) const {
+		return item_variable.is_empty() ? item : item_in(m, item_variable);
+	}
 
 	void _warn(TWMachineBase *m, int32_t index, int32_t which, const Item &p_using) const {
 		static constexpr Warning warnings[] = {
@@ -126,6 +128,5 @@ TW_DESCRIBE(TWUseItemAction) {
 	TW_SETTING(on_path,
 			"Who is changed by a used-up item: a Machine, or a node with one on it. Leave empty for this machine.");
 
-	TW_METHOD(_item, "m");
 	TW_METHOD(_warn, "m", "index", "which", "using");
 }

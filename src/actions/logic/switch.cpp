@@ -48,8 +48,8 @@ class TWSwitchAction : public TWMachineAction {
 		}
 		return matched < events.size() ? StringName(events[matched]) : StringName();
 	}
-	StringName event_for(const Variant &held) const { return event_of(matching(held)); }
-	PackedStringArray case_problems() const;
+	TW_BOUND(StringName, event_for, const Variant &held) const { return event_of(matching(held)); }
+	TW_BOUND(PackedStringArray, case_problems) const;
 
 	TW_WARNING(_warn_switch, TWMachineBase *m, int32_t index, int32_t which, const Variant &held, int32_t matched) {
 		static constexpr Warning no_variable = {
@@ -148,7 +148,4 @@ TW_DESCRIBE(TWSwitchAction) {
 	TW_SETTING(only_when_it_changes,
 			"While it runs every frame, send an event only when the case that matches changes, not every frame it stays the same.")
 			.shown_when([](const TWSwitchAction &choice) { return choice.repeats(); });
-
-	TW_METHOD(event_for, "held");
-	TW_METHOD(case_problems);
 }

@@ -38,7 +38,7 @@ class TWMachineVariableAction : public TWMachineAction {
 	}
 
 	// Lists and dictionaries as copies of their own, all through.
-	static Variant _copy(const Variant &held) { return own_copy(held); }
+	TW_BOUND(static Variant, _copy, const Variant &held) { return own_copy(held); }
 
 	TW_WARNING(_warn_machine_variable, TWMachineBase *m, int32_t index, int32_t which, const Variant &other,
 			const Variant &theirs) {
@@ -123,6 +123,4 @@ TW_DESCRIBE(TWMachineVariableAction) {
 	TW_SETTING(amount,
 			"What to add to theirs, for Add. Take some away with a negative number. Press Var to read it from one of this machine's variables.")
 			.shown_for<&self_type::direction, ADD>();
-
-	TW_METHOD(_copy, "held");
 }

@@ -54,7 +54,7 @@ class TWGridPathAction : public TWMachineAction {
 	bool needs_every_tick_default() const override { return false; }
 
 	// A cell's neighbours are those next to it in its row and its column.
-	static bool is_square_grid(TileMapLayer *layer, const Vector2i &cell) {
+	TW_BOUND(static bool, is_square_grid, TileMapLayer *layer, const Vector2i &cell) {
 		ERR_FAIL_NULL_V(layer, false);
 		const TypedArray<Vector2i> around = layer->get_surrounding_cells(cell);
 		return around.size() == 4 && around.has(cell + Vector2i(1, 0)) && around.has(cell - Vector2i(1, 0)) &&
@@ -84,7 +84,7 @@ class TWGridPathAction : public TWMachineAction {
 				{ { "node", name_in_line(node_path) }, { "no_data", no_data }, { "layer", layer }, { "start", start },
 						{ "goal", goal }, { "advice", advice } });
 	}
-	void _warn_blocked(TWMachineBase *m, const Variant &held) const {
+	TW_BOUND(void, _warn_blocked, TWMachineBase *m, const Variant &held) const {
 		report_warning(
 				"Grid Path on {machine}: {variable} holds {held}, not a list of cells, so it blocks nothing. Give it an Array, or empty Solid Cells Variable.",
 				m, vformat("grid_path:%s", solid_cells_variable),
@@ -350,8 +350,6 @@ TW_DESCRIBE(TWGridPathAction) {
 			"Store the way in this variable, as a list of cells from the one it stands on to the last. The list is empty when there is no way.");
 	TW_SETTING(no_path_event, "Event sent when there is no way there.");
 
-	TW_METHOD(is_square_grid, "layer", "cell");
 	TW_METHOD(_warn, "m", "index", "which", "layer", "start", "goal", "on_a_wall", DEFVAL(Variant()),
 			DEFVAL(Vector2i()), DEFVAL(Vector2i()), DEFVAL(false));
-	TW_METHOD(_warn_blocked, "m", "held");
 }

@@ -49,13 +49,11 @@ class TWNavigateToAction : public TWMachineAction {
 			"Navigate To on {machine}: {body} has no NavigationAgent2D or NavigationAgent3D under it to find the way, so it does not move. Add one under it, or pick one under Agent.",
 			"Navigate To on {machine}: {setting} holds no node to go to (it may have been removed), so it stands still.",
 		};
-		if (body || !is_any_of(which, WRONG_AGENT, NO_AGENT)) {
-			report_warning(warnings, which, m, index,
-					{ { "body", body },
-							{ "setting",
-									to_node_variable.is_empty() ? String("To Node")
-																: vformat("To Node Variable %s", to_node_variable) } });
-		}
+		report_warning(warnings, which, m, index,
+				{ { "body", body },
+						{ "setting",
+								to_node_variable.is_empty() ? String("To Node")
+															: vformat("To Node Variable %s", to_node_variable) } });
 	}
 };
 

@@ -32,13 +32,13 @@ class TWAddNodeAction : public TWMachineAction {
 	bool works_after_finishing_default() const override { return false; }
 	TypedArray<StringName> optional_names_default() const override { return Array::make(StringName("store_in")); }
 
-	static StringName class_named(const String &type) { return godot::class_named(type); }
-	static bool is_a_node(const StringName &kind) { return is_node_class(kind); }
-	static bool in_games(const StringName &kind);
-	static bool can_make(const StringName &kind);
-	static String why_not(const StringName &kind);
+	TW_BOUND(static StringName, class_named, const String &type) { return godot::class_named(type); }
+	TW_BOUND(static bool, is_a_node, const StringName &kind) { return is_node_class(kind); }
+	TW_BOUND(static bool, in_games, const StringName &kind);
+	TW_BOUND(static bool, can_make, const StringName &kind);
+	TW_BOUND(static String, why_not, const StringName &kind);
 	// Empty when the kind can be added.
-	static String type_problem(const String &type);
+	TW_BOUND(static String, type_problem, const String &type);
 
 	void _warn_add(TWMachineBase *m, int32_t index, int32_t which, const StringName &kind) const {
 		static constexpr Warning warnings[] = {
@@ -174,11 +174,5 @@ TW_DESCRIBE(TWAddNodeAction) {
 	TW_SETTING(store_in,
 			"The Node variable the new node goes into, so the actions after this one can change it. Empty keeps nothing.");
 
-	TW_METHOD(class_named, "type");
-	TW_METHOD(is_a_node, "kind");
-	TW_METHOD(can_make, "kind");
-	TW_METHOD(type_problem, "type");
-	TW_METHOD(why_not, "kind");
-	TW_METHOD(in_games, "kind");
 	TW_METHOD(_warn_add, "m", "index", "which", "kind", DEFVAL(StringName()));
 }

@@ -31,13 +31,10 @@ class TWCallMethodAction : public TWMachineAction {
 			"Call Method on {machine}: {node}'s {method} takes {takes} {values}, and Argument Count hands it {count}, so nothing is called. Set Argument Count to {takes}.",
 		};
 		const Takes takes = { least, most };
-		if (node || is_any_of(which, NO_NODE, NO_METHOD)) {
-			report_warning(warnings, is_any_of(which, NO_NODE, NO_METHOD, NO_SUCH_METHOD) ? which : WRONG_COUNT, m,
-					index,
-					{ { "path", name_in_line(node_path) }, { "node", node }, { "method", method },
-							{ "takes", takes.in_words(most > least && most - 1 == least ? "%d or %d" : "%d to %d") },
-							{ "values", takes.values() }, { "count", count } });
-		}
+		report_warning(warnings, is_any_of(which, NO_NODE, NO_METHOD, NO_SUCH_METHOD) ? which : WRONG_COUNT, m, index,
+				{ { "path", name_in_line(node_path) }, { "node", node }, { "method", method },
+						{ "takes", takes.in_words(most > least && most - 1 == least ? "%d or %d" : "%d to %d") },
+						{ "values", takes.values() }, { "count", count } });
 	}
 	TW_WARNING(_warn_value, TWMachineBase *m, int32_t index, Node *node, int64_t place) {
 		if (node) {

@@ -43,7 +43,7 @@ class TWCallStaticMethodAction : public TWMachineAction {
 	}
 
 	// For the editor. Empty when nothing is wrong, or only the running game can tell.
-	String call_problem() const;
+	TW_BOUND(String, call_problem) const;
 
 	void _warn_static(TWMachineBase *m, int32_t index, int32_t which, const String &named, int64_t least, int64_t most,
 			int64_t count) const {
@@ -230,7 +230,6 @@ TW_DESCRIBE(TWCallStaticMethodAction) {
 	TW_SETTING(argument_2, "Second value handed to the method.").shown_when(hands_over<self_type, 2>);
 	TW_SETTING(store_result_in, "Store what the method returns in this variable. Empty ignores the result.");
 
-	TW_METHOD(call_problem);
 	TW_METHOD(_warn_static, "m", "index", "which", "named", "least", "most", "count", DEFVAL(String()), DEFVAL(0),
 			DEFVAL(0), DEFVAL(0));
 }

@@ -32,10 +32,8 @@ class TWDuplicateAction : public TWMachineAction {
 			{ "Duplicate on {original} made {most} copies in one frame and stopped, because a copy is copying itself as it starts. Put Duplicate in a state that is not the first one the copy runs.",
 					Told::EVERY_TIME },
 		};
-		if (original || which == NO_NODE) {
-			report_warning(warnings, is_any_of(which, NO_NODE, TOP_OF_THE_SCENE) ? which : TOO_MANY, m, index,
-					{ { "path", name_in_line(node_path) }, { "original", original }, { "most", most } });
-		}
+		report_warning(warnings, is_any_of(which, NO_NODE, TOP_OF_THE_SCENE) ? which : TOO_MANY, m, index,
+				{ { "path", name_in_line(node_path) }, { "original", original }, { "most", most } });
 	}
 };
 

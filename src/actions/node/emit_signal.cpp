@@ -32,7 +32,7 @@ class TWEmitSignalAction : public TWMachineAction {
 	}
 
 	// How many values the signal hands over, or -1 when the node doesn't say.
-	static int64_t values_of(Node *node, const StringName &called) {
+	TW_BOUND(static int64_t, values_of, Node *node, const StringName &called) {
 		const Dictionary record = node ? record_named(node->get_signal_list(), called) : Dictionary();
 		return record.is_empty() ? -1 : Array(record.get("args", Array())).size();
 	}
@@ -45,11 +45,9 @@ class TWEmitSignalAction : public TWMachineAction {
 			"Emit Signal on {machine}: Argument Count is {count}, and a signal can hand over 0, 1 or 2 values here, so nothing is sent. Set it to one of those.",
 			"Emit Signal on {machine}: {node}'s {signal} hands over {takes} {values}, and Argument Count is {count}, so nothing is sent. Set Argument Count to {takes}.",
 		};
-		if (node || !is_any_of(which, NO_SUCH_SIGNAL, WRONG_COUNT)) {
-			report_warning(warnings, which, m, index,
-					{ { "node", node }, { "signal", signal_name }, { "count", argument_count }, { "takes", takes },
-							{ "values", takes == 1 ? "value" : "values" } });
-		}
+		report_warning(warnings, which, m, index,
+				{ { "node", node }, { "signal", signal_name }, { "count", argument_count }, { "takes", takes },
+						{ "values", takes == 1 ? "value" : "values" } });
 	}
 };
 
@@ -88,5 +86,4 @@ TW_DESCRIBE(TWEmitSignalAction) {
 	TW_SETTING(argument_2, "Second value handed over with the signal.").shown_when(hands_over<self_type, 2>);
 
 	ClassDB::bind_integer_constant(get_class_static(), StringName(), "MOST_ARGUMENTS", most_arguments);
-	TW_METHOD(values_of, "node", "called");
 }

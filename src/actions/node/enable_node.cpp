@@ -29,10 +29,8 @@ class TWEnableNodeAction : public TWMachineAction {
 			"Enable Node on {machine}: there is no node here to switch. Pick one under Node.",
 			"Enable Node on {machine}: {node} is switched on, but {holding} above it is switched off, so it still does nothing. Switch {holding} on as well.",
 		};
-		if (which == NO_NODE || (node && holding)) {
-			report_warning(warnings, which == NO_NODE ? NO_NODE : HELD_OFF, m, index,
-					{ { "node", node }, { "holding", holding } });
-		}
+		report_warning(warnings, which == NO_NODE ? NO_NODE : HELD_OFF, m, index,
+				{ { "node", node }, { "holding", holding } });
 	}
 };
 

@@ -34,19 +34,18 @@ class TWGetChildrenAction : public TWMachineAction {
 		return Array::make(StringName("store_in"), StringName("store_child_in"), StringName("store_count_in"));
 	}
 
-	void _warn_children(TWMachineBase *m, int32_t at, int32_t which, Node *node, int64_t count,
-			const StringName &variable, const Variant &now, const Variant &value) const {
+	TW_BOUND(void, _warn_children, TWMachineBase *m, int32_t at, int32_t which, Node *node, int64_t count,
+			const StringName &variable, const Variant &now, const Variant &value)
+	const {
 		static constexpr Warning warnings[] = {
 			"Get Children on {machine} has no variable to put anything in. Pick one under Store In, Store Child In or Store Count In.",
 			"Get Children on {machine}: there is no node here to look under. Pick one under Node.",
 			"Get Children on {machine}: {node} has {count} children, counted from 0, so there is no child {index}. {variable} is emptied.",
 			"Get Children on {machine}: {variable} holds {now}, and this is {value}, so it was not changed. Store it in a variable of that kind.",
 		};
-		if (node || which != NO_SUCH_CHILD) {
-			report_warning(warnings, which, m, at,
-					{ { "node", node }, { "count", count }, { "index", index }, { "variable", variable },
-							{ "now", kind_in_words(now) }, { "value", kind_in_words(value) } });
-		}
+		report_warning(warnings, which, m, at,
+				{ { "node", node }, { "count", count }, { "index", index }, { "variable", variable },
+						{ "now", kind_in_words(now) }, { "value", kind_in_words(value) } });
 	}
 };
 
@@ -103,6 +102,4 @@ TW_DESCRIBE(TWGetChildrenAction) {
 			"Which child goes into Store Child In, counting from 0 for the first. A number below 0 counts from the end, so -1 is the last.")
 			.shown_when([](const GetChildren &action) { return !action.store_child_in.is_empty(); });
 	TW_SETTING(store_count_in, "The int variable how many children there are goes into. Empty keeps nothing.");
-
-	TW_METHOD(_warn_children, "m", "at", "which", "node", "count", "variable", "now", "value");
 }

@@ -35,7 +35,7 @@ class TWGroupSwitchAction : public TWMachineAction {
 	}
 
 	// For the editor.
-	PackedStringArray case_problems() const {
+	TW_BOUND(PackedStringArray, case_problems) const {
 		PackedStringArray problems;
 		if (groups.size() != events.size()) {
 			problems.push_back(vformat(
@@ -117,6 +117,4 @@ TW_DESCRIBE(TWGroupSwitchAction) {
 	TW_SETTING(only_when_it_changes,
 			"While it runs every frame, send an event only when the group that matches changes, not every frame it stays the same.")
 			.shown_when([](const GroupSwitch &action) { return action.repeats(); });
-
-	TW_METHOD(case_problems);
 }

@@ -50,9 +50,11 @@ class TWInstantiateAction : public TWMachineAction {
 	}
 	bool needs_every_tick_default() const override { return may_come_again(*this); }
 
-	void _spawn(TWMachineBase *m, int32_t index) { TWMachineBase::native_action("spawn", SPAWN_NOW, this, m, index); }
-	static Node *_shape_of(Node *holder) { return shape_of(holder); }
-	static void add_later(Node *parent, Node *child) {
+	TW_BOUND(void, _spawn, TWMachineBase *m, int32_t index) {
+		TWMachineBase::native_action("spawn", SPAWN_NOW, this, m, index);
+	}
+	TW_BOUND(static Node *, _shape_of, Node *holder) { return shape_of(holder); }
+	TW_BOUND(static void, add_later, Node *parent, Node *child) {
 		if (parent && child) {
 			join_later(nullptr, parent, child, "Instantiate: add later", add_named_child);
 		}
@@ -260,8 +262,4 @@ TW_DESCRIBE(TWInstantiateAction) {
 	TW_SETTING(warning_seconds, "How long the warning shows before the scene appears.")
 			.seconds()
 			.shown_when([](const Instantiate &action) { return action.warning_scene.is_valid(); });
-
-	TW_METHOD(_spawn, "m", "index");
-	TW_METHOD(_shape_of, "holder");
-	TW_METHOD(add_later, "parent", "child");
 }

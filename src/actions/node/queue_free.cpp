@@ -20,7 +20,7 @@ class TWQueueFreeAction : public TWMachineAction {
 	}
 	bool finishes_as_it_starts_default() const override { return true; }
 
-	static bool _runs_through_pause(TWMachineBase *m) { return runs_through_pause(m); }
+	TW_BOUND(static bool, _runs_through_pause, TWMachineBase *m) { return runs_through_pause(m); }
 
 	TW_WARNING(_warn_destroy, TWMachineBase *m, int32_t index) {
 		report_warning(
@@ -90,6 +90,4 @@ TW_DESCRIBE(TWQueueFreeAction) {
 	TW_SETTING(delay,
 			"Wait this many seconds of game time first. The wait stands still while the game is paused, unless the machine keeps running through a pause.")
 			.seconds();
-
-	TW_METHOD(_runs_through_pause, "m");
 }

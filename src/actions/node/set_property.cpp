@@ -76,7 +76,7 @@ class TWSetPropertyAction : public TWMachineAction {
 		}
 	}
 	// The kinds of value that have parts.
-	static TypedArray<int> parts() {
+	TW_BOUND(static TypedArray<int>, parts) {
 		return Array::make(Variant::VECTOR2, Variant::VECTOR3, Variant::VECTOR2I, Variant::VECTOR3I);
 	}
 };
@@ -222,6 +222,4 @@ TW_DESCRIBE(TWSetPropertyAction) {
 			"What to set it to. A single number for a property with parts, such as scale, sets every part to it, "
 			"so 1.5 makes it 1.5 each way.")
 			.declared(Variant::BOOL);
-
-	TW_METHOD(parts);
 }

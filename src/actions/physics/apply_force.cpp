@@ -29,7 +29,7 @@ class TWApplyForceAction : public TWMachineAction {
 	// As far as the editor knows: a torque in 2D is one number.
 	bool is_a_spin() const { return kind == TORQUE && shown_on_2d_known() && shown_on_2d(this); }
 
-	static TypedArray<String> kind_words() { return Array::make("Force", "Impulse", "Torque"); }
+	TW_BOUND(static TypedArray<String>, kind_words) { return Array::make("Force", "Impulse", "Torque"); }
 
 	TW_WARNING(_warn_apply_force, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
@@ -178,6 +178,4 @@ TW_DESCRIBE(TWApplyForceAction) {
 	TW_SETTING(strength_variable, "Read the strength from this variable, keeping the direction above.")
 			.shown_when(goes_by_force);
 	TW_SETTING(local_space, "Treat the direction as the body's own, so up means the body's up.");
-
-	TW_METHOD(kind_words);
 }

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "findings.hpp"
-#include "rigid_bodies.hpp"
 #include "kind/kind.hpp"
+#include "rigid_bodies.hpp"
 #include "toolbox/nodes/find_node.hpp"
 #include "toolbox/physics/casting.hpp"
 

@@ -59,7 +59,6 @@ class TWDashAction : public TWMachineAction {
 				{ { "body", name_or_nothing(Object::cast_to<Node>(body)) }, { "way", way_to_nowhere() } });
 	}
 
-private:
 	const char *way_to_nowhere() const {
 		switch (way) {
 			case THE_WAY_IT_IS_MOVING:

@@ -50,15 +50,13 @@ class TWDriveAction : public TWMachineAction {
 			"Drive on {machine}: there is no vehicle at Body to drive. Pick one, or leave it empty for Self.",
 			"Drive on {machine}: {body} is a {class}, and Drive drives a VehicleBody3D, a CharacterBody2D or a CharacterBody3D, so it does not move. Pick one of those under Body.",
 		};
-		if (which == NO_NODE || body) {
-			report_warning(
-					warnings, which, m, index, { { "body", body }, { "class", body ? body->get_class() : String() } });
-		}
+		report_warning(
+				warnings, which, m, index, { { "body", body }, { "class", body ? body->get_class() : String() } });
 	}
 
 	// The metadata in which a vehicle keeps its speed of a frame ago, and an arcade car its speed.
-	static StringName last_speed() { return TW_NAME("tarnwick_driving_last_speed"); }
-	static StringName speed() { return TW_NAME("tarnwick_driving_speed"); }
+	TW_BOUND(static StringName, last_speed) { return TW_NAME("tarnwick_driving_last_speed"); }
+	TW_BOUND(static StringName, speed) { return TW_NAME("tarnwick_driving_speed"); }
 };
 
 namespace {
@@ -406,7 +404,4 @@ TW_DESCRIBE(TWDriveAction) {
 			"Sent when it crashes, meaning it hits something hard enough to lose Crash Share of its top speed at once. Empty sends nothing.");
 	TW_SETTING(store_crash_in,
 			"Keep how much speed the last crash took off in this variable, in metres a second in 3D or pixels a second in 2D, for damage that grows with how hard it hit. Empty keeps nothing.");
-
-	TW_METHOD(last_speed);
-	TW_METHOD(speed);
 }

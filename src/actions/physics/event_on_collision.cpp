@@ -50,7 +50,6 @@ class TWEventOnCollisionAction : public TWMachineAction {
 		}
 	}
 
-private:
 	const char *how() const { return when == ENTERED ? "touches" : "stops touching"; }
 };
 

@@ -47,7 +47,6 @@ class TWExplosionAction : public TWMachineAction {
 		report_warning(warnings, which, m, index, { { "reason", reason }, { "radius", number(radius) } });
 	}
 
-private:
 	bool only_pushes() const { return Math::is_zero_approx(damage) && Math::is_zero_approx(damage_at_edge); }
 };
 

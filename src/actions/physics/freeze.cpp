@@ -33,9 +33,7 @@ class TWFreezeAction : public TWMachineAction {
 			{ "Freeze on {machine}: {node} did not have its gravity switched off by a Gravity Off, so there is nothing to put back. Set the body's own Gravity Scale to make it fall.",
 					Told::EVERY_TIME },
 		};
-		if (which == NO_NODE || node) {
-			report_warning(warnings, which, m, index, { { "node", node } });
-		}
+		report_warning(warnings, which, m, index, { { "node", node } });
 	}
 };
 

@@ -33,9 +33,7 @@ class TWGetOverlappingAction : public TWMachineAction {
 			"Get Overlapping on {machine}: {node} is not an Area2D or an Area3D, so it can never say what is inside it and the answer is always nothing.",
 			"Get Overlapping on {machine}: {node} has Monitoring off, so it cannot tell what is inside it. Tick Monitoring on it.",
 		};
-		if (which == NO_NODE || area) {
-			report_warning(warnings, which, m, index, { { "node", area } });
-		}
+		report_warning(warnings, which, m, index, { { "node", area } });
 	}
 };
 

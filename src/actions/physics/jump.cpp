@@ -55,8 +55,8 @@ class TWJumpAction : public TWMachineAction {
 		return squared > 0 ? finite_or_zero(std::sqrt(squared)) : 0.0;
 	}
 	// The metadata in which Move Character tells what it walks the body with.
-	static StringName hangs() { return TW_NAME("tarnwick_hangs_at_top"); }
-	static StringName walk_gravity() { return TW_NAME("tarnwick_walk_gravity"); }
+	TW_BOUND(static StringName, hangs) { return TW_NAME("tarnwick_hangs_at_top"); }
+	TW_BOUND(static StringName, walk_gravity) { return TW_NAME("tarnwick_walk_gravity"); }
 };
 
 static double jump_gravity(const Work<TWJumpAction> &work, const Node &body) {
@@ -187,6 +187,4 @@ TW_DESCRIBE(TWJumpAction) {
 			.amount();
 
 	TW_METHOD(launch_speed, "pull", "high", "hang", "top_lasts", DEFVAL(top_of_a_jump));
-	TW_METHOD(hangs);
-	TW_METHOD(walk_gravity);
 }

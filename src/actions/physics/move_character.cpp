@@ -79,16 +79,13 @@ class TWMoveCharacterAction : public TWMachineAction {
 			"Move Character on {machine}: it is set to head Toward A Node, but no node is picked, so it stands still. Pick the node under Toward, or read it from a variable.",
 			"Move Character on {machine}: it is set to head toward {toward}, but there is no node there, so it stands still.",
 		};
-		if (which != NO_CHARACTER || body) {
-			report_warning(warnings, which, m, index,
-					{ { "body", body }, { "path", name_in_line(body_path) },
-							{ "toward", path_in_words(toward_path) } });
-		}
+		report_warning(warnings, which, m, index,
+				{ { "body", body }, { "path", name_in_line(body_path) }, { "toward", path_in_words(toward_path) } });
 	}
 
 	// A choice of Feel by its number: what it makes of Falls Faster Than It Rises and Floats At The Top, then, for each
 	// unit of Speed, of Acceleration, Acceleration In The Air and Fastest Fall.
-	static Dictionary feels() {
+	TW_BOUND(static Dictionary, feels) {
 		Dictionary feels;
 		feels[TIGHT] = Array::make(2.0, 0.5, 12.0, 8.0, 4.0);
 		feels[FLOATY] = Array::make(1.2, 0.25, 6.0, 4.0, 2.5);
@@ -96,7 +93,7 @@ class TWMoveCharacterAction : public TWMachineAction {
 		feels[ARCADE] = Array::make(1.0, 1.0, 0.0, 0.0, 0.0);
 		return feels;
 	}
-	static double the_top_lasts() { return top_of_a_jump; }
+	TW_BOUND(static double, the_top_lasts) { return top_of_a_jump; }
 
 	// What else the editor puts back when it undoes a change.
 	PackedStringArray _get_linked_undo_properties(const StringName &property, const Variant &) const {
@@ -109,7 +106,6 @@ class TWMoveCharacterAction : public TWMachineAction {
 
 	bool heads_for_something() const { return heading == TOWARD_A_NODE || heading == TOWARD_A_PLACE; }
 
-private:
 	void take_feel();
 };
 
@@ -437,7 +433,5 @@ TW_DESCRIBE(TWMoveCharacterAction) {
 			.amount()
 			.shown_when(does_fall);
 
-	TW_METHOD(feels);
 	TW_METHOD(_get_linked_undo_properties, "property", "value");
-	TW_METHOD(the_top_lasts);
 }

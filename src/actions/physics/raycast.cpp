@@ -22,9 +22,7 @@ class TWRaycastAction : public RayAction {
 			"Raycast on {machine}: there is no node to look from. Pick one under From.",
 			"Raycast on {machine}: {node} is not a 2D or a 3D node, so it has no place to look from and never hits anything. Pick one that is under From.",
 		};
-		if (which == NO_NODE || from) {
-			report_warning(warnings, which, m, index, { { "node", from } });
-		}
+		report_warning(warnings, which, m, index, { { "node", from } });
 	}
 };
 

@@ -35,9 +35,7 @@ class TWRaycastAllAction : public RayAction {
 			"Raycast All on {machine}: Toward points at nothing, so there is nothing to look toward. Pick a node there, or empty it to look along the direction.",
 			"Raycast All on {machine}: Max Results is {most}, so it can find nothing. Set it to 1 or more.",
 		};
-		if (which != NO_PLACE || from) {
-			report_warning(warnings, which, m, index, { { "node", from }, { "most", max_results } });
-		}
+		report_warning(warnings, which, m, index, { { "node", from }, { "most", max_results } });
 	}
 };
 

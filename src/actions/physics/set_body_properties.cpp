@@ -36,13 +36,10 @@ class TWSetBodyPropertiesAction : public TWMachineAction {
 			"Set Body Properties on {machine}: {node} is not a RigidBody2D or RigidBody3D, so it has no {property} to change. Pick one that is under Node.",
 			"Set Body Properties on {machine}: a mass of {value} is not a weight Godot can use, so {node} keeps the one it has. Set Value above 0.",
 		};
-		if (which == NO_NODE || body) {
-			report_warning(warnings, which, m, index,
-					{ { "node", body }, { "property", property_words() }, { "value", number(value) } });
-		}
+		report_warning(warnings, which, m, index,
+				{ { "node", body }, { "property", property_words() }, { "value", number(value) } });
 	}
 
-private:
 	String property_words() const { return label_of(text_of_enum(property), property); }
 };
 

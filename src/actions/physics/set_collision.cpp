@@ -27,7 +27,7 @@ class TWSetCollisionAction : public TWMachineAction {
 	static TypedArray<Node> shapes_of(Node *p_node);
 	// The node if it is a body or an area, else the topmost ones under it.
 	static TypedArray<Node> bodies_of(Node *p_node);
-	static void wake_what_rests_on(const Array &shapes) { godot::wake_what_rests_on(shapes); }
+	TW_BOUND(static void, wake_what_rests_on, const Array &shapes) { godot::wake_what_rests_on(shapes); }
 
 	TW_WARNING(_warn_set_collision, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
@@ -35,10 +35,8 @@ class TWSetCollisionAction : public TWMachineAction {
 			{ "Set Collision on {machine}: {node} has no collision shape to switch.", Told::EVERY_TIME },
 			{ "Set Collision on {machine}: {node} has no collision to put on layers.", Told::EVERY_TIME },
 		};
-		if (which == NO_NODE || node) {
-			report_warning(warnings, is_any_of(which, NO_NODE, NO_SHAPE) ? which : NO_COLLISION, m, index,
-					{ { "node", node } });
-		}
+		report_warning(
+				warnings, is_any_of(which, NO_NODE, NO_SHAPE) ? which : NO_COLLISION, m, index, { { "node", node } });
 	}
 };
 
@@ -156,7 +154,6 @@ TW_DESCRIBE(TWSetCollisionAction) {
 
 	TW_METHOD(shapes_of, "node");
 	TW_METHOD(bodies_of, "node");
-	TW_METHOD(wake_what_rests_on, "shapes");
 	kind.method<&all_shapes_in>("all_shapes_in", "node");
 	kind.method<&layers_in_line>("layer_list", "bits", "in_2d");
 }

@@ -49,7 +49,9 @@ class TWSetGravityAction : public TWMachineAction {
 	}
 
 	// For scripts: changes any body as the settings say, at once and for good.
-	void apply(Node *body) { NativeHelperEntry::call(TW_NAME("set_gravity_apply"), Array::make(this, body)); }
+	TW_BOUND(void, apply, Node *body) {
+		NativeHelperEntry::call(TW_NAME("set_gravity_apply"), Array::make(this, body));
+	}
 
 	bool turns_over(bool is_upside_down) const {
 		return change == FLIP || change == (is_upside_down ? RIGHT_WAY_UP : UPSIDE_DOWN);
@@ -153,6 +155,4 @@ TW_DESCRIBE(TWSetGravityAction) {
 			.hidden_for<&self_type::change, GRAVITY_SCALE>();
 	TW_SETTING(reset_on_exit,
 			"When the state ends, put its gravity back the way it was before. This suits a glide, a hover, a magnet's hold or a room with less gravity, which last only while the state does.");
-
-	TW_METHOD(apply, "body");
 }

@@ -50,17 +50,17 @@ class TWSetJointAction : public TWMachineAction {
 	}
 
 	// Below the node, never the node itself.
-	static Node *first_joint(Node *under);
+	TW_BOUND(static Node *, first_joint, Node *under);
 	// Empty for a value that the joint doesn't have.
-	static String property_on(Node *joint, int64_t wanted);
-	static String value_words(int64_t wanted) { return label_of(text_of_enum(Value()), wanted); }
-	static TypedArray<int64_t> in_degrees() {
+	TW_BOUND(static String, property_on, Node *joint, int64_t wanted);
+	TW_BOUND(static String, value_words, int64_t wanted) { return label_of(text_of_enum(Value()), wanted); }
+	TW_BOUND(static TypedArray<int64_t>, in_degrees) {
 		return Array::make(int64_t(ANGULAR_LIMIT_LOWER), int64_t(ANGULAR_LIMIT_UPPER), int64_t(MOTOR_TARGET_VELOCITY));
 	}
-	static TypedArray<int64_t> true_or_false() {
+	TW_BOUND(static TypedArray<int64_t>, true_or_false) {
 		return Array::make(int64_t(ANGULAR_LIMIT_ENABLED), int64_t(MOTOR_ENABLED), int64_t(DISABLE_COLLISION));
 	}
-	static Dictionary turns_on() {
+	TW_BOUND(static Dictionary, turns_on) {
 		Dictionary switches;
 		for (const Value angle : { ANGULAR_LIMIT_LOWER, ANGULAR_LIMIT_UPPER, MOTOR_TARGET_VELOCITY }) {
 			switches[int64_t(angle)] = int64_t(switch_of(angle));
@@ -70,7 +70,6 @@ class TWSetJointAction : public TWMachineAction {
 
 	TW_WARNING(_warn_set_joint, TWMachineBase *m, int32_t index, int32_t which, Node *joint, Node *body, int32_t side);
 
-private:
 	String who_has_it() const;
 };
 
@@ -337,11 +336,4 @@ TW_DESCRIBE(TWSetJointAction) {
 			"What the value becomes, in degrees for the limits, degrees a second for the motor, or pixels for a 2D length.")
 			.shown_when(sets_a_number);
 	TW_SETTING(enabled, "Tick to turn it on, untick to turn it off.").shown_when(turns_on_or_off);
-
-	TW_METHOD(first_joint, "under");
-	TW_METHOD(property_on, "joint", "wanted");
-	TW_METHOD(value_words, "wanted");
-	TW_METHOD(in_degrees);
-	TW_METHOD(true_or_false);
-	TW_METHOD(turns_on);
 }

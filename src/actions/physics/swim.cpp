@@ -45,7 +45,7 @@ class TWSwimAction : public TWMachineAction {
 	}
 
 	// The metadata that holds a swimming body's own weight.
-	static StringName was_gravity() { return weight_out_of_water_key(); }
+	TW_BOUND(static StringName, was_gravity) { return weight_out_of_water_key(); }
 };
 
 static void start(Work<TWSwimAction> &work) {
@@ -135,6 +135,4 @@ TW_DESCRIBE(TWSwimAction) {
 	TW_SETTING(entered_event, "Event sent the moment it gets into the water, for a splash. Empty sends nothing.");
 	TW_SETTING(left_event,
 			"Event sent the moment it is out of the water again. Leave the swimming state on this. Empty sends nothing.");
-
-	TW_METHOD(was_gravity);
 }

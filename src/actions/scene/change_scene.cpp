@@ -49,7 +49,7 @@ class TWChangeSceneAction : public TWMachineAction {
 	}
 	TypedArray<StringName> optional_names_default() const override { return Array::make(StringName("arrive_at")); }
 
-	void _warn_scene(TWMachineBase *m, int32_t which, const String &path) const {
+	TW_BOUND(void, _warn_scene, TWMachineBase *m, int32_t which, const String &path) const {
 		static constexpr Warning warnings[] = {
 			"Change Scene: the scene running now was not opened from a file, so it cannot be started again.",
 			"Change Scene on {machine}: no scene is picked to go to, so it stays where it is. Pick one in its Scene setting.",
@@ -164,6 +164,4 @@ TW_DESCRIBE(TWChangeSceneAction) {
 			.shown_when([](const self_type &action) {
 				return action.go_to == ANOTHER_SCENE && action.loading_screen.is_valid();
 			});
-
-	TW_METHOD(_warn_scene, "m", "which", "path");
 }

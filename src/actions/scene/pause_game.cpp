@@ -29,15 +29,15 @@ class TWPauseGameAction : public TWMachineAction {
 				m, index);
 	}
 
-	static void resume(SceneTree *tree) {
+	TW_BOUND(static void, resume, SceneTree *tree) {
 		if (tree) {
 			Pause::get().resume(tree);
 		}
 	}
-	static void _put_machines_back() { Pause::get().put_nodes_back(); }
-	static Dictionary _kept_running() { return Pause::get().kept_running(); }
-	static int64_t _mouse_before_pause() { return Pause::get().mouse_mode_before; }
-	static void _set_mouse_before_pause(int64_t mode) { Pause::get().mouse_mode_before = mode; }
+	TW_BOUND(static void, _put_machines_back) { Pause::get().put_nodes_back(); }
+	TW_BOUND(static Dictionary, _kept_running) { return Pause::get().kept_running(); }
+	TW_BOUND(static int64_t, _mouse_before_pause) { return Pause::get().mouse_mode_before; }
+	TW_BOUND(static void, _set_mouse_before_pause, int64_t mode) { Pause::get().mouse_mode_before = mode; }
 };
 
 static void pause(Work<TWPauseGameAction> &work, SceneTree *tree) {
@@ -76,10 +76,4 @@ TW_DESCRIBE(TWPauseGameAction) {
 	TW_SETTING(keep_running_path,
 			"A node that carries on while the game is paused, with everything under it, such as the pause menu. Empty keeps only this machine running.")
 			.hidden_for<&self_type::what, RESUME>();
-
-	TW_METHOD(resume, "tree");
-	TW_METHOD(_put_machines_back);
-	TW_METHOD(_kept_running);
-	TW_METHOD(_mouse_before_pause);
-	TW_METHOD(_set_mouse_before_pause, "mode");
 }

@@ -28,17 +28,17 @@ class TWSaveGameAction : public TWMachineAction {
 		return what == SAVE ? PackedStringArray(variables) : PackedStringArray();
 	}
 
-	bool _save(TWMachineBase *m, const String &path) const {
+	TW_BOUND(bool, _save, TWMachineBase *m, const String &path) const {
 		ERR_FAIL_NULL_V(m, false);
 		return write_save_file(m, variables, path);
 	}
-	bool _load(TWMachineBase *m, const String &path) const {
+	TW_BOUND(bool, _load, TWMachineBase *m, const String &path) const {
 		ERR_FAIL_NULL_V(m, false);
 		return read_save_file(m, variables, path);
 	}
-	String _path(TWMachineBase *m) const;
-	static bool _holds_an_object(const Variant &value) { return holds_an_object(value); }
-	static String folder() { return save_folder; }
+	TW_BOUND(String, _path, TWMachineBase *m) const;
+	TW_BOUND(static bool, _holds_an_object, const Variant &value) { return holds_an_object(value); }
+	TW_BOUND(static String, folder) { return save_folder; }
 };
 
 String TWSaveGameAction::summary_default() const {
@@ -151,10 +151,4 @@ TW_DESCRIBE(TWSaveGameAction) {
 	TW_SETTING(store_worked_in, "Store whether it worked in this variable. For Exists, whether there is such a save.");
 	TW_SETTING(worked_event, "Sent when it worked, or when the save exists.");
 	TW_SETTING(failed_event, "Sent when it did not work, or when there is no such save.");
-
-	TW_METHOD(_save, "m", "path");
-	TW_METHOD(_load, "m", "path");
-	TW_METHOD(_path, "m");
-	TW_METHOD(_holds_an_object, "value");
-	TW_METHOD(folder);
 }

@@ -36,7 +36,7 @@ class TWScreenSettingsAction : public TWMachineAction {
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }
 
-	static bool is_fullscreen() {
+	TW_BOUND(static bool, is_fullscreen) {
 		return is_any_of(DisplayServer::get_singleton()->window_get_mode(), DisplayServer::WINDOW_MODE_FULLSCREEN,
 				DisplayServer::WINDOW_MODE_EXCLUSIVE_FULLSCREEN);
 	}
@@ -100,6 +100,4 @@ TW_DESCRIBE(TWScreenSettingsAction) {
 	TW_SETTING(store_fullscreen_in,
 			"Store whether the game is fullscreen afterwards in this variable. Empty stores nothing.");
 	TW_SETTING(store_v_sync_in, "Store whether V-Sync is on afterwards in this variable. Empty stores nothing.");
-
-	TW_METHOD(is_fullscreen);
 }

@@ -43,7 +43,7 @@ class TWSetLanguageAction : public TWMachineAction {
 		report_warning(warnings[which == NO_LANGUAGE ? NO_LANGUAGE : NO_TRANSLATIONS], m, index);
 	}
 
-	static PackedStringArray languages();
+	TW_BOUND(static PackedStringArray, languages);
 };
 
 // de_AT stands where de does. -1 for a language that is like none of them.
@@ -126,6 +126,4 @@ TW_DESCRIBE(TWSetLanguageAction) {
 			"Store the language's code afterwards in this variable, to save it. Empty stores nothing.");
 	TW_SETTING(
 			store_name_in, "Store the language's name afterwards in this variable, to show it. Empty stores nothing.");
-
-	TW_METHOD(languages);
 }

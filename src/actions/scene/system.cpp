@@ -37,8 +37,8 @@ class TWSystemAction : public TWMachineAction {
 				which == NO_PAGE ? no_page : nothing_there, m, index, { { "place", name_or(place, "an empty path") } });
 	}
 
-	static String folder_path(int64_t which);
-	static String runs_on() {
+	TW_BOUND(static String, folder_path, int64_t which);
+	TW_BOUND(static String, runs_on) {
 		if (OS::get_singleton()->has_feature("web")) {
 			return "web";
 		}
@@ -180,7 +180,4 @@ TW_DESCRIBE(TWSystemAction) {
 	TW_SETTING(store_extra_in,
 			"The variable that gets the day of the week for Date And Time, and whether there is a touch screen for Os Name. Empty stores nothing.")
 			.shown_for<&self_type::ask, DATE_AND_TIME, OS_NAME>();
-
-	TW_METHOD(folder_path, "which");
-	TW_METHOD(runs_on);
 }

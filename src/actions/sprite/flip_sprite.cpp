@@ -55,11 +55,9 @@ class TWFlipSpriteAction : public TWMachineAction {
 			"Flip Sprite on {machine}: {sprite} is a {class}, which cannot be flipped. Pick a Sprite2D, AnimatedSprite2D, Sprite3D or AnimatedSprite3D under Sprite.",
 			"Flip Sprite on {machine}: Body points at {body}, which is not there, so there is no movement to follow. Pick the body again under Body.",
 		};
-		if (sprite || which != CANNOT_FLIP) {
-			report_warning(warnings, which, m, index,
-					{ { "path", name_in_line(sprite_path) }, { "body", name_in_line(body_path) }, { "sprite", sprite },
-							{ "class", sprite ? sprite->get_class() : String() } });
-		}
+		report_warning(warnings, which, m, index,
+				{ { "path", name_in_line(sprite_path) }, { "body", name_in_line(body_path) }, { "sprite", sprite },
+						{ "class", sprite ? sprite->get_class() : String() } });
 	}
 };
 

@@ -57,12 +57,10 @@ class TWPlaySpriteAnimationAction : public TWMachineAction {
 			"Play Sprite Animation on {machine}: {sprite} has no animation called {wanted}. Pick one from the list beside {setting}.",
 			"Play Sprite Animation on {machine} has Speed set to {speed}. Speed is how many times the animation's own speed to play at, so it has to be above zero, and it plays at its own speed instead. To run it the other way, tick Backwards.",
 		};
-		if (sprite || is_any_of(which, NO_SPRITE, NO_SPEED)) {
-			report_warning(warnings, which, m, index,
-					{ { "sprite", sprite }, { "wanted", wanted }, { "variable", animation_variable },
-							{ "setting", wanted == when_moving ? "When Moving" : "Animation Name" },
-							{ "speed", number(speed) } });
-		}
+		report_warning(warnings, which, m, index,
+				{ { "sprite", sprite }, { "wanted", wanted }, { "variable", animation_variable },
+						{ "setting", wanted == when_moving ? "When Moving" : "Animation Name" },
+						{ "speed", number(speed) } });
 	}
 };
 

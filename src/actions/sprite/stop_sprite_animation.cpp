@@ -45,11 +45,9 @@ class TWStopSpriteAnimationAction : public TWMachineAction {
 			"Stop Sprite Animation on {machine}: {sprite} has no animation called {name}. Pick one from the list beside Animation Name.",
 			"Stop Sprite Animation on {machine}: {named} has {count} frames, counted from 0, so frame {frame} is not one of them. The last is {last}.",
 		};
-		if (sprite || is_any_of(which, NO_SPRITE, NO_FRAME)) {
-			report_warning(warnings, which, m, index,
-					{ { "sprite", sprite }, { "name", animation_name }, { "named", named }, { "count", count },
-							{ "frame", frame }, { "last", to_whole(as_number(count) - 1) } });
-		}
+		report_warning(warnings, which, m, index,
+				{ { "sprite", sprite }, { "name", animation_name }, { "named", named }, { "count", count },
+						{ "frame", frame }, { "last", to_whole(as_number(count) - 1) } });
 	}
 };
 

@@ -40,7 +40,7 @@ class TWPaintTerrainAction : public TWMachineAction {
 	}
 
 	// "0 Grass, 1 Water"
-	static String terrains_of(const Ref<TileSet> &tiles, int64_t which_set);
+	TW_BOUND(static String, terrains_of, const Ref<TileSet> &tiles, int64_t which_set);
 
 	void _warn(TWMachineBase *m, int32_t index, int32_t which, Node *layer, const Variant &item) const {
 		static constexpr Warning warnings[] = {
@@ -63,7 +63,6 @@ class TWPaintTerrainAction : public TWMachineAction {
 						{ "terrains", terrains_of(tiles, terrain_set) }, { "item", UtilityFunctions::str(item) } });
 	}
 
-private:
 	String where_words() const {
 		switch (at) {
 			case CELLS:
@@ -198,6 +197,5 @@ TW_DESCRIBE(TWPaintTerrainAction) {
 			.hidden_for<&self_type::erase, true>();
 	TW_SETTING(erase, "Dig the cells out, leaving gaps, and let the tiles around them close their edges.");
 
-	TW_METHOD(terrains_of, "tiles", "which_set");
 	TW_METHOD(_warn, "m", "index", "which", "layer", "item", DEFVAL(Variant()), DEFVAL(Variant()));
 }

@@ -50,7 +50,6 @@ class TWSetCellAction : public TWMachineAction {
 		}
 	}
 
-private:
 	String no_tile_words(int32_t which, const String &layer) const {
 		const Vector2i &tile = tile_in_the_sheet;
 		switch (which) {

@@ -46,7 +46,7 @@ class TWGetTimeAction : public TWMachineAction {
 		return what == SYSTEM_TIME ? Array::make(TW_NAME("store_in")) : Array();
 	}
 
-	static Dictionary _scenes_began() { return scenes_began.get(); }
+	TW_BOUND(static Dictionary, _scenes_began) { return scenes_began.get(); }
 
 	TW_WARNING(_warn_time, TWMachineBase *m, int32_t index, int32_t which, const Variant &about, const Variant &now,
 			const Variant &value) {
@@ -62,7 +62,6 @@ class TWGetTimeAction : public TWMachineAction {
 		}
 	}
 
-private:
 	String clock_summary() const {
 		const std::pair<StringName, const char *> readings[] = { { store_in, "the time of day" },
 			{ store_hour_in, "the hour" }, { store_minute_in, "the minute" }, { store_second_in, "the second" } };
@@ -210,6 +209,4 @@ TW_DESCRIBE(TWGetTimeAction) {
 	TW_SETTING(store_second_in,
 			"For System Time, the int variable the second goes into, from 0 to 59. Empty keeps nothing.")
 			.shown_for<&self_type::what, SYSTEM_TIME>();
-
-	TW_METHOD(_scenes_began);
 }

@@ -26,7 +26,7 @@ class TWSetTimeScaleAction : public TWMachineAction {
 
 	String summary_default() const override { return vformat("Time runs at %s", number(time_scale)); }
 
-	static Array _in_force() { return in_force.get(); }
+	TW_BOUND(static Array, _in_force) { return in_force.get(); }
 };
 
 // A machine that is stopped can't take back what it asked for. A hit stop would freeze the menu that the player opens
@@ -113,6 +113,4 @@ TW_DESCRIBE(TWSetTimeScaleAction) {
 	TW_SETTING(time_scale_variable, "Read it from this variable instead.");
 	TW_SETTING(restore_on_exit,
 			"Put it back when the state is left. Keeps a slow-motion state honest. When slow-downs overlap, the game goes back to the one still in force, and to its normal speed once the last has ended.");
-
-	TW_METHOD(_in_force);
 }

@@ -49,7 +49,6 @@ class TWLookAtAction : public TWMachineAction {
 		}
 	}
 
-private:
 	String face_words() const;
 };
 

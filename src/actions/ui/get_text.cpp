@@ -25,11 +25,9 @@ class TWGetTextAction : public TWMachineAction {
 			"Get Text on {machine}: Store In is empty, so the words of {node} go nowhere. Pick a String variable there.",
 			"Get Text on {machine}: {variable} holds {held}, and words are a String, so {variable} is left as it was. Store them in a String variable.",
 		};
-		if (node || is_any_of(which, NO_NODE, UNFIT_VARIABLE)) {
-			report_warning(warnings, which, m, index,
-					{ { "path", name_in_line(node_path) }, { "node", node }, { "variable", store_in },
-							{ "held", kind_in_words(now) } });
-		}
+		report_warning(warnings, which, m, index,
+				{ { "path", name_in_line(node_path) }, { "node", node }, { "variable", store_in },
+						{ "held", kind_in_words(now) } });
 	}
 };
 

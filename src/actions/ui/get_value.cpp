@@ -35,11 +35,9 @@ class TWGetValueAction : public TWMachineAction {
 			"Get Value on {machine}: Store In and Value Changed Event are both empty, so the value of {node} goes nowhere. Pick a variable under Store In.",
 			"Get Value on {machine}: {variable} holds {held}, and the value is a number, so {variable} is left as it was. Store it in a float variable.",
 		};
-		if (node || is_any_of(which, NO_NODE, UNFIT_VARIABLE)) {
-			report_warning(warnings, which, m, index,
-					{ { "path", name_in_line(node_path) }, { "node", node }, { "variable", store_in },
-							{ "held", kind_in_words(now) } });
-		}
+		report_warning(warnings, which, m, index,
+				{ { "path", name_in_line(node_path) }, { "node", node }, { "variable", store_in },
+						{ "held", kind_in_words(now) } });
 	}
 };
 

@@ -18,16 +18,14 @@ class TWGrabFocusAction : public TWMachineAction {
 		return vformat(release_instead ? "Release focus from %s" : "Focus %s", name_in_line(node_path));
 	}
 
-	void _warn_focus(TWMachineBase *m, int32_t which, Node *node) const {
+	TW_BOUND(void, _warn_focus, TWMachineBase *m, int32_t which, Node *node) const {
 		static constexpr Warning warnings[] = {
 			"Grab Focus on {machine}: {node} is not a Control, so it cannot take the focus. Buttons, sliders and text boxes are Controls, but a Sprite or a body is not.",
 			"Grab Focus on {machine}: there is no node at {path} to put the focus on. Pick a button, a slider or a text box under Node.",
 			"Grab Focus on {machine}: {node} is set to take no focus, so the keys will go nowhere. Set its Focus Mode to All in the Inspector.",
 		};
-		if (node || which == NO_NODE) {
-			report_warning(warnings, is_any_of(which, NO_CONTROL, NO_NODE) ? which : TAKES_NO_FOCUS, m,
-					{ { "path", name_in_line(node_path) }, { "node", node } });
-		}
+		report_warning(warnings, is_any_of(which, NO_CONTROL, NO_NODE) ? which : TAKES_NO_FOCUS, m,
+				{ { "path", name_in_line(node_path) }, { "node", node } });
 	}
 };
 
@@ -85,6 +83,4 @@ TW_DESCRIBE(TWGrabFocusAction) {
 	TW_SETTING(pad_presses_buttons,
 			"Let the pad's bottom button press the focused button, as Enter and Space do. It lasts while the game runs, and changes nothing when the Input Map already has a pad button for accepting.")
 			.hidden_for<&self_type::release_instead, true>();
-
-	TW_METHOD(_warn_focus, "m", "which", "node");
 }

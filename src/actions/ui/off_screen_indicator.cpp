@@ -39,11 +39,8 @@ class TWOffScreenIndicatorAction : public TWMachineAction {
 			"Off Screen Indicator on {machine}: nothing is picked to mark, so the marker stays hidden. Pick the thing it marks under Target.",
 			"Off Screen Indicator on {machine}: there is no node at {target} to mark, so the marker stays hidden. Pick the thing it marks under Target.",
 		};
-		if (node || which != NO_CONTROL) {
-			report_warning(warnings, which, m, index,
-					{ { "node", node }, { "marker", name_in_line(marker_path) },
-							{ "target", name_in_line(target_path) } });
-		}
+		report_warning(warnings, which, m, index,
+				{ { "node", node }, { "marker", name_in_line(marker_path) }, { "target", name_in_line(target_path) } });
 	}
 };
 

@@ -30,11 +30,9 @@ class TWSetDisabledAction : public TWMachineAction {
 			"Set Disabled on {machine}: {node} is not a button, so it cannot be greyed out. Pick a Button, a CheckBox or another button under Node.",
 			"Set Disabled on {machine}: {variable} holds {held}, and whether a button is greyed out is a bool, so {variable} is left as it was. Store it in a bool variable.",
 		};
-		if (node || which != NO_BUTTON) {
-			report_warning(warnings, which, m, index,
-					{ { "path", name_in_line(node_path) }, { "node", node }, { "variable", store_in },
-							{ "held", kind_in_words(now) } });
-		}
+		report_warning(warnings, which, m, index,
+				{ { "path", name_in_line(node_path) }, { "node", node }, { "variable", store_in },
+						{ "held", kind_in_words(now) } });
 	}
 };
 

@@ -26,9 +26,7 @@ class TWSetTextureAction : public TWMachineAction {
 			"Set Texture on {machine}: {node} cannot show a picture. Pick a Sprite2D, a Sprite3D, a TextureRect or a TextureButton under Node.",
 			"Set Texture on {machine}: there is no node at Node to show the picture. Pick a Sprite2D, a Sprite3D, a TextureRect or a TextureButton, or leave it empty for Self.",
 		};
-		if (node || which == NO_NODE) {
-			report_warning(warnings, which, m, index, { { "node", node } });
-		}
+		report_warning(warnings, which, m, index, { { "node", node } });
 	}
 };
 

@@ -39,11 +39,9 @@ class TWToggleButtonAction : public TWMachineAction {
 			"Toggle Button on {machine}: Get has nowhere to put whether {node} is on. Pick a bool variable under Store In, or a Toggled On or Toggled Off Event.",
 			"Toggle Button on {machine}: {variable} holds {held}, and whether a button is on is a bool, so {variable} is left as it was. Store it in a bool variable.",
 		};
-		if (node || is_any_of(which, NO_NODE, UNFIT_VARIABLE)) {
-			report_warning(warnings, which, m, index,
-					{ { "path", name_in_line(node_path) }, { "node", node }, { "variable", store_in },
-							{ "held", kind_in_words(now) } });
-		}
+		report_warning(warnings, which, m, index,
+				{ { "path", name_in_line(node_path) }, { "node", node }, { "variable", store_in },
+						{ "held", kind_in_words(now) } });
 	}
 };
 

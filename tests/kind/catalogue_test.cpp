@@ -387,7 +387,8 @@ TEST("Each compiled helper is found by its name") {
 // A script that extends a kind may word its warnings anew, and calls ours for the rest.
 TEST("Each method in which a kind is given its machine is bound, as by TW_WARNING") {
 	const Ref<RegEx> declared = RegEx::create_from_string(R"(\b(_\w+)\(TWMachineBase \*m\b)");
-	const Ref<RegEx> bound = RegEx::create_from_string(R"((?:TW_WARNING\(|TW_METHOD\(|method<&self_type::)\s*(\w+))");
+	const Ref<RegEx> bound =
+			RegEx::create_from_string(R"((?:TW_WARNING\(|TW_BOUND\([^,]+,|TW_METHOD\(|method<&self_type::)\s*(\w+))");
 	int found = 0;
 	for (const fs::directory_entry &entry : fs::recursive_directory_iterator(TARNWICK_SOURCE "/src")) {
 		if (entry.path().extension() != ".cpp") {
@@ -402,7 +403,7 @@ TEST("Each method in which a kind is given its machine is bound, as by TW_WARNIN
 		for (const Ref<RegExMatch> match : declared->search_all(String::utf8(text.c_str()))) {
 			found++;
 			if (!names.has(match->get_string(1))) {
-				test::fail(entry.path().c_str(), 0, "bind " + match->get_string(1) + " by TW_WARNING or TW_METHOD");
+				test::fail(entry.path().c_str(), 0, "bind " + match->get_string(1) + " by TW_WARNING or TW_BOUND");
 			}
 		}
 	}

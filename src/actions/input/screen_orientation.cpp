@@ -48,7 +48,7 @@ class TWScreenOrientationAction : public TWMachineAction {
 			Told::EVERY_TIME
 		};
 		static constexpr Warning unfit = {
-			"Screen Orientation on {machine}: {variable} holds {held}, and this gives the words {words}, so it was not changed. Store it in a String variable."
+			"Screen Orientation on {machine}: {variable} holds {held}, and this gives the word {words}, so it was not changed. Store it in a String variable."
 		};
 		report_warning(which == CANNOT_TURN ? cannot_turn : unfit, m, index,
 				{ { "variable", store_in }, { "held", kind_in_words(now) }, { "words", words } });

@@ -174,6 +174,7 @@ static void rest(Work<TWCheckAction> &work) {
 		const Ref<TWMachineCondition> condition = work->condition;
 		const Array wakers = condition->rest_signals(work.machine->as_machine_node(), work.index);
 		if (!wakers.is_empty()) {
+			work.own().frames_awake = 0;
 			work.machine->rest_until(work.index, with_departures(wakers));
 		}
 	}

@@ -1,15 +1,12 @@
 #include "design_facts.hpp"
 
-#include "base/lasting.hpp"
 #include "base/name.hpp"
+#include "base/shared_by_key.hpp"
 #include "design/walk.hpp"
 #include "machine_base.hpp"
 
 using namespace godot;
 using namespace godot::running;
-
-// By the design's id, which is 0 for machines that have none.
-static HashMap<uint64_t, std::weak_ptr<const DesignFacts>> *shared_facts = nullptr;
 
 static const Array &events_of(const DesignFacts::Lists &p_lists) {
 	static Lasting<Array> none;
@@ -17,36 +14,18 @@ static const Array &events_of(const DesignFacts::Lists &p_lists) {
 }
 
 std::shared_ptr<const DesignFacts> DesignFacts::of(const Lists &p_lists) {
-	if (!shared_facts) {
-		shared_facts = memnew((HashMap<uint64_t, std::weak_ptr<const DesignFacts>>));
-	}
+	static SharedByKey<const DesignFacts> known;
+	// 0 for machines that have none.
 	const uint64_t id = p_lists.design ? uint64_t(p_lists.design->get_instance_id()) : 0;
-	const std::weak_ptr<const DesignFacts> *known = shared_facts->getptr(id);
-	std::shared_ptr<const DesignFacts> facts = known ? known->lock() : nullptr;
+	std::shared_ptr<const DesignFacts> facts = known.find(id);
 	if (!facts || !facts->still_hold(p_lists)) {
 		facts = std::make_shared<DesignFacts>(p_lists);
-		(*shared_facts)[id] = facts;
+		known.share(id, facts);
 	}
 	return facts;
 }
 
-void DesignFacts::release() {
-	if (shared_facts) {
-		memdelete(std::exchange(shared_facts, nullptr));
-	}
-}
-
-DesignFacts::~DesignFacts() {
-	// Those of an edited design have taken its place.
-	const std::weak_ptr<const DesignFacts> *known = shared_facts ? shared_facts->getptr(design_id) : nullptr;
-	if (known && known->expired()) {
-		shared_facts->erase(design_id);
-	}
-}
-
-DesignFacts::DesignFacts(const Lists &p_lists) :
-		design_id(p_lists.design ? uint64_t(p_lists.design->get_instance_id()) : 0),
-		initial_state(p_lists.initial_state.ptr()) {
+DesignFacts::DesignFacts(const Lists &p_lists) : initial_state(p_lists.initial_state.ptr()) {
 	SeenStates seen;
 	each<TWMachineState>(p_lists.states, [&](TWMachineState *state) { collect_states(state, states, seen); });
 	collect_states(p_lists.initial_state.ptr(), states, seen);

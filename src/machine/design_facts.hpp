@@ -23,9 +23,7 @@ public:
 		const TWMachineTemplate *design;
 	};
 	static std::shared_ptr<const DesignFacts> of(const Lists &p_lists);
-	static void release();
 	explicit DesignFacts(const Lists &p_lists);
-	~DesignFacts();
 
 	// All of them, also those that lie inside others.
 	TypedArray<TWMachineState> states;
@@ -64,7 +62,6 @@ private:
 		bool is_of(const TWMachineEvent *p_event) const;
 	};
 
-	uint64_t design_id;
 	const TWMachineState *initial_state;
 	// All that was looked at, as it was then.
 	std::vector<running::ListVersion> lists;

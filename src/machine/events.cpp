@@ -1,3 +1,4 @@
+#include "base/lasting.hpp"
 #include "base/late_call.hpp"
 #include "base/name.hpp"
 #include "base/nodes.hpp"
@@ -24,13 +25,10 @@ struct Known {
 	NameMap<uint64_t> senders;
 	const Event finished{ TW_NAME("FINISHED") };
 };
-Known *known_events = nullptr;
+Lasting<Known> known_events;
 
 Known &known() {
-	if (!known_events) {
-		known_events = memnew(Known);
-	}
-	return *known_events;
+	return known_events.get();
 }
 
 uint64_t sender_id(const StringName &p_event) {
@@ -362,12 +360,6 @@ void TWMachineBase::note_sender(const StringName &sent, Object *from) {
 
 Object *TWMachineBase::sender_of(const StringName &sent) {
 	return ObjectDB::get_instance(sender_id(sent));
-}
-
-void Interpreter::release_event_names() {
-	if (known_events) {
-		memdelete(std::exchange(known_events, nullptr));
-	}
 }
 
 StringName TWMachineBase::_core_last_event_name() const {

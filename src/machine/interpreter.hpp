@@ -319,7 +319,6 @@ struct Interpreter {
 	Way way_out(const Run &p_run, const Event &p_event) const;
 	void take_transition(
 			Run &p_run, const HeldState &p_target, const CompiledTransition &p_transition, const Event &p_event);
-	static void release_event_names();
 
 	// slots.cpp
 	// The run that a question is about.

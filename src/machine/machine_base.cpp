@@ -263,10 +263,6 @@ void TWMachineBase::release_statics() {
 	RunStore::release_shared();
 	RunWalk::release_memory();
 	CompiledState::release();
-	StateMap::release();
-	VariableTable::release_names();
-	DesignFacts::release();
-	Interpreter::release_event_names();
 	GameClock::release();
 }
 

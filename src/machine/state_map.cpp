@@ -1,5 +1,6 @@
 #include "state_map.hpp"
 
+#include "base/shared_by_key.hpp"
 #include "design/walk.hpp"
 #include "fingerprint.hpp"
 
@@ -8,9 +9,7 @@
 using namespace godot;
 using namespace godot::running;
 
-// By what the map was made from.
-static HashMap<uint64_t, std::weak_ptr<const StateMap>> *shared_maps = nullptr;
-
+// What the map is made from.
 static uint64_t fingerprint_of(const Array &p_states) {
 	uint64_t hash = 0;
 	each<Resource>(p_states, [&](Resource *state) {
@@ -26,17 +25,13 @@ static uint64_t fingerprint_of(const Array &p_states) {
 }
 
 std::shared_ptr<const StateMap> StateMap::of(const Array &p_states) {
-	if (!shared_maps) {
-		shared_maps = memnew((HashMap<uint64_t, std::weak_ptr<const StateMap>>));
-	}
+	static SharedByKey<const StateMap> known;
 	const uint64_t fingerprint = fingerprint_of(p_states);
-	std::weak_ptr<const StateMap> &known = (*shared_maps)[fingerprint];
-	if (std::shared_ptr<const StateMap> map = known.lock()) {
+	if (std::shared_ptr<const StateMap> map = known.find(fingerprint)) {
 		return map;
 	}
 
 	const std::shared_ptr<StateMap> map = std::make_shared<StateMap>();
-	map->fingerprint = fingerprint;
 	each<Resource>(p_states, [&](Resource *state) {
 		const HeldState held(state);
 		map->put_name(held->name(), held);
@@ -44,20 +39,8 @@ std::shared_ptr<const StateMap> StateMap::of(const Array &p_states) {
 			map->put(inner.state, held, inner.region);
 		}
 	});
-	known = map;
+	known.share(fingerprint, map);
 	return map;
-}
-
-void StateMap::release() {
-	if (shared_maps) {
-		memdelete(std::exchange(shared_maps, nullptr));
-	}
-}
-
-StateMap::~StateMap() {
-	if (shared_maps) {
-		shared_maps->erase(fingerprint);
-	}
 }
 
 void StateMap::put_name(const StringName &p_name, const HeldState &p_state) {

@@ -11,8 +11,6 @@ namespace running {
 class StateMap {
 public:
 	static std::shared_ptr<const StateMap> of(const Array &p_states);
-	static void release();
-	~StateMap();
 
 	// Null for none. States in different places may have the same name: the one beside the seeker is meant, else one
 	// beside a state around it, else the first. The seeker may be null.
@@ -36,7 +34,6 @@ private:
 		int32_t region = -1;
 	};
 
-	uint64_t fingerprint = 0;
 	NameMap<HeldState> names;
 	// All the states of each name that several have.
 	NameMap<LocalVector<HeldState>> namesakes;

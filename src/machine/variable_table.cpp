@@ -2,19 +2,15 @@
 
 #include "fingerprint.hpp"
 
-#include <godot_cpp/core/memory.hpp>
 #include <godot_cpp/variant/array.hpp>
 
 using namespace godot;
 using namespace godot::running;
 
-// By their fingerprint. Each ends with the last machine that has those variables.
-static HashMap<uint64_t, std::weak_ptr<void>> *all_names = nullptr;
-
-VariableTable::Names::~Names() {
-	if (all_names) {
-		all_names->erase(fingerprint);
-	}
+// By their fingerprint.
+SharedByKey<VariableTable::Names> &VariableTable::all_names() {
+	static SharedByKey<Names> all;
+	return all;
 }
 
 void VariableTable::Names::add(const StringName &p_name) {
@@ -23,17 +19,6 @@ void VariableTable::Names::add(const StringName &p_name) {
 		for (uint32_t i = places.size(); i < in_order.size(); i++) {
 			places.insert(in_order[i], i);
 		}
-	}
-}
-
-std::shared_ptr<VariableTable::Names> VariableTable::known_names(uint64_t p_fingerprint) {
-	const std::weak_ptr<void> *known = all_names ? all_names->getptr(p_fingerprint) : nullptr;
-	return known ? std::static_pointer_cast<Names>(known->lock()) : nullptr;
-}
-
-void VariableTable::release_names() {
-	if (all_names) {
-		memdelete(std::exchange(all_names, nullptr));
 	}
 }
 
@@ -50,21 +35,18 @@ void VariableTable::write(const StringName &p_name, const Variant &p_value) {
 void VariableTable::add_name(const StringName &p_name) {
 	uint64_t fingerprint = names ? names->fingerprint : 0;
 	mix(fingerprint, identity_of(p_name));
-	if (std::shared_ptr<Names> known = known_names(fingerprint)) {
+	if (std::shared_ptr<Names> known = all_names().find(fingerprint)) {
 		names = std::move(known);
 		return;
 	}
-	if (!all_names) {
-		all_names = memnew((HashMap<uint64_t, std::weak_ptr<void>>));
-	}
 	if (names && names.use_count() == 1) {
-		all_names->erase(names->fingerprint);
+		all_names().forget(names->fingerprint);
 	} else {
 		names = names ? std::make_shared<Names>(*names) : std::make_shared<Names>();
 	}
 	names->add(p_name);
 	names->fingerprint = fingerprint;
-	all_names->insert(fingerprint, names);
+	all_names().share(fingerprint, names);
 }
 
 void VariableTable::fill(const Dictionary &p_values) {
@@ -74,7 +56,7 @@ void VariableTable::fill(const Dictionary &p_values) {
 	for (int64_t i = 0; i < filled.size(); i++) {
 		mix(fingerprint, identity_of(filled[i]));
 	}
-	const std::shared_ptr<Names> known = known_names(fingerprint);
+	const std::shared_ptr<Names> known = all_names().find(fingerprint);
 	for (int64_t i = 0; i < filled.size(); i++) {
 		if (known) {
 			variables.push_back({ p_values[filled[i]], std::nullopt });

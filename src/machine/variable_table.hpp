@@ -2,6 +2,7 @@
 
 #include "base/few_list.hpp"
 #include "base/name.hpp"
+#include "base/shared_by_key.hpp"
 
 #include <godot_cpp/variant/dictionary.hpp>
 #include <godot_cpp/variant/variant.hpp>
@@ -64,9 +65,6 @@ public:
 		}
 	}
 
-	// For the extension's terminator.
-	static void release_names();
-
 private:
 	struct Names {
 		LocalVector<StringName> in_order;
@@ -74,7 +72,6 @@ private:
 		NameMap<uint32_t> places;
 		uint64_t fingerprint = 0;
 
-		~Names();
 		void add(const StringName &p_name);
 		// -1 for one that isn't there.
 		int32_t find(const StringName &p_name) const {
@@ -93,7 +90,7 @@ private:
 	private:
 		static constexpr uint32_t few = 8;
 	};
-	static std::shared_ptr<Names> known_names(uint64_t p_fingerprint);
+	static SharedByKey<Names> &all_names();
 
 	std::shared_ptr<Names> names;
 	FewList<Variable, 4> variables;

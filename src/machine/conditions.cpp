@@ -150,9 +150,13 @@ int32_t TWMachineBase::asking_slot() const {
 
 bool TWMachineBase::should_warn(Object *object, int32_t which) {
 	if (interpreter->asking_index >= 0) {
-		Dictionary memory = condition_slot();
-		const bool first = !memory.get(TW_NAME("warned"), false).booleanize();
-		memory[TW_NAME("warned")] = true;
+		SlotMemory spare;
+		SlotMemory *memory = interpreter->condition_memory ? interpreter->condition_memory : &spare;
+		Dictionary &told = memory->get<Dictionary>();
+		const bool first = !told.get(TW_NAME("warned"), false).booleanize();
+		if (first) {
+			told[TW_NAME("warned")] = true;
+		}
 		return first;
 	}
 	const uint64_t cause = (object ? object->get_instance_id() : 0) * 31 + which;

@@ -48,7 +48,7 @@ private:
 		for (const uint64_t id : gone) {
 			forget(id);
 		}
-		most_before_sweep = MAX(64, 2 * records.get().size());
+		most_before_sweep = MAX(64u, 2 * records.get().size());
 	}
 };
 

@@ -22,7 +22,3 @@ Node *godot::node_behind(const NodePath &p_path) {
 String godot::path_in_words(const NodePath &p_path) {
 	return is_stand_in(p_path) ? name_in_line(p_path) : String(p_path);
 }
-
-StringName godot::whole_property(const NodePath &p_path) {
-	return p_path.get_subname_count() > 0 ? p_path.get_subname(0) : StringName();
-}

@@ -21,7 +21,4 @@ inline Node *node_at(const Node *from, const NodePath &path) {
 // For a warning. A stand-in's own name would tell a game maker nothing.
 String path_in_words(const NodePath &path);
 
-// The whole property that a path leads into: "position" for ":position:x". Empty for none.
-StringName whole_property(const NodePath &p_path);
-
 } // namespace godot

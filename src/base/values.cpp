@@ -1,3 +1,5 @@
+#include "values.hpp"
+
 #include "lists.hpp"
 
 #include <godot_cpp/core/math.hpp>

@@ -1,3 +1,4 @@
+#include "action.hpp"
 
 #include "base/property_records.hpp"
 #include "editor/caption.hpp"

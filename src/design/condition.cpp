@@ -1,3 +1,4 @@
+#include "condition.hpp"
 
 #include "base/property_records.hpp"
 #include "editor/caption.hpp"

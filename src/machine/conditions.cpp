@@ -150,12 +150,10 @@ int32_t TWMachineBase::asking_slot() const {
 
 bool TWMachineBase::should_warn(Object *object, int32_t which) {
 	if (interpreter->asking_index >= 0) {
-		SlotMemory spare;
-		SlotMemory *memory = interpreter->condition_memory ? interpreter->condition_memory : &spare;
-		Dictionary &told = memory->get<Dictionary>();
-		const bool first = !told.get(TW_NAME("warned"), false).booleanize();
+		Dictionary memory = condition_slot();
+		const bool first = !memory.get(TW_NAME("warned"), false).booleanize();
 		if (first) {
-			told[TW_NAME("warned")] = true;
+			memory[TW_NAME("warned")] = true;
 		}
 		return first;
 	}

@@ -30,7 +30,7 @@ static void set_mode(Work<TWSetProcessModeAction> &work) {
 	if (!node) {
 		return TW_WARN(work, _warn_process_mode);
 	}
-	about_to_set(node, NodePath(":process_mode"));
+	about_to_set(node, TW_NAME("process_mode"));
 	change_for_good(node, TW_NAME("process_mode"), int64_t(work->process_mode));
 }
 

@@ -1,5 +1,4 @@
 #include "base/lists.hpp"
-#include "base/node_paths.hpp"
 #include "design/twins.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/motion/placing.hpp"
@@ -137,8 +136,7 @@ static std::shared_ptr<const PropertyName> named_on(const Node *node, const Stri
 	return property_named(property);
 }
 
-static bool is_place(const NodePath &path) {
-	const StringName whole = whole_property(path);
+static bool is_place(const StringName &whole) {
 	return whole == TW_NAME("position") || whole == TW_NAME("global_position") || whole == TW_NAME("transform") ||
 			whole == TW_NAME("global_transform");
 }
@@ -180,7 +178,7 @@ static void set_property(Work<TWSetPropertyAction> &work) {
 	auto &known = work.own();
 	if (known.node != node->get_instance_id() || !is_same(known.property, work->property)) {
 		const auto name = named_on(node, work->property);
-		known = { node->get_instance_id(), work->property, name, is_place(name->path), name->value_of(node).get_type(),
+		known = { node->get_instance_id(), work->property, name, is_place(name->whole), name->value_of(node).get_type(),
 			Variant::VARIANT_MAX, known.was_told };
 	}
 	const Variant wanted = work->value;
@@ -189,7 +187,7 @@ static void set_property(Work<TWSetPropertyAction> &work) {
 		return;
 	}
 	if (!work.every_frame()) {
-		about_to_set(node, known.name->path);
+		about_to_set(node, known.name->name);
 	}
 	const bool is_shown_as_text =
 			is_number(wanted) && (known.kind == Variant::STRING || known.kind == Variant::STRING_NAME);

@@ -101,7 +101,7 @@ static void ease(Work<TWTweenPropertyAction> &work) {
 	if (goal.get_type() == Variant::NIL || would_be_spoilt(node, path, goal)) {
 		return TW_GIVE_UP(work, _warn_tween, UNFIT_GOAL, node, now);
 	}
-	about_to_set(node, path, work->duration);
+	about_to_set(node, work->property, work->duration);
 	const Pace pace = { work->duration, work->wait_for_end, work->curve, work->easing };
 	if (!change_property(work, node, work->property, work->relative ? changed_by(now, goal) : goal, pace)) {
 		TW_GIVE_UP(work, _warn_tween, CANNOT_EASE, node, now);

@@ -80,11 +80,6 @@ Placing::~Placing() {
 	});
 }
 
-bool Placing::is_needed_for(const Object *node) {
-	return Object::cast_to<RigidBody2D>(node) || Object::cast_to<AnimatableBody2D>(node) ||
-			Object::cast_to<AnimatableBody3D>(node);
-}
-
 Variant godot::worked_out(const Variant &left, Variant::Operator how, const Variant &right) {
 	Variant result;
 	bool could = false;

@@ -19,9 +19,6 @@ public:
 	Placing(const Placing &) = delete;
 	Placing &operator=(const Placing &) = delete;
 
-	// For whoever leaves the writing to the engine where that will do.
-	static bool is_needed_for(const Object *node);
-
 private:
 	// 0 unless it is an AnimatableBody that waits for the physics.
 	uint64_t platform = 0;

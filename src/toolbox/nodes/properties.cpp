@@ -11,9 +11,9 @@ std::shared_ptr<const PropertyName> godot::property_named(const StringName &name
 	static Cache<StringName, std::shared_ptr<const PropertyName>> parsed;
 	return parsed.get(name, [](const String &text) {
 		const NodePath path = NodePath(text).get_as_property_path();
-		const StringName whole = text.get_slice(":", 0);
+		const int64_t parts = path.get_subname_count();
 		return std::make_shared<const PropertyName>(
-				PropertyName{ text, path, whole, path.get_subname_count() == 1 && path.get_subname(0) == whole });
+				PropertyName{ text, path, parts > 0 ? path.get_subname(0) : StringName(), parts == 1 });
 	});
 }
 

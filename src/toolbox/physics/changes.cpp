@@ -3,9 +3,9 @@
 #include "casting.hpp"
 #include "collision_shapes.hpp"
 
-#include "base/node_paths.hpp"
 #include "toolbox/gameplay/tile_cells.hpp"
 #include "toolbox/motion/placing.hpp"
+#include "toolbox/nodes/properties.hpp"
 #include "waking.hpp"
 
 #include <godot_cpp/classes/physics_body2d.hpp>
@@ -48,11 +48,11 @@ void godot::about_to_travel(Node *node) {
 	}
 }
 
-void godot::about_to_set(Node *node, const NodePath &property, double seconds) {
+void godot::about_to_set(Node *node, const StringName &property, double seconds) {
 	constexpr const char *of_concern[] = { "position", "global_position", "rotation", "rotation_degrees",
 		"global_rotation", "global_rotation_degrees", "scale", "transform", "global_transform", "disabled", "shape",
 		"polygon", "process_mode", "collision_layer", "collision_enabled", "use_collision" };
-	const String name = whole_property(property);
+	const String name = property_named(property)->whole;
 	if (std::any_of(std::begin(of_concern), std::end(of_concern), [&](const char *other) { return name == other; })) {
 		about_to_leave(node, seconds);
 	}

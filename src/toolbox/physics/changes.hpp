@@ -14,7 +14,7 @@ class TileMapLayer;
 // The node goes from where it is, is turned or scaled, with all that is under it: at once, or within so many seconds.
 void about_to_leave(Node *node, double seconds = 0);
 // The same for any property, of which most are of no concern to the physics.
-void about_to_set(Node *node, const NodePath &property, double seconds = 0);
+void about_to_set(Node *node, const StringName &property, double seconds = 0);
 // It goes on and on. Of what does so only a solid platform is of concern.
 void about_to_travel(Node *node);
 void about_to_change(TileMapLayer &layer, const Rect2i &cells);

@@ -1,10 +1,8 @@
 #pragma once
 
-#include "lasting.hpp"
+#include "swept_map.hpp"
 
 #include <godot_cpp/core/object.hpp>
-
-#include <vector>
 
 namespace godot {
 
@@ -16,40 +14,21 @@ template <typename T>
 class Beside {
 public:
 	// Null when nothing is remembered. Good until it is forgotten.
-	T *find(uint64_t p_id) { return records.get().getptr(p_id); }
+	T *find(uint64_t p_id) { return records.find(p_id); }
 	T *find(const Object *p_object) { return is_empty() ? nullptr : find(p_object->get_instance_id()); }
 	// Made when it is first asked for.
 	T &of(const Object *p_object) {
 		const uint64_t id = p_object->get_instance_id();
-		if (T *known = find(id)) {
-			return *known;
-		}
-		if (records.get().size() >= most_before_sweep) {
-			sweep();
-		}
-		return records.get()[id];
+		T *known = find(id);
+		return known ? *known : records.add(id, [](uint64_t p_id, const T &) { return !ObjectDB::get_instance(p_id); });
 	}
-	void forget(uint64_t p_id) { records.get().erase(p_id); }
+	void forget(uint64_t p_id) { records.forget(p_id); }
 	void forget(const Object *p_object) { forget(p_object->get_instance_id()); }
-	bool is_empty() { return records.get().is_empty(); }
+	bool is_empty() { return records.is_empty(); }
 
 private:
-	Lasting<HashMap<uint64_t, T>> records;
-	uint32_t most_before_sweep = 64;
-
-	// Nobody tells that an object was freed, so all are asked whenever there are twice as many as were left last time.
-	void sweep() {
-		std::vector<uint64_t> gone;
-		for (const KeyValue<uint64_t, T> &record : records.get()) {
-			if (!ObjectDB::get_instance(record.key)) {
-				gone.push_back(record.key);
-			}
-		}
-		for (const uint64_t id : gone) {
-			forget(id);
-		}
-		most_before_sweep = MAX(64u, 2 * records.get().size());
-	}
+	// Nobody tells that an object was freed.
+	SweptMap<T> records;
 };
 
 } // namespace godot

@@ -18,6 +18,14 @@ LastingName::LastingName(const StringName &p_name) {
 	name = &lasting_names->insert(p_name, true)->key;
 }
 
+LastingName LastingName::known(const StringName &p_name) {
+	LastingName found;
+	if (const auto kept = lasting_names ? lasting_names->find(p_name) : NameMap<bool>::Iterator()) {
+		found.name = &kept->key;
+	}
+	return found;
+}
+
 HeldState::HeldState(Resource *p_state) : compiled(p_state ? &CompiledState::of(p_state) : nullptr) {
 	if (compiled && compiled->holders++ == 0) {
 		compiled->held = Ref<Resource>(p_state);

@@ -7,6 +7,7 @@
 #include <godot_cpp/templates/local_vector.hpp>
 
 #include <memory>
+#include <optional>
 #include <utility>
 
 namespace godot {
@@ -72,10 +73,29 @@ class LastingName {
 public:
 	LastingName() = default;
 	explicit LastingName(const StringName &p_name);
+	// Empty for one that nothing has kept so far.
+	static LastingName known(const StringName &p_name);
 	const StringName &get() const { return name ? *name : TW_NAME(""); }
+	explicit operator bool() const { return name; }
 
 private:
 	const StringName *name = nullptr;
+};
+
+// Any other name, for as long as it is needed here.
+class HeldName {
+public:
+	HeldName() = default;
+	explicit HeldName(const StringName &p_name) : lasting(LastingName::known(p_name)) {
+		if (!lasting) {
+			own = p_name;
+		}
+	}
+	const StringName &get() const { return own ? *own : lasting.get(); }
+
+private:
+	LastingName lasting;
+	std::optional<StringName> own;
 };
 
 struct CompiledTransition {

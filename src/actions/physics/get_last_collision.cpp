@@ -1,7 +1,7 @@
 #include "findings.hpp"
 #include "kind/kind.hpp"
-#include "rigid_bodies.hpp"
 #include "toolbox/motion/body.hpp"
+#include "toolbox/physics/rigid_bodies.hpp"
 
 #include <godot_cpp/classes/kinematic_collision2d.hpp>
 #include <godot_cpp/classes/kinematic_collision3d.hpp>

@@ -47,7 +47,7 @@ struct KnownBody {
 	Throw thrown;
 
 	// Any node may be asked about.
-	static KnownBody &of(const Node &p_body);
+	static KnownBody &of(const Node &p_body) { return all.of(&p_body); }
 	static KnownBody *find(const Node &p_body) { return all.find(&p_body); }
 
 private:

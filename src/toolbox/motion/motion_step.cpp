@@ -32,17 +32,6 @@ using namespace godot;
 
 Beside<KnownBody> KnownBody::all;
 
-KnownBody &KnownBody::of(const Node &p_body) {
-	// One frame of a walk asks several times, and no id is given twice.
-	static uint64_t last_id = 0;
-	static KnownBody *last = nullptr;
-	if (const uint64_t id = p_body.get_instance_id(); id != last_id) {
-		last = &all.of(&p_body);
-		last_id = id;
-	}
-	return *last;
-}
-
 namespace {
 
 // What the movement script knows of bodies, by their ids.

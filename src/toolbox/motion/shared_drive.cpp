@@ -8,21 +8,13 @@
 
 using namespace godot;
 
-static Vector3 in_3d(const Vector2 &velocity) {
-	return Vector3(velocity.x, velocity.y, 0);
-}
-
-static Vector3 in_3d(const Vector3 &velocity) {
-	return velocity;
-}
-
 // The body keeps count of who drives it. With one driver, what that one left of its last direction is dropped, or a
 // circling body would drift outward. With more, it is another's share.
-void godot::drive_along(Node *body, const Variant &direction, double speed, bool sideways) {
+void godot::drive_along(Node *body, const Vector3 &direction, double speed, bool sideways) {
 	with_character(body, [&](auto &own) {
 		using Vector = VectorOf<std::decay_t<decltype(own)>>;
 		constexpr real_t next_to_nothing = 0.001;
-		const Vector way = walked(unit_along(as_vector_of(own, direction)), sideways);
+		const Vector way = walked(unit_along(in_world_of(own, direction)), sideways);
 		const Vector along = way.length() > next_to_nothing ? way.normalized() : Vector();
 		if (!is_flat<std::decay_t<decltype(own)>> && along == Vector()) {
 			return;

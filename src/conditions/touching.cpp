@@ -7,6 +7,7 @@
 #include "toolbox/physics/collision_masks.hpp"
 #include "toolbox/physics/floor_under.hpp"
 #include "toolbox/physics/occupants.hpp"
+#include "toolbox/physics/rigid_bodies.hpp"
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>
@@ -159,14 +160,7 @@ static Node *first_touching(Node *node, Way way, const StringName &group, bool i
 		return found;
 	}
 	if (way == BY_CONTACTS) {
-		// The floor under a crate takes four, or as many for each of its pieces.
-		constexpr int64_t enough_contacts = 32;
-		if (!as_truth(node->get(TW_NAME("contact_monitor")))) {
-			node->set(TW_NAME("contact_monitor"), true);
-		}
-		if (as_number(node->get(TW_NAME("max_contacts_reported"))) < enough_contacts) {
-			node->set(TW_NAME("max_contacts_reported"), enough_contacts);
-		}
+		with_rigid_body(node, [](auto &body) { record_contacts(body); });
 		return first_that_counts(node->call(TW_NAME("get_colliding_bodies")), group);
 	}
 	if (way == BY_SLIDES) {

@@ -1,8 +1,8 @@
 #include "findings.hpp"
 #include "kind/kind.hpp"
-#include "rigid_bodies.hpp"
 #include "toolbox/motion/body.hpp"
 #include "toolbox/physics/floor_under.hpp"
+#include "toolbox/physics/rigid_bodies.hpp"
 
 using namespace godot;
 

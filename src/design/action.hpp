@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kind/variable_reading.hpp"
+#include "kind/settings_from_variables.hpp"
 #include "stored.hpp"
 
 #include <godot_cpp/classes/node.hpp>
@@ -142,7 +142,7 @@ protected:
 
 private:
 	int32_t run_mode = ONCE;
-	VariableReading reading;
+	SettingsFromVariables reading;
 	mutable TypedArray<StringName> used;
 	mutable bool used_is_known = false;
 	// A loaded run mode that waits for the script, whose own start value would replace it.

@@ -80,7 +80,7 @@ protected:
 	String _to_string() const;
 
 private:
-	VariableReading reading;
+	SettingsFromVariables reading;
 	mutable bool undecided = false;
 };
 

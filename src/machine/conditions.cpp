@@ -4,7 +4,6 @@
 #include "design/condition.hpp"
 #include "design/kind_record.hpp"
 #include "interpreter.hpp"
-#include "read_settings.hpp"
 
 #include <godot_cpp/classes/script.hpp>
 
@@ -71,8 +70,8 @@ CompiledCheck inherited_check_of(const Object *p_condition) {
 bool Interpreter::ask(Object *p_condition, int32_t p_slot, SlotMemory *p_memory) {
 	const Question question(*this, p_memory, p_slot);
 	TWMachineCondition *ours = Object::cast_to<TWMachineCondition>(p_condition);
-	if (!ours || ours->reads_variables()) {
-		read_settings_for(machine, p_condition);
+	if (ours && ours->reads_variables()) {
+		ours->read_variables(machine->as_machine_node());
 		if (!machine) {
 			return false;
 		}

@@ -94,8 +94,7 @@ static bool ask(Work<TWCheckAction> &work) {
 	if (!work.still_here() || !work.store(work->store_in, answer)) {
 		return true;
 	}
-	const bool is_new = is_news(own.last_answer, answer);
-	if (is_new || !work.every_frame() || !work->only_when_it_changes) {
+	if (work.is_to_be_told(own.last_answer, answer)) {
 		own.frames_awake = 0;
 		work.send(answer ? work->true_event : work->false_event);
 	}

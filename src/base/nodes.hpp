@@ -1,5 +1,6 @@
 #pragma once
 
+#include "cast.hpp"
 #include "values.hpp"
 
 #include <godot_cpp/classes/node.hpp>
@@ -9,10 +10,10 @@ namespace godot {
 
 // Null for one that is gone, and for anything else.
 inline Node *as_node(const Variant &value) {
-	return Object::cast_to<Node>(object_in(value));
+	return cast<Node>(object_in(value));
 }
 inline Node *node_by_id(uint64_t id) {
-	return Object::cast_to<Node>(ObjectDB::get_instance(id));
+	return cast<Node>(ObjectDB::get_instance(id));
 }
 
 // A node held across calls that may free it.

@@ -45,7 +45,7 @@ class TWOnScreenCondition : public TWMachineCondition {
 
 // The left and the top edge belong to the screen, the right and the bottom one don't.
 static bool is_shown(const CanvasItem *item, const Node *asker, real_t margin) {
-	const Control *control = cast<Control>(item);
+	const Control *control = as_class<Control>(item);
 	if (!item->is_inside_tree() || !item->is_visible_in_tree()) {
 		return false;
 	}
@@ -80,10 +80,10 @@ static bool is_in_view(const Node3D *node, const Camera3D *camera, double margin
 
 static bool is_on_screen(Question<TWOnScreenCondition> &question) {
 	Node *node = question.node(question->node_path);
-	if (const CanvasItem *item = cast<CanvasItem>(node)) {
+	if (const CanvasItem *item = as_class<CanvasItem>(node)) {
 		return is_shown(item, question.machine, question->margin);
 	}
-	const Node3D *in_3d = cast<Node3D>(node);
+	const Node3D *in_3d = as_class<Node3D>(node);
 	if (in_3d && !in_3d->is_visible_in_tree()) {
 		return false;
 	}

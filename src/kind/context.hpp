@@ -4,7 +4,6 @@
 #include "settings_for.hpp"
 #include "warning.hpp"
 
-#include "base/cast.hpp"
 #include "base/name.hpp"
 #include "base/values.hpp"
 
@@ -27,12 +26,12 @@ public:
 	// The node that the machine works on.
 	template <typename N = Node>
 	N *target() const {
-		return this->machine_exists() ? cast_node<N>(worked_on_by(this->machine)) : nullptr;
+		return this->machine_exists() ? as_class<N>(worked_on_by(this->machine)) : nullptr;
 	}
 	// The node that a setting names, which is the target when it names none. Null too for one of another class.
 	template <typename N = Node>
 	N *node(const NodePath &p_path) const {
-		return this->machine_exists() ? cast_node<N>(node_of(this->machine, p_path)) : nullptr;
+		return this->machine_exists() ? as_class<N>(node_of(this->machine, p_path)) : nullptr;
 	}
 	// The same for a setting whose twin may name a variable that holds the node.
 	template <typename N = Node>
@@ -42,7 +41,7 @@ public:
 	template <typename N = Node>
 	N *node_in(const StringName &p_variable) const {
 		const Variant *held = find_variable(p_variable);
-		return held ? cast<N>(object_in(*held)) : nullptr;
+		return held ? as_class<N>(object_in(*held)) : nullptr;
 	}
 	// Null outside it.
 	SceneTree *tree() const { return this->machine_exists() ? this->machine->tree_around(this->machine) : nullptr; }
@@ -135,15 +134,6 @@ protected:
 
 private:
 	mutable SlotMemory spare;
-
-	template <typename N>
-	static N *cast_node(Node *p_node) {
-		if constexpr (std::is_same_v<std::remove_const_t<N>, Node>) {
-			return p_node;
-		} else {
-			return cast<N>(p_node);
-		}
-	}
 };
 
 } // namespace godot

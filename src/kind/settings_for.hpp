@@ -1,10 +1,9 @@
 #pragma once
 
-#include "base/cast.hpp"
+#include "base/nodes.hpp"
 #include "design/action.hpp"
 #include "design/condition.hpp"
 #include "machine/machine_base.hpp"
-#include "machine/read_settings.hpp"
 
 namespace godot {
 
@@ -32,7 +31,7 @@ template <typename T>
 class SettingsFor {
 public:
 	SettingsFor(TWMachineBase *p_machine, Object *p_holder) :
-			machine(p_machine), holder(p_holder), handle(p_machine), settings(cast<T>(p_holder)) {
+			machine(p_machine), holder(p_holder), handle(p_machine), settings(as_class<T>(p_holder)) {
 		if (!settings) {
 			// A script that isn't based on the class stands for it by having the same settings.
 			stand_in.instantiate();

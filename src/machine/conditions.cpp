@@ -1,6 +1,6 @@
-#include "base/cast.hpp"
 #include "base/late_call.hpp"
 #include "base/name.hpp"
+#include "base/nodes.hpp"
 #include "base/values.hpp"
 #include "design/condition.hpp"
 #include "design/kind_record.hpp"
@@ -76,7 +76,7 @@ CompiledCheck inherited_check_of(const Object *p_condition) {
 
 bool Interpreter::ask(Object *p_condition, int32_t p_slot, SlotMemory *p_memory) {
 	const Question question(*this, p_memory, p_slot);
-	TWMachineCondition *ours = cast<TWMachineCondition>(p_condition);
+	TWMachineCondition *ours = as_class<TWMachineCondition>(p_condition);
 	if (!ours || ours->reads_variables()) {
 		read_settings_for(machine, p_condition);
 		if (!machine) {

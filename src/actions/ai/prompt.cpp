@@ -105,7 +105,7 @@ int32_t row_of(const Node *label, const String &text, const Node *thing) {
 
 void place_over(Label &label, Node *thing, int32_t row) {
 	constexpr real_t gap = 34;
-	Node2D *flat = cast<Node2D>(thing);
+	Node2D *flat = as_class<Node2D>(thing);
 	const real_t height = flat ? real_t(as_number(addon::hurt_box.call(TW_NAME("_height_2d"), flat))) : 0;
 	const Vector2 size = label.get_size();
 	label.set_global_position(as_vector2(thing) - Vector2(size.x / 2, gap + height + size.y * (1 + row)));
@@ -117,8 +117,8 @@ real_t top_under(const Node &node) {
 	real_t top = -real_t(Math::INF);
 	for (int32_t i = 0; i < node.get_child_count(true); i++) {
 		const Node *child = node.get_child(i, true);
-		const GeometryInstance3D *drawn = cast<GeometryInstance3D>(child);
-		if (drawn && !cast<GPUParticles3D>(child) && !cast<CPUParticles3D>(child)) {
+		const GeometryInstance3D *drawn = as_class<GeometryInstance3D>(child);
+		if (drawn && !as_class<GPUParticles3D>(child) && !as_class<CPUParticles3D>(child)) {
 			top = std::max(top, drawn->get_global_transform().xform(drawn->get_aabb()).get_end().y);
 		}
 		top = std::max(top, top_under(*child));
@@ -153,7 +153,7 @@ String godot::prompt_text(SceneTree *tree, const StringName &input, const String
 }
 
 bool godot::can_show_prompt(const Node *node) {
-	return (cast<CanvasItem>(node) || cast<Node3D>(node)) && has_property(node, TW_NAME("text"));
+	return (as_class<CanvasItem>(node) || as_class<Node3D>(node)) && has_property(node, TW_NAME("text"));
 }
 
 void godot::float_prompt(TWMachineBase *machine, HeldNode &floating, Node *thing, const String &text) {

@@ -289,7 +289,7 @@ static const StringName &note_for_copies() {
 }
 
 static void tell_copies(Object *object) {
-	if (!cast<Node>(object)) {
+	if (!as_class<Node>(object)) {
 		return;
 	}
 	Array note;

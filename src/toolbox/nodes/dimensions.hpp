@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/cast.hpp"
+#include "base/nodes.hpp"
 #include "base/places.hpp"
 
 #include <godot_cpp/classes/node2d.hpp>
@@ -12,11 +12,11 @@ namespace godot {
 //     with_2d_or_3d<Area2D, Area3D>(node, [&](auto &area) { area.set_monitoring(true); });
 template <typename In2D, typename In3D, typename F>
 bool with_2d_or_3d(Object *object, F then) {
-	if (In2D *flat = cast<In2D>(object)) {
+	if (In2D *flat = as_class<In2D>(object)) {
 		then(*flat);
 		return true;
 	}
-	if (In3D *solid = cast<In3D>(object)) {
+	if (In3D *solid = as_class<In3D>(object)) {
 		then(*solid);
 		return true;
 	}

@@ -19,7 +19,7 @@ template <typename N>
 N *first_above(Node *node) {
 	N *found = nullptr;
 	for (; node && !found; node = node->get_parent()) {
-		found = cast<N>(node);
+		found = as_class<N>(node);
 	}
 	return found;
 }
@@ -49,7 +49,7 @@ N *find_picked(const Asker &asker, const NodePath &path) {
 		node = find_once(node, asker.template remembered<Picked<N>>().found,
 				[](Node *from) { return first_of_class(from, N::get_class_static()); });
 	}
-	return cast<N>(node);
+	return as_class<N>(node);
 }
 
 // The first of the node and all those under it that the function says yes to.

@@ -34,7 +34,7 @@ Beside<bool> own_tweens;
 } // namespace
 
 static Tween *tween_of(const Change &change) {
-	Tween *tween = cast<Tween>(ObjectDB::get_instance(change.tween));
+	Tween *tween = as_class<Tween>(ObjectDB::get_instance(change.tween));
 	return tween && tween->is_valid() ? tween : nullptr;
 }
 
@@ -120,7 +120,7 @@ std::vector<Ref<Tween>> godot::cancel_changes(Object *object, const StringName &
 }
 
 Ref<Tween> godot::scripted_change(const Object *object, const StringName &name) {
-	Tween *tween = cast<Tween>(object_in(object->get_meta(name, false)));
+	Tween *tween = as_class<Tween>(object_in(object->get_meta(name, false)));
 	return Ref<Tween>(tween && tween->is_valid() && !own_tweens.find(tween) ? tween : nullptr);
 }
 
@@ -149,7 +149,7 @@ Ref<Tween> godot::tween_for(TWMachineBase *machine, Node *node, const Pace &pace
 		tween->set_pause_mode(Tween::TWEEN_PAUSE_PROCESS);
 	}
 	// Bodies move in steps with what they touch.
-	if (!pace.is_a_look && (cast<CollisionObject2D>(node) || cast<CollisionObject3D>(node))) {
+	if (!pace.is_a_look && (as_class<CollisionObject2D>(node) || as_class<CollisionObject3D>(node))) {
 		tween->set_process_mode(Tween::TWEEN_PROCESS_PHYSICS);
 		TWMachineBase::core_smooth_moved_in_physics(node);
 	}

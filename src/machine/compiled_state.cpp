@@ -1,5 +1,6 @@
 #include "compiled_state.hpp"
 
+#include "base/cache.hpp"
 #include "base/name.hpp"
 #include "design/kind_record.hpp"
 #include "design/walk.hpp"
@@ -60,7 +61,7 @@ void CompiledState::forget(uint64_t p_state_id) {
 	}
 }
 
-void CompiledState::release() {
+static const AtTheEnd forget_states([] {
 	HashMap<uint64_t, CompiledState *> *released = states;
 	states = nullptr;
 	if (released) {
@@ -72,7 +73,7 @@ void CompiledState::release() {
 	if (lasting_names) {
 		memdelete(std::exchange(lasting_names, nullptr));
 	}
-}
+});
 
 CompiledState::CompiledState(Resource *p_state) : state(p_state), ours(Object::cast_to<TWMachineState>(p_state)) {
 	if (ours) {
@@ -126,6 +127,10 @@ const CompiledTransitions &CompiledState::transitions() {
 
 StringName CompiledState::name() const {
 	return ours ? ours->get_state_name() : StringName(state->get(TW_NAME("state_name")));
+}
+
+bool CompiledState::is_named(const StringName &p_name) const {
+	return ours ? is_same(ours->peek_state_name(), p_name) : is_same(name(), p_name);
 }
 
 bool CompiledState::is_end_state() const {

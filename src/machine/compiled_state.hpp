@@ -59,7 +59,7 @@ struct CompiledActions {
 	ListVersion version;
 	LocalVector<CompiledAction> slots;
 	// By variable, the slots that want to know when it changes.
-	HashMap<StringName, LocalVector<uint32_t>> watchers;
+	NameMap<LocalVector<uint32_t>> watchers;
 
 	explicit CompiledActions(const Array &p_actions);
 
@@ -121,13 +121,13 @@ class CompiledState {
 public:
 	static CompiledState &of(Resource *p_state);
 	static void forget(uint64_t p_state_id);
-	static void release();
 
 	// Both are compiled again when the state's list has changed. Whoever runs the actions keeps them as they were.
 	const std::shared_ptr<const CompiledActions> &actions();
 	const CompiledTransitions &transitions();
 
 	StringName name() const;
+	bool is_named(const StringName &p_name) const;
 	bool is_end_state() const;
 	bool pauses_here() const;
 

@@ -5,6 +5,7 @@
 #include <godot_cpp/classes/character_body3d.hpp>
 
 #include <optional>
+#include <vector>
 
 namespace godot {
 
@@ -22,10 +23,12 @@ public:
 		if (!space || !from.is_finite() || !to.is_finite()) {
 			return std::nullopt;
 		}
-		const Ref<PhysicsRayQueryParameters3D> query =
-				PhysicsRayQueryParameters3D::create(from, to, UINT32_MAX, passed);
+		Beam<Node3D> &beam = Beam<Node3D>::between(from, to, UINT32_MAX);
+		for (const RID &body : passed) {
+			beam.pass(body);
+		}
 		for (int32_t i = 0; i < most_casts; i++) {
-			const Dictionary hit = space->intersect_ray(query);
+			const Dictionary hit = beam.meet(*space);
 			if (hit.is_empty()) {
 				break;
 			}
@@ -35,7 +38,7 @@ public:
 				return Vector3(hit.get(TW_NAME("position"), to));
 			}
 			passed.push_back(hit.get(TW_NAME("rid"), RID()));
-			query->set_exclude(passed);
+			beam.pass(passed.back());
 		}
 		return std::nullopt;
 	}
@@ -44,7 +47,7 @@ private:
 	PhysicsDirectSpaceState3D *space;
 	Node *watched;
 	int32_t most_casts;
-	TypedArray<RID> passed;
+	std::vector<RID> passed;
 };
 
 } // namespace godot

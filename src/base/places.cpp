@@ -15,22 +15,22 @@ static Place flat_place(Place::Kind kind, const Vector2 &at) {
 }
 
 Place Place::of(const Object *node) {
-	if (const Node2D *in_2d = Object::cast_to<Node2D>(node)) {
+	if (const Node2D *in_2d = as_class<Node2D>(node)) {
 		return flat_place(Place::IN_2D, in_2d->get_global_position());
 	}
-	if (const Node3D *in_3d = Object::cast_to<Node3D>(node)) {
+	if (const Node3D *in_3d = as_class<Node3D>(node)) {
 		return { Place::IN_3D, in_3d->get_global_position() };
 	}
-	const Control *control = Object::cast_to<Control>(node);
+	const Control *control = as_class<Control>(node);
 	return control ? flat_place(Place::ON_SCREEN, control->get_global_position()) : Place();
 }
 
 bool godot::is_2d(const Object *node) {
-	return Object::cast_to<Node2D>(node) || Object::cast_to<Control>(node);
+	return as_class<Node2D>(node) || as_class<Control>(node);
 }
 
 bool godot::has_a_place(const Object *node) {
-	return is_2d(node) || Object::cast_to<Node3D>(node);
+	return is_2d(node) || as_class<Node3D>(node);
 }
 
 Variant godot::position_of(const Object *node) {
@@ -39,11 +39,11 @@ Variant godot::position_of(const Object *node) {
 }
 
 void godot::set_position_of(Object *node, const Variant &place) {
-	if (Node3D *in_3d = Object::cast_to<Node3D>(node)) {
+	if (Node3D *in_3d = as_class<Node3D>(node)) {
 		in_3d->set_global_position(as_vector3(place));
-	} else if (Node2D *in_2d = Object::cast_to<Node2D>(node)) {
+	} else if (Node2D *in_2d = as_class<Node2D>(node)) {
 		in_2d->set_global_position(as_vector2(place));
-	} else if (Control *control = Object::cast_to<Control>(node)) {
+	} else if (Control *control = as_class<Control>(node)) {
 		control->set_global_position(as_vector2(place));
 	}
 }

@@ -6,7 +6,7 @@ namespace godot {
 
 // Where things are, the same for 2D nodes, controls and 3D nodes. A null node counts as one without a place.
 
-// For who has several questions about one node: each of the functions below asks the engine for its class anew.
+// For who has several questions about one node.
 struct Place {
 	enum Kind { NOWHERE, IN_2D, ON_SCREEN, IN_3D };
 	Kind kind = NOWHERE;

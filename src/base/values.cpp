@@ -65,7 +65,8 @@ bool godot::same_value(const Variant &a, const Variant &b) {
 	if (is_vector(a) && is_vector(b) && is_vector2(a) == is_vector2(b)) {
 		return is_vector2(a) ? Vector2(a) == Vector2(b) : Vector3(a) == Vector3(b);
 	}
-	return a.get_type() == b.get_type() && ((a.get_type() == Variant::ARRAY && share_items(a, b)) || a == b);
+	return a.get_type() == b.get_type() &&
+			((a.get_type() == Variant::ARRAY && share_items(list_in(a), list_in(b))) || a == b);
 }
 
 int64_t godot::to_whole(double number) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kind/variable_reading.hpp"
+#include "kind/settings_from_variables.hpp"
 #include "stored.hpp"
 
 #include <godot_cpp/classes/node.hpp>
@@ -46,7 +46,7 @@ public:
 	// A RunMode. Scripts and files may give any number.
 	void set_run_mode(int32_t p_mode);
 	int32_t get_run_mode() const { return run_mode; }
-	void set_from_variables(const VariablesBySetting &p_named) { reading.share_named() = p_named; }
+	void set_from_variables(const VariablesBySetting &p_named) { reading.name(p_named); }
 	VariablesBySetting get_from_variables() const { return reading.share_named(); }
 
 public:
@@ -142,7 +142,7 @@ protected:
 
 private:
 	int32_t run_mode = ONCE;
-	VariableReading reading;
+	SettingsFromVariables reading;
 	mutable TypedArray<StringName> used;
 	mutable bool used_is_known = false;
 	// A loaded run mode that waits for the script, whose own start value would replace it.

@@ -8,6 +8,7 @@
 #include "editor/names_used.hpp"
 #include "hooks.hpp"
 #include "kind/readers.hpp"
+#include "kind/results.hpp"
 #include "kind/wording.hpp"
 #include "twins.hpp"
 

@@ -1,21 +1,13 @@
 #include "twins.hpp"
 
-#include "base/addon_script.hpp"
-#include "base/lasting.hpp"
-#include "base/nodes.hpp"
 #include "base/per_kind.hpp"
-#include "base/places.hpp"
 #include "base/property_records.hpp"
 #include "base/values.hpp"
-#include "base/words.hpp"
 #include "kind_record.hpp"
 
 #include <godot_cpp/classes/class_db_singleton.hpp>
 #include <godot_cpp/classes/script.hpp>
 #include <godot_cpp/templates/hash_set.hpp>
-#include <godot_cpp/variant/utility_functions.hpp>
-
-#include <optional>
 
 using namespace godot;
 
@@ -277,64 +269,4 @@ bool godot::set_twin(Resource *object, VariablesBySetting &named, const StringNa
 	}
 	object->emit_changed();
 	return true;
-}
-
-static bool has_or_is_a_place(const Variant &value) {
-	return is_vector(value) || as_node(value);
-}
-
-// Nothing for a value that can't stand in.
-static std::optional<Variant> fit(const Variant &typed_in, const Variant &held) {
-	if (holds_nothing(typed_in) || typed_in.get_type() == held.get_type()) {
-		return held;
-	}
-	const auto when = [](bool fits, const Variant &value) { return fits ? std::optional(value) : std::nullopt; };
-	switch (typed_in.get_type()) {
-		case Variant::BOOL:
-			return when(is_number(held), held.booleanize());
-		case Variant::INT:
-			return when(is_number(held), to_whole(as_number(held)));
-		case Variant::FLOAT:
-			return when(is_number(held), as_number(held));
-		case Variant::STRING:
-			return text_of(held);
-		case Variant::STRING_NAME:
-			return StringName(text_of(held));
-		case Variant::VECTOR2:
-			return when(has_or_is_a_place(held), as_vector2(held));
-		case Variant::VECTOR3:
-			return when(has_or_is_a_place(held), as_vector3(held));
-		default:
-			return is_list(typed_in) && is_list(held)
-					? std::optional(UtilityFunctions::type_convert(held, typed_in.get_type()))
-					: std::nullopt;
-	}
-}
-
-bool godot::can_fit(const Variant &typed_in, const Variant &held) {
-	// Anything becomes text, but an object may have its script say what.
-	return holds_nothing(held) || is_text(typed_in) || fit(typed_in, held);
-}
-
-Variant godot::fitted_to(const Variant &typed_in, const Variant &held) {
-	return fit(typed_in, held).value_or(typed_in);
-}
-
-static Lasting<HashSet<String>> told;
-
-void godot::say_it_cannot_fit(Object *p_object, const StringName &setting, const StringName &variable,
-		const Variant &held, const Variant &typed_in, Node *p_machine) {
-	ERR_FAIL_NULL(p_object);
-	ERR_FAIL_NULL(p_machine);
-	const String cause = vformat("%d:%s:%d", p_object->get_instance_id(), setting, p_machine->get_instance_id());
-	if (told.get().has(cause)) {
-		return;
-	}
-	told.get().insert(cause);
-	const String title = title_of(p_object);
-	const String shown_setting = setting.capitalize();
-	warn(vformat(
-			"%s on %s cannot use %s for %s, because %s holds %s, and %s needs %s. It used the value typed in instead. Pick a variable of the right kind in its Var list, or change what %s holds.",
-			title.is_empty() ? String("An action") : title, p_machine->get_name(), variable, shown_setting, variable,
-			kind_in_words(held), shown_setting, kind_in_words(typed_in), variable));
 }

@@ -39,11 +39,4 @@ int32_t starting_run_mode(const Variant &kind);
 bool get_twin(const Object *object, const VariablesBySetting &named, const StringName &property, Variant &r_value);
 bool set_twin(Resource *object, VariablesBySetting &named, const StringName &property, const Variant &value);
 
-// Whether a variable's value can stand in for what was typed in, and what it is then.
-bool can_fit(const Variant &typed_in, const Variant &held);
-Variant fitted_to(const Variant &typed_in, const Variant &held);
-// Told once for each object, setting and machine.
-void say_it_cannot_fit(Object *object, const StringName &setting, const StringName &variable, const Variant &held,
-		const Variant &typed_in, Node *machine);
-
 } // namespace godot

@@ -26,12 +26,12 @@ public:
 	// The node that the machine works on.
 	template <typename N = Node>
 	N *target() const {
-		return this->machine_exists() ? as<N>(worked_on_by(this->machine)) : nullptr;
+		return this->machine_exists() ? as_class<N>(worked_on_by(this->machine)) : nullptr;
 	}
 	// The node that a setting names, which is the target when it names none. Null too for one of another class.
 	template <typename N = Node>
 	N *node(const NodePath &p_path) const {
-		return this->machine_exists() ? as<N>(node_of(this->machine, p_path)) : nullptr;
+		return this->machine_exists() ? as_class<N>(node_of(this->machine, p_path)) : nullptr;
 	}
 	// The same for a setting whose twin may name a variable that holds the node.
 	template <typename N = Node>
@@ -41,7 +41,7 @@ public:
 	template <typename N = Node>
 	N *node_in(const StringName &p_variable) const {
 		const Variant *held = find_variable(p_variable);
-		return held ? Object::cast_to<N>(object_in(*held)) : nullptr;
+		return held ? as_class<N>(object_in(*held)) : nullptr;
 	}
 	// Null outside it.
 	SceneTree *tree() const { return this->machine_exists() ? this->machine->tree_around(this->machine) : nullptr; }
@@ -134,15 +134,6 @@ protected:
 
 private:
 	mutable SlotMemory spare;
-
-	template <typename N>
-	static N *as(Node *p_node) {
-		if constexpr (std::is_same_v<std::remove_const_t<N>, Node>) {
-			return p_node;
-		} else {
-			return Object::cast_to<N>(p_node);
-		}
-	}
 };
 
 } // namespace godot

@@ -4,63 +4,11 @@
 #include "base/name.hpp"
 #include "base/node_paths.hpp"
 #include "base/values.hpp"
-#include "wording.hpp"
+#include "base/words.hpp"
 
 #include "machine/machine.hpp"
 
-#include <godot_cpp/core/math.hpp>
-
 using namespace godot;
-
-// Null for a variable that the machine doesn't have, which is told.
-static const Variant *held_in(TWMachineBase *machine, const StringName &variable) {
-	const Variant *held = machine->find_value(variable);
-	if (!held) {
-		say_no_such_variable(machine, variable);
-	}
-	return held;
-}
-
-Variant godot::value_of(TWMachineBase *p_machine, const Variant &literal, const StringName &variable) {
-	// Whoever gets a list of the design's may change it.
-	if (is_empty(variable)) {
-		return own_copy(literal);
-	}
-	ERR_FAIL_NULL_V(p_machine, literal);
-	const Variant *held = held_in(p_machine, variable);
-	return held ? *held : own_copy(literal);
-}
-
-double godot::number_of(TWMachineBase *p_machine, double literal, const StringName &variable) {
-	if (is_empty(variable)) {
-		return literal;
-	}
-	ERR_FAIL_NULL_V(p_machine, literal);
-	const Variant *held = held_in(p_machine, variable);
-	return held ? as_number(*held) : literal;
-}
-
-void godot::say_no_such_variable(TWMachineBase *p_machine, const StringName &variable) {
-	ERR_FAIL_NULL(p_machine);
-	warn_once_for(p_machine, "no_variable:" + variable,
-			vformat("%s reads the variable %s, which it does not have, so the value typed in beside that setting is used instead. Add %s in its Variables tab, or pick a variable it has.",
-					p_machine->get_name(), variable, variable));
-}
-
-Variant godot::keep_whole(TWMachineBase *p_machine, const StringName &variable, double answer) {
-	ERR_FAIL_NULL_V(p_machine, answer);
-	const Variant *held = p_machine->find_value(variable);
-	if (!held || held->get_type() != Variant::INT) {
-		return answer;
-	}
-	const int64_t whole = to_whole(answer);
-	if (!Math::is_equal_approx(answer, double(whole))) {
-		warn_once_for(p_machine, vformat("whole:%s", variable),
-				vformat("%s on %s is an int, so %s was rounded to %d. Make it a float in the Variables tab to keep fractions.",
-						variable, p_machine->get_name(), number(answer), whole));
-	}
-	return whole;
-}
 
 Node *godot::worked_on_by(TWMachineBase *p_machine) {
 	ERR_FAIL_NULL_V(p_machine, nullptr);

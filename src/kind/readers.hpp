@@ -7,15 +7,7 @@ namespace godot {
 class Node;
 class TWMachineBase;
 
-// What actions and conditions read of a running machine. A variable that it doesn't have is told once, and the value
-// typed in beside the setting is used instead.
-
-Variant value_of(TWMachineBase *machine, const Variant &literal, const StringName &variable);
-double number_of(TWMachineBase *machine, double literal, const StringName &variable);
-void say_no_such_variable(TWMachineBase *machine, const StringName &variable);
-
-// For a number about to be stored: whole if the variable holds an int, with a word about a fraction that is lost.
-Variant keep_whole(TWMachineBase *machine, const StringName &variable, double answer);
+// The nodes and the items that actions and conditions find by their machine.
 
 // The node that the machine works on.
 Node *worked_on_by(TWMachineBase *machine);

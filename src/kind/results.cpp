@@ -1,25 +1,46 @@
 #include "results.hpp"
 
+#include "settings_from_variables.hpp"
+
+#include "base/addon_scripts.hpp"
 #include "base/values.hpp"
-#include "design/twins.hpp"
+#include "base/words.hpp"
 #include "machine/machine.hpp"
+
+#include <godot_cpp/core/math.hpp>
 
 using namespace godot;
 
 bool godot::store_result(TWMachineBase *machine, const StringName &variable, const Variant &result) {
 	const Variant *found = machine->find_value(variable);
-	if (!found || found->get_type() == result.get_type()) {
+	const Variant::Type type = result.get_type();
+	const bool becomes_a_fraction = type == Variant::INT && found && found->get_type() == Variant::FLOAT;
+	if (!found || found->get_type() == type || becomes_a_fraction) {
 		machine->set_value(variable, result);
 		return true;
 	}
 	// To become text, an object may ask its script.
 	const StringName name = variable;
-	const Variant held = *found;
-	if (!can_fit(held, result)) {
-		return false;
+	const std::optional<Variant> fitted = fit(Variant(*found), result);
+	if (fitted) {
+		machine->set_value(name, *fitted);
 	}
-	machine->set_value(name, fitted_to(held, result));
-	return true;
+	return fitted.has_value();
+}
+
+Variant godot::keep_whole(TWMachineBase *p_machine, const StringName &variable, double answer) {
+	ERR_FAIL_NULL_V(p_machine, answer);
+	const Variant *held = p_machine->find_value(variable);
+	if (!held || held->get_type() != Variant::INT) {
+		return answer;
+	}
+	const int64_t whole = to_whole(answer);
+	if (!Math::is_equal_approx(answer, double(whole))) {
+		warn_once_for(p_machine, vformat("whole:%s", variable),
+				vformat("%s on %s is an int, so %s was rounded to %d. Make it a float in the Variables tab to keep fractions.",
+						variable, p_machine->get_name(), number(answer), whole));
+	}
+	return whole;
 }
 
 bool godot::holds_whole(TWMachineBase *machine, const StringName &variable) {

@@ -9,6 +9,9 @@ namespace godot {
 
 bool store_result(TWMachineBase *machine, const StringName &variable, const Variant &result);
 
+// For a number about to be stored: whole if the variable holds an int, with a word about a fraction that is lost.
+Variant keep_whole(TWMachineBase *machine, const StringName &variable, double answer);
+
 // The design declares the variable as an int, whatever it holds now.
 bool holds_whole(TWMachineBase *machine, const StringName &variable);
 // Whether a variable that holds this can be given a text.

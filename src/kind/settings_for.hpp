@@ -1,11 +1,9 @@
 #pragma once
 
+#include "base/nodes.hpp"
 #include "design/action.hpp"
 #include "design/condition.hpp"
 #include "machine/machine_base.hpp"
-#include "machine/read_settings.hpp"
-
-#include <typeinfo>
 
 namespace godot {
 
@@ -33,7 +31,7 @@ template <typename T>
 class SettingsFor {
 public:
 	SettingsFor(TWMachineBase *p_machine, Object *p_holder) :
-			machine(p_machine), holder(p_holder), handle(p_machine), settings(settings_of(p_holder)) {
+			machine(p_machine), holder(p_holder), handle(p_machine), settings(as_class<T>(p_holder)) {
 		if (!settings) {
 			// A script that isn't based on the class stands for it by having the same settings.
 			stand_in.instantiate();
@@ -77,11 +75,6 @@ private:
 	const MachineHandle handle;
 	T *settings;
 	Ref<T> stand_in;
-
-	// Mostly the holder is just of this class, and then the engine needn't be asked.
-	static T *settings_of(Object *p_holder) {
-		return p_holder && typeid(*p_holder) == typeid(T) ? static_cast<T *>(p_holder) : Object::cast_to<T>(p_holder);
-	}
 };
 
 } // namespace godot

@@ -34,6 +34,14 @@ public:
 
 	bool every_frame() const { return (*this)->get_run_mode() == TWMachineAction::EVERY_FRAME; }
 
+	// Whether an answer is worth an event: any, but while the work is done in every frame only one that has changed,
+	// if the kind's setting says so.
+	template <typename V>
+	bool is_to_be_told(std::optional<V> &r_last, const V &p_answer) const {
+		const bool is_new = is_news(r_last, p_answer);
+		return is_new || !every_frame() || !(*this)->only_when_it_changes;
+	}
+
 	// Sends the event that a setting names, if it names one and the state wasn't left. False once it was.
 	bool send(const StringName &p_event, const Variant &p_data = Variant()) const {
 		if (!is_empty(p_event) && !was_left()) {
@@ -84,7 +92,8 @@ public:
 	}
 	// The same for names and the like, which only go where text is.
 	[[nodiscard]] bool store_text(const StringName &p_variable, const String &p_text) const {
-		return takes_text(this->variable(p_variable)) && store_fitted(p_variable, p_text);
+		const Variant *held = this->find_variable(p_variable);
+		return (!held || takes_text(*held)) && store_fitted(p_variable, p_text);
 	}
 
 	// See TW_WARN.

@@ -1,5 +1,6 @@
 #include "numbers.hpp"
 
+#include "base/lists.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/variables/shared.hpp"
 
@@ -134,8 +135,8 @@ static bool list_order(const Variant &a, const Variant &b) {
 }
 
 // Whoever else holds the variable's list keeps it as it was.
-static Array copy_of_list(const Variant &held) {
-	return held.get_type() == Variant::ARRAY ? Array(held).duplicate() : Array();
+static Variant copy_of_list(const Variant &held) {
+	return held.get_type() == Variant::ARRAY ? held.duplicate() : Variant(Array());
 }
 
 static bool is_no_list(const Variant &held) {
@@ -189,8 +190,8 @@ static void move_item(const Work<TWArrayAction> &work, Array &list, int64_t plac
 	if (is_same(work->store_moved_item_in, work->list_variable)) {
 		return list.push_back(moved);
 	}
-	Array there = copy_of_list(work.variable(work->store_moved_item_in));
-	there.push_back(fitted_into(there, moved));
+	Variant there = copy_of_list(work.variable(work->store_moved_item_in));
+	list_in(there).push_back(fitted_into(list_in(there), moved));
 	work.store(work->store_moved_item_in, there);
 }
 
@@ -218,28 +219,63 @@ static void resize(const Work<TWArrayAction> &work, Array &list) {
 
 // The engine copies all items when a list is written that shares them with another, so the variable lets go of the one
 // it held beforehand. Whoever is told of the write compares the two, and has to find the old one there.
-static void take_place_of_held(const Work<TWArrayAction> &work, const Array &list) {
+static void take_place_of_held(const Work<TWArrayAction> &work, const Variant &list) {
 	// So many are copied sooner than this is found out.
 	constexpr int64_t few = 50;
-	if (list.size() > few && !work.machine->_core_watches(work->list_variable) &&
+	if (list_in(list).size() > few && !work.machine->_core_watches(work->list_variable) &&
 			!shares(work.machine, work->list_variable)) {
 		work.store(work->list_variable, list);
 	}
 }
 
-// False when the item or the place isn't there.
-static bool operate(const Work<TWArrayAction> &work, Array &list) {
-	using Does = TWArrayAction;
-	const Variant given = work.value(work->item, work->item_variable);
-	const Does::Operation operation = work->operation;
+// Counted from the end when it is below 0. Nothing past either end.
+static std::optional<int64_t> place_in(const Array &list, int64_t index) {
 	const int64_t size = list.size();
-	const int64_t place = work->index < 0 ? work->index + size : work->index;
-	if (is_any_of(operation, Does::GET, Does::SET, Does::REMOVE_AT, Does::MOVE_ITEM) && (place < 0 || place >= size)) {
+	const int64_t place = index < 0 ? index + size : index;
+	return place >= 0 && place < size ? std::optional(place) : std::nullopt;
+}
+
+// Both are false when the item or the place isn't there.
+
+static bool look(const Work<TWArrayAction> &work, const Array &list) {
+	switch (work->operation) {
+		case TWArrayAction::SIZE:
+			work.store(work->store_in, list.size());
+			return true;
+		case TWArrayAction::GET: {
+			const std::optional<int64_t> place = place_in(list, work->index);
+			if (place) {
+				work.store(work->store_in, list[*place]);
+			}
+			return place.has_value();
+		}
+		case TWArrayAction::PICK_RANDOM: {
+			const bool has_items = !list.is_empty();
+			if (has_items) {
+				work.store(work->store_in, list.pick_random());
+			}
+			return has_items;
+		}
+		default: {
+			const int64_t found = find_item(list, work.value(work->item, work->item_variable));
+			work.store(work->store_in, work->operation == TWArrayAction::HAS ? Variant(found >= 0) : Variant(found));
+			return found >= 0;
+		}
+	}
+}
+
+static bool change(const Work<TWArrayAction> &work, Variant &r_held) {
+	using Does = TWArrayAction;
+	Array &list = list_in(r_held);
+	const Does::Operation operation = work->operation;
+	const std::optional<int64_t> place = place_in(list, work->index);
+	if (!place && is_any_of(operation, Does::SET, Does::REMOVE_AT, Does::MOVE_ITEM)) {
 		return false;
 	}
+	const Variant given = work.value(work->item, work->item_variable);
 	const Variant item = is_any_of(operation, Does::APPEND, Does::INSERT, Does::SET) ? fitted_into(list, given) : given;
 	if (is_any_of(operation, Does::APPEND, Does::INSERT, Does::SET, Does::REMOVE_AT)) {
-		take_place_of_held(work, list);
+		take_place_of_held(work, r_held);
 	}
 	switch (operation) {
 		case Does::APPEND:
@@ -250,35 +286,20 @@ static bool operate(const Work<TWArrayAction> &work, Array &list) {
 				list.remove_at(found);
 			}
 			break;
-		case Does::GET:
-			work.store(work->store_in, std::as_const(list)[place]);
-			break;
-		case Does::SIZE:
-			work.store(work->store_in, size);
-			break;
-		case Does::PICK_RANDOM:
-			if (size > 0) {
-				work.store(work->store_in, list.pick_random());
-			}
-			return size > 0;
 		case Does::CLEAR:
 			list.clear();
 			break;
-		case Does::HAS:
-		case Does::FIND: {
-			const int64_t found = find_item(list, item);
-			work.store(work->store_in, operation == Does::HAS ? Variant(found >= 0) : Variant(found));
-			return found >= 0;
-		}
-		case Does::INSERT:
+		case Does::INSERT: {
 			// -1 is after the last.
-			list.insert(CLAMP(work->index < 0 ? place + 1 : place, int64_t(0), size), item);
+			const int64_t size = list.size();
+			list.insert(CLAMP(work->index < 0 ? work->index + size + 1 : work->index, int64_t(0), size), item);
 			break;
+		}
 		case Does::SET:
-			list.set(place, item);
+			list.set(*place, item);
 			break;
 		case Does::REMOVE_AT:
-			list.remove_at(place);
+			list.remove_at(*place);
 			break;
 		case Does::SORT:
 			list.sort_custom(callable_mp_static(&list_order));
@@ -294,13 +315,15 @@ static bool operate(const Work<TWArrayAction> &work, Array &list) {
 			append_other(work, list);
 			break;
 		case Does::MOVE_ITEM:
-			move_item(work, list, place);
+			move_item(work, list, *place);
 			break;
 		case Does::RESIZE:
 			resize(work, list);
 			break;
 		case Does::REVERSE:
 			list.reverse();
+			break;
+		default:
 			break;
 	}
 	return true;
@@ -319,13 +342,14 @@ static void work_on_list(Work<TWArrayAction> &work) {
 	}
 	// An answer that is to take the list's own place doesn't get it.
 	const bool stays =
-			held.get_type() == Variant::ARRAY && work->only_looks() && !is_same(work->store_in, work->list_variable);
-	Array list = stays ? Array(held) : copy_of_list(held);
-	held = Variant();
-	const bool was_there = operate(work, list);
+			work->only_looks() && held.get_type() == Variant::ARRAY && !is_same(work->store_in, work->list_variable);
+	if (!stays) {
+		held = copy_of_list(held);
+	}
+	const bool was_there = work->only_looks() ? look(work, list_in(held)) : change(work, held);
 	if (!stays) {
 		// Before the event: the state that it leads to may put something else into the variable.
-		work.store(work->list_variable, list);
+		work.store(work->list_variable, held);
 	}
 	if (!was_there) {
 		work.send(work->empty_event);

@@ -15,6 +15,10 @@ class TWExpressionAction : public TWMachineAction {
 	mutable std::shared_ptr<Formula> meaning;
 	void forget_meaning() { meaning.reset(); }
 
+	struct Memory {
+		Array inputs;
+	};
+
 	String summary_default() const override {
 		return vformat("%s = %s", name_or(store_in), formula.strip_edges().is_empty() ? not_picked() : formula);
 	}
@@ -71,12 +75,10 @@ Variant TWExpressionAction::answer_with(const Ref<TWMachineTemplate> &design) co
 		}
 	}
 	const Formula::Reading &reading = known->reading_for([&](const StringName &name) { return starting.has(name); });
-	Array values;
-	for (const StringName &name : reading.variables) {
-		values.push_back(starting[name]);
-	}
+	const auto value_of = [&](const StringName &name) { return starting[name]; };
+	Array inputs;
 	Variant answer;
-	return reading.expression.is_valid() && reading.run(values, 1.0 / 60, answer) ? answer : Variant();
+	return reading.expression.is_valid() && reading.run(value_of, 1.0 / 60, inputs, answer) ? answer : Variant();
 }
 
 static void work_out(Work<TWExpressionAction> &work, double delta) {
@@ -95,12 +97,9 @@ static void work_out(Work<TWExpressionAction> &work, double delta) {
 	if (reading.expression.is_null()) {
 		return TW_WARN(work, _warn_cannot_read, reading.error);
 	}
-	Array values;
-	for (const StringName &name : reading.variables) {
-		values.push_back(work.variable(name));
-	}
+	const auto value_of = [&](const StringName &name) { return work.variable(name); };
 	Variant answer;
-	if (!reading.run(values, delta, answer)) {
+	if (!reading.run(value_of, delta, work.own().inputs, answer)) {
 		TW_WARN(work, _warn_could_not, String(answer));
 	} else if (!work.store_fitted(work->store_in, answer)) {
 		TW_WARN(work, _warn_wrong_kind, answer, work.variable(work->store_in));

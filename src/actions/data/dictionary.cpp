@@ -1,5 +1,6 @@
 #include "numbers.hpp"
 
+#include "base/lists.hpp"
 #include "kind/kind.hpp"
 
 #include <godot_cpp/variant/callable_method_pointer.hpp>
@@ -116,23 +117,28 @@ static Variant add_to_entry(const Work<TWDictionaryAction> &work, Dictionary &ta
 }
 
 // False when the entry that it needs isn't there.
-static bool operate(const Work<TWDictionaryAction> &work, Dictionary &table) {
+static bool operate(const Work<TWDictionaryAction> &work, Variant &r_held) {
 	using Does = TWDictionaryAction;
-	const Variant key = work->entry;
-	const bool has_entry = table.has(key);
+	Dictionary &table = table_in(r_held);
+	const Variant &key = work->entry;
 	const auto answer = [&](const Variant &it) { work.store(work->store_in, it); };
 	switch (work->operation) {
 		case Does::SET:
 			table[key] = work.value(work->value, work->value_variable);
 			break;
-		case Does::GET:
-			if (has_entry) {
-				answer(std::as_const(table)[key]);
+		case Does::GET: {
+			bool is_there = false;
+			const Variant found = r_held.get_keyed(key, is_there);
+			if (is_there) {
+				answer(found);
 			}
-			return has_entry;
-		case Does::HAS:
-			answer(has_entry);
-			return has_entry;
+			return is_there;
+		}
+		case Does::HAS: {
+			const bool is_there = table.has(key);
+			answer(is_there);
+			return is_there;
+		}
 		case Does::ERASE:
 			return table.erase(key);
 		case Does::SIZE:
@@ -158,26 +164,24 @@ static bool operate(const Work<TWDictionaryAction> &work, Dictionary &table) {
 }
 
 static void work_on_table(Work<TWDictionaryAction> &work) {
-	const Variant held = work.variable(work->table_variable);
+	Variant held = work.variable(work->table_variable);
 	const bool is_table = held.get_type() == Variant::DICTIONARY;
-	// An answer that is to take the table's own place doesn't get it.
-	const bool stays = is_table && work->only_looks() && !is_same(work->store_in, work->table_variable);
-	Dictionary table;
-	if (stays) {
-		table = unmoved(held);
-	} else if (is_table) {
-		// Whoever else holds it keeps it as it was.
-		table = unmoved(Dictionary(held).duplicate());
-	} else if (!holds_nothing(held)) {
+	if (!is_table && !holds_nothing(held)) {
 		TW_WARN(work, _warn_not_a_table, held);
 	}
 	if (work->loses_answer()) {
 		TW_WARN(work, _warn_answer_lost);
 	}
-	const bool was_there = operate(work, table);
+	// An answer that is to take the table's own place doesn't get it.
+	const bool stays = is_table && work->only_looks() && !is_same(work->store_in, work->table_variable);
+	if (!stays) {
+		// Whoever else holds it keeps it as it was.
+		held = is_table ? held.duplicate() : Variant(Dictionary());
+	}
+	const bool was_there = operate(work, held);
 	if (!stays) {
 		// Before the event: the state that it leads to may put something else into the variable.
-		work.store(work->table_variable, table);
+		work.store(work->table_variable, held);
 	}
 	if (!was_there) {
 		work.send(work->missing_event);

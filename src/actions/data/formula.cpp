@@ -285,21 +285,25 @@ static Object *formula_helpers() {
 	return helpers.ptr();
 }
 
-bool Formula::Reading::run(Array &r_values, double delta, Variant &r_answer) const {
-	if (takes_delta) {
-		r_values.push_back(delta);
-	}
-	MethodCalls calls;
+bool Formula::Reading::run_with(Array &r_inputs, Variant &r_answer) const {
+	std::optional<MethodCalls> calls;
 	if (calls_methods) {
-		r_values.push_back(late_call(Engine::get_singleton(), "Expression: call",
-				[&calls](Engine *, const LateArguments &call) { return calls.make(call); }));
+		calls.emplace();
+		r_inputs[r_inputs.size() - 1] = late_call(Engine::get_singleton(), "Expression: call",
+				[&calls](Engine *, const LateArguments &call) { return calls->make(call); });
 	}
-	r_answer = expression->execute(r_values, formula_helpers(), false);
-	if (calls.error.is_empty() && !expression->has_execute_failed()) {
-		return true;
+	r_answer = expression->execute(r_inputs, formula_helpers(), false);
+	// Nothing that it was given is held until the next time.
+	r_inputs.fill(Variant());
+	if (calls && !calls->error.is_empty()) {
+		r_answer = calls->error;
+		return false;
 	}
-	r_answer = calls.error.is_empty() ? expression->get_error_text() : calls.error;
-	return false;
+	const bool has_failed = expression->has_execute_failed();
+	if (has_failed) {
+		r_answer = expression->get_error_text();
+	}
+	return !has_failed;
 }
 
 std::shared_ptr<Formula> Formula::of(const String &text) {

@@ -35,9 +35,25 @@ public:
 		bool takes_delta = false;
 		bool calls_methods = false;
 
-		// The values are those of the variables, to which it adds. False when the engine can't work it out: the answer
-		// then says why.
-		bool run(Array &r_values, double delta, Variant &r_answer) const;
+		// The function gives the value of a variable, and the list is room that whoever asks in every frame can keep
+		// for the next time. False when the engine can't work it out: the answer then says why.
+		template <typename F>
+		bool run(F value_of, double delta, Array &r_inputs, Variant &r_answer) const {
+			const int64_t count = variables.size() + takes_delta + calls_methods;
+			if (r_inputs.size() != count) {
+				r_inputs.resize(count);
+			}
+			for (uint32_t i = 0; i < variables.size(); i++) {
+				r_inputs[i] = value_of(variables[i]);
+			}
+			if (takes_delta) {
+				r_inputs[variables.size()] = delta;
+			}
+			return run_with(r_inputs, r_answer);
+		}
+
+	private:
+		bool run_with(Array &r_inputs, Variant &r_answer) const;
 	};
 
 	// Hold it while it runs: what a formula calls may ask for so many others that this one is forgotten.

@@ -47,8 +47,8 @@ static Variant shown(double time, bool as_whole, bool counts_up) {
 
 // A limit short of the end is no change by something else, or the timer would never get there.
 static void write(Work<TWTimerAction> &work, double time) {
-	const StringName variable = work->variable_name;
-	if (variable.is_empty()) {
+	const StringName &variable = work->variable_name;
+	if (is_empty(variable)) {
 		work.own().time = time;
 		return;
 	}

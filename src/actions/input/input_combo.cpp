@@ -1,6 +1,9 @@
+#include "base/lists.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/input/devices.hpp"
 #include "toolbox/input/input.hpp"
+
+#include <algorithm>
 
 using namespace godot;
 
@@ -9,6 +12,7 @@ class TWInputComboAction : public TWMachineAction {
 			"Send an event when keys or buttons are pressed one after another, in order, each soon enough after the one before. It suits Down then Attack for a slide kick, Left, Right, Left for a secret, or a fighting game's special move. Pressing something else in between, or waiting too long, starts again.")
 
 	TypedArray<StringName> inputs;
+	mutable ReadList<StringName> read_inputs;
 	double within_seconds = 0.5;
 	StringName event_name;
 
@@ -47,19 +51,18 @@ String TWInputComboAction::summary_default() const {
 }
 
 // An action of the input map may be pressed by code, which no device tells of.
-static bool is_anything_pressed(const Work<TWInputComboAction> &work, const Array &inputs) {
-	bool is_pressed = anything_just_pressed(work.tree());
-	for (int64_t i = 0; i < inputs.size() && !is_pressed; i++) {
-		is_pressed = hears_press(work.machine, inputs[i]);
-	}
-	return is_pressed;
+static bool is_anything_pressed(const Work<TWInputComboAction> &work, const std::vector<StringName> &inputs) {
+	return anything_just_pressed(work.tree()) ||
+			std::any_of(inputs.begin(), inputs.end(),
+					[&](const StringName &input) { return hears_press(work.machine, input); });
 }
 
 static void go_on(Work<TWInputComboAction> &work, double delta) {
 	if (!work.every_frame() && !work.machine->is_finished(work.index)) {
 		work.finish();
 	}
-	const Array &inputs = work->inputs;
+	const std::vector<StringName> &inputs =
+			work->read_inputs.of(work->inputs, [](const StringName &input) { return input; });
 	const int64_t length = inputs.size();
 	if (length == 0 || !work.tree()) {
 		return;

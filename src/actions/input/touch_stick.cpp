@@ -87,9 +87,6 @@ static Dictionary held_finger(const Stick &work, const Dictionary &fingers) {
 static Dictionary find_thumb(const Stick &work, const Dictionary &fingers) {
 	auto &own = work.own();
 	const bool takes_over = !std::exchange(own.has_looked, true);
-	if (fingers.is_empty()) {
-		return Dictionary();
-	}
 	const Variant free_claim = takes_over ? for_the_next_stick() : Variant();
 	const Dictionary held = held_finger(work, fingers);
 	if (!held.is_empty()) {
@@ -120,7 +117,12 @@ static void go_on(Stick &work, double) {
 	if (!tree) {
 		return;
 	}
-	const Dictionary thumb = find_thumb(work, fingers_down(tree));
+	const Dictionary fingers = fingers_down(tree);
+	if (fingers.is_empty() && !work.own().is_pushing) {
+		work.own().has_looked = true;
+		return;
+	}
+	const Dictionary thumb = find_thumb(work, fingers);
 	const bool is_pushing = !thumb.is_empty();
 	const bool was_pushing = std::exchange(work.own().is_pushing, is_pushing);
 	Node *view = work.own().view.get();

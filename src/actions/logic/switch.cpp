@@ -129,8 +129,7 @@ static void decide(Work<TWSwitchAction> &work) {
 	if (matched >= work->events.size()) {
 		TW_WARN(work, _warn_switch, NO_EVENT, held, int32_t(matched));
 	}
-	const bool is_new = is_news(work.own().last, event);
-	if (is_new || !work.every_frame() || !work->only_when_it_changes) {
+	if (work.is_to_be_told(work.own().last, event)) {
 		work.send(event);
 	}
 }

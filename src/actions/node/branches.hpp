@@ -13,7 +13,7 @@ template <typename F>
 void each_child_but_machines(const Node *node, F visit) {
 	for (int32_t i = 0, count = node->get_child_count(); i < count; i++) {
 		Node *child = node->get_child(i);
-		if (!Object::cast_to<TWMachineBase>(child) && !child->is_queued_for_deletion()) {
+		if (!as_class<TWMachineBase>(child) && !child->is_queued_for_deletion()) {
 			visit(child);
 		}
 	}

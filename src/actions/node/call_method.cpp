@@ -58,7 +58,7 @@ static bool may_call(Work<TWCallMethodAction> &work, Node *node, const StringNam
 		}
 		known = CheckedCall::of(node, method, work->argument_count, record.get("args", Array()));
 	}
-	const int64_t unfit = arguments.fit_to(known.takes);
+	const int64_t unfit = known.fit(arguments);
 	if (unfit > 0) {
 		TW_WARN(work, _warn_value, node, unfit);
 	}
@@ -70,16 +70,13 @@ static void call_method(Work<TWCallMethodAction> &work) {
 	if (!node || is_empty(work->method)) {
 		return TW_WARN(work, _warn_call, node ? NO_METHOD : NO_NODE, nullptr, 0, 0, 0);
 	}
-	StringName method = work->method;
 	Arguments arguments(*work, CLAMP(work->argument_count, int64_t(0), most_arguments));
-	if (!may_call(work, node, method, arguments)) {
+	if (!may_call(work, node, work->method, arguments)) {
 		return;
 	}
 	// The engine may be in the middle of the node's frame, or still be getting its parent ready, and would go on with
 	// what was freed.
-	if (is_same(method, TW_NAME("free"))) {
-		method = TW_NAME("queue_free");
-	}
+	const StringName &method = is_same(work->method, TW_NAME("free")) ? TW_NAME("queue_free") : work->method;
 	const Variant result = arguments.handed_to([&](const auto &...values) { return node->call(method, values...); });
 	work.store(work->store_result_in, result);
 }

@@ -1,5 +1,6 @@
 #include "branches.hpp"
 
+#include "base/lists.hpp"
 #include "kind/kind.hpp"
 
 using namespace godot;
@@ -71,17 +72,20 @@ static void get_children(Work<GetChildren> &work) {
 	}
 	// Whoever watches the first variable may change the list that it was given, so all is read from it beforehand.
 	const bool lists = !is_empty(work->store_in) || !is_empty(work->store_child_in);
-	Array children;
+	Variant children;
+	if (lists) {
+		children = Array();
+	}
 	int64_t count = 0;
 	each_child_but_machines(node, [&](Node *child) {
 		count++;
 		if (lists) {
-			children.push_back(child);
+			list_in(children).push_back(child);
 		}
 	});
 	const int64_t place = work->index < 0 ? count + work->index : work->index;
 	const bool is_there = place >= 0 && place < count;
-	const Variant child = is_there && lists ? children[place] : Variant();
+	const Variant child = is_there && lists ? list_in(children)[place] : Variant();
 	if (!is_there && !is_empty(work->store_child_in)) {
 		TW_WARN(work, _warn_children, NO_SUCH_CHILD, node, count, work->store_child_in, Variant(), Variant());
 	}

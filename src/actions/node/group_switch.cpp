@@ -100,7 +100,7 @@ static StringName choose(Work<GroupSwitch> &work) {
 
 static void decide(Work<GroupSwitch> &work) {
 	const StringName event = choose(work);
-	if (!work.every_frame() || is_news(work.own().last, event) || !work->only_when_it_changes) {
+	if (work.is_to_be_told(work.own().last, event)) {
 		work.send(event);
 	}
 }

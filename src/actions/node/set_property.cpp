@@ -1,5 +1,4 @@
 #include "base/lists.hpp"
-#include "design/twins.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/motion/placing.hpp"
 #include "toolbox/nodes/claims.hpp"

@@ -1,4 +1,5 @@
 #include "base/lasting.hpp"
+#include "base/until_changed.hpp"
 #include "kind/kind.hpp"
 
 #include <godot_cpp/classes/os.hpp>
@@ -133,14 +134,23 @@ static double seconds_in_scene(Work<TWGetTimeAction> &work) {
 	if (!work.machine->is_inside_tree()) {
 		return 0;
 	}
-	Node *scene = scene_of(work.machine);
-	const Variant began = scenes_began.get().get(int64_t(scene->get_instance_id()), Variant());
-	if (began.get_type() == Variant::INT) {
-		return (double(milliseconds()) - double(began)) / 1000;
+	// A machine stays in its scene until it leaves the tree.
+	static UntilChanged<int64_t> began("tree_exited");
+	Node *seen_late = nullptr;
+	const int64_t since = began.of(work.machine, [&](int64_t &r_since) {
+		Node *scene = scene_of(work.machine);
+		const int64_t id = int64_t(scene->get_instance_id());
+		if (!scenes_began.get().has(id)) {
+			seen_late = scene;
+			note_scene_began(scene);
+		}
+		r_since = scenes_began.get()[id];
+	});
+	if (seen_late) {
+		TW_WARN(work, _warn_time, BEGAN_UNSEEN, Variant(seen_late), Variant(), Variant());
+		return 0;
 	}
-	note_scene_began(scene);
-	TW_WARN(work, _warn_time, BEGAN_UNSEEN, Variant(scene), Variant(), Variant());
-	return 0;
+	return double(milliseconds() - since) / 1000;
 }
 
 // Reading.

@@ -16,7 +16,10 @@ String godot::device_used_last(SceneTree *tree) {
 }
 
 bool godot::anything_just_pressed(SceneTree *tree) {
-	const Node *watcher = devices.in(tree);
-	return as_truth(watcher ? gathered_by(watcher, TW_NAME("_pressed_now"), TW_NAME("_pressed_step"))
-							: addon::devices.call(TW_NAME("any_just_pressed"), tree));
+	static HeardInFrame<bool> pressed;
+	return pressed.get([&] {
+		const Node *watcher = devices.in(tree);
+		return as_truth(watcher ? gathered_by(watcher, TW_NAME("_pressed_now"), TW_NAME("_pressed_step"))
+								: addon::devices.call(TW_NAME("any_just_pressed"), tree));
+	});
 }

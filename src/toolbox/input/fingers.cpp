@@ -1,5 +1,7 @@
 #include "fingers.hpp"
 
+#include "watcher.hpp"
+
 #include "base/addon_scripts.hpp"
 #include "base/name.hpp"
 
@@ -21,8 +23,13 @@ Dictionary godot::fingers_down(SceneTree *tree) {
 	return addon::touch.call(TW_NAME("fingers"), tree);
 }
 
-Array godot::fingers_lifted(SceneTree *tree) {
+static Array just_lifted(SceneTree *tree) {
 	return addon::touch.call(TW_NAME("lifted"), tree);
+}
+
+const Array &godot::fingers_lifted(SceneTree *tree) {
+	static HeardInFrame<Array> lifted;
+	return lifted.get([&] { return just_lifted(tree); });
 }
 
 bool godot::is_claimed(const Dictionary &finger, const Variant &except_by) {
@@ -57,7 +64,7 @@ void godot::note_fingers_led_on(SceneTree *tree) {
 void godot::use_up_fingers(SceneTree *tree) {
 	if (are_tracked && tree) {
 		mark_each(fingers_down(tree).values(), TW_NAME("used_up"));
-		mark_each(fingers_lifted(tree), TW_NAME("used_up"));
+		mark_each(just_lifted(tree), TW_NAME("used_up"));
 	}
 }
 

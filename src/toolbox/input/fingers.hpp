@@ -26,8 +26,8 @@ constexpr int64_t mouse_finger = -1;
 void track_fingers(SceneTree *tree);
 // The records by the fingers' numbers.
 Dictionary fingers_down(SceneTree *tree);
-// The records of those that were lifted in this tick.
-Array fingers_lifted(SceneTree *tree);
+// The records of those that were lifted in this tick, for who asks in every one.
+const Array &fingers_lifted(SceneTree *tree);
 
 // By anything, or by anything else than that.
 bool is_claimed(const Dictionary &finger, const Variant &except_by = Variant());

@@ -28,8 +28,8 @@ double godot::wheel_turned(SceneTree *tree) {
 
 bool godot::is_2d_game(Node *node) {
 	// Where a node has a place there is nothing to find out.
-	return Object::cast_to<Node2D>(node) ||
-			(!Object::cast_to<Node3D>(node) && as_truth(addon::mouse.call(TW_NAME("is_2d_game"), node)));
+	return as_class<Node2D>(node) ||
+			(!as_class<Node3D>(node) && as_truth(addon::mouse.call(TW_NAME("is_2d_game"), node)));
 }
 
 Variant godot::pointer_on_screen(Viewport *viewport) {

@@ -41,7 +41,7 @@ bool with_platform(Object *node, F then) {
 } // namespace
 
 Placing::Placing(Object *p_node) {
-	if (const RigidBody2D *body = Object::cast_to<RigidBody2D>(p_node)) {
+	if (const RigidBody2D *body = as_class<RigidBody2D>(p_node)) {
 		body->get_global_position();
 		return;
 	}

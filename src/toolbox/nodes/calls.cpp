@@ -119,3 +119,17 @@ bool CheckedCall::is_of(const Object *p_object, const StringName &p_name, int64_
 CheckedCall CheckedCall::of(const Object *p_object, const StringName &p_name, int64_t p_count, const Array &p_takes) {
 	return { p_object->get_instance_id(), script_id_of(p_object), p_name, p_count, p_takes };
 }
+
+int64_t CheckedCall::fit(Arguments &r_arguments) {
+	const auto types = [&] { return std::pair(r_arguments.first.get_type(), r_arguments.second.get_type()); };
+	const auto given = types();
+	if (given == fitted) {
+		return 0;
+	}
+	const int64_t unfit = r_arguments.fit_to(takes);
+	// One object may fit where another doesn't.
+	if (unfit == 0 && types() == given && given.first != Variant::OBJECT && given.second != Variant::OBJECT) {
+		fitted = given;
+	}
+	return unfit;
+}

@@ -3,6 +3,8 @@
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/variant/dictionary.hpp>
 
+#include <utility>
+
 namespace godot {
 
 // What the kinds share that call a method or emit a signal. In a released game the engine doesn't look whether the
@@ -72,6 +74,11 @@ struct CheckedCall {
 	int64_t count = 0;
 	// What the engine tells of each value.
 	Array takes;
+	// What the values were that fitted as they are.
+	std::pair<Variant::Type, Variant::Type> fitted = { Variant::VARIANT_MAX, Variant::VARIANT_MAX };
+
+	// As fit_to(), but looks only at values of another type than before.
+	int64_t fit(Arguments &r_arguments);
 
 	bool is_of(const Object *p_object, const StringName &p_name, int64_t p_count) const;
 	static CheckedCall of(

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/nodes.hpp"
 #include "base/places.hpp"
 
 #include <godot_cpp/classes/node2d.hpp>
@@ -11,11 +12,11 @@ namespace godot {
 //     with_2d_or_3d<Area2D, Area3D>(node, [&](auto &area) { area.set_monitoring(true); });
 template <typename In2D, typename In3D, typename F>
 bool with_2d_or_3d(Object *object, F then) {
-	if (In2D *flat = Object::cast_to<In2D>(object)) {
+	if (In2D *flat = as_class<In2D>(object)) {
 		then(*flat);
 		return true;
 	}
-	if (In3D *solid = Object::cast_to<In3D>(object)) {
+	if (In3D *solid = as_class<In3D>(object)) {
 		then(*solid);
 		return true;
 	}

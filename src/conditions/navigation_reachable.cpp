@@ -61,8 +61,11 @@ static bool has_arrived(Node *agent) {
 		return true;
 	}
 	const Node *body = agent->get_parent();
-	return body &&
-			distance_to_walk(body, agent->get(TW_NAME("target_position")), is_side_on(body)) <=
+	if (!body) {
+		return false;
+	}
+	const Vector3 goal = as_vector3(agent->get(TW_NAME("target_position")));
+	return way_to_walk(Place::of(body), goal, is_side_on(body)).length() <=
 			double(agent->get(TW_NAME("target_desired_distance")));
 }
 

@@ -1,10 +1,10 @@
 #include "crowd_grid.hpp"
 
 #include "base/cache.hpp"
+#include "base/physics_frame.hpp"
 #include "base/values.hpp"
 #include "toolbox/nodes/groups.hpp"
 
-#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 
@@ -18,7 +18,7 @@ static Cache<StringName, std::shared_ptr<CrowdGrid>> crowd_grids;
 
 const CrowdGrid &CrowdGrid::of(SceneTree &p_tree, const StringName &p_group, double p_cell_size) {
 	CrowdGrid &grid = *crowd_grids.get(p_group, [](const StringName &) { return std::make_shared<CrowdGrid>(); });
-	const uint64_t frame = Engine::get_singleton()->get_physics_frames();
+	const uint64_t frame = physics_frame();
 	const uint64_t tree = p_tree.get_instance_id();
 	const int32_t count = p_tree.get_node_count_in_group(p_group);
 	if (grid.frame != frame || grid.tree != tree || grid.count != count) {

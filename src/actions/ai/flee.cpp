@@ -37,25 +37,17 @@ class TWFleeAction : public TWMachineAction {
 };
 
 // Who stands right on the threat has no way away from it, and goes by how it is turned.
-static constexpr real_t no_way = 0.001;
-
-static Vector2 away_from(const Node2D &body, const Vector2 &threat) {
-	const Vector2 away = body.get_global_position() - threat;
-	return away.length() >= no_way ? away.normalized() : turned_with(body, Vector2(1, 0));
-}
-
-static Vector3 away_from(const Node3D &body, const Vector3 &threat) {
-	for (const Vector3 &way : { body.get_global_position() - threat, body.get_global_basis().get_column(2) }) {
-		const Vector3 level(way.x, 0, way.z);
-		if (level.length() >= no_way) {
-			return level.normalized();
-		}
+static Vector3 way_out(const Node *body, const Vector3 &away) {
+	constexpr real_t no_way = 0.001;
+	if (away.length() >= no_way) {
+		return away.normalized();
 	}
-	return Vector3(0, 0, 1);
-}
-
-static double distance_from(const Node *body, const Node *threat) {
-	return is_2d(threat) ? distance_between(body, threat) : distance_to_walk(body, position_of(threat), false);
+	if (const Node2D *flat = Object::cast_to<Node2D>(body)) {
+		return in_3d(turned_with(*flat, Vector2(1, 0)));
+	}
+	const Node3D *solid = Object::cast_to<Node3D>(body);
+	const Vector3 level = solid ? walked(solid->get_global_basis().get_column(2), false) : Vector3();
+	return level.length() >= no_way ? level.normalized() : Vector3(0, 0, 1);
 }
 
 static void flee(Work<TWFleeAction> &work, double delta) {
@@ -68,7 +60,9 @@ static void flee(Work<TWFleeAction> &work, double delta) {
 		return;
 	}
 	const Walker walker(work, body, delta);
-	const bool is_safe = !threat || distance_from(body, threat) >= work->safe_distance;
+	const Place here = Place::of(body);
+	const Vector3 away = -way_to_walk(here, Place::of(threat).at);
+	const bool is_safe = !threat || away.length() >= work->safe_distance;
 	const bool was_safe = std::exchange(work.own().is_safe, is_safe);
 	if (is_safe) {
 		walker.stand_still();
@@ -77,11 +71,7 @@ static void flee(Work<TWFleeAction> &work, double delta) {
 		}
 		return;
 	}
-	with_2d_or_3d<Node2D, Node3D>(body, [&](const auto &runner) {
-		const auto away = away_from(runner, as_vector_of(runner, position_of(threat)));
-		const Variant ahead = runner.get_global_position() + away * real_t(work->look_ahead);
-		walker.steer_to(as_vector3(ahead), speed_of(work), 0);
-	});
+	walker.steer_to(here.at + way_out(body, away) * real_t(work->look_ahead), speed_of(work), 0);
 }
 
 TW_DESCRIBE(TWFleeAction) {

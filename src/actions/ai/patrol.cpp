@@ -120,7 +120,11 @@ static Array round_of(const Work<TWPatrolAction> &work) {
 }
 
 static Node *marker_at(const Work<TWPatrolAction> &work, const Variant &entry) {
-	return entry.get_type() == Variant::NODE_PATH ? node_at(work.machine, entry) : as_node(entry);
+	if (entry.get_type() != Variant::NODE_PATH) {
+		return as_node(entry);
+	}
+	const NodePath path = entry;
+	return path.is_empty() ? nullptr : work.node(path);
 }
 
 static int64_t recall(const Work<TWPatrolAction> &work, const StringName &variable, int64_t kept) {

@@ -56,15 +56,16 @@ static Vector3 place_in_sight(Node3D &camera, Node *followed, const Vector3 &eye
 	constexpr real_t rise = 0.75;
 	constexpr real_t gap = 0.3;
 
-	SightLine line(camera, followed, 32);
-	line.see_through(&camera);
-	const std::optional<Vector3> obstacle = line.obstacle<Node>(eye, goal);
+	const auto obstacle_before = [&](const Vector3 &place) {
+		return obstacle_between<Node>(camera, followed, eye, place, 32);
+	};
+	const std::optional<Vector3> obstacle = obstacle_before(goal);
 	if (!obstacle) {
 		return goal;
 	}
 	for (int32_t i = 1; i <= rises; i++) {
 		const Vector3 raised = goal + Vector3(0, rise * i, 0);
-		if (!line.obstacle<Node>(eye, raised)) {
+		if (!obstacle_before(raised)) {
 			return raised;
 		}
 	}

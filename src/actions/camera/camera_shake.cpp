@@ -40,7 +40,7 @@ class TWCameraShakeAction : public TWMachineAction {
 
 	// How much of a shake the player wants, from 0 to 1.
 	TW_BOUND(static double, setting_scale, const StringName &setting) {
-		const Variant scale = is_empty(setting) ? Variant() : TWMachine::_core_global_values().get(setting, Variant());
+		const Variant scale = is_empty(setting) ? Variant() : TWMachine::global_value(setting);
 		return is_int_or_float(scale) ? CLAMP(double(scale), 0.0, 1.0) : 1.0;
 	}
 

@@ -126,7 +126,7 @@ static Vector3 follow(
 
 static Vector3 in_front_of_walls(const Node3D &camera, Node3D *circled, const Vector3 &focus, const Vector3 &wanted) {
 	constexpr real_t gap = 0.2;
-	const std::optional<Vector3> wall = SightLine(camera, circled, 64).obstacle<CollisionObject3D>(focus, wanted);
+	const std::optional<Vector3> wall = obstacle_between<CollisionObject3D>(camera, circled, focus, wanted, 64);
 	return wall ? focus + focus.direction_to(wanted) * MAX(focus.distance_to(*wall) - gap, real_t(0)) : wanted;
 }
 

@@ -8,43 +8,33 @@
 
 namespace godot {
 
-// Asks what stands between a camera and the node that it watches, on any layer. That node's own parts never do.
-class SightLine {
-public:
-	SightLine(const Node3D &camera, Node *p_watched, int32_t p_most_casts);
-
-	void see_through(Object *body);
-
-	// Where the line is first blocked. Whoever walks by is passed, and nodes of the class `Part` under the watched one.
-	// A line that can't be tested is clear.
-	template <typename Part>
-	std::optional<Vector3> obstacle(const Vector3 &from, const Vector3 &to) {
-		if (!space || !from.is_finite() || !to.is_finite()) {
-			return std::nullopt;
-		}
-		const Ref<PhysicsRayQueryParameters3D> query =
-				PhysicsRayQueryParameters3D::create(from, to, UINT32_MAX, passed);
-		for (int32_t i = 0; i < most_casts; i++) {
-			const Dictionary hit = space->intersect_ray(query);
-			if (hit.is_empty()) {
-				break;
-			}
-			Object *met = object_in(hit.get(TW_NAME("collider"), Variant()));
-			Part *part = Object::cast_to<Part>(met);
-			if (!Object::cast_to<CharacterBody3D>(met) && (!part || !is_or_holds(watched, part))) {
-				return Vector3(hit.get(TW_NAME("position"), to));
-			}
-			passed.push_back(hit.get(TW_NAME("rid"), RID()));
-			query->set_exclude(passed);
-		}
+// Where a line between a camera and the node that it watches is first blocked, on any layer. Neither of them blocks it,
+// nor do nodes of the class `Part` under the watched one, nor whoever walks by. A line that can't be tested is clear.
+template <typename Part>
+std::optional<Vector3> obstacle_between(
+		const Node3D &camera, Node *watched, const Vector3 &from, const Vector3 &to, int32_t most_casts) {
+	PhysicsDirectSpaceState3D *space = Casting<Node3D>::space_of(camera);
+	if (!space || !from.is_finite() || !to.is_finite()) {
 		return std::nullopt;
 	}
-
-private:
-	PhysicsDirectSpaceState3D *space;
-	Node *watched;
-	int32_t most_casts;
-	TypedArray<RID> passed;
-};
+	Beam<Node3D> &beam = Beam<Node3D>::between(from, to, UINT32_MAX);
+	beam.pass_itself(camera);
+	if (const Node3D *solid = as_class<Node3D>(watched)) {
+		beam.pass_itself(*solid);
+	}
+	for (int32_t i = 0; i < most_casts; i++) {
+		const Dictionary hit = beam.meet(*space);
+		if (hit.is_empty()) {
+			break;
+		}
+		Object *met = object_in(hit.get(TW_NAME("collider"), Variant()));
+		Part *part = as_class<Part>(met);
+		if (!as_class<CharacterBody3D>(met) && (!part || !is_or_holds(watched, part))) {
+			return Vector3(hit.get(TW_NAME("position"), to));
+		}
+		beam.pass(hit.get(TW_NAME("rid"), RID()));
+	}
+	return std::nullopt;
+}
 
 } // namespace godot

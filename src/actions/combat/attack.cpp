@@ -6,6 +6,7 @@
 #include "toolbox/motion/heading.hpp"
 #include "toolbox/nodes/add_child.hpp"
 #include "toolbox/nodes/dimensions.hpp"
+#include "toolbox/nodes/find_node.hpp"
 
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/sprite2d.hpp>
@@ -168,21 +169,12 @@ static Vector3 take_aim(N &character, Node *foe, double reach) {
 
 // The hit box and the weapon's picture stay under the character from one swing to the next, out of its scripts' sight.
 
-template <typename F>
-static Node *kept_under(const Node *character, const StringName &name, F is_wanted) {
-	for (int32_t i = 0; i < character->get_child_count(true); i++) {
-		Node *child = character->get_child(i, true);
-		if (child->get_name() == name && is_wanted(child)) {
-			return child;
-		}
-	}
-	return nullptr;
-}
-
 // A new one has no parent yet. Null without the add-on's script.
 static Node *swinging_box(const Node *character) {
-	if (Node *kept = kept_under(
-				character, TW_NAME("Swing"), [](Node *child) { return addon::hit_box.runs_on(child); })) {
+	const auto is_kept = [](const Node *child) {
+		return is_same(child->get_name(), TW_NAME("Swing")) && addon::hit_box.runs_on(child);
+	};
+	if (Node *kept = first_child(character, is_kept, true)) {
 		return kept;
 	}
 	Node *box = as_node(addon::hit_box.call(TW_NAME("new")));
@@ -196,8 +188,10 @@ static Node *swinging_box(const Node *character) {
 }
 
 static Sprite2D *weapon_sprite(const Node *character) {
-	Node *kept =
-			kept_under(character, TW_NAME("SwungWeapon"), [](Node *child) { return Object::cast_to<Sprite2D>(child); });
+	const auto is_kept = [](const Node *child) {
+		return is_same(child->get_name(), TW_NAME("SwungWeapon")) && Object::cast_to<Sprite2D>(child);
+	};
+	Node *kept = first_child(character, is_kept, true);
 	Sprite2D *sprite = kept ? Object::cast_to<Sprite2D>(kept) : memnew(Sprite2D);
 	sprite->set_name(TW_NAME("SwungWeapon"));
 	return sprite;

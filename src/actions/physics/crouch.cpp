@@ -4,6 +4,7 @@
 #include "toolbox/input/input.hpp"
 #include "toolbox/motion/facing.hpp"
 #include "toolbox/nodes/claims.hpp"
+#include "toolbox/nodes/find_node.hpp"
 
 #include <godot_cpp/classes/box_shape3d.hpp>
 #include <godot_cpp/classes/capsule_shape2d.hpp>
@@ -65,13 +66,10 @@ static Node *shape_node_of(const Work<TWCrouchAction> &work, const Node *body) {
 	if (!work->shape_path.is_empty()) {
 		return work.node(work->shape_path);
 	}
-	for (int32_t i = 0; body && i < body->get_child_count(); i++) {
-		Node *child = body->get_child(i);
-		if (Object::cast_to<CollisionShape2D>(child) || Object::cast_to<CollisionShape3D>(child)) {
-			return child;
-		}
-	}
-	return nullptr;
+	const auto is_shape = [](const Node *child) {
+		return Object::cast_to<CollisionShape2D>(child) || Object::cast_to<CollisionShape3D>(child);
+	};
+	return body ? first_child(body, is_shape) : nullptr;
 }
 
 // The property that says how tall a shape is. Empty for a ball, and for what is no shape.

@@ -1,4 +1,5 @@
 #include "base/beside.hpp"
+#include "base/physics_frame.hpp"
 #include "character_move.hpp"
 #include "machine/game_clock.hpp"
 #include "toolbox/motion/facing.hpp"
@@ -89,7 +90,7 @@ static Beside<std::map<uint64_t, LastDash>> last_dashes;
 
 static void note_dash(const Work<TWDashAction> &work, const Node &body) {
 	last_dashes.of(&body)[work.holder->get_instance_id()] = { Stopwatch(running::GameClock::for_node(&body, true)),
-		int64_t(Engine::get_singleton()->get_physics_frames()) };
+		physics_frame() };
 }
 
 static bool is_too_soon(const Work<TWDashAction> &work, const Node &body) {

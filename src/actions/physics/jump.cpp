@@ -1,3 +1,4 @@
+#include "base/physics_frame.hpp"
 #include "character_move.hpp"
 
 using namespace godot;
@@ -74,7 +75,7 @@ static double grace(const Work<TWJumpAction> &work) {
 }
 
 static bool has_just_left_the_floor(const Work<TWJumpAction> &work, const Node &body) {
-	return double(int64_t(Engine::get_singleton()->get_physics_frames()) - last_frame_on_floor(body)) <= grace(work);
+	return double(physics_frame() - last_frame_on_floor(body)) <= grace(work);
 }
 
 static Vector2 off_the_wall(const CharacterBody2D &, const Vector2 &wall) {

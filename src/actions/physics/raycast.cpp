@@ -38,7 +38,7 @@ static bool find_hit(const Work<TWRaycastAction> &work, N &from, RayHit &r_hit) 
 	// Drawn also when it isn't needed: a seeded game counts on the order of its random numbers.
 	const VectorOf<N> way = work->drawn_from(from);
 	const VectorOf<N> end = toward ? as_vector_of(from, position_of(toward)) : from.get_global_position() + way;
-	return Ray<N>(from, *space, end, toward, work->layers, work.remembered<RayTools<N>>(), most_areas_passed)
+	return Ray<N>(from, *space, end, toward, work->layers, work.remembered<KnownPickups>(), most_areas_passed)
 			.find_next(r_hit);
 }
 

@@ -60,7 +60,7 @@ static void find_hits(const Work<TWRaycastAllAction> &work, N &from, Node *towar
 	}
 	const VectorOf<N> end =
 			toward ? as_vector_of(from, position_of(toward)) : from.get_global_position() + work->drawn_from(from);
-	Ray<N> ray(from, *space, end, toward, work->layers, work.remembered<RayTools<N>>(), most_areas_passed);
+	Ray<N> ray(from, *space, end, toward, work->layers, work.remembered<KnownPickups>(), most_areas_passed);
 	RayHit hit;
 	for (int64_t left = work->max_results; left > 0 && ray.find_next(hit); left--) {
 		r_hits.nodes.push_back(hit.collider);

@@ -38,13 +38,9 @@ struct RayHit {
 	double distance = 0;
 };
 
-// Kept from one look to the next: a new question takes longer than its answer, and so do the names of 32 layers.
-template <typename N>
-struct RayTools {
-	std::optional<uint32_t> pickup_layers;
-	Ref<typename Casting<N>::RayQuery> query;
-
-	RayTools() { query.instantiate(); }
+// Kept from one look to the next: the names of 32 layers take longer than to look.
+struct KnownPickups {
+	std::optional<uint32_t> layers;
 };
 
 // Goes along one line from a node, and tells what lies on it, nearest first and each thing once.
@@ -54,37 +50,27 @@ public:
 	using Space = typename Casting<N>::Space;
 
 	// It ends before `toward`, which may be null. Areas that are no pickups are passed through, so many at the most.
-	Ray(N &from, Space &p_space, const VectorOf<N> &end, Node *p_toward, int64_t layers, RayTools<N> &tools,
+	Ray(N &from, Space &p_space, const VectorOf<N> &end, Node *p_toward, int64_t layers, KnownPickups &known,
 			int32_t most_passed) :
 			space(p_space),
 			start(from.get_global_position()),
 			toward(p_toward),
-			pickups(uint32_t(layers) & pickups_in(tools)),
-			passes_left(most_passed),
-			left_out(own_body_of(from)),
-			query(tools.query),
-			leads_somewhere(start.is_finite() && end.is_finite()) {
-		if (leads_somewhere) {
-			query->set_from(start);
-			query->set_to(end);
-			query->set_collision_mask(uint32_t(layers));
-			query->set_exclude(left_out);
-			query->set_collide_with_areas(pickups != 0);
+			pickups(uint32_t(layers) & pickups_in(known)),
+			passes_left(most_passed) {
+		if (start.is_finite() && end.is_finite()) {
+			beam = &Beam<N>::between(start, end, uint32_t(layers), pickups != 0);
+			beam->pass_itself(from);
 		}
 	}
 
 	// False when there is nothing more.
 	bool find_next(RayHit &r_hit) {
-		while (leads_somewhere) {
-			if (last.is_valid()) {
-				left_out.push_back(last);
-				query->set_exclude(left_out);
-			}
-			const Dictionary found = space.intersect_ray(query);
+		while (beam) {
+			const Dictionary found = beam->meet(space);
 			if (found.is_empty()) {
 				return false;
 			}
-			last = found[TW_NAME("rid")];
+			beam->pass(found[TW_NAME("rid")]);
 			const Variant collider = found[TW_NAME("collider")];
 			Object *object = object_in(collider);
 			if (passes_left > 0 && is_passed(object)) {
@@ -107,16 +93,14 @@ private:
 	Node *const toward;
 	const uint32_t pickups;
 	int32_t passes_left;
-	TypedArray<RID> left_out;
-	RID last;
-	const Ref<typename Casting<N>::RayQuery> &query;
-	const bool leads_somewhere;
+	// Null when it leads nowhere.
+	Beam<N> *beam = nullptr;
 
-	static uint32_t pickups_in(RayTools<N> &tools) {
-		if (!tools.pickup_layers) {
-			tools.pickup_layers = pickup_layers(is_flat<N>);
+	static uint32_t pickups_in(KnownPickups &known) {
+		if (!known.layers) {
+			known.layers = pickup_layers(is_flat<N>);
 		}
-		return *tools.pickup_layers;
+		return *known.layers;
 	}
 	bool is_passed(Object *object) const {
 		const auto *area = Object::cast_to<typename Casting<N>::Area>(object);

@@ -166,9 +166,12 @@ static void find_touch(const Work<TWShapeCastAction> &work, N &from, Touch &r_to
 	query->set_collide_with_areas(action.include_areas);
 	query->set_exclude(bodies_around(from));
 
-	// A sweep would pass through what the shape starts in.
-	r_touch.nodes = nodes_overlapped(*space, query);
+	// A sweep would pass through what the shape starts in. Mostly that is nothing, which the engine tells sooner than a
+	// list.
 	const bool moves = !motion.is_zero_approx();
+	if (!moves || !space->intersect_shape(query, 1).is_empty()) {
+		r_touch.nodes = nodes_overlapped(*space, query);
+	}
 	if (!r_touch.nodes.is_empty()) {
 		take_nearest(from, r_touch);
 		r_touch.distance = moves ? 0 : r_touch.distance;

@@ -6,6 +6,7 @@
 #include "base/name.hpp"
 #include "base/physics_frame.hpp"
 #include "kind/wording.hpp"
+#include "toolbox/nodes/find_node.hpp"
 
 #include <godot_cpp/classes/navigation_agent2d.hpp>
 #include <godot_cpp/classes/navigation_agent3d.hpp>
@@ -23,14 +24,8 @@ bool godot::body_on_floor(Object *body) {
 	return on_floor;
 }
 
-static Node *find_agent(const Node &node) {
-	for (int32_t i = 0; i < node.get_child_count(); i++) {
-		Node *child = node.get_child(i);
-		if (with_2d_or_3d<NavigationAgent2D, NavigationAgent3D>(child, [](auto &) {})) {
-			return child;
-		}
-	}
-	return nullptr;
+static bool is_agent(const Node *node) {
+	return Object::cast_to<NavigationAgent2D>(node) || Object::cast_to<NavigationAgent3D>(node);
 }
 
 Node *godot::nav_agent_of(const Node *node) {
@@ -39,7 +34,7 @@ Node *godot::nav_agent_of(const Node *node) {
 	}
 	std::optional<HeldNode> &agent = KnownBody::of(*node).agent;
 	if (!agent) {
-		agent = HeldNode(find_agent(*node));
+		agent = HeldNode(first_child(node, is_agent));
 		const auto look_again = [](const Node *changed, const LateArguments &) {
 			KnownBody::of(*changed).agent.reset();
 		};

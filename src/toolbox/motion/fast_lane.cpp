@@ -11,6 +11,7 @@
 #include "machine/machine.hpp"
 #include "steering.hpp"
 #include "toolbox/nodes/groups.hpp"
+#include "walking.hpp"
 
 #include <godot_cpp/core/math.hpp>
 
@@ -202,11 +203,6 @@ const LocalVector<TWFastLane::Member> &TWFastLane::members_of(const StringName &
 
 // Walks. In 3D they are level.
 
-static Vector3 way_between(const Place &p_from, const Vector3 &p_to) {
-	const Vector3 way = p_to - p_from.at;
-	return p_from.is_flat() ? Vector3(way.x, way.y, 0) : Vector3(way.x, 0, way.z);
-}
-
 static void step(Node *p_body, const Place &p_from, const Vector3 &p_way, double p_step) {
 	if (!is_carried(p_body)) {
 		set_position_of(p_body, p_from.at + p_way.limit_length(real_t(p_step)));
@@ -222,7 +218,7 @@ void TWFastLane::go_on(Chase &p_chase, const Turn &p_turn) {
 		p_chase.is_there = false;
 		return;
 	}
-	const Vector3 way = way_between(here, there.at);
+	const Vector3 way = way_to_walk(here, there.at);
 	const double out_of_reach_by = way.length() - p_chase.stop_within;
 	const bool was_there = p_chase.is_there;
 	p_chase.is_there = has_come(was_there, out_of_reach_by, p_chase.speed, p_turn.delta);
@@ -237,7 +233,7 @@ void TWFastLane::go_on(Chase &p_chase, const Turn &p_turn) {
 void TWFastLane::go_on(Wander &p_wander, const Turn &p_turn) {
 	const Place &here = p_turn.here;
 	const auto is_at = [&](const Vector3 &place) {
-		return way_between(here, place).length() <= p_wander.arrive_within;
+		return way_to_walk(here, place).length() <= p_wander.arrive_within;
 	};
 	if (!p_wander.has_place) {
 		p_wander.waited += p_turn.delta;
@@ -255,7 +251,7 @@ void TWFastLane::go_on(Wander &p_wander, const Turn &p_turn) {
 		p_wander.waited = 0;
 		p_wander.pause = p_wander.pause_for + roll_up_to(p_wander.extra_pause);
 	} else {
-		step(p_turn.body, here, way_between(here, p_wander.place), p_wander.speed * p_turn.delta);
+		step(p_turn.body, here, way_to_walk(here, p_wander.place), p_wander.speed * p_turn.delta);
 	}
 }
 

@@ -39,10 +39,10 @@ static bool ledge_ahead(CharacterBody3D &body, const Vector3 &place) {
 	if (!space || way.length() < real_t(0.001)) {
 		return false;
 	}
-	const TypedArray<RID> itself = own_body_of(body);
 	const auto look_down = [&](const Vector3 &from, real_t depth) {
-		return space->intersect_ray(
-				PhysicsRayQueryParameters3D::create(from, from - up * depth, body.get_collision_mask(), itself));
+		Beam<Node3D> &beam = Beam<Node3D>::between(from, from - up * depth, body.get_collision_mask());
+		beam.pass_itself(body);
+		return beam.meet(*space);
 	};
 	// A ray that began inside it would find nothing.
 	const real_t slope = slope_walked(body, ahead);

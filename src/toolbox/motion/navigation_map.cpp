@@ -1,10 +1,10 @@
 #include "navigation_map.hpp"
 
 #include "base/lasting.hpp"
+#include "base/physics_frame.hpp"
 #include "base/places.hpp"
 #include "base/values.hpp"
 
-#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/navigation_server2d.hpp>
 #include <godot_cpp/classes/navigation_server3d.hpp>
 #include <godot_cpp/classes/node2d.hpp>
@@ -130,7 +130,7 @@ const Look &latest_look(const Server &server, const RID &map) {
 		known.clear();
 	}
 	Look &look = known[map.get_id()];
-	const uint64_t frame = Engine::get_singleton()->get_physics_frames() + 1;
+	const uint64_t frame = physics_frame() + 1;
 	// One scene may end and the next begin within a frame.
 	if (look.frame != frame || (look.witness.is_valid() && !is_still_wanted(server, look.witness))) {
 		const Look before = look;

@@ -78,11 +78,10 @@ void Walker::with_character_body(F p_then) const {
 }
 
 Vector3 Walker::way_to(const Vector3 &p_place, bool p_sideways) const {
-	if (!place) {
-		place = Place::of(body()).at;
+	if (here.kind == Place::NOWHERE) {
+		here = Place::of(body());
 	}
-	const Vector3 way = p_place - *place;
-	return flat ? Vector3(way.x, p_sideways ? 0 : way.y, 0) : Vector3(way.x, 0, way.z);
+	return way_to_walk(here, p_place, p_sideways);
 }
 
 double Walker::distance_to(const Vector3 &p_place) const {
@@ -168,7 +167,7 @@ void Walker::stand_still() const {
 }
 
 void Walker::move() const {
-	place.reset();
+	here = Place();
 	// Whoever listens to the agent may have freed it.
 	TWMachineBase *driver = machine.get();
 	if (character && driver) {

@@ -74,8 +74,8 @@ private:
 	bool turns;
 	double turn_weight;
 	double delta;
-	// Until it moves.
-	mutable std::optional<Vector3> place;
+	// Nowhere until somebody asks, and once it has moved.
+	mutable Place here;
 
 	Walker(TWMachineBase *p_machine, KnownMap &p_known_map, Node *p_body, bool p_falls, bool p_turns,
 			double p_turn_speed, double p_delta);

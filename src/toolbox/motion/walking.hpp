@@ -34,13 +34,16 @@ inline Vector3 walked(const Vector3 &way, bool) {
 	return Vector3(way.x, 0, way.z);
 }
 
+// The way from one place to another.
+inline Vector3 way_to_walk(const Place &from, const Vector3 &to, bool sideways = false) {
+	const Vector3 way = to - from.at;
+	return from.is_flat() ? Vector3(way.x, sideways ? 0 : way.y, 0) : walked(way, sideways);
+}
+
 template <typename Body>
 void set_walked_velocity(Body &body, const VectorOf<Body> &velocity, bool sideways) {
 	const VectorOf<Body> own = finite_or_zero(body.get_velocity());
 	body.set_velocity(own - walked(own, sideways) + finite_or_zero(velocity));
 }
-
-// How far a body has still to walk.
-double distance_to_walk(const Node *body, const Variant &place, bool falls);
 
 } // namespace godot

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "dimensions.hpp"
+#include "find_node.hpp"
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>
 #include <godot_cpp/classes/animated_sprite3d.hpp>
@@ -29,15 +30,7 @@ inline bool plays_animations(const Node *node) {
 template <typename Asker>
 Node *find_sprite(const Asker &asker, const NodePath &path, bool (*is_sprite)(const Node *) = is_animated_sprite) {
 	Node *node = asker.node(path);
-	if (!node || !path.is_empty() || is_sprite(node)) {
-		return node;
-	}
-	for (int32_t i = 0, count = node->get_child_count(); i < count; i++) {
-		if (Node *child = node->get_child(i); is_sprite(child)) {
-			return child;
-		}
-	}
-	return nullptr;
+	return !node || !path.is_empty() || is_sprite(node) ? node : first_child(node, is_sprite);
 }
 
 // The animation that a variable names, whatever it holds.

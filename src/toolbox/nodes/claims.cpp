@@ -172,6 +172,7 @@ struct Claimant {
 
 // A property with all claims on it and on what lies inside it.
 struct Claimed {
+	Object *object;
 	StringName property;
 	Variant underneath;
 	// What was written last, to tell whether somebody else has written since.
@@ -182,8 +183,8 @@ struct Claimed {
 	bool is_nudged = false;
 	int32_t nudges_off = 0;
 
-	Claimed(const Object *p_object, const StringName &p_property) :
-			property(p_property), underneath(read(p_object, p_property)), shown(underneath) {}
+	Claimed(Object *p_object, const StringName &p_property) :
+			object(p_object), property(p_property), underneath(read(p_object, p_property)), shown(underneath) {}
 
 	bool is_shown(const Variant &p_value) const { return is_nudged ? p_value == shown : is_about(p_value, shown); }
 	void note_own_hand(const Object *p_object);
@@ -294,10 +295,15 @@ static void tell_copies(Object *object) {
 	}
 	Array note;
 	if (const ClaimedOnes *all = claimed.find(object)) {
+		note.resize(int64_t(3 * all->size()));
+		int64_t at = 0;
 		for (const Claimed &one : *all) {
-			note.push_back(one.property);
-			note.push_back(one.underneath);
-			note.push_back(one.is_nudged ? one.shown : Variant());
+			note[at] = one.property;
+			note[at + 1] = one.underneath;
+			if (one.is_nudged) {
+				note[at + 2] = one.shown;
+			}
+			at += 3;
 		}
 	}
 	object->set_meta(note_for_copies(), note.is_empty() ? Variant() : Variant(note));
@@ -314,7 +320,7 @@ static void write_what_shows(Claimed &one, Object *object) {
 	const bool is_nudged = one.is_nudged;
 	one.shown = value;
 	write(object, property, value);
-	Object *still = is_nudged ? ObjectDB::get_instance(id) : nullptr;
+	Object *still = is_nudged && UtilityFunctions::is_instance_id_valid(id) ? object : nullptr;
 	if (Claimed *same = still ? find_claimed(still, property) : nullptr) {
 		// It may have kept fewer digits.
 		same->shown = read(still, property);
@@ -347,10 +353,10 @@ Claim::Claim(Object *p_object, const StringName &p_property, const Variant &p_va
 template <typename F>
 static void with_claimant(uint64_t id, int64_t serial, F then) {
 	ClaimedOnes *all = serial ? claimed.find(id) : nullptr;
-	Object *object = all ? ObjectDB::get_instance(id) : nullptr;
-	if (!object) {
+	if (!all || all->empty() || !UtilityFunctions::is_instance_id_valid(id)) {
 		return;
 	}
+	Object *object = all->front().object;
 	for (Claimed &one : *all) {
 		for (Claimant &claimant : one.claimants) {
 			if (claimant.serial == serial) {

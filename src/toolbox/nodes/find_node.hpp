@@ -52,6 +52,17 @@ N *find_picked(const Asker &asker, const NodePath &path) {
 	return as_class<N>(node);
 }
 
+// The first of the node's children that the function says yes to.
+template <typename F>
+Node *first_child(const Node *node, F is_wanted, bool include_internal = false) {
+	for (int32_t i = 0, count = node->get_child_count(include_internal); i < count; i++) {
+		if (Node *child = node->get_child(i, include_internal); is_wanted(child)) {
+			return child;
+		}
+	}
+	return nullptr;
+}
+
 // The first of the node and all those under it that the function says yes to.
 template <typename F>
 Node *first_under(Node *node, F is_wanted, bool include_internal = false) {

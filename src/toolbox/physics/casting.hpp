@@ -3,6 +3,7 @@
 #include "changes.hpp"
 #include "toolbox/nodes/dimensions.hpp"
 
+#include "base/lasting.hpp"
 #include "base/name.hpp"
 #include "base/nodes.hpp"
 #include "base/physics_frame.hpp"
@@ -87,26 +88,69 @@ struct CastingIn<false> {
 	}
 };
 
-// What a straight line meets first, as the engine tells it. Empty for nothing.
-template <typename N, typename Vector>
-Dictionary first_met(const N &asking, const Vector &from, const Vector &to, uint32_t layers,
+// A straight line to look along. One serves all who look, as a new question takes longer than its answer.
+template <typename N>
+class Beam {
+public:
+	// Both ends are finite. Good until the next is asked for.
+	static Beam &between(const VectorOf<N> &from, const VectorOf<N> &to, uint32_t layers, bool meets_areas = false) {
+		static Lasting<Beam> shared;
+		Beam &beam = shared.get();
+		beam.query->set_from(from);
+		beam.query->set_to(to);
+		beam.query->set_collision_mask(layers);
+		beam.query->set_collide_with_areas(meets_areas);
+		if (!beam.passed.is_empty()) {
+			beam.passed.clear();
+			beam.has_news = true;
+		}
+		return beam;
+	}
+
+	void pass(const RID &body) {
+		passed.push_back(body);
+		has_news = true;
+	}
+	// Whoever looks doesn't find itself.
+	void pass_itself(const N &node) {
+		if (const auto *body = Object::cast_to<typename Casting<N>::CollisionObject>(&node)) {
+			pass(body->get_rid());
+		}
+	}
+	// What it meets first, as the engine tells it. Empty for nothing.
+	Dictionary meet(typename Casting<N>::Space &space) {
+		if (std::exchange(has_news, false)) {
+			query->set_exclude(passed);
+		}
+		return space.intersect_ray(query);
+	}
+
+	Beam() { query.instantiate(); }
+
+private:
+	Ref<typename Casting<N>::RayQuery> query;
+	TypedArray<RID> passed;
+	// The query still leaves out others.
+	bool has_news = false;
+};
+
+// The same for a line that may lead nowhere.
+template <typename N>
+Dictionary first_met(const N &asking, const VectorOf<N> &from, const VectorOf<N> &to, uint32_t layers,
 		const TypedArray<RID> &left_out = TypedArray<RID>()) {
 	auto *space = from.is_finite() && to.is_finite() ? Casting<N>::space_of(asking) : nullptr;
-	return space ? space->intersect_ray(Casting<N>::RayQuery::create(from, to, layers, left_out)) : Dictionary();
-}
-
-// Whoever looks doesn't find itself.
-template <typename N>
-TypedArray<RID> own_body_of(N &node) {
-	TypedArray<RID> own;
-	if (const auto *body = Object::cast_to<typename Casting<N>::CollisionObject>(&node)) {
-		own.push_back(body->get_rid());
+	if (!space) {
+		return Dictionary();
 	}
-	return own;
+	auto &beam = Beam<std::conditional_t<is_flat<N>, Node2D, Node3D>>::between(from, to, layers);
+	for (int64_t i = 0; i < left_out.size(); i++) {
+		beam.pass(left_out[i]);
+	}
+	return beam.meet(*space);
 }
 
-// The same for all that it is part of: a marker in a hero's hand looks past him. What is set up in the scenery may look
-// for that.
+// What a node is part of, which whoever looks from it doesn't find: a marker in a hero's hand looks past him. What is
+// set up in the scenery may look for that.
 template <typename N>
 TypedArray<RID> bodies_around(N &node) {
 	TypedArray<RID> bodies;

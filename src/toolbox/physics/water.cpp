@@ -4,6 +4,7 @@
 #include "collision_masks.hpp"
 #include "occupants.hpp"
 #include "toolbox/nodes/dimensions.hpp"
+#include "toolbox/nodes/find_node.hpp"
 #include "toolbox/nodes/groups.hpp"
 
 #include "base/name.hpp"
@@ -32,13 +33,8 @@ Node *godot::water_area_of(Node *node) {
 	if (!node || is_area(node)) {
 		return node;
 	}
-	for (int32_t i = 0; i < node->get_child_count(true); i++) {
-		Node *child = node->get_child(i, true);
-		if (is_area(child) && child->is_in_group(TW_NAME("water"))) {
-			return child;
-		}
-	}
-	return nullptr;
+	return first_child(
+			node, [](Node *child) { return is_area(child) && child->is_in_group(TW_NAME("water")); }, true);
 }
 
 // Such a level may get its water yet.

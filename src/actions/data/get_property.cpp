@@ -14,8 +14,6 @@ class TWGetPropertyAction : public TWMachineAction {
 	StringName property;
 	StringName store_in;
 
-	using Memory = LastProperty;
-
 	String summary_default() const override { return vformat("%s = %s", store_in, property); }
 
 	TW_WARNING(_warn_get, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
@@ -42,9 +40,9 @@ static void get_property(Work<TWGetPropertyAction> &work) {
 		TW_WARN(work, _warn_get, is_empty(work->store_in) ? NO_VARIABLE : NO_NODE, nullptr);
 		return;
 	}
-	const PropertyName &property = work.own().named(work->property);
-	const Variant value = property.value_of(node);
-	if (value.get_type() == Variant::NIL && !has_property(node, property.whole)) {
+	const std::shared_ptr<const PropertyName> property = property_named(work->property);
+	const Variant value = property->value_of(node);
+	if (value.get_type() == Variant::NIL && !has_property(node, property->whole)) {
 		TW_WARN(work, _warn_get, NO_PROPERTY, node);
 	} else {
 		work.store(work->store_in, value);

@@ -1,7 +1,6 @@
 // The way in: the engine enters here. Kinds enrol themselves.
 
 #include "kind/kind.hpp"
-#include "machine/debugger.hpp"
 #include "machine/table_machine.hpp"
 #include "toolbox/gameplay/terrain_work.hpp"
 #include "toolbox/motion/fast_lane.hpp"
@@ -38,11 +37,6 @@ static void uninitialize_module(ModuleInitializationLevel p_level) {
 	if (p_level != MODULE_INITIALIZATION_LEVEL_SCENE) {
 		return;
 	}
-	TWMachineBase::release_statics();
-	TWMachineCore::release_table_statics();
-	DebuggerLink::release();
-	SceneRegistry::release();
-	release_kinds();
 	CacheBase::release_all();
 	CachedName::release_all();
 }

@@ -9,6 +9,9 @@ CacheBase::CacheBase() : next(first) {
 }
 
 void CacheBase::release_all() {
+	for (const AtTheEnd *entry = AtTheEnd::first; entry; entry = entry->next) {
+		entry->end();
+	}
 	for (CacheBase *entry = first; entry; entry = entry->next) {
 		entry->release();
 	}

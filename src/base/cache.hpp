@@ -1,7 +1,12 @@
 #pragma once
 
+#include "name.hpp"
+
 #include <godot_cpp/core/memory.hpp>
 #include <godot_cpp/templates/hash_map.hpp>
+
+#include <type_traits>
+#include <utility>
 
 namespace godot {
 
@@ -22,11 +27,30 @@ private:
 	static CacheBase *first;
 };
 
+// For what takes more than to be let go of, as something that is connected. It ends before all others, and may still
+// ask them.
+//     static const AtTheEnd stop_watching([] { root->disconnect(...); });
+class AtTheEnd {
+public:
+	using Ending = void (*)();
+
+	explicit AtTheEnd(Ending p_end) : end(p_end), next(std::exchange(first, this)) {}
+	AtTheEnd(const AtTheEnd &) = delete;
+
+private:
+	friend CacheBase;
+
+	const Ending end;
+	const AtTheEnd *const next;
+
+	static inline const AtTheEnd *first = nullptr;
+};
+
 // Remembers what was looked up. A game that makes up new names as it runs doesn't fill the memory with them: beyond so
 // many it starts anew.
 template <typename K, typename V>
 class Cache : CacheBase {
-	using Map = HashMap<K, V>;
+	using Map = std::conditional_t<std::is_same_v<K, StringName>, NameMap<V>, HashMap<K, V>>;
 
 public:
 	template <typename F>

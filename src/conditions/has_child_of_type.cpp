@@ -1,4 +1,5 @@
 #include "kind/kind.hpp"
+#include "toolbox/nodes/find_node.hpp"
 #include "toolbox/nodes/node_classes.hpp"
 
 using namespace godot;
@@ -29,18 +30,31 @@ class TWHasChildOfTypeCondition : public TWMachineCondition {
 	}
 };
 
+// That of a script counts, too.
+static bool is_of_class(const Node *node, const StringName &kind) {
+	if (node->is_class(kind)) {
+		return true;
+	}
+	Ref<Script> script = node->get_script();
+	while (script.is_valid() && !is_same(script->get_global_name(), kind)) {
+		script = script->get_base_script();
+	}
+	return script.is_valid();
+}
+
 static bool has_one(Question<TWHasChildOfTypeCondition> &question) {
 	const Node *node = question.node(question->node_path);
 	const StringName kind = node_class_named(question->type);
-	if (!node || kind.is_empty()) {
+	if (!node || is_empty(kind)) {
 		const int32_t cause = !node								  ? NO_NODE
 				: String(question->type).strip_edges().is_empty() ? NO_TYPE_PICKED
 																  : NO_SUCH_TYPE;
 		return TW_REFUSE(question, _warn_has_child_of_type, cause);
 	}
-	for (const Variant &entry : node->find_children(String(), kind, question->recursive, false)) {
-		const Node *found = as_node(entry);
-		if (found && !found->is_queued_for_deletion()) {
+	const auto is_one = [&](const Node *below) { return is_of_class(below, kind) && !below->is_queued_for_deletion(); };
+	for (int32_t i = 0, count = node->get_child_count(true); i < count; i++) {
+		Node *child = node->get_child(i, true);
+		if (question->recursive ? first_under(child, is_one, true) != nullptr : is_one(child)) {
 			return true;
 		}
 	}

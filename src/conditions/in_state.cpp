@@ -35,30 +35,15 @@ class TWInStateCondition : public TWMachineCondition {
 	}
 };
 
-static Ref<Resource> state_of(TWMachine *machine, const StringName &name) {
-	if (is_empty(name)) {
-		return Ref<Resource>();
-	}
+static bool has_state(TWMachine *machine, const StringName &name) {
 	if (machine->is_running()) {
-		return machine->find_state(name);
+		return machine->find_state(name).is_valid();
 	}
 	const Array states =
 			machine->get_template().is_valid() ? Array(machine->get_template()->all_states()) : machine->all_states();
 	for (int64_t i = 0; i < states.size(); i++) {
 		const Ref<Resource> state = states[i];
 		if (state.is_valid() && is_same(state_name_in(**state), name)) {
-			return state;
-		}
-	}
-	return Ref<Resource>();
-}
-
-// States in different places may have the same name, and any of them counts.
-static bool is_in_one_named(const TWMachine *machine, const StringName &name) {
-	const Array active = machine->active_states();
-	for (int64_t i = 0; i < active.size(); i++) {
-		const Ref<Resource> state = active[i];
-		if (is_same(state_name_in(**state), name)) {
 			return true;
 		}
 	}
@@ -70,10 +55,13 @@ static bool is_in_state(Question<TWInStateCondition> &question) {
 	TWMachine *asked = here && !question->machine_path.is_empty()
 			? TWMachine::machine_of_or_above(here->node_at(question->machine_path))
 			: here;
-	const Ref<Resource> state = asked ? state_of(asked, question->state_name) : Ref<Resource>();
-	if (state.is_valid()) {
-		// A machine that isn't running is in no state.
-		return asked->is_running() && (asked->is_in_state(state) || is_in_one_named(asked, question->state_name));
+	const StringName &name = question->state_name;
+	// A machine that isn't running is in no state.
+	if (asked && !is_empty(name) && asked->is_running() && asked->is_in_one_named(name)) {
+		return true;
+	}
+	if (asked && !is_empty(name) && has_state(asked, name)) {
+		return false;
 	}
 	return TW_REFUSE(question, _warn_in_state, asked ? NO_SUCH_STATE : NO_MACHINE, asked);
 }

@@ -30,10 +30,10 @@ class TWNodeCondition : public TWMachineCondition {
 };
 
 static bool is_seen(const Node *node) {
-	if (const Node3D *in_3d = Object::cast_to<Node3D>(node)) {
+	if (const Node3D *in_3d = as_class<Node3D>(node)) {
 		return in_3d->is_visible_in_tree();
 	}
-	if (const CanvasItem *item = Object::cast_to<CanvasItem>(node)) {
+	if (const CanvasItem *item = as_class<CanvasItem>(node)) {
 		return item->is_visible_in_tree();
 	}
 	// A layer or a window; whatever can't be hidden counts as seen.

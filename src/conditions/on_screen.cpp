@@ -1,7 +1,12 @@
 #include "kind/kind.hpp"
+#include "machine/game_clock.hpp"
 #include "toolbox/nodes/cameras.hpp"
 
 #include <godot_cpp/classes/control.hpp>
+
+#include <algorithm>
+#include <tuple>
+#include <vector>
 
 using namespace godot;
 
@@ -40,7 +45,7 @@ class TWOnScreenCondition : public TWMachineCondition {
 
 // The left and the top edge belong to the screen, the right and the bottom one don't.
 static bool is_shown(const CanvasItem *item, const Node *asker, real_t margin) {
-	const Control *control = Object::cast_to<Control>(item);
+	const Control *control = as_class<Control>(item);
 	if (!item->is_inside_tree() || !item->is_visible_in_tree()) {
 		return false;
 	}
@@ -51,22 +56,34 @@ static bool is_shown(const CanvasItem *item, const Node *asker, real_t margin) {
 	return screen.has_area() && screen.has_point((view.canvas * item->get_global_transform()).xform(middle));
 }
 
-static bool is_in_view(const Node3D *node, const Camera3D *camera, double margin) {
-	const Vector3 place = node->get_global_position();
-	for (const Variant &side : camera->get_frustum()) {
-		if (Plane(side).distance_to(place) > margin) {
-			return false;
+// Worked out for the first of a crowd that asks in a frame. A camera may still move in the middle of that.
+static const std::vector<Plane> &sides_of_view(const Camera3D *camera) {
+	static std::vector<Plane> sides;
+	static std::tuple<uint64_t, const Camera3D *, Transform3D> known;
+	const std::tuple now(running::GameClock::frame(), camera, camera->get_camera_transform());
+	if (known != now) {
+		known = now;
+		sides.clear();
+		for (const Variant &side : camera->get_frustum()) {
+			sides.push_back(side);
 		}
 	}
-	return true;
+	return sides;
+}
+
+static bool is_in_view(const Node3D *node, const Camera3D *camera, double margin) {
+	const Vector3 place = node->get_global_position();
+	const std::vector<Plane> &sides = sides_of_view(camera);
+	return std::none_of(
+			sides.begin(), sides.end(), [&](const Plane &side) { return side.distance_to(place) > margin; });
 }
 
 static bool is_on_screen(Question<TWOnScreenCondition> &question) {
 	Node *node = question.node(question->node_path);
-	if (const CanvasItem *item = Object::cast_to<CanvasItem>(node)) {
+	if (const CanvasItem *item = as_class<CanvasItem>(node)) {
 		return is_shown(item, question.machine, question->margin);
 	}
-	const Node3D *in_3d = Object::cast_to<Node3D>(node);
+	const Node3D *in_3d = as_class<Node3D>(node);
 	if (in_3d && !in_3d->is_visible_in_tree()) {
 		return false;
 	}

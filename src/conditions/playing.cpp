@@ -72,10 +72,10 @@ static bool is_showing(const T *sprite, const StringName &name) {
 
 static bool is_sprite_playing(const Question<TWPlayingCondition> &question) {
 	Node *node = find_sprite(question, question->node_path);
-	if (const AnimatedSprite2D *flat = Object::cast_to<AnimatedSprite2D>(node)) {
+	if (const AnimatedSprite2D *flat = as_class<AnimatedSprite2D>(node)) {
 		return is_showing(flat, question->animation_name);
 	}
-	if (const AnimatedSprite3D *in_3d = Object::cast_to<AnimatedSprite3D>(node)) {
+	if (const AnimatedSprite3D *in_3d = as_class<AnimatedSprite3D>(node)) {
 		return is_showing(in_3d, question->animation_name);
 	}
 	return TW_REFUSE(question, _warn_playing, NO_SPRITE, nullptr);

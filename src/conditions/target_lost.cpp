@@ -13,6 +13,11 @@ class TWTargetLostCondition : public TWMachineCondition {
 	double out_of_sight_for = 0.5;
 	bool only_when_forgotten = false;
 
+	struct Memory {
+		// That it was found to be short enough, or said that it isn't.
+		std::optional<double> wait_looked_at;
+	};
+
 	String summary_default() const override {
 		return only_when_forgotten ? String("It has given up")
 								   : vformat("Lost sight for %s s", number(out_of_sight_for));
@@ -53,9 +58,11 @@ static bool is_lost(Question<TWTargetLostCondition> &question) {
 		return has_forgotten(perception);
 	}
 	const double wait = question->out_of_sight_for;
-	const double memory = as_number(perception->get(TW_NAME("remember_for")));
-	if (memory > 0 && wait >= memory) {
-		TW_WARN(question, _warn_target_lost, FORGETS_FIRST, perception);
+	if (is_news(question.own().wait_looked_at, wait)) {
+		const double memory = as_number(perception->get(TW_NAME("remember_for")));
+		if (memory > 0 && wait >= memory) {
+			TW_WARN(question, _warn_target_lost, FORGETS_FIRST, perception);
+		}
 	}
 	return perception->call(TW_NAME("has_lost_it"), wait).booleanize();
 }

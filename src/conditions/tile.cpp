@@ -69,10 +69,11 @@ static bool holds(Question<TWTileCondition> &question) {
 		return TW_REFUSE(question, _warn_tile, NO_LAYER, node);
 	}
 	Node *at = question.node(question->at_node_path);
-	if (!has_a_place(at)) {
+	const Place place = Place::of(at);
+	if (place.kind == Place::NOWHERE) {
 		return TW_REFUSE(question, _warn_tile, at ? NO_PLACE : NO_NODE, at);
 	}
-	const Vector2i cell = cell_at(*layer, position_of(at)) + question->cell_offset;
+	const Vector2i cell = cell_at(*layer, place.flat()) + question->cell_offset;
 	return question->test == TWTileCondition::THERE_IS_A_TILE ? layer->get_cell_source_id(cell) != -1
 															  : is_data_as_asked(question, layer, cell);
 }

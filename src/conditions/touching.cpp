@@ -5,12 +5,12 @@
 #include "toolbox/motion/ledge.hpp"
 #include "toolbox/nodes/dimensions.hpp"
 #include "toolbox/physics/collision_masks.hpp"
+#include "toolbox/physics/floor_under.hpp"
 #include "toolbox/physics/occupants.hpp"
+#include "toolbox/physics/rigid_bodies.hpp"
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>
-#include <godot_cpp/classes/kinematic_collision2d.hpp>
-#include <godot_cpp/classes/kinematic_collision3d.hpp>
 
 using namespace godot;
 
@@ -107,32 +107,16 @@ static Node *first_that_counts(const Array &touching, const StringName &group) {
 	return found;
 }
 
-template <typename Body>
-using CollisionOf = std::conditional_t<is_flat<Body>, KinematicCollision2D, KinematicCollision3D>;
-
-// With one of the engine's physics servers a character that stands on a floor has slid against nothing.
-template <typename Body>
-static Node *floor_under(Body &body, const StringName &group) {
-	constexpr real_t least = 0.1;
-	if (!body.is_on_floor() || !body.is_inside_tree() || !can_ask_physics()) {
-		return nullptr;
-	}
-	Ref<CollisionOf<Body>> below;
-	below.instantiate();
-	const auto down = -body.get_up_direction() * MAX(real_t(body.get_floor_snap_length()), least);
-	return body.test_move(body.get_global_transform(), down, below) ? if_it_counts(below->get_collider(), group)
-																	: nullptr;
-}
-
 // What a character came up against in its last move. A script may have a kind of character of its own.
 static Node *first_slid_against(Node *character, const StringName &group) {
 	Node *found = nullptr;
 	const auto look = [&](auto &body) {
-		const int32_t count = body.get_slide_collision_count();
-		for (int32_t i = 0; i < count && !found; i++) {
+		for (int32_t i = 0; i < body.get_slide_collision_count() && !found; i++) {
 			found = if_it_counts(body.get_slide_collision(i)->get_collider(), group);
 		}
-		found = count > 0 ? found : floor_under(body, group);
+		if (const auto floor = floor_under(body); floor.is_valid()) {
+			found = if_it_counts(floor->get_collider(), group);
+		}
 	};
 	const StringName &how_many = TW_NAME("get_slide_collision_count");
 	if (with_character(character, look) || !character->has_method(how_many)) {
@@ -176,14 +160,7 @@ static Node *first_touching(Node *node, Way way, const StringName &group, bool i
 		return found;
 	}
 	if (way == BY_CONTACTS) {
-		// The floor under a crate takes four, or as many for each of its pieces.
-		constexpr int64_t enough_contacts = 32;
-		if (!as_truth(node->get(TW_NAME("contact_monitor")))) {
-			node->set(TW_NAME("contact_monitor"), true);
-		}
-		if (as_number(node->get(TW_NAME("max_contacts_reported"))) < enough_contacts) {
-			node->set(TW_NAME("max_contacts_reported"), enough_contacts);
-		}
+		with_rigid_body(node, [](auto &body) { record_contacts(body); });
 		return first_that_counts(node->call(TW_NAME("get_colliding_bodies")), group);
 	}
 	if (way == BY_SLIDES) {

@@ -15,7 +15,7 @@ public:
 	TW_STORED(bool, invert, false)
 	TW_STORED(bool, wait_for_actions, false)
 	TW_STORED(String, display_name)
-	void set_from_variables(const VariablesBySetting &p_named) { reading.share_named() = p_named; }
+	void set_from_variables(const VariablesBySetting &p_named) { reading.name(p_named); }
 	VariablesBySetting get_from_variables() const { return reading.share_named(); }
 	// Whether rest_signals() can name signals after which the answer may change. Each kind says so itself.
 	TW_STORED(bool, can_rest, false)
@@ -23,8 +23,9 @@ public:
 public:
 	// The plain answer. Whoever asks applies invert.
 	bool check(TWMachine *p_machine, int32_t p_slot);
-	// Of a script. Without one the kind's answer is the plain answer.
-	bool has_own_check() const { return GDVIRTUAL_IS_OVERRIDDEN(_check); }
+	// Of a script. Without one the kind's answer is the plain answer. Machines of one design ask the same condition one
+	// after the other, so the first of a frame looks for all.
+	bool has_own_check() const;
 	// With the variables read first and invert applied.
 	bool evaluate(TWMachine *p_machine, int32_t p_slot);
 	// A list of [object, signal name], after any of which it is worth asking again.
@@ -82,6 +83,8 @@ protected:
 private:
 	SettingsFromVariables reading;
 	mutable bool undecided = false;
+	mutable bool had_own_check = false;
+	mutable uint64_t looked_in_frame = 0;
 };
 
 } // namespace godot

@@ -1,5 +1,6 @@
 #include "kind_record.hpp"
 
+#include "base/cache.hpp"
 #include "base/name.hpp"
 #include "base/property_records.hpp"
 #include "base/values.hpp"
@@ -83,7 +84,7 @@ void godot::file_kind_record(const KindRecord &p_record) {
 	}
 }
 
-void godot::forget_kind_records() {
+static const AtTheEnd forget_records([] {
 	for (const KeyValue<StringName, KindRecord> &kind : records) {
 		*kind.value.place = nullptr;
 	}
@@ -91,7 +92,7 @@ void godot::forget_kind_records() {
 	by_script.clear();
 	by_key.clear();
 	records.clear();
-}
+});
 
 String godot::title_of(Object *object) {
 	const StringName class_name = object->get_class();

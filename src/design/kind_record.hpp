@@ -83,13 +83,12 @@ const KindRecord *kind_of_key(const StringName &p_key);
 const KindRecord *kind_of_front_script(const Script *p_script);
 // By the object's script or, without one, by its class.
 const KindRecord *kind_behind(const Object *p_object);
-// In the order of their classes. The records stay where they are until forget_kind_records().
+// In the order of their classes. The records stay where they are.
 const HashMap<StringName, KindRecord> &kind_records();
 // An empty one, whose address is written to the place.
 KindRecord &add_kind_record(const StringName &p_class_name, const StringName &p_parent, const KindRecord **p_place);
 // Once all is said of it: by its key and its script.
 void file_kind_record(const KindRecord &p_record);
-void forget_kind_records();
 
 // What the editor calls an action or a condition: "TWPlaySoundAction" is "Play Sound". Empty for the bare bases.
 String title_of(Object *object);

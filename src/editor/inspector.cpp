@@ -14,6 +14,7 @@
 using namespace godot;
 
 static int64_t shown_side = -1;
+static const AtTheEnd forget_side([] { shown_side = -1; });
 static PerKind<PackedStringArray> any_type_settings_of_scripts;
 
 static bool is_edited() {
@@ -126,8 +127,4 @@ InspectorRows::~InspectorRows() {
 	if (holder && holder->get_property_list() != rows) {
 		holder->notify_property_list_changed();
 	}
-}
-
-void godot::release_editor_tables() {
-	shown_side = -1;
 }

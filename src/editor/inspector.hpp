@@ -44,6 +44,4 @@ private:
 	TypedArray<Dictionary> rows;
 };
 
-void release_editor_tables();
-
 } // namespace godot

@@ -95,8 +95,3 @@ void godot::copy_settings(const Object *p_from, Object *r_to) {
 		}
 	}
 }
-
-void godot::release_kinds() {
-	release_editor_tables();
-	forget_kind_records();
-}

@@ -480,7 +480,4 @@ private:
 			KindDeclaration(T::get_class_static(), T::get_parent_class_static(), &r_record, p_file) {}
 };
 
-// For the extension's terminator.
-void release_kinds();
-
 } // namespace godot

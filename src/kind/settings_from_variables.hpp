@@ -26,8 +26,13 @@ public:
 	Dictionary typed_in;
 
 	// Whoever is given the dictionary, or gave it, may change it in place at any time, which nobody is told of. Until
-	// then it is known to be empty.
+	// then it is known to be empty. A duplicate is given an empty one, which is as good as none.
 	const VariablesBySetting &named() const { return variables; }
+	void name(const VariablesBySetting &p_named) {
+		if (is_shared || !p_named.is_empty()) {
+			share_named() = p_named;
+		}
+	}
 	VariablesBySetting &share_named() const {
 		is_shared = true;
 		read_in_frame = machine_id = 0;

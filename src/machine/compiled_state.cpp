@@ -1,5 +1,6 @@
 #include "compiled_state.hpp"
 
+#include "base/cache.hpp"
 #include "base/name.hpp"
 #include "design/kind_record.hpp"
 #include "design/walk.hpp"
@@ -16,6 +17,14 @@ LastingName::LastingName(const StringName &p_name) {
 		lasting_names = memnew(NameMap<bool>);
 	}
 	name = &lasting_names->insert(p_name, true)->key;
+}
+
+LastingName LastingName::known(const StringName &p_name) {
+	LastingName found;
+	if (const auto kept = lasting_names ? lasting_names->find(p_name) : NameMap<bool>::Iterator()) {
+		found.name = &kept->key;
+	}
+	return found;
 }
 
 HeldState::HeldState(Resource *p_state) : compiled(p_state ? &CompiledState::of(p_state) : nullptr) {
@@ -52,7 +61,7 @@ void CompiledState::forget(uint64_t p_state_id) {
 	}
 }
 
-void CompiledState::release() {
+static const AtTheEnd forget_states([] {
 	HashMap<uint64_t, CompiledState *> *released = states;
 	states = nullptr;
 	if (released) {
@@ -64,7 +73,7 @@ void CompiledState::release() {
 	if (lasting_names) {
 		memdelete(std::exchange(lasting_names, nullptr));
 	}
-}
+});
 
 CompiledState::CompiledState(Resource *p_state) : state(p_state), ours(Object::cast_to<TWMachineState>(p_state)) {
 	if (ours) {
@@ -118,6 +127,10 @@ const CompiledTransitions &CompiledState::transitions() {
 
 StringName CompiledState::name() const {
 	return ours ? ours->get_state_name() : StringName(state->get(TW_NAME("state_name")));
+}
+
+bool CompiledState::is_named(const StringName &p_name) const {
+	return ours ? is_same(ours->peek_state_name(), p_name) : is_same(name(), p_name);
 }
 
 bool CompiledState::is_end_state() const {

@@ -7,6 +7,7 @@
 #include <godot_cpp/templates/local_vector.hpp>
 
 #include <memory>
+#include <optional>
 #include <utility>
 
 namespace godot {
@@ -58,7 +59,7 @@ struct CompiledActions {
 	ListVersion version;
 	LocalVector<CompiledAction> slots;
 	// By variable, the slots that want to know when it changes.
-	HashMap<StringName, LocalVector<uint32_t>> watchers;
+	NameMap<LocalVector<uint32_t>> watchers;
 
 	explicit CompiledActions(const Array &p_actions);
 
@@ -72,10 +73,29 @@ class LastingName {
 public:
 	LastingName() = default;
 	explicit LastingName(const StringName &p_name);
+	// Empty for one that nothing has kept so far.
+	static LastingName known(const StringName &p_name);
 	const StringName &get() const { return name ? *name : TW_NAME(""); }
+	explicit operator bool() const { return name; }
 
 private:
 	const StringName *name = nullptr;
+};
+
+// Any other name, for as long as it is needed here.
+class HeldName {
+public:
+	HeldName() = default;
+	explicit HeldName(const StringName &p_name) : lasting(LastingName::known(p_name)) {
+		if (!lasting) {
+			own = p_name;
+		}
+	}
+	const StringName &get() const { return own ? *own : lasting.get(); }
+
+private:
+	LastingName lasting;
+	std::optional<StringName> own;
 };
 
 struct CompiledTransition {
@@ -101,13 +121,13 @@ class CompiledState {
 public:
 	static CompiledState &of(Resource *p_state);
 	static void forget(uint64_t p_state_id);
-	static void release();
 
 	// Both are compiled again when the state's list has changed. Whoever runs the actions keeps them as they were.
 	const std::shared_ptr<const CompiledActions> &actions();
 	const CompiledTransitions &transitions();
 
 	StringName name() const;
+	bool is_named(const StringName &p_name) const;
 	bool is_end_state() const;
 	bool pauses_here() const;
 

@@ -1,5 +1,6 @@
 #include "base/late_call.hpp"
 #include "base/name.hpp"
+#include "base/nodes.hpp"
 #include "base/values.hpp"
 #include "design/condition.hpp"
 #include "design/kind_record.hpp"
@@ -47,6 +48,11 @@ public:
 	}
 };
 
+// As scripts find it under the name "warned".
+struct HasWarned {
+	bool now = false;
+};
+
 // Null for one that answers by its own method, as a script may that extends another.
 CompiledCheck own_check_of(const Object *p_condition, const TWMachineCondition *p_ours) {
 	const KindRecord *kind = p_ours && !p_ours->has_own_check() ? p_ours->kind_record() : nullptr;
@@ -69,7 +75,7 @@ CompiledCheck inherited_check_of(const Object *p_condition) {
 
 bool Interpreter::ask(Object *p_condition, int32_t p_slot, SlotMemory *p_memory) {
 	const Question question(*this, p_memory, p_slot);
-	TWMachineCondition *ours = Object::cast_to<TWMachineCondition>(p_condition);
+	TWMachineCondition *ours = as_class<TWMachineCondition>(p_condition);
 	if (ours && ours->reads_variables()) {
 		ours->read_variables(machine->as_machine_node());
 		if (!machine) {
@@ -101,16 +107,17 @@ bool Interpreter::ask_compiled(Object *p_condition, int32_t p_slot) {
 	return check(machine, p_condition);
 }
 
-bool TWMachineBase::ask(Object *condition, int32_t action_index, const Variant &record) {
-	if (!condition) {
-		return false;
+bool TWMachineBase::ask(Object *condition, int32_t action_index) {
+	SlotMemory spare;
+	SlotMemory *memory = find_memory(action_index);
+	return condition && AtWork(*interpreter)->ask(condition, action_index, memory ? memory : &spare);
+}
+
+bool TWMachineBase::ask_with(Object *condition, int32_t action_index, const Variant &record) {
+	if (!condition || record.get_type() == Variant::NIL) {
+		return ask(condition, action_index);
 	}
 	AtWork work(*interpreter);
-	if (record.get_type() == Variant::NIL) {
-		SlotMemory spare;
-		SlotMemory *memory = find_memory(action_index);
-		return work->ask(condition, action_index, memory ? memory : &spare);
-	}
 	if (record.get_type() != Variant::DICTIONARY) {
 		return work->ask(condition, action_index, nullptr);
 	}
@@ -149,12 +156,14 @@ int32_t TWMachineBase::asking_slot() const {
 
 bool TWMachineBase::should_warn(Object *object, int32_t which) {
 	if (interpreter->asking_index >= 0) {
-		Dictionary memory = condition_slot();
-		const bool first = !memory.get(TW_NAME("warned"), false).booleanize();
-		if (first) {
-			memory[TW_NAME("warned")] = true;
+		SlotMemory spare;
+		SlotMemory &memory = interpreter->condition_memory ? *interpreter->condition_memory : spare;
+		// A question that finds nothing to ask about comes here in every frame.
+		if (std::exchange(memory.get<HasWarned>().now, true)) {
+			return false;
 		}
-		return first;
+		Variant &told = memory.get<Dictionary>()[TW_NAME("warned")];
+		return !std::exchange(told, true).booleanize();
 	}
 	const uint64_t cause = (object ? object->get_instance_id() : 0) * 31 + which;
 	if (interpreter->warned.has(cause)) {

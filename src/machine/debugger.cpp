@@ -1,5 +1,6 @@
 #include "debugger.hpp"
 
+#include "base/lasting.hpp"
 #include "base/name.hpp"
 #include "machine.hpp"
 
@@ -22,15 +23,17 @@ struct Editor {
 	String watched_path;
 	uint64_t watched_id = 0;
 	uint64_t timer_id = 0;
+
+	~Editor() {
+		if (is_heard) {
+			EngineDebugger::get_singleton()->unregister_message_capture("tarnwick_control");
+		}
+	}
 };
 
-std::unique_ptr<Editor> link;
-
 Editor &editor() {
-	if (!link) {
-		link = std::make_unique<Editor>();
-	}
-	return *link;
+	static Lasting<Editor> one;
+	return one.get();
 }
 
 void tell(const char *p_message, const Array &p_payload) {
@@ -164,14 +167,6 @@ void DebuggerLink::machine_ready(const TWMachine *p_machine) {
 	} else if (editor().watched_id == p_machine->get_instance_id()) {
 		editor().watched_id = 0;
 	}
-}
-
-void DebuggerLink::release() {
-	if (link && link->is_heard) {
-		EngineDebugger::get_singleton()->unregister_message_capture("tarnwick_control");
-	}
-	link.reset();
-	active = false;
 }
 
 void TWMachine::_report_actions() {

@@ -31,9 +31,6 @@ public:
 	// Says whether the machine stands where the editor is looking.
 	static void machine_ready(const TWMachine *machine);
 
-	// For the extension's terminator.
-	static void release();
-
 private:
 	static bool active;
 };

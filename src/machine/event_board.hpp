@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/cache.hpp"
 #include "base/name.hpp"
 
 #include <godot_cpp/templates/local_vector.hpp>
@@ -42,10 +43,8 @@ private:
 };
 
 // Machines by the names they listen for: events, or the variables that they share.
-class EventBoard {
+class EventBoard : CacheBase {
 public:
-	constexpr EventBoard() = default;
-
 	// Some machine declares the event global.
 	bool is_global(const StringName &p_event) const;
 
@@ -68,9 +67,6 @@ public:
 		listeners->close_gaps();
 	}
 
-	// For the extension's terminator, when no machine is left.
-	void release();
-
 private:
 	friend class EventSubscription;
 
@@ -90,11 +86,12 @@ private:
 		void close_gaps();
 	};
 
-	// The lists stay where they are until release(): subscriptions point at them.
+	// The lists stay where they are as long as there are machines, whose subscriptions point at them.
 	NameMap<Listeners *> *lists = nullptr;
 
 	Listeners *find(const StringName &p_event) const;
 	Listeners *find_or_make(const StringName &p_event);
+	void release() override;
 };
 
 struct EventSubscription::Place {

@@ -46,18 +46,18 @@ const Event &Interpreter::finished_event() {
 }
 
 void Interpreter::send_event(Event p_event, Sender p_sender) {
-	if (is_empty(p_event.name)) {
+	if (is_empty(p_event.name())) {
 		return;
 	}
 	Measure measure;
-	if (known().heard_by_quests.has(p_event.name)) {
-		machine->_core_quest_heard(p_event.name);
+	if (known().heard_by_quests.has(p_event.name())) {
+		machine->_core_quest_heard(p_event.name());
 	}
-	p_event.sender = sender_id(p_event.name);
-	if (machine && machine_events.is_global(p_event.name)) {
+	p_event.sender = sender_id(p_event.name());
+	if (machine && machine_events.is_global(p_event.name())) {
 		const TWMachineBase *sent_by = machine;
-		const Event elsewhere(p_event.name, p_event.data, p_event.sender);
-		machine_events.broadcast<TWMachineBase>(p_event.name, [&](TWMachineBase *heard_by) {
+		const Event elsewhere(p_event.name(), p_event.data, p_event.sender);
+		machine_events.broadcast<TWMachineBase>(p_event.name(), [&](TWMachineBase *heard_by) {
 			AtWork(*heard_by->interpreter)->take_event(heard_by == sent_by ? p_event : elsewhere, true);
 		});
 	} else if (machine && p_sender == OTHERS) {
@@ -84,7 +84,7 @@ void Interpreter::send_from_signal(const Event &p_event) {
 	}
 	if (is_sending_late && !guard.allows_echo()) {
 		if (running) {
-			stop_runaway_events(p_event.name);
+			stop_runaway_events(p_event.name());
 		}
 		return;
 	}
@@ -98,7 +98,7 @@ void Interpreter::send_from_signal(const Event &p_event) {
 void Interpreter::take_event(const Event &p_event, bool p_global) {
 	// Who hears of an event may send the next, without any change of state that the loop guard could count.
 	if (ran_away || stack_used() > stack_for_events) {
-		stop_runaway_events(p_event.name);
+		stop_runaway_events(p_event.name());
 		return;
 	}
 	if (!running && machine->is_about_to_start()) {
@@ -121,13 +121,13 @@ void Interpreter::take_event(const Event &p_event, bool p_global) {
 void Interpreter::announce(const Event &p_event, bool p_global) {
 	if (machine->has_connections(TW_NAME("event_sent"))) {
 		CurrentRun nobody(*this, nullptr);
-		machine->emit_signal(TW_NAME("event_sent"), p_event.name, p_event.data);
+		machine->emit_signal(TW_NAME("event_sent"), p_event.name(), p_event.data);
 	}
 	if (machine && DebuggerLink::is_active()) {
-		DebuggerLink::tell_event(machine, p_event.name, p_event.data, p_global);
+		DebuggerLink::tell_event(machine, p_event.name(), p_event.data, p_global);
 	}
 	if (machine && debug_log) {
-		DebuggerLink::log_event(machine, p_event.name, p_global);
+		DebuggerLink::log_event(machine, p_event.name(), p_global);
 	}
 }
 
@@ -178,7 +178,7 @@ void Interpreter::deliver(const Event &p_event) {
 	}
 	{
 		ChainLink link(*this);
-		if (is_same(p_event.name, finished_event().name)) {
+		if (is_same(p_event.name(), finished_event().name())) {
 			offer_finished(p_event);
 		} else if (root && !offer_forwarders(p_event) && root) {
 			offer_inward(*root, p_event, last_serial);
@@ -214,7 +214,7 @@ bool Interpreter::offer_forwarders(const Event &p_event) {
 	const Vector<Callable> asked = forwarders;
 	for (const Callable &forwarder : asked) {
 		if (forwarder.is_valid()) {
-			taken = forwarder.call(p_event.name, p_event.data).booleanize() || taken;
+			taken = forwarder.call(p_event.name(), p_event.data).booleanize() || taken;
 		}
 	}
 	return taken;
@@ -245,7 +245,7 @@ bool Interpreter::offer(Run &p_run, const Event &p_event) {
 // To a state that exists and that no other run stands in.
 Interpreter::Way Interpreter::way_out(const Run &p_run, const Event &p_event) const {
 	for (const CompiledTransition &transition : p_run.state->transitions().entries) {
-		if (!is_same(transition.event.get(), p_event.name)) {
+		if (!is_same(transition.event.get(), p_event.name())) {
 			continue;
 		}
 		const HeldState target = states->named(transition.to_state, p_run.state);

@@ -1,5 +1,6 @@
 #include "game_clock.hpp"
 
+#include "base/cache.hpp"
 #include "base/name.hpp"
 #include "debugger.hpp"
 #include "machine_base.hpp"
@@ -94,6 +95,4 @@ const double *GameClock::for_node(const Node *p_node, bool p_physics) {
 	}
 }
 
-void GameClock::release() {
-	tree_id = 0;
-}
+static const AtTheEnd forget_tree([] { tree_id = 0; });

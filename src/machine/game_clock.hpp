@@ -40,7 +40,6 @@ public:
 	static uint64_t frame() { return frames; }
 	// The seconds from the frame before to the one that the game has come to.
 	static double delta(bool p_physics) { return deltas[p_physics]; }
-	static void release();
 
 private:
 	static inline uint64_t frames = 0;

@@ -27,7 +27,7 @@ Frame frame_now();
 constexpr double rounding_of_time = 0.000001;
 
 struct Event {
-	StringName name;
+	HeldName held_name;
 	Variant data;
 	// Who was noted as its sender when it was sent.
 	uint64_t sender = 0;
@@ -36,7 +36,8 @@ struct Event {
 
 	Event() = default;
 	explicit Event(const StringName &p_name, const Variant &p_data = Variant(), uint64_t p_sender = 0) :
-			name(p_name), data(p_data), sender(p_sender) {}
+			held_name(p_name), data(p_data), sender(p_sender) {}
+	const StringName &name() const { return held_name.get(); }
 };
 
 // The last event that changed a state.

@@ -94,6 +94,7 @@ void TWMachine::enter_tree() {
 		// Before it shares again: what it still holds is nobody else's business.
 		take_up_global_values();
 	}
+	KnownPaths::watch(get_tree());
 	_join_the_scene();
 }
 
@@ -325,11 +326,10 @@ void TWMachine::find_target() {
 	set_target(target_path.is_empty() ? get_parent() : get_node_or_null(target_path));
 }
 
-// Most paths lead to the parent. Of others nothing is remembered: to know that a path still leads to a node, every step
-// of it has to be taken anyway.
+// Most paths lead to the parent.
 Node *TWMachine::node_at(const NodePath &p_path) const {
 	const bool is_parent = parent_target && p_path == SceneRegistry::get().parent_path;
-	return is_parent ? parent_target : godot::node_at(this, p_path);
+	return is_parent ? parent_target : known_paths.at(this, p_path);
 }
 
 TWMachine *TWMachine::machine_of(Node *p_node) {

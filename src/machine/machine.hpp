@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/known_paths.hpp"
 #include "design/template.hpp"
 #include "machine_base.hpp"
 #include "scene_registry.hpp"
@@ -174,6 +175,7 @@ private:
 	bool starts_in_tree = false;
 	// Stands in a disabled branch.
 	bool starts_when_enabled = false;
+	mutable KnownPaths known_paths;
 
 	void enter_tree();
 	void become_ready();

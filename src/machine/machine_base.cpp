@@ -213,6 +213,12 @@ bool TWMachineBase::is_in_state(const Ref<Resource> &state) const {
 	return interpreter->run_in(state.ptr());
 }
 
+bool TWMachineBase::is_in_one_named(const StringName &state_name) const {
+	bool found = false;
+	each_run(interpreter->root, [&](Run &run) { found = found || run.state->is_named(state_name); });
+	return found;
+}
+
 void TWMachineBase::go_to_state(const Ref<Resource> &state) {
 	AtWork(*interpreter)->go_to_state(HeldState(state.ptr()));
 }
@@ -258,13 +264,6 @@ Array TWMachineBase::live_rows() {
 }
 
 // The process.
-
-void TWMachineBase::release_statics() {
-	RunStore::release_shared();
-	RunWalk::release_memory();
-	CompiledState::release();
-	GameClock::release();
-}
 
 bool Measure::on = false;
 bool Measure::running = false;
@@ -362,7 +361,7 @@ void TWMachineBase::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("slot", "index"), &TWMachineBase::slot);
 	ClassDB::bind_method(D_METHOD("condition_slot", "index"), &TWMachineBase::condition_slot);
 	ClassDB::bind_method(
-			D_METHOD("ask", "condition", "action_index", "record"), &TWMachineBase::ask, DEFVAL(Variant()));
+			D_METHOD("ask", "condition", "action_index", "record"), &TWMachineBase::ask_with, DEFVAL(Variant()));
 	ClassDB::bind_method(D_METHOD("ask_compiled", "condition", "index"), &TWMachineBase::ask_compiled);
 	ClassDB::bind_method(D_METHOD("finish", "index"), &TWMachineBase::finish);
 	ClassDB::bind_method(D_METHOD("finisher", "index"), &TWMachineBase::finisher);

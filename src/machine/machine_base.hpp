@@ -100,9 +100,11 @@ public:
 	// The event that led here.
 	StringName last_event() const;
 
-	// Conditions. Both put `invert` and memory right for each other: ask() is for whoever holds a condition,
+	// Conditions. All put `invert` and memory right for each other: ask() is for whoever holds a condition,
 	// ask_compiled() for the condition itself.
-	bool ask(Object *condition, int32_t action_index, const Variant &record = Variant());
+	bool ask(Object *condition, int32_t action_index);
+	// Nil stands for the slot's own memory. Anything else but a Dictionary is none.
+	bool ask_with(Object *condition, int32_t action_index, const Variant &record);
 	bool ask_compiled(Object *condition, int32_t index);
 	Dictionary condition_slot(int32_t index = 0);
 	// What the condition that is being asked remembers, good until it has answered. Null while none is.
@@ -180,6 +182,8 @@ public:
 	Array active_chain() const;
 	Array active_states() const;
 	bool is_in_state(const Ref<Resource> &state) const;
+	// States in different places may have the same name, and any of them counts.
+	bool is_in_one_named(const StringName &state_name) const;
 	void go_to_state(const Ref<Resource> &state);
 	void restart_state(const Ref<Resource> &state);
 	// False only when no state has the name.
@@ -284,9 +288,6 @@ public:
 	static void set_measured_usec(int64_t usec);
 	static int64_t get_measured_physics_usec();
 	static void set_measured_physics_usec(int64_t usec);
-
-	// For the extension's terminator, when no machine is left.
-	static void release_statics();
 
 	TWMachineBase();
 	~TWMachineBase() override;

@@ -1,5 +1,6 @@
 #include "run.hpp"
 
+#include "base/cache.hpp"
 #include "base/name.hpp"
 
 #include <utility>
@@ -55,12 +56,13 @@ void RunStore::give_back(Run *p_run) {
 	shared_count += !is_own;
 }
 
-void RunStore::release_shared() {
+static const AtTheEnd free_shared([] {
 	while (shared) {
 		memdelete(std::exchange(shared, shared->next));
 	}
 	shared_count = 0;
-}
+	RunWalk::release_memory();
+});
 
 bool Run::actions_done(int32_t p_except) const {
 	if (is_held_back) {

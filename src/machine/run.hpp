@@ -134,7 +134,6 @@ class RunStore {
 public:
 	Run *take();
 	void give_back(Run *p_run);
-	static void release_shared();
 
 private:
 	Run own[2];

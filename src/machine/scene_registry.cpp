@@ -1,5 +1,6 @@
 #include "scene_registry.hpp"
 
+#include "base/lasting.hpp"
 #include "base/name.hpp"
 #include "base/values.hpp"
 #include "design/walk.hpp"
@@ -14,22 +15,21 @@ using namespace godot;
 
 EventBoard godot::global_variables;
 
-static std::unique_ptr<SceneRegistry> registry;
+static Lasting<SceneRegistry> shared;
 
 SceneRegistry &SceneRegistry::get() {
-	if (!registry) {
-		registry = std::make_unique<SceneRegistry>();
+	SceneRegistry &registry = shared.get();
+	if (!registry.root_id) {
+		registry.watch_root();
 	}
-	if (!registry->root_id) {
-		registry->watch_root();
-	}
-	return *registry;
+	return registry;
 }
 
 // Scripts end before the extension does, and a value may hold one of their lambdas.
 static void let_go_of_global_values() {
-	registry->global_values.clear();
-	registry->scene_start_values.clear();
+	SceneRegistry &registry = SceneRegistry::get();
+	registry.global_values.clear();
+	registry.scene_start_values.clear();
 }
 
 void SceneRegistry::watch_root() {
@@ -41,14 +41,11 @@ void SceneRegistry::watch_root() {
 	}
 }
 
-void SceneRegistry::release() {
-	// The editor can unload an extension and keep its tree.
-	if (Object *root = registry ? ObjectDB::get_instance(registry->root_id) : nullptr) {
+// The editor can unload an extension and keep its tree.
+SceneRegistry::~SceneRegistry() {
+	if (Object *root = ObjectDB::get_instance(root_id)) {
 		root->disconnect(TW_NAME("tree_exited"), callable_mp_static(&let_go_of_global_values));
 	}
-	registry.reset();
-	global_variables.release();
-	machine_events.release();
 }
 
 void SceneRegistry::share(const StringName &p_name, const Variant &p_value, const TWMachineBase *p_writer) {
@@ -145,25 +142,25 @@ Dictionary TWMachine::_core_global_values() {
 
 void TWMachine::_note_scene_start() {
 	const Node *scene = is_inside_tree() ? get_tree()->get_current_scene() : nullptr;
-	SceneRegistry &shared = SceneRegistry::get();
-	if (scene && scene->get_instance_id() != shared.scene_id) {
-		shared.scene_id = scene->get_instance_id();
-		shared.scene_start_values = unmoved(shared.global_values.duplicate(true));
+	SceneRegistry &registry = SceneRegistry::get();
+	if (scene && scene->get_instance_id() != registry.scene_id) {
+		registry.scene_id = scene->get_instance_id();
+		registry.scene_start_values = unmoved(registry.global_values.duplicate(true));
 	}
 }
 
 void TWMachine::put_globals_back(const TypedArray<StringName> &p_keep) {
-	SceneRegistry &shared = SceneRegistry::get();
-	const Dictionary before = shared.scene_start_values.duplicate(true);
+	SceneRegistry &registry = SceneRegistry::get();
+	const Dictionary before = registry.scene_start_values.duplicate(true);
 	const TypedArray<StringName> names = global_names();
 	for (int64_t i = 0; i < names.size(); i++) {
 		if (p_keep.has(names[i])) {
 			continue;
 		}
 		if (before.has(names[i])) {
-			shared.global_values[names[i]] = before[names[i]];
+			registry.global_values[names[i]] = before[names[i]];
 		} else {
-			shared.global_values.erase(names[i]);
+			registry.global_values.erase(names[i]);
 		}
 	}
 }

@@ -14,8 +14,6 @@ class TWMachineBase;
 class SceneRegistry {
 public:
 	static SceneRegistry &get();
-	// For the extension's terminator, when no machine is left. It also ends the boards on which machines listen.
-	static void release();
 
 	// The value of every global variable by its name. Scripts that save a game hold the same Dictionary.
 	Dictionary global_values = TypedDictionary<StringName, Variant>();
@@ -36,6 +34,8 @@ public:
 	// Where the watcher of the player's devices stands under a tree's root, and the tree that has one.
 	NodePath devices_path;
 	uint64_t tree_with_devices = 0;
+
+	~SceneRegistry();
 
 private:
 	// The root whose leaving ends the global values, once there is a tree.

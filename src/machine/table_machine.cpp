@@ -119,10 +119,6 @@ double TWMachineCore::time_calls(Object *p_object, const StringName &p_method, i
 	return nanoseconds_each(p_times, [&]() { last = p_object->call(p_method); });
 }
 
-void TWMachineCore::release_table_statics() {
-	table_events.release();
-}
-
 void TWMachineCore::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("set_design", "design"), &TWMachineCore::set_design);
 	ClassDB::bind_method(D_METHOD("get_design"), &TWMachineCore::get_design);

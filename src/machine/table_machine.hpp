@@ -26,9 +26,6 @@ public:
 	static double time_gets(Object *p_object, const StringName &p_property, int64_t p_times);
 	static double time_calls(Object *p_object, const StringName &p_method, int64_t p_times);
 
-	// For the extension's terminator.
-	static void release_table_statics();
-
 protected:
 	static void _bind_methods();
 	void _notification(int p_what);

@@ -141,13 +141,22 @@ void Interpreter::limit_dependents(const StringName &p_name, bool p_has_changed)
 
 // Writing.
 
+// The caller's name may be a setting, which changes when those who are told run the same action.
+static StringName own_name(const StringName &p_name) {
+	return p_name;
+}
+
+// 1 and 1.0 are not the same.
+static bool is_just(const Variant &p_held, const Variant &p_value) {
+	return p_held.get_type() == p_value.get_type() && p_held == p_value;
+}
+
 void TWMachineBase::set_value(const StringName &variable_name, const Variant &value) {
 	AtWork work(*interpreter);
 	if (work->write_in_place(variable_name, value)) {
 		return;
 	}
-	// The caller's name may be a setting, which changes when those who are told run the same action.
-	work->write_and_share(StringName(variable_name), _within_limits(variable_name, value));
+	work->write_and_share(own_name(variable_name), _within_limits(variable_name, value));
 }
 
 void TWMachineBase::_write(const StringName &variable_name, const Variant &value, bool limited) {
@@ -158,23 +167,26 @@ void TWMachineBase::_share(const StringName &variable_name, const Variant &value
 	SceneRegistry::get().share(variable_name, value, this);
 }
 
-// False, with nothing done, for a variable that is new or whose change concerns anybody else.
+// False, with nothing done, for a variable that is new or whose change concerns other variables or machines.
 bool Interpreter::write_in_place(const StringName &p_name, const Variant &p_value) {
 	VariableTable::Variable *variable = values.find(p_name);
 	if (!variable) {
 		return false;
 	}
 	const VariableTable::Rules rules = rules_of(p_name, variable);
-	if (rules.any() || machine->_core_watches(p_name)) {
+	if (rules.any()) {
 		return false;
 	}
 	const Variant::Type type = type_of(rules, &variable->value);
-	if (p_value.get_type() == type) {
-		variable->write(p_value);
-	} else {
-		variable->write(as_variable_takes(type, p_value));
-	}
+	const bool fits = p_value.get_type() == type;
+	const Variant fitted = fits ? Variant() : as_variable_takes(type, p_value);
+	const Variant &value = fits ? p_value : fitted;
+	const bool is_news = machine->_core_watches(p_name) && !is_just(variable->value, value);
+	variable->write(value);
 	note_values_changed();
+	if (is_news) {
+		tell_of_write(own_name(p_name));
+	}
 	return true;
 }
 
@@ -216,10 +228,9 @@ void Interpreter::write_and_share(const StringName &p_name, const Variant &p_val
 	registry.share(p_name, registry.global_values.get(p_name, p_value), machine);
 }
 
-// 1 and 1.0 are not the same.
 bool Interpreter::holds(const StringName &p_name, const Variant &p_value) const {
 	const Variant *value = machine->find_value(p_name);
-	return value && value->get_type() == p_value.get_type() && *value == p_value;
+	return value && is_just(*value, p_value);
 }
 
 bool TWMachineBase::_core_store_value(const StringName &variable_name, const Variant &value) {

@@ -71,7 +71,7 @@ static void chase(Work<TWChaseAction> &work, double delta) {
 	const double speed = speed_of(work);
 	double out_of_reach_by = Math::INF;
 	if (target) {
-		const Variant place = position_of(target);
+		const Vector3 place = Place::of(target).at;
 		const double distance = walker.distance_to(place);
 		const double stop_within = work.own().met.reach(body, target, distance, work->stop_within);
 		out_of_reach_by = distance - stop_within;

@@ -79,7 +79,8 @@ static void flee(Work<TWFleeAction> &work, double delta) {
 	}
 	with_2d_or_3d<Node2D, Node3D>(body, [&](const auto &runner) {
 		const auto away = away_from(runner, as_vector_of(runner, position_of(threat)));
-		walker.steer_to(runner.get_global_position() + away * real_t(work->look_ahead), speed_of(work), 0);
+		const Variant ahead = runner.get_global_position() + away * real_t(work->look_ahead);
+		walker.steer_to(as_vector3(ahead), speed_of(work), 0);
 	});
 }
 

@@ -3,7 +3,7 @@
 using namespace godot;
 
 void godot::note_setting_out(Headway &last, const Node *body) {
-	last = { is_in_the_world(body) ? position_of(body) : Variant() };
+	last = { is_in_the_world(body) ? std::optional(Place::of(body).at) : std::nullopt };
 }
 
 bool godot::is_stuck(Headway &last, const Node *body, const Walker &walker, double headway, double delta) {
@@ -12,7 +12,7 @@ bool godot::is_stuck(Headway &last, const Node *body, const Walker &walker, doub
 		return false;
 	}
 	// Whoever is to get nowhere, by a speed of 0, isn't stuck.
-	const bool gets_on = holds_nothing(last.from) || walker.distance_to(last.from) >= headway;
+	const bool gets_on = !last.from || walker.distance_to(*last.from) >= headway;
 	if (gets_on) {
 		note_setting_out(last, body);
 		return false;

@@ -9,7 +9,7 @@ namespace godot {
 
 // Where the body last got on, and how long ago.
 struct Headway {
-	Variant from;
+	std::optional<Vector3> from;
 	double seconds_since = 0;
 };
 
@@ -20,7 +20,7 @@ bool is_stuck(Headway &last, const Node *body, const Walker &walker, double head
 
 // One frame of it. True when it is over.
 template <typename T>
-bool walk_as_far_as_possible(const Work<T> &work, const Node *body, const Walker &walker, const Variant &place,
+bool walk_as_far_as_possible(const Work<T> &work, const Node *body, const Walker &walker, const Vector3 &place,
 		AtEdge at_edge, double headway, double delta) {
 	switch (walker.steer_to(place, speed_of(work), work->arrive_within, at_edge)) {
 		case Walk::WAITS:

@@ -68,7 +68,7 @@ class TWInteractionAction : public TWMachineAction {
 // What is on offer.
 
 static bool is_in_sight(const Node *thing) {
-	const Node3D *solid = Object::cast_to<Node3D>(thing);
+	const Node3D *solid = as_class<Node3D>(thing);
 	return solid ? solid->is_visible_in_tree()
 				 : is_2d(thing) && static_cast<const CanvasItem *>(thing)->is_visible_in_tree();
 }
@@ -140,7 +140,7 @@ static void use_if_pressed(const Work<TWInteractionAction> &work, Node *thing) {
 
 static void offer(Work<TWInteractionAction> &work) {
 	Node *body = work.target();
-	if (!Object::cast_to<Node2D>(body) && !Object::cast_to<Node3D>(body)) {
+	if (!as_class<Node2D>(body) && !as_class<Node3D>(body)) {
 		return TW_WARN(work, _warn_interaction, NO_CHARACTER, body);
 	}
 	if (is_empty(work->usable_group)) {

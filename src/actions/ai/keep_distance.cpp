@@ -59,13 +59,13 @@ static void keep_distance(Work<TWKeepDistanceAction> &work, double delta) {
 	if (!walker.is_character()) {
 		return TW_WARN(work, _warn_not_character, body);
 	}
-	const Variant place = position_of(target);
+	const Vector3 place = Place::of(target).at;
 	const double distance = walker.distance_to(place);
 	const double further = work.own().further;
 	const double too_far_by = distance - work.own().met.reach(body, target, distance, work->no_further_than + further);
 	const double too_near_by = work->no_closer_than + further - distance;
 
-	const Variant toward = walker.direction_to(place);
+	const Vector3 toward = walker.direction_to(place);
 	const double speed = speed_of(work);
 	drive_along(body, toward, too_far_by > 0 ? speed : too_near_by > 0 ? -speed : 0, walker.goes_sideways());
 	walker.move();

@@ -39,7 +39,7 @@ class TWPatrolAction : public TWMachineAction {
 		double waited = 0;
 		// Where the markers lay, by their ids, that lie under the body itself, as in a scene of its own. They would run
 		// away with it.
-		std::unordered_map<uint64_t, Variant> lay;
+		std::unordered_map<uint64_t, Vector3> lay;
 	};
 
 	String summary_default() const override {
@@ -164,8 +164,8 @@ static void head_for_next(const Work<TWPatrolAction> &work, int64_t count) {
 	keep(work, work->progress_variable, work.own().progress, CLAMP(next, int64_t(0), count - 1));
 }
 
-static Variant place_of(const Work<TWPatrolAction> &work, const Node *body, Node *marker) {
-	const Variant now = position_of(marker);
+static Vector3 place_of(const Work<TWPatrolAction> &work, const Node *body, Node *marker) {
+	const Vector3 now = Place::of(marker).at;
 	return is_or_holds(body, marker) ? work.own().lay.try_emplace(marker->get_instance_id(), now).first->second : now;
 }
 

@@ -7,6 +7,7 @@
 #include "base/values.hpp"
 #include "machine/machine.hpp"
 #include "toolbox/nodes/add_child.hpp"
+#include "toolbox/nodes/find_node.hpp"
 #include "toolbox/nodes/properties.hpp"
 
 #include <godot_cpp/classes/cpu_particles3d.hpp>
@@ -15,7 +16,6 @@
 #include <godot_cpp/classes/label3d.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
-#include <godot_cpp/classes/window.hpp>
 
 #include <algorithm>
 #include <vector>
@@ -105,7 +105,7 @@ int32_t row_of(const Node *label, const String &text, const Node *thing) {
 
 void place_over(Label &label, Node *thing, int32_t row) {
 	constexpr real_t gap = 34;
-	Node2D *flat = Object::cast_to<Node2D>(thing);
+	Node2D *flat = as_class<Node2D>(thing);
 	const real_t height = flat ? real_t(as_number(addon::hurt_box.call(TW_NAME("_height_2d"), flat))) : 0;
 	const Vector2 size = label.get_size();
 	label.set_global_position(as_vector2(thing) - Vector2(size.x / 2, gap + height + size.y * (1 + row)));
@@ -117,8 +117,8 @@ real_t top_under(const Node &node) {
 	real_t top = -real_t(Math::INF);
 	for (int32_t i = 0; i < node.get_child_count(true); i++) {
 		const Node *child = node.get_child(i, true);
-		const GeometryInstance3D *drawn = Object::cast_to<GeometryInstance3D>(child);
-		if (drawn && !Object::cast_to<GPUParticles3D>(child) && !Object::cast_to<CPUParticles3D>(child)) {
+		const GeometryInstance3D *drawn = as_class<GeometryInstance3D>(child);
+		if (drawn && !as_class<GPUParticles3D>(child) && !as_class<CPUParticles3D>(child)) {
 			top = std::max(top, drawn->get_global_transform().xform(drawn->get_aabb()).get_end().y);
 		}
 		top = std::max(top, top_under(*child));
@@ -153,7 +153,7 @@ String godot::prompt_text(SceneTree *tree, const StringName &input, const String
 }
 
 bool godot::can_show_prompt(const Node *node) {
-	return (Object::cast_to<CanvasItem>(node) || Object::cast_to<Node3D>(node)) && has_property(node, TW_NAME("text"));
+	return (as_class<CanvasItem>(node) || as_class<Node3D>(node)) && has_property(node, TW_NAME("text"));
 }
 
 void godot::float_prompt(TWMachineBase *machine, HeldNode &floating, Node *thing, const String &text) {
@@ -165,10 +165,8 @@ void godot::float_prompt(TWMachineBase *machine, HeldNode &floating, Node *thing
 		label->set_name("Prompt");
 		label->set(TW_NAME("visible"), false);
 		floating = HeldNode(label);
-		const SceneTree *tree = machine->get_tree();
-		Node *scene = tree->get_current_scene();
 		// A scene that is still getting ready takes it later, and it shows in the step after that.
-		add_child_safely(machine, scene ? scene : tree->get_root(), label, [](Node *) {});
+		add_child_safely(machine, scene_or_root(machine->get_tree()), label, [](Node *) {});
 	}
 	if (label->is_inside_tree()) {
 		in_2d ? show_over(*static_cast<Label *>(label), thing, text)

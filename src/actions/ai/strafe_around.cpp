@@ -60,9 +60,8 @@ static real_t way_round(const Work<TWStrafeAroundAction> &work, double delta) {
 	return real_t(own.way_round);
 }
 
-static Variant across(const Variant &toward, real_t sign) {
-	const Vector3 way = as_vector3(toward) * sign;
-	return toward.get_type() == Variant::VECTOR2 ? Variant(Vector2(way.y, -way.x)) : Variant(Vector3(way.z, 0, -way.x));
+static Vector3 across(const Vector3 &way, bool in_2d) {
+	return in_2d ? Vector3(way.y, -way.x, 0) : Vector3(way.z, 0, -way.x);
 }
 
 static void strafe(Work<TWStrafeAroundAction> &work, double delta) {
@@ -78,10 +77,10 @@ static void strafe(Work<TWStrafeAroundAction> &work, double delta) {
 	if (!walker.is_character()) {
 		return TW_WARN(work, _warn_not_character, body);
 	}
-	const Variant toward = walker.direction_to(position_of(target));
+	const Vector3 toward = walker.direction_to(Place::of(target).at);
 	const double speed = speed_of(work);
 	const bool sideways = walker.goes_sideways();
-	drive_along(body, across(toward, way_round(work, delta)), speed, sideways);
+	drive_along(body, across(toward * way_round(work, delta), walker.is_in_2d()), speed, sideways);
 	if (work->radius > 0) {
 		// Slower and slower for the last of the way, and never past the ring.
 		const double too_far = distance_between(body, target) - work->radius;

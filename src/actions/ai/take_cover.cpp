@@ -134,7 +134,7 @@ static void go_to_cover(Work<TWTakeCoverAction> &work, double delta) {
 		return work.finish();
 	}
 	bool &is_in_cover = work.own().is_in_cover;
-	const Walk walk = Walker(work, body, delta).steer_to(position_of(spot), speed_of(work), work->arrive_within);
+	const Walk walk = Walker(work, body, delta).steer_to(Place::of(spot).at, speed_of(work), work->arrive_within);
 	if (walk == Walk::ENDS_SHORT && !is_in_cover && !can_get_to(work, body, spot)) {
 		// The way was closed, or the ground not yet there to tell.
 		return start(work);

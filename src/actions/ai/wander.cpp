@@ -134,7 +134,7 @@ static bool try_the_lane(const Work<TWWanderAction> &work, Node *body) {
 
 // Whoever was stopped by a wall or an edge goes elsewhere next, and not on against it.
 static Vector3 way_to(const Walker &walker, const Variant &place) {
-	const Vector3 way = as_vector3(walker.direction_to(place));
+	const Vector3 way = walker.direction_to(place);
 	return walker.goes_sideways() ? Vector3(way.x, 0, 0) : way;
 }
 

@@ -1,6 +1,8 @@
 #include "buses.hpp"
 #include "playing.hpp"
 
+#include "toolbox/nodes/find_node.hpp"
+
 using namespace godot;
 
 enum { NO_SOUND, NO_PLACE, NO_BUS };
@@ -60,11 +62,10 @@ static void leave_sound(TWMachineBase *machine, SceneTree *tree, const Node *at,
 	if (!tree) {
 		return;
 	}
-	Node *scene = tree->get_current_scene();
 	Node *player = player_for_place(at);
 	give_sound(player, sound);
 	player->set_process_mode(Node::PROCESS_MODE_ALWAYS);
-	start_under(machine, scene ? scene : tree->get_root(), player, "Play Sound At Position: place when ready",
+	start_under(machine, scene_or_root(tree), player, "Play Sound At Position: place when ready",
 			[at_id = at ? at->get_instance_id() : 0, last_place = place_in_scene(at, Variant())](Node *ready) {
 				const Variant place = place_in_scene(node_by_id(at_id), last_place);
 				if (is_vector(place)) {

@@ -47,8 +47,7 @@ class TWSetModulateAction : public FadingAction {
 	double wanted_alpha() const { return change == ALPHA ? std::fmin(std::fmax(alpha, 0.0), 1.0) : color.a; }
 
 	TW_BOUND(static bool, can_tint, Node *node) {
-		return Object::cast_to<CanvasItem>(node) || Object::cast_to<SpriteBase3D>(node) ||
-				Object::cast_to<Label3D>(node);
+		return as_class<CanvasItem>(node) || as_class<SpriteBase3D>(node) || as_class<Label3D>(node);
 	}
 
 	TW_WARNING(_warn_modulate, TWMachineBase *m, int32_t index, int32_t which, Node *named) {
@@ -76,10 +75,10 @@ static void tint(Work<TWSetModulateAction> &work) {
 		Node *named = work->node_path.is_empty() ? nullptr : work.node(work->node_path);
 		return TW_GIVE_UP(work, _warn_modulate, named ? NO_COLOUR : NOTHING_TO_TINT, named);
 	}
-	const bool only_itself = work->property == TWSetModulateAction::SELF_MODULATE && Object::cast_to<CanvasItem>(node);
+	const bool only_itself = work->property == TWSetModulateAction::SELF_MODULATE && as_class<CanvasItem>(node);
 	std::vector<PropertyChange> changes;
 	// The outline has a colour of its own, which would stay behind when the letters fade.
-	const Label3D *label = Object::cast_to<Label3D>(node);
+	const Label3D *label = as_class<Label3D>(node);
 	if (label && work->change != TWSetModulateAction::COLOR) {
 		const double now = lasting_value(node, TW_NAME("modulate:a"));
 		const double outline = label->get_outline_modulate().a;

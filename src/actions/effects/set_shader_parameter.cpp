@@ -48,13 +48,13 @@ class TWSetShaderParameterAction : public TWMachineAction {
 
 // Also the one that it is drawn with for a while. The first surface stands for a whole mesh.
 static PaintedSurface surface_of(Node *node) {
-	GeometryInstance3D *geometry = Object::cast_to<GeometryInstance3D>(node);
-	if (!geometry && !Object::cast_to<CanvasItem>(node)) {
+	GeometryInstance3D *geometry = as_class<GeometryInstance3D>(node);
+	if (!geometry && !as_class<CanvasItem>(node)) {
 		return PaintedSurface();
 	}
 	const StringName &property = material_property(node);
 	Ref<Material> shown = node->get(property);
-	if (Object::cast_to<ShaderMaterial>(shown.ptr())) {
+	if (as_class<ShaderMaterial>(shown.ptr())) {
 		return { property, std::move(shown) };
 	}
 	if (!geometry) {
@@ -122,7 +122,7 @@ static Variant present_value(const Ref<ShaderMaterial> &material, const StringNa
 static void set_parameter(Work<TWSetShaderParameterAction> &work) {
 	Node *node = work.node(work->node_path);
 	const PaintedSurface surface = surface_of(node);
-	const ShaderMaterial *used = Object::cast_to<ShaderMaterial>(surface.material.ptr());
+	const ShaderMaterial *used = as_class<ShaderMaterial>(surface.material.ptr());
 	const Ref<Shader> shader = used ? used->get_shader() : Ref<Shader>();
 	const StringName name = work->shader_value;
 	if (is_empty(name) || shader.is_null()) {
@@ -135,7 +135,7 @@ static void set_parameter(Work<TWSetShaderParameterAction> &work) {
 	}
 	const Ref<Resource> own =
 			own_resource(node, surface.property, surface.material, TW_NAME("tarnwick_own_shader_copy"));
-	ShaderMaterial *material = Object::cast_to<ShaderMaterial>(own.ptr());
+	ShaderMaterial *material = as_class<ShaderMaterial>(own.ptr());
 	// There is nothing between one picture or list and another.
 	const Pace pace = { wanted <= Variant::COLOR ? work->over_seconds : 0 };
 	if (pace.seconds > 0) {

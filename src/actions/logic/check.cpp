@@ -73,8 +73,7 @@ void TWCheckAction::_warn_no_question(TWMachineBase *m, int32_t index) const {
 }
 
 // False when it has to be asked again later.
-static bool ask(Work<TWCheckAction> &work) {
-	TWCheckAction::Memory &own = work.own();
+static bool ask(Work<TWCheckAction> &work, TWCheckAction::Memory &own) {
 	if (own.asked != work->condition) {
 		own.asked = work->condition;
 	}
@@ -153,8 +152,8 @@ static Array with_departures(const Array &wakers) {
 }
 
 // A question that needn't be asked every frame to notice when its answer changes is left alone until then.
-static void rest(Work<TWCheckAction> &work) {
-	if (!work.still_here() || work.own().frames_awake++ % 16 != 0 || work->condition.is_null() ||
+static void rest(Work<TWCheckAction> &work, TWCheckAction::Memory &own) {
+	if (own.frames_awake++ % 16 != 0 || !work.still_here() || work->condition.is_null() ||
 			work->condition->get_wait_for_actions() || !work->only_when_it_changes) {
 		return;
 	}
@@ -163,27 +162,27 @@ static void rest(Work<TWCheckAction> &work) {
 	if (!can_rest && !distance) {
 		return;
 	}
-	const std::optional<bool> last = work.own().last_answer;
-	if (!last) {
+	if (!own.last_answer) {
 		return;
 	}
 	if (distance) {
-		rest_in_lane(work, *distance, *last);
-	} else if (!*last) {
+		rest_in_lane(work, *distance, *own.last_answer);
+	} else if (!*own.last_answer) {
 		const Ref<TWMachineCondition> condition = work->condition;
 		const Array wakers = condition->rest_signals(work.machine->as_machine_node(), work.index);
 		if (!wakers.is_empty()) {
-			work.own().frames_awake = 0;
+			own.frames_awake = 0;
 			work.machine->rest_until(work.index, with_departures(wakers));
 		}
 	}
 }
 
 static void go_on(Work<TWCheckAction> &work, double) {
+	TWCheckAction::Memory &own = work.own();
 	if (work.every_frame()) {
-		ask(work);
-		rest(work);
-	} else if (!work.machine->is_finished(work.index) && ask(work)) {
+		ask(work, own);
+		rest(work, own);
+	} else if (!work.machine->is_finished(work.index) && ask(work, own)) {
 		work.finish();
 	}
 }

@@ -1,8 +1,8 @@
 #include "base/physics_frame.hpp"
 #include "kind/kind.hpp"
-#include "rigid_bodies.hpp"
 #include "toolbox/motion/body.hpp"
 #include "toolbox/motion/facing.hpp"
+#include "toolbox/physics/rigid_bodies.hpp"
 
 using namespace godot;
 

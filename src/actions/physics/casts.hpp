@@ -2,9 +2,9 @@
 
 #include "findings.hpp"
 #include "kind/kind.hpp"
-#include "rigid_bodies.hpp"
 #include "toolbox/nodes/find_node.hpp"
 #include "toolbox/physics/casting.hpp"
+#include "toolbox/physics/rigid_bodies.hpp"
 
 namespace godot {
 

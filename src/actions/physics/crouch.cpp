@@ -31,8 +31,9 @@ class TWCrouchAction : public TWMachineAction {
 	StringName stood_up_event;
 
 	struct Memory {
-		// In the next physics frame.
-		bool is_to_shrink = false;
+		// Until its first update: when a body changes its shape between two physics frames, every area around takes it
+		// for gone and come back.
+		bool is_new = true;
 		// How much shorter it is now, and what makes it so: its shape and where that is.
 		double lost = 0;
 		std::vector<Claim> claims;
@@ -129,16 +130,7 @@ static void shrink(Work<TWCrouchAction> &work) {
 		Claim(shape_node, TW_NAME("position"), place_lowered(shape_node, real_t(lowered))) };
 }
 
-// When a body changes its shape between two physics frames, every area around takes it for gone and come back.
-
-static void crouch(Work<TWCrouchAction> &work) {
-	work.own() = {};
-	if (is_physics_frame()) {
-		shrink(work);
-	} else {
-		work.own().is_to_shrink = true;
-	}
-}
+static void start(Work<TWCrouchAction> &) {}
 
 static void stand_up(TWCrouchAction::Memory &own) {
 	own.lost = 0;
@@ -163,7 +155,7 @@ static bool has_room_above(Node *node, double lost) {
 
 static void look_overhead(Work<TWCrouchAction> &work, double) {
 	auto &own = work.own();
-	if (std::exchange(own.is_to_shrink, false)) {
+	if (std::exchange(own.is_new, false)) {
 		shrink(work);
 	}
 	Node *body = own.lost > 0 ? work.node(work->body_path) : nullptr;
@@ -193,7 +185,7 @@ static void leave(Work<TWCrouchAction> &work) {
 }
 
 TW_DESCRIBE(TWCrouchAction) {
-	kind.does_once<crouch>();
+	kind.does_once<start>();
 	kind.update<look_overhead>();
 	kind.exit<leave>();
 

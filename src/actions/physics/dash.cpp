@@ -30,7 +30,7 @@ class TWDashAction : public TWMachineAction {
 
 	struct Memory {
 		// Until its first update, in which the body can be asked.
-		bool is_asked_to = false;
+		bool is_new = true;
 		double seconds_left = 0;
 		Variant way;
 	};
@@ -212,18 +212,13 @@ static void dash_on(const Work<TWDashAction> &work, Body &body, double delta) {
 	}
 }
 
-static void ask_for_dash(Work<TWDashAction> &work) {
-	work.own() = {};
-	work.own().is_asked_to = true;
-}
-
 static void go_on(Work<TWDashAction> &work, double delta) {
 	Node *node = work.node(work->body_path);
 	const bool is_character = with_character(node, [&](auto &body) {
 		if (!body.is_inside_tree()) {
 			// It may never come back.
 			work.finish();
-		} else if (!std::exchange(work.own().is_asked_to, false) || set_off(work, body)) {
+		} else if (!std::exchange(work.own().is_new, false) || set_off(work, body)) {
 			dash_on(work, body, delta);
 		}
 	});
@@ -233,7 +228,6 @@ static void go_on(Work<TWDashAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWDashAction) {
-	kind.enter<ask_for_dash>();
 	kind.update<go_on>();
 
 	TW_SETTING(body_path, "The character body that dashes. Leave empty for Self, the node this Machine works on.");

@@ -1,8 +1,8 @@
 #include "findings.hpp"
 #include "kind/kind.hpp"
-#include "rigid_bodies.hpp"
 #include "toolbox/nodes/signals.hpp"
 #include "toolbox/physics/collision_masks.hpp"
+#include "toolbox/physics/rigid_bodies.hpp"
 
 using namespace godot;
 
@@ -67,16 +67,10 @@ static void start(Work<TWEventOnCollisionAction> &work) {
 	if (!node || !node->has_signal(signal)) {
 		return TW_WARN(work, _warn_collision_event, node ? NO_SIGNAL : NO_NODE, node);
 	}
-	// A rigid body says nothing of what it touches unless it is asked to.
 	with_rigid_body(node, [](auto &body) {
-		// The floor under a crate takes four, or as many for each of its pieces.
-		constexpr int32_t fewest_contacts = 32;
-		body.set_contact_monitor(true);
+		record_contacts(body);
 		// One that is frozen as a static body hears of nobody.
 		body.set_freeze_mode(body.FREEZE_MODE_KINEMATIC);
-		if (body.get_max_contacts_reported() < fewest_contacts) {
-			body.set_max_contacts_reported(fewest_contacts);
-		}
 	});
 	listen(work, node, signal, "Event On Collision", hear);
 	notice_group(node, work->only_group);

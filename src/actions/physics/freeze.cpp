@@ -1,5 +1,5 @@
 #include "kind/kind.hpp"
-#include "rigid_bodies.hpp"
+#include "toolbox/physics/rigid_bodies.hpp"
 #include "weight.hpp"
 
 using namespace godot;

@@ -1,7 +1,7 @@
 #include "findings.hpp"
 #include "kind/kind.hpp"
-#include "rigid_bodies.hpp"
 #include "toolbox/motion/body.hpp"
+#include "toolbox/physics/rigid_bodies.hpp"
 
 #include "base/beside.hpp"
 
@@ -151,12 +151,13 @@ static void mark_new(const Reading &work, const Node &body, LocalVector<Meeting<
 template <typename Body>
 static void read_contacts(const Reading &work, Body &body) {
 	using V = VectorOf<Body>;
-	const auto *state = direct_state_of(body);
-	if (!state) {
+	if (!body.is_inside_tree()) {
 		return;
 	}
 	LocalVector<Meeting<V>> meetings;
-	gather(*state, work->only_group, meetings);
+	if (const auto *state = body.get_contact_count() > 0 ? direct_state_of(body) : nullptr) {
+		gather(*state, work->only_group, meetings);
+	}
 	mark_new(work, body, meetings);
 	if (meetings.is_empty()) {
 		empty_variable(work, work->store_node_in);
@@ -196,16 +197,12 @@ static void start(Reading &work) {
 		return TW_GIVE_UP(work, _warn_contact, GOES_NOWHERE, node);
 	}
 	with_rigid_body(node, [&](auto &body) {
-		constexpr int32_t usual_contacts = 8;
 		constexpr int64_t frames_until_known = 2;
 		const bool has_room = body.get_max_contacts_reported() > 0;
 		if (has_room && body.is_contact_monitor_enabled()) {
 			return read(work, body);
 		}
-		body.set_contact_monitor(true);
-		if (!has_room) {
-			body.set_max_contacts_reported(usual_contacts);
-		}
+		record_contacts(body, has_room ? 0 : 8);
 		// A sleeper's contacts aren't looked for.
 		body.set_sleeping(false);
 		work.own().read_from = physics_frame() + frames_until_known;

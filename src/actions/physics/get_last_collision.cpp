@@ -1,10 +1,8 @@
 #include "findings.hpp"
 #include "kind/kind.hpp"
-#include "rigid_bodies.hpp"
 #include "toolbox/motion/body.hpp"
-
-#include <godot_cpp/classes/kinematic_collision2d.hpp>
-#include <godot_cpp/classes/kinematic_collision3d.hpp>
+#include "toolbox/physics/floor_under.hpp"
+#include "toolbox/physics/rigid_bodies.hpp"
 
 using namespace godot;
 
@@ -52,24 +50,32 @@ class TWGetLastCollisionAction : public TWMachineAction {
 };
 
 template <typename Body>
+static Ref<CollisionOf<Body>> last_collision(Body &body, const StringName &group) {
+	const auto counts = [&](const auto &collision) { return is_one_of(collision->get_collider(), group); };
+	for (int32_t i = body.get_slide_collision_count() - 1; i >= 0; i--) {
+		if (const auto collision = body.get_slide_collision(i); counts(collision)) {
+			return collision;
+		}
+	}
+	const auto floor = floor_under(body);
+	return floor.is_valid() && counts(floor) ? floor : Ref<CollisionOf<Body>>();
+}
+
+template <typename Body>
 static void read_from(const Work<TWGetLastCollisionAction> &work, Body &body) {
 	if (work->goes_nowhere()) {
 		return TW_WARN(work, _warn_last_collision, GOES_NOWHERE, &body);
 	}
-	for (int32_t i = body.get_slide_collision_count() - 1; i >= 0; i--) {
-		const auto collision = body.get_slide_collision(i);
-		Object *collider = collision->get_collider();
-		if (is_one_of(collider, work->only_group)) {
-			// Before the first store, which may move the body again.
-			const VectorOf<Body> point = collision->get_position();
-			const VectorOf<Body> normal = collision->get_normal();
-			work.store(work->store_node_in, collider);
-			work.store(work->store_point_in, point);
-			work.store(work->store_normal_in, normal);
-			return;
-		}
+	const auto collision = last_collision(body, work->only_group);
+	if (collision.is_null()) {
+		return empty_variable(work, work->store_node_in);
 	}
-	empty_variable(work, work->store_node_in);
+	// Before the first store, which may move the body again.
+	const VectorOf<Body> point = collision->get_position();
+	const VectorOf<Body> normal = collision->get_normal();
+	work.store(work->store_node_in, collision->get_collider());
+	work.store(work->store_point_in, point);
+	work.store(work->store_normal_in, normal);
 }
 
 static void read(Work<TWGetLastCollisionAction> &work) {

@@ -1,7 +1,7 @@
 #include "findings.hpp"
 #include "kind/kind.hpp"
-#include "rigid_bodies.hpp"
 #include "toolbox/motion/body.hpp"
+#include "toolbox/physics/rigid_bodies.hpp"
 
 using namespace godot;
 

@@ -22,7 +22,7 @@ class TWJumpAction : public TWMachineAction {
 
 	struct Memory {
 		// Until its first update, in which the body can be asked.
-		bool is_asked_to = false;
+		bool is_new = true;
 		bool has_pushed_off = false;
 		// For the body to land.
 		bool waits = false;
@@ -126,16 +126,12 @@ static void try_to_jump(const Work<TWJumpAction> &work, Body &body) {
 	}
 }
 
-static void ask_for_jump(Work<TWJumpAction> &work) {
-	work.own().is_asked_to = true;
-}
-
 static void go_on(Work<TWJumpAction> &work, double delta) {
 	auto &own = work.own();
 	if (std::exchange(own.has_pushed_off, false)) {
 		work.finish();
 	}
-	const bool is_new = std::exchange(own.is_asked_to, false);
+	const bool is_new = std::exchange(own.is_new, false);
 	if (std::exchange(own.waits, false) || is_new) {
 		own.waited = is_new ? 0 : own.waited + delta;
 		Node *node = work.node(work->body_path);
@@ -152,7 +148,6 @@ static void go_on(Work<TWJumpAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWJumpAction) {
-	kind.enter<ask_for_jump>();
 	kind.update<go_on>();
 
 	TW_SETTING(body_path, "The character body to push. Leave empty for Self, the node this Machine works on.");

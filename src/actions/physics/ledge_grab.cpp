@@ -16,7 +16,7 @@ class TWLedgeGrabAction : public TWMachineAction {
 
 	struct Memory {
 		// Until its first update, in which the body can be asked.
-		bool is_asked_to = false;
+		bool is_new = true;
 		// The wall may be a lift's, and take the ledge along. Both places are then told as seen from it.
 		std::optional<HeldNode> wall;
 		Variant from;
@@ -110,17 +110,13 @@ static void climb(const Work<TWLedgeGrabAction> &work, Body &body, double delta)
 	}
 }
 
-static void ask_for_ledge(Work<TWLedgeGrabAction> &work) {
-	work.own().is_asked_to = true;
-}
-
 static void go_on(Work<TWLedgeGrabAction> &work, double delta) {
 	Node *node = work.node(work->body_path);
 	const bool is_character = with_character(node, [&](auto &body) {
 		if (!body.is_inside_tree()) {
 			// It may never come back.
 			work.finish();
-		} else if (!std::exchange(work.own().is_asked_to, false) || grab(work, body)) {
+		} else if (!std::exchange(work.own().is_new, false) || grab(work, body)) {
 			climb(work, body, delta);
 		}
 	});
@@ -130,7 +126,6 @@ static void go_on(Work<TWLedgeGrabAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWLedgeGrabAction) {
-	kind.enter<ask_for_ledge>();
 	kind.update<go_on>();
 
 	TW_SETTING(body_path, "The character body to pull up. Leave empty for Self, the node this Machine works on.");

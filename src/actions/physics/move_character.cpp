@@ -1,14 +1,12 @@
-#include "base/beside.hpp"
 #include "base/node_paths.hpp"
 #include "character_move.hpp"
 #include "toolbox/motion/arrival.hpp"
 #include "toolbox/motion/facing.hpp"
+#include "toolbox/motion/known_body.hpp"
 #include "toolbox/motion/walking.hpp"
 
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/viewport.hpp>
-
-#include <array>
 
 using namespace godot;
 
@@ -258,12 +256,10 @@ static void tell_body(Node &body, const StringName &key, double value, double wh
 // What other actions of the same body go by: a jump is sized for the gravity that it is walked with.
 template <class Body>
 static void tell_feel(const Work<TWMoveCharacterAction> &work, Body &body, bool falls) {
-	using Feel = std::array<double, 3>;
-	static Beside<std::optional<Feel>> told;
 	const bool has_corners = is_flat<Body> || is_side_on(&body);
-	const Feel feel = { has_corners && falls ? work->slips_round_corners : 0.0, work->floats_at_the_top,
-		work->gravity };
-	if (!is_news(told.of(&body), feel)) {
+	const std::array<double, 3> feel = { has_corners && falls ? work->slips_round_corners : 0.0,
+		work->floats_at_the_top, work->gravity };
+	if (!is_news(KnownBody::of(body).feel, feel)) {
 		return;
 	}
 	if (has_corners) {

@@ -1,7 +1,7 @@
 #include "kind/kind.hpp"
-#include "rigid_bodies.hpp"
 #include "toolbox/nodes/own_resource.hpp"
 #include "toolbox/nodes/properties.hpp"
+#include "toolbox/physics/rigid_bodies.hpp"
 
 #include <godot_cpp/classes/physics_material.hpp>
 

@@ -1,6 +1,6 @@
 #include "character_move.hpp"
-#include "rigid_bodies.hpp"
 #include "toolbox/motion/placing.hpp"
+#include "toolbox/physics/rigid_bodies.hpp"
 #include "weight.hpp"
 
 using namespace godot;

@@ -2,8 +2,8 @@
 
 #include "base/name.hpp"
 #include "base/values.hpp"
-#include "rigid_bodies.hpp"
 #include "toolbox/motion/placing.hpp"
+#include "toolbox/physics/rigid_bodies.hpp"
 #include "toolbox/physics/waking.hpp"
 
 #include <cmath>

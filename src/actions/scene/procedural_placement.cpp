@@ -4,6 +4,7 @@
 #include "toolbox/gameplay/file_places.hpp"
 #include "toolbox/gameplay/marked_ground.hpp"
 #include "toolbox/nodes/add_child.hpp"
+#include "toolbox/nodes/find_node.hpp"
 #include "toolbox/nodes/marks.hpp"
 #include "toolbox/nodes/parent_frame.hpp"
 
@@ -185,8 +186,7 @@ static Node *find_parent(Work<TWProceduralPlacementAction> &work, const SceneTre
 		}
 		say(work, NO_PARENT);
 	}
-	Node *scene = tree->get_current_scene();
-	return scene ? scene : tree->get_root();
+	return scene_or_root(tree);
 }
 
 static void clear_copies(const Node *parent, const String &scene_path) {

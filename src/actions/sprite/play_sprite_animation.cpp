@@ -138,7 +138,7 @@ static bool target_moves(const Playing &work, double delta) {
 	if (const std::optional<double> speed = ground_speed_of(target)) {
 		return counts_as_moving(target, *speed);
 	}
-	return (Object::cast_to<Node2D>(target) || Object::cast_to<Node3D>(target)) && target->is_inside_tree() &&
+	return (as_class<Node2D>(target) || as_class<Node3D>(target)) && target->is_inside_tree() &&
 			is_seen_moving(*target, work.own(), delta);
 }
 

@@ -38,13 +38,18 @@ PickedCell pick_cell(const Work<T> &work) {
 		TW_WARN(work, _warn, NO_LAYER, node);
 		return {};
 	}
-	const bool by_mouse = work->at == T::THE_MOUSE;
-	Node *at = by_mouse ? nullptr : work.node(work->at_node_path);
-	if (!by_mouse && !has_a_place(at)) {
-		TW_WARN(work, _warn, at ? NO_PLACE : NO_NODE, at);
-		return {};
+	Vector2 place;
+	if (work->at == T::THE_MOUSE) {
+		place = pointer_in_2d(layer->get_viewport());
+	} else {
+		Node *at = work.node(work->at_node_path);
+		const Place found = Place::of(at);
+		if (found.kind == Place::NOWHERE) {
+			TW_WARN(work, _warn, at ? NO_PLACE : NO_NODE, at);
+			return {};
+		}
+		place = found.flat();
 	}
-	const Variant place = by_mouse ? pointer_in_2d(layer->get_viewport()) : position_of(at);
 	return { layer, cell_at(*layer, place) + work->cell_offset };
 }
 

@@ -73,10 +73,10 @@ static Vector2 point_in(const CanvasView &view, const CanvasItem &thing) {
 // What lies in no direction is up.
 static Vector2 direction_from_middle(const Node *target, const Control *marker) {
 	Vector2 way;
-	if (const CanvasItem *flat = Object::cast_to<CanvasItem>(target)) {
+	if (const CanvasItem *flat = as_class<CanvasItem>(target)) {
 		const CanvasView view = view_on(flat, marker);
 		way = point_in(view, *flat) - view.screen.get_center();
-	} else if (const Node3D *solid = Object::cast_to<Node3D>(target)) {
+	} else if (const Node3D *solid = as_class<Node3D>(target)) {
 		if (const Camera3D *camera = camera_on(solid, marker)) {
 			way = direction_seen_by(camera, solid->get_global_position());
 		}
@@ -86,10 +86,10 @@ static Vector2 direction_from_middle(const Node *target, const Control *marker) 
 
 // None for what is behind the camera.
 static std::optional<Vector2> point_on_screen(const Node *target, const Control *marker) {
-	if (const CanvasItem *flat = Object::cast_to<CanvasItem>(target)) {
+	if (const CanvasItem *flat = as_class<CanvasItem>(target)) {
 		return point_in(view_on(flat, marker), *flat);
 	}
-	const Node3D *solid = Object::cast_to<Node3D>(target);
+	const Node3D *solid = as_class<Node3D>(target);
 	if (const Camera3D *camera = solid ? camera_on(solid, marker) : nullptr) {
 		const Vector3 place = solid->get_global_position();
 		if (!camera->is_position_behind(place)) {
@@ -164,7 +164,7 @@ static Node *find_target(MarkerWork &work) {
 
 static void place(MarkerWork &work) {
 	Node *node = work.node(work->marker_path);
-	Control *marker = Object::cast_to<Control>(node);
+	Control *marker = as_class<Control>(node);
 	if (!marker) {
 		return TW_WARN(work, _warn_marker, node ? NO_CONTROL : NO_MARKER, node);
 	}

@@ -61,14 +61,14 @@ class TWSetVisibleAction : public TWMachineAction {
 };
 
 static bool can_be_shown(const Node *node) {
-	return Object::cast_to<CanvasItem>(node) || (node && node->get(TW_NAME("visible")).get_type() == Variant::BOOL);
+	return as_class<CanvasItem>(node) || (node && node->get(TW_NAME("visible")).get_type() == Variant::BOOL);
 }
 
 // Whoever hears that a control loses the focus or the mouse may end the state, the machine or the control. False when
 // the control is gone.
 static bool settle_input(const TWSetVisibleAction &action, Node *node, bool visible) {
 	const uint64_t id = node->get_instance_id();
-	Control *control = Object::cast_to<Control>(node);
+	Control *control = as_class<Control>(node);
 	if (control && visible) {
 		give_input_back(control);
 	} else if (control && action.block_input_when_hidden) {
@@ -149,7 +149,7 @@ static void blink(Work<TWSetVisibleAction> &work, double delta) {
 
 static void start(Work<TWSetVisibleAction> &work) {
 	Node *node = work.node(work->node_path);
-	CanvasItem *item = Object::cast_to<CanvasItem>(node);
+	CanvasItem *item = as_class<CanvasItem>(node);
 	if (!can_be_shown(node)) {
 		TW_GIVE_UP(work, _say_cannot);
 	} else if (work->blink_every > 0) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/places.hpp"
+#include "base/until_changed.hpp"
 #include "base/values.hpp"
 
 #include <godot_cpp/classes/grid_map.hpp>
@@ -14,10 +15,16 @@ inline int32_t in_32_bits(int64_t number) {
 	return int32_t(CLAMP(number, int64_t(INT32_MIN), int64_t(INT32_MAX)));
 }
 
+// Many ask in every frame, and to be handed the tile set takes longer than to find a cell.
+inline bool has_tile_set(const TileMapLayer &layer) {
+	static UntilChanged<bool> answers("changed");
+	return answers.of(&layer, [&](bool &answer) { answer = layer.get_tile_set().is_valid(); });
+}
+
 // The cell that a place in the world lies in. Without a tile set a layer has no cells to speak of, and the engine would
 // complain at every ask.
-inline Vector2i cell_at(const TileMapLayer &layer, const Variant &place) {
-	return layer.get_tile_set().is_valid() ? layer.local_to_map(layer.to_local(as_vector2(place))) : Vector2i();
+inline Vector2i cell_at(const TileMapLayer &layer, const Vector2 &place) {
+	return has_tile_set(layer) ? layer.local_to_map(layer.to_local(place)) : Vector2i();
 }
 
 // The box that holds the cells, in the map's own measures, with room for what sticks out of them. Without a tile set

@@ -1,9 +1,10 @@
 #include "body.hpp"
 
+#include "known_body.hpp"
+
+#include "base/late_call.hpp"
 #include "base/name.hpp"
-#include "base/nodes.hpp"
 #include "base/physics_frame.hpp"
-#include "base/until_changed.hpp"
 #include "kind/wording.hpp"
 
 #include <godot_cpp/classes/navigation_agent2d.hpp>
@@ -22,20 +23,30 @@ bool godot::body_on_floor(Object *body) {
 	return on_floor;
 }
 
+static Node *find_agent(const Node &node) {
+	for (int32_t i = 0; i < node.get_child_count(); i++) {
+		Node *child = node.get_child(i);
+		if (with_2d_or_3d<NavigationAgent2D, NavigationAgent3D>(child, [](auto &) {})) {
+			return child;
+		}
+	}
+	return nullptr;
+}
+
 Node *godot::nav_agent_of(const Node *node) {
-	static UntilChanged<std::optional<HeldNode>> agents("child_order_changed");
 	if (!node) {
 		return nullptr;
 	}
-	const auto &found = agents.of(node, [node](std::optional<HeldNode> &agent) {
-		for (int32_t i = 0; i < node->get_child_count() && !agent; i++) {
-			const Node *child = node->get_child(i);
-			if (Object::cast_to<NavigationAgent2D>(child) || Object::cast_to<NavigationAgent3D>(child)) {
-				agent = HeldNode(child);
-			}
-		}
-	});
-	return found ? found->get() : nullptr;
+	std::optional<HeldNode> &agent = KnownBody::of(*node).agent;
+	if (!agent) {
+		agent = HeldNode(find_agent(*node));
+		const auto look_again = [](const Node *changed, const LateArguments &) {
+			KnownBody::of(*changed).agent.reset();
+		};
+		const_cast<Node *>(node)->connect(TW_NAME("child_order_changed"),
+				late_call(node, "Walk: look for the agent again", look_again), Object::CONNECT_ONE_SHOT);
+	}
+	return agent->get();
 }
 
 double godot::default_gravity(bool in_2d) {

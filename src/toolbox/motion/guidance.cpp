@@ -1,8 +1,8 @@
 #include "guidance.hpp"
 
-#include "frame_record.hpp"
 #include "walking.hpp"
 
+#include "base/beside.hpp"
 #include "toolbox/physics/casting.hpp"
 
 #include <godot_cpp/classes/character_body3d.hpp>
@@ -55,18 +55,24 @@ bool measure_height(Node &agent, const Node3D &body, KnownMap &known) {
 
 // Agents.
 
-enum { FRAME, PLACE, FOOT, MAP_ITERATION, IS_MEASURED, AIM_SIZE };
+struct Aim {
+	// In which it was aimed last.
+	std::optional<int64_t> frame;
+	Vector3 place;
+	// Where the place stands on the ground, in 3D.
+	std::optional<Vector3> foot;
+	int64_t map_iteration = 0;
+	bool is_measured = false;
+};
 
-Array aim_of(Node &agent) {
-	return record_on(agent, TW_NAME("tarnwick_aim"), AIM_SIZE);
-}
+Beside<Aim> aims;
 
 // An agent that has ended its way takes no notice any more: not of its body being pushed off, nor of a gate that opens.
 template <typename Agent, typename Vector>
 bool has_to_look_again(Agent &agent, const Vector &here) {
 	const real_t furthest = agent.get_path_desired_distance() + agent.get_target_desired_distance();
 	return walked(agent.get_final_position() - here, false).length() > furthest ||
-			int64_t(aim_of(agent)[MAP_ITERATION]) !=
+			aims.of(&agent).map_iteration !=
 			iteration_of(agent.get_navigation_map(), std::is_same_v<Agent, NavigationAgent2D>);
 }
 
@@ -74,12 +80,12 @@ bool has_to_look_again(Agent &agent, const Vector &here) {
 bool is_on_that_ground(NavigationAgent3D &agent, const Vector3 &place) {
 	constexpr real_t higher_than_anybody = 1.5;
 	constexpr real_t knee_high = 0.5;
-	const Variant foot = aim_of(agent)[FOOT];
+	const std::optional<Vector3> foot = aims.of(&agent).foot;
 	const Node3D *body = Object::cast_to<Node3D>(agent.get_parent());
-	if (foot.get_type() != Variant::VECTOR3 || place.y - Vector3(foot).y < higher_than_anybody || !body) {
+	if (!foot || place.y - foot->y < higher_than_anybody || !body) {
 		return true;
 	}
-	const Dictionary met = first_met(*body, place, Vector3(foot) + Vector3(0, knee_high, 0), UINT32_MAX);
+	const Dictionary met = first_met(*body, place, *foot + Vector3(0, knee_high, 0), UINT32_MAX);
 	return met.is_empty() || Object::cast_to<CharacterBody3D>(object_in(met[TW_NAME("collider")]));
 }
 
@@ -129,32 +135,32 @@ void ask_script(Guidance &way, Node *agent) {
 } // namespace
 
 void godot::aim_agent(Node *agent, const Variant &place, bool in_2d, KnownMap &known, bool force) {
-	Array aim = aim_of(*agent);
-	const Variant desired = in_2d ? Variant(as_vector2(place)) : Variant(as_vector3(place));
+	Aim &aim = aims.of(agent);
+	const Vector3 desired = as_vector3(place);
 	const int64_t frame = physics_frame();
-	const bool was_kept_up = aim[FRAME].get_type() == Variant::INT && int64_t(aim[FRAME]) >= frame - 1;
-	aim[FRAME] = frame;
+	const bool was_kept_up = aim.frame && *aim.frame >= frame - 1;
+	aim.frame = frame;
 	const Node3D *measured = in_2d ? nullptr : body_to_measure(*agent);
 	if (!force && was_kept_up) {
-		const double moved = as_vector3(aim[PLACE]).distance_to(as_vector3(desired));
+		const double moved = aim.place.distance_to(desired);
 		const bool stays = moved <= 0.001 || moved <= double(agent->get(TW_NAME("path_desired_distance"))) / 4;
 		// Who sets out in mid-air is as high as he seems only once he has landed.
-		if (stays && (!measured || aim[IS_MEASURED].booleanize() || is_in_the_air(*measured))) {
+		if (stays && (!measured || aim.is_measured || is_in_the_air(*measured))) {
 			return;
 		}
 	}
-	aim[PLACE] = desired;
-	Variant target = desired;
+	aim.place = desired;
+	Variant target = in_2d ? Variant(as_vector2(place)) : Variant(desired);
 	if (measured) {
 		const bool has_ground = measure_height(*agent, *measured, known);
 		const real_t lift = agent->get_meta(TW_NAME("tarnwick_height"), 0.0);
-		aim[IS_MEASURED] = has_ground && !is_in_the_air(*measured);
-		aim[FOOT] = has_ground ? Variant(foot_of(agent->call(TW_NAME("get_navigation_map")), desired)) : desired;
-		target = Vector3(aim[FOOT]) + Vector3(0, lift, 0);
+		aim.is_measured = has_ground && !is_in_the_air(*measured);
+		aim.foot = has_ground ? foot_of(agent->call(TW_NAME("get_navigation_map")), desired) : desired;
+		target = *aim.foot + Vector3(0, lift, 0);
 	}
-	aim[MAP_ITERATION] = 0;
+	aim.map_iteration = 0;
 	with_2d_or_3d<NavigationAgent2D, NavigationAgent3D>(
-			agent, [&](auto &own) { aim[MAP_ITERATION] = iteration_of(own.get_navigation_map(), in_2d); });
+			agent, [&](auto &own) { aim.map_iteration = iteration_of(own.get_navigation_map(), in_2d); });
 	agent->set(TW_NAME("target_position"), target);
 }
 

@@ -6,34 +6,31 @@
 
 using namespace godot;
 
-static double wrapped(double angle) {
-	return Math::wrapf(angle, -Math::PI, Math::PI);
-}
-
-static Transform2D parent_canvas_transform(const Node2D &node) {
-	const CanvasItem *parent = node.is_set_as_top_level() ? nullptr : Object::cast_to<CanvasItem>(node.get_parent());
-	return parent ? parent->get_global_transform() : Transform2D();
-}
-
 // A node that is mirrored by itself looks along the other end of its x axis.
-static double angle_ahead(const Transform2D &own, const Vector2 &x_axis) {
-	return (own.determinant() < 0 ? -x_axis : x_axis).angle();
+static Vector2 way_ahead(const Transform2D &own, const Vector2 &x_axis) {
+	return own.determinant() < 0 ? -x_axis : x_axis;
 }
 
-double godot::heading_2d(const Node2D &node) {
-	return wrapped(angle_ahead(node.get_transform(), node.get_global_transform()[0]));
-}
-
-double godot::rotation_for_heading_2d(const Node2D &node, double heading) {
-	const Transform2D parent = parent_canvas_transform(node);
-	const double rotation = node.get_rotation();
-	if (parent.determinant() == 0) {
+// The rotation that has a node look along a way of the world's, told how it lies under its parent and in the world.
+static real_t rotation_to_look(
+		const Node2D &node, const Transform2D &own, const Transform2D &in_world, const Vector2 &way) {
+	const real_t rotation = node.get_rotation();
+	if (in_world.determinant() == 0) {
 		// Scaled to nothing, it has no heading to change.
 		return rotation;
 	}
-	const Transform2D own = node.get_transform();
-	const Vector2 wanted = parent.affine_inverse().basis_xform(Vector2::from_angle(real_t(heading)));
-	return rotation + wrapped(wanted.angle() - angle_ahead(own, own[0]));
+	const Vector2 under_parent = own.basis_xform(in_world.affine_inverse().basis_xform(way));
+	return rotation + way_ahead(own, own[0]).angle_to(under_parent);
+}
+
+double godot::heading_2d(const Node2D &node) {
+	const Vector2 ahead = way_ahead(node.get_transform(), node.get_global_transform()[0]);
+	return Math::wrapf(ahead.angle(), -Math::PI, Math::PI);
+}
+
+double godot::rotation_for_heading_2d(const Node2D &node, double heading) {
+	return rotation_to_look(
+			node, node.get_transform(), node.get_global_transform(), Vector2::from_angle(real_t(heading)));
 }
 
 void godot::turn_toward(Node2D *node, const Vector2 &direction, double weight) {
@@ -42,11 +39,13 @@ void godot::turn_toward(Node2D *node, const Vector2 &direction, double weight) {
 		if (Math::abs(direction.x) > sideways) {
 			set_faces_left(node, direction.x < 0);
 		}
-	} else if (direction.length_squared() > 0) {
-		const double now = heading_2d(*node);
-		const double heading = Math::lerp_angle(now, double(direction.angle()), weight);
-		if (!Math::is_equal_approx(now, heading)) {
-			node->set_rotation(real_t(rotation_for_heading_2d(*node, heading)));
-		}
+		return;
+	}
+	const Transform2D own = node->get_transform();
+	const Transform2D in_world = node->get_global_transform();
+	const Vector2 ahead = way_ahead(own, in_world[0]);
+	const real_t turn = ahead.angle_to(direction) * real_t(weight);
+	if (!Math::is_zero_approx(turn)) {
+		node->set_rotation(rotation_to_look(*node, own, in_world, ahead.rotated(turn)));
 	}
 }

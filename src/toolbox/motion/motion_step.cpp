@@ -4,9 +4,9 @@
 #include "base/script_table.hpp"
 #include "body.hpp"
 #include "facing.hpp"
+#include "known_body.hpp"
 #include "walking.hpp"
 
-#include "base/beside.hpp"
 #include "base/carried.hpp"
 #include "base/name.hpp"
 #include "base/nodes.hpp"
@@ -29,6 +29,8 @@
 #include <cmath>
 
 using namespace godot;
+
+Beside<KnownBody> KnownBody::all;
 
 namespace {
 
@@ -70,51 +72,24 @@ Notes driven("_driven", 2);
 Notes heading("_heading", 0);
 Notes grounded("_grounded", 300);
 
-struct Throw {
-	Variant velocity;
-	// Until its first step, the floor is the one that it was picked up from.
-	bool has_left = false;
-	// For what falls nowhere, and never lands.
-	double seconds_left = 0.5;
-};
-
-constexpr int64_t long_ago = -1000000;
-
-// What is known of a body that machines move. Frames are those of the physics.
-struct Moved {
-	int64_t last_step = long_ago;
-	// Up to which somebody has it to himself.
-	int64_t taken_until = long_ago;
-	// Up to which somebody drives it, and others move it.
-	int64_t driven_until = long_ago;
-	// As the script was told last.
-	Vector2 heading;
-	// The last wall that it met in mid-air, and straight out of it.
-	int64_t met_wall_in = long_ago;
-	Variant wall;
-	std::optional<Throw> thrown;
-};
-
-Beside<Moved> all_moved;
-
 // The first to move a body in a physics frame does it for all others, and nobody does while one has it to itself.
-bool may_move(const Node &body, const Moved &known) {
-	const int64_t frame = physics_frame();
+bool may_move(const Node &body, const KnownBody &known, int64_t frame) {
 	return known.last_step != frame && known.taken_until < frame && !is_carried(&body);
 }
 
-void note_step(const Node &body, Moved &known, int64_t frame) {
+void note_step(const Node &body, KnownBody &known, int64_t frame) {
 	known.last_step = frame;
 	driven.take(body, frame, frame);
 }
 
 // As its last move has left it.
 template <class Body>
-void note_ground(Body &body, Moved &known, int64_t frame) {
+void note_ground(Body &body, KnownBody &known, int64_t frame) {
 	const VectorOf<Body> velocity = body.get_velocity();
 	if constexpr (is_flat<Body>) {
 		const Vector2 way = velocity.length_squared() > 1 ? velocity.normalized() : known.heading;
-		if (way != known.heading) {
+		// The last digits change in every frame.
+		if (!way.is_equal_approx(known.heading)) {
 			known.heading = way;
 			heading.take(body, way, frame);
 		}
@@ -131,16 +106,15 @@ void note_ground(Body &body, Moved &known, int64_t frame) {
 
 // Whoever walks a body that was thrown has no say until it lands.
 template <class Body>
-void fly_on(Body &body, Moved &known, bool falls, double delta) {
-	if (!known.thrown) {
+void fly_on(Body &body, KnownBody &known, bool falls, double delta) {
+	if (!known.is_thrown) {
 		return;
 	}
-	Throw &thrown = *known.thrown;
+	KnownBody::Throw &thrown = known.thrown;
 	thrown.seconds_left -= delta;
 	const bool has_landed = std::exchange(thrown.has_left, true) && body.is_on_floor();
-	if (falls ? has_landed : thrown.seconds_left < 0) {
-		known.thrown.reset();
-	} else {
+	known.is_thrown = falls ? !has_landed : thrown.seconds_left >= 0;
+	if (known.is_thrown) {
 		set_walked_velocity(body, walked(as_vector_of(body, thrown.velocity), falls), falls);
 	}
 }
@@ -243,16 +217,18 @@ bool avoids_others(Node *agent) {
 }
 
 template <class Body>
-void step(Body &body, Moved &known, bool falls, double gravity, double delta, double fastest_fall) {
-	const int64_t frame = physics_frame();
-	TWMachineBase::core_smooth_moved_in_physics(&body);
+void step(Body &body, KnownBody &known, int64_t frame, bool falls, double gravity, double delta, double fastest_fall) {
+	if (known.last_step < frame - 1) {
+		// For whoever walks on it was seen to.
+		TWMachineBase::core_smooth_moved_in_physics(&body);
+	}
 	note_step(body, known, frame);
 	note_ground(body, known, frame);
 	if (body.has_meta(TW_NAME("tarnwick_cut_short"))) {
 		addon::move.call(TW_NAME("cut_jump_short"), &body);
 	}
-	if (is_flat<Body> && body.get_motion_mode() == Body::MOTION_MODE_FLOATING) {
-		falls = false;
+	if (is_flat<Body> && falls) {
+		falls = body.get_motion_mode() != Body::MOTION_MODE_FLOATING;
 	}
 	fly_on(body, known, falls, delta);
 	if (is_flat<Body> && falls) {
@@ -280,12 +256,12 @@ void step(Body &body, Moved &known, bool falls, double gravity, double delta, do
 } // namespace
 
 bool godot::is_walked(const Node &body) {
-	const Moved *known = all_moved.find(&body);
+	const KnownBody *known = KnownBody::find(body);
 	return known && known->last_step >= physics_frame() - 2;
 }
 
 int64_t godot::last_frame_on_floor(const Node &body) {
-	return grounded.all().get(int64_t(body.get_instance_id()), long_ago);
+	return grounded.all().get(int64_t(body.get_instance_id()), KnownBody::LONG_AGO);
 }
 
 void godot::forget_floor(const Node &body) {
@@ -295,10 +271,11 @@ void godot::forget_floor(const Node &body) {
 bool TWMachineBase::move_character(Node *body, bool falls, double gravity, double delta, double fastest_fall) {
 	bool moved = false;
 	with_character(body, [&](auto &character) {
-		Moved &known = all_moved.of(&character);
-		moved = may_move(character, known);
+		const int64_t frame = physics_frame();
+		KnownBody &known = KnownBody::of(character);
+		moved = may_move(character, known, frame);
 		if (moved) {
-			step(character, known, falls, gravity, delta, fastest_fall);
+			step(character, known, frame, falls, gravity, delta, fastest_fall);
 		} else {
 			note_driven(character, delta);
 		}
@@ -307,31 +284,34 @@ bool TWMachineBase::move_character(Node *body, bool falls, double gravity, doubl
 }
 
 void godot::note_driven(const Node &body, double delta) {
-	all_moved.of(&body).driven_until = physics_frame() + slides_in(body, delta);
+	KnownBody::of(body).driven_until = physics_frame() + slides_in(body, delta);
 }
 
 void godot::move_undriven(Node &body, bool falls, double delta) {
 	with_character(&body, [&](auto &character) {
-		Moved &known = all_moved.of(&character);
-		if (may_move(character, known)) {
-			if (known.driven_until < physics_frame()) {
+		const int64_t frame = physics_frame();
+		KnownBody &known = KnownBody::of(character);
+		if (may_move(character, known, frame)) {
+			if (known.driven_until < frame) {
 				set_walked_velocity(character, {}, falls);
 			}
-			step(character, known, falls, 0, delta, 0);
+			step(character, known, frame, falls, 0, delta, 0);
 		}
 	});
 }
 
 void godot::note_thrown(const Node &body, const Variant &velocity) {
-	all_moved.of(&body).thrown = Throw{ velocity };
+	KnownBody &known = KnownBody::of(body);
+	known.thrown = { velocity };
+	known.is_thrown = true;
 }
 
 bool godot::move_alone(TWMachineBase &machine, Node &body, bool falls, double delta) {
 	const HeldNode held(&body);
-	all_moved.of(&body).taken_until = long_ago;
+	KnownBody::of(body).taken_until = KnownBody::LONG_AGO;
 	const bool moved = machine.move_character(&body, falls, 0, delta);
 	if (held.get()) {
-		all_moved.of(&body).taken_until = physics_frame() + 1;
+		KnownBody::of(body).taken_until = physics_frame() + 1;
 	}
 	return moved;
 }
@@ -340,7 +320,7 @@ void TWMachineBase::core_note_step(Node *body, int64_t frame) {
 	if (!body) {
 		return;
 	}
-	Moved &known = all_moved.of(body);
+	KnownBody &known = KnownBody::of(*body);
 	note_step(*body, known, frame);
 	if (!with_character(body, [&](auto &character) { note_ground(character, known, frame); }) && body_on_floor(body)) {
 		grounded.take(*body, frame, frame);
@@ -348,12 +328,12 @@ void TWMachineBase::core_note_step(Node *body, int64_t frame) {
 }
 
 Variant godot::wall_of_late(const Node &body, double frames) {
-	const Moved *known = all_moved.find(&body);
+	const KnownBody *known = KnownBody::find(body);
 	return known && double(physics_frame() - known->met_wall_in) <= frames ? known->wall : Variant();
 }
 
 void godot::forget_wall(const Node &body) {
-	all_moved.of(&body).met_wall_in = long_ago;
+	KnownBody::of(body).met_wall_in = KnownBody::LONG_AGO;
 }
 
 // Smooth motion. Only what moves in physics frames is drawn between them: everything else in the game goes on as it was

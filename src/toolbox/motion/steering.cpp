@@ -77,23 +77,19 @@ void Walker::with_character_body(F p_then) const {
 	}
 }
 
-double Walker::distance_to(const Variant &p_place) const {
-	double distance = Math::INF;
-	with_body([&](auto &node) {
-		distance = walked(as_vector_of(node, p_place) - node.get_global_position(), goes_sideways()).length();
-	});
-	return distance;
+Vector3 Walker::way_to(const Vector3 &p_place, bool p_sideways) const {
+	if (!place) {
+		place = Place::of(body()).at;
+	}
+	const Vector3 way = p_place - *place;
+	return flat ? Vector3(way.x, p_sideways ? 0 : way.y, 0) : Vector3(way.x, 0, way.z);
 }
 
-Variant Walker::direction_to(const Variant &p_place) const {
-	Variant direction;
-	with_body([&](auto &node) {
-		direction = unit_along(walked(as_vector_of(node, p_place) - node.get_global_position(), false));
-	});
-	return direction;
+double Walker::distance_to(const Vector3 &p_place) const {
+	return body() ? way_to(p_place, goes_sideways()).length() : Math::INF;
 }
 
-Walk Walker::steer_to(const Variant &p_place, double p_speed, double p_stop_within, AtEdge p_at_edge) const {
+Walk Walker::steer_to(const Vector3 &p_place, double p_speed, double p_stop_within, AtEdge p_at_edge) const {
 	const double distance = distance_to(p_place);
 	const auto stand = [this](Walk walk) {
 		stand_still();
@@ -105,7 +101,7 @@ Walk Walker::steer_to(const Variant &p_place, double p_speed, double p_stop_with
 	if (distance <= p_stop_within) {
 		return stand(Walk::IS_THERE);
 	}
-	Variant next = p_place;
+	Vector3 next = p_place;
 	double left = distance;
 	Node *agent = nav_agent_of(body());
 	if (agent) {
@@ -136,26 +132,25 @@ Walk Walker::steer_to(const Variant &p_place, double p_speed, double p_stop_with
 	return Walk::GOES_ON;
 }
 
-Variant Walker::clear_of_edges(Node *p_agent, const Variant &p_next, double p_speed) const {
+Vector3 Walker::clear_of_edges(Node *p_agent, const Vector3 &p_next, double p_speed) const {
 	const Variant corner = character ? corner_cut_by(p_agent) : Variant();
 	const bool is_cut = corner.get_type() != Variant::NIL && distance_to(corner) > p_speed * delta;
-	return is_cut && (is_at_wall(body(), p_next) || (falls && is_at_ledge(body(), p_next))) ? corner : p_next;
+	return is_cut && (is_at_wall(body(), p_next) || (falls && is_at_ledge(body(), p_next))) ? Vector3(corner) : p_next;
 }
 
-void Walker::walk_toward(const Variant &p_point, double p_speed, double p_distance_left) const {
+void Walker::walk_toward(const Vector3 &p_point, double p_speed, double p_distance_left) const {
 	constexpr double shortest_frame = 0.0001;
 	const double fastest = p_distance_left / MAX(delta, shortest_frame);
 	const real_t speed = real_t(p_speed > fastest ? fastest : p_speed);
 	with_body([&](auto &node) {
 		using N = std::decay_t<decltype(node)>;
 		const Placing placing(character ? nullptr : &node);
-		const VectorOf<N> here = node.get_global_position();
-		const VectorOf<N> direction = unit_along(walked(as_vector_of(node, p_point) - here, goes_sideways()));
+		const VectorOf<N> direction = in_world_of(node, unit_along(way_to(p_point, goes_sideways())));
 		if (character) {
 			set_walked_velocity(static_cast<CharacterOf<N> &>(node), direction * speed, goes_sideways());
 		} else {
 			TWMachineBase::core_smooth_moved_in_physics(&node);
-			node.set_global_position(here + finite_or_zero(direction * speed * real_t(delta)));
+			node.set_global_position(node.get_global_position() + finite_or_zero(direction * speed * real_t(delta)));
 		}
 		if (goes_sideways()) {
 			mark_side_on(&node);
@@ -173,6 +168,7 @@ void Walker::stand_still() const {
 }
 
 void Walker::move() const {
+	place.reset();
 	// Whoever listens to the agent may have freed it.
 	TWMachineBase *driver = machine.get();
 	if (character && driver) {
@@ -180,11 +176,11 @@ void Walker::move() const {
 	}
 }
 
-void Walker::face(const Variant &p_direction) const {
+void Walker::face(const Vector3 &p_direction) const {
 	if (turns) {
 		with_body([&](auto &node) {
 			const Placing placing(character ? nullptr : &node);
-			turn_toward(&node, as_vector_of(node, p_direction), turn_weight);
+			turn_toward(&node, in_world_of(node, p_direction), turn_weight);
 		});
 	}
 }

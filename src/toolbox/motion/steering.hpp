@@ -20,10 +20,12 @@ enum class Walk {
 
 enum class AtEdge { STEPS_OFF, STOPS };
 
-// One physics frame of a body that is steered. A character body is given a velocity and slides, any other 2D or 3D node
+// One physics frame of a body that is steered. Places and ways have no z in 2D.
+//
+// A character body is given a velocity and slides, any other 2D or 3D node
 // is put where it goes, and the rest, like all that is outside the tree, stay where they are. In 3D the way is level.
 // A 2D character that falls is seen from the side, and only goes left and right.
-//     if (Walker(work, body, delta).steer_to(position_of(target), speed, work->stop_within) == Walk::IS_THERE) { ... }
+//     if (Walker(work, body, delta).steer_to(Place::of(target).at, speed, work->stop_within) == Walk::IS_THERE) { ... }
 //
 // It is made for each frame, and must not be used after an event.
 class Walker {
@@ -35,30 +37,31 @@ public:
 					work->turn_to_face, work->turn_speed, p_delta) {}
 
 	bool is_character() const { return character; }
+	bool is_in_2d() const { return flat; }
 	bool goes_sideways() const { return flat && character && falls; }
 	// As far as it has to walk.
-	double distance_to(const Variant &p_place) const;
+	double distance_to(const Vector3 &p_place) const;
 	// Level and 1 long, or zero.
-	Variant direction_to(const Variant &p_place) const;
+	Vector3 direction_to(const Vector3 &p_place) const { return unit_along(way_to(p_place, false)); }
 
 	// Each of these three is the whole frame's move.
 
 	// Along the path of its navigation agent, which leads round pits, and straight where there is no agent or no ground
 	// for it. Only on a straight way may it come to an edge.
 	Walk steer_to(
-			const Variant &p_place, double p_speed, double p_stop_within, AtEdge p_at_edge = AtEdge::STEPS_OFF) const;
+			const Vector3 &p_place, double p_speed, double p_stop_within, AtEdge p_at_edge = AtEdge::STEPS_OFF) const;
 	// Straight toward a point on its way, and no further than the distance that is left.
-	void walk_toward(const Variant &p_point, double p_speed, double p_distance_left) const;
+	void walk_toward(const Vector3 &p_point, double p_speed, double p_distance_left) const;
 	// It still falls.
 	void stand_still() const;
 
 	// For who has set the velocity by other means.
 	void move() const;
 	// If it turns at all.
-	void face(const Variant &p_direction) const;
+	void face(const Vector3 &p_direction) const;
 
 	// The point to walk to, so that nobody cuts a corner where there is a wall or, for who falls, a pit.
-	Variant clear_of_edges(Node *p_agent, const Variant &p_next, double p_speed) const;
+	Vector3 clear_of_edges(Node *p_agent, const Vector3 &p_next, double p_speed) const;
 
 private:
 	MachineHandle machine;
@@ -71,10 +74,14 @@ private:
 	bool turns;
 	double turn_weight;
 	double delta;
+	// Until it moves.
+	mutable std::optional<Vector3> place;
 
 	Walker(TWMachineBase *p_machine, KnownMap &p_known_map, Node *p_body, bool p_falls, bool p_turns,
 			double p_turn_speed, double p_delta);
 	Node *body() const { return flat ? static_cast<Node *>(flat) : solid; }
+	// Level.
+	Vector3 way_to(const Vector3 &p_place, bool p_sideways) const;
 	template <typename F>
 	void with_body(F p_then) const;
 	template <typename F>

@@ -4,10 +4,27 @@
 
 #include "base/values.hpp"
 
+#include <godot_cpp/classes/node3d.hpp>
+
 namespace godot {
 
 // How characters use the ground. In 3D up and down don't count; a 2D character that falls is seen from the side, and
 // for it only sideways does.
+
+// A way that is told in 3D for both worlds, and has no z in 2D.
+inline Vector3 in_3d(const Vector2 &way) {
+	return Vector3(way.x, way.y, 0);
+}
+inline Vector3 in_3d(const Vector3 &way) {
+	return way;
+}
+// The same as the node's own world has it.
+inline Vector2 in_world_of(const Node2D &, const Vector3 &way) {
+	return Vector2(way.x, way.y);
+}
+inline Vector3 in_world_of(const Node3D &, const Vector3 &way) {
+	return way;
+}
 
 // The part of a way or a velocity that is walked. The rest is gravity's.
 inline Vector2 walked(const Vector2 &way, bool sideways) {

@@ -17,11 +17,11 @@ bool with_animated_sprite(Object *node, F then) {
 }
 
 inline bool is_animated_sprite(const Node *node) {
-	return Object::cast_to<AnimatedSprite2D>(node) || Object::cast_to<AnimatedSprite3D>(node);
+	return as_class<AnimatedSprite2D>(node) || as_class<AnimatedSprite3D>(node);
 }
 
 inline bool plays_animations(const Node *node) {
-	return Object::cast_to<AnimationPlayer>(node) || is_animated_sprite(node);
+	return as_class<AnimationPlayer>(node) || is_animated_sprite(node);
 }
 
 // The node that a setting names, whatever it is. When that names none, the machine's own node or the first of its

@@ -6,8 +6,10 @@
 using namespace godot;
 
 Camera3D *godot::camera_on(const Node3D *thing, const Node *asker) {
-	Camera3D *own = camera_showing(asker);
-	return own && own->get_world_3d() == thing->get_world_3d() ? own : camera_showing(thing);
+	const Viewport *home = thing->get_viewport();
+	const Viewport *own = asker->get_viewport();
+	Camera3D *camera = own && own != home ? own->get_camera_3d() : nullptr;
+	return camera && camera->get_world_3d() == thing->get_world_3d() ? camera : home->get_camera_3d();
 }
 
 CanvasView godot::view_on(const CanvasItem *thing, const Node *asker) {

@@ -140,12 +140,12 @@ struct Way : PropertyName {
 		return is_plain ? value_of(p_object) : part_of(read(p_object, whole), path);
 	}
 	void write_on(Object *p_object, const Variant &p_value) const {
-		if (is_whole) {
-			write(p_object, whole, p_value);
-		} else if (is_plain) {
-			p_object->set_indexed(path, p_value);
+		if (!is_plain) {
+			write(p_object, whole, is_whole ? p_value : with_part(read(p_object, whole), path, p_value));
+		} else if (is_whole) {
+			p_object->set(whole, p_value);
 		} else {
-			write(p_object, whole, with_part(read(p_object, whole), path, p_value));
+			p_object->set_indexed(path, p_value);
 		}
 	}
 };
@@ -289,7 +289,7 @@ static const StringName &note_for_copies() {
 }
 
 static void tell_copies(Object *object) {
-	if (!Object::cast_to<Node>(object)) {
+	if (!as_class<Node>(object)) {
 		return;
 	}
 	Array note;
@@ -482,11 +482,15 @@ static void switch_nudges(uint64_t id, int32_t off) {
 }
 
 NudgesOff::NudgesOff(Object *p_object) : id(p_object && claimed.find(p_object) ? p_object->get_instance_id() : 0) {
-	switch_nudges(id, 1);
+	if (id) {
+		switch_nudges(id, 1);
+	}
 }
 
 NudgesOff::~NudgesOff() {
-	switch_nudges(id, -1);
+	if (id) {
+		switch_nudges(id, -1);
+	}
 }
 
 // Copies.

@@ -7,7 +7,7 @@
 
 namespace godot {
 
-// The scene being played, or the root when there is none.
+// The scene being played, or the root when there is none. What is made for nobody in particular goes under it.
 Node *scene_or_root(const SceneTree *tree);
 
 // The node itself when it is of the class, else the first one under it. At every level a child that still has the
@@ -19,7 +19,7 @@ template <typename N>
 N *first_above(Node *node) {
 	N *found = nullptr;
 	for (; node && !found; node = node->get_parent()) {
-		found = Object::cast_to<N>(node);
+		found = as_class<N>(node);
 	}
 	return found;
 }

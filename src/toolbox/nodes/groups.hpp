@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/nodes.hpp"
+
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 
@@ -17,7 +19,7 @@ void each_in_group(SceneTree *tree, const StringName &group, F visit) {
 	} else if (count > 1) {
 		const TypedArray<Node> members = tree->get_nodes_in_group(group);
 		for (int32_t i = 0; i < count; i++) {
-			visit(Object::cast_to<Node>(members[i]));
+			visit(as_class<Node>(members[i]));
 		}
 	}
 }

@@ -1,6 +1,7 @@
 #include "property_tween.hpp"
 
 #include "base/beside.hpp"
+#include "base/lasting.hpp"
 #include "base/name.hpp"
 #include "kind/wording.hpp"
 #include "machine/game_clock.hpp"
@@ -33,7 +34,7 @@ Beside<bool> own_tweens;
 } // namespace
 
 static Tween *tween_of(const Change &change) {
-	Tween *tween = Object::cast_to<Tween>(ObjectDB::get_instance(change.tween));
+	Tween *tween = as_class<Tween>(ObjectDB::get_instance(change.tween));
 	return tween && tween->is_valid() ? tween : nullptr;
 }
 
@@ -63,8 +64,15 @@ static bool overlap(const std::string &one, const std::string &other) {
 	return one.compare(0, common, other, 0, common) == 0 && (longer.size() == common || longer[common] == ':');
 }
 
-static StringName name_for_scripts(const char *known_as, const StringName &property) {
-	return std::string_view(known_as).back() == '_' ? StringName(known_as + String(property)) : StringName(known_as);
+// Also asked for by every change that takes no time, so each is made once. Texts are told apart by their place.
+static const StringName &name_for_scripts(const char *known_as, const StringName &property) {
+	static Lasting<HashMap<uint64_t, NameMap<StringName>>> names;
+	const bool is_for_each = std::string_view(known_as).back() == '_';
+	StringName &name = names.get()[uint64_t(known_as)][is_for_each ? property : TW_NAME("")];
+	if (is_empty(name)) {
+		name = is_for_each ? StringName(known_as + String(property)) : StringName(known_as);
+	}
+	return name;
 }
 
 static void forget_ended(std::vector<Change> &own) {
@@ -84,7 +92,7 @@ void godot::keep_change(Object *object, const StringName &property, const Ref<Tw
 
 std::vector<Ref<Tween>> godot::cancel_changes(Object *object, const StringName &property, const char *known_as) {
 	std::vector<Ref<Tween>> ended;
-	const StringName name = known_as ? name_for_scripts(known_as, property) : StringName();
+	const StringName &name = known_as ? name_for_scripts(known_as, property) : TW_NAME("");
 	if (known_as && object->has_meta(name)) {
 		const Ref<Tween> scripted = scripted_change(object, name);
 		if (scripted.is_valid()) {
@@ -112,7 +120,7 @@ std::vector<Ref<Tween>> godot::cancel_changes(Object *object, const StringName &
 }
 
 Ref<Tween> godot::scripted_change(const Object *object, const StringName &name) {
-	Tween *tween = Object::cast_to<Tween>(object_in(object->get_meta(name, false)));
+	Tween *tween = as_class<Tween>(object_in(object->get_meta(name, false)));
 	return Ref<Tween>(tween && tween->is_valid() && !own_tweens.find(tween) ? tween : nullptr);
 }
 
@@ -141,7 +149,7 @@ Ref<Tween> godot::tween_for(TWMachineBase *machine, Node *node, const Pace &pace
 		tween->set_pause_mode(Tween::TWEEN_PAUSE_PROCESS);
 	}
 	// Bodies move in steps with what they touch.
-	if (!pace.is_a_look && (Object::cast_to<CollisionObject2D>(node) || Object::cast_to<CollisionObject3D>(node))) {
+	if (!pace.is_a_look && (as_class<CollisionObject2D>(node) || as_class<CollisionObject3D>(node))) {
 		tween->set_process_mode(Tween::TWEEN_PROCESS_PHYSICS);
 		TWMachineBase::core_smooth_moved_in_physics(node);
 	}

@@ -1,6 +1,7 @@
 #include "collision_masks.hpp"
 
 #include "toolbox/nodes/dimensions.hpp"
+#include "toolbox/nodes/groups.hpp"
 
 #include "base/lasting.hpp"
 #include "base/name.hpp"
@@ -46,12 +47,25 @@ bool godot::may_yet_notice(Node *noticing, const StringName &group) {
 	return answer;
 }
 
+// It takes the script much longer to find out. Whatever else than a body or an area is in the group is for it to judge.
+static bool covers_group(uint32_t mask, SceneTree *tree, const StringName &group) {
+	bool covers = true;
+	each_in_group(tree, group, [&](Node *member) {
+		const bool is_known = with_2d_or_3d<CollisionObject2D, CollisionObject3D>(
+				member, [&](auto &object) { covers &= !(object.get_collision_layer() & ~mask); });
+		covers &= is_known;
+	});
+	return covers;
+}
+
 void godot::notice_group(Node *noticing, const StringName &group) {
 	if (!noticing->is_inside_tree() || !may_yet_notice(noticing, group)) {
 		return;
 	}
-	addon::layers.call(TW_NAME("notice"), noticing, group);
 	with_2d_or_3d<CollisionObject2D, CollisionObject3D>(noticing, [&](auto &object) {
+		if (!covers_group(object.get_collision_mask(), object.get_tree(), group)) {
+			addon::layers.call(TW_NAME("notice"), noticing, group);
+		}
 		if (object.get_collision_mask() == default_mask) {
 			return;
 		}

@@ -3,6 +3,7 @@
 #include "casting.hpp"
 
 #include "base/beside.hpp"
+#include "base/nodes.hpp"
 
 using namespace godot;
 
@@ -48,7 +49,7 @@ static Array find_in(Area &area, bool wants_areas) {
 			query->set_shape(area.shape_owner_get_shape(owner, i));
 			const Array overlapped = nodes_overlapped(space, query);
 			for (int64_t at = 0; at < overlapped.size(); at++) {
-				const Area *other = Object::cast_to<Area>(object_in(overlapped[at]));
+				const Area *other = as_class<Area>(object_in(overlapped[at]));
 				if ((!other || other->is_monitorable()) && !found.has(overlapped[at])) {
 					found.push_back(overlapped[at]);
 				}
@@ -70,7 +71,7 @@ static bool tells_of_nobody(const Area &area, bool of_areas) {
 
 template <typename Area>
 static bool holds(Area &area, Node *who) {
-	const bool is_area = Object::cast_to<Area>(who);
+	const bool is_area = as_class<Area>(who);
 	if (must_ask(area)) {
 		return find_in(area, is_area).has(who);
 	}

@@ -54,7 +54,7 @@ Water Water::find(TWMachineBase *machine, Node *who, const NodePath &water_path)
 		water.named = named;
 		return water;
 	};
-	if (!Object::cast_to<Node2D>(who) && !Object::cast_to<Node3D>(who)) {
+	if (!as_class<Node2D>(who) && !as_class<Node3D>(who)) {
 		return none(NO_PLACE, who);
 	}
 	Water found;
@@ -100,15 +100,15 @@ String Water::words_for(int32_t trouble, const Node *node) {
 // The answer has the bounds of both.
 template <typename N, typename CollisionObject, typename Body, typename Area, typename Box>
 static bool is_in(Node *who, Area &water, Box &r_who, Box &r_water) {
-	CollisionObject *object = Object::cast_to<CollisionObject>(who);
+	CollisionObject *object = as_class<CollisionObject>(who);
 	if (!object) {
-		const N *placed = Object::cast_to<N>(who);
+		const N *placed = as_class<N>(who);
 		if (placed) {
 			r_who.position = placed->get_global_position();
 		}
 		return placed && find_bounds(water, r_water) && r_water.has_point(r_who.position);
 	}
-	if (!(water.get_collision_mask() & object->get_collision_layer()) && Object::cast_to<Body>(object)) {
+	if (!(water.get_collision_mask() & object->get_collision_layer()) && as_class<Body>(object)) {
 		notice_body(&water, object);
 	}
 	// Measuring is dear, and nearly everybody is on dry land.
@@ -121,7 +121,7 @@ static bool is_in(Node *who, Area &water, Box &r_who, Box &r_water) {
 }
 
 bool godot::find_dip(Node *who, Node *water, Dip &r_dip) {
-	if (Area2D *flat = Object::cast_to<Area2D>(water)) {
+	if (Area2D *flat = as_class<Area2D>(water)) {
 		Rect2 body, lake;
 		if (!is_in<Node2D, CollisionObject2D, PhysicsBody2D>(who, *flat, body, lake)) {
 			return false;
@@ -130,7 +130,7 @@ bool godot::find_dip(Node *who, Node *water, Dip &r_dip) {
 		r_dip = { body.get_end().y - surface, body.position.y - surface };
 		return true;
 	}
-	Area3D *solid = Object::cast_to<Area3D>(water);
+	Area3D *solid = as_class<Area3D>(water);
 	AABB body, lake;
 	if (!solid || !is_in<Node3D, CollisionObject3D, PhysicsBody3D>(who, *solid, body, lake)) {
 		return false;

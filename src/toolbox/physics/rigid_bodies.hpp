@@ -30,6 +30,16 @@ inline PhysicsDirectBodyState3D *direct_state_of(const RigidBody3D &body) {
 	return PhysicsServer3D::get_singleton()->body_get_direct_state(body.get_rid());
 }
 
+// Has a body keep a record of what it touches, which it doesn't by itself. The floor under a crate takes four places in
+// it, or as many for each of its pieces.
+template <typename Body>
+void record_contacts(Body &body, int32_t fewest = 32) {
+	body.set_contact_monitor(true);
+	if (body.get_max_contacts_reported() < fewest) {
+		body.set_max_contacts_reported(fewest);
+	}
+}
+
 // An impulse at its middle. The engine takes a body that hasn't been through a physics step yet for one of 1 kg.
 template <typename Body>
 void shove(Body &body, const VectorOf<Body> &impulse) {

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "base/beside.hpp"
+#include "base/nodes.hpp"
+
+#include <array>
+
+namespace godot {
+
+// What is remembered of a body that machines move, for as long as it lives. It lies in one record, as each frame of a
+// walk asks for most of it. Frames are those of the physics.
+struct KnownBody {
+	static constexpr int64_t LONG_AGO = -1000000;
+
+	struct Throw {
+		Variant velocity;
+		// Until its first step, the floor is the one that it was picked up from.
+		bool has_left = false;
+		// For what falls nowhere, and never lands.
+		double seconds_left = 0.5;
+	};
+	struct Drives {
+		int64_t frame = LONG_AGO;
+		int32_t count = 0;
+		int32_t count_before = 0;
+		// As the last driver left it. In 2D it has no z.
+		Vector3 velocity;
+	};
+
+	int64_t last_step = LONG_AGO;
+	// Up to which somebody has it to himself.
+	int64_t taken_until = LONG_AGO;
+	// Up to which somebody drives it, and others move it.
+	int64_t driven_until = LONG_AGO;
+	// Until it lands.
+	bool is_thrown = false;
+	// The first of its children that is a navigation agent, for as long as its children stay the same.
+	std::optional<HeldNode> agent;
+	// The direction of a 2D body, as the movement script was told last.
+	Vector2 heading;
+	Drives drives;
+	// What Move Character has told other actions of the gravity that it is walked with.
+	std::optional<std::array<double, 3>> feel;
+	// The last wall that it met in mid-air, and straight out of it.
+	int64_t met_wall_in = LONG_AGO;
+	Variant wall;
+	Throw thrown;
+
+	// Any node may be asked about.
+	static KnownBody &of(const Node &p_body) { return all.of(&p_body); }
+	static KnownBody *find(const Node &p_body) { return all.find(&p_body); }
+
+private:
+	static Beside<KnownBody> all;
+};
+
+} // namespace godot

@@ -39,7 +39,7 @@ KnownPaths::Found &KnownPaths::entry_for(const NodePath &p_path) {
 	if (found.size() >= few) {
 		found.clear();
 	}
-	found.push_back({ p_path });
+	found.push_back({ p_path, HeldNode(), 0 });
 	return found[found.size() - 1];
 }
 

@@ -236,7 +236,7 @@ static Ride move_car(const Work<TWDriveAction> &work, CharacterBody2D &car, cons
 	car.set_velocity(heading_of(car) * real_t(speed));
 	work.machine->move_character(&car, false, 0.0, delta);
 	Ride ride = { speed };
-	hit_walls(car, heading_of(car), ride);
+	(void)hit_walls(car, heading_of(car), ride);
 	return ride;
 }
 

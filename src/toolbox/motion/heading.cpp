@@ -25,7 +25,7 @@ static real_t rotation_to_look(
 
 double godot::heading_2d(const Node2D &node) {
 	const Vector2 ahead = way_ahead(node.get_transform(), node.get_global_transform()[0]);
-	return Math::wrapf(ahead.angle(), -Math::PI, Math::PI);
+	return Math::wrapf(double(ahead.angle()), -Math::PI, Math::PI);
 }
 
 double godot::rotation_for_heading_2d(const Node2D &node, double heading) {

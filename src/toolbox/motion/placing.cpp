@@ -42,7 +42,7 @@ bool with_platform(Object *node, F then) {
 
 Placing::Placing(Object *p_node) {
 	if (const RigidBody2D *body = as_class<RigidBody2D>(p_node)) {
-		body->get_global_position();
+		(void)body->get_global_position();
 		return;
 	}
 	with_platform(p_node, [this](auto &body) {

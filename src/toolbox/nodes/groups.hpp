@@ -19,7 +19,7 @@ void each_in_group(SceneTree *tree, const StringName &group, F visit) {
 	} else if (count > 1) {
 		const TypedArray<Node> members = tree->get_nodes_in_group(group);
 		for (int32_t i = 0; i < count; i++) {
-			visit(as_class<Node>(members[i]));
+			visit(as_node(members[i]));
 		}
 	}
 }

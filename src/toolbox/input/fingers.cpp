@@ -23,6 +23,11 @@ Dictionary godot::fingers_down(SceneTree *tree) {
 	return addon::touch.call(TW_NAME("fingers"), tree);
 }
 
+const Dictionary &godot::fingers_now_down(SceneTree *tree) {
+	static HeardInFrame<Dictionary> down;
+	return down.get([&] { return fingers_down(tree); });
+}
+
 static Array just_lifted(SceneTree *tree) {
 	return addon::touch.call(TW_NAME("lifted"), tree);
 }

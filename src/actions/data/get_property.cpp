@@ -21,12 +21,11 @@ class TWGetPropertyAction : public TWMachineAction {
 			"Get Property on {machine} has no variable to put the value in. Pick one under Store In.",
 			"Get Property on {machine}: {path} points at nothing, so {variable} is left as it was. Pick the node under Node.",
 		};
-		static constexpr Warning no_property = {
-			"Get Property on {machine}: {node} has no property called {property}, so {variable} is left as it was. Pick one "
-			"from the list beside the box."
-		};
 		if (which == NO_PROPERTY && node) {
-			report_warning(no_property, m, vformat("get:%s:%s", int64_t(node->get_instance_id()), property),
+			report_warning(
+					"Get Property on {machine}: {node} has no property called {property}, so {variable} is left as it was. Pick one "
+					"from the list beside the box.",
+					m, vformat("get:%s:%s", int64_t(node->get_instance_id()), property),
 					{ { "node", node }, { "property", property }, { "variable", store_in } });
 			return;
 		}

@@ -44,16 +44,14 @@ class TWTakeScreenshotAction : public TWMachineAction {
 	TW_BOUND(void, _after, TWMachineBase *m, const String &path);
 
 	TW_WARNING(_warn_screenshot, TWMachineBase *m, int32_t index, int32_t which) {
-		static constexpr Warning no_screen = {
-			"Take Screenshot on {machine}: the game is running with no screen, so there is no picture to take. It works when the game runs in a window."
-		};
-		static constexpr Warning not_saved = {
-			"Take Screenshot on {machine}: the picture could not be saved into {folder}. Check the disk is not full."
-		};
 		if (which == NO_SCREEN) {
-			report_warning(no_screen, m, index);
+			report_warning(
+					"Take Screenshot on {machine}: the game is running with no screen, so there is no picture to take. It works when the game runs in a window.",
+					m, index);
 		} else {
-			report_warning(not_saved, m, "Take Screenshot could not save", { { "folder", folder() } });
+			report_warning(
+					"Take Screenshot on {machine}: the picture could not be saved into {folder}. Check the disk is not full.",
+					m, "Take Screenshot could not save", { { "folder", folder() } });
 		}
 	}
 };

@@ -25,6 +25,11 @@ Dictionary godot::fingers_down(SceneTree *tree) {
 	return addon::touch.call(TW_NAME("fingers"), tree);
 }
 
+const Dictionary &godot::fingers_now_down(SceneTree *tree) {
+	static Lasting<running::OnceAFrame<Dictionary>> down;
+	return down.get().get([&] { return fingers_down(tree); });
+}
+
 const Array &godot::fingers_lifted(SceneTree *tree) {
 	static Lasting<running::OnceAFrame<Array>> lifted;
 	return lifted.get().get([&] { return Array(addon::touch.call(TW_NAME("lifted"), tree)); });

@@ -29,12 +29,10 @@ class TWSystemAction : public TWMachineAction {
 	String summary_default() const override;
 
 	TW_WARNING(_warn_system, TWMachineBase *m, int32_t index, int32_t which, const String &place) {
-		static constexpr Warning no_page = {
-			"System on {machine}: there is no web page to open. Give its address under Text, such as https://example.com."
-		};
-		static constexpr Warning nothing_there = { "System: there is nothing to open at {place}." };
-		report_warning(
-				which == NO_PAGE ? no_page : nothing_there, m, index, { { "place", name_or(place, "an empty path") } });
+		report_warning(which == NO_PAGE
+						? "System on {machine}: there is no web page to open. Give its address under Text, such as https://example.com."
+						: "System: there is nothing to open at {place}.",
+				m, index, { { "place", name_or(place, "an empty path") } });
 	}
 
 	TW_BOUND(static String, folder_path, int64_t which);

@@ -23,6 +23,7 @@ void DirAccess::_bind_methods() {
 			"DirAccess", D_METHOD("make_dir_recursive_absolute", "path"), &DirAccess::make_dir_recursive_absolute);
 	ClassDB::bind_static_method("DirAccess", D_METHOD("rename_absolute", "from", "to"), &DirAccess::rename_absolute);
 	ClassDB::bind_static_method("DirAccess", D_METHOD("remove_absolute", "path"), &DirAccess::remove_absolute);
+	ClassDB::bind_method(D_METHOD("dir_exists", "path"), &DirAccess::dir_exists);
 	ClassDB::bind_method(D_METHOD("get_files"), &DirAccess::get_files);
 	ClassDB::bind_method(D_METHOD("get_directories"), &DirAccess::get_directories);
 	ClassDB::bind_method(D_METHOD("copy", "from", "to", "chmod_flags"), &DirAccess::copy, DEFVAL(-1));
@@ -103,6 +104,10 @@ PackedStringArray DirAccess::get_directories_at(const String &p_path) {
 	ERR_FAIL_COND_V_MSG(
 			access.is_null(), PackedStringArray(), vformat("Couldn't open directory at path \"%s\".", p_path));
 	return access->get_directories();
+}
+
+bool DirAccess::dir_exists(const String &p_path) {
+	return dir_exists_absolute(p_path.is_relative_path() ? folder.path_join(p_path) : p_path);
 }
 
 bool DirAccess::dir_exists_absolute(const String &p_path) {

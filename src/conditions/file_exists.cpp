@@ -1,7 +1,6 @@
 #include "kind/kind.hpp"
 #include "toolbox/gameplay/file_places.hpp"
 
-#include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 
 using namespace godot;
@@ -35,9 +34,9 @@ static bool is_there(Question<TWFileExistsCondition> &question) {
 		case TWFileExistsCondition::A_FILE:
 			return is_file(place);
 		case TWFileExistsCondition::A_FOLDER:
-			return DirAccess::dir_exists_absolute(place);
+			return has_folder(place);
 		default:
-			return is_file(place) || DirAccess::dir_exists_absolute(place);
+			return is_file(place) || has_folder(place);
 	}
 }
 

@@ -221,7 +221,7 @@ static bool holds(Question<TWTouchingCondition> &question) {
 		if (known.way == NOT_AT_ALL) {
 			return TW_REFUSE(question, _warn_touching, CANNOT_TOUCH, node);
 		}
-		keep_noticing_group(question.machine->tree_around(node), node, question->only_group);
+		keep_noticing_group(node, question->only_group);
 		touched = first_touching(node, known.way, question->only_group, question->include_areas);
 		answer = touched;
 	} else {

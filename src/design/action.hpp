@@ -46,7 +46,7 @@ public:
 	// A RunMode. Scripts and files may give any number.
 	void set_run_mode(int32_t p_mode);
 	int32_t get_run_mode() const { return run_mode; }
-	void set_from_variables(const VariablesBySetting &p_named) { reading.name(p_named); }
+	void set_from_variables(const VariablesBySetting &p_named) { reading.share_named() = p_named; }
 	VariablesBySetting get_from_variables() const { return reading.share_named(); }
 
 public:

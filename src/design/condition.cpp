@@ -4,7 +4,6 @@
 #include "editor/caption.hpp"
 #include "hooks.hpp"
 #include "kind/kind.hpp"
-#include "machine/game_clock.hpp"
 #include "twins.hpp"
 
 #include <godot_cpp/classes/script.hpp>
@@ -16,12 +15,7 @@ bool TWMachineCondition::check(TWMachine *p_machine, int32_t p_slot) {
 }
 
 bool TWMachineCondition::has_own_check() const {
-	const uint64_t frame = running::GameClock::frame();
-	if (frame == 0 || looked_in_frame != frame) {
-		looked_in_frame = frame;
-		had_own_check = GDVIRTUAL_IS_OVERRIDDEN(_check);
-	}
-	return had_own_check;
+	return own_check.get([this] { return GDVIRTUAL_IS_OVERRIDDEN(_check); });
 }
 
 Array TWMachineCondition::rest_signals(TWMachine *p_machine, int32_t p_slot) {

@@ -15,7 +15,7 @@ public:
 	TW_STORED(bool, invert, false)
 	TW_STORED(bool, wait_for_actions, false)
 	TW_STORED(String, display_name)
-	void set_from_variables(const VariablesBySetting &p_named) { reading.name(p_named); }
+	void set_from_variables(const VariablesBySetting &p_named) { reading.share_named() = p_named; }
 	VariablesBySetting get_from_variables() const { return reading.share_named(); }
 	// Whether rest_signals() can name signals after which the answer may change. Each kind says so itself.
 	TW_STORED(bool, can_rest, false)
@@ -83,8 +83,7 @@ protected:
 private:
 	SettingsFromVariables reading;
 	mutable bool undecided = false;
-	mutable bool had_own_check = false;
-	mutable uint64_t looked_in_frame = 0;
+	mutable running::OnceAFrame<bool> own_check;
 };
 
 } // namespace godot

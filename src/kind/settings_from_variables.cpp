@@ -133,30 +133,26 @@ bool godot::read_settings_for(TWMachineBase *p_machine, Object *p_holder) {
 	return reader.get();
 }
 
-// Null for a variable that the machine doesn't have, which is told.
-static const Variant *held_in(TWMachineBase *machine, const StringName &variable) {
-	const Variant *held = machine->find_value(variable);
+// Null where none is named. So it is for one that the machine doesn't have, which is told.
+static const Variant *held_in(TWMachineBase *p_machine, const StringName &variable) {
+	if (is_empty(variable)) {
+		return nullptr;
+	}
+	ERR_FAIL_NULL_V(p_machine, nullptr);
+	const Variant *held = p_machine->find_value(variable);
 	if (!held) {
-		say_no_such_variable(machine, variable);
+		say_no_such_variable(p_machine, variable);
 	}
 	return held;
 }
 
 Variant godot::value_of(TWMachineBase *p_machine, const Variant &typed_in, const StringName &variable) {
-	// Whoever gets a list of the design's may change it.
-	if (is_empty(variable)) {
-		return own_copy(typed_in);
-	}
-	ERR_FAIL_NULL_V(p_machine, typed_in);
 	const Variant *held = held_in(p_machine, variable);
+	// Whoever gets a list of the design's may change it.
 	return held ? *held : own_copy(typed_in);
 }
 
 double godot::number_of(TWMachineBase *p_machine, double typed_in, const StringName &variable) {
-	if (is_empty(variable)) {
-		return typed_in;
-	}
-	ERR_FAIL_NULL_V(p_machine, typed_in);
 	const Variant *held = held_in(p_machine, variable);
 	return held ? as_number(*held) : typed_in;
 }

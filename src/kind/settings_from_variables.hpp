@@ -1,5 +1,7 @@
 #pragma once
 
+#include "machine/game_clock.hpp"
+
 #include <godot_cpp/core/object.hpp>
 #include <godot_cpp/templates/local_vector.hpp>
 #include <godot_cpp/variant/typed_dictionary.hpp>
@@ -26,19 +28,17 @@ public:
 	Dictionary typed_in;
 
 	// Whoever is given the dictionary, or gave it, may change it in place at any time, which nobody is told of. Until
-	// then it is known to be empty. A duplicate is given an empty one, which is as good as none.
+	// then it is known to be empty.
 	const VariablesBySetting &named() const { return variables; }
-	void name(const VariablesBySetting &p_named) {
-		if (is_shared || !p_named.is_empty()) {
-			share_named() = p_named;
-		}
-	}
 	VariablesBySetting &share_named() const {
 		is_shared = true;
 		read_in_frame = machine_id = 0;
+		names_any.forget();
 		return variables;
 	}
-	bool is_needed() const { return is_shared && !variables.is_empty(); }
+	bool is_needed() const {
+		return is_shared && names_any.get([this] { return !variables.is_empty(); });
+	}
 
 	// Copies the variables into the settings. The kind may be null.
 	void read_into(Object *p_object, const KindRecord *p_kind, TWMachineBase *p_machine);
@@ -73,6 +73,7 @@ private:
 
 	mutable VariablesBySetting variables;
 	mutable bool is_shared = false;
+	mutable running::OnceAFrame<bool> names_any;
 	// A copy of what was named last, and what follows from it.
 	std::optional<Dictionary> learned;
 	LocalVector<Source> sources;

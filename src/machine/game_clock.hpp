@@ -2,6 +2,8 @@
 
 #include <godot_cpp/classes/node.hpp>
 
+#include <utility>
+
 namespace godot {
 
 class TWMachineBase;
@@ -47,6 +49,28 @@ private:
 
 	static void advance(bool p_physics);
 	static void read_delta(const SceneTree *p_tree, bool p_physics);
+};
+
+// What is looked at once in a frame, for all who ask in it.
+template <typename T>
+class OnceAFrame {
+public:
+	template <typename F>
+	const T &get(F look) {
+		const uint64_t now = GameClock::frame();
+		if (now == 0 || frame != now) {
+			// Looking may lead to the same question.
+			T seen = look();
+			known = std::move(seen);
+			frame = now;
+		}
+		return known;
+	}
+	void forget() { frame = 0; }
+
+private:
+	T known = {};
+	uint64_t frame = 0;
 };
 
 // Seconds that a machine has run. While it is updated every frame it counts its own frames, and while it sleeps

@@ -88,8 +88,10 @@ Variant TWMachineBase::_limit_value(const Variant &bound) const {
 }
 
 Array TWMachineBase::limits_of(const StringName &variable_name) const {
-	const bool has_limits = interpreter->rules_of(variable_name).is_limited;
-	const Array bounds = has_limits ? Array(limits_from->limits[variable_name]) : Array::make(Variant(), Variant());
+	if (!interpreter->rules_of(variable_name).is_limited) {
+		return Array::make(Variant(), Variant());
+	}
+	const Array bounds = limits_from->limits[variable_name];
 	return Array::make(_limit_value(bounds[0]), _limit_value(bounds[1]));
 }
 

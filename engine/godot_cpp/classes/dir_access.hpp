@@ -30,6 +30,7 @@ public:
 	Error copy(const String &p_from, const String &p_to, int32_t p_chmod_flags = -1);
 
 	String get_current_dir(bool p_include_drive = true) const { return folder.simplify_path(); }
+	bool dir_exists(const String &p_path);
 	bool is_link(const String &p_path);
 	String read_link(const String &p_path);
 	// Links are followed. What isn't there goes by its spelling.

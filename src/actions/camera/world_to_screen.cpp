@@ -90,12 +90,12 @@ static bool is_drawn_between_frames(const Node &node) {
 
 static void find_node(const Work<TWWorldToScreenAction> &work) {
 	Node *node = work.node(work->node_path);
-	if (const CanvasItem *flat = Object::cast_to<CanvasItem>(node)) {
-		const Node2D *moved = is_drawn_between_frames(*flat) ? Object::cast_to<Node2D>(node) : nullptr;
+	if (const CanvasItem *flat = as_class<CanvasItem>(node)) {
+		const Node2D *moved = is_drawn_between_frames(*flat) ? as_class<Node2D>(node) : nullptr;
 		const Vector2 lag = moved ? lag_of(work, *moved) : Vector2();
 		store_point(
 				work, view_on(flat, work.machine).canvas.xform(flat->get_global_transform().get_origin() - lag), true);
-	} else if (Node3D *solid = Object::cast_to<Node3D>(node)) {
+	} else if (Node3D *solid = as_class<Node3D>(node)) {
 		store_as_seen(work, camera_on(solid, work.machine), solid->get_global_transform_interpolated().get_origin());
 	} else {
 		TW_WARN(work, _warn_world_to_screen, node ? NO_PLACE : NO_NODE, node);

@@ -35,41 +35,41 @@ class TWArrayAction : public TWMachineAction {
 		return only_looks() && is_empty(store_in) && (operation == SIZE || is_empty(empty_event));
 	}
 
-	void _warn_not_a_list(TWMachineBase *m, int32_t slot, const Variant &held) const {
+	TW_WARNING(_warn_not_a_list, TWMachineBase *m, int32_t action_index, const Variant &held) {
 		report_warning(
 				"Array on {machine}: {list} held {held}, not a list, so it was started again as an empty list. Make {list} an Array in the Variables tab.",
-				m, slot, { { "list", list_variable }, { "held", kind_in_words(held) } });
+				m, action_index, { { "list", list_variable }, { "held", kind_in_words(held) } });
 	}
-	void _warn_answer_lost(TWMachineBase *m, int32_t slot) const {
+	TW_WARNING(_warn_answer_lost, TWMachineBase *m, int32_t action_index) {
 		if (const String label = label_of(text_of_enum(operation), operation); !label.is_empty()) {
 			report_warning(
 					"Array on {machine}: {operation} has an answer and nowhere to put it, so it was lost. Pick a variable under Store In.",
-					m, slot, { { "operation", label } });
+					m, action_index, { { "operation", label } });
 		}
 	}
-	void _warn_no_other_list(TWMachineBase *m, int32_t slot, const Variant &other) const {
+	TW_WARNING(_warn_no_other_list, TWMachineBase *m, int32_t action_index, const Variant &other) {
 		report_warning(
 				"Array on {machine}: Append Array adds another list's items, and {why}, so nothing was added. Pick a variable holding an Array under Other Array Variable.",
-				m, slot,
+				m, action_index,
 				{ { "why",
 						other_array_variable.is_empty()
 								? String("none is picked")
 								: vformat("%s holds %s", other_array_variable, kind_in_words(other)) } });
 	}
-	void _warn_nowhere_to_move(TWMachineBase *m, int32_t slot) const {
+	TW_WARNING(_warn_nowhere_to_move, TWMachineBase *m, int32_t action_index) {
 		report_warning(
 				"Array on {machine}: Move Item has nowhere to put the item, so it was left where it was. Pick the list it goes to under Store Moved Item In.",
-				m, slot);
+				m, action_index);
 	}
-	void _warn_move_not_a_list(TWMachineBase *m, int32_t slot, const Variant &there) const {
+	TW_WARNING(_warn_move_not_a_list, TWMachineBase *m, int32_t action_index, const Variant &there) {
 		report_warning(
 				"Array on {machine}: Move Item puts the item on the end of a list, and {variable} holds {held}, so it was left where it was. Pick a variable holding an Array under Store Moved Item In.",
-				m, slot, { { "variable", store_moved_item_in }, { "held", kind_in_words(there) } });
+				m, action_index, { { "variable", store_moved_item_in }, { "held", kind_in_words(there) } });
 	}
-	void _warn_negative_size(TWMachineBase *m, int32_t slot) const {
+	TW_WARNING(_warn_negative_size, TWMachineBase *m, int32_t action_index) {
 		report_warning(
 				"Array on {machine}: a list cannot be {size} items long, so it was emptied. Give New Size 0 or more.",
-				m, slot, { { "size", new_size } });
+				m, action_index, { { "size", new_size } });
 	}
 };
 
@@ -387,11 +387,4 @@ TW_DESCRIBE(TWArrayAction) {
 	TW_SETTING(empty_event,
 			"Sent when the item or the place is not there. That means Get, Set, Remove At or Move Item past either end, Pick Random on an empty list, or Has or Find without the item. Empty sends nothing.")
 			.shown_for<by, GET, PICK_RANDOM, HAS, SET, REMOVE_AT, FIND, MOVE_ITEM>();
-
-	TW_METHOD(_warn_not_a_list, "m", "action_index", "held");
-	TW_METHOD(_warn_answer_lost, "m", "action_index");
-	TW_METHOD(_warn_no_other_list, "m", "action_index", "other");
-	TW_METHOD(_warn_nowhere_to_move, "m", "action_index");
-	TW_METHOD(_warn_move_not_a_list, "m", "action_index", "there");
-	TW_METHOD(_warn_negative_size, "m", "action_index");
 }

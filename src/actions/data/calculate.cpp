@@ -15,10 +15,6 @@ class TWExpressionAction : public TWMachineAction {
 	mutable std::shared_ptr<Formula> meaning;
 	void forget_meaning() { meaning.reset(); }
 
-	struct Memory {
-		Array inputs;
-	};
-
 	String summary_default() const override {
 		return vformat("%s = %s", name_or(store_in), formula.strip_edges().is_empty() ? not_picked() : formula);
 	}
@@ -76,9 +72,8 @@ Variant TWExpressionAction::answer_with(const Ref<TWMachineTemplate> &design) co
 	}
 	const Formula::Reading &reading = known->reading_for([&](const StringName &name) { return starting.has(name); });
 	const auto value_of = [&](const StringName &name) { return starting[name]; };
-	Array inputs;
 	Variant answer;
-	return reading.expression.is_valid() && reading.run(value_of, 1.0 / 60, inputs, answer) ? answer : Variant();
+	return reading.expression.is_valid() && reading.run(value_of, 1.0 / 60, answer) ? answer : Variant();
 }
 
 static void work_out(Work<TWExpressionAction> &work, double delta) {
@@ -99,7 +94,7 @@ static void work_out(Work<TWExpressionAction> &work, double delta) {
 	}
 	const auto value_of = [&](const StringName &name) { return work.variable(name); };
 	Variant answer;
-	if (!reading.run(value_of, delta, work.own().inputs, answer)) {
+	if (!reading.run(value_of, delta, answer)) {
 		TW_WARN(work, _warn_could_not, String(answer));
 	} else if (!work.store_fitted(work->store_in, answer)) {
 		TW_WARN(work, _warn_wrong_kind, answer, work.variable(work->store_in));

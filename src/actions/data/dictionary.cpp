@@ -33,16 +33,16 @@ class TWDictionaryAction : public TWMachineAction {
 		return only_looks() && is_empty(store_in) && (!may_find_none() || is_empty(missing_event));
 	}
 
-	void _warn_not_a_table(TWMachineBase *m, int32_t slot, const Variant &held) const {
+	TW_WARNING(_warn_not_a_table, TWMachineBase *m, int32_t action_index, const Variant &held) {
 		report_warning(
 				"Dictionary on {machine}: {table} held {held}, not a table, so it was started again as an empty table. Make {table} a Dictionary in the Variables tab.",
-				m, slot, { { "table", table_variable }, { "held", kind_in_words(held) } });
+				m, action_index, { { "table", table_variable }, { "held", kind_in_words(held) } });
 	}
-	void _warn_answer_lost(TWMachineBase *m, int32_t slot) const {
+	TW_WARNING(_warn_answer_lost, TWMachineBase *m, int32_t action_index) {
 		if (const String label = label_of(text_of_enum(operation), operation); !label.is_empty()) {
 			report_warning(
 					"Dictionary on {machine}: {operation} has an answer and nowhere to put it, so it was lost. Pick a variable under Store In.",
-					m, slot, { { "operation", label } });
+					m, action_index, { { "operation", label } });
 		}
 	}
 };
@@ -210,7 +210,4 @@ TW_DESCRIBE(TWDictionaryAction) {
 	TW_SETTING(remove_at_nothing,
 			"For Add, take the entry out when its total reaches 0 or less, so a name whose count has run out is no longer listed or counted. The new total still goes into the variable below.")
 			.shown_for<by, ADD>();
-
-	TW_METHOD(_warn_not_a_table, "m", "action_index", "held");
-	TW_METHOD(_warn_answer_lost, "m", "action_index");
 }

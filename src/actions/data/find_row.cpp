@@ -31,9 +31,7 @@ class TWFindRowAction : public TWMachineAction {
 		return Array::make(StringName("found_event"), StringName("not_found_event"));
 	}
 
-	TW_BOUND(Ref<Resource>, pick, TWMachineBase *m) {
-		return NativeHelperEntry::call(TW_NAME("find_row_pick"), Array::make(this, m));
-	}
+	TW_BOUND(Ref<Resource>, pick, TWMachineBase *m);
 
 	bool looks_at_field() const { return is_any_of(how, WHERE_FIELD_IS, HIGHEST, LOWEST); }
 	bool has_field() const {
@@ -170,15 +168,15 @@ static void find_row(Work<TWFindRowAction> &work) {
 	}
 }
 
-static Variant find_row_pick_helper(const Array &p_arguments) {
-	ERR_FAIL_COND_V(p_arguments.size() != 2, Variant());
-	Object *action = object_in(p_arguments[0]);
-	TWMachineBase *machine = Object::cast_to<TWMachineBase>(object_in(p_arguments[1]));
-	ERR_FAIL_COND_V(!action || !machine, Variant());
-	const Variant row = pick(Context<TWFindRowAction>(machine, action));
-	return object_in(row) ? row : Variant();
+static Ref<Resource> pick_for(Object *action, TWMachineBase *machine) {
+	ERR_FAIL_COND_V(!action || !machine, Ref<Resource>());
+	return Object::cast_to<Resource>(object_in(pick(Context<TWFindRowAction>(machine, action))));
 }
-static const NativeHelperEntry pick_entry("find_row_pick", find_row_pick_helper);
+static const NativeHelperEntry pick_entry("find_row_pick", helper_of<&pick_for>);
+
+Ref<Resource> TWFindRowAction::pick(TWMachineBase *m) {
+	return pick_for(this, m);
+}
 
 TW_DESCRIBE(TWFindRowAction) {
 	kind.does<find_row>();

@@ -293,7 +293,6 @@ bool Formula::Reading::run_with(Array &r_inputs, Variant &r_answer) const {
 				[&calls](Engine *, const LateArguments &call) { return calls->make(call); });
 	}
 	r_answer = expression->execute(r_inputs, formula_helpers(), false);
-	// Nothing that it was given is held until the next time.
 	r_inputs.fill(Variant());
 	if (calls && !calls->error.is_empty()) {
 		r_answer = calls->error;

@@ -6,6 +6,7 @@
 #include <godot_cpp/templates/local_vector.hpp>
 
 #include <memory>
+#include <optional>
 
 namespace godot {
 
@@ -35,24 +36,30 @@ public:
 		bool takes_delta = false;
 		bool calls_methods = false;
 
-		// The function gives the value of a variable, and the list is room that whoever asks in every frame can keep
-		// for the next time. False when the engine can't work it out: the answer then says why.
+		// The function gives the value of a variable. False when the engine can't work it out: the answer then says why.
 		template <typename F>
-		bool run(F value_of, double delta, Array &r_inputs, Variant &r_answer) const {
-			const int64_t count = variables.size() + takes_delta + calls_methods;
-			if (r_inputs.size() != count) {
-				r_inputs.resize(count);
-			}
+		bool run(F value_of, double delta, Variant &r_answer) const {
+			// What a formula calls may have the same one worked out again.
+			const bool is_outermost = !std::exchange(is_running, true);
+			std::optional<Array> own;
+			Array &values = is_outermost ? inputs : own.emplace();
+			values.resize(variables.size() + takes_delta + calls_methods);
 			for (uint32_t i = 0; i < variables.size(); i++) {
-				r_inputs[i] = value_of(variables[i]);
+				values[i] = value_of(variables[i]);
 			}
 			if (takes_delta) {
-				r_inputs[variables.size()] = delta;
+				values[variables.size()] = delta;
 			}
-			return run_with(r_inputs, r_answer);
+			const bool is_answered = run_with(values, r_answer);
+			is_running = !is_outermost;
+			return is_answered;
 		}
 
 	private:
+		// Room for the values, of which none stays there.
+		mutable Array inputs;
+		mutable bool is_running = false;
+
 		bool run_with(Array &r_inputs, Variant &r_answer) const;
 	};
 

@@ -14,8 +14,6 @@ class TWGetPropertyAction : public TWMachineAction {
 	StringName property;
 	StringName store_in;
 
-	using Memory = LastProperty;
-
 	String summary_default() const override { return vformat("%s = %s", store_in, property); }
 
 	TW_WARNING(_warn_get, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
@@ -23,12 +21,11 @@ class TWGetPropertyAction : public TWMachineAction {
 			"Get Property on {machine} has no variable to put the value in. Pick one under Store In.",
 			"Get Property on {machine}: {path} points at nothing, so {variable} is left as it was. Pick the node under Node.",
 		};
-		static constexpr Warning no_property = {
-			"Get Property on {machine}: {node} has no property called {property}, so {variable} is left as it was. Pick one "
-			"from the list beside the box."
-		};
 		if (which == NO_PROPERTY && node) {
-			report_warning(no_property, m, vformat("get:%s:%s", int64_t(node->get_instance_id()), property),
+			report_warning(
+					"Get Property on {machine}: {node} has no property called {property}, so {variable} is left as it was. Pick one "
+					"from the list beside the box.",
+					m, vformat("get:%s:%s", int64_t(node->get_instance_id()), property),
 					{ { "node", node }, { "property", property }, { "variable", store_in } });
 			return;
 		}
@@ -42,9 +39,9 @@ static void get_property(Work<TWGetPropertyAction> &work) {
 		TW_WARN(work, _warn_get, is_empty(work->store_in) ? NO_VARIABLE : NO_NODE, nullptr);
 		return;
 	}
-	const PropertyName &property = work.own().named(work->property);
-	const Variant value = property.value_of(node);
-	if (value.get_type() == Variant::NIL && !has_property(node, property.whole)) {
+	const std::shared_ptr<const PropertyName> property = property_named(work->property);
+	const Variant value = property->value_of(node);
+	if (value.get_type() == Variant::NIL && !has_property(node, property->whole)) {
 		TW_WARN(work, _warn_get, NO_PROPERTY, node);
 	} else {
 		work.store(work->store_in, value);

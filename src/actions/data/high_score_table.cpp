@@ -43,10 +43,10 @@ class TWHighScoreTableAction : public TWMachineAction {
 
 	bool beats(double other) const { return best_is == LARGEST ? score > other : score < other; }
 
-	void _warn_no_text_store(TWMachineBase *m, int32_t slot) const {
+	TW_WARNING(_warn_no_text_store, TWMachineBase *m, int32_t action_index) {
 		report_warning(
 				"High Score Table on {machine}: Write Out has nowhere to put the text, so it was lost. Pick a variable under Store Text In.",
-				m, slot);
+				m, action_index);
 	}
 };
 
@@ -144,6 +144,4 @@ TW_DESCRIBE(TWHighScoreTableAction) {
 	TW_SETTING(line, "How each line is written. {place}, {name} and {score} are filled in.").shown_for<by, WRITE_OUT>();
 	TW_SETTING(when_empty, "The text for a table without scores.").shown_for<by, WRITE_OUT>();
 	TW_SETTING(store_text_in, "The variable the text goes into.").shown_for<by, WRITE_OUT>();
-
-	TW_METHOD(_warn_no_text_store, "m", "action_index");
 }

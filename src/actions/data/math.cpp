@@ -48,11 +48,9 @@ class TWMathAction : public TWMachineAction {
 	}
 
 	TW_WARNING(_warn_nowhere_to_store, TWMachineBase *m, int32_t index) {
-		static constexpr Warning nowhere = {
-			"Math on {machine}: no variable is picked to put the answer in, so it was lost. "
-			"Pick a float or int variable beside Store In."
-		};
-		report_warning(nowhere, m, index);
+		report_warning("Math on {machine}: no variable is picked to put the answer in, so it was lost. "
+					   "Pick a float or int variable beside Store In.",
+				m, index);
 	}
 };
 

@@ -45,9 +45,6 @@ class TWDisplaySettingsAction : public TWMachineAction {
 						{ "highest", number(highest_scale()) }, { "allowed", number(allowed_scale()) } });
 	}
 	TW_WARNING(_warn_window, TWMachineBase *m, int32_t index, int32_t why) {
-		static constexpr Warning fixed = {
-			"Display Settings on {machine}: {reason}. Run the game in its own window to see it."
-		};
 		const char *reason = "the game is fullscreen, so its window has no border to take away and nowhere to move";
 		if (why == NO_WINDOW) {
 			reason = "the game is running with no window at all, so there is none to change";
@@ -55,7 +52,8 @@ class TWDisplaySettingsAction : public TWMachineAction {
 			reason =
 					"the game is running inside the editor's Game tab, where its window cannot lose its border or move";
 		}
-		report_warning(fixed, m, index, { { "reason", reason } });
+		report_warning("Display Settings on {machine}: {reason}. Run the game in its own window to see it.", m, index,
+				{ { "reason", reason } });
 	}
 	TW_WARNING(_warn_store, TWMachineBase *m, int32_t index, const StringName &variable, const Variant &now,
 			const Variant &told) {

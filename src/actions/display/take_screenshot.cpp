@@ -44,16 +44,14 @@ class TWTakeScreenshotAction : public TWMachineAction {
 	TW_BOUND(void, _after, TWMachineBase *m, const String &path);
 
 	TW_WARNING(_warn_screenshot, TWMachineBase *m, int32_t index, int32_t which) {
-		static constexpr Warning no_screen = {
-			"Take Screenshot on {machine}: the game is running with no screen, so there is no picture to take. It works when the game runs in a window."
-		};
-		static constexpr Warning not_saved = {
-			"Take Screenshot on {machine}: the picture could not be saved into {folder}. Check the disk is not full."
-		};
 		if (which == NO_SCREEN) {
-			report_warning(no_screen, m, index);
+			report_warning(
+					"Take Screenshot on {machine}: the game is running with no screen, so there is no picture to take. It works when the game runs in a window.",
+					m, index);
 		} else {
-			report_warning(not_saved, m, "Take Screenshot could not save", { { "folder", folder() } });
+			report_warning(
+					"Take Screenshot on {machine}: the picture could not be saved into {folder}. Check the disk is not full.",
+					m, "Take Screenshot could not save", { { "folder", folder() } });
 		}
 	}
 };
@@ -153,6 +151,7 @@ static void tell_outcome(Work<TWTakeScreenshotAction> &work, const String &path)
 }
 
 static void tell_outcome_for(Object *action, TWMachineBase *machine, const String &path) {
+	ERR_FAIL_COND(action == nullptr || machine == nullptr);
 	if (read_settings_for(machine, action)) {
 		Work<TWTakeScreenshotAction> work(machine, action, -1);
 		tell_outcome(work, path);
@@ -201,20 +200,11 @@ static void take(Work<TWTakeScreenshotAction> &work) {
 	}
 }
 
-static Variant screenshot_after_helper(const Array &p_arguments) {
-	ERR_FAIL_COND_V(p_arguments.size() != 3, Variant());
-	Object *action = object_in(p_arguments[0]);
-	TWMachineBase *machine = Object::cast_to<TWMachineBase>(object_in(p_arguments[1]));
-	ERR_FAIL_COND_V(action == nullptr || machine == nullptr, Variant());
-	tell_outcome_for(action, machine, p_arguments[2]);
-	return Variant();
-}
-
 static const NativeHelperEntry save_picture_entry(
 		"take_screenshot_save_picture", helper_of<&TWTakeScreenshotAction::save_picture>);
 static const NativeHelperEntry hide_the_ui_entry("take_screenshot_hide_the_ui", helper_of<&hide_ui_under>);
 static const NativeHelperEntry show_again_entry("take_screenshot_show_again", helper_of<&show_ui>);
-static const NativeHelperEntry after_entry("take_screenshot_after", screenshot_after_helper);
+static const NativeHelperEntry after_entry("take_screenshot_after", helper_of<&tell_outcome_for>);
 
 TW_DESCRIBE(TWTakeScreenshotAction) {
 	kind.enter<take>();

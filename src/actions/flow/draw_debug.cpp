@@ -54,16 +54,15 @@ class TWDrawDebugAction : public TWMachineAction {
 		static constexpr Warning nowhere = {
 			"Draw Debug on {machine}: Node points at nothing, so there is nowhere to draw. Pick a node."
 		};
-		static constexpr Warning no_place = {
-			"Draw Debug on {machine}: {node} is neither a 2D nor a 3D node, so it has no place to draw at. Pick a Node2D, a Control or a Node3D."
-		};
 		static constexpr Warning no_end = {
 			"Draw Debug on {machine}: To points at no node, so the line has nowhere to go. Pick the node it goes to, or leave To empty and give To Point."
 		};
 		if (which != NO_PLACE) {
 			report_warning(which == NO_NODE ? nowhere : no_end, m, index);
 		} else if (from) {
-			report_warning(no_place, m, index, { { "node", from } });
+			report_warning(
+					"Draw Debug on {machine}: {node} is neither a 2D nor a 3D node, so it has no place to draw at. Pick a Node2D, a Control or a Node3D.",
+					m, index, { { "node", from } });
 		}
 	}
 };

@@ -14,17 +14,15 @@ class TWGoToStateAction : public TWMachineAction {
 
 	// Told once for each action, wherever it stands.
 	TW_BOUND(void, _warn_go_to, TWMachineBase *m, int32_t which) const {
-		static constexpr Warning already_there = {
-			"Go To State on {machine}: the machine is already in {state}, so it stays as it is. To start {state} again from the top, use a transition from it back to itself."
-		};
-		static constexpr Warning no_such_state = {
-			"Go To State on {machine}: there is no state called {state}, so the machine stays where it is. Pick the state from the list."
-		};
 		if (which == ALREADY_THERE) {
-			report_warning(already_there, m, vformat("goto-here:%d", get_instance_id()), { { "state", state_name } });
+			report_warning(
+					"Go To State on {machine}: the machine is already in {state}, so it stays as it is. To start {state} again from the top, use a transition from it back to itself.",
+					m, vformat("goto-here:%d", get_instance_id()), { { "state", state_name } });
 		} else {
 			const String wanted = name_or(state_name, "(none picked)");
-			report_warning(no_such_state, m, vformat("goto:%d", get_instance_id()), { { "state", wanted } });
+			report_warning(
+					"Go To State on {machine}: there is no state called {state}, so the machine stays where it is. Pick the state from the list.",
+					m, vformat("goto:%d", get_instance_id()), { { "state", wanted } });
 		}
 	}
 };

@@ -99,15 +99,13 @@ static bool can_count(const Variant &held) {
 }
 
 static void count(Work<TWSetVariableAction> &work, double share) {
-	static constexpr Warning no_sum = {
-		"Set Variable on {machine}: {variable} holds {kind}, which can't be counted with, so it was left as it is. Pick a "
-		"variable with a number, a place or a colour beside Variable Name, or pick Set under Operation."
-	};
 	const Variant held = work.variable(work->variable_name);
 	if (!can_count(held)) {
 		if (is_news(work.own().cannot_count, held.get_type())) {
-			report_warning(no_sum, work.machine, work.index,
-					{ { "variable", work->variable_name }, { "kind", kind_in_words(held) } });
+			report_warning(
+					"Set Variable on {machine}: {variable} holds {kind}, which can't be counted with, so it was left as it is. Pick a "
+					"variable with a number, a place or a colour beside Variable Name, or pick Set under Operation.",
+					work.machine, work.index, { { "variable", work->variable_name }, { "kind", kind_in_words(held) } });
 		}
 		return;
 	}

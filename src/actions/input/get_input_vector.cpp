@@ -27,11 +27,10 @@ class TWGetInputVectorAction : public TWMachineAction {
 	}
 
 	TW_WARNING(_warn_no_directions, TWMachineBase *m, int32_t index) {
-		static constexpr Warning no_directions = {
-			"Get Input Vector on {machine} has no directions filled in, so nothing can ever be held. Fill in Left and "
-			"Right, or Up and Down, or all four."
-		};
-		report_warning(no_directions, m, index);
+		report_warning(
+				"Get Input Vector on {machine} has no directions filled in, so nothing can ever be held. Fill in Left and "
+				"Right, or Up and Down, or all four.",
+				m, index);
 	}
 };
 

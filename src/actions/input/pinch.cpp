@@ -33,12 +33,11 @@ class TWPinchAction : public TWMachineAction {
 	}
 
 	TW_WARNING(_warn_pinch, TWMachineBase *m, int32_t index, Node *camera) {
-		static constexpr Warning no_camera = {
-			"Pinch on {machine}: {reason}, so there is nothing to zoom. Pick a Camera2D or Camera3D under Camera, or untick Zoom The Camera to only store the zoom."
-		};
 		const String reason = camera ? vformat("%s is a %s, not a camera", camera->get_name(), camera->get_class())
 									 : "there is no node at " + path_in_words(camera_path);
-		report_warning(no_camera, m, index, { { "reason", reason } });
+		report_warning(
+				"Pinch on {machine}: {reason}, so there is nothing to zoom. Pick a Camera2D or Camera3D under Camera, or untick Zoom The Camera to only store the zoom.",
+				m, index, { { "reason", reason } });
 	}
 };
 

@@ -104,7 +104,7 @@ static bool is_spent(const Dictionary &spent, int64_t number, const Dictionary &
 }
 
 static bool watch_held_fingers(const Gestures &work, Dictionary &spent) {
-	const Dictionary fingers = fingers_down(work.tree());
+	const Dictionary &fingers = fingers_now_down(work.tree());
 	if (fingers.is_empty()) {
 		return true;
 	}

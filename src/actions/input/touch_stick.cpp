@@ -117,7 +117,7 @@ static void go_on(Stick &work, double) {
 	if (!tree) {
 		return;
 	}
-	const Dictionary fingers = fingers_down(tree);
+	const Dictionary &fingers = fingers_now_down(tree);
 	if (fingers.is_empty() && !work.own().is_pushing) {
 		work.own().has_looked = true;
 		return;

@@ -31,9 +31,7 @@ class TWWarpMouseAction : public TWMachineAction {
 	bool works_after_finishing_default() const override { return false; }
 
 	// Where the pointer would go, or nil.
-	TW_BOUND(Variant, place_on_screen, TWMachineBase *m, int32_t index) const {
-		return NativeHelperEntry::call(TW_NAME("warp_mouse_place_on_screen"), Array::make(this, m, index));
-	}
+	TW_BOUND(Variant, place_on_screen, TWMachineBase *m, int32_t index) const;
 
 	TW_WARNING(_warn_warp, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
@@ -78,18 +76,14 @@ static Variant place_to_go(const Work<TWWarpMouseAction> &work) {
 	}
 }
 
-// The action, the machine, the slot.
-static Variant place_for_scripts(const Array &arguments) {
-	if (arguments.size() < 3) {
-		return Variant();
-	}
-	Object *action = object_in(arguments[0]);
-	TWMachineBase *machine = Object::cast_to<TWMachineBase>(object_in(arguments[1]));
-	return action && machine ? place_to_go(Work<TWWarpMouseAction>(machine, action, int32_t(whole_part(arguments[2]))))
-							 : Variant();
+static Variant place_for(Object *action, TWMachineBase *machine, int32_t index) {
+	return action && machine ? place_to_go(Work<TWWarpMouseAction>(machine, action, index)) : Variant();
 }
+static const NativeHelperEntry place_entry("warp_mouse_place_on_screen", helper_of<&place_for>);
 
-static const NativeHelperEntry place_entry("warp_mouse_place_on_screen", &place_for_scripts);
+Variant TWWarpMouseAction::place_on_screen(TWMachineBase *m, int32_t index) const {
+	return place_for(const_cast<TWWarpMouseAction *>(this), m, index);
+}
 
 static void warp(Work<TWWarpMouseAction> &work) {
 	// It is no slot's fault, so once is enough for the whole game.

@@ -27,11 +27,10 @@ class TWSortInventoryAction : public TWMachineAction {
 	}
 
 	TW_WARNING(_warn, TWMachineBase *m, int32_t index) {
-		static constexpr Warning no_inventory = {
-			"Sort Inventory on {machine}: there is no Inventory to put in order. Add an Inventory node under {node}, or point Bag at one."
-		};
 		ERR_FAIL_NULL(m);
-		report_warning(no_inventory, m, index, { { "node", name_in_line(bag_path) } });
+		report_warning(
+				"Sort Inventory on {machine}: there is no Inventory to put in order. Add an Inventory node under {node}, or point Bag at one.",
+				m, index, { { "node", name_in_line(bag_path) } });
 	}
 };
 

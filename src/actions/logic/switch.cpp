@@ -52,17 +52,14 @@ class TWSwitchAction : public TWMachineAction {
 	TW_BOUND(PackedStringArray, case_problems) const;
 
 	TW_WARNING(_warn_switch, TWMachineBase *m, int32_t index, int32_t which, const Variant &held, int32_t matched) {
-		static constexpr Warning no_variable = {
-			"Switch on {machine} has no variable picked to look at, so it sends nothing. Pick one beside Variable Name."
-		};
-		static constexpr Warning no_event = {
-			"Switch on {machine}: {variable} holds {held}, which matches case {case}, but that case has no event beside it, so nothing was sent. Give each case its event."
-		};
 		if (which == NO_VARIABLE) {
-			report_warning(no_variable, m, index);
+			report_warning(
+					"Switch on {machine} has no variable picked to look at, so it sends nothing. Pick one beside Variable Name.",
+					m, index);
 		} else if (matched >= 0 && matched < cases.size()) {
-			report_warning(no_event, m, index,
-					{ { "variable", variable_name }, { "held", text_of(held) }, { "case", cases[matched] } });
+			report_warning(
+					"Switch on {machine}: {variable} holds {held}, which matches case {case}, but that case has no event beside it, so nothing was sent. Give each case its event.",
+					m, index, { { "variable", variable_name }, { "held", text_of(held) }, { "case", cases[matched] } });
 		}
 	}
 

@@ -37,12 +37,10 @@ class TWGroupAction : public TWMachineAction {
 			"Group on {machine}: the node named in Only Under was not found, so there is nowhere to count in and nothing is counted.",
 			"Group on {machine}: the node named in Only Under was not found, so there is nowhere to look and no list is made.",
 		};
-		static constexpr Warning no_parent = {
-			"Group on {machine}: there is no node here whose children to {change}. Pick one under Node."
-		};
 		const Words words = { { "change", vformat(adds() ? "put in %s" : "take out of %s", group) } };
 		if (which == NO_NODE && change > REMOVE) {
-			report_warning(no_parent, m, index, words);
+			report_warning("Group on {machine}: there is no node here whose children to {change}. Pick one under Node.",
+					m, index, words);
 		} else {
 			report_warning(warnings, which, m, index, words);
 		}

@@ -44,24 +44,20 @@ class TWSetPropertyAction : public TWMachineAction {
 
 	TW_WARNING(_warn_set, TWMachineBase *m, int32_t index, int32_t which, Node *node, const Variant &now,
 			const Variant &wanted) {
-		static constexpr Warning no_node = {
-			"Set Property on {machine}: {path} points at nothing, so nothing is set. Pick the node under Node."
-		};
-		static constexpr Warning no_property = {
-			"Set Property on {machine} has no property picked, so nothing is set. Pick one from the list beside Property."
-		};
-		static constexpr Warning a_colour = {
-			"Set Property on {machine} left {property} as it was. It is a colour, so give "
-			"it a colour, not a number."
-		};
 		static constexpr Warning not_taken = { "Set Property could not set {property} on {node} to {wanted}: {reason}.",
 			Told::EVERY_TIME };
 		if (which == NO_NODE) {
-			report_warning(no_node, m, index, { { "path", name_in_line(node_path) } });
+			report_warning(
+					"Set Property on {machine}: {path} points at nothing, so nothing is set. Pick the node under Node.",
+					m, index, { { "path", name_in_line(node_path) } });
 		} else if (which == NO_PROPERTY) {
-			report_warning(no_property, m, index);
+			report_warning(
+					"Set Property on {machine} has no property picked, so nothing is set. Pick one from the list beside Property.",
+					m, index);
 		} else if (which == IS_A_COLOUR && node) {
-			report_warning(a_colour, m, vformat("colour:%d:%s", int64_t(node->get_instance_id()), property),
+			report_warning("Set Property on {machine} left {property} as it was. It is a colour, so give "
+						   "it a colour, not a number.",
+					m, vformat("colour:%d:%s", int64_t(node->get_instance_id()), property),
 					{ { "property", property_in_line(property) } });
 		} else if (which == NOT_TAKEN && node) {
 			const String reason = holds_nothing(now)

@@ -49,9 +49,7 @@ class TWSetGravityAction : public TWMachineAction {
 	}
 
 	// For scripts: changes any body as the settings say, at once and for good.
-	TW_BOUND(void, apply, Node *body) {
-		NativeHelperEntry::call(TW_NAME("set_gravity_apply"), Array::make(this, body));
-	}
+	TW_BOUND(void, apply, Node *body);
 
 	bool turns_over(bool is_upside_down) const {
 		return change == FLIP || change == (is_upside_down ? RIGHT_WAY_UP : UPSIDE_DOWN);
@@ -123,21 +121,20 @@ static void put_back(Work<TWSetGravityAction> &work) {
 	}
 }
 
-// [action, body]
-static Variant apply_for_script(const Array &p_arguments) {
-	ERR_FAIL_COND_V(p_arguments.size() != 2, Variant());
-	Object *action = object_in(p_arguments[0]);
-	ERR_FAIL_NULL_V(action, Variant());
-	Node *body = as_node(p_arguments[1]);
-	ERR_FAIL_NULL_V(body, Variant());
+static void apply_to(Object *action, Node *body) {
+	ERR_FAIL_NULL(action);
+	ERR_FAIL_NULL(body);
 	if (!change_gravity(*as_kind<TWSetGravityAction>(action).ptr(), body, nullptr) &&
 			action->has_method(TW_NAME("_warn_set_gravity"))) {
 		action->call(TW_NAME("_warn_set_gravity"), Variant(), 0, int64_t(NO_BODY), body);
 	}
-	return Variant();
 }
 
-static const NativeHelperEntry apply_entry("set_gravity_apply", &apply_for_script);
+static const NativeHelperEntry apply_entry("set_gravity_apply", helper_of<&apply_to>);
+
+void TWSetGravityAction::apply(Node *body) {
+	apply_to(this, body);
+}
 
 TW_DESCRIBE(TWSetGravityAction) {
 	kind.does_once<set_gravity>();

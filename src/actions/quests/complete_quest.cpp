@@ -13,8 +13,7 @@ class TWCompleteQuestAction : public TWMachineAction {
 	String summary_default() const override { return vformat("Complete quest %s", title_of(quest)); }
 
 	TW_WARNING(_warn_quest, TWMachineBase *m, int32_t index) {
-		static constexpr Warning no_quest = { "Complete Quest on {machine} has no quest to complete." };
-		report_warning(no_quest, m, index);
+		report_warning("Complete Quest on {machine} has no quest to complete.", m, index);
 	}
 };
 

@@ -13,16 +13,14 @@ class TWFailQuestAction : public TWMachineAction {
 	String summary_default() const override { return vformat("Fail quest %s", title_of(quest)); }
 
 	TW_WARNING(_warn_quest, TWMachineBase *m, int32_t index, int32_t which) {
-		static constexpr Warning no_quest = { "Fail Quest on {machine} has no quest to fail." };
-		static constexpr Warning not_under_way = {
-			"Fail Quest on {machine}: the quest \"{quest}\" is {status}, not under way, so it was not failed. Only a quest started with Start Quest, and not done yet, can fail."
-		};
 		static constexpr const char *words[] = { "not started", "under way", "done already", "failed already",
 			"abandoned" };
 		if (which == NO_QUEST) {
-			report_warning(no_quest, m, index);
+			report_warning("Fail Quest on {machine} has no quest to fail.", m, index);
 		} else if (const uint64_t status = uint64_t(status_of(quest)); status < std::size(words)) {
-			report_warning(not_under_way, m, index, { { "quest", title_of(quest) }, { "status", words[status] } });
+			report_warning(
+					"Fail Quest on {machine}: the quest \"{quest}\" is {status}, not under way, so it was not failed. Only a quest started with Start Quest, and not done yet, can fail.",
+					m, index, { { "quest", title_of(quest) }, { "status", words[status] } });
 		}
 	}
 };

@@ -13,8 +13,7 @@ class TWStartQuestAction : public TWMachineAction {
 	String summary_default() const override { return vformat("Start quest %s", title_of(quest)); }
 
 	TW_WARNING(_warn_quest, TWMachineBase *m, int32_t index) {
-		static constexpr Warning no_quest = { "Start Quest on {machine} has no quest to begin." };
-		report_warning(no_quest, m, index);
+		report_warning("Start Quest on {machine} has no quest to begin.", m, index);
 	}
 };
 

@@ -40,7 +40,7 @@ static void get_text(Work<TWGetTextAction> &work) {
 	if (is_empty(work->store_in)) {
 		return TW_WARN(work, _warn_get_text, NO_VARIABLE, node, Variant());
 	}
-	const RichTextLabel *rich = Object::cast_to<RichTextLabel>(node);
+	const RichTextLabel *rich = as_class<RichTextLabel>(node);
 	const String words = rich ? rich->get_parsed_text() : text.stringify();
 	if (!work.store_fitted(work->store_in, words)) {
 		TW_WARN(work, _warn_get_text, UNFIT_VARIABLE, node, work.variable(work->store_in));

@@ -46,22 +46,19 @@ class TWSetTextAction : public TWMachineAction {
 	}
 
 	TW_WARNING(_warn_text, TWMachineBase *m, int32_t index, int32_t which) {
-		static constexpr Warning cannot_reveal = {
-			"Set Text on {machine}: {node} shows all its words at once, so Reveal Seconds does nothing here. A Label or a RichTextLabel can reveal them a letter at a time."
-		};
-		static constexpr Warning no_node = {
-			"Set Text on {machine}: there is no node at {path} to write on. Pick a Label, a Button or another node with words under Node."
-		};
-		static constexpr Warning no_words = {
-			"Set Text on {machine}: {node} has no words to show. It wants a Label, a Button, a RichTextLabel, a LineEdit, a TextEdit or a Label3D."
-		};
 		const Node *node = m ? node_of(m, node_path) : nullptr;
 		if (which == NO_NODE) {
-			report_warning(no_node, m, "set_text:" + String(node_path), { { "path", name_in_line(node_path) } });
+			report_warning(
+					"Set Text on {machine}: there is no node at {path} to write on. Pick a Label, a Button or another node with words under Node.",
+					m, "set_text:" + String(node_path), { { "path", name_in_line(node_path) } });
 		} else if (which == NO_WORDS && node) {
-			report_warning(no_words, m, "set_text_words:" + String(node_path), { { "node", node } });
+			report_warning(
+					"Set Text on {machine}: {node} has no words to show. It wants a Label, a Button, a RichTextLabel, a LineEdit, a TextEdit or a Label3D.",
+					m, "set_text_words:" + String(node_path), { { "node", node } });
 		} else if (which == CANNOT_REVEAL && node) {
-			report_warning(cannot_reveal, m, index, { { "node", node } });
+			report_warning(
+					"Set Text on {machine}: {node} shows all its words at once, so Reveal Seconds does nothing here. A Label or a RichTextLabel can reveal them a letter at a time.",
+					m, index, { { "node", node } });
 		}
 	}
 };

@@ -60,7 +60,7 @@ static bool follow_limits(Work<TWSetValueAction> &work, Range *range, const Arra
 
 static void set_value(Work<TWSetValueAction> &work, double delta) {
 	Node *node = work.node(work->node_path);
-	Range *range = Object::cast_to<Range>(node);
+	Range *range = as_class<Range>(node);
 	if (!range) {
 		TW_WARN(work, _warn_set_value, node);
 		return;

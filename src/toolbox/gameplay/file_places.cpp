@@ -1,5 +1,6 @@
 #include "file_places.hpp"
 
+#include "base/lasting.hpp"
 #include "base/name.hpp"
 #include "kind/helper_of.hpp"
 
@@ -39,11 +40,24 @@ String godot::place_on_disk(const String &place) {
 }
 
 bool godot::has_file(const String &place) {
-	if (!place_on_disk(place).is_empty()) {
+	if (!is_the_games_own(place) || !place_on_disk(place).is_empty()) {
 		return FileAccess::file_exists(place);
 	}
 	const String folder = place.get_base_dir();
 	return DirAccess::dir_exists_absolute(folder) && DirAccess::get_files_at(folder).has(place.get_file());
+}
+
+bool godot::has_folder(const String &place) {
+	if (!place.begins_with("user://")) {
+		return DirAccess::dir_exists_absolute(place);
+	}
+	// It takes the engine ten times as long to make one that can be asked as to ask it.
+	static Lasting<Ref<DirAccess>> saves;
+	Ref<DirAccess> &folder = saves.get();
+	if (folder.is_null()) {
+		folder = DirAccess::open("user://");
+	}
+	return folder.is_valid() && folder->dir_exists(place);
 }
 
 static const NativeHelperEntry file_where_entry("file_where", helper_of<&file_place>);

@@ -21,5 +21,6 @@ bool is_the_games_own(const String &place);
 String place_on_disk(const String &place);
 // Never a file of the player's that happens to be called as one the game lacks.
 bool has_file(const String &place);
+bool has_folder(const String &place);
 
 } // namespace godot

@@ -2,6 +2,8 @@
 
 #include "watcher.hpp"
 
+#include "machine/game_clock.hpp"
+
 using namespace godot;
 
 static Watcher devices(addon::devices);
@@ -16,7 +18,7 @@ String godot::device_used_last(SceneTree *tree) {
 }
 
 bool godot::anything_just_pressed(SceneTree *tree) {
-	static HeardInFrame<bool> pressed;
+	static running::OnceAFrame<bool> pressed;
 	return pressed.get([&] {
 		const Node *watcher = devices.in(tree);
 		return as_truth(watcher ? gathered_by(watcher, TW_NAME("_pressed_now"), TW_NAME("_pressed_step"))

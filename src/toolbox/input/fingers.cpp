@@ -3,7 +3,9 @@
 #include "watcher.hpp"
 
 #include "base/addon_scripts.hpp"
+#include "base/lasting.hpp"
 #include "base/name.hpp"
+#include "machine/game_clock.hpp"
 
 #include <godot_cpp/classes/window.hpp>
 
@@ -23,13 +25,14 @@ Dictionary godot::fingers_down(SceneTree *tree) {
 	return addon::touch.call(TW_NAME("fingers"), tree);
 }
 
-static Array just_lifted(SceneTree *tree) {
-	return addon::touch.call(TW_NAME("lifted"), tree);
+const Dictionary &godot::fingers_now_down(SceneTree *tree) {
+	static Lasting<running::OnceAFrame<Dictionary>> down;
+	return down.get().get([&] { return fingers_down(tree); });
 }
 
 const Array &godot::fingers_lifted(SceneTree *tree) {
-	static HeardInFrame<Array> lifted;
-	return lifted.get([&] { return just_lifted(tree); });
+	static Lasting<running::OnceAFrame<Array>> lifted;
+	return lifted.get().get([&] { return Array(addon::touch.call(TW_NAME("lifted"), tree)); });
 }
 
 bool godot::is_claimed(const Dictionary &finger, const Variant &except_by) {

@@ -26,7 +26,8 @@ constexpr int64_t mouse_finger = -1;
 void track_fingers(SceneTree *tree);
 // The records by the fingers' numbers.
 Dictionary fingers_down(SceneTree *tree);
-// The records of those that were lifted in this tick, for who asks in every one.
+// For who asks in every tick: the same, and the records of those that were lifted in this one.
+const Dictionary &fingers_now_down(SceneTree *tree);
 const Array &fingers_lifted(SceneTree *tree);
 
 // By anything, or by anything else than that.

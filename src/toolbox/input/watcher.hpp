@@ -1,11 +1,9 @@
 #pragma once
 
 #include "base/addon_scripts.hpp"
-#include "base/lasting.hpp"
 #include "base/name.hpp"
 #include "base/nodes.hpp"
 #include "base/values.hpp"
-#include "machine/game_clock.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/node.hpp>
@@ -39,26 +37,6 @@ private:
 	AddonScript &script;
 	HeldNode known;
 	const SceneTree *tree = nullptr;
-};
-
-// What the add-on tells of a frame's input, for those who ask in every frame: it is the same for all of them.
-template <typename T>
-class HeardInFrame {
-public:
-	template <typename F>
-	const T &get(F ask) {
-		const uint64_t now = running::GameClock::frame();
-		if (now == 0 || frame != now) {
-			const T answer = ask();
-			heard.get() = answer;
-			frame = now;
-		}
-		return heard.get();
-	}
-
-private:
-	Lasting<T> heard;
-	uint64_t frame = 0;
 };
 
 // A watcher gathers for frames and for physics steps apart, so that each is told of everything once.

@@ -6,6 +6,10 @@
 
 using namespace godot;
 
+static double wrapped(double angle) {
+	return Math::wrapf(angle, -Math::PI, Math::PI);
+}
+
 // A node that is mirrored by itself looks along the other end of its x axis.
 static Vector2 way_ahead(const Transform2D &own, const Vector2 &x_axis) {
 	return own.determinant() < 0 ? -x_axis : x_axis;
@@ -20,12 +24,11 @@ static real_t rotation_to_look(
 		return rotation;
 	}
 	const Vector2 under_parent = own.basis_xform(in_world.affine_inverse().basis_xform(way));
-	return rotation + way_ahead(own, own[0]).angle_to(under_parent);
+	return rotation + real_t(wrapped(way_ahead(own, own[0]).angle_to(under_parent)));
 }
 
 double godot::heading_2d(const Node2D &node) {
-	const Vector2 ahead = way_ahead(node.get_transform(), node.get_global_transform()[0]);
-	return Math::wrapf(double(ahead.angle()), -Math::PI, Math::PI);
+	return wrapped(way_ahead(node.get_transform(), node.get_global_transform()[0]).angle());
 }
 
 double godot::rotation_for_heading_2d(const Node2D &node, double heading) {

@@ -1,7 +1,5 @@
 #pragma once
 
-#include "base/name.hpp"
-
 #include <godot_cpp/classes/object.hpp>
 #include <godot_cpp/variant/node_path.hpp>
 
@@ -24,22 +22,6 @@ struct PropertyName {
 
 // Read once for all who use the same name.
 std::shared_ptr<const PropertyName> property_named(const StringName &name);
-// The same for whoever asks in every frame, mostly for the name of the frame before.
-class LastProperty {
-public:
-	const PropertyName &named(const StringName &name) {
-		if (!last || !is_same(name, last_name)) {
-			last = property_named(name);
-			last_name = name;
-		}
-		return *last;
-	}
-
-private:
-	StringName last_name;
-	std::shared_ptr<const PropertyName> last;
-};
-
 // Also when it holds nothing, or is something the object does.
 bool has_property(const Object *object, const StringName &whole);
 

@@ -5,12 +5,12 @@
 
 #include "base/lasting.hpp"
 #include "base/name.hpp"
-#include "base/physics_frame.hpp"
+#include "machine/game_clock.hpp"
 
 #include <godot_cpp/classes/collision_object2d.hpp>
 #include <godot_cpp/classes/collision_object3d.hpp>
 
-#include <tuple>
+#include <utility>
 
 using namespace godot;
 
@@ -79,21 +79,19 @@ void godot::notice_group(Node *noticing, const StringName &group) {
 	});
 }
 
-void godot::keep_noticing_group(SceneTree *tree, Node *noticing, const StringName &group) {
-	if (!tree || !may_yet_notice(noticing, group)) {
+void godot::keep_noticing_group(Node *noticing, const StringName &group) {
+	if (!noticing->is_inside_tree() || !may_yet_notice(noticing, group)) {
 		return;
 	}
-	// The physics frame, how many are in the group, and a mask that had all their layers.
-	using Complete = std::tuple<int64_t, int32_t, uint32_t>;
+	// The frame, and a mask that had all their layers in it.
+	using Complete = std::pair<uint64_t, uint32_t>;
 	static Lasting<NameMap<Complete>> known;
-	const int64_t frame = physics_frame();
-	const int32_t members = tree->get_node_count_in_group(group);
+	const uint64_t frame = running::GameClock::frame();
 	with_2d_or_3d<CollisionObject2D, CollisionObject3D>(noticing, [&](auto &object) {
-		const Complete now(frame, members, object.get_collision_mask());
 		Complete &last = known.get()[group];
-		if (last != now) {
+		if (last != Complete(frame, object.get_collision_mask())) {
 			notice_group(noticing, group);
-			last = { frame, members, object.get_collision_mask() };
+			last = { frame, object.get_collision_mask() };
 		}
 	});
 }

@@ -2,7 +2,7 @@
 
 #include "base/addon_scripts.hpp"
 
-#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/node.hpp>
 
 namespace godot {
 
@@ -12,7 +12,7 @@ namespace godot {
 void notice_body(Node *noticing, Node *body);
 void notice_group(Node *noticing, const StringName &group);
 // The same for whoever asks frame by frame. One of a crowd does so for all whose masks are alike.
-void keep_noticing_group(SceneTree *tree, Node *noticing, const StringName &group);
+void keep_noticing_group(Node *noticing, const StringName &group);
 // Whether notice_group() may still widen the mask. Until then, silence from the node doesn't mean that nobody came.
 bool may_yet_notice(Node *noticing, const StringName &group);
 

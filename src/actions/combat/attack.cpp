@@ -3,7 +3,6 @@
 #include "kind/kind.hpp"
 #include "toolbox/gameplay/items.hpp"
 #include "toolbox/motion/facing.hpp"
-#include "toolbox/motion/heading.hpp"
 #include "toolbox/nodes/add_child.hpp"
 #include "toolbox/nodes/dimensions.hpp"
 #include "toolbox/nodes/find_node.hpp"

@@ -3,7 +3,6 @@
 #include "kind/kind.hpp"
 #include "toolbox/motion/body.hpp"
 #include "toolbox/motion/facing.hpp"
-#include "toolbox/motion/heading.hpp"
 #include "toolbox/physics/changes.hpp"
 
 #include <godot_cpp/classes/control.hpp>

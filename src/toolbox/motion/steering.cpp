@@ -2,7 +2,6 @@
 
 #include "facing.hpp"
 #include "guidance.hpp"
-#include "heading.hpp"
 #include "known_body.hpp"
 #include "ledge.hpp"
 #include "placing.hpp"

@@ -28,6 +28,11 @@ void set_rising_speed(Body &body, double speed) {
 	body.set_velocity(body.get_velocity().slide(body.get_up_direction()) + body.get_up_direction() * real_t(speed));
 }
 
+// For an action that works in its updates, and holds no state up.
+//     kind.does_once<nothing_yet>();
+template <typename T>
+void nothing_yet(Work<T> &) {}
+
 // As its last move left it.
 bool body_on_floor(Object *body);
 // Whether a machine moves it, in this physics frame or the last two.

@@ -95,10 +95,6 @@ static double speed_limit(const TWDriveAction &drive, const Controls &controls) 
 	return controls.throttle < 0 ? drive.top_speed / 2 : drive.top_speed;
 }
 
-static Vector3 ahead_of(const Node3D &car) {
-	return -car.get_global_basis().get_column(2);
-}
-
 // The engine's own car, which rolls on its wheels.
 
 static void set_grip(const TWDriveAction &drive, const VehicleBody3D &car, bool is_handbrake_pulled) {
@@ -120,7 +116,7 @@ static void set_grip(const TWDriveAction &drive, const VehicleBody3D &car, bool 
 static Ride drive_vehicle(const TWDriveAction &drive, VehicleBody3D &car, const Controls &controls, double delta) {
 	// Slower than this it counts as standing.
 	constexpr double a_crawl = 0.5;
-	const Vector3 ahead = ahead_of(car);
+	const Vector3 ahead = way_ahead_of(car);
 	const Vector3 velocity = car.get_linear_velocity();
 	const double speed = velocity.dot(ahead);
 
@@ -155,7 +151,7 @@ static Vector2 heading_of(const CharacterBody2D &car) {
 }
 
 static Vector3 heading_of(const CharacterBody3D &car) {
-	return unit_along(walked(ahead_of(car)));
+	return unit_along(walked(way_ahead_of(car)));
 }
 
 // A car that something else has stopped or knocked about drives on as it really moves.

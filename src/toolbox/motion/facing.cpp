@@ -48,6 +48,15 @@ void godot::set_faces_left(Node *node, bool left) {
 	}
 }
 
+// A mirrored node hasn't turned round: its mark says which way it faces.
+Vector2 godot::way_ahead_of(const Node2D &node) {
+	return Vector2::from_angle(real_t(heading_2d(node))) * (faces_left(&node) ? -1 : 1);
+}
+
+Vector3 godot::way_ahead_of(const Node3D &node) {
+	return -node.get_global_basis().get_column(2);
+}
+
 Vector2 godot::turned_with(const Node2D &node, const Vector2 &direction) {
 	return node.get_global_transform().orthonormalized().basis_xform(direction);
 }

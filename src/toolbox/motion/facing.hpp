@@ -14,6 +14,9 @@ void mark_side_on(Node *node);
 bool faces_left(const Node *node);
 void set_faces_left(Node *node, bool left);
 
+// Straight ahead.
+Vector2 way_ahead_of(const Node2D &node);
+Vector3 way_ahead_of(const Node3D &node);
 // A direction of the node's own as the world has it. It keeps its length, however large the node was scaled. In a
 // mirrored branch only the sides are swapped: up and down stay.
 Vector2 turned_with(const Node2D &node, const Vector2 &direction);

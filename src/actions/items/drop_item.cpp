@@ -42,7 +42,7 @@ class TWDropItemAction : public ItemAction {
 		}
 		report_warning(warnings, which, m, index,
 				{ { "node", name_in_line(bag_path) }, { "no_item", no_item_words(item_variable) },
-						{ "item", shown_name_of(dropping) }, { "at", name_in_line(at_path) },
+						{ "item", text_of(dropping) }, { "at", name_in_line(at_path) },
 						{ "scene", pickup_scene.is_valid() ? pickup_scene->get_path().get_file() : String() } });
 	}
 };

@@ -92,7 +92,7 @@ static void show_item(Work<TWShowItemAction> &work) {
 		show_picture(work, resource_in(property_of(item, TW_NAME("icon"), Variant())));
 	}
 	if (!work->name_path.is_empty()) {
-		show_text(work, NAME, shown_name_of(item));
+		show_text(work, NAME, text_of(item));
 	}
 	if (!work->line_path.is_empty()) {
 		show_text(work, LINE, property_of(item, TW_NAME("line"), String()));

@@ -34,7 +34,6 @@ class TWDropItemAction : public ItemAction {
 			"Drop Item on {machine}: {scene} has no Inventory on it, so there is nowhere in it for the item to go. Add an Inventory node to that scene.",
 			"Drop Item on {machine}: the node named in At, {at}, was not found, so {item} is dropped where the scene starts rather than where it should land.",
 		};
-		ERR_FAIL_NULL(m);
 		if (which == NO_SCENE || which == NOWHERE_TO_LAND) {
 			ERR_FAIL_COND(dropping.is_null());
 		} else if (which == PICKUP_HOLDS_NOTHING) {
